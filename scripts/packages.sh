@@ -1,0 +1,21 @@
+# Sourced by the other scripts: the Debian packages that Zelk needs, and a way to get them.
+
+product_packages=(g++ cmake ninja-build ccache pkg-config libleptonica-dev libutf8proc-dev libcli11-dev
+  nlohmann-json3-dev)
+developer_packages=(libgtest-dev libgmock-dev libbenchmark-dev libfreetype-dev libharfbuzz-dev libeigen3-dev
+  fonts-urw-base35 fonts-liberation2 fonts-dejavu-core)
+
+# Installs those of the named packages that are missing. Elsewhere than on Debian, bring them yourself.
+install_packages() {
+  command -v dpkg-query >/dev/null || return 0
+  local package missing=() as_root=()
+  for package in "$@"; do
+    [[ $(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null) == installed ]] || missing+=("$package")
+  done
+  ((${#missing[@]})) || return 0
+  ((EUID == 0)) || as_root=(sudo)
+  echo "Installing ${missing[*]}" >&2
+  "${as_root[@]}" apt-get update -qq >&2
+  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
+    apt-get install -y -qq --no-install-recommends -o DPkg::Lock::Timeout=600 "${missing[@]}" >&2
+}

@@ -1,0 +1,1 @@
+// Seeded random numbers that come out the same on every platform.
