@@ -1,0 +1,110 @@
+#include "host/language/alphabets.h"
+
+#include <optional>
+
+#include "host/language/character_classes.h"
+#include "host/language/code_pages.h"
+
+namespace zelk {
+namespace {
+
+constexpr std::u16string_view peculiar_punctuation = u"¡¿„‚";
+constexpr std::u16string_view common_ligatures = u"ﬀﬁﬂﬃﬄ";
+
+struct Alphabet {
+  LANGUAGES language;
+  std::u16string_view characters;
+};
+
+using enum LANGUAGES;
+
+constexpr Alphabet alphabets[] = {
+    {english, u""},
+    {german, u"äöüß„‚"},
+    {french, u"àâçèéêëîïôùûüÿæœ"},
+    {dutch, u"áèéëïóöüĳ„"},
+    {norwegian, u"æøåéòô"},
+    {swedish, u"åäöé"},
+    {finnish, u"åäöšž"},
+    {danish, u"æøåé„"},
+    {portuguese, u"àáâãçéêíóôõúü"},
+    {brazilian, u"àáâãçéêíóôõúü"},
+    {spanish, u"áéíñóúü¡¿"},
+    {catalan, u"àçèéíïòóúüŀ¡¿"},
+    {italian, u"àèéìíòóùú"},
+    {greek, u"αβγδεζηθικλμνξοπρσςτυφχψωάέήίόύώϊϋΐΰ"},
+    {polish, u"ąćęłńóśźż„"},
+    {czech, u"áčďéěíňóřšťúůýž„‚"},
+    {hungarian, u"áéíóöőúüű„"},
+    {turkish, u"âçğıİîöşûü"},
+    {serbian, u"абвгдђежзијклљмнњопрстћуфхцчџш„"},
+    {bulgarian, u"абвгдежзийклмнопрстуфхцчшщъьюя„"},
+    {russian, u"абвгдеёжзийклмнопрстуфхцчшщъыьэюя„"},
+    {japanese, u""},
+    {arabic, u""},
+    {vietnamese, u"àáảãạăằắẳẵặâầấẩẫậđèéẻẽẹêềếểễệìíỉĩịòóỏõọôồốổỗộơờớởỡợùúủũụưừứửữựỳýỷỹỵ"},
+};
+
+// Languages without an entry get every letter that their group commonly uses.
+constexpr std::u16string_view any_cyrillic = u"абвгґѓдђеёєжзѕиіїйјкќлљмнњопрстћуўфхцчџшщъыьэюя„";
+constexpr std::u16string_view any_western = u"àáâãäåæçèéêëìíîïðñòóôõöøùúûüýþÿœß";
+
+// Letters in the same position look the same.
+struct Twins {
+  std::u16string_view latin;
+  std::u16string_view foreign;
+};
+
+constexpr Twins cyrillic_twins{u"ABCEHIJKMOPSTXYaceijopsxy", u"АВСЕНІЈКМОРЅТХУасеіјорѕху"};
+constexpr Twins greek_twins{u"ABEZHIKMNOPTYXaivopyw", u"ΑΒΕΖΗΙΚΜΝΟΡΤΥΧαινοργω"};
+
+bool among(std::u16string_view characters, char16_t character) {
+  return characters.find(character) != std::u16string_view::npos;
+}
+
+char16_t translated(char16_t character, std::u16string_view from, std::u16string_view to) {
+  const std::size_t position = from.find(character);
+  return position == std::u16string_view::npos ? character : to[position];
+}
+
+// Whether all languages admit the character or none does; nothing when that depends on the language.
+std::optional<bool> admitted_everywhere(char16_t character) {
+  if (character < 0x80 || among(common_ligatures, character)) return true;
+  if (ChrUIsAlpha(character) || among(peculiar_punctuation, character)) return std::nullopt;
+  return ChrConvUnicode2CP(character, CodePage::engine).has_value();
+}
+
+bool is_own_character(LANGUAGES language, char16_t character) {
+  const std::u16string_view own = own_characters(language);
+  return among(own, character) || among(own, ChrUConv2Lower(character));
+}
+
+}  // namespace
+
+std::u16string_view own_characters(LANGUAGES language) {
+  for (const Alphabet& alphabet : alphabets)
+    if (alphabet.language == language) return alphabet.characters;
+  return is_cyrillic(language) ? any_cyrillic : any_western;
+}
+
+bool in_alphabet(LANGUAGES language, char16_t character) {
+  if (const auto admitted = admitted_everywhere(character)) return *admitted;
+  return is_own_character(language, character);
+}
+
+bool in_alphabet(const LanguageSet& languages, char16_t character) {
+  if (const auto admitted = admitted_everywhere(character)) return *admitted;
+  for (int number = 0; number < language_count; ++number)
+    if (languages.contains(LANGUAGES{number}) && is_own_character(LANGUAGES{number}, character)) return true;
+  return false;
+}
+
+char16_t look_alike_in(LANGUAGES language, char16_t character) {
+  char16_t twin = translated(character, cyrillic_twins.foreign, cyrillic_twins.latin);
+  twin = translated(twin, greek_twins.foreign, greek_twins.latin);
+  if (is_cyrillic(language)) twin = translated(twin, cyrillic_twins.latin, cyrillic_twins.foreign);
+  if (language == greek) twin = translated(twin, greek_twins.latin, greek_twins.foreign);
+  return in_alphabet(language, twin) ? twin : character;
+}
+
+}  // namespace zelk

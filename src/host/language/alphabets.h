@@ -1,0 +1,21 @@
+// Which characters a language writes with.
+#pragma once
+
+#include <string_view>
+
+#include "host/language/languages.h"
+
+namespace zelk {
+
+// The language's letters beyond ASCII, in lower case, and the punctuation that is peculiar to it.
+std::u16string_view own_characters(LANGUAGES language);
+
+// ASCII, the f ligatures and the common signs belong to every language; any other letter only to those that use it.
+bool in_alphabet(LANGUAGES language, char16_t character);
+bool in_alphabet(const LanguageSet& languages, char16_t character);
+
+// The letter of the language's script that looks the same as `character` (Latin P and Cyrillic Er); the character
+// itself when it is of that script already or has no such twin.
+char16_t look_alike_in(LANGUAGES language, char16_t character);
+
+}  // namespace zelk
