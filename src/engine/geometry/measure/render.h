@@ -1,0 +1,13 @@
+// Filling many outlines at once: draw their contours into a clear 1-bit image, then fill it.
+#pragma once
+
+#include "engine/geometry/outline/chain_outline.h"
+
+namespace zelk {
+
+// Every chain-code outline of the tree, at its page position less the origin.
+void put_contour_tree(const POLY_BASE& root, I2COORD origin, PIXELS& image);
+// Each pixel becomes the parity of the contour pixels at and left of it.
+void fill_contour_image(PIXELS& image);
+
+}  // namespace zelk
