@@ -1,0 +1,177 @@
+#include "training/corpus/degradation.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+
+namespace zelk::training {
+
+namespace {
+
+constexpr float body_em = 44;  // 10.5 points at 300 dpi
+constexpr int middle_grey = 128;
+
+void add_scaled(float* __restrict target, const float* __restrict source, float factor, int count) {
+  for (int i = 0; i < count; ++i) target[i] += factor * source[i];
+}
+
+Coverage transposed(const Coverage& image) {
+  Coverage result(image.height, image.width);
+  for (int y = 0; y < image.height; ++y)
+    for (int x = 0; x < image.width; ++x) result.at(y, x) = image.at(x, y);
+  return result;
+}
+
+void blur(Coverage& image, float deviation) {
+  if (deviation < 0.25f) return;
+  const int radius = static_cast<int>(std::ceil(2.2f * deviation));
+  std::vector<float> kernel;
+  for (int i = -radius; i <= radius; ++i) kernel.push_back(std::exp(-i * i / (2 * deviation * deviation)));
+  const float total = std::accumulate(kernel.begin(), kernel.end(), 0.f);
+  // Rows run into each other at their ends, which is harmless as margins are paper, and makes one long loop.
+  const int count = static_cast<int>(image.pixels.size());
+  for (const int stride : {1, image.width}) {
+    std::vector<float> result(count);
+    for (int i = -radius; i <= radius; ++i) {
+      const int shift = i * stride;
+      if (std::abs(shift) >= count) continue;
+      add_scaled(result.data() + std::max(-shift, 0), image.pixels.data() + std::max(shift, 0),
+                 kernel[i + radius] / total, count - std::abs(shift));
+    }
+    image.pixels = std::move(result);
+  }
+}
+
+// Each new row is the mean of `factor` old ones.
+Coverage shrink_rows(const Coverage& image, float factor) {
+  Coverage result(image.width, static_cast<int>(std::ceil(image.height / factor)));
+  for (int y = 0; y < result.height; ++y) {
+    const float top = y * factor;
+    const float bottom = std::min<float>(top + factor, image.height);
+    for (int row = static_cast<int>(top); row < bottom; ++row) {
+      const float share = std::min<float>(row + 1, bottom) - std::max<float>(row, top);
+      add_scaled(result.row(y), image.row(row), share / factor, image.width);
+    }
+  }
+  return result;
+}
+
+Coverage stretch_rows(const Coverage& image, float factor, int height) {
+  Coverage result(image.width, height);
+  for (int y = 0; y < height; ++y) {
+    const float source = std::clamp((y + 0.5f) / factor - 0.5f, 0.f, image.height - 1.f);
+    const int above = static_cast<int>(source);
+    add_scaled(result.row(y), image.row(above), 1 - (source - above), image.width);
+    add_scaled(result.row(y), image.row(std::min(above + 1, image.height - 1)), source - above, image.width);
+  }
+  return result;
+}
+
+Coverage enlarge_transposed(const Coverage& small, float factor, int width, int height) {
+  return stretch_rows(transposed(stretch_rows(small, factor, width)), factor, height);
+}
+
+// Smooth noise whose features are about `size` pixels wide.
+Coverage noise_field(int width, int height, float size, float deviation, Random& random) {
+  if (deviation == 0) return {width, height};
+  constexpr float lost_by_smoothing = 1.5f;
+  Coverage knots(static_cast<int>(height / size) + 2, static_cast<int>(width / size) + 2);
+  for (float& knot : knots.pixels) knot = random.normal(deviation * lost_by_smoothing);
+  return enlarge_transposed(knots, size, width, height);
+}
+
+// Thin or blurred strokes never get black, and whoever sets a threshold allows for that.
+float stem_darkness(const Coverage& image) {
+  constexpr int levels = 32;
+  constexpr int faintest = levels / 8;
+  constexpr int palest_stem = levels / 3;
+  std::array<int, levels + 1> counts{};
+  int inked = 0;
+  for (const float value : image.pixels) {
+    if (value * levels < faintest) continue;
+    ++counts[std::min(static_cast<int>(value * levels + 0.5f), levels)];
+    ++inked;
+  }
+  int level = levels;
+  for (int darker = counts[level]; level > palest_stem && darker * 12 < inked;) darker += counts[--level];
+  return static_cast<float>(level) / levels;
+}
+
+void scan_coarsely(Coverage& image, const Degradation& degradation, Random& random) {
+  const float factor = degradation.upscaling;
+  Coverage coarse = shrink_rows(transposed(shrink_rows(image, factor)), factor);
+  if (degradation.bilevel_scan) {
+    const float threshold = degradation.threshold * stem_darkness(coarse);
+    for (float& value : coarse.pixels) value = value > 0.1f && value + random.normal(degradation.grain) > threshold;
+  }
+  image = enlarge_transposed(coarse, factor, image.width, image.height);
+}
+
+}  // namespace
+
+Degradation random_degradation(Random& random, float em_pixels, float severity) {
+  // Large type suffers less in proportion, but a finer scan shows the same wear larger.
+  const float scale = std::pow(em_pixels / body_em, 0.75f);
+  const float wear = severity * std::sqrt(random.uniform());
+  Degradation result;
+  result.ink_spread =
+      scale * severity * (random.chance(0.12f) ? random.uniform(0.3f, 1.f) : random.uniform(-0.1f, 0.4f));
+  result.blur = scale * severity * random.uniform(0.3f, 1.15f);
+  result.threshold = std::clamp(0.48f + wear * random.normal(0.13f), 0.24f, 0.72f);
+  result.grain = wear * random.uniform(0.01f, 0.12f);
+  result.grain_size = std::max(1.f, scale * random.uniform(1, 2.6f));
+  result.patchiness = wear * (random.chance(0.25f) ? random.uniform(0.1f, 0.26f) : random.uniform(0, 0.1f));
+  result.patch_size = scale * random.uniform(3, 9);
+
+  if (random.chance(0.27f * std::min(severity, 1.f))) {
+    result.bilevel_scan = random.chance(0.25f);
+    const float scanned_em = result.bilevel_scan ? random.uniform(19, 32) : random.log_uniform(11.5f, 28);
+    result.upscaling = std::max(1.f, em_pixels / scanned_em);
+    result.blur *= 0.5f;
+    result.ink_spread *= 0.4f;
+    result.patchiness *= 0.4f;
+    result.grain *= 0.6f;
+    result.threshold = 0.53f + (result.threshold - 0.48f) * 0.7f;
+    if (result.bilevel_scan) result.threshold -= 0.08f;
+  }
+  return result;
+}
+
+GreyImage degrade(Coverage coverage, const Degradation& degradation, Random& random) {
+  const int width = coverage.width;
+  const int height = coverage.height;
+  blur(coverage, degradation.blur);
+  if (degradation.upscaling > 1) scan_coarsely(coverage, degradation, random);
+  const float gain = 1 / stem_darkness(coverage);
+  const Coverage patches = noise_field(width, height, degradation.patch_size, degradation.patchiness, random);
+  const Coverage grain = noise_field(width, height, degradation.grain_size, degradation.grain, random);
+
+  constexpr float grain_on_paper = 0.2f;
+  const float pale_slope = 0.5f / degradation.threshold;
+  const float dark_slope = 0.5f / (1 - degradation.threshold);
+  const float threshold = degradation.threshold;
+  GreyImage grey(width, height);
+  const std::size_t count = grey.pixels.size();
+  std::uint8_t* __restrict target = grey.pixels.data();
+  for (std::size_t i = 0; i < count; ++i) {
+    const float ink = coverage.pixels[i] * gain;
+    const float noise = grain.pixels[i] * std::min(grain_on_paper + 4 * ink, 1.f);
+    const float excess = ink * (1 + patches.pixels[i]) + noise - threshold;
+    const float darkness = 0.5f + excess * (excess < 0 ? pale_slope : dark_slope);
+    target[i] = static_cast<std::uint8_t>(std::clamp(static_cast<int>(256 * (1 - darkness)), 0, 255));
+  }
+  return grey;
+}
+
+Bitmap binarise(const GreyImage& image) {
+  Bitmap bitmap(image.width, image.height);
+  std::ranges::transform(image.pixels, bitmap.pixels.begin(), [](std::uint8_t grey) { return grey < middle_grey; });
+  return bitmap;
+}
+
+int reach_of(const Degradation& degradation) {
+  return static_cast<int>(std::ceil(1.5f * degradation.blur + degradation.upscaling));
+}
+
+}  // namespace zelk::training

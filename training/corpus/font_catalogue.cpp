@@ -1,0 +1,202 @@
+#include "training/corpus/font_catalogue.h"
+
+#include <filesystem>
+#include <map>
+#include <span>
+#include <sstream>
+#include <stdexcept>
+#include <string_view>
+
+namespace zelk::training {
+
+namespace {
+
+// A file name is the stem and one of the endings; "." is the empty ending. The body face comes first.
+struct Faces {
+  std::string_view family;
+  Genre genre;
+  std::string_view stem;
+  std::string_view endings;
+};
+
+constexpr std::string_view four = "-Regular -Italic -Bold -BoldItalic";
+constexpr std::string_view three = "-Regular -Italic -Bold";
+constexpr std::string_view two = "-Regular -Bold";
+constexpr std::string_view roman_four = "-Roman -Italic -Bold -BoldItalic";
+constexpr std::string_view bare_three = ". -Italic -Bold";
+constexpr std::string_view lower_four = "-regular -italic -bold -bolditalic";
+
+using enum Genre;
+
+constexpr Faces training_faces[] = {
+    {"Old Standard", book, "OldStandard", three},
+    {"Theano Modern", book, "TheanoModern", two},
+    {"Theano Old Style", book, "TheanoOldStyle", two},
+    {"Theano Didot", book, "TheanoDidot", two},
+    {"Computer Modern", book, "cmun", "rm ti bx bi rb"},
+    {"Computer Modern", book, "NewCM10", "-Book -BookItalic"},
+    {"Computer Modern", book, "NewCM08", "-Book -Italic"},
+    {"Century", book, "C059", "-Roman -Italic -Bold -BdIta"},
+    {"Century", book, "texgyreschola", "-regular -italic"},
+    {"Century", book, "QTSchoolCentury", bare_three},
+    {"Bookman", book, "texgyrebonum", lower_four},
+    {"Bookman", book, "QTBookmann", bare_three},
+    {"Baskerville", book, "Baskervaldx", "-Reg -Ita -Bol -BolIta"},
+    {"Baskerville", book, "BaskervilleF", three},
+    {"Baskerville", book, "LibreBaskerville", three},
+    {"Baskerville", book, "QTBasker", bare_three},
+    {"Caslon", book, "LibreCaslonText", three},
+    {"Caslon", book, "QTCaslan", bare_three},
+    {"Fell", book, "IMFeEN", "rm28P it28P"},
+    {"Garamond", book, "EBGaramond12", "-Regular -Italic"},
+    {"Garamond", book, "EBGaramond08", "-Regular -Italic"},
+    {"Garamond", book, "GaramondLibre", four},
+    {"Garamond", book, "QTGaromand", bare_three},
+    {"Garamond", serif, "CormorantGaramond", "-Medium -Bold -MediumItalic"},
+    {"Bembo", book, "fbb", four},
+    {"Bembo", book, "ETbb", three},
+    {"Bodoni", book, "LibreBodoni", four},
+    {"Bodoni", serif, "GFSBodoni", ". It Bold"},
+    {"Bodoni", serif, "QTBodini", bare_three},
+    {"Goudy", book, "GoudyBookletter1911", "."},
+    {"Goudy", book, "QTOldGoudy", bare_three},
+    {"Fanwood", book, "FanwoodText", ". -Italic"},
+    {"Junicode", book, "JunicodeTwoBeta", "-Regular -Italic -Bold -Condensed -ExpandedMedium"},
+    {"Coelacanth", serif, "Coelacanth", ". Italic Bold"},
+    {"Ibarra", book, "IbarraRealNova", three},
+    {"Times", book, "NimbusRoman", four},
+    {"Times", book, "LiberationSerif", four},
+    {"Times", book, "texgyretermes", lower_four},
+    {"Times", serif, "STIX", four},
+    {"Times", serif, "STIXTwoText", four},
+    {"Palatino", book, "texgyrepagella", lower_four},
+    {"Palatino", serif, "KpRoman", "-Regular -Italic -Bold -Light"},
+    {"Libertine", book, "LinLibertine_", "R RI RB RBI RZ"},
+    {"Utopia", serif, "Erewhon", four},
+    {"Utopia", serif, "LinguisticsPro", three},
+    {"Caladea", serif, "Caladea", four},
+    {"Clara", serif, "clara", "r i b"},
+    {"Playfair", serif, "PlayfairDisplay", "-Regular -Italic -Bold -Black"},
+    {"Merriweather", serif, "Merriweather", "-Regular -Italic -Bold -Light"},
+    {"Alegreya", serif, "Alegreya", three},
+    {"Source Serif", serif, "SourceSerifPro", "-Regular -RegularIt -Bold -Light -Black"},
+    {"Noto Serif", serif, "NotoSerif", four},
+    {"DejaVu Serif", serif, "DejaVuSerif", ". -Italic -Bold Condensed Condensed-Bold"},
+    {"Plex Serif", serif, "IBMPlexSerif", three},
+    {"Roboto Serif", serif, "RobotoSerif", "-Regular _Condensed-Regular"},
+    {"Poltawski", serif, "antpolt", "-regular -italic -bold cond-regular"},
+    {"Concrete", serif, "cmuno", "rm ti bx"},
+    {"Bitter", serif, "Bitter", three},
+    {"Arvo", serif, "Arvo", three},
+    {"Berenis", serif, "ybd", "r ri b"},
+    {"Accanthis", serif, "AccanthisADFStdNo3", three},
+    {"Venturis", serif, "yvo", "r8a ri8a b8a"},
+    {"Romande", serif, "yrd", "r8a ri8a d8a"},
+    {"Weise", serif, "QTWeise", bare_three},
+    {"Korrin", serif, "QTKorrin", "."},
+    {"Helvetica", sans, "NimbusSans", four},
+    {"Helvetica", sans, "texgyreheros", "-regular -bold cn-regular cn-bold cn-italic"},
+    {"Helvetica", sans, "QTHelvet", "Cnd Cnd-Light Cnd-Black -Black"},
+    {"Liberation Sans", sans, "LiberationSans", four},
+    {"Carlito", sans, "Carlito", four},
+    {"DejaVu Sans", sans, "DejaVuSans", ". -Oblique -Bold Condensed Condensed-Bold"},
+    {"Open Sans", sans, "OpenSans", "-Regular -Italic -Bold -Light -ExtraBold -CondBold -CondLight"},
+    {"Noto Sans", sans, "NotoSans", three},
+    {"Franklin", sans, "LibreFranklin", "-Regular -Italic -Bold -Light -Black"},
+    {"Source Sans", sans, "SourceSansPro", "-Regular -RegularIt -Bold -Light"},
+    {"Roboto", sans, "Roboto", "-Regular -Italic -Bold -Light Condensed-Regular Condensed-Bold"},
+    {"Plex Sans", sans, "IBMPlexSans", "-Regular -Italic -Bold Condensed-Regular"},
+    {"Fira Sans", sans, "FiraSans", three},
+    {"Avant Garde", sans, "texgyreadventor", lower_four},
+    {"Future", sans, "QTFuture", ". -Italic"},
+    {"Gillius", sans, "GilliusADF", "-Regular -Italic -Bold Cond-Regular"},
+    {"Universalis", sans, "UniversalisADFStd", "-Regular -Italic -Bold -Cond -BoldCond"},
+    {"Archivo", sans, "Archiv0", three},
+    {"Chivo", sans, "Chivo", "-Regular -Light -Bold"},
+    {"Montserrat", sans, "Montserrat", two},
+    {"Oswald", sans, "0swald", "-Regular -Light -Bold"},
+    {"Biolinum", sans, "LinBiolinum_", "R RI RB"},
+    {"Optimum", sans, "QTOptimum", bare_three},
+    {"Eurotype", sans, "QTEurotype", ". -Bold"},
+    {"Computer Modern Sans", sans, "cmun", "ss si sx"},
+    {"Courier", typewriter, "NimbusMonoPS", four},
+    {"Courier", typewriter, "texgyrecursor", "-regular -italic -bold"},
+    {"Courier", typewriter, "Courier10PitchBT", roman_four},
+    {"Courier", typewriter, "Courier Prime", "."},
+    {"Courier", typewriter, "zco", "-Light -Regular"},
+    {"Liberation Mono", typewriter, "LiberationMono", three},
+    {"Computer Modern Typewriter", typewriter, "cmun", "tt tb btl vt"},
+    {"UM Typewriter", typewriter, "UMTypewriter", two},
+    {"Letter Gothic", typewriter, "QTLetterGoth", bare_three},
+    {"Pristine", typewriter, "QTPristine", bare_three},
+    {"DejaVu Mono", typewriter, "DejaVuSansMono", ". -Bold"},
+    {"Go Mono", typewriter, "GoMono", two},
+    {"Inconsolata", typewriter, "Inconsolatazi4", two},
+    {"Plex Mono", typewriter, "IBMPlexMono", two},
+};
+
+constexpr Faces held_out_faces[] = {
+    {"Charter", book, "XCharter", roman_four},
+    {"Charter", serif, "CharisSIL", three},
+    {"Crimson", book, "Crimson", roman_four},
+    {"Crimson", book, "Cochineal", roman_four},
+    {"Gentium", serif, "GentiumPlus", four},
+    {"Spectral", serif, "Spectral", three},
+    {"PT Serif", serif, "PTF", "55F 56F 75F 76F"},
+    {"PT Sans", sans, "PT", "S55F S56F S75F N57F"},
+    {"Lato", sans, "Lato", four},
+    {"Anonymous", typewriter, "AnonymousPro", three},
+};
+
+// Where two folders hold the same name, the earlier one wins.
+constexpr std::string_view font_folders[] = {
+    "/usr/share/fonts/opentype",
+    "/usr/share/fonts/truetype",
+    "/usr/share/texmf/fonts/opentype",
+    "/usr/share/texlive/texmf-dist/fonts/opentype",
+    "/usr/share/texlive/texmf-dist/fonts/truetype",
+    "/usr/share/texlive/texmf-dist/fonts/type1/arkandis",
+    "/usr/share/texlive/texmf-dist/fonts/type1/public/gentium-tug",
+    "/usr/share/texlive/texmf-dist/fonts/type1/public/oswald",
+};
+
+std::map<std::string, std::string> installed_fonts() {
+  std::map<std::string, std::string> files;
+  for (const auto folder : font_folders) {
+    std::error_code absent;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder, absent)) {
+      const auto extension = entry.path().extension();
+      if (extension == ".otf" || extension == ".ttf" || extension == ".pfb")
+        files.emplace(entry.path().stem().string(), entry.path().string());
+    }
+  }
+  return files;
+}
+
+}  // namespace
+
+std::vector<FontEntry> font_catalogue(FontSet set) {
+  std::vector<FontEntry> entries;
+  using Table = std::span<const Faces>;
+  for (const Faces& faces : set == FontSet::training ? Table(training_faces) : Table(held_out_faces)) {
+    std::istringstream endings{std::string(faces.endings)};
+    bool is_first = true;
+    for (std::string ending; endings >> ending; is_first = false) {
+      entries.push_back({.name = std::string(faces.stem) + (ending == "." ? "" : ending),
+                         .family = std::string(faces.family),
+                         .genre = faces.genre,
+                         .is_body_face = is_first,
+                         .ascii_only = faces.stem.starts_with("QT")});
+    }
+  }
+  return entries;
+}
+
+std::string find_font_file(const std::string& name) {
+  static const auto files = installed_fonts();
+  const auto found = files.find(name);
+  if (found == files.end()) throw std::runtime_error("the font " + name + " is not installed");
+  return found->second;
+}
+
+}  // namespace zelk::training

@@ -1,0 +1,27 @@
+// The faces that we train on, by family. All are Latin text faces whose glyphs look like what their codes say.
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace zelk::training {
+
+enum class Genre { book, serif, sans, typewriter };  // `book`: revivals of metal type
+
+// Held-out families have no clone among the others, and are only measured on.
+enum class FontSet { training, held_out };
+
+struct FontEntry {
+  std::string name;  // of the file, without its extension
+  std::string family;
+  Genre genre = Genre::serif;
+  bool is_body_face = false;  // the upright, regular face, in which most text is set
+  bool ascii_only = false;    // its other codes are not to be trusted
+};
+
+std::vector<FontEntry> font_catalogue(FontSet set);
+
+// The installed font file with this name, such as "NimbusRoman-Regular". Throws when there is none.
+std::string find_font_file(const std::string& name);
+
+}  // namespace zelk::training

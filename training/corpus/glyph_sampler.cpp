@@ -1,0 +1,215 @@
+#include "training/corpus/glyph_sampler.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+#include "training/corpus/specimen.h"
+
+namespace zelk::training {
+
+namespace {
+
+constexpr int most_attempts = 500;
+constexpr float small_capital_share = 0.12f;
+constexpr float old_style_figure_share = 0.3f;
+
+// Letters in about the proportions of running text.
+constexpr std::u16string_view running_letters =
+    u"eeeeeeeeeeeettttttttaaaaaaaaoooooooiiiiiiinnnnnnnssssssrrrrrrhhhhhllllddddcccuuummmffppggwwyybbvkxz";
+constexpr std::u16string_view capitals = u"AABCDEEFGHIKLMNNOPRRSSTTUVWY";
+constexpr std::u16string_view figures = u"0011223456789";
+constexpr std::u16string_view stops = u"..,,,;:’-)";
+// Half of any other letter is too often a letter itself.
+constexpr std::u16string_view halvable = u"aaabcddeeeghhhkmmnnnnooopqsuuuvwxyzABCDGHKMNOQRSUVWXYZ02345689";
+
+bool is_among(char16_t character, std::u16string_view set) { return set.find(character) != set.npos; }
+
+float weight_of(const FontEntry& font) {
+  const float of_genre = font.genre == Genre::book ? 2 : font.genre == Genre::sans ? 1.3f : 1;
+  return of_genre * (font.is_body_face ? 3 : 1);
+}
+
+float random_em(const SamplerOptions& options, Random& random) {
+  const float em =
+      random.chance(0.7f) ? random.uniform(32, 54) : random.log_uniform(options.smallest_em, options.largest_em);
+  return std::clamp(em, options.smallest_em, options.largest_em);
+}
+
+char16_t neighbour_of(char16_t character, Random& random) {
+  if (character >= u'0' && character <= u'9') return random.pick(figures);
+  return random.pick(character >= u'A' && character <= u'Z' && random.chance(0.4f) ? capitals : running_letters);
+}
+
+std::u16string random_neighbours(Random& random) {
+  std::u16string text{random.pick(random.chance(0.75f) ? running_letters : random.chance(0.7f) ? capitals : figures)};
+  text += random.chance(0.12f) ? random.pick(stops) : neighbour_of(text[0], random);
+  if (random.chance(0.1f)) text += random.pick(running_letters);
+  const bool is_ligature = text[0] == u'f' && is_among(text[1], u"fil");
+  return is_ligature ? random_neighbours(random) : text;
+}
+
+// Sets the letters of `text` one by one. With `touching`, each is moved up to the one before.
+bool set_letters(Specimen& specimen, std::u16string_view text, bool touching, Random& random) {
+  return std::ranges::all_of(text, [&](const char16_t& letter) {
+    const GlyphOutline* glyph = specimen.typeface().glyph({&letter, 1});
+    if (glyph && touching) specimen.append_touching(*glyph, random.uniform(0, 0.025f));
+    if (glyph && !touching) specimen.append(*glyph, random.uniform(-0.02f, 0.05f));
+    return glyph != nullptr;
+  });
+}
+
+// The glyph for the sample's text, now and then as a small capital or an old-style figure.
+const GlyphOutline* choose_form(const Typeface& typeface, GlyphSample& sample, Random& random) {
+  const GlyphOutline* plain = typeface.glyph(sample.text);
+  const char16_t character = sample.text[0];
+  if (character >= u'0' && character <= u'9' && random.chance(old_style_figure_share)) {
+    const GlyphOutline* old_style = typeface.glyph(sample.text, {.old_style_figures = true});
+    sample.is_old_style_figure = old_style != plain;
+    return old_style;
+  }
+  // The other small capitals are the lower-case letters over again.
+  if (is_among(character, u"ABDEFGHIJKLMNPQRTUY") && random.chance(small_capital_share)) {
+    const std::u16string lower{static_cast<char16_t>(character - u'A' + u'a')};
+    const GlyphOutline* small = typeface.glyph(lower, {.small_capitals = true});
+    sample.is_small_capital = small != typeface.glyph(lower);
+    if (sample.is_small_capital) return small;
+  }
+  return plain;
+}
+
+bool set_glyph(Specimen& specimen, GlyphSample& sample, bool chopped, Random& random) {
+  const GlyphOutline* glyph = choose_form(specimen.typeface(), sample, random);
+  if (sample.text.size() > 1 && (!glyph || random.chance(0.3f)))
+    return set_letters(specimen, sample.text, true, random);
+  if (!glyph) return false;
+  const char16_t character = sample.text[0];
+  const bool is_letter =
+      is_among(character, running_letters) || is_among(character, capitals) || is_among(character, figures);
+  if (!chopped || !is_letter) {
+    specimen.append(*glyph, 0);
+    return true;
+  }
+  const bool on_left = random.chance(0.6f);
+  const bool on_right = !on_left || random.chance(0.4f);
+  if (on_left && !set_letters(specimen, std::u16string{neighbour_of(character, random)}, true, random)) return false;
+  specimen.append_touching(*glyph, random.uniform(0, 0.015f));
+  specimen.keep_only_last(random.normal(0.014f), random.normal(0.014f));
+  return !on_right || set_letters(specimen, std::u16string{neighbour_of(character, random)}, true, random);
+}
+
+// Erases all ink on one side of a cut, which is mostly upright.
+bool halve(Bitmap& ink, char16_t letter, Random& random) {
+  const Rect box = ink_bounds(ink);
+  const int whole = ink_count(ink);
+  const bool across = random.chance(0.2f);
+  const bool keep_start = random.chance(0.5f);
+  const float kept = is_among(letter, u"mwW") ? random.uniform(0.2f, 0.42f) : random.uniform(0.3f, 0.6f);
+  const float position = keep_start ? kept : 1 - kept;
+  const float lean = random.normal(0.08f);
+  for (int y = box.top; y < box.bottom; ++y) {
+    for (int x = box.left; x < box.right; ++x) {
+      const float u = (x + 0.5f - box.left) / box.width();
+      const float v = (y + 0.5f - box.top) / box.height();
+      const float along = across ? v + lean * (u - 0.5f) : u + lean * (v - 0.5f);
+      if ((along < position) != keep_start) ink.at(x, y) = 0;
+    }
+  }
+  const int left = ink_count(ink);
+  return left > 0.2f * whole && left < 0.66f * whole;
+}
+
+// A crooked stroke of changing thickness, in ems.
+Contour random_smear(Random& random) {
+  Point at{random.uniform(0, 0.5f), random.uniform(-0.2f, 0.8f)};
+  float heading = random.uniform(0, 6.3f);
+  const float thickness = random.log_uniform(0.012f, 0.09f);
+  const float step = random.log_uniform(0.03f, 0.12f);
+  Contour right_side;
+  Contour left_side;
+  for (int count = random.between(3, 9); count > 0; --count) {
+    const float half = thickness * random.uniform(0.3f, 1.7f);
+    const Point ahead{std::cos(heading), std::sin(heading)};
+    right_side.push_back({at.x + half * ahead.y, at.y - half * ahead.x});
+    left_side.push_back({at.x - half * ahead.y, at.y + half * ahead.x});
+    at = {at.x + step * ahead.x, at.y + step * ahead.y};
+    heading += random.normal(0.7f);
+  }
+  right_side.insert(right_side.end(), left_side.rbegin(), left_side.rend());
+  return right_side;
+}
+
+void set_dirt(Specimen& specimen, Random& random) {
+  GlyphOutline dirt;
+  for (int count = random.between(1, 6); count > 0; --count) dirt.contours.push_back(random_smear(random));
+  specimen.append(dirt, 0);
+}
+
+}  // namespace
+
+GlyphSampler::GlyphSampler(SamplerOptions options) : options_(std::move(options)) {
+  for (const FontEntry& font : options_.fonts) {
+    typefaces_.push_back(&Typeface::named(font.name));
+    fonts_.add(weight_of(font));
+  }
+  for (const WeightedText& entry : options_.alphabet) texts_.add(entry.weight);
+}
+
+GlyphSample GlyphSampler::sample(std::uint64_t index, SampleKind kind) const {
+  Random random(options_.seed, index);
+  switch (kind) {
+    case SampleKind::glyph:
+      return draw(kind, options_.alphabet[texts_.draw(random)].text, random);
+    case SampleKind::touching_pair:
+    case SampleKind::loose_pair:
+      return draw(kind, random_neighbours(random), random);
+    case SampleKind::fragment:
+      return draw(kind, {&random.pick(halvable), 1}, random);
+    default:
+      return draw(kind, u"", random);
+  }
+}
+
+GlyphSample GlyphSampler::sample_of(std::u16string_view text, std::uint64_t index) const {
+  Random random(options_.seed, index);
+  return draw(SampleKind::glyph, text, random);
+}
+
+GlyphSample GlyphSampler::draw(SampleKind kind, std::u16string_view text, Random& random) const {
+  for (int count = 0; count < most_attempts; ++count)
+    if (auto sample = attempt(kind, text, random)) return std::move(*sample);
+  throw std::runtime_error("no font gives a legible \"" + to_utf8(text) + '"');
+}
+
+std::optional<GlyphSample> GlyphSampler::attempt(SampleKind kind, std::u16string_view text, Random& random) const {
+  const std::size_t font = fonts_.draw(random);
+  GlyphSample sample;
+  sample.text = text;
+  sample.kind = kind;
+  sample.font = &options_.fonts[font];
+  sample.em_pixels = random_em(options_, random);
+  if (sample.font->ascii_only &&
+      std::ranges::any_of(text, [](char16_t c) { return c > u'z' || is_among(c, u"'`^\\"); }))
+    return std::nullopt;
+
+  const TypeVariation variation = random_variation(random, options_.variation);
+  Specimen specimen(*typefaces_[font], sample.em_pixels, variation,
+                    random_degradation(random, sample.em_pixels, options_.severity));
+  if (kind == SampleKind::dirt) {
+    set_dirt(specimen, random);
+  } else if (kind == SampleKind::glyph) {
+    if (!set_glyph(specimen, sample, random.chance(options_.chopped_share), random)) return std::nullopt;
+  } else if (!set_letters(specimen, text, kind == SampleKind::touching_pair, random)) {
+    return std::nullopt;
+  }
+
+  auto scan = specimen.scan(random);
+  if (!scan || (kind == SampleKind::fragment && !halve(scan->ink, text[0], random))) return std::nullopt;
+  const Rect box = ink_bounds(scan->ink);
+  sample.ink = crop(scan->ink, box);
+  const auto row = [&](float y) { return static_cast<int>(std::lround(y)) - box.top; };
+  sample.sublines = {row(scan->cap_line), row(scan->x_line), row(scan->baseline), row(scan->descender_line)};
+  return sample;
+}
+
+}  // namespace zelk::training

@@ -1,0 +1,133 @@
+#include "training/corpus/specimen.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+
+#include "training/corpus/rasteriser.h"
+
+namespace zelk::training {
+
+namespace {
+
+constexpr float skew_deviation = 0.012f;  // radians
+constexpr float least_ink_kept = 0.5f;
+constexpr float least_height_kept = 0.8f;
+constexpr float least_width_kept = 0.6f;
+constexpr float far = 100;
+
+// How far a glyph reaches to the right (1) or left (-1), in thin bands from below the descenders upwards.
+using Profile = std::array<float, 48>;
+
+Profile profile_of(const std::vector<Contour>& contours, float direction) {
+  constexpr float lowest = -0.5f;
+  constexpr float band_height = 0.036f;
+  Profile profile;
+  profile.fill(-far);
+  for (const Contour& contour : contours) {
+    for (const Point point : contour) {
+      float& reach = profile[std::clamp<int>((point.y - lowest) / band_height, 0, profile.size() - 1)];
+      reach = std::max(reach, point.x * direction);
+    }
+  }
+  return profile;
+}
+
+// How far `right` must move left to touch `left`; zero when they would pass each other.
+float gap_between(const std::vector<Contour>& left, const std::vector<Contour>& right) {
+  const Profile ends = profile_of(left, 1);
+  const Profile starts = profile_of(right, -1);
+  float gap = far;
+  for (std::size_t band = 0; band < ends.size(); ++band) gap = std::min(gap, -starts[band] - ends[band]);
+  return gap < 0.4f ? gap : 0;
+}
+
+// Keeps, row by row, the ink between the glyph's neighbours, as a chop along the seams would.
+void cut_free(Bitmap& ink, const Coverage& own, const Coverage& all, int left, int right) {
+  constexpr int stub = 2;
+  for (int y = 0; y < ink.height; ++y) {
+    for (int x = 0; x < ink.width; ++x) {
+      const bool is_outside = x < left || x >= right;
+      const bool is_foreign = x >= left + stub && x < right - stub && all.at(x, y) > 0 && own.at(x, y) < 0.01f &&
+                              all.at(x, y) > own.at(x, y) + 0.01f;
+      if (is_outside || is_foreign) ink.at(x, y) = 0;
+    }
+  }
+}
+
+bool is_legible(const Bitmap& ink, const Coverage& printed, const Rect& printed_box) {
+  constexpr int slack = 3;  // pixels by which the box of an outline exceeds that of its ink
+  const Rect box = ink_bounds(ink);
+  return !box.empty() && box.height() >= least_height_kept * (printed_box.height() - slack) &&
+         box.width() >= least_width_kept * (printed_box.width() - slack) &&
+         ink_count(ink) >= least_ink_kept * std::reduce(printed.pixels.begin(), printed.pixels.end());
+}
+
+}  // namespace
+
+Specimen::Specimen(const Typeface& typeface, float em_pixels, TypeVariation variation, const Degradation& degradation)
+    : typeface_(typeface), em_pixels_(em_pixels), variation_(variation), degradation_(degradation) {
+  variation_.weight.x += degradation.ink_spread / em_pixels;
+  variation_.weight.y += degradation.ink_spread / em_pixels;
+}
+
+void Specimen::append(const GlyphOutline& glyph, float extra_space) {
+  glyphs_.push_back(variation_.apply(glyph, typeface_.metrics(), pen_ + extra_space));
+  pen_ += extra_space + glyph.advance * variation_.width;
+}
+
+void Specimen::append_touching(const GlyphOutline& glyph, float overlap) {
+  append(glyph, 0);
+  if (glyphs_.size() == 1) return;
+  const float shift = gap_between(glyphs_[glyphs_.size() - 2], glyphs_.back()) + overlap;
+  for (Contour& contour : glyphs_.back())
+    for (Point& point : contour) point.x -= shift;
+  pen_ -= shift;
+}
+
+void Specimen::keep_only_last(float left_error, float right_error) {
+  cut_ = {glyphs_.size() - 1, left_error, right_error};
+}
+
+std::optional<Specimen::Scan> Specimen::scan(Random& random) const {
+  const float skew = random.normal(skew_deviation);
+  const Point origin{random.uniform(), random.uniform()};
+  std::vector<Contour> all;
+  std::vector<Contour> kept;
+  for (std::size_t index = 0; index < glyphs_.size(); ++index) {
+    for (Contour contour : glyphs_[index]) {
+      for (Point& p : contour)
+        p = {origin.x + em_pixels_ * (p.x + skew * p.y), origin.y - em_pixels_ * (p.y - skew * p.x)};
+      if (cut_ && cut_->glyph == index) kept.push_back(contour);
+      all.push_back(std::move(contour));
+    }
+  }
+
+  // A varying margin shifts the glyph against the grid of a coarse scan.
+  const Rect bounds = bounds_of(all);
+  const int margin = reach_of(degradation_);
+  const Rect area{bounds.left - margin - random.between(0, 2), bounds.top - margin - random.between(0, 2),
+                  bounds.right + margin, bounds.bottom + margin};
+  const Coverage printed = rasterise(all, area);
+  Scan scan{.ink = binarise(degrade(printed, degradation_, random))};
+  if (cut_) {
+    const Rect box = bounds_of(kept);
+    const Coverage own = rasterise(kept, area);
+    cut_free(scan.ink, own, printed, box.left - area.left + std::lround(cut_->left_error * em_pixels_),
+             box.right - 1 - area.left + std::lround(cut_->right_error * em_pixels_));
+    if (!is_legible(scan.ink, own, box)) return std::nullopt;
+  } else if (!is_legible(scan.ink, printed, bounds)) {
+    return std::nullopt;
+  }
+
+  const FontMetrics& metrics = typeface_.metrics();
+  const auto row = [&](float y) { return origin.y - area.top - em_pixels_ * variation_.height_of(y, metrics); };
+  scan.cap_line = row(metrics.cap_height + variation_.weight.y);
+  scan.x_line = row(metrics.x_height + variation_.weight.y);
+  scan.baseline = row(-variation_.weight.y);
+  scan.descender_line = row(-metrics.descender - variation_.weight.y);
+  return scan;
+}
+
+}  // namespace zelk::training
