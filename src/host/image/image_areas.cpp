@@ -1,0 +1,150 @@
+// Copies of an image's area: resized, turned or at another depth.
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "host/image/image.h"
+#include "host/image/leptonica.h"
+
+namespace zelk {
+namespace {
+
+ImageSize size_of(const tagRECT& rect) { return {rect.width(), rect.height()}; }
+
+int scaled(int value, int numerator, int denominator) {
+  return static_cast<int>((std::int64_t{value} * numerator + denominator / 2) / denominator);
+}
+
+// The source pixels that one target pixel covers along an axis.
+struct Cover {
+  int from;
+  int to;
+};
+
+std::vector<Cover> covers(int source_length, int target_length, bool single_pixel) {
+  std::vector<Cover> result;
+  for (std::int64_t i = 0; i < target_length; ++i) {
+    const auto from = static_cast<int>(i * source_length / target_length);
+    const auto to = static_cast<int>((i + 1) * source_length / target_length);
+    const auto middle = static_cast<int>((2 * i + 1) * source_length / (2 * target_length));
+    result.push_back(single_pixel || to - from < 2 ? Cover{middle, middle + 1} : Cover{from, to});
+  }
+  return result;
+}
+
+template <typename Sample>
+std::int64_t sum_over(Cover columns, Cover rows, Sample sample) {
+  std::int64_t sum = 0;
+  for (int y = rows.from; y < rows.to; ++y) {
+    for (int x = columns.from; x < columns.to; ++x) sum += sample(x, y);
+  }
+  return sum;
+}
+
+int merged_pixel(const CImage& source, Cover columns, Cover rows, Stretch stretch) {
+  const std::int64_t count = std::int64_t{columns.to - columns.from} * (rows.to - rows.from);
+  if (source.bits_per_pixel() == 1) {
+    const std::int64_t ink = sum_over(columns, rows, [&](int x, int y) { return bit_at(source.row(y), x); });
+    if (stretch == Stretch::any_ink) return ink > 0;
+    return stretch == Stretch::all_ink ? ink == count : 2 * ink >= count;
+  }
+  const int channels = source.bits_per_pixel() / 8;
+  int value = 0;
+  for (int channel = 0; channel < channels; ++channel) {
+    const auto sum = sum_over(columns, rows, [&](int x, int y) { return source.row(y)[channels * x + channel]; });
+    value |= static_cast<int>((sum + count / 2) / count) << 8 * channel;
+  }
+  return value;
+}
+
+void convert_row(const CImage& source, int y, const tagRECT& area, const Palette& palette, CImage& target) {
+  const std::uint8_t* in = source.row(y);
+  std::uint8_t* out = target.row(y - area.top);
+  const int source_depth = source.bits_per_pixel();
+  const int depth = target.bits_per_pixel();
+  for (int from = area.left, x = 0; from < area.right; ++from, ++x) {
+    const RGB8 colour = source_depth == 24  ? RGB8{in[3 * from], in[3 * from + 1], in[3 * from + 2]}
+                        : source_depth == 8 ? palette[in[from]]
+                                            : palette[bit_at(in, from) ? 0 : 255];
+    if (depth == 24) {
+      out[3 * x] = colour.red;
+      out[3 * x + 1] = colour.green;
+      out[3 * x + 2] = colour.blue;
+    } else if (depth == 8) {
+      out[x] = colour.grey();
+    } else if (colour.grey() < 128) {
+      set_bit(out, x);
+    }
+  }
+}
+
+}  // namespace
+
+CImage CImage::resized(ImageSize size, Stretch stretch) const {
+  CImage result =
+      blank_like(size, {scaled(resolution().x, size.width, width()), scaled(resolution().y, size.height, height())});
+  // The mean of palette indexes means nothing.
+  const bool single_pixel = stretch == Stretch::nearest || IsPalette();
+  const std::vector<Cover> columns = covers(width(), size.width, single_pixel);
+  const std::vector<Cover> rows = covers(height(), size.height, single_pixel);
+  for (int y = 0; y < size.height; ++y) {
+    for (int x = 0; x < size.width; ++x) result.SetPixel(x, y, merged_pixel(*this, columns[x], rows[y], stretch));
+  }
+  return result;
+}
+
+bool CImage::GetImageArea(const CImage& source, const tagRECT* area, const ImageSize* size, Stretch stretch) {
+  const tagRECT rect = source.clipped(area);
+  if (rect.is_empty() || (size && (size->width <= 0 || size->height <= 0))) return false;
+  CImage copy = source.blank_like(size_of(rect), source.resolution());
+  copy.paste(0, 0, source, rect);
+  *this = size && *size != copy.size() ? copy.resized(*size, stretch) : std::move(copy);
+  return true;
+}
+
+bool CImage::nsW32_CopyRect(const tagRECT* to, const CImage& source, const tagRECT* from, Stretch stretch) {
+  if (source.bits_per_pixel() != bits_per_pixel()) return false;
+  const tagRECT target = to ? *to : bounds();
+  const tagRECT origin = from ? *from : source.bounds();
+  const ImageSize size = size_of(target);
+  if (size == size_of(origin) && &source != this) {
+    paste(target.left, target.top, source, origin);
+    return !source.clipped(from).is_empty();
+  }
+  CImage part;
+  if (!part.GetImageArea(source, from, &size, stretch)) return false;
+  paste(target.left, target.top, part, part.bounds());
+  return true;
+}
+
+bool CImage::RotateImageArea(const CImage& source, const tagRECT* area, IMG_ROTATE turn) {
+  if (!GetImageArea(source, area)) return false;
+  if (turn == IMG_ROTATE::none) return true;
+  CImage turned = from_pix(*turn_pix(*to_pix(*this), turn));
+  turned.set_resolution(turn == IMG_ROTATE::down ? resolution() : Resolution{resolution().y, resolution().x});
+  turned.palette_ = palette_;
+  turned.parent_page_ = parent_page_;
+  *this = std::move(turned);
+  return true;
+}
+
+bool CImage::ConvertImageArea(const CImage& source, int bits_per_pixel, const tagRECT* area) {
+  const tagRECT rect = source.clipped(area);
+  CImage converted(size_of(rect), source.resolution(), bits_per_pixel);
+  if (converted.empty()) return false;
+  const Palette palette = source.bits_per_pixel() == 8 ? source.GetPalette() : grey_ramp();
+  for (int y = rect.top; y < rect.bottom; ++y) convert_row(source, y, rect, palette, converted);
+  converted.parent_page_ = source.parent_page_;
+  *this = std::move(converted);
+  return true;
+}
+
+bool CImage::Save(const std::string& path) const {
+  if (empty()) return false;
+  CImage colours;
+  if (IsPalette()) colours.ConvertImageArea(*this, 24);
+  return pixWrite(path.c_str(), to_pix(IsPalette() ? colours : *this).get(), IFF_PNG) == 0;
+}
+
+}  // namespace zelk

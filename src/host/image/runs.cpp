@@ -1,0 +1,77 @@
+#include "host/image/runs.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+namespace zelk {
+namespace {
+
+constexpr std::uint64_t all_bits = ~std::uint64_t{0};
+constexpr std::uint64_t leftmost_bit = std::uint64_t{1} << 63;
+
+// Up to 64 pixels, the leftmost in the high bit.
+std::uint64_t load_pixels(const std::uint8_t* bytes, int available) {
+  std::uint64_t word = 0;
+  if (available >= 8) {
+    std::memcpy(&word, bytes, 8);
+  } else {
+    std::memcpy(&word, bytes, available);
+  }
+  if constexpr (std::endian::native == std::endian::little) word = __builtin_bswap64(word);
+  return word;
+}
+
+}  // namespace
+
+void append_runs(const std::uint8_t* row, int from, int to, bool ink, std::vector<PixelRun>& runs) {
+  if (from >= to) return;
+  const int end_byte = (to + 7) / 8;
+  bool in_run = false;
+  int start = 0;
+  for (int x = from & ~7; x < to; x += 64) {
+    std::uint64_t word = load_pixels(row + x / 8, end_byte - x / 8);
+    if (!ink) word = ~word;
+    if (x < from) word &= all_bits >> (from - x);
+    if (to - x < 64) word &= ~(all_bits >> (to - x));
+    std::uint64_t changes = word ^ (word >> 1 | (in_run ? leftmost_bit : 0));
+    while (changes != 0) {
+      const int offset = std::countl_zero(changes);
+      changes ^= leftmost_bit >> offset;
+      if (in_run) runs.push_back({start, x + offset});
+      start = x + offset;
+      in_run = !in_run;
+    }
+  }
+  if (in_run) runs.push_back({start, to});
+}
+
+std::vector<PixelRun> GetRuns(const CImage& image, int y, int from, int to) {
+  std::vector<PixelRun> runs;
+  if (image.contains(0, y)) append_runs(image.row(y), std::max(from, 0), std::min(to, image.width()), true, runs);
+  return runs;
+}
+
+std::vector<PixelRun> GetVertRuns(const CImage& image, int x, int from, int to) {
+  std::vector<PixelRun> runs;
+  if (!image.contains(x, 0)) return runs;
+  for (int y = std::max(from, 0); y < std::min(to, image.height()); ++y) {
+    if (!bit_at(image.row(y), x)) continue;
+    if (runs.empty() || runs.back().end != y) runs.push_back({y, y});
+    ++runs.back().end;
+  }
+  return runs;
+}
+
+RunTable::RunTable(const CImage& image, const tagRECT* area, bool ink) {
+  const tagRECT rect = image.clipped(area);
+  top_ = rect.top;
+  row_starts_.reserve(rect.bottom - rect.top + 1);
+  row_starts_.push_back(0);
+  for (int y = rect.top; y < rect.bottom; ++y) {
+    append_runs(image.row(y), rect.left, rect.right, ink, runs_);
+    row_starts_.push_back(size());
+  }
+}
+
+}  // namespace zelk
