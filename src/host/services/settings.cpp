@@ -1,0 +1,37 @@
+#include "host/services/settings.h"
+
+namespace zelk {
+namespace {
+
+thread_local std::vector<SettingsScope::Override> thread_overrides;
+
+}  // namespace
+
+SetResult set_value(std::string_view key, std::string_view text) {
+  const std::vector<THRESHOLD*> tunables = THRESHOLD::find(key);
+  if (tunables.empty()) return SetResult::unknown_key;
+  for (THRESHOLD* tunable : tunables) {
+    if (!tunable->set_from_text(text)) return SetResult::bad_value;
+  }
+  return SetResult::done;
+}
+
+SettingsScope::SettingsScope(const std::vector<Override>& overrides) : outer_count_(thread_overrides.size()) {
+  thread_overrides.insert(thread_overrides.end(), overrides.begin(), overrides.end());
+}
+
+SettingsScope::~SettingsScope() {
+  while (thread_overrides.size() > outer_count_) thread_overrides.pop_back();
+}
+
+const std::vector<SettingsScope::Override>& SettingsScope::current() { return thread_overrides; }
+
+int SettingsScope::value_of(const THRESHOLD& setting, int plain_value) {
+  int value = plain_value;
+  for (const Override& entry : thread_overrides) {
+    if (entry.setting == &setting) value = entry.value;
+  }
+  return value;
+}
+
+}  // namespace zelk
