@@ -1,0 +1,33 @@
+// Commits trial chops and joins, and copies runs of clumps to experiment on. The trials themselves are members of
+// CLUMP.
+#pragma once
+
+#include <memory>
+
+#include "engine/model/clump/candidate.h"
+
+namespace zelk {
+
+// Merges the clumps of a candidate from CLUMP::test_join into its start clump, at which `it` stands and stays. The
+// candidate becomes that clump's only one.
+CLUMPGRP* make_join_permanent(std::unique_ptr<CLUMPGRP> group, CLUMP_IT& it);
+
+// Replaces the clump at `it` by the pieces of CLUMP::test_chop, and leaves `it` on the first of them and the scratch
+// lists empty. `region` is null when the destination is itself a scratch list.
+void make_chop_permanent(CLUMP_LIST& scratch_clumps, POLY_BASE_LIST& scratch_outlines, CLUMP_IT& it,
+                         POLY_BASE_LIST& region_outlines, POLY_REGN* region);
+
+// Appends deep copies of `first` to `last`, both included, with the candidates that end among them.
+void copy_clump_range(CLUMP* first, CLUMP* last, CLUMP_LIST& to, POLY_BASE_LIST& outlines);
+
+// Appends copies of `first` up to `end`, and of `end` itself, that share the outlines but lack `leave_out` and, in the
+// first `count` clumps, those of at most `min_area`. Candidates that lost ink lose their choices.
+void nr_clump_range(CLUMP* first, int count, CLUMP* end, int min_area, const POLY_BASE* leave_out, CLUMP_LIST& to);
+
+// Whether the candidates that start or end from `first` up to `end` are all listed where they should be.
+bool assert_integrity(CLUMP* first, const CLUMP* end);
+
+// Checks the chop points of the clump's outlines, and reports faults to the log.
+void assert_mutuals(const CLUMP& clump);
+
+}  // namespace zelk
