@@ -40,6 +40,13 @@ class BIT_SERIAL {
   bool skip_bytes(int bit_count);
   float read_float();
   double read_double();
+  // `count` fields of one width; none when the stream cannot hold them.
+  template <class T>
+  std::vector<T> read_fields(int count, int width) {
+    std::vector<T> fields(require_room(count, width) ? count : 0);
+    for (T& field : fields) field = static_cast<T>(read_bits(width));
+    return fields;
+  }
 
   // A read went past the end, or `require` failed.
   bool eof() const { return !reader_.ok(); }
