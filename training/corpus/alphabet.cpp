@@ -51,11 +51,6 @@ std::u16string shape_twin(std::u16string_view text) {
   return std::u16string(text);
 }
 
-std::string to_utf8(std::u16string_view text) {
-  const std::u8string utf8 = std::filesystem::path(text).u8string();
-  return {utf8.begin(), utf8.end()};
-}
-
 std::u16string to_utf16(std::string_view utf8) {
   return std::filesystem::path(std::u8string(utf8.begin(), utf8.end())).u16string();
 }

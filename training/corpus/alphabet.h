@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "host/language/utf8.h"
+
 namespace zelk::training {
 
 struct WeightedText {
@@ -20,7 +22,6 @@ std::vector<WeightedText> western_alphabet();
 // apostrophe, and so on. Other texts come back unchanged.
 std::u16string shape_twin(std::u16string_view text);
 
-std::string to_utf8(std::u16string_view text);
 std::u16string to_utf16(std::string_view utf8);
 
 }  // namespace zelk::training

@@ -21,13 +21,6 @@ std::string size_line(int width, int height) { return std::to_string(width) + ' 
 
 }  // namespace
 
-void Rect::include(const Rect& other) {
-  if (other.empty()) return;
-  *this = empty() ? other
-                  : Rect{std::min(left, other.left), std::min(top, other.top), std::max(right, other.right),
-                         std::max(bottom, other.bottom)};
-}
-
 Rect ink_bounds(const Bitmap& bitmap) {
   Rect bounds;
   for (int y = 0; y < bitmap.height; ++y) {
@@ -36,7 +29,7 @@ Rect ink_bounds(const Bitmap& bitmap) {
     int right = bitmap.width;
     while (left < right && !row[left]) ++left;
     while (left < right && !row[right - 1]) --right;
-    bounds.include({left, y, right, y + 1});
+    if (left < right) bounds |= {left, y, right, y + 1};
   }
   return bounds;
 }

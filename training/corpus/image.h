@@ -6,21 +6,11 @@
 #include <string>
 #include <vector>
 
+#include "host/base/box.h"
+
 namespace zelk::training {
 
-// Lies on pixel corners; y grows downwards.
-struct Rect {
-  int left = 0;
-  int top = 0;
-  int right = 0;
-  int bottom = 0;
-
-  int width() const { return right - left; }
-  int height() const { return bottom - top; }
-  bool empty() const { return right <= left || bottom <= top; }
-  void include(const Rect& other);
-  bool operator==(const Rect&) const = default;
-};
+using Rect = tagRECT;
 
 template <class Pixel>
 struct Image {

@@ -43,23 +43,25 @@ float gap_between(const std::vector<Contour>& left, const std::vector<Contour>& 
   return gap < 0.4f ? gap : 0;
 }
 
-// Keeps, row by row, the ink between the glyph's neighbours, as a chop along the seams would.
-void cut_free(Bitmap& ink, const Coverage& own, const Coverage& all, int left, int right) {
+bool is_near(const Coverage& own, int x, int y) {
   constexpr int stub = 2;
-  for (int y = 0; y < ink.height; ++y) {
-    for (int x = 0; x < ink.width; ++x) {
-      const bool is_outside = x < left || x >= right;
-      const bool is_foreign = x >= left + stub && x < right - stub && all.at(x, y) > 0 && own.at(x, y) < 0.01f &&
-                              all.at(x, y) > own.at(x, y) + 0.01f;
-      if (is_outside || is_foreign) ink.at(x, y) = 0;
-    }
-  }
+  for (int row = y - stub; row <= y + stub; ++row)
+    for (int column = x - stub; column <= x + stub; ++column)
+      if (own.contains(column, row) && own.at(column, row) > 0.1f) return true;
+  return false;
+}
+
+// Takes the neighbours away as a chop would: between two cuts, and leaving stubs where they touched.
+void cut_free(Bitmap& ink, const Coverage& own, int left, int right) {
+  for (int y = 0; y < ink.height; ++y)
+    for (int x = 0; x < ink.width; ++x)
+      if (ink.at(x, y) && (x < left || x >= right || !is_near(own, x, y))) ink.at(x, y) = 0;
 }
 
 bool is_legible(const Bitmap& ink, const Coverage& printed, const Rect& printed_box) {
   constexpr int slack = 3;  // pixels by which the box of an outline exceeds that of its ink
   const Rect box = ink_bounds(ink);
-  return !box.empty() && box.height() >= least_height_kept * (printed_box.height() - slack) &&
+  return !box.is_empty() && box.height() >= least_height_kept * (printed_box.height() - slack) &&
          box.width() >= least_width_kept * (printed_box.width() - slack) &&
          ink_count(ink) >= least_ink_kept * std::reduce(printed.pixels.begin(), printed.pixels.end());
 }
@@ -114,7 +116,7 @@ std::optional<Specimen::Scan> Specimen::scan(Random& random) const {
   if (cut_) {
     const Rect box = bounds_of(kept);
     const Coverage own = rasterise(kept, area);
-    cut_free(scan.ink, own, printed, box.left - area.left + std::lround(cut_->left_error * em_pixels_),
+    cut_free(scan.ink, own, box.left - area.left + std::lround(cut_->left_error * em_pixels_),
              box.right - 1 - area.left + std::lround(cut_->right_error * em_pixels_));
     if (!is_legible(scan.ink, own, box)) return std::nullopt;
   } else if (!is_legible(scan.ink, printed, bounds)) {

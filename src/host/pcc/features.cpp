@@ -1,0 +1,198 @@
+#include "host/pcc/features.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstdlib>
+
+#include "host/pcc/vectorised.h"
+
+namespace zelk::pcc {
+
+namespace {
+
+constexpr int side = 32;      // of the square grid onto which every character is scaled
+constexpr int ink_side = 30;  // the rest is margin, in which the outer edges show
+constexpr int cell = 256;     // steps of position within one grid cell
+constexpr int zones = 8;
+constexpr int zone_side = side / zones;
+constexpr int directions = 8;
+
+// Ink from 0 to 128, inside a border of one blank cell.
+using Grid = std::array<std::array<std::int16_t, side + 2>, side + 2>;
+
+// Maps pixel corners to positions on the grid.
+class Axis {
+ public:
+  // The shorter side is stretched part of the way: enough to show detail, yet a bar does not become a block.
+  Axis(int length, int longer_length) {
+    const double share = 0.25 + 0.75 * std::sqrt(static_cast<double>(length) / longer_length);
+    const int extent = static_cast<int>(share * ink_side * cell);
+    start_ = (side * cell - extent) / 2;
+    step_ = (extent << 16) / length;
+  }
+
+  int operator()(int corner) const { return start_ + (corner * step_ >> 16); }
+
+ private:
+  int start_;
+  int step_;
+};
+
+// Calls `visit(x, sign)` where a row turns to ink (1) and back to paper (-1).
+template <class Visit>
+void for_each_edge(const std::uint8_t* row, int width, Visit visit) {
+  int sign = 1;
+  for (int start = 0; start < width; start += 32) {
+    const int count = std::min(width - start, 32);
+    std::uint32_t bits = 0;
+    for (int byte = 0; byte * 8 < count; ++byte) bits |= std::uint32_t{row[start / 8 + byte]} << (24 - 8 * byte);
+    const std::uint32_t bits_before = bits >> 1 | (sign < 0 ? 0x80000000 : 0);
+    for (std::uint32_t edges = (bits ^ bits_before) & ~std::uint32_t{0} << (32 - count); edges != 0; sign = -sign) {
+      const int offset = std::countl_zero(edges);
+      visit(start + offset, sign);
+      edges ^= 0x80000000 >> offset;
+    }
+  }
+  if (sign < 0) visit(width, sign);
+}
+
+// Each cell gets the exact share of it that is ink. Only the edges of runs are entered; sums along rows do the rest.
+Grid scale_to_grid(const GlyphBitmap& bitmap) {
+  const int longer = std::max(bitmap.width, bitmap.height);
+  const Axis across(bitmap.width, longer);
+  const Axis down(bitmap.height, longer);
+  int changes[side][side + 1] = {};
+  for (int y = 0; y < bitmap.height; ++y) {
+    const int top = down(y);
+    const int bottom = down(y + 1);
+    for_each_edge(bitmap.data + y * bitmap.bytes_per_line, bitmap.width, [&](int x, int sign) {
+      const int column = across(x) / cell;
+      const int inside = across(x) % cell;
+      for (int row = top / cell; row * cell < bottom; ++row) {
+        const int weight = sign * (std::min(bottom, (row + 1) * cell) - std::max(top, row * cell));
+        changes[row][column] += weight * (cell - inside);
+        changes[row][column + 1] += weight * inside;
+      }
+    });
+  }
+  Grid grid{};
+  for (int y = 0; y < side; ++y) {
+    int ink = 0;
+    for (int x = 0; x < side; ++x) grid[y + 1][x + 1] = static_cast<std::int16_t>((ink += changes[y][x]) >> 9);
+  }
+  return grid;
+}
+
+// A zone collects from a tent-shaped window twice its size, so that a small shift changes little.
+constexpr int window_side = 2 * zone_side;
+constexpr int window_margin = zone_side / 2;
+constexpr std::int16_t window[window_side] = {1, 3, 5, 7, 7, 5, 3, 1};
+
+using EdgePlanes = std::int16_t[directions][side + 2 * window_margin][side];
+
+// Splits each cell's gradient between the two nearest of eight directions.
+void split_gradients(const Grid& grid, EdgePlanes& planes) {
+  using Value = std::int16_t;
+  const auto positive = [](Value value) { return std::max<Value>(value, 0); };
+  const auto diagonal = [&](Value a, Value b) { return static_cast<Value>(positive(std::min(a, b)) * 3 >> 1); };
+  for (int y = 0; y < side; ++y) {
+    const auto& above = grid[y];
+    const auto& level = grid[y + 1];
+    const auto& below = grid[y + 2];
+    const int row = y + window_margin;
+    for (int x = 0; x < side; ++x) {
+      const Value east = above[x + 2] + 2 * level[x + 2] + below[x + 2] - above[x] - 2 * level[x] - below[x];
+      const Value south = below[x] + 2 * below[x + 1] + below[x + 2] - above[x] - 2 * above[x + 1] - above[x + 2];
+      const Value west = -east;
+      const Value north = -south;
+      planes[0][row][x] = positive(east - std::max(south, north));
+      planes[1][row][x] = positive(west - std::max(south, north));
+      planes[2][row][x] = positive(south - std::max(east, west));
+      planes[3][row][x] = positive(north - std::max(east, west));
+      planes[4][row][x] = diagonal(east, south);
+      planes[5][row][x] = diagonal(east, north);
+      planes[6][row][x] = diagonal(west, south);
+      planes[7][row][x] = diagonal(west, north);
+    }
+  }
+}
+
+ZELK_VECTORISED void edge_features(const Grid& grid, std::uint8_t* __restrict features) {
+  EdgePlanes planes = {};
+  split_gradients(grid, planes);
+  int strengths[edge_feature_count];
+  int* strength = strengths;
+  for (const auto& plane : planes) {
+    for (int zone_y = 0; zone_y < zones; ++zone_y) {
+      std::int16_t band[side + 2 * window_margin] = {};
+      for (int i = 0; i < window_side; ++i)
+        for (int x = 0; x < side; ++x) band[x + window_margin] += window[i] * plane[zone_y * zone_side + i][x];
+      for (int zone_x = 0; zone_x < zones; ++zone_x) {
+        int sum = 0;
+        for (int i = 0; i < window_side; ++i) sum += window[i] * band[zone_x * zone_side + i];
+        *strength++ = sum;
+      }
+    }
+  }
+  // The root lets a faint hairline count beside a stem.
+  for (int i = 0; i < edge_feature_count; ++i)
+    features[i] =
+        static_cast<std::uint8_t>(std::min(static_cast<int>(std::sqrt(static_cast<float>(strengths[i]))) >> 1, 255));
+}
+
+void ink_features(const Grid& grid, std::uint8_t* features) {
+  for (int y = 1; y <= side; y += 2)
+    for (int x = 1; x <= side; x += 2)
+      *features++ = static_cast<std::uint8_t>((grid[y][x] + grid[y][x + 1] + grid[y + 1][x] + grid[y + 1][x + 1]) / 4);
+}
+
+// Writes a measure as a row of ramps that fill up one after the other, which a network resolves better than one number.
+struct Gauge {
+  int ramps;
+  double low;
+  double high;
+
+  void write(double value, std::uint8_t*& features) const {
+    const double filled = (value - low) / (high - low) * ramps;
+    for (int ramp = 0; ramp < ramps; ++ramp)
+      *features++ = static_cast<std::uint8_t>(255 * std::clamp(filled - ramp, 0., 1.));
+  }
+};
+
+constexpr Gauge aspect_gauge{12, 0, 1};
+constexpr Gauge root_of_pixel_height_gauge{6, 1, 8};
+constexpr Gauge line_known_gauge{1, 0, 1};
+constexpr Gauge top_gauge{14, -0.4, 2.1};  // in x-heights, as are the next three
+constexpr Gauge bottom_gauge{12, -0.7, 1.4};
+constexpr Gauge height_gauge{6, 0, 2.4};
+constexpr Gauge width_gauge{7, 0, 2.8};
+constexpr Gauge top_in_cap_heights_gauge{6, 0.55, 1.3};
+
+void geometry_features(const GlyphBitmap& bitmap, const LinePosition& line, std::uint8_t* features) {
+  const double width = bitmap.width;
+  const double height = bitmap.height;
+  aspect_gauge.write(width / (width + height), features);
+  root_of_pixel_height_gauge.write(std::sqrt(height), features);
+  if (line.x_height <= 0) return;
+  const double top = line.baseline;
+  line_known_gauge.write(1, features);
+  top_gauge.write(top / line.x_height, features);
+  bottom_gauge.write((top - height) / line.x_height, features);
+  height_gauge.write(height / line.x_height, features);
+  width_gauge.write(width / line.x_height, features);
+  top_in_cap_heights_gauge.write(top / std::max(line.cap_height, line.x_height), features);
+}
+
+}  // namespace
+
+Features extract_features(const GlyphBitmap& bitmap, const LinePosition& line) {
+  const Grid grid = scale_to_grid(bitmap);
+  Features features{};
+  edge_features(grid, features.data());
+  ink_features(grid, features.data() + edge_feature_count);
+  geometry_features(bitmap, line, features.data() + edge_feature_count + ink_feature_count);
+  return features;
+}
+
+}  // namespace zelk::pcc

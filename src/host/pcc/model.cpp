@@ -1,0 +1,54 @@
+#include "host/pcc/model.h"
+
+#include "host/base/data_file.h"
+
+namespace zelk::pcc {
+
+namespace {
+
+std::vector<CharacterClass> read_classes(DataReader& reader) {
+  auto classes = reader.read_vector<CharacterClass>(reader.read<std::uint16_t>());
+  reader.require(!classes.empty());
+  for (std::size_t index = 0; index < classes.size(); ++index) {
+    const std::size_t shape = classes[index].shape;
+    reader.require(shape <= index && classes[shape].shape == shape);
+  }
+  return classes;
+}
+
+Layer read_layer(DataReader& reader, int inputs) {
+  Layer layer;
+  layer.inputs = reader.read<std::uint16_t>();
+  layer.outputs = reader.read<std::uint16_t>();
+  if (!reader.require(layer.inputs == inputs && layer.outputs <= widest_layer && layer.outputs % rows_at_once == 0))
+    return {};
+  layer.scales = reader.read_vector<std::int32_t>(layer.outputs);
+  layer.biases = reader.read_vector<std::int32_t>(layer.outputs);
+  layer.weights = reader.read_vector<std::int8_t>(layer.inputs * layer.outputs);
+  return layer;
+}
+
+}  // namespace
+
+std::uint32_t model_checksum(std::span<const std::uint8_t> bytes) {
+  // Two running sums, so that the order counts too.
+  std::uint32_t sum = 1;
+  std::uint32_t sum_of_sums = 0;
+  for (const std::uint8_t byte : bytes) sum_of_sums += sum += byte;
+  return sum_of_sums;
+}
+
+std::optional<Model> parse_model(std::span<const std::uint8_t> bytes) {
+  DataReader reader(bytes);
+  reader.expect(model_signature);
+  Model model{read_classes(reader), {}};
+  int width = feature_count;
+  for (int count = reader.read<std::uint16_t>(); count > 0 && reader.ok(); --count)
+    width = model.layers.emplace_back(read_layer(reader, width)).outputs;
+  reader.require(!model.layers.empty() && width >= std::ssize(model.classes));
+  const std::uint32_t checksum = model_checksum(bytes.first(reader.position()));
+  if (!reader.require(reader.read<std::uint32_t>() == checksum && reader.at_end())) return std::nullopt;
+  return model;
+}
+
+}  // namespace zelk::pcc

@@ -1,0 +1,154 @@
+#include "host/pcc/pcc.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "host/base/data_file.h"
+#include "host/pcc/codes.h"
+#include "host/pcc/verdict.h"
+#include "host/services/files.h"
+#include "host/services/log.h"
+
+namespace zelk {
+
+namespace {
+
+struct Failure {
+  int code = 0;
+  RECERR family = RECERR::ok;
+  std::string text;
+};
+
+struct Library {
+  std::string folder;
+  std::optional<pcc::Model> model;
+  LanguageSet languages;
+  pcc::Admission admission;
+  Failure failure;
+};
+
+// The character that a thread is asking about.
+struct Question {
+  std::vector<std::uint8_t> bits;
+  pcc::GlyphBitmap bitmap;
+  int top = 0;
+  pcc::LinePosition line;
+  PccAnswer answer;
+};
+
+Library library;
+thread_local Question question;
+
+constexpr int missing_model = 1;
+constexpr int damaged_model = 2;
+
+int fail(int code, RECERR family, std::string text) {
+  warn(text);
+  library.failure = {code, family, std::move(text)};
+  return code;
+}
+
+void copy_rows(const std::uint8_t* source, int source_stride, std::uint8_t* target, int target_stride, int width,
+               int height) {
+  for (int y = 0; y < height; ++y) std::copy_n(source + y * source_stride, (width + 7) / 8, target + y * target_stride);
+}
+
+std::optional<pcc::Verdict> judge() {
+  if (!library.model || !question.bitmap.data) return std::nullopt;
+  return pcc::Verdict(*library.model, library.admission, pcc::extract_features(question.bitmap, question.line));
+}
+
+char16_t code_in(PccCandidate candidate) { return static_cast<char16_t>(candidate & 0xFFFF); }
+
+}  // namespace
+
+void _pcc_set_path(const char* path) { library.folder = path ? path : ""; }
+
+int _pcc_init() {
+  library.model.reset();
+  std::string path = library.folder.empty() ? kRecGetDataPathU8() : library.folder;
+  if (!path.ends_with('/')) path += '/';
+  path += pcc::model_file_name;
+  const auto file = MappedFile::open(path);
+  if (!file) return fail(missing_model, RECERR::file_open_failed, "cannot open the data file " + path);
+  library.model = pcc::parse_model(file->bytes());
+  if (!library.model) return fail(damaged_model, RECERR::no_engine_data, "the data file " + path + " is damaged");
+  library.failure = {};
+  library.languages = {};
+  library.admission = pcc::admit(library.model->classes, library.languages);
+  return 0;
+}
+
+int _pcc_error_code() { return library.failure.code; }
+const char* _pcc_error_text() { return library.failure.text.c_str(); }
+RECERR _pcc_error_family() { return library.failure.family; }
+void _pcc_end() { library.model.reset(); }
+
+void _pcc_set_langs(const LANGUAGES* languages, int count) {
+  LanguageSet wanted;
+  for (int i = 0; i < count; ++i)
+    if (is_language(number_of(languages[i]))) wanted.insert(languages[i]);
+  if (!library.model || wanted == library.languages) return;
+  library.languages = wanted;
+  library.admission = pcc::admit(library.model->classes, wanted);
+}
+
+void _pcc_page_init() { question.bitmap = {}; }
+void _pcc_page_end() { question.bitmap = {}; }
+
+int _pcc_set_bitmap(int top, int /*left*/, const unsigned char* data, int width, int height, int bytes_per_line) {
+  question.bitmap = {};
+  const int stride = (width + 7) / 8;
+  if (!data || std::min(width, height) < 1 || std::max(width, height) > pcc::longest_side || bytes_per_line < stride)
+    return 0;
+  question.bits.resize(stride * height);
+  copy_rows(data, bytes_per_line, question.bits.data(), stride, width, height);
+  question.bitmap = {question.bits.data(), width, height, stride};
+  question.top = top;
+  question.line = {};
+  return 1;
+}
+
+void _pcc_set_sublines(int cap_height, int x_height, int baseline, int /*x_line*/) {
+  question.line = {cap_height, x_height, baseline - question.top};
+}
+
+const PccAnswer* _pcc_classify_bitmap1(int /*mode*/) {
+  const auto verdict = judge();
+  return verdict ? &(question.answer = verdict->best()) : nullptr;
+}
+
+const PccAnswer* _pcc_classify_bitmap2(int /*mode*/, int code) {
+  const auto verdict = judge();
+  return verdict ? &(question.answer = verdict->rating_of(code_in(code))) : nullptr;
+}
+
+int _pcc_join_bitmap(int /*mode*/) { return 0; }
+
+void _pcc_get_bitmap(unsigned char* data, int width, int height, int bytes_per_line) {
+  const pcc::GlyphBitmap& bitmap = question.bitmap;
+  copy_rows(bitmap.data, bitmap.bytes_per_line, data, bytes_per_line, std::min(width, bitmap.width),
+            std::min(height, bitmap.height));
+}
+
+int _pcc_length(PccCandidate code) { return std::max(1, static_cast<int>(pcc::text_of(code_in(code)).size())); }
+
+int _pcc_decompose(PccCandidate code, std::uint16_t* codes, int capacity) {
+  const std::u16string text =
+      pcc::is_reject(code_in(code)) ? std::u16string{code_in(code)} : pcc::text_of(code_in(code));
+  const int count = std::min(capacity, static_cast<int>(text.size()));
+  std::copy_n(text.begin(), count, codes);
+  return count;
+}
+
+char16_t _pcc_int_2_U(PccCandidate code) { return pcc::is_reject(code_in(code)) ? u'\0' : code_in(code); }
+
+std::uint16_t _pcc_U_2_int(char16_t character) { return pcc::is_reject(character) ? pcc::no_code : character; }
+
+std::uint16_t _pcc_compose(const std::uint16_t* codes, int count) {
+  return pcc::code_of(std::u16string(codes, codes + count));
+}
+
+}  // namespace zelk

@@ -1,0 +1,129 @@
+#include "host/pcc/verdict.h"
+
+#include <algorithm>
+#include <array>
+
+#include "host/language/alphabets.h"
+#include "host/language/character_classes.h"
+#include "host/pcc/codes.h"
+
+namespace zelk::pcc {
+
+namespace {
+
+constexpr double certain_probability = 0.995;  // the errors above it are rarer than 1 in 1,000
+constexpr double plausible_probability = 0.002;
+constexpr int worst_usable_score = 99;
+
+struct ScorePoint {
+  double probability;
+  int score;
+};
+
+// The scale that the engine's thresholds assume.
+constexpr ScorePoint score_curve[] = {{1, 0},      {0.9999, 5}, {0.999, 14},
+                                      {0.997, 21}, {0.99, 39},  {0.91, 70},
+                                      {0.5, 91},   {0.05, 97},  {0, worst_usable_score}};
+
+int score_of(double probability) {
+  const ScorePoint* lower = score_curve + 1;
+  while (probability < lower->probability) ++lower;
+  const ScorePoint& upper = lower[-1];
+  const double share = (upper.probability - probability) / (upper.probability - lower->probability);
+  return upper.score + static_cast<int>(share * (lower->score - upper.score));
+}
+
+constexpr PccCandidate candidate(char16_t code, int score) { return static_cast<PccCandidate>(score) << 16 | code; }
+constexpr PccCandidate unused = candidate(no_code, pcc_unused_score);
+
+// exp(-deficit), from a table, because the library's last digit differs between machines.
+double odds_of(int deficit) {
+  constexpr int step = activation_unit / 16;
+  static constexpr auto table = [] {
+    constexpr double one_step_down = 0.9394130628134758;
+    std::array<double, 1024> odds{1};
+    for (std::size_t i = 1; i < odds.size(); ++i) odds[i] = odds[i - 1] * one_step_down;
+    return odds;
+  }();
+  return table[std::min<std::size_t>(deficit / step, table.size() - 1)];
+}
+
+int index_of(std::span<const CharacterClass> classes, char16_t code) {
+  const auto found = std::ranges::find(classes, code, &CharacterClass::code);
+  return found == classes.end() ? never_answered : static_cast<int>(found - classes.begin());
+}
+
+}  // namespace
+
+Admission admit(std::span<const CharacterClass> classes, const LanguageSet& languages) {
+  Admission admission;
+  for (const CharacterClass& entry : classes) {
+    const char16_t base = U2I(entry.code).base;
+    if (languages.empty() || is_reject(entry.code) || in_alphabet(languages, entry.code))
+      admission.push_back(static_cast<int>(admission.size()));
+    else
+      admission.push_back(in_alphabet(languages, base) ? index_of(classes, base) : never_answered);
+  }
+  return admission;
+}
+
+Verdict::Verdict(const Model& model, const Admission& admission, const Features& features)
+    : classes_(model.classes), of_class_(classes_.size()), of_shape_(classes_.size()) {
+  std::array<std::int16_t, widest_layer> outputs;
+  const std::span logits(outputs.data(), classes_.size());
+  run_network(model.layers, features, logits);
+
+  // A character that is not admitted keeps its share, so that a second-best reading of it does not look sure.
+  const int highest = std::ranges::max(logits);
+  double total = 0;
+  for (std::size_t index = 0; index < logits.size(); ++index) {
+    const double odds = odds_of(highest - logits[index]);
+    total += odds;
+    if (admission[index] != never_answered) of_class_[admission[index]] += odds;
+  }
+  for (std::size_t index = 0; index < logits.size(); ++index)
+    of_shape_[classes_[index].shape] += of_class_[index] *= 1 / total;
+}
+
+int Verdict::likeliest_of_shape(int shape) const {
+  int best = shape;
+  for (int index = shape; index < std::ssize(classes_); ++index)
+    if (classes_[index].shape == shape && of_class_[index] > of_class_[best]) best = index;
+  return best;
+}
+
+bool Verdict::has_twin(int index) const {
+  return std::ranges::count(classes_, classes_[index].shape, &CharacterClass::shape) > 1;
+}
+
+// The first score says how sure the shape is: that an o may also be an O does not make it a poor o.
+PccAnswer Verdict::best() const {
+  const auto shape = static_cast<int>(std::ranges::max_element(of_shape_) - of_shape_.begin());
+  const int first = likeliest_of_shape(shape);
+  const char16_t code = classes_[first].code;
+  int score = std::min(score_of(of_shape_[shape]), worst_usable_score - 2);
+  PccAnswer answer{.flags = code == fragment_code,
+                   .candidates = {candidate(code, score), unused, unused},
+                   .certain = of_class_[first] >= certain_probability && !is_reject(code) && !has_twin(first)};
+
+  std::vector<int> others;
+  for (int index = 0; index < std::ssize(classes_); ++index)
+    if (of_class_[index] >= plausible_probability && index != first && !is_reject(classes_[index].code))
+      others.push_back(index);
+  std::ranges::sort(others, {}, [&](int index) { return std::pair(-of_class_[index], index); });
+  for (int rank = 1; rank < std::ssize(answer.candidates) && rank <= std::ssize(others); ++rank) {
+    const int index = others[rank - 1];
+    score = std::clamp(score_of(of_class_[index]), score + 1, worst_usable_score - 2 + rank);
+    answer.candidates[rank] = candidate(classes_[index].code, score);
+  }
+  return answer;
+}
+
+PccAnswer Verdict::rating_of(char16_t code) const {
+  const int index = index_of(classes_, code);
+  const bool is_plausible = index != never_answered && of_class_[index] >= plausible_probability;
+  const int score = is_plausible ? score_of(of_shape_[classes_[index].shape]) : pcc_unused_score;
+  return {.candidates = {candidate(code, score), unused, unused}};
+}
+
+}  // namespace zelk::pcc

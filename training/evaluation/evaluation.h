@@ -1,0 +1,41 @@
+// Measures the trained classifiers on font families that none of them has seen.
+#pragma once
+
+#include <iosfwd>
+#include <map>
+#include <string>
+#include <string_view>
+
+#include "training/corpus/glyph_sampler.h"
+
+namespace zelk::training {
+
+struct Evaluation {
+  std::string data_folder = "data";
+  int samples = 40'000;  // glyphs; a quarter as many of each kind of reject
+  float severity = 1;
+
+  // The held-out faces, degraded but not redrawn.
+  SamplerOptions held_out() const;
+};
+
+// Counts answers against the truth, with same-shape twins merged. An empty answer is a reject.
+class Confusions {
+ public:
+  // Returns whether the answer was right.
+  bool add(std::u16string_view truth, std::u16string_view answer);
+
+  double percent_right() const;
+  // Such as "e→c 12, h→b 7".
+  std::string commonest(int count) const;
+
+ private:
+  int total_ = 0;
+  int right_ = 0;
+  std::map<std::string, int> mistakes_;
+};
+
+// One section of the report for each classifier. They throw when its data cannot be loaded.
+void evaluate_pcc(const Evaluation& evaluation, std::ostream& report);
+
+}  // namespace zelk::training

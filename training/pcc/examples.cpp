@@ -1,0 +1,117 @@
+#include "training/pcc/examples.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <stdexcept>
+
+#include "host/pcc/codes.h"
+
+namespace zelk::training {
+
+namespace {
+
+template <class Value>
+struct Share {
+  Value value;
+  float share;
+};
+
+constexpr Share<SampleKind> kind_shares[] = {{SampleKind::touching_pair, 0.09f},
+                                             {SampleKind::loose_pair, 0.045f},
+                                             {SampleKind::fragment, 0.065f},
+                                             {SampleKind::dirt, 0.015f},
+                                             {SampleKind::glyph, 0.785f}};
+
+constexpr Share<SublineQuality> quality_shares[] = {{SublineQuality::unknown, 0.2f},
+                                                    {SublineQuality::sloppy, 0.22f},
+                                                    {SublineQuality::wrong, 0.08f},
+                                                    {SublineQuality::good, 0.5f}};
+
+constexpr float superscript_share = 0.05f;  // of figures
+
+template <class Value, std::size_t count>
+Value draw(const Share<Value> (&shares)[count], Random& random) {
+  float ticket = random.uniform();
+  for (const auto& [value, share] : shares)
+    if ((ticket -= share) < 0) return value;
+  return shares[count - 1].value;
+}
+
+char16_t code_for(const GlyphSample& sample) {
+  switch (sample.kind) {
+    case SampleKind::glyph:
+      return pcc::code_of(sample.text);
+    case SampleKind::fragment:
+      return pcc::fragment_code;
+    case SampleKind::dirt:
+      return pcc::dirt_code;
+    default:
+      return pcc::several_characters_code;
+  }
+}
+
+// Puts the sample on a line of larger type, with its top at the cap line, as a footnote mark stands.
+void raise_to_superscript(SampleSublines& lines, Random& random) {
+  const float enlargement = random.uniform(1.3f, 1.8f);
+  const auto lowered = [&](int row) { return lines.cap_line + static_cast<int>((row - lines.cap_line) * enlargement); };
+  lines = {lines.cap_line, lowered(lines.x_line), lowered(lines.baseline), lowered(lines.descender_line)};
+}
+
+}  // namespace
+
+std::vector<pcc::CharacterClass> pcc_classes() {
+  std::vector<pcc::CharacterClass> classes{
+      {pcc::several_characters_code, 0}, {pcc::fragment_code, 0}, {pcc::dirt_code, 0}};
+  std::map<std::u16string, std::uint16_t> shapes;
+  for (const WeightedText& entry : western_alphabet()) {
+    const auto shape = shapes.emplace(shape_twin(entry.text), classes.size()).first;
+    classes.push_back({pcc::code_of(entry.text), shape->second});
+  }
+  return classes;
+}
+
+pcc::LinePosition line_position(const GlyphSample& sample, SublineQuality quality, Random& random) {
+  if (quality == SublineQuality::unknown) return {};
+  float baseline = sample.sublines.baseline;
+  float x_height = baseline - sample.sublines.x_line;
+  float cap_height = baseline - sample.sublines.cap_line;
+  const float error = quality == SublineQuality::good ? 0.035f : 0.1f;
+  baseline += x_height * random.normal(error);
+  x_height *= 1 + random.normal(error);
+  // Cap lines are mostly found from ascenders, which are taller.
+  cap_height *= 1.03f + random.normal(1.3f * error);
+  if (quality == SublineQuality::wrong) {
+    // Capitals were taken for small letters or the other way round, or the line belongs to other type.
+    const float scale = random.log_uniform(0.55f, 1.7f);
+    if (random.chance(0.4f)) baseline += x_height * random.normal(0.4f);
+    x_height *= scale;
+    cap_height *= scale;
+  }
+  const auto whole = [](float pixels) { return static_cast<int>(std::lround(pixels)); };
+  return {whole(cap_height), whole(x_height), whole(baseline)};
+}
+
+PccAnswer ask_pcc(const Bitmap& ink, const pcc::LinePosition& line) {
+  const PackedBitmap packed = pack(ink);
+  _pcc_set_bitmap(0, 0, packed.bytes.data(), ink.width, ink.height, packed.bytes_per_line);
+  _pcc_set_sublines(line.cap_height, line.x_height, line.baseline, line.baseline - line.x_height);
+  const PccAnswer* answer = _pcc_classify_bitmap1(0);
+  if (!answer) throw std::runtime_error("PCC gives no answer");
+  return *answer;
+}
+
+PccExamples::PccExamples(std::uint64_t seed) : seed_(seed), sampler_({.seed = seed}) {}
+
+PccExample PccExamples::example(std::uint64_t index) const {
+  Random random(~seed_, index);
+  GlyphSample sample = sampler_.sample(index, draw(kind_shares, random));
+  const char16_t code = code_for(sample);
+  if (code >= u'0' && code <= u'9' && random.chance(superscript_share)) raise_to_superscript(sample.sublines, random);
+  const PackedBitmap packed = pack(sample.ink);
+  const pcc::GlyphBitmap bitmap{packed.bytes.data(), sample.ink.width, sample.ink.height, packed.bytes_per_line};
+  return {pcc::extract_features(bitmap, line_position(sample, draw(quality_shares, random), random)),
+          static_cast<int>(std::ranges::find(classes_, code, &pcc::CharacterClass::code) - classes_.begin())};
+}
+
+}  // namespace zelk::training

@@ -1,0 +1,126 @@
+#include "training/pcc/perceptron.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "host/pcc/vectorised.h"
+
+namespace zelk::training {
+
+namespace {
+
+constexpr float mean_memory = 0.9f;
+constexpr float square_memory = 0.995f;
+constexpr float weight_decay = 0.03f;
+constexpr float negligible = 1e-15f;  // keeps idle weights away from the slow denormal numbers
+
+ZELK_VECTORISED void descend(float* __restrict values, const float* __restrict gradients, float* __restrict means,
+                             float* __restrict mean_squares, std::size_t count, float rate, float decay) {
+  for (std::size_t i = 0; i < count; ++i) {
+    const float gradient = gradients[i] + negligible;
+    means[i] = mean_memory * means[i] + (1 - mean_memory) * gradient;
+    mean_squares[i] = square_memory * mean_squares[i] + (1 - square_memory) * gradient * gradient;
+    values[i] -= rate * means[i] / (std::sqrt(mean_squares[i]) + 1e-7f) + decay * values[i];
+  }
+}
+
+constexpr Matrix DenseLayer::*parts[] = {&DenseLayer::weights, &DenseLayer::biases};
+
+}  // namespace
+
+Perceptron random_perceptron(std::span<const int> widths, Random& random) {
+  Perceptron layers;
+  for (std::size_t i = 1; i < widths.size(); ++i) {
+    layers.push_back({Matrix(widths[i - 1], widths[i]), Matrix(1, widths[i])});
+    for (float& weight : layers.back().weights.values) weight = random.normal(std::sqrt(2.f / widths[i - 1]));
+  }
+  return layers;
+}
+
+Learner::Learner(Perceptron start, int class_count, int batch_size)
+    : class_count_(class_count), layers_(std::move(start)) {
+  activations_.emplace_back(batch_size, layers_.front().weights.rows);
+  for (const DenseLayer& layer : layers_) {
+    const int outputs = layer.weights.columns;
+    gradients_.push_back({Matrix(layer.weights.rows, outputs), Matrix(1, outputs)});
+    activations_.emplace_back(batch_size, outputs);
+    errors_.emplace_back(batch_size, outputs);
+  }
+  means_ = mean_squares_ = gradients_;
+}
+
+void Learner::forward() {
+  for (std::size_t layer = 0; layer < layers_.size(); ++layer) {
+    Matrix& outputs = activations_[layer + 1];
+    multiply(activations_[layer], layers_[layer].weights, outputs);
+    const float* biases = layers_[layer].biases.row(0);
+    const float lowest = layer + 1 < layers_.size() ? 0 : -HUGE_VALF;
+    for (int example = 0; example < outputs.rows; ++example) {
+      float* row = outputs.row(example);
+      for (int i = 0; i < outputs.columns; ++i) row[i] = std::max(row[i] + biases[i], lowest);
+    }
+  }
+}
+
+float Learner::output_errors(std::span<const int> labels) {
+  constexpr float hopeless = -20;
+  float loss = 0;
+  for (int example = 0; example < std::ssize(labels); ++example) {
+    const std::span logits(activations_.back().row(example), class_count_);
+    const std::span errors(errors_.back().row(example), class_count_);
+    const float highest = std::ranges::max(logits);
+    float total = 0;
+    for (int i = 0; i < class_count_; ++i)
+      total += errors[i] = logits[i] - highest < hopeless ? 0 : std::exp(logits[i] - highest);
+    loss += std::log(total) + highest - logits[labels[example]];
+    errors[labels[example]] -= total;
+    for (float& error : errors) error *= 1 / (total * labels.size());
+  }
+  return loss / labels.size();
+}
+
+void Learner::backward(std::size_t layer) {
+  const Matrix& errors = errors_[layer];
+  multiply_first_transposed(activations_[layer], errors, gradients_[layer].weights);
+  std::vector<float>& of_biases = gradients_[layer].biases.values;
+  std::ranges::fill(of_biases, 0.f);
+  for (int example = 0; example < errors.rows; ++example)
+    std::transform(of_biases.begin(), of_biases.end(), errors.row(example), of_biases.begin(), std::plus{});
+  if (layer == 0) return;
+  Matrix& earlier = errors_[layer - 1];
+  multiply_second_transposed(errors, layers_[layer].weights, earlier);
+  const std::vector<float>& passed = activations_[layer].values;
+  for (std::size_t i = 0; i < passed.size(); ++i) earlier.values[i] *= static_cast<float>(passed[i] > 0);
+}
+
+float Learner::step(std::span<const int> labels, float learning_rate) {
+  forward();
+  const float loss = output_errors(labels);
+  ++steps_;
+  const float rate =
+      learning_rate * std::sqrt(1 - std::pow(square_memory, steps_)) / (1 - std::pow(mean_memory, steps_));
+  for (std::size_t layer = layers_.size(); layer-- > 0;) {
+    backward(layer);
+    for (const auto part : parts) {
+      std::vector<float>& values = (layers_[layer].*part).values;
+      descend(values.data(), (gradients_[layer].*part).row(0), (means_[layer].*part).row(0),
+              (mean_squares_[layer].*part).row(0), values.size(), rate, learning_rate * weight_decay);
+    }
+  }
+  return loss;
+}
+
+void Learner::average(std::span<Learner> learners) {
+  Perceptron& mean = learners.front().layers_;
+  for (std::size_t layer = 0; layer < mean.size(); ++layer) {
+    for (const auto part : parts) {
+      std::vector<float>& sums = (mean[layer].*part).values;
+      for (const Learner& other : learners.subspan(1))
+        std::ranges::transform(sums, (other.layers_[layer].*part).values, sums.begin(), std::plus{});
+      for (float& sum : sums) sum /= learners.size();
+    }
+  }
+  for (Learner& other : learners.subspan(1)) other.layers_ = mean;
+}
+
+}  // namespace zelk::training

@@ -1,0 +1,51 @@
+// A multi-layer perceptron in floating point, and the gradient descent that trains it.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "training/corpus/random.h"
+#include "training/pcc/matrix.h"
+
+namespace zelk::training {
+
+struct DenseLayer {
+  Matrix weights;  // a row for each input
+  Matrix biases;   // one row
+};
+
+using Perceptron = std::vector<DenseLayer>;
+
+// `widths` runs from the inputs to the outputs; all are multiples of `matrix_block`.
+Perceptron random_perceptron(std::span<const int> widths, Random& random);
+
+// Adam with weight decay, on the cross-entropy of a softmax over the first `class_count` outputs.
+class Learner {
+ public:
+  Learner(Perceptron start, int class_count, int batch_size);
+
+  // A row for each example, to be filled before each step.
+  Matrix& inputs() { return activations_.front(); }
+  // Returns the batch's mean loss.
+  float step(std::span<const int> labels, float learning_rate);
+
+  // Gives every learner the mean of their weights.
+  static void average(std::span<Learner> learners);
+  const Perceptron& perceptron() const { return layers_; }
+
+ private:
+  void forward();
+  float output_errors(std::span<const int> labels);
+  void backward(std::size_t layer);
+
+  int class_count_;
+  Perceptron layers_;
+  Perceptron gradients_;
+  Perceptron means_;
+  Perceptron mean_squares_;
+  std::vector<Matrix> activations_;  // the inputs, then each layer's outputs
+  std::vector<Matrix> errors_;       // of each layer's outputs
+  int steps_ = 0;
+};
+
+}  // namespace zelk::training

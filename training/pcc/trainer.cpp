@@ -1,0 +1,150 @@
+// Several learners descend side by side, each on its own examples, and pool their weights after every round.
+
+#include "training/pcc/trainer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "host/base/data_file.h"
+#include "training/corpus/parallel.h"
+#include "training/pcc/examples.h"
+#include "training/pcc/perceptron.h"
+
+namespace zelk::training {
+
+namespace {
+
+constexpr int hidden_widths[] = {512, 256, 256};
+constexpr int batch_size = 256;
+constexpr int steps_per_round = 16;
+constexpr float highest_learning_rate = 0.002f;
+constexpr int warm_up_rounds = 20;
+
+// Drawing an example costs more than learning from it, so each is kept for a while and used a few times.
+constexpr int fresh_per_step = batch_size / 4;
+constexpr std::size_t first_pool_size = 20'000;
+constexpr std::size_t largest_pool_size = 400'000;
+
+// Features are centred for learning; the first layer's biases take that over afterwards.
+constexpr float feature_centre = 0.2f;
+
+int rounded_up(int value, int multiple) { return (value + multiple - 1) / multiple * multiple; }
+
+class ExamplePool {
+ public:
+  ExamplePool(const PccExamples& examples, std::uint64_t seed, std::uint64_t number)
+      : examples_(examples), first_index_(number << 40), random_(seed, number) {
+    pool_.reserve(largest_pool_size);
+  }
+
+  void fill_batch(Matrix& inputs, std::span<int> labels) {
+    for (int count = pool_.empty() ? first_pool_size : fresh_per_step; count > 0; --count) draw_fresh();
+    for (int row = 0; row < inputs.rows; ++row) {
+      const PccExample& example = random_.pick(pool_);
+      labels[row] = example.label;
+      std::ranges::transform(example.features, inputs.row(row),
+                             [](float feature) { return feature / pcc::activation_unit - feature_centre; });
+    }
+  }
+
+ private:
+  void draw_fresh() {
+    if (pool_.size() < largest_pool_size) pool_.emplace_back();
+    pool_[drawn_ % largest_pool_size] = examples_.example(first_index_ + drawn_);
+    ++drawn_;
+  }
+
+  const PccExamples& examples_;
+  std::uint64_t first_index_;
+  std::uint64_t drawn_ = 0;
+  Random random_;
+  std::vector<PccExample> pool_;
+};
+
+float learning_rate(int round, int rounds) {
+  const float rise = (round + 1.f) / warm_up_rounds;
+  const float fall = 1 - static_cast<float>(round) / rounds;
+  return highest_learning_rate * std::min(rise, fall);
+}
+
+float learn_round(Learner& learner, ExamplePool& pool, float rate) {
+  std::vector<int> labels(batch_size);
+  float loss = 0;
+  for (int step = 0; step < steps_per_round; ++step) {
+    pool.fill_batch(learner.inputs(), labels);
+    loss += learner.step(labels, rate);
+  }
+  return loss / steps_per_round;
+}
+
+pcc::Layer quantise(const DenseLayer& dense, int outputs, float input_centre) {
+  const Matrix& weights = dense.weights;
+  pcc::Layer layer;
+  layer.inputs = weights.rows;
+  layer.outputs = outputs;
+  for (int output = 0; output < outputs; ++output) {
+    float largest = 1e-6f;
+    for (int input = 0; input < weights.rows; ++input)
+      largest = std::max(largest, std::abs(weights.row(input)[output]));
+    const float step = largest / 127;
+    float bias = dense.biases.values[output];
+    for (int input = 0; input < weights.rows; ++input) {
+      layer.weights.push_back(static_cast<std::int8_t>(std::lround(weights.row(input)[output] / step)));
+      bias -= input_centre * layer.weights.back() * step;
+    }
+    layer.scales.push_back(std::lround(std::ldexp(step, pcc::scale_bits)));
+    layer.biases.push_back(std::lround(bias * pcc::activation_unit));
+  }
+  return layer;
+}
+
+}  // namespace
+
+pcc::Model train_pcc(const PccTraining& training) {
+  pcc::Model model{pcc_classes(), {}};
+  const auto class_count = static_cast<int>(model.classes.size());
+  std::vector<int> widths{pcc::feature_count};
+  widths.insert(widths.end(), std::begin(hidden_widths), std::end(hidden_widths));
+  widths.push_back(rounded_up(class_count, matrix_block));
+
+  Random random(training.seed);
+  std::vector learners(training.learners, Learner(random_perceptron(widths, random), class_count, batch_size));
+  const PccExamples examples(training.seed);
+  std::vector<ExamplePool> pools;
+  for (int number = 1; number <= training.learners; ++number) pools.emplace_back(examples, training.seed, number);
+
+  std::vector<float> losses(learners.size());
+  for (int round = 0; round < training.rounds; ++round) {
+    parallel_for(learners.size(), training.learners, [&](std::size_t index) {
+      losses[index] = learn_round(learners[index], pools[index], learning_rate(round, training.rounds));
+    });
+    Learner::average(learners);
+    training.progress(round + 1, losses.front());
+  }
+
+  const Perceptron& trained = learners.front().perceptron();
+  for (const DenseLayer& dense : trained) {
+    const int outputs = &dense == &trained.back() ? rounded_up(class_count, pcc::rows_at_once) : dense.weights.columns;
+    model.layers.push_back(quantise(dense, outputs, &dense == &trained.front() ? feature_centre : 0));
+  }
+  return model;
+}
+
+std::vector<std::uint8_t> serialise(const pcc::Model& model) {
+  DataWriter file;
+  file.write_text(pcc::model_signature);
+  file.write<std::uint16_t>(model.classes.size());
+  file.write_all(model.classes);
+  file.write<std::uint16_t>(model.layers.size());
+  for (const pcc::Layer& layer : model.layers) {
+    file.write<std::uint16_t>(layer.inputs);
+    file.write<std::uint16_t>(layer.outputs);
+    file.write_all(layer.scales);
+    file.write_all(layer.biases);
+    file.write_all(layer.weights);
+  }
+  file.write(pcc::model_checksum(file.bytes()));
+  return file.bytes();
+}
+
+}  // namespace zelk::training

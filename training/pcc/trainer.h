@@ -1,0 +1,24 @@
+// Trains PCC from the glyph corpus.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "host/pcc/model.h"
+
+namespace zelk::training {
+
+struct PccTraining {
+  int rounds = 6000;  // in each, every learner sees 4,096 examples
+  int learners = 3;   // one thread each; the result depends on their number
+  std::uint64_t seed = 1;
+  std::function<void(int round, float loss)> progress = [](int, float) {};
+};
+
+pcc::Model train_pcc(const PccTraining& training);
+
+// The contents of the model's file.
+std::vector<std::uint8_t> serialise(const pcc::Model& model);
+
+}  // namespace zelk::training
