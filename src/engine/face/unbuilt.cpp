@@ -1,7 +1,12 @@
 // Stand-ins for the steps that are not built yet, each giving a neutral answer. A definition leaves
 // this file when its folder gets the real one.
 
+#include "engine/geometry/outline/region_nodes.h"
+#include "engine/geometry/outline/vertex_polygon.h"
+
 namespace zelk {
+
+std::unique_ptr<POLY_BASE> copy_region(const POLY_BASE&) { return std::make_unique<POLY_VECT>(); }
 
 // --- model
 
