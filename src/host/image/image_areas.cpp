@@ -58,11 +58,16 @@ int merged_pixel(const CImage& source, Cover columns, Cover rows, Stretch stretc
   return value;
 }
 
+void colours_to_greys(const std::uint8_t* in, std::uint8_t* out, int count) {
+  for (int x = 0; x < count; ++x, in += 3) out[x] = RGB8{in[0], in[1], in[2]}.grey();
+}
+
 void convert_row(const CImage& source, int y, const tagRECT& area, const Palette& palette, CImage& target) {
   const std::uint8_t* in = source.row(y);
   std::uint8_t* out = target.row(y - area.top);
   const int source_depth = source.bits_per_pixel();
   const int depth = target.bits_per_pixel();
+  if (source_depth == 24 && depth == 8) return colours_to_greys(in + 3 * area.left, out, area.width());
   for (int from = area.left, x = 0; from < area.right; ++from, ++x) {
     const RGB8 colour = source_depth == 24  ? RGB8{in[3 * from], in[3 * from + 1], in[3 * from + 2]}
                         : source_depth == 8 ? palette[in[from]]
@@ -130,6 +135,7 @@ bool CImage::RotateImageArea(const CImage& source, const tagRECT* area, IMG_ROTA
 }
 
 bool CImage::ConvertImageArea(const CImage& source, int bits_per_pixel, const tagRECT* area) {
+  if (source.bits_per_pixel() == bits_per_pixel && !source.IsPalette()) return GetImageArea(source, area);
   const tagRECT rect = source.clipped(area);
   CImage converted(size_of(rect), source.resolution(), bits_per_pixel);
   if (converted.empty()) return false;

@@ -26,6 +26,7 @@ class ImageFile {
 
   // Page `index`, from 0, as a bilevel, grey or colour image without a palette; transparency lies on white. Throws
   // ImageFileError when the page is truncated, damaged or too large; the file's other pages may still be sound.
+  // The resolution is the file's tag, 0 when it has none.
   CImage read_page(int index) const;
 
  private:

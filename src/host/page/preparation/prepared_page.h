@@ -5,29 +5,9 @@
 #include <optional>
 
 #include "host/image/image.h"
+#include "host/image/resample.h"
 
 namespace zelk {
-
-struct PagePoint {
-  double x = 0;
-  double y = 0;
-};
-
-// An affine map between two images, in pixel-corner coordinates.
-struct PageTransform {
-  double xx = 1, xy = 0, dx = 0;
-  double yx = 0, yy = 1, dy = 0;
-
-  PagePoint operator()(PagePoint point) const {
-    return {xx * point.x + xy * point.y + dx, yx * point.x + yy * point.y + dy};
-  }
-  // The upright rectangle round the image of `rect`.
-  tagRECT operator()(const tagRECT& rect) const;
-
-  PageTransform inverse() const;
-  // This map followed by `next`.
-  PageTransform then(const PageTransform& next) const;
-};
 
 struct PreparedPage {
   CImage bilevel;    // 1 is ink; its resolution is the page's
@@ -45,8 +25,8 @@ struct PreparationOptions {
   bool keep_colour = true;  // otherwise `shaded` is grey, which is quicker
 };
 
-// `input` is any non-empty image. Its own resolution counts only where the page has too little text to judge by, and
-// for the shape of its pixels.
+// `input` is any non-empty image. Its own resolution gives the shape of its pixels; beyond that it is believed only of
+// a bilevel scan whose text agrees with it, and of a page with too little text to judge by.
 PreparedPage prepare_page(const CImage& input, const PreparationOptions& options = {});
 
 }  // namespace zelk

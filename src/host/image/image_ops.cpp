@@ -1,0 +1,127 @@
+#include "host/image/image_ops.h"
+
+#include <algorithm>
+#include <functional>
+#include <numeric>
+
+#include "host/image/runs.h"
+
+namespace zelk {
+namespace {
+
+template <typename Operation>
+bool combine(CImage& target, const CImage& other, Operation operation) {
+  if (target.size() != other.size() || target.bits_per_pixel() != other.bits_per_pixel()) return false;
+  const int bytes = (target.width() * target.bits_per_pixel() + 7) / 8;
+  for (int y = 0; y < target.height(); ++y) {
+    std::transform(target.row(y), target.row(y) + bytes, other.row(y), target.row(y), operation);
+  }
+  return true;
+}
+
+template <typename Visit>
+void for_each_run(const CImage& image, const tagRECT& area, Visit visit) {
+  std::vector<PixelRun> runs;
+  for (int y = area.top; y < area.bottom; ++y) {
+    runs.clear();
+    append_runs(image.row(y), area.left, area.right, true, runs);
+    for (const PixelRun& run : runs) visit(y, run);
+  }
+}
+
+// Eight rows of eight pixels, the first row in the high byte.
+std::uint64_t transposed_block(std::uint64_t block) {
+  const auto exchange = [&](int distance, std::uint64_t mask) {
+    const std::uint64_t difference = (block ^ block >> distance) & mask;
+    block ^= difference ^ difference << distance;
+  };
+  exchange(7, 0x00AA00AA00AA00AA);
+  exchange(14, 0x0000CCCC0000CCCC);
+  exchange(28, 0x00000000F0F0F0F0);
+  return block;
+}
+
+}  // namespace
+
+PixelCounts ImageHistogram(const CImage& image, const tagRECT* area) {
+  const tagRECT rect = image.clipped(area);
+  PixelCounts counts{};
+  if (image.bits_per_pixel() == 1) {
+    for_each_run(image, rect, [&](int, const PixelRun& run) { counts[1] += run.length(); });
+    counts[0] = static_cast<std::uint32_t>(rect.area()) - counts[1];
+  } else if (image.bits_per_pixel() == 8) {
+    for (int y = rect.top; y < rect.bottom; ++y) {
+      const std::uint8_t* row = image.row(y);
+      for (int x = rect.left; x < rect.right; ++x) ++counts[row[x]];
+    }
+  } else if (CImage grey; grey.ConvertImageArea(image, 8, area)) {
+    counts = ImageHistogram(grey);
+  }
+  return counts;
+}
+
+int level_fractile(const PixelCounts& counts, double fraction) {
+  double remaining = fraction * std::accumulate(counts.begin(), counts.end(), 0.0);
+  int level = 0;
+  while (level < 255 && (remaining -= counts[level]) > 0) ++level;
+  return level;
+}
+
+std::vector<int> ImageProfileH(const CImage& image) {
+  std::vector<int> profile(image.width());
+  for_each_run(image, image.bounds(), [&](int, const PixelRun& run) {
+    for (int x = run.start; x < run.end; ++x) ++profile[x];
+  });
+  return profile;
+}
+
+bool AndImgs(CImage& target, const CImage& other) { return combine(target, other, std::bit_and<std::uint8_t>()); }
+bool OrImgs(CImage& target, const CImage& other) { return combine(target, other, std::bit_or<std::uint8_t>()); }
+bool XorImgs(CImage& target, const CImage& other) { return combine(target, other, std::bit_xor<std::uint8_t>()); }
+
+CImage ImageCutThreshold(const CImage& grey, int threshold) {
+  // Multiplying by this gathers the low bits of eight bytes in the high byte, the first byte's uppermost.
+  constexpr std::uint64_t gather = 0x8040201008040201;
+  const int width = grey.width();
+  CImage bilevel(grey.size(), grey.resolution(), 1);
+  std::vector<std::uint8_t> row_flags(width + 7);
+  std::uint8_t* const dark = row_flags.data();
+  for (int y = 0; y < grey.height(); ++y) {
+    const std::uint8_t* in = grey.row(y);
+    for (int x = 0; x < width; ++x) dark[x] = in[x] < threshold;
+    std::uint8_t* out = bilevel.row(y);
+    for (const std::uint8_t* group = dark; group < dark + width; group += 8) {
+      std::uint64_t flags = 0;
+      for (int i = 0; i < 8; ++i) flags |= std::uint64_t{group[i]} << 8 * i;
+      *out++ = static_cast<std::uint8_t>(flags * gather >> 56);
+    }
+  }
+  return bilevel;
+}
+
+CImage ImgConvert1to8LUT(const CImage& bilevel, std::array<std::uint8_t, 2> levels) {
+  CImage grey(bilevel.size(), bilevel.resolution(), 8);
+  grey.FillRect(nullptr, levels[0]);
+  for_each_run(bilevel, bilevel.bounds(),
+               [&](int y, const PixelRun& run) { std::fill_n(grey.row(y) + run.start, run.length(), levels[1]); });
+  return grey;
+}
+
+CImage transposed(const CImage& bilevel) {
+  CImage result({bilevel.height(), bilevel.width()}, {bilevel.resolution().y, bilevel.resolution().x}, 1);
+  for (int top = 0; top < bilevel.height(); top += 8) {
+    const int rows = std::min(8, bilevel.height() - top);
+    for (int left = 0; left < bilevel.width(); left += 8) {
+      std::uint64_t block = 0;
+      for (int i = 0; i < rows; ++i) block |= std::uint64_t{bilevel.row(top + i)[left / 8]} << (56 - 8 * i);
+      if (block == 0) continue;
+      block = transposed_block(block);
+      for (int i = 0; i < std::min(8, bilevel.width() - left); ++i) {
+        result.row(left + i)[top / 8] = static_cast<std::uint8_t>(block >> (56 - 8 * i));
+      }
+    }
+  }
+  return result;
+}
+
+}  // namespace zelk

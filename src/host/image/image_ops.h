@@ -1,0 +1,40 @@
+// Counting, combining and thresholding whole images.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "host/image/image.h"
+
+namespace zelk {
+
+// By pixel value; a bilevel image fills only the first two, a colour image counts its greys.
+using PixelCounts = std::array<std::uint32_t, 256>;
+
+// All zero for an area outside the image.
+PixelCounts ImageHistogram(const CImage& image, const tagRECT* area = nullptr);
+
+// The least value that `fraction` of the counted pixels do not exceed.
+int level_fractile(const PixelCounts& counts, double fraction);
+
+// The number of set pixels in each column of a bilevel image.
+std::vector<int> ImageProfileH(const CImage& image);
+
+// `target` becomes `target` AND, OR or XOR `other`. False, changing nothing, unless size and depth agree.
+bool AndImgs(CImage& target, const CImage& other);
+bool OrImgs(CImage& target, const CImage& other);
+bool XorImgs(CImage& target, const CImage& other);
+
+inline void ImageInvert(CImage& image) { image.InvertRect(); }
+
+// A bilevel image whose ink is where the 8-bit image is below `threshold`.
+CImage ImageCutThreshold(const CImage& grey, int threshold);
+
+// An 8-bit image with `levels[0]` for clear and `levels[1]` for set pixels.
+CImage ImgConvert1to8LUT(const CImage& bilevel, std::array<std::uint8_t, 2> levels);
+
+// A bilevel image mirrored about its diagonal, so that columns can be treated as rows.
+CImage transposed(const CImage& bilevel);
+
+}  // namespace zelk

@@ -1,0 +1,125 @@
+#include "host/image/morphology.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "host/image/components.h"
+#include "host/image/leptonica.h"
+
+namespace zelk {
+namespace {
+
+using BrickFilter = Pix* (*)(Pix*, Pix*, l_int32, l_int32);
+using Combination = Pix* (*)(Pix*, Pix*, Pix*);
+
+void put_back(CImage& image, Pix& pix) { image.paste(0, 0, from_pix(pix), image.bounds()); }
+
+void filter_by_square(CImage& image, BrickFilter filter, int size) {
+  if (!image.empty()) put_back(image, *own(filter(nullptr, to_pix(image).get(), size, size)));
+}
+
+void filter_by_cross(CImage& image, BrickFilter filter, Combination combine) {
+  if (image.empty()) return;
+  const PixPtr source = to_pix(image);
+  const PixPtr across = own(filter(nullptr, source.get(), 3, 1));
+  const PixPtr down = own(filter(nullptr, source.get(), 1, 3));
+  put_back(image, *own(combine(nullptr, across.get(), down.get())));
+}
+
+int neighbourhood(const CImage& image, int x, int y) {
+  int bits = 0;
+  for (int place = 0; place < 9; ++place) bits |= (image.GetPixel(x + place % 3 - 1, y + place / 3 - 1) == 1) << place;
+  return bits;
+}
+
+// Widens the neighbourhood by steps that double: each pixel takes the extreme of the pixels a step to either side.
+template <typename Pick>
+CImage local_extreme(CImage image, int radius, Pick pick) {
+  const int width = image.width();
+  const int height = image.height();
+  const auto merge = [&](const std::uint8_t* a, const std::uint8_t* b, const std::uint8_t* c, std::uint8_t* out) {
+    for (int x = 0; x < width; ++x) out[x] = pick(pick(a[x], b[x]), c[x]);
+  };
+  CImage next(image.size(), image.resolution(), 8);
+  std::vector<std::uint8_t> padded(width + 2 * radius);
+  std::uint8_t* const line = padded.data() + radius;
+  for (int reach = 0; reach < radius;) {
+    const int step = std::min(2 * reach + 1, radius - reach);
+    for (int y = 0; y < height; ++y) {
+      merge(image.row(std::max(y - step, 0)), image.row(y), image.row(std::min(y + step, height - 1)), line);
+      std::fill_n(line - step, step, line[0]);
+      std::fill_n(line + width, step, line[width - 1]);
+      merge(line - step, line, line + step, next.row(y));
+    }
+    std::swap(image, next);
+    reach += step;
+  }
+  return image;
+}
+
+}  // namespace
+
+void ImgDilatation4(CImage& image) { filter_by_cross(image, pixDilateBrick, pixOr); }
+void ImgDilatation8(CImage& image) { filter_by_square(image, pixDilateBrick, 3); }
+void ImgErosion4(CImage& image) { filter_by_cross(image, pixErodeBrick, pixAnd); }
+void ImgErosion8(CImage& image) { filter_by_square(image, pixErodeBrick, 3); }
+void open_by_square(CImage& image, int size) { filter_by_square(image, pixOpenCompBrickDwa, size); }
+
+void CustomFilt9(CImage& image, const CImage& selector, std::span<const NeighbourhoodTable* const> tables) {
+  if (selector.empty()) return;
+  const CImage source = image;
+  for (int y = 0; y < image.height(); ++y) {
+    const std::uint8_t* choices = selector.row(y * selector.height() / image.height());
+    for (int x = 0; x < image.width(); ++x) {
+      const std::size_t choice = choices[x * selector.width() / image.width()];
+      if (choice < tables.size() && tables[choice])
+        image.SetPixel(x, y, (*tables[choice])[neighbourhood(source, x, y)]);
+    }
+  }
+}
+
+void despeckle(CImage& image, int strength) {
+  // At 300 dpi; the dot of a 7-point "i" covers about ten pixels.
+  constexpr std::array<double, 3> speck_areas{2, 4, 7};
+  const double scale = static_cast<double>(image.resolution().x) * image.resolution().y / (standard_dpi * standard_dpi);
+  const double largest = std::max(1.0, scale * speck_areas[std::clamp(strength, 1, 3) - 1]);
+  // Whichever value is ink, diagonal neighbours hold together, or a hairline would fall into specks.
+  for (int pass = 0; pass < 2; ++pass) {
+    Components(image).paint(image, false, [&](const Component& speck) { return speck.area <= largest; });
+    image.InvertRect();
+  }
+}
+
+CImage local_maximum(CImage grey, int radius) {
+  return local_extreme(std::move(grey), radius, [](std::uint8_t a, std::uint8_t b) { return a > b ? a : b; });
+}
+
+CImage local_minimum(CImage grey, int radius) {
+  return local_extreme(std::move(grey), radius, [](std::uint8_t a, std::uint8_t b) { return a < b ? a : b; });
+}
+
+CImage sharpened(const CImage& grey, double amount) {
+  const int width = grey.width();
+  const auto gain = static_cast<std::int16_t>(std::lround(16 * amount));
+  CImage result(grey.size(), grey.resolution(), 8);
+  std::vector<std::int16_t> padded(width + 2);
+  std::int16_t* const sums = padded.data() + 1;
+  for (int y = 0; y < grey.height(); ++y) {
+    const std::uint8_t* above = grey.row(std::max(y - 1, 0));
+    const std::uint8_t* row = grey.row(y);
+    const std::uint8_t* below = grey.row(std::min(y + 1, grey.height() - 1));
+    for (int x = 0; x < width; ++x) sums[x] = static_cast<std::int16_t>(above[x] + 2 * row[x] + below[x]);
+    sums[-1] = sums[0];
+    sums[width] = sums[width - 1];
+    std::uint8_t* out = result.row(y);
+    for (int x = 0; x < width; ++x) {
+      const auto excess = static_cast<std::int16_t>(16 * row[x] - sums[x - 1] - 2 * sums[x] - sums[x + 1]);
+      const auto level = static_cast<std::int16_t>(row[x] + ((gain * excess + 128) >> 8));
+      out[x] = static_cast<std::uint8_t>(level < 0 ? 0 : level > 255 ? 255 : level);
+    }
+  }
+  return result;
+}
+
+}  // namespace zelk

@@ -1,0 +1,169 @@
+#include "host/image/resample.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <vector>
+
+namespace zelk {
+namespace {
+
+constexpr int weight_bits = 12;
+constexpr int half_weight = 1 << (weight_bits - 1);
+
+double cubic(double distance) {
+  constexpr double crispness = -0.75;
+  const double d = std::abs(distance);
+  if (d < 1) return ((crispness + 2) * d - (crispness + 3)) * d * d + 1;
+  return d < 2 ? crispness * (((d - 5) * d + 8) * d - 4) : 0;
+}
+
+// For each target pixel along one axis, the weights of `taps` consecutive source pixels.
+struct Kernel {
+  Kernel(int source_length, int target_length) {
+    const double step = static_cast<double>(source_length) / target_length;
+    const double spread = std::max(step, 1.0);
+    taps = std::min(static_cast<int>(std::ceil(4 * spread)), source_length);
+    std::vector<double> exact(taps);
+    for (int i = 0; i < target_length; ++i) {
+      const double centre = (i + 0.5) * step - 0.5;
+      first.push_back(std::clamp(static_cast<int>(std::floor(centre - 2 * spread)) + 1, 0, source_length - taps));
+      for (int tap = 0; tap < taps; ++tap) exact[tap] = cubic((first.back() + tap - centre) / spread);
+      append_normalised(exact);
+    }
+  }
+
+  // Rounds the running sum, so that the weights add up exactly and flat areas stay flat.
+  void append_normalised(const std::vector<double>& exact) {
+    const double unit = (1 << weight_bits) / std::accumulate(exact.begin(), exact.end(), 0.0);
+    double sum = 0;
+    for (const double weight : exact) {
+      weights.push_back(static_cast<std::int16_t>(std::lround((sum + weight) * unit) - std::lround(sum * unit)));
+      sum += weight;
+    }
+  }
+
+  int taps = 0;
+  std::vector<int> first;
+  std::vector<std::int16_t> weights;
+};
+
+std::uint8_t to_level(int weighted_sum) {
+  const int level = weighted_sum >> weight_bits;
+  return static_cast<std::uint8_t>(level < 0 ? 0 : level > 255 ? 255 : level);
+}
+
+// `fixed_taps` lets the compiler unroll the usual case; 0 stands for any number.
+template <int fixed_taps>
+void scale_row(const std::uint8_t* in, std::uint8_t* out, const Kernel& kernel, int channels) {
+  const int taps = fixed_taps ? fixed_taps : kernel.taps;
+  const std::int16_t* weights = kernel.weights.data();
+  for (const int first : kernel.first) {
+    for (int channel = 0; channel < channels; ++channel) {
+      const std::uint8_t* source = in + first * channels + channel;
+      int sum = half_weight;
+      for (int tap = 0; tap < taps; ++tap) sum += weights[tap] * source[tap * channels];
+      *out++ = to_level(sum);
+    }
+    weights += taps;
+  }
+}
+
+CImage scale_rows(const CImage& image, int width) {
+  const Kernel kernel(image.width(), width);
+  const int channels = image.bits_per_pixel() / 8;
+  CImage result({width, image.height()}, image.resolution(), image.bits_per_pixel());
+  for (int y = 0; y < image.height(); ++y) {
+    if (kernel.taps == 4 && channels == 1) {
+      scale_row<4>(image.row(y), result.row(y), kernel, 1);
+    } else {
+      scale_row<0>(image.row(y), result.row(y), kernel, channels);
+    }
+  }
+  return result;
+}
+
+CImage scale_columns(const CImage& image, int height) {
+  const Kernel kernel(image.height(), height);
+  const int length = image.width() * image.bits_per_pixel() / 8;
+  CImage result({image.width(), height}, image.resolution(), image.bits_per_pixel());
+  std::vector<int> row_sums(length);
+  int* const sums = row_sums.data();
+  for (int y = 0; y < height; ++y) {
+    std::fill_n(sums, length, half_weight);
+    for (int tap = 0; tap < kernel.taps; ++tap) {
+      const std::int16_t weight = kernel.weights[y * kernel.taps + tap];
+      const std::uint8_t* in = image.row(kernel.first[y] + tap);
+      for (int i = 0; i < length; ++i) sums[i] += weight * std::int16_t{in[i]};
+    }
+    std::transform(sums, sums + length, result.row(y), to_level);
+  }
+  return result;
+}
+
+}  // namespace
+
+tagRECT PageTransform::operator()(const tagRECT& rect) const {
+  // Keeps a corner that lands on a whole pixel from spilling into the next by a rounding error.
+  constexpr double slack = 1e-6;
+  const PagePoint centre = (*this)(PagePoint{(rect.left + rect.right) / 2.0, (rect.top + rect.bottom) / 2.0});
+  const double half_width = (std::abs(xx) * rect.width() + std::abs(xy) * rect.height()) / 2 - slack;
+  const double half_height = (std::abs(yx) * rect.width() + std::abs(yy) * rect.height()) / 2 - slack;
+  return {static_cast<int>(std::floor(centre.x - half_width)), static_cast<int>(std::floor(centre.y - half_height)),
+          static_cast<int>(std::ceil(centre.x + half_width)), static_cast<int>(std::ceil(centre.y + half_height))};
+}
+
+PageTransform PageTransform::inverse() const {
+  const double determinant = xx * yy - xy * yx;
+  return {yy / determinant,  -xy / determinant, (xy * dy - yy * dx) / determinant,
+          -yx / determinant, xx / determinant,  (yx * dx - xx * dy) / determinant};
+}
+
+PageTransform PageTransform::then(const PageTransform& next) const {
+  const PagePoint origin = next(PagePoint{dx, dy});
+  return {next.xx * xx + next.xy * yx, next.xx * xy + next.xy * yy, origin.x,
+          next.yx * xx + next.yy * yx, next.yx * xy + next.yy * yy, origin.y};
+}
+
+CImage scale_smoothly(const CImage& image, ImageSize size) {
+  // Rows cost more per pixel than columns, so they are scaled while there are fewer of them.
+  if (size.height < image.height()) return scale_rows(scale_columns(image, size.height), size.width);
+  return scale_columns(scale_rows(image, size.width), size.height);
+}
+
+CImage warp(const CImage& image, ImageSize size, const PageTransform& to_source) {
+  constexpr int fraction_bits = 24;
+  const auto fixed = [](double value) { return std::llround(std::ldexp(value, fraction_bits)); };
+  const int channels = image.bits_per_pixel() / 8;
+  const int stride = image.bytes_per_line();
+  const int last_column = image.width() - 1;
+  const int last_row = image.height() - 1;
+  const std::uint8_t* const pixels = image.row(0);
+  const std::int64_t x_step = fixed(to_source.xx);
+  const std::int64_t y_step = fixed(to_source.yx);
+
+  CImage result(size, image.resolution(), image.bits_per_pixel());
+  result.nsW32_SetRect();
+  for (int row = 0; row < size.height; ++row) {
+    const PagePoint start = to_source(PagePoint{0.5, row + 0.5});
+    std::int64_t x = fixed(start.x - 0.5);
+    std::int64_t y = fixed(start.y - 0.5);
+    std::uint8_t* out = result.row(row);
+    for (int column = 0; column < size.width; ++column, x += x_step, y += y_step, out += channels) {
+      const std::int64_t left = x >> fraction_bits;
+      const std::int64_t top = y >> fraction_bits;
+      if (left < 0 || top < 0 || left >= last_column || top >= last_row) continue;
+      const auto across = static_cast<int>(x >> (fraction_bits - 8) & 255);
+      const auto down = static_cast<int>(y >> (fraction_bits - 8) & 255);
+      const std::uint8_t* in = pixels + top * stride + left * channels;
+      for (int channel = 0; channel < channels; ++channel, ++in) {
+        const int upper = in[0] * (256 - across) + in[channels] * across;
+        const int lower = in[stride] * (256 - across) + in[stride + channels] * across;
+        out[channel] = static_cast<std::uint8_t>((upper * (256 - down) + lower * down + (1 << 15)) >> 16);
+      }
+    }
+  }
+  return result;
+}
+
+}  // namespace zelk

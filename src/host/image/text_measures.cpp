@@ -1,0 +1,239 @@
+#include "host/image/text_measures.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+namespace zelk {
+namespace {
+
+constexpr int least_mark_size = 3;
+constexpr int least_letter_size = 5;
+constexpr int band_height = 64;
+
+// Gaps between the letters of a word, in letter heights.
+constexpr double letter_gap = 0.5;
+constexpr double tight_gap = 0.25;
+
+bool are_alike(const tagRECT& a, const tagRECT& b) {
+  const int low = std::min(a.height(), b.height());
+  return low >= least_letter_size && std::max(a.height(), b.height()) <= 2 * low;
+}
+
+// Calls `visit(left, right)` with the index of each box and of the nearest one to its right that `fits` it.
+template <typename Fit, typename Visit>
+void for_each_pair(std::span<const tagRECT> boxes, double gap_in_heights, Fit fits, Visit visit) {
+  const auto place = [&](int index) { return std::pair(boxes[index].centre_y() / band_height, boxes[index].left); };
+  std::vector<int> order(boxes.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::stable_sort(order, {}, place);
+
+  for (const int index : order) {
+    const tagRECT& box = boxes[index];
+    if (box.height() < least_letter_size || box.height() > 4 * band_height) continue;
+    int reach = box.right + static_cast<int>(gap_in_heights * box.height());
+    std::optional<int> nearest;
+    for (int band = box.top / band_height; band <= box.bottom / band_height; ++band) {
+      auto other = std::ranges::lower_bound(order, std::pair(band, box.centre_x() + 1), {}, place);
+      for (; other != order.end() && place(*other) <= std::pair(band, reach); ++other) {
+        const tagRECT& candidate = boxes[*other];
+        const bool level = 3 * box.v_overlap(candidate) >= std::min(box.height(), candidate.height());
+        if (!level || !fits(box, candidate)) continue;
+        nearest = *other;
+        reach = candidate.left - 1;
+      }
+    }
+    if (nearest) visit(index, *nearest);
+  }
+}
+
+std::vector<bool> have_neighbours(std::span<const tagRECT> boxes, double gap_in_heights) {
+  std::vector<bool> found(boxes.size());
+  for_each_pair(boxes, gap_in_heights, are_alike, [&](int left, int right) { found[left] = found[right] = true; });
+  return found;
+}
+
+template <typename Change>
+std::vector<tagRECT> changed(std::span<const tagRECT> boxes, Change change) {
+  std::vector<tagRECT> result(boxes.size());
+  std::ranges::transform(boxes, result.begin(), change);
+  return result;
+}
+
+std::vector<tagRECT> transposed(std::span<const tagRECT> boxes) {
+  return changed(boxes, [](const tagRECT& box) { return box.transposed(); });
+}
+
+// Letters count by their height, so that debris weighs little.
+int height_fractile(std::span<const int> sorted_heights, double fraction) {
+  double remaining = fraction * std::accumulate(sorted_heights.begin(), sorted_heights.end(), 0.0);
+  for (const int height : sorted_heights) {
+    if ((remaining -= height) <= 0) return height;
+  }
+  return sorted_heights.back();
+}
+
+// How sharply the letters' feet pile up along lines of a given slope. The page is judged in upright strips, so that
+// columns whose lines are out of step do not pull the answer their way.
+class BaselineSharpness {
+ public:
+  BaselineSharpness(std::span<const tagRECT> letters, double text_height)
+      : letters_(letters), strip_width_(static_cast<int>(strip_in_heights * text_height)) {
+    for (const tagRECT& letter : letters) extent_ |= letter;
+  }
+
+  double operator()(double slope, double bin_height) const {
+    const double margin = std::abs(slope) * strip_width_;
+    const auto bins = static_cast<std::size_t>((extent_.height() + 2 * margin) / bin_height) + 2;
+    std::vector<float> piles(bins * (extent_.width() / strip_width_ + 1));
+    for (const tagRECT& letter : letters_) {
+      const int x = letter.centre_x() - extent_.left;
+      const double place = (letter.bottom - extent_.top + margin - slope * (x % strip_width_)) / bin_height;
+      const auto bin = static_cast<std::size_t>(place);
+      const auto share = static_cast<float>(place - static_cast<double>(bin));
+      piles[x / strip_width_ * bins + bin] += 1 - share;
+      piles[x / strip_width_ * bins + bin + 1] += share;
+    }
+    // Summing neighbours keeps slope 0, where all feet fall on whole bins, from being favoured.
+    double sharpness = 0;
+    for (std::size_t i = 2; i < piles.size(); ++i) {
+      const double pile = piles[i - 2] + 2 * piles[i - 1] + piles[i];
+      sharpness += pile * pile;
+    }
+    return sharpness;
+  }
+
+ private:
+  static constexpr double strip_in_heights = 30;
+
+  std::span<const tagRECT> letters_;
+  int strip_width_;
+  tagRECT extent_;
+};
+
+struct Votes {
+  int upright = 0;
+  int inverted = 0;
+
+  // In standard deviations of a fair coin; negative for inverted text.
+  double certainty() const { return (upright - inverted) / std::sqrt(std::max(upright + inverted, 1)); }
+};
+
+// Neighbours more often share their foot than their head, since ascenders outnumber descenders.
+Votes ascender_votes(std::span<const tagRECT> marks) {
+  Votes votes;
+  for_each_pair(marks, letter_gap, are_alike, [&](int left, int right) {
+    const int height = std::min(marks[left].height(), marks[right].height());
+    const int head_step = std::abs(marks[left].top - marks[right].top);
+    const int foot_step = std::abs(marks[left].bottom - marks[right].bottom);
+    if (8 * foot_step <= height && 4 * head_step >= height) ++votes.upright;
+    if (8 * head_step <= height && 4 * foot_step >= height) ++votes.inverted;
+  });
+  return votes;
+}
+
+// Stops and commas stand low, right after a word's last letter. So do the dots of inverted text, but inside words.
+int trailing_stops(std::span<const tagRECT> marks) {
+  std::vector<bool> is_followed(marks.size());
+  for_each_pair(marks, letter_gap, are_alike, [&](int left, int) { is_followed[left] = true; });
+  const auto is_stop = [](const tagRECT& letter, const tagRECT& mark) {
+    return mark.top > letter.centre_y() && 2 * mark.width() <= letter.height();
+  };
+  int count = 0;
+  for_each_pair(marks, letter_gap, is_stop, [&](int left, int) { count += !is_followed[left]; });
+  return count;
+}
+
+std::vector<tagRECT> turned_right(std::span<const tagRECT> boxes) {
+  int height = 0;
+  for (const tagRECT& box : boxes) height = std::max(height, box.bottom);
+  return changed(boxes, [&](const tagRECT& box) {
+    return tagRECT{height - box.bottom, box.left, height - box.top, box.right};
+  });
+}
+
+}  // namespace
+
+std::vector<tagRECT> mark_boxes(const Components& components) {
+  std::vector<tagRECT> boxes;
+  for (const Component& component : components) {
+    if (std::max(component.box.width(), component.box.height()) >= least_mark_size) boxes.push_back(component.box);
+  }
+  return boxes;
+}
+
+std::vector<tagRECT> letter_boxes(std::span<const tagRECT> marks) {
+  const std::vector<bool> in_row = have_neighbours(marks, letter_gap);
+  const std::vector<bool> in_column = have_neighbours(transposed(marks), tight_gap);
+  std::vector<tagRECT> letters;
+  for (std::size_t i = 0; i < marks.size(); ++i) {
+    if (in_row[i] && !in_column[i]) letters.push_back(marks[i]);
+  }
+  return letters;
+}
+
+std::optional<double> body_text_height(std::span<const tagRECT> letters) {
+  constexpr std::size_t least_letters = 8;
+  constexpr double ascender_per_x_height = 1.45;
+  if (letters.size() < least_letters) return std::nullopt;
+  std::vector<int> heights;
+  for (const tagRECT& letter : letters) heights.push_back(letter.height());
+  std::ranges::sort(heights);
+  // Headings and joined letters inflate the tall end; capitals and figures inflate the x-height.
+  return std::min<double>(height_fractile(heights, 0.75), ascender_per_x_height * height_fractile(heights, 0.25));
+}
+
+double text_slope(std::span<const tagRECT> letters) {
+  constexpr std::size_t least_letters = 20;
+  constexpr double coarse_step = 0.005;
+  constexpr int coarse_steps = 54;
+  constexpr int fine_steps = 12;
+  constexpr double least_gain = 1.02;
+  constexpr double least_prominence = 1.3;
+  if (letters.size() < least_letters) return 0;
+  const double height = *body_text_height(letters);
+  const BaselineSharpness sharpness(letters, height);
+
+  const auto best_near = [&](double centre, double step, int steps, double bin_height) {
+    std::pair best(sharpness(centre, bin_height), centre);
+    for (int i = -steps; i <= steps; ++i) {
+      const double score = sharpness(centre + i * step, bin_height);
+      if (score > best.first) best = {score, centre + i * step};
+    }
+    return best;
+  };
+  const double fine_bin = height / 30;
+  const double rough_slope = best_near(0, coarse_step, coarse_steps, height / 10).second;
+  const auto [score, slope] = best_near(rough_slope, coarse_step / fine_steps, fine_steps, fine_bin);
+  const double score_far_off = sharpness(slope + coarse_steps * coarse_step, fine_bin);
+  return score >= least_gain * sharpness(0, fine_bin) && score >= least_prominence * score_far_off ? slope : 0;
+}
+
+std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double least_certainty) {
+  const auto in_rows = std::ranges::count(have_neighbours(marks, tight_gap), true);
+  const auto in_columns = std::ranges::count(have_neighbours(transposed(marks), tight_gap), true);
+  const bool sideways = in_columns > 2 * in_rows;
+  const std::vector<tagRECT> level = sideways ? turned_right(marks) : std::vector(marks.begin(), marks.end());
+
+  const double by_ascenders = ascender_votes(level).certainty();
+  const double by_stops = Votes{trailing_stops(level), trailing_stops(turned_right(turned_right(level)))}.certainty();
+  // Greek and Cyrillic are rich in descenders, so the stops have a veto.
+  const bool vetoed = by_ascenders * by_stops < 0 && std::abs(by_stops) > 1;
+  const double certainty = vetoed ? (sideways ? by_stops : 0) : by_ascenders + by_stops;
+  // Leaving a sideways page alone is certainly wrong, so less evidence will do for it.
+  if (std::abs(certainty) < (sideways ? least_certainty / 2 : least_certainty)) return std::nullopt;
+  if (sideways) return certainty > 0 ? IMG_ROTATE::right : IMG_ROTATE::left;
+  return certainty > 0 ? IMG_ROTATE::none : IMG_ROTATE::down;
+}
+
+std::optional<IMG_ROTATE> ImageOrientDetect(const CImage& image) {
+  constexpr double least_certainty = 1.5;
+  constexpr std::size_t least_letters = 4;
+  const std::vector<tagRECT> marks = mark_boxes(Components(image));
+  const std::size_t letters = std::max(letter_boxes(marks).size(), letter_boxes(transposed(marks)).size());
+  const bool is_text = letters >= least_letters && 2 * letters >= marks.size();
+  return is_text ? upright_turn(marks, least_certainty) : std::nullopt;
+}
+
+}  // namespace zelk

@@ -1,0 +1,31 @@
+// What the boxes of a page's components tell about its text before anything is read: which way is up, how large the
+// letters are and how the lines slope.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "host/image/components.h"
+
+namespace zelk {
+
+// The boxes of all components but specks.
+std::vector<tagRECT> mark_boxes(const Components& components);
+
+// The boxes that have a like box close beside them but none close above or below, as the dots of a halftone have.
+std::vector<tagRECT> letter_boxes(std::span<const tagRECT> marks);
+
+// The height of capitals and ascenders in the body text; nothing when there are too few letters.
+std::optional<double> body_text_height(std::span<const tagRECT> letters);
+
+// dy/dx of the text lines, within about 15 degrees; 0 when no slope stands out.
+double text_slope(std::span<const tagRECT> letters);
+
+// The turn that sets the text upright, when the evidence is at least `least_certainty` standard deviations strong.
+std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double least_certainty);
+
+// The same for a bilevel image that holds little more than a line or two.
+std::optional<IMG_ROTATE> ImageOrientDetect(const CImage& image);
+
+}  // namespace zelk

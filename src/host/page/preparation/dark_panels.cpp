@@ -1,0 +1,189 @@
+// A panel is what stays solid of the dark parts of a page once their letter-shaped holes are filled, provided that
+// those holes stand in rows and the ground between them is of one shade. Photographs fail both tests.
+#include "host/page/preparation/dark_panels.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "host/image/components.h"
+#include "host/image/image_ops.h"
+#include "host/image/morphology.h"
+#include "host/image/text_measures.h"
+
+namespace zelk {
+namespace {
+
+// What counts as dark, as shares of the page's white: for grey letters on black, and for white letters on a tint.
+constexpr std::array dark_limits{0.5, 0.78};
+
+constexpr int tallest_letter_in_heights = 10;
+constexpr std::size_t least_letters = 3;
+constexpr double least_ground_share = 0.55;
+constexpr double least_lettering_share = 0.5;
+constexpr int least_contrast = 50;
+constexpr double most_unevenness = 0.3;  // of the contrast
+constexpr int soft_edge = 2;
+
+// A white cell or label keeps its own dark text.
+bool is_light_box(const Component& hole, int text_height) {
+  const tagRECT& box = hole.box;
+  if (3 * std::min(box.width(), box.height()) < 2 * text_height) return false;
+  return hole.density() > 0.8 || (hole.density() > 0.6 && box.width() > 2 * box.height());
+}
+
+bool may_be_lettering(const Component& hole, const CImage& page, int text_height) {
+  return page.bounds().grown(-1, -1).contains(hole.box) &&
+         hole.box.height() <= tallest_letter_in_heights * text_height && !is_light_box(hole, text_height);
+}
+
+// The counters of bold black letters stand in rows too, but they are blobs.
+bool is_made_of_strokes(const Component& hole) {
+  constexpr int least_height = 6;
+  constexpr int least_intricacy = 30;
+  return hole.box.height() >= least_height && hole.perimeter * hole.perimeter >= least_intricacy * hole.area;
+}
+
+struct Panel {
+  std::vector<tagRECT> strokes;
+  std::int64_t hole_area = 0;
+  std::int64_t hole_box_area = 0;
+  bool chosen = false;
+  int ground_level = 0;
+  int letter_level = 255;
+
+  bool holds_text(const Component& shape) const {
+    if (strokes.size() < least_letters || shape.area - hole_area < least_ground_share * shape.area) return false;
+    std::vector<tagRECT> turned;
+    for (const tagRECT& box : strokes) turned.push_back(box.transposed());
+    return are_in_rows(strokes) || are_in_rows(turned);
+  }
+
+  bool are_in_rows(const std::vector<tagRECT>& boxes) const {
+    const std::vector<tagRECT> letters = letter_boxes(boxes);
+    std::int64_t letter_area = 0;
+    for (const tagRECT& letter : letters) letter_area += letter.area();
+    return letters.size() >= least_letters && letter_area >= least_lettering_share * hole_box_area;
+  }
+};
+
+class PanelSearch {
+ public:
+  PanelSearch(const CImage& dark, int text_height)
+      : dark_(dark), text_height_(text_height), holes_(dark, false), shapes_(solid_parts()), panels_(shapes_.size()) {
+    for (const Component& hole : holes_) {
+      const int number = shapes_.at(hole.box.centre_x(), hole.box.centre_y());
+      if (number < 0 || !may_be_lettering(hole, dark, text_height)) continue;
+      panels_[number].hole_area += hole.area;
+      panels_[number].hole_box_area += hole.box.area();
+      if (is_made_of_strokes(hole)) panels_[number].strokes.push_back(hole.box);
+    }
+    for (int i = 0; i < shapes_.size(); ++i) panels_[i].chosen = panels_[i].holds_text(shapes_[i]);
+  }
+
+  bool found() const { return std::ranges::any_of(panels_, &Panel::chosen); }
+
+  void redraw_bilevel(CImage& image) const {
+    for_each_panel_run([&](int, int y, const PixelRun& run) {
+      const tagRECT span{run.start, y, run.end, y + 1};
+      image.InvertRect(&span);
+    });
+    for_each_edge_run([&](int y, const PixelRun& run) { fill_bits(image.row(y), run.start, run.end, false); });
+  }
+
+  // Drops the panels whose ground is uneven or hardly darker than their letters.
+  void measure_shades(const CImage& grey) {
+    struct Shades {
+      PixelCounts ground{};
+      PixelCounts letters{};
+    };
+    std::vector<std::unique_ptr<Shades>> shades(panels_.size());
+    for_each_panel_run([&](int number, int y, const PixelRun& run) {
+      if (!shades[number]) shades[number] = std::make_unique<Shades>();
+      for (int x = run.start; x < run.end; ++x) {
+        ++(bit_at(dark_.row(y), x) ? shades[number]->ground : shades[number]->letters)[grey.row(y)[x]];
+      }
+    });
+    for (std::size_t i = 0; i < panels_.size(); ++i) {
+      if (!shades[i]) continue;
+      Panel& panel = panels_[i];
+      panel.ground_level = level_fractile(shades[i]->ground, 0.5);
+      panel.letter_level = level_fractile(shades[i]->letters, 0.9);
+      const int contrast = panel.letter_level - panel.ground_level;
+      const int unevenness = level_fractile(shades[i]->ground, 0.75) - level_fractile(shades[i]->ground, 0.25);
+      panel.chosen = contrast >= least_contrast && unevenness <= most_unevenness * contrast;
+    }
+  }
+
+  // Whatever differs from the ground becomes ink, so black text on the same tint survives.
+  void redraw_grey(CImage& grey, int white) const {
+    for_each_panel_run([&](int number, int y, const PixelRun& run) {
+      const Panel& panel = panels_[number];
+      const int contrast = panel.letter_level - panel.ground_level;
+      for (std::uint8_t* pixel = grey.row(y) + run.start; pixel < grey.row(y) + run.end; ++pixel) {
+        const int difference = std::min(std::abs(*pixel - panel.ground_level), contrast);
+        *pixel = static_cast<std::uint8_t>(white - white * difference / contrast);
+      }
+    });
+    for_each_edge_run([&](int y, const PixelRun& run) { std::fill_n(grey.row(y) + run.start, run.length(), white); });
+  }
+
+ private:
+  CImage solid_parts() const {
+    CImage solid = dark_;
+    holes_.paint(solid, true, [&](const Component& hole) { return may_be_lettering(hole, dark_, text_height_); });
+    open_by_square(solid, std::max(text_height_ / 2, 5));
+    return solid;
+  }
+
+  template <typename Visit>
+  void for_each_panel_run(Visit visit) const {
+    shapes_.for_each_run([&](int number, int y, const PixelRun& run) {
+      if (panels_[number].chosen) visit(number, y, run);
+    });
+  }
+
+  // The blurred or ragged rim of a panel would otherwise stay behind as a broken frame.
+  template <typename Visit>
+  void for_each_edge_run(Visit visit) const {
+    CImage inner(dark_.size(), dark_.resolution(), 1);
+    for_each_panel_run([&](int, int y, const PixelRun& run) { fill_bits(inner.row(y), run.start, run.end, true); });
+    CImage rim = inner;
+    for (int i = 0; i < soft_edge; ++i) ImgDilatation8(rim);
+    ImgErosion8(inner);
+    XorImgs(rim, inner);
+    Components(rim).for_each_run([&](int, int y, const PixelRun& run) { visit(y, run); });
+  }
+
+  const CImage& dark_;
+  int text_height_;
+  Components holes_;
+  Components shapes_;
+  std::vector<Panel> panels_;
+};
+
+}  // namespace
+
+bool lighten_dark_panels(CImage& image, int text_height) {
+  if (image.bits_per_pixel() == 1) {
+    const PanelSearch search(image, text_height);
+    if (search.found()) search.redraw_bilevel(image);
+    return search.found();
+  }
+
+  const int white = level_fractile(ImageHistogram(image), 0.998);
+  bool changed = false;
+  for (const double limit : dark_limits) {
+    const CImage dark = ImageCutThreshold(image, static_cast<int>(limit * white));
+    PanelSearch search(dark, text_height);
+    search.measure_shades(image);
+    if (!search.found()) continue;
+    search.redraw_grey(image, white);
+    changed = true;
+  }
+  return changed;
+}
+
+}  // namespace zelk

@@ -1,0 +1,11 @@
+// Finds light text on dark ground, be it a table's heading or a whole slide, and redraws it dark on white.
+#pragma once
+
+#include "host/image/image.h"
+
+namespace zelk {
+
+// `image` is bilevel or grey; `text_height` is a rough idea of the body text's, in pixels. Answers whether it changed.
+bool lighten_dark_panels(CImage& image, int text_height);
+
+}  // namespace zelk

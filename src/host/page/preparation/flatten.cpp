@@ -1,0 +1,92 @@
+#include "host/page/preparation/flatten.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "host/image/image_ops.h"
+#include "host/image/morphology.h"
+
+namespace zelk {
+namespace {
+
+// Ground darker than this share of the page's white is no paper but a blot, a picture or a very bold stroke.
+constexpr double darkest_paper = 0.4;
+
+// A mark must be this share as deep as the page's usual ink, and stand this far out of the paper's grain.
+constexpr double faintest_ink_share = 0.3;
+constexpr int faintest_ink_depth = 24;
+constexpr double faintest_ink_in_grains = 1.5;
+
+// Paper coarser than this is smoothed first.
+constexpr int coarse_grain = 24;
+
+// Brings back the hairlines and the gaps between letters that scanning blurs.
+constexpr double sharpening = 1.0;
+
+// Maps two images of one size, pixel by pixel, into the first.
+template <typename Function>
+void map_levels(CImage& target, const CImage& other, Function function) {
+  std::vector<std::uint8_t> table(256 * 256);
+  for (int i = 0; i < 256 * 256; ++i)
+    table[i] = static_cast<std::uint8_t>(std::clamp(function(i >> 8, i & 255), 0, 255));
+  const std::uint8_t* const results = table.data();
+  const int width = target.width();
+  for (int y = 0; y < target.height(); ++y) {
+    std::uint8_t* first = target.row(y);
+    const std::uint8_t* second = other.row(y);
+    for (int x = 0; x < width; ++x) first[x] = results[first[x] << 8 | second[x]];
+  }
+}
+
+// Every seventh row tells enough.
+PixelCounts sampled_histogram(const CImage& image) {
+  constexpr int row_step = 7;
+  tagIMAGE rows = image.layout();
+  rows.size.height = (rows.size.height + row_step - 1) / row_step;
+  rows.bytes_per_line *= row_step;
+  CImage sample;
+  sample.Attach(rows);
+  return ImageHistogram(sample);
+}
+
+// How much of the paper's light each pixel lacks, from 0 to 255. The paper is found by closing over the strokes, which
+// keeps the edges of shaded cells where they are.
+CImage ink_depths(const CImage& grey, int radius) {
+  CImage depths = local_minimum(local_maximum(grey, radius), radius);
+  const int white = std::max(level_fractile(sampled_histogram(depths), 0.9), 1);
+  map_levels(depths, grey, [&](int paper, int level) {
+    if (paper < darkest_paper * white) paper = white;
+    return 255 * (paper - level) / paper;
+  });
+  return depths;
+}
+
+// The depth of bare paper, which is not 0 because the closing rides on its brightest specks.
+int grain_of(const CImage& depths) { return level_fractile(sampled_histogram(depths), 0.4); }
+
+}  // namespace
+
+CImage flatten(const CImage& grey, int text_height) {
+  const int radius = std::max(text_height / 2, 4);
+  CImage depths = ink_depths(grey, radius);
+  int grain = grain_of(depths);
+  const bool coarse = grain > coarse_grain;
+  if (coarse) {
+    depths = ink_depths(sharpened(grey, -1), radius);
+    grain = grain_of(depths);
+  }
+
+  CImage levels = local_maximum(depths, radius);
+  const int least_depth = grain + std::max(faintest_ink_depth, static_cast<int>(faintest_ink_in_grains * grain));
+  PixelCounts ink = sampled_histogram(levels);
+  std::fill_n(ink.begin(), std::min(least_depth, 255), 0);
+  const int usual_ink = level_fractile(ink, 0.75);
+  const int faintest = std::max(least_depth, grain + static_cast<int>(faintest_ink_share * (usual_ink - grain)));
+
+  map_levels(levels, depths, [&](int deepest, int depth) {
+    return deepest < faintest ? 255 : 255 - 255 * (depth - grain) / (deepest - grain);
+  });
+  return sharpened(levels, sharpening);
+}
+
+}  // namespace zelk

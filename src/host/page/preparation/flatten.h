@@ -1,0 +1,16 @@
+// Evens out paper and ink, so that one threshold serves a whole grey page, before or after it is rescaled.
+#pragma once
+
+#include "host/image/image.h"
+
+namespace zelk {
+
+// Levels of a flattened page below this are ink. It lies a little on the light side, since a broken hairline costs more
+// than a slightly bold stem.
+inline constexpr int ink_threshold = 140;
+
+// Paper of any tint, shade or lighting becomes white and the darkest ink nearby black; faint marks such as show-through
+// vanish. `text_height` is that of the body text in pixels, to within a factor of two.
+CImage flatten(const CImage& grey, int text_height);
+
+}  // namespace zelk

@@ -1,0 +1,62 @@
+#include "host/page/preparation/page_scale.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace zelk {
+namespace {
+
+struct Range {
+  double least;
+  double most;
+  bool contains(double value) const { return least <= value && value <= most; }
+};
+
+// Tags below this range are the defaults of screens and image editors.
+constexpr Range scanner_dpi{150, 1200};
+// At the standard resolution: type of about 6 to 18 points.
+constexpr Range believable_text_height{17, 52};
+
+// Factors so near 1 that resampling would gain less than it costs; a bilevel page has more to lose.
+constexpr Range harmless_for_grey{0.75, 1.08};
+constexpr Range harmless_for_bilevel{0.7, 1.25};
+
+constexpr double greatest_factor = 6;
+constexpr double most_enlarged_pixels = 60e6;
+// Leaves room for the frame to grow when the page is straightened.
+constexpr double longest_side = 0.78 * max_image_side;
+
+double input_dpi_of(const ScaleEvidence& evidence) {
+  if (evidence.given_dpi) return *evidence.given_dpi;
+  const bool tag_is_usable = scanner_dpi.contains(evidence.tagged_dpi);
+  if (!evidence.text_height) return tag_is_usable ? evidence.tagged_dpi : standard_dpi;
+  if (evidence.bilevel && tag_is_usable &&
+      believable_text_height.contains(*evidence.text_height * standard_dpi / evidence.tagged_dpi)) {
+    return evidence.tagged_dpi;
+  }
+  return *evidence.text_height * standard_dpi / usual_text_height;
+}
+
+}  // namespace
+
+PageScale choose_scale(const ScaleEvidence& evidence) {
+  const double dpi = input_dpi_of(evidence);
+  const double wanted = standard_dpi / dpi;
+  const auto [width, height] = evidence.size;
+  double factor = (evidence.bilevel ? harmless_for_bilevel : harmless_for_grey).contains(wanted) ? 1 : wanted;
+  // Large text is often a slide's or a title page's, with small print beside it, so it is reduced no more than needed.
+  if (factor < 1 && !evidence.given_dpi && dpi != evidence.tagged_dpi) factor /= harmless_for_grey.least;
+  const double roomiest = std::max(1.0, std::sqrt(most_enlarged_pixels / width / height));
+  return {dpi, std::min({factor, greatest_factor, roomiest, longest_side / std::max(width, height)})};
+}
+
+int guess_text_height(ImageSize size, std::optional<int> dpi) {
+  constexpr int usual_page_inches = 11;
+  constexpr int least_guess = 18;
+  constexpr int greatest_guess = 120;
+  const int height =
+      dpi.value_or(std::max(size.width, size.height) / usual_page_inches) / (standard_dpi / usual_text_height);
+  return std::clamp(height, dpi ? least_guess / 2 : least_guess, greatest_guess);
+}
+
+}  // namespace zelk

@@ -1,0 +1,31 @@
+// Decides at what resolution a page was made and how much to enlarge it.
+#pragma once
+
+#include <optional>
+
+#include "host/image/image.h"
+
+namespace zelk {
+
+// The height of capitals in usual body text at the standard resolution.
+inline constexpr int usual_text_height = 30;
+
+struct ScaleEvidence {
+  ImageSize size;
+  bool bilevel = false;
+  int tagged_dpi = 0;
+  std::optional<int> given_dpi;
+  std::optional<double> text_height;
+};
+
+struct PageScale {
+  double input_dpi = standard_dpi;
+  double factor = 1;
+};
+
+PageScale choose_scale(const ScaleEvidence& evidence);
+
+// What the text height probably is, before it has been measured.
+int guess_text_height(ImageSize size, std::optional<int> dpi);
+
+}  // namespace zelk

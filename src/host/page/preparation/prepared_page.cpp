@@ -1,0 +1,170 @@
+// The order of preparation. Everything is measured on a draft at the input's own size; a grey page is thresholded for
+// good only after it has been rescaled and straightened, so that its shades decide where the edges fall.
+#include "host/page/preparation/prepared_page.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "host/image/image_ops.h"
+#include "host/image/text_measures.h"
+#include "host/page/preparation/dark_panels.h"
+#include "host/page/preparation/flatten.h"
+#include "host/page/preparation/page_scale.h"
+#include "host/page/preparation/straighten.h"
+
+namespace zelk {
+namespace {
+
+constexpr double least_turn_certainty = 4;
+constexpr double slope_left_alone = 0.0052;  // 0.3 degrees
+constexpr double text_height_tolerance = 1.6;
+constexpr int largest_letter_in_heights = 4;
+constexpr int mid_grey = 128;
+
+int at_least_one(double value) { return std::max(1, static_cast<int>(std::lround(value))); }
+
+PageTransform turning(ImageSize size, IMG_ROTATE turn) {
+  const double width = size.width;
+  const double height = size.height;
+  if (turn == IMG_ROTATE::right) return {0, -1, height, 1, 0, 0};
+  if (turn == IMG_ROTATE::left) return {0, 1, 0, -1, 0, width};
+  return {-1, 0, width, 0, -1, height};
+}
+
+// A fax's pixels are twice as high as wide.
+ImageSize size_in_square_pixels(const CImage& image) {
+  constexpr double most_elongation = 4;
+  constexpr double least_elongation = 1.1;
+  const auto [x_dpi, y_dpi] = image.resolution();
+  if (x_dpi <= 0 || y_dpi <= 0) return image.size();
+  const double elongation = static_cast<double>(std::max(x_dpi, y_dpi)) / std::min(x_dpi, y_dpi);
+  if (elongation < least_elongation || elongation > most_elongation) return image.size();
+  if (x_dpi > y_dpi) return {image.width(), at_least_one(image.height() * elongation)};
+  return {at_least_one(image.width() * elongation), image.height()};
+}
+
+class Preparation {
+ public:
+  Preparation(const CImage& input, const PreparationOptions& options)
+      : input_(input), options_(options), bilevel_input_(input.bits_per_pixel() == 1) {}
+
+  PreparedPage run() && {
+    take_input();
+    make_draft();
+    if (options_.turn_upright) turn_upright();
+    const std::vector<tagRECT> letters = letter_boxes(mark_boxes(*ink_));
+    const std::optional<double> text_height = body_text_height(letters);
+    if (text_height) redraft_for(*text_height);
+
+    const ImageSize size = size_now();
+    const int tagged_dpi = std::max(input_.resolution().x, input_.resolution().y);
+    const PageScale scale = choose_scale({size, bilevel_input_, tagged_dpi, options_.dpi, text_height});
+    resize({at_least_one(size.width * scale.factor), at_least_one(size.height * scale.factor)});
+
+    const double slope = text_slope(letters);
+    const bool leave_slope = !options_.straighten || std::abs(slope) < slope_left_alone;
+    if (!leave_slope) straighten(slope);
+    return finish(scale, leave_slope ? slope : 0);
+  }
+
+ private:
+  ImageSize size_now() const { return page_.size(); }
+  bool is_grey() const { return page_.bits_per_pixel() == 8; }
+
+  void take_input() {
+    if (!bilevel_input_)
+      shaded_.ConvertImageArea(input_, options_.keep_colour && input_.bits_per_pixel() == 24 ? 24 : 8);
+    page_.ConvertImageArea(bilevel_input_ ? input_ : shaded_, bilevel_input_ ? 1 : 8);
+    resize(size_in_square_pixels(input_));
+    drafted_height_ = guess_text_height(size_now(), options_.dpi);
+  }
+
+  void make_draft() {
+    lighten_dark_panels(page_, drafted_height_);
+    if (!bilevel_input_) page_ = flatten(page_, drafted_height_);
+    find_ink();
+  }
+
+  // Text much larger or smaller than guessed was flattened with the wrong window.
+  void redraft_for(double text_height) {
+    const double ratio = text_height / drafted_height_;
+    if (bilevel_input_ || std::max(ratio, 1 / ratio) < text_height_tolerance) return;
+    drafted_height_ = at_least_one(text_height);
+    page_.ConvertImageArea(shaded_, 8);
+    make_draft();
+  }
+
+  CImage thresholded() const { return ImageCutThreshold(page_, bilevel_input_ ? mid_grey : ink_threshold); }
+
+  void find_ink() { is_grey() ? ink_.emplace(thresholded()) : ink_.emplace(page_); }
+
+  void turn_upright() {
+    const IMG_ROTATE turn = upright_turn(mark_boxes(*ink_), least_turn_certainty).value_or(IMG_ROTATE::none);
+    if (turn == IMG_ROTATE::none) return;
+    from_input_ = from_input_.then(turning(size_now(), turn));
+    page_.RotateImageArea(page_, nullptr, turn);
+    shaded_.RotateImageArea(shaded_, nullptr, turn);
+    find_ink();
+  }
+
+  template <typename Change>
+  void resample(const PageTransform& transform, Change change) {
+    if (!is_grey()) page_ = ImgConvert1to8LUT(page_, {255, 0});
+    page_ = change(page_);
+    if (!shaded_.empty()) shaded_ = change(shaded_);
+    from_input_ = from_input_.then(transform);
+  }
+
+  void resize(ImageSize size) {
+    if (size == size_now()) return;
+    const PageTransform scaling{.xx = static_cast<double>(size.width) / size_now().width,
+                                .yy = static_cast<double>(size.height) / size_now().height};
+    resample(scaling, [&](const CImage& image) { return scale_smoothly(image, size); });
+  }
+
+  void straighten(double slope) {
+    const Straightening plan(size_now(), slope);
+    if (!is_grey() && std::abs(slope) <= steepest_slope_for_moving) {
+      page_ = straighten_by_moving(*ink_, plan, largest_letter_in_heights * usual_text_height);
+      from_input_ = from_input_.then(plan.to_straight);
+      return;
+    }
+    resample(plan.to_straight, [&](const CImage& image) { return warp(image, plan.size, plan.to_straight.inverse()); });
+  }
+
+  PreparedPage finish(const PageScale& scale, double slope) {
+    PreparedPage result;
+    result.bilevel = is_grey() ? thresholded() : std::move(page_);
+    result.shaded = std::move(shaded_);
+    // A resolution that was only judged from the text is too rough to pass on.
+    const bool dpi_is_known = options_.dpi || scale.input_dpi == input_.resolution().x;
+    const int dpi = dpi_is_known ? at_least_one(scale.input_dpi * scale.factor) : standard_dpi;
+    result.bilevel.set_resolution({dpi, dpi});
+    result.shaded.set_resolution({dpi, dpi});
+    result.slope = slope;
+    result.to_input = from_input_.inverse();
+    result.input_size = input_.size();
+    const ImageSize square = size_in_square_pixels(input_);
+    result.input_resolution = {at_least_one(scale.input_dpi * input_.width() / square.width),
+                               at_least_one(scale.input_dpi * input_.height() / square.height)};
+    return result;
+  }
+
+  const CImage& input_;
+  const PreparationOptions& options_;
+  const bool bilevel_input_;
+  CImage page_;  // bilevel, or grey with white paper and black ink
+  CImage shaded_;
+  std::optional<Components> ink_;  // of the draft
+  int drafted_height_ = 0;
+  PageTransform from_input_;
+};
+
+}  // namespace
+
+PreparedPage prepare_page(const CImage& input, const PreparationOptions& options) {
+  return Preparation(input, options).run();
+}
+
+}  // namespace zelk
