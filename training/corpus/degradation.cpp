@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numbers>
 #include <numeric>
 
 namespace zelk::training {
@@ -98,6 +99,35 @@ float stem_darkness(const Coverage& image) {
   return static_cast<float>(level) / levels;
 }
 
+void fade_hairlines(Coverage& image, const Degradation& degradation, Random& random) {
+  constexpr float needed_support = 0.5f;
+  constexpr float abruptness = 6;
+  Coverage support = image;
+  blur(support, 0.8f * degradation.hairline);
+  const float gain = 1 / stem_darkness(support);
+  // The edge of a stem has little support of its own, so each pixel may borrow its neighbours'.
+  const Coverage luck = noise_field(image.width, image.height, degradation.patch_size, 0.1f, random);
+  for (int y = 1; y + 1 < image.height; ++y) {
+    for (int x = 1; x + 1 < image.width; ++x) {
+      const float best = std::max(
+          {support.at(x, y), support.at(x - 1, y), support.at(x + 1, y), support.at(x, y - 1), support.at(x, y + 1)});
+      image.at(x, y) *= std::clamp(0.5f + abruptness * (best * gain + luck.at(x, y) - needed_support), 0.f, 1.f);
+    }
+  }
+}
+
+void apply_screen(Coverage& image, const Degradation& degradation) {
+  std::vector<float> wave(std::max(image.width, image.height));
+  for (std::size_t i = 0; i < wave.size(); ++i)
+    wave[i] = std::cos(2 * std::numbers::pi * i / degradation.screen_period);
+  for (int y = 0; y < image.height; ++y) {
+    for (int x = 0; x < image.width; ++x) {
+      float& ink = image.at(x, y);
+      ink = std::clamp(ink + std::min(4 * ink, 1.f) * degradation.screen * wave[x] * wave[y], 0.f, 1.f);
+    }
+  }
+}
+
 void scan_coarsely(Coverage& image, const Degradation& degradation, Random& random) {
   const float factor = degradation.upscaling;
   Coverage coarse = shrink_rows(transposed(shrink_rows(image, factor)), factor);
@@ -134,6 +164,13 @@ Degradation random_degradation(Random& random, float em_pixels, float severity) 
     result.grain *= 0.6f;
     result.threshold = 0.53f + (result.threshold - 0.48f) * 0.7f;
     if (result.bilevel_scan) result.threshold -= 0.08f;
+  } else if (random.chance(0.36f * std::min(severity, 1.f))) {
+    result.hairline = scale * random.uniform(1.5f, 3.4f);
+    result.ink_spread *= 0.2f;
+    result.threshold = std::min(result.threshold, 0.58f);
+  } else if (random.chance(0.08f * std::min(severity, 1.f))) {
+    result.screen = random.uniform(0.2f, 0.6f);
+    result.screen_period = random.uniform(3, 6);
   }
   return result;
 }
@@ -141,7 +178,9 @@ Degradation random_degradation(Random& random, float em_pixels, float severity) 
 GreyImage degrade(Coverage coverage, const Degradation& degradation, Random& random) {
   const int width = coverage.width;
   const int height = coverage.height;
+  if (degradation.hairline > 0) fade_hairlines(coverage, degradation, random);
   blur(coverage, degradation.blur);
+  if (degradation.screen > 0) apply_screen(coverage, degradation);
   if (degradation.upscaling > 1) scan_coarsely(coverage, degradation, random);
   const float gain = 1 / stem_darkness(coverage);
   const Coverage patches = noise_field(width, height, degradation.patch_size, degradation.patchiness, random);

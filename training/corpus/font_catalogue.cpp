@@ -186,7 +186,7 @@ std::vector<FontEntry> font_catalogue(FontSet set) {
                          .family = std::string(faces.family),
                          .genre = faces.genre,
                          .is_body_face = is_first,
-                         .ascii_only = faces.stem.starts_with("QT")});
+                         .ascii_only = faces.stem.starts_with("QT") || faces.stem == "Coelacanth"});
     }
   }
   return entries;

@@ -13,6 +13,8 @@ namespace {
 constexpr int most_attempts = 500;
 constexpr float small_capital_share = 0.12f;
 constexpr float old_style_figure_share = 0.3f;
+constexpr float clipped_pair_share = 0.3f;
+constexpr float blemished_share = 0.06f;
 
 // Letters in about the proportions of running text.
 constexpr std::u16string_view running_letters =
@@ -119,6 +121,29 @@ bool halve(Bitmap& ink, char16_t letter, Random& random) {
   return left > 0.2f * whole && left < 0.66f * whole;
 }
 
+// Erases the outer part of the first or the last letter, as when a piece of a broken letter is joined to a neighbour.
+void clip_end(Bitmap& ink, std::u16string_view text, Random& random) {
+  const bool at_start = random.chance(0.5f);
+  if (!is_among(at_start ? text.front() : text.back(), halvable)) return;
+  const Rect box = ink_bounds(ink);
+  const int count = static_cast<int>(box.width() * random.uniform(0.35f, 0.6f) / text.size());
+  for (int y = box.top; y < box.bottom; ++y)
+    std::fill_n(ink.row(y) + (at_start ? box.left : box.right - count), count, 0);
+}
+
+// A speck of dirt on the letter or beside it, or a void in its ink.
+void add_blemish(Bitmap& ink, float em_pixels, Random& random) {
+  const Rect box = ink_bounds(ink);
+  if (std::min(box.width(), box.height()) < 0.25f * em_pixels) return;
+  const float radius = em_pixels * random.uniform(0.02f, 0.055f);
+  const Point centre{random.uniform(box.left - radius, box.right + radius),
+                     random.uniform(box.top - radius, box.bottom + radius)};
+  const bool is_speck = random.chance(0.55f);
+  for (int y = 0; y < ink.height; ++y)
+    for (int x = 0; x < ink.width; ++x)
+      if (std::hypot(x - centre.x, y - centre.y) < radius) ink.at(x, y) = is_speck;
+}
+
 // A crooked stroke of changing thickness, in ems.
 Contour random_smear(Random& random) {
   Point at{random.uniform(0, 0.5f), random.uniform(-0.2f, 0.8f)};
@@ -205,7 +230,10 @@ std::optional<GlyphSample> GlyphSampler::attempt(SampleKind kind, std::u16string
 
   auto scan = specimen.scan(random);
   if (!scan || (kind == SampleKind::fragment && !halve(scan->ink, text[0], random))) return std::nullopt;
+  if (kind == SampleKind::loose_pair && random.chance(clipped_pair_share)) clip_end(scan->ink, text, random);
+  if (random.chance(blemished_share * options_.severity)) add_blemish(scan->ink, sample.em_pixels, random);
   const Rect box = ink_bounds(scan->ink);
+  if (box.is_empty()) return std::nullopt;
   sample.ink = crop(scan->ink, box);
   const auto row = [&](float y) { return static_cast<int>(std::lround(y)) - box.top; };
   sample.sublines = {row(scan->cap_line), row(scan->x_line), row(scan->baseline), row(scan->descender_line)};

@@ -12,9 +12,9 @@ namespace zelk::training {
 namespace {
 
 constexpr float skew_deviation = 0.012f;  // radians
-constexpr float least_ink_kept = 0.5f;
+constexpr float least_ink_kept = 0.55f;
 constexpr float least_height_kept = 0.8f;
-constexpr float least_width_kept = 0.6f;
+constexpr float least_width_kept = 0.72f;
 constexpr float far = 100;
 
 // How far a glyph reaches to the right (1) or left (-1), in thin bands from below the descenders upwards.

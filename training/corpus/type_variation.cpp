@@ -35,7 +35,7 @@ TypeVariation random_variation(Random& random, float strength) {
   result.slant = random.normal(0.02f * strength);
   result.x_height = 1 + strength * random.uniform(-0.08f, 0.05f);
   result.descender = 1 + strength * random.uniform(-0.2f, 0.12f);
-  result.weight = {strength * random.uniform(-0.004f, 0.007f), strength * random.uniform(-0.004f, 0.004f)};
+  result.weight = {strength * random.uniform(-0.006f, 0.007f), strength * random.uniform(-0.006f, 0.004f)};
   result.warp = {strength * random.uniform(0, 0.014f), strength * random.uniform(0, 0.012f)};
   result.warp_frequency = {random.uniform(4, 12), random.uniform(4, 12)};
   result.warp_phase = {random.uniform(0, full_turn), random.uniform(0, full_turn)};

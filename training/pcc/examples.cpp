@@ -29,6 +29,9 @@ constexpr Share<SublineQuality> quality_shares[] = {{SublineQuality::unknown, 0.
                                                     {SublineQuality::good, 0.5f}};
 
 constexpr float superscript_share = 0.05f;  // of figures
+// On a line without small letters, such as a row of a table, the tops of the capitals pass for the x-line.
+constexpr std::u16string_view set_without_small_letters = u"0123456789ABDEFGHIJKLMNPQRTY$%()/.,-:&#£€";
+constexpr float capital_line_share = 0.08f;
 
 template <class Value, std::size_t count>
 Value draw(const Share<Value> (&shares)[count], Random& random) {
@@ -108,6 +111,11 @@ PccExample PccExamples::example(std::uint64_t index) const {
   GlyphSample sample = sampler_.sample(index, draw(kind_shares, random));
   const char16_t code = code_for(sample);
   if (code >= u'0' && code <= u'9' && random.chance(superscript_share)) raise_to_superscript(sample.sublines, random);
+  if (set_without_small_letters.find(code) != std::u16string_view::npos && random.chance(capital_line_share)) {
+    SampleSublines& lines = sample.sublines;
+    lines.x_line = lines.cap_line;
+    if (random.chance(0.7f)) lines.cap_line -= (lines.baseline - lines.x_line) * 2 / 5;
+  }
   const PackedBitmap packed = pack(sample.ink);
   const pcc::GlyphBitmap bitmap{packed.bytes.data(), sample.ink.width, sample.ink.height, packed.bytes_per_line};
   return {pcc::extract_features(bitmap, line_position(sample, draw(quality_shares, random), random)),
