@@ -60,6 +60,18 @@ PixelCounts ImageHistogram(const CImage& image, const tagRECT* area) {
   return counts;
 }
 
+PixelCounts sampled_histogram(const CImage& image) {
+  constexpr int row_step = 7;
+  tagIMAGE rows = image.layout();
+  rows.size.height = (rows.size.height + row_step - 1) / row_step;
+  rows.bytes_per_line *= row_step;
+  CImage sample;
+  sample.Attach(rows);
+  return ImageHistogram(sample);
+}
+
+int page_white(const CImage& grey) { return level_fractile(sampled_histogram(grey), 0.998); }
+
 int level_fractile(const PixelCounts& counts, double fraction) {
   double remaining = fraction * std::accumulate(counts.begin(), counts.end(), 0.0);
   int level = 0;

@@ -15,6 +15,12 @@ using PixelCounts = std::array<std::uint32_t, 256>;
 // All zero for an area outside the image.
 PixelCounts ImageHistogram(const CImage& image, const tagRECT* area = nullptr);
 
+// The histogram of every seventh row, which tells enough about a whole page.
+PixelCounts sampled_histogram(const CImage& image);
+
+// The level of the brightest paper or lettering in an 8-bit image.
+int page_white(const CImage& grey);
+
 // The least value that `fraction` of the counted pixels do not exceed.
 int level_fractile(const PixelCounts& counts, double fraction);
 

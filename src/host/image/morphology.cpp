@@ -1,7 +1,9 @@
 #include "host/image/morphology.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "host/image/components.h"
@@ -65,6 +67,15 @@ void ImgDilatation8(CImage& image) { filter_by_square(image, pixDilateBrick, 3);
 void ImgErosion4(CImage& image) { filter_by_cross(image, pixErodeBrick, pixAnd); }
 void ImgErosion8(CImage& image) { filter_by_square(image, pixErodeBrick, 3); }
 void open_by_square(CImage& image, int size) { filter_by_square(image, pixOpenCompBrickDwa, size); }
+
+void Median(CImage& image) {
+  const CImage source = image;
+  for (int y = 0; y < image.height(); ++y) {
+    for (int x = 0; x < image.width(); ++x) {
+      image.SetPixel(x, y, std::popcount(static_cast<unsigned>(neighbourhood(source, x, y))) > 4);
+    }
+  }
+}
 
 void CustomFilt9(CImage& image, const CImage& selector, std::span<const NeighbourhoodTable* const> tables) {
   if (selector.empty()) return;

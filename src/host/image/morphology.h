@@ -15,6 +15,9 @@ void ImgDilatation8(CImage& image);
 void ImgErosion4(CImage& image);
 void ImgErosion8(CImage& image);
 
+// Gives each pixel the value that most of its 3 x 3 neighbourhood has.
+void Median(CImage& image);
+
 // Keeps only the set pixels that a square of side `size` can cover.
 void open_by_square(CImage& image, int size);
 

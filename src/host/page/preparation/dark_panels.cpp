@@ -25,7 +25,7 @@ constexpr double least_ground_share = 0.55;
 constexpr double least_lettering_share = 0.5;
 constexpr int least_contrast = 50;
 constexpr double most_unevenness = 0.3;  // of the contrast
-constexpr int soft_edge = 2;
+constexpr int soft_edge = 3;
 
 // A white cell or label keeps its own dark text.
 bool is_light_box(const Component& hole, int text_height) {
@@ -53,6 +53,7 @@ struct Panel {
   bool chosen = false;
   int ground_level = 0;
   int letter_level = 255;
+  int unevenness = 0;
 
   bool holds_text(const Component& shape) const {
     if (strokes.size() < least_letters || shape.area - hole_area < least_ground_share * shape.area) return false;
@@ -112,8 +113,8 @@ class PanelSearch {
       panel.ground_level = level_fractile(shades[i]->ground, 0.5);
       panel.letter_level = level_fractile(shades[i]->letters, 0.9);
       const int contrast = panel.letter_level - panel.ground_level;
-      const int unevenness = level_fractile(shades[i]->ground, 0.75) - level_fractile(shades[i]->ground, 0.25);
-      panel.chosen = contrast >= least_contrast && unevenness <= most_unevenness * contrast;
+      panel.unevenness = level_fractile(shades[i]->ground, 0.75) - level_fractile(shades[i]->ground, 0.25);
+      panel.chosen = contrast >= least_contrast && panel.unevenness <= most_unevenness * contrast;
     }
   }
 
@@ -121,9 +122,9 @@ class PanelSearch {
   void redraw_grey(CImage& grey, int white) const {
     for_each_panel_run([&](int number, int y, const PixelRun& run) {
       const Panel& panel = panels_[number];
-      const int contrast = panel.letter_level - panel.ground_level;
+      const int contrast = panel.letter_level - panel.ground_level - panel.unevenness;
       for (std::uint8_t* pixel = grey.row(y) + run.start; pixel < grey.row(y) + run.end; ++pixel) {
-        const int difference = std::min(std::abs(*pixel - panel.ground_level), contrast);
+        const int difference = std::clamp(std::abs(*pixel - panel.ground_level) - panel.unevenness, 0, contrast);
         *pixel = static_cast<std::uint8_t>(white - white * difference / contrast);
       }
     });
@@ -151,8 +152,10 @@ class PanelSearch {
     CImage inner(dark_.size(), dark_.resolution(), 1);
     for_each_panel_run([&](int, int y, const PixelRun& run) { fill_bits(inner.row(y), run.start, run.end, true); });
     CImage rim = inner;
-    for (int i = 0; i < soft_edge; ++i) ImgDilatation8(rim);
-    ImgErosion8(inner);
+    for (int i = 0; i < soft_edge; ++i) {
+      ImgDilatation8(rim);
+      ImgErosion8(inner);
+    }
     XorImgs(rim, inner);
     Components(rim).for_each_run([&](int, int y, const PixelRun& run) { visit(y, run); });
   }
@@ -166,24 +169,20 @@ class PanelSearch {
 
 }  // namespace
 
-bool lighten_dark_panels(CImage& image, int text_height) {
+void lighten_dark_panels(CImage& image, int text_height) {
   if (image.bits_per_pixel() == 1) {
     const PanelSearch search(image, text_height);
     if (search.found()) search.redraw_bilevel(image);
-    return search.found();
+    return;
   }
 
-  const int white = level_fractile(ImageHistogram(image), 0.998);
-  bool changed = false;
+  const int white = page_white(image);
   for (const double limit : dark_limits) {
     const CImage dark = ImageCutThreshold(image, static_cast<int>(limit * white));
     PanelSearch search(dark, text_height);
     search.measure_shades(image);
-    if (!search.found()) continue;
-    search.redraw_grey(image, white);
-    changed = true;
+    if (search.found()) search.redraw_grey(image, white);
   }
-  return changed;
 }
 
 }  // namespace zelk

@@ -5,7 +5,7 @@
 
 namespace zelk {
 
-// `image` is bilevel or grey; `text_height` is a rough idea of the body text's, in pixels. Answers whether it changed.
-bool lighten_dark_panels(CImage& image, int text_height);
+// `image` is bilevel or grey; `text_height` is a rough idea of the body text's, in pixels.
+void lighten_dark_panels(CImage& image, int text_height);
 
 }  // namespace zelk

@@ -38,17 +38,6 @@ void map_levels(CImage& target, const CImage& other, Function function) {
   }
 }
 
-// Every seventh row tells enough.
-PixelCounts sampled_histogram(const CImage& image) {
-  constexpr int row_step = 7;
-  tagIMAGE rows = image.layout();
-  rows.size.height = (rows.size.height + row_step - 1) / row_step;
-  rows.bytes_per_line *= row_step;
-  CImage sample;
-  sample.Attach(rows);
-  return ImageHistogram(sample);
-}
-
 // How much of the paper's light each pixel lacks, from 0 to 255. The paper is found by closing over the strokes, which
 // keeps the edges of shaded cells where they are.
 CImage ink_depths(const CImage& grey, int radius) {

@@ -9,6 +9,7 @@
 #include "host/image/image_ops.h"
 #include "host/image/text_measures.h"
 #include "host/page/preparation/dark_panels.h"
+#include "host/page/preparation/descreen.h"
 #include "host/page/preparation/flatten.h"
 #include "host/page/preparation/page_scale.h"
 #include "host/page/preparation/straighten.h"
@@ -55,7 +56,6 @@ class Preparation {
     if (options_.turn_upright) turn_upright();
     const std::vector<tagRECT> letters = letter_boxes(mark_boxes(*ink_));
     const std::optional<double> text_height = body_text_height(letters);
-    if (text_height) redraft_for(*text_height);
 
     const ImageSize size = size_now();
     const int tagged_dpi = std::max(input_.resolution().x, input_.resolution().y);
@@ -73,26 +73,32 @@ class Preparation {
   bool is_grey() const { return page_.bits_per_pixel() == 8; }
 
   void take_input() {
-    if (!bilevel_input_)
+    if (bilevel_input_) {
+      page_ = input_;
+    } else {
       shaded_.ConvertImageArea(input_, options_.keep_colour && input_.bits_per_pixel() == 24 ? 24 : 8);
-    page_.ConvertImageArea(bilevel_input_ ? input_ : shaded_, bilevel_input_ ? 1 : 8);
+      page_.ConvertImageArea(shaded_, 8);
+    }
     resize(size_in_square_pixels(input_));
-    drafted_height_ = guess_text_height(size_now(), options_.dpi);
   }
 
+  // Cleaning needs the size of the text, which can be measured only on a cleaned page; so a guess comes first.
   void make_draft() {
-    lighten_dark_panels(page_, drafted_height_);
-    if (!bilevel_input_) page_ = flatten(page_, drafted_height_);
-    find_ink();
+    const CImage raw = page_;
+    const int guess = guess_text_height(size_now(), options_.dpi);
+    clean(guess);
+    const int height = at_least_one(body_text_height(letter_boxes(mark_boxes(*ink_))).value_or(guess));
+    const bool misjudged = std::max(height, guess) > text_height_tolerance * std::min(height, guess);
+    std::optional<CImage> smooth = descreened(raw, height);
+    if (!smooth && !misjudged) return;
+    page_ = std::move(smooth).value_or(raw);
+    clean(height);
   }
 
-  // Text much larger or smaller than guessed was flattened with the wrong window.
-  void redraft_for(double text_height) {
-    const double ratio = text_height / drafted_height_;
-    if (bilevel_input_ || std::max(ratio, 1 / ratio) < text_height_tolerance) return;
-    drafted_height_ = at_least_one(text_height);
-    page_.ConvertImageArea(shaded_, 8);
-    make_draft();
+  void clean(int text_height) {
+    lighten_dark_panels(page_, text_height);
+    if (is_grey()) page_ = flatten(page_, text_height);
+    find_ink();
   }
 
   CImage thresholded() const { return ImageCutThreshold(page_, bilevel_input_ ? mid_grey : ink_threshold); }
@@ -157,7 +163,6 @@ class Preparation {
   CImage page_;  // bilevel, or grey with white paper and black ink
   CImage shaded_;
   std::optional<Components> ink_;  // of the draft
-  int drafted_height_ = 0;
   PageTransform from_input_;
 };
 

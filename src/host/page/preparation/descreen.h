@@ -1,0 +1,14 @@
+// Turns dithered shading and dithered grey lettering back into the greys they stand for, and leaves clean text sharp.
+#pragma once
+
+#include <optional>
+
+#include "host/image/image.h"
+
+namespace zelk {
+
+// `image` is bilevel or grey, and `text_height` that of its body text in pixels. The result is grey; there is none when
+// nothing on the page is dithered.
+std::optional<CImage> descreened(const CImage& image, int text_height);
+
+}  // namespace zelk
