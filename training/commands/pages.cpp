@@ -1,0 +1,54 @@
+// zelk-train pages: random pages with their true text, to look at and to measure the engine on.
+
+#include <CLI/CLI.hpp>
+#include <memory>
+#include <stdexcept>
+
+#include "host/base/data_file.h"
+#include "host/language/utf8.h"
+#include "training/commands/command.h"
+#include "training/pages/running_text.h"
+
+namespace zelk::training {
+
+namespace {
+
+struct PagesOptions {
+  std::string folder;
+  int count = 10;
+  int first_seed = 1;
+  float severity = 1;
+  bool held_out = false;
+  bool grey = false;
+};
+
+void write_pages(const PagesOptions& options) {
+  const RunningText source;
+  const auto fonts = font_catalogue(options.held_out ? FontSet::held_out : FontSet::training);
+  for (int seed = options.first_seed; seed < options.first_seed + options.count; ++seed) {
+    const RenderedPage page = random_page(source, fonts, seed, options.severity);
+    const std::string stem = options.folder + "/page" + std::to_string(seed);
+    if (options.grey)
+      write_pgm(page.grey, stem + ".pgm");
+    else
+      write_pbm(page.ink, stem + ".pbm");
+    DataWriter truth;
+    truth.write_text(to_utf8(page.text()));
+    if (!truth.save(stem + ".txt")) throw std::runtime_error("cannot write " + stem + ".txt");
+  }
+}
+
+const Command pages("pages", "Render random pages at 300 dpi, each with its text", [](CLI::App& app) {
+  const auto options = std::make_shared<PagesOptions>();
+  app.add_option("folder", options->folder, "Where to write them")->required()->check(CLI::ExistingDirectory);
+  app.add_option("--count", options->count);
+  app.add_option("--seed", options->first_seed, "Of the first page");
+  app.add_option("--severity", options->severity, "Of the degradation: 0 is clean, 1 is as in training");
+  app.add_flag("--held-out", options->held_out, "Use the held-out families");
+  app.add_flag("--grey", options->grey, "Write grey images in place of bilevel ones");
+  app.callback([options] { write_pages(*options); });
+});
+
+}  // namespace
+
+}  // namespace zelk::training
