@@ -4,6 +4,10 @@ product_packages=(g++ cmake ninja-build ccache pkg-config libleptonica-dev libut
   nlohmann-json3-dev)
 developer_packages=(libgtest-dev libgmock-dev libbenchmark-dev libfreetype-dev libharfbuzz-dev libeigen3-dev
   fonts-urw-base35 fonts-liberation2 fonts-dejavu-core)
+training_packages=(fonts-texgyre fonts-cmu fonts-oldstandard fonts-ebgaramond fonts-linuxlibertine fonts-dejavu-extra
+  fonts-crosextra-caladea fonts-crosextra-carlito fonts-noto-core fonts-open-sans fonts-lato fonts-junicode
+  fonts-sil-charis fonts-goudybookletter fonts-fanwood fonts-stix fonts-paratype fonts-courier-prime
+  texlive-fonts-extra fortunes)
 
 # Installs those of the named packages that are missing. Elsewhere than on Debian, bring them yourself.
 install_packages() {

@@ -9,7 +9,7 @@ namespace {
 const FontEntry& random_body_font(const std::vector<FontEntry>& fonts, Random& random) {
   Lottery lottery;
   for (const FontEntry& font : fonts)
-    lottery.add(font.ascii_only ? 0 : (font.is_body_face ? 15 : 1) * (font.genre == Genre::book ? 2 : 1));
+    lottery.add(font.ascii_only ? 0 : (font.is_body_face ? 25 : 1) * (font.genre == Genre::book ? 2 : 1));
   return fonts[lottery.draw(random)];
 }
 
@@ -53,6 +53,9 @@ PageDesign random_design(const std::vector<FontEntry>& fonts, Random& random, fl
   design.baseline_jitter = body.genre == Genre::sans ? 0 : severity * random.uniform(0, 0.5f);
   design.variation = random_variation(random);
   design.degradation = random_degradation(random, design.em_pixels(), severity);
+  // A glyph sample that is worn past reading is drawn again, but a page has to stay legible throughout.
+  design.degradation.hairline *= 0.65f;
+  design.degradation.threshold = std::min(design.degradation.threshold, 0.6f);
   design.specks = random.chance(0.4f) ? static_cast<int>(severity * random.log_uniform(10, 600)) : 0;
   design.seed = random.bits();
   return design;
