@@ -41,6 +41,12 @@ bool has_fixed_box(const POLY_BASE& node) {
   return region && region->region_flag(REGN_FLAGS::from_zone);
 }
 
+std::unique_ptr<POLY_BASE> copy_region(const POLY_BASE& region) {
+  auto copy = std::make_unique<POLY_REGN>();
+  copy->setup(*region.as<POLY_REGN>());
+  return copy;
+}
+
 void POLY_STEP::setup_with_children(POLY_REGN& source) {
   for (POLY_BASE* child : source.children.pointers()) {
     POLY_REGN* region = child->as<POLY_REGN>();

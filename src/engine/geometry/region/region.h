@@ -74,7 +74,7 @@ class POLY_REGN : public POLY_VECT, public RegionAttributes {
   POLY_REGN();
   // A rectangle.
   explicit POLY_REGN(const I2BOX& rectangle, REGN_TYPE region_type = REGN_TYPE::CONT);
-  ~POLY_REGN();
+  ~POLY_REGN() override;
 
   using POLY_VECT::setup;
   // Takes the source's polygon, parent, attributes, parse controls and own outline, but none of its contents.
@@ -102,8 +102,8 @@ class POLY_REGN : public POLY_VECT, public RegionAttributes {
   void append_to_col(const POLY_REGN& other);
 
   // Quarter turns in a frame of the given size. Clumps, ruling lines, cuts and the boxes of text lines turn too.
-  void rotate_right(I2COORD frame, bool subtree);
-  void rotate_left(I2COORD frame, bool subtree);
+  void rotate_right(I2COORD frame, bool subtree) override;
+  void rotate_left(I2COORD frame, bool subtree) override;
 
   // Toggles the pixels along the vertical edges in a 1-bit image, with the corner of the box at (x, y).
   void put_contour(int x, int y, PIXELS& image) const;

@@ -1,0 +1,64 @@
+#include "engine/geometry/region/region_tree.h"
+
+#include <algorithm>
+
+#include "engine/geometry/region/region.h"
+
+namespace zelk {
+namespace {
+
+bool lies_in_table(const POLY_REGN& region) { return region.typed_ancestor(REGN_TYPE::TABL) != nullptr; }
+
+bool is_text_to_read(const POLY_REGN& region, bool table_cells) {
+  if (region.textcol_flag() == PARSE_CONTROL::off) return false;
+  const bool left_to_table = table_cells && !region.region_flag(REGN_FLAGS::inverse) &&
+                             region.table_flag() != PARSE_CONTROL::off && lies_in_table(region);
+  return !left_to_table;
+}
+
+bool is_listed_as_other(const POLY_REGN& region) {
+  switch (region.type) {
+    case REGN_TYPE::TABL:
+      return region.table_flag() != PARSE_CONTROL::off;
+    case REGN_TYPE::GRPH:
+    case REGN_TYPE::PICT:
+    case REGN_TYPE::NONB:
+    case REGN_TYPE::IGN:
+      return region.graphics_flag() != PARSE_CONTROL::off && !lies_in_table(region);
+    case REGN_TYPE::BOXR:
+      return !lies_in_table(region);
+    case REGN_TYPE::CTAB:
+      return true;
+    default:
+      return false;
+  }
+}
+
+}  // namespace
+
+void sort_and_extract_regions(POLY_BASE_LIST& tree, POLY_BASE_ILIST& text, POLY_BASE_ILIST& other, bool table_cells) {
+  POLY_BASE_LIST regions = tree.extract_if([](const POLY_BASE& node) { return node.is_region(); });
+  const auto outside_user_zones = [](const POLY_BASE& node) { return node.as<POLY_REGN>()->zone_index == -1; };
+  if (std::ranges::any_of(regions, outside_user_zones)) regions.sort(region_order_cmp);
+
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
+    if (region.type != REGN_TYPE::TEXT) {
+      if (is_listed_as_other(region)) other.push_back(&region);
+    } else if (is_text_to_read(region, table_cells)) {
+      text.push_back(&region);
+    } else {
+      region.type = REGN_TYPE::CGRR;
+    }
+    sort_and_extract_regions(region.children, text, other, table_cells);
+  }
+  tree.splice_front(regions);
+}
+
+int region_order_cmp(const POLY_BASE& a, const POLY_BASE& b) {
+  const int shared_width = a.box.h_overlap(b.box);
+  const bool one_column =
+      2 * shared_width > std::min(a.box.width(), b.box.width()) && shared_width > a.box.v_overlap(b.box);
+  return one_column ? a.box.top - b.box.top : a.box.left - b.box.left;
+}
+
+}  // namespace zelk

@@ -1,0 +1,16 @@
+// Size classes of a text line's clumps that several blocking steps share, as multiples of the height of the text.
+#pragma once
+
+#include "host/base/threshold.h"
+
+namespace zelk {
+
+inline DOUBLE_THRESHOLD bkline_wide_factor{"bkline_wide_factor", 1.5};
+inline DOUBLE_THRESHOLD bkline_tall_factor{"bkline_tall_factor", 3.5};
+inline DOUBLE_THRESHOLD bkline_small_factor{"bkline_small_factor", 0.4};
+inline DOUBLE_THRESHOLD bkline_flat_factor{"bkline_flat_factor", 0.1};
+
+// Columns by which a pitch cut may miss a chop point.
+inline INT_THRESHOLD fpchop_chop_point_reach{"fpchop_chop_point_reach", 1};
+
+}  // namespace zelk
