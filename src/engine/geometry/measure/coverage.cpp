@@ -97,7 +97,7 @@ int POLY_STEP::cross_section_x(const I2BOX& window, int weight_above, int weight
       first_return = step.x;
     }
   }
-  if (opened_at && first_return) sum += *first_return - *opened_at;
+  if (opened_at) sum += first_return.value_or(*opened_at) - *opened_at;
   return (outward == NORTH) != is_hole() ? -sum : sum;
 }
 
