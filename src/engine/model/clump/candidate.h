@@ -60,6 +60,8 @@ enum class StrokeReading { one, capital_i, small_l, barred_l };
 using StrokeReadings = Flags<StrokeReading>;
 inline constexpr StrokeReadings undecided_stroke{StrokeReading::one, StrokeReading::capital_i, StrokeReading::small_l};
 
+constexpr std::uint8_t saturated_byte(int value) { return static_cast<std::uint8_t>(std::clamp(value, 0, 255)); }
+
 struct RenderMargins {
   int left = 0;
   int top = 0;
@@ -107,7 +109,7 @@ class CLUMPGRP : public DLIST_PTR, public CandidateTraits {
   CLASS_CH* amm_choice = nullptr;  // the one that AMM rated best
 
   CLUMPGRP();
-  CLUMPGRP(CLUMP* start, CLUMP* end, const I2BOX& box, int clump_count, int weight);
+  CLUMPGRP(CLUMP* start, CLUMP* end, const I2BOX& box, int count, int perimeter);
   // With box and choices, but without clumps or image.
   CLUMPGRP(const CLUMPGRP& other);
   CLUMPGRP& operator=(const CLUMPGRP&) = delete;
@@ -146,7 +148,7 @@ class CLUMPGRP : public DLIST_PTR, public CandidateTraits {
 
   int chopper() const { return chop_state; }
   void inc_chop_state() { ++chop_state; }
-  void set_vintage(int pass) { vintage = static_cast<std::uint8_t>(std::min(pass, 255)); }
+  void set_vintage(int pass) { vintage = saturated_byte(pass); }
   int count_chops();  // sets and returns strong_chops, from the chop points of the start clump
 
   bool test_and_set_amm_seg();  // whether it counts as amm_segmented
@@ -180,8 +182,6 @@ class CLUMPGRP : public DLIST_PTR, public CandidateTraits {
  private:
   friend class CLUMP;
   struct OwnImage;
-
-  void attach_image(std::unique_ptr<OwnImage> image, I2COORD origin);
 
   CLUMP* listed_at_ = nullptr;  // `end`, except in a trial join
   std::unique_ptr<OwnImage> image_;

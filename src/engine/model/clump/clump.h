@@ -100,7 +100,7 @@ class CLUMP : public DLIST_PTR, public ClumpTraits {
   CLUMP* previous() const { return previous_in_list(const_cast<CLUMP*>(this)); }
 
   // The candidates whose run stops just before this clump. CLUMPGRP::set_end keeps the list.
-  const CLUMPGRP_ILIST& ending_groups() const { return ending_groups_; }
+  const CLUMPGRP_ILIST& ending_groups() const { return cut_from_ ? cut_from_->ending_groups() : ending_groups_; }
   // The candidate of this clump alone, and the first choice of the first candidate. Null if there is none.
   CLUMPGRP* single_group() const;
   CLASS_CH* first_choice() const;
@@ -115,7 +115,7 @@ class CLUMP : public DLIST_PTR, public ClumpTraits {
   // Absorbs the other's outlines; the candidates of both are deleted.
   void add_clump(std::unique_ptr<CLUMP> other);
   // Moves the outlines to another region. The clump stays in its list.
-  void move_region(POLY_REGN& from, POLY_REGN& to);
+  void move_region(POLY_REGN& to);
   void rotate_right(I2COORD frame);  // box and band only
   void rotate_left(I2COORD frame);
 
@@ -186,13 +186,12 @@ class CLUMP : public DLIST_PTR, public ClumpTraits {
   // Cuts for good, along a line as chop_outline takes it or along a seam. `parent` owns the outlines. This clump keeps
   // the first part; the second is inserted after it and `it`, which stands here, moves onto it. Null if nothing came
   // off.
-  CLUMP* chop(I2COORD start, I2COORD direction, I2COORD slant, CLUMP_IT& it, POLY_BASE& parent);
+  CLUMP* chop(I2COORD start, I2COORD direction, I2COORD side, CLUMP_IT& it, POLY_BASE& parent);
   CLUMP* chop(DLIST<CHOP_PT>& seam, I2COORD slant, CLUMP_IT& it, POLY_BASE& parent);
   // The same, but the second part is in no list and no candidate changes.
-  std::unique_ptr<CLUMP> chop(I2COORD start, I2COORD direction, I2COORD slant, POLY_BASE& parent);
+  std::unique_ptr<CLUMP> chop(I2COORD start, I2COORD direction, I2COORD side, POLY_BASE& parent);
   // Takes all outlines out of the clump and its parent and cuts them into the two lists.
-  void slice(I2COORD start, I2COORD direction, I2COORD slant, POLY_BASE_LIST& first, POLY_BASE_LIST& second,
-             POLY_BASE& parent);
+  void slice(I2COORD start, I2COORD direction, I2COORD side, POLY_BASE_LIST& first, POLY_BASE_LIST& second);
   // Gives the first list to this clump and the second to a new one, and both to `parent`. If either list is empty this
   // clump gets everything and the result is null.
   std::unique_ptr<CLUMP> share_out(POLY_BASE_LIST& first, POLY_BASE_LIST& second, POLY_BASE& parent);
@@ -210,7 +209,7 @@ class CLUMP : public DLIST_PTR, public ClumpTraits {
   // Carries over what became of this clump's scratch copy: the clumps from `scratch_it` up to `scratch_end`. Ends of
   // candidates are redirected through real_clump. Both walks end up after what they dealt with.
   void transfer_chop_info(CLUMP_IT& real_it, CLUMP_IT& scratch_it, const CLUMP* scratch_end,
-                          POLY_BASE_LIST& real_outlines, POLY_BASE_LIST& scratch_outlines);
+                          POLY_BASE_LIST& real_outlines);
 
   // Moves this clump in front of `before`, or if that is null, of the nearer of `first` and `last`.
   void move(CLUMP* first, CLUMP* last, CLUMP* before, CLUMP_LIST& list);
@@ -224,10 +223,8 @@ class CLUMP : public DLIST_PTR, public ClumpTraits {
   friend class CLUMPGRP;
   friend void make_chop_permanent(CLUMP_LIST&, POLY_BASE_LIST&, CLUMP_IT&, POLY_BASE_LIST&, POLY_REGN*);
 
-  void drop_borrowed_endings();
-
   CLUMPGRP_ILIST ending_groups_;
-  int borrowed_endings_ = 0;  // a trial piece shows those of the clump it was cut from, at the front of its list
+  const CLUMP* cut_from_ = nullptr;  // the first piece of a trial cut follows whatever that clump follows
 };
 
 // The clumps from one up to, not including, another, or to the end of the list: for (CLUMP& clump : ClumpRun(a, b)).

@@ -1,17 +1,15 @@
 // Finds the widest free stretch between covered stretches that arrive in any order.
 #pragma once
 
-#include "host/base/box.h"
-
 namespace zelk {
 
 struct WidestGap {
-  int low = max_coordinate;  // the span of everything covered so far
-  int high = -max_coordinate;
+  int low = 0;  // the span of everything covered so far
+  int high = 0;
   int gap_start = 0;
   int gap_end = 0;
 
-  // After a first stretch.
+  // After the first stretch.
   static WidestGap covering(int low, int high) { return {low, high, high, high}; }
 
   int width() const { return gap_end - gap_start; }

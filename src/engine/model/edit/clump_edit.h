@@ -27,7 +27,8 @@ void nr_clump_range(CLUMP* first, int count, CLUMP* end, int min_area, const POL
 // Whether the candidates that start or end from `first` up to `end` are all listed where they should be.
 bool assert_integrity(CLUMP* first, const CLUMP* end);
 
-// Checks the chop points of the clump's outlines, and reports faults to the log.
+// Check the links between chop points and report faults, but only while the trace log is on.
+void assert_mutual_chops(const POLY_STEP& outline);
 void assert_mutuals(const CLUMP& clump);
 
 }  // namespace zelk

@@ -52,15 +52,16 @@ class FONT_MGR {
   FontMeasure get_kern_size(int font) const { return get_kern_size_adj(font); }
 
   // The width to expect of a character; its mean is 0 if unknown. A word without a font gets the nearest in size.
-  FontMeasure ch_width(const CLASS_CH& choice, int font);
-  FontMeasure ch_width(const CLASS_CH& choice, const WORDGRP* word);
+  FontMeasure ch_width(const CLASS_CH& choice, int font) const;
+  FontMeasure ch_width(const CLASS_CH& choice, const WORDGRP* word) const;
   FontMeasure ch_width(int class_index, const WORDGRP* word) const;
 
   // Every pair of characters whose widths a font knows.
   using WidthPairVisitor = std::function<void(int font, char16_t a, float a_width, char16_t b, float b_width)>;
-  void callback_ch_pairs(const WidthPairVisitor& visit);
+  void callback_ch_pairs(const WidthPairVisitor& visit) const;
 
  private:
+  const FONT_STAT& stats(int font) const;
   template <class Predicate>
   int nearest_in_size(const CLUMP& clump, Predicate eligible) const;
   FontMeasure spacing(int font, FontMeasure FontSummary::*measure, int min_samples) const;

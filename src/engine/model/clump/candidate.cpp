@@ -1,0 +1,145 @@
+// The life of a candidate character, and the queries on its choices.
+
+#include "engine/model/clump/candidate.h"
+
+#include "engine/geometry/outline/chain_outline.h"
+#include "engine/geometry/region/trace_page.h"
+#include "engine/model/choice/choice_order.h"
+#include "host/base/threshold.h"
+#include "host/image/pixels.h"
+
+namespace zelk {
+namespace {
+
+INT_THRESHOLD min_strong_chop{"clump_strong_chop_value", 50};
+
+// Lookups hand out choices and candidates for editing, also from a list that is itself not to be changed.
+template <class List, class Predicate>
+auto* find_member(const List& list, Predicate wanted) {
+  const auto found = std::ranges::find_if(list, wanted);
+  return const_cast<typename List::value_type*>(found.get());
+}
+
+bool is_single(const CLUMPGRP& group) { return group.clump_count == 1; }
+
+}  // namespace
+
+struct CLUMPGRP::OwnImage {
+  PIXELS* pixels = nullptr;
+  std::unique_ptr<PIXELS> owned;  // null for a borrowed image
+  TracedClump traced;
+};
+
+int strong_chop_value() { return min_strong_chop; }
+
+CLUMPGRP::CLUMPGRP() = default;
+
+CLUMPGRP::CLUMPGRP(CLUMP* start, CLUMP* end, const I2BOX& box, int count, int perimeter) : box(box), start(start) {
+  clump_count = count;
+  weight = std::min(perimeter, max_coordinate);
+  set_end(end);
+}
+
+CLUMPGRP::CLUMPGRP(const CLUMPGRP& other) : DLIST_PTR(), CandidateTraits(other), box(other.box) {
+  copy_poset(other, *this);
+}
+
+CLUMPGRP::~CLUMPGRP() { set_end(nullptr); }
+
+std::unique_ptr<CLUMPGRP> CLUMPGRP::shallow_copy() const {
+  auto copy = std::make_unique<CLUMPGRP>();
+  static_cast<CandidateTraits&>(*copy) = *this;
+  return copy;
+}
+
+void CLUMPGRP::set_end(CLUMP* clump) {
+  if (listed_at_) listed_at_->ending_groups_.erase(this);
+  end = listed_at_ = clump;
+  if (clump) clump->ending_groups_.push_back(this);
+}
+
+CLUMPGRP* CLUMPGRP::single_group(const CLUMPGRP_LIST& list) { return find_member(list, is_single); }
+CLUMPGRP* CLUMPGRP::single_group(const CLUMPGRP_ILIST& list) { return find_member(list, is_single); }
+
+CLASS_CH* CLUMPGRP::first_choice_of(CLASSIFIER_NAME classifier) const {
+  return find_member(choices, [&](const CLASS_CH& choice) { return choice.classifier == classifier; });
+}
+
+CLASS_CH* CLUMPGRP::top_nonrej() const {
+  if (top_choice && !top_choice->is_reject()) return top_choice;
+  CLASS_CH* usable = find_member(choices, [](const CLASS_CH& choice) { return !choice.is_reject(); });
+  return usable ? usable : top_choice;
+}
+
+CLASS_CH* CLUMPGRP::top_seg_ch() const {
+  if (top_choice && top_choice->is_reject()) return top_choice;
+  if (CLASS_CH* pcc = first_choice_of(CLASSIFIER_NAME::PCC)) return pcc;
+  if (is_space() && !choices.empty()) return const_cast<CLASS_CH*>(choices.front());
+  if (CLASS_CH* zpx = first_choice_of(CLASSIFIER_NAME::ZPX)) return zpx;
+  return CLASS_CH::shared_reject();
+}
+
+void CLUMPGRP::promote_equal_first(char16_t ch) {
+  CLASS_CH* equal = find_member(choices, [&](const CLASS_CH& choice) {
+    return choice.is(ch) && choice.classifier == CLASSIFIER_NAME::CSEL && choice.rank == 0;
+  });
+  if (equal) top_choice = equal;
+}
+
+bool CLUMPGRP::is_ch_present(char16_t ch, CLASSIFIER_NAME other_than) const {
+  return std::ranges::any_of(choices,
+                             [&](const CLASS_CH& choice) { return choice.is(ch) && choice.classifier != other_than; });
+}
+
+void CLUMPGRP::clear_choices() {
+  top_choice = amm_choice = nullptr;
+  choices.clear();
+}
+
+void CLUMPGRP::erase_choice(const CLASS_CH* choice) {
+  if (top_choice == choice) top_choice = nullptr;
+  if (amm_choice == choice) amm_choice = nullptr;
+  take_from_list(const_cast<CLASS_CH*>(choice));
+}
+
+void CLUMPGRP::set_image(std::unique_ptr<PIXELS> image, I2COORD origin) {
+  set_image(*image, origin);
+  image_->owned = std::move(image);
+}
+
+void CLUMPGRP::set_image(PIXELS& borrowed_image, I2COORD origin) {
+  image_ = std::make_unique<OwnImage>();
+  image_->pixels = &borrowed_image;
+  image_->traced = clump_from_image(borrowed_image, origin, start);
+  box = image_clump()->box;
+}
+
+void CLUMPGRP::clear_image() { image_.reset(); }
+PIXELS* CLUMPGRP::image() const { return image_ ? image_->pixels : nullptr; }
+CLUMP* CLUMPGRP::image_clump() const { return image_ ? image_->traced.clump.get() : nullptr; }
+
+int CLUMPGRP::count_chops() {
+  int count = 0;
+  int strongest = 0;
+  for (const POLY_STEP& outline : only<POLY_STEP>(start->outlines)) {
+    for (const CHOP_PT& point : outline.chop_pts()) {
+      const bool ends_seam = point.dir == -1 && !point.next_chop;
+      if (!ends_seam || point.value < min_strong_chop) continue;
+      ++count;
+      strongest = std::max<int>(strongest, point.value);
+    }
+  }
+  strong_chops = saturated_byte(count);
+  strongest_chop = saturated_byte(strongest);
+  return strong_chops;
+}
+
+bool CLUMPGRP::test_and_set_amm_seg() {
+  const auto marked = [](const CLUMP& clump) { return clump.flag(CLUMP_FLAGS::amm_valid); };
+  const bool segmented = !flag(CLUMPGRP_FLAGS::amm_refused) &&
+                         (flag(CLUMPGRP_FLAGS::amm_segmented) || std::ranges::any_of(clumps(), marked));
+  set_flag(CLUMPGRP_FLAGS::amm_segmented, segmented);
+  return segmented;
+}
+
+}  // namespace zelk

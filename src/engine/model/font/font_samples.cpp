@@ -1,0 +1,183 @@
+// Adds the letters of a word to the statistics of its font.
+
+#include <algorithm>
+#include <cstdlib>
+#include <fstream>
+#include <optional>
+
+#include "engine/model/choice/class_index.h"
+#include "engine/model/font/font_stats.h"
+#include "engine/model/word/word_group.h"
+#include "host/base/threshold.h"
+#include "host/language/character_classes.h"
+#include "host/language/utf8.h"
+#include "host/services/log.h"
+
+namespace zelk {
+namespace {
+
+// Also counts a letter as too tall when it is more than twice the x-height.
+BOOL_THRESHOLD limit_caps_by_x_height{"fontmgr_limit_caps_by_x_height", false};
+ARRAY_THRESHOLD _fcon_fontstat_dump{"_fcon_fontstat_dump"};
+
+constexpr int max_class_area = 800;
+constexpr bool weak = true;
+
+// A clump and what it is read as.
+struct Letter {
+  const CLUMP& clump;
+  const CLUMPGRP& group;
+  const CLASS_CH& choice;
+  int class_index;
+};
+
+std::optional<Letter> letter_of(const CLUMP& clump, CLASSIND& classes) {
+  const CLUMPGRP* group = clump.is_space() ? nullptr : clump.single_group();
+  const CLASS_CH* choice = group ? group->top_nonrej_lp() : nullptr;
+  if (!choice || choice->is_reject()) return std::nullopt;
+  return Letter{clump, *group, *choice, classes.ch_to_index(*choice)};
+}
+
+void add_style_marks(FONT_STAT& font, const Letter& letter) {
+  font.fixed_pitch_balance += letter.clump.flag(CLUMP_FLAGS::fixed_pitch) ? 1 : -1;
+  if (letter.group.flag(CLUMPGRP_FLAGS::serif)) {
+    ++font.serif_count;
+    ++font.serif_balance;
+  } else if (letter.group.flag(CLUMPGRP_FLAGS::sans_serif)) {
+    ++font.sans_count;
+    --font.serif_balance;
+  } else {
+    ++font.unmarked_count;
+  }
+}
+
+// What one letter shows; 0 for what it does not. A letter like "o" fits both as a capital and as a small letter, and
+// counts as whichever the font's heights so far are nearer to.
+LetterHeights shown_heights(const FONT_STAT& font, const Letter& letter) {
+  const std::optional<Sublines> lines = letter.choice.acceptable_sublines(letter.clump.sublines.baseline, letter.group);
+  if (!lines) return {};
+  LetterHeights shown{lines->x_height(), lines->cap_height(), lines->descender_depth()};
+  if (shown.cap_height != 0 && shown.cap_height == shown.x_height && font.x_height.count != 0 &&
+      font.cap().count != 0) {
+    const auto height = static_cast<float>(shown.cap_height);
+    const bool nearer_caps = height - font.x_height.mean > font.cap().mean - height;
+    (nearer_caps ? shown.x_height : shown.cap_height) = 0;
+  }
+  return shown;
+}
+
+// The characters that are easily taken for one of another kind have no subtype.
+void add_cap_height(FONT_STAT& font, char16_t ch, int height, bool is_weak) {
+  font.cap().add(height, is_weak);
+  if (is_one_of(ch, u"01IOl")) return;
+  if (ChrUIsDigit(ch)) font.cap(CAP_STAT_SUBTYPE::digits).add(height, is_weak);
+  if (ChrUIsUpper(ch)) font.cap(CAP_STAT_SUBTYPE::capitals).add(height, is_weak);
+  if (ChrUIsLower(ch)) font.cap(CAP_STAT_SUBTYPE::ascenders).add(height, is_weak);
+}
+
+bool is_too_tall(int height, const LetterHeights& line) {
+  return height > line.cap_height + (line.cap_height - line.x_height) / 2 ||
+         (limit_caps_by_x_height && height > 2 * line.x_height);
+}
+
+// Where the letter shows no believable height, the line's own stands in as a weak sample.
+void add_heights(FONT_STAT& font, const Letter& letter, const LetterHeights& line) {
+  const auto [x_height, cap_height, descender] = shown_heights(font, letter);
+  const int between = line.x_height + line.cap_height;
+
+  if (cap_height == 0 || 2 * cap_height <= between) {
+    add_cap_height(font, letter.choice.get_ch(), line.cap_height, weak);
+  } else if (is_too_tall(cap_height, line)) {
+    font.cap(CAP_STAT_SUBTYPE::too_tall).add(cap_height);
+  } else {
+    add_cap_height(font, letter.choice.get_ch(), cap_height, !weak);
+  }
+
+  if (x_height != 0 && x_height > line.x_height / 2 && 2 * x_height < between) {
+    font.x_height.add(x_height);
+  } else {
+    font.x_height.add(line.x_height, weak);
+  }
+
+  if (descender != 0 && descender < line.x_height) {
+    font.descender.add(descender);
+  } else {
+    font.descender.add(line.descender, weak);
+  }
+}
+
+// Of the parallelogram that a leaning letter stands in.
+int slanted_area(const I2BOX& box, I2COORD slant) {
+  const int lean = slant.x != 0 && slant.y != 0 ? box.height() / -slant.y : 0;
+  return std::max(1, (box.width() - lean) * box.height());
+}
+
+void add_ink(FONT_STAT& font, const Letter& letter, float drift, I2COORD slant) {
+  const int area = letter.clump.area();
+  const int perimeter = letter.clump.perimeter();
+  const double drift_area = perimeter * double{drift};
+  const double ink = std::abs(area) + drift_area;
+  FONT_STAT::ClassStats* own = font.has_class(letter.class_index) ? &font.classes[letter.class_index] : nullptr;
+  if (own) {
+    own->boldness.add(ink);
+    own->drift.add(drift_area);
+  }
+
+  const char16_t ch = letter.choice.get_ch();
+  if (!ChrUIsAlNum(ch) || perimeter == 0) return;
+  font.stroke_width.add(ink / perimeter);
+  if (!is_one_of(ch, u"1liI")) font.filledness.add(ink / slanted_area(letter.clump.box, slant));
+  if (own) {
+    if (own->areas.empty()) own->areas.set_min_max(0, max_class_area);
+    own->areas.add(area);
+  }
+}
+
+std::string dump_line(const FONT_STAT& font, const Letter& letter, double drift) {
+  const int perimeter = letter.clump.perimeter();
+  return formatted("\t%s\tser: %d\tsans: %d\ta: %d\tp: %d\td: %f\tpd: %f\tboldness: %f\tdrifts: %f\n",
+                   to_utf8(letter.choice.get_str().substr(0, 1)).c_str(), letter.group.flag(CLUMPGRP_FLAGS::serif),
+                   letter.group.flag(CLUMPGRP_FLAGS::sans_serif), letter.clump.area(), perimeter, drift,
+                   perimeter * drift, font.ch_boldness(letter.class_index).mean,
+                   font.ch_drift(letter.class_index).mean);
+}
+
+}  // namespace
+
+void FONT_STAT::add_word(const WORDGRP& word, const LetterHeights& line, CLASSIND& class_index, float drift) {
+  const int word_italic_count = word.italic_count();
+  italic_count += word_italic_count;
+
+  std::optional<std::ofstream> dump;
+  if (!_fcon_fontstat_dump.empty()) {
+    dump.emplace(_fcon_fontstat_dump.value(), std::ios::app)
+        << formatted("Word: %d,%d\t%d\n", word.box.left, word.box.top, index);
+  }
+
+  const CLUMP* previous = nullptr;
+  for (const CLUMP& clump : word.clumps()) {
+    if (const std::optional<Letter> letter = letter_of(clump, class_index)) {
+      const I2COORD slant = clump.evaluate_italic_vect();
+      if (slant.x != 0 && word_italic_count > 0) italic_slope.add(-slant.y);
+      add_style_marks(*this, *letter);
+      add_heights(*this, *letter, line);
+      add_ink(*this, *letter, drift, slant);
+      largest_width = std::max(largest_width, clump.box.width());
+      if (previous) largest_gap = std::max(largest_gap, clump.box.left - previous->box.right);
+      if (dump) *dump << dump_line(*this, *letter, drift);
+    }
+    if (!clump.is_space()) previous = &clump;
+  }
+}
+
+void FONT_STAT::add_word_widths(const WORDBRK& run, CLASSIND& class_index) {
+  for (const CLUMP& clump : run.clumps()) {
+    const std::optional<Letter> letter = letter_of(clump, class_index);
+    if (!letter || !has_class(letter->class_index)) continue;
+    HISTOGRAM& widths = classes[letter->class_index].widths;
+    if (widths.empty()) widths.set_min_max(0, largest_width + 1);
+    widths.add(letter->group.box.width());
+  }
+}
+
+}  // namespace zelk
