@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numeric>
 #include <utility>
 
@@ -65,13 +66,22 @@ std::vector<tagRECT> transposed(std::span<const tagRECT> boxes) {
   return changed(boxes, [](const tagRECT& box) { return box.transposed(); });
 }
 
+using CountsByHeight = std::map<int, int>;
+
+CountsByHeight count_by_height(std::span<const tagRECT> boxes) {
+  CountsByHeight counts;
+  for (const tagRECT& box : boxes) ++counts[box.height()];
+  return counts;
+}
+
 // Letters count by their height, so that debris weighs little.
-int height_fractile(std::span<const int> sorted_heights, double fraction) {
-  double remaining = fraction * std::accumulate(sorted_heights.begin(), sorted_heights.end(), 0.0);
-  for (const int height : sorted_heights) {
-    if ((remaining -= height) <= 0) return height;
+int height_fractile(const CountsByHeight& counts, double fraction) {
+  double remaining = 0;
+  for (const auto& [height, count] : counts) remaining += fraction * height * count;
+  for (const auto& [height, count] : counts) {
+    if ((remaining -= 1.0 * height * count) <= 0) return height;
   }
-  return sorted_heights.back();
+  return counts.rbegin()->first;
 }
 
 // How sharply the letters' feet pile up along lines of a given slope. The page is judged in upright strips, so that
@@ -173,13 +183,19 @@ std::vector<tagRECT> letter_boxes(std::span<const tagRECT> marks) {
   return letters;
 }
 
-std::optional<double> body_text_height(std::span<const tagRECT> letters) {
-  constexpr std::size_t least_letters = 8;
+std::optional<double> body_text_height(std::span<const tagRECT> marks) {
+  constexpr int least_letters = 8;
+  constexpr int most_marks_per_letter = 60;
   constexpr double ascender_per_x_height = 1.45;
-  if (letters.size() < least_letters) return std::nullopt;
-  std::vector<int> heights;
-  for (const tagRECT& letter : letters) heights.push_back(letter.height());
-  std::ranges::sort(heights);
+  // Noise and dithered pictures fall into columns about as often as into rows, which tells how much to discount.
+  constexpr int chance_margin = 3;
+  CountsByHeight heights = count_by_height(letter_boxes(marks));
+  int letters = 0;
+  for (const auto& [height, count] : count_by_height(letter_boxes(transposed(marks)))) {
+    heights[height] = std::max(heights[height] - chance_margin * count, 0);
+  }
+  for (const auto& [height, count] : heights) letters += count;
+  if (letters < least_letters + std::ssize(marks) / most_marks_per_letter) return std::nullopt;
   // Headings and joined letters inflate the tall end; capitals and figures inflate the x-height.
   return std::min<double>(height_fractile(heights, 0.75), ascender_per_x_height * height_fractile(heights, 0.25));
 }
@@ -192,7 +208,7 @@ double text_slope(std::span<const tagRECT> letters) {
   constexpr double least_gain = 1.02;
   constexpr double least_prominence = 1.3;
   if (letters.size() < least_letters) return 0;
-  const double height = *body_text_height(letters);
+  const double height = height_fractile(count_by_height(letters), 0.6);
   const BaselineSharpness sharpness(letters, height);
 
   const auto best_near = [&](double centre, double step, int steps, double bin_height) {
@@ -213,7 +229,7 @@ double text_slope(std::span<const tagRECT> letters) {
 std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double least_certainty) {
   const auto in_rows = std::ranges::count(have_neighbours(marks, tight_gap), true);
   const auto in_columns = std::ranges::count(have_neighbours(transposed(marks), tight_gap), true);
-  const bool sideways = in_columns > 2 * in_rows;
+  const bool sideways = 2 * in_columns > 3 * in_rows;
   const std::vector<tagRECT> level = sideways ? turned_right(marks) : std::vector(marks.begin(), marks.end());
 
   const double by_ascenders = ascender_votes(level).certainty();

@@ -17,7 +17,7 @@ std::vector<tagRECT> mark_boxes(const Components& components);
 std::vector<tagRECT> letter_boxes(std::span<const tagRECT> marks);
 
 // The height of capitals and ascenders in the body text; nothing when there are too few letters.
-std::optional<double> body_text_height(std::span<const tagRECT> letters);
+std::optional<double> body_text_height(std::span<const tagRECT> marks);
 
 // dy/dx of the text lines, within about 15 degrees; 0 when no slope stands out.
 double text_slope(std::span<const tagRECT> letters);

@@ -116,7 +116,9 @@ std::optional<CImage> descreened(const CImage& image, int text_height) {
   const CImage cells = crowding(counts);
   if (level_fractile(ImageHistogram(cells), 0.999) < dithered_page_crowd) return std::nullopt;
 
-  const CImage crowds = scale_smoothly(cells, {cells.width() * cell, cells.height() * cell});
+  // Closing takes in the odd word of a dithered paragraph that happens to hold together.
+  const CImage crowds =
+      scale_smoothly(local_minimum(local_maximum(cells, 2), 2), {cells.width() * cell, cells.height() * cell});
   CImage grey = image.bits_per_pixel() == 1 ? ImgConvert1to8LUT(image, {255, 0}) : image;
   CImage soft = blurred(grey, lettering_blurs);
   fade(grey, soft, crowds, clean_crowd, lettering_crowd);

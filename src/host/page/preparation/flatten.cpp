@@ -1,6 +1,7 @@
 #include "host/page/preparation/flatten.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "host/image/image_ops.h"
@@ -11,17 +12,20 @@ namespace {
 
 // Ground darker than this share of the page's white is no paper but a blot, a picture or a very bold stroke.
 constexpr double darkest_paper = 0.4;
+constexpr int darkest_white = 64;
 
 // A mark must be this share as deep as the page's usual ink, and stand this far out of the paper's grain.
 constexpr double faintest_ink_share = 0.3;
 constexpr int faintest_ink_depth = 24;
 constexpr double faintest_ink_in_grains = 1.5;
 
+constexpr int stroke_fringe = 4;
+
 // Paper coarser than this is smoothed first.
 constexpr int coarse_grain = 24;
 
-// Brings back the hairlines and the gaps between letters that scanning blurs.
-constexpr double sharpening = 1.0;
+// Sharpening brings back the hairlines and the gaps between letters that scanning blurs; small text loses more of them.
+double sharpening_for(int text_height) { return std::clamp(24.0 / text_height, 1.0, 2.5); }
 
 // Maps two images of one size, pixel by pixel, into the first.
 template <typename Function>
@@ -42,16 +46,22 @@ void map_levels(CImage& target, const CImage& other, Function function) {
 // keeps the edges of shaded cells where they are.
 CImage ink_depths(const CImage& grey, int radius) {
   CImage depths = local_minimum(local_maximum(grey, radius), radius);
-  const int white = std::max(level_fractile(sampled_histogram(depths), 0.9), 1);
+  const int white = std::max(level_fractile(sampled_histogram(depths), 0.9), darkest_white);
   map_levels(depths, grey, [&](int paper, int level) {
     if (paper < darkest_paper * white) paper = white;
-    return 255 * (paper - level) / paper;
+    // Shadow is only half made up for, as its noise would grow with its ink.
+    return 2 * 255 * (paper - level) / (paper + white);
   });
   return depths;
 }
 
 // The depth of bare paper, which is not 0 because the closing rides on its brightest specks.
-int grain_of(const CImage& depths) { return level_fractile(sampled_histogram(depths), 0.4); }
+int grain_of(const CImage& depths) {
+  constexpr int deepest_grain = 100;
+  PixelCounts paper = sampled_histogram(depths);
+  std::fill(paper.begin() + deepest_grain, paper.end(), 0);
+  return level_fractile(paper, 0.45);
+}
 
 }  // namespace
 
@@ -71,11 +81,16 @@ CImage flatten(const CImage& grey, int text_height) {
   std::fill_n(ink.begin(), std::min(least_depth, 255), 0);
   const int usual_ink = level_fractile(ink, 0.75);
   const int faintest = std::max(least_depth, grain + static_cast<int>(faintest_ink_share * (usual_ink - grain)));
+  // What only just counts as a mark is not stretched to full black, or the grain round it would follow.
+  const int least_range = 3 * (faintest - grain) / 2;
 
+  map_levels(depths, levels, [&](int depth, int deepest) { return deepest < faintest ? 0 : depth; });
+  // Where only the pale fringe of a stroke is within reach, the stroke itself must still set the range.
+  levels = local_maximum(std::move(levels), stroke_fringe);
   map_levels(levels, depths, [&](int deepest, int depth) {
-    return deepest < faintest ? 255 : 255 - 255 * (depth - grain) / (deepest - grain);
+    return 255 - 255 * (depth - grain) / std::max(deepest - grain, least_range);
   });
-  return sharpened(levels, sharpening);
+  return sharpened(levels, sharpening_for(text_height));
 }
 
 }  // namespace zelk

@@ -5,9 +5,9 @@
 
 namespace zelk {
 
-// Levels of a flattened page below this are ink. It lies a little on the light side, since a broken hairline costs more
+// Levels of a flattened page below this are ink. It lies on the light side, since a broken hairline costs more
 // than a slightly bold stem.
-inline constexpr int ink_threshold = 140;
+inline constexpr int ink_threshold = 156;
 
 // Paper of any tint, shade or lighting becomes white and the darkest ink nearby black; faint marks such as show-through
 // vanish. `text_height` is that of the body text in pixels, to within a factor of two.

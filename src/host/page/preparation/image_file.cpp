@@ -1,10 +1,14 @@
 #include "host/page/preparation/image_file.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <memory>
+#include <mutex>
 #include <set>
 #include <span>
 
@@ -19,6 +23,27 @@ constexpr std::int64_t most_pixels = 200'000'000;
 constexpr std::size_t most_file_bytes = std::size_t{1} << 31;
 constexpr std::size_t signature_length = 12;
 constexpr const char* damaged = "truncated or damaged image";
+
+// The PNG and JPEG decoders complain straight to standard error, and Leptonica offers no way to stop them.
+class MutedStandardError {
+ public:
+  MutedStandardError() {
+    const int sink = open("/dev/null", O_WRONLY);
+    if (sink < 0) return;
+    if (saved_ >= 0) dup2(sink, STDERR_FILENO);
+    close(sink);
+  }
+  ~MutedStandardError() {
+    if (saved_ < 0) return;
+    dup2(saved_, STDERR_FILENO);
+    close(saved_);
+  }
+
+ private:
+  static inline std::mutex mutex_;
+  std::lock_guard<std::mutex> lock_{mutex_};
+  int saved_ = dup(STDERR_FILENO);
+};
 
 bool is_tiff(int format) { return L_FORMAT_IS_TIFF(format); }
 
@@ -113,6 +138,7 @@ bool is_cut_short_pnm(Bytes bytes, std::int64_t width, std::int64_t height, int 
 }
 
 PixPtr decode(Bytes bytes, int format) {
+  const MutedStandardError muted;
   l_int32 width = 0, height = 0, sample_bits = 0, samples = 0;
   if (pixReadHeaderMem(bytes.data(), bytes.size(), nullptr, &width, &height, &sample_bits, &samples, nullptr) != 0) {
     return nullptr;

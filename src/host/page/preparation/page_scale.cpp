@@ -26,15 +26,26 @@ constexpr double most_enlarged_pixels = 60e6;
 // Leaves room for the frame to grow when the page is straightened.
 constexpr double longest_side = 0.78 * max_image_side;
 
+double dpi_for(double text_height) { return text_height * standard_dpi / usual_text_height; }
+
+// Marks so small that the sheet would be larger than a broadsheet are the grain of a picture.
+bool has_believable_text(const ScaleEvidence& evidence) {
+  constexpr double longest_sheet_inches = 34;
+  if (!evidence.text_height) return false;
+  const auto [short_side, long_side] = std::minmax(evidence.size.width, evidence.size.height);
+  // A long strip, such as a receipt, is judged by its width.
+  return std::min(long_side, 2 * short_side) <= longest_sheet_inches * dpi_for(*evidence.text_height);
+}
+
 double input_dpi_of(const ScaleEvidence& evidence) {
   if (evidence.given_dpi) return *evidence.given_dpi;
   const bool tag_is_usable = scanner_dpi.contains(evidence.tagged_dpi);
-  if (!evidence.text_height) return tag_is_usable ? evidence.tagged_dpi : standard_dpi;
+  if (!has_believable_text(evidence)) return tag_is_usable ? evidence.tagged_dpi : standard_dpi;
   if (evidence.bilevel && tag_is_usable &&
       believable_text_height.contains(*evidence.text_height * standard_dpi / evidence.tagged_dpi)) {
     return evidence.tagged_dpi;
   }
-  return *evidence.text_height * standard_dpi / usual_text_height;
+  return dpi_for(*evidence.text_height);
 }
 
 }  // namespace

@@ -54,15 +54,15 @@ class Preparation {
     take_input();
     make_draft();
     if (options_.turn_upright) turn_upright();
-    const std::vector<tagRECT> letters = letter_boxes(mark_boxes(*ink_));
-    const std::optional<double> text_height = body_text_height(letters);
+    const std::vector<tagRECT> marks = mark_boxes(*ink_);
+    const std::optional<double> text_height = body_text_height(marks);
 
     const ImageSize size = size_now();
     const int tagged_dpi = std::max(input_.resolution().x, input_.resolution().y);
     const PageScale scale = choose_scale({size, bilevel_input_, tagged_dpi, options_.dpi, text_height});
     resize({at_least_one(size.width * scale.factor), at_least_one(size.height * scale.factor)});
 
-    const double slope = text_slope(letters);
+    const double slope = text_slope(letter_boxes(marks));
     const bool leave_slope = !options_.straighten || std::abs(slope) < slope_left_alone;
     if (!leave_slope) straighten(slope);
     return finish(scale, leave_slope ? slope : 0);
@@ -87,7 +87,7 @@ class Preparation {
     const CImage raw = page_;
     const int guess = guess_text_height(size_now(), options_.dpi);
     clean(guess);
-    const int height = at_least_one(body_text_height(letter_boxes(mark_boxes(*ink_))).value_or(guess));
+    const int height = at_least_one(body_text_height(mark_boxes(*ink_)).value_or(guess));
     const bool misjudged = std::max(height, guess) > text_height_tolerance * std::min(height, guess);
     std::optional<CImage> smooth = descreened(raw, height);
     if (!smooth && !misjudged) return;

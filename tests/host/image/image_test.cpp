@@ -1,0 +1,202 @@
+#include "host/image/image.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "host/image/components.h"
+#include "host/image/contour_tracer.h"
+#include "host/image/image_ops.h"
+#include "host/image/morphology.h"
+#include "host/image/palette.h"
+#include "host/image/pixels.h"
+
+namespace zelk {
+namespace {
+
+using testing::ElementsAre;
+
+CImage noise(ImageSize size, int depth, unsigned values, unsigned seed) {
+  std::mt19937 random(seed);
+  CImage image(size, {}, depth);
+  for (int y = 0; y < size.height; ++y) {
+    for (int x = 0; x < size.width; ++x) image.SetPixel(x, y, static_cast<int>(random() % values));
+  }
+  return image;
+}
+
+template <typename Expected>
+void expect_pixels(const CImage& image, Expected expected) {
+  for (int y = 0; y < image.height(); ++y) {
+    for (int x = 0; x < image.width(); ++x) ASSERT_EQ(image.GetPixel(x, y), expected(x, y)) << x << ", " << y;
+  }
+}
+
+void fill(CImage& image, tagRECT area, int value = 1) { image.FillRect(&area, value); }
+
+// The pixels inside a closed chain of steps.
+CImage enclosed(ImageSize size, int x, int y, std::span<const std::uint8_t> steps) {
+  CImage inside(size, {}, 1);
+  const tagPOINT start{x, y};
+  for (const std::uint8_t step : steps) {
+    x += (step == contour_right) - (step == contour_left);
+    y -= step == contour_up;
+    const tagRECT rest_of_row{x, y, size.width, y + 1};
+    if (step == contour_up || step == contour_down) inside.InvertRect(&rest_of_row);
+    y += step == contour_down;
+  }
+  EXPECT_EQ((tagPOINT{x, y}), start);
+  return inside;
+}
+
+// Painting parents first gives the picture back only if the nesting is right.
+void paint_tree(const Contour& contour, bool is_hole, CImage& picture) {
+  EXPECT_EQ(contour.is_hole, is_hole);
+  EXPECT_EQ(contour.steps.front(), is_hole ? contour_right : contour_up);
+  const CImage inside = enclosed(picture.size(), contour.start_x, contour.box.bottom, contour.steps);
+  EXPECT_EQ(static_cast<int>(ImageHistogram(inside)[1]), contour.area);
+  tagRECT box;
+  Components(inside).for_each_run([&](int, int y, const PixelRun& run) {
+    box |= {run.start, y, run.end, y + 1};
+    for (int x = run.start; x < run.end; ++x) EXPECT_EQ(picture.GetPixel(x, y), is_hole);
+    fill_bits(picture.row(y), run.start, run.end, !is_hole);
+  });
+  EXPECT_EQ(box, contour.box);
+  for (const Contour* inner = contour.first_inner; inner; inner = inner->next_sibling)
+    paint_tree(*inner, !is_hole, picture);
+}
+
+TEST(ContourTracer, RandomBitmapsComeBackInBothPolarities) {
+  for (unsigned seed = 0; seed < 24; ++seed) {
+    const CImage image = noise({83, 31}, 1, 2 + seed % 3, seed);
+    const int black = seed % 2;
+    const tagRECT area = seed < 12 ? image.bounds() : tagRECT{3, 2, 77, 40};
+    CImage picture(image.size(), {}, 1);
+    ImageSegmentContour(image, black, area, [&](Contour& contour) {
+      EXPECT_EQ(contour.next_sibling, nullptr);
+      paint_tree(contour, false, picture);
+      return 0;
+    });
+    expect_pixels(picture, [&](int x, int y) { return area.contains_pixel(x, y) && image.GetPixel(x, y) == black; });
+  }
+}
+
+TEST(ContourTracer, InkConnectsAtCornersAndLiesOnTheRight) {
+  CImage image({8, 8}, {}, 1);
+  for (const auto [x, y] : {tagPOINT{3, 2}, {2, 3}, {4, 3}, {3, 4}}) image.SetPixel(x, y, 1);
+  int reports = 0;
+  ImageSegmentContour(image, 1, image.bounds(), [&](Contour& diamond) {
+    EXPECT_THAT(diamond.first_inner->steps, ElementsAre(1, 0, 3, 2));
+    return ++reports, 0;
+  });
+  EXPECT_EQ(reports, 1);
+  EXPECT_THAT(ImageContur(image, 2, 3, 100), ElementsAre(1, 3, 5, 7));
+  EXPECT_EQ(Kontur1l(image, 3, 2), (tagRECT{2, 2, 5, 5}));
+}
+
+TEST(ColourTracer, PatchesNestAndComeBack) {
+  for (unsigned seed = 0; seed < 12; ++seed) {
+    CImage image = noise({24, 20}, 8, 2 + seed % 2, seed);
+    fill(image, {4, 4, 14, 14}, 7);
+    image.paste(6, 6, noise({6, 6}, 8, 2, seed), {0, 0, 6, 6});
+    CImage picture(image.size(), {}, 8);
+    std::vector<int> innermost(image.bounds().area(), -1);
+    ImageSegmentColor(image, image.bounds(), [&](ColourSegment& segment) {
+      EXPECT_THAT(ImageConturC(image, segment.colour, segment.start_x, segment.start_y, image.bounds()),
+                  testing::ElementsAreArray(segment.steps));
+      const Components inside(enclosed(image.size(), segment.start_x, segment.start_y, segment.steps));
+      inside.for_each_run([&](int, int y, const PixelRun& run) {
+        for (int x = run.start; x < run.end; ++x) {
+          EXPECT_EQ(std::exchange(innermost[y * image.width() + x], segment.number), segment.parent);
+          picture.SetPixel(x, y, segment.is_hole ? 255 : segment.colour);
+        }
+      });
+      return true;
+    });
+    expect_pixels(picture, [&](int x, int y) { return image.GetPixel(x, y); });
+  }
+}
+
+TEST(Image, PastesTurnsAndTransposesAtEveryDepth) {
+  for (const int depth : {1, 8, 24}) {
+    const CImage source = noise({45, 13}, depth, 1u << depth, 1);
+    const CImage before = noise({40, 11}, depth, 1u << depth, 2);
+    for (const int left : {-9, 0, 3, 8}) {
+      CImage target = before;
+      target.paste(left, -1, source, {5, 2, 50, 9});
+      expect_pixels(target, [&](int x, int y) {
+        return x >= left && x < left + 40 && y < 6 ? source.GetPixel(x - left + 5, y + 3) : before.GetPixel(x, y);
+      });
+    }
+    CImage turned;
+    ASSERT_TRUE(turned.RotateImageArea(source, nullptr, IMG_ROTATE::left));
+    expect_pixels(turned, [&](int x, int y) { return source.GetPixel(source.width() - 1 - y, x); });
+    if (depth == 1) expect_pixels(transposed(source), [&](int x, int y) { return source.GetPixel(y, x); });
+  }
+}
+
+TEST(Pixels, InvertingAViewKeepsThePictureAndPastingKeepsValues) {
+  CImage image({10, 2}, {}, 1);
+  image.SetPixel(9, 1, 1);
+  PIXELS view(&image);
+  std::vector<std::uint8_t> bytes(20, 7);
+  PIXELS unpadded;
+  unpadded.assign(10, 2, 10, 8, bytes.data());
+  unpadded.paste_in(0, 0, view);
+  EXPECT_EQ(bytes[19], 255);
+  EXPECT_EQ(std::ranges::count(bytes, 0), 19);
+
+  view.invert();
+  EXPECT_EQ(image.GetPixel(9, 1), 0);
+  EXPECT_TRUE(view.is_black(9, 1));
+  EXPECT_FALSE(view.is_black(8, 1));
+  EXPECT_FALSE(PIXELS(3, 3, 1, 300, 300, true).is_black(2, 2));
+}
+
+TEST(Image, ReductionModesDifferOnPartlyInkedBlocks) {
+  CImage image({12, 4}, {}, 1);
+  fill(image, {3, 0, 11, 4});
+  const ImageSize size{3, 1};
+  for (const auto& [stretch, ink] : {std::pair{Stretch::any_ink, 3u}, {Stretch::smooth, 2u}, {Stretch::all_ink, 1u}}) {
+    CImage small;
+    ASSERT_TRUE(small.GetImageArea(image, nullptr, &size, stretch));
+    EXPECT_EQ(ImageHistogram(small)[1], ink);
+    EXPECT_EQ(small.resolution().x, 75);
+  }
+}
+
+TEST(Filters, DespecklingSparesDotsAndHairlines) {
+  CImage clean({60, 30}, {}, 1);
+  fill(clean, {2, 2, 5, 5});
+  fill(clean, {10, 2, 25, 20});
+  for (int i = 0; i < 15; ++i) clean.SetPixel(30 + i, 5 + i, 1);
+  for (const bool inverted : {false, true}) {
+    CImage image = clean;
+    fill(image, {50, 3, 52, 5});
+    fill(image, {15, 8, 17, 9}, 0);
+    if (inverted) image.InvertRect();
+    despeckle(image, 3);
+    expect_pixels(image, [&](int x, int y) { return clean.GetPixel(x, y) ^ inverted; });
+  }
+}
+
+TEST(Filters, LocalMaximumCoversExactlyItsSquare) {
+  for (const tagPOINT spot : {tagPOINT{20, 14}, {1, 28}}) {
+    CImage image({40, 30}, {}, 8);
+    image.SetPixel(spot.x, spot.y, 9);
+    expect_pixels(local_maximum(image, 11),
+                  [&](int x, int y) { return std::abs(x - spot.x) <= 11 && std::abs(y - spot.y) <= 11 ? 9 : 0; });
+  }
+}
+
+TEST(Palette, FewColoursStayExactAndManyStayClose) {
+  for (const auto& [colours, tolerance] : {std::pair{200u, 0}, {1u << 16, 40}}) {
+    const CImage picture = noise({64, 64}, 24, colours, 3);
+    CImage back;
+    back.ConvertImageArea(ImgTransformPalette(picture), 24);
+    for (int i = 0; i < 3 * 64; ++i) ASSERT_NEAR(back.row(9)[i], picture.row(9)[i], tolerance);
+  }
+}
+
+}  // namespace
+}  // namespace zelk

@@ -1,0 +1,127 @@
+#include "host/page/preparation/prepared_page.h"
+
+#include <gtest/gtest.h>
+
+#include "host/image/image_ops.h"
+#include "host/image/text_measures.h"
+#include "tests/support/mock_text.h"
+
+namespace zelk {
+namespace {
+
+using test::draw_mock_text;
+
+constexpr ImageSize page_size{1200, 900};
+constexpr tagRECT text_area{100, 150, 1100, 750};
+
+void fill(CImage& image, tagRECT area, int value) { image.FillRect(&area, value); }
+
+tagRECT ink_extent(const CImage& bilevel) {
+  tagRECT extent;
+  for (const Component& shape : Components(bilevel)) extent |= shape.box;
+  return extent;
+}
+
+void expect_usual_text(const PreparedPage& page, int shapes) {
+  const Components ink(page.bilevel);
+  EXPECT_EQ(ink.size(), shapes);
+  const std::vector<tagRECT> letters = letter_boxes(mark_boxes(ink));
+  EXPECT_NEAR(body_text_height(mark_boxes(ink)).value_or(0), 34, 7);
+  EXPECT_NEAR(text_slope(letters), 0, 0.002);
+  EXPECT_EQ(upright_turn(mark_boxes(ink), 4), IMG_ROTATE::none);
+}
+
+TEST(Preparation, AGoodBilevelPageIsLeftAloneAndItsSlopeReported) {
+  CImage input(page_size, {}, 1);
+  draw_mock_text(input, text_area, {.slope = 0.004});
+  PreparedPage page = prepare_page(input);
+  ASSERT_TRUE(XorImgs(page.bilevel, input));
+  EXPECT_EQ(ImageHistogram(page.bilevel)[1], 0u);
+  EXPECT_NEAR(page.slope, 0.004, 0.001);
+  EXPECT_TRUE(page.shaded.empty());
+}
+
+TEST(Preparation, ScalesTurnsAndStraightensAndKnowsTheWayBack) {
+  const struct {
+    int depth;
+    int height;
+    double slope;
+    IMG_ROTATE turn;
+  } cases[] = {{1, 30, 0.02, IMG_ROTATE::none}, {1, 30, -0.08, IMG_ROTATE::down},  {1, 18, 0, IMG_ROTATE::left},
+               {1, 60, 0, IMG_ROTATE::none},    {8, 16, -0.03, IMG_ROTATE::right}, {24, 18, 0.01, IMG_ROTATE::none}};
+  for (const auto& [depth, height, slope, turn] : cases) {
+    SCOPED_TRACE(testing::Message() << depth << " bits, height " << height << ", slope " << slope);
+    CImage bilevel(page_size, {72, 72}, 1);
+    const int shapes = draw_mock_text(bilevel, text_area, {.height = height, .slope = slope});
+    bilevel.RotateImageArea(bilevel, nullptr, turn);
+    CImage input;
+    input.ConvertImageArea(bilevel, depth);
+
+    const PreparedPage page = prepare_page(input);
+    expect_usual_text(page, shapes);
+    if (depth > 1) {
+      EXPECT_EQ(page.shaded.size(), page.bilevel.size());
+    }
+    for (const Component& shape : Components(page.bilevel)) {
+      const tagRECT source = page.to_input(shape.box);
+      ASSERT_GT(ImageHistogram(bilevel, &source)[1], 0.1 * static_cast<double>(source.area()));
+    }
+  }
+}
+
+TEST(Preparation, AGivenResolutionOverridesTheText) {
+  CImage input(page_size, {}, 1);
+  draw_mock_text(input, text_area);
+  PreparationOptions options;
+  options.dpi = 150;
+  const PreparedPage page = prepare_page(input, options);
+  EXPECT_EQ(page.bilevel.size(), (ImageSize{2400, 1800}));
+  EXPECT_EQ(page.bilevel.resolution().x, 300);
+  EXPECT_EQ(page.to_input(ink_extent(page.bilevel)), ink_extent(input));
+}
+
+TEST(Preparation, TextOnAnyGroundBecomesBlackOnWhite) {
+  CImage input(page_size, {}, 8);
+  for (int x = 0; x < page_size.width; ++x) fill(input, {x, 0, x + 1, page_size.height}, 240 - x / 30);
+  fill(input, {50, 200, 1150, 330}, 140);
+  fill(input, {50, 400, 1150, 530}, 30);
+  for (int y = 600; y < 730; y += 4) {
+    for (int x = 50 + y / 2 % 4; x < 1150; x += 4) fill(input, {x, y, x + 2, y + 2}, 0);
+  }
+  int shapes = 0;
+  for (const auto& [top, ink] : {std::pair{20, 20}, {215, 10}, {415, 235}, {615, 0}, {780, 140}}) {
+    shapes += draw_mock_text(input, {100, top, 1100, top + 105}, {.ink = ink});
+  }
+  const Components ink(prepare_page(input).bilevel);
+  const auto is_letter = [](const Component& shape) { return shape.box.height() >= 17 && shape.box.height() <= 36; };
+  EXPECT_NEAR(ink.size(), shapes, 0.05 * shapes);
+  EXPECT_GT(std::ranges::count_if(ink, is_letter), 0.92 * shapes);
+}
+
+TEST(Preparation, ABilevelPanelIsTurnedOverButAFigureIsNot) {
+  CImage input(page_size, {}, 1);
+  fill(input, {50, 50, 1150, 400}, 1);
+  const int shapes = draw_mock_text(input, {100, 80, 1100, 380}, {.ink = 0});
+  fill(input, {100, 500, 600, 800}, 1);
+  fill(input, {200, 600, 230, 630}, 0);
+  const PreparedPage page = prepare_page(input);
+  EXPECT_EQ(Components(page.bilevel).size(), shapes + 1);
+  EXPECT_EQ(page.bilevel.GetPixel(500, 700), 1);
+}
+
+TEST(Preparation, BlankBlackAndTinyPagesKeepTheirShade) {
+  for (const ImageSize size : {ImageSize{1, 1}, {3, 500}, {400, 300}}) {
+    for (const int depth : {1, 8, 24}) {
+      for (const bool black : {false, true}) {
+        CImage input(size, {0, 0}, depth);
+        if (black == (depth == 1)) input.nsW32_SetRect();
+        const PreparedPage page = prepare_page(input);
+        EXPECT_EQ(page.bilevel.resolution().x, 300);
+        EXPECT_EQ(ImageHistogram(page.bilevel)[black], size.width * 1u * size.height) << depth << " bits";
+      }
+    }
+  }
+}
+
+}  // namespace
+}  // namespace zelk
