@@ -187,7 +187,7 @@ void BK_REGN::compute_justification(POLY_REGN& region) const {
   }
   const int left_margin = static_cast<int>(box.left + lefts.fractile(lower_quartile));
   const int right_margin = static_cast<int>(box.right - rights.fractile(upper_quartile));
-  const double centre = centres.median() + left_margin;
+  const double centre = box.left + centres.median();
 
   for (const BK_LINE* line : paired) {
     const double tolerance = heights_of(*line).xheight * spacing_justify_errorfaction;
