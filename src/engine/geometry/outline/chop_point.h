@@ -19,6 +19,7 @@ namespace zelk {
 
 class CHOP_DETAIL;
 class CHOP_PT;
+class CLASS_CH;
 class POLY_STEP;
 
 using CHOP_PT_LIST = DLIST<CHOP_PT>;
@@ -74,7 +75,7 @@ class CHOP_PT : public DLIST_PTR {
   Flags<CHOP_FLAGS> flags;
 };
 
-// The form of a point while the vector chopper works on it. Its evaluation is defined with the character model.
+// The form of a point while the vector chopper works on it. Its evaluation is defined in recognition/chop/.
 class CHOP_DETAIL : public CHOP_PT {
  public:
   CHOP_DETAIL() { set_flag(CHOP_FLAGS::detailed); }
@@ -109,7 +110,7 @@ class CHOP_DETAIL : public CHOP_PT {
   static int seam_array_dist(std::span<CHOP_DETAIL* const> seam, int size, I2COORD upright, int& cost);
   int compute_kcon(int size, const CHOP_DETAIL* other, std::optional<int> overlap = {});
   int simple_value(int size, I2COORD upright);
-  int tree_value(int size, I2COORD upright);
+  void tree_value(const CLASS_CH& choice, int size, I2COORD upright);
   std::string debug_str(int size) const;
 
   I2BOX box;                         // Of the stretch of outline from here to the next chop point.

@@ -1,0 +1,24 @@
+// Makes the host's PCC one of the engine's classifiers.
+#pragma once
+
+#include "engine/recognition/classify/callbacks.h"
+
+namespace zelk {
+
+CLASSIFIER_NAME pcc_init(const ClassifierSetup& setup);
+void pcc_debug(int level);
+// Also marks the candidate as pcc_fragment or pcc_certain.
+void pcc_classify_pixels(const Glyph& glyph, CLASS_CH_LIST& answers);
+// The rating comes as an answer; `proposed` is not changed.
+void pcc_classify_pixels_as(const Glyph& glyph, CLASS_CH& proposed, CLASS_CH_LIST& answers);
+void pcc_end_recog();
+
+struct JoinedStrokes {
+  bool changed = false;
+  bool second_flag = false;  // PCC's own, passed on as it is
+};
+
+// Has PCC join the broken strokes in the candidate's image.
+JoinedStrokes join_image(PIXELS& image, const CLUMPGRP& group);
+
+}  // namespace zelk
