@@ -1,17 +1,79 @@
 // Stand-ins for the steps that are not built yet, each giving a neutral answer. A definition leaves
 // this file when its folder gets the real one.
 
+#include "engine/colour/mrc/colour_map.h"
+#include "engine/colour/parse/combine_outlines.h"
+#include "engine/colour/save_names.h"
+#include "engine/face/images/colour_parse_step.h"
+#include "engine/face/images/palette_parse.h"
+#include "engine/face/results/zone_helpers.h"
+#include "engine/face/zelk.h"
+#include "engine/geometry/measure/glyph_cut.h"
+#include "engine/layout/blocking/core_setup.h"
+#include "engine/layout/blocking/finish.h"
+#include "engine/layout/blocking/pipeline.h"
+#include "engine/layout/decomp/entry.h"
+#include "engine/layout/lines/page_lines/erase_searched_lines.h"
+#include "engine/layout/pdf/tag_zones.h"
+#include "engine/layout/words/noise/page_edge_cleanup.h"
+#include "engine/layout/words/pitch/pitch_decision.h"
+#include "engine/layout/words/pitch/pitch_groups.h"
+#include "engine/layout/words/pitch/pitch_slicer.h"
+#include "engine/layout/words/post_blocking/driver.h"
+#include "engine/model/clump/clump.h"
+#include "engine/model/io/outline_file.h"
+#include "engine/model/word/letter_output.h"
+#include "engine/model/word/word_debug.h"
+#include "engine/postprocess/page/title_areas.h"
+#include "engine/postprocess/zones/lines_inside_text.h"
+#include "engine/postprocess/zones/parse_masks.h"
+#include "engine/postprocess/zones/user_zone_regions.h"
+#include "engine/postprocess/zones/zone_conversion.h"
+#include "engine/recognition/classify/registry.h"
+#include "engine/recognition/core/core_passes.h"
+#include "engine/recognition/langpack/dictionary_manager.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "engine/style/template_heap.h"
+#include "host/page/tables/table_finder.h"
+
 namespace zelk {
 
 // --- model
+
+bool write_cg_file(const std::string&, POLY_BASE_LIST&, Flags<CLUMPGRP_FLAGS>) { return false; }
+
+
+int show_brk(int, const char*, const char*, DLG_TYPE) { return 0; }
+void set_debug_page_image(PIXELS*) {}
+
+void CLUMP::chop_outline_with_gap(POLY_REGN&, POLY_BASE_IIT&, I2COORD, I2COORD) {}
+
+
+void make_lc(const POLY_BASE_ILIST&, const CPage&, CLetterCont&) { throw RECERR::not_supported; }
 
 // --- end of model
 
 // --- recognition/classify
 
+
+CLASS_MGR class_mgr;
+CLASSAPI* CLASS_MGR::get_classifier(CLASSIFIER_NAME) { return nullptr; }
+void CLASS_MGR::shutdown() {}
+void CLASS_MGR::shutdown_pdf() {}
+
 // --- end of recognition/classify
 
 // --- recognition/langpack
+
+DICT_MGR dict_mgr;
+void DICT_MGR::clear() {}
+
+LANGPACK langpack;
+RECERR LANGPACK::init_recognition(CPage*) { return RECERR::ok; }
+CLASSIFIER_NAME LANGPACK::init_pparse(int, const CLetterCont*, CPage*) { return CLASSIFIER_NAME::COUNT; }
+CLASSIFIER_NAME LANGPACK::init_Asian_pparse(int, CPage*) { return CLASSIFIER_NAME::COUNT; }
+void LANGPACK::init_doc(int, CPage*) {}
+void LANGPACK::end_doc() {}
 
 // --- end of recognition/langpack
 
@@ -21,9 +83,14 @@ namespace zelk {
 
 // --- recognition/core
 
+void coremain(POLY_BASE_ILIST&) { throw RECERR::not_supported; }
+bool coremain2(POLY_BASE_ILIST&) { throw RECERR::not_supported; }
+
 // --- end of recognition/core
 
 // --- layout/decomp
+
+DecompResult real_text_decomp_image(const DecompRequest&) { throw RECERR::not_supported; }
 
 // --- end of layout/decomp
 
@@ -33,13 +100,36 @@ namespace zelk {
 
 // --- layout/lines
 
+void remove_searched_lines_from_image(CPage&, const CImage&, CImage&) {}
+
 // --- end of layout/lines
 
 // --- layout/blocking
 
+bool block_text_regions(const BlockingPage&, const BlockingOptions&) { return false; }
+
+void finish_blocking(const BlockingPage&, const BlockingOptions&) {}
+void set_tree_color(POLY_BASE_LIST&, int) {}
+
+void vectchop_clumps(POLY_BASE_ILIST&, CLASSAPI*) {}
+void setup_core_structures(POLY_BASE_ILIST&) { throw RECERR::not_supported; }
+
 // --- end of layout/blocking
 
 // --- layout/words
+
+void edge_noise_removal(int, int, int, POLY_BASE_LIST&, POLY_BASE_ILIST&, POLY_BASE_ILIST&, const Palette*,
+                        ParseFlags) {}
+
+void detect_fixed_pitch(bool, POLY_BASE_ILIST&, int) {}
+void accumulate_pitch_histograms(POLY_BASE_ILIST&) {}
+
+void split_regions_for_pitch(POLY_BASE_ILIST&, POLY_BASE_ILIST&) {}
+void remerge_pitch_split_regions(POLY_BASE_ILIST&, POLY_BASE_ILIST&) {}
+
+void eggslice_fixed_pitch(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&) {}
+
+void post_blocking(POLY_BASE_ILIST&, DLIST<BK_WORD>&, CLetterCont*) { throw RECERR::not_supported; }
 
 // --- end of layout/words
 
@@ -49,26 +139,101 @@ namespace zelk {
 
 // --- layout/pdf
 
+bool CPdfTagZones::ProjectTags(PIXELS&) { return false; }
+void CPdfTagZones::BuildParagraphBoxes(POLY_BASE_LIST&) {}
+
 // --- end of layout/pdf
 
 // --- postprocess
+
+RECERR VoteLines(RECPAGESTRUCT*, POLY_BASE_LIST*, POLY_BASE_ILIST*, const Palette*) { return RECERR::not_supported; }
+
+std::vector<tagRECT> detect_title_areas(CPage&) { return {}; }
+void check_title_rects_against_zones(CPage&, PageDescriptor, const std::vector<tagRECT>&) {}
+
+void mark_lines_touching_text(PIXELS&, POLY_BASE_ILIST&, POLY_BASE_ILIST&) {}
+
+ParseMask make_pageparse_images(CImage&, CPage&, PageDescriptor, ParseFlags) { return {}; }
+
+void add_user_and_grid_zones(CPage&, POLY_BASE_LIST&, POLY_BASE_LIST*, PageDescriptor, bool, const Palette*) {}
+void validate_gridded_tables(CPage&, const POLY_BASE_ILIST&) {}
+
+RECERR ZConv(POLY_BASE_ILIST&, POLY_BASE_ILIST&, CPage&, const Palette*, PageDescriptor, ParseFlags, bool) {
+  return RECERR::not_supported;
+}
 
 // --- end of postprocess
 
 // --- colour
 
+void build_mrc_color_map(PIXELS&, POLY_BASE_ILIST&, POLY_BASE_ILIST&, CImage&, std::vector<tagRECT>&) {
+  throw RECERR::not_supported;
+}
+
+void combine_parser_outlines(POLY_BASE_LIST&, POLY_BASE_ILIST&, bool, POLY_BASE_LIST&) { throw RECERR::not_supported; }
+void display_color_parse(ImageSize, POLY_BASE_LIST*, POLY_BASE_LIST*, const Palette*) {}
+
+std::string expand_save_name_template(std::string_view name, std::string_view, int) { return std::string(name); }
+
 // --- end of colour
 
 // --- style
+
+void shutdown_templ_heap() {}
 
 // --- end of style
 
 // --- face
 
+ColourParse run_color_page_parse(const CImage&, const PIXELS&, POLY_BASE_LIST&) { return {}; }
+
+RECERR palette_page_parse(CPage&, const ParseRequest&) { return RECERR::not_supported; }
+
+void set_tablezone_colors(CPage&, const POLY_BASE_LIST&, const Palette*) {}
+
+RECERR TarvoPostProcess(int, RECPAGESTRUCT*, bool, bool, bool, int) { return RECERR::not_supported; }
+RECERR TarvoPCON1(int, RECPAGESTRUCT*) { return RECERR::not_supported; }
+RECERR GetMargins(RECPAGESTRUCT*, tagRECT*) { return RECERR::not_supported; }
+RECERR GetFrames(RECPAGESTRUCT*, FrameCallback, void*) { return RECERR::not_supported; }
+int GetLineNumber(RECPAGESTRUCT*, int) { return -1; }
+RECERR GetCountSignatureArea(RECPAGESTRUCT*, int*) { return RECERR::not_supported; }
+RECERR GetSignatureImage(RECPAGESTRUCT*, int, RECPAGESTRUCT**, tagRECT*) { return RECERR::not_supported; }
+RECERR GetPPClumps(RECPAGESTRUCT*, CLetterCont**) { return RECERR::not_supported; }
+RECERR TarvoLineRemoval(CImage*, const tagRECT*, std::vector<RLINE>*, unsigned, int, const RLINE*, int) {
+  return RECERR::not_supported;
+}
+RECERR TarvoSegmentation(CImage*, const tagRECT*, ComponentCallback, void*) { return RECERR::not_supported; }
+RECERR RemoveIncompleteObjects(CImage*, const tagRECT*, int) { return RECERR::not_supported; }
+RECERR ParseTable(RECPAGESTRUCT*) { return RECERR::not_supported; }
+RECERR SegmentText(RECPAGESTRUCT*) { return RECERR::not_supported; }
+RECERR GetLatinAreas(RECPAGESTRUCT*, CLetterCont*) { return RECERR::not_supported; }
+RECERR RenderOCRImage(RECPAGESTRUCT*, int) { return RECERR::not_supported; }
+RECERR GetMrcLayersNew(RECPAGESTRUCT*, unsigned, const tagRECT*, MrcLayerList**) { return RECERR::not_supported; }
+RECERR DeleteMrcLayers(MrcLayerList*) { return RECERR::not_supported; }
+RECERR GetMrcMemLayers(RECPAGESTRUCT*, MrcMemLayerList**) { return RECERR::not_supported; }
+RECERR LoadMrcMemLayers(const MrcMemLayerList*, RECPAGESTRUCT**) { return RECERR::not_supported; }
+RECERR DeleteMrcMemLayers(MrcMemLayerList*) { return RECERR::not_supported; }
+RECERR DeleteMrcInfo(MrcClass*) { return RECERR::not_supported; }
+RECERR ConsolidateBG(RECPAGESTRUCT*, int, const CImage*, unsigned, CImage**) { return RECERR::not_supported; }
+
+int CreateHorLineRects(RECPAGESTRUCT*, std::vector<tagRECT>*) { return -1; }
+bool GeneratedChars(CImage*) { return false; }
+int ColorConsImage(PIXELS*, unsigned, PIXELS*, Palette*, unsigned, std::vector<std::uint32_t>*) { return -1; }
+int ColorConsPalette(ColourRecord*, unsigned, Palette*, unsigned) { return -1; }
+
 // --- end of face
 
 // --- geometry
 
+std::optional<GlyphCut> find_glyph_cut(const POLY_STEP&, const CImage&) { return {}; }
+
 // --- end of geometry
+
+// --- host
+
+RECERR FindGriddedTables(CPage&, PageDescriptor, bool) { return RECERR::ok; }
+RECERR TableParse(CPage&, bool) { return RECERR::ok; }
+
+// --- end of host
 
 }  // namespace zelk

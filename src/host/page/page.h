@@ -125,7 +125,8 @@ class CPage {
   struct Pdf {
     std::shared_ptr<const PdfInfo> info;
     std::shared_ptr<CLetterCont> letters;  // the text layer
-    std::vector<tagRECT> graphics;         // in the original's pixels
+    std::vector<tagRECT> text_areas;       // in the original's pixels
+    std::vector<tagRECT> graphics;         // likewise
     int graphics_mode = -1;                // the number of graphics; negative when they play no part
     TAGGED_PDF_INFO tagged = TAGGED_PDF_INFO::unknown;
   };

@@ -7,6 +7,12 @@
 
 namespace zelk {
 
+std::string_view zone_type_name(ZONETYPE type) {
+  constexpr std::string_view names[] = {"text", "table",         "graphic",   "automatic", "ignored",
+                                        "form", "vertical_text", "left_text", "right_text"};
+  return names[static_cast<std::size_t>(type)];
+}
+
 void CZone::SetRects(std::span<const tagRECT> rects) {
   std::vector<tagRECT> copy(rects.begin(), rects.end());  // `rects` may be our own
   tagRECT bounds = copy.empty() ? tagRECT{} : copy.front();

@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "host/page/cell.h"
@@ -51,6 +52,8 @@ enum class ZoneFlag {
   undecided_colour = 11,
 };
 using ZoneFlags = Flags<ZoneFlag, std::uint16_t>;
+
+std::string_view zone_type_name(ZONETYPE type);
 
 class CZone {
  public:

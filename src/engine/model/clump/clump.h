@@ -211,6 +211,9 @@ class CLUMP : public DLIST_PTR, public ClumpTraits {
   void transfer_chop_info(CLUMP_IT& real_it, CLUMP_IT& scratch_it, const CLUMP* scratch_end,
                           POLY_BASE_LIST& real_outlines);
 
+  // Replaces the outline at `it` by its pieces on either side of a gap along the line.
+  void chop_outline_with_gap(POLY_REGN& region, POLY_BASE_IIT& it, I2COORD start, I2COORD direction);
+
   // Moves this clump in front of `before`, or if that is null, of the nearer of `first` and `last`.
   void move(CLUMP* first, CLUMP* last, CLUMP* before, CLUMP_LIST& list);
   // Deletes the clump with its outlines and returns the one that now follows. A word left empty goes too, with the

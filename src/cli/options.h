@@ -1,0 +1,26 @@
+// The command line.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "host/language/languages.h"
+
+namespace zelk::cli {
+
+enum class ExitStatus { success = 0, failure = 1, bad_usage = 2, interrupted = 130 };
+
+struct Options {
+  LanguageSet languages{LANGUAGES::english};
+  std::optional<int> dpi;
+  bool layout_only = false;
+  bool json = false;
+  std::vector<std::string> images;
+};
+
+// Also applies --set and --data. Answers a status when there is nothing left to do: help or an error was printed.
+std::variant<Options, ExitStatus> parse_command_line(int argc, char** argv);
+
+}  // namespace zelk::cli

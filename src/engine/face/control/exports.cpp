@@ -1,0 +1,63 @@
+// The exported entries that start, stop and drive the engine. Nothing thrown gets past them.
+#include "engine/face/control/page_engine.h"
+#include "engine/face/control/recognition_run.h"
+#include "engine/face/locate/locate_entry.h"
+#include "engine/face/zelk.h"
+#include "engine/model/font/font_manager.h"
+#include "engine/recognition/classify/registry.h"
+#include "engine/recognition/langpack/dictionary_manager.h"
+#include "engine/run/global_info.h"
+#include "engine/style/template_heap.h"
+#include "host/services/log.h"
+#include "host/services/threads.h"
+
+namespace zelk {
+
+RECERR InitTarvo() { return RECERR::ok; }
+RECERR InitRecognition() { return RECERR::ok; }
+RECERR QuitTarvo() { return RECERR::ok; }
+
+RECERR ShutdownRecognition() {
+  const RECERR result = catch_exceptions([] {
+    log_message(LogLevel::trace, "class_mgr.shutdown...\n");
+    font_mgr.shutdown();
+    class_mgr.shutdown();
+    log_message(LogLevel::trace, "dict_mgr.clear...\n");
+    dict_mgr.clear();
+    shutdown_templ_heap();
+    return RECERR::ok;
+  });
+  return failed(result) ? RECERR::exception_caught : RECERR::ok;
+}
+
+RECERR CancelProcess() {
+  GlobalInfo::request_cancel(RECERR::cancelled);
+  return RECERR::ok;
+}
+
+RECERR LocateTarvoZones(RECPAGESTRUCT* page, unsigned descriptor, unsigned parse_flags, ProgressCallback callback,
+                        void* context) {
+  if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
+  return catch_exceptions([&] {
+    return locate_zones(*page,
+                        {PageDescriptor::from_bits(descriptor), ParseFlags::from_bits(parse_flags), callback, context});
+  });
+}
+
+RECERR TarvoRecognize(RECPAGESTRUCT* page, ProgressCallback callback, void* context, CLetterCont* zpx_letters,
+                      CLetterCont* letters, int trade_off) {
+  if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
+  log_message(LogLevel::trace, ">__TarvoRecognize(hPage=%p, tradeoff=%i);", static_cast<void*>(page), trade_off);
+  const RECERR result =
+      catch_exceptions([&] { return recognize_page(*page, callback, context, zpx_letters, letters); });
+  log_message(LogLevel::trace, "__TarvoRecognize Return 0x%x", static_cast<unsigned>(result));
+  return result;
+}
+
+// Pages and images have no locks to release.
+RECERR FreeTarvoData(RECPAGESTRUCT* page, bool /*unlock*/) {
+  if (CPage::CheckHandle(page)) free_tarvo_data(*page);
+  return RECERR::ok;
+}
+
+}  // namespace zelk

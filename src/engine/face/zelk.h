@@ -1,0 +1,99 @@
+// The engine's exported interface.
+//
+// A host calls InitTarvo and InitRecognition once. Then, for each page: LocateTarvoZones, TarvoRecognize,
+// TarvoPostProcess, TarvoPCON1 if it wants letter styles, and FreeTarvoData. At the end it calls ShutdownRecognition
+// and QuitTarvo. The results are left in the page.
+//
+// One page runs at a time in a process, on the caller's thread; only CancelProcess may be called meanwhile. No entry
+// throws. An entry that this build lacks answers RECERR::not_supported, or -1 in place of a count. The polygon and
+// rectangle utilities of polygon_rects.h belong to the interface too.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "engine/geometry/rects/polygon_rects.h"
+#include "engine/run/parse_flags.h"
+#include "engine/run/progress.h"
+#include "host/base/list.h"
+#include "host/page/page.h"
+#include "host/services/errors.h"
+
+namespace zelk {
+
+class MrcClass;
+class PIXELS;
+struct ColourRecord;
+struct MrcLayerList;
+struct MrcMemLayerList;
+
+using FrameCallback = int (*)(CELL_INFO* frame, void* context);
+using ComponentCallback = int (*)(tagRECT* box, int, int, int, void* context);
+
+extern "C" {
+
+RECERR InitTarvo();
+RECERR InitRecognition();
+RECERR ShutdownRecognition();
+RECERR QuitTarvo();
+// Makes the running step end with RECERR::cancelled. Safe in a signal handler. A step that starts later is not
+// affected.
+RECERR CancelProcess();
+
+// Finds the page's zones and lines. `descriptor` and `parse_flags` are the bits of a PageDescriptor and of ParseFlags.
+// A callback that answers anything but 0 ends the step with that answer.
+RECERR LocateTarvoZones(RECPAGESTRUCT* page, unsigned descriptor, unsigned parse_flags, ProgressCallback callback,
+                        void* context);
+// Appends the text of the located zones to `letters`, normally the page's own container. `zpx_letters` is another
+// reading of the page, or null. Of a page whose zones were not located only the user zones are read.
+RECERR TarvoRecognize(RECPAGESTRUCT* page, ProgressCallback callback, void* context, CLetterCont* zpx_letters,
+                      CLetterCont* letters, int trade_off);
+// Settles the final zones, tables, frames, lines and letter order, and releases the page's engine data.
+RECERR TarvoPostProcess(int session, RECPAGESTRUCT* page, bool text_only, bool colour_only, bool no_bullets,
+                        int zone_coordinate_mode);
+// Measures which letters are bold, italic and so on.
+RECERR TarvoPCON1(int session, RECPAGESTRUCT* page);
+RECERR FreeTarvoData(RECPAGESTRUCT* page, bool unlock);
+
+// Queries; they need the engine data that zone location left in the page.
+RECERR GetMargins(RECPAGESTRUCT* page, tagRECT* margins);
+RECERR GetFrames(RECPAGESTRUCT* page, FrameCallback callback, void* context);
+// The number of text lines in a zone, or -1.
+int GetLineNumber(RECPAGESTRUCT* page, int zone);
+RECERR GetCountSignatureArea(RECPAGESTRUCT* page, int* count);
+// The caller owns the new page and the new container.
+RECERR GetSignatureImage(RECPAGESTRUCT* page, int index, RECPAGESTRUCT** signature, tagRECT* area);
+RECERR GetPPClumps(RECPAGESTRUCT* page, CLetterCont** letters);
+
+// Services on images and pages. A null area is the whole image.
+RECERR TarvoLineRemoval(CImage* image, const tagRECT* area, std::vector<RLINE>* found, unsigned mode, int min_length,
+                        const RLINE* known, int known_count);
+RECERR TarvoSegmentation(CImage* image, const tagRECT* area, ComponentCallback callback, void* context);
+RECERR RemoveIncompleteObjects(CImage* image, const tagRECT* area, int hole_limit);
+RECERR ParseTable(RECPAGESTRUCT* page);
+// Settles the page's lines from those the host found and those of the regions. All but the page may be null.
+RECERR VoteLines(RECPAGESTRUCT* page, DLIST<POLY_BASE>* tree, ISLIST<POLY_BASE>* other_regions, const Palette* palette);
+// The boxes of the horizontal rules among the page's outlines; answers their number.
+int CreateHorLineRects(RECPAGESTRUCT* page, std::vector<tagRECT>* rects);
+// Whether the characters look rendered rather than scanned.
+bool GeneratedChars(CImage* image);
+RECERR SegmentText(RECPAGESTRUCT* page);
+RECERR GetLatinAreas(RECPAGESTRUCT* page, CLetterCont* letters);
+RECERR RenderOCRImage(RECPAGESTRUCT* page, int mode);
+
+// The page as mixed raster content: selector, foreground and background layers.
+RECERR GetMrcLayersNew(RECPAGESTRUCT* page, unsigned flags, const tagRECT* area, MrcLayerList** layers);
+RECERR DeleteMrcLayers(MrcLayerList* layers);
+RECERR GetMrcMemLayers(RECPAGESTRUCT* page, MrcMemLayerList** layers);
+RECERR LoadMrcMemLayers(const MrcMemLayerList* layers, RECPAGESTRUCT** page);
+RECERR DeleteMrcMemLayers(MrcMemLayerList* layers);
+RECERR DeleteMrcInfo(MrcClass* state);
+RECERR ConsolidateBG(RECPAGESTRUCT* page, int mode, const CImage* picture, unsigned merge_limit, CImage** result);
+// Both merge like colours, and answer the number of palette entries in use.
+int ColorConsImage(PIXELS* image, unsigned mode, PIXELS* indices, Palette* palette, unsigned merge_limit,
+                   std::vector<std::uint32_t>* counts);
+int ColorConsPalette(ColourRecord* colours, unsigned count, Palette* palette, unsigned merge_limit);
+
+}  // extern "C"
+
+}  // namespace zelk

@@ -1,0 +1,12 @@
+// The stages that close a pass of blocking.
+#pragma once
+
+#include "engine/layout/blocking/pipeline.h"
+
+namespace zelk {
+
+void finish_blocking(const BlockingPage& page, const BlockingOptions& options);
+
+void set_tree_color(POLY_BASE_LIST& tree, int colour);
+
+}  // namespace zelk

@@ -1,0 +1,16 @@
+// Turns the zones that stand on a page before its decomposition into regions.
+#pragma once
+
+#include "engine/geometry/outline/outline_node.h"
+#include "host/page/page.h"
+
+namespace zelk {
+
+// The colour regions and the palette may be null.
+void add_user_and_grid_zones(CPage& page, POLY_BASE_LIST& tree, POLY_BASE_LIST* colour_regions,
+                             PageDescriptor descriptor, bool around_existing_zones, const Palette* palette);
+
+// Deletes the table zones that lie inside a graphic.
+void validate_gridded_tables(CPage& page, const POLY_BASE_ILIST& regions);
+
+}  // namespace zelk

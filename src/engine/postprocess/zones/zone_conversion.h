@@ -1,0 +1,15 @@
+// Turns the engine's regions into the page's OCR zones.
+#pragma once
+
+#include "engine/geometry/outline/outline_node.h"
+#include "engine/run/parse_flags.h"
+#include "host/page/page.h"
+#include "host/services/errors.h"
+
+namespace zelk {
+
+// The palette may be null.
+RECERR ZConv(POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other_regions, CPage& page, const Palette* palette,
+             PageDescriptor descriptor, ParseFlags flags, bool table_text_apart);
+
+}  // namespace zelk

@@ -1,0 +1,17 @@
+// What the engine asks about its neighbours. This host has no other engine, and takes every page for ordinary print.
+#pragma once
+
+#include "host/page/page.h"
+#include "host/services/errors.h"
+
+namespace zelk {
+
+inline bool ArabicImprovementsNeedClumps(const CPage&) { return false; }
+inline bool ArabicImprovementsPossible(const CPage&) { return false; }
+
+inline RECERR DotTypeDetection(const CPage&, FILLINGMETHOD& method) {
+  method = FILLINGMETHOD::print;
+  return RECERR::ok;
+}
+
+}  // namespace zelk
