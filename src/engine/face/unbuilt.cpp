@@ -42,19 +42,16 @@ namespace zelk {
 
 bool write_cg_file(const std::string&, POLY_BASE_LIST&, Flags<CLUMPGRP_FLAGS>) { return false; }
 
-
 int show_brk(int, const char*, const char*, DLG_TYPE) { return 0; }
 void set_debug_page_image(PIXELS*) {}
 
 void CLUMP::chop_outline_with_gap(POLY_REGN&, POLY_BASE_IIT&, I2COORD, I2COORD) {}
-
 
 void make_lc(const POLY_BASE_ILIST&, const CPage&, CLetterCont&) { throw RECERR::not_supported; }
 
 // --- end of model
 
 // --- recognition/classify
-
 
 CLASS_MGR class_mgr;
 CLASSAPI* CLASS_MGR::get_classifier(CLASSIFIER_NAME) { return nullptr; }
