@@ -18,6 +18,7 @@ struct Section {
 };
 
 const Section sections[] = {
+    {"csel", evaluate_csel},
     {"pcc", evaluate_pcc},
 };
 

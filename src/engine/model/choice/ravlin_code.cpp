@@ -52,6 +52,12 @@ RavlinChrConv::Converted RavlinChrConv::CLASS_CH2Ravlin(const CLASS_CH& choice, 
   return {number_of(code) < ravlin_indexed_count ? code : Ravlin::reject, remaining};
 }
 
+void RavlinChrConv::InsertChoices(CLASS_CH_LIST& list, Ravlin code, int score, CLASSIFIER_NAME classifier) {
+  auto choice = std::make_unique<CLASS_CH>(classifier, score, reject_char);
+  Ravlin2CLASS_CH(code, *choice);
+  insert_choice_into_poset(std::move(choice), list);
+}
+
 std::optional<char16_t> ChrConvFromRavlin2Unicode(Ravlin code) {
   return ChrConvCP2Unicode(CodePage::engine, number_of(code));
 }

@@ -53,7 +53,9 @@ cs_work_struct Engine::cs_work_start(const PreparedSegment& prepared) const {
   work.key = quick_key(prepared.features.zoning);
   work.is_short = context_.x_height_hint && *context_.x_height_hint > prepared.segment.height;
   work.groups_tried.resize(context_.library->groups.size());
-  cs_line_codes(work, context_);
+  const LineCodes lines = cs_line_codes(prepared.segment, context_.resolution_factor);
+  work.top_line = lines.top;
+  work.bottom_line = lines.bottom;
   return work;
 }
 

@@ -22,30 +22,11 @@ LineCode line_at(int edge, const std::array<Line, 4>& lines, int resolution_fact
   return std::ranges::min(lines, {}, distance).code;
 }
 
-LibrarySet set_by_lines(LineCode top, LineCode bottom, bool single) {
-  using enum LibrarySet;
-  if (top == LineCode::none || bottom == LineCode::none) return single ? unplaced_single : unplaced;
-  if (top == LineCode::x_line) {
-    if (bottom == LineCode::descender) return single ? descending_single : descending;
-    if (bottom == LineCode::baseline) return single ? small_single : small;
-    return single ? on_x_line_single : on_x_line;
-  }
-  if (top == LineCode::ascender) {
-    if (bottom == LineCode::descender) return single ? full_height_single : full_height;
-    if (bottom == LineCode::baseline) return single ? tall_single : tall;
-    return high;
-  }
-  if (bottom == LineCode::descender) return below_baseline;
-  if (bottom == top) return on_baseline;
-  s_halt(731, "731 csel: subline error");
-  return all;
-}
-
 std::span<const ClassList> library_lists(const cs_work_struct& work, const cs_context_struct& context) {
   const bool single = work.is_single_character();
   switch (context.mode) {
     case Mode::general:
-      return context.data->lists_of(set_by_lines(work.top_line, work.bottom_line, single));
+      return context.data->lists_of(set_by_lines({work.top_line, work.bottom_line}, single));
     case Mode::numeric:
       return context.data->lists_of(LibrarySet::all);
     case Mode::alphabetic:
@@ -75,16 +56,35 @@ ClassList proposed_classes(const cs_work_struct& work, const cs_context_struct& 
 
 }  // namespace
 
-void cs_line_codes(cs_work_struct& work, const cs_context_struct& context) {
-  const ReferenceLines& lines = work.segment.lines;
-  if (!lines.baseline) return;
+LibrarySet set_by_lines(LineCodes lines, bool single) {
+  using enum LibrarySet;
+  const auto [top, bottom] = lines;
+  if (top == LineCode::none || bottom == LineCode::none) return single ? unplaced_single : unplaced;
+  if (top == LineCode::x_line) {
+    if (bottom == LineCode::descender) return single ? descending_single : descending;
+    if (bottom == LineCode::baseline) return single ? small_single : small;
+    return single ? on_x_line_single : on_x_line;
+  }
+  if (top == LineCode::ascender) {
+    if (bottom == LineCode::descender) return single ? full_height_single : full_height;
+    if (bottom == LineCode::baseline) return single ? tall_single : tall;
+    return high;
+  }
+  if (bottom == LineCode::descender) return below_baseline;
+  if (bottom == top) return on_baseline;
+  s_halt(731, "731 csel: subline error");
+  return all;
+}
+
+LineCodes cs_line_codes(const cs_segment_struct& segment, int resolution_factor) {
+  const ReferenceLines& lines = segment.lines;
+  if (!lines.baseline) return {};
   const Line ascender{lines.ascender, LineCode::ascender};
   const Line x_line{lines.x_line, LineCode::x_line};
   const Line baseline{lines.baseline, LineCode::baseline};
   const Line descender{lines.descender, LineCode::descender};
-  work.top_line = line_at(0, {ascender, x_line, baseline, descender}, context.resolution_factor);
-  work.bottom_line =
-      line_at(work.segment.height - 1, {baseline, descender, x_line, ascender}, context.resolution_factor);
+  return {line_at(0, {ascender, x_line, baseline, descender}, resolution_factor),
+          line_at(segment.height - 1, {baseline, descender, x_line, ascender}, resolution_factor)};
 }
 
 SearchOrder choose_libset(const cs_work_struct& work, const cs_context_struct& context) {

@@ -7,8 +7,15 @@
 
 namespace zelk::csel {
 
-// Sets the lines at the segment's top and bottom.
-void cs_line_codes(cs_work_struct& work, const cs_context_struct& context);
+struct LineCodes {
+  LineCode top = LineCode::none;
+  LineCode bottom = LineCode::none;
+};
+
+LineCodes cs_line_codes(const cs_segment_struct& segment, int resolution_factor);
+
+// The set for general text; `single` when the segment is known to be one character.
+LibrarySet set_by_lines(LineCodes lines, bool single);
 
 struct SearchOrder {
   ClassList proposed;                // by the quick classifier and the pre-classifier
