@@ -8,7 +8,6 @@
 #include "engine/face/images/palette_parse.h"
 #include "engine/face/results/zone_helpers.h"
 #include "engine/face/zelk.h"
-#include "engine/geometry/measure/glyph_cut.h"
 #include "engine/layout/blocking/core_setup.h"
 #include "engine/layout/blocking/finish.h"
 #include "engine/layout/blocking/pipeline.h"
@@ -221,8 +220,6 @@ int ColorConsPalette(ColourRecord*, unsigned, Palette*, unsigned) { return -1; }
 // --- end of face
 
 // --- geometry
-
-std::optional<GlyphCut> find_glyph_cut(const POLY_STEP&, const CImage&) { return {}; }
 
 // --- end of geometry
 
