@@ -34,7 +34,7 @@ class ClumpLine {
   // Puts a space of that class into every gap of at least `min_gap`, and makes the word breaks and their words. Once.
   void break_words(int min_gap, CLUMP_SPACE space = CLUMP_SPACE::definite);
   WORDBRK& word_break(int index) { return *region().wordbrks.pointers().at(index); }
-  WORDGRP& word(int index) { return *word_break(index).words.front(); }
+  WORDGRP& word(int index) { return *word_break(index).words.pointers().at(0); }
 
  private:
   OutlineTree tree_;

@@ -22,7 +22,6 @@
 #include "engine/model/clump/clump.h"
 #include "engine/model/io/outline_file.h"
 #include "engine/model/word/letter_output.h"
-#include "engine/model/word/word_debug.h"
 #include "engine/postprocess/page/title_areas.h"
 #include "engine/postprocess/zones/lines_inside_text.h"
 #include "engine/postprocess/zones/parse_masks.h"
@@ -40,9 +39,6 @@ namespace zelk {
 // --- model
 
 bool write_cg_file(const std::string&, POLY_BASE_LIST&, Flags<CLUMPGRP_FLAGS>) { return false; }
-
-int show_brk(int, const char*, const char*, DLG_TYPE) { return 0; }
-void set_debug_page_image(PIXELS*) {}
 
 void CLUMP::chop_outline_with_gap(POLY_REGN&, POLY_BASE_IIT&, I2COORD, I2COORD) {}
 

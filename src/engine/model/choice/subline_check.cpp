@@ -194,8 +194,9 @@ Flags<SublineDetail> expectations(const CLASS_CH& choice, const SublineBounds& b
   return found;
 }
 
-SublineBounds lenient_bounds(const CLASS_CH& choice, const I2BOX& box, const Gauge& gauge) {
+SublineBounds deciding_bounds(const CLASS_CH& choice, const I2BOX& box, bool lenient, const Gauge& gauge) {
   const SublineBounds start = admitting_nothing(gauge.lines);
+  if (!lenient) return own_bounds(choice, gauge, start);
   const LookAlikeBounds alike = look_alike_bounds(choice, gauge, start);
   return alike.all_replaced && misfits(box, alike.bounds).any() ? own_bounds(choice, gauge, start) : alike.bounds;
 }
@@ -261,11 +262,12 @@ bool CLASS_CH::check_sublines(const CLUMPGRP& group, bool lenient, const Subline
                               Flags<SublineDetail>* detail) const {
   if (detail) *detail = {};
   if (never_fits(get_ch())) return true;
-  const Gauge gauge{lines, separating_tolerance(lines), tolerated_sublines};
-  const SublineBounds bounds =
-      lenient ? lenient_bounds(*this, group.box, gauge) : own_bounds(*this, gauge, admitting_nothing(lines));
-  const Flags<SublineDetail> faults = misfits(group.box, bounds);
-  if (detail) *detail = expectations(*this, bounds, gauge) | faults;
+  const Gauge any_face{lines, separating_tolerance(lines), tolerated_sublines};
+  const Flags<SublineDetail> faults = misfits(group.box, deciding_bounds(*this, group.box, lenient, any_face));
+  if (detail) {
+    const Gauge usual_face{lines, any_face.tolerance, _xsubl};
+    *detail = expectations(*this, deciding_bounds(*this, group.box, lenient, usual_face), usual_face) | faults;
+  }
   return faults.any();
 }
 
