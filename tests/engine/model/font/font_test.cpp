@@ -46,6 +46,7 @@ struct PrintedFont {
       words_italic &= line.word(i).flag(WORDGRP_FLAGS::italic);
     }
     stats.setup_bold_count();
+    stats.default_bold_count();
   }
 };
 
