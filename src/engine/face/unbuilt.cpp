@@ -14,11 +14,21 @@
 #include "engine/layout/decomp/entry.h"
 #include "engine/layout/lines/page_lines/erase_searched_lines.h"
 #include "engine/layout/pdf/tag_zones.h"
+#include "engine/layout/regions/boxing/driver.h"
+#include "engine/layout/regions/region_lines.h"
+#include "engine/layout/regions/tidy_driver.h"
+#include "engine/layout/words/noise/noise_lines.h"
 #include "engine/layout/words/noise/page_edge_cleanup.h"
+#include "engine/layout/words/pitch/dot_matrix.h"
 #include "engine/layout/words/pitch/pitch_decision.h"
 #include "engine/layout/words/pitch/pitch_groups.h"
 #include "engine/layout/words/pitch/pitch_slicer.h"
 #include "engine/layout/words/post_blocking/driver.h"
+#include "engine/layout/words/sublines/height_resolution.h"
+#include "engine/layout/words/sublines/subline_pipeline.h"
+#include "engine/layout/words/sublines/subline_writer.h"
+#include "engine/layout/words/underlines/rule_recheck.h"
+#include "engine/layout/words/underlines/underline_removal.h"
 #include "engine/model/clump/clump.h"
 #include "engine/model/io/outline_file.h"
 #include "engine/model/word/letter_output.h"
@@ -27,6 +37,8 @@
 #include "engine/postprocess/zones/parse_masks.h"
 #include "engine/postprocess/zones/user_zone_regions.h"
 #include "engine/postprocess/zones/zone_conversion.h"
+#include "engine/recognition/chop/vector/chop_points.h"
+#include "engine/recognition/chop/vector/seam_cutting.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/core/core_passes.h"
 #include "engine/recognition/langpack/dictionary_manager.h"
@@ -70,6 +82,9 @@ void LANGPACK::end_doc() {}
 // --- end of recognition/langpack
 
 // --- recognition/chop
+
+int VECT_CHOP::vchop_clump(CLUMP&) { return 0; }
+void vchop_prechop_clump(CLUMP_IT&, CLUMP_LIST&, TEXT_LINE&, CLASSAPI*, POLY_REGN&) {}
 
 // --- end of recognition/chop
 
@@ -123,9 +138,33 @@ void eggslice_fixed_pitch(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&) {}
 
 void post_blocking(POLY_BASE_ILIST&, DLIST<BK_WORD>&, CLetterCont*) { throw RECERR::not_supported; }
 
+void remove_page_edge_graphics(PIXELS&, POLY_BASE_ILIST&, POLY_BASE_ILIST&) {}
+void remove_narrow_text_in_frames(int, int, POLY_BASE_LIST&, POLY_BASE_ILIST&, POLY_BASE_ILIST&) {}
+void remove_dotted_lines(POLY_BASE_ILIST&) {}
+void subline_noise_removal(POLY_BASE_ILIST&, bool) {}
+
+void make_sublines(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&, DLIST<BK_WORD>&, bool, ParseFlags) {}
+void set_line_sublines(TEXT_LINE&) {}
+void apply_xheights(POLY_BASE_ILIST&) {}
+void fill_missing_xheights(POLY_BASE_ILIST&, DLIST<BK_WORD>&) {}
+
+void remove_underlines(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&, ParseFlags) {}
+void restore_and_remerge(POLY_BASE_ILIST&, PIXELS&, CLASSAPI*) {}
+void recheck_lines(PIXELS&, CLASSAPI*, POLY_BASE_LIST&, POLY_BASE_ILIST&, ParseFlags) {}
+
+void detect_dot_matrix(POLY_BASE_ILIST&, int) {}
+void eggslice_dot_matrix(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&) {}
+
 // --- end of layout/words
 
 // --- layout/regions
+
+void tidyup_regions1(const BlockingPage&, const BlockingOptions&) {}
+void tidyup_regions2(const BlockingPage&, const BlockingOptions&) {}
+
+TEXT_LINE* find_textline_for_clump(const CLUMP&, TEXT_LINE_LIST&) { return nullptr; }
+
+void boxize_regions(const BlockingPage&, const BlockingOptions&) {}
 
 // --- end of layout/regions
 

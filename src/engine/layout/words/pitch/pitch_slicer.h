@@ -10,5 +10,6 @@ class PIXELS;
 
 // The classifier may be null.
 void eggslice_fixed_pitch(PIXELS& image, CLASSAPI* classifier, POLY_BASE_ILIST& regions);
+void eggslice_dot_matrix(PIXELS& image, CLASSAPI* classifier, POLY_BASE_ILIST& regions);
 
 }  // namespace zelk

@@ -1,0 +1,18 @@
+// Merges text lines that are really one. `gap` is how far a line reaches sideways, and `expansion` the height that a
+// line is expected to take up with the space around it.
+#pragma once
+
+#include "engine/run/parse_flags.h"
+
+namespace zelk {
+
+class BK_LINE;
+class POLY_REGN;
+
+// x0 and x1 are the columns of the clump or line that brought the two together.
+bool lines_should_merge(const BK_LINE& a, const BK_LINE& b, int x0, int x1, int gap, double expansion);
+
+// Also stretches the offsets and bands of thin lines towards `expansion`; the next fit restores the offsets.
+void merge_overlapping_textlines(POLY_REGN& region, int gap, ParseFlags flags, double expansion);
+
+}  // namespace zelk

@@ -1,0 +1,11 @@
+// Gives every region its final box and polygon.
+#pragma once
+
+#include "engine/layout/blocking/pipeline.h"
+
+namespace zelk {
+
+// After a cancelled pass, text regions may still lack their BK_REGN.
+void boxize_regions(const BlockingPage& page, const BlockingOptions& options);
+
+}  // namespace zelk
