@@ -31,16 +31,26 @@
 #include "engine/layout/words/underlines/underline_removal.h"
 #include "engine/model/clump/clump.h"
 #include "engine/model/io/outline_file.h"
+#include "engine/model/word/hypothesis.h"
 #include "engine/model/word/letter_output.h"
 #include "engine/postprocess/page/title_areas.h"
 #include "engine/postprocess/zones/lines_inside_text.h"
 #include "engine/postprocess/zones/parse_masks.h"
 #include "engine/postprocess/zones/user_zone_regions.h"
 #include "engine/postprocess/zones/zone_conversion.h"
+#include "engine/recognition/chop/separation_chopper.h"
 #include "engine/recognition/chop/vector/chop_points.h"
 #include "engine/recognition/chop/vector/seam_cutting.h"
+#include "engine/recognition/classify/amm/joined_i.h"
 #include "engine/recognition/classify/registry.h"
+#include "engine/recognition/core/ambiguity_search.h"
 #include "engine/recognition/core/core_passes.h"
+#include "engine/recognition/core/spacing/space_edits.h"
+#include "engine/recognition/core/strategy/descender_alternatives.h"
+#include "engine/recognition/core/viterbi/beam_search.h"
+#include "engine/recognition/core/viterbi/class_model.h"
+#include "engine/recognition/core/viterbi/top_choice_words.h"
+#include "engine/recognition/core/word_search/word_search.h"
 #include "engine/recognition/langpack/dictionary_manager.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/style/template_heap.h"
@@ -81,10 +91,18 @@ void LANGPACK::end_doc() {}
 
 // --- end of recognition/langpack
 
+// --- recognition/classify/amm
+
+bool mm_joinedi_proto(int) { return false; }
+
+// --- end of recognition/classify/amm
+
 // --- recognition/chop
 
 int VECT_CHOP::vchop_clump(CLUMP&) { return 0; }
 void vchop_prechop_clump(CLUMP_IT&, CLUMP_LIST&, TEXT_LINE&, CLASSAPI*, POLY_REGN&) {}
+
+bool test_for_sep_chop(CLUMPGRP&) { return false; }
 
 // --- end of recognition/chop
 
@@ -92,6 +110,23 @@ void vchop_prechop_clump(CLUMP_IT&, CLUMP_LIST&, TEXT_LINE&, CLASSAPI*, POLY_REG
 
 void coremain(POLY_BASE_ILIST&) { throw RECERR::not_supported; }
 bool coremain2(POLY_BASE_ILIST&) { throw RECERR::not_supported; }
+
+bool read_vtdata() { return true; }
+int viterbi_search(LANGUAGES, ViterbiWeights, CLUMP*, CLUMP*, int, int, WORD_CH_LIST&) { return 0; }
+std::unique_ptr<WORD_CH> top_choice_search(CLUMP*, CLUMP*) { return nullptr; }
+std::unique_ptr<WORD_CH> top_alpha_search(CLUMP*, CLUMP*) { return nullptr; }
+std::unique_ptr<WORD_CH> top_cap_search(CLUMP*, CLUMP*) { return nullptr; }
+
+void word_search(CLUMP*, CLUMP*, int, const char*, WordSearchMode, POLY_REGN&, const PFSM_FACTORY&, WORD_CH_LIST&) {}
+
+bool add_descender_alternatives(CLUMPGRP&, int, const POLY_REGN&) { return false; }
+
+void ambig_set_lang(std::optional<LANGUAGES>) {}
+void ambig_clear() {}
+
+int italic_or_normal_gap(const CLUMPGRP& left, int, const CLUMPGRP& right, int) {
+  return right.box.left - left.box.right;
+}
 
 // --- end of recognition/core
 
