@@ -16,10 +16,10 @@ using csel::LibrarySet;
 using csel::no_class;
 
 // Radii are distances. Within the certain one a prototype answers alone, so it keeps well clear of all rivals.
-constexpr int widest_certain_radius = 44;
-constexpr double clearance = 0.6;
+constexpr int widest_certain_radius = 52;
+constexpr double clearance = 0.8;
 constexpr int near_beyond_certain = 200;
-constexpr int close_beyond_certain = 60;  // anything further from all prototypes is offered for chopping
+constexpr int close_beyond_certain = 48;  // anything further from all prototypes is offered for chopping
 
 constexpr int aspect_slack_percent = 20;
 constexpr double rarest_pattern_share = 0.01;

@@ -33,19 +33,23 @@ bool is_empty(const cs_segment_struct& segment) { return segment.width <= 0 || s
 
 }  // namespace
 
-void Engine::cs_engine_setup() { context_ = {}; }
-
-bool Engine::cs_engine_page(const PageControl& page) {
-  const auto [entry, is_new] = languages_.try_emplace(page.language);
-  if (is_new) entry->second = load_language_data(data_folder_, page.language);
-  cs_page_setup(page, entry->second.get(), context_);
-  return is_ready();
+PreparedSegment prepare_segment(const segment_struct& segment, const LanguageData& data) {
+  PreparedSegment prepared = cs_segment_features(segment, data.normalisation);
+  cs_feature_candidates(prepared, data.pre_classifier);
+  return prepared;
 }
 
-PreparedSegment Engine::prepare(const segment_struct& segment) const {
-  PreparedSegment prepared = cs_segment_features(segment, context_.data->normalisation);
-  cs_feature_candidates(prepared, context_.data->pre_classifier);
-  return prepared;
+void Engine::cs_engine_setup() { context_ = {}; }
+
+const LanguageData* Engine::fxem_chlang(RavlinLanguage language) {
+  const auto [entry, is_new] = languages_.try_emplace(language);
+  if (is_new) entry->second = load_language_data(data_folder_, language);
+  return entry->second.get();
+}
+
+bool Engine::cs_engine_page(const PageControl& page) {
+  cs_page_setup(page, fxem_chlang(page.language), context_);
+  return is_ready();
 }
 
 cs_work_struct Engine::cs_work_start(const PreparedSegment& prepared) const {

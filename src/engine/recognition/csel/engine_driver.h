@@ -12,6 +12,8 @@
 
 namespace zelk::csel {
 
+PreparedSegment prepare_segment(const segment_struct& segment, const LanguageData& data);
+
 class Engine {
  public:
   explicit Engine(std::string data_folder) : data_folder_(std::move(data_folder)) {}
@@ -20,12 +22,14 @@ class Engine {
 
   // Forgets all earlier segments and the page; the languages loaded so far stay in memory.
   void cs_engine_setup();
-  // False when the language's files are unusable. They are tried, and complained of, only once.
+  // Null when the language's files are unusable. They are tried, and complained of, only once.
+  const LanguageData* fxem_chlang(RavlinLanguage language);
+  // False without usable files.
   bool cs_engine_page(const PageControl& page);
   // Whether the functions below may be called.
   bool is_ready() const { return context_.library != nullptr; }
 
-  PreparedSegment prepare(const segment_struct& segment) const;
+  PreparedSegment prepare(const segment_struct& segment) const { return prepare_segment(segment, *context_.data); }
 
   // With two lists for a mark in very small text.
   cs_answer_struct cs_classify(const PreparedSegment& prepared);

@@ -4,18 +4,23 @@
 
 namespace zelk {
 
-segment_struct pixels_to_segment(const PIXELS& image, const Sublines& lines) {
+segment_struct blank_segment(int width, int height) {
   constexpr int word_bits = segment_struct::word_bits;
   segment_struct segment;
-  segment.width = image.x_size();
-  segment.height = image.y_size();
+  segment.width = width;
+  segment.height = height;
   segment.words_per_row = (segment.width + word_bits - 1) / word_bits;
   segment.right_margin = segment.words_per_row * word_bits - segment.width;
+  segment.bitmap.resize(static_cast<std::size_t>(segment.words_per_row) * height);
+  return segment;
+}
+
+segment_struct pixels_to_segment(const PIXELS& image, const Sublines& lines) {
+  segment_struct segment = blank_segment(image.x_size(), image.y_size());
   if (lines.known()) segment.lines = {lines.cap_line, lines.x_line, lines.baseline, lines.descender_line};
   if (segment.width == 0) return segment;
 
   const int bytes_per_row = (segment.width + 7) / 8;
-  segment.bitmap.resize(static_cast<std::size_t>(segment.words_per_row) * segment.height);
   std::uint32_t* words = segment.bitmap.data();
   for (int y = 0; y < segment.height; ++y, words += segment.words_per_row) {
     const std::uint8_t* bytes = image.row(y);

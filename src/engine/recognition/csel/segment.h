@@ -58,6 +58,8 @@ struct segment_struct {
   }
 };
 
+segment_struct blank_segment(int width, int height);
+
 // Copies a bilevel image in which 1 is ink. `lines` are rows of the image, and may be unknown.
 segment_struct pixels_to_segment(const PIXELS& image, const Sublines& lines);
 
