@@ -19,6 +19,7 @@ class ClumpLine {
   static ClumpLine of_boxes(const std::vector<I2BOX>& inked, const Sublines& lines = {});
 
   POLY_REGN& region() { return tree_.page(); }
+  POLY_BASE_LIST& tree() { return tree_.list(); }
   POLY_BASE_ILIST regions();
   TEXT_LINE& text_line() { return *region().textlines.front(); }
   CLUMP_LIST& clumps() { return region().clumps; }

@@ -30,19 +30,20 @@
 #include "engine/layout/words/underlines/rule_recheck.h"
 #include "engine/layout/words/underlines/underline_removal.h"
 #include "engine/model/clump/clump.h"
-#include "engine/model/io/outline_file.h"
 #include "engine/model/word/hypothesis.h"
-#include "engine/model/word/letter_output.h"
 #include "engine/postprocess/page/title_areas.h"
 #include "engine/postprocess/zones/lines_inside_text.h"
 #include "engine/postprocess/zones/parse_masks.h"
 #include "engine/postprocess/zones/user_zone_regions.h"
 #include "engine/postprocess/zones/zone_conversion.h"
+#include "engine/recognition/chop/ground_truth.h"
+#include "engine/recognition/chop/group_joiner.h"
 #include "engine/recognition/chop/separation_chopper.h"
 #include "engine/recognition/chop/vector/chop_points.h"
 #include "engine/recognition/chop/vector/seam_cutting.h"
+#include "engine/recognition/classify/amm/callbacks.h"
 #include "engine/recognition/classify/amm/joined_i.h"
-#include "engine/recognition/classify/registry.h"
+#include "engine/recognition/classify/zpx_face.h"
 #include "engine/recognition/core/ambiguity_search.h"
 #include "engine/recognition/core/core_passes.h"
 #include "engine/recognition/core/spacing/space_edits.h"
@@ -60,20 +61,22 @@ namespace zelk {
 
 // --- model
 
-bool write_cg_file(const std::string&, POLY_BASE_LIST&, Flags<CLUMPGRP_FLAGS>) { return false; }
-
-void CLUMP::chop_outline_with_gap(POLY_REGN&, POLY_BASE_IIT&, I2COORD, I2COORD) {}
-
-void make_lc(const POLY_BASE_ILIST&, const CPage&, CLetterCont&) { throw RECERR::not_supported; }
-
 // --- end of model
 
 // --- recognition/classify
 
-CLASS_MGR class_mgr;
-CLASSAPI* CLASS_MGR::get_classifier(CLASSIFIER_NAME) { return nullptr; }
-void CLASS_MGR::shutdown() {}
-void CLASS_MGR::shutdown_pdf() {}
+CLASSIFIER_NAME amm_init(const ClassifierSetup&) { return CLASSIFIER_NAME::UNKNOWN; }
+void amm_debug(int) {}
+int amm_init_classifier() { return -1; }
+int amm_adapt_to_pixels(const Glyph&, const CLASS_CH&) { return -1; }
+void amm_classify_pixels(const Glyph&, CLASS_CH_LIST&) {}
+void amm_classify_pixels_as(const Glyph&, CLASS_CH&, CLASS_CH_LIST&) {}
+void amm_end_recog() {}
+
+CLASSIFIER_NAME zpx_init(const ClassifierSetup&) { return CLASSIFIER_NAME::UNKNOWN; }
+void zpx_debug(int) {}
+void zpx_classify_pixels(const Glyph&, CLASS_CH_LIST&) {}
+void zpx_end_recog() {}
 
 // --- end of recognition/classify
 
@@ -88,6 +91,13 @@ CLASSIFIER_NAME LANGPACK::init_pparse(int, const CLetterCont*, CPage*) { return 
 CLASSIFIER_NAME LANGPACK::init_Asian_pparse(int, CPage*) { return CLASSIFIER_NAME::COUNT; }
 void LANGPACK::init_doc(int, CPage*) {}
 void LANGPACK::end_doc() {}
+COMB_TYPES LANGPACK::combiner_for_group(CLUMPGRP&) { return COMB_TYPES::PreVP; }
+void LANGPACK::create_comb_chs(CLUMPGRP&, int, COMB_TYPES, const POLY_REGN&) const {}
+void LANGPACK::prune_comb_chs(CLUMPGRP&, const WORDGRP*, int) const {}
+void LANGPACK::create_and_prune(WORDGRP&, COMB_TYPES, const POLY_REGN&, bool, bool) const {}
+void LANGPACK::update_and_prune(WORDGRP&, const POLY_REGN&) const {}
+int LANGPACK::set_autoseg_lp(CLUMPGRP&, const POLY_REGN&, SEGP_TYPES) const { return 0; }
+bool LANGPACK::check_amm_validity(const CLUMPGRP&) { return false; }
 
 // --- end of recognition/langpack
 
@@ -103,6 +113,11 @@ int VECT_CHOP::vchop_clump(CLUMP&) { return 0; }
 void vchop_prechop_clump(CLUMP_IT&, CLUMP_LIST&, TEXT_LINE&, CLASSAPI*, POLY_REGN&) {}
 
 bool test_for_sep_chop(CLUMPGRP&) { return false; }
+CLUMPGRP* make_joined_group(CLUMPGRP&, CLUMPGRP&, int, int, POLY_REGN&, CLASS_MGR&) { return nullptr; }
+
+CLASSIFIER_NAME pclass_init(const ClassifierSetup&) { return CLASSIFIER_NAME::UNKNOWN; }
+void pclass_classify_pixels(const Glyph&, CLASS_CH_LIST&) {}
+void pclass_end_recog() {}
 
 // --- end of recognition/chop
 

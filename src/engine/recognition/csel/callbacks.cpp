@@ -120,9 +120,9 @@ int cs_rate_as(const csel::PreparedSegment& prepared, const CLASS_CH& choice) {
 
 }  // namespace
 
-CLASSIFIER_NAME csel_init(const char*, int dpi, std::span<const LANGUAGES> languages, bool, const char16_t*) {
-  if (dpi != 0) page.resolution_factor = finest_dpi / std::clamp(dpi, coarsest_dpi, finest_dpi);
-  choose_language(languages);
+CLASSIFIER_NAME csel_init(const ClassifierSetup& setup) {
+  if (setup.dpi != 0) page.resolution_factor = finest_dpi / std::clamp(setup.dpi, coarsest_dpi, finest_dpi);
+  choose_language(setup.languages);
   if (const std::string folder = kRecGetDataPathU8(); !engine || engine->data_folder() != folder)
     engine.emplace(folder);
   engine->cs_engine_setup();
@@ -131,10 +131,10 @@ CLASSIFIER_NAME csel_init(const char*, int dpi, std::span<const LANGUAGES> langu
 
 void csel_debug(int) {}
 
-int csel_classify_pixels(PIXELS& image, CLUMPGRP& group, int, CLUMP_LIST*, POLY_BASE_ILIST*, CLASS_CH_LIST& choices,
-                         CLASS_CH_LIST*) {
-  if (!engine_is_ready()) return 0;
-  const segment_struct segment = segment_of(image, group);
+void csel_classify_pixels(const Glyph& glyph, CLASS_CH_LIST& choices) {
+  if (!engine_is_ready()) return;
+  CLUMPGRP& group = glyph.group;
+  const segment_struct segment = segment_of(glyph.image, group);
   const csel::PreparedSegment prepared = engine->prepare(segment);
   AnswerList answers =
       engine->cs_classify_segment(prepared, [&](Ravlin code) { return !verify_sublines(code, group); });
@@ -149,14 +149,12 @@ int csel_classify_pixels(PIXELS& image, CLUMPGRP& group, int, CLUMP_LIST*, POLY_
     RavlinChrConv::InsertChoices(choices, answer.code, distance, CLASSIFIER_NAME::CSEL);
   }
   if (choices.empty()) RavlinChrConv::InsertChoices(choices, Ravlin::reject, reject_distance, CLASSIFIER_NAME::CSEL);
-  return static_cast<int>(answers.size());
 }
 
-int csel_classify_pixels_as(PIXELS& image, CLUMPGRP& group, int, CLASS_CH& choice, CLUMP_LIST*, POLY_BASE_ILIST*,
-                            CLASS_CH_LIST&) {
-  if (!engine_is_ready()) return 0;
-  choice.csel_rating = static_cast<std::int16_t>(cs_rate_as(engine->prepare(segment_of(image, group)), choice));
-  return 1;
+void csel_classify_pixels_as(const Glyph& glyph, CLASS_CH& choice, CLASS_CH_LIST&) {
+  if (!engine_is_ready()) return;
+  choice.csel_rating =
+      static_cast<std::int16_t>(cs_rate_as(engine->prepare(segment_of(glyph.image, glyph.group)), choice));
 }
 
 void csel_end_recog() { engine.reset(); }

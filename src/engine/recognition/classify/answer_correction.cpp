@@ -1,0 +1,176 @@
+#include "engine/recognition/classify/answer_correction.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+
+#include "engine/geometry/outline/chain_outline.h"
+#include "engine/model/choice/choice_order.h"
+#include "engine/model/clump/candidate.h"
+#include "engine/run/global_info.h"
+#include "host/page/page_characters.h"
+
+namespace zelk {
+namespace {
+
+// Reads CSEL's digits on a bullet-shaped mark as a bullet or a full stop.
+INT_THRESHOLD classify_early_bullets{"classify_early_bullets", 0};
+// Decides the case of a letter on the baseline even when the classifier offered it more than once.
+INT_THRESHOLD classify_always_decide_case{"classify_always_decide_case", 0};
+
+constexpr std::u16string_view same_shape_letters = u"cCmMoOsSuUvVwWxXzZ";
+constexpr std::u16string_view descender_letters = u"pPyY";
+constexpr char16_t first_non_ascii = 127;
+
+enum class LetterCase { lower, upper };
+
+constexpr LetterCase lower_if(bool condition) { return condition ? LetterCase::lower : LetterCase::upper; }
+
+void reject(CLASS_CH& answer, char16_t substitute = reject_char) {
+  answer.set_ch(substitute);
+  answer.distance = reject_distance;
+}
+
+// Corrects the one-character answers of one classifier for one candidate.
+class Corrector {
+ public:
+  Corrector(const CLASS_CH_LIST& answers, const CLUMPGRP& group, CLASSIFIER_NAME classifier)
+      : group_(group),
+        box_(group.box),
+        lines_(group.start->sublines),
+        middle_((lines_.baseline + lines_.x_line) / 2),
+        mid_ascender_((lines_.cap_line + lines_.x_line) / 2),
+        from_csel_(classifier == CLASSIFIER_NAME::CSEL),
+        early_bullet_(classify_early_bullets && group.bullet_shape()) {
+    for (const CLASS_CH& answer : answers) {
+      const std::size_t letter = same_shape_letters.find(U2I(answer.get_ch()).base);
+      if (answer.length() == 1 && letter != std::u16string_view::npos) ++offers_[letter];
+    }
+  }
+
+  void correct(CLASS_CH& answer) {
+    char16_t ch = answer.get_ch();
+    InternalChar form = U2I(ch);
+    if (box_.bottom < middle_ && box_.top < lines_.x_line && is_one_of(ch, u"oO0")) {
+      answer.set_ch(u'°');
+    } else if (is_one_of(form.base, same_shape_letters) || is_one_of(form.base, descender_letters)) {
+      if (const std::optional<LetterCase> letter_case = case_by_position(form)) {
+        ch = letter_case == LetterCase::lower ? ChrUConv2Lower(ch) : ChrUConv2Upper(ch);
+        answer.set_ch(ch);
+      }
+    } else {
+      answer.set_ch(by_position(ch));
+    }
+
+    if (is_one_of(ch, u"O0")) settle_ring(answer, ch);
+    if (is_one_of(ch, u"'^`“”,\"")) settle_double_quote(answer, ch);
+    reject_if_implausible(answer, ch, form);
+  }
+
+ private:
+  // The top of the letter without its accent, which is then taken off `form`. Nothing if the accent is not found.
+  std::optional<int> body_top(InternalChar& form) const {
+    if (form.accent == AccentMark::none) return box_.top;
+    const LooseAccents accents = group_.loose_accents();
+    const bool two_marks = form.accent == AccentMark::double_acute || form.accent == AccentMark::diaeresis;
+    if (accents.count == 0 || (accents.count == 1 && two_marks)) return std::nullopt;
+    form.accent = AccentMark::none;
+    return accents.body_top;
+  }
+
+  std::optional<LetterCase> case_by_position(InternalChar& form) const {
+    const std::optional<int> top = body_top(form);
+    if (!top) return std::nullopt;
+    if (is_one_of(form.base, descender_letters)) return lower_if(lines_.x_line - *top <= box_.bottom - lines_.baseline);
+    if (box_.bottom < lines_.baseline) {
+      return lower_if(box_.bottom - *top < lines_.x_height() + (lines_.x_line - lines_.cap_line) / 2);
+    }
+    if (classify_always_decide_case || offers_[same_shape_letters.find(form.base)] == 1) {
+      return lower_if(*top > mid_ascender_);
+    }
+    return std::nullopt;
+  }
+
+  char16_t by_position(char16_t ch) const {
+    if (is_one_of(ch, u"'`") && box_.top > middle_) return u',';
+    if (ch == u',' && box_.bottom < middle_) return u'\'';
+    if (is_one_of(ch, u"-_")) return bar_by_position();
+    if (is_one_of(ch, u"Jj")) return j_by_dot(ch);
+    if (ch == u'9' && box_.top > (lines_.cap_line + lines_.baseline) / 2 && group_.start->holiness_metric() == 0) {
+      return u',';
+    }
+    if (early_bullet_ && from_csel_ && box_.top >= lines_.x_line - 1 && ChrUIsDigit(ch))
+      return ch == u'0' ? u'•' : u'.';
+    return ch;
+  }
+
+  char16_t bar_by_position() const {
+    if (2 * box_.height() > lines_.x_height()) return reject_char;
+    return 3 * (lines_.baseline - box_.top) < lines_.x_height() ? u'_' : u'-';
+  }
+
+  char16_t j_by_dot(char16_t ch) const {
+    const LooseAccents dots = group_.loose_accents();
+    if (dots.count == 0 && box_.bottom <= (lines_.descender_line + lines_.baseline) / 2) return u'J';
+    if (dots.count == 1 && dots.first->box.width() < 2 * dots.first->box.height()) return u'j';
+    return ch;
+  }
+
+  // Shape cannot tell O from zero, so they share the better distance; and a small solid zero is a bullet.
+  void settle_ring(CLASS_CH& answer, char16_t ch) {
+    if (!first_ring_) first_ring_ = &answer;
+    answer.distance = first_ring_->distance = std::min(answer.distance, first_ring_->distance);
+    if (ch == u'0' && box_.top > lines_.x_line && !classify_early_bullets && group_.bullet_shape()) answer.set_ch(u'•');
+  }
+
+  void settle_double_quote(CLASS_CH& answer, char16_t ch) const {
+    if (group_.clumps().count() < 2) return;
+    if (is_one_of(ch, u"'^`")) {
+      answer.set_ch(u'"');
+    } else if (box_.top > middle_) {
+      answer.set_ch(u'„');
+    }
+  }
+
+  void reject_if_implausible(CLASS_CH& answer, char16_t ch, InternalChar form) const {
+    if (!from_csel_) {
+      if (is_one_of(ch, u"1Il") && box_.top > mid_ascender_) reject(answer);
+    } else if (ch == u'"' && box_.top < middle_ && middle_ < box_.bottom) {
+      answer.set_ch(reject_char);
+    } else if (ch >= first_non_ascii && !ChrPageIsEnabled(GlobalInfo::thePage, form)) {
+      reject(answer, ch == u'¡' ? u'i' : reject_char);
+    }
+  }
+
+  const CLUMPGRP& group_;
+  const I2BOX box_;
+  const Sublines lines_;
+  const int middle_;        // of the x-height band
+  const int mid_ascender_;  // between x-line and cap line
+  const bool from_csel_;
+  const bool early_bullet_;
+  std::array<int, same_shape_letters.size()> offers_{};  // of each, with or without an accent
+  CLASS_CH* first_ring_ = nullptr;
+};
+
+void map_to_page_script(CLASS_CH& answer) {
+  if (!GlobalInfo::lang_isnt_latin() || answer.length() != 1 || answer.is_reject()) return;
+  answer.set_ch(qI2U(ChrPageModify2Language(GlobalInfo::nonlatin_lang(), U2I(answer.get_ch()))));
+}
+
+}  // namespace
+
+CLASS_CH_LIST corrected_answers(CLASS_CH_LIST answers, const CLUMPGRP& group, CLASSIFIER_NAME classifier) {
+  Corrector corrector(answers, group, classifier);
+  const auto insert = ranks_by_sublines(classifier) ? insert_choice_into_poset2 : insert_choice_into_poset;
+  CLASS_CH_LIST corrected;
+  while (std::unique_ptr<CLASS_CH> answer = answers.pop_front()) {
+    if (answer->length() == 1) corrector.correct(*answer);
+    answer->set_subline_flag(group);
+    map_to_page_script(*answer);
+    insert(std::move(answer), corrected);
+  }
+  return corrected;
+}
+
+}  // namespace zelk
