@@ -1,0 +1,18 @@
+// Finishes the regions that hold other regions: frames, tables and graphics containers.
+#pragma once
+
+#include "engine/geometry/outline/outline_node.h"
+
+namespace zelk {
+
+// The last step for a block. `child_blocks` counts the blocks inside it that became regions; `vertical` says that the
+// page is parsed for vertical text.
+void decomp_containers(POLY_REGN& block, int child_blocks, int y_resolution, bool textual_pdf, bool vertical);
+
+// Deletes the outlines of the frames that enclose one of the text regions; what lay inside them stays.
+void consolidate_containers(POLY_BASE_LIST& tree, const POLY_BASE_ILIST& text_regions);
+
+// Positive when the text at and below the region is mostly light on dark.
+int inverse_text_balance(const POLY_REGN& region);
+
+}  // namespace zelk
