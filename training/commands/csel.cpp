@@ -13,8 +13,8 @@ namespace {
 
 struct CselTraining {
   std::string folder = "data";
-  int glyphs = 400'000;
-  int glyphs_per_prototype = 20;
+  int glyphs = 700'000;
+  int glyphs_per_prototype = 26;
   int threads = 4;
   SamplerOptions sampler;
 };

@@ -19,7 +19,7 @@ using csel::no_class;
 constexpr int widest_certain_radius = 52;
 constexpr double clearance = 0.8;
 constexpr int near_beyond_certain = 200;
-constexpr int close_beyond_certain = 48;  // anything further from all prototypes is offered for chopping
+constexpr int close_beyond_certain = 64;  // anything further from all prototypes is offered for chopping
 
 constexpr int aspect_slack_percent = 20;
 constexpr double rarest_pattern_share = 0.01;

@@ -17,7 +17,7 @@ using csel::feature_count;
 using csel::ShapeVector;
 
 constexpr int clustering_rounds = 6;
-constexpr std::size_t fewest_prototypes = 48;
+constexpr std::size_t fewest_prototypes = 80;
 constexpr std::size_t shortlist_length = 5;
 
 // A shape between the levels; its last element is half the aspect class, so that distances are Euclidean.
