@@ -11,6 +11,8 @@
 #include "engine/layout/blocking/core_setup.h"
 #include "engine/layout/blocking/finish.h"
 #include "engine/layout/blocking/pipeline.h"
+#include "engine/layout/clumplines/directions/clump_directions.h"
+#include "engine/layout/clumplines/directions/fragment_joining.h"
 #include "engine/layout/decomp/entry.h"
 #include "engine/layout/lines/page_lines/erase_searched_lines.h"
 #include "engine/layout/pdf/tag_zones.h"
@@ -152,6 +154,13 @@ DecompResult real_text_decomp_image(const DecompRequest&) { throw RECERR::not_su
 // --- end of layout/decomp
 
 // --- layout/clumplines
+
+void join_fragments(const GridSetup&, CLUMP_LIST&) {}
+bool find_clump_directions(const GridSetup&, const POLY_REGN&, EDGES_GRID& grid, CLUMP_LIST& clumps) {
+  grid.release(clumps);
+  return false;
+}
+void vote_table_cell_clump_flag(POLY_REGN&) {}
 
 // --- end of layout/clumplines
 

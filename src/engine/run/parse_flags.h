@@ -12,6 +12,7 @@ enum class ParseFlag {
   traditional_chinese = 3,
   korean = 4,
   arabic = 5,
+  no_text_direction = 6,  // Asian text is not searched for columns
   no_classifier = 8,
   no_titles = 9,
   no_colour_parse = 10,

@@ -1,0 +1,193 @@
+// Decides which chains of repeats are ruling lines, and makes them.
+
+#include "engine/layout/clumplines/repeats/dotted_lines.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/geometry/region/region.h"
+#include "engine/layout/clumplines/repeats/repeat_chain.h"
+#include "engine/model/word/word_debug.h"
+#include "host/base/arithmetic.h"
+#include "host/base/statistics.h"
+
+namespace zelk {
+namespace {
+
+DOUBLE_THRESHOLD edges_dotted_line_window_y{"edges_dotted_line_window_y", 10.0};
+DOUBLE_THRESHOLD edges_dotted_line_text_factor{"edges_dotted_line_text_factor", 1.0};
+DOUBLE_THRESHOLD edges_dotted_line_text_fraction{"edges_dotted_line_text_fraction", 0.1};
+
+constexpr double max_slope = 0.05;
+// The mean distance of the pieces from their line, in thicknesses.
+constexpr double max_scatter = 0.3;
+constexpr double max_long_chain_scatter = 0.7;
+constexpr int long_chain = 101;
+constexpr int min_row_members = 4;
+constexpr int min_column_members = 6;
+constexpr int min_arabic_repeats = 6;
+constexpr int max_speck_length = 4;
+constexpr int max_speck_thickness = 5;
+
+int count_marked(const RepeatChain& chain, Flags<CLUMP_FLAGS> marks) {
+  return static_cast<int>(std::ranges::count_if(chain.members, [&](const CLUMP* clump) { return clump->flag(marks); }));
+}
+
+// Through the centres, as seen along the axis; nothing unless they lie straight and nearly level.
+std::optional<CLMS::Line> fit_line(const RepeatChain& chain) {
+  CLMS fit;
+  for (const CLUMP* member : chain.members) {
+    const I2COORD centre = along(chain.axis, member->box).centre();
+    fit.Add(centre.x, centre.y);
+  }
+  const CLMS::Line line = fit.Calc();
+  double residual = 0;
+  for (const CLUMP* member : chain.members) {
+    const I2COORD centre = along(chain.axis, member->box).centre();
+    residual += std::abs(line.intercept + line.slope * centre.x - centre.y);
+  }
+  const double scatter = fit.count() >= long_chain ? max_long_chain_scatter : max_scatter;
+  if (std::abs(line.slope) >= max_slope || residual >= scatter * fit.count() * chain.piece_thickness) {
+    return std::nullopt;
+  }
+  return line;
+}
+
+bool may_be_row_line(const RepeatChain& chain, ParseFlags flags) {
+  const int members = static_cast<int>(chain.members.size());
+  const int repeats = count_marked(chain, repeat_marks(RunAxis::row));
+  if (members < min_row_members) return false;
+  // Arabic letters carry rows of dots.
+  const bool specks = chain.piece_length <= max_speck_length || chain.piece_thickness <= max_speck_thickness;
+  if (flags.has(ParseFlag::arabic) && !specks && repeats < min_arabic_repeats) return false;
+  const bool dashes = chain.piece_length >= 3 * chain.piece_thickness;
+  return dashes || members - repeats < 2 || members <= 1.5 * count_marked(chain, CLUMP_FLAGS::row_repeat_run);
+}
+
+// The ones of a column of figures, or the brackets of a list, look like a dashed line.
+bool is_column_of_characters(const RepeatChain& chain) {
+  const auto strokes = std::ranges::count_if(chain.members, [](const CLUMP* clump) {
+    const char16_t low_byte = clump->first_char() & 0xFF;
+    return clump->first_choice() && (low_byte == null_char || is_one_of(low_byte, u"1(){}[]"));
+  });
+  return std::ssize(chain.members) < 2 * strokes;
+}
+
+std::unique_ptr<RULE_LINE> make_line(const RepeatChain& chain, CLMS::Line fit) {
+  const auto point_at = [&](int position) {
+    const F4COORD point{position, fit.intercept + fit.slope * position};
+    return chain.axis == RunAxis::row ? point : point.transposed();
+  };
+  const int from = along(chain.axis, chain.members.front()->box).left;
+  const int to = along(chain.axis, chain.members.back()->box).right;
+  auto line = std::make_unique<RULE_LINE>();
+  line->shape = dotted_line_shape(chain.axis);
+  line->start = point_at(from);
+  line->end = point_at(to);
+  line->length = static_cast<float>(to - from);
+  line->width = static_cast<float>(chain.piece_thickness);
+  line->dash_length = round_to_int(chain.piece_length);
+  line->dash_count = chain.piece_count;
+  line->dash_kind = 2 * chain.piece_thickness < chain.piece_length ? DashKind::dashed : DashKind::dotted;
+  return line;
+}
+
+void convert_to_line(const RepeatChain& chain, CLMS::Line fit) {
+  std::unique_ptr<RULE_LINE> line = make_line(chain, fit);
+  for (CLUMP* member : chain.members) {
+    POLY_BASE* outline = member->first_outline();
+    member->set_shape(line->shape);
+    outline->set_shape(line->shape);
+    outline->set_flag(POLY_FLAGS::rule_piece);
+    line->members.push_back(outline);
+    line->box |= member->box;
+  }
+  POLY_REGN* region = region_holding(*line->members.back());
+  if (!region) return;
+  line->members.sort_by([&](const POLY_BASE& outline) { return along(chain.axis, outline.box).left; });
+  for (POLY_BASE& outline : line->members) outline.set_flag(POLY_FLAGS::in_clump, false);
+  region->lines.push_back(std::move(line));
+}
+
+void settle_chain(const RepeatChain& chain, bool may_be_line) {
+  if (const auto fit = may_be_line ? fit_line(chain) : std::nullopt) {
+    convert_to_line(chain, *fit);
+    return;
+  }
+  for (CLUMP* member : chain.members) member->set_flag(CLUMP_FLAGS::failed_dotted_line);
+}
+
+void chain_row_repeats(EDGES_GRID& grid, CLUMP& seed, ParseFlags flags) {
+  if (const auto chain = grow_chain(grid, RunAxis::row, seed)) settle_chain(*chain, may_be_row_line(*chain, flags));
+}
+
+void chain_column_repeats(EDGES_GRID& grid, CLUMP& seed) {
+  const std::optional<RepeatChain> chain = grow_chain(grid, RunAxis::column, seed);
+  if (!chain) return;
+  const bool characters = is_column_of_characters(*chain);
+  if (characters) {
+    for (CLUMP* member : chain->members) member->set_flag(CLUMP_FLAGS::column_repeat_run, false);
+  }
+  settle_chain(*chain, !characters && std::ssize(chain->members) >= min_column_members);
+}
+
+bool may_start_chain(const CLUMP& clump, RunAxis axis) {
+  return clump.flag(repeat_marks(axis)) && !clump.flag(CLUMP_FLAGS::failed_dotted_line) && is_live_clump(clump);
+}
+
+// Counts the clumps whose centres lie within their own height of the line.
+bool has_text_along(GridWalk clumps, MANWIN* debug, const RULE_LINE& line, bool on_both_sides) {
+  int height_sum = 0;
+  for (const CLUMP& clump : clumps) {
+    const float offset = (line.end - line.start).cross(F4COORD(clump.box.centre()) - line.start);
+    const float limit = dblmuldbl(clump.box.height() * line.length, edges_dotted_line_text_factor);
+    const bool counts = (on_both_sides ? -limit : 0) < offset && offset < limit;
+    if (counts) height_sum += clump.box.height();
+    if (debug) plot_clump(clump, *debug, counts ? MW_COLOR::red : MW_COLOR::blue);
+  }
+  return height_sum > dblmuldbl(line.length, edges_dotted_line_text_fraction);
+}
+
+bool is_border(const RULE_LINE& line) {
+  return line.shape == POLY_SHAPE::horizontal_border || line.shape == POLY_SHAPE::vertical_border;
+}
+
+void retype(RULE_LINE& line, POLY_SHAPE shape) {
+  line.shape = shape;
+  for (POLY_BASE& outline : line.members) outline.set_shape(shape);
+}
+
+}  // namespace
+
+POLY_REGN* region_holding(const POLY_BASE& outline) {
+  POLY_BASE* node = outline.parent;
+  while (node && !node->is_region()) node = node->parent;
+  return outline_cast<POLY_REGN>(node);
+}
+
+void find_dotted_lines(EDGES_GRID& grid, ParseFlags flags) {
+  for (CLUMP& clump : grid.clumps()) {
+    if (may_start_chain(clump, RunAxis::row)) chain_row_repeats(grid, clump, flags);
+  }
+  for (CLUMP& clump : grid.clumps()) {
+    if (may_start_chain(clump, RunAxis::column)) chain_column_repeats(grid, clump);
+  }
+}
+
+void mark_dotted_line_over_text(EDGES_GRID& grid, MANWIN* debug, RULE_LINE& line) {
+  const GridWalk near = grid.clumps_in(grid.window_around(line.box, 0, edges_dotted_line_window_y));
+  if (!is_border(line) && has_text_along(near, debug, line, false)) retype(line, POLY_SHAPE::underline);
+}
+
+void mark_dotted_line_beside_text(EDGES_GRID& grid, MANWIN* debug, RULE_LINE& line) {
+  const GridWalk near = grid.clumps_in(grid.window_around(line.box, edges_dotted_line_window_y, 0));
+  if (!is_border(line) && has_text_along(near, debug, line, true)) retype(line, POLY_SHAPE::vertical_through_text);
+}
+
+void check_block_dotted_lines(POLY_REGN& block, EDGES_GRID& grid) {
+  for (RULE_LINE& line : block.lines) {
+    if (line.shape == POLY_SHAPE::horizontal_line) mark_dotted_line_over_text(grid, nullptr, line);
+  }
+}
+
+}  // namespace zelk
