@@ -1,0 +1,178 @@
+#include "engine/layout/decomp/cuts/column_cuts.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <iterator>
+#include <utility>
+
+#include "engine/geometry/region/region.h"
+#include "engine/layout/decomp/cuts/cut_closing.h"
+#include "engine/layout/decomp/cuts/projection_search.h"
+#include "engine/layout/decomp/cuts/region_cells.h"
+#include "engine/layout/decomp/cuts/turned_maps.h"
+#include "engine/layout/decomp/decomp_debug.h"
+#include "engine/layout/decomp/regions/cell_tracing.h"
+#include "engine/run/debug_control.h"
+
+namespace zelk {
+namespace {
+
+DEBUGCLASS colcuts_debug_control{"colcuts_debug_control"};
+INT_THRESHOLD rounds_with_new_cuts{"colcuts_rounds_with_new_cuts", 5};
+
+constexpr int min_region_cells = 3;
+constexpr Cell text_kinds{CellBit::text, CellBit::undecided};
+
+// The values of the working map.
+constexpr std::int8_t blank_cell = 0;
+constexpr std::int8_t text_cell = 127;
+constexpr std::int8_t cut_cell = -1;
+
+bool holds_vertical_text(const POLY_BASE& region) {
+  return region.as<POLY_REGN>()->region_flag(REGN_FLAGS::vertical_text);
+}
+
+// Of two cuts whose bands touch and that share more than half of either, the shorter goes.
+void remove_overlapping_cuts(RULE_LINE_LIST& cuts) {
+  cuts.sort_by([](const RULE_LINE& cut) { return std::pair(band_start(cut), cut_start(cut)); });
+  for (auto cut = cuts.begin(); cut;) {
+    bool outdone = false;
+    for (auto other = std::next(cut); !outdone && other && band_start(*other) <= band_end(*cut);) {
+      const float shared = std::min(cut_end(*cut), cut_end(*other)) - std::max(cut_start(*cut), cut_start(*other));
+      if (shared <= std::min(cut->length, other->length) / 2) {
+        ++other;
+      } else if (cut->length >= other->length) {
+        other.erase();
+      } else {
+        outdone = true;
+      }
+    }
+    if (outdone) {
+      cut.erase();
+    } else {
+      ++cut;
+    }
+  }
+}
+
+class ColumnCutter {
+ public:
+  ColumnCutter(TTBK_INFO& maps, RULE_LINE_LIST& kept_cuts, const ColumnCutOptions& options)
+      : kinds_(maps.kinds),
+        work_(maps.size()),
+        field_{work_.width(), work_.cells().data(), maps.values.cells().data(), options.fixed_gap, options.flags},
+        single_column_(options.single_column),
+        kept_cuts_(kept_cuts) {}
+
+  void cut_regions(POLY_BASE_LIST& regions, bool vertical_text) {
+    for (auto region = regions.begin(); region;) {
+      POLY_BASE_LIST pieces;
+      if (holds_vertical_text(*region) == vertical_text) pieces = cut_region(*region->as<POLY_REGN>());
+      if (pieces.size() < 2) {
+        ++region;
+        continue;
+      }
+      for (POLY_REGN& piece : only<POLY_REGN>(pieces)) {
+        piece.move(region->box.least_corner());
+        if (vertical_text) piece.set_region_flag(REGN_FLAGS::vertical_text);
+      }
+      region.append_list(pieces);
+      region.erase();
+    }
+  }
+
+ private:
+  // The pieces are in pixels from the corner of the region's box.
+  POLY_BASE_LIST cut_region(const POLY_REGN& region) {
+    const I2BOX box = cell_box(region, kinds_);
+    if (box.width() < min_region_cells || box.height() < min_region_cells) return {};
+    work_.fill(to_rect(box), blank_cell);
+    for_each_region_cell(region, kinds_, [&](int x, int y) {
+      if (kinds_.at(x, y).has_any(text_kinds)) work_.put(x, y, text_cell);
+    });
+    trace_point();
+
+    CutLists cuts = closed_cuts(box);
+    trace_point();
+    paint_cuts(cuts.horizontal);
+    if (!single_column_) paint_cuts(cuts.vertical);
+    kept_cuts_.splice_front(cuts.vertical);
+    kept_cuts_.splice_front(cuts.horizontal);
+    trace_point();
+    return find_text_regions(burn_cuts(region, box), true);
+  }
+
+  RULE_LINE_LIST candidate_cuts(CutAxis axis, const I2BOX& box) const {
+    RULE_LINE_LIST cuts = find_cuts(axis, field_, box, box, 1);
+    remove_overlapping_cuts(cuts);
+    cuts.sort_by([](const RULE_LINE& cut) { return std::pair(cut_centre(cut), cut_start(cut)); });
+    return cuts;
+  }
+
+  CutLists closed_cuts(const I2BOX& box) const {
+    CutLists cuts;
+    cuts.horizontal = candidate_cuts(CutAxis::horizontal, box);
+    if (!single_column_) cuts.vertical = candidate_cuts(CutAxis::vertical, box);
+    int round = 0;
+    do {
+      trace_point();
+      check_cut_lists(cuts, box, field_, round++ < rounds_with_new_cuts);
+    } while (split_crossing_cuts(cuts, box, field_));
+    return cuts;
+  }
+
+  // Text that crosses a cut stays, and so holds the two sides together.
+  void paint_cuts(const RULE_LINE_LIST& cuts) {
+    for (const RULE_LINE& cut : cuts) {
+      const CellSpan extent = cut_extent(cut), band = cut_band(cut);
+      work_.for_each(in_frame(axis_of(cut), tagRECT{extent.start, band.start, extent.end, band.end}),
+                     [](std::int8_t& cell) { cell = cell == blank_cell ? cut_cell : cell; });
+    }
+  }
+
+  // Takes the cut cells out of the block's text area, and answers a map of the region alone.
+  CellMap burn_cuts(const POLY_REGN& region, const I2BOX& box) {
+    CellMap own_cells(box.size());
+    for_each_region_cell(region, kinds_, [&](int x, int y) {
+      if (work_.at(x, y) == cut_cell) kinds_.set(x, y, CellBit::text_area, false);
+      own_cells.put(x - box.left, y - box.top, kinds_.at(x, y));
+    });
+    return own_cells;
+  }
+
+  CellMap& kinds_;
+  CellGrid<std::int8_t> work_;
+  CutField field_;
+  bool single_column_;
+  RULE_LINE_LIST& kept_cuts_;
+};
+
+}  // namespace
+
+void decolumn_text_regions(POLY_BASE_LIST& regions, TTBK_INFO& maps, RULE_LINE_LIST& cuts,
+                           const ColumnCutOptions& options) {
+  ColumnCutter(maps, cuts, options).cut_regions(regions, false);
+}
+
+void decolumn_vertical_text_regions(POLY_BASE_LIST& regions, TTBK_INFO& maps, RULE_LINE_LIST& cuts,
+                                    const ColumnCutOptions& options) {
+  if (std::ranges::none_of(regions, holds_vertical_text)) return;
+  for (POLY_BASE& region : regions) {
+    if (holds_vertical_text(region)) region.rotate_left(maps.size() * cell_size, true);
+  }
+  TTBK_INFO turned;
+  turned.kinds = rotate_cell_map_left(maps.kinds);
+  turned.values = rotate_cell_map_left(maps.values);
+
+  RULE_LINE_LIST turned_cuts;
+  ColumnCutter(turned, turned_cuts, options).cut_regions(regions, true);
+
+  for (RULE_LINE& cut : turned_cuts) cut.rotate_right(turned.size());
+  cuts.splice_back(turned_cuts);
+  for (POLY_BASE& region : regions) {
+    if (holds_vertical_text(region)) region.rotate_right(turned.size() * cell_size, true);
+  }
+  maps.kinds = rotate_cell_map_right(turned.kinds);
+}
+
+}  // namespace zelk
