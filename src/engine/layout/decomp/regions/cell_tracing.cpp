@@ -93,4 +93,13 @@ void add_line_frame_outlines(const CellMap& map, POLY_REGN& block) {
   }
 }
 
+void outline_cells_to_regions_all_levels(const POLY_BASE_LIST& tree, POLY_BASE_LIST& regions) {
+  for (const POLY_BASE& node : tree) {
+    if (node.is_step() && !node.is_hole() && node.box.width() > 1 && node.box.height() > 1) {
+      regions.push_back(region_in_pixels(*node.as<POLY_STEP>(), REGN_TYPE::GRPH));
+    }
+    outline_cells_to_regions_all_levels(node.children, regions);
+  }
+}
+
 }  // namespace zelk

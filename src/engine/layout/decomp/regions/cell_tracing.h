@@ -19,4 +19,7 @@ POLY_BASE_LIST outline_map_cells_to_regions(const CellMap& map);
 // Gives the block a polygon, in page pixels, for each closed frame of graphics cells.
 void add_line_frame_outlines(const CellMap& map, POLY_REGN& block);
 
+// Appends a GRPH region for each area of at least 2 x 2 cells at any depth of a traced tree.
+void outline_cells_to_regions_all_levels(const POLY_BASE_LIST& tree, POLY_BASE_LIST& regions);
+
 }  // namespace zelk

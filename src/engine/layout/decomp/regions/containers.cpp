@@ -6,11 +6,13 @@
 #include "engine/geometry/region/region.h"
 #include "engine/layout/decomp/regions/box_retyping.h"
 #include "engine/model/clump/clump.h"
+#include "host/base/arithmetic.h"
 
 namespace zelk {
 namespace {
 
 INT_THRESHOLD min_frame_height{"pparse_min_frame_height", 90};
+DOUBLE_THRESHOLD spanning_margin_share{"pparse_spanning_margin_share", 0.08};
 
 constexpr int pdf_picture_size_divisor = 3;  // Of the resolution.
 
@@ -107,6 +109,10 @@ void consolidate_containers_recursive(POLY_BASE_LIST& list, const POLY_BASE_ILIS
   }
 }
 
+bool spans_width(const I2BOX& inner, const I2BOX& outer) {
+  return std::max(inner.left - outer.left, outer.right - inner.right) < dblmuldbl(spanning_margin_share, outer.width());
+}
+
 }  // namespace
 
 void decomp_containers(POLY_REGN& block, int child_blocks, int y_resolution, bool textual_pdf, bool vertical) {
@@ -137,6 +143,38 @@ int inverse_text_balance(const POLY_REGN& region) {
   }
   for (const POLY_REGN& child : only<POLY_REGN>(region.children)) balance += inverse_text_balance(child);
   return balance;
+}
+
+int extract_spanning_boxes(POLY_REGN& region, POLY_BASE_LIST& out) {
+  int balance = 0;
+  out.splice_back(region.children.extract_if([&](POLY_BASE& child) {
+    if (!region_of_type(&child, REGN_TYPE::CTAB) && !region_of_type(&child, REGN_TYPE::BOXR)) return false;
+    const int upright = (child.box.height() - region.box.height()) + (region.box.width() - child.box.width());
+    if (balance < 1 && upright < 1) {
+      balance = upright - 1;
+      return spans_width(child.box, region.box);
+    }
+    if (balance < 0 || upright < 0) return false;
+    balance = upright + 1;
+    return spans_width(child.box.transposed(), region.box.transposed());
+  }));
+  out.sort_by([](const POLY_BASE& node) { return node.box.left + node.box.top + node.box.right + node.box.bottom; });
+  return balance;
+}
+
+void move_text_regions_under(POLY_BASE& target, POLY_BASE& subtree) {
+  for (POLY_BASE* child : subtree.children.pointers()) {
+    if (region_of_type(child, REGN_TYPE::TEXT)) {
+      target.add_child(take_from_list(child));
+    } else {
+      move_text_regions_under(target, *child);
+    }
+  }
+}
+
+bool subtree_has_region(const POLY_BASE_LIST& nodes) {
+  return std::ranges::any_of(
+      nodes, [](const POLY_BASE& node) { return node.is_region() || subtree_has_region(node.children); });
 }
 
 }  // namespace zelk

@@ -9,6 +9,7 @@
 #include "engine/layout/decomp/maps/painting.h"
 #include "engine/model/clump/clump.h"
 #include "host/base/arithmetic.h"
+#include "host/page/page.h"
 
 namespace zelk {
 namespace {
@@ -201,6 +202,13 @@ void repaint_rule_line(RULE_LINE& line, POLY_SHAPE shape, CellMap& map, Cell fro
       mark_map_cells(*outline, map, to, false);
     }
   }
+}
+
+bool page_line_overlaps_box(const POLY_BASE& node, const CPage& page) {
+  const I2BOX& box = node.box;
+  return std::ranges::any_of(page.lines(), [&](const RLINE& line) {
+    return line.horizontal() && box.left < line.x2 && box.top < line.y2 && box.right > line.x1 && box.bottom > line.y1;
+  });
 }
 
 }  // namespace zelk

@@ -7,6 +7,7 @@
 
 namespace zelk {
 
+class CPage;
 class RULE_LINE;
 
 // `resolution` is in dots per inch. The underlines of a prepared tree are left alone.
@@ -16,5 +17,8 @@ void retype_lines_PDF(POLY_REGN& block, CellMap& map, I2COORD resolution);
 
 // Gives the line's outlines a shape, and turns the cells along them from one kind into another.
 void repaint_rule_line(RULE_LINE& line, POLY_SHAPE shape, CellMap& map, Cell from, Cell to);
+
+// One of the page's horizontal lines runs through the node's box.
+bool page_line_overlaps_box(const POLY_BASE& node, const CPage& page);
 
 }  // namespace zelk
