@@ -11,10 +11,15 @@
 #include "engine/layout/blocking/core_setup.h"
 #include "engine/layout/blocking/finish.h"
 #include "engine/layout/blocking/pipeline.h"
+#include "engine/layout/clumplines/blocks/clump_line_driver.h"
 #include "engine/layout/clumplines/directions/clump_directions.h"
 #include "engine/layout/clumplines/directions/fragment_joining.h"
-#include "engine/layout/decomp/entry.h"
+#include "engine/layout/lines/cutter/outline_shape_tests.h"
 #include "engine/layout/lines/page_lines/erase_searched_lines.h"
+#include "engine/layout/lines/page_lines/mark_line_clumps.h"
+#include "engine/layout/lines/removal/line_search.h"
+#include "engine/layout/pdf/palette_outlines.h"
+#include "engine/layout/pdf/pdf_parse.h"
 #include "engine/layout/pdf/tag_zones.h"
 #include "engine/layout/regions/boxing/driver.h"
 #include "engine/layout/regions/region_lines.h"
@@ -149,8 +154,6 @@ int italic_or_normal_gap(const CLUMPGRP& left, int, const CLUMPGRP& right, int) 
 
 // --- layout/decomp
 
-DecompResult real_text_decomp_image(const DecompRequest&) { throw RECERR::not_supported; }
-
 // --- end of layout/decomp
 
 // --- layout/clumplines
@@ -162,11 +165,20 @@ bool find_clump_directions(const GridSetup&, const POLY_REGN&, EDGES_GRID& grid,
 }
 void vote_table_cell_clump_flag(POLY_REGN&) {}
 
+void make_clump_lines(CLUMP_LIST&, const ClumpLineRequest& request) {
+  if (request.map) request.map->fill(request.map->bounds(), 1);
+}
+
 // --- end of layout/clumplines
 
 // --- layout/lines
 
 void remove_searched_lines_from_image(CPage&, const CImage&, CImage&) {}
+
+void find_line_outlines(PIXELS&, POLY_BASE_LIST&, DLIST<CROSSING_LINE>*, LineModes, RULE_LINE_LIST*, const THR_PARAM&) {
+}
+bool is_short_dash_outline(const POLY_STEP&, int) { return false; }
+void mark_clumps_by_lines(POLY_REGN&, const CPage&) {}
 
 // --- end of layout/lines
 
@@ -231,6 +243,12 @@ void boxize_regions(const BlockingPage&, const BlockingOptions&) {}
 
 bool CPdfTagZones::ProjectTags(PIXELS&) { return false; }
 void CPdfTagZones::BuildParagraphBoxes(POLY_BASE_LIST&) {}
+
+void pdf_parse(POLY_BASE_LIST&, PIXELS&, CLASSAPI*, int) { throw RECERR::not_supported; }
+int find_page_background_color(const PIXELS&) { return no_outline_color; }
+void set_page_color(POLY_BASE_LIST&, PIXELS&, int) {}
+void mark_bar_pattern_outlines(POLY_BASE_LIST&, const PIXELS&) {}
+void mark_halftone_outlines(POLY_BASE_LIST&, const PIXELS&) {}
 
 // --- end of layout/pdf
 

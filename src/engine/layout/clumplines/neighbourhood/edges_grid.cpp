@@ -10,9 +10,6 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD edges_neighbour_search_Chinese_x{"edges_neighbour_search_Chinese_x", 1.4};
-DOUBLE_THRESHOLD edges_neighbour_search_Chinese_y{"edges_neighbour_search_Chinese_y", 1.4};
-DOUBLE_THRESHOLD edges_neighbour_search_narrow_Chinese{"edges_neighbour_search_narrow_Chinese", 1.3};
 DOUBLE_THRESHOLD edges_neighbour_greenbelt_Latin{"edges_neighbour_greenbelt_Latin", 0.5};
 DOUBLE_THRESHOLD edges_neighbour_greenbelt_Chinese{"edges_neighbour_greenbelt_Chinese", 0.7};
 

@@ -1,0 +1,51 @@
+#include "engine/layout/decomp/line_removal_service.h"
+
+#include "engine/geometry/region/trace_page.h"
+#include "engine/layout/decomp/outlines/levels.h"
+#include "engine/layout/lines/removal/line_search.h"
+#include "host/base/threshold.h"
+#include "host/image/pixels.h"
+
+namespace zelk {
+namespace {
+
+DOUBLE_THRESHOLD line_removal_forced_aspect_ratio{"line_removal_forced_aspect_ratio", 1.5};
+INT_THRESHOLD line_removal_forced_min_length{"line_removal_forced_min_length", 2};
+
+constexpr double long_line_aspect_ratio = 14.5;
+
+LineModes line_modes(LineRemovalFlags mode) {
+  using enum LineRemovalFlag;
+  LineModes modes{LineMode::ignore_regions};
+  modes.set(LineMode::horizontal_only, mode.has(horizontal) && !mode.has(vertical));
+  modes.set(LineMode::vertical_only, mode.has(vertical) && !mode.has(horizontal));
+  modes.set(LineMode::forced, mode.has(forced));
+  modes.set(LineMode::spare_characters, mode.has(long_only) && !mode.has(forced));
+  modes.set(LineMode::black_only, mode.has(black_only));
+  modes.set(LineMode::holes_only, mode.has(white_only) && !mode.has(black_only));
+  return modes;
+}
+
+THR_PARAM line_limits(LineRemovalFlags mode, int dpi) {
+  if (mode.has(LineRemovalFlag::forced)) return {line_removal_forced_aspect_ratio, line_removal_forced_min_length};
+  if (mode.has(LineRemovalFlag::long_only)) return {long_line_aspect_ratio, dpi / 5};
+  return {};
+}
+
+}  // namespace
+
+void run_line_removal(PIXELS& image, POLY_BASE_LIST& tree, LineRemovalFlags mode, int min_length,
+                      RULE_LINE_LIST* given_lines) {
+  complete_outline_tree(image, tree);
+  LineModes modes = line_modes(mode);
+  modes.set(LineMode::on_given_lines, given_lines != nullptr);
+  THR_PARAM limits = line_limits(mode, image.x_resolution());
+  if (min_length != 0) limits.min_length = min_length;
+
+  for (POLY_BASE& root : tree) {
+    setup_levels(root);
+    find_line_outlines(image, root.children, nullptr, modes, given_lines, limits);
+  }
+}
+
+}  // namespace zelk
