@@ -11,6 +11,8 @@
 #include "engine/layout/blocking/core_setup.h"
 #include "engine/layout/blocking/finish.h"
 #include "engine/layout/blocking/pipeline.h"
+#include "engine/layout/blocking/textlines/line_merging.h"
+#include "engine/layout/blocking/textlines/row_order.h"
 #include "engine/layout/clumplines/blocks/clump_line_driver.h"
 #include "engine/layout/clumplines/directions/clump_directions.h"
 #include "engine/layout/clumplines/directions/fragment_joining.h"
@@ -22,7 +24,8 @@
 #include "engine/layout/pdf/pdf_parse.h"
 #include "engine/layout/pdf/tag_zones.h"
 #include "engine/layout/regions/boxing/driver.h"
-#include "engine/layout/regions/region_lines.h"
+#include "engine/layout/regions/columns/estimate.h"
+#include "engine/layout/regions/columns/split_by_column.h"
 #include "engine/layout/regions/tidy_driver.h"
 #include "engine/layout/words/noise/noise_lines.h"
 #include "engine/layout/words/noise/page_edge_cleanup.h"
@@ -192,6 +195,9 @@ void set_tree_color(POLY_BASE_LIST&, int) {}
 void vectchop_clumps(POLY_BASE_ILIST&, CLASSAPI*) {}
 void setup_core_structures(POLY_BASE_ILIST&) { throw RECERR::not_supported; }
 
+void sort_textlines_into_rows(TEXT_LINE_LIST&) {}
+void merge_overlapping_textlines(POLY_REGN&, int, ParseFlags, double) {}
+
 // --- end of layout/blocking
 
 // --- layout/words
@@ -233,9 +239,11 @@ void eggslice_dot_matrix(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&) {}
 void tidyup_regions1(const BlockingPage&, const BlockingOptions&) {}
 void tidyup_regions2(const BlockingPage&, const BlockingOptions&) {}
 
-TEXT_LINE* find_textline_for_clump(const CLUMP&, TEXT_LINE_LIST&) { return nullptr; }
-
 void boxize_regions(const BlockingPage&, const BlockingOptions&) {}
+
+void estimate_column_regions(const TidyPage&, POLY_BASE_LIST&, PARSE_CONTROL) {}
+void split_by_columns(const TidyPage&) {}
+bool determine_single_column(const POLY_BASE_LIST&) { return true; }
 
 // --- end of layout/regions
 

@@ -1,11 +1,50 @@
-// Finds lines within a region.
+// Finds, measures and orders the lines within a region. `skew` is the slope of the page.
 #pragma once
 
-#include "engine/geometry/region/text_line.h"
+#include "engine/layout/blocking/records/region_record.h"
 
 namespace zelk {
 
+// The word that stands for the sizes of a line or region; all zero when it has none.
+const BK_WORD& main_heights(const BK_WORD_LIST& height_words);
+inline const BK_WORD& main_heights(const TEXT_LINE& line) { return main_heights(bk_line(line)->height_words); }
+
+// Two baselines where the lines face each other, or in the middle of their common columns, with the skew taken out.
+struct BaselinePair {
+  double first = 0;
+  double second = 0;
+
+  double distance() const { return second - first; }
+};
+BaselinePair line_pair_baselines(const TEXT_LINE& first, const TEXT_LINE& second, double skew);
+
+struct LineBelow {
+  TEXT_LINE* line = nullptr;
+  double gap = 0;  // Between the baselines.
+
+  explicit operator bool() const { return line != nullptr; }
+};
+enum class LineSearch { nearest, overlapping };
+
+// Among the lines that follow, one in the next row: of like size if there is one, else a smaller one.
+LineBelow find_line_below(LineSearch search, TEXT_LINE& line, double skew);
+// The nearest, unless it is off to a side and an overlapping line follows within less than two rows.
+LineBelow find_best_line_below(TEXT_LINE& line, double skew);
+
 // The highest of the lines whose bands the clump covers. Null when there is none, or the clump lies beyond its end.
 TEXT_LINE* find_textline_for_clump(const CLUMP& clump, TEXT_LINE_LIST& lines);
+
+// No other line shares both rows and columns with it.
+bool line_overlaps_none(const BK_LINE& line, const TEXT_LINE_LIST& lines);
+
+// By the top of the box, then from left to right.
+void sort_region_lines(TEXT_LINE_LIST& lines);
+// If any lines share rows, replaces all by slabs: one for each stretch of rows, as wide as the lines in it.
+void slice_overlapping_lines(POLY_REGN& region);
+
+// At least `min_count` clumps, and at least half of all, look like characters: by their reading, or by their shape.
+bool is_text_like_region(const POLY_REGN& region, int min_count, bool by_perimeter);
+// Too compact for a character of a script that is judged by shape.
+inline bool is_blob(const CLUMP& clump) { return clump.evaluate_perimeter_metric() < 2; }
 
 }  // namespace zelk

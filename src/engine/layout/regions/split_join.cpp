@@ -1,0 +1,111 @@
+#include "engine/layout/regions/split_join.h"
+
+#include "engine/layout/blocking/textlines/line_making.h"
+#include "engine/layout/blocking/textlines/line_merging.h"
+#include "engine/layout/blocking/textlines/row_order.h"
+#include "engine/layout/regions/rebox.h"
+#include "engine/layout/regions/region_lines.h"
+#include "engine/layout/regions/region_relations.h"
+
+namespace zelk {
+namespace {
+
+BOOL_THRESHOLD regntidy_merge_joined_lines{"regntidy_merge_joined_lines", true};
+
+// From the descenders of the one to the capitals of the other.
+double white_space_between(const TEXT_LINE& upper, const TEXT_LINE& lower, double skew) {
+  return line_pair_baselines(upper, lower, skew).distance() - main_heights(upper).descender -
+         main_heights(lower).capheight;
+}
+
+TEXT_LINE* line_below_widest_gap(TEXT_LINE& from, const TEXT_LINE* to, double skew) {
+  TEXT_LINE* best = nullptr;
+  double widest = 0;
+  for (TEXT_LINE* line = next_in_list(&from); line; line = line == to ? nullptr : next_in_list(line)) {
+    const double space = white_space_between(*previous_in_list(line), *line, skew);
+    if (!best || space > widest) {
+      best = line;
+      widest = space;
+    }
+  }
+  return best;
+}
+
+void hand_over_line(TEXT_LINE& line, POLY_REGN& region) {
+  line.region = &region;
+  BK_LINE& record = *bk_line(line);
+  for (CLUMP_LIST* clumps : {&record.clumps, &record.aside_flat, &record.aside_odd}) {
+    for (CLUMP& clump : *clumps) clump.move_region(region);
+  }
+}
+
+void refit_lines_to_region_skew(POLY_REGN& region) {
+  const BK_REGN& record = *bk_regn(region);
+  for (BK_LINE& line : bk_lines(region.textlines)) {
+    if (record.skew != BK_REGN::no_skew) line.slope = record.skew;
+    line.fit_constrained_line(record.small_limit);
+  }
+}
+
+void merge_broken_lines(POLY_REGN& region, ParseFlags flags) {
+  BK_REGN& record = *bk_regn(region);
+  for (BK_LINE& line : bk_lines(region.textlines)) line.reset_top_and_bottom(record.start_x, record.line_spacing);
+  merge_overlapping_textlines(region, makeline_gap_multiple * record.typical_height, flags, record.line_spacing);
+  refit_lines_to_region_skew(region);
+  record.compute_line_spacing(region);
+}
+
+void grow_graphic_around(const POLY_REGN& region) {
+  POLY_REGN* parent = parent_region(region);
+  if (!parent || !is_graphic(*parent) || parent->graphics_flag() == PARSE_CONTROL::forced) return;
+  if (!parent->box.contains(region.box)) parent->setup(parent->box | region.box);
+}
+
+}  // namespace
+
+std::unique_ptr<POLY_REGN> make_region_part(POLY_REGN& region) {
+  auto part = std::make_unique<POLY_REGN>();
+  part->setup(region);
+  BK_REGN& record = ensure_bk_regn(region);
+  part->block_info = std::make_unique<BK_REGN>(record);
+  record.set_flag(BKREG_SUBLINES_DONE, false);
+  return part;
+}
+
+POLY_REGN* split_region_at_line(TEXT_LINE& from, POLY_REGN& region, const TEXT_LINE* to, double skew) {
+  const TEXT_LINE* first_below = line_below_widest_gap(from, to, skew);
+  if (!first_below || !region.parent) return nullptr;
+
+  POLY_REGN* upper = region.parent->children.at(&region).insert(make_region_part(region))->as<POLY_REGN>();
+  if (const BK_WORD* heights = bk_regn(region)->height_words.front()) {
+    bk_regn(*upper)->height_words.push_back(heights->copy());
+  }
+  upper->textlines = region.textlines.extract(region.textlines.begin(), region.textlines.at(first_below));
+  for (TEXT_LINE& line : upper->textlines) hand_over_line(line, *upper);
+
+  bk_regn(*upper)->compute_line_spacing(*upper);
+  bk_regn(region)->compute_line_spacing(region);
+  return upper;
+}
+
+void join_regions(POLY_REGN& keep, POLY_REGN& other, POLY_BASE_ILIST& text, bool renumber, ParseFlags flags) {
+  text.erase(&other);
+  // It would otherwise become its own child.
+  if (lies_below(keep, other)) lift_to_common_ancestor(keep, other);
+
+  BK_REGN& record = ensure_bk_regn(keep);
+  record.append_regn(ensure_bk_regn(other));
+  keep.append_regn(other);
+  take_from_list(&other);
+
+  refit_lines_to_region_skew(keep);
+  sort_textlines_into_rows(keep.textlines);
+  rebox_text_region(text, keep);
+  record.compute_line_spacing(keep);
+  if (regntidy_merge_joined_lines) merge_broken_lines(keep, flags);
+  record.compute_justification(keep);
+  grow_graphic_around(keep);
+  if (renumber) renumber_regions_in_reading_order(text);
+}
+
+}  // namespace zelk

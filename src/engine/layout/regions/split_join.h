@@ -1,0 +1,22 @@
+// Cuts a text region in two between its lines, and folds one region into another.
+#pragma once
+
+#include "engine/geometry/region/region.h"
+#include "engine/run/parse_flags.h"
+
+namespace zelk {
+
+// An empty region with the polygon, attributes and statistics of `region`, whose sublines are then due again. The
+// caller puts it among the children of the same parent.
+std::unique_ptr<POLY_REGN> make_region_part(POLY_REGN& region);
+
+// Cuts at the widest white gap between `from` and `to` (null: the last line). All lines above the gap go to a new
+// region, which precedes `region` in the tree; the caller lists it and reboxes both. Null when `from` is the last line
+// or the region has no parent.
+POLY_REGN* split_region_at_line(TEXT_LINE& from, POLY_REGN& region, const TEXT_LINE* to, double skew);
+
+// Takes `other` out of `text` and deletes it; walks that stand on other members stay valid. The lines of `keep` are
+// refitted, ordered, boxed and, where they overlap, merged.
+void join_regions(POLY_REGN& keep, POLY_REGN& other, POLY_BASE_ILIST& text, bool renumber, ParseFlags flags);
+
+}  // namespace zelk
