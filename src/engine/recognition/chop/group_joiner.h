@@ -1,4 +1,5 @@
-// Joins neighbouring candidate characters that may be the pieces of one broken letter.
+// Joins neighbouring candidate characters that may be the pieces of one broken letter. `font` is that of their word,
+// and `vintage` is stamped on what is made.
 #pragma once
 
 #include "engine/model/model_fwd.h"
@@ -11,5 +12,13 @@ class POLY_REGN;
 // The new candidate over both, classified and scored; null when joining is off or it scores too badly.
 CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vintage, POLY_REGN& region,
                             CLASS_MGR& classifiers);
+
+// These two join a candidate with its neighbour, which may be null, and also with the neighbour's nearest clump if it
+// has several. They return how many candidates are new. `joined` receives the one that takes in just the clump before
+// the candidate, new or not, or null.
+int join_with_previous_group(CLUMPGRP& group, CLUMPGRP* previous, int font, int vintage, POLY_REGN& region,
+                             CLASS_MGR& classifiers, CLUMPGRP** joined = nullptr);
+int join_with_next_group(CLUMPGRP& group, CLUMPGRP* next, int font, int vintage, POLY_REGN& region,
+                         CLASS_MGR& classifiers);
 
 }  // namespace zelk
