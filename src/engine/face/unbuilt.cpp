@@ -1,8 +1,10 @@
 // Stand-ins for the steps that are not built yet, each giving a neutral answer. A definition leaves
 // this file when its folder gets the real one.
 
+#include "engine/colour/colour_distance.h"
 #include "engine/colour/mrc/colour_map.h"
 #include "engine/colour/parse/combine_outlines.h"
+#include "engine/colour/parse/zone_merge.h"
 #include "engine/colour/save_names.h"
 #include "engine/face/images/colour_parse_step.h"
 #include "engine/face/images/palette_parse.h"
@@ -14,8 +16,6 @@
 #include "engine/layout/blocking/textlines/line_merging.h"
 #include "engine/layout/blocking/textlines/row_order.h"
 #include "engine/layout/clumplines/blocks/clump_line_driver.h"
-#include "engine/layout/clumplines/directions/clump_directions.h"
-#include "engine/layout/clumplines/directions/fragment_joining.h"
 #include "engine/layout/lines/cutter/outline_shape_tests.h"
 #include "engine/layout/lines/page_lines/erase_searched_lines.h"
 #include "engine/layout/lines/page_lines/mark_line_clumps.h"
@@ -41,11 +41,6 @@
 #include "engine/layout/words/underlines/underline_removal.h"
 #include "engine/model/clump/clump.h"
 #include "engine/model/word/hypothesis.h"
-#include "engine/postprocess/page/title_areas.h"
-#include "engine/postprocess/zones/lines_inside_text.h"
-#include "engine/postprocess/zones/parse_masks.h"
-#include "engine/postprocess/zones/user_zone_regions.h"
-#include "engine/postprocess/zones/zone_conversion.h"
 #include "engine/recognition/chop/ground_truth.h"
 #include "engine/recognition/chop/group_joiner.h"
 #include "engine/recognition/chop/separation_chopper.h"
@@ -161,13 +156,6 @@ int italic_or_normal_gap(const CLUMPGRP& left, int, const CLUMPGRP& right, int) 
 
 // --- layout/clumplines
 
-void join_fragments(const GridSetup&, CLUMP_LIST&) {}
-bool find_clump_directions(const GridSetup&, const POLY_REGN&, EDGES_GRID& grid, CLUMP_LIST& clumps) {
-  grid.release(clumps);
-  return false;
-}
-void vote_table_cell_clump_flag(POLY_REGN&) {}
-
 void make_clump_lines(CLUMP_LIST&, const ClumpLineRequest& request) {
   if (request.map) request.map->fill(request.map->bounds(), 1);
 }
@@ -264,29 +252,18 @@ void mark_halftone_outlines(POLY_BASE_LIST&, const PIXELS&) {}
 
 RECERR VoteLines(RECPAGESTRUCT*, POLY_BASE_LIST*, POLY_BASE_ILIST*, const Palette*) { return RECERR::not_supported; }
 
-std::vector<tagRECT> detect_title_areas(CPage&) { return {}; }
-void check_title_rects_against_zones(CPage&, PageDescriptor, const std::vector<tagRECT>&) {}
-
-void mark_lines_touching_text(PIXELS&, POLY_BASE_ILIST&, POLY_BASE_ILIST&) {}
-
-ParseMask make_pageparse_images(CImage&, CPage&, PageDescriptor, ParseFlags) { return {}; }
-
-void add_user_and_grid_zones(CPage&, POLY_BASE_LIST&, POLY_BASE_LIST*, PageDescriptor, bool, const Palette*) {}
-void validate_gridded_tables(CPage&, const POLY_BASE_ILIST&) {}
-
-RECERR ZConv(POLY_BASE_ILIST&, POLY_BASE_ILIST&, CPage&, const Palette*, PageDescriptor, ParseFlags, bool) {
-  return RECERR::not_supported;
-}
-
 // --- end of postprocess
 
 // --- colour
+
+int hue_weighted_color_distance(RGB8, RGB8) { throw RECERR::not_supported; }
 
 void build_mrc_color_map(PIXELS&, POLY_BASE_ILIST&, POLY_BASE_ILIST&, CImage&, std::vector<tagRECT>&) {
   throw RECERR::not_supported;
 }
 
 void combine_parser_outlines(POLY_BASE_LIST&, POLY_BASE_ILIST&, bool, POLY_BASE_LIST&) { throw RECERR::not_supported; }
+void merge_color_regions_into_zones(CPage&, POLY_BASE_LIST&, POLY_BASE_LIST&, Resolution, const Palette*) {}
 void display_color_parse(ImageSize, POLY_BASE_LIST*, POLY_BASE_LIST*, const Palette*) {}
 
 std::string expand_save_name_template(std::string_view name, std::string_view, int) { return std::string(name); }
@@ -332,7 +309,6 @@ RECERR DeleteMrcMemLayers(MrcMemLayerList*) { return RECERR::not_supported; }
 RECERR DeleteMrcInfo(MrcClass*) { return RECERR::not_supported; }
 RECERR ConsolidateBG(RECPAGESTRUCT*, int, const CImage*, unsigned, CImage**) { return RECERR::not_supported; }
 
-int CreateHorLineRects(RECPAGESTRUCT*, std::vector<tagRECT>*) { return -1; }
 bool GeneratedChars(CImage*) { return false; }
 int ColorConsImage(PIXELS*, unsigned, PIXELS*, Palette*, unsigned, std::vector<std::uint32_t>*) { return -1; }
 int ColorConsPalette(ColourRecord*, unsigned, Palette*, unsigned) { return -1; }

@@ -4,6 +4,7 @@
 #include "engine/face/locate/locate_entry.h"
 #include "engine/face/zelk.h"
 #include "engine/model/font/font_manager.h"
+#include "engine/postprocess/zones/lines_inside_text.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/dictionary_manager.h"
 #include "engine/run/global_info.h"
@@ -52,6 +53,12 @@ RECERR TarvoRecognize(RECPAGESTRUCT* page, ProgressCallback callback, void* cont
       catch_exceptions([&] { return recognize_page(*page, callback, context, zpx_letters, letters); });
   log_message(LogLevel::trace, "__TarvoRecognize Return 0x%x", static_cast<unsigned>(result));
   return result;
+}
+
+int CreateHorLineRects(RECPAGESTRUCT* page, std::vector<tagRECT>* rects) {
+  const TarvoFaceClass* face = CPage::CheckHandle(page) ? face_of(*page) : nullptr;
+  *rects = face ? create_hor_line_rects(face->regions->tree) : std::vector<tagRECT>{};
+  return static_cast<int>(rects->size());
 }
 
 // Pages and images have no locks to release.

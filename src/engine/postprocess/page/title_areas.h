@@ -7,7 +7,10 @@
 
 namespace zelk {
 
+// Answers none: the candidates are only drawn, and only looked for, when "title_displayrect" is set.
 std::vector<tagRECT> detect_title_areas(CPage& page);
+
+// Adds a text zone for each title that no zone of the page has a claim on.
 void check_title_rects_against_zones(CPage& page, PageDescriptor descriptor, const std::vector<tagRECT>& titles);
 
 }  // namespace zelk

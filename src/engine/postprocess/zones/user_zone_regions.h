@@ -6,7 +6,8 @@
 
 namespace zelk {
 
-// The colour regions and the palette may be null.
+// Puts the whole tree under one page-sized region, even if there are no zones. Text zones that decomposition will make
+// anew are deleted; user zones that it will not read become OCR zones. The colour regions and the palette may be null.
 void add_user_and_grid_zones(CPage& page, POLY_BASE_LIST& tree, POLY_BASE_LIST* colour_regions,
                              PageDescriptor descriptor, bool around_existing_zones, const Palette* palette);
 

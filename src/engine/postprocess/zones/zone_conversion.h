@@ -8,7 +8,8 @@
 
 namespace zelk {
 
-// The palette may be null.
+// Adds text and graphic zones, brings those that stand on the page up to date, and sorts them all by their order.
+// The palette may be null. Fails only on a page without a bilevel image.
 RECERR ZConv(POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other_regions, CPage& page, const Palette* palette,
              PageDescriptor descriptor, ParseFlags flags, bool table_text_apart);
 

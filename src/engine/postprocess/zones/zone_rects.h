@@ -1,0 +1,28 @@
+// Checks on the rectangles of a zone, which come from outside the engine.
+#pragma once
+
+#include <algorithm>
+#include <span>
+
+#include "host/page/zone.h"
+
+namespace zelk {
+
+inline bool is_well_placed(const CZone& zone, const tagRECT& image) {
+  return !zone.bounds().is_empty() && image.contains(zone.bounds());
+}
+
+// Up to the first that is inside out or leaves the zone's bounds.
+inline std::span<const tagRECT> sound_rects(const CZone& zone) {
+  const auto is_sound = [&](const tagRECT& rect) {
+    return rect.width() >= 0 && rect.height() >= 0 && zone.bounds().contains(rect);
+  };
+  return {zone.rects().begin(), std::ranges::find_if_not(zone.rects(), is_sound)};
+}
+
+// The same, but none for a zone that does not lie on the image.
+inline std::span<const tagRECT> usable_rects(const CZone& zone, const tagRECT& image) {
+  return is_well_placed(zone, image) ? sound_rects(zone) : std::span<const tagRECT>{};
+}
+
+}  // namespace zelk
