@@ -4,6 +4,7 @@
 #include <CLI/CLI.hpp>
 #include <iostream>
 
+#include "host/language/spell_check.h"
 #include "host/services/files.h"
 #include "host/services/settings.h"
 
@@ -22,6 +23,16 @@ LanguageSet languages_named(const std::string& list) {
     languages.insert(*language);
   }
   return languages;
+}
+
+// A folder without any dictionary is left for the engine to complain about.
+void require_data_for(const LanguageSet& wanted) {
+  const LanguageSet available = languages_with_dictionary();
+  for (const LANGUAGES language : wanted.list()) {
+    if (available.empty() || available.contains(language)) continue;
+    const std::string others = CLI::detail::join(available.list(), language_code, ", ");
+    throw CLI::ValidationError("--lang", "no data for '" + std::string(language_code(language)) + "'; there is " + others);
+  }
 }
 
 void apply_setting(const std::string& assignment) {
@@ -59,13 +70,14 @@ std::variant<Options, ExitStatus> parse_command_line(int argc, char** argv) {
     app.parse(argc, argv);
     options.languages = languages_named(languages);
     for (const std::string& setting : settings) apply_setting(setting);
+    if (!data_folder.empty()) set_data_folder(data_folder);
+    require_data_for(options.languages);
   } catch (const CLI::CallForHelp&) {
     return std::cout << app.help() << std::flush ? ExitStatus::success : ExitStatus::failure;
   } catch (const CLI::ParseError& error) {
     std::cerr << "zelk: " << error.what() << " (see zelk --help)\n";
     return ExitStatus::bad_usage;
   }
-  if (!data_folder.empty()) set_data_folder(data_folder);
   return options;
 }
 

@@ -39,7 +39,7 @@
 #include "engine/layout/words/sublines/subline_writer.h"
 #include "engine/layout/words/underlines/rule_recheck.h"
 #include "engine/layout/words/underlines/underline_removal.h"
-#include "engine/model/clump/clump.h"
+#include "engine/model/clump/candidate.h"
 #include "engine/model/word/hypothesis.h"
 #include "engine/recognition/chop/ground_truth.h"
 #include "engine/recognition/chop/group_joiner.h"
@@ -57,8 +57,6 @@
 #include "engine/recognition/core/viterbi/class_model.h"
 #include "engine/recognition/core/viterbi/top_choice_words.h"
 #include "engine/recognition/core/word_search/word_search.h"
-#include "engine/recognition/langpack/dictionary_manager.h"
-#include "engine/recognition/langpack/language_pack.h"
 #include "engine/style/template_heap.h"
 #include "host/page/tables/table_finder.h"
 
@@ -84,27 +82,6 @@ void zpx_classify_pixels(const Glyph&, CLASS_CH_LIST&) {}
 void zpx_end_recog() {}
 
 // --- end of recognition/classify
-
-// --- recognition/langpack
-
-DICT_MGR dict_mgr;
-void DICT_MGR::clear() {}
-
-LANGPACK langpack;
-RECERR LANGPACK::init_recognition(CPage*) { return RECERR::ok; }
-CLASSIFIER_NAME LANGPACK::init_pparse(int, const CLetterCont*, CPage*) { return CLASSIFIER_NAME::COUNT; }
-CLASSIFIER_NAME LANGPACK::init_Asian_pparse(int, CPage*) { return CLASSIFIER_NAME::COUNT; }
-void LANGPACK::init_doc(int, CPage*) {}
-void LANGPACK::end_doc() {}
-COMB_TYPES LANGPACK::combiner_for_group(CLUMPGRP&) { return COMB_TYPES::PreVP; }
-void LANGPACK::create_comb_chs(CLUMPGRP&, int, COMB_TYPES, const POLY_REGN&) const {}
-void LANGPACK::prune_comb_chs(CLUMPGRP&, const WORDGRP*, int) const {}
-void LANGPACK::create_and_prune(WORDGRP&, COMB_TYPES, const POLY_REGN&, bool, bool) const {}
-void LANGPACK::update_and_prune(WORDGRP&, const POLY_REGN&) const {}
-int LANGPACK::set_autoseg_lp(CLUMPGRP&, const POLY_REGN&, SEGP_TYPES) const { return 0; }
-bool LANGPACK::check_amm_validity(const CLUMPGRP&) { return false; }
-
-// --- end of recognition/langpack
 
 // --- recognition/classify/amm
 

@@ -115,8 +115,7 @@ class LANGPACK : public CLASSIND, private ModelTables {
   CLASS_CH* create_missing_comb_ch(const CLASS_CH& choice, CLUMPGRP& group, const POLY_REGN& region) const;
   // Marks the classifiers' unlikely answers as rejected.
   void prune_cls_chs(CLUMPGRP& group) const;
-  // Drops second digits and the look-alikes that the votes do not support. A dropped choice that one of the word's
-  // readings uses lives on, in no list, until the word's readings are next made or the document ends.
+  // Drops second digits and the look-alikes that the votes do not support. See retired_choices.h.
   void prune_comb_chs(CLUMPGRP& group, const WORDGRP* word, int font) const;
   // For all candidates of a word. `type` is an upper limit; `mark` forces those of AMM to be combined again.
   void create_and_prune(WORDGRP& word, COMB_TYPES type, const POLY_REGN& region, bool prune, bool mark) const;

@@ -1,0 +1,102 @@
+// How likely it is that a choice is right.
+
+#include <algorithm>
+
+#include "engine/model/font/font_manager.h"
+#include "engine/recognition/classify/amm/joined_i.h"
+#include "engine/recognition/langpack/feature_keys.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "engine/recognition/langpack/tunables.h"
+
+namespace zelk {
+namespace {
+
+constexpr int worst_real_distance = 124;
+constexpr int guess_lp = -561151;
+constexpr int ground_truth_lp = -561152;
+
+// The worth of a single answer falls in straight stretches with its distance, and stays level after the last.
+struct Knot {
+  int distance;
+  int lp;
+};
+constexpr Knot csel_curve[] = {{0, -132}, {1, -1418}, {2, -1893}, {3, -2470}, {4, -3427}, {63, -67303}};
+constexpr Knot zpx_curve[] = {{0, -4484}, {1, -5721}, {2, -5736}, {63, -98917}};
+constexpr Knot amm_curve[] = {{0, -132}, {99, -270420}};
+constexpr Knot pcc_curve[] = {{0, 0}, {10, -10}, {20, -40}, {40, -240}, {70, -3240}, {124, -57240}};
+
+int lp_on(std::span<const Knot> curve, int distance) {
+  if (distance <= 0) return curve.front().lp;
+  const auto after = std::ranges::lower_bound(curve, distance, {}, &Knot::distance);
+  if (after == curve.end()) return curve.back().lp;
+  const Knot& before = after[-1];
+  return before.lp + (after->lp - before.lp) * (distance - before.distance) / (after->distance - before.distance);
+}
+
+// A stroke with a dot, or one too short for an "l", is an "i" whatever the classifiers took it for.
+bool stroke_may_be_i(const CLUMPGRP& group, const CLASS_CH* amm_match) {
+  if (!langpack_dotless_i_check || !group.top_choice || !group.top_choice->is_any_of(u"1Iil")) return false;
+  if (amm_match && amm_match->rank == 0 && mm_joinedi_proto(amm_match->tag)) return true;
+  if (group.clump_count != 1) return false;
+  const LooseAccents accents = group.loose_accents();
+  return accents.count == 1 || accents.body_top >= group.start->sublines.x_line - 1;
+}
+
+}  // namespace
+
+int LANGPACK::log_prob(const CLASS_CH& choice) {
+  if (choice.is_log_prob()) return choice.class_lp();
+  if (choice.distance > worst_real_distance) return unset_lp;
+  switch (choice.classifier) {
+    case CLASSIFIER_NAME::CSEL:
+      return lp_on(csel_curve, choice.distance);
+    case CLASSIFIER_NAME::PCC:
+      return lp_on(pcc_curve, choice.distance);
+    case CLASSIFIER_NAME::ZPX:
+      return lp_on(zpx_curve, choice.distance);
+    case CLASSIFIER_NAME::AMM:
+      return lp_on(amm_curve, choice.distance);
+    case CLASSIFIER_NAME::WILDCARD:
+    case CLASSIFIER_NAME::AMBI:
+      return guess_lp;
+    case CLASSIFIER_NAME::GROUNDTRUTH:
+      return ground_truth_lp;
+    default:
+      return -choice.distance;
+  }
+}
+
+int LANGPACK::class_seg_lp(const CLASS_CH& choice, const CLUMPGRP* group) {
+  if (!group || !group->start || !group->end || group->is_space()) return 0;
+  if (choice.is_log_prob()) return choice.class_lp() + group->segmentation_lp;
+  return log_prob(choice) + group->broken_lp + group->joined_lp;
+}
+
+int LANGPACK::auto_cls_lp(const CLUMPGRP& group, const CLASS_CH& choice, COMB_TYPES type,
+                          const CLASS_CH** amm_match) const {
+  if (amm_match) *amm_match = nullptr;
+  if (group.is_space()) return 0;
+  const Agreement levels = agreement_on(choice, group);
+  if (amm_match) *amm_match = levels.amm_match;
+
+  const int key = is_pre(type) ? precomb_kcon(levels) : comb_kcon(levels);
+  const int lp = cls_tree.at(static_cast<int>(type)).ch_to_lp(ch_to_index(choice), key);
+  if (is_pre(type) || !choice.is(u'i') || !stroke_may_be_i(group, levels.amm_match)) return lp;
+
+  const CLUMP* before = group.start->previous();
+  const CLASS_CH stroke(!before || before->is_space() ? u'I' : u'l', CLASSIFIER_NAME::RCOMB, 0);
+  return std::max(lp, auto_cls_lp(group, stroke, type));
+}
+
+int LANGPACK::pre_cls_lp(const CLUMPGRP& group, const CLASS_CH& choice) const {
+  return auto_cls_lp(group, choice, group.start->flag(CLUMP_FLAGS::fixed_pitch) ? COMB_TYPES::PreFP : COMB_TYPES::PreVP);
+}
+
+int LANGPACK::wseg_lp(const CLUMPGRP& group, const CLASS_CH& choice, int font, const POLY_REGN& region) const {
+  if (group.is_space()) return 0;
+  const FontMeasure width = font != 0 ? font_mgr.ch_width(choice, font) : FontMeasure{};
+  return seg_lp(width.spread == 0 ? SEGP_TYPES::unknown_width : SEGP_TYPES::known_width, choice,
+                wseg_kcon(choice, group, font, width, region));
+}
+
+}  // namespace zelk

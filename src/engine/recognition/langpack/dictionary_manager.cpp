@@ -1,0 +1,65 @@
+#include "engine/recognition/langpack/dictionary_manager.h"
+
+#include <algorithm>
+#include <array>
+#include <string>
+
+#include "host/base/threshold.h"
+#include "host/language/spell_check.h"
+
+namespace zelk {
+
+DICT_MGR dict_mgr;
+
+namespace {
+
+INT_THRESHOLD dict_add_international{"dict_add_international", 1};
+
+constexpr int highest_roman_numeral = 32;
+
+std::u16string roman_numeral(int number) {
+  constexpr std::array units{u"", u"I", u"II", u"III", u"IV", u"V", u"VI", u"VII", u"VIII", u"IX"};
+  return std::u16string(number / 10, u'X') + units[number % 10];
+}
+
+}  // namespace
+
+void DICT_MGR::clear() {
+  user_words_.clear();
+  doc_words_.clear();
+  dicts_.clear();
+  factory_.clear();
+}
+
+void DICT_MGR::set_langs(std::span<const LANGUAGES> languages) {
+  clear();
+  const auto obtain = [&](std::optional<LANGUAGES> language) {
+    if (const Dictionary* dictionary = ChkGetMDMD(language)) dicts_.push_back(dictionary);
+  };
+  for (const LANGUAGES language : languages) obtain(language);
+  if (!languages.empty() && dict_add_international) obtain(std::nullopt);
+}
+
+void DICT_MGR::init_doc(std::span<const LANGUAGES> languages) {
+  user_words_.clear();
+  doc_words_.clear();
+  if (!languages.empty() && languages.front() == LANGUAGES::english) {
+    for (const char16_t* word : {u"1st", u"£m", u"£bn"}) doc_words_.add_word(word);
+  }
+  for (int number = 1; number <= highest_roman_numeral; ++number) doc_words_.add_word(roman_numeral(number));
+}
+
+PFSM_FACTORY& DICT_MGR::init_lang(std::optional<LANGUAGES> language) {
+  factory_.setup(language, dicts_, user_words_, doc_words_);
+  return factory_;
+}
+
+bool DICT_MGR::lang_dict_loaded() const {
+  return std::ranges::any_of(dicts_, [](const Dictionary* dictionary) { return dictionary->language.has_value(); });
+}
+
+bool DICT_MGR::has_dictionary(std::optional<LANGUAGES> language) const {
+  return std::ranges::any_of(dicts_, [&](const Dictionary* dictionary) { return dictionary->language == language; });
+}
+
+}  // namespace zelk

@@ -1,0 +1,24 @@
+// The tunables that several files of the language pack, or the recognition core, read.
+#pragma once
+
+#include "engine/run/debug_control.h"
+
+namespace zelk {
+
+// A region counts as having many touching (split) or broken (joined) letters above the first share; up to the second
+// the two estimates are blended.
+inline FLOAT_THRESHOLD langpack_splittiness_thr1{"langpack_splittiness_thr1", 0.1f};
+inline FLOAT_THRESHOLD langpack_splittiness_thr2{"langpack_splittiness_thr2", 0.11f};
+inline FLOAT_THRESHOLD langpack_joininess_thr1{"langpack_joininess_thr1", 0.1f};
+inline FLOAT_THRESHOLD langpack_joininess_thr2{"langpack_joininess_thr2", 0.11f};
+
+// AMM overrules another answer when it rates that this many times worse than its own.
+inline FLOAT_THRESHOLD langpack_amm_as_factor{"langpack_amm_as_factor", 5.0f};
+inline INT_THRESHOLD langpack_dotless_i_check{"langpack_dotless_i_check", 1};
+// Above 2 a rejected answer gets no combined choice; above 1 a filtered I, l or 1 stays as a last resort.
+inline INT_THRESHOLD langpack_reject_keep{"langpack_reject_keep", 3};
+
+inline INT_THRESHOLD langpack_space_dbfont{"langpack_space_dbfont", -1};
+inline DEBUGCLASS langpack_debug_level{"langpack_debug_level"};
+
+}  // namespace zelk

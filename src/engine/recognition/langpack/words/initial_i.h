@@ -1,0 +1,12 @@
+// Settles by context what shapes cannot: "il" against "Il" and "II", "Ill" against "III", and "it" against "It".
+#pragma once
+
+#include "engine/recognition/langpack/word_poset.h"
+#include "host/language/languages.h"
+
+namespace zelk {
+
+// Adjusts the values of readings that have just been valued.
+void settle_initial_i(const WordPoset& slots, const WORDGRP& word, LANGUAGES main_language);
+
+}  // namespace zelk

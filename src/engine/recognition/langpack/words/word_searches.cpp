@@ -1,0 +1,201 @@
+// Runs the searches that give a word its rival readings.
+
+#include <algorithm>
+
+#include "engine/model/word/word_group.h"
+#include "engine/recognition/core/viterbi/beam_search.h"
+#include "engine/recognition/core/viterbi/top_choice_words.h"
+#include "engine/recognition/core/word_search/word_search.h"
+#include "engine/recognition/langpack/dictionary_manager.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "engine/run/global_info.h"
+#include "host/base/threshold.h"
+#include "host/page/page_characters.h"
+
+namespace zelk {
+namespace {
+
+FLOAT_THRESHOLD viterbi_weight{"viterbi_weight", 0.5f};
+FLOAT_THRESHOLD langpack_topchoice_viterbi_weight{"langpack_topchoice_viterbi_weight", 0.2f};
+INT_THRESHOLD langpack_viterbi_all_langs{"langpack_viterbi_all_langs", 1};
+
+constexpr int readings_per_search = 2;
+constexpr int viterbi_beam = 20;
+
+// Too ambiguous to stand for the word's reading as letters.
+bool is_bare_strokes(const WORD_CH& reading) {
+  constexpr std::u16string_view bare[] = {u"I", u"1", u"II", u"11", u"III", u"111"};
+  return std::ranges::count(bare, reading.string()) > 0;
+}
+
+class PosetSearch {
+ public:
+  PosetSearch(WORDGRP& word, POLY_REGN& region, const char* wildcards, WordPoset& slots)
+      : word_(word), region_(region), wildcards_(wildcards), slots_(slots) {}
+
+  void file(int slot, std::unique_ptr<WORD_CH> reading) {
+    if (reading) slots_[slot] = insert_word_into_poset(std::move(reading), word_.hypotheses);
+  }
+
+  void file_best(int first_slot, WORD_CH_LIST& readings) {
+    for (int i = 0; i < readings_per_search && !readings.empty(); ++i) {
+      readings.front()->rank = i + 1;
+      file(first_slot + i, readings.pop_front());
+    }
+  }
+
+  std::unique_ptr<WORD_CH> best_letter_string(const PFSM_FACTORY& factory) {
+    WORD_CH_LIST readings = machine_search({.letter_strings = true, .top_choices = true}, factory);
+    if (readings.empty() || is_bare_strokes(*readings.front())) {
+      readings = machine_search({.letter_strings = true}, factory);
+    }
+    if (!readings.empty()) readings.front()->source = WordSource::TOPALPHA;
+    return readings.pop_front();
+  }
+
+  int file_dictionary_words(const PFSM_FACTORY& factory) {
+    WORD_CH_LIST readings = machine_search({}, factory);
+    readings.erase_if([](const WORD_CH& reading) { return !reading.from_dictionary(); });
+    for (WORD_CH& reading : readings) reading.set_flag(WORD_CH_FLAGS::valued);
+    const int count = readings.size();
+    file_best(WordPoset::dictionary, readings);
+    return count;
+  }
+
+  WORD_CH_LIST viterbi(LANGUAGES language, ViterbiWeights weights) {
+    WORD_CH_LIST readings;
+    viterbi_search(language, weights, word_.first_clump(), word_.end_clump(), readings_per_search, viterbi_beam,
+                   readings);
+    return readings;
+  }
+
+  WORD_CH_LIST top_choices(LANGUAGES language) {
+    WORD_CH_LIST readings = viterbi(language, {.shape = langpack_topchoice_viterbi_weight});
+    if (readings.empty()) {
+      if (auto plain = top_choice_search(word_.first_clump(), word_.end_clump())) readings.push_back(std::move(plain));
+    }
+    for (WORD_CH& reading : readings) reading.source = WordSource::TOPCHOICE;
+    return readings;
+  }
+
+ private:
+  WORD_CH_LIST machine_search(WordSearchMode mode, const PFSM_FACTORY& factory) {
+    WORD_CH_LIST readings;
+    word_search(word_.first_clump(), word_.end_clump(), word_.first_break->font, wildcards_, mode, region_, factory,
+                readings);
+    return readings;
+  }
+
+  WORDGRP& word_;
+  POLY_REGN& region_;
+  const char* wildcards_;
+  WordPoset& slots_;
+};
+
+void force_script(WORDGRP& word, LANGUAGES language) {
+  for (CLUMP& clump : word.clumps()) {
+    for (CLUMPGRP& group : clump.groups) {
+      for (CLASS_CH& choice : group.choices) {
+        std::u16string text = choice.safe_get_str();
+        for (char16_t& ch : text) ch = qI2U(ChrPageModify2Language(language, U2I(ch)));
+        choice.set_string(text);
+      }
+    }
+  }
+}
+
+struct ScriptReadings {
+  WORD_CH_LIST readings;
+  WordPoset slots;
+  int dictionary_count = 0;
+
+  int non_latin_balance() const { return readings.empty() ? 0 : readings.front()->count_non_latin(); }
+};
+
+}  // namespace
+
+void LANGPACK::force_latin_word(WORDGRP& word) { force_script(word, LANGUAGES::portuguese); }
+void LANGPACK::force_russian_word(WORDGRP& word) { force_script(word, GlobalInfo::nonlatin_lang()); }
+
+bool LANGPACK::viterbi_on() const { return !has_unmapped_lang_ || langpack_viterbi_all_langs; }
+
+int LANGPACK::get_dnv_mode(const WordPoset& slots) const {
+  constexpr int with_viterbi = 2;
+  constexpr int without_second_choice = 4;
+  const int with_dictionary = dict_mgr.lang_dict_loaded();
+  if (!slots[WordPoset::second_top_choice]) return without_second_choice + with_dictionary;
+  return (viterbi_on() ? with_viterbi : 0) + with_dictionary;
+}
+
+int LANGPACK::real_compute_word_poset(WORDGRP& word, POLY_REGN& region, const PFSM_FACTORY* factory,
+                                      const char* wildcards, WordPoset& slots) const {
+  word.hypotheses.clear();
+  slots = {};
+  PosetSearch search(word, region, wildcards, slots);
+
+  search.file(WordPoset::alphabetic,
+              factory ? search.best_letter_string(*factory) : top_alpha_search(word.first_clump(), word.end_clump()));
+  const int dictionary_count = factory ? search.file_dictionary_words(*factory) : 0;
+
+  WORD_CH_LIST top_choices = search.top_choices(main_lang_);
+  if (!top_choices.empty()) compute_confidence(*top_choices.front());
+  search.file_best(WordPoset::top_choice, top_choices);
+
+  if (viterbi_on()) {
+    WORD_CH_LIST likely = search.viterbi(main_lang_, {.letter = viterbi_weight});
+    search.file_best(WordPoset::viterbi, likely);
+  }
+  search.file(WordPoset::capitals, top_cap_search(word.first_clump(), word.end_clump()));
+  return dictionary_count;
+}
+
+// Many Russian letters look Latin, so such a page has each word read in both scripts.
+int LANGPACK::compute_word_poset(WORDGRP& word, POLY_REGN& region, const PFSM_FACTORY* factory, const char* wildcards,
+                                 WordPoset& slots) const {
+  if (GlobalInfo::nonlatin_lang() != LANGUAGES::russian) {
+    return real_compute_word_poset(word, region, factory, wildcards, slots);
+  }
+  const auto read_in = [&](void (*force)(WORDGRP&)) {
+    ScriptReadings result;
+    force(word);
+    result.dictionary_count = real_compute_word_poset(word, region, factory, wildcards, result.slots);
+    value_word_poset(result.slots, WTREE_TYPES::iterations, word);
+    result.readings.splice_back(word.hypotheses);
+    order_word_poset(result.readings);
+    return result;
+  };
+  ScriptReadings russian = read_in(force_russian_word);
+  ScriptReadings latin = read_in(force_latin_word);
+
+  const int for_russian = russian.non_latin_balance();
+  const int for_latin = -latin.non_latin_balance();
+  const bool is_russian =
+      for_russian > for_latin || (for_russian == for_latin && for_russian > 0 && current_lang_ == LANGUAGES::russian);
+  ScriptReadings& winner = is_russian ? russian : latin;
+  word.hypotheses.splice_back(winner.readings);
+  if (is_russian) {
+    if (WORD_CH* best = word.hypotheses.front()) best->language = LANGUAGES::russian;
+    force_russian_word(word);
+  }
+  slots = winner.slots;
+  return winner.dictionary_count;
+}
+
+int LANGPACK::collect_word_poset(WORDGRP& word, WordPoset& slots) {
+  slots = {};
+  int dictionary_count = 0;
+  for (WORD_CH& reading : word.hypotheses) {
+    const int second = reading.rank != 1;
+    if (reading.from_dictionary()) {
+      slots[WordPoset::dictionary + second] = &reading;
+      ++dictionary_count;
+    }
+    if (reading.source == WordSource::VITERBI) slots[WordPoset::viterbi + second] = &reading;
+    if (reading.source == WordSource::TOPCHOICE) slots[WordPoset::top_choice + second] = &reading;
+    if (reading.source == WordSource::TOPALPHA) slots[WordPoset::alphabetic] = &reading;
+    if (reading.source == WordSource::ALLCAPS) slots[WordPoset::capitals] = &reading;
+  }
+  return dictionary_count;
+}
+
+}  // namespace zelk

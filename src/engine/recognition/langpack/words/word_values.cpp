@@ -1,0 +1,75 @@
+// Values the readings of a word and puts the best first.
+
+#include <algorithm>
+
+#include "engine/model/word/hypothesis.h"
+#include "engine/recognition/langpack/feature_keys.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "engine/recognition/langpack/words/initial_i.h"
+#include "host/base/threshold.h"
+
+namespace zelk {
+namespace {
+
+// Non-zero: a character weighs as much as its outline is long, so that cutting a word finer gains nothing.
+INT_THRESHOLD langpack_conf_mode{"langpack_conf_mode", 1};
+
+constexpr int lowest_word_lp = -2147383647;  // leaves room to add a word's value
+
+int mean_class_lp(const WORD_CH& reading) {
+  std::int64_t sum = 0;
+  std::int64_t weight = 0;
+  for (const auto& [group, choice] : reading.pairs()) {
+    if (!choice) continue;
+    const std::int64_t lp = LANGPACK::class_seg_lp(*choice, group);
+    const bool is_gap = choice->get_ch() == no_space_char || choice->get_ch() == u' ';
+    if (!langpack_conf_mode) {
+      sum += lp;
+      weight += !is_gap && choice->get_ch() != null_char;
+    } else if (!is_gap && group) {
+      sum += lp * group->weight;
+      weight += group->weight;
+    }
+  }
+  return static_cast<int>(std::max<std::int64_t>(sum / std::max<std::int64_t>(weight, 1), lowest_word_lp));
+}
+
+}  // namespace
+
+void LANGPACK::compute_confidence(WORD_CH& reading) const {
+  reading.class_lp = loaded_ ? mean_class_lp(reading) : 0;
+  total_score(reading);
+}
+
+int LANGPACK::total_score(WORD_CH& reading) { return reading.confidence = reading.word_lp + reading.class_lp; }
+
+void LANGPACK::value_word_poset(const WordPoset& slots, WTREE_TYPES stage, const WORDGRP& word) const {
+  const TREE_PROB& tree = word_tree.at(static_cast<int>(word_tree_type(stage, get_dnv_mode(slots))));
+  for (WORD_CH* reading : slots) {
+    if (!reading) continue;
+    reading->set_flag(WORD_CH_FLAGS::unrivalled, !slots[WordPoset::second_top_choice]);
+    const int tie_break = reading->source == WordSource::SYS_DICT ? 0 : -1;
+    reading->word_lp = tree.ch_to_lp(0, word_kcon(*reading, slots)) + tie_break;
+    total_score(*reading);
+  }
+  settle_initial_i(slots, word, main_lang_);
+}
+
+void LANGPACK::order_word_poset(WORD_CH_LIST& readings) const {
+  readings.sort([](const WORD_CH& a, const WORD_CH& b) { return a.word_lp > b.word_lp; });
+  if (!readings.empty() && readings.front()->string().find_first_of(u"1I") != std::u16string::npos) {
+    reorder_I_and_1(StrokeBias::none, readings);
+  }
+}
+
+void LANGPACK::order_word_poset_total(WORD_CH_LIST& readings) { readings.sort(sort_words_by_conf); }
+
+void LANGPACK::reset_duplicates(const WordPoset& slots) {
+  for (auto slot = slots.begin(); slot != slots.end(); ++slot) {
+    if (!*slot) continue;
+    const auto spells_it = [&](const WORD_CH* earlier) { return earlier && *earlier == **slot; };
+    (*slot)->set_flag(WORD_CH_FLAGS::duplicate, std::any_of(slots.begin(), slot, spells_it));
+  }
+}
+
+}  // namespace zelk

@@ -1,0 +1,74 @@
+// Accepts runs of digits with single marks between them (amounts, dates, times, ranges, fractions, telephone
+// numbers), with a sign and a currency before them or a unit after.
+
+#include "host/language/machines/token_machine.h"
+
+namespace zelk {
+namespace {
+
+constexpr std::u16string_view digits = u"0123456789¼½¾";
+constexpr std::u16string_view signs = u"+-−±";
+constexpr std::u16string_view prefixes = u"$£€¥#§";
+constexpr std::u16string_view separators = u".,:/-–)";
+
+enum Lead { seen_sign = 1, seen_prefix = 2 };
+
+// None may begin like a digit, and none may turn a common word into a number ("1e", "1s").
+struct Unit {
+  std::u16string_view text;
+  std::u16string_view after = digits;
+};
+constexpr Unit units[] = {
+    {u"%"},        {u"‰"},        {u"°"},        {u"°C"},  {u"°F"},      {u"€"},        {u"$"},
+    {u"£"},        {u"¢"},        {u"º"},        {u"ª"},   {u"kg"},      {u"mg"},       {u"km"},
+    {u"cm"},       {u"mm"},       {u"th"},       {u"ème"}, {u"s", u"0"}, {u"'s", u"0"}, {u"e", u"023456789"},
+    {u"st", u"1"}, {u"nd", u"2"}, {u"rd", u"3"}, {u"er", u"1"},
+};
+constexpr std::uint32_t unit_stride = 4;  // more than the longest unit
+
+void continue_unit(std::uint32_t position, MachineStep& step) {
+  const std::u16string_view rest = units[position / unit_stride].text.substr(position % unit_stride);
+  if (rest.front() != step.ch) return;
+  const bool complete = rest.size() == 1;
+  step.offer(complete ? reading_at(Phase::closing) : reading_at(Phase::unit, position + 1), MachineType::unit_suffix,
+             complete);
+}
+
+void continue_lead(std::uint32_t seen, MachineStep& step) {
+  if (!(seen & seen_sign) && step.is_any_of(signs)) {
+    step.offer(reading_at(Phase::number_lead, seen | seen_sign), MachineType::uncounted);
+  }
+  if (!(seen & seen_prefix) && step.is_any_of(prefixes)) {
+    step.offer(reading_at(Phase::number_lead, seen | seen_prefix), MachineType::unit_prefix);
+  }
+  if (step.ch == u'.') step.offer(reading_at(Phase::number_joint), MachineType::uncounted);
+}
+
+void continue_digits(char16_t last_digit, MachineStep& step) {
+  step.offer_closing();
+  if (step.is_any_of(separators)) step.offer(reading_at(Phase::number_joint, step.joint()), MachineType::joiner);
+  for (std::uint32_t i = 0; i < std::size(units); ++i) {
+    if (units[i].text.front() == step.ch && units[i].after.find(last_digit) != std::u16string_view::npos) {
+      continue_unit(i * unit_stride, step);
+    }
+  }
+}
+
+}  // namespace
+
+void advance_number(TokenReading reading, MachineStep& step) {
+  const Phase phase = phase_of(reading);
+  if (phase == Phase::unit) {
+    continue_unit(reading.position, step);
+  } else if (step.is_any_of(digits)) {
+    step.offer(reading_at(Phase::digits, step.ch), MachineType::digit, true);
+  } else if (phase == Phase::digits) {
+    continue_digits(static_cast<char16_t>(reading.position), step);
+  } else if (phase != Phase::number_joint) {
+    continue_lead(phase == Phase::number_lead ? reading.position : 0, step);
+  } else if (reading.position == hyphen_joint && step.ch == line_feed) {
+    step.offer(reading_at(Phase::number_joint), MachineType::uncounted);
+  }
+}
+
+}  // namespace zelk

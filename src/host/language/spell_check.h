@@ -1,0 +1,23 @@
+// The spell-check service: the dictionaries of the data folder. Each is mapped when it is first asked for, and stays
+// for the life of the process.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "host/language/languages.h"
+#include "host/language/lexicon.h"
+
+namespace zelk {
+
+// In all of these, no language means the international dictionary.
+std::string dictionary_file_name(std::optional<LANGUAGES> language);
+// Null when there is none; a damaged one is also reported to the user.
+const Dictionary* ChkGetMDMD(std::optional<LANGUAGES> language);
+
+// Maps them ahead of their use; the international one too if the setting spell_AddInternationalDict says so.
+void ChkAddLangDicts(const LanguageSet& languages);
+
+LanguageSet languages_with_dictionary();
+
+}  // namespace zelk

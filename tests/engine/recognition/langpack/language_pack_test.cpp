@@ -1,0 +1,242 @@
+#include "engine/recognition/langpack/language_pack.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "engine/geometry/region/region.h"
+#include "engine/model/choice/choice_order.h"
+#include "engine/model/font/font_manager.h"
+#include "engine/model/word/word_path.h"
+#include "engine/recognition/chop/chop_valuer.h"
+#include "engine/recognition/langpack/choices/choice_zones.h"
+#include "engine/recognition/langpack/feature_keys.h"
+#include "tests/support/clump_line.h"
+#include "training/langpack/rule_tree.h"
+#include "training/langpack/seed_model.h"
+
+namespace zelk {
+namespace {
+
+using enum CLASSIFIER_NAME;
+
+class LanguagePack : public testing::Test {
+ protected:
+  LanguagePack() {
+    training::fill_seed_model(model);
+    line.break_words(10);
+    line.region().xheight = 10;
+    line.region().kern_gap = 4;
+  }
+  ~LanguagePack() override {
+    std::filesystem::remove(path);
+    model.clear_all();
+    font_mgr.shutdown();
+  }
+
+  bool reload() { return model.serialize(path.c_str()) && model.deserialize(path.c_str()); }
+
+  // The characters are ranked in order, ten apart in distance.
+  void answer(int clump, CLASSIFIER_NAME classifier, std::u16string_view characters) {
+    CLUMPGRP& group = line.group(clump);
+    for (int rank = 0; rank < std::ssize(characters); ++rank) {
+      auto choice = std::make_unique<CLASS_CH>(classifier, 10 * rank, characters[rank]);
+      choice->rank = static_cast<std::int16_t>(rank);
+      CLASS_CH* placed = insert_choice_into_poset(std::move(choice), group.choices);
+      if (!group.top_choice) group.top_choice = placed;
+    }
+  }
+
+  std::u16string combined(int clump) {
+    CLUMPGRP& group = line.group(clump);
+    model.create_comb_chs(group, 0, COMB_TYPES::FixedVP, line.region());
+    model.prune_comb_chs(group, nullptr, 0);
+    std::u16string text;
+    for (const CLASS_CH& choice : scored_in(group.choices)) text += choice.get_str();
+    return text;
+  }
+
+  // A reading of the two clumps of the second word.
+  WORD_CH* read(std::u16string_view text, WordSource source, int class_lp = 0) {
+    std::vector<GRPNCH> pairs;
+    for (int i = 0; i < 2; ++i) {
+      CLUMPGRP& group = line.group(2 + i);
+      group.segmentation_lp = 0;
+      pairs.push_back({&group, group.choices.emplace_back(text[i], RCOMB, class_lp)});
+    }
+    WORD_CH* reading = line.word(1).hypotheses.emplace_back();
+    reading->setup(pairs);
+    reading->source = source;
+    reading->word_class = WordClass::SYS_DICT;
+    return reading;
+  }
+
+  LANGPACK model;
+  test::ClumpLine line =
+      test::ClumpLine::of_boxes({{5, 10, 15, 20}, {17, 10, 27, 20}, {45, 10, 55, 20}, {57, 10, 67, 20}}, {20, 10, 5, 25});
+  const std::string path = testing::TempDir() + "lpdata_" + testing::UnitTest::GetInstance()->current_test_info()->name();
+};
+
+TEST_F(LanguagePack, ModelComesBackFromItsFileUnlessDamaged) {
+  const int a = model.find(u"a");
+  SizeTables sizes;
+  sizes[italic_gaps].resize(a + 1);
+  sizes[italic_gaps][a] = {.leading = {.b = -1}, .trailing = {.b = -2}, .pairs = {{.reference = model.find(u"v"), .a = 0.5f}}};
+  model.set_char_sizer(model.ch_count(), sizes);
+  model.set_junk_chars(std::vector{0, 3, 9});
+  ASSERT_TRUE(reload());
+
+  const auto choice = [](char16_t ch) { return CLASS_CH(CSEL, 0, ch); };
+  EXPECT_EQ(model.backward_kern_size(7, 10, true, choice(u'a'), choice(u'v'), false), 2);
+  EXPECT_EQ(model.backward_kern_size(7, 10, true, choice(u'a'), choice(u'a'), false), 9);
+  EXPECT_EQ(model.backward_space_size(15, true, choice(u'a'), choice(u'v')), 10);
+  EXPECT_THAT(std::span(model.tables().junk_chars).first(3), testing::ElementsAre(2, 1, -1));
+  EXPECT_EQ(model.ch_to_index(choice(u'ж')), model.ch_to_index(choice(LANGPACK::fallback_char)));
+  EXPECT_EQ(chop_valuer.log_prob(a, 0), probability_to_lp(0.05));
+
+  for (auto size = std::filesystem::file_size(path) - 1; size > 0; size = size * 2 / 3) {
+    std::filesystem::resize_file(path, size);
+    EXPECT_FALSE(model.deserialize(path.c_str())) << size;
+    EXPECT_FALSE(model.is_trained() || chop_valuer.is_trained() || model.tables().class_count > 0);
+  }
+  EXPECT_TRUE(model.deserialize(nullptr));
+}
+
+TEST_F(LanguagePack, AgreementOrdersTheCombinedChoices) {
+  ASSERT_TRUE(reload());
+  answer(0, CSEL, u"ce58");
+  answer(0, PCC, u"e");
+  answer(0, ZPX, u"e");
+  EXPECT_EQ(combined(0), u"ec5");
+  EXPECT_EQ(combined(0), u"ec5");
+  EXPECT_TRUE(line.group(0).flag(CLUMPGRP_FLAGS::digits_pruned));
+  EXPECT_EQ(comb_kcon(agreement_on(CLASS_CH(CSEL, 0, u'c'), line.group(0))), (((3 + 4 * 1) * 5 + 4) * 3 + 0) * 5 + 0);
+
+  // A choice that a reading points at survives being replaced.
+  CLASS_CH* used = line.group(0).choices.front();
+  used->set_flag(CLASS_CH_FLAGS::used_in_word);
+  combined(0);
+  EXPECT_FALSE(line.group(0).choices.contains(used));
+  EXPECT_TRUE(used->is(u'e'));
+}
+
+TEST_F(LanguagePack, VotesFilterLookalikes) {
+  ASSERT_TRUE(reload());
+  answer(0, CSEL, u"1lt");
+  answer(1, CSEL, u".,'");
+  for (const CLASSIFIER_NAME classifier : {PCC, ZPX}) {
+    answer(0, classifier, u"l");
+    answer(1, classifier, u",");
+  }
+  EXPECT_EQ(combined(0), u"lt1");
+  EXPECT_EQ(combined(1), u",'");
+}
+
+TEST_F(LanguagePack, PrunerKeepsAlternativesWithinTheirMargin) {
+  const auto partner = [&](const char16_t* other, int total, int distance) {
+    return PrunerSample{CSEL, model.find(u"c"), model.find(other), 2, total, distance};
+  };
+  model.set_choice_pruner(std::vector{partner(u"o", 200, 13), partner(u"e", 10, 4), partner(u"a", 250, 50)});
+  ASSERT_TRUE(reload());
+  answer(0, CSEL, u"ceoa");
+  answer(1, CSEL, u"6b");
+  EXPECT_EQ(combined(0), u"co");
+  EXPECT_EQ(combined(1), u"6b");
+}
+
+TEST_F(LanguagePack, SegmentationFollowsTheWorseSide) {
+  ASSERT_TRUE(reload());
+  answer(0, CSEL, u"m");
+  CLUMPGRP& group = line.group(0);
+  group.set_flag({CLUMPGRP_FLAGS::classified, CLUMPGRP_FLAGS::join_offered});
+  line.region().join_fraction = 0.2f;
+  EXPECT_EQ(model.set_autoseg_lp(group, line.region()), probability_to_lp(0.4));
+  EXPECT_EQ(group.broken_lp, probability_to_lp(0.99));
+  EXPECT_EQ(vpjoined_kcon(*group.top_choice, group, line.region()), 2 + 32);
+  EXPECT_EQ(vpbroken_kcon(*group.top_choice, group, line.region()), 1 + 32 * 1);
+
+  for (const auto& [distance, lp] : {std::pair{9, -9}, {19, -37}, {39, -230}, {69, -3140}, {70, -3240}, {125, -300000}}) {
+    EXPECT_EQ(LANGPACK::log_prob(CLASS_CH(PCC, distance, u'a')), lp);
+  }
+}
+
+TEST_F(LanguagePack, DictionaryWordWinsUnlessFarBehind) {
+  ASSERT_TRUE(reload());
+  for (const auto& [class_lp, winner] : {std::pair{-20000, u"of"}, {-100000, u"0f"}}) {
+    WORDGRP& word = line.word(1);
+    word.hypotheses.clear();
+    read(u"0f", WordSource::TOPCHOICE);
+    read(u"of", WordSource::SYS_DICT, class_lp);
+    WordPoset slots;
+    EXPECT_EQ(model.collect_word_poset(word, slots), 1);
+    model.value_word_poset(slots, WTREE_TYPES::iterations, word);
+    model.order_word_poset(word.hypotheses);
+    EXPECT_EQ(word.hypotheses.front()->string(), winner);
+  }
+}
+
+TEST_F(LanguagePack, ContextSettlesStrokes) {
+  ASSERT_TRUE(reload());
+  WORDGRP& word = line.word(1);
+  WordPoset slots;
+  slots[WordPoset::top_choice] = read(u"In", WordSource::TOPCHOICE);
+  slots[WordPoset::viterbi] = read(u"in", WordSource::VITERBI);
+  model.value_word_poset(slots, WTREE_TYPES::iterations, word);
+  model.order_word_poset(word.hypotheses);
+  EXPECT_EQ(word.hypotheses.front()->string(), u"in");
+
+  const auto first_of = [&](const char16_t* best, const char16_t* rival, StrokeBias bias) {
+    word.hypotheses.clear();
+    for (const char16_t* text : {best, u"xx", rival}) read(text, WordSource::VITERBI);
+    model.reorder_I_and_1(bias, word.hypotheses);
+    EXPECT_EQ(next_in_list(word.hypotheses.front())->string(), u"xx");
+    return word.hypotheses.front()->string();
+  };
+  EXPECT_EQ(first_of(u"1,", u"I,", StrokeBias::none), u"1,");
+  EXPECT_EQ(first_of(u"1,", u"I,", StrokeBias::letter), u"I,");
+  EXPECT_EQ(first_of(u"$1", u"$I", StrokeBias::letter), u"$1");
+  EXPECT_EQ(first_of(u"$I", u"$1", StrokeBias::none), u"$1");
+}
+
+TEST_F(LanguagePack, PoorWordsAreNoiseOnNoisyPagesOnly) {
+  TREE_PROB& tree = model.set_word_tree(WTREE_TYPES::junk);
+  tree.create(1, 6 * 6 * 5 * 7 * 6 * 32, junk_dims, 0);
+  tree.setup(0, training::table_by_rule(junk_dims, [](const training::RuleKey& key) { return key[0] == 5 ? 0.1 : 0.9; }));
+  const auto is_noise = [&](int class_lp, float level) {
+    PARA_CH chosen;
+    chosen.push_back({&line.word(1), read(u"~;", WordSource::TOPCHOICE, class_lp)});
+    model.set_noise_conf(line.region(), chosen, 0, level);
+    return line.word(1).flag(WORDGRP_FLAGS::noise);
+  };
+  EXPECT_TRUE(is_noise(-50000, 0.1f));
+  EXPECT_FALSE(is_noise(-50000, 0));
+  EXPECT_FALSE(is_noise(-1000, 0.1f));
+}
+
+TEST_F(LanguagePack, SpaceThresholdLiesEquallyManyDeviationsFromKernAndSpace) {
+  line.read_as(u"ab23");
+  const auto side = [&](int clump) { return GapSide{line.group(clump).top_choice, &line.group(clump), &line.word(clump / 2)}; };
+  EXPECT_FALSE(model.compute_space_thr(side(0), side(1), 0, 0));
+
+  FONT_STAT_LIST fonts;
+  FONT_STAT* font = fonts.emplace_back();
+  font->kern = {.mean = 2, .count = 50, .spread = 1};
+  font->space = {.mean = 14, .count = 10, .spread = 3};
+  font_mgr.setup_font_list(fonts, model);
+  line.word(0).font = line.word(1).font = 1;
+  EXPECT_EQ(model.compute_space_thr(side(0), side(1), 0, 0).value().threshold, 5);
+
+  // Digits 10 wide in cells of 14 stand 4 apart of themselves.
+  const SpaceThreshold digits = model.compute_space_thr(side(2), side(3), 14, 0).value();
+  EXPECT_EQ(digits.space, 9);
+  EXPECT_EQ(digits.gap_correction, -2);
+
+  line.region().para().push_back({&line.word(1), read(u"23", WordSource::TOPCHOICE)});
+  EXPECT_TRUE(LANGPACK::test_fp_digits(line.region(), 0, 0, 12));
+  EXPECT_FALSE(LANGPACK::test_fp_digits(line.region(), 0, 0, 16));
+  EXPECT_FALSE(LANGPACK::test_fp_digits(line.region(), 0, 0, 7));
+}
+
+}  // namespace
+}  // namespace zelk

@@ -1,0 +1,121 @@
+#include "training/dictionary/dictionary_compiler.h"
+
+#include <algorithm>
+#include <ranges>
+#include <utility>
+
+#include "host/language/character_classes.h"
+
+namespace zelk::training {
+namespace {
+
+using Entries = std::vector<LexiconEntry>;
+
+constexpr std::size_t shortest_listed_word = 3;
+
+// The short words, and what else the lists lack.
+std::u16string_view own_words(LANGUAGES language) {
+  switch (language) {
+    case LANGUAGES::english:
+      return u"a I O ah am an as at ax be by do eh go ha he hi ho if in is it lo me my no of oh on or ox so to up us we "
+             u"ye Co Dr Jr Mr Ms Mt Sr St OK TV UK US EU PC ii iv vi ix xi pp cf vs kg km cm mm mg ft lb oz "
+             u"e.g i.e a.m p.m U.S U.S.A A.D B.C etc viz 'tis 'twas o'er e'er ne'er hath doth";
+    case LANGUAGES::french:
+      return u"a à y ô ah ai an as au bu ça ce ci de dé dû du eh en es ès et eu ex fi ha hé if il je la là le lu ma me mi "
+             u"ne né ni nu oh on or os ou où pu ri sa se si su ta te té tu un va vu M MM Mme Mlle Dr St kg km cm mm etc "
+             u"c' ç' d' j' l' m' n' s' t' qu' jusqu' lorsqu' puisqu' quelqu' quoiqu' presqu' t-il t-elle t-on "
+             u"France Paris Europe";
+    case LANGUAGES::german:
+      return u"ab ah am an da du eh Ei er es im in ja je ob oh Öl so um wo zu AG Dr Nr St ca kg km cm mm EU PC TV "
+             u"z.B d.h u.a usw bzw daß muß mußte mußten müßte läßt bißchen gewiß wußte Schluß Fluß Einfluß";
+    case LANGUAGES::spanish:
+      return u"a e o u y ah al as ay da de dé di eh el él en es fe ha he id ir la le lo me mi mí ni no oh oí os se sé si "
+             u"sí so su te té ti tu tú un va ve vi ya yo Sr Sra Dr Ud Uds kg km cm mm etc sólo éste ésta ése ésa "
+             u"España Madrid América Europa México";
+    default:
+      return u"";
+  }
+}
+
+// Before these a lone stroke is the pronoun, and not a one.
+constexpr std::u16string_view words_after_pronoun_i =
+    u"agree already also always am ask asked became began believe believed bought brought call called came can can't "
+    u"cannot come could couldn't dare decided did didn't do don't doubt even ever expect fear feel felt find forget found "
+    u"gave get give go got guess had hadn't hate have haven't hear heard held hope imagine intend just keep kept knew "
+    u"know learned leave left like liked live lived look looked love loved made make may mean meant met might must need "
+    u"never noticed now often once only ought promise put ran read realized really received remember replied said sat "
+    u"saw say see seem sent shall should shouldn't soon speak spoke started still stood suppose suspect take tell thank "
+    u"then think thought told took tried trust try turned understand used walked want wanted was wasn't went were will "
+    u"wish won't wonder would wouldn't write wrote";
+
+template <class Visit>
+void for_each_word_in(std::u16string_view list, Visit visit) {
+  for (const auto word : std::views::split(list, u' ')) visit(std::u16string(word.begin(), word.end()));
+}
+
+// The word machine adds possessives itself.
+bool is_wanted(std::u16string_view word) {
+  return word.size() >= shortest_listed_word && !word.ends_with(u"'s") &&
+         std::ranges::all_of(word, [](char16_t ch) { return ChrUIsAlpha(ch) || ch == u'\'' || ch == u'-'; });
+}
+
+// French and Spanish print often leaves the accents off capitals.
+void add_unaccented_capitals(LexiconEntry entry, Entries& entries) {
+  const auto strip = [](char16_t& ch) {
+    const char16_t plain = ch == u'ñ' ? ch : U2I(ch).base;
+    return std::exchange(ch, plain) != plain;
+  };
+  if (strip(entry.spelling[0])) entries.push_back({entry.spelling, entry.flags.without(EntryFlag::lower_case)});
+  bool stripped = false;
+  for (char16_t& ch : entry.spelling) stripped |= strip(ch);
+  if (stripped) entries.push_back({entry.spelling, EntryFlag::upper_case});
+}
+
+void add_oe_ligature(LexiconEntry entry, Entries& entries) {
+  for (const char16_t* spelt_out : {u"oeu", u"oei"}) {
+    const std::size_t at = entry.spelling.find(spelt_out);
+    if (at != std::u16string::npos) entries.push_back({entry.spelling.replace(at, 2, u"œ"), entry.flags});
+  }
+}
+
+// Only nouns combine, or small words would be glued to their neighbours. Some take an "s" when they do.
+void let_noun_compound(LexiconEntry& entry, Entries& entries) {
+  constexpr const char16_t* endings_with_link[] = {u"ung", u"heit", u"keit", u"schaft", u"ion", u"tät", u"arbeit"};
+  const bool is_noun = entry.flags.has(EntryFlag::capitalised) && !entry.flags.has(EntryFlag::lower_case);
+  if (!is_noun || entry.spelling.size() < shortest_listed_word) return;
+  entry.flags.set(EntryFlag::compounds);
+  if (std::ranges::any_of(endings_with_link, [&](const char16_t* ending) { return entry.spelling.ends_with(ending); })) {
+    entries.push_back({entry.spelling + u's', EntryFlag::compounds});
+  }
+}
+
+void add_word(LANGUAGES language, std::u16string_view word, Entries& entries) {
+  for (LexiconEntry& entry : entries_for(word)) {
+    if (language == LANGUAGES::french) {
+      entry.flags.set(EntryFlag::elided, word.ends_with(u'\''));
+      add_oe_ligature(entry, entries);
+    }
+    if (language == LANGUAGES::french || language == LANGUAGES::spanish) add_unaccented_capitals(entry, entries);
+    if (language == LANGUAGES::german) let_noun_compound(entry, entries);
+    entries.push_back(std::move(entry));
+  }
+}
+
+}  // namespace
+
+Lexicon compile_dictionary(LANGUAGES language, std::span<const std::u16string> words) {
+  Entries entries;
+  for (const std::u16string& word : words) {
+    if (is_wanted(word)) add_word(language, word, entries);
+  }
+  for_each_word_in(own_words(language), [&](const std::u16string& word) { add_word(language, word, entries); });
+  if (language == LANGUAGES::english) {
+    for_each_word_in(words_after_pronoun_i, [&](const std::u16string& word) {
+      add_word(language, word, entries);
+      entries.push_back({word, EntryFlag::follows_pronoun_i});
+    });
+  }
+  return Lexicon::compile(std::move(entries));
+}
+
+}  // namespace zelk::training
