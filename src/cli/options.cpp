@@ -31,7 +31,8 @@ void require_data_for(const LanguageSet& wanted) {
   for (const LANGUAGES language : wanted.list()) {
     if (available.empty() || available.contains(language)) continue;
     const std::string others = CLI::detail::join(available.list(), language_code, ", ");
-    throw CLI::ValidationError("--lang", "no data for '" + std::string(language_code(language)) + "'; there is " + others);
+    throw CLI::ValidationError("--lang",
+                               "no data for '" + std::string(language_code(language)) + "'; there is " + others);
   }
 }
 

@@ -17,19 +17,23 @@ constexpr std::size_t shortest_listed_word = 3;
 std::u16string_view own_words(LANGUAGES language) {
   switch (language) {
     case LANGUAGES::english:
-      return u"a I O ah am an as at ax be by do eh go ha he hi ho if in is it lo me my no of oh on or ox so to up us we "
+      return u"a I O ah am an as at ax be by do eh go ha he hi ho if in is it lo me my no of oh on or ox so to up us "
+             u"we "
              u"ye Co Dr Jr Mr Ms Mt Sr St OK TV UK US EU PC ii iv vi ix xi pp cf vs kg km cm mm mg ft lb oz "
              u"e.g i.e a.m p.m U.S U.S.A A.D B.C etc viz 'tis 'twas o'er e'er ne'er hath doth";
     case LANGUAGES::french:
-      return u"a à y ô ah ai an as au bu ça ce ci de dé dû du eh en es ès et eu ex fi ha hé if il je la là le lu ma me mi "
-             u"ne né ni nu oh on or os ou où pu ri sa se si su ta te té tu un va vu M MM Mme Mlle Dr St kg km cm mm etc "
+      return u"a à y ô ah ai an as au bu ça ce ci de dé dû du eh en es ès et eu ex fi ha hé if il je la là le lu ma me "
+             u"mi "
+             u"ne né ni nu oh on or os ou où pu ri sa se si su ta te té tu un va vu M MM Mme Mlle Dr St kg km cm mm "
+             u"etc "
              u"c' ç' d' j' l' m' n' s' t' qu' jusqu' lorsqu' puisqu' quelqu' quoiqu' presqu' t-il t-elle t-on "
              u"France Paris Europe";
     case LANGUAGES::german:
       return u"ab ah am an da du eh Ei er es im in ja je ob oh Öl so um wo zu AG Dr Nr St ca kg km cm mm EU PC TV "
              u"z.B d.h u.a usw bzw daß muß mußte mußten müßte läßt bißchen gewiß wußte Schluß Fluß Einfluß";
     case LANGUAGES::spanish:
-      return u"a e o u y ah al as ay da de dé di eh el él en es fe ha he id ir la le lo me mi mí ni no oh oí os se sé si "
+      return u"a e o u y ah al as ay da de dé di eh el él en es fe ha he id ir la le lo me mi mí ni no oh oí os se sé "
+             u"si "
              u"sí so su te té ti tu tú un va ve vi ya yo Sr Sra Dr Ud Uds kg km cm mm etc sólo éste ésta ése ésa "
              u"España Madrid América Europa México";
     default:
@@ -40,11 +44,14 @@ std::u16string_view own_words(LANGUAGES language) {
 // Before these a lone stroke is the pronoun, and not a one.
 constexpr std::u16string_view words_after_pronoun_i =
     u"agree already also always am ask asked became began believe believed bought brought call called came can can't "
-    u"cannot come could couldn't dare decided did didn't do don't doubt even ever expect fear feel felt find forget found "
+    u"cannot come could couldn't dare decided did didn't do don't doubt even ever expect fear feel felt find forget "
+    u"found "
     u"gave get give go got guess had hadn't hate have haven't hear heard held hope imagine intend just keep kept knew "
-    u"know learned leave left like liked live lived look looked love loved made make may mean meant met might must need "
+    u"know learned leave left like liked live lived look looked love loved made make may mean meant met might must "
+    u"need "
     u"never noticed now often once only ought promise put ran read realized really received remember replied said sat "
-    u"saw say see seem sent shall should shouldn't soon speak spoke started still stood suppose suspect take tell thank "
+    u"saw say see seem sent shall should shouldn't soon speak spoke started still stood suppose suspect take tell "
+    u"thank "
     u"then think thought told took tried trust try turned understand used walked want wanted was wasn't went were will "
     u"wish won't wonder would wouldn't write wrote";
 
@@ -84,7 +91,8 @@ void let_noun_compound(LexiconEntry& entry, Entries& entries) {
   const bool is_noun = entry.flags.has(EntryFlag::capitalised) && !entry.flags.has(EntryFlag::lower_case);
   if (!is_noun || entry.spelling.size() < shortest_listed_word) return;
   entry.flags.set(EntryFlag::compounds);
-  if (std::ranges::any_of(endings_with_link, [&](const char16_t* ending) { return entry.spelling.ends_with(ending); })) {
+  if (std::ranges::any_of(endings_with_link,
+                          [&](const char16_t* ending) { return entry.spelling.ends_with(ending); })) {
     entries.push_back({entry.spelling + u's', EntryFlag::compounds});
   }
 }

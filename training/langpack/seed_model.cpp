@@ -78,7 +78,9 @@ void plant_class_trees(LANGPACK& model, int classes) {
 
 // Doubts a candidate on which any of these digits of its key is set.
 Rule doubtful_on(std::vector<int> digits) {
-  return [=](const RuleKey& key) { return std::ranges::any_of(digits, [&](int digit) { return key[digit]; }) ? 0.4 : sure; };
+  return [=](const RuleKey& key) {
+    return std::ranges::any_of(digits, [&](int digit) { return key[digit]; }) ? 0.4 : sure;
+  };
 }
 
 void plant_segmentation_trees(LANGPACK& model, int classes) {
@@ -115,7 +117,8 @@ void plant_word_trees(LANGPACK& model) {
   for (const WTREE_TYPES stage : {WTREE_TYPES::precore, WTREE_TYPES::iterations, WTREE_TYPES::final}) {
     // No word is settled before all classifiers have seen it.
     const double ceiling = stage == WTREE_TYPES::precore ? 0.9 : 1;
-    const auto table = table_by_rule(word_dims, [=](const RuleKey& key) { return std::min(word_probability(key), ceiling); });
+    const auto table =
+        table_by_rule(word_dims, [=](const RuleKey& key) { return std::min(word_probability(key), ceiling); });
     for (int mode = 0; mode < word_mode_count; ++mode) {
       TREE_PROB& tree = model.set_word_tree(word_tree_type(stage, mode));
       create(tree, 1, word_dims);

@@ -33,7 +33,8 @@ class GraphBuilder {
     for (; next != entries.end() && next->spelling.size() == depth; ++next) node[0] |= next->flags.bits();
     while (next != entries.end()) {
       const char32_t ch = next->spelling[depth];
-      const auto end = std::find_if(next, entries.end(), [&](const LexiconEntry& e) { return e.spelling[depth] != ch; });
+      const auto end =
+          std::find_if(next, entries.end(), [&](const LexiconEntry& e) { return e.spelling[depth] != ch; });
       node.push_back(ch << node_bits | node_for({next, end}, depth + 1));
       node[0] += 1u << edge_count_shift;
       next = end;

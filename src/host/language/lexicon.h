@@ -26,7 +26,7 @@ enum class EntryFlag {
   capitalised,
   upper_case,
   follows_pronoun_i,
-  elided,  // as the French "l'": another word must follow at once
+  elided,     // as the French "l'": another word must follow at once
   compounds,  // a German noun: may be part of a longer word
 };
 using EntryFlags = Flags<EntryFlag, std::uint16_t>;

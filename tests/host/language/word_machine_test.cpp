@@ -36,15 +36,15 @@ TEST(WordMachine, EnglishWordsWithTheirCaseAndPunctuation) {
   expect_verdicts(factory.get_dict_machine(),
                   {u"clear", u"(Hello,", u"HELLO", u"don’t", u"I'm", u"dog's", u"dogs'", u"well-known", u"and/or",
                    u"inter-\nnational", u"well-\nknown", u"“London.”", u"McDonald", u"e.g.", u"colour", u"ZELK", u"I"},
-                  {u"", u"c1ear", u"heIIo", u"wOrd", u"london", u"clear water", u"clear\n", u"interna-", u"inter-\n", u"l",
-                   u"Il", u"((((a", u"a.....", u"house|boat", u"zelk", u"(", u"dog'S"});
+                  {u"", u"c1ear", u"heIIo", u"wOrd", u"london", u"clear water", u"clear\n", u"interna-", u"inter-\n",
+                   u"l", u"Il", u"((((a", u"a.....", u"house|boat", u"zelk", u"(", u"dog'S"});
 }
 
 TEST(WordMachine, OtherLanguagesElideAndCompound) {
   const PFSM_FACTORY factory = factory_for({french, german, spanish});
   expect_verdicts(factory.get_dict_machine(),
-                  {u"l'homme", u"Qu’il", u"a-t-il", u"peut-\nêtre", u"cœur", u"Etat", u"ELEVE", u"STRASSE", u"Garten|katze",
-                   u"Zeitungs|katze", u"¿Hablaríamos?"},
+                  {u"l'homme", u"Qu’il", u"a-t-il", u"peut-\nêtre", u"cœur", u"Etat", u"ELEVE", u"STRASSE",
+                   u"Garten|katze", u"Zeitungs|katze", u"¿Hablaríamos?"},
                   {u"l'hommx", u"Garten|", u"Garten||katze", u"Garten|Katze", u"Garten|und", u"Zeitungs", u"katze"});
 }
 
@@ -54,7 +54,7 @@ TEST(WordMachine, TypesSayWhoseWordItIs) {
   };
   const PFSM_FACTORY both = factory_for({english, french});
   EXPECT_EQ(language_of(type_of(both, u"maison")), french);
-  EXPECT_EQ(language_of(type_of(both, u"don'")), english);
+  EXPECT_EQ(language_of(type_of(both, u"should'")), english);
   EXPECT_EQ(type_of(both, u"table"), MachineType::letter);
   EXPECT_EQ(type_of(both, u"table,"), MachineType::uncounted);
   EXPECT_EQ(type_of(both, u"well-"), MachineType::joiner);

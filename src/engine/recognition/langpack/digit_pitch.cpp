@@ -33,7 +33,8 @@ bool width_fits(const GRPNCH& digit, double pitch) {
 bool distance_fits(const GRPNCH& left, const GRPNCH& right, double pitch) {
   const auto [centres, boxes] = compute_digit_pitch(*left.group, *left.choice, *right.group, *right.choice);
   const auto [least, most] = std::minmax(centres, boxes);
-  const bool misfits = most < (1 - langpack_digitpitchwobble) * pitch || least > (1 + langpack_digitpitchwobble) * pitch;
+  const bool misfits =
+      most < (1 - langpack_digitpitchwobble) * pitch || least > (1 + langpack_digitpitchwobble) * pitch;
   return !misfits || centres <= 0 || most >= langpack_digitminspace * pitch;
 }
 
@@ -50,10 +51,12 @@ bool LANGPACK::test_fp_digits(const POLY_REGN& region, int word, int group, floa
   const GRPNCH* previous = nullptr;
   for (int i = word; i < path.grp_count() && path[i].reading; ++i, group = 0) {
     const WORDGRP& first = *path[word].word;
-    const bool same_run = path[i].word->first_break->line == first.first_break->line && path[i].word->font == first.font;
+    const bool same_run =
+        path[i].word->first_break->line == first.first_break->line && path[i].word->font == first.font;
     for (int position = group; position < path[i].reading->grp_count(); ++position) {
       const GRPNCH& character = (*path[i].reading)[position];
-      if (previous && is_digit(*previous) && is_digit(character) && !distance_fits(*previous, character, pitch)) return false;
+      if (previous && is_digit(*previous) && is_digit(character) && !distance_fits(*previous, character, pitch))
+        return false;
       if (previous && (!same_run || ChrUIsAlpha(character.choice->get_ch()))) return true;
       if (is_digit(character) && !width_fits(character, pitch)) return false;
       previous = &character;

@@ -96,7 +96,19 @@ int wseg_kcon(const CLASS_CH& choice, const CLUMPGRP& group, int font, FontMeasu
 
 // Word trees have one table.
 struct WordDigit {
-  enum { dictionary, viterbi, alphabetic, capitals, top_choice, length, delta, worst_class, worst_width, worst_cut, bad };
+  enum {
+    dictionary,
+    viterbi,
+    alphabetic,
+    capitals,
+    top_choice,
+    length,
+    delta,
+    worst_class,
+    worst_width,
+    worst_cut,
+    bad
+  };
 };
 inline constexpr std::array word_dims{16, 3, 3, 3, 3, 7, 3, 6, 6, 6, 2};
 int word_kcon(const WORD_CH& reading, const WordPoset& slots);

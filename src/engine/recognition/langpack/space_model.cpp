@@ -27,7 +27,10 @@ struct Spacing : SpaceThreshold {
   int space_count = 0;
 
   static Spacing of(const FONT_STAT& font) {
-    return {{.space = font.space.mean, .space_dev = font.space.spread, .kern = font.kern.mean, .kern_dev = font.kern.spread},
+    return {{.space = font.space.mean,
+             .space_dev = font.space.spread,
+             .kern = font.kern.mean,
+             .kern_dev = font.kern.spread},
             font.space.count};
   }
   static Spacing of(const SPACE_VAR& line) {
@@ -83,7 +86,8 @@ void allow_for_digit_pitch(const GapSide& left, const GapSide& right, float pitc
 
   const float digit_space = static_cast<float>(pitch * langpack_space_digit_pitch_ratio) + spacing.kern;
   const auto clear_of_kern = [&](float space) { return space > 2 * spacing.kern ? space : 2 * spacing.kern + 1; };
-  if (is_single_digit(right) && is_digit(left) && spacing.space > digit_space) spacing.space = clear_of_kern(digit_space);
+  if (is_single_digit(right) && is_digit(left) && spacing.space > digit_space)
+    spacing.space = clear_of_kern(digit_space);
 
   const auto is_sign = [](const GapSide& side) { return !ChrUIsAlNum(side.choice->get_ch()); };
   if (langpack_space_digit_punc_fix && ((is_digit(left) && is_sign(right)) || (is_sign(left) && is_digit(right)))) {
@@ -98,8 +102,9 @@ void bound_deviations(Spacing& spacing, bool between_letters) {
   constexpr double min_space_dev = 1.0;
   const double kern_dev = std::max<double>(spacing.kern_dev, min_kern_dev);
   const double separation = between_letters ? langpack_space_alpha_separation : langpack_space_other_separation;
-  const double space_dev = std::max<double>({spacing.space_dev, min_space_dev, spacing.space * langpack_space_min_sdev_ratio,
-                                             kern_dev, (spacing.space - spacing.kern) / separation - kern_dev});
+  const double space_dev =
+      std::max<double>({spacing.space_dev, min_space_dev, spacing.space * langpack_space_min_sdev_ratio, kern_dev,
+                        (spacing.space - spacing.kern) / separation - kern_dev});
   spacing.kern_dev = static_cast<float>(kern_dev);
   spacing.space_dev = static_cast<float>(std::min(space_dev, kern_dev * langpack_space_max_sdev_ratio));
 }
@@ -147,7 +152,8 @@ float LANGPACK::backward_kern_size(int gap, float size, bool italic, const CLASS
 
   const bool left_digit = digits && ChrUIsDigit(left.get_ch());
   const bool right_digit = digits && ChrUIsDigit(right.get_ch());
-  if (left_digit || right_digit) return measured - (left_digit ? 0 : after.at(size)) - (right_digit ? 0 : before.at(size));
+  if (left_digit || right_digit)
+    return measured - (left_digit ? 0 : after.at(size)) - (right_digit ? 0 : before.at(size));
 
   const auto pair = std::ranges::find(left_sizes.pairs, std::max(ch_to_index(right), 0), &CHAR_SIZER::reference);
   if (pair != left_sizes.pairs.end()) return measured - pair->at(size);
@@ -195,9 +201,10 @@ std::optional<SpaceThreshold> LANGPACK::compute_space_thr(const GapSide& left, c
 
   const char16_t left_ch = left.choice->get_ch();
   const char16_t right_ch = right.choice->get_ch();
-  const float correction = is_one_of(right_ch, u"jJ") && !italic
-                               ? descender_reach(*right.group)
-                               : backward_kern_size(0, spacing.space, italic, *left.choice, *right.choice, digit_pitch > 0);
+  const float correction =
+      is_one_of(right_ch, u"jJ") && !italic
+          ? descender_reach(*right.group)
+          : backward_kern_size(0, spacing.space, italic, *left.choice, *right.choice, digit_pitch > 0);
   spacing.gap_correction = left_ch == u'•' ? 0 : std::max(-spacing.space, std::min(correction, spacing.space));
 
   if (digit_pitch > 0) {

@@ -23,7 +23,8 @@ bool is_word(EntryFlags flags, LetterCase letter_case) {
 
 // The type that tells "I am" from "1 am" also counts as a vote for English, in any word that merely begins so.
 bool is_sole_language(const MachineStep& step) {
-  return std::ranges::count_if(step.word_lists(), [](const WordList& list) { return language_of(list.type).has_value(); }) == 1;
+  return std::ranges::count_if(step.word_lists(),
+                               [](const WordList& list) { return language_of(list.type).has_value(); }) == 1;
 }
 
 class WordStep {
@@ -50,7 +51,8 @@ class WordStep {
     const EntryFlags flags = list_.words.flags(reading_.position);
     if (step_.ch == compound_joint) return start_next_part(flags);
     follow(step_.ch, case_of(reading_));
-    if (step_.ch == u'-' && case_of(reading_) != unknown) offer(Phase::word_divided, reading_.position, MachineType::joiner);
+    if (step_.ch == u'-' && case_of(reading_) != unknown)
+      offer(Phase::word_divided, reading_.position, MachineType::joiner);
     if (!is_word(flags, case_of(reading_))) return;
 
     step_.offer_closing();

@@ -19,9 +19,9 @@ struct Unit {
   std::u16string_view after = digits;
 };
 constexpr Unit units[] = {
-    {u"%"},        {u"‰"},        {u"°"},        {u"°C"},  {u"°F"},      {u"€"},        {u"$"},
-    {u"£"},        {u"¢"},        {u"º"},        {u"ª"},   {u"kg"},      {u"mg"},       {u"km"},
-    {u"cm"},       {u"mm"},       {u"th"},       {u"ème"}, {u"s", u"0"}, {u"'s", u"0"}, {u"e", u"023456789"},
+    {u"%"},        {u"‰"},        {u"°"},        {u"°C"},       {u"°F"},      {u"€"},        {u"$"},
+    {u"£"},        {u"¢"},        {u"º"},        {u"ª"},        {u"kg"},      {u"mg"},       {u"km"},
+    {u"cm"},       {u"mm"},       {u"th"},       {u"ème"},      {u"s", u"0"}, {u"'s", u"0"}, {u"e", u"023456789"},
     {u"st", u"1"}, {u"nd", u"2"}, {u"rd", u"3"}, {u"er", u"1"},
 };
 constexpr std::uint32_t unit_stride = 4;  // more than the longest unit

@@ -73,16 +73,18 @@ class LanguagePack : public testing::Test {
   }
 
   LANGPACK model;
-  test::ClumpLine line =
-      test::ClumpLine::of_boxes({{5, 10, 15, 20}, {17, 10, 27, 20}, {45, 10, 55, 20}, {57, 10, 67, 20}}, {20, 10, 5, 25});
-  const std::string path = testing::TempDir() + "lpdata_" + testing::UnitTest::GetInstance()->current_test_info()->name();
+  test::ClumpLine line = test::ClumpLine::of_boxes(
+      {{5, 10, 15, 20}, {17, 10, 27, 20}, {45, 10, 55, 20}, {57, 10, 67, 20}}, {20, 10, 5, 25});
+  const std::string path =
+      testing::TempDir() + "lpdata_" + testing::UnitTest::GetInstance()->current_test_info()->name();
 };
 
 TEST_F(LanguagePack, ModelComesBackFromItsFileUnlessDamaged) {
   const int a = model.find(u"a");
   SizeTables sizes;
   sizes[italic_gaps].resize(a + 1);
-  sizes[italic_gaps][a] = {.leading = {.b = -1}, .trailing = {.b = -2}, .pairs = {{.reference = model.find(u"v"), .a = 0.5f}}};
+  sizes[italic_gaps][a] = {
+      .leading = {.b = -1}, .trailing = {.b = -2}, .pairs = {{.reference = model.find(u"v"), .a = 0.5f}}};
   model.set_char_sizer(model.ch_count(), sizes);
   model.set_junk_chars(std::vector{0, 3, 9});
   ASSERT_TRUE(reload());
@@ -156,7 +158,8 @@ TEST_F(LanguagePack, SegmentationFollowsTheWorseSide) {
   EXPECT_EQ(vpjoined_kcon(*group.top_choice, group, line.region()), 2 + 32);
   EXPECT_EQ(vpbroken_kcon(*group.top_choice, group, line.region()), 1 + 32 * 1);
 
-  for (const auto& [distance, lp] : {std::pair{9, -9}, {19, -37}, {39, -230}, {69, -3140}, {70, -3240}, {125, -300000}}) {
+  for (const auto& [distance, lp] :
+       {std::pair{9, -9}, {19, -37}, {39, -230}, {69, -3140}, {70, -3240}, {125, -300000}}) {
     EXPECT_EQ(LANGPACK::log_prob(CLASS_CH(PCC, distance, u'a')), lp);
   }
 }
@@ -202,7 +205,8 @@ TEST_F(LanguagePack, ContextSettlesStrokes) {
 TEST_F(LanguagePack, PoorWordsAreNoiseOnNoisyPagesOnly) {
   TREE_PROB& tree = model.set_word_tree(WTREE_TYPES::junk);
   tree.create(1, 6 * 6 * 5 * 7 * 6 * 32, junk_dims, 0);
-  tree.setup(0, training::table_by_rule(junk_dims, [](const training::RuleKey& key) { return key[0] == 5 ? 0.1 : 0.9; }));
+  tree.setup(0,
+             training::table_by_rule(junk_dims, [](const training::RuleKey& key) { return key[0] == 5 ? 0.1 : 0.9; }));
   const auto is_noise = [&](int class_lp, float level) {
     PARA_CH chosen;
     chosen.push_back({&line.word(1), read(u"~;", WordSource::TOPCHOICE, class_lp)});
@@ -216,7 +220,9 @@ TEST_F(LanguagePack, PoorWordsAreNoiseOnNoisyPagesOnly) {
 
 TEST_F(LanguagePack, SpaceThresholdLiesEquallyManyDeviationsFromKernAndSpace) {
   line.read_as(u"ab23");
-  const auto side = [&](int clump) { return GapSide{line.group(clump).top_choice, &line.group(clump), &line.word(clump / 2)}; };
+  const auto side = [&](int clump) {
+    return GapSide{line.group(clump).top_choice, &line.group(clump), &line.word(clump / 2)};
+  };
   EXPECT_FALSE(model.compute_space_thr(side(0), side(1), 0, 0));
 
   FONT_STAT_LIST fonts;

@@ -48,7 +48,8 @@ bool amm_rules_out(const CLASS_CH& choice, int amm_rating, const CLUMPGRP& group
 // 0 when the classifier offers none of the characters.
 int best_level(CLASSIFIER_NAME classifier, std::u16string_view characters, const CLUMPGRP& group) {
   for (const CLASS_CH& answer : answers_in(group.choices)) {
-    if (answer.classifier == classifier && !is_rejected(answer) && answer.is_any_of(characters)) return rank_level(answer);
+    if (answer.classifier == classifier && !is_rejected(answer) && answer.is_any_of(characters))
+      return rank_level(answer);
   }
   return 0;
 }

@@ -65,10 +65,12 @@ class Pruning {
       const int index = index_of(other, pruner);
       const int behind = other.distance - anchor.distance;
       if (index < 0) {
-        if (classifier_ == AMM && other.is(barred_l) && anchor.is(u'l')) other.set_flag(CLASS_CH_FLAGS::rejected, false);
+        if (classifier_ == AMM && other.is(barred_l) && anchor.is(u'l'))
+          other.set_flag(CLASS_CH_FLAGS::rejected, false);
       } else if (behind > 0 && behind <= entry.margin_of(index)) {
         other.set_flag(CLASS_CH_FLAGS::rejected, false);
-        if (LANGPACK::forgiveable_error(&other, &anchor)) last_anchor_rank_ = std::max<int>(last_anchor_rank_, other.rank);
+        if (LANGPACK::forgiveable_error(&other, &anchor))
+          last_anchor_rank_ = std::max<int>(last_anchor_rank_, other.rank);
       }
     }
   }

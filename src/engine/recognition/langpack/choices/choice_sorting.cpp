@@ -27,8 +27,8 @@ void sort_by_rating(CLASS_CH_LIST& list, std::int16_t CLASS_CH::*rating, const C
   const std::vector<CLASS_CH*> all = list.pointers();
   std::vector<CLASS_CH*> rated;
   std::ranges::copy_if(all, std::back_inserter(rated), is_rated);
-  std::ranges::stable_sort(rated, {},
-                           [&](const CLASS_CH* choice) { return std::pair(choice->*rating, is_other_than(*choice, key)); });
+  std::ranges::stable_sort(
+      rated, {}, [&](const CLASS_CH* choice) { return std::pair(choice->*rating, is_other_than(*choice, key)); });
 
   auto next_rated = rated.begin();
   for (CLASS_CH* choice : all) list.push_back(take_from_list(is_rated(choice) ? *next_rated++ : choice));

@@ -89,7 +89,8 @@ int LANGPACK::auto_cls_lp(const CLUMPGRP& group, const CLASS_CH& choice, COMB_TY
 }
 
 int LANGPACK::pre_cls_lp(const CLUMPGRP& group, const CLASS_CH& choice) const {
-  return auto_cls_lp(group, choice, group.start->flag(CLUMP_FLAGS::fixed_pitch) ? COMB_TYPES::PreFP : COMB_TYPES::PreVP);
+  return auto_cls_lp(group, choice,
+                     group.start->flag(CLUMP_FLAGS::fixed_pitch) ? COMB_TYPES::PreFP : COMB_TYPES::PreVP);
 }
 
 int LANGPACK::wseg_lp(const CLUMPGRP& group, const CLASS_CH& choice, int font, const POLY_REGN& region) const {

@@ -33,7 +33,8 @@ const CLASS_CH* answer_of(CLASSIFIER_NAME classifier, char16_t ch, const CLUMPGR
 }
 
 int votes_for(char16_t ch, const CLUMPGRP& group) {
-  return static_cast<int>(std::ranges::count_if(voters, [&](CLASSIFIER_NAME voter) { return answer_of(voter, ch, group); }));
+  return static_cast<int>(
+      std::ranges::count_if(voters, [&](CLASSIFIER_NAME voter) { return answer_of(voter, ch, group); }));
 }
 
 // A classifier gives two votes to a mark that it offers, but only one if it prefers the rival.
@@ -175,7 +176,8 @@ bool LANGPACK::forgiveable_error(const CLASS_CH* a, const CLASS_CH* b) {
   const auto reject_for_cut = [](const CLASS_CH* reject, const CLASS_CH* cut) {
     return reject->is(reject_char) && (cut->is(split_char) || cut->is(join_char));
   };
-  return *a == *b || both_in(u"0O") || both_in(u"1Il") || both_in(u"i¡") || reject_for_cut(a, b) || reject_for_cut(b, a);
+  return *a == *b || both_in(u"0O") || both_in(u"1Il") || both_in(u"i¡") || reject_for_cut(a, b) ||
+         reject_for_cut(b, a);
 }
 
 bool LANGPACK::check_amm_validity(const CLUMPGRP& group) {

@@ -150,15 +150,16 @@ int p1broken_kcon(const CLASS_CH& choice, const CLUMPGRP& group, const POLY_REGN
 }
 
 int vpjoined_kcon(const CLASS_CH& choice, CLUMPGRP& group, const POLY_REGN& region) {
-  return pack_key(vpjoined_dims, {agreement_on(choice, group).zpx, piece_class(group), join_offered(group),
-                                  bad_sublines(&group), combined(group), splitty(region), joiny(region),
-                                  test_for_sep_chop(group)});
+  return pack_key(vpjoined_dims,
+                  {agreement_on(choice, group).zpx, piece_class(group), join_offered(group), bad_sublines(&group),
+                   combined(group), splitty(region), joiny(region), test_for_sep_chop(group)});
 }
 
 int ammjoined_kcon(const CLASS_CH& choice, CLUMPGRP& group, const POLY_REGN& region) {
   const Agreement levels = agreement_on(choice, group);
-  return pack_key(ammjoined_dims, {levels.zpx, levels.amm, piece_class(group), join_offered(group), bad_sublines(&group),
-                                   combined(group), splitty(region), joiny(region), test_for_sep_chop(group)});
+  return pack_key(ammjoined_dims,
+                  {levels.zpx, levels.amm, piece_class(group), join_offered(group), bad_sublines(&group),
+                   combined(group), splitty(region), joiny(region), test_for_sep_chop(group)});
 }
 
 int vpbroken_kcon(const CLASS_CH& choice, const CLUMPGRP& group, const POLY_REGN& region) {

@@ -12,10 +12,13 @@ namespace {
 INT_THRESHOLD langpack_i1_letter_bias{"langpack_i1_letter_bias", 100000};
 INT_THRESHOLD langpack_i1_digit_bias{"langpack_i1_digit_bias", 25000};
 
-bool is_plain_word(const WORD_CH& reading) { return reading.source == WordSource::SYS_DICT && !is_compound_like(reading); }
+bool is_plain_word(const WORD_CH& reading) {
+  return reading.source == WordSource::SYS_DICT && !is_compound_like(reading);
+}
 
 bool differ_only_in_strokes(std::u16string_view a, std::u16string_view b) {
-  return std::ranges::equal(a, b, [](char16_t x, char16_t y) { return x == y || (is_one_of(x, u"I1") && is_one_of(y, u"I1")); });
+  return std::ranges::equal(
+      a, b, [](char16_t x, char16_t y) { return x == y || (is_one_of(x, u"I1") && is_one_of(y, u"I1")); });
 }
 
 // The pair that spells just the character at `position`, or null.

@@ -87,13 +87,13 @@ int word_kcon(const WORD_CH& reading, const WordPoset& slots) {
     worst_width_lp = std::min(worst_width_lp, pair.choice->segmentation_lp());
     bad_sublines |= pair.choice->flag(CLASS_CH_FLAGS::bad_sublines);
   }
-  return pack_key(word_dims, {dict_word_kcon(reading, slots), place_in(WordPoset::viterbi, reading, slots),
-                              agreement_with(slots[WordPoset::alphabetic], reading),
-                              agreement_with(slots[WordPoset::capitals], reading),
-                              place_in(WordPoset::top_choice, reading, slots), length_class(shortest),
-                              delta_class(word_ch_delta(reading, slots[WordPoset::top_choice])),
-                              quantize_logprob(reading.worst_ch_lp()), quantize_logprob(worst_width_lp),
-                              quantize_logprob(reading.worst_seg_lp()), bad_sublines});
+  return pack_key(
+      word_dims,
+      {dict_word_kcon(reading, slots), place_in(WordPoset::viterbi, reading, slots),
+       agreement_with(slots[WordPoset::alphabetic], reading), agreement_with(slots[WordPoset::capitals], reading),
+       place_in(WordPoset::top_choice, reading, slots), length_class(shortest),
+       delta_class(word_ch_delta(reading, slots[WordPoset::top_choice])), quantize_logprob(reading.worst_ch_lp()),
+       quantize_logprob(worst_width_lp), quantize_logprob(reading.worst_seg_lp()), bad_sublines});
 }
 
 CapitalType cap_type(std::u16string_view text) {

@@ -63,19 +63,19 @@ int junk_word_kcon(const PARA_CH& path, int index, const LANGPACK& model) {
   const auto is_unrivalled = [](const WORD_CH* it) { return it && it->flag(WORD_CH_FLAGS::unrivalled); };
   return pack_key(junk_dims, {opens_list_item ? 0 : quantize_logprob(reading->worst_ch_lp()),
                               quantize_logprob(reading->worst_seg_lp()), sound_share(*reading, model),
-                              length_class(reading->strlen()), neighbour ? quantize_logprob(neighbour->worst_ch_lp()) : 0,
-                              is_known(reading), !neighbour, is_known(neighbour), is_unrivalled(reading),
-                              is_unrivalled(neighbour)});
+                              length_class(reading->strlen()),
+                              neighbour ? quantize_logprob(neighbour->worst_ch_lp()) : 0, is_known(reading), !neighbour,
+                              is_known(neighbour), is_unrivalled(reading), is_unrivalled(neighbour)});
 }
 
 void LANGPACK::set_noise_conf(const POLY_REGN& region, const PARA_CH& path, int index, float level) const {
   const auto [word, reading] = path[index];
   if (!word || !reading) return;
-  reading->noise_lp = reading->string() == u"•"
-                          ? bullet_noise_lp
-                          : word_tree[static_cast<int>(WTREE_TYPES::junk)].ch_to_lp(0, junk_word_kcon(path, index, *this));
-  const bool may_discard = teeout_discard_junk && !word->flag(WORDGRP_FLAGS::fixed) && level > langpack_noise_level_min &&
-                           !(langpack_noise_table_exempt && is_tabular(region));
+  reading->noise_lp = reading->string() == u"•" ? bullet_noise_lp
+                                                : word_tree[static_cast<int>(WTREE_TYPES::junk)].ch_to_lp(
+                                                      0, junk_word_kcon(path, index, *this));
+  const bool may_discard = teeout_discard_junk && !word->flag(WORDGRP_FLAGS::fixed) &&
+                           level > langpack_noise_level_min && !(langpack_noise_table_exempt && is_tabular(region));
   word->set_flag(WORDGRP_FLAGS::noise, may_discard && reading->noise_lp <= noise_limit);
 }
 
