@@ -10,11 +10,6 @@
 #include "engine/face/images/palette_parse.h"
 #include "engine/face/results/zone_helpers.h"
 #include "engine/face/zelk.h"
-#include "engine/layout/blocking/core_setup.h"
-#include "engine/layout/blocking/finish.h"
-#include "engine/layout/blocking/pipeline.h"
-#include "engine/layout/blocking/textlines/line_merging.h"
-#include "engine/layout/blocking/textlines/row_order.h"
 #include "engine/layout/clumplines/blocks/clump_line_driver.h"
 #include "engine/layout/lines/cutter/outline_shape_tests.h"
 #include "engine/layout/lines/page_lines/erase_searched_lines.h"
@@ -151,18 +146,6 @@ void mark_clumps_by_lines(POLY_REGN&, const CPage&) {}
 // --- end of layout/lines
 
 // --- layout/blocking
-
-bool block_text_regions(const BlockingPage&, const BlockingOptions&) { return false; }
-
-void finish_blocking(const BlockingPage&, const BlockingOptions&) {}
-void set_tree_color(POLY_BASE_LIST&, int) {}
-
-void vectchop_clumps(POLY_BASE_ILIST&, CLASSAPI*) {}
-void setup_core_structures(POLY_BASE_ILIST&) { throw RECERR::not_supported; }
-
-void sort_textlines_into_rows(TEXT_LINE_LIST&) {}
-void merge_overlapping_textlines(POLY_REGN&, int, ParseFlags, double) {}
-
 // --- end of layout/blocking
 
 // --- layout/words

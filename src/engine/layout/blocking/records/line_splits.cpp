@@ -4,28 +4,14 @@
 #include <cmath>
 
 #include "engine/layout/blocking/records/line_record.h"
+#include "engine/layout/blocking/records/line_tunables.h"
 #include "host/base/histogram.h"
 
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD bkline_step_tolerance{"bkline_step_tolerance", 0.375};
-
 constexpr int step_sample_size = 5;
 constexpr double second_row_min_height = 0.5;  // In mean heights.
-
-// Where a basebox starts at the very cut, it stays if it is the first of two such and not the cut clump's own.
-void move_baseboxes(BK_LINE& from, BK_LINE& to) {
-  for (auto box = from.baseboxes.begin(); box;) {
-    const bool shares_cut =
-        box->box.left == to.left && box[1] && box[1]->box.left == to.left && box->box != to.clumps.front()->box;
-    if (box->box.left < to.left || shares_cut) {
-      ++box;
-    } else {
-      to.baseboxes.push_back(box.remove());
-    }
-  }
-}
 
 void copy_profiles(const BK_LINE& from, BK_LINE& to) {
   const int begin = to.left - from.left;
@@ -43,7 +29,7 @@ void move_belongings(BK_LINE& from, BK_LINE& to) {
   to.words = from.words.extract_if(right_of_cut);
   to.fp_chops = from.fp_chops.extract_if([&](const FP_CHOP& cut) { return cut.x >= (to.left + from.right) / 2; });
   for (const BK_WORD& word : from.height_words) to.height_words.push_back(word.copy());
-  move_baseboxes(from, to);
+  to.baseboxes = from.baseboxes.extract_if([&](const BASEBOX& box) { return box.clump->blocking_line == &to; });
   copy_profiles(from, to);
 }
 

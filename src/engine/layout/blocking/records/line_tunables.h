@@ -9,6 +9,8 @@ inline DOUBLE_THRESHOLD bkline_wide_factor{"bkline_wide_factor", 1.5};
 inline DOUBLE_THRESHOLD bkline_tall_factor{"bkline_tall_factor", 3.5};
 inline DOUBLE_THRESHOLD bkline_small_factor{"bkline_small_factor", 0.4};
 inline DOUBLE_THRESHOLD bkline_flat_factor{"bkline_flat_factor", 0.1};
+// Lines whose levels differ by more than this are not one line.
+inline DOUBLE_THRESHOLD bkline_step_tolerance{"bkline_step_tolerance", 0.375};
 
 // Columns by which a pitch cut may miss a chop point.
 inline INT_THRESHOLD fpchop_chop_point_reach{"fpchop_chop_point_reach", 1};

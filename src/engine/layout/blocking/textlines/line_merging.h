@@ -15,4 +15,10 @@ bool lines_should_merge(const BK_LINE& a, const BK_LINE& b, int x0, int x1, int 
 // Also stretches the offsets and bands of thin lines towards `expansion`; the next fit restores the offsets.
 void merge_overlapping_textlines(POLY_REGN& region, int gap, ParseFlags flags, double expansion);
 
+// Deletes a line whose clumps have all gone to `heir`, which also takes over what it had set aside.
+void delete_emptied_line(BK_LINE& emptied, BK_LINE& heir, POLY_REGN& region);
+
+// English has more ascenders than accents, so what lies between two of its lines belongs rather to the upper one.
+bool page_is_english_only();
+
 }  // namespace zelk
