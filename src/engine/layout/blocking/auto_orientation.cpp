@@ -66,7 +66,8 @@ class RowProfile {
   }
 
   int empty_rows_between(const BK_LINE& upper, const BK_LINE& lower) const {
-    const int fullest = std::min(peak(upper.top_offset, lower.top_offset), peak(upper.bottom_offset, lower.bottom_offset));
+    const int fullest =
+        std::min(peak(upper.top_offset, lower.top_offset), peak(upper.bottom_offset, lower.bottom_offset));
     const auto middle = [](const BK_LINE& line) { return static_cast<int>(line.top_offset + line.bottom_offset) / 2; };
     int count = 0;
     for (int y = middle(upper); y < middle(lower); ++y) count += at(y) < dblmuldbl(fullest, orient_empty_row_share);

@@ -60,7 +60,8 @@ class LineRestorer {
         clump->set_sublines(lines);
         if (blocking_run_vectchop) VECT_CHOP::vchop_clump(*clump);
         restored.push_back(std::move(clump));
-      } else if (const TEXT_LINE* next = may_stand_alone ? find_textline_for_clump(*clump, region_.textlines) : nullptr) {
+      } else if (const TEXT_LINE* next =
+                     may_stand_alone ? find_textline_for_clump(*clump, region_.textlines) : nullptr) {
         clump->set_sublines(lines);
         region_.textlines.at(next).insert(line_of_its_own(std::move(clump)));
       } else {
@@ -161,7 +162,8 @@ class LineRestorer {
     const I2BOX box = clump.box;
     if (!below || box.bottom <= lines.x_line || box.bottom >= lowest_reach(lines)) return;
     const int y = (lines.cap_line + clump.sublines.descender_line) / 2;
-    if (auto piece = cut_off(clump, {box.left, y}, {box.width(), 0}, *below)) below->aside_odd.push_back(std::move(piece));
+    if (auto piece = cut_off(clump, {box.left, y}, {box.width(), 0}, *below))
+      below->aside_odd.push_back(std::move(piece));
   }
 
   void share_with_line_above(CLUMP& clump) {

@@ -128,14 +128,15 @@ PairVerdict decide_line_pair_repair(const SizedLine& first, const SizedLine& sec
   }
 
   const bool marks = content_of(second_takes ? first.line : second.line).is_mostly_punctuation();
-  if (2 * raised > std::ssize(changes)) return {marks ? Repair::take_punctuation : Repair::take_superscripts, second_takes};
+  if (2 * raised > std::ssize(changes))
+    return {marks ? Repair::take_punctuation : Repair::take_superscripts, second_takes};
   if (2 * lowered > std::ssize(changes) && !marks) return {Repair::take_subscripts, second_takes};
   return {};
 }
 
 bool could_be_indexes(const SizedLine& first, const SizedLine& second, double overlap) {
-  const double highest_zone = std::max(
-      {first.descender, second.descender, first.capheight - first.xheight, second.capheight - second.xheight});
+  const double highest_zone =
+      std::max({first.descender, second.descender, first.capheight - first.xheight, second.capheight - second.xheight});
   return overlap > repair_zone_overlap * highest_zone && 2 * first.capheight >= second.xheight &&
          2 * second.capheight >= first.xheight &&
          std::min(first.line.clump_count, second.line.clump_count) <= repair_max_index_clumps;

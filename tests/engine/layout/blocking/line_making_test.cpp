@@ -118,7 +118,8 @@ TEST(AutoOrientation, TellsATurnedPageAndKeepsItsClumps) {
     TextBlock block(paragraphs(0));
     PIXELS& image = block.tree.pixels();
     if (turned) block.region.rotate_left({image.x_size(), image.y_size()}, true);
-    for (CLUMP& clump : block.region.clumps) std::tie(clump.band_top, clump.band_bottom) = std::pair(clump.box.top, clump.box.bottom);
+    for (CLUMP& clump : block.region.clumps)
+      std::tie(clump.band_top, clump.band_bottom) = std::pair(clump.box.top, clump.box.bottom);
     float skew = 1;
     EXPECT_EQ(auto_orient(PIXELS(2000, 2000, 1), block.regions, skew, {}), turned);
     EXPECT_NEAR(skew, 0, 0.002);

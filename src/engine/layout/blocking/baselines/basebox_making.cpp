@@ -17,7 +17,9 @@ constexpr int arabic_wide_factor = 5;  // Whole words are one clump.
 constexpr int max_glyph_inches = 2;
 constexpr double max_leader_dot_aspect = 1.5;
 
-bool is_glyph_high(const CLUMP& clump, int height) { return clump.box.height() > dblmuldbl(bkline_small_factor, height); }
+bool is_glyph_high(const CLUMP& clump, int height) {
+  return clump.box.height() > dblmuldbl(bkline_small_factor, height);
+}
 bool is_too_tall(const CLUMP& clump, int height) { return clump.box.height() > dblmuldbl(bkline_tall_factor, height); }
 
 // Glyphs lie above or below it, as with an underline.

@@ -77,8 +77,8 @@ class NearestLine {
   void search(const POLY_REGN& region, double reach) {
     for (BK_LINE& line : bk_lines(region.textlines)) {
       if (!can_donate(line)) continue;
-      const double distance = direction_ == Direction::beside ? -weak_.h_overlap(line)
-                                                              : std::abs(weak_.bottom_offset - line.bottom_offset);
+      const double distance =
+          direction_ == Direction::beside ? -weak_.h_overlap(line) : std::abs(weak_.bottom_offset - line.bottom_offset);
       if (distance > reach || (found_.line && distance >= distance_)) continue;
       found_ = {&line, &region};
       distance_ = distance;

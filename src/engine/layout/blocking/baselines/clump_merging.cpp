@@ -30,7 +30,9 @@ int slanted_overlap(const I2BOX& a, const I2BOX& b) {
 }
 
 bool compare_clumps_by_slant(const CLUMP& a, const CLUMP& b) {
-  const auto key = [](const I2BOX& box) { return std::tuple(slanted_start(box), slanted_end(box), box.bottom, box.top); };
+  const auto key = [](const I2BOX& box) {
+    return std::tuple(slanted_start(box), slanted_end(box), box.bottom, box.top);
+  };
   return key(a.box) < key(b.box);
 }
 

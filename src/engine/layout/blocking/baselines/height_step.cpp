@@ -39,7 +39,8 @@ std::optional<Glyph> measure(const BASEBOX& box) {
   const std::optional<Sublines> lines = choice ? choice->acceptable_sublines(box.box.bottom, *group) : std::nullopt;
   if (!lines || (lines->cap_height() == 0 && lines->x_height() == 0)) return std::nullopt;
   if (lines->cap_height() == 0) return Glyph{&box, Shows::x_height, static_cast<double>(lines->x_height())};
-  return Glyph{&box, lines->x_height() == 0 ? Shows::cap_height : Shows::either, static_cast<double>(lines->cap_height())};
+  return Glyph{&box, lines->x_height() == 0 ? Shows::cap_height : Shows::either,
+               static_cast<double>(lines->cap_height())};
 }
 
 // Consecutive glyphs of one size, and the heights that this size may have.

@@ -35,7 +35,8 @@ void sort_by_intercept(BRK_LINE_LIST& lines) {
 }
 
 bool has_edge_between(const BRK_LINE_LIST& edges, double from, double to) {
-  return std::ranges::any_of(edges, [&](const BRK_LINE& edge) { return from <= edge.intercept && edge.intercept <= to; });
+  return std::ranges::any_of(edges,
+                             [&](const BRK_LINE& edge) { return from <= edge.intercept && edge.intercept <= to; });
 }
 
 // Between neighbouring gap lines within one run of text.
@@ -67,7 +68,8 @@ std::optional<double> check_alignment_spacing(const BK_GRID& grid, const Alignme
   if (histogram.total_count() < spacings_for_pitch || pitch < std::max(grid.small_limit, 1)) return std::nullopt;
 
   histogram.clear();
-  for (const double spacing : spacings) histogram.add(round_to_int(spacing - (std::round(spacing / pitch) - 1) * pitch));
+  for (const double spacing : spacings)
+    histogram.add(round_to_int(spacing - (std::round(spacing / pitch) - 1) * pitch));
   if (histogram.sd() > align_regularity * pitch) return std::nullopt;
   return histogram.median();
 }
@@ -76,7 +78,8 @@ void drop_narrow_alignments(BRK_LINE_LIST& edges, double pitch) {
   edges.erase_if([&](const BRK_LINE& edge) {
     const bool is_long = edge.part_count() >= parts_of_long_edge;
     const double limit = pitch * (is_long ? align_narrow_on_long_edge : align_narrow_on_short_edge);
-    const auto narrow = std::ranges::count_if(edge.parts, [&](const LINE_PART& part) { return part.thickness < limit; });
+    const auto narrow =
+        std::ranges::count_if(edge.parts, [&](const LINE_PART& part) { return part.thickness < limit; });
     return narrow > align_narrow_share * (edge.part_count() - narrow);
   });
 }
@@ -119,7 +122,8 @@ class EdgeSifter {
   void pair_alignments() {
     BRK_LINE_LIST kept_lefts;
     BRK_LINE_LIST kept_rights;
-    for (BRK_LINE_LIST* edges : {&lefts_, &rights_}) edges->erase_if([](const BRK_LINE& edge) { return edge.parts.empty(); });
+    for (BRK_LINE_LIST* edges : {&lefts_, &rights_})
+      edges->erase_if([](const BRK_LINE& edge) { return edge.parts.empty(); });
     while (!lefts_.empty() || !rights_.empty()) {
       if (lefts_.empty() || (!rights_.empty() && rights_.front()->intercept < lefts_.front()->intercept)) {
         std::unique_ptr<BRK_LINE> right = rights_.pop_front();
@@ -145,7 +149,8 @@ class EdgeSifter {
 
   // Leaves the walk on the later piece.
   static void cut_off_start(EdgeWalk& edge, const BRK_LINE& other) {
-    if (edge->runs_beside(other) && edge->first < other.first - separator_overhang) edge.append(edge->split_at(other.first));
+    if (edge->runs_beside(other) && edge->first < other.first - separator_overhang)
+      edge.append(edge->split_at(other.first));
   }
   static void cut_off_end(EdgeWalk& edge, const BRK_LINE& other) {
     if (edge->runs_beside(other) && edge->last > other.last + separator_overhang) {
@@ -187,7 +192,9 @@ class EdgeSifter {
     int small = 0;
     std::vector<int> mark_rows;
     for_each_cell_of(strip, [&](const BK_CELL& cell, double left, double right) {
-      const auto inside = [&](const CLUMP& clump) { return left < clump.box.centre_x() && clump.box.centre_x() < right; };
+      const auto inside = [&](const CLUMP& clump) {
+        return left < clump.box.centre_x() && clump.box.centre_x() < right;
+      };
       big += static_cast<int>(std::ranges::count_if(cell.tall, inside));
       small += static_cast<int>(std::ranges::count_if(cell.small, inside));
       for (const CLUMP& clump : cell.normal | std::views::filter(inside)) {

@@ -173,7 +173,9 @@ class AlignmentTracer {
     for (BRK_LINE* line : lines) line->fit_with_slope(*slope_);
   }
 
-  bool is_blocked(int column, int row) const { return grid_.cell(column, row).mark(feature_).x == FeatureMark::blocked; }
+  bool is_blocked(int column, int row) const {
+    return grid_.cell(column, row).mark(feature_).x == FeatureMark::blocked;
+  }
 
   void close_exhausted_lines(int row) {
     for (int column = 0; column < grid_.cols; ++column) {

@@ -139,7 +139,8 @@ int BrokenRule::delete_clumps_on_line(CLUMP_LIST& clumps) const {
 
 int BrokenRule::count_clumps_on_line_in_range(const CLUMP_LIST& clumps, int left, int right) const {
   return static_cast<int>(std::ranges::count_if(clumps, [&](const CLUMP& clump) {
-    return carries(clump.box) && std::max<int>(clump.box.left, left) - std::min<int>(clump.box.right, right) <= dot_spacing;
+    return carries(clump.box) &&
+           std::max<int>(clump.box.left, left) - std::min<int>(clump.box.right, right) <= dot_spacing;
   }));
 }
 

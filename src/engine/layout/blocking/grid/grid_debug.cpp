@@ -43,7 +43,8 @@ void draw_upright(const BRK_LINE_LIST& lines, MW_COLOR colour, MANWIN& window) {
 
 }  // namespace
 
-void draw_grid_state(const BK_GRID& grid, const DLIST<BrokenRule>& rules, const Alignments& alignments, MANWIN& window) {
+void draw_grid_state(const BK_GRID& grid, const DLIST<BrokenRule>& rules, const Alignments& alignments,
+                     MANWIN& window) {
   window.brush_color(none);
   for (const HeightClass& height_class : height_classes) {
     window.pen_color(height_class.colour);

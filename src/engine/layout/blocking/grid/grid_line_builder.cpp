@@ -40,7 +40,8 @@ class SkewTracker {
 
   // A new skew, when one is due.
   std::optional<double> update(bool at_end) {
-    const bool due = std::min(reached_ - updated_at_, span()) > bkbuild_skew_update_distance && clumps_ >= clumps_for_skew;
+    const bool due =
+        std::min(reached_ - updated_at_, span()) > bkbuild_skew_update_distance && clumps_ >= clumps_for_skew;
     if (span() <= 0 || !(due || at_end)) return std::nullopt;
     const double skew = 2 * sinking_ / span();
     offset_ = (reached_ + *start_) * skew / 2;
@@ -253,7 +254,8 @@ class RegionBuilder {
     for (int row = 0; row < grid_.rows; ++row) {
       BK_CELL& cell = grid_.cell(column, row);
       for (CLUMP_LIST* clumps : {&cell.normal, &cell.tall, &cell.small, &cell.tiny}) {
-        for (CLUMP* clump : clumps->pointers()) rows_.assign_clump(*clump, row, clumps == &cell.tiny ? Sweep::cautious : sweep);
+        for (CLUMP* clump : clumps->pointers())
+          rows_.assign_clump(*clump, row, clumps == &cell.tiny ? Sweep::cautious : sweep);
       }
     }
   }

@@ -93,7 +93,9 @@ GridRows::Fit GridRows::score_clump(BK_ROW& row, const CLUMP& clump, Sweep sweep
   row.current = bk_line(*place);
   Fit best{row.current, score_on_line(row, *row.current, clump, sweep)};
 
-  const auto merit = [&](const Fit& fit) { return fit.score - std::max(0.0, fit.line->mean_height - band_height(clump)); };
+  const auto merit = [&](const Fit& fit) {
+    return fit.score - std::max(0.0, fit.line->mean_height - band_height(clump));
+  };
   const auto offer = [&](BK_LINE& line) {
     const Fit fit{&line, score_on_line(row, line, clump, Sweep::cautious)};
     if (merit(fit) > merit(best)) best = fit;
@@ -159,7 +161,8 @@ BK_ROW* GridRows::row_in_first_sweep(const CLUMP& clump, int home, Search& searc
   const bool fits_badly = half_height > search.fit.score;
   const bool other_size = half_height > line.mean_height || line.mean_height > 4 * half_height;
 
-  if ((gap > reach && (fits_badly || line.alnum_count == 0)) || (alnum && gap > reach / 2 && (fits_badly || other_size))) {
+  if ((gap > reach && (fits_badly || line.alnum_count == 0)) ||
+      (alnum && gap > reach / 2 && (fits_badly || other_size))) {
     start_line(row);
   } else if (alnum && on_different_levels(clump.box, row.last->box)) {
     CLUMP& stray = *row.last;

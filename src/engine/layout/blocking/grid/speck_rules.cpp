@@ -14,7 +14,7 @@ INT_THRESHOLD speckrule_min_parts{"speckrule_min_parts", 5};
 INT_THRESHOLD speckrule_max_gap{"speckrule_max_gap", 4};  // Columns.
 
 constexpr int max_specks_in_cell = 5;
-constexpr int white_beside_rule = 3;  // In typical heights.
+constexpr int white_beside_rule = 3;   // In typical heights.
 constexpr int gap_that_ends_dots = 3;  // Columns.
 
 void mark_horizontal(BK_GRID& grid, const RULE_LINE& line) {
@@ -195,7 +195,8 @@ class RuleTest {
   int end_of_run(Iterator part, Iterator end, int direction) const {
     int column = part->step;
     while (++part != end && part->step == column + direction) column = part->step;
-    for (Probe next = probe(column + direction); next.has_specks() && !next.crossing; next = probe(column + direction)) {
+    for (Probe next = probe(column + direction); next.has_specks() && !next.crossing;
+         next = probe(column + direction)) {
       column += direction;
     }
     return column;
@@ -264,7 +265,8 @@ void mark_ruling_lines(BK_GRID& grid, const POLY_BASE_ILIST& regions) {
   for (const POLY_BASE& region : regions) {
     mark_lines_of(grid, region);
     if (std::exchange(last_parent, region.parent) == region.parent) continue;
-    for (const POLY_BASE* ancestor = region.parent; ancestor; ancestor = ancestor->parent) mark_lines_of(grid, *ancestor);
+    for (const POLY_BASE* ancestor = region.parent; ancestor; ancestor = ancestor->parent)
+      mark_lines_of(grid, *ancestor);
   }
 }
 

@@ -45,7 +45,8 @@ bool merged_height_fits(const BK_LINE& a, const BK_LINE& b, double expansion) {
   if (united >= expansion && united >= makeline_merged_height * std::max(a.mean_height, b.mean_height)) return false;
   const double higher = std::max(band_of(a).height(), band_of(b).height());
   const double growth = united - higher;
-  return makeline_merge_growth * higher > growth || (expansion > higher && makeline_thin_merge_growth * higher > growth);
+  return makeline_merge_growth * higher > growth ||
+         (expansion > higher && makeline_thin_merge_growth * higher > growth);
 }
 
 // As the accents above a line are.

@@ -53,8 +53,8 @@ void add_line_pair(const BK_LINE& a, const BK_LINE& b, SlopeMean& mean) {
                              : a.v_overlap(b);
   if (overlap <= makeline_row_overlap * std::max(a.fitted_height(), b.fitted_height())) return;
 
-  const int clumps =
-      makeline_pair_skew >= by_fits_and_letters ? std::min(a.alnum_count, b.alnum_count) : a.clump_count + b.clump_count;
+  const int clumps = makeline_pair_skew >= by_fits_and_letters ? std::min(a.alnum_count, b.alnum_count)
+                                                               : a.clump_count + b.clump_count;
   const int span = b.right - a.left;
   const double weight = weight_of(span, clumps);
   if (weight >= makeline_min_skew_weight && has_usable_slope(a) && has_usable_slope(b)) {
