@@ -7,7 +7,8 @@ developer_packages=(libgtest-dev libgmock-dev libbenchmark-dev libfreetype-dev l
 training_packages=(fonts-texgyre fonts-cmu fonts-oldstandard fonts-ebgaramond fonts-linuxlibertine fonts-dejavu-extra
   fonts-crosextra-caladea fonts-crosextra-carlito fonts-noto-core fonts-open-sans fonts-lato fonts-junicode
   fonts-sil-charis fonts-goudybookletter fonts-fanwood fonts-stix fonts-paratype fonts-courier-prime
-  texlive-fonts-extra fortunes wamerican wbritish wfrench wngerman aspell aspell-es)
+  texlive-fonts-extra fortunes fortunes-de fortunes-es wamerican wbritish wfrench wngerman wspanish
+  aspell aspell-es)
 
 # Installs those of the named packages that are missing. Elsewhere than on Debian, bring them yourself.
 install_packages() {

@@ -36,6 +36,7 @@
 #include "engine/layout/words/underlines/underline_removal.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/word/hypothesis.h"
+#include "engine/recognition/chop/chop_manager.h"
 #include "engine/recognition/chop/ground_truth.h"
 #include "engine/recognition/chop/group_joiner.h"
 #include "engine/recognition/chop/separation_chopper.h"
@@ -43,15 +44,14 @@
 #include "engine/recognition/chop/vector/seam_cutting.h"
 #include "engine/recognition/classify/amm/callbacks.h"
 #include "engine/recognition/classify/amm/joined_i.h"
+#include "engine/recognition/classify/amm/maintenance.h"
 #include "engine/recognition/classify/zpx_face.h"
-#include "engine/recognition/core/ambiguity_search.h"
-#include "engine/recognition/core/core_passes.h"
+#include "engine/recognition/core/fonts/font_merging.h"
+#include "engine/recognition/core/fonts/word_features.h"
+#include "engine/recognition/core/spacing/compound_fix.h"
+#include "engine/recognition/core/spacing/dictionary_fix.h"
+#include "engine/recognition/core/spacing/plain_fix.h"
 #include "engine/recognition/core/spacing/space_edits.h"
-#include "engine/recognition/core/strategy/descender_alternatives.h"
-#include "engine/recognition/core/viterbi/beam_search.h"
-#include "engine/recognition/core/viterbi/class_model.h"
-#include "engine/recognition/core/viterbi/top_choice_words.h"
-#include "engine/recognition/core/word_search/word_search.h"
 #include "engine/style/template_heap.h"
 #include "host/page/tables/table_finder.h"
 
@@ -82,6 +82,13 @@ void zpx_end_recog() {}
 
 bool mm_joinedi_proto(int) { return false; }
 
+int mm_filter_protos() { return 0; }
+int mm_filter_protos2() { return 0; }
+void mm_build_tree() {}
+void mm_build_pruner() {}
+void mm_draw_tree() {}
+void mm_show_protos() {}
+
 // --- end of recognition/classify/amm
 
 // --- recognition/chop
@@ -96,29 +103,35 @@ CLASSIFIER_NAME pclass_init(const ClassifierSetup&) { return CLASSIFIER_NAME::UN
 void pclass_classify_pixels(const Glyph&, CLASS_CH_LIST&) {}
 void pclass_end_recog() {}
 
+CHOP_MGR chop_mgr;
+CHOP_MGR::CHOP_MGR() = default;
+int CHOP_MGR::chop_group(CLUMPGRP&, int, int, CLASS_MGR&, POLY_REGN&, int) const { return 0; }
+bool CHOP_MGR::chop_for_string(std::u16string_view, CLUMP*, CLUMP*, int, POLY_REGN&) { return false; }
+CLUMPGRP* CHOP_MGR::perfect_chop(CLUMPGRP&, const boxstruct*, const boxstruct*, POLY_REGN&) { return nullptr; }
+int join_with_previous_group(CLUMPGRP&, CLUMPGRP*, int, int, POLY_REGN&, CLASS_MGR&, CLUMPGRP**) { return 0; }
+int join_with_next_group(CLUMPGRP&, CLUMPGRP*, int, int, POLY_REGN&, CLASS_MGR&) { return 0; }
+BoxMatch check_at_box(CLUMPGRP&, const boxstruct*) { return BoxMatch::none; }
+void classify_at_box(CLUMPGRP&, const boxstruct*, CLASS_CH_LIST&) {}
+void refine_noise(POLY_REGN&) {}
+
 // --- end of recognition/chop
 
 // --- recognition/core
 
-void coremain(POLY_BASE_ILIST&) { throw RECERR::not_supported; }
-bool coremain2(POLY_BASE_ILIST&) { throw RECERR::not_supported; }
-
-bool read_vtdata() { return true; }
-int viterbi_search(LANGUAGES, ViterbiWeights, CLUMP*, CLUMP*, int, int, WORD_CH_LIST&) { return 0; }
-std::unique_ptr<WORD_CH> top_choice_search(CLUMP*, CLUMP*) { return nullptr; }
-std::unique_ptr<WORD_CH> top_alpha_search(CLUMP*, CLUMP*) { return nullptr; }
-std::unique_ptr<WORD_CH> top_cap_search(CLUMP*, CLUMP*) { return nullptr; }
-
-void word_search(CLUMP*, CLUMP*, int, const char*, WordSearchMode, POLY_REGN&, const PFSM_FACTORY&, WORD_CH_LIST&) {}
-
-bool add_descender_alternatives(CLUMPGRP&, int, const POLY_REGN&) { return false; }
-
-void ambig_set_lang(std::optional<LANGUAGES>) {}
-void ambig_clear() {}
-
 int italic_or_normal_gap(const CLUMPGRP& left, int, const CLUMPGRP& right, int) {
   return right.box.left - left.box.right;
 }
+
+WordHeights estimate_word_heights(const WORDBRK&) { return {}; }
+bool word_heights_mismatch(const WORDBRK&, const FONT_STAT&, const WordHeights&) { return true; }
+bool word_italic_conflict(const WORDGRP&, const FONT_STAT&, bool) { return false; }
+bool word_textmark_conflict(const WORDBRK&, const FONT_STAT&) { return false; }
+bool word_serif_agrees(const WORDGRP&, const FONT_STAT&) { return false; }
+int compare_font_boldness(const FONT_STAT&, const FONT_STAT&, bool) { return 0; }
+
+bool fix_compounds(POLY_BASE_ILIST&) { return false; }
+void fix_spacing(const PFSM_FACTORY&, POLY_BASE_ILIST&) {}
+void fix_spacing_plain(POLY_BASE_ILIST&) {}
 
 // --- end of recognition/core
 

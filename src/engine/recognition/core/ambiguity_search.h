@@ -1,8 +1,10 @@
-// Offers the strings that are easily taken for what was read, as "m" for "rn".
+// Offers the strings that are easily taken for what was read, as "m" for "rn". They become choices of the candidate
+// over the same clumps, which is made if need be.
 #pragma once
 
 #include <optional>
 
+#include "engine/model/model_fwd.h"
 #include "host/language/languages.h"
 
 namespace zelk {
@@ -10,5 +12,9 @@ namespace zelk {
 // Nothing means all languages.
 void ambig_set_lang(std::optional<LANGUAGES> language);
 void ambig_clear();
+
+// For the strings that begin at a candidate of the reading, or at any from `first` up to `end`.
+void ambig_best_path(const WORD_CH& reading);
+void ambig_try_every_position(CLUMP* first, const CLUMP* end);
 
 }  // namespace zelk

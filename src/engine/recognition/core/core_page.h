@@ -9,6 +9,10 @@ namespace zelk {
 class CLASS_MGR;
 class PFSM_FACTORY;
 class POLY_REGN;
+enum class DLG_TYPE;
+
+// Of the debugger's break points between the stages.
+inline constexpr DLG_TYPE stage_dialogue{3};
 
 // All that is needed to read and repair the words of one region.
 struct WordContext {

@@ -1,13 +1,15 @@
 // Reads a word afresh from its candidates, and counts the readings that the dictionaries know.
 #pragma once
 
+#include <vector>
+
+#include "engine/model/word/hypothesis.h"
 #include "engine/recognition/langpack/model_tables.h"
 
 namespace zelk {
 
 class PFSM_FACTORY;
 class POLY_REGN;
-class WORDGRP;
 
 inline constexpr int no_reading = -1;
 
@@ -19,7 +21,9 @@ int watch_dict(WORDGRP& word, const PFSM_FACTORY& factory, const char* wildcards
 int watch_dict_plain(WORDGRP& word, const PFSM_FACTORY& factory, const char* wildcards, WTREE_TYPES stage,
                      POLY_REGN& region);
 
-// The chopping alone. True if any was tried; the word must then be read again.
+// The characters of its dictionary readings that no classifier saw and that nobody has chopped for yet.
+std::vector<GRPNCH> open_proposals(const WORDGRP& word);
+// Chops for those. True if there were any; the word must then be read again.
 bool chop_for_proposals(WORDGRP& word, POLY_REGN& region);
 
 }  // namespace zelk

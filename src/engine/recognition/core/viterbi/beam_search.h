@@ -6,6 +6,7 @@
 
 namespace zelk {
 
+// The shape model counts only while the letter model does not.
 struct ViterbiWeights {
   float letter = 0;
   float shape = 0;
@@ -15,5 +16,9 @@ struct ViterbiWeights {
 // Appends up to `wanted` readings of the clumps from `first` up to `end`, and returns their number.
 int viterbi_search(LANGUAGES language, ViterbiWeights weights, CLUMP* first, CLUMP* end, int wanted, int beam,
                    WORD_CH_LIST& readings);
+
+// The score that the search would give the reading.
+int value_viterbi_word(const WORD_CH& reading, LANGUAGES language, ViterbiWeights weights, CLUMP* first, CLUMP* end,
+                       bool trace = false);
 
 }  // namespace zelk

@@ -1,0 +1,57 @@
+// The measures of a page and the walks over its words that several passes need.
+
+#include "engine/recognition/core/core_page.h"
+
+#include <algorithm>
+
+#include "engine/geometry/region/region.h"
+#include "engine/model/word/word_group.h"
+#include "engine/model/word/word_path.h"
+#include "engine/recognition/classify/registry.h"
+#include "engine/recognition/langpack/dictionary_manager.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "engine/run/global_info.h"
+
+namespace zelk {
+namespace {
+
+WORDGRP* chain_word_from(WORDBRK* run) {
+  while (run && run->first_clump && run->words.empty()) run = run->next();
+  return run && run->first_clump ? run->words.back() : nullptr;
+}
+
+}  // namespace
+
+CorePage::CorePage(POLY_BASE_ILIST& text_regions)
+    : regions(text_regions),
+      factory(dict_mgr.factory()),
+      classifiers(class_mgr),
+      word_breaks(count_word_breaks(text_regions)) {}
+
+void CorePage::report_progress(int start, int end, int done) const {
+  // The spacing fixes add breaks that were not counted.
+  GlobalInfo::progress = done < word_breaks ? start + (end - start) * done / word_breaks : end;
+  GlobalInfo::tarvo_progress(GlobalInfo::progress);
+}
+
+float CorePage::noise_level() const {
+  float level = 0;
+  for (const POLY_REGN& region : only<POLY_REGN>(regions)) level = std::max(level, region.tiny_outline_rate);
+  return level;
+}
+
+int count_word_breaks(const POLY_BASE_ILIST& regions) {
+  int count = 0;
+  for (const POLY_REGN& region : only<POLY_REGN>(regions)) count += region.wordbrks.size();
+  return count;
+}
+
+WORDGRP* first_chain_word(POLY_REGN& region) { return chain_word_from(region.wordbrks.front()); }
+
+WORDGRP* next_chain_word(const WORDGRP& word) { return chain_word_from(word.end_break); }
+
+void set_noise_probs(POLY_REGN& region, float noise_level) {
+  for (int i = 0; i < region.para().grp_count(); ++i) langpack.set_noise_conf(region, region.para(), i, noise_level);
+}
+
+}  // namespace zelk

@@ -1,0 +1,109 @@
+// The order of the recognition core's stages, and the small steps between them.
+
+#include "engine/recognition/core/core_passes.h"
+
+#include <cstdint>
+#include <cstdlib>
+#include <vector>
+
+#include "engine/geometry/region/region.h"
+#include "engine/model/word/word_debug.h"
+#include "engine/model/word/word_group.h"
+#include "engine/model/word/word_path.h"
+#include "engine/recognition/classify/amm/maintenance.h"
+#include "engine/recognition/classify/registry.h"
+#include "engine/recognition/core/page_iterations.h"
+#include "engine/recognition/core/postcore.h"
+#include "engine/recognition/core/precore.h"
+#include "engine/recognition/core/small_capitals/small_capitals.h"
+#include "engine/recognition/core/word_path_search.h"
+#include "engine/run/global_info.h"
+
+namespace zelk {
+namespace {
+
+INT_THRESHOLD amm_fix_ambigs{"amm_fix_ambigs", 1};
+INT_THRESHOLD runCheckLegalParentheses{"runCheckLegalParentheses", 1};
+INT_THRESHOLD runSetSmallcaps{"runSetSmallcaps", 0};
+
+constexpr int min_legal_parentheses = 5;
+constexpr int left_edge_tolerance_divisor = 8;
+constexpr int area_tolerance_divisor = 4;
+
+std::vector<ChosenWord> lone_noise_parentheses(const POLY_BASE_ILIST& regions) {
+  std::vector<ChosenWord> found;
+  for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
+    for (const auto& [word, reading] : region.para()) {
+      if (word->flag(WORDGRP_FLAGS::noise) && reading->grp_count() == 1 && (*reading)[0].choice->get_ch() == u')')
+        found.push_back({word, reading});
+    }
+  }
+  return found;
+}
+
+}  // namespace
+
+void mark_presegmented_groups(POLY_BASE_ILIST& regions) {
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
+    for (const ChosenWord& chosen : region.para()) {
+      for (const GRPNCH& pair : chosen.reading->pairs()) pair.group->set_flag(CLUMPGRP_FLAGS::combined);
+    }
+  }
+}
+
+void prepare_classification(POLY_BASE_ILIST& regions) {
+  if (amm_fix_ambigs) mm_filter_protos2();
+  mark_presegmented_groups(regions);
+}
+
+void check_legal_parentheses(POLY_BASE_ILIST& regions) {
+  const std::vector<ChosenWord> parentheses = lone_noise_parentheses(regions);
+  const std::int64_t count = std::ssize(parentheses);
+  if (count < min_legal_parentheses) return;
+  const auto box_of = [](const ChosenWord& chosen) { return (*chosen.reading)[0].group->box; };
+
+  std::int64_t area_sum = 0;
+  std::int64_t left_sum = 0;
+  for (const ChosenWord& chosen : parentheses) {
+    area_sum += box_of(chosen).area();
+    left_sum += box_of(chosen).left;
+  }
+  const std::int64_t area = (area_sum + count / 2) / count;
+  const std::int64_t left = (left_sum + count / 2) / count;
+  for (const ChosenWord& chosen : parentheses) {
+    if (std::abs(box_of(chosen).left - left) < left / left_edge_tolerance_divisor &&
+        std::abs(box_of(chosen).area() - area) < area / area_tolerance_divisor)
+      chosen.word->set_flag(WORDGRP_FLAGS::noise, false);
+  }
+}
+
+void coremain(POLY_BASE_ILIST& regions) {
+  const CorePage page(regions);
+  precore(page);
+  if (GlobalInfo::cancel) return;
+  prepare_classification(regions);
+  show_brk(2, "Precore", "Precore classify\n-", stage_dialogue);
+  precore_classify(page);
+  if (GlobalInfo::cancel) return;
+  show_brk(1, "Precore classify", "Paws\nIterations\nIteration0\n-", stage_dialogue);
+  paws(page);
+}
+
+bool coremain2(POLY_BASE_ILIST& regions) {
+  const CorePage page(regions);
+  if (!postcore_stage(page)) return false;
+  unmark_optimal_path(regions);
+  mark_optimal_path(regions);
+  if (runSetSmallcaps) set_smallcaps(regions);
+
+  GlobalInfo::progress = 100;
+  GlobalInfo::tarvo_progress(GlobalInfo::progress);
+  if (GlobalInfo::cancel) return false;
+  call_word_debug_hook(2, 0);
+  show_brk(0, "Tarvo Core Complete", "Continue\n-\n-\n-\n-\n-", DLG_TYPE{2});
+  page.classifiers.clear_zpx_letters();
+  if (runCheckLegalParentheses) check_legal_parentheses(regions);
+  return true;
+}
+
+}  // namespace zelk

@@ -1,0 +1,35 @@
+// Which choices of a candidate the searches over a word look at.
+#pragma once
+
+#include <ranges>
+
+#include "engine/model/clump/candidate.h"
+
+namespace zelk {
+
+// The log-probability choices, which lead the list.
+inline auto scored_choices(CLUMPGRP& group) {
+  return group.choices | std::views::take_while([](const CLASS_CH& choice) { return choice.is_log_prob(); });
+}
+
+// No classifier saw it: the ambiguity search or a wildcard put it there.
+inline bool is_proposal(const CLASS_CH& choice) {
+  return choice.classifier == CLASSIFIER_NAME::WILDCARD || choice.classifier == CLASSIFIER_NAME::AMBI;
+}
+
+inline bool is_line_end(const CLUMP* clump) { return clump && clump->flag(CLUMP_FLAGS::line_end); }
+
+// The first choice that begins with the character, or null.
+inline CLASS_CH* choice_starting_with(CLUMPGRP& group, char16_t ch) {
+  return std::ranges::find(group.choices, ch, [](const CLASS_CH& choice) { return choice.get_ch(); }).get();
+}
+
+// The candidate from `start` up to `end`, or null.
+inline CLUMPGRP* group_between(CLUMP& start, const CLUMP* end) {
+  return std::ranges::find(start.groups, end, &CLUMPGRP::end).get();
+}
+
+// Stands for any letter.
+inline constexpr char16_t wildcard_char = 999;
+
+}  // namespace zelk

@@ -1,0 +1,147 @@
+// The steps after the iterations: fonts, compounds and spaces, and a new reading of the words that they changed.
+
+#include "engine/recognition/core/postcore.h"
+
+#include <cmath>
+
+#include "engine/geometry/region/region.h"
+#include "engine/model/font/font_manager.h"
+#include "engine/model/font/font_tunables.h"
+#include "engine/model/word/word_debug.h"
+#include "engine/model/word/word_group.h"
+#include "engine/model/word/word_path.h"
+#include "engine/recognition/classify/amm/maintenance.h"
+#include "engine/recognition/core/fonts/font_merging.h"
+#include "engine/recognition/core/fonts/word_features.h"
+#include "engine/recognition/core/spacing/compound_fix.h"
+#include "engine/recognition/core/spacing/dictionary_fix.h"
+#include "engine/recognition/core/spacing/plain_fix.h"
+#include "engine/recognition/core/strategy/dictionary_watch.h"
+#include "engine/recognition/core/word_path_search.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "engine/run/global_info.h"
+#include "host/base/arithmetic.h"
+
+namespace zelk {
+namespace {
+
+INT_THRESHOLD paws_fix_compounds{"paws_fix_compounds", 0};
+INT_THRESHOLD paws_fix_spacing{"paws_fix_spacing", 1};
+INT_THRESHOLD amm_remove_ambigs{"amm_remove_ambigs", 0};
+
+constexpr int dictionary_spacing_level = 3;  // of fontmgr_new_fcon
+constexpr double cap_height_tolerance = 1.15;
+constexpr int donor_sample_divisor = 4;
+constexpr int rewatch_start_percent = 85;
+
+// A word in a font of its own between two that share one joins them, unless something tells it apart.
+void adopt_surrounding_font(WORDGRP& word, FONT_STAT& own, FONT_STAT& surrounding) {
+  WORDBRK& run = *word.first_break;
+  if (word_italic_conflict(word, surrounding, false) || word_textmark_conflict(run, surrounding) ||
+      word_heights_mismatch(run, surrounding, estimate_word_heights(run)) || word_serif_agrees(word, surrounding))
+    return;
+  if (compare_font_boldness(own, surrounding, false) > 0) run.font = surrounding.master_index();
+}
+
+// Where the word's cap line disagrees with its letters, a neighbour's font may know the height better.
+void borrow_cap_height(WORDBRK& run, FONT_STAT& own, const FONT_STAT* before, const FONT_STAT* after) {
+  const auto estimate = estimate_word_heights(run);
+  const int measured = run.first_clump->sublines.cap_height();
+  if (approximately_equal_int(measured, estimate.cap_height, cap_height_tolerance)) return;
+  const auto fits = [&](const FONT_STAT* font) { return font && !word_heights_mismatch(run, *font, estimate); };
+  const FONT_STAT* donor = fits(before) ? before : fits(after) ? after : nullptr;
+  if (!donor) return;
+  const FontMeasure offered = donor->get_cap_stats();
+  const auto error = [&](double height) { return std::abs(height - measured); };
+  if (offered.count > own.get_cap_stats().count / donor_sample_divisor &&
+      error(estimate.cap_height) > error(offered.mean))
+    own.set_cap_height(CAP_STAT_SUBTYPE::all, donor->get_cap_height());
+}
+
+void check_font(int font_before, WORDGRP& word, int font_after) {
+  const int font = word.first_break->font;
+  FONT_STAT* own = font_mgr.nfont_from_index(font);
+  FONT_STAT* before = font_mgr.nfont_from_index(font_before);
+  if (!own || font == font_before) return;
+  if (font_before != font_after || font_before <= 0) {
+    borrow_cap_height(*word.first_break, *own, before, font_mgr.nfont_from_index(font_after));
+  } else if (before) {
+    adopt_surrounding_font(word, *own, *before);
+  }
+}
+
+void set_word_styles(const POLY_BASE_ILIST& regions) {
+  set_italic_flags(regions);
+  set_numeric_flags(regions);
+  font_mgr.setup_word_fonts(regions);
+}
+
+void remove_amm_ambiguities(const POLY_BASE_ILIST& regions) {
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
+    langpack.set_current_lang(region.language);
+    top_choice_search(region);
+  }
+}
+
+bool needs_reading(const WORDGRP& word) {
+  return word.hypotheses.empty() || (word.flag(WORDGRP_FLAGS::changed) && !word.flag(WORDGRP_FLAGS::fixed));
+}
+
+}  // namespace
+
+void assign3_fonts(const POLY_BASE_ILIST& regions) {
+  for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
+    const PARA_CH& path = region.para();
+    for (int i = 1; i + 1 < path.grp_count(); ++i)
+      check_font(path[i - 1].word->first_break->font, *path[i].word, path[i + 1].word->first_break->font);
+  }
+}
+
+void rewatch_changed_words(const CorePage& page) {
+  const float noise_level = page.noise_level();
+  int runs_seen = 0;
+  for (POLY_REGN& region : only<POLY_REGN>(page.regions)) {
+    langpack.set_current_lang(region.language);
+    for (WORDBRK& run : region.wordbrks) {
+      for (WORDGRP& word : run.words) {
+        if (needs_reading(word)) watch_dict(word, page.factory, nullptr, WTREE_TYPES::final, region);
+      }
+      page.report_progress(rewatch_start_percent, 100, ++runs_seen);
+      if (GlobalInfo::cancel) return;
+    }
+    top_choice_search(region);
+    set_noise_probs(region, noise_level);
+  }
+}
+
+bool postcore_stage(const CorePage& page) {
+  show_brk(2, "Assign3", "Size Split", stage_dialogue);
+  assign3_fonts(page.regions);
+  set_word_styles(page.regions);
+  if (paws_fix_compounds) {
+    show_brk(2, "SetupFonts", "Fix compounds", stage_dialogue);
+    if (fix_compounds(page.regions)) {
+      rewatch_changed_words(page);
+      if (GlobalInfo::cancel) return false;
+      set_word_styles(page.regions);
+    }
+  }
+  if (paws_fix_spacing) {
+    show_brk(2, "SetupFonts", "Fix spacing", stage_dialogue);
+    if (fontmgr_new_fcon >= dictionary_spacing_level) {
+      fix_spacing(page.factory, page.regions);
+    } else {
+      fix_spacing_plain(page.regions);
+    }
+    rewatch_changed_words(page);
+    if (GlobalInfo::cancel) return false;
+    font_mgr.setup_word_fonts(page.regions);
+  }
+  if (amm_remove_ambigs) {
+    mm_filter_protos();
+    remove_amm_ambiguities(page.regions);
+  }
+  return true;
+}
+
+}  // namespace zelk

@@ -1,0 +1,144 @@
+// Finds the quotation marks that were read as two characters, and tells opening from closing quotes by their shape.
+
+#include "engine/recognition/core/quote_fix.h"
+
+#include "engine/geometry/region/region.h"
+#include "engine/model/edit/clump_edit.h"
+#include "engine/model/word/word_group.h"
+#include "engine/model/word/word_path.h"
+#include "engine/recognition/classify/registry.h"
+#include "engine/recognition/core/strategy/dictionary_watch.h"
+#include "engine/recognition/core/word_path_search.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "host/base/arithmetic.h"
+#include "host/services/settings.h"
+
+namespace zelk {
+namespace {
+
+DOUBLE_THRESHOLD paws_quote_size_tolerance{"paws_quote_size_tolerance", 1.5};
+
+constexpr std::u16string_view ticks = u"'`";
+constexpr std::u16string_view double_marks = u"\"«»„";
+
+bool is_clean(const CLASS_CH& choice, std::u16string_view marks) {
+  return choice.is_any_of(marks) && !choice.flag(CLASS_CH_FLAGS::bad_sublines);
+}
+
+struct MarkPair {
+  GRPNCH first;
+  GRPNCH second;
+  const CLASS_CH* next;
+
+  const I2BOX& left() const { return first.group->box; }
+  const I2BOX& right() const { return second.group->box; }
+  const Sublines& lines() const { return first.group->start->sublines; }
+  int middle() const { return (lines().baseline + lines().x_line) / 2; }
+
+  static bool agree(int a, int b) { return approximately_equal_double(a, b, paws_quote_size_tolerance); }
+  bool is_followed_by(std::u16string_view marks) const {
+    return next && second.group->end && is_one_of(next->get_ch(), marks);
+  }
+
+  // Of three in a row, the nearer two belong together.
+  bool are_twins(std::u16string_view marks) const {
+    return is_clean(*first.choice, marks) && is_clean(*second.choice, marks) &&
+           agree(left().width(), right().width()) && agree(left().height(), right().height()) &&
+           !(is_followed_by(marks) && second.group->end->box.left - right().right < right().left - left().right);
+  }
+
+  bool is_in_x_band(const I2BOX& box) const {
+    return lines().x_line - 1 <= box.top && box.top < middle() && middle() < box.bottom &&
+           box.bottom <= lines().baseline + 1;
+  }
+  bool are_small_angles(std::u16string_view marks) const {
+    return first.choice->is_any_of(marks) && second.choice->is_any_of(marks) && is_in_x_band(left()) &&
+           is_in_x_band(right()) && agree(left().height(), right().height());
+  }
+
+  std::optional<char16_t> double_mark() const {
+    if (are_twins(ticks)) return u'"';
+    if (are_twins(u",") && left().top > middle() && right().top > middle()) return u'„';
+    if (are_small_angles(u"(<") && !(first.choice->is(u'(') && is_followed_by(u"(<"))) return u'«';
+    if (are_small_angles(u")>") && !is_followed_by(u">")) return u'»';
+    return std::nullopt;
+  }
+};
+
+GRPNCH read_alone(const CLUMP* clump) {
+  CLUMPGRP* group = clump ? clump->single_group() : nullptr;
+  return {group, group ? group->choices.front() : nullptr};
+}
+
+// The pairs whose candidates a join has deleted are emptied. True if there are any.
+bool join_quotes(std::span<GRPNCH> pairs, const WordContext& context) {
+  const auto choice_at = [&](std::size_t i) { return i < pairs.size() ? pairs[i].choice : nullptr; };
+  for (std::size_t i = 0; i < pairs.size(); ++i) {
+    const auto [group, choice] = pairs[i];
+    if (group->clump_count < 2 || !is_one_of(choice->get_ch(), double_marks)) continue;
+    const GRPNCH first = read_alone(group->start);
+    const GRPNCH second = first.choice ? read_alone(first.group->end) : GRPNCH();
+    if (second.choice && second.group->end == group->end && join_quote_pair(first, second, choice_at(i + 1), context))
+      pairs[i] = {};
+  }
+  for (std::size_t i = 1; i < pairs.size(); ++i) {
+    if (choice_at(i - 1) && choice_at(i) && join_quote_pair(pairs[i - 1], pairs[i], choice_at(i + 1), context))
+      pairs[i - 1] = pairs[i] = {};
+  }
+  return std::ranges::count(pairs, nullptr, &GRPNCH::choice) > 0;
+}
+
+bool curl_quotes(std::span<GRPNCH> pairs, const WordContext&) {
+  bool curled = false;
+  for (const auto& [group, choice] : pairs) curled |= curl_quote_choice(*group, *choice);
+  return curled;
+}
+
+void mend_words(const WordContext& context, bool (*mend)(std::span<GRPNCH>, const WordContext&)) {
+  bool changed = false;
+  for (const auto& [word, reading] : context.region.para()) {
+    if (!word->flag(WORDGRP_FLAGS::fixed)) changed |= mend(reading->pairs(), context);
+  }
+  if (changed) rewatch_region_words(context.region, context.factory);
+}
+
+}  // namespace
+
+bool join_quote_pair(GRPNCH first, GRPNCH second, const CLASS_CH* next, const WordContext& context) {
+  const std::optional<char16_t> mark = MarkPair{first, second, next}.double_mark();
+  std::unique_ptr<CLUMPGRP> joined = mark ? first.group->start->test_join(second.group->end) : nullptr;
+  if (!joined) return false;
+  context.classifiers.fake_classify_group(*joined, *mark, context.region);
+  CLUMP_IT start = context.region.clumps.at(joined->start);
+  make_join_permanent(std::move(joined), start);
+  return true;
+}
+
+bool curl_quote_choice(const CLUMPGRP& group, CLASS_CH& choice) {
+  const int wider_part = is_clean(choice, u"\"'`") ? quote_wider_part(*group.start) : 0;
+  if (wider_part == 0) return false;
+  const std::u16string_view opening_and_closing = choice.is(u'"') ? u"“”" : u"‘’";
+  choice.set_ch(opening_and_closing[wider_part > 0]);
+  return true;
+}
+
+void rewatch_region_words(POLY_REGN& region, const PFSM_FACTORY& factory) {
+  langpack.set_current_lang(region.language);
+  for (WORDBRK& run : region.wordbrks) {
+    for (WORDGRP& word : run.words) watch_dict(word, factory, nullptr, WTREE_TYPES::final, region);
+  }
+  top_choice_search(region);
+}
+
+void fix_quotes_c(const CorePage& page) {
+  for (POLY_REGN& region : only<POLY_REGN>(page.regions)) top_choice_search(region);
+  unmark_optimal_path(page.regions);
+  mark_optimal_path(page.regions);
+  for (POLY_REGN& region : only<POLY_REGN>(page.regions)) {
+    mend_words(page.context(region), join_quotes);
+    if (sts_quoteInTarvo) mend_words(page.context(region), curl_quotes);
+    assert_integrity(region.clumps.front(), nullptr);
+  }
+}
+
+}  // namespace zelk

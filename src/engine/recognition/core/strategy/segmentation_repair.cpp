@@ -1,0 +1,192 @@
+// Chops the candidates that look like several letters and joins those that look like pieces.
+
+#include "engine/recognition/core/strategy/segmentation_repair.h"
+
+#include "engine/geometry/region/region.h"
+#include "engine/model/word/word_group.h"
+#include "engine/recognition/chop/chop_manager.h"
+#include "engine/recognition/chop/group_joiner.h"
+#include "engine/recognition/core/lattice_choices.h"
+#include "engine/recognition/core/strategy/group_grading.h"
+#include "engine/recognition/langpack/language_pack.h"
+
+namespace zelk {
+namespace {
+
+// In the region's typical character widths.
+FLOAT_THRESHOLD watch_split_width{"watch_split_width", 0.5f};
+FLOAT_THRESHOLD watch_join_width{"watch_join_width", 1.5f};
+
+// The candidates on either side in the reading; null at its ends.
+struct Neighbours {
+  CLUMPGRP* previous;
+  CLUMPGRP* next;
+};
+
+float width_of(const CLUMPGRP& group) { return static_cast<float>(group.box.width()); }
+CLUMPGRP* single_before(const CLUMP* clump) { return clump ? CLUMPGRP::single_group(clump->ending_groups()) : nullptr; }
+CLUMPGRP* single_at(const CLUMP* clump) { return clump ? clump->single_group() : nullptr; }
+
+// "Yo" may be a "%" in two parts, and so may a ring before a slash.
+bool may_be_percent_sign(char16_t left, char16_t right) {
+  return (left == u'Y' && right == u'o') || (right == u'/' && is_one_of(left, u"0o°"));
+}
+
+class Repair {
+ public:
+  Repair(WORDGRP& word, const WordContext& context)
+      : word_(word),
+        context_(context),
+        font_(word.first_break->font),
+        vintage_(word.get_max_vintage() + 1),
+        split_limit_(split_width_limit(context.region)),
+        join_limit_(watch_join_width * static_cast<float>(context.region.unit_width)) {}
+
+  void mend(GRPNCH pair, Neighbours neighbours) {
+    if (pair.group->flag(CLUMPGRP_FLAGS::suspect_broken)) mend_broken(*pair.group, neighbours);
+    if (pair.group->flag(CLUMPGRP_FLAGS::suspect_joined) && !pair.group->is_space()) mend_merged(pair, neighbours);
+  }
+
+  // `third` may be null.
+  void join_if_suspect(GRPNCH first, GRPNCH second, const GRPNCH* third) {
+    const bool is_percent = may_be_percent_sign(first.choice->get_ch(), second.choice->get_ch());
+    const auto is_suspect = [](GRPNCH pair) { return is_suspect_char(pair.choice->get_ch()); };
+    const auto is_piece = [&](GRPNCH pair) { return is_suspect(pair) && is_narrow(*pair.group); };
+    if (!is_percent && !(is_piece(first) && is_piece(second))) return;
+    CLUMPGRP* joined = join(*first.group, *second.group);
+    if (!joined || !third) return;
+    if (is_percent ? is_suspect(*third) || third->choice->get_ch() == u'o' : is_piece(*third) && is_narrow(*joined))
+      join(*joined, *third->group);
+  }
+
+  int finish() {
+    langpack.update_and_prune(word_, context_.region);
+    if (joins_ + chops_ > 0) word_.set_max_vintage(vintage_);
+    return joins_ + chops_;
+  }
+
+ private:
+  bool is_narrow(const CLUMPGRP& group) const { return width_of(group) < join_limit_; }
+  bool is_wide(const CLUMPGRP* group) const { return group && !group->is_space() && width_of(*group) > split_limit_; }
+  bool may_join(const CLUMPGRP& group, bool touches) const {
+    return is_narrow(group) || (touches && width_of(group) < 2 * join_limit_);
+  }
+
+  int chop(CLUMPGRP& group) const {
+    return chop_mgr.chop_group(group, font_, vintage_, context_.classifiers, context_.region,
+                               static_cast<int>(split_limit_));
+  }
+
+  CLUMPGRP* join(CLUMPGRP& left, CLUMPGRP& right) {
+    if (CLUMPGRP* existing = group_between(*left.start, right.end)) return existing;
+    CLUMPGRP* made = make_joined_group(left, right, font_, vintage_, context_.region, context_.classifiers);
+    joins_ += made != nullptr;
+    return made;
+  }
+
+  // Answers the candidate that adds just one clump, or null.
+  CLUMPGRP* join_previous(CLUMPGRP& group, CLUMPGRP* previous) {
+    CLUMPGRP* joined = nullptr;
+    joins_ +=
+        join_with_previous_group(group, previous, font_, vintage_, context_.region, context_.classifiers, &joined);
+    return joined;
+  }
+  void join_next(CLUMPGRP& group, CLUMPGRP* next) {
+    joins_ += join_with_next_group(group, next, font_, vintage_, context_.region, context_.classifiers);
+  }
+
+  CLUMPGRP* try_previous(CLUMPGRP* group, CLUMPGRP* previous) {
+    const bool wanted = group && previous && may_join(*group, group->box.left <= previous->box.right);
+    return wanted ? join_previous(*group, previous) : nullptr;
+  }
+  bool try_next(CLUMPGRP* group, CLUMPGRP* next) {
+    const bool wanted = group && next && may_join(*group, group->box.right >= next->box.left);
+    if (wanted) join_next(*group, next);
+    return wanted;
+  }
+
+  void mend_broken(CLUMPGRP& group, Neighbours neighbours) {
+    CLUMPGRP* joined = try_previous(&group, neighbours.previous);
+    if (try_next(&group, neighbours.next) && joined) join_next(*joined, neighbours.next);
+    if (group.clump_count >= 2) {
+      for (CLUMPGRP* part : group.start->groups.pointers()) try_previous(part, neighbours.previous);
+      for (CLUMPGRP* part : group.end->ending_groups().pointers()) try_next(part, neighbours.next);
+    }
+    if (joins_ == 0 && is_narrow(group)) chop_neighbour_for_join(group, neighbours);
+  }
+
+  // The rest of its letter may be stuck to a neighbour.
+  void chop_neighbour_for_join(CLUMPGRP& group, Neighbours neighbours) {
+    const auto chopped = [&](CLUMPGRP* neighbour) {
+      const int made = is_wide(neighbour) ? chop(*neighbour) : 0;
+      chops_ += made;
+      return made > 0;
+    };
+    if (neighbours.previous && chopped(single_before(group.start))) join_previous(group, single_before(group.start));
+    if (neighbours.next && chopped(single_at(group.end))) join_next(group, single_at(group.end));
+  }
+
+  void mend_merged(GRPNCH pair, Neighbours neighbours) {
+    CLUMPGRP& group = *pair.group;
+    if (!is_wide(&group) && pair.choice->get_ch() != join_char) return;
+    if (group.clump_count > 1 && !chop_mgr.chopper_available(group)) {
+      if (chops_ == 0) chop_wide_clumps(group);
+      return;
+    }
+    const int made = chop(group);
+    chops_ += made;
+    if (made > 0) {
+      try_previous(single_at(group.start), neighbours.previous);
+      try_next(single_before(group.end), neighbours.next);
+    }
+    if (chops_ == 0) chops_ += chop_wide_clumps(group);
+  }
+
+  bool looks_merged(CLUMPGRP& group) const {
+    if (group.choices.empty()) return false;
+    const CLASS_CH& best = *group.choices.front();
+    const Grade grade = grade_choice(best, word_.water.count(), group);
+    return grade == Grade::bad || (grade != Grade::good && is_suspect_char(best.get_ch())) ||
+           choice_starting_with(group, join_char);
+  }
+
+  int chop_wide_clumps(const CLUMPGRP& group) const {
+    int made = 0;
+    for (const CLUMP& clump : group.clumps()) {
+      CLUMPGRP* alone = clump.single_group();
+      if (is_wide(alone) && looks_merged(*alone)) made += chop(*alone);
+    }
+    return made;
+  }
+
+  WORDGRP& word_;
+  const WordContext& context_;
+  int font_;
+  int vintage_;
+  float split_limit_;
+  float join_limit_;
+  int joins_ = 0;
+  int chops_ = 0;
+};
+
+}  // namespace
+
+float split_width_limit(const POLY_REGN& region) { return watch_split_width * static_cast<float>(region.unit_width); }
+
+int repair_word_segmentation(WORDGRP& word, const WordContext& context) {
+  Repair repair(word, context);
+  const std::span<const GRPNCH> pairs = word.hypotheses.front()->pairs();
+  for (std::size_t i = 0; i < pairs.size(); ++i)
+    repair.mend(pairs[i], {i > 0 ? pairs[i - 1].group : nullptr, i + 1 < pairs.size() ? pairs[i + 1].group : nullptr});
+  return repair.finish();
+}
+
+int join_suspect_pairs(WORDGRP& word, const WordContext& context) {
+  Repair repair(word, context);
+  const std::span<const GRPNCH> pairs = word.hypotheses.front()->pairs();
+  for (std::size_t i = 1; i < pairs.size(); ++i)
+    repair.join_if_suspect(pairs[i - 1], pairs[i], i + 1 < pairs.size() ? &pairs[i + 1] : nullptr);
+  return repair.finish();
+}
+
+}  // namespace zelk

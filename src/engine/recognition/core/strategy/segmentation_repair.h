@@ -1,0 +1,18 @@
+// Gives a word other candidates by chopping and joining along its best reading, which must exist. The word must be
+// read again to profit from them. Both repairs answer the number of chops and joins made.
+#pragma once
+
+#include "engine/recognition/core/core_page.h"
+
+namespace zelk {
+
+// A candidate no wider than this is not chopped.
+float split_width_limit(const POLY_REGN& region);
+
+// Works on the marked candidates; see group_grading.h.
+int repair_word_segmentation(WORDGRP& word, const WordContext& context);
+
+// Joins neighbours that may be the pieces of one letter, whatever their scores.
+int join_suspect_pairs(WORDGRP& word, const WordContext& context);
+
+}  // namespace zelk

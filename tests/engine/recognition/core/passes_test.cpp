@@ -1,0 +1,152 @@
+#include <gmock/gmock.h>
+
+#include "engine/model/word/word_path.h"
+#include "engine/recognition/classify/registry.h"
+#include "engine/recognition/core/core_passes.h"
+#include "engine/recognition/core/quote_fix.h"
+#include "engine/recognition/core/small_capitals/small_capitals.h"
+#include "engine/recognition/core/spacing/gap_statistics.h"
+#include "engine/recognition/core/strategy/descender_alternatives.h"
+#include "engine/recognition/core/word_path_search.h"
+#include "engine/recognition/langpack/dictionary_manager.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "engine/run/global_info.h"
+#include "tests/engine/recognition/core/lattice.h"
+
+namespace zelk::test {
+namespace {
+
+using testing::ElementsAre;
+
+std::vector<std::u16string> path_of(Lattice& line) {
+  std::vector<std::u16string> texts;
+  for (const ChosenWord& chosen : line.region().para()) texts.push_back(chosen.reading->string());
+  return texts;
+}
+
+void choose_first_choices(Lattice& line) {
+  for (WORDBRK& run : line.region().wordbrks) {
+    if (run.first_clump) line.give_reading(*run.words.front());
+  }
+  top_choice_search(line.region());
+}
+
+TEST(WordPath, ADictionaryWordSwallowsADoubtfulSpace) {
+  Lattice line(u"to day", CLUMP_SPACE::possible);
+  line.give_reading(line.word(0), WordSource::SYS_DICT);
+  line.give_reading(line.word(1), WordSource::SYS_DICT);
+  WORD_CH& whole = line.give_reading(*line.word_break(0).make_wordgrp(CLUMP_SPACE::definite));
+  top_choice_search(line.region());
+  EXPECT_THAT(path_of(line), ElementsAre(u"to", u"day"));
+  whole.source = WordSource::SYS_DICT;
+  top_choice_search(line.region());
+  EXPECT_THAT(path_of(line), ElementsAre(u"today"));
+}
+
+TEST(GapStatistics, PartsKernsFromSpaces) {
+  const auto threshold = find_threshold(std::array{8.f, 1.f, 9.f, 2.f, 1.f});
+  EXPECT_EQ(threshold->gap(), 2);
+  EXPECT_NEAR(threshold->get_test_value(), 7.17, 0.01);
+  EXPECT_EQ(find_threshold(std::array{9.f, 1.f})->gap(), 9);
+  EXPECT_FALSE(find_threshold({}));
+}
+
+TEST(LegalParentheses, NeedFiveInAColumn) {
+  std::vector<I2BOX> boxes;
+  for (const int left : {200, 212, 224, 236, 300}) boxes.emplace_back(left, 14, left + 3, 34);
+  Lattice line(u")))))", boxes);
+  choose_first_choices(line);
+  POLY_BASE_ILIST regions = line.regions();
+  for (int i = 0; i < 5; ++i) {
+    EXPECT_TRUE(i == 0 || line.word(i - 1).flag(WORDGRP_FLAGS::noise));
+    line.word(i).set_flag(WORDGRP_FLAGS::noise);
+    check_legal_parentheses(regions);
+  }
+  EXPECT_FALSE(line.word(2).flag(WORDGRP_FLAGS::noise));
+  EXPECT_TRUE(line.word(4).flag(WORDGRP_FLAGS::noise));
+}
+
+TEST(SmallCapitals, AreToldFromFullOnes) {
+  std::vector<I2BOX> boxes;
+  for (const int left : {2, 12, 22, 32, 52, 62, 72, 82, 102, 112}) {
+    boxes.emplace_back(left, left == 2 || left == 52 ? 16 : 20, left + 8, 30);
+  }
+  Lattice line(u"MARY BETH an", boxes);
+  choose_first_choices(line);
+  set_smallcaps(line.regions());
+  EXPECT_TRUE(line.word(1).flag(WORDGRP_FLAGS::small_caps));
+  EXPECT_FALSE(line.word(2).flag(WORDGRP_FLAGS::small_caps));
+  EXPECT_TRUE(line.clump(4).flag(CLUMP_FLAGS::full_capital));
+  EXPECT_FALSE(line.clump(5).flag(CLUMP_FLAGS::full_capital));
+}
+
+class CorePasses : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_EQ(langpack.init_recognition(nullptr), RECERR::ok);
+    GlobalInfo::langs = {LANGUAGES::english};
+    GlobalInfo::cancel = false;
+    GlobalInfo::progress = 0;
+    dict_mgr.set_langs(GlobalInfo::langs);
+    dict_mgr.init_all();
+  }
+  void TearDown() override {
+    GlobalInfo::g_pCallBack = nullptr;
+    GlobalInfo::cancel = false;
+  }
+
+  // As if the classifiers had agreed on each character.
+  static POLY_BASE_ILIST classified(Lattice& line) {
+    for (CLUMP* clump : line.ink())
+      class_mgr.fake_classify_group(*clump->single_group(), clump->first_char(), line.region());
+    return line.regions();
+  }
+};
+
+TEST_F(CorePasses, KeepTheTextOnBothSidesOfABlot) {
+  Lattice line(u"one # two");
+  POLY_BASE_ILIST regions = classified(line);
+  line.group(3).clear_choices();
+  coremain(regions);
+  ASSERT_TRUE(coremain2(regions));
+  EXPECT_THAT(path_of(line), ElementsAre(u"one", u"two"));
+  EXPECT_EQ(GlobalInfo::progress, 100);
+}
+
+TEST_F(CorePasses, JoinTheNearerTwoOfThreeTicks) {
+  Lattice line(u"'''a", {{2, 14, 4, 19}, {10, 14, 12, 19}, {14, 14, 16, 19}, {18, 20, 26, 30}});
+  POLY_BASE_ILIST regions = line.regions();
+  choose_first_choices(line);
+  fix_quotes_c(CorePage(regions));
+  EXPECT_THAT(path_of(line), ElementsAre(u"'\"a"));
+  EXPECT_EQ(line.ink().size(), 3u);
+}
+
+TEST_F(CorePasses, StopAtAnyProgressReport) {
+  static int reports_left;
+  GlobalInfo::g_pCallBack = [](const ProgressRecord*, void*) { return int{--reports_left < 0}; };
+  for (int reports = 0;; ++reports) {
+    Lattice line(u"I am xqzt");
+    POLY_BASE_ILIST regions = classified(line);
+    reports_left = reports;
+    GlobalInfo::cancel = false;
+    coremain(regions);
+    const bool complete = !GlobalInfo::cancel && coremain2(regions);
+    ASSERT_EQ(complete, reports_left >= 0);
+    if (!complete) continue;
+    EXPECT_THAT(path_of(line), ElementsAre(u"I", u"am", u"xqzt"));
+    return;
+  }
+}
+
+TEST_F(CorePasses, OfferADescenderOnce) {
+  Lattice line(u"x");
+  line.read_as(u"q");
+  EXPECT_TRUE(add_word_descender_alternatives(line.word(0), line.region()));
+  EXPECT_FALSE(add_word_descender_alternatives(line.word(0), line.region()));
+  EXPECT_TRUE(line.group(0).choices.front()->is(u'g'));
+  EXPECT_EQ(line.group(0).choices.back()->rank, 1);
+}
+
+}  // namespace
+}  // namespace zelk::test

@@ -1,0 +1,103 @@
+// Mixes the sources of tokens. One model serves all languages, so each source gets a fixed share whatever its size.
+
+#include "training/viterbi/token_corpus.h"
+
+#include <algorithm>
+#include <fstream>
+#include <stdexcept>
+
+#include "host/language/character_classes.h"
+#include "training/corpus/alphabet.h"
+#include "training/pages/running_text.h"
+
+namespace zelk::training {
+
+namespace {
+
+using Tokens = std::vector<std::u16string>;
+
+struct Source {
+  const char* path;
+  double share;
+};
+
+constexpr double english_prose_share = 0.62;
+constexpr Source prose_files[] = {
+    {"/usr/share/games/fortunes/de/zitate", 0.10},
+    {"/usr/share/games/fortunes/es/sabiduria.fortunes", 0.03},
+    {"/usr/share/games/fortunes/es/vida.fortunes", 0.03},
+    {"/usr/share/games/fortunes/es/arte.fortunes", 0.02},
+};
+// There is no French prose, so its list counts for more.
+constexpr Source word_lists[] = {
+    {"/usr/share/dict/american-english", 0.05},
+    {"/usr/share/dict/french", 0.10},
+    {"/usr/share/dict/ngerman", 0.025},
+    {"/usr/share/dict/spanish", 0.025},
+};
+
+constexpr double corpus_size = 2e6;  // tokens
+constexpr double all_capitals_share = 0.04;
+constexpr int english_batches = 400;
+constexpr std::size_t batch_length = 10000;
+
+Tokens split(std::u16string_view text) {
+  Tokens tokens(1);
+  for (const char16_t ch : text) {
+    if (ch > u' ') {
+      tokens.back() += ch;
+    } else if (!tokens.back().empty()) {
+      tokens.emplace_back();
+    }
+  }
+  std::erase(tokens, u"");
+  return tokens;
+}
+
+Tokens read_tokens(const std::string& path) {
+  std::ifstream file(path);
+  if (!file) throw std::runtime_error("cannot read " + path);
+  std::u16string text;
+  for (std::string line; std::getline(file, line);) {
+    const std::size_t start = line.find_first_not_of(" \t");
+    const bool names_author = start != line.npos && line.compare(start, 2, "--") == 0;
+    if (line != "%" && !names_author) text += to_utf16(line) + u' ';
+  }
+  return split(text);
+}
+
+Tokens english_prose() {
+  const RunningText source;
+  Random random(1);
+  std::u16string text;
+  for (int batch = 0; batch < english_batches; ++batch) text += source.paragraphs(batch_length, batch % 2 == 0, random);
+  std::erase(text, u'_');  // marks emphasis
+  return split(text);
+}
+
+double once(const std::u16string&) { return 1; }
+// A list has each word once, but text has the short ones far more often.
+double by_shortness(const std::u16string& word) { return 1.0 / static_cast<double>(word.size() * word.size()); }
+
+void add_source(ClassCounts& counts, Tokens tokens, double share, double (*frequency)(const std::u16string&)) {
+  double total = 0;
+  for (const std::u16string& token : tokens) total += frequency(token);
+  for (std::u16string& token : tokens) {
+    const double weight = corpus_size * share * frequency(token) / total;
+    counts.add_token(token, weight * (1 - all_capitals_share));
+    std::ranges::transform(token, token.begin(), ChrUConv2Upper);
+    counts.add_token(token, weight * all_capitals_share);
+  }
+}
+
+}  // namespace
+
+ClassCounts count_corpus() {
+  ClassCounts counts;
+  add_source(counts, english_prose(), english_prose_share, once);
+  for (const auto& [path, share] : prose_files) add_source(counts, read_tokens(path), share, once);
+  for (const auto& [path, share] : word_lists) add_source(counts, read_tokens(path), share, by_shortness);
+  return counts;
+}
+
+}  // namespace zelk::training

@@ -1,0 +1,12 @@
+// The text from which the model of character sequences is learnt.
+#pragma once
+
+#include "training/viterbi/class_counts.h"
+
+namespace zelk::training {
+
+// English prose with figures and names strewn in, German and Spanish prose, and the word lists of all four languages.
+// Throws when one of Debian's packages is missing.
+ClassCounts count_corpus();
+
+}  // namespace zelk::training
