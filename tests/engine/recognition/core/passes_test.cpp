@@ -3,10 +3,13 @@
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/core/core_passes.h"
+#include "engine/recognition/core/page_iterations.h"
+#include "engine/recognition/core/precore.h"
 #include "engine/recognition/core/quote_fix.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/spacing/gap_statistics.h"
 #include "engine/recognition/core/strategy/descender_alternatives.h"
+#include "engine/recognition/core/strategy/group_grading.h"
 #include "engine/recognition/core/word_path_search.h"
 #include "engine/recognition/langpack/dictionary_manager.h"
 #include "engine/recognition/langpack/language_pack.h"
@@ -136,6 +139,47 @@ TEST_F(CorePasses, StopAtAnyProgressReport) {
     if (!complete) continue;
     EXPECT_THAT(path_of(line), ElementsAre(u"I", u"am", u"xqzt"));
     return;
+  }
+}
+
+TEST_F(CorePasses, MarkOnlyTheSideThatScoresBadly) {
+  using enum CLUMPGRP_FLAGS;
+  Lattice line(u"abcd");
+  line.group(0).broken_lp = -30000;
+  line.group(1).joined_lp = -30000;
+  line.group(2).choices.front()->clp = -600;
+  const WORD_CH& reading = line.give_reading(line.word(0));
+  EXPECT_EQ(mark_bad_groups(reading, 0), 2);
+  EXPECT_EQ(mark_bad_groups(reading, 2), 3);  // later cycles are stricter
+  line.group(0).set_flag(suspect_joined);
+  EXPECT_EQ(regrade_marked_groups(reading, 0), 2);
+  EXPECT_TRUE(line.group(0).flag(suspect_broken) && !line.group(0).flag(suspect_joined));
+  EXPECT_TRUE(line.group(1).flag(suspect_joined) && !line.group(1).flag(suspect_broken));
+  EXPECT_FALSE(line.group(2).flag({suspect_joined, suspect_broken}));
+}
+
+TEST_F(CorePasses, DecideALoneStrokeByTheNextWord) {
+  for (const auto& [text, meant] : {std::pair(u"1 am", u"I"), {u"I kg", u"1"}}) {
+    Lattice line(text);
+    offer(line.group(0), meant[0], -1000);
+    POLY_BASE_ILIST regions = line.regions();
+    precore(CorePage(regions));
+    EXPECT_EQ(path_of(line).front(), meant);
+  }
+}
+
+TEST_F(CorePasses, ARegionNeedsAClearMajorityForItsLanguage) {
+  GlobalInfo::langs = {LANGUAGES::english, LANGUAGES::french};
+  for (const int english_words : {1, 2}) {
+    Lattice line(u"a a a a a a a a a a a a a");
+    for (int i = 0; i < 13; ++i) {
+      line.give_reading(line.word(i)).language = i < english_words ? LANGUAGES::english : LANGUAGES::french;
+      line.word(i).set_flag(WORDGRP_FLAGS::done);
+    }
+    POLY_BASE_ILIST regions = line.regions();
+    IterationState state;
+    EXPECT_FALSE(paws_iteration(CorePage(regions), state));
+    EXPECT_EQ(line.region().language, english_words == 1 ? std::optional(LANGUAGES::french) : std::nullopt);
   }
 }
 
