@@ -36,12 +36,6 @@
 #include "engine/layout/words/underlines/underline_removal.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/word/hypothesis.h"
-#include "engine/recognition/chop/chop_manager.h"
-#include "engine/recognition/chop/ground_truth.h"
-#include "engine/recognition/chop/group_joiner.h"
-#include "engine/recognition/chop/separation_chopper.h"
-#include "engine/recognition/chop/vector/chop_points.h"
-#include "engine/recognition/chop/vector/seam_cutting.h"
 #include "engine/recognition/classify/amm/callbacks.h"
 #include "engine/recognition/classify/amm/joined_i.h"
 #include "engine/recognition/classify/amm/maintenance.h"
@@ -90,31 +84,6 @@ void mm_draw_tree() {}
 void mm_show_protos() {}
 
 // --- end of recognition/classify/amm
-
-// --- recognition/chop
-
-int VECT_CHOP::vchop_clump(CLUMP&) { return 0; }
-void vchop_prechop_clump(CLUMP_IT&, CLUMP_LIST&, TEXT_LINE&, CLASSAPI*, POLY_REGN&) {}
-
-bool test_for_sep_chop(CLUMPGRP&) { return false; }
-CLUMPGRP* make_joined_group(CLUMPGRP&, CLUMPGRP&, int, int, POLY_REGN&, CLASS_MGR&) { return nullptr; }
-
-CLASSIFIER_NAME pclass_init(const ClassifierSetup&) { return CLASSIFIER_NAME::UNKNOWN; }
-void pclass_classify_pixels(const Glyph&, CLASS_CH_LIST&) {}
-void pclass_end_recog() {}
-
-CHOP_MGR chop_mgr;
-CHOP_MGR::CHOP_MGR() = default;
-int CHOP_MGR::chop_group(CLUMPGRP&, int, int, CLASS_MGR&, POLY_REGN&, int) const { return 0; }
-bool CHOP_MGR::chop_for_string(std::u16string_view, CLUMP*, CLUMP*, int, POLY_REGN&) { return false; }
-CLUMPGRP* CHOP_MGR::perfect_chop(CLUMPGRP&, const boxstruct*, const boxstruct*, POLY_REGN&) { return nullptr; }
-int join_with_previous_group(CLUMPGRP&, CLUMPGRP*, int, int, POLY_REGN&, CLASS_MGR&, CLUMPGRP**) { return 0; }
-int join_with_next_group(CLUMPGRP&, CLUMPGRP*, int, int, POLY_REGN&, CLASS_MGR&) { return 0; }
-BoxMatch check_at_box(CLUMPGRP&, const boxstruct*) { return BoxMatch::none; }
-void classify_at_box(CLUMPGRP&, const boxstruct*, CLASS_CH_LIST&) {}
-void refine_noise(POLY_REGN&) {}
-
-// --- end of recognition/chop
 
 // --- recognition/core
 

@@ -1,0 +1,104 @@
+// Offers the pieces of a broken letter, taken together, as one more candidate.
+
+#include "engine/recognition/chop/group_joiner.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "engine/geometry/region/region.h"
+#include "engine/recognition/chop/group_lookup.h"
+#include "engine/recognition/classify/pcc_face.h"
+#include "engine/recognition/classify/registry.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "host/image/pixels.h"
+
+namespace zelk {
+namespace {
+
+DEBUGCLASS join_debug_control{"join_debug_control"};
+INT_THRESHOLD join_poor_lp_floor{"join_poor_lp_floor", -1000000000};
+
+// A join is dropped when its segmentation log-probability is this many times that of its worse part.
+constexpr std::int64_t hopeless_join_factor = 700;
+
+bool is_hopeless(const CLUMPGRP& joined, const CLUMPGRP& left, const CLUMPGRP& right) {
+  return joined.top_choice && left.top_choice && right.top_choice &&
+         joined.segmentation_lp < hopeless_join_factor * std::min(left.segmentation_lp, right.segmentation_lp);
+}
+
+bool group_choices_all_poor(const CLUMPGRP& group) {
+  return std::ranges::none_of(group.choices, [](const CLASS_CH& choice) {
+    const int lp = LANGPACK::log_prob(choice);
+    return lp > join_poor_lp_floor || (choice.classifier == CLASSIFIER_NAME::PCC && lp > unset_lp);
+  });
+}
+
+// Redraws the candidate with its broken strokes joined; false if there were none left.
+bool rejoin_group_image(CLUMPGRP& group) {
+  auto image = std::make_unique<PIXELS>();
+  group.render(*image);
+  if (!join_image(*image, group).changed) return false;
+  group.set_image(std::move(image), group.box.least_corner());
+  return true;
+}
+
+// Makes the joins of one request, and counts them.
+struct Joiner {
+  int font;
+  int vintage;
+  POLY_REGN& region;
+  CLASS_MGR& classifiers;
+  int made = 0;
+
+  CLUMPGRP* join(CLUMPGRP& left, CLUMPGRP& right) {
+    if (CLUMPGRP* existing = group_between(*left.start, right.end)) return existing;
+    CLUMPGRP* joined = make_joined_group(left, right, font, vintage, region, classifiers);
+    if (joined) ++made;
+    return joined;
+  }
+};
+
+}  // namespace
+
+CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vintage, POLY_REGN& region,
+                            CLASS_MGR& classifiers) {
+  CLUMPGRP* joined = join_debug_control.enabled() ? left.start->join(right.end) : nullptr;
+  if (!joined) return nullptr;
+  joined->set_vintage(vintage);
+  langpack.classify_and_prune(*joined, nullptr, font, classifiers, region);
+  if (is_hopeless(*joined, left, right)) {
+    left.start->groups.erase(joined);
+    return nullptr;
+  }
+  while (tarvo_uses_pcc != 0 && group_choices_all_poor(*joined) && rejoin_group_image(*joined)) {
+    classifiers.joined_classify_group(*joined, region);
+  }
+  return joined;
+}
+
+int join_with_previous_group(CLUMPGRP& group, CLUMPGRP* previous, int font, int vintage, POLY_REGN& region,
+                             CLASS_MGR& classifiers, CLUMPGRP** joined) {
+  if (joined) *joined = nullptr;
+  if (!previous || previous->is_space()) return 0;
+  Joiner joiner{font, vintage, region, classifiers};
+  CLUMPGRP* with_one_clump = joiner.join(*previous, group);
+  if (previous->clump_count > 1) {
+    CLUMPGRP* nearest = CLUMPGRP::single_group(group.start->ending_groups());
+    with_one_clump = nearest ? joiner.join(*nearest, group) : nullptr;
+  }
+  if (joined) *joined = with_one_clump;
+  return joiner.made;
+}
+
+int join_with_next_group(CLUMPGRP& group, CLUMPGRP* next, int font, int vintage, POLY_REGN& region,
+                         CLASS_MGR& classifiers) {
+  if (!next || next->is_space()) return 0;
+  Joiner joiner{font, vintage, region, classifiers};
+  joiner.join(group, *next);
+  if (next->clump_count > 1) {
+    if (CLUMPGRP* nearest = next->start->single_group()) joiner.join(group, *nearest);
+  }
+  return joiner.made;
+}
+
+}  // namespace zelk
