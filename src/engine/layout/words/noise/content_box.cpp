@@ -1,0 +1,269 @@
+// The content box starts from the regions that are certainly body text, and takes in the others by how much they look
+// like it and how near to it they lie.
+
+#include "engine/layout/words/noise/content_box.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/regions/region_lines.h"
+#include "engine/layout/words/noise/region_removal.h"
+
+namespace zelk {
+namespace {
+
+// Text tallies.
+INT_THRESHOLD body_tally{"noise_body_tally", 500};
+INT_THRESHOLD outlying_tally{"noise_outlying_tally", 100};
+DOUBLE_THRESHOLD short_text_tally{"noise_short_text_tally", 32.0};
+DOUBLE_THRESHOLD least_tally{"noise_least_tally", 0.0};
+DOUBLE_THRESHOLD tally_per_square{"noise_tally_per_square", 1.0};
+INT_THRESHOLD text_like_count{"noise_text_like_count", 5};
+
+// Shares of the body text's height.
+DOUBLE_THRESHOLD text_height_tolerance{"noise_text_height_tolerance", 0.5};
+DOUBLE_THRESHOLD header_height_share{"noise_header_height_share", 0.72};
+DOUBLE_THRESHOLD header_min_pixels{"noise_header_min_pixels", 10.0};
+
+// Inches.
+DOUBLE_THRESHOLD big_side{"noise_big_side", 1.95};
+DOUBLE_THRESHOLD banner_width{"noise_banner_width", 0.7};
+DOUBLE_THRESHOLD banner_height{"noise_banner_height", 0.2};
+
+DOUBLE_THRESHOLD page_edge_share{"noise_page_edge_share", 0.006};
+DOUBLE_THRESHOLD big_page_share{"noise_big_page_share", 0.5};
+DOUBLE_THRESHOLD dense_fill{"noise_dense_fill", 0.6};
+DOUBLE_THRESHOLD smooth_outline_share{"noise_smooth_outline_share", 0.6};
+
+int text_height(const POLY_REGN& region) { return bk_regn(region) ? bk_regn(region)->typical_height : 0; }
+
+const POLY_REGN* frame_around(const POLY_REGN& region) {
+  for (POLY_BASE* node = region.parent; node; node = node->parent) {
+    if (region_of_type(node, REGN_TYPE::BOXR) || region_of_type(node, REGN_TYPE::CTAB)) return node->as<POLY_REGN>();
+  }
+  return nullptr;
+}
+
+struct OutlineShapes {
+  int all = 0;
+  int smooth = 0;
+};
+
+OutlineShapes count_step_outline_shapes(const POLY_BASE& root) {
+  OutlineShapes shapes;
+  for_each_in_tree(root, [&](const POLY_BASE& node) {
+    if (!node.is_step()) return;
+    ++shapes.all;
+    if (node.shape_metric() == POLY_SHAPE::smooth) ++shapes.smooth;
+  });
+  return shapes;
+}
+
+bool is_one_row(const TEXT_LINE_LIST& lines) {
+  constexpr double min_overlap = 0.8;
+  const auto starts_new_row = [](const TEXT_LINE& a, const TEXT_LINE& b) {
+    return a.box.v_overlap(b.box) < min_overlap * std::min(a.box.height(), b.box.height());
+  };
+  return !lines.empty() && std::ranges::adjacent_find(lines, starts_new_row) == lines.end();
+}
+
+// The edge of a sheet comes as flat slivers.
+bool has_slivers(const TEXT_LINE& line, int max_width) {
+  constexpr int too_many = 3;
+  if (!bk_line(line)) return false;
+  int flat = 0;
+  for (const CLUMP& clump : bk_line(line)->clumps) {
+    if (clump.box.width() <= 2 * clump.box.height()) continue;
+    if (clump.box.width() > max_width || ++flat == too_many) return true;
+  }
+  return false;
+}
+
+class ContentBox {
+ public:
+  ContentBox(const I2BOX& start, int width, int height, int resolution)
+      : box_(start), width_(width), height_(height), dpi_(resolution) {}
+
+  const I2BOX& box() const { return box_; }
+
+  void add_set_aside_zones(const POLY_BASE_ILIST& others) {
+    add_if(others, [](const POLY_REGN& zone) {
+      return zone.type == REGN_TYPE::IGN && zone.region_flag(REGN_FLAGS::set_aside);
+    });
+  }
+
+  void add_body_text(const POLY_BASE_ILIST& text) {
+    constexpr int standard_width = 2480;  // A4 at 300 dpi
+    const int limit = width_ >= standard_width ? body_tally.value() : 0;
+    for (const POLY_REGN& region : only<POLY_REGN>(text)) half_best_tally_ = std::max(half_best_tally_, region.text_tally / 2);
+    for (const POLY_REGN& region : only<POLY_REGN>(text)) {
+      const bool among_the_best = has_little_text() && region.text_tally >= half_best_tally_;
+      if (region.text_tally <= limit && !is_forced_text(region) && !among_the_best) continue;
+      add_with_frame(region);
+      smallest_text_ = std::min(smallest_text_, text_height(region));
+      largest_text_ = std::max(largest_text_, text_height(region));
+    }
+  }
+
+  void add_headers_and_footers(const POLY_BASE_ILIST& text) {
+    const double margin = page_edge_share * width_;
+    add_if(text, [&](const POLY_REGN& region) {
+      return region.box.height() > header_height_share * smallest_text_ && region.box.left > margin &&
+             region.box.right < width_ - margin && is_headerfooter_text(region, box_, dpi_ / 5, side_margin());
+    });
+  }
+
+  // Each is judged against the box as it was before any of them.
+  void add_near_or_big_graphics(const POLY_BASE_ILIST& others) {
+    I2BOX graphics;
+    for (const POLY_REGN& region : only<POLY_REGN>(others)) {
+      if (region.type == REGN_TYPE::BOXR && region.box == I2BOX(0, 0, width_, height_)) continue;
+      const bool is_noise = region.type == REGN_TYPE::NOIS && !region.region_flag(REGN_FLAGS::set_aside);
+      const bool is_forced =
+          region.graphics_flag() == PARSE_CONTROL::forced || region.table_flag() == PARSE_CONTROL::forced;
+      if ((!is_noise && distance_to(region.box.centre()) <= edge_distance(region.box)) || is_forced || is_big(region.box))
+        graphics |= region.box;
+    }
+    box_ |= graphics;
+  }
+
+  void add_outlying_text(const POLY_BASE_ILIST& text) {
+    for (const POLY_REGN& region : only<POLY_REGN>(text)) {
+      if (continues_column(region)) add_with_frame(region);
+    }
+    for (const POLY_REGN& region : only<POLY_REGN>(text)) {
+      if (resembles_body(region)) add_with_frame(region);
+    }
+  }
+
+  void add_illustrations(const POLY_BASE_ILIST& others) {
+    add_if(others, [&](const POLY_REGN& region) { return is_banner(region.box); });
+    add_if(others, [&](const POLY_REGN& region) { return !box_.contains(region.box) && is_drawing(region); });
+    add_if(others, [&](const POLY_REGN& region) { return is_wide_and_dense(region); });
+  }
+
+  void add_remaining_text(const POLY_BASE_ILIST& text, ParseFlags flags) {
+    constexpr int overhang = 4;
+    const I2BOX reach = box_.grown(overhang, overhang);
+    add_if(text, [&](POLY_REGN& region) {
+      return !box_.contains(region.box) &&
+             (reach.contains(region.box) || is_text_like_region(region, text_like_count, flags.any()));
+    });
+  }
+
+ private:
+  template <class Predicate>
+  void add_if(const POLY_BASE_ILIST& regions, Predicate belongs) {
+    for (POLY_REGN& region : only<POLY_REGN>(regions)) {
+      if (belongs(region)) box_ |= region.box;
+    }
+  }
+
+  void add_with_frame(const POLY_REGN& region) {
+    box_ |= region.box;
+    if (const POLY_REGN* frame = frame_around(region)) box_ |= frame->box;
+  }
+
+  bool has_little_text() const { return half_best_tally_ <= body_tally; }
+  int side_margin() const { return dpi_ / 15; }
+  int horizontal_margin(const I2BOX& box) const { return std::min<int>(box.left, width_ - box.right); }
+  int vertical_margin(const I2BOX& box) const { return std::min<int>(box.top, height_ - box.bottom); }
+  int edge_distance(const I2BOX& box) const { return std::min(horizontal_margin(box), vertical_margin(box)); }
+
+  int distance_to(I2COORD point) const {
+    const int dx = -box_.h_overlap({point, point});
+    const int dy = -box_.v_overlap({point, point});
+    return dx == 0 || dy == 0 ? std::max(dx, dy) : std::min(dx, dy);
+  }
+
+  bool is_big(const I2BOX& box) const {
+    return std::min(box.width(), box.height()) > big_side * dpi_ ||
+           (box.height() > big_page_share * height_ && box.width() > big_page_share * width_);
+  }
+
+  bool continues_column(const POLY_REGN& region) const {
+    const I2BOX& box = region.box;
+    const int tally = region.text_tally;
+    if (box.right <= box_.left || box.left >= box_.right || box.height() <= 0) return false;
+    if (tally < least_tally || text_height(region) < (1 - text_height_tolerance) * smallest_text_) return false;
+
+    const bool is_far = box_.top - box.bottom >= 2 * box.top || box.top - box_.bottom >= height_ - box.bottom;
+    if (is_far && (text_height(region) < (1 + text_height_tolerance) * smallest_text_ || tally < short_text_tally))
+      return false;
+    return tally > std::max(box.width() / box.height() - 1, 0) * tally_per_square;
+  }
+
+  bool resembles_body(const POLY_REGN& region) const {
+    const I2BOX& box = region.box;
+    if ((box.bottom < box_.top || box.top > box_.bottom) && region.text_tally <= outlying_tally) return false;
+    if (box_.left - box.right >= box.left || box.left - box_.right >= width_ - box.right) return false;
+
+    const double needed = has_little_text() ? half_best_tally_ * short_text_tally / body_tally : short_text_tally.value();
+    return region.text_tally >= static_cast<int>(needed) &&
+           text_height(region) >= (1 - text_height_tolerance) * smallest_text_ &&
+           text_height(region) <= (1 + text_height_tolerance) * largest_text_;
+  }
+
+  bool has_banner_size(const I2BOX& box) const {
+    return box.width() > banner_width * dpi_ && box.height() > banner_height * dpi_;
+  }
+
+  bool is_banner(const I2BOX& box) const {
+    constexpr double min_vertical_margin = 0.7;  // in least banner heights
+    const int margin = horizontal_margin(box);
+    return has_banner_size(box) && (margin > box.height() || margin + box.width() > width_ / 2) &&
+           vertical_margin(box) > min_vertical_margin * banner_height * dpi_;
+  }
+
+  bool is_drawing(const POLY_REGN& region) const {
+    constexpr int min_smooth_outlines = 11;
+    if (2 * std::min(region.box.width(), region.box.height()) <= dpi_) return false;
+    const OutlineShapes shapes = count_step_outline_shapes(region);
+    return shapes.smooth >= min_smooth_outlines && shapes.smooth > smooth_outline_share * shapes.all;
+  }
+
+  bool is_wide_and_dense(const POLY_REGN& region) const {
+    const I2BOX& box = region.box;
+    if (region.type != REGN_TYPE::GRPH && region.type != REGN_TYPE::PICT) return false;
+    if (!has_banner_size(box) || box.width() <= big_side * dpi_ || box.width() <= big_page_share * width_) return false;
+    const int ink = region.full_area();
+    return ink > dense_fill * box.area() || (edge_distance(box) > side_margin() && ink > box.area() / 2);
+  }
+
+  I2BOX box_;
+  int width_;
+  int height_;
+  int dpi_;
+  int half_best_tally_ = 0;
+  int smallest_text_ = max_coordinate;  // the heights of the body text
+  int largest_text_ = 0;
+};
+
+}  // namespace
+
+void expand_page_content_box(int width, int height, int resolution, const POLY_BASE_ILIST& text_regions,
+                             const POLY_BASE_ILIST& other_regions, ParseFlags flags, I2BOX& box) {
+  ContentBox content(box, width, height, resolution);
+  if (flags.has(ParseFlag::around_existing_zones)) content.add_set_aside_zones(other_regions);
+  content.add_body_text(text_regions);
+  content.add_headers_and_footers(text_regions);
+  content.add_near_or_big_graphics(other_regions);
+  content.add_outlying_text(text_regions);
+  content.add_illustrations(other_regions);
+  content.add_remaining_text(text_regions, flags);
+  box = content.box();
+}
+
+bool is_headerfooter_text(const POLY_REGN& region, const I2BOX& box, int band, int side) {
+  const I2BOX& text = region.box;
+  if (!is_one_row(region.textlines) || text.height() < header_min_pixels) return false;
+  if (text.top > box.top + band && text.bottom < box.bottom - band) return false;
+
+  const int tolerance = 4 * side;
+  const bool is_aligned = text.left <= box.left + tolerance || text.right >= box.right - tolerance ||
+                          std::abs(box.left + box.right - text.left - text.right) <= tolerance;
+  return is_aligned && !has_slivers(*region.textlines.front(), side);
+}
+
+}  // namespace zelk

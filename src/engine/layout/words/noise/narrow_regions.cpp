@@ -1,0 +1,120 @@
+// Tells what a tall and narrow text region holds.
+
+#include "engine/layout/words/noise/narrow_regions.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <vector>
+
+#include "engine/layout/blocking/records/region_record.h"
+#include "host/base/arithmetic.h"
+
+namespace zelk {
+namespace {
+
+using Boxes = std::vector<I2BOX>;
+
+template <class Measure>
+double mean_of(const Boxes& boxes, Measure measure) {
+  double sum = 0;
+  for (const I2BOX& box : boxes) sum += std::invoke(measure, box);
+  return sum / static_cast<double>(boxes.size());
+}
+
+template <class Measure>
+bool are_alike(const Boxes& boxes, Measure measure) {
+  constexpr double tolerance = 1.3;
+  const double mean = mean_of(boxes, measure);
+  return std::ranges::all_of(
+      boxes, [&](const I2BOX& box) { return approximately_equal_double(mean, std::invoke(measure, box), tolerance); });
+}
+
+template <class Measure>
+double mean_deviation(const Boxes& boxes, Measure measure) {
+  const double mean = mean_of(boxes, measure);
+  return mean_of(boxes, [&](const I2BOX& box) { return std::abs(mean - std::invoke(measure, box)); });
+}
+
+bool has_text_beside(const I2BOX& column, const POLY_BASE_ILIST& text_regions) {
+  constexpr int reach_in_widths = 10;
+  return std::ranges::any_of(text_regions, [&](const POLY_BASE& text) {
+    return text.box.top < column.top && text.box.bottom > column.bottom &&
+           std::abs(text.box.left - column.right) < reach_in_widths * column.width();
+  });
+}
+
+// Letters on their side are wider than high.
+bool lie_on_their_side(const Boxes& outlines) {
+  constexpr int trimmed_percent = 10;
+  constexpr int trimmed_count = 2;
+  CMeanf widths;
+  CMeanf heights;
+  for (const I2BOX& box : outlines) {
+    widths.Add(box.width());
+    heights.Add(box.height());
+  }
+  return heights.Get(trimmed_percent, trimmed_count) <= widths.Get(trimmed_percent, trimmed_count);
+}
+
+struct ColumnContents {
+  Boxes characters;  // without the dots and specks
+  Boxes outlines;    // of those
+  int lines = 0;
+  int summed_line_height = 0;
+};
+
+ColumnContents contents_of(const POLY_REGN& region, int min_character_size) {
+  ColumnContents contents;
+  for (const BK_LINE& line : bk_lines(region.textlines)) {
+    ++contents.lines;
+    contents.summed_line_height += line.line->box.height();
+    for (const CLUMP& clump : line.clumps) {
+      if (std::max(clump.box.width(), clump.box.height()) < min_character_size) continue;
+      contents.characters.push_back(clump.box);
+      for (const POLY_BASE& outline : clump.outlines) contents.outlines.push_back(outline.box);
+    }
+  }
+  return contents;
+}
+
+}  // namespace
+
+bool is_bullet_column(const POLY_REGN& region, const POLY_BASE_ILIST& text_regions) {
+  constexpr double min_aspect = 4.4;
+  constexpr std::size_t convincing_count = 4;
+  if (region.type != REGN_TYPE::TEXT || region.box.height() < dblmuldbl(min_aspect, region.box.width())) return false;
+
+  Boxes marks;
+  for (const TEXT_LINE& line : region.textlines) {
+    const BK_LINE* record = bk_line(line);
+    if (line.first_clump != line.end_clump || !record || record->clumps.empty()) return false;
+    marks.push_back(record->clumps.front()->box);
+  }
+  if (marks.size() < 2 || (marks.size() < convincing_count && !has_text_beside(region.box, text_regions))) return false;
+  return are_alike(marks, &I2BOX::width) && are_alike(marks, &I2BOX::height);
+}
+
+bool is_vertical_text_line(const POLY_REGN& region, int resolution) {
+  constexpr int min_aspect = 6;
+  constexpr int characters_per_inch = 30;
+  constexpr int min_characters = 5;
+  constexpr int min_outlines = 7;
+  constexpr double max_edge_deviation = 0.3;  // this and the next in outline widths
+  constexpr double max_width = 2.2;
+  constexpr double max_characters_per_line = 1.3;
+  constexpr double max_height = 1.5;  // of the lines' summed heights
+  if (region.type != REGN_TYPE::TEXT || region.box.height() <= min_aspect * region.box.width()) return false;
+
+  const auto [characters, outlines, lines, line_heights] = contents_of(region, resolution / characters_per_inch);
+  if (lines < min_characters || std::ssize(characters) < min_characters || std::ssize(outlines) < min_outlines)
+    return false;
+
+  const double width = mean_of(outlines, &I2BOX::width);
+  const double raggedness = std::min(mean_deviation(characters, &I2BOX::left), mean_deviation(characters, &I2BOX::right));
+  return lie_on_their_side(outlines) && raggedness <= max_edge_deviation * width &&
+         region.box.width() < max_width * width && std::ssize(characters) < max_characters_per_line * lines &&
+         region.box.height() < max_height * line_heights;
+}
+
+}  // namespace zelk

@@ -1,0 +1,80 @@
+// Removes text lines that are too small to be text.
+
+#include "engine/layout/words/noise/noise_lines.h"
+
+#include <cmath>
+#include <cstdlib>
+
+#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/words/noise/narrow_regions.h"
+#include "engine/layout/words/noise/region_removal.h"
+#include "engine/layout/words/noise/vote_statistics.h"
+
+namespace zelk {
+namespace {
+
+// The x-heights of the clumps, or for leaders, which have none, their advances.
+STAT_1D sizes_in(const BK_LINE& line) {
+  const bool borrowed = line.line->flag(TEXTLINE_FLAGS::borrowed_xheight);
+  STAT_1D sizes;
+  for (const CLUMP& clump : line.clumps) {
+    if (!clump.flag(CLUMP_FLAGS::row_repeat)) {
+      sizes.add(borrowed ? 0 : clump.sublines.x_height());
+    } else if (const CLUMP* next = clump.next()) {
+      sizes.add(next->box.left - clump.box.left);
+    }
+  }
+  return sizes;
+}
+
+bool is_solid_dash(const CLUMP& clump) {
+  constexpr double middle_length = 2.33;  // in shortest dashes
+  constexpr double length_tolerance = 1.33;
+  if (clump.box.is_empty()) return false;
+  const double length = static_cast<double>(clump.box.width()) / clump.box.height() / noise_dash_aspect;
+  return std::abs(length - middle_length) <= length_tolerance && 2 * std::abs(clump.area()) >= clump.box.area();
+}
+
+bool is_noise(const BK_LINE& line, bool skip_size_test) {
+  const STAT_1D sizes = sizes_in(line);
+  if (sizes.count() == 0) return true;
+  if (skip_size_test || sizes.mean() >= noise_min_xheight) return false;
+  return !line.clumps.has_one_member() || !is_solid_dash(*line.clumps.front());
+}
+
+void remove_noise_lines(POLY_REGN& region, bool skip_size_test, VoteStatistics& statistics) {
+  const TEXT_LINE_LIST noise = region.textlines.extract_if([&](const TEXT_LINE& line) {
+    statistics.add(bk_line(line)->clumps);
+    return is_noise(*bk_line(line), skip_size_test);
+  });
+  for (const BK_LINE& line : bk_lines(noise)) {
+    for (const CLUMP& clump : line.clumps) region.removed_subline_noise.add(std::abs(clump.area()));
+  }
+  if (!noise.empty()) ensure_bk_regn(region).compute_line_spacing(region);
+}
+
+// Inside a drawing the marks are part of it; anywhere else they are dirt.
+void dissolve(POLY_REGN& region) {
+  region.type = REGN_TYPE::GRPH;
+  if (!region_of_type(region.parent, REGN_TYPE::GRPH) && !region_of_type(region.parent, REGN_TYPE::PICT))
+    take_from_list(&region);
+}
+
+}  // namespace
+
+void subline_noise_removal(POLY_BASE_ILIST& text_regions, bool skip_size_test) {
+  VoteStatistics statistics;
+  for (auto it = text_regions.begin(); it;) {
+    POLY_REGN& region = *it->as<POLY_REGN>();
+    if (!is_bullet_column(region, text_regions)) remove_noise_lines(region, skip_size_test, statistics);
+    if (region.textlines.empty() && !is_forced_text(region)) {
+      it.erase();
+      dissolve(region);
+    } else {
+      ++it;
+    }
+  }
+  statistics.publish();
+}
+
+}  // namespace zelk

@@ -1,0 +1,191 @@
+// Turns into noise what lies outside the page's content, outside the scanned sheet, or in the corners of frames.
+
+#include "engine/layout/words/noise/page_edge_cleanup.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/words/noise/content_box.h"
+#include "engine/layout/words/noise/ignore_zones.h"
+#include "engine/layout/words/noise/narrow_regions.h"
+#include "engine/layout/words/noise/region_removal.h"
+#include "host/image/pixels.h"
+#include "host/page/page.h"
+
+namespace zelk {
+namespace {
+
+INT_THRESHOLD darkest_colour{"noise_darkest_colour", 30};  // anything darker may be a shadow
+INT_THRESHOLD certain_text_tally{"noise_certain_text_tally", 2000};
+
+template <class Predicate>
+void demote_text_if(POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other_regions, Predicate is_noise) {
+  POLY_BASE_ILIST noise = text_regions.extract_if([&](POLY_BASE& node) { return is_noise(*node.as<POLY_REGN>()); });
+  for (POLY_REGN& region : only<POLY_REGN>(noise)) make_noise(region);
+  other_regions.splice_back(noise);
+}
+
+template <class Predicate>
+void demote_graphics_if(POLY_BASE_ILIST& regions, Predicate is_noise) {
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
+    const bool is_graphic = region.type == REGN_TYPE::GRPH || region.type == REGN_TYPE::PICT;
+    if (is_graphic && region.graphics_flag() != PARSE_CONTROL::forced && is_noise(region)) make_noise(region);
+  }
+}
+
+bool is_coloured(const POLY_REGN& region, const Palette* palette) {
+  if (!palette || !region.region_flag(REGN_FLAGS::color_container) || region.color() >= no_outline_color) return false;
+  const RGB8 colour = (*palette)[region.color()];
+  return std::max({colour.red, colour.green, colour.blue}) > darkest_colour;
+}
+
+bool may_lie_in_margin(POLY_REGN& region, const Palette* palette) {
+  if (is_coloured(region, palette)) return true;
+  if (region.type != REGN_TYPE::TABL && region.type != REGN_TYPE::BOXR && region.type != REGN_TYPE::CELL)
+    return region.region_flag(REGN_FLAGS::vertical_text);
+  return std::ranges::any_of(region.children, [](POLY_BASE& child) { return region_of_type(&child, REGN_TYPE::TEXT); });
+}
+
+// A line of text on its side is kept as a graphic.
+void demote_marginal_text(POLY_REGN& region, int resolution, ParseFlags flags) {
+  if (flags.has_any(asian_parse) || !is_vertical_text_line(region, resolution)) return make_noise(region);
+  region.type = REGN_TYPE::GRPH;
+  region.set_region_flag(REGN_FLAGS::vertical_text);
+}
+
+// The part of the image that was scanned, and not added when the page was turned.
+class Sheet {
+ public:
+  Sheet(const PIXELS& image, const CPage& page)
+      : page_(page), image_(0, 0, image.x_size(), image.y_size()), size_(page.GetOriginalSize()) {}
+
+  bool holds(I2COORD point) const {
+    const tagPOINT scanned = page_.TransPre2Or(CPage::TransOcr2Pre(tagPOINT{point.x, point.y}));
+    return image_.contains(point) && tagRECT{0, 0, size_.width, size_.height}.contains_pixel(scanned.x, scanned.y);
+  }
+
+  bool holds(const I2BOX& box) const {
+    return holds(box.least_corner()) && holds(box.greatest_corner()) && holds(I2COORD(box.right, box.top)) &&
+           holds(I2COORD(box.left, box.bottom));
+  }
+
+  bool holds(const POLY_VECT& polygon) const {
+    for (const PolygonEdge edge : polygon.edges()) {
+      if (!holds(edge.to())) return false;
+    }
+    return true;
+  }
+
+ private:
+  const CPage& page_;
+  I2BOX image_;
+  ImageSize size_;
+};
+
+struct LineRun {
+  int start = 0;
+  int length = 0;
+};
+
+LineRun longest_run_on(const Sheet& sheet, const std::vector<TEXT_LINE*>& lines) {
+  LineRun longest;
+  LineRun run;
+  for (const TEXT_LINE* line : lines) {
+    run = sheet.holds(line->box) ? LineRun{run.start, run.length + 1} : LineRun{run.start + run.length + 1, 0};
+    if (run.length > longest.length) longest = run;
+  }
+  return longest;
+}
+
+// False, with nothing deleted, when too little of the region would be left.
+bool trim_to_sheet(POLY_REGN& region, const Sheet& sheet) {
+  constexpr double min_kept_share = 0.8;
+  const std::vector<TEXT_LINE*> lines = region.textlines.pointers();
+  const int count = static_cast<int>(lines.size());
+  const LineRun kept = longest_run_on(sheet, lines);
+  if (kept.length == count) return true;
+  if (kept.length <= min_kept_share * count) return false;
+
+  if (kept.start + kept.length < count) delete_text_line_range(region, *lines[kept.start + kept.length], *lines.back());
+  if (kept.start > 0) delete_text_line_range(region, *lines.front(), *lines[kept.start - 1]);
+  return true;
+}
+
+bool lies_in_corner(const I2BOX& box, const I2BOX& frame, int x_resolution, int y_resolution) {
+  constexpr int max_sizes_per_inch = 5;
+  constexpr int corners_per_inch = 8;
+  const I2BOX inner = frame.grown(-(x_resolution / corners_per_inch), -(y_resolution / corners_per_inch));
+  return box.overlaps(frame) && box.width() < x_resolution / max_sizes_per_inch &&
+         box.height() < y_resolution / max_sizes_per_inch && (box.top < inner.top || box.bottom > inner.bottom) &&
+         (box.left < inner.left || box.right > inner.right);
+}
+
+void remove_narrow_regions_in_frame(int x_resolution, int y_resolution, const POLY_REGN& frame,
+                                    POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other_regions) {
+  if (!frame.flag(POLY_FLAGS::square_piece)) return;
+  const auto in_corner = [&](const POLY_REGN& region) {
+    return lies_in_corner(region.box, frame.box, x_resolution, y_resolution);
+  };
+  demote_text_if(text_regions, other_regions,
+                 [&](const POLY_REGN& region) { return !is_forced_text(region) && in_corner(region); });
+  demote_graphics_if(other_regions, in_corner);
+}
+
+}  // namespace
+
+void edge_noise_removal(int width, int height, int resolution, POLY_BASE_LIST& page_regions,
+                        POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other_regions, const Palette* palette,
+                        ParseFlags flags) {
+  remove_ignore_zones_from_list(other_regions);
+
+  I2BOX content;
+  for (const POLY_BASE& region : page_regions) content |= region.box;
+  I2BOX before;
+  do {
+    before = content;
+    expand_page_content_box(width, height, resolution, text_regions, other_regions, flags, content);
+  } while (content != before);
+  if (content.is_unset()) content = {0, 0, width, height};
+  page_regions.push_back(std::make_unique<POLY_REGN>(content, REGN_TYPE::NOIS));
+
+  POLY_BASE_ILIST marginal = text_regions.extract_if([&](const POLY_BASE& text) { return !content.contains(text.box); });
+  for (POLY_REGN& region : only<POLY_REGN>(marginal)) demote_marginal_text(region, resolution, flags);
+  other_regions.splice_back(marginal);
+  for (POLY_REGN& region : only<POLY_REGN>(other_regions)) {
+    if (!content.contains(region.box) && !may_lie_in_margin(region, palette)) make_noise(region);
+  }
+}
+
+void remove_page_edge_graphics(PIXELS& image, POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other_regions) {
+  constexpr int shift_x = 6;
+  constexpr int shift_y = 7;
+  const CPage* page = image.get_cpage();
+  if (!page || (page->GetTransformMatrix()[shift_x] == 0 && page->GetTransformMatrix()[shift_y] == 0)) return;
+
+  const Sheet sheet(image, *page);
+  demote_graphics_if(other_regions, [&](const POLY_REGN& region) { return !sheet.holds(region); });
+
+  const int largest_area = image.x_size() * image.y_size() / 9;
+  demote_text_if(text_regions, other_regions, [&](POLY_REGN& region) {
+    if (region.type != REGN_TYPE::TEXT || is_forced_text(region) || std::abs(region.area) > largest_area) return false;
+    return !trim_to_sheet(region, sheet) && region.text_tally < certain_text_tally;
+  });
+}
+
+void remove_narrow_text_in_frames(int x_resolution, int y_resolution, POLY_BASE_LIST& tree,
+                                  POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other_regions) {
+  for (POLY_BASE& node : tree) {
+    if (region_of_type(&node, REGN_TYPE::TABL) || region_of_type(&node, REGN_TYPE::BOXR))
+      remove_narrow_regions_in_frame(x_resolution, y_resolution, *node.as<POLY_REGN>(), text_regions, other_regions);
+    remove_narrow_text_in_frames(x_resolution, y_resolution, node.children, text_regions, other_regions);
+  }
+}
+
+void delete_text_line_range(POLY_REGN& region, const TEXT_LINE& first, const TEXT_LINE& last) {
+  region.textlines.extract(region.textlines.at(&first), ++region.textlines.at(&last));
+  if (BK_REGN* record = bk_regn(region)) record->first_line = record->last_line = nullptr;
+}
+
+}  // namespace zelk

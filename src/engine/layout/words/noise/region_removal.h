@@ -1,0 +1,23 @@
+// The two ways in which a region leaves the layout.
+#pragma once
+
+#include "engine/geometry/region/region.h"
+
+namespace zelk {
+
+inline void make_noise(POLY_REGN& region) {
+  region.type = REGN_TYPE::NOIS;
+  region.set_region_flag(REGN_FLAGS::vertical_text, false);
+}
+
+// The user said that it is text, so it stays even when empty.
+inline bool is_forced_text(const POLY_REGN& region) { return region.textcol_flag() == PARSE_CONTROL::forced; }
+
+// Takes the regions that meet the condition out of the list and out of the tree that owns them.
+template <class Predicate>
+void delete_regions_if(POLY_BASE_ILIST& regions, Predicate unwanted) {
+  const auto is_unwanted = [&](POLY_BASE& node) { return unwanted(*node.as<POLY_REGN>()); };
+  for (POLY_BASE* region : regions.extract_if(is_unwanted).pointers()) take_from_list(region);
+}
+
+}  // namespace zelk

@@ -1,0 +1,32 @@
+// From the clumps of text lines to their baselines, heights and sublines.
+
+#include "engine/layout/words/sublines/subline_pipeline.h"
+
+#include "engine/layout/blocking/baselines/baseline_fit.h"
+#include "engine/layout/words/sublines/line_heights.h"
+#include "engine/model/word/word_debug.h"
+
+namespace zelk {
+namespace {
+
+// Splits lines where their glyphs change size: 0 never, 1 unless the script is Arabic, else always.
+INT_THRESHOLD subline_size_split{"subline_size_split", 1};
+
+bool splits_by_size(ParseFlags flags) {
+  return subline_size_split == 1 ? !flags.has(ParseFlag::arabic) : subline_size_split != 0;
+}
+
+}  // namespace
+
+void make_sublines(PIXELS& image, CLASSAPI* classifier, POLY_BASE_ILIST& regions, BK_WORD_LIST& page_words,
+                   bool split_one_line_regions_only, ParseFlags flags) {
+  make_baseboxes(image, classifier, regions, flags);
+  show_brk(3, "Make Basebox", "Fit Baselines", DLG_TYPE{3});
+  if (splits_by_size(flags)) fit_each_line_baseline(regions, split_one_line_regions_only);
+  fit_baselines(regions);
+  show_brk(3, "Fit Baselines", "Make Xheights", DLG_TYPE{3});
+  make_xheights(regions, page_words);
+  if (baseline_mark_weak_lines) borrow_neighbour_baselines(regions);
+}
+
+}  // namespace zelk
