@@ -22,16 +22,11 @@
 #include "engine/layout/regions/columns/estimate.h"
 #include "engine/layout/regions/columns/split_by_column.h"
 #include "engine/layout/regions/tidy_driver.h"
-#include "engine/layout/words/noise/noise_lines.h"
-#include "engine/layout/words/noise/page_edge_cleanup.h"
 #include "engine/layout/words/pitch/dot_matrix.h"
 #include "engine/layout/words/pitch/pitch_decision.h"
 #include "engine/layout/words/pitch/pitch_groups.h"
 #include "engine/layout/words/pitch/pitch_slicer.h"
 #include "engine/layout/words/post_blocking/driver.h"
-#include "engine/layout/words/sublines/height_resolution.h"
-#include "engine/layout/words/sublines/subline_pipeline.h"
-#include "engine/layout/words/sublines/subline_writer.h"
 #include "engine/layout/words/underlines/rule_recheck.h"
 #include "engine/layout/words/underlines/underline_removal.h"
 #include "engine/model/clump/candidate.h"
@@ -132,8 +127,6 @@ void mark_clumps_by_lines(POLY_REGN&, const CPage&) {}
 
 // --- layout/words
 
-void edge_noise_removal(int, int, int, POLY_BASE_LIST&, POLY_BASE_ILIST&, POLY_BASE_ILIST&, const Palette*,
-                        ParseFlags) {}
 
 void detect_fixed_pitch(bool, POLY_BASE_ILIST&, int) {}
 void accumulate_pitch_histograms(POLY_BASE_ILIST&) {}
@@ -145,15 +138,7 @@ void eggslice_fixed_pitch(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&) {}
 
 void post_blocking(POLY_BASE_ILIST&, DLIST<BK_WORD>&, CLetterCont*) { throw RECERR::not_supported; }
 
-void remove_page_edge_graphics(PIXELS&, POLY_BASE_ILIST&, POLY_BASE_ILIST&) {}
-void remove_narrow_text_in_frames(int, int, POLY_BASE_LIST&, POLY_BASE_ILIST&, POLY_BASE_ILIST&) {}
-void remove_dotted_lines(POLY_BASE_ILIST&) {}
-void subline_noise_removal(POLY_BASE_ILIST&, bool) {}
 
-void make_sublines(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&, DLIST<BK_WORD>&, bool, ParseFlags) {}
-void set_line_sublines(TEXT_LINE&) {}
-void apply_xheights(POLY_BASE_ILIST&) {}
-void fill_missing_xheights(POLY_BASE_ILIST&, DLIST<BK_WORD>&) {}
 
 void remove_underlines(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&, ParseFlags) {}
 void restore_and_remerge(POLY_BASE_ILIST&, PIXELS&, CLASSAPI*) {}

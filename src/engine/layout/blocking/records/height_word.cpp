@@ -50,19 +50,6 @@ void pool_height(Height height, double mean, double sumsq, int count) {
   if (count > 0) height.sumsq = (height.sumsq + sumsq) * pool_mean(height.mean, height.count, mean, count);
 }
 
-// Where the two heights have come too close, the one with less evidence gives way more.
-void keep_heights_apart(BK_WORD& word) {
-  constexpr double rounding_allowance = 0.125;
-  const double least_cap = xheight_min_cap_ratio * word.xheight + 1;
-  if (word.capheight >= least_cap || (xheight_min_cap_ratio - 1) * word.xheight <= 1) return;
-
-  const double drop = word.capheight_count * (least_cap - word.capheight) / (word.xheight_count + word.capheight_count);
-  const double growth = word.capheight > 0 ? (least_cap - drop) / word.capheight : 1;
-  word.capheight_sumsq = word.capheight_sumsq * growth * growth + rounding_allowance;
-  word.capheight = least_cap - drop;
-  word.xheight -= drop;
-}
-
 // Resolves what it can of a word's heights against a list, and finds the list's words that are to receive them.
 class Pooling {
  public:
@@ -135,6 +122,18 @@ class Pooling {
 auto evidence(const BK_WORD& word) { return std::tuple(word.xheight_count, word.capheight_count); }
 
 }  // namespace
+
+void keep_heights_apart(BK_WORD& word) {
+  constexpr double rounding_allowance = 0.125;
+  const double least_cap = xheight_min_cap_ratio * word.xheight + 1;
+  if (word.capheight >= least_cap || (xheight_min_cap_ratio - 1) * word.xheight <= 1) return;
+
+  const double drop = word.capheight_count * (least_cap - word.capheight) / (word.xheight_count + word.capheight_count);
+  const double growth = word.capheight > 0 ? (least_cap - drop) / word.capheight : 1;
+  word.capheight_sumsq = word.capheight_sumsq * growth * growth + rounding_allowance;
+  word.capheight = least_cap - drop;
+  word.xheight -= drop;
+}
 
 std::unique_ptr<BK_WORD> BK_WORD::copy() const {
   auto result = std::make_unique<BK_WORD>(*this);

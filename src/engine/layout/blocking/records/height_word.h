@@ -89,6 +89,9 @@ BK_WORD* match_height_word_in_regions(BK_WORD& word, const POLY_BASE_ILIST& regi
 // word would be left, the first stays and counts as resolved.
 void prune_height_words(BK_WORD_LIST& list, bool keep_out = false);
 
+// Where two resolved heights have come too close, the one with less evidence gives way more.
+void keep_heights_apart(BK_WORD& word);
+
 // Whether two sets of samples can have the same mean. Negative counts are taken as positive.
 bool heights_compatible(int count1, int count2, double mean1, double sumsq1, double mean2, double sumsq2);
 
