@@ -26,7 +26,12 @@
 #include "engine/layout/words/pitch/pitch_decision.h"
 #include "engine/layout/words/pitch/pitch_groups.h"
 #include "engine/layout/words/pitch/pitch_slicer.h"
-#include "engine/layout/words/post_blocking/driver.h"
+#include "engine/layout/words/breaking/ground_truth_words.h"
+#include "engine/layout/words/breaking/word_breaker.h"
+#include "engine/layout/words/prechop/chop_state_search.h"
+#include "engine/layout/words/underlines/underline_marks.h"
+#include "engine/recognition/core/fonts/font_clustering.h"
+#include "engine/recognition/core/fonts/font_heights.h"
 #include "engine/layout/words/underlines/rule_recheck.h"
 #include "engine/layout/words/underlines/underline_removal.h"
 #include "engine/model/clump/candidate.h"
@@ -97,6 +102,12 @@ bool fix_compounds(POLY_BASE_ILIST&) { return false; }
 void fix_spacing(const PFSM_FACTORY&, POLY_BASE_ILIST&) {}
 void fix_spacing_plain(POLY_BASE_ILIST&) {}
 
+CLUMP* insert_new_space(CLUMP_SPACE, WORDGRP&, CLUMPGRP&, CLUMPGRP&, POLY_REGN&, CLUMPGRP_LIST&) { return nullptr; }
+void thin_existing_space(CLUMP_SPACE, CLUMP&) {}
+
+void cluster_word_fonts(POLY_BASE_ILIST&, CLASSIND&) {}
+void make_font_xheights(POLY_BASE_ILIST&) {}
+
 // --- end of recognition/core
 
 // --- layout/decomp
@@ -136,7 +147,13 @@ void remerge_pitch_split_regions(POLY_BASE_ILIST&, POLY_BASE_ILIST&) {}
 
 void eggslice_fixed_pitch(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&) {}
 
-void post_blocking(POLY_BASE_ILIST&, DLIST<BK_WORD>&, CLetterCont*) { throw RECERR::not_supported; }
+void make_words(POLY_BASE_ILIST&) { throw RECERR::not_supported; }
+void make_cheat_words(POLY_BASE_ILIST&) { throw RECERR::not_supported; }
+
+bool chop_by_state_search(CLUMP_IT&, POLY_REGN&) { return false; }
+void rebaseline_piece(CLUMP&) {}
+
+void set_underline_flags(POLY_BASE_ILIST&) {}
 
 
 

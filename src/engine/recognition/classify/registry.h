@@ -48,6 +48,7 @@ class CLASS_MGR {
 
   // Letters that ZPX read on the whole page beforehand, which then answer in its place. They must outlive their use.
   void set_zpx_letters(const CLetterCont* letters);
+  const LETTER_GRID& zpx_letters() const { return zpx_letters_; }
   void clear_zpx_letters() { zpx_letters_.clear(); }
   bool zpx_grid_classify(CLUMPGRP& group) const;
 

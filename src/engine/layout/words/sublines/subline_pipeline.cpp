@@ -4,7 +4,7 @@
 
 #include "engine/layout/blocking/baselines/baseline_fit.h"
 #include "engine/layout/words/sublines/line_heights.h"
-#include "engine/model/word/word_debug.h"
+#include "engine/layout/blocking/stage_break.h"
 
 namespace zelk {
 namespace {
@@ -21,10 +21,10 @@ bool splits_by_size(ParseFlags flags) {
 void make_sublines(PIXELS& image, CLASSAPI* classifier, POLY_BASE_ILIST& regions, BK_WORD_LIST& page_words,
                    bool split_one_line_regions_only, ParseFlags flags) {
   make_baseboxes(image, classifier, regions, flags);
-  show_brk(3, "Make Basebox", "Fit Baselines", DLG_TYPE{3});
+  stage_break(StageLevel::minor, "Make Basebox", "Fit Baselines");
   if (splits_by_size(flags)) fit_each_line_baseline(regions, split_one_line_regions_only);
   fit_baselines(regions);
-  show_brk(3, "Fit Baselines", "Make Xheights", DLG_TYPE{3});
+  stage_break(StageLevel::minor, "Fit Baselines", "Make Xheights");
   make_xheights(regions, page_words);
   if (baseline_mark_weak_lines) borrow_neighbour_baselines(regions);
 }

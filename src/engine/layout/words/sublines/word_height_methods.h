@@ -3,6 +3,7 @@
 
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/layout/words/sublines/height_resolution.h"
+#include "engine/model/word/word_break.h"
 
 namespace zelk {
 

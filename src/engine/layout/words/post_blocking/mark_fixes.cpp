@@ -1,0 +1,223 @@
+// Quotation marks, fractions and bullets.
+
+#include "engine/layout/words/post_blocking/mark_fixes.h"
+
+#include <algorithm>
+
+#include "engine/geometry/region/region.h"
+#include "engine/model/clump/bullet_limits.h"
+#include "engine/model/edit/clump_edit.h"
+#include "engine/recognition/classify/registry.h"
+#include "host/base/arithmetic.h"
+#include "host/language/character_classes.h"
+#include "host/services/settings.h"
+
+namespace zelk {
+namespace {
+
+DOUBLE_THRESHOLD pair_size_ratio{"precore_pair_size_ratio", 1.5};
+DOUBLE_THRESHOLD bullet_digit_gap{"precore_bullet_digit_gap", 0.625};  // in x-heights
+
+constexpr std::u16string_view ticks = u"'`";
+constexpr std::u16string_view bullets = u"•■";
+constexpr std::u16string_view bullet_like = u"•■0Oo*";
+
+struct QuoteForms {
+  char16_t curled(int wider_part) const { return wider_part > 0 ? closing : wider_part < 0 ? opening : straight; }
+
+  char16_t straight;
+  char16_t opening;
+  char16_t closing;
+};
+
+constexpr QuoteForms single_quote{u'\'', u'‘', u'’'};
+constexpr QuoteForms double_quote{u'"', u'“', u'”'};
+
+bool starts_with_any(const CLUMP* clump, std::u16string_view set) { return clump && is_one_of(clump->first_char(), set); }
+
+bool reads(const CLUMP* clump, std::u16string_view set) {
+  return clump && clump->first_choice() && clump->first_choice()->is_any_of(set);
+}
+
+bool reads_cleanly(const CLUMP* clump, std::u16string_view set) {
+  return reads(clump, set) && !clump->first_choice()->flag(CLASS_CH_FLAGS::bad_sublines);
+}
+
+int middle_of(const Sublines& lines) { return (lines.baseline + lines.x_line) / 2; }
+int gap_between(const CLUMP& left, const CLUMP& right) { return right.box.left - left.box.right; }
+int quote_side(const CLUMP& clump) { return sts_quoteInTarvo ? quote_wider_part(clump) : 0; }
+
+bool have_like_heights(const CLUMP& a, const CLUMP& b) {
+  return approximately_equal_int(a.box.height(), b.box.height(), pair_size_ratio);
+}
+
+bool is_followed_by_twin(const CLUMP& clump, std::u16string_view set) {
+  const CLUMP* next = clump.next();
+  return reads_cleanly(&clump, set) && reads_cleanly(next, set) && have_like_heights(clump, *next) &&
+         approximately_equal_int(clump.box.width(), next->box.width(), pair_size_ratio);
+}
+
+bool twin_pairs_with_third(const CLUMP& clump, std::u16string_view set) {
+  const CLUMP& twin = *clump.next();
+  return starts_with_any(twin.next(), set) && gap_between(twin, *twin.next()) < gap_between(clump, twin);
+}
+
+void join_as(std::u16string_view text, CLUMP_IT& it, int count, POLY_REGN& region) {
+  std::unique_ptr<CLUMPGRP> joined = it->test_join(it[count]);
+  if (!joined) return;
+  class_mgr.fake_classify_group(*joined, text, region);
+  make_join_permanent(std::move(joined), it);
+}
+
+void join_pair_as(char16_t ch, CLUMP_IT& it, POLY_REGN& region) { join_as({&ch, 1}, it, 2, region); }
+
+// False when its shape does not tell which way.
+bool curl(CLUMP& clump, const QuoteForms& forms) {
+  const int side = quote_side(clump);
+  if (side == 0) return false;
+  clump.first_choice()->set_ch(forms.curled(side));
+  clump.groups.front()->set_flag(CLUMPGRP_FLAGS::forced);
+  return true;
+}
+
+// True if it settled what the tick is.
+bool fix_tick(CLUMP_IT& it, POLY_REGN& region) {
+  if (!reads_cleanly(it.get(), ticks) || !it[1]) return false;
+  if (!is_followed_by_twin(*it, ticks)) return curl(*it, single_quote);
+  if (twin_pairs_with_third(*it, ticks)) return false;
+  const int side = quote_side(*it);
+  join_pair_as(double_quote.curled(side == quote_side(*it[1]) ? side : 0), it, region);
+  return true;
+}
+
+void fix_low_quote(CLUMP_IT& it, POLY_REGN& region) {
+  if (is_followed_by_twin(*it, u",") && std::min(it->box.top, it[1]->box.top) > middle_of(it->sublines) &&
+      !twin_pairs_with_third(*it, u","))
+    join_pair_as(u'„', it, region);
+}
+
+bool is_angle_pair(const CLUMP_IT& it, std::u16string_view angles) {
+  const Sublines& lines = it->sublines;
+  const auto is_small_angle = [&](const CLUMP* clump) {
+    if (!reads(clump, angles)) return false;
+    const I2BOX& box = clump->box;
+    return box.top < middle_of(lines) && middle_of(lines) < box.bottom && box.top >= lines.x_line - 1 &&
+           box.bottom <= lines.baseline + 1;
+  };
+  return is_small_angle(it.get()) && is_small_angle(it[1]) && have_like_heights(*it, *it[1]);
+}
+
+// Of three in a row, the outer one is a real bracket.
+void fix_guillemet(CLUMP_IT& it, POLY_REGN& region) {
+  if (is_angle_pair(it, u"(<")) {
+    if (it->first_char() == u'<' || !starts_with_any(it[2], u"(<")) join_pair_as(u'«', it, region);
+  } else if (is_angle_pair(it, u")>") && !starts_with_any(it[2], u">")) {
+    join_pair_as(u'»', it, region);
+  }
+}
+
+void fix_fraction(CLUMP_IT& it, POLY_REGN& region) {
+  const bool is_three = it->first_char() == u'3';
+  if (!reads(it.get(), u"13Il'") || !reads(it[1], u"/") || !starts_with_any(it[2], is_three ? u"4" : u"24")) return;
+
+  const Sublines& lines = it->sublines;
+  const I2BOX& numerator = it->box;
+  const I2BOX& slash = it[1]->box;
+  const I2BOX& denominator = it[2]->box;
+  const bool is_raised = numerator.bottom < (2 * lines.baseline + lines.x_line) / 3 && numerator.bottom < slash.bottom;
+  const bool is_lowered = denominator.top >= lines.x_line - 1 && denominator.top > slash.top;
+  if (!is_raised || !is_lowered || slash.left > numerator.right || denominator.left >= slash.right) return;
+
+  const char16_t text[]{is_three ? u'3' : u'1', u'/', it[2]->first_char(), 0};
+  join_as(text, it, 3, region);
+}
+
+bool has_bullet_shape(const CLUMP& clump, const CLUMPGRP& group) {
+  const int shorter = std::min(group.box.width(), group.box.height());
+  const int longer = std::max(group.box.width(), group.box.height());
+  const Sublines& lines = clump.sublines;
+  const int twice_below_middle = clump.box.top + clump.box.bottom - lines.baseline - lines.x_line;
+  return longer <= dblmuldbl(shorter, bullet_aspect_ratio) + 1 && twice_below_middle <= lines.x_height() / 4 &&
+         group.bullet_shape();
+}
+
+bool reads_like_bullet(const CLUMPGRP& group) {
+  return is_one_of(group.top_choice->get_ch(), bullet_like) || std::ranges::any_of(group.choices, [](const CLASS_CH& c) {
+           return !c.is_log_prob() && c.rank == 0 && is_one_of(c.get_ch(), bullet_like);
+         });
+}
+
+char16_t best_char(const CLUMP* clump) {
+  const CLASS_CH* choice = clump && !clump->groups.empty() ? clump->groups.front()->top_nonrej() : nullptr;
+  return choice ? choice->get_ch() : null_char;
+}
+
+// Among digits it is more likely a zero.
+double least_bullet_gap(const CLUMP& clump, const POLY_REGN& region) {
+  if (clump.flag(CLUMP_FLAGS::fixed_pitch)) return region.pitch;
+  const char16_t before = best_char(clump.previous());
+  const char16_t after = clump.previous() ? best_char(clump.next()) : null_char;
+  const auto may_be_digit = [](char16_t ch) { return ChrUIsDigit(ch) || is_one_of(ch, u"lO"); };
+  const int xheight = clump.sublines.x_height();
+  if (may_be_digit(before) && may_be_digit(after)) return dblmuldbl(xheight, bullet_digit_gap);
+  return xheight / (ChrUIsDigit(before) || ChrUIsDigit(after) ? 2 : 3);
+}
+
+bool stands_apart(const CLUMP& clump, double gap) {
+  const CLUMP* left = clump.previous();
+  const CLUMP* right = clump.next();
+  if (left && !left->is_space() && left->box.left < clump.box.left && gap_between(*left, clump) < gap) return false;
+  return !(right && !right->is_space() && right->box.right > clump.box.right && gap_between(clump, *right) < gap);
+}
+
+bool choices_vote_for_bullet(const CLUMPGRP& group) {
+  bool ranks_first = false;
+  int vote = 0;
+  for (const CLASS_CH& choice : group.choices) {
+    const char16_t ch = choice.get_ch();
+    if (is_one_of(ch, bullets) && choice.rank == 0) {
+      ranks_first = true;
+      vote += 2;
+    } else if (is_one_of(ch, bullet_like) || ch == u'.') {
+      ++vote;
+    } else if (!is_one_of(ch, u"68") && !choice.flag(CLASS_CH_FLAGS::bad_sublines)) {
+      --vote;
+    }
+  }
+  return ranks_first && vote > 0;
+}
+
+}  // namespace
+
+void fix_quotes(POLY_REGN& region) {
+  for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
+    if (it->flag(CLUMP_FLAGS::row_repeat_run)) continue;
+    if (reads_cleanly(it.get(), u"\"")) {
+      curl(*it, double_quote);
+    } else if (it->first_char() == u',') {
+      fix_low_quote(it, region);
+    } else if (starts_with_any(it.get(), u"(<)>")) {
+      fix_guillemet(it, region);
+    } else if (!fix_tick(it, region)) {
+      fix_fraction(it, region);
+    }
+  }
+}
+
+void fix_fractions(POLY_REGN& region) {
+  for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
+    if (!it->flag(CLUMP_FLAGS::row_repeat_run)) fix_fraction(it, region);
+  }
+}
+
+void fix_bullets(POLY_REGN& region) {
+  for (CLUMP& clump : region.clumps) {
+    CLUMPGRP* group = clump.groups.front();
+    if (clump.flag(CLUMP_FLAGS::row_repeat_run) || !group || !group->top_choice) continue;
+    if (choices_vote_for_bullet(*group) && reads_like_bullet(*group) && has_bullet_shape(clump, *group) &&
+        stands_apart(clump, least_bullet_gap(clump, region)))
+      class_mgr.fake_classify_group(*group, u'•', region);
+  }
+}
+
+}  // namespace zelk

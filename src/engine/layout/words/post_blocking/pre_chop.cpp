@@ -1,0 +1,102 @@
+// Segments each region once, and learns from the result how broken or how joined its print is.
+
+#include "engine/layout/words/post_blocking/pre_chop.h"
+
+#include <algorithm>
+
+#include "engine/geometry/rects/bucket_grids.h"
+#include "engine/geometry/region/region.h"
+#include "engine/layout/words/post_blocking/mark_fixes.h"
+#include "engine/layout/words/post_blocking/pre_classify.h"
+#include "engine/layout/words/post_blocking/prechop_letters.h"
+#include "engine/layout/words/post_blocking/progress_shares.h"
+#include "engine/layout/blocking/stage_break.h"
+#include "engine/recognition/core/core_passes.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "host/base/arithmetic.h"
+
+namespace zelk {
+namespace {
+
+INT_THRESHOLD precore_size_evidence{"precore_size_evidence", 10};
+
+// The typical character width to assume, in x-heights.
+DOUBLE_THRESHOLD touching_width{"precore_touching_width", 0.4};
+DOUBLE_THRESHOLD neutral_width{"precore_neutral_width", 0.6};
+DOUBLE_THRESHOLD broken_width{"precore_broken_width", 0.8};
+DOUBLE_THRESHOLD many_chops{"precore_many_chops", 0.1};
+DOUBLE_THRESHOLD many_joins{"precore_many_joins", 0.1};
+
+// What pre-chopping would do, going by the scores alone.
+PrechopCounts estimate_prechop_counts(const POLY_REGN& region) {
+  constexpr int three_in_four = -10235;
+  constexpr int one_in_two = -24661;
+  constexpr int one_in_four = -49320;
+  PrechopCounts likely;
+  PrechopCounts sure;
+  for (const CLUMP& clump : region.clumps) {
+    if (clump.is_space() || !clump.groups.front()->top_choice) continue;
+    const CLUMPGRP& group = *clump.groups.front();
+    const int worse = std::min(group.joined_lp, group.broken_lp);
+    const auto fault = group.joined_lp == worse ? &PrechopCounts::chops : &PrechopCounts::joins;
+    if (worse <= one_in_two) ++(likely.*fault);
+    if (worse < one_in_four) ++(sure.*fault);
+    if (worse > one_in_two) likely.add_untouched(group);
+    if (worse >= three_in_four) sure.add_untouched(group);
+  }
+  return std::min(sure.joins + sure.chops, sure.untouched) > precore_size_evidence ? sure : likely;
+}
+
+PrechopCounts prechop_region(POLY_REGN& region, const LETTER_GRID& letters) {
+  select_region_language(region);
+  for (CLUMP& clump : region.clumps) {
+    if (!clump.is_space()) langpack.set_preseg_lp(*clump.groups.front(), region);
+  }
+  if (coretest_postcore_test != 0) return estimate_prechop_counts(region);
+  return letters.non_empty() ? prechop_with_letters(region, letters) : prechop_by_scores(region);
+}
+
+double width_factor(const POLY_REGN& region) {
+  const bool touching = region.chop_fraction > static_cast<float>(many_chops);
+  const bool broken = region.join_fraction > static_cast<float>(many_joins);
+  if (touching == broken) return neutral_width;
+  return touching ? touching_width : broken_width;
+}
+
+}  // namespace
+
+void pre_chop(int total, POLY_BASE_ILIST& regions, const LETTER_GRID& letters) {
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) fix_quotes(region);
+  stage_break(StageLevel::minor, "Fix Quotes", "Fix Bullets");
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) fix_bullets(region);
+  stage_break(StageLevel::minor, "Fix Bullets", "PreChop");
+
+  int done = 0;
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
+    finish_prechop_region(prechop_region(region, letters), region);
+    done += region.clumps.size();
+    report_progress(prechop_progress.after(done, total));
+    if (GlobalInfo::cancel) return;
+  }
+
+  // Chopping may have freed the parts of a fraction that touched.
+  stage_break(StageLevel::minor, "PreChop", "Fix Fractions");
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) fix_fractions(region);
+}
+
+void finish_prechop_region(const PrechopCounts& counts, POLY_REGN& region) {
+  const auto characters = static_cast<float>(std::max(counts.joins + counts.chops + counts.untouched, 1));
+  region.join_fraction = static_cast<float>(counts.joins) / characters;
+  region.chop_fraction = static_cast<float>(counts.chops) / characters;
+
+  const double factor = width_factor(region);
+  if (counts.untouched <= precore_size_evidence) {
+    region.unit_width = static_cast<int>(dblmuldbl(region.xheight, factor));
+  } else if (factor == neutral_width) {
+    region.unit_width = counts.width_sum / counts.untouched;
+  } else {
+    region.unit_width = static_cast<int>(dblmuldbl(factor, counts.width_sum) / dblmuldbl(counts.untouched, neutral_width));
+  }
+}
+
+}  // namespace zelk

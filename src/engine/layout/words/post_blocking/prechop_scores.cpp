@@ -1,0 +1,196 @@
+// Ways of segmenting are compared by the mean score of their characters, each weighted by its perimeter.
+
+#include "engine/layout/words/post_blocking/prechop_scores.h"
+
+#include <algorithm>
+#include <initializer_list>
+
+#include "engine/geometry/region/region.h"
+#include "engine/layout/words/prechop/chop_state_search.h"
+#include "engine/model/edit/clump_edit.h"
+#include "engine/recognition/chop/separation_chopper.h"
+#include "engine/recognition/classify/registry.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "host/base/arithmetic.h"
+#include "host/language/character_classes.h"
+#include "host/page/letter.h"
+
+namespace zelk {
+namespace {
+
+INT_THRESHOLD chop_trial_lp{"precore_chop_trial_lp", -10234};
+INT_THRESHOLD join_trial_lp{"precore_join_trial_lp", -1824};  // a join that scores this well is also accepted
+DOUBLE_THRESHOLD join_gain{"precore_join_gain", 2.0};
+BOOL_THRESHOLD rescore_tail{"precore_rescore_tail", false};
+
+// These overhang their neighbours, so blocking may have merged the two.
+constexpr std::u16string_view kerned_letters = u"wWvVyYTPp";
+
+bool may_be_touching(const CLUMPGRP& group) { return group.joined_lp < chop_trial_lp; }
+bool may_be_broken(const CLUMPGRP& group) { return group.broken_lp < join_trial_lp; }
+bool is_ink(const CLUMP* clump) { return clump && !clump->is_space(); }
+
+bool is_settled(const CLUMP& clump) {
+  return clump.is_space() || clump.flag(CLUMP_FLAGS::row_repeat) || clump.groups.front()->flag(CLUMPGRP_FLAGS::forced);
+}
+
+// That it is one character, and ends where it does.
+int own_score(const CLUMPGRP& group) { return group.joined_lp + group.broken_lp; }
+
+struct Scored {
+  const CLUMPGRP& character;
+  int score;
+};
+
+int mean_score(std::initializer_list<Scored> characters) {
+  double sum = 0;
+  int weight = 0;
+  for (const auto& [character, score] : characters) {
+    sum += static_cast<double>(character.weight) * score;
+    weight += character.weight;
+  }
+  return weight > 0 ? static_cast<int>(sum / weight) : 0;
+}
+
+int score_apart(const CLUMPGRP& left, const CLUMPGRP& right) {
+  return mean_score({{left, own_score(left)}, {right, left.broken_lp + right.joined_lp}});
+}
+
+bool is_worth_joining(int joined, int apart) {
+  return joined > apart && (dblmuldbl(join_gain, joined) > static_cast<float>(apart) || joined >= join_trial_lp);
+}
+
+std::unique_ptr<CLUMPGRP> trial_join(CLUMP& first, const CLUMP& last, POLY_REGN& region) {
+  std::unique_ptr<CLUMPGRP> joined = first.test_join(last.next());
+  classify_and_score(*joined, region);
+  return joined;
+}
+
+std::unique_ptr<CLUMPGRP> best_join_of_two(const CLUMPGRP& first, const CLUMPGRP& second, POLY_REGN& region) {
+  std::unique_ptr<CLUMPGRP> pair = trial_join(*first.start, *second.start, region);
+  return is_worth_joining(own_score(*pair), score_apart(first, second)) ? std::move(pair) : nullptr;
+}
+
+std::unique_ptr<CLUMPGRP> best_join_of_three(const CLUMPGRP& first, const CLUMPGRP& second, const CLUMPGRP& third,
+                                             POLY_REGN& region) {
+  std::unique_ptr<CLUMPGRP> head = trial_join(*first.start, *second.start, region);
+  std::unique_ptr<CLUMPGRP> whole = trial_join(*first.start, *third.start, region);
+  const std::unique_ptr<CLUMPGRP> tail = trial_join(*second.start, *third.start, region);
+  const int break_before_tail = rescore_tail ? langpack.prebroken_lp(&first, tail.get(), region) : first.broken_lp;
+
+  const int apart = mean_score({{first, own_score(first)},
+                                {second, first.broken_lp + own_score(second)},
+                                {third, second.broken_lp + third.joined_lp}});
+  const int with_head = score_apart(*head, third);
+  const int with_tail =
+      mean_score({{first, first.joined_lp + break_before_tail}, {*tail, break_before_tail + own_score(*tail)}});
+  if (own_score(*whole) > std::max(with_head, with_tail) && is_worth_joining(own_score(*whole), apart)) return whole;
+  return with_head > with_tail && is_worth_joining(with_head, apart) ? std::move(head) : nullptr;
+}
+
+void join_or_leave(CLUMP_IT& it, POLY_REGN& region, bool may_join, PrechopCounts& counts) {
+  if (may_join && may_be_broken(*it->groups.front()) && join_by_scores(it, region)) {
+    ++counts.joins;
+  } else {
+    counts.add_untouched(*it->groups.front());
+  }
+}
+
+bool has_usable_letter(const LETTER_GRID& letters, const CLUMP& clump, const CLUMP* before) {
+  const CLUMP* after = clump.next();
+  const LETTER* letter =
+      letters.overlapping_boxes(clump.box, before ? &before->box : nullptr, after ? &after->box : nullptr).first;
+  return letter && !letter->in_suspect_word();
+}
+
+// The box of the clump that ends the run, since a join may swallow the clump itself.
+I2BOX end_of_letterless_run(const LETTER_GRID& letters, const CLUMP& start) {
+  for (const CLUMP& clump : ClumpRun(start.next(), nullptr)) {
+    if (clump.flag(CLUMP_FLAGS::line_end) || (!clump.is_space() && has_usable_letter(letters, clump, clump.previous())))
+      return clump.box;
+  }
+  return {max_coordinate, 0, max_coordinate, 0};
+}
+
+void prechop_letterless_clump(CLUMP_IT& it, POLY_REGN& region, const I2BOX& end, PrechopCounts& counts) {
+  CLUMPGRP& group = *it->groups.front();
+  const bool separable = is_one_of(group.first_char(), kerned_letters) && test_for_sep_chop(group);
+  if ((may_be_touching(group) || separable) && chop_by_state_search(it, region)) {
+    ++counts.chops;
+    if (may_be_broken(*it->groups.front()) && join_by_scores(it, region)) ++counts.joins;
+  } else {
+    join_or_leave(it, region, it[1] && it[1]->box.right < end.right, counts);
+  }
+}
+
+}  // namespace
+
+void PrechopCounts::add_untouched(const CLUMPGRP& group) {
+  ++untouched;
+  width_sum += group.box.width();
+}
+
+void PrechopCounts::count_sliced_clump(const CLUMP& clump) {
+  constexpr int accented_letter_pieces = 3;
+  const CLUMPGRP& group = *clump.groups.front();
+  if (!group.top_choice) return;
+  const bool accented = U2I(group.top_choice->get_ch()).accent != AccentMark::none;
+  if (clump.outlines.size() > (accented ? accented_letter_pieces : 1)) {
+    ++joins;
+  } else if (is_ink(clump.next()) && clump.next()->box.left <= clump.box.right) {
+    ++chops;
+  } else {
+    add_untouched(group);
+  }
+}
+
+PrechopCounts prechop_by_scores(POLY_REGN& region) {
+  PrechopCounts counts;
+  for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
+    if (is_settled(*it)) continue;
+    if (it->flag(CLUMP_FLAGS::fixed_pitch)) {
+      counts.count_sliced_clump(*it);
+    } else if (may_be_touching(*it->groups.front()) && chop_by_state_search(it, region)) {
+      ++counts.chops;
+    } else {
+      join_or_leave(it, region, true, counts);
+    }
+  }
+  return counts;
+}
+
+void prechop_letterless_run(POLY_REGN& region, const LETTER_GRID& letters, CLUMP_IT& it, PrechopCounts& counts) {
+  const I2BOX end = end_of_letterless_run(letters, *it);
+  const auto is_past_run = [&](const CLUMP& clump) {
+    return clump.flag(CLUMP_FLAGS::line_end) || (clump.box.left >= end.left && clump.box.right >= end.right);
+  };
+  if (is_past_run(*it)) return;
+  if (is_ink(it[-1]) && !has_usable_letter(letters, *it[-1], nullptr) && !is_past_run(*it[-1])) --it;
+
+  for (; it && !is_past_run(*it); ++it) {
+    if (is_settled(*it)) continue;
+    if (it->flag(CLUMP_FLAGS::fixed_pitch)) {
+      counts.count_sliced_clump(*it);
+    } else {
+      prechop_letterless_clump(it, region, end, counts);
+    }
+  }
+  --it;
+}
+
+bool join_by_scores(CLUMP_IT& it, POLY_REGN& region) {
+  if (!is_ink(it[1])) return false;
+  const CLUMPGRP& first = *it->groups.front();
+  const CLUMPGRP& second = *it[1]->groups.front();
+  std::unique_ptr<CLUMPGRP> joined = is_ink(it[2]) && may_be_broken(second)
+                                         ? best_join_of_three(first, second, *it[2]->groups.front(), region)
+                                         : best_join_of_two(first, second, region);
+  return joined && make_join_permanent(std::move(joined), it);
+}
+
+void classify_and_score(CLUMPGRP& group, POLY_REGN& region) {
+  class_mgr.pre_classify_group(group, 0, region);
+  langpack.set_preseg_lp(group, region);
+}
+
+}  // namespace zelk

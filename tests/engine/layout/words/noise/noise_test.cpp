@@ -1,0 +1,118 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "engine/layout/words/noise/dot_measures.h"
+#include "engine/layout/words/noise/noise_lines.h"
+#include "engine/layout/words/noise/page_edge_cleanup.h"
+#include "engine/layout/words/noise/speckles.h"
+#include "engine/recognition/classify/registry.h"
+#include "tests/support/blocking_lines.h"
+#include "tests/support/clump_line.h"
+
+namespace zelk::test {
+namespace {
+
+class NoisyPage : public testing::Test {
+ protected:
+  POLY_REGN& add_region(const I2BOX& box, REGN_TYPE type) {
+    POLY_REGN& region = *page.add_child(std::make_unique<POLY_REGN>(box, type));
+    (type == REGN_TYPE::TEXT ? text : others).push_back(&region);
+    return region;
+  }
+
+  POLY_REGN& add_text(const I2BOX& box, int tally) {
+    POLY_REGN& region = add_region(box, REGN_TYPE::TEXT);
+    region.text_tally = tally;
+    ensure_bk_regn(region).typical_height = 20;
+    add_line(region, letter_boxes(box.left, box.bottom, 2)).line->box = box;
+    return region;
+  }
+
+  static BK_LINE& add_sized_line(POLY_REGN& region, int baseline, int xheight) {
+    BK_LINE& line = add_line(region, letter_boxes(0, baseline, 5, xheight));
+    for (CLUMP& clump : line.clumps) clump.set_sublines(Sublines::from_heights(baseline, xheight, xheight, 0));
+    return line;
+  }
+
+  POLY_REGN page{I2BOX(0, 0, 2480, 3500)};
+  POLY_BASE_ILIST text;
+  POLY_BASE_ILIST others;
+};
+
+TEST_F(NoisyPage, LosesTinyLinesButNotLeaders) {
+  POLY_REGN& body = add_region({0, 0, 500, 300}, REGN_TYPE::TEXT);
+  add_sized_line(body, 50, 5);
+  add_sized_line(body, 100, 4);
+  for (CLUMP& dot : add_sized_line(body, 150, 3).clumps) dot.set_flag(CLUMP_FLAGS::row_repeat);
+  add_sized_line(add_region({0, 400, 500, 500}, REGN_TYPE::TEXT), 450, 2);
+  subline_noise_removal(text, false);
+
+  EXPECT_EQ(body.textlines.size(), 2);
+  EXPECT_EQ(body.removed_subline_noise.total, 5);
+  EXPECT_EQ(text.size(), 1);
+  EXPECT_EQ(page.children.size(), 1);
+}
+
+TEST_F(NoisyPage, KeepsItsPageNumberAndPictureButNotItsPunchHoles) {
+  add_text({300, 300, 2200, 2000}, 9000);
+  const POLY_REGN& picture = add_region({300, 2100, 2200, 3000}, REGN_TYPE::PICT);
+  const POLY_REGN& number = add_text({1230, 3050, 1270, 3075}, 2);
+  const POLY_REGN& hole = add_region({40, 1000, 110, 1070}, REGN_TYPE::GRPH);
+  const POLY_REGN& shadow = add_text({2440, 500, 2478, 2500}, 40);
+  POLY_BASE_LIST page_regions;
+  edge_noise_removal(2480, 3500, 300, page_regions, text, others, nullptr, {});
+
+  EXPECT_EQ(page_regions.front()->box, I2BOX(300, 300, 2200, 3075));
+  EXPECT_TRUE(text.contains(&number));
+  EXPECT_EQ(picture.type, REGN_TYPE::PICT);
+  EXPECT_EQ(hole.type, REGN_TYPE::NOIS);
+  EXPECT_EQ(shadow.type, REGN_TYPE::NOIS);
+  EXPECT_TRUE(others.contains(&shadow));
+}
+
+TEST_F(NoisyPage, WithoutRegionsIsAllContent) {
+  POLY_BASE_LIST page_regions;
+  edge_noise_removal(2480, 3500, 300, page_regions, text, others, nullptr, {});
+  EXPECT_EQ(page_regions.front()->box, page.box);
+}
+
+const Sublines lines = Sublines::from_heights(40, 20, 30, 8);
+
+// Letters "i" with dots of 4 x 4 pixels, then a speck and a full stop.
+ClumpLine dotted_line(int letters) {
+  std::vector<I2BOX> ink;
+  for (int x = 0; x < 10 * letters; x += 10) ink.insert(ink.end(), {{x, 20, x + 4, 40}, {x, 12, x + 4, 16}});
+  const int end = 10 * letters;
+  ink.insert(ink.end(), {{end, 30, end + 2, 32}, {end + 5, 36, end + 9, 40}});
+  return ClumpLine::of_boxes(ink, lines);
+}
+
+TEST(Speckles, GoWhileDotsStayHoweverManyThereAre) {
+  for (const int letters : {3, 600}) {
+    ClumpLine line = dotted_line(letters);
+    line.read_as(std::u16string(letters, u'i') + u"..");
+    POLY_BASE_ILIST regions = line.regions();
+    CLASS_MGR classifiers;
+    speckle_noise_removal(regions, classifiers);
+
+    EXPECT_FLOAT_EQ(line.region().dot_area, 16);
+    EXPECT_EQ(line.region().noise_clumps.size(), 1);
+    ASSERT_EQ(std::ssize(line.ink()), letters + 1);
+    EXPECT_EQ(line.clump(0).outlines.size(), 2);
+    EXPECT_EQ(line.group(letters - 1).end, &line.clump(letters));
+  }
+}
+
+TEST(DotArea, IsCheckedAgainstTheStrokesWhenThereAreFewDots) {
+  ClumpLine line = ClumpLine::of_boxes({{0, 10, 2, 40}, {10, 10, 12, 40}, {20, 10, 22, 40}}, lines);
+  line.read_as(u"lll");
+  line.region().xheight = 20;
+  measure_dots_and_strokes(line.region());
+
+  EXPECT_FLOAT_EQ(line.region().stroke_width, 2);
+  EXPECT_FLOAT_EQ(line.region().dot_area, 4.68f);
+}
+
+}  // namespace
+}  // namespace zelk::test

@@ -1,0 +1,166 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "engine/layout/words/post_blocking/aligned_gaps.h"
+#include "engine/layout/words/post_blocking/driver.h"
+#include "engine/layout/words/post_blocking/mark_fixes.h"
+#include "engine/layout/words/post_blocking/pre_chop.h"
+#include "engine/layout/words/post_blocking/pre_classify.h"
+#include "engine/layout/words/post_blocking/prechop_letters.h"
+#include "engine/model/edit/clump_edit.h"
+#include "engine/run/global_info.h"
+#include "host/page/letter.h"
+#include "tests/engine/recognition/classify/scripted_classifier.h"
+#include "tests/support/blocking_lines.h"
+#include "tests/support/clump_line.h"
+
+namespace zelk::test {
+namespace {
+
+const Sublines lines = Sublines::from_heights(40, 20, 30, 8);
+const std::vector<I2BOX> three_stems{{0, 20, 4, 40}, {6, 20, 10, 40}, {20, 20, 24, 40}};
+
+// Characters are parted by spaces.
+std::u16string text_of(ClumpLine& line) {
+  std::u16string text;
+  for (const CLUMP* clump : line.ink()) text += (text.empty() ? u"" : u" ") + clump->first_choice()->safe_get_str();
+  return text;
+}
+
+bool is_linked(ClumpLine& line) { return assert_integrity(line.clumps().front(), nullptr); }
+
+TEST(MarkFixes, JoinTheHalvesOfQuotationMarks) {
+  struct Case {
+    std::vector<I2BOX> ink;
+    std::u16string read;
+    std::u16string expected;
+  };
+  const Case cases[]{
+      {{{0, 10, 3, 18}, {5, 10, 8, 18}}, u"''", u"\""},
+      {{{0, 10, 3, 18}, {9, 10, 12, 18}, {14, 10, 17, 18}}, u"'''", u"' \""},
+      {{{0, 10, 3, 14}, {5, 10, 8, 18}}, u"''", u"' '"},
+      {{{0, 36, 3, 44}, {5, 36, 8, 44}}, u",,", u"„"},
+      {{{0, 22, 5, 38}, {7, 22, 12, 38}, {14, 22, 19, 38}}, u"<<(", u"« ("},
+      {{{0, 22, 5, 38}, {7, 22, 12, 38}, {14, 22, 19, 38}}, u"((<", u"( «"},
+      {{{0, 10, 5, 46}, {7, 10, 12, 46}}, u"))", u") )"},
+  };
+  for (const auto& [ink, read, expected] : cases) {
+    ClumpLine line = ClumpLine::of_boxes(ink, lines);
+    line.read_as(read);
+    fix_quotes(line.region());
+    EXPECT_EQ(text_of(line), expected);
+    EXPECT_TRUE(is_linked(line));
+  }
+}
+
+TEST(MarkFixes, JoinTheCommonFractions) {
+  const std::pair<std::u16string, std::u16string> cases[]{{u"l/2", u"1/2"}, {u"3/4", u"3/4"}, {u"3/2", u"3 / 2"}};
+  for (const auto& [read, expected] : cases) {
+    ClumpLine line = ClumpLine::of_boxes({{0, 10, 6, 26}, {8, 10, 14, 40}, {16, 24, 22, 40}}, lines);
+    line.read_as(read);
+    line.clump(1).box.outset(3, 0);
+    fix_fractions(line.region());
+    EXPECT_EQ(text_of(line), expected);
+  }
+}
+
+TEST(PreChop, DerivesTheCharacterWidthFromWhatItDid) {
+  const std::pair<PrechopCounts, int> cases[]{{{0, 0, 20, 300}, 15}, {{5, 0, 20, 300}, 20}, {{0, 5, 20, 300}, 10},
+                                              {{5, 5, 20, 300}, 15}, {{0, 5, 0, 0}, 8},     {{}, 12}};
+  for (const auto& [counts, width] : cases) {
+    POLY_REGN region;
+    region.xheight = 20;
+    finish_prechop_region(counts, region);
+    EXPECT_EQ(region.unit_width, width);
+  }
+}
+
+class Segmentation : public testing::Test {
+ protected:
+  Segmentation() {
+    script = {.answers = {{CLASSIFIER_NAME::CSEL, {{u'n', 0}}}}, .asked = {}, .taught = {}};
+    install_scripted<CLASSIFIER_NAME::CSEL>(class_mgr);
+    line.read_as(u"iil");
+    for (int i = 0; i < 3; ++i) line.group(i).joined_lp = line.group(i).broken_lp = 0;
+  }
+  ~Segmentation() override {
+    class_mgr.shutdown();
+    GlobalInfo::cancel = false;
+    GlobalInfo::g_pCallBack = nullptr;
+  }
+
+  ClumpLine line = ClumpLine::of_boxes(three_stems, lines);
+};
+
+TEST_F(Segmentation, JoinsPiecesThatScoreBetterTogether) {
+  line.group(0).broken_lp = line.group(2).broken_lp = -100000;
+  const PrechopCounts counts = prechop_by_scores(line.region());
+
+  EXPECT_EQ(text_of(line), u"n l");
+  EXPECT_EQ(counts.joins, 1);
+  EXPECT_EQ(counts.untouched, 1);
+  EXPECT_TRUE(is_linked(line));
+}
+
+TEST_F(Segmentation, JoinsPiecesUnderOneLetterUnlessThatIsSuspect) {
+  LETTER letters[2];
+  letters[0].set_rect({0, 20, 10, 40});
+  letters[0].code = u'n';
+  letters[0].error = LETTER::suspect_word_bit;
+  letters[1].set_rect({20, 20, 24, 40});
+  letters[1].code = u'l';
+  LETTER_GRID grid;
+  grid.init(letters);
+  prechop_with_letters(line.region(), grid);
+  EXPECT_EQ(text_of(line), u"i i l");
+
+  letters[0].error = 0;
+  prechop_with_letters(line.region(), grid);
+  EXPECT_EQ(text_of(line), u"n l");
+  EXPECT_TRUE(line.group(0).flag(CLUMPGRP_FLAGS::matches_page_letter));
+  EXPECT_TRUE(is_linked(line));
+}
+
+TEST_F(Segmentation, StopsAtTheNextClumpWhenCancelled) {
+  GlobalInfo::g_pCallBack = [](const ProgressRecord* record, void*) { return record->percent > 0 ? 1 : 0; };
+  POLY_BASE_ILIST regions = line.regions();
+  BK_WORD_LIST height_words;
+  post_blocking(regions, height_words, nullptr);
+
+  EXPECT_EQ(text_of(line), u"n i l");
+}
+
+// Appends a line of two words, with the gap between them at the given columns.
+CLUMP& add_line_with_gap(POLY_REGN& region, int top, int gap_left, int gap_right) {
+  TEXT_LINE& line = *region.textlines.push_back(make_text_line(&region));
+  bk_line(line)->mean_height = 20;
+  line.box = {0, top, 400, top + 20};
+  line.first_clump = region.clumps.push_back(box_clump({0, top, gap_left, top + 20}));
+  std::unique_ptr<CLUMP> second = box_clump({gap_right, top, 400, top + 20});
+  CLUMP& gap = *region.clumps.push_back(line.first_clump->space_clump(second.get(), CLUMP_SPACE::definite));
+  line.end_clump = region.clumps.push_back(
+      region.clumps.push_back(std::move(second))->space_clump(nullptr, CLUMP_SPACE::definite));
+  return gap;
+}
+
+TEST(AlignedGaps, NeedMoreEvidenceTheNarrowerTheyAre) {
+  POLY_REGN region;
+  const CLUMP& narrow_top = add_line_with_gap(region, 0, 100, 125);
+  const CLUMP& narrow_between = add_line_with_gap(region, 40, 100, 125);
+  add_line_with_gap(region, 80, 100, 125);
+  const CLUMP& wide_alone = add_line_with_gap(region, 120, 300, 360);
+  const CLUMP& wide_pair = add_line_with_gap(region, 160, 200, 260);
+  add_line_with_gap(region, 200, 200, 260);
+  POLY_BASE_ILIST regions;
+  regions.push_back(&region);
+  mark_aligned_gap_spaces(regions);
+
+  EXPECT_FALSE(narrow_top.flag(CLUMP_FLAGS::wide_space));
+  EXPECT_TRUE(narrow_between.flag(CLUMP_FLAGS::wide_space));
+  EXPECT_FALSE(wide_alone.flag(CLUMP_FLAGS::wide_space));
+  EXPECT_TRUE(wide_pair.flag(CLUMP_FLAGS::wide_space));
+}
+
+}  // namespace
+}  // namespace zelk::test
