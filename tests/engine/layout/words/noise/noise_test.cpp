@@ -92,6 +92,7 @@ TEST(Speckles, GoWhileDotsStayHoweverManyThereAre) {
   for (const int letters : {3, 600}) {
     ClumpLine line = dotted_line(letters);
     line.read_as(std::u16string(letters, u'i') + u"..");
+    line.region().removed_subline_noise.total = letters;  // Without other dirt, small pieces pass for broken print.
     POLY_BASE_ILIST regions = line.regions();
     CLASS_MGR classifiers;
     speckle_noise_removal(regions, classifiers);

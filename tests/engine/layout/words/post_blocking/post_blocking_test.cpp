@@ -6,14 +6,16 @@
 #include "engine/layout/words/post_blocking/driver.h"
 #include "engine/layout/words/post_blocking/mark_fixes.h"
 #include "engine/layout/words/post_blocking/pre_chop.h"
-#include "engine/layout/words/post_blocking/pre_classify.h"
 #include "engine/layout/words/post_blocking/prechop_letters.h"
+#include "engine/layout/words/post_blocking/space_voting.h"
 #include "engine/model/edit/clump_edit.h"
+#include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
 #include "host/page/letter.h"
 #include "tests/engine/recognition/classify/scripted_classifier.h"
 #include "tests/support/blocking_lines.h"
 #include "tests/support/clump_line.h"
+#include "tests/support/paths.h"
 
 namespace zelk::test {
 namespace {
@@ -129,6 +131,22 @@ TEST_F(Segmentation, StopsAtTheNextClumpWhenCancelled) {
   post_blocking(regions, height_words, nullptr);
 
   EXPECT_EQ(text_of(line), u"n i l");
+}
+
+TEST(Leaders, EachKeepTheirOwnMark) {
+  ASSERT_TRUE(langpack.deserialize((source_folder() / "data/lpdata.bin").c_str()));
+  std::vector<I2BOX> marks;
+  for (const int x : {0, 10, 20, 30, 100, 110, 120}) marks.emplace_back(x, 36, x + 4, 40);
+  ClumpLine line = ClumpLine::of_boxes(marks, lines);
+  line.read_as(u"..,.-.-");
+  for (CLUMP* mark : line.ink()) mark->set_flag(CLUMP_FLAGS::row_repeat);
+  line.break_words(20);
+  POLY_BASE_ILIST regions = line.regions();
+  fix_repeat_words(regions);
+  langpack.clear_all();
+
+  EXPECT_EQ(line.word(0).hypotheses.front()->string(), u"....");
+  EXPECT_EQ(line.word(1).hypotheses.front()->string(), u"---");
 }
 
 // Appends a line of two words, with the gap between them at the given columns.

@@ -92,7 +92,7 @@ TEST_F(Heights, ThatALineLacksComeFromTextOfItsSizeOrFromProportions) {
   POLY_REGN& body = add_region();
   add_text(body, prose);
   const BK_LINE& capitals = add_text(body, u"THE END");
-  const BK_LINE& small = add_text(body, u"ran", {}, false);
+  const BK_LINE& small = add_text(body, u"ran");
   make_xheights(regions, page_words);
 
   EXPECT_EQ(heading.clumps.front()->sublines, Sublines::from_heights(100, 40, 54, 20));
@@ -136,7 +136,7 @@ TEST_P(WordHeights, FollowAWordOfAnotherSize) {
 
   const CLUMP& ordinary = *region.wordbrks.front()->first_clump;
   const CLUMP& small = *region.wordbrks.back()->first_clump;
-  EXPECT_EQ(line.words.size(), 10);
+  EXPECT_EQ(line.words.size(), 11);
   EXPECT_EQ(ordinary.sublines.x_height(), 20);
   EXPECT_EQ(small.sublines.x_height(), 14);
   EXPECT_EQ(small.first_choice(), nullptr);
