@@ -22,17 +22,15 @@
 #include "engine/layout/regions/columns/estimate.h"
 #include "engine/layout/regions/columns/split_by_column.h"
 #include "engine/layout/regions/tidy_driver.h"
+#include "engine/layout/words/breaking/ground_truth_words.h"
+#include "engine/layout/words/breaking/word_breaker.h"
 #include "engine/layout/words/pitch/dot_matrix.h"
 #include "engine/layout/words/pitch/pitch_decision.h"
 #include "engine/layout/words/pitch/pitch_groups.h"
 #include "engine/layout/words/pitch/pitch_slicer.h"
-#include "engine/layout/words/breaking/ground_truth_words.h"
-#include "engine/layout/words/breaking/word_breaker.h"
 #include "engine/layout/words/prechop/chop_state_search.h"
-#include "engine/layout/words/underlines/underline_marks.h"
-#include "engine/recognition/core/fonts/font_clustering.h"
-#include "engine/recognition/core/fonts/font_heights.h"
 #include "engine/layout/words/underlines/rule_recheck.h"
+#include "engine/layout/words/underlines/underline_marks.h"
 #include "engine/layout/words/underlines/underline_removal.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/word/hypothesis.h"
@@ -40,6 +38,8 @@
 #include "engine/recognition/classify/amm/joined_i.h"
 #include "engine/recognition/classify/amm/maintenance.h"
 #include "engine/recognition/classify/zpx_face.h"
+#include "engine/recognition/core/fonts/font_clustering.h"
+#include "engine/recognition/core/fonts/font_heights.h"
 #include "engine/recognition/core/fonts/font_merging.h"
 #include "engine/recognition/core/fonts/word_features.h"
 #include "engine/recognition/core/spacing/compound_fix.h"
@@ -138,7 +138,6 @@ void mark_clumps_by_lines(POLY_REGN&, const CPage&) {}
 
 // --- layout/words
 
-
 void detect_fixed_pitch(bool, POLY_BASE_ILIST&, int) {}
 void accumulate_pitch_histograms(POLY_BASE_ILIST&) {}
 
@@ -154,8 +153,6 @@ bool chop_by_state_search(CLUMP_IT&, POLY_REGN&) { return false; }
 void rebaseline_piece(CLUMP&) {}
 
 void set_underline_flags(POLY_BASE_ILIST&) {}
-
-
 
 void remove_underlines(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&, ParseFlags) {}
 void restore_and_remerge(POLY_BASE_ILIST&, PIXELS&, CLASSAPI*) {}

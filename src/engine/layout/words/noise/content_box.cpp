@@ -96,7 +96,8 @@ class ContentBox {
   void add_body_text(const POLY_BASE_ILIST& text) {
     constexpr int standard_width = 2480;  // A4 at 300 dpi
     const int limit = width_ >= standard_width ? body_tally.value() : 0;
-    for (const POLY_REGN& region : only<POLY_REGN>(text)) half_best_tally_ = std::max(half_best_tally_, region.text_tally / 2);
+    for (const POLY_REGN& region : only<POLY_REGN>(text))
+      half_best_tally_ = std::max(half_best_tally_, region.text_tally / 2);
     for (const POLY_REGN& region : only<POLY_REGN>(text)) {
       const bool among_the_best = has_little_text() && region.text_tally >= half_best_tally_;
       if (region.text_tally <= limit && !is_forced_text(region) && !among_the_best) continue;
@@ -122,7 +123,8 @@ class ContentBox {
       const bool is_noise = region.type == REGN_TYPE::NOIS && !region.region_flag(REGN_FLAGS::set_aside);
       const bool is_forced =
           region.graphics_flag() == PARSE_CONTROL::forced || region.table_flag() == PARSE_CONTROL::forced;
-      if ((!is_noise && distance_to(region.box.centre()) <= edge_distance(region.box)) || is_forced || is_big(region.box))
+      if ((!is_noise && distance_to(region.box.centre()) <= edge_distance(region.box)) || is_forced ||
+          is_big(region.box))
         graphics |= region.box;
     }
     box_ |= graphics;
@@ -199,7 +201,8 @@ class ContentBox {
     if ((box.bottom < box_.top || box.top > box_.bottom) && region.text_tally <= outlying_tally) return false;
     if (box_.left - box.right >= box.left || box.left - box_.right >= width_ - box.right) return false;
 
-    const double needed = has_little_text() ? half_best_tally_ * short_text_tally / body_tally : short_text_tally.value();
+    const double needed =
+        has_little_text() ? half_best_tally_ * short_text_tally / body_tally : short_text_tally.value();
     return region.text_tally >= static_cast<int>(needed) &&
            text_height(region) >= (1 - text_height_tolerance) * smallest_text_ &&
            text_height(region) <= (1 + text_height_tolerance) * largest_text_;

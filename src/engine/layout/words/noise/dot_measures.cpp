@@ -137,7 +137,10 @@ double mean_small_dot(const std::vector<double>& areas, bool noisy) {
   constexpr std::size_t most = 50;
   constexpr std::size_t suspects = 3;
   const std::size_t count = areas.size();
-  if (!noisy) return mean_of(smallest(areas, count <= 3 ? 1 : count <= 10 ? count / 2 : std::clamp<std::size_t>(count / 10, 6, most)));
+  if (!noisy)
+    return mean_of(smallest(areas, count <= 3    ? 1
+                                   : count <= 10 ? count / 2
+                                                 : std::clamp<std::size_t>(count / 10, 6, most)));
   if (count <= 20) return mean_of(areas);
   const std::vector<double> small = smallest(areas, std::min(count / 2, most));
   return mean_of(std::span(small).subspan(suspects));
@@ -202,7 +205,8 @@ TinyOutlines measure_dots_and_strokes(POLY_REGN& region) {
     const Dots dots = dots_of(clump);
     if (dots.empty()) tiny.add(clump);
     for (const POLY_BASE* dot : dots) {
-      if (const int area = ink_of(*dot); area >= min_dot_area && area <= max_dot_area) samples.dot_areas.push_back(area);
+      if (const int area = ink_of(*dot); area >= min_dot_area && area <= max_dot_area)
+        samples.dot_areas.push_back(area);
     }
   }
 

@@ -111,7 +111,8 @@ bool is_vertical_text_line(const POLY_REGN& region, int resolution) {
     return false;
 
   const double width = mean_of(outlines, &I2BOX::width);
-  const double raggedness = std::min(mean_deviation(characters, &I2BOX::left), mean_deviation(characters, &I2BOX::right));
+  const double raggedness =
+      std::min(mean_deviation(characters, &I2BOX::left), mean_deviation(characters, &I2BOX::right));
   return lie_on_their_side(outlines) && raggedness <= max_edge_deviation * width &&
          region.box.width() < max_width * width && std::ssize(characters) < max_characters_per_line * lines &&
          region.box.height() < max_height * line_heights;

@@ -150,7 +150,8 @@ void edge_noise_removal(int width, int height, int resolution, POLY_BASE_LIST& p
   if (content.is_unset()) content = {0, 0, width, height};
   page_regions.push_back(std::make_unique<POLY_REGN>(content, REGN_TYPE::NOIS));
 
-  POLY_BASE_ILIST marginal = text_regions.extract_if([&](const POLY_BASE& text) { return !content.contains(text.box); });
+  POLY_BASE_ILIST marginal =
+      text_regions.extract_if([&](const POLY_BASE& text) { return !content.contains(text.box); });
   for (POLY_REGN& region : only<POLY_REGN>(marginal)) demote_marginal_text(region, resolution, flags);
   other_regions.splice_back(marginal);
   for (POLY_REGN& region : only<POLY_REGN>(other_regions)) {

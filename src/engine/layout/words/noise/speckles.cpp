@@ -45,7 +45,8 @@ DOUBLE_THRESHOLD piece_share{"speckle_piece_share", 0.5};  // of the limit
 DOUBLE_THRESHOLD edge_band{"speckle_edge_band", 0.2};      // of the character's height
 
 // The dot sizes above which specks of extent 1, 2 and 3 go.
-DOUBLE_THRESHOLD extent_dot_sizes[]{{"speckle_dot_size_1", 2.5}, {"speckle_dot_size_2", 3.5}, {"speckle_dot_size_3", 5.5}};
+DOUBLE_THRESHOLD extent_dot_sizes[]{
+    {"speckle_dot_size_1", 2.5}, {"speckle_dot_size_2", 3.5}, {"speckle_dot_size_3", 5.5}};
 DOUBLE_THRESHOLD noisy_extent_dot_sizes[]{
     {"speckle_noisy_dot_size_1", 2.1}, {"speckle_noisy_dot_size_2", 3.1}, {"speckle_noisy_dot_size_3", 4.25}};
 
@@ -135,7 +136,8 @@ bool remove_islands(CLUMP& clump, POLY_REGN& region) {
   POLY_BASE_LIST islands;
   for (POLY_BASE& outline : clump.outlines) {
     for (POLY_BASE& hole : outline.children)
-      islands.splice_back(hole.children.extract_if([&](const POLY_BASE& o) { return std::abs(o.area) <= region.speck_limit; }));
+      islands.splice_back(
+          hole.children.extract_if([&](const POLY_BASE& o) { return std::abs(o.area) <= region.speck_limit; }));
   }
   if (islands.empty()) return false;
   for (POLY_BASE& island : islands) {

@@ -36,7 +36,8 @@ void set_up_word(WORDBRK& run, POLY_REGN& region) {
   for (CLUMP& clump : run.clumps()) {
     if (score_segmentation && !clump.is_space()) langpack.set_autoseg_lp(*clump.groups.front(), region);
   }
-  if (run.end_clump && !run.end_clump->groups.empty()) run.end_clump->groups.front()->set_flag(CLUMPGRP_FLAGS::combined);
+  if (run.end_clump && !run.end_clump->groups.empty())
+    run.end_clump->groups.front()->set_flag(CLUMPGRP_FLAGS::combined);
 }
 
 }  // namespace

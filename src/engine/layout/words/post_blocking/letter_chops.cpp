@@ -116,8 +116,9 @@ std::optional<TrialCut> best_seam_cut(CLUMP& clump, const LetterPair& letters, b
 }
 
 bool is_spelt_well(const WORD_CH& spelling, std::u16string_view text) {
-  return spelling.grp_count() == std::ssize(text) ||
-         std::ranges::all_of(spelling.pairs(), [](const GRPNCH& pair) { return pair.choice == pair.group->top_choice; });
+  return spelling.grp_count() == std::ssize(text) || std::ranges::all_of(spelling.pairs(), [](const GRPNCH& pair) {
+           return pair.choice == pair.group->top_choice;
+         });
 }
 
 void make_only_candidate(CLUMPGRP& group, POLY_REGN& region) {

@@ -33,7 +33,9 @@ struct QuoteForms {
 constexpr QuoteForms single_quote{u'\'', u'‘', u'’'};
 constexpr QuoteForms double_quote{u'"', u'“', u'”'};
 
-bool starts_with_any(const CLUMP* clump, std::u16string_view set) { return clump && is_one_of(clump->first_char(), set); }
+bool starts_with_any(const CLUMP* clump, std::u16string_view set) {
+  return clump && is_one_of(clump->first_char(), set);
+}
 
 bool reads(const CLUMP* clump, std::u16string_view set) {
   return clump && clump->first_choice() && clump->first_choice()->is_any_of(set);
@@ -142,7 +144,8 @@ bool has_bullet_shape(const CLUMP& clump, const CLUMPGRP& group) {
 }
 
 bool reads_like_bullet(const CLUMPGRP& group) {
-  return is_one_of(group.top_choice->get_ch(), bullet_like) || std::ranges::any_of(group.choices, [](const CLASS_CH& c) {
+  return is_one_of(group.top_choice->get_ch(), bullet_like) ||
+         std::ranges::any_of(group.choices, [](const CLASS_CH& c) {
            return !c.is_log_prob() && c.rank == 0 && is_one_of(c.get_ch(), bullet_like);
          });
 }

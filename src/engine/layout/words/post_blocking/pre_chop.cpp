@@ -6,11 +6,11 @@
 
 #include "engine/geometry/rects/bucket_grids.h"
 #include "engine/geometry/region/region.h"
+#include "engine/layout/blocking/stage_break.h"
 #include "engine/layout/words/post_blocking/mark_fixes.h"
 #include "engine/layout/words/post_blocking/pre_classify.h"
 #include "engine/layout/words/post_blocking/prechop_letters.h"
 #include "engine/layout/words/post_blocking/progress_shares.h"
-#include "engine/layout/blocking/stage_break.h"
 #include "engine/recognition/core/core_passes.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/base/arithmetic.h"
@@ -95,7 +95,8 @@ void finish_prechop_region(const PrechopCounts& counts, POLY_REGN& region) {
   } else if (factor == neutral_width) {
     region.unit_width = counts.width_sum / counts.untouched;
   } else {
-    region.unit_width = static_cast<int>(dblmuldbl(factor, counts.width_sum) / dblmuldbl(counts.untouched, neutral_width));
+    region.unit_width =
+        static_cast<int>(dblmuldbl(factor, counts.width_sum) / dblmuldbl(counts.untouched, neutral_width));
   }
 }
 

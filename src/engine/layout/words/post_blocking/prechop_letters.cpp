@@ -67,8 +67,8 @@ bool slash_pair_test(const CLUMP& first, const CLUMP& last) {
 bool is_italic_digit_and_point(CLUMP& first, const CLUMP& last) {
   const I2BOX& digit = first.box;
   const I2BOX& point = last.box;
-  return group_of(first).flag(CLUMPGRP_FLAGS::italic_vote) && ChrUIsDigit(top_char(&first)) && top_char(&last) == u'.' &&
-         (digit.left + 2 * digit.right) / 3 <= point.left && point.left < digit.right - 1 &&
+  return group_of(first).flag(CLUMPGRP_FLAGS::italic_vote) && ChrUIsDigit(top_char(&first)) &&
+         top_char(&last) == u'.' && (digit.left + 2 * digit.right) / 3 <= point.left && point.left < digit.right - 1 &&
          (digit.top + 2 * digit.bottom) / 3 <= point.top && point.top < digit.bottom - 1;
 }
 
@@ -144,7 +144,8 @@ class LetterGuide {
   }
 
   bool reads_as(CLUMP& clump, const LETTER& letter) const {
-    return recheck_ ? group_of(clump).is_ch_present(letter.code, CLASSIFIER_NAME::ZPX) : top_char(&clump) == letter.code;
+    return recheck_ ? group_of(clump).is_ch_present(letter.code, CLASSIFIER_NAME::ZPX)
+                    : top_char(&clump) == letter.code;
   }
 
   // The boxes of the letters overlap both clumps, but each clump reads as one of them.

@@ -6,9 +6,7 @@
 namespace zelk {
 
 struct ProgressShare {
-  constexpr int after(int done, int total) const {
-    return done < total ? start + (end - start) * done / total : end;
-  }
+  constexpr int after(int done, int total) const { return done < total ? start + (end - start) * done / total : end; }
 
   int start;
   int end;

@@ -63,8 +63,8 @@ void fix_leader(WORDBRK& leader, POLY_REGN& region) {
 
 // Puts a space before `right`, and moves `run` on to the new break that starts there.
 CLUMP* split_word(CLUMP_SPACE space, WORDBRK*& run, CLUMP& right, POLY_REGN& region, CLUMPGRP_LIST& parked) {
-  CLUMP* inserted =
-      insert_new_space(space, *run->words.front(), *right.previous()->groups.front(), *right.groups.front(), region, parked);
+  CLUMP* inserted = insert_new_space(space, *run->words.front(), *right.previous()->groups.front(),
+                                     *right.groups.front(), region, parked);
   if (run->next() && run->next()->first_clump == &right) run = run->next();
   return inserted;
 }
@@ -114,7 +114,8 @@ class SpaceVote {
   bool starts_word(const LETTER& letter) const { return &letter == letters_.data() || is_space_at(letter, -1); }
 
   bool is_in_spaced_text(const LETTER& letter) const {
-    return is_space_at(letter, 1) && (&letter - letters_.data() < 3 || is_space_at(letter, -2) || is_space_at(letter, -3));
+    return is_space_at(letter, 1) &&
+           (&letter - letters_.data() < 3 || is_space_at(letter, -2) || is_space_at(letter, -3));
   }
 
   // Spaces in and around numbers are judged later, by their pitch.

@@ -3,8 +3,8 @@
 #include "engine/layout/words/sublines/subline_pipeline.h"
 
 #include "engine/layout/blocking/baselines/baseline_fit.h"
-#include "engine/layout/words/sublines/line_heights.h"
 #include "engine/layout/blocking/stage_break.h"
+#include "engine/layout/words/sublines/line_heights.h"
 
 namespace zelk {
 namespace {

@@ -80,7 +80,8 @@ int score_height_word(const HeightHistograms& seen, const BK_WORD& size, int cla
   if (size.capheight_count != 0) {
     const HeightRange range = HeightRange::around(static_cast<int>(size.capheight), seen.all_tops);
     const HeightRange above{std::max(range.high + 1, range.low), highest};
-    const HeightRange far_above{std::max(above.low, static_cast<int>((1 + xheight_tolerance) * range.high) + 1), highest};
+    const HeightRange far_above{std::max(above.low, static_cast<int>((1 + xheight_tolerance) * range.high) + 1),
+                                highest};
     fits += range.count_in(seen.all_tops);
     classed_fits += range.count_in(seen.cap_tops);
     misfits += range.count_in(seen.x_tops) + 2 * above.count_in(seen.x_tops) + far_above.count_in(seen.cap_tops);

@@ -157,8 +157,8 @@ CLUMP& add_line_with_gap(POLY_REGN& region, int top, int gap_left, int gap_right
   line.first_clump = region.clumps.push_back(box_clump({0, top, gap_left, top + 20}));
   std::unique_ptr<CLUMP> second = box_clump({gap_right, top, 400, top + 20});
   CLUMP& gap = *region.clumps.push_back(line.first_clump->space_clump(second.get(), CLUMP_SPACE::definite));
-  line.end_clump = region.clumps.push_back(
-      region.clumps.push_back(std::move(second))->space_clump(nullptr, CLUMP_SPACE::definite));
+  line.end_clump =
+      region.clumps.push_back(region.clumps.push_back(std::move(second))->space_clump(nullptr, CLUMP_SPACE::definite));
   return gap;
 }
 

@@ -20,7 +20,8 @@ struct Type {
 class Heights : public testing::Test {
  protected:
   POLY_REGN& add_region() {
-    auto& region = *tree.push_back(std::make_unique<POLY_REGN>(I2BOX(0, 0, 2000, 2000), REGN_TYPE::TEXT))->as<POLY_REGN>();
+    auto& region =
+        *tree.push_back(std::make_unique<POLY_REGN>(I2BOX(0, 0, 2000, 2000), REGN_TYPE::TEXT))->as<POLY_REGN>();
     ensure_bk_regn(region).typical_height = 22;
     bk_regn(region)->small_limit = 8;
     regions.push_back(&region);
