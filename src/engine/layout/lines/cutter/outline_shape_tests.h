@@ -5,7 +5,15 @@
 
 namespace zelk {
 
-// A bar that carries upward teeth, as an Arabic word does.
+// Whether an outline is a bar that carries upward teeth, or else the first reason why not.
+enum class DashProfile { toothed_bar, wrong_height, no_low_bar, thin_bar, few_teeth };
+
+DashProfile short_dash_profile_code(const POLY_STEP& outline);
+inline bool has_short_dash_profile(const POLY_STEP& outline) {
+  return short_dash_profile_code(outline) == DashProfile::toothed_bar;
+}
+
+// Such a bar of the size of a word, as in Arabic.
 bool is_short_dash_outline(const POLY_STEP& outline, int dpi);
 
 }  // namespace zelk

@@ -3,7 +3,7 @@
 
 #include "engine/geometry/outline/outline_node.h"
 #include "engine/geometry/region/rule_line.h"
-#include "host/base/threshold.h"
+#include "engine/layout/lines/cutter/touchline_tunables.h"
 
 namespace zelk {
 
@@ -24,15 +24,6 @@ enum class LineMode {
   spare_short_dashes = 12,
 };
 using LineModes = Flags<LineMode>;
-
-inline DOUBLE_THRESHOLD touchline_line_aspect_ratio{"touchline_line_aspect_ratio", 14.5};
-inline INT_THRESHOLD touchline_line_removal_minlength{"touchline_line_removal_minlength", 0};
-
-// The least that counts as a line.
-struct THR_PARAM {
-  double aspect_ratio = touchline_line_aspect_ratio;
-  int min_length = touchline_line_removal_minlength;
-};
 
 // `outlines` are the children of a root. `crossing_lines` and `given_lines` may be null.
 void find_line_outlines(PIXELS& image, POLY_BASE_LIST& outlines, DLIST<CROSSING_LINE>* crossing_lines, LineModes modes,
