@@ -21,7 +21,6 @@
 #include "engine/layout/regions/boxing/driver.h"
 #include "engine/layout/regions/columns/estimate.h"
 #include "engine/layout/regions/columns/split_by_column.h"
-#include "engine/layout/regions/tidy_driver.h"
 #include "engine/layout/words/breaking/ground_truth_words.h"
 #include "engine/layout/words/breaking/word_breaker.h"
 #include "engine/layout/words/pitch/dot_matrix.h"
@@ -164,9 +163,6 @@ void eggslice_dot_matrix(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&) {}
 // --- end of layout/words
 
 // --- layout/regions
-
-void tidyup_regions1(const BlockingPage&, const BlockingOptions&) {}
-void tidyup_regions2(const BlockingPage&, const BlockingOptions&) {}
 
 void boxize_regions(const BlockingPage&, const BlockingOptions&) {}
 

@@ -28,6 +28,11 @@ bool lies_below(const POLY_BASE& node, const POLY_BASE& ancestor);
 // Makes `node` the first child of the lowest node that lies above both, unless that is its parent already.
 void lift_to_common_ancestor(POLY_BASE& node, const POLY_BASE& other);
 
+// Unlike `overlaps`, this also holds for a box that spans a gap of no width.
+inline bool crosses_gap(const I2BOX& box, const I2BOX& gap) {
+  return box.left < gap.right && gap.left < box.right && box.top < gap.bottom && gap.top < box.bottom;
+}
+
 template <class Test>
 bool any_region(const POLY_BASE_ILIST& regions, Test test) {
   for (POLY_REGN& region : only<POLY_REGN>(regions)) {

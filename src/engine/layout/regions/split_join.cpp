@@ -6,6 +6,7 @@
 #include "engine/layout/regions/rebox.h"
 #include "engine/layout/regions/region_lines.h"
 #include "engine/layout/regions/region_relations.h"
+#include "engine/layout/regions/tunables.h"
 
 namespace zelk {
 namespace {
@@ -63,6 +64,10 @@ void grow_graphic_around(const POLY_REGN& region) {
 
 }  // namespace
 
+bool is_wide_enough_to_split(const POLY_REGN& region) {
+  return bk_regn(region) && regntidy_min_split_width * bk_regn(region)->line_spacing <= region.box.width();
+}
+
 std::unique_ptr<POLY_REGN> make_region_part(POLY_REGN& region) {
   auto part = std::make_unique<POLY_REGN>();
   part->setup(region);
@@ -86,6 +91,12 @@ POLY_REGN* split_region_at_line(TEXT_LINE& from, POLY_REGN& region, const TEXT_L
   bk_regn(*upper)->compute_line_spacing(*upper);
   bk_regn(region)->compute_line_spacing(region);
   return upper;
+}
+
+bool split_listed_region(POLY_BASE_IIT it, const LineStretch& stretch, double skew) {
+  POLY_REGN* upper = stretch ? split_region_at_line(*stretch.from, region_at(it), stretch.to, skew) : nullptr;
+  if (upper) it.insert_before(upper);
+  return upper != nullptr;
 }
 
 void join_regions(POLY_REGN& keep, POLY_REGN& other, POLY_BASE_ILIST& text, bool renumber, ParseFlags flags) {

@@ -2,9 +2,20 @@
 #pragma once
 
 #include "engine/geometry/region/region.h"
-#include "engine/run/parse_flags.h"
+#include "engine/layout/regions/tidy_page.h"
 
 namespace zelk {
+
+// Lines between which a region is to be cut; empty when it is not.
+struct LineStretch {
+  TEXT_LINE* from = nullptr;
+  TEXT_LINE* to = nullptr;
+
+  explicit operator bool() const { return from != nullptr; }
+};
+
+// Narrow regions, such as columns of numbers, show too little of their spacing and sizes.
+bool is_wide_enough_to_split(const POLY_REGN& region);
 
 // An empty region with the polygon, attributes and statistics of `region`, whose sublines are then due again. The
 // caller puts it among the children of the same parent.
@@ -14,9 +25,14 @@ std::unique_ptr<POLY_REGN> make_region_part(POLY_REGN& region);
 // region, which precedes `region` in the tree; the caller lists it and reboxes both. Null when `from` is the last line
 // or the region has no parent.
 POLY_REGN* split_region_at_line(TEXT_LINE& from, POLY_REGN& region, const TEXT_LINE* to, double skew);
+// The same for the region at `it`, with the upper part listed before it. False when nothing was cut.
+bool split_listed_region(POLY_BASE_IIT it, const LineStretch& stretch, double skew);
 
 // Takes `other` out of `text` and deletes it; walks that stand on other members stay valid. The lines of `keep` are
 // refitted, ordered, boxed and, where they overlap, merged.
 void join_regions(POLY_REGN& keep, POLY_REGN& other, POLY_BASE_ILIST& text, bool renumber, ParseFlags flags);
+inline void join_regions(POLY_REGN& keep, POLY_REGN& other, const TidyPage& page) {
+  join_regions(keep, other, page.text, page.colour_parse, page.flags);
+}
 
 }  // namespace zelk

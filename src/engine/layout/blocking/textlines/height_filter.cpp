@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/blocking/textlines/line_making.h"
 #include "host/base/arithmetic.h"
 #include "host/base/histogram.h"
 
@@ -14,7 +15,6 @@ namespace {
 BOOL_THRESHOLD makeline_choose_measure{"makeline_choose_measure", false};
 // From 1 on the statistics take the larger of band and box, from 2 on the sorting does too.
 INT_THRESHOLD makeline_larger_measure{"makeline_larger_measure", 0};
-INT_THRESHOLD makeline_max_small_limit{"makeline_max_small_limit", 9};
 INT_THRESHOLD makeline_large_print_floor{"makeline_large_print_floor", 17};
 BOOL_THRESHOLD makeline_ignore_leaders{"makeline_ignore_leaders", true};
 DOUBLE_THRESHOLD makeline_height_spread{"makeline_height_spread", 0.6};

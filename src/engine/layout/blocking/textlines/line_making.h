@@ -11,6 +11,8 @@ namespace zelk {
 
 // How far a line reaches sideways for a clump, in typical heights.
 inline INT_THRESHOLD makeline_gap_multiple{"makeline_gap_multiple", 4};
+// A clump of this height is never too small to count.
+inline INT_THRESHOLD makeline_max_small_limit{"makeline_max_small_limit", 9};
 
 // Leaves the lines in reading order and answers the skew of the page, which is measured unless it is known. What fits
 // no line goes to the region's noise clumps, or stays among the small or big clumps of its BK_REGN.

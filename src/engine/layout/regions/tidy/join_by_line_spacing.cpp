@@ -1,0 +1,197 @@
+#include "engine/layout/regions/tidy/join_by_line_spacing.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+
+#include "engine/layout/regions/region_lines.h"
+#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/regions/split_join.h"
+#include "engine/layout/regions/tunables.h"
+#include "host/base/arithmetic.h"
+
+namespace zelk {
+namespace {
+
+DOUBLE_THRESHOLD regntidy_join_xheight_ratio{"regntidy_join_xheight_ratio", 1.8};
+// Regions nearer than this many line heights are joined whatever their spacing.
+DOUBLE_THRESHOLD regntidy_close_gap{"regntidy_close_gap", 1.1};
+// A single line needs more clumps than this to be taken for the end of a paragraph.
+INT_THRESHOLD regntidy_last_line_clumps{"regntidy_last_line_clumps", 3};
+
+constexpr double last_line_close_share = 0.8;
+constexpr int low_region_xheights = 3;
+constexpr int graphic_margin = 10;
+constexpr int min_column_lines = 5;
+
+bool is_measured(const POLY_REGN& region) { return bk_regn(region) && bk_regn(region)->first_line; }
+bool is_single_row(const POLY_REGN& region) { return bk_regn(region)->first_line == bk_regn(region)->last_line; }
+const TEXT_LINE& top_line(const POLY_REGN& region) { return *bk_regn(region)->first_line->line; }
+const TEXT_LINE& bottom_line(const POLY_REGN& region) { return *bk_regn(region)->last_line->line; }
+bool has_enough_clumps(const POLY_REGN& region) {
+  return bk_regn(region)->line_clump_count > regntidy_last_line_clumps;
+}
+bool is_same_spacing(double a, double b) { return approximately_equal_double(a, b, regntidy_spacing_ratio); }
+
+double baseline_distance(const POLY_REGN& upper, const POLY_REGN& lower, double skew) {
+  return line_pair_baselines(bottom_line(upper), top_line(lower), skew).distance();
+}
+
+POLY_REGN* nearest_region_below(const POLY_BASE_ILIST& text, const POLY_REGN& region) {
+  const I2BOX& last = region.textlines.back()->box;
+  POLY_REGN* best = nullptr;
+  int best_gap = 0;
+  for (POLY_REGN& other : only<POLY_REGN>(text)) {
+    if (&other == &region || !seeks_columns(other) || other.textlines.empty()) continue;
+    const I2BOX& first = other.textlines.front()->box;
+    if (first.h_overlap(last) <= 0 || first.bottom <= last.bottom || first.top <= last.top) continue;
+    const int gap = std::abs(first.v_overlap(last));
+    if ((!best || gap < best_gap) && !rule_separates_regions(region, other)) {
+      best = &other;
+      best_gap = gap;
+    }
+  }
+  return best;
+}
+
+bool has_rival(const POLY_BASE_ILIST& text, const POLY_REGN& upper, const POLY_REGN& lower) {
+  const I2BOX& last = upper.textlines.back()->box;
+  const I2BOX& first = lower.textlines.front()->box;
+  const int middle = (last.bottom + first.top) / 2;
+  std::optional<int> rival_distance;
+  for (const POLY_REGN& other : only<POLY_REGN>(text)) {
+    if (&other == &upper || &other == &lower || !seeks_columns(other)) continue;
+    if (!other.box.overlaps(last | first) || rule_separates_regions(upper, other)) continue;
+    const int distance = std::min(std::abs(other.box.top - middle), std::abs(other.box.bottom - middle));
+    rival_distance = std::min(distance, rival_distance.value_or(distance));
+  }
+  if (!rival_distance) return false;
+
+  const int own_distance = std::abs(middle - upper.box.bottom);
+  const int lead = std::abs(own_distance - *rival_distance);
+  const int height = std::min(last.height(), first.height());
+  if (own_distance > height / 2 || lead < own_distance) return true;
+  return own_distance > height / 6 && lead < height / 2;
+}
+
+POLY_REGN* find_continuation(const TidyPage& page, const POLY_REGN& region) {
+  POLY_REGN* below = find_region_below(page.text, region);
+  const bool continues = below && is_measured(*below) && (!page.colour_parse || below->order == region.order + 1) &&
+                         regions_share_container(region, *below) && no_rule_between_regions(region, *below);
+  return continues ? below : nullptr;
+}
+
+bool table_or_ignore_in_box(const POLY_BASE& node, const I2BOX& box) {
+  for (const POLY_REGN& child : only<POLY_REGN>(node.children)) {
+    const bool is_barrier = child.type == REGN_TYPE::TABL || child.type == REGN_TYPE::IGN;
+    if ((is_barrier && child.box.overlaps(box)) || table_or_ignore_in_box(child, box)) return true;
+  }
+  return false;
+}
+
+// Regions of a line or so measure their x-height less reliably and may differ more.
+bool xheights_agree(const POLY_REGN& upper, const POLY_REGN& lower) {
+  const double a = main_heights(bottom_line(upper)).xheight;
+  const double b = main_heights(top_line(lower)).xheight;
+  if (!approximately_equal_double(a, b, regntidy_join_xheight_ratio)) return false;
+  return approximately_equal_int(static_cast<int>(a), static_cast<int>(b), (regntidy_join_xheight_ratio + 1) / 2) ||
+         std::max(upper.box.height(), lower.box.height()) <= low_region_xheights * static_cast<int>(std::min(a, b));
+}
+
+bool rule_between_lines(const POLY_REGN& upper, const POLY_REGN& lower) {
+  const POLY_REGN* parent = parent_region(upper);
+  return parent && std::ranges::any_of(parent->lines, [&](const RULE_LINE& rule) {
+           return is_free_horizontal_rule(rule) && rule.box.top > bk_regn(upper)->last_line->band_top &&
+                  rule.box.top < bk_regn(lower)->first_line->band_top &&
+                  rule_reaches_out_of(rule, upper.box | lower.box);
+         });
+}
+
+bool only_one_lies_in_graphic(const POLY_REGN& a, const POLY_REGN& b) {
+  for (const POLY_REGN& sibling : only<POLY_REGN>(a.parent->children)) {
+    if (!is_graphic(sibling)) continue;
+    const I2BOX box = sibling.box.grown(graphic_margin, graphic_margin);
+    if ((box.contains(a.box) && !box.overlaps(b.box)) || (box.contains(b.box) && !box.overlaps(a.box))) return true;
+  }
+  return false;
+}
+
+bool may_be_joined(const POLY_REGN& upper, POLY_REGN& lower) {
+  return upper.parent && upper.parent == lower.parent && xheights_agree(upper, lower) &&
+         !table_or_ignore_in_box(root_of(lower), upper.box | lower.box) && !rule_between_lines(upper, lower) &&
+         !only_one_lies_in_graphic(upper, lower);
+}
+
+// `column` and `neighbour` stand close side by side, and `wide` runs across both.
+bool is_neighbouring_column(const POLY_REGN& neighbour, const POLY_REGN& column, const POLY_REGN& wide) {
+  const int gutter = -neighbour.box.h_overlap(column.box);
+  return neighbour.box.h_overlap(wide.box) > 0 && neighbour.box.v_overlap(column.box) > 0 && gutter > 0 &&
+         gutter < 2 * bottom_line(column).box.height() && column.textlines.size() >= min_column_lines &&
+         neighbour.textlines.size() >= min_column_lines;
+}
+
+bool join_keeps_columns(const POLY_BASE_ILIST& text, const POLY_REGN& a, const POLY_REGN& b) {
+  return !any_region(text, [&](const POLY_REGN& other) {
+    return &other != &a && &other != &b && (is_neighbouring_column(other, a, b) || is_neighbouring_column(other, b, a));
+  });
+}
+
+// One-line regions at a regular pitch, as in a list or an address. It takes three to show the pitch.
+bool join_chain_of_lines(const TidyPage& page, POLY_REGN& first, POLY_REGN& second, double pitch) {
+  POLY_REGN* current = &second;
+  while (POLY_REGN* next = find_continuation(page, *current)) {
+    if (next == &first || !is_single_row(*next) || (!is_single_row(*current) && !has_enough_clumps(*next))) break;
+    if (!is_same_spacing(baseline_distance(*current, *next, page.skew), pitch)) break;
+    if (current != &first) join_regions(first, *current, page);
+    join_regions(first, *next, page);
+    current = &first;
+  }
+  return current == &first;
+}
+
+bool join_with_region_below(const TidyPage& page, POLY_REGN& upper) {
+  if (!seeks_columns(upper) || !is_measured(upper)) return false;
+  POLY_REGN* lower = find_continuation(page, upper);
+  if (!lower || !may_be_joined(upper, *lower)) return false;
+
+  const double distance = baseline_distance(upper, *lower, page.skew);
+  const double upper_spacing = bk_regn(upper)->line_spacing;
+  const double lower_spacing = bk_regn(*lower)->line_spacing;
+  const int gap = -upper.box.v_overlap(lower->box);
+  const float close_gap =
+      dblmuldbl(regntidy_close_gap, std::min(bottom_line(upper).box.height(), top_line(*lower).box.height()));
+
+  bool continues = false;
+  if (!is_single_row(upper) && !is_single_row(*lower)) {
+    const bool even = is_same_spacing(distance, upper_spacing) && is_same_spacing(distance, lower_spacing) &&
+                      is_same_spacing(upper_spacing, lower_spacing);
+    continues = even || (close_gap > gap && join_keeps_columns(page.text, upper, *lower));
+  } else if (!is_single_row(*lower)) {
+    continues = is_same_spacing(distance, lower_spacing) || close_gap > gap;
+  } else if (!is_single_row(upper)) {
+    continues = (is_same_spacing(distance, upper_spacing) || last_line_close_share * close_gap > gap) &&
+                has_enough_clumps(*lower);
+  } else if (std::max(upper.box.width(), lower->box.width()) > distance) {
+    if (join_chain_of_lines(page, upper, *lower, distance)) return true;
+    continues = close_gap > gap;
+  }
+  if (continues) join_regions(upper, *lower, page);
+  return continues;
+}
+
+}  // namespace
+
+POLY_REGN* find_region_below(const POLY_BASE_ILIST& text, const POLY_REGN& region) {
+  if (region.textlines.empty()) return nullptr;
+  POLY_REGN* below = nearest_region_below(text, region);
+  return below && !has_rival(text, region, *below) ? below : nullptr;
+}
+
+void join_by_linespacing(const TidyPage& page) {
+  if (page.table_text_apart) return;
+  for (POLY_REGN& region : only<POLY_REGN>(page.text)) {
+    while (join_with_region_below(page, region)) continue;
+  }
+}
+
+}  // namespace zelk
