@@ -17,8 +17,8 @@ Side side_after(const CHOP_PT& point) {
 
 Side opposite(Side side) { return side == Side::left ? Side::right : Side::left; }
 
-// Takes in the box of `from` and of the points after it on its outline, as far as `to` or the partner of `from`.
-// The partner's own box lies beyond the cut.
+// Takes in the box of `from` and of the points after it on its outline, up to `to` or the partner of `from`, whose own
+// boxes lie beyond the seam.
 void include_boxes(const CHOP_DETAIL& from, const CHOP_PT& to, Extent& ink) {
   if (from.outline != to.outline) return;
   const CHOP_PT_LIST& ring = from.outline->chop_pts();
@@ -28,10 +28,9 @@ void include_boxes(const CHOP_DETAIL& from, const CHOP_PT& to, Extent& ink) {
     const I2BOX& box = static_cast<const CHOP_DETAIL*>(point)->box;
     ink.low = std::min<int>(ink.low, box.left);
     ink.high = std::max<int>(ink.high, box.right);
-    if (point == &to) return;
     point = next_in_list(const_cast<CHOP_PT*>(point));
     if (!point && !std::exchange(wrapped, true)) point = ring.front();
-  } while (point && point != from.partner && point != &from);
+  } while (point && point != &to && point != from.partner && point != &from);
 }
 
 // The columns that a seam spans, and those of the ink on one of its sides.

@@ -3,6 +3,7 @@
 #include "engine/recognition/chop/projection/projection_chopper.h"
 
 #include <algorithm>
+#include <functional>
 #include <limits>
 #include <map>
 #include <utility>

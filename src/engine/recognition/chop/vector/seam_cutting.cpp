@@ -3,6 +3,7 @@
 #include "engine/recognition/chop/vector/seam_cutting.h"
 
 #include <cstdlib>
+#include <utility>
 
 #include "engine/geometry/region/region.h"
 #include "engine/model/edit/clump_edit.h"
