@@ -17,6 +17,11 @@ endif()
 # Results must not depend on the machine, so no fused multiply-add.
 add_compile_options(-Wall -Wextra -ffp-contract=off)
 
+# When it optimises, GCC takes the payload of every empty std::optional for an uninitialised read.
+if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_BUILD_TYPE)
+  add_compile_options(-Wno-maybe-uninitialized)
+endif()
+
 # Calls inside a shared library bind directly; its symbols are exported, but not to be replaced.
 if(CMAKE_SYSTEM_NAME STREQUAL "Linux")
   add_compile_options(-fno-semantic-interposition -fvisibility-inlines-hidden)
