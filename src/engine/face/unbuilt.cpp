@@ -21,13 +21,6 @@
 #include "engine/layout/regions/boxing/driver.h"
 #include "engine/layout/regions/columns/estimate.h"
 #include "engine/layout/regions/columns/split_by_column.h"
-#include "engine/layout/words/breaking/ground_truth_words.h"
-#include "engine/layout/words/breaking/word_breaker.h"
-#include "engine/layout/words/pitch/dot_matrix.h"
-#include "engine/layout/words/pitch/pitch_decision.h"
-#include "engine/layout/words/pitch/pitch_groups.h"
-#include "engine/layout/words/pitch/pitch_slicer.h"
-#include "engine/layout/words/prechop/chop_state_search.h"
 #include "engine/layout/words/underlines/rule_recheck.h"
 #include "engine/layout/words/underlines/underline_marks.h"
 #include "engine/layout/words/underlines/underline_removal.h"
@@ -137,19 +130,10 @@ void mark_clumps_by_lines(POLY_REGN&, const CPage&) {}
 
 // --- layout/words
 
-void detect_fixed_pitch(bool, POLY_BASE_ILIST&, int) {}
-void accumulate_pitch_histograms(POLY_BASE_ILIST&) {}
 
-void split_regions_for_pitch(POLY_BASE_ILIST&, POLY_BASE_ILIST&) {}
-void remerge_pitch_split_regions(POLY_BASE_ILIST&, POLY_BASE_ILIST&) {}
 
-void eggslice_fixed_pitch(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&) {}
 
-void make_words(POLY_BASE_ILIST&) { throw RECERR::not_supported; }
-void make_cheat_words(POLY_BASE_ILIST&) { throw RECERR::not_supported; }
 
-bool chop_by_state_search(CLUMP_IT&, POLY_REGN&) { return false; }
-void rebaseline_piece(CLUMP&) {}
 
 void set_underline_flags(POLY_BASE_ILIST&) {}
 
@@ -157,8 +141,6 @@ void remove_underlines(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&, ParseFlags) {}
 void restore_and_remerge(POLY_BASE_ILIST&, PIXELS&, CLASSAPI*) {}
 void recheck_lines(PIXELS&, CLASSAPI*, POLY_BASE_LIST&, POLY_BASE_ILIST&, ParseFlags) {}
 
-void detect_dot_matrix(POLY_BASE_ILIST&, int) {}
-void eggslice_dot_matrix(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&) {}
 
 // --- end of layout/words
 

@@ -34,7 +34,6 @@ BOOL_THRESHOLD blocking_find_broken_lines{"blocking_find_broken_lines", true};
 BOOL_THRESHOLD blocking_clean_noisy_outlines{"blocking_clean_noisy_outlines", true};
 BOOL_THRESHOLD blocking_slice_dot_matrix{"blocking_slice_dot_matrix", true};
 BOOL_THRESHOLD blocking_slice_fixed_pitch{"blocking_slice_fixed_pitch", true};
-BOOL_THRESHOLD blocking_pitch_by_groups{"blocking_pitch_by_groups", false};
 BOOL_THRESHOLD pparse_display_ara_underline{"pparse_display_ara_underline", false};
 
 enum RepairLevel { repair_late = 1, repair_early_too = 2 };

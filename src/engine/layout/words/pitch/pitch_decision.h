@@ -1,13 +1,16 @@
-// Decides which text is set at a fixed pitch.
+// Decides which text is set at a fixed pitch. Each region is measured by itself, and the doubtful ones follow the rest
+// of the page.
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"
 
 namespace zelk {
 
+// Sets or clears the fixed_pitch flags of regions and lines, and leaves their pitches and cuts. The first pass follows
+// detect_dot_matrix and takes only the fragmented regions. `resolution` is in dots per inch.
 void detect_fixed_pitch(bool first_pass, POLY_BASE_ILIST& regions, int resolution);
 
-// Gathers the figures for a debug display.
+// Writes each region's pitch, and that of its true character boxes, to the trace log.
 void accumulate_pitch_histograms(POLY_BASE_ILIST& regions);
 
 }  // namespace zelk

@@ -2,9 +2,14 @@
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"
+#include "host/base/threshold.h"
 
 namespace zelk {
 
+inline BOOL_THRESHOLD blocking_pitch_by_groups{"blocking_pitch_by_groups", false};
+
+// Lists each region, which keeps its leading lines, followed by a new region for each change in the size of its type.
+// Those are in no tree, and only remerge_pitch_split_regions deletes them.
 void split_regions_for_pitch(POLY_BASE_ILIST& regions, POLY_BASE_ILIST& groups);
 void remerge_pitch_split_regions(POLY_BASE_ILIST& regions, POLY_BASE_ILIST& groups);
 

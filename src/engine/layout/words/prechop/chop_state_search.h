@@ -1,4 +1,4 @@
-// Searches for the best way to cut a clump into characters.
+// Splits a clump of touching characters by a best-first search over the ways of cutting them off its right end.
 #pragma once
 
 #include "engine/model/model_fwd.h"
@@ -7,10 +7,11 @@ namespace zelk {
 
 class POLY_REGN;
 
-// True when it cut the clump, which is one of the region's. `at` then stands on one of the pieces.
+// The clump at `at` must have a scored candidate. True if it was replaced by its pieces, which are classified and
+// scored; `at` then stands on the first of them.
 bool chop_by_state_search(CLUMP_IT& at, POLY_REGN& region);
 
-// Shifts the sublines onto the baseline of the piece's text line.
+// Shifts the sublines of a piece onto the baseline of its text line, if it has one.
 void rebaseline_piece(CLUMP& piece);
 
 }  // namespace zelk

@@ -61,6 +61,12 @@ void vchop_prechop_clump(CLUMP_IT& it, CLUMP_LIST& clumps, TEXT_LINE& line, CLAS
   for (CLUMP& piece : ClumpRun(first, last->next())) classifier->classify_group(*piece.single_group(), 0, &region);
 }
 
+CHOP_PT_LIST take_seam(CHOP_PT& lower_end) {
+  CHOP_PT_LIST seam;
+  for (CHOP_PT* point : seam_points(lower_end)) seam.push_back(take_from_list(point));
+  return seam;
+}
+
 std::optional<ChopProposal> vchop_chop_vec(CLUMPGRP& group) {
   CHOP_PT* best = nullptr;
   const CLUMP* owner = nullptr;
@@ -75,8 +81,7 @@ std::optional<ChopProposal> vchop_chop_vec(CLUMPGRP& group) {
   }
   if (!best || best->value < 0) return std::nullopt;
 
-  CHOP_PT_LIST seam;
-  for (CHOP_PT* point : seam_points(*best)) seam.push_back(take_from_list(point));
+  CHOP_PT_LIST seam = take_seam(*best);
   const I2COORD vector = seam.back()->pos - best->pos;
   return ChopProposal{
       .start = best->pos, .vector = vector, .side = owner->evaluate_italic_vect(), .seam = std::move(seam)};

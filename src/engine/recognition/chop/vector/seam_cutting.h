@@ -17,6 +17,8 @@ inline bool starts_seam(const CHOP_PT& point) { return point.dir == -1 && !point
 
 // Appends plain copies of the seam's points, as CLUMP::test_chop takes them.
 void copy_seam(CHOP_PT& lower_end, CHOP_PT_LIST& seam);
+// Takes the points themselves off their outlines, for a cut that is made for good.
+CHOP_PT_LIST take_seam(CHOP_PT& lower_end);
 
 // Cuts the clump at `it` along its best seams for good, and leaves `it` on the last piece. The classifier may be null.
 void vchop_prechop_clump(CLUMP_IT& it, CLUMP_LIST& clumps, TEXT_LINE& line, CLASSAPI* classifier, POLY_REGN& region);

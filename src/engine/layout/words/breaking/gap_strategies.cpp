@@ -1,0 +1,213 @@
+#include "engine/layout/words/breaking/gap_strategies.h"
+
+#include <algorithm>
+#include <span>
+
+#include "host/base/arithmetic.h"
+
+namespace zelk {
+namespace {
+
+DOUBLE_THRESHOLD wordgap_few_cuts_factor{"wordgap_few_cuts_factor", 0.5};  // Cuts per clump.
+
+// In pitches.
+DOUBLE_THRESHOLD wordgap_pitch_limit0{"wordgap_pitch_limit0", 0.61};
+DOUBLE_THRESHOLD wordgap_pitch_limit1{"wordgap_pitch_limit1", 0.72};
+DOUBLE_THRESHOLD wordgap_pitch_limit2{"wordgap_pitch_limit2", 0.78};
+
+// In median heights.
+DOUBLE_THRESHOLD wordgap_height_limit0{"wordgap_height_limit0", 0.5};
+DOUBLE_THRESHOLD wordgap_height_limit1{"wordgap_height_limit1", 0.8};
+DOUBLE_THRESHOLD wordgap_height_limit2{"wordgap_height_limit2", 1.0};
+
+DOUBLE_THRESHOLD wordgap_min_kern_gap{"wordgap_min_kern_gap", 2.0};
+DOUBLE_THRESHOLD wordgap_min_kern_ratio{"wordgap_min_kern_ratio", 0.08};
+
+// In kern gaps.
+DOUBLE_THRESHOLD wordgap_kern_limit{"wordgap_kern_limit", 1.7};
+DOUBLE_THRESHOLD wordgap_second_limit{"wordgap_second_limit", 2.1};
+DOUBLE_THRESHOLD wordgap_sample_floor{"wordgap_sample_floor", 2.5};
+DOUBLE_THRESHOLD wordgap_touching_reduction{"wordgap_touching_reduction", 0.2};
+DOUBLE_THRESHOLD wordgap_touching_share{"wordgap_touching_share", 0.06};
+
+DOUBLE_THRESHOLD wordgap_largest_sample{"wordgap_largest_sample", 2.1};  // In x-heights.
+INT_THRESHOLD wordgap_min_samples{"wordgap_min_samples", 2};
+DOUBLE_THRESHOLD wordgap_median_factor{"wordgap_median_factor", 0.5};
+
+DOUBLE_THRESHOLD wordgap_italic_factor{"wordgap_italic_factor", 0.2};
+DOUBLE_THRESHOLD wordgap_min_italic_slope{"wordgap_min_italic_slope", 0.01};
+DOUBLE_THRESHOLD wordgap_min_leaning_share{"wordgap_min_leaning_share", 0.37};
+
+// In x-heights.
+DOUBLE_THRESHOLD wordgap_closing_adjustment{"wordgap_closing_adjustment", -0.1};
+DOUBLE_THRESHOLD wordgap_opening_adjustment{"wordgap_opening_adjustment", -0.1};
+DOUBLE_THRESHOLD wordgap_tall_t_adjustment{"wordgap_tall_t_adjustment", 0.12};
+DOUBLE_THRESHOLD wordgap_tall_t_rise{"wordgap_tall_t_rise", 0.3};
+DOUBLE_THRESHOLD wordgap_m_pair_adjustment{"wordgap_m_pair_adjustment", -0.06};
+
+int gap_between(const CLUMP& left, const CLUMP& right) { return right.box.left - left.box.right; }
+
+// Reorders the values and answers where the k-th smallest (from 0) now is.
+int select_kth(std::span<double> values, int k) {
+  std::ranges::nth_element(values, values.begin() + k);
+  return k;
+}
+
+double median(std::span<double> values) {
+  const int count = static_cast<int>(values.size());
+  const double lower = values[select_kth(values, (count - 1) / 2)];
+  return (lower + values[select_kth(values, count / 2)]) / 2;
+}
+
+double line_x_height(const POLY_REGN& region, const BK_LINE& line) {
+  const BK_WORD* heights = line.height_words.front();
+  if (heights && heights->xheight > 0) return heights->xheight;
+  const BK_REGN* record = bk_regn(region);
+  return std::max(record ? record->typical_height : 0, 1);
+}
+
+bool has_few_cuts(const BK_LINE& line) {
+  const auto ordinary = [](const CLUMP& clump) { return !clump.flag(CLUMP_FLAGS::row_repeat); };
+  const auto clumps = static_cast<double>(std::ranges::count_if(line.clumps, ordinary));
+  return dblmuldbl(wordgap_few_cuts_factor, clumps) > static_cast<float>(line.fp_chops.size());
+}
+
+bool is_ascii_alphanumeric(char16_t code) {
+  return (code >= u'0' && code <= u'9') || (code >= u'A' && code <= u'Z') || (code >= u'a' && code <= u'z');
+}
+
+// The boxes of slanted letters overlap, which makes the kern gap look smaller than it is.
+double italic_allowance(const CLUMP_LIST& clumps) {
+  double across = 0;
+  double up = 0;
+  int count = 0;
+  int leaning = 0;
+  for (const CLUMP& clump : clumps) {
+    const I2COORD slant = clump.evaluate_italic_vect();
+    ++count;
+    leaning += slant.x > 0;
+    if (const double length = slant.length(); length > 0) {
+      across += slant.x / length;
+      up -= slant.y / length;
+    }
+  }
+  if (up == 0) return 0;
+  const double slope = across / up;
+  const bool italic = static_cast<double>(leaning) / count > wordgap_min_leaning_share && slope > wordgap_min_italic_slope;
+  return italic ? wordgap_italic_factor * slope : 0;
+}
+
+// In x-heights: halfway up to the line's plain spaces, if it has enough of them.
+double least_space(const LINE_GAP_INFO& info) {
+  const double floor = (info.kern_ratio + italic_allowance(info.bk_line.clumps)) * wordgap_sample_floor;
+  GAP_SAMPLE_BUFFER& spaces = info.samples;
+  spaces.clear();
+  for (const CLUMP& clump : info.bk_line.clumps) {
+    if (!clump.next()) break;
+    const double gap = gap_between(clump, *clump.next()) / info.x_height;
+    if (floor <= gap && gap <= wordgap_largest_sample) spaces.push_back(gap);
+  }
+  if (spaces.empty() || std::ssize(spaces) < wordgap_min_samples) return wordgap_kern_limit * info.kern_ratio;
+
+  const double reduction = info.split_share > wordgap_touching_share ? wordgap_touching_reduction.value() : 0;
+  return std::max((wordgap_kern_limit - reduction) * info.kern_ratio, wordgap_median_factor * median(spaces));
+}
+
+// The part between x-line and baseline, or failing that the whole.
+I2BOX body_of(const CLUMP& clump) {
+  I2BOX body;
+  clump.sub_box_tbchop(clump.sublines.x_line, clump.sublines.baseline, body);
+  return body.is_unset() ? clump.box : body;
+}
+
+}  // namespace
+
+LINE_GAP_INFO::LINE_GAP_INFO(const POLY_REGN& region, const TEXT_LINE& line, GAP_SAMPLE_BUFFER& samples)
+    : region(region),
+      bk_line(*zelk::bk_line(line)),
+      samples(samples),
+      x_height(line_x_height(region, bk_line)),
+      kern_gap(bk_line.height_words.empty() ? 0 : bk_line.height_words.front()->gap),
+      kern_ratio(std::max<double>(wordgap_min_kern_ratio, std::max<double>(wordgap_min_kern_gap, kern_gap) / x_height)),
+      fixed_pitch(line.flag(TEXTLINE_FLAGS::fixed_pitch)),
+      few_cuts(has_few_cuts(bk_line)),
+      pitch(line.pitch),
+      split_share(region.chop_fraction) {}
+
+CLUMP_SPACE LIMIT_STRATEGY::class_of_width(int gap) const {
+  if (gap < limit0) return CLUMP_SPACE::none;
+  if (gap < limit1) return CLUMP_SPACE::possible;
+  return gap < limit2 ? CLUMP_SPACE::probable : CLUMP_SPACE::definite;
+}
+
+CLUMP_SPACE LIMIT_STRATEGY::gap_class(int, const CLUMP& left, int, const CLUMP& right) {
+  return class_of_width(gap_between(left, right));
+}
+
+FIXED_PITCH_STRATEGY::FIXED_PITCH_STRATEGY(const LINE_GAP_INFO& info)
+    : pitch_(info.pitch), cut_(info.bk_line.fp_chops.begin()) {
+  limit0 = dblmuldbl(wordgap_pitch_limit0, pitch_);
+  limit1 = dblmuldbl(wordgap_pitch_limit1, pitch_);
+  limit2 = dblmuldbl(wordgap_pitch_limit2, pitch_);
+}
+
+CLUMP_SPACE FIXED_PITCH_STRATEGY::gap_class(int, const CLUMP& left, int, const CLUMP& right) {
+  int gap = gap_between(left, right);
+  if (gap >= pitch_) return CLUMP_SPACE::definite;
+  for (; cut_ && cut_->x < right.box.left; ++cut_) {
+    if (cut_->x >= left.box.right) gap = std::min(gap, std::max(right.box.left - cut_->x, cut_->x - left.box.right));
+  }
+  return class_of_width(gap);
+}
+
+MEDIAN_HEIGHT_STRATEGY::MEDIAN_HEIGHT_STRATEGY(const LINE_GAP_INFO& info) {
+  const LINE_CHARS chars(info.bk_line.clumps, info.x_height);
+  GAP_SAMPLE_BUFFER& heights = info.samples;
+  heights.clear();
+  for (int i = 0; const CLUMP& clump : info.bk_line.clumps) {
+    if (is_ascii_alphanumeric(chars[i++])) heights.push_back(clump.box.height());
+  }
+  const double height = heights.empty() ? info.x_height : median(heights);
+  limit0 = wordgap_height_limit0 * height;
+  limit1 = wordgap_height_limit1 * height;
+  limit2 = wordgap_height_limit2 * height;
+}
+
+KERN_GAP_STRATEGY::KERN_GAP_STRATEGY(const LINE_GAP_INFO& info)
+    : x_height_(info.x_height),
+      chars(info.bk_line.clumps, info.x_height),
+      limit0(least_space(info)),
+      limit1(limit0 + (wordgap_second_limit - wordgap_kern_limit) * info.kern_ratio) {}
+
+double KERN_GAP_STRATEGY::shape_adjustment(int left_index, const CLUMP& left, int right_index,
+                                           const CLUMP& right) const {
+  const char16_t before = chars[left_index];
+  const char16_t after = chars[right_index];
+  double adjustment = chars.numeric_kern_after(left_index) + chars.numeric_kern_before(right_index);
+  if (chars.closing(right_index)) adjustment += wordgap_closing_adjustment;
+  if (chars.opening(left_index)) adjustment += wordgap_opening_adjustment;
+  if (after == u'T' && (left.box.top - right.box.top) / x_height_ > wordgap_tall_t_rise) {
+    adjustment += wordgap_tall_t_adjustment;
+  }
+  if (before == u'M' && (after == u'M' || after == u'N')) adjustment += wordgap_m_pair_adjustment;
+  // The hook of an "f", and its tail in italics, reach into the space beside it.
+  if (before == u'f') adjustment += std::max(left.box.right - body_of(left).right, 0) / x_height_;
+  if (after == u'f') adjustment += std::max(body_of(right).left - right.box.left, 0) / x_height_;
+  return adjustment;
+}
+
+CLUMP_SPACE KERN_GAP_STRATEGY::gap_class(int left_index, const CLUMP& left, int right_index, const CLUMP& right) {
+  const double gap = gap_between(left, right) / x_height_;
+  const double adjusted = gap + shape_adjustment(left_index, left, right_index, right);
+  if (adjusted < limit0) return CLUMP_SPACE::none;
+  if (adjusted < limit1) return CLUMP_SPACE::possible;
+  return gap < limit1 ? CLUMP_SPACE::probable : CLUMP_SPACE::definite;
+}
+
+std::unique_ptr<LINE_STRATEGY> choose_line_strategy(const LINE_GAP_INFO& info) {
+  if (!info.fixed_pitch) return std::make_unique<KERN_GAP_STRATEGY>(info);
+  if (info.few_cuts) return std::make_unique<MEDIAN_HEIGHT_STRATEGY>(info);
+  return std::make_unique<FIXED_PITCH_STRATEGY>(info);
+}
+
+}  // namespace zelk

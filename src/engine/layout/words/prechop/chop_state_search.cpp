@@ -1,0 +1,237 @@
+#include "engine/layout/words/prechop/chop_state_search.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <utility>
+#include <vector>
+
+#include "engine/geometry/outline/chain_outline.h"
+#include "engine/geometry/region/region.h"
+#include "engine/model/choice/choice_order.h"
+#include "engine/model/edit/clump_edit.h"
+#include "engine/recognition/chop/separation_chopper.h"
+#include "engine/recognition/chop/vector/seam_cutting.h"
+#include "engine/recognition/classify/registry.h"
+#include "engine/recognition/langpack/language_pack.h"
+
+namespace zelk {
+namespace {
+
+DOUBLE_THRESHOLD chopsearch_piece_width{"chopsearch_piece_width", 1.85};  // In x-heights.
+INT_THRESHOLD chopsearch_state_limit{"chopsearch_state_limit", 500};
+INT_THRESHOLD chopsearch_cut_margin{"chopsearch_cut_margin", 4};
+
+constexpr int no_value = std::numeric_limits<int>::max();
+constexpr int seam_value_per_cost = 40;
+
+struct CostStep {
+  int above_lp;
+  int cost;
+};
+// The first five stand for probabilities of 0.9, 0.75, 0.5, 0.25 and 0.1.
+constexpr CostStep cost_steps[] = {{-3748, 0}, {-10234, 1}, {-24660, 2}, {-49320, 3}, {-81919, 4}, {unset_lp, 16}};
+constexpr int unscored_cost = 32;
+
+// What it costs to take the piece for one whole character.
+int piece_cost(const CLUMP& piece) {
+  const CLUMPGRP& group = *piece.groups.front();
+  for (const auto [above_lp, cost] : cost_steps) {
+    if (group.joined_lp + group.broken_lp > above_lp) return cost;
+  }
+  return unscored_cost;
+}
+
+bool seam_lies_within(const CHOP_PT& lower_end, int left, int right) {
+  const auto inside = [&](const CHOP_PT* point) { return point && left <= point->pos.x && point->pos.x <= right; };
+  for (const CHOP_PT* point = &lower_end; point; point = point->partner->next_chop) {
+    if (!inside(point) || !inside(point->partner)) return false;
+  }
+  return true;
+}
+
+// A partial segmentation: its own cut, and those of its ancestors.
+struct CHOP_STATE : DLIST_PTR {
+  CHOP_STATE(CHOP_STATE* parent, CLUMP* clump, int value, CHOP_PT* seam = nullptr)
+      : value(value), parent(parent), seam(seam), clump(clump) {}
+
+  int value;  // The cost of the pieces cut off so far; an estimate while there is a seam.
+  CHOP_STATE* parent;
+  CHOP_PT* seam;  // Proposed, but not cut yet.
+  CLUMP* clump;   // What is left to cut; null in a complete segmentation.
+  POLY_BASE_LIST outlines;
+  CLUMP_LIST pieces;
+};
+
+using CHOP_STATE_LIST = DLIST<CHOP_STATE>;
+
+class CHOP_STATE_SEARCH {
+ public:
+  CHOP_STATE_SEARCH(CLUMP& clump, int width, POLY_REGN& region) : region(region), width(width) {
+    insert(std::make_unique<CHOP_STATE>(nullptr, &clump, 0));
+  }
+
+  // The cheapest complete segmentation, or null.
+  CHOP_STATE* run_chop_search();
+
+ private:
+  static constexpr int ring_size = 8;
+
+  CHOP_STATE_LIST& bucket(int above_base) { return queue[(base + above_base) % ring_size]; }
+  void insert(std::unique_ptr<CHOP_STATE> state);
+  void expand_chop_state(CHOP_STATE& state);
+  void propose_cuts(CHOP_STATE& state, int left, int right);
+  std::unique_ptr<CHOP_STATE> sepchop_child(CHOP_STATE& state);
+  bool cut_pending_seam(CHOP_STATE& state);
+  bool take_cut(CHOP_STATE& state, ChopPieces pieces);
+  bool classify(CLUMP& piece);
+  const CLUMPGRP* cached_piece(const CLUMPGRP& group);
+
+  POLY_REGN& region;
+  int width;  // Of the widest piece that may be cut off.
+  int created = 0;
+  int open = 0;
+  int base = 0;          // The value that the current bucket stands for.
+  int bound = no_value;  // The value of the best complete segmentation so far.
+  std::vector<const CLUMPGRP*> classified;
+  CHOP_STATE_LIST closed;
+  // Values are small integers, so a ring of buckets serves as the priority queue.
+  std::array<CHOP_STATE_LIST, ring_size> queue;
+};
+
+void CHOP_STATE_SEARCH::insert(std::unique_ptr<CHOP_STATE> state) {
+  ++created;
+  ++open;
+  if (!state->clump) bound = std::min(bound, state->value);
+  bucket(0).push_front(std::move(state));
+}
+
+// Different branches often arrive at the same piece.
+const CLUMPGRP* CHOP_STATE_SEARCH::cached_piece(const CLUMPGRP& group) {
+  const auto twin = std::ranges::find(classified, group.box, &CLUMPGRP::box);
+  if (twin != classified.end()) return *twin;
+  classified.push_back(&group);
+  return nullptr;
+}
+
+// True if the piece is a new one.
+bool CHOP_STATE_SEARCH::classify(CLUMP& piece) {
+  rebaseline_piece(piece);
+  CLUMPGRP& group = *piece.groups.front();
+  const CLUMPGRP* twin = cached_piece(group);
+  if (twin) {
+    copy_poset(*twin, group);
+  } else {
+    class_mgr.pre_classify_group(group, 0, region);
+  }
+  return !twin;
+}
+
+// False if the state is of no use. The cache never points into such a state.
+bool CHOP_STATE_SEARCH::take_cut(CHOP_STATE& state, ChopPieces pieces) {
+  if (!pieces) return false;
+  const bool first_is_new = classify(*pieces.first);
+  const bool second_is_new = classify(*pieces.second);
+  langpack.set_preseg_lp(*pieces.first->groups.front(), region);
+  langpack.set_preseg_lp(*pieces.second->groups.front(), region);
+  state.value = state.parent->value + piece_cost(*pieces.second);
+  state.clump = pieces.first;
+  return first_is_new || second_is_new || state.value <= bound;
+}
+
+std::unique_ptr<CHOP_STATE> CHOP_STATE_SEARCH::sepchop_child(CHOP_STATE& state) {
+  const std::optional<ChopProposal> proposal = sep_chop_group(*state.clump->groups.front());
+  if (!proposal) return nullptr;
+  auto child = std::make_unique<CHOP_STATE>(&state, state.clump, 0);
+  if (!take_cut(*child, test_sep_chop_clump(*state.clump, *proposal, child->pieces, child->outlines))) return nullptr;
+  return child;
+}
+
+bool CHOP_STATE_SEARCH::cut_pending_seam(CHOP_STATE& state) {
+  if (!state.seam) return true;
+  CHOP_PT_LIST seam;
+  copy_seam(*std::exchange(state.seam, nullptr), seam);
+  CLUMP& clump = *state.clump;
+  return take_cut(state, clump.test_chop(seam, clump.evaluate_italic_vect(), state.pieces, state.outlines));
+}
+
+// Only seams whose estimate rivals the best cut so far are cut at once; the others wait for their turn.
+void CHOP_STATE_SEARCH::propose_cuts(CHOP_STATE& state, int left, int right) {
+  int best = no_value;
+  int best_seam_value = 0;
+  if (std::unique_ptr<CHOP_STATE> child = sepchop_child(state)) {
+    best = child->value;
+    insert(std::move(child));
+  }
+  for (POLY_STEP& outline : only<POLY_STEP>(state.clump->outlines)) {
+    outline.chop_pts().sort(sort_chop_val);
+    for (CHOP_PT* point : outline.chop_pts().pointers()) {
+      if (!starts_seam(*point) || !seam_lies_within(*point, left, right)) continue;
+      const int estimate = state.value + (best_seam_value - point->value) / seam_value_per_cost;
+      auto child = std::make_unique<CHOP_STATE>(&state, state.clump, estimate, point);
+      if (estimate - 1 <= best) {
+        if (!cut_pending_seam(*child)) continue;
+        if (child->value < best) {
+          best = child->value;
+          best_seam_value = point->value;
+        }
+      }
+      insert(std::move(child));
+    }
+  }
+}
+
+void CHOP_STATE_SEARCH::expand_chop_state(CHOP_STATE& state) {
+  const I2BOX box = state.clump->box;
+  const int left = std::max(box.right - width, box.left + chopsearch_cut_margin);
+  const int right = box.right - chopsearch_cut_margin;
+  if (left <= right) propose_cuts(state, left, right);
+
+  const int left_whole = state.value + piece_cost(*state.clump);
+  if (left_whole <= bound) insert(std::make_unique<CHOP_STATE>(&state, nullptr, left_whole));
+}
+
+CHOP_STATE* CHOP_STATE_SEARCH::run_chop_search() {
+  while (open > 0) {
+    while (bucket(0).empty()) ++base;
+    std::unique_ptr<CHOP_STATE> state = bucket(0).pop_front();
+    --open;
+    if (state->value <= base && !cut_pending_seam(*state)) continue;
+    if (const int excess = state->value - base; excess > 0) {
+      bucket(std::min(excess, ring_size - 1)).push_back(std::move(state));
+      ++open;
+      continue;
+    }
+
+    CHOP_STATE* const settled = closed.push_back(std::move(state));
+    if (!settled->clump) return settled;
+    if (created < chopsearch_state_limit) expand_chop_state(*settled);
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+void rebaseline_piece(CLUMP& piece) {
+  if (!piece.line) return;
+  const int shift = static_cast<int>(piece.line->baseline.evaluate(piece.box.left) - piece.sublines.baseline + 0.5);
+  piece.sublines = piece.sublines.shifted(shift);
+}
+
+bool chop_by_state_search(CLUMP_IT& at, POLY_REGN& region) {
+  if (at->groups.empty()) return false;
+  CHOP_STATE_SEARCH search(*at, static_cast<int>(region.xheight * chopsearch_piece_width + 0.5), region);
+  const CHOP_STATE* goal = search.run_chop_search();
+  if (!goal || !goal->parent->parent) return false;
+
+  // Each cut replaces a piece of the cut before it, and the first of all replaces the clump.
+  CHOP_STATE* cut = goal->parent;
+  for (; cut->parent->parent; cut = cut->parent) {
+    CLUMP_IT piece = cut->parent->pieces.at(cut->parent->clump);
+    make_chop_permanent(cut->pieces, cut->outlines, piece, cut->parent->outlines, nullptr);
+  }
+  make_chop_permanent(cut->pieces, cut->outlines, at, region.children, &region);
+  return true;
+}
+
+}  // namespace zelk
