@@ -130,17 +130,11 @@ void mark_clumps_by_lines(POLY_REGN&, const CPage&) {}
 
 // --- layout/words
 
-
-
-
-
-
 void set_underline_flags(POLY_BASE_ILIST&) {}
 
 void remove_underlines(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&, ParseFlags) {}
 void restore_and_remerge(POLY_BASE_ILIST&, PIXELS&, CLASSAPI*) {}
 void recheck_lines(PIXELS&, CLASSAPI*, POLY_BASE_LIST&, POLY_BASE_ILIST&, ParseFlags) {}
-
 
 // --- end of layout/words
 

@@ -93,7 +93,8 @@ double italic_allowance(const CLUMP_LIST& clumps) {
   }
   if (up == 0) return 0;
   const double slope = across / up;
-  const bool italic = static_cast<double>(leaning) / count > wordgap_min_leaning_share && slope > wordgap_min_italic_slope;
+  const bool italic =
+      static_cast<double>(leaning) / count > wordgap_min_leaning_share && slope > wordgap_min_italic_slope;
   return italic ? wordgap_italic_factor * slope : 0;
 }
 

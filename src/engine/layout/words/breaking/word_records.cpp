@@ -8,8 +8,8 @@ namespace zelk {
 void prepare_for_words(POLY_REGN& region) {
   region.wordbrks.clear();
   region.clumps.clear();
-  const TEXT_LINE_LIST empty_lines =
-      region.textlines.extract_if([](const TEXT_LINE& line) { return !bk_line(line) || bk_line(line)->clumps.empty(); });
+  const TEXT_LINE_LIST empty_lines = region.textlines.extract_if(
+      [](const TEXT_LINE& line) { return !bk_line(line) || bk_line(line)->clumps.empty(); });
   if (BK_REGN* record = bk_regn(region); record && !empty_lines.empty()) {
     record->first_line = record->last_line = nullptr;
   }

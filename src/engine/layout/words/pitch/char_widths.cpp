@@ -24,7 +24,8 @@ constexpr std::u16string_view odd_width_characters = u"IJLfijlrt!()?13'`\"[]{}<>
 
 bool shows_letter_width(const CLUMP& clump) {
   const CLASS_CH* choice = clump.first_choice();
-  return choice && choice->distance <= fpdetect_confident_distance && !is_one_of(choice->get_ch(), odd_width_characters);
+  return choice && choice->distance <= fpdetect_confident_distance &&
+         !is_one_of(choice->get_ch(), odd_width_characters);
 }
 
 struct ClumpMeasures {

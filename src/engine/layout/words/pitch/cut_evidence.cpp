@@ -49,7 +49,8 @@ LineGlyphs::LineGlyphs(const CLUMP_LIST& clumps) {
 }
 
 const LineGlyphs::Glyph* LineGlyphs::crossed_at(int x) const {
-  const auto crossed = std::ranges::find_if(glyphs_, [&](const Glyph& glyph) { return glyph.left < x && x < glyph.right; });
+  const auto crossed =
+      std::ranges::find_if(glyphs_, [&](const Glyph& glyph) { return glyph.left < x && x < glyph.right; });
   return crossed == glyphs_.end() ? nullptr : &*crossed;
 }
 
@@ -123,7 +124,8 @@ void StepStatistics::count_word_step(int step, int pitch) {
   const double tolerance = fpdetect_tolerance;
   if (step > pitches(1 - tolerance)) {
     ++normal_word_steps_;
-    on_pitch_steps_ += step < pitches(1 + tolerance) || (step > pitches(2 - tolerance) && step < pitches(2 + tolerance));
+    on_pitch_steps_ +=
+        step < pitches(1 + tolerance) || (step > pitches(2 - tolerance) && step < pitches(2 + tolerance));
   } else if (step > pitches(fpchop_min_word_step)) {
     ++short_word_steps_;
   }

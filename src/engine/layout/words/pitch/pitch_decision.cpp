@@ -104,7 +104,8 @@ bool is_consistent(const BK_REGN& record) {
 double discriminant(const BK_REGN& record) {
   const double periodicity =
       record.periodicity == no_periodicity ? fpdetect_periodicity_missing.value() : record.periodicity;
-  const double spread = record.centre_spread == unmeasured_spread ? fpdetect_spread_missing.value() : record.centre_spread;
+  const double spread =
+      record.centre_spread == unmeasured_spread ? fpdetect_spread_missing.value() : record.centre_spread;
   return fpdetect_periodicity_weight * (periodicity - fpdetect_periodicity_centre) +
          fpdetect_spread_weight * (spread - fpdetect_spread_centre) +
          fpdetect_short_step_weight * (record.short_step_ratio - fpdetect_short_step_centre);
@@ -123,7 +124,8 @@ void measure_region(POLY_REGN& region, PageVotes& by_pitch) {
   region.pitch = round_to_int(record.pitch);
 
   if (is_consistent(record)) {
-    (evenly_spaced(record) ? by_pitch.fixed : by_pitch.proportional).add(region.pitch, fpdetect_consistent_weight * segments);
+    (evenly_spaced(record) ? by_pitch.fixed : by_pitch.proportional)
+        .add(region.pitch, fpdetect_consistent_weight * segments);
   } else if (discriminant(record) < 0) {
     by_pitch.fixed.add(region.pitch, record.on_pitch_share);
   } else {
@@ -212,7 +214,8 @@ void apply_decision(POLY_REGN& region, bool fixed) {
 void decide_region_pitches(const Regions& regions, const PageVotes& votes) {
   for (POLY_REGN* region : regions) {
     BK_REGN& record = *bk_regn(*region);
-    const bool page_says_fixed = votes.fixed.around(region->pitch) > votes.proportional.around(region_x_height(*region));
+    const bool page_says_fixed =
+        votes.fixed.around(region->pitch) > votes.proportional.around(region_x_height(*region));
     const PitchClass by_page = page_says_fixed ? PitchClass::fixed : PitchClass::proportional;
     record.pitch_decision = is_strong(record.pitch_class) ? record.pitch_class : by_page;
     if (fpdetect_decide_by_class) apply_decision(*region, is_fixed(record.pitch_decision));

@@ -35,9 +35,9 @@ class BoundaryDistances {
         distances(static_cast<int>(dblmuldbl(1 - fpdetect_tolerance, record.min_char_width)),
                   static_cast<int>(dblmuldbl(1 + fpdetect_tolerance, record.max_char_width) + 1) * fpdetect_multiples),
         fragmented_(fragmented),
-        window_(std::max(min_window, static_cast<int>(dblmuldbl(
-                                         fragmented ? fpdetect_fragmented_window : fpdetect_tolerance,
-                                         record.max_char_width)))),
+        window_(std::max(min_window,
+                         static_cast<int>(dblmuldbl(fragmented ? fpdetect_fragmented_window : fpdetect_tolerance,
+                                                    record.max_char_width)))),
         divisor_(region.region_flag(REGN_FLAGS::dot_matrix) ? window_ : 1) {
     for (const BK_LINE& line : bk_lines(region.textlines)) {
       const std::vector<Columns> boundaries = find_boundaries(line.edge_profile);
