@@ -30,14 +30,9 @@
 #include "engine/recognition/classify/amm/joined_i.h"
 #include "engine/recognition/classify/amm/maintenance.h"
 #include "engine/recognition/classify/zpx_face.h"
-#include "engine/recognition/core/fonts/font_clustering.h"
-#include "engine/recognition/core/fonts/font_heights.h"
-#include "engine/recognition/core/fonts/font_merging.h"
-#include "engine/recognition/core/fonts/word_features.h"
 #include "engine/recognition/core/spacing/compound_fix.h"
 #include "engine/recognition/core/spacing/dictionary_fix.h"
 #include "engine/recognition/core/spacing/plain_fix.h"
-#include "engine/recognition/core/spacing/space_edits.h"
 #include "engine/style/template_heap.h"
 #include "host/page/tables/table_finder.h"
 
@@ -79,26 +74,11 @@ void mm_show_protos() {}
 
 // --- recognition/core
 
-int italic_or_normal_gap(const CLUMPGRP& left, int, const CLUMPGRP& right, int) {
-  return right.box.left - left.box.right;
-}
-
-WordHeights estimate_word_heights(const WORDBRK&) { return {}; }
-bool word_heights_mismatch(const WORDBRK&, const FONT_STAT&, const WordHeights&) { return true; }
-bool word_italic_conflict(const WORDGRP&, const FONT_STAT&, bool) { return false; }
-bool word_textmark_conflict(const WORDBRK&, const FONT_STAT&) { return false; }
-bool word_serif_agrees(const WORDGRP&, const FONT_STAT&) { return false; }
-int compare_font_boldness(const FONT_STAT&, const FONT_STAT&, bool) { return 0; }
 
 bool fix_compounds(POLY_BASE_ILIST&) { return false; }
 void fix_spacing(const PFSM_FACTORY&, POLY_BASE_ILIST&) {}
 void fix_spacing_plain(POLY_BASE_ILIST&) {}
 
-CLUMP* insert_new_space(CLUMP_SPACE, WORDGRP&, CLUMPGRP&, CLUMPGRP&, POLY_REGN&, CLUMPGRP_LIST&) { return nullptr; }
-void thin_existing_space(CLUMP_SPACE, CLUMP&) {}
-
-void cluster_word_fonts(POLY_BASE_ILIST&, CLASSIND&) {}
-void make_font_xheights(POLY_BASE_ILIST&) {}
 
 // --- end of recognition/core
 

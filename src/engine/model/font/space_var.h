@@ -1,6 +1,8 @@
 // The spacing of one font on one text line, where that differs from the font's own.
 #pragma once
 
+#include <algorithm>
+
 #include "host/base/list.h"
 
 namespace zelk {
@@ -25,5 +27,10 @@ struct SPACE_VAR : DLIST_PTR {
 };
 
 using SPACE_VAR_LIST = DLIST<SPACE_VAR>;
+
+// The first record of that font, or null.
+inline SPACE_VAR* find_space_var(SPACE_VAR_LIST& list, int font) {
+  return std::ranges::find(list, font, &SPACE_VAR::font).get();
+}
 
 }  // namespace zelk

@@ -71,7 +71,7 @@ void revise_spaces(POLY_BASE_ILIST& regions, const CLetterCont* zpx_letters) {
 }
 
 void measure_fonts(POLY_BASE_ILIST& regions, BK_WORD_LIST& height_words) {
-  cluster_word_fonts(regions, langpack);
+  cluster_word_fonts(regions);
   make_biggest_wordgrps(regions);
   set_italic_flags(regions);
   set_numeric_flags(regions);
