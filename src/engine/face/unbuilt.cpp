@@ -74,11 +74,9 @@ void mm_show_protos() {}
 
 // --- recognition/core
 
-
 bool fix_compounds(POLY_BASE_ILIST&) { return false; }
 void fix_spacing(const PFSM_FACTORY&, POLY_BASE_ILIST&) {}
 void fix_spacing_plain(POLY_BASE_ILIST&) {}
-
 
 // --- end of recognition/core
 

@@ -102,7 +102,8 @@ void unify_boldness(FONT_STAT_LIST& fonts) {
 }
 
 void fonts4books(FONT_STAT_LIST& fonts, const POLY_BASE_ILIST& regions) {
-  FONT_STAT* main = std::ranges::max_element(fonts, {}, [](const FONT_STAT& font) { return font.filledness.count; }).get();
+  FONT_STAT* main =
+      std::ranges::max_element(fonts, {}, [](const FONT_STAT& font) { return font.filledness.count; }).get();
   if (!main || !main->filledness.measured()) return;
   std::vector<bool> shares_lines = fonts_sharing_lines(regions, fonts.size());
   shares_lines[main->index] = false;

@@ -31,7 +31,8 @@ Sublines sublines_in_font(const CLUMP& clump, const TEXT_LINE& line, const FONT_
 
   const CLASS_CH* choice = clump.groups.empty() ? nullptr : clump.groups.front()->top_nonrej();
   const bool is_t = choice && choice->get_ch() == u't';
-  if (!is_t && is_typical_tall_letter(static_cast<float>(baseline - clump.box.top), font)) lines.cap_line = clump.box.top;
+  if (!is_t && is_typical_tall_letter(static_cast<float>(baseline - clump.box.top), font))
+    lines.cap_line = clump.box.top;
   return lines;
 }
 

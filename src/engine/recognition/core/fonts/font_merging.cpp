@@ -9,6 +9,7 @@
 #include "engine/recognition/core/fonts/word_features.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/base/arithmetic.h"
+#include "host/base/threshold.h"
 #include "host/language/character_classes.h"
 #include "host/services/log.h"
 
@@ -100,8 +101,8 @@ bool serif_conflict(const FONT_STAT& font, const FONT_STAT& older) {
 }
 
 bool may_differ_only_in_weight(const FONT_STAT& font, const FONT_STAT& older) {
-  const bool opposite_slants = (font.italic_count > 0 && older.italic_count < 0) ||
-                               (font.italic_count < 0 && older.italic_count > 0);
+  const bool opposite_slants =
+      (font.italic_count > 0 && older.italic_count < 0) || (font.italic_count < 0 && older.italic_count > 0);
   return !opposite_slants && font_heights_compatible(font, older) && font.merge_sanity_check(older) &&
          !serif_conflict(font, older);
 }

@@ -105,7 +105,8 @@ void note_narrow_spaces(const FONT_STAT& font, TEXT_LINE& line, const FontMeasur
 float space_deviation(const FONT_STAT& font) {
   const bool pooled = fontmgr_sd_fix == pooled_deviation_mode &&
                       font.pooled_space_count > font.space.count / (2 * same_font_space_weight) + 1;
-  return pooled ? static_cast<float>(std::sqrt(font.pooled_space_squares / font.pooled_space_count)) : font.space.spread;
+  return pooled ? static_cast<float>(std::sqrt(font.pooled_space_squares / font.pooled_space_count))
+                : font.space.spread;
 }
 
 void compare_space_histogram(const FONT_STAT& font, TEXT_LINE& line) {

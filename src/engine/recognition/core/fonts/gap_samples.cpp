@@ -120,9 +120,9 @@ int separator_vote(const FONT_STAT& font, const WordLetter& first, const WordLet
                    const WordLetter& second, const POLY_REGN& region) {
   const double pitch = font.digit_pitch.mean;
   const DigitDistance distance(first, second);
-  const bool off_the_cells = distance.most < (3 - langpack_digitminspace) * pitch ||
-                             (distance.least > (1 + langpack_digitminspace) * pitch &&
-                              distance.most < (4 - langpack_digitminspace) * pitch);
+  const bool off_the_cells =
+      distance.most < (3 - langpack_digitminspace) * pitch ||
+      (distance.least > (1 + langpack_digitminspace) * pitch && distance.most < (4 - langpack_digitminspace) * pitch);
   if (off_the_cells) return separator.ch() == u'-' ? 0 : -strong_vote;
 
   const auto [before, after] =
@@ -185,13 +185,14 @@ void collect_interword_space(FONT_STAT& font, const WORDBRK& previous, const WOR
   const WordLetter left = letter_at(*previous.end_clump->previous());
   const WordLetter right = letter_at(*run.first_clump);
   if (!left || !right || are_punctuation(left, right)) return;
-  const int gap =
-      font.is_italic() ? gap_between(left, right, font) : run.words.front()->box.left - previous.words.front()->box.right;
+  const int gap = font.is_italic() ? gap_between(left, right, font)
+                                   : run.words.front()->box.left - previous.words.front()->box.right;
   if (gap < 1) return;
 
   const auto measured = static_cast<float>(gap);
-  const float size =
-      font.is_fixed_pitch() ? measured : langpack.backward_space_size(gap, font.is_italic(), *left.choice, *right.choice);
+  const float size = font.is_fixed_pitch()
+                         ? measured
+                         : langpack.backward_space_size(gap, font.is_italic(), *left.choice, *right.choice);
   if (pass == SpacingPass::lines) font.add_gap(size);
 
   const auto in_band = [&](float value) { return value >= font.space_low && value <= font.space_high; };

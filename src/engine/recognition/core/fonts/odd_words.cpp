@@ -150,7 +150,8 @@ FONT_STAT* next_font(const WORDBRK& run) {
 void fix_odd_words(const POLY_BASE_ILIST& regions, DRIFT_GRID& grid) {
   for_each_run(regions, [&](WORDBRK& run, const POLY_REGN& region) {
     const NeighbourFonts neighbours{font_if_other(run.previous(), run), font_if_other(run.next(), run)};
-    if (neighbours.before || neighbours.after) run.font = font_for_odd_word(run, region, grid, neighbours)->master_index();
+    if (neighbours.before || neighbours.after)
+      run.font = font_for_odd_word(run, region, grid, neighbours)->master_index();
   });
 }
 

@@ -14,6 +14,7 @@
 #include "engine/recognition/core/fonts/word_letters.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/base/arithmetic.h"
+#include "host/base/threshold.h"
 
 namespace zelk {
 namespace {
@@ -309,7 +310,8 @@ bool word_heights_fit_font(const WORDBRK& run, const FONT_STAT& font, const Word
   const FontMeasure cap = font.get_cap_stats();
   const HeightComparison comparison = compare_heights(heights, font, x.mean, cap.mean);
   const HeightFit x_fit = comparison.x_shared ? test_height(static_cast<float>(heights.x_height), x) : undecided;
-  const HeightFit cap_fit = comparison.cap_shared ? test_height(static_cast<float>(heights.cap_height), cap) : undecided;
+  const HeightFit cap_fit =
+      comparison.cap_shared ? test_height(static_cast<float>(heights.cap_height), cap) : undecided;
   const auto [worse, better] = std::minmax(x_fit, cap_fit);
 
   if (worse == rejected || better == unlikely || !comparison.any_shared()) return false;

@@ -11,6 +11,7 @@
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/base/arithmetic.h"
 #include "host/base/statistics.h"
+#include "host/base/threshold.h"
 
 namespace zelk {
 namespace {
@@ -46,8 +47,12 @@ constexpr int max_short_word_clumps = 3;
 int degrees_of(const FontMeasure& sample) { return std::min(sample.count - 1, max_degrees_of_freedom); }
 int vote_weight(const FontMeasure& sample) { return degrees_of(sample) / degrees_per_vote + 1; }
 
-double ink_of(const CLUMP& clump, float drift = 0) { return clump.perimeter() * double{drift} + std::abs(clump.area()); }
-double thickness_of(const CLUMP& clump, float drift = 0) { return ink_of(clump, drift) / std::max(1, clump.perimeter()); }
+double ink_of(const CLUMP& clump, float drift = 0) {
+  return clump.perimeter() * double{drift} + std::abs(clump.area());
+}
+double thickness_of(const CLUMP& clump, float drift = 0) {
+  return ink_of(clump, drift) / std::max(1, clump.perimeter());
+}
 
 // From -4 for a sure difference to 4 for sure agreement. Only a value that is `far_enough` off can differ.
 int graded_vote(double value, const FontMeasure& sample, bool far_enough) {
@@ -85,7 +90,8 @@ int ink_vote(double ink, FontMeasure expected, int lp) {
 
   const double deviation = expected.count >= 2 ? std::sqrt(1 - 1.0 / expected.count) * expected.spread : 1;
   const auto agrees = [&](double ratio) { return approximately_equal_double(ink, expected.mean, ratio); };
-  if (far_enough && difference > 2 * deviation && !agrees(fontmgr_area_differ_ratio)) return -weight_against(weight, lp);
+  if (far_enough && difference > 2 * deviation && !agrees(fontmgr_area_differ_ratio))
+    return -weight_against(weight, lp);
   return agrees(fontmgr_area_agree_ratio) || difference < 2 * deviation ? weight : 0;
 }
 
@@ -195,7 +201,9 @@ StrokeStats word_stroke_stats(const WORDBRK& run) {
   return {thickness.mean(), filledness.mean()};
 }
 
-bool word_lacks_alnum(const WORDBRK& run) { return std::ranges::none_of(letters_of(run), &WordLetter::is_alphanumeric); }
+bool word_lacks_alnum(const WORDBRK& run) {
+  return std::ranges::none_of(letters_of(run), &WordLetter::is_alphanumeric);
+}
 
 bool short_word_lacks_alnum(const WORDBRK& run) {
   return run.clump_count <= max_short_word_clumps && word_lacks_alnum(run);
