@@ -18,9 +18,6 @@
 #include "engine/layout/pdf/palette_outlines.h"
 #include "engine/layout/pdf/pdf_parse.h"
 #include "engine/layout/pdf/tag_zones.h"
-#include "engine/layout/regions/boxing/driver.h"
-#include "engine/layout/regions/columns/estimate.h"
-#include "engine/layout/regions/columns/split_by_column.h"
 #include "engine/layout/words/underlines/rule_recheck.h"
 #include "engine/layout/words/underlines/underline_marks.h"
 #include "engine/layout/words/underlines/underline_removal.h"
@@ -118,11 +115,7 @@ void recheck_lines(PIXELS&, CLASSAPI*, POLY_BASE_LIST&, POLY_BASE_ILIST&, ParseF
 
 // --- layout/regions
 
-void boxize_regions(const BlockingPage&, const BlockingOptions&) {}
 
-void estimate_column_regions(const TidyPage&, POLY_BASE_LIST&, PARSE_CONTROL) {}
-void split_by_columns(const TidyPage&) {}
-bool determine_single_column(const POLY_BASE_LIST&) { return true; }
 
 // --- end of layout/regions
 

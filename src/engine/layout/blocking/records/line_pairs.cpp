@@ -1,5 +1,7 @@
 // Measures a region's line spacing and justification on pairs of lines: each line with the next one below it.
 
+#include "engine/layout/blocking/records/line_pairs.h"
+
 #include <algorithm>
 #include <cmath>
 #include <span>
@@ -172,11 +174,14 @@ void BK_REGN::compute_line_spacing(const POLY_REGN& region) {
 }
 
 void BK_REGN::compute_justification(POLY_REGN& region) const {
+  region.justification = justification_of_lines(records_of(region), region.box, small_limit);
+}
+
+JUSTIFICATION justification_of_lines(std::span<BK_LINE* const> lines, const I2BOX& box, int small_limit) {
   AlignmentTally tally;
-  const std::vector<const BK_LINE*> paired = paired_lines(records_of(region), small_limit, tally);
+  const std::vector<const BK_LINE*> paired = paired_lines(lines, small_limit, tally);
 
   // Centres are kept doubled, as the sum of both ends.
-  const I2BOX& box = region.box;
   HISTOGRAM lefts(0, box.width());
   HISTOGRAM rights(0, box.width());
   HISTOGRAM centres(0, 2 * box.width());
@@ -195,7 +200,7 @@ void BK_REGN::compute_justification(POLY_REGN& region) const {
     if (std::abs(line->right - right_margin) < tolerance) ++tally.right.aligned;
     if (std::abs(line->left + line->right - centre) < tolerance) ++tally.centred;
   }
-  region.justification = tally.verdict();
+  return tally.verdict();
 }
 
 }  // namespace zelk

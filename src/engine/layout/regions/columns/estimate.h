@@ -10,4 +10,7 @@ namespace zelk {
 // control of text columns.
 void estimate_column_regions(const TidyPage& page, POLY_BASE_LIST& layers, PARSE_CONTROL column_mode);
 
+// The height of the region's text, as the columns average it; 0 before its lines are measured.
+double text_height_of(const POLY_REGN& region);
+
 }  // namespace zelk

@@ -1,0 +1,157 @@
+#include "engine/layout/regions/boxing/driver.h"
+
+#include <algorithm>
+#include <limits>
+#include <vector>
+
+#include "engine/geometry/outline/chain_outline.h"
+#include "engine/layout/blocking/records/line_record.h"
+#include "engine/layout/blocking/small_regions.h"
+#include "engine/layout/regions/boxing/closing_stages.h"
+#include "engine/layout/regions/boxing/colour_containers.h"
+#include "engine/layout/regions/boxing/polygons.h"
+#include "engine/layout/regions/boxing/rule_absorption.h"
+#include "engine/layout/regions/boxing/trim_boxes.h"
+#include "engine/layout/regions/boxing/trim_graphics.h"
+#include "engine/layout/regions/boxing/trim_regions.h"
+#include "engine/layout/regions/boxing/trim_text.h"
+#include "engine/layout/regions/rebox.h"
+#include "engine/layout/regions/region_relations.h"
+#include "engine/model/word/word_debug.h"
+#include "host/image/pixels.h"
+
+namespace zelk {
+namespace {
+
+constexpr int max_restarts = 4;
+
+void stage_break(const char* done, const char* next) { show_brk(3, done, next, DLG_TYPE{1}); }
+
+// The outermost ink in each row of a box.
+struct EdgeProfiles {
+  explicit EdgeProfiles(const I2BOX& box)
+      : box(box),
+        left(box.height(), std::numeric_limits<int>::max()),
+        right(box.height(), std::numeric_limits<int>::min()) {}
+
+  template <class Outline>
+  void add(const Outline* outline) {
+    if (!outline) return;
+    outline->left_edge_profile(box.top, box.bottom, left);
+    outline->right_edge_profile(box.top, box.bottom, right);
+  }
+
+  I2BOX box;
+  std::vector<int> left;
+  std::vector<int> right;
+};
+
+void add_region_edge_profiles(const POLY_REGN& region, EdgeProfiles& profiles) {
+  for (const POLY_BASE& child : region.children) {
+    profiles.add(child.as<POLY_STEP>());
+    profiles.add(child.as<POLY_VECT>());
+  }
+}
+
+void split_text_line_at_row(POLY_REGN& region, int row) {
+  TEXT_LINE_IT line = std::ranges::find_if(
+      region.textlines, [&](const TEXT_LINE& candidate) { return candidate.box.top < row && row < candidate.box.bottom; });
+  if (!line) return;
+  TEXT_LINE& lower = *line.append_after(make_text_line(&region));
+  lower.box = line->box;
+  lower.box.top = line->box.bottom = static_cast<std::int16_t>(row);
+  lower.set_sides(lower.box);
+  bk_line(lower)->left = lower.box.left;
+  bk_line(lower)->right = lower.box.right;
+}
+
+// Cuts the lines of a stand-in for another pass's text where the ink of its siblings enters and leaves its columns.
+void cut_lines_at_sibling_intrusions(POLY_REGN& region) {
+  const I2BOX box = region.box;
+  if (region.type != REGN_TYPE::TEXT || !region.region_flag(REGN_FLAGS::set_aside) || !region.parent || box.is_empty()) {
+    return;
+  }
+  EdgeProfiles ink(box);
+  for (const POLY_REGN& sibling : only<POLY_REGN>(region.parent->children)) {
+    if (&sibling != &region && sibling.box.overlaps(box)) add_region_edge_profiles(sibling, ink);
+  }
+  bool inside = false;
+  for (int i = 0; i < box.height(); ++i) {
+    if (ink.right[i] <= ink.left[i]) continue;
+    const bool covered = ink.left[i] < box.right && ink.right[i] > box.left;
+    if (std::exchange(inside, covered) != covered) split_text_line_at_row(region, box.top + i);
+  }
+}
+
+void prepare_for_mrc(const TidyPage& page) {
+  POLY_BASE_ILIST graphics = page.text.extract_if([](const POLY_BASE& node) {
+    return !is_forced_text(*node.as<POLY_REGN>()) && node.as<POLY_REGN>()->text_tally < 0;
+  });
+  for (POLY_REGN& region : only<POLY_REGN>(graphics)) region.type = REGN_TYPE::GRPH;
+  page.other.splice_back(graphics);
+  for (POLY_REGN& region : only<POLY_REGN>(page.text)) cut_lines_at_sibling_intrusions(region);
+}
+
+bool clean_up_small_regions(const TidyPage& page) {
+  return cleanup_small_nontext_regions(page.other, page.dpi, page.dpi, page.colour_parse) != 0;
+}
+
+bool is_plain_noise(const POLY_BASE& node) {
+  const POLY_REGN& region = *node.as<POLY_REGN>();
+  return region.type == REGN_TYPE::NOIS && !region.region_flag(REGN_FLAGS::set_aside);
+}
+
+void trim_until_settled(const TidyPage& page) {
+  boxize_regions_boxes(page);
+  for (bool changed = true; changed;) {
+    stage_break("Trim Boxes", "Trim Text");
+    while (!page.table_text_apart && boxize_regions_trimtext(page)) boxize_regions_desnuggle(page);
+    stage_break("Trim Text", "Trim Graphics");
+    changed = boxize_regions_trimgr(page);
+    if (changed) boxize_regions_desnuggle(page);
+    if (cleanup_cpparse_regions(page)) {
+      boxize_regions_boxes(page);
+      changed = true;
+    }
+  }
+}
+
+void shape_regions(const TidyPage& page) {
+  page.other.erase_if(is_plain_noise);
+  stage_break("Cleanup Small", "Boxup");
+  boxize_regions_boxup(page.text, &page.other, page.colour_parse, page.flags, true);
+  stage_break("Boxup", "Trim Boxes");
+  do {
+    trim_until_settled(page);
+    stage_break("Trim Text", "Make Polygons");
+    boxize_regions_polygons(page);
+    stage_break("Make Polygons", "Trim Regions");
+  } while (page.is_asian() && trim_regions(page) > 0);
+}
+
+void run_closing_stages(const PIXELS& image, const TidyPage& page) {
+  fit_box_regions(page.other);
+  if (page.colour_parse) absorb_graphic_rule_lines(page);
+  merge_intersecting_graphics(page.other);
+  if (page.colour_parse) consolidate_palette_graphics(image, page);
+  join_stacked_graphics(page.other, page.dpi);
+  mark_text_over_graphics(page);
+}
+
+}  // namespace
+
+void boxize_regions(const BlockingPage& blocked, const BlockingOptions& options) {
+  const TidyPage page = make_tidy_page(blocked, options);
+  if (!page.colour_parse && page.flags.has(ParseFlag::mrc_extension)) {
+    prepare_for_mrc(page);
+  } else if (!page.colour_parse) {
+    clean_up_small_regions(page);
+  }
+  for (POLY_REGN& region : only<POLY_REGN>(page.other)) note_many_outlines(region);
+
+  shape_regions(page);
+  for (int i = 0; page.is_asian() && i < max_restarts && clean_up_small_regions(page); ++i) shape_regions(page);
+  run_closing_stages(blocked.image, page);
+}
+
+}  // namespace zelk

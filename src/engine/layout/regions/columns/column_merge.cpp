@@ -1,0 +1,308 @@
+#include "engine/layout/regions/columns/column_merge.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "host/base/arithmetic.h"
+
+namespace zelk {
+namespace {
+
+constexpr double min_column_inches = 0.66;
+constexpr int min_column_lines = 4;
+constexpr int few_lines = 3;
+constexpr int max_line_height_difference = 20;
+constexpr double row_overlap_share = 0.6;
+// How far a bridging column may stop short of the piece on either side.
+constexpr int bridge_slack = 3;
+constexpr int wide_bridge_slack = 40;
+constexpr int max_continuation_gap = 30;
+
+int narrower_width(const COLUMN& a, const COLUMN& b) { return std::min(a.box.width(), b.box.width()); }
+int smaller_line_height(const COLUMN& a, const COLUMN& b) { return std::min(a.line_height, b.line_height); }
+int larger_line_height(const COLUMN& a, const COLUMN& b) { return std::max(a.line_height, b.line_height); }
+int left_offset(const COLUMN& a, const COLUMN& b) { return std::abs(a.box.left - b.box.left); }
+int right_offset(const COLUMN& a, const COLUMN& b) { return std::abs(a.box.right - b.box.right); }
+
+bool share_rows(const COLUMN& a, const COLUMN& b) {
+  return a.box.v_overlap(b.box) >= row_overlap_share * std::max(a.box.height(), b.box.height());
+}
+
+bool lies_between(const I2BOX& box, const COLUMN& a, const COLUMN& b) {
+  return box.overlaps(a.box | b.box) && !box.overlaps(a.box) && !box.overlaps(b.box);
+}
+
+// Two long columns of one width, close beside each other.
+bool columns_are_table_twins(const COLUMN& a, const COLUMN& b) {
+  const int gap = -a.box.h_overlap(b.box);
+  return gap > 0 && gap <= a.box.width() / 8 && std::min(a.line_num, b.line_num) > min_column_lines &&
+         a.box.v_overlap(b.box) >= std::min(a.box.height(), b.box.height()) / 2 &&
+         approximately_equal_int(a.box.width(), b.box.width(), 1.01);
+}
+
+bool compare_column_lines(const COLUMN& a, const COLUMN& b) { return a.line_num < b.line_num; }
+
+void take_in(COLUMN& column, const COLUMN& piece) {
+  column.box |= piece.box;
+  column.summed_height += piece.summed_height;
+  column.area += piece.area;
+}
+
+void take_in_lines(COLUMN& column, const COLUMN& piece) {
+  const int gaps = column.line_gap * (column.line_num - 1) + piece.line_gap * (piece.line_num - 1) +
+                   std::max(0, -column.box.v_overlap(piece.box));
+  column.line_num += piece.line_num;
+  column.line_gap = gaps / std::max(column.line_num - 1, 1);
+  take_in(column, piece);
+}
+
+void take_in_same_line(COLUMN& column, const COLUMN& piece) {
+  take_in(column, piece);
+  column.line_gap = column.box.height();
+}
+
+void take_in_same_rows(COLUMN& column, const COLUMN& piece) {
+  take_in(column, piece);
+  column.line_num = std::max(column.line_num, piece.line_num);
+}
+
+class ColumnMerger {
+ public:
+  ColumnMerger(COLUMN_LIST& columns, std::span<const I2BOX> rules, int dpi)
+      : columns_(columns), rules_(rules), dpi_(dpi) {}
+
+  void merge_pieces() {
+    merge_pairs(&ColumnMerger::are_one_line, take_in_same_line, Partners::all);
+    for (bool merged = true; merged;) {
+      merge_pairs(&ColumnMerger::overlap_or_continue, take_in_lines, Partners::first);
+      merged = merge_pairs(&ColumnMerger::are_short_neighbours, take_in_same_rows, Partners::first);
+      merged |= merge_pairs(&ColumnMerger::are_halves, take_in, Partners::all);
+    }
+    merge_pairs(&ColumnMerger::are_narrow_and_tall, take_in, Partners::first);
+    merge_stacked();
+  }
+
+ private:
+  using PairTest = bool (ColumnMerger::*)(const COLUMN&, const COLUMN&) const;
+  enum class Partners { first, all };
+
+  // A merge may suit columns that were passed already, so the walk then goes on from the top.
+  bool merge_pairs(PairTest belong_together, void (*merge)(COLUMN&, const COLUMN&), Partners partners) {
+    bool merged_any = false;
+    for (auto it = columns_.begin(); it; ++it) {
+      COLUMN& column = *it;
+      const auto is_partner = [&](const COLUMN& b) { return &b != &column && (this->*belong_together)(column, b); };
+      while (auto partner = std::ranges::find_if(columns_, is_partner)) {
+        merge(column, *partner);
+        partner.erase();
+        merged_any = true;
+        it.to_first();
+        if (partners == Partners::first) break;
+      }
+    }
+    return merged_any;
+  }
+
+  template <class Test>
+  bool any_third(const COLUMN& a, const COLUMN& b, Test test) const {
+    return std::ranges::any_of(columns_, [&](const COLUMN& c) { return &c != &a && &c != &b && test(c); });
+  }
+
+  bool rule_between_columns(const COLUMN& a, const COLUMN& b) const {
+    const bool far_apart = -a.box.v_overlap(b.box) > smaller_line_height(a, b);
+    return std::ranges::any_of(rules_, [&](const I2BOX& rule) {
+      return lies_between(rule, a, b) && (far_apart || rule.width() > 2 * narrower_width(a, b));
+    });
+  }
+
+  // A column nearby spans the gap between the two, which is therefore no gutter.
+  bool gap_is_bridged(const COLUMN& left, const COLUMN& right, int reach, int right_slack) const {
+    return any_third(left, right, [&](const COLUMN& bridge) {
+      return bridge.box.v_overlap(left.box) > -reach && bridge.box.left - bridge_slack < left.box.right &&
+             right.box.left < bridge.box.right + right_slack;
+    });
+  }
+
+  bool are_one_line(const COLUMN& a, const COLUMN& b) const {
+    return a.line_num == 1 && b.line_num == 1 && b.box.left >= a.box.left &&
+           a.box.h_overlap(b.box) > -2 * std::max(a.box.height(), b.box.height()) && share_rows(a, b) &&
+           gap_is_bridged(a, b, 3 * a.line_gap, bridge_slack);
+  }
+
+  bool overlap_or_continue(const COLUMN& a, const COLUMN& b) const {
+    const int shared_rows = a.box.v_overlap(b.box);
+    if (shared_rows <= -dpi_ / 2) return false;
+    const bool overlap = a.box.contains(b.box) || b.box.contains(a.box) ||
+                         (shared_rows >= 0 && a.box.h_overlap(b.box) > 0.9 * narrower_width(a, b));
+    if (!overlap && std::max(left_offset(a, b), right_offset(a, b)) >= dpi_ / 10) return false;
+    if (std::abs(a.line_height - b.line_height) >= max_line_height_difference || rule_between_columns(a, b)) {
+      return false;
+    }
+    const I2BOX both = a.box | b.box;
+    return !any_third(a, b, [&](const COLUMN& other) {
+      if (!other.box.overlaps(both) || both.contains(other.box)) return false;
+      return columns_are_table_twins(a, other) || columns_are_table_twins(b, other) ||
+             (both | other.box).width() - both.width() > 0.2 * both.width();
+    });
+  }
+
+  bool are_short_neighbours(const COLUMN& a, const COLUMN& b) const {
+    return a.line_num <= few_lines && b.line_num <= few_lines && a.box.v_overlap(b.box) > 0.9 * b.box.height() &&
+           a.box.h_overlap(b.box) > -0.5 * smaller_line_height(a, b) && !rule_between_columns(a, b) &&
+           !any_third(a, b, [&](const COLUMN& other) { return other.box.overlaps(a.box | b.box); });
+  }
+
+  // The two sides of a river of white. With many lines, they must be very close and unlike true columns.
+  bool are_halves(const COLUMN& a, const COLUMN& b) const {
+    const int gap = -a.box.h_overlap(b.box);
+    if (b.box.left < a.box.left || gap >= larger_line_height(a, b) || !share_rows(a, b)) return false;
+    if (a.line_num + b.line_num >= 8 &&
+        (std::min(a.line_num, b.line_num) >= 6 || gap >= 0.7 * smaller_line_height(a, b) ||
+         approximately_equal_int(a.box.width(), b.box.width(), 1.2))) {
+      return false;
+    }
+    return approximately_equal_int(a.line_height, b.line_height, 1.8) &&
+           gap_is_bridged(a, b, a.box.height(), wide_bridge_slack);
+  }
+
+  bool are_narrow_and_tall(const COLUMN& a, const COLUMN& b) const {
+    return b.box.left >= a.box.left && a.box.h_overlap(b.box) > -larger_line_height(a, b) &&
+           std::max(a.box.width(), b.box.width()) < dpi_ / 2 && std::min(a.box.height(), b.box.height()) > 2 * dpi_;
+  }
+
+  static bool are_stacked(const COLUMN& a, const COLUMN& b) {
+    const int gap = -a.box.v_overlap(b.box);
+    const int line_height = smaller_line_height(a, b);
+    const bool near = gap < std::max(4 * std::min(a.line_gap, b.line_gap), 2 * line_height);
+    const bool aligned = left_offset(a, b) < 2 * line_height || right_offset(a, b) < 3 * line_height;
+    const bool one_over_other = gap < line_height && a.box.h_overlap(b.box) > 0.95 * narrower_width(a, b);
+    return ((near && aligned) || one_over_other) && approximately_equal_int(a.line_height, b.line_height, 1.6);
+  }
+
+  bool are_kept_apart(const COLUMN& a, const COLUMN& b) const {
+    const bool both_narrow = std::max(a.box.width(), b.box.width()) < min_column_inches * dpi_;
+    if (!both_narrow && rule_between_columns(a, b)) return true;
+    return any_third(a, b, [&](const COLUMN& other) {
+      if (other.box.width() <= dpi_ / 5 || other.box.height() <= dpi_ / 10) return false;
+      return columns_are_table_twins(other, a) || columns_are_table_twins(other, b) ||
+             (lies_between(other.box, a, b) && (other.line_num > few_lines || !(a.box | b.box).contains(other.box)));
+    });
+  }
+
+  // Deletes the first column that lies inside this one, and merges the nearest partner found up to there.
+  bool stack_onto(COLUMN& column) {
+    COLUMN* nearest = nullptr;
+    bool deleted = false;
+    for (COLUMN& other : columns_) {
+      if (&other == &column) continue;
+      if (column.box.contains(other.box)) {
+        columns_.erase(&other);
+        deleted = true;
+        break;
+      }
+      const bool nearer = !nearest || column.box.v_overlap(other.box) > column.box.v_overlap(nearest->box);
+      if (nearer && are_stacked(column, other) && !are_kept_apart(column, other)) nearest = &other;
+    }
+    if (!nearest) return deleted;
+    take_in_lines(column, *nearest);
+    columns_.erase(nearest);
+    columns_.sort(compare_column_lines);
+    return true;
+  }
+
+  void merge_stacked() {
+    columns_.sort(compare_column_lines);
+    for (auto it = columns_.begin(); it; ++it) {
+      if (stack_onto(*it)) it.to_first();
+    }
+  }
+
+  COLUMN_LIST& columns_;
+  std::span<const I2BOX> rules_;
+  int dpi_;
+};
+
+// Those that float over a wide column stay behind.
+void admit_free_floaters(COLUMN_LIST& floating, COLUMN_LIST& main, int dpi) {
+  for (COLUMN* floater : floating.pointers()) {
+    const auto lies_under = [&](const COLUMN& c) { return c.box.overlaps(floater->box) && c.box.width() > 1.5 * dpi; };
+    if (std::ranges::none_of(main, lies_under)) main.push_back(take_from_list(floater));
+  }
+}
+
+// A column that was merged from pieces side by side is judged by the mean width of those.
+bool is_made_of_narrow_strips(const COLUMN& column, int dpi) {
+  const int height = column.box.height();
+  return height > dpi / 2 &&
+         0.9 * height / std::max(column.summed_height, height) * column.box.width() < min_column_inches * dpi;
+}
+
+void drop_small_columns(COLUMN_LIST& columns, int dpi) {
+  for (COLUMN& column : columns) column.part_of_table |= is_made_of_narrow_strips(column, dpi);
+  columns.erase_if([&](const COLUMN& column) {
+    const bool is_small = column.box.height() < dpi / 2 || column.box.width() < min_column_inches * dpi;
+    return (is_small && !column.part_of_table) || column.line_num < min_column_lines;
+  });
+}
+
+bool continues_column(const COLUMN& a, const COLUMN& b, int dpi) {
+  const int gap = -a.box.v_overlap(b.box);
+  return gap > 0 && gap < max_continuation_gap &&
+         a.box.h_overlap(b.box) > 0.8 * std::max(a.box.width(), b.box.width()) &&
+         (a.box | b.box).width() - narrower_width(a, b) < dpi / 4 && std::abs(a.line_height - b.line_height) < 5;
+}
+
+void join_long_columns(COLUMN_LIST& columns, int dpi) {
+  for (COLUMN& a : columns) {
+    for (COLUMN& b : columns) {
+      if (&a == &b || std::min(a.line_num, b.line_num) <= min_column_lines || !continues_column(a, b, dpi)) continue;
+      take_in(a, b);
+      a.line_num += std::exchange(b.line_num, 0);
+    }
+  }
+  columns.erase_if([](const COLUMN& column) { return column.line_num == 0; });
+}
+
+bool is_sparse(const COLUMN& column) {
+  const double density = static_cast<double>(column.area) / std::max(column.box.area(), 1);
+  return !column.part_of_table && density < (column.line_num <= 7 ? 0.3 : 0.2);
+}
+
+bool stand_side_by_side(const COLUMN& a, const COLUMN& b) { return &a != &b && a.box.v_overlap(b.box) > 0; }
+
+void mark_isolated_narrow_columns(COLUMN_LIST& columns, int dpi) {
+  for (COLUMN& column : columns) {
+    const auto is_neighbour = [&](const COLUMN& other) {
+      return stand_side_by_side(column, other) && std::min(std::abs(column.box.left - other.box.right),
+                                                           std::abs(column.box.right - other.box.left)) < dpi / 3;
+    };
+    if (column.box.width() <= 2 * min_column_inches * dpi && std::ranges::none_of(columns, is_neighbour)) {
+      column.part_of_table = true;
+    }
+  }
+}
+
+bool has_several_text_columns(const COLUMN_LIST& columns) {
+  return std::ranges::any_of(columns, [&](const COLUMN& a) {
+    return !a.part_of_table &&
+           std::ranges::any_of(columns, [&](const COLUMN& b) { return !b.part_of_table && stand_side_by_side(a, b); });
+  });
+}
+
+}  // namespace
+
+void merge_columns(COLUMN_LIST& aligned, COLUMN_LIST& floating, COLUMN_LIST& main, std::span<const I2BOX> rules,
+                   int dpi) {
+  main.splice_back(aligned);
+  admit_free_floaters(floating, main, dpi);
+  ColumnMerger(main, rules, dpi).merge_pieces();
+  main.splice_back(floating);
+
+  drop_small_columns(main, dpi);
+  join_long_columns(main, dpi);
+  main.erase_if(is_sparse);
+  mark_isolated_narrow_columns(main, dpi);
+  if (!has_several_text_columns(main)) main.erase_if([](const COLUMN& column) { return !column.part_of_table; });
+}
+
+}  // namespace zelk

@@ -1,0 +1,207 @@
+#include "engine/layout/regions/columns/segments.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "engine/layout/regions/columns/recursive_cuts.h"
+#include "engine/layout/regions/region_lines.h"
+#include "engine/layout/regions/region_relations.h"
+#include "host/base/arithmetic.h"
+
+namespace zelk {
+namespace {
+
+constexpr int min_block_lines = 6;
+constexpr int alignment_error = 6;  // In pixels, on average.
+constexpr int few_lines = 4;
+constexpr int headline_xheights = 4;
+
+bool lies_in_table(const POLY_REGN& region) { return region_of_type(region.parent, REGN_TYPE::TABL) != nullptr; }
+
+template <class Test>
+bool any_other(const POLY_REGN& region, const POLY_BASE_ILIST& text, Test test) {
+  return any_region(text, [&](const POLY_REGN& other) { return &other != &region && test(other.box); });
+}
+
+std::vector<I2BOX> find_overlap_boxes(const TidyPage& page) {
+  std::vector<I2BOX> boxes;
+  for (const POLY_REGN& region : only<POLY_REGN>(page.text)) {
+    if (lies_in_table(region) || (region.textlines.size() <= few_lines && region.box.width() <= page.dpi)) continue;
+    if (any_other(region, page.text, [&](const I2BOX& other) { return other.overlaps(region.box); })) {
+      boxes.push_back(region.box);
+    }
+  }
+  std::ranges::stable_sort(boxes, {}, &I2BOX::bottom);
+  return boxes;
+}
+
+bool line_before(const TEXT_LINE* a, const TEXT_LINE* b) {
+  return std::pair(a->box.top, a->box.left) < std::pair(b->box.top, b->box.left);
+}
+
+std::vector<TEXT_LINE*> sorted_lines(const POLY_BASE_ILIST& text) {
+  std::vector<TEXT_LINE*> lines;
+  for (POLY_REGN& region : only<POLY_REGN>(text)) {
+    for (BK_LINE& line : bk_lines(region.textlines)) lines.push_back(line.line);
+  }
+  std::ranges::stable_sort(lines, line_before);
+  return lines;
+}
+
+double mean_xheight(const std::vector<TEXT_LINE*>& lines) {
+  STAT_1D xheights;
+  for (const TEXT_LINE* line : lines) xheights.add(main_heights(*line).xheight);
+  return xheights.mean();
+}
+
+// How well one side of the lines is aligned, leaving out those that carry a mark.
+struct Margin {
+  int lines = 0;
+  int deviation = 0;
+
+  bool is_straight() const { return deviation < alignment_error * lines; }
+};
+
+Margin measure_margin(const TEXT_LINE_LIST& lines, std::int16_t I2BOX::*side, TEXTLINE_FLAGS off_margin) {
+  Margin margin;
+  int sum = 0;
+  for (const TEXT_LINE& line : lines) {
+    if (line.flag(off_margin)) continue;
+    ++margin.lines;
+    sum += line.box.*side;
+  }
+  for (const TEXT_LINE& line : lines) {
+    if (!line.flag(off_margin)) margin.deviation += std::abs(sum / margin.lines - line.box.*side);
+  }
+  return margin;
+}
+
+// Also marks the indented and the short lines.
+bool is_aligned_block(POLY_REGN& region, const TidyPage& page) {
+  const int count = region.textlines.size();
+  const int min_width = page.is_asian() ? page.dpi * 5 / 6 : page.dpi;
+  if (count < min_block_lines || region.box.width() <= min_width || region.box.height() <= 0.66 * page.dpi) {
+    return false;
+  }
+  int lefts = 0;
+  int rights = 0;
+  for (const TEXT_LINE& line : region.textlines) {
+    lefts += line.box.left;
+    rights += line.box.right;
+  }
+  Margin centre{count};
+  for (TEXT_LINE& line : region.textlines) {
+    line.set_flag(TEXTLINE_FLAGS::indented, line.box.left > lefts / count + page.dpi / 15);
+    line.set_flag(TEXTLINE_FLAGS::short_end, line.box.right < rights / count - page.dpi / 15);
+    centre.deviation += std::abs((lefts / count + rights / count) / 2 - line.box.centre_x());
+  }
+  if (1.5 * ((rights - lefts) / count) <= region.box.width()) return false;
+
+  const Margin left = measure_margin(region.textlines, &I2BOX::left, TEXTLINE_FLAGS::indented);
+  const Margin right = measure_margin(region.textlines, &I2BOX::right, TEXTLINE_FLAGS::short_end);
+  const double lines_per_indent = page.is_asian() ? 3.5 : 4.0;
+  return (left.is_straight() && count >= lines_per_indent * (count - left.lines)) ||
+         (right.is_straight() && count >= 3 * (count - right.lines)) || centre.is_straight();
+}
+
+bool is_headline_or_lone_line(const POLY_REGN& region, const TidyPage& page, double page_xheight) {
+  if (!region.textlines.has_one_member()) return false;
+  const TEXT_LINE& line = *region.textlines.front();
+  if (bk_line(line) && main_heights(line).xheight > headline_xheights * page_xheight) return true;
+  const int reach = static_cast<int>(0.2 * region.box.height());
+  const I2BOX surroundings = region.box.grown(-reach, reach);
+  return !any_other(region, page.text, [&](const I2BOX& other) { return other.overlaps(surroundings); });
+}
+
+bool juts_into_column(const POLY_REGN& region, const TidyPage& page) {
+  const I2BOX& box = region.box;
+  return any_other(region, page.text, [&](const I2BOX& other) {
+    return other.overlaps(box) && other.height() > 2 * page.dpi && other.width() > 1.5 * page.dpi &&
+           other.h_overlap(box) > 0.03 * page.dpi && other.h_overlap(box) < 0.8 * box.width();
+  });
+}
+
+// Centred in a large region, or lying over two.
+bool is_inset(const POLY_REGN& region, const TidyPage& page) {
+  const I2BOX& box = region.box;
+  int overlapped = 0;
+  return any_other(region, page.text, [&](const I2BOX& other) {
+    if (std::min(other.width(), other.height()) <= 1.5 * page.dpi) return false;
+    const bool centred = other.contains(box) && other.width() > 2.5 * box.width() &&
+                         approximately_equal_int(box.left - other.left, other.right - box.right, 1.5);
+    return centred || (other.overlaps(box) && ++overlapped == 2);
+  });
+}
+
+bool is_floating(const POLY_REGN& region, const TidyPage& page, double page_xheight) {
+  const I2BOX& box = region.box;
+  const int lines = region.textlines.size();
+  return (box.height() < page.dpi / 2 && box.width() < page.dpi) || (lines <= 2 && box.height() > box.width()) ||
+         is_headline_or_lone_line(region, page, page_xheight) ||
+         (lines <= few_lines && juts_into_column(region, page)) ||
+         (box.height() < 2 * page.dpi && is_inset(region, page));
+}
+
+std::vector<COLUMN> distinct_segments(const POLY_BASE_ILIST& regions, const TidyPage& page) {
+  std::vector<COLUMN> segments;
+  for (const POLY_REGN& region : only<POLY_REGN>(regions)) make_region_segments(region, page.dpi, page.skew, segments);
+  merge_sort(segments, compare_box_top);
+  segments.erase(std::ranges::unique(segments, {}, &COLUMN::box).begin(), segments.end());
+  return segments;
+}
+
+std::vector<I2BOX> clump_runs(const BK_LINE& line) {
+  const double height = line.band_bottom - line.band_top;
+  std::vector<I2BOX> runs;
+  for (const CLUMP& clump : line.clumps) {
+    if (std::max(clump.box.width(), clump.box.height()) < 0.2 * height) continue;
+    if (!runs.empty() && clump.box.left - runs.back().right < static_cast<int>(height) / 5) {
+      runs.back() |= clump.box;
+    } else {
+      runs.push_back(clump.box);
+    }
+  }
+  return runs;
+}
+
+}  // namespace
+
+ColumnSegments collect_column_segments(const TidyPage& page) {
+  ColumnSegments found;
+  found.overlap_boxes = find_overlap_boxes(page);
+  found.lines = sorted_lines(page.text);
+  const double page_xheight = mean_xheight(found.lines);
+
+  POLY_BASE_ILIST blocks =
+      page.text.extract_if([&](POLY_BASE& node) { return is_aligned_block(*node.as<POLY_REGN>(), page); });
+  POLY_BASE_ILIST floating =
+      page.text.extract_if([&](POLY_BASE& node) { return is_floating(*node.as<POLY_REGN>(), page, page_xheight); });
+
+  for (const POLY_REGN& block : only<POLY_REGN>(blocks)) {
+    std::vector<COLUMN>& segments = found.aligned_blocks.emplace_back();
+    make_region_segments(block, page.dpi, page.skew, segments);
+    merge_sort(segments, compare_box_top);
+  }
+  found.floating = distinct_segments(floating, page);
+  found.normal = distinct_segments(page.text, page);
+  page.text.splice_back(floating);
+  page.text.splice_back(blocks);
+  return found;
+}
+
+void make_region_segments(const POLY_REGN& region, int dpi, double skew, std::vector<COLUMN>& segments) {
+  if (lies_in_table(region)) return;
+  for (const BK_LINE& line : bk_lines(region.textlines)) {
+    const double line_height =
+        std::min<double>(line.band_bottom, region.box.bottom) - std::max<double>(line.band_top, region.box.top);
+    for (const I2BOX& run : clump_runs(line)) {
+      if (run.width() <= dpi / 60 || run.height() <= dpi / 30) continue;
+      COLUMN& segment = segments.emplace_back(run.moved({static_cast<int>(run.top * skew), 0}));
+      segment.line_height = static_cast<int>(line_height);
+      segment.area = run.area();
+    }
+  }
+}
+
+}  // namespace zelk
