@@ -115,8 +115,6 @@ void recheck_lines(PIXELS&, CLASSAPI*, POLY_BASE_LIST&, POLY_BASE_ILIST&, ParseF
 
 // --- layout/regions
 
-
-
 // --- end of layout/regions
 
 // --- layout/pdf

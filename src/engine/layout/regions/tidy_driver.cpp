@@ -39,22 +39,6 @@ void break_after(const char* done, const char* choices, int level = step_level) 
   show_brk(level, done, choices, step_dialogue);
 }
 
-TidyPage tidy_page_of(const BlockingPage& page, const BlockingOptions& options) {
-  return {.tree = page.region_tree,
-          .text = page.text_regions,
-          .other = page.other_regions,
-          .columns = page.page_regions,
-          .width = page.image.x_size(),
-          .height = page.image.y_size(),
-          .dpi = page.image.x_resolution(),
-          .skew = page.skew,
-          .flags = options.parse_flags,
-          .colour_parse = options.colour_parse,
-          .textual_pdf = options.textual_pdf,
-          .table_text_apart = options.table_text_apart,
-          .vertical = options.vertical};
-}
-
 void relist_regions(const TidyPage& page) {
   page.text.clear();
   page.other.clear();
@@ -153,6 +137,22 @@ void split_and_demote(const TidyPage& page, int max_line_count) {
 }
 
 }  // namespace
+
+TidyPage tidy_page_of(const BlockingPage& page, const BlockingOptions& options) {
+  return {.tree = page.region_tree,
+          .text = page.text_regions,
+          .other = page.other_regions,
+          .columns = page.page_regions,
+          .width = page.image.x_size(),
+          .height = page.image.y_size(),
+          .dpi = page.image.x_resolution(),
+          .skew = page.skew,
+          .flags = options.parse_flags,
+          .colour_parse = options.colour_parse,
+          .textual_pdf = options.textual_pdf,
+          .table_text_apart = options.table_text_apart,
+          .vertical = options.vertical};
+}
 
 void tidyup_regions1(const BlockingPage& source, const BlockingOptions& options) {
   const TidyPage page = tidy_page_of(source, options);

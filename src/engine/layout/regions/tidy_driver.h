@@ -2,8 +2,12 @@
 #pragma once
 
 #include "engine/layout/blocking/pipeline.h"
+#include "engine/layout/regions/tidy_page.h"
 
 namespace zelk {
+
+// With the horizontal resolution.
+TidyPage tidy_page_of(const BlockingPage& page, const BlockingOptions& options);
 
 // Right after the lines are made.
 void tidyup_regions1(const BlockingPage& page, const BlockingOptions& options);

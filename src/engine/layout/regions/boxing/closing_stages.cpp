@@ -40,7 +40,7 @@ I2BOX cut_back_sideways(I2BOX box, const I2BOX& other) {
                                : I2BOX(box.left, box.top, box.right - overlap, box.bottom);
 }
 
-// False when the frame at `place` is to be folded away, which has then happened.
+// False when the frame at `place` was itself folded away; the walk has then moved on.
 bool settle_crossing_frames(POLY_BASE_IIT& place) {
   POLY_REGN& frame = region_at(place);
   const I2BOX box = frame.box;
@@ -129,7 +129,8 @@ bool round_off(Crowd& crowd, const TidyPage& page) {
     before = crowd.box;
     for (POLY_BASE_ILIST* list : {&page.other, &page.text}) {
       for (POLY_REGN& region : only<POLY_REGN>(*list)) {
-        if (!crowd.box.contains(region.box) && is_involved_with(region.box, crowd.box) && region.area < first_area / 4) {
+        if (!crowd.box.contains(region.box) && is_involved_with(region.box, crowd.box) &&
+            region.area < first_area / 4) {
           crowd.add(region);
         }
       }
@@ -158,7 +159,8 @@ bool graphics_fill_page(const PIXELS& image, const POLY_BASE_ILIST& other) {
 void make_page_wide_graphic(const TidyPage& page) {
   auto whole = std::make_unique<POLY_REGN>(I2BOX(0, 0, page.width, page.height), REGN_TYPE::GRPH);
   const auto is_a_graphic = [](const POLY_BASE& node) { return is_graphic(*node.as<POLY_REGN>()); };
-  for (POLY_BASE& graphic : page.other.extract_if(is_a_graphic)) whole->add_children(take_from_list(&graphic)->children);
+  for (POLY_BASE& graphic : page.other.extract_if(is_a_graphic))
+    whole->add_children(take_from_list(&graphic)->children);
   page.other.push_back(page.tree.push_back(std::move(whole)));
 }
 
@@ -189,7 +191,8 @@ void merge_intersecting_graphics(POLY_BASE_ILIST& other) {
 
 void consolidate_palette_graphics(const PIXELS& image, const TidyPage& page) {
   bool changed = false;
-  for (POLY_REGN& region : only<POLY_REGN>(page.other)) changed |= is_free_graphic(region) && take_in_crowd(region, page);
+  for (POLY_REGN& region : only<POLY_REGN>(page.other))
+    changed |= is_free_graphic(region) && take_in_crowd(region, page);
   if (graphics_fill_page(image, page.other)) {
     make_page_wide_graphic(page);
     changed = true;

@@ -17,6 +17,7 @@
 #include "engine/layout/regions/boxing/trim_text.h"
 #include "engine/layout/regions/rebox.h"
 #include "engine/layout/regions/region_relations.h"
+#include "engine/layout/regions/tidy_driver.h"
 #include "engine/model/word/word_debug.h"
 #include "host/image/pixels.h"
 
@@ -54,8 +55,9 @@ void add_region_edge_profiles(const POLY_REGN& region, EdgeProfiles& profiles) {
 }
 
 void split_text_line_at_row(POLY_REGN& region, int row) {
-  TEXT_LINE_IT line = std::ranges::find_if(
-      region.textlines, [&](const TEXT_LINE& candidate) { return candidate.box.top < row && row < candidate.box.bottom; });
+  TEXT_LINE_IT line = std::ranges::find_if(region.textlines, [&](const TEXT_LINE& candidate) {
+    return candidate.box.top < row && row < candidate.box.bottom;
+  });
   if (!line) return;
   TEXT_LINE& lower = *line.append_after(make_text_line(&region));
   lower.box = line->box;
@@ -68,7 +70,8 @@ void split_text_line_at_row(POLY_REGN& region, int row) {
 // Cuts the lines of a stand-in for another pass's text where the ink of its siblings enters and leaves its columns.
 void cut_lines_at_sibling_intrusions(POLY_REGN& region) {
   const I2BOX box = region.box;
-  if (region.type != REGN_TYPE::TEXT || !region.region_flag(REGN_FLAGS::set_aside) || !region.parent || box.is_empty()) {
+  if (region.type != REGN_TYPE::TEXT || !region.region_flag(REGN_FLAGS::set_aside) || !region.parent ||
+      box.is_empty()) {
     return;
   }
   EdgeProfiles ink(box);
@@ -141,7 +144,8 @@ void run_closing_stages(const PIXELS& image, const TidyPage& page) {
 }  // namespace
 
 void boxize_regions(const BlockingPage& blocked, const BlockingOptions& options) {
-  const TidyPage page = make_tidy_page(blocked, options);
+  TidyPage page = tidy_page_of(blocked, options);
+  page.dpi = blocked.image.y_resolution();
   if (!page.colour_parse && page.flags.has(ParseFlag::mrc_extension)) {
     prepare_for_mrc(page);
   } else if (!page.colour_parse) {

@@ -107,7 +107,9 @@ Wings cut_overwide_bands(TEXT_LINE_LIST& bands) {
   int widths = 0;
   for (const TEXT_LINE& band : bands) widths += band.box.width();
   const int mean = widths / bands.size();
-  const auto is_overwide = [&](const TEXT_LINE& band) { return band.box.width() - mean > boxize_overwide_excess * mean; };
+  const auto is_overwide = [&](const TEXT_LINE& band) {
+    return band.box.width() - mean > boxize_overwide_excess * mean;
+  };
 
   Wings wings;
   for (TEXT_LINE_IT it = bands.begin(); it; ++it) {

@@ -35,7 +35,8 @@ class CornerRing {
       : region_(region),
         page_(page),
         corners_(region.vertices()),
-        max_area_(std::max<int>(boxize_notch_area, static_cast<int>(dblmuldbl(boxize_notch_area_share, region.area)))) {}
+        max_area_(std::max<int>(boxize_notch_area, static_cast<int>(dblmuldbl(boxize_notch_area_share, region.area)))) {
+  }
 
   const std::vector<I2COORD>& corners() const { return corners_; }
 
@@ -61,7 +62,9 @@ class CornerRing {
     return {std::clamp<int>(edge.x, -1, 1), std::clamp<int>(edge.y, -1, 1)};
   }
 
-  bool may_fill(const I2BOX& box) const { return box.area() < max_area_ && box_clear_of_other_lines(region_, box, page_); }
+  bool may_fill(const I2BOX& box) const {
+    return box.area() < max_area_ && box_clear_of_other_lines(region_, box, page_);
+  }
 
   // Up to the nearer of its two lips.
   bool fill_side_notch(int i) {

@@ -13,7 +13,8 @@ bool box_clear_of_other_outlines(const POLY_REGN& region, const I2BOX& box, cons
 }
 
 bool box_inside_region_subtree(const POLY_BASE_ILIST& regions, const POLY_REGN& root, const I2BOX& box) {
-  return any_region(regions, [&](const POLY_REGN& region) { return is_in_subtree(region, root) && region.contains(box); });
+  return any_region(regions,
+                    [&](const POLY_REGN& region) { return is_in_subtree(region, root) && region.contains(box); });
 }
 
 void add_box_to_outline(POLY_REGN& region, const I2BOX& box) {

@@ -146,7 +146,6 @@ void boxize_regions_desnuggle(const TidyPage& page) {
   for (POLY_REGN& region : only<POLY_REGN>(page.other)) {
     if (!region.region_flag(REGN_FLAGS::absorbed_others)) continue;
     rebox_nontext_region(region, page.flags);
-    // One that was swallowed a moment ago must not swallow in its turn.
     claim_or_give_up_box(region, page);
   }
   drop_contained_graphics(page.other);

@@ -18,7 +18,8 @@ constexpr int max_measured_outlines = 50000;
 
 bool bands_come_within(const POLY_REGN& a, const POLY_REGN& b, int distance) {
   return std::ranges::any_of(a.textlines, [&](const TEXT_LINE& band) {
-    return std::ranges::any_of(b.textlines, [&](const TEXT_LINE& other) { return band.box.distance(other.box) <= distance; });
+    return std::ranges::any_of(b.textlines,
+                               [&](const TEXT_LINE& other) { return band.box.distance(other.box) <= distance; });
   });
 }
 

@@ -63,7 +63,9 @@ Labels gather_labels(const POLY_REGN& graphic, const TidyPage& page) {
       labels.tally += text.text_tally;
       labels.clumps += clumps;
     }
-    ++(!swallowable || clumps > max_medium_label ? labels.big : clumps > max_small_label ? labels.medium : labels.small);
+    ++(!swallowable || clumps > max_medium_label ? labels.big
+       : clumps > max_small_label                ? labels.medium
+                                                 : labels.small);
   }
   return labels;
 }

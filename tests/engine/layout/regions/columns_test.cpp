@@ -1,0 +1,100 @@
+#include <gtest/gtest.h>
+
+#include "engine/layout/regions/columns/estimate.h"
+#include "engine/layout/regions/columns/recursive_cuts.h"
+#include "engine/layout/regions/columns/seeding.h"
+#include "engine/layout/regions/columns/split_by_column.h"
+#include "engine/layout/regions/region_relations.h"
+#include "tests/support/region_page.h"
+
+namespace zelk::test {
+namespace {
+
+struct Columns : testing::Test, RegionPage {
+  // Each is 640 pixels wide, and the gutter 60.
+  void add_columns(int count, int first_baseline = 500) {
+    for (int i = 0; i < count; ++i) add_text(paragraph({200 + 700 * i, first_baseline}, 20));
+  }
+  void estimate() { estimate_column_regions(page, layers, PARSE_CONTROL::decide); }
+
+  POLY_BASE_LIST layers;
+};
+
+TEST_F(Columns, AreFoundUnderATitle) {
+  add_text({{300, 300, 100, 60}});
+  add_columns(3);
+  estimate();
+  ASSERT_EQ(columns.size(), 3);
+  columns.sort(region_left_cmp);
+  int left = 200;
+  for (const POLY_REGN& column : only<POLY_REGN>(columns)) {
+    EXPECT_EQ(column.box, I2BOX(left, 480, left + 636, 1450));
+    EXPECT_EQ(column.justification, JUSTIFICATION::justified);
+    EXPECT_FLOAT_EQ(column.xheight, 20);
+    left += 700;
+  }
+  EXPECT_FALSE(determine_single_column(columns));
+}
+
+TEST_F(Columns, ASingleOneIsNotReported) {
+  add_columns(1);
+  add_columns(1, 1700);
+  estimate();
+  EXPECT_TRUE(columns.empty());
+  EXPECT_TRUE(layers.empty());
+}
+
+TEST_F(Columns, CrossedByThreeRulesCountAsOne) {
+  add_columns(2);
+  for (const int y : {610, 810, 1010}) add_rule({200, y, 1500, y + 2}, POLY_SHAPE::horizontal_line);
+  estimate();
+  EXPECT_EQ(columns.size(), 1);
+}
+
+TEST_F(Columns, ALoneNarrowOneIsPartOfATable) {
+  add_columns(1);
+  add_text(paragraph({1500, 500, 8}, 20));
+  estimate();
+  EXPECT_TRUE(columns.empty());
+  ASSERT_EQ(layers.size(), 1);
+  EXPECT_EQ(layers.front()->box.left, 1500);
+}
+
+TEST_F(Columns, SplitARegionThatSpansTheGutter) {
+  std::vector<LineSpec> lines;
+  for (const LineSpec& line : paragraph({200, 500}, 20)) lines.insert(lines.end(), {line, {900, line.baseline}});
+  add_text(lines);
+  estimate();
+  split_by_columns(page);
+  EXPECT_EQ(line_counts(), (std::vector{20, 20}));
+  for (const POLY_REGN& region : only<POLY_REGN>(text)) {
+    EXPECT_LT(region.box.width(), 640);
+    for (const BK_LINE& line : bk_lines(region.textlines)) EXPECT_EQ(line.clumps.size(), 40);
+  }
+}
+
+TEST_F(Columns, GrowFromAWideRegionAcrossSmallGapsOnly) {
+  for (const int baseline : {300, 650, 1500}) add_text(paragraph({100, baseline, 145}, 6));
+  estimate_columns(page.width, text, columns, other);
+  ASSERT_EQ(columns.size(), 2);
+  move_columns_to_tree(columns, tree);
+  const POLY_REGN* upper = parent_region(*text.front());
+  EXPECT_EQ(upper->type, REGN_TYPE::CCOLR);
+  EXPECT_EQ(upper->children.size(), 2);
+}
+
+TEST(ColumnCuts, FindAGutterThatOneLineBridges) {
+  for (const bool fixed_pitch : {false, true}) {
+    std::vector<COLUMN> segments;
+    for (int top = 0; top < 1500; top += 50) {
+      segments.emplace_back(100, top, top == 500 ? 1500 : 790, top + 30).line_height = 30;
+      if (top != 500) segments.emplace_back(820, top, 1500, top + 30).line_height = 30;
+    }
+    COLUMN_LIST found;
+    cut_segments_into_columns(found, segments, {.dpi = 300, .fixed_pitch = fixed_pitch});
+    EXPECT_EQ(std::ranges::any_of(found, [](const COLUMN& column) { return column.box.width() > 700; }), fixed_pitch);
+  }
+}
+
+}  // namespace
+}  // namespace zelk::test
