@@ -27,9 +27,6 @@
 #include "engine/recognition/classify/amm/joined_i.h"
 #include "engine/recognition/classify/amm/maintenance.h"
 #include "engine/recognition/classify/zpx_face.h"
-#include "engine/recognition/core/spacing/compound_fix.h"
-#include "engine/recognition/core/spacing/dictionary_fix.h"
-#include "engine/recognition/core/spacing/plain_fix.h"
 #include "engine/style/template_heap.h"
 #include "host/page/tables/table_finder.h"
 
@@ -70,10 +67,6 @@ void mm_show_protos() {}
 // --- end of recognition/classify/amm
 
 // --- recognition/core
-
-bool fix_compounds(POLY_BASE_ILIST&) { return false; }
-void fix_spacing(const PFSM_FACTORY&, POLY_BASE_ILIST&) {}
-void fix_spacing_plain(POLY_BASE_ILIST&) {}
 
 // --- end of recognition/core
 

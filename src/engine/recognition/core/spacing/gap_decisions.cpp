@@ -1,0 +1,259 @@
+// The decisions on single gaps, and on the gaps in numbers and compounds.
+
+#include "engine/recognition/core/spacing/gap_decisions.h"
+
+#include <algorithm>
+
+#include "engine/geometry/region/region.h"
+#include "engine/model/font/font_manager.h"
+#include "engine/model/font/font_tunables.h"
+#include "engine/model/font/space_var.h"
+#include "engine/model/word/word_group.h"
+#include "engine/recognition/core/spacing/digit_cells.h"
+#include "engine/recognition/core/spacing/tunables.h"
+#include "engine/run/global_info.h"
+#include "host/language/character_classes.h"
+#include "host/services/log.h"
+
+namespace zelk {
+namespace {
+
+// By so many deviations a gap must lean to count as a space, or as a kern.
+DOUBLE_THRESHOLD spacing_z_margin{"spacing_z_margin", 1.45};
+// The ordinary gap in a compound as a share of the cap height, and by how much a space there exceeds the gaps nearby.
+DOUBLE_THRESHOLD spacing_compound_height_ratio{"spacing_compound_height_ratio", 0.125};
+DOUBLE_THRESHOLD spacing_compound_gap_ratio{"spacing_compound_gap_ratio", 2.0};
+// In digit pitches, for a font that does not know: the distance of two digits a space apart, and the space.
+DOUBLE_THRESHOLD spacing_digit_gap_ratio{"spacing_digit_gap_ratio", 1.25};
+DOUBLE_THRESHOLD spacing_digit_space_ratio{"spacing_digit_space_ratio", 0.5};
+
+constexpr int number_split_margins = 3;
+constexpr int min_number_length = 3;
+constexpr int compound_threshold_level = 3;  // of fontmgr_new_fcon
+constexpr double wide_digit_space_pitches = 1.75;
+constexpr int separators_by_gaps = 1;
+constexpr int separators_by_font = 2;
+
+void trace(const char* action, const PlacedChar& left) {
+  if (spacing_debug)
+    log_message(LogLevel::trace, "spacing: %s at %d,%d", action, left.group->box.right, left.group->box.top);
+}
+
+bool are_adjacent(const PlacedChar& left, const PlacedChar& right) { return left.group->end == right.group->start; }
+
+int ink_gap(const PlacedChar& left, const PlacedChar& right) {
+  return italic_or_normal_gap(*left.group, left.word->font, *right.group, right.word->font);
+}
+
+std::optional<SpaceThreshold> model_for(const PlacedChar& left, const PlacedChar& right, float digit_pitch = 0,
+                                        float kern = 0) {
+  return langpack.compute_space_thr({left.choice, left.group, left.word}, {right.choice, right.group, right.word},
+                                    digit_pitch, kern);
+}
+
+std::optional<MeasuredGap> measure(const PlacedChar& left, const PlacedChar& right, float digit_pitch, float kern,
+                                   bool corrected) {
+  const std::optional<SpaceThreshold> model = model_for(left, right, digit_pitch, kern);
+  if (!model) return std::nullopt;
+  const auto ink = static_cast<float>(ink_gap(left, right));
+  if (on_fixed_pitch_line(*left.word))
+    return MeasuredGap{ink, static_cast<float>(width_fp_gap(*left.group, *right.group)), *model};
+  const float correction = corrected ? model->gap_correction : 0;
+  return MeasuredGap{ink + correction, width_based_gap(ink, left, right) + correction, *model};
+}
+
+bool is_strong_space(const MeasuredGap& gap) {
+  return gap.above_kern(gap.narrower()) > spacing_z_strong && gap.narrower() > gap.model.threshold;
+}
+
+// False if there is a definite space already.
+bool make_definite(const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
+  if (left.group->end->space() == CLUMP_SPACE::definite) return false;
+  edit.make_space(left, right);
+  return true;
+}
+
+bool is_pitched_digit(const PlacedChar& letter, float pitch) {
+  return pitch > 0 && letter.choice->length() == 1 && ChrUIsDigit(letter.choice->get_ch()) &&
+         static_cast<float>(letter.group->box.width()) <= pitch;
+}
+
+// The mean of the two estimates.
+double digit_distance(const PlacedChar& left, const PlacedChar& right) {
+  const DigitPitch distance = compute_digit_pitch(*left.group, *left.choice, *right.group, *right.choice);
+  return (distance.pitch + distance.box_pitch) / 2;
+}
+
+// The spacing of the word's line, if its letters stand further apart than is usual in the font.
+const SPACE_VAR* looser_line(const WORDGRP& word, const FONT_STAT& font) {
+  const SPACE_VAR* on_line = find_space_var(word.first_break->line->space_vars, word.font);
+  return on_line && on_line->kern > font.kern.mean ? on_line : nullptr;
+}
+
+// The distance beyond which a space parts two digits that would else be `cells` apart.
+double spaced_digit_distance(const WORDGRP& word, float pitch, int cells) {
+  const FONT_STAT* font = font_mgr.nfont_from_index(word.font);
+  double distance = (cells - 1 + spacing_digit_gap_ratio) * pitch;
+  if (font && font->spaced_digit_pitch.count > 0) {
+    distance = (cells * double{pitch} + font->spaced_digit_pitch.mean) / 2;
+    if (const SPACE_VAR* line = looser_line(word, *font)) distance += line->kern - font->kern.mean;
+  }
+  return std::max(distance, (cells - 1 + langpack_digitminspace) * pitch);
+}
+
+bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
+  if (digit_distance(left, right) >= spaced_digit_distance(*left.word, pitch, 1))
+    return make_definite(left, right, edit);
+  edit.close_gap(left, right);
+  return false;
+}
+
+// No dictionary will tell where a number ends, so a wide gap in one is decided here and now.
+bool clearly_ends_number(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  const char16_t left_ch = left.choice->get_ch();
+  const char16_t right_ch = right.choice->get_ch();
+  const WORD_CH* reading = left.word->hypotheses.front();
+  return gap.leaning(gap.narrower()) >= static_cast<float>(number_split_margins * spacing_z_margin) &&
+         left_ch != u'(' && right_ch != u')' &&
+         (is_one_of(left_ch, u"0123456789") || is_one_of(right_ch, u"0123456789")) && reading &&
+         reading->strlen() >= min_number_length;
+}
+
+CLUMP_SPACE new_space_class(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  const float leaning = gap.leaning(gap.narrower());
+  if (leaning <= -spacing_z_margin) return CLUMP_SPACE::none;
+  if (is_strong_space(gap) && !is_one_of(left.choice->get_ch(), u"-$,") && !is_one_of(right.choice->get_ch(), u"-$"))
+    return clearly_ends_number(gap, left, right) ? CLUMP_SPACE::definite : CLUMP_SPACE::probable;
+  if (leaning >= spacing_z_margin) return CLUMP_SPACE::definite;
+  return gap.narrower() > gap.model.threshold ? CLUMP_SPACE::possible : CLUMP_SPACE::none;
+}
+
+// `otherwise` stands in where there is no neighbour.
+float neighbouring_gap(const PlacedChar& left, const PlacedChar& right, float otherwise) {
+  if (!left || !right || left.group->is_space() || right.group->is_space()) return otherwise;
+  const std::optional<MeasuredGap> gap = measure_gap(left, right);
+  return gap ? gap->ink : static_cast<float>(ink_gap(left, right));
+}
+
+bool has_narrow_gaps(float pitch, const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second) {
+  double kern_and_space = pitch * spacing_digit_space_ratio;
+  if (const FONT_STAT* font = font_mgr.nfont_from_index(first.word->font)) {
+    const SPACE_VAR* line = font->spaced_digit_pitch.count > 0 ? looser_line(*first.word, *font) : nullptr;
+    kern_and_space = line ? line->kern + line->space : font->kern.mean + font->space.mean;
+  }
+  const auto [before, after] =
+      separator_gaps({first.group, first.choice}, *separator.group, {second.group, second.choice}, pitch);
+  return std::max(before, after) <= kern_and_space * spacing_digit_space_ratio;
+}
+
+bool sets_separators_close(const FONT_STAT* font, float pitch) {
+  return font && font->separator_vote > 0 &&
+         (font->spaced_digit_pitch.count == 0 || font->spaced_digit_pitch.mean >= wide_digit_space_pitches * pitch);
+}
+
+bool is_one_number(float pitch, const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second) {
+  const double distance = digit_distance(first, second);
+  const double limit = spaced_digit_distance(*first.word, pitch, 2);
+  if (spacing_punc_fix == separators_by_font)
+    return distance <= limit && sets_separators_close(font_mgr.nfont_from_index(first.word->font), pitch);
+  return spacing_punc_fix != separators_by_gaps ||
+         (distance < limit && has_narrow_gaps(pitch, first, separator, second));
+}
+
+}  // namespace
+
+void SpacingEdit::make_space(const PlacedChar& left, const PlacedChar& right) {
+  trace("space", left);
+  make_full_space(*right.word, *left.group, *right.group, region, parked);
+}
+
+void SpacingEdit::close_gap(const PlacedChar& left, const PlacedChar& right) {
+  const CLUMP* gap = left.group->end;
+  if (!gap->is_space() || gap->next() != right.group->start) return;
+  WORDBRK* run = left.word->first_break;
+  while (run && run->end_clump != gap) run = run->next();
+  if (!run) return;
+  trace("join", left);
+  remove_word_break(*run, *run->next(), *right.word, region, parked);
+}
+
+bool on_fixed_pitch_line(const WORDGRP& word) { return word.first_break->line->flag(TEXTLINE_FLAGS::fixed_pitch); }
+
+std::optional<MeasuredGap> measure_gap(const PlacedChar& left, const PlacedChar& right, float digit_pitch, float kern) {
+  return measure(left, right, digit_pitch, kern, true);
+}
+
+bool decide_new_space(float digit_pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
+  if (is_pitched_digit(left, digit_pitch) && is_pitched_digit(right, digit_pitch))
+    return decide_digit_gap(digit_pitch, left, right, edit);
+
+  const bool corrected = !GlobalInfo::language_type().has(LanguageScript::cyrillic);
+  const std::optional<MeasuredGap> gap = measure(left, right, digit_pitch, 0, corrected);
+  const CLUMP_SPACE space = gap ? new_space_class(*gap, left, right) : CLUMP_SPACE::none;
+  if (space == CLUMP_SPACE::definite) return make_definite(left, right, edit);
+  if (space != CLUMP_SPACE::none) {
+    trace("doubtful space", left);
+    insert_new_space(space, *right.word, *left.group, *right.group, edit.region, edit.parked);
+  }
+  return false;
+}
+
+bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left, const PlacedChar& right,
+                           SpacingEdit& edit) {
+  CLUMP& space = *left.group->end;
+  if (!space.is_space()) return false;
+  if (is_pitched_digit(left, digit_pitch) && is_pitched_digit(right, digit_pitch))
+    return decide_digit_gap(digit_pitch, left, right, edit);
+
+  const std::optional<MeasuredGap> gap = measure_gap(left, right, digit_pitch, kern);
+  if (!gap) return false;
+  const float leaning = gap->leaning(gap->wider());
+  if (leaning >= spacing_z_margin) return make_definite(left, right, edit);
+  if (leaning <= -spacing_z_margin) {
+    edit.close_gap(left, right);
+  } else {
+    trace("thinned space", left);
+    thin_existing_space(is_strong_space(*gap) ? CLUMP_SPACE::probable : CLUMP_SPACE::possible, space);
+  }
+  return false;
+}
+
+bool decide_gap(float digit_pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
+  return are_adjacent(left, right) ? decide_new_space(digit_pitch, left, right, edit)
+                                   : decide_existing_space(digit_pitch, 0, left, right, edit);
+}
+
+bool split_at_compound_boundary(const PlacedChar& before, const PlacedChar& left, const PlacedChar& right,
+                                const PlacedChar& after, SpacingEdit& edit) {
+  const auto ordinary = static_cast<float>(left.group->start->sublines.cap_height() * spacing_compound_height_ratio);
+  const bool knows_spaces = fontmgr_new_fcon >= compound_threshold_level || edit.region.space_size > 0;
+  const std::optional<MeasuredGap> measured = knows_spaces ? measure_gap(left, right) : std::nullopt;
+  const float gap = measured ? measured->ink : static_cast<float>(ink_gap(left, right));
+  const float kern = measured ? measured->model.kern : ordinary;
+  const float nearby = std::max({neighbouring_gap(before, left, ordinary), neighbouring_gap(right, after, ordinary),
+                                 ordinary, (ordinary + kern) / 2});
+  if (gap <= spacing_compound_gap_ratio * nearby && !(measured && gap > measured->model.threshold)) return false;
+
+  edit.make_space(left, right);
+  left.group->end->groups.front()->set_flag(CLUMPGRP_FLAGS::forced);
+  return true;
+}
+
+bool fix_digit_punctuation(float digit_pitch, const PlacedChar& first, const PlacedChar& separator,
+                           const PlacedChar& second, SpacingEdit& edit) {
+  if (is_one_number(digit_pitch, first, separator, second)) {
+    edit.close_gap(first, separator);
+    edit.close_gap(separator, second);
+    return false;
+  }
+  const bool split_before = decide_gap(digit_pitch, first, separator, edit);
+  return decide_gap(digit_pitch, separator, second, edit) || split_before;
+}
+
+void demote_fixed_word_space(float digit_pitch, float kern, const PlacedChar& left, const PlacedChar& right) {
+  const std::optional<MeasuredGap> gap = measure_gap(left, right, digit_pitch, kern);
+  CLUMP& space = *left.group->end;
+  if (gap && gap->wider() < gap->model.threshold && space.is_space()) space.first_choice()->set_ch(no_space_char);
+}
+
+}  // namespace zelk
