@@ -1,0 +1,162 @@
+#include <gtest/gtest.h>
+
+#include <deque>
+#include <string>
+
+#include "engine/model/font/font_manager.h"
+#include "engine/recognition/core/fonts/drift_grid.h"
+#include "engine/recognition/core/fonts/font_clustering.h"
+#include "engine/recognition/core/fonts/font_heights.h"
+#include "engine/recognition/core/fonts/font_merging.h"
+#include "engine/recognition/core/fonts/student_tests.h"
+#include "engine/recognition/core/fonts/word_features.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "tests/support/clump_line.h"
+#include "tests/support/rendered_text.h"
+
+namespace zelk::test {
+namespace {
+
+constexpr std::u16string_view prose = u"then people had been under the open heaven and bent the deep path home";
+
+class Fonts : public testing::Test {
+ protected:
+  void SetUp() override { ASSERT_TRUE(langpack.deserialize(nullptr)); }
+  void TearDown() override {
+    font_mgr.shutdown();
+    langpack.clear_all();
+  }
+
+  // A region of one line, read correctly. The text needs an "n", an "h" and a "p".
+  ClumpLine& print(std::u16string_view text, const char* face, float points = 11) {
+    PageDesign design{.font = face, .tracking = 0.04f};
+    design.points = points;
+    ClumpLine& line = lines_.emplace_back(bilevel_pixels(render_line(text, design)));
+    std::u16string letters(text);
+    std::erase(letters, u' ');
+    EXPECT_EQ(line.ink().size(), letters.size());
+    line.read_as(letters);
+
+    const auto box_of = [&](char16_t ch) { return line.clump(static_cast<int>(letters.find(ch))).box; };
+    const Sublines lines{box_of(u'n').bottom, box_of(u'n').top, box_of(u'h').top, box_of(u'p').bottom};
+    for (CLUMP* clump : line.ink()) {
+      clump->set_sublines(lines);
+      clump->single_group()->segmentation_lp = 0;
+    }
+    line.text_line().baseline.set_line(line.text_line().box.right, 0, lines.baseline);
+    line.break_words(lines.x_height() / 2);
+    regions.push_back(&line.region());
+    return line;
+  }
+
+  // 0 if its words disagree.
+  static int font_of(ClumpLine& line) {
+    const int font = line.word_break(0).font;
+    for (const WORDBRK& run : line.region().wordbrks) {
+      if (run.first_clump && run.font != font) return 0;
+    }
+    return font;
+  }
+
+  POLY_BASE_ILIST regions;
+
+ private:
+  std::deque<ClumpLine> lines_;
+};
+
+TEST_F(Fonts, PartsWeightsSlantsAndSizesAndFindsThemAgain) {
+  ClumpLine& regular = print(prose, serif);
+  ClumpLine& bold = print(prose, serif_bold);
+  ClumpLine& italic = print(prose, serif_italic);
+  ClumpLine& large = print(prose, serif, 15);
+  ClumpLine& regular_again = print(u"the ( phone had opened", serif);
+  cluster_word_fonts(regions);
+
+  EXPECT_EQ(font_of(regular), 1);
+  EXPECT_EQ(font_of(bold), 2);
+  EXPECT_EQ(font_of(italic), 3);
+  EXPECT_EQ(font_of(large), 4);
+  EXPECT_EQ(font_of(regular_again), 1);
+  EXPECT_LT(font_mgr.font_boldness(1), 0);
+  EXPECT_GT(font_mgr.font_boldness(2), 0);
+  EXPECT_TRUE(font_mgr.is_font_italic(3));
+  EXPECT_NEAR(font_mgr.get_x_height(1), regular.clump(0).sublines.x_height(), 1);
+  // A space of 0.25 em and two trackings, at 46 pixels to the em.
+  EXPECT_NEAR(font_mgr.get_space_size(1).mean - font_mgr.get_kern_size(1).mean, 13, 2.5);
+}
+
+TEST_F(Fonts, LettersCorrectTheHeightsOfTheirLine) {
+  ClumpLine& line = print(u"happened then", serif);
+  const Sublines truth = line.clump(0).sublines;
+  for (CLUMP* clump : line.ink()) clump->set_sublines(Sublines::from_heights(truth.baseline, truth.cap_height(), 45, 14));
+
+  const WordHeights found = estimate_word_heights(line.word_break(0));
+  EXPECT_NEAR(found.x_height, truth.x_height(), 1);
+  EXPECT_NEAR(found.cap_height, truth.cap_height(), 1);
+  EXPECT_EQ(found.cost, 0);
+}
+
+TEST_F(Fonts, CaseFollowsHeightAndMovedSublinesDropChoices) {
+  ClumpLine& line = print(u"CORD cord happen under the open heaven", serif);
+  line.read_as(u"CoRDCOrd");
+  cluster_word_fonts(regions);
+  std::u16string read;
+  for (int i = 0; i < 8; ++i) read += line.group(i).first_char();
+  EXPECT_TRUE(read == u"CORDcord");
+
+  make_font_xheights(regions);
+  line.read_as(u"CO");
+  line.clump(1).sublines.x_line += 3;
+  make_font_xheights(regions);
+  EXPECT_EQ(line.group(0).first_char(), u'C');
+  EXPECT_TRUE(line.group(1).choices.empty());
+  EXPECT_EQ(line.group(1).top_choice, nullptr);
+}
+
+TEST(BoldDecision, NoBoldFontIsLighterThanARegularOneUnlessItsVotesInsist) {
+  for (const auto& [vote, ends_bold] : {std::pair{-1, true}, {-12, false}}) {
+    FONT_STAT_LIST fonts;
+    const auto add = [&](double stroke, int bold_vote) {
+      FONT_STAT* font = fonts.emplace_back();
+      font->x_height.add(20);
+      font->stroke_width.add(stroke);
+      font->bold_vote = bold_vote;
+      return font;
+    };
+    const FONT_STAT* undecided = add(1.4, 0);
+    add(2.1, 12);
+    const FONT_STAT* heavy = add(2.3, vote);
+    unify_boldness(fonts);
+    EXPECT_EQ(heavy->bold_vote > 0, ends_bold);
+    if (ends_bold) {
+      EXPECT_LT(undecided->bold_vote, 0);
+    }
+  }
+}
+
+TEST(StudentTests, GradeByDistanceAndSampleSize) {
+  const FontMeasure many{20, 100, 1};
+  EXPECT_EQ(test_height(21, many), HeightFit::certain);
+  EXPECT_EQ(test_height(22, many), HeightFit::likely);
+  EXPECT_EQ(test_height(22.5f, many), HeightFit::unlikely);
+  EXPECT_EQ(test_height(17, many), HeightFit::rejected);
+  EXPECT_EQ(test_height(17, {20, 3, 1}), HeightFit::undecided);
+  EXPECT_EQ(compare_samples(many, {20.5f, 100, 1}, 0), Likeness::different);
+  EXPECT_EQ(compare_samples(many, {20.5f, 100, 1}, 0.5), Likeness::same);
+}
+
+TEST(DriftGrid, ThinCellsBorrowFromTheNearestMeasured) {
+  POLY_REGN page(I2BOX(0, 0, 1500, 1500));
+  POLY_BASE_ILIST regions;
+  regions.push_back(&page);
+  DRIFT_GRID grid(regions);
+  DRIFT_GRID::Cell& dark = grid.cell_at({-400, -400});
+  DRIFT_GRID::Cell& light = grid.cell_at({3000, 3000});
+  dark = {-0.25f, 3};
+  light = {0.5f, 3};
+  EXPECT_EQ(grid.cell_at({310, 160}).drift, -0.25f);
+  EXPECT_EQ(grid.cell_at({1400, 1250}).drift, 0.5f);
+}
+
+}  // namespace
+}  // namespace zelk::test

@@ -1,0 +1,164 @@
+#include <gtest/gtest.h>
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/model/edit/clump_edit.h"
+#include "engine/model/font/font_manager.h"
+#include "engine/model/word/word_path.h"
+#include "engine/recognition/core/spacing/compound_fix.h"
+#include "engine/recognition/core/spacing/dictionary_fix.h"
+#include "engine/recognition/core/spacing/plain_fix.h"
+#include "engine/recognition/core/spacing/space_edits.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "host/language/word_machine.h"
+#include "tests/support/clump_line.h"
+
+namespace zelk::test {
+namespace {
+
+// Every character is 10 pixels wide. The font has kerns of 2, spaces of 14 and a digit pitch of 12.
+class Spacing : public testing::Test {
+ protected:
+  void SetUp() override {
+    langpack.clear_all();
+    FONT_STAT_LIST fonts;
+    FONT_STAT& font = *fonts.emplace_back();
+    font.setup(1, 0);
+    font.kern = {2, 100, 1};
+    font.space = {14, 100, 2};
+    font.digit_pitch = {12, 20, 0};
+    font.separator_vote = 1;
+    font_mgr.setup_font_list(fonts, CLASSIND());
+  }
+  void TearDown() override { font_mgr.shutdown(); }
+
+  // `text` is the present reading, with its spaces and the joints of compounds; `gaps` lie between its characters.
+  void read(std::u16string_view text, const std::vector<int>& gaps) {
+    std::vector<I2BOX> boxes{{2, 10, 12, 30}};
+    for (const int gap : gaps) boxes.push_back(boxes.back().moved({10 + gap, 0}));
+    line.emplace(pixels_from_boxes(boxes.back().right + 2, 32, boxes), Sublines{30, 10, 2, 38});
+    regions = line->regions();
+    std::u16string letters(text);
+    std::erase_if(letters, [](char16_t ch) { return is_one_of(ch, u" |"); });
+    line->read_as(letters);
+    line->break_words(1000);
+
+    std::vector<std::vector<GRPNCH>> words(1);
+    CLUMPGRP_LIST parked;
+    int next = 0;
+    for (const char16_t ch : text) {
+      if (ch == u' ') {
+        WORDGRP& word = line->word(static_cast<int>(words.size()) - 1);
+        insert_new_space(CLUMP_SPACE::definite, word, line->group(next - 1), line->group(next), line->region(), parked);
+        words.emplace_back();
+      } else if (ch == u'|') {
+        words.back().push_back({nullptr, &joint_});
+      } else {
+        CLUMPGRP& group = line->group(next++);
+        words.back().push_back({&group, group.top_choice});
+      }
+    }
+    for (int i = 0; i < std::ssize(words); ++i) {
+      WORDGRP& word = line->word(i);
+      word.font = word.first_break->font = 1;
+      word.hypotheses.emplace_back()->setup(words[i]);
+      line->region().para().push_back({&word, word.hypotheses.front()});
+    }
+  }
+
+  // From the word breaks, which are checked on the way; "?" is a doubtful space.
+  std::string spelling() {
+    std::string text;
+    for (WORDBRK& run : line->region().wordbrks) {
+      if (!run.first_clump) break;
+      EXPECT_TRUE(run.assert_integrity());
+      EXPECT_EQ(run.words.front()->last_break, &run);
+      EXPECT_EQ(run.words.front()->end_break, run.next());
+      EXPECT_EQ(run.words.front()->box, run.box);
+      EXPECT_EQ(run.end_clump->next(), run.next()->first_clump);
+      for (const CLUMP& clump : run.clumps()) text += static_cast<char>(clump.first_char());
+      const bool definite = run.end_clump->space() == CLUMP_SPACE::definite;
+      EXPECT_EQ(run.end_clump->groups.front()->choices.size(), definite ? 1 : 2);
+      if (&run != line->text_line().last_word) text += definite ? ' ' : '?';
+    }
+    return text;
+  }
+
+  std::optional<ClumpLine> line;
+  POLY_BASE_ILIST regions;
+
+ private:
+  CLASS_CH joint_{CLASSIFIER_NAME::SYSTEM, 0, u'|'};
+};
+
+struct Case {
+  std::u16string_view reading;
+  std::vector<int> gaps;
+  const char* mended;
+};
+
+TEST_F(Spacing, GapsAreJudgedAgainstTheFont) {
+  const Case cases[] = {
+      {u"ab cd", {2, 14, 2}, "ab cd"},
+      {u"ab cd ef", {2, 2, 2, 3, 2}, "abcdef"},
+      {u"ab cd", {2, 6, 2}, "ab?cd"},
+      {u"abcd", {2, 14, 2}, "ab?cd"},
+      {u"ab cdef", {2, 2, 2, 14, 2}, "abcd?ef"},
+      {u"ab7d", {2, 14, 2}, "ab 7d"},
+      {u"2345", {2, 4, 2}, "2345"},
+      {u"2345", {2, 6, 2}, "23 45"},
+      {u"3 . 54", {2, 2, 2}, "3.54"},
+      {u"ab 1 23456", {2, 14, 4, 2, 2, 2, 2}, "ab 123456"},
+      {u"a b c d e f", {12, 12, 26, 12, 12}, "abc def"},
+  };
+  for (const auto& [reading, gaps, mended] : cases) {
+    read(reading, gaps);
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended);
+  }
+}
+
+TEST_F(Spacing, FixedPitchLinesAreLeftAlone) {
+  read(u"ab cdef", {2, 2, 2, 14, 2});
+  line->text_line().set_flag(TEXTLINE_FLAGS::fixed_pitch);
+  fix_spacing(PFSM_FACTORY(), regions);
+  EXPECT_EQ(spelling(), "ab cdef");
+}
+
+TEST_F(Spacing, PlainFixAttachesMarksToTheNearerWord) {
+  const Case cases[] = {
+      {u"ab , cd", {2, 3, 14, 2}, "ab, cd"},
+      {u"ab-cd", {2, 13, 14, 2}, "ab - cd"},
+      {u"ab . (cd", {2, 2, 14, 2, 2}, "ab. (cd"},
+  };
+  for (const auto& [reading, gaps, mended] : cases) {
+    read(reading, gaps);
+    fix_spacing_plain(regions);
+    EXPECT_EQ(spelling(), mended);
+  }
+}
+
+TEST_F(Spacing, OnlyWideJointsSplitACompound) {
+  read(u"ab|cd|ef", {2, 2, 2, 9, 2});
+  EXPECT_TRUE(fix_compounds(regions));
+  EXPECT_EQ(spelling(), "abcd ef");
+  read(u"abc|d", {2, 9, 2});
+  EXPECT_FALSE(fix_compounds(regions));
+}
+
+TEST_F(Spacing, ACandidateAcrossANewSpaceIsParked) {
+  read(u"abcd", {2, 2, 2});
+  line->clump(0).join(&line->clump(2));
+  const CLUMPGRP* across = line->clump(1).join(&line->clump(3));
+  CLUMPGRP_LIST parked;
+  insert_new_space(CLUMP_SPACE::possible, line->word(0), line->group(1), line->group(2), line->region(), parked);
+  EXPECT_EQ(parked.pointers(), std::vector{const_cast<CLUMPGRP*>(across)});
+  delete_parked_groups(parked);
+  EXPECT_EQ(spelling(), "ab?cd");
+  EXPECT_TRUE(line->word(0).flag(WORDGRP_FLAGS::changed) && line->word(1).flag(WORDGRP_FLAGS::changed));
+}
+
+}  // namespace
+}  // namespace zelk::test
