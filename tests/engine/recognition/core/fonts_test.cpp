@@ -88,7 +88,8 @@ TEST_F(Fonts, PartsWeightsSlantsAndSizesAndFindsThemAgain) {
 TEST_F(Fonts, LettersCorrectTheHeightsOfTheirLine) {
   ClumpLine& line = print(u"happened then", serif);
   const Sublines truth = line.clump(0).sublines;
-  for (CLUMP* clump : line.ink()) clump->set_sublines(Sublines::from_heights(truth.baseline, truth.cap_height(), 45, 14));
+  for (CLUMP* clump : line.ink())
+    clump->set_sublines(Sublines::from_heights(truth.baseline, truth.cap_height(), 45, 14));
 
   const WordHeights found = estimate_word_heights(line.word_break(0));
   EXPECT_NEAR(found.x_height, truth.x_height(), 1);
