@@ -23,9 +23,6 @@
 #include "engine/layout/words/underlines/underline_removal.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/word/hypothesis.h"
-#include "engine/recognition/classify/amm/callbacks.h"
-#include "engine/recognition/classify/amm/joined_i.h"
-#include "engine/recognition/classify/amm/maintenance.h"
 #include "engine/recognition/classify/zpx_face.h"
 #include "engine/style/template_heap.h"
 #include "host/page/tables/table_finder.h"
@@ -38,13 +35,6 @@ namespace zelk {
 
 // --- recognition/classify
 
-CLASSIFIER_NAME amm_init(const ClassifierSetup&) { return CLASSIFIER_NAME::UNKNOWN; }
-void amm_debug(int) {}
-int amm_init_classifier() { return -1; }
-int amm_adapt_to_pixels(const Glyph&, const CLASS_CH&) { return -1; }
-void amm_classify_pixels(const Glyph&, CLASS_CH_LIST&) {}
-void amm_classify_pixels_as(const Glyph&, CLASS_CH&, CLASS_CH_LIST&) {}
-void amm_end_recog() {}
 
 CLASSIFIER_NAME zpx_init(const ClassifierSetup&) { return CLASSIFIER_NAME::UNKNOWN; }
 void zpx_debug(int) {}
@@ -52,19 +42,6 @@ void zpx_classify_pixels(const Glyph&, CLASS_CH_LIST&) {}
 void zpx_end_recog() {}
 
 // --- end of recognition/classify
-
-// --- recognition/classify/amm
-
-bool mm_joinedi_proto(int) { return false; }
-
-int mm_filter_protos() { return 0; }
-int mm_filter_protos2() { return 0; }
-void mm_build_tree() {}
-void mm_build_pruner() {}
-void mm_draw_tree() {}
-void mm_show_protos() {}
-
-// --- end of recognition/classify/amm
 
 // --- recognition/core
 

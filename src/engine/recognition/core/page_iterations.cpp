@@ -185,7 +185,6 @@ void finish_iterations(const CorePage& page) {
   if (paws_build_amm_tree) {
     mm_build_tree();
     mm_draw_tree();
-    mm_build_pruner();
   }
   show_brk(2, "Iterations", "Fix QuotesC", stage_dialogue);
   fix_quotes_c(page);

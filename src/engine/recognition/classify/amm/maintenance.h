@@ -12,7 +12,6 @@ int mm_filter_protos();
 int mm_filter_protos2();
 
 void mm_build_tree();
-void mm_build_pruner();
 
 void mm_draw_tree();
 void mm_show_protos();
