@@ -35,7 +35,6 @@ namespace zelk {
 
 // --- recognition/classify
 
-
 CLASSIFIER_NAME zpx_init(const ClassifierSetup&) { return CLASSIFIER_NAME::UNKNOWN; }
 void zpx_debug(int) {}
 void zpx_classify_pixels(const Glyph&, CLASS_CH_LIST&) {}

@@ -21,10 +21,10 @@ constexpr int doubt_shade = 80;
 constexpr int tree_gap = 8;
 
 constexpr std::u16string_view named_signs = u"!\"#$%&'()*+,-./:;<=>?@[\\]^_`{|}~";
-constexpr const char* sign_names[] = {"bang",    "doubleq",  "hash",    "dollar",   "percent", "and",     "quote",  "lround",
-                                      "rround",  "asterisk", "plus",    "comma",    "minus",   "dot",     "slash",  "colon",
-                                      "semic",   "less",     "equal",   "greater",  "question", "at",     "lsquare", "backsl",
-                                      "rsquare", "uparr",    "unders",  "grave",    "lbrace",  "bar",     "rbrace", "tilde"};
+constexpr const char* sign_names[] = {
+    "bang",    "doubleq", "hash",    "dollar", "percent", "and",   "quote",  "lround", "rround",  "asterisk", "plus",
+    "comma",   "minus",   "dot",     "slash",  "colon",   "semic", "less",   "equal",  "greater", "question", "at",
+    "lsquare", "backsl",  "rsquare", "uparr",  "unders",  "grave", "lbrace", "bar",    "rbrace",  "tilde"};
 static_assert(std::size(sign_names) == named_signs.size());
 
 // `not_ink` is the value that the black image has wherever ink is not certain.
@@ -32,7 +32,8 @@ PIXELS shaded(const PIXELS& black, int not_ink, const PIXELS& white) {
   PIXELS out(black.x_size(), black.y_size(), 8, standard_dpi, standard_dpi, true);
   for (int y = 0; y < out.y_size(); ++y) {
     for (int x = 0; x < out.x_size(); ++x) {
-      out.set_pixel(x, y, (white.pixel(x, y) == 1 ? paper_shade : 0) | (black.pixel(x, y) == not_ink ? doubt_shade : 0));
+      out.set_pixel(x, y,
+                    (white.pixel(x, y) == 1 ? paper_shade : 0) | (black.pixel(x, y) == not_ink ? doubt_shade : 0));
     }
   }
   return out;
@@ -98,11 +99,14 @@ void dump_tiff(const MM_ACHAR& record, const char* prefix) {
 
 PIXELS MM_PATTERN::make_pixels() const { return shaded(black.make_pixels(), 0, white.make_pixels()); }
 
-PIXELS MM_PROTO::make_shrink_pixels() const { return shaded(black_shrink.make_pixels(), 1, white_shrink.make_pixels()); }
+PIXELS MM_PROTO::make_shrink_pixels() const {
+  return shaded(black_shrink.make_pixels(), 1, white_shrink.make_pixels());
+}
 
 PIXELS MM_DATA::make_match_image(int shift, const MM_DATA& white, const MM_DATA& sample) const {
   const int words = std::max(stride_, sample.stride_);
-  PIXELS out(words * word_bits, std::max(height_, 2 * (sample.height_ / 2 + shift)), 24, standard_dpi, standard_dpi, true);
+  PIXELS out(words * word_bits, std::max(height_, 2 * (sample.height_ / 2 + shift)), 24, standard_dpi, standard_dpi,
+             true);
   for (int x = 0; x < out.x_size(); ++x) {
     const int word = x / word_bits - words / 2;
     const Column ink = column(word);
@@ -123,7 +127,8 @@ PIXELS MM_DATA::make_match_image(int shift, const MM_DATA& white, const MM_DATA&
 }
 
 void mm_trace_learning(const MM_PROTO& prototype) {
-  if (!amm_debug_mask.has(AmmDebug::trace_learning) && (amm_traced_serial == 0 || prototype.serial != amm_traced_serial)) {
+  if (!amm_debug_mask.has(AmmDebug::trace_learning) &&
+      (amm_traced_serial == 0 || prototype.serial != amm_traced_serial)) {
     return;
   }
   log_message(LogLevel::trace, "prototype %d of %s has learnt %d samples and keeps %d", prototype.serial,
@@ -187,6 +192,8 @@ std::string mm_char_file_name(std::u16string_view text) {
   return name;
 }
 
-bool mm_write_table_header(std::FILE* file) { return std::fputs("Value\txwiggle\tywiggle\tminblack\tminwhite\n", file) >= 0; }
+bool mm_write_table_header(std::FILE* file) {
+  return std::fputs("Value\txwiggle\tywiggle\tminblack\tminwhite\n", file) >= 0;
+}
 
 }  // namespace zelk

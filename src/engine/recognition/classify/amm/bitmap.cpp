@@ -57,7 +57,8 @@ Domain domain_of(const MM_DATA& bitmap, int shift = 0) {
 
 // Goes down one column of words at a time, from the middle outwards: that is where a bad match shows first.
 template <class Mismatch>
-int score_mismatch(const MM_DATA& first, const MM_DATA& second, int shift, Domain domain, int budget, Mismatch mismatch) {
+int score_mismatch(const MM_DATA& first, const MM_DATA& second, int shift, Domain domain, int budget,
+                   Mismatch mismatch) {
   int score = 0;
   for (int x = 0; std::abs(x) <= domain.reach && score <= budget; x = x < 0 ? -x : -x - 1) {
     const MM_DATA::Column a = first.column(x);
@@ -93,7 +94,7 @@ struct ByteMoments {
 
 constexpr std::array<ByteMoments, 256> byte_moments = [] {
   std::array<ByteMoments, 256> table{};
-  for (int byte = 0; ByteMoments& moments : table) {
+  for (int byte = 0; ByteMoments & moments : table) {
     for (int x = 0; x < 8; ++x) {
       if (byte & 0x80 >> x) moments = {moments.count + 1, moments.sum + x, moments.squares + x * x};
     }
@@ -170,7 +171,8 @@ void MM_DATA::fold_in(int shift, const MM_DATA& other, Combine combine) {
 
 void MM_DATA::add_black(int shift, const MM_DATA& sample) {
   const bool is_first = words_.empty();
-  fold_in(shift, sample, [&](Column own, Column added, int y) { return is_first || own.holds(y) ? own[y] & ~added[y] : 0; });
+  fold_in(shift, sample,
+          [&](Column own, Column added, int y) { return is_first || own.holds(y) ? own[y] & ~added[y] : 0; });
 }
 
 void MM_DATA::add_white(int shift, const MM_DATA& other, Word fill) {
@@ -194,7 +196,7 @@ InkMoments ink_moments(const PIXELS& image) {
 
   const float x = across.mean(count);
   const float y = down.mean(count);
-  return {static_cast<int>(x), static_cast<int>(y),  x - std::trunc(x),
+  return {static_cast<int>(x), static_cast<int>(y), x - std::trunc(x),
           y - std::trunc(y),   across.sigma(count), down.sigma(count)};
 }
 

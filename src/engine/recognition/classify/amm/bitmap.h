@@ -1,5 +1,5 @@
-// The bitmaps that AMM compares. Every row has an odd number of 32-bit words, and the reference pixel is pixel 15 of the
-// middle word of row height / 2 - 1, so any two bitmaps line up without shifting bits.
+// The bitmaps that AMM compares. Every row has an odd number of 32-bit words, and the reference pixel is pixel 15 of
+// the middle word of row height / 2 - 1, so any two bitmaps line up without shifting bits.
 //
 // A set bit means paper in a sample, "always ink" in a black template and "always paper" in a white one. With a
 // positive `shift`, rows further down in the argument face this bitmap's.

@@ -145,8 +145,8 @@ PIXELS MM_SHRINK::make_pixels() const {
 
 PIXELS MM_DATA::make_pixels() const {
   PIXELS image;
-  image.assign(stride_ * word_bits, height_, stride_ * word_bytes, 1, in_pixel_order(words_), standard_dpi, standard_dpi,
-               true);
+  image.assign(stride_ * word_bits, height_, stride_ * word_bytes, 1, in_pixel_order(words_), standard_dpi,
+               standard_dpi, true);
   return image;
 }
 

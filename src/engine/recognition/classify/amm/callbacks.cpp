@@ -70,7 +70,8 @@ int amm_init_classifier() {
 }
 
 int amm_adapt_to_pixels(const Glyph& glyph, const CLASS_CH& accepted) {
-  if (is_too_tall(glyph) || accepted.get_ch() <= u' ' || amm_memory.class_of(accepted.get_str()) < 0) return not_accepted;
+  if (is_too_tall(glyph) || accepted.get_ch() <= u' ' || amm_memory.class_of(accepted.get_str()) < 0)
+    return not_accepted;
   PlacedSamples samples = make_samples(glyph);
   if (is_one_of(accepted.get_ch(), placed_marks)) samples.centroid.reset();
 
@@ -94,7 +95,8 @@ void amm_classify_pixels(const Glyph& glyph, CLASS_CH_LIST& answers) {
     auto choice = std::make_unique<CLASS_CH>(CLASSIFIER_NAME::AMM, rating_of(answer, found.front(), samples.baseline),
                                              answer.record->label, answer.prototype->serial);
     choice->amm_rating = choice->distance;
-    amm_trace(AmmDebug::trace_search, "prototype %d scores %.3f, rated %d", choice->tag, answer.score, choice->distance);
+    amm_trace(AmmDebug::trace_search, "prototype %d scores %.3f, rated %d", choice->tag, answer.score,
+              choice->distance);
     insert_choice_into_poset(std::move(choice), answers);
   }
   if (!found.empty() && amm_debug_mask.has(AmmDebug::show_best_answer)) {

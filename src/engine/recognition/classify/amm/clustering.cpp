@@ -24,7 +24,8 @@ std::vector<Link> mm_nearest_protos(std::span<MM_PROTO* const> prototypes, float
   for (MM_PROTO* prototype : prototypes) {
     Link link{prototype, nullptr, radius};
     for (Link& earlier : links) {
-      const float distance = std::min(prototype->distance(*earlier.from, radius), earlier.from->distance(*prototype, radius));
+      const float distance =
+          std::min(prototype->distance(*earlier.from, radius), earlier.from->distance(*prototype, radius));
       if (distance < link.distance) link = {prototype, earlier.from, distance};
       if (distance < earlier.distance) earlier = {earlier.from, prototype, distance};
     }

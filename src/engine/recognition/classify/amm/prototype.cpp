@@ -13,7 +13,7 @@
 namespace zelk {
 namespace {
 
-FLOAT_THRESHOLD amm_area_scale{"amm_area_scale", 1.0f};      // 0 takes the perimeter for the area.
+FLOAT_THRESHOLD amm_area_scale{"amm_area_scale", 1.0f};       // 0 takes the perimeter for the area.
 DOUBLE_THRESHOLD amm_keep_factor{"amm_keep_factor", 0.0625};  // Of the area.
 FLOAT_THRESHOLD amm_count_cap{"amm_count_cap", 10.0f};
 BOOL_THRESHOLD amm_align_samples{"amm_align_samples", true};
@@ -108,7 +108,8 @@ MM_PROTO::Alignment MM_PROTO::align(const MM_SAMP& sample) const {
   int least = MM_DATA::no_budget;
   for (const Alignment tried : {best, {upper + 1, false}, {upper, true}, {upper + 1, true}}) {
     const MM_DATA& bitmap = sample.bitmap(tried.second);
-    if (const int cost = black.match_black(tried.shift, bitmap) + white.match_white(tried.shift, bitmap); cost < least) {
+    if (const int cost = black.match_black(tried.shift, bitmap) + white.match_white(tried.shift, bitmap);
+        cost < least) {
       least = cost;
       best = tried;
     }

@@ -69,7 +69,8 @@ void MM_PROTO::read(DataReader& file) {
   const auto black_size = file.read<StoredBitmap>();
   const auto white_size = file.read<StoredBitmap>();
   file.read<BlockEnd>();
-  file.require(sample_count >= 0 && uncertain_count >= 0 && state >= ProtoState::inactive && state <= ProtoState::active);
+  file.require(sample_count >= 0 && uncertain_count >= 0 && state >= ProtoState::inactive &&
+               state <= ProtoState::active);
   for (const float offset : {mean_fraction_x, mean_offset_y, mean_centroid_y}) {
     file.require(std::abs(offset) <= max_coordinate);
   }

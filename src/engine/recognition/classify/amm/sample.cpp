@@ -23,7 +23,9 @@ FLOAT_THRESHOLD amm_height_tolerance{"amm_height_tolerance", 0.25f};
 constexpr float max_centroid_drop = 3;
 
 bool misfits(float smallest, float largest, float value, float tolerance) {
-  const auto too_far = [&](float distance, float from) { return distance > tolerance * from && distance > amm_size_slack; };
+  const auto too_far = [&](float distance, float from) {
+    return distance > tolerance * from && distance > amm_size_slack;
+  };
   return too_far(smallest - value, smallest) || too_far(value - largest, largest);
 }
 
@@ -62,9 +64,12 @@ void MM_PATTERN::fold(const MM_PATTERN& other) {
 MM_SAMP MM_SAMP::create(const PIXELS& image, int font) {
   const int width = image.x_size();
   const int height = image.y_size();
-  const InkMoments ink = amm_place_by_moments ? ink_moments(image)
-                                              : InkMoments{width / 2, height / 2, width % 2 * 0.5f, height % 2 * 0.5f,
-                                                           static_cast<float>(width), static_cast<float>(height)};
+  const InkMoments ink = amm_place_by_moments ? ink_moments(image) : InkMoments{width / 2,
+                                                                                height / 2,
+                                                                                width % 2 * 0.5f,
+                                                                                height % 2 * 0.5f,
+                                                                                static_cast<float>(width),
+                                                                                static_cast<float>(height)};
   MM_SAMP sample;
   sample.font = font;
   sample.size = {ink.sigma_x, ink.sigma_y};
@@ -111,9 +116,10 @@ int MM_SAMP::match_from_here(const MM_SAMP& other, int budget) const {
   const bool own_second = fraction_x > 0.5f;
   const float lead = fraction_x - other.fraction_x;
   const bool others_second = lead <= 0.5f && (lead <= -0.5f || own_second);
-  return best_alignment(other.drop_below(centroid_offset_y, fraction_y), budget, [&](int shift, bool alternate, int limit) {
-    return bitmap(own_second).match_all(shift, other.bitmap(others_second != alternate), limit);
-  });
+  return best_alignment(other.drop_below(centroid_offset_y, fraction_y), budget,
+                        [&](int shift, bool alternate, int limit) {
+                          return bitmap(own_second).match_all(shift, other.bitmap(others_second != alternate), limit);
+                        });
 }
 
 // The one whose reference position lies nearer to a whole column is held still.

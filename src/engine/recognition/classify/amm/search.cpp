@@ -27,7 +27,8 @@ void rate_proposed(const CLASS_CH& label, float score, CLASS_CH_LIST& proposed) 
 }
 
 MM_ANSWERS::iterator find_class(MM_ANSWERS& answers, const MM_ACHAR& record) {
-  return std::ranges::find(answers, record.class_index, [](const MM_ANSWER& answer) { return answer.record->class_index; });
+  return std::ranges::find(answers, record.class_index,
+                           [](const MM_ANSWER& answer) { return answer.record->class_index; });
 }
 
 // Drops the class's later entry, if it has one.
@@ -86,7 +87,8 @@ MM_ANSWERS descend(const MM_TREE& root, const MM_SAMP& sample, CLASS_CH_LIST& pr
 
 void merge_answers(MM_ANSWERS& answers, const MM_ANSWERS& more) {
   for (const MM_ANSWER& answer : more) {
-    const auto place = std::ranges::find_if(answers, [&](const MM_ANSWER& other) { return other.score >= answer.score; });
+    const auto place =
+        std::ranges::find_if(answers, [&](const MM_ANSWER& other) { return other.score >= answer.score; });
     if (const auto known = find_class(answers, *answer.record); known != answers.end() && known <= place) {
       known->score = std::min(known->score, answer.score);
     } else {
@@ -116,7 +118,8 @@ MM_ANSWERS mm_search(const PlacedSamples& samples, CLASS_CH_LIST& proposed) {
 }
 
 bool mm_answer_is_narrow(const MM_ANSWERS& answers) {
-  return !answers.empty() && amm_narrow_factor > 0 && is_one_of(answers.front().record->label.get_ch(), u"!(){}[]iIlt/\\");
+  return !answers.empty() && amm_narrow_factor > 0 &&
+         is_one_of(answers.front().record->label.get_ch(), u"!(){}[]iIlt/\\");
 }
 
 bool mm_is_proposed(const CLASS_CH& label, const CLASS_CH_LIST& proposed) {

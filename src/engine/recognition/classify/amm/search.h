@@ -26,7 +26,9 @@ struct PlacedSamples {
   std::optional<MM_SAMP> centroid;
   std::optional<MM_SAMP> baseline;
 
-  std::optional<MM_SAMP>& operator[](Placement placement) { return placement == Placement::centroid ? centroid : baseline; }
+  std::optional<MM_SAMP>& operator[](Placement placement) {
+    return placement == Placement::centroid ? centroid : baseline;
+  }
 };
 
 // Sets the amm_rating of all the proposed choices that are not log-probabilities.

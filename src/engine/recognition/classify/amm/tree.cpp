@@ -108,8 +108,8 @@ void MM_TREE::insert(const MM_SAMP& sample, MM_PROTO& prototype, float radius) {
   MM_ACHAR* const seed = prototypes.empty() ? record : prototypes.back()->record;
   const float child_radius = amm_child_radius * radius;
   MM_TREE* const nearest = nearest_child(sample, child_radius);
-  MM_TREE_LIST near_children =
-      children.extract_if([&](const MM_TREE& child) { return child.match(sample, false, child_radius) < child_radius; });
+  MM_TREE_LIST near_children = children.extract_if(
+      [&](const MM_TREE& child) { return child.match(sample, false, child_radius) < child_radius; });
   const bool some_are_far = near.size() < prototypes.size() || !children.empty();
   const bool several_are_near = !near.empty() || !near_children.has_one_member();
 

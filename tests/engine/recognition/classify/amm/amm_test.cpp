@@ -18,8 +18,8 @@ MM_DATA bitmap_of(int width, const std::vector<I2BOX>& ink, int cx) {
 
 TEST(AmmBitmap, SolidMismatchesCostMoreThanScatteredOnes) {
   const MM_DATA blank = bitmap_of(32, {}, 15);
-  const std::pair<I2BOX, int> cases[] = {
-      {{1, 1, 2, 2}, 1}, {{1, 1, 2, 3}, 2}, {{1, 1, 3, 3}, 8}, {{1, 1, 4, 4}, 27}, {{8, 1, 16, 3}, 271}, {{7, 1, 9, 3}, 4}};
+  const std::pair<I2BOX, int> cases[] = {{{1, 1, 2, 2}, 1},  {{1, 1, 2, 3}, 2},    {{1, 1, 3, 3}, 8},
+                                         {{1, 1, 4, 4}, 27}, {{8, 1, 16, 3}, 271}, {{7, 1, 9, 3}, 4}};
   for (const auto& [box, cost] : cases) {
     const MM_DATA inked = bitmap_of(32, {box}, 15);
     MM_PATTERN pattern;
@@ -67,7 +67,8 @@ class Amm : public testing::Test {
 
   template <class Use>
   static void for_each_glyph(std::u16string_view text, std::uint64_t seed, Use use) {
-    PrintedLine line(render_line(text, {.font = book_face, .tracking = 0.213f, .degradation = ordinary_scan, .seed = seed}));
+    PrintedLine line(
+        render_line(text, {.font = book_face, .tracking = 0.213f, .degradation = ordinary_scan, .seed = seed}));
     ASSERT_EQ(line.ink().size(), text.size());
     for (int i = 0; const char16_t letter : text) {
       PIXELS image;
@@ -81,7 +82,7 @@ class Amm : public testing::Test {
       amm_adapt_to_pixels(glyph, CLASS_CH(label ? label : letter, CLASSIFIER_NAME::RCOMB, 0));
     };
     for_each_glyph(text, seed, learn);
-    }
+  }
 
   static void teach_letters() {
     for (const int seed : {1, 2, 3}) teach(letters, seed);
