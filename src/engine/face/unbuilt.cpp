@@ -11,7 +11,6 @@
 #include "engine/face/results/zone_helpers.h"
 #include "engine/face/zelk.h"
 #include "engine/layout/clumplines/blocks/clump_line_driver.h"
-#include "engine/layout/lines/cutter/outline_shape_tests.h"
 #include "engine/layout/lines/page_lines/erase_searched_lines.h"
 #include "engine/layout/lines/page_lines/mark_line_clumps.h"
 #include "engine/layout/lines/removal/line_search.h"
@@ -64,7 +63,6 @@ void remove_searched_lines_from_image(CPage&, const CImage&, CImage&) {}
 
 void find_line_outlines(PIXELS&, POLY_BASE_LIST&, DLIST<CROSSING_LINE>*, LineModes, RULE_LINE_LIST*, const THR_PARAM&) {
 }
-bool is_short_dash_outline(const POLY_STEP&, int) { return false; }
 void mark_clumps_by_lines(POLY_REGN&, const CPage&) {}
 
 // --- end of layout/lines

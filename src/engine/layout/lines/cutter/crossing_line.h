@@ -94,6 +94,13 @@ class LINE_SEGMENT : public DLIST_PTR, public EdgeSpan {
     end = place.point;
   }
   int step_count() const { return start == end ? 0 : steps_between(*outline, first_step, tail().index); }
+  // Ends where a later segment of the same outline ends.
+  void continue_with(const LINE_SEGMENT& later) {
+    take_end(later);
+    end_step = later.end_step;
+  }
+  // Grows to cover a segment of the same outline and line.
+  void merge_segment(const LINE_SEGMENT& other);
   // From head to tail, both included.
   std::vector<ChainPlace> places() const;
   // A debugging aid: the steps lead from `start` to `end`.
