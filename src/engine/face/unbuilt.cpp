@@ -17,9 +17,6 @@
 #include "engine/layout/pdf/palette_outlines.h"
 #include "engine/layout/pdf/pdf_parse.h"
 #include "engine/layout/pdf/tag_zones.h"
-#include "engine/layout/words/underlines/rule_recheck.h"
-#include "engine/layout/words/underlines/underline_marks.h"
-#include "engine/layout/words/underlines/underline_removal.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/word/hypothesis.h"
 #include "engine/recognition/classify/zpx_face.h"
@@ -71,12 +68,6 @@ void mark_clumps_by_lines(POLY_REGN&, const CPage&) {}
 // --- end of layout/blocking
 
 // --- layout/words
-
-void set_underline_flags(POLY_BASE_ILIST&) {}
-
-void remove_underlines(PIXELS&, CLASSAPI*, POLY_BASE_ILIST&, ParseFlags) {}
-void restore_and_remerge(POLY_BASE_ILIST&, PIXELS&, CLASSAPI*) {}
-void recheck_lines(PIXELS&, CLASSAPI*, POLY_BASE_LIST&, POLY_BASE_ILIST&, ParseFlags) {}
 
 // --- end of layout/words
 

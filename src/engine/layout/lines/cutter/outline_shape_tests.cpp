@@ -44,7 +44,8 @@ DashProfile judge_rows(const POLY_STEP& outline) {
 
   const auto widest = std::prev(std::max_element(ink.rbegin(), ink.rend()).base());
   const auto top_third_end = ink.begin() + height / 3;
-  if (widest < top_third_end || 16 * *widest < 11 * width || 10 * *std::max_element(ink.begin(), top_third_end) > 6 * width) {
+  if (widest < top_third_end || 16 * *widest < 11 * width ||
+      10 * *std::max_element(ink.begin(), top_third_end) > 6 * width) {
     return DashProfile::no_low_bar;
   }
   const auto outside_bar = [&](int row_ink) { return row_ink <= 8 * *widest / 10; };
@@ -147,7 +148,8 @@ bool LINE_CHOP::check_grid_shape(const POLY_STEP& outline, int sides) const {
     }
   }
   const int ink = std::abs(outline.two_level_area());
-  if (straight_steps == 0 || holes.tiny >= ink / ink_per_tiny_hole || ink / straight_steps > max_ink_per_straight_step) {
+  if (straight_steps == 0 || holes.tiny >= ink / ink_per_tiny_hole ||
+      ink / straight_steps > max_ink_per_straight_step) {
     return false;
   }
   return holes.small < holes.big + holes.boxy / boxy_holes_per_bonus ||

@@ -23,7 +23,9 @@ int manhattan_length(const LINE_SEGMENT& segment) {
 void drop_stray_segments(CROSSING_LINE& line, double tolerance) {
   if (line.segments.empty()) return;
   for (auto segment = ++line.segments.begin(); segment && !segment.at_last();) {
-    const auto is_off = [&](const LINE_SEGMENT* other) { return std::abs(other->offset - segment->offset) > tolerance; };
+    const auto is_off = [&](const LINE_SEGMENT* other) {
+      return std::abs(other->offset - segment->offset) > tolerance;
+    };
     if (is_off(segment[-1]) || (is_off(segment[1]) && manhattan_length(*segment) < manhattan_length(*segment[1]))) {
       segment.erase();
     } else {
@@ -53,7 +55,8 @@ void snap_segment_ends(LINE_SEGMENT& segment, int direction) {
 // Looks for runs in the gaps between the segments of a line, which is in outline order.
 class GapFiller {
  public:
-  GapFiller(int direction, CROSSING_LINE& line, const BandSkew& skew) : direction_(direction), line_(line), skew_(skew) {}
+  GapFiller(int direction, CROSSING_LINE& line, const BandSkew& skew)
+      : direction_(direction), line_(line), skew_(skew) {}
 
   void find_new_line_segments(POLY_STEP& outline) {
     const std::vector<I2BOX> gaps = gap_boxes();

@@ -47,7 +47,8 @@ bool follows_in_chain(const CROSSING_LINE& earlier, const CROSSING_LINE& later) 
 // Walks the sorted lines in the direction that leads out of a black stroke.
 class LineMerger {
  public:
-  LineMerger(int direction, double tolerance) : forwards_(direction == EAST || direction == NORTH), tolerance_(tolerance) {}
+  LineMerger(int direction, double tolerance)
+      : forwards_(direction == EAST || direction == NORTH), tolerance_(tolerance) {}
 
   void merge(CROSSING_LINE_LIST& lines) const {
     for (CROSSING_LINE* line = forwards_ ? lines.front() : lines.back(); line; line = after(line)) {
@@ -77,7 +78,8 @@ class LineMerger {
   bool neighbour_merges(const CROSSING_LINE& line, const CROSSING_LINE& neighbour) const {
     const float distance = onwards(neighbour.offset - line.offset);
     if (distance < tolerance_ || (is_in_reach(line, neighbour) && is_locally_close(line, neighbour))) return true;
-    return distance < 1 + tolerance_ && (forwards_ ? follows_in_chain(line, neighbour) : follows_in_chain(neighbour, line));
+    return distance < 1 + tolerance_ &&
+           (forwards_ ? follows_in_chain(line, neighbour) : follows_in_chain(neighbour, line));
   }
 
   bool forwards_;

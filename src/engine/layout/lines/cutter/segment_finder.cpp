@@ -143,9 +143,9 @@ class SegmentMaker {
 
   void refine_segment_ends(Run& run, const EndFit& fit) const {
     const int middle = (run.first + run.end) / 2;
-    const int inset = std::min(
-        std::max<int>(static_cast<int>((run.end - run.first) * linechop_inner_share), linechop_inner_offset),
-        2 * linechop_inner_offset);
+    const int inset =
+        std::min(std::max<int>(static_cast<int>((run.end - run.first) * linechop_inner_share), linechop_inner_offset),
+                 2 * linechop_inner_offset);
     const int inner_first = std::min(run.first + inset, middle);
     const int inner_end = std::max(run.end - inset, middle);
     const int last_averaged = std::min(inner_first + fit.points - 1, middle);

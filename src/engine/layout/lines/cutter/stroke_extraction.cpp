@@ -65,7 +65,8 @@ class StrokeSteps {
   StrokeSteps(const LINE_SEGMENT& segment, I2COORD step, int turn)
       : allowance_(static_cast<int>(std::ceil(std::abs(segment.line->offset - segment.line->partner->offset))) + 1) {
     const I2COORD heading = (segment.end - segment.start).dot(step) < 0 ? -step : step;
-    const auto direction = static_cast<int>(std::ranges::find(POLY_STEP::step_coords, heading) - POLY_STEP::step_coords);
+    const auto direction =
+        static_cast<int>(std::ranges::find(POLY_STEP::step_coords, heading) - POLY_STEP::step_coords);
     back_ = -heading;
     side_ = POLY_STEP::step_from_chain((direction + turn) % 4);
   }

@@ -32,7 +32,9 @@ struct Tip {
   bool faces_right() const { return is_head() != edge.runs_east(); }
   // Null at an outer end of the edge.
   LINE_SEGMENT* neighbour() const { return faces_right() ? next_in_list(&segment) : previous_in_list(&segment); }
-  int rows_below_fit() const { return place().point.y - static_cast<int>(std::floor(edge.y_at(place().point.x) + 0.5f)); }
+  int rows_below_fit() const {
+    return place().point.y - static_cast<int>(std::floor(edge.y_at(place().point.x) + 0.5f));
+  }
 
   const LevelEdge& edge;
   LINE_SEGMENT& segment;

@@ -46,8 +46,9 @@ struct Cut {
       for (const LINE_SEGMENT& segment : line.segments) EXPECT_TRUE(segment.segmentConsistencyCheck());
 
       POLY_BASE_LIST bar;
-      auto rule = cutter.repair_underline(outline, line, partner, step, bar) ? cutter.convert_line_list(line, partner, bar)
-                                                                             : nullptr;
+      auto rule = cutter.repair_underline(outline, line, partner, step, bar)
+                      ? cutter.convert_line_list(line, partner, bar)
+                      : nullptr;
       if (!rule) return true;
       rules.push_back(std::move(rule));
       bars.splice_back(bar);
