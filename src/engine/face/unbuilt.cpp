@@ -11,9 +11,6 @@
 #include "engine/face/results/zone_helpers.h"
 #include "engine/face/zelk.h"
 #include "engine/layout/clumplines/blocks/clump_line_driver.h"
-#include "engine/layout/lines/page_lines/erase_searched_lines.h"
-#include "engine/layout/lines/page_lines/mark_line_clumps.h"
-#include "engine/layout/lines/removal/line_search.h"
 #include "engine/layout/pdf/palette_outlines.h"
 #include "engine/layout/pdf/pdf_parse.h"
 #include "engine/layout/pdf/tag_zones.h"
@@ -55,12 +52,6 @@ void make_clump_lines(CLUMP_LIST&, const ClumpLineRequest& request) {
 // --- end of layout/clumplines
 
 // --- layout/lines
-
-void remove_searched_lines_from_image(CPage&, const CImage&, CImage&) {}
-
-void find_line_outlines(PIXELS&, POLY_BASE_LIST&, DLIST<CROSSING_LINE>*, LineModes, RULE_LINE_LIST*, const THR_PARAM&) {
-}
-void mark_clumps_by_lines(POLY_REGN&, const CPage&) {}
 
 // --- end of layout/lines
 

@@ -74,7 +74,7 @@ class TarvoFaceClass : public EngineData {
   POLY_BASE_LIST page_regions;  // margins and frames
   POLY_BASE_LIST signature_areas;
   DLIST<BK_WORD> word_boxes;
-  DLIST<CROSSING_LINE> crossing_lines;
+  std::array<DLIST<CROSSING_LINE>, 4> crossing_lines;  // by direction
   FILLINGMETHOD filling_method = FILLINGMETHOD::print;
   float page_gradient = 0;
   std::optional<CLetterCont> page_parse_letters;

@@ -2,6 +2,7 @@
 #include "engine/face/locate/line_detection.h"
 
 #include "engine/layout/lines/page_lines/erase_searched_lines.h"
+#include "engine/layout/lines/shapes/page_line_hints.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/page/other_engines.h"
@@ -16,8 +17,6 @@ namespace {
 // Bits of sts_DecompLineDetection.
 constexpr int search_bilevel_image = 0x1;
 constexpr int dilate_before_search = 0x4;
-// A bit of sts_DecompTableFlags.
-constexpr int erase_found_lines = 0x4;
 
 constexpr PreprocFlags flags_for_line_search{PreprocFlag::fax, PreprocFlag::camera, PreprocFlag::deskewed,
                                              PreprocFlag::despeckled, PreprocFlag::enhanced};
@@ -84,7 +83,7 @@ RECERR detect_lines_on_copy(CPage& page, CImage& mask, CImage& image_copy, Parse
 
   log_message(LogLevel::trace, "AttachLines...\n");
   page.AttachLines(line_page);
-  if (sts_DecompTableFlags & erase_found_lines) remove_searched_lines_from_image(page, *image, image_copy);
+  if (sts_DecompTableFlags & find_column_bars) remove_searched_lines_from_image(page, *image, image_copy);
   return result;
 }
 

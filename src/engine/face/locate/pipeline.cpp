@@ -221,7 +221,7 @@ class Pipeline {
 
   void discard_layout() {
     clear_zone_region_links(page_);
-    face_.crossing_lines.clear();
+    face_.crossing_lines = {};
     face_.page_regions.clear();
     face_.word_boxes.clear();
     regions_ = PageRegions();

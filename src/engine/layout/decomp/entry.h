@@ -1,6 +1,7 @@
 // Page decomposition: from a page image to regions of text and of other things.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <span>
 
@@ -18,8 +19,8 @@ struct DecompRequest {
   POLY_BASE_LIST& tree;  // gets a page region when it is empty
   POLY_BASE_ILIST& text_regions;
   POLY_BASE_ILIST& other_regions;
-  DLIST<CROSSING_LINE>& crossing_lines;
-  POLY_BASE_LIST* signature_regions = nullptr;  // needed with find_signatures
+  std::array<DLIST<CROSSING_LINE>, 4>& crossing_lines;  // by direction
+  POLY_BASE_LIST* signature_regions = nullptr;          // needed with find_signatures
   PIXELS* noise_map = nullptr;
   int noise_map_scale = 1;                  // page pixels for each of its own
   std::span<std::uint8_t> colour_map = {};  // from the colour parse, a byte for each page cell; may be empty
