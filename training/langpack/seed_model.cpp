@@ -21,7 +21,6 @@ constexpr char16_t non_characters[] = {reject_char, join_char, split_char};
 constexpr int non_character_count = std::size(non_characters);
 
 // An empty tree would take every seam for certain, and sound letters would be cut for good.
-constexpr std::array chop_dims{5, 5, 3, 3, 5, 4, 2, 2, 2, 2, 2, 2, 2};
 constexpr double seam_probability = 0.05;
 
 int list_classes(CLASSIND& classes) {

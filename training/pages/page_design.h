@@ -26,7 +26,11 @@ struct PageDesign {
   float leading = 1.25f;  // from baseline to baseline, in ems like the next three
   float paragraph_gap = 0;
   float indent = 0;
-  float tracking = 0;  // added between letters; from about -0.04 on they touch
+  float tracking = 0;        // added between letters; from about -0.04 on they touch
+  float word_space = 1;      // times the font's own
+  float sentence_space = 0;  // added after a full stop, in ems like the next two
+  float mark_space = 0;      // before ; : ! ? and inside double quotes, as in old books
+  float tab_width = 6;       // a tab that stands between spaces moves on to the next multiple of this
   bool justified = false;
   bool hyphenated = false;
   FontFeatures features{.ligatures = false};
@@ -44,6 +48,7 @@ struct PageDesign {
   TypeVariation variation{};
   Degradation degradation{};
   int specks = 0;
+  int smudges = 0;  // swarms of specks
   std::uint64_t seed = 1;
 
   float em_pixels() const { return points * dpi / 72; }

@@ -64,15 +64,13 @@ class Press {
     });
   }
 
-  void print_speck() {
-    const Point centre{random_.uniform(0, coverage_.width), random_.uniform(0, coverage_.height)};
-    const float radius = random_.log_uniform(0.9f, 3.5f) * design_.dpi / 300;
-    Contour blot;
-    for (float angle = 0; angle < 2 * pi; angle += pi / 3.5f) {
-      const float reach = radius * random_.uniform(0.6f, 1.4f);
-      blot.push_back({centre.x + reach * std::cos(angle), centre.y + reach * std::sin(angle)});
-    }
-    stamp({blot}, no_owner);
+  void print_speck() { print_blot(anywhere(), 3.5f); }
+
+  void print_smudge() {
+    const Point centre = anywhere();
+    const Point spread{random_.log_uniform(3, 25), random_.log_uniform(3, 25)};
+    for (int count = random_.between(2, 12); count > 0; --count)
+      print_blot({centre.x + random_.normal(spread.x), centre.y + random_.normal(spread.y)}, 6);
   }
 
   RenderedPage scan() && {
@@ -82,6 +80,18 @@ class Press {
   }
 
  private:
+  Point anywhere() { return {random_.uniform(0, coverage_.width), random_.uniform(0, coverage_.height)}; }
+
+  void print_blot(Point centre, float largest_radius) {
+    const float radius = random_.log_uniform(0.9f, largest_radius) * design_.dpi / 300;
+    Contour blot;
+    for (float angle = 0; angle < 2 * pi; angle += pi / 3.5f) {
+      const float reach = radius * random_.uniform(0.6f, 1.4f);
+      blot.push_back({centre.x + reach * std::cos(angle), centre.y + reach * std::sin(angle)});
+    }
+    stamp({blot}, no_owner);
+  }
+
   void print(const SetWord& word, const SetLine& line) {
     TypeVariation variation = design_.variation;
     variation.weight.x += design_.degradation.ink_spread / line.em_pixels;
@@ -200,6 +210,7 @@ RenderedPage render_page(std::u16string_view text, const PageDesign& design) {
   for (const Rect& rule : set.rules) press.print_rule(rule);
   if (!set.picture.is_empty()) press.print_picture(set.picture);
   for (int count = 0; count < design.specks; ++count) press.print_speck();
+  for (int count = 0; count < design.smudges; ++count) press.print_smudge();
   RenderedPage page = std::move(press).scan();
   claim_spread_ink(page, reach_of(design.degradation) + 1);
   measure_boxes(page);

@@ -22,6 +22,12 @@ constexpr std::u16string_view oddities[] = {
     u"a@N.org", u"9 + 9 = 9#", u"N/N",   u"$9,###,###", u"(9,###)", u"•",
 };
 
+constexpr std::u16string_view table_entries[] = {
+    u"9",     u"9#",     u"9##",    u"9,###",   u"9#,###", u"9##,###", u"$9,###", u"$ 9##",        u"(9##)",
+    u"(9.#)", u"9#.#",   u"9.##",   u"0.###",   u"9#%",    u"9.#%",    u"-9.#",   u"(0#/1#/20##)", u"20##",
+    u"9#.#x", u"$9#.##", u"AA20##", u"(AAA.A)", u"A",      u"N",       u"—",      u"N/A",
+};
+
 bool is_letter(char16_t c) { return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z'); }
 char16_t upper(char16_t c) { return c >= u'a' && c <= u'z' ? c - u'a' + u'A' : c; }
 
@@ -78,9 +84,9 @@ std::u16string RunningText::made_up_name(Random& random) const {
   return name;
 }
 
-std::u16string RunningText::oddity(Random& random) const {
+std::u16string RunningText::filled_in(std::u16string_view pattern, Random& random) const {
   std::u16string text;
-  for (const char16_t c : random.pick(oddities)) {
+  for (const char16_t c : pattern) {
     if (c == u'N')
       text += made_up_name(random);
     else if (c == u'#' || c == u'9')
@@ -98,7 +104,7 @@ std::u16string RunningText::salted_passage(float salt, Random& random) const {
   const bool is_shouted = random.chance(0.015f);
   std::u16string text;
   for (std::size_t start = 0, end = 0; (end = passage.find(u' ', start)) != passage.npos; start = end + 1) {
-    if (random.chance(salt)) text += oddity(random) + u' ';
+    if (random.chance(salt)) text += filled_in(random.pick(oddities), random) + u' ';
     std::u16string word = passage.substr(start, end - start);
     if (is_shouted) std::ranges::transform(word, word.begin(), upper);
     text += (random.chance(0.03f) ? u'_' + word + u'_' : word) + u' ';
@@ -123,6 +129,21 @@ std::u16string RunningText::heading(Random& random) const {
     std::u16string word = random.pick(long_words_);
     std::transform(word.begin(), in_capitals ? word.end() : word.begin() + 1, word.begin(), upper);
     text += (text.empty() ? u"" : u" ") + word;
+  }
+  return text;
+}
+
+std::u16string RunningText::table(int rows, int columns, Random& random) const {
+  std::vector<std::u16string_view> usual_entries;
+  for (int column = 0; column < columns; ++column) usual_entries.push_back(random.pick(table_entries));
+  std::u16string text;
+  for (int row = 0; row < rows; ++row) {
+    std::u16string label = random.chance(0.25f) ? made_up_name(random) : random.pick(long_words_);
+    label[0] = upper(label[0]);
+    text += label;
+    for (const std::u16string_view usual : usual_entries)
+      text += u" \t " + filled_in(random.chance(0.7f) ? usual : random.pick(table_entries), random);
+    text += u'\n';
   }
   return text;
 }

@@ -17,10 +17,12 @@ class RunningText {
   // Paragraphs of at least `length` characters in all, one a line, with emphasis between underscores.
   std::u16string paragraphs(std::size_t length, bool typographic, Random& random) const;
   std::u16string heading(Random& random) const;
+  // Rows of a label and figures, with tabs between.
+  std::u16string table(int rows, int columns, Random& random) const;
 
  private:
   std::u16string salted_passage(float salt, Random& random) const;
-  std::u16string oddity(Random& random) const;
+  std::u16string filled_in(std::u16string_view pattern, Random& random) const;
   std::u16string made_up_name(Random& random) const;
 
   std::vector<std::u16string> passages_;

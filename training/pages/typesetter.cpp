@@ -29,12 +29,16 @@ bool can_hyphenate(std::u16string_view word, std::size_t at) {
          !is_vowel(word[at]) && word[at] != u'h' && is_vowel(word[at + 1]);
 }
 
+bool takes_mark_space(std::u16string_view left, std::u16string_view right) {
+  return left == u"“" || right.find_first_of(u";:!?") != right.npos || (right == u"”" && left != u"." && left != u",");
+}
+
 // Breaks paragraphs into lines that start at x = 0.
 class LineBreaker {
  public:
   LineBreaker(const PageDesign& design, const std::string& font, float em_pixels, float measure)
       : design_(design), plain_(Typeface::named(font)), em_(em_pixels), measure_(measure) {
-    space_ = (plain_.shape(u" ").front().advance + design.tracking) * design.variation.width * em_;
+    space_ = (plain_.shape(u" ").front().advance + design.tracking) * design.variation.width * design.word_space * em_;
   }
 
   std::vector<SetLine> lines_of(std::u16string_view paragraph, float indent, bool justified) {
@@ -42,6 +46,10 @@ class LineBreaker {
     start_line(indent);
     bool is_emphasised = false;
     for (const std::u16string_view piece : split(paragraph, u' ')) {
+      if (piece == u"\t") {
+        pen_ = std::ceil((pen_ / em_ + 1) / design_.tab_width) * design_.tab_width * em_;
+        continue;
+      }
       std::u16string word(piece);
       const auto marks = design_.emphasis_font.empty() ? 0 : std::erase(word, u'_');
       add(word, is_emphasised || marks > 0 ? Typeface::named(design_.emphasis_font) : plain_, justified);
@@ -55,8 +63,11 @@ class LineBreaker {
   SetWord shape(std::u16string_view text, const Typeface& typeface) const {
     SetWord word{&typeface, typeface.shape(text, design_.features), pen_};
     std::erase_if(word.glyphs, [](const ShapedGlyph& glyph) { return !glyph.outline; });
-    for (ShapedGlyph& glyph : word.glyphs) {
+    for (std::size_t i = 0; i < word.glyphs.size(); ++i) {
+      ShapedGlyph& glyph = word.glyphs[i];
       glyph.advance = (glyph.advance + design_.tracking) * design_.variation.width;
+      if (i + 1 < word.glyphs.size() && takes_mark_space(glyph.text, word.glyphs[i + 1].text))
+        glyph.advance += design_.mark_space;
       word.width += glyph.advance * em_;
     }
     return word;
@@ -89,11 +100,12 @@ class LineBreaker {
   void place(SetWord word) {
     if (word.glyphs.empty()) return;
     pen_ += word.width + space_;
+    if (word.glyphs.size() > 3 && word.glyphs.back().text == u".") pen_ += design_.sentence_space * em_;
     lines_.back().words.push_back(std::move(word));
   }
 
   void justify(std::vector<SetWord>& words) const {
-    const float slack = measure_ - (pen_ - space_);
+    const float slack = measure_ - (words.back().left + words.back().width);
     for (std::size_t i = 1; i < words.size(); ++i) words[i].left += slack * i / (words.size() - 1);
   }
 

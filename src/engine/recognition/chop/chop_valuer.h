@@ -2,6 +2,8 @@
 // language pack's model.
 #pragma once
 
+#include <array>
+
 #include "engine/model/choice/class_index.h"
 #include "engine/recognition/langpack/probability_tree.h"
 #include "host/base/threshold.h"
@@ -10,6 +12,9 @@ namespace zelk {
 
 // From 2 on the vector chopper asks for the trained estimates; from 3 on they also replace the points' values.
 inline INT_THRESHOLD chop_tree_value_level{"chop_tree_value_level", 2};
+
+// Of the key that CHOP_DETAIL::compute_kcon makes.
+inline constexpr std::array chop_dims{5, 5, 3, 3, 5, 4, 2, 2, 2, 2, 2, 2, 2};
 
 class VCHOP_VALUE {
  public:

@@ -7,6 +7,7 @@
 #include "engine/model/clump/candidate.h"
 #include "engine/recognition/chop/chop_valuer.h"
 #include "engine/recognition/chop/vector/seam_search.h"
+#include "engine/recognition/langpack/model_observer.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {
@@ -72,6 +73,7 @@ void value_chops(const SeamSearch& search) {
 int VECT_CHOP::vchop_clump(CLUMP& clump) {
   if (clump.flag(CLUMP_FLAGS::row_repeat)) return 1;
   for (POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) vchop_outline(outline, clump);
+  if (model_observer) model_observer->on_seams(clump);
   return clump.groups.empty() ? 0 : clump.groups.front()->count_chops();
 }
 

@@ -6,6 +6,7 @@
 #include "engine/recognition/classify/amm/joined_i.h"
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/language_pack.h"
+#include "engine/recognition/langpack/model_observer.h"
 #include "engine/recognition/langpack/tunables.h"
 
 namespace zelk {
@@ -80,6 +81,7 @@ int LANGPACK::auto_cls_lp(const CLUMPGRP& group, const CLASS_CH& choice, COMB_TY
   if (amm_match) *amm_match = levels.amm_match;
 
   const int key = is_pre(type) ? precomb_kcon(levels) : comb_kcon(levels);
+  if (model_observer) model_observer->on_choice(type, key, group, choice);
   const int lp = cls_tree.at(static_cast<int>(type)).ch_to_lp(ch_to_index(choice), key);
   if (is_pre(type) || !choice.is(u'i') || !stroke_may_be_i(group, levels.amm_match)) return lp;
 
@@ -96,8 +98,10 @@ int LANGPACK::pre_cls_lp(const CLUMPGRP& group, const CLASS_CH& choice) const {
 int LANGPACK::wseg_lp(const CLUMPGRP& group, const CLASS_CH& choice, int font, const POLY_REGN& region) const {
   if (group.is_space()) return 0;
   const FontMeasure width = font != 0 ? font_mgr.ch_width(choice, font) : FontMeasure{};
-  return seg_lp(width.spread == 0 ? SEGP_TYPES::unknown_width : SEGP_TYPES::known_width, choice,
-                wseg_kcon(choice, group, font, width, region));
+  const SEGP_TYPES type = width.spread == 0 ? SEGP_TYPES::unknown_width : SEGP_TYPES::known_width;
+  const int key = wseg_kcon(choice, group, font, width, region);
+  if (model_observer) model_observer->on_segmentation(type, key, group, choice);
+  return seg_lp(type, choice, key);
 }
 
 }  // namespace zelk

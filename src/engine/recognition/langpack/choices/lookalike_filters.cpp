@@ -10,6 +10,7 @@
 #include "engine/recognition/langpack/choices/retired_choices.h"
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/language_pack.h"
+#include "engine/recognition/langpack/model_observer.h"
 #include "engine/recognition/langpack/tunables.h"
 #include "host/language/character_classes.h"
 
@@ -167,6 +168,7 @@ int LANGPACK::auto_I1_lp(CLUMPGRP& group, const CLASS_CH& choice) const {
   if (group.is_space() || !choice.is_any_of(u"I1") || !langpack_enable_Il1_fix) return 0;
   const COMB_TYPES type = combiner_for_group(group);
   const int key = is_pre(type) ? precomb_Il1_kcon(choice, group) : comb_Il1_kcon(group);
+  if (model_observer) model_observer->on_stroke(type, key, group, choice);
   return Il1cls_tree[static_cast<int>(type)].ch_to_lp(choice.is(u'1'), key);
 }
 

@@ -5,6 +5,7 @@
 #include "engine/geometry/region/region.h"
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/language_pack.h"
+#include "engine/recognition/langpack/model_observer.h"
 #include "engine/recognition/langpack/tunables.h"
 
 namespace zelk {
@@ -32,6 +33,11 @@ int set_scores(CLUMPGRP& group, int joined_lp, int broken_lp) {
 }
 
 const CLUMPGRP* following(const CLUMPGRP& group) { return group.end ? group.end->single_group() : nullptr; }
+
+int observed(SEGP_TYPES type, int key, const CLUMPGRP& group, const CLASS_CH& choice) {
+  if (model_observer) model_observer->on_segmentation(type, key, group, choice);
+  return key;
+}
 
 // A region's share of some kind of letter, and the band in which two estimates are blended by it.
 struct Blend {
@@ -93,11 +99,11 @@ int LANGPACK::autojoined_lp(SEGP_TYPES type, CLUMPGRP& group, const POLY_REGN& r
   switch (type = pair_for(type, group)) {
     case fp_pre_joined:
     case fp_joined:
-      return seg_lp(type, top, fixed_pitch_kcon(top, group));
+      return seg_lp(type, top, observed(type, fixed_pitch_kcon(top, group), group, top));
     case vp_joined:
-      return interp_lp(top, type, vpjoined_kcon(top, group, region), region);
+      return interp_lp(top, type, observed(type, vpjoined_kcon(top, group, region), group, top), region);
     case amm_joined:
-      return interp_lp(top, type, ammjoined_kcon(top, group, region), region);
+      return interp_lp(top, type, observed(type, ammjoined_kcon(top, group, region), group, top), region);
     default:
       return prejoined_lp(group, region);
   }
@@ -109,11 +115,11 @@ int LANGPACK::autobroken_lp(SEGP_TYPES type, CLUMPGRP& group, const POLY_REGN& r
   switch (type = broken_side(pair_for(type, group))) {
     case fp_pre_broken:
     case fp_broken:
-      return seg_lp(type, top, fixed_pitch_kcon(top, group));
+      return seg_lp(type, top, observed(type, fixed_pitch_kcon(top, group), group, top));
     case vp_broken:
-      return interp_lp(top, type, vpbroken_kcon(top, group, region), region);
+      return interp_lp(top, type, observed(type, vpbroken_kcon(top, group, region), group, top), region);
     case amm_broken:
-      return interp_lp(top, type, ammbroken_kcon(top, group, region), region);
+      return interp_lp(top, type, observed(type, ammbroken_kcon(top, group, region), group, top), region);
     default:
       return prebroken_lp(&group, following(group), region);
   }
@@ -122,16 +128,17 @@ int LANGPACK::autobroken_lp(SEGP_TYPES type, CLUMPGRP& group, const POLY_REGN& r
 int LANGPACK::prejoined_lp(CLUMPGRP& group, const POLY_REGN& region) const {
   if (group.is_space()) return 0;
   const CLASS_CH& choice = *group.top_seg_ch();
-  return seg_tree[static_cast<int>(pre_joined)].ch_to_lp(
-      ch_to_index(choice), prejoined_kcon(choice, group, region, *this), ch_to_index(judged_choice(group)));
+  const int key = observed(pre_joined, prejoined_kcon(choice, group, region, *this), group, choice);
+  return seg_tree[static_cast<int>(pre_joined)].ch_to_lp(ch_to_index(choice), key, ch_to_index(judged_choice(group)));
 }
 
 int LANGPACK::prebroken_lp(const CLUMPGRP* group, const CLUMPGRP* next, const POLY_REGN& region) const {
   const auto class_of = [&](const CLUMPGRP* side) {
     return side ? ch_to_index(*side->top_seg_ch()) : ch_to_index(CLASS_CH(CLASSIFIER_NAME::SYSTEM, 0, u' '));
   };
-  return seg_tree[static_cast<int>(pre_broken)].ch_to_lp(class_of(group), prebroken_kcon(group, next, region),
-                                                         class_of(next));
+  const int key = prebroken_kcon(group, next, region);
+  if (model_observer && group) model_observer->on_boundary(key, *group, next);
+  return seg_tree[static_cast<int>(pre_broken)].ch_to_lp(class_of(group), key, class_of(next));
 }
 
 int LANGPACK::p1joined_lp(CLUMPGRP& group, const POLY_REGN&) const {

@@ -7,6 +7,7 @@
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/language_pack.h"
+#include "engine/recognition/langpack/model_observer.h"
 #include "engine/recognition/langpack/words/word_features.h"
 
 namespace zelk {
@@ -71,9 +72,10 @@ int junk_word_kcon(const PARA_CH& path, int index, const LANGPACK& model) {
 void LANGPACK::set_noise_conf(const POLY_REGN& region, const PARA_CH& path, int index, float level) const {
   const auto [word, reading] = path[index];
   if (!word || !reading) return;
-  reading->noise_lp = reading->string() == u"•" ? bullet_noise_lp
-                                                : word_tree[static_cast<int>(WTREE_TYPES::junk)].ch_to_lp(
-                                                      0, junk_word_kcon(path, index, *this));
+  const int key = junk_word_kcon(path, index, *this);
+  if (model_observer) model_observer->on_reading(WTREE_TYPES::junk, key, *reading);
+  reading->noise_lp =
+      reading->string() == u"•" ? bullet_noise_lp : word_tree[static_cast<int>(WTREE_TYPES::junk)].ch_to_lp(0, key);
   const bool may_discard = teeout_discard_junk && !word->flag(WORDGRP_FLAGS::fixed) &&
                            level > langpack_noise_level_min && !(langpack_noise_table_exempt && is_tabular(region));
   word->set_flag(WORDGRP_FLAGS::noise, may_discard && reading->noise_lp <= noise_limit);

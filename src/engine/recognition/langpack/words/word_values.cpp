@@ -5,6 +5,7 @@
 #include "engine/model/word/hypothesis.h"
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/language_pack.h"
+#include "engine/recognition/langpack/model_observer.h"
 #include "engine/recognition/langpack/words/initial_i.h"
 #include "host/base/threshold.h"
 
@@ -44,12 +45,15 @@ void LANGPACK::compute_confidence(WORD_CH& reading) const {
 int LANGPACK::total_score(WORD_CH& reading) { return reading.confidence = reading.word_lp + reading.class_lp; }
 
 void LANGPACK::value_word_poset(const WordPoset& slots, WTREE_TYPES stage, const WORDGRP& word) const {
-  const TREE_PROB& tree = word_tree.at(static_cast<int>(word_tree_type(stage, get_dnv_mode(slots))));
+  const WTREE_TYPES type = word_tree_type(stage, get_dnv_mode(slots));
+  const TREE_PROB& tree = word_tree.at(static_cast<int>(type));
   for (WORD_CH* reading : slots) {
     if (!reading) continue;
     reading->set_flag(WORD_CH_FLAGS::unrivalled, !slots[WordPoset::second_top_choice]);
     const int tie_break = reading->source == WordSource::SYS_DICT ? 0 : -1;
-    reading->word_lp = tree.ch_to_lp(0, word_kcon(*reading, slots)) + tie_break;
+    const int key = word_kcon(*reading, slots);
+    if (model_observer) model_observer->on_reading(type, key, *reading);
+    reading->word_lp = tree.ch_to_lp(0, key) + tie_break;
     total_score(*reading);
   }
   settle_initial_i(slots, word, main_lang_);

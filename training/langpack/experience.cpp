@@ -1,0 +1,141 @@
+#include "training/langpack/experience.h"
+
+#include <algorithm>
+
+#include "engine/recognition/chop/chop_valuer.h"
+#include "engine/recognition/langpack/feature_keys.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "training/corpus/parallel.h"
+#include "training/langpack/smooth_estimate.h"
+#include "training/langpack/tree_grower.h"
+
+namespace zelk::training {
+namespace {
+
+constexpr float character_fading = 0.6f;
+constexpr float word_fading = 0.25f;
+constexpr float forgotten = 0.02f;
+constexpr double least_asked_for_tree = 100;
+
+// Trees with the same keys and the same meaning, which learn from each other's samples.
+struct Family {
+  std::span<const int> dims;
+  std::vector<TreeId> trees;
+  double word_cost = 0.25;
+  double caution = 0;  // taken off the log-odds, where a wrong yes does more harm than a wrong no
+};
+
+std::vector<Family> character_families() {
+  using enum COMB_TYPES;
+  using enum SEGP_TYPES;
+  const auto of_kind = [](TreeId::Kind kind, std::initializer_list<COMB_TYPES> types) {
+    std::vector<TreeId> trees;
+    for (const COMB_TYPES type : types) trees.emplace_back(kind, type);
+    return trees;
+  };
+  const auto pre = {PreFP, PreVP};
+  const auto full = {FixedFP, FixedVP, AMMFP, AMMVP, FULLFP, FULLVP};
+  return {
+      {prebroken_dims, {pre_broken}},
+      {prejoined_dims, {pre_joined}},
+      {comb_dims, of_kind(TreeId::choice, full)},
+      {precomb_dims, of_kind(TreeId::choice, pre), 0.1},
+      {chop_dims, {TreeId()}, 0.5, 1},  // a likely seam is cut for good
+      {wseg_dims, {known_width, unknown_width}, 1},
+      {vpjoined_dims, {vp_joined}},
+      {vpbroken_dims, {vp_broken}},
+      {ammjoined_dims, {amm_joined}},
+      {ammbroken_dims, {amm_broken}},
+      {fixed_pitch_dims, {fp_pre_joined, fp_joined}},
+      {fixed_pitch_dims, {fp_pre_broken, fp_broken}},
+      {precomb_Il1_dims, of_kind(TreeId::stroke, pre), 0.02},
+      {comb_Il1_dims, of_kind(TreeId::stroke, full), 0.02},
+  };
+}
+
+// Whether a word is known means something else when there is no dictionary to know it.
+std::vector<Family> word_families() {
+  const auto of_modes = [](std::initializer_list<int> modes) {
+    std::vector<TreeId> trees;
+    for (const int mode : modes)
+      for (const WTREE_TYPES stage : {WTREE_TYPES::precore, WTREE_TYPES::iterations, WTREE_TYPES::final})
+        trees.push_back(word_tree_type(stage, mode));
+    return trees;
+  };
+  return {
+      {word_dims, of_modes({3, 5}), 0.03}, {word_dims, of_modes({2, 4}), 0.1}, {junk_dims, {WTREE_TYPES::junk}, 0.05}};
+}
+
+TREE_PROB& tree_of(TreeId id) {
+  switch (id.kind) {
+    case TreeId::choice:
+      return langpack.set_cls_tree(COMB_TYPES{id.number});
+    case TreeId::stroke:
+      return langpack.set_Il1cls_tree(COMB_TYPES{id.number});
+    case TreeId::segmentation:
+      return langpack.set_seg_tree(SEGP_TYPES{id.number});
+    case TreeId::word:
+      return langpack.set_word_tree(WTREE_TYPES{id.number});
+    default:
+      return chop_valuer.set_chop_tree();
+  }
+}
+
+TreePlan plan_for(TreeId tree, const Family& family) {
+  TreePlan plan{.tree = tree, .dims = family.dims, .word_cost = family.word_cost};
+  if (tree.kind == TreeId::stroke) {
+    plan.tables = 2;
+  } else if (tree.kind != TreeId::word) {
+    plan.tables = langpack.tables().class_count;
+    plan.default_table = langpack.find({&LANGPACK::fallback_char, 1});
+  }
+  return plan;
+}
+
+void fit(const Family& family, const std::map<Question, Tally>& tallies) {
+  std::vector<Sample> samples;
+  std::map<TreeId, double> asked;
+  for (const TreeId tree : family.trees) {
+    for (auto it = tallies.lower_bound({tree}); it != tallies.end() && it->first.tree == tree; ++it) {
+      samples.push_back({it->first, it->second});
+      asked[tree] += it->second.asked;
+    }
+  }
+  const SmoothEstimate estimate(family.dims, samples);
+  const Estimate probability = [&](const Question& question) {
+    return probability_of(estimate.log_odds(question) - family.caution);
+  };
+  for (const auto& [tree, count] : asked)
+    if (count >= least_asked_for_tree) tree_of(tree) = grow_tree(plan_for(tree, family), samples, probability);
+}
+
+void fit_all(const std::vector<Family>& families, const std::map<Question, Tally>& tallies, int threads) {
+  parallel_for(families.size(), threads, [&](std::size_t i) { fit(families[i], tallies); });
+}
+
+}  // namespace
+
+void Experience::add(const PageLesson& lesson) {
+  for (const Sample& sample : lesson.samples) tallies_[sample.question] += sample.tally;
+  spacing_.add(lesson.glyphs);
+  read_on_dirt_.resize(langpack.tables().class_count);
+  for (const int class_index : lesson.classes_on_dirt) ++read_on_dirt_.at(class_index);
+}
+
+void Experience::fade() {
+  for (auto& [question, tally] : tallies_) {
+    const float factor = question.tree.kind == TreeId::word ? word_fading : character_fading;
+    tally = {tally.asked * factor, tally.right * factor};
+  }
+  std::erase_if(tallies_, [](const auto& entry) { return entry.second.asked < forgotten; });
+}
+
+void Experience::fit_character_trees(int threads) const {
+  spacing_.fill(langpack);
+  langpack.set_junk_chars(read_on_dirt_);
+  fit_all(character_families(), tallies_, threads);
+}
+
+void Experience::fit_word_trees(int threads) const { fit_all(word_families(), tallies_, threads); }
+
+}  // namespace zelk::training

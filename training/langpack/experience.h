@@ -1,0 +1,29 @@
+// The lessons of all pages read so far, and the model that follows from them.
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "training/langpack/letter_spacing.h"
+#include "training/langpack/samples.h"
+
+namespace zelk::training {
+
+class Experience {
+ public:
+  void add(const PageLesson& lesson);
+  // Makes what is known count less, since the next model will ask other questions.
+  void fade();
+
+  // Both replace trees of `langpack`, which must hold a model; a tree that was hardly asked stays as it is. The keys of
+  // the word trees are made of the answers of the others, so those trees fit best when they are the last to change.
+  void fit_character_trees(int threads) const;
+  void fit_word_trees(int threads) const;
+
+ private:
+  std::map<Question, Tally> tallies_;
+  LetterSpacing spacing_;
+  std::vector<int> read_on_dirt_;  // by class
+};
+
+}  // namespace zelk::training

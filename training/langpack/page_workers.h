@@ -1,0 +1,17 @@
+// Reads many pages at once. The engine keeps its state in globals, so each page gets a process of its own.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "training/langpack/practice_pages.h"
+#include "training/langpack/samples.h"
+
+namespace zelk::training {
+
+// One lesson for each seed from `first_seed` on, in order. A page on which the engine fails has none, and is reported.
+std::vector<std::optional<PageLesson>> learn_from_pages(const PracticePages& pages, std::uint64_t first_seed, int count,
+                                                        int workers);
+
+}  // namespace zelk::training

@@ -1,0 +1,183 @@
+#include "training/langpack/practice_pages.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fstream>
+#include <stdexcept>
+
+#include "host/language/character_classes.h"
+#include "training/corpus/alphabet.h"
+
+namespace zelk::training {
+namespace {
+
+// The errors of one page are much alike, so many small pages teach more than a few large ones.
+constexpr float least_characters = 500;
+constexpr float most_characters = 2200;
+
+constexpr float unseen_font_share = 0.2f;
+constexpr float foreign_share = 0.12f;
+constexpr float table_share = 0.35f;  // of the English office pages
+
+std::vector<std::u16string> read_words(const std::string& path) {
+  constexpr int thinning = 5;
+  std::ifstream file(path);
+  if (!file) throw std::runtime_error("cannot read " + path);
+  std::vector<std::u16string> words;
+  int count = 0;
+  for (std::string line; std::getline(file, line);)
+    if (++count % thinning == 0 && !line.empty()) words.push_back(to_utf16(line));
+  return words;
+}
+
+bool suits(const FontEntry& font, PageKind kind) {
+  if (kind == PageKind::old_book) return font.genre == Genre::book;
+  return kind == PageKind::mixed || font.genre != Genre::book || font.family == "Times" || font.family == "Century";
+}
+
+// Metal type, set by hand and scanned in black and white. Either its hairlines are lost or its ink has spread.
+void age(PageDesign& design, Random& random) {
+  design.points = random.uniform(8.5f, 14);
+  design.justified = design.hyphenated = design.features.ligatures = true;
+  design.word_space = random.uniform(0.7f, 1.5f);
+  design.sentence_space = random.chance(0.7f) ? random.uniform(0.2f, 0.7f) : 0;
+  design.mark_space = random.chance(0.7f) ? random.uniform(0.08f, 0.25f) : 0;
+  design.tracking = random.uniform(-0.025f, 0.025f);
+  design.baseline_jitter = random.uniform(0.1f, 0.6f);
+
+  const float scale = design.points / 11;
+  Degradation wear{.ink_spread = scale * random.uniform(0, 0.4f),
+                   .blur = scale * random.uniform(0.5f, 1.1f),
+                   .threshold = random.uniform(0.42f, 0.56f),
+                   .grain = random.uniform(0.03f, 0.12f),
+                   .grain_size = random.uniform(1.2f, 2.8f),
+                   .patchiness = random.uniform(0.03f, 0.18f),
+                   .patch_size = random.uniform(3, 9)};
+  if (random.chance(0.5f)) {
+    wear.hairline = scale * random.uniform(1.2f, 2.4f);
+    wear.ink_spread *= 0.4f;
+  } else if (random.chance(0.45f)) {
+    wear.ink_spread = scale * random.uniform(0.4f, 0.9f);
+    wear.threshold = random.uniform(0.34f, 0.48f);
+  }
+  design.degradation = wear;
+  design.specks = static_cast<int>(random.log_uniform(2, 150));
+  design.smudges = random.chance(0.3f) ? random.between(1, 12) : 0;
+}
+
+// Printed from a computer, or copied once or twice.
+void modernise(PageDesign& design, Random& random) {
+  design.justified = design.justified && random.chance(0.5f);
+  design.hyphenated = design.justified && random.chance(0.4f);
+  design.features = {.ligatures = random.chance(0.25f)};
+  design.word_space = random.uniform(0.85f, 1.15f);
+  design.tracking = random.chance(0.25f) ? random.uniform(-0.06f, -0.02f) : random.uniform(-0.015f, 0.015f);
+  design.baseline_jitter = 0;
+  design.degradation.upscaling = 1;
+  design.degradation.hairline = 0;
+  if (random.chance(0.4f)) {
+    design.degradation = {};
+    design.specks = 0;
+    design.skew_degrees = 0;
+  } else if (random.chance(0.2f)) {
+    design.degradation.screen = random.uniform(0.2f, 0.6f);
+    design.degradation.screen_period = random.uniform(3, 6);
+  }
+}
+
+PageDesign design_for(PageKind kind, std::vector<FontEntry> fonts, Random& random) {
+  std::erase_if(fonts, [&](const FontEntry& font) { return !suits(font, kind); });
+  PageDesign design = random_design(fonts, random, kind == PageKind::office ? 0.7f : 1);
+  if (kind == PageKind::old_book) age(design, random);
+  if (kind == PageKind::office) modernise(design, random);
+  design.columns = 1;
+  design.picture = Picture::none;
+  design.margin = 90;
+  design.width = 2 * design.margin + static_cast<int>(random.uniform(18, 36) * design.em_pixels());
+  design.height = 0;
+  return design;
+}
+
+CImage as_image(const GreyImage& grey) {
+  CImage image({grey.width, grey.height}, {}, 8);
+  for (int y = 0; y < grey.height; ++y) std::copy_n(grey.row(y), grey.width, image.row(y));
+  return image;
+}
+
+// An office scan is grey and has anything from 15 pixels to the em.
+void scan(PracticePage& page, float em_pixels, Random& random) {
+  page.scan = as_image(page.printed.grey);
+  if (page.kind != PageKind::office) {
+    page.scan.ConvertImageArea(page.scan, 1);
+    return;
+  }
+  const double factor = std::min(1.f, random.log_uniform(15, 50) / em_pixels);
+  const ImageSize full = page.scan.size();
+  const ImageSize coarse{static_cast<int>(full.width * factor), static_cast<int>(full.height * factor)};
+  page.scan = scale_smoothly(page.scan, coarse);
+  page.scan.set_resolution({0, 0});
+  page.scan_to_print = {.xx = 1.0 * full.width / coarse.width, .yy = 1.0 * full.height / coarse.height};
+}
+
+}  // namespace
+
+PageKind kind_of_page(std::uint64_t seed) {
+  constexpr PageKind kinds[] = {PageKind::old_book, PageKind::office, PageKind::mixed, PageKind::old_book,
+                                PageKind::office};
+  return kinds[seed % std::size(kinds)];
+}
+
+PracticePages::PracticePages()
+    : foreign_words_{{LANGUAGES::french, read_words("/usr/share/dict/french")},
+                     {LANGUAGES::german, read_words("/usr/share/dict/ngerman")},
+                     {LANGUAGES::spanish, read_words("/usr/share/dict/spanish")}},
+      known_fonts_(font_catalogue(FontSet::training)),
+      unseen_fonts_(font_catalogue(FontSet::held_out)) {
+  for (const FontEntry& font : known_fonts_) find_font_file(font.name);
+}
+
+// Word lists are mostly long inflected forms, so the shortest of several is taken.
+std::u16string PracticePages::word_salad(const WordList& list, std::size_t length, Random& random) {
+  constexpr std::u16string_view endings[] = {u". ", u". ", u", ", u", ", u", ", u"; ", u"? ", u".\n"};
+  std::u16string text;
+  for (bool opens_sentence = true; text.size() < length;) {
+    std::u16string word = random.pick(list.words);
+    for (int draws = static_cast<int>(random.log_uniform(1, 200)); draws > 0; --draws)
+      if (const std::u16string& other = random.pick(list.words); other.size() < word.size()) word = other;
+    if (opens_sentence) word[0] = (word[0]);
+    const std::u16string_view ending = random.chance(0.2f) ? random.pick(endings) : u" ";
+    text.append(word).append(ending);
+    opens_sentence = ending[0] == u'.' || ending[0] == u'?';
+  }
+  return text;
+}
+
+PracticePage PracticePages::page(std::uint64_t seed) const {
+  Random random(seed);
+  PracticePage page;
+  page.kind = kind_of_page(seed);
+  PageDesign design = design_for(page.kind, random.chance(unseen_font_share) ? unseen_fonts_ : known_fonts_, random);
+  const auto length = static_cast<std::size_t>(random.log_uniform(least_characters, most_characters));
+
+  std::u16string text;
+  if (random.chance(foreign_share)) {
+    const WordList& list = random.pick(foreign_words_);
+    page.language = list.language;
+    text = word_salad(list, length, random);
+  } else {
+    if (random.chance(0.5f)) design.title = prose_.heading(random);
+    text = prose_.paragraphs(length, page.kind == PageKind::old_book || random.chance(0.5f), random);
+    text.resize(std::min(text.size(), text.find(u' ', length)));
+    if (page.kind == PageKind::office && random.chance(table_share)) {
+      const int columns = static_cast<int>((design.width - 2 * design.margin) / design.em_pixels() / design.tab_width);
+      text.resize(text.find(u' ', length / 3));
+      text += u'\n' + prose_.table(random.between(8, 24), columns - 2, random);
+      design.indent = design.paragraph_gap = 0;
+    }
+  }
+  page.printed = render_page(text, design);
+  scan(page, design.em_pixels(), random);
+  return page;
+}
+
+}  // namespace zelk::training

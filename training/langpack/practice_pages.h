@@ -1,0 +1,50 @@
+// The pages on which the language model is trained: old books, office papers and typescripts, as scanners deliver them.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "host/image/image.h"
+#include "host/image/resample.h"
+#include "host/language/languages.h"
+#include "training/pages/running_text.h"
+
+namespace zelk::training {
+
+enum class PageKind { old_book, office, mixed };
+inline constexpr int page_kind_count = 3;
+PageKind kind_of_page(std::uint64_t seed);
+
+struct PracticePage {
+  PageKind kind = PageKind::mixed;
+  LANGUAGES language = LANGUAGES::english;
+  RenderedPage printed;
+  CImage scan;
+  PageTransform scan_to_print;
+};
+
+class PracticePages {
+ public:
+  // Throws when a text or a word list is not installed.
+  PracticePages();
+
+  // The same seed gives the same page. Training pages use the held-out families too, since those show how the
+  // classifiers fare on type that they have never seen; so a page for measuring differs by its seed alone.
+  PracticePage page(std::uint64_t seed) const;
+
+ private:
+  struct WordList {
+    LANGUAGES language;
+    std::vector<std::u16string> words;
+  };
+
+  static std::u16string word_salad(const WordList& list, std::size_t length, Random& random);
+
+  RunningText prose_;
+  std::vector<WordList> foreign_words_;
+  std::vector<FontEntry> known_fonts_;
+  std::vector<FontEntry> unseen_fonts_;
+};
+
+}  // namespace zelk::training

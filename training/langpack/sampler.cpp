@@ -1,0 +1,128 @@
+#include "training/langpack/sampler.h"
+
+#include <map>
+#include <set>
+#include <stdexcept>
+
+#include "engine/face/zelk.h"
+#include "engine/geometry/outline/chain_outline.h"
+#include "engine/model/word/hypothesis.h"
+#include "engine/recognition/chop/chop_valuer.h"
+#include "engine/recognition/chop/vector/seam_cutting.h"
+#include "engine/recognition/langpack/feature_keys.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "engine/recognition/langpack/model_observer.h"
+#include "host/page/page_loader.h"
+#include "training/langpack/letter_spacing.h"
+#include "training/langpack/page_truth.h"
+
+namespace zelk::training {
+namespace {
+
+std::int16_t class_of(const CLASS_CH& choice) { return static_cast<std::int16_t>(langpack.ch_to_index(choice)); }
+
+bool judges_width(SEGP_TYPES tree) { return tree == SEGP_TYPES::known_width || tree == SEGP_TYPES::unknown_width; }
+bool is_joined_side(SEGP_TYPES tree) { return static_cast<int>(tree) % 2 == 0; }
+
+class Sampler final : public ModelObserver {
+ public:
+  explicit Sampler(PageTruth& truth) : truth_(truth) { model_observer = this; }
+  ~Sampler() { model_observer = nullptr; }
+
+  void on_choice(COMB_TYPES tree, int key, const CLUMPGRP& group, const CLASS_CH& choice) override {
+    note({{TreeId::choice, tree}, class_of(choice), key}, group.box, truth_.spells(group, choice.get_str()));
+  }
+
+  void on_stroke(COMB_TYPES tree, int key, const CLUMPGRP& group, const CLASS_CH&) override {
+    const bool is_one = truth_.spells(group, u"1") > 0;
+    if (!is_one && !(truth_.spells(group, u"I") > 0)) return;
+    for (const bool table_of_one : {false, true})
+      note({{TreeId::stroke, tree}, table_of_one, key}, group.box, table_of_one == is_one);
+  }
+
+  void on_segmentation(SEGP_TYPES tree, int key, const CLUMPGRP& group, const CLASS_CH& choice) override {
+    const Verdict verdict = judges_width(tree)     ? truth_.spells(group, choice.get_str())
+                            : is_joined_side(tree) ? truth_.is_not_several(group, choice.get_str())
+                                                   : truth_.is_no_piece(group);
+    const int table2 = tree == SEGP_TYPES::pre_joined ? class_of(judged_choice(group)) : 0;
+    note({tree, class_of(choice), key, table2}, group.box, verdict);
+  }
+
+  void on_boundary(int key, const CLUMPGRP& group, const CLUMPGRP* next) override {
+    if (group.is_space()) return;
+    const int table2 = next ? class_of(*next->top_seg_ch()) : langpack.find(u" ");
+    note({SEGP_TYPES::pre_broken, class_of(*group.top_seg_ch()), key, table2}, group.box,
+         !next || next->is_space() ? Verdict(1) : truth_.has_boundary_between(group, *next));
+  }
+
+  void on_reading(WTREE_TYPES tree, int key, const WORD_CH& reading) override {
+    if (reading.pairs().empty()) return;
+    const bool holds = tree == WTREE_TYPES::junk ? truth_.is_text(reading) : truth_.is_right(reading);
+    const bool is_new = note({tree, 0, key}, reading[0].group->box, holds, reading.string());
+    if (!is_new || tree != WTREE_TYPES::junk || holds) return;
+    for (const GRPNCH& pair : reading.pairs())
+      if (!pair.group->is_space()) classes_on_dirt_.push_back(class_of(*pair.choice));
+  }
+
+  void on_seams(const CLUMP& clump) override {
+    const CLASS_CH* reading = clump.first_choice();
+    const std::int16_t table = class_of(reading ? *reading : *CLASS_CH::shared_reject());
+    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines))
+      for (const CHOP_PT& point : outline.chop_pts())
+        if (starts_seam(point)) note({{}, table, point.kcon}, {point.pos, point.pos}, parts_two_glyphs(point));
+  }
+
+  void hand_over(PageLesson& lesson) && {
+    for (const auto& [question, tally] : tallies_) lesson.samples.push_back({question, tally});
+    lesson.classes_on_dirt = std::move(classes_on_dirt_);
+  }
+
+ private:
+  bool parts_two_glyphs(const CHOP_PT& lower_end) const {
+    for (const CHOP_PT* point = &lower_end; point && point->partner; point = point->partner->next_chop) {
+      const I2COORD from = point->pos;
+      const I2COORD to = point->partner->pos;
+      if (!truth_.is_junction((from.x + to.x) / 2, (from.y + to.y) / 2)) return false;
+    }
+    return true;
+  }
+
+  // The engine asks the same about the same ink many times over, but it counts once.
+  bool note(const Question& question, const I2BOX& box, Verdict verdict, const std::u16string& text = {}) {
+    if (!verdict || !seen_.emplace(question, box.left, box.top, box.right, text).second) return false;
+    tallies_[question] += {1, *verdict};
+    return true;
+  }
+
+  PageTruth& truth_;
+  std::map<Question, Tally> tallies_;
+  std::set<std::tuple<Question, int, int, int, std::u16string>> seen_;
+  std::vector<int> classes_on_dirt_;
+};
+
+void require(RECERR result) {
+  if (result != RECERR::ok) throw std::runtime_error(describe(result));
+}
+
+}  // namespace
+
+PageLesson learn_from(const PracticePage& practice) {
+  PreparedPage prepared = prepare_page(practice.scan, {.dpi = {}, .turn_upright = false, .keep_colour = false});
+  PageTruth truth(practice.printed, prepared.bilevel, prepared.to_input.then(practice.scan_to_print));
+  const std::unique_ptr<CPage> page = make_page(std::move(prepared));
+  page->SetEnabledLanguages({practice.language});
+
+  Sampler sampler(truth);
+  require(LocateTarvoZones(page.get(), automatic_page.bits(), 0, nullptr, nullptr));
+  require(TarvoRecognize(page.get(), nullptr, nullptr, nullptr, &page->GetLetters(), 0));
+  FreeTarvoData(page.get(), false);
+
+  PageLesson lesson;
+  std::move(sampler).hand_over(lesson);
+  lesson.glyphs = measure_glyphs(practice.printed, langpack);
+  lesson.characters = static_cast<int>(practice.printed.text().size());
+  lesson.errors = truth.count_errors(page->GetText());
+  return lesson;
+}
+
+}  // namespace zelk::training

@@ -1,0 +1,264 @@
+#include "training/langpack/tree_grower.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numeric>
+
+namespace zelk::training {
+namespace {
+
+// Within what a choice can store, and above the value that means "not scored".
+constexpr double least_probability = 0.0003;
+constexpr double greatest_probability = 0.9999;
+
+constexpr double least_asked_for_own_table = 60;
+constexpr double weight_of_other_trees = 0.1;
+// A table must also answer the keys that so far came up only with other classes: the commonest, each with this weight.
+constexpr std::size_t borrowed_keys = 400;
+constexpr double borrowed_weight = 0.15;
+constexpr int subtree_overhead_words = 10;
+
+struct Case {
+  Question question;
+  double weight = 0;
+  double probability = 0;
+};
+
+// Cases that get one answer.
+struct Mass {
+  double weight = 0;
+  double right = 0;
+
+  void add(const Case& item) {
+    weight += item.weight;
+    right += item.weight * item.probability;
+  }
+  double probability() const { return right / weight; }
+  double loss() const {
+    return weight > 0 ? -right * std::log(probability()) - (weight - right) * std::log1p(-probability()) : 0;
+  }
+};
+
+Mass mass_of(std::span<const Case> cases) {
+  Mass mass;
+  for (const Case& item : cases) mass.add(item);
+  return mass;
+}
+
+TreeWord leaf_for(double probability) { return lp_leaf(probability_to_lp(probability)); }
+
+struct Node {
+  double probability = 0;
+  double cost = 0;  // the loss, plus the price of its words
+  int digit = 0;
+  std::vector<Node> children{};
+  std::map<int, double> by_table2{};  // of a leaf that a sub-tree refines
+};
+
+class Grower {
+ public:
+  Grower(const TreePlan& plan, const Estimate& estimate) : plan_(plan), estimate_(estimate) {
+    std::exclusive_scan(plan.dims.rbegin(), plan.dims.rend(), std::back_inserter(place_values_), 1, std::multiplies());
+    std::ranges::reverse(place_values_);
+  }
+
+  int range() const { return place_values_.front() * plan_.dims.front(); }
+
+  Case make_case(const Question& question, double weight) const {
+    return {question, weight, std::clamp(estimate_(question), least_probability, greatest_probability)};
+  }
+
+  // Even a constant needs a node to be its root.
+  Node grow_root(std::span<const Case> cases) const {
+    Node root = grow(cases);
+    if (!root.children.empty()) return root;
+    const int smallest = static_cast<int>(std::ranges::min_element(plan_.dims) - plan_.dims.begin());
+    return {.digit = smallest, .children = std::vector<Node>(plan_.dims[smallest], root)};
+  }
+
+ private:
+  int digit_of(const Case& item, int digit) const {
+    return item.question.key / place_values_[digit] % plan_.dims[digit];
+  }
+
+  Node grow(std::span<const Case> cases) const {
+    const Mass mass = mass_of(cases);
+    Node best{mass.probability(), mass.loss()};
+    double least_loss = 0;
+    for (const Case& item : cases) least_loss += Mass{item.weight, item.weight * item.probability}.loss();
+    if (best.cost - least_loss < plan_.word_cost * 3) return best;
+
+    if (Node refined = refine(cases, best.probability); refined.cost < best.cost) best = std::move(refined);
+    if (const int digit = best_digit(cases); digit >= 0)
+      if (Node branched = branch(cases, digit); branched.cost < best.cost) best = std::move(branched);
+    return best;
+  }
+
+  // -1 when all cases have one key.
+  int best_digit(std::span<const Case> cases) const {
+    int best = -1;
+    double least_cost = HUGE_VAL;
+    for (int digit = 0; digit < std::ssize(plan_.dims); ++digit) {
+      std::vector<Mass> parts(plan_.dims[digit]);
+      for (const Case& item : cases) parts[digit_of(item, digit)].add(item);
+      if (std::ranges::count_if(parts, [](const Mass& part) { return part.weight > 0; }) < 2) continue;
+      double cost = plan_.word_cost * parts.size();
+      for (const Mass& part : parts) cost += part.loss();
+      if (cost < least_cost) {
+        least_cost = cost;
+        best = digit;
+      }
+    }
+    return best;
+  }
+
+  Node branch(std::span<const Case> cases, int digit) const {
+    std::vector<std::vector<Case>> parts(plan_.dims[digit]);
+    for (const Case& item : cases) parts[digit_of(item, digit)].push_back(item);
+    Node node{.cost = plan_.word_cost * (1 + parts.size()), .digit = digit};
+    for (int value = 0; value < std::ssize(parts); ++value) {
+      node.children.push_back(parts[value].empty() ? unseen_leaf(cases, digit, value) : grow(parts[value]));
+      node.cost += node.children.back().cost;
+    }
+    return node;
+  }
+
+  // What the commonest case would be worth with that value in its digit.
+  Node unseen_leaf(std::span<const Case> cases, int digit, int value) const {
+    const Case& commonest = *std::ranges::max_element(cases, {}, &Case::weight);
+    Question question = commonest.question;
+    question.key += (value - digit_of(commonest, digit)) * place_values_[digit];
+    return {make_case(question, 0).probability};
+  }
+
+  // Gives their own answers to those second classes that differ enough.
+  Node refine(std::span<const Case> cases, double overall) const {
+    std::map<int, Mass> parts;
+    for (const Case& item : cases) parts[item.question.table2].add(item);
+    Node node{overall, HUGE_VAL};
+    Mass rest;
+    double own_loss = 0;
+    for (const auto& [table2, part] : parts) {
+      const double shared_loss = -part.right * std::log(overall) - (part.weight - part.right) * std::log1p(-overall);
+      if (shared_loss - part.loss() > plan_.word_cost * (2 + table2 / 4)) {
+        node.by_table2[table2] = part.probability();
+        own_loss += part.loss();
+      } else {
+        rest = {rest.weight + part.weight, rest.right + part.right};
+      }
+    }
+    if (node.by_table2.empty()) return node;
+    if (rest.weight > 0) node.probability = rest.probability();
+    const auto words = subtree_overhead_words + node.by_table2.rbegin()->first + 2 * node.by_table2.size();
+    node.cost = own_loss + rest.loss() + plan_.word_cost * words;
+    return node;
+  }
+
+  const TreePlan& plan_;
+  const Estimate& estimate_;
+  std::vector<int> place_values_;
+};
+
+class TreeWriter {
+ public:
+  explicit TreeWriter(TREE_PROB& tree) : tree_(tree) {}
+
+  void write_table(int table, const Node& root) {
+    std::vector<TreeWord> words;
+    write(root, words);
+    tree_.setup(table, words);
+  }
+
+  void write_subtrees() {
+    tree_.allocate_subtrees(static_cast<int>(refined_.size()));
+    for (int i = 0; i < std::ssize(refined_); ++i) write_subtree(refined_[i], tree_.access_subtree(i));
+  }
+
+ private:
+  TreeWord write(const Node& node, std::vector<TreeWord>& words) {
+    if (!node.by_table2.empty()) {
+      refined_.push_back(node);
+      return refined_leaf(static_cast<int>(refined_.size()) - 1);
+    }
+    if (node.children.empty()) return leaf_for(node.probability);
+    const auto start = static_cast<TreeWord>(words.size());
+    words.resize(start + 1 + node.children.size(), node.digit);
+    for (std::size_t i = 0; i < node.children.size(); ++i) {
+      const TreeWord child = write(node.children[i], words);
+      words[start + 1 + i] = child;
+    }
+    return start;
+  }
+
+  // Its tables are constants; the last is for all other classes.
+  static void write_subtree(const Node& leaf, TREE_PROB& subtree) {
+    const int others = leaf.by_table2.rbegin()->first + 1;
+    const auto constant = [](double probability) { return std::array<TreeWord, 2>{0, leaf_for(probability)}; };
+    subtree.create(others + 1, 1, std::array{1}, least_probability);
+    subtree.setup(others, constant(leaf.probability));
+    for (int table = 0; table < others; ++table) subtree.setup(table, others);
+    for (const auto& [table, probability] : leaf.by_table2) subtree.setup(table, constant(probability));
+    subtree.set_default(others);
+  }
+
+  TREE_PROB& tree_;
+  std::vector<Node> refined_;
+};
+
+// How often each key and second class comes up.
+using Demand = std::map<std::pair<int, int>, double>;
+
+Demand commonest(const std::vector<Demand>& demands) {
+  std::map<int, Demand> by_key;
+  for (const Demand& demand : demands)
+    for (const auto& [question, weight] : demand) by_key[question.first][question] += weight;
+
+  std::vector<std::pair<double, Demand::key_type>> ranked;
+  for (const auto& [key, demand] : by_key) {
+    double total = 0;
+    for (const auto& [question, weight] : demand) total += weight;
+    ranked.emplace_back(total, std::ranges::max_element(demand, {}, &Demand::value_type::second)->first);
+  }
+  std::ranges::sort(ranked, std::greater());
+  ranked.resize(std::min(ranked.size(), borrowed_keys));
+  Demand result;
+  for (const auto& [total, question] : ranked) result[question] = borrowed_weight * std::log1p(total);
+  return result;
+}
+
+}  // namespace
+
+TREE_PROB grow_tree(const TreePlan& plan, std::span<const Sample> samples, const Estimate& probability) {
+  std::vector<Demand> demands(plan.tables);
+  std::vector<double> asked(plan.tables);
+  for (const auto& [question, tally] : samples) {
+    const double weight = tally.asked * (question.tree == plan.tree ? 1 : weight_of_other_trees);
+    demands.at(question.table)[{question.key, question.table2}] += weight;
+    asked[question.table] += weight;
+  }
+  const Demand borrowed = commonest(demands);
+
+  const Grower grower(plan, probability);
+  TREE_PROB tree(plan.tables, grower.range(), plan.dims, least_probability);
+  TreeWriter writer(tree);
+  const auto grow_table = [&](int table) {
+    for (const auto& [question, weight] : borrowed) demands[table][question] += weight;
+    std::vector<Case> cases;
+    for (const auto& [question, weight] : demands[table])
+      cases.push_back(
+          grower.make_case({plan.tree, static_cast<std::int16_t>(table), question.first, question.second}, weight));
+    writer.write_table(table, grower.grow_root(cases));
+  };
+
+  grow_table(plan.default_table);
+  for (int table = 0; table < plan.tables; ++table) {
+    if (table == plan.default_table) continue;
+    asked[table] >= least_asked_for_own_table ? grow_table(table) : tree.setup(table, plan.default_table);
+  }
+  tree.set_default(plan.default_table);
+  writer.write_subtrees();
+  return tree;
+}
+
+}  // namespace zelk::training
