@@ -37,7 +37,7 @@ void run_engine(CPage& page, bool layout_only, std::string subject) {
   require(LocateTarvoZones(&page, automatic_page.bits(), 0, on_progress, &subject));
   if (!layout_only) {
     require(TarvoRecognize(&page, on_progress, &subject, nullptr, &page.GetLetters(), 0));
-    refine(TarvoPostProcess(0, &page, false, false, false, 0));
+    require(TarvoPostProcess(0, &page, false, false, false, 0));
     refine(TarvoPCON1(0, &page));
   }
   FreeTarvoData(&page, false);

@@ -2,13 +2,13 @@
 // this file when its folder gets the real one.
 
 #include "engine/colour/colour_distance.h"
+#include "engine/colour/foreground/text_colour.h"
 #include "engine/colour/mrc/colour_map.h"
 #include "engine/colour/parse/combine_outlines.h"
 #include "engine/colour/parse/zone_merge.h"
 #include "engine/colour/save_names.h"
 #include "engine/face/images/colour_parse_step.h"
 #include "engine/face/images/palette_parse.h"
-#include "engine/face/results/zone_helpers.h"
 #include "engine/face/zelk.h"
 #include "engine/layout/clumplines/blocks/clump_line_driver.h"
 #include "engine/layout/pdf/palette_outlines.h"
@@ -16,6 +16,10 @@
 #include "engine/layout/pdf/tag_zones.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/word/hypothesis.h"
+#include "engine/postprocess/letters/bullets.h"
+#include "engine/postprocess/page/original_lines.h"
+#include "engine/postprocess/page/parity_fill.h"
+#include "engine/postprocess/underlines/stage.h"
 #include "engine/recognition/classify/zpx_face.h"
 #include "engine/style/template_heap.h"
 #include "host/page/tables/table_finder.h"
@@ -70,6 +74,7 @@ void make_clump_lines(CLUMP_LIST&, const ClumpLineRequest& request) {
 
 bool CPdfTagZones::ProjectTags(PIXELS&) { return false; }
 void CPdfTagZones::BuildParagraphBoxes(POLY_BASE_LIST&) {}
+void CPdfTagZones::WriteZonesToPage(bool) {}
 
 void pdf_parse(POLY_BASE_LIST&, PIXELS&, CLASSAPI*, int) { throw RECERR::not_supported; }
 int find_page_background_color(const PIXELS&) { return no_outline_color; }
@@ -82,6 +87,11 @@ void mark_halftone_outlines(POLY_BASE_LIST&, const PIXELS&) {}
 // --- postprocess
 
 RECERR VoteLines(RECPAGESTRUCT*, POLY_BASE_LIST*, POLY_BASE_ILIST*, const Palette*) { return RECERR::not_supported; }
+void MergeOriginalFrames(CPage&) {}
+void merge_original_rulelines(CPage&, PageDescriptor) {}
+void find_underlines_and_leaders(CPage&, const PIXELS&, const POLY_BASE_LIST*, UnderlineOptions) {}
+int signbullets(const POLY_BASE_ILIST*, CPage&) { return 0; }
+void parity_fill_rect(PIXELS&, const tagRECT&) { throw RECERR::not_supported; }
 
 // --- end of postprocess
 
@@ -99,6 +109,8 @@ void display_color_parse(ImageSize, POLY_BASE_LIST*, POLY_BASE_LIST*, const Pale
 
 std::string expand_save_name_template(std::string_view name, std::string_view, int) { return std::string(name); }
 
+void Foreground_text_color(CPage&, const CImage*, int, bool) {}
+
 // --- end of colour
 
 // --- style
@@ -113,22 +125,7 @@ ColourParse run_color_page_parse(const CImage&, const PIXELS&, POLY_BASE_LIST&) 
 
 RECERR palette_page_parse(CPage&, const ParseRequest&) { return RECERR::not_supported; }
 
-void set_tablezone_colors(CPage&, const POLY_BASE_LIST&, const Palette*) {}
-
-RECERR TarvoPostProcess(int, RECPAGESTRUCT*, bool, bool, bool, int) { return RECERR::not_supported; }
 RECERR TarvoPCON1(int, RECPAGESTRUCT*) { return RECERR::not_supported; }
-RECERR GetMargins(RECPAGESTRUCT*, tagRECT*) { return RECERR::not_supported; }
-RECERR GetFrames(RECPAGESTRUCT*, FrameCallback, void*) { return RECERR::not_supported; }
-int GetLineNumber(RECPAGESTRUCT*, int) { return -1; }
-RECERR GetCountSignatureArea(RECPAGESTRUCT*, int*) { return RECERR::not_supported; }
-RECERR GetSignatureImage(RECPAGESTRUCT*, int, RECPAGESTRUCT**, tagRECT*) { return RECERR::not_supported; }
-RECERR GetPPClumps(RECPAGESTRUCT*, CLetterCont**) { return RECERR::not_supported; }
-RECERR TarvoLineRemoval(CImage*, const tagRECT*, std::vector<RLINE>*, unsigned, int, const RLINE*, int) {
-  return RECERR::not_supported;
-}
-RECERR TarvoSegmentation(CImage*, const tagRECT*, ComponentCallback, void*) { return RECERR::not_supported; }
-RECERR RemoveIncompleteObjects(CImage*, const tagRECT*, int) { return RECERR::not_supported; }
-RECERR ParseTable(RECPAGESTRUCT*) { return RECERR::not_supported; }
 RECERR SegmentText(RECPAGESTRUCT*) { return RECERR::not_supported; }
 RECERR GetLatinAreas(RECPAGESTRUCT*, CLetterCont*) { return RECERR::not_supported; }
 RECERR RenderOCRImage(RECPAGESTRUCT*, int) { return RECERR::not_supported; }
@@ -140,7 +137,6 @@ RECERR DeleteMrcMemLayers(MrcMemLayerList*) { return RECERR::not_supported; }
 RECERR DeleteMrcInfo(MrcClass*) { return RECERR::not_supported; }
 RECERR ConsolidateBG(RECPAGESTRUCT*, int, const CImage*, unsigned, CImage**) { return RECERR::not_supported; }
 
-bool GeneratedChars(CImage*) { return false; }
 int ColorConsImage(PIXELS*, unsigned, PIXELS*, Palette*, unsigned, std::vector<std::uint32_t>*) { return -1; }
 int ColorConsPalette(ColourRecord*, unsigned, Palette*, unsigned) { return -1; }
 

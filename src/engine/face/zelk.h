@@ -48,7 +48,8 @@ RECERR LocateTarvoZones(RECPAGESTRUCT* page, unsigned descriptor, unsigned parse
 // reading of the page, or null. Of a page whose zones were not located only the user zones are read.
 RECERR TarvoRecognize(RECPAGESTRUCT* page, ProgressCallback callback, void* context, CLetterCont* zpx_letters,
                       CLetterCont* letters, int trade_off);
-// Settles the final zones, tables, frames, lines and letter order, and releases the page's engine data.
+// Settles the final zones, tables, frames, lines and letter order, and releases the page's engine data. With the top
+// bit of its low byte set, `zone_coordinate_mode` lets zones overlap.
 RECERR TarvoPostProcess(int session, RECPAGESTRUCT* page, bool text_only, bool colour_only, bool no_bullets,
                         int zone_coordinate_mode);
 // Measures which letters are bold, italic and so on.
@@ -61,7 +62,7 @@ RECERR GetFrames(RECPAGESTRUCT* page, FrameCallback callback, void* context);
 // The number of text lines in a zone, or -1.
 int GetLineNumber(RECPAGESTRUCT* page, int zone);
 RECERR GetCountSignatureArea(RECPAGESTRUCT* page, int* count);
-// The caller owns the new page and the new container.
+// The caller owns the new page and the new container; both are null after a failure.
 RECERR GetSignatureImage(RECPAGESTRUCT* page, int index, RECPAGESTRUCT** signature, tagRECT* area);
 RECERR GetPPClumps(RECPAGESTRUCT* page, CLetterCont** letters);
 
@@ -69,6 +70,7 @@ RECERR GetPPClumps(RECPAGESTRUCT* page, CLetterCont** letters);
 RECERR TarvoLineRemoval(CImage* image, const tagRECT* area, std::vector<RLINE>* found, unsigned mode, int min_length,
                         const RLINE* known, int known_count);
 RECERR TarvoSegmentation(CImage* image, const tagRECT* area, ComponentCallback callback, void* context);
+// Erases the objects that touch the border of the area, with their holes of any size.
 RECERR RemoveIncompleteObjects(CImage* image, const tagRECT* area, int hole_limit);
 RECERR ParseTable(RECPAGESTRUCT* page);
 // Settles the page's lines from those the host found and those of the regions. All but the page may be null.

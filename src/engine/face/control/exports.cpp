@@ -1,5 +1,6 @@
 // The exported entries that start, stop and drive the engine. Nothing thrown gets past them.
 #include "engine/face/control/page_engine.h"
+#include "engine/face/control/post_process_stages.h"
 #include "engine/face/control/recognition_run.h"
 #include "engine/face/locate/locate_entry.h"
 #include "engine/face/zelk.h"
@@ -53,6 +54,15 @@ RECERR TarvoRecognize(RECPAGESTRUCT* page, ProgressCallback callback, void* cont
       catch_exceptions([&] { return recognize_page(*page, callback, context, zpx_letters, letters); });
   log_message(LogLevel::trace, "__TarvoRecognize Return 0x%x", static_cast<unsigned>(result));
   return result;
+}
+
+RECERR TarvoPostProcess(int /*session*/, RECPAGESTRUCT* page, bool text_only, bool colour_only, bool no_bullets,
+                        int zone_coordinate_mode) {
+  if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
+  const bool keep_zone_overlaps = static_cast<std::int8_t>(zone_coordinate_mode) < 0;
+  return catch_exceptions([&] {
+    return post_process_page(*page, {text_only, colour_only, no_bullets, keep_zone_overlaps});
+  });
 }
 
 int CreateHorLineRects(RECPAGESTRUCT* page, std::vector<tagRECT>* rects) {

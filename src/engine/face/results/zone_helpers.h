@@ -1,12 +1,50 @@
 // Small operations that the stages on zones, frames and lines share.
 #pragma once
 
+#include <vector>
+
 #include "engine/geometry/outline/outline_node.h"
+#include "host/base/threshold.h"
 #include "host/page/page.h"
 
 namespace zelk {
 
+// The shortest piece of a rule that is kept, in inches.
+inline DOUBLE_THRESHOLD zone_minrulelength{"zone_minrulelength", 0.25};
+
 // Gives each table zone without a colour that of the region which covers nearly all of it. The palette may be null.
 void set_tablezone_colors(CPage& page, const POLY_BASE_LIST& regions, const Palette* palette);
+
+// Grey without a palette; no_colour for what is no palette index.
+Colour color_from_index(const Palette* palette, int index);
+
+enum class ZoneFit {
+  cuts_zone = -1,   // a zone lies partly inside the rectangle and partly outside
+  no_table = 0,     // whole zones only, or none
+  tight_table = 1,  // one table, within a twentieth of an inch on every side
+  loose_table = 2,  // one table, within a third of an inch
+};
+
+struct ZoneLookup {
+  ZoneFit fit = ZoneFit::no_table;
+  int table_zone = -1;  // of a tight or loose table
+};
+
+// How `rect` sits among the page's zones. With `grow` it may widen by a thirtieth of an inch to take in the zones that
+// it cuts; it is left alone when that is not enough.
+ZoneLookup find_ocr_zone_for_rect(tagRECT& rect, bool grow, const CPage& page);
+
+// Whether `inner` comes within 1 / `divisor` inch of every side of `outer`.
+bool nearly_fills(const tagRECT& inner, const tagRECT& outer, Resolution dpi, int divisor);
+// They share some area, but neither lies within the other.
+bool rects_overlap_partly(const tagRECT& a, const tagRECT& b);
+// What is left of `rect` above, left of, right of and below `hole`, in that order.
+std::vector<tagRECT> subtract_rect(const tagRECT& rect, const tagRECT& hole);
+
+// Form zones belong to neither class.
+enum class ZoneClass { text, tables_and_graphics };
+bool is_of_class(const CZone& zone, ZoneClass zone_class);
+// The zone rectangles that lie partly inside `box` and partly outside.
+int count_crossing_zone_rects(const tagRECT& box, const CPage& page, ZoneClass zone_class);
 
 }  // namespace zelk

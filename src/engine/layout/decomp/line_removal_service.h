@@ -14,6 +14,7 @@ enum class LineRemovalFlag {
   long_only = 1,   // from a fifth of an inch, and never a character
   horizontal = 2,  // with both directions, or neither, all lines are sought
   vertical = 3,
+  detect_only = 4,  // the caller leaves the lines in the image
   black_only = 5,
   white_only = 6,
 };

@@ -13,6 +13,8 @@ class CPdfTagZones {
   bool ProjectTags(PIXELS& image);
   // Adds a region to the tree for each tagged paragraph and figure.
   void BuildParagraphBoxes(POLY_BASE_LIST& tree);
+  // Gives the page zones for its tagged elements; after recognition, those of the tables.
+  void WriteZonesToPage(bool after_recognition);
 };
 
 }  // namespace zelk

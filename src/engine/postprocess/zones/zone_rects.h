@@ -1,10 +1,10 @@
-// Checks on the rectangles of a zone, which come from outside the engine.
+// Checks on a zone and its rectangles, which may come from outside the engine.
 #pragma once
 
 #include <algorithm>
 #include <span>
 
-#include "host/page/zone.h"
+#include "host/page/page.h"
 
 namespace zelk {
 
@@ -23,6 +23,12 @@ inline std::span<const tagRECT> sound_rects(const CZone& zone) {
 // The same, but none for a zone that does not lie on the image.
 inline std::span<const tagRECT> usable_rects(const CZone& zone, const tagRECT& image) {
   return is_well_placed(zone, image) ? sound_rects(zone) : std::span<const tagRECT>{};
+}
+
+// Rather than prescribed by a user zone.
+inline bool was_found_by_engine(const CZone& zone, const CPage& page) {
+  if (zone.user_zone < 0 || zone.user_zone >= page.UserZoneCount()) return true;
+  return page.UserZone(zone.user_zone).type == ZONETYPE::automatic;
 }
 
 }  // namespace zelk

@@ -1,0 +1,16 @@
+// Pictures of outlines on their page. The callers keep the switches.
+#pragma once
+
+#include <string_view>
+
+#include "engine/geometry/outline/outline_node.h"
+#include "host/services/debug_window.h"
+
+namespace zelk {
+
+void show_outlines_of_list(const PIXELS& image, const POLY_BASE_ILIST& outlines, MW_COLOR colour,
+                           std::string_view title);
+// Each outline of the tree in the colour of its shape class.
+void plot_by_shape(const POLY_BASE_LIST& tree, MANWIN& window);
+
+}  // namespace zelk

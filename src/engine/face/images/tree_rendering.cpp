@@ -1,0 +1,100 @@
+// Contours are toggled into the image and then filled by parity, so holes come out white by themselves.
+#include "engine/face/images/tree_rendering.h"
+
+#include "engine/face/images/tree_walkers.h"
+#include "engine/geometry/measure/render.h"
+#include "engine/geometry/region/image_masks.h"
+#include "engine/layout/decomp/tunables.h"
+#include "engine/postprocess/page/parity_fill.h"
+#include "host/services/files.h"
+
+namespace zelk {
+namespace {
+
+void put_contour(const POLY_STEP& outline, PIXELS& image) {
+  outline.put_contour(outline.box.left, outline.box.top, image);
+}
+
+void put_unflagged_step_contours(const POLY_BASE_LIST& nodes, PIXELS& image) {
+  for (const POLY_BASE& node : nodes) {
+    if (node.is_step() && !node.flag(kept_out_mark)) put_contour(*node.as<POLY_STEP>(), image);
+    put_unflagged_step_contours(node.children, image);
+  }
+}
+
+bool is_text_outline(const POLY_BASE& node) { return node.is_step() && node.flag(text_mark); }
+
+void put_text_subtrees(const POLY_BASE_LIST& nodes, PIXELS& image) {
+  for (const POLY_BASE& node : nodes) {
+    if (is_text_outline(node)) {
+      put_contour_tree(node, {}, image);
+    } else {
+      put_text_subtrees(node.children, image);
+    }
+  }
+}
+
+// Fills one outline at a time in a scratch image, as parity would undo the ink that the target has already.
+class OutlinePainter {
+ public:
+  explicit OutlinePainter(CImage& target) : target_(&target), scratch_(target.width(), target.height(), 1) {}
+
+  template <class List>
+  void or_flagged_outlines(const List& nodes) {
+    for (const POLY_BASE& node : nodes) {
+      if (node.is_step() && node.flag(kept_out_mark)) {
+        paint(*node.as<POLY_STEP>());
+        for (const POLY_BASE& hole : node.children) or_flagged_outlines(hole.children);
+      } else {
+        or_flagged_outlines(node.children);
+      }
+    }
+  }
+
+ private:
+  void paint(const POLY_STEP& outline) {
+    const tagRECT box = to_rect(outline.box);
+    put_contour(outline, scratch_);
+    for (const POLY_STEP& hole : only<POLY_STEP>(outline.children)) put_contour(hole, scratch_);
+    parity_fill_rect(scratch_, box);
+    or_bitmap_rect(target_, scratch_, box);
+    scratch_.fill(box.grown(1, 0), 0);  // the contour of the right edge lies just outside the box
+  }
+
+  PIXELS target_;
+  PIXELS scratch_;
+};
+
+}  // namespace
+
+void render_unflagged_outline_contours(const POLY_BASE_LIST& tree, PIXELS& image) {
+  put_unflagged_step_contours(tree, image);
+  fill_contour_image(image);
+}
+
+void render_flagged_outline_mask(const POLY_BASE_LIST& tree, PIXELS& image) {
+  put_text_subtrees(tree, image);
+  fill_contour_image(image);
+}
+
+void draw_filled_outline_list(const POLY_BASE_ILIST& outlines, PIXELS& image) {
+  for (const POLY_BASE& outline : outlines) {
+    if (is_text_outline(outline) && !outline.flag(kept_out_mark)) {
+      put_contour_tree(outline, {}, image);
+    } else {
+      put_text_subtrees(outline.children, image);
+    }
+  }
+  fill_contour_image(image);
+}
+
+void paint_flagged_outlines(CImage& target, const POLY_BASE_LIST& tree) {
+  OutlinePainter(target).or_flagged_outlines(tree);
+}
+
+void or_flagged_list_outlines(CImage& target, const POLY_BASE_ILIST& outlines) {
+  OutlinePainter(target).or_flagged_outlines(outlines);
+  if (imf_MRC_savelayers) target.Save(debug_path("linesum.png"));
+}
+
+}  // namespace zelk

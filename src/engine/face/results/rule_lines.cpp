@@ -1,0 +1,255 @@
+// Double lines and double borders: what was drawn as one should not be reported as two.
+#include "engine/face/results/rule_lines.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <optional>
+
+#include "engine/face/results/line_view.h"
+#include "engine/geometry/outline/chain_outline.h"
+#include "engine/geometry/region/region.h"
+#include "host/services/errors.h"
+
+namespace zelk {
+namespace {
+
+constexpr double nested_frame_gap_inches = 0.09375;
+// In parts of an inch.
+constexpr int overshoot_divisor = 10;
+constexpr int border_distance_divisor = 10;
+constexpr int pdf_border_distance_divisor = 20;
+constexpr int double_line_divisor = 20;
+// With more lines than this around it, a frame is double on every side.
+constexpr int most_lines_of_single_frame = 6;
+
+constexpr std::array all_borders{&CELL_INFO::left, &CELL_INFO::top, &CELL_INFO::right, &CELL_INFO::bottom};
+
+// In the order of all_borders; none unless `outer` encloses `inner` closely and nowhere touches it.
+std::optional<std::array<int, 4>> narrow_gaps(const tagRECT& inner, const tagRECT& outer, int limit) {
+  const std::array gaps{inner.left - outer.left, inner.top - outer.top, outer.right - inner.right,
+                        outer.bottom - inner.bottom};
+  if (std::ranges::all_of(gaps, [&](int gap) { return gap > 0 && gap < limit; })) return gaps;
+  return std::nullopt;
+}
+
+// The gap between the two becomes part of the border.
+std::optional<CELL_INFO> merged_frame(const CELL_INFO& earlier, const CELL_INFO& later, int limit) {
+  const bool later_is_outer = later.rect.contains(earlier.rect);
+  const CELL_INFO& outer = later_is_outer ? later : earlier;
+  CELL_INFO merged = later_is_outer ? earlier : later;
+  const auto gaps = narrow_gaps(merged.rect, outer.rect, limit);
+  if (!gaps) return std::nullopt;
+
+  merged.rect = outer.rect;
+  for (std::size_t side = 0; side < all_borders.size(); ++side) {
+    Border& border = merged.*all_borders[side];
+    const Border& outer_border = outer.*all_borders[side];
+    if ((later.*all_borders[side]).style == LineStyle::none) {
+      border = {LineStyle::single, static_cast<std::uint8_t>((*gaps)[side]),
+                outer_border.style == LineStyle::none ? outer.fill : outer_border.colour};
+    } else {
+      border.style = LineStyle::doubled;
+      border.width = static_cast<std::uint8_t>(border.width + (*gaps)[side]);
+    }
+  }
+  return merged;
+}
+
+int merge_nested_frames(CPage& page, Resolution dpi) {
+  const int limit = static_cast<int>((dpi.x + dpi.y) / 2 * nested_frame_gap_inches);
+  int merges = 0;
+  for (int index = 0; index < page.FrameCount(); ++index) {
+    const CELL_INFO frame = page.Frame(index);
+    for (int later = index + 1; later < page.FrameCount();) {
+      if (const auto merged = merged_frame(frame, page.Frame(later), limit)) {
+        page.SetFrame(index, *merged);
+        page.DeleteFrame(later);
+        ++merges;
+      } else {
+        ++later;
+      }
+    }
+  }
+  return merges;
+}
+
+// Whether a horizontal line covers most of the frame's width and hardly more.
+bool spans_frame(const RLINE& line, const CELL_INFO& frame, Resolution dpi) {
+  const int left = frame.rect.left + frame.left.width / 2;
+  const int right = frame.rect.right - frame.right.width / 2;
+  const int overshoot = dpi.x / overshoot_divisor;
+  return line.x1 > left - overshoot && line.x2 < right + overshoot &&
+         std::min(line.x2, right) - std::max(line.x1, left) > 3 * (right - left) / 4;
+}
+
+// The lines along one border.
+struct BorderLines {
+  int count = 0;
+  Extent across;
+  Colour last_colour = no_colour;
+
+  void add(const RLINE& line, int border_from, int border_to) {
+    count += line.style == LineStyle::doubled ? 2 : 1;
+    for (const int y : {border_from, border_to, line.y1 - line.width / 2, line.y1 + line.width / 2}) across.include(y);
+    last_colour = line.colour;
+  }
+
+  void make_double(Border& border) const {
+    border.style = LineStyle::doubled;
+    if (count == 0 || across.high - across.low <= border.width) return;
+    if (border.width == 0) border.colour = last_colour;
+    border.width = static_cast<std::uint8_t>(across.high - across.low);
+  }
+};
+
+// In the order of all_borders.
+std::array<BorderLines, 4> lines_along_borders(const CPage& page, int frame_index, Resolution page_dpi) {
+  const int divisor = page.isTextualPdf() ? pdf_border_distance_divisor : border_distance_divisor;
+  std::array<BorderLines, 4> sides;
+  for (const RLINE& page_line : page.lines()) {
+    const LineView view = LineView::along(page_line);
+    const RLINE line = view(page_line);
+    const CELL_INFO frame = view(page.Frame(frame_index));
+    const Resolution dpi = view(page_dpi);
+    if (line.style == LineStyle::frame_edge || !spans_frame(line, frame, dpi)) continue;
+    const int owner = find_frame_for_line(page_line, !view.vertical, page);
+    if (owner >= 0 && owner != frame_index) continue;
+
+    const auto offer = [&](BorderLines& side, int centre, int from, int to) {
+      if (side.count < 2 && std::abs(line.y1 - centre) < dpi.y / divisor) side.add(line, from, to);
+    };
+    const tagRECT& rect = frame.rect;
+    offer(sides[view.vertical ? 0 : 1], rect.top + frame.top.width / 2, rect.top, rect.top + frame.top.width);
+    offer(sides[view.vertical ? 2 : 3], rect.bottom - frame.bottom.width / 2, rect.bottom - frame.bottom.width,
+          rect.bottom);
+  }
+  return sides;
+}
+
+void find_double_borders(CPage& page, int frame_index, Resolution dpi) {
+  const std::array<BorderLines, 4> sides = lines_along_borders(page, frame_index, dpi);
+  const int total = sides[0].count + sides[1].count + sides[2].count + sides[3].count;
+  for (std::size_t side = 0; side < sides.size(); ++side) {
+    if (sides[side].count == 2 || total > most_lines_of_single_frame) {
+      sides[side].make_double(page.frames()[frame_index].*all_borders[side]);
+    }
+  }
+}
+
+bool runs_inside_border(const RLINE& page_line, const CELL_INFO& frame, Resolution dpi) {
+  const LineView view = LineView::along(page_line);
+  const RLINE line = view(page_line);
+  const tagRECT rect = view(frame.rect);
+  const int reach = view(dpi).y / 8 - view(dpi).y / 32;
+  return line.x1 > rect.left && line.x2 < rect.right && line.y1 > rect.top && line.y2 < rect.bottom &&
+         (line.y1 - rect.top < reach || rect.bottom - line.y1 < reach);
+}
+
+template <class Predicate>
+int delete_lines_if(CPage& page, Predicate unwanted) {
+  const int count_before = page.LineCount();
+  for (int index = count_before - 1; index >= 0; --index) {
+    if (unwanted(page.Line(index))) page.DeleteLine(index);
+  }
+  return count_before - page.LineCount();
+}
+
+bool is_plain_single(const RLINE& line) {
+  return line.style == LineStyle::single && line.kind == LineKind::plain && !line.has_role();
+}
+
+bool run_side_by_side(const RLINE& a, const RLINE& b, Resolution dpi) {
+  return a.x1 != a.x2 && b.x1 != b.x2 &&
+         std::max(std::abs(a.x1 - b.x1), std::abs(a.x2 - b.x2)) <= dpi.x / double_line_divisor &&
+         std::max(std::abs(a.y1 - b.y1), std::abs(a.y2 - b.y2)) <= dpi.y / double_line_divisor;
+}
+
+RLINE double_line(RLINE line, const RLINE& twin) {
+  const int middle = (line.x1 + line.x2) / 2;
+  const auto y_at_middle = [&](const RLINE& l) { return l.y1 + (l.y2 - l.y1) * (middle - l.x1) / (l.x2 - l.x1); };
+  line.width = std::abs(y_at_middle(line) - y_at_middle(twin)) + line.width / 2 + twin.width / 2;
+  line.y1 = (line.y1 + twin.y1) / 2;
+  line.y2 = (line.y2 + twin.y2) / 2;
+  line.style = LineStyle::doubled;
+  return line;
+}
+
+bool absorb_twin(RLINE& line, std::span<RLINE> later_lines, Resolution dpi) {
+  const LineView view{!line.horizontal()};
+  const auto twin = std::ranges::find_if(later_lines, [&](const RLINE& other) {
+    return is_plain_single(other) && other.flags == line.flags && run_side_by_side(view(line), view(other), view(dpi));
+  });
+  if (twin == later_lines.end()) return false;
+  line = view(double_line(view(line), view(*twin)));
+  twin->kind = LineKind::discarded;
+  return true;
+}
+
+}  // namespace
+
+int add_rulelines(CPage& page) {
+  const CImage* image = ImgGetImg(page, IMAGEINDEX::recognition);
+  if (!image) {
+    kRecSetError(RECERR::no_image);
+    return 0;
+  }
+  const int merges = merge_nested_frames(page, image->resolution());
+  for (int index = 0; index < page.FrameCount(); ++index) find_double_borders(page, index, image->resolution());
+  return merges;
+}
+
+int find_frame_for_line(const RLINE& page_line, bool horizontal, const CPage& page) {
+  const LineView view{!horizontal};
+  const RLINE line = view(page_line);
+  const Resolution dpi = view(GetImgDPI(page, IMAGEINDEX::bilevel));
+  const int y = (line.y1 + line.y2) / 2;
+  int best = -1;
+  int least_distance = std::numeric_limits<int>::max();
+  for (int index = 0; index < page.FrameCount(); ++index) {
+    const CELL_INFO frame = view(page.Frame(index));
+    const int distance = std::min(std::abs(y - frame.rect.top), std::abs(y - frame.rect.bottom));
+    if (distance < least_distance && spans_frame(line, frame, dpi)) {
+      best = index;
+      least_distance = distance;
+    }
+  }
+  return best;
+}
+
+int remove_line_zones_from_frame_boundaries(CPage& page) {
+  const CImage* image = ImgGetImg(page, IMAGEINDEX::recognition);
+  if (!image) {
+    kRecSetError(RECERR::no_image);
+    return 0;
+  }
+  return delete_lines_if(page, [&](const RLINE& line) {
+    return std::ranges::any_of(
+        page.frames(), [&](const CELL_INFO& frame) { return runs_inside_border(line, frame, image->resolution()); });
+  });
+}
+
+int tidy_page_rule_lines(CPage& page) {
+  const Resolution dpi = GetImgDPI(page, IMAGEINDEX::bilevel);
+  const std::span<RLINE> lines = page.lines();
+  int pairs = 0;
+  for (std::size_t index = 0; index < lines.size(); ++index) {
+    if (is_plain_single(lines[index]) && absorb_twin(lines[index], lines.subspan(index + 1), dpi)) ++pairs;
+  }
+  delete_lines_if(page, [](const RLINE& line) { return line.kind == LineKind::discarded; });
+  return pairs;
+}
+
+void count_region_lines_by_direction(const POLY_BASE& root, LineCounts& counts) {
+  for_each_in_tree(root, [&](const POLY_BASE& node) {
+    const POLY_REGN* region = node.as<POLY_REGN>();
+    if (!region) return;
+    for (const RULE_LINE& line : region->lines) {
+      const F4COORD run = line.end - line.start;
+      ++(std::abs(run.x) > std::abs(run.y) ? counts.horizontal : counts.vertical);
+    }
+  });
+}
+
+}  // namespace zelk

@@ -1,0 +1,175 @@
+// The smaller the print and the more of its outline faces graphics, the likelier a zone is a label.
+#include "engine/postprocess/zones/consolidation/pdf_labels.h"
+
+#include <algorithm>
+
+#include "engine/postprocess/zones/consolidation/zone_list.h"
+
+namespace zelk {
+namespace {
+
+constexpr int most_slender_graphic = 45;
+constexpr int least_graphic_divisor = 7;  // of an inch
+constexpr int most_letters_per_label = 20;
+constexpr int most_swallowed_letters = 200;
+
+struct SmallPrintRule {
+  double near_weight;
+  double close_weight;
+  int letter_limit;
+  int least_contacts;
+};
+
+// By letter size in hundredths of an inch, from 1.
+constexpr SmallPrintRule small_print_rules[] = {
+    {4, 9, 75, 1},   {4, 9, 75, 1},   {4, 9, 75, 1}, {4, 8.6, 75, 1}, {3, 5.5, 75, 1}, {2.5, 5, 75, 1}, {2, 5, 40, 2},
+    {2, 4.5, 40, 3}, {2, 4.5, 40, 3}, {2, 4, 35, 3}, {2, 3.5, 35, 3}, {2, 3, 30, 3},   {2, 3, 20, 3},   {2, 3, 10, 3}};
+
+// How much of a zone's outline has graphics within some distance.
+struct Contact {
+  int reach_x;
+  int reach_y;
+  int length = 0;
+  int count = 0;
+
+  void add(const tagRECT& text, const tagRECT& graphic) {
+    add_sideways(text, graphic, reach_x);
+    add_sideways(text.transposed(), graphic.transposed(), reach_y);
+  }
+
+  void add_sideways(const tagRECT& text, const tagRECT& graphic, int reach) {
+    const int shared = text.v_overlap(graphic);
+    if (shared <= 0) return;
+    const int sides = (std::min(text.right + reach, graphic.right) > std::max(text.left, graphic.left)) +
+                      (std::min(text.right, graphic.right) > std::max({text.left - reach, 0, graphic.left}));
+    count += sides;
+    length += sides * shared;
+  }
+};
+
+struct Contacts {
+  Contact far;
+  Contact near;
+  Contact close;
+};
+
+struct Entry {
+  enum class State { other, text, graphic, label };
+
+  Entry(PconZoneRec& record, int dpi) : zone(&record), letters(static_cast<int>(record.letters.size())) {
+    if (record.kind == ZoneKind::graphics) state = State::graphic;
+    if (record.kind == ZoneKind::text) state = State::text;
+    if (letters == 0) return;
+    perimeter = 2 * (record.box.width() + record.box.height());
+    std::vector<int> sizes;
+    int sum = 0;
+    for (const LETTER& letter : record.letters) sum += sizes.emplace_back(letter.size * 100 / dpi);
+    mean_size = std::max(sum / letters, 1);
+    size_range = std::ranges::max(sizes) - std::ranges::min(sizes);
+  }
+
+  PconZoneRec* zone;
+  State state = State::other;
+  const Entry* enclosing = nullptr;
+  int letters;
+  int perimeter = 0;
+  int mean_size = 1;  // in hundredths of an inch
+  int size_range = 0;
+};
+
+bool is_label_for_its_size(const Entry& text, const Contacts& contacts) {
+  const auto& [far, near, close] = contacts;
+  const int touches = near.count + close.count;
+  if (text.mean_size <= std::ssize(small_print_rules)) {
+    const SmallPrintRule& rule = small_print_rules[text.mean_size - 1];
+    if (touches < rule.least_contacts) return false;
+    if (text.letters < rule.letter_limit) {
+      return near.length * rule.near_weight + close.length * rule.close_weight >= 2 * text.perimeter &&
+             10 * near.length > 4 * text.perimeter;
+    }
+    return text.letters < 2 * rule.letter_limit && far.length + near.length + close.length >= 6 * text.perimeter &&
+           text.size_range >= 10;
+  }
+  if (text.mean_size < 20) {
+    return 1.5 * near.length >= text.perimeter && 2 * close.length >= text.perimeter && text.letters <= 39 &&
+           touches >= 7;
+  }
+  return text.mean_size < 50 && text.letters <= 2 && touches > 0;
+}
+
+bool is_ornament(const Entry& text, const Contacts& contacts) {
+  const auto& [far, near, close] = contacts;
+  const bool mixed_sizes = text.letters <= 44 && text.size_range >= 25 && far.length > text.perimeter / 2;
+  const bool enclosed_initials = text.mean_size >= 41 && text.mean_size <= 79 && text.letters <= 5 &&
+                                 std::min({far.count, near.count, close.count}) >= 4 &&
+                                 std::min(near.length, close.length) >= text.perimeter;
+  return mixed_sizes || enclosed_initials;
+}
+
+bool acts_as_graphic(const Entry& entry, Resolution dpi) {
+  const auto [shorter, longer] = std::minmax({entry.zone->box.width(), entry.zone->box.height()});
+  return (entry.state == Entry::State::graphic || entry.state == Entry::State::label) &&
+         shorter >= std::max(dpi.y / least_graphic_divisor, 1) && longer / shorter <= most_slender_graphic;
+}
+
+// True when it found any.
+bool find_labels(std::span<Entry> entries, Resolution dpi) {
+  bool found = false;
+  for (Entry& text : entries) {
+    if (text.state != Entry::State::text) continue;
+    Contacts contacts{{7 * dpi.x / 16, 7 * dpi.x / 16}, {dpi.x / 4, dpi.y / 4}, {dpi.x / 8, dpi.y / 8}};
+    for (const Entry& graphic : entries) {
+      if (!acts_as_graphic(graphic, dpi)) continue;
+      if (graphic.zone->box.contains(text.zone->box)) text.enclosing = &graphic;
+      for (Contact* contact : {&contacts.far, &contacts.near, &contacts.close}) {
+        contact->add(text.zone->box, graphic.zone->box);
+      }
+    }
+    if (is_label_for_its_size(text, contacts) || is_ornament(text, contacts)) {
+      text.state = Entry::State::label;
+      found = true;
+    }
+  }
+  return found;
+}
+
+// Where short labels prevail inside a graphic, its zones share one fate.
+void settle_inside(const Entry& graphic, std::span<Entry> entries) {
+  struct Sum {
+    int zones = 0;
+    int letters = 0;
+    std::int64_t area = 0;
+  } text, labels;
+  for (const Entry& entry : entries) {
+    if (entry.enclosing != &graphic) continue;
+    Sum& sum = entry.state == Entry::State::text ? text : labels;
+    ++sum.zones;
+    sum.letters += entry.letters;
+    sum.area += entry.zone->box.area();
+  }
+  if (2 * text.letters > labels.letters || 2 * text.area > labels.area) return;
+  if (labels.zones > 0 && labels.letters / labels.zones > most_letters_per_label) return;
+  for (Entry& entry : entries) {
+    if (entry.enclosing != &graphic) continue;
+    entry.state = text.letters <= most_swallowed_letters ? Entry::State::label : Entry::State::other;
+  }
+}
+
+}  // namespace
+
+void convert_pdf_text_near_graphics(PconZoneList& list) {
+  const Resolution dpi = GetImgDPI(list.page(), IMAGEINDEX::recognition);
+  std::vector<Entry> entries;
+  for (PconZoneRec& record : list.records()) entries.emplace_back(record, dpi.y);
+
+  // A label counts as a graphic, and may so make labels of its neighbours.
+  while (find_labels(entries, dpi)) continue;
+  for (const Entry& entry : entries) {
+    if (entry.state == Entry::State::graphic) settle_inside(entry, entries);
+  }
+  for (const Entry& entry : entries) {
+    if (entry.state == Entry::State::label) entry.zone->kind = ZoneKind::graphics;
+  }
+}
+
+}  // namespace zelk

@@ -1,0 +1,260 @@
+// A zone of specks or strokes is read as a few unsure, thin letters of uneven size.
+#include "engine/postprocess/zones/consolidation/zone_judge.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <string_view>
+
+#include "engine/geometry/rects/polygon_rects.h"
+
+namespace zelk {
+namespace {
+
+using std::int64_t;
+
+// Counts of letters.
+constexpr int most_doubted_letters = 150;
+constexpr int letters_of_a_text_line = 8;
+constexpr int most_mismatched_pdf_letters = 9;
+constexpr int most_measured_letters = 14;
+constexpr int most_letters_of_a_streak = 19;
+
+// Error estimates.
+constexpr int sure_error = 64;
+constexpr int doubtful_zero_error = 68;
+constexpr int unsure_error = 96;
+
+constexpr char16_t unread_code = 0x7F7F;
+constexpr int streak_aspect_ratio = 10;
+constexpr double largest_speck_square_inches = 0.125;
+
+bool is_among(char16_t code, std::u16string_view set) { return set.find(code) != set.npos; }
+bool is_digit_like(const LETTER& letter) { return is_among(letter.code, u"0123456789|lI"); }
+bool is_separator(const LETTER& letter) { return is_among(letter.code, u",./"); }
+bool is_thin_or_punct_char(const LETTER& letter) {
+  return is_among(letter.code & 0xFF, u"()[]{}!?>#%&@\\^_|~$+/*-.,`ilxI1\x1E\x82");
+}
+
+// What the letters say; none when the surroundings must decide.
+using Verdict = std::optional<ZoneKind>;
+constexpr Verdict in_doubt = std::nullopt;
+
+struct Spread {
+  int64_t mean = 0;
+  int64_t variance = 0;
+
+  bool is_near(int value) const { return std::abs(value - mean) <= 3; }
+};
+
+Spread spread_of(std::span<const LETTER> letters, std::uint16_t LETTER::*measure) {
+  Spread spread;
+  for (const LETTER& letter : letters) spread.mean += letter.*measure;
+  spread.mean /= std::ssize(letters);
+  for (const LETTER& letter : letters)
+    spread.variance += (letter.*measure - spread.mean) * (letter.*measure - spread.mean);
+  if (letters.size() >= 3) spread.variance /= std::ssize(letters) - 1;
+  return spread;
+}
+
+// All zero for a zone with many letters.
+struct LetterSizes {
+  Spread height;
+  Spread width;
+  Spread top;
+
+  explicit LetterSizes(std::span<const LETTER> letters) {
+    if (letters.size() > most_measured_letters) return;
+    height = spread_of(letters, &LETTER::height);
+    width = spread_of(letters, &LETTER::width);
+    top = spread_of(letters, &LETTER::top);
+  }
+
+  // Thin letters are no strokes when they stand in an even row, as in "III".
+  bool is_in_even_row(const LETTER& letter) const {
+    return height.variance < 6 && width.variance < 20 && top.variance < 4 && height.is_near(letter.height) &&
+           width.is_near(letter.width) && top.is_near(letter.top);
+  }
+};
+
+struct LetterTally {
+  int lines = 0;
+  int digit_lines = 0;
+  int ones = 0;
+  int flat_zeros = 0;
+  int unread = 0;
+  int digits = 0;
+  int plain = 0;
+  int unsure = 0;
+  int64_t plain_area = 0;
+  int64_t unsure_area = 0;
+
+  LetterTally(std::span<const LETTER> records, const LetterSizes& sizes) {
+    int line_letters = 0;
+    int line_digits = 0;
+    for (const LETTER& letter : records) {
+      if (letter.ends_line()) {
+        ++lines;
+        digit_lines += line_digits > 3 * line_letters / 4;
+        line_letters = line_digits = 0;
+      }
+      if (letter.is_space()) continue;
+      ++line_letters;
+      add(letter, sizes);
+      line_digits += letter.error_estimate() <= unsure_error && (is_digit_like(letter) || is_separator(letter));
+    }
+    lines = std::max(lines, 1);
+    if (digits <= 3 && unsure >= ones) unsure -= ones;
+  }
+
+  void add(const LETTER& letter, const LetterSizes& sizes) {
+    ones += letter.code == u'1';
+    flat_zeros += letter.code == u'0' && 12 * letter.height < 10 * letter.width;
+    if (letter.code == unread_code) {
+      ++unread;
+      return;
+    }
+    digits += letter.error_estimate() <= unsure_error && is_digit_like(letter);
+    const bool is_plain =
+        letter.error_estimate() <= sure_error && (!is_thin_or_punct_char(letter) || sizes.is_in_even_row(letter));
+    ++(is_plain ? plain : unsure);
+    (is_plain ? plain_area : unsure_area) += letter.rect().area();
+  }
+};
+
+Verdict judge_lone_letter(const LETTER& letter, const tagRECT& box, Resolution dpi) {
+  const int64_t square_inch = int64_t{dpi.x} * dpi.x;
+  const int64_t width_squared = int64_t{box.width()} * box.width();
+  const bool unsure_and_as_wide = letter.error >= unsure_error && 10 * letter.width > 9 * box.width();
+  if (box.height() > box.width()) {
+    const bool small = letter.size < 11 * dpi.y / 100;
+    if (unsure_and_as_wide && small && 10 * letter.height > 9 * box.height() && !is_digit_like(letter)) return in_doubt;
+  } else if (letter.code == u'1') {
+    if (unsure_and_as_wide && letter.size < 8 * dpi.y / 100 && letter.height < letter.width) return in_doubt;
+  } else if (letter.code == u'0') {
+    if (letter.error >= doubtful_zero_error && width_squared < square_inch / 100) return in_doubt;
+  }
+  return letter.code == u'.' && width_squared > square_inch / 36 ? ZoneKind::noise : ZoneKind::text;
+}
+
+int votes_against_text(const LetterTally& tally, int count, const tagRECT& box) {
+  int votes = (count < 3 && tally.plain == 0) + (count > 1 && tally.unread >= count / 2) +
+              (count > 3 && tally.unsure > count / 2 + count / 4) + (tally.plain < count / 4);
+  if (tally.plain < count / 2 && count <= 27 && tally.plain_area < box.area() / 8 && tally.plain <= 7) {
+    votes += count >= 4 && tally.unread >= std::max(count / 8, 1) ? 2 : 1;
+  }
+  return votes;
+}
+
+bool is_voted_out(const LetterTally& tally, int count, const tagRECT& box) {
+  const int votes = votes_against_text(tally, count, box);
+  const bool flat = 2 * box.height() <= box.width();
+  const bool numeric = count > 9 && 4 * tally.digits > 3 * count;
+  const bool long_line = tally.plain > 5 && 16 * box.height() < box.width();
+  const bool filled_by_few = count < 4 && tally.unsure_area > box.area() / 4 + box.area() / 8;
+  return votes > 0 && !(votes < 2 && (flat || numeric)) && !long_line && !(votes < 3 && filled_by_few);
+}
+
+Verdict judge_by_tally(const PconZoneRec& zone, std::span<const LETTER> letters, Resolution dpi) {
+  const int count = static_cast<int>(letters.size());
+  const LetterSizes sizes(letters);
+  const LetterTally tally(zone.letters, sizes);
+
+  const bool page_number =
+      letters.front().code == u'-' && letters.back().code == u'-' && count <= tally.digits + 3 && tally.digits <= 3;
+  const bool column_of_numbers =
+      tally.lines >= 4 && count / tally.lines <= 2 && tally.digit_lines > 3 * tally.lines / 4;
+  if (page_number || column_of_numbers) return ZoneKind::text;
+
+  // These come to 4096 and 8192 at 300 dpi.
+  const int64_t wild_x_variance = int64_t{dpi.x} * dpi.x * 256 / 5625;
+  const int64_t wild_y_variance = int64_t{dpi.y} * dpi.y * 512 / 5625;
+  const bool scattered = sizes.top.variance > wild_y_variance;
+  const bool punch_holes = scattered && tally.flat_zeros >= 2 && count < 2 * tally.lines && count <= 9 &&
+                           tally.unsure >= count / 2 && zone.box.height() > 4 * zone.box.width();
+  if (punch_holes) return ZoneKind::graphics;
+  const bool jumbled = scattered && sizes.width.variance > wild_x_variance && sizes.height.variance > wild_y_variance;
+  return jumbled || is_voted_out(tally, count, zone.box) ? in_doubt : ZoneKind::text;
+}
+
+// `letters` are those of the zone without its spaces.
+Verdict judge_text_zone(const PconZoneRec& zone, std::span<const LETTER> letters, const CPage& page) {
+  const int count = static_cast<int>(letters.size());
+  if (count == 0) return in_doubt;
+  const auto is_confirmed = [](const LETTER& letter) { return letter.marks.has(LetterMark::confirmed); };
+  const auto is_mismatched = [](const LETTER& letter) { return letter.marks.has(LetterMark::doubtful); };
+  if (count > most_doubted_letters || std::ranges::count_if(letters, is_confirmed) > count / 2) return ZoneKind::text;
+  if (count >= letters_of_a_text_line && 4 * zone.box.height() < 3 * zone.box.width()) return ZoneKind::text;
+  if (page.isTextualPdf() && count <= most_mismatched_pdf_letters && std::ranges::all_of(zone.letters, is_mismatched)) {
+    return ZoneKind::graphics;
+  }
+  const Resolution dpi = GetImgDPI(page, IMAGEINDEX::recognition);
+  if (count == 1) {
+    if (const Verdict verdict = judge_lone_letter(letters[0], zone.box, dpi); verdict != ZoneKind::text) return verdict;
+  }
+  return judge_by_tally(zone, letters, dpi);
+}
+
+// Noise stands for empty paper.
+ZoneKind classify_surrounding_cell(const tagRECT& cell, const PconZoneList& list) {
+  int64_t text = 0;
+  int64_t graphics = 0;
+  for (const PconZoneRec& zone : list.records()) {
+    if (zone.box == cell || IntersectRegions(zone.rects, {&cell, 1}) == 0) continue;
+    if (zone.kind == ZoneKind::text) text += cell.area() + zone.area;
+    if (zone.kind == ZoneKind::graphics) graphics += cell.area() + zone.area;
+  }
+  if (text + graphics < cell.area() / 2) return ZoneKind::noise;
+  return text > 2 * graphics ? ZoneKind::text : ZoneKind::graphics;
+}
+
+struct NeighbourVotes {
+  int text = 0;
+  int graphics = 0;
+  int noise = 0;
+};
+
+// The eight cells around the box vote, those at its corners half. A cell that reaches the page's edge abstains.
+NeighbourVotes poll_surroundings(const tagRECT& box, const PconZoneList& list) {
+  const ImageSize page = GetImgSize(list.page(), IMAGEINDEX::recognition);
+  const tagRECT reach = box.grown(3 * (box.width() / 2), 3 * (box.height() / 2));
+  const int columns[] = {reach.left, box.left, box.right, reach.right};
+  const int rows[] = {reach.top, box.top, box.bottom, reach.bottom};
+  NeighbourVotes votes;
+  for (int row = reach.top > 0 ? 0 : 1; row < (reach.bottom < page.height ? 3 : 2); ++row) {
+    for (int column = reach.left > 0 ? 0 : 1; column < (reach.right < page.width ? 3 : 2); ++column) {
+      if (row == 1 && column == 1) continue;
+      const ZoneKind kind =
+          classify_surrounding_cell({columns[column], rows[row], columns[column + 1], rows[row + 1]}, list);
+      const int weight = row == 1 || column == 1 ? 2 : 1;
+      (kind == ZoneKind::text ? votes.text : kind == ZoneKind::graphics ? votes.graphics : votes.noise) += weight;
+    }
+  }
+  return votes;
+}
+
+ZoneKind judge_zone_surroundings(const tagRECT& box, const PconZoneList& list, int letter_count) {
+  if (letter_count <= most_letters_of_a_streak && box.height() > streak_aspect_ratio * box.width()) {
+    return ZoneKind::noise;
+  }
+  const bool textual_pdf = list.page().isTextualPdf();
+  const Resolution dpi = GetImgDPI(list.page(), IMAGEINDEX::recognition);
+  if (!textual_pdf && static_cast<double>(box.area()) > largest_speck_square_inches * dpi.x * dpi.y) {
+    return ZoneKind::graphics;
+  }
+  NeighbourVotes votes = poll_surroundings(box, list);
+  if (textual_pdf) votes.noise = 0;
+  if (votes.graphics > std::max(votes.text, votes.noise)) return ZoneKind::graphics;
+  return letter_count == 0 || votes.noise > std::max(votes.text, votes.graphics) ? ZoneKind::noise : ZoneKind::text;
+}
+
+}  // namespace
+
+ZoneKind judge_zone(const PconZoneRec& zone, const PconZoneList& list) {
+  std::vector<LETTER> letters = zone.letters;
+  std::erase_if(letters, [](const LETTER& letter) { return letter.is_space(); });
+  const Verdict verdict = judge_text_zone(zone, letters, list.page());
+  return verdict ? *verdict : judge_zone_surroundings(zone.box, list, static_cast<int>(letters.size()));
+}
+
+}  // namespace zelk
