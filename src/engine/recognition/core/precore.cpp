@@ -65,6 +65,7 @@ int settle_if_good(WORDGRP& word, int readings, const WordContext& context) {
 
 void classify_word(WORDGRP& word, const WordContext& context) {
   for (CLUMP& clump : word.clumps()) {
+    if (clump.is_space()) continue;  // the classifiers would find some letter even in its empty image
     for (CLUMPGRP& group : clump.groups) {
       if (!group.flag({CLUMPGRP_FLAGS::classified, CLUMPGRP_FLAGS::forced}))
         langpack.classify_and_prune(group, &word, word.first_break->font, context.classifiers, context.region);

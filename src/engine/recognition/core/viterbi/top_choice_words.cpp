@@ -75,7 +75,8 @@ std::unique_ptr<WORD_CH> top_choice_search(CLUMP* first, CLUMP* end) {
   });
   return read_best_path(first, end, [&](CLUMPGRP& group) {
     CLASS_CH* hyphen = needs_hyphen(group) ? choice_starting_with(group, u'-') : nullptr;
-    return hyphen && hyphen->is_log_prob() ? hyphen : real_choice(group);
+    CLASS_CH* real = real_choice(group);
+    return hyphen && (hyphen->is_log_prob() || !real) ? hyphen : real;
   });
 }
 
@@ -85,8 +86,8 @@ std::unique_ptr<WORD_CH> top_mix_search(CLUMP* first, CLUMP* end, const POLY_REG
   find_best_endings(first, end,
                     [&](CLUMPGRP& group) { return std::optional(mixed_value(group, region, classifier, weights)); });
   return read_best_path(first, end, [&](CLUMPGRP& group) {
-    CLASS_CH* choice = real_choice(group, classifier);
-    return choice ? choice : group.top_choice;
+    if (CLASS_CH* choice = real_choice(group, classifier)) return choice;
+    return group.top_choice ? group.top_choice : group.choices.front();
   });
 }
 
