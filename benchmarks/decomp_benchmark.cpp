@@ -1,4 +1,5 @@
-// The time that page decomposition takes, tracing included, and how it grows with the number of outlines.
+// The time that page decomposition takes, tracing and classifier included, and how it grows with the number of
+// outlines.
 
 #include <benchmark/benchmark.h>
 
@@ -12,7 +13,14 @@ namespace zelk::test {
 namespace {
 
 void decompose(benchmark::State& state, const PIXELS& image) {
-  for (auto _ : state) benchmark::DoNotOptimize(DecomposedPage(image).run());
+  DecomposedPage loader(image);
+  loader.use_classifier();
+  if (!loader.request.classifier) return state.SkipWithError("The classifier has no data.");
+  for (auto _ : state) {
+    DecomposedPage page(image);
+    page.request.classifier = loader.request.classifier;
+    benchmark::DoNotOptimize(page.run());
+  }
 }
 
 // Twice the sample text makes a book page.

@@ -17,6 +17,9 @@ struct DecomposedPage {
 
   DecompResult run() { return real_text_decomp_image(request); }
 
+  // Has the clumps read by the trained classifier, as zone location does.
+  void use_classifier();
+
   // The text region with a clump whose box holds the point; null if there is none.
   POLY_REGN* text_at(I2COORD point);
 

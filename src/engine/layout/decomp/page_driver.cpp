@@ -118,8 +118,9 @@ void demote_small_text_regions(POLY_BASE_ILIST& text, POLY_BASE_ILIST& other, in
 
 int count_text_regions(POLY_BASE& node) {
   int count = 0;
-  for (POLY_BASE& child : node.children)
+  for (POLY_BASE& child : node.children) {
     count += region_of_type(&child, REGN_TYPE::TEXT) ? 1 : count_text_regions(child);
+  }
   return count;
 }
 

@@ -8,7 +8,9 @@
 #include <set>
 
 #include "engine/geometry/region/trace_page.h"
+#include "engine/layout/decomp/line_removal_service.h"
 #include "engine/layout/decomp/zone_regions.h"
+#include "engine/model/clump/clump.h"
 #include "engine/run/global_info.h"
 #include "host/services/settings.h"
 #include "tests/support/decomposed_page.h"
@@ -85,6 +87,67 @@ TEST(Decomposition, PicturesAreNotText) {
       EXPECT_TRUE(!core.overlaps(region.box) || region.clumps.has_one_member());
     }
   }
+}
+
+TEST(Decomposition, ADrawingIsNotTextButItsCaptionIs) {
+  const RenderedPage caption = render_line(u"Figure 3. The path of a point on a rolling wheel.", {.margin = 20});
+  const I2COORD caption_corner(150, 850);
+  DecomposedPage page(PIXELS(1300, 1000, 1));
+  page.image.paste_in(caption_corner.x, caption_corner.y, bilevel_pixels(caption));
+  for (double t = 0; t < 32; t += 0.0005) {
+    const int x = static_cast<int>(650 + 120 * std::cos(t) + 60 * std::cos(3.4 * t));
+    const int y = static_cast<int>(600 + 120 * std::sin(t) - 60 * std::sin(3.4 * t));
+    page.image.fill({x, y, x + 3, y + 3}, 1);
+  }
+  page.run();
+  ASSERT_EQ(page.other.size(), 1);
+  EXPECT_TRUE(page.other.front()->box.contains(I2BOX(500, 450, 800, 750)));
+  EXPECT_EQ(page.text.size(), 1);
+  for (const auto& glyph : caption.glyphs) EXPECT_TRUE(page.text_at(box_of(glyph.box).centre() + caption_corner));
+}
+
+TEST(Decomposition, TheClassifierIsSureOfCleanLetters) {
+  DecomposedPage page(paragraph());
+  page.use_classifier();
+  ASSERT_TRUE(page.request.classifier);
+  page.request.callback = [](tagRECT*, int, int, int, void*) { return 0; };
+  page.run();
+  int descenders = 0;
+  for (const CLUMP& clump : page.tree.front()->as<POLY_REGN>()->clumps) {
+    descenders += clump.flag(CLUMP_FLAGS::descender);
+  }
+  const auto descends = [](char16_t ch) { return std::u16string_view(u"gjpqy").find(ch) != std::u16string_view::npos; };
+  EXPECT_NEAR(descenders, std::ranges::count_if(sample_text.substr(0, 300), descends), 2);
+}
+
+TEST(Decomposition, OnNoisyGroundOnlyWhatStandsInALineIsText) {
+  for (const int noise_level : {0, 4}) {
+    DecomposedPage page(paragraph());
+    page.image.paste_in(600, 10, bilevel_pixels(render_line(u"S", {.margin = 5})));
+    PIXELS noise_map(page.image.x_size() / 8 + 1, page.image.y_size() / 8 + 1, 8);
+    noise_map.fill({0, 0, noise_map.x_size(), noise_map.y_size()}, noise_level);
+    page.image.fill({650, 20, 656, 26}, 1);
+    page.request.noise_map = &noise_map;
+    page.request.noise_map_scale = 8;
+    page.run();
+    int clumps = 0;
+    for (const POLY_REGN& region : only<POLY_REGN>(page.text)) clumps += region.clumps.size();
+    EXPECT_GT(clumps, 220);
+    EXPECT_EQ(page.text_at({653, 23}) != nullptr, noise_level == 0);
+  }
+}
+
+TEST(Decomposition, SliversGoOnlyAlongTheEdgeOfAColourContainer) {
+  DecomposedPage page(PIXELS(600, 600, 1));
+  POLY_REGN& root = *make_master_outline(600, 600, page.tree);
+  root.add_child(std::make_unique<POLY_REGN>(I2BOX(100, 100, 400, 400)))->set_region_flag(REGN_FLAGS::color_container);
+  for (const int x : {100, 250, 400, 500}) page.image.fill({x, 200, x + 1, 220}, 1);
+  page.run();
+  std::set<int> kept;
+  for_each_in_tree(root, [&](const POLY_BASE& node) {
+    if (node.is_step()) kept.insert(node.box.left);
+  });
+  EXPECT_EQ(kept, (std::set{250, 500}));
 }
 
 TEST(Decomposition, FindsTextInFramesAndOnBlack) {
@@ -226,6 +289,26 @@ TEST(Decomposition, AScribbleOnARuleIsASignatureAndPrintIsNot) {
   EXPECT_FALSE(signatures.front()->children.empty());
   for (const auto& glyph : label.glyphs)
     EXPECT_TRUE(page.text_at(box_of(glyph.box).centre() + I2COORD(100, label_top)));
+}
+
+TEST(LineRemovalService, TakesOnlyTheLinesThatItsModeAsksFor) {
+  using enum LineRemovalFlag;
+  struct Case {
+    LineRemovalFlags mode;
+    int min_length;
+    int lines;
+  };
+  for (const auto [mode, min_length, lines] :
+       {Case{{}, 0, 2}, {horizontal, 0, 1}, {{horizontal, vertical}, 0, 2}, {{}, 500, 1}, {white_only, 0, 0}}) {
+    SCOPED_TRACE(testing::Message() << "mode " << mode.bits() << ", length " << min_length);
+    PIXELS image(900, 600, 1);
+    image.fill({50, 50, 850, 55}, 1);
+    image.fill({400, 150, 405, 550}, 1);
+    POLY_BASE_LIST tree;
+    const POLY_REGN& area = *make_master_outline(image.x_size(), image.y_size(), tree);
+    run_line_removal(image, tree, mode, min_length, nullptr);
+    EXPECT_EQ(area.lines.size(), lines);
+  }
 }
 
 }  // namespace

@@ -57,10 +57,8 @@ tagRECT reach_of(const I2BOX& box, double dx, double dy) {
 }
 
 bool is_lone_digit(const CLUMP& clump) {
-  const int width = clump.box.width();
-  const int height = clump.box.height();
-  return 15 <= width && width <= 30 && 25 <= height && height <= 50 && u'0' <= clump.first_char() &&
-         clump.first_char() <= u'9';
+  constexpr I2BOX digit_sizes(15, 25, 30, 50);  // from the smallest to the largest, in pixels
+  return digit_sizes.contains(clump.box.size()) && u'0' <= clump.first_char() && clump.first_char() <= u'9';
 }
 
 // For a clump with nothing but noise or lines beside it.
@@ -117,12 +115,13 @@ void extrapolate_seps(CellMap& map) {
 
 MAP_TYPE vote_small_clump(const CLUMP& clump, const CellMap& map, bool vertical_page, bool lenient) {
   constexpr int max_speck_size = 3;
+  constexpr int stack_reach = 3;  // in its own heights
 
   const I2BOX& box = clump.box;
   const double height = std::max<double>(box.height(), pparse_small_outline_size);
   const double size = std::max<double>(height, std::max<int>(box.width(), edges_min_size));
   const CellCounts beside = count_map_cells_in_ring(map, reach_of(box, size * pparse_vote_reach, height / 2), box);
-  const CellCounts stacked = count_map_cells_in_ring(map, reach_of(box, 0, 3 * height), box);
+  const CellCounts stacked = count_map_cells_in_ring(map, reach_of(box, 0, stack_reach * height), box);
 
   if (is_large_amid_text(box, stacked)) return MAP_TYPE::text;
   if (beside.noise_or_line > beside.text) {
@@ -133,7 +132,7 @@ MAP_TYPE vote_small_clump(const CLUMP& clump, const CellMap& map, bool vertical_
 
   const bool is_speck = beside.noise_or_line > beside.text / 2 || std::max(box.width(), box.height()) <= max_speck_size;
   if (is_speck && stacked.text == 0 &&
-      has_text_on_both_sides(box.grown(0, static_cast<int>(3 * height)), size * pparse_vote_far_reach, map)) {
+      has_text_on_both_sides(box.grown(0, static_cast<int>(stack_reach * height)), size * pparse_vote_far_reach, map)) {
     return MAP_TYPE::noise;
   }
   return text_beside ? MAP_TYPE::text : MAP_TYPE::undecided;

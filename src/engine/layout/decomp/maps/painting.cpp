@@ -71,8 +71,9 @@ void clear_map_cells(const POLY_VECT& polygon, CellMap& map, Cell bits) {
 
 void mark_polygon_edge_cells(const POLY_VECT& polygon, CellMap& map, Cell bits) {
   map.set(map.column_of(polygon.start.x), map.row_of(polygon.start.y), bits);
-  for (const PolygonEdge edge : polygon.edges())
+  for (const PolygonEdge edge : polygon.edges()) {
     mark_cell_line(map.cell_of(edge.from), map.cell_of(edge.to()), map, bits);
+  }
 }
 
 tagRECT cells_under(const I2BOX& box, const CellMap& map) {
@@ -100,8 +101,9 @@ void paint_clump_cells(const CLUMP& clump, MAP_TYPE kind, int value, bool both_w
     }
   }
   if (!is_text || both_ways) {
-    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines))
+    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) {
       mark_map_cells(outline, maps.kinds, bits, true, set);
+    }
   }
 }
 

@@ -26,8 +26,9 @@ tagRECT search_window(const CLUMP& clump, int dpi, ParseFlags flags) {
 
   const double along = size * (chinese ? edges_neighbour_search_Chinese_x : edges_neighbour_search_Latin_x);
   const auto across = [&](CLUMP_FLAGS similar_line, CLUMP_FLAGS any_line) -> double {
-    if (clump.flag(similar_line))
+    if (clump.flag(similar_line)) {
       return size * (chinese ? edges_neighbour_search_Chinese_y : edges_neighbour_search_Latin_y);
+    }
     if (!clump.flag(any_line)) return dpi * pparse_line_margin_inches;
     return size * (chinese ? edges_neighbour_search_narrow_Chinese : edges_neighbour_search_narrow_Latin);
   };
@@ -230,8 +231,9 @@ void spread_speckle(CellMap& map, const PIXELS* noise_map, int scale) {
   for (int y = 0; y < map.height(); ++y) {
     for (int x = 0; x < map.width(); ++x) {
       if (!map.at(x, y).has(bridged)) continue;
-      if (noise_map->pixel((origin.x + cell_size * x) / scale, (origin.y + cell_size * y) / scale) > 0)
+      if (noise_map->pixel((origin.x + cell_size * x) / scale, (origin.y + cell_size * y) / scale) > 0) {
         map.set(x, y, noise);
+      }
     }
   }
 }

@@ -39,7 +39,9 @@ bool is_colour_region(const POLY_BASE* node) {
 }
 
 bool is_sliver(const I2BOX& box) {
-  return box.width() <= 1 ? box.height() < 30 : box.width() <= 7 && box.height() <= 1;
+  constexpr int max_upright_length = 29;
+  constexpr int max_flat_length = 7;
+  return box.width() <= 1 ? box.height() <= max_upright_length : box.width() <= max_flat_length && box.height() <= 1;
 }
 
 bool lies_within_top_or_bottom(const I2BOX& sliver, const I2BOX& region) {

@@ -80,6 +80,15 @@ TEST_F(BlockRegions, ColumnsBecomeTextRegionsAndSpecksDoNot) {
   EXPECT_EQ(block.colcuts.front()->width, 32);
 }
 
+TEST_F(BlockRegions, OnAPdfPageALineThatTouchesNothingStaysAmongText) {
+  const RULE_LINE& alone = add_line(POLY_SHAPE::horizontal_line, {300, 600, 900, 603});
+  const RULE_LINE& touching = add_line(POLY_SHAPE::horizontal_line, {300, 1200, 900, 1203});
+  add_outline(block, {500, 1100, 600, 1200});
+  retype_lines_PDF(block, maps.kinds, {300, 300});
+  EXPECT_EQ(alone.shape, POLY_SHAPE::horizontal_line);
+  EXPECT_EQ(touching.shape, POLY_SHAPE::horizontal_rule);
+}
+
 TEST(ClipRegion, MovesOnlyTheSidesThatStickOut) {
   POLY_REGN region(I2BOX(-5, 10, 50, 120));
   region.set_levels(3);
