@@ -87,7 +87,7 @@ TEST(TreeRendering, DrawsTextAndWhatIsKeptOutApart) {
   CImage image = picture({ring, hole, speck});
   PIXELS pixels(&image);
   POLY_BASE_LIST tree;
-  POLY_REGN& root = *make_master_outline(image.width(), image.height(), tree);
+  make_master_outline(image.width(), image.height(), tree);
   complete_outline_tree(pixels, tree);
 
   mark_text_by_area(tree, true, 4);
