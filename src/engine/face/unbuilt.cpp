@@ -10,7 +10,6 @@
 #include "engine/face/images/colour_parse_step.h"
 #include "engine/face/images/palette_parse.h"
 #include "engine/face/zelk.h"
-#include "engine/layout/clumplines/blocks/clump_line_driver.h"
 #include "engine/layout/pdf/palette_outlines.h"
 #include "engine/layout/pdf/pdf_parse.h"
 #include "engine/layout/pdf/tag_zones.h"
@@ -48,10 +47,6 @@ void zpx_end_recog() {}
 // --- end of layout/decomp
 
 // --- layout/clumplines
-
-void make_clump_lines(CLUMP_LIST&, const ClumpLineRequest& request) {
-  if (request.map) request.map->fill(request.map->bounds(), 1);
-}
 
 // --- end of layout/clumplines
 
@@ -126,7 +121,6 @@ ColourParse run_color_page_parse(const CImage&, const PIXELS&, POLY_BASE_LIST&) 
 RECERR palette_page_parse(CPage&, const ParseRequest&) { return RECERR::not_supported; }
 
 RECERR TarvoPCON1(int, RECPAGESTRUCT*) { return RECERR::not_supported; }
-RECERR SegmentText(RECPAGESTRUCT*) { return RECERR::not_supported; }
 RECERR GetLatinAreas(RECPAGESTRUCT*, CLetterCont*) { return RECERR::not_supported; }
 RECERR RenderOCRImage(RECPAGESTRUCT*, int) { return RECERR::not_supported; }
 RECERR GetMrcLayersNew(RECPAGESTRUCT*, unsigned, const tagRECT*, MrcLayerList**) { return RECERR::not_supported; }

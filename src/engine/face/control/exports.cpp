@@ -4,6 +4,7 @@
 #include "engine/face/control/recognition_run.h"
 #include "engine/face/locate/locate_entry.h"
 #include "engine/face/zelk.h"
+#include "engine/layout/clumplines/blocks/segment_text.h"
 #include "engine/model/font/font_manager.h"
 #include "engine/postprocess/zones/lines_inside_text.h"
 #include "engine/recognition/classify/registry.h"
@@ -69,6 +70,11 @@ int CreateHorLineRects(RECPAGESTRUCT* page, std::vector<tagRECT>* rects) {
   const TarvoFaceClass* face = CPage::CheckHandle(page) ? face_of(*page) : nullptr;
   *rects = face ? create_hor_line_rects(face->regions->tree) : std::vector<tagRECT>{};
   return static_cast<int>(rects->size());
+}
+
+RECERR SegmentText(RECPAGESTRUCT* page) {
+  if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
+  return catch_exceptions([&] { return segment_text_from_letters(*page); });
 }
 
 // Pages and images have no locks to release.

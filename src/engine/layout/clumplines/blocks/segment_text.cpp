@@ -83,7 +83,7 @@ class HeldImage {
   explicit HeldImage(const CPage& page) {
     CImage* image = page.GetImage(IMAGEINDEX::bilevel);
     if (!image) image = page.GetImage(IMAGEINDEX::preprocessed);
-    if (image) hold_decomp_image(&pixels_.emplace(*image));
+    if (image) hold_decomp_image(&pixels_.emplace(image));
   }
   ~HeldImage() { hold_decomp_image(nullptr); }
 
