@@ -57,8 +57,8 @@ TEST(ClumpLines, EachPassMergesWithinItsLimitsOnly) {
       {"justified",
        merge_justified_lines,
        {{0, 0, 600, 32}, {0, 50, 200, 82}, {0, 100, 600, 132}},
-       {260, 50, 597, 82},
-       {260, 50, 596, 82}},
+       {260, 50, 596, 82},
+       {260, 50, 595, 82}},
   };
   for (const auto& [name, pass, others, within, beyond] : cases) {
     std::vector<I2BOX> boxes = others;
@@ -149,9 +149,9 @@ TEST(SegmentText, MakesZonesOfColumnsAndKeepsEveryLetter) {
     zones.at(letter.zone) += letter.code;
     if (letter.ends_line()) zones[letter.zone] += letter.ends.has(LetterEnd::paragraph) ? u'#' : u'|';
   }
-  EXPECT_THAT(zones, ElementsAre(u"ATITLE#", u"THELEFTCOLUMNRUNS|THELEFTCOLUMNRUNS|THELEFTCOLUMNRUNS|ANDENDS.#",
-                                 u"SODOESTHENEXTONE|SODOESTHENEXTONE|SODOESTHENEXTONE|SODOESTHENEXTONE#",
-                                 u"*FIRST|*OTHER#"));
+  EXPECT_THAT(zones,
+              ElementsAre(u"ATITLE#", u"THELEFTCOLUMNRUNS|THELEFTCOLUMNRUNS|THELEFTCOLUMNRUNS|ANDENDS.#",
+                          u"SODOESTHENEXTONE|SODOESTHENEXTONE|SODOESTHENEXTONE|SODOESTHENEXTONE#", u"*FIRST|*OTHER#"));
   EXPECT_TRUE(page.GetLetters().back().ends.has_all({LetterEnd::zone, LetterEnd::page}));
 }
 

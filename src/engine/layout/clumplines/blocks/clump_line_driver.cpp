@@ -1,5 +1,6 @@
 // Takes the text clumps out of their list, has lines and blocks made of them, and gives them back.
 #include "engine/layout/clumplines/blocks/clump_line_driver.h"
+
 #include "engine/layout/clumplines/blocks/block_passes.h"
 #include "engine/layout/clumplines/line_merge/line_passes.h"
 

@@ -1,5 +1,6 @@
 // Makes a clump of each letter, and zones of the blocks that those form.
 #include "engine/layout/clumplines/blocks/segment_text.h"
+
 #include "engine/layout/clumplines/blocks/clump_line_driver.h"
 #include "engine/layout/clumplines/line_merge/line_neighbours.h"
 #include "engine/layout/decomp/decomp_debug.h"
@@ -64,7 +65,8 @@ void write_line(const CLUMPLINE& line, std::span<const LETTER> source, int zone,
 }
 
 void write_segment_zones(std::vector<CLUMPBLOCK*> blocks, CPage& page) {
-  std::ranges::stable_sort(blocks, {}, [](const CLUMPBLOCK* block) { return std::pair(block->box.top, block->box.left); });
+  std::ranges::stable_sort(blocks, {},
+                           [](const CLUMPBLOCK* block) { return std::pair(block->box.top, block->box.left); });
   page.FreeOCRZoneBuffer();
   std::vector<LETTER> letters;
   for (const CLUMPBLOCK* block : blocks) {

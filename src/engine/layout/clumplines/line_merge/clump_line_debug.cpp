@@ -1,5 +1,6 @@
 // Draws the characters, lines and blocks of the clump line stage.
 #include "engine/layout/clumplines/line_merge/clump_line_debug.h"
+
 #include "engine/layout/clumplines/line_merge/clump_line_tunables.h"
 #include "engine/layout/decomp/decomp_debug.h"
 #include "host/services/log.h"

@@ -61,11 +61,12 @@ bool continues_line(const CLUMPLINE_SET& set, const CLUMPCHAR& character, int si
 
 // A line that has grown downwards moves past those that now end above it.
 void add_to_line(CLUMPLINE_SET& set, CLUMPCHAR& character, CLUMPLINE& line) {
-  const auto place = std::find(set.lines.begin() + first_bottom_after(set.lines, line.box.bottom - 1), set.lines.end(), &line);
+  const auto place =
+      std::find(set.lines.begin() + first_bottom_after(set.lines, line.box.bottom - 1), set.lines.end(), &line);
   line.box |= character.box;
   line.chars.push_back(&character);
-  const auto end =
-      std::find_if(place + 1, set.lines.end(), [&](const CLUMPLINE* other) { return other->box.bottom >= line.box.bottom; });
+  const auto end = std::find_if(place + 1, set.lines.end(),
+                                [&](const CLUMPLINE* other) { return other->box.bottom >= line.box.bottom; });
   std::rotate(place, place + 1, end);
 }
 

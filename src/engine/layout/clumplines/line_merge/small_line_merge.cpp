@@ -58,7 +58,8 @@ Partner choose_partner(const CLUMPLINE& line, const Surroundings& around) {
   Partner partner;
   const auto offer = [&](const Closest<CLUMPLINE>& candidate, RowSide side, bool stacked) {
     if (candidate.distance >= partner.nearest.distance) return;
-    if (stacked || line.box.v_overlap(candidate.record->box) > line.box.height() / 2) partner = {candidate, side, stacked};
+    if (stacked || line.box.v_overlap(candidate.record->box) > line.box.height() / 2)
+      partner = {candidate, side, stacked};
   };
   offer(around.left, RowSide::left, false);
   offer(around.right, RowSide::right, false);
