@@ -10,15 +10,12 @@
 #include "engine/face/images/colour_parse_step.h"
 #include "engine/face/images/palette_parse.h"
 #include "engine/face/zelk.h"
+#include "engine/layout/pdf/page_lines.h"
 #include "engine/layout/pdf/palette_outlines.h"
 #include "engine/layout/pdf/pdf_parse.h"
 #include "engine/layout/pdf/tag_zones.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/word/hypothesis.h"
-#include "engine/postprocess/letters/bullets.h"
-#include "engine/postprocess/page/original_lines.h"
-#include "engine/postprocess/page/parity_fill.h"
-#include "engine/postprocess/underlines/stage.h"
 #include "engine/recognition/classify/zpx_face.h"
 #include "engine/style/template_heap.h"
 #include "host/page/tables/table_finder.h"
@@ -77,16 +74,13 @@ void set_page_color(POLY_BASE_LIST&, PIXELS&, int) {}
 void mark_bar_pattern_outlines(POLY_BASE_LIST&, const PIXELS&) {}
 void mark_halftone_outlines(POLY_BASE_LIST&, const PIXELS&) {}
 
+void snap_page_line_ends(const PIXELS&, CPage&, POLY_BASE_LIST&) {}
+void merge_page_lines(CPage&, int) {}
+
 // --- end of layout/pdf
 
 // --- postprocess
 
-RECERR VoteLines(RECPAGESTRUCT*, POLY_BASE_LIST*, POLY_BASE_ILIST*, const Palette*) { return RECERR::not_supported; }
-void MergeOriginalFrames(CPage&) {}
-void merge_original_rulelines(CPage&, PageDescriptor) {}
-void find_underlines_and_leaders(CPage&, const PIXELS&, const POLY_BASE_LIST*, UnderlineOptions) {}
-int signbullets(const POLY_BASE_ILIST*, CPage&) { return 0; }
-void parity_fill_rect(PIXELS&, const tagRECT&) { throw RECERR::not_supported; }
 
 // --- end of postprocess
 
@@ -122,7 +116,6 @@ RECERR palette_page_parse(CPage&, const ParseRequest&) { return RECERR::not_supp
 
 RECERR TarvoPCON1(int, RECPAGESTRUCT*) { return RECERR::not_supported; }
 RECERR GetLatinAreas(RECPAGESTRUCT*, CLetterCont*) { return RECERR::not_supported; }
-RECERR RenderOCRImage(RECPAGESTRUCT*, int) { return RECERR::not_supported; }
 RECERR GetMrcLayersNew(RECPAGESTRUCT*, unsigned, const tagRECT*, MrcLayerList**) { return RECERR::not_supported; }
 RECERR DeleteMrcLayers(MrcLayerList*) { return RECERR::not_supported; }
 RECERR GetMrcMemLayers(RECPAGESTRUCT*, MrcMemLayerList**) { return RECERR::not_supported; }

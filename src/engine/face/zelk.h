@@ -81,7 +81,9 @@ int CreateHorLineRects(RECPAGESTRUCT* page, std::vector<tagRECT>* rects);
 bool GeneratedChars(CImage* image);
 RECERR SegmentText(RECPAGESTRUCT* page);
 RECERR GetLatinAreas(RECPAGESTRUCT* page, CLetterCont* letters);
-RECERR RenderOCRImage(RECPAGESTRUCT* page, int mode);
+// Keeps of the text regions one for each zone and then, unless `sync_only`, draws the zones' ink into the recognition
+// image, which must be blank. Call it after recognition: it drops all but the first cell of each table.
+RECERR RenderOCRImage(RECPAGESTRUCT* page, int sync_only);
 
 // The page as mixed raster content: selector, foreground and background layers.
 RECERR GetMrcLayersNew(RECPAGESTRUCT* page, unsigned flags, const tagRECT* area, MrcLayerList** layers);

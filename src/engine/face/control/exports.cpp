@@ -6,6 +6,8 @@
 #include "engine/face/zelk.h"
 #include "engine/layout/clumplines/blocks/segment_text.h"
 #include "engine/model/font/font_manager.h"
+#include "engine/postprocess/page/line_vote_entry.h"
+#include "engine/postprocess/page/zone_rendering.h"
 #include "engine/postprocess/zones/lines_inside_text.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/dictionary_manager.h"
@@ -64,6 +66,19 @@ RECERR TarvoPostProcess(int /*session*/, RECPAGESTRUCT* page, bool text_only, bo
   return catch_exceptions([&] {
     return post_process_page(*page, {text_only, colour_only, no_bullets, keep_zone_overlaps});
   });
+}
+
+RECERR VoteLines(RECPAGESTRUCT* page, POLY_BASE_LIST* tree, POLY_BASE_ILIST* other_regions, const Palette* palette) {
+  if (!tree || !other_regions) return RECERR::ok;
+  if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
+  return catch_exceptions([&] { return vote_page_lines(*page, *tree, *other_regions, palette); });
+}
+
+RECERR RenderOCRImage(RECPAGESTRUCT* page, int sync_only) {
+  if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
+  TarvoFaceClass* face = face_of(*page);
+  if (!face) return RECERR::ok;
+  return catch_exceptions([&] { return render_ocr_image(*page, face->regions->text, face->regions->tree, sync_only); });
 }
 
 int CreateHorLineRects(RECPAGESTRUCT* page, std::vector<tagRECT>* rects) {

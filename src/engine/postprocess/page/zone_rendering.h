@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"
+#include "host/services/errors.h"
 
 namespace zelk {
 
@@ -19,5 +20,8 @@ void render_zone_regions(const POLY_BASE_ILIST& text_regions, const POLY_BASE_LI
 // Leaves in the list one region for each zone, in the zones' order; a table is represented by its first cell. A zone
 // whose region is not listed loses its link.
 void sync_zone_region_list(CPage& page, POLY_BASE_ILIST& text_regions);
+
+// Synchronises the list and then, unless `sync_only`, renders into the page's recognition image.
+RECERR render_ocr_image(CPage& page, POLY_BASE_ILIST& text_regions, const POLY_BASE_LIST& tree, bool sync_only);
 
 }  // namespace zelk

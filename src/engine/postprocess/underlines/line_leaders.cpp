@@ -1,0 +1,301 @@
+// Makes leaders of the lines that start just after a word or end just before one.
+#include <algorithm>
+
+#include "engine/postprocess/letters/page_letters.h"
+#include "engine/postprocess/underlines/leaders.h"
+#include "engine/postprocess/underlines/steps.h"
+
+namespace zelk {
+namespace {
+
+constexpr int endless_gap = 9999999;
+constexpr int leader_height = 5;
+constexpr int max_absorbed_dots = 2;
+constexpr int min_space_width = 3;
+
+// How far from a word its leader is looked for: in the middle of a small gap, a few letters into a wide one.
+int probe_distance(int gap, int letter_width) { return gap < 6 * letter_width ? gap / 2 : 4 * letter_width; }
+
+int letters_in(int width, int letter_width) { return letter_width == 0 ? 0 : (width - 1 + letter_width) / letter_width; }
+
+// The least gap beside a letter that counts as a space; narrow letters have wide margins.
+int min_space_beside(const LETTER& letter, int letter_width) {
+  return std::max(letter_width - letter.width, 0) + letter_width;
+}
+
+bool letter_contains_line(const HLINE_REC& line, std::span<const LETTER> letters) {
+  const int y = (line.y1 + line.y2) / 2;
+  return std::ranges::any_of(letters, [&](const LETTER& letter) { return letter.rect().contains({line.x1, y, line.x2, y}); });
+}
+
+struct Leader {
+  HLINE_REC* line = nullptr;
+  tagRECT rect;
+  int count = 0;
+
+  Leader(HLINE_REC& source, int left, int right, int letter_width)
+      : line(&source),
+        rect{left, std::min(source.y1, source.y2) - leader_height, right, std::max(source.y1, source.y2)},
+        count(source.style == DashKind::solid ? letters_in(right - left, letter_width) : source.count) {}
+
+  // Whether a dot at that distance keeps the pitch.
+  bool continues_over(int gap) const { return gap * (count - 1) <= rect.width(); }
+};
+
+class LeaderFinder {
+ public:
+  LeaderFinder(CPage& page, std::span<HLINE_REC> lines, bool textual_pdf)
+      : letters_(page),
+        container_(page.GetLetters()),
+        lines_(lines),
+        textual_pdf_(textual_pdf),
+        sure_length_(GetImgDPI(page, IMAGEINDEX::recognition).x / 3) {}
+
+  void after_words() {
+    for (int index = 0; index < letters_.count(); ++index) {
+      if (!may_precede_leader(index)) continue;
+      means_ = letters_.neighbour_letter_means(index);
+      if (std::optional<Leader> leader = leader_after(index)) index = place_after(index, *leader);
+    }
+  }
+
+  void before_words() {
+    for (int index = 0; index < letters_.count(); ++index) {
+      if (!letters_.starts_line(index) && (!letters_[index - 1].is_space() || is_leader(letters_[index - 1]))) continue;
+      means_ = letters_.neighbour_letter_means(index);
+      if (const std::optional<Leader> leader = leader_before(index)) place_before(index, *leader);
+    }
+  }
+
+ private:
+  bool may_precede_leader(int index) const {
+    const LETTER& letter = letters_[index];
+    if (textual_pdf_ && is_underlined(letter)) return (ends_word(letter) && !is_leader(letter)) || letter.ends_line();
+    return !letter.is_space() && (index + 1 == letters_.count() || ends_word_or_line(letter));
+  }
+
+  int gap_after(int index) const {
+    for (int next = index + 1; next < letters_.count() && !letters_[next].ends_line(); ++next) {
+      if (!letters_[next].is_space()) return letters_[next].left - letters_[index].right();
+    }
+    return endless_gap;
+  }
+
+  int gap_before(int index) const {
+    if (letters_.starts_line(index) || letters_.starts_line(index - 1)) return endless_gap;
+    return letters_[index].left - letters_[index - 2].right();
+  }
+
+  tagRECT strip(const LETTER& letter, int left, int right) const {
+    return {left, letter.baseline - means_.size, right, letter.baseline + means_.size / 2};
+  }
+
+  bool fits(const Leader& leader, int index, const tagRECT& probe) const {
+    const HLINE_REC& line = *leader.line;
+    const CZone* zone = letters_.zone_of(index);
+    return line.uses.none() && segment_touches_rect(line, probe) && zone && zone->RectInZone(leader.rect) &&
+           (line.x2 - line.x1 >= sure_length_ || !letter_contains_line(line, letters_.all()));
+  }
+
+  std::optional<Leader> leader_after(int index) const {
+    const int gap = gap_after(index);
+    if (gap <= 0) return std::nullopt;
+    const LETTER& letter = letters_[index];
+    const int distance = probe_distance(gap, means_.width);
+    const tagRECT probe = strip(letter, letter.right() + distance - distance / 10, letter.right() + distance);
+    const int zone_right = letters_.zone_rect(index).right;
+    for (HLINE_REC& line : lines_) {
+      const Leader leader(line, line.x1 < letter.left ? letter.right() : line.x1, std::min(line.x2, zone_right), means_.width);
+      if (line.x1 < zone_right && fits(leader, index, probe)) return leader;
+    }
+    return std::nullopt;
+  }
+
+  std::optional<Leader> leader_before(int index) const {
+    const int gap = gap_before(index);
+    if (gap <= 0) return std::nullopt;
+    const LETTER& letter = letters_[index];
+    const int distance = probe_distance(gap, means_.width);
+    const tagRECT probe = strip(letter, letter.left - distance, letter.left - distance + distance / 10);
+    const int zone_left = letters_.zone_rect(index).left;
+    for (HLINE_REC& line : lines_) {
+      const Leader leader(line, std::max(line.x1, zone_left), line.x2, means_.width);
+      if (line.x2 >= zone_left && fits(leader, index, probe)) return leader;
+    }
+    return std::nullopt;
+  }
+
+  void insert(const Leader& leader, int index, int neighbour) {
+    container_.InsertLeader(index, neighbour, leader.rect, leader.count, leader_kind_of(leader.line->style));
+    letters_[index].dash = leader.line->dash;
+    letters_[index].gap = leader.line->gap;
+    leader.line->uses.set(LineUse::leader);
+  }
+
+  // Answers the last letter dealt with.
+  int place_after(int index, Leader& leader) {
+    const int width = leader.rect.width();
+    if (leader.line->style == DashKind::solid && width > 0 && width < letters_[index].size) {
+      return place_underscore(index, leader);
+    }
+    if (leader.line->style == DashKind::dotted) {
+      index = absorb_dots_before(index, leader);
+      absorb_dots_after(index, leader);
+    }
+    insert(leader, index + 1, index);
+    fit_space_after(index + 2, leader.rect.right);
+    const LETTER& last = letters_[index];
+    if (leader.line->x1 - last.right() >= min_space_beside(last, means_.width) && !is_right_to_left(last)) {
+      container_.InsertSpace(index + 1, leader.rect.left, 1, false);
+    }
+    return index;
+  }
+
+  // The first dots of a leader are often read as full stops. Answers the letter that now precedes the leader.
+  int absorb_dots_before(int index, Leader& leader) {
+    for (int absorbed = 0; absorbed < max_absorbed_dots && index >= 1; ++absorbed) {
+      const LETTER& dot = letters_[index];
+      if (dot.code != u'.' || dot.ends_line() || !leader.continues_over(leader.rect.left - dot.right())) break;
+      leader.rect.left = dot.left;
+      ++leader.count;
+      container_.DeleteLetter(index--);
+    }
+    return index;
+  }
+
+  void absorb_dots_after(int index, Leader& leader) {
+    for (int absorbed = 0; absorbed < max_absorbed_dots; ++absorbed) {
+      const LETTER* dot = letters_.at(index + 2);
+      if (!dot || dot->code != u'.' || letters_[index].ends_line() || letters_[index + 1].ends_line() ||
+          !leader.continues_over(dot->left - leader.rect.right)) {
+        return;
+      }
+      leader.rect.right = dot->right();
+      ++leader.count;
+      letters_[index + 1].ends.copy({LetterEnd::line, LetterEnd::word}, dot->ends);
+      container_.DeleteLetter(index + 2);
+    }
+  }
+
+  // Leaves of the gap that held the leader what lies beyond it.
+  void fit_space_after(int index, int leader_right) {
+    LETTER* space = letters_.at(index);
+    if (!space || !space->is_space()) return;
+    if (space->ends_line()) return move_left_side_to(*space, leader_right);
+    const LETTER* next = letters_.at(index + 1);
+    if (!next) return;
+    const int gap = next->left - leader_right;
+    if (is_underlined(*next) || gap < min_space_beside(*next, means_.width)) {
+      container_.DeleteLetter(index);
+      return;
+    }
+    set_sides(*space, leader_right, leader_right + std::max(gap, min_space_width));
+    space->count = static_cast<std::uint16_t>(gap <= min_space_width ? 1 : letters_in(gap, means_.width));
+  }
+
+  static LETTER underscore_like(LETTER letter, const Leader& leader) {
+    const auto [top, bottom] = std::minmax(leader.line->y1, leader.line->y2);
+    letter.set_rect({leader.rect.left, top, leader.rect.right, std::max(top + letter.size / 8, bottom)});
+    letter.code = u'_';
+    letter.ends.set(LetterEnd::word);
+    letter.error = letter.alternative_count = 0;
+    letter.first_alternative = letter.recognition = 0;
+    letter.count = 0;
+    letter.leader = LeaderKind::none;
+    return letter;
+  }
+
+  // Answers the last letter placed.
+  int place_underscore(int index, const Leader& leader) {
+    const LETTER letter = letters_[index];
+    const LETTER underscore = underscore_like(letter, leader);
+    const tagRECT& rect = leader.rect;
+    LETTER* space = letters_.at(index + 1);
+    const LETTER* next = letters_.at(index + 2);
+    const bool attached = rect.left - letter.right() < letter.size / 2 || is_right_to_left(letter);
+    const bool room_after = next && next->left - rect.right >= letter.size / 2 && !is_right_to_left(letter);
+
+    if (!space || !space->is_space() || (attached && space->ends_line())) {
+      container_.InsertLetter(++index, underscore);
+    } else if (attached && room_after) {
+      set_sides(*space, rect.right, space->right());
+      container_.InsertLetter(++index, underscore);
+    } else if (attached) {
+      *space = underscore_like(*space, leader);
+      ++index;
+    } else if (space->ends_line()) {
+      move_left_side_to(*space, rect.right);
+      container_.InsertSpace(++index, rect.left, 1, false);
+      container_.InsertLetter(++index, underscore);
+    } else {
+      set_sides(*space, space->left, rect.left);
+      index += 2;
+      container_.InsertLetter(index, underscore);
+      if (room_after) {
+        ++index;
+        container_.InsertSpace(index, letters_[index].left, 1, false);
+      }
+    }
+    return index;
+  }
+
+  void assign_leader_cell(int index) {
+    const CZone* zone = letters_.zone_of(index);
+    if (!letters_.in_table(index) || !zone->table) return;
+    LETTER& leader = letters_[index];
+    const tagRECT box = leader.rect().moved(-zone->bounds().left, -zone->bounds().top);
+    const int cell = zone->table->cell_at(box.centre_x(), box.centre_y());
+    if (cell < 0) return;
+    leader.cell = static_cast<std::uint16_t>(cell);
+    LETTER* before = letters_.at(index - 1);
+    if (before && before->cell == cell && before->ends.has(LetterEnd::cell)) {
+      before->ends.clear(LetterEnd::cell);
+      leader.ends.set(LetterEnd::cell);
+    }
+  }
+
+  void place_before(int index, const Leader& leader) {
+    insert(leader, index, index);
+    assign_leader_cell(index);
+    const LETTER& word = letters_[index + 1];
+    const bool right_to_left = is_right_to_left(letters_[index]);
+    if (letters_[index].cell == word.cell) {
+      if (word.left - leader.line->x2 >= means_.width && !right_to_left) {
+        container_.InsertSpace(index + 1, word.left, 1, false);
+      }
+    } else if (right_to_left) {
+      container_.InsertBiDiSpace(index + 1, 0, 1, false);
+    } else {
+      container_.InsertSpace(index + 1, 0, 1, false);
+    }
+    fit_space_before(index - 1, leader.line->x1);
+  }
+
+  void fit_space_before(int index, int leader_left) {
+    if (index < 1 || !is_inner_space(letters_[index])) return;
+    const LETTER& before = letters_[index - 1];
+    if (!before.ends_line() && leader_left - before.right() >= means_.width) {
+      set_sides(letters_[index], before.right(), std::max(leader_left, before.right() + 1));
+    } else {
+      container_.DeleteLetter(index);
+    }
+  }
+
+  PageLetters letters_;
+  CLetterCont& container_;
+  std::span<HLINE_REC> lines_;
+  bool textual_pdf_;
+  int sure_length_;    // a line this long is no stroke of a letter
+  LetterMeans means_;  // around the letter in hand
+};
+
+}  // namespace
+
+void find_leader_lines(CPage& page, std::span<HLINE_REC> lines, bool textual_pdf) {
+  LeaderFinder finder(page, lines, textual_pdf);
+  finder.after_words();
+  finder.before_words();
+  complete_leader_columns(page, lines);
+}
+
+}  // namespace zelk

@@ -1,0 +1,63 @@
+// Keeps the rules of a table from being taken for underlines or leaders.
+#include <cstdlib>
+
+#include "engine/postprocess/underlines/steps.h"
+#include "host/page/page.h"
+
+namespace zelk {
+namespace {
+
+constexpr int row_rule_reach = 8;
+constexpr int column_rule_reach = 3;
+constexpr int spanning_tolerance = 31;
+
+bool is_steep(const HLINE_REC& line) { return line.x1 == line.x2 || (line.y2 - line.y1) / (line.x2 - line.x1) > 1; }
+
+// A broken line that does not span the table is more likely a leader in a cell.
+bool may_be_row_rule(const HLINE_REC& line, const tagRECT& table) {
+  const bool broken = line.is_single(DashKind::dashed) || line.is_single(DashKind::dotted);
+  const bool spans =
+      std::abs(line.x1 - table.left) <= spanning_tolerance && std::abs(line.x2 - table.right) <= spanning_tolerance;
+  return !line.uses.has(LineUse::table_rule) && (!broken || spans) && !is_steep(line);
+}
+
+void claim_row_rules(std::span<HLINE_REC> lines, const tagRECT& table, const Splitter& boundary) {
+  const tagRECT strip = tagRECT{boundary.start, boundary.position, boundary.end, boundary.position}
+                            .moved(table.left, table.top)
+                            .grown(0, row_rule_reach);
+  for (HLINE_REC& line : lines) {
+    if (!may_be_row_rule(line, table) || !segment_touches_rect(line, strip)) continue;
+    line.uses = LineUse::table_rule;
+    if (line.partner) lines[*line.partner].uses = LineUse::table_rule;
+  }
+}
+
+void cut_at_column(std::span<HLINE_REC> lines, const tagRECT& table, const Splitter& boundary) {
+  const int x = table.left + boundary.position;
+  const LineSegment rule{x, table.top + boundary.start, x, table.top + boundary.end};
+  const tagRECT strip{x - column_rule_reach, rule.y1, x + column_rule_reach, rule.y2};
+  for (HLINE_REC& line : lines) {
+    if (line.uses.has(LineUse::table_rule) || !segment_touches_rect(line, strip)) continue;
+    if (is_steep(line)) {
+      line.uses = LineUse::table_rule;
+    } else if (const std::optional<tagPOINT> crossing = intersect_segments(line, rule)) {
+      line.x2 = crossing->x;
+      line.y2 = crossing->y;
+    }
+  }
+}
+
+}  // namespace
+
+void apply_table_splitters(CPage& page, std::span<HLINE_REC> lines) {
+  for (CZone& zone : page.ocr_zones()) {
+    if (zone.type != ZONETYPE::table || !zone.table) continue;
+    const tagRECT& table = zone.bounds();
+    for (const Splitter& boundary : zone.table->horizontal_splitters()) claim_row_rules(lines, table, boundary);
+    for (const int edge : {0, table.height()}) claim_row_rules(lines, table, {edge, 0, table.width()});
+    for (const Splitter& boundary : zone.table->vertical_splitters()) cut_at_column(lines, table, boundary);
+    zone.table->Sort();
+  }
+}
+
+}  // namespace zelk

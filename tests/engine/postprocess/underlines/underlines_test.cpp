@@ -1,0 +1,115 @@
+#include <gtest/gtest.h>
+
+#include "engine/postprocess/underlines/stage.h"
+#include "host/image/pixels.h"
+#include "tests/support/typed_page.h"
+
+namespace zelk {
+namespace {
+
+class Underlines : public ::testing::Test, public test::TypedPage {
+ protected:
+  std::string run(UnderlineOptions options = {}) {
+    find_underlines_and_leaders(page, PIXELS(), &tree, options);
+    return text();
+  }
+};
+using Leaders = Underlines;
+
+TEST_F(Underlines, MarkTheirWordsAndTheirPageLine) {
+  type(100, 200, u"one two six ten");
+  type(100, 250, u"the next line");
+  add_rule({180, 205}, {318, 205});
+  add_page_line({180, 206}, {318, 206});
+  add_page_line({180, 216}, {318, 216});
+  EXPECT_EQ(run(), "one [two six] ten\nthe next line\n");
+  EXPECT_EQ(page.Line(0).kind, LineKind::underline);
+  EXPECT_EQ(page.Line(1).kind, LineKind::plain);
+}
+
+TEST_F(Underlines, HoldForWholeWordsOrNotAtAll) {
+  type(100, 200, u"first other");
+  add_rule({98, 205}, {140, 205});
+  add_rule({218, 205}, {240, 205});
+  EXPECT_EQ(run(), "[first] other\n");
+}
+
+TEST_F(Underlines, StayPartialInAForm) {
+  type(100, 200, u"first");
+  add_rule({98, 205}, {140, 205});
+  EXPECT_EQ(run({.form_mode = true}), "[fi]rst\n");
+}
+
+TEST_F(Underlines, ThatOutrunTheirWordGetASpace) {
+  type(100, 200, u"name     date");
+  add_rule({100, 205}, {230, 205});
+  add_rule({280, 205}, {500, 205});
+  EXPECT_EQ(run(), "[name ] [date \n]");
+  EXPECT_EQ(page.GetText()[4].right(), 230);
+  EXPECT_EQ(page.GetText()[10].right(), 500);
+}
+
+TEST_F(Underlines, AreToldFromStrikesAndFromStrokesOfTheLetters) {
+  type(100, 200, u"keep gone stroke");
+  add_rule({195, 188}, {283, 188});
+  add_rule({322, 188}, {395, 188});
+  THRESHOLD& as_underline = *THRESHOLD::find("underline_strikethrough2underline").at(0);
+  as_underline.set_from_text("0");
+  EXPECT_EQ(run(), "keep gone stroke\n");
+  EXPECT_EQ(text(LetterStyle::struck_through), "keep [gone] stroke\n");
+  as_underline.reset();
+}
+
+TEST_F(Underlines, AreNotMadeOfRowRulesAndEndAtColumnRules) {
+  std::vector<CELL_INFO> cells(4);
+  for (int cell = 0; cell < 4; ++cell) cells[cell].rect = tagRECT{0, 0, 200, 105}.moved(cell % 2 * 200, cell / 2 * 105);
+  CZone& zone = page.OCRZone(0) = CZone(ZONETYPE::table, {90, 100, 490, 310});
+  zone.table.emplace(cells);
+  type(100, 200, u"cell      text");
+  type(200, 260, u"left right");
+  add_rule({90, 205}, {490, 205});
+  add_rule({200, 265}, {400, 265});
+  EXPECT_EQ(run(), "cell text\n[left ] right\n");
+}
+
+TEST_F(Leaders, JoinTheEntriesOfATableOfContentsToTheirNumbers) {
+  type(100, 100, u"One   ...............  1");
+  type(100, 200, u"Two.                   7");
+  type(100, 300, u"Six                    9");
+  type(100, 400, u"Ten  ................  12");
+  type(100, 500, u"End ...");
+  add_dots(180, 504, 198, 17);
+  add_dots(164, 504, 298, 18);
+  EXPECT_EQ(run(), "One <dots> 1\nTwo <dots> 7\nSix<dots> 9\nTen <dots> 12\nEnd ...\n");
+  EXPECT_EQ(page.GetText()[12].count, 18) << "the full stop is one of the dots";
+}
+
+TEST_F(Leaders, MayPrecedeAWordAndShortOnesAreUnderscores) {
+  type(600, 100, u"total");
+  add_rule({200, 100}, {570, 100});
+  type(100, 200, u"a  b");
+  add_rule({120, 203}, {142, 203});
+  EXPECT_EQ(run(), "<solid> total\na_ b\n");
+}
+
+TEST_F(Leaders, AreFoundByTheirColumnWhenTheyStartFarFromTheWord) {
+  type(100, 100, u"One                        1");
+  type(100, 200, u"Two                        2");
+  add_dots(164, 540, 98, 19);
+  add_dots(400, 540, 198, 8);
+  for (LETTER& letter : page.GetText()) {
+    if (letter.is_space() && letter.baseline == 200 && !letter.ends_line()) letter.width = 400;
+  }
+  EXPECT_EQ(run(), "One<dots> 1\nTwo<dots> 2\n");
+}
+
+TEST_F(Leaders, NeedNeitherRegionsNorLettersNorZones) {
+  find_underlines_and_leaders(page, PIXELS(), nullptr, {});
+  type(100, 200, u"word");
+  add_rule({100, 205}, {400, 205});
+  page.FreeOCRZoneBuffer();
+  EXPECT_EQ(run(), "word\n");
+}
+
+}  // namespace
+}  // namespace zelk
