@@ -81,7 +81,6 @@ void merge_page_lines(CPage&, int) {}
 
 // --- postprocess
 
-
 // --- end of postprocess
 
 // --- colour

@@ -34,7 +34,8 @@ bool alike(const BulletCandidate& a, const BulletCandidate& b, unsigned list_len
 }
 
 // By the index of their first members.
-std::map<std::size_t, BulletGroup> group_by_likeness(std::span<BulletCandidate> candidates, const BulletLimits& limits) {
+std::map<std::size_t, BulletGroup> group_by_likeness(std::span<BulletCandidate> candidates,
+                                                     const BulletLimits& limits) {
   std::vector<std::size_t> head(candidates.size());
   std::iota(head.begin(), head.end(), 0);
   std::map<std::size_t, BulletGroup> groups;
@@ -79,7 +80,8 @@ void outvote_odd_reading(const BulletGroup& group, const PageLetters& letters) {
 
 }  // namespace
 
-void judge_bullet_groups(std::span<BulletCandidate> candidates, const PageLetters& letters, const BulletLimits& limits) {
+void judge_bullet_groups(std::span<BulletCandidate> candidates, const PageLetters& letters,
+                         const BulletLimits& limits) {
   for (const auto& [head, group] : group_by_likeness(candidates, limits)) {
     if (group.size() == 1) judge_lone(*group[0]);
     if (group.size() == 2) judge_pair(*group[0], *group[1]);

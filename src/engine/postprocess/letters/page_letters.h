@@ -46,7 +46,9 @@ inline bool is_leader(const LETTER& letter) { return letter.is_space() && letter
 inline bool is_underlined(const LETTER& letter) { return letter.style.has(LetterStyle::underlined); }
 inline bool is_right_to_left(const LETTER& letter) { return letter.ends.has(LetterEnd::right_to_left); }
 
-inline void set_sides(LETTER& letter, int left, int right) { letter.set_rect({left, letter.top, right, letter.bottom()}); }
+inline void set_sides(LETTER& letter, int left, int right) {
+  letter.set_rect({left, letter.top, right, letter.bottom()});
+}
 inline void move_left_side_to(LETTER& letter, int left) { set_sides(letter, left, left + letter.width); }
 
 }  // namespace zelk

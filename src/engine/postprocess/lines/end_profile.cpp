@@ -23,7 +23,8 @@ struct SideRun {
 SideRun scan_side(const DirectedPage& page, LinePoint from, int step, int reach) {
   SideRun run;
   int open_gap = 0;
-  for (LinePoint at = from; reach > 0 && at.across >= 0 && at.across < page.bounds().bottom; at.across += step, --reach) {
+  for (LinePoint at = from; reach > 0 && at.across >= 0 && at.across < page.bounds().bottom;
+       at.across += step, --reach) {
     const int value = page.pixel(at);
     if (value == 0) break;
     if (value == 1) {

@@ -68,8 +68,8 @@ bool holds_cells(const POLY_REGN& region) {
 }
 
 bool has_unruled_frame(const POLY_REGN& region) {
-  const bool colour_box =
-      region.type == REGN_TYPE::CONT && region.color() != no_outline_color && region.custom_flag(POLY_CUSTOM::color_box);
+  const bool colour_box = region.type == REGN_TYPE::CONT && region.color() != no_outline_color &&
+                          region.custom_flag(POLY_CUSTOM::color_box);
   return (colour_box || region.type == REGN_TYPE::BOXR) && region.unit_width == 0;
 }
 

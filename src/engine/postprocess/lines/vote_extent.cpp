@@ -29,7 +29,8 @@ bool earlier_line_passes(const VoteLineList& group, int index, int position) {
 }
 
 const CVoteLine* next_accepted(const VoteLineList& group, int index) {
-  const auto found = std::find_if(group.begin() + index + 1, group.end(), [](const CVoteLine& line) { return line.accepted(); });
+  const auto found =
+      std::find_if(group.begin() + index + 1, group.end(), [](const CVoteLine& line) { return line.accepted(); });
   return found == group.end() ? nullptr : &*found;
 }
 

@@ -63,7 +63,8 @@ class Grouper {
         if (!records_[index].zone_edge() && JoinGroup(records_[seed], index, group)) break;
       }
     }
-    std::ranges::stable_sort(group, {}, [](const CVoteLine& line) { return std::pair(line.start.along, line.end.across); });
+    std::ranges::stable_sort(group, {},
+                             [](const CVoteLine& line) { return std::pair(line.start.along, line.end.across); });
     return group;
   }
 
@@ -126,7 +127,8 @@ VoteGroups GroupCollinear(const DirectedPage& page, std::span<const CVoteLine> r
     }
   }
   // A line whose ends are the wrong way round counts as the longest.
-  std::ranges::stable_sort(seeds, std::greater{}, [&](int index) { return static_cast<unsigned>(records[index].length()); });
+  std::ranges::stable_sort(seeds, std::greater{},
+                           [&](int index) { return static_cast<unsigned>(records[index].length()); });
   Grouper grouper(page, records);
   for (const int seed : seeds) {
     if (!grouper.used(seed)) groups.push_back(grouper.group_around(seed));

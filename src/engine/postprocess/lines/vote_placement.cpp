@@ -141,7 +141,8 @@ void AlignPageLines(VoteGroups& groups) {
   for (int own = 0; own < std::ssize(groups); ++own) {
     VoteLineList& group = groups[own];
     for (int index = 0; index < std::ssize(group); ++index) {
-      if (group[index].accepted() && !confirmed_in_group(group, index) && copy_to_neighbours(groups, own, group[index])) {
+      if (group[index].accepted() && !confirmed_in_group(group, index) &&
+          copy_to_neighbours(groups, own, group[index])) {
         group.erase(group.begin() + index--);
       }
     }

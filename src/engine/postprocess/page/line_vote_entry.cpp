@@ -50,7 +50,8 @@ void vote_scanned_lines(CPage& page, const POLY_BASE_LIST& tree, const POLY_BASE
 
 }  // namespace
 
-RECERR vote_page_lines(CPage& page, POLY_BASE_LIST& tree, const POLY_BASE_ILIST& other_regions, const Palette* palette) {
+RECERR vote_page_lines(CPage& page, POLY_BASE_LIST& tree, const POLY_BASE_ILIST& other_regions,
+                       const Palette* palette) {
   if (!page.GetImage(IMAGEINDEX::bilevel)) return RECERR::no_image;
   const std::vector<RLINE> before(page.lines().begin(), page.lines().end());
   const RECERR result = catch_exceptions([&] {

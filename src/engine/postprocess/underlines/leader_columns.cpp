@@ -54,7 +54,8 @@ void turn_into_leader(const PageLetters& letters, int index, HLINE_REC& line, co
     if (line.uses.has(LineUse::underline)) take_back_marks(letters, index, line, LetterStyle::underlined);
     if (line.uses.has(LineUse::strike)) take_back_marks(letters, index, line, LetterStyle::struck_through);
   }
-  const int pitch = line.dash != 0 && line.gap != 0 ? line.dash + line.gap : letters.neighbour_letter_means(index).width;
+  const int pitch =
+      line.dash != 0 && line.gap != 0 ? line.dash + line.gap : letters.neighbour_letter_means(index).width;
   LETTER& space = letters[index];
   set_sides(space, std::max<int>(line.x1, space.left), line.x2);
   space.leader = kind;

@@ -16,7 +16,9 @@ constexpr int min_space_width = 3;
 // How far from a word its leader is looked for: in the middle of a small gap, a few letters into a wide one.
 int probe_distance(int gap, int letter_width) { return gap < 6 * letter_width ? gap / 2 : 4 * letter_width; }
 
-int letters_in(int width, int letter_width) { return letter_width == 0 ? 0 : (width - 1 + letter_width) / letter_width; }
+int letters_in(int width, int letter_width) {
+  return letter_width == 0 ? 0 : (width - 1 + letter_width) / letter_width;
+}
 
 // The least gap beside a letter that counts as a space; narrow letters have wide margins.
 int min_space_beside(const LETTER& letter, int letter_width) {
@@ -25,7 +27,9 @@ int min_space_beside(const LETTER& letter, int letter_width) {
 
 bool letter_contains_line(const HLINE_REC& line, std::span<const LETTER> letters) {
   const int y = (line.y1 + line.y2) / 2;
-  return std::ranges::any_of(letters, [&](const LETTER& letter) { return letter.rect().contains({line.x1, y, line.x2, y}); });
+  return std::ranges::any_of(letters, [&](const LETTER& letter) {
+    return letter.rect().contains({line.x1, y, line.x2, y});
+  });
 }
 
 struct Leader {
@@ -105,7 +109,8 @@ class LeaderFinder {
     const tagRECT probe = strip(letter, letter.right() + distance - distance / 10, letter.right() + distance);
     const int zone_right = letters_.zone_rect(index).right;
     for (HLINE_REC& line : lines_) {
-      const Leader leader(line, line.x1 < letter.left ? letter.right() : line.x1, std::min(line.x2, zone_right), means_.width);
+      const Leader leader(line, line.x1 < letter.left ? letter.right() : line.x1, std::min(line.x2, zone_right),
+                          means_.width);
       if (line.x1 < zone_right && fits(leader, index, probe)) return leader;
     }
     return std::nullopt;

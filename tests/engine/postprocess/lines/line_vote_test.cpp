@@ -94,7 +94,8 @@ TEST_F(LineVote, TheProfileTestCutsAnEndWithoutInk) {
   }
   THRESHOLD& use_profile = *THRESHOLD::find("postprocess_Lines_UseBWtoChop").at(0);
   use_profile.set_from_text("1");
-  EXPECT_THAT(vote(), UnorderedElementsAre(Ends{100, 300, 900, 300}, Ends{300, 300, 300, 900}, Ends{500, 200, 500, 900}));
+  EXPECT_THAT(vote(),
+              UnorderedElementsAre(Ends{100, 300, 900, 300}, Ends{300, 300, 300, 900}, Ends{500, 200, 500, 900}));
   use_profile.reset();
 }
 
