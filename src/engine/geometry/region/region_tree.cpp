@@ -54,6 +54,12 @@ void sort_and_extract_regions(POLY_BASE_LIST& tree, POLY_BASE_ILIST& text, POLY_
   tree.splice_front(regions);
 }
 
+POLY_REGN* enclosing_region(const POLY_BASE& node) {
+  POLY_BASE* ancestor = node.parent;
+  while (ancestor && !ancestor->is_region()) ancestor = ancestor->parent;
+  return outline_cast<POLY_REGN>(ancestor);
+}
+
 int region_order_cmp(const POLY_BASE& a, const POLY_BASE& b) {
   const int shared_width = a.box.h_overlap(b.box);
   const bool one_column =

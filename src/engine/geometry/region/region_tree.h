@@ -16,6 +16,9 @@ POLY_BASE_LIST boxarray_to_tree(std::span<const I2BOX> boxes);
 // read becomes CGRR; with `table_cells`, so does the text inside tables.
 void sort_and_extract_regions(POLY_BASE_LIST& tree, POLY_BASE_ILIST& text, POLY_BASE_ILIST& other, bool table_cells);
 
+// The nearest ancestor that is a region, or null.
+POLY_REGN* enclosing_region(const POLY_BASE& node);
+
 // Regions in one column go from top to bottom, others from left to right. This is no strict weak order.
 int region_order_cmp(const POLY_BASE& a, const POLY_BASE& b);
 

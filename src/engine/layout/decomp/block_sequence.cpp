@@ -7,6 +7,7 @@
 #include "engine/geometry/rects/aligned_rects.h"
 #include "engine/geometry/rects/polygon_rects.h"
 #include "engine/geometry/region/region.h"
+#include "engine/geometry/region/region_tree.h"
 #include "engine/layout/clumplines/directions/clump_directions.h"
 #include "engine/layout/decomp/block_steps.h"
 #include "engine/layout/decomp/regions/containers.h"
@@ -143,9 +144,7 @@ void shape_as_outline(POLY_REGN& region, POLY_STEP& block, CLUMP_LIST& clumps, c
 }
 
 void inherit_parse_controls(POLY_REGN& region) {
-  POLY_BASE* node = region.parent;
-  while (node && !node->is_region()) node = node->parent;
-  const POLY_REGN* outer = outline_cast<POLY_REGN>(node);
+  const POLY_REGN* outer = enclosing_region(region);
   if (!outer) return;
   const PARSE_CONTROL columns = outer->textcol_flag();
   region.set_parse_controls(columns == PARSE_CONTROL::forced ? PARSE_CONTROL::decide : columns, outer->table_flag(),

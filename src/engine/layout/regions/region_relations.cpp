@@ -40,12 +40,6 @@ bool spans_beyond(const RULE_LINE& rule, const I2BOX& box) {
 
 }  // namespace
 
-POLY_REGN* enclosing_region(const POLY_BASE& node) {
-  POLY_BASE* ancestor = node.parent;
-  while (ancestor && !ancestor->is_region()) ancestor = ancestor->parent;
-  return outline_cast<POLY_REGN>(ancestor);
-}
-
 POLY_BASE& root_of(POLY_BASE& node) { return node.parent ? root_of(*node.parent) : node; }
 
 bool lies_below(const POLY_BASE& node, const POLY_BASE& ancestor) {

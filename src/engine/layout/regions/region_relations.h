@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "engine/geometry/region/region.h"
+#include "engine/geometry/region/region_tree.h"
 
 namespace zelk {
 
@@ -21,8 +22,6 @@ inline bool is_graphic(const POLY_REGN& region) {
 inline POLY_REGN& region_at(const POLY_BASE_IIT& it) { return static_cast<POLY_REGN&>(*it); }
 // Null when the parent is no region.
 inline POLY_REGN* parent_region(const POLY_BASE& node) { return outline_cast<POLY_REGN>(node.parent); }
-// The nearest ancestor that is a region, or null.
-POLY_REGN* enclosing_region(const POLY_BASE& node);
 POLY_BASE& root_of(POLY_BASE& node);
 bool lies_below(const POLY_BASE& node, const POLY_BASE& ancestor);
 // Makes `node` the first child of the lowest node that lies above both, unless that is its parent already.

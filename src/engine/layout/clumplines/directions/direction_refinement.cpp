@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "engine/geometry/region/region.h"
+#include "engine/geometry/region/region_tree.h"
 #include "engine/layout/clumplines/repeats/dotted_lines.h"
 #include "host/base/statistics.h"
 
@@ -148,7 +149,7 @@ void flip_minority(DirectionRecords records, RunAxis axis) {
 
 void refine_directions(DirectionRecords records, EDGES_GRID& grid, bool small_cell) {
   if (records.empty()) return;
-  if (const POLY_REGN* region = region_holding(*records.front()->clump->first_outline())) {
+  if (const POLY_REGN* region = enclosing_region(*records.front()->clump->first_outline())) {
     mark_rows_by_dotted_lines(*region, grid);
     mark_columns_by_dotted_lines(*region, grid);
   }

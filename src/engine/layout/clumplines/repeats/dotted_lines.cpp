@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "engine/geometry/region/region.h"
+#include "engine/geometry/region/region_tree.h"
 #include "engine/layout/clumplines/repeats/repeat_chain.h"
 #include "engine/model/word/word_debug.h"
 #include "host/base/arithmetic.h"
@@ -102,7 +103,7 @@ void convert_to_line(const RepeatChain& chain, CLMS::Line fit) {
     line->members.push_back(outline);
     line->box |= member->box;
   }
-  POLY_REGN* region = region_holding(*line->members.back());
+  POLY_REGN* region = enclosing_region(*line->members.back());
   if (!region) return;
   line->members.sort_by([&](const POLY_BASE& outline) { return along(chain.axis, outline.box).left; });
   for (POLY_BASE& outline : line->members) outline.set_flag(POLY_FLAGS::in_clump, false);
@@ -158,12 +159,6 @@ void retype(RULE_LINE& line, POLY_SHAPE shape) {
 }
 
 }  // namespace
-
-POLY_REGN* region_holding(const POLY_BASE& outline) {
-  POLY_BASE* node = outline.parent;
-  while (node && !node->is_region()) node = node->parent;
-  return outline_cast<POLY_REGN>(node);
-}
 
 void find_dotted_lines(EDGES_GRID& grid, ParseFlags flags) {
   for (CLUMP& clump : grid.clumps()) {

@@ -19,7 +19,4 @@ void mark_dotted_line_beside_text(EDGES_GRID& grid, MANWIN* debug, RULE_LINE& li
 // The first of these, for the horizontal lines among the block's text.
 void check_block_dotted_lines(POLY_REGN& block, EDGES_GRID& grid);
 
-// The nearest region above an outline; null if there is none.
-POLY_REGN* region_holding(const POLY_BASE& outline);
-
 }  // namespace zelk

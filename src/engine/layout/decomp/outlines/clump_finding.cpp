@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/geometry/region/region.h"
+#include "engine/geometry/region/region_tree.h"
 #include "engine/layout/decomp/decomp_debug.h"
 #include "engine/layout/decomp/outlines/boxed_characters.h"
 #include "engine/layout/decomp/outlines/metrics.h"
@@ -57,12 +58,6 @@ bool is_covered_container(const POLY_BASE* node, const POLY_BASE_LIST& members) 
          std::ranges::any_of(members, [&](const POLY_BASE& member) {
            return is_colour_container(&member) && member.box.contains(node->box.grown(-border, -border));
          });
-}
-
-POLY_REGN* enclosing_region(const POLY_BASE& outline) {
-  POLY_BASE* node = outline.parent;
-  while (node && !node->is_region()) node = node->parent;
-  return outline_cast<POLY_REGN>(node);
 }
 
 void dissolve(POLY_BASE& node, POLY_BASE_LIST& siblings) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "engine/geometry/region/region_tree.h"
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/layout/lines/cutter/line_chop.h"
 #include "engine/layout/words/underlines/returned_clumps.h"
@@ -31,11 +32,6 @@ void mark_as_underline(POLY_BASE& outline) {
   outline.set_shape(POLY_SHAPE::underline);
   outline.set_flag(POLY_FLAGS::rule_piece);
   outline.set_flag(POLY_FLAGS::in_clump, false);
-}
-
-POLY_REGN* nearest_region(POLY_BASE* node) {
-  while (node && !node->is_region()) node = node->parent;
-  return outline_cast<POLY_REGN>(node);
 }
 
 // Of an outline that is nothing but a bar.
@@ -157,7 +153,7 @@ class LineCleaner {
   void cut_underline_from_clump(CLUMP& clump) {
     const auto bottom = [](const POLY_BASE& outline) { return outline.box.bottom; };
     auto* outline = outline_cast<POLY_STEP>(std::ranges::max_element(clump.outlines, {}, bottom).get());
-    POLY_REGN* home = nearest_region(outline);
+    POLY_REGN* home = outline ? enclosing_region(*outline) : nullptr;
     if (!home || (arabic_ && is_pinched_stroke(*outline, x_height_))) return;
 
     CrossingLines lines;
