@@ -20,6 +20,7 @@ struct Section {
 const Section sections[] = {
     {"csel", evaluate_csel},
     {"pcc", evaluate_pcc},
+    {"zpx", evaluate_zpx},
 };
 
 const Command evaluate("evaluate", "Measure the classifiers on held-out font families", [](CLI::App& app) {

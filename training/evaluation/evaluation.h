@@ -38,5 +38,6 @@ class Confusions {
 // One section of the report for each classifier. They throw when its data cannot be loaded.
 void evaluate_csel(const Evaluation& evaluation, std::ostream& report);
 void evaluate_pcc(const Evaluation& evaluation, std::ostream& report);
+void evaluate_zpx(const Evaluation& evaluation, std::ostream& report);
 
 }  // namespace zelk::training

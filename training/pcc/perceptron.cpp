@@ -24,6 +24,16 @@ ZELK_VECTORISED void descend(float* __restrict values, const float* __restrict g
   }
 }
 
+// A rational approximation, which unlike the library's can be vectorised.
+ZELK_VECTORISED void apply_tanh(float* values, int count) {
+  for (int i = 0; i < count; ++i) {
+    const float x = std::min(std::max(values[i], -4.f), 4.f);
+    const float square = x * x;
+    values[i] = x * (135135 + square * (17325 + square * (378 + square))) /
+                (135135 + square * (62370 + square * (3150 + square * 28)));
+  }
+}
+
 constexpr Matrix DenseLayer::*parts[] = {&DenseLayer::weights, &DenseLayer::biases};
 
 }  // namespace
@@ -37,8 +47,19 @@ Perceptron random_perceptron(std::span<const int> widths, Random& random) {
   return layers;
 }
 
-Learner::Learner(Perceptron start, int class_count, int batch_size)
-    : class_count_(class_count), layers_(std::move(start)) {
+float softmax_cross_entropy(std::span<const float> logits, int label, std::span<float> errors) {
+  constexpr float hopeless = -20;
+  const float highest = std::ranges::max(logits);
+  float total = 0;
+  for (std::size_t i = 0; i < logits.size(); ++i)
+    total += errors[i] = logits[i] - highest < hopeless ? 0 : std::exp(logits[i] - highest);
+  errors[label] -= total;
+  for (float& error : errors) error *= 1 / total;
+  return std::log(total) + highest - logits[label];
+}
+
+Learner::Learner(Perceptron start, int class_count, int batch_size, Recipe recipe)
+    : class_count_(class_count), recipe_(std::move(recipe)), layers_(std::move(start)) {
   activations_.emplace_back(batch_size, layers_.front().weights.rows);
   for (const DenseLayer& layer : layers_) {
     const int outputs = layer.weights.columns;
@@ -49,32 +70,30 @@ Learner::Learner(Perceptron start, int class_count, int batch_size)
   means_ = mean_squares_ = gradients_;
 }
 
-void Learner::forward() {
+const Matrix& Learner::forward() {
   for (std::size_t layer = 0; layer < layers_.size(); ++layer) {
     Matrix& outputs = activations_[layer + 1];
     multiply(activations_[layer], layers_[layer].weights, outputs);
     const float* biases = layers_[layer].biases.row(0);
-    const float lowest = layer + 1 < layers_.size() ? 0 : -HUGE_VALF;
+    const bool is_hidden = layer + 1 < layers_.size();
+    const float lowest = is_hidden && recipe_.tanh_units == 0 ? 0 : -HUGE_VALF;
     for (int example = 0; example < outputs.rows; ++example) {
       float* row = outputs.row(example);
       for (int i = 0; i < outputs.columns; ++i) row[i] = std::max(row[i] + biases[i], lowest);
+      if (!is_hidden || recipe_.tanh_units == 0) continue;
+      apply_tanh(row, recipe_.tanh_units);
+      std::fill(row + recipe_.tanh_units, row + outputs.columns, 0.f);
     }
   }
+  return activations_.back();
 }
 
 float Learner::output_errors(std::span<const int> labels) {
-  constexpr float hopeless = -20;
   float loss = 0;
   for (int example = 0; example < std::ssize(labels); ++example) {
-    const std::span logits(activations_.back().row(example), class_count_);
     const std::span errors(errors_.back().row(example), class_count_);
-    const float highest = std::ranges::max(logits);
-    float total = 0;
-    for (int i = 0; i < class_count_; ++i)
-      total += errors[i] = logits[i] - highest < hopeless ? 0 : std::exp(logits[i] - highest);
-    loss += std::log(total) + highest - logits[labels[example]];
-    errors[labels[example]] -= total;
-    for (float& error : errors) error *= 1 / (total * labels.size());
+    loss += recipe_.loss(std::span(activations_.back().row(example), class_count_), labels[example], errors);
+    for (float& error : errors) error *= 1.f / labels.size();
   }
   return loss / labels.size();
 }
@@ -90,7 +109,11 @@ void Learner::backward(std::size_t layer) {
   Matrix& earlier = errors_[layer - 1];
   multiply_second_transposed(errors, layers_[layer].weights, earlier);
   const std::vector<float>& passed = activations_[layer].values;
-  for (std::size_t i = 0; i < passed.size(); ++i) earlier.values[i] *= static_cast<float>(passed[i] > 0);
+  if (recipe_.tanh_units == 0) {
+    for (std::size_t i = 0; i < passed.size(); ++i) earlier.values[i] *= static_cast<float>(passed[i] > 0);
+  } else {
+    for (std::size_t i = 0; i < passed.size(); ++i) earlier.values[i] *= 1 - passed[i] * passed[i];
+  }
 }
 
 float Learner::step(std::span<const int> labels, float learning_rate) {

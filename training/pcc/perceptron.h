@@ -1,6 +1,7 @@
 // A multi-layer perceptron in floating point, and the gradient descent that trains it.
 #pragma once
 
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -19,10 +20,20 @@ using Perceptron = std::vector<DenseLayer>;
 // `widths` runs from the inputs to the outputs; all are multiples of `matrix_block`.
 Perceptron random_perceptron(std::span<const int> widths, Random& random);
 
-// Adam with weight decay, on the cross-entropy of a softmax over the first `class_count` outputs.
+// Writes the loss's derivative by each logit of one example, and returns the loss.
+using Loss = std::function<float(std::span<const float> logits, int label, std::span<float> errors)>;
+
+float softmax_cross_entropy(std::span<const float> logits, int label, std::span<float> errors);
+
+struct Recipe {
+  Loss loss = softmax_cross_entropy;
+  int tanh_units = 0;  // in place of rectifiers, a hidden layer has this many tanh units, and the rest are idle
+};
+
+// Adam with weight decay, on the loss of the first `class_count` outputs.
 class Learner {
  public:
-  Learner(Perceptron start, int class_count, int batch_size);
+  Learner(Perceptron start, int class_count, int batch_size, Recipe recipe = {});
 
   // A row for each example, to be filled before each step.
   Matrix& inputs() { return activations_.front(); }
@@ -32,13 +43,15 @@ class Learner {
   // Gives every learner the mean of their weights.
   static void average(std::span<Learner> learners);
   const Perceptron& perceptron() const { return layers_; }
+  // The outputs for the current inputs.
+  const Matrix& forward();
 
  private:
-  void forward();
   float output_errors(std::span<const int> labels);
   void backward(std::size_t layer);
 
   int class_count_;
+  Recipe recipe_;
   Perceptron layers_;
   Perceptron gradients_;
   Perceptron means_;

@@ -16,7 +16,6 @@
 #include "engine/layout/pdf/tag_zones.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/word/hypothesis.h"
-#include "engine/recognition/classify/zpx_face.h"
 #include "engine/style/template_heap.h"
 #include "host/page/tables/table_finder.h"
 
@@ -28,10 +27,6 @@ namespace zelk {
 
 // --- recognition/classify
 
-CLASSIFIER_NAME zpx_init(const ClassifierSetup&) { return CLASSIFIER_NAME::UNKNOWN; }
-void zpx_debug(int) {}
-void zpx_classify_pixels(const Glyph&, CLASS_CH_LIST&) {}
-void zpx_end_recog() {}
 
 // --- end of recognition/classify
 

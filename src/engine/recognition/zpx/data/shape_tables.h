@@ -1,0 +1,71 @@
+// Which characters the ZPX engine knows and which it may answer. The script has one set of tables, and each language
+// brings its own or has it derived from the script's. One set is active.
+#pragma once
+
+#include <array>
+#include <bitset>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/recognition/zpx/data/shape_record.h"
+
+namespace zelk {
+
+class ZpxReader;
+
+inline constexpr int zpx_script_key = 0;  // any other key is a language's id
+
+using ZpxCodeSet = std::bitset<zpx_code_count>;
+
+struct ZPX_SHAPE_TABLES {
+  std::array<std::optional<ZPX_SHAPE_RECORD>, zpx_code_count> records;
+  std::vector<int> code_list;  // offered along with every match that asks for them
+  ZpxCodeSet recognisable;
+  ZpxCodeSet defined;  // the recognisable codes and those they are composed of
+  std::bitset<zpx_accent::class_count> accent_classes;
+  bool accent_switch = false;  // some letters have accents
+  bool second_switch = false;  // and not only excluded variants
+  std::string language_text;
+
+  // Makes `defined` follow from `recognisable`, to which it adds the classifier's verdicts.
+  void close_over_composition();
+};
+
+// A character that two letters can be mistaken for.
+struct ZpxLetterPair {
+  std::string letters;
+  int code = 0;
+};
+
+struct ZpxShapeData {
+  std::map<int, ZPX_SHAPE_TABLES> tables;  // by key
+  const ZPX_SHAPE_TABLES* active = nullptr;
+  std::vector<std::string> texts;  // of all components
+  int code_page = 0;
+  std::vector<ZpxAccentRow> accent_rows;
+  std::vector<ZpxLetterPair> letter_pairs;
+
+  ZPX_SHAPE_TABLES* find(int key);
+  const ZpxAccentRow* accent_row(int family) const;
+  bool has_foreign_letters() const;  // Greek or Cyrillic, beside the ASCII ones
+};
+inline ZpxShapeData zpx_shapes;
+
+// Reads the tables for `key`, which become active. When it has some already, nothing is read.
+int zpx_read_shape_script(int key, int code_page, ZpxReader& reader);
+// For every language of a language set that has letters in the character-set table, and no tables yet.
+void zpx_derive_language_tables(bool activate);
+void zpx_free_shape_tables();
+
+// Both are false when there are no tables for the key, and activate them otherwise.
+bool zpx_activate_language_tables(int key);
+bool zpx_set_language_text(int key, const std::string& text);
+
+// Activate tables and answer their recognisable characters.
+std::string zpx_select_script_tables();
+std::string zpx_select_language_tables(int language);
+std::string zpx_get_charset_string();
+
+}  // namespace zelk

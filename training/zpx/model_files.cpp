@@ -1,0 +1,163 @@
+#include "training/zpx/model_files.h"
+
+#include "engine/recognition/zpx/data/file_format.h"
+#include "engine/recognition/zpx/runtime/streams.h"
+#include "host/language/alphabets.h"
+#include "host/services/log.h"
+
+namespace zelk::training {
+
+namespace {
+
+void write_header(ZpxWriter& file, ZpxSignature signature) {
+  for (const int field : {0, signature.kind, signature.version, 0, windows_western}) file.be32(field);
+}
+
+void begin_chunk(ZpxWriter& file, ZpxChunk chunk) { file.be32(static_cast<int>(chunk)); }
+
+void write_no_text_pairs(ZpxWriter& file) {
+  begin_chunk(file, ZpxChunk::text_pairs);
+  file.zeros(8);
+  file.be16(1);
+}
+
+// A script must bring a dictionary. Ours has no alphabet and no words; the host's dictionaries do that work.
+void write_empty_dictionary(ZpxWriter& file) {
+  constexpr int header_size = 72;
+  constexpr int descriptor_at = header_size + 2;
+  constexpr int body_end = descriptor_at + 36;
+  constexpr int arc_bytes = 2;
+  const std::pair<int, int> header_bytes[] = {
+      {9, 1},             // labels start one above the far references: one page of arcs
+      {19, body_end},     //
+      {21, header_size},  // the class tables, of which there are none
+      {32, header_size},  //
+      {43, header_size},  // the table of sub-dictionaries
+      {47, 1},            // their number
+      {71, arc_bytes},    //
+      {header_size + 1, descriptor_at},
+  };
+  std::vector<std::uint8_t> dictionary(body_end + arc_bytes);
+  for (const auto& [offset, value] : header_bytes) dictionary[offset] = value;
+  begin_chunk(file, ZpxChunk::dictionaries);
+  file.be32(1);
+  file.write_all(dictionary);
+}
+
+void write_record(ZpxWriter& file, const ZPX_SHAPE_RECORD& record) {
+  for (const int word : {record.code, int{record.unicode}, record.second_word}) file.be16(word);
+  for (const int code : {record.related_code, record.composition[0], record.composition[1], record.accent_family})
+    file.byte(code);
+  file.text(record.name, ZPX_SHAPE_RECORD::name_size);
+  for (const int word : {int{record.mark1.bits()}, record.value, record.mark2, int{record.mark3.bits()}})
+    file.be16(word);
+  file.be32(record.classes.bits());
+  file.byte(record.components.size());
+  for (const ZpxComponent& component : record.components) file.byte(component.text);
+  for (const ZpxComponent& component : record.components) file.be16(component.flags.bits());
+  for (const int value : {record.export_code, record.extra_value, record.weight}) file.byte(value);
+}
+
+void write_shapes(ZpxWriter& file, const ZpxCharacters& characters) {
+  begin_chunk(file, ZpxChunk::shapes);
+  file.byte(zpx_shape_script_version);
+  file.byte(characters.ligatures().size());
+  for (const std::string& text : characters.ligatures()) file.text(text, zpx_script_text_size);
+  file.byte(characters.accent_rows().size());
+  file.write_all(characters.accent_rows());
+  file.be16(characters.records().size());
+  for (const ZPX_SHAPE_RECORD& record : characters.records()) write_record(file, record);
+}
+
+// The tree is a single leaf: comparing all prototypes is fast enough, and misses nothing.
+void write_table(ZpxWriter& file, int slot, const std::vector<ZPX_PROTOTYPE>& prototypes) {
+  constexpr int has_tree = 1;
+  constexpr int node_count = 1;
+  const ZpxTemplateSize size;
+  file.be32(slot);
+  for (const int value : {has_tree, 0, size.width, size.height, 0}) file.byte(value);
+  file.be16(node_count);
+  file.byte(zpx_leaf_node_flag);
+  file.be16(prototypes.size());
+  for (std::size_t index = 0; index < prototypes.size(); ++index) file.be16(index);
+  file.be16(prototypes.size());
+  for (const ZPX_PROTOTYPE& prototype : prototypes) {
+    file.be16(prototype.code_word);
+    file.write_all(prototype.bits.bytes);
+    file.byte(prototype.threshold);
+    file.byte(prototype.aspect_byte);
+  }
+}
+
+void write_templates(ZpxWriter& file, const ZpxModel& model) {
+  begin_chunk(file, ZpxChunk::templates);
+  file.be32(zpx_oldest_template_format);
+  file.be32(zpx_table_count);
+  for (int slot = 0; slot < zpx_table_count; ++slot) write_table(file, slot, model.tables[slot]);
+}
+
+void write_net(ZpxWriter& file, const ZPX_NET& net, int code_mark = 0) {
+  file.byte(ZPX_NET::wide_codes);
+  file.byte(net.layers.size());
+  file.byte(0);
+  int kind = 0;
+  for (const ZPX_NET_LAYER& layer : net.layers) {
+    for (const int value : {kind++, layer.in_count, layer.out_count}) file.byte(value);
+    file.write_all(layer.bias);
+    for (int output = 0; output < layer.out_count; ++output) file.write_all(layer.weights_of(output));
+    file.be16(layer.scale);
+  }
+  for (const int code : net.codes) file.be16(code | code_mark);
+}
+
+void write_networks(ZpxWriter& file, const ZpxModel& model) {
+  constexpr int format_with_both_checks = 3;
+  constexpr int has_selector = 1;
+  constexpr int group_count = 1;
+  constexpr int takes_all_features = 0;
+  const ZPX_NET unused = zpx_net_create(1, 1, 1);
+  begin_chunk(file, ZpxChunk::networks);
+  file.be16(format_with_both_checks);
+  file.be32(0);
+  file.be16(has_selector);
+  file.be16(group_count);
+  for (const ZPX_NET* net : {&unused, &unused, &model.accent_net, &model.digit_net}) write_net(file, *net);
+  file.byte(takes_all_features);
+  write_net(file, model.small_net);
+  file.byte(takes_all_features);
+  write_net(file, model.main_net, ZPX_NET::group_mark);
+}
+
+}  // namespace
+
+std::vector<std::uint8_t> zpx_script_file(const ZpxCharacters& characters, const ZpxModel& model) {
+  ZpxWriter file;
+  write_header(file, zpx_script_signature);
+  write_no_text_pairs(file);
+  write_empty_dictionary(file);
+  write_shapes(file, characters);
+  write_templates(file, model);
+  write_networks(file, model);
+  return file.bytes();
+}
+
+std::vector<std::uint8_t> zpx_language_file(const ZpxLanguage& language) {
+  ZpxWriter file;
+  write_header(file, zpx_language_signature);
+  file.be32(language.id);
+  return file.bytes();
+}
+
+std::vector<std::uint8_t> zpx_charset_table_file(const ZpxCharacters& characters) {
+  std::string text = "type=S names= \"";
+  for (const ZpxLanguage& language : zpx_trained_languages) {
+    text += std::string(language.name) + formatted("\" 0, %d, 0,\n", language.id);
+    for (const ZPX_SHAPE_RECORD& record : characters.records())
+      if (record.code < zpx_first_ligature && in_alphabet(language.language, record.unicode))
+        text += formatted("%02X,\n", record.code);
+    text += "\"\"\"";
+  }
+  return {text.begin(), text.end()};
+}
+
+}  // namespace zelk::training
