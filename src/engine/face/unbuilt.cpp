@@ -27,7 +27,6 @@ namespace zelk {
 
 // --- recognition/classify
 
-
 // --- end of recognition/classify
 
 // --- recognition/core
