@@ -60,7 +60,7 @@ class Stages {
   RECERR vote_lines() {
     const RECERR result = VoteLines(&page_, &face_->regions->tree, &face_->regions->non_text, face_->palette());
     trace("VoteLines");
-    return result == RECERR::not_supported ? RECERR::ok : result;
+    return result;
   }
 
   RECERR parse_tables() {

@@ -42,6 +42,15 @@ TEST(ImageServices, LinesAreFoundAndErasedWithinTheArea) {
   EXPECT_TRUE(shows(image, {outside, blob}));
 }
 
+TEST(ImageServices, LinesOfAGreyImageHaveTheirShadeAndStay) {
+  CImage grey = ImgConvert1to8LUT(picture({{100, 200, 900, 204}}), {255, 64});
+  std::vector<RLINE> found;
+  EXPECT_EQ(TarvoLineRemoval(&grey, nullptr, &found, 0, 0, nullptr, 0), RECERR::ok);
+  ASSERT_EQ(found.size(), 1u);
+  EXPECT_EQ(found[0].colour, grey_colour(64));
+  EXPECT_EQ(grey.GetPixel(500, 202), 64);
+}
+
 TEST(ImageServices, AnObjectCutByTheBorderGoesButWhatItEnclosesStays) {
   const tagRECT area{100, 100, 500, 300}, dot{150, 150, 160, 160}, ring{300, 101, 400, 299}, hole{310, 110, 390, 290};
   CImage image = picture({{90, 120, 250, 250}, {110, 130, 240, 240}, dot, ring, hole});
@@ -87,13 +96,17 @@ TEST(TreeRendering, DrawsTextAndWhatIsKeptOutApart) {
   CImage image = picture({ring, hole, speck});
   PIXELS pixels(&image);
   POLY_BASE_LIST tree;
-  make_master_outline(image.width(), image.height(), tree);
+  POLY_REGN& root = *make_master_outline(image.width(), image.height(), tree);
   complete_outline_tree(pixels, tree);
 
   mark_text_by_area(tree, true, 4);
   PIXELS text(image.width(), image.height(), 1);
   render_flagged_outline_mask(tree, text);
   EXPECT_TRUE(shows(*text.get_cimage(), {ring, hole}));
+
+  for (POLY_BASE& outline : root.children) exclude_outline(outline);
+  paint_flagged_outlines(*text.get_cimage(), tree);
+  EXPECT_TRUE(shows(*text.get_cimage(), {ring, hole, speck}));
 }
 
 }  // namespace
