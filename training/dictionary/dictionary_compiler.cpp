@@ -45,15 +45,12 @@ std::u16string_view own_words(LANGUAGES language) {
 constexpr std::u16string_view words_after_pronoun_i =
     u"agree already also always am ask asked became began believe believed bought brought call called came can can't "
     u"cannot come could couldn't dare decided did didn't do don't doubt even ever expect fear feel felt find forget "
-    u"found "
-    u"gave get give go got guess had hadn't hate have haven't hear heard held hope imagine intend just keep kept knew "
-    u"know learned leave left like liked live lived look looked love loved made make may mean meant met might must "
-    u"need "
-    u"never noticed now often once only ought promise put ran read realized really received remember replied said sat "
-    u"saw say see seem sent shall should shouldn't soon speak spoke started still stood suppose suspect take tell "
-    u"thank "
-    u"then think thought told took tried trust try turned understand used walked want wanted was wasn't went were will "
-    u"wish won't wonder would wouldn't write wrote";
+    u"found gave get give go got guess had hadn't hate have haven't hear heard held hope imagine intend just keep "
+    u"kept knew know learned leave left like liked live lived look looked love loved made make may mean meant met "
+    u"might must need never noticed now often once only ought promise put ran read realized really received remember "
+    u"replied said sat saw say see seem sent shall should shouldn't soon speak spoke started still stood suppose "
+    u"suspect take tell thank then think thought told took tried trust try turned understand used walked want wanted "
+    u"was wasn't went were will wish won't wonder would wouldn't write wrote";
 
 template <class Visit>
 void for_each_word_in(std::u16string_view list, Visit visit) {

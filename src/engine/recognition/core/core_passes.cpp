@@ -92,8 +92,7 @@ void coremain(POLY_BASE_ILIST& regions) {
 bool coremain2(POLY_BASE_ILIST& regions) {
   const CorePage page(regions);
   if (!postcore_stage(page)) return false;
-  unmark_optimal_path(regions);
-  mark_optimal_path(regions);
+  renew_optimal_path(regions);
   if (runSetSmallcaps) set_smallcaps(regions);
 
   GlobalInfo::progress = 100;

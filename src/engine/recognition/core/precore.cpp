@@ -24,6 +24,14 @@ INT_THRESHOLD precore_prejoin_score{"precore_prejoin_score", -7938};
 INT_THRESHOLD precore_join_partner_score{"precore_join_partner_score", -1824};
 ARRAY_THRESHOLD precore_watch_string{"precore_watch_string", "1>0 1>1 1>2 2>1 3>1"};
 
+struct ProgressSpan {
+  int start_percent;
+  int end_percent;
+};
+constexpr ProgressSpan first_reading_progress{30, 35};
+constexpr ProgressSpan classification_progress{35, 40};
+constexpr ProgressSpan ambiguity_progress{35, 36};
+
 // False when the word has no reading.
 using WordReader = bool (*)(WORDGRP&, const WordContext&);
 
@@ -38,14 +46,14 @@ WORDGRP* first_readable(WORDGRP* word, WordReader read, const WordContext& conte
   return word;
 }
 
-void read_page(const CorePage& page, int start_percent, int end_percent, WordReader read) {
+void read_page(const CorePage& page, ProgressSpan progress, WordReader read) {
   int words_read = 0;
   for (POLY_REGN& region : only<POLY_REGN>(page.regions)) {
     if (!region.language && GlobalInfo::langs.size() == 1) region.language = GlobalInfo::langs.front();
     langpack.set_current_lang(region.language);
     for (WORDGRP* word = first_chain_word(region); word; word = next_chain_word(*word)) {
       word = first_readable(word, read, page.context(region));
-      page.report_progress(start_percent, end_percent, ++words_read);
+      page.report_progress(progress.start_percent, progress.end_percent, ++words_read);
       if (GlobalInfo::cancel) return;
     }
     top_choice_search(region);
@@ -139,12 +147,12 @@ int prejoin_word(WORDGRP& word, int vintage, const WordContext& context) {
 }
 
 void precore(const CorePage& page) {
-  read_page(page, 30, 35,
+  read_page(page, first_reading_progress,
             [](WORDGRP& word, const WordContext& context) { return prerecognize_word(word, context) != no_reading; });
 }
 
 void precore_classify(const CorePage& page) {
-  read_page(page, 35, 40, [](WORDGRP& word, const WordContext& context) {
+  read_page(page, classification_progress, [](WORDGRP& word, const WordContext& context) {
     if (word.flag(WORDGRP_FLAGS::done)) return true;
     classify_word(word, context);
     return prerecognize_word(word, context) != no_reading;
@@ -152,7 +160,7 @@ void precore_classify(const CorePage& page) {
 }
 
 void precore_ambig(const CorePage& page) {
-  read_page(page, 35, 36, [](WORDGRP& word, const WordContext& context) {
+  read_page(page, ambiguity_progress, [](WORDGRP& word, const WordContext& context) {
     const int readings = prerecognize_word(word, context);
     return (readings == 0 ? preambig_word(word, context) : readings) != no_reading;
   });

@@ -132,8 +132,7 @@ void rewatch_region_words(POLY_REGN& region, const PFSM_FACTORY& factory) {
 
 void fix_quotes_c(const CorePage& page) {
   for (POLY_REGN& region : only<POLY_REGN>(page.regions)) top_choice_search(region);
-  unmark_optimal_path(page.regions);
-  mark_optimal_path(page.regions);
+  renew_optimal_path(page.regions);
   for (POLY_REGN& region : only<POLY_REGN>(page.regions)) {
     mend_words(page.context(region), join_quotes);
     if (sts_quoteInTarvo) mend_words(page.context(region), curl_quotes);

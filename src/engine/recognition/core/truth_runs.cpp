@@ -136,8 +136,7 @@ void combine_and_read(const WordContext& context) {
 // Once along the chosen path, and once along the candidates that match their boxes.
 void write_dumps(const POLY_BASE_ILIST& regions, const char* base_name, const char* chosen, const char* matching) {
   if (!base_name || !teeout_cheats) return;
-  unmark_optimal_path(regions);
-  mark_optimal_path(regions);
+  renew_optimal_path(regions);
   for (const auto& [suffix, flag] :
        {std::pair(chosen, CLUMPGRP_FLAGS::optimal), std::pair(matching, CLUMPGRP_FLAGS::best_path)}) {
     const std::string path = debug_path(std::string(base_name) + suffix);

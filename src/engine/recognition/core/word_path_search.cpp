@@ -86,4 +86,9 @@ void unmark_optimal_path(const POLY_BASE_ILIST& regions) {
   }
 }
 
+void renew_optimal_path(const POLY_BASE_ILIST& regions) {
+  unmark_optimal_path(regions);
+  mark_optimal_path(regions);
+}
+
 }  // namespace zelk

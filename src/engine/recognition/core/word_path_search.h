@@ -14,5 +14,7 @@ void top_choice_search(POLY_REGN& region);
 // Marks the candidates and choices of each region's path, and the spaces between its words, as optimal.
 void mark_optimal_path(const POLY_BASE_ILIST& regions);
 void unmark_optimal_path(const POLY_BASE_ILIST& regions);
+// Both, for when the paths have changed.
+void renew_optimal_path(const POLY_BASE_ILIST& regions);
 
 }  // namespace zelk

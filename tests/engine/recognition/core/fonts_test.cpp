@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/model/font/font_manager.h"
+#include "engine/recognition/classify/registry.h"
 #include "engine/recognition/core/fonts/drift_grid.h"
 #include "engine/recognition/core/fonts/font_clustering.h"
 #include "engine/recognition/core/fonts/font_heights.h"
@@ -88,8 +89,11 @@ TEST_F(Fonts, PartsWeightsSlantsAndSizesAndFindsThemAgain) {
 TEST_F(Fonts, LettersCorrectTheHeightsOfTheirLine) {
   ClumpLine& line = print(u"happened then", serif);
   const Sublines truth = line.clump(0).sublines;
-  for (CLUMP* clump : line.ink())
+  for (CLUMP* clump : line.ink()) {
+    // Only a letter that is surely read speaks against the heights that it does not fit.
+    class_mgr.fake_classify_group(*clump->single_group(), clump->first_char(), line.region());
     clump->set_sublines(Sublines::from_heights(truth.baseline, truth.cap_height(), 45, 14));
+  }
 
   const WordHeights found = estimate_word_heights(line.word_break(0));
   EXPECT_NEAR(found.x_height, truth.x_height(), 1);

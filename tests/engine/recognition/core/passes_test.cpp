@@ -116,6 +116,14 @@ TEST_F(CorePasses, KeepTheTextOnBothSidesOfABlot) {
   EXPECT_EQ(GlobalInfo::progress, 100);
 }
 
+TEST_F(CorePasses, NeverClassifyADoubtfulSpace) {
+  Lattice line(u"xq zt", CLUMP_SPACE::possible);
+  POLY_BASE_ILIST regions = classified(line);
+  make_biggest_wordgrps(regions);
+  precore_classify(CorePage(regions));
+  EXPECT_FALSE(line.word_break(0).end_clump->groups.front()->flag(CLUMPGRP_FLAGS::classified));
+}
+
 TEST_F(CorePasses, JoinTheNearerTwoOfThreeTicks) {
   Lattice line(u"'''a", {{2, 14, 4, 19}, {10, 14, 12, 19}, {14, 14, 16, 19}, {18, 20, 26, 30}});
   POLY_BASE_ILIST regions = line.regions();

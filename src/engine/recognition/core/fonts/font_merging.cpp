@@ -101,10 +101,8 @@ bool serif_conflict(const FONT_STAT& font, const FONT_STAT& older) {
 }
 
 bool may_differ_only_in_weight(const FONT_STAT& font, const FONT_STAT& older) {
-  const bool opposite_slants =
-      (font.italic_count > 0 && older.italic_count < 0) || (font.italic_count < 0 && older.italic_count > 0);
-  return !opposite_slants && font_heights_compatible(font, older) && font.merge_sanity_check(older) &&
-         !serif_conflict(font, older);
+  return !have_opposite_signs(font.italic_count, older.italic_count) && font_heights_compatible(font, older) &&
+         font.merge_sanity_check(older) && !serif_conflict(font, older);
 }
 
 // Of two fonts that are alike but for their strokes, one is probably the other's bold.

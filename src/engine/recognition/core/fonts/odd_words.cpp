@@ -90,8 +90,6 @@ class FontContest {
   int best_score_ = no_winner_score;
 };
 
-bool have_opposite_signs(int a, int b) { return (a > 0 && b < 0) || (a < 0 && b > 0); }
-
 // A word that shows no slant of its own should lean as its neighbours do.
 int italic_bias(const WORDGRP& word, NeighbourFonts neighbours) {
   const int before = neighbours.before ? neighbours.before->italic_count : 0;

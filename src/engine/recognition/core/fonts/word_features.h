@@ -52,6 +52,9 @@ struct StrokeStats {
 };
 StrokeStats word_stroke_stats(const WORDBRK& run);
 
+// Of two votes, such as on slant or serifs; 0 is undecided and opposes nothing.
+constexpr bool have_opposite_signs(int a, int b) { return (a > 0 && b < 0) || (a < 0 && b > 0); }
+
 bool word_lacks_alnum(const WORDBRK& run);
 bool short_word_lacks_alnum(const WORDBRK& run);
 bool word_italic_conflict(const WORDGRP& word, const FONT_STAT& font, bool recompute);

@@ -210,11 +210,11 @@ bool short_word_lacks_alnum(const WORDBRK& run) {
 }
 
 bool word_italic_conflict(const WORDGRP& word, const FONT_STAT& font, bool recompute) {
-  return word.italic_count(recompute) * font.italic_count < 0;
+  return have_opposite_signs(word.italic_count(recompute), font.italic_count);
 }
 
 bool word_textmark_conflict(const WORDBRK& run, const FONT_STAT& font) {
-  return run.first_clump->flag(CLUMP_FLAGS::fixed_pitch) ? font.fixed_pitch_balance < 0 : font.fixed_pitch_balance > 0;
+  return have_opposite_signs(run.first_clump->flag(CLUMP_FLAGS::fixed_pitch) ? 1 : -1, font.fixed_pitch_balance);
 }
 
 bool word_serif_agrees(const WORDGRP& word, const FONT_STAT& font) {

@@ -5,6 +5,7 @@
 #include "engine/geometry/region/region.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/core/spacing/path_gaps.h"
+#include "engine/recognition/core/word_path_search.h"
 
 namespace zelk {
 namespace {

@@ -12,6 +12,7 @@
 #include "engine/recognition/core/spacing/digit_cells.h"
 #include "engine/recognition/core/spacing/path_gaps.h"
 #include "engine/recognition/core/spacing/tunables.h"
+#include "engine/recognition/core/word_path_search.h"
 #include "engine/recognition/core/word_search/word_search.h"
 #include "host/language/character_classes.h"
 

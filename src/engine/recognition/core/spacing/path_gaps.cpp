@@ -9,7 +9,6 @@
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/core/lattice_choices.h"
 #include "engine/recognition/core/spacing/tunables.h"
-#include "engine/recognition/core/word_path_search.h"
 
 namespace zelk {
 namespace {
@@ -133,11 +132,6 @@ void finish_spacing_edit(SpacingEdit& edit) {
     }
   }
   delete_parked_groups(edit.parked);
-}
-
-void renew_optimal_path(const POLY_BASE_ILIST& regions) {
-  unmark_optimal_path(regions);
-  mark_optimal_path(regions);
 }
 
 void rebuild_words(const POLY_BASE_ILIST& regions) {

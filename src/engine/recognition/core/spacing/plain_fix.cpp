@@ -11,6 +11,7 @@
 #include "engine/recognition/core/lattice_choices.h"
 #include "engine/recognition/core/spacing/path_gaps.h"
 #include "engine/recognition/core/spacing/tunables.h"
+#include "engine/recognition/core/word_path_search.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {

@@ -21,12 +21,16 @@ INT_THRESHOLD wildcard_cost_per_clump{"wordsearch_wildcard_cost_per_clump", 16};
 INT_THRESHOLD wildcard_cost_per_rival{"wordsearch_wildcard_cost_per_rival", 4};
 
 constexpr int compound_joint_cost = 2;
+// A choice must be above these log-probabilities for its cost.
+constexpr int sure_lp = -10000;
+constexpr int likely_lp = -25000;
+constexpr int doubtful_lp = -100000;
 
 int lp_cost_class(const CLASS_CH& choice, const CLUMPGRP& group) {
   const int lp = LANGPACK::class_seg_lp(choice, &group);
-  if (lp > -10000) return sure_cost;
-  if (lp > -25000) return likely_cost;
-  if (lp > -100000) return doubtful_cost;
+  if (lp > sure_lp) return sure_cost;
+  if (lp > likely_lp) return likely_cost;
+  if (lp > doubtful_lp) return doubtful_cost;
   return lp > unset_lp ? unlikely_cost : hopeless_cost;
 }
 
