@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <cstdlib>
 
 namespace zelk {
 namespace {
@@ -10,8 +11,11 @@ namespace {
 // Ranges come from measurements on the page; an absurd one must not exhaust memory.
 constexpr std::int64_t max_bins = 1 << 20;
 
-// A local maximum is a mere bump when a bin two places away is this many times as full.
-constexpr int bump_ratio = 4;
+// The samples are sizes, so they scatter in proportion to their value. In percent of it:
+constexpr int peak_half_width = 5;
+constexpr int least_peak_distance = 15;
+
+constexpr int least_peak_percent = 10;  // of all samples
 
 }  // namespace
 
@@ -80,7 +84,13 @@ int HISTOGRAM::modian() const {
 }
 
 bool HISTOGRAM::is_bump(int first, int last) const {
-  return std::max(count(first - 2), count(last + 2)) >= bump_ratio * count(first);
+  if (count(first) == count(mode())) return false;
+  const auto bins_in = [&](int percent) { return std::max(1, std::abs(first) * percent / 100); };
+  for (int distance = 1; distance <= bins_in(least_peak_distance); ++distance) {
+    if (std::max(count(first - distance), count(last + distance)) > count(first)) return true;
+  }
+  const int foot = bins_in(peak_half_width);
+  return 100LL * range_count(first - foot, last + foot) < std::int64_t{least_peak_percent} * total_;
 }
 
 int HISTOGRAM::next_mode(int value) const {

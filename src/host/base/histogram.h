@@ -47,8 +47,8 @@ class HISTOGRAM {
   int mode() const;
   // The most frequent value; of equals the one nearest the median. no_mode when empty.
   int modian() const;
-  // The first peak above `value`, or no_mode; start from no_mode. A plateau counts once, at its middle, and a small
-  // bump at the foot of a peak does not count.
+  // The first peak above `value`, or no_mode; start from no_mode. A plateau counts once, at its middle. A bump
+  // does not count: a peak with a higher one within 15 % of its value, or with less than a tenth of the samples.
   int next_mode(int value) const;
 
  private:

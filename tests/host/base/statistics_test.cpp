@@ -36,10 +36,11 @@ TEST(Histogram, AnEmptyRangeIsSafe) {
 }
 
 TEST(Histogram, ModesSkipBumpsAndCountAPlateauOnce) {
-  const HISTOGRAM heights = histogram_from(10, {1, 0, 9, 2, 0, 0, 3, 3, 3, 0, 0, 1});
+  // Small letters, the same misjudged, a few "t", capitals, ascenders, and a stray mark.
+  const HISTOGRAM heights = histogram_from(20, {5, 30, 2, 0, 7, 0, 0, 3, 0, 0, 0, 0, 2, 0, 4, 4, 4, 0, 0, 0, 0, 0, 1});
   std::vector<int> modes;
   for (int mode = HISTOGRAM::no_mode; (mode = heights.next_mode(mode)) != HISTOGRAM::no_mode;) modes.push_back(mode);
-  EXPECT_EQ(modes, (std::vector{12, 17, 21}));
+  EXPECT_EQ(modes, (std::vector{21, 35}));
   EXPECT_EQ(histogram_from(0, {2, 0, 2, 0, 2}).modian(), 2);
 }
 

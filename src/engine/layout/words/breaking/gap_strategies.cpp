@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "engine/layout/words/clump_gap.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {
@@ -44,8 +45,6 @@ DOUBLE_THRESHOLD wordgap_opening_adjustment{"wordgap_opening_adjustment", -0.1};
 DOUBLE_THRESHOLD wordgap_tall_t_adjustment{"wordgap_tall_t_adjustment", 0.12};
 DOUBLE_THRESHOLD wordgap_tall_t_rise{"wordgap_tall_t_rise", 0.3};
 DOUBLE_THRESHOLD wordgap_m_pair_adjustment{"wordgap_m_pair_adjustment", -0.06};
-
-int gap_between(const CLUMP& left, const CLUMP& right) { return right.box.left - left.box.right; }
 
 // Reorders the values and answers where the k-th smallest (from 0) now is.
 int select_kth(std::span<double> values, int k) {

@@ -6,6 +6,7 @@
 #include "engine/layout/words/breaking/gap_strategies.h"
 #include "engine/layout/words/breaking/spaced_letters.h"
 #include "engine/layout/words/breaking/word_records.h"
+#include "engine/layout/words/clump_gap.h"
 #include "engine/model/clump/candidate.h"
 
 namespace zelk {
@@ -33,7 +34,7 @@ std::optional<CLUMP_SPACE> flagged_gap_class(const LINE_GAP_INFO& info, const CL
   if (height > wordgap_max_leader_height * info.x_height) return std::nullopt;
   const double factor = within ? wordgap_within_leader : wordgap_beside_leader;
   if (factor < 0) return unmeasured;
-  return right.box.left - left.box.right > factor * info.x_height ? CLUMP_SPACE::definite : CLUMP_SPACE::none;
+  return gap_between(left, right) > factor * info.x_height ? CLUMP_SPACE::definite : CLUMP_SPACE::none;
 }
 
 bool is_long_dash(const CLUMP& clump, const POLY_REGN& region) {

@@ -1,6 +1,6 @@
 #include "engine/layout/words/breaking/word_records.h"
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/words/empty_lines.h"
 #include "engine/model/word/word_group.h"
 
 namespace zelk {
@@ -8,11 +8,7 @@ namespace zelk {
 void prepare_for_words(POLY_REGN& region) {
   region.wordbrks.clear();
   region.clumps.clear();
-  const TEXT_LINE_LIST empty_lines = region.textlines.extract_if(
-      [](const TEXT_LINE& line) { return !bk_line(line) || bk_line(line)->clumps.empty(); });
-  if (BK_REGN* record = bk_regn(region); record && !empty_lines.empty()) {
-    record->first_line = record->last_line = nullptr;
-  }
+  delete_empty_lines(region);
 }
 
 void make_word_records(POLY_REGN& region) {

@@ -7,6 +7,7 @@
 
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/words/empty_lines.h"
 #include "engine/layout/words/noise/region_removal.h"
 #include "engine/model/choice/choice_order.h"
 #include "engine/model/clump/candidate.h"
@@ -155,7 +156,7 @@ void remove_punctuation_noise(POLY_BASE_ILIST& regions) {
     for (BK_LINE& line : bk_lines(region.textlines)) {
       for (CLUMP* clump : line.clumps.pointers()) clean_clump(*clump, line, region);
     }
-    region.textlines.erase_if([](const TEXT_LINE& line) { return bk_line(line)->clumps.empty(); });
+    delete_empty_lines(region);
     return region.textlines.empty();
   });
 }

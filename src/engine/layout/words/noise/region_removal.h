@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/geometry/region/region.h"
+#include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
 
@@ -9,9 +10,6 @@ inline void make_noise(POLY_REGN& region) {
   region.type = REGN_TYPE::NOIS;
   region.set_region_flag(REGN_FLAGS::vertical_text, false);
 }
-
-// The user said that it is text, so it stays even when empty.
-inline bool is_forced_text(const POLY_REGN& region) { return region.textcol_flag() == PARSE_CONTROL::forced; }
 
 // Takes the regions that meet the condition out of the list and out of the tree that owns them.
 template <class Predicate>

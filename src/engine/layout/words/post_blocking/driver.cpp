@@ -8,6 +8,7 @@
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/layout/words/breaking/ground_truth_words.h"
 #include "engine/layout/words/breaking/word_breaker.h"
+#include "engine/layout/words/empty_lines.h"
 #include "engine/layout/words/noise/region_removal.h"
 #include "engine/layout/words/noise/speckles.h"
 #include "engine/layout/words/post_blocking/aligned_gaps.h"
@@ -49,8 +50,16 @@ void segment_characters(POLY_BASE_ILIST& regions, const LETTER_GRID& letters) {
   recheck_letters(regions, letters);
 }
 
-void break_into_words(POLY_BASE_ILIST& regions) {
+void return_all_clumps_to_lines(POLY_BASE_ILIST& regions) {
   for (POLY_REGN& region : only<POLY_REGN>(regions)) return_clumps_to_lines(region);
+}
+
+void compute_all_justifications(POLY_BASE_ILIST& regions) {
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) region.compute_justification();
+}
+
+void break_into_words(POLY_BASE_ILIST& regions) {
+  return_all_clumps_to_lines(regions);
   remake_baseboxes(regions);
   if (get_space_type() == CLUMP_SPACE::none) {
     make_cheat_words(regions);
@@ -66,7 +75,7 @@ void revise_spaces(POLY_BASE_ILIST& regions, const CLetterCont* zpx_letters) {
   if (zpx_letters && !zpx_letters->empty() && precore_vote_spacing != 0)
     vote_spacing_with_letters(regions, class_mgr.zpx_letters(), zpx_letters->GetText());
   split_words_at_dashes(regions);
-  for (POLY_REGN& region : only<POLY_REGN>(regions)) region.compute_justification();
+  compute_all_justifications(regions);
   set_numeric_flags(regions);
 }
 
@@ -131,7 +140,7 @@ CLUMP_SPACE get_space_type() { return static_cast<CLUMP_SPACE>(blocking_space_ty
 int return_clumps_to_lines(POLY_REGN& region) {
   int count = 0;
   for (TEXT_LINE& line : region.textlines) count += return_clumps_to_line(region.clumps, line);
-  region.textlines.erase_if([](const TEXT_LINE& line) { return !line.first_clump; });
+  delete_empty_lines(region);
   return count;
 }
 

@@ -71,18 +71,6 @@ bool separate_outlines(CLUMP_IT& it, const LetterPair& letters, POLY_REGN& regio
   return true;
 }
 
-bool starts_seam_within(const CHOP_PT& start, Extent columns) {
-  if (start.dir != -1 || start.next_chop || !start.partner) return false;
-  const auto is_near = [&](const CHOP_PT* point) {
-    return point && point->pos.x >= columns.low - precore_letter_margin &&
-           point->pos.x <= columns.high + precore_letter_margin;
-  };
-  for (const CHOP_PT* point = &start; point; point = point->partner->next_chop) {
-    if (!is_near(point) || !is_near(point->partner)) return false;
-  }
-  return true;
-}
-
 std::optional<TrialCut> try_letter_seam(CLUMP& clump, CHOP_PT& start, const LetterPair& letters, POLY_REGN& region) {
   CHOP_PT_LIST seam;
   copy_seam(start, seam);
@@ -102,11 +90,13 @@ std::optional<TrialCut> try_letter_seam(CLUMP& clump, CHOP_PT& start, const Lett
 }
 
 std::optional<TrialCut> best_seam_cut(CLUMP& clump, const LetterPair& letters, bool take_first, POLY_REGN& region) {
+  const int left = letters.boundary().low - precore_letter_margin;
+  const int right = letters.boundary().high + precore_letter_margin;
   std::optional<TrialCut> best;
   for (POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) {
     outline.chop_pts().sort(sort_chop_val);
     for (CHOP_PT* point : outline.chop_pts().pointers()) {
-      if (!starts_seam_within(*point, letters.boundary())) continue;
+      if (!starts_seam_within(*point, left, right)) continue;
       std::optional<TrialCut> cut = try_letter_seam(clump, *point, letters, region);
       if (cut && (!best || cut->score > best->score)) best = std::move(cut);
       if (best && (take_first || (stop_at_perfect_seam && best->score >= perfect_score))) break;

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "engine/geometry/region/region.h"
+#include "engine/layout/words/clump_gap.h"
 #include "engine/model/clump/bullet_limits.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/recognition/classify/registry.h"
@@ -46,7 +47,6 @@ bool reads_cleanly(const CLUMP* clump, std::u16string_view set) {
 }
 
 int middle_of(const Sublines& lines) { return (lines.baseline + lines.x_line) / 2; }
-int gap_between(const CLUMP& left, const CLUMP& right) { return right.box.left - left.box.right; }
 int quote_side(const CLUMP& clump) { return sts_quoteInTarvo ? quote_wider_part(clump) : 0; }
 
 bool have_like_heights(const CLUMP& a, const CLUMP& b) {

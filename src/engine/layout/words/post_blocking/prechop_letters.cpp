@@ -8,6 +8,7 @@
 #include <string>
 
 #include "engine/geometry/region/region.h"
+#include "engine/layout/words/clump_gap.h"
 #include "engine/layout/words/post_blocking/letter_chops.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/model/edit/group_order.h"
@@ -27,7 +28,6 @@ using Letters = Overlapping<const LETTER>;
 
 const I2BOX* box_of(const CLUMP* clump) { return clump ? &clump->box : nullptr; }
 CLUMPGRP& group_of(CLUMP& clump) { return *clump.groups.front(); }
-int gap_between(const CLUMP& left, const CLUMP& right) { return right.box.left - left.box.right; }
 bool share_columns(const LETTER& a, const LETTER& b) { return a.left == b.left && a.width == b.width; }
 
 char16_t top_char(const CLUMP* clump) {

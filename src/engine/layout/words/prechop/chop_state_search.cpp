@@ -42,14 +42,6 @@ int piece_cost(const CLUMP& piece) {
   return unscored_cost;
 }
 
-bool seam_lies_within(const CHOP_PT& lower_end, int left, int right) {
-  const auto inside = [&](const CHOP_PT* point) { return point && left <= point->pos.x && point->pos.x <= right; };
-  for (const CHOP_PT* point = &lower_end; point; point = point->partner->next_chop) {
-    if (!inside(point) || !inside(point->partner)) return false;
-  }
-  return true;
-}
-
 // A partial segmentation: its own cut, and those of its ancestors.
 struct CHOP_STATE : DLIST_PTR {
   CHOP_STATE(CHOP_STATE* parent, CLUMP* clump, int value, CHOP_PT* seam = nullptr)
@@ -166,7 +158,7 @@ void CHOP_STATE_SEARCH::propose_cuts(CHOP_STATE& state, int left, int right) {
   for (POLY_STEP& outline : only<POLY_STEP>(state.clump->outlines)) {
     outline.chop_pts().sort(sort_chop_val);
     for (CHOP_PT* point : outline.chop_pts().pointers()) {
-      if (!starts_seam(*point) || !seam_lies_within(*point, left, right)) continue;
+      if (!starts_seam_within(*point, left, right)) continue;
       const int estimate = state.value + (best_seam_value - point->value) / seam_value_per_cost;
       auto child = std::make_unique<CHOP_STATE>(&state, state.clump, estimate, point);
       if (estimate - 1 <= best) {
@@ -211,6 +203,15 @@ CHOP_STATE* CHOP_STATE_SEARCH::run_chop_search() {
 }
 
 }  // namespace
+
+bool starts_seam_within(const CHOP_PT& lower_end, int left, int right) {
+  if (!starts_seam(lower_end)) return false;
+  const auto inside = [&](const CHOP_PT* point) { return point && left <= point->pos.x && point->pos.x <= right; };
+  for (const CHOP_PT* point = &lower_end; point; point = point->partner->next_chop) {
+    if (!inside(point) || !inside(point->partner)) return false;
+  }
+  return true;
+}
 
 void rebaseline_piece(CLUMP& piece) {
   if (!piece.line) return;

@@ -205,11 +205,13 @@ void remove_underlines(PIXELS& image, CLASSAPI* classifier, POLY_BASE_ILIST& reg
 
 void restore_and_remerge(POLY_BASE_ILIST& regions, PIXELS& image, CLASSAPI* classifier) {
   for (POLY_REGN& region : only<POLY_REGN>(regions)) {
+    BK_REGN& record = *bk_regn(region);
     for (auto position = region.textlines.begin(); position;) {
       BK_LINE& line = *bk_line(*position);
-      line.restore_and_remerge(image, classifier, region, position, bk_regn(region)->typical_height);
+      line.restore_and_remerge(image, classifier, region, position, record.typical_height);
       if (line.clumps.empty()) {
         position.erase();
+        record.first_line = record.last_line = nullptr;
       } else {
         ++position;
       }

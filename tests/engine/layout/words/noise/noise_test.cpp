@@ -77,6 +77,17 @@ TEST_F(NoisyPage, WithoutRegionsIsAllContent) {
   EXPECT_EQ(page_regions.front()->box, page.box);
 }
 
+TEST_F(NoisyPage, LosesTheScrapsInTheCornersOfAFrame) {
+  add_region({100, 100, 1100, 600}, REGN_TYPE::BOXR).set_flag(POLY_FLAGS::square_piece);
+  const POLY_REGN& scrap = add_text({105, 105, 135, 135}, 2);
+  const POLY_REGN& at_the_side = add_text({105, 300, 135, 330}, 2);
+  const POLY_REGN& word = add_text({900, 560, 1095, 595}, 40);
+  remove_narrow_text_in_frames(300, 300, page.children, text, others);
+
+  EXPECT_EQ(scrap.type, REGN_TYPE::NOIS);
+  EXPECT_TRUE(text.contains(&at_the_side) && text.contains(&word));
+}
+
 const Sublines lines = Sublines::from_heights(40, 20, 30, 8);
 
 // Letters "i" with dots of 4 x 4 pixels, then a speck and a full stop.

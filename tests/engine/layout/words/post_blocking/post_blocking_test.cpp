@@ -149,6 +149,58 @@ TEST(Leaders, EachKeepTheirOwnMark) {
   EXPECT_EQ(line.word(1).hypotheses.front()->string(), u"---");
 }
 
+// Each space shows as its class.
+std::string spacing_of(ClumpLine& line) {
+  std::string text;
+  for (const CLUMP& clump : line.clumps())
+    text += static_cast<char>(clump.is_space() ? '0' + static_cast<int>(clump.space()) : clump.first_char());
+  return text;
+}
+
+const std::vector<I2BOX> two_pairs{{0, 20, 8, 40}, {10, 20, 18, 40}, {30, 20, 38, 40}, {40, 20, 48, 40}};
+
+TEST(SpaceVote, ThinsTheSpacesThatTheLettersLackAndAddsTheirOwn) {
+  ClumpLine line = ClumpLine::of_boxes(two_pairs, lines);
+  line.read_as(u"aces");
+  line.break_words(10);
+  std::vector<LETTER> letters;
+  for (const CLUMP* clump : line.ink()) {
+    letters.emplace_back().set_rect(to_rect(clump->box));
+    letters.back().code = clump->first_char();
+    if (letters.size() == 1) letters.emplace_back().code = u' ';
+  }
+  LETTER_GRID grid;
+  grid.init(letters);
+  POLY_BASE_ILIST regions = line.regions();
+  vote_spacing_with_letters(regions, grid, letters);
+
+  EXPECT_EQ(spacing_of(line), "a2c1es3");
+  EXPECT_TRUE(is_linked(line));
+}
+
+TEST(Superscripts, BecomeWordsOfTheirOwnWithoutAVisibleSpace) {
+  ClumpLine line = ClumpLine::of_boxes(two_pairs, lines);
+  line.read_as(u"anbe");
+  line.clump(1).set_flag(CLUMP_FLAGS::superscript);
+  line.break_words(100);
+  POLY_BASE_ILIST regions = line.regions();
+  split_words_at_dashes(regions);
+
+  EXPECT_EQ(spacing_of(line), "a3n3be3");
+  EXPECT_EQ(line.clump(1).next()->first_char(), no_space_char);
+  EXPECT_TRUE(is_linked(line));
+}
+
+TEST(ReturnedClumps, LeaveNoTraceOfALineThatGotNone) {
+  POLY_REGN region;
+  BK_REGN& record = ensure_bk_regn(region);
+  record.first_line = record.last_line = bk_line(*region.textlines.push_back(make_text_line(&region)));
+  return_clumps_to_lines(region);
+
+  EXPECT_TRUE(region.textlines.empty());
+  EXPECT_EQ(record.first_line, nullptr);
+}
+
 // Appends a line of two words, with the gap between them at the given columns.
 CLUMP& add_line_with_gap(POLY_REGN& region, int top, int gap_left, int gap_right) {
   TEXT_LINE& line = *region.textlines.push_back(make_text_line(&region));

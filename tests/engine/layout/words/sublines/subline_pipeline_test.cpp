@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/layout/blocking/textlines/line_making.h"
+#include "engine/layout/words/sublines/preliminary_heights.h"
 #include "tests/support/text_block.h"
 
 namespace zelk::test {
@@ -33,6 +34,24 @@ TEST(Sublines, OfSkewedPrintMatchTheFont) {
       EXPECT_NEAR(found.cap_height(), truth.cap_height, 2 * tolerance);
     }
   }
+}
+
+// A line that is rich in "t" may still show that letter's height as a peak.
+TEST(Sublines, SeldomTakeATForTheCapHeight) {
+  TextBlock text(render_page(sample_text, {.width = 1700}));
+  block(text);
+  int too_low = 0;
+  for (const BK_LINE& line : bk_lines(text.region.textlines))
+    too_low += line.height_words.front()->capheight < text.truth.lines.front().cap_height - 2;
+  EXPECT_LE(too_low, 2);
+}
+
+TEST(Sublines, AreNotNeededForAPreliminaryXHeight) {
+  TextBlock text(render_page(sample_text.substr(0, 400), {.width = 1700}));
+  make_textlines(text.regions, text.truth.dpi, {});
+  preliminary_xheight_kerngap(text.tree.pixels(), nullptr, text.regions, {});
+  EXPECT_NEAR(text.region.xheight, text.truth.lines.front().x_height, 1.5);
+  EXPECT_NEAR(text.region.kern_gap, 2, 1);
 }
 
 }  // namespace
