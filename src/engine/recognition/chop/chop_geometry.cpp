@@ -53,13 +53,6 @@ int usable(int size) { return std::max(size, 1); }
 
 int rounded(double distance) { return static_cast<int>(std::min(distance + 0.5, unusable_seam_distance - 1.0)); }
 
-// Null when the seam is broken off.
-const CHOP_DETAIL* far_end_of(const CHOP_DETAIL& start) {
-  const CHOP_DETAIL* end = start.detailed_partner();
-  while (end && end->next_chop) end = end->detailed_next()->detailed_partner();
-  return end;
-}
-
 // Positive in a notch.
 float concavity(const CHOP_DETAIL& point) { return angle_delta(point.back_tangent, point.forward_tangent); }
 
@@ -183,7 +176,7 @@ bool CHOP_DETAIL::better_than(const CHOP_DETAIL& other) const {
 float CHOP_DETAIL::distance_factor(int size, const CHOP_DETAIL* other, std::optional<int> overlap,
                                    const I2COORD* first_end, const I2COORD* last_start) const {
   const int partnership = other ? mutual_partner : evaluate_partnership();
-  const CHOP_DETAIL* end = other ? other : far_end_of(*this);
+  const CHOP_DETAIL* end = other ? other : seam_end(*this);
   if (!end) return 1;
 
   const Notches notches(*this, *end);
@@ -210,7 +203,7 @@ int CHOP_DETAIL::full_distance(int size, I2COORD upright, const CHOP_DETAIL* oth
 }
 
 int CHOP_DETAIL::seam_internal_dist(int size, I2COORD upright, int& cost) const {
-  const CHOP_DETAIL* end = far_end_of(*this);
+  const CHOP_DETAIL* end = seam_end(*this);
   cost = pd;
   if (!end) return unusable_seam_distance;
   for (const CHOP_DETAIL* point = detailed_partner(); point != end;
@@ -266,7 +259,7 @@ int CHOP_DETAIL::compute_kcon(int size, const CHOP_DETAIL* other, std::optional<
 }
 
 int CHOP_DETAIL::simple_value(int size, I2COORD upright) {
-  const CHOP_DETAIL* end = far_end_of(*this);
+  const CHOP_DETAIL* end = seam_end(*this);
   if (!end) return value = 0;
   const float factor = end == partner
                            ? distance_factor(size, nullptr)

@@ -25,6 +25,13 @@ enum Partnership {
   partner_without_partner = 4,
 };
 
+// Null when a cut on the way has no far end.
+inline CHOP_DETAIL* seam_end(const CHOP_DETAIL& start) {
+  CHOP_DETAIL* end = start.detailed_partner();
+  while (end && end->next_chop) end = end->detailed_next()->detailed_partner();
+  return end;
+}
+
 // Grows with the angle from a to b: 0 for the same direction, 1 or -1 for a right angle, 2 for the opposite.
 float angle_delta(I2COORD a, I2COORD b);
 

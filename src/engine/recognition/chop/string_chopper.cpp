@@ -94,9 +94,13 @@ class StringSearch {
 
   // The first choice that begins the text and lets `rest` spell what remains. It gets a combined choice if it has none.
   bool match(CLUMPGRP& group, std::u16string_view text, const Range& rest) const {
+    // A string is listed both raw and combined, and searching on from each would double the work at every character.
+    std::vector<int> tried_lengths;
     for (const CLASS_CH& choice : group.choices) {
       const int length = matched_length(choice, text);
-      if (length == 0 || !test_for_string(text.substr(length), rest)) continue;
+      if (length == 0 || std::ranges::count(tried_lengths, length) > 0) continue;
+      tried_lengths.push_back(length);
+      if (!test_for_string(text.substr(length), rest)) continue;
       if (!choice.is_log_prob()) langpack.create_missing_comb_ch(choice, group, region_);
       return true;
     }

@@ -10,7 +10,6 @@
 #include <vector>
 
 #include "engine/recognition/chop/chop_plugin.h"
-#include "engine/recognition/chop/projection/projection_engine.h"
 
 namespace zelk {
 namespace {
@@ -44,7 +43,7 @@ int cut_cost(const segment_struct& segment, const ProjectionCut& cut, CHOPPER_NA
   if (mode == CHOPPER_NAME::nearest_slanted || mode == CHOPPER_NAME::narrowest_gap) return cut.vector.squared_length();
   int severed = 0;
   for (int y = 0; y < segment.height; ++y)
-    severed += segment.is_ink(cut.start.x, y) && segment.is_ink(cut.start.x + 1, y);
+    severed += segment.is_ink(cut.start.x - 1, y) && segment.is_ink(cut.start.x, y);
   return severed * severed;
 }
 
@@ -55,9 +54,9 @@ std::optional<ChopProposal> cheapest_cut(const CLUMPGRP& group, const PIXELS& im
   int least_cost = std::numeric_limits<int>::max();
   for (const int count : chars_in_clump(*group.start, group.box.width(), pitch)) {
     for (const CHOPPER_NAME mode : all_modes) {
-      const std::optional<ProjectionCut> cut = tarvo_vp_one(segment, count, mode);
+      const std::optional<ProjectionCut> cut = chop_image(segment, count, mode);
       if (!cut) continue;
-      ChopProposal proposal{group.box.least_corner() + cut->start + I2COORD(1, 0), cut->vector, upright_slant};
+      ChopProposal proposal{group.box.least_corner() + cut->start, cut->vector, upright_slant};
       const int cost = cut_cost(segment, *cut, mode);
       if (cost >= least_cost || !acceptable(proposal)) continue;
       best = std::move(proposal);
@@ -93,6 +92,12 @@ segment_struct prepare_chop_segment(const PIXELS& image) {
   for (int* margin : {&segment.left_margin, &segment.top_margin, &segment.right_margin, &segment.bottom_margin})
     ++*margin;
   return segment;
+}
+
+std::optional<ProjectionCut> chop_image(const segment_struct& segment, int count, CHOPPER_NAME mode) {
+  std::optional<ProjectionCut> cut = tarvo_vp_one(segment, count, mode);
+  if (cut) cut->start += I2COORD(1, 0);
+  return cut;
 }
 
 std::optional<ChopProposal> vp_chop_group(CLUMPGRP& group, const PIXELS& image, int pitch) {

@@ -8,7 +8,7 @@
 
 #include "engine/model/model_fwd.h"
 #include "engine/recognition/chop/chop_proposal.h"
-#include "engine/recognition/csel/segment.h"
+#include "engine/recognition/chop/projection/projection_engine.h"
 
 namespace zelk {
 
@@ -23,5 +23,7 @@ std::array<int, 3> chars_in_clump(const CLUMP& clump, int width, int pitch);
 
 // The segment whose window is what lies inside the image's frame.
 segment_struct prepare_chop_segment(const PIXELS& image);
+// As tarvo_vp_one, but a vertical cut names the first column of the right piece, as a cut between pixels does.
+std::optional<ProjectionCut> chop_image(const segment_struct& segment, int count, CHOPPER_NAME mode);
 
 }  // namespace zelk

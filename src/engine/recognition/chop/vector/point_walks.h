@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/geometry/outline/chain_outline.h"
+#include "engine/recognition/chop/chop_geometry.h"
 
 namespace zelk {
 
@@ -81,13 +82,6 @@ std::vector<Point*> seam_points(Point& start) {
     points.push_back(static_cast<Point*>(point));
   }
   return points;
-}
-
-// Null when a cut on the way has no far end.
-inline CHOP_DETAIL* seam_end(const CHOP_DETAIL& start) {
-  CHOP_DETAIL* end = start.detailed_partner();
-  while (end && end->next_chop) end = end->detailed_next()->detailed_partner();
-  return end;
 }
 
 }  // namespace zelk

@@ -33,20 +33,25 @@ const CLASS_CH* answer_of(CLASSIFIER_NAME classifier, char16_t ch, const CLUMPGR
   return found;
 }
 
-int votes_for(char16_t ch, const CLUMPGRP& group) {
-  return static_cast<int>(
-      std::ranges::count_if(voters, [&](CLASSIFIER_NAME voter) { return answer_of(voter, ch, group); }));
+// Which of the three strokes the classifier offers.
+StrokeReadings il1_response(CLASSIFIER_NAME classifier, const CLUMPGRP& group) {
+  StrokeReadings offered;
+  offered.set(StrokeReading::one, answer_of(classifier, u'1', group) != nullptr);
+  offered.set(StrokeReading::capital_i, answer_of(classifier, u'I', group) != nullptr);
+  offered.set(StrokeReading::small_l, answer_of(classifier, u'l', group) != nullptr);
+  return offered;
 }
 
-// A classifier gives two votes to a mark that it offers, but only one if it prefers the rival.
-int ranked_votes_for(char16_t mark, char16_t rival_mark, const CLUMPGRP& group) {
-  int votes = 0;
-  for (const CLASSIFIER_NAME voter : voters) {
-    const CLASS_CH* own = answer_of(voter, mark, group);
-    const CLASS_CH* rival = own ? answer_of(voter, rival_mark, group) : nullptr;
-    if (own) votes += rival && rival->rank < own->rank ? 1 : 2;
-  }
-  return votes;
+// The classifier's votes for a full stop less those for a comma. It gives two to a mark that it offers, but only one
+// if it prefers the other.
+int dotcom_response(CLASSIFIER_NAME classifier, const CLUMPGRP& group) {
+  const CLASS_CH* dot = answer_of(classifier, u'.', group);
+  const CLASS_CH* comma = answer_of(classifier, u',', group);
+  const auto votes = [](const CLASS_CH* own, const CLASS_CH* rival) {
+    if (!own) return 0;
+    return rival && rival->rank < own->rank ? 1 : 2;
+  };
+  return votes(dot, comma) - votes(comma, dot);
 }
 
 struct Lookalikes {
@@ -139,9 +144,15 @@ void LANGPACK::prune_comb_chs(CLUMPGRP& group, const WORDGRP* word, int font) co
 }
 
 StrokeReadings LANGPACK::il1_filter(const CLUMPGRP& group, NUM_CHOP_TYPE mode, int font) const {
-  const int ones = votes_for(u'1', group);
-  const int eyes = votes_for(u'I', group);
-  const int ells = votes_for(u'l', group);
+  int ones = 0;
+  int eyes = 0;
+  int ells = 0;
+  for (const CLASSIFIER_NAME voter : voters) {
+    const StrokeReadings offered = il1_response(voter, group);
+    ones += offered.has(StrokeReading::one);
+    eyes += offered.has(StrokeReading::capital_i);
+    ells += offered.has(StrokeReading::small_l);
+  }
   const int enough = std::max({ones, eyes, ells}) - 1;
   StrokeReadings keep;
   keep.set(StrokeReading::one, ones >= enough);
@@ -160,7 +171,8 @@ StrokeReadings LANGPACK::il1_filter(const CLUMPGRP& group, NUM_CHOP_TYPE mode, i
 }
 
 LANGPACK::DotComma LANGPACK::dotcom_filter(const CLUMPGRP& group) {
-  const int lead = ranked_votes_for(u'.', u',', group) - ranked_votes_for(u',', u'.', group);
+  int lead = 0;
+  for (const CLASSIFIER_NAME voter : voters) lead += dotcom_response(voter, group);
   return {.dot = lead >= -1, .comma = lead <= 1};
 }
 
