@@ -17,7 +17,6 @@
 #include "engine/model/clump/candidate.h"
 #include "engine/model/word/hypothesis.h"
 #include "engine/style/template_heap.h"
-#include "host/page/tables/table_finder.h"
 
 namespace zelk {
 
@@ -128,8 +127,6 @@ int ColorConsPalette(ColourRecord*, unsigned, Palette*, unsigned) { return -1; }
 
 // --- host
 
-RECERR FindGriddedTables(CPage&, PageDescriptor, bool) { return RECERR::ok; }
-RECERR TableParse(CPage&, bool) { return RECERR::ok; }
 
 // --- end of host
 

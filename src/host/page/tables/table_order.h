@@ -1,0 +1,12 @@
+// The place of the tables among the zones of a page.
+#pragma once
+
+namespace zelk {
+
+class CPage;
+
+// Tables are found before the page is laid out, so their zones come first. This moves each one that the user did not
+// place to where its letters were read, and renumbers the zones of the letters.
+void move_tables_into_reading_order(CPage& page);
+
+}  // namespace zelk

@@ -1,0 +1,147 @@
+// Deals the letters of a table out to its cells. The engine may have read a line across several of them.
+#include <algorithm>
+#include <map>
+#include <utility>
+
+#include "host/page/tables/table_finder.h"
+#include "host/page/tables/table_order.h"
+
+namespace zelk {
+namespace {
+
+// The part of a line of text that lies in one cell.
+struct Phrase {
+  int cell = 0;
+  tagRECT box;
+  std::vector<LETTER> letters;
+};
+
+// A letter that sticks out of the table goes to the nearest cell.
+int cell_of(const LETTER& letter, const CZone& zone) {
+  const tagRECT& bounds = zone.bounds();
+  const int x = std::max(std::min(letter.rect().centre_x(), bounds.right - 1) - bounds.left, 0);
+  const int y = std::max(std::min(letter.rect().centre_y(), bounds.bottom - 1) - bounds.top, 0);
+  return std::max(zone.table->cell_at(x, y), 0);
+}
+
+// Only a rule cuts a word; punctuation may hang into the row below.
+bool stays_with_word(const CTable& table, int word_cell, int own_cell) {
+  const CELL_INFO& cell = table.GetCellInfo(word_cell);
+  return table.GetCellInfo(own_cell).rect.left < cell.rect.right || cell.right.style == LineStyle::none;
+}
+
+std::vector<Phrase> phrases_of(std::span<const LETTER> letters, int index, const CZone& zone) {
+  std::vector<Phrase> phrases;
+  bool in_line = false;
+  bool in_word = false;
+  for (const LETTER& letter : letters) {
+    if (letter.zone != index) continue;
+    if (!letter.is_space()) {
+      const int cell = cell_of(letter, zone);
+      const bool goes_on = in_line && (cell == phrases.back().cell ||
+                                       (in_word && stays_with_word(*zone.table, phrases.back().cell, cell)));
+      if (!goes_on) phrases.push_back({cell, {}, {}});
+      phrases.back().box |= letter.rect();
+      in_line = true;
+    }
+    if (in_line) phrases.back().letters.push_back(letter);
+    in_line = in_line && !letter.ends_line();
+    in_word = !letter.is_space() && !letter.ends.has(LetterEnd::word);
+  }
+  return phrases;
+}
+
+bool share_row(const Phrase& a, const Phrase& b) {
+  return a.cell == b.cell && 2 * a.box.v_overlap(b.box) > std::min(a.box.height(), b.box.height());
+}
+
+void sort_for_reading(std::vector<Phrase>& phrases) {
+  std::ranges::stable_sort(phrases, {}, [](const Phrase& phrase) { return std::pair(phrase.cell, phrase.box.centre_y()); });
+  for (auto row = phrases.begin(); row != phrases.end();) {
+    const auto end = std::find_if(row + 1, phrases.end(), [&](const Phrase& phrase) { return !share_row(*row, phrase); });
+    std::ranges::stable_sort(row, end, {}, [](const Phrase& phrase) { return phrase.box.left; });
+    row = end;
+  }
+}
+
+// The digit that the engine could hardly tell from the phrase's only letter; 0 when there is none.
+char16_t lookalike_digit(const Phrase& phrase, const CLetterCont& letters) {
+  if (std::ranges::count(phrase.letters, false, &LETTER::is_space) != 1) return 0;
+  const LETTER& letter = phrase.letters.front();
+  const char16_t digit = letter.code == u'O' || letter.code == u'o'   ? u'0'
+                         : letter.code == u'I' || letter.code == u'l' ? u'1'
+                                                                      : 0;
+  return std::ranges::count(letters.alternatives(letter), std::u16string{digit}) > 0 ? digit : 0;
+}
+
+bool is_number(const Phrase& phrase) {
+  const auto digits =
+      std::ranges::count_if(phrase.letters, [](const LETTER& letter) { return letter.code >= u'0' && letter.code <= u'9'; });
+  return 2 * digits >= std::ranges::count(phrase.letters, false, &LETTER::is_space);
+}
+
+// The old reading becomes the first alternative.
+void read_as(char16_t code, LETTER& letter, CLetterCont& letters) {
+  std::vector<std::u16string> others{{letter.code}};
+  std::ranges::remove_copy(letters.alternatives(letter), std::back_inserter(others), std::u16string{code});
+  letter.code = code;
+  letter.alternative_count = 0;
+  for (const std::u16string& other : others) letters.insertAltern(letter, other);
+}
+
+// The engine reads along rows, and a character alone in its cell has no word to go by. Its column tells.
+void settle_lone_digits(std::vector<Phrase>& phrases, const CTable& table, CLetterCont& letters) {
+  std::map<int, int> numbers_over_words;  // by the left edge of the column
+  const auto balance = [&](const Phrase& phrase) -> int& {
+    return numbers_over_words[table.GetCellInfo(phrase.cell).rect.left];
+  };
+  for (const Phrase& phrase : phrases) {
+    if (!lookalike_digit(phrase, letters)) balance(phrase) += is_number(phrase) ? 1 : -1;
+  }
+  for (Phrase& phrase : phrases) {
+    const char16_t digit = lookalike_digit(phrase, letters);
+    if (digit && balance(phrase) > 0) read_as(digit, phrase.letters.front(), letters);
+  }
+}
+
+void write_as_line(Phrase& phrase, CLetterCont& letters) {
+  while (phrase.letters.back().is_space() && phrase.letters.back().leader == LeaderKind::none) phrase.letters.pop_back();
+  for (LETTER letter : phrase.letters) {
+    letter.cell = static_cast<std::uint16_t>(phrase.cell);
+    letter.ends.clear({LetterEnd::line, LetterEnd::page});
+    letters.AddLetter(letter);
+  }
+  if (!letters.back().is_space()) letters.back().ends.set(LetterEnd::word);
+  letters.AddLineEnd();
+}
+
+// The table's letters come to stand together, where the first of them stood.
+void deal_out_letters(CLetterCont& letters, int index, const CZone& zone) {
+  std::vector<Phrase> phrases = phrases_of(letters.GetText(), index, zone);
+  sort_for_reading(phrases);
+  settle_lone_digits(phrases, *zone.table, letters);
+  CLetterCont dealt;
+  for (const LETTER& letter : letters.GetText()) {
+    if (letter.zone != index) {
+      dealt.AddLetter(letter);
+    } else {
+      for (Phrase& phrase : std::exchange(phrases, {})) write_as_line(phrase, dealt);
+    }
+  }
+  letters.Attach({dealt.GetText().begin(), dealt.GetText().end()});
+}
+
+}  // namespace
+
+RECERR TableParse(CPage& page, bool /*grids_only*/) {
+  for (int index = 0; index < page.OCRZoneCount(); ++index) {
+    CZone& zone = page.OCRZone(index);
+    if (zone.type != ZONETYPE::table) continue;
+    if (!zone.table || zone.table->GetCellNumber() == 0) zone.table = ruled_table_in(page, zone.bounds());
+    deal_out_letters(page.GetLetters(), index, zone);
+  }
+  move_tables_into_reading_order(page);
+  return RECERR::ok;
+}
+
+}  // namespace zelk
