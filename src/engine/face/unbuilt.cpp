@@ -127,7 +127,6 @@ int ColorConsPalette(ColourRecord*, unsigned, Palette*, unsigned) { return -1; }
 
 // --- host
 
-
 // --- end of host
 
 }  // namespace zelk

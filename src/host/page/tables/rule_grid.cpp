@@ -137,7 +137,8 @@ std::vector<Boundary> gather_boundaries(const std::vector<Rule>& rules, int low,
 // Whether the boundary is drawn along any of the units from `first` up to `end` that `crossing` cuts it into.
 bool parts_units(const Boundary& boundary, const std::vector<Boundary>& crossing, int first, int end) {
   for (int unit = first; unit < end; ++unit) {
-    if (boundary.border_along(crossing[unit].position, crossing[unit + 1].position).style != LineStyle::none) return true;
+    if (boundary.border_along(crossing[unit].position, crossing[unit + 1].position).style != LineStyle::none)
+      return true;
   }
   return false;
 }

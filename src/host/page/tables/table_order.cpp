@@ -51,7 +51,8 @@ void move_tables_into_reading_order(CPage& page) {
   for (LETTER& letter : page.GetText()) {
     if (letter.zone < count) letter.zone = new_index[letter.zone];
   }
-  QSort(count, [&](int a, int b) { return new_index[a] < new_index[b]; }, [&](int a, int b) { page.SwapOCRZones(a, b); });
+  QSort(
+      count, [&](int a, int b) { return new_index[a] < new_index[b]; }, [&](int a, int b) { page.SwapOCRZones(a, b); });
 }
 
 }  // namespace zelk

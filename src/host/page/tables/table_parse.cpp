@@ -56,9 +56,11 @@ bool share_row(const Phrase& a, const Phrase& b) {
 }
 
 void sort_for_reading(std::vector<Phrase>& phrases) {
-  std::ranges::stable_sort(phrases, {}, [](const Phrase& phrase) { return std::pair(phrase.cell, phrase.box.centre_y()); });
+  std::ranges::stable_sort(phrases, {},
+                           [](const Phrase& phrase) { return std::pair(phrase.cell, phrase.box.centre_y()); });
   for (auto row = phrases.begin(); row != phrases.end();) {
-    const auto end = std::find_if(row + 1, phrases.end(), [&](const Phrase& phrase) { return !share_row(*row, phrase); });
+    const auto end =
+        std::find_if(row + 1, phrases.end(), [&](const Phrase& phrase) { return !share_row(*row, phrase); });
     std::ranges::stable_sort(row, end, {}, [](const Phrase& phrase) { return phrase.box.left; });
     row = end;
   }
@@ -75,8 +77,8 @@ char16_t lookalike_digit(const Phrase& phrase, const CLetterCont& letters) {
 }
 
 bool is_number(const Phrase& phrase) {
-  const auto digits =
-      std::ranges::count_if(phrase.letters, [](const LETTER& letter) { return letter.code >= u'0' && letter.code <= u'9'; });
+  const auto digits = std::ranges::count_if(
+      phrase.letters, [](const LETTER& letter) { return letter.code >= u'0' && letter.code <= u'9'; });
   return 2 * digits >= std::ranges::count(phrase.letters, false, &LETTER::is_space);
 }
 
@@ -105,7 +107,8 @@ void settle_lone_digits(std::vector<Phrase>& phrases, const CTable& table, CLett
 }
 
 void write_as_line(Phrase& phrase, CLetterCont& letters) {
-  while (phrase.letters.back().is_space() && phrase.letters.back().leader == LeaderKind::none) phrase.letters.pop_back();
+  while (phrase.letters.back().is_space() && phrase.letters.back().leader == LeaderKind::none)
+    phrase.letters.pop_back();
   for (LETTER letter : phrase.letters) {
     letter.cell = static_cast<std::uint16_t>(phrase.cell);
     letter.ends.clear({LetterEnd::line, LetterEnd::page});
