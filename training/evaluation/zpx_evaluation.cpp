@@ -1,4 +1,4 @@
-// ZPX's section of the evaluation: accuracy with and without its networks, and how it scores what is no character.
+// ZPX's section of the evaluation: accuracy with and without its networks, and whether it knows what is no character.
 
 #include <algorithm>
 #include <ostream>

@@ -7,6 +7,9 @@ namespace zelk::training {
 
 namespace {
 
+// A waist in a bare letter must not pass for an accent, and bare letters are far commoner.
+constexpr float bare_letter_weight = 25;
+
 constexpr SampleKind reject_kinds[] = {SampleKind::touching_pair, SampleKind::touching_pair, SampleKind::touching_pair,
                                        SampleKind::loose_pair,    SampleKind::loose_pair,    SampleKind::fragment,
                                        SampleKind::dirt};
@@ -47,7 +50,7 @@ std::vector<ZpxExample> draw_accent_examples(const ZpxCharacters& characters, Sa
   options.alphabet.clear();
   for (const ZPX_SHAPE_RECORD& record : characters.records()) {
     const bool is_common = record.unicode < 128;
-    if (record.accent_family != 0) options.alphabet.push_back({{record.unicode}, is_common ? 4.f : 1.f});
+    if (record.accent_family != 0) options.alphabet.push_back({{record.unicode}, is_common ? bare_letter_weight : 1});
   }
   const GlyphSampler sampler(options);
   return draw_all(draw, [&](std::size_t index) -> std::optional<ZpxExample> {

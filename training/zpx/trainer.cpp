@@ -52,8 +52,7 @@ ZpxModel train_zpx(const ZpxCharacters& characters, const ZpxTraining& training,
   std::erase_if(normal, std::mem_fn(&ZpxExample::is_small));
   const std::vector<ZpxExample> coarse =
       draw_zpx_examples(characters, coarse_options, {training.samples / 16, 0, threads});
-  const std::vector<ZpxExample> accents =
-      draw_accent_examples(characters, options, {training.samples / 16, 0, threads});
+  const std::vector<ZpxExample> accents = draw_accent_examples(characters, options, {training.samples / 4, 0, threads});
   const std::vector<ZpxExample> digits =
       those(normal, [](const ZpxExample& example) { return example.code >= '0' && example.code <= '9'; });
 

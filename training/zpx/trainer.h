@@ -9,7 +9,7 @@
 namespace zelk::training {
 
 struct ZpxTraining {
-  int samples = 1'500'000;
+  int samples = 2'500'000;
   int epochs = 20;
   int threads = 4;  // the result depends on it
   std::uint64_t seed = 1;

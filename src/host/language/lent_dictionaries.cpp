@@ -2,9 +2,17 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
+
+#include "host/language/character_classes.h"
+#include "host/language/engine_code_page.h"
 
 namespace zelk {
 namespace {
+
+// A damaged list may hold loops.
+constexpr std::size_t longest_word = 40;
+constexpr int most_prefixes = 4'000'000;
 
 struct LentDictionary {
   ZPX_FSM_STATE root;
@@ -22,10 +30,24 @@ void setup_zpx_pfsm(ZPX_FSM_STATE root, LANGUAGES language, ZpxCharCallback adva
 
 void forget_zpx_pfsms() { lent = {}; }
 
-bool is_lent_word(LANGUAGES language, std::u16string_view word) {
-  LentDictionary walk = lent.at(number_of(language));
-  return walk.advance && std::ranges::all_of(word, [&](char16_t ch) { return walk.advance(ch, walk.root); }) &&
-         walk.at_end(walk.root);
+std::vector<std::u16string> lent_words(LANGUAGES language) {
+  const LentDictionary& dictionary = lent.at(number_of(language));
+  if (!dictionary.advance) return {};
+  std::u16string letters;
+  std::ranges::copy_if(engine_code_page, std::back_inserter(letters), ChrUIsLower);
+
+  std::vector<std::u16string> words;
+  std::vector<std::pair<std::u16string, ZPX_FSM_STATE>> open{{u"", dictionary.root}};
+  for (int visited = 0; !open.empty() && visited < most_prefixes; ++visited) {
+    const auto [prefix, state] = std::move(open.back());
+    open.pop_back();
+    if (dictionary.at_end(state)) words.push_back(prefix);
+    for (const char16_t letter : letters) {
+      ZPX_FSM_STATE next = state;
+      if (prefix.size() < longest_word && dictionary.advance(letter, next)) open.emplace_back(prefix + letter, next);
+    }
+  }
+  return words;
 }
 
 }  // namespace zelk

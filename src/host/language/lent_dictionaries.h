@@ -1,7 +1,8 @@
 // Word lists that the ZPX classifier keeps in its own format, and lets the host walk.
 #pragma once
 
-#include <string_view>
+#include <string>
+#include <vector>
 
 #include "host/language/languages.h"
 
@@ -19,7 +20,7 @@ using ZpxEndCallback = bool (*)(const ZPX_FSM_STATE& state);
 void setup_zpx_pfsm(ZPX_FSM_STATE root, LANGUAGES language, ZpxCharCallback advance, ZpxEndCallback at_end);
 void forget_zpx_pfsms();
 
-// False also when no list was lent for the language.
-bool is_lent_word(LANGUAGES language, std::u16string_view word);
+// The lower-case words of the list that was lent for the language, if any.
+std::vector<std::u16string> lent_words(LANGUAGES language);
 
 }  // namespace zelk

@@ -6,6 +6,7 @@
 
 #include "host/language/character_classes.h"
 #include "host/language/engine_code_page.h"
+#include "host/language/lent_dictionaries.h"
 #include "host/language/machines/token_machine.h"
 #include "host/language/utf8.h"
 #include "host/language/word_trie.h"
@@ -105,13 +106,16 @@ void ADVANCE_HINT::log(const char* heading) const {
 void PFSM_FACTORY::setup(std::optional<LANGUAGES> language, std::span<const Dictionary* const> dictionaries,
                          const TRIE& user_words, const TRIE& doc_words) {
   clear();
-  const auto add_trie = [&](const TRIE& trie, MachineType type) {
+  const auto add_words = [&](const auto& words, MachineType type) {
     std::vector<LexiconEntry> entries;
-    for (const std::u16string& word : trie.words()) std::ranges::move(entries_for(word), std::back_inserter(entries));
+    for (const std::u16string& word : words) std::ranges::move(entries_for(word), std::back_inserter(entries));
     if (!entries.empty()) lists_.push_back({Lexicon::compile(std::move(entries)), type});
   };
-  add_trie(user_words, MachineType::user_word);
-  add_trie(doc_words, MachineType::document_word);
+  add_words(user_words.words(), MachineType::user_word);
+  add_words(doc_words.words(), MachineType::document_word);
+  for (const LANGUAGES lent : {LANGUAGES::polish, LANGUAGES::russian}) {
+    if (language.value_or(lent) == lent) add_words(lent_words(lent), static_cast<MachineType>(lent));
+  }
 
   for (const Dictionary* dictionary : dictionaries) {
     const std::optional<LANGUAGES> own = dictionary->language;

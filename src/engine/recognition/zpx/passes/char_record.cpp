@@ -54,6 +54,21 @@ std::vector<std::optional<ZpxRowEnds>> zpx_profiles(const ZPX_CHAR& character) {
   return rows;
 }
 
+bool zpx_word_all_in_class(std::span<const ZPX_CHAR> word) {
+  bool after_capital_i = false;
+  for (const ZPX_CHAR& character : word) {
+    const int code = character.guesses.empty() ? 0 : character.guesses.front().code();
+    if (code == 'I' && &character != word.data()) {
+      after_capital_i = true;
+    } else if (!zpx_char_has_class(code, ZpxClass::small_letter)) {
+      return false;
+    } else if (after_capital_i) {
+      return true;
+    }
+  }
+  return !word.empty();
+}
+
 bool zpx_add_guess(ZPX_CHAR& character, ZPX_GUESS guess) {
   if (guess.is_single() && !zpx_is_recognisable(guess.code())) return false;
   if (character.run_lists.size() > 1 && guess.is_single() &&

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "engine/recognition/zpx/passes/guess_list.h"
@@ -61,6 +62,9 @@ struct ZpxLines {
 int zpx_stroke_width(const ZPX_CHAR& character);
 // For each row, its first and last black column from the left of the box; nothing for a white row.
 std::vector<std::optional<ZpxRowEnds>> zpx_profiles(const ZPX_CHAR& character);
+
+// Whether a word begins in lower case and stays so, up to its end or to a small letter after an "I" that may be an "l".
+bool zpx_word_all_in_class(std::span<const ZPX_CHAR> word);
 
 // Adds a reading, or strengthens an equal one. False when the active tables do not allow it.
 bool zpx_add_guess(ZPX_CHAR& character, ZPX_GUESS guess);

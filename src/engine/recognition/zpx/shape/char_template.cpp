@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/recognition/zpx/shape/bit_rows.h"
 #include "engine/recognition/zpx/shape/scaler.h"
 #include "host/pcc/vectorised.h"
 
@@ -108,8 +109,7 @@ ZpxTemplateBits zpx_pack_template(const ZPX_BITMAP& bitmap) {
   ZpxTemplateBits bits;
   for (int y = 0; y < bitmap.height; ++y) {
     for (int x = 0; x < bitmap.width; ++x) {
-      const int position = bit_position(x, y, {bitmap.width, bitmap.height});
-      bits.bytes[position / 8] |= (bitmap.row(y)[x] != 0) << (7 - position % 8);
+      zpx_bit_put(bits.bytes, bit_position(x, y, {bitmap.width, bitmap.height}), bitmap.row(y)[x] != 0);
     }
   }
   return bits;
@@ -118,10 +118,7 @@ ZpxTemplateBits zpx_pack_template(const ZPX_BITMAP& bitmap) {
 ZPX_BITMAP zpx_unpack_template(const ZpxTemplateBits& bits, ZpxTemplateSize size) {
   ZPX_BITMAP bitmap(size.width, size.height);
   for (int y = 0; y < size.height; ++y) {
-    for (int x = 0; x < size.width; ++x) {
-      const int position = bit_position(x, y, size);
-      bitmap.row(y)[x] = bits.bytes[position / 8] >> (7 - position % 8) & 1;
-    }
+    for (int x = 0; x < size.width; ++x) bitmap.row(y)[x] = zpx_bit_get(bits.bytes, bit_position(x, y, size));
   }
   return bitmap;
 }

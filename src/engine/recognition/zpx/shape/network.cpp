@@ -31,6 +31,11 @@ ZELK_VECTORISED void zpx_matvec_i8(const std::int8_t* weights, const std::int16_
   }
 }
 
+// In 32 bits a firm "no" would wrap round to a firm "yes".
+std::int32_t scaled_sum(int bias, std::int64_t sum, int scale) {
+  return static_cast<std::int32_t>((bias * bias_unit + sum) * scale / 6 >> 15);
+}
+
 ZPX_NET_LAYER read_layer(ZpxReader& reader) {
   reader.skip(1);  // the layer's kind, which follows from its place
   const int in_count = reader.byte();
@@ -91,10 +96,15 @@ void zpx_layer_eval(std::span<const std::int16_t> input, ZPX_NET_LAYER& layer) {
   std::ranges::copy(input, padded.begin());
   zpx_matvec_i8(layer.weights.data(), padded.data(), layer.sum.data(), layer.out_count, layer.stride / lanes);
   for (int output = 0; output < layer.out_count; ++output) {
-    // In 32 bits a firm "no" would wrap round to a firm "yes".
-    const std::int64_t scaled = std::int64_t{layer.bias[output] * bias_unit + layer.sum[output]} * layer.scale;
-    layer.sum[output] = static_cast<std::int32_t>(scaled / 6 >> 15);
+    layer.sum[output] = scaled_sum(layer.bias[output], layer.sum[output], layer.scale);
     layer.act[output] = static_cast<std::int16_t>(zpx_activation(layer.sum[output]));
+  }
+}
+
+void zpx_layer_eval_elementwise(std::span<std::int16_t> values, int scale, std::span<const std::int8_t> weights,
+                                std::span<const std::int8_t> biases) {
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    values[i] = static_cast<std::int16_t>(zpx_activation(scaled_sum(biases[i], weights[i] * values[i], scale)));
   }
 }
 

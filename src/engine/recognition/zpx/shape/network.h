@@ -57,6 +57,9 @@ ZPX_NET zpx_net_create(int in_count, int hidden_count, int out_count);
 std::optional<ZPX_NET> zpx_net_read(ZpxReader& reader, bool keep_group_marks = false);
 
 void zpx_layer_eval(std::span<const std::int16_t> input, ZPX_NET_LAYER& layer);
+// A layer in which each unit sees only the input that it replaces.
+void zpx_layer_eval_elementwise(std::span<std::int16_t> values, int scale, std::span<const std::int8_t> weights,
+                                std::span<const std::int8_t> biases);
 // False when the input or a layer does not fit the next layer.
 [[nodiscard]] bool zpx_net_eval(std::span<const std::int16_t> input, ZPX_NET& net);
 [[nodiscard]] bool zpx_net_eval(const ZPX_FEATURES& features, ZPX_NET& net);

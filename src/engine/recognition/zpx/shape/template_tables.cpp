@@ -81,6 +81,7 @@ int zpx_read_template_tables(ZpxReader& reader) {
   ZpxTemplateTables loaded = zpx_template_tables;
   const int format = reader.be32();
   if (format > zpx_oldest_template_format) loaded.size = read_size(reader);
+  if (loaded.size != zpx_template_tables.size) loaded.tables = {};
   const int pixel_count = loaded.size.pixel_count();
   reader.require(format >= zpx_oldest_template_format && pixel_count > 0 && pixel_count <= ZpxTemplateSize::max_pixels);
   for (int count = reader.be32(); count > 0 && reader.ok(); --count) {
