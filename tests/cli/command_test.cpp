@@ -8,6 +8,7 @@
 #include <iterator>
 
 #include "tests/support/paths.h"
+#include "tests/support/rendered_text.h"
 
 namespace zelk {
 namespace {
@@ -27,6 +28,8 @@ class Command : public ::testing::Test {
   void TearDown() override { fs::remove_all(folder_); }
 
   void write(const std::string& name, const std::string& bytes) { std::ofstream(folder_ / name) << bytes; }
+
+  fs::path path_of(const std::string& name) const { return folder_ / name; }
 
   Outcome shell(const std::string& line) {
     const int status = std::system(("cd '" + folder_.string() + "' && (" + line + ") >out 2>err").c_str());
@@ -78,6 +81,30 @@ TEST_F(Command, EachBadFileGetsOneLineAndTheRunGoesOn) {
   EXPECT_EQ(std::ranges::count(outcome.err, '\n'), 5) << outcome.err;
   for (const std::string name : {"absent.png", "empty.png", "prose.png", "cut.pgm", "huge.pbm"}) {
     EXPECT_THAT(outcome.err, HasSubstr("zelk: " + name + ": "));
+  }
+}
+
+TEST_F(Command, OnlyTheMainClassifiersFilesAreIndispensable) {
+  ASSERT_TRUE(test::bilevel_pixels(
+                  test::render_page(
+                      u"The horses of the king were the swiftest in all the land, and nobody could overtake them.", {}))
+                  .write_file(path_of("page.png")));
+  const struct {
+    std::string lost;
+    std::string options;
+    bool is_read;
+  } cases[] = {
+      {"qvengb.bin", "", false}, {"qvengz.bin", "--layout", false}, {"qvspnp.bin", "--lang eng,fra,spa", false},
+      {"pcc.bin", "", true},     {"latin1.shp", "", true},
+  };
+  for (const auto& [lost, options, is_read] : cases) {
+    fs::copy(test::source_folder() / "data", path_of("data"));
+    ASSERT_TRUE(fs::remove(path_of("data") / lost));
+    const Outcome outcome = zelk("--data data " + options + " page.png");
+    EXPECT_EQ(outcome.status, is_read ? 0 : 1) << lost;
+    EXPECT_THAT(outcome.err, HasSubstr(lost + ": cannot open"));
+    EXPECT_EQ(outcome.out.find("horses") != std::string::npos, is_read) << lost << outcome.out;
+    fs::remove_all(path_of("data"));
   }
 }
 

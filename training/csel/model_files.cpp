@@ -5,6 +5,7 @@
 
 #include "engine/recognition/csel/library/block_file.h"
 #include "engine/recognition/csel/library/file_records.h"
+#include "host/base/checksum.h"
 
 namespace zelk::training {
 
@@ -50,7 +51,9 @@ class BlockFileWriter {
   void save(const std::string& path) const {
     DataWriter file;
     file.write_text("Zelk\r\nShape classifier data\r\nMade by zelk-train csel\r\n\r\n\r\n");
-    file.write(std::array<std::uint8_t, BlockFile::filler_bytes>{});
+    file.write_text(BlockFile::checksum_mark);
+    file.write(std::uint32_t{0});
+    const std::size_t checked_from = file.position();
     file.write(static_cast<std::uint32_t>(blocks_.size()));
     std::size_t offset = BlockFile::header_size;
     for (const DataWriter& block : blocks_) {
@@ -60,6 +63,7 @@ class BlockFileWriter {
     }
     file.align(BlockFile::header_size);
     for (const DataWriter& block : blocks_) file.write_all(block.bytes());
+    file.overwrite(checked_from - sizeof(std::uint32_t), checksum_of(std::span(file.bytes()).subspan(checked_from)));
     if (blocks_.size() > BlockFile::most_blocks) throw std::runtime_error("too much data for " + path);
     if (!file.save(path)) throw std::runtime_error("cannot write " + path);
   }

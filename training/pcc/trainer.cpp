@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "host/base/checksum.h"
 #include "host/base/data_file.h"
 #include "training/corpus/parallel.h"
 #include "training/pcc/examples.h"
@@ -143,7 +144,7 @@ std::vector<std::uint8_t> serialise(const pcc::Model& model) {
     file.write_all(layer.biases);
     file.write_all(layer.weights);
   }
-  file.write(pcc::model_checksum(file.bytes()));
+  file.write(checksum_of(file.bytes()));
   return file.bytes();
 }
 

@@ -1,5 +1,6 @@
 #include "host/pcc/model.h"
 
+#include "host/base/checksum.h"
 #include "host/base/data_file.h"
 
 namespace zelk::pcc {
@@ -30,14 +31,6 @@ Layer read_layer(DataReader& reader, int inputs) {
 
 }  // namespace
 
-std::uint32_t model_checksum(std::span<const std::uint8_t> bytes) {
-  // Two running sums, so that the order counts too.
-  std::uint32_t sum = 1;
-  std::uint32_t sum_of_sums = 0;
-  for (const std::uint8_t byte : bytes) sum_of_sums += sum += byte;
-  return sum_of_sums;
-}
-
 std::optional<Model> parse_model(std::span<const std::uint8_t> bytes) {
   DataReader reader(bytes);
   reader.expect(model_signature);
@@ -46,7 +39,7 @@ std::optional<Model> parse_model(std::span<const std::uint8_t> bytes) {
   for (int count = reader.read<std::uint16_t>(); count > 0 && reader.ok(); --count)
     width = model.layers.emplace_back(read_layer(reader, width)).outputs;
   reader.require(!model.layers.empty() && width >= std::ssize(model.classes));
-  const std::uint32_t checksum = model_checksum(bytes.first(reader.position()));
+  const std::uint32_t checksum = checksum_of(bytes.first(reader.position()));
   if (!reader.require(reader.read<std::uint32_t>() == checksum && reader.at_end())) return std::nullopt;
   return model;
 }

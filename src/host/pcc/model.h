@@ -28,8 +28,6 @@ struct Model {
   std::vector<Layer> layers;
 };
 
-std::uint32_t model_checksum(std::span<const std::uint8_t> bytes);
-
 // Nothing when the bytes are not a whole and consistent model.
 std::optional<Model> parse_model(std::span<const std::uint8_t> bytes);
 

@@ -9,7 +9,6 @@
 #include "host/pcc/codes.h"
 #include "host/pcc/verdict.h"
 #include "host/services/files.h"
-#include "host/services/log.h"
 
 namespace zelk {
 
@@ -45,7 +44,6 @@ constexpr int missing_model = 1;
 constexpr int damaged_model = 2;
 
 int fail(int code, RECERR family, std::string text) {
-  warn(text);
   library.failure = {code, family, std::move(text)};
   return code;
 }
@@ -72,9 +70,15 @@ int _pcc_init() {
   if (!path.ends_with('/')) path += '/';
   path += pcc::model_file_name;
   const auto file = MappedFile::open(path);
-  if (!file) return fail(missing_model, RECERR::file_open_failed, "cannot open the data file " + path);
+  if (!file) {
+    warn_missing_data_file(path);
+    return fail(missing_model, RECERR::file_open_failed, "cannot open " + path);
+  }
   library.model = pcc::parse_model(file->bytes());
-  if (!library.model) return fail(damaged_model, RECERR::no_engine_data, "the data file " + path + " is damaged");
+  if (!library.model) {
+    warn_damaged_data_file(path);
+    return fail(damaged_model, RECERR::no_engine_data, path + " is damaged");
+  }
   library.failure = {};
   library.languages = {};
   library.admission = pcc::admit(library.model->classes, library.languages);

@@ -12,6 +12,7 @@
 #include "engine/model/word/letter_output.h"
 #include "engine/model/word/word_debug.h"
 #include "engine/recognition/core/core_passes.h"
+#include "engine/recognition/csel/callbacks.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
 #include "engine/run/tunables.h"
@@ -97,7 +98,8 @@ RECERR recognize_page(CPage& page, ProgressCallback callback, void* context, CLe
   GlobalInfo::g_pUserData = context;
   GlobalInfo::cancel = false;
   GlobalInfo::progress = 0;
-  const RECERR result = run_core(*face, zpx_letters, letters);
+  const RECERR result = csel_can_read(GlobalInfo::langs) ? run_core(*face, zpx_letters, letters)
+                                                         : kRecSetError(RECERR::language_data_unusable);
   GlobalInfo::g_pCallBack = nullptr;
   GlobalInfo::g_pUserData = nullptr;
   langpack.end_doc();

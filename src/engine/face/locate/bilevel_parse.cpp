@@ -46,6 +46,8 @@ RECERR locate_zones_worker(CPage& page, const ParseRequest& request) {
   GlobalInfo::set_name(page.GetPathName());
   project_structure_tags(face);
   select_pparse_classifier(face, &page);
+  if (face.classifier == CLASSIFIER_NAME::CSEL && !face_classifier(face))
+    return kRecSetError(RECERR::language_data_unusable);
   page.set_engine_data(std::move(made));
 
   const RECERR result = catch_exceptions([&] { return decomposition_pipeline(face); });

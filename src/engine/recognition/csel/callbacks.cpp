@@ -31,6 +31,7 @@ constexpr int finest_dpi = 1200;
 constexpr int coarsest_dpi = 38;
 constexpr int worst_usable_rating = 63;
 constexpr int worst_csel_rating = 124;
+constexpr int last_rated_code = 478;
 
 std::optional<csel::Engine> engine;
 csel::PageControl page;
@@ -48,11 +49,11 @@ LANGUAGES leading_language(std::span<const LANGUAGES> languages) {
   return best;
 }
 
-void choose_language(std::span<const LANGUAGES> languages) {
+RavlinLanguage language_for(std::span<const LANGUAGES> languages) {
   const int forced = sts_SpellLang;
-  if (forced < 0 && languages.empty()) return;
+  if (forced < 0 && languages.empty()) return page.language;
   const LANGUAGES language = forced >= 0 ? LANGUAGES{forced} : leading_language(languages);
-  page.language = static_cast<RavlinLanguage>(GlobalInfo::lang_to_ravlin(language));
+  return static_cast<RavlinLanguage>(GlobalInfo::lang_to_ravlin(language));
 }
 
 segment_struct segment_of(const PIXELS& image, const CLUMPGRP& group) {
@@ -113,6 +114,7 @@ AnswerList corrected(const AnswerList& answers, const segment_struct& segment, c
 
 int cs_rate_as(const csel::PreparedSegment& prepared, const CLASS_CH& choice) {
   const Ravlin code = RavlinChrConv::CLASS_CH2Ravlin(choice, 0, true).code;
+  if (number_of(code) > last_rated_code) return worst_csel_rating;
   const std::optional<int> score = engine->cs_classify_as(code, prepared);
   constexpr int best_score = -2800;
   return score ? std::clamp((*score - best_score) / 100, 0, worst_csel_rating) : worst_csel_rating;
@@ -122,11 +124,18 @@ int cs_rate_as(const csel::PreparedSegment& prepared, const CLASS_CH& choice) {
 
 CLASSIFIER_NAME csel_init(const ClassifierSetup& setup) {
   if (setup.dpi != 0) page.resolution_factor = finest_dpi / std::clamp(setup.dpi, coarsest_dpi, finest_dpi);
-  choose_language(setup.languages);
+  page.language = language_for(setup.languages);
   if (const std::string folder = kRecGetDataPathU8(); !engine || engine->data_folder() != folder)
     engine.emplace(folder);
   engine->cs_engine_setup();
   return engine->cs_engine_page(page) ? CLASSIFIER_NAME::CSEL : CLASSIFIER_NAME::UNKNOWN;
+}
+
+bool csel_can_read(std::span<const LANGUAGES> languages) {
+  const auto has_files = [](LANGUAGES language) {
+    return engine->fxem_chlang(language_for({&language, 1})) != nullptr;
+  };
+  return engine_is_ready() && std::ranges::all_of(languages, has_files);
 }
 
 void csel_debug(int) {}

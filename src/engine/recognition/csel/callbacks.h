@@ -10,6 +10,9 @@ namespace zelk {
 // the classify callbacks then do nothing.
 CLASSIFIER_NAME csel_init(const ClassifierSetup& setup);
 
+// After csel_init: whether it can work, and could also in each of these languages alone. Warns of unusable files.
+bool csel_can_read(std::span<const LANGUAGES> languages);
+
 void csel_debug(int level);
 
 // Inserts its choices into `answers` and sets the candidate's slant votes and bad_sublines. The image is not changed.

@@ -61,6 +61,15 @@ TEST_F(CselCallbacks, EnglishGivesWayToALanguageWithMoreLetters) {
   EXPECT_FALSE(is_one_of(u'è', choices_for(u"è")));
 }
 
+TEST_F(CselCallbacks, EachLanguageOfAPageNeedsItsFiles) {
+  const std::vector with_french{LANGUAGES::english, LANGUAGES::french};
+  ASSERT_EQ(start(with_french), CLASSIFIER_NAME::CSEL);
+  EXPECT_TRUE(csel_can_read(with_french));
+  const std::vector with_polish{LANGUAGES::english, *language_from_code("pol")};
+  ASSERT_EQ(start(with_polish), CLASSIFIER_NAME::CSEL);
+  EXPECT_FALSE(csel_can_read(with_polish));
+}
+
 TEST_F(CselCallbacks, WithoutDataTheyAnswerNothing) {
   set_data_folder(test::source_folder() / "tests");
   EXPECT_EQ(start({LANGUAGES::english}), CLASSIFIER_NAME::UNKNOWN);

@@ -135,13 +135,22 @@ TEST_P(CselFiles, TruncatedOrMissingIsRefused) {
   EXPECT_FALSE(Engine(folder).cs_engine_page({}));
 }
 
-// Whatever is accepted must be safe to classify with; the sanitizers are the judge.
+TEST_P(CselFiles, OneChangedBitIsRefused) {
+  std::fstream bytes(file, std::ios::in | std::ios::out | std::ios::binary);
+  const int last = bytes.seekg(-1, std::ios::end).peek();
+  bytes.seekp(-1, std::ios::end).put(static_cast<char>(last ^ 1)).flush();
+  EXPECT_FALSE(Engine(folder).cs_engine_page({}));
+}
+
+// Without a checksum, whatever is accepted must be safe to classify with; the sanitizers are the judge.
 TEST_P(CselFiles, CorruptIsRefusedOrHarmless) {
   const std::vector<segment_struct> segments = glyph_segments(render_line(u"a, l-Q"));
   training::Random random(3);
   for (int trial = 0; trial < 25; ++trial) {
     fs::copy_file(data_folder() / GetParam(), file, fs::copy_options::overwrite_existing);
     std::fstream bytes(file, std::ios::in | std::ios::out | std::ios::binary);
+    bytes.ignore(512, ':');
+    bytes.seekp(-1, std::ios::cur).put(' ');  // spoils the checksum's mark
     for (int count = 0; count < 6; ++count)
       bytes.seekp(random.between(512, 4000)).put(static_cast<char>(random.bits()));
     bytes.close();

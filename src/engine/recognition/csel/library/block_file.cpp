@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "host/base/checksum.h"
+
 namespace zelk::csel {
 namespace {
 
@@ -30,7 +32,9 @@ std::optional<BlockFile> BlockFile::bin_open(const std::string& path) {
 
   DataReader header(mapped->bytes().first(header_size));
   for (int line = 0; line < text_lines; ++line) skip_line(header);
-  header.skip(filler_bytes);
+  const bool has_checksum = std::ranges::equal(header.read_bytes(checksum_mark.size()), checksum_mark);
+  const auto checksum = header.read<std::uint32_t>();
+  if (has_checksum && checksum != checksum_of(mapped->bytes().subspan(header.position()))) return std::nullopt;
   const auto count = header.read<std::uint32_t>();
   if (!header.require(count >= 1 && count <= most_blocks)) return std::nullopt;
 

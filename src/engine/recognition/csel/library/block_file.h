@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/model/characters/ravlin.h"
@@ -24,12 +25,14 @@ std::string data_file_path(const std::string& folder, FileKind kind, RavlinLangu
 class BlockFile {
  public:
   static constexpr int text_lines = 5;
-  static constexpr int filler_bytes = 10;
+  // The ten spare bytes between text and index hold this mark and a checksum of all that follows them. A file without
+  // the mark is not checked.
+  static constexpr std::string_view checksum_mark = "check:";
   static constexpr std::size_t header_size = 512;
   static constexpr std::size_t most_blocks = 50;
   static constexpr std::size_t largest_block = 32767;
 
-  // Nothing when the file is missing, or its index does not lie within it.
+  // Nothing when the file is missing, fails its checksum, or its index does not lie within it.
   static std::optional<BlockFile> bin_open(const std::string& path);
 
   // A reader at `offset` in a block; it has failed when there is no such place.

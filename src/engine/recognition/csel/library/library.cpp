@@ -6,12 +6,13 @@
 #include "engine/recognition/csel/library/block_file.h"
 #include "engine/recognition/csel/library/file_records.h"
 #include "host/services/errors.h"
+#include "host/services/files.h"
+#include "host/services/log.h"
 
 namespace zelk::csel {
 namespace {
 
 constexpr int table_halt = 672;
-constexpr int library_halt = 760;
 
 // Reads tables from anywhere in a file, and remembers whether all of them were sound.
 class TableReader {
@@ -241,11 +242,11 @@ struct DataFile {
   bool check() const {
     if (reader && reader->ok()) return true;
     if (kind == FileKind::normalisation || kind == FileKind::pre_classifier)
-      s_halt(table_halt, "0672 fxem_chlang: cannot open binary " + path);
-    else if (kind == FileKind::classes && reader)
-      s_halt(library_halt, "ats load failed " + path);
+      log_message(LogLevel::error, "0672 fxem_chlang: cannot open binary");
     else
-      s_halt(library_halt, "csem_init: cannot open binary " + path);
+      log_message(LogLevel::error,
+                  kind == FileKind::classes && reader ? "ats load failed" : "csem_init: cannot open binary");
+    MappedFile::open(path) ? warn_damaged_data_file(path) : warn_missing_data_file(path);
     return false;
   }
 

@@ -1,7 +1,6 @@
 #include "engine/recognition/csel/library/prototypes.h"
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
 #include <utility>
 
@@ -66,33 +65,37 @@ std::span<const PrototypeSet::Prototype> PrototypeSet::members_of(std::size_t cl
 }
 
 PrototypeSet::Cluster PrototypeSet::enclose(std::span<const Prototype> members) {
-  const int count = static_cast<int>(members.size());
-  Cluster cluster;
-  for (const Prototype& member : members)
-    for (int feature = 0; feature < feature_count; ++feature)
-      cluster.centre.levels[feature] += member.vector.levels[feature];
-  for (std::int16_t& level : cluster.centre.levels) level = static_cast<std::int16_t>((level + count / 2) / count);
-
-  int farthest = 0;
-  cluster.lowest_offset = std::numeric_limits<int>::max();
+  Cluster cluster{members.front().vector, members.front().vector, std::numeric_limits<int>::max()};
+  const auto widen = [](std::int16_t& lowest, std::int16_t& highest, std::int16_t value) {
+    lowest = std::min(lowest, value);
+    highest = std::max(highest, value);
+  };
   for (const auto& [vector, thresholds] : members) {
-    farthest = std::max(farthest, level_distance(vector, cluster.centre));
+    for (int feature = 0; feature < feature_count; ++feature)
+      widen(cluster.lowest.levels[feature], cluster.highest.levels[feature], vector.levels[feature]);
+    widen(cluster.lowest.aspect_class, cluster.highest.aspect_class, vector.aspect_class);
     cluster.lowest_offset = std::min(cluster.lowest_offset, rounded_bound(thresholds.bound) + thresholds.adjustment);
   }
-  constexpr float rounding_slack = 0.01f;
-  cluster.radius = std::sqrt(static_cast<float>(farthest)) + rounding_slack;
   return cluster;
+}
+
+inline int PrototypeSet::Cluster::least_score(const ShapeVector& segment) const {
+  const auto within = [](std::int16_t value, std::int16_t low, std::int16_t high) {
+    return std::min(std::max(value, low), high);
+  };
+  ShapeVector nearest;
+#pragma GCC unroll 5
+  for (int feature = 0; feature < feature_count; ++feature)
+    nearest.levels[feature] = within(segment.levels[feature], lowest.levels[feature], highest.levels[feature]);
+  nearest.aspect_class = within(segment.aspect_class, lowest.aspect_class, highest.aspect_class);
+  return score_per_distance * cs_proto_distance(nearest, segment) + lowest_offset;
 }
 
 PrototypeTest PrototypeSet::cs_proto_test(const ShapeVector& segment, int horizon) const {
   PrototypeTest test;
   for (std::size_t index = 0; index < clusters_.size(); ++index) {
-    // By the triangle inequality no member is nearer than `gap`.
-    const Cluster& cluster = clusters_[index];
-    const float gap = std::sqrt(static_cast<float>(level_distance(cluster.centre, segment))) - cluster.radius;
     const int to_beat = test.is_close ? test.score : std::max(test.score, close_limit_);
-    const int limit = std::min({horizon, worst_near_score_, to_beat});
-    if (gap > 0 && score_per_distance * gap * gap > static_cast<float>(limit - cluster.lowest_offset)) continue;
+    if (clusters_[index].least_score(segment) > std::min({horizon, worst_near_score_, to_beat})) continue;
 
     for (const auto& [vector, thresholds] : members_of(index)) {
       const int margin = score_per_distance * cs_proto_distance(vector, segment) + rounded_bound(thresholds.bound);

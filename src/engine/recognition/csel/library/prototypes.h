@@ -30,6 +30,7 @@ PackedVector pack(const ShapeVector& vector);
 // The 16-bit differences and the 32-bit sum let compilers use their multiply-and-add vector instructions.
 inline int level_distance(const ShapeVector& a, const ShapeVector& b) {
   int sum = 0;
+#pragma GCC unroll 5
   for (int feature = 0; feature < feature_count; ++feature) {
     const auto difference = static_cast<std::int16_t>(a.levels[feature] - b.levels[feature]);
     sum += difference * difference;
@@ -84,11 +85,14 @@ class PrototypeSet {
     ThresholdTriple thresholds;
   };
 
-  // A ball around a run of prototypes.
+  // The box around a run of prototypes.
   struct Cluster {
-    ShapeVector centre;
-    float radius = 0;
+    ShapeVector lowest;
+    ShapeVector highest;
     int lowest_offset = 0;  // no member scores less than its distance plus this
+
+    // No member scores less.
+    int least_score(const ShapeVector& segment) const;
   };
 
   std::span<const Prototype> members_of(std::size_t cluster) const;

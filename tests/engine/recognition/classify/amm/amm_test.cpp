@@ -3,10 +3,12 @@
 #include <algorithm>
 
 #include "engine/recognition/classify/amm/callbacks.h"
+#include "engine/recognition/classify/amm/joined_i.h"
 #include "engine/recognition/classify/amm/maintenance.h"
 #include "engine/recognition/classify/amm/memory.h"
 #include "engine/recognition/classify/amm/search.h"
 #include "host/base/data_file.h"
+#include "host/services/settings.h"
 #include "tests/engine/recognition/chop/printed_line.h"
 
 namespace zelk::test {
@@ -122,6 +124,36 @@ TEST_F(Amm, RatesTheChoicesOfOtherClassifiers) {
     EXPECT_NE(wrong.amm_rating, mm_unrated);
     EXPECT_GT(wrong.amm_rating, 15);
   });
+}
+
+TEST_F(Amm, DoubtfulSamplesWaitForTheEndOfThePass) {
+  const auto samples_learnt = [] {
+    int count = 0;
+    for (const MM_PROTO* prototype : amm_memory.prototypes(Placement::baseline)) count += prototype->sample_count;
+    return count;
+  };
+  ASSERT_EQ(set_value("amm_join_threshold", "0.001"), SetResult::done);
+  PrintedLine line(render_line(u"eeee", {.font = book_face, .tracking = 0.213f, .degradation = ordinary_scan}));
+  for (const int i : {0, 1, 2, 3}) {
+    PIXELS image;
+    line.group(i).render(image);
+    amm_adapt_to_pixels({image, line.group(i)}, CLASS_CH(u'e', CLASSIFIER_NAME::RCOMB, 0));
+  }
+  EXPECT_LT(samples_learnt(), 4);
+  amm_init_classifier();
+  EXPECT_EQ(samples_learnt(), 4);
+  EXPECT_EQ(set_value("amm_join_threshold", "1"), SetResult::done);
+}
+
+TEST_F(Amm, KnowsAnIWhoseDotTouchesItsStem) {
+  const auto newest_is_joined = [] {
+    return mm_joinedi_proto(amm_memory.find_record(u"i", Placement::baseline)->prototypes.back()->serial);
+  };
+  teach(u"lll", 1, u'i');
+  EXPECT_TRUE(newest_is_joined());
+  amm_init({.forget = true});
+  teach(u"iii", 1);
+  EXPECT_FALSE(newest_is_joined());
 }
 
 TEST_F(Amm, RetiresAMislabelledPrototype) {
