@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/geometry/rects/bucket_grids.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/model/io/box_file.h"
 #include "engine/recognition/chop/ground_truth.h"
@@ -151,6 +152,35 @@ TEST_F(Segmentation, ASpeckThatSpoilsAKnownTextIsSetAside) {
             NoiseMatch::matched_without_noise);
   EXPECT_TRUE(spells(u"ae", *first));
   EXPECT_EQ(line.region().noise_clumps.size(), 1);
+}
+
+TEST_F(Segmentation, TrueBoxesCutAndNameTouchingLetters) {
+  PrintedLine line(touching_pair(u"rn", serif));
+  std::vector<boxstruct> truth;
+  for (const training::TrueGlyph& glyph : line.page.glyphs) {
+    const auto edge = [](int position) { return static_cast<std::uint16_t>(position); };
+    truth.push_back({.left = edge(glyph.box.left),
+                     .right = edge(glyph.box.right - 1),
+                     .top = edge(glyph.box.top),
+                     .bottom = edge(glyph.box.bottom - 1),
+                     .code = glyph.text[0]});
+  }
+  ISLIST<boxstruct> boxes;
+  for (boxstruct& box : truth) boxes.push_back(&box);
+  init_cheat_module(boxes);
+
+  CHOPAPI chopper;
+  chopper.setup("pchop", nullptr, {.image_chopper = pchop_chop_group});
+  EXPECT_TRUE(chopper.chop_group(line.group(0), line.region()));
+  std::u16string named;
+  for (CLUMP* piece : line.ink()) {
+    CLUMPGRP& group = *piece->single_group();
+    PIXELS image = framed_image(group);
+    pclass_classify_pixels({.image = image, .group = group}, group.choices);
+    named += group.first_char();
+  }
+  end_cheat_module();
+  EXPECT_EQ(named, u"rn");
 }
 
 TEST(ChopPlugin, GivesUpOnAChopperThatRepeatsACutBetweenClumps) {

@@ -59,6 +59,28 @@ TEST_F(Reading, FindsTheWordsOfPlainTightAndJustifiedLines) {
   expect_exact(render_page(prose, {.font = sans, .width = 1100, .justified = true}));
 }
 
+TEST_F(Reading, KeepsStrokesNamesAndPartNumbersAsPrinted) {
+  constexpr std::u16string_view text =
+      u"In Illinois 1911, I will be told, a clerk named Tolliver Quarmby sent a bill for parts KX4107 and 7B52 to "
+      u"the mill at Wetherlow, and all 11 of them were paid for in April.";
+  for (const char* font : {serif, book_face}) expect_exact(render_page(text, {.font = font, .width = 1400}));
+}
+
+TEST_F(Reading, DropsSpecksButKeepsALoneLetter) {
+  const RenderedPage page = render_page(prose, {.width = 1800, .margin = 300, .specks = 150});
+  EXPECT_THAT(to_utf8(read(page)), testing::ContainsRegex("[ \n]a[ \n]"));
+  EXPECT_LE(errors_on(page), 3);
+}
+
+TEST_F(Reading, LosesLittleWithoutAnyOneOfTheLesserClassifiers) {
+  const RenderedPage page = render_page(prose, {.width = 1400, .degradation = ordinary_scan});
+  for (const char* classifier : {"amm_debug_control", "zpx_debug_control", "tarvo_uses_pcc"}) {
+    set_tunable(classifier, "0");
+    EXPECT_LE(errors_on(page), 4) << classifier;
+    reset_tunables();
+  }
+}
+
 TEST_F(Reading, PartsLettersThatTouch) {
   const RenderedPage page = render_page(prose, {.font = book_face, .width = 1400, .tracking = -0.045f});
   EXPECT_THAT(to_utf8(read(page)), testing::HasSubstr("the modern farmer"));

@@ -12,6 +12,8 @@
 #include "engine/recognition/chop/chop_valuer.h"
 #include "engine/recognition/langpack/choices/choice_zones.h"
 #include "engine/recognition/langpack/feature_keys.h"
+#include "engine/recognition/langpack/words/initial_i.h"
+#include "tests/engine/recognition/core/lattice.h"
 #include "tests/support/clump_line.h"
 #include "training/langpack/rule_tree.h"
 #include "training/langpack/seed_model.h"
@@ -123,6 +125,32 @@ TEST_F(LanguagePack, AgreementOrdersTheCombinedChoices) {
   EXPECT_TRUE(used->is(u'e'));
 }
 
+TEST_F(LanguagePack, AdaptiveAnswersRescoreTheChoicesInPlace) {
+  ASSERT_TRUE(reload());
+  answer(0, CSEL, u"ce");
+  ASSERT_EQ(combined(0), u"ce");
+  CLUMPGRP& group = line.group(0);
+  const CLASS_CH* second = next_in_list(group.choices.front());
+
+  answer(0, PCC, u"e");
+  answer(0, AMM, u"eo");
+  group.set_flag(CLUMPGRP_FLAGS::amm_segmented);
+  EXPECT_EQ(combined(0), u"eco");
+  EXPECT_EQ(group.choices.front(), second);
+  EXPECT_EQ(second->classifier, RCOMBA);
+}
+
+TEST_F(LanguagePack, AStrokeOfXHeightScoresAsAnI) {
+  ASSERT_TRUE(reload());
+  answer(1, CSEL, u"li");
+  const auto lp_of = [&](char16_t ch) {
+    return model.auto_cls_lp(line.group(1), CLASS_CH(CSEL, 0, ch), COMB_TYPES::FixedVP);
+  };
+  EXPECT_EQ(lp_of(u'i'), lp_of(u'l'));
+  line.clump(1).sublines.x_line = 14;
+  EXPECT_LT(lp_of(u'i'), lp_of(u'l'));
+}
+
 TEST_F(LanguagePack, VotesFilterLookalikes) {
   ASSERT_TRUE(reload());
   answer(0, CSEL, u"1lt");
@@ -200,6 +228,37 @@ TEST_F(LanguagePack, ContextSettlesStrokes) {
   EXPECT_EQ(first_of(u"1,", u"I,", StrokeBias::letter), u"I,");
   EXPECT_EQ(first_of(u"$1", u"$I", StrokeBias::letter), u"$1");
   EXPECT_EQ(first_of(u"$I", u"$1", StrokeBias::none), u"$1");
+}
+
+TEST_F(LanguagePack, WhatPrecedesChoosesBetweenTheFormsOfIl) {
+  WORDGRP& word = line.word(1);
+  for (const auto& [previous, winner] : {std::pair{u'.', u"Il"}, {u'e', u"il"}}) {
+    line.group(1).clear_choices();
+    answer(1, CSEL, {&previous, 1});
+    word.hypotheses.clear();
+    WordPoset slots;
+    slots[WordPoset::top_choice] = read(u"II", WordSource::TOPCHOICE);
+    slots[WordPoset::second_top_choice] = read(u"Il", WordSource::TOPCHOICE);
+    slots[WordPoset::dictionary] = read(u"il", WordSource::SYS_DICT);
+    slots[WordPoset::top_choice]->word_lp = -1;
+    settle_initial_i(slots, word, LANGUAGES::french);
+    model.order_word_poset(word.hypotheses);
+    EXPECT_EQ(word.hypotheses.front()->string(), winner);
+  }
+}
+
+TEST_F(LanguagePack, TheSearchesTellWhatKindOfWordAStringIs) {
+  ASSERT_EQ(langpack.init_recognition(nullptr), RECERR::ok);
+  PFSM_FACTORY factory;
+  test::set_up_words(factory, {u"clear"});
+  using enum WordKind;
+  for (const auto& [text, kind] :
+       {std::pair{u"clear", word}, {u"1911", number}, {u"QRZ", capitals}, {u"clearb", letters}, {u"c7e#r", other}}) {
+    std::unique_ptr<WORD_CH> best;
+    EXPECT_EQ(langpack.analyse_word_string(text, &factory, &best), kind);
+    EXPECT_TRUE(best && best->string() == text);
+  }
+  langpack.clear_all();
 }
 
 TEST_F(LanguagePack, PoorWordsAreNoiseOnNoisyPagesOnly) {
