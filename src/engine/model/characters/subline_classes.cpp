@@ -62,15 +62,6 @@ constexpr Placement placements[] = {
     {u"ÇŞȘĄĘĮŲ", tall_top | hooked},
 };
 
-// Old-style 0 and 1 are left out: at x-height they are far more often an o or a piece of a broken letter.
-constexpr Placement tolerances[] = {
-    {u"ABCDEFGHIJKLMNOPQRSTUVWXYZ0168", {top_mid_ascender}},
-    {u"2", small_top},
-    {u"34579", small_top | descending},
-    {u"#[]\\{}()", SublineClass{top_mid_ascender} | standing},
-    {u"gjpqy", {bottom_mid_descender}},
-};
-
 constexpr SublineClass sublines_of(SizeAttrib size) {
   const SublineClass top = size.accent_above ? nearly_tall_top : size.ascends ? tall_top : small_top;
   return top | (size.descends ? descending : standing);
@@ -91,26 +82,11 @@ SublineTable usual_sublines() {
   return table;
 }
 
-SublineTable widened(SublineTable table) {
-  for (const auto& [characters, sublines] : tolerances)
-    for (const char16_t character : characters) table[code_of(character)] |= sublines;
-  return table;
-}
-
-SublineClass look_up(const SublineTable& table, Ravlin code) {
-  return number_of(code) < ravlin_latin_count ? table[number_of(code)] : SublineClass{};
-}
-
 }  // namespace
 
 SublineClass _xsubl(Ravlin code) {
   static const SublineTable table = usual_sublines();
-  return look_up(table, code);
-}
-
-SublineClass tolerated_sublines(Ravlin code) {
-  static const SublineTable table = widened(usual_sublines());
-  return look_up(table, code);
+  return number_of(code) < ravlin_latin_count ? table[number_of(code)] : SublineClass{};
 }
 
 SublineClass _xsublambiginlang(Ravlin code, RavlinLanguage language, CharacterSet set) {

@@ -29,13 +29,8 @@ using SublineClass = Flags<SublineBit, std::uint16_t>;
 inline constexpr SublineClass subline_bottom_bits = SublineClass::from_bits(0x030F);
 inline constexpr SublineClass subline_top_bits = SublineClass::from_bits(0x50F0);
 
-// Where the character lies in most faces: the class to take evidence about a line from.
-// Empty for codes without ink and from `ravlin_latin_count` on.
+// Where the character lies in most faces. Empty for codes without ink and from `ravlin_latin_count` on.
 SublineClass _xsubl(Ravlin code);
-
-// Where it lies in any face: `_xsubl` widened for old-style figures, capitals lower than the ascenders and brackets
-// that stop short. The class to judge a choice's fit by.
-SublineClass tolerated_sublines(Ravlin code);
 
 // The lines that the code or any of its look-alikes in the language reaches, without the midway bits.
 SublineClass _xsublambiginlang(Ravlin code, RavlinLanguage language, CharacterSet set);

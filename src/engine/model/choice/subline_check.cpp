@@ -34,7 +34,6 @@ struct Character {
 struct Gauge {
   Sublines lines;
   int tolerance;
-  SublineClass (*class_of)(Ravlin);
 };
 
 int tolerance_of(const Sublines& lines) {
@@ -118,13 +117,13 @@ int lowest_top(SublineClass where, InternalChar form, const Sublines& lines, int
 }
 
 void admit(const Character& ch, const Gauge& gauge, SublineBounds& bounds) {
-  const auto& [lines, tolerance, class_of] = gauge;
+  const auto& [lines, tolerance] = gauge;
   if (!has_class(ch.code)) {
     ChrUFindValidSublines(ch.unicode, lines.cap_line, lines.x_line, lines.baseline, lines.descender_line, tolerance,
                           bounds);
     return;
   }
-  const SublineClass where = class_of(ch.code);
+  const SublineClass where = _xsubl(ch.code);
   // Capitals and digits need not be as tall as the ascenders that share their line.
   const int slack = ChrIsUpper(ch.form) || ChrIsDigit(ch.form) ? tolerance / 2 : 0;
   const bool is_stop = ch.code == ',' || ch.code == '.';
@@ -262,12 +261,10 @@ bool CLASS_CH::check_sublines(const CLUMPGRP& group, bool lenient, const Subline
                               Flags<SublineDetail>* detail) const {
   if (detail) *detail = {};
   if (never_fits(get_ch())) return true;
-  const Gauge any_face{lines, separating_tolerance(lines), tolerated_sublines};
-  const Flags<SublineDetail> faults = misfits(group.box, deciding_bounds(*this, group.box, lenient, any_face));
-  if (detail) {
-    const Gauge usual_face{lines, any_face.tolerance, _xsubl};
-    *detail = expectations(*this, deciding_bounds(*this, group.box, lenient, usual_face), usual_face) | faults;
-  }
+  const Gauge gauge{lines, separating_tolerance(lines)};
+  const SublineBounds bounds = deciding_bounds(*this, group.box, lenient, gauge);
+  const Flags<SublineDetail> faults = misfits(group.box, bounds);
+  if (detail) *detail = expectations(*this, bounds, gauge) | faults;
   return faults.any();
 }
 
@@ -292,7 +289,7 @@ bool CLASS_CH::fiddle_subline_case(const CLUMPGRP& group, const Sublines& lines)
 
 std::optional<Sublines> CLASS_CH::acceptable_sublines(int baseline, const CLUMPGRP& group) const {
   if (never_fits(get_ch())) return std::nullopt;
-  const Gauge gauge{symbolic_lines, 0, _xsubl};
+  const Gauge gauge{symbolic_lines, 0};
   const SublineBounds nowhere{max_coordinate, -max_coordinate, max_coordinate, -max_coordinate};
   SublineEvidence evidence(group, baseline);
   const LookAlikeBounds alike = look_alike_bounds(*this, gauge, nowhere);
@@ -306,7 +303,7 @@ bool verify_sublines(Ravlin code, const CLUMPGRP& group) {
   const Sublines& lines = group.start->sublines;
   const char16_t unicode = ChrConvCP2Unicode(CodePage::engine, number_of(code)).value_or(u' ');
   SublineBounds bounds = admitting_nothing(lines);
-  admit({unicode, U2I(unicode), code}, {lines, tolerance_of(lines), tolerated_sublines}, bounds);
+  admit({unicode, U2I(unicode), code}, {lines, tolerance_of(lines)}, bounds);
   return misfits(group.box, bounds).any();
 }
 

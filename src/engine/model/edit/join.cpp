@@ -52,6 +52,7 @@ CLUMPGRP* CLUMP::join(CLUMP* end) {
 CLUMPGRP* make_join_permanent(std::unique_ptr<CLUMPGRP> group, CLUMP_IT& it) {
   CLUMP& survivor = *it;
   CLUMP* const end = group->end;
+  group->set_end(nullptr);
   survivor.groups.clear();
   int merged = 0;
   for (CLUMP* clump = survivor.next(); clump && clump != end; clump = survivor.next()) {

@@ -76,6 +76,8 @@ GRPNCH broken_b(const GRPNCH& stem, const GRPNCH& bowls) {
   if (!is_one_of(stem.choice->get_ch(), u"1Il)") || bowls.choice->get_ch() != u'3') return {};
   for (CLUMPGRP& whole : stem.group->start->groups) {
     if (whole.end != bowls.group->end || !whole.top_choice || whole.top_choice->get_ch() != u'B') continue;
+    // Old-style figures make the same shape, but lower on the line.
+    if (whole.top_choice->flag(CLASS_CH_FLAGS::bad_sublines)) continue;
     // Only a combined choice has the probability that the error estimate is made of.
     const auto combined = std::ranges::find_if(
         whole.choices, [&](const CLASS_CH& choice) { return choice.is_log_prob() && choice == *whole.top_choice; });

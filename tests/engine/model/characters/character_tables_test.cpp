@@ -33,7 +33,6 @@ TEST(SublineClasses, AsciiFallsIntoTheClassesThatLineFittingExpects) {
   const std::pair<char, int> samples[] = {{'A', 0x82},  {'7', 0x82}, {'j', 0x4081}, {'\'', 0x4184}, {'-', 0x66},
                                           {'(', 0x281}, {'Q', 0x83}, {'f', 0x83},   {'t', 0xC2}};
   for (const auto& [ascii, bits] : samples) EXPECT_EQ(_xsubl(ravlin(ascii)).bits(), bits) << ascii;
-  EXPECT_TRUE(tolerated_sublines(ravlin('7')).has_all({SublineBit::top_on_x_line, SublineBit::bottom_on_descender}));
 }
 
 TEST(SublineClasses, EveryCharacterWithInkHasATopAndABottom) {

@@ -89,6 +89,29 @@ TEST(FontStats, SpacingIgnoresStrays) {
   EXPECT_FLOAT_EQ(font.space.mean, 12);
 }
 
+TEST(FontManager, ExpectsTheWidthsThatAFontHasShown) {
+  const auto letter = [](int left, int width) { return I2BOX(left, 10, left + width, 30); };
+  ClumpLine line = ClumpLine::of_boxes({letter(0, 10), letter(12, 11), letter(25, 12), letter(39, 20), letter(61, 4)},
+                                       Sublines::from_heights(30, 20, 28, 8));
+  line.read_as(u"nnnnr");
+  line.break_words(10);
+  CLASSIND classes;
+  classes.setup(0);
+  FONT_STAT_LIST list;
+  FONT_STAT& font = *list.emplace_back();
+  font.setup(1, classes.capacity());
+  font.add_word(line.word(0), {20, 28, 8}, classes, 0);
+  font.add_word_widths(line.word_break(0), classes);
+  FONT_MGR fonts;
+  fonts.setup_font_list(list, classes);
+  fonts.compute_widths();
+
+  const auto width_of = [&](char16_t ch) { return fonts.ch_width({CLASSIFIER_NAME::CSEL, 0, ch}, &line.word(0)).mean; };
+  EXPECT_FLOAT_EQ(width_of(u'n'), 11) << "the stray of 20 does not count, and a word without a font takes the nearest";
+  EXPECT_FLOAT_EQ(width_of(u'r'), 4);
+  EXPECT_FLOAT_EQ(width_of(u'x'), 0);
+}
+
 TEST(FontStats, MergedFontsLeadToTheirMaster) {
   FONT_STAT fonts[3];
   for (int i = 0; i < 3; ++i) {

@@ -91,5 +91,12 @@ TEST_F(LetterOutput, ABrokenBIsNotThirteen) {
   EXPECT_EQ(letters.GetText()[6].error_estimate(), 62);
 }
 
+TEST_F(LetterOutput, ThirteenStaysWhereABDoesNotFitTheLine) {
+  CLUMPGRP& whole = *line.clump(4).join(line.clump(5).next());
+  whole.top_choice = whole.choices.emplace_back(CLASSIFIER_NAME::CSEL, 3, u'B');
+  whole.top_choice->set_flag(CLASS_CH_FLAGS::bad_sublines);
+  EXPECT_EQ(text(), u"ab cd 13\n");
+}
+
 }  // namespace
 }  // namespace zelk::test

@@ -117,10 +117,6 @@ void make_only_candidate(CLUMPGRP& group, POLY_REGN& region) {
     it->groups.erase_if([&](const CLUMPGRP& other) { return &other != &group; });
     return;
   }
-  // A join is committed as a trial, which its end does not list.
-  CLUMP* const end = group.end;
-  group.set_end(nullptr);
-  group.end = end;
   make_join_permanent(take_from_list(&group), it);
 }
 
