@@ -143,6 +143,8 @@ Verdict PageTruth::spells(const CLUMPGRP& group, std::u16string_view text) {
   std::u16string truth;
   for (const int glyph : glyphs_in(ink)) truth += printed_.glyphs[glyph].text;
   if (!std::ranges::equal(truth, text, {}, plain_mark, plain_mark)) return 0;
+  // A dash in place of a hyphen would part the word.
+  if (truth == u"-" && text != truth) return 0;
   const Verdict whole = is_no_piece(group);
   return whole && truth != text ? *whole * look_alike_credit : whole;
 }
