@@ -60,6 +60,7 @@ void block_vertical_text(const BlockingPage& page, BlockingOptions options) {
 
   std::unique_ptr<CPage> turned_page = make_rotated_page(page.image, options.parse_flags);
   TarvoFaceClass& turned = *face_of(*turned_page);
+  set_debug_page_image(&turned.page_image);
   const I2COORD frame(page.image.x_size(), page.image.y_size());
   for (POLY_BASE& node : page.region_tree) node.rotate_left(frame, true);
   show_brk(2, "Make Lines", "Vertical\n-", DLG_TYPE{3});

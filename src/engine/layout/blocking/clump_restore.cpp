@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "engine/layout/blocking/pipeline.h"
+#include "engine/layout/blocking/records/clump_heights.h"
 #include "engine/layout/blocking/records/line_tunables.h"
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/layout/blocking/textlines/column_edges.h"
@@ -21,8 +22,6 @@ namespace {
 
 INT_THRESHOLD bkline_max_enclosed_glyphs{"bkline_max_enclosed_glyphs", 2};
 INT_THRESHOLD bkline_max_dash_aspect{"bkline_max_dash_aspect", 12};
-
-constexpr int max_glyph_inches = 2;
 
 enum class Fate { restored, underline, own_line, dropped };
 

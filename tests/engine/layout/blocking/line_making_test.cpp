@@ -5,6 +5,8 @@
 #include "engine/layout/blocking/auto_orientation.h"
 #include "engine/layout/blocking/baselines/baseline_fit.h"
 #include "engine/layout/blocking/grid/broken_line_search.h"
+#include "engine/layout/blocking/records/clump_order.h"
+#include "engine/layout/blocking/textlines/clump_scan.h"
 #include "engine/layout/blocking/textlines/line_merging.h"
 #include "engine/layout/blocking/textlines/row_order.h"
 #include "tests/support/blocking_lines.h"
@@ -49,6 +51,17 @@ TEST(LineMaking, FindsWholeLinesWithTheirSkewSpacingAndBaselines) {
       EXPECT_FALSE(line.line->flag(TEXTLINE_FLAGS::weak_baseline));
       for (const CLUMP& clump : line.clumps) EXPECT_NE(clump.first_char(), u'i') << "its dot was not merged";
     }
+  }
+}
+
+TEST(LineMaking, TheFirstScanFollowsTheSkew) {
+  for (const float degrees : {-1.5f, 1.5f}) {
+    TextBlock block(paragraphs(degrees));
+    CLUMP_LIST& clumps = block.region.clumps;
+    clumps.erase_if([](const CLUMP& clump) { return clump.box.height() < 15; });
+    clumps.sort(compare_clumps_by_x);
+    const ClumpScan scan{ScanMode::clear_cases, {.gap = 88, .expansion = 38}, clumps.front()->box.left, std::nullopt};
+    EXPECT_NEAR(assign_clumps_to_lines(clumps, scan, block.region).skew, block.truth.lines[0].slope, 0.006);
   }
 }
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "engine/layout/blocking/records/clump_heights.h"
 #include "engine/layout/blocking/records/line_record.h"
 #include "engine/layout/blocking/records/line_tunables.h"
 #include "host/base/arithmetic.h"
@@ -14,7 +15,6 @@ namespace {
 DOUBLE_THRESHOLD bkline_slice_width{"bkline_slice_width", 0.75};  // In text heights.
 
 constexpr int arabic_wide_factor = 5;  // Whole words are one clump.
-constexpr int max_glyph_inches = 2;
 constexpr double max_leader_dot_aspect = 1.5;
 
 bool is_glyph_high(const CLUMP& clump, int height) {

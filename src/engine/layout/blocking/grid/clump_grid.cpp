@@ -4,6 +4,7 @@
 #include <limits>
 #include <ranges>
 
+#include "engine/layout/blocking/records/clump_heights.h"
 #include "engine/layout/blocking/records/region_record.h"
 #include "host/base/arithmetic.h"
 #include "host/base/histogram.h"
@@ -32,7 +33,6 @@ DOUBLE_THRESHOLD bkgrid_max_distance{"bkgrid_max_distance", 0.5};  // In heights
 BOOL_THRESHOLD bkgrid_attach_all_sizes{"bkgrid_attach_all_sizes", false};
 BOOL_THRESHOLD bkgrid_drop_specks{"bkgrid_drop_specks", false};
 
-constexpr int max_glyph_inches = 2;
 // A cell with more than these holds dirt.
 constexpr int max_small_marks = 3;
 constexpr int max_tiny_marks = 2;

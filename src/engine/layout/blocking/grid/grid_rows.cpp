@@ -1,5 +1,7 @@
 #include "engine/layout/blocking/grid/grid_rows.h"
 
+#include "engine/layout/blocking/records/clump_heights.h"
+
 namespace zelk {
 namespace {
 
@@ -13,8 +15,6 @@ DOUBLE_THRESHOLD bkbuild_share_below{"bkbuild_share_below", 0.4};
 // What a row of a clump outside the band costs.
 constexpr double cost_below = 0.125;
 constexpr double cost_above = 0.5;
-
-int band_height(const CLUMP& clump) { return clump.band_bottom - clump.band_top; }
 
 double extension(const BK_LINE& line) { return (bkbuild_band_height - 1) * line.fitted_height(); }
 

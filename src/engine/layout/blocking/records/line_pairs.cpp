@@ -80,9 +80,18 @@ bool fit_lies_below(const BK_LINE& lower, const BK_LINE& upper, int x) {
   return lower.top_at(x) > middle(upper) && middle(lower) > upper.bottom_at(x);
 }
 
-const BK_WORD& heights_of(const BK_LINE& line) {
-  static const BK_WORD unmeasured;
-  return line.height_words.empty() ? unmeasured : *line.height_words.front();
+struct LineHeights {
+  double xheight = 0;
+  double capheight = 0;
+  double descender = 0;
+};
+
+// A line that has not been measured is taken to be of its region's typical height.
+LineHeights heights_of(const BK_LINE& line) {
+  if (const BK_WORD* word = line.height_words.front()) return {word->xheight, word->capheight, word->descender};
+  const BK_REGN* info = line.line->region ? bk_regn(*line.line->region) : nullptr;
+  const double typical = info ? info->typical_height : line.mean_height;
+  return {typical, typical, 0};
 }
 
 struct Partner {
@@ -94,12 +103,12 @@ struct Partner {
 // The first following line of like size that lies wholly below. A larger line below, or a longer one in the same
 // row, ends the search.
 Partner partner_below(const BK_LINE& upper, Lines following, bool allow_gap) {
-  const BK_WORD& upper_heights = heights_of(upper);
+  const LineHeights upper_heights = heights_of(upper);
   Partner partner;
   for (BK_LINE* lower : following) {
     const int max_gap = allow_gap ? std::max(upper.width(), lower->width()) : 0;
     if (upper.h_overlap(*lower) >= -max_gap) {
-      const BK_WORD& heights = heights_of(*lower);
+      const LineHeights heights = heights_of(*lower);
       const double x = (std::min(upper.right, lower->right) + std::max(upper.left, lower->left)) * 0.5;
       const double distance = lower->line->baseline.evaluate(x) - upper.line->baseline.evaluate(x);
       const bool below = distance > heights.xheight + upper_heights.descender && distance > heights.capheight;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "engine/layout/blocking/records/clump_heights.h"
 #include "engine/model/choice/choice.h"
 #include "host/base/arithmetic.h"
 #include "host/language/character_classes.h"
@@ -20,8 +21,6 @@ constexpr int out_of_proportion = 2;
 // A line of which at most one clump in so many is a letter has yet to show its size.
 constexpr int clumps_per_letter_in_debris = 5;
 constexpr int young_line_clumps = 2;
-
-int band_height(const CLUMP& clump) { return clump.band_bottom - clump.band_top; }
 
 bool precedes(const CLUMP& a, const CLUMP& b) {
   return a.box.left < b.box.left || (a.box.left == b.box.left && a.box.top > b.box.top);

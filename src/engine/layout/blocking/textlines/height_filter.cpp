@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "engine/layout/blocking/records/clump_heights.h"
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/layout/blocking/textlines/line_making.h"
 #include "host/base/arithmetic.h"
@@ -22,7 +23,6 @@ DOUBLE_THRESHOLD makeline_height_spread{"makeline_height_spread", 0.6};
 using Measure = int (*)(const CLUMP&);
 
 int box_height(const CLUMP& clump) { return clump.box.height(); }
-int band_height(const CLUMP& clump) { return clump.band_bottom - clump.band_top; }
 int larger_height(const CLUMP& clump) { return std::max(box_height(clump), band_height(clump)); }
 
 bool mostly_in_higher_bands(const CLUMP_LIST& clumps) {

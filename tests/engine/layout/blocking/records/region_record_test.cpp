@@ -52,6 +52,10 @@ TEST(RegionRecord, JustificationFollowsTheLineEnds) {
     for (const auto& [from, to] : ends) add_line(region, letter_boxes(100 + 16 * from, baseline += 42, to - from));
     record_for(region).compute_justification(region);
     EXPECT_EQ(region.justification, expected);
+
+    for (BK_LINE& line : bk_lines(region.textlines)) line.height_words.clear();
+    bk_regn(region)->compute_justification(region);
+    EXPECT_EQ(region.justification, expected) << "without measured heights";
   }
 }
 
