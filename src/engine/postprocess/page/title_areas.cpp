@@ -107,6 +107,7 @@ std::vector<tagRECT> common_parts(std::span<const tagRECT> first, std::span<cons
 
 void show_title_candidates(CImage image, const CPage& page) {
   mask_title_image(image, page);
+  if (!title_displayrect) return;
   const TitlePass sampled = title_decomp_pass(image, Stretch::nearest);
   if (!sampled.found_blocks) return;
   TitlePass thinned = title_decomp_pass(image, Stretch::all_ink);
@@ -121,7 +122,8 @@ bool has_claim(const CZone& zone, const tagRECT& title, bool zones_only) {
 }  // namespace
 
 std::vector<tagRECT> detect_title_areas(CPage& page) {
-  if (!title_displayrect || title_search_skipped(page)) return {};
+  const bool shown = title_displayrect || zconv_debug_displaytempimage;
+  if (!shown || title_search_skipped(page)) return {};
   const CImage* image = page.CreateImage(IMAGEINDEX::bilevel);
   if (image && std::min(image->width(), image->height()) >= least_page_side) show_title_candidates(*image, page);
   return {};

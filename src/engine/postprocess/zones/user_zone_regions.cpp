@@ -12,6 +12,7 @@
 #include "engine/layout/decomp/zone_regions.h"
 #include "engine/postprocess/zones/zone_rects.h"
 #include "host/page/other_engines.h"
+#include "host/page/shape.h"
 
 namespace zelk {
 namespace {
@@ -62,8 +63,7 @@ bool holds_machine_code(const CZone& zone) {
 
 // An earlier step found it, and no user zone says that it is text.
 bool is_provisional_text(const CPage& page, const CZone& zone) {
-  return zone.type == text && !holds_machine_code(zone) &&
-         (zone.user_zone < 0 || page.UserZone(zone.user_zone).type == automatic);
+  return zone.type == text && !holds_machine_code(zone) && was_found_by_engine(zone, page);
 }
 
 POLY_REGN* plant_ocr_zone(CZone& zone, ZONETYPE type, const tagRECT& image, POLY_BASE_LIST& tree) {
@@ -128,6 +128,32 @@ void add_user_and_grid_zones(CPage& page, POLY_BASE_LIST& tree, POLY_BASE_LIST* 
   if (colour_regions) {
     merge_color_regions_into_zones(page, tree, *colour_regions, GetImgDPI(page, IMAGEINDEX::bilevel), palette);
   }
+}
+
+void fill_page_outside_user_zones(CPage& page) {
+  const CImage* image = page.GetImage(IMAGEINDEX::recognition);
+  if (!image || !page.GetPageDescriptor().user_zones_only() || page.UserZoneCount() == 0) return;
+  Vorn_Shape outside;
+  outside.Insert(image->bounds());
+  for (const CZone& zone : page.user_zones()) {
+    if (zone.type == ignore) continue;
+    for (const tagRECT& rect : usable_rects(zone, image->bounds())) outside.Remove(rect);
+  }
+  for (const tagRECT& rect : outside.GetRectArray()) {
+    CZone zone(ignore, rect);
+    zone.filling_method = FILLINGMETHOD::no_text;
+    page.InsertOCRZone(page.OCRZoneCount(), std::move(zone));
+  }
+}
+
+Colour set_missing_zone_colours(CPage& page) {
+  if (page.GetPageColor() < no_colour) return page.GetPageColor();
+  for (CZone& zone : page.ocr_zones()) {
+    if (zone.type == graphic || zone.colour < no_colour) continue;
+    zone.colour = zone.flags.has(ZoneFlag::inverted) ? black_colour : white_colour;
+  }
+  page.SetPageColor(black_colour);
+  return black_colour;
 }
 
 void validate_gridded_tables(CPage& page, const POLY_BASE_ILIST& regions) {

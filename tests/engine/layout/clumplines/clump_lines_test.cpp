@@ -4,6 +4,7 @@
 #include <set>
 
 #include "engine/face/zelk.h"
+#include "engine/layout/clumplines/blocks/block_passes.h"
 #include "engine/layout/clumplines/blocks/clump_line_driver.h"
 #include "engine/layout/clumplines/line_merge/line_passes.h"
 #include "host/page/page.h"
@@ -14,19 +15,27 @@ namespace {
 
 using ::testing::ElementsAre;
 
+// Each box is a character.
+CLUMPLINE& add_line(CLUMPLINE_SET& set, const std::vector<I2BOX>& boxes) {
+  CLUMPLINE& line = set.new_line();
+  for (const I2BOX& box : boxes) {
+    CLUMPCHAR& character = set.new_char();
+    character.clumps.push_back(test::box_clump(box, u'*'))->band_quarter = box.height();
+    character.box = box;
+    line.box |= box;
+    line.chars.push_back(&character);
+  }
+  set_clumpline_mean_size(line);
+  set.lines.push_back(&line);
+  return line;
+}
+
 // Each box becomes a line of one character.
 int lines_left_by(int (*pass)(CLUMPLINE_SET&), const std::vector<I2BOX>& boxes) {
   CLUMPLINE_SET set;
   set.resolution = {300, 300};
   set.max_line_height = 100;
-  for (const I2BOX& box : boxes) {
-    CLUMPCHAR& character = set.new_char();
-    CLUMPLINE& line = set.new_line();
-    character.clumps.push_back(test::box_clump(box));
-    line.box = character.box = box;
-    line.chars = {&character};
-    set.lines.push_back(&line);
-  }
+  for (const I2BOX& box : boxes) add_line(set, {box});
   sort_by_bottom(set.lines);
   pass(set);
   return static_cast<int>(set.lines.size());
@@ -59,6 +68,7 @@ TEST(ClumpLines, EachPassMergesWithinItsLimitsOnly) {
        {{0, 0, 600, 32}, {0, 50, 200, 82}, {0, 100, 600, 132}},
        {260, 50, 596, 82},
        {260, 50, 595, 82}},
+      {"bridged gap", merge_3lines, {{0, 50, 150, 80}, {190, 50, 400, 80}}, {0, 0, 400, 30}, {0, 0, 150, 30}},
   };
   for (const auto& [name, pass, others, within, beyond] : cases) {
     std::vector<I2BOX> boxes = others;
@@ -66,6 +76,53 @@ TEST(ClumpLines, EachPassMergesWithinItsLimitsOnly) {
     EXPECT_EQ(lines_left_by(pass, boxes), std::ssize(boxes) - 1) << name;
     boxes.back() = beyond;
     EXPECT_EQ(lines_left_by(pass, boxes), std::ssize(boxes)) << name;
+  }
+}
+
+TEST(ClumpLines, ABrokenCharacterIsBridgedOnlyBetweenEvenlySpacedLines) {
+  std::vector<I2BOX> boxes{{0, 0, 230, 30},    {0, 50, 100, 80},   {105, 50, 125, 62},
+                           {105, 66, 125, 80}, {130, 50, 230, 80}, {0, 105, 230, 135}};
+  EXPECT_EQ(lines_left_by(merge_gap_fragments, boxes), 3);
+  boxes.back().move({0, 1});
+  EXPECT_EQ(lines_left_by(merge_gap_fragments, boxes), 6);
+}
+
+TEST(ClumpLines, BulletsJoinTheirItemsOnlyAtOneIndent) {
+  for (const int indent : {19, 20}) {
+    CLUMPLINE_SET set;
+    for (const I2COORD corner : {I2COORD{0, 0}, I2COORD{indent, 50}}) {
+      add_line(set, {I2BOX{0, 10, 10, 20}.moved(corner)});
+      add_line(set, test::letter_boxes(corner.x + 90, corner.y + 25, 3));
+    }
+    EXPECT_EQ(merge_bullets(set), indent < 20 ? 2 : 0);
+  }
+}
+
+TEST(ClumpBlocks, StrayCharactersAreCutFromStraightSides) {
+  CLUMPLINE_SET set;
+  for (int row = 0; row < 10; ++row) {
+    const auto span = [&](int left, int right) { return I2BOX{left, 50 * row, right, 50 * row + 30}; };
+    add_line(set, row == 4 ? std::vector{span(70, 85), span(96, 102), span(102, 106), span(380, 400), span(402, 430)}
+                           : std::vector{span(100, 400)});
+  }
+  CLUMPBLOCK block{.box = {70, 0, 430, 480}, .lines = set.lines, .line_height = 30};
+  set.blocks = {&block};
+  const std::vector<CLUMPCHAR*> chars = block.lines[4]->chars;
+  trim_protruding_line_ends(set);
+  EXPECT_EQ(block.box, I2BOX(96, 0, 400, 480));
+  EXPECT_THAT(block.lines[4]->chars, ElementsAre(chars[1], chars[2], chars[3]));
+  EXPECT_TRUE(chars.front()->clumps.empty());
+  EXPECT_FALSE(chars.back()->clumps.empty());
+}
+
+TEST(ClumpBlocks, WordsOfAHeadlineJoinAcrossLessThanTheirHeight) {
+  const struct { int height, gap, blocks; } cases[] = {{60, 59, 1}, {60, 60, 2}, {59, 50, 2}};
+  for (const auto& [height, gap, blocks] : cases) {
+    CLUMPLINE_SET set;
+    for (const int left : {0, 200 + gap}) add_line(set, {{left, 0, left + 200, height}});
+    create_blocks(set);
+    merge_clumpblocks(set);
+    EXPECT_EQ(std::ssize(set.blocks), blocks) << height << " high, " << gap << " apart";
   }
 }
 

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 #include "engine/layout/clumplines/directions/clump_directions.h"
 #include "engine/layout/clumplines/directions/fragment_joining.h"
 #include "tests/engine/layout/clumplines/searched_block.h"
@@ -34,6 +36,33 @@ TEST(ClumpDirections, OnlyColumnsAreVertical) {
     }
   }
   EXPECT_FALSE(SearchedBlock(inked).search(asian_parse | ParseFlag::no_text_direction));
+}
+
+TEST(ClumpDirections, ASmallCellHasOneDirection) {
+  std::vector<I2BOX> inked;
+  for (int place = 0; place < 8; ++place) {
+    for (int line = 0; line < 3; ++line) add_character(inked, 20 + 41 * place, 20 + 62 * line);
+    add_character(inked, 600, 300 + 41 * place);
+  }
+  for (const REGN_TYPE type : {REGN_TYPE::TEXT, REGN_TYPE::CELL}) {
+    SearchedBlock block(pixels_from_boxes(700, 700, inked));
+    block.tree.page().type = type;
+    EXPECT_EQ(block.search(asian_parse), type != REGN_TYPE::CELL);
+  }
+}
+
+TEST(ClumpDirections, ThreeLeadersSideBySideMakeColumns) {
+  std::vector<I2BOX> inked;
+  add_character(inked, 100, 100);
+  for (const auto& [count, pitch, vertical] : {std::tuple{3, 74, true}, {3, 75, false}, {2, 50, false}}) {
+    SearchedBlock block(inked);
+    for (int x = 118; x < 118 + count * pitch; x += pitch) {
+      RULE_LINE* leader = block.lines().emplace_back(POLY_SHAPE::vertical_line, F4COORD{x, 150}, F4COORD{x, 600}, 4);
+      leader->box = {x - 2, 150, x + 2, 600};
+      leader->dash_kind = DashKind::dotted;
+    }
+    EXPECT_EQ(block.search(asian_parse), vertical) << count << " leaders, " << pitch << " apart";
+  }
 }
 
 TEST(ClumpDirections, SpecksFollowTheirTable) {

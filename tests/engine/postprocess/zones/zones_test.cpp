@@ -106,6 +106,55 @@ TEST_F(Zones, TextTakesIndexAndOrderOfItsUserZone) {
   }
 }
 
+TEST_F(Zones, AnLShapedUserZoneKeepsItsShapeAndFilter) {
+  CZone zone(text, {100, 100, 900, 300});
+  zone.AddRect({100, 300, 400, 800});
+  zone.filter = 4;
+  page.InsertUserZone(-1, zone);
+  text_regions.push_back(plant().children.front());
+  convert();
+  ASSERT_EQ(page.OCRZoneCount(), 1);
+  EXPECT_EQ(page.OCRZone(0).bounds(), zone.bounds());
+  EXPECT_FALSE(page.OCRZone(0).intersects({400, 300, 900, 800}));
+  EXPECT_EQ(page.OCRZone(0).filter, zone.filter);
+}
+
+TEST_F(Zones, WhatNoUserZoneCoversCanBeIgnored) {
+  page.Attach(IMAGEINDEX::recognition, std::make_shared<CImage>(image()));
+  page.SetPageDescriptor(user_zones_only_page);
+  add_user_zone(text, {0, 0, 2000, 500});
+  add_user_zone(ignore, {0, 900, 300, 1000});
+  fill_page_outside_user_zones(page);
+  ASSERT_EQ(page.OCRZoneCount(), 1);
+  EXPECT_EQ(page.OCRZone(0).type, ignore);
+  EXPECT_EQ(page.OCRZone(0).bounds(), (tagRECT{0, 500, 2000, 2000}));
+}
+
+TEST_F(Zones, ColoursComeFromTheRegionOrItsPolarity) {
+  const SettingsScope scope{{sts_RetainColor, 1}};
+  POLY_REGN& master = plant();
+  add_region(master, REGN_TYPE::TEXT, {10, 10, 90, 90}).set_color(200);
+  POLY_REGN& inverted = add_region(master, REGN_TYPE::TEXT, {110, 10, 190, 90});
+  inverted.set_color(no_outline_color);
+  inverted.set_region_flag(REGN_FLAGS::inverse);
+  add_region(master, REGN_TYPE::TEXT, {210, 10, 290, 90}).set_color(no_outline_color_inverse);
+  convert();
+  ASSERT_EQ(page.OCRZoneCount(), 3);
+  EXPECT_EQ(page.OCRZone(2).colour, undecided_colour);
+  set_missing_zone_colours(page);
+  EXPECT_EQ(page.OCRZone(0).colour, grey_colour(200));
+  EXPECT_EQ(page.OCRZone(1).colour, black_colour);
+  EXPECT_EQ(page.OCRZone(2).colour, white_colour);
+}
+
+TEST_F(Zones, OnlyHorizontalRulesGiveRectangles) {
+  POLY_REGN& master = plant();
+  POLY_REGN& inner = add_region(master, REGN_TYPE::TEXT, {0, 0, 500, 500});
+  master.lines.emplace_back(POLY_SHAPE::vertical_line, F4COORD{600, 0}, F4COORD{600, 400}, 2);
+  inner.lines.emplace_back(POLY_SHAPE::horizontal_line, F4COORD{0, 50}, F4COORD{400, 50}, 2)->box = {0, 49, 400, 51};
+  EXPECT_EQ(create_hor_line_rects(tree), (std::vector<tagRECT>{{0, 49, 400, 51}}));
+}
+
 TEST_F(Zones, TurnedTextIsToldFromGraphics) {
   const SettingsScope scope{{sts_DecompFindRotatedText, 1}};
   POLY_REGN& master = plant();

@@ -20,6 +20,7 @@ INT_THRESHOLD edges_direction_exclude_small{"edges_direction_exclude_small", 1};
 
 constexpr int max_speck_size = 2;
 constexpr int min_band_overlap = 4;
+constexpr double min_band_overlap_share = 0.3;
 constexpr int small_cell_square_inches = 6;
 
 // Takes out of the grid the clumps that do not take part, and gives each of the others a copy and a record.
@@ -62,7 +63,7 @@ struct SideNeighbours {
 SideNeighbours find_side_neighbours(EDGES_GRID& grid, const CLUMP& clump) {
   const I2BOX& own = clump.box;
   const I2BOX rows = own | band_box(clump);
-  const int least_overlap = std::max(static_cast<int>(0.3 * rows.height()), min_band_overlap);
+  const int least_overlap = std::max(static_cast<int>(min_band_overlap_share * rows.height()), min_band_overlap);
   const bool is_stroke = 4 * own.width() < own.height();
   SideNeighbours sides;
   for (const CLUMP& other :
@@ -71,10 +72,11 @@ SideNeighbours find_side_neighbours(EDGES_GRID& grid, const CLUMP& clump) {
     const I2BOX& box = other.box;
     const int overlap = (box | band_box(other)).v_overlap(rows);
     if (std::min(box.width(), box.height()) > max_speck_size && overlap > least_overlap) {
-      if (box.left < own.left && box.right < own.right)
+      if (box.left < own.left && box.right < own.right) {
         sides.left.consider({other.pair, own.left - box.right, overlap});
-      if (box.left > own.left && box.right > own.right)
+      } else if (box.left > own.left && box.right > own.right) {
         sides.right.consider({other.pair, box.left - own.right, overlap});
+      }
     }
     if (box.v_overlap(own) <= 0) continue;
     if (box.right < own.left) sides.free_from = std::max<int>(sides.free_from.value_or(box.right), box.right);

@@ -36,11 +36,14 @@ Leaders dot_leaders(const POLY_REGN& region, POLY_SHAPE shape) {
   return leaders;
 }
 
+void impose_direction(GridWalk clumps, CLUMP_DIR direction) {
+  for (CLUMP& clump : clumps) clump.pair->set_direction(direction);
+}
+
 void mark_around(const Leaders& leaders, RunAxis axis, EDGES_GRID& grid) {
   for (const RULE_LINE* leader : leaders) {
     const I2BOX area = along(axis, along(axis, leader->box).grown(grid.dpi / 6, grid.dpi / 20));
-    for (CLUMP& clump : grid.clumps_in(grid.window_around(area, 0, 0)))
-      clump.pair->set_direction(direction_along(axis));
+    impose_direction(grid.clumps_in(grid.window_around(area, 0, 0)), direction_along(axis));
   }
 }
 
@@ -110,15 +113,17 @@ DirectionTally surrounding_areas(EDGES_GRID& grid, const CLUMP2& record, bool sm
   return areas;
 }
 
+// How many times its own ink must speak against a clump to turn it.
+int odds_to_turn(int confidence) { return confidence < 30 ? 2 : confidence < 50 ? 3 : 5; }
+
 // True if the clump turned.
 bool vote_by_area(EDGES_GRID& grid, CLUMP2& record, bool small_cell) {
   if (record.confidence == certain) return false;
   const DirectionTally areas = surrounding_areas(grid, record, small_cell);
   const CLUMP_DIR majority = areas.majority();
   if (majority == CLUMP_DIR::undecided || majority == record.direction()) return false;
-  const int odds = record.confidence < 30 ? 2 : record.confidence < 50 ? 3 : 5;
   const long long against = areas.along(axis_of(majority));
-  if (is_decided(record) && against <= odds * (areas.total() - against)) return false;
+  if (is_decided(record) && against <= odds_to_turn(record.confidence) * (areas.total() - against)) return false;
   record.set_direction(majority);
   record.confidence = just_turned;
   return true;
@@ -146,6 +151,11 @@ void flip_minority(DirectionRecords records, RunAxis axis) {
 }
 
 }  // namespace
+
+void mark_window_direction(EDGES_GRID& grid, I2COORD point, CLUMP_DIR direction) {
+  const I2BOX area{point.x, point.y - grid.dpi / 6, point.x + grid.dpi / 3, point.y + grid.dpi / 6};
+  impose_direction(grid.clumps_in(grid.window_around(area, 1.0, 0)), direction);
+}
 
 void refine_directions(DirectionRecords records, EDGES_GRID& grid, bool small_cell) {
   if (records.empty()) return;

@@ -21,6 +21,10 @@ constexpr int max_growth = 3;
 constexpr int similar_size_slack = 4;
 constexpr int min_side_overlap = 4;
 constexpr int max_pair_pieces = 4;
+constexpr double min_pair_overlap_share = 0.9;
+constexpr double max_character_aspect = 1.2;
+constexpr int min_reaching_size = 5;
+constexpr int min_pair_slack = 3;
 constexpr int min_flat_stroke_length = 7;
 constexpr int max_stroke_gap = 8;
 constexpr int stroke_slack = 2;
@@ -29,6 +33,7 @@ using Clumps = std::vector<CLUMP*>;
 
 int longer_side(const I2BOX& box) { return std::max(box.width(), box.height()); }
 int shorter_side(const I2BOX& box) { return std::min(box.width(), box.height()); }
+int pair_slack(int size) { return std::max(size / 10, min_pair_slack); }
 double elongation(const I2BOX& box) { return static_cast<double>(longer_side(box)) / shorter_side(box); }
 
 void replace_first_choice(CLUMP& clump, char16_t code) {
@@ -248,10 +253,10 @@ class FragmentJoiner {
   bool join_pair(CLUMP& clump, const CLUMP& neighbour, const SearchWindow& window, RunAxis axis) {
     const I2BOX own = along(axis, clump.box);
     const I2BOX guide = along(axis, neighbour.box);
-    if (own.v_overlap(guide) <= 0.9 * own.height() || (guide.top >= own.top && guide.bottom <= own.bottom))
-      return false;
+    if (own.v_overlap(guide) <= min_pair_overlap_share * own.height()) return false;
+    if (guide.top >= own.top && guide.bottom <= own.bottom) return false;
 
-    const int reach = shorter_side(own) >= 5 ? std::max(shorter_side(own) / 10, 3) : 0;
+    const int reach = shorter_side(own) >= min_reaching_size ? pair_slack(shorter_side(own)) : 0;
     const bool backwards = guide.right <= own.left;
     I2BOX area =
         along(axis, {own.left - (backwards ? reach : 0), guide.top, own.right + (backwards ? 0 : reach), guide.bottom});
@@ -259,8 +264,8 @@ class FragmentJoiner {
     if (pieces < 2 || pieces > max_pair_pieces) return false;
 
     const I2BOX character = along(axis, area);
-    const int slack = std::max(guide.height() / 10, 3);
-    if (elongation(character) >= elongation(own) || character.width() >= 1.2 * guide.height() ||
+    const int slack = pair_slack(guide.height());
+    if (elongation(character) >= elongation(own) || character.width() >= max_character_aspect * guide.height() ||
         std::abs(character.top - guide.top) > slack || std::abs(character.bottom - guide.bottom) > slack) {
       return false;
     }
