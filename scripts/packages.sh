@@ -3,10 +3,10 @@
 product_packages=(g++ cmake ninja-build ccache pkg-config libleptonica-dev libutf8proc-dev libcli11-dev
   nlohmann-json3-dev)
 developer_packages=(libgtest-dev libgmock-dev libbenchmark-dev libfreetype-dev libharfbuzz-dev libeigen3-dev
-  fonts-urw-base35 fonts-liberation2 fonts-dejavu-core)
+  fonts-urw-base35 fonts-liberation2 fonts-dejavu-core fonts-sil-charis fonts-paratype fonts-lato)
 training_packages=(fonts-texgyre fonts-cmu fonts-oldstandard fonts-ebgaramond fonts-linuxlibertine fonts-dejavu-extra
-  fonts-crosextra-caladea fonts-crosextra-carlito fonts-noto-core fonts-open-sans fonts-lato fonts-junicode
-  fonts-sil-charis fonts-goudybookletter fonts-fanwood fonts-stix fonts-paratype fonts-courier-prime
+  fonts-crosextra-caladea fonts-crosextra-carlito fonts-noto-core fonts-open-sans fonts-junicode
+  fonts-goudybookletter fonts-fanwood fonts-stix fonts-courier-prime
   texlive-fonts-extra fortunes fortunes-de fortunes-es wamerican wbritish wfrench wngerman wspanish
   aspell aspell-es)
 

@@ -6,15 +6,25 @@
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
+#include <nlohmann/json.hpp>
 
+#include "host/language/utf8.h"
 #include "tests/support/paths.h"
 #include "tests/support/rendered_text.h"
+#include "tests/support/tiff_file.h"
+#include "training/corpus/alphabet.h"
+#include "training/langpack/page_truth.h"
 
 namespace zelk {
 namespace {
 
 namespace fs = std::filesystem;
 using ::testing::HasSubstr;
+
+test::TiffPage page_saying(std::u16string_view text, const test::PageDesign& design = {}) {
+  const training::GreyImage grey = test::render_line(text, design).grey;
+  return {static_cast<std::uint32_t>(grey.width), static_cast<std::uint32_t>(grey.height), grey.pixels};
+}
 
 class Command : public ::testing::Test {
  protected:
@@ -39,12 +49,12 @@ class Command : public ::testing::Test {
     return shell("'" + (test::build_folder() / "zelk").string() + "' " + arguments);
   }
 
- private:
-  std::string read(const std::string& name) {
+  std::string read(const fs::path& name) {
     std::ifstream file(folder_ / name);
     return {std::istreambuf_iterator<char>(file), {}};
   }
 
+ private:
   const fs::path folder_ = fs::temp_directory_path() / ("zelk-command-" + std::to_string(getpid()));
 };
 
@@ -108,11 +118,70 @@ TEST_F(Command, OnlyTheMainClassifiersFilesAreIndispensable) {
   }
 }
 
-TEST_F(Command, RunsWhereverItsInstallationIsMoved) {
+TEST_F(Command, ReadsTheSamplePage) {
+  const fs::path samples = test::source_folder() / "samples";
+  const Outcome outcome = zelk("'" + (samples / "page.png").string() + "'");
+  EXPECT_EQ(outcome.status, 0);
+  EXPECT_EQ(outcome.err, "");
+  const std::u16string truth = training::to_utf16(read(samples / "page.txt"));
+  EXPECT_LE(training::edit_distance(training::to_utf16(outcome.out), truth), std::ssize(truth) / 200) << outcome.out;
+}
+
+TEST_F(Command, PagesArePartedByFormFeedsAndABadOneIsPassedOver) {
+  write("book.tif",
+        test::tiff_bytes(
+            {page_saying(u"The boats came home"), {90000, 90000, {0, 0}}, page_saying(u"before the storm")}));
+  write("note.tif", test::tiff_bytes({page_saying(u"and the harbour was calm")}));
+  const Outcome outcome = zelk("book.tif note.tif");
+  EXPECT_EQ(outcome.status, 1);
+  EXPECT_EQ(outcome.out, "The boats came home\n\fbefore the storm\n\fand the harbour was calm\n");
+  EXPECT_THAT(outcome.err, ::testing::StartsWith("zelk: book.tif, page 2: "));
+}
+
+TEST_F(Command, JsonAndLayoutSpeakInThePixelsOfTheInput) {
+  constexpr std::u16string_view text = u"The boats came home before the storm";
+  const test::PageDesign coarse{.dpi = 150};
+  const test::RenderedPage printed = test::render_line(text, coarse);
+  write("coarse.tif", test::tiff_bytes({page_saying(text, coarse)}));
+
+  const Outcome outcome = zelk("--json --dpi 150 coarse.tif");
+  ASSERT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_EQ(std::ranges::count(outcome.out, '\n'), 1);
+  const auto page = nlohmann::json::parse(outcome.out);
+  EXPECT_EQ(page.at("width"), printed.grey.width);
+  EXPECT_EQ(page.at("dpi"), 150);
+  ASSERT_EQ(page.at("zones").size(), 1u);
+  std::string letters;
+  for (const auto& letter : page.at("letters")) letters += letter.at("text").get<std::string>();
+  EXPECT_EQ(letters, to_utf8(printed.text()));
+  const auto& first = page.at("letters").at(0);
+  const tagRECT ink = printed.glyphs.front().box;
+  EXPECT_THAT(first.at("box").get<std::vector<double>>(),
+              ::testing::Pointwise(::testing::DoubleNear(2), std::vector{ink.left, ink.top, ink.right, ink.bottom}));
+  EXPECT_GT(first.at("confidence"), 50);
+
+  EXPECT_THAT(zelk("--layout coarse.tif").out, ::testing::MatchesRegex("text( [0-9]+){4}\n"));
+}
+
+TEST_F(Command, AFailedWriteEndsTheRun) {
+  write("note.tif", test::tiff_bytes({page_saying(u"The boats came home")}));
+  const Outcome unwritten = zelk("note.tif note.tif 1<note.tif");
+  EXPECT_EQ(unwritten.status, 1);
+  EXPECT_THAT(unwritten.err, ::testing::MatchesRegex("zelk: standard output: [^\n]*\n"));
+}
+
+TEST_F(Command, ReadsWhereverItsInstallationIsMoved) {
+  write("note.tif", test::tiff_bytes({page_saying(u"The boats came home")}));
   const Outcome outcome = shell("cmake --install '" + test::build_folder().string() +
-                                "' --prefix first >log && mv first moved && moved/bin/zelk --help");
+                                "' --prefix first >log && mv first moved && moved/bin/zelk note.tif");
   EXPECT_EQ(outcome.status, 0) << outcome.err;
-  EXPECT_THAT(outcome.out, HasSubstr("--layout"));
+  EXPECT_EQ(outcome.out, "The boats came home\n");
+
+  // As another's program would, from anywhere.
+  const Outcome apart = shell(
+      "mkdir -p far/away/bin far/away/data && cp moved/bin/zelk far/away/bin && "
+      "LD_LIBRARY_PATH=$(dirname $(find moved -name 'libzelk_host.*')) far/away/bin/zelk note.tif");
+  EXPECT_EQ(apart.out, outcome.out) << apart.err;
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "host/services/files.h"
 
+#include <dlfcn.h>
+
 #include <filesystem>
 
 #include "host/base/threshold.h"
@@ -17,8 +19,18 @@ namespace fs = std::filesystem;
 ARRAY_THRESHOLD data_folder{"Kernel.DataFolder"};
 ARRAY_THRESHOLD debug_folder{"Kernel.DebugFolder", "zelk-debug"};
 
-// Seen from the program's folder: installed, in a build folder, and in its tests/ or benchmarks/.
-constexpr const char* data_folder_places[] = {"../share/zelk", "../data", "../../data"};
+// Seen from the folder of a library or a program: installed or in a build folder, one or two levels down.
+constexpr const char* data_folder_places[] = {"../share/zelk", "../data", "../../data", "../../share/zelk"};
+
+fs::path folder_of(const char* file) {
+  std::error_code ignored;
+  return fs::canonical(file, ignored).parent_path();
+}
+
+fs::path library_folder() {
+  Dl_info library;
+  return dladdr(data_folder_places, &library) ? folder_of(library.dli_fname) : fs::path();
+}
 
 fs::path program_folder() {
 #ifdef __APPLE__
@@ -28,17 +40,18 @@ fs::path program_folder() {
 #else
   const char* program = "/proc/self/exe";
 #endif
-  std::error_code ignored;
-  return fs::canonical(program, ignored).parent_path();
+  return folder_of(program);
 }
 
+// The library comes first: another's program may lie anywhere, and beside data of its own.
 std::string find_data_folder() {
-  const fs::path start = program_folder();
-  for (const char* place : data_folder_places) {
-    std::error_code ignored;
-    if (fs::is_directory(start / place, ignored)) return (start / place).lexically_normal();
+  for (const fs::path& start : {library_folder(), program_folder()}) {
+    for (const char* place : data_folder_places) {
+      std::error_code ignored;
+      if (fs::is_directory(start / place, ignored)) return (start / place).lexically_normal();
+    }
   }
-  return (start / data_folder_places[0]).lexically_normal();
+  return (program_folder() / data_folder_places[0]).lexically_normal();
 }
 
 }  // namespace

@@ -21,9 +21,9 @@ using File = std::unique_ptr<std::FILE, FileCloser>;
 File fopenU8(const std::string& path, const char* mode);
 
 // The folder of the trained data, ending in a slash: the setting "Kernel.DataFolder", or else the one that belongs to
-// the running program, installed or in a build folder.
+// this library, installed or in a build folder.
 std::string kRecGetDataPathU8();
-// An empty path goes back to the program's own folder.
+// An empty path goes back to the library's own folder.
 void set_data_folder(const std::string& path);
 std::string data_path(std::string_view name);
 

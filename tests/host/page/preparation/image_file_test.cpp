@@ -8,6 +8,7 @@
 #include <iterator>
 
 #include "tests/support/mock_text.h"
+#include "tests/support/tiff_file.h"
 
 namespace zelk {
 namespace {
@@ -35,21 +36,9 @@ class ImageFileTest : public testing::Test {
 
 // An uncompressed grey TIFF file with one row of four pixels for each page, whatever width it claims.
 std::string tiff_of(const std::vector<std::uint32_t>& widths) {
-  std::string bytes = "II*\0"s;
-  const auto put = [&](std::size_t value, int length) {
-    for (int i = 0; i < length; ++i) bytes += static_cast<char>(value >> 8 * i);
-  };
-  for (std::size_t page = 0; page < widths.size(); ++page) {
-    const std::size_t pixels = bytes.size() + 4;
-    put(pixels + 4, 4);
-    bytes.append(4, static_cast<char>(10 + page));
-    const std::pair<int, std::size_t> fields[] = {{256, widths[page]}, {257, 1}, {258, 8}, {262, 1},
-                                                  {273, pixels},       {279, 4}};
-    put(std::size(fields), 2);
-    for (const auto& [tag, value] : fields) put(tag, 2), put(4, 2), put(1, 4), put(value, 4);
-  }
-  put(0, 4);
-  return bytes;
+  std::vector<test::TiffPage> pages;
+  for (const std::uint32_t width : widths) pages.push_back({width, 1, std::vector<std::uint8_t>(4, 10 + pages.size())});
+  return test::tiff_bytes(pages);
 }
 
 TEST_F(ImageFileTest, ReadsEveryDepthWithInkDark) {

@@ -1,0 +1,122 @@
+// What becomes of columns, pictures, rules and empty pages.
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdio>
+
+#include "host/language/utf8.h"
+#include "host/page/preparation/image_file.h"
+#include "tests/pages/read_page.h"
+
+namespace zelk::test {
+namespace {
+
+PageDesign two_columns() { return {.font = book_face, .points = 10, .width = 1900, .columns = 2, .justified = true}; }
+
+CImage through_a_file(const CImage& picture) {
+  const std::string path = testing::TempDir() + "zelk_page_" + std::to_string(getpid());
+  EXPECT_TRUE(picture.Save(path));
+  CImage loaded = ImageFile(path).read_page(0);
+  std::remove(path.c_str());
+  return loaded;
+}
+
+void expect_read_within(double limit, const CPage& page, const RenderedPage& printed) {
+  EXPECT_LE(error_percent(text_of(page), printed.text()), limit) << to_utf8(text_of(page));
+}
+
+TEST(Layout, TwoColumnsAreReadInOrderAndEachLetterLiesInItsZone) {
+  const RenderedPage printed = render_page(sample_text, two_columns());
+  const auto page = load(through_a_file(bilevel_scan(printed)));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+
+  expect_read_within(0.5, *page, printed);
+  EXPECT_EQ(std::ranges::count_if(page->GetText(), &LETTER::ends_line), std::ssize(printed.lines));
+  for (const LETTER& letter : page->GetText()) {
+    ASSERT_TRUE(letter.is_space() || page->OCRZone(letter.zone).RectInZone(letter.rect()))
+        << letter.left << ", " << letter.top;
+  }
+}
+
+TEST(Layout, GreySkewedAndSpeckledScansReadNearlyAsWell) {
+  struct Scan {
+    const char* name;
+    CImage (*take)(const RenderedPage&);
+    float skew_degrees;
+    int specks;
+  };
+  for (const Scan& scan :
+       {Scan{"grey", grey_scan, 0, 0}, Scan{"skewed", bilevel_scan, 2, 0}, Scan{"speckled", bilevel_scan, 0, 300}}) {
+    SCOPED_TRACE(scan.name);
+    PageDesign design = two_columns();
+    design.degradation = ordinary_scan;
+    design.skew_degrees = scan.skew_degrees;
+    design.specks = scan.specks;
+    const RenderedPage printed = render_page(sample_text, design);
+    const auto page = load(scan.take(printed));
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    expect_read_within(2, *page, printed);
+  }
+}
+
+TEST(Layout, APictureGivesOneGraphicZoneAndNoText) {
+  for (const Picture picture : {Picture::halftone, Picture::photograph}) {
+    PageDesign design = two_columns();
+    design.picture = picture;
+    const RenderedPage printed = render_page(sample_text, design);
+    const auto page = load(bilevel_scan(printed));
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+
+    expect_read_within(1, *page, printed);
+    ASSERT_EQ(std::ranges::count(page->ocr_zones(), ZONETYPE::graphic, &CZone::type), 1);
+    const tagRECT zone =
+        page->TransPre2Or(std::ranges::find(page->ocr_zones(), ZONETYPE::graphic, &CZone::type)->bounds());
+    EXPECT_GT((zone & printed.picture).area(), 0.8 * (zone | printed.picture).area());
+  }
+}
+
+TEST(Layout, TheRulesOfATableLeaveNoBarsOrDashesInItsText) {
+  constexpr const char16_t* cells[3][3] = {
+      {u"Harbour", u"Boats", u"Opened"}, {u"North Quay", u"twelve", u"1874"}, {u"Old Basin", u"seven", u"1902"}};
+  constexpr int corner = 150, cell_width = 400, cell_height = 110, rule = 3, dash = 24, dash_pitch = 36;
+  constexpr int right = corner + 3 * cell_width + rule, bottom = corner + 3 * cell_height + rule;
+  CImage picture({right + corner, bottom + corner}, Resolution{}, 1);
+  const auto draw = [&](const tagRECT& rect) { picture.FillRect(&rect, 1); };
+  std::u16string printed;
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 3; ++column) {
+      const CImage text = bilevel_scan(render_line(cells[row][column], {.margin = 20}));
+      picture.paste(corner + column * cell_width + 10, corner + row * cell_height + 10, text, text.bounds());
+      printed += cells[row][column];
+    }
+  }
+  for (int x = corner; x < right; x += cell_width) draw({x, corner, x + rule, bottom});
+  for (const int y : {corner, corner + cell_height, bottom - rule}) draw({corner, y, right, y + rule});
+  const int dashed = corner + 2 * cell_height;
+  for (int x = corner; x + dash < right; x += dash_pitch) draw({x, dashed, x + dash, dashed + rule});
+
+  const auto page = load(picture);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  const auto sorted_ink = [](std::u16string text) {
+    std::erase_if(text, [](char16_t code) { return code <= u' '; });
+    std::ranges::sort(text);
+    return to_utf8(text);
+  };
+  EXPECT_EQ(sorted_ink(text_of(*page)), sorted_ink(printed)) << to_utf8(text_of(*page));
+}
+
+TEST(Layout, BlankAndBlackPagesOfAnySizeHaveNoLetters) {
+  for (const ImageSize size : {ImageSize{1, 1}, ImageSize{3000, 2}, ImageSize{1200, 1600}}) {
+    for (const int ink : {0, 1}) {
+      CImage picture(size, Resolution{}, 1);
+      picture.FillRect(nullptr, ink);
+      const auto page = load(picture);
+      EXPECT_EQ(run_steps(*page), RECERR::ok) << size.width << ' ' << ink;
+      EXPECT_TRUE(page->GetText().empty()) << size.width << ' ' << ink;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace zelk::test
