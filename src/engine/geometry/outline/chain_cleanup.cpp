@@ -1,9 +1,11 @@
 // Smoothing a chain-code outline: one-pixel bumps, notches and loops go, and so do small holes.
 
+#include <algorithm>
 #include <cstdlib>
 #include <vector>
 
 #include "engine/geometry/outline/chain_outline.h"
+#include "engine/geometry/outline/shares.h"
 
 namespace zelk {
 namespace {
@@ -77,8 +79,8 @@ class DetourRemover {
 };
 
 bool is_worth_rebuilding(int steps_before, int steps_after) {
-  return 2 * steps_after > steps_before && static_cast<float>(steps_before - steps_after) >
-                                               static_cast<float>(steps_before * polystep_cleanup_min_removal);
+  return 2 * steps_after > steps_before &&
+         exceeds_share(steps_before - steps_after, steps_before, polystep_cleanup_min_removal);
 }
 
 }  // namespace

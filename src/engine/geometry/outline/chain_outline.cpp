@@ -73,6 +73,21 @@ std::span<std::uint8_t> without_reversals(std::span<std::uint8_t> codes, I2COORD
   return codes.first(end - first);
 }
 
+// The copied chop points are still linked to those of the source.
+void copy_subtree(const POLY_STEP& source, POLY_STEP& copy) {
+  copy.setup_outline(source);
+  for (const CHOP_PT& point : source.chop_pts()) copy.chop_pts().emplace_back(point)->outline = &copy;
+  for (const POLY_BASE& child : source.children) {
+    if (child.is_region()) {
+      copy.children.push_back(copy_region(child))->set_parent(&copy);
+    } else if (const auto* outline = child.as<POLY_STEP>()) {
+      auto child_copy = std::make_unique<POLY_STEP>();
+      copy_subtree(*outline, *child_copy);
+      copy.children.push_back(std::move(child_copy))->set_parent(&copy);
+    }
+  }
+}
+
 }  // namespace
 
 struct POLY_STEP::ChainScan {
@@ -212,19 +227,13 @@ void POLY_STEP::setup_outline(const POLY_STEP& other) {
 
 POLY_STEP& POLY_STEP::operator=(const POLY_STEP& other) {
   if (this == &other) return *this;
-  setup_outline(other);
-  for (const CHOP_PT& point : other.chop_points_) chop_points_.emplace_back(point)->outline = this;
-  for (const POLY_BASE& child : other.children) {
-    if (child.is_region()) {
-      children.push_back(copy_region(child))->parent = this;
-    } else if (const auto* outline = child.as<POLY_STEP>()) {
-      auto copy = std::make_unique<POLY_STEP>();
-      *copy = *outline;
-      children.push_back(std::move(copy))->parent = this;
+  copy_subtree(other, *this);
+  // Seams run between an outline and its holes, so they can only be relinked once every point has its copy.
+  for_each_in_tree(*this, [](POLY_BASE& node) {
+    if (POLY_STEP* outline = node.as<POLY_STEP>()) {
+      for (CHOP_PT& point : outline->chop_pts()) point.remap();
     }
-  }
-  // Seams run between an outline and its holes, so they are relinked once, from the top.
-  if (!parent || parent->is_region()) remap_chops();
+  });
   return *this;
 }
 

@@ -19,6 +19,8 @@ namespace {
 constexpr int min_box_margin = 2;
 constexpr int min_size_for_margin = 5;
 constexpr int max_unbalanced_margin = 10;
+constexpr int min_aspect_percent = 50;  // A box outside these is elongated.
+constexpr int max_aspect_percent = 200;
 
 struct VERT_EDGE {
   int x;
@@ -77,7 +79,8 @@ I2BOX box_interior(const I2BOX& box, I2COORD tolerance) {
   int margin_x = widened(tolerance.x, box.width());
   int margin_y = widened(tolerance.y, box.height());
   const int aspect_percent = box.width() * 100 / box.height();
-  if ((aspect_percent < 50 || aspect_percent > 200) && std::max(margin_x, margin_y) > max_unbalanced_margin) {
+  if ((aspect_percent < min_aspect_percent || aspect_percent > max_aspect_percent) &&
+      std::max(margin_x, margin_y) > max_unbalanced_margin) {
     const bool x_is_larger = margin_x > margin_y;
     (x_is_larger ? margin_x : margin_y) /= 2;
     (x_is_larger ? margin_y : margin_x) *= 2;

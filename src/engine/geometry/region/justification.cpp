@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "engine/geometry/outline/shares.h"
 #include "engine/geometry/region/region.h"
 #include "engine/model/clump/clump.h"
 #include "engine/model/word/word_break.h"
@@ -19,10 +20,6 @@ DOUBLE_THRESHOLD spacing_justify_centrefraction{"spacing_justify_centrefraction"
 DOUBLE_THRESHOLD spacing_justify_tabthreshold{"spacing_justify_tabthreshold", 1.8};
 
 constexpr double margin_fractile = 0.25;
-
-bool exceeds_share(int count, int total, double share) {
-  return static_cast<float>(count) > static_cast<float>(total * share);
-}
 
 using Line = TEXT_LINE_LIST::const_iterator;
 

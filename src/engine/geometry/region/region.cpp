@@ -88,7 +88,7 @@ void POLY_REGN::append_regn(POLY_REGN& other) {
 
   const bool other_dominates = text_tally < other.text_tally;
   if (other_dominates) region_flags = other.region_flags;
-  if (other_dominates || split_share == 0) split_share = other.split_share;
+  if (other_dominates || tiny_outline_rate == 0) tiny_outline_rate = other.tiny_outline_rate;
   if (type != REGN_TYPE::TEXT) region_flags.clear(REGN_FLAGS::vertical_text);
 
   add_children(other.children);

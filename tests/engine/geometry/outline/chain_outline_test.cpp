@@ -134,6 +134,26 @@ TEST(ChainOutline, ACopyHasItsOwnSeamsThroughItsOwnHoles) {
   EXPECT_TRUE(copy.chop_pts().empty() && copy.children.front()->as<POLY_STEP>()->chop_pts().empty());
 }
 
+// As a white letter on a black panel does, or a letter in a ring.
+TEST(ChainOutline, ACopyHasItsOwnSeamsAtAnyDepth) {
+  const auto ring = trace_shape({"#####", "#...#", "#.#.#", "#...#", "#####"});
+  POLY_STEP& hole = *ring->children.front()->as<POLY_STEP>();
+  POLY_STEP& dot = *hole.children.front()->as<POLY_STEP>();
+  CHOP_DETAIL::save_minormax({2, 2}, 1, false, dot, 3, dot.chop_pts())
+      ->set_partner(CHOP_DETAIL::save_minormax({2, 3}, -1, false, dot, 0, dot.chop_pts()), 1);
+
+  for (POLY_STEP* source : {&dot, &hole, ring.get()}) {
+    POLY_STEP copy;
+    copy = *source;
+    source->demap_chops();
+    POLY_BASE* innermost = &copy;
+    while (!innermost->children.empty()) innermost = innermost->children.front();
+    const CHOP_PT& point = *innermost->as<POLY_STEP>()->chop_pts().front();
+    EXPECT_TRUE(point.is_mutual() && dot.chop_pts().front()->is_mutual());
+    EXPECT_EQ(point.partner->outline, innermost);
+  }
+}
+
 TEST(ChopPoint, APartnerSwitchesOnlyForACheaperCut) {
   CHOP_DETAIL a, b, c;
   b.set_partner(&c, 5);

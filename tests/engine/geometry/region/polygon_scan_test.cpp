@@ -47,6 +47,19 @@ TEST(PolygonScan, NotchesAreFilledUpToTheirLowerRim) {
   }
 }
 
+TEST(PolygonScan, BoxProfilesAreClippedToTheWindow) {
+  const auto shape = polygon(letter_l);
+  std::vector<int> lows(2);
+  std::vector<int> highs(2);
+  shape->lr_profile_box({5, 9, 15, 11}, lows, highs);
+  EXPECT_THAT(lows, ElementsAre(5, 5));
+  EXPECT_THAT(highs, ElementsAre(10, 15));
+
+  shape->tb_profile_box({9, 2, 11, 8}, lows, highs);
+  EXPECT_EQ(std::pair(lows[0], highs[0]), std::pair(2, 8));
+  EXPECT_GT(lows[1], highs[1]) << "the foot lies below the window";
+}
+
 TEST(PolygonScan, PartsBetweenRowsAndColumns) {
   const auto shape = polygon(letter_l);
   I2BOX part;

@@ -11,14 +11,14 @@ TEST(Region, MergeFollowsTheRegionWithMoreText) {
   POLY_REGN small(I2BOX(0, 0, 10, 10), REGN_TYPE::GRPH);
   POLY_REGN large(I2BOX(20, 0, 50, 30), REGN_TYPE::TEXT);
   large.text_tally = 5;
-  large.split_share = 0.5;
+  large.tiny_outline_rate = 0.5;
   large.set_region_flag({REGN_FLAGS::inverse, REGN_FLAGS::vertical_text});
   const TEXT_LINE* line = large.textlines.emplace_back();
   const POLY_BASE* child = large.add_child(std::make_unique<POLY_REGN>(I2BOX(25, 5, 30, 10)));
 
   small.append_regn(large);
   EXPECT_EQ(small.region_flags, Flags<REGN_FLAGS>(REGN_FLAGS::inverse));
-  EXPECT_EQ(small.split_share, 0.5);
+  EXPECT_EQ(small.tiny_outline_rate, 0.5);
   EXPECT_EQ(small.box, I2BOX(0, 0, 50, 30));
   EXPECT_EQ(child->parent, &small);
   EXPECT_EQ(line->region, &small);

@@ -65,6 +65,14 @@ TEST(LineMaking, TheFirstScanFollowsTheSkew) {
   }
 }
 
+TEST(LineMaking, SlicesOfWideClumpsGiveAFirstChopFraction) {
+  TextBlock block(paragraphs(0));
+  make_textlines(block.regions, 300, {});
+  block.region.chop_fraction = 1;
+  make_baseboxes(block.tree.pixels(), nullptr, block.regions, {});
+  EXPECT_LT(block.region.chop_fraction, 0.2) << "the letters do not touch";
+}
+
 TEST(LineMaking, TheGridBuilderFindsTheSameLines) {
   THRESHOLD& builder = *THRESHOLD::find("makeline_builder").at(0);
   for (const float degrees : {0.f, 1.f}) {

@@ -24,7 +24,8 @@ void make_baseboxes(PIXELS& image, CLASSAPI* classifier, POLY_BASE_ILIST& region
       slices += line.create_baseboxes(image, classifier, info.typical_height, flags);
       refit_straight_line(line, info);
     }
-    region.split_share = clumps > 0 ? static_cast<float>(slices) / static_cast<float>(clumps) : 0;
+    // A first estimate of how much the print touches, by which pre-chopping weighs its scores.
+    region.chop_fraction = clumps > 0 ? static_cast<float>(slices) / static_cast<float>(clumps) : 0;
   });
   estimate_skews(regions, std::nullopt, 0);
 }
