@@ -3,7 +3,7 @@
 #include "engine/face/images/tree_walkers.h"
 #include "engine/face/results/zone_helpers.h"
 #include "engine/face/zelk.h"
-#include "engine/geometry/region/region.h"
+#include "engine/geometry/region/rule_line_walk.h"
 #include "engine/geometry/region/trace_page.h"
 #include "engine/layout/decomp/entry.h"
 #include "engine/layout/decomp/line_removal_service.h"
@@ -82,13 +82,7 @@ RLINE to_rline(const RULE_LINE& rule, const PIXELS& image, const tagRECT& area) 
 
 std::vector<RLINE> rule_lines_to_rlines(const POLY_BASE_LIST& tree, const PIXELS& image, const tagRECT& area) {
   std::vector<RLINE> lines;
-  for (const POLY_BASE& root : tree) {
-    for_each_in_tree(root, [&](const POLY_BASE& node) {
-      const POLY_REGN* region = node.as<POLY_REGN>();
-      if (!region) return;
-      for (const RULE_LINE& rule : region->lines) lines.push_back(to_rline(rule, image, area));
-    });
-  }
+  for_each_rule_line(tree, [&](const RULE_LINE& rule) { lines.push_back(to_rline(rule, image, area)); });
   return lines;
 }
 

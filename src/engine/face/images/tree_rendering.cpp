@@ -1,11 +1,16 @@
 // Contours are toggled into the image and then filled by parity, so holes come out white by themselves.
 #include "engine/face/images/tree_rendering.h"
 
+#include <algorithm>
+
 #include "engine/face/images/tree_walkers.h"
 #include "engine/geometry/measure/render.h"
+#include "engine/geometry/rects/polygon_rects.h"
 #include "engine/geometry/region/image_masks.h"
+#include "engine/geometry/region/rule_line_walk.h"
 #include "engine/layout/decomp/tunables.h"
 #include "engine/postprocess/page/parity_fill.h"
+#include "host/image/image_ops.h"
 #include "host/services/files.h"
 
 namespace zelk {
@@ -15,10 +20,15 @@ void put_contour(const POLY_STEP& outline, PIXELS& image) {
   outline.put_contour(outline.box.left, outline.box.top, image);
 }
 
-void put_unflagged_step_contours(const POLY_BASE_LIST& nodes, PIXELS& image) {
+void put_contour_with_holes(const POLY_STEP& outline, PIXELS& image) {
+  put_contour(outline, image);
+  for (const POLY_STEP& hole : only<POLY_STEP>(outline.children)) put_contour(hole, image);
+}
+
+void put_step_contours(const POLY_BASE_LIST& nodes, bool kept_out, PIXELS& image) {
   for (const POLY_BASE& node : nodes) {
-    if (node.is_step() && !node.flag(kept_out_mark)) put_contour(*node.as<POLY_STEP>(), image);
-    put_unflagged_step_contours(node.children, image);
+    if (node.is_step() && node.flag(kept_out_mark) == kept_out) put_contour(*node.as<POLY_STEP>(), image);
+    put_step_contours(node.children, kept_out, image);
   }
 }
 
@@ -54,8 +64,7 @@ class OutlinePainter {
  private:
   void paint(const POLY_STEP& outline) {
     const tagRECT box = to_rect(outline.box);
-    put_contour(outline, scratch_);
-    for (const POLY_STEP& hole : only<POLY_STEP>(outline.children)) put_contour(hole, scratch_);
+    put_contour_with_holes(outline, scratch_);
     parity_fill_rect(scratch_, box);
     or_bitmap_rect(target_, scratch_, box);
     scratch_.fill(box.grown(1, 0), 0);  // the contour of the right edge lies just outside the box
@@ -66,6 +75,15 @@ class OutlinePainter {
 };
 
 }  // namespace
+
+void put_flagged_step_contours(const POLY_BASE_LIST& tree, PIXELS& image) { put_step_contours(tree, true, image); }
+void put_unflagged_step_contours(const POLY_BASE_LIST& tree, PIXELS& image) { put_step_contours(tree, false, image); }
+
+void put_rule_line_members(const POLY_BASE_LIST& tree, PIXELS& image) {
+  for_each_rule_line(tree, [&](const RULE_LINE& rule) {
+    for (const POLY_BASE& piece : rule.members) put_contour_tree(piece, {}, image);
+  });
+}
 
 void render_unflagged_outline_contours(const POLY_BASE_LIST& tree, PIXELS& image) {
   put_unflagged_step_contours(tree, image);
@@ -88,6 +106,11 @@ void draw_filled_outline_list(const POLY_BASE_ILIST& outlines, PIXELS& image) {
   fill_contour_image(image);
 }
 
+void put_outlines_with_holes(const POLY_BASE_ILIST& outlines, PIXELS& image) {
+  for (const POLY_STEP& outline : only<POLY_STEP>(outlines)) put_contour_with_holes(outline, image);
+  fill_contour_image(image);
+}
+
 void paint_flagged_outlines(CImage& target, const POLY_BASE_LIST& tree) {
   OutlinePainter(target).or_flagged_outlines(tree);
 }
@@ -95,6 +118,19 @@ void paint_flagged_outlines(CImage& target, const POLY_BASE_LIST& tree) {
 void or_flagged_list_outlines(CImage& target, const POLY_BASE_ILIST& outlines) {
   OutlinePainter(target).or_flagged_outlines(outlines);
   if (imf_MRC_savelayers) target.Save(debug_path("linesum.png"));
+}
+
+bool is_uniform_area(const POLY_VECT& polygon, const CImage& image) {
+  constexpr int least_majority = 9;
+  std::int64_t paper = 0;
+  std::int64_t ink = 0;
+  for (const tagRECT& cover : Poly2Shape(polygon)) {
+    const tagRECT rect = cover & image.bounds();
+    const PixelCounts counts = ImageHistogram(image, &rect);
+    paper += counts[0];
+    ink += counts[1];
+  }
+  return least_majority * std::min(paper, ink) <= std::max(paper, ink);
 }
 
 }  // namespace zelk

@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "engine/face/results/zone_helpers.h"
-#include "engine/geometry/rects/polygon_rects.h"
 #include "host/services/log.h"
 
 namespace zelk {
@@ -121,7 +120,7 @@ class FrameReconciler {
  private:
   void meet_zone(CZone& zone) {
     const bool graphic = zone.type == ZONETYPE::graphic;
-    if (graphic && page_.isTextualPdf() && lies_on(zone)) {
+    if (graphic && page_.isTextualPdf() && rect_covered_by_zone(zone, frame_)) {
       candidate_.dropped = true;
       return;
     }
@@ -139,10 +138,6 @@ class FrameReconciler {
         ++crossing_table_rects_;
       }
     }
-  }
-
-  bool lies_on(const CZone& zone) const {
-    return zone.bounds().contains(frame_) && IntersectRegions(zone.rects(), {&frame_, 1}) >= frame_.area();
   }
 
   bool is_sliver(const CZone& zone, const tagRECT& part) const {
@@ -205,6 +200,15 @@ void fit_frames_to_zones(CPage& page, std::span<FRAME_CAND> candidates, const Pa
   for (FRAME_CAND& candidate : candidates) avoid_crossing_text(candidate, page);
   resolve_overlapping_frames(candidates, page);
   reconcile_frames_with_zones(page, candidates, palette);
+}
+
+void mark_duplicate_frames(std::span<FRAME_CAND> candidates) {
+  for (FRAME_CAND& inner : candidates) {
+    inner.dropped |= std::ranges::any_of(candidates, [&](const FRAME_CAND& outer) {
+      return &outer != &inner && !outer.dropped && outer.region->color() == inner.region->color() &&
+             rect_nearly_equal(inner.frame, outer.frame);
+    });
+  }
 }
 
 }  // namespace zelk

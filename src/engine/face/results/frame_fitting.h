@@ -22,4 +22,7 @@ struct FRAME_CAND {
 // its colour; slivers of graphics that reach into a frame are cut off.
 void fit_frames_to_zones(CPage& page, std::span<FRAME_CAND> candidates, const Palette* palette);
 
+// Drops each candidate that nearly fills another of its colour.
+void mark_duplicate_frames(std::span<FRAME_CAND> candidates);
+
 }  // namespace zelk

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "engine/geometry/rects/polygon_rects.h"
+#include "engine/face/results/zone_helpers.h"
 #include "engine/geometry/region/region.h"
 #include "host/page/page.h"
 
@@ -35,7 +35,7 @@ std::optional<int> text_zone_around(const CPage& page, const tagRECT& picture) {
   std::optional<int> home;
   for (int index = 0; index < page.OCRZoneCount(); ++index) {
     const CZone& zone = page.OCRZone(index);
-    if (!zone.bounds().contains(picture) || IntersectRegions(zone.rects(), {&picture, 1}) < picture.area()) continue;
+    if (!rect_covered_by_zone(zone, picture)) continue;
     if (home || zone.type != ZONETYPE::text) return std::nullopt;
     home = index;
   }

@@ -9,7 +9,7 @@
 
 #include "engine/face/results/line_view.h"
 #include "engine/geometry/outline/chain_outline.h"
-#include "engine/geometry/region/region.h"
+#include "engine/geometry/region/rule_line_walk.h"
 #include "host/services/errors.h"
 
 namespace zelk {
@@ -241,14 +241,17 @@ int tidy_page_rule_lines(CPage& page) {
   return pairs;
 }
 
+void delete_marked_lines(CPage& page) {
+  delete_lines_if(page, [](const RLINE& line) {
+    return line.flags == LineFlags(LineFlag::top_edge) || line.flags == LineFlags(LineFlag::bottom_edge) ||
+           line.flags.has_any({LineFlag::vertical, LineFlag::far_border, LineFlag::frame_border});
+  });
+}
+
 void count_region_lines_by_direction(const POLY_BASE& root, LineCounts& counts) {
-  for_each_in_tree(root, [&](const POLY_BASE& node) {
-    const POLY_REGN* region = node.as<POLY_REGN>();
-    if (!region) return;
-    for (const RULE_LINE& line : region->lines) {
-      const F4COORD run = line.end - line.start;
-      ++(std::abs(run.x) > std::abs(run.y) ? counts.horizontal : counts.vertical);
-    }
+  for_each_rule_line(root, [&](const RULE_LINE& line) {
+    const F4COORD run = line.end - line.start;
+    ++(std::abs(run.x) > std::abs(run.y) ? counts.horizontal : counts.vertical);
   });
 }
 

@@ -20,6 +20,9 @@ int remove_line_zones_from_frame_boundaries(CPage& page);
 // pairs.
 int tidy_page_rule_lines(CPage& page);
 
+// Deletes the vertical lines and those that only repeat the border of a frame.
+void delete_marked_lines(CPage& page);
+
 struct LineCounts {
   int horizontal = 0;
   int vertical = 0;

@@ -5,10 +5,13 @@
 
 #include "engine/geometry/outline/vertex_polygon.h"
 #include "engine/geometry/rects/polygon_rects.h"
+#include "engine/postprocess/zones/zone_search.h"
 #include "host/services/errors.h"
 
 namespace zelk {
 namespace {
+
+INT_THRESHOLD cpparse_frameequalrate{"cpparse_frameequalrate", 80};  // percent
 
 // In parts of an inch.
 constexpr int growth_divisor = 30;
@@ -83,6 +86,14 @@ bool rects_overlap_partly(const tagRECT& a, const tagRECT& b) {
   return a.overlaps(b) && !a.contains(b) && !b.contains(a);
 }
 
+bool rect_nearly_equal(const tagRECT& inner, const tagRECT& outer) {
+  return outer.contains(inner) && inner.area() > outer.area() * cpparse_frameequalrate / 100;
+}
+
+bool rect_covered_by_zone(const CZone& zone, const tagRECT& rect) {
+  return zone.bounds().contains(rect) && IntersectRegions(zone.rects(), {&rect, 1}) >= rect.area();
+}
+
 std::vector<tagRECT> subtract_rect(const tagRECT& rect, const tagRECT& hole) {
   if (!rect.overlaps(hole)) return {rect};
   const tagRECT cut = rect & hole;
@@ -106,6 +117,18 @@ int count_crossing_zone_rects(const tagRECT& box, const CPage& page, ZoneClass z
     for (const tagRECT& rect : zone.rects()) count += rect.overlaps(box) && !box.contains(rect);
   }
   return count;
+}
+
+void color_zones_in_rect(const tagRECT& rect, CPage& page, bool white) {
+  for (CZone& zone : page.ocr_zones()) {
+    if (is_of_class(zone, ZoneClass::text) && zone.colour == no_colour && zone.intersects(rect)) {
+      zone.colour = white ? white_colour : black_colour;
+    }
+  }
+}
+
+bool next_text_zone_containing(const tagRECT& box, const CPage& page, int& index) {
+  return find_text_zone(page, index, [&](const CZone& zone) { return zone.RectInZone(box); });
 }
 
 }  // namespace zelk

@@ -38,6 +38,9 @@ ZoneLookup find_ocr_zone_for_rect(tagRECT& rect, bool grow, const CPage& page);
 bool nearly_fills(const tagRECT& inner, const tagRECT& outer, Resolution dpi, int divisor);
 // They share some area, but neither lies within the other.
 bool rects_overlap_partly(const tagRECT& a, const tagRECT& b);
+// Whether `inner` lies in `outer` and covers most of it.
+bool rect_nearly_equal(const tagRECT& inner, const tagRECT& outer);
+bool rect_covered_by_zone(const CZone& zone, const tagRECT& rect);
 // What is left of `rect` above, left of, right of and below `hole`, in that order.
 std::vector<tagRECT> subtract_rect(const tagRECT& rect, const tagRECT& hole);
 
@@ -46,5 +49,11 @@ enum class ZoneClass { text, tables_and_graphics };
 bool is_of_class(const CZone& zone, ZoneClass zone_class);
 // The zone rectangles that lie partly inside `box` and partly outside.
 int count_crossing_zone_rects(const tagRECT& box, const CPage& page, ZoneClass zone_class);
+
+// The text zones without a colour that reach into `rect` become white, or else black.
+void color_zones_in_rect(const tagRECT& rect, CPage& page, bool white);
+// Looks for a zone with text that covers `box`, starting at `index` and leaving it on the zone found. True when there
+// is one and it has its region.
+bool next_text_zone_containing(const tagRECT& box, const CPage& page, int& index);
 
 }  // namespace zelk

@@ -54,6 +54,8 @@ class DirectedLine {
   RLINE page_line() const;
   LineStyle style() const { return source_.style; }
   LineKind kind() const { return source_.kind; }
+  void set_kind(LineKind kind) { source_.kind = kind; }
+  void set_flag(LineFlag flag) { source_.flags.set(flag); }
   int length() const { return end.along - start.along; }
 
   // The axis is the endless line through the ends as they were when it was last fitted.

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/geometry/region/region.h"
+#include "engine/face/results/zone_helpers.h"
+#include "engine/geometry/region/rule_line_walk.h"
 
 namespace zelk {
 namespace {
@@ -38,8 +39,7 @@ LineKind kind_of(POLY_SHAPE shape) {
 
 Colour colour_of(const RULE_LINE& rule, const Palette* palette) {
   const int index = rule.members.empty() ? no_outline_color : rule.members.front()->color();
-  if (index >= no_outline_color) return black_colour;
-  return palette ? (*palette)[index].packed() : grey_colour(static_cast<std::uint8_t>(index));
+  return index >= no_outline_color ? black_colour : color_from_index(palette, index);
 }
 
 RLINE to_page_line(const RULE_LINE& rule, const Palette* palette) {
@@ -102,13 +102,7 @@ std::vector<RLINE> collect_region_rule_lines(const CPage& page, const POLY_BASE_
   const CImage* picture = page.GetImage(IMAGEINDEX::preprocessed);
   if (!palette && picture) palette = picture->GetPaletteAddress();
   std::vector<RLINE> lines;
-  for (const POLY_BASE& root : tree) {
-    for_each_in_tree(root, [&](const POLY_BASE& node) {
-      if (const auto* region = node.as<POLY_REGN>()) {
-        for (const RULE_LINE& rule : region->lines) lines.push_back(to_page_line(rule, palette));
-      }
-    });
-  }
+  for_each_rule_line(tree, [&](const RULE_LINE& rule) { lines.push_back(to_page_line(rule, palette)); });
   return lines;
 }
 

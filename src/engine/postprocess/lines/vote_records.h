@@ -46,4 +46,9 @@ void ExtendPageLines(const DirectedPage& page, VoteGroups& groups);
 // Makes an accepted line of each long enough run of candidates.
 void PromoteEngineLines(const DirectedPage& page, VoteGroups& groups);
 
+// The mark of a line that is made of the strokes of letters.
+inline constexpr LineFlag within_words{4};
+// Judges accepted lines by the words that they run through. Not a step of the vote, which trusts the line search.
+void check_lines_in_words(const DirectedPage& page, VoteGroups& groups);
+
 }  // namespace zelk

@@ -8,6 +8,7 @@
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/model/clump/clump.h"
 #include "engine/postprocess/page/parity_fill.h"
+#include "engine/postprocess/zones/zone_search.h"
 #include "host/image/pixels.h"
 #include "host/page/page.h"
 
@@ -23,18 +24,8 @@ void put_clump_contours(const CLUMP_LIST& clumps, PIXELS& image) {
   }
 }
 
-bool holds_text(const CZone& zone) {
-  return zone.type == ZONETYPE::text || zone.type == ZONETYPE::table || zone.type == ZONETYPE::form ||
-         zone.type == ZONETYPE::vertical_text;
-}
-
-// The search starts at `cursor` and leaves it on the zone found, since the next outline mostly lies there too.
 bool box_meets_zone_region(const I2BOX& box, const CPage& page, int& cursor) {
-  for (int tried = 0; tried < page.OCRZoneCount(); ++tried, cursor = (cursor + 1) % page.OCRZoneCount()) {
-    const CZone& zone = page.OCRZone(cursor);
-    if (holds_text(zone) && zone.intersects(to_rect(box))) return zone.region != nullptr;
-  }
-  return false;
+  return find_text_zone(page, cursor, [&](const CZone& zone) { return zone.intersects(to_rect(box)); });
 }
 
 bool is_bare_rule(const POLY_BASE& outline) {

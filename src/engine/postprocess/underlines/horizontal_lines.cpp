@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/geometry/region/region.h"
+#include "engine/geometry/region/rule_line_walk.h"
 
 namespace zelk {
 namespace {
@@ -39,16 +39,10 @@ bool form_double_line(const HLINE_REC& a, const HLINE_REC& b) {
 std::vector<HLINE_REC> collect_horizontal_rule_lines(const POLY_BASE_LIST& tree, bool level_only) {
   const double max_slope = level_only ? max_level_slope : 1;
   std::vector<HLINE_REC> lines;
-  for (const POLY_BASE& root : tree) {
-    for_each_in_tree(root, [&](const POLY_BASE& node) {
-      const auto* region = node.as<POLY_REGN>();
-      if (!region) return;
-      for (const RULE_LINE& rule : region->lines) {
-        const F4COORD extent = rule.end - rule.start;
-        if (std::abs(extent.x) * max_slope > std::abs(extent.y)) lines.push_back(record_of(rule));
-      }
-    });
-  }
+  for_each_rule_line(tree, [&](const RULE_LINE& rule) {
+    const F4COORD extent = rule.end - rule.start;
+    if (std::abs(extent.x) * max_slope > std::abs(extent.y)) lines.push_back(record_of(rule));
+  });
   return lines;
 }
 

@@ -42,8 +42,8 @@ struct Leader {
         rect{left, std::min(source.y1, source.y2) - leader_height, right, std::max(source.y1, source.y2)},
         count(source.style == DashKind::solid ? letters_in(right - left, letter_width) : source.count) {}
 
-  // Whether a dot at that distance keeps the pitch.
-  bool continues_over(int gap) const { return gap * (count - 1) <= rect.width(); }
+  // Whether a dot at that distance keeps the pitch. The test tightens with each dot absorbed on that side.
+  bool continues_over(int gap, int absorbed) const { return gap * (count + absorbed - 1) <= rect.width(); }
 };
 
 class LeaderFinder {
@@ -160,7 +160,8 @@ class LeaderFinder {
   int absorb_dots_before(int index, Leader& leader) {
     for (int absorbed = 0; absorbed < max_absorbed_dots && index >= 1; ++absorbed) {
       const LETTER& dot = letters_[index];
-      if (dot.code != u'.' || dot.ends_line() || !leader.continues_over(leader.rect.left - dot.right())) break;
+      if (dot.code != u'.' || dot.ends_line() || !leader.continues_over(leader.rect.left - dot.right(), absorbed))
+        break;
       leader.rect.left = dot.left;
       ++leader.count;
       container_.DeleteLetter(index--);
@@ -172,7 +173,7 @@ class LeaderFinder {
     for (int absorbed = 0; absorbed < max_absorbed_dots; ++absorbed) {
       const LETTER* dot = letters_.at(index + 2);
       if (!dot || dot->code != u'.' || letters_[index].ends_line() || letters_[index + 1].ends_line() ||
-          !leader.continues_over(dot->left - leader.rect.right)) {
+          !leader.continues_over(dot->left - leader.rect.right, absorbed)) {
         return;
       }
       leader.rect.right = dot->right();

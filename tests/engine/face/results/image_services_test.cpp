@@ -3,6 +3,7 @@
 #include "engine/face/images/tree_rendering.h"
 #include "engine/face/images/tree_walkers.h"
 #include "engine/face/zelk.h"
+#include "engine/geometry/measure/render.h"
 #include "engine/geometry/region/region.h"
 #include "engine/geometry/region/trace_page.h"
 #include "host/image/image_ops.h"
@@ -40,6 +41,14 @@ TEST(ImageServices, LinesAreFoundAndErasedWithinTheArea) {
   EXPECT_NEAR(found[0].x1, 100, 1);
   EXPECT_NEAR(found[0].y1, 202, 1);
   EXPECT_TRUE(shows(image, {outside, blob}));
+}
+
+TEST(ImageServices, AKnownLineIsErasedWhereItWasSaidToBe) {
+  const tagRECT rule{100, 200, 900, 204}, blob{300, 300, 320, 330}, area{50, 100, 950, 400};
+  const RLINE known{.x1 = 100, .y1 = 202, .x2 = 900, .y2 = 202, .width = 4, .flags = LineFlag::horizontal};
+  CImage image = picture({rule, blob});
+  EXPECT_EQ(TarvoLineRemoval(&image, &area, nullptr, 0, 0, &known, 1), RECERR::ok);
+  EXPECT_TRUE(shows(image, {blob}));
 }
 
 TEST(ImageServices, LinesOfAGreyImageHaveTheirShadeAndStay) {
@@ -107,6 +116,16 @@ TEST(TreeRendering, DrawsTextAndWhatIsKeptOutApart) {
   for (POLY_BASE& outline : root.children) exclude_outline(outline);
   paint_flagged_outlines(*text.get_cimage(), tree);
   EXPECT_TRUE(shows(*text.get_cimage(), {ring, hole, speck}));
+
+  set_text_marks(tree, true);
+  for (POLY_BASE& outline : root.children) outline.set_custom_flag(text_veto, outline.children.empty());
+  demote_children(tree);
+  PIXELS vetoed(image.width(), image.height(), 1);
+  put_flagged_step_contours(tree, vetoed);
+  fill_contour_image(vetoed);
+  EXPECT_TRUE(shows(*vetoed.get_cimage(), {speck}));
+  EXPECT_TRUE(is_uniform_area(root, image));
+  EXPECT_FALSE(is_uniform_area(POLY_REGN(I2BOX(100, 100, 200, 200)), image));
 }
 
 }  // namespace

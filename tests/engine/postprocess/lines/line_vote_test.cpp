@@ -3,6 +3,7 @@
 #include <array>
 
 #include "engine/face/zelk.h"
+#include "engine/postprocess/lines/vote_records.h"
 #include "tests/support/typed_page.h"
 
 namespace zelk {
@@ -97,6 +98,24 @@ TEST_F(LineVote, TheProfileTestCutsAnEndWithoutInk) {
   EXPECT_THAT(vote(),
               UnorderedElementsAre(Ends{100, 300, 900, 300}, Ends{300, 300, 300, 900}, Ends{500, 200, 500, 900}));
   use_profile.reset();
+}
+
+TEST_F(LineVote, WordsExplainALineOrPartItWhereTheRulesDo) {
+  type(400, 315, u"word");
+  const auto record = [](int left, int right, int y, VoteState state = VoteState::accepted) {
+    return CVoteLine({.x1 = left, .y1 = y, .x2 = right, .y2 = y, .width = 2, .flags = {}}, LineDirection::horizontal,
+                     state);
+  };
+  VoteGroups groups{{record(410, 470, 290)},
+                    {record(390, 490, 314)},
+                    {record(100, 900, 292), record(100, 380, 292, VoteState::candidate),
+                     record(500, 900, 292, VoteState::candidate)}};
+  check_lines_in_words(DirectedPage(page, LineDirection::horizontal), groups);
+  EXPECT_TRUE(groups[0][0].page_line().flags.has(within_words));
+  EXPECT_EQ(groups[1][0].kind(), LineKind::underline);
+  EXPECT_EQ(groups[2].front().end.along, 380);
+  EXPECT_TRUE(groups[2].back().accepted());
+  EXPECT_EQ(groups[2].back().start.along, 500);
 }
 
 TEST_F(LineVote, OnlyABoxWithoutRulesGetsFrameEdges) {
