@@ -18,9 +18,9 @@ RegionPage::RegionPage() { tree.push_back(std::make_unique<POLY_REGN>(I2BOX(0, 0
 POLY_REGN& RegionPage::add_text(const std::vector<LineSpec>& lines) {
   POLY_REGN& region = *root().add_child(std::make_unique<POLY_REGN>(root().box, REGN_TYPE::TEXT));
   text.push_back(&region);
-  for (const LineSpec& spec : lines) {
-    BK_LINE& line = add_line(region, letter_boxes(spec.left, spec.baseline, spec.letters, spec.height));
-    line.line->xheight = static_cast<float>(spec.height);
+  for (const LineSpec& wanted : lines) {
+    BK_LINE& line = add_line(region, letter_boxes(wanted.left, wanted.baseline, wanted.letters, wanted.height));
+    line.line->xheight = static_cast<float>(wanted.height);
   }
   rebox_text_region(text, region);
 

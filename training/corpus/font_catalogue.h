@@ -8,7 +8,7 @@ namespace zelk::training {
 
 enum class Genre { book, serif, sans, typewriter };  // `book`: revivals of metal type
 
-// Held-out families have no clone among the others, and are only measured on.
+// Held-out families have no clone among the others. No classifier is trained on them; the language model sees some.
 enum class FontSet { training, held_out };
 
 struct FontEntry {

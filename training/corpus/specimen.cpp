@@ -44,9 +44,9 @@ float gap_between(const std::vector<Contour>& left, const std::vector<Contour>& 
 }
 
 bool is_near(const Coverage& own, int x, int y) {
-  constexpr int stub = 2;
-  for (int row = y - stub; row <= y + stub; ++row)
-    for (int column = x - stub; column <= x + stub; ++column)
+  constexpr int reach = 2;
+  for (int row = y - reach; row <= y + reach; ++row)
+    for (int column = x - reach; column <= x + reach; ++column)
       if (own.contains(column, row) && own.at(column, row) > 0.1f) return true;
   return false;
 }

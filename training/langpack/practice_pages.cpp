@@ -144,7 +144,7 @@ std::u16string PracticePages::word_salad(const WordList& list, std::size_t lengt
     std::u16string word = random.pick(list.words);
     for (int draws = static_cast<int>(random.log_uniform(1, 200)); draws > 0; --draws)
       if (const std::u16string& other = random.pick(list.words); other.size() < word.size()) word = other;
-    if (opens_sentence) word[0] = (word[0]);
+    if (opens_sentence) word[0] = ChrUConv2Upper(word[0]);
     const std::u16string_view ending = random.chance(0.2f) ? random.pick(endings) : u" ";
     text.append(word).append(ending);
     opens_sentence = ending[0] == u'.' || ending[0] == u'?';
