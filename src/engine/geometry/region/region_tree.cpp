@@ -1,6 +1,7 @@
 #include "engine/geometry/region/region_tree.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "engine/geometry/region/region.h"
 
@@ -34,12 +35,45 @@ bool is_listed_as_other(const POLY_REGN& region) {
   }
 }
 
+bool lie_in_one_column(const I2BOX& a, const I2BOX& b) {
+  const int shared_width = a.h_overlap(b);
+  return 2 * shared_width > std::min(a.width(), b.width()) && shared_width > a.v_overlap(b);
+}
+
+bool stands_over(const I2BOX& upper, const I2BOX& lower) {
+  return upper.top < lower.top && lie_in_one_column(upper, lower);
+}
+
+// The comparison is not transitive, so a plain sort may put a paragraph behind the one below it. Here a region waits
+// for all that stand over it, and of those that are free the leftmost is read next.
+void sort_into_reading_order(POLY_BASE_LIST& regions) {
+  struct Unread {
+    POLY_BASE* region;
+    I2BOX box;
+    int regions_over = 0;
+  };
+  std::vector<Unread> unread;
+  for (POLY_BASE& region : regions) unread.push_back({&region, region.box});
+  for (Unread& lower : unread) {
+    for (const Unread& upper : unread) lower.regions_over += stands_over(upper.box, lower.box);
+  }
+  while (!unread.empty()) {
+    const auto next = std::ranges::min_element(unread, [](const Unread& a, const Unread& b) {
+      return a.regions_over == 0 && (b.regions_over > 0 || region_order_cmp(*a.region, *b.region) < 0);
+    });
+    const I2BOX box = next->box;
+    regions.push_back(take_from_list(next->region));
+    unread.erase(next);
+    for (Unread& lower : unread) lower.regions_over -= stands_over(box, lower.box);
+  }
+}
+
 }  // namespace
 
 void sort_and_extract_regions(POLY_BASE_LIST& tree, POLY_BASE_ILIST& text, POLY_BASE_ILIST& other, bool table_cells) {
   POLY_BASE_LIST regions = tree.extract_if([](const POLY_BASE& node) { return node.is_region(); });
   const auto outside_user_zones = [](const POLY_BASE& node) { return node.as<POLY_REGN>()->zone_index == -1; };
-  if (std::ranges::any_of(regions, outside_user_zones)) regions.sort(region_order_cmp);
+  if (std::ranges::any_of(regions, outside_user_zones)) sort_into_reading_order(regions);
 
   for (POLY_REGN& region : only<POLY_REGN>(regions)) {
     if (region.type != REGN_TYPE::TEXT) {
@@ -61,10 +95,7 @@ POLY_REGN* enclosing_region(const POLY_BASE& node) {
 }
 
 int region_order_cmp(const POLY_BASE& a, const POLY_BASE& b) {
-  const int shared_width = a.box.h_overlap(b.box);
-  const bool one_column =
-      2 * shared_width > std::min(a.box.width(), b.box.width()) && shared_width > a.box.v_overlap(b.box);
-  return one_column ? a.box.top - b.box.top : a.box.left - b.box.left;
+  return lie_in_one_column(a.box, b.box) ? a.box.top - b.box.top : a.box.left - b.box.left;
 }
 
 }  // namespace zelk

@@ -15,6 +15,8 @@ namespace {
 DOUBLE_THRESHOLD regntidy_clump_band_share{"regntidy_clump_band_share", 0.4};
 DOUBLE_THRESHOLD regntidy_beside_share{"regntidy_beside_share", 0.25};
 
+constexpr double speck_share = 0.2;  // Of the height of the line.
+
 bool lies_wholly_below(const TEXT_LINE& upper, const TEXT_LINE& lower, const BaselinePair& baselines) {
   const BK_WORD& heights = main_heights(lower);
   return baselines.second - heights.xheight > baselines.first + main_heights(upper).descender &&
@@ -196,6 +198,38 @@ bool is_text_like_region(const POLY_REGN& region, int min_count, bool by_perimet
     }
   }
   return characters >= min_count && characters >= others;
+}
+
+bool reads_as_numbers(const POLY_REGN& region) {
+  int digits = 0;
+  int ones = 0;
+  int punctuation = 0;
+  int others = 0;
+  for (const BK_LINE& line : bk_lines(region.textlines)) {
+    for (const CLUMP& clump : line.clumps) {
+      if (!clump.first_choice()) continue;
+      const char16_t character = clump.first_char();
+      const bool is_digit = character == null_char || is_one_of(character, u"0123456789lio");
+      ++(is_digit ? digits : is_one_of(character, u"%,-./") ? punctuation : others);
+      ones += is_one_of(character, u"l1");
+    }
+  }
+  // Nothing but ones may be a broken vertical rule.
+  return ones < digits && 2 * others <= punctuation + 2 * digits;
+}
+
+std::vector<I2BOX> clump_runs(const BK_LINE& line) {
+  const double height = line.band_bottom - line.band_top;
+  std::vector<I2BOX> runs;
+  for (const CLUMP& clump : line.clumps) {
+    if (std::max(clump.box.width(), clump.box.height()) < speck_share * height) continue;
+    if (!runs.empty() && clump.box.left - runs.back().right < static_cast<int>(height) / 5) {
+      runs.back() |= clump.box;
+    } else {
+      runs.push_back(clump.box);
+    }
+  }
+  return runs;
 }
 
 }  // namespace zelk

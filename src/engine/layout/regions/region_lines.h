@@ -1,6 +1,8 @@
 // Finds, measures and orders the lines within a region. `skew` is the slope of the page.
 #pragma once
 
+#include <vector>
+
 #include "engine/layout/blocking/records/region_record.h"
 
 namespace zelk {
@@ -44,6 +46,11 @@ void slice_overlapping_lines(POLY_REGN& region);
 
 // At least `min_count` clumps, and at least half of all, look like characters: by their reading, or by their shape.
 bool is_text_like_region(const POLY_REGN& region, int min_count, bool by_perimeter);
+// Mostly digits and their punctuation, by the first choices of its clumps.
+bool reads_as_numbers(const POLY_REGN& region);
+// The boxes of the line's words, roughly: its clumps without the specks, parted at gaps of a fifth of its height.
+std::vector<I2BOX> clump_runs(const BK_LINE& line);
+inline bool has_word_size(const I2BOX& run, int dpi) { return run.width() > dpi / 60 && run.height() > dpi / 30; }
 // Too compact for a character of a script that is judged by shape.
 inline bool is_blob(const CLUMP& clump) { return clump.evaluate_perimeter_metric() < 2; }
 

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <random>
 
 #include "engine/geometry/rects/polygon_rects.h"
@@ -77,6 +78,22 @@ TEST(RegionOrder, ColumnsComeInReadingOrderAndTablesKeepTheirContent) {
   sort_and_extract_regions(page.children, text, other, true);
   EXPECT_THAT(text.pointers(), ElementsAre(upper_left, lower_left));
   EXPECT_EQ(cell_text->type, REGN_TYPE::CGRR);
+}
+
+TEST(RegionOrder, NoRegionComesBeforeOneThatStandsOverIt) {
+  // A centred title, two columns, a wide paragraph and a short line at the left margin. By their left sides alone, the
+  // last would precede the title and the right column.
+  const std::vector<I2BOX> boxes{
+      {200, 0, 700, 50}, {0, 100, 420, 400}, {500, 100, 900, 400}, {10, 450, 900, 600}, {5, 650, 100, 700}};
+  std::vector<int> handed_over{0, 1, 2, 3, 4};
+  do {
+    POLY_REGN page(I2BOX(0, 0, 1000, 1000));
+    for (const int i : handed_over) add(page, boxes[i], REGN_TYPE::TEXT);
+    POLY_BASE_ILIST text;
+    POLY_BASE_ILIST other;
+    sort_and_extract_regions(page.children, text, other, false);
+    ASSERT_TRUE(std::ranges::equal(text, boxes, {}, &POLY_BASE::box)) << testing::PrintToString(handed_over);
+  } while (std::ranges::next_permutation(handed_over).found);
 }
 
 TEST(RegionOrder, UserZonesKeepTheirOrder) {

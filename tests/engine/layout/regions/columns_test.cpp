@@ -1,10 +1,17 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <memory>
+#include <vector>
+
 #include "engine/layout/regions/columns/estimate.h"
 #include "engine/layout/regions/columns/recursive_cuts.h"
 #include "engine/layout/regions/columns/seeding.h"
 #include "engine/layout/regions/columns/split_by_column.h"
 #include "engine/layout/regions/region_relations.h"
+#include "engine/layout/regions/tidy_driver.h"
+#include "engine/model/clump/candidate.h"
+#include "host/image/pixels.h"
 #include "tests/support/region_page.h"
 
 namespace zelk::test {
@@ -81,6 +88,43 @@ TEST_F(Columns, GrowFromAWideRegionAcrossSmallGapsOnly) {
   const POLY_REGN* upper = parent_region(*text.front());
   EXPECT_EQ(upper->type, REGN_TYPE::CCOLR);
   EXPECT_EQ(upper->children.size(), 2);
+}
+
+TEST(ColumnSplit, OnlyNumbersWhollyInTheGutterTakeItFromTheColumns) {
+  for (const bool in_gutter : {true, false}) {
+    RegionPage p;
+    for (const int left : {200, 900})
+      p.columns.push_back(std::make_unique<POLY_REGN>(I2BOX(left, 480, left + 636, 1600)));
+    // The last two letters on the left stick out into the gutter.
+    std::vector<LineSpec> lines;
+    for (const LineSpec& line : paragraph({200, 500, 42}, 10)) lines.insert(lines.end(), {line, {900, line.baseline}});
+    const POLY_REGN& left_part = p.add_text(lines);
+    POLY_REGN& number = p.add_text({in_gutter ? LineSpec{850, 1550, 1} : LineSpec{780, 1550, 5}});
+    for (CLUMP& digit : bk_line(*number.textlines.front())->clumps) {
+      digit.make_clumpgrp()->choices.emplace_back(CLASSIFIER_NAME::CSEL, 0, u'7');
+    }
+    split_by_columns(p.page);
+    EXPECT_EQ(bk_line(*left_part.textlines.front())->clumps.size(), in_gutter ? 40 : 42);
+  }
+}
+
+TEST(ColumnOrder, TheTitleComesFirstAndThenEachColumnDownwards) {
+  PIXELS image(2500, 3300, 1);
+  for (const int count : {2, 3}) {
+    RegionPage p;
+    std::vector<I2BOX> expected;
+    for (int column = count - 1; column >= 0; --column) {
+      for (const int baseline : {1300, 500}) {
+        expected.insert(expected.begin(), p.add_text(paragraph({200 + 700 * column, baseline}, 12)).box);
+      }
+    }
+    expected.insert(expected.begin(), p.add_text({{300, 300, 44 * count - 15, 60}}).box);
+    BK_WORD_LIST words;
+    float skew = 0;
+    tidyup_regions2({image, nullptr, p.tree, p.text, p.other, words, p.columns, nullptr, skew}, {});
+    EXPECT_FALSE(p.columns.empty());
+    EXPECT_TRUE(std::ranges::equal(p.text, expected, {}, &POLY_BASE::box)) << count;
+  }
 }
 
 TEST(ColumnCuts, FindAGutterThatOneLineBridges) {

@@ -116,6 +116,17 @@ TEST(VerticalTidying, ARuleJoinsTwoGraphicsUnlessTextLiesBetween) {
   }
 }
 
+TEST(VerticalTidying, ACaptionBelowAFigureIsNotSplit) {
+  for (const int baseline : {1050, 1300}) {
+    RegionPage p;
+    p.add_other({200, 300, 1000, 1000}, REGN_TYPE::PICT);
+    p.add_text(paragraph({250, baseline}, 2));
+    mark_text_below_graphics(p.page);
+    split_by_spacing(p.page);
+    EXPECT_EQ(p.line_counts(), (baseline == 1050 ? Counts{2} : Counts{1, 1}));
+  }
+}
+
 TEST(VerticalTidying, MarksAmongGraphicsBecomeNoise) {
   RegionPage p;
   p.add_other({100, 100, 900, 900}, REGN_TYPE::PICT);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <limits>
+#include <ranges>
+#include <vector>
 
 #include "engine/layout/blocking/baselines/baseline_fit.h"
 #include "engine/layout/blocking/records/region_record.h"
@@ -54,42 +56,75 @@ bool is_sparse_line_above(const BK_LINE& upper, const BK_LINE& lower) {
   return upper.band_top < lower.band_top && upper.is_sparse() && band_of(lower).height() > band_of(upper).height();
 }
 
-template <class Visit>
-void for_each_reached(const BK_LINE& line, TEXT_LINE* (*step)(TEXT_LINE*), int gap, Visit visit) {
-  for (TEXT_LINE* text_line = step(line.line); text_line; text_line = step(text_line)) {
-    BK_LINE* other = bk_line(*text_line);
-    if (other && line.right + gap >= other->left && line.left - gap <= other->right) visit(*other);
-  }
+bool reaches(const BK_LINE& line, const BK_LINE& other, int gap) {
+  return line.right + gap >= other.left && line.left - gap <= other.right;
 }
 
 struct Surroundings {
-  BK_LINE* below = nullptr;  // The highest of the later lines.
+  int below = -1;  // The place of the highest of the later lines.
   double top_below = far_away;
   double bottom_above = -far_away;
 };
 
-Surroundings surroundings_of(const BK_LINE& line, int gap) {
-  Surroundings around;
-  for_each_reached(line, next_in_list<TEXT_LINE>, gap, [&](BK_LINE& other) {
-    if (other.top_offset >= around.top_below) return;
-    around.below = &other;
-    around.top_below = other.top_offset;
-  });
-  for_each_reached(line, previous_in_list<TEXT_LINE>, gap, [&](const BK_LINE& other) {
-    around.bottom_above = std::max(around.bottom_above, other.bottom_offset);
-  });
-  return around;
-}
+// A region's lines by their place in its list. Each place knows how high the lines from there on reach, and how low
+// those up to there, so that a search for neighbours ends after a row or two.
+class LineStack {
+ public:
+  LineStack(const POLY_REGN& region, int gap) : gap_(gap) {
+    for (BK_LINE& line : bk_lines(region.textlines)) places_.push_back({&line});
+    double top = far_away;
+    for (Place& place : places_ | std::views::reverse) place.highest_top = top = std::min(top, place.line->top_offset);
+    for (int place = 0; place < size(); ++place) note_bottom(place);
+  }
 
-// Neither line may overlap its other neighbour more than they overlap each other.
-bool overlaps_most_below(const BK_LINE& line, const Surroundings& around, int gap) {
-  const double overlap = line.bottom_offset - around.top_below;
-  if (!around.below || overlap < 0 || overlap < around.bottom_above - line.top_offset) return false;
-  bool most = true;
-  for_each_reached(*around.below, next_in_list<TEXT_LINE>, gap,
-                   [&](const BK_LINE& next) { most &= around.below->bottom_offset - next.top_offset <= overlap; });
-  return most;
-}
+  int size() const { return static_cast<int>(places_.size()); }
+  BK_LINE& operator[](int place) const { return *places_[place].line; }
+  int place_of(const BK_LINE& line) const {
+    return static_cast<int>(std::ranges::find(places_, &line, &Place::line) - places_.begin());
+  }
+
+  // Due for each place in turn as the lines are stretched.
+  void note_bottom(int place) {
+    const double above = place > 0 ? places_[place - 1].lowest_bottom : -far_away;
+    places_[place].lowest_bottom = std::max(above, (*this)[place].bottom_offset);
+  }
+
+  Surroundings surroundings_of(int place) const {
+    const BK_LINE& line = (*this)[place];
+    Surroundings around;
+    for (int i = place + 1; i < size() && places_[i].highest_top < around.top_below; ++i) {
+      if ((*this)[i].top_offset >= around.top_below || !reaches(line, (*this)[i], gap_)) continue;
+      around.below = i;
+      around.top_below = (*this)[i].top_offset;
+    }
+    for (int i = place - 1; i >= 0 && places_[i].lowest_bottom > around.bottom_above; --i) {
+      if (reaches(line, (*this)[i], gap_))
+        around.bottom_above = std::max(around.bottom_above, (*this)[i].bottom_offset);
+    }
+    return around;
+  }
+
+  // Neither line may overlap its other neighbour more than they overlap each other.
+  bool overlaps_most_below(const BK_LINE& line, const Surroundings& around) const {
+    const double overlap = line.bottom_offset - around.top_below;
+    if (around.below < 0 || overlap < 0 || overlap < around.bottom_above - line.top_offset) return false;
+    const BK_LINE& below = (*this)[around.below];
+    for (int i = around.below + 1; i < size() && below.bottom_offset - places_[i].highest_top > overlap; ++i) {
+      if (below.bottom_offset - (*this)[i].top_offset > overlap && reaches(below, (*this)[i], gap_)) return false;
+    }
+    return true;
+  }
+
+ private:
+  struct Place {
+    BK_LINE* line;
+    double highest_top = 0;
+    double lowest_bottom = 0;
+  };
+
+  std::vector<Place> places_;
+  int gap_;
+};
 
 double share_below(ParseFlags flags) {
   if (page_is_english_only()) return makeline_english_share_below;
@@ -111,21 +146,25 @@ void stretch(BK_LINE& line, const Surroundings& around, double expansion, double
 // Answers by how many the lines have become fewer.
 int merge_and_stretch(POLY_REGN& region, int gap, double expansion, double share) {
   int merges = 0;
-  for (auto place = region.textlines.begin(); place; ++place) {
-    BK_LINE* line = bk_line(*place);
+  LineStack lines(region, gap);
+  for (int place = 0; place < lines.size(); ++place) {
+    BK_LINE& line = lines[place];
     // A merge that the refit splits again would only be made once more.
-    for (int splits = 0; line && splits == 0;) {
-      const Surroundings around = surroundings_of(*line, gap);
-      if (!overlaps_most_below(*line, around, gap) ||
-          !lines_should_merge(*line, *around.below, line->left, line->right, gap, expansion)) {
-        stretch(*line, around, expansion, share, bk_regn(region)->start_x);
+    for (int splits = 0; splits == 0;) {
+      const Surroundings around = lines.surroundings_of(place);
+      if (!lines.overlaps_most_below(line, around) ||
+          !lines_should_merge(line, lines[around.below], line.left, line.right, gap, expansion)) {
+        stretch(line, around, expansion, share, bk_regn(region)->start_x);
         break;
       }
-      line->merge(*around.below, expansion);
-      delete_emptied_line(*around.below, *line, region);
-      splits = refit_merged_line(*line, region);
+      line.merge(lines[around.below], expansion);
+      delete_emptied_line(lines[around.below], line, region);
+      splits = refit_merged_line(line, region);
       merges += 1 - splits;
+      lines = LineStack(region, gap);
+      place = lines.place_of(line);
     }
+    lines.note_bottom(place);
   }
   return merges;
 }

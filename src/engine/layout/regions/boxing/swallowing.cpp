@@ -12,11 +12,15 @@ namespace zelk {
 namespace {
 
 constexpr int max_clumps_per_height = 4;
+// The rows that two lines of text may share: of their summed heights, and of their common width.
+constexpr double shared_rows_by_height = 0.07;
+constexpr double shared_rows_by_width = 0.015;
 
 bool overlap_strongly(const TEXT_LINE& a, const TEXT_LINE& b) {
   const int rows = a.box.v_overlap(b.box);
-  return a.box.overlaps(b.box) && rows > 0.07 * (a.box.height() + b.box.height()) &&
-         rows > 0.015 * a.box.h_overlap(b.box) && bk_line(a) && bk_line(b) && bk_line(a)->h_overlap(*bk_line(b)) > 0;
+  return a.box.overlaps(b.box) && rows > shared_rows_by_height * (a.box.height() + b.box.height()) &&
+         rows > shared_rows_by_width * a.box.h_overlap(b.box) && bk_line(a) && bk_line(b) &&
+         bk_line(a)->h_overlap(*bk_line(b)) > 0;
 }
 
 // More than one clump at an end lies beyond the fitted baseline.

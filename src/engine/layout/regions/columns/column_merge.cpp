@@ -17,6 +17,18 @@ constexpr double row_overlap_share = 0.6;
 constexpr int bridge_slack = 3;
 constexpr int wide_bridge_slack = 40;
 constexpr int max_continuation_gap = 30;
+constexpr int max_continuation_height_difference = 5;
+
+// Ratios within which two widths or line heights count as equal.
+constexpr double twin_width_ratio = 1.01;
+constexpr double like_width_ratio = 1.2;
+constexpr double beside_height_ratio = 1.8;
+constexpr double stacked_height_ratio = 1.6;
+
+// The share of its box that a column's text must fill.
+constexpr double min_density = 0.2;
+constexpr double min_short_column_density = 0.3;
+constexpr int short_column_lines = 7;
 
 int narrower_width(const COLUMN& a, const COLUMN& b) { return std::min(a.box.width(), b.box.width()); }
 int smaller_line_height(const COLUMN& a, const COLUMN& b) { return std::min(a.line_height, b.line_height); }
@@ -37,7 +49,7 @@ bool columns_are_table_twins(const COLUMN& a, const COLUMN& b) {
   const int gap = -a.box.h_overlap(b.box);
   return gap > 0 && gap <= a.box.width() / 8 && std::min(a.line_num, b.line_num) > min_column_lines &&
          a.box.v_overlap(b.box) >= std::min(a.box.height(), b.box.height()) / 2 &&
-         approximately_equal_int(a.box.width(), b.box.width(), 1.01);
+         approximately_equal_int(a.box.width(), b.box.width(), twin_width_ratio);
 }
 
 bool compare_column_lines(const COLUMN& a, const COLUMN& b) { return a.line_num < b.line_num; }
@@ -158,10 +170,10 @@ class ColumnMerger {
     if (b.box.left < a.box.left || gap >= larger_line_height(a, b) || !share_rows(a, b)) return false;
     if (a.line_num + b.line_num >= 8 &&
         (std::min(a.line_num, b.line_num) >= 6 || gap >= 0.7 * smaller_line_height(a, b) ||
-         approximately_equal_int(a.box.width(), b.box.width(), 1.2))) {
+         approximately_equal_int(a.box.width(), b.box.width(), like_width_ratio))) {
       return false;
     }
-    return approximately_equal_int(a.line_height, b.line_height, 1.8) &&
+    return approximately_equal_int(a.line_height, b.line_height, beside_height_ratio) &&
            gap_is_bridged(a, b, a.box.height(), wide_bridge_slack);
   }
 
@@ -176,7 +188,8 @@ class ColumnMerger {
     const bool near = gap < std::max(4 * std::min(a.line_gap, b.line_gap), 2 * line_height);
     const bool aligned = left_offset(a, b) < 2 * line_height || right_offset(a, b) < 3 * line_height;
     const bool one_over_other = gap < line_height && a.box.h_overlap(b.box) > 0.95 * narrower_width(a, b);
-    return ((near && aligned) || one_over_other) && approximately_equal_int(a.line_height, b.line_height, 1.6);
+    return ((near && aligned) || one_over_other) &&
+           approximately_equal_int(a.line_height, b.line_height, stacked_height_ratio);
   }
 
   bool are_kept_apart(const COLUMN& a, const COLUMN& b) const {
@@ -249,7 +262,8 @@ bool continues_column(const COLUMN& a, const COLUMN& b, int dpi) {
   const int gap = -a.box.v_overlap(b.box);
   return gap > 0 && gap < max_continuation_gap &&
          a.box.h_overlap(b.box) > 0.8 * std::max(a.box.width(), b.box.width()) &&
-         (a.box | b.box).width() - narrower_width(a, b) < dpi / 4 && std::abs(a.line_height - b.line_height) < 5;
+         (a.box | b.box).width() - narrower_width(a, b) < dpi / 4 &&
+         std::abs(a.line_height - b.line_height) < max_continuation_height_difference;
 }
 
 void join_long_columns(COLUMN_LIST& columns, int dpi) {
@@ -265,7 +279,8 @@ void join_long_columns(COLUMN_LIST& columns, int dpi) {
 
 bool is_sparse(const COLUMN& column) {
   const double density = static_cast<double>(column.area) / std::max(column.box.area(), 1);
-  return !column.part_of_table && density < (column.line_num <= 7 ? 0.3 : 0.2);
+  return !column.part_of_table &&
+         density < (column.line_num <= short_column_lines ? min_short_column_density : min_density);
 }
 
 bool stand_side_by_side(const COLUMN& a, const COLUMN& b) { return &a != &b && a.box.v_overlap(b.box) > 0; }

@@ -143,26 +143,13 @@ bool is_floating(const POLY_REGN& region, const TidyPage& page, double page_xhei
          (box.height() < 2 * page.dpi && is_inset(region, page));
 }
 
-std::vector<COLUMN> distinct_segments(const POLY_BASE_ILIST& regions, const TidyPage& page) {
+// From top to bottom, without repeats.
+std::vector<COLUMN> collect_regions_segments(const POLY_BASE_ILIST& regions, const TidyPage& page) {
   std::vector<COLUMN> segments;
   for (const POLY_REGN& region : only<POLY_REGN>(regions)) make_region_segments(region, page.dpi, page.skew, segments);
   merge_sort(segments, compare_box_top);
   segments.erase(std::ranges::unique(segments, {}, &COLUMN::box).begin(), segments.end());
   return segments;
-}
-
-std::vector<I2BOX> clump_runs(const BK_LINE& line) {
-  const double height = line.band_bottom - line.band_top;
-  std::vector<I2BOX> runs;
-  for (const CLUMP& clump : line.clumps) {
-    if (std::max(clump.box.width(), clump.box.height()) < 0.2 * height) continue;
-    if (!runs.empty() && clump.box.left - runs.back().right < static_cast<int>(height) / 5) {
-      runs.back() |= clump.box;
-    } else {
-      runs.push_back(clump.box);
-    }
-  }
-  return runs;
 }
 
 }  // namespace
@@ -183,8 +170,8 @@ ColumnSegments collect_column_segments(const TidyPage& page) {
     make_region_segments(block, page.dpi, page.skew, segments);
     merge_sort(segments, compare_box_top);
   }
-  found.floating = distinct_segments(floating, page);
-  found.normal = distinct_segments(page.text, page);
+  found.floating = collect_regions_segments(floating, page);
+  found.normal = collect_regions_segments(page.text, page);
   page.text.splice_back(floating);
   page.text.splice_back(blocks);
   return found;
@@ -196,7 +183,7 @@ void make_region_segments(const POLY_REGN& region, int dpi, double skew, std::ve
     const double line_height =
         std::min<double>(line.band_bottom, region.box.bottom) - std::max<double>(line.band_top, region.box.top);
     for (const I2BOX& run : clump_runs(line)) {
-      if (run.width() <= dpi / 60 || run.height() <= dpi / 30) continue;
+      if (!has_word_size(run, dpi)) continue;
       COLUMN& segment = segments.emplace_back(run.moved({static_cast<int>(run.top * skew), 0}));
       segment.line_height = static_cast<int>(line_height);
       segment.area = run.area();

@@ -1,14 +1,13 @@
 #include "engine/layout/regions/columns/split_by_column.h"
 
 #include <algorithm>
-#include <array>
 #include <optional>
-#include <string_view>
 #include <vector>
 
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/layout/blocking/textlines/line_making.h"
 #include "engine/layout/regions/rebox.h"
+#include "engine/layout/regions/region_lines.h"
 #include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/split_join.h"
 #include "engine/model/clump/candidate.h"
@@ -24,32 +23,10 @@ constexpr double xheight_ratio = 1.8;
 constexpr double symmetry_ratio = 1.1;
 constexpr int centred_margin_xheights = 4;
 
-bool reads_as_numbers(const POLY_REGN& region) {
-  constexpr std::u16string_view digit_shapes = u"0123456789lio";
-  constexpr std::u16string_view numeric_punctuation = u"%,-./";
-  int digits = 0;
-  int ones = 0;
-  int punctuation = 0;
-  int others = 0;
-  for (const BK_LINE& line : bk_lines(region.textlines)) {
-    for (const CLUMP& clump : line.clumps) {
-      if (!clump.first_choice()) continue;
-      const char16_t character = clump.first_char();
-      if (digit_shapes.find(character) != digit_shapes.npos) {
-        ++digits;
-        ones += character == u'l' || character == u'1';
-      } else {
-        ++(numeric_punctuation.find(character) != numeric_punctuation.npos ? punctuation : others);
-      }
-    }
-  }
-  return digits > ones && punctuation + 2 * digits >= 2 * others;
-}
-
 // Line numbers in the gutter belong to neither column, which then get only a sliver of it.
 int gutter_gap_width(const I2BOX& left, const I2BOX& right, const TidyPage& page) {
   const bool holds_numbers = any_region(page.text, [&](const POLY_REGN& region) {
-    return region.box.right > left.right && region.box.right < right.left && region.box.v_overlap(left) > 0 &&
+    return region.box.left > left.right && region.box.right < right.left && region.box.v_overlap(left) > 0 &&
            reads_as_numbers(region);
   });
   return holds_numbers ? page.dpi / 30 : -left.h_overlap(right);
@@ -83,11 +60,6 @@ I2BOX box_of_centres(const POLY_REGN& region) {
   }
   for (const CLUMP& clump : region.clumps) centres |= clump.box.centre();
   return centres;
-}
-
-// Unlike I2BOX::overlaps, this holds also for centres that all lie in one row.
-bool reaches_into(const I2BOX& centres, const I2BOX& box) {
-  return centres.left < box.right && box.left < centres.right && centres.top < box.bottom && box.top < centres.bottom;
 }
 
 std::vector<const TEXT_LINE*> lines_in_column(const POLY_BASE_ILIST& text, const I2BOX& column) {
@@ -224,7 +196,7 @@ class ColumnSplitter {
   bool is_contested(const I2BOX& column, const I2BOX& centres) const {
     return std::ranges::any_of(columns_, [&](const I2BOX& other) {
       return &other != &column && std::min(column.h_overlap(other), column.v_overlap(other)) > contested_size &&
-             reaches_into(centres, column & other);
+             crosses_gap(column & other, centres);
     });
   }
 
@@ -234,7 +206,7 @@ class ColumnSplitter {
     int reached = 0;
     for (const I2BOX& column : columns_) {
       if (column.contains(centres)) return std::nullopt;
-      if (!reaches_into(centres, column)) continue;
+      if (!crosses_gap(column, centres)) continue;
       ++reached;
       if (!is_contested(column, centres)) candidates.push_back(column);
     }

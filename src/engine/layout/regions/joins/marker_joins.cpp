@@ -4,11 +4,10 @@
 #include <cstdlib>
 #include <vector>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/regions/region_lines.h"
 #include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/split_join.h"
 #include "engine/layout/regions/tidy/split_by_spacing.h"
-#include "engine/model/choice/choice.h"
 #include "host/base/arithmetic.h"
 #include "host/base/statistics.h"
 
@@ -34,22 +33,7 @@ constexpr double stacked_bullet_share = 0.6;
 constexpr double bullet_drift = 0.5;  // Pixels sideways for each fifth of an inch downwards.
 
 bool is_number_column(const POLY_REGN& region) {
-  if (region.box.width() >= number_column_width) return false;
-  int digits = 0;
-  int ones = 0;
-  int punctuation = 0;
-  int others = 0;
-  for (const BK_LINE& line : bk_lines(region.textlines)) {
-    for (const CLUMP& clump : line.clumps) {
-      if (!clump.first_choice()) continue;
-      const char16_t character = clump.first_char();
-      const bool is_digit = character == null_char || is_one_of(character, u"0123456789lio");
-      ++(is_digit ? digits : is_one_of(character, u"%,-./") ? punctuation : others);
-      ones += is_one_of(character, u"l1");
-    }
-  }
-  // Nothing but ones may be a broken vertical rule.
-  return ones < digits && 2 * others <= punctuation + 2 * digits;
+  return region.box.width() < number_column_width && reads_as_numbers(region);
 }
 
 bool is_bullet_line(const BK_LINE& line) {

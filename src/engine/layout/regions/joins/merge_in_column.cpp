@@ -79,7 +79,7 @@ bool no_rule_between(const POLY_REGN& a, const POLY_REGN& b, const I2BOX& core) 
   });
 }
 
-bool are_consecutive_lines(const POLY_REGN& a, const POLY_REGN& b) {
+bool regions_in_sequence(const POLY_REGN& a, const POLY_REGN& b) {
   if (a.textlines.size() > 1 || b.textlines.size() > 1) return false;
   const bool a_is_first = a.box.v_overlap(b.box) > 0 ? a.box.left < b.box.left : a.box.top < b.box.top;
   return b.order - a.order == (a_is_first ? 1 : -1);
@@ -101,7 +101,7 @@ void merge_table(const I2BOX& table, const TidyPage& page) {
   POLY_REGN& whole = *parts.front();
   const auto fits = [&](const POLY_REGN* part) {
     return part != &whole && part->parent == whole.parent && region_lines_agree(whole, *part, page.skew) &&
-           no_rule_between(whole, *part, core) && (!page.colour_parse || are_consecutive_lines(whole, *part));
+           no_rule_between(whole, *part, core) && (!page.colour_parse || regions_in_sequence(whole, *part));
   };
   for (auto part = std::ranges::find_if(parts, fits); part != parts.end(); part = std::ranges::find_if(parts, fits)) {
     join_regions(whole, **part, page);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "engine/layout/blocking/textlines/line_making.h"
 #include "engine/layout/regions/joins/column_lookup.h"
@@ -32,7 +33,6 @@ constexpr double far_apart_share = 0.05;  // Lines more than twenty x-heights ap
 
 constexpr double max_symbol_tallness = 1.31;
 constexpr double max_symbol_flatness = 3.25;
-constexpr double speck_share = 0.2;
 
 // Two lines of different regions, from left to right.
 struct RowPair {
@@ -56,18 +56,19 @@ struct RowPair {
 };
 
 // Level at the baseline, or nearly so and level at the top.
-bool is_one_row(const RowPair& pair, bool starts_with_bullet, const TidyPage& page) {
+bool is_one_row(const RowPair& pair, double partner_xheight, bool starts_with_bullet, const TidyPage& page) {
   if (row_xheight_ratio * pair.smaller_xheight() < pair.larger_xheight()) return false;
   const double distance_factor = std::min(2.0, static_cast<double>(pair.gap()) / pair.length() + 1);
-  const double tolerance = pair.smaller_xheight() * distance_factor *
-                           (starts_with_bullet ? regntidy_bullet_tolerance : regntidy_baseline_tolerance);
+  const double share = distance_factor * (starts_with_bullet ? regntidy_bullet_tolerance : regntidy_baseline_tolerance);
   const auto is_level = [&](double difference) {
-    return difference < tolerance && difference < regntidy_baseline_agreement * pair.larger_xheight();
+    return difference < share * pair.smaller_xheight() &&
+           difference < regntidy_baseline_agreement * pair.larger_xheight();
   };
   const double step = pair.baseline_step(page.skew);
   const double miss = std::abs(step) - (page.flags.has_any(chinese_parse) ? chinese_baseline_slack : 0);
-  return is_level(miss) || (miss < 2 * tolerance &&
-                            is_level(std::abs(step - pair.left_heights().capheight + pair.right_heights().capheight)));
+  const bool nearly_level = miss < 2 * share * pair.smaller_xheight() && std::abs(step) < 2 * share * partner_xheight;
+  return is_level(miss) ||
+         (nearly_level && is_level(std::abs(step - pair.left_heights().capheight + pair.right_heights().capheight)));
 }
 
 const BK_LINE* find_row_partner(const BK_LINE& line, bool is_symbol, POLY_REGN& neighbour, const TidyPage& page) {
@@ -75,7 +76,7 @@ const BK_LINE* find_row_partner(const BK_LINE& line, bool is_symbol, POLY_REGN& 
     const bool other_is_symbol = mark_lone_symbol_line(neighbour, other, page.dpi);
     const RowPair pair = RowPair::of(line, other);
     const bool starts_with_bullet = is_symbol != other_is_symbol && is_symbol == (&pair.left == &line);
-    if (is_one_row(pair, starts_with_bullet, page)) return &other;
+    if (is_one_row(pair, main_heights(other.height_words).xheight, starts_with_bullet, page)) return &other;
   }
   return nullptr;
 }
@@ -190,22 +191,13 @@ bool mark_lone_symbol_line(POLY_REGN& region, BK_LINE& line, int dpi) {
 }
 
 int line_word_gap(const TEXT_LINE& line, int dpi) {
-  const double height = bk_line(line)->band_bottom - bk_line(line)->band_top;
+  const std::vector<I2BOX> runs = clump_runs(*bk_line(line));
   int summed_gaps = 0;
   int words = 1;
-  I2BOX word;
-  for (const CLUMP& clump : bk_line(line)->clumps) {
-    if (std::max(clump.box.width(), clump.box.height()) < speck_share * height) continue;
-    const int gap = clump.box.left - word.right;
-    if (word.is_unset() || gap < static_cast<int>(height) / 5) {
-      word |= clump.box;
-      continue;
-    }
-    if (word.width() > dpi / 60 && word.height() > dpi / 30) {
-      summed_gaps += gap;
-      ++words;
-    }
-    word = clump.box;
+  for (std::size_t i = 0; i + 1 < runs.size(); ++i) {
+    if (!has_word_size(runs[i], dpi)) continue;
+    summed_gaps += runs[i + 1].left - runs[i].right;
+    ++words;
   }
   return summed_gaps / words;
 }
