@@ -6,8 +6,10 @@
 #include <map>
 #include <random>
 #include <set>
+#include <tuple>
 
 #include "engine/layout/lines/removal/rule_line_joining.h"
+#include "host/page/page.h"
 #include "tests/support/outline_trees.h"
 #include "tests/support/rendered_text.h"
 
@@ -41,6 +43,7 @@ class Sheet {
 
   void search(LineModes modes = {}, RULE_LINE_LIST* given = nullptr) {
     tree_.emplace(image);
+    tree_->pixels().get_cimage()->SetParentPage(&host_page);
     find_line_outlines(tree_->pixels(), page().children, nullptr, modes, given);
     check_tree_is_sound();
   }
@@ -80,6 +83,7 @@ class Sheet {
 
   bool renders_as_drawn() { return art_of(render_tree(page(), image.x_size(), image.y_size())) == art_of(image); }
 
+  CPage host_page;
   PIXELS image{1700, 900, 1};
 
  private:
@@ -130,6 +134,50 @@ TEST(LineSearch, FreesLettersFromTheirUnderline) {
   }
 }
 
+TEST(LineSearch, LeavesUnderlinedPrintWithItsDescenders) {
+  const RenderedPage print = render_line(u"gypsy jumping", {.font = sans, .tracking = 0.05f});
+  Sheet plain;
+  plain.image = bilevel_pixels(print);
+  plain.search();
+  // Top, bottom and number of holes.
+  const auto shapes = [](Sheet& sheet) {
+    std::multiset<std::tuple<int, int, int>> found;
+    for (const POLY_BASE* letter : Sheet::letters(sheet.page())) {
+      found.emplace(letter->box.top, letter->box.bottom, letter->children.size());
+    }
+    return found;
+  };
+  I2BOX word;
+  int baseline = max_coordinate;
+  for (const POLY_BASE* letter : Sheet::letters(plain.page())) {
+    word |= letter->box;
+    if (letter->box.height() > 15) baseline = std::min<int>(baseline, letter->box.bottom);
+  }
+
+  Sheet underlined;
+  underlined.image = bilevel_pixels(print);
+  underlined.ink({word.left - 5, baseline + 3, word.right + 5, baseline + 5});
+  underlined.search(LineMode::ignore_regions);
+  EXPECT_EQ(underlined.kinds(), (Kinds{{horizontal_line, 1}}));
+  EXPECT_EQ(shapes(underlined), shapes(plain));
+}
+
+TEST(LineSearch, TakesStoutBarForUnderlineOnlyBelowPdfLetter) {
+  for (const auto& [letter_top, lines] : {std::pair(260, 1), std::pair(200, 0)}) {
+    Sheet sheet;
+    LETTER letter;
+    letter.left = 220;
+    letter.top = static_cast<decltype(letter.top)>(letter_top);
+    letter.width = letter.height = 30;
+    sheet.host_page.pdf().letters = std::make_shared<CLetterCont>();
+    sheet.host_page.pdf().letters->Attach({letter});
+    sheet.ink({200, 300, 330, 312});
+    sheet.search();
+    EXPECT_EQ(sheet.kinds()[horizontal_line], lines);
+    EXPECT_TRUE(sheet.renders_as_drawn());
+  }
+}
+
 TEST(LineSearch, MakesTableOfGridAndGivesEachCellItsText) {
   Sheet sheet;
   sheet.grid({100, 100, 1000, 700}, 3, 3);
@@ -170,13 +218,26 @@ TEST(LineSearch, MakesBoxOfLoneFrame) {
   EXPECT_EQ(Sheet::letters(*sheet.regions(REGN_TYPE::BOXR)[0]).size(), 1u);
 }
 
-TEST(LineSearch, TakesTeethOfCombForLines) {
+TEST(LineSearch, MakesBoxOfFrameWithSidesTooStoutForLines) {
   Sheet sheet;
-  sheet.grid({100, 100, 700, 150}, 10, 1);
-  for (int box = 0; box < 10; ++box) sheet.ring(122 + 60 * box, 112);
+  sheet.frame({100, 100, 1000, 200});
+  sheet.ink({100, 100, 130, 204});
+  sheet.ink({974, 100, 1004, 204});
+  sheet.ring(300, 130);
   sheet.search();
-  EXPECT_EQ(sheet.kinds()[vertical_border], 11);
-  EXPECT_EQ(Sheet::letters(sheet.page()).size(), 10u);
+  EXPECT_EQ(sheet.kinds(), (Kinds{{horizontal_border, 2}}));
+  EXPECT_EQ(sheet.regions(REGN_TYPE::BOXR).size(), 1u);
+}
+
+TEST(LineSearch, TakesTeethOfCombForLines) {
+  for (const LineModes modes : {LineModes{}, LineModes{LineMode::palette}}) {
+    Sheet sheet;
+    sheet.grid({100, 100, 700, 150}, 10, 1);
+    for (int box = 0; box < 10; ++box) sheet.ring(122 + 60 * box, 112);
+    sheet.search(modes);
+    EXPECT_EQ(sheet.kinds()[vertical_border], 11);
+    EXPECT_EQ(Sheet::letters(sheet.page()).size(), 10u);
+  }
 }
 
 TEST(LineSearch, SplitsFilledHeaderFromTable) {
@@ -188,6 +249,16 @@ TEST(LineSearch, SplitsFilledHeaderFromTable) {
   const std::vector<POLY_BASE*> rest = Sheet::letters(sheet.page());
   ASSERT_EQ(rest.size(), 1u);
   EXPECT_EQ(rest[0]->box, I2BOX(100, 100, 1604, 200));
+}
+
+TEST(LineSearch, SplitsFlatFrameAroundFilledBand) {
+  Sheet sheet;
+  sheet.frame({100, 100, 1600, 240});
+  sheet.ink({100, 150, 1604, 190});
+  sheet.ink({800, 100, 804, 150});  // the lower edge of a band must be the less broken one
+  sheet.search();
+  const std::vector<POLY_BASE*> rest = Sheet::letters(sheet.page());
+  EXPECT_EQ(std::ranges::count(rest, I2BOX(100, 150, 1604, 190), &POLY_BASE::box), 1);
 }
 
 TEST(LineSearch, KnowsStreakByTheCharactersItCrosses) {

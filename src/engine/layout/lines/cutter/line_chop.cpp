@@ -62,4 +62,11 @@ void LINE_CHOP::find_lines(POLY_STEP& outline, int min_length, CrossingLines& li
   collect_crossing_lines(lines, rejected);
 }
 
+void LINE_CHOP::rotate_right(I2COORD frame, POLY_STEP& outline, CROSSING_LINE& line, CROSSING_LINE& partner) {
+  outline.rotate_right(frame, false);
+  for (POLY_STEP& hole : only<POLY_STEP>(outline.children)) hole.rotate_right(frame, false);
+  line.rotate_right(frame);
+  partner.rotate_right(frame);
+}
+
 }  // namespace zelk

@@ -54,6 +54,9 @@ class LINE_CHOP {
   void extract_non_ul_outlines(CROSSING_LINE_LIST& lines, I2COORD step, POLY_STEP& outline, POLY_BASE_LIST& dead,
                                POLY_BASE_LIST& made) const;
 
+  // A quarter turn of the outline, its holes and a pair of its edges, within a page of the size `frame`.
+  static void rotate_right(I2COORD frame, POLY_STEP& outline, CROSSING_LINE& line, CROSSING_LINE& partner);
+
   // Looks like the grid of a table. `sides` is the count from POLY_STEP::check_box_shape.
   bool check_grid_shape(const POLY_STEP& outline, int sides) const;
   // The summed length of its long horizontal and vertical runs.

@@ -129,8 +129,9 @@ void add_segment_to_line(CROSSING_LINE& line, std::unique_ptr<LINE_SEGMENT> segm
 // Cuts the line down to its first long segment. What follows becomes the next line of the list.
 bool salvage_long_segment(int direction, CROSSING_LINE_IT line) {
   LINE_SEGMENT_LIST& segments = line->segments;
-  while (!segments.empty() && std::abs(segments.front()->extent(direction)) <= linechop_long_piece)
+  while (!segments.empty() && std::abs(segments.front()->extent(direction)) <= linechop_long_piece) {
     segments.pop_front();
+  }
   if (segments.empty()) return false;
 
   LINE_SEGMENT_LIST following = segments.extract(++segments.begin(), segments.end());

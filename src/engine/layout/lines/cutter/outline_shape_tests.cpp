@@ -27,6 +27,9 @@ constexpr int min_sides_followed = 3;
 
 constexpr int min_dash_height = 12;
 constexpr int max_dash_height = 255;
+constexpr int min_bar_sixteenths = 11;  // Of the width.
+constexpr int max_teeth_tenths = 6;     // Of the width, in the top third.
+constexpr int bar_row_tenths = 8;       // Of the widest row.
 constexpr int heights_per_bar_row = 15;
 constexpr int min_tooth = 5;
 
@@ -44,11 +47,11 @@ DashProfile judge_rows(const POLY_STEP& outline) {
 
   const auto widest = std::prev(std::max_element(ink.rbegin(), ink.rend()).base());
   const auto top_third_end = ink.begin() + height / 3;
-  if (widest < top_third_end || 16 * *widest < 11 * width ||
-      10 * *std::max_element(ink.begin(), top_third_end) > 6 * width) {
+  if (widest < top_third_end || 16 * *widest < min_bar_sixteenths * width ||
+      10 * *std::max_element(ink.begin(), top_third_end) > max_teeth_tenths * width) {
     return DashProfile::no_low_bar;
   }
-  const auto outside_bar = [&](int row_ink) { return row_ink <= 8 * *widest / 10; };
+  const auto outside_bar = [&](int row_ink) { return row_ink <= bar_row_tenths * *widest / 10; };
   const auto bar_top = std::find_if(std::make_reverse_iterator(widest), ink.rend(), outside_bar).base();
   const auto bar_end = std::find_if(widest, ink.end(), outside_bar);
   return bar_end - bar_top < height / heights_per_bar_row ? DashProfile::thin_bar : DashProfile::toothed_bar;

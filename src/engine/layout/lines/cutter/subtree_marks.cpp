@@ -2,6 +2,8 @@
 
 #include "engine/layout/lines/cutter/subtree_marks.h"
 
+#include "engine/layout/lines/shapes/outline_nesting.h"
+
 namespace zelk {
 
 void mark_subtree(POLY_BASE_LIST& outlines) {
@@ -14,9 +16,7 @@ void reparent_marked(POLY_BASE_LIST& outlines, POLY_BASE_LIST& candidates) {
   for (POLY_BASE& outline : outlines) {
     if (!outline.custom_flag(POLY_CUSTOM::working_mark)) continue;
     reparent_marked(outline.children, candidates);
-    POLY_BASE_LIST inside;
-    outline.fast_containment(candidates, inside);
-    outline.add_children(inside);
+    adopt_contained(outline, candidates);
   }
 }
 

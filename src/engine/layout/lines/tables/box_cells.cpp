@@ -94,8 +94,9 @@ std::optional<I2COORD> rule_line_corner_code(const I2BOX& box, const RULE_LINE& 
   };
   for (const I2COORD corner : {I2COORD(1, 0), I2COORD(0, 0), I2COORD(0, 1), I2COORD(1, 1)}) {
     for (const F4COORD end : {line.start, line.end}) {
-      if (in_third(end.x, box.left, box.right, corner.x) && in_third(end.y, box.top, box.bottom, corner.y))
+      if (in_third(end.x, box.left, box.right, corner.x) && in_third(end.y, box.top, box.bottom, corner.y)) {
         return corner;
+      }
     }
   }
   return std::nullopt;

@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <span>
 #include <vector>
 
+#include "engine/layout/lines/cutter/subtree_marks.h"
 #include "engine/layout/lines/removal/line_debug.h"
 #include "engine/layout/lines/shapes/line_shape_tests.h"
 #include "host/base/arithmetic.h"
@@ -19,6 +19,12 @@ constexpr double min_height_inches = 1 / 7.5;
 constexpr int min_teeth = 5;
 
 using Pieces = std::vector<POLY_STEP*>;
+
+Pieces outlines_of(POLY_BASE_LIST& pieces) {
+  Pieces outlines;
+  for (POLY_STEP& piece : only<POLY_STEP>(pieces)) outlines.push_back(&piece);
+  return outlines;
+}
 
 bool is_tooth(const POLY_STEP* piece) { return piece->custom_flag(POLY_CUSTOM::comb_tooth); }
 int mean_thickness(const POLY_STEP& piece) { return std::abs(piece.area) / piece.box.height(); }
@@ -81,7 +87,7 @@ void mark_missed_teeth(const Pieces& pieces, const ToothPattern& pattern, double
 }
 
 // True when there are enough of them for a comb.
-bool mark_scanned_teeth(const I2BOX& box, const RULE_LINE_LIST& rules, Pieces pieces, int dpi) {
+bool mark_scanned_teeth(const I2BOX& box, const RULE_LINE_LIST& rules, POLY_BASE_LIST& pieces, int dpi) {
   if (box.height() > dpi || box.width() < 2 * box.height()) return false;
   const int margin = box.width() / 500 + dpi / 30;
   const int min_length = 3 * box.width() / 4;
@@ -96,16 +102,16 @@ bool mark_scanned_teeth(const I2BOX& box, const RULE_LINE_LIST& rules, Pieces pi
   if (!top || !bottom) return false;
 
   const ToothPattern pattern(box, *top, *bottom, dpi);
-  for (POLY_STEP* piece : pieces) {
-    if (pattern.is_clean_tooth(*piece)) piece->set_custom_flag(POLY_CUSTOM::comb_tooth);
+  for (POLY_STEP& piece : only<POLY_STEP>(pieces)) {
+    if (pattern.is_clean_tooth(piece)) piece.set_custom_flag(POLY_CUSTOM::comb_tooth);
   }
-  if (std::ranges::count_if(pieces, is_tooth) < min_teeth) return false;
+  if (std::ranges::count_if(outlines_of(pieces), is_tooth) < min_teeth) return false;
 
-  std::ranges::stable_sort(pieces, {}, [](const POLY_STEP* piece) { return piece->box.left; });
-  const double pitch = tooth_pitch(pieces);
-  mark_missed_teeth(pieces, pattern, pitch);
-  std::ranges::reverse(pieces);
-  mark_missed_teeth(pieces, pattern, -pitch);
+  pieces.sort(compare_left_ascending);
+  const double pitch = tooth_pitch(outlines_of(pieces));
+  mark_missed_teeth(outlines_of(pieces), pattern, pitch);
+  pieces.sort(compare_left_descending);
+  mark_missed_teeth(outlines_of(pieces), pattern, -pitch);
   return true;
 }
 
@@ -139,12 +145,9 @@ void mark_rendered_teeth(const I2BOX& box, const RULE_LINE_LIST& rules, const Pi
 void mark_comb_teeth(const LineSearch& search, const POLY_STEP& outline, bool is_rectangular,
                      const RULE_LINE_LIST& rules, POLY_BASE_LIST& pieces) {
   if (outline.box.height() < dblmuldbl(search.dpi(), min_height_inches)) return;
-  Pieces outlines;
-  for (POLY_STEP& piece : only<POLY_STEP>(pieces)) outlines.push_back(&piece);
-
   if (search.in_mode(LineMode::palette)) {
-    mark_rendered_teeth(outline.box, rules, outlines, search.dpi());
-  } else if (is_rectangular && rules.size() > 1 && mark_scanned_teeth(outline.box, rules, outlines, search.dpi())) {
+    mark_rendered_teeth(outline.box, rules, outlines_of(pieces), search.dpi());
+  } else if (is_rectangular && rules.size() > 1 && mark_scanned_teeth(outline.box, rules, pieces, search.dpi())) {
     search.windows.display_comb(outline.box);
   }
 }
