@@ -22,6 +22,11 @@ constexpr int vietnamese_mask_count = 77;
 constexpr int samples_per_posture = 60;
 constexpr int cyrillic_samples = 60'000;
 
+// References that stay the same whatever the corpus measures.
+constexpr std::pair<int, int> fixed_slants[] = {{'0', 24}, {'1', 24}, {'2', 24}, {'3', 25}, {'4', 23}, {'5', 26},
+                                                {'6', 25}, {'7', 27}, {'8', 24}, {'9', 25}, {'A', 24}, {'I', 27},
+                                                {'b', 17}, {'h', 16}, {'p', 30}, {u'ø', 33}};
+
 struct MaskOrder {
   int code;
   char16_t character;
@@ -98,6 +103,7 @@ std::vector<int> slant_references() {
     const std::u16string text = characters.text_of(record.code);
     references[record.code] = (median_slant(upright, text) + median_slant(italic, text)) / 2;
   }
+  for (const auto& [code, slant] : fixed_slants) references[code] = slant;
   return references;
 }
 

@@ -115,7 +115,7 @@ int zpx_get_memory_limits(std::span<ZPX_OPTION_ITEM> items) {
 }
 
 int zpx_get_memory_stats(ZpxMemoryStats& stats) {
-  const int result = zpx_check_api_state(ZpxOperation::inspect_memory);
+  const int result = zpx_memory_check();
   stats = result == 0 ? zpx_memory_stats() : ZpxMemoryStats{};
   return result;
 }

@@ -27,5 +27,6 @@ void zpx_unload_languages();
 int zpx_set_memory_limits(std::span<const ZPX_OPTION_ITEM> items);
 int zpx_get_memory_limits(std::span<ZPX_OPTION_ITEM> items);
 int zpx_get_memory_stats(ZpxMemoryStats& stats);
+inline int zpx_memory_check() { return zpx_check_api_state(ZpxOperation::inspect_memory); }
 
 }  // namespace zelk

@@ -17,11 +17,13 @@ namespace {
 
 using ZpxEngine = StartedEngine;
 
-std::vector<std::uint8_t> script_file() {
+std::vector<std::uint8_t> shipped_file(const char* name) {
   CIoFileObj file;
-  file.Open(source_folder() / "data/latin1.shp", CIoFileObj::Mode::read);
+  file.Open(source_folder() / "data" / name, CIoFileObj::Mode::read);
   return file.read_to_end();
 }
+
+std::vector<std::uint8_t> script_file() { return shipped_file("latin1.shp"); }
 
 int load_script(ByteSpan bytes) {
   MemoryStream stream(bytes);
@@ -95,12 +97,38 @@ TEST_F(ZpxEngine, ALanguageFileMayBringItsOwnShapes) {
   file.be32('f');
   file.write_text("\2en");
 
-  MemoryStream cut_short(ByteSpan(file.bytes()).first(50));
-  EXPECT_EQ(zpx_load_language_file(cut_short), zpx_error::bad_file);
+  for (const std::size_t size : {0, 23, 26, 50}) {
+    MemoryStream cut_short(ByteSpan(file.bytes()).first(size));
+    EXPECT_EQ(zpx_load_language_file(cut_short), zpx_error::bad_file) << size;
+  }
   MemoryStream whole(file.bytes());
   ASSERT_EQ(zpx_load_language_file(whole), 5);
   EXPECT_EQ(zpx_get_charset_string(), "x");
   EXPECT_EQ(zpx_shapes.active->language_text, "en");
+}
+
+TEST_F(ZpxEngine, ADamagedCharsetTableIsRefusedOrHarmless) {
+  const auto load = [](ByteSpan bytes) {
+    zpx_set_state_flags(ZpxStateFlag::charsets_loaded, false);
+    MemoryStream stream(bytes);
+    return zpx_load_charset_table(stream);
+  };
+  const std::vector<std::uint8_t> whole = shipped_file("charsettable.chr");
+  for (std::size_t size = 0; size <= whole.size(); ++size) {
+    const std::string text(whole.begin(), whole.begin() + size);
+    const bool is_between_entries = text.ends_with("= \"") || text.ends_with(R"(""")");
+    EXPECT_EQ(load(ByteSpan(whole).first(size)) == 0, is_between_entries) << size;
+  }
+
+  ASSERT_GT(load_script(script_file()), 0);
+  training::Random random(1);
+  for (int language = 1; language < 90; ++language) {
+    std::vector<std::uint8_t> damaged = whole;
+    for (int count = 0; count < 4; ++count) damaged[random.below(damaged.size())] = random.below(128);
+    if (load(damaged) < 0) continue;
+    zpx_make_language_set(std::array{language});
+    EXPECT_THAT(zpx_select_language_tables(language), testing::HasSubstr("0123456789"));
+  }
 }
 
 TEST_F(ZpxEngine, ADamagedScriptIsRefusedOrHarmless) {

@@ -106,6 +106,13 @@ TEST_F(ZpxFace, KeepsToTheLettersOfTheLanguages) {
   EXPECT_EQ(read(accented).at(0), "é") << "a subset of the languages is no reason to load again";
 }
 
+TEST_F(ZpxFace, SeveralLanguagesKeepAllTheirLettersAndNoOthers) {
+  ASSERT_TRUE(start({german, french}));
+  for (const std::u16string_view text : {u"ß", u"ö", u"é", u"ç"})
+    EXPECT_THAT(read(printed(text)), Contains(to_utf8(text)));
+  EXPECT_THAT(read(printed(u"ñ")), Not(Contains("ñ")));
+}
+
 TEST_F(ZpxFace, FailsWithoutItsFilesAndRecovers) {
   EXPECT_FALSE(start({russian}));
   EXPECT_FALSE(start({russian}));
@@ -181,6 +188,13 @@ TEST_F(ZpxFace, TheSecondMatcherKeepsToTheAllowedCharacters) {
   const ZpxMatches matches = zpx_match_shapes_alt(character, "0123456789", 20);
   ASSERT_THAT(matches.list, Not(IsEmpty()));
   EXPECT_EQ(matches.list.front().code, '8');
+}
+
+TEST(ZpxStrokeWidth, LeavesOutRunsOfMoreThanHalfTheWidth) {
+  ZPX_CHAR character{.box = {0, 19, 0, 8}};
+  std::vector<ZPX_RUN>& runs = character.run_lists.emplace_back(ZPX_RUN_LIST{character.box}).runs;
+  for (int y = 0; y < 20; ++y) runs.push_back({y, 0, y < 14 ? 4 : 1});
+  EXPECT_EQ(zpx_stroke_width(character), 2);
 }
 
 TEST(ZpxGuesses, IndependentEvidenceAddsUpAndContradictionsStayApart) {

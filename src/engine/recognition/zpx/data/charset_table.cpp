@@ -1,5 +1,6 @@
 #include "engine/recognition/zpx/data/charset_table.h"
 
+#include <algorithm>
 #include <map>
 
 #include "engine/recognition/zpx/runtime/engine_state.h"
@@ -16,6 +17,8 @@ constexpr int kind_without_lists = 1;
 
 std::map<int, ZPX_CHARSET_ENTRY> zpx_charset_table;
 int last_listed = 0;
+
+bool is_blank(char ch) { return ch <= ' '; }
 
 // The text ends with the stream, or at the first byte that is zero or no ASCII.
 class Scanner {
@@ -59,8 +62,6 @@ class Scanner {
   }
 
  private:
-  static bool is_blank(char ch) { return ch <= ' '; }
-
   CIoObj& stream_;
   bool at_end_ = false;
 };
@@ -68,10 +69,10 @@ class Scanner {
 int read_entries(Scanner& scanner) {
   while (true) {
     ZPX_CHARSET_ENTRY entry{.name = scanner.up_to('"')};
+    if (scanner.at_end()) return std::ranges::all_of(entry.name, is_blank) ? 0 : zpx_error::bad_file;
     entry.kind = scanner.number();
     entry.id = scanner.number();
     entry.code = scanner.number();
-    if (scanner.at_end()) return 0;
     entry.letters = scanner.list();
     scanner.up_to('"');
     entry.variants = scanner.list();
@@ -94,6 +95,7 @@ int zpx_load_charset_table(CIoObj& stream) {
   scanner.up_to('=');
   scanner.next();
   scanner.up_to('"');
+  if (scanner.at_end()) return zpx_error::bad_charset_header;
   if (const int error = read_entries(scanner)) return error;
   zpx_set_state_flags(ZpxStateFlag::charsets_loaded);
   return 0;

@@ -18,7 +18,7 @@ struct ZPX_CHARSET_ENTRY {
   std::string variants{};  // known, but not expected
 };
 
-// A file that ends inside a list of letters is refused.
+// A file that ends inside its header or an entry is refused.
 int zpx_load_charset_table(CIoObj& stream);
 void zpx_free_charset_table();
 

@@ -116,7 +116,7 @@ int zpx_load_language_file(CIoObj& stream) {
     if (*result != 0) return *result;
     pending.erase(chunk);
   }
-  return language;
+  return reader.ok() ? language : zpx_error::bad_file;
 }
 
 std::optional<std::vector<ZpxTextPair>> zpx_read_text_pairs(ZpxReader& reader) {

@@ -91,11 +91,7 @@ void borrow_from_script(ZPX_SHAPE_TABLES& tables, const ZPX_SHAPE_TABLES& script
     if (twin != 0 && tables.records[code] && tables.recognisable[code]) tables.records[code]->composition[0] = twin;
   }
   tables.close_over_composition();
-  for (int code = 0; code < zpx_code_count; ++code) {
-    if (!tables.defined[code] || tables.records[code]) continue;
-    tables.records[code] = script.records[code];
-    tables.defined[code] = tables.records[code].has_value();
-  }
+  zpx_copy_missing_records(tables, script);
 }
 
 auto character_records(ZPX_SHAPE_TABLES& tables) {

@@ -32,32 +32,44 @@ ZpxCodeSet codes_in(const std::string& list) {
   return codes;
 }
 
-// Letters are judged by the tables that are active now, so those that an earlier language lacks stay allowed.
-bool must_be_listed(int code) {
+struct Alphabet {
+  ZpxCodeSet letters;
+  ZpxCodeSet variants;
+};
+
+// Only one language's tables are active, so each gets the letters of all that are used with it.
+Alphabet joint_alphabet() {
+  Alphabet alphabet;
+  ZpxCodeSet expected;
+  for (const int language : zpx_all_languages()) {
+    const ZPX_CHARSET_ENTRY* lists = zpx_charset_lists(language);
+    if (!lists) continue;
+    const ZpxCodeSet variants = codes_in(lists->variants);
+    alphabet.letters |= codes_in(lists->letters) | variants;
+    expected |= codes_in(lists->letters) & ~variants;
+  }
+  alphabet.variants = alphabet.letters & ~expected;
+  return alphabet;
+}
+
+bool must_be_listed(const ZPX_SHAPE_TABLES& script, const ZPX_SHAPE_RECORD& record) {
+  const int code = record.code;
   if (code < zpx_first_character || code >= zpx_first_ligature) return false;
   if (zpx_shapes.code_page == windows_western && (code == inverted_exclamation || code == inverted_question))
     return true;
-  return zpx_is_recognisable(code) && zpx_char_has_class(code, zpx_letters);
+  return script.recognisable[code] && script.defined[code] && record.classes.has_any(zpx_letters);
 }
 
-ZPX_SHAPE_TABLES derived(const ZPX_SHAPE_TABLES& script, const ZPX_CHARSET_ENTRY& lists) {
-  const ZpxCodeSet variants = codes_in(lists.variants);
-  const ZpxCodeSet listed = codes_in(lists.letters) | variants;
+ZPX_SHAPE_TABLES derived(const ZPX_SHAPE_TABLES& script, const Alphabet& alphabet) {
   ZPX_SHAPE_TABLES tables = script;
-  tables.recognisable.reset();
-  tables.accent_switch = tables.second_switch = false;
   for (int code = 0; code < zpx_code_count; ++code) {
     std::optional<ZPX_SHAPE_RECORD>& record = tables.records[code];
-    if (!record || (!listed[code] && must_be_listed(code))) continue;
-    tables.recognisable.set(code);
-    record->classes.set(ZpxClass::excluded_variant, variants[code]);
-    if (record->accent_class == zpx_accent::none) continue;
-    tables.accent_classes.set(record->accent_class);
-    tables.accent_switch = true;
-    tables.second_switch |= !variants[code] && code != 'i';
+    tables.recognisable[code] = record && (alphabet.letters[code] || !must_be_listed(script, *record));
+    if (tables.recognisable[code]) record->classes.set(ZpxClass::excluded_variant, alphabet.variants[code]);
   }
   std::erase_if(tables.code_list, [&](int code) { return !tables.recognisable[code]; });
-  tables.close_over_composition();
+  zpx_recompute_switches(tables);
+  tables.accent_classes |= script.accent_classes;
   return tables;
 }
 
@@ -65,9 +77,40 @@ ZPX_SHAPE_TABLES derived(const ZPX_SHAPE_TABLES& script, const ZPX_CHARSET_ENTRY
 
 void ZPX_SHAPE_TABLES::close_over_composition() {
   recognisable.set(1).set(zpx_reject_code);
-  defined.reset();
+  zpx_set_defined_table(*this, recognisable);
+}
+
+void zpx_set_defined_table(ZPX_SHAPE_TABLES& tables, ZpxCodeSet codes) {
+  tables.defined.reset();
   for (int code = 0; code < zpx_code_count; ++code) {
-    if (recognisable[code]) define(*this, code);
+    if (codes[code]) define(tables, code);
+  }
+}
+
+void zpx_recompute_switches(ZPX_SHAPE_TABLES& tables) {
+  tables.accent_classes.reset();
+  tables.accent_switch = tables.second_switch = false;
+  for (const std::optional<ZPX_SHAPE_RECORD>& record : tables.records) {
+    if (!record || !tables.recognisable[record->code] || record->accent_class == zpx_accent::none) continue;
+    tables.accent_classes.set(record->accent_class);
+    tables.accent_switch = true;
+    tables.second_switch |= !record->classes.has(ZpxClass::excluded_variant) && record->code != 'i';
+  }
+  tables.close_over_composition();
+}
+
+void zpx_copy_missing_records(ZPX_SHAPE_TABLES& tables, const ZPX_SHAPE_TABLES& source) {
+  for (int code = 0; code < zpx_code_count; ++code) {
+    if (!tables.defined[code] || tables.records[code]) continue;
+    tables.records[code] = source.records[code];
+    tables.defined[code] = tables.records[code].has_value();
+  }
+}
+
+void zpx_shape_record_merge(ZPX_SHAPE_RECORD& into, const ZPX_SHAPE_RECORD& from) {
+  into.classes |= from.classes;
+  for (const ZpxComponent& component : from.components) {
+    if (into.components.size() < ZPX_SHAPE_RECORD::max_components) into.components.push_back(component);
   }
 }
 
@@ -86,10 +129,9 @@ bool ZpxShapeData::has_foreign_letters() const { return code_page == windows_cyr
 void zpx_derive_language_tables(bool activate) {
   ZPX_SHAPE_TABLES* script = zpx_shapes.find(zpx_script_key);
   for (const int language : zpx_all_languages()) {
-    const ZPX_CHARSET_ENTRY* lists = zpx_charset_lists(language);
-    if (!script || !lists || zpx_shapes.find(language)) continue;
+    if (!script || !zpx_charset_lists(language) || zpx_shapes.find(language)) continue;
     if (zpx_environment.vietnamese && language == zpx_vietnamese_id) add_vietnamese_letters(*script);
-    zpx_shapes.tables.emplace(language, derived(*script, *lists));
+    zpx_shapes.tables.emplace(language, derived(*script, joint_alphabet()));
     if (activate) zpx_activate_language_tables(language);
   }
 }

@@ -33,6 +33,15 @@ struct ZPX_SHAPE_TABLES {
   void close_over_composition();
 };
 
+// Defines these codes, and all that they are composed of.
+void zpx_set_defined_table(ZPX_SHAPE_TABLES& tables, ZpxCodeSet codes);
+// Makes the switches, the accent classes and the defined codes follow from the recognisable ones.
+void zpx_recompute_switches(ZPX_SHAPE_TABLES& tables);
+// A defined code without a record gets that of `source`; when there is none either, it is no longer defined.
+void zpx_copy_missing_records(ZPX_SHAPE_TABLES& tables, const ZPX_SHAPE_TABLES& source);
+// Adds the classes, and as many of the components as fit.
+void zpx_shape_record_merge(ZPX_SHAPE_RECORD& into, const ZPX_SHAPE_RECORD& from);
+
 // A character that two letters can be mistaken for.
 struct ZpxLetterPair {
   std::string letters;

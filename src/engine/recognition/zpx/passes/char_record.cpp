@@ -30,7 +30,7 @@ const ZPX_BITMAP& ZPX_CHAR::image() {
 int zpx_stroke_width(const ZPX_CHAR& character) {
   const ZpxBox& box = character.box;
   const int margin = box.height() / 8;
-  std::vector<int> counts(box.width() + 2);
+  std::vector<int> counts(box.width() + 1);
   for (const ZPX_RUN_LIST& list : character.run_lists) {
     for (const ZPX_RUN& run : list.runs) {
       const bool is_inside = run.y >= box.top + margin && run.y <= box.bottom - margin;
@@ -38,12 +38,12 @@ int zpx_stroke_width(const ZPX_CHAR& character) {
     }
   }
   // Long runs lie along a stroke; they count only when there is hardly anything else.
-  const int size = box.width() < box.height() - 1 ? box.width() + 1 : box.height();
-  const std::span short_runs = std::span(counts).first(std::min<std::size_t>(size / 16 + size / 2 + 1, counts.size()));
+  const int size = std::min(box.width(), box.height());
+  const std::span short_runs = std::span(counts).first(size / 16 + size / 2 + 1);
   const int all_count = std::accumulate(counts.begin(), counts.end(), 0);
   const int short_count = std::accumulate(short_runs.begin(), short_runs.end(), 0);
   const int median = median_length(short_count > std::max(all_count / 16, 1) ? short_runs : counts);
-  return std::min(median, std::min(box.width(), box.height() - 1) + 1);
+  return std::min(median, size);
 }
 
 std::vector<std::optional<ZpxRowEnds>> zpx_profiles(const ZPX_CHAR& character) {

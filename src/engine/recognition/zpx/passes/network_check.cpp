@@ -92,10 +92,11 @@ int zpx_match_with_network(ZpxMatches& matches, ZPX_CHAR& character) {
   const int match_score = matches.best_score();
   const ZPX_NET* net = matches.list.empty() ? nullptr : ask_network(matches.list.front().code, character);
   const int best = net ? strongest_output(*net) : -1;
-  if (best < 0) return match_score;
+  if (best < 0) return matches.best_of_both_stages();
   matches.network_rejected = net->codes[best] == zpx_reject_code;
+  if (matches.network_rejected) return matches.best_of_both_stages();
   const int second = strongest_output(*net, best);
-  if (matches.network_rejected || match_score < least_trusted_score || second < 0) return match_score;
+  if (match_score < least_trusted_score || second < 0) return match_score;
 
   Answer winner{net->codes[best], zpx_score_from_net(net->sums()[best])};
   Answer runner_up{net->codes[second], zpx_score_from_net(net->sums()[second])};

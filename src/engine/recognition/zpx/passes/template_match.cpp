@@ -27,18 +27,22 @@ constexpr double aspect_penalties[] = {1, 0.885, 0.84, 0.79, 0.745, 0.56, 0.5, 0
 
 constexpr int threshold_score = 240;
 constexpr int good_score = 700;
+constexpr int tolerance_score_range = 120;  // lost between a prototype's threshold and the end of the tolerance
+constexpr int erosion_penalty = 60;
 constexpr int least_margin = 160;
+constexpr int fewest_rows_of_letter = 6;
+constexpr int fewest_rows_of_mark = 4;  // only a hyphen or a period is lower
 constexpr int default_hyphen_width = 5;
 constexpr int small_line_height = 12;
 
 int score_at(int distance, int threshold, int tolerance) {
   if (distance < threshold) return zpx_full_score - distance * (zpx_full_score - threshold_score) / threshold;
-  return std::max(threshold_score - (distance - threshold) * 120 / (tolerance + 1), 0);
+  return std::max(threshold_score - (distance - threshold) * tolerance_score_range / (tolerance + 1), 0);
 }
 
 bool is_possible_at_height(int code, int rows) {
-  if (rows >= 6) return true;
-  if (rows < 4) return code == '-' || code == '.';
+  if (rows >= fewest_rows_of_letter) return true;
+  if (rows < fewest_rows_of_mark) return code == '-' || code == '.';
   return !zpx_char_has_class(code, zpx_letters | ZpxClass::digit);
 }
 
@@ -81,7 +85,8 @@ class Matcher {
     const ZpxTemplateSetup setup{zpx_template_tables.size, zpx_environment.resolution, is_narrow};
     run_stage(zpx_build_template(character_.image(), setup));
     drop_unlikely_one();
-    if (matches_.best_score() < good_score) {
+    matches_.first_stage_score = matches_.best_score();
+    if (matches_.first_stage_score < good_score) {
       is_eroded_ = true;
       began_as_stem_ = !matches_.list.empty() &&
                        std::u16string_view(u"ilt1").find(matches_.list.front().code) != std::u16string_view::npos;
@@ -168,7 +173,7 @@ class Matcher {
 
   void add_match(const ZPX_PROTOTYPE& prototype, int distance) {
     int score = score_at(distance, prototype.threshold, level_.tolerance);
-    if (is_eroded_) score = std::max(score - 60, 60) * (began_as_stem_ ? 9 : 10) / 10;
+    if (is_eroded_) score = std::max(score - erosion_penalty, erosion_penalty) * (began_as_stem_ ? 9 : 10) / 10;
     matches_.list.push_back({&prototype, prototype.code(), score, distance});
   }
 

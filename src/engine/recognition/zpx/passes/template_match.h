@@ -1,6 +1,7 @@
 // The first opinion on a character: the prototypes that its template resembles.
 #pragma once
 
+#include <algorithm>
 #include <string_view>
 #include <vector>
 
@@ -20,10 +21,12 @@ struct ZPX_MATCH {
 struct ZpxMatches {
   std::vector<ZPX_MATCH> list;
   int slant = 0;
+  int first_stage_score = 0;      // the best before thinning, which may lower the scores in the list
   int margin = 0;                 // readings within this much of the best score are worth keeping
   bool network_rejected = false;  // the network took it for no character
 
   int best_score() const { return list.empty() ? 0 : list.front().score; }
+  int best_of_both_stages() const { return std::max(first_stage_score, best_score()); }
 };
 
 // The best match of each code, best first. A heavy character that matches badly is thinned and tried again.
