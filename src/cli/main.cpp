@@ -5,6 +5,7 @@
 #include <functional>
 #include <stdexcept>
 
+#include "cli/heap.h"
 #include "cli/options.h"
 #include "cli/page_report.h"
 #include "cli/terminal.h"
@@ -114,6 +115,7 @@ ExitStatus run_command(int argc, char** argv) {
   const auto parsed = parse_command_line(argc, argv);
   if (const auto* status = std::get_if<ExitStatus>(&parsed)) return *status;
 
+  prepare_heap();
   set_warning_handler(complain);
   catch_interrupts();
   InitTarvo();

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "host/image/pixels.h"
+#include "host/pcc/vectorised.h"
 
 namespace zelk {
 namespace {
@@ -143,15 +144,15 @@ int MM_DATA::count_all() const {
   return count;
 }
 
-int MM_DATA::match_black(int shift, const MM_DATA& sample, int budget) const {
+ZELK_VECTORISED int MM_DATA::match_black(int shift, const MM_DATA& sample, int budget) const {
   return score_mismatch(*this, sample, shift, domain_of(*this), budget, [](Word a, Word b) { return a & b; });
 }
 
-int MM_DATA::match_white(int shift, const MM_DATA& sample, int budget) const {
+ZELK_VECTORISED int MM_DATA::match_white(int shift, const MM_DATA& sample, int budget) const {
   return score_mismatch(*this, sample, shift, domain_of(sample, shift), budget, [](Word a, Word b) { return a & ~b; });
 }
 
-int MM_DATA::match_all(int shift, const MM_DATA& other, int budget) const {
+ZELK_VECTORISED int MM_DATA::match_all(int shift, const MM_DATA& other, int budget) const {
   const Domain both = domain_of(*this) | domain_of(other, shift);
   return score_mismatch(*this, other, shift, both, budget, [](Word a, Word b) { return a ^ b; });
 }

@@ -55,7 +55,7 @@ struct ThresholdTriple {
 
 // A prototype that settles the answer for everything within `radius` of it.
 struct CertainMatch {
-  const ShapeVector* prototype = nullptr;
+  ShapeVector prototype;
   int radius = 0;
   int distance = -1;
 };
@@ -64,6 +64,31 @@ struct PrototypeTest {
   std::optional<CertainMatch> certain;
   int score = no_score;  // of the best near prototype
   bool is_close = false;
+};
+
+// Shape vectors side by side, four levels to a word, so that vector instructions compare a segment with all at once.
+class ShapeBlock {
+ public:
+  static constexpr int lanes = 16;
+  using Distances = std::array<std::int16_t, lanes>;
+
+  // Each lane is set once.
+  void set(std::size_t lane, const ShapeVector& vector);
+  ShapeVector at(std::size_t lane) const;
+
+  Distances distances_to(const ShapeVector& segment) const;
+  // To the nearest point of the box that each lane spans from this block up to `highest`.
+  Distances box_distances_to(const ShapeVector& segment, const ShapeBlock& highest) const;
+
+ private:
+  static constexpr int levels_per_word = 4;
+
+  std::int16_t level(std::size_t lane, int word, int part) const;
+  template <class Nearest>
+  Distances distances(const ShapeVector& segment, const ShapeBlock& highest, Nearest nearest) const;
+
+  std::uint16_t words_[feature_count / levels_per_word][lanes] = {};
+  std::int16_t aspect_classes_[lanes] = {};
 };
 
 // The quick prototypes of one class or group.
@@ -80,26 +105,20 @@ class PrototypeSet {
   int close_limit() const { return close_limit_; }
 
  private:
-  struct Prototype {
-    ShapeVector vector;
-    ThresholdTriple thresholds;
+  // The boxes around as many clusters as a block has lanes.
+  struct ClusterBoxes {
+    ShapeBlock lowest;
+    ShapeBlock highest;
+    std::array<int, ShapeBlock::lanes> lowest_offsets{};  // no member scores less than its distance plus this
   };
 
-  // The box around a run of prototypes.
-  struct Cluster {
-    ShapeVector lowest;
-    ShapeVector highest;
-    int lowest_offset = 0;  // no member scores less than its distance plus this
+  void add_cluster(std::span<const PackedVector> members, std::span<const ThresholdTriple> thresholds);
+  // True when a member is certain.
+  bool test_cluster(std::size_t cluster, const ShapeVector& segment, PrototypeTest& test) const;
 
-    // No member scores less.
-    int least_score(const ShapeVector& segment) const;
-  };
-
-  std::span<const Prototype> members_of(std::size_t cluster) const;
-  static Cluster enclose(std::span<const Prototype> members);
-
-  std::vector<Prototype> prototypes_;
-  std::vector<Cluster> clusters_;
+  std::vector<ShapeBlock> clusters_;
+  std::vector<ClusterBoxes> boxes_;
+  std::vector<ThresholdTriple> thresholds_;
   int worst_near_score_ = 0;
   int close_limit_ = 0;
 };

@@ -7,7 +7,7 @@
 namespace zelk::csel {
 
 bool AnswerHistory::Entry::covers(const ShapeVector& shape) const {
-  return cs_proto_margin(answer.match.radius, *answer.match.prototype, shape) <= 0;
+  return cs_proto_margin(answer.match.radius, answer.match.prototype, shape) <= 0;
 }
 
 void AnswerHistory::cs_history_add(const cs_work_struct& work) {

@@ -43,7 +43,7 @@ bool cs_proto_first(const std::vector<AlternatePrototype>& prototypes, Ravlin co
   for (const auto& [vector, radius] : prototypes) {
     const int margin = cs_proto_margin(radius, vector, work.shape);
     if (margin >= 0) continue;
-    work.answer_directly(code, AnswerSource::letter_alternate, {&vector, radius, margin});
+    work.answer_directly(code, AnswerSource::letter_alternate, {vector, radius, margin});
     return true;
   }
   return false;

@@ -41,7 +41,7 @@ void cs_test_class(ClassId id, cs_work_struct& work, const cs_context_struct& co
       if (distance < prototype.pass_limits.front()) {
         if (distance < prototype.certain_limit)
           return work.answer_directly(shape_class.code, AnswerSource::level_prototype,
-                                      {&prototype.vector, prototype.certain_limit, distance});
+                                      {prototype.vector, prototype.certain_limit, distance});
         if (distance < prototype.near_limit) {
           if (distance < prototype.close_limit) work.may_be_joined = false;
           best = std::min(best, distance - prototype.certain_limit);

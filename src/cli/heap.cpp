@@ -1,0 +1,24 @@
+#include "cli/heap.h"
+
+#include <cstdint>
+#include <cstdlib>
+
+#if defined(__GLIBC__) && !defined(ZELK_SANITIZE)
+#include <malloc.h>
+#include <sys/mman.h>
+
+void zelk::cli::prepare_heap() {
+  constexpr int reserve = 256 << 20;  // address space only: memory is taken as it is touched
+  constexpr std::uintptr_t huge_page = 2 << 20;
+
+  mallopt(M_MMAP_MAX, 0);
+  mallopt(M_TRIM_THRESHOLD, 2 * reserve);
+  void* block = std::malloc(reserve);
+  if (!block) return;
+  const std::uintptr_t start = (reinterpret_cast<std::uintptr_t>(block) + huge_page - 1) & ~(huge_page - 1);
+  madvise(reinterpret_cast<void*>(start), reserve - huge_page, MADV_HUGEPAGE);
+  std::free(block);
+}
+#else
+void zelk::cli::prepare_heap() {}
+#endif
