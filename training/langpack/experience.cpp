@@ -1,6 +1,7 @@
 #include "training/langpack/experience.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/recognition/chop/chop_valuer.h"
 #include "engine/recognition/langpack/feature_keys.h"
@@ -114,6 +115,10 @@ void fit_all(const std::vector<Family>& families, const std::map<Question, Tally
 }
 
 }  // namespace
+
+double model_probability(const Question& question) {
+  return std::exp(tree_of(question.tree).ch_to_lp(question.table, question.key, question.table2) / lp_per_nat);
+}
 
 void Experience::add(const PageLesson& lesson) {
   for (const Sample& sample : lesson.samples) tallies_[sample.question] += sample.tally;

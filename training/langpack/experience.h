@@ -9,6 +9,9 @@
 
 namespace zelk::training {
 
+// What `langpack` answers.
+double model_probability(const Question& question);
+
 class Experience {
  public:
   void add(const PageLesson& lesson);

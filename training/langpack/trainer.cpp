@@ -27,6 +27,13 @@ struct ErrorRates {
   std::array<STAT_1D, page_kind_count> of_kind;
   STAT_1D all;
   int failed_pages = 0;
+  Tally likely_choices;  // those that the model gives about nine chances in ten
+
+  void add_choices(const PageLesson& lesson) {
+    for (const auto& [question, tally] : lesson.samples)
+      if (question.tree.kind == TreeId::choice && std::abs(model_probability(question) - 0.9) < 0.05)
+        likely_choices += tally;
+  }
 };
 
 class Trainer {
@@ -71,6 +78,7 @@ class Trainer {
       rates.of_kind[static_cast<int>(kind_of_page(seed++))].add(percent);
       rates.all.add(percent);
       rates.failed_pages += !lesson;
+      if (lesson) rates.add_choices(*lesson);
     }
     return rates;
   }
@@ -84,6 +92,7 @@ class Trainer {
     std::printf("round %d: %.2f %% character error (old books %.2f, office %.2f, mixed %.2f), %d failed, %ju kB%s\n",
                 round, rates.all.mean(), rates.of_kind[0].mean(), rates.of_kind[1].mean(), rates.of_kind[2].mean(),
                 rates.failed_pages, std::filesystem::file_size(trial_path_) / 1000, is_best ? ", kept" : "");
+    std::printf("  of the choices given 85-95 %%, %.1f %% are right\n", 100 * rates.likely_choices.right / rates.likely_choices.asked);
     std::fflush(stdout);
     if (is_best) {
       least_error_ = rates.all.mean();
