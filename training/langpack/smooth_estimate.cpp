@@ -9,8 +9,8 @@ namespace {
 enum Feature { whole_key, tree, table, table2, first_digit };
 
 constexpr double single_stiffness = 0.3;
-constexpr double pair_stiffness = 4;
-constexpr double key_stiffness = 6;
+constexpr double pair_stiffness = 3;
+constexpr double key_stiffness = 3;
 constexpr int sweeps = 24;
 constexpr double longest_step = 1;
 
