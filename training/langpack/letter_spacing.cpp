@@ -77,6 +77,15 @@ struct HalfGaps {
   }
 };
 
+// No space belongs inside quotation marks, however much room an old book leaves there.
+void close_up_quotations(std::vector<CHAR_SIZE_ARRAY>& table, const CLASSIND& classes) {
+  constexpr CHAR_SIZER whole_space{.a = 1};
+  CHAR_SIZE_ARRAY& opening = table.at(classes.find(u"“"));
+  opening.trailing = whole_space;
+  opening.pairs.clear();
+  table.at(classes.find(u"”")).leading = whole_space;
+}
+
 std::vector<CHAR_SIZE_ARRAY> gap_table(const LetterSpacing::PairGaps& gaps, int classes) {
   const HalfGaps halves(gaps, classes);
   std::vector<CHAR_SIZE_ARRAY> table(classes);
@@ -128,6 +137,7 @@ void LetterSpacing::fill(LANGPACK& model) const {
   SizeTables sizes;
   sizes[upright_gaps] = gap_table(upright_gaps_, classes);
   sizes[italic_gaps] = gap_table(italic_gaps_, classes);
+  for (const SizeTable table : {upright_gaps, italic_gaps}) close_up_quotations(sizes[table], model);
   model.set_char_sizer(classes, std::move(sizes));
 
   std::vector<STAT_1D> widths(classes + 1);

@@ -14,9 +14,11 @@ namespace {
 // The errors of one page are much alike, so many small pages teach more than a few large ones.
 constexpr float least_characters = 500;
 constexpr float most_characters = 2200;
+constexpr int full_page_characters = 4000;
 
 constexpr float unseen_font_share = 0.2f;
 constexpr float foreign_share = 0.12f;
+constexpr float share_without_dictionary = 0.04f;
 constexpr float table_share = 0.35f;  // of the English office pages
 
 std::vector<std::u16string> read_words(const std::string& path) {
@@ -61,7 +63,7 @@ void age(PageDesign& design, Random& random) {
     wear.threshold = random.uniform(0.34f, 0.48f);
   }
   design.degradation = wear;
-  design.specks = static_cast<int>(random.log_uniform(2, 150));
+  design.specks = static_cast<int>(random.log_uniform(10, 300));
   design.smudges = random.chance(0.3f) ? random.between(1, 12) : 0;
 }
 
@@ -158,6 +160,7 @@ PracticePage PracticePages::page(std::uint64_t seed) const {
   page.kind = kind_of_page(seed);
   PageDesign design = design_for(page.kind, random.chance(unseen_font_share) ? unseen_fonts_ : known_fonts_, random);
   const auto length = static_cast<std::size_t>(random.log_uniform(least_characters, most_characters));
+  design.specks = static_cast<int>(design.specks * length / full_page_characters);
 
   std::u16string text;
   if (random.chance(foreign_share)) {
@@ -165,6 +168,7 @@ PracticePage PracticePages::page(std::uint64_t seed) const {
     page.language = list.language;
     text = word_salad(list, length, random);
   } else {
+    if (random.chance(share_without_dictionary)) page.language = LANGUAGES::italian;
     if (random.chance(0.5f)) design.title = prose_.heading(random);
     text = prose_.paragraphs(length, page.kind == PageKind::old_book || random.chance(0.5f), random);
     text.resize(std::min(text.size(), text.find(u' ', length)));
