@@ -77,13 +77,15 @@ struct HalfGaps {
   }
 };
 
-// No space belongs inside quotation marks, however much room an old book leaves there.
+// No space belongs inside quotation marks, however much room an old book leaves there. A straight opening mark may be
+// taken for a closing one, though, so before that only a thin space is closed.
 void close_up_quotations(std::vector<CHAR_SIZE_ARRAY>& table, const CLASSIND& classes) {
   constexpr CHAR_SIZER whole_space{.a = 1};
+  constexpr CHAR_SIZER thin_space{.a = 0.35f};
   CHAR_SIZE_ARRAY& opening = table.at(classes.find(u"“"));
   opening.trailing = whole_space;
   opening.pairs.clear();
-  table.at(classes.find(u"”")).leading = whole_space;
+  table.at(classes.find(u"”")).leading = thin_space;
 }
 
 std::vector<CHAR_SIZE_ARRAY> gap_table(const LetterSpacing::PairGaps& gaps, int classes) {

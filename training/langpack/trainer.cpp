@@ -49,8 +49,9 @@ class Trainer {
     }
     judge_model(0);
     for (int round = 1; round <= options_.rounds; ++round) {
-      practise(options_.pages * round / options_.rounds);
-      if (round < options_.rounds || round == 1) experience_.fit_character_trees(options_.workers);
+      const bool words_only = round > 1 && round == options_.rounds;
+      practise(words_only ? options_.pages * 2 / 3 : options_.pages * round / std::max(options_.rounds - 1, 1));
+      if (!words_only) experience_.fit_character_trees(options_.workers);
       experience_.fit_word_trees(options_.workers);
       judge_model(round);
     }
