@@ -9,6 +9,10 @@
 #include <map>
 #include <stdexcept>
 
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
+
 #include "host/services/files.h"
 #include "training/langpack/sampler.h"
 
@@ -31,54 +35,92 @@ bool for_each_part(PageLesson& lesson, Transfer transfer) {
          value(lesson.characters) && value(lesson.errors);
 }
 
-[[noreturn]] void work(const PracticePages& pages, std::uint64_t seed, std::FILE* result) {
-  alarm(seconds_allowed);
-  try {
-    PageLesson lesson = learn_from(pages.page(seed));
-    for_each_part(lesson, [&](void* bytes, std::size_t size) { return std::fwrite(bytes, size, 1, result) == 1; });
-    std::fflush(result);
-  } catch (const std::exception& error) {
-    std::cerr << "page " << seed << ": " << error.what() << '\n';
-  }
-  _exit(0);
+// Fresh memory from the system would cost a worker as much time as the reading.
+void keep_freed_memory() {
+#ifdef __GLIBC__
+  mallopt(M_MMAP_MAX, 0);
+  mallopt(M_TRIM_THRESHOLD, -1);
+#endif
 }
 
-std::optional<PageLesson> read_lesson(std::FILE* result) {
-  std::rewind(result);
+bool write_lesson(PageLesson lesson, std::FILE* results) {
+  const auto write = [&](void* bytes, std::size_t size) { return std::fwrite(bytes, size, 1, results) == 1; };
+  return for_each_part(lesson, write) && std::fflush(results) == 0;
+}
+
+std::optional<PageLesson> read_lesson(std::FILE* results) {
   PageLesson lesson;
-  const auto read = [&](void* bytes, std::size_t size) { return std::fread(bytes, size, 1, result) == 1; };
+  const auto read = [&](void* bytes, std::size_t size) { return std::fread(bytes, size, 1, results) == 1; };
   return for_each_part(lesson, read) ? std::optional(std::move(lesson)) : std::nullopt;
 }
 
-struct Job {
-  int index;
-  File result;
+// A worker takes every so-manyth page. When it fails on one, a new worker goes on with the next.
+class Crew {
+ public:
+  Crew(const PracticePages& pages, std::uint64_t first_seed, int count, int workers)
+      : pages_(pages), first_seed_(first_seed), count_(count), stride_(workers), lessons_(count) {}
+
+  std::vector<std::optional<PageLesson>> run() && {
+    for (int first = 0; first < stride_; ++first) start(first);
+    while (!running_.empty()) collect();
+    return std::move(lessons_);
+  }
+
+ private:
+  struct Job {
+    int first;
+    File results;
+  };
+
+  void start(int first) {
+    if (first >= count_) return;
+    File results(std::tmpfile());
+    const pid_t worker = results ? fork() : -1;
+    if (worker < 0) throw std::runtime_error("cannot start a worker");
+    if (worker == 0) work(first, results.get());
+    running_.emplace(worker, Job{first, std::move(results)});
+  }
+
+  [[noreturn]] void work(int first, std::FILE* results) const {
+    keep_freed_memory();
+    try {
+      for (int index = first; index < count_; index += stride_) {
+        alarm(seconds_allowed);
+        if (!write_lesson(learn_from(pages_.page(first_seed_ + index)), results)) break;
+      }
+    } catch (const std::exception& error) {
+      std::cerr << error.what() << '\n';
+    }
+    _exit(0);
+  }
+
+  void collect() {
+    int status = 0;
+    const auto finished = running_.extract(wait(&status));
+    if (!finished) throw std::runtime_error("a worker was lost");
+    const Job& job = finished.mapped();
+    std::rewind(job.results.get());
+    int index = job.first;
+    while (index < count_ && (lessons_[index] = read_lesson(job.results.get()))) index += stride_;
+    if (index >= count_) return;
+    std::cerr << "page " << first_seed_ + index << ": " << (WIFSIGNALED(status) ? strsignal(WTERMSIG(status)) : "failed")
+              << '\n';
+    start(index + stride_);
+  }
+
+  const PracticePages& pages_;
+  const std::uint64_t first_seed_;
+  const int count_;
+  const int stride_;
+  std::vector<std::optional<PageLesson>> lessons_;
+  std::map<pid_t, Job> running_;
 };
 
 }  // namespace
 
 std::vector<std::optional<PageLesson>> learn_from_pages(const PracticePages& pages, std::uint64_t first_seed, int count,
                                                         int workers) {
-  std::vector<std::optional<PageLesson>> lessons(count);
-  std::map<pid_t, Job> running;
-  for (int next = 0; next < count || !running.empty();) {
-    if (next < count && std::ssize(running) < workers) {
-      File result(std::tmpfile());
-      const pid_t worker = result ? fork() : -1;
-      if (worker < 0) throw std::runtime_error("cannot start a worker");
-      if (worker == 0) work(pages, first_seed + next, result.get());
-      running.emplace(worker, Job{next++, std::move(result)});
-      continue;
-    }
-    int status = 0;
-    const auto finished = running.extract(wait(&status));
-    if (!finished) throw std::runtime_error("a worker was lost");
-    const Job& job = finished.mapped();
-    if (WIFSIGNALED(status))
-      std::cerr << "page " << first_seed + job.index << ": " << strsignal(WTERMSIG(status)) << '\n';
-    lessons[job.index] = read_lesson(job.result.get());
-  }
-  return lessons;
+  return Crew(pages, first_seed, count, workers).run();
 }
 
 }  // namespace zelk::training

@@ -1,4 +1,4 @@
-// Reads many pages at once. The engine keeps its state in globals, so each page gets a process of its own.
+// Reads many pages at once. The engine keeps its state in globals, so the workers are processes.
 #pragma once
 
 #include <cstdint>
