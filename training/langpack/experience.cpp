@@ -54,17 +54,15 @@ std::vector<Family> character_families() {
   };
 }
 
-// Whether a word is known means something else when there is no dictionary to know it.
+// Every language that we can read has a dictionary, so the trees of the other modes keep their rules of thumb.
 std::vector<Family> word_families() {
-  const auto of_modes = [](std::initializer_list<int> modes) {
-    std::vector<TreeId> trees;
-    for (const int mode : modes)
-      for (const WTREE_TYPES stage : {WTREE_TYPES::precore, WTREE_TYPES::iterations, WTREE_TYPES::final})
-        trees.push_back(word_tree_type(stage, mode));
-    return trees;
-  };
-  return {
-      {word_dims, of_modes({3, 5}), 0.03}, {word_dims, of_modes({2, 4}), 0.1}, {junk_dims, {WTREE_TYPES::junk}, 0.05}};
+  constexpr int modes_with_dictionary[] = {3, 5};
+  std::vector<TreeId> trees;
+  for (const int mode : modes_with_dictionary)
+    for (const WTREE_TYPES stage : {WTREE_TYPES::precore, WTREE_TYPES::iterations, WTREE_TYPES::final})
+      trees.push_back(word_tree_type(stage, mode));
+  // Real margins hold more dirt than those of the practice pages.
+  return {{word_dims, trees, 0.03}, {junk_dims, {WTREE_TYPES::junk}, 0.05, 2}};
 }
 
 TREE_PROB& tree_of(TreeId id) {

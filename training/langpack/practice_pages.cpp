@@ -18,7 +18,6 @@ constexpr int full_page_characters = 4000;
 
 constexpr float unseen_font_share = 0.2f;
 constexpr float foreign_share = 0.12f;
-constexpr float share_without_dictionary = 0.04f;
 constexpr float table_share = 0.35f;  // of the English office pages
 
 std::vector<std::u16string> read_words(const std::string& path) {
@@ -168,7 +167,6 @@ PracticePage PracticePages::page(std::uint64_t seed) const {
     page.language = list.language;
     text = word_salad(list, length, random);
   } else {
-    if (random.chance(share_without_dictionary)) page.language = LANGUAGES::italian;
     if (random.chance(0.5f)) design.title = prose_.heading(random);
     text = prose_.paragraphs(length, page.kind == PageKind::old_book || random.chance(0.5f), random);
     text.resize(std::min(text.size(), text.find(u' ', length)));
