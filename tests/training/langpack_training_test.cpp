@@ -85,7 +85,8 @@ TEST(Sampler, TellsWholeLettersFromTouchingAndBrokenOnes) {
   EXPECT_LT(share_right(touching, SEGP_TYPES::pre_joined), 0.85);
   EXPECT_GT(share_right(touching, TreeId()), 0.1);
 
-  const PageLesson broken = lesson_of({.width = 1300, .tracking = 0.03f, .degradation = {.ink_spread = -0.5f, .blur = 0.8f, .threshold = 0.68f}});
+  const PageLesson broken = lesson_of(
+      {.width = 1300, .tracking = 0.03f, .degradation = {.ink_spread = -0.5f, .blur = 0.8f, .threshold = 0.68f}});
   EXPECT_LT(share_right(broken, SEGP_TYPES::pre_broken), 0.8);
 }
 

@@ -103,8 +103,8 @@ class Crew {
     int index = job.first;
     while (index < count_ && (lessons_[index] = read_lesson(job.results.get()))) index += stride_;
     if (index >= count_) return;
-    std::cerr << "page " << first_seed_ + index << ": " << (WIFSIGNALED(status) ? strsignal(WTERMSIG(status)) : "failed")
-              << '\n';
+    std::cerr << "page " << first_seed_ + index << ": "
+              << (WIFSIGNALED(status) ? strsignal(WTERMSIG(status)) : "failed") << '\n';
     start(index + stride_);
   }
 

@@ -93,7 +93,8 @@ class Trainer {
     std::printf("round %d: %.2f %% character error (old books %.2f, office %.2f, mixed %.2f), %d failed, %ju kB%s\n",
                 round, rates.all.mean(), rates.of_kind[0].mean(), rates.of_kind[1].mean(), rates.of_kind[2].mean(),
                 rates.failed_pages, std::filesystem::file_size(trial_path_) / 1000, is_best ? ", kept" : "");
-    std::printf("  of the choices given 85-95 %%, %.1f %% are right\n", 100 * rates.likely_choices.right / rates.likely_choices.asked);
+    std::printf("  of the choices given 85-95 %%, %.1f %% are right\n",
+                100 * rates.likely_choices.right / rates.likely_choices.asked);
     std::fflush(stdout);
     if (is_best) {
       least_error_ = rates.all.mean();
