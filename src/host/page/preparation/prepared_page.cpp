@@ -21,7 +21,9 @@ constexpr double least_turn_certainty = 4;
 constexpr double slope_left_alone = 0.0052;  // 0.3 degrees
 constexpr double text_height_tolerance = 1.6;
 constexpr int largest_letter_in_heights = 4;
-constexpr int mid_grey = 128;
+// For a bilevel page that was resampled. A line one pixel wide comes out mid-grey where it falls between pixels, and
+// would break at a threshold of one half.
+constexpr int resampled_ink_threshold = 145;
 
 int at_least_one(double value) { return std::max(1, static_cast<int>(std::lround(value))); }
 
@@ -101,7 +103,9 @@ class Preparation {
     find_ink();
   }
 
-  CImage thresholded() const { return ImageCutThreshold(page_, bilevel_input_ ? mid_grey : ink_threshold); }
+  CImage thresholded() const {
+    return ImageCutThreshold(page_, bilevel_input_ ? resampled_ink_threshold : ink_threshold);
+  }
 
   void find_ink() { is_grey() ? ink_.emplace(thresholded()) : ink_.emplace(page_); }
 

@@ -80,6 +80,17 @@ TEST(Preparation, AGivenResolutionOverridesTheText) {
   EXPECT_EQ(page.to_input(ink_extent(page.bilevel)), ink_extent(input));
 }
 
+TEST(Preparation, HairlinesOfABilevelPageStayWholeWhenItIsResampled) {
+  CImage input(page_size, {}, 1);
+  int shapes = draw_mock_text(input, {100, 100, 1100, 600}, {.height = 20, .slope = 0.05});
+  for (int left = 100; left < 1000; left += 41, ++shapes) {
+    for (int y = 0; y < 30; ++y) fill(input, {left + y, 800 + y, left + y + 1, 801 + y}, 1);
+  }
+  for (const int dpi : {150, 200, 300}) {
+    EXPECT_EQ(Components(prepare_page(input, {.dpi = dpi}).bilevel).size(), shapes) << dpi << " dpi";
+  }
+}
+
 TEST(Preparation, TextOnAnyGroundBecomesBlackOnWhite) {
   CImage input(page_size, {}, 8);
   for (int x = 0; x < page_size.width; ++x) fill(input, {x, 0, x + 1, page_size.height}, 240 - x / 30);
