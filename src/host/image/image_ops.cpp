@@ -1,10 +1,13 @@
 #include "host/image/image_ops.h"
 
 #include <algorithm>
+#include <bit>
+#include <cstring>
 #include <functional>
 #include <numeric>
 
 #include "host/image/runs.h"
+#include "host/pcc/vectorised.h"
 
 namespace zelk {
 namespace {
@@ -91,9 +94,9 @@ bool AndImgs(CImage& target, const CImage& other) { return combine(target, other
 bool OrImgs(CImage& target, const CImage& other) { return combine(target, other, std::bit_or<std::uint8_t>()); }
 bool XorImgs(CImage& target, const CImage& other) { return combine(target, other, std::bit_xor<std::uint8_t>()); }
 
-CImage ImageCutThreshold(const CImage& grey, int threshold) {
+ZELK_VECTORISED CImage ImageCutThreshold(const CImage& grey, int threshold) {
   // Multiplying by this gathers the low bits of eight bytes in the high byte, the first byte's uppermost.
-  constexpr std::uint64_t gather = 0x8040201008040201;
+  constexpr std::uint64_t gather = std::endian::native == std::endian::little ? 0x8040201008040201 : 0x0102040810204080;
   const int width = grey.width();
   CImage bilevel(grey.size(), grey.resolution(), 1);
   std::vector<std::uint8_t> row_flags(width + 7);
@@ -103,8 +106,8 @@ CImage ImageCutThreshold(const CImage& grey, int threshold) {
     for (int x = 0; x < width; ++x) dark[x] = in[x] < threshold;
     std::uint8_t* out = bilevel.row(y);
     for (const std::uint8_t* group = dark; group < dark + width; group += 8) {
-      std::uint64_t flags = 0;
-      for (int i = 0; i < 8; ++i) flags |= std::uint64_t{group[i]} << 8 * i;
+      std::uint64_t flags;
+      std::memcpy(&flags, group, sizeof flags);
       *out++ = static_cast<std::uint8_t>(flags * gather >> 56);
     }
   }

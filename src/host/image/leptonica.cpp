@@ -4,11 +4,13 @@
 #include <cstring>
 #include <new>
 
+#include "host/pcc/vectorised.h"
+
 namespace zelk {
 namespace {
 
 // Leptonica keeps the leftmost pixel in the high end of a native word; our rows are plain bytes.
-void reorder_words(const void* from, void* to, int words) {
+ZELK_VECTORISED void reorder_words(const void* from, void* to, int words) {
   const auto* in = static_cast<const std::uint8_t*>(from);
   auto* out = static_cast<std::uint8_t*>(to);
   for (int i = 0; i < words; ++i) {
@@ -56,7 +58,7 @@ PixPtr to_pix(const CImage& image) {
   return pix;
 }
 
-CImage from_pix(Pix& pix, Resolution resolution) {
+ZELK_VECTORISED CImage from_pix(Pix& pix, Resolution resolution) {
   const int depth = pixGetDepth(&pix);
   const int width = pixGetWidth(&pix);
   CImage image({width, pixGetHeight(&pix)}, resolution, depth == 32 ? 24 : depth);

@@ -8,6 +8,7 @@
 
 #include "host/image/components.h"
 #include "host/image/leptonica.h"
+#include "host/pcc/vectorised.h"
 
 namespace zelk {
 namespace {
@@ -102,15 +103,15 @@ void despeckle(CImage& image, int strength) {
   }
 }
 
-CImage local_maximum(CImage grey, int radius) {
+ZELK_VECTORISED CImage local_maximum(CImage grey, int radius) {
   return local_extreme(std::move(grey), radius, [](std::uint8_t a, std::uint8_t b) { return a > b ? a : b; });
 }
 
-CImage local_minimum(CImage grey, int radius) {
+ZELK_VECTORISED CImage local_minimum(CImage grey, int radius) {
   return local_extreme(std::move(grey), radius, [](std::uint8_t a, std::uint8_t b) { return a < b ? a : b; });
 }
 
-CImage sharpened(const CImage& grey, double amount) {
+ZELK_VECTORISED CImage sharpened(const CImage& grey, double amount) {
   const int width = grey.width();
   const auto gain = static_cast<std::int16_t>(std::lround(16 * amount));
   CImage result(grey.size(), grey.resolution(), 8);

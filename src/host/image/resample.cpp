@@ -5,6 +5,8 @@
 #include <numeric>
 #include <vector>
 
+#include "host/pcc/vectorised.h"
+
 namespace zelk {
 namespace {
 
@@ -55,7 +57,7 @@ std::uint8_t to_level(int weighted_sum) {
 
 // `fixed_taps` lets the compiler unroll the usual case; 0 stands for any number.
 template <int fixed_taps>
-void scale_row(const std::uint8_t* in, std::uint8_t* out, const Kernel& kernel, int channels) {
+void scale_row(const std::uint8_t* in, std::uint8_t* __restrict out, const Kernel& kernel, int channels) {
   const int taps = fixed_taps ? fixed_taps : kernel.taps;
   const std::int16_t* weights = kernel.weights.data();
   for (const int first : kernel.first) {
@@ -83,7 +85,7 @@ CImage scale_rows(const CImage& image, int width) {
   return result;
 }
 
-CImage scale_columns(const CImage& image, int height) {
+ZELK_VECTORISED CImage scale_columns(const CImage& image, int height) {
   const Kernel kernel(image.height(), height);
   const int length = image.width() * image.bits_per_pixel() / 8;
   CImage result({image.width(), height}, image.resolution(), image.bits_per_pixel());

@@ -4,6 +4,8 @@
 #include <bit>
 #include <cstring>
 
+#include "host/pcc/vectorised.h"
+
 namespace zelk {
 namespace {
 
@@ -24,7 +26,7 @@ std::uint64_t load_pixels(const std::uint8_t* bytes, int available) {
 
 }  // namespace
 
-void append_runs(const std::uint8_t* row, int from, int to, bool ink, std::vector<PixelRun>& runs) {
+ZELK_VECTORISED void append_runs(const std::uint8_t* row, int from, int to, bool ink, std::vector<PixelRun>& runs) {
   if (from >= to) return;
   const int end_byte = (to + 7) / 8;
   bool in_run = false;

@@ -98,7 +98,7 @@ bool Verdict::has_twin(int index) const {
 
 // The first score says how sure the shape is: that an o may also be an O does not make it a poor o.
 PccAnswer Verdict::best() const {
-  const auto shape = static_cast<int>(std::ranges::max_element(of_shape_) - of_shape_.begin());
+  const auto shape = static_cast<int>(std::ranges::find(of_shape_, std::ranges::max(of_shape_)) - of_shape_.begin());
   const int first = likeliest_of_shape(shape);
   const char16_t code = classes_[first].code;
   int score = std::min(score_of(of_shape_[shape]), worst_usable_score - 2);
