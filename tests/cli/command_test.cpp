@@ -118,6 +118,22 @@ TEST_F(Command, OnlyTheMainClassifiersFilesAreIndispensable) {
   }
 }
 
+TEST_F(Command, ADataFileWithOneFlippedBitIsNamed) {
+  write("note.tif", test::tiff_bytes({page_saying(u"The boats came home")}));
+  fs::copy(test::source_folder() / "data", path_of("data"));
+  for (const std::string name :
+       {"charsettable.chr", "latin1.shp", "english.lng", "vtdata.bin", "words-eng.bin", "pcc.bin", "qvengb.bin"}) {
+    const std::string whole = read("data/" + name);
+    std::string damaged = whole;
+    damaged[damaged.size() / 2] ^= 1;
+    write("data/" + name, damaged);
+    const Outcome outcome = zelk("--data data note.tif");
+    EXPECT_LE(outcome.status, 1) << name;
+    EXPECT_THAT(outcome.err, HasSubstr(name + ": this data file is damaged"));
+    write("data/" + name, whole);
+  }
+}
+
 TEST_F(Command, ReadsTheSamplePage) {
   const fs::path samples = test::source_folder() / "samples";
   const Outcome outcome = zelk("'" + (samples / "page.png").string() + "'");

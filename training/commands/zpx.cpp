@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "engine/recognition/zpx/data/file_format.h"
+#include "host/base/checksum_trailer.h"
 #include "host/base/data_file.h"
 #include "training/commands/command.h"
 #include "training/zpx/builtin_tables.h"
@@ -22,10 +23,11 @@ void save(const std::string& folder, std::string_view name, ByteSpan bytes) {
 
 void train(const ZpxTraining& training, const std::string& folder) {
   const ZpxCharacters characters;
-  save(folder, "latin1.shp", zpx_script_file(characters, train_zpx(characters, training, std::cerr)));
-  save(folder, zpx_charset_file, zpx_charset_table_file(characters));
+  save(folder, "latin1.shp",
+       with_checksum_trailer(zpx_script_file(characters, train_zpx(characters, training, std::cerr))));
+  save(folder, zpx_charset_file, with_checksum_trailer(zpx_charset_table_file(characters)));
   for (const ZpxLanguage& language : zpx_trained_languages)
-    save(folder, std::string(language.name) + ".lng", zpx_language_file(language));
+    save(folder, std::string(language.name) + ".lng", with_checksum_trailer(zpx_language_file(language)));
 }
 
 const Command zpx_command("zpx", "Train ZPX (latin1.shp, charsettable.chr, *.lng)", [](CLI::App& app) {

@@ -4,6 +4,7 @@
 #include <stdexcept>
 #include <unordered_map>
 
+#include "host/base/checksum_trailer.h"
 #include "host/base/data_file.h"
 #include "host/language/character_classes.h"
 
@@ -87,7 +88,7 @@ Lexicon Lexicon::compile(std::vector<LexiconEntry> entries) {
 std::optional<Lexicon> Lexicon::open(const std::string& path) {
   const std::optional<MappedFile> file = MappedFile::open(path);
   if (!file) return std::nullopt;
-  DataReader reader(file->bytes());
+  DataReader reader(checked_contents(file->bytes()));
   reader.expect(signature);
   const auto words = reader.view<std::uint32_t>(reader.remaining() / sizeof(std::uint32_t));
   // The root is stored last, so a file that was cut short lacks it.
@@ -100,7 +101,7 @@ bool Lexicon::save(const std::string& path) const {
   DataWriter writer;
   writer.write_text(signature);
   writer.write_all(words_);
-  return writer.save(path);
+  return save_file(path, with_checksum_trailer(writer.bytes()));
 }
 
 std::optional<Lexicon::Node> Lexicon::follow(Node node, char16_t ch) const {

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "host/base/checksum_trailer.h"
 #include "host/language/spell_check.h"
 #include "host/language/utf8.h"
 #include "host/language/word_trie.h"
@@ -88,7 +89,10 @@ TEST(Lexicon, ComesBackFromItsFileUnlessCutShort) {
     const Lexicon::Node end = words->follow(words->follow(words->root(), u'o').value(), u'x').value();
     EXPECT_EQ(words->flags(end), EntryFlags(EntryFlag::capitalised, EntryFlag::upper_case));
   }
-  for (auto size = std::filesystem::file_size(path); size-- > 0;) {
+  auto size = checked_contents(MappedFile::open(path)->bytes()).size();
+  std::filesystem::resize_file(path, size);
+  EXPECT_TRUE(Lexicon::open(path)) << "the trailer is optional";
+  while (size-- > 0) {
     std::filesystem::resize_file(path, size);
     EXPECT_FALSE(Lexicon::open(path)) << size;
   }

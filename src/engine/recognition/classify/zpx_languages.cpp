@@ -8,7 +8,8 @@
 #include "engine/recognition/zpx/data/file_format.h"
 #include "engine/recognition/zpx/data/language_sets.h"
 #include "engine/recognition/zpx/engine.h"
-#include "engine/recognition/zpx/runtime/streams.h"
+#include "engine/recognition/zpx/runtime/memory_stream.h"
+#include "host/base/checksum_trailer.h"
 
 namespace zelk {
 namespace {
@@ -86,7 +87,9 @@ std::optional<int> load(std::string_view name, int (*loader)(CIoObj&)) {
     warn_missing_data_file(path);
     return std::nullopt;
   }
-  const int result = loader(file);
+  const std::vector<std::uint8_t> bytes = file.read_to_end();
+  MemoryStream contents(checked_contents(bytes));
+  const int result = loader(contents);
   if (result >= 0) return result;
   warn_damaged_data_file(path);
   return std::nullopt;

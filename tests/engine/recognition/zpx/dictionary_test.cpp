@@ -2,9 +2,10 @@
 
 #include "engine/recognition/zpx/dictionary/dictionary_registry.h"
 #include "engine/recognition/zpx/runtime/results.h"
+#include "engine/recognition/zpx/runtime/streams.h"
 #include "host/language/word_machine.h"
 #include "host/language/word_trie.h"
-#include "tests/engine/recognition/zpx/memory_stream.h"
+#include "tests/engine/recognition/zpx/started_engine.h"
 #include "training/corpus/random.h"
 
 namespace zelk::test {

@@ -6,8 +6,10 @@
 #include "engine/recognition/zpx/data/data_files.h"
 #include "engine/recognition/zpx/data/language_sets.h"
 #include "engine/recognition/zpx/passes/classify_char.h"
+#include "engine/recognition/zpx/runtime/memory_stream.h"
 #include "engine/recognition/zpx/runtime/results.h"
-#include "tests/engine/recognition/zpx/memory_stream.h"
+#include "host/base/checksum_trailer.h"
+#include "tests/engine/recognition/zpx/started_engine.h"
 #include "tests/support/paths.h"
 #include "tests/support/rendered_text.h"
 #include "training/corpus/random.h"
@@ -20,7 +22,9 @@ using ZpxEngine = StartedEngine;
 std::vector<std::uint8_t> shipped_file(const char* name) {
   CIoFileObj file;
   file.Open(source_folder() / "data" / name, CIoFileObj::Mode::read);
-  return file.read_to_end();
+  const std::vector<std::uint8_t> bytes = file.read_to_end();
+  const ByteSpan contents = checked_contents(bytes);
+  return {contents.begin(), contents.end()};
 }
 
 std::vector<std::uint8_t> script_file() { return shipped_file("latin1.shp"); }

@@ -7,6 +7,7 @@
 #include "engine/recognition/zpx/passes/classify_char.h"
 #include "engine/recognition/zpx/passes/main_pass.h"
 #include "engine/recognition/zpx/passes/verification.h"
+#include "host/base/checksum_trailer.h"
 #include "host/language/utf8.h"
 #include "host/services/files.h"
 #include "tests/support/clump_line.h"
@@ -124,7 +125,7 @@ TEST_F(ZpxFace, FailsWithoutItsFilesAndRecovers) {
   for (const char* damaged : files) {
     for (const char* name : files)
       copy_file(source_folder() / "data" / name, folder / name, std::filesystem::copy_options::overwrite_existing);
-    resize_file(folder / damaged, file_size(folder / damaged) - 5);
+    resize_file(folder / damaged, checked_contents(MappedFile::open(folder / damaged)->bytes()).size() - 5);
     EXPECT_FALSE(start()) << damaged;
   }
   std::filesystem::remove_all(folder);

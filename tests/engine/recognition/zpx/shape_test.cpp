@@ -6,7 +6,7 @@
 #include "engine/recognition/zpx/shape/network.h"
 #include "engine/recognition/zpx/shape/scaler.h"
 #include "engine/recognition/zpx/shape/template_tables.h"
-#include "tests/engine/recognition/zpx/memory_stream.h"
+#include "tests/engine/recognition/zpx/started_engine.h"
 
 namespace zelk::test {
 namespace {

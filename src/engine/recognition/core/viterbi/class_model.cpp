@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/model/word/viterbi_mapping.h"
+#include "host/base/checksum_trailer.h"
 #include "host/services/files.h"
 
 namespace zelk {
@@ -129,7 +130,7 @@ int ClassModel::score(const Trigram& characters, std::optional<LANGUAGES> langua
 bool read_vtdata() {
   const std::optional<MappedFile> file = open_data_file(viterbi_file_name);
   if (!file) return false;
-  if (!vt_model) vt_model = ClassModel::parse(file->bytes());
+  if (!vt_model) vt_model = ClassModel::parse(checked_contents(file->bytes()));
   if (!vt_model) warn_damaged_data_file(data_path(viterbi_file_name));
   return vt_model.has_value();
 }

@@ -1,14 +1,12 @@
-// A stream over bytes in memory, and an engine that runs for the length of a test.
+// A ZPX stream over bytes in memory, which must outlive it.
 #pragma once
 
-#include <gtest/gtest.h>
-
 #include <algorithm>
+#include <string_view>
 
-#include "engine/recognition/zpx/engine.h"
 #include "engine/recognition/zpx/runtime/streams.h"
 
-namespace zelk::test {
+namespace zelk {
 
 class MemoryStream : public CIoObj {
  public:
@@ -31,10 +29,4 @@ class MemoryStream : public CIoObj {
   ByteSpan bytes_;
 };
 
-class StartedEngine : public testing::Test {
- protected:
-  void SetUp() override { ASSERT_EQ(zpx_engine_start({}), 0); }
-  void TearDown() override { zpx_engine_stop(); }
-};
-
-}  // namespace zelk::test
+}  // namespace zelk
