@@ -42,7 +42,7 @@ class Reader {
     engine_.cs_engine_page(page_);
     const segment_struct segment = segment_of(sample);
     csel::AnswerList answers = engine_.cs_classify_segment(engine_.prepare(segment));
-    cs_verify_accents(segment, answers, page_.language);
+    csel::AccentCheck().cs_verify_accents(segment, answers, page_.language);
     return answers;
   }
 

@@ -35,6 +35,7 @@ constexpr int last_rated_code = 478;
 
 std::optional<csel::Engine> engine;
 csel::PageControl page;
+csel::AccentCheck accent_check;
 
 bool engine_is_ready() { return engine && engine->is_ready(); }
 
@@ -148,7 +149,7 @@ void csel_classify_pixels(const Glyph& glyph, CLASS_CH_LIST& choices) {
   AnswerList answers =
       engine->cs_classify_segment(prepared, [&](Ravlin code) { return !verify_sublines(code, group); });
   if (csel_letterl_fix == 1 && answers.front().code == 'l' && is_stem_beside_mark(group)) answers = {Answer{}};
-  cs_verify_accents(segment, answers, page.language);
+  accent_check.cs_verify_accents(segment, answers, page.language);
   vote_on_slant(group, answers.front().code, prepared.segment.slant_class);
   cs_add_alternates(answers);
   group.set_flag(CLUMPGRP_FLAGS::bad_sublines, verify_sublines(answers.front().code, group));

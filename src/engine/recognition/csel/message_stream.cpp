@@ -21,7 +21,7 @@ bool is_for(Stage stage, const MessageHeader& header) {
 }
 
 template <class T>
-T take_front(std::deque<T>& queue) {
+T md_queue_get(std::deque<T>& queue) {
   T front = std::move(queue.front());
   queue.pop_front();
   return front;
@@ -33,16 +33,17 @@ std::unique_ptr<Message> MessageStream::md_new_message(int width, int height) {
   const std::int64_t units = bitmap_units(width, height);
   if (width < 0 || height < 0 || messages_in_use_ == most_messages || bitmap_units_in_use_ + units > most_bitmap_units)
     return nullptr;
-  ++messages_in_use_;
-  bitmap_units_in_use_ += static_cast<int>(units);
   auto message = std::make_unique<Message>();
   message->image = blank_segment(width, height);
+  message->bitmap_units = static_cast<int>(units);
+  ++messages_in_use_;
+  bitmap_units_in_use_ += message->bitmap_units;
   return message;
 }
 
 void MessageStream::md_free_message(std::unique_ptr<Message> message) {
   --messages_in_use_;
-  bitmap_units_in_use_ -= static_cast<int>(bitmap_units(message->image.width, message->image.height));
+  bitmap_units_in_use_ -= message->bitmap_units;
 }
 
 const Message& MessageStream::md_queue_message(std::unique_ptr<Message> message) {
@@ -53,19 +54,28 @@ const Message& MessageStream::md_queue_message(std::unique_ptr<Message> message)
 bool MessageStream::cs_front_message(const Message& message) {
   const MessageHeader& header = message.header;
   if (header.code == MessageCode::data) {
-    requests_.push_back(
-        {header, front_end_data_ ? prepare_segment(message.image, *front_end_data_) : PreparedSegment{}});
+    cs_front_data(message);
     return true;
   }
   if (header.code == MessageCode::new_page && is_for(Stage::front_end, header))
     front_end_data_ = engine_.fxem_chlang(header.page.language);
+  return cs_front_control(message);
+}
+
+void MessageStream::cs_front_data(const Message& message) {
+  md_send_segment(
+      {message.header, front_end_data_ ? prepare_segment(message.image, *front_end_data_) : PreparedSegment{}});
+}
+
+bool MessageStream::cs_front_control(const Message& message) {
+  const MessageHeader& header = message.header;
   if (header.sender == Stage::front_end || header.receiver == Stage::front_end) return false;
-  requests_.push_back({header, {}});
+  md_send_segment({header, {}});
   return true;
 }
 
 std::optional<Request> MessageStream::MD_AO_get_gfx() {
-  if (has_request()) return take_front(requests_);
+  if (has_request()) return md_queue_get(requests_);
   s_halt(1001, "invalid MD_AO_get_gfx");
   return std::nullopt;
 }
@@ -111,7 +121,7 @@ void MessageStream::md_send_answer(Classification result) {
 }
 
 std::unique_ptr<Message> MessageStream::md_get_done() {
-  return !pending_.empty() && pending_.front()->result ? take_front(pending_) : nullptr;
+  return !pending_.empty() && pending_.front()->result ? md_queue_get(pending_) : nullptr;
 }
 
 std::unique_ptr<Message> MessageStream::MD_AO_get_sgp() {

@@ -29,6 +29,7 @@ struct Message {
   MessageHeader header;
   segment_struct image;
   std::optional<Classification> result;
+  int bitmap_units = 0;  // what the stream charged for it
 };
 
 // What passes from the front end to the back end.
@@ -50,6 +51,12 @@ class MessageStream {
 
   // Returns whether the message was passed on to the back end.
   bool cs_front_message(const Message& message);
+  void cs_front_data(const Message& message);
+  // Passes a control message on, unless it is the front end's own; returns whether it did.
+  bool cs_front_control(const Message& message);
+  // The front end does without its tables until the next new page.
+  void cs_front_end() { front_end_data_ = nullptr; }
+
   bool has_request() const { return !requests_.empty(); }
   // The oldest request; nothing, after a warning, when there is none.
   std::optional<Request> MD_AO_get_gfx();
@@ -62,6 +69,7 @@ class MessageStream {
  private:
   void handle_on_open_page(const Request& request);
   void handle_between_pages(const MessageHeader& header);
+  void md_send_segment(Request request) { requests_.push_back(std::move(request)); }
   void md_send_answer(Classification result);
 
   Engine& engine_;

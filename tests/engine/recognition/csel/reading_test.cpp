@@ -27,7 +27,7 @@ std::vector<AnswerList> classify(const std::vector<segment_struct>& segments, Pa
   std::vector<AnswerList> lists;
   for (const segment_struct& segment : segments) {
     lists.push_back(engine.cs_classify_segment(engine.prepare(segment)));
-    cs_verify_accents(segment, lists.back(), page.language);
+    AccentCheck().cs_verify_accents(segment, lists.back(), page.language);
   }
   return lists;
 }
@@ -72,6 +72,23 @@ TEST(CselReading, AccentsAreToldApart) {
   }
 }
 
+TEST(CselReading, ALoneMarkIsOfferedAsAnAccentOnlyOnceTheAccentsAreSet) {
+  const auto codes_for = [](const AccentCheck& check, std::u16string_view mark) {
+    const auto line = render_line(mark);
+    AnswerList answers{{ravlin(','), 3}, {ravlin('-'), 4}, {Ravlin::join, 5}};
+    check.cs_verify_accents(pixels_to_segment(test::to_pixels(crop(line.ink, ink_bounds(line.ink))), {}), answers,
+                            RavlinLanguage::french);
+    std::vector<Ravlin> codes;
+    for (const Answer& answer : answers) codes.push_back(answer.code);
+    return codes;
+  };
+  AccentCheck check;
+  EXPECT_EQ(codes_for(check, u"`"), (std::vector{ravlin(','), ravlin('-'), Ravlin::join}));
+  check.cs_set_language_accents(RavlinLanguage::french);
+  EXPECT_EQ(codes_for(check, u"`"), (std::vector{ravlin(','), ravlin('-'), Ravlin::grave, Ravlin::join}));
+  EXPECT_EQ(codes_for(check, u"´"), (std::vector{ravlin(','), ravlin('-'), Ravlin::acute, Ravlin::join}));
+}
+
 TEST(CselReading, PairsCarryTheJoinCodeAndWideLettersDoNot) {
   const auto may_be_chopped = [](std::u16string_view text) {
     const auto line = render_line(text, {.tracking = -0.06f});
@@ -110,6 +127,17 @@ TEST(CselStream, AnswersComeBackInTheOrderOfTheMessages) {
   std::string text;
   while (auto message = stream.md_get_done()) text += static_cast<char>(message->result->answer.first.front().code);
   EXPECT_EQ(text, "hat");
+}
+
+TEST(CselStream, AFreedMessageGivesBackTheRoomItTook) {
+  Engine engine(data_folder());
+  MessageStream stream(engine);
+  auto large = stream.md_new_message(1600, 1600);
+  ASSERT_NE(large, nullptr);
+  EXPECT_EQ(stream.md_new_message(1600, 1600), nullptr);
+  large->image = blank_segment(8, 8);
+  stream.md_free_message(std::move(large));
+  EXPECT_NE(stream.md_new_message(1600, 1600), nullptr);
 }
 
 class CselFiles : public testing::TestWithParam<const char*> {

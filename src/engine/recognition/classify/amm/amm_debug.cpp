@@ -135,14 +135,14 @@ void mm_trace_learning(const MM_PROTO& prototype) {
               prototype.record->label.debug_short().c_str(), prototype.sample_count, prototype.kept_samples.size());
 }
 
-void mm_show_match(bool second_bitmap, int shift, const MM_PATTERN& pattern, const MM_DATA& sample) {
+void mm_show_match(int alignment, bool second_bitmap, int shift, const MM_PATTERN& pattern, const MM_DATA& sample) {
   const int black = pattern.black.match_black(shift, sample);
   const int white = pattern.white.match_white(shift, sample);
   const auto window = MANWIN::create_window(formatted("Shift=(%d,%d)", second_bitmap, shift),
                                             pattern.black.make_match_image(shift, pattern.white, sample));
   window->text_size(2);
   window->text_color(MW_COLOR::green);
-  window->text({0, 2}, formatted("R=%d+%d=%d", black, white, black + white));
+  window->text({0, 2}, formatted("P %d, R=%d+%d=%d", alignment, black, white, black + white));
 }
 
 void mm_show_learning(const MM_SAMP& sample, const MM_PROTO* prototype) {

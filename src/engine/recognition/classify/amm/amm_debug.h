@@ -53,7 +53,7 @@ void amm_trace(AmmDebug topic, const char* format, Values... values) {
 }
 
 void mm_trace_learning(const MM_PROTO& prototype);
-void mm_show_match(bool second_bitmap, int shift, const MM_PATTERN& pattern, const MM_DATA& sample);
+void mm_show_match(int alignment, bool second_bitmap, int shift, const MM_PATTERN& pattern, const MM_DATA& sample);
 void mm_show_learning(const MM_SAMP& sample, const MM_PROTO* prototype);  // The prototype may be null.
 void mm_show_proto_by_serial();
 

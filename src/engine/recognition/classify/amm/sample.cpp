@@ -105,9 +105,10 @@ int MM_SAMP::match(const MM_PATTERN& pattern, bool display, int budget) const {
   ++amm_counters.sample_matches;
   const bool second = fraction_x - pattern.mean_fraction_x >= 0.5f;
   const float drop = drop_below(pattern.mean_centroid_y, pattern.mean_offset_y);
+  int alignments_shown = 0;
   return best_alignment(drop, budget, [&](int shift, bool alternate, int limit) {
     const MM_DATA& tried = bitmap(second != alternate);
-    if (display) mm_show_match(second != alternate, shift, pattern, tried);
+    if (display) mm_show_match(alignments_shown++, second != alternate, shift, pattern, tried);
     return limit - pattern.white.quick_match_white(shift, tried, pattern.black.quick_match_black(shift, tried, limit));
   });
 }

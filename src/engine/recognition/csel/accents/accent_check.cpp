@@ -57,15 +57,17 @@ void cs_add_accent_entry(AnswerList& answers, Accents detected) {
 
 }  // namespace
 
-Accents cs_language_accents(RavlinLanguage language) {
-  if (language == RavlinLanguage::none) return accents_of_any_language;
-  Accents accents = Accent::dot;
-  for (const Ravlin code : _xaccentinlang(language)) accents |= accent_with_code(code);
-  return accents;
+void AccentCheck::cs_set_language_accents(RavlinLanguage language) {
+  if (language == RavlinLanguage::none) {
+    standalone_ = accents_of_any_language;
+    return;
+  }
+  standalone_ = Accent::dot;
+  for (const Ravlin code : _xaccentinlang(language)) standalone_ |= accent_with_code(code);
 }
 
-void cs_verify_accents(const segment_struct& segment, AnswerList& answers, RavlinLanguage language,
-                       Accents standalone) {
+void AccentCheck::cs_verify_accents(const segment_struct& segment, AnswerList& answers, RavlinLanguage language) const {
+  Accents standalone = cs_language_accents();
   for (std::size_t index = 0; index < answers.size();) {
     const Ravlin code = answers[index].code;
     const CharTypes types = _Xtype(code);

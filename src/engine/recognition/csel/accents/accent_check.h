@@ -6,12 +6,18 @@
 
 namespace zelk::csel {
 
-// The accents that a mark without a letter may be in the language.
-Accents cs_language_accents(RavlinLanguage language);
+class AccentCheck {
+ public:
+  // From now on a mark without a letter is also offered as the accent of this language that it resembles.
+  void cs_set_language_accents(RavlinLanguage language);
+  // None until they are set.
+  Accents cs_language_accents() const { return standalone_; }
 
-// Gives each accented answer the accent found, or none. With `standalone` accents to choose from, a mark is also
-// offered as the one that it resembles.
-void cs_verify_accents(const segment_struct& segment, AnswerList& answers, RavlinLanguage language,
-                       Accents standalone = {});
+  // Gives each accented answer the accent found, or none.
+  void cs_verify_accents(const segment_struct& segment, AnswerList& answers, RavlinLanguage language) const;
+
+ private:
+  Accents standalone_;
+};
 
 }  // namespace zelk::csel

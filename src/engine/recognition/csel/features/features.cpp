@@ -34,12 +34,17 @@ ZoneCounts cs_zoning_row(const segment_struct& segment, int y) {
   return counts;
 }
 
+// Counts from 0 for the smallest, and reorders the values.
+int cs_select_kth(std::span<int> values, std::size_t k) {
+  std::ranges::nth_element(values, values.begin() + k);
+  return values[k];
+}
+
 void smooth_towards_median(Zoning& counts) {
   std::vector<int> inked;
   std::ranges::copy_if(counts, std::back_inserter(inked), [](int count) { return count != 0; });
   if (inked.empty()) return;
-  std::ranges::sort(inked);
-  const int median = (inked[(inked.size() - 1) / 2] + inked[inked.size() / 2]) / 2;
+  const int median = (cs_select_kth(inked, (inked.size() - 1) / 2) + cs_select_kth(inked, inked.size() / 2)) / 2;
   for (int& count : counts)
     if (count != 0) count = (count + median) / 2;
 }

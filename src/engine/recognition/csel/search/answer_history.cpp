@@ -6,7 +6,7 @@
 
 namespace zelk::csel {
 
-bool AnswerHistory::Entry::covers(const ShapeVector& shape) const {
+bool AnswerHistory::Entry::cs_proto_within(const ShapeVector& shape) const {
   return cs_proto_margin(answer.match.radius, answer.match.prototype, shape) <= 0;
 }
 
@@ -26,13 +26,13 @@ bool AnswerHistory::cs_history_a_match(cs_work_struct& work, const cs_context_st
   const auto matches = [&](const Entry& entry) {
     const int differences = entry.signature ^ work.key.signature;
     const bool at_most_one = (differences & (differences - 1)) == 0;
-    return at_most_one && context.admits_aspect(entry.answer.code, work.aspect) && entry.covers(work.shape);
+    return at_most_one && context.admits_aspect(entry.answer.code, work.aspect) && entry.cs_proto_within(work.shape);
   };
   return use(std::ranges::find_if(entries_, matches), work, AnswerSource::history_a);
 }
 
 bool AnswerHistory::cs_history_b_match(cs_work_struct& work) {
-  const auto matches = [&](const Entry& entry) { return entry.covers(work.shape); };
+  const auto matches = [&](const Entry& entry) { return entry.cs_proto_within(work.shape); };
   return use(std::ranges::find_if(entries_, matches), work, AnswerSource::history_b);
 }
 

@@ -28,7 +28,7 @@ class AnswerHistory {
     DirectAnswer answer;
     int signature = 0;
 
-    bool covers(const ShapeVector& shape) const;
+    bool cs_proto_within(const ShapeVector& shape) const;
   };
 
   bool use(std::vector<Entry>::iterator entry, cs_work_struct& work, AnswerSource source);

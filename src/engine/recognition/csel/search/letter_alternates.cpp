@@ -10,6 +10,13 @@ namespace {
 // What the library's alternate records stand for.
 constexpr std::array alternates_of_l{ravlin('I'), ravlin('1')};
 
+Ravlin sc_to_x(std::size_t record) { return alternates_of_l[record]; }
+
+// How many alternate records may overrule an answer.
+std::size_t cs_l_alt_count(Ravlin code, Mode mode) {
+  return code == 'l' && mode == Mode::general ? alternates_of_l.size() : 0;
+}
+
 bool hasalts(Ravlin code, const cs_context_struct& context) {
   const bool foreign_i = code == 'I' && !context.in_language(code);
   switch (context.mode) {
@@ -53,7 +60,7 @@ bool answer_with_alternate(cs_work_struct& work, cs_context_struct& context) {
   if (context.history_b.cs_history_b_match(work)) return true;
   const auto& records = context.library->alternates;
   for (std::size_t index = std::min(records.size(), alternates_of_l.size()); index-- > 0;) {
-    if (!cs_proto_first(records[index], alternates_of_l[index], work)) continue;
+    if (!cs_proto_first(records[index], sc_to_x(index), work)) continue;
     context.history_b.cs_history_add(work);
     return true;
   }
@@ -63,14 +70,15 @@ bool answer_with_alternate(cs_work_struct& work, cs_context_struct& context) {
 }  // namespace
 
 void cs_check_alternates(cs_work_struct& work, cs_context_struct& context) {
-  if (context.mode != Mode::general) return;
+  const auto has_records = [&](Ravlin code) { return cs_l_alt_count(code, context.mode) > 0; };
   if (work.direct) {
-    if (work.direct->code == 'l') answer_with_alternate(work, context);
+    if (has_records(work.direct->code)) answer_with_alternate(work, context);
     return;
   }
   if (!work.chosen_group) return;
   const ClassList& members = context.library->groups[*work.chosen_group].members;
-  const bool holds_l = std::ranges::any_of(members, [&](ClassId id) { return context.shape_class(id).code == 'l'; });
+  const bool holds_l =
+      std::ranges::any_of(members, [&](ClassId id) { return has_records(context.shape_class(id).code); });
   if (!holds_l || !answer_with_alternate(work, context)) return;
   for (Candidate& candidate : work.candidates)
     if (candidate.code == 'l') candidate.code = work.direct->code;

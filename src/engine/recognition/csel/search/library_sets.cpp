@@ -54,6 +54,13 @@ ClassList proposed_classes(const cs_work_struct& work, const cs_context_struct& 
   return classes;
 }
 
+void append_mark_classes(LibrarySet marks, const cs_context_struct& context, ClassList& list) {
+  const std::vector<ClassList>& lists = context.data->lists_of(marks);
+  if (lists.empty()) return;
+  for (const ClassId id : lists.front())
+    if (std::ranges::find(list, id) == list.end()) list.push_back(id);
+}
+
 }  // namespace
 
 LibrarySet set_by_lines(LineCodes lines, bool single) {
@@ -91,11 +98,20 @@ SearchOrder choose_libset(const cs_work_struct& work, const cs_context_struct& c
   return {proposed_classes(work, context), library_lists(work, context)};
 }
 
-void append_mark_classes(LibrarySet marks, const cs_context_struct& context, ClassList& list) {
-  const std::vector<ClassList>& lists = context.data->lists_of(marks);
-  if (lists.empty()) return;
-  for (const ClassId id : lists.front())
-    if (std::ranges::find(list, id) == list.end()) list.push_back(id);
+void cs_dash_classes(const cs_context_struct& context, ClassList& list) {
+  append_mark_classes(LibrarySet::dashes, context, list);
+}
+
+void cs_high_mark_classes(const cs_context_struct& context, ClassList& list) {
+  append_mark_classes(LibrarySet::high_marks, context, list);
+}
+
+void cs_low_mark_classes(const cs_context_struct& context, ClassList& list) {
+  append_mark_classes(LibrarySet::low_marks, context, list);
+}
+
+void cs_comma_classes(bool is_high, const cs_context_struct& context, ClassList& list) {
+  append_mark_classes(is_high ? LibrarySet::high_commas : LibrarySet::low_commas, context, list);
 }
 
 }  // namespace zelk::csel

@@ -24,7 +24,10 @@ struct SearchOrder {
 
 SearchOrder choose_libset(const cs_work_struct& work, const cs_context_struct& context);
 
-// Appends those classes of a set of marks that the list does not hold yet.
-void append_mark_classes(LibrarySet marks, const cs_context_struct& context, ClassList& list);
+// Each appends those classes of its kind of mark that the list does not hold yet.
+void cs_dash_classes(const cs_context_struct& context, ClassList& list);
+void cs_high_mark_classes(const cs_context_struct& context, ClassList& list);
+void cs_low_mark_classes(const cs_context_struct& context, ClassList& list);
+void cs_comma_classes(bool is_high, const cs_context_struct& context, ClassList& list);
 
 }  // namespace zelk::csel

@@ -190,15 +190,15 @@ class MarkJudge {
     constexpr std::size_t long_list = 7;
     ClassList classes;
     if (mark == hyphen) {
-      append_mark_classes(LibrarySet::dashes, context_, classes);
+      cs_dash_classes(context_, classes);
       return classes;
     }
     if (mark == comma) {
-      if (mark_.is_high()) append_mark_classes(LibrarySet::high_marks, context_, classes);
-      append_mark_classes(mark_.is_high() ? LibrarySet::high_commas : LibrarySet::low_commas, context_, classes);
+      if (mark_.is_high()) cs_high_mark_classes(context_, classes);
+      cs_comma_classes(mark_.is_high(), context_, classes);
     }
     if (!is_solid_on_baseline())
-      append_mark_classes(LibrarySet::low_marks, context_, classes);
+      cs_low_mark_classes(context_, classes);
     else if (mark != comma)
       return classes;
     const ClassId own = context_.class_of(mark);
