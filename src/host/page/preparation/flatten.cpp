@@ -25,7 +25,7 @@ constexpr int stroke_fringe = 4;
 constexpr int coarse_grain = 24;
 
 // Sharpening brings back the hairlines and the gaps between letters that scanning blurs; small text loses more of them.
-double sharpening_for(int text_height) { return std::clamp(24.0 / text_height, 1.0, 2.5); }
+double sharpening_for(int text_height) { return std::clamp(24.0 / text_height, 1.5, 2.5); }
 
 // Maps two images of one size, pixel by pixel, into the first.
 template <typename Function>
