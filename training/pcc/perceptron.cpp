@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "host/pcc/vectorised.h"
+#include "host/base/vectorised.h"
 
 namespace zelk::training {
 

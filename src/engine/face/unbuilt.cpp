@@ -14,48 +14,11 @@
 #include "engine/layout/pdf/palette_outlines.h"
 #include "engine/layout/pdf/pdf_parse.h"
 #include "engine/layout/pdf/tag_zones.h"
-#include "engine/model/clump/candidate.h"
-#include "engine/model/word/hypothesis.h"
 #include "engine/style/template_heap.h"
 
 namespace zelk {
 
-// --- model
-
-// --- end of model
-
-// --- recognition/classify
-
-// --- end of recognition/classify
-
-// --- recognition/core
-
-// --- end of recognition/core
-
-// --- layout/decomp
-
-// --- end of layout/decomp
-
-// --- layout/clumplines
-
-// --- end of layout/clumplines
-
-// --- layout/lines
-
-// --- end of layout/lines
-
-// --- layout/blocking
-// --- end of layout/blocking
-
-// --- layout/words
-
-// --- end of layout/words
-
-// --- layout/regions
-
-// --- end of layout/regions
-
-// --- layout/pdf
+// layout/pdf
 
 bool CPdfTagZones::ProjectTags(PIXELS&) { return false; }
 void CPdfTagZones::BuildParagraphBoxes(POLY_BASE_LIST&) {}
@@ -70,13 +33,7 @@ void mark_halftone_outlines(POLY_BASE_LIST&, const PIXELS&) {}
 void snap_page_line_ends(const PIXELS&, CPage&, POLY_BASE_LIST&) {}
 void merge_page_lines(CPage&, int) {}
 
-// --- end of layout/pdf
-
-// --- postprocess
-
-// --- end of postprocess
-
-// --- colour
+// colour
 
 int hue_weighted_color_distance(RGB8, RGB8) { throw RECERR::not_supported; }
 
@@ -92,15 +49,11 @@ std::string expand_save_name_template(std::string_view name, std::string_view, i
 
 void Foreground_text_color(CPage&, const CImage*, int, bool) {}
 
-// --- end of colour
-
-// --- style
+// style
 
 void shutdown_templ_heap() {}
 
-// --- end of style
-
-// --- face
+// face
 
 ColourParse run_color_page_parse(const CImage&, const PIXELS&, POLY_BASE_LIST&) { return {}; }
 
@@ -118,15 +71,5 @@ RECERR ConsolidateBG(RECPAGESTRUCT*, int, const CImage*, unsigned, CImage**) { r
 
 int ColorConsImage(PIXELS*, unsigned, PIXELS*, Palette*, unsigned, std::vector<std::uint32_t>*) { return -1; }
 int ColorConsPalette(ColourRecord*, unsigned, Palette*, unsigned) { return -1; }
-
-// --- end of face
-
-// --- geometry
-
-// --- end of geometry
-
-// --- host
-
-// --- end of host
 
 }  // namespace zelk

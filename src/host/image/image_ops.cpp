@@ -6,8 +6,8 @@
 #include <functional>
 #include <numeric>
 
+#include "host/base/vectorised.h"
 #include "host/image/runs.h"
-#include "host/pcc/vectorised.h"
 
 namespace zelk {
 namespace {

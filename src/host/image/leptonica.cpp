@@ -4,7 +4,7 @@
 #include <cstring>
 #include <new>
 
-#include "host/pcc/vectorised.h"
+#include "host/base/vectorised.h"
 
 namespace zelk {
 namespace {

@@ -6,9 +6,9 @@
 #include <utility>
 #include <vector>
 
+#include "host/base/vectorised.h"
 #include "host/image/components.h"
 #include "host/image/leptonica.h"
-#include "host/pcc/vectorised.h"
 
 namespace zelk {
 namespace {

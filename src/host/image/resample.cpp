@@ -5,7 +5,7 @@
 #include <numeric>
 #include <vector>
 
-#include "host/pcc/vectorised.h"
+#include "host/base/vectorised.h"
 
 namespace zelk {
 namespace {

@@ -4,7 +4,7 @@
 #include <bit>
 #include <cstring>
 
-#include "host/pcc/vectorised.h"
+#include "host/base/vectorised.h"
 
 namespace zelk {
 namespace {

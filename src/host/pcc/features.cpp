@@ -5,7 +5,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "host/pcc/vectorised.h"
+#include "host/base/vectorised.h"
 
 namespace zelk::pcc {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "host/pcc/vectorised.h"
+#include "host/base/vectorised.h"
 
 namespace zelk::pcc {
 

@@ -52,7 +52,6 @@ struct RegionAttributes {
   int unit_width = 0;
   float xheight = 0;  // Of a column, the mean height of its text.
 
-  float split_share = 0;    // Slices cut from wide clumps per clump, when the baselines were fitted.
   float join_fraction = 0;  // The share of characters that pre-chopping put together from pieces...
   float chop_fraction = 0;  // ...and the share that it cut apart.
 

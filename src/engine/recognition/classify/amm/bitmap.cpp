@@ -8,8 +8,8 @@
 #include <cstdlib>
 #include <utility>
 
+#include "host/base/vectorised.h"
 #include "host/image/pixels.h"
-#include "host/pcc/vectorised.h"
 
 namespace zelk {
 namespace {

@@ -4,7 +4,7 @@
 #include <limits>
 #include <utility>
 
-#include "host/pcc/vectorised.h"
+#include "host/base/vectorised.h"
 
 namespace zelk::csel {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "engine/recognition/zpx/shape/bit_rows.h"
 #include "engine/recognition/zpx/shape/scaler.h"
-#include "host/pcc/vectorised.h"
+#include "host/base/vectorised.h"
 
 namespace zelk {
 namespace {

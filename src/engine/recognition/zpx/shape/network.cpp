@@ -6,7 +6,7 @@
 
 #include "engine/recognition/zpx/runtime/streams.h"
 #include "host/base/arithmetic.h"
-#include "host/pcc/vectorised.h"
+#include "host/base/vectorised.h"
 
 namespace zelk {
 namespace {
