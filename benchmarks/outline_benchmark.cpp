@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "engine/recognition/chop/cutting/outline_cutter.h"
+#include "engine/geometry/cutting/outline_cutter.h"
 #include "tests/support/outlines.h"
 
 namespace zelk::test {

@@ -76,4 +76,17 @@ std::vector<RLINE> MergeLines(const CPage& first, const CPage& second) {
   return merged;
 }
 
+void replace_page_lines(CPage& page, std::span<const RLINE> lines) {
+  page.DeleteLine(-1);
+  for (const RLINE& line : lines) page.InsertLine(-1, line);
+}
+
+int delete_lines_if(CPage& page, const std::function<bool(const RLINE&)>& unwanted) {
+  const int count_before = page.LineCount();
+  for (int index = count_before - 1; index >= 0; --index) {
+    if (unwanted(page.Line(index))) page.DeleteLine(index);
+  }
+  return count_before - page.LineCount();
+}
+
 }  // namespace zelk

@@ -1,6 +1,8 @@
-// Fills a page's list of ruled lines from its bilevel image.
+// Fills a page's list of ruled lines from its bilevel image, and edits that list as a whole.
 #pragma once
 
+#include <functional>
+#include <span>
 #include <vector>
 
 #include "host/image/image.h"
@@ -23,5 +25,10 @@ RECERR DecompSearchLinesForce(const CPage& page, const tagRECT* area, CPage& tar
 
 // The lines of both pages; of two that lie on each other, the longer.
 std::vector<RLINE> MergeLines(const CPage& first, const CPage& second);
+
+// `lines` must not be the page's own.
+void replace_page_lines(CPage& page, std::span<const RLINE> lines);
+// Answers how many were deleted.
+int delete_lines_if(CPage& page, const std::function<bool(const RLINE&)>& unwanted);
 
 }  // namespace zelk

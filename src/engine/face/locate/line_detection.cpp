@@ -51,9 +51,7 @@ RECERR search_lines_force_task(const CPage& line_page, CPage& force_page) {
 
 void merge_found_lines(CPage& line_page, const CPage& force_page) {
   const std::vector<RLINE> merged = MergeLines(line_page, force_page);
-  if (merged.empty()) return;
-  line_page.DeleteLine(-1);
-  for (const RLINE& line : merged) line_page.InsertLine(-1, line);
+  if (!merged.empty()) replace_page_lines(line_page, merged);
 }
 
 RECERR search_line_page(CPage& line_page, ParseFlags flags) {

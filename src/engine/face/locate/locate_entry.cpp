@@ -4,6 +4,7 @@
 #include "engine/face/images/palette_parse.h"
 #include "engine/face/zelk.h"
 #include "engine/run/global_info.h"
+#include "host/page/page_lines.h"
 #include "host/page/tables/table_finder.h"
 #include "host/services/settings.h"
 #include "host/services/threads.h"
@@ -63,8 +64,7 @@ void parse_tables_with_voted_lines(CPage& page) {
   TarvoFaceClass* face = face_of(page);
   VoteLines(&page, face ? &face->regions->tree : nullptr, face ? &face->regions->non_text : nullptr, nullptr);
   TableParse(page, false);
-  page.DeleteLine(-1);
-  for (const RLINE& line : saved) page.InsertLine(-1, line);
+  replace_page_lines(page, saved);
 }
 
 }  // namespace

@@ -10,13 +10,14 @@
 #include "engine/face/images/colour_parse_step.h"
 #include "engine/face/locate/line_detection.h"
 #include "engine/face/locate/locate_debug.h"
-#include "engine/face/results/zone_helpers.h"
 #include "engine/geometry/region/region.h"
 #include "engine/postprocess/page/title_areas.h"
 #include "engine/postprocess/zones/display_hooks.h"
 #include "engine/postprocess/zones/parse_masks.h"
 #include "engine/postprocess/zones/user_zone_regions.h"
+#include "engine/postprocess/zones/zone_colours.h"
 #include "engine/postprocess/zones/zone_conversion.h"
+#include "engine/postprocess/zones/zone_placement.h"
 #include "host/page/tables/table_finder.h"
 #include "host/services/log.h"
 #include "host/services/settings.h"
@@ -36,13 +37,6 @@ constexpr int retain_own_colours = 1;       // a value of sts_RetainColor
 constexpr int ruled_tables_only = 8;        // a value of sts_DecompTableDetectFlags
 constexpr int least_colour_image_side = 16;
 constexpr int least_title_page_inches = 2;
-
-// Inside the cell's borders, on the page.
-tagRECT cell_interior(const CZone& zone, const CELL_INFO& cell) {
-  const tagRECT rect = cell.rect.moved(zone.bounds().left, zone.bounds().top);
-  return {rect.left + 1 + cell.left.width / 2, rect.top + 1 + cell.top.width / 2, rect.right - cell.right.width / 2 - 1,
-          rect.bottom - cell.bottom.width / 2 - 1};
-}
 
 CImage marked_cells_image(const PageCellMap& map, ImageSize cells) {
   CImage image(cells, Resolution{}, 8);
@@ -166,7 +160,7 @@ class Pipeline {
     for (const CZone& zone : page_.ocr_zones()) {
       if (zone.type != ZONETYPE::table || !zone.table) continue;
       for (const CELL_INFO& cell : zone.table->cells()) {
-        const tagRECT interior = cell_interior(zone, cell);
+        const tagRECT interior = inside_borders(cell).moved(zone.bounds().left, zone.bounds().top);
         if (is_turned_text(cell.type)) face_.image_copy.ClearRect(&interior);
       }
     }

@@ -3,7 +3,9 @@
 
 #include <algorithm>
 
-#include "engine/face/results/zone_helpers.h"
+#include "engine/geometry/rects/rect_algebra.h"
+#include "engine/postprocess/zones/zone_colours.h"
+#include "engine/postprocess/zones/zone_placement.h"
 #include "host/services/log.h"
 
 namespace zelk {

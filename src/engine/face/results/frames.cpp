@@ -7,7 +7,8 @@
 
 #include "engine/face/results/frame_fitting.h"
 #include "engine/face/results/line_view.h"
-#include "engine/face/results/zone_helpers.h"
+#include "engine/postprocess/zones/zone_colours.h"
+#include "engine/postprocess/zones/zone_placement.h"
 #include "host/services/errors.h"
 
 namespace zelk {

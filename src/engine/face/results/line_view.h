@@ -3,6 +3,7 @@
 
 #include <utility>
 
+#include "host/base/threshold.h"
 #include "host/image/image.h"
 #include "host/page/cell.h"
 
@@ -36,6 +37,9 @@ struct LineView {
 };
 
 inline constexpr LineView both_line_views[] = {{false}, {true}};
+
+// The shortest piece of a rule that is kept, in inches.
+inline DOUBLE_THRESHOLD zone_minrulelength{"zone_minrulelength", 0.25};
 
 // The stretch of a horizontal line between two columns.
 inline RLINE line_part(RLINE line, int left, int right) {

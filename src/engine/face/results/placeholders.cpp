@@ -4,9 +4,10 @@
 #include <algorithm>
 #include <optional>
 
-#include "engine/face/results/zone_helpers.h"
 #include "engine/geometry/region/region.h"
+#include "engine/postprocess/zones/zone_placement.h"
 #include "host/page/page.h"
+#include "host/page/page_lines.h"
 
 namespace zelk {
 namespace {
@@ -121,13 +122,10 @@ bool is_stroke_of(const tagRECT& picture, F4COORD start, F4COORD end, bool horiz
 }
 
 void drop_page_lines_in_box(CPage& page, const tagRECT& picture) {
-  for (int index = page.LineCount() - 1; index >= 0; --index) {
-    const RLINE& line = page.Line(index);
-    if (line.horizontal() != line.vertical() &&
-        is_stroke_of(picture, {line.x1, line.y1}, {line.x2, line.y2}, line.horizontal())) {
-      page.DeleteLine(index);
-    }
-  }
+  delete_lines_if(page, [&](const RLINE& line) {
+    return line.horizontal() != line.vertical() &&
+           is_stroke_of(picture, {line.x1, line.y1}, {line.x2, line.y2}, line.horizontal());
+  });
 }
 
 void drop_rule_lines_in_box(POLY_BASE_LIST& nodes, const tagRECT& picture) {

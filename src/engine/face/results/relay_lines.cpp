@@ -5,8 +5,8 @@
 #include <optional>
 
 #include "engine/face/results/line_view.h"
-#include "engine/face/results/zone_helpers.h"
 #include "host/base/arithmetic.h"
+#include "host/page/page.h"
 #include "host/services/errors.h"
 
 namespace zelk {

@@ -10,6 +10,7 @@
 #include "engine/face/results/line_view.h"
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/geometry/region/rule_line_walk.h"
+#include "host/page/page_lines.h"
 #include "host/services/errors.h"
 
 namespace zelk {
@@ -145,15 +146,6 @@ bool runs_inside_border(const RLINE& page_line, const CELL_INFO& frame, Resoluti
   const int reach = view(dpi).y / 8 - view(dpi).y / 32;
   return line.x1 > rect.left && line.x2 < rect.right && line.y1 > rect.top && line.y2 < rect.bottom &&
          (line.y1 - rect.top < reach || rect.bottom - line.y1 < reach);
-}
-
-template <class Predicate>
-int delete_lines_if(CPage& page, Predicate unwanted) {
-  const int count_before = page.LineCount();
-  for (int index = count_before - 1; index >= 0; --index) {
-    if (unwanted(page.Line(index))) page.DeleteLine(index);
-  }
-  return count_before - page.LineCount();
 }
 
 bool is_plain_single(const RLINE& line) {

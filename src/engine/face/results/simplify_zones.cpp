@@ -5,11 +5,11 @@
 #include <optional>
 
 #include "engine/face/results/line_view.h"
-#include "engine/face/results/zone_helpers.h"
 #include "engine/geometry/rects/polygon_rects.h"
 #include "engine/geometry/rects/rect_algebra.h"
 #include "engine/postprocess/zones/graphics/graphic_simplify.h"
 #include "engine/postprocess/zones/zone_letters.h"
+#include "engine/postprocess/zones/zone_placement.h"
 #include "host/services/errors.h"
 #include "host/services/settings.h"
 
@@ -111,14 +111,9 @@ void make_one_graphic(CPage& page, const tagRECT& area) {
   }
 }
 
-tagRECT inside_of(const CELL_INFO& frame) {
-  return {frame.rect.left + frame.left.width / 2 + 1, frame.rect.top + frame.top.width / 2 + 1,
-          frame.rect.right - frame.right.width / 2 - 1, frame.rect.bottom - frame.bottom.width / 2 - 1};
-}
-
 void unite_framed_graphics(CPage& page) {
   for (int index = 0; index < page.FrameCount();) {
-    const tagRECT inside = inside_of(page.Frame(index));
+    const tagRECT inside = inside_borders(page.Frame(index));
     if (!holds_only_graphics(page, inside)) {
       ++index;
       continue;

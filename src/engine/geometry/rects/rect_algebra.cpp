@@ -41,19 +41,6 @@ Rects arrange_in_chains(Rects rects) {
   return chains;
 }
 
-void append_pieces_outside(const tagRECT& rect, const tagRECT& hole, Rects& pieces) {
-  if (!rect.overlaps(hole)) {
-    pieces.push_back(rect);
-    return;
-  }
-  const int top = std::max(rect.top, hole.top);
-  const int bottom = std::min(rect.bottom, hole.bottom);
-  if (rect.top < hole.top) pieces.push_back({rect.left, rect.top, rect.right, top});
-  if (rect.left < hole.left) pieces.push_back({rect.left, top, hole.left, bottom});
-  if (hole.right < rect.right) pieces.push_back({hole.right, top, rect.right, bottom});
-  if (hole.bottom < rect.bottom) pieces.push_back({rect.left, bottom, rect.right, rect.bottom});
-}
-
 bool join_stacked(Rects& rects) {
   const std::size_t count_before = rects.size();
   for (std::size_t upper = 0; upper < rects.size(); ++upper) {
@@ -126,16 +113,25 @@ Rects resolve_continuations(std::span<const tagRECT> rects) {
   return plain;
 }
 
+Rects subtract_rect(const tagRECT& rect, const tagRECT& hole) {
+  if (!rect.overlaps(hole)) return {rect};
+  const tagRECT cut = rect & hole;
+  Rects pieces{{rect.left, rect.top, rect.right, cut.top},
+               {rect.left, cut.top, cut.left, cut.bottom},
+               {cut.right, cut.top, rect.right, cut.bottom},
+               {rect.left, cut.bottom, rect.right, rect.bottom}};
+  std::erase_if(pieces, [](const tagRECT& piece) { return piece.is_empty(); });
+  return pieces;
+}
+
 RectDifference subtract_rects_with_margin(std::span<const tagRECT> rects, std::span<const tagRECT> cutters,
                                           int x_margin, int y_margin) {
   RectDifference result{Rects(rects.begin(), rects.end())};
   for (const tagRECT& cutter : cutters) {
-    const tagRECT grown{cutter.left - x_margin, cutter.top - y_margin, cutter.right + x_margin,
-                        cutter.bottom + y_margin};
     Rects pieces;
     for (const tagRECT& rect : result.rects) {
       if (rect.overlaps(cutter)) {
-        append_pieces_outside(rect, grown, pieces);
+        std::ranges::copy(subtract_rect(rect, cutter.grown(x_margin, y_margin)), std::back_inserter(pieces));
         result.changed = true;
       } else {
         pieces.push_back(rect);

@@ -20,6 +20,9 @@ constexpr bool continues_chain(const tagRECT& rect) { return rect.top == continu
 // The same rectangles with their real tops.
 std::vector<tagRECT> resolve_continuations(std::span<const tagRECT> rects);
 
+// What is left of `rect` above, left of, right of and below `hole`, in that order. They carry no marks.
+std::vector<tagRECT> subtract_rect(const tagRECT& rect, const tagRECT& hole);
+
 struct RectDifference {
   std::vector<tagRECT> rects;
   bool changed = false;  // When false, `rects` is a plain copy of the input.

@@ -7,7 +7,6 @@
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/geometry/region/image_masks.h"
 #include "engine/geometry/region/region.h"
-#include "engine/model/clump/clump.h"
 #include "engine/run/global_logger.h"
 #include "host/image/contour_tracer.h"
 #include "host/image/runs.h"
@@ -174,22 +173,6 @@ bool remove_region_hole(const POLY_REGN& region, POLY_BASE& node) {
     if (child.get() != &region && remove_region_hole(region, *child)) return true;
   }
   return false;
-}
-
-TracedClump clump_from_image(PIXELS& image, I2COORD offset, const CLUMP* model) {
-  POLY_BASE_LIST tree;
-  POLY_REGN* page = make_master_outline(image.x_size(), image.y_size(), tree);
-  complete_outline_tree(image, tree);
-
-  TracedClump traced{std::move(page->children), model ? std::make_unique<CLUMP>(*model) : std::make_unique<CLUMP>()};
-  for (POLY_STEP& outline : only<POLY_STEP>(traced.outlines)) {
-    outline.set_parent(nullptr);
-    outline.set_flag(POLY_FLAGS::in_clump);
-    outline.move(offset);
-    traced.clump->box |= outline.box;
-    traced.clump->outlines.push_back(&outline);
-  }
-  return traced;
 }
 
 }  // namespace zelk

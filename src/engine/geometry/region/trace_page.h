@@ -1,13 +1,10 @@
 // Turns an image into the outline tree: every shape that a later stage looks at is traced here.
 #pragma once
 
-#include <memory>
-
 #include "engine/geometry/outline/outline_node.h"
 
 namespace zelk {
 
-class CLUMP;
 class PIXELS;
 
 // Makes a page-sized region the only member of the list; the former members become its children.
@@ -24,13 +21,5 @@ void complete_outline_tree(PIXELS& image, POLY_BASE_LIST& nodes, bool use_zones 
 
 // Deletes the hole below `node` that merely repeats the region's own boundary; false when there is none.
 bool remove_region_hole(const POLY_REGN& region, POLY_BASE& node);
-
-struct TracedClump {
-  POLY_BASE_LIST outlines;  // The clump only points to them.
-  std::unique_ptr<CLUMP> clump;
-};
-
-// All the ink of a small bilevel image as one clump, moved by `offset`. It starts as a copy of `model`, if given.
-TracedClump clump_from_image(PIXELS& image, I2COORD offset, const CLUMP* model = nullptr);
 
 }  // namespace zelk

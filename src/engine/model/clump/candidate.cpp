@@ -3,8 +3,8 @@
 #include "engine/model/clump/candidate.h"
 
 #include "engine/geometry/outline/chain_outline.h"
-#include "engine/geometry/region/trace_page.h"
 #include "engine/model/choice/choice_order.h"
+#include "engine/model/clump/traced_clump.h"
 #include "host/base/threshold.h"
 #include "host/image/pixels.h"
 

@@ -2,11 +2,11 @@
 
 #include <utility>
 
+#include "engine/geometry/cutting/outline_cutter.h"
 #include "engine/geometry/region/region.h"
 #include "engine/model/choice/choice_order.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/model/edit/group_order.h"
-#include "engine/recognition/chop/cutting/outline_cutter.h"
 
 namespace zelk {
 namespace {

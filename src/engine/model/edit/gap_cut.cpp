@@ -1,9 +1,9 @@
 // Parts ink that should not touch, such as the two dots of an Arabic letter.
 
+#include "engine/geometry/cutting/outline_cutter.h"
 #include "engine/geometry/region/region.h"
 #include "engine/model/clump/clump.h"
 #include "engine/model/edit/gap_cut_debug.h"
-#include "engine/recognition/chop/cutting/outline_cutter.h"
 
 namespace zelk {
 namespace {

@@ -14,6 +14,8 @@ inline DOUBLE_THRESHOLD fontmgr_bold_level{"fontmgr_bold_level", 19.0};
 inline DOUBLE_THRESHOLD fontmgr_regular_level{"fontmgr_regular_level", 13.0};
 // A font's letter unit, as a share of the width of its "e".
 inline DOUBLE_THRESHOLD fcon_default_spacesize{"fcon_default_spacesize", 0.75};
+// A font with fewer samples of spaces has its doubtful spaces checked against the size of a space.
+inline INT_THRESHOLD langpack_space_min{"langpack_space_min", 1};
 // Shares of the digit pitch.
 inline DOUBLE_THRESHOLD langpack_digitpitchwobble{"langpack_digitpitchwobble", 0.109375};
 inline DOUBLE_THRESHOLD langpack_digitminspace{"langpack_digitminspace", 1.125};

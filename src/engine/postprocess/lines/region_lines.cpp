@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/face/results/zone_helpers.h"
 #include "engine/geometry/region/rule_line_walk.h"
+#include "engine/postprocess/zones/zone_colours.h"
 
 namespace zelk {
 namespace {

@@ -9,6 +9,7 @@
 #include "engine/postprocess/lines/region_lines.h"
 #include "host/base/threshold.h"
 #include "host/image/pixels.h"
+#include "host/page/page_lines.h"
 #include "host/services/threads.h"
 
 namespace zelk {
@@ -30,11 +31,6 @@ void take_rendered_lines(CPage& page, POLY_BASE_LIST& tree, const POLY_BASE_ILIS
   const PIXELS image(page.GetImage(IMAGEINDEX::bilevel));
   snap_page_line_ends(image, page, tree);
   merge_page_lines(page, image.x_resolution());
-}
-
-void replace_page_lines(CPage& page, const std::vector<RLINE>& lines) {
-  page.DeleteLine(-1);
-  for (const RLINE& line : lines) page.InsertLine(-1, line);
 }
 
 void vote_scanned_lines(CPage& page, const POLY_BASE_LIST& tree, const POLY_BASE_ILIST& regions) {

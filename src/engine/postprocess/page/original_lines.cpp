@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/face/results/zone_helpers.h"
+#include "engine/postprocess/zones/zone_placement.h"
 
 namespace zelk {
 namespace {

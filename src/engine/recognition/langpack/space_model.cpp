@@ -5,8 +5,8 @@
 
 #include "engine/geometry/region/text_line.h"
 #include "engine/model/font/font_manager.h"
+#include "engine/model/font/font_tunables.h"
 #include "engine/model/font/space_var.h"
-#include "engine/model/word/letter_output.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/language/character_classes.h"

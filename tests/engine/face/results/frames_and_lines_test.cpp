@@ -3,8 +3,9 @@
 #include "engine/face/results/frames.h"
 #include "engine/face/results/relay_lines.h"
 #include "engine/face/results/rule_lines.h"
-#include "engine/face/results/zone_helpers.h"
 #include "engine/geometry/region/region.h"
+#include "engine/postprocess/zones/zone_colours.h"
+#include "engine/postprocess/zones/zone_placement.h"
 #include "tests/support/zoned_page.h"
 
 namespace zelk {

@@ -4,7 +4,6 @@
 
 #include <random>
 
-#include "engine/model/clump/clump.h"
 #include "host/page/page.h"
 #include "tests/support/outline_trees.h"
 
@@ -137,14 +136,6 @@ TEST(TracePage, PaletteImageGivesNestedColouredOutlines) {
   EXPECT_EQ(patch.box, I2BOX(5, 5, 15, 15));
   EXPECT_TRUE(patch.flag(POLY_FLAGS::off_palette));
   EXPECT_EQ(patch.color(), no_outline_color);
-}
-
-TEST(TracePage, SmallImageBecomesOneClump) {
-  PIXELS pixels = pixels_from_art({".#.", "...", ".##"});
-  const TracedClump traced = clump_from_image(pixels, {100, 200});
-  EXPECT_EQ(traced.clump->box, I2BOX(101, 200, 103, 203));
-  EXPECT_EQ(traced.clump->outlines.size(), 2);
-  EXPECT_EQ(traced.outlines.size(), 2);
 }
 
 }  // namespace

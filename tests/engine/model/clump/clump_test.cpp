@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 
 #include "engine/model/clump/clump_pair.h"
+#include "engine/model/clump/traced_clump.h"
 #include "engine/model/clump/widest_gap.h"
 #include "tests/support/clump_line.h"
+#include "tests/support/outline_trees.h"
 #include "tests/support/rendered_text.h"
 
 namespace zelk::test {
@@ -28,6 +30,14 @@ TEST(Clump, MeasuresARing) {
   EXPECT_FLOAT_EQ(square.clump(0).evaluate_perimeter_metric(), 1);
   EXPECT_DOUBLE_EQ(square.clump(0).evaluate_spot_metric(), 1);
   EXPECT_TRUE(square.group(0).bullet_shape());
+}
+
+TEST(Clump, IsTracedFromASmallImage) {
+  PIXELS pixels = pixels_from_art({".#.", "...", ".##"});
+  const TracedClump traced = clump_from_image(pixels, {100, 200});
+  EXPECT_EQ(traced.clump->box, I2BOX(101, 200, 103, 203));
+  EXPECT_EQ(traced.clump->outlines.size(), 2);
+  EXPECT_EQ(traced.outlines.size(), 2);
 }
 
 TEST(Clump, APairGoesWithEitherClump) {

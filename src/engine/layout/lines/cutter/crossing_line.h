@@ -10,8 +10,8 @@
 #include <memory>
 #include <vector>
 
+#include "engine/geometry/cutting/step_segment.h"
 #include "engine/geometry/outline/chain_outline.h"
-#include "engine/recognition/chop/cutting/step_segment.h"
 
 namespace zelk {
 

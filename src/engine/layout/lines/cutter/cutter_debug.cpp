@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <cstdio>
 
+#include "engine/geometry/cutting/cutting_debug.h"
 #include "engine/geometry/measure/plot.h"
-#include "engine/recognition/chop/cutting/cutting_debug.h"
 #include "host/services/files.h"
 #include "host/services/log.h"
 

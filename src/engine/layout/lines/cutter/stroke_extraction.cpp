@@ -6,10 +6,10 @@
 #include <optional>
 #include <utility>
 
+#include "engine/geometry/cutting/segment_joiner.h"
 #include "engine/layout/lines/cutter/cutter_debug.h"
 #include "engine/layout/lines/cutter/cutter_tunables.h"
 #include "engine/layout/lines/cutter/line_chop.h"
-#include "engine/recognition/chop/cutting/segment_joiner.h"
 #include "engine/run/global_logger.h"
 #include "host/image/pixels.h"
 #include "host/services/log.h"

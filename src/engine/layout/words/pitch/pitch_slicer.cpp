@@ -5,11 +5,11 @@
 #include <optional>
 #include <utility>
 
+#include "engine/geometry/cutting/outline_cutter.h"
 #include "engine/layout/blocking/baselines/baseline_fit.h"
 #include "engine/layout/blocking/records/line_tunables.h"
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/model/clump/candidate.h"
-#include "engine/recognition/chop/cutting/outline_cutter.h"
 #include "engine/recognition/chop/vector/seam_cutting.h"
 #include "engine/recognition/classify/plugin.h"
 #include "host/image/pixels.h"

@@ -6,8 +6,8 @@
 #include <cstdlib>
 #include <span>
 
-#include "engine/recognition/chop/cutting/cutting_debug.h"
-#include "engine/recognition/chop/cutting/step_segment.h"
+#include "engine/geometry/cutting/cutting_debug.h"
+#include "engine/geometry/cutting/step_segment.h"
 
 namespace zelk {
 namespace {

@@ -4,7 +4,7 @@
 #include <span>
 #include <string_view>
 
-#include "engine/recognition/chop/cutting/step_segment.h"
+#include "engine/geometry/cutting/step_segment.h"
 
 namespace zelk {
 

@@ -5,16 +5,12 @@
 
 #include "engine/geometry/outline/outline_node.h"
 #include "engine/model/model_fwd.h"
-#include "host/base/threshold.h"
 
 namespace zelk {
 
 class CLetterCont;
 class CPage;
 struct LETTER;
-
-// A font with fewer samples of spaces has its doubtful spaces checked against the size of a space.
-inline INT_THRESHOLD langpack_space_min{"langpack_space_min", 1};
 
 // Appends the chosen words of the text regions, with the spaces and line ends between them.
 void make_lc(const POLY_BASE_ILIST& regions, const CPage& page, CLetterCont& letters);

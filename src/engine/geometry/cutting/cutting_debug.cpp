@@ -1,6 +1,6 @@
 // Draws segments and the outlines closed from them.
 
-#include "engine/recognition/chop/cutting/cutting_debug.h"
+#include "engine/geometry/cutting/cutting_debug.h"
 
 #include <cstdint>
 #include <vector>

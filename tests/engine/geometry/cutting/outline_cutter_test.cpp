@@ -1,10 +1,10 @@
-#include "engine/recognition/chop/cutting/outline_cutter.h"
+#include "engine/geometry/cutting/outline_cutter.h"
 
 #include <gmock/gmock.h>
 
 #include <algorithm>
 
-#include "engine/recognition/chop/cutting/segment_joiner.h"
+#include "engine/geometry/cutting/segment_joiner.h"
 #include "tests/support/outlines.h"
 
 namespace zelk::test {

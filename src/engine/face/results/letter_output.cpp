@@ -1,10 +1,13 @@
-#include "engine/model/word/letter_output.h"
+// Walks the chosen words of each region and writes a letter record for each character, with its style and its rivals.
+
+#include "engine/face/results/letter_output.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "engine/geometry/region/region.h"
 #include "engine/model/font/font_manager.h"
+#include "engine/model/font/font_tunables.h"
 #include "engine/model/word/word_group.h"
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/langpack/probability_tree.h"

@@ -1,11 +1,11 @@
-// Colours of table zones, and how rectangles lie among the zones of a page.
-#include "engine/face/results/zone_helpers.h"
+// Rectangles against the zones of a page.
+#include "engine/postprocess/zones/zone_placement.h"
 
-#include <algorithm>
+#include <vector>
 
-#include "engine/geometry/outline/vertex_polygon.h"
 #include "engine/geometry/rects/polygon_rects.h"
 #include "engine/postprocess/zones/zone_search.h"
+#include "host/base/threshold.h"
 #include "host/services/errors.h"
 
 namespace zelk {
@@ -18,36 +18,7 @@ constexpr int growth_divisor = 30;
 constexpr int tight_fit_divisor = 20;
 constexpr int loose_fit_divisor = 3;
 
-void colour_tables_under(CPage& page, const POLY_VECT& region, const Palette* palette) {
-  std::vector<tagRECT> cover;
-  for (CZone& zone : page.ocr_zones()) {
-    if (zone.type != ZONETYPE::table || is_colour(zone.colour)) continue;
-    if (cover.empty()) cover = Poly2Shape(region);
-    if (IntersectRegions(cover, {&zone.bounds(), 1}) > zone.bounds().area() * 9 / 10) {
-      zone.colour = color_from_index(palette, region.color());
-    }
-  }
-}
-
-// Children first, so that the innermost region decides.
-void colour_tables(CPage& page, const POLY_BASE_LIST& regions, const Palette* palette) {
-  for (const POLY_BASE& node : regions) {
-    colour_tables(page, node.children, palette);
-    const POLY_VECT* region = node.as<POLY_VECT>();
-    if (region && region->color() < no_outline_color) colour_tables_under(page, *region, palette);
-  }
-}
-
 }  // namespace
-
-void set_tablezone_colors(CPage& page, const POLY_BASE_LIST& regions, const Palette* palette) {
-  if (std::ranges::count(page.ocr_zones(), ZONETYPE::table, &CZone::type) > 0) colour_tables(page, regions, palette);
-}
-
-Colour color_from_index(const Palette* palette, int index) {
-  if (index >= no_outline_color) return no_colour;
-  return palette ? (*palette)[index].packed() : grey_colour(static_cast<std::uint8_t>(index));
-}
 
 ZoneLookup find_ocr_zone_for_rect(tagRECT& rect, bool grow, const CPage& page) {
   const CImage* image = ImgGetImg(page, IMAGEINDEX::recognition);
@@ -94,15 +65,10 @@ bool rect_covered_by_zone(const CZone& zone, const tagRECT& rect) {
   return zone.bounds().contains(rect) && IntersectRegions(zone.rects(), {&rect, 1}) >= rect.area();
 }
 
-std::vector<tagRECT> subtract_rect(const tagRECT& rect, const tagRECT& hole) {
-  if (!rect.overlaps(hole)) return {rect};
-  const tagRECT cut = rect & hole;
-  std::vector<tagRECT> pieces{{rect.left, rect.top, rect.right, cut.top},
-                              {rect.left, cut.top, cut.left, cut.bottom},
-                              {cut.right, cut.top, rect.right, cut.bottom},
-                              {rect.left, cut.bottom, rect.right, rect.bottom}};
-  std::erase_if(pieces, [](const tagRECT& piece) { return piece.is_empty(); });
-  return pieces;
+tagRECT inside_borders(const CELL_INFO& cell) {
+  const auto inset = [](const Border& border) { return border.width / 2 + 1; };
+  return {cell.rect.left + inset(cell.left), cell.rect.top + inset(cell.top), cell.rect.right - inset(cell.right),
+          cell.rect.bottom - inset(cell.bottom)};
 }
 
 bool is_of_class(const CZone& zone, ZoneClass zone_class) {
@@ -117,14 +83,6 @@ int count_crossing_zone_rects(const tagRECT& box, const CPage& page, ZoneClass z
     for (const tagRECT& rect : zone.rects()) count += rect.overlaps(box) && !box.contains(rect);
   }
   return count;
-}
-
-void color_zones_in_rect(const tagRECT& rect, CPage& page, bool white) {
-  for (CZone& zone : page.ocr_zones()) {
-    if (is_of_class(zone, ZoneClass::text) && zone.colour == no_colour && zone.intersects(rect)) {
-      zone.colour = white ? white_colour : black_colour;
-    }
-  }
 }
 
 bool next_text_zone_containing(const tagRECT& box, const CPage& page, int& index) {

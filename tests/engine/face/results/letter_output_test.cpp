@@ -1,4 +1,4 @@
-#include "engine/model/word/letter_output.h"
+#include "engine/face/results/letter_output.h"
 
 #include <gtest/gtest.h>
 

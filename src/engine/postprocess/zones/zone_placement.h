@@ -1,22 +1,9 @@
-// Small operations that the stages on zones, frames and lines share.
+// How a rectangle lies among the zones of a page, and against another rectangle.
 #pragma once
 
-#include <vector>
-
-#include "engine/geometry/outline/outline_node.h"
-#include "host/base/threshold.h"
 #include "host/page/page.h"
 
 namespace zelk {
-
-// The shortest piece of a rule that is kept, in inches.
-inline DOUBLE_THRESHOLD zone_minrulelength{"zone_minrulelength", 0.25};
-
-// Gives each table zone without a colour that of the region which covers nearly all of it. The palette may be null.
-void set_tablezone_colors(CPage& page, const POLY_BASE_LIST& regions, const Palette* palette);
-
-// Grey without a palette; no_colour for what is no palette index.
-Colour color_from_index(const Palette* palette, int index);
 
 enum class ZoneFit {
   cuts_zone = -1,   // a zone lies partly inside the rectangle and partly outside
@@ -41,8 +28,8 @@ bool rects_overlap_partly(const tagRECT& a, const tagRECT& b);
 // Whether `inner` lies in `outer` and covers most of it.
 bool rect_nearly_equal(const tagRECT& inner, const tagRECT& outer);
 bool rect_covered_by_zone(const CZone& zone, const tagRECT& rect);
-// What is left of `rect` above, left of, right of and below `hole`, in that order.
-std::vector<tagRECT> subtract_rect(const tagRECT& rect, const tagRECT& hole);
+// What the borders of a frame or a cell leave of it, a pixel clear of their middles.
+tagRECT inside_borders(const CELL_INFO& cell);
 
 // Form zones belong to neither class.
 enum class ZoneClass { text, tables_and_graphics };
@@ -50,8 +37,6 @@ bool is_of_class(const CZone& zone, ZoneClass zone_class);
 // The zone rectangles that lie partly inside `box` and partly outside.
 int count_crossing_zone_rects(const tagRECT& box, const CPage& page, ZoneClass zone_class);
 
-// The text zones without a colour that reach into `rect` become white, or else black.
-void color_zones_in_rect(const tagRECT& rect, CPage& page, bool white);
 // Looks for a zone with text that covers `box`, starting at `index` and leaving it on the zone found. True when there
 // is one and it has its region.
 bool next_text_zone_containing(const tagRECT& box, const CPage& page, int& index);

@@ -1,13 +1,13 @@
 // Finding where a cut crosses an outline, and putting the pieces of each side together.
 
-#include "engine/recognition/chop/cutting/outline_cutter.h"
+#include "engine/geometry/cutting/outline_cutter.h"
 
 #include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <vector>
 
-#include "engine/recognition/chop/cutting/segment_joiner.h"
+#include "engine/geometry/cutting/segment_joiner.h"
 
 namespace zelk {
 namespace {

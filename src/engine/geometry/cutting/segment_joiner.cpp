@@ -1,12 +1,12 @@
 // The three rules for pairing segment ends, and what becomes of the outlines that they close.
 
-#include "engine/recognition/chop/cutting/segment_joiner.h"
+#include "engine/geometry/cutting/segment_joiner.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
 
-#include "engine/recognition/chop/cutting/cutting_debug.h"
+#include "engine/geometry/cutting/cutting_debug.h"
 #include "host/services/log.h"
 
 namespace zelk {

@@ -1,6 +1,6 @@
 // Taking segments out of an outline.
 
-#include "engine/recognition/chop/cutting/step_segment.h"
+#include "engine/geometry/cutting/step_segment.h"
 
 #include <algorithm>
 

@@ -7,7 +7,7 @@
 
 #include <memory>
 
-#include "engine/recognition/chop/cutting/step_segment.h"
+#include "engine/geometry/cutting/step_segment.h"
 
 namespace zelk {
 
