@@ -1,3 +1,4 @@
+// Only the GNU C library can be told how to keep its heap; elsewhere there is nothing to do.
 #include "cli/heap.h"
 
 #include <cstdint>

@@ -35,13 +35,15 @@ void refine(RECERR result) {
 }
 
 void run_engine(CPage& page, bool layout_only, std::string subject) {
-  require(LocateTarvoZones(&page, automatic_page.bits(), 0, on_progress, &subject));
+  require(LocateTarvoZones(&page, automatic_page.bits(), ParseFlags().bits(), on_progress, &subject));
   if (!layout_only) {
-    require(TarvoRecognize(&page, on_progress, &subject, nullptr, &page.GetLetters(), 0));
-    require(TarvoPostProcess(0, &page, false, false, false, 0));
-    refine(TarvoPCON1(0, &page));
+    constexpr int session = 0;
+    require(TarvoRecognize(&page, on_progress, &subject, /*zpx_letters=*/nullptr, &page.GetLetters(), /*trade_off=*/0));
+    require(TarvoPostProcess(session, &page, /*text_only=*/false, /*colour_only=*/false, /*no_bullets=*/false,
+                             /*zone_coordinate_mode=*/0));
+    refine(TarvoPCON1(session, &page));
   }
-  FreeTarvoData(&page, false);
+  FreeTarvoData(&page, /*unlock=*/false);
 }
 
 class Run {

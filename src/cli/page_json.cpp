@@ -39,15 +39,20 @@ Json zone_json(const CPage& page, const CZone& zone) {
   return json;
 }
 
+const char* line_style_name(LineStyle style) {
+  if (style == LineStyle::doubled) return "double";
+  if (style == LineStyle::dashed) return "dashed";
+  return style == LineStyle::dotted ? "dotted" : "solid";
+}
+
 Json rule_json(const CPage& page, const RLINE& line) {
-  constexpr const char* line_styles[] = {"solid", "solid", "double", "dashed", "dotted", "solid"};
   const auto [left, right] = std::minmax(line.x1, line.x2);
   const auto [top, bottom] = std::minmax(line.y1, line.y2);
   const int before = line.width / 2;
   const int after = std::max(line.width - before, 1);
   const tagRECT ink = line.horizontal() ? tagRECT{left, top - before, right, bottom + after}
                                         : tagRECT{left - before, top, right + after, bottom};
-  return {{"box", box_json(page, ink)}, {"style", line_styles[static_cast<std::size_t>(line.style)]}};
+  return {{"box", box_json(page, ink)}, {"style", line_style_name(line.style)}};
 }
 
 Json letter_json(const CPage& page, const LETTER& letter) {

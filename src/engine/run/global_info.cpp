@@ -1,3 +1,5 @@
+// Progress reports, the page's name, and its languages in the host's and the language pack's numbering.
+
 #include "engine/run/global_info.h"
 
 #include <algorithm>
@@ -15,6 +17,7 @@ INT_THRESHOLD trv_vie_disables_eng{"trv_vie_disables_eng", 0};
 // 100 would tell the caller that the page is done.
 constexpr int max_reported_percent = 99;
 
+// Host languages, by number, that are all read with one language of the language pack.
 struct LanguageRange {
   int first;
   int last;
@@ -28,7 +31,12 @@ constexpr LanguageRange ravlin_languages[] = {
     {45, 45, 15}, {49, 49, 5}, {52, 52, 0}, {56, 57, 0},  {61, 61, 0},   {71, 71, 0},  {73, 73, 1},
     {87, 87, 0},  {88, 88, 1}, {91, 91, 0}, {98, 101, 9}, {113, 113, 0}, {119, 125, 0}};
 
-constexpr int host_languages[] = {0, 2, 1, 0, 10, 13, 3, 2, 5, 4, 7, 36, 9, 6, 11, 45, 30, 33};
+// By the language pack's number.
+constexpr LANGUAGES host_languages[] = {
+    LANGUAGES::english,   LANGUAGES::french,  LANGUAGES::german,     LANGUAGES::english, LANGUAGES::spanish,
+    LANGUAGES::italian,   LANGUAGES::dutch,   LANGUAGES::french,     LANGUAGES::swedish, LANGUAGES::norwegian,
+    LANGUAGES::danish,    LANGUAGES::russian, LANGUAGES::portuguese, LANGUAGES::finnish, LANGUAGES::catalan,
+    LANGUAGES::brazilian, LANGUAGES::serbian, LANGUAGES::bulgarian};
 
 LanguageScript script_of(LANGUAGES language) {
   if (language == LANGUAGES::greek) return LanguageScript::greek;
@@ -70,7 +78,7 @@ int GlobalInfo::lang_to_ravlin(LANGUAGES language) {
 
 LANGUAGES GlobalInfo::ravlin_to_lang(int ravlin_language) {
   if (ravlin_language < 0 || ravlin_language >= std::ssize(host_languages)) return LANGUAGES::english;
-  return static_cast<LANGUAGES>(host_languages[ravlin_language]);
+  return host_languages[ravlin_language];
 }
 
 void GlobalInfo::set_name(const char* path) {

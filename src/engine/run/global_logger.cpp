@@ -1,3 +1,5 @@
+// The log file, which is opened on first use, and the numbering of its lines.
+
 #include "engine/run/global_logger.h"
 
 #include <cstdarg>

@@ -17,6 +17,14 @@
 #include "host/services/threads.h"
 
 namespace zelk {
+namespace {
+
+template <class Step>
+RECERR run_on_page(RECPAGESTRUCT* page, Step step) {
+  return CPage::CheckHandle(page) ? catch_exceptions(step) : RECERR::invalid_page_handle;
+}
+
+}  // namespace
 
 RECERR InitTarvo() { return RECERR::ok; }
 RECERR InitRecognition() { return RECERR::ok; }
@@ -42,8 +50,7 @@ RECERR CancelProcess() {
 
 RECERR LocateTarvoZones(RECPAGESTRUCT* page, unsigned descriptor, unsigned parse_flags, ProgressCallback callback,
                         void* context) {
-  if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
-  return catch_exceptions([&] {
+  return run_on_page(page, [&] {
     return locate_zones(*page,
                         {PageDescriptor::from_bits(descriptor), ParseFlags::from_bits(parse_flags), callback, context});
   });
@@ -61,24 +68,22 @@ RECERR TarvoRecognize(RECPAGESTRUCT* page, ProgressCallback callback, void* cont
 
 RECERR TarvoPostProcess(int /*session*/, RECPAGESTRUCT* page, bool text_only, bool colour_only, bool no_bullets,
                         int zone_coordinate_mode) {
-  if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
   const bool keep_zone_overlaps = static_cast<std::int8_t>(zone_coordinate_mode) < 0;
-  return catch_exceptions([&] {
+  return run_on_page(page, [&] {
     return post_process_page(*page, {text_only, colour_only, no_bullets, keep_zone_overlaps});
   });
 }
 
 RECERR VoteLines(RECPAGESTRUCT* page, POLY_BASE_LIST* tree, POLY_BASE_ILIST* other_regions, const Palette* palette) {
   if (!tree || !other_regions) return RECERR::ok;
-  if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
-  return catch_exceptions([&] { return vote_page_lines(*page, *tree, *other_regions, palette); });
+  return run_on_page(page, [&] { return vote_page_lines(*page, *tree, *other_regions, palette); });
 }
 
 RECERR RenderOCRImage(RECPAGESTRUCT* page, int sync_only) {
-  if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
-  TarvoFaceClass* face = face_of(*page);
-  if (!face) return RECERR::ok;
-  return catch_exceptions([&] { return render_ocr_image(*page, face->regions->text, face->regions->tree, sync_only); });
+  return run_on_page(page, [&] {
+    TarvoFaceClass* face = face_of(*page);
+    return face ? render_ocr_image(*page, face->regions->text, face->regions->tree, sync_only) : RECERR::ok;
+  });
 }
 
 int CreateHorLineRects(RECPAGESTRUCT* page, std::vector<tagRECT>* rects) {
@@ -88,8 +93,7 @@ int CreateHorLineRects(RECPAGESTRUCT* page, std::vector<tagRECT>* rects) {
 }
 
 RECERR SegmentText(RECPAGESTRUCT* page) {
-  if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
-  return catch_exceptions([&] { return segment_text_from_letters(*page); });
+  return run_on_page(page, [&] { return segment_text_from_letters(*page); });
 }
 
 // Pages and images have no locks to release.

@@ -28,6 +28,14 @@ void clean_page_edges(const BlockingPage& page, ParseFlags flags) {
   mark_lines_touching_text(page.image, page.text_regions, page.other_regions);
 }
 
+void drop_outline_colours(POLY_BASE_LIST& tree) {
+  if (img_textongraphic != 0) {
+    reset_outline_colours(tree);
+  } else {
+    set_tree_color(tree, no_outline_color);
+  }
+}
+
 }  // namespace
 
 bool real_blocking(const BlockingPage& page, BlockingOptions options) {
@@ -59,10 +67,7 @@ bool real_blocking(const BlockingPage& page, BlockingOptions options) {
   if (!options.parse_flags.has(ParseFlag::keep_page_edges) && !options.textual_pdf) {
     clean_page_edges(page, options.parse_flags);
   }
-  if (!options.colour_parse) {
-    img_textongraphic != 0 ? reset_outline_colours(page.region_tree)
-                           : set_tree_color(page.region_tree, no_outline_color);
-  }
+  if (!options.colour_parse) drop_outline_colours(page.region_tree);
   return landscape;
 }
 

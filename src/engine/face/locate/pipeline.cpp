@@ -10,6 +10,7 @@
 #include "engine/face/images/colour_parse_step.h"
 #include "engine/face/locate/line_detection.h"
 #include "engine/face/locate/locate_debug.h"
+#include "engine/face/results/frames.h"
 #include "engine/geometry/region/region.h"
 #include "engine/postprocess/page/title_areas.h"
 #include "engine/postprocess/zones/display_hooks.h"
@@ -33,10 +34,16 @@ INT_THRESHOLD cpparse_onlycpparse{"cpparse_onlycpparse", 0};
 ARRAY_THRESHOLD save_pparseinputtiff{"_save_pparseinputtiff"};
 
 constexpr int stop_after_colour_parse = 2;  // a value of cpparse_onlycpparse
-constexpr int retain_own_colours = 1;       // a value of sts_RetainColor
 constexpr int ruled_tables_only = 8;        // a value of sts_DecompTableDetectFlags
 constexpr int least_colour_image_side = 16;
 constexpr int least_title_page_inches = 2;
+constexpr ParseFlags parse_without_titles =
+    foreign_script_parse | ParseFlags{ParseFlag::no_titles, ParseFlag::around_existing_zones};
+
+bool is_large_enough_for_titles(const CImage& image) {
+  return image.width() > least_title_page_inches * image.resolution().x &&
+         image.height() > least_title_page_inches * image.resolution().y;
+}
 
 CImage marked_cells_image(const PageCellMap& map, ImageSize cells) {
   CImage image(cells, Resolution{}, 8);
@@ -85,7 +92,7 @@ class Pipeline {
 
   void start_colour_parse() {
     const CImage* image = ImgGetImg(page_, IMAGEINDEX::preprocessed);
-    has_colour_image_ = is_bilevel() && sts_RetainColor == retain_own_colours && image &&
+    has_colour_image_ = is_bilevel() && RetainColour{sts_RetainColor.value()} == RetainColour::own_colours && image &&
                         std::min(image->width(), image->height()) >= least_colour_image_side;
     if (!has_colour_image_ || descriptor_.no_colour_parse || flags_.has(ParseFlag::no_colour_parse)) return;
 
@@ -173,12 +180,9 @@ class Pipeline {
   }
 
   bool wants_titles() const {
-    const CImage& image = face_.image_copy;
-    return title_on && !face_.tagged_pdf && is_bilevel() &&
-           !flags_.has_any(foreign_script_parse | ParseFlags{ParseFlag::no_titles, ParseFlag::around_existing_zones}) &&
-           image.width() > least_title_page_inches * image.resolution().x &&
-           image.height() > least_title_page_inches * image.resolution().y &&
-           (descriptor_.columns != Expect::none || page_.UserZoneCount() > 0);
+    if (!title_on || face_.tagged_pdf || !is_bilevel() || flags_.has_any(parse_without_titles)) return false;
+    const bool text_expected = descriptor_.columns != Expect::none || page_.UserZoneCount() > 0;
+    return text_expected && is_large_enough_for_titles(face_.image_copy);
   }
 
   void add_zone_regions() {
@@ -233,6 +237,11 @@ class Pipeline {
     debug_show_page("Combined outlines", page_);
   }
 
+  bool wants_mrc_map() const {
+    if (!sts_bMRCEnableUseImagette) return false;
+    return flags_.has(ParseFlag::mrc_extension) || (sts_bMRCEnablePageparseExtend && !face_.mrc_map_built);
+  }
+
   RECERR make_zones() {
     log_message(LogLevel::trace, "ZConv...\n");
     const RECERR result =
@@ -242,8 +251,7 @@ class Pipeline {
     if (const RECERR stop = face_.report_progress(100); stop != RECERR::ok) return stop;
 
     if (flags_.has(ParseFlag::around_existing_zones)) clear_zone_region_links(page_);
-    if (sts_bMRCEnableUseImagette &&
-        (flags_.has(ParseFlag::mrc_extension) || (sts_bMRCEnablePageparseExtend && !face_.mrc_map_built))) {
+    if (wants_mrc_map()) {
       build_mrc_color_map(face_.page_image, regions_.text, regions_.non_text, face_.cell_map_image,
                           face_.region_colours);
       face_.mrc_map_built = true;

@@ -24,7 +24,11 @@ constexpr int line_distance_divisor = 30;
 constexpr int border_end_divisor = 10;
 constexpr int tagged_border_end_divisor = 8;
 
+// In pixels.
 constexpr int rule_width_slack = 7;
+constexpr int least_ignore_slack =
+    4;  // a frame may stick out of an ignore zone by a hundredth of its size, within these
+constexpr int greatest_ignore_slack = 8;
 
 // A tagged frame that is alone in another leaves its tag, and its place, to that one.
 bool yield_to_parent(const POLY_REGN& region) {
@@ -72,7 +76,7 @@ bool is_wanted_by_user(const tagRECT& frame, const CPage& page) {
   if (std::max({descriptor.columns, descriptor.tables, descriptor.graphics}) > PageDescriptor::Expect::none) {
     return false;
   }
-  const auto slack = [](int size) { return std::clamp(size / 100, 4, 8); };
+  const auto slack = [](int size) { return std::clamp(size / 100, least_ignore_slack, greatest_ignore_slack); };
   const tagRECT core = frame.grown(-slack(frame.width()), -slack(frame.height()));
   for (const CZone& zone : page.user_zones()) {
     const bool ignored = zone.type == ZONETYPE::ignore;
@@ -82,7 +86,7 @@ bool is_wanted_by_user(const tagRECT& frame, const CPage& page) {
 }
 
 // The page line that runs nearest to the top or the bottom edge of a frame as the view shows it; may be null.
-RLINE* line_along_edge(CPage& page, const CELL_INFO& frame, LineView view, bool bottom) {
+RLINE* line_along_edge(CPage& page, const CELL_INFO& frame, LineView view, BoxSide side) {
   const Resolution dpi = view(GetImgDPI(page, IMAGEINDEX::bilevel));
   const tagRECT rect = view(frame.rect);
   const int end_slack = dpi.x / (frame.flags.any() ? tagged_border_end_divisor : border_end_divisor);
@@ -92,7 +96,7 @@ RLINE* line_along_edge(CPage& page, const CELL_INFO& frame, LineView view, bool 
     const RLINE line = view(page_line);
     if (line.style == LineStyle::frame_edge || page_line.horizontal() == view.vertical) continue;
     if (std::abs(line.x1 - rect.left) >= end_slack || std::abs(line.x2 - rect.right) >= end_slack) continue;
-    const int inwards = bottom ? rect.bottom - line.y1 : line.y1 - rect.top;
+    const int inwards = side == BoxSide::bottom ? rect.bottom - line.y1 : line.y1 - rect.top;
     const int distance = std::min(std::abs(inwards), std::abs(inwards - line.width / 2));
     if (distance < least_distance) {
       least_distance = distance;
@@ -103,18 +107,18 @@ RLINE* line_along_edge(CPage& page, const CELL_INFO& frame, LineView view, bool 
 }
 
 void adopt_border_lines(CELL_INFO& frame, CPage& page) {
-  const auto adopt = [&](Border& border, LineView view, bool far) {
-    RLINE* line = line_along_edge(page, frame, view, far);
+  const auto adopt = [&](Border& border, LineView view, BoxSide side) {
+    RLINE* line = line_along_edge(page, frame, view, side);
     if (!line) return;
     border.colour = line->colour;
     line->flags.set(LineFlag::frame_border);
-    if (far) line->flags.set(LineFlag::far_border);
+    if (side == BoxSide::bottom) line->flags.set(LineFlag::far_border);
     if (view.vertical) line->flags.set(LineFlag::vertical);
   };
-  adopt(frame.left, {true}, false);
-  adopt(frame.top, {false}, false);
-  adopt(frame.right, {true}, true);
-  adopt(frame.bottom, {false}, true);
+  adopt(frame.left, vertical_view, BoxSide::top);
+  adopt(frame.top, horizontal_view, BoxSide::top);
+  adopt(frame.right, vertical_view, BoxSide::bottom);
+  adopt(frame.bottom, horizontal_view, BoxSide::bottom);
 }
 
 class FrameWriter {

@@ -36,7 +36,8 @@ struct LineView {
   }
 };
 
-inline constexpr LineView both_line_views[] = {{false}, {true}};
+inline constexpr LineView horizontal_view{.vertical = false};
+inline constexpr LineView vertical_view{.vertical = true};
 
 // The shortest piece of a rule that is kept, in inches.
 inline DOUBLE_THRESHOLD zone_minrulelength{"zone_minrulelength", 0.25};

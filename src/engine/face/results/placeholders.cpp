@@ -17,6 +17,7 @@ constexpr int largest_ignored_side = 8;
 constexpr int table_overhang = 5;
 constexpr int stroke_overhang = 4;
 
+constexpr int longest_stroke_percent = 90;  // of the picture's side
 constexpr std::uint8_t placeholder_source_part = 16;
 constexpr LetterEnds line_ends{LetterEnd::line, LetterEnd::zone, LetterEnd::cell};
 constexpr LetterEnds line_directions{LetterEnd::vertical, LetterEnd::turned, LetterEnd::right_to_left};
@@ -66,11 +67,10 @@ std::optional<Neighbours> neighbours_in_line(std::span<const LETTER> letters, in
       }
     }
   }
-  if (!found || (found->before && letters[*found->before].right() >= picture.left) ||
-      (found->after && letters[*found->after].left <= picture.right)) {
-    return std::nullopt;
-  }
-  return found;
+  if (!found) return std::nullopt;
+  const bool clear_before = !found->before || letters[*found->before].right() < picture.left;
+  const bool clear_after = !found->after || letters[*found->after].left > picture.right;
+  return clear_before && clear_after ? found : std::nullopt;
 }
 
 // The space before the letter, if there is one, is split around the picture.
@@ -118,7 +118,8 @@ bool place_in_text(CPage& page, const tagRECT& picture) {
 bool is_stroke_of(const tagRECT& picture, F4COORD start, F4COORD end, bool horizontal) {
   const tagRECT reach = picture.grown(stroke_overhang, stroke_overhang);
   if (start.x < reach.left || start.y < reach.top || end.x > reach.right || end.y > reach.bottom) return false;
-  return horizontal ? end.x - start.x < picture.width() * 9 / 10 : end.y - start.y < picture.height() * 9 / 10;
+  const float length = horizontal ? end.x - start.x : end.y - start.y;
+  return length < (horizontal ? picture.width() : picture.height()) * longest_stroke_percent / 100;
 }
 
 void drop_page_lines_in_box(CPage& page, const tagRECT& picture) {
@@ -146,8 +147,10 @@ void place_in_table(CPage& page, POLY_BASE_LIST& tree, const tagRECT& whole_pict
   if (table == page.ocr_zones().end() || table->type != ZONETYPE::table) return;
   const tagRECT picture = whole_picture & table->bounds();
   const std::span<const LETTER> letters = page.GetText();
-  if (std::ranges::any_of(letters, [&](const LETTER& l) { return !l.is_space() && l.rect().overlaps(picture); }))
-    return;
+  const auto lies_on_picture = [&](const LETTER& letter) {
+    return !letter.is_space() && letter.rect().overlaps(picture);
+  };
+  if (std::ranges::any_of(letters, lies_on_picture)) return;
 
   const auto zone = table - page.ocr_zones().begin();
   const auto first = std::ranges::find_if(letters, [&](const LETTER& letter) { return letter.zone >= zone; });

@@ -27,6 +27,11 @@ struct Band {
   int bottom;
 };
 
+bool reaches(const RLINE& line, const tagRECT& zone) {
+  const Band band(line);
+  return band.bottom >= zone.top && band.top < zone.bottom && line.x2 >= zone.left && line.x1 <= zone.right;
+}
+
 // Lays the lines of one direction. Inside, everything is as its view shows it.
 class LineLayer {
  public:
@@ -56,10 +61,7 @@ class LineLayer {
     for (int index = first_zone; index < page_.OCRZoneCount(); ++index) {
       const CZone& zone = page_.OCRZone(index);
       const tagRECT bounds = view_(zone.bounds());
-      const Band band(line);
-      if (band.bottom < bounds.top || band.top >= bounds.bottom || line.x2 < bounds.left || line.x1 > bounds.right) {
-        continue;
-      }
+      if (!reaches(line, bounds)) continue;
       if (!view_.vertical && zone.type != ZONETYPE::table && nudge_out(line, bounds)) continue;
       if (zone.rects().size() < 2) return cut_out(line, bounds, index + 1);
       if (const auto rect = first_rect_met(line, zone)) return cut_out(line, *rect, index);

@@ -22,9 +22,13 @@ constexpr int overshoot_divisor = 10;
 constexpr int border_distance_divisor = 10;
 constexpr int pdf_border_distance_divisor = 20;
 constexpr int double_line_divisor = 20;
+constexpr int inside_border_divisor = 8;
+constexpr int inside_border_slack_divisor = 32;
+constexpr int least_spanned_percent = 75;
 // With more lines than this around it, a frame is double on every side.
 constexpr int most_lines_of_single_frame = 6;
 
+enum BorderIndex { left_border, top_border, right_border, bottom_border };
 constexpr std::array all_borders{&CELL_INFO::left, &CELL_INFO::top, &CELL_INFO::right, &CELL_INFO::bottom};
 
 // In the order of all_borders; none unless `outer` encloses `inner` closely and nowhere touches it.
@@ -82,7 +86,7 @@ bool spans_frame(const RLINE& line, const CELL_INFO& frame, Resolution dpi) {
   const int right = frame.rect.right - frame.right.width / 2;
   const int overshoot = dpi.x / overshoot_divisor;
   return line.x1 > left - overshoot && line.x2 < right + overshoot &&
-         std::min(line.x2, right) - std::max(line.x1, left) > 3 * (right - left) / 4;
+         std::min(line.x2, right) - std::max(line.x1, left) > (right - left) * least_spanned_percent / 100;
 }
 
 // The lines along one border.
@@ -122,16 +126,18 @@ std::array<BorderLines, 4> lines_along_borders(const CPage& page, int frame_inde
       if (side.count < 2 && std::abs(line.y1 - centre) < dpi.y / divisor) side.add(line, from, to);
     };
     const tagRECT& rect = frame.rect;
-    offer(sides[view.vertical ? 0 : 1], rect.top + frame.top.width / 2, rect.top, rect.top + frame.top.width);
-    offer(sides[view.vertical ? 2 : 3], rect.bottom - frame.bottom.width / 2, rect.bottom - frame.bottom.width,
-          rect.bottom);
+    offer(sides[view.vertical ? left_border : top_border], rect.top + frame.top.width / 2, rect.top,
+          rect.top + frame.top.width);
+    offer(sides[view.vertical ? right_border : bottom_border], rect.bottom - frame.bottom.width / 2,
+          rect.bottom - frame.bottom.width, rect.bottom);
   }
   return sides;
 }
 
 void find_double_borders(CPage& page, int frame_index, Resolution dpi) {
   const std::array<BorderLines, 4> sides = lines_along_borders(page, frame_index, dpi);
-  const int total = sides[0].count + sides[1].count + sides[2].count + sides[3].count;
+  int total = 0;
+  for (const BorderLines& side : sides) total += side.count;
   for (std::size_t side = 0; side < sides.size(); ++side) {
     if (sides[side].count == 2 || total > most_lines_of_single_frame) {
       sides[side].make_double(page.frames()[frame_index].*all_borders[side]);
@@ -143,7 +149,7 @@ bool runs_inside_border(const RLINE& page_line, const CELL_INFO& frame, Resoluti
   const LineView view = LineView::along(page_line);
   const RLINE line = view(page_line);
   const tagRECT rect = view(frame.rect);
-  const int reach = view(dpi).y / 8 - view(dpi).y / 32;
+  const int reach = view(dpi).y / inside_border_divisor - view(dpi).y / inside_border_slack_divisor;
   return line.x1 > rect.left && line.x2 < rect.right && line.y1 > rect.top && line.y2 < rect.bottom &&
          (line.y1 - rect.top < reach || rect.bottom - line.y1 < reach);
 }

@@ -61,7 +61,7 @@ std::vector<tagRECT> zones_and_frame_borders(const CPage& page, const tagRECT& b
   std::vector<tagRECT> rects;
   for (const CZone& zone : page.ocr_zones()) rects.insert(rects.end(), zone.rects().begin(), zone.rects().end());
   for (const CELL_INFO& page_frame : page.frames()) {
-    for (const LineView view : {LineView{true}, LineView{false}}) {
+    for (const LineView view : {vertical_view, horizontal_view}) {
       const CELL_INFO frame = view(page_frame);
       for (const auto& [y, border] : {std::pair{frame.rect.top, frame.top}, {frame.rect.bottom, frame.bottom}}) {
         const int half = std::max(border.width / 2, 1);
@@ -72,13 +72,18 @@ std::vector<tagRECT> zones_and_frame_borders(const CPage& page, const tagRECT& b
   return rects;
 }
 
+// The graphics of a rendered page are exact, so much thinner pieces of them are believed.
+SliverLimits sliver_limits(Resolution dpi, bool textual_pdf) {
+  const int parts_of_inch = textual_pdf ? 30 : 5;
+  const int greatest_aspect = textual_pdf ? 100 : 20;
+  return {dpi.x / parts_of_inch, dpi.y / parts_of_inch, greatest_aspect, greatest_aspect};
+}
+
 std::vector<tagRECT> clear_of(std::span<const tagRECT> graphics, std::span<const tagRECT> obstacles, Resolution dpi,
                               bool textual_pdf) {
-  const SliverLimits slivers =
-      textual_pdf ? SliverLimits{dpi.x / 30, dpi.y / 30, 100, 100} : SliverLimits{dpi.x / 5, dpi.y / 5, 20, 20};
   const RectDifference rest =
       subtract_rects_with_margin(graphics, obstacles, dpi.x / clearance_divisor, dpi.y / clearance_divisor);
-  return rest.changed ? merge_rect_list(rest.rects, slivers) : rest.rects;
+  return rest.changed ? merge_rect_list(rest.rects, sliver_limits(dpi, textual_pdf)) : rest.rects;
 }
 
 // None when anything but graphics reaches into `area`.

@@ -16,6 +16,32 @@ constexpr int most_zones = 4096;
 // By this many pixels a zone's rectangles keep overlapping, so that it stays in one piece.
 constexpr int neck_width = 10;
 
+tagRECT mirrored(const tagRECT& rect) { return {-rect.right, rect.top, -rect.left, rect.bottom}; }
+
+// `lower` has come to lie wholly left of `upper`. Widens it, else the upper, else both, but none beyond what it was.
+void reconnect(tagRECT& upper, tagRECT& lower, const tagRECT& old_upper, const tagRECT& old_lower) {
+  if (old_lower.right > upper.left) {
+    lower.right = std::min(old_lower.right, upper.left + neck_width);
+  } else if (old_upper.left < lower.right) {
+    upper.left = std::max(old_upper.left, lower.right - neck_width);
+  } else {
+    upper.left = old_upper.left;
+    lower.right = old_lower.right;
+  }
+}
+
+void keep_connected(tagRECT& upper, tagRECT& lower, const tagRECT& old_upper, const tagRECT& old_lower) {
+  if (upper.left >= lower.right) {
+    reconnect(upper, lower, old_upper, old_lower);
+  } else if (upper.right <= lower.left) {
+    tagRECT upper_image = mirrored(upper);
+    tagRECT lower_image = mirrored(lower);
+    reconnect(upper_image, lower_image, mirrored(old_upper), mirrored(old_lower));
+    upper = mirrored(upper_image);
+    lower = mirrored(lower_image);
+  }
+}
+
 // Where the letters of one zone lie.
 class LetterSpread {
  public:
@@ -58,29 +84,6 @@ class LetterSpread {
   }
 
  private:
-  // Widens the lower rectangle, else the upper, else both, but none beyond what it was before.
-  static void keep_connected(tagRECT& upper, tagRECT& lower, const tagRECT& old_upper, const tagRECT& old_lower) {
-    if (upper.left >= lower.right) {
-      if (old_lower.right > upper.left) {
-        lower.right = std::min(old_lower.right, upper.left + neck_width);
-      } else if (old_upper.left < lower.right) {
-        upper.left = std::max(old_upper.left, lower.right - neck_width);
-      } else {
-        upper.left = old_upper.left;
-        lower.right = old_lower.right;
-      }
-    } else if (upper.right <= lower.left) {
-      if (old_lower.left < upper.right) {
-        lower.left = std::max(old_lower.left, upper.right - neck_width);
-      } else if (old_upper.right > lower.left) {
-        upper.right = std::min(old_upper.right, lower.left + neck_width);
-      } else {
-        upper.right = old_upper.right;
-        lower.left = old_lower.left;
-      }
-    }
-  }
-
   const CZone& zone_;
   Extent rows_;
   std::vector<Extent> columns_;  // for each rectangle of the zone

@@ -5,6 +5,7 @@
 #include <limits>
 #include <vector>
 
+#include "engine/geometry/outline/box_core.h"
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/geometry/outline/shares.h"
 #include "host/base/histogram.h"
@@ -121,9 +122,7 @@ void POLY_STEP::split_extent(I2COORD point, int& top, int& bottom) const {
 
 bool POLY_STEP::check_box_shape(I2COORD margin, int* sides) const {
   if (std::max(box.width(), box.height()) * min_box_thickness > std::abs(area)) return false;
-  I2BOX inner = box.grown(-margin.x, -margin.y);
-  if (inner.right < inner.left) inner.left = inner.right = static_cast<std::int16_t>(box.centre_x());
-  if (inner.bottom < inner.top) inner.top = inner.bottom = static_cast<std::int16_t>(box.centre_y());
+  const I2BOX inner = box_core(box, margin.x, margin.y);
 
   int near_edge = 0;
   int along_side[4] = {};  // By the direction in which a black outline runs there.

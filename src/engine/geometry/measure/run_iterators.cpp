@@ -22,7 +22,7 @@ void OutlineRuns::setup(const POLY_BASE_ILIST& outlines, int first, int end) {
 void OutlineRuns::setup(const POLY_BASE& root) {
   const POLY_STEP* outline = chain_outline_of(root);
   const I2BOX box = outline ? outline->box : root.box;
-  by_columns_ ? set_range(box.left, box.right) : set_range(box.top, box.bottom);
+  set_range(by_columns_ ? box.left : box.top, by_columns_ ? box.right : box.bottom);
   add(root);
   end();
 }

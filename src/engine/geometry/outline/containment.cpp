@@ -127,8 +127,9 @@ bool POLY_VECT::pierce(I2COORD a, I2COORD b) const {
     const int sign = span < 0 ? -1 : 1;
     const int along_segment = sign * vector.cross(a - vertex);
     const int along_edge = sign * (a - vertex).cross(back);
-    if (0 < along_segment && along_segment < std::abs(span) && 0 <= along_edge && along_edge <= std::abs(span))
-      return true;
+    const bool inside_segment = 0 < along_segment && along_segment < std::abs(span);
+    const bool on_edge = 0 <= along_edge && along_edge <= std::abs(span);
+    if (inside_segment && on_edge) return true;
   }
   return false;
 }

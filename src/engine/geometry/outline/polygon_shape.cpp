@@ -5,6 +5,7 @@
 #include <tuple>
 #include <vector>
 
+#include "engine/geometry/outline/box_core.h"
 #include "engine/geometry/outline/shares.h"
 #include "engine/geometry/outline/vertex_polygon.h"
 
@@ -85,10 +86,7 @@ I2BOX box_interior(const I2BOX& box, I2COORD tolerance) {
     (x_is_larger ? margin_x : margin_y) /= 2;
     (x_is_larger ? margin_y : margin_x) *= 2;
   }
-  I2BOX inner = box.grown(-widened(margin_x, box.width()), -widened(margin_y, box.height()));
-  if (inner.right < inner.left) inner.left = inner.right = static_cast<std::int16_t>(box.centre_x());
-  if (inner.bottom < inner.top) inner.top = inner.bottom = static_cast<std::int16_t>(box.centre_y());
-  return inner;
+  return box_core(box, widened(margin_x, box.width()), widened(margin_y, box.height()));
 }
 
 double y_at(const PolygonEdge& edge, int x) {

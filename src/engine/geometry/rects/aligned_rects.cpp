@@ -1,3 +1,5 @@
+// Each band is averaged into the run above it for as long as their widths stay alike.
+
 #include "engine/geometry/rects/aligned_rects.h"
 
 #include <algorithm>

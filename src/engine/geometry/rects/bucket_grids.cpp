@@ -1,3 +1,5 @@
+// The square cells that list the records, and the rules for what at the ends of a query belongs to its neighbours.
+
 #include "engine/geometry/rects/bucket_grids.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// Slices a polygon into bands at the rows of its vertices.
+
 #include "engine/geometry/rects/polygon_rects.h"
 
 #include <algorithm>
@@ -130,15 +132,9 @@ bool rect_overlaps_list(const tagRECT& box, std::span<const tagRECT> rects) {
   return std::ranges::any_of(rects, [&](const tagRECT& rect) { return rect.overlaps(box); });
 }
 
-bool poly_contains_rect(const POLY_VECT& polygon, const tagRECT& rect) {
-  return polygon.contains(I2BOX(rect.left, rect.top, rect.right, rect.bottom));
-}
+bool poly_contains_rect(const POLY_VECT& polygon, const tagRECT& rect) { return polygon.contains(to_box(rect)); }
 
-std::uint32_t AIntersectRect(const tagRECT& a, const tagRECT& b) {
-  const int width = a.h_overlap(b);
-  const int height = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
-  return width > 0 && height > 0 ? static_cast<std::uint32_t>(width) * static_cast<std::uint32_t>(height) : 0;
-}
+std::uint32_t AIntersectRect(const tagRECT& a, const tagRECT& b) { return static_cast<std::uint32_t>((a & b).area()); }
 
 std::uint32_t IntersectRegions(std::span<const tagRECT> a, std::span<const tagRECT> b) {
   std::uint32_t area = 0;

@@ -1,3 +1,5 @@
+// Works on plain rectangles, and arranges them in chains only at the end.
+
 #include "engine/geometry/rects/rect_algebra.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// Takes a list apart into its chains, trims, bridges and widens those, and writes them back.
+
 #include "engine/geometry/rects/rect_chains.h"
 
 #include <algorithm>
@@ -150,32 +152,22 @@ void bridge_gaps(Chains& chains, std::span<const tagRECT> obstacles, int max_gap
   std::erase_if(chains, [](const Chain& chain) { return chain.empty(); });
 }
 
-// How far towards `goal` the left side of `rect` can move while it keeps `clearance` from the blockers.
-int left_extension_limit(const tagRECT& rect, int goal, std::span<const tagRECT> blockers, int clearance) {
+// Draws the sides of `goal` in to where `rect` can grow while it keeps `clearance` from the blockers.
+void keep_clear(tagRECT& goal, const tagRECT& rect, std::span<const tagRECT> blockers, int clearance) {
   for (const tagRECT& blocker : blockers) {
-    if (blocker.v_overlap(rect) > 0 && blocker.left < rect.left) goal = std::max(goal, blocker.right + clearance);
+    if (blocker.v_overlap(rect) <= 0) continue;
+    if (blocker.left < rect.left) goal.left = std::max(goal.left, blocker.right + clearance);
+    if (blocker.right > rect.right) goal.right = std::min(goal.right, blocker.left - clearance);
   }
-  return std::min(goal, rect.left);
 }
 
-int right_extension_limit(const tagRECT& rect, int goal, std::span<const tagRECT> blockers, int clearance) {
-  for (const tagRECT& blocker : blockers) {
-    if (blocker.v_overlap(rect) > 0 && blocker.right > rect.right) goal = std::min(goal, blocker.left - clearance);
-  }
-  return std::max(goal, rect.right);
-}
-
-bool widen_towards(tagRECT& rect, const tagRECT& neighbour, const Chains& chains, std::span<const tagRECT> obstacles) {
-  int left = left_extension_limit(rect, neighbour.left, obstacles, obstacle_clearance);
-  int right = right_extension_limit(rect, neighbour.right, obstacles, obstacle_clearance);
-  for (const Chain& chain : chains) {
-    left = left_extension_limit(rect, left, chain, 0);
-    right = right_extension_limit(rect, right, chain, 0);
-  }
-  const bool widened = left != rect.left || right != rect.right;
-  rect.left = left;
-  rect.right = right;
-  return widened;
+bool widen_towards(tagRECT& rect, tagRECT goal, const Chains& chains, std::span<const tagRECT> obstacles) {
+  keep_clear(goal, rect, obstacles, obstacle_clearance);
+  for (const Chain& chain : chains) keep_clear(goal, rect, chain, 0);
+  const bool widens = goal.left < rect.left || goal.right > rect.right;
+  rect.left = std::min(rect.left, goal.left);
+  rect.right = std::max(rect.right, goal.right);
+  return widens;
 }
 
 bool even_out_sides(Chains& chains, std::span<const tagRECT> obstacles) {

@@ -1,3 +1,5 @@
+// Follows the boundary from side to side, and looks at the two pixels ahead to see where it turns.
+
 #include "engine/geometry/rects/union_outline.h"
 
 #include <algorithm>
@@ -10,8 +12,7 @@ namespace {
 bool covers(std::span<const tagRECT> rects, I2COORD corner, int dx, int dy) {
   const int x = dx > 0 ? corner.x : corner.x - 1;
   const int y = dy > 0 ? corner.y : corner.y - 1;
-  return std::ranges::any_of(
-      rects, [&](const tagRECT& r) { return r.left <= x && x < r.right && r.top <= y && y < r.bottom; });
+  return std::ranges::any_of(rects, [&](const tagRECT& rect) { return rect.contains_pixel(x, y); });
 }
 
 // The boundary can only turn where it meets the line of some rectangle's side.
@@ -29,7 +30,7 @@ int distance_to_next_side(std::span<const tagRECT> rects, I2COORD point, I2COORD
 I2COORD next_heading(std::span<const tagRECT> rects, I2COORD point, I2COORD heading) {
   const I2COORD inwards(heading.y, -heading.x);
   if (!covers(rects, point, heading.x + inwards.x, heading.y + inwards.y)) return inwards;
-  if (covers(rects, point, heading.x - inwards.x, heading.y - inwards.y)) return I2COORD(-inwards.x, -inwards.y);
+  if (covers(rects, point, heading.x - inwards.x, heading.y - inwards.y)) return -inwards;
   return heading;
 }
 
@@ -45,7 +46,7 @@ void RectilinearPath::append_outline_step(I2COORD step) {
 
 RectilinearPath rects_to_outline(std::span<const tagRECT> rects) {
   std::vector<tagRECT> solid(rects.begin(), rects.end());
-  std::erase_if(solid, [](const tagRECT& r) { return r.left >= r.right || r.top >= r.bottom; });
+  std::erase_if(solid, [](const tagRECT& rect) { return rect.is_empty(); });
   if (solid.empty()) return {};
 
   const tagRECT first = std::ranges::min(solid, {}, [](const tagRECT& r) { return std::tuple(r.top, r.left); });
@@ -54,7 +55,7 @@ RectilinearPath rects_to_outline(std::span<const tagRECT> rects) {
   I2COORD heading(0, 1);
   do {
     const int distance = distance_to_next_side(solid, point, heading);
-    const I2COORD step(heading.x * distance, heading.y * distance);
+    const I2COORD step = heading * distance;
     path.append_outline_step(step);
     point += step;
     heading = next_heading(solid, point, heading);

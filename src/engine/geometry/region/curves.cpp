@@ -1,3 +1,5 @@
+// Evaluating Bezier segments, and the splines that are made of them.
+
 #include "engine/geometry/region/curves.h"
 
 #include <cmath>

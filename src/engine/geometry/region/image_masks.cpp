@@ -1,3 +1,5 @@
+// Masks painted from a region's polygon or from the page's zones.
+
 #include "engine/geometry/region/image_masks.h"
 
 #include <algorithm>

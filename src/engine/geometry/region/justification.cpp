@@ -1,3 +1,5 @@
+// Pairs a region's lines, finds its margins from them, and counts the line ends that meet the margins.
+
 #include "engine/geometry/region/justification.h"
 
 #include <algorithm>

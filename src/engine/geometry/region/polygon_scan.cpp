@@ -1,3 +1,5 @@
+// Where a polygon's edges cross a row or a column, and the filling of its notches.
+
 #include "engine/geometry/region/polygon_scan.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// The life of a region: making, copying, merging and turning it with its contents.
+
 #include "engine/geometry/region/region.h"
 
 #include <iterator>

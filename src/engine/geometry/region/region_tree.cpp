@@ -1,3 +1,5 @@
+// The reading order of regions, and which of them the later stages work on.
+
 #include "engine/geometry/region/region_tree.h"
 
 #include <algorithm>

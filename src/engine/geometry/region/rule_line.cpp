@@ -1,3 +1,5 @@
+// Moving, turning and listing ruling lines.
+
 #include "engine/geometry/region/rule_line.h"
 
 #include <utility>

@@ -1,3 +1,5 @@
+// Has the host trace each region's own part of the image, and hangs the contours into the tree.
+
 #include "engine/geometry/region/trace_page.h"
 
 #include <algorithm>

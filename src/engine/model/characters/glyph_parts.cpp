@@ -10,25 +10,43 @@
 namespace zelk {
 namespace {
 
+using enum Ravlin;
+
+// Codes are given by name, as ASCII, or else by their number in the engine's code page.
 template <std::size_t length>
 struct Spelling {
-  template <class... Parts>
-  constexpr Spelling(int number, Parts... letters)
-      : code(static_cast<Ravlin>(number)), parts{static_cast<Ravlin>(letters)...} {}
+  constexpr Spelling(auto whole, auto... letters)
+      : code(static_cast<Ravlin>(whole)), parts{static_cast<Ravlin>(letters)...} {}
 
   Ravlin code;
   std::array<Ravlin, length> parts;
 };
 
-constexpr Spelling<2> digraphs[] = {
-    {34, '\'', '\''}, {128, 'a', 'e'}, {129, 'A', 'E'}, {134, 's', 's'}, {162, 244, 244}, {163, 245, 245},
-    {224, 'o', 'e'},  {225, 'O', 'E'}, {226, 'f', 'f'}, {227, 'f', 'i'}, {228, 'f', 'l'}, {229, 'f', 't'},
-    {233, '`', '`'},  {242, ',', ','}, {252, 'i', 'l'}, {253, 'l', 'i'}, {254, 'l', 'l'}, {457, 'i', 'j'},
-    {458, 'I', 'J'},  {546, 532, 498}, {547, 533, 498}};
+constexpr Spelling<2> digraphs[] = {{'"', '\'', '\''},
+                                    {128, 'a', 'e'},
+                                    {129, 'A', 'E'},
+                                    {134, 's', 's'},
+                                    {162, left_angle_quote, left_angle_quote},
+                                    {163, right_angle_quote, right_angle_quote},
+                                    {224, 'o', 'e'},
+                                    {225, 'O', 'E'},
+                                    {ff, 'f', 'f'},
+                                    {fi, 'f', 'i'},
+                                    {fl, 'f', 'l'},
+                                    {ft, 'f', 't'},
+                                    {233, '`', '`'},
+                                    {242, ',', ','},
+                                    {il, 'i', 'l'},
+                                    {li, 'l', 'i'},
+                                    {ll, 'l', 'l'},
+                                    {ij, 'i', 'j'},
+                                    {IJ, 'I', 'J'},
+                                    {546, 532, cyrillic_capital_i},
+                                    {547, 533, cyrillic_capital_i}};
 
 constexpr Spelling<3> trigraphs[] = {{137, '1', '/', '8'}, {138, '1', '/', '4'}, {139, '3', '/', '8'},
                                      {140, '1', '/', '2'}, {141, '5', '/', '8'}, {142, '3', '/', '4'},
-                                     {143, '7', '/', '8'}, {230, 'f', 'f', 'i'}, {231, 'f', 'f', 'l'},
+                                     {143, '7', '/', '8'}, {ffi, 'f', 'f', 'i'}, {ffl, 'f', 'f', 'l'},
                                      {246, '1', '/', '3'}, {247, '2', '/', '3'}};
 
 std::span<const Ravlin> spelling_of(Ravlin code, const auto& spellings) {
@@ -37,22 +55,23 @@ std::span<const Ravlin> spelling_of(Ravlin code, const auto& spellings) {
   return {};
 }
 
+// The Cyrillic letters that the last codes of the page are other forms of.
 constexpr int first_alternative_form = 574;
 constexpr std::array<std::uint16_t, ravlin_count - first_alternative_form> base_forms = {
     459, 463, 467, 467, 468, 487, 491, 493, 499, 509, 510, 522, 528, 530, 534, 544, 467, 498, 498};
 
 struct PieceRange {
-  int code;
+  Ravlin code;
   int fewest;
   int most;
 };
 
-constexpr PieceRange variable_piece_counts[] = {{'%', 2, 3}, {218, 2, 3}, {219, 2, 3}, {'|', 1, 2},
-                                                {226, 1, 2}, {228, 1, 2}, {229, 1, 2}, {227, 1, 3},
-                                                {231, 1, 3}, {230, 1, 4}, {243, 3, 4}};
+constexpr PieceRange variable_piece_counts[] = {
+    {ravlin('%'), 2, 3}, {Ravlin{218}, 2, 3}, {Ravlin{219}, 2, 3}, {ravlin('|'), 1, 2}, {ff, 1, 2},         {fl, 1, 2},
+    {ft, 1, 2},          {fi, 1, 3},          {ffl, 1, 3},         {ffi, 1, 4},         {Ravlin{243}, 3, 4}};
 
 const PieceRange* piece_range(Ravlin code) {
-  const auto* range = std::ranges::find(variable_piece_counts, number_of(code), &PieceRange::code);
+  const auto* range = std::ranges::find(variable_piece_counts, code, &PieceRange::code);
   return range == std::end(variable_piece_counts) ? nullptr : range;
 }
 

@@ -1,3 +1,5 @@
+// The decimal and thousands signs, and the table of country codes.
+
 #include "engine/model/characters/locale_tables.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// Most letters are placed by the host's size attributes; a table places the signs and the exceptions.
+
 #include "engine/model/characters/subline_classes.h"
 
 #include <array>

@@ -1,3 +1,5 @@
+// Looking up, writing and reading the sets.
+
 #include "engine/model/choice/ambiguity_sets.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// The tables of the Brek code, and the conversions through them.
+
 #include "engine/model/choice/brek_code.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// The classes are kept in the order of their numbers, and found through buckets by their first character.
+
 #include "engine/model/choice/class_index.h"
 
 #include <algorithm>

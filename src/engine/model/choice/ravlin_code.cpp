@@ -1,3 +1,5 @@
+// Single characters go through the host's code page; ligatures are spelt out here.
+
 #include "engine/model/choice/ravlin_code.h"
 
 #include <algorithm>

@@ -11,7 +11,6 @@
 #include "engine/run/global_info.h"
 #include "host/language/character_classes.h"
 #include "host/language/character_extents.h"
-#include "host/language/code_pages.h"
 #include "host/page/page_characters.h"
 
 namespace zelk {
@@ -59,7 +58,7 @@ Character character_at(const CLASS_CH& choice, int position) {
   Character ch{unicode, U2I(unicode), RavlinChrConv::CLASS_CH2Ravlin(choice, position).code};
   if (ch.code == Ravlin::reject && GlobalInfo::lang_isnt_latin()) {
     ch.form = ChrPageModify2Language(LANGUAGES::portuguese, ch.form);
-    if (const auto code = ChrConvUnicode2CP(qI2U(ch.form), CodePage::engine)) ch.code = static_cast<Ravlin>(*code);
+    if (const auto code = ChrConvFromUnicode2Ravlin(qI2U(ch.form))) ch.code = *code;
   }
   return ch;
 }
@@ -301,7 +300,7 @@ std::optional<Sublines> CLASS_CH::acceptable_sublines(int baseline, const CLUMPG
 bool verify_sublines(Ravlin code, const CLUMPGRP& group) {
   if (code == Ravlin::join || code == Ravlin::reject) return true;
   const Sublines& lines = group.start->sublines;
-  const char16_t unicode = ChrConvCP2Unicode(CodePage::engine, number_of(code)).value_or(u' ');
+  const char16_t unicode = ChrConvFromRavlin2Unicode(code).value_or(u' ');
   SublineBounds bounds = admitting_nothing(lines);
   admit({unicode, U2I(unicode), code}, {lines, tolerance_of(lines)}, bounds);
   return misfits(group.box, bounds).any();

@@ -26,6 +26,18 @@ constexpr double max_stroke_aspect = 0.35;  // width over height
 constexpr double min_bowl_aspect = 1.1;
 constexpr double min_word_aspect = 1.25;
 
+// Widths of rows, as shares of the clump's.
+constexpr double min_lid_share = 0.6;  // a row in the top third that closes a bowl
+constexpr double min_body_share = 0.55;
+constexpr double min_bar_share = 0.6;
+constexpr double min_tail_share = 0.7;
+// How far down the widest row lies, as a share of the height.
+constexpr double min_bar_depth = 0.45;
+constexpr double min_tail_depth = 0.8;
+// In pixels.
+constexpr int bar_width_slack = 3;
+constexpr int min_rows_under_low_bar = 4;
+
 struct Finding {
   char16_t shape;
   int baseline_row = 0;  // from the top, for baseline_class
@@ -57,7 +69,7 @@ struct RowProfile {
       if (ink[row] >= ink[bar]) bar = row;
     }
     const int widest = ink[bar];
-    while (bar + 1 < height && widest - ink[bar + 1] < 3) ++bar;
+    while (bar + 1 < height && widest - ink[bar + 1] < bar_width_slack) ++bar;
     ink[bar] = widest;
   }
 
@@ -79,7 +91,7 @@ Finding judge_stroke(const RowProfile& rows) {
 // A bowl that is open at the top and has a tail or dots below.
 Finding judge_bowl(const RowProfile& rows) {
   for (int row = 0; row <= rows.height / 3; ++row) {
-    if (rows.ink[row] >= 0.6 * rows.width) return {other_class};
+    if (rows.ink[row] >= min_lid_share * rows.width) return {other_class};
   }
   const int end = rows.body_end(3);
   return end >= rows.height / 2 && rows.rows_below(end) >= rows.height / 6 ? baseline_at(end) : Finding{other_class};
@@ -93,7 +105,7 @@ Finding judge_body_above_tail(const RowProfile& rows) {
   for (int row = neck; row >= third; --row) {
     if (rows.ink[row] < rows.ink[neck]) neck = row;
   }
-  const int wide = static_cast<int>(rows.width * 0.55);
+  const int wide = static_cast<int>(rows.width * min_body_share);
   int body = neck - 1;
   while (body >= third && rows.ink[body] < wide) --body;
   return rows.ink[neck] >= rows.width / 4 || rows.ink[body] < wide ? Finding{no_baseline_class} : baseline_at(body);
@@ -103,11 +115,12 @@ Finding judge_word(const RowProfile& rows) {
   if (rows.width < min_word_width) return {other_class};
   const double bar_share = static_cast<double>(rows.ink[rows.bar]) / rows.width;
   const double bar_depth = static_cast<double>(rows.bar) / rows.height;
-  if (bar_share > 0.7 && bar_depth > 0.8) {
+  if (bar_share > min_tail_share && bar_depth > min_tail_depth) {
     const int end = rows.body_end(4);
-    return end >= rows.height / 2 && rows.rows_below(end) >= 4 ? baseline_at(end) : judge_body_above_tail(rows);
+    return end >= rows.height / 2 && rows.rows_below(end) >= min_rows_under_low_bar ? baseline_at(end)
+                                                                                    : judge_body_above_tail(rows);
   }
-  if (bar_share <= 0.6 || bar_depth <= 0.45) return {other_class};
+  if (bar_share <= min_bar_share || bar_depth <= min_bar_depth) return {other_class};
   const int end = rows.body_end(3);
   return rows.rows_below(end) >= rows.height / 6 ? baseline_at(end) : Finding{other_class};
 }

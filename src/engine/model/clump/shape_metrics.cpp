@@ -16,6 +16,9 @@ namespace {
 
 constexpr float square_compactness = 16;  // perimeter squared over area
 constexpr float min_letter_perimeter_metric = 2;
+// To the typical run; one that is within a pixel of it is alike too.
+constexpr double min_alike_run_ratio = 0.85;
+constexpr double max_alike_run_ratio = 1.15;
 
 template <class Measure>
 auto sum_over(const POLY_BASE_ILIST& outlines, Measure measure) {
@@ -52,8 +55,8 @@ double typical_run_length(OutlineRuns& runs, const CLUMP& clump, int first_line,
   const auto end = lengths.begin() + count / 3 + 1;
   const double typical = std::accumulate(first, end, 0.0) / static_cast<double>(end - first);
   if (share) {
-    const double low = std::min(typical - 1, 0.85 * typical);
-    const double high = std::max(typical + 1, 1.15 * typical);
+    const double low = std::min(typical - 1, min_alike_run_ratio * typical);
+    const double high = std::max(typical + 1, max_alike_run_ratio * typical);
     const auto alike = std::ranges::count_if(lengths, [&](int length) { return low <= length && length <= high; });
     *share = static_cast<double>(alike) / static_cast<double>(count);
   }

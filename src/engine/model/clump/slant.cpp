@@ -21,6 +21,10 @@ BOOL_THRESHOLD slant_by_letter_class{"clump_slant_by_letter_class", true};
 constexpr int corner_scale = 10;
 constexpr int hole_weight = 4;  // against the strokes, per pixel of its area
 constexpr int stroke_inset_divisor = 4;
+constexpr int min_hole_width = 3;
+// The share of its box that a bold letter fills.
+constexpr double min_bold_fill = 0.45;
+constexpr double max_bold_fill = 0.7;
 
 struct Slant {
   int x = 0;
@@ -45,7 +49,7 @@ SlantVector weighted_hole_slant(const CLUMP& clump) {
   SlantVector sum;
   for (const POLY_BASE& outline : clump.outlines) {
     for (const POLY_STEP& hole : only<POLY_STEP>(outline.children)) {
-      if (hole.box.width() < 3 || hole.box.height() <= hole.box.width()) continue;
+      if (hole.box.width() < min_hole_width || hole.box.height() <= hole.box.width()) continue;
       const SlantVector lean = hole.compute_vsplit_centroids();
       if (lean.x == 0 && lean.y == 0) continue;
       const int weight = std::abs(hole.full_area());
@@ -55,28 +59,41 @@ SlantVector weighted_hole_slant(const CLUMP& clump) {
   return sum;
 }
 
+// The two rows at which a stem is measured, as fractions of its height.
+struct StemGauge {
+  float upper_row;
+  float lower_row;
+  int extra_steepness;
+};
+
+// The serifs of a bold letter reach further in, so it is measured nearer its middle.
+constexpr StemGauge regular_gauge{0.75f, 0.25f, 0};
+constexpr StemGauge bold_gauge{0.65f, 0.35f, 4};
+
+bool looks_bold(const CLUMP& clump, char16_t letter) {
+  const double fill = static_cast<double>(clump.area()) / clump.box.area();
+  return !is_one_of(letter, u"lIJ1ij") && fill > min_bold_fill && fill < max_bold_fill;
+}
+
 Slant stem_slant(const CLUMP& clump, char16_t letter, SlantEdges edges) {
   const int top = std::max<int>(clump.sublines.cap_line, clump.box.top);
   const int bottom = std::min<int>(clump.sublines.baseline, clump.box.bottom);
-  // The serifs of a bold letter reach further in, so it is measured nearer its middle.
-  const double fill = static_cast<double>(clump.area()) / clump.box.area();
-  const bool bold = !is_one_of(letter, u"lIJ1ij") && fill > 0.45 && fill < 0.7;
-  const int extra = bold ? 4 : 0;
+  const StemGauge gauge = looks_bold(clump, letter) ? bold_gauge : regular_gauge;
+  const bool has_arm = is_one_of(letter, u"krh");  // which may lean while the stem stands upright
 
   Slant sum;
   int count = 0;
   for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) {
     SlantVector own;
-    if (outline.get_italic_vector(top, bottom, own, max_italic_steepness + extra, edges, bold ? 0.65f : 0.75f,
-                                  bold ? 0.35f : 0.25f, is_one_of(letter, u"krh")) <= 0) {
-      continue;
-    }
+    const int found = outline.get_italic_vector(top, bottom, own, max_italic_steepness + gauge.extra_steepness, edges,
+                                                gauge.upper_row, gauge.lower_row, has_arm);
+    if (found <= 0) continue;
     sum.x += own.x;
     sum.y += own.y;
     ++count;
   }
   if (count == 0) return {};
-  return {sum.x / count, sum.y / count, extra};
+  return {sum.x / count, sum.y / count, gauge.extra_steepness};
 }
 
 // From the lower to the upper corner, on either side.

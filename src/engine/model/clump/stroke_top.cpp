@@ -22,6 +22,8 @@ INT_THRESHOLD flat_top_ratio{"clump_flat_top_ratio", 7};
 
 // The direction of the bar of a Polish l.
 constexpr I2COORD bar_direction{5, -3};
+constexpr int bar_run = bar_direction.x;
+constexpr int bar_rise = -bar_direction.y;
 
 template <class Visit>
 void for_each_outline(const CLUMPGRP& group, Visit visit) {
@@ -141,7 +143,7 @@ std::optional<StrokeReadings> analyse_polish_l(const CLUMPGRP& group, int first_
                                                I2COORD down, int top_right_x) {
   const Slices slices(group, bar_direction, origin);
   const double unit = bar_direction.length();
-  const int below_serif = first_stem_slice + (origin.x < top_right_x ? ((top_right_x - origin.x) * 3 + 4) / 5 : 0);
+  const int below_serif = first_stem_slice + ceil_div(std::max(top_right_x - origin.x, 0) * bar_rise, bar_run);
   const int above_foot = 3 * slices.count() / 4;
   const int first = std::min(below_serif, above_foot);
   const int end = std::min(below_serif + slices.count() / 2, above_foot);
@@ -155,11 +157,12 @@ std::optional<StrokeReadings> analyse_polish_l(const CLUMPGRP& group, int first_
 
   // How far the stem itself moves along the bar from one slice to the next.
   const double along = bar_direction.dot(down);
-  const double drift = std::sqrt(25 * along * along / (unit * unit * down.squared_length() - along * along));
+  const double drift =
+      std::sqrt(bar_run * bar_run * along * along / (unit * unit * down.squared_length() - along * along));
   const double wide = widest - 1.5 * unit;
   const double left = bulge_position(slices, first, end, wide, [&](int i) { return -(slices.low[i] + drift * i); });
   const double right = bulge_position(slices, first, end, wide, [&](int i) { return slices.high[i] + drift * i; });
-  if (right - left <= typical / unit * bar_position_factor * 3 / unit) return StrokeReading::barred_l;
+  if (right - left <= typical / unit * bar_position_factor * bar_rise / unit) return StrokeReading::barred_l;
   return StrokeReadings{};
 }
 

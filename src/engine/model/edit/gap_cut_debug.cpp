@@ -1,3 +1,5 @@
+// The pieces on the two sides of a gap, each in a colour of its own.
+
 #include "engine/model/edit/gap_cut_debug.h"
 
 #include "engine/geometry/outline/chain_outline.h"

@@ -2,23 +2,20 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <fstream>
 #include <optional>
 
 #include "engine/model/choice/class_index.h"
+#include "engine/model/font/font_samples_debug.h"
 #include "engine/model/font/font_stats.h"
 #include "engine/model/word/word_group.h"
 #include "host/base/threshold.h"
 #include "host/language/character_classes.h"
-#include "host/language/utf8.h"
-#include "host/services/log.h"
 
 namespace zelk {
 namespace {
 
 // Also counts a letter as too tall when it is more than twice the x-height.
 BOOL_THRESHOLD limit_caps_by_x_height{"fontmgr_limit_caps_by_x_height", false};
-ARRAY_THRESHOLD _fcon_fontstat_dump{"_fcon_fontstat_dump"};
 
 constexpr int max_class_area = 800;
 constexpr bool weak = true;
@@ -133,27 +130,13 @@ void add_ink(FONT_STAT& font, const Letter& letter, float drift, I2COORD slant) 
   }
 }
 
-std::string dump_line(const FONT_STAT& font, const Letter& letter, double drift) {
-  const int perimeter = letter.clump.perimeter();
-  return formatted("\t%s\tser: %d\tsans: %d\ta: %d\tp: %d\td: %f\tpd: %f\tboldness: %f\tdrifts: %f\n",
-                   to_utf8(letter.choice.get_str().substr(0, 1)).c_str(), letter.group.flag(CLUMPGRP_FLAGS::serif),
-                   letter.group.flag(CLUMPGRP_FLAGS::sans_serif), letter.clump.area(), perimeter, drift,
-                   perimeter * drift, font.ch_boldness(letter.class_index).mean,
-                   font.ch_drift(letter.class_index).mean);
-}
-
 }  // namespace
 
 void FONT_STAT::add_word(const WORDGRP& word, const LetterHeights& line, CLASSIND& class_index, float drift) {
   const int word_italic_count = word.italic_count();
   italic_count += word_italic_count;
 
-  std::optional<std::ofstream> dump;
-  if (!_fcon_fontstat_dump.empty()) {
-    dump.emplace(_fcon_fontstat_dump.value(), std::ios::app)
-        << formatted("Word: %d,%d\t%d\n", word.box.left, word.box.top, index);
-  }
-
+  const FontSampleDump dump(*this, word);
   const CLUMP* previous = nullptr;
   for (const CLUMP& clump : word.clumps()) {
     if (const std::optional<Letter> letter = letter_of(clump, class_index)) {
@@ -164,7 +147,7 @@ void FONT_STAT::add_word(const WORDGRP& word, const LetterHeights& line, CLASSIN
       add_ink(*this, *letter, drift, slant);
       largest_width = std::max(largest_width, clump.box.width());
       if (previous) largest_gap = std::max(largest_gap, clump.box.left - previous->box.right);
-      if (dump) *dump << dump_line(*this, *letter, drift);
+      dump.add(letter->group, letter->choice, letter->class_index, drift);
     }
     if (!clump.is_space()) previous = &clump;
   }

@@ -1,3 +1,5 @@
+// Walks one reading of each region's clumps, or the host's letters, and makes a box of each character.
+
 #include "engine/model/io/box_export.h"
 
 #include <algorithm>

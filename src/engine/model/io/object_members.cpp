@@ -1,3 +1,5 @@
+// The stored members that are not simply a field of their object.
+
 #include "engine/model/io/object_members.h"
 
 #include <bit>

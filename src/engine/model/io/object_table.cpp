@@ -1,3 +1,5 @@
+// The kind and width of every stored member, class by class.
+
 #include "engine/model/io/object_table.h"
 
 namespace zelk {

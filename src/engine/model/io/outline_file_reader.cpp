@@ -122,7 +122,12 @@ class TreeReader {
     require(++depth_ <= max_tree_depth);
     for (int count = read_count(stored::tag_bits); count > 0 && ok(); --count) {
       std::unique_ptr<POLY_BASE> node = read_node(parent);
-      if (ok()) parent ? parent->add_child(std::move(node)) : nodes.push_back(std::move(node));
+      if (!ok()) break;
+      if (parent) {
+        parent->add_child(std::move(node));
+      } else {
+        nodes.push_back(std::move(node));
+      }
     }
     --depth_;
   }

@@ -1,3 +1,5 @@
+// Writing and reading the class table, and the members that are more than one field.
+
 #include "engine/model/io/serial_header.h"
 
 #include <algorithm>

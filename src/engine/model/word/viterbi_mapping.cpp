@@ -10,54 +10,87 @@
 namespace zelk {
 namespace {
 
+namespace shape {
+enum {
+  other,
+  space,
+  capital,
+  small,
+  digit,
+  single_quote,
+  double_quote,
+  angle_quote,
+  currency,
+  bracket,
+  closing_sign,
+  opening_sign,
+  bullet,
+  zero,
+  one,
+  capital_i,
+  capital_o,
+  small_i,
+  small_l,
+  dash,
+  full_stop,
+  comma,
+  slash,
+  ampersand,
+  at_sign,
+  count
+};
+}
+static_assert(shape::count == VITCHMAP::shape_count);
+
+// The classes are given as shape, letter, symbol and kind.
 struct SignRow {
   std::u16string_view characters;
   VITCHMAP classes;
 };
 
 constexpr SignRow sign_rows[] = {
-    {u" \u00A0", {1, 1, 1, 1}},
-    {u"'", {5, 2, 5, 3}},
-    {u"`‘’‚‛′‵", {5, 0, 5, 0}},
-    {u"\"“”„‟″‴‶‷", {6, 0, 6, 0}},
-    {u"«»‹›", {7, 0, 7, 0}},
-    {u"#$£¤¥", {8, 0, 8, 0}},
-    {u"¢", {8, 0, 0, 0}},
-    {u"0", {13, 0, 4, 0}},
-    {u"1¹", {14, 0, 4, 0}},
-    {u"23456789²³¼½¾", {4, 0, 4, 0}},
-    {u"©®†‡", {10, 0, 9, 0}},
-    {u"¡¿", {11, 0, 10, 0}},
-    {u"·•‣■", {12, 0, 11, 0}},
-    {u"!‼", {10, 0, 12, 0}},
-    {u"%‰‱", {10, 0, 13, 0}},
-    {u"&", {23, 0, 14, 0}},
-    {u"(", {9, 0, 15, 0}},
-    {u")", {9, 0, 16, 0}},
-    {u"*", {0, 0, 17, 0}},
-    {u"+", {0, 0, 18, 0}},
-    {u",", {21, 0, 19, 0}},
-    {u"-\u2010\u2011\u2012\u2013\u2014\u2015", {19, 0, 20, 0}},
-    {u".\u2024\u2025\u2026\u2027", {20, 0, 21, 0}},
-    {u"/", {22, 0, 22, 0}},
-    {u":", {10, 0, 23, 0}},
-    {u";", {10, 0, 24, 0}},
-    {u"<", {9, 0, 25, 0}},
-    {u"=", {0, 0, 26, 0}},
-    {u">", {9, 0, 27, 0}},
-    {u"?‽", {10, 0, 28, 0}},
-    {u"@", {24, 0, 29, 0}},
-    {u"[", {9, 0, 30, 0}},
-    {u"\\", {22, 0, 31, 0}},
-    {u"]", {9, 0, 32, 0}},
-    {u"_", {0, 0, 33, 0}},
-    {u"°", {10, 0, 34, 0}},
-    {u"{}", {9, 0, 0, 0}},
+    {u" \u00A0", {shape::space, 1, 1, 1}},
+    {u"'", {shape::single_quote, 2, 5, 3}},
+    {u"`‘’‚‛′‵", {shape::single_quote, 0, 5, 0}},
+    {u"\"“”„‟″‴‶‷", {shape::double_quote, 0, 6, 0}},
+    {u"«»‹›", {shape::angle_quote, 0, 7, 0}},
+    {u"#$£¤¥", {shape::currency, 0, 8, 0}},
+    {u"¢", {shape::currency, 0, 0, 0}},
+    {u"0", {shape::zero, 0, 4, 0}},
+    {u"1¹", {shape::one, 0, 4, 0}},
+    {u"23456789²³¼½¾", {shape::digit, 0, 4, 0}},
+    {u"©®†‡", {shape::closing_sign, 0, 9, 0}},
+    {u"¡¿", {shape::opening_sign, 0, 10, 0}},
+    {u"·•‣■", {shape::bullet, 0, 11, 0}},
+    {u"!‼", {shape::closing_sign, 0, 12, 0}},
+    {u"%‰‱", {shape::closing_sign, 0, 13, 0}},
+    {u"&", {shape::ampersand, 0, 14, 0}},
+    {u"(", {shape::bracket, 0, 15, 0}},
+    {u")", {shape::bracket, 0, 16, 0}},
+    {u"*", {shape::other, 0, 17, 0}},
+    {u"+", {shape::other, 0, 18, 0}},
+    {u",", {shape::comma, 0, 19, 0}},
+    {u"-\u2010\u2011\u2012\u2013\u2014\u2015", {shape::dash, 0, 20, 0}},
+    {u".\u2024\u2025\u2026\u2027", {shape::full_stop, 0, 21, 0}},
+    {u"/", {shape::slash, 0, 22, 0}},
+    {u":", {shape::closing_sign, 0, 23, 0}},
+    {u";", {shape::closing_sign, 0, 24, 0}},
+    {u"<", {shape::bracket, 0, 25, 0}},
+    {u"=", {shape::other, 0, 26, 0}},
+    {u">", {shape::bracket, 0, 27, 0}},
+    {u"?‽", {shape::closing_sign, 0, 28, 0}},
+    {u"@", {shape::at_sign, 0, 29, 0}},
+    {u"[", {shape::bracket, 0, 30, 0}},
+    {u"\\", {shape::slash, 0, 31, 0}},
+    {u"]", {shape::bracket, 0, 32, 0}},
+    {u"_", {shape::other, 0, 33, 0}},
+    {u"°", {shape::closing_sign, 0, 34, 0}},
+    {u"{}", {shape::bracket, 0, 0, 0}},
 };
 
-constexpr VITCHMAP currency_sign{8, 0, 8, 0};
-constexpr VITCHMAP capital(int letter) { return {2, letter, 2, 2}; }
-constexpr VITCHMAP small(int letter) { return {3, letter, 3, 2}; }
+constexpr VITCHMAP currency_sign{shape::currency, 0, 8, 0};
+constexpr VITCHMAP capital(int letter) { return {shape::capital, letter, 2, 2}; }
+constexpr VITCHMAP small(int letter) { return {shape::small, letter, 3, 2}; }
 
 // The letters that have a class of their own, in class order.
 constexpr int first_letter_class = 3;
@@ -96,10 +129,10 @@ constexpr auto latin_table = [] {
   table[u'ý'] = table[u'ÿ'] = counted_as(u'y');
   table[u'Þ'] = capital(0);
   table[u'þ'] = small(0);
-  table[u'I'].shape = 15;
-  table[u'O'].shape = 16;
-  table[u'i'].shape = 17;
-  table[u'l'].shape = 18;
+  table[u'I'].shape = shape::capital_i;
+  table[u'O'].shape = shape::capital_o;
+  table[u'i'].shape = shape::small_i;
+  table[u'l'].shape = shape::small_l;
   return table;
 }();
 
