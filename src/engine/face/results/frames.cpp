@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "engine/face/results/frame_fitting.h"
-#include "engine/face/results/line_view.h"
+#include "engine/postprocess/lines/line_view.h"
 #include "engine/postprocess/zones/zone_colours.h"
 #include "engine/postprocess/zones/zone_placement.h"
 #include "host/services/errors.h"

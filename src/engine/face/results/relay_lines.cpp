@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "engine/face/results/line_view.h"
+#include "engine/postprocess/lines/line_view.h"
 #include "host/base/arithmetic.h"
 #include "host/page/page.h"
 #include "host/services/errors.h"

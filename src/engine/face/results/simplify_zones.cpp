@@ -4,9 +4,9 @@
 #include <algorithm>
 #include <optional>
 
-#include "engine/face/results/line_view.h"
 #include "engine/geometry/rects/polygon_rects.h"
 #include "engine/geometry/rects/rect_algebra.h"
+#include "engine/postprocess/lines/line_view.h"
 #include "engine/postprocess/zones/graphics/graphic_simplify.h"
 #include "engine/postprocess/zones/zone_letters.h"
 #include "engine/postprocess/zones/zone_placement.h"

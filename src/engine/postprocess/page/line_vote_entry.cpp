@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "engine/face/results/rule_lines.h"
 #include "engine/layout/pdf/page_lines.h"
 #include "engine/postprocess/lines/line_trimmer.h"
 #include "engine/postprocess/lines/line_voter.h"
 #include "engine/postprocess/lines/region_lines.h"
+#include "engine/postprocess/lines/rule_lines.h"
 #include "host/base/threshold.h"
 #include "host/image/pixels.h"
 #include "host/page/page_lines.h"

@@ -2,8 +2,8 @@
 
 #include "engine/face/results/frames.h"
 #include "engine/face/results/relay_lines.h"
-#include "engine/face/results/rule_lines.h"
 #include "engine/geometry/region/region.h"
+#include "engine/postprocess/lines/rule_lines.h"
 #include "engine/postprocess/zones/zone_colours.h"
 #include "engine/postprocess/zones/zone_placement.h"
 #include "tests/support/zoned_page.h"

@@ -1,5 +1,5 @@
 // Double lines and double borders: what was drawn as one should not be reported as two.
-#include "engine/face/results/rule_lines.h"
+#include "engine/postprocess/lines/rule_lines.h"
 
 #include <algorithm>
 #include <array>
@@ -7,9 +7,9 @@
 #include <limits>
 #include <optional>
 
-#include "engine/face/results/line_view.h"
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/geometry/region/rule_line_walk.h"
+#include "engine/postprocess/lines/line_view.h"
 #include "host/page/page_lines.h"
 #include "host/services/errors.h"
 
