@@ -12,6 +12,7 @@
 #include "host/page/preparation/descreen.h"
 #include "host/page/preparation/flatten.h"
 #include "host/page/preparation/page_scale.h"
+#include "host/page/preparation/retouch.h"
 #include "host/page/preparation/straighten.h"
 
 namespace zelk {
@@ -67,7 +68,9 @@ class Preparation {
     const double slope = text_slope(letter_boxes(marks));
     const bool leave_slope = !options_.straighten || std::abs(slope) < slope_left_alone;
     if (!leave_slope) straighten(slope);
-    return finish(scale, leave_slope ? slope : 0);
+    PreparedPage result = finish(scale, leave_slope ? slope : 0);
+    if (bilevel_input_ && text_height) retouch(result.bilevel, *text_height * scale.factor);
+    return result;
   }
 
  private:
