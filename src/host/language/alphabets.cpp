@@ -19,7 +19,7 @@ struct Alphabet {
 using enum LANGUAGES;
 
 constexpr Alphabet alphabets[] = {
-    {english, u""},
+    {english, u"éêçæœ"},  // of loanwords and older spellings
     {german, u"äöüß„‚"},
     {french, u"àâçèéêëîïôùûüÿæœ"},
     {dutch, u"áèéëïóöüĳ„"},

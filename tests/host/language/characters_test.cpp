@@ -61,7 +61,8 @@ TEST(CharacterExtents, WidensInvertedBoundsToTheLetter) {
 
 TEST(Alphabets, LettersBelongToTheirLanguagesAndSignsToAll) {
   using enum LANGUAGES;
-  EXPECT_FALSE(in_alphabet(english, u'é'));
+  EXPECT_TRUE(in_alphabet(english, u'é'));
+  EXPECT_FALSE(in_alphabet(english, u'ß'));
   EXPECT_FALSE(in_alphabet(english, u'¡'));
   EXPECT_TRUE(in_alphabet(english, u'—'));
   EXPECT_TRUE(in_alphabet(LanguageSet{english, french}, u'É'));

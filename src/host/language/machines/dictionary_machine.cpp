@@ -27,6 +27,14 @@ bool is_sole_language(const MachineStep& step) {
                                [](const WordList& list) { return language_of(list.type).has_value(); }) == 1;
 }
 
+// Older print writes "Cæsar" and "manœuvre" for the lists' "Caesar" and "manoeuvre".
+std::optional<Lexicon::Node> follow_spelling(const Lexicon& words, Lexicon::Node node, char16_t ch) {
+  const std::optional<Lexicon::Node> as_listed = words.follow(node, ch);
+  if (as_listed || (ch != u'æ' && ch != u'œ')) return as_listed;
+  const std::optional<Lexicon::Node> first = words.follow(node, ch == u'æ' ? u'a' : u'o');
+  return first ? words.follow(*first, u'e') : std::nullopt;
+}
+
 class WordStep {
  public:
   WordStep(TokenReading reading, MachineStep& step)
@@ -66,7 +74,7 @@ class WordStep {
   }
 
   void follow(char16_t ch, LetterCase letter_case) {
-    const std::optional<Lexicon::Node> node = list_.words.follow(reading_.position, ch);
+    const std::optional<Lexicon::Node> node = follow_spelling(list_.words, reading_.position, ch);
     if (!node) return;
     const EntryFlags flags = list_.words.flags(*node);
     const bool complete = is_word(flags, letter_case);

@@ -67,7 +67,7 @@ TEST(CharacterTables, AccentsComposeAndFollowTheLanguage) {
   EXPECT_EQ(text_of(_xambiginlang(code_of(u'é'), RavlinLanguage::french, CharacterSet::all)), u"éèêë");
   EXPECT_EQ(text_of(_xambiginlang(code_of(u'à'), RavlinLanguage::german, CharacterSet::all)), u"ä");
   EXPECT_EQ(text_of(_xambiginlang(ravlin('o'), RavlinLanguage::english, CharacterSet::numeric)), u"0");
-  EXPECT_TRUE(_xaccentinlang(RavlinLanguage::english).empty());
+  EXPECT_EQ(_xaccentinlang(RavlinLanguage::german).size(), 1u);
 }
 
 TEST(CharacterTables, LigaturesAndPieces) {
