@@ -114,6 +114,7 @@ class Run {
 };
 
 ExitStatus run_command(int argc, char** argv) {
+  sts_quoteInTarvo = true;  // tells opening from closing quotes, unless the command line says otherwise
   const auto parsed = parse_command_line(argc, argv);
   if (const auto* status = std::get_if<ExitStatus>(&parsed)) return *status;
 

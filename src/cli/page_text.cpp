@@ -4,6 +4,7 @@
 #include <set>
 
 #include "cli/page_report.h"
+#include "cli/quote_spaces.h"
 #include "host/language/utf8.h"
 #include "host/services/log.h"
 
@@ -27,7 +28,9 @@ void append(std::u16string& text, char16_t character) {
 // Without white space at either end.
 std::u16string running_text(std::span<const LETTER> letters) {
   std::u16string text;
-  for (const LETTER& letter : letters) {
+  for (std::size_t index = 0; index < letters.size(); ++index) {
+    if (is_space_inside_quotes(letters, index)) continue;
+    const LETTER& letter = letters[index];
     if (letter.code != LETTER::object_code) {
       for (const char16_t character : letter_text(letter)) append(text, character);
     }

@@ -34,11 +34,12 @@ void expect_verdicts(const PFSM_HANDLE& machine, Tokens accepted, Tokens refused
 
 TEST(WordMachine, EnglishWordsWithTheirCaseAndPunctuation) {
   const PFSM_FACTORY factory = factory_for({english});
-  expect_verdicts(factory.get_dict_machine(),
-                  {u"clear", u"Cæsar", u"(Hello,", u"HELLO", u"don’t", u"I'm", u"dog's", u"dogs'", u"well-known", u"and/or",
-                   u"inter-\nnational", u"well-\nknown", u"“London.”", u"McDonald", u"e.g.", u"colour", u"ZELK", u"I"},
-                  {u"", u"c1ear", u"heIIo", u"wOrd", u"london", u"clear water", u"clear\n", u"interna-", u"inter-\n",
-                   u"l", u"Il", u"((((a", u"a.....", u"house|boat", u"zelk", u"(", u"dog'S"});
+  expect_verdicts(
+      factory.get_dict_machine(),
+      {u"clear", u"Cæsar", u"(Hello,", u"HELLO", u"don’t", u"I'm", u"dog's", u"dogs'", u"well-known", u"and/or",
+       u"inter-\nnational", u"well-\nknown", u"“London.”", u"McDonald", u"e.g.", u"colour", u"ZELK", u"I"},
+      {u"", u"c1ear", u"heIIo", u"wOrd", u"london", u"clear water", u"clear\n", u"interna-", u"inter-\n", u"l", u"Il",
+       u"((((a", u"a.....", u"house|boat", u"zelk", u"(", u"dog'S"});
 }
 
 TEST(WordMachine, OtherLanguagesElideAndCompound) {

@@ -1,0 +1,70 @@
+#include "cli/quote_spaces.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace zelk::cli {
+namespace {
+
+constexpr double widest_inner_gap = 0.8;  // in cap heights; a ditto mark stands further off
+constexpr double clearly_nearer = 0.8;
+
+// One end of a quotation.
+struct QuoteEnd {
+  int outwards;  // the step that leads away from the quoted words
+  std::u16string_view curly_marks;
+  std::u16string_view signs_outside;  // that may touch the mark
+};
+constexpr QuoteEnd opening{-1, u"“‘", u"([-–—“‘"};
+constexpr QuoteEnd closing{+1, u"”’", u")]-–—”’.,;:!?"};
+constexpr std::u16string_view straight_marks = u"\"'";
+
+bool is_among(const LETTER& letter, std::u16string_view set) { return set.find(letter.code) != set.npos; }
+
+int gap_between(const LETTER& a, const LETTER& b) { return std::max(a.left - b.right(), b.left - a.right()); }
+
+// The letters of the line around one of them.
+class Neighbours {
+ public:
+  Neighbours(std::span<const LETTER> letters, std::size_t index)
+      : letters_(letters), index_(std::ssize(letters.first(index))) {}
+
+  // Null beyond the ends of the line.
+  const LETTER* at(int offset) const {
+    const auto [first, last] = std::minmax({index_, index_ + offset});
+    if (first < 0 || last >= std::ssize(letters_)) return nullptr;
+    const bool leaves_line = std::ranges::any_of(letters_.subspan(first, last - first), &LETTER::ends_line);
+    return leaves_line ? nullptr : &letters_[index_ + offset];
+  }
+
+ private:
+  std::span<const LETTER> letters_;
+  std::ptrdiff_t index_;
+};
+
+// A straight mark does not show which end it is, and goes with the nearer word.
+bool parts_mark_from_words(const Neighbours& space, const QuoteEnd& end) {
+  const LETTER* word = space.at(-end.outwards);
+  const LETTER* mark = space.at(end.outwards);
+  if (!word || !mark) return false;
+  const bool is_curly = is_among(*mark, end.curly_marks);
+  if (!is_curly && !is_among(*mark, straight_marks)) return false;
+  const int gap = gap_between(*mark, *word);
+  if (gap > widest_inner_gap * word->size) return false;
+
+  const LETTER* outside = space.at(2 * end.outwards);
+  if (!outside) return true;
+  if (!outside->is_space()) return is_curly && is_among(*outside, end.signs_outside);
+  const LETTER* other_word = space.at(3 * end.outwards);
+  return is_curly || !other_word || gap < clearly_nearer * gap_between(*mark, *other_word);
+}
+
+}  // namespace
+
+bool is_space_inside_quotes(std::span<const LETTER> letters, std::size_t index) {
+  if (!letters[index].is_space() || letters[index].leader != LeaderKind::none) return false;
+  const Neighbours space(letters, index);
+  return parts_mark_from_words(space, opening) || parts_mark_from_words(space, closing);
+}
+
+}  // namespace zelk::cli
