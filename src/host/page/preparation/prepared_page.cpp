@@ -11,8 +11,8 @@
 #include "host/page/preparation/dark_panels.h"
 #include "host/page/preparation/descreen.h"
 #include "host/page/preparation/flatten.h"
+#include "host/page/preparation/hairlines.h"
 #include "host/page/preparation/page_scale.h"
-#include "host/page/preparation/retouch.h"
 #include "host/page/preparation/straighten.h"
 
 namespace zelk {
@@ -69,7 +69,7 @@ class Preparation {
     const bool leave_slope = !options_.straighten || std::abs(slope) < slope_left_alone;
     if (!leave_slope) straighten(slope);
     PreparedPage result = finish(scale, leave_slope ? slope : 0);
-    if (bilevel_input_ && text_height) retouch(result.bilevel, *text_height * scale.factor);
+    if (bilevel_input_ && text_height) bridge_broken_hairlines(result.bilevel, *text_height * scale.factor);
     return result;
   }
 

@@ -1,13 +1,11 @@
-// The engine gives every small piece to the nearest tall letter. A grain of dust then spoils that letter's height, and
-// a loose loop goes to an ascender of the next line.
-#include "host/page/preparation/retouch.h"
+// The engine gives a loose piece to the nearest tall letter, which for the loop of a "g" is often an ascender of the
+// next line.
+#include "host/page/preparation/hairlines.h"
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <set>
 #include <utility>
-#include <vector>
 
 #include "host/image/components.h"
 
@@ -15,42 +13,18 @@ namespace zelk {
 namespace {
 
 // In heights of the body text's capitals.
-constexpr double dust_side = 0.07;
-constexpr double dust_clearance = 0.07;  // nearer ink makes it a crumb of a broken letter
 constexpr double widest_break = 0.1;
 constexpr double narrowest_half = 0.35;  // wider than dots and accents
 constexpr double tallest_letter = 1.35;
 constexpr double most_interlock = 0.2;  // of the rows of two halves
-constexpr double patch_side = 4;
 
-// More are a dotted rule or the screen of a picture, by which the layout knows it.
-constexpr int most_dust_in_patch = 6;
 constexpr int bridge_width = 2;
 
-class Retouch {
+class Bridging {
  public:
-  Retouch(CImage& page, double text_height) : page_(page), ink_(page), text_height_(text_height) {}
+  Bridging(CImage& page, double text_height) : page_(page), ink_(page), text_height_(text_height) {}
 
-  void wipe_dust() {
-    const double largest = std::pow(dust_side * text_height_, 2);
-    const int side = std::max(1, pixels(patch_side));
-    std::map<std::pair<int, int>, std::vector<int>> grains_by_patch;
-    for (int number = 0; number < ink_.size(); ++number) {
-      const Component& shape = ink_[number];
-      if (static_cast<double>(shape.area) > largest || !stands_alone(number)) continue;
-      grains_by_patch[{shape.box.left / side, shape.box.top / side}].push_back(number);
-    }
-
-    std::vector<bool> is_dust(ink_.size());
-    for (const auto& [patch, grains] : grains_by_patch) {
-      for (const int number : grains) is_dust[number] = std::ssize(grains) <= most_dust_in_patch;
-    }
-    ink_.for_each_run([&](int number, int y, const PixelRun& run) {
-      if (is_dust[number]) fill_bits(page_.row(y), run.start, run.end, false);
-    });
-  }
-
-  void bridge_breaks() {
+  void run() {
     ink_.for_each_run([&](int upper, int y, const PixelRun& run) {
       if (may_be_half(ink_[upper].box) && y >= ink_[upper].box.bottom - interlock_) bridge_from(upper, y, run);
     });
@@ -58,16 +32,6 @@ class Retouch {
 
  private:
   int pixels(double heights) const { return static_cast<int>(std::lround(heights * text_height_)); }
-
-  bool stands_alone(int number) const {
-    const tagRECT around = ink_[number].box.grown(pixels(dust_clearance), pixels(dust_clearance));
-    for (int y = around.top; y < around.bottom; ++y) {
-      for (int x = around.left; x < around.right; ++x) {
-        if (page_.GetPixel(x, y) == 1 && ink_.at(x, y) != number) return false;
-      }
-    }
-    return true;
-  }
 
   bool may_be_half(const tagRECT& box) const { return box.width() >= least_width_ && box.height() < most_height_; }
 
@@ -101,10 +65,6 @@ class Retouch {
 
 }  // namespace
 
-void retouch(CImage& page, double text_height) {
-  Retouch repairs(page, text_height);
-  repairs.wipe_dust();
-  repairs.bridge_breaks();
-}
+void bridge_broken_hairlines(CImage& page, double text_height) { Bridging(page, text_height).run(); }
 
 }  // namespace zelk
