@@ -156,7 +156,7 @@ void restore_unturned_clumps(POLY_REGN& region) {
   info.small_clumps.clear();
   info.big_clumps.clear();
   info.height_words.clear();
-  info.first_line = info.last_line = nullptr;
+  forget_end_lines(region);
   region.textlines.clear();
   region.noise_clumps.erase_if([](const CLUMP& clump) { return clump.outlines.empty(); });
   region.clumps = std::move(region.clumps_bak);

@@ -31,8 +31,9 @@ int vectchop_line(BK_LINE& line, CLASSAPI* classifier, POLY_REGN& region) {
   int count = 0;
   for (CLUMP_IT it = line.clumps.begin(); it; ++it, ++count) {
     VECT_CHOP::vchop_clump(*it);
-    if (!blocking_run_preprechop || !it->sublines.known() || is_compact_as_bullet(it->perimeter(), it->area()))
+    if (!blocking_run_preprechop || !it->sublines.known() || is_compact_as_bullet(it->perimeter(), it->area())) {
       continue;
+    }
 
     // The chopper needs a neighbour for the last piece's candidate to end at.
     const CLUMP* stand_in = it.at_last() ? append_closing_space(line.clumps) : nullptr;

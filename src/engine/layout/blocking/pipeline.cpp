@@ -5,7 +5,7 @@
 #include "engine/layout/blocking/finish.h"
 #include "engine/layout/blocking/grid/broken_line_search.h"
 #include "engine/layout/blocking/junk_marking.h"
-#include "engine/layout/blocking/line_repair.h"
+#include "engine/layout/blocking/repair/line_repair.h"
 #include "engine/layout/blocking/stage_break.h"
 #include "engine/layout/blocking/textlines/column_edges.h"
 #include "engine/layout/blocking/textlines/line_making.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/geometry/region/region.h"
+#include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
 namespace {
@@ -13,10 +13,8 @@ constexpr int picture_border = 4;           // Pixels within which a ruling line
 constexpr int largest_speck_area = 20;
 constexpr int least_inked_share = 100;  // One part in so many of a graphic.
 
-bool is_graphic(const POLY_REGN& region) { return region.type == REGN_TYPE::GRPH || region.type == REGN_TYPE::PICT; }
-
 bool is_left_alone(const POLY_REGN& region) {
-  return region.graphics_flag() == PARSE_CONTROL::forced || region.region_flag(REGN_FLAGS::vertical_text);
+  return is_forced_graphic(region) || region.region_flag(REGN_FLAGS::vertical_text);
 }
 
 POLY_REGN* only_text_under(const POLY_REGN& picture, POLY_BASE_ILIST& text_regions) {
@@ -27,10 +25,6 @@ POLY_REGN* only_text_under(const POLY_REGN& picture, POLY_BASE_ILIST& text_regio
     found = &text;
   }
   return found;
-}
-
-bool is_ancestor(const POLY_BASE& ancestor, const POLY_BASE& node) {
-  return node.parent && (node.parent == &ancestor || is_ancestor(ancestor, *node.parent));
 }
 
 bool is_one_column_beside(const POLY_REGN& text, const I2BOX& picture) {
@@ -48,7 +42,7 @@ bool is_one_column_beside(const POLY_REGN& text, const I2BOX& picture) {
 bool lies_in_text(const POLY_REGN& picture, const POLY_REGN& text) {
   const I2BOX& box = picture.box;
   return box.left >= text.box.left && box.right <= text.box.right && box.bottom <= text.box.bottom &&
-         text.box.top - box.top <= box.height() / 2 && !is_ancestor(picture, text) && is_one_column_beside(text, box) &&
+         text.box.top - box.top <= box.height() / 2 && !lies_below(text, picture) && is_one_column_beside(text, box) &&
          std::abs(text.intersect(box)) >= std::abs(picture.area) / least_share_inside_text;
 }
 
@@ -123,7 +117,7 @@ void absorb_small_pictures(POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other
     POLY_REGN* text = only_text_under(*picture, text_regions);
     if (!text || !lies_in_text(*picture, *text)) return false;
 
-    if (box.top < text->box.top && text->textcol_flag() != PARSE_CONTROL::forced) {
+    if (box.top < text->box.top && !is_forced_text(*text)) {
       raise_top(*text, std::max<int>(box.top, 0));
     }
     text->children.push_front(take_from_list(picture))->set_parent(text);
@@ -144,8 +138,7 @@ void remove_narrow_regions(POLY_BASE_ILIST& text_regions, int x_resolution, int 
   const auto is_region = [](const POLY_BASE& node) { return node.is_region(); };
   for (auto it = text_regions.begin(); it;) {
     POLY_REGN* region = it->as<POLY_REGN>();
-    if (!region || !region->parent || region->textcol_flag() == PARSE_CONTROL::forced ||
-        !is_sliver(region->box, x_resolution, y_resolution)) {
+    if (!region || !region->parent || is_forced_text(*region) || !is_sliver(region->box, x_resolution, y_resolution)) {
       ++it;
       continue;
     }

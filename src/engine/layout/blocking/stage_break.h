@@ -6,11 +6,11 @@
 
 namespace zelk {
 
-enum class StageLevel { major = 2, minor = 3, detail = 4 };
+enum class StageLevel { run = 1, major = 2, minor = 3, detail = 4 };
 
-inline void stage_break(StageLevel level, const char* finished, const char* next) {
-  constexpr DLG_TYPE step_dialog{3};
-  show_brk(static_cast<int>(level), finished, next, step_dialog);
+// `next` lists what the debugger offers, one choice a line; by default in its dialogue for stepping on.
+inline void stage_break(StageLevel level, const char* finished, const char* next, DLG_TYPE dialogue = DLG_TYPE{3}) {
+  show_brk(static_cast<int>(level), finished, next, dialogue);
 }
 
 // False when the run has been cancelled.

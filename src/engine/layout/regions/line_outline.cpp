@@ -194,8 +194,9 @@ POLY_BASE_ILIST add_right_side(BOX1_LIST& bands, POLY_REGN& region, const I2BOX&
 // The line goes to the band that holds most of it.
 int boundary_clear_of_lines(int y, const TEXT_LINE_LIST& lines) {
   for (const TEXT_LINE& line : lines) {
-    if (line.box.top < y && y < line.box.bottom)
+    if (line.box.top < y && y < line.box.bottom) {
       return y < line.box.centre_y() ? line.box.top - 1 : line.box.bottom + 1;
+    }
   }
   return y;
 }

@@ -8,6 +8,7 @@
 
 #include "engine/geometry/region/polygon_scan.h"
 #include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/regions/boxing/bands.h"
 #include "engine/layout/regions/boxing/tunables.h"
 #include "engine/layout/regions/region_relations.h"
 #include "host/base/arithmetic.h"
@@ -60,8 +61,6 @@ GrowingRoom room_around(const POLY_REGN& region) {
   }
   return room;
 }
-
-bool has_no_clumps(const TEXT_LINE& line) { return !bk_line(line) || bk_line(line)->clumps.empty(); }
 
 void box_lines_by_clumps(POLY_REGN& region, const GrowingRoom& room) {
   region.text_tally = 0;
@@ -183,8 +182,7 @@ void fit_rectangle_to_lines(POLY_REGN& region) {
 }
 
 bool keeps_polygon(const POLY_REGN& region) {
-  return region.type == REGN_TYPE::BOXR || region.type == REGN_TYPE::TABL || region.type == REGN_TYPE::CTAB ||
-         region.region_flag(REGN_FLAGS::retyped);
+  return is_table_or_frame(region) || region.type == REGN_TYPE::CTAB || region.region_flag(REGN_FLAGS::retyped);
 }
 
 I2BOX nontext_box(const POLY_REGN& region, ParseFlags flags) {
@@ -196,8 +194,8 @@ I2BOX nontext_box(const POLY_REGN& region, ParseFlags flags) {
   if (keeps_polygon(region)) return region.box;
 
   const bool is_picture = region.type == REGN_TYPE::PICT;
-  const bool keeps_box = (is_picture && flags.has(ParseFlag::mrc_extension)) ||
-                         region.graphics_flag() == PARSE_CONTROL::forced || region.children.empty() ||
+  const bool keeps_box = (is_picture && flags.has(ParseFlag::mrc_extension)) || is_forced_graphic(region) ||
+                         region.children.empty() ||
                          region.region_flags.has_all({REGN_FLAGS::vertical_text, REGN_FLAGS::inverse});
   for (const POLY_BASE& child : region.children) box |= child.box;
   if (!keeps_box) return box;
@@ -213,8 +211,7 @@ void discard_text_region(POLY_REGN& region) {
 }
 
 bool is_empty_graphic(const POLY_REGN& region) {
-  return region.children.empty() && region.type != REGN_TYPE::TABL && region.type != REGN_TYPE::BOXR &&
-         region.graphics_flag() != PARSE_CONTROL::forced;
+  return region.children.empty() && !is_table_or_frame(region) && !is_forced_graphic(region);
 }
 
 }  // namespace
@@ -263,18 +260,13 @@ void remeasure_region_lines(const POLY_BASE_ILIST& neighbours, POLY_REGN& region
 
 void rebox_nontext_region(POLY_REGN& region, ParseFlags flags) {
   region.set_region_flag(REGN_FLAGS::absorbed_others, false);
-  region.textlines.clear();
-  if (BK_REGN* record = bk_regn(region)) record->first_line = record->last_line = nullptr;
 
   const I2BOX box = nontext_box(region, flags);
-  if (region.graphics_flag() != PARSE_CONTROL::forced) {
+  if (!is_forced_graphic(region)) {
     region.set_region_flag(REGN_FLAGS::rectangular);
     if (!keeps_polygon(region)) region.setup(box);
   }
-  TEXT_LINE& line = *region.textlines.emplace_back();
-  line.box = box;
-  line.region = &region;
-  line.set_sides(box);
+  set_bands(region, {box});
 }
 
 bool replace_outline_by_box(POLY_REGN& region, const POLY_BASE_ILIST& text, const POLY_BASE_ILIST& other) {
@@ -285,9 +277,7 @@ bool replace_outline_by_box(POLY_REGN& region, const POLY_BASE_ILIST& text, cons
     return &neighbour != &region && neighbour.box.overlaps(box) && region.intersect(neighbour) == 0;
   };
   const auto must_stay_clear = [&](const POLY_REGN& neighbour) {
-    const bool is_ruled = neighbour.type == REGN_TYPE::TABL || neighbour.type == REGN_TYPE::BOXR;
-    return (is_graphic(region) ? is_ruled : region.type == REGN_TYPE::TEXT) && !lies_below(neighbour, region) &&
-           lies_in_notch(neighbour);
+    return must_keep_out_of(region, neighbour) && !lies_below(neighbour, region) && lies_in_notch(neighbour);
   };
   if (any_region(text, lies_in_notch) || any_region(other, must_stay_clear)) return false;
   region.setup(box);

@@ -12,7 +12,10 @@ void boxize_regions_boxup(POLY_BASE_ILIST& text, POLY_BASE_ILIST* other, bool co
                           bool renumber);
 // The same for the text regions, after a step has split them.
 inline void rebox_text_regions(const TidyPage& page) {
-  boxize_regions_boxup(page.text, nullptr, page.colour_parse, page.flags, true);
+  boxize_regions_boxup(page.text, nullptr, page.colour_parse, page.flags, /*renumber=*/true);
+}
+inline void rebox_all_regions(const TidyPage& page) {
+  boxize_regions_boxup(page.text, &page.other, page.colour_parse, page.flags, /*renumber=*/true);
 }
 
 // Gives each line the box of its clumps and underlines, the lines of one row a common box, and the region the

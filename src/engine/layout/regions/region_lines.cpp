@@ -150,6 +150,12 @@ bool line_overlaps_none(const BK_LINE& line, const TEXT_LINE_LIST& lines) {
   });
 }
 
+std::vector<I2BOX> line_boxes(const POLY_REGN& region) {
+  std::vector<I2BOX> boxes;
+  for (const TEXT_LINE& line : region.textlines) boxes.push_back(line.box);
+  return boxes;
+}
+
 void sort_region_lines(TEXT_LINE_LIST& lines) {
   lines.sort([](const TEXT_LINE& a, const TEXT_LINE& b) {
     if (a.box.top != b.box.top) return a.box.top < b.box.top;
@@ -185,7 +191,7 @@ void slice_overlapping_lines(POLY_REGN& region) {
     }
   }
   region.textlines = std::move(slabs);
-  if (BK_REGN* record = bk_regn(region)) record->first_line = record->last_line = nullptr;
+  forget_end_lines(region);
 }
 
 bool is_text_like_region(const POLY_REGN& region, int min_count, bool by_perimeter) {

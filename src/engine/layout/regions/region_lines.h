@@ -39,6 +39,8 @@ TEXT_LINE* find_textline_for_clump(const CLUMP& clump, TEXT_LINE_LIST& lines);
 // No other line shares both rows and columns with it.
 bool line_overlaps_none(const BK_LINE& line, const TEXT_LINE_LIST& lines);
 
+std::vector<I2BOX> line_boxes(const POLY_REGN& region);
+
 // By the top of the box, then from left to right.
 void sort_region_lines(TEXT_LINE_LIST& lines);
 // If any lines share rows, replaces all by slabs: one for each stretch of rows, as wide as the lines in it.

@@ -14,7 +14,7 @@ constexpr double wide_neighbour_row_share = 0.85;
 // Either may be the answer itself; null for nodes of different trees.
 const POLY_BASE* common_ancestor(const POLY_BASE& a, const POLY_BASE& b) {
   const POLY_BASE* node = &a;
-  while (node && node != &b && !lies_below(b, *node)) node = node->parent;
+  while (node && !is_in_subtree(b, *node)) node = node->parent;
   return node;
 }
 
@@ -42,6 +42,11 @@ bool spans_beyond(const RULE_LINE& rule, const I2BOX& box) {
 
 POLY_BASE& root_of(POLY_BASE& node) { return node.parent ? root_of(*node.parent) : node; }
 
+POLY_REGN* text_region_around(POLY_BASE* node) {
+  while (node && !region_of_type(node, REGN_TYPE::TEXT)) node = node->parent;
+  return outline_cast<POLY_REGN>(node);
+}
+
 bool lies_below(const POLY_BASE& node, const POLY_BASE& ancestor) {
   return node.parent && (node.parent == &ancestor || lies_below(*node.parent, ancestor));
 }
@@ -51,6 +56,22 @@ void lift_to_common_ancestor(POLY_BASE& node, const POLY_BASE& other) {
   while (ancestor && !lies_below(other, *ancestor)) ancestor = ancestor->parent;
   if (!ancestor || ancestor == node.parent) return;
   ancestor->children.push_front(take_from_list(&node))->set_parent(ancestor);
+}
+
+bool runs_along_gap(const RULE_LINE& rule, const I2BOX& page_gap) {
+  const auto lying_flat = [&](const auto& thing) { return rule.is_vertical() ? thing.transposed() : thing; };
+  const F4COORD start = lying_flat(rule.start);
+  const F4COORD end = lying_flat(rule.end);
+  const I2BOX gap = lying_flat(page_gap);
+  if (gap.right <= start.x || end.x <= gap.left || rule.length <= 0) return false;
+  if (!(start.y <= gap.bottom && end.y >= gap.top) && !(start.y >= gap.top && end.y <= gap.bottom)) return false;
+
+  const auto in_gap_at = [&](float share) {
+    const float y = start.y + share * (end.y - start.y);
+    return gap.top <= y && y <= gap.bottom;
+  };
+  return in_gap_at(std::max(0.0f, (gap.left - start.x) / rule.length)) ||
+         in_gap_at(std::min(1.0f, (gap.right - start.x) / rule.length));
 }
 
 bool rule_reaches_out_of(const RULE_LINE& rule, const I2BOX& box) {
@@ -73,22 +94,10 @@ bool no_rule_between_regions(const POLY_REGN& upper, const POLY_REGN& lower) {
 }
 
 bool rule_separates_regions(const POLY_REGN& a, const POLY_REGN& b) {
-  const float top = std::min(a.box.bottom, b.box.bottom);
-  const float bottom = std::max(a.box.top, b.box.top);
-  const float left = std::max(a.box.left, b.box.left);
-  const float right = std::min(a.box.right, b.box.right);
+  const I2BOX gap(std::max(a.box.left, b.box.left), std::min(a.box.bottom, b.box.bottom),
+                  std::min(a.box.right, b.box.right), std::max(a.box.top, b.box.top));
   return any_rule_from(enclosing_region(a), [&](const RULE_LINE& rule) {
-    if (!is_free_horizontal_rule(rule) && rule.shape != POLY_SHAPE::horizontal_border) return false;
-    const F4COORD start = rule.start;
-    const F4COORD end = rule.end;
-    if (right <= start.x || end.x <= left || rule.length <= 0) return false;
-    if (!(start.y <= bottom && end.y >= top) && !(start.y >= top && end.y <= bottom)) return false;
-    const auto between_at = [&](float share) {
-      const float y = start.y + share * (end.y - start.y);
-      return top <= y && y <= bottom;
-    };
-    return between_at(std::max(0.0f, (left - start.x) / rule.length)) ||
-           between_at(std::min(1.0f, (right - start.x) / rule.length));
+    return (is_free_horizontal_rule(rule) || rule.shape == POLY_SHAPE::horizontal_border) && runs_along_gap(rule, gap);
   });
 }
 

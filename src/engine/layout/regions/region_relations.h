@@ -5,25 +5,21 @@
 
 #include "engine/geometry/region/region.h"
 #include "engine/geometry/region/region_tree.h"
+#include "engine/layout/regions/region_kinds.h"
 
 namespace zelk {
-
-// The user's text zone: it is neither joined nor given another polygon.
-inline bool is_forced_text(const POLY_REGN& region) { return region.textcol_flag() == PARSE_CONTROL::forced; }
-inline bool seeks_columns(const POLY_REGN& region) {
-  return region.textcol_flag() != PARSE_CONTROL::off && !is_forced_text(region);
-}
-inline bool may_be_split(const POLY_REGN& region) { return seeks_columns(region) && region.parent; }
-inline bool is_graphic(const POLY_REGN& region) {
-  return region.type == REGN_TYPE::GRPH || region.type == REGN_TYPE::PICT;
-}
 
 // For a member of a list that holds regions only.
 inline POLY_REGN& region_at(const POLY_BASE_IIT& it) { return static_cast<POLY_REGN&>(*it); }
 // Null when the parent is no region.
 inline POLY_REGN* parent_region(const POLY_BASE& node) { return outline_cast<POLY_REGN>(node.parent); }
 POLY_BASE& root_of(POLY_BASE& node);
+// The nearest text region at or above the node, which may be null; null if there is none.
+POLY_REGN* text_region_around(POLY_BASE* node);
 bool lies_below(const POLY_BASE& node, const POLY_BASE& ancestor);
+inline bool is_in_subtree(const POLY_BASE& node, const POLY_BASE& root) {
+  return &node == &root || lies_below(node, root);
+}
 // Makes `node` the first child of the lowest node that lies above both, unless that is its parent already.
 void lift_to_common_ancestor(POLY_BASE& node, const POLY_BASE& other);
 
@@ -36,6 +32,21 @@ template <class Test>
 bool any_region(const POLY_BASE_ILIST& regions, Test test) {
   for (POLY_REGN& region : only<POLY_REGN>(regions)) {
     if (test(region)) return true;
+  }
+  return false;
+}
+
+// For a list that holds regions only.
+template <class Test>
+POLY_BASE_ILIST extract_regions_if(POLY_BASE_ILIST& regions, Test test) {
+  return regions.extract_if([&](POLY_BASE& node) { return test(static_cast<POLY_REGN&>(node)); });
+}
+
+// Tests the regions at all levels. Regions hang below regions only, so the outlines need not be searched.
+template <class Test>
+bool any_region_in_tree(const POLY_BASE_LIST& tree, const Test& test) {
+  for (const POLY_REGN& region : only<POLY_REGN>(tree)) {
+    if (test(region) || any_region_in_tree(region.children, test)) return true;
   }
   return false;
 }
@@ -66,6 +77,8 @@ inline bool is_vertical_divider(const RULE_LINE& rule) {
 inline bool belongs_to_letters(const RULE_LINE& rule) {
   return rule.shape == POLY_SHAPE::underline || rule.shape == POLY_SHAPE::strike_through;
 }
+// The rule passes through the gap where it enters or where it leaves the gap's length.
+bool runs_along_gap(const RULE_LINE& rule, const I2BOX& gap);
 // The rule shares a good stretch of the box's columns and sticks out at a side.
 bool rule_reaches_out_of(const RULE_LINE& rule, const I2BOX& box);
 

@@ -34,8 +34,7 @@ TEXT_LINE* line_below_widest_gap(TEXT_LINE& from, const TEXT_LINE* to, double sk
 
 void hand_over_line(TEXT_LINE& line, POLY_REGN& region) {
   line.region = &region;
-  BK_LINE& record = *bk_line(line);
-  for (CLUMP_LIST* clumps : {&record.clumps, &record.aside_flat, &record.aside_odd}) {
+  for (CLUMP_LIST* clumps : bk_line(line)->clump_lists()) {
     for (CLUMP& clump : *clumps) clump.move_region(region);
   }
 }
@@ -58,8 +57,7 @@ void merge_broken_lines(POLY_REGN& region, ParseFlags flags) {
 
 void grow_graphic_around(const POLY_REGN& region) {
   POLY_REGN* parent = parent_region(region);
-  if (!parent || !is_graphic(*parent) || parent->graphics_flag() == PARSE_CONTROL::forced) return;
-  if (!parent->box.contains(region.box)) parent->setup(parent->box | region.box);
+  if (parent && is_free_graphic(*parent) && !parent->box.contains(region.box)) parent->setup(parent->box | region.box);
 }
 
 }  // namespace
@@ -75,6 +73,11 @@ std::unique_ptr<POLY_REGN> make_region_part(POLY_REGN& region) {
   part->block_info = std::make_unique<BK_REGN>(record);
   record.set_flag(BKREG_SUBLINES_DONE, false);
   return part;
+}
+
+void make_lines_anew(POLY_BASE_ILIST& parts, const TidyPage& page) {
+  make_textlines(parts, page.dpi, page.flags, page.skew);
+  boxize_regions_boxup(parts, nullptr, page.colour_parse, page.flags, /*renumber=*/false);
 }
 
 POLY_REGN* split_region_at_line(TEXT_LINE& from, POLY_REGN& region, const TEXT_LINE* to, double skew) {

@@ -21,6 +21,9 @@ bool is_wide_enough_to_split(const POLY_REGN& region);
 // caller puts it among the children of the same parent.
 std::unique_ptr<POLY_REGN> make_region_part(POLY_REGN& region);
 
+// For parts that hold loose clumps. Those that get no lines leave the list.
+void make_lines_anew(POLY_BASE_ILIST& parts, const TidyPage& page);
+
 // Cuts at the widest white gap between `from` and `to` (null: the last line). All lines above the gap go to a new
 // region, which precedes `region` in the tree; the caller lists it and reboxes both. Null when `from` is the last line
 // or the region has no parent.

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "engine/geometry/region/region_tree.h"
+#include "engine/layout/blocking/stage_break.h"
 #include "engine/layout/regions/columns/estimate.h"
 #include "engine/layout/regions/columns/split_by_column.h"
 #include "engine/layout/regions/joins/horizontal_join.h"
@@ -21,7 +22,6 @@
 #include "engine/layout/regions/tidy/split_by_spacing.h"
 #include "engine/layout/words/noise/ignore_zones.h"
 #include "engine/layout/words/sublines/subline_pipeline.h"
-#include "engine/model/word/word_debug.h"
 #include "host/image/pixels.h"
 #include "host/services/settings.h"
 
@@ -30,14 +30,7 @@ namespace {
 
 BOOL_THRESHOLD regntidy_display_map{"regntidy_display_map", false};
 
-constexpr int stage_level = 2;
-constexpr int step_level = 3;
-constexpr int substep_level = 4;
-
-void break_after(const char* done, const char* choices, int level = step_level) {
-  constexpr DLG_TYPE step_dialogue{3};
-  show_brk(level, done, choices, step_dialogue);
-}
+void break_after(const char* done, const char* choices) { stage_break(StageLevel::minor, done, choices); }
 
 void relist_regions(const TidyPage& page) {
   page.text.clear();
@@ -68,7 +61,7 @@ PARSE_CONTROL page_column_mode(const POLY_BASE_ILIST& text) {
 
 void regroup_by_spacing(const TidyPage& page) {
   join_graphics_by_rule(page);
-  boxize_regions_boxup(page.text, &page.other, page.colour_parse, page.flags, true);
+  rebox_all_regions(page);
   split_by_spacing(page);
   split_regions_at_rules(page);
   break_after("SJ by Spacing", "Join by Linespacing\n-");
@@ -88,10 +81,10 @@ void regroup_by_columns(const TidyPage& page, const BlockingPage& source, PARSE_
   POLY_BASE_LIST layers;
   estimate_column_regions(page, layers, column_mode);
   renew_sublines();
-  break_after("Estimate", "Split by Col\n-", substep_level);
+  stage_break(StageLevel::detail, "Estimate", "Split by Col\n-");
   split_by_columns(page);
   renew_sublines();
-  break_after("Split By Col", "Merge in Col\n-", substep_level);
+  stage_break(StageLevel::detail, "Split By Col", "Merge in Col\n-");
   merge_in_column(page, layers);
 }
 
@@ -113,12 +106,12 @@ void join_leftovers(const TidyPage& page) {
   break_after("RL Split", "LS Join\n-\n-");
   join_by_linespacing(page);
   join_by_overlap(page);
-  join_number_column_regions(page, false);
+  join_number_column_regions(page, /*split_first=*/false);
   join_narrow_marker_regions(page);
   break_after("LS Join", "Join 1Line\n-\n-");
   join_one_line_siblings(page);
   break_after("Join 1Line", "HJoin(2)\n-\n-");
-  join_horizontally(page, false);
+  join_horizontally(page, /*single_column=*/false);
   if (page.colour_parse) join_text_in_small_box(page);
 }
 
@@ -163,7 +156,7 @@ void tidyup_regions1(const BlockingPage& source, const BlockingOptions& options)
 
 void tidyup_regions2(const BlockingPage& source, const BlockingOptions& options) {
   const TidyPage page = tidy_page_of(source, options);
-  break_after("Sublines", "RegnTidy\nSJ by Spacing\n-\n-", stage_level);
+  stage_break(StageLevel::major, "Sublines", "RegnTidy\nSJ by Spacing\n-\n-");
   const bool much_is_set_aside = set_ignore_zones_aside(page);
   regroup_by_spacing(page);
 

@@ -146,8 +146,9 @@ class BulletJudge {
     int nearest = -1;
     for (int index = 0; index < letters_.count(); ++index) {
       const LETTER& letter = letters_[index];
-      if (letter.is_space() || letter.left <= candidate.box.right || distance2(candidate.box, letter) >= least)
+      if (letter.is_space() || letter.left <= candidate.box.right || distance2(candidate.box, letter) >= least) {
         continue;
+      }
       least = distance2(candidate.box, letter);
       nearest = index;
     }

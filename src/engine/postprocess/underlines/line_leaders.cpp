@@ -160,8 +160,9 @@ class LeaderFinder {
   int absorb_dots_before(int index, Leader& leader) {
     for (int absorbed = 0; absorbed < max_absorbed_dots && index >= 1; ++absorbed) {
       const LETTER& dot = letters_[index];
-      if (dot.code != u'.' || dot.ends_line() || !leader.continues_over(leader.rect.left - dot.right(), absorbed))
+      if (dot.code != u'.' || dot.ends_line() || !leader.continues_over(leader.rect.left - dot.right(), absorbed)) {
         break;
+      }
       leader.rect.left = dot.left;
       ++leader.count;
       container_.DeleteLetter(index--);

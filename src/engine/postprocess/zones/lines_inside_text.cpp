@@ -5,8 +5,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/geometry/region/region.h"
+#include "engine/geometry/region/rule_line_walk.h"
 #include "engine/layout/blocking/records/line_record.h"
+#include "engine/layout/regions/region_relations.h"
 #include "host/page/page.h"
 
 namespace zelk {
@@ -44,10 +45,9 @@ bool lies_in_letter(const RLINE& line, std::span<const tagRECT> letters) {
 }
 
 bool lies_in_graphic(const RLINE& line, const POLY_BASE_ILIST& regions) {
-  return std::ranges::any_of(regions, [&](const POLY_BASE& node) {
-    const POLY_REGN* region = node.as<POLY_REGN>();
-    return region && (region->type == REGN_TYPE::GRPH || region->type == REGN_TYPE::PICT) &&
-           to_rect(region->box).contains(axis_of(line)) && region->contains(to_box(ink_of(line, 0)));
+  return any_region(regions, [&](const POLY_REGN& region) {
+    return is_graphic(region) && to_rect(region.box).contains(axis_of(line)) &&
+           region.contains(to_box(ink_of(line, 0)));
   });
 }
 
@@ -75,15 +75,10 @@ void mark_lines_touching_text(PIXELS& image, POLY_BASE_ILIST& text_regions, POLY
 
 std::vector<tagRECT> create_hor_line_rects(const POLY_BASE_LIST& tree) {
   std::vector<tagRECT> rects;
-  const auto collect = [&](const POLY_BASE& node) {
-    const POLY_REGN* region = node.as<POLY_REGN>();
-    if (!region) return;
-    for (const RULE_LINE& line : region->lines) {
-      const F4COORD run = line.end - line.start;
-      if (std::abs(run.x) > std::abs(run.y)) rects.push_back(to_rect(line.box));
-    }
-  };
-  for (const POLY_BASE& root : tree) for_each_in_tree(root, collect);
+  for_each_rule_line(tree, [&](const RULE_LINE& line) {
+    const F4COORD run = line.end - line.start;
+    if (std::abs(run.x) > std::abs(run.y)) rects.push_back(to_rect(line.box));
+  });
   return rects;
 }
 

@@ -10,6 +10,7 @@
 #include "engine/geometry/region/region_tree.h"
 #include "engine/geometry/region/trace_page.h"
 #include "engine/layout/decomp/zone_regions.h"
+#include "engine/layout/regions/region_relations.h"
 #include "engine/postprocess/zones/zone_rects.h"
 #include "host/page/other_engines.h"
 #include "host/page/shape.h"
@@ -98,10 +99,8 @@ void add_ocr_zones(CPage& page, const tagRECT& image, POLY_BASE_LIST& tree) {
 }
 
 bool lies_in_graphic(const CZone& zone, const POLY_BASE_ILIST& regions) {
-  return std::ranges::any_of(regions, [&](const POLY_BASE& node) {
-    const POLY_REGN* region = node.as<POLY_REGN>();
-    return region && (region->type == REGN_TYPE::GRPH || region->type == REGN_TYPE::PICT) &&
-           to_rect(region->box).contains(zone.bounds());
+  return any_region(regions, [&](const POLY_REGN& region) {
+    return is_graphic(region) && to_rect(region.box).contains(zone.bounds());
   });
 }
 

@@ -7,6 +7,7 @@
 
 #include "engine/geometry/rects/polygon_rects.h"
 #include "engine/geometry/region/region.h"
+#include "engine/layout/regions/region_kinds.h"
 #include "host/image/text_measures.h"
 #include "host/services/settings.h"
 
@@ -16,8 +17,6 @@ namespace {
 // Values of sts_RetainColor.
 constexpr int retain_no_colours = 0;
 constexpr int retain_own_colours = 1;
-
-bool is_graphic(const POLY_REGN& region) { return region.type == REGN_TYPE::GRPH || region.type == REGN_TYPE::PICT; }
 
 const POLY_REGN* nearest_zoned_ancestor(const POLY_REGN& region) {
   for (const POLY_BASE* node = region.parent; node; node = node->parent) {

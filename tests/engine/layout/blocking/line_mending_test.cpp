@@ -4,7 +4,7 @@
 
 #include "engine/layout/blocking/baselines/baseline_fit.h"
 #include "engine/layout/blocking/core_setup.h"
-#include "engine/layout/blocking/line_repair.h"
+#include "engine/layout/blocking/repair/line_repair.h"
 #include "engine/layout/blocking/small_regions.h"
 #include "engine/model/clump/candidate.h"
 #include "tests/support/blocking_lines.h"
@@ -124,7 +124,7 @@ TEST(Restore, CutsADescenderOffTheNextLineAndSortsOutWhatWasSetAside) {
   }
   for (BK_LINE* line : {&upper, &lower}) line->create_baseboxes(tree.pixels(), nullptr, 20, {});
   for (BK_LINE* line : {&upper, &lower}) {
-    line->restore_and_remerge(tree.pixels(), nullptr, region, region.textlines.at(line->line), 20);
+    line->restore_and_remerge(tree.pixels(), nullptr, region, 20);
   }
 
   EXPECT_EQ(upper.clumps.back()->box, I2BOX(100, 80, 112, 110));

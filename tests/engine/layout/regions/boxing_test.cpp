@@ -5,8 +5,8 @@
 
 #include "engine/layout/regions/boxing/closing_stages.h"
 #include "engine/layout/regions/boxing/driver.h"
-#include "engine/layout/regions/boxing/outline_consolidation.h"
-#include "engine/layout/regions/boxing/rule_absorption.h"
+#include "engine/layout/regions/boxing/shaping/outline_consolidation.h"
+#include "engine/layout/regions/boxing/shaping/rule_absorption.h"
 #include "tests/support/outlines.h"
 #include "tests/support/region_page.h"
 

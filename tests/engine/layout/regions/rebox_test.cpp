@@ -9,12 +9,6 @@
 namespace zelk::test {
 namespace {
 
-std::vector<I2BOX> line_boxes(const POLY_REGN& region) {
-  std::vector<I2BOX> boxes;
-  for (const TEXT_LINE& line : region.textlines) boxes.push_back(line.box);
-  return boxes;
-}
-
 TEST(Rebox, LinesOfOneRowShareABoxThatStopsAtAFixedZone) {
   RegionPage p;
   p.add_other({0, 0, 100, 500}, REGN_TYPE::GRPH).set_region_flag(REGN_FLAGS::from_zone);

@@ -40,10 +40,9 @@ void set_odd_clumps_aside(BK_LINE& line, int height, bool arabic, int resolution
   if (!line.clumps.empty()) return;
 
   // A line of nothing but tall clumps is large print.
-  CLUMP_LIST large = line.aside_odd.extract_if([&](const CLUMP& clump) {
+  line.add_clumps(line.aside_odd.extract_if([&](const CLUMP& clump) {
     return is_too_tall(clump, height) && clump.box.height() < max_glyph_inches * resolution;
-  });
-  while (auto clump = large.pop_front()) line.add_clump(std::move(clump));
+  }));
 }
 
 void add_slices(BK_LINE& line, CLUMP& clump, int count, bool arabic) {

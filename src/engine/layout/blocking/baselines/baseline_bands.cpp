@@ -312,8 +312,9 @@ MainBand BaselineBands::choose_main_band() {
   }
 
   const auto best = std::ranges::max_element(scores);
-  if (*best > 0)
+  if (*best > 0) {
     return {static_cast<int>(best - scores.begin()), has_sure_glyph || tall_boxes >= tall_boxes_for_evidence};
+  }
   const auto descenders = std::ranges::find(bands_, LowerClass::descender, &BASELINE_BAND::band_class);
   return descenders == bands_.end() ? MainBand{} : MainBand{descenders->parent, true};
 }

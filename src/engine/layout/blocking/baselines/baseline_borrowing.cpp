@@ -123,9 +123,7 @@ PlacedLine find_baseline_donor(const PlacedLine& weak, const POLY_BASE_ILIST& re
   // The first donor needs only to be as good as the line's own baseline, if that is good enough.
   const auto offer = [&](const PlacedLine& candidate, int least_equal_score) {
     if (!candidate.line) return;
-    BSPLINE baseline;
-    baseline.set_line(line.right, line.slope * line.right, borrowed_offset(weak, candidate));
-    const int score = count_fitting_boxes(line, baseline);
+    const int score = count_fitting_boxes(line, straight_curve(line, borrowed_offset(weak, candidate)));
     if (score > best_score || (score == best_score && score >= least_equal_score && !donor.line)) {
       donor = candidate;
       best_score = score;

@@ -6,6 +6,7 @@
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/geometry/region/region.h"
 #include "engine/layout/blocking/records/clump_order.h"
+#include "engine/layout/regions/region_relations.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/recognition/classify/plugin.h"
 #include "host/base/arithmetic.h"
@@ -61,17 +62,14 @@ int pair_overlap(const CLUMP& a, const CLUMP& b, int height) {
   return !far_apart && really_overlaps(a, b.box) && really_overlaps(b, a.box) ? a.box.h_overlap(b.box) : 0;
 }
 
-// A decimal point tucked under an italic digit.
+// Such a decimal point overlaps its italic digit, but is no part of it.
 bool is_digit_and_point(const CLUMP& digit, const CLUMP& point) {
   if (digit.groups.empty() || point.groups.empty()) return false;
   if (!digit.groups.front()->flag(CLUMPGRP_FLAGS::italic_vote)) return false;
   const CLASS_CH* first = digit.groups.front()->top_nonrej();
   const CLASS_CH* second = point.groups.front()->top_nonrej();
-  if (!first || !second || !is_one_of(first->get_ch(), u"0123456789") || second->get_ch() != u'.') return false;
-
-  const I2BOX& box = digit.box;
-  return (box.left + 2 * box.right) / 3 <= point.box.left && point.box.left < box.right - 1 &&
-         (box.top + 2 * box.bottom) / 3 <= point.box.top && point.box.top < box.bottom - 1;
+  return first && second && is_one_of(first->get_ch(), u"0123456789") && second->get_ch() == u'.' &&
+         is_tucked_under(point.box, digit.box);
 }
 
 // `piece` must not overlap one of its other neighbours more.
@@ -115,8 +113,7 @@ void merge_pairs(BK_LINE& line, TryMerge try_merge) {
 }
 
 BASEBOX* own_box(BK_LINE& line, const CLUMP& clump) {
-  const auto box = std::ranges::find(line.baseboxes, &clump, &BASEBOX::clump);
-  return box.get();
+  return std::ranges::find(line.baseboxes, &clump, &BASEBOX::clump).get();
 }
 
 bool is_slice(const BASEBOX* box) { return box && box->flag(BASEBOX_FLAGS::slice); }
@@ -126,14 +123,12 @@ void absorb(BK_LINE& line, CLUMP& keeper, CLUMP& absorbed) {
   keeper.add_clump(line.clumps.remove(&absorbed));
 }
 
-const POLY_REGN* text_region_of(const CLUMP& clump) {
-  for (POLY_BASE* node = clump.first_outline(); node; node = node->parent) {
-    if (const POLY_REGN* region = region_of_type(node, REGN_TYPE::TEXT)) return region;
-  }
-  return nullptr;
-}
-
 }  // namespace
+
+bool is_tucked_under(const I2BOX& point, const I2BOX& glyph) {
+  return (glyph.left + 2 * glyph.right) / 3 <= point.left && point.left < glyph.right - 1 &&
+         (glyph.top + 2 * glyph.bottom) / 3 <= point.top && point.top < glyph.bottom - 1;
+}
 
 bool reasonable_voverlap(const CLUMP& stem, const CLUMP& piece) {
   const I2BOX& box = piece.box;
@@ -188,7 +183,7 @@ CLUMP* merge_clumps(BK_LINE& line, CLUMP& a, CLUMP& b, CLASSAPI* classifier) {
   }
 
   CLUMPGRP* group = merged->make_clumpgrp();
-  if (classifier) classifier->classify_group(*group, 0, text_region_of(*merged));
+  if (classifier) classifier->classify_group(*group, 0, text_region_around(merged->first_outline()));
   return merged;
 }
 

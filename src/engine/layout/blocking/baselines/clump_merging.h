@@ -13,6 +13,9 @@ void merge_overlapping_clumps_slant(BK_LINE& line, CLASSAPI* classifier, int hei
 // clump would have to be given up or moved.
 CLUMP* merge_clumps(BK_LINE& line, CLUMP& a, CLUMP& b, CLASSAPI* classifier);
 
+// The point starts in the lower right ninth of the box of a slanted glyph.
+bool is_tucked_under(const I2BOX& point, const I2BOX& glyph);
+
 // Whether a small piece lies as an i-dot, an accent or the dot of a "!" would against a slanted stem.
 bool reasonable_voverlap(const CLUMP& stem, const CLUMP& piece);
 bool reasonable_vpos(const BK_LINE& line, const CLUMP& stem, const CLUMP& piece, int height);

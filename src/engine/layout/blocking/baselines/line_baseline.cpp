@@ -18,12 +18,6 @@ INT_THRESHOLD baseline_free_band_boxes{"baseline_free_band_boxes", 4};
 DOUBLE_THRESHOLD baseline_min_tolerance{"baseline_min_tolerance", 2.1};
 DOUBLE_THRESHOLD baseline_jitter_factor{"baseline_jitter_factor", 4.0};
 
-BSPLINE straight_curve(const BK_LINE& line) {
-  BSPLINE curve;
-  curve.set_line(line.right, line.slope * line.right, line.bottom_offset);
-  return curve;
-}
-
 // Answers their mean size.
 double set_residuals(std::span<BASEBOX* const> boxes, const BSPLINE& curve) {
   STAT_1D sizes;
@@ -60,7 +54,7 @@ void fit_to_band(BK_LINE& line, const BK_REGN& region, BaselineBands& bands, int
   const auto offer = [&](const BSPLINE& curve) {
     if (curve.fit_error < baseline.fit_error) baseline = curve;
   };
-  BSPLINE straight = straight_curve(line);
+  BSPLINE straight = straight_curve(line, line.bottom_offset);
   straight.fit_error = set_residuals(boxes, straight);
   offer(straight);
   if (baseline.fit_error >= baseline_curve_tolerance && std::ssize(boxes) >= baseline_segment_boxes) {
@@ -79,7 +73,13 @@ void refit_straight_line(BK_LINE& line, const BK_REGN& region) {
   deserves_free_fit(line) ? line.fit_free_line(region.small_limit) : line.fit_constrained_line(region.small_limit);
 }
 
-void straighten_baseline(BK_LINE& line) { line.line->baseline = straight_curve(line); }
+BSPLINE straight_curve(const BK_LINE& line, double offset) {
+  BSPLINE curve;
+  curve.set_line(line.right, line.slope * line.right, offset);
+  return curve;
+}
+
+void straighten_baseline(BK_LINE& line) { line.line->baseline = straight_curve(line, line.bottom_offset); }
 
 void measure_residuals(BK_LINE& line) {
   line.line->baseline.fit_error = set_residuals(line.baseboxes.pointers(), line.line->baseline);

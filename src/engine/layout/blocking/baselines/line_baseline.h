@@ -13,6 +13,8 @@ inline DOUBLE_THRESHOLD baseline_grouping_distance{"baseline_grouping_distance",
 bool deserves_free_fit(const BK_LINE& line);
 void refit_straight_line(BK_LINE& line, const BK_REGN& region);
 
+// At the slope of the line.
+BSPLINE straight_curve(const BK_LINE& line, double offset);
 // Makes the straight bottom line the baseline.
 void straighten_baseline(BK_LINE& line);
 // Sets the boxes' `base_dist`, and the baseline's error.

@@ -68,8 +68,9 @@ std::optional<double> check_alignment_spacing(const BK_GRID& grid, const Alignme
   if (histogram.total_count() < spacings_for_pitch || pitch < std::max(grid.small_limit, 1)) return std::nullopt;
 
   histogram.clear();
-  for (const double spacing : spacings)
+  for (const double spacing : spacings) {
     histogram.add(round_to_int(spacing - (std::round(spacing / pitch) - 1) * pitch));
+  }
   if (histogram.sd() > align_regularity * pitch) return std::nullopt;
   return histogram.median();
 }
@@ -122,8 +123,9 @@ class EdgeSifter {
   void pair_alignments() {
     BRK_LINE_LIST kept_lefts;
     BRK_LINE_LIST kept_rights;
-    for (BRK_LINE_LIST* edges : {&lefts_, &rights_})
+    for (BRK_LINE_LIST* edges : {&lefts_, &rights_}) {
       edges->erase_if([](const BRK_LINE& edge) { return edge.parts.empty(); });
+    }
     while (!lefts_.empty() || !rights_.empty()) {
       if (lefts_.empty() || (!rights_.empty() && rights_.front()->intercept < lefts_.front()->intercept)) {
         std::unique_ptr<BRK_LINE> right = rights_.pop_front();
@@ -149,8 +151,9 @@ class EdgeSifter {
 
   // Leaves the walk on the later piece.
   static void cut_off_start(EdgeWalk& edge, const BRK_LINE& other) {
-    if (edge->runs_beside(other) && edge->first < other.first - separator_overhang)
+    if (edge->runs_beside(other) && edge->first < other.first - separator_overhang) {
       edge.append(edge->split_at(other.first));
+    }
   }
   static void cut_off_end(EdgeWalk& edge, const BRK_LINE& other) {
     if (edge->runs_beside(other) && edge->last > other.last + separator_overhang) {

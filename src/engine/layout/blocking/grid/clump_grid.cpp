@@ -33,6 +33,8 @@ DOUBLE_THRESHOLD bkgrid_max_distance{"bkgrid_max_distance", 0.5};  // In heights
 BOOL_THRESHOLD bkgrid_attach_all_sizes{"bkgrid_attach_all_sizes", false};
 BOOL_THRESHOLD bkgrid_drop_specks{"bkgrid_drop_specks", false};
 
+constexpr double tiny_heights_per_inch = 100;
+
 // A cell with more than these holds dirt.
 constexpr int max_small_marks = 3;
 constexpr int max_tiny_marks = 2;
@@ -62,14 +64,16 @@ bool boxes_interlock(const I2BOX& a, const I2BOX& b) {
          (columns < std::min(a.width(), b.width()) || rows < std::min(a.height(), b.height()));
 }
 
-int count_interlocking(BK_GRID& grid, const CLUMP& clump, bool clustered_only) {
+enum class Among { all_clumps, clustered_clumps };
+
+int count_interlocking(BK_GRID& grid, const CLUMP& clump, Among among) {
   const I2BOX& box = clump.box;
   if (!is_solid(clump) || 2 * box.width() <= box.height() || 2 * box.height() <= box.width()) return 0;
   int count = 0;
   grid.for_each_cell(grid.cell_range(box.grown(box.width() / 2, box.width() / 2)), [&](BK_CELL& cell) {
     for (const CLUMP& other : largest_clumps(cell)) {
       count += boxes_interlock(box, other.box) && is_solid(other) &&
-               (!clustered_only || other.flag(CLUMP_FLAGS::in_box_cluster));
+               (among == Among::all_clumps || other.flag(CLUMP_FLAGS::in_box_cluster));
     }
   });
   return count;
@@ -148,27 +152,11 @@ BK_GRID::BK_GRID(const I2BOX& area, int dots_per_inch)
       cols(box.width() / grid_cell_size + 1),
       rows(box.height() / grid_cell_size + 1),
       cells(static_cast<std::size_t>(cols) * rows),
-      tiny_limit(round_to_int(resolution / 100.0)) {}
+      tiny_limit(round_to_int(resolution / tiny_heights_per_inch)) {}
 
 void BK_GRID::measure_heights(const CLUMP_LIST& clumps) {
-  int tallest = 0;
-  STAT_1D heights;
-  for (const CLUMP& clump : clumps) {
-    tallest = std::max(tallest, clump.box.height());
-    heights.add(clump.box.height());
-  }
-  const bool large_print = bkgrid_large_print_floor < static_cast<int>(heights.mean()) / 2;
-  const int floor = large_print ? bkgrid_large_print_floor.value() : std::min<int>(bkgrid_height_floor, tallest / 2);
-
-  HISTOGRAM all(0, tallest);
-  HISTOGRAM without_leaders(0, tallest);
-  for (const CLUMP& clump : clumps) {
-    if (clump.box.height() < floor) continue;
-    all.add(clump.box.height());
-    if (!clump.flag(CLUMP_FLAGS::row_repeat)) without_leaders.add(clump.box.height());
-  }
-  const auto median = static_cast<int>((without_leaders.empty() ? all : without_leaders).median());
-  typical_height = nearest_occupied(without_leaders, median);
+  const HeightCensus heights(clumps, box_height, bkgrid_height_floor, bkgrid_large_print_floor);
+  typical_height = nearest_occupied(heights.without_leaders, heights.median(/*ignore_leaders=*/true));
   tall_limit = static_cast<int>(std::ceil(dblmuldbl(typical_height, bkgrid_tall_factor)));
   small_limit = static_cast<int>(dblmuldbl(typical_height, bkgrid_small_factor));
   typical_height = std::max(typical_height, 1);
@@ -228,12 +216,12 @@ void BK_GRID::remove_overlapping_boxes() {
   std::vector<CLUMP*> clustered;
   for (BK_CELL& home : cells) {
     for (CLUMP& clump : largest_clumps(home)) {
-      if (count_interlocking(*this, clump, false) >= 2) clump.set_flag(CLUMP_FLAGS::in_box_cluster);
+      if (count_interlocking(*this, clump, Among::all_clumps) >= 2) clump.set_flag(CLUMP_FLAGS::in_box_cluster);
       if (clump.flag(CLUMP_FLAGS::in_box_cluster) && is_solid(clump)) clustered.push_back(&clump);
     }
   }
   for (CLUMP* clump : clustered) {
-    if (count_interlocking(*this, *clump, true) > 0) clump->set_flag(CLUMP_FLAGS::row_repeat);
+    if (count_interlocking(*this, *clump, Among::clustered_clumps) > 0) clump->set_flag(CLUMP_FLAGS::row_repeat);
   }
   for (CLUMP* clump : clustered) {
     if (clump->flag(CLUMP_FLAGS::row_repeat)) take_from_list(clump);

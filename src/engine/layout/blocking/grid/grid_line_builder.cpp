@@ -254,8 +254,9 @@ class RegionBuilder {
     for (int row = 0; row < grid_.rows; ++row) {
       BK_CELL& cell = grid_.cell(column, row);
       for (CLUMP_LIST* clumps : {&cell.normal, &cell.tall, &cell.small, &cell.tiny}) {
-        for (CLUMP* clump : clumps->pointers())
+        for (CLUMP* clump : clumps->pointers()) {
           rows_.assign_clump(*clump, row, clumps == &cell.tiny ? Sweep::cautious : sweep);
+        }
       }
     }
   }

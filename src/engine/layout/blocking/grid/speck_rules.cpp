@@ -265,8 +265,9 @@ void mark_ruling_lines(BK_GRID& grid, const POLY_BASE_ILIST& regions) {
   for (const POLY_BASE& region : regions) {
     mark_lines_of(grid, region);
     if (std::exchange(last_parent, region.parent) == region.parent) continue;
-    for (const POLY_BASE* ancestor = region.parent; ancestor; ancestor = ancestor->parent)
+    for (const POLY_BASE* ancestor = region.parent; ancestor; ancestor = ancestor->parent) {
       mark_lines_of(grid, *ancestor);
+    }
   }
 }
 

@@ -64,8 +64,9 @@ class Pooling {
 
   void merge() {
     (x_target_ ? x_target_ : cap_target_)->add_height_evidence(word_);
-    if (x_target_ && cap_target_ && x_target_ != cap_target_)
+    if (x_target_ && cap_target_ && x_target_ != cap_target_) {
       x_target_->add_height_evidence(*list_.remove(cap_target_));
+    }
   }
 
  private:

@@ -40,7 +40,7 @@ double weighted_mean(double a, int weight_a, double b, int weight_b) {
 
 template <class Visit>
 void for_all_clumps(BK_LINE& line, Visit visit) {
-  for (CLUMP_LIST* list : {&line.clumps, &line.aside_flat, &line.aside_odd}) std::ranges::for_each(*list, visit);
+  for (CLUMP_LIST* list : line.clump_lists()) std::ranges::for_each(*list, visit);
 }
 
 }  // namespace
@@ -68,6 +68,10 @@ CLUMP* BK_LINE::add_clump(std::unique_ptr<CLUMP> clump) {
   clump_width += clump->box.width();
   if (ChrUIsAlNum(clump->first_char())) ++alnum_count;
   return file_clump(std::move(clump));
+}
+
+void BK_LINE::add_clumps(CLUMP_LIST added) {
+  while (auto clump = added.pop_front()) add_clump(std::move(clump));
 }
 
 CLUMP* BK_LINE::add_clump_pretend(std::unique_ptr<CLUMP> clump, bool alnum, int min_height, int cap) {
@@ -186,7 +190,7 @@ void BK_LINE::merge(BK_LINE& other, double max_extent) {
   top_offset = mean_of(&BK_LINE::top_offset);
   if (other.clump_count > clump_count) median_height = other.median_height;
 
-  while (auto clump = other.clumps.pop_front()) add_clump(std::move(clump));
+  add_clumps(std::move(other.clumps));
   left = std::min(left, other.left);
   right = std::max(right, other.right);
   aside_flat.splice_front(other.aside_flat);

@@ -4,6 +4,7 @@
 // `min_height` is the height below which a clump says nothing about the line; `band` picks the baseboxes of one band.
 #pragma once
 
+#include <array>
 #include <memory>
 #include <ranges>
 #include <vector>
@@ -43,6 +44,7 @@ class BK_LINE : public EXTENDER, public SmallBlock {
 
   // Files the clump and updates the sizes, but refits nothing.
   CLUMP* add_clump(std::unique_ptr<CLUMP> clump);
+  void add_clumps(CLUMP_LIST added);
   // For a line that is being grown: also moves offsets and band, and is not misled by clumps much taller than the
   // line (or than `cap`, while the line is young).
   CLUMP* add_clump_pretend(std::unique_ptr<CLUMP> clump, bool alnum, int min_height, int cap);
@@ -50,6 +52,8 @@ class BK_LINE : public EXTENDER, public SmallBlock {
   void filter_fake_clumps();  // Deletes those without outlines.
   void recompute_ends();
   void count_alphanum();
+  // Its own clumps, and those set aside.
+  std::array<CLUMP_LIST*, 3> clump_lists() { return {&clumps, &aside_flat, &aside_odd}; }
   // A single clump, or mostly gaps.
   bool is_sparse() const;
   // From y to the nearest clump between two columns: 0 or less inside one, the largest int when there is none.
@@ -94,8 +98,7 @@ class BK_LINE : public EXTENDER, public SmallBlock {
   int steal_punctuation(BK_LINE& other);
   int steal_punctuation2(BK_LINE& other);
   int steal_sub_or_super(CLUMP_FLAGS mark, BK_LINE& other);
-  void restore_and_remerge(PIXELS& image, CLASSAPI* classifier, POLY_REGN& region, TEXT_LINE_IT position,
-                           int typical_height);
+  void restore_and_remerge(PIXELS& image, CLASSAPI* classifier, POLY_REGN& region, int typical_height);
 
   TEXT_LINE* line;
   int left = max_coordinate;  // Of the clumps.
@@ -141,6 +144,8 @@ class BK_LINE : public EXTENDER, public SmallBlock {
 
 // Null for a line that has no record.
 inline BK_LINE* bk_line(const TEXT_LINE& line) { return static_cast<BK_LINE*>(line.block_info.get()); }
+
+inline bool has_no_clumps(const TEXT_LINE& line) { return !bk_line(line) || bk_line(line)->clumps.empty(); }
 
 // The records of those lines that have one: for (BK_LINE& line : bk_lines(region.textlines)).
 inline auto bk_lines(const TEXT_LINE_LIST& lines) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/layout/blocking/records/clump_heights.h"
 #include "engine/layout/blocking/records/line_record.h"
 #include "engine/layout/blocking/records/line_tunables.h"
 #include "host/base/histogram.h"
@@ -33,7 +34,7 @@ void move_belongings(BK_LINE& from, BK_LINE& to) {
   copy_profiles(from, to);
 }
 
-bool is_tall_enough(const CLUMP& clump, int min_height) { return clump.band_bottom - clump.band_top >= min_height; }
+bool is_tall_enough(const CLUMP& clump, int min_height) { return band_height(clump) >= min_height; }
 
 // How far the first few clumps in one direction stand above the bottom line.
 HISTOGRAM sample_levels(const BK_LINE& line, const CLUMP* clump, CLUMP* (CLUMP::*step)() const, int min_height) {

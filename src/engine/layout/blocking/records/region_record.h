@@ -106,4 +106,12 @@ inline BK_REGN* bk_regn(const POLY_BASE& node) {
 // Makes the record if the region has none.
 BK_REGN& ensure_bk_regn(POLY_REGN& region);
 
+// 0 for a region without a record.
+inline int typical_height_of(const POLY_REGN& region) { return bk_regn(region) ? bk_regn(region)->typical_height : 0; }
+
+// Due whenever lines are deleted and the spacing is not measured again: `first_line` and `last_line` may be among them.
+inline void forget_end_lines(const POLY_REGN& region) {
+  if (BK_REGN* record = bk_regn(region)) record->first_line = record->last_line = nullptr;
+}
+
 }  // namespace zelk

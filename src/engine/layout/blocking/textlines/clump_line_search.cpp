@@ -121,8 +121,9 @@ class LineSearch {
   void merge_neighbours(BK_LINE& line, TEXT_LINE* (*step)(TEXT_LINE*)) {
     for (TEXT_LINE* other = step(line.line); other && band_of(line).overlap(band_of(*bk_line(*other))) > 0;) {
       TEXT_LINE* const neighbour = std::exchange(other, step(other));
-      if (!lines_should_merge(line, *bk_line(*neighbour), box_.left, box_.right, reach_.gap, reach_.expansion))
+      if (!lines_should_merge(line, *bk_line(*neighbour), box_.left, box_.right, reach_.gap, reach_.expansion)) {
         continue;
+      }
       line.merge(*bk_line(*neighbour), reach_.expansion);
       if (best_ == neighbour) best_ = line.line;
       if (like_height_ == neighbour) like_height_ = line.line;

@@ -8,21 +8,19 @@
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/layout/blocking/textlines/line_making.h"
 #include "host/base/arithmetic.h"
-#include "host/base/histogram.h"
 
 namespace zelk {
 namespace {
 
 BOOL_THRESHOLD makeline_choose_measure{"makeline_choose_measure", false};
-// From 1 on the statistics take the larger of band and box, from 2 on the sorting does too.
-INT_THRESHOLD makeline_larger_measure{"makeline_larger_measure", 0};
+// Where the larger of band and box is taken for the height of a clump.
+enum LargerMeasure { nowhere = 0, in_statistics = 1, in_sorting_too = 2 };
+INT_THRESHOLD makeline_larger_measure{"makeline_larger_measure", nowhere};
+
 INT_THRESHOLD makeline_large_print_floor{"makeline_large_print_floor", 17};
 BOOL_THRESHOLD makeline_ignore_leaders{"makeline_ignore_leaders", true};
 DOUBLE_THRESHOLD makeline_height_spread{"makeline_height_spread", 0.6};
 
-using Measure = int (*)(const CLUMP&);
-
-int box_height(const CLUMP& clump) { return clump.box.height(); }
 int larger_height(const CLUMP& clump) { return std::max(box_height(clump), band_height(clump)); }
 
 bool mostly_in_higher_bands(const CLUMP_LIST& clumps) {
@@ -32,31 +30,17 @@ bool mostly_in_higher_bands(const CLUMP_LIST& clumps) {
 }
 
 // Answers the median height.
-int measure_sizes(const CLUMP_LIST& clumps, Measure height_of, BK_REGN& info) {
-  int tallest = 0;
-  STAT_1D heights;
+int measure_sizes(const CLUMP_LIST& clumps, HeightMeasure height_of, BK_REGN& info) {
   info.start_x = std::numeric_limits<int>::max();
-  for (const CLUMP& clump : clumps) {
-    tallest = std::max(tallest, height_of(clump));
-    heights.add(height_of(clump));
-    info.start_x = std::min<int>(info.start_x, clump.box.left);
-  }
-  info.small_limit = std::min<int>(tallest / 2, makeline_max_small_limit);
-
-  const bool large_print = makeline_large_print_floor < static_cast<int>(heights.mean()) / 2;
-  const int floor = large_print ? makeline_large_print_floor.value() : info.small_limit;
-  HISTOGRAM all(0, tallest);
-  HISTOGRAM without_leaders(0, tallest);
-  for (const CLUMP& clump : clumps) {
-    if (height_of(clump) < floor) continue;
-    all.add(height_of(clump));
-    if (!clump.flag(CLUMP_FLAGS::row_repeat)) without_leaders.add(height_of(clump));
-  }
-  return static_cast<int>((makeline_ignore_leaders && !without_leaders.empty() ? without_leaders : all).median());
+  for (const CLUMP& clump : clumps) info.start_x = std::min<int>(info.start_x, clump.box.left);
+  const HeightCensus heights(clumps, height_of, makeline_max_small_limit, makeline_large_print_floor);
+  info.small_limit = heights.small_limit;
+  return heights.median(makeline_ignore_leaders);
 }
 
 // The normal heights always include that of the clump nearest the median.
-void set_odd_heights_aside(CLUMP_LIST& clumps, int median, Measure measured, Measure sorted, BK_REGN& info) {
+void set_odd_heights_aside(CLUMP_LIST& clumps, int median, HeightMeasure measured, HeightMeasure sorted,
+                           BK_REGN& info) {
   int nearest = max_coordinate;
   for (const CLUMP& clump : clumps) nearest = std::min(nearest, std::abs(measured(clump) - median));
   const int highest = std::max<int>(std::ceil(dblmuldbl(1 + makeline_height_spread, median)), median + nearest + 1);
@@ -69,13 +53,13 @@ void set_odd_heights_aside(CLUMP_LIST& clumps, int median, Measure measured, Mea
 
 void filter_clumps(POLY_REGN& region) {
   const bool by_box = makeline_choose_measure && !mostly_in_higher_bands(region.clumps);
-  const auto measure = [&](int larger_from) -> Measure {
+  const auto measure = [&](LargerMeasure larger_from) -> HeightMeasure {
     if (by_box) return box_height;
     return makeline_larger_measure >= larger_from ? larger_height : band_height;
   };
   BK_REGN& info = ensure_bk_regn(region);
-  const int median = measure_sizes(region.clumps, measure(1), info);
-  set_odd_heights_aside(region.clumps, median, measure(1), measure(2), info);
+  const int median = measure_sizes(region.clumps, measure(in_statistics), info);
+  set_odd_heights_aside(region.clumps, median, measure(in_statistics), measure(in_sorting_too), info);
   info.typical_height = std::max(median, 1);
 }
 

@@ -98,8 +98,9 @@ class LineStack {
       around.top_below = (*this)[i].top_offset;
     }
     for (int i = place - 1; i >= 0 && places_[i].lowest_bottom > around.bottom_above; --i) {
-      if (reaches(line, (*this)[i], gap_))
+      if (reaches(line, (*this)[i], gap_)) {
         around.bottom_above = std::max(around.bottom_above, (*this)[i].bottom_offset);
+      }
     }
     return around;
   }

@@ -6,7 +6,6 @@
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/layout/regions/boxing/tunables.h"
-#include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
 namespace {
@@ -67,14 +66,8 @@ std::unique_ptr<TEXT_LINE> make_band_like(const TEXT_LINE& model, const I2BOX& b
 
 void set_bands(POLY_REGN& region, const std::vector<I2BOX>& boxes) {
   region.textlines.clear();
-  if (BK_REGN* record = bk_regn(region)) record->first_line = record->last_line = nullptr;
+  forget_end_lines(region);
   for (const I2BOX& box : boxes) region.textlines.push_back(make_band(region, box));
-}
-
-std::vector<I2BOX> band_boxes(const POLY_REGN& region) {
-  std::vector<I2BOX> boxes;
-  for (const TEXT_LINE& band : region.textlines) boxes.push_back(band.box);
-  return boxes;
 }
 
 double min_band_size(const POLY_REGN& region) {
@@ -82,9 +75,8 @@ double min_band_size(const POLY_REGN& region) {
 }
 
 bool counts_as_solid(const POLY_REGN& region) {
-  return region.type == REGN_TYPE::TABL || region.type == REGN_TYPE::BOXR || region.type == REGN_TYPE::NONB ||
-         region.type == REGN_TYPE::CGRR || region.graphics_flag() == PARSE_CONTROL::forced ||
-         region.region_flag(REGN_FLAGS::retyped);
+  return is_table_or_frame(region) || region.type == REGN_TYPE::NONB || region.type == REGN_TYPE::CGRR ||
+         is_forced_graphic(region) || region.region_flag(REGN_FLAGS::retyped);
 }
 
 void measure_region_content(const POLY_REGN& region, const I2BOX& window, I2BOX& extent) {
@@ -137,10 +129,6 @@ POLY_REGN& add_sibling_region(POLY_REGN& region) {
   sibling.type = region.type;
   sibling.set_parent(region.parent);
   return sibling;
-}
-
-bool is_free_graphic(const POLY_REGN& region) {
-  return is_graphic(region) && region.graphics_flag() != PARSE_CONTROL::forced;
 }
 
 }  // namespace zelk

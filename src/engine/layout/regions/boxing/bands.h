@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/geometry/region/region.h"
+#include "engine/layout/regions/region_kinds.h"
 
 namespace zelk {
 
@@ -15,7 +16,6 @@ std::unique_ptr<TEXT_LINE> make_band(POLY_REGN& region, const I2BOX& box);
 std::unique_ptr<TEXT_LINE> make_band_like(const TEXT_LINE& model, const I2BOX& box);
 // Replaces all lines of the region.
 void set_bands(POLY_REGN& region, const std::vector<I2BOX>& boxes);
-std::vector<I2BOX> band_boxes(const POLY_REGN& region);
 
 // Bands narrower than this are slivers.
 double min_band_size(const POLY_REGN& region);
@@ -38,9 +38,6 @@ std::unique_ptr<TEXT_LINE> split_box_line_at(const POLY_REGN& region, TEXT_LINE&
 
 // An empty region of the same type, which follows `region` in the tree; that must have a parent.
 POLY_REGN& add_sibling_region(POLY_REGN& region);
-
-// A graphic that is not the user's zone.
-bool is_free_graphic(const POLY_REGN& region);
 
 inline bool has_width(const I2BOX& box) { return box.left < box.right; }
 inline bool rows_meet(const I2BOX& a, const I2BOX& b) { return a.top < b.bottom && b.top < a.bottom; }

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/layout/regions/boxing/bands.h"
-#include "engine/layout/regions/boxing/outline_consolidation.h"
+#include "engine/layout/regions/boxing/shaping/outline_consolidation.h"
 #include "engine/layout/regions/region_relations.h"
 #include "host/image/pixels.h"
 #include "host/page/page.h"
@@ -158,9 +158,10 @@ bool graphics_fill_page(const PIXELS& image, const POLY_BASE_ILIST& other) {
 
 void make_page_wide_graphic(const TidyPage& page) {
   auto whole = std::make_unique<POLY_REGN>(I2BOX(0, 0, page.width, page.height), REGN_TYPE::GRPH);
-  const auto is_a_graphic = [](const POLY_BASE& node) { return is_graphic(*node.as<POLY_REGN>()); };
-  for (POLY_BASE& graphic : page.other.extract_if(is_a_graphic))
+
+  for (POLY_BASE& graphic : extract_regions_if(page.other, is_graphic)) {
     whole->add_children(take_from_list(&graphic)->children);
+  }
   page.other.push_back(page.tree.push_back(std::move(whole)));
 }
 
@@ -191,8 +192,9 @@ void merge_intersecting_graphics(POLY_BASE_ILIST& other) {
 
 void consolidate_palette_graphics(const PIXELS& image, const TidyPage& page) {
   bool changed = false;
-  for (POLY_REGN& region : only<POLY_REGN>(page.other))
+  for (POLY_REGN& region : only<POLY_REGN>(page.other)) {
     changed |= is_free_graphic(region) && take_in_crowd(region, page);
+  }
   if (graphics_fill_page(image, page.other)) {
     make_page_wide_graphic(page);
     changed = true;

@@ -7,26 +7,27 @@
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/layout/blocking/records/line_record.h"
 #include "engine/layout/blocking/small_regions.h"
+#include "engine/layout/blocking/stage_break.h"
 #include "engine/layout/regions/boxing/closing_stages.h"
-#include "engine/layout/regions/boxing/colour_containers.h"
-#include "engine/layout/regions/boxing/polygons.h"
-#include "engine/layout/regions/boxing/rule_absorption.h"
-#include "engine/layout/regions/boxing/trim_boxes.h"
-#include "engine/layout/regions/boxing/trim_graphics.h"
-#include "engine/layout/regions/boxing/trim_regions.h"
-#include "engine/layout/regions/boxing/trim_text.h"
+#include "engine/layout/regions/boxing/shaping/polygons.h"
+#include "engine/layout/regions/boxing/shaping/rule_absorption.h"
+#include "engine/layout/regions/boxing/trimming/colour_containers.h"
+#include "engine/layout/regions/boxing/trimming/trim_boxes.h"
+#include "engine/layout/regions/boxing/trimming/trim_graphics.h"
+#include "engine/layout/regions/boxing/trimming/trim_regions.h"
+#include "engine/layout/regions/boxing/trimming/trim_text.h"
 #include "engine/layout/regions/rebox.h"
 #include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/tidy_driver.h"
-#include "engine/model/word/word_debug.h"
 #include "host/image/pixels.h"
 
 namespace zelk {
 namespace {
 
 constexpr int max_restarts = 4;
+constexpr DLG_TYPE boxing_dialogue{1};
 
-void stage_break(const char* done, const char* next) { show_brk(3, done, next, DLG_TYPE{1}); }
+void break_after(const char* done, const char* next) { stage_break(StageLevel::minor, done, next, boxing_dialogue); }
 
 // The outermost ink in each row of a box.
 struct EdgeProfiles {
@@ -87,9 +88,8 @@ void cut_lines_at_sibling_intrusions(POLY_REGN& region) {
 }
 
 void prepare_for_mrc(const TidyPage& page) {
-  POLY_BASE_ILIST graphics = page.text.extract_if([](const POLY_BASE& node) {
-    return !is_forced_text(*node.as<POLY_REGN>()) && node.as<POLY_REGN>()->text_tally < 0;
-  });
+  POLY_BASE_ILIST graphics =
+      extract_regions_if(page.text, [](const POLY_REGN& text) { return !is_forced_text(text) && text.text_tally < 0; });
   for (POLY_REGN& region : only<POLY_REGN>(graphics)) region.type = REGN_TYPE::GRPH;
   page.other.splice_back(graphics);
   for (POLY_REGN& region : only<POLY_REGN>(page.text)) cut_lines_at_sibling_intrusions(region);
@@ -99,17 +99,12 @@ bool clean_up_small_regions(const TidyPage& page) {
   return cleanup_small_nontext_regions(page.other, page.dpi, page.dpi, page.colour_parse) != 0;
 }
 
-bool is_plain_noise(const POLY_BASE& node) {
-  const POLY_REGN& region = *node.as<POLY_REGN>();
-  return region.type == REGN_TYPE::NOIS && !region.region_flag(REGN_FLAGS::set_aside);
-}
-
 void trim_until_settled(const TidyPage& page) {
   boxize_regions_boxes(page);
   for (bool changed = true; changed;) {
-    stage_break("Trim Boxes", "Trim Text");
+    break_after("Trim Boxes", "Trim Text");
     while (!page.table_text_apart && boxize_regions_trimtext(page)) boxize_regions_desnuggle(page);
-    stage_break("Trim Text", "Trim Graphics");
+    break_after("Trim Text", "Trim Graphics");
     changed = boxize_regions_trimgr(page);
     if (changed) boxize_regions_desnuggle(page);
     if (cleanup_cpparse_regions(page)) {
@@ -120,15 +115,15 @@ void trim_until_settled(const TidyPage& page) {
 }
 
 void shape_regions(const TidyPage& page) {
-  page.other.erase_if(is_plain_noise);
-  stage_break("Cleanup Small", "Boxup");
-  boxize_regions_boxup(page.text, &page.other, page.colour_parse, page.flags, true);
-  stage_break("Boxup", "Trim Boxes");
+  extract_regions_if(page.other, is_plain_noise);
+  break_after("Cleanup Small", "Boxup");
+  rebox_all_regions(page);
+  break_after("Boxup", "Trim Boxes");
   do {
     trim_until_settled(page);
-    stage_break("Trim Text", "Make Polygons");
+    break_after("Trim Text", "Make Polygons");
     boxize_regions_polygons(page);
-    stage_break("Make Polygons", "Trim Regions");
+    break_after("Make Polygons", "Trim Regions");
   } while (page.is_asian() && trim_regions(page) > 0);
 }
 

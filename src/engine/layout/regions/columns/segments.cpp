@@ -161,9 +161,9 @@ ColumnSegments collect_column_segments(const TidyPage& page) {
   const double page_xheight = mean_xheight(found.lines);
 
   POLY_BASE_ILIST blocks =
-      page.text.extract_if([&](POLY_BASE& node) { return is_aligned_block(*node.as<POLY_REGN>(), page); });
+      extract_regions_if(page.text, [&](POLY_REGN& region) { return is_aligned_block(region, page); });
   POLY_BASE_ILIST floating =
-      page.text.extract_if([&](POLY_BASE& node) { return is_floating(*node.as<POLY_REGN>(), page, page_xheight); });
+      extract_regions_if(page.text, [&](const POLY_REGN& region) { return is_floating(region, page, page_xheight); });
 
   for (const POLY_REGN& block : only<POLY_REGN>(blocks)) {
     std::vector<COLUMN>& segments = found.aligned_blocks.emplace_back();

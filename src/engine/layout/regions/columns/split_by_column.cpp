@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "engine/layout/blocking/records/region_record.h"
-#include "engine/layout/blocking/textlines/line_making.h"
 #include "engine/layout/regions/rebox.h"
 #include "engine/layout/regions/region_lines.h"
 #include "engine/layout/regions/region_relations.h"
@@ -132,8 +131,8 @@ void dissolve_lines(POLY_REGN& region) {
     region.clumps.splice_back(line.aside_flat.extract_if([](const CLUMP& clump) { return !clump.groups.empty(); }));
   }
   region.textlines.clear();
-  BK_REGN& record = ensure_bk_regn(region);
-  record.first_line = record.last_line = nullptr;
+  ensure_bk_regn(region);
+  forget_end_lines(region);
 }
 
 void fit_region_to_clumps(POLY_REGN& region) {
@@ -259,8 +258,7 @@ class ColumnSplitter {
 void split_by_columns(const TidyPage& page) {
   POLY_BASE_ILIST pieces = ColumnSplitter(page).split_all();
   if (!pieces.empty()) {
-    make_textlines(pieces, page.dpi, page.flags, page.skew);
-    boxize_regions_boxup(pieces, nullptr, page.colour_parse, page.flags, false);
+    make_lines_anew(pieces, page);
     page.text.splice_back(pieces);
   }
   if (page.colour_parse) renumber_regions_in_reading_order(page.text);

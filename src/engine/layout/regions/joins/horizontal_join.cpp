@@ -3,8 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <functional>
+#include <vector>
 
+#include "engine/layout/regions/box_statistics.h"
 #include "engine/layout/regions/joins/column_lookup.h"
 #include "engine/layout/regions/joins/join_barriers.h"
 #include "engine/layout/regions/joins/marker_joins.h"
@@ -31,6 +32,7 @@ DOUBLE_THRESHOLD regntidy_near_xheight_allowance{"regntidy_near_xheight_allowanc
 // A region no wider than this many x-heights has no x-height to speak of.
 DOUBLE_THRESHOLD regntidy_narrow_neighbour{"regntidy_narrow_neighbour", 1.9};
 
+constexpr int straight_edge_divisor = 60;  // Of an inch.
 constexpr double bullet_gap_divisor = 2.7;
 constexpr double symbol_width_in_heights = 1.5;
 
@@ -67,16 +69,6 @@ bool rows_arrive_at(const POLY_REGN& region, const POLY_REGN& neighbour, int gap
   return std::min<int>(bottom, region.box.bottom) > std::max<int>(top, region.box.top);
 }
 
-template <class Position>
-double mean_deviation(const POLY_REGN& region, Position position) {
-  const int count = region.textlines.size();
-  double sum = 0;
-  for (const TEXT_LINE& line : region.textlines) sum += std::invoke(position, line.box);
-  double deviations = 0;
-  for (const TEXT_LINE& line : region.textlines) deviations += std::abs(std::invoke(position, line.box) - sum / count);
-  return deviations / count;
-}
-
 bool together_span_column(const POLY_REGN& left, const POLY_REGN& right, const I2BOX& column) {
   const auto is_small_part = [&](const POLY_REGN& region) {
     return region.textlines.size() <= max_spanning_lines && column.contains(region.box) &&
@@ -91,8 +83,12 @@ bool together_span_column(const POLY_REGN& left, const POLY_REGN& right, const I
 bool look_like_two_blocks(const POLY_REGN& left, const POLY_REGN& right, const POLY_REGN* column, int dpi) {
   if (left.textlines.size() < 2 || right.textlines.size() < 3) return false;
   if (column && together_span_column(left, right, column->box)) return false;
-  return std::min({mean_deviation(left, &I2BOX::centre_x), mean_deviation(left, &I2BOX::right),
-                   mean_deviation(right, &I2BOX::left), mean_deviation(right, &I2BOX::centre_x)}) < dpi / 60;
+  const std::vector<I2BOX> left_lines = line_boxes(left);
+  const std::vector<I2BOX> right_lines = line_boxes(right);
+  const double raggedness =
+      std::min({mean_deviation(left_lines, &I2BOX::centre_x), mean_deviation(left_lines, &I2BOX::right),
+                mean_deviation(right_lines, &I2BOX::left), mean_deviation(right_lines, &I2BOX::centre_x)});
+  return raggedness < dpi / straight_edge_divisor;
 }
 
 bool mark_lone_symbols(POLY_REGN& region, int dpi) {
@@ -268,7 +264,7 @@ int join_horizontally(const TidyPage& page, bool single_column) {
   adopt_underline_rules(page);
   int joins = join_narrow_marker_regions(page);
   if (page.is_asian()) joins += join_box_to_text(page);
-  joins += join_number_column_regions(page, true);
+  joins += join_number_column_regions(page, /*split_first=*/true);
   if (page.text.empty()) return joins;
 
   const HorizontalJoin judge(page, single_column);

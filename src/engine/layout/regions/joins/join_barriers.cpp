@@ -129,22 +129,10 @@ bool drawing_shields(const POLY_REGN& graphic, const POLY_REGN& text, const POLY
 }  // namespace
 
 bool rule_crosses_gap(const POLY_REGN& left, const POLY_REGN& right) {
-  const float top = std::max(left.box.top, right.box.top);
-  const float bottom = std::min(left.box.bottom, right.box.bottom);
-  const float from = left.box.right;
-  const float to = right.box.left;
-  return any_rule_from(parent_region(left), [&](const RULE_LINE& rule) {
-    const F4COORD start = rule.start;
-    const F4COORD end = rule.end;
-    if (!is_vertical_divider(rule) || start.y >= bottom || end.y <= top || rule.length <= 0) return false;
-    if (!(start.x <= to && end.x >= from) && !(start.x >= from && end.x <= to)) return false;
-    const auto in_gap_at = [&](float share) {
-      const float x = start.x + share * (end.x - start.x);
-      return from <= x && x <= to;
-    };
-    return in_gap_at(std::max(0.0f, (top - start.y) / rule.length)) ||
-           in_gap_at(std::min(1.0f, (bottom - start.y) / rule.length));
-  });
+  const I2BOX gap(left.box.right, std::max(left.box.top, right.box.top), right.box.left,
+                  std::min(left.box.bottom, right.box.bottom));
+  return any_rule_from(parent_region(left),
+                       [&](const RULE_LINE& rule) { return is_vertical_divider(rule) && runs_along_gap(rule, gap); });
 }
 
 bool belongs_to_other_region(const POLY_REGN& a, const POLY_REGN& b, int gap, const POLY_BASE_ILIST& other) {
@@ -160,7 +148,7 @@ bool graphic_in_gap(const POLY_REGN& a, const POLY_REGN& b, const TidyPage& page
   const POLY_REGN& right = a.box.left < b.box.left ? b : a;
   return any_region(page.other, [&](const POLY_REGN& graphic) {
     if (!crosses_gap(graphic.box, gap)) return false;
-    if (graphic.graphics_flag() == PARSE_CONTROL::forced) return true;
+    if (is_forced_graphic(graphic)) return true;
     if ((gap & graphic.box).area() > page.width * page.width / max_gap_page_squares) return true;
     return gap.width() >= 0 && (drawing_shields(graphic, left, right, Facing::right) ||
                                 drawing_shields(graphic, right, left, Facing::left));

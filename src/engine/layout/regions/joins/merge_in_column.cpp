@@ -16,15 +16,6 @@ constexpr double layer_gap_per_row = 0.3;
 constexpr double layer_gap_divisor = 3;
 constexpr int table_margin = 10;
 
-// Regions hang below regions only, so the outlines need not be searched.
-template <class Test>
-bool any_region_in_tree(const POLY_BASE_LIST& tree, const Test& test) {
-  for (const POLY_REGN& region : only<POLY_REGN>(tree)) {
-    if (test(region) || any_region_in_tree(region.children, test)) return true;
-  }
-  return false;
-}
-
 bool box_cuts_flagged_region(const POLY_BASE_LIST& tree, const I2BOX& box) {
   return any_region_in_tree(tree, [&](const POLY_REGN& region) {
     return region.region_flag(REGN_FLAGS::color_container) && region.box.overlaps(box) && !box.contains(region.box);
@@ -32,9 +23,8 @@ bool box_cuts_flagged_region(const POLY_BASE_LIST& tree, const I2BOX& box) {
 }
 
 bool overlaps_set_aside_text(const POLY_BASE_LIST& tree, const I2BOX& box) {
-  return any_region_in_tree(tree, [&](const POLY_REGN& region) {
-    return region.type == REGN_TYPE::IGN && region.region_flag(REGN_FLAGS::set_aside) && region.box.overlaps(box);
-  });
+  return any_region_in_tree(
+      tree, [&](const POLY_REGN& region) { return is_set_aside_zone(region) && region.box.overlaps(box); });
 }
 
 POLY_BASE* next_layer(const I2BOX& layer, POLY_BASE_LIST& layers, int dpi) {

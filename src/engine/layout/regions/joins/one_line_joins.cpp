@@ -72,8 +72,9 @@ POLY_REGN* text_ending_before(const I2BOX& ring, const TidyPage& page) {
   const int reach = ring.left - page.dpi / 8;
   const auto covers_rows = [&](const I2BOX& box) { return box.top <= ring.top && box.bottom >= ring.bottom; };
   for (POLY_REGN& text : only<POLY_REGN>(page.text)) {
-    if (is_forced_text(text) || !covers_rows(text.box) || text.box.right < reach || text.box.right >= ring.left)
+    if (is_forced_text(text) || !covers_rows(text.box) || text.box.right < reach || text.box.right >= ring.left) {
       continue;
+    }
     const TEXT_LINE_IT line = std::ranges::find_if(text.textlines, covers_rows, &TEXT_LINE::box);
     return line && line->box.right >= reach ? &text : nullptr;
   }

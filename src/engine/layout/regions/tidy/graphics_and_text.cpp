@@ -12,8 +12,7 @@ constexpr int rule_end_reach = 3;
 constexpr int max_caption_lines = 3;
 
 bool is_large_graphic(const POLY_REGN& region, int dpi) {
-  return is_graphic(region) && region.graphics_flag() != PARSE_CONTROL::forced && region.box.width() > dpi / 2 &&
-         region.box.height() > dpi / 2;
+  return is_free_graphic(region) && region.box.width() > dpi / 2 && region.box.height() > dpi / 2;
 }
 
 bool holds_an_end(const POLY_REGN& graphic, const RULE_LINE& rule) {

@@ -82,11 +82,9 @@ POLY_REGN* find_continuation(const TidyPage& page, const POLY_REGN& region) {
 }
 
 bool table_or_ignore_in_box(const POLY_BASE& node, const I2BOX& box) {
-  for (const POLY_REGN& child : only<POLY_REGN>(node.children)) {
-    const bool is_barrier = child.type == REGN_TYPE::TABL || child.type == REGN_TYPE::IGN;
-    if ((is_barrier && child.box.overlaps(box)) || table_or_ignore_in_box(child, box)) return true;
-  }
-  return false;
+  return any_region_in_tree(node.children, [&](const POLY_REGN& region) {
+    return (region.type == REGN_TYPE::TABL || region.type == REGN_TYPE::IGN) && region.box.overlaps(box);
+  });
 }
 
 // Regions of a line or so measure their x-height less reliably and may differ more.

@@ -23,8 +23,9 @@ constexpr int max_clumps_per_square = 4;
 int count_character_clumps(const POLY_REGN& region) {
   int count = 0;
   for (const BK_LINE& line : bk_lines(region.textlines)) {
-    for (const CLUMP& clump : line.clumps)
+    for (const CLUMP& clump : line.clumps) {
       count += std::min(clump.box.width(), clump.box.height()) >= min_character_size;
+    }
   }
   return count;
 }
@@ -88,8 +89,7 @@ bool split_text_at_edge_of(const I2BOX& graphic, const TidyPage& page) {
 }  // namespace
 
 void demote_small_text_regions(POLY_BASE_ILIST& text, int min_characters) {
-  POLY_BASE_ILIST demoted = text.extract_if([&](const POLY_BASE& node) {
-    const POLY_REGN& region = *node.as<POLY_REGN>();
+  POLY_BASE_ILIST demoted = extract_regions_if(text, [&](const POLY_REGN& region) {
     return may_be_split(region) && region.textlines.size() < min_characters &&
            count_character_clumps(region) < min_characters;
   });

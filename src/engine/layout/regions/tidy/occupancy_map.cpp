@@ -18,7 +18,7 @@ Occupants kind_of(const POLY_REGN& region) {
   if (region.type == REGN_TYPE::TEXT || region.type == REGN_TYPE::TABL) return Occupant::text;
   if (is_graphic(region)) return Occupant::graphics;
   if (region.type == REGN_TYPE::NOIS) return Occupant::noise;
-  if (region.type == REGN_TYPE::IGN && region.region_flag(REGN_FLAGS::set_aside)) return Occupant::ignored;
+  if (is_set_aside_zone(region)) return Occupant::ignored;
   return {};
 }
 

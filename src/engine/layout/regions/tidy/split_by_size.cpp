@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "engine/layout/blocking/junk_marking.h"
-#include "engine/layout/blocking/textlines/line_making.h"
 #include "engine/layout/regions/rebox.h"
 #include "engine/layout/regions/region_lines.h"
 #include "engine/layout/regions/region_relations.h"
@@ -65,7 +64,7 @@ POLY_REGN* split_off_lower_part(POLY_REGN& region, const TEXT_LINE& first_line) 
 
   break_up_lines(region.textlines.begin(), region.clumps);
   region.clumps.splice_back(region.noise_clumps);
-  bk_regn(region)->first_line = bk_regn(region)->last_line = nullptr;
+  forget_end_lines(region);
   return lower;
 }
 
@@ -77,8 +76,7 @@ void split_before(const TidyPage& page, POLY_BASE_IIT& it, const TEXT_LINE& line
   parts.push_back(split_off_lower_part(region, line));
 
   set_non_junk(parts, page.textual_pdf);
-  make_textlines(parts, page.dpi, page.flags, page.skew);
-  boxize_regions_boxup(parts, nullptr, page.colour_parse, page.flags, false);
+  make_lines_anew(parts, page);
   while (!parts.empty()) it.insert(parts.pop_back());
   if (page.colour_parse) renumber_regions_in_reading_order(page.text);
 }

@@ -61,8 +61,7 @@ double median(std::span<double> values) {
 double line_x_height(const POLY_REGN& region, const BK_LINE& line) {
   const BK_WORD* heights = line.height_words.front();
   if (heights && heights->xheight > 0) return heights->xheight;
-  const BK_REGN* record = bk_regn(region);
-  return std::max(record ? record->typical_height : 0, 1);
+  return std::max(typical_height_of(region), 1);
 }
 
 bool has_few_cuts(const BK_LINE& line) {

@@ -36,8 +36,6 @@ DOUBLE_THRESHOLD big_page_share{"noise_big_page_share", 0.5};
 DOUBLE_THRESHOLD dense_fill{"noise_dense_fill", 0.6};
 DOUBLE_THRESHOLD smooth_outline_share{"noise_smooth_outline_share", 0.6};
 
-int text_height(const POLY_REGN& region) { return bk_regn(region) ? bk_regn(region)->typical_height : 0; }
-
 const POLY_REGN* frame_around(const POLY_REGN& region) {
   for (POLY_BASE* node = region.parent; node; node = node->parent) {
     if (region_of_type(node, REGN_TYPE::BOXR) || region_of_type(node, REGN_TYPE::CTAB)) return node->as<POLY_REGN>();
@@ -87,23 +85,20 @@ class ContentBox {
 
   const I2BOX& box() const { return box_; }
 
-  void add_set_aside_zones(const POLY_BASE_ILIST& others) {
-    add_if(others, [](const POLY_REGN& zone) {
-      return zone.type == REGN_TYPE::IGN && zone.region_flag(REGN_FLAGS::set_aside);
-    });
-  }
+  void add_set_aside_zones(const POLY_BASE_ILIST& others) { add_if(others, is_set_aside_zone); }
 
   void add_body_text(const POLY_BASE_ILIST& text) {
     constexpr int standard_width = 2480;  // A4 at 300 dpi
     const int limit = width_ >= standard_width ? body_tally.value() : 0;
-    for (const POLY_REGN& region : only<POLY_REGN>(text))
+    for (const POLY_REGN& region : only<POLY_REGN>(text)) {
       half_best_tally_ = std::max(half_best_tally_, region.text_tally / 2);
+    }
     for (const POLY_REGN& region : only<POLY_REGN>(text)) {
       const bool among_the_best = has_little_text() && region.text_tally >= half_best_tally_;
       if (region.text_tally <= limit && !is_forced_text(region) && !among_the_best) continue;
       add_with_frame(region);
-      smallest_text_ = std::min(smallest_text_, text_height(region));
-      largest_text_ = std::max(largest_text_, text_height(region));
+      smallest_text_ = std::min(smallest_text_, typical_height_of(region));
+      largest_text_ = std::max(largest_text_, typical_height_of(region));
     }
   }
 
@@ -120,12 +115,8 @@ class ContentBox {
     I2BOX graphics;
     for (const POLY_REGN& region : only<POLY_REGN>(others)) {
       if (region.type == REGN_TYPE::BOXR && region.box == I2BOX(0, 0, width_, height_)) continue;
-      const bool is_noise = region.type == REGN_TYPE::NOIS && !region.region_flag(REGN_FLAGS::set_aside);
-      const bool is_forced =
-          region.graphics_flag() == PARSE_CONTROL::forced || region.table_flag() == PARSE_CONTROL::forced;
-      if ((!is_noise && distance_to(region.box.centre()) <= edge_distance(region.box)) || is_forced ||
-          is_big(region.box))
-        graphics |= region.box;
+      const bool is_near = !is_plain_noise(region) && distance_to(region.box.centre()) <= edge_distance(region.box);
+      if (is_near || is_forced_graphic(region) || is_forced_table(region) || is_big(region.box)) graphics |= region.box;
     }
     box_ |= graphics;
   }
@@ -188,11 +179,13 @@ class ContentBox {
     const I2BOX& box = region.box;
     const int tally = region.text_tally;
     if (box.right <= box_.left || box.left >= box_.right || box.height() <= 0) return false;
-    if (tally < least_tally || text_height(region) < (1 - text_height_tolerance) * smallest_text_) return false;
+    if (tally < least_tally || typical_height_of(region) < (1 - text_height_tolerance) * smallest_text_) return false;
 
     const bool is_far = box_.top - box.bottom >= 2 * box.top || box.top - box_.bottom >= height_ - box.bottom;
-    if (is_far && (text_height(region) < (1 + text_height_tolerance) * smallest_text_ || tally < short_text_tally))
+    if (is_far &&
+        (typical_height_of(region) < (1 + text_height_tolerance) * smallest_text_ || tally < short_text_tally)) {
       return false;
+    }
     return tally > std::max(box.width() / box.height() - 1, 0) * tally_per_square;
   }
 
@@ -204,8 +197,8 @@ class ContentBox {
     const double needed =
         has_little_text() ? half_best_tally_ * short_text_tally / body_tally : short_text_tally.value();
     return region.text_tally >= static_cast<int>(needed) &&
-           text_height(region) >= (1 - text_height_tolerance) * smallest_text_ &&
-           text_height(region) <= (1 + text_height_tolerance) * largest_text_;
+           typical_height_of(region) >= (1 - text_height_tolerance) * smallest_text_ &&
+           typical_height_of(region) <= (1 + text_height_tolerance) * largest_text_;
   }
 
   bool has_banner_size(const I2BOX& box) const {
@@ -228,7 +221,7 @@ class ContentBox {
 
   bool is_wide_and_dense(const POLY_REGN& region) const {
     const I2BOX& box = region.box;
-    if (region.type != REGN_TYPE::GRPH && region.type != REGN_TYPE::PICT) return false;
+    if (!is_graphic(region)) return false;
     if (!has_banner_size(box) || box.width() <= big_side * dpi_ || box.width() <= big_page_share * width_) return false;
     const int ink = region.full_area();
     return ink > dense_fill * box.area() || (edge_distance(box) > side_margin() && ink > box.area() / 2);

@@ -55,8 +55,9 @@ bool is_full_stop(const CLUMP& clump, int gap_allowance) {
   const Sublines& lines = clump.sublines;
   const CLUMP* before = attached_before(clump);
   if (!is_alphanumeric(before) || box.top >= lines.baseline || box.bottom <= lines.baseline - box.height() ||
-      2 * box.height() >= lines.x_height())
+      2 * box.height() >= lines.x_height()) {
     return false;
+  }
 
   const int gap = box.left - before->box.right;
   const CLUMP* after = ink_after(clump);
@@ -90,11 +91,13 @@ Dots dots_of(const CLUMP& clump) {
   constexpr int smallest_stops_per_xheight = 14;
   const char16_t ch = clump.first_char();
   if (ch == u'.' && !clump.outlines.empty() && is_full_stop(clump, stop_gap_allowance) &&
-      smallest_stops_per_xheight * clump.box.height() > clump.sublines.x_height())
+      smallest_stops_per_xheight * clump.box.height() > clump.sublines.x_height()) {
     return {clump.first_outline()};
+  }
   if (ch == u':' && is_colon(clump)) return {clump.outlines.front(), clump.outlines.back()};
-  if (const POLY_BASE* accent = ch == u'i' ? accent_of(clump) : nullptr; accent && is_dot_of_i(*accent, clump))
+  if (const POLY_BASE* accent = ch == u'i' ? accent_of(clump) : nullptr; accent && is_dot_of_i(*accent, clump)) {
     return {accent};
+  }
   return {};
 }
 
@@ -137,10 +140,11 @@ double mean_small_dot(const std::vector<double>& areas, bool noisy) {
   constexpr std::size_t most = 50;
   constexpr std::size_t suspects = 3;
   const std::size_t count = areas.size();
-  if (!noisy)
+  if (!noisy) {
     return mean_of(smallest(areas, count <= 3    ? 1
                                    : count <= 10 ? count / 2
                                                  : std::clamp<std::size_t>(count / 10, 6, most)));
+  }
   if (count <= 20) return mean_of(areas);
   const std::vector<double> small = smallest(areas, std::min(count / 2, most));
   return mean_of(std::span(small).subspan(suspects));
@@ -205,8 +209,9 @@ TinyOutlines measure_dots_and_strokes(POLY_REGN& region) {
     const Dots dots = dots_of(clump);
     if (dots.empty()) tiny.add(clump);
     for (const POLY_BASE* dot : dots) {
-      if (const int area = ink_of(*dot); area >= min_dot_area && area <= max_dot_area)
+      if (const int area = ink_of(*dot); area >= min_dot_area && area <= max_dot_area) {
         samples.dot_areas.push_back(area);
+      }
     }
   }
 

@@ -34,8 +34,9 @@ bool is_dotted(std::vector<int> holes) {
   constexpr int min_steps = 5;
   std::ranges::sort(holes);
   int steps = 0;
-  for (std::size_t i = 1; i < holes.size() && steps < min_steps; ++i)
+  for (std::size_t i = 1; i < holes.size() && steps < min_steps; ++i) {
     steps = holes[i] - holes[i - 1] <= max_step ? steps + 1 : 0;
+  }
   return steps == min_steps;
 }
 

@@ -1,8 +1,6 @@
-// The regions that a pass of blocking must leave alone.
-
 #include "engine/layout/words/noise/ignore_zones.h"
 
-#include "engine/geometry/region/region.h"
+#include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
 namespace {
@@ -31,15 +29,13 @@ void collect_ignore_zones(POLY_BASE_LIST& nodes, POLY_BASE_ILIST& other_regions,
 
 void move_ignore_zones_to_list(const POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other_regions,
                                POLY_BASE_ILIST& ignore_zones) {
-  POLY_BASE* root = text_regions.empty() ? other_regions.front() : text_regions.front();
-  if (!root) return;
-  while (root->parent) root = root->parent;
-  collect_ignore_zones(root->children, other_regions, ignore_zones);
+  POLY_BASE* member = text_regions.empty() ? other_regions.front() : text_regions.front();
+  if (member) collect_ignore_zones(root_of(*member).children, other_regions, ignore_zones);
 }
 
 void remove_ignore_zones_from_list(POLY_BASE_ILIST& regions) {
   for (auto it = regions.begin(); it;) {
-    POLY_REGN& region = *it->as<POLY_REGN>();
+    POLY_REGN& region = region_at(it);
     if (region.type == REGN_TYPE::IGN && !region.region_flag(REGN_FLAGS::set_aside)) {
       region.type = REGN_TYPE::NOIS;
       region.set_graphics_flag(PARSE_CONTROL::off);

@@ -1,5 +1,3 @@
-// Tells what a tall and narrow text region holds.
-
 #include "engine/layout/words/noise/narrow_regions.h"
 
 #include <algorithm>
@@ -8,6 +6,7 @@
 #include <vector>
 
 #include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/regions/box_statistics.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {
@@ -16,24 +15,11 @@ namespace {
 using Boxes = std::vector<I2BOX>;
 
 template <class Measure>
-double mean_of(const Boxes& boxes, Measure measure) {
-  double sum = 0;
-  for (const I2BOX& box : boxes) sum += std::invoke(measure, box);
-  return sum / static_cast<double>(boxes.size());
-}
-
-template <class Measure>
 bool are_alike(const Boxes& boxes, Measure measure) {
   constexpr double tolerance = 1.3;
   const double mean = mean_of(boxes, measure);
   return std::ranges::all_of(
       boxes, [&](const I2BOX& box) { return approximately_equal_double(mean, std::invoke(measure, box), tolerance); });
-}
-
-template <class Measure>
-double mean_deviation(const Boxes& boxes, Measure measure) {
-  const double mean = mean_of(boxes, measure);
-  return mean_of(boxes, [&](const I2BOX& box) { return std::abs(mean - std::invoke(measure, box)); });
 }
 
 bool has_text_beside(const I2BOX& column, const POLY_BASE_ILIST& text_regions) {
@@ -107,8 +93,9 @@ bool is_vertical_text_line(const POLY_REGN& region, int resolution) {
   if (region.type != REGN_TYPE::TEXT || region.box.height() <= min_aspect * region.box.width()) return false;
 
   const auto [characters, outlines, lines, line_heights] = contents_of(region, resolution / characters_per_inch);
-  if (lines < min_characters || std::ssize(characters) < min_characters || std::ssize(outlines) < min_outlines)
+  if (lines < min_characters || std::ssize(characters) < min_characters || std::ssize(outlines) < min_outlines) {
     return false;
+  }
 
   const double width = mean_of(outlines, &I2BOX::width);
   const double raggedness =

@@ -56,8 +56,8 @@ void remove_noise_lines(POLY_REGN& region, bool skip_size_test, VoteStatistics& 
 // Inside a drawing the marks are part of it; anywhere else they are dirt.
 void dissolve(POLY_REGN& region) {
   region.type = REGN_TYPE::GRPH;
-  if (!region_of_type(region.parent, REGN_TYPE::GRPH) && !region_of_type(region.parent, REGN_TYPE::PICT))
-    take_from_list(&region);
+  const POLY_REGN* parent = parent_region(region);
+  if (!parent || !is_graphic(*parent)) take_from_list(&region);
 }
 
 }  // namespace
@@ -65,7 +65,7 @@ void dissolve(POLY_REGN& region) {
 void subline_noise_removal(POLY_BASE_ILIST& text_regions, bool skip_size_test) {
   VoteStatistics statistics;
   for (auto it = text_regions.begin(); it;) {
-    POLY_REGN& region = *it->as<POLY_REGN>();
+    POLY_REGN& region = region_at(it);
     if (!is_bullet_column(region, text_regions)) remove_noise_lines(region, skip_size_test, statistics);
     if (region.textlines.empty() && !is_forced_text(region)) {
       it.erase();

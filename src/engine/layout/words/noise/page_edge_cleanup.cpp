@@ -22,7 +22,7 @@ INT_THRESHOLD certain_text_tally{"noise_certain_text_tally", 2000};
 
 template <class Predicate>
 void demote_text_if(POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other_regions, Predicate is_noise) {
-  POLY_BASE_ILIST noise = text_regions.extract_if([&](POLY_BASE& node) { return is_noise(*node.as<POLY_REGN>()); });
+  POLY_BASE_ILIST noise = extract_regions_if(text_regions, is_noise);
   for (POLY_REGN& region : only<POLY_REGN>(noise)) make_noise(region);
   other_regions.splice_back(noise);
 }
@@ -30,8 +30,7 @@ void demote_text_if(POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other_region
 template <class Predicate>
 void demote_graphics_if(POLY_BASE_ILIST& regions, Predicate is_noise) {
   for (POLY_REGN& region : only<POLY_REGN>(regions)) {
-    const bool is_graphic = region.type == REGN_TYPE::GRPH || region.type == REGN_TYPE::PICT;
-    if (is_graphic && region.graphics_flag() != PARSE_CONTROL::forced && is_noise(region)) make_noise(region);
+    if (is_free_graphic(region) && is_noise(region)) make_noise(region);
   }
 }
 
@@ -43,8 +42,9 @@ bool is_coloured(const POLY_REGN& region, const Palette* palette) {
 
 bool may_lie_in_margin(POLY_REGN& region, const Palette* palette) {
   if (is_coloured(region, palette)) return true;
-  if (region.type != REGN_TYPE::TABL && region.type != REGN_TYPE::BOXR && region.type != REGN_TYPE::CELL)
+  if (!is_table_or_frame(region) && region.type != REGN_TYPE::CELL) {
     return region.region_flag(REGN_FLAGS::vertical_text);
+  }
   return std::ranges::any_of(region.children, [](POLY_BASE& child) { return region_of_type(&child, REGN_TYPE::TEXT); });
 }
 
@@ -178,15 +178,16 @@ void remove_page_edge_graphics(PIXELS& image, POLY_BASE_ILIST& text_regions, POL
 void remove_narrow_text_in_frames(int x_resolution, int y_resolution, POLY_BASE_LIST& tree,
                                   POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other_regions) {
   for (POLY_BASE& node : tree) {
-    if (region_of_type(&node, REGN_TYPE::TABL) || region_of_type(&node, REGN_TYPE::BOXR))
+    if (region_of_type(&node, REGN_TYPE::TABL) || region_of_type(&node, REGN_TYPE::BOXR)) {
       remove_narrow_regions_in_frame(x_resolution, y_resolution, *node.as<POLY_REGN>(), text_regions, other_regions);
+    }
     remove_narrow_text_in_frames(x_resolution, y_resolution, node.children, text_regions, other_regions);
   }
 }
 
 void delete_text_line_range(POLY_REGN& region, const TEXT_LINE& first, const TEXT_LINE& last) {
   region.textlines.extract(region.textlines.at(&first), ++region.textlines.at(&last));
-  if (BK_REGN* record = bk_regn(region)) record->first_line = record->last_line = nullptr;
+  forget_end_lines(region);
 }
 
 }  // namespace zelk

@@ -110,8 +110,9 @@ void place_fragment(std::unique_ptr<CLUMP> fragment, Neighbours beside, POLY_REG
   const auto merges_with = [&](CLUMP* near, const CLUMP* far) {
     return near && gap_to(near) <= gap_to(far) && merge_fragment_into_clump(*near, *fragment, region);
   };
-  if (!merges_with(beside.left, beside.right) && !merges_with(beside.right, beside.left))
+  if (!merges_with(beside.left, beside.right) && !merges_with(beside.right, beside.left)) {
     region.noise_clumps.push_back(std::move(fragment));
+  }
 }
 
 // Whether an outline that was cut off the character in `source` is a mark in its own right.
@@ -135,8 +136,9 @@ void clean_clump(CLUMP& clump, BK_LINE& line, POLY_REGN& region) {
   const auto cut_off = [&](CLUMPGRP*& owner, POLY_STEP& outline) {
     return fragment_outline_test(*owner, outline, region, removed);
   };
-  if (LANGPACK::puncnoise_lp() > certain_noise || is_dust(clump, group->remove_noise(cut_off), region.dot_size))
+  if (LANGPACK::puncnoise_lp() > certain_noise || is_dust(clump, group->remove_noise(cut_off), region.dot_size)) {
     removed.push_back(line.remove_clump(&clump));
+  }
 
   const I2BOX source = clump.box;
   while (std::unique_ptr<CLUMP> fragment = removed.pop_front()) {

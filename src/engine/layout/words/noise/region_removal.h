@@ -14,8 +14,7 @@ inline void make_noise(POLY_REGN& region) {
 // Takes the regions that meet the condition out of the list and out of the tree that owns them.
 template <class Predicate>
 void delete_regions_if(POLY_BASE_ILIST& regions, Predicate unwanted) {
-  const auto is_unwanted = [&](POLY_BASE& node) { return unwanted(*node.as<POLY_REGN>()); };
-  for (POLY_BASE* region : regions.extract_if(is_unwanted).pointers()) take_from_list(region);
+  for (POLY_BASE* region : extract_regions_if(regions, unwanted).pointers()) take_from_list(region);
 }
 
 }  // namespace zelk

@@ -81,11 +81,13 @@ int speck_limit(const POLY_REGN& region, const TinyOutlines& tiny) {
   constexpr int max_aggressive_limit = 8;
   const double dot = region.dot_area;
   int limit = is_clean_but_shattered(region, tiny.clump_count) ? 1 : limit_by_dots(region, tiny);
-  if (has_thick_strokes(region) && 2 * region.tiny_outline_rate > noisy_rate)
+  if (has_thick_strokes(region) && 2 * region.tiny_outline_rate > noisy_rate) {
     limit = std::max(limit, static_cast<int>(dot) / 2);
+  }
   if (dot > large_dot_area) limit = static_cast<int>(dot / 3);
-  if (has_thick_strokes(region) && dot > bold_dot_area && region.big_outline_rate < broken_outline_rate)
+  if (has_thick_strokes(region) && dot > bold_dot_area && region.big_outline_rate < broken_outline_rate) {
     limit = static_cast<int>(0.67 * dot);
+  }
   return aggressive ? std::min(std::max(limit, static_cast<int>(0.8 * dot)), max_aggressive_limit) : limit;
 }
 
@@ -135,9 +137,10 @@ void set_aside(POLY_BASE& speck, const CLUMP& source, POLY_REGN& region) {
 bool remove_islands(CLUMP& clump, POLY_REGN& region) {
   POLY_BASE_LIST islands;
   for (POLY_BASE& outline : clump.outlines) {
-    for (POLY_BASE& hole : outline.children)
+    for (POLY_BASE& hole : outline.children) {
       islands.splice_back(
           hole.children.extract_if([&](const POLY_BASE& o) { return std::abs(o.area) <= region.speck_limit; }));
+    }
   }
   if (islands.empty()) return false;
   for (POLY_BASE& island : islands) {

@@ -1,5 +1,3 @@
-// Measures how well the clumps' line votes tell text from noise.
-
 #include "engine/layout/words/noise/vote_statistics.h"
 
 #include <algorithm>

@@ -94,8 +94,9 @@ void CutChainFinder::mark_cuts_after(int run_index, int tolerance, int pitch) {
     while (run.start >= window_end()) ++steps;
     used += run.end - run.start;
     if (run.end > window_start() && (used >= budget || run.end >= window_end() - budget)) {
-      for (int back = 1; back < steps; ++back)
+      for (int back = 1; back < steps; ++back) {
         open_ink(run.start - back * pitch - slack, run.end - back * pitch + slack);
+      }
       return;
     }
   }

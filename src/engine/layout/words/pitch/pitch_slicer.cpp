@@ -69,7 +69,7 @@ class LineSlicer {
     waiting_.splice_back(line_.clumps);
     for (const FP_CHOP& cut : line_.fp_chops) finish_cell(cut);
     if (!right_.empty()) file_clump(clump_of(right_));
-    while (!waiting_.empty()) line_.add_clump(waiting_.pop_front());
+    line_.add_clumps(std::move(waiting_));
     recreate_line_baseboxes(line_);
   }
 

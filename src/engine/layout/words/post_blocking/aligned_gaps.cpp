@@ -32,11 +32,13 @@ ClumpRun clumps_of(const TEXT_LINE& line) { return {line.first_clump, line.end_c
 // Either may be null.
 std::array<const TEXT_LINE*, 2> lines_below_and_above(const Space& space) {
   TEXT_LINE* below = next_in_list(&space.line);
-  while (below && (below->box.centre_y() <= space.line.box.bottom || below->box.right <= space.box.left))
+  while (below && (below->box.centre_y() <= space.line.box.bottom || below->box.right <= space.box.left)) {
     below = next_in_list(below);
+  }
   TEXT_LINE* above = previous_in_list(&space.line);
-  while (above && (above->box.centre_y() >= space.line.box.top || above->box.left >= space.box.right))
+  while (above && (above->box.centre_y() >= space.line.box.top || above->box.left >= space.box.right)) {
     above = previous_in_list(above);
+  }
   return {below, above};
 }
 
@@ -106,8 +108,9 @@ void mark_spaces_if(POLY_BASE_ILIST& regions, bool (*is_wide)(const Space&)) {
       TEXT_LINE& line = *record.line;
       if (line.flag(TEXTLINE_FLAGS::fixed_pitch)) continue;
       for (CLUMP& clump : clumps_of(line)) {
-        if (clump.is_space() && is_wide({clump.box, record.mean_height, line, region}))
+        if (clump.is_space() && is_wide({clump.box, record.mean_height, line, region})) {
           clump.set_flag(CLUMP_FLAGS::wide_space);
+        }
       }
     }
   }

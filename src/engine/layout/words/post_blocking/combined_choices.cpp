@@ -1,5 +1,3 @@
-// Gives the characters of all words the combined choices that the recognition core starts from.
-
 #include "engine/layout/words/post_blocking/combined_choices.h"
 
 #include "engine/geometry/region/region.h"
@@ -17,8 +15,9 @@ BOOL_THRESHOLD score_segmentation{"precore_score_segmentation", true};
 
 void combine_choices(CLUMPGRP& group, const WORDGRP& word, int font, POLY_REGN& region) {
   const COMB_TYPES combiner = LANGPACK::combiner_for_group(group);
-  if (group.choices.empty() || !group.top_choice || group.top_choice->is_reject())
+  if (group.choices.empty() || !group.top_choice || group.top_choice->is_reject()) {
     class_mgr.pre_classify_group(group, font, region, true);
+  }
   if (group.flag(CLUMPGRP_FLAGS::forced)) return;
 
   add_descender_alternatives(group, font, region);
@@ -36,8 +35,9 @@ void set_up_word(WORDBRK& run, POLY_REGN& region) {
   for (CLUMP& clump : run.clumps()) {
     if (score_segmentation && !clump.is_space()) langpack.set_autoseg_lp(*clump.groups.front(), region);
   }
-  if (run.end_clump && !run.end_clump->groups.empty())
+  if (run.end_clump && !run.end_clump->groups.empty()) {
     run.end_clump->groups.front()->set_flag(CLUMPGRP_FLAGS::combined);
+  }
 }
 
 }  // namespace

@@ -13,11 +13,11 @@
 #include "engine/layout/words/noise/speckles.h"
 #include "engine/layout/words/post_blocking/aligned_gaps.h"
 #include "engine/layout/words/post_blocking/combined_choices.h"
-#include "engine/layout/words/post_blocking/pre_chop.h"
 #include "engine/layout/words/post_blocking/pre_classify.h"
-#include "engine/layout/words/post_blocking/prechop_letters.h"
 #include "engine/layout/words/post_blocking/progress_shares.h"
 #include "engine/layout/words/post_blocking/space_voting.h"
+#include "engine/layout/words/prechop/pre_chop.h"
+#include "engine/layout/words/prechop/prechop_letters.h"
 #include "engine/layout/words/sublines/word_heights.h"
 #include "engine/layout/words/underlines/underline_marks.h"
 #include "engine/model/word/word_debug.h"
@@ -37,7 +37,7 @@ INT_THRESHOLD blocking_run_specklenoiseremoval{"blocking_run_specklenoiseremoval
 INT_THRESHOLD precore_vote_spacing{"precore_vote_spacing", 1};
 INT_THRESHOLD precore_init_fcon{"precore_init_fcon", 2};  // from 2 on, words take the heights of their fonts
 
-void announce(const char* done, const char* next) { show_brk(1, done, next, DLG_TYPE{3}); }
+void announce(const char* done, const char* next) { stage_break(StageLevel::run, done, next); }
 
 void segment_characters(POLY_BASE_ILIST& regions, const LETTER_GRID& letters) {
   const int total = std::max(count_block_clumps(regions), 1);
@@ -72,8 +72,9 @@ void break_into_words(POLY_BASE_ILIST& regions) {
 void revise_spaces(POLY_BASE_ILIST& regions, const CLetterCont* zpx_letters) {
   mark_aligned_gap_spaces(regions);
   fix_repeat_words(regions);
-  if (zpx_letters && !zpx_letters->empty() && precore_vote_spacing != 0)
+  if (zpx_letters && !zpx_letters->empty() && precore_vote_spacing != 0) {
     vote_spacing_with_letters(regions, class_mgr.zpx_letters(), zpx_letters->GetText());
+  }
   split_words_at_dashes(regions);
   compute_all_justifications(regions);
   set_numeric_flags(regions);

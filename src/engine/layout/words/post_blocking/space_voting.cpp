@@ -1,5 +1,3 @@
-// Revises the words that word breaking made, by what their clumps are read as.
-
 #include "engine/layout/words/post_blocking/space_voting.h"
 
 #include <vector>
@@ -177,8 +175,9 @@ void split_region_words(POLY_REGN& region) {
 void fix_repeat_words(POLY_BASE_ILIST& regions) {
   for (POLY_REGN& region : only<POLY_REGN>(regions)) {
     for (WORDBRK& run : region.wordbrks) {
-      if (run.first_clump && run.first_clump->flag(CLUMP_FLAGS::row_repeat) && !run.words.empty())
+      if (run.first_clump && run.first_clump->flag(CLUMP_FLAGS::row_repeat) && !run.words.empty()) {
         fix_leader(run, region);
+      }
     }
   }
 }

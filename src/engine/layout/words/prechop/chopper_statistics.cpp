@@ -70,8 +70,9 @@ void propose_seam(CHOP_PT& lower_end, std::vector<I2BOX>& pieces, CHOP_BOX_LIST&
   if (split_piece(pieces, box, chopstats_seams_at_any_width ? 0 : min_width)) {
     proposals.push_back({box, &lower_end});
   } else {
-    for (CHOP_PT* point : seam_points(lower_end))
+    for (CHOP_PT* point : seam_points(lower_end)) {
       point->set_flag({CHOP_FLAGS::useful_cut, CHOP_FLAGS::useful_seam}, false);
+    }
   }
 }
 
@@ -133,8 +134,9 @@ void score_proposals(CHOP_BOX_LIST proposals, const std::vector<I2BOX>& expected
     proposals.erase(found);
   }
   const FalseCut otherwise = expected.size() < 2 ? FalseCut::needless : FalseCut::late;
-  for (const CHOP_BOX& cut : proposals)
+  for (const CHOP_BOX& cut : proposals) {
     count_false_cut(cut, cut.priority() >= last_true_cut ? FalseCut::early : otherwise);
+  }
 }
 
 }  // namespace

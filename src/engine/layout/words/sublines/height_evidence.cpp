@@ -1,5 +1,3 @@
-// Measures the glyphs of every line, every region and the page against their baselines.
-
 #include "engine/layout/words/sublines/height_evidence.h"
 
 #include <algorithm>
@@ -15,8 +13,9 @@ DOUBLE_THRESHOLD max_kerning_gap{"xheight_max_kerning_gap", 0.5};  // in typical
 
 void add_glyph(const BASEBOX& glyph, const BK_REGN& region, HeightHistograms& seen) {
   add_kerning_gap(glyph, region, seen.gaps);
-  if (glyph.band_shift == BandShift::below)
+  if (glyph.band_shift == BandShift::below) {
     seen.depths.add(depth_of(glyph), glyph.lower_class == LowerClass::descender ? xheight_class_weight.value() : 1);
+  }
 
   const int top = top_of(glyph);
   if (top < region.small_limit || is_repeated_mark(glyph)) return;

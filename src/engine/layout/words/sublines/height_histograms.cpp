@@ -41,8 +41,9 @@ void flag_tall_cap_mode(const HeightHistograms& seen, BK_WORD& word) {
   const std::optional<int> taller = cap_mode_for(word.capheight, seen.all_tops, xheight_max_cap_ratio);
   if (!taller) return;
   const HeightRange range = HeightRange::around(*taller, seen.cap_tops);
-  if (xheight_class_weight * range.count_in(seen.cap_tops) + range.count_in(seen.all_tops) > word.xheight_count)
+  if (xheight_class_weight * range.count_in(seen.cap_tops) + range.count_in(seen.all_tops) > word.xheight_count) {
     word.set_flag(BK_WORD_FLAGS::taller_tops);
+  }
 }
 
 void heights_from_xclass_tops(const HeightHistograms& seen, BK_WORD& word) {
@@ -129,11 +130,6 @@ bool is_definite_pair(const Peak& x, const Peak& cap, int contrary, int plenty) 
          (is_significant(x.all - unclassed_margin, cap.all) && is_significant(cap.all - unclassed_margin, x.all));
 }
 
-void make_tentative(BK_WORD& word) {
-  word.xheight_count = -word.xheight_count;
-  word.capheight_count = -word.capheight_count;
-}
-
 void take_as_xheight(int estimate, const Peaks& peaks, const HeightHistograms& seen, BK_WORD& word) {
   const auto& [lower, main, upper] = peaks;
   word.compute_xheight_in_range(estimate, &seen.x_tops, seen.all_tops, xheight_tolerance);
@@ -145,14 +141,14 @@ void take_as_xheight(int estimate, const Peaks& peaks, const HeightHistograms& s
     word.xheight_count = 1;
     word.xheight_sumsq = word.xheight * word.xheight;
   }
-  if (!is_definite_pair(main, upper, main.cap_classed, 2 * xheight_enough_evidence)) make_tentative(word);
+  if (!is_definite_pair(main, upper, main.cap_classed, 2 * xheight_enough_evidence)) negate_counts(word);
 }
 
 void take_as_capheight(const Peaks& peaks, const HeightHistograms& seen, BK_WORD& word) {
   const auto& [lower, main, upper] = peaks;
   word.compute_capheight_in_range(main.height, &seen.x_tops, seen.all_tops, xheight_tolerance);
   if (lower.all > 0) word.compute_xheight_in_range(lower.height, &seen.x_tops, seen.all_tops, xheight_tolerance);
-  if (!is_definite_pair(lower, main, main.x_classed, (upper.all + 2) * xheight_enough_evidence)) make_tentative(word);
+  if (!is_definite_pair(lower, main, main.x_classed, (upper.all + 2) * xheight_enough_evidence)) negate_counts(word);
   flag_tall_cap_mode(seen, word);
 }
 
@@ -227,8 +223,9 @@ void heights_from_histograms(const HeightHistograms& seen, BK_WORD& word) {
 }
 
 void flag_second_top_mode(const HISTOGRAM& tops, BK_WORD& word) {
-  if (!tops.empty() && cap_mode_for(tops.modian(), tops, xheight_max_cap_ratio))
+  if (!tops.empty() && cap_mode_for(tops.modian(), tops, xheight_max_cap_ratio)) {
     word.set_flag(BK_WORD_FLAGS::second_cap_mode);
+  }
 }
 
 }  // namespace zelk

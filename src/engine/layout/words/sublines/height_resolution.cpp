@@ -1,5 +1,3 @@
-// Settles the heights that a word, line or region cannot tell by itself, from text of the same size elsewhere.
-
 #include "engine/layout/words/sublines/height_resolution.h"
 
 #include <algorithm>
@@ -9,9 +7,6 @@
 
 namespace zelk {
 namespace {
-
-// Keeps the variance of a sum of squares above zero.
-constexpr double rounding_allowance = 0.125;
 
 void adopt_mean(double& mean, int& count, double donor_mean, int donor_count) {
   if (count >= xheight_enough_evidence || donor_count <= 0) return;
@@ -24,17 +19,12 @@ void adopt_height(double& mean, double& sumsq, int& count, double donor_mean, do
   if (count >= xheight_enough_evidence || donor_count <= 0) return;
   const int samples = std::max(count, 0) + donor_count;
   adopt_mean(mean, count, donor_mean, donor_count);
-  sumsq = (sumsq + donor_sumsq + rounding_allowance) * count / samples;
+  sumsq = (sumsq + donor_sumsq + sumsq_allowance) * count / samples;
 }
 
 bool heights_are_apart(const BK_WORD& word) { return word.capheight >= xheight_min_cap_ratio * word.xheight; }
 bool is_complete(const BK_WORD& word) { return has_all_measures(word) && heights_are_apart(word); }
 bool is_tentative(const BK_WORD& word) { return word.xheight_count < 0 || word.capheight_count < 0; }
-
-void negate_counts(BK_WORD& word) {
-  word.xheight_count = -word.xheight_count;
-  word.capheight_count = -word.capheight_count;
-}
 
 void assume_xheight(BK_WORD& word, double height) {
   word.xheight = height;
@@ -55,14 +45,16 @@ void assume_missing_descender(BK_WORD& word) {
 }
 
 void complete_from_xheight(BK_WORD& word) {
-  if (word.capheight_count < xheight_enough_evidence || !heights_are_apart(word))
+  if (word.capheight_count < xheight_enough_evidence || !heights_are_apart(word)) {
     assume_capheight(word, typical_cap_height * word.xheight);
+  }
   assume_missing_descender(word);
 }
 
 void complete_from_capheight(BK_WORD& word) {
-  if (word.xheight_count < xheight_enough_evidence || !heights_are_apart(word))
+  if (word.xheight_count < xheight_enough_evidence || !heights_are_apart(word)) {
     assume_xheight(word, word.capheight / typical_cap_height);
+  }
   assume_missing_descender(word);
 }
 
@@ -142,8 +134,9 @@ HeightSource nearest_strong_word(const HeightScope& scope) {
   constexpr double default_xheight = 20;
   if (BK_WORD* word = best_supported(scope.line_words); is_strong(word)) return {*word, HeightLevel::line};
   if (BK_WORD* word = best_supported(scope.region_words); is_strong(word)) return {*word, HeightLevel::region};
-  if (BK_WORD* word = best_supported(scope.page_words))
+  if (BK_WORD* word = best_supported(scope.page_words)) {
     return {*word, is_strong(word) ? HeightLevel::page : HeightLevel::weak};
+  }
 
   BK_WORD& stand_in = *scope.page_words.emplace_back();
   assume_xheight(stand_in, default_xheight);
@@ -187,8 +180,9 @@ HeightSource find_height_source(const HeightScope& scope) {
   if (source.level == HeightLevel::line && adopt_from(scope.region_words)) return source;
   if (source.level <= HeightLevel::region && adopt_from(scope.page_words)) return source;
 
-  if (word.capheight_count < xheight_enough_evidence)
+  if (word.capheight_count < xheight_enough_evidence) {
     assume_capheight(word, word.xheight > 0 ? typical_cap_height * word.xheight : word.capheight);
+  }
   if (word.xheight_count < xheight_enough_evidence) assume_xheight(word, word.capheight / typical_cap_height);
   assume_missing_descender(word);
   return source;

@@ -47,7 +47,6 @@ void resolve_page_word(const POLY_BASE_ILIST& regions, BK_WORD_LIST& page_words)
 
 // The typical height of a region is only a rough x-height; a measured one that is anywhere near it is better.
 void replace_guessed_xheight(BK_WORD& word, const BK_REGN& region, const BK_WORD_LIST& page_words) {
-  constexpr double rounding_allowance = 0.125;
   const auto is_guess = [&](const BK_WORD& heights) {
     return heights.xheight_count == 1 && heights.capheight_count == 0 && heights.xheight == region.typical_height;
   };
@@ -57,22 +56,24 @@ void replace_guessed_xheight(BK_WORD& word, const BK_REGN& region, const BK_WORD
   const double measured = is_guess(region_word) ? page_words.front()->xheight : region_word.xheight;
   if (2 * word.xheight <= measured || 2 * measured <= word.xheight) return;
   word.xheight = measured;
-  if (measured * measured >= word.xheight_sumsq) word.xheight_sumsq = measured * measured + rounding_allowance;
+  if (measured * measured >= word.xheight_sumsq) word.xheight_sumsq = measured * measured + sumsq_allowance;
 }
 
 void resolve_line_words(POLY_REGN& region, const POLY_BASE_ILIST& regions, BK_WORD_LIST& page_words) {
   for (BK_LINE& line : bk_lines(region.textlines)) {
     BK_WORD& word = *line.height_words.front();
     replace_guessed_xheight(word, *bk_regn(region), page_words);
-    if (!has_all_measures(word))
+    if (!has_all_measures(word)) {
       resolve_word_heights(word, {line.height_words, region.textlines, words_of(region), regions, page_words});
+    }
   }
 }
 
 void resolve_region_word(POLY_REGN& region, const POLY_BASE_ILIST& regions, BK_WORD_LIST& page_words) {
   BK_WORD_LIST& words = words_of(region);
-  if (!has_all_measures(*words.front()))
+  if (!has_all_measures(*words.front())) {
     resolve_word_heights(*words.front(), {words, region.textlines, words, regions, page_words});
+  }
 }
 
 }  // namespace
@@ -87,7 +88,7 @@ void make_xheights(POLY_BASE_ILIST& regions, BK_WORD_LIST& page_words) {
   measure_page(regions, page_words);
   for (POLY_REGN* region : unfinished) {
     words_of(*region).front()->add_height_evidence(page_words);
-    pool_line_words(*region, page_words, false);
+    pool_line_words(*region, page_words, /*only_new_sizes=*/false);
     prune_region_words(*region, merge_back);
   }
   prune_height_words(page_words, merge_back);
@@ -101,7 +102,7 @@ void make_xheights(POLY_BASE_ILIST& regions, BK_WORD_LIST& page_words) {
   prune_height_words(page_words, keep_out);
 
   for (POLY_REGN* region : unfinished) {
-    pool_line_words(*region, page_words, true);
+    pool_line_words(*region, page_words, /*only_new_sizes=*/true);
     store_region_heights(*region);
   }
   apply_xheights(regions);

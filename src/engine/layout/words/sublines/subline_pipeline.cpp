@@ -1,5 +1,3 @@
-// From the clumps of text lines to their baselines, heights and sublines.
-
 #include "engine/layout/words/sublines/subline_pipeline.h"
 
 #include "engine/layout/blocking/baselines/baseline_fit.h"

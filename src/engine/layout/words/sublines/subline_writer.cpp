@@ -1,5 +1,3 @@
-// Writes the heights of a line into its baseboxes and clumps.
-
 #include "engine/layout/words/sublines/subline_writer.h"
 
 #include "engine/layout/blocking/records/region_record.h"

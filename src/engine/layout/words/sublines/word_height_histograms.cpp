@@ -32,8 +32,9 @@ bool continues_word(const BASEBOX& glyph, const BASEBOX& next) {
 
 void add_glyph(const BASEBOX& glyph, const BK_REGN& region, bool confident_only, HeightHistograms& seen) {
   const auto weight_if = [](bool sure) { return sure ? xheight_class_weight.value() : 1; };
-  if (glyph.band_shift == BandShift::below)
+  if (glyph.band_shift == BandShift::below) {
     seen.depths.add(depth_of(glyph), weight_if(glyph.lower_class_sure == LowerClass::descender));
+  }
 
   const int top = top_of(glyph);
   if (top <= region.small_limit || is_repeated_mark(glyph)) return;
@@ -74,8 +75,9 @@ int score_height_word(const HeightHistograms& seen, const BK_WORD& size, int cla
     classed_fits += 2 * range.count_in(seen.x_tops);
     misfits += 2 * range.count_in(seen.cap_tops);
     expect_nothing_in({lowest, range.low - 1});
-    if (size.capheight_count == 0)
+    if (size.capheight_count == 0) {
       expect_nothing_in({static_cast<int>(dblmuldbl(xheight_max_cap_ratio, range.high)), highest});
+    }
   }
   if (size.capheight_count != 0) {
     const HeightRange range = HeightRange::around(static_cast<int>(size.capheight), seen.all_tops);

@@ -72,8 +72,9 @@ void set_clump_sublines(const BK_WORD& word, CLUMP* first, const BSPLINE& baseli
     lines = sublines_on(baseline.evaluate(clump.box.left), word);
     if (clump.set_sublines(lines)) forget_reading(clump);
   }
-  if (end && end->is_space() && lines.cap_height() != 0)
+  if (end && end->is_space() && lines.cap_height() != 0) {
     end->box = {end->box.left, lines.cap_line, end->box.right, lines.baseline};
+  }
 }
 
 void apply_word_sublines(POLY_REGN& region) {

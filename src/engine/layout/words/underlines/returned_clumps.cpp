@@ -8,11 +8,6 @@
 
 namespace zelk {
 
-POLY_REGN* text_region_around(POLY_BASE* node) {
-  while (node && !region_of_type(node, REGN_TYPE::TEXT)) node = node->parent;
-  return outline_cast<POLY_REGN>(node);
-}
-
 std::unique_ptr<CLUMP> classified_clump(POLY_BASE& outline, CLASSAPI* classifier, const POLY_REGN* region) {
   auto clump = std::make_unique<CLUMP>(&outline);
   CLUMPGRP* group = clump->make_clumpgrp();

@@ -7,9 +7,6 @@
 
 namespace zelk {
 
-// The nearest text region at or above the node; null if there is none.
-POLY_REGN* text_region_around(POLY_BASE* node);
-
 // With its candidate, which is classified if there is a classifier.
 std::unique_ptr<CLUMP> classified_clump(POLY_BASE& outline, CLASSAPI* classifier, const POLY_REGN* region);
 

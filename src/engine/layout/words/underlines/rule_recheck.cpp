@@ -5,17 +5,16 @@
 #include <optional>
 #include <vector>
 
-#include "engine/geometry/measure/plot.h"
 #include "engine/geometry/region/region.h"
 #include "engine/geometry/region/trace_page.h"
+#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/words/underlines/returned_clumps.h"
+#include "engine/layout/words/underlines/underlines_debug.h"
 #include "host/image/line_search.h"
 #include "host/image/pixels.h"
 
 namespace zelk {
 namespace {
-
-INT_THRESHOLD pparse_display_rechecklines{"pparse_display_rechecklines", 0};
 
 constexpr int side_margin = 3;
 constexpr int upright_rule_margin = 5;  // Above and below the line.
@@ -24,14 +23,6 @@ struct Host {
   POLY_REGN& region;
   BK_LINE& line;
 };
-
-void show_retracing(const PIXELS& image, const std::vector<CLUMP*>& replaced, const POLY_REGN& traced) {
-  if (!pparse_display_rechecklines) return;
-  const auto window = MANWIN::create_window("recheck_lines", image);
-  window->pen_color(MW_COLOR::red);
-  for (const CLUMP* clump : replaced) window->rectangle(clump->box.grown(1, 1));
-  plot_full_polygon(traced, *window, MW_COLOR::green);
-}
 
 class RuleRecheck {
  public:

@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "engine/geometry/outline/chain_outline.h"
-#include "host/services/debug_window.h"
 
 namespace zelk {
 namespace {
@@ -86,18 +85,6 @@ std::optional<int> strongest_stroke_row(const CLUMP& clump) {
   const Bars bars = find_bars(clump, {});
   if (!bars.spans(box) || (bars.second_ink >= 3 * bars.ink / 4 && bars.separated)) return std::nullopt;
   return bars.row;
-}
-
-void show_stroke_row_fit(const BK_LINE& line, MANWIN& window) {
-  CLMS fit;
-  for (const CLUMP& clump : line.clumps) {
-    const int row = strongest_stroke_row(clump).value_or(0);
-    if (row > 0) fit.Add((clump.box.left + clump.box.right) / 2.0, row);
-  }
-  if (fit.count() < 2) return;
-  const auto [slope, intercept] = fit.Calc();
-  window.pen_color(MW_COLOR::green);
-  window.line({line.left, slope * line.left + intercept}, {line.right, slope * line.right + intercept});
 }
 
 }  // namespace zelk

@@ -7,8 +7,6 @@
 
 namespace zelk {
 
-class MANWIN;
-
 // A small flat shape that is thinnest in its middle: two dots that have run together.
 bool is_pinched_stroke(const POLY_STEP& outline, int x_height);
 
@@ -17,7 +15,5 @@ bool has_double_bar(const CLUMP& clump);
 
 // The page row of a wide clump's only main horizontal stroke.
 std::optional<int> strongest_stroke_row(const CLUMP& clump);
-// Draws the straight line through those rows.
-void show_stroke_row_fit(const BK_LINE& line, MANWIN& window);
 
 }  // namespace zelk

@@ -8,6 +8,7 @@
 #include "engine/geometry/region/region_tree.h"
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/layout/lines/cutter/line_chop.h"
+#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/words/underlines/returned_clumps.h"
 #include "engine/layout/words/underlines/stroke_profiles.h"
 #include "host/base/arithmetic.h"
@@ -71,7 +72,7 @@ class LineCleaner {
 
   void run() {
     for (CLUMP* clump : line_.clumps.pointers()) examine(*clump);
-    while (auto clump = freed_.pop_front()) line_.add_clump(std::move(clump));
+    line_.add_clumps(std::move(freed_));
   }
 
  private:
@@ -205,13 +206,12 @@ void remove_underlines(PIXELS& image, CLASSAPI* classifier, POLY_BASE_ILIST& reg
 
 void restore_and_remerge(POLY_BASE_ILIST& regions, PIXELS& image, CLASSAPI* classifier) {
   for (POLY_REGN& region : only<POLY_REGN>(regions)) {
-    BK_REGN& record = *bk_regn(region);
     for (auto position = region.textlines.begin(); position;) {
       BK_LINE& line = *bk_line(*position);
-      line.restore_and_remerge(image, classifier, region, position, record.typical_height);
+      line.restore_and_remerge(image, classifier, region, typical_height_of(region));
       if (line.clumps.empty()) {
         position.erase();
-        record.first_line = record.last_line = nullptr;
+        forget_end_lines(region);
       } else {
         ++position;
       }

@@ -51,8 +51,9 @@ Spread spread_of(std::span<const LETTER> letters, std::uint16_t LETTER::*measure
   Spread spread;
   for (const LETTER& letter : letters) spread.mean += letter.*measure;
   spread.mean /= std::ssize(letters);
-  for (const LETTER& letter : letters)
+  for (const LETTER& letter : letters) {
     spread.variance += (letter.*measure - spread.mean) * (letter.*measure - spread.mean);
+  }
   if (letters.size() >= 3) spread.variance /= std::ssize(letters) - 1;
   return spread;
 }

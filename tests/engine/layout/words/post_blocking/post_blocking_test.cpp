@@ -4,10 +4,10 @@
 
 #include "engine/layout/words/post_blocking/aligned_gaps.h"
 #include "engine/layout/words/post_blocking/driver.h"
-#include "engine/layout/words/post_blocking/mark_fixes.h"
-#include "engine/layout/words/post_blocking/pre_chop.h"
-#include "engine/layout/words/post_blocking/prechop_letters.h"
 #include "engine/layout/words/post_blocking/space_voting.h"
+#include "engine/layout/words/prechop/mark_fixes.h"
+#include "engine/layout/words/prechop/pre_chop.h"
+#include "engine/layout/words/prechop/prechop_letters.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"

@@ -1,4 +1,4 @@
-#include "engine/layout/words/post_blocking/pre_chop.h"
+#include "engine/layout/words/prechop/pre_chop.h"
 
 #include <gtest/gtest.h>
 
@@ -10,7 +10,7 @@
 #include "engine/layout/words/noise/speckles.h"
 #include "engine/layout/words/post_blocking/driver.h"
 #include "engine/layout/words/post_blocking/pre_classify.h"
-#include "engine/layout/words/post_blocking/prechop_letters.h"
+#include "engine/layout/words/prechop/prechop_letters.h"
 #include "engine/layout/words/sublines/subline_pipeline.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/recognition/chop/vector/chop_points.h"

@@ -1,4 +1,4 @@
-#include "engine/layout/regions/boxing/outline_consolidation.h"
+#include "engine/layout/regions/boxing/shaping/outline_consolidation.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -10,6 +10,7 @@
 #include "engine/layout/regions/boxing/boxing_debug.h"
 #include "engine/layout/regions/boxing/tunables.h"
 #include "engine/layout/regions/rebox.h"
+#include "engine/layout/regions/region_lines.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {
@@ -111,7 +112,7 @@ void add_boxes_to_outline(POLY_REGN& region, const std::vector<I2BOX>& boxes) {
 
 POLY_BASE_LIST split_graphics_region(POLY_REGN& region) {
   show_graphic_bands(region);
-  POLY_BASE_LIST pieces = boxarray_to_tree(band_boxes(region));
+  POLY_BASE_LIST pieces = boxarray_to_tree(line_boxes(region));
   set_bands(region, {});
   drop_piece_children(pieces);
   if (pieces.has_one_member()) region.setup_shape(*pieces.pop_front()->as<POLY_VECT>());

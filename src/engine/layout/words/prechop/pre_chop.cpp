@@ -1,16 +1,16 @@
 // Segments each region once, and learns from the result how broken or how joined its print is.
 
-#include "engine/layout/words/post_blocking/pre_chop.h"
+#include "engine/layout/words/prechop/pre_chop.h"
 
 #include <algorithm>
 
 #include "engine/geometry/rects/bucket_grids.h"
 #include "engine/geometry/region/region.h"
 #include "engine/layout/blocking/stage_break.h"
-#include "engine/layout/words/post_blocking/mark_fixes.h"
 #include "engine/layout/words/post_blocking/pre_classify.h"
-#include "engine/layout/words/post_blocking/prechop_letters.h"
 #include "engine/layout/words/post_blocking/progress_shares.h"
+#include "engine/layout/words/prechop/mark_fixes.h"
+#include "engine/layout/words/prechop/prechop_letters.h"
 #include "engine/recognition/core/core_passes.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/base/arithmetic.h"

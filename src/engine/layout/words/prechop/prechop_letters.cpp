@@ -1,15 +1,16 @@
 // Clumps under one letter are joined, a clump under two is chopped, and clumps under several letters that share one
 // box are made to spell them.
 
-#include "engine/layout/words/post_blocking/prechop_letters.h"
+#include "engine/layout/words/prechop/prechop_letters.h"
 
 #include <cstdlib>
 #include <iterator>
 #include <string>
 
 #include "engine/geometry/region/region.h"
+#include "engine/layout/blocking/baselines/clump_merging.h"
 #include "engine/layout/words/clump_gap.h"
-#include "engine/layout/words/post_blocking/letter_chops.h"
+#include "engine/layout/words/prechop/letter_chops.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/model/edit/group_order.h"
 #include "engine/recognition/classify/registry.h"
@@ -65,11 +66,8 @@ bool slash_pair_test(const CLUMP& first, const CLUMP& last) {
 }
 
 bool is_italic_digit_and_point(CLUMP& first, const CLUMP& last) {
-  const I2BOX& digit = first.box;
-  const I2BOX& point = last.box;
   return group_of(first).flag(CLUMPGRP_FLAGS::italic_vote) && ChrUIsDigit(top_char(&first)) &&
-         top_char(&last) == u'.' && (digit.left + 2 * digit.right) / 3 <= point.left && point.left < digit.right - 1 &&
-         (digit.top + 2 * digit.bottom) / 3 <= point.top && point.top < digit.bottom - 1;
+         top_char(&last) == u'.' && is_tucked_under(last.box, first.box);
 }
 
 bool must_stay_apart(const CLUMPGRP& joined, CLUMP& first, const CLUMP& last) {
@@ -106,8 +104,9 @@ class LetterGuide {
     if (group_of(clump).flag(CLUMPGRP_FLAGS::forced)) return pass_over();
     if (clump.flag(CLUMP_FLAGS::fixed_pitch) && !segment_fixed_pitch) {
       counts_.count_sliced_clump(clump);
-      if (const LETTER* letter = grid_.overlapping_boxes(clump.box, nullptr, nullptr).first)
+      if (const LETTER* letter = grid_.overlapping_boxes(clump.box, nullptr, nullptr).first) {
         confirm_by_letter(group_of(clump), letter->code, *letter);
+      }
       return pass_over();
     }
 
@@ -224,8 +223,10 @@ class LetterGuide {
     for (const CLUMP& clump : ClumpRun(it_.get(), last.next())) ink |= clump.box;
     const CLUMP_IT before = std::prev(it_);
     it_.set_at(&last);
-    if (ink.right > letter.right() + precore_letter_margin && chop_between_letters(it_, letter, letter, true, region_))
+    if (ink.right > letter.right() + precore_letter_margin &&
+        chop_between_letters(it_, letter, letter, true, region_)) {
       ++counts_.chops;
+    }
 
     CLUMP* const end = it_[1];
     spell_letter_string(before[1], end, collect_letter_string(over), letter, region_);

@@ -1,4 +1,4 @@
-#include "engine/layout/regions/boxing/graphic_owner.h"
+#include "engine/layout/regions/boxing/trimming/graphic_owner.h"
 
 #include <algorithm>
 #include <optional>
@@ -6,7 +6,7 @@
 
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/layout/regions/boxing/bands.h"
-#include "engine/layout/regions/boxing/swallowing.h"
+#include "engine/layout/regions/boxing/trimming/swallowing.h"
 #include "engine/layout/regions/boxing/tunables.h"
 #include "engine/layout/regions/region_lines.h"
 #include "engine/layout/regions/region_relations.h"
@@ -180,7 +180,7 @@ class Encounter {
   }
 
  private:
-  bool sibling_is_drawing() const { return is_graphic(sibling_) || sibling_.type == REGN_TYPE::NONB; }
+  bool sibling_is_drawing() const { return is_graphic_or_nonblock(sibling_); }
   bool sibling_gives_way() const { return !sibling_.region_flag(REGN_FLAGS::rectangular); }
 
   bool survey_line(const I2BOX& line) {

@@ -9,11 +9,6 @@
 
 namespace zelk {
 
-// The node itself, or one below it.
-inline bool is_in_subtree(const POLY_BASE& node, const POLY_BASE& ancestor) {
-  return &node == &ancestor || lies_below(node, ancestor);
-}
-
 // Boxes that tile a rectilinear polygon of any shape, from top to bottom.
 std::vector<I2BOX> outline_boxes(const POLY_VECT& polygon);
 // Makes the polygon its union with the boxes, without holes; the first piece of it, should it fall apart.
@@ -30,10 +25,8 @@ void rebuild_lines_from_outline(POLY_REGN& region);
 template <class Test>
 bool any_obstacle(const POLY_REGN& region, const TidyPage& page, Test test) {
   const auto is_hit = [&](const POLY_REGN& other) { return !is_in_subtree(other, region) && test(other); };
-  return any_region(page.text, is_hit) || any_region(page.other, [&](const POLY_REGN& other) {
-           const bool is_ruled = other.type == REGN_TYPE::TABL || other.type == REGN_TYPE::BOXR;
-           return (is_graphic(region) ? is_ruled : region.type == REGN_TYPE::TEXT) && is_hit(other);
-         });
+  const auto is_barred = [&](const POLY_REGN& other) { return must_keep_out_of(region, other) && is_hit(other); };
+  return any_region(page.text, is_hit) || any_region(page.other, is_barred);
 }
 
 }  // namespace zelk

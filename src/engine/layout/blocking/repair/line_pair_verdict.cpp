@@ -1,4 +1,4 @@
-#include "engine/layout/blocking/line_pair_verdict.h"
+#include "engine/layout/blocking/repair/line_pair_verdict.h"
 
 #include <algorithm>
 #include <cmath>
@@ -128,8 +128,9 @@ PairVerdict decide_line_pair_repair(const SizedLine& first, const SizedLine& sec
   }
 
   const bool marks = content_of(second_takes ? first.line : second.line).is_mostly_punctuation();
-  if (2 * raised > std::ssize(changes))
+  if (2 * raised > std::ssize(changes)) {
     return {marks ? Repair::take_punctuation : Repair::take_superscripts, second_takes};
+  }
   if (2 * lowered > std::ssize(changes) && !marks) return {Repair::take_subscripts, second_takes};
   return {};
 }

@@ -1,4 +1,4 @@
-#include "engine/layout/regions/boxing/swallowing.h"
+#include "engine/layout/regions/boxing/trimming/swallowing.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -66,7 +66,7 @@ bool is_too_wide_to_swallow(const I2BOX& text, const I2BOX& graphic, int dpi) {
 
 // The smaller the letters, the more evidence it takes to stay text.
 int tally_of_sure_text(const POLY_REGN& text, int dpi) {
-  const int height = bk_regn(text) ? bk_regn(text)->typical_height : 0;
+  const int height = typical_height_of(text);
   if (height <= 0 || dpi <= 0) return boxize_text_tally_base + boxize_spacing_term_offset;
   const double inches = static_cast<double>(height) / dpi;
   return boxize_text_tally_base +

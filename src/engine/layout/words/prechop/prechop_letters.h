@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"
-#include "engine/layout/words/post_blocking/prechop_scores.h"
+#include "engine/layout/words/prechop/prechop_scores.h"
 
 namespace zelk {
 

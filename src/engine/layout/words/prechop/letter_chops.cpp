@@ -1,14 +1,12 @@
-// Cuts clumps where the letters of another reading of the page say that two characters meet.
-
-#include "engine/layout/words/post_blocking/letter_chops.h"
+#include "engine/layout/words/prechop/letter_chops.h"
 
 #include <algorithm>
 #include <optional>
 
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/geometry/region/region.h"
-#include "engine/layout/words/post_blocking/prechop_scores.h"
 #include "engine/layout/words/prechop/chop_state_search.h"
+#include "engine/layout/words/prechop/prechop_scores.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/model/word/hypothesis.h"
 #include "engine/recognition/chop/chop_manager.h"

@@ -1,16 +1,14 @@
-#include "engine/layout/regions/boxing/trim_boxes.h"
+#include "engine/layout/regions/boxing/trimming/trim_boxes.h"
 
 #include <algorithm>
 
 #include "engine/layout/regions/boxing/bands.h"
-#include "engine/layout/regions/boxing/swallowing.h"
+#include "engine/layout/regions/boxing/trimming/swallowing.h"
 #include "engine/layout/regions/rebox.h"
 #include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
 namespace {
-
-bool is_drawing(const POLY_REGN& region) { return is_graphic(region) || region.type == REGN_TYPE::NONB; }
 
 void retype_enclosed_text_regions(const POLY_REGN& graphic, POLY_BASE& node, POLY_BASE_ILIST& text) {
   for (POLY_REGN& child : only<POLY_REGN>(node.children)) {
@@ -37,10 +35,9 @@ bool can_absorb_region(const POLY_REGN& graphic, const POLY_REGN& region, const 
   if (region.type == REGN_TYPE::TEXT && (is_forced_text(region) || !graphic_may_swallow(graphic, region, page))) {
     return false;
   }
-  if (region.type == REGN_TYPE::IGN && region.region_flag(REGN_FLAGS::set_aside)) return false;
+  if (is_set_aside_zone(region)) return false;
   for (const POLY_REGN& child : only<POLY_REGN>(region.children)) {
-    if (child.table_flag() == PARSE_CONTROL::forced || child.graphics_flag() == PARSE_CONTROL::forced ||
-        !can_absorb_region(graphic, child, page)) {
+    if (is_forced_table(child) || is_forced_graphic(child) || !can_absorb_region(graphic, child, page)) {
       return false;
     }
   }
@@ -52,7 +49,7 @@ POLY_BASE_ILIST possible_intruders(POLY_REGN& region, ParseFlags flags) {
   POLY_BASE_ILIST siblings;
   for (POLY_REGN& sibling : only<POLY_REGN>(region.parent->children)) {
     if (&sibling == &region || sibling.type == REGN_TYPE::NOIS) continue;
-    if (is_drawing(sibling)) cut_region_lines_at_box(sibling, region.box);
+    if (is_graphic_or_nonblock(sibling)) cut_region_lines_at_box(sibling, region.box);
     if (sibling.type != REGN_TYPE::TEXT || !flags.has_any(vertical_parse)) siblings.push_back(&sibling);
   }
   return siblings;
@@ -94,7 +91,7 @@ void keep_line_out_of(const I2BOX& box, TEXT_LINE& line) {
 
 void settle_sibling_lines(POLY_REGN& region) {
   for_each_overlapping_sibling(region, [&](POLY_REGN& sibling) {
-    if (is_drawing(sibling) || sibling.type == REGN_TYPE::CTAB) {
+    if (is_graphic_or_nonblock(sibling) || sibling.type == REGN_TYPE::CTAB) {
       for (const TEXT_LINE& line : region.textlines) {
         if (rows_meet(line.box, sibling.box)) cut_region_lines_at_box(sibling, line.box);
       }

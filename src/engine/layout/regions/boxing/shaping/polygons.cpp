@@ -1,13 +1,13 @@
-#include "engine/layout/regions/boxing/polygons.h"
+#include "engine/layout/regions/boxing/shaping/polygons.h"
 
 #include <algorithm>
 
 #include "engine/geometry/region/polygon_scan.h"
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/layout/regions/boxing/clump_removal.h"
-#include "engine/layout/regions/boxing/nontext_lines.h"
-#include "engine/layout/regions/boxing/notches.h"
-#include "engine/layout/regions/boxing/outline_consolidation.h"
+#include "engine/layout/regions/boxing/shaping/nontext_lines.h"
+#include "engine/layout/regions/boxing/shaping/notches.h"
+#include "engine/layout/regions/boxing/shaping/outline_consolidation.h"
 #include "engine/layout/regions/line_outline.h"
 #include "engine/layout/regions/rebox.h"
 #include "engine/layout/regions/region_relations.h"
@@ -54,8 +54,8 @@ void limit_line_at_table(TEXT_LINE& line, const I2BOX& table) {
 bool trim_text_region_at_table(const I2BOX& table, POLY_REGN& text, const TidyPage& page) {
   if (text.type != REGN_TYPE::TEXT || is_forced_text(text)) return true;
   for (BK_LINE& line : bk_lines(text.textlines)) keep_line_off_table(line, table);
-  const auto is_emptied = [](const TEXT_LINE& line) { return !bk_line(line) || bk_line(line)->clumps.empty(); };
-  if (!text.textlines.extract_if(is_emptied).empty()) ensure_bk_regn(text).compute_line_spacing(text);
+
+  if (!text.textlines.extract_if(has_no_clumps).empty()) ensure_bk_regn(text).compute_line_spacing(text);
   if (!rebox_text_region(page.text, text)) return false;
 
   for (const POLY_REGN& other : only<POLY_REGN>(page.other)) {
@@ -113,7 +113,7 @@ bool prepare_nontext_region(POLY_BASE_IIT& walk, const TidyPage& page) {
     clear_text_off_table(walk, page);
     return true;
   }
-  if (region.graphics_flag() == PARSE_CONTROL::forced) return true;
+  if (is_forced_graphic(region)) return true;
   if (page.colour_parse) return !is_graphic(region) || shape_colour_graphic(region, page);
   if (!is_rectangular(region) && !region.textlines.empty()) {
     split_region_by_line_width(region, walk, page.dpi);
@@ -124,7 +124,7 @@ bool prepare_nontext_region(POLY_BASE_IIT& walk, const TidyPage& page) {
 
 bool outline_nontext_region(POLY_BASE_IIT& walk) {
   POLY_REGN& region = region_at(walk);
-  if (is_rectangular(region) || region.type == REGN_TYPE::TABL || region.graphics_flag() == PARSE_CONTROL::forced) {
+  if (is_rectangular(region) || region.type == REGN_TYPE::TABL || is_forced_graphic(region)) {
     return true;
   }
   if (region.textlines.empty()) return false;
@@ -149,7 +149,8 @@ POLY_REGN* split_at_first_step(POLY_REGN& region, double skew) {
   for (const PolygonEdge edge : region.edges()) {
     const int y = edge.from.y;
     if (edge.vector.x == 0 || y == region.box.top || y == region.box.bottom) continue;
-    const auto line = std::ranges::find_if(region.textlines, [&](const TEXT_LINE& l) { return l.box.bottom > y; });
+    const auto line =
+        std::ranges::find_if(region.textlines, [&](const TEXT_LINE& candidate) { return candidate.box.bottom > y; });
     if (line && !line.at_first()) return split_region_at_line(*line[-1], region, line.get(), skew);
   }
   return nullptr;

@@ -1,4 +1,4 @@
-#include "engine/layout/regions/boxing/trim_graphics.h"
+#include "engine/layout/regions/boxing/trimming/trim_graphics.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -6,7 +6,7 @@
 #include "engine/geometry/region/region_tree.h"
 #include "engine/layout/regions/boxing/bands.h"
 #include "engine/layout/regions/boxing/boxing_debug.h"
-#include "engine/layout/regions/boxing/graphic_owner.h"
+#include "engine/layout/regions/boxing/trimming/graphic_owner.h"
 #include "engine/layout/regions/rebox.h"
 #include "engine/layout/regions/region_lines.h"
 #include "engine/layout/regions/region_relations.h"
@@ -24,16 +24,15 @@ bool bands_come_within(const POLY_REGN& a, const POLY_REGN& b, int distance) {
 }
 
 bool may_absorb(const POLY_REGN& owner, const POLY_REGN& region, int dpi) {
-  return is_free_graphic(owner) && region.graphics_flag() != PARSE_CONTROL::forced &&
-         !region.region_flag(REGN_FLAGS::vertical_text) && std::abs(owner.area) > std::abs(region.area) &&
-         bands_come_within(owner, region, dpi);
+  return is_free_graphic(owner) && !is_forced_graphic(region) && !region.region_flag(REGN_FLAGS::vertical_text) &&
+         std::abs(owner.area) > std::abs(region.area) && bands_come_within(owner, region, dpi);
 }
 
 // The graphic keeps the first piece that its bands form; the others become regions, listed after `place`.
 void reshape_from_bands(POLY_REGN& graphic, POLY_BASE_IIT place) {
   slice_overlapping_lines(graphic);
   sort_region_lines(graphic.textlines);
-  POLY_BASE_LIST pieces = boxarray_to_tree(band_boxes(graphic));
+  POLY_BASE_LIST pieces = boxarray_to_tree(line_boxes(graphic));
   if (pieces.empty()) return;
   show_split_graphic(pieces);
   graphic.setup_shape(*pieces.pop_front()->as<POLY_VECT>());

@@ -1,8 +1,8 @@
-#include "engine/layout/regions/boxing/rule_absorption.h"
+#include "engine/layout/regions/boxing/shaping/rule_absorption.h"
 
 #include "engine/geometry/region/polygon_scan.h"
 #include "engine/layout/regions/boxing/bands.h"
-#include "engine/layout/regions/boxing/outline_consolidation.h"
+#include "engine/layout/regions/boxing/shaping/outline_consolidation.h"
 #include "engine/layout/regions/boxing/tunables.h"
 
 namespace zelk {

@@ -1,6 +1,6 @@
 // Ways of segmenting are compared by the mean score of their characters, each weighted by its perimeter.
 
-#include "engine/layout/words/post_blocking/prechop_scores.h"
+#include "engine/layout/words/prechop/prechop_scores.h"
 
 #include <algorithm>
 #include <initializer_list>
@@ -106,8 +106,10 @@ bool has_usable_letter(const LETTER_GRID& letters, const CLUMP& clump, const CLU
 // The box of the clump that ends the run, since a join may swallow the clump itself.
 I2BOX end_of_letterless_run(const LETTER_GRID& letters, const CLUMP& start) {
   for (const CLUMP& clump : ClumpRun(start.next(), nullptr)) {
-    if (clump.flag(CLUMP_FLAGS::line_end) || (!clump.is_space() && has_usable_letter(letters, clump, clump.previous())))
+    if (clump.flag(CLUMP_FLAGS::line_end) ||
+        (!clump.is_space() && has_usable_letter(letters, clump, clump.previous()))) {
       return clump.box;
+    }
   }
   return {max_coordinate, 0, max_coordinate, 0};
 }

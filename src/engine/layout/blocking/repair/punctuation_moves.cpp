@@ -1,5 +1,6 @@
 // Moves dots, accents, commas and indexes from a false line of their own to the line that they belong to.
 
+#include "engine/layout/blocking/baselines/baseline_fit.h"
 #include "engine/layout/blocking/records/line_record.h"
 #include "host/base/arithmetic.h"
 #include "host/language/character_classes.h"
@@ -43,9 +44,8 @@ int take_marks(BK_LINE& line, BK_LINE& other, MarkTest belongs) {
 }
 
 void renew_baseboxes(BK_LINE& a, BK_LINE& b) {
-  for (BK_LINE* line : {&a, &b}) {
-    if (!line->baseboxes.empty()) line->simply_create_baseboxes();
-  }
+  recreate_line_baseboxes(a);
+  recreate_line_baseboxes(b);
 }
 
 // Whether the clumps of `other` that lie within `line` go together with its left end rather than its right one.
@@ -81,7 +81,7 @@ int BK_LINE::steal_punctuation(BK_LINE& other) {
   CLUMP_LIST within =
       other.clumps.extract_if([&](const CLUMP& clump) { return clump.box.left >= from && clump.box.right <= to; });
   const int taken = within.size();
-  while (auto clump = within.pop_front()) add_clump(std::move(clump));
+  add_clumps(std::move(within));
 
   other.clump_count = other.clumps.size();
   other.recompute_ends();

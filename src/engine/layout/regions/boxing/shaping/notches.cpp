@@ -1,4 +1,4 @@
-#include "engine/layout/regions/boxing/notches.h"
+#include "engine/layout/regions/boxing/shaping/notches.h"
 
 #include <algorithm>
 #include <optional>
@@ -7,7 +7,7 @@
 
 #include "engine/geometry/region/region_tree.h"
 #include "engine/layout/regions/boxing/bands.h"
-#include "engine/layout/regions/boxing/edge_tightening.h"
+#include "engine/layout/regions/boxing/shaping/edge_tightening.h"
 #include "engine/layout/regions/line_outline.h"
 
 namespace zelk {

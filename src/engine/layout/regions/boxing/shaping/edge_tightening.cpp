@@ -1,4 +1,4 @@
-#include "engine/layout/regions/boxing/edge_tightening.h"
+#include "engine/layout/regions/boxing/shaping/edge_tightening.h"
 
 #include <algorithm>
 #include <vector>

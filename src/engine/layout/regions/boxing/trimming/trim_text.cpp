@@ -1,11 +1,11 @@
-#include "engine/layout/regions/boxing/trim_text.h"
+#include "engine/layout/regions/boxing/trimming/trim_text.h"
 
 #include <algorithm>
 
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/layout/regions/boxing/bands.h"
-#include "engine/layout/regions/boxing/graphic_owner.h"
-#include "engine/layout/regions/boxing/swallowing.h"
+#include "engine/layout/regions/boxing/trimming/graphic_owner.h"
+#include "engine/layout/regions/boxing/trimming/swallowing.h"
 #include "engine/layout/regions/region_relations.h"
 
 namespace zelk {

@@ -1,4 +1,4 @@
-#include "engine/layout/regions/boxing/nontext_lines.h"
+#include "engine/layout/regions/boxing/shaping/nontext_lines.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
-#include "engine/layout/regions/boxing/trim_regions.h"
+#include "engine/layout/regions/boxing/trimming/trim_regions.h"
 
 #include <algorithm>
 #include <cstdlib>
 
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/layout/regions/boxing/clump_removal.h"
-#include "engine/layout/regions/boxing/swallowing.h"
+#include "engine/layout/regions/boxing/trimming/swallowing.h"
 #include "engine/layout/regions/line_outline.h"
 #include "engine/layout/regions/rebox.h"
 #include "engine/layout/regions/region_relations.h"
@@ -97,7 +97,7 @@ bool delete_clumps_inside(POLY_REGN& text, const I2BOX& box) {
   bool deleted = false;
   for (BK_LINE& line : bk_lines(text.textlines)) {
     if (!line.line->box.overlaps(box)) continue;
-    for (CLUMP_LIST* list : {&line.clumps, &line.aside_flat, &line.aside_odd}) {
+    for (CLUMP_LIST* list : line.clump_lists()) {
       deleted |= delete_line_clumps(line, *list, is_inside);
     }
   }

@@ -52,6 +52,7 @@ class LineRestorer {
       const Sublines& lines = nearest->clump->sublines;
       const Fate fate = fate_of(clump->box, lines);
       const bool may_stand_alone = fate == Fate::own_line && clump->box.height() <= max_glyph_inches * resolution;
+      const TEXT_LINE* next = may_stand_alone ? find_textline_for_clump(*clump, region_.textlines) : nullptr;
 
       if (fate == Fate::underline) {
         line_.aside_flat.push_back(std::move(clump));
@@ -59,15 +60,14 @@ class LineRestorer {
         clump->set_sublines(lines);
         if (blocking_run_vectchop) VECT_CHOP::vchop_clump(*clump);
         restored.push_back(std::move(clump));
-      } else if (const TEXT_LINE* next =
-                     may_stand_alone ? find_textline_for_clump(*clump, region_.textlines) : nullptr) {
+      } else if (next) {
         clump->set_sublines(lines);
         region_.textlines.at(next).insert(line_of_its_own(std::move(clump)));
       } else {
         region_.removed_on_restore.add(std::abs(clump->area()));
       }
     }
-    add_all(restored);
+    line_.add_clumps(std::move(restored));
   }
 
   // A short flat piece between the letters is a dash or an underscore.
@@ -79,7 +79,7 @@ class LineRestorer {
              box.h_overlap(nearest->box) < dblmuldbl(bkline_flat_factor, box.width()) &&
              box.width() <= bkline_max_dash_aspect * box.height() && !clump.groups.empty();
     });
-    add_all(dashes);
+    line_.add_clumps(std::move(dashes));
   }
 
   void cut_shared_clumps() {
@@ -99,14 +99,11 @@ class LineRestorer {
   }
 
  private:
-  void add_all(CLUMP_LIST& clumps) {
-    while (auto clump = clumps.pop_front()) line_.add_clump(std::move(clump));
-  }
-
   bool frames_text(const I2BOX& box) const {
-    return std::ranges::count_if(line_.clumps, [&](const CLUMP& clump) {
-             return box.contains(clump.box) && clump.box.height() > dblmuldbl(bkline_small_factor, height_);
-           }) > bkline_max_enclosed_glyphs;
+    const auto is_enclosed_glyph = [&](const CLUMP& clump) {
+      return box.contains(clump.box) && clump.box.height() > dblmuldbl(bkline_small_factor, height_);
+    };
+    return std::ranges::count_if(line_.clumps, is_enclosed_glyph) > bkline_max_enclosed_glyphs;
   }
 
   Fate fate_of(const I2BOX& box, const Sublines& lines) const {
@@ -161,8 +158,9 @@ class LineRestorer {
     const I2BOX box = clump.box;
     if (!below || box.bottom <= lines.x_line || box.bottom >= lowest_reach(lines)) return;
     const int y = (lines.cap_line + clump.sublines.descender_line) / 2;
-    if (auto piece = cut_off(clump, {box.left, y}, {box.width(), 0}, *below))
+    if (auto piece = cut_off(clump, {box.left, y}, {box.width(), 0}, *below)) {
       below->aside_odd.push_back(std::move(piece));
+    }
   }
 
   void share_with_line_above(CLUMP& clump) {
@@ -199,8 +197,7 @@ class LineRestorer {
 
 }  // namespace
 
-void BK_LINE::restore_and_remerge(PIXELS& image, CLASSAPI* classifier, POLY_REGN& region, TEXT_LINE_IT,
-                                  int typical_height) {
+void BK_LINE::restore_and_remerge(PIXELS& image, CLASSAPI* classifier, POLY_REGN& region, int typical_height) {
   LineRestorer restorer(*this, classifier, region, typical_height);
   restorer.restore_odd_clumps(image.y_resolution());
   restorer.restore_dashes();

@@ -1,6 +1,6 @@
 // Quotation marks, fractions and bullets.
 
-#include "engine/layout/words/post_blocking/mark_fixes.h"
+#include "engine/layout/words/prechop/mark_fixes.h"
 
 #include <algorithm>
 
@@ -94,8 +94,9 @@ bool fix_tick(CLUMP_IT& it, POLY_REGN& region) {
 
 void fix_low_quote(CLUMP_IT& it, POLY_REGN& region) {
   if (is_followed_by_twin(*it, u",") && std::min(it->box.top, it[1]->box.top) > middle_of(it->sublines) &&
-      !twin_pairs_with_third(*it, u","))
+      !twin_pairs_with_third(*it, u",")) {
     join_pair_as(u'„', it, region);
+  }
 }
 
 bool is_angle_pair(const CLUMP_IT& it, std::u16string_view angles) {
@@ -218,8 +219,9 @@ void fix_bullets(POLY_REGN& region) {
     CLUMPGRP* group = clump.groups.front();
     if (clump.flag(CLUMP_FLAGS::row_repeat_run) || !group || !group->top_choice) continue;
     if (choices_vote_for_bullet(*group) && reads_like_bullet(*group) && has_bullet_shape(clump, *group) &&
-        stands_apart(clump, least_bullet_gap(clump, region)))
+        stands_apart(clump, least_bullet_gap(clump, region))) {
       class_mgr.fake_classify_group(*group, u'•', region);
+    }
   }
 }
 

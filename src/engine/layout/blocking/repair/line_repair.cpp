@@ -1,11 +1,11 @@
-#include "engine/layout/blocking/line_repair.h"
+#include "engine/layout/blocking/repair/line_repair.h"
 
 #include <algorithm>
 #include <array>
 
 #include "engine/layout/blocking/baselines/baseline_fit.h"
-#include "engine/layout/blocking/line_pair_verdict.h"
 #include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/blocking/repair/line_pair_verdict.h"
 #include "engine/layout/blocking/textlines/line_merging.h"
 #include "engine/layout/blocking/textlines/row_order.h"
 #include "engine/model/clump/candidate.h"

@@ -1,4 +1,4 @@
-#include "engine/layout/regions/boxing/colour_containers.h"
+#include "engine/layout/regions/boxing/trimming/colour_containers.h"
 
 #include <algorithm>
 
