@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "engine/geometry/region/region.h"
+#include "engine/model/choice/choice.h"
 #include "engine/model/clump/candidate.h"
 
 namespace zelk {
@@ -31,7 +32,7 @@ constexpr int min_bullet_side = 6;
 constexpr int letters_after_first = 4;
 constexpr int max_gap_within_word = 10;
 
-bool is_among(const LETTER& letter, std::u16string_view codes) { return codes.find(letter.code) != codes.npos; }
+bool is_among(const LETTER& letter, std::u16string_view codes) { return is_one_of(letter.code, codes); }
 bool is_text_code(const LETTER& letter) { return is_among(letter, text_codes); }
 bool is_stroke_code(const LETTER& letter) { return is_among(letter, stroke_codes); }
 

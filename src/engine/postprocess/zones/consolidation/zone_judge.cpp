@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "engine/geometry/rects/polygon_rects.h"
+#include "engine/model/choice/choice.h"
 
 namespace zelk {
 namespace {
@@ -29,11 +30,10 @@ constexpr char16_t unread_code = 0x7F7F;
 constexpr int streak_aspect_ratio = 10;
 constexpr double largest_speck_square_inches = 0.125;
 
-bool is_among(char16_t code, std::u16string_view set) { return set.find(code) != set.npos; }
-bool is_digit_like(const LETTER& letter) { return is_among(letter.code, u"0123456789|lI"); }
-bool is_separator(const LETTER& letter) { return is_among(letter.code, u",./"); }
+bool is_digit_like(const LETTER& letter) { return is_one_of(letter.code, u"0123456789|lI"); }
+bool is_separator(const LETTER& letter) { return is_one_of(letter.code, u",./"); }
 bool is_thin_or_punct_char(const LETTER& letter) {
-  return is_among(letter.code & 0xFF, u"()[]{}!?>#%&@\\^_|~$+/*-.,`ilxI1\x1E\x82");
+  return is_one_of(letter.code & 0xFF, u"()[]{}!?>#%&@\\^_|~$+/*-.,`ilxI1\x1E\x82");
 }
 
 // What the letters say; none when the surroundings must decide.
