@@ -101,8 +101,8 @@ pcc::Layer quantise(const DenseLayer& dense, int outputs, float input_centre) {
 
 }  // namespace
 
-pcc::Model train_pcc(const PccTraining& training) {
-  pcc::Model model{pcc_classes(), {}};
+TrainedPcc train_pcc(const PccTraining& training) {
+  TrainedPcc model{pcc_classes(), {}};
   const auto class_count = static_cast<int>(model.classes.size());
   std::vector<int> widths{pcc::feature_count};
   widths.insert(widths.end(), std::begin(hidden_widths), std::end(hidden_widths));
@@ -131,7 +131,7 @@ pcc::Model train_pcc(const PccTraining& training) {
   return model;
 }
 
-std::vector<std::uint8_t> serialise(const pcc::Model& model) {
+std::vector<std::uint8_t> serialise(const TrainedPcc& model) {
   DataWriter file;
   file.write_text(pcc::model_signature);
   file.write<std::uint16_t>(model.classes.size());

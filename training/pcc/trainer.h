@@ -16,9 +16,14 @@ struct PccTraining {
   std::function<void(int round, float loss)> progress = [](int, float) {};
 };
 
-pcc::Model train_pcc(const PccTraining& training);
+struct TrainedPcc {
+  std::vector<pcc::CharacterClass> classes;
+  std::vector<pcc::Layer> layers;
+};
+
+TrainedPcc train_pcc(const PccTraining& training);
 
 // The contents of the model's file.
-std::vector<std::uint8_t> serialise(const pcc::Model& model);
+std::vector<std::uint8_t> serialise(const TrainedPcc& model);
 
 }  // namespace zelk::training

@@ -7,11 +7,6 @@
 namespace zelk {
 
 // Two running sums, so that the order counts too.
-inline std::uint32_t checksum_of(std::span<const std::uint8_t> bytes) {
-  std::uint32_t sum = 1;
-  std::uint32_t sum_of_sums = 0;
-  for (const std::uint8_t byte : bytes) sum_of_sums += sum += byte;
-  return sum_of_sums;
-}
+std::uint32_t checksum_of(std::span<const std::uint8_t> bytes);
 
 }  // namespace zelk

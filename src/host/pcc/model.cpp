@@ -1,5 +1,7 @@
 #include "host/pcc/model.h"
 
+#include <utility>
+
 #include "host/base/checksum.h"
 #include "host/base/data_file.h"
 
@@ -34,14 +36,15 @@ Layer read_layer(DataReader& reader, int inputs) {
 std::optional<Model> parse_model(std::span<const std::uint8_t> bytes) {
   DataReader reader(bytes);
   reader.expect(model_signature);
-  Model model{read_classes(reader), {}};
+  std::vector<CharacterClass> classes = read_classes(reader);
+  std::vector<Layer> layers;
   int width = feature_count;
   for (int count = reader.read<std::uint16_t>(); count > 0 && reader.ok(); --count)
-    width = model.layers.emplace_back(read_layer(reader, width)).outputs;
-  reader.require(!model.layers.empty() && width >= std::ssize(model.classes));
+    width = layers.emplace_back(read_layer(reader, width)).outputs;
+  reader.require(!layers.empty() && width >= std::ssize(classes));
   const std::uint32_t checksum = checksum_of(bytes.first(reader.position()));
   if (!reader.require(reader.read<std::uint32_t>() == checksum && reader.at_end())) return std::nullopt;
-  return model;
+  return Model{std::move(classes), Network(layers)};
 }
 
 }  // namespace zelk::pcc

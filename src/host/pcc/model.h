@@ -25,7 +25,7 @@ struct CharacterClass {
 
 struct Model {
   std::vector<CharacterClass> classes;
-  std::vector<Layer> layers;
+  Network network;
 };
 
 // Nothing when the bytes are not a whole and consistent model.

@@ -1,9 +1,15 @@
+// Over half of a layer's inputs are zero, and reading the weights is what takes the time. So the weights are kept by
+// input, and only those of the other inputs are read.
+
 #include "host/pcc/network.h"
 
 #include <algorithm>
-#include <utility>
+#include <array>
+#include <bit>
+#include <cstring>
 
 #include "host/base/vectorised.h"
+#include "host/base/x86_vectors.h"
 
 namespace zelk::pcc {
 
@@ -12,33 +18,170 @@ namespace {
 // Low enough that no sum over the widest layer overflows.
 constexpr int highest_activation = 16383;
 
-ZELK_VECTORISED void run_layer(const Layer& layer, const std::int16_t* input, std::int16_t* output, int lowest) {
-  const int inputs = layer.inputs;
-  for (int first = 0; first < layer.outputs; first += rows_at_once) {
-    const std::int8_t* weights = layer.weights.data() + first * inputs;
-    int sums[rows_at_once] = {};
-    for (int i = 0; i < inputs; ++i)
-      for (int row = 0; row < rows_at_once; ++row) sums[row] += std::int16_t{weights[row * inputs + i]} * input[i];
-    for (int row = first; row < first + rows_at_once; ++row) {
-      const std::int64_t value =
-          (std::int64_t{sums[row - first]} * layer.scales[row] >> scale_bits) + layer.biases[row];
-      output[row] = static_cast<std::int16_t>(std::clamp<std::int64_t>(value, lowest, highest_activation));
+constexpr int terms_at_once = 4;
+
+using Activations = std::span<const std::int16_t>;
+
+// The inputs that count, each with one byte of its value.
+struct Terms {
+  static constexpr int spare = 16;  // collecting writes ahead
+
+  // Zeros pad the terms to a multiple of `terms_at_once`.
+  void finish(int found) {
+    std::fill_n(inputs + found, terms_at_once, 0);
+    std::fill_n(values + found, terms_at_once, 0);
+    count = found;
+  }
+
+  std::uint16_t inputs[widest_layer + spare];
+  std::uint8_t values[widest_layer + spare];
+  int count;
+};
+
+// Both ways of collecting take the byte of each activation that starts at bit `shift`.
+void collect_portably(Activations activations, int shift, Terms& terms) {
+  int found = 0;
+  for (int input = 0; input < std::ssize(activations); ++input) {
+    const auto value = static_cast<std::uint8_t>(activations[input] >> shift);
+    terms.inputs[found] = static_cast<std::uint16_t>(input);
+    terms.values[found] = value;
+    found += value != 0;  // a branch could not be predicted
+  }
+  terms.finish(found);
+}
+
+// Both ways of summing set `sums` to the terms' weighted sums; each input has `blocks` blocks of weights.
+ZELK_VECTORISED void sum_portably(const WeightBlock* weights, int blocks, const Terms& terms, int* __restrict sums) {
+  std::fill_n(sums, blocks * WeightBlock::size, 0);
+  for (int first = 0; first < terms.count; first += terms_at_once) {
+    for (int block = 0; block < blocks; ++block) {
+      for (int output = 0; output < WeightBlock::size; ++output) {
+        int sum = 0;
+        for (int term = first; term < first + terms_at_once; ++term)
+          sum +=
+              static_cast<std::int16_t>(weights[terms.inputs[term] * blocks + block].of[output] * terms.values[term]);
+        sums[block * WeightBlock::size + output] += sum;
+      }
     }
   }
 }
 
+#if ZELK_X86_VECTORS
+ZELK_AVX512_VNNI void collect_with_avx512(Activations activations, int shift, Terms& terms) {
+  constexpr int lanes = Terms::spare;
+  const __m512i lane_numbers = _mm512_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15);
+  const int size = static_cast<int>(activations.size());
+  int found = 0;
+  for (int first = 0; first < size; first += lanes) {
+    const auto present = static_cast<__mmask16>((1 << std::min(lanes, size - first)) - 1);
+    const __m256i words = _mm256_srli_epi16(_mm256_maskz_loadu_epi16(present, &activations[first]), shift);
+    const __m512i values = _mm512_maskz_cvtepu16_epi32(present, words);
+    const __m512i inputs = _mm512_add_epi32(lane_numbers, _mm512_set1_epi32(first));
+    const __mmask16 counting = _mm512_test_epi32_mask(values, _mm512_set1_epi32(UINT8_MAX));
+    _mm256_storeu_epi16(terms.inputs + found,
+                        _mm512_maskz_cvtepi32_epi16(present, _mm512_maskz_compress_epi32(counting, inputs)));
+    _mm_storeu_epi8(terms.values + found,
+                    _mm512_maskz_cvtepi32_epi8(present, _mm512_maskz_compress_epi32(counting, values)));
+    found += std::popcount(counting);
+  }
+  terms.finish(found);
+}
+
+// One instruction sums four neighbouring products, so the weights of four terms are interleaved first. Interleaving
+// stays within each quarter of a register, which leaves the sums out of order until the end.
+ZELK_AVX512_VNNI void sum_with_vnni(const WeightBlock* weights, int blocks, const Terms& terms, int* sums) {
+  constexpr int quarters = 4;
+  __m512i totals[widest_layer / WeightBlock::size][quarters];
+  std::memset(totals, 0, blocks * sizeof totals[0]);
+  for (int first = 0; first < terms.count; first += terms_at_once) {
+    std::int32_t four_values;
+    std::memcpy(&four_values, terms.values + first, sizeof four_values);
+    const __m512i values = _mm512_set1_epi32(four_values);
+    const auto row = [&](int term) {
+      return reinterpret_cast<const __m512i*>(weights + terms.inputs[first + term] * blocks);
+    };
+    const __m512i *a = row(0), *b = row(1), *c = row(2), *d = row(3);
+    for (int block = 0; block < blocks; ++block) {
+      const __m512i ab_low = _mm512_unpacklo_epi8(a[block], b[block]);
+      const __m512i ab_high = _mm512_unpackhi_epi8(a[block], b[block]);
+      const __m512i cd_low = _mm512_unpacklo_epi8(c[block], d[block]);
+      const __m512i cd_high = _mm512_unpackhi_epi8(c[block], d[block]);
+      __m512i* total = totals[block];
+      total[0] = _mm512_dpbusd_epi32(total[0], values, _mm512_unpacklo_epi16(ab_low, cd_low));
+      total[1] = _mm512_dpbusd_epi32(total[1], values, _mm512_unpackhi_epi16(ab_low, cd_low));
+      total[2] = _mm512_dpbusd_epi32(total[2], values, _mm512_unpacklo_epi16(ab_high, cd_high));
+      total[3] = _mm512_dpbusd_epi32(total[3], values, _mm512_unpackhi_epi16(ab_high, cd_high));
+    }
+  }
+  auto* ordered = reinterpret_cast<__m128i*>(sums);
+  for (int block = 0; block < blocks; ++block)
+    for (int quarter = 0; quarter < quarters; ++quarter)
+      for (const __m512i& total : totals[block])
+        _mm_storeu_si128(ordered++, reinterpret_cast<const __m128i*>(&total)[quarter]);
+}
+#endif
+
+void sum_one_byte(const WeightBlock* weights, int blocks, Activations activations, int shift, int* sums) {
+  Terms terms;
+#if ZELK_X86_VECTORS
+  if (has_avx512_vnni()) {
+    collect_with_avx512(activations, shift, terms);
+    return sum_with_vnni(weights, blocks, terms, sums);
+  }
+#endif
+  collect_portably(activations, shift, terms);
+  sum_portably(weights, blocks, terms, sums);
+}
+
+bool exceeds_a_byte(Activations activations) {
+  std::int16_t all = 0;
+  for (const std::int16_t activation : activations) all |= activation;
+  return all > UINT8_MAX;
+}
+
 }  // namespace
 
-void run_network(std::span<const Layer> layers, const Features& features, std::span<std::int16_t> logits) {
-  alignas(64) std::int16_t buffers[2][widest_layer];
-  std::int16_t* input = buffers[0];
-  std::int16_t* output = buffers[1];
-  std::ranges::copy(features, input);
-  for (const Layer& layer : layers) {
-    run_layer(layer, input, output, &layer == &layers.back() ? -highest_activation : 0);
-    std::swap(input, output);
+Network::Stage::Stage(const Layer& layer)
+    : inputs(layer.inputs),
+      blocks((layer.outputs + WeightBlock::size - 1) / WeightBlock::size),
+      scales(layer.scales),
+      biases(layer.biases),
+      weights(inputs * blocks) {
+  for (int block = 0; block < blocks; ++block) {
+    const int first = block * WeightBlock::size;
+    const int count = std::min(WeightBlock::size, layer.outputs - first);
+    const std::int8_t* column = layer.weights.data() + first * inputs;
+    for (int input = 0; input < layer.inputs; ++input, ++column) {
+      WeightBlock gathered;
+      for (int output = 0; output < count; ++output) gathered.of[output] = column[output * layer.inputs];
+      weights[input * blocks + block] = gathered;
+    }
   }
-  std::copy_n(input, logits.size(), logits.begin());
+}
+
+ZELK_VECTORISED void Network::Stage::run(std::int16_t* activations, int lowest) const {
+  const Activations input(activations, inputs);
+  const int outputs = static_cast<int>(scales.size());
+  alignas(WeightBlock) int sums[widest_layer];
+  sum_one_byte(weights.data(), blocks, input, 0, sums);
+  if (exceeds_a_byte(input)) {
+    alignas(WeightBlock) int high_sums[widest_layer];
+    sum_one_byte(weights.data(), blocks, input, 8, high_sums);
+    for (int output = 0; output < outputs; ++output) sums[output] += high_sums[output] << 8;
+  }
+  for (int output = 0; output < outputs; ++output) {
+    const std::int64_t value = (std::int64_t{sums[output]} * scales[output] >> scale_bits) + biases[output];
+    activations[output] = static_cast<std::int16_t>(std::clamp<std::int64_t>(value, lowest, highest_activation));
+  }
+}
+
+Network::Network(std::span<const Layer> layers) : stages_(layers.begin(), layers.end()) {}
+
+void Network::run(const Features& features, std::span<std::int16_t> logits) const {
+  std::array<std::int16_t, widest_layer> activations;
+  std::ranges::copy(features, activations.begin());
+  for (const Stage& stage : stages_) stage.run(activations.data(), &stage == &stages_.back() ? -highest_activation : 0);
+  std::copy_n(activations.begin(), logits.size(), logits.begin());
 }
 
 }  // namespace zelk::pcc

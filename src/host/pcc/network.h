@@ -23,7 +23,35 @@ struct Layer {
   std::vector<std::int8_t> weights;  // one row for each output
 };
 
-// Fills `logits` with the first outputs of the last layer.
-void run_network(std::span<const Layer> layers, const Features& features, std::span<std::int16_t> logits);
+// The weights from one input to neighbouring outputs; a cache line.
+struct alignas(64) WeightBlock {
+  static constexpr int size = 64;
+  std::int8_t of[size] = {};
+};
+
+// Layers in the form in which they run.
+class Network {
+ public:
+  Network() = default;
+  explicit Network(std::span<const Layer> layers);
+
+  // Fills `logits` with the first outputs of the last layer.
+  void run(const Features& features, std::span<std::int16_t> logits) const;
+
+ private:
+  struct Stage {
+    explicit Stage(const Layer& layer);
+    // Replaces the inputs, of which none is negative, with the outputs.
+    void run(std::int16_t* activations, int lowest) const;
+
+    int inputs;
+    int blocks;  // for each input
+    std::vector<std::int32_t> scales;
+    std::vector<std::int32_t> biases;
+    std::vector<WeightBlock> weights;
+  };
+
+  std::vector<Stage> stages_;
+};
 
 }  // namespace zelk::pcc

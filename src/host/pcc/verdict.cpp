@@ -71,7 +71,7 @@ Verdict::Verdict(const Model& model, const Admission& admission, const Features&
     : classes_(model.classes), of_class_(classes_.size()), of_shape_(classes_.size()) {
   std::array<std::int16_t, widest_layer> outputs;
   const std::span logits(outputs.data(), classes_.size());
-  run_network(model.layers, features, logits);
+  model.network.run(features, logits);
 
   // A character that is not admitted keeps its share, so that a second-best reading of it does not look sure.
   const int highest = std::ranges::max(logits);

@@ -40,7 +40,7 @@ class ToggleMap {
         sign_(upside_down ? -1 : 1),
         column_offset_(x % 8 + (upside_down ? box.right : -box.left)),
         row_offset_(upside_down ? box.bottom - 1 : -box.top) {
-    const std::size_t size = static_cast<std::size_t>(words_per_row_) * height_;
+    const std::size_t size = static_cast<std::size_t>(words_per_row_) * (height_ + 1);
     if (size > letter_sized_.size()) large_.resize(size);
     words_ = large_.empty() ? letter_sized_.data() : large_.data();
     std::fill_n(words_, size, 0);
@@ -68,10 +68,10 @@ class ToggleMap {
   }
 
  private:
+  // Steps outside the map go to a spare row below it, which is quicker than a branch.
   void add(const POLY_STEP& outline) {
     for (const OutlineStep step : outline.steps()) {
-      const int row = row_offset_ + sign_ * step.row();
-      if (row < 0 || row >= height_) continue;
+      const unsigned row = std::min<unsigned>(row_offset_ + sign_ * step.row(), height_);
       const unsigned column = std::clamp(column_offset_ + sign_ * step.x, 0, width_);
       words_[row * words_per_row_ + column / word_bits] ^= (step.vertical() * leftmost_pixel) >> (column % word_bits);
     }

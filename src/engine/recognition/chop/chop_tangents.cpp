@@ -24,7 +24,7 @@ struct Flank {
   POLY_STEP_DIR code(int distance) const {
     const int count = point.outline->count;
     const int index = way == Way::forwards ? point.index + distance : point.index - 1 - distance;
-    return point.outline->chain_code((index % count + count) % count);
+    return point.outline->chain_code(index >= 0 && index < count ? index : (index % count + count) % count);
   }
 };
 

@@ -4,6 +4,7 @@
 #include "engine/recognition/csel/features/slant_score.h"
 #include "engine/recognition/csel/glyph_tests.h"
 #include "engine/recognition/csel/library/prototypes.h"
+#include "host/base/x86_vectors.h"
 #include "tests/support/outline_trees.h"
 #include "training/corpus/random.h"
 #include "training/csel/examples.h"
@@ -71,6 +72,7 @@ TEST(CselPrototypes, SkippingClustersNeverChangesTheResult) {
     for (std::size_t index = 0; index < vectors.size(); ++index)
       if (const int margin = cs_proto_margin(-thresholds[index].bound, unpack(vectors[index]), shape); margin < 0)
         best = std::min(best, margin + thresholds[index].adjustment);
+    const ScopedValue choice(use_vector_instructions, trial < 150);
     const PrototypeTest test = set.cs_proto_test(shape);
     ASSERT_EQ(test.certain.has_value(), best < 0);
     if (test.certain) continue;

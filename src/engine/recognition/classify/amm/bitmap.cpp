@@ -1,4 +1,4 @@
-// Making, matching and accumulating bitmaps. The matchers are the inner loop of adaptive classification.
+// Making and accumulating bitmaps.
 
 #include "engine/recognition/classify/amm/bitmap.h"
 
@@ -15,64 +15,6 @@ namespace zelk {
 namespace {
 
 using Word = MM_DATA::Word;
-
-// For each byte, what its runs of set bits cost.
-constexpr std::array<std::uint8_t, 256> run_weights = [] {
-  constexpr int by_length[] = {0, 0, 4, 9, 16, 32, 64, 128, 255};
-  std::array<std::uint8_t, 256> weights{};
-  for (unsigned byte = 0; byte < weights.size(); ++byte) {
-    for (unsigned rest = byte; rest != 0; rest >>= std::countr_one(rest) + 1) {
-      weights[byte] += static_cast<std::uint8_t>(by_length[std::countr_one(rest)]);
-    }
-  }
-  return weights;
-}();
-
-// std::popcount is a library call where the instruction cannot be assumed.
-constexpr int count_bits(Word word) {
-  word -= word >> 1 & 0x55555555;
-  word = (word & 0x33333333) + (word >> 2 & 0x33333333);
-  return static_cast<int>(((word + (word >> 4)) & 0x0f0f0f0f) * 0x01010101 >> 24);
-}
-
-int run_weight(Word word) {
-  return run_weights[word & 0xff] + run_weights[word >> 8 & 0xff] + run_weights[word >> 16 & 0xff] +
-         run_weights[word >> 24];
-}
-
-// Rows from `top` up to `bottom`, and `reach` words on either side of the middle one.
-struct Domain {
-  int top;
-  int bottom;
-  int reach;
-
-  Domain operator|(Domain other) const {
-    return {std::min(top, other.top), std::max(bottom, other.bottom), std::max(reach, other.reach)};
-  }
-};
-
-Domain domain_of(const MM_DATA& bitmap, int shift = 0) {
-  const int top = -(bitmap.height() / 2 + shift);
-  return {top, top + bitmap.height(), bitmap.stride() / 2};
-}
-
-// Goes down one column of words at a time, from the middle outwards: that is where a bad match shows first.
-template <class Mismatch>
-int score_mismatch(const MM_DATA& first, const MM_DATA& second, int shift, Domain domain, int budget,
-                   Mismatch mismatch) {
-  int score = 0;
-  for (int x = 0; std::abs(x) <= domain.reach && score <= budget; x = x < 0 ? -x : -x - 1) {
-    const MM_DATA::Column a = first.column(x);
-    const MM_DATA::Column b = second.column(x, shift);
-    Word above = 0;
-    for (int y = domain.top; y < domain.bottom && score <= budget; ++y) {
-      const Word here = mismatch(a[y], b[y]);
-      score += count_bits(here) + run_weight(here & above);
-      above = here;
-    }
-  }
-  return score;
-}
 
 // The image's bytes of a row, with the bits beyond its width cleared.
 template <class Visit>
@@ -133,28 +75,10 @@ MM_DATA MM_DATA::create(const PIXELS& image, int cx, int cy) {
   return sample;
 }
 
-MM_DATA::Column MM_DATA::column(int x, int shift) const {
-  if (std::abs(x) > stride_ / 2 || words_.empty()) return {};
-  return {words_.data() + stride_ / 2 + x, stride_, -(height_ / 2 + shift), height_};
-}
-
-int MM_DATA::count_all() const {
+ZELK_VECTORISED int MM_DATA::count_all() const {
   int count = 0;
-  for (const Word word : words_) count += count_bits(word);
+  for (const Word word : words_) count += std::popcount(word);
   return count;
-}
-
-ZELK_VECTORISED int MM_DATA::match_black(int shift, const MM_DATA& sample, int budget) const {
-  return score_mismatch(*this, sample, shift, domain_of(*this), budget, [](Word a, Word b) { return a & b; });
-}
-
-ZELK_VECTORISED int MM_DATA::match_white(int shift, const MM_DATA& sample, int budget) const {
-  return score_mismatch(*this, sample, shift, domain_of(sample, shift), budget, [](Word a, Word b) { return a & ~b; });
-}
-
-ZELK_VECTORISED int MM_DATA::match_all(int shift, const MM_DATA& other, int budget) const {
-  const Domain both = domain_of(*this) | domain_of(other, shift);
-  return score_mismatch(*this, other, shift, both, budget, [](Word a, Word b) { return a ^ b; });
 }
 
 template <class Combine>

@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstdint>
+#include <cstdlib>
 #include <limits>
 #include <vector>
 
@@ -62,7 +63,10 @@ class MM_DATA {
   int bit_count() const { return height_ * stride_ * word_bits; }
   int count_all() const;  // Of the set bits.
   // `x` counts words from the middle one.
-  Column column(int x, int shift = 0) const;
+  Column column(int x, int shift = 0) const {
+    if (std::abs(x) > stride_ / 2 || words_.empty()) return {};
+    return {words_.data() + stride_ / 2 + x, stride_, -(height_ / 2 + shift), height_};
+  }
 
   // A score counts the pixels that disagree, and much more where they form solid patches. Past its budget a match stops
   // early, with some score above it.

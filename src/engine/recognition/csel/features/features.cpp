@@ -4,6 +4,8 @@
 #include <bit>
 #include <cmath>
 
+#include "host/base/vectorised.h"
+
 namespace zelk::csel {
 namespace {
 
@@ -13,11 +15,11 @@ constexpr int word_bits = segment_struct::word_bits;
 using ZoneCounts = std::array<int, zone_count>;
 
 // The ink of a row left of a position, both in fifths of a pixel.
-int ink_before(std::span<const std::uint32_t> row, int position) {
-  const int x = position / zone_count;
+int ink_before(std::span<const std::uint32_t> row, unsigned position) {
+  const unsigned x = position / zone_count;
   int pixels = 0;
   for (const std::uint32_t word : row.first(x / word_bits)) pixels += std::popcount(word);
-  if (x / word_bits == std::ssize(row)) return pixels * zone_count;
+  if (x / word_bits == row.size()) return pixels * zone_count;
   const std::uint32_t through_x = row[x / word_bits] >> (word_bits - 1 - x % word_bits);
   return (pixels + std::popcount(through_x >> 1)) * zone_count + (through_x & 1) * (position % zone_count);
 }
@@ -63,7 +65,7 @@ int inverse_root(std::uint32_t mantissa, const NormalisationTables& tables) {
 
 int cs_segment_struct::aspect_percent() const { return std::min(height * 100 / std::max(width, 1), 32766); }
 
-Zoning cs_zoning_features(const segment_struct& segment) {
+ZELK_VECTORISED Zoning cs_zoning_features(const segment_struct& segment) {
   Zoning counts{};
   if (segment.bitmap.empty()) return counts;
   // In eighths of a row, a band is as high as the segment has rows.

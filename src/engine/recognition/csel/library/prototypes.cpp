@@ -1,16 +1,12 @@
 #include "engine/recognition/csel/library/prototypes.h"
 
 #include <algorithm>
+#include <bit>
 #include <limits>
 #include <utility>
 
-#include "host/base/vectorised.h"
-
 namespace zelk::csel {
 namespace {
-
-constexpr int highest_level = 15;
-constexpr int level_bits = 4;
 
 // The features in the low and the high half of each packed byte.
 constexpr std::pair<int, int> feature_pairs[] = {{5, 30},  {13, 20}, {27, 26}, {1, 3},   {12, 7},  {23, 8},  {36, 21},
@@ -19,6 +15,9 @@ constexpr std::pair<int, int> feature_pairs[] = {{5, 30},  {13, 20}, {27, 26}, {
 
 // Bounds count in whole distances.
 constexpr int rounded_bound(int bound) { return (bound + score_per_distance / 2) & ~(score_per_distance - 1); }
+
+// Rounds down.
+constexpr int whole_distances(int score) { return (score & ~(score_per_distance - 1)) / score_per_distance; }
 
 }  // namespace
 
@@ -51,59 +50,6 @@ int cs_proto_margin(int radius, const ShapeVector& prototype, const ShapeVector&
   return score_per_distance * cs_proto_distance(prototype, segment) + rounded_bound(-radius);
 }
 
-inline std::int16_t ShapeBlock::level(std::size_t lane, int word, int part) const {
-  return static_cast<std::int16_t>(words_[word][lane] >> part * level_bits & highest_level);
-}
-
-void ShapeBlock::set(std::size_t lane, const ShapeVector& vector) {
-  for (int word = 0; word < std::ssize(words_); ++word)
-    for (int part = 0; part < levels_per_word; ++part)
-      words_[word][lane] |= vector.levels[word * levels_per_word + part] << part * level_bits;
-  aspect_classes_[lane] = vector.aspect_class;
-}
-
-ShapeVector ShapeBlock::at(std::size_t lane) const {
-  ShapeVector vector{.aspect_class = aspect_classes_[lane]};
-  for (int word = 0; word < std::ssize(words_); ++word)
-    for (int part = 0; part < levels_per_word; ++part)
-      vector.levels[word * levels_per_word + part] = level(lane, word, part);
-  return vector;
-}
-
-template <class Nearest>
-ShapeBlock::Distances ShapeBlock::distances(const ShapeVector& segment, const ShapeBlock& highest,
-                                            Nearest nearest) const {
-  Distances sums;
-  for (int lane = 0; lane < lanes; ++lane) {
-    const std::int16_t aspect = segment.aspect_class;
-    const auto difference =
-        static_cast<std::int16_t>(nearest(aspect, aspect_classes_[lane], highest.aspect_classes_[lane]) - aspect);
-    std::int16_t sum = static_cast<std::uint16_t>(difference * difference) / 4;
-#pragma GCC unroll 40
-    for (int feature = 0; feature < feature_count; ++feature) {
-      const int word = feature / levels_per_word;
-      const int part = feature % levels_per_word;
-      const std::int16_t own = segment.levels[feature];
-      const auto step =
-          static_cast<std::int16_t>(nearest(own, level(lane, word, part), highest.level(lane, word, part)) - own);
-      sum += step * step;
-    }
-    sums[lane] = sum;
-  }
-  return sums;
-}
-
-ZELK_VECTORISED ShapeBlock::Distances ShapeBlock::distances_to(const ShapeVector& segment) const {
-  return distances(segment, *this, [](std::int16_t, std::int16_t value, std::int16_t) { return value; });
-}
-
-ZELK_VECTORISED ShapeBlock::Distances ShapeBlock::box_distances_to(const ShapeVector& segment,
-                                                                   const ShapeBlock& highest) const {
-  return distances(segment, highest, [](std::int16_t value, std::int16_t low, std::int16_t high) {
-    return std::min(std::max(value, low), high);
-  });
-}
-
 PrototypeSet::PrototypeSet(std::span<const PackedVector> vectors, std::span<const ThresholdTriple> thresholds)
     : thresholds_(thresholds.begin(), thresholds.begin() + std::ssize(vectors)) {
   static_assert(cluster_size <= ShapeBlock::lanes);
@@ -126,32 +72,35 @@ void PrototypeSet::add_cluster(std::span<const PackedVector> members, std::span<
   };
   for (std::size_t member = 0; member < members.size(); ++member) {
     const ShapeVector vector = unpack(members[member]);
-    cluster.set(member, vector);
+    const ThresholdTriple& limits = thresholds[member];
+    cluster.set(member, vector, whole_distances(rounded_bound(limits.bound)));
     for (int feature = 0; feature < feature_count; ++feature)
       widen(lowest.levels[feature], highest.levels[feature], vector.levels[feature]);
     widen(lowest.aspect_class, highest.aspect_class, vector.aspect_class);
 
-    const ThresholdTriple& limits = thresholds[member];
     lowest_offset = std::min(lowest_offset, rounded_bound(limits.bound) + limits.adjustment);
     worst_near_score_ = std::max<int>(worst_near_score_, limits.adjustment);
     close_limit_ = std::max<int>(close_limit_, limits.close_limit);
   }
 
   if (box == 0) boxes_.emplace_back();
-  boxes_.back().lowest.set(box, lowest);
+  boxes_.back().lowest.set(box, lowest, whole_distances(lowest_offset));
   boxes_.back().highest.set(box, highest);
   boxes_.back().lowest_offsets[box] = lowest_offset;
 }
 
-inline bool PrototypeSet::test_cluster(std::size_t cluster, const ShapeVector& segment, PrototypeTest& test) const {
-  const ShapeBlock::Distances distances = clusters_[cluster].distances_to(segment);
-  const std::size_t first = cluster * cluster_size;
-  const std::size_t count = std::min(cluster_size, thresholds_.size() - first);
-  for (std::size_t member = 0; member < count; ++member) {
-    const ThresholdTriple& thresholds = thresholds_[first + member];
-    const int margin = score_per_distance * distances[member] + rounded_bound(thresholds.bound);
-    if (margin >= 0) continue;
-    const int score = margin + thresholds.adjustment;
+inline int PrototypeSet::highest_useful_score(const PrototypeTest& test, int horizon) const {
+  const int to_beat = test.is_close ? test.score : std::max(test.score, close_limit_);
+  return std::min(std::min(horizon, worst_near_score_), to_beat);
+}
+
+inline bool PrototypeSet::test_cluster(std::size_t cluster, const ShapeProbe& segment, PrototypeTest& test) const {
+  const ShapeBlock::Comparison found = clusters_[cluster].compare(segment, 0);
+  for (unsigned near = found.near_lanes; near != 0; near &= near - 1) {
+    const int member = std::countr_zero(near);
+    const ThresholdTriple& thresholds = thresholds_[cluster * cluster_size + member];
+    const int score =
+        score_per_distance * found.distances[member] + rounded_bound(thresholds.bound) + thresholds.adjustment;
     if (score < 0) {
       test.certain = {clusters_[cluster].at(member), -(thresholds.bound + thresholds.adjustment), score};
       return true;
@@ -163,17 +112,17 @@ inline bool PrototypeSet::test_cluster(std::size_t cluster, const ShapeVector& s
 }
 
 PrototypeTest PrototypeSet::cs_proto_test(const ShapeVector& segment, int horizon) const {
+  const ShapeProbe probe(segment);
   PrototypeTest test;
-  ShapeBlock::Distances box_distances{};
-  for (std::size_t cluster = 0; cluster < clusters_.size(); ++cluster) {
-    const ClusterBoxes& boxes = boxes_[cluster / ShapeBlock::lanes];
-    const std::size_t box = cluster % ShapeBlock::lanes;
-    if (box == 0) box_distances = boxes.lowest.box_distances_to(segment, boxes.highest);
-
-    const int least_score = score_per_distance * box_distances[box] + boxes.lowest_offsets[box];
-    const int to_beat = test.is_close ? test.score : std::max(test.score, close_limit_);
-    if (least_score > std::min({horizon, worst_near_score_, to_beat})) continue;
-    if (test_cluster(cluster, segment, test)) break;
+  for (std::size_t first = 0; const ClusterBoxes& boxes : boxes_) {
+    const int limit = whole_distances(highest_useful_score(test, horizon)) + 1;
+    const ShapeBlock::Comparison found = boxes.lowest.compare_boxes(probe, boxes.highest, limit);
+    for (unsigned near = found.near_lanes; near != 0; near &= near - 1) {
+      const int box = std::countr_zero(near);
+      const int least_score = score_per_distance * found.distances[box] + boxes.lowest_offsets[box];
+      if (least_score <= highest_useful_score(test, horizon) && test_cluster(first + box, probe, test)) return test;
+    }
+    first += ShapeBlock::lanes;
   }
   return test;
 }

@@ -7,18 +7,12 @@
 #include <span>
 #include <vector>
 
-#include "engine/recognition/csel/features/features.h"
+#include "engine/recognition/csel/library/shape_block.h"
 
 namespace zelk::csel {
 
 inline constexpr int score_per_distance = 64;
 inline constexpr int no_score = 32767;
-
-// A segment or a prototype, as it is compared.
-struct ShapeVector {
-  std::array<std::int16_t, feature_count> levels{};
-  std::int16_t aspect_class = 0;
-};
 
 // In the files: twice the aspect class, twenty bytes of two levels each, and a spare byte.
 using PackedVector = std::array<std::uint8_t, 22>;
@@ -66,31 +60,6 @@ struct PrototypeTest {
   bool is_close = false;
 };
 
-// Shape vectors side by side, four levels to a word, so that vector instructions compare a segment with all at once.
-class ShapeBlock {
- public:
-  static constexpr int lanes = 16;
-  using Distances = std::array<std::int16_t, lanes>;
-
-  // Each lane is set once.
-  void set(std::size_t lane, const ShapeVector& vector);
-  ShapeVector at(std::size_t lane) const;
-
-  Distances distances_to(const ShapeVector& segment) const;
-  // To the nearest point of the box that each lane spans from this block up to `highest`.
-  Distances box_distances_to(const ShapeVector& segment, const ShapeBlock& highest) const;
-
- private:
-  static constexpr int levels_per_word = 4;
-
-  std::int16_t level(std::size_t lane, int word, int part) const;
-  template <class Nearest>
-  Distances distances(const ShapeVector& segment, const ShapeBlock& highest, Nearest nearest) const;
-
-  std::uint16_t words_[feature_count / levels_per_word][lanes] = {};
-  std::int16_t aspect_classes_[lanes] = {};
-};
-
 // The quick prototypes of one class or group.
 class PrototypeSet {
  public:
@@ -113,8 +82,10 @@ class PrototypeSet {
   };
 
   void add_cluster(std::span<const PackedVector> members, std::span<const ThresholdTriple> thresholds);
+  // No cluster whose members all score more than this can change the test.
+  int highest_useful_score(const PrototypeTest& test, int horizon) const;
   // True when a member is certain.
-  bool test_cluster(std::size_t cluster, const ShapeVector& segment, PrototypeTest& test) const;
+  bool test_cluster(std::size_t cluster, const ShapeProbe& segment, PrototypeTest& test) const;
 
   std::vector<ShapeBlock> clusters_;
   std::vector<ClusterBoxes> boxes_;

@@ -8,8 +8,10 @@
 #include "engine/recognition/classify/amm/memory.h"
 #include "engine/recognition/classify/amm/search.h"
 #include "host/base/data_file.h"
+#include "host/base/x86_vectors.h"
 #include "host/services/settings.h"
 #include "tests/engine/recognition/chop/printed_line.h"
+#include "training/corpus/random.h"
 
 namespace zelk::test {
 namespace {
@@ -47,6 +49,30 @@ TEST(AmmBitmap, AlignsByReferencePixelAndShiftWhateverTheWidths) {
   }
   EXPECT_EQ(both.black.count_all(), 27);
   EXPECT_EQ(both.black.match_black(2, wide) + both.white.match_white(2, wide), 0);
+}
+
+TEST(AmmBitmap, ScoresTheSameWithAndWithoutVectorInstructions) {
+  training::Random random(1);
+  const auto random_bitmap = [&] {
+    const int width = 1 + random.below(70);
+    const int height = 1 + random.below(30);
+    std::vector<I2BOX> ink;
+    for (int count = 0; count < 4; ++count) {
+      const int left = random.below(width);
+      const int top = random.below(height);
+      ink.emplace_back(left, top, left + 1 + random.below(width - left), top + 1 + random.below(height - top));
+    }
+    return MM_DATA::create(pixels_from_boxes(width, height, ink), width / 2, height / 2);
+  };
+  for (int trial = 0; trial < 300; ++trial) {
+    const MM_DATA a = random_bitmap();
+    const MM_DATA b = random_bitmap();
+    const auto scores = [&, shift = trial % 21 - 10](bool vectors) {
+      const ScopedValue choice(use_vector_instructions, vectors);
+      return std::vector{a.match_all(shift, b), a.match_black(shift, b), a.match_white(shift, b)};
+    };
+    ASSERT_EQ(scores(true), scores(false)) << trial;
+  }
 }
 
 TEST(AmmBitmap, MeasuresAStemAndItsSymmetry) {

@@ -1,0 +1,63 @@
+// Shape vectors, and blocks of them that are compared with a segment all at once: the inner loop of the classifier.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "engine/recognition/csel/features/features.h"
+
+namespace zelk::csel {
+
+inline constexpr int highest_level = 15;
+
+// A segment or a prototype, as it is compared.
+struct ShapeVector {
+  std::array<std::int16_t, feature_count> levels{};
+  std::int16_t aspect_class = 0;
+};
+
+// A segment made ready for comparing with many blocks.
+struct ShapeProbe {
+  explicit ShapeProbe(const ShapeVector& segment);
+
+  const ShapeVector& shape;
+  std::array<std::uint32_t, feature_count / 2> level_pairs;  // two neighbouring levels as bytes, and the same again
+};
+
+// Shape vectors side by side, four levels to a word.
+class ShapeBlock {
+ public:
+  static constexpr int lanes = 16;
+  using Distances = std::array<std::int16_t, lanes>;
+
+  struct Comparison {
+    Distances distances;
+    unsigned near_lanes;  // a bit for each lane whose distance plus its handicap is below the limit
+  };
+
+  ShapeBlock() { handicaps_.fill(never_near); }
+
+  // Each lane is set once. Handicaps and limits are distances, and far smaller than `never_near`.
+  void set(std::size_t lane, const ShapeVector& vector, int handicap = 0);
+  ShapeVector at(std::size_t lane) const;
+
+  Comparison compare(const ShapeProbe& segment, int limit) const;
+  // With the nearest point of the box that each lane spans from this block up to `highest`.
+  Comparison compare_boxes(const ShapeProbe& segment, const ShapeBlock& highest, int limit) const;
+
+ private:
+  static constexpr int levels_per_word = 4;
+  static constexpr int word_count = feature_count / levels_per_word;
+  static constexpr std::int16_t never_near = 4096;
+
+  std::int16_t level(std::size_t lane, int feature) const;
+  template <bool as_boxes>
+  Comparison compare_portably(const ShapeVector& segment, const ShapeBlock& highest, int limit) const;
+  friend struct Avx2Comparer;
+
+  alignas(32) std::uint16_t words_[word_count][lanes] = {};
+  std::int16_t aspect_classes_[lanes] = {};
+  Distances handicaps_;
+};
+
+}  // namespace zelk::csel
