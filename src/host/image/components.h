@@ -16,6 +16,8 @@ struct Component {
   double stroke_width() const { return 2.0 * static_cast<double>(area) / static_cast<double>(perimeter); }
   // The share of its box that it covers.
   double density() const { return static_cast<double>(area) / static_cast<double>(box.area()); }
+  // 16 for a square, and the more the longer and thinner its strokes.
+  double intricacy() const { return static_cast<double>(perimeter * perimeter) / static_cast<double>(area); }
 };
 
 // Set pixels are 8-connected, clear ones 4-connected. Components are numbered by their first pixel in reading order.

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "host/base/vectorised.h"
 #include "host/image/image.h"
 #include "host/image/leptonica.h"
 
@@ -58,7 +59,7 @@ int merged_pixel(const CImage& source, Cover columns, Cover rows, Stretch stretc
   return value;
 }
 
-void colours_to_greys(const std::uint8_t* in, std::uint8_t* out, int count) {
+ZELK_VECTORISED void colours_to_greys(const std::uint8_t* in, std::uint8_t* out, int count) {
   for (int x = 0; x < count; ++x, in += 3) out[x] = RGB8{in[0], in[1], in[2]}.grey();
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <numeric>
 #include <vector>
 
@@ -10,6 +11,7 @@
 namespace zelk {
 namespace {
 
+constexpr int cubic_taps = 4;
 constexpr int weight_bits = 12;
 constexpr int half_weight = 1 << (weight_bits - 1);
 
@@ -25,7 +27,7 @@ struct Kernel {
   Kernel(int source_length, int target_length) {
     const double step = static_cast<double>(source_length) / target_length;
     const double spread = std::max(step, 1.0);
-    taps = std::min(static_cast<int>(std::ceil(4 * spread)), source_length);
+    taps = std::min(static_cast<int>(std::ceil(cubic_taps * spread)), source_length);
     std::vector<double> exact(taps);
     for (int i = 0; i < target_length; ++i) {
       const double centre = (i + 0.5) * step - 0.5;
@@ -55,10 +57,8 @@ std::uint8_t to_level(int weighted_sum) {
   return static_cast<std::uint8_t>(level < 0 ? 0 : level > 255 ? 255 : level);
 }
 
-// `fixed_taps` lets the compiler unroll the usual case; 0 stands for any number.
-template <int fixed_taps>
 void scale_row(const std::uint8_t* in, std::uint8_t* __restrict out, const Kernel& kernel, int channels) {
-  const int taps = fixed_taps ? fixed_taps : kernel.taps;
+  const int taps = kernel.taps;
   const std::int16_t* weights = kernel.weights.data();
   for (const int first : kernel.first) {
     for (int channel = 0; channel < channels; ++channel) {
@@ -71,15 +71,30 @@ void scale_row(const std::uint8_t* in, std::uint8_t* __restrict out, const Kerne
   }
 }
 
+// The usual case. Once each pixel's sources are laid out like its weights, the sums can be vectorised.
+ZELK_VECTORISED void enlarge_grey_row(const std::uint8_t* in, std::uint8_t* __restrict out, const Kernel& kernel,
+                                      std::uint8_t* __restrict sources) {
+  const std::size_t width = kernel.first.size();
+  for (std::size_t x = 0; x < width; ++x) std::memcpy(sources + cubic_taps * x, in + kernel.first[x], cubic_taps);
+  const std::int16_t* const weights = kernel.weights.data();
+  for (std::size_t x = 0; x < width; ++x) {
+    int sum = half_weight;
+    for (int tap = 0; tap < cubic_taps; ++tap)
+      sum += weights[cubic_taps * x + tap] * std::int16_t{sources[cubic_taps * x + tap]};
+    out[x] = to_level(sum);
+  }
+}
+
 CImage scale_rows(const CImage& image, int width) {
   const Kernel kernel(image.width(), width);
   const int channels = image.bits_per_pixel() / 8;
   CImage result({width, image.height()}, image.resolution(), image.bits_per_pixel());
+  std::vector<std::uint8_t> sources(cubic_taps * width);
   for (int y = 0; y < image.height(); ++y) {
-    if (kernel.taps == 4 && channels == 1) {
-      scale_row<4>(image.row(y), result.row(y), kernel, 1);
+    if (kernel.taps == cubic_taps && channels == 1) {
+      enlarge_grey_row(image.row(y), result.row(y), kernel, sources.data());
     } else {
-      scale_row<0>(image.row(y), result.row(y), kernel, channels);
+      scale_row(image.row(y), result.row(y), kernel, channels);
     }
   }
   return result;

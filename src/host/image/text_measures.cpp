@@ -1,6 +1,7 @@
 #include "host/image/text_measures.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <numeric>
@@ -181,6 +182,26 @@ std::vector<tagRECT> letter_boxes(std::span<const tagRECT> marks) {
     if (in_row[i] && !in_column[i]) letters.push_back(marks[i]);
   }
   return letters;
+}
+
+std::vector<bool> stand_in_words(std::span<const tagRECT> marks) {
+  constexpr int least_chain = 4;
+  constexpr double word_gap = 1;
+  const auto are_level = [](const tagRECT& a, const tagRECT& b) {
+    const int step = std::min(std::abs(a.top - b.top), std::abs(a.bottom - b.bottom));
+    return are_alike(a, b) && step <= std::max(std::min(a.height(), b.height()) / 10, 1);
+  };
+  std::vector<int> next(marks.size(), -1);
+  for_each_pair(marks, word_gap, are_level, [&](int left, int right) { next[left] = right; });
+
+  std::vector<bool> in_word(marks.size());
+  for (int first = 0; first < std::ssize(marks); ++first) {
+    std::array<int, least_chain> chain{first};
+    for (int i = 1; i < least_chain; ++i) chain[i] = chain[i - 1] < 0 ? -1 : next[chain[i - 1]];
+    if (chain.back() < 0) continue;
+    for (const int link : chain) in_word[link] = true;
+  }
+  return in_word;
 }
 
 std::optional<double> body_text_height(std::span<const tagRECT> marks) {

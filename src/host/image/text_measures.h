@@ -16,6 +16,9 @@ std::vector<tagRECT> mark_boxes(const Components& components);
 // The boxes that have a like box close beside them but none close above or below, as the dots of a halftone have.
 std::vector<tagRECT> letter_boxes(std::span<const tagRECT> marks);
 
+// Which marks are links of a chain of four or more, each level with the next at its head or foot.
+std::vector<bool> stand_in_words(std::span<const tagRECT> marks);
+
 // The height of capitals and ascenders in the body text; nothing when there are too few letters.
 std::optional<double> body_text_height(std::span<const tagRECT> marks);
 

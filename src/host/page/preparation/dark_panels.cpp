@@ -23,6 +23,8 @@ constexpr int tallest_letter_in_heights = 10;
 constexpr std::size_t least_letters = 3;
 constexpr double least_ground_share = 0.55;
 constexpr double least_lettering_share = 0.5;
+constexpr double least_bar_density = 0.9;
+constexpr int tallest_bar_in_words = 3;
 constexpr int least_contrast = 50;
 constexpr double most_unevenness = 0.3;  // of the contrast
 constexpr int soft_edge = 3;
@@ -31,6 +33,8 @@ constexpr int soft_edge = 3;
 bool is_light_box(const Component& hole, int text_height) {
   const tagRECT& box = hole.box;
   if (3 * std::min(box.width(), box.height()) < 2 * text_height) return false;
+  const bool is_stem_of_headline = 2 * box.height() >= 5 * box.width() && box.width() <= 2 * text_height;
+  if (is_stem_of_headline) return false;
   return hole.density() > 0.8 || (hole.density() > 0.6 && box.width() > 2 * box.height());
 }
 
@@ -43,7 +47,7 @@ bool may_be_lettering(const Component& hole, const CImage& page, int text_height
 bool is_made_of_strokes(const Component& hole) {
   constexpr int least_height = 6;
   constexpr int least_intricacy = 30;
-  return hole.box.height() >= least_height && hole.perimeter * hole.perimeter >= least_intricacy * hole.area;
+  return hole.box.height() >= least_height && hole.intricacy() >= least_intricacy;
 }
 
 struct Panel {
@@ -56,10 +60,20 @@ struct Panel {
   int unevenness = 0;
 
   bool holds_text(const Component& shape) const {
-    if (strokes.size() < least_letters || shape.area - hole_area < least_ground_share * shape.area) return false;
+    if (shape.area - hole_area < least_ground_share * shape.area) return false;
+    if (is_label(shape)) return true;
     std::vector<tagRECT> turned;
     for (const tagRECT& box : strokes) turned.push_back(box.transposed());
     return are_in_rows(strokes) || are_in_rows(turned);
+  }
+
+  // A bar one line high may hold a single short or run-together word.
+  bool is_label(const Component& shape) const {
+    const auto fills_bar = [&](const tagRECT& word) {
+      return tallest_bar_in_words * word.height() >= shape.box.height();
+    };
+    return shape.density() >= least_bar_density && shape.box.width() >= shape.box.height() &&
+           std::ranges::any_of(strokes, fills_bar);
   }
 
   bool are_in_rows(const std::vector<tagRECT>& boxes) const {

@@ -1,9 +1,10 @@
 // Dithering shows as crowds of specks, dark or light. The denser the crowd, the more the place is blurred.
+// They are counted where they would do harm, in the thresholded page: at darker cuts clean small print is specks too.
 #include "host/page/preparation/descreen.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
+#include <initializer_list>
 #include <numeric>
 #include <utility>
 
@@ -19,43 +20,36 @@ namespace {
 constexpr int least_text_height = 16;
 constexpr double speck_side_in_heights = 0.14;
 
-// A grey page is cut at these shares of its white, since the dots may have been smeared since they were printed.
-constexpr std::array cutting_levels{0.12, 0.3, 0.6};
-// About so many of the cuts show any one dot; the single cut of a bilevel page counts as much.
-constexpr int cuts_per_dot = 2;
-
 // Specks are counted in cells half the text's height, over a window of cells shaped like a short word.
 constexpr int window_columns = 7;
 constexpr int window_rows = 3;
 
-// Specks in a window from which blurring begins, is enough for dithered strokes, and is enough for a tint.
-constexpr int clean_crowd = 15;
-constexpr int lettering_crowd = 26;
-constexpr int tint_crowd = 110;
+// Specks in a window from which blurring begins and at which it is full, for dithered strokes and for a tint.
+constexpr int clean_crowd = 2;
+constexpr int lettering_crowd = 6;
+constexpr int faint_tint_crowd = 42;
+constexpr int tint_crowd = 55;
 // A page is left alone unless a thousandth of it is this crowded.
-constexpr int dithered_page_crowd = 36;
+constexpr int dithered_page_crowd = 18;
 
-constexpr int lettering_blurs = 2;
-constexpr int most_blurs = 8;
+constexpr int rim_cells = 4;
+constexpr int dots_in_rim_cell = 2;
+constexpr double crumbling_level = 0.4;  // of the page's white
 
-void count_specks(const CImage& bilevel, int text_height, int cell, int weight, CImage& counts) {
+constexpr int least_tint_blurs = 2;
+constexpr int most_tint_blurs = 8;
+
+int cell_side(int text_height) { return text_height / 2; }
+
+// `values` are those of the pixels that may form specks.
+CImage speck_counts(const CImage& bilevel, int text_height, std::initializer_list<bool> values) {
+  const int cell = cell_side(text_height);
+  CImage counts({(bilevel.width() + cell - 1) / cell, (bilevel.height() + cell - 1) / cell}, {}, 8);
   const double largest = std::pow(speck_side_in_heights * text_height, 2);
-  for (const bool value : {true, false}) {
+  for (const bool value : values) {
     for (const Component& speck : Components(bilevel, value)) {
       std::uint8_t& count = counts.row(speck.box.top / cell)[speck.box.left / cell];
-      if (speck.area <= largest) count = static_cast<std::uint8_t>(std::min(count + weight, 255));
-    }
-  }
-}
-
-CImage speck_counts(const CImage& image, int text_height, int cell) {
-  CImage counts({(image.width() + cell - 1) / cell, (image.height() + cell - 1) / cell}, {}, 8);
-  if (image.bits_per_pixel() == 1) {
-    count_specks(image, text_height, cell, cuts_per_dot, counts);
-  } else {
-    const int white = page_white(image);
-    for (const double level : cutting_levels) {
-      count_specks(ImageCutThreshold(image, static_cast<int>(level * white)), text_height, cell, 1, counts);
+      if (speck.area <= largest && count < 255) ++count;
     }
   }
   return counts;
@@ -77,6 +71,26 @@ CImage crowding(const CImage& counts) {
   return crowds;
 }
 
+// Dithered strokes crumble at a cut that clean ones survive. Closing takes in the odd word of a dithered paragraph that
+// happens to hold together.
+CImage crumb_crowds(const CImage& grey, int text_height) {
+  const CImage dark = ImageCutThreshold(grey, static_cast<int>(crumbling_level * page_white(grey)));
+  return local_minimum(local_maximum(crowding(speck_counts(dark, text_height, {true})), 2), 2);
+}
+
+// A tint's rim is less crowded than its middle, but no less dotted.
+CImage with_rims(const CImage& crowds, const CImage& counts) {
+  CImage result = local_maximum(crowds, 1);
+  const CImage within_reach = local_maximum(crowds, rim_cells);
+  const CImage dots = local_maximum(counts, 1);
+  for (int y = 0; y < result.height(); ++y) {
+    for (int x = 0; x < result.width(); ++x) {
+      if (dots.row(y)[x] >= dots_in_rim_cell) result.row(y)[x] = within_reach.row(y)[x];
+    }
+  }
+  return result;
+}
+
 // The coarser the page's screen, the more blurring it takes to melt it.
 int tint_blurs(const CImage& counts, const CImage& crowds, int cell) {
   PixelCounts in_tints{};
@@ -84,7 +98,7 @@ int tint_blurs(const CImage& counts, const CImage& crowds, int cell) {
     for (int x = 0; x < counts.width(); ++x) in_tints[counts.row(y)[x]] += crowds.row(y)[x] >= tint_crowd;
   }
   const double pixels_per_speck = static_cast<double>(cell) * cell / std::max(level_fractile(in_tints, 0.75), 1);
-  return std::clamp(static_cast<int>(std::lround(pixels_per_speck / 2)), lettering_blurs, most_blurs);
+  return std::clamp(static_cast<int>(std::lround(pixels_per_speck / 4)), least_tint_blurs, most_tint_blurs);
 }
 
 CImage blurred(CImage grey, int times) {
@@ -109,23 +123,26 @@ void fade(CImage& target, const CImage& softer, const CImage& crowds, int from, 
 
 }  // namespace
 
-std::optional<CImage> descreened(const CImage& image, int text_height) {
+std::optional<CImage> descreened(const CImage& image, const CImage& draft, int text_height) {
   if (text_height < least_text_height) return std::nullopt;
-  const int cell = text_height / 2;
-  const CImage counts = speck_counts(image, text_height, cell);
+  const int cell = cell_side(text_height);
+  const CImage counts = speck_counts(draft, text_height, {true, false});
   const CImage cells = crowding(counts);
-  if (level_fractile(ImageHistogram(cells), 0.999) < dithered_page_crowd) return std::nullopt;
+  const PixelCounts crowd_counts = ImageHistogram(cells);
+  if (level_fractile(crowd_counts, 0.999) < dithered_page_crowd) return std::nullopt;
 
-  // Closing takes in the odd word of a dithered paragraph that happens to hold together.
-  const CImage crowds =
-      scale_smoothly(local_minimum(local_maximum(cells, 2), 2), {cells.width() * cell, cells.height() * cell});
+  const ImageSize size{cells.width() * cell, cells.height() * cell};
   CImage grey = image.bits_per_pixel() == 1 ? ImgConvert1to8LUT(image, {255, 0}) : image;
-  CImage soft = blurred(grey, lettering_blurs);
-  fade(grey, soft, crowds, clean_crowd, lettering_crowd);
-  soft = blurred(std::move(soft), tint_blurs(counts, cells, cell) - lettering_blurs);
-  // A tint's rim is less crowded than its middle, but no less dotted.
-  const CImage tints = scale_smoothly(local_maximum(cells, 1), crowds.size());
-  fade(grey, soft, tints, tint_crowd - lettering_crowd, tint_crowd);
+  CImage soft = blurred(grey, 1);
+  if (const bool grainy_all_over = level_fractile(crowd_counts, 0.5) > clean_crowd; grainy_all_over) {
+    grey = soft;
+  } else {
+    fade(grey, soft, scale_smoothly(crumb_crowds(grey, text_height), size), clean_crowd, lettering_crowd);
+  }
+  if (level_fractile(crowd_counts, 0.9999) <= faint_tint_crowd) return grey;
+
+  soft = blurred(std::move(soft), tint_blurs(counts, cells, cell) - 1);
+  fade(grey, soft, scale_smoothly(with_rims(cells, counts), size), faint_tint_crowd, tint_crowd);
   return grey;
 }
 

@@ -7,8 +7,8 @@
 
 namespace zelk {
 
-// `image` is bilevel or grey, and `text_height` that of its body text in pixels. The result is grey; there is none when
-// nothing on the page is dithered.
-std::optional<CImage> descreened(const CImage& image, int text_height);
+// `image` is bilevel or grey, `draft` the same thresholded as it is, and `text_height` that of its body text in pixels.
+// The result is grey; there is none when nothing on the page is dithered.
+std::optional<CImage> descreened(const CImage& image, const CImage& draft, int text_height);
 
 }  // namespace zelk

@@ -7,8 +7,10 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <functional>
 #include <memory>
 #include <mutex>
+#include <numeric>
 #include <set>
 #include <span>
 
@@ -148,10 +150,17 @@ PixPtr decode(Bytes bytes, int format) {
   return PixPtr(pixReadMem(bytes.data(), bytes.size()));
 }
 
+bool is_opaque(Pix& pix) {
+  constexpr l_uint32 alpha = 0xFF;
+  const std::span pixels(pixGetData(&pix), std::size_t{1} * pixGetWpl(&pix) * pixGetHeight(&pix));
+  return std::accumulate(pixels.begin(), pixels.end(), alpha, std::bit_and()) == alpha;
+}
+
 PixPtr with_plain_pixels(PixPtr pix) {
   if (pixGetColormap(pix.get())) pix = own(pixRemoveColormap(pix.get(), REMOVE_CMAP_BASED_ON_SRC));
   const int depth = pixGetDepth(pix.get());
-  if (depth == 32 && pixGetSpp(pix.get()) == 4) return own(pixAlphaBlendUniform(pix.get(), 0xFFFFFF00));
+  if (depth == 32 && pixGetSpp(pix.get()) == 4 && !is_opaque(*pix))
+    return own(pixAlphaBlendUniform(pix.get(), 0xFFFFFF00));
   if (depth == 24) return own(pixConvert24To32(pix.get()));
   return depth == 1 || depth == 8 || depth == 32 ? std::move(pix) : own(pixConvertTo8(pix.get(), 0));
 }

@@ -11,8 +11,11 @@
 #include "host/page/preparation/dark_panels.h"
 #include "host/page/preparation/descreen.h"
 #include "host/page/preparation/flatten.h"
-#include "host/page/preparation/hairlines.h"
+#include "host/page/preparation/large_letters.h"
 #include "host/page/preparation/page_scale.h"
+#include "host/page/preparation/pictures.h"
+#include "host/page/preparation/hairlines.h"
+#include "host/page/preparation/speckle.h"
 #include "host/page/preparation/straighten.h"
 
 namespace zelk {
@@ -61,6 +64,8 @@ class Preparation {
     const std::optional<double> text_height = body_text_height(marks);
 
     const ImageSize size = size_now();
+    note_pictures(at_least_one(text_height.value_or(guess_text_height(size, options_.dpi))));
+
     const int tagged_dpi = std::max(input_.resolution().x, input_.resolution().y);
     const PageScale scale = choose_scale({size, bilevel_input_, tagged_dpi, options_.dpi, text_height});
     resize({at_least_one(size.width * scale.factor), at_least_one(size.height * scale.factor)});
@@ -89,20 +94,25 @@ class Preparation {
 
   // Cleaning needs the size of the text, which can be measured only on a cleaned page; so a guess comes first.
   void make_draft() {
-    const CImage raw = page_;
+    CImage raw = page_;
     const int guess = guess_text_height(size_now(), options_.dpi);
     clean(guess);
     const int height = at_least_one(body_text_height(mark_boxes(*ink_)).value_or(guess));
     const bool misjudged = std::max(height, guess) > text_height_tolerance * std::min(height, guess);
-    std::optional<CImage> smooth = descreened(raw, height);
-    if (!smooth && !misjudged) return;
-    page_ = std::move(smooth).value_or(raw);
-    clean(height);
+    std::optional<CImage> smooth = descreened(raw, draft_, height);
+    if (smooth || misjudged) {
+      page_ = smooth ? std::move(*smooth) : std::move(raw);
+      clean(height);
+    }
+    if (wipe_speckle(page_, *ink_, height)) find_ink();
   }
 
   void clean(int text_height) {
     lighten_dark_panels(page_, text_height);
-    if (is_grey()) page_ = flatten(page_, text_height);
+    if (is_grey()) {
+      darken_large_letters(page_, text_height);
+      unflattened_ = std::exchange(page_, flatten(page_, text_height));
+    }
     find_ink();
   }
 
@@ -110,7 +120,10 @@ class Preparation {
     return ImageCutThreshold(page_, bilevel_input_ ? resampled_ink_threshold : ink_threshold);
   }
 
-  void find_ink() { is_grey() ? ink_.emplace(thresholded()) : ink_.emplace(page_); }
+  void find_ink() {
+    draft_ = is_grey() ? thresholded() : page_;
+    ink_.emplace(draft_);
+  }
 
   void turn_upright() {
     const IMG_ROTATE turn = upright_turn(mark_boxes(*ink_), least_turn_certainty).value_or(IMG_ROTATE::none);
@@ -118,7 +131,13 @@ class Preparation {
     from_input_ = from_input_.then(turning(size_now(), turn));
     page_.RotateImageArea(page_, nullptr, turn);
     shaded_.RotateImageArea(shaded_, nullptr, turn);
+    unflattened_.RotateImageArea(unflattened_, nullptr, turn);
     find_ink();
+  }
+
+  void note_pictures(int text_height) {
+    pictures_ = find_pictures(draft_, *ink_, std::exchange(unflattened_, {}), text_height);
+    draft_to_input_ = from_input_.inverse();
   }
 
   template <typename Change>
@@ -149,6 +168,10 @@ class Preparation {
   PreparedPage finish(const PageScale& scale, double slope) {
     PreparedPage result;
     result.bilevel = is_grey() ? thresholded() : std::move(page_);
+    if (!pictures_.areas.empty()) {
+      result.noise_map = noise_map_of(pictures_, draft_to_input_.then(from_input_), result.bilevel.size());
+      melt_pictures(result.bilevel, result.noise_map);
+    }
     result.shaded = std::move(shaded_);
     // A resolution that was only judged from the text is too rough to pass on.
     const bool dpi_is_known = options_.dpi || scale.input_dpi == input_.resolution().x;
@@ -169,8 +192,13 @@ class Preparation {
   const bool bilevel_input_;
   CImage page_;  // bilevel, or grey with white paper and black ink
   CImage shaded_;
-  std::optional<Components> ink_;  // of the draft
   PageTransform from_input_;
+
+  CImage draft_;                   // bilevel
+  CImage unflattened_;             // the draft in grey, with its ground
+  std::optional<Components> ink_;  // of the draft
+  Pictures pictures_;              // on the draft
+  PageTransform draft_to_input_;
 };
 
 }  // namespace

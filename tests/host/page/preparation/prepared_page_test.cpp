@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "host/image/image_ops.h"
 #include "host/image/text_measures.h"
 #include "tests/support/mock_text.h"
@@ -118,6 +120,59 @@ TEST(Preparation, ABilevelPanelIsTurnedOverButAFigureIsNot) {
   const PreparedPage page = prepare_page(input);
   EXPECT_EQ(Components(page.bilevel).size(), shapes + 1);
   EXPECT_EQ(page.bilevel.GetPixel(500, 700), 1);
+}
+
+TEST(Preparation, APhotographIsNoisyAndMeltedButTextOnATintIsNot) {
+  CImage input(page_size, {}, 8);
+  input.FillRect(nullptr, 255);
+  fill(input, {50, 20, 1150, 400}, 190);
+  const int shapes = draw_mock_text(input, {100, 50, 1100, 380}, {.height = 20, .ink = 0});
+  constexpr tagRECT photograph{200, 480, 900, 850};
+  fill(input, photograph, 170);
+  std::minstd_rand random;
+  const auto below = [&](int limit) { return static_cast<int>(random() % limit); };
+  for (int i = 0; i < 12000; ++i) {
+    const tagRECT patch{0, 0, 2 + below(14), 2 + below(1 + below(14))};
+    fill(input, patch.moved(200 + below(685), 480 + below(355)), i % 8 ? 130 + below(100) : below(120));
+  }
+  const PreparedPage page = prepare_page(input, {.dpi = 200});
+  ASSERT_FALSE(page.noise_map.empty());
+  int letters = 0;
+  int scraps = 0;
+  for (const Component& shape : Components(page.bilevel)) {
+    const bool in_photograph = page.to_input(shape.box).overlaps(photograph);
+    ++(in_photograph ? scraps : letters);
+    if (in_photograph) continue;
+    ASSERT_EQ(page.noise_map.GetPixel(shape.box.left / 8, shape.box.top / 8), 0);
+  }
+  EXPECT_EQ(letters, shapes);
+  EXPECT_LT(scraps, 40);
+  const tagRECT cells = PageTransform{.xx = 1.5 / 8, .yy = 1.5 / 8}(photograph);
+  EXPECT_LT(ImageHistogram(page.noise_map, &cells)[0], cells.area() / 5);
+}
+
+TEST(Preparation, BroadGreyLettersAreInk) {
+  CImage input({2000, 900}, {}, 8);
+  input.FillRect(nullptr, 255);
+  draw_mock_text(input, {100, 500, 1900, 850}, {.ink = 0});
+  for (int left = 100; left < 1000; left += 200) {
+    fill(input, {left, 100, left + 170, 350}, 140);
+    fill(input, {left + 55, 100, left + 115, 290}, 255);
+  }
+  const tagRECT stem{100, 100, 155, 350};
+  EXPECT_EQ(ImageHistogram(prepare_page(input).bilevel, &stem)[1], stem.area());
+}
+
+TEST(Preparation, SpecksAreWipedOnlyFromAPageThatIsStrewnWithThem) {
+  for (const int step : {40, 400}) {
+    CImage input(page_size, {}, 1);
+    const int letters = draw_mock_text(input, {100, 50, 1100, 400});
+    int specks = 0;
+    for (int y = 450; y < page_size.height; y += step) {
+      for (int x = 10; x < page_size.width; x += step, ++specks) fill(input, {x, y, x + 3, y + 3}, 1);
+    }
+    EXPECT_EQ(Components(prepare_page(input).bilevel).size(), step == 40 ? letters : letters + specks);
+  }
 }
 
 TEST(Preparation, BlankBlackAndTinyPagesKeepTheirShade) {
