@@ -59,21 +59,22 @@ struct Panel {
   int letter_level = 255;
   int unevenness = 0;
 
-  bool holds_text(const Component& shape) const {
+  bool holds_text(const Component& shape, int text_height) const {
     if (shape.area - hole_area < least_ground_share * shape.area) return false;
-    if (is_label(shape)) return true;
+    if (is_label(shape, text_height)) return true;
     std::vector<tagRECT> turned;
     for (const tagRECT& box : strokes) turned.push_back(box.transposed());
     return are_in_rows(strokes) || are_in_rows(turned);
   }
 
   // A bar one line high may hold a single short or run-together word.
-  bool is_label(const Component& shape) const {
+  bool is_label(const Component& shape, int text_height) const {
     const auto fills_bar = [&](const tagRECT& word) {
       return tallest_bar_in_words * word.height() >= shape.box.height();
     };
-    return shape.density() >= least_bar_density && shape.box.width() >= shape.box.height() &&
-           std::ranges::any_of(strokes, fills_bar);
+    const bool is_bar = shape.density() >= least_bar_density && shape.box.height() >= text_height &&
+                        shape.box.width() >= 2 * shape.box.height();
+    return is_bar && std::ranges::any_of(strokes, fills_bar);
   }
 
   bool are_in_rows(const std::vector<tagRECT>& boxes) const {
@@ -95,7 +96,7 @@ class PanelSearch {
       panels_[number].hole_box_area += hole.box.area();
       if (is_made_of_strokes(hole)) panels_[number].strokes.push_back(hole.box);
     }
-    for (int i = 0; i < shapes_.size(); ++i) panels_[i].chosen = panels_[i].holds_text(shapes_[i]);
+    for (int i = 0; i < shapes_.size(); ++i) panels_[i].chosen = panels_[i].holds_text(shapes_[i], text_height);
   }
 
   bool found() const { return std::ranges::any_of(panels_, &Panel::chosen); }

@@ -4,9 +4,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <initializer_list>
+#include <iterator>
 #include <numeric>
 #include <utility>
+#include <vector>
 
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
@@ -34,23 +35,56 @@ constexpr int dithered_page_crowd = 18;
 
 constexpr int rim_cells = 4;
 constexpr int dots_in_rim_cell = 2;
-constexpr double crumbling_level = 0.4;  // of the page's white
+
+// Shares of the page's white.
+constexpr double crumbling_level = 0.4;
+constexpr double pinhole_level = 0.3;
+constexpr double dimmest_pinhole = 0.42;
 
 constexpr int least_tint_blurs = 2;
 constexpr int most_tint_blurs = 8;
 
 int cell_side(int text_height) { return text_height / 2; }
 
-// `values` are those of the pixels that may form specks.
-CImage speck_counts(const CImage& bilevel, int text_height, std::initializer_list<bool> values) {
-  const int cell = cell_side(text_height);
-  CImage counts({(bilevel.width() + cell - 1) / cell, (bilevel.height() + cell - 1) / cell}, {}, 8);
+std::vector<tagRECT> specks_of(const CImage& bilevel, bool value, int text_height) {
   const double largest = std::pow(speck_side_in_heights * text_height, 2);
-  for (const bool value : values) {
-    for (const Component& speck : Components(bilevel, value)) {
-      std::uint8_t& count = counts.row(speck.box.top / cell)[speck.box.left / cell];
-      if (speck.area <= largest && count < 255) ++count;
-    }
+  std::vector<tagRECT> specks;
+  for (const Component& shape : Components(bilevel, value)) {
+    if (shape.area <= largest) specks.push_back(shape.box);
+  }
+  return specks;
+}
+
+CImage counts_by_cell(const std::vector<tagRECT>& specks, ImageSize size, int text_height) {
+  const int cell = cell_side(text_height);
+  CImage counts({(size.width + cell - 1) / cell, (size.height + cell - 1) / cell}, {}, 8);
+  for (const tagRECT& speck : specks) {
+    std::uint8_t& count = counts.row(speck.top / cell)[speck.left / cell];
+    if (count < 255) ++count;
+  }
+  return counts;
+}
+
+// Those of a dark tint. The grain of a ground that happens to lie near the cut is too shallow.
+std::vector<tagRECT> pinholes_of(const CImage& grey, int text_height) {
+  const int white = page_white(grey);
+  std::vector<tagRECT> holes =
+      specks_of(ImageCutThreshold(grey, static_cast<int>(pinhole_level * white)), false, text_height);
+  std::erase_if(holes, [&](const tagRECT& hole) {
+    return grey.GetPixel(hole.centre_x(), hole.centre_y()) < dimmest_pinhole * white;
+  });
+  return holes;
+}
+
+// The draft may have lost the pinholes of a dark tint, so these are sought in the picture too.
+CImage dot_counts(const CImage& image, const CImage& draft, int text_height) {
+  std::vector<tagRECT> dots = specks_of(draft, true, text_height);
+  std::ranges::copy(specks_of(draft, false, text_height), std::back_inserter(dots));
+  CImage counts = counts_by_cell(dots, draft.size(), text_height);
+  if (image.bits_per_pixel() == 1) return counts;
+  const CImage pinholes = counts_by_cell(pinholes_of(image, text_height), image.size(), text_height);
+  for (int y = 0; y < counts.height(); ++y) {
+    for (int x = 0; x < counts.width(); ++x) counts.row(y)[x] = std::max(counts.row(y)[x], pinholes.row(y)[x]);
   }
   return counts;
 }
@@ -75,7 +109,8 @@ CImage crowding(const CImage& counts) {
 // happens to hold together.
 CImage crumb_crowds(const CImage& grey, int text_height) {
   const CImage dark = ImageCutThreshold(grey, static_cast<int>(crumbling_level * page_white(grey)));
-  return local_minimum(local_maximum(crowding(speck_counts(dark, text_height, {true})), 2), 2);
+  const CImage counts = counts_by_cell(specks_of(dark, true, text_height), grey.size(), text_height);
+  return local_minimum(local_maximum(crowding(counts), 2), 2);
 }
 
 // A tint's rim is less crowded than its middle, but no less dotted.
@@ -126,7 +161,7 @@ void fade(CImage& target, const CImage& softer, const CImage& crowds, int from, 
 std::optional<CImage> descreened(const CImage& image, const CImage& draft, int text_height) {
   if (text_height < least_text_height) return std::nullopt;
   const int cell = cell_side(text_height);
-  const CImage counts = speck_counts(draft, text_height, {true, false});
+  const CImage counts = dot_counts(image, draft, text_height);
   const CImage cells = crowding(counts);
   const PixelCounts crowd_counts = ImageHistogram(cells);
   if (level_fractile(crowd_counts, 0.999) < dithered_page_crowd) return std::nullopt;

@@ -11,10 +11,10 @@
 #include "host/page/preparation/dark_panels.h"
 #include "host/page/preparation/descreen.h"
 #include "host/page/preparation/flatten.h"
+#include "host/page/preparation/hairlines.h"
 #include "host/page/preparation/large_letters.h"
 #include "host/page/preparation/page_scale.h"
 #include "host/page/preparation/pictures.h"
-#include "host/page/preparation/hairlines.h"
 #include "host/page/preparation/speckle.h"
 #include "host/page/preparation/straighten.h"
 

@@ -151,6 +151,28 @@ TEST(Preparation, APhotographIsNoisyAndMeltedButTextOnATintIsNot) {
   EXPECT_LT(ImageHistogram(page.noise_map, &cells)[0], cells.area() / 5);
 }
 
+TEST(Preparation, AOneWordLabelAndTheStemsOfAWhiteHeadlineAreKept) {
+  CImage input(page_size, {}, 8);
+  input.FillRect(nullptr, 255);
+  draw_mock_text(input, {100, 500, 1100, 850}, {.ink = 0});
+  fill(input, {100, 50, 1100, 250}, 40);
+  for (int left = 150; left < 600; left += 90) {
+    fill(input, {left, 100, left + 70, 200}, 255);
+    fill(input, {left + 20, 100, left + 50, 180}, 40);
+  }
+  constexpr tagRECT stem{600, 100, 625, 200};
+  fill(input, stem, 255);
+  fill(input, {100, 350, 400, 400}, 40);
+  constexpr tagRECT word{150, 362, 300, 368};
+  fill(input, word, 255);
+  for (int left = word.left; left < word.right; left += 15) fill(input, {left, 362, left + 5, 388}, 255);
+
+  const CImage page = prepare_page(input, {.dpi = 300}).bilevel;
+  EXPECT_EQ(ImageHistogram(page, &stem)[1], stem.area());
+  EXPECT_EQ(ImageHistogram(page, &word)[1], word.area());
+  EXPECT_EQ(page.GetPixel(350, 375), 0);
+}
+
 TEST(Preparation, BroadGreyLettersAreInk) {
   CImage input({2000, 900}, {}, 8);
   input.FillRect(nullptr, 255);
