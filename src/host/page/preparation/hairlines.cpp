@@ -7,8 +7,6 @@
 #include <set>
 #include <utility>
 
-#include "host/image/components.h"
-
 namespace zelk {
 namespace {
 
@@ -22,7 +20,8 @@ constexpr int bridge_width = 2;
 
 class Bridging {
  public:
-  Bridging(CImage& page, double text_height) : page_(page), ink_(page), text_height_(text_height) {}
+  Bridging(CImage& page, const Components& ink, double text_height)
+      : page_(page), ink_(ink), text_height_(text_height) {}
 
   void run() {
     ink_.for_each_run([&](int upper, int y, const PixelRun& run) {
@@ -54,7 +53,7 @@ class Bridging {
   }
 
   CImage& page_;
-  const Components ink_;  // as it was before any repair
+  const Components& ink_;  // as it was before any repair
   const double text_height_;
   const int longest_bridge_ = pixels(widest_break);
   const int least_width_ = pixels(narrowest_half);
@@ -65,6 +64,8 @@ class Bridging {
 
 }  // namespace
 
-void bridge_broken_hairlines(CImage& page, double text_height) { Bridging(page, text_height).run(); }
+void bridge_broken_hairlines(CImage& page, const Components& ink, double text_height) {
+  Bridging(page, ink, text_height).run();
+}
 
 }  // namespace zelk

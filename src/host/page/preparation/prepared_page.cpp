@@ -65,6 +65,7 @@ class Preparation {
 
     const ImageSize size = size_now();
     note_pictures(at_least_one(text_height.value_or(guess_text_height(size, options_.dpi))));
+    if (!is_grey() && text_height) bridge_broken_hairlines(page_, *ink_, *text_height);
 
     const int tagged_dpi = std::max(input_.resolution().x, input_.resolution().y);
     const PageScale scale = choose_scale({size, bilevel_input_, tagged_dpi, options_.dpi, text_height});
@@ -73,9 +74,7 @@ class Preparation {
     const double slope = text_slope(letter_boxes(marks));
     const bool leave_slope = !options_.straighten || std::abs(slope) < slope_left_alone;
     if (!leave_slope) straighten(slope);
-    PreparedPage result = finish(scale, leave_slope ? slope : 0);
-    if (bilevel_input_ && text_height) bridge_broken_hairlines(result.bilevel, *text_height * scale.factor);
-    return result;
+    return finish(scale, leave_slope ? slope : 0);
   }
 
  private:
@@ -158,7 +157,7 @@ class Preparation {
   void straighten(double slope) {
     const Straightening plan(size_now(), slope);
     if (!is_grey() && std::abs(slope) <= steepest_slope_for_moving) {
-      page_ = straighten_by_moving(*ink_, plan, largest_letter_in_heights * usual_text_height);
+      page_ = straighten_by_moving(Components(page_), plan, largest_letter_in_heights * usual_text_height);
       from_input_ = from_input_.then(plan.to_straight);
       return;
     }

@@ -23,7 +23,7 @@ TEST(Hairlines, JoinTheHalvesOfALetterAndNothingElse) {
   for (const auto& [name, ink, shapes] : cases) {
     CImage page({100, 100}, {}, 1);
     for (const tagRECT& rect : ink) page.FillRect(&rect, 1);
-    bridge_broken_hairlines(page, 30);
+    bridge_broken_hairlines(page, Components(page), 30);
     EXPECT_EQ(Components(page).size(), shapes) << name;
   }
 }
