@@ -3,10 +3,10 @@
 #include "engine/recognition/chop/chop_manager.h"
 
 #include "engine/geometry/region/region.h"
-#include "engine/recognition/chop/ground_truth.h"
-#include "engine/recognition/chop/group_lookup.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/recognition/chop/projection/projection_chopper.h"
 #include "engine/recognition/chop/separation_chopper.h"
+#include "engine/recognition/chop/truth/ground_truth.h"
 #include "engine/recognition/chop/vector/seam_cutting.h"
 #include "engine/recognition/langpack/language_pack.h"
 

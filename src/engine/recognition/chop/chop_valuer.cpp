@@ -1,3 +1,5 @@
+// Stores the trained estimates of cuts, and scores chop points by them.
+
 #include "engine/recognition/chop/chop_valuer.h"
 
 #include <algorithm>
@@ -44,7 +46,7 @@ void CHOP_DETAIL::tree_value(const CLASS_CH& choice, int size, I2COORD upright) 
     return;
   }
   lp = chop_valuer.log_prob(chop_valuer.classes().ch_to_index(choice), compute_kcon(size, nullptr));
-  if (chop_tree_value_level >= 3) {
+  if (chop_tree_value_level >= chop_tree_values_level) {
     value = std::max<std::int16_t>(static_cast<std::int16_t>((lp - chop_score_offset) / chop_score_divisor), 0);
   }
 }

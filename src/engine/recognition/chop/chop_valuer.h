@@ -10,8 +10,10 @@
 
 namespace zelk {
 
-// From 2 on the vector chopper asks for the trained estimates; from 3 on they also replace the points' values.
-inline INT_THRESHOLD chop_tree_value_level{"chop_tree_value_level", 2};
+// From these levels on the vector chopper asks for the trained estimates, and lets them replace the points' values.
+inline constexpr int chop_tree_scores_level = 2;
+inline constexpr int chop_tree_values_level = 3;
+inline INT_THRESHOLD chop_tree_value_level{"chop_tree_value_level", chop_tree_scores_level};
 
 // Of the key that CHOP_DETAIL::compute_kcon makes.
 inline constexpr std::array chop_dims{5, 5, 3, 3, 5, 4, 2, 2, 2, 2, 2, 2, 2};

@@ -6,7 +6,7 @@
 #include <memory>
 
 #include "engine/geometry/region/region.h"
-#include "engine/recognition/chop/group_lookup.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/recognition/classify/pcc_face.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/language_pack.h"

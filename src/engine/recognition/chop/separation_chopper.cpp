@@ -9,8 +9,9 @@
 namespace zelk {
 namespace {
 
-// 0: one clump along the italic slope only. 1: several clumps too, and also upright. 2: also the flatter slope.
-INT_THRESHOLD sepchop_level{"sepchop_level", 1};
+// Each level adds to the one before.
+enum SeparationLevel { one_clump_along_italics, several_clumps_and_upright, with_flatter_slope };
+INT_THRESHOLD sepchop_level{"sepchop_level", several_clumps_and_upright};
 
 constexpr int italic_slope = 4;
 constexpr int flatter_slope = 3;
@@ -28,7 +29,7 @@ bool has_several_outlines(const CLUMP& clump) { return !clump.outlines.empty() &
 
 bool is_worth_measuring(const CLUMPGRP& group) {
   if (group.start->is_space() || group.start->outlines.empty()) return false;
-  return group.clump_count > 1 ? sepchop_level > 0 : has_several_outlines(*group.start);
+  return group.clump_count > 1 ? sepchop_level >= several_clumps_and_upright : has_several_outlines(*group.start);
 }
 
 // Where outlines bridge the gap, they must do so by less than half the width of either side.
@@ -72,8 +73,8 @@ const CLUMP& last_clump(const CLUMPGRP& group) {
 std::optional<ChopProposal> sep_chop_group(CLUMPGRP& group) {
   if (!is_worth_measuring(group)) return std::nullopt;
   std::optional<Separation> line = find_separation(group, italic_slope);
-  if (!line && sepchop_level >= 2) line = find_separation(group, flatter_slope);
-  if (!line && sepchop_level >= 1) line = find_separation(group, Separation::upright);
+  if (!line && sepchop_level >= with_flatter_slope) line = find_separation(group, flatter_slope);
+  if (!line && sepchop_level >= several_clumps_and_upright) line = find_separation(group, Separation::upright);
   group.set_flag(CLUMPGRP_FLAGS::separable, line.has_value());
   if (!line) return std::nullopt;
   return proposal_along(*line, last_clump(group).box);

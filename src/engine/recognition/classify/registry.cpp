@@ -6,7 +6,7 @@
 
 #include "engine/model/choice/choice_order.h"
 #include "engine/model/clump/candidate.h"
-#include "engine/recognition/chop/ground_truth.h"
+#include "engine/recognition/chop/truth/ground_truth.h"
 #include "engine/recognition/classify/amm/callbacks.h"
 #include "engine/recognition/classify/parse_classifiers.h"
 #include "engine/recognition/classify/pcc_face.h"

@@ -5,8 +5,8 @@
 #include <span>
 
 #include "engine/model/choice/choice_order.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/hypothesis.h"
-#include "engine/recognition/core/lattice_choices.h"
 #include "host/language/word_trie.h"
 
 namespace zelk {
@@ -25,8 +25,6 @@ constexpr Confusion common_confusions[] = {
 // Not for Italian, where nearly any word would then have a twin.
 constexpr Confusion vowel_confusions[] = {{u"a", u"o"}, {u"o,", u"a"}};
 constexpr Confusion accent_confusions[] = {{u"i", u"ì"}, {u"i", u"í"}, {u"ì", u"i"}, {u"í", u"i"}};
-
-constexpr int alternative_distance = 124;
 
 void trie_add_table(TRIE& trie, std::span<const Confusion> table) {
   for (const auto& [read, meant] : table) trie.add_word(read).add_sublist(meant);
@@ -48,7 +46,7 @@ void add_alternatives(const TRIE_NODE& node, CLUMP& start, CLUMP* end) {
   if (!group) return;
   for (const std::u16string& text : node.sublist()) {
     if (std::ranges::find(group->choices, text, &CLASS_CH::get_str)) continue;
-    auto choice = std::make_unique<CLASS_CH>(CLASSIFIER_NAME::AMBI, alternative_distance, text);
+    auto choice = std::make_unique<CLASS_CH>(CLASSIFIER_NAME::AMBI, worst_measured_distance, text);
     choice->set_flag(CLASS_CH_FLAGS::log_prob);
     choice->clp = unset_lp / CLASS_CH::lp_unit;
     insert_choice_into_poset(std::move(choice), group->choices);

@@ -30,14 +30,18 @@ CorePage::CorePage(POLY_BASE_ILIST& text_regions)
 
 void CorePage::report_progress(int start, int end, int done) const {
   // The spacing fixes add breaks that were not counted.
-  GlobalInfo::progress = done < word_breaks ? start + (end - start) * done / word_breaks : end;
-  GlobalInfo::tarvo_progress(GlobalInfo::progress);
+  set_progress(done < word_breaks ? start + (end - start) * done / word_breaks : end);
 }
 
 float CorePage::noise_level() const {
   float level = 0;
   for (const POLY_REGN& region : only<POLY_REGN>(regions)) level = std::max(level, region.tiny_outline_rate);
   return level;
+}
+
+void set_progress(int percent) {
+  GlobalInfo::progress = percent;
+  GlobalInfo::tarvo_progress(percent);
 }
 
 int count_word_breaks(const POLY_BASE_ILIST& regions) {

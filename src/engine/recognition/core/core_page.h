@@ -37,6 +37,9 @@ struct CorePage {
   int word_breaks;
 };
 
+// Notes the progress of the run, and reports it.
+void set_progress(int percent);
+
 int count_word_breaks(const POLY_BASE_ILIST& regions);
 
 // The words that the passes work on form a chain through a region: at each break the last word that starts there.

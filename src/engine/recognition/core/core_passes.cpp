@@ -12,9 +12,9 @@
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/classify/amm/maintenance.h"
 #include "engine/recognition/classify/registry.h"
-#include "engine/recognition/core/page_iterations.h"
-#include "engine/recognition/core/postcore.h"
-#include "engine/recognition/core/precore.h"
+#include "engine/recognition/core/passes/page_iterations.h"
+#include "engine/recognition/core/passes/postcore.h"
+#include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/word_path_search.h"
 #include "engine/run/global_info.h"
@@ -95,8 +95,7 @@ bool coremain2(POLY_BASE_ILIST& regions) {
   renew_optimal_path(regions);
   if (runSetSmallcaps) set_smallcaps(regions);
 
-  GlobalInfo::progress = 100;
-  GlobalInfo::tarvo_progress(GlobalInfo::progress);
+  set_progress(100);
   if (GlobalInfo::cancel) return false;
   call_word_debug_hook(2, 0);
   show_brk(0, "Tarvo Core Complete", "Continue\n-\n-\n-\n-\n-", DLG_TYPE{2});

@@ -5,9 +5,9 @@
 #include <algorithm>
 
 #include "engine/geometry/region/region.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/word_group.h"
 #include "engine/model/word/word_path.h"
-#include "engine/recognition/core/lattice_choices.h"
 #include "engine/recognition/core/strategy/word_strategy.h"
 
 namespace zelk {

@@ -1,3 +1,5 @@
+// Obtains a document's dictionaries, and lists the words that are good in any document.
+
 #include "engine/recognition/langpack/dictionary_manager.h"
 
 #include <algorithm>

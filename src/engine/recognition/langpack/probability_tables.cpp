@@ -1,3 +1,5 @@
+// Fills, looks up and stores the dense tables and the sets of trees.
+
 #include "engine/recognition/langpack/probability_tables.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// Walks, builds and stores a tree, and checks one that comes from a file.
+
 #include "engine/recognition/langpack/probability_tree.h"
 
 #include <algorithm>

@@ -39,13 +39,13 @@ struct Spacing : SpaceThreshold {
   }
 };
 
-const SPACE_VAR* spacing_on(const TEXT_LINE* line, int font) {
-  return line ? std::ranges::find(line->space_vars, font, &SPACE_VAR::font).get() : nullptr;
+const SPACE_VAR* spacing_on(TEXT_LINE* line, int font) {
+  return line ? find_space_var(line->space_vars, font) : nullptr;
 }
 
 // Between two fonts the narrowest spacing holds.
 Spacing measured_spacing(int font, const WORDGRP& right_word) {
-  const TEXT_LINE* line = right_word.first_break->line;
+  TEXT_LINE* line = right_word.first_break->line;
   const SPACE_VAR* on_line = spacing_on(line, font);
   Spacing spacing = Spacing::of(*font_mgr.nfont_from_index(font));
   const FONT_STAT* second = right_word.font != font ? font_mgr.nfont_from_index(right_word.font) : nullptr;

@@ -15,8 +15,10 @@ inline FLOAT_THRESHOLD langpack_joininess_thr2{"langpack_joininess_thr2", 0.11f}
 // AMM overrules another answer when it rates that this many times worse than its own.
 inline FLOAT_THRESHOLD langpack_amm_as_factor{"langpack_amm_as_factor", 5.0f};
 inline INT_THRESHOLD langpack_dotless_i_check{"langpack_dotless_i_check", 1};
-// Above 2 a rejected answer gets no combined choice; above 1 a filtered I, l or 1 stays as a last resort.
-inline INT_THRESHOLD langpack_reject_keep{"langpack_reject_keep", 3};
+// From these levels on a filtered I, l or 1 stays as a last resort, and a rejected answer gets no combined choice.
+inline constexpr int keep_filtered_strokes_level = 2;
+inline constexpr int skip_rejected_answers_level = 3;
+inline INT_THRESHOLD langpack_reject_keep{"langpack_reject_keep", skip_rejected_answers_level};
 
 inline INT_THRESHOLD langpack_space_dbfont{"langpack_space_dbfont", -1};
 inline DEBUGCLASS langpack_debug_level{"langpack_debug_level"};

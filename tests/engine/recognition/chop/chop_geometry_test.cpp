@@ -1,4 +1,4 @@
-#include "engine/recognition/chop/chop_geometry.h"
+#include "engine/recognition/chop/vector/chop_geometry.h"
 
 #include <gtest/gtest.h>
 

@@ -37,13 +37,18 @@ void vchop_outline(POLY_STEP& outline, const CLUMP& clump) {
   find_seams(search);
   find_so_seams(search);
   value_seams(search);
-  if (chop_tree_value_level >= 2 && chop_valuer.is_trained()) tree_value_chops(search);
+  if (chop_tree_value_level >= chop_tree_scores_level && chop_valuer.is_trained()) tree_value_chops(search);
   thin_seams(search);
 }
 
 }  // namespace
 
 int SeamSearch::length(double share) const { return static_cast<int>(dblmuldbl(xht, share)); }
+
+void SeamSearch::make_partners(CHOP_DETAIL& lower, CHOP_DETAIL& upper) const {
+  lower.set_partner(&upper, lower.full_distance(xht, italic, &upper));
+  upper.set_partner(&lower, lower.pd);
+}
 
 void SeamSearch::discard(CHOP_DETAIL& point) {
   point.set_flag(CHOP_FLAGS::dead);

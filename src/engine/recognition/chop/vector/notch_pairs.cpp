@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/recognition/chop/chop_geometry.h"
+#include "engine/recognition/chop/vector/chop_geometry.h"
 #include "engine/recognition/chop/vector/seam_search.h"
 #include "host/base/arithmetic.h"
 
@@ -129,7 +129,7 @@ void find_chop_partners(const SeamSearch& search) {
   search.outline.chop_pts().sort(sort_chop_x);
   for (CHOP_DETAIL& point : Details(search.outline)) {
     // No cut leans more than 45 degrees, so the ink beyond the point bounds the search.
-    const int reach = point.dir == 1 ? box.bottom - point.pos.y : point.pos.y - box.top;
+    const int reach = point.dir == cut_downwards ? box.bottom - point.pos.y : point.pos.y - box.top;
     for (const auto onwards : {previous_in_list<CHOP_DETAIL>, next_in_list<CHOP_DETAIL>}) {
       for (CHOP_DETAIL* other = onwards(&point); other && std::abs(other->pos.x - point.pos.x) <= reach;
            other = onwards(other)) {
@@ -177,7 +177,7 @@ void find_cuts(SeamSearch& search) {
   CHOP_PT_LIST up;
   CHOP_PT_LIST down;
   const auto set_aside = [&](CHOP_PT_LIST settled) {
-    down.splice_back(settled.extract_if([](const CHOP_PT& point) { return point.dir == 1; }));
+    down.splice_back(settled.extract_if([](const CHOP_PT& point) { return point.dir == cut_downwards; }));
     up.splice_back(settled);
   };
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/geometry/outline/chain_outline.h"
-#include "engine/recognition/chop/chop_geometry.h"
+#include "engine/recognition/chop/vector/chop_geometry.h"
 
 namespace zelk {
 

@@ -6,6 +6,7 @@
 #include "engine/geometry/outline/outline_node.h"
 #include "engine/model/model_fwd.h"
 #include "engine/recognition/chop/chop_proposal.h"
+#include "engine/recognition/chop/vector/chop_geometry.h"
 
 namespace zelk {
 
@@ -13,7 +14,7 @@ class CLASSAPI;
 class TEXT_LINE;
 
 // A seam is taken hold of at its lower end.
-inline bool starts_seam(const CHOP_PT& point) { return point.dir == -1 && !point.next_chop; }
+inline bool starts_seam(const CHOP_PT& point) { return point.dir == cut_upwards && !point.next_chop; }
 
 // Appends plain copies of the seam's points, as CLUMP::test_chop takes them.
 void copy_seam(CHOP_PT& lower_end, CHOP_PT_LIST& seam);

@@ -18,6 +18,8 @@ struct SeamSearch {
 
   // That share of the x-height, in whole pixels.
   int length(double share) const;
+  // Joins two points by a cut, and gives both its cost.
+  void make_partners(CHOP_DETAIL& lower, CHOP_DETAIL& upper) const;
   // Takes the point out of its list.
   void discard(CHOP_DETAIL& point);
 };

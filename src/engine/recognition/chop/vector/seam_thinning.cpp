@@ -5,8 +5,8 @@
 #include <span>
 
 #include "engine/model/edit/clump_edit.h"
-#include "engine/recognition/chop/chop_geometry.h"
 #include "engine/recognition/chop/chop_valuer.h"
+#include "engine/recognition/chop/vector/chop_geometry.h"
 #include "engine/recognition/chop/vector/seam_cutting.h"
 #include "engine/recognition/chop/vector/seam_search.h"
 #include "host/base/arithmetic.h"
@@ -121,12 +121,17 @@ void kill_injured_seams(POLY_STEP& outline) {
   for (CHOP_PT& point : outline.chop_pts()) {
     if (point.next_chop || !point.is_mutual()) continue;
     if (point.partner->next_chop) {
-      if (point.dir == -1 && std::ranges::any_of(seam_points(point), &CHOP_PT::is_dead)) kill_seam(point);
+      if (point.dir == cut_upwards && std::ranges::any_of(seam_points(point), &CHOP_PT::is_dead)) kill_seam(point);
     } else if (point.is_dead() && !point.partner->is_dead()) {
       point.partner->set_flag(dead);
       point.set_flag(in_seam, false);
     }
   }
+}
+
+bool ends_in_group_of(const CHOP_DETAIL& point, const CHOP_DETAIL& far_end) {
+  const CHOP_DETAIL* end = point.detailed_partner();
+  return end && end->outline == far_end.outline && end->gi == far_end.gi;
 }
 
 // Twins join the same two groups.
@@ -135,9 +140,7 @@ void thin_out_twins(POLY_STEP& outline) {
     const CHOP_DETAIL* far_end = point.detailed_partner();
     if (!point.flag(in_seam) || !far_end) continue;
     for (CHOP_DETAIL* other = next_in_list(&point); other && other->gi == point.gi; other = next_in_list(other)) {
-      const CHOP_DETAIL* other_end = other->detailed_partner();
-      if (!other->flag(in_seam) || !other_end || other_end->outline != far_end->outline || other_end->gi != far_end->gi)
-        continue;
+      if (!other->flag(in_seam) || !ends_in_group_of(*other, *far_end)) continue;
       CHOP_DETAIL& loser = other->value < point.value ? *other : point;
       if (!loser.next_chop) kill_seam(loser);
       if (&loser == &point) break;
@@ -168,7 +171,7 @@ Neighbourhood look_beside(CHOP_DETAIL& point, int side, const SeamSearch& search
 }
 
 bool is_crowded_out(CHOP_DETAIL& point, int score, const SeamSearch& search) {
-  if (point.dir != -1 || score >= vchop_crowd_ceiling) return false;
+  if (point.dir != cut_upwards || score >= vchop_crowd_ceiling) return false;
   const Neighbourhood left = look_beside(point, -1, search);
   const Neighbourhood right = look_beside(point, 1, search);
   if (left.is_open || right.is_open) return false;

@@ -56,7 +56,7 @@ void evaluate_seam(Seam& seam, BestSeam& best, const SeamSearch& search) {
   const CHOP_DETAIL& top = *seam.back();
   for (CHOP_DETAIL& lower : Details(*top.outline)) {
     CHOP_DETAIL* upper = lower.detailed_partner();
-    if (lower.dir != -1 || !upper || !can_follow(top, lower, *upper)) continue;
+    if (lower.dir != cut_upwards || !upper || !can_follow(top, lower, *upper)) continue;
     if (std::ranges::find(seam, upper) != seam.end()) continue;
     seam.insert(seam.end(), {&lower, upper});
     if (upper->outline == &search.outline) {
@@ -109,8 +109,7 @@ void link_if_better(const BestSeam& best, const SeamSearch& search) {
       lower.next_chop = seam[i - 1];
       seam[i - 1]->next_chop = &lower;
     }
-    lower.set_partner(&upper, lower.full_distance(search.xht, search.italic, &upper));
-    upper.set_partner(&lower, lower.pd);
+    search.make_partners(lower, upper);
   }
   for (CHOP_DETAIL* point : seam) {
     point->set_flag(CHOP_FLAGS::in_seam);
@@ -155,7 +154,8 @@ void evaluate_so_seam(CHOP_DETAIL& bottom, CHOP_DETAIL& top, BestSeam& best, con
 void find_seams(const SeamSearch& search) {
   for (POLY_STEP& hole : only<POLY_STEP>(search.outline.children)) {
     for (CHOP_DETAIL* point = first_point(hole); point;) {
-      point = point->dir == 1 && !point->is_dead() ? find_seam_from_run(point, search) : next_in_list(point);
+      point =
+          point->dir == cut_downwards && !point->is_dead() ? find_seam_from_run(point, search) : next_in_list(point);
     }
   }
   for (POLY_STEP& hole : only<POLY_STEP>(search.outline.children)) {
@@ -169,7 +169,7 @@ void find_so_seams(const SeamSearch& search) {
   std::vector<CHOP_DETAIL*> bottoms;
   std::vector<CHOP_DETAIL*> tops;
   for (CHOP_DETAIL& point : Details(search.outline)) {
-    if (needs_second_cut(point)) (point.dir == -1 ? bottoms : tops).push_back(&point);
+    if (needs_second_cut(point)) (point.dir == cut_upwards ? bottoms : tops).push_back(&point);
   }
   for (auto bottom = bottoms.begin(); bottom != bottoms.end();) {
     BestSeam best;

@@ -53,13 +53,15 @@ bool continues_tie(const Tie& tie, const CHOP_DETAIL& point) {
   const CHOP_PT& top = *point.partner;
   const int lower_spacing = point.pos.x - tie.last->pos.x;
   const int upper_spacing = top.pos.x - tie.last_top().pos.x;
-  if (point.dir != -1 || lower_spacing < 1 || top.outline != tie.first_top().outline) return false;
+  if (point.dir != cut_upwards || lower_spacing < 1 || top.outline != tie.first_top().outline) return false;
 
   const auto [shorter, longer] = std::minmax({squared_cut_length(*tie.first), squared_cut_length(point)});
   const auto within = [](int length, int spacing) { return length <= vchop_tie_spread * spacing + spacing_allowance; };
-  return longer <= vchop_tie_length_ratio * (shorter + length_allowance) && within(lower_spacing, upper_spacing) &&
-         within(upper_spacing, lower_spacing) && within(steps_between(*tie.last, point), lower_spacing) &&
-         within(steps_between(top, tie.last_top()), upper_spacing);
+  const bool cuts_alike = longer <= vchop_tie_length_ratio * (shorter + length_allowance);
+  const bool cuts_parallel = within(lower_spacing, upper_spacing) && within(upper_spacing, lower_spacing);
+  const bool edges_straight = within(steps_between(*tie.last, point), lower_spacing) &&
+                              within(steps_between(top, tie.last_top()), upper_spacing);
+  return cuts_alike && cuts_parallel && edges_straight;
 }
 
 Tie longest_tie_from(CHOP_DETAIL& start) {
@@ -76,7 +78,7 @@ Tie longest_tie_from(CHOP_DETAIL& start) {
 
 std::optional<Tie> find_next_tie(CHOP_DETAIL* from, int xht) {
   for (CHOP_DETAIL* point = from; point; point = next_in_list(point)) {
-    if (point->dir != -1 || !point->is_mutual() || point->partner->outline != point->outline) continue;
+    if (point->dir != cut_upwards || !point->is_mutual() || point->partner->outline != point->outline) continue;
     if (point->pos.y - point->partner->pos.y >= vchop_tie_height_ratio * xht) continue;
     const Tie tie = longest_tie_from(*point);
     const int width = std::min(tie.last->pos.x - point->pos.x, tie.last_top().pos.x - tie.first_top().pos.x);
@@ -118,9 +120,10 @@ std::vector<CHOP_DETAIL*> points_between(CHOP_DETAIL& first, const CHOP_DETAIL& 
   return points;
 }
 
-// Walks from a point to column x, and on into the ink as far as the outline runs vertically. Null if it never gets
-// there.
-std::unique_ptr<CHOP_DETAIL> make_cut_pt(const CHOP_PT& from, bool backwards, int x, int dir) {
+// Walks from a point to column x, backwards along the lower edge of a stroke and forwards along the upper, and on into
+// the ink as far as the outline runs vertically. Null if it never gets there.
+std::unique_ptr<CHOP_DETAIL> make_cut_pt(const CHOP_PT& from, int x, int dir) {
+  const bool backwards = dir == cut_upwards;
   POLY_STEP& outline = *from.outline;
   I2COORD vertex = from.pos;
   int index = from.index;
@@ -145,7 +148,7 @@ MadeCut make_vertical_cut(const Tie& tie, int x) {
   for (const CHOP_DETAIL* point : points_between(*tie.first, *previous_round(tie.first))) {
     const CHOP_PT* top = point->partner;
     if (!top || top->outline != point->outline || point->pos.x < x || top->pos.x < x) continue;
-    return {make_cut_pt(*point, true, x, -1), make_cut_pt(*top, false, x, 1)};
+    return {make_cut_pt(*point, x, cut_upwards), make_cut_pt(*top, x, cut_downwards)};
   }
   return {};
 }
@@ -245,8 +248,7 @@ class TieBreaker {
   void declare_winner(CHOP_DETAIL& lower, CHOP_DETAIL& upper) const {
     lower.set_flag(CHOP_FLAGS::tie_winner);
     upper.set_flag(CHOP_FLAGS::tie_winner);
-    lower.set_partner(&upper, lower.full_distance(search_.xht, search_.italic, &upper));
-    upper.set_partner(&lower, lower.pd);
+    search_.make_partners(lower, upper);
   }
 
   static void mark_losers(CHOP_DETAIL& first, const CHOP_DETAIL& last) {

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/recognition/chop/chop_geometry.h"
+#include "engine/recognition/chop/vector/chop_geometry.h"
 #include "engine/recognition/chop/vector/seam_search.h"
 
 namespace zelk {
@@ -124,8 +124,8 @@ CHOP_PT_LIST add_vertical_cuts(SeamSearch& search, CHOP_PT_LIST& up, CHOP_PT_LIS
     opposite.sort(sort_chop_index);
     FarEndSearch(search, dir, notches, opposite, far_ends).find_vertical_cuts();
   };
-  serve(up, down, 1);
-  serve(down, up, -1);
+  serve(up, down, cut_downwards);
+  serve(down, up, cut_upwards);
   cleaup_vertical_cuts(far_ends, search.xht);
   qualify_vertical_cuts(up, search);
   qualify_vertical_cuts(down, search);

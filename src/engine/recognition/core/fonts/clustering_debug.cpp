@@ -7,6 +7,7 @@
 #include <string>
 
 #include "engine/model/font/font_manager.h"
+#include "engine/recognition/core/fonts/clustering_steps.h"
 #include "engine/recognition/core/fonts/word_letters.h"
 #include "engine/run/global_info.h"
 #include "host/services/files.h"
@@ -57,8 +58,7 @@ void dump_watched_word(const POLY_BASE_ILIST& regions, const FONT_STAT_LIST& fon
 void finish_font_dump() { append("----------\n\n\n"); }
 
 void log_final_fonts() {
-  if (!fontmgr_log_fonts) return;
-  for (int index = 1; index < font_mgr.slot_count(); ++index) font_mgr.nfont_from_index(index)->log_stats();
+  if (fontmgr_log_fonts) for_each_font([](const FONT_STAT& font) { font.log_stats(); });
 }
 
 }  // namespace zelk

@@ -8,6 +8,7 @@
 #include "engine/model/font/font_manager.h"
 #include "engine/model/font/font_tunables.h"
 #include "engine/model/word/word_debug.h"
+#include "engine/recognition/core/core_page.h"
 #include "engine/recognition/core/fonts/clustering_debug.h"
 #include "engine/recognition/core/fonts/clustering_steps.h"
 #include "engine/recognition/core/fonts/font_merging.h"
@@ -24,7 +25,7 @@ INT_THRESHOLD fontmgr_cluster_fonts{"fontmgr_cluster_fonts", 1};
 constexpr int books_mode = 1;
 constexpr int min_italic_steepness = 3;
 
-void break_point(const char* done, const char* next) { show_brk(3, done, next, DLG_TYPE{3}); }
+void break_point(const char* done, const char* next) { show_brk(3, done, next, stage_dialogue); }
 
 void merge_and_decide_boldness(FONT_STAT_LIST& fonts, const POLY_BASE_ILIST& regions) {
   for (FONT_STAT& font : fonts) font.setup_bold_count();

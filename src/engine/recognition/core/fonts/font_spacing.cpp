@@ -22,11 +22,6 @@ constexpr double min_space_deviation = 1;
 constexpr int threshold_space_mode = 2;
 constexpr int pooled_deviation_mode = 2;
 
-template <class Visit>
-void for_each_font(Visit visit) {
-  for (int index = 1; index < font_mgr.slot_count(); ++index) visit(*font_mgr.nfont_from_index(index));
-}
-
 // Calls visit(font, run, region) for the words that have a font, and finish(font, line) for all fonts after each line.
 template <class Visit, class Finish>
 void walk_lines(const POLY_BASE_ILIST& regions, Visit visit, Finish finish) {

@@ -71,7 +71,7 @@ class Clustering {
     run.font = 0;
     if (word_lacks_alnum(run)) return;
     const WordHeights heights = estimate_word_heights(run);
-    if (heights.x_estimated && heights.cap_estimated) return;
+    if (heights.shows_no_height()) return;
 
     MeasuredWord word{run, region, heights, first_cell(run)};
     if (!current_ || !stays_with(*current_, word)) current_ = other_font_for(word);

@@ -39,7 +39,7 @@ class FontContest {
         region_(region),
         heights_(estimate_word_heights(run)),
         drift_(grid.cell_at(word_.box.least_corner()).drift) {
-    const bool heightless = heights_.x_estimated && heights_.cap_estimated;
+    const bool heightless = heights_.shows_no_height();
     enter_neighbours(neighbours, heightless ? heightless_bonus : 0);
     if (heightless) heights_.x_estimated = heights_.cap_estimated = false;
   }
@@ -56,12 +56,10 @@ class FontContest {
 
   // Enters every font that the word's serifs speak for. A non-zero bias admits only those that slant its way.
   void find_font_by_style(int italic_bias) {
-    for (int index = 1; index < font_mgr.slot_count(); ++index) {
-      FONT_STAT& font = *font_mgr.nfont_from_index(index);
-      if (font.italic_count * italic_bias >= 0 && word_serif_agrees(word_, font) && !has_other_style(font) &&
-          word_heights_fit_font(run_, font, heights_))
-        score(font, 0, false);
-    }
+    for_each_font([&](FONT_STAT& font) {
+      if (font.italic_count * italic_bias < 0 || !word_serif_agrees(word_, font) || has_other_style(font)) return;
+      if (word_heights_fit_font(run_, font, heights_)) score(font, 0, false);
+    });
   }
 
  private:

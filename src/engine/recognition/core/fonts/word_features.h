@@ -10,6 +10,8 @@ class POLY_REGN;
 // A height that no letter of the word shows is `estimated`.
 struct WordHeights : FontHeights {
   int cost = 0;  // 0 when every letter fits
+
+  bool shows_no_height() const { return x_estimated && cap_estimated; }
 };
 
 WordHeights estimate_word_heights(const WORDBRK& run);

@@ -300,7 +300,7 @@ WordHeights estimate_word_heights(const WORDBRK& run) { return HeightSearch(run)
 
 bool word_heights_mismatch(const WORDBRK& run, const FONT_STAT& font, const WordHeights& heights) {
   const HeightComparison comparison = compare_rounded_heights(heights, font);
-  if (!comparison.any_shared()) return !heights.x_estimated || !heights.cap_estimated;
+  if (!comparison.any_shared()) return !heights.shows_no_height();
   return comparison.any_differs() || !explains_as_well(run, font.get_heights(), heights.cost);
 }
 

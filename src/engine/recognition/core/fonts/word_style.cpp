@@ -65,9 +65,11 @@ int graded_vote(double value, const FontMeasure& sample, bool far_enough) {
   const bool beyond_975 = degrees == 0 || as_newcomer > t975(degrees);
   const bool beyond_995 = degrees > 0 && as_newcomer > t995(degrees);
 
-  if (far_enough && ((beyond_995 && !agrees(fontmgr_diff995_ratio)) || (beyond_975 && !agrees(fontmgr_diff975_ratio)) ||
-                     (!within_90 && !agrees(fontmgr_diff90_ratio)))) {
-    return -(beyond_975 + beyond_995) - (agrees(fontmgr_diff90_ratio) ? 0 : 2);
+  const bool differs = (beyond_995 && !agrees(fontmgr_diff995_ratio)) ||
+                       (beyond_975 && !agrees(fontmgr_diff975_ratio)) || (!within_90 && !agrees(fontmgr_diff90_ratio));
+  if (far_enough && differs) {
+    const int significance = beyond_975 + beyond_995;
+    return -significance - (agrees(fontmgr_diff90_ratio) ? 0 : 2);
   }
   const int closeness = within_975 + within_90;
   if (agrees(fontmgr_agree_ratio)) return 2 + closeness;
@@ -124,6 +126,11 @@ int word_stroke_votes(const WORDBRK& run, const FONT_STAT& font, float drift) {
 // True when the word's strokes as a whole are clearly not the font's.
 bool word_stroke_width_check(const WORDBRK& run, const FONT_STAT& font, const POLY_REGN& region) {
   constexpr double min_height_share = 0.8;
+  constexpr int outlier_deviations = 3;
+  // Counts of letters.
+  constexpr int fewest_for_outlier = 2;
+  constexpr int fewest_for_ratio = 3;
+  constexpr int barely_known = 3;
   constexpr int fairly_known = 21;
   constexpr int well_known = 51;
 
@@ -132,8 +139,10 @@ bool word_stroke_width_check(const WORDBRK& run, const FONT_STAT& font, const PO
     if (!clump.is_space() && clump.box.height() >= min_height_share * font.x_height.mean) own.add(thickness_of(clump));
   }
   const FontMeasure stroke = font.get_width();
-  if (own.count() >= 2 && stroke.count >= 3 && std::abs(own.mean() - stroke.mean) > 3 * stroke.spread) return true;
-  if (own.count() < 3 || stroke.count < fairly_known || own.mean() <= 0) return false;
+  if (own.count() >= fewest_for_outlier && stroke.count >= barely_known &&
+      std::abs(own.mean() - stroke.mean) > outlier_deviations * stroke.spread)
+    return true;
+  if (own.count() < fewest_for_ratio || stroke.count < fairly_known || own.mean() <= 0) return false;
 
   const double ratio = std::max(stroke.mean / own.mean(), own.mean() / stroke.mean);
   const double poor_print = region.join_fraction + region.tiny_outline_rate;

@@ -98,7 +98,9 @@ struct Census {
   int lower_case_height_sum = 0;
   int jump = 0;  // the greatest difference in height between neighbouring capitals
   HeightMeans digit_heights;
-  HISTOGRAM tops;
+  HISTOGRAM tops;  // of its capitals
+
+  bool has_single_capital() const { return tops.total_count() == 1; }
 };
 
 // Nothing unless all its characters are capitals.
@@ -193,24 +195,27 @@ class LineDecision {
     lower_case_mean_ = census.lower_case_height_sum / census.lower_case;
     if (!records_.words.empty() && follows_marked(word) && lower_case_mean_ > 0) {
       const SMALLCAPS_RECORD& last = records_.words.back();
-      if (heights_agree(lower_case_mean_,
-                        last.low_mean > 0 ? last.low_mean : last.high_mean * small_parts / full_parts))
-        return true;
+      const float small_height = last.low_mean > 0 ? last.low_mean : last.high_mean * small_parts / full_parts;
+      if (heights_agree(lower_case_mean_, small_height)) return true;
     }
     last_pending_ = word;
     return false;
+  }
+
+  // Either it shows both heights, or it has just one that fits beside small capitals.
+  bool looks_like_small_capitals(int word, const Census& census) const {
+    if (has_jump(census)) return census.full > 0 && census.marks + census.small > 0;
+    if (census.marks + census.full == census.all || census.has_single_capital()) return true;
+    return follows_small_pending(word) && census.marks + census.small == census.all;
   }
 
   bool is_accepted(int word, const Census& census) const {
     if (census.small + census.full + census.marks + census.digits + census.lower_case != census.all) return false;
     if (in_run_) return true;
     if (census.all == 1 && census.marks == 1) return false;
-    const bool looks_so = has_jump(census)
-                              ? census.full > 0 && census.marks + census.small > 0
-                              : census.full + census.marks == census.all || census.tops.total_count() == 1 ||
-                                    (follows_small_pending(word) && census.marks + census.small == census.all);
+    if (looks_like_small_capitals(word, census)) return true;
     const std::optional<int> above = records_.previous_small_height;
-    return looks_so || (follows_marked(word) && above && heights_agree(heights_.small, *above));
+    return follows_marked(word) && above && heights_agree(heights_.small, *above);
   }
 
   // A word of full capitals, or of a single one, only belongs to small capitals beside it.
@@ -233,7 +238,7 @@ class LineDecision {
 
   void mark(int word, const std::vector<Letter>& letters, const Census& census, bool next_is_candidate) {
     const bool shows_one_height =
-        census.marks == 0 && (census.full == census.all || (census.tops.total_count() == 1 && census.lower_case == 0));
+        census.marks == 0 && (census.full == census.all || (census.has_single_capital() && census.lower_case == 0));
     HeightMeans means;
     for (int position = 0; position < std::ssize(letters); ++position) {
       const Letter& letter = letters[position];

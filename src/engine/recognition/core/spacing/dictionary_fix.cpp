@@ -59,6 +59,22 @@ float digit_pitch_of(const WORDGRP& word) {
   return font && font->fixed_digit_vote >= 0 ? font->digit_pitch.mean : 0;
 }
 
+char16_t char_at(const WORD_CH& reading, int position) {
+  return position < reading.grp_count() ? reading[position].choice->get_ch() : null_char;
+}
+
+// An "l" or a digit may be a misread one.
+bool may_be_capital(char16_t ch) { return ch == u'l' || (!ChrUIsLower(ch) && (ChrUIsUpper(ch) || ChrUIsDigit(ch))); }
+
+// The position of the first letter, if the reading is capitalised and long enough to be two words.
+std::optional<int> capital_initial(const WORD_CH& reading) {
+  int initial = 0;
+  while (initial < reading.grp_count() && !ChrUIsAlpha(char_at(reading, initial))) ++initial;
+  if (reading.grp_count() - initial < min_multiword_length) return std::nullopt;
+  const bool capitalised = !ChrUIsLower(char_at(reading, initial)) && ChrUIsLower(char_at(reading, initial + 1));
+  return capitalised ? std::optional(initial) : std::nullopt;
+}
+
 class RegionSpacing {
  public:
   RegionSpacing(POLY_REGN& region, const PFSM_FACTORY& factory, bool& made_space)
@@ -130,20 +146,19 @@ class RegionSpacing {
   // "HelloWorld" becomes two words without a space, so that the dictionaries can confirm each.
   void split_capitalised_words(const ChosenWord& chosen) {
     const WORD_CH& reading = *chosen.reading;
-    if (reading.flag(WORD_CH_FLAGS::valued)) return;
-    const int length = reading.grp_count();
-    const auto ch = [&](int position) { return position < length ? reading[position].choice->get_ch() : null_char; };
-    int initial = 0;
-    while (initial < length && !ChrUIsAlpha(ch(initial))) ++initial;
-    if (length - initial < min_multiword_length || ChrUIsLower(ch(initial)) || !ChrUIsLower(ch(initial + 1))) return;
+    const std::optional<int> initial = reading.flag(WORD_CH_FLAGS::valued) ? std::nullopt : capital_initial(reading);
+    if (!initial) return;
 
-    for (int position = initial + 2; position < length; ++position) {
-      if (ch(position) != u'l' && ChrUIsLower(ch(position))) continue;
-      if (ch(position) != u'l' && !ChrUIsUpper(ch(position)) && !ChrUIsDigit(ch(position))) return;
+    for (int position = *initial + 2; position < reading.grp_count(); ++position) {
+      const char16_t ch = char_at(reading, position);
+      if (!may_be_capital(ch)) {
+        if (ChrUIsLower(ch)) continue;
+        return;
+      }
       CLUMPGRP& left = *reading[position - 1].group;
       CLUMPGRP& right = *reading[position].group;
       if (left.end != right.start || !splits_into_words(*chosen.word, right.start)) continue;
-      if (ChrUIsLower(ch(position + 1))) {
+      if (ChrUIsLower(char_at(reading, position + 1))) {
         CLUMP* space = insert_new_space(CLUMP_SPACE::definite, *chosen.word, left, right, edit_.region, edit_.parked);
         space->first_choice()->set_ch(no_space_char);
       }

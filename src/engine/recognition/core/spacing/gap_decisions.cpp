@@ -45,15 +45,10 @@ int ink_gap(const PlacedChar& left, const PlacedChar& right) {
   return italic_or_normal_gap(*left.group, left.word->font, *right.group, right.word->font);
 }
 
-std::optional<SpaceThreshold> model_for(const PlacedChar& left, const PlacedChar& right, float digit_pitch = 0,
-                                        float kern = 0) {
-  return langpack.compute_space_thr({left.choice, left.group, left.word}, {right.choice, right.group, right.word},
-                                    digit_pitch, kern);
-}
-
 std::optional<MeasuredGap> measure(const PlacedChar& left, const PlacedChar& right, float digit_pitch, float kern,
                                    bool corrected) {
-  const std::optional<SpaceThreshold> model = model_for(left, right, digit_pitch, kern);
+  const std::optional<SpaceThreshold> model = langpack.compute_space_thr(
+      {left.choice, left.group, left.word}, {right.choice, right.group, right.word}, digit_pitch, kern);
   if (!model) return std::nullopt;
   const auto ink = static_cast<float>(ink_gap(left, right));
   if (on_fixed_pitch_line(*left.word))
@@ -110,13 +105,14 @@ bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& rig
 
 // No dictionary will tell where a number ends, so a wide gap in one is decided here and now.
 bool clearly_ends_number(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  constexpr std::u16string_view digits = u"0123456789";
   const char16_t left_ch = left.choice->get_ch();
   const char16_t right_ch = right.choice->get_ch();
   const WORD_CH* reading = left.word->hypotheses.front();
-  return gap.leaning(gap.narrower()) >= static_cast<float>(number_split_margins * spacing_z_margin) &&
-         left_ch != u'(' && right_ch != u')' &&
-         (is_one_of(left_ch, u"0123456789") || is_one_of(right_ch, u"0123456789")) && reading &&
-         reading->strlen() >= min_number_length;
+  const bool is_wide = gap.leaning(gap.narrower()) >= static_cast<float>(number_split_margins * spacing_z_margin);
+  const bool inside_parenthesis = left_ch == u'(' || right_ch == u')';
+  const bool beside_digit = is_one_of(left_ch, digits) || is_one_of(right_ch, digits);
+  return is_wide && beside_digit && !inside_parenthesis && reading && reading->strlen() >= min_number_length;
 }
 
 CLUMP_SPACE new_space_class(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {

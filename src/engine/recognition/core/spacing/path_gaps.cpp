@@ -6,8 +6,8 @@
 #include <unordered_set>
 
 #include "engine/geometry/region/region.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/word_group.h"
-#include "engine/recognition/core/lattice_choices.h"
 #include "engine/recognition/core/spacing/tunables.h"
 
 namespace zelk {

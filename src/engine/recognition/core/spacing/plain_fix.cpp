@@ -7,8 +7,8 @@
 #include <optional>
 
 #include "engine/geometry/region/region.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/word_group.h"
-#include "engine/recognition/core/lattice_choices.h"
 #include "engine/recognition/core/spacing/path_gaps.h"
 #include "engine/recognition/core/spacing/tunables.h"
 #include "engine/recognition/core/word_path_search.h"

@@ -3,14 +3,12 @@
 #include "engine/recognition/core/strategy/descender_alternatives.h"
 
 #include "engine/model/choice/choice_order.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/word_group.h"
-#include "engine/recognition/core/lattice_choices.h"
 #include "engine/recognition/langpack/language_pack.h"
 
 namespace zelk {
 namespace {
-
-constexpr int worst_usable_distance = 124;
 
 char16_t descending_twin(const CLASS_CH& choice) {
   if (choice.is(u'q')) return u'g';
@@ -34,7 +32,7 @@ CLASS_CH* add_answer(CLUMPGRP& group, char16_t ch) {
   answer->set_ch(ch);
   if (answer->rank == 0) {
     answer->rank = 1;
-    if (answer->distance < worst_usable_distance) ++answer->distance;
+    if (answer->distance < worst_measured_distance) ++answer->distance;
   }
   return insert_choice_into_poset(std::move(answer), group.choices);
 }

@@ -2,9 +2,9 @@
 
 #include "engine/recognition/core/strategy/dictionary_watch.h"
 
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/chop/chop_manager.h"
-#include "engine/recognition/core/lattice_choices.h"
 #include "engine/recognition/langpack/language_pack.h"
 
 namespace zelk {

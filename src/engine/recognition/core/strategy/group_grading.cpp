@@ -25,7 +25,7 @@ constexpr std::array<GradeLimits, 5> limits_by_cycle = {
     {{-50, -100, -10000}, {-50, -100, -10000}, {-50, -100, -5000}, {-50, -250, -5000}, {-50, -1000, -1000}}};
 constexpr int amm_limit_factor = 2;
 
-bool is_failure(char16_t ch) { return ch >= join_char && ch <= reject_char; }
+bool is_join_or_reject(char16_t ch) { return ch >= join_char && ch <= reject_char; }
 
 bool is_trusted(const CLASS_CH& choice) {
   using enum CLASSIFIER_NAME;
@@ -53,11 +53,12 @@ struct Tally {
 }  // namespace
 
 bool is_suspect_char(char16_t ch) {
-  return is_failure(ch) || is_one_of(ch, u"IJLfijlrt!()1'`\"=[]{}<>/\\,-._:;~*|+^#$&@%¡mMwW");
+  return is_join_or_reject(ch) || is_one_of(ch, u"IJLfijlrt!()1'`\"=[]{}<>/\\,-._:;~*|+^#$&@%¡mMwW");
 }
 
 Grade grade_choice(const CLASS_CH& choice, int cycle, const CLUMPGRP& group) {
-  if (is_failure(choice.get_ch()) || (is_suspect_char(choice.get_ch()) && !is_trusted(choice))) return Grade::bad;
+  if (is_join_or_reject(choice.get_ch()) || (is_suspect_char(choice.get_ch()) && !is_trusted(choice)))
+    return Grade::bad;
   const GradeLimits& limits = limits_by_cycle[std::min<std::size_t>(cycle, limits_by_cycle.size() - 1)];
   const int factor = group.flag(amm_segmented) ? amm_limit_factor : 1;
   const int lp = LANGPACK::log_prob(choice);

@@ -3,9 +3,9 @@
 #include "engine/recognition/core/strategy/repair_weapons.h"
 
 #include "engine/model/choice/choice_order.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/chop/chop_manager.h"
-#include "engine/recognition/core/lattice_choices.h"
 #include "engine/recognition/core/strategy/dictionary_watch.h"
 #include "engine/recognition/core/strategy/group_grading.h"
 #include "engine/recognition/core/strategy/segmentation_repair.h"
@@ -20,6 +20,11 @@ constexpr int max_plain_repairs = 2;  // in one cycle
 constexpr int first_dict_chop_cycle = 3;
 constexpr int last_cycle = 4;
 constexpr int groups_per_wildcard = 5;
+
+// How many dictionary readings a word is taken to have.
+constexpr int unknown_word = 0;
+constexpr int single_reading = 1;
+constexpr int rival_readings = 2;
 
 int finish(WORDGRP& word, int known_readings, const WordContext& context) {
   finish_word(word, known_readings, context);
@@ -85,7 +90,7 @@ bool wildcards_find_word(WORDGRP& word, const WordContext& context) {
 
 int weapon_repair(WORDGRP& word, const WordContext& context) {
   const int bad = mark_anew(word, mark_bad_groups);
-  if (bad == all_sound) return finish(word, 0, context);
+  if (bad == all_sound) return finish(word, unknown_word, context);
   if (bad == 0) return leave_unrepaired(word);
 
   word.water.set_state(WATER_STATE::repairing);
@@ -95,7 +100,7 @@ int weapon_repair(WORDGRP& word, const WordContext& context) {
 }
 
 int weapon_check_single(WORDGRP& word, int known_readings, const WordContext& context) {
-  if (known_readings == 0 && watch_use_ambigs && !word.flag(WORDGRP_FLAGS::ambiguities_tried))
+  if (known_readings == unknown_word && watch_use_ambigs && !word.flag(WORDGRP_FLAGS::ambiguities_tried))
     read_with_ambiguities(word, context);
   if (word.hypotheses.empty()) return 0;
 
@@ -107,7 +112,7 @@ int weapon_check_single(WORDGRP& word, int known_readings, const WordContext& co
     doubts = regrade_marked_groups(best, word.water.count());
   }
   if (doubts > 0) return repair_word_segmentation(word, context);
-  return doubts == all_sound ? finish(word, 1, context) : leave_unrepaired(word);
+  return doubts == all_sound ? finish(word, single_reading, context) : leave_unrepaired(word);
 }
 
 int weapon_dict_chop(WORDGRP& word, const WordContext& context) {
@@ -124,12 +129,12 @@ int weapon_dict_chop(WORDGRP& word, const WordContext& context) {
     langpack.update_and_prune(word, context.region);
     read_again(word, context);
   }
-  return weapon_check_single(word, 2, context);
+  return weapon_check_single(word, rival_readings, context);
 }
 
 int weapon_wildcards(WORDGRP& word, const WordContext& context) {
   const int bad = mark_anew(word, mark_bad_groups);
-  if (bad == all_sound) return finish(word, 1, context);
+  if (bad == all_sound) return finish(word, single_reading, context);
   const bool found = (bad > 0 && wildcards_find_word(word, context)) ||
                      (mark_anew(word, mark_suspect_chars) > 0 && wildcards_find_word(word, context));
   if (!found) return 0;

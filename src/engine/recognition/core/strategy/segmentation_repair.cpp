@@ -3,10 +3,10 @@
 #include "engine/recognition/core/strategy/segmentation_repair.h"
 
 #include "engine/geometry/region/region.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/chop/chop_manager.h"
 #include "engine/recognition/chop/group_joiner.h"
-#include "engine/recognition/core/lattice_choices.h"
 #include "engine/recognition/core/strategy/group_grading.h"
 #include "engine/recognition/langpack/language_pack.h"
 
@@ -55,8 +55,9 @@ class Repair {
     if (!is_percent && !(is_piece(first) && is_piece(second))) return;
     CLUMPGRP* joined = join(*first.group, *second.group);
     if (!joined || !third) return;
-    if (is_percent ? is_suspect(*third) || third->choice->get_ch() == u'o' : is_piece(*third) && is_narrow(*joined))
-      join(*joined, *third->group);
+    const bool takes_third =
+        is_percent ? is_suspect(*third) || third->choice->get_ch() == u'o' : is_piece(*third) && is_narrow(*joined);
+    if (takes_third) join(*joined, *third->group);
   }
 
   int finish() {

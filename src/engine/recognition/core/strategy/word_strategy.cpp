@@ -136,12 +136,20 @@ NextStep word_strategy_step(WORDGRP& word, const WordContext& context) {
   return NextStep::again;
 }
 
+void renew_adaptive_answers(WORDGRP& word, bool classify_again, const WordContext& context) {
+  if (classify_again) {
+    context.classifiers.adaptive_re_classify(word, context.region);
+  } else {
+    context.classifiers.update_amm_as(word, context.region);
+  }
+}
+
 bool wants_last_ambiguity_search(const WORDGRP& word, int known_readings) {
   const WATER_OBJECTIVE objective = word.water.objective();
   if (known_readings == 0 && watch_ambig_precore && objective == none) return true;
   if (word.flag(WORDGRP_FLAGS::ambiguities_tried)) return false;
-  if (watch_use_ambigs == 1) return known_readings == 0 && objective == find_reading;
-  return watch_use_ambigs == 2 && known_readings <= 1;
+  if (watch_use_ambigs == ambigs_for_unknown_words) return known_readings == 0 && objective == find_reading;
+  return watch_use_ambigs == ambigs_for_single_readings && known_readings <= 1;
 }
 
 // False when the next word is not settled yet; it then takes the matter up.
@@ -213,8 +221,7 @@ void recognize_word(bool adapt, WORDGRP& word, const WordContext& context) {
   const std::clock_t start = std::clock();
   for (bool is_first = true; word.water.state() != WATER_STATE::done; is_first = false) {
     const NextStep next = word_strategy_step(word, context);
-    if (is_first && adapt) context.classifiers.adaptive_re_classify(word, context.region);
-    if (is_first && !adapt) context.classifiers.update_amm_as(word, context.region);
+    if (is_first) renew_adaptive_answers(word, adapt, context);
     read_again(word, context);
     debug_word(word, context.region);
     if (next != NextStep::again) break;

@@ -6,9 +6,12 @@
 
 namespace zelk {
 
-// When the ambiguity search runs: 0 never; 1 on words that the dictionaries do not know; 2 also before settling a
-// word with one dictionary reading.
-inline INT_THRESHOLD watch_use_ambigs{"watch_use_ambigs", 1};
+// When the ambiguity search runs, if it is not switched off by 0.
+enum AmbiguitySearchLevel {
+  ambigs_for_unknown_words = 1,
+  ambigs_for_single_readings = 2,  // also before settling a word with one dictionary reading
+};
+inline INT_THRESHOLD watch_use_ambigs{"watch_use_ambigs", ambigs_for_unknown_words};
 // Decides between a lone "I" and "1" by the word that follows.
 inline INT_THRESHOLD watch_fix_iwords{"watch_fix_iwords", 1};
 

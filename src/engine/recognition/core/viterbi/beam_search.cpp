@@ -4,8 +4,8 @@
 
 #include <deque>
 
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/word_group.h"
-#include "engine/recognition/core/lattice_choices.h"
 #include "engine/recognition/core/viterbi/class_model.h"
 #include "engine/recognition/core/viterbi/path_states.h"
 #include "engine/recognition/langpack/language_pack.h"

@@ -1,7 +1,7 @@
 // Reads a word as letters between a few punctuation marks, by a beam search without a model of sequences.
 
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/word_group.h"
-#include "engine/recognition/core/lattice_choices.h"
 #include "engine/recognition/core/viterbi/path_states.h"
 #include "engine/recognition/core/viterbi/top_choice_words.h"
 #include "engine/recognition/langpack/language_pack.h"

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/model/clump/candidate.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/hypothesis.h"
 #include "engine/model/word/search_state.h"
 
@@ -78,8 +79,7 @@ inline bool is_open_choice(const CLASS_CH& choice) {
 // What it costs a path to read a candidate as a split, a join or a reject.
 inline int failure_penalty(const CLASS_CH* choice) {
   constexpr int penalty = -300000;
-  const char16_t ch = choice ? choice->get_ch() : reject_char;
-  return ch == split_char || ch == join_char || ch == reject_char ? penalty : 0;
+  return !choice || is_failure_char(choice->get_ch()) ? penalty : 0;
 }
 
 }  // namespace zelk

@@ -2,8 +2,8 @@
 
 #include "engine/recognition/core/viterbi/top_choice_words.h"
 
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/word_group.h"
-#include "engine/recognition/core/lattice_choices.h"
 #include "engine/recognition/core/viterbi/path_states.h"
 #include "engine/recognition/langpack/language_pack.h"
 
@@ -48,9 +48,9 @@ CLASS_CH* real_choice(CLUMPGRP& group, CLASSIFIER_NAME classifier = CLASSIFIER_N
 }
 
 int adaptive_lp(const CLUMPGRP& group, int class_lp) {
-  constexpr int no_amm_match = 125;
   if (!group.flag(CLUMPGRP_FLAGS::amm_segmented)) return class_lp;
-  return group.amm_choice && group.amm_choice->distance < no_amm_match ? -group.amm_choice->distance : unset_lp;
+  const CLASS_CH* match = group.amm_choice;
+  return match && match->distance <= worst_measured_distance ? -match->distance : unset_lp;
 }
 
 double mixed_value(CLUMPGRP& group, const POLY_REGN& region, CLASSIFIER_NAME classifier, MixWeights weights) {

@@ -1,7 +1,7 @@
 // Extends a path of the word search by each choice that its machine accepts next.
 
 #include "engine/geometry/region/region.h"
-#include "engine/recognition/core/lattice_choices.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/recognition/core/word_search/search_steps.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/language/character_classes.h"

@@ -1,8 +1,8 @@
 // Turns a complete path of the word search into a reading, classed by the machine states that it went through.
 
 #include "engine/model/choice/choice_order.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/recognition/chop/chop_manager.h"
-#include "engine/recognition/core/lattice_choices.h"
 #include "engine/recognition/core/viterbi/top_choice_words.h"
 #include "engine/recognition/core/word_search/search_steps.h"
 #include "engine/recognition/core/word_search/string_match.h"

@@ -4,7 +4,7 @@
 
 #include <bitset>
 
-#include "engine/recognition/core/lattice_choices.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -16,6 +16,12 @@ std::unique_ptr<WORD_CH> reading_of(std::span<const GRPNCH> pairs) {
   auto reading = std::make_unique<WORD_CH>();
   reading->setup(pairs);
   return reading;
+}
+
+// The less blank a choice is, the fewer candidates may have been passed over just before it.
+bool may_skip(const CLASS_CH& choice, int skips) {
+  if (choice.flag(CLASS_CH_FLAGS::duplicate)) return false;
+  return choice.is(no_space_char) || (skips < 2 && choice.is(null_char)) || (skips == 0 && choice.is(reject_char));
 }
 
 class ExactMatcher {
@@ -43,11 +49,8 @@ class ExactMatcher {
   }
 
   bool skip(std::u16string_view text, CLUMPGRP& group, int skips) {
-    const auto blank = std::ranges::find_if(group.choices, [&](const CLASS_CH& choice) {
-      return !choice.flag(CLASS_CH_FLAGS::duplicate) &&
-             (choice.is(no_space_char) || (skips < 2 && choice.is(null_char)) ||
-              (skips == 0 && choice.is(reject_char)));
-    });
+    const auto blank =
+        std::ranges::find_if(group.choices, [&](const CLASS_CH& choice) { return may_skip(choice, skips); });
     return blank && take({&group, blank.get()}, text, skips + 1);
   }
 

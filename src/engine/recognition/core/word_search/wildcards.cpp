@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "engine/geometry/region/region.h"
-#include "engine/recognition/core/lattice_choices.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/recognition/core/word_search/search_steps.h"
 
 namespace zelk {

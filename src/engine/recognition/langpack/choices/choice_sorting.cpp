@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/langpack/choices/choice_zones.h"
 #include "engine/recognition/langpack/language_pack.h"
@@ -43,9 +44,8 @@ CLASS_CH* LANGPACK::top_comb_ch(CLASS_CH_LIST& list, CLASSIFIER_NAME classifier)
 
 CLASS_CH* LANGPACK::top_comb_ch_real(CLASS_CH_LIST& list, CLASSIFIER_NAME classifier) {
   return first_or_head(list, [&](const CLASS_CH& choice) {
-    const char16_t ch = choice.get_ch();
-    return (classifier == CLASSIFIER_NAME::UNKNOWN || choice.classifier == classifier) && ch != split_char &&
-           ch != join_char && ch != reject_char;
+    return (classifier == CLASSIFIER_NAME::UNKNOWN || choice.classifier == classifier) &&
+           !is_failure_char(choice.get_ch());
   });
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/font/font_manager.h"
 #include "engine/recognition/classify/amm/joined_i.h"
 #include "engine/recognition/langpack/feature_keys.h"
@@ -12,7 +13,6 @@
 namespace zelk {
 namespace {
 
-constexpr int worst_real_distance = 124;
 constexpr int guess_lp = -561151;
 constexpr int ground_truth_lp = -561152;
 
@@ -47,7 +47,7 @@ bool stroke_may_be_i(const CLUMPGRP& group, const CLASS_CH* amm_match) {
 
 int LANGPACK::log_prob(const CLASS_CH& choice) {
   if (choice.is_log_prob()) return choice.class_lp();
-  if (choice.distance > worst_real_distance) return unset_lp;
+  if (choice.distance > worst_measured_distance) return unset_lp;
   switch (choice.classifier) {
     case CLASSIFIER_NAME::CSEL:
       return lp_on(csel_curve, choice.distance);

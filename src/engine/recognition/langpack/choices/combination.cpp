@@ -98,7 +98,7 @@ void LANGPACK::add_comb_chs(CLUMPGRP& group, int font, COMB_TYPES type, CLASSIFI
     const auto covers = [&](const CLASS_CH& choice) { return choice.classifier == RCOMBA && choice == offered; };
     if (maker == RCOMBA && std::ranges::any_of(scored_in(group.choices), covers)) continue;
     const CLASS_CH& answer = accepted_twin(offered);
-    if (is_rejected(answer) && langpack_reject_keep > 2) continue;
+    if (is_rejected(answer) && langpack_reject_keep >= skip_rejected_answers_level) continue;
 
     const CLASS_CH* amm_match = nullptr;
     const int lp = is_rejected(answer) ? unset_lp : auto_cls_lp(group, answer, type, &amm_match);

@@ -134,7 +134,7 @@ void LANGPACK::prune_comb_chs(CLUMPGRP& group, const WORDGRP* word, int font) co
   if (found.dot_or_comma) drop_marks(group, dotcom_filter(group));
 
   while (CLASS_CH* stroke = strokes.front()) {
-    if (langpack_reject_keep > 1) {
+    if (langpack_reject_keep >= keep_filtered_strokes_level) {
       stroke->clp = stored_lp(unset_lp);
       insert_choice_into_poset(strokes.pop_front(), group.choices);
     } else {

@@ -1,3 +1,5 @@
+// Keeps the removed choices that a reading may still point to.
+
 #include "engine/recognition/langpack/choices/retired_choices.h"
 
 #include "engine/model/clump/candidate.h"

@@ -72,8 +72,9 @@ bool has_inner_gap(const CLUMPGRP& group) {
 }
 
 int piece_class(const CLUMPGRP& group) {
-  if (group.strong_chops > 0) return std::min<int>(group.strong_chops, 2);
-  return has_inner_gap(group) ? 3 : 0;
+  enum { one_piece, one_chop, several_chops, loose_pieces };
+  if (group.strong_chops > 0) return group.strong_chops == 1 ? one_chop : several_chops;
+  return has_inner_gap(group) ? loose_pieces : one_piece;
 }
 
 // How far the candidate is wider than its class is in any font.

@@ -1,6 +1,7 @@
 // How likely it is that a candidate is one whole character: neither several joined, nor a piece of a broken one.
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/geometry/region/region.h"
 #include "engine/recognition/langpack/feature_keys.h"
@@ -37,6 +38,19 @@ const CLUMPGRP* following(const CLUMPGRP& group) { return group.end ? group.end-
 int observed(SEGP_TYPES type, int key, const CLUMPGRP& group, const CLASS_CH& choice) {
   if (model_observer) model_observer->on_segmentation(type, key, group, choice);
   return key;
+}
+
+bool is_for_fixed_pitch(SEGP_TYPES type) { return type <= fp_broken; }
+
+// Nothing for the types that leave the candidate to the two "pre" trees.
+std::optional<int> observed_key(SEGP_TYPES type, const CLASS_CH& top, CLUMPGRP& group, const POLY_REGN& region) {
+  const auto seen = [&](int key) { return observed(type, key, group, top); };
+  if (is_for_fixed_pitch(type)) return seen(fixed_pitch_kcon(top, group));
+  if (type == vp_joined) return seen(vpjoined_kcon(top, group, region));
+  if (type == vp_broken) return seen(vpbroken_kcon(top, group, region));
+  if (type == amm_joined) return seen(ammjoined_kcon(top, group, region));
+  if (type == amm_broken) return seen(ammbroken_kcon(top, group, region));
+  return std::nullopt;
 }
 
 // A region's share of some kind of letter, and the band in which two estimates are blended by it.
@@ -96,33 +110,19 @@ int LANGPACK::jbseg_lp(CLUMPGRP& group, const POLY_REGN& region) const {
 int LANGPACK::autojoined_lp(SEGP_TYPES type, CLUMPGRP& group, const POLY_REGN& region) const {
   if (group.is_space()) return 0;
   const CLASS_CH& top = judged_choice(group);
-  switch (type = pair_for(type, group)) {
-    case fp_pre_joined:
-    case fp_joined:
-      return seg_lp(type, top, observed(type, fixed_pitch_kcon(top, group), group, top));
-    case vp_joined:
-      return interp_lp(top, type, observed(type, vpjoined_kcon(top, group, region), group, top), region);
-    case amm_joined:
-      return interp_lp(top, type, observed(type, ammjoined_kcon(top, group, region), group, top), region);
-    default:
-      return prejoined_lp(group, region);
-  }
+  type = pair_for(type, group);
+  const std::optional<int> key = observed_key(type, top, group, region);
+  if (!key) return prejoined_lp(group, region);
+  return is_for_fixed_pitch(type) ? seg_lp(type, top, *key) : interp_lp(top, type, *key, region);
 }
 
 int LANGPACK::autobroken_lp(SEGP_TYPES type, CLUMPGRP& group, const POLY_REGN& region) const {
   if (group.is_space()) return 0;
   const CLASS_CH& top = judged_choice(group);
-  switch (type = broken_side(pair_for(type, group))) {
-    case fp_pre_broken:
-    case fp_broken:
-      return seg_lp(type, top, observed(type, fixed_pitch_kcon(top, group), group, top));
-    case vp_broken:
-      return interp_lp(top, type, observed(type, vpbroken_kcon(top, group, region), group, top), region);
-    case amm_broken:
-      return interp_lp(top, type, observed(type, ammbroken_kcon(top, group, region), group, top), region);
-    default:
-      return prebroken_lp(&group, following(group), region);
-  }
+  type = broken_side(pair_for(type, group));
+  const std::optional<int> key = observed_key(type, top, group, region);
+  if (!key) return prebroken_lp(&group, following(group), region);
+  return is_for_fixed_pitch(type) ? seg_lp(type, top, *key) : interp_lp(top, type, *key, region);
 }
 
 int LANGPACK::prejoined_lp(CLUMPGRP& group, const POLY_REGN& region) const {

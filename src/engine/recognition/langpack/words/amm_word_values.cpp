@@ -1,3 +1,5 @@
+// Compares readings stretch by stretch, between the choices that they share.
+
 #include "engine/recognition/langpack/words/amm_word_values.h"
 
 #include <optional>

@@ -1,3 +1,5 @@
+// Finds the readings that differ only in their opening strokes, and penalises those that do not fit what precedes.
+
 #include "engine/recognition/langpack/words/initial_i.h"
 
 #include <algorithm>
@@ -166,7 +168,11 @@ void settle_initial_i(const WordPoset& slots, const WORDGRP& word, LANGUAGES mai
   penalise_strokes(slots, found.strokes);
   if (!case_in_doubt) return;
   const auto [capital, small] = found.case_pair;
-  prefers_small(found, word) ? favour_case(slots, *small, *capital) : favour_case(slots, *capital, *small);
+  if (prefers_small(found, word)) {
+    favour_case(slots, *small, *capital);
+  } else {
+    favour_case(slots, *capital, *small);
+  }
 }
 
 }  // namespace zelk

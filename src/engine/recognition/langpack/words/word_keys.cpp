@@ -62,18 +62,27 @@ int word_ch_delta(const WORD_CH& reading, const WORD_CH* other) {
 }
 
 int dict_word_kcon(const WORD_CH& reading, const WordPoset& slots) {
+  // Where each range of the key begins.
+  constexpr int the_only = 1;
+  constexpr int not_the_only = 4;
+  constexpr int the_first = 7;
+  constexpr int the_second_of_like = 11;
+  constexpr int the_second_of_unlike = 12;
+  constexpr int neither = 14;
+
   const WORD_CH* first = slots[WordPoset::dictionary];
   const WORD_CH* second = slots[WordPoset::second_dictionary];
   if (!first) return 0;
   const int first_compound = is_compound_like(*first);
   if (!second) {
     const int kind = first->word_class == WordClass::UNITNUM ? 2 : first_compound;
-    return (reading == *first ? 1 : 4) + kind;
+    return (reading == *first ? the_only : not_the_only) + kind;
   }
   const int second_compound = is_compound_like(*second);
-  if (reading == *first) return 7 + 2 * first_compound + second_compound;
-  if (reading == *second) return first_compound == second_compound ? 11 : 12 + second_compound;
-  return 14 + first_compound;
+  if (reading == *first) return the_first + 2 * first_compound + second_compound;
+  if (reading == *second)
+    return first_compound == second_compound ? the_second_of_like : the_second_of_unlike + second_compound;
+  return neither + first_compound;
 }
 
 int word_kcon(const WORD_CH& reading, const WordPoset& slots) {

@@ -1,6 +1,6 @@
 // The iterations over a page's words, with the vote on the language of each region, and the closing re-classification.
 
-#include "engine/recognition/core/page_iterations.h"
+#include "engine/recognition/core/passes/page_iterations.h"
 
 #include <array>
 #include <limits>
@@ -10,7 +10,7 @@
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/classify/amm/maintenance.h"
 #include "engine/recognition/classify/registry.h"
-#include "engine/recognition/core/quote_fix.h"
+#include "engine/recognition/core/passes/quote_fix.h"
 #include "engine/recognition/core/strategy/dictionary_watch.h"
 #include "engine/recognition/core/strategy/word_strategy.h"
 #include "engine/recognition/core/word_path_search.h"
@@ -93,9 +93,7 @@ class Iteration {
 
   void advance_progress() {
     const int percent = base_percent_ + percent_ * ++words_seen_ / std::max(1, page_.word_breaks);
-    if (percent_ == 0 || percent <= GlobalInfo::progress) return;
-    GlobalInfo::progress = percent;
-    GlobalInfo::tarvo_progress(percent);
+    if (percent_ != 0 && percent > GlobalInfo::progress) set_progress(percent);
   }
 
   const CorePage& page_;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/geometry/outline/chain_outline.h"
+#include "engine/recognition/chop/vector/chop_geometry.h"
 
 namespace zelk {
 namespace {
@@ -12,7 +13,7 @@ enum class Side { left, right };
 
 // The side towards which the stretch of outline that follows a point can overhang.
 Side side_after(const CHOP_PT& point) {
-  return point.outline->is_hole() == (point.dir == -1) ? Side::right : Side::left;
+  return point.outline->is_hole() == (point.dir == cut_upwards) ? Side::right : Side::left;
 }
 
 Side opposite(Side side) { return side == Side::left ? Side::right : Side::left; }

@@ -1,6 +1,6 @@
 // Decides which chosen characters count as rejected.
 
-#include "engine/recognition/core/reject_marks.h"
+#include "engine/recognition/core/passes/reject_marks.h"
 
 #include "engine/geometry/region/region.h"
 #include "engine/model/word/word_group.h"

@@ -1,6 +1,7 @@
-// Which choices of a candidate the searches over a word look at.
+// Look-ups among the candidates and choices of a word, for those who search, cut and score it.
 #pragma once
 
+#include <algorithm>
 #include <ranges>
 
 #include "engine/model/clump/candidate.h"
@@ -16,6 +17,12 @@ inline auto scored_choices(CLUMPGRP& group) {
 inline bool is_proposal(const CLASS_CH& choice) {
   return choice.classifier == CLASSIFIER_NAME::WILDCARD || choice.classifier == CLASSIFIER_NAME::AMBI;
 }
+
+// What a classifier answers in place of a character: a piece of one, several together, or none that it knows.
+constexpr bool is_failure_char(char16_t ch) { return ch == split_char || ch == join_char || ch == reject_char; }
+
+// Greater distances are no measures but marks, such as reject_distance.
+inline constexpr int worst_measured_distance = 124;
 
 inline bool is_line_end(const CLUMP* clump) { return clump && clump->flag(CLUMP_FLAGS::line_end); }
 

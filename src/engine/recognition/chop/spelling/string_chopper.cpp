@@ -8,11 +8,12 @@
 
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/geometry/region/region.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/model/edit/group_order.h"
 #include "engine/recognition/chop/chop_manager.h"
-#include "engine/recognition/chop/group_lookup.h"
 #include "engine/recognition/chop/separation_chopper.h"
+#include "engine/recognition/chop/spelling/group_lookup.h"
 #include "engine/recognition/chop/vector/seam_cutting.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/language_pack.h"

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "engine/geometry/outline/chain_outline.h"
+#include "engine/recognition/chop/vector/chop_geometry.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {
@@ -31,8 +32,8 @@ struct Flank {
 // Stops where the flank turns back, or turns a corner towards the ink.
 I2COORD tangent_of_runs(const Flank& flank, int max_steps) {
   if (max_steps <= 0) return {};
-  const bool ink_below = flank.point.dir == 1;
-  const bool has_direction = ink_below || flank.point.dir == -1;
+  const bool ink_below = flank.point.dir == cut_downwards;
+  const bool has_direction = ink_below || flank.point.dir == cut_upwards;
   const POLY_STEP_DIR turning_back = ink_below ? EAST : WEST;
   const POLY_STEP_DIR towards_ink = ink_below == (flank.way == Way::backwards) ? NORTH : SOUTH;
 

@@ -8,6 +8,10 @@
 
 namespace zelk {
 
+// The values of CHOP_PT::dir. A cut runs from its point into the ink.
+inline constexpr int cut_downwards = 1;
+inline constexpr int cut_upwards = -1;
+
 // A seam distance, divided by this, must beat a point's present cost before its distance factor is worked out.
 inline INT_THRESHOLD chop_prefilter_divisor{"chop_prefilter_divisor", 6};
 

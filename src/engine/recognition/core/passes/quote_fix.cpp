@@ -1,6 +1,6 @@
 // Finds the quotation marks that were read as two characters, and tells opening from closing quotes by their shape.
 
-#include "engine/recognition/core/quote_fix.h"
+#include "engine/recognition/core/passes/quote_fix.h"
 
 #include "engine/geometry/region/region.h"
 #include "engine/model/edit/clump_edit.h"
@@ -42,9 +42,11 @@ struct MarkPair {
 
   // Of three in a row, the nearer two belong together.
   bool are_twins(std::u16string_view marks) const {
-    return is_clean(*first.choice, marks) && is_clean(*second.choice, marks) &&
-           agree(left().width(), right().width()) && agree(left().height(), right().height()) &&
-           !(is_followed_by(marks) && second.group->end->box.left - right().right < right().left - left().right);
+    if (!is_clean(*first.choice, marks) || !is_clean(*second.choice, marks)) return false;
+    const bool same_size = agree(left().width(), right().width()) && agree(left().height(), right().height());
+    const bool third_is_nearer =
+        is_followed_by(marks) && second.group->end->box.left - right().right < right().left - left().right;
+    return same_size && !third_is_nearer;
   }
 
   bool is_in_x_band(const I2BOX& box) const {

@@ -1,14 +1,14 @@
 // Gives every word a first reading, and a second after the full classification of its candidates.
 
-#include "engine/recognition/core/precore.h"
+#include "engine/recognition/core/passes/precore.h"
 
 #include "engine/geometry/region/region.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/chop/chop_manager.h"
 #include "engine/recognition/chop/group_joiner.h"
 #include "engine/recognition/core/ambiguity_search.h"
 #include "engine/recognition/core/core_passes.h"
-#include "engine/recognition/core/lattice_choices.h"
 #include "engine/recognition/core/strategy/dictionary_watch.h"
 #include "engine/recognition/core/strategy/word_strategy.h"
 #include "engine/recognition/core/word_path_search.h"
@@ -85,6 +85,19 @@ void classify_word(WORDGRP& word, const WordContext& context) {
   if (chops + prejoin_word(word, vintage, context) > 0) word.set_max_vintage(vintage);
 }
 
+// Each cut leaves the clump as its own first piece, which is then judged again.
+int chop_while_joined(const CLUMP& clump, const WORDGRP& word, int vintage, const WordContext& context) {
+  int chops = 0;
+  while (CLUMPGRP* alone = clump.single_group()) {
+    if (alone->joined_lp >= precore_prechop_score) break;
+    const int made = chop_mgr.chop_group(*alone, word.first_break->font, vintage, context.classifiers, context.region,
+                                         context.region.unit_width);
+    if (made == 0) break;
+    chops += made;
+  }
+  return chops;
+}
+
 bool is_join_partner(const CLUMPGRP& group) {
   return !group.is_space() && group.broken_lp < precore_join_partner_score &&
          (group.clump_count == 1 || group.broken_lp < group.joined_lp);
@@ -124,12 +137,7 @@ int preambig_word(WORDGRP& word, const WordContext& context) {
 int prechop_word(WORDGRP& word, int vintage, const WordContext& context) {
   int chops = 0;
   for (const CLUMP& clump : word.clumps()) {
-    for (int made = !clump.is_space(); made > 0; chops += made) {
-      CLUMPGRP* alone = clump.single_group();
-      if (!alone || alone->joined_lp >= precore_prechop_score) break;
-      made = chop_mgr.chop_group(*alone, word.first_break->font, vintage, context.classifiers, context.region,
-                                 context.region.unit_width);
-    }
+    if (!clump.is_space()) chops += chop_while_joined(clump, word, vintage, context);
   }
   return chops;
 }

@@ -1,12 +1,13 @@
 // What makes a good cut: it is short and upright, and joins two deep, sharp notches that face each other.
 
-#include "engine/recognition/chop/chop_geometry.h"
+#include "engine/recognition/chop/vector/chop_geometry.h"
 
 #include <algorithm>
 #include <cstdlib>
-#include <utility>
 
 #include "engine/geometry/outline/chain_outline.h"
+#include "engine/recognition/chop/chop_valuer.h"
+#include "engine/recognition/langpack/feature_keys.h"
 #include "host/base/arithmetic.h"
 #include "host/services/log.h"
 
@@ -38,15 +39,12 @@ constexpr double largest_value = 32767;
 
 // The feature code measures lengths in 25ths of the x-height.
 constexpr int kcon_units_per_size = 25;
-constexpr int kcon_depth_classes = 5;
-constexpr int kcon_concavity_classes = 3;
+constexpr int kcon_depth_classes = chop_dims.front();
 constexpr int kcon_small_overlap = 2;
 constexpr float kcon_sharp_angle = 0.25f;
 constexpr int kcon_at_left_edge = 1;
 constexpr int kcon_at_right_edge = 2;
 constexpr int kcon_single_cut = 4;
-constexpr int kcon_edge_classes = 5;
-constexpr int kcon_link_classes = 4;
 
 // A line without an x-height must not bring a division by zero.
 int usable(int size) { return std::max(size, 1); }
@@ -57,7 +55,7 @@ int rounded(double distance) { return static_cast<int>(std::min(distance + 0.5, 
 float concavity(const CHOP_DETAIL& point) { return angle_delta(point.back_tangent, point.forward_tangent); }
 
 double concavity_factor(const CHOP_DETAIL& point) {
-  return 1 - concavity(point) * (point.dir == -1 ? chop_lower_angle_weight : chop_angle_weight);
+  return 1 - concavity(point) * (point.dir == cut_upwards ? chop_lower_angle_weight : chop_angle_weight);
 }
 
 // The two ends of a seam, and how deep their notches are: by the lower of their two flanks.
@@ -66,7 +64,7 @@ struct Notches {
   const CHOP_DETAIL& lower;
 
   Notches(const CHOP_DETAIL& start, const CHOP_DETAIL& end)
-      : upper(start.dir == -1 ? end : start), lower(start.dir == -1 ? start : end) {}
+      : upper(start.dir == cut_upwards ? end : start), lower(start.dir == cut_upwards ? start : end) {}
 
   int upper_depth() const { return std::min<int>(upper.back_tangent.y, -upper.forward_tangent.y); }
   int lower_depth() const { return std::min<int>(-lower.back_tangent.y, lower.forward_tangent.y); }
@@ -145,7 +143,7 @@ float angle_delta(I2COORD a, I2COORD b) {
 }
 
 int chop_seam_distance(I2COORD cut, int dir, int size, I2COORD upright) {
-  const double along = dir == 1 ? -upright.dot(cut) : upright.dot(cut);
+  const double along = dir == cut_downwards ? -upright.dot(cut) : upright.dot(cut);
   const double across = std::abs(upright.cross(cut));
   if (across > along || upright == I2COORD()) return invalid_seam;
   const double relative_length = static_cast<double>(cut.squared_length()) / usable(size) / usable(size);
@@ -237,25 +235,22 @@ int CHOP_DETAIL::compute_kcon(int size, const CHOP_DETAIL* other, std::optional<
   const I2COORD down = lower.pos - upper.pos;
   const int overhang = overlap.value_or(ov + course.end->ov) * kcon_units_per_size / size;
 
-  // Digits and their radixes, most significant first. Trained trees depend on this order.
-  const std::pair<int, int> digits[] = {
-      {depth_class(notches.upper_depth(), size), kcon_depth_classes},
-      {depth_class(notches.lower_depth(), size), kcon_depth_classes},
-      {concavity_class(upper), kcon_concavity_classes},
-      {concavity_class(lower), kcon_concavity_classes},
-      {course.links > 0 ? course.edges : kcon_single_cut, kcon_edge_classes},
-      {course.links, kcon_link_classes},
-      {overhang > kcon_small_overlap, 2},
-      {course.has_empty_cut, 2},
-      {flag(CHOP_FLAGS::tie_loser), 2},
-      {Corner{-down, upper.forward_tangent}.is_sharp(), 2},
-      {Corner{upper.back_tangent, down}.is_sharp(), 2},
-      {Corner{lower.back_tangent, -down}.is_sharp(), 2},
-      {Corner{down, lower.forward_tangent}.is_sharp(), 2},
-  };
-  kcon = 0;
-  for (const auto& [digit, radix] : digits) kcon = kcon * radix + digit;
-  return kcon;
+  // Trained trees depend on this order.
+  return kcon = pack_key(chop_dims, {
+                                        depth_class(notches.upper_depth(), size),
+                                        depth_class(notches.lower_depth(), size),
+                                        concavity_class(upper),
+                                        concavity_class(lower),
+                                        course.links > 0 ? course.edges : kcon_single_cut,
+                                        course.links,
+                                        overhang > kcon_small_overlap,
+                                        course.has_empty_cut,
+                                        flag(CHOP_FLAGS::tie_loser),
+                                        Corner{-down, upper.forward_tangent}.is_sharp(),
+                                        Corner{upper.back_tangent, down}.is_sharp(),
+                                        Corner{lower.back_tangent, -down}.is_sharp(),
+                                        Corner{down, lower.forward_tangent}.is_sharp(),
+                                    });
 }
 
 int CHOP_DETAIL::simple_value(int size, I2COORD upright) {

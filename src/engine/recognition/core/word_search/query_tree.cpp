@@ -1,8 +1,8 @@
 // Spells out the paths of a tree of characters as choices.
 
-#include "engine/recognition/core/query_tree.h"
+#include "engine/recognition/core/word_search/query_tree.h"
 
-#include "engine/recognition/core/lattice_choices.h"
+#include "engine/model/clump/lattice_choices.h"
 
 namespace zelk {
 namespace {

@@ -1,6 +1,6 @@
 // The steps after the iterations: fonts, compounds and spaces, and a new reading of the words that they changed.
 
-#include "engine/recognition/core/postcore.h"
+#include "engine/recognition/core/passes/postcore.h"
 
 #include <cmath>
 
@@ -83,6 +83,29 @@ void remove_amm_ambiguities(const POLY_BASE_ILIST& regions) {
   }
 }
 
+// These two answer false when they were cancelled.
+bool mend_compounds(const CorePage& page) {
+  show_brk(2, "SetupFonts", "Fix compounds", stage_dialogue);
+  if (!fix_compounds(page.regions)) return true;
+  rewatch_changed_words(page);
+  if (GlobalInfo::cancel) return false;
+  set_word_styles(page.regions);
+  return true;
+}
+
+bool mend_spaces(const CorePage& page) {
+  show_brk(2, "SetupFonts", "Fix spacing", stage_dialogue);
+  if (fontmgr_new_fcon >= dictionary_spacing_level) {
+    fix_spacing(page.factory, page.regions);
+  } else {
+    fix_spacing_plain(page.regions);
+  }
+  rewatch_changed_words(page);
+  if (GlobalInfo::cancel) return false;
+  font_mgr.setup_word_fonts(page.regions);
+  return true;
+}
+
 bool needs_reading(const WORDGRP& word) {
   return word.hypotheses.empty() || (word.flag(WORDGRP_FLAGS::changed) && !word.flag(WORDGRP_FLAGS::fixed));
 }
@@ -118,25 +141,8 @@ bool postcore_stage(const CorePage& page) {
   show_brk(2, "Assign3", "Size Split", stage_dialogue);
   assign3_fonts(page.regions);
   set_word_styles(page.regions);
-  if (paws_fix_compounds) {
-    show_brk(2, "SetupFonts", "Fix compounds", stage_dialogue);
-    if (fix_compounds(page.regions)) {
-      rewatch_changed_words(page);
-      if (GlobalInfo::cancel) return false;
-      set_word_styles(page.regions);
-    }
-  }
-  if (paws_fix_spacing) {
-    show_brk(2, "SetupFonts", "Fix spacing", stage_dialogue);
-    if (fontmgr_new_fcon >= dictionary_spacing_level) {
-      fix_spacing(page.factory, page.regions);
-    } else {
-      fix_spacing_plain(page.regions);
-    }
-    rewatch_changed_words(page);
-    if (GlobalInfo::cancel) return false;
-    font_mgr.setup_word_fonts(page.regions);
-  }
+  if (paws_fix_compounds && !mend_compounds(page)) return false;
+  if (paws_fix_spacing && !mend_spaces(page)) return false;
   if (amm_remove_ambigs) {
     mm_filter_protos();
     remove_amm_ambiguities(page.regions);

@@ -1,6 +1,6 @@
 // Searches for the specks without which a run of clumps spells a given text, smallest first and on copies.
 
-#include "engine/recognition/chop/string_noise.h"
+#include "engine/recognition/chop/spelling/string_noise.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -10,7 +10,7 @@
 #include "engine/geometry/region/region.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/recognition/chop/chop_manager.h"
-#include "engine/recognition/chop/group_lookup.h"
+#include "engine/recognition/chop/spelling/group_lookup.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/language_pack.h"
 
@@ -40,6 +40,25 @@ int longest_group(const CLUMP& clump) {
 void set_aside_missing(CLUMP& clump, const CLUMP* twin, CLUMP_LIST& removed) {
   const auto is_missing = [&](const POLY_BASE& outline) { return !twin || !twin->outlines.contains(&outline); };
   for (POLY_BASE& outline : clump.outlines.extract_if(is_missing)) removed.emplace_back(clump)->add_outline(&outline);
+}
+
+// Answers the range's first clump, or null if none is left.
+CLUMP* reduce_to_twins(CLUMP* twin, CLUMP* first, CLUMP* end, POLY_REGN& region, CLUMP_LIST& removed) {
+  for (CLUMP* clump = first; clump && clump != end;) {
+    set_aside_missing(*clump, twin, removed);
+    if (twin && (!clump->outlines.empty() || clump->is_space())) {
+      clump->box = twin->box;
+      clump = clump->next();
+      twin = twin->next();
+      continue;
+    }
+    const bool was_first = clump == first;
+    const bool was_last = clump->next() == end;
+    clump = clump->destroy(region, was_last ? -1 : 1);
+    if (was_first) first = was_last ? nullptr : clump;
+    if (was_last) break;
+  }
+  return first;
 }
 
 void take_over_choices(CLUMP& clump, CLUMP& twin) {
@@ -130,24 +149,9 @@ class NoiseSearch {
 }  // namespace
 
 CLUMP* remove_missing_outlines(CLUMP_LIST& kept, CLUMP* first, CLUMP* end, POLY_REGN& region, CLUMP_LIST& removed) {
-  CLUMP* twin = kept.front();
-  for (CLUMP* clump = first; clump && clump != end;) {
-    set_aside_missing(*clump, twin, removed);
-    if (twin && (!clump->outlines.empty() || clump->is_space())) {
-      clump->box = twin->box;
-      clump = clump->next();
-      twin = twin->next();
-      continue;
-    }
-    const bool was_first = clump == first;
-    const bool was_last = clump->next() == end;
-    clump = clump->destroy(region, was_last ? -1 : 1);
-    if (was_first) first = was_last ? nullptr : clump;
-    if (was_last) break;
-  }
-
+  first = reduce_to_twins(kept.front(), first, end, region, removed);
   recount_groups(first, end);
-  twin = kept.front();
+  CLUMP* twin = kept.front();
   for (CLUMP& clump : ClumpRun(first, end)) {
     if (!twin) break;
     take_over_choices(clump, *twin);

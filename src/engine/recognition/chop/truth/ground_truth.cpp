@@ -1,6 +1,6 @@
 // Cuts and classifies candidate characters by the true boxes.
 
-#include "engine/recognition/chop/ground_truth.h"
+#include "engine/recognition/chop/truth/ground_truth.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -8,9 +8,9 @@
 #include "engine/geometry/rects/bucket_grids.h"
 #include "engine/geometry/region/region.h"
 #include "engine/model/choice/ravlin_code.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/model/io/box_file.h"
 #include "engine/recognition/chop/chop_manager.h"
-#include "engine/recognition/chop/group_lookup.h"
 #include "engine/recognition/chop/projection/projection_chopper.h"
 #include "host/image/pixels.h"
 
