@@ -38,8 +38,8 @@ TEST(WordMachine, EnglishWordsWithTheirCaseAndPunctuation) {
       factory.get_dict_machine(),
       {u"clear", u"Cæsar", u"(Hello,", u"HELLO", u"don’t", u"I'm", u"dog's", u"dogs'", u"well-known", u"and/or",
        u"inter-\nnational", u"well-\nknown", u"“London.”", u"McDonald", u"e.g.", u"colour", u"ZELK", u"I"},
-      {u"", u"c1ear", u"heIIo", u"wOrd", u"london", u"clear water", u"clear\n", u"interna-", u"inter-\n", u"l", u"Il",
-       u"((((a", u"a.....", u"house|boat", u"zelk", u"(", u"dog'S"});
+      {u"", u"well–known", u"c1ear", u"heIIo", u"wOrd", u"london", u"clear water", u"clear\n", u"interna-", u"inter-\n",
+       u"l", u"Il", u"((((a", u"a.....", u"house|boat", u"zelk", u"(", u"dog'S"});
 }
 
 TEST(WordMachine, OtherLanguagesElideAndCompound) {

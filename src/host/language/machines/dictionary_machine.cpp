@@ -65,7 +65,8 @@ class WordStep {
 
     step_.offer_closing();
     if (step_.ch == u'\'') offer(Phase::word_apostrophe, 0, list_.type);
-    if (step_.is_any_of(u"-/–—")) step_.offer(reading_at(Phase::word_joint, step_.joint()), MachineType::joiner);
+    // Not the en dash: between words it is far more often a misread hyphen.
+    if (step_.is_any_of(u"-/—")) step_.offer(reading_at(Phase::word_joint, step_.joint()), MachineType::joiner);
   }
 
  private:
