@@ -23,6 +23,12 @@ bool are_alike(const tagRECT& a, const tagRECT& b) {
   return low >= least_letter_size && std::max(a.height(), b.height()) <= 2 * low;
 }
 
+// Alike, and level at their heads or their feet.
+bool are_level(const tagRECT& a, const tagRECT& b) {
+  const int step = std::min(std::abs(a.top - b.top), std::abs(a.bottom - b.bottom));
+  return are_alike(a, b) && step <= std::max(std::min(a.height(), b.height()) / 10, 1);
+}
+
 // Calls `visit(left, right)` with the index of each box and of the nearest one to its right that `fits` it.
 template <typename Fit, typename Visit>
 void for_each_pair(std::span<const tagRECT> boxes, double gap_in_heights, Fit fits, Visit visit) {
@@ -54,6 +60,12 @@ std::vector<bool> have_neighbours(std::span<const tagRECT> boxes, double gap_in_
   std::vector<bool> found(boxes.size());
   for_each_pair(boxes, gap_in_heights, are_alike, [&](int left, int right) { found[left] = found[right] = true; });
   return found;
+}
+
+int close_pairs(std::span<const tagRECT> boxes) {
+  int count = 0;
+  for_each_pair(boxes, tight_gap, are_level, [&](int, int) { ++count; });
+  return count;
 }
 
 template <typename Change>
@@ -187,10 +199,6 @@ std::vector<tagRECT> letter_boxes(std::span<const tagRECT> marks) {
 std::vector<bool> stand_in_words(std::span<const tagRECT> marks) {
   constexpr int least_chain = 4;
   constexpr double word_gap = 1;
-  const auto are_level = [](const tagRECT& a, const tagRECT& b) {
-    const int step = std::min(std::abs(a.top - b.top), std::abs(a.bottom - b.bottom));
-    return are_alike(a, b) && step <= std::max(std::min(a.height(), b.height()) / 10, 1);
-  };
   std::vector<int> next(marks.size(), -1);
   for_each_pair(marks, word_gap, are_level, [&](int left, int right) { next[left] = right; });
 
@@ -221,6 +229,22 @@ std::optional<double> body_text_height(std::span<const tagRECT> marks) {
   return std::min<double>(height_fractile(heights, 0.75), ascender_per_x_height * height_fractile(heights, 0.25));
 }
 
+std::optional<double> small_print_height(std::span<const tagRECT> marks) {
+  constexpr std::size_t least_small_letters = 8;
+  constexpr std::size_t letters_per_small_one = 10;
+  constexpr double ascender_per_low_letter = 1.3;
+  const std::vector<bool> in_word = stand_in_words(marks);
+  std::vector<int> heights;
+  for (std::size_t i = 0; i < marks.size(); ++i) {
+    const bool may_be_leader_dot = std::abs(marks[i].width() - marks[i].height()) <= 1;
+    if (in_word[i] && !may_be_leader_dot) heights.push_back(marks[i].height());
+  }
+  const std::size_t rank = std::max(least_small_letters, heights.size() / letters_per_small_one);
+  if (rank >= heights.size()) return std::nullopt;
+  std::ranges::nth_element(heights, heights.begin() + rank);
+  return ascender_per_low_letter * heights[rank];
+}
+
 double text_slope(std::span<const tagRECT> letters) {
   constexpr std::size_t least_letters = 20;
   constexpr double coarse_step = 0.005;
@@ -248,9 +272,9 @@ double text_slope(std::span<const tagRECT> letters) {
 }
 
 std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double least_certainty) {
-  const auto in_rows = std::ranges::count(have_neighbours(marks, tight_gap), true);
-  const auto in_columns = std::ranges::count(have_neighbours(transposed(marks), tight_gap), true);
-  const bool sideways = 2 * in_columns > 3 * in_rows;
+  // A chart may have more letters in its turned labels than in its title.
+  constexpr double least_sideways_excess = 2.5;
+  const bool sideways = close_pairs(transposed(marks)) > least_sideways_excess * close_pairs(marks);
   const std::vector<tagRECT> level = sideways ? turned_right(marks) : std::vector(marks.begin(), marks.end());
 
   const double by_ascenders = ascender_votes(level).certainty();

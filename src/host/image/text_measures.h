@@ -22,6 +22,9 @@ std::vector<bool> stand_in_words(std::span<const tagRECT> marks);
 // The height of capitals and ascenders in the body text; nothing when there are too few letters.
 std::optional<double> body_text_height(std::span<const tagRECT> marks);
 
+// The same for the smallest type of which there is a fair share, such as the footnotes of a slide.
+std::optional<double> small_print_height(std::span<const tagRECT> marks);
+
 // dy/dx of the text lines, within about 15 degrees; 0 when no slope stands out.
 double text_slope(std::span<const tagRECT> letters);
 

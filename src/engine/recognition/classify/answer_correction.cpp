@@ -95,6 +95,7 @@ class Corrector {
     if (is_one_of(ch, u"'`") && box_.top > middle_) return u',';
     if (ch == u',' && box_.bottom < middle_) return u'\'';
     if (is_one_of(ch, u"-_")) return bar_by_position();
+    if (is_one_of(ch, u"–—") && box_.top >= lines_.baseline) return bar_by_position();  // a long underscore
     if (is_one_of(ch, u"Jj")) return j_by_dot(ch);
     if (ch == u'9' && box_.top > (lines_.cap_line + lines_.baseline) / 2 && group_.start->holiness_metric() == 0) {
       return u',';

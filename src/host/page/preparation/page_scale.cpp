@@ -21,6 +21,10 @@ constexpr Range believable_text_height{17, 52};
 constexpr Range harmless_for_grey{0.75, 1.08};
 constexpr Range harmless_for_bilevel{0.7, 1.25};
 
+constexpr double least_small_print_height = 16;
+constexpr double enlarged_small_print_height = 24;
+constexpr double greatest_body_height = 90;
+
 constexpr double greatest_factor = 6;
 constexpr double most_enlarged_pixels = 60e6;
 // Leaves room for the frame to grow when the page is straightened.
@@ -48,6 +52,14 @@ double input_dpi_of(const ScaleEvidence& evidence) {
   return dpi_for(*evidence.text_height);
 }
 
+// Large type suffers less from being enlarged than small print from staying small.
+double allowing_for_small_print(double factor, const ScaleEvidence& evidence) {
+  if (!has_believable_text(evidence) || !evidence.small_print_height) return factor;
+  if (*evidence.small_print_height * factor >= least_small_print_height) return factor;
+  return std::max(factor, std::min(enlarged_small_print_height / *evidence.small_print_height,
+                                   greatest_body_height / *evidence.text_height));
+}
+
 }  // namespace
 
 PageScale choose_scale(const ScaleEvidence& evidence) {
@@ -57,6 +69,7 @@ PageScale choose_scale(const ScaleEvidence& evidence) {
   double factor = (evidence.bilevel ? harmless_for_bilevel : harmless_for_grey).contains(wanted) ? 1 : wanted;
   // Large text is often a slide's or a title page's, with small print beside it, so it is reduced no more than needed.
   if (factor < 1 && !evidence.given_dpi && dpi != evidence.tagged_dpi) factor /= harmless_for_grey.least;
+  if (!evidence.given_dpi) factor = allowing_for_small_print(factor, evidence);
   const double roomiest = std::max(1.0, std::sqrt(most_enlarged_pixels / width / height));
   return {dpi, std::min({factor, greatest_factor, roomiest, longest_side / std::max(width, height)})};
 }

@@ -16,6 +16,7 @@ struct ScaleEvidence {
   int tagged_dpi = 0;
   std::optional<int> given_dpi;
   std::optional<double> text_height;
+  std::optional<double> small_print_height;
 };
 
 struct PageScale {

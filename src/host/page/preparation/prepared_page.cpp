@@ -53,11 +53,16 @@ ImageSize size_in_square_pixels(const CImage& image) {
 
 class Preparation {
  public:
-  Preparation(const CImage& input, const PreparationOptions& options)
-      : input_(input), options_(options), bilevel_input_(input.bits_per_pixel() == 1) {}
+  Preparation(CImage input, const PreparationOptions& options)
+      : options_(options),
+        input_size_(input.size()),
+        input_resolution_(input.resolution()),
+        square_size_(size_in_square_pixels(input)),
+        bilevel_input_(input.bits_per_pixel() == 1) {
+    take_input(std::move(input));
+  }
 
   PreparedPage run() && {
-    take_input();
     make_draft();
     if (options_.turn_upright) turn_upright();
     const std::vector<tagRECT> marks = mark_boxes(*ink_);
@@ -67,8 +72,9 @@ class Preparation {
     note_pictures(at_least_one(text_height.value_or(guess_text_height(size, options_.dpi))));
     if (!is_grey() && text_height) bridge_broken_hairlines(page_, *ink_, *text_height);
 
-    const int tagged_dpi = std::max(input_.resolution().x, input_.resolution().y);
-    const PageScale scale = choose_scale({size, bilevel_input_, tagged_dpi, options_.dpi, text_height});
+    const int tagged_dpi = std::max(input_resolution_.x, input_resolution_.y);
+    const PageScale scale =
+        choose_scale({size, bilevel_input_, tagged_dpi, options_.dpi, text_height, small_print_height(marks)});
     resize({at_least_one(size.width * scale.factor), at_least_one(size.height * scale.factor)});
 
     const double slope = text_slope(letter_boxes(marks));
@@ -81,14 +87,14 @@ class Preparation {
   ImageSize size_now() const { return page_.size(); }
   bool is_grey() const { return page_.bits_per_pixel() == 8; }
 
-  void take_input() {
+  void take_input(CImage input) {
     if (bilevel_input_) {
-      page_ = input_;
+      page_ = std::move(input);
     } else {
-      shaded_.ConvertImageArea(input_, options_.keep_colour && input_.bits_per_pixel() == 24 ? 24 : 8);
-      page_.ConvertImageArea(shaded_, 8);
+      page_.ConvertImageArea(input, 8);
+      shaded_ = options_.keep_colour && input.bits_per_pixel() == 24 ? std::move(input) : page_;
     }
-    resize(size_in_square_pixels(input_));
+    resize(square_size_);
   }
 
   // Cleaning needs the size of the text, which can be measured only on a cleaned page; so a guess comes first.
@@ -173,21 +179,22 @@ class Preparation {
     }
     result.shaded = std::move(shaded_);
     // A resolution that was only judged from the text is too rough to pass on.
-    const bool dpi_is_known = options_.dpi || scale.input_dpi == input_.resolution().x;
+    const bool dpi_is_known = options_.dpi || scale.input_dpi == input_resolution_.x;
     const int dpi = dpi_is_known ? at_least_one(scale.input_dpi * scale.factor) : standard_dpi;
     result.bilevel.set_resolution({dpi, dpi});
     result.shaded.set_resolution({dpi, dpi});
     result.slope = slope;
     result.to_input = from_input_.inverse();
-    result.input_size = input_.size();
-    const ImageSize square = size_in_square_pixels(input_);
-    result.input_resolution = {at_least_one(scale.input_dpi * input_.width() / square.width),
-                               at_least_one(scale.input_dpi * input_.height() / square.height)};
+    result.input_size = input_size_;
+    result.input_resolution = {at_least_one(scale.input_dpi * input_size_.width / square_size_.width),
+                               at_least_one(scale.input_dpi * input_size_.height / square_size_.height)};
     return result;
   }
 
-  const CImage& input_;
   const PreparationOptions& options_;
+  const ImageSize input_size_;
+  const Resolution input_resolution_;
+  const ImageSize square_size_;
   const bool bilevel_input_;
   CImage page_;  // bilevel, or grey with white paper and black ink
   CImage shaded_;
@@ -202,8 +209,8 @@ class Preparation {
 
 }  // namespace
 
-PreparedPage prepare_page(const CImage& input, const PreparationOptions& options) {
-  return Preparation(input, options).run();
+PreparedPage prepare_page(CImage input, const PreparationOptions& options) {
+  return Preparation(std::move(input), options).run();
 }
 
 }  // namespace zelk

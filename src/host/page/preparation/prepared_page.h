@@ -28,6 +28,6 @@ struct PreparationOptions {
 
 // `input` is any non-empty image. Its own resolution gives the shape of its pixels; beyond that it is believed only of
 // a bilevel scan whose text agrees with it, and of a page with too little text to judge by.
-PreparedPage prepare_page(const CImage& input, const PreparationOptions& options = {});
+PreparedPage prepare_page(CImage input, const PreparationOptions& options = {});
 
 }  // namespace zelk

@@ -71,6 +71,27 @@ TEST(Preparation, ScalesTurnsAndStraightensAndKnowsTheWayBack) {
   }
 }
 
+TEST(Preparation, ASlideIsEnlargedForItsFootnoteWhichIsNotBlurred) {
+  CImage bilevel(page_size, {}, 1);
+  const int shapes = draw_mock_text(bilevel, {50, 50, 1150, 750}, {.height = 36}) +
+                     draw_mock_text(bilevel, {50, 800, 700, 850}, {.height = 12});
+  CImage input;
+  input.ConvertImageArea(bilevel, 8);
+  const PreparedPage page = prepare_page(input);
+  EXPECT_GT(page.bilevel.width(), 1.5 * input.width());
+  EXPECT_EQ(Components(page.bilevel).size(), shapes);
+}
+
+TEST(Preparation, TurnedLabelsDoNotTurnThePageThoughTheyOutnumberItsTitle) {
+  CImage labels({500, 1000}, {}, 1);
+  draw_mock_text(labels, {10, 10, 490, 600});
+  labels.RotateImageArea(labels, nullptr, IMG_ROTATE::left);
+  CImage input(page_size, {}, 1);
+  draw_mock_text(input, {100, 50, 1100, 220});
+  input.paste(100, 350, labels, labels.bounds());
+  EXPECT_EQ(prepare_page(input).bilevel.size(), page_size);
+}
+
 TEST(Preparation, AGivenResolutionOverridesTheText) {
   CImage input(page_size, {}, 1);
   draw_mock_text(input, text_area);
