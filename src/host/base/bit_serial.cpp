@@ -55,13 +55,13 @@ void BIT_SERIAL::write_bytes(const void* data, int bit_count) {
 int BIT_SERIAL::read_bits(int width) {
   const int bits = std::abs(width);
   if (!require(bits <= 32) || bits == 0) return 0;
-  if (pending_bits_ < bits) {
-    for (std::uint64_t byte : reader_.read_bytes((bits - pending_bits_ + 7) / 8)) {
-      pending_ |= byte << pending_bits_;
-      pending_bits_ += 8;
-    }
-    if (eof()) return 0;
+  if (pending_bits_ < bits && reader_.remaining() >= sizeof(std::uint32_t)) {
+    pending_ |= std::uint64_t{reader_.read<std::uint32_t>()} << pending_bits_;
+    pending_bits_ += 32;
   }
+  for (; pending_bits_ < bits; pending_bits_ += 8)
+    pending_ |= std::uint64_t{reader_.read<std::uint8_t>()} << pending_bits_;
+  if (eof()) return 0;
   const auto at_top = static_cast<std::uint32_t>(pending_ << (32 - bits));
   pending_ >>= bits;
   pending_bits_ -= bits;

@@ -58,29 +58,30 @@ void for_each_edge(const std::uint8_t* row, int width, Visit visit) {
 }
 
 // Each cell gets the exact share of it that is ink. Only the edges of runs are entered; sums along rows do the rest.
-Grid scale_to_grid(const GlyphBitmap& bitmap) {
+ZELK_VECTORISED Grid scale_to_grid(const GlyphBitmap& bitmap) {
   const int longer = std::max(bitmap.width, bitmap.height);
   const Axis across(bitmap.width, longer);
   const Axis down(bitmap.height, longer);
-  int changes[side][side + 1] = {};
+  int changes[side + 1][side] = {};  // by column
   for (int y = 0; y < bitmap.height; ++y) {
     const int top = down(y);
     const int bottom = down(y + 1);
     for_each_edge(bitmap.data + y * bitmap.bytes_per_line, bitmap.width, [&](int x, int sign) {
       const int column = across(x) / cell;
       const int inside = across(x) % cell;
-      for (int row = top / cell; row * cell < bottom; ++row) {
-        const int weight = sign * (std::min(bottom, (row + 1) * cell) - std::max(top, row * cell));
-        changes[row][column] += weight * (cell - inside);
-        changes[row][column + 1] += weight * inside;
+      // Every row of the grid gets its share, mostly none: vector instructions do that sooner than a branch decides.
+      for (int row = 0; row < side; ++row) {
+        const int weight = sign * std::max(std::min(bottom, (row + 1) * cell) - std::max(top, row * cell), 0);
+        changes[column][row] += weight * (cell - inside);
+        changes[column + 1][row] += weight * inside;
       }
     });
   }
+  for (int x = 1; x < side; ++x)
+    for (int y = 0; y < side; ++y) changes[x][y] += changes[x - 1][y];
   Grid grid{};
-  for (int y = 0; y < side; ++y) {
-    int ink = 0;
-    for (int x = 0; x < side; ++x) grid[y + 1][x + 1] = static_cast<std::int16_t>((ink += changes[y][x]) >> 9);
-  }
+  for (int y = 0; y < side; ++y)
+    for (int x = 0; x < side; ++x) grid[y + 1][x + 1] = static_cast<std::int16_t>(changes[x][y] >> 9);
   return grid;
 }
 
@@ -88,8 +89,9 @@ Grid scale_to_grid(const GlyphBitmap& bitmap) {
 constexpr int window_side = 2 * zone_side;
 constexpr int window_margin = zone_side / 2;
 constexpr std::int16_t window[window_side] = {1, 3, 5, 7, 7, 5, 3, 1};
+constexpr int band_length = side + 2 * window_margin;
 
-using EdgePlanes = std::int16_t[directions][side + 2 * window_margin][side];
+using EdgePlanes = std::int16_t[directions][band_length][side];
 
 // Splits each cell's gradient between the two nearest of eight directions.
 void split_gradients(const Grid& grid, EdgePlanes& planes) {
@@ -121,27 +123,32 @@ void split_gradients(const Grid& grid, EdgePlanes& planes) {
 ZELK_VECTORISED void edge_features(const Grid& grid, std::uint8_t* __restrict features) {
   EdgePlanes planes = {};
   split_gradients(grid, planes);
-  int strengths[edge_feature_count];
-  int* strength = strengths;
+  // All the sums down come before any across, so that both loops run over long rows.
+  std::int16_t bands[directions * zones * band_length + zone_side] = {};
+  std::int16_t* band = bands;
   for (const auto& plane : planes) {
-    for (int zone_y = 0; zone_y < zones; ++zone_y) {
-      std::int16_t band[side + 2 * window_margin] = {};
-      for (int i = 0; i < window_side; ++i)
-        for (int x = 0; x < side; ++x) band[x + window_margin] += window[i] * plane[zone_y * zone_side + i][x];
-      for (int zone_x = 0; zone_x < zones; ++zone_x) {
-        int sum = 0;
-        for (int i = 0; i < window_side; ++i) sum += window[i] * band[zone_x * zone_side + i];
-        *strength++ = sum;
+    for (int zone_y = 0; zone_y < zones; ++zone_y, band += band_length) {
+      for (int x = 0; x < side; ++x) {
+        std::int16_t sum = 0;
+        for (int i = 0; i < window_side; ++i) sum += window[i] * plane[zone_y * zone_side + i][x];
+        band[x + window_margin] = sum;
       }
     }
   }
-  // The root lets a faint hairline count beside a stem.
-  for (int i = 0; i < edge_feature_count; ++i)
-    features[i] =
-        static_cast<std::uint8_t>(std::min(static_cast<int>(std::sqrt(static_cast<float>(strengths[i]))) >> 1, 255));
+  constexpr int windows_per_band = band_length / zone_side;  // the last straddles two bands and is dropped
+  std::uint8_t roots[directions * zones * windows_per_band];
+  for (int zone = 0; zone < std::ssize(roots); ++zone) {
+    int strength = 0;
+    for (int i = 0; i < window_side; ++i) strength += window[i] * bands[zone * zone_side + i];
+    // The root lets a faint hairline count beside a stem.
+    roots[zone] =
+        static_cast<std::uint8_t>(std::min(static_cast<int>(std::sqrt(static_cast<float>(strength))) >> 1, 255));
+  }
+  for (int row = 0; row < directions * zones; ++row)
+    std::copy_n(roots + row * windows_per_band, zones, features + row * zones);
 }
 
-void ink_features(const Grid& grid, std::uint8_t* features) {
+ZELK_VECTORISED void ink_features(const Grid& grid, std::uint8_t* __restrict features) {
   for (int y = 1; y <= side; y += 2)
     for (int x = 1; x <= side; x += 2)
       *features++ = static_cast<std::uint8_t>((grid[y][x] + grid[y][x + 1] + grid[y + 1][x] + grid[y + 1][x + 1]) / 4);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "host/base/data_file.h"
@@ -26,6 +27,7 @@ struct Library {
   LanguageSet languages;
   pcc::Admission admission;
   Failure failure;
+  int edition = 0;  // changes with the model and with the languages
 };
 
 // The character that a thread is asking about.
@@ -37,8 +39,34 @@ struct Question {
   PccAnswer answer;
 };
 
+// The engine often asks again about the same pixels in the same place on their line.
+class AnswerMemory {
+ public:
+  // The place for the answer; empty if the question is new to this edition of the library.
+  std::optional<PccAnswer>& answer_to(const Question& question, int edition) {
+    if (edition != edition_ || answers_.size() >= most_answers) answers_.clear();
+    edition_ = edition;
+    const int measures[] = {question.bitmap.width, question.line.cap_height, question.line.x_height,
+                            question.line.baseline};
+    std::string key;
+    key.reserve(sizeof measures + question.bits.size());
+    key.append(reinterpret_cast<const char*>(measures), sizeof measures);
+    key.append(reinterpret_cast<const char*>(question.bits.data()), question.bits.size());
+    return answers_[std::move(key)];
+  }
+
+  void clear() { answers_.clear(); }
+
+ private:
+  static constexpr std::size_t most_answers = 8192;
+
+  std::unordered_map<std::string, std::optional<PccAnswer>> answers_;
+  int edition_ = 0;
+};
+
 Library library;
 thread_local Question question;
+thread_local AnswerMemory memory;
 
 constexpr int missing_model = 1;
 constexpr int damaged_model = 2;
@@ -53,8 +81,9 @@ void copy_rows(const std::uint8_t* source, int source_stride, std::uint8_t* targ
   for (int y = 0; y < height; ++y) std::copy_n(source + y * source_stride, (width + 7) / 8, target + y * target_stride);
 }
 
-std::optional<pcc::Verdict> judge() {
-  if (!library.model || !question.bitmap.data) return std::nullopt;
+bool can_judge() { return library.model && question.bitmap.data; }
+
+pcc::Verdict judge() {
   return pcc::Verdict(*library.model, library.admission, pcc::extract_features(question.bitmap, question.line));
 }
 
@@ -80,6 +109,7 @@ int _pcc_init() {
     return fail(damaged_model, RECERR::no_engine_data, path + " is damaged");
   }
   library.failure = {};
+  ++library.edition;
   library.languages = {};
   library.admission = pcc::admit(library.model->classes, library.languages);
   return 0;
@@ -96,11 +126,15 @@ void _pcc_set_langs(const LANGUAGES* languages, int count) {
     if (is_language(number_of(languages[i]))) wanted.insert(languages[i]);
   if (!library.model || wanted == library.languages) return;
   library.languages = wanted;
+  ++library.edition;
   library.admission = pcc::admit(library.model->classes, wanted);
 }
 
 void _pcc_page_init() { question.bitmap = {}; }
-void _pcc_page_end() { question.bitmap = {}; }
+void _pcc_page_end() {
+  question.bitmap = {};
+  memory.clear();
+}
 
 int _pcc_set_bitmap(int top, int /*left*/, const unsigned char* data, int width, int height, int bytes_per_line) {
   question.bitmap = {};
@@ -120,13 +154,14 @@ void _pcc_set_sublines(int cap_height, int x_height, int baseline, int /*x_line*
 }
 
 const PccAnswer* _pcc_classify_bitmap1(int /*mode*/) {
-  const auto verdict = judge();
-  return verdict ? &(question.answer = verdict->best()) : nullptr;
+  if (!can_judge()) return nullptr;
+  std::optional<PccAnswer>& known = memory.answer_to(question, library.edition);
+  if (!known) known = judge().best();
+  return &(question.answer = *known);
 }
 
 const PccAnswer* _pcc_classify_bitmap2(int /*mode*/, int code) {
-  const auto verdict = judge();
-  return verdict ? &(question.answer = verdict->rating_of(code_in(code))) : nullptr;
+  return can_judge() ? &(question.answer = judge().rating_of(code_in(code))) : nullptr;
 }
 
 int _pcc_join_bitmap(int /*mode*/) { return 0; }

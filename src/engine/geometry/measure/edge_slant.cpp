@@ -37,21 +37,21 @@ class RowCrossings {
 
   // False when the outline has no point off the two rows to start from.
   bool walk(const POLY_STEP& outline, std::optional<double> longest_vertical_run) {
-    std::vector<OutlineStep> steps;
-    steps.reserve(outline.count);
-    for (const OutlineStep step : outline.steps()) steps.push_back(step);
-    if (steps.empty()) return false;
-    std::ranges::rotate(steps, steps.begin() + 1);
-    const auto first = std::ranges::find_if(steps, [&](const OutlineStep& step) { return !on_row(step); });
-    if (first == steps.end()) return false;
-    std::ranges::rotate(steps, first);
+    StepWalk first = outline.steps();
+    if (first == first.end()) return false;
+    do ++first;
+    while (first != first.end() && on_row(*first));
+    if (first == first.end()) first = outline.steps();
+    if (on_row(*first)) return false;
 
     int vertical_run = 0;
-    for (const OutlineStep& step : steps) {
+    StepWalk walk = first;
+    for (int left = outline.count; left > 0 && !found_upright_run; --left, ++walk) {
+      if (walk == walk.end()) walk = outline.steps();
+      const OutlineStep step = *walk;
       take(step);
       vertical_run = step.vertical() && between_rows(step) ? vertical_run + 1 : 0;
       found_upright_run = longest_vertical_run && vertical_run > *longest_vertical_run;
-      if (found_upright_run) break;
     }
     return true;
   }

@@ -46,7 +46,7 @@ struct Domain {
   int bottom;
   int reach;
 
-  Domain operator|(Domain other) const {
+  Domain operator|(const Domain& other) const {
     return {std::min(top, other.top), std::max(bottom, other.bottom), std::max(reach, other.reach)};
   }
 };
@@ -63,7 +63,7 @@ enum class Mismatch { both_set, only_first_set, different };
 constexpr int next_column(int x) { return x < 0 ? -x : -x - 1; }
 
 template <Mismatch kind>
-int score_portably(const MM_DATA& first, const MM_DATA& second, int shift, Domain domain, int budget) {
+int score_portably(const MM_DATA& first, const MM_DATA& second, int shift, const Domain& domain, int budget) {
   int score = 0;
   for (int x = 0; std::abs(x) <= domain.reach && score <= budget; x = next_column(x)) {
     const Column a = first.column(x);
@@ -154,7 +154,8 @@ ZELK_AVX2 inline __m256i rows_from(const Column& column, int y) {
 }
 
 template <Mismatch kind>
-ZELK_AVX2 int score_with_avx2(const MM_DATA& first, const MM_DATA& second, int shift, Domain domain, int budget) {
+ZELK_AVX2 int score_with_avx2(const MM_DATA& first, const MM_DATA& second, int shift, const Domain& domain,
+                              int budget) {
   int score = 0;
   for (int x = 0; std::abs(x) <= domain.reach && score <= budget; x = next_column(x)) {
     const Column first_column = first.column(x);
@@ -175,7 +176,7 @@ ZELK_AVX2 int score_with_avx2(const MM_DATA& first, const MM_DATA& second, int s
 #endif
 
 template <Mismatch kind>
-int score_mismatch(const MM_DATA& first, const MM_DATA& second, int shift, Domain domain, int budget) {
+int score_mismatch(const MM_DATA& first, const MM_DATA& second, int shift, const Domain& domain, int budget) {
 #if ZELK_X86_VECTORS
   if (has_avx2()) return score_with_avx2<kind>(first, second, shift, domain, budget);
 #endif

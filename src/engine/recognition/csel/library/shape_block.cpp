@@ -1,7 +1,9 @@
 #include "engine/recognition/csel/library/shape_block.h"
 
 #include <algorithm>
+#include <cstring>
 
+#include "host/base/vectorised.h"
 #include "host/base/x86_vectors.h"
 
 namespace zelk::csel {
@@ -12,14 +14,19 @@ constexpr int level_bits = 4;
 // The low halves of a word's two bytes hold its first two levels, and the high halves the other two.
 constexpr int level_shifts[] = {0, 8, level_bits, 8 + level_bits};
 
+ZELK_VECTORISED void pair_levels(const std::int16_t* levels, std::uint32_t* __restrict pairs) {
+  for (int pair = 0; pair < feature_count / 2; ++pair) {
+    std::uint32_t words;
+    std::memcpy(&words, levels + 2 * pair, sizeof words);
+    const std::uint32_t bytes = (words | words >> 8) & UINT16_MAX;
+    pairs[pair] = bytes | bytes << 16;
+  }
+}
+
 }  // namespace
 
 ShapeProbe::ShapeProbe(const ShapeVector& segment) : shape(segment) {
-  const auto levels = segment.levels;  // a copy cannot overlap the pairs, so the loop is vectorised
-  for (int pair = 0; pair < feature_count / 2; ++pair) {
-    const std::uint32_t both = static_cast<std::uint16_t>(levels[2 * pair] | levels[2 * pair + 1] << 8);
-    level_pairs[pair] = both | both << 16;
-  }
+  pair_levels(segment.levels.data(), level_pairs.data());
 }
 
 inline std::int16_t ShapeBlock::level(std::size_t lane, int feature) const {
