@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "host/language/among.h"
 #include "host/language/character_classes.h"
 #include "host/language/code_pages.h"
 
@@ -58,10 +59,6 @@ struct Twins {
 constexpr Twins cyrillic_twins{u"ABCEHIJKMOPSTXYaceijopsxy", u"АВСЕНІЈКМОРЅТХУасеіјорѕху"};
 constexpr Twins greek_twins{u"ABEZHIKMNOPTYXaivopyw", u"ΑΒΕΖΗΙΚΜΝΟΡΤΥΧαινοργω"};
 
-bool among(std::u16string_view characters, char16_t character) {
-  return characters.find(character) != std::u16string_view::npos;
-}
-
 char16_t translated(char16_t character, std::u16string_view from, std::u16string_view to) {
   const std::size_t position = from.find(character);
   return position == std::u16string_view::npos ? character : to[position];
@@ -82,8 +79,9 @@ bool is_own_character(LANGUAGES language, char16_t character) {
 }  // namespace
 
 std::u16string_view own_characters(LANGUAGES language) {
-  for (const Alphabet& alphabet : alphabets)
+  for (const Alphabet& alphabet : alphabets) {
     if (alphabet.language == language) return alphabet.characters;
+  }
   return is_cyrillic(language) ? any_cyrillic : any_western;
 }
 
@@ -94,8 +92,9 @@ bool in_alphabet(LANGUAGES language, char16_t character) {
 
 bool in_alphabet(const LanguageSet& languages, char16_t character) {
   if (const auto admitted = admitted_everywhere(character)) return *admitted;
-  for (int number = 0; number < language_count; ++number)
+  for (int number = 0; number < language_count; ++number) {
     if (languages.contains(LANGUAGES{number}) && is_own_character(LANGUAGES{number}, character)) return true;
+  }
   return false;
 }
 

@@ -8,6 +8,8 @@
 #include <string_view>
 #include <utility>
 
+#include "host/language/among.h"
+
 namespace zelk {
 namespace {
 
@@ -34,16 +36,13 @@ bool in_categories(char16_t character, utf8proc_category_t first, utf8proc_categ
   return category >= first && category <= last;
 }
 
-bool among(std::u16string_view characters, char16_t character) {
-  return characters.find(character) != std::u16string_view::npos;
-}
-
 std::optional<InternalChar> decompose(char16_t letter) {
   std::array<utf8proc_int32_t, 4> parts{};
   int boundary_class = 0;
   if (utf8proc_decompose_char(letter, parts.data(), parts.size(), UTF8PROC_DECOMPOSE, &boundary_class) != 2) return {};
-  for (const auto& [code_point, mark] : combining_marks)
+  for (const auto& [code_point, mark] : combining_marks) {
     if (parts[1] == code_point) return InternalChar{static_cast<char16_t>(parts[0]), mark};
+  }
   return std::nullopt;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "host/language/among.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -11,8 +12,6 @@ namespace {
 constexpr std::u16string_view ascending_small_letters = u"bdfhkltßđðþłħŧſƒﬀﬁﬂﬃﬄβδζθλξбфђћ";
 constexpr std::u16string_view descending_letters = u"gjpqyJQþƒŋĳβγζημξρςφχψдруфцщђјџДЦЩЏ";
 constexpr std::u16string_view dotted_letters = u"ijĳіј";
-
-bool among(std::u16string_view letters, char16_t letter) { return letters.find(letter) != std::u16string_view::npos; }
 
 struct RowRange {
   int low;

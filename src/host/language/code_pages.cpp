@@ -19,8 +19,9 @@ constexpr int ascii_count = 128;
 class PageTable {
  public:
   explicit PageTable(std::span<const char16_t> characters) : characters_(characters.begin(), characters.end()) {
-    for (std::uint16_t code = ascii_count; code < characters.size(); ++code)
+    for (std::uint16_t code = ascii_count; code < characters.size(); ++code) {
       if (characters[code] != 0) codes_.emplace_back(characters[code], code);
+    }
     std::ranges::sort(codes_);
   }
 
@@ -57,8 +58,9 @@ PageTable system_page(const char* name) {
   std::array<char16_t, 256> characters{};
   const iconv_t converter = iconv_open("UTF-16BE", name);
   if (converter != reinterpret_cast<iconv_t>(-1)) {
-    for (int code = ascii_count; code < std::ssize(characters); ++code)
+    for (int code = ascii_count; code < std::ssize(characters); ++code) {
       characters[code] = decode_byte(converter, static_cast<char>(code));
+    }
     iconv_close(converter);
   }
   return PageTable(characters);

@@ -38,8 +38,9 @@ std::optional<LANGUAGES> language_from_code(std::string_view code) {
 
 std::vector<LANGUAGES> LanguageSet::list() const {
   std::vector<LANGUAGES> languages;
-  for (int number = 0; number < language_count; ++number)
+  for (int number = 0; number < language_count; ++number) {
     if (members_[number]) languages.push_back(LANGUAGES{number});
+  }
   return languages;
 }
 

@@ -40,8 +40,9 @@ LanguageSet languages_with_dictionary() {
   LanguageSet found;
   for (int number = 0; number < language_count; ++number) {
     const auto language = static_cast<LANGUAGES>(number);
-    if (!language_code(language).empty() && is_readable(data_path(dictionary_file_name(language))))
+    if (!language_code(language).empty() && is_readable(data_path(dictionary_file_name(language)))) {
       found.insert(language);
+    }
   }
   return found;
 }

@@ -1,4 +1,3 @@
-// UTF-16 to UTF-8.
 #include "host/language/utf8.h"
 
 #include <utf8proc.h>

@@ -23,8 +23,9 @@ Layer read_layer(DataReader& reader, int inputs) {
   Layer layer;
   layer.inputs = reader.read<std::uint16_t>();
   layer.outputs = reader.read<std::uint16_t>();
-  if (!reader.require(layer.inputs == inputs && layer.outputs <= widest_layer && layer.outputs % rows_at_once == 0))
+  if (!reader.require(layer.inputs == inputs && layer.outputs <= widest_layer && layer.outputs % rows_at_once == 0)) {
     return {};
+  }
   layer.scales = reader.read_vector<std::int32_t>(layer.outputs);
   layer.biases = reader.read_vector<std::int32_t>(layer.outputs);
   layer.weights = reader.read_vector<std::int8_t>(layer.inputs * layer.outputs);
@@ -39,8 +40,9 @@ std::optional<Model> parse_model(std::span<const std::uint8_t> bytes) {
   std::vector<CharacterClass> classes = read_classes(reader);
   std::vector<Layer> layers;
   int width = feature_count;
-  for (int count = reader.read<std::uint16_t>(); count > 0 && reader.ok(); --count)
+  for (int count = reader.read<std::uint16_t>(); count > 0 && reader.ok(); --count) {
     width = layers.emplace_back(read_layer(reader, width)).outputs;
+  }
   reader.require(!layers.empty() && width >= std::ssize(classes));
   const std::uint32_t checksum = checksum_of(bytes.first(reader.position()));
   if (!reader.require(reader.read<std::uint32_t>() == checksum && reader.at_end())) return std::nullopt;

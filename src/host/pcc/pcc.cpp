@@ -122,8 +122,9 @@ void _pcc_end() { library.model.reset(); }
 
 void _pcc_set_langs(const LANGUAGES* languages, int count) {
   LanguageSet wanted;
-  for (int i = 0; i < count; ++i)
+  for (int i = 0; i < count; ++i) {
     if (is_language(number_of(languages[i]))) wanted.insert(languages[i]);
+  }
   if (!library.model || wanted == library.languages) return;
   library.languages = wanted;
   ++library.edition;
@@ -139,8 +140,9 @@ void _pcc_page_end() {
 int _pcc_set_bitmap(int top, int /*left*/, const unsigned char* data, int width, int height, int bytes_per_line) {
   question.bitmap = {};
   const int stride = (width + 7) / 8;
-  if (!data || std::min(width, height) < 1 || std::max(width, height) > pcc::longest_side || bytes_per_line < stride)
+  if (!data || std::min(width, height) < 1 || std::max(width, height) > pcc::longest_side || bytes_per_line < stride) {
     return 0;
+  }
   question.bits.resize(stride * height);
   copy_rows(data, bytes_per_line, question.bits.data(), stride, width, height);
   question.bitmap = {question.bits.data(), width, height, stride};

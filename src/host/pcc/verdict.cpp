@@ -14,6 +14,7 @@ namespace {
 constexpr double certain_probability = 0.995;  // the errors above it are rarer than 1 in 1,000
 constexpr double plausible_probability = 0.002;
 constexpr int worst_usable_score = 99;
+constexpr int worst_first_score = worst_usable_score - 2;  // leaves a higher one for each runner-up
 
 struct ScorePoint {
   double probability;
@@ -59,10 +60,11 @@ Admission admit(std::span<const CharacterClass> classes, const LanguageSet& lang
   Admission admission;
   for (const CharacterClass& entry : classes) {
     const char16_t base = U2I(entry.code).base;
-    if (languages.empty() || is_reject(entry.code) || in_alphabet(languages, entry.code))
+    if (languages.empty() || is_reject(entry.code) || in_alphabet(languages, entry.code)) {
       admission.push_back(static_cast<int>(admission.size()));
-    else
+    } else {
       admission.push_back(in_alphabet(languages, base) ? index_of(classes, base) : never_answered);
+    }
   }
   return admission;
 }
@@ -81,14 +83,16 @@ Verdict::Verdict(const Model& model, const Admission& admission, const Features&
     total += odds;
     if (admission[index] != never_answered) of_class_[admission[index]] += odds;
   }
-  for (std::size_t index = 0; index < logits.size(); ++index)
+  for (std::size_t index = 0; index < logits.size(); ++index) {
     of_shape_[classes_[index].shape] += of_class_[index] *= 1 / total;
+  }
 }
 
 int Verdict::likeliest_of_shape(int shape) const {
   int best = shape;
-  for (int index = shape; index < std::ssize(classes_); ++index)
+  for (int index = shape; index < std::ssize(classes_); ++index) {
     if (classes_[index].shape == shape && of_class_[index] > of_class_[best]) best = index;
+  }
   return best;
 }
 
@@ -96,24 +100,30 @@ bool Verdict::has_twin(int index) const {
   return std::ranges::count(classes_, classes_[index].shape, &CharacterClass::shape) > 1;
 }
 
+std::vector<int> Verdict::runners_up(int first) const {
+  std::vector<int> others;
+  for (int index = 0; index < std::ssize(classes_); ++index) {
+    const bool is_plausible = of_class_[index] >= plausible_probability && !is_reject(classes_[index].code);
+    if (is_plausible && index != first) others.push_back(index);
+  }
+  std::ranges::sort(others, {}, [&](int index) { return std::pair(-of_class_[index], index); });
+  return others;
+}
+
 // The first score says how sure the shape is: that an o may also be an O does not make it a poor o.
 PccAnswer Verdict::best() const {
   const auto shape = static_cast<int>(std::ranges::find(of_shape_, std::ranges::max(of_shape_)) - of_shape_.begin());
   const int first = likeliest_of_shape(shape);
   const char16_t code = classes_[first].code;
-  int score = std::min(score_of(of_shape_[shape]), worst_usable_score - 2);
+  int score = std::min(score_of(of_shape_[shape]), worst_first_score);
   PccAnswer answer{.flags = code == fragment_code,
                    .candidates = {candidate(code, score), unused, unused},
                    .certain = of_class_[first] >= certain_probability && !is_reject(code) && !has_twin(first)};
 
-  std::vector<int> others;
-  for (int index = 0; index < std::ssize(classes_); ++index)
-    if (of_class_[index] >= plausible_probability && index != first && !is_reject(classes_[index].code))
-      others.push_back(index);
-  std::ranges::sort(others, {}, [&](int index) { return std::pair(-of_class_[index], index); });
+  const std::vector<int> others = runners_up(first);
   for (int rank = 1; rank < std::ssize(answer.candidates) && rank <= std::ssize(others); ++rank) {
     const int index = others[rank - 1];
-    score = std::clamp(score_of(of_class_[index]), score + 1, worst_usable_score - 2 + rank);
+    score = std::clamp(score_of(of_class_[index]), score + 1, worst_first_score + rank);
     answer.candidates[rank] = candidate(classes_[index].code, score);
   }
   return answer;

@@ -28,6 +28,8 @@ class Verdict {
  private:
   int likeliest_of_shape(int shape) const;
   bool has_twin(int index) const;
+  // The plausible characters beside the first, the likeliest in front.
+  std::vector<int> runners_up(int first) const;
 
   std::span<const CharacterClass> classes_;
   std::vector<double> of_class_;  // probabilities

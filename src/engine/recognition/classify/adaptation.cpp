@@ -16,8 +16,8 @@ using enum CLASSIFIER_NAME;
 
 INT_THRESHOLD adapt_touching_strings{"adapt_touching_strings", 0};
 INT_THRESHOLD adapt_rate_choices{"adapt_rate_choices", 0};  // AMM rates the others' choices one by one
-INT_THRESHOLD adapt_keep_agreement{"adapt_keep_agreement",
-                                   0};  // AMM is not asked again where it agrees with two others
+// AMM is not asked again where it agrees with two others.
+INT_THRESHOLD adapt_keep_agreement{"adapt_keep_agreement", 0};
 
 constexpr int amm_no_match_distance = 125;
 
@@ -39,14 +39,6 @@ void erase_choices_if(CLUMPGRP& group, Predicate unwanted) {
   for (const CLASS_CH* choice : group.choices.pointers()) {
     if (unwanted(*choice)) group.erase_choice(choice);
   }
-}
-
-CLASS_CH* nearest_amm_choice(CLUMPGRP& group) {
-  CLASS_CH* nearest = nullptr;
-  for (CLASS_CH& choice : group.choices) {
-    if (choice.classifier == AMM && (!nearest || choice.distance < nearest->distance)) nearest = &choice;
-  }
-  return nearest;
 }
 
 bool amm_agrees_with_two(const CLUMPGRP& group) {
@@ -109,7 +101,7 @@ void CLASS_MGR::rate_choices(CLUMPGRP& group, int font, const POLY_REGN& region)
 
 void CLASS_MGR::update_amm_as(CLUMPGRP& group, int font, POLY_REGN& region, bool ratings) {
   if (ratings) rate_choices(group, font, region);
-  group.amm_choice = nearest_amm_choice(group);
+  group.amm_choice = nearest_choice_of(group, AMM);
   if (!group.amm_choice || group.amm_choice->distance >= amm_no_match_distance) return;
 
   const bool valid = langpack.check_amm_validity(group);

@@ -100,8 +100,9 @@ class Corrector {
     if (ch == u'9' && box_.top > (lines_.cap_line + lines_.baseline) / 2 && group_.start->holiness_metric() == 0) {
       return u',';
     }
-    if (early_bullet_ && from_csel_ && box_.top >= lines_.x_line - 1 && ChrUIsDigit(ch))
+    if (early_bullet_ && from_csel_ && box_.top >= lines_.x_line - 1 && ChrUIsDigit(ch)) {
       return ch == u'0' ? u'•' : u'.';
+    }
     return ch;
   }
 

@@ -91,6 +91,14 @@ int merge_answers(CLASS_CH_LIST answers, CLUMPGRP& group, CLASSIFIER_NAME classi
   return 1;
 }
 
+CLASS_CH* nearest_choice_of(CLUMPGRP& group, CLASSIFIER_NAME classifier) {
+  CLASS_CH* nearest = nullptr;
+  for (CLASS_CH& choice : group.choices) {
+    if (choice.classifier == classifier && (!nearest || choice.distance < nearest->distance)) nearest = &choice;
+  }
+  return nearest;
+}
+
 void add_reject(CLUMPGRP& group, CLASSIFIER_NAME classifier) {
   insert_choice_into_poset(std::make_unique<CLASS_CH>(classifier, reject_distance, reject_char), group.choices);
 }

@@ -17,4 +17,7 @@ int merge_answers(CLASS_CH_LIST answers, CLUMPGRP& group, CLASSIFIER_NAME classi
 
 void add_reject(CLUMPGRP& group, CLASSIFIER_NAME classifier);
 
+// The classifier's choice of the least distance, the first of equals; null when it has none.
+CLASS_CH* nearest_choice_of(CLUMPGRP& group, CLASSIFIER_NAME classifier);
+
 }  // namespace zelk

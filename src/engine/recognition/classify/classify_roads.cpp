@@ -6,6 +6,7 @@
 #include "engine/model/choice/choice_order.h"
 #include "engine/model/clump/bullet_limits.h"
 #include "engine/model/clump/candidate.h"
+#include "engine/recognition/classify/answer_merge.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
@@ -22,14 +23,6 @@ INT_THRESHOLD preclass_zpx_for_percent{"preclass_zpx_for_percent", 0};
 
 // From this distance on, a reject of the ground truth means that it has nothing there.
 constexpr int no_truth_distance = 124;
-
-CLASS_CH* nearest_csel_choice(CLUMPGRP& group) {
-  CLASS_CH* nearest = nullptr;
-  for (CLASS_CH& choice : group.choices) {
-    if (choice.classifier == CSEL && (!nearest || choice.distance < nearest->distance)) nearest = &choice;
-  }
-  return nearest;
-}
 
 void set_top_choice(CLUMPGRP& group, CLASS_CH* choice) {
   const auto offers_join = [](const CLASS_CH& other) {
@@ -87,7 +80,7 @@ void CLASS_MGR::ask_zpx(CLUMPGRP& group, int font, const POLY_REGN& region) {
 void CLASS_MGR::main_classify_group(CLUMPGRP& group, int font, POLY_REGN& region) {
   if (!has_shape_answers(group)) {
     ask(CSEL, group, font, region);
-    set_top_choice(group, nearest_csel_choice(group));
+    set_top_choice(group, nearest_choice_of(group, CSEL));
     ask(PCC, group, font, region);
   }
   if (!group.flag(CLUMPGRP_FLAGS::zpx_asked)) ask_zpx(group, font, region);

@@ -20,7 +20,8 @@ float share_inside(const LETTER& letter, const I2BOX& box) {
 }  // namespace
 
 void pdf_set_letters(const CLetterCont* letters) {
-  letters && !letters->empty() ? pdf_letters.init(letters->GetText()) : pdf_letters.clear();
+  if (!letters || letters->empty()) return pdf_letters.clear();
+  pdf_letters.init(letters->GetText());
 }
 
 CLASSIFIER_NAME pdf_init(const ClassifierSetup&) { return CLASSIFIER_NAME::PDF; }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <limits>
 #include <vector>
 
 #include "engine/model/choice/choice_order.h"
@@ -20,6 +21,8 @@ INT_THRESHOLD pcc_classify_mode{"pcc_classify_mode", 0};
 
 constexpr int rating_mode = 5;
 constexpr int join_mode = 1;
+constexpr int join_changed_mask = 0xFF;
+constexpr int join_second_flag_mask = 0x100;
 constexpr int worst_usable_score = 100;
 constexpr int unrated_distance = 125;
 constexpr int max_code_parts = 20;
@@ -115,7 +118,8 @@ void pcc_classify_pixels_as(const Glyph& glyph, CLASS_CH& proposed, CLASS_CH_LIS
 JoinedStrokes join_image(PIXELS& image, const CLUMPGRP& group) {
   if (!hand_over(image, group)) return {};
   const int result = _pcc_join_bitmap(join_mode);
-  const JoinedStrokes joined{.changed = (result & 0xFF) != 0, .second_flag = (result & 0x100) != 0};
+  const JoinedStrokes joined{.changed = (result & join_changed_mask) != 0,
+                             .second_flag = (result & join_second_flag_mask) != 0};
   if (joined.changed) _pcc_get_bitmap(image.image_data(), image.x_size(), image.y_size(), image.bytes_per_line());
   return joined;
 }

@@ -8,6 +8,7 @@
 #include "engine/model/clump/candidate.h"
 #include "engine/recognition/chop/truth/ground_truth.h"
 #include "engine/recognition/classify/amm/callbacks.h"
+#include "engine/recognition/classify/fractions.h"
 #include "engine/recognition/classify/parse_classifiers.h"
 #include "engine/recognition/classify/pcc_face.h"
 #include "engine/recognition/classify/zpx_face.h"
@@ -93,13 +94,6 @@ CLASSIFIER_NAME enrol(CLASS_MGR& registry, const Registration& classifier, const
   registry.slot(classifier.slot)
       .setup(classifier.name, classifier.enable_switch, path, dpi, languages, classifier.callbacks);
   return classifier.slot;
-}
-
-std::u16string spelt_out(char16_t ch) {
-  if (ch == u'¼') return u"1/4";
-  if (ch == u'½') return u"1/2";
-  if (ch == u'¾') return u"3/4";
-  return {ch};
 }
 
 bool pcc_is_sure_of_s(const CLUMPGRP& group) {
@@ -191,14 +185,15 @@ void CLASS_MGR::shutdown() {
 }
 
 void CLASS_MGR::set_zpx_letters(const CLetterCont* letters) {
-  letters && !letters->empty() ? zpx_letters_.init(letters->GetText()) : zpx_letters_.clear();
+  if (!letters || letters->empty()) return zpx_letters_.clear();
+  zpx_letters_.init(letters->GetText());
 }
 
 bool CLASS_MGR::zpx_grid_classify(CLUMPGRP& group) const {
   if (!zpx_letters_.non_empty() || !group.top_choice || group.top_choice->is_reject()) return false;
   const LETTER* letter = trusted_letter(zpx_letters_, group);
   if (!letter) return false;
-  auto choice = std::make_unique<CLASS_CH>(ZPX, 0, spelt_out(letter->code));
+  auto choice = std::make_unique<CLASS_CH>(ZPX, 0, with_fraction_spelt_out(letter->code));
   choice->rank = 0;
   choice->set_subline_flag(group);
   insert_choice_into_poset2(std::move(choice), group.choices);

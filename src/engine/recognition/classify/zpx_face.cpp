@@ -4,6 +4,7 @@
 
 #include "engine/model/choice/choice_order.h"
 #include "engine/model/clump/candidate.h"
+#include "engine/recognition/classify/fractions.h"
 #include "engine/recognition/classify/zpx_languages.h"
 #include "engine/recognition/zpx/dictionary/dictionary_registry.h"
 #include "engine/recognition/zpx/engine.h"
@@ -58,13 +59,8 @@ void measure_outlines(const CLUMPGRP& group, ZPX_RUN_LIST& runs) {
   runs.area = std::abs(area);
 }
 
-std::u16string_view spelt_out(const char16_t& ch) {
-  if (ch == u'½') return u"1/2";
-  if (ch == u'¼') return u"1/4";
-  if (ch == u'¾') return u"3/4";
-  const bool is_engine_mark = ch == 0 || (ch >= 16 && ch <= 18);
-  return {&ch, is_engine_mark ? 0u : 1u};
-}
+// Codes that the engine uses for itself, and that stand for no character.
+bool is_engine_mark(char16_t ch) { return ch == 0 || (ch >= 16 && ch <= 18); }
 
 }  // namespace
 
@@ -115,7 +111,7 @@ std::u16string zpx_text_of(const ZPX_GUESS& guess) {
   std::u16string text;
   for (const char byte : guess.text) {
     const char16_t ch = ChrConvCP2Unicode(code_page, byte).value_or(0);
-    if (text.size() <= longest_text) text += spelt_out(ch);
+    if (text.size() <= longest_text && !is_engine_mark(ch)) text += with_fraction_spelt_out(ch);
   }
   return text;
 }

@@ -5,15 +5,28 @@
 #include <utility>
 
 #include "engine/model/characters/character_tables.h"
+#include "host/language/engine_code_page.h"
 
 namespace zelk::csel {
 namespace {
 
-constexpr std::pair<int, int> alternates[] = {
-    {'-', '_'}, {'0', 'O'}, {'O', '0'}, {'o', 'O'}, {'o', '0'}, {'1', 'I'}, {'1', 'l'}, {'I', '1'}, {'I', 'l'},
-    {'l', '1'}, {'l', 'I'}, {'<', 244}, {'>', 245}, {'c', 'C'}, {'i', 160}, {'j', 'J'}, {'m', 'M'}, {'p', 'P'},
-    {'s', 'S'}, {'u', 'U'}, {'v', 'V'}, {'w', 'W'}, {'x', 'X'}, {'y', 'Y'}, {'z', 'Z'}, {132, 133}, {251, 386},
-    {291, 292}, {337, 338}, {345, 346}, {378, 379}, {413, 414}, {417, 418}, {427, 428}};
+consteval Ravlin code_of(char16_t character) {
+  return static_cast<Ravlin>(std::ranges::find(engine_code_page, character) - engine_code_page.begin());
+}
+
+struct Alternate {
+  consteval Alternate(char16_t answered, char16_t offered) : answered(code_of(answered)), offered(code_of(offered)) {}
+
+  Ravlin answered;
+  Ravlin offered;
+};
+
+constexpr Alternate alternates[] = {{u'-', u'_'}, {u'0', u'O'}, {u'O', u'0'}, {u'o', u'O'}, {u'o', u'0'}, {u'1', u'I'},
+                                    {u'1', u'l'}, {u'I', u'1'}, {u'I', u'l'}, {u'l', u'1'}, {u'l', u'I'}, {u'<', u'‹'},
+                                    {u'>', u'›'}, {u'c', u'C'}, {u'i', u'¡'}, {u'j', u'J'}, {u'm', u'M'}, {u'p', u'P'},
+                                    {u's', u'S'}, {u'u', u'U'}, {u'v', u'V'}, {u'w', u'W'}, {u'x', u'X'}, {u'y', u'Y'},
+                                    {u'z', u'Z'}, {u'ø', u'Ø'}, {u'ç', u'Ç'}, {u'ć', u'Ć'}, {u'č', u'Č'}, {u'ś', u'Ś'},
+                                    {u'ş', u'Ş'}, {u'š', u'Š'}, {u'ż', u'Ż'}, {u'ž', u'Ž'}};
 
 bool is_alphanumeric(const Answer& answer) { return _Xtype(answer.code).has_any(alphanumeric_types); }
 bool is_small_mark(const Answer& answer) { return answer.code == ',' || answer.code == '-' || answer.code == '.'; }
@@ -26,7 +39,9 @@ bool lies_like_a_letter(const cs_segment_struct& segment) {
   const auto& [ascender, x_line, baseline, descender] = segment.lines;
   if (!x_line || !baseline) return false;
   const int x_height = *baseline - *x_line;
-  const int cap_height = ascender ? *baseline - *ascender : descender ? *descender - *x_line : -1;
+  int cap_height = 0;
+  if (descender) cap_height = *descender - *x_line;
+  if (ascender) cap_height = *baseline - *ascender;
   if (x_height < 1 || x_height - fifteen_percent(x_height) > segment.height) return false;
   if (cap_height > 0 && std::abs(*baseline - segment.height) > ten_percent(cap_height)) return false;
   return x_height <= segment.height || std::abs(*x_line) <= fifteen_percent(x_height);
@@ -49,8 +64,9 @@ int lowest_letter_height(std::span<const cs_segment_struct> segments, std::span<
     return is_alphanumeric(entry) && cs_rating_good(entry.rating);
   };
   std::vector<int> heights;
-  for (std::size_t index = 0; index < segments.size(); ++index)
+  for (std::size_t index = 0; index < segments.size(); ++index) {
     if (std::ranges::any_of(answers[index].first, is_good_letter)) heights.push_back(segments[index].height);
+  }
   const int lowest = heights.empty() ? unknown : std::min(std::ranges::min(heights), unknown);
   const int slack = fifteen_percent(lowest);
   const auto similar = std::ranges::count_if(heights, [&](int height) { return height <= lowest + slack; });
@@ -90,10 +106,11 @@ std::optional<int> cs_second_list_better(const cs_answer_struct& answer) {
 }
 
 void cs_answer_pick_list(const cs_segment_struct& segment, cs_answer_struct& answer, const SublineFit& fits) {
-  if (prefers_second(segment, answer, fits))
+  if (prefers_second(segment, answer, fits)) {
     cs_answer_use_second(answer);
-  else
+  } else {
     cs_answer_use_first(answer);
+  }
 }
 
 void cs_answer_pick_lists(std::span<const cs_segment_struct> segments, std::span<cs_answer_struct> answers) {
@@ -102,20 +119,24 @@ void cs_answer_pick_lists(std::span<const cs_segment_struct> segments, std::span
   for (std::size_t index = 0; index < segments.size(); ++index) {
     const auto rating = cs_second_list_better(answers[index]);
     if (!rating) continue;
-    if (segments[index].height >= letter_height || cs_rating_good(*rating))
+    if (segments[index].height >= letter_height || cs_rating_good(*rating)) {
       ++lead_of_second;
-    else if (cs_rating_poor(*rating))
+    } else if (cs_rating_poor(*rating)) {
       --lead_of_second;
+    }
   }
   std::ranges::for_each(answers, lead_of_second > 0 ? cs_answer_use_second : cs_answer_use_first);
 }
 
 void cs_add_alternates(AnswerList& answers) {
   const std::size_t count = answers.size();
-  for (std::size_t index = 0; index < count; ++index)
-    for (const auto& [code, alternate] : alternates)
-      if (code == number_of(answers[index].code) && answers.size() < most_answers - 1)
-        answers.push_back({static_cast<Ravlin>(alternate), answers[index].rating});
+  for (std::size_t index = 0; index < count; ++index) {
+    for (const auto& [answered, offered] : alternates) {
+      if (answered == answers[index].code && answers.size() < most_answers - 1) {
+        answers.push_back({offered, answers[index].rating});
+      }
+    }
+  }
 }
 
 }  // namespace zelk::csel

@@ -31,6 +31,8 @@ constexpr int finest_dpi = 1200;
 constexpr int coarsest_dpi = 38;
 constexpr int worst_usable_rating = 63;
 constexpr int worst_csel_rating = 124;
+constexpr int perfect_score = -2800;
+constexpr int scores_per_rating = 100;
 constexpr int last_rated_code = 478;
 
 std::optional<csel::Engine> engine;
@@ -41,7 +43,9 @@ bool engine_is_ready() { return engine && engine->is_ready(); }
 
 // The main western languages have priority, and among equals English gives way, as it has the fewest letters.
 LANGUAGES leading_language(std::span<const LANGUAGES> languages) {
-  const auto has_priority = [](LANGUAGES language) { return number_of(language) <= 12 && number_of(language) != 8; };
+  constexpr LANGUAGES last_with_priority{12};
+  constexpr LANGUAGES exception{8};
+  const auto has_priority = [](LANGUAGES language) { return language <= last_with_priority && language != exception; };
   LANGUAGES best = languages.front();
   for (const LANGUAGES language : languages.subspan(1)) {
     const bool equals = has_priority(language) == has_priority(best);
@@ -64,10 +68,11 @@ segment_struct segment_of(const PIXELS& image, const CLUMPGRP& group) {
 // Those of its clumps or, when it has only one, of that clump's outlines.
 std::vector<I2BOX> piece_boxes(const CLUMPGRP& group) {
   std::vector<I2BOX> boxes;
-  if (group.end && group.end != group.start->next())
+  if (group.end && group.end != group.start->next()) {
     for (const CLUMP& clump : group.clumps()) boxes.push_back(clump.box);
-  else
+  } else {
     for (const POLY_BASE& outline : group.start->outlines) boxes.push_back(outline.box);
+  }
   return boxes;
 }
 
@@ -117,8 +122,7 @@ int cs_rate_as(const csel::PreparedSegment& prepared, const CLASS_CH& choice) {
   const Ravlin code = RavlinChrConv::CLASS_CH2Ravlin(choice, 0, true).code;
   if (number_of(code) > last_rated_code) return worst_csel_rating;
   const std::optional<int> score = engine->cs_classify_as(code, prepared);
-  constexpr int best_score = -2800;
-  return score ? std::clamp((*score - best_score) / 100, 0, worst_csel_rating) : worst_csel_rating;
+  return score ? std::clamp((*score - perfect_score) / scores_per_rating, 0, worst_csel_rating) : worst_csel_rating;
 }
 
 }  // namespace
@@ -126,8 +130,9 @@ int cs_rate_as(const csel::PreparedSegment& prepared, const CLASS_CH& choice) {
 CLASSIFIER_NAME csel_init(const ClassifierSetup& setup) {
   if (setup.dpi != 0) page.resolution_factor = finest_dpi / std::clamp(setup.dpi, coarsest_dpi, finest_dpi);
   page.language = language_for(setup.languages);
-  if (const std::string folder = kRecGetDataPathU8(); !engine || engine->data_folder() != folder)
+  if (const std::string folder = kRecGetDataPathU8(); !engine || engine->data_folder() != folder) {
     engine.emplace(folder);
+  }
   engine->cs_engine_setup();
   return engine->cs_engine_page(page) ? CLASSIFIER_NAME::CSEL : CLASSIFIER_NAME::UNKNOWN;
 }

@@ -90,10 +90,10 @@ AnswerList Engine::cs_classify_work(cs_work_struct& work, SizeTable sizes) {
   }
   const bool marks_first = context_.mode == Mode::numeric;
   if (marks_first && cs_punct_by_position(work, context_, sizes)) return cs_work_finish(work, context_);
-  if (context_.history_a.cs_history_a_match(work, context_)) return finish_search(work);
+  if (context_.recent_answers.cs_history_a_match(work, context_)) return finish_search(work);
   if (!marks_first && cs_punct_by_position(work, context_, sizes)) return cs_work_finish(work, context_);
   cs_search_candidates(work, context_);
-  if (work.direct) context_.history_a.cs_history_add(work);
+  if (work.direct) context_.recent_answers.cs_history_add(work);
   return finish_search(work);
 }
 

@@ -6,6 +6,13 @@
 namespace zelk::csel {
 namespace {
 
+// In pixels.
+constexpr int widest_tested_one = 32;
+constexpr int widest_tested_d = 64;
+constexpr int least_d_elongation = 5;
+constexpr int widest_square_margin = 3;
+constexpr int least_rounding = 2;  // by which the margin of a round corner is the wider
+
 struct Margins {
   int left;
   int right;
@@ -23,13 +30,13 @@ bool only_left_corner_is_square(const segment_struct& segment, int outer_row, in
   const Margins outer = margins_of_row(segment, outer_row);
   const Margins inner = segment.height >= 3 ? margins_of_row(segment, inner_row) : outer;
   const int left = std::min(outer.left, inner.left);
-  return left <= 3 && left <= std::min(outer.right, inner.right) - 2;
+  return left <= widest_square_margin && left <= std::min(outer.right, inner.right) - least_rounding;
 }
 
 }  // namespace
 
 bool cs_one_test(const segment_struct& segment) {
-  if (segment.width > 32) return false;
+  if (segment.width > widest_tested_one) return false;
   const int middle = segment.height / 2;
   if (segment.is_ink(0, middle)) return true;
   if (!segment.is_ink(1, middle)) return false;
@@ -38,7 +45,7 @@ bool cs_one_test(const segment_struct& segment) {
 }
 
 bool cs_d_test(const segment_struct& segment) {
-  if (segment.width > 64 || std::abs(segment.width - segment.height) < 5) return false;
+  if (segment.width > widest_tested_d || std::abs(segment.width - segment.height) < least_d_elongation) return false;
   return only_left_corner_is_square(segment, 0, 1) &&
          only_left_corner_is_square(segment, segment.height - 1, segment.height - 2);
 }

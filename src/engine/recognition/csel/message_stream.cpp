@@ -10,10 +10,12 @@ namespace {
 constexpr int most_messages = 119;
 constexpr int most_bitmap_units = 2560;
 
-// A bitmap is charged in units of 128 bytes, with eight bytes on top.
+constexpr int bytes_per_unit = 128;
+constexpr int bitmap_overhead = 8;  // bytes
+
 std::int64_t bitmap_units(int width, int height) {
   const std::int64_t bytes = std::int64_t{width / 8} * height;
-  return bytes == 0 ? 0 : (bytes + 135) / 128;
+  return bytes == 0 ? 0 : (bytes + bitmap_overhead + bytes_per_unit - 1) / bytes_per_unit;
 }
 
 bool is_for(Stage stage, const MessageHeader& header) {
@@ -31,8 +33,10 @@ T md_queue_get(std::deque<T>& queue) {
 
 std::unique_ptr<Message> MessageStream::md_new_message(int width, int height) {
   const std::int64_t units = bitmap_units(width, height);
-  if (width < 0 || height < 0 || messages_in_use_ == most_messages || bitmap_units_in_use_ + units > most_bitmap_units)
+  if (width < 0 || height < 0 || messages_in_use_ == most_messages ||
+      bitmap_units_in_use_ + units > most_bitmap_units) {
     return nullptr;
+  }
   auto message = std::make_unique<Message>();
   message->image = blank_segment(width, height);
   message->bitmap_units = static_cast<int>(units);
@@ -57,8 +61,9 @@ bool MessageStream::cs_front_message(const Message& message) {
     cs_front_data(message);
     return true;
   }
-  if (header.code == MessageCode::new_page && is_for(Stage::front_end, header))
+  if (header.code == MessageCode::new_page && is_for(Stage::front_end, header)) {
     front_end_data_ = engine_.fxem_chlang(header.page.language);
+  }
   return cs_front_control(message);
 }
 
@@ -81,10 +86,11 @@ std::optional<Request> MessageStream::MD_AO_get_gfx() {
 }
 
 void MessageStream::cs_back_message(const Request& request) {
-  if (page_is_open_)
+  if (page_is_open_) {
     handle_on_open_page(request);
-  else
+  } else {
     handle_between_pages(request.header);
+  }
 }
 
 void MessageStream::handle_on_open_page(const Request& request) {

@@ -20,8 +20,9 @@ constexpr ZPX_OPTION_DEF memory_limit_table[] = {{zpx_setting::memory_limit}, {z
 ZpxOptions zpx_memory_limits(memory_limit_table);
 
 int set_up_memory() {
-  for (const ZPX_OPTION_DEF& row : memory_limit_table)
+  for (const ZPX_OPTION_DEF& row : memory_limit_table) {
     zpx_memory_limits.set_value(row.id, zpx_get_engine_setting(row.id));
+  }
   const int limit = zpx_get_engine_setting(zpx_setting::memory_limit);
   if (const int error = zpx_pools_init(limit, zpx_get_engine_setting(zpx_setting::low_memory_threshold))) return error;
   return zpx_heap_init() == 0 && zpx_reserve(working_reserve) ? 0 : zpx_error::out_of_memory;

@@ -21,6 +21,10 @@ bool is_word(EntryFlags flags, LetterCase letter_case) {
   return flags.has(EntryFlag::upper_case);
 }
 
+bool is_possessive_s(char16_t ch, LetterCase word_case) {
+  return ch == u's' || (ch == u'S' && (word_case == upper || word_case == initial));
+}
+
 // The type that tells "I am" from "1 am" also counts as a vote for English, in any word that merely begins so.
 bool is_sole_language(const MachineStep& step) {
   return std::ranges::count_if(step.word_lists(),
@@ -59,8 +63,9 @@ class WordStep {
     const EntryFlags flags = list_.words.flags(reading_.position);
     if (step_.ch == compound_joint) return start_next_part(flags);
     follow(step_.ch, case_of(reading_));
-    if (step_.ch == u'-' && case_of(reading_) != unknown)
+    if (step_.ch == u'-' && case_of(reading_) != unknown) {
       offer(Phase::word_divided, reading_.position, MachineType::joiner);
+    }
     if (!is_word(flags, case_of(reading_))) return;
 
     step_.offer_closing();
@@ -100,7 +105,11 @@ class WordStep {
 
 void continue_word(TokenReading reading, MachineStep& step) {
   WordStep word(reading, step);
-  step.is_lower || step.is_upper ? word.take_letter() : word.take_sign();
+  if (step.is_lower || step.is_upper) {
+    word.take_letter();
+  } else {
+    word.take_sign();
+  }
 }
 
 void start_word(MachineStep& step) {
@@ -120,7 +129,7 @@ void advance_word(TokenReading reading, MachineStep& step) {
       return step.offer(reading_at(Phase::word, reading.position, case_of(reading), reading.word_list),
                         MachineType::uncounted);
     case Phase::word_apostrophe:
-      if (step.ch != u's' && (step.ch != u'S' || (case_of(reading) != upper && case_of(reading) != initial))) return;
+      if (!is_possessive_s(step.ch, case_of(reading))) return;
       return step.offer(reading_at(Phase::closing), step.word_lists()[reading.word_list].type, true);
     case Phase::word_joint:
       // Two hyphens are a typewriter's dash.

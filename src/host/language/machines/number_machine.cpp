@@ -48,7 +48,7 @@ void continue_digits(char16_t last_digit, MachineStep& step) {
   step.offer_closing();
   if (step.is_any_of(separators)) step.offer(reading_at(Phase::number_joint, step.joint()), MachineType::joiner);
   for (std::uint32_t i = 0; i < std::size(units); ++i) {
-    if (units[i].text.front() == step.ch && units[i].after.find(last_digit) != std::u16string_view::npos) {
+    if (units[i].text.front() == step.ch && among(units[i].after, last_digit)) {
       continue_unit(i * unit_stride, step);
     }
   }

@@ -164,7 +164,7 @@ void mm_show_proto_by_serial() {
 
 void mm_show_protos() {
   if (!mm_display_hook) return;
-  for (const Placement placement : {Placement::centroid, Placement::baseline}) {
+  for (const Placement placement : all_placements) {
     for (const MM_PROTO* prototype : amm_memory.prototypes(placement)) {
       const PIXELS image = prototype->make_pixels();
       mm_display_hook(&image, prototype->record->label.get_ch(), prototype->serial);

@@ -27,6 +27,9 @@ struct MM_SHRINK {
   std::array<std::uint8_t, side * side / 8> bytes{};
 };
 
+// Which of four pixels must be set for the one that replaces them to be.
+enum class ShrinkRule { all, any };
+
 // How the ink of a narrow stroke lies about its centre line, in pixels per row.
 struct StemOccupancy {
   float left = 0;  // The most in the upper half.
@@ -92,8 +95,7 @@ class MM_DATA {
   // The middle between the first and the last ink pixel of a sample's word.
   static float run_centre(Word word);
 
-  // Each pixel is the AND, or else the OR, of four.
-  MM_SHRINK make_shrink(std::uint8_t fill, bool and_mode) const;
+  MM_SHRINK make_shrink(std::uint8_t fill, ShrinkRule rule) const;
   PIXELS make_pixels() const;
   // A colour picture of this black template and its white one against a sample.
   PIXELS make_match_image(int shift, const MM_DATA& white, const MM_DATA& sample) const;

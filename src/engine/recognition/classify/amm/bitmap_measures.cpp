@@ -112,9 +112,9 @@ StemOccupancy MM_DATA::il_occupancy() const {
   return stem;
 }
 
-MM_SHRINK MM_DATA::make_shrink(std::uint8_t fill, bool and_mode) const {
+MM_SHRINK MM_DATA::make_shrink(std::uint8_t fill, ShrinkRule rule) const {
   constexpr int row_bytes = MM_SHRINK::side / 8;
-  const auto combine = [&](Word a, Word b) { return and_mode ? a & b : a | b; };
+  const auto combine = [&](Word a, Word b) { return rule == ShrinkRule::all ? a & b : a | b; };
   const Column middle = column(0);
   MM_SHRINK shrink;
   for (int row = 0; row < MM_SHRINK::side; ++row) {

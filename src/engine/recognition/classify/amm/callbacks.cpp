@@ -63,19 +63,20 @@ CLASSIFIER_NAME amm_init(const ClassifierSetup& setup) {
 void amm_debug(int level) { amm_debug_mask = Flags<AmmDebug>::from_bits(static_cast<unsigned>(level)); }
 
 int amm_init_classifier() {
-  for (const Placement placement : {Placement::centroid, Placement::baseline}) {
+  for (const Placement placement : all_placements) {
     for (MM_ACHAR& record : amm_memory.records(placement)) record.resolve_waiting();
   }
   return 0;
 }
 
 int amm_adapt_to_pixels(const Glyph& glyph, const CLASS_CH& accepted) {
-  if (is_too_tall(glyph) || accepted.get_ch() <= u' ' || amm_memory.class_of(accepted.get_str()) < 0)
+  if (is_too_tall(glyph) || accepted.get_ch() <= u' ' || amm_memory.class_of(accepted.get_str()) < 0) {
     return not_accepted;
+  }
   PlacedSamples samples = make_samples(glyph);
   if (is_one_of(accepted.get_ch(), placed_marks)) samples.centroid.reset();
 
-  for (const Placement placement : {Placement::centroid, Placement::baseline}) {
+  for (const Placement placement : all_placements) {
     if (!samples[placement]) continue;
     MM_ACHAR& record = *amm_memory.record_for(accepted.get_str(), placement);
     const MM_PROTO* prototype =

@@ -27,14 +27,15 @@ bool has_enough_ink(const MM_PROTO& prototype) {
 
 }  // namespace
 
-char16_t next_in_ring(char16_t ch, std::initializer_list<std::u16string_view> rings) {
+std::u16string others_in_ring(char16_t ch, std::initializer_list<std::u16string_view> rings) {
   for (const std::u16string_view ring : rings) {
-    if (const std::size_t at = ring.find(ch); at != ring.npos) return ring[(at + 1) % ring.size()];
+    const std::size_t at = ring.find(ch);
+    if (at != ring.npos) return std::u16string(ring.substr(at + 1)).append(ring.substr(0, at));
   }
-  return ch;
+  return {};
 }
 
-char16_t next_in_answer_ring(char16_t ch) { return next_in_ring(ch, {u",.", u"0O", u"1lI", u":;", u"ce"}); }
+std::u16string others_in_answer_ring(char16_t ch) { return others_in_ring(ch, {u",.", u"0O", u"1lI", u":;", u"ce"}); }
 
 ProtoMatch MM_ACHAR::best_match(const MM_SAMP& sample, float bound) {
   const bool watched = is_debug_pair(label, amm_score_debug_pair);
@@ -134,11 +135,12 @@ bool MM_ACHAR::absorb_into_largest(const MM_PROTO& other) {
 void MM_ACHAR::activate_ring(MM_PROTO& prototype) {
   const char16_t own = label.get_ch();
   if (is_one_of(own, alike_in_any_font)) prototype.state = ProtoState::ring;
-  if (next_in_answer_ring(own) == own) return;
+  const std::u16string look_alikes = others_in_answer_ring(own);
+  if (look_alikes.empty()) return;
 
   const auto is_peer = [&](const MM_PROTO& other) { return prototype.fits(other) == 0 && is_mature(other); };
   std::vector<MM_ACHAR*> ring{this};
-  for (char16_t ch = next_in_answer_ring(own); ch != own; ch = next_in_answer_ring(ch)) {
+  for (const char16_t ch : look_alikes) {
     MM_ACHAR* record = amm_memory.find_record({&ch, 1}, placement);
     if (!record || std::ranges::none_of(record->prototypes, is_peer)) return;
     ring.push_back(record);

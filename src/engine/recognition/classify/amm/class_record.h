@@ -3,6 +3,7 @@
 
 #include <initializer_list>
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -11,16 +12,17 @@
 namespace zelk {
 
 enum class Placement { centroid, baseline };
+inline constexpr Placement all_placements[] = {Placement::centroid, Placement::baseline};
 
 struct ProtoMatch {
   MM_PROTO* prototype = nullptr;
   float score = mm_no_match;
 };
 
-// The next member of the ring that holds `ch`; `ch` itself if none does.
-char16_t next_in_ring(char16_t ch, std::initializer_list<std::u16string_view> rings);
+// The other members of the ring that holds `ch`, going round from it; none if no ring does.
+std::u16string others_in_ring(char16_t ch, std::initializer_list<std::u16string_view> rings);
 // The same for the look-alikes that a prototype in the ring state answers for.
-char16_t next_in_answer_ring(char16_t ch);
+std::u16string others_in_answer_ring(char16_t ch);
 
 class MM_ACHAR : public DLIST_PTR {
  public:

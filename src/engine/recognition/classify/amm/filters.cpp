@@ -18,13 +18,9 @@ constexpr float doubtful_confidence = -10000;
 // Classes that are expected to lie close together.
 bool are_known_confusables(const CLASS_CH& own, const CLASS_CH& other) {
   if (other.length() != 1) return false;
-  const auto next = [](char16_t ch) {
-    return next_in_ring(ch, {u",.", u"0O", u":;", u"ao", u"bh", u"ce", u"nu", u"1liI"});
-  };
-  for (char16_t ch = next(other.get_ch()); ch != other.get_ch(); ch = next(ch)) {
-    if (ch == own.get_ch()) return true;
-  }
-  return false;
+  const std::u16string confusables =
+      others_in_ring(other.get_ch(), {u",.", u"0O", u":;", u"ao", u"bh", u"ce", u"nu", u"1liI"});
+  return is_one_of(own.get_ch(), confusables);
 }
 
 // The other active prototypes of its class and font.

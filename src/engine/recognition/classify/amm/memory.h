@@ -39,7 +39,7 @@ class AmmMemory {
 
  private:
   static constexpr int max_classes = 512;
-  static constexpr int placements = 2;
+  static constexpr std::size_t placements = std::size(all_placements);
 
   std::array<MM_ACHAR_LIST, placements> records_;
   std::array<std::array<MM_ACHAR*, placements>, max_classes> class_table_{};

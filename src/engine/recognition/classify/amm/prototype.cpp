@@ -108,8 +108,8 @@ MM_PROTO::Alignment MM_PROTO::align(const MM_SAMP& sample) const {
   int least = MM_DATA::no_budget;
   for (const Alignment tried : {best, {upper + 1, false}, {upper, true}, {upper + 1, true}}) {
     const MM_DATA& bitmap = sample.bitmap(tried.second);
-    if (const int cost = black.match_black(tried.shift, bitmap) + white.match_white(tried.shift, bitmap);
-        cost < least) {
+    const int cost = black.match_black(tried.shift, bitmap) + white.match_white(tried.shift, bitmap);
+    if (cost < least) {
       least = cost;
       best = tried;
     }
@@ -158,9 +158,9 @@ bool MM_PROTO::absorb(const MM_PROTO& other) {
 }
 
 void MM_PROTO::make_shrinks() {
-  black_shrink = black.make_shrink(0, true);
+  black_shrink = black.make_shrink(0, ShrinkRule::all);
   black_shrink.invert();
-  white_shrink = white.make_shrink(0xff, true);
+  white_shrink = white.make_shrink(0xff, ShrinkRule::all);
 }
 
 }  // namespace zelk

@@ -29,6 +29,17 @@ bool misfits(float smallest, float largest, float value, float tolerance) {
   return too_far(smallest - value, smallest) || too_far(value - largest, largest);
 }
 
+InkMoments moments_of_frame(const PIXELS& image) {
+  const int width = image.x_size();
+  const int height = image.y_size();
+  return {.cx = width / 2,
+          .cy = height / 2,
+          .fraction_x = width % 2 * 0.5f,
+          .fraction_y = height % 2 * 0.5f,
+          .sigma_x = static_cast<float>(width),
+          .sigma_y = static_cast<float>(height)};
+}
+
 // `cost` takes a shift, whether to use the less likely bitmap, and a budget; each try only has to beat the best so far.
 template <class Cost>
 int best_alignment(float drop, int budget, Cost cost) {
@@ -62,14 +73,7 @@ void MM_PATTERN::fold(const MM_PATTERN& other) {
 }
 
 MM_SAMP MM_SAMP::create(const PIXELS& image, int font) {
-  const int width = image.x_size();
-  const int height = image.y_size();
-  const InkMoments ink = amm_place_by_moments ? ink_moments(image) : InkMoments{width / 2,
-                                                                                height / 2,
-                                                                                width % 2 * 0.5f,
-                                                                                height % 2 * 0.5f,
-                                                                                static_cast<float>(width),
-                                                                                static_cast<float>(height)};
+  const InkMoments ink = amm_place_by_moments ? ink_moments(image) : moments_of_frame(image);
   MM_SAMP sample;
   sample.font = font;
   sample.size = {ink.sigma_x, ink.sigma_y};
@@ -136,7 +140,7 @@ float MM_SAMP::vertical_symmetry() const {
 PIXELS MM_SAMP::make_pixels() const { return first_.make_pixels(); }
 
 std::pair<MM_SHRINK, MM_SHRINK> MM_SAMP::make_shrinks() const {
-  return {first_.make_shrink(0xff, true), first_.make_shrink(0xff, false)};
+  return {first_.make_shrink(0xff, ShrinkRule::all), first_.make_shrink(0xff, ShrinkRule::any)};
 }
 
 }  // namespace zelk

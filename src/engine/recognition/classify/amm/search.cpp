@@ -50,8 +50,7 @@ void insert_answer(MM_ANSWERS& answers, MM_PROTO& prototype, float score) {
   MM_ACHAR& record = *prototype.record;
   insert_for_class(answers, {score, &record, &prototype});
   if (prototype.state != ProtoState::ring) return;
-  const char16_t own = record.label.get_ch();
-  for (char16_t ch = next_in_answer_ring(own); ch != own; ch = next_in_answer_ring(ch)) {
+  for (const char16_t ch : others_in_answer_ring(record.label.get_ch())) {
     if (MM_ACHAR* alike = amm_memory.record_for({&ch, 1}, record.placement)) {
       insert_for_class(answers, {score, alike, &prototype});
     }

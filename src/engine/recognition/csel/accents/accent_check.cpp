@@ -19,23 +19,26 @@ constexpr Accents accents_of_any_language{Accent::acute, Accent::grave, Accent::
                                           Accent::dot};
 
 Accents accent_with_code(Ravlin code) {
-  for (const auto& [accent, its_code] : accent_codes)
+  for (const auto& [accent, its_code] : accent_codes) {
     if (its_code == code) return accent;
+  }
   return {};
 }
 
 // `Ravlin::null` unless there is exactly one accent.
 Ravlin code_of(Accents accents) {
-  for (const auto& [accent, code] : accent_codes)
+  for (const auto& [accent, code] : accent_codes) {
     if (accents == accent) return code;
+  }
   return Ravlin::null;
 }
 
 Accents cs_letter_accents(Ravlin letter, RavlinLanguage language) {
   if (language == RavlinLanguage::none) return accents_of_any_language;
   Accents accents;
-  for (const Ravlin member : _xambiginlang(letter, language, CharacterSet::all))
+  for (const Ravlin member : _xambiginlang(letter, language, CharacterSet::all)) {
     accents |= member == 'i' || member == 'j' ? Accent::dot : accent_with_code(_xaccent(member).accent);
+  }
   return accents;
 }
 
@@ -73,17 +76,19 @@ void AccentCheck::cs_verify_accents(const segment_struct& segment, AnswerList& a
     const CharTypes types = _Xtype(code);
     bool keep = true;
     if (types.has_any(letter_types)) {
-      if (code == 'i' || x_ishighaccent(_xaccent(code).accent, language))
+      if (code == 'i' || x_ishighaccent(_xaccent(code).accent, language)) {
         keep = cs_apply_accent(answers, index,
                                cs_detect_accent(segment, cs_letter_accents(code, language), MarkPlace::above_letter));
+      }
     } else if (types.has(CharType::punctuation)) {
       // Only the first mark is looked at.
       cs_add_accent_entry(answers, cs_detect_accent(segment, std::exchange(standalone, {}), MarkPlace::standalone));
     }
-    if (keep)
+    if (keep) {
       ++index;
-    else
+    } else {
       answers.erase(answers.begin() + index);
+    }
   }
 }
 

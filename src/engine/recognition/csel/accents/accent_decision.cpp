@@ -66,8 +66,9 @@ class AccentJudge {
 
   Accents cs_accent_decide() const {
     if (candidates_.has(dot) && is_dot()) return dot;
-    if (candidates_.has_all({diaeresis, ring}))
+    if (candidates_.has_all({diaeresis, ring})) {
       if (const Accents accent = diaeresis_or_ring(); accent.any()) return accent;
+    }
     if (candidates_.has(tilde) && is_tilde()) return tilde;
     if (const Accents accent = clear_slant(); accent.any()) return accent;
     const bool one_stroke = runs_ == RunShape::simple ||
@@ -161,8 +162,8 @@ class AccentJudge {
       return off_centre <= segment_.width / 6 ? ring : diaeresis;
     }
     const bool open_top = cell(0, middle_ - 1) == 0 || cell(0, middle_) == 0 || cell(0, middle_ + 1) == 0;
-    if ((zone_.is_split && open_top) || (runs_ != RunShape::simple && 4 * zone_.width() >= 7 * zone_.rows))
-      return diaeresis;
+    const bool wide_with_gaps = runs_ != RunShape::simple && 4 * zone_.width() >= 7 * zone_.rows;
+    if ((zone_.is_split && open_top) || wide_with_gaps) return diaeresis;
     return candidates_ == Accents{diaeresis, ring} || has_hollow_centre() ? ring : Accents{};
   }
 
@@ -175,8 +176,10 @@ class AccentJudge {
     const int asymmetry = difference_of_columns(0, 4) + difference_of_columns(1, 3);
     if (width > 2 * zone_.rows || (stronger < peak_ && asymmetry <= 3 * peak_)) return true;
     if (stronger > 2 * peak_) return false;
-    return (asymmetry <= 4 * peak_ && 5 * width >= 7 * zone_.rows && weaker < 1) ||
-           (segment_.height / 3 < zone_.rows && asymmetry <= peak_ && 2 * segment_.width < 3 * width);
+    const bool is_flat_wave = asymmetry <= 4 * peak_ && 5 * width >= 7 * zone_.rows && weaker < 1;
+    const bool is_large_and_even =
+        segment_.height / 3 < zone_.rows && asymmetry <= peak_ && 2 * segment_.width < 3 * width;
+    return is_flat_wave || is_large_and_even;
   }
 
   Accents slant() const { return candidates_ & (balance_ > 0 ? grave : acute); }
@@ -200,11 +203,13 @@ class AccentJudge {
                                (two_feet && left_foot_ + right_foot_ > peak_) + (toe(left_) + toe(right_) > peak_);
     const int for_slant =
         (runs_ == RunShape::simple) + (zone_.rows - slack > zone_.width()) + (right_foot_ < 0) + (left_foot_ < 0);
-    if (candidates_.has(circumflex) && (for_slant < for_circumflex || (for_slant == for_circumflex && two_feet)))
+    if (candidates_.has(circumflex) && (for_slant < for_circumflex || (for_slant == for_circumflex && two_feet))) {
       return circumflex;
+    }
     if (slant().any()) return slant();
-    for (const Accent accent : {dot, acute, grave, circumflex, diaeresis})
+    for (const Accent accent : {dot, acute, grave, circumflex, diaeresis}) {
       if (candidates_.has(accent)) return accent;
+    }
     return {};
   }
 

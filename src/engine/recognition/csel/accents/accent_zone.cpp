@@ -77,8 +77,9 @@ class LetterTopSearch {
     int narrow_row = -1;
     for (int row = first_thick_row(0, limit_); row + 1 < limit_;) {
       if (is_thick(row + 1)) {
-        if (ink_[row + 1] > nearly_full)
+        if (ink_[row + 1] > nearly_full) {
           return narrow_row == row || narrow_row > limit_ / 2 ? std::optional(narrow_row) : std::nullopt;
+        }
         if (ink_[++row] < nearly_full / 2) narrow_row = row;
         continue;
       }
@@ -112,8 +113,9 @@ class LetterTopSearch {
     if (height_ < 2) return std::nullopt;
     const int start = std::max(std::min(height_, ink_[1]), 6) - 3;
     int thinnest = std::min(ink_[1] + 3, height_) - 1;
-    for (int y = thinnest - 1; y >= start; --y)
+    for (int y = thinnest - 1; y >= start; --y) {
       if (ink_[y] < ink_[thinnest]) thinnest = y;
+    }
     return thinnest >= 3 ? std::optional(thinnest) : std::nullopt;
   }
 
@@ -176,8 +178,9 @@ void fill_grid(const segment_struct& segment, AccentZone& zone) {
     for (int column = 0; column < AccentZone::grid_columns; ++column) {
       const int left = zone.left + column * cell_width + column_shift[column];
       const int top = row * cell_height + row_shift[row];
-      for (int y = top; y < top + cell_height; ++y)
+      for (int y = top; y < top + cell_height; ++y) {
         for (int x = left; x < left + cell_width; ++x) zone.grid[row][column] += segment.is_ink(x, y);
+      }
     }
   }
 }
@@ -193,8 +196,9 @@ std::optional<AccentZone> find_accent_zone(const segment_struct& segment, Accent
   if (zone.rows > largest_side) return std::nullopt;
 
   zone.column_ink.assign(segment.width, 0);
-  for (int y = 0; y < zone.rows; ++y)
+  for (int y = 0; y < zone.rows; ++y) {
     for (int x = 0; x < segment.width; ++x) zone.column_ink[x] += segment.is_ink(x, y);
+  }
   zone.right = segment.width;
   while (zone.right > 0 && zone.column_ink[zone.right - 1] == 0) --zone.right;
   if (zone.right == 0) return std::nullopt;

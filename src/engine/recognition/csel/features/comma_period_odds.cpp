@@ -7,6 +7,7 @@ namespace zelk::csel {
 namespace {
 
 constexpr int decisive_share = 981;  // thousandths
+constexpr int least_inked_feature = 6;
 
 // In thousandths, by the value of each measure.
 struct Likelihoods {
@@ -37,6 +38,9 @@ constexpr Likelihoods comma{
     .asymmetry = {2,  2,  10, 17, 22, 35, 33, 30, 43, 42, 40, 47, 48,
                   57, 51, 51, 51, 51, 48, 43, 31, 26, 22, 20, 23, 20}};
 
+// A measure beyond the end of its table counts as the last value.
+int limited_to(const auto& table, int value) { return std::min<int>(value, table.size() - 1); }
+
 struct Measures {
   int top_ink;
   int shape;
@@ -48,11 +52,11 @@ struct Measures {
 int cs_top_ink_class(const Zoning& features) {
   const int top = std::accumulate(features.begin(), features.begin() + feature_count / 2, 0);
   const int all = std::accumulate(features.begin(), features.end(), 0);
-  return all == 0 ? 0 : std::min(13, (all / 2 + 16 * top) / all);
+  return all == 0 ? 0 : limited_to(period.top_ink, (all / 2 + 16 * top) / all);
 }
 
 int cs_ink_cell_count(const Zoning& features) {
-  return static_cast<int>(std::ranges::count_if(features, [](int feature) { return feature >= 6; }));
+  return static_cast<int>(std::ranges::count_if(features, [](int feature) { return feature >= least_inked_feature; }));
 }
 
 int asymmetry_class(const Zoning& features) {
@@ -67,7 +71,7 @@ int asymmetry_class(const Zoning& features) {
       if (zone < zone_count / 2) sum += squared_difference(feature, feature_at(band, zone_count - 1 - zone));
     }
   }
-  return std::min(sum >> 11, 25);
+  return limited_to(period.asymmetry, sum >> 11);
 }
 
 Measures measure(const cs_segment_struct& segment, const Zoning& features) {
@@ -75,9 +79,10 @@ Measures measure(const cs_segment_struct& segment, const Zoning& features) {
   const int height = segment.height;
   const ReferenceLines& lines = segment.lines;
   std::optional<int> position;
-  if (lines.baseline && (lines.ascender || lines.x_line))
-    position = std::min((height / 2 + 8 * (height - 1 - *lines.baseline)) / height, 11);
-  return {cs_top_ink_class(features), std::min(18, (width / 2 + 4 * height) / width), position,
+  if (lines.baseline && (lines.ascender || lines.x_line)) {
+    position = limited_to(period.position, (height / 2 + 8 * (height - 1 - *lines.baseline)) / height);
+  }
+  return {cs_top_ink_class(features), limited_to(period.shape, (width / 2 + 4 * height) / width), position,
           cs_ink_cell_count(features), asymmetry_class(features)};
 }
 
@@ -88,14 +93,20 @@ struct Odds {
 
   void multiply(int factor) {
     constexpr int limit = 1'600'000'000;
-    if (product != 0) (limit / product >= factor ? product : rival_divisor) *= factor;
+    if (product == 0) return;
+    if (limit / product >= factor) {
+      product *= factor;
+    } else {
+      rival_divisor *= factor;
+    }
   }
 };
 
 Odds odds_of(const Likelihoods& likelihoods, const Measures& measures) {
   int position = 1;
-  if (measures.position)
+  if (measures.position) {
     position = *measures.position < 0 ? likelihoods.above_baseline : likelihoods.position[*measures.position];
+  }
   Odds odds{likelihoods.top_ink[measures.top_ink] * position * likelihoods.shape[measures.shape]};
   odds.multiply(likelihoods.coverage[measures.coverage]);
   odds.multiply(likelihoods.asymmetry[measures.asymmetry]);

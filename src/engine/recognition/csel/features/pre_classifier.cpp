@@ -33,8 +33,9 @@ struct Line {
 // The first of `preferred` that touches the edge, else the first of `otherwise` that is nearest to it.
 const Line& line_at(int edge, std::array<const Line*, 4> preferred, std::array<const Line*, 4> otherwise) {
   const auto distance = [&](const Line* line) { return line->row ? std::abs(*line->row - edge) : 1 << 30; };
-  for (const Line* line : preferred)
+  for (const Line* line : preferred) {
     if (distance(line) < 2) return *line;
+  }
   return *std::ranges::min(otherwise, {}, distance);
 }
 
@@ -63,8 +64,9 @@ void cut_to_capacity(std::vector<Ravlin>& codes) {
 std::array<int, pattern_table_count> dark_patterns(const Zoning& features) {
   const int threshold = std::accumulate(features.begin(), features.end(), 0) / 64;
   Zoning bits;
-  for (int feature = 0; feature < feature_count; ++feature)
+  for (int feature = 0; feature < feature_count; ++feature) {
     bits[feature] = (features[feature] > threshold) << feature % zone_count;
+  }
   std::array<int, pattern_table_count> patterns{};
   for (int table = 0; table < pattern_table_count; ++table) {
     const auto [first, step] = group_of_table(table);
@@ -78,8 +80,9 @@ std::vector<Ravlin> cs_preclassify(const Zoning& features, const PreClassifierTa
   PreClassifierTables::Row allowed = tables.rows[0][patterns[0]];
   for (int table = 1; table < pattern_table_count; ++table) allowed &= tables.rows[table][patterns[table]];
   std::vector<Ravlin> codes;
-  for (std::size_t index = 0; index < tables.codes.size(); ++index)
+  for (std::size_t index = 0; index < tables.codes.size(); ++index) {
     if (allowed[index]) codes.push_back(tables.codes[index]);
+  }
   if (codes.size() >= too_many_candidates) codes.clear();
   return codes;
 }
@@ -87,8 +90,9 @@ std::vector<Ravlin> cs_preclassify(const Zoning& features, const PreClassifierTa
 void cs_feature_candidates(PreparedSegment& prepared, const PreClassifierTables& tables) {
   std::vector<Ravlin>& codes = prepared.features.candidates;
   codes = cs_preclassify(prepared.features.zoning, tables);
-  if (const auto needed = needed_sublines(prepared.segment))
+  if (const auto needed = needed_sublines(prepared.segment)) {
     std::ranges::stable_partition(codes, [&](Ravlin code) { return _xsubl(code).has_all(*needed); });
+  }
   cut_to_capacity(codes);
 }
 

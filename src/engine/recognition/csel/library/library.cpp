@@ -88,9 +88,11 @@ void read_pre_classifier(TableReader& file, PreClassifierTables& tables) {
   for (int table = 0; table < pattern_table_count; ++table) {
     const auto rows = file.ats_load<std::uint32_t>({0, header.tables[table].offset}, patterns_per_table * words);
     if (!file.ok()) return;
-    for (int pattern = 0; pattern < patterns_per_table; ++pattern)
-      for (int index = 0; index < classes; ++index)
+    for (int pattern = 0; pattern < patterns_per_table; ++pattern) {
+      for (int index = 0; index < classes; ++index) {
         tables.rows[table][pattern][index] = rows[pattern * words + index / 32] >> index % 32 & 1;
+      }
+    }
   }
 }
 
@@ -112,8 +114,9 @@ class LibraryReader {
     read_classes(data.numeric_library, numeric_count, entries.class_codes_b, entries.aspect_ranges_b);
     read_groups(data.numeric_library, directory_.element(group_counts, 1), entries.links_b);
     const int alternate_count = directory_.element(header, StoredDirectory::alternate_count_word);
-    for (int index = 0; index < alternate_count && classes_.ok(); ++index)
+    for (int index = 0; index < alternate_count && classes_.ok(); ++index) {
       data.text_library.alternates.push_back(alternate(next_record<StoredPrototypes>()));
+    }
 
     data.general_code_map = code_map(entries.general_code_map, class_count);
     data.alphabetic_code_map = code_map(entries.alphabetic_code_map, class_count);
@@ -130,8 +133,9 @@ class LibraryReader {
   std::vector<ClassList> csem_copy_parts(const StoredLibrarySet& set, std::size_t class_count) {
     std::vector<ClassList> lists;
     if (!directory_.require(set.list_count >= 0 && set.list_count <= std::ssize(set.lists))) return lists;
-    for (const TableEntry entry : std::span(set.lists).first(set.list_count))
+    for (const TableEntry entry : std::span(set.lists).first(set.list_count)) {
       lists.push_back(directory_.all_below(class_count, directory_.table<ClassId>(entry)));
+    }
     return lists;
   }
 
@@ -162,9 +166,11 @@ class LibraryReader {
     }
     const auto groups_index = directory_.table<std::uint16_t>(links.class_groups_index);
     const auto group_lists = directory_.table<std::uint16_t>(links.group_lists);
-    for (std::size_t id = 0; id < library.classes.size(); ++id)
-      if (const std::uint16_t start = directory_.element(groups_index, id); start != end_of_groups)
+    for (std::size_t id = 0; id < library.classes.size(); ++id) {
+      if (const std::uint16_t start = directory_.element(groups_index, id); start != end_of_groups) {
         library.classes[id].groups = directory_.all_below(count, directory_.list_at(group_lists, start, end_of_groups));
+      }
+    }
   }
 
   // The two libraries may refer to the same prototypes.
@@ -181,13 +187,15 @@ class LibraryReader {
     const auto vectors = classes_.ats_load<PackedVector>(record.vectors, record.count);
     const auto radii = classes_.ats_load<std::int16_t>(record.thresholds, record.count);
     std::vector<AlternatePrototype> prototypes;
-    for (std::size_t index = 0; index < record.count && classes_.ok(); ++index)
+    for (std::size_t index = 0; index < record.count && classes_.ok(); ++index) {
       prototypes.push_back({unpack(vectors[index]), radii[index]});
+    }
     return prototypes;
   }
 
   // Near, certain and close, then one for each level from its own on.
-  static constexpr std::size_t thresholds_at(int level) { return 3 + level_count - level; }
+  static constexpr int common_thresholds = 3;
+  static constexpr std::size_t thresholds_at(int level) { return common_thresholds + level_count - level; }
 
   std::array<std::vector<LevelPrototype>, level_count> levels(const StoredClass& record) {
     std::size_t total = 0;
@@ -219,10 +227,11 @@ class LibraryReader {
     prototype.near_limit = thresholds[0];
     prototype.certain_limit = thresholds[1];
     prototype.close_limit = thresholds[2];
-    for (const int halved : thresholds.subspan(3)) prototype.pass_limits.push_back(2 * halved + 4097);
+    for (const int halved : thresholds.subspan(common_thresholds)) prototype.pass_limits.push_back(2 * halved + 4097);
     prototype.mask_offset = details.mask_offset;
-    if (classes_.require(details.mask_count <= details.masks.size()))
+    if (classes_.require(details.mask_count <= details.masks.size())) {
       prototype.masks.assign(details.masks.begin(), details.masks.begin() + details.mask_count);
+    }
     return prototype;
   }
 
@@ -241,13 +250,20 @@ struct DataFile {
 
   bool check() const {
     if (reader && reader->ok()) return true;
-    if (kind == FileKind::normalisation || kind == FileKind::pre_classifier)
-      log_message(LogLevel::error, "0672 fxem_chlang: cannot open binary");
-    else
-      log_message(LogLevel::error,
-                  kind == FileKind::classes && reader ? "ats load failed" : "csem_init: cannot open binary");
-    MappedFile::open(path) ? warn_damaged_data_file(path) : warn_missing_data_file(path);
+    log_message(LogLevel::error, "%s", failure_text());
+    if (MappedFile::open(path)) {
+      warn_damaged_data_file(path);
+    } else {
+      warn_missing_data_file(path);
+    }
     return false;
+  }
+
+  const char* failure_text() const {
+    if (kind == FileKind::normalisation || kind == FileKind::pre_classifier) {
+      return "0672 fxem_chlang: cannot open binary";
+    }
+    return kind == FileKind::classes && reader ? "ats load failed" : "csem_init: cannot open binary";
   }
 
   FileKind kind;

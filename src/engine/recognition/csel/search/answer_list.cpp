@@ -17,9 +17,11 @@ void cs_penalise_sublines(cs_work_struct& work, const cs_context_struct& context
   if (work.candidates.size() < 2 || work.top_line == LineCode::none || work.bottom_line == LineCode::none) return;
   const auto reached =
       SublineClass::from_bits(static_cast<int>(work.top_line) << 4 | static_cast<int>(work.bottom_line));
-  for (Candidate& candidate : work.candidates)
-    if (!_xsublambiginlang(candidate.code, context.language, context.character_set()).has_any(reached))
+  for (Candidate& candidate : work.candidates) {
+    if (!_xsublambiginlang(candidate.code, context.language, context.character_set()).has_any(reached)) {
       candidate.rating = std::min(3 * candidate.rating, reject_rating);
+    }
+  }
 }
 
 void cut_off_poor_candidates(cs_work_struct& work) {
@@ -38,7 +40,10 @@ void cut_off_poor_candidates(cs_work_struct& work) {
 bool looks_cut_out_of_more(const cs_work_struct& work, const Answer& best) {
   if (!work.segment.flags.has(SegmentFlag::cut_out)) return false;
   const bool has_two_pieces = best.code == '=' || best.code == 'i' || best.code == 'j' || best.code == '!';
-  return work.aspect <= 88 || best.rating > 20 || (best.rating >= 5 && !has_two_pieces);
+  constexpr int tallest_wide_aspect = 88;
+  constexpr int worst_good_rating = 4;
+  constexpr int worst_fair_rating = 20;
+  return work.aspect <= tallest_wide_aspect || best.rating > (has_two_pieces ? worst_fair_rating : worst_good_rating);
 }
 
 // The wider the segment, the better its rating must be for it to pass as one letter.

@@ -69,10 +69,11 @@ void list_members_of(ScoredGroup group, cs_work_struct& work, const cs_context_s
   for (const ClassId member : context.library->groups[group.group].members) {
     const Candidate candidate{context.shape_class(member).code, group.score};
     const auto listed = std::ranges::find(work.candidates, candidate.code, &Candidate::code);
-    if (listed == work.candidates.end())
+    if (listed == work.candidates.end()) {
       work.candidates.push_back(candidate);
-    else if (candidate.score < listed->score)
+    } else if (candidate.score < listed->score) {
       *listed = candidate;
+    }
   }
 }
 
@@ -82,8 +83,9 @@ bool in_library(ClassId id, const cs_context_struct& context) { return id < cont
 }  // namespace
 
 void cs_search_groups(std::span<const ClassId> classes, cs_work_struct& work, const cs_context_struct& context) {
-  for (const ClassId id : classes)
+  for (const ClassId id : classes) {
     if (work.is_open(id) && test_quick_prototypes(id, work, context)) return;
+  }
 
   if (!work.chosen_group) {
     for (const ClassId id : classes) {
@@ -103,10 +105,11 @@ void cs_test_class_list(std::span<const ClassId> classes, cs_work_struct& work, 
   for (const ClassId id : classes) {
     if (!work.is_open(id)) continue;
     const Ravlin code = in_library(id, context) ? context.shape_class(id).code : Ravlin::none;
-    if (context.class_of(code) != no_class && context.admits_aspect(code, work.aspect))
+    if (context.class_of(code) != no_class && context.admits_aspect(code, work.aspect)) {
       cs_test_class(id, work, context);
-    else
+    } else {
       work.possible.reset(id);
+    }
     if (work.direct) return;
   }
 
@@ -122,8 +125,9 @@ void cs_test_class_list(std::span<const ClassId> classes, cs_work_struct& work, 
 void cs_search_candidates(cs_work_struct& work, const cs_context_struct& context) {
   const SearchOrder order = choose_libset(work, context);
   cs_test_class_list(order.proposed, work, context);
-  for (const ClassList& list : order.lists)
+  for (const ClassList& list : order.lists) {
     if (!work.is_settled()) cs_test_class_list(list, work, context);
+  }
   for (const ScoredGroup group : work.best_groups) list_members_of(group, work, context);
   work.source = AnswerSource::candidate_search;
 }
@@ -136,8 +140,9 @@ void cs_search_all(cs_work_struct& work, const cs_context_struct& context) {
       if (work.tried[id] || !in_library(id, context)) continue;
       work.tried.set(id);
       const ShapeClass& shape_class = context.shape_class(id);
-      if (shape_class.aspects.contains(work.aspect) && passes_loosely(shape_class, work.shape))
+      if (shape_class.aspects.contains(work.aspect) && passes_loosely(shape_class, work.shape)) {
         work.candidates.push_back({shape_class.code, work.class_scores[id], full_search_rating});
+      }
     }
   };
   const SearchOrder order = choose_libset(work, context);

@@ -43,8 +43,8 @@ void cs_page_setup(const PageControl& page, const LanguageData* data, cs_context
   }
   if (new_mode) context.x_height_hint = context.wide_letter_width = std::nullopt;
   if (new_language || new_mode) {
-    context.history_a.clear();
-    context.history_b.clear();
+    context.recent_answers.clear();
+    context.recent_alternates.clear();
     if (data) initzone(context);
   }
   context.quick.bquick_clear();

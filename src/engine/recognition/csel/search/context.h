@@ -31,8 +31,8 @@ struct SizeTable {
 };
 
 struct cs_context_struct {
-  static constexpr int history_a_size = 90;
-  static constexpr int history_b_size = 10;
+  static constexpr int recent_answer_count = 90;
+  static constexpr int recent_alternate_count = 10;
 
   const ShapeClass& shape_class(ClassId id) const { return library->classes[id]; }
   ClassId class_of(Ravlin code) const { return (*code_map)[code]; }
@@ -56,11 +56,11 @@ struct cs_context_struct {
   const CodeMap* code_map = nullptr;
 
   QuickClassifier quick;
-  AnswerHistory history_a{history_a_size};  // prototypes that settled a segment
-  AnswerHistory history_b{history_b_size};  // prototypes that told "I" or "1" from "l"
-  std::optional<int> x_height_hint;         // a little more than the height of the last certain small letter
-  std::optional<int> wide_letter_width;     // of the last certain "m" or "w"
-  int height_unit = 22;                     // the last cap height seen
+  AnswerHistory recent_answers{recent_answer_count};        // prototypes that settled a segment
+  AnswerHistory recent_alternates{recent_alternate_count};  // prototypes that told "I" or "1" from "l"
+  std::optional<int> x_height_hint;      // a little more than the height of the last certain small letter
+  std::optional<int> wide_letter_width;  // of the last certain "m" or "w"
+  int height_unit = 22;                  // the last cap height seen
 };
 
 // `data` is that of the page's language, and must outlive its use by the context.

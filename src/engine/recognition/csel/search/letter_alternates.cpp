@@ -57,11 +57,11 @@ bool cs_proto_first(const std::vector<AlternatePrototype>& prototypes, Ravlin co
 }
 
 bool answer_with_alternate(cs_work_struct& work, cs_context_struct& context) {
-  if (context.history_b.cs_history_b_match(work)) return true;
+  if (context.recent_alternates.cs_history_b_match(work)) return true;
   const auto& records = context.library->alternates;
   for (std::size_t index = std::min(records.size(), alternates_of_l.size()); index-- > 0;) {
     if (!cs_proto_first(records[index], sc_to_x(index), work)) continue;
-    context.history_b.cs_history_add(work);
+    context.recent_alternates.cs_history_add(work);
     return true;
   }
   return false;
@@ -80,8 +80,9 @@ void cs_check_alternates(cs_work_struct& work, cs_context_struct& context) {
   const bool holds_l =
       std::ranges::any_of(members, [&](ClassId id) { return has_records(context.shape_class(id).code); });
   if (!holds_l || !answer_with_alternate(work, context)) return;
-  for (Candidate& candidate : work.candidates)
+  for (Candidate& candidate : work.candidates) {
     if (candidate.code == 'l') candidate.code = work.direct->code;
+  }
   work.direct.reset();
 }
 
@@ -94,8 +95,9 @@ void cs_expand_alternates(cs_work_struct& work, const cs_context_struct& context
       expanded.push_back(candidate);
       continue;
     }
-    for (const Ravlin code : getalts(candidate.code, context))
+    for (const Ravlin code : getalts(candidate.code, context)) {
       expanded.push_back({code, candidate.score, candidate.rating});
+    }
   }
   work.candidates = std::move(expanded);
 }

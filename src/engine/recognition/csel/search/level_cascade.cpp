@@ -21,9 +21,19 @@ void restrict_classes(const LevelPrototype& prototype, int distance, ClassId own
 
   ClassSet kept = ~ClassSet() << masked_classes;
   kept.set(own);
-  for (const auto [key, classes] : prototype.masks)
+  for (const auto [key, classes] : prototype.masks) {
     if (key >> 4 <= bucket) kept |= ClassSet(classes) << 8 * (key & 15);
+  }
   possible &= kept;
+}
+
+// The levels from the prototype's own on that a segment at this distance from it has passed.
+PassedLevels levels_passed(const LevelPrototype& prototype, int own_level, int distance) {
+  PassedLevels passed;
+  for (int level = own_level; level < level_count; ++level) {
+    passed[level] = distance < prototype.pass_limits[level - own_level];
+  }
+  return passed;
 }
 
 }  // namespace
@@ -39,15 +49,15 @@ void cs_test_class(ClassId id, cs_work_struct& work, const cs_context_struct& co
       if (margin > 0) continue;
       const int distance = prototype.radius + margin;
       if (distance < prototype.pass_limits.front()) {
-        if (distance < prototype.certain_limit)
+        if (distance < prototype.certain_limit) {
           return work.answer_directly(shape_class.code, AnswerSource::level_prototype,
                                       {prototype.vector, prototype.certain_limit, distance});
+        }
         if (distance < prototype.near_limit) {
           if (distance < prototype.close_limit) work.may_be_joined = false;
           best = std::min(best, distance - prototype.certain_limit);
         }
-        for (int later = level; later < level_count; ++later)
-          if (distance < prototype.pass_limits[later - level]) passed.set(later);
+        passed |= levels_passed(prototype, level, distance);
       }
       restrict_classes(prototype, distance, id, work.possible);
     }
@@ -74,8 +84,9 @@ bool passes_loosely(const ShapeClass& shape_class, const ShapeVector& shape) {
         prototypes, [](int margin) { return margin <= 0; }, margin_to);
     if (accepting == prototypes.end()) return false;
     const int distance = radius_of(*accepting) + margin_to(*accepting);
-    for (int later = level + 1; later < level_count; ++later)
+    for (int later = level + 1; later < level_count; ++later) {
       if (distance < widened(accepting->pass_limits[later - level])) passed.set(later);
+    }
   }
   return true;
 }

@@ -17,8 +17,9 @@ struct Line {
 LineCode line_at(int edge, const std::array<Line, 4>& lines, int resolution_factor) {
   constexpr int touching_distance = 8;  // 1200ths of an inch
   const auto distance = [&](const Line& line) { return line.row ? std::abs(*line.row - edge) : 1 << 24; };
-  for (const Line& line : lines)
+  for (const Line& line : lines) {
     if (distance(line) * resolution_factor < touching_distance) return line.code;
+  }
   return std::ranges::min(lines, {}, distance).code;
 }
 
@@ -45,8 +46,9 @@ ClassList proposed_classes(const cs_work_struct& work, const cs_context_struct& 
     return !work.is_single_character() || !types.has_any({CharType::ligature, CharType::trigraph});
   };
   ClassList classes;
-  if (work.quick_class != no_class && is_expected(context.shape_class(work.quick_class).code))
+  if (work.quick_class != no_class && is_expected(context.shape_class(work.quick_class).code)) {
     classes.push_back(work.quick_class);
+  }
   for (const Ravlin code : work.features.candidates) {
     const ClassId id = context.class_of(code);
     if (id != no_class && id != work.quick_class && is_expected(code)) classes.push_back(id);
@@ -57,8 +59,9 @@ ClassList proposed_classes(const cs_work_struct& work, const cs_context_struct& 
 void append_mark_classes(LibrarySet marks, const cs_context_struct& context, ClassList& list) {
   const std::vector<ClassList>& lists = context.data->lists_of(marks);
   if (lists.empty()) return;
-  for (const ClassId id : lists.front())
+  for (const ClassId id : lists.front()) {
     if (std::ranges::find(list, id) == list.end()) list.push_back(id);
+  }
 }
 
 }  // namespace

@@ -29,10 +29,11 @@ struct Placement {
 };
 
 int update_height_unit(const ReferenceLines& lines, cs_context_struct& context, SizeTable sizes) {
-  if (lines.ascender && lines.baseline)
+  if (lines.ascender && lines.baseline) {
     context.height_unit = *lines.baseline - *lines.ascender;
-  else if (lines.x_line && lines.descender)
+  } else if (lines.x_line && lines.descender) {
     context.height_unit = *lines.descender - *lines.x_line;
+  }
   return context.height_unit = std::max({context.height_unit, sizes[10] + sizes[12], 1});
 }
 
@@ -69,16 +70,18 @@ class MarkJudge {
   bool decide() {
     const Verdict verdict = judge();
     if (verdict == Verdict::no_mark) return false;
-    if (verdict == Verdict::comma_or_period)
+    if (verdict == Verdict::comma_or_period) {
       cs_comma_period();
-    else
+    } else {
       answer(verdict == Verdict::hyphen ? hyphen : comma);
+    }
     const bool by_position_alone = work_.direct && work_.source != AnswerSource::mark_list_direct;
     if (by_position_alone && context_.mode != Mode::numeric && context_.mode != Mode::alphabetic) try_similar_marks();
     return true;
   }
 
  private:
+  // Sizes are in 300ths of an inch.
   bool lower_than(int size) const { return work_.segment.height < sizes_[size]; }
   bool higher_than(int size) const { return work_.segment.height > sizes_[size]; }
 
@@ -96,6 +99,16 @@ class MarkJudge {
     if (lower_than(12) && (mark_.tallness < 8 || (mark_.tallness == 8 && mark_.lift > 1))) return true;
     return lower_than(18) && ((mark_.tallness <= 10 && mark_.lift >= 3 && mark_.headroom >= 3) ||
                               (mark_.tallness <= 15 && mark_.lift >= 4 && mark_.headroom >= 9));
+  }
+
+  bool hangs_from_ascender_line() const {
+    return mark_.lines_are_normal && mark_.lift >= 8 && mark_.headroom <= 1 && mark_.overshoot <= 5;
+  }
+
+  bool is_small_and_low() const { return mark_.lines_are_normal && mark_.height <= 8 && mark_.below_x_line >= 7; }
+
+  bool is_squat_and_sunk() const {
+    return lines_.x_line && lines_.ascender && mark_.tallness <= 19 && mark_.height <= 7 && mark_.sunk >= 6;
   }
 
   bool is_dot_sized() const {
@@ -132,8 +145,8 @@ class MarkJudge {
     if (is_hyphen()) return Verdict::hyphen;
     rule_out(hyphen);
 
-    if (mark_.lines_are_normal && mark_.lift >= 8 && mark_.headroom <= 1 && mark_.overshoot <= 5) return Verdict::comma;
-    if (mark_.lines_are_normal && mark_.height <= 8 && mark_.below_x_line >= 7) return Verdict::comma_or_period;
+    if (hangs_from_ascender_line()) return Verdict::comma;
+    if (is_small_and_low()) return Verdict::comma_or_period;
     if (lower_than(12)) return by_height_on_line();
     if (mark_.below_x_line >= 5 && lines_.ascender && lower_than(14)) return Verdict::comma_or_period;
     if (!mark_.is_high() && is_dot_sized()) return Verdict::comma_or_period;
@@ -149,8 +162,7 @@ class MarkJudge {
     if (!may_be_comma) rule_out(comma);
     if (!is_possible(comma) && !is_possible(period)) return Verdict::no_mark;
     if (lower_than(9) && !is_possible(period)) return Verdict::comma;
-    if (lines_.x_line && lines_.ascender && mark_.tallness <= 19 && mark_.height <= 7 && mark_.sunk >= 6)
-      return Verdict::comma_or_period;
+    if (is_squat_and_sunk()) return Verdict::comma_or_period;
 
     if (!may_be_comma || higher_than(18) || (mark_.height >= 9 && mark_.baseline > 13)) {
       rule_out(comma);
@@ -197,13 +209,15 @@ class MarkJudge {
       if (mark_.is_high()) cs_high_mark_classes(context_, classes);
       cs_comma_classes(mark_.is_high(), context_, classes);
     }
-    if (!is_solid_on_baseline())
+    if (!is_solid_on_baseline()) {
       cs_low_mark_classes(context_, classes);
-    else if (mark != comma)
+    } else if (mark != comma) {
       return classes;
+    }
     const ClassId own = context_.class_of(mark);
-    if (classes.size() <= long_list && own != no_class && std::ranges::find(classes, own) == classes.end())
+    if (classes.size() <= long_list && own != no_class && std::ranges::find(classes, own) == classes.end()) {
       classes.push_back(own);
+    }
     return classes;
   }
 
@@ -214,12 +228,13 @@ class MarkJudge {
     if (classes.empty()) return;
     work_.direct.reset();
     cs_test_class_list(classes, work_, context_);
-    if (work_.direct)
+    if (work_.direct) {
       work_.source = AnswerSource::mark_list_direct;
-    else if (kept.code == hyphen || work_.candidates.empty())
+    } else if (kept.code == hyphen || work_.candidates.empty()) {
       work_.answer_directly(kept.code, AnswerSource::position, kept.match);
-    else
+    } else {
       work_.source = AnswerSource::mark_list_candidates;
+    }
   }
 
   cs_work_struct& work_;

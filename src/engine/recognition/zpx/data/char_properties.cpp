@@ -3,6 +3,8 @@
 namespace zelk {
 namespace {
 
+constexpr int ascii_count = 128;
+
 const ZPX_SHAPE_RECORD& record_if(bool is_known, int code) {
   static const ZPX_SHAPE_RECORD blank{.weight = 0};
   return is_known && zpx_shapes.active->records[code] ? *zpx_shapes.active->records[code] : blank;
@@ -26,7 +28,7 @@ const ZPX_SHAPE_RECORD& zpx_defined_record(int code) { return record_if(zpx_is_d
 bool zpx_char_excluded_variant(int code) {
   const ZpxClasses classes = zpx_recognisable_record(code).classes;
   return classes.has(ZpxClass::excluded_variant) ||
-         (zpx_shapes.has_foreign_letters() && code < 128 && classes.has_any(zpx_letters));
+         (zpx_shapes.has_foreign_letters() && code < ascii_count && classes.has_any(zpx_letters));
 }
 
 const ZpxAccentRow* zpx_accent_family_row(int family) {

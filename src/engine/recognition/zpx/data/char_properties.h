@@ -48,7 +48,7 @@ struct ZpxSpelling {
 // The other readings of this kind that a code stands for.
 std::vector<ZpxSpelling> zpx_char_components(int code, ZpxAlternate kind);
 
-inline bool zpx_accent_switch() { return zpx_shapes.active && zpx_shapes.active->accent_switch; }
-inline bool zpx_second_switch() { return zpx_shapes.active && zpx_shapes.active->second_switch; }
+inline bool zpx_accent_switch() { return zpx_shapes.active && zpx_shapes.active->has_accents; }
+inline bool zpx_second_switch() { return zpx_shapes.active && zpx_shapes.active->has_expected_accents; }
 
 }  // namespace zelk

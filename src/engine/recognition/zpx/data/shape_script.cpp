@@ -77,8 +77,8 @@ void enter(ZPX_SHAPE_RECORD record, ZPX_SHAPE_TABLES& tables) {
   tables.recognisable[record.code] = recognisable;
   if (recognisable && family) {
     tables.accent_classes.set(record.accent_class);
-    tables.accent_switch |= record.code != 'i';
-    tables.second_switch |= record.code != 'i' && !record.classes.has(ZpxClass::excluded_variant);
+    tables.has_accents |= record.code != 'i';
+    tables.has_expected_accents |= record.code != 'i' && !record.classes.has(ZpxClass::excluded_variant);
   }
   if (recognisable && record.mark1.has(ZpxMark1::in_code_list)) tables.code_list.push_back(record.code);
   tables.records[record.code] = std::move(record);
@@ -103,8 +103,9 @@ void disable_unspellable_components(ZPX_SHAPE_TABLES& tables) {
   const auto is_missing = [&](char byte) { return !tables.recognisable[zpx_code_of(byte)]; };
   for (std::optional<ZPX_SHAPE_RECORD>& record : character_records(tables)) {
     for (ZpxComponent& component : record->components) {
-      if (std::ranges::any_of(zpx_shapes.texts[component.text], is_missing))
+      if (std::ranges::any_of(zpx_shapes.texts[component.text], is_missing)) {
         component.flags.set(ZpxAlternate::disabled);
+      }
     }
   }
 }
@@ -143,7 +144,11 @@ int zpx_read_shape_script(int key, int code_page, ZpxReader& reader) {
   tables.close_over_composition();
   const ZPX_SHAPE_TABLES* script = zpx_shapes.find(zpx_script_key);
   if (key == ascii_english && script && zpx_shapes.has_foreign_letters()) borrow_from_script(tables, *script);
-  is_script ? list_letter_pairs(tables) : disable_unspellable_components(tables);
+  if (is_script) {
+    list_letter_pairs(tables);
+  } else {
+    disable_unspellable_components(tables);
+  }
   zpx_shapes.tables.emplace(key, std::move(tables));
   zpx_activate_language_tables(key);
   return 0;

@@ -55,8 +55,9 @@ Alphabet joint_alphabet() {
 bool must_be_listed(const ZPX_SHAPE_TABLES& script, const ZPX_SHAPE_RECORD& record) {
   const int code = record.code;
   if (code < zpx_first_character || code >= zpx_first_ligature) return false;
-  if (zpx_shapes.code_page == windows_western && (code == inverted_exclamation || code == inverted_question))
+  if (zpx_shapes.code_page == windows_western && (code == inverted_exclamation || code == inverted_question)) {
     return true;
+  }
   return script.recognisable[code] && script.defined[code] && record.classes.has_any(zpx_letters);
 }
 
@@ -89,12 +90,12 @@ void zpx_set_defined_table(ZPX_SHAPE_TABLES& tables, ZpxCodeSet codes) {
 
 void zpx_recompute_switches(ZPX_SHAPE_TABLES& tables) {
   tables.accent_classes.reset();
-  tables.accent_switch = tables.second_switch = false;
+  tables.has_accents = tables.has_expected_accents = false;
   for (const std::optional<ZPX_SHAPE_RECORD>& record : tables.records) {
     if (!record || !tables.recognisable[record->code] || record->accent_class == zpx_accent::none) continue;
     tables.accent_classes.set(record->accent_class);
-    tables.accent_switch = true;
-    tables.second_switch |= !record->classes.has(ZpxClass::excluded_variant) && record->code != 'i';
+    tables.has_accents = true;
+    tables.has_expected_accents |= !record->classes.has(ZpxClass::excluded_variant) && record->code != 'i';
   }
   tables.close_over_composition();
 }

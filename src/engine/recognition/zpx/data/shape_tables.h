@@ -25,8 +25,8 @@ struct ZPX_SHAPE_TABLES {
   ZpxCodeSet recognisable;
   ZpxCodeSet defined;  // the recognisable codes and those they are composed of
   std::bitset<zpx_accent::class_count> accent_classes;
-  bool accent_switch = false;  // some letters have accents
-  bool second_switch = false;  // and not only excluded variants
+  bool has_accents = false;
+  bool has_expected_accents = false;  // on letters other than excluded variants
   std::string language_text;
 
   // Makes `defined` follow from `recognisable`, to which it adds the classifier's verdicts.

@@ -6,19 +6,22 @@ namespace {
 using namespace vietnamese_family;
 using enum zpx_accent::Class;
 
+constexpr int u_dot_below = 27;
+constexpr int a_dot_below = 29;
+
 constexpr VietnameseLetter letters[] = {
     {6, u'ừ', "u_horn_grave", 2, 0x21, u_horn, grave},
     {19, u'ả', "a_hook", 2, 0x21, 'a', hook},
     {20, u'ứ', "u_horn_acute", 2, 0x21, u_horn, acute},
     {21, u'ư', "u_horn", 1, 0x24, u_horn, none},
     {22, u'ộ', "o_circum_dotb", 3, 0x61, 'o', circumflex},
-    {23, u'ặ', "a_breve_dotb", 3, 0x61, 29, breve},
-    {24, u'ậ', "a_circum_dotb", 3, 0x61, 29, circumflex},
+    {23, u'ặ', "a_breve_dotb", 3, 0x61, a_dot_below, breve},
+    {24, u'ậ', "a_circum_dotb", 3, 0x61, a_dot_below, circumflex},
     {25, u'ớ', "o_horn_acute", 2, 0x21, o_horn, acute},
     {26, u'ệ', "e_circum_dotb", 3, 0x61, 'e', circumflex},
-    {27, u'ụ', "u_dotb", 2, 0x64, 27, none},
+    {27, u'ụ', "u_dotb", 2, 0x64, u_dot_below, none},
     {28, u'ử', "u_horn_hook", 2, 0x21, u_horn, hook},
-    {29, u'ạ', "a_dotb", 2, 0x24, 29, none},
+    {29, u'ạ', "a_dotb", 2, 0x24, a_dot_below, none},
     {30, u'ợ', "o_horn_dotb", 2, 0x64, 'o', none},
     {133, u'ủ', "u_hook", 2, 0x21, 'u', hook},
     {134, u'ữ', "u_horn_tilde", 2, 0x21, u_horn, tilde},

@@ -21,8 +21,9 @@ constexpr int class_count = 32;
 int ZPX_DICT::resolve(int position) const {
   const int first = byte_at(position);
   if (first >= first_label_) return position;
-  if (first >= first_far_)
+  if (first >= first_far_) {
     return (first - first_far_) * page_size + (byte_at(position + 1) << 8 | byte_at(position + 2));
+  }
 
   const bool is_medium = first >= first_medium_;
   const int index = is_medium ? (first - first_medium_) << 8 | byte_at(position + 1) : first - first_short_;
@@ -148,8 +149,8 @@ std::string ZPX_DICT::decode_word(std::span<const int> symbols) const {
     if (symbol / symbol_step == prefix_symbol_ / symbol_step) {
       ++prefix_count;
     } else if (symbol != skip_symbol_) {
-      word +=
-          static_cast<char>(table_byte(character_table_ + 2 * (symbol / symbol_step + prefix_count * symbol_count_)));
+      const int entry = symbol / symbol_step + prefix_count * symbol_count_;
+      word += static_cast<char>(table_byte(character_table_ + 2 * entry));
       prefix_count = 0;
     }
   }

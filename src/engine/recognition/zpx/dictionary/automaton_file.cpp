@@ -34,6 +34,11 @@ enum {
 };
 }  // namespace field
 
+// Offsets in the record of a class table.
+namespace class_field {
+enum { record_size = 0, last_character = 1, number = 3, first_character = 5, character_count = 6, entries = 8 };
+}  // namespace class_field
+
 constexpr int basic_header_size = 72;
 constexpr int one_page_mode = 2;
 constexpr int annotations_option = 1;
@@ -44,28 +49,28 @@ constexpr int not_in_alphabet = 255;
 
 int number_at(ZpxReader& reader, int offset, int size) {
   reader.seek(offset);
-  std::uint32_t value = 0;
-  for (const std::uint8_t part : reader.read_bytes(size)) value = value << 8 | part;
-  return static_cast<int>(value);
+  return static_cast<int>(reader.big_endian(size));
 }
 
 }  // namespace
 
 // Class table 0 spells the characters.
 void ZPX_DICT::read_alphabet(ZpxReader& tables, int offset, int record_count, bool has_wide_entries) {
-  const int record_size = number_at(tables, offset, 1);
+  const int record_size = number_at(tables, offset + class_field::record_size, 1);
   for (int index = 0; index < record_count; ++index) {
     const int record = offset + index * record_size;
-    if (number_at(tables, record + 3, 1) != 0) continue;
-    const int first = number_at(tables, record + 5, 1);
-    const int stated_last = number_at(tables, record + 1, 1);
-    const int last = stated_last != 0 ? stated_last : first + number_at(tables, record + 6, 2) - 1;
-    tables.seek(number_at(tables, record + 8, 2));
+    if (number_at(tables, record + class_field::number, 1) != 0) continue;
+    const int first = number_at(tables, record + class_field::first_character, 1);
+    const int stated_last = number_at(tables, record + class_field::last_character, 1);
+    const int last =
+        stated_last != 0 ? stated_last : first + number_at(tables, record + class_field::character_count, 2) - 1;
+    tables.seek(number_at(tables, record + class_field::entries, 2));
     for (int character = first; character <= std::min<int>(last, alphabet_.size() - 1); ++character) {
       const int entry = tables.byte();
       const int prefix_count = has_wide_entries ? tables.byte() : entry % symbol_step;
-      if (entry != not_in_alphabet)
+      if (entry != not_in_alphabet) {
         alphabet_[character] = {has_wide_entries ? entry : entry - prefix_count, prefix_count};
+      }
     }
   }
 }

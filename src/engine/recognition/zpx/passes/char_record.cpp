@@ -8,6 +8,8 @@
 namespace zelk {
 namespace {
 
+constexpr int beaten_rival_percent = 80;
+
 // Of a histogram by length.
 int median_length(std::span<const int> counts) {
   const int total = std::accumulate(counts.begin(), counts.end(), 0);
@@ -15,7 +17,9 @@ int median_length(std::span<const int> counts) {
   for (int length = 1, sum = 0; length < std::ssize(counts); ++length) {
     const int before = sum;
     sum += counts[length];
-    if (sum > middle) return before > middle - middle / 4 && sum - middle > middle - before ? length - 1 : length;
+    if (sum <= middle) continue;
+    const bool previous_is_nearer = before > middle - middle / 4 && sum - middle > middle - before;
+    return previous_is_nearer ? length - 1 : length;
   }
   return 0;
 }
@@ -86,7 +90,7 @@ void zpx_prefer_char(ZPX_CHAR& character, char winner, char rival, ZpxEvidences 
   ZPX_GUESS* preferred = zpx_find_guess(character.guesses, {&winner, 1});
   const int score = loser.score;
   if (preferred && preferred->score >= score) return;
-  loser.set_score(score * 80 / 100, evidence);
+  loser.set_score(score * beaten_rival_percent / 100, evidence);
   if (preferred) {
     preferred->set_score(score, evidence);
   } else {

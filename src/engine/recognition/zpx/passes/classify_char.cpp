@@ -19,6 +19,8 @@ struct Mode {
 };
 constexpr Mode modes[] = {{matched_in_mode_0, 250}, {matched_in_mode_1, 400}, {matched_in_mode_2, 200}, {{}, 1}};
 
+constexpr int good_score_after_dictionary_change = 400;
+constexpr int usual_good_score = 700;
 constexpr int pruning_margin = 500;
 constexpr int dotted_i_bonus = 8;
 
@@ -26,8 +28,8 @@ constexpr int dotted_i_bonus = 8;
 constexpr std::string_view dotted_below = "\x16\x17\x18\x1A\x1B\x1D\x1E";
 
 int good_score(const Mode& mode) {
-  if (!zpx_dictionaries_changed()) return 700;
-  return zpx_in_low_resolution_mode() ? mode.low_resolution_good_score : 400;
+  if (!zpx_dictionaries_changed()) return usual_good_score;
+  return zpx_in_low_resolution_mode() ? mode.low_resolution_good_score : good_score_after_dictionary_change;
 }
 
 bool needs_main_pass(const ZPX_CHAR& character, const ZpxRequest& request) {
@@ -78,15 +80,24 @@ bool has_dot(const ZPX_CHAR& character, const ZpxLines& lines) {
 }
 
 std::optional<char> period_or_comma(const ZpxBox& box, const std::vector<ZPX_RUN>& runs) {
+  // Elongations, the height over the median run, are in 64ths.
+  constexpr int as_high_as_thick = 64;
+  constexpr int least_doubtful_elongation = 90;
+  constexpr int most_doubtful_elongation = 120;
+  constexpr int tallest_doubtful_period = 7;
+  constexpr int tallest_speck = 4;
+
   std::vector<int> lengths;
   for (const ZPX_RUN& run : runs) lengths.push_back(run.length());
   std::ranges::sort(lengths);
-  const int elongation = 64 * zpx_environment.resolution.scaled_height(box.height()) / lengths[lengths.size() / 2];
-  if (elongation >= 90 && elongation <= 120) return box.height() < 8 ? std::optional('.') : std::nullopt;
-  if (box.height() <= 4 && elongation == 128) {
-    return runs.front().first == runs.back().first && runs.front().last == runs.back().last ? '.' : ',';
+  const int median_run = lengths[lengths.size() / 2];
+  const int elongation = as_high_as_thick * zpx_environment.resolution.scaled_height(box.height()) / median_run;
+  if (elongation < least_doubtful_elongation) return '.';
+  if (elongation <= most_doubtful_elongation) {
+    return box.height() <= tallest_doubtful_period ? std::optional('.') : std::nullopt;
   }
-  return elongation > 120 ? ',' : '.';
+  const bool is_upright = runs.front().first == runs.back().first && runs.front().last == runs.back().last;
+  return is_upright && box.height() <= tallest_speck && elongation == 2 * as_high_as_thick ? '.' : ',';
 }
 
 }  // namespace

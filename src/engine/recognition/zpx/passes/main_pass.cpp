@@ -12,6 +12,10 @@ namespace {
 constexpr int alternate_step = 2;  // each further reading of one match scores this much less
 constexpr int verdict_margin = 120;
 constexpr double widest_zero = 0.82;
+constexpr int italic_attribute_index = 1;
+
+// A code without any of these is only matched for the sake of its alternates.
+constexpr ZpxClasses classes_of_readings = ZpxClasses::from_bits(0xFFFF);
 
 bool only_starts_words(int code) {
   return zpx_is_recognisable(code) && zpx_char_has_class(code, ZpxClass::leading_only) &&
@@ -23,6 +27,13 @@ ZpxAttribute italic_attribute(const ZPX_MATCH& match, int slant) {
   if (posture == ZpxPosture::measured) posture = zpx_char_reference_class(slant, match.code);
   if (posture == ZpxPosture::measured) return ZpxAttribute::unset;
   return posture == ZpxPosture::italic ? ZpxAttribute::yes : ZpxAttribute::no;
+}
+
+// Two codes are verdicts of the classifier, and no characters.
+std::optional<ZpxCharFlag> flag_of_verdict(int code) {
+  if (code == 4) return ZpxCharFlag::near_code_4;
+  if (code == 5) return ZpxCharFlag::near_code_5;
+  return std::nullopt;
 }
 
 ZpxSpelling spelling_of(int code) { return {{static_cast<char>(code)}, zpx_char_weight(code)}; }
@@ -41,9 +52,9 @@ class GuessMaker {
     if (verbatim) return add({{static_cast<char>(match.code)}, character_.expected_weight}, match.score);
     if (!filter_.starts_word && only_starts_words(match.code)) return;
     pattern_.evidence.set(ZpxEvidence::verified, match.network_checked);
-    pattern_.attributes[1] = italic_attribute(match, slant);
+    pattern_.attributes[italic_attribute_index] = italic_attribute(match, slant);
 
-    if (match.code == 4 || match.code == 5) note_verdict(match);
+    if (const std::optional<ZpxCharFlag> flag = flag_of_verdict(match.code)) note_verdict(match, *flag);
     if (match.code < zpx_first_ligature) {
       if (may_stand_itself(match.code)) add(spelling_of(match.code), match.score, filter_.least_score);
       add_alternates(match.code, match.score);
@@ -54,15 +65,13 @@ class GuessMaker {
 
  private:
   // Nothing that matched worse than such a prototype is worth offering.
-  void note_verdict(const ZPX_MATCH& match) {
-    if (best_score_ > 0 && best_score_ - match.score < verdict_margin) {
-      character_.flags.set(match.code == 4 ? ZpxCharFlag::near_code_4 : ZpxCharFlag::near_code_5);
-    }
+  void note_verdict(const ZPX_MATCH& match, ZpxCharFlag flag) {
+    if (best_score_ > 0 && best_score_ - match.score < verdict_margin) character_.flags.set(flag);
     filter_.least_score = match.score;
   }
 
   bool may_stand_itself(int code) const {
-    return zpx_char_has_class(code, ZpxClasses::from_bits(0xFFFF)) &&
+    return zpx_char_has_class(code, classes_of_readings) &&
            (!filter_.allowed || filter_.allowed->find(static_cast<char>(code)) != std::string_view::npos);
   }
 

@@ -17,6 +17,10 @@ constexpr int least_firm_match = 250;
 constexpr int least_firm_twin_match = 300;
 constexpr int runner_up_margin = 300;
 
+// A match that the network does not confirm keeps at most these shares of the winner's score and of its own.
+constexpr double share_of_winner = 0.9;
+constexpr double share_of_own_score = 0.75;
+
 struct Answer {
   int code = 0;
   int score = 0;
@@ -40,16 +44,18 @@ bool is_twin(int answer, int matched) {
   return (answer == 'P' && matched == 'p') || (answer == 'p' && matched == 'P') || is_runner_up_twin(answer, matched);
 }
 
-// The strongest output that the language allows, leaving one out; -1 when there is none.
-int strongest_output(const ZPX_NET& net, int left_out = -1) {
+// The strongest output that the language allows, leaving one out.
+std::optional<int> strongest_output(const ZPX_NET& net, std::optional<int> left_out = std::nullopt) {
   const std::span<const std::int32_t> sums = net.sums();
-  int best = -1;
+  std::optional<int> best;
   for (int output = 0; output < std::ssize(sums); ++output) {
-    if (best >= 0 && sums[output] <= sums[best]) continue;
+    if (best && sums[output] <= sums[*best]) continue;
     if (output != left_out && zpx_is_recognisable(net.codes[output])) best = output;
   }
   return best;
 }
+
+Answer answer_at(const ZPX_NET& net, int output) { return {net.codes[output], zpx_score_from_net(net.sums()[output])}; }
 
 // The network that has judged the character, or null.
 const ZPX_NET* ask_network(int matched_code, ZPX_CHAR& character) {
@@ -70,7 +76,8 @@ int rescore(ZpxMatches& matches, Answer winner, Answer runner_up) {
     } else if (match.code == runner_up.code || is_runner_up_twin(runner_up.code, match.code)) {
       runner_up.lift(match);
     } else {
-      match.score = std::min(static_cast<int>(0.9 * winner.score), static_cast<int>(0.75 * match.score));
+      match.score = std::min(static_cast<int>(share_of_winner * winner.score),
+                             static_cast<int>(share_of_own_score * match.score));
     }
   }
 
@@ -91,15 +98,15 @@ int rescore(ZpxMatches& matches, Answer winner, Answer runner_up) {
 int zpx_match_with_network(ZpxMatches& matches, ZPX_CHAR& character) {
   const int match_score = matches.best_score();
   const ZPX_NET* net = matches.list.empty() ? nullptr : ask_network(matches.list.front().code, character);
-  const int best = net ? strongest_output(*net) : -1;
-  if (best < 0) return matches.best_of_both_stages();
-  matches.network_rejected = net->codes[best] == zpx_reject_code;
+  const std::optional<int> best = net ? strongest_output(*net) : std::nullopt;
+  if (!best) return matches.best_of_both_stages();
+  matches.network_rejected = net->codes[*best] == zpx_reject_code;
   if (matches.network_rejected) return matches.best_of_both_stages();
-  const int second = strongest_output(*net, best);
-  if (match_score < least_trusted_score || second < 0) return match_score;
+  const std::optional<int> second = strongest_output(*net, best);
+  if (match_score < least_trusted_score || !second) return match_score;
 
-  Answer winner{net->codes[best], zpx_score_from_net(net->sums()[best])};
-  Answer runner_up{net->codes[second], zpx_score_from_net(net->sums()[second])};
+  Answer winner = answer_at(*net, *best);
+  Answer runner_up = answer_at(*net, *second);
   if (is_twin(winner.code, matches.list.front().code)) {
     if (match_score < least_firm_twin_match) winner.score = (winner.score + match_score) / 2;
   } else if (match_score < least_firm_match) {

@@ -181,8 +181,9 @@ void move_ruled_out_back(ZpxGuessList& taken) {
 
 void zpx_one_ell_pass(ZPX_CHAR& character, bool weaken_i) {
   ZpxGuessList& guesses = character.guesses;
-  if (!std::ranges::all_of(std::string_view("l1I"), zpx_is_recognisable) || character.box.height() > tallest_stroke)
+  if (!std::ranges::all_of(std::string_view("l1I"), zpx_is_recognisable) || character.box.height() > tallest_stroke) {
     return;
+  }
   if (std::ranges::none_of(guesses, [](const ZPX_GUESS& guess) { return guess.is_one_of(strokes); })) return;
   const Profile rows = zpx_profiles(character);
   const std::optional<Stem> stem = fit_stem(rows);

@@ -107,8 +107,9 @@ void zpx_apply_rejection_rules(std::span<ZPX_MATCH> matches, const ZpxTemplateBi
 
 bool zpx_builtin_may_match(int code, const ZpxTemplateBits& bits, const ZpxBox& box) {
   const Picture picture(bits);
-  if (code == 'n')
+  if (code == 'n') {
     return picture.nibble(0, middle) != 1 || picture.nibble(1, middle) != 1 || picture.any(2, 3, middle, 0b1111);
+  }
   if (code != 'J') return true;
   return (picture.any(0, right, 0b0011) || picture.any(1, right, 0b0001)) && !picture.any(10, right, 0b0001) &&
          !picture.any(11, right, 0b0011) && box.right - box.left >= (box.bottom - box.top) / 2;

@@ -35,10 +35,23 @@ constexpr int fewest_rows_of_mark = 4;  // only a hyphen or a period is lower
 constexpr int default_hyphen_width = 5;
 constexpr int small_line_height = 12;
 
+constexpr int aspect_class_count = 16;
+constexpr int aspects_forgiven_in_small_print = 3;
+
+// A search among allowed characters keeps what is this much further away than the nearest match, or than the cap.
+constexpr int allowed_search_reach = 40;
+constexpr int nearest_distance_cap = 34;
+
+double aspect_penalty(int excess) {
+  return aspect_penalties[std::clamp<int>(excess, 0, std::size(aspect_penalties) - 1)];
+}
+
 int score_at(int distance, int threshold, int tolerance) {
   if (distance < threshold) return zpx_full_score - distance * (zpx_full_score - threshold_score) / threshold;
   return std::max(threshold_score - (distance - threshold) * tolerance_score_range / (tolerance + 1), 0);
 }
+
+bool is_stem(int code) { return code == 'i' || code == 'l' || code == 't' || code == '1'; }
 
 bool is_possible_at_height(int code, int rows) {
   if (rows >= fewest_rows_of_letter) return true;
@@ -88,8 +101,7 @@ class Matcher {
     matches_.first_stage_score = matches_.best_score();
     if (matches_.first_stage_score < good_score) {
       is_eroded_ = true;
-      began_as_stem_ = !matches_.list.empty() &&
-                       std::u16string_view(u"ilt1").find(matches_.list.front().code) != std::u16string_view::npos;
+      began_as_stem_ = !matches_.list.empty() && is_stem(matches_.list.front().code);
       run_stage(zpx_build_eroded_template(character_.image(), setup));
     }
     return std::move(matches_);
@@ -116,8 +128,9 @@ class Matcher {
       search_leaves(table, distances);
     } else {
       for (std::size_t index = 0; index < distances.size(); ++index) {
-        if (!compare(table.prototypes[index], distances[index]))
+        if (!compare(table.prototypes[index], distances[index])) {
           allow_near_miss(table.prototypes[index], distances[index]);
+        }
       }
     }
     zpx_scan_extra_prototypes();
@@ -151,12 +164,16 @@ class Matcher {
     return std::abs(probe_.aspect_class() - prototype.aspect_class());
   }
 
+  int aspect_tolerance(const ZPX_PROTOTYPE& prototype) const {
+    const bool is_extreme = probe_.aspect_class() < 3 || probe_.aspect_class() > 13;
+    const int usual_tolerance = is_extreme ? 3 : prototype.has_narrow_tolerance() ? 4 : 5;
+    return std::max(usual_tolerance, prototype.aspect_tolerance());
+  }
+
   bool compare(const ZPX_PROTOTYPE& prototype, int distance) {
     if (distance >= limit_of(prototype) || !zpx_is_defined(prototype.code())) return false;
     if (prototype.code() == '-' && character_.box.width() < least_hyphen_width_) return false;
-    const bool is_extreme = probe_.aspect_class() < 3 || probe_.aspect_class() > 13;
-    const int usual_tolerance = is_extreme ? 3 : prototype.has_narrow_tolerance() ? 4 : 5;
-    if (aspect_difference(prototype) > std::max(usual_tolerance, prototype.aspect_tolerance())) return false;
+    if (aspect_difference(prototype) > aspect_tolerance(prototype)) return false;
     add_match(prototype, distance);
     return true;
   }
@@ -178,13 +195,12 @@ class Matcher {
   }
 
   void penalise_aspects() {
-    int forgiven = 16;
+    int forgiven = aspect_class_count;
     for (const ZPX_MATCH& match : matches_.list) forgiven = std::min(forgiven, aspect_difference(*match.prototype));
-    if (line_ && line_->is_small_print) forgiven = std::max(forgiven, 3);
+    if (line_ && line_->is_small_print) forgiven = std::max(forgiven, aspects_forgiven_in_small_print);
     for (ZPX_MATCH& match : matches_.list) {
       const int excess = aspect_difference(*match.prototype) - std::max(forgiven, match.prototype->penalty_allowance());
-      match.score =
-          static_cast<int>(match.score * aspect_penalties[std::clamp<int>(excess, 0, std::size(aspect_penalties) - 1)]);
+      match.score = static_cast<int>(match.score * aspect_penalty(excess));
     }
   }
 
@@ -234,7 +250,8 @@ ZpxMatches zpx_match_shapes_alt(ZPX_CHAR& character, std::string_view allowed, i
   if (!probe) return {};
   ZpxMatches matches{.list = {}, .slant = probe->slant, .margin = least_margin};
   const bool is_coarse = probe->is_small || zpx_in_low_resolution_mode();
-  for (ZPX_TEMPLATE_TABLE& table : std::span(zpx_template_tables.tables).first(is_coarse ? 3 : 2)) {
+  const int table_count = is_coarse ? zpx_table_count : zpx_low_resolution_table;
+  for (ZPX_TEMPLATE_TABLE& table : std::span(zpx_template_tables.tables).first(table_count)) {
     const std::span<const std::uint16_t> distances = table.bank.distances_from(probe->bits);
     for (std::size_t index = 0; index < distances.size(); ++index) {
       const ZPX_PROTOTYPE& prototype = table.prototypes[index];
@@ -246,10 +263,11 @@ ZpxMatches zpx_match_shapes_alt(ZPX_CHAR& character, std::string_view allowed, i
   if (std::ssize(matches.list) > count) matches.list.resize(count);
   if (matches.list.empty()) return matches;
 
-  const int reach = std::min(matches.list.front().distance, 34) + 40;
+  const int reach = std::min(matches.list.front().distance, nearest_distance_cap) + allowed_search_reach;
   std::erase_if(matches.list, [&](const ZPX_MATCH& match) { return match.distance > reach; });
-  for (ZPX_MATCH& match : matches.list)
+  for (ZPX_MATCH& match : matches.list) {
     match.score = score_at(match.distance, std::max(matches.list.back().distance, 1), 0);
+  }
   keep_best_of_each_code(matches.list);
   return matches;
 }

@@ -20,6 +20,9 @@ constexpr int accent_check_margin = 300;
 constexpr int least_accent_score = 200;
 constexpr int hopeless_accent_score = 100;
 constexpr int accent_rival_margin = 250;
+// A confirmed reading gains its own score times the accent's, divided by one of these.
+constexpr int leading_family_divisor = 6000;
+constexpr int other_family_divisor = 10000;
 constexpr int families_with_hook[] = {'a', 'o', 'u', u_horn, o_horn, a_breve, e_circumflex, o_circumflex};
 
 constexpr int strongest_checked_digit = 700;
@@ -29,7 +32,7 @@ constexpr int least_lead_over_seven = 300;
 
 constexpr int small_letter_bit = 32;
 constexpr int capital_penalty = 15;
-constexpr int cyrillic_letters[] = {232, 237, 239};  // in the order of the network's outputs
+constexpr int cyrillic_letters[] = {232, 237, 239};  // и, н and п, in the order of the network's outputs
 
 using AccentScores = std::array<int, 18>;
 
@@ -109,12 +112,33 @@ bool rescore_by_accent(ZpxGuessList& guesses, const ZPX_GUESS& leader, const Acc
       guess.set_score(0, ZpxEvidence::accent);
     } else if (accent == verdict.accent) {
       const bool leads = family_of(guess) == family_of(leader);
-      const int raised = leads ? leader.score + score * leader.score / 6000 : guess.score + guess.score * score / 10000;
+      const int raised = leads ? leader.score + score * leader.score / leading_family_divisor
+                               : guess.score + guess.score * score / other_family_divisor;
       guess.set_score(std::min(raised, zpx_full_score), ZpxEvidence::accent);
       is_confirmed |= leads;
     }
   }
   return is_confirmed;
+}
+
+struct DigitVerdict {
+  int code;
+  int score;
+  int lead;  // over the runner-up
+};
+
+DigitVerdict digit_verdict(const ZPX_NET& net) {
+  int first = 0;
+  int second = 0;
+  std::size_t winner = 0;
+  for (std::size_t output = 0; output < net.codes.size(); ++output) {
+    const int score = zpx_score_from_net(net.sums()[output]);
+    second = std::max(second, std::min(first, score));
+    if (score <= first) continue;
+    first = score;
+    winner = output;
+  }
+  return {net.codes[winner], first, first - second};
 }
 
 int cyrillic_output_of(const ZPX_GUESS& guess) {
@@ -124,6 +148,17 @@ int cyrillic_output_of(const ZPX_GUESS& guess) {
 
 int score_from_activation(int activation) {
   return activation >= 0 ? 250 + 750 * activation / 500 : (250 * activation + 125000) / 500;
+}
+
+// The new readings take their attributes from `model`.
+void offer_in_both_cases(ZPX_CHAR& character, int small_letter, int activation, const ZPX_GUESS& model) {
+  const auto offer = [&](int code, int score) {
+    constexpr ZpxEvidences evidence{ZpxEvidence::template_match, ZpxEvidence::verified};
+    zpx_add_guess(character, {{static_cast<char>(code)}, score, evidence, model.attributes});
+  };
+  const int score = score_from_activation(activation);
+  offer(small_letter, score);
+  offer(small_letter - small_letter_bit, std::max(score - capital_penalty, 0));
 }
 
 }  // namespace
@@ -175,21 +210,11 @@ bool zpx_digit_check_applies(const ZPX_CHAR& character) {
 
 void zpx_verify_digit(ZPX_CHAR& character) {
   if (character.guesses.empty() || !judge(character.image(), zpx_networks.digit_check)) return;
-  const ZPX_NET& net = *zpx_networks.digit_check;
-  int first = 0;
-  int second = 0;
-  std::size_t winner = 0;
-  for (std::size_t output = 0; output < net.codes.size(); ++output) {
-    const int score = zpx_score_from_net(net.sums()[output]);
-    second = std::max(second, std::min(first, score));
-    if (score <= first) continue;
-    first = score;
-    winner = output;
-  }
-  const std::string digit{static_cast<char>(net.codes[winner])};
+  const DigitVerdict verdict = digit_verdict(*zpx_networks.digit_check);
+  const std::string digit{static_cast<char>(verdict.code)};
   const ZPX_GUESS best = character.guesses.front();
   const int least_lead = best.text == "7" ? least_lead_over_seven : least_digit_lead;
-  if (first < least_digit_score || first - second < least_lead || digit == best.text) return;
+  if (verdict.score < least_digit_score || verdict.lead < least_lead || digit == best.text) return;
 
   const int score = std::min(best.score + overtaking_bonus, zpx_full_score);
   if (ZPX_GUESS* known = zpx_find_guess(character.guesses, digit)) {
@@ -210,7 +235,7 @@ void zpx_verify_cyrillic(ZPX_CHAR& character) {
   const auto winner = std::ranges::max_element(outputs) - outputs.begin();
   if (winner == expected || winner == ZpxCyrillicNet::latin_u || winner == ZpxCyrillicNet::latin_n) return;
 
-  const auto attributes = guesses.front().attributes;
+  const ZPX_GUESS leader = guesses.front();
   bool is_offered = winner == ZpxCyrillicNet::other;
   for (ZPX_GUESS& guess : guesses) {
     if (!guess.is_single()) continue;
@@ -220,16 +245,7 @@ void zpx_verify_cyrillic(ZPX_CHAR& character) {
                     ZpxEvidence::verified);
     is_offered |= output == winner;
   }
-  if (!is_offered) {
-    const auto offer = [&](int code, int score) {
-      zpx_add_guess(
-          character,
-          {{static_cast<char>(code)}, score, {ZpxEvidence::template_match, ZpxEvidence::verified}, attributes});
-    };
-    const int score = score_from_activation(outputs[winner]);
-    offer(cyrillic_letters[winner], score);
-    offer(cyrillic_letters[winner] - small_letter_bit, std::max(score - capital_penalty, 0));
-  }
+  if (!is_offered) offer_in_both_cases(character, cyrillic_letters[winner], outputs[winner], leader);
   // Of equal scores the later one comes first.
   std::ranges::reverse(guesses);
   zpx_sort_guesses(guesses);

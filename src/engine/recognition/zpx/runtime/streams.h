@@ -52,8 +52,6 @@ class ZpxReader : public DataReader {
   std::string text(std::size_t size);
   // A number written out in `size` bytes; whatever follows its digits is ignored.
   int decimal(std::size_t size);
-
- private:
   std::uint32_t big_endian(int size) {
     std::uint32_t value = 0;
     for (const std::uint8_t part : read_bytes(size)) value = value << 8 | part;

@@ -46,13 +46,14 @@ Lean measure_lean(const ZPX_BITMAP& bitmap) {
   return 16 * columns <= bitmap.width ? Lean{rows_per_step, columns, drift > 0} : Lean{};
 }
 
-// All rows with a long run, and about 60 % of the others.
+// All rows with a long run, and some of the others.
 std::vector<int> rows_to_keep(const ZPX_BITMAP& bitmap) {
+  constexpr int kept_percent = 60;
   const int height = bitmap.height;
   std::vector<bool> is_long(height);
   for (int y = 0; y < height; ++y) is_long[y] = longest_run(bitmap, y) > bitmap.width / 2 - bitmap.width / 16;
   const int long_rows = static_cast<int>(std::ranges::count(is_long, true));
-  const int period = (height - (long_rows <= height / 3 ? long_rows : 0)) * 100 / 60;
+  const int period = (height - (long_rows <= height / 3 ? long_rows : 0)) * 100 / kept_percent;
 
   std::vector<int> kept;
   for (int y = 0, progress = height; y < height; ++y) {

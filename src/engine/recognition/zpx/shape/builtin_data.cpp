@@ -57,7 +57,8 @@ void zpx_add_builtin_prototypes(std::span<const ZpxMask> masks, std::vector<ZPX_
   for (const ZpxMask& mask : masks) {
     const std::optional<int> aspect = zpx_template_aspect(mask.width, mask.height);
     if (!aspect) continue;
-    ZPX_BITMAP pixels(12, 12);
+    constexpr ZpxTemplateSize size;
+    ZPX_BITMAP pixels(size.width, size.height);
     for (int y = 0; y < pixels.height; ++y) {
       for (int x = 0; x < pixels.width; ++x) pixels.row(y)[x] = mask.rows[y] >> (pixels.width - 1 - x) & 1;
     }

@@ -11,11 +11,18 @@ namespace {
 
 constexpr int small_height = 12;
 constexpr int widest_narrow_aspect = 48;
+constexpr int square_aspect = 128;
+constexpr int widest_aspect = 255;
+constexpr int most_heights_per_width = 16;
+constexpr int most_widths_per_height = 18;
+constexpr int slant_band_percent = 17;  // of the height, at the top and at the bottom
 
 constexpr int smallest_eroded_side = 12;
 constexpr int largest_eroded_side = 100;
 constexpr int most_eroded_elongation = 4;
 constexpr double heavy_density = 0.6;
+constexpr double heavier_density = 0.7;  // these two each take one more pixel off
+constexpr double heaviest_density = 0.8;
 constexpr double least_ink_after_erosion = 0.333;
 
 int bit_position(int x, int y, ZpxTemplateSize size) {
@@ -145,8 +152,11 @@ std::span<const std::uint16_t> ZpxTemplateBank::distances_from(const ZpxTemplate
 }
 
 std::optional<int> zpx_template_aspect(int width, int scaled_height) {
-  if (scaled_height <= 0 || scaled_height > 16 * width || 18 * scaled_height < width) return std::nullopt;
-  return std::min(128 * width / scaled_height, 255);
+  if (scaled_height <= 0 || scaled_height > most_heights_per_width * width ||
+      most_widths_per_height * scaled_height < width) {
+    return std::nullopt;
+  }
+  return std::min(square_aspect * width / scaled_height, widest_aspect);
 }
 
 std::optional<ZPX_TEMPLATE> zpx_build_template(const ZPX_BITMAP& bitmap, const ZpxTemplateSetup& setup) {
@@ -170,7 +180,9 @@ std::optional<ZPX_BITMAP> zpx_erode_heavy_char(const ZPX_BITMAP& bitmap) {
   const float density = middle_density(bitmap);
   if (density <= heavy_density) return std::nullopt;
 
-  const auto element_side = [&](int side) { return side / 12 + 1 + (density > 0.7) + (density > 0.8); };
+  const auto element_side = [&](int side) {
+    return side / 12 + 1 + (density > heavier_density) + (density > heaviest_density);
+  };
   const ZPX_BITMAP thinned = eroded(bitmap, element_side(bitmap.width), element_side(bitmap.height));
   const int ink = zpx_ink_count(bitmap, 0, bitmap.height);
   if (zpx_ink_count(thinned, 0, thinned.height) < least_ink_after_erosion * ink) return std::nullopt;
@@ -178,7 +190,7 @@ std::optional<ZPX_BITMAP> zpx_erode_heavy_char(const ZPX_BITMAP& bitmap) {
 }
 
 int zpx_template_slant(const ZPX_BITMAP& bitmap) {
-  const int band = 17 * bitmap.height / 100;
+  const int band = slant_band_percent * bitmap.height / 100;
   const auto sum_of_ends = [&](int top) {
     ZpxRowEnds extent{bitmap.width, -1};
     for (int y = top; y < top + band; ++y) {

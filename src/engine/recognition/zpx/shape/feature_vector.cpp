@@ -13,6 +13,10 @@ namespace {
 
 constexpr int smallest_side = 3;
 constexpr int too_many_contours = 25;
+constexpr int zones_per_side = 3;
+constexpr int direction_count = 8;
+constexpr int largest_feature = 255;
+constexpr int longest_contour = 5;  // in twice the height; a longer one gives the same feature
 
 constexpr std::uint8_t white = 0;
 constexpr std::uint8_t black = 1;
@@ -96,7 +100,8 @@ void count_directions(const std::vector<Point>& points, const ZPX_BITMAP& image,
   Zone row(image.height, points[0].y);
   const auto count = [&](Point chord) {
     if (chord == Point{} || std::abs(chord.x) > 2 || std::abs(chord.y) > 2) return;
-    ++bins[24 * row.index() + 8 * column.index() + directions[side(chord.y)][side(chord.x)]];
+    const int zone = zones_per_side * row.index() + column.index();
+    ++bins[direction_count * zone + directions[side(chord.y)][side(chord.x)]];
   };
 
   const std::size_t size = points.size();
@@ -115,8 +120,8 @@ void count_directions(const std::vector<Point>& points, const ZPX_BITMAP& image,
 
 void normalise_directions(ZPX_FEATURES& features) {
   const std::span bins = std::span(features).first<zpx_direction_bin_count>();
-  const float factor = 255.f / std::max<float>(std::ranges::max(bins), 1);
-  for (std::uint8_t& bin : bins) bin = std::min(static_cast<int>(bin * factor), 255);
+  const float factor = largest_feature / std::max<float>(std::ranges::max(bins), 1);
+  for (std::uint8_t& bin : bins) bin = std::min(static_cast<int>(bin * factor), largest_feature);
 }
 
 ZPX_BITMAP enlarged(const ZPX_BITMAP& bitmap) {
@@ -128,9 +133,11 @@ ZPX_BITMAP enlarged(const ZPX_BITMAP& bitmap) {
 
 // Extremely flat or thin images are first set in white.
 bool padded_direction_features(const ZPX_BITMAP& image, ZPX_FEATURES& features) {
+  constexpr double thinnest_ratio = 0.0001;
+  constexpr double flattest_ratio = 1000;
   constexpr double padded_ratio = 0.8;
   const float ratio = static_cast<float>(image.width) / static_cast<float>(image.height);
-  if (ratio >= 0.0001 && ratio <= 1000) return zpx_contour_direction_features(image, features);
+  if (ratio >= thinnest_ratio && ratio <= flattest_ratio) return zpx_contour_direction_features(image, features);
   ZPX_BITMAP padded = ratio > 1 ? ZPX_BITMAP(image.width, static_cast<int>(image.width / padded_ratio))
                                 : ZPX_BITMAP(static_cast<int>(image.height * padded_ratio), image.height);
   zpx_bitmap_paste(image, padded, (padded.width - image.width) / 2, (padded.height - image.height) / 2);
@@ -161,7 +168,9 @@ bool zpx_contour_direction_features(const ZPX_BITMAP& bitmap, ZPX_FEATURES& feat
 
   normalise_directions(features);
   const float relative_length = static_cast<float>(total_length) / static_cast<float>(2 * image.height);
-  features[zpx_contour_length_feature] = relative_length >= 5 ? 255 : round_to_int(relative_length * 51);
+  features[zpx_contour_length_feature] = relative_length >= longest_contour
+                                             ? largest_feature
+                                             : round_to_int(relative_length * (largest_feature / longest_contour));
   return true;
 }
 

@@ -64,9 +64,14 @@ int zpx_activation(int sum) {
 }
 
 int zpx_score_from_net(int sum) {
-  if (sum < 0) return std::max(200 - -sum / 5, 0);
-  if (sum <= 450) return 200 + 500 * sum / 450;
-  return 700 + 300 * std::min(sum, 2000) / 2000;
+  constexpr int undecided_score = 200;
+  constexpr int firm_sum = 450;
+  constexpr int firm_score = 700;
+  constexpr int full_sum = 2000;
+  constexpr int full_score = 1000;
+  if (sum < 0) return std::max(undecided_score + sum / 5, 0);
+  if (sum <= firm_sum) return undecided_score + (firm_score - undecided_score) * sum / firm_sum;
+  return firm_score + (full_score - firm_score) * std::min(sum, full_sum) / full_sum;
 }
 
 ZPX_NET zpx_net_create(int in_count, int hidden_count, int out_count) {
