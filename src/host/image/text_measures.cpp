@@ -75,10 +75,6 @@ std::vector<tagRECT> changed(std::span<const tagRECT> boxes, Change change) {
   return result;
 }
 
-std::vector<tagRECT> transposed(std::span<const tagRECT> boxes) {
-  return changed(boxes, [](const tagRECT& box) { return box.transposed(); });
-}
-
 using CountsByHeight = std::map<int, int>;
 
 CountsByHeight count_by_height(std::span<const tagRECT> boxes) {
@@ -177,6 +173,10 @@ std::vector<tagRECT> turned_right(std::span<const tagRECT> boxes) {
 }
 
 }  // namespace
+
+std::vector<tagRECT> transposed(std::span<const tagRECT> boxes) {
+  return changed(boxes, [](const tagRECT& box) { return box.transposed(); });
+}
 
 std::vector<tagRECT> mark_boxes(const Components& components) {
   std::vector<tagRECT> boxes;

@@ -10,6 +10,9 @@
 
 namespace zelk {
 
+// Mirrored about the diagonal, so that columns can be treated as rows.
+std::vector<tagRECT> transposed(std::span<const tagRECT> boxes);
+
 // The boxes of all components but specks.
 std::vector<tagRECT> mark_boxes(const Components& components);
 

@@ -8,6 +8,7 @@
 
 #include "host/image/image_ops.h"
 #include "host/image/text_measures.h"
+#include "host/page/preparation/borders.h"
 #include "host/page/preparation/dark_panels.h"
 #include "host/page/preparation/descreen.h"
 #include "host/page/preparation/flatten.h"
@@ -109,6 +110,7 @@ class Preparation {
       page_ = smooth ? std::move(*smooth) : std::move(raw);
       clean(height);
     }
+    if (wipe_borders(page_, draft_, *ink_, height)) find_ink();
     if (wipe_speckle(page_, *ink_, height)) find_ink();
   }
 

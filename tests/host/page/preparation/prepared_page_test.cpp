@@ -207,15 +207,42 @@ TEST(Preparation, BroadGreyLettersAreInk) {
 }
 
 TEST(Preparation, SpecksAreWipedOnlyFromAPageThatIsStrewnWithThem) {
-  for (const int step : {40, 400}) {
+  const struct {
+    const char* name;
+    int step;
+    int side;
+    bool wiped;
+  } cases[] = {{"speckle", 40, 3, true},
+               {"fine speckle", 40, 1, true},
+               {"a few specks", 400, 3, false},
+               {"leaders", 15, 3, false}};
+  for (const auto& [name, step, side, wiped] : cases) {
     CImage input(page_size, {}, 1);
     const int letters = draw_mock_text(input, {100, 50, 1100, 400});
-    int specks = 0;
-    for (int y = 450; y < page_size.height; y += step) {
-      for (int x = 10; x < page_size.width; x += step, ++specks) fill(input, {x, y, x + 3, y + 3}, 1);
+    fill(input, {20, 20, 23, 23}, 1);
+    const int small_stops = side < 3;
+    for (int y = 450; y < page_size.height; y += std::max(step, 40)) {
+      for (int x = 10; x < page_size.width; x += step) fill(input, {x, y, x + side, y + side}, 1);
     }
-    EXPECT_EQ(Components(prepare_page(input).bilevel).size(), step == 40 ? letters : letters + specks);
+    EXPECT_EQ(Components(prepare_page(input).bilevel).size(), wiped ? letters + small_stops : Components(input).size())
+        << name;
   }
+}
+
+TEST(Preparation, ADarkBorderGoesWithItsDebrisButPageNumberAndPictureStay) {
+  CImage sheet(page_size, {}, 1);
+  draw_mock_text(sheet, {160, 150, 1100, 500});
+  fill(sheet, {600, 90, 615, 120}, 1);
+  fill(sheet, {500, 600, 1200, 900}, 1);
+  CImage scan = sheet;
+  fill(scan, {0, 0, 60, page_size.height}, 1);
+  fill(scan, {0, 0, page_size.width, 50}, 1);
+  for (int y = 60; y < 880; y += 17) {
+    for (int x = 63; x < 105; x += 13) fill(scan, {x, y + x % 5, x + 7, y + x % 5 + 4 + y % 7}, 1);
+  }
+  PreparedPage page = prepare_page(scan);
+  ASSERT_TRUE(XorImgs(page.bilevel, sheet));
+  EXPECT_EQ(ImageHistogram(page.bilevel)[1], 0u);
 }
 
 TEST(Preparation, BlankBlackAndTinyPagesKeepTheirShade) {

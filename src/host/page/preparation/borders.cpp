@@ -1,0 +1,128 @@
+// The layout takes a border for a picture that holds the whole page, and the debris along its edge for text. Debris is
+// what hangs together with a border on a coarse grid, short of any word.
+#include "host/page/preparation/borders.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+#include <vector>
+
+#include "host/image/image_ops.h"
+#include "host/image/morphology.h"
+#include "host/image/text_measures.h"
+
+namespace zelk {
+namespace {
+
+constexpr int least_length_in_heights = 8;
+constexpr double margin_share = 0.18;  // of the page's width and height
+constexpr double most_ink_beyond_margin = 0.05;
+constexpr int debris_reach_in_cells = 6;
+constexpr int holes_per_light_letter = 3;  // at most, in a band with text
+
+tagRECT area_of(const PixelRun& run, int y) { return {run.start, y, run.end, y + 1}; }
+
+tagRECT within_margins(const CImage& page) {
+  return page.bounds().grown(-static_cast<int>(margin_share * page.width()),
+                             -static_cast<int>(margin_share * page.height()));
+}
+
+bool may_be_border(const Component& shape, const CImage& page, int text_height) {
+  const int length = std::max(shape.box.width(), shape.box.height());
+  const bool touches_edge = !page.bounds().grown(-text_height / 2, -text_height / 2).contains(shape.box);
+  return touches_edge && length >= least_length_in_heights * text_height &&
+         2 * shape.area >= std::int64_t{length} * text_height;
+}
+
+// Whichever way the page lies.
+std::vector<tagRECT> word_letters(std::vector<tagRECT> marks, int text_height) {
+  std::erase_if(marks, [&](const tagRECT& mark) { return 2 * std::max(mark.width(), mark.height()) < text_height; });
+  const std::vector<bool> in_row = stand_in_words(marks);
+  const std::vector<bool> in_column = stand_in_words(transposed(marks));
+  std::vector<tagRECT> letters;
+  for (std::size_t i = 0; i < marks.size(); ++i) {
+    if (in_row[i] || in_column[i]) letters.push_back(marks[i]);
+  }
+  return letters;
+}
+
+bool has_light_text(const Component& band, const CImage& draft, int text_height) {
+  std::vector<tagRECT> holes = mark_boxes(Components(draft, false, &band.box));
+  std::erase_if(holes, [&](const tagRECT& hole) { return hole.overlaps(within_margins(draft)); });
+  return holes_per_light_letter * word_letters(holes, text_height).size() > holes.size();
+}
+
+std::set<int> find_borders(const CImage& draft, const Components& ink, int text_height) {
+  std::map<int, std::int64_t> ink_beyond_margin;
+  for (int number = 0; number < ink.size(); ++number) {
+    if (may_be_border(ink[number], draft, text_height)) ink_beyond_margin[number] = 0;
+  }
+  if (ink_beyond_margin.empty()) return {};
+
+  const tagRECT inside = within_margins(draft);
+  ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    const auto found = ink_beyond_margin.find(number);
+    const tagRECT span = area_of(run, y);
+    if (found != ink_beyond_margin.end() && span.overlaps(inside)) found->second += (span & inside).area();
+  });
+  std::set<int> borders;
+  for (const auto& [number, area] : ink_beyond_margin) {
+    const Component& shape = ink[number];
+    if (area <= most_ink_beyond_margin * shape.area && !has_light_text(shape, draft, text_height))
+      borders.insert(number);
+  }
+  return borders;
+}
+
+// A coarse bilevel map of the page.
+struct CoarseMap {
+  CoarseMap(const CImage& page, int side)
+      : side(side), cells({page.width() / side + 1, page.height() / side + 1}, {}, 1) {}
+
+  void fill(const tagRECT& area, int value) {
+    const tagRECT touched{area.left / side, area.top / side, (area.right - 1) / side + 1, (area.bottom - 1) / side + 1};
+    cells.FillRect(&touched, value);
+  }
+
+  int side;
+  CImage cells;
+};
+
+// Set where the margins have ink near a border that is no part of a word.
+CoarseMap map_loose_ink(const CImage& draft, const Components& ink, const std::set<int>& borders, int text_height) {
+  CoarseMap loose(draft, std::max(text_height / 2, 1));
+  CoarseMap near_border = loose;
+  ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    loose.fill(area_of(run, y), 1);
+    if (borders.contains(number)) near_border.fill(area_of(run, y), 1);
+  });
+  for (int i = 0; i < debris_reach_in_cells; ++i) ImgDilatation8(near_border.cells);
+  AndImgs(loose.cells, near_border.cells);
+  loose.fill(within_margins(draft), 0);
+  for (const tagRECT& letter : word_letters(mark_boxes(ink), text_height))
+    loose.fill(letter.grown(loose.side, loose.side), 0);
+  return loose;
+}
+
+}  // namespace
+
+bool wipe_borders(CImage& page, const CImage& draft, const Components& ink, int text_height) {
+  const std::set<int> borders = find_borders(draft, ink, text_height);
+  if (borders.empty()) return false;
+  const auto wipe = [&](const tagRECT& area) { page.FillRect(&area, page.bits_per_pixel() == 1 ? 0 : 255); };
+  const CoarseMap loose = map_loose_ink(draft, ink, borders, text_height);
+  const int side = loose.side;
+  const Components patches(loose.cells);
+  std::set<int> debris;
+  ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    if (!borders.contains(number)) return;
+    debris.insert(patches.at(run.start / side, y / side));
+    wipe(area_of(run, y));
+  });
+  patches.for_each_run([&](int number, int y, const PixelRun& run) {
+    if (debris.contains(number)) wipe({run.start * side, y * side, run.end * side, (y + 1) * side});
+  });
+  return true;
+}
+
+}  // namespace zelk

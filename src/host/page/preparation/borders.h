@@ -1,0 +1,12 @@
+// Clears the dark border that a scanner leaves round a sheet smaller than its glass.
+#pragma once
+
+#include "host/image/components.h"
+
+namespace zelk {
+
+// `page` is bilevel or flattened grey, `draft` the same thresholded, and `ink` its components. Answers whether anything
+// was wiped. A picture that reaches further into the page stays, and so does a band with light text on it.
+bool wipe_borders(CImage& page, const CImage& draft, const Components& ink, int text_height);
+
+}  // namespace zelk
