@@ -70,7 +70,7 @@ struct Panel {
   // A bar one line high may hold a single short or run-together word.
   bool is_label(const Component& shape, int text_height) const {
     const auto fills_bar = [&](const tagRECT& word) {
-      return tallest_bar_in_words * word.height() >= shape.box.height();
+      return tallest_bar_in_words * word.height() >= shape.box.height() && 3 * word.height() >= 2 * text_height;
     };
     const bool is_bar = shape.density() >= least_bar_density && shape.box.height() >= text_height &&
                         shape.box.width() >= 2 * shape.box.height();

@@ -11,7 +11,7 @@ namespace zelk {
 namespace {
 
 // Ground darker than this share of the page's white is no paper but a blot, a picture or a very bold stroke.
-constexpr double darkest_paper = 0.4;
+constexpr double darkest_paper = 0.25;
 constexpr int darkest_white = 64;
 
 // A mark must be this share as deep as the page's usual ink, and stand this far out of the paper's grain.

@@ -117,7 +117,7 @@ TEST(Preparation, HairlinesOfABilevelPageStayWholeWhenItIsResampled) {
 TEST(Preparation, TextOnAnyGroundBecomesBlackOnWhite) {
   CImage input(page_size, {}, 8);
   for (int x = 0; x < page_size.width; ++x) fill(input, {x, 0, x + 1, page_size.height}, 240 - x / 30);
-  fill(input, {50, 200, 1150, 330}, 140);
+  fill(input, {50, 200, 1150, 330}, 85);
   fill(input, {50, 400, 1150, 530}, 30);
   for (int y = 600; y < 730; y += 4) {
     for (int x = 50 + y / 2 % 4; x < 1150; x += 4) fill(input, {x, y, x + 2, y + 2}, 0);
