@@ -1,3 +1,5 @@
+// Works from the innermost blocks outwards: each gathers its clumps, becomes a region and is then parsed.
+
 #include "engine/layout/decomp/block_sequence.h"
 
 #include <cstdlib>
@@ -11,6 +13,7 @@
 #include "engine/layout/clumplines/directions/clump_directions.h"
 #include "engine/layout/decomp/block_steps.h"
 #include "engine/layout/decomp/regions/containers.h"
+#include "engine/layout/lines/shapes/outline_nesting.h"
 #include "engine/model/clump/clump.h"
 #include "engine/run/global_info.h"
 #include "host/base/arithmetic.h"
@@ -30,6 +33,11 @@ bool is_block(const POLY_BASE& node) {
 
 int count_controls(const POLY_REGN& region, PARSE_CONTROL control) {
   return (region.textcol_flag() == control) + (region.table_flag() == control) + (region.graphics_flag() == control);
+}
+
+bool is_parsed_for_nothing(const POLY_REGN& region) {
+  constexpr int all_controls = 3;
+  return count_controls(region, PARSE_CONTROL::off) == all_controls;
 }
 
 void pass_through(POLY_BASE& block, const DecompPage& page) {
@@ -71,7 +79,7 @@ void flatten_clump_outline(POLY_BASE& outline) {
       flatten_clump_outline(*it++);
       continue;
     }
-    for (POLY_BASE& child : it->children) child.set_parent(&outline);
+    set_parents(it->children, &outline);
     it.append_list(it->children);
     it.erase();
   }
@@ -195,18 +203,24 @@ void decomp_region(POLY_REGN& region, int child_blocks, const DecompPage& page) 
     page.deferred->push_back(&region);
   } else {
     if (!region.clumps.empty()) run_block_steps(region, page);
-    decomp_containers(region, child_blocks, request.image.y_resolution(), page.pdf_text != nullptr,
-                      request.parse_flags.has_any(vertical_parse));
+    decomp_containers(region, child_blocks, page.nontext_options());
   }
   if (!request.table_text_apart && region.type == REGN_TYPE::TABL) merge_table_text_regions(region);
 }
 
 }  // namespace
 
+NontextOptions DecompPage::nontext_options() const {
+  return {.y_resolution = request.image.y_resolution(),
+          .has_colour_map = !request.colour_map.empty(),
+          .textual_pdf = pdf_text != nullptr,
+          .vertical = request.parse_flags.has_any(vertical_parse)};
+}
+
 std::unique_ptr<POLY_REGN> decomp_inside_block(POLY_BASE& block, const DecompPage& page) {
   if (block.flag(POLY_FLAGS::in_clump)) return nullptr;
   POLY_REGN* region = block.as<POLY_REGN>();
-  if (region && count_controls(*region, PARSE_CONTROL::off) == 3) {
+  if (region && is_parsed_for_nothing(*region)) {
     pass_through(block, page);
     return nullptr;
   }

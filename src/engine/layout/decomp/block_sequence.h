@@ -5,6 +5,7 @@
 
 #include "engine/layout/decomp/entry.h"
 #include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/decomp/regions/nontext_regions.h"
 
 namespace zelk {
 
@@ -13,6 +14,8 @@ struct DecompPage {
   const DecompRequest& request;
   const CellMap* pdf_text = nullptr;    // where the letters of the text layer lie, if the page is a PDF page with one
   POLY_BASE_ILIST* deferred = nullptr;  // if given, blocks only get their clumps and empty maps, and are listed here
+
+  NontextOptions nontext_options() const;
 };
 
 // The blocks nested in it come first. A block that is no region yet but has something to decompose hands its children

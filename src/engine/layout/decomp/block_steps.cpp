@@ -1,3 +1,5 @@
+// The order of the steps that classify the clumps of a block, paint and spread them, and trace the regions.
+
 #include "engine/layout/decomp/block_steps.h"
 
 #include <optional>
@@ -40,6 +42,7 @@ class BlockSteps {
       : block_(block),
         clumps_(block.clumps),
         maps_(maps_of_block(block)),
+        page_(page),
         request_(page.request),
         pdf_text_(page.pdf_text),
         flags_(page.request.parse_flags),
@@ -157,17 +160,14 @@ class BlockSteps {
     if (!flags_.has(ParseFlag::mrc_extension)) merge_colour_map();
     spread_nontext(maps_.kinds);
     spread_speckle(maps_.kinds, request_.noise_map, request_.noise_map_scale);
-    make_nontext_regions(block_, maps_.kinds,
-                         {.y_resolution = dpi_.y,
-                          .has_colour_map = !request_.colour_map.empty(),
-                          .textual_pdf = pdf_text_ != nullptr,
-                          .vertical = may_be_vertical()});
+    make_nontext_regions(block_, maps_.kinds, page_.nontext_options());
     dump_map("map15", maps_.kinds);
   }
 
   POLY_REGN& block_;
   CLUMP_LIST& clumps_;
   TTBK_INFO& maps_;
+  const DecompPage& page_;
   const DecompRequest& request_;
   const CellMap* pdf_text_;
   ParseFlags flags_;

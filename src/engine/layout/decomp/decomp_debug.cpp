@@ -1,3 +1,5 @@
+// The switches of the traces and pictures of decomposition, and what they draw.
+
 #include "engine/layout/decomp/decomp_debug.h"
 
 #include <algorithm>
@@ -132,7 +134,7 @@ void show_pdf_letters(const PIXELS& image, const CPage& page) {
   const auto window = MANWIN::create_window("PDF letters", image);
   window->pen_color(MW_COLOR::red);
   for (const LETTER& letter : page.GetPdfLetters()->GetText()) {
-    window->rectangle(tagRECT{letter.left, letter.top, letter.left + letter.width, letter.top + letter.height});
+    window->rectangle(letter.rect());
   }
 }
 

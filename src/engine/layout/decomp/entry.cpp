@@ -1,3 +1,5 @@
+// Runs decomposition under its time limit.
+
 #include "engine/layout/decomp/entry.h"
 
 #include <chrono>

@@ -1,3 +1,5 @@
+// Translates the caller's flags into the modes and limits of the line search.
+
 #include "engine/layout/decomp/line_removal_service.h"
 
 #include "engine/geometry/region/trace_page.h"

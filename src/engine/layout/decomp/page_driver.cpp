@@ -1,6 +1,9 @@
+// Traces the page, takes out noise and ruling lines, parses the blocks and hands out their regions.
+
 #include "engine/layout/decomp/page_driver.h"
 
 #include <algorithm>
+#include <limits>
 #include <optional>
 
 #include "engine/geometry/region/region.h"
@@ -13,6 +16,7 @@
 #include "engine/layout/decomp/outlines/graphics_marking.h"
 #include "engine/layout/decomp/outlines/levels.h"
 #include "engine/layout/decomp/outlines/speckle.h"
+#include "engine/layout/decomp/regions/box_retyping.h"
 #include "engine/layout/decomp/regions/containers.h"
 #include "engine/layout/decomp/regions/text_regions.h"
 #include "engine/layout/decomp/tunables.h"
@@ -124,19 +128,6 @@ int count_text_regions(POLY_BASE& node) {
   return count;
 }
 
-bool is_prescribed(const POLY_REGN& region) {
-  return (region.type == REGN_TYPE::TEXT && region.textcol_flag() == PARSE_CONTROL::forced) ||
-         (region.type == REGN_TYPE::TABL && region.table_flag() == PARSE_CONTROL::forced) ||
-         (region.type == REGN_TYPE::NOIS && region.region_flag(REGN_FLAGS::set_aside));
-}
-
-void retype_to_graphics_container(POLY_BASE_LIST& nodes) {
-  for (POLY_BASE& node : nodes) {
-    if (POLY_REGN* region = node.as<POLY_REGN>(); region && !is_prescribed(*region)) region->type = REGN_TYPE::CGRR;
-    retype_to_graphics_container(node.children);
-  }
-}
-
 bool is_crowded_graphic(POLY_REGN& region) {
   constexpr int min_size = 1501;
   return (region.type == REGN_TYPE::GRPH || region.type == REGN_TYPE::PICT) &&
@@ -146,11 +137,12 @@ bool is_crowded_graphic(POLY_REGN& region) {
 }
 
 void consolidate_crowded_graphics(POLY_BASE_ILIST& text, POLY_BASE_ILIST& other) {
+  constexpr int unlimited = std::numeric_limits<int>::max();
   if (text.size() <= pparse_consolidateregionsthr) return;
   bool changed = false;
   for (POLY_REGN& region : only<POLY_REGN>(other)) {
     if (!is_crowded_graphic(region)) continue;
-    retype_to_graphics_container(region.children);
+    demote_inner_regions(region.children, unlimited, unlimited);
     changed = true;
   }
   if (changed) text.erase_if([](POLY_BASE& region) { return region_of_type(&region, REGN_TYPE::CGRR) != nullptr; });

@@ -1,3 +1,5 @@
+// Moves clumps into a region, and derives from them what the region knows about its text.
+
 #include "engine/layout/decomp/region_clumps.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// A zone's type becomes the parse controls that tell decomposition what to look for in it.
+
 #include "engine/layout/decomp/zone_regions.h"
 
 #include "engine/geometry/region/region.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "engine/layout/lines/orientation.h"
+#include "engine/layout/axis.h"
 #include "engine/layout/lines/page_lines/erase_searched_lines.h"
 #include "engine/layout/lines/page_lines/mark_line_clumps.h"
 #include "engine/layout/lines/shapes/page_line_hints.h"

@@ -97,8 +97,7 @@ void mark_clumpline_map(std::span<CLUMPBLOCK* const> blocks, ValueMap& map) {
     for (const CLUMPLINE* line : block->lines) {
       tagRECT band = to_rect(line->band);
       if (line == block->lines.front()) (block->vertical ? band.left : band.top) += cell_size - 1;
-      map.fill({map.column_of(band.left), map.row_of(band.top), map.column_of(band.right), map.row_of(band.bottom)},
-               on_a_line);
+      map.fill(map.cells_up_to(band), on_a_line);
     }
   }
 }

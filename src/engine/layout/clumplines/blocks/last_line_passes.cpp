@@ -15,8 +15,9 @@ constexpr int least_trimmed_chars = 3;
 
 void gather_lines(CLUMPLINE_SET& set) {
   set.lines.clear();
-  for (const CLUMPBLOCK* block : set.blocks)
+  for (const CLUMPBLOCK* block : set.blocks) {
     set.lines.insert(set.lines.end(), block->lines.begin(), block->lines.end());
+  }
   sort_by_bottom(set.lines);
 }
 

@@ -94,8 +94,8 @@ void link_clump_neighbours(EDGES_GRID& grid, RunAxis axis) {
     record.*backwards.link = sides.left.record;
     record.*forwards.link = sides.right.record;
     const I2BOX known = along(axis, record.clearance);
-    record.clearance = along(axis, {sides.free_from.value_or(clump.box.left), known.top,
-                                    sides.free_to.value_or(clump.box.right), known.bottom});
+    record.clearance = along(axis, I2BOX{sides.free_from.value_or(clump.box.left), known.top,
+                                         sides.free_to.value_or(clump.box.right), known.bottom});
   }
 }
 

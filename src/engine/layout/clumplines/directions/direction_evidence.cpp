@@ -19,6 +19,9 @@ constexpr int max_character_size = 50;
 constexpr int min_line_mates = 3;
 constexpr int min_guide_size = 9;
 constexpr int pair_size_slack = 5;
+// So many neighbours that all disagree turn a clump; fewer do if they lie in its own line.
+constexpr int min_opponents = 4;
+constexpr int min_opponents_in_line = 3;
 
 // Of the neighbours along one axis that lie clear of each other.
 struct Spacing {
@@ -28,6 +31,7 @@ struct Spacing {
   double misalignment = 0;
 
   double cost() const { return misalignment / count + 2 * gaps / count; }
+  bool is_measured() const { return count >= 2; }
   bool is_line(const Spacing& other) const {
     const double size = sizes / (count + 1);
     const double gap = gaps / count;
@@ -65,14 +69,14 @@ Spacing measure_spacing(const CLUMP2& record, RunAxis axis) {
 }
 
 void judge_by_spacing(CLUMP2& record) {
-  const Spacing x = measure_spacing(record, row);
-  const Spacing y = measure_spacing(record, column);
+  const Spacing in_row = measure_spacing(record, row);
+  const Spacing in_column = measure_spacing(record, column);
   CLUMP_DIR direction = CLUMP_DIR::undecided;
-  if (x.count >= 2 && y.count >= 2) {
-    direction = y.cost() < x.cost() ? CLUMP_DIR::vertical : CLUMP_DIR::horizontal;
-  } else if (y.count >= 2 && y.is_line(x)) {
+  if (in_row.is_measured() && in_column.is_measured()) {
+    direction = in_column.cost() < in_row.cost() ? CLUMP_DIR::vertical : CLUMP_DIR::horizontal;
+  } else if (in_column.is_measured() && in_column.is_line(in_row)) {
     direction = CLUMP_DIR::vertical;
-  } else if (x.count >= 2 && x.is_line(y)) {
+  } else if (in_row.is_measured() && in_row.is_line(in_column)) {
     direction = CLUMP_DIR::horizontal;
   }
   record.set_direction(direction);
@@ -87,8 +91,9 @@ struct NeighbourVotes {
   bool overturn(RunAxis axis) const {
     const DirectionTally& in_line = axis == row ? in_row : in_column;
     const RunAxis other = across(axis);
-    return (all.along(axis) == 0 && all.along(other) >= 4) ||
-           (in_line.along(axis) == 0 && in_line.along(other) >= 3 && all.along(other) > all.along(axis));
+    return (all.along(axis) == 0 && all.along(other) >= min_opponents) ||
+           (in_line.along(axis) == 0 && in_line.along(other) >= min_opponents_in_line &&
+            all.along(other) > all.along(axis));
   }
 
   // Neighbours along one axis alone cannot speak for the other.
@@ -122,14 +127,23 @@ void flip_if_outvoted(CLUMP2& record, const NeighbourVotes& votes) {
   if (votes.overturn(axis)) record.set_direction(direction_along(across(axis)));
 }
 
-void vote_by_band_mates(CLUMP2& record, bool allow_flip) {
-  const NeighbourVotes votes = poll_neighbours(record, [&](LinkSide, const I2BOX&, const CLUMP& neighbour) {
+NeighbourVotes poll_band_mates(const CLUMP2& record) {
+  return poll_neighbours(record, [&](LinkSide, const I2BOX&, const CLUMP& neighbour) {
     return std::abs(neighbour.band_quarter - record.clump->band_quarter) <= band_quarter_slack;
   });
-  if (!is_decided(record)) {
-    record.set_direction(votes.verdict(votes.all.majority()));
-  } else if (allow_flip) {
-    flip_if_outvoted(record, votes);
+}
+
+void fill_in_from_band_mates(CLUMP2& record) {
+  if (is_decided(record)) return;
+  const NeighbourVotes votes = poll_band_mates(record);
+  record.set_direction(votes.verdict(votes.all.majority()));
+}
+
+void vote_by_band_mates(CLUMP2& record) {
+  if (is_decided(record)) {
+    flip_if_outvoted(record, poll_band_mates(record));
+  } else {
+    fill_in_from_band_mates(record);
   }
 }
 
@@ -307,26 +321,29 @@ void vote_small_cell(DirectionRecords records) {
   for (CLUMP2* record : records) record->set_direction(majority);
 }
 
+void check_against_line(CLUMP2& record) {
+  check_axis_run(record);
+  check_four_neighbours(record);
+  if (std::max(record.clump->box.width(), record.clump->box.height()) > max_character_size) return;
+  join_pieces_into_line(record, row);
+  join_pieces_into_line(record, column);
+}
+
+// Each test sees all records before the next begins.
+void run_tests(DirectionRecords records, std::initializer_list<void (*)(CLUMP2&)> tests) {
+  for (const auto test : tests) {
+    for (CLUMP2* record : records) test(*record);
+  }
+}
+
 }  // namespace
 
 void run_direction_tests(DirectionRecords records, bool small_cell) {
   for (CLUMP2* record : records) record->start_box = record->clump->box;
-  for (CLUMP2* record : records) judge_by_spacing(*record);
-  for (CLUMP2* record : records) vote_by_band_mates(*record, true);
-  for (CLUMP2* record : records) vote_by_close_neighbours(*record);
-  for (CLUMP2* record : records) check_nearest_gap(*record);
-  for (CLUMP2* record : records) check_axis_mates(*record);
-  for (CLUMP2* record : records) vote_by_band_mates(*record, false);
+  run_tests(records, {judge_by_spacing, vote_by_band_mates, vote_by_close_neighbours, check_nearest_gap,
+                      check_axis_mates, fill_in_from_band_mates});
   resolve_vertical_pairs(records);
-  for (CLUMP2* record : records) vote_by_band_mates(*record, true);
-  for (CLUMP2* record : records) vote_by_close_neighbours(*record);
-  for (CLUMP2* record : records) {
-    check_axis_run(*record);
-    check_four_neighbours(*record);
-    if (std::max(record->clump->box.width(), record->clump->box.height()) > max_character_size) continue;
-    join_pieces_into_line(*record, row);
-    join_pieces_into_line(*record, column);
-  }
+  run_tests(records, {vote_by_band_mates, vote_by_close_neighbours, check_against_line});
   if (small_cell) vote_small_cell(records);
 }
 

@@ -4,7 +4,7 @@
 #include <array>
 #include <span>
 
-#include "engine/layout/clumplines/neighbourhood/axis.h"
+#include "engine/layout/axis.h"
 #include "engine/model/clump/clump.h"
 #include "engine/model/clump/clump_pair.h"
 

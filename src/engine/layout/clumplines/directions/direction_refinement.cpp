@@ -67,28 +67,47 @@ void mark_columns_by_dotted_lines(const POLY_REGN& region, EDGES_GRID& grid) {
   if (std::ranges::adjacent_find(leaders, side_by_side) != leaders.end()) mark_around(leaders, column, grid);
 }
 
-void rate_direction_run(CLUMP2& record) {
-  if (!is_decided(record)) return;
-  const RunAxis axis = axis_of(record.direction());
-  const I2BOX own = along(axis, record.clump->box);
+// Counts among the clumps that continue a record's line on either side.
+struct RunMates {
+  int same_direction = 0;
   int aligned = 0;
-  int same = 0;
-  int sized = 0;
+  int same_size = 0;
   int column_vote_lead = 0;
+
+  // Alignment and size count only if nearly the whole run has them.
+  int score() const {
+    constexpr int min_run = 3;
+    constexpr int max_exceptions = 1;
+    int total = same_direction;
+    for (const int regular : {aligned, same_size}) {
+      if (total >= min_run && regular >= total - max_exceptions) total += regular / 2;
+    }
+    return total;
+  }
+};
+
+RunMates count_run_mates(const CLUMP2& record, RunAxis axis) {
+  const I2BOX own = along(axis, record.clump->box);
+  RunMates mates;
   for (const LinkSide side : sides_along(axis)) {
     const CLUMP2* next = side.of(record);
     for (int i = 0; i < full_run && next && !runs_along(next, across(axis)); ++i, next = side.of(*next)) {
       const I2BOX box = along(axis, next->start_box);
-      aligned += std::max(std::abs(box.top - own.top), std::abs(box.bottom - own.bottom)) < own.height() / 6;
-      same += runs_along(next, axis);
-      sized += std::abs(box.width() - own.width()) < own.width() / 5;
-      column_vote_lead += next->transposed->line_vote - next->clump->line_vote;
+      mates.same_direction += runs_along(next, axis);
+      mates.aligned += std::max(std::abs(box.top - own.top), std::abs(box.bottom - own.bottom)) < own.height() / 6;
+      mates.same_size += std::abs(box.width() - own.width()) < own.width() / 5;
+      mates.column_vote_lead += next->transposed->line_vote - next->clump->line_vote;
     }
   }
-  int score = same >= 3 && aligned > same - 2 ? same + aligned / 2 : same;
-  if (score >= 3 && sized > score - 2) score += sized / 2;
-  record.confidence = std::min(score, full_run) * certain / full_run;
-  if (axis == column && column_vote_lead < min_column_vote_lead) {
+  return mates;
+}
+
+void rate_direction_run(CLUMP2& record) {
+  if (!is_decided(record)) return;
+  const RunAxis axis = axis_of(record.direction());
+  const RunMates mates = count_run_mates(record, axis);
+  record.confidence = std::min(mates.score(), full_run) * certain / full_run;
+  if (axis == column && mates.column_vote_lead < min_column_vote_lead) {
     record.confidence = std::min(record.confidence, certain - 1);
   }
 }
@@ -114,7 +133,11 @@ DirectionTally surrounding_areas(EDGES_GRID& grid, const CLUMP2& record, bool sm
 }
 
 // How many times its own ink must speak against a clump to turn it.
-int odds_to_turn(int confidence) { return confidence < 30 ? 2 : confidence < 50 ? 3 : 5; }
+int odds_to_turn(int confidence) {
+  constexpr int doubtful = 30;
+  constexpr int likely = 50;
+  return confidence < doubtful ? 2 : confidence < likely ? 3 : 5;
+}
 
 // True if the clump turned.
 bool vote_by_area(EDGES_GRID& grid, CLUMP2& record, bool small_cell) {

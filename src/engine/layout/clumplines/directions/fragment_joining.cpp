@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/layout/clumplines/neighbourhood/axis.h"
+#include "engine/layout/axis.h"
 #include "engine/layout/clumplines/neighbourhood/edges_tunables.h"
 #include "engine/layout/decomp/outlines/metrics.h"
 #include "engine/model/clump/candidate.h"
@@ -35,6 +35,15 @@ int longer_side(const I2BOX& box) { return std::max(box.width(), box.height()); 
 int shorter_side(const I2BOX& box) { return std::min(box.width(), box.height()); }
 int pair_slack(int size) { return std::max(size / 10, min_pair_slack); }
 double elongation(const I2BOX& box) { return static_cast<double>(longer_side(box)) / shorter_side(box); }
+
+// Squarer than the piece that it grew from, and level with its neighbour. The boxes are seen along their line.
+bool makes_better_character(const I2BOX& character, const I2BOX& piece, const I2BOX& neighbour) {
+  if (elongation(character) >= elongation(piece) || character.width() >= max_character_aspect * neighbour.height()) {
+    return false;
+  }
+  const int slack = pair_slack(neighbour.height());
+  return std::abs(character.top - neighbour.top) <= slack && std::abs(character.bottom - neighbour.bottom) <= slack;
+}
 
 void replace_first_choice(CLUMP& clump, char16_t code) {
   CLUMPGRP* group = clump.groups.front();
@@ -258,17 +267,12 @@ class FragmentJoiner {
 
     const int reach = shorter_side(own) >= min_reaching_size ? pair_slack(shorter_side(own)) : 0;
     const bool backwards = guide.right <= own.left;
-    I2BOX area =
-        along(axis, {own.left - (backwards ? reach : 0), guide.top, own.right + (backwards ? 0 : reach), guide.bottom});
+    I2BOX area = along(
+        axis, I2BOX{own.left - (backwards ? reach : 0), guide.top, own.right + (backwards ? 0 : reach), guide.bottom});
     const int pieces = grow_over_overlapping(area, window);
     if (pieces < 2 || pieces > max_pair_pieces) return false;
 
-    const I2BOX character = along(axis, area);
-    const int slack = pair_slack(guide.height());
-    if (elongation(character) >= elongation(own) || character.width() >= max_character_aspect * guide.height() ||
-        std::abs(character.top - guide.top) > slack || std::abs(character.bottom - guide.bottom) > slack) {
-      return false;
-    }
+    if (!makes_better_character(along(axis, area), own, guide)) return false;
     absorb(clump, others(clump, window, [&](const I2BOX& box) { return box.overlaps(area); }));
     if (spread_smooth_shape(clump) && axis == RunAxis::row) clump.set_shape(POLY_SHAPE::smooth);
     return true;

@@ -31,9 +31,9 @@ std::optional<I2BOX> accented_word(const CLUMPLINE_SET& set, const CLUMPLINE& ac
   }
   const I2BOX both = mark | word;
   const I2BOX whole = closed_over(both, set.lines);
-  if (whole.height() > both.height() + height_growth || whole.width() > both.width() + width_growth)
-    return std::nullopt;
-  return whole;
+  const bool grows_little =
+      whole.height() <= both.height() + height_growth && whole.width() <= both.width() + width_growth;
+  return grows_little ? std::optional(whole) : std::nullopt;
 }
 
 }  // namespace

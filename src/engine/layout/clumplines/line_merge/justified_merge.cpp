@@ -92,8 +92,9 @@ class RowTriple {
       return beyond && std::abs(beyond->box.right - row.end()) < slack_;
     };
     const bool above_fits = ends_with_middle(above(), slack_);
-    if (ends_with_middle(below(), slack_))
+    if (ends_with_middle(below(), slack_)) {
       return above_fits || ends_with(above(), find_line_above(set_, above().last()));
+    }
     return above_fits && ends_with(below(), find_line_below(set_, below().last()));
   }
 

@@ -56,15 +56,16 @@ struct Partner {
 // A covering line is taken only if there is some other neighbour, which gives the side.
 Partner choose_partner(const CLUMPLINE& line, const Surroundings& around) {
   Partner partner;
-  const auto offer = [&](const Closest<CLUMPLINE>& candidate, RowSide side, bool stacked) {
-    if (candidate.distance >= partner.nearest.distance) return;
-    if (stacked || line.box.v_overlap(candidate.record->box) > line.box.height() / 2)
-      partner = {candidate, side, stacked};
+  const auto offer = [&](const Partner& candidate) {
+    if (candidate.nearest.distance >= partner.nearest.distance) return;
+    if (candidate.stacked || line.box.v_overlap(candidate.nearest.record->box) > line.box.height() / 2) {
+      partner = candidate;
+    }
   };
-  offer(around.left, RowSide::left, false);
-  offer(around.right, RowSide::right, false);
-  offer(around.above, RowSide::left, true);
-  offer(around.below, RowSide::right, true);
+  offer({.nearest = around.left, .side = RowSide::left});
+  offer({.nearest = around.right, .side = RowSide::right});
+  offer({.nearest = around.above, .side = RowSide::left, .stacked = true});
+  offer({.nearest = around.below, .side = RowSide::right, .stacked = true});
   if (partner.nearest.record && around.covering.record) partner = {{around.covering.record, 0}, partner.side, false};
   return partner;
 }

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/layout/clumplines/neighbourhood/edges_tunables.h"
+#include "host/image/image.h"
 
 namespace zelk {
 namespace {
@@ -31,7 +32,7 @@ constexpr int max_coverage = 255;
 constexpr int max_cell_vote = 127;
 
 int scaled(int size, const GridSetup& setup) {
-  return edges_scale_by_resolution ? (size * setup.dpi + 150) / 300 : size;
+  return edges_scale_by_resolution ? (size * setup.dpi + standard_dpi / 2) / standard_dpi : size;
 }
 
 double by_script(const GridSetup& setup, double latin, double chinese) {

@@ -36,6 +36,12 @@ constexpr int min_band_mates = 6;
 constexpr int min_dot_size = 2;
 constexpr int max_dot_size = 6;
 
+// What a neighbour says about the clump, by the size that it has beside it.
+constexpr int similar_vote = 3;  // for or against, as it lines up or not
+constexpr int peer_vote = 2;     // of half to twice its height
+constexpr int small_vote = 1;
+constexpr int misfit_vote = -1;
+
 // A count for each side of a clump.
 struct Sides {
   int left = 0;
@@ -165,28 +171,28 @@ class RowPoll {
     if (similar_.holds(height)) {
       oversize_score_ -= 2;
       ++peers_;
-      return shares_edge(other.box) || shares_baseline(other) ? 3 : -3;
+      return shares_edge(other.box) || shares_baseline(other) ? similar_vote : -similar_vote;
     }
     if (height <= band_.height()) return vote_of_smaller(other.box, on_right);
-    if (height > dblmuldbl(band_.height(), edges_hline_taller_ratio)) return -1;
+    if (height > dblmuldbl(band_.height(), edges_hline_taller_ratio)) return misfit_vote;
     oversize_score_ -= 3;
     ++peers_;
-    return is_aligned(other.box) ? 2 : -2;
+    return is_aligned(other.box) ? peer_vote : -peer_vote;
   }
 
   int vote_of_smaller(const I2BOX& box, bool on_right) {
     const int height = box.height();
     const bool is_peer = 2 * height >= band_.height();
     ++(is_peer ? peers_ : oversize_score_);
-    if (box.bottom > band_.bottom + tolerance_ || box.top < band_.top - tolerance_) return -1;
+    if (box.bottom > band_.bottom + tolerance_ || box.top < band_.top - tolerance_) return misfit_vote;
     if (is_aligned(box)) {
       if (is_peer) --oversize_score_;
-      return is_peer ? 2 : 1;
+      return is_peer ? peer_vote : small_vote;
     }
     small_height_sum_ += height;
     ++small_.on(on_right);
     const double tiny_ratio = height < edges_min_size ? edges_hline_tiny_ratio_small : edges_hline_tiny_ratio;
-    return band_.height() > dblmuldbl(tiny_ratio, height) ? -1 : 0;
+    return band_.height() > dblmuldbl(tiny_ratio, height) ? misfit_vote : 0;
   }
 
   bool level(int a, int b) const { return std::abs(a - b) < tolerance_; }
@@ -246,6 +252,74 @@ struct AdjacentLine {
   }
 };
 
+// Collects the text-line vote of one clump.
+class TextLinePoll {
+ public:
+  TextLinePoll(EDGES_GRID& grid, MANWIN* debug, const CLUMP& clump)
+      : band_(band_box(clump)),
+        window_(grid.window_around(band_, grid.search_x, grid.search_y)),
+        similar_(band_.height(), edges_similar_height_ratio),
+        comparable_(band_.height(), edges_textline_height_ratio),
+        greenbelt_(dblmuldbl(window_.unit, grid.greenbelt)),
+        clear_distance_(dblmuldbl(band_.height(), grid.search_narrow)),
+        centre_slack_(dblmuldbl(band_.height(), edges_similar_height_ratio - 1)),
+        heights_(clump) {
+    for (const CLUMP& other : grid.clumps_in(window_)) {
+      const I2COORD place(representative_x(other.box, window_.box), other.box.centre_y());
+      if (&other == &clump || !window_.box.contains(place)) continue;
+      const int vote = vote_of(other);
+      votes_.on(place.x > band_.centre_x()) += vote;
+      show_vote(debug, other, vote);
+    }
+  }
+
+  void record_in(CLUMP& clump) const {
+    clump.line_vote = votes_.folded();
+    clump.band_quarter = heights_.quarter();
+    above_.mark(clump, CLUMP_FLAGS::line_above, CLUMP_FLAGS::similar_line_above);
+    below_.mark(clump, CLUMP_FLAGS::line_below, CLUMP_FLAGS::similar_line_below);
+  }
+
+ private:
+  int vote_of(const CLUMP& other) {
+    const int y = other.box.centre_y();
+    const int height = other.box.height();
+    const int distance = std::max(band_.top - y, y - band_.bottom);
+    AdjacentLine* const line = distance <= 0 ? nullptr : y < band_.top ? &above_ : &below_;
+
+    const bool towers = height > comparable_.high;
+    if (line) line->blocked |= towers;
+    const int penalty = towers ? misfit_vote : 0;
+    if (line && distance < greenbelt_) return penalty + (similar_.holds(height) ? -similar_vote : misfit_vote);
+    if (!comparable_.holds(height)) return penalty;
+
+    if (line) {
+      line->seen = true;
+      line->similar_and_clear |= similar_.holds(height) && distance > clear_distance_;
+    } else {
+      heights_.add(other);
+    }
+    const bool is_level = std::abs(band_.centre_y() - y) < centre_slack_;
+    return similar_.holds(height) && is_level ? level_vote : comparable_vote;
+  }
+
+  static constexpr int level_vote = 2;
+  static constexpr int comparable_vote = 1;
+
+  const I2BOX band_;
+  const SearchWindow window_;
+  const HeightRange similar_;
+  const HeightRange comparable_;
+  const float greenbelt_;
+  const float clear_distance_;
+  const float centre_slack_;
+
+  Sides votes_;
+  AdjacentLine above_;
+  AdjacentLine below_;
+  LineHeights heights_;
+};
+
 bool is_dot_sized(const I2BOX& box) {
   return std::min(box.width(), box.height()) >= min_dot_size && std::max(box.width(), box.height()) <= max_dot_size;
 }
@@ -270,51 +344,7 @@ void vote_hline(EDGES_GRID& grid, MANWIN* debug, CLUMP& clump) {
 }
 
 void vote_textline(EDGES_GRID& grid, MANWIN* debug, CLUMP& clump) {
-  if (!has_band(clump)) return;
-  const I2BOX band = band_box(clump);
-  const SearchWindow window = grid.window_around(band, grid.search_x, grid.search_y);
-  const HeightRange similar(band.height(), edges_similar_height_ratio);
-  const HeightRange comparable(band.height(), edges_textline_height_ratio);
-  const float greenbelt = dblmuldbl(window.unit, grid.greenbelt);
-  const float clear_distance = dblmuldbl(band.height(), grid.search_narrow);
-  const float centre_slack = dblmuldbl(band.height(), edges_similar_height_ratio - 1);
-
-  Sides votes;
-  AdjacentLine above;
-  AdjacentLine below;
-  LineHeights heights(clump);
-  for (const CLUMP& other : grid.clumps_in(window)) {
-    const int x = representative_x(other.box, window.box);
-    const int y = other.box.centre_y();
-    if (&other == &clump || !window.box.contains(I2COORD{x, y})) continue;
-    const int height = other.box.height();
-    const int distance = std::max(band.top - y, y - band.bottom);
-    AdjacentLine* const line = distance <= 0 ? nullptr : y < band.top ? &above : &below;
-
-    int vote = 0;
-    if (line && distance < greenbelt) {
-      vote = similar.holds(height) ? -3 : -1;
-    } else if (comparable.holds(height)) {
-      vote = similar.holds(height) && std::abs(band.centre_y() - y) < centre_slack ? 2 : 1;
-      if (line) {
-        line->seen = true;
-        line->similar_and_clear |= similar.holds(height) && distance > clear_distance;
-      } else {
-        heights.add(other);
-      }
-    }
-    if (height > comparable.high) {
-      --vote;
-      if (line) line->blocked = true;
-    }
-    votes.on(x > band.centre_x()) += vote;
-    show_vote(debug, other, vote);
-  }
-
-  clump.line_vote = votes.folded();
-  clump.band_quarter = heights.quarter();
-  above.mark(clump, CLUMP_FLAGS::line_above, CLUMP_FLAGS::similar_line_above);
-  below.mark(clump, CLUMP_FLAGS::line_below, CLUMP_FLAGS::similar_line_below);
+  if (has_band(clump)) TextLinePoll(grid, debug, clump).record_in(clump);
 }
 
 void vote_lines(EDGES_GRID& grid) {

@@ -130,6 +130,10 @@ void show_hline_votes(MANWIN* window, EDGES_GRID& grid) {
 }
 
 bool has_letters_near(EDGES_GRID& grid, const CLUMP& clump) {
+  constexpr float intricate_letter = 10;
+  constexpr float simple_letter = 5;
+  constexpr int enough_simple_letters = 3;
+
   const I2BOX reach =
       I2BOX(clump.box.centre(), clump.box.centre())
           .grown(std::max(clump.box.width(), least_noise_reach), std::max(clump.box.height(), least_noise_reach));
@@ -137,7 +141,8 @@ bool has_letters_near(EDGES_GRID& grid, const CLUMP& clump) {
   for (const CLUMP& other : grid.clumps_in(grid.window_around(reach, 0, 0))) {
     if (&other == &clump) continue;
     const float intricacy = other.evaluate_perimeter_metric();
-    if (intricacy > 10 || (intricacy > 5 && ++simple_letters == 3)) return true;
+    if (intricacy > intricate_letter || (intricacy > simple_letter && ++simple_letters == enough_simple_letters))
+      return true;
   }
   return false;
 }

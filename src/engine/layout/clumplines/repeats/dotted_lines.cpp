@@ -8,6 +8,7 @@
 #include "engine/geometry/region/region.h"
 #include "engine/geometry/region/region_tree.h"
 #include "engine/layout/clumplines/repeats/repeat_chain.h"
+#include "engine/layout/lines/shapes/rule_shapes.h"
 #include "engine/model/word/word_debug.h"
 #include "host/base/arithmetic.h"
 #include "host/base/statistics.h"
@@ -29,6 +30,8 @@ constexpr int min_column_members = 6;
 constexpr int min_arabic_repeats = 6;
 constexpr int max_speck_length = 4;
 constexpr int max_speck_thickness = 5;
+constexpr int min_dash_aspect = 3;
+constexpr double max_members_per_run_member = 1.5;
 
 int count_marked(const RepeatChain& chain, Flags<CLUMP_FLAGS> marks) {
   return static_cast<int>(std::ranges::count_if(chain.members, [&](const CLUMP* clump) { return clump->flag(marks); }));
@@ -61,8 +64,9 @@ bool may_be_row_line(const RepeatChain& chain, ParseFlags flags) {
   // Arabic letters carry rows of dots.
   const bool specks = chain.piece_length <= max_speck_length || chain.piece_thickness <= max_speck_thickness;
   if (flags.has(ParseFlag::arabic) && !specks && repeats < min_arabic_repeats) return false;
-  const bool dashes = chain.piece_length >= 3 * chain.piece_thickness;
-  return dashes || members - repeats < 2 || members <= 1.5 * count_marked(chain, CLUMP_FLAGS::row_repeat_run);
+  const bool dashes = chain.piece_length >= min_dash_aspect * chain.piece_thickness;
+  return dashes || members - repeats < 2 ||
+         members <= max_members_per_run_member * count_marked(chain, CLUMP_FLAGS::row_repeat_run);
 }
 
 // The ones of a column of figures, or the brackets of a list, look like a dashed line.
@@ -76,8 +80,7 @@ bool is_column_of_characters(const RepeatChain& chain) {
 
 std::unique_ptr<RULE_LINE> make_line(const RepeatChain& chain, CLMS::Line fit) {
   const auto point_at = [&](int position) {
-    const F4COORD point{position, fit.intercept + fit.slope * position};
-    return chain.axis == RunAxis::row ? point : point.transposed();
+    return along(chain.axis, F4COORD(position, fit.intercept + fit.slope * position));
   };
   const int from = along(chain.axis, chain.members.front()->box).left;
   const int to = along(chain.axis, chain.members.back()->box).right;
@@ -149,10 +152,6 @@ bool has_text_along(GridWalk clumps, MANWIN* debug, const RULE_LINE& line, bool 
   return height_sum > dblmuldbl(line.length, edges_dotted_line_text_fraction);
 }
 
-bool is_border(const RULE_LINE& line) {
-  return line.shape == POLY_SHAPE::horizontal_border || line.shape == POLY_SHAPE::vertical_border;
-}
-
 void retype(RULE_LINE& line, POLY_SHAPE shape) {
   line.shape = shape;
   for (POLY_BASE& outline : line.members) outline.set_shape(shape);
@@ -171,12 +170,13 @@ void find_dotted_lines(EDGES_GRID& grid, ParseFlags flags) {
 
 void mark_dotted_line_over_text(EDGES_GRID& grid, MANWIN* debug, RULE_LINE& line) {
   const GridWalk near = grid.clumps_in(grid.window_around(line.box, 0, edges_dotted_line_window_y));
-  if (!is_border(line) && has_text_along(near, debug, line, false)) retype(line, POLY_SHAPE::underline);
+  if (!is_border_shape(line.shape) && has_text_along(near, debug, line, false)) retype(line, POLY_SHAPE::underline);
 }
 
 void mark_dotted_line_beside_text(EDGES_GRID& grid, MANWIN* debug, RULE_LINE& line) {
   const GridWalk near = grid.clumps_in(grid.window_around(line.box, edges_dotted_line_window_y, 0));
-  if (!is_border(line) && has_text_along(near, debug, line, true)) retype(line, POLY_SHAPE::vertical_through_text);
+  if (!is_border_shape(line.shape) && has_text_along(near, debug, line, true))
+    retype(line, POLY_SHAPE::vertical_through_text);
 }
 
 void check_block_dotted_lines(POLY_REGN& block, EDGES_GRID& grid) {

@@ -1,7 +1,7 @@
 // Finds the next clump along a row or a column.
 #pragma once
 
-#include "engine/layout/clumplines/neighbourhood/axis.h"
+#include "engine/layout/axis.h"
 #include "engine/layout/clumplines/neighbourhood/edges_grid.h"
 
 namespace zelk {

@@ -7,6 +7,7 @@
 
 #include "engine/layout/clumplines/neighbourhood/edges_tunables.h"
 #include "engine/layout/clumplines/repeats/nearest_neighbour.h"
+#include "engine/layout/lines/shapes/rule_shapes.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {
@@ -184,8 +185,7 @@ class ChainGrower {
       chain_.piece_count -= 2;
     }
     std::erase_if(members, [&](const CLUMP* member) {
-      const POLY_SHAPE shape = member->shape_metric();
-      if (shape != POLY_SHAPE::horizontal_line && shape != POLY_SHAPE::vertical_line) return false;
+      if (!is_line_shape(member->shape_metric())) return false;
       if (member == first || member == last) --chain_.piece_count;
       return true;
     });

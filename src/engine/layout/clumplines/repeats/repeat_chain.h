@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "engine/layout/clumplines/neighbourhood/axis.h"
+#include "engine/layout/axis.h"
 #include "engine/layout/clumplines/neighbourhood/edges_grid.h"
 
 namespace zelk {

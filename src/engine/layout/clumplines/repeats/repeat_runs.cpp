@@ -11,6 +11,7 @@
 #include "engine/layout/clumplines/repeats/nearest_neighbour.h"
 #include "engine/model/word/word_debug.h"
 #include "host/base/arithmetic.h"
+#include "host/image/image.h"
 
 namespace zelk {
 namespace {
@@ -89,7 +90,7 @@ std::optional<Repeat> gather_five(EDGES_GRID& grid, RunAxis axis, CLUMP& clump, 
     }
   }
   const int extent = repeat.box(Repeat::size - 1).right - repeat.box(0).left;
-  if (extent < grid.dpi * edges_repeats_minwidth / 300) return std::nullopt;
+  if (extent < grid.dpi * edges_repeats_minwidth / standard_dpi) return std::nullopt;
   return repeat;
 }
 

@@ -1,3 +1,5 @@
+// Each region is copied to a working map, cut there and traced again.
+
 #include "engine/layout/decomp/cuts/column_cuts.h"
 
 #include <algorithm>
@@ -102,7 +104,7 @@ class ColumnCutter {
     return find_text_regions(burn_cuts(region, box), true);
   }
 
-  RULE_LINE_LIST candidate_cuts(CutAxis axis, const I2BOX& box) const {
+  RULE_LINE_LIST candidate_cuts(RunAxis axis, const I2BOX& box) const {
     RULE_LINE_LIST cuts = find_cuts(axis, field_, box, box, 1);
     remove_overlapping_cuts(cuts);
     cuts.sort_by([](const RULE_LINE& cut) { return std::pair(cut_centre(cut), cut_start(cut)); });
@@ -111,8 +113,8 @@ class ColumnCutter {
 
   CutLists closed_cuts(const I2BOX& box) const {
     CutLists cuts;
-    cuts.horizontal = candidate_cuts(CutAxis::horizontal, box);
-    if (!single_column_) cuts.vertical = candidate_cuts(CutAxis::vertical, box);
+    cuts.horizontal = candidate_cuts(RunAxis::row, box);
+    if (!single_column_) cuts.vertical = candidate_cuts(RunAxis::column, box);
     int round = 0;
     do {
       trace_point();
@@ -125,7 +127,7 @@ class ColumnCutter {
   void paint_cuts(const RULE_LINE_LIST& cuts) {
     for (const RULE_LINE& cut : cuts) {
       const CellSpan extent = cut_extent(cut), band = cut_band(cut);
-      work_.for_each(in_frame(axis_of(cut), tagRECT{extent.start, band.start, extent.end, band.end}),
+      work_.for_each(along(axis_of(cut), tagRECT{extent.start, band.start, extent.end, band.end}),
                      [](std::int8_t& cell) { cell = cell == blank_cell ? cut_cell : cell; });
     }
   }

@@ -1,3 +1,5 @@
+// Checks the two ends of every cut in passes, since removing one cut may open the ends of others.
+
 #include "engine/layout/decomp/cuts/cut_closing.h"
 
 #include <algorithm>
@@ -40,7 +42,7 @@ struct ClosingCuts {
 class EndSearch {
  public:
   EndSearch(const RULE_LINE& cut, End end, const I2BOX& box, const CutField& field)
-      : cut_(cut), end_(end), axis_(axis_of(cut)), area_(in_frame(axis_, box)), field_(field) {
+      : cut_(cut), end_(end), axis_(axis_of(cut)), area_(along(axis_, box)), field_(field) {
     const int middle = static_cast<int>(cut_start(cut) + cut_end(cut)) / 2;
     if (end == End::start) {
       half_ = {cut_extent(cut).start, middle};
@@ -79,7 +81,7 @@ class EndSearch {
 
   std::unique_ptr<RULE_LINE> nearest_crossing(const I2BOX& area, const I2BOX& profiled) const {
     RULE_LINE_LIST found =
-        find_cuts(crossing_axis(axis_), field_, in_frame(axis_, area), in_frame(axis_, profiled), end_search_divisor);
+        find_cuts(across(axis_), field_, along(axis_, area), along(axis_, profiled), end_search_divisor);
     const RULE_LINE* nearest = nullptr;
     float least = cut_.length / 2;
     for (const RULE_LINE& crossing : found) {
@@ -103,7 +105,7 @@ class EndSearch {
 
   const RULE_LINE& cut_;
   End end_;
-  CutAxis axis_;
+  RunAxis axis_;
   I2BOX area_;  // In the frame of the cut.
   CellSpan half_;
   const CutField& field_;
@@ -130,7 +132,7 @@ enum class Verdict { remove, unchanged, changed };
 class CutCheck {
  public:
   CutCheck(RULE_LINE& cut, const CheckingPass& pass)
-      : cut_(cut), pass_(pass), crossing_cuts_(pass.cuts.of(crossing_axis(axis_of(cut)))) {}
+      : cut_(cut), pass_(pass), crossing_cuts_(pass.cuts.of(across(axis_of(cut)))) {}
 
   Verdict run() {
     if (cut_.is_horizontal() && horizontal_cut_score(cut_, pass_.box) == 0) return Verdict::remove;
@@ -169,7 +171,7 @@ class CutCheck {
   };
 
   bool reaches_edge(End end) const {
-    const I2BOX frame = in_frame(axis_of(cut_), pass_.box);
+    const I2BOX frame = along(axis_of(cut_), pass_.box);
     return end == End::start ? cut_start(cut_) - 1 <= frame.left : cut_end(cut_) + 1 >= frame.right;
   }
 
@@ -239,7 +241,7 @@ class CutCheck {
 // True when anything changed.
 bool run_pass(const CheckingPass& pass) {
   bool changed = false;
-  for (const CutAxis axis : {CutAxis::horizontal, CutAxis::vertical}) {
+  for (const RunAxis axis : {RunAxis::row, RunAxis::column}) {
     pass.cuts.of(axis).erase_if([&](RULE_LINE& cut) {
       const Verdict verdict = CutCheck(cut, pass).run();
       changed |= verdict != Verdict::unchanged;

@@ -11,7 +11,7 @@ struct CutLists {
   RULE_LINE_LIST horizontal;
   RULE_LINE_LIST vertical;
 
-  RULE_LINE_LIST& of(CutAxis axis) { return axis == CutAxis::horizontal ? horizontal : vertical; }
+  RULE_LINE_LIST& of(RunAxis axis) { return axis == RunAxis::row ? horizontal : vertical; }
 };
 
 // Deletes open cuts and moves the ends of the others onto the cuts that close them, until nothing changes. With

@@ -1,9 +1,12 @@
+// The blank that a cut needs follows the size of the text beside it.
+
 #include "engine/layout/decomp/cuts/cut_measures.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
 
+#include "engine/layout/decomp/maps/cell_map.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {
@@ -18,8 +21,8 @@ DOUBLE_THRESHOLD min_elongation{"colcuts_min_elongation", 0.1};
 DOUBLE_THRESHOLD min_side_share{"colcuts_min_side_share", 0.1};
 DOUBLE_THRESHOLD same_size_ratio{"colcuts_same_size_ratio", 1.2};
 
-constexpr double pixels_per_value = 4;
-constexpr double pixels_per_cell = 8;
+constexpr double pixels_per_value = text_value_unit;
+constexpr double pixels_per_cell = cell_size;
 
 // The text of known size on one side of a cut.
 struct SideText {
@@ -32,13 +35,10 @@ struct SideText {
 
 SideText side_text(const CutView& view, CellSpan extent, CellSpan rows) {
   SideText side;
-  for (int across = rows.start; across < rows.end; ++across) {
-    for (int along = extent.start; along < extent.end; ++along) {
-      const int value = view.text_value(along, across);
-      side.sum += value;
-      side.count += value != 0;
-    }
-  }
+  view.for_each_text_value(extent, rows, [&](int value) {
+    side.sum += value;
+    ++side.count;
+  });
   return side;
 }
 
@@ -58,7 +58,7 @@ void update_text_value(RULE_LINE& cut, const SideText& before, const SideText& a
 }
 
 bool lies_inside_box(const RULE_LINE& cut, const I2BOX& box) {
-  const I2BOX frame = in_frame(axis_of(cut), box);
+  const I2BOX frame = along(axis_of(cut), box);
   return frame.top < band_start(cut) && band_end(cut) < frame.bottom;
 }
 
@@ -71,7 +71,7 @@ bool is_blank_enough(const RULE_LINE& cut) {
 
 CellSpan widen_band(const CutView& view, CellSpan extent, CellSpan band, int budget, const I2BOX& box, int divisor) {
   constexpr int unavailable = std::numeric_limits<int>::max();
-  const I2BOX frame = in_frame(view.axis(), box);
+  const I2BOX frame = along(view.axis(), box);
   const float row_limit = dblmuldbl(colcuts_density_fraction, extent.length()) * divisor;
   const auto row_count = [&](int row) {
     return row > frame.top && row + 1 < frame.bottom ? view.count_text(extent, {row, row + 1}) : unavailable;
@@ -93,7 +93,7 @@ CellSpan widen_band(const CutView& view, CellSpan extent, CellSpan band, int bud
 
 void measure_cut(RULE_LINE& cut, const I2BOX& box, const CutField& field) {
   const CutView view(field, axis_of(cut));
-  const I2BOX frame = in_frame(view.axis(), box);
+  const I2BOX frame = along(view.axis(), box);
   const CellSpan extent = cut_extent(cut);
   cut.band_count = view.count_text(extent, cut_band(cut));
   const CellSpan band = widen_band(view, extent, cut_band(cut), cut.band_count, box, cut.search_divisor);

@@ -1,3 +1,5 @@
+// Splits a graphics area at its empty rows and columns in turn.
+
 #include "engine/layout/decomp/cuts/graphics_cuts.h"
 
 #include <cstdint>
@@ -26,7 +28,7 @@ class BandSplitter {
   explicit BandSplitter(CellGrid<Use>& cells) : cells_(cells) {}
 
   void split_rows(const I2BOX& box, bool whole_box_allowed) {
-    for (const I2BOX& band : split(box, CutAxis::horizontal, min_row_gap / 2)) {
+    for (const I2BOX& band : split(box, RunAxis::row, min_row_gap / 2)) {
       if (band.height() > min_band_height / 2 && (whole_box_allowed || band != box)) split_columns(band);
     }
   }
@@ -34,15 +36,15 @@ class BandSplitter {
  private:
   void split_columns(const I2BOX& box) {
     const double height = box.height() / cells_per_height_unit;
-    for (const I2BOX& column : split(box, CutAxis::vertical, tall_column_gap * (column_gap_bias + height) / height)) {
+    for (const I2BOX& column : split(box, RunAxis::column, tall_column_gap * (column_gap_bias + height) / height)) {
       if (column != box) split_rows(column, false);
     }
   }
 
   // Marks the gaps that are wider than `min_gap` or lie at the box's edge as cut, and answers what lies between them.
-  std::vector<I2BOX> split(const I2BOX& box, CutAxis axis, double min_gap) {
-    const I2BOX frame = in_frame(axis, box);
-    const auto rows = [&](int from, int to) { return in_frame(axis, I2BOX(frame.left, from, frame.right, to)); };
+  std::vector<I2BOX> split(const I2BOX& box, RunAxis axis, double min_gap) {
+    const I2BOX frame = along(axis, box);
+    const auto rows = [&](int from, int to) { return along(axis, I2BOX(frame.left, from, frame.right, to)); };
     std::vector<I2BOX> pieces;
     int gap_start = frame.top;
     for (int row = frame.top; row < frame.bottom; ++row) {
@@ -59,8 +61,7 @@ class BandSplitter {
   }
 
   bool is_empty(const I2BOX& row) const {
-    int occupied = 0;
-    cells_.for_each(to_rect(row), [&](Use cell) { occupied += cell == Use::occupied; });
+    const int occupied = cells_.count_if(to_rect(row), [](Use cell) { return cell == Use::occupied; });
     return occupied == 0 || static_cast<double>(occupied) / row.area() <= empty_share;
   }
 

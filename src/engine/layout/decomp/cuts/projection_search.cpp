@@ -1,3 +1,5 @@
+// Takes the profile of a box, finds its valleys, and makes cuts of the blank stretches in them.
+
 #include "engine/layout/decomp/cuts/projection_search.h"
 
 #include <algorithm>
@@ -6,6 +8,8 @@
 #include <vector>
 
 #include "engine/layout/decomp/cuts/cut_measures.h"
+#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/lines/shapes/rule_shapes.h"
 #include "host/base/arithmetic.h"
 #include "host/base/histogram.h"
 
@@ -23,7 +27,6 @@ DOUBLE_THRESHOLD min_length_factor{"colcuts_min_length_factor", 0.5};
 DOUBLE_THRESHOLD floor_level{"colcuts_floor_level", 0.05};
 DOUBLE_THRESHOLD stretch_cost_limit{"colcuts_stretch_cost_limit", 0.3};
 
-constexpr int max_text_value = 127;
 constexpr int min_cut_cells = 2;
 
 double cut_fraction(const CutView& view) {
@@ -34,11 +37,7 @@ double cut_fraction(const CutView& view) {
 
 float small_text_value(const CutView& view, CellSpan extent, CellSpan rows) {
   HISTOGRAM values(0, max_text_value);
-  for (int across = rows.start; across < rows.end; ++across) {
-    for (int along = extent.start; along < extent.end; ++along) {
-      if (const int value = view.text_value(along, across)) values.add(value);
-    }
-  }
+  view.for_each_text_value(extent, rows, [&](int value) { values.add(value); });
   if (values.empty()) return colcuts_default_value.value();
   return values.nth_item(dblmuldbl(values.total_count() - 1, text_size_fractile));
 }
@@ -91,7 +90,7 @@ class CutMaker {
   }
 
  private:
-  int text_at(int along, CellSpan band) const { return view_.count_text({along, along + 1}, band); }
+  int text_at(int position, CellSpan band) const { return view_.count_text({position, position + 1}, band); }
 
   // How much text the band holds; nothing when that blocks it.
   std::optional<int> tolerable_text(CellSpan extent, CellSpan band) const {
@@ -103,8 +102,8 @@ class CutMaker {
     // A line of text that crosses a column gap weighs far more than as many scattered cells.
     std::int64_t blockage = 0;
     std::int64_t run_product = 0;
-    for (int along = extent.start; along < extent.end; ++along) {
-      const int count = text_at(along, band);
+    for (int position = extent.start; position < extent.end; ++position) {
+      const int count = text_at(position, band);
       run_product = count * count * std::max<std::int64_t>(run_product, 1);
       blockage += run_product;
       if (blockage >= limit) return std::nullopt;
@@ -122,10 +121,10 @@ class CutMaker {
     return longest;
   }
 
-  Stretch stretch_from(int along, int step, int room, CellSpan band) const {
+  Stretch stretch_from(int position, int step, int room, CellSpan band) const {
     Stretch stretch;
-    for (bool past_text = false; stretch.length < room; along += step, ++stretch.length) {
-      const int count = text_at(along, band);
+    for (bool past_text = false; stretch.length < room; position += step, ++stretch.length) {
+      const int count = text_at(position, band);
       if (count > 0 && past_text) break;
       past_text = count == 0;
       stretch.cost += count * count;
@@ -160,9 +159,8 @@ class CutMaker {
     if (extent.length() < min_length_) return;
     const float centre = (band.start + band.end) / 2.0f;
     auto cut =
-        std::make_unique<RULE_LINE>(view_.is_vertical() ? POLY_SHAPE::vertical_line : POLY_SHAPE::horizontal_line,
-                                    in_frame(view_.axis(), F4COORD(extent.start, centre)),
-                                    in_frame(view_.axis(), F4COORD(extent.end, centre)), band.length());
+        std::make_unique<RULE_LINE>(line_shape(view_.is_vertical()), along(view_.axis(), F4COORD(extent.start, centre)),
+                                    along(view_.axis(), F4COORD(extent.end, centre)), band.length());
     cut->search_divisor = divisor_;
     measure_cut(*cut, box_, view_.field());
     if (cut_score(*cut, box_, view_.field()) != 0) cuts_.push_back(std::move(cut));
@@ -221,12 +219,12 @@ std::optional<ProfileValley> find_profile_valley(std::span<const float> profile,
   return ProfileValley{left, right, floor};
 }
 
-RULE_LINE_LIST find_cuts(CutAxis axis, const CutField& field, const I2BOX& box, const I2BOX& profiled, int divisor) {
+RULE_LINE_LIST find_cuts(RunAxis axis, const CutField& field, const I2BOX& box, const I2BOX& profiled, int divisor) {
   const CutView view(field, axis);
-  const I2BOX frame = in_frame(axis, box);
+  const I2BOX frame = along(axis, box);
   const CellSpan extent{frame.left, frame.right};
   const CellSpan rows{frame.top, frame.bottom};
-  const CellSpan profiled_extent{in_frame(axis, profiled).left, in_frame(axis, profiled).right};
+  const CellSpan profiled_extent{along(axis, profiled).left, along(axis, profiled).right};
   if (box.is_empty() || profiled_extent.length() <= 0) return {};
 
   const int window = dilation_window(view, small_text_value(view, profiled_extent, rows), extent.length(), divisor);

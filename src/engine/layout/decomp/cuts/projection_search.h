@@ -21,6 +21,6 @@ std::optional<ProfileValley> find_profile_valley(std::span<const float> profile,
 
 // The measured cuts of one axis inside `box`, with the profile taken over the extent of `profiled`. A `divisor` above 1
 // makes the search more lenient. A valley with a flat floor yields its cuts twice.
-RULE_LINE_LIST find_cuts(CutAxis axis, const CutField& field, const I2BOX& box, const I2BOX& profiled, int divisor);
+RULE_LINE_LIST find_cuts(RunAxis axis, const CutField& field, const I2BOX& box, const I2BOX& profiled, int divisor);
 
 }  // namespace zelk

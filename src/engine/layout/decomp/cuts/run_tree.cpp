@@ -1,3 +1,5 @@
+// Grafts, prunes and folds trees of runs.
+
 #include "engine/layout/decomp/cuts/run_tree.h"
 
 #include <algorithm>

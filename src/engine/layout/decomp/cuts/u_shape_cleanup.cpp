@@ -1,3 +1,5 @@
+// Reads the map row by row into trees of runs, and acts wherever two branches meet or one ends.
+
 #include "engine/layout/decomp/cuts/u_shape_cleanup.h"
 
 #include <algorithm>
@@ -166,9 +168,7 @@ class UShapeCleaner {
   }
 
   bool holds_foreign_cell(const Level& level) const {
-    bool foreign = false;
-    map_.for_each(level.gap(), [&](Cell cell) { foreign |= cell.without(mask_).any(); });
-    return foreign;
+    return map_.count_if(level.gap(), [&](Cell cell) { return cell.without(mask_).any(); }) > 0;
   }
 
   bool holds_column_cut(const Level& level) const {
@@ -255,9 +255,7 @@ class UShapeCleaner {
   }
 
   int text_width(const MAP_RUN& run) const {
-    int width = 0;
-    map_.for_each({run.x0, run.row, run.x1 + 1, run.row + 1}, [&](Cell cell) { width += cell.has(CellBit::text); });
-    return width;
+    return count_cells(map_, {run.x0, run.row, run.x1 + 1, run.row + 1}, CellBit::text);
   }
 
   // A run and the one that it goes on in.

@@ -1,3 +1,5 @@
+// Passes over a whole cell map.
+
 #include "engine/layout/decomp/maps/cell_map.h"
 
 #include <array>
@@ -21,11 +23,6 @@ constexpr auto settled_kinds = [] {
   for (std::size_t bits = 0; bits < table.size(); ++bits) table[bits] = settled_kind(Cell::from_bits(bits));
   return table;
 }();
-
-tagRECT cells_touched(const CellMap& map, const tagRECT& pixels) {
-  return {map.column_of(pixels.left), map.row_of(pixels.top), map.column_of(pixels.right) + 1,
-          map.row_of(pixels.bottom) + 1};
-}
 
 }  // namespace
 
@@ -65,8 +62,8 @@ void merge_vertical_marks(CellMap& map, const CellMap& turned, Cell mask) {
 }
 
 CellCounts count_map_cells_in_ring(const CellMap& map, const tagRECT& outer, const I2BOX& inner) {
-  const tagRECT ring = cells_touched(map, outer);
-  const tagRECT hole = cells_touched(map, to_rect(inner)) & ring;
+  const tagRECT ring = map.cells_touched(outer);
+  const tagRECT hole = map.cells_touched(to_rect(inner)) & ring;
   CellCounts counts;
   const auto count = [&](const tagRECT& range) { map.for_each(range, [&](Cell cell) { counts.add(cell); }); };
   if (hole.is_empty()) {

@@ -15,6 +15,10 @@ namespace zelk {
 
 inline constexpr int cell_size = 8;
 
+// A value map holds the size of text in units of so many pixels, up to a limit.
+inline constexpr int text_value_unit = 4;
+inline constexpr int max_text_value = 127;
+
 enum class CellBit {
   // What was painted into the cell; the same bits as MAP_TYPE.
   text = 0,
@@ -59,6 +63,14 @@ class CellGrid {
   int column_of(int page_x) const { return (page_x - origin_.x) / cell_size; }
   int row_of(int page_y) const { return (page_y - origin_.y) / cell_size; }
   I2COORD cell_of(I2COORD point) const { return {column_of(point.x), row_of(point.y)}; }
+  // From the cell of one corner up to that of the other, without and with the latter. Not clipped.
+  tagRECT cells_up_to(const tagRECT& pixels) const {
+    return {column_of(pixels.left), row_of(pixels.top), column_of(pixels.right), row_of(pixels.bottom)};
+  }
+  tagRECT cells_touched(const tagRECT& pixels) const {
+    const auto [left, top, right, bottom] = cells_up_to(pixels);
+    return {left, top, right + 1, bottom + 1};
+  }
 
   T at(int x, int y) const { return contains(x, y) ? cells_[index(x, y)] : T{}; }
   void put(int x, int y, T value) {
@@ -94,6 +106,13 @@ class CellGrid {
     const_cast<CellGrid*>(this)->for_each(range, [&](const T& cell) { visit(cell); });
   }
 
+  template <class Test>
+  int count_if(const tagRECT& range, Test test) const {
+    int count = 0;
+    for_each(range, [&](T cell) { count += test(cell); });
+    return count;
+  }
+
   bool operator==(const CellGrid&) const = default;
 
  private:
@@ -124,8 +143,12 @@ class TTBK_INFO : public EXTENDER {
   I2COORD origin() const { return kinds.origin(); }
 
   CellMap kinds;
-  ValueMap values;  // the size of the text over each cell, in units of 4 pixels up to 127; 0 where there is none
+  ValueMap values;  // the size of the text over each cell; 0 where there is none
 };
+
+inline int count_cells(const CellMap& map, const tagRECT& range, Cell any_of) {
+  return map.count_if(range, [&](Cell cell) { return cell.has_any(any_of); });
+}
 
 // Settles each cell that holds conflicting kinds, and clears text_area.
 void clean_maps(CellMap& map);

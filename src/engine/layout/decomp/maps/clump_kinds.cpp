@@ -1,3 +1,5 @@
+// Thin clumps are judged by their shape and compact ones by their votes; both need more votes on noisy ground.
+
 #include "engine/layout/decomp/maps/clump_kinds.h"
 
 #include <algorithm>
@@ -89,7 +91,8 @@ void paint_child(const POLY_BASE& child, bool textual_pdf, CellMap& map) {
     fill_map_cells(*region, map, kind);
     mark_polygon_edge_cells(*region, map, kind);
   } else if (const POLY_STEP* outline = child.as<POLY_STEP>(); outline && !outline->flag(POLY_FLAGS::in_clump)) {
-    if (const auto kind = loose_outline_kind(*outline, textual_pdf)) mark_map_cells(*outline, map, *kind, false);
+    if (const auto kind = loose_outline_kind(*outline, textual_pdf))
+      mark_map_cells(*outline, map, *kind, Contours::outer);
   }
 }
 
@@ -208,9 +211,7 @@ void decide_pdf_clump_kind(CLUMP& clump, const CellMap& pdf_text, TTBK_INFO& map
   tagRECT range = paintable_part(cells_under(clump.box, pdf_text), pdf_text);
   if (range.width() == 2) ++range.right;
   const auto letter_cells = [&](const tagRECT& part) {
-    int count = 0;
-    pdf_text.for_each(part, [&](Cell cell) { count += cell == pdf_letter_cell; });
-    return count;
+    return pdf_text.count_if(part, [](Cell cell) { return cell == pdf_letter_cell; });
   };
   const int covered = letter_cells(range);
   const bool corner_covered = covered > 0 && (pdf_text.at(range.left, range.top) == pdf_letter_cell ||
@@ -247,8 +248,7 @@ CellMap compute_maps_from_PDF_text(const CPage& page, I2COORD cells) {
   CellMap map(cells);
   if (!page.GetPdfLetters()) return map;
   for (const LETTER& letter : page.GetPdfLetters()->GetText()) {
-    const I2BOX box(letter.left, letter.top, letter.left + letter.width, letter.top + letter.height);
-    map.set(cells_under(box, map), pdf_letter_cell);
+    map.set(cells_under(to_box(letter.rect()), map), pdf_letter_cell);
   }
   return map;
 }

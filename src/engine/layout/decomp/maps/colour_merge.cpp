@@ -1,3 +1,5 @@
+// The colour parse's map covers the page and a block's map only the block, so cells are matched by an offset.
+
 #include "engine/layout/decomp/maps/colour_merge.h"
 
 #include <algorithm>

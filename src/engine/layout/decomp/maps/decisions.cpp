@@ -1,3 +1,5 @@
+// A clump is judged by counting the kinds of the cells beside, above and below it.
+
 #include "engine/layout/decomp/maps/decisions.h"
 
 #include <algorithm>
@@ -25,12 +27,6 @@ INT_THRESHOLD pparse_edge_streak_margin{"pparse_edge_streak_margin", 20};
 
 constexpr Cell separator_piece{CellBit::undecided, CellBit::noise, CellBit::picture};
 
-int count_cells(const CellMap& map, const tagRECT& range, Cell any_of) {
-  int count = 0;
-  map.for_each(range, [&](Cell cell) { count += cell.has_any(any_of); });
-  return count;
-}
-
 bool text_crosses(const CellMap& map, const tagRECT& strip) {
   for (int y = strip.top; y < strip.bottom; ++y) {
     if (count_cells(map, {strip.left - 1, y, strip.right + 1, y + 1}, CellBit::text) == strip.width() + 2) return true;
@@ -43,10 +39,10 @@ bool is_broken_separator(const CellMap& map, const tagRECT& strip) {
     return (map.at(strip.left, y) | map.at(strip.right - 1, y)).has_any(separator_piece);
   };
   const auto in_column = [&](int x, Cell bits) { return count_cells(map, {x, strip.top, x + 1, strip.bottom}, bits); };
-  return has_piece_in_row(strip.top) && has_piece_in_row(strip.bottom - 1) &&
-         in_column(strip.left, CellBit::picture) >= pparse_separator_picture_rows &&
-         in_column(strip.right - 1, CellBit::picture) >= pparse_separator_picture_rows &&
-         in_column(strip.left - 1, separator_piece) == 0 && in_column(strip.right, separator_piece) == 0 &&
+  const auto is_mostly_picture = [&](int x) { return in_column(x, CellBit::picture) >= pparse_separator_picture_rows; };
+  const auto is_clear = [&](int x) { return in_column(x, separator_piece) == 0; };
+  return has_piece_in_row(strip.top) && has_piece_in_row(strip.bottom - 1) && is_mostly_picture(strip.left) &&
+         is_mostly_picture(strip.right - 1) && is_clear(strip.left - 1) && is_clear(strip.right) &&
          !text_crosses(map, strip);
 }
 
@@ -144,9 +140,9 @@ void decide_small_noise(CLUMP_LIST& clumps, TTBK_INFO& maps, bool vertical_page)
     if (clump.map_type() != MAP_TYPE::noise || std::max(clump.box.width(), clump.box.height()) > max_size) continue;
     if (vote_small_clump(clump, maps.kinds, vertical_page, false) != MAP_TYPE::text) continue;
     if (const POLY_STEP* outline = outline_cast<POLY_STEP>(clump.first_outline())) {
-      mark_map_cells(*outline, maps.kinds, CellBit::noise, true, false);
+      mark_map_cells(*outline, maps.kinds, CellBit::noise, Contours::all, Paint::clear);
     }
-    paint_clump_as(clump, MAP_TYPE::text, maps, true);
+    paint_clump_as(clump, MAP_TYPE::text, maps, ClumpCover::box_and_contours);
   }
 }
 
@@ -158,7 +154,8 @@ void decide_text(int dpi, CLUMP_LIST& clumps, TTBK_INFO& maps) {
     const CellCounts around = count_map_cells_in_ring(
         maps.kinds, reach_of(box, size * pparse_vote_reach, dpi * pparse_line_margin_inches), box);
     const bool is_supported = pparse_undecided_supports_text && around.text + around.undecided > around.noise_or_line;
-    if (around.text < around.noise_or_line && !is_supported) paint_clump_as(clump, MAP_TYPE::noise, maps, true);
+    if (around.text < around.noise_or_line && !is_supported)
+      paint_clump_as(clump, MAP_TYPE::noise, maps, ClumpCover::box_and_contours);
   }
 }
 
@@ -168,7 +165,7 @@ void decide_whole_maybes(CLUMP_LIST& clumps, TTBK_INFO& maps, bool vertical_page
                               ? MAP_TYPE::noise
                               : vote_small_clump(*clump, maps.kinds, vertical_page, prepared_tree);
     if (kind == MAP_TYPE::undecided) return false;
-    paint_clump_as(*clump, kind, maps, kind == MAP_TYPE::text);
+    paint_clump_as(*clump, kind, maps, kind == MAP_TYPE::text ? ClumpCover::box_and_contours : ClumpCover::by_kind);
     return true;
   };
   std::vector<CLUMP*> undecided;

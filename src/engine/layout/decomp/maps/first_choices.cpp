@@ -1,7 +1,10 @@
+// Classifies the clumps of a block one by one, and notes what a sure reading says about their shape.
+
 #include "engine/layout/decomp/maps/first_choices.h"
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/decomp/outlines/metrics.h"
+#include "engine/layout/regions/region_relations.h"
 #include "engine/model/characters/subline_classes.h"
 #include "engine/model/choice/ravlin_code.h"
 #include "engine/model/clump/candidate.h"
@@ -16,13 +19,6 @@ INT_THRESHOLD pparse_shape_from_choice{"pparse_shape_from_choice", 1};
 
 // Specks and scratches are easily read as one of these.
 constexpr std::u16string_view noise_like_characters = u"IJLfijlrt!()?13'`[]{}<>/\\,-.:;~|+^¡=*#$&@%mMwW";
-
-const POLY_REGN* enclosing_text_region(const CLUMP& clump) {
-  for (POLY_BASE* node = clump.first_outline(); node; node = node->parent) {
-    if (const POLY_REGN* region = region_of_type(node, REGN_TYPE::TEXT)) return region;
-  }
-  return nullptr;
-}
 
 bool is_sure(const CLASS_CH& choice) { return choice.distance <= pparse_sure_choice_distance; }
 
@@ -49,7 +45,7 @@ void classify_clumps(CLUMP_LIST& clumps, CLASSAPI* classifier, ParseFlags flags)
     if (!clump.groups.empty()) continue;
     CLUMPGRP& group = *clump.make_clumpgrp();
     if (classifier) {
-      classifier->classify_group(group, 0, enclosing_text_region(clump));
+      classifier->classify_group(group, 0, text_region_around(clump.first_outline()));
       note_reading(clump, group.choices);
       if (GlobalInfo::cancel) return;
     } else if (flags.any()) {

@@ -1,3 +1,5 @@
+// Turns contours, polygons and boxes into cells.
+
 #include "engine/layout/decomp/maps/painting.h"
 
 #include <cstdlib>
@@ -10,8 +12,6 @@ namespace {
 // Only a clump that stands firmly in a line and is more than a blob vouches for the size of the text.
 INT_THRESHOLD pparse_sized_text_min_vote{"pparse_sized_text_min_vote", 2};
 DOUBLE_THRESHOLD pparse_sized_text_min_perimeter{"pparse_sized_text_min_perimeter", 1.5};
-
-constexpr int max_cell_value = 127;
 
 // A line of cells that touch along their sides; `from` itself is left out.
 void mark_cell_line(I2COORD from, I2COORD to, CellMap& map, Cell bits) {
@@ -42,9 +42,7 @@ tagRECT clump_cells(const CLUMP& clump, const CellMap& map) {
     return cells_under(clump.box, map);
   }
   const int band = clump.band_bottom - clump.band_top;
-  const tagRECT grown = to_rect(clump.box).grown(band, band);
-  return at_least_one_cell(
-      {map.column_of(grown.left), map.row_of(grown.top), map.column_of(grown.right), map.row_of(grown.bottom)});
+  return at_least_one_cell(map.cells_up_to(to_rect(clump.box).grown(band, band)));
 }
 
 int text_painting_value(const CLUMP& clump) {
@@ -55,10 +53,11 @@ int text_painting_value(const CLUMP& clump) {
 
 }  // namespace
 
-void mark_map_cells(const POLY_STEP& outline, CellMap& map, Cell bits, bool recurse, bool set) {
+void mark_map_cells(const POLY_STEP& outline, CellMap& map, Cell bits, Contours contours, Paint paint) {
+  const bool set = paint == Paint::set;
   for (const OutlineStep step : outline.steps()) map.set(map.column_of(step.x), map.row_of(step.y), bits, set);
-  if (!recurse) return;
-  for (const POLY_STEP& child : only<POLY_STEP>(outline.children)) mark_map_cells(child, map, bits, true, set);
+  if (contours == Contours::outer) return;
+  for (const POLY_STEP& child : only<POLY_STEP>(outline.children)) mark_map_cells(child, map, bits, contours, paint);
 }
 
 void fill_map_cells(const POLY_VECT& polygon, CellMap& map, Cell bits) {
@@ -86,30 +85,30 @@ tagRECT paintable_part(const tagRECT& range, const CellMap& map) {
   return range & tagRECT{0, 0, map.width() - 1, map.height() - 1};
 }
 
-void paint_clump_cells(const CLUMP& clump, MAP_TYPE kind, int value, bool both_ways, TTBK_INFO& maps, bool set) {
+void paint_clump_cells(const CLUMP& clump, MAP_TYPE kind, int value, ClumpCover cover, TTBK_INFO& maps, Paint paint) {
   const bool is_text = kind == MAP_TYPE::text;
   Cell bits = cell_of_kind(kind);
   if (is_text) bits |= clump.flag(CLUMP_FLAGS::vertical_text) ? CellBit::vertical : CellBit::horizontal;
 
-  if (is_text || both_ways) {
+  if (is_text || cover == ClumpCover::box_and_contours) {
     const tagRECT range = paintable_part(clump_cells(clump, maps.kinds), maps.kinds);
-    maps.kinds.set(range, bits, set);
+    maps.kinds.set(range, bits, paint == Paint::set);
     if (is_text && value != 0) {
       maps.values.for_each(range, [&](std::uint8_t& cell) {
-        cell = static_cast<std::uint8_t>(std::clamp(cell == 0 ? value : (cell + value + 1) / 2, 0, max_cell_value));
+        cell = static_cast<std::uint8_t>(std::clamp(cell == 0 ? value : (cell + value + 1) / 2, 0, max_text_value));
       });
     }
   }
-  if (!is_text || both_ways) {
+  if (!is_text || cover == ClumpCover::box_and_contours) {
     for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) {
-      mark_map_cells(outline, maps.kinds, bits, true, set);
+      mark_map_cells(outline, maps.kinds, bits, Contours::all, paint);
     }
   }
 }
 
-void paint_clump_as(CLUMP& clump, MAP_TYPE kind, TTBK_INFO& maps, bool both_ways) {
+void paint_clump_as(CLUMP& clump, MAP_TYPE kind, TTBK_INFO& maps, ClumpCover cover) {
   clump.set_map_type(kind);
-  paint_clump_cells(clump, kind, kind == MAP_TYPE::text ? text_painting_value(clump) : 0, both_ways, maps);
+  paint_clump_cells(clump, kind, kind == MAP_TYPE::text ? text_painting_value(clump) : 0, cover, maps);
 }
 
 }  // namespace zelk

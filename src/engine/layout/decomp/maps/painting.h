@@ -9,8 +9,12 @@ namespace zelk {
 
 class CLUMP;
 
-// Sets or clears the bits along the contour; with `recurse`, along everything inside it too.
-void mark_map_cells(const POLY_STEP& outline, CellMap& map, Cell bits, bool recurse, bool set = true);
+enum class Paint { set, clear };
+enum class Contours { outer, all };  // all: those of everything inside an outline too
+// By its kind, text is painted as a rectangle and anything else along its contours.
+enum class ClumpCover { by_kind, box_and_contours };
+
+void mark_map_cells(const POLY_STEP& outline, CellMap& map, Cell bits, Contours contours, Paint paint = Paint::set);
 
 // Calls visit(range of cells in one row) for the inside of the polygon. Only every eighth pixel row is looked at, so
 // thin parts are left to mark_polygon_edge_cells.
@@ -34,11 +38,11 @@ tagRECT cells_under(const I2BOX& box, const CellMap& map);
 // The part of a range that clumps may paint: the last column and row of a map stay clear.
 tagRECT paintable_part(const tagRECT& range, const CellMap& map);
 
-// Text is painted as a rectangle with its direction, and averages a non-zero `value` into the value map; other kinds
-// are painted along their outlines. `both_ways` paints the rectangle and the outlines.
-void paint_clump_cells(const CLUMP& clump, MAP_TYPE kind, int value, bool both_ways, TTBK_INFO& maps, bool set = true);
+// Text is painted with its direction, and averages a non-zero `value` into the value map.
+void paint_clump_cells(const CLUMP& clump, MAP_TYPE kind, int value, ClumpCover cover, TTBK_INFO& maps,
+                       Paint paint = Paint::set);
 
 // Gives the clump a kind and paints it so. Text that is sure of its line brings its size as the value.
-void paint_clump_as(CLUMP& clump, MAP_TYPE kind, TTBK_INFO& maps, bool both_ways = false);
+void paint_clump_as(CLUMP& clump, MAP_TYPE kind, TTBK_INFO& maps, ClumpCover cover = ClumpCover::by_kind);
 
 }  // namespace zelk

@@ -1,3 +1,5 @@
+// Starts from thin scribbles that touch the rule, and grows over what lies near them and is unlike print.
+
 #include "engine/layout/decomp/maps/signature_strokes.h"
 
 #include <algorithm>
@@ -14,20 +16,38 @@ namespace {
 constexpr double fine_pen = 5;
 constexpr double broad_pen = 7;
 constexpr int max_run_changes = 25;  // more than handwriting has
+constexpr int max_dot_size = 5;
+constexpr int rule_overlap = 2;  // how far a clump that stands on the rule reaches into it
+
+// The measures that printed letters have.
+struct PrintRange {
+  int least;
+  int most;
+
+  bool holds(int value) const { return least <= value && value <= most; }
+};
+constexpr PrintRange print_votes_at_rule{5, 24};
+constexpr PrintRange print_votes_far_above{5, 26};
+constexpr PrintRange print_sizes{6, 16};
+constexpr PrintRange print_compactness{2, 12};
+constexpr PrintRange printed_word_compactness{2, 10};
 
 int unit_width() { return pparse_signature_width; }
 int unit_height() { return pparse_signature_height; }
 int wide_stroke() { return unit_width() / 3 * 2; }
 
-// A clump that stands on the rule reaches into it.
-I2BOX reach_of(const CLUMP& clump) { return {clump.box.left, clump.box.top, clump.box.right, clump.box.bottom + 2}; }
+I2BOX reach_of(const CLUMP& clump) {
+  return {clump.box.left, clump.box.top, clump.box.right, clump.box.bottom + rule_overlap};
+}
 
 I2BOX raised(I2BOX area, int by) {
   area.top = static_cast<std::int16_t>(std::max(area.top - by, 0));
   return area;
 }
 
-bool is_more_than_dot(const POLY_BASE& outline) { return std::max(outline.box.width(), outline.box.height()) > 5; }
+bool is_more_than_dot(const POLY_BASE& outline) {
+  return std::max(outline.box.width(), outline.box.height()) > max_dot_size;
+}
 
 bool is_non_text(const CLUMP& clump) {
   const MAP_TYPE kind = clump.map_type();
@@ -50,16 +70,14 @@ bool is_pen_thin(double line_width, int width, int dot_width) {
   return line_width <= broad_pen && (width <= dot_width || line_width <= fine_pen || width >= unit_height());
 }
 
-bool is_unlike_print(const CLUMP& clump, int max_vote) {
-  constexpr int min_vote = 5;
-  const int vote = evaluate_textline_metric(clump);
-  return vote < min_vote || vote > max_vote || static_cast<int>(evaluate_lininess_metric(clump)) > 1;
+bool is_unlike_print(const CLUMP& clump, PrintRange votes) {
+  return !votes.holds(evaluate_textline_metric(clump)) || static_cast<int>(evaluate_lininess_metric(clump)) > 1;
 }
 
 bool has_atypical_size_and_shape(const CLUMP& clump) {
   const int size = evaluate_neighbour_metric(clump);
   const int compactness = static_cast<int>(clump.evaluate_perimeter_metric());
-  return (size < 6 || size > 16) && (compactness < 2 || compactness > 12);
+  return !print_sizes.holds(size) && !print_compactness.holds(compactness);
 }
 
 // For a rule that nothing but text seems to touch. Marks a long stroke as such.
@@ -77,7 +95,7 @@ bool may_be_handwritten(const CLUMP& clump, POLY_BASE& outline) {
     outline.set_custom_flag(POLY_CUSTOM::long_stroke);
     return true;
   }
-  return changes <= max_run_changes && (width >= wide_stroke() || is_unlike_print(clump, 24) ||
+  return changes <= max_run_changes && (width >= wide_stroke() || is_unlike_print(clump, print_votes_at_rule) ||
                                         changes <= simple_run_changes || has_atypical_size_and_shape(clump));
 }
 
@@ -86,7 +104,7 @@ bool is_text_like_drawing(const POLY_BASE& outline, const CellMap& map) {
   map.for_each(cells_under(outline.box, map), [&](Cell cell) { cells.add(cell); });
   if (cells.text <= cells.noise_or_line + cells.undecided) return false;
   const int compactness = static_cast<int>(outline_compactness(outline));
-  return static_cast<int>(evaluate_lininess_metric(outline)) < 2 || (2 <= compactness && compactness <= 10);
+  return static_cast<int>(evaluate_lininess_metric(outline)) < 2 || printed_word_compactness.holds(compactness);
 }
 
 // Marks a long stroke as such.
@@ -147,7 +165,7 @@ class StrokeCollector {
       if (strokes_.outlines.size() == outlines_before) continue;
       clump.set_flag(CLUMP_FLAGS::in_signature);
       strokes_.clumps.push_back(&clump);
-      area_ |= I2BOX(clump.box.left, clump.box.top, clump.box.right, rule_y_ + 2);
+      area_ |= I2BOX(clump.box.left, clump.box.top, clump.box.right, rule_y_ + rule_overlap);
     }
     return strokes_.clumps.size() > clumps_before;
   }
@@ -157,7 +175,7 @@ class StrokeCollector {
   void collect_neighbours() {
     collect_signature_clumps([&](const CLUMP& clump, const POLY_BASE& outline) {
       if (!is_more_than_dot(outline)) return false;
-      if (rule_y_ - reach_of(clump).bottom > unit_width()) return is_unlike_print(clump, 26);
+      if (rule_y_ - reach_of(clump).bottom > unit_width()) return is_unlike_print(clump, print_votes_far_above);
       return is_pen_thin(clump.evaluate_linewidth_metric(), clump.box.width(), unit_height() / 4);
     });
   }

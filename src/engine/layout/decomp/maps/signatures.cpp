@@ -1,3 +1,5 @@
+// Tries each long rule, from the last to the first, and keeps the strokes above it that add up to a signature.
+
 #include "engine/layout/decomp/maps/signatures.h"
 
 #include <algorithm>

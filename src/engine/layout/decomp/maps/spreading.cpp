@@ -1,3 +1,5 @@
+// Each text clump claims a rectangle of cells, which shrinks until it holds no barrier and ends on text.
+
 #include "engine/layout/decomp/maps/spreading.h"
 
 #include <algorithm>
@@ -55,8 +57,7 @@ class TextSpread {
     sides_ =
         upright ? Sides{upwards, downwards, leftwards, rightwards} : Sides{leftwards, rightwards, upwards, downwards};
     barrier_ = {graphics, picture, upright ? horizontal : vertical};
-    range_ = map.bounds() & tagRECT{map.column_of(window.left), map.row_of(window.top), map.column_of(window.right) + 1,
-                                    map.row_of(window.bottom) + 1};
+    range_ = map.bounds() & map.cells_touched(window);
     centre_ = {std::clamp(map.column_of(clump.box.centre_x()), 0, map.width() - 1),
                std::clamp(map.row_of(clump.box.centre_y()), 0, map.height() - 1)};
   }

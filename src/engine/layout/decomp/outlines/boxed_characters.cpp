@@ -1,3 +1,5 @@
+// A frame is a character if its strokes have the weight of one, and its edges agree with those of its neighbours.
+
 #include "engine/layout/decomp/outlines/boxed_characters.h"
 
 #include <algorithm>
@@ -5,6 +7,7 @@
 #include <vector>
 
 #include "engine/geometry/region/region.h"
+#include "engine/layout/axis.h"
 #include "engine/layout/decomp/outlines/metrics.h"
 #include "engine/layout/decomp/tunables.h"
 #include "host/base/statistics.h"
@@ -55,12 +58,12 @@ class RowEvidence {
   CMean bottoms_;
 };
 
-bool stands_in_line(I2BOX target, std::span<const I2BOX> characters, bool vertical) {
-  if (vertical) target = target.transposed();
+bool stands_in_line(I2BOX target, std::span<const I2BOX> characters, RunAxis axis) {
+  target = along(axis, target);
   std::vector<I2BOX> before;
   std::vector<I2BOX> after;
   for (I2BOX box : characters) {
-    if (vertical) box = box.transposed();
+    box = along(axis, box);
     const int overlap = box.v_overlap(target);
     if (overlap < box.height() / 2 || overlap < target.height() / 3) continue;
     (box.left < target.left ? before : after).push_back(box);
@@ -111,7 +114,8 @@ void adopt_boxed_characters(const POLY_BASE_LIST& outlines, int dpi, std::span<P
   for (POLY_BASE* frame : frames) {
     POLY_BASE* target = possible_character(*frame, dpi);
     if (!target || !has_strokes_of_character(*target, flags)) continue;
-    if (!stands_in_line(target->box, characters, false) && !stands_in_line(target->box, characters, true)) continue;
+    const auto lines_up = [&](RunAxis axis) { return stands_in_line(target->box, characters, axis); };
+    if (!lines_up(RunAxis::row) && !lines_up(RunAxis::column)) continue;
     target->set_flag(POLY_FLAGS::in_clump);
     frame->set_flag(POLY_FLAGS::in_clump);
     characters.push_back(frame->box);

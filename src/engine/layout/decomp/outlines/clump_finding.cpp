@@ -1,3 +1,5 @@
+// Walks down the outline tree, and enters only what was judged to be a frame.
+
 #include "engine/layout/decomp/outlines/clump_finding.h"
 
 #include <algorithm>
@@ -10,6 +12,7 @@
 #include "engine/layout/decomp/outlines/metrics.h"
 #include "engine/layout/decomp/outlines/outline_roles.h"
 #include "engine/layout/decomp/outlines/strike_through.h"
+#include "engine/layout/lines/shapes/outline_nesting.h"
 #include "host/image/pixels.h"
 #include "host/services/settings.h"
 
@@ -61,7 +64,7 @@ bool is_covered_container(const POLY_BASE* node, const POLY_BASE_LIST& members) 
 }
 
 void dissolve(POLY_BASE& node, POLY_BASE_LIST& siblings) {
-  for (POLY_BASE& child : node.children) child.set_parent(node.parent);
+  set_parents(node.children, node.parent);
   siblings.splice_back(node.children);
   siblings.erase(&node);
 }

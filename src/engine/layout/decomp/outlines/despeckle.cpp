@@ -1,3 +1,5 @@
+// One pass counts the specks of each square, and a second removes them where they are many.
+
 #include "engine/layout/decomp/outlines/despeckle.h"
 
 #include <vector>

@@ -1,3 +1,5 @@
+// Sorts the characters of a page so that exact copies stand next to each other.
+
 #include "engine/layout/decomp/outlines/generated_characters.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// Weighs the ink of drawn outlines against that of the text inside them, from the innermost outwards.
+
 #include "engine/layout/decomp/outlines/graphics_marking.h"
 
 #include <algorithm>
@@ -29,10 +31,6 @@ DOUBLE_THRESHOLD pparse_envelopenoise_area_ratio_chgch{"pparse_envelopenoise_are
 INT_THRESHOLD pparse_envelopenoise_inv_box_max_brothers{"pparse_envelopenoise_inv_box_max_brothers", 100};
 INT_THRESHOLD pparse_envelopenoise_lch_ol_min_num{"pparse_envelopenoise_lch_ol_min_num", 4};
 INT_THRESHOLD pparse_envelopenoise_lch_ol_min_area{"pparse_envelopenoise_lch_ol_min_area", 120};
-
-bool fills_its_box(const POLY_BASE& outline) {
-  return approximately_equal_double(outline.box.area(), std::abs(outline.area), 1.2);
-}
 
 bool is_envelope_sized_box(const POLY_BASE& outline, int dpi) {
   const double square_inches = pparse_envelopenoise_size_inch_min_x * pparse_envelopenoise_size_inch_min_y;

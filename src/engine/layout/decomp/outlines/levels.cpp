@@ -1,3 +1,5 @@
+// Counts the levels from the leaves upwards.
+
 #include "engine/layout/decomp/outlines/levels.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// The measures that need only the contour of an outline, or its runs.
+
 #include "engine/layout/decomp/outlines/metrics.h"
 
 #include <algorithm>
@@ -6,6 +8,7 @@
 
 #include "engine/geometry/measure/run_iterators.h"
 #include "engine/layout/decomp/tunables.h"
+#include "host/base/arithmetic.h"
 
 namespace zelk {
 namespace {
@@ -152,6 +155,11 @@ BoxEdgePoints count_box_edge_points(const POLY_STEP& outline) {
     points.bottom += step.y == outline.box.bottom;
   }
   return points;
+}
+
+bool fills_its_box(const POLY_BASE& outline) {
+  constexpr double max_box_to_area_ratio = 1.2;
+  return approximately_equal_double(outline.box.area(), std::abs(outline.area), max_box_to_area_ratio);
 }
 
 I2COORD skew_tolerances(const I2BOX& box, double share) {

@@ -65,6 +65,9 @@ struct BoxEdgePoints {
 // The points of the contour on each side of its box.
 BoxEdgePoints count_box_edge_points(const POLY_STEP& outline);
 
+// With its holes, it takes up most of its box.
+bool fills_its_box(const POLY_BASE& outline);
+
 // The margin for check_box_shape that lets the box be a little skewed; `share` narrows it.
 I2COORD skew_tolerances(const I2BOX& box, double share = 1);
 inline bool is_box_shaped(const POLY_STEP& outline) { return outline.check_box_shape(skew_tolerances(outline.box)); }

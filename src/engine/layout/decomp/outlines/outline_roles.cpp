@@ -1,3 +1,5 @@
+// A character is small, compact and has few holes; a frame holds things of the height of text.
+
 #include "engine/layout/decomp/outlines/outline_roles.h"
 
 #include <algorithm>
@@ -24,16 +26,20 @@ constexpr double min_word_aspect = 0.05;
 constexpr double min_stripe_aspect = 5;
 constexpr double max_straight_elongation = 15;
 constexpr double max_straight_height_inches = 2.9;
+constexpr double max_straight_leaf_inches = 4;
+constexpr double small_asian_character_inches = 0.5;
+constexpr double large_asian_character_inches = 2;
+constexpr double max_square_aspect = 1.25;
 constexpr int max_character_holes = 3;
 constexpr int max_asian_character_holes = 9;
 
-bool is_square(const I2BOX& box) { return approximately_equal_double(box.width(), box.height(), 1.25); }
+bool is_square(const I2BOX& box) { return approximately_equal_double(box.width(), box.height(), max_square_aspect); }
 
 // A square with strokes of a character's weight around one square hole.
 bool is_square_ring_character(const POLY_STEP& outline) {
   if (!is_square(outline.box) || !outline.children.has_one_member()) return false;
   const POLY_BASE& hole = *outline.children.front();
-  if (!is_square(hole.box) || !approximately_equal_double(hole.box.area(), std::abs(hole.area), 1.2)) return false;
+  if (!is_square(hole.box) || !fills_its_box(hole)) return false;
   const double line_width = evaluate_linewidth_metric(hole);
   return outline.box.width() / 16 <= line_width && line_width <= outline.box.width() / 5;
 }
@@ -164,7 +170,7 @@ class OutlineJudge {
       case POLY_SHAPE::straight:
         return is_straight_character_leaf();
       case POLY_SHAPE::smooth:
-        return !asian_ || both_under(0.5) || is_made_of_strokes();
+        return !asian_ || both_under(small_asian_character_inches) || is_made_of_strokes();
       case POLY_SHAPE::ragged:  // unless it is a speck in the hole of something small
         return !outline_.parent || !outline_.parent->is_step() || outline_.parent->box.width() > dpi_ / 2;
       default:
@@ -175,7 +181,8 @@ class OutlineJudge {
   bool is_straight_character_leaf() const {
     if (is_slim()) return true;
     if (lies_in_table(outline_)) return is_narrow() && !is_box_shaped(outline_);
-    return under(height_, 4) && (is_narrow() || (under(width_, 4) && !is_box_shaped(outline_)));
+    return under(height_, max_straight_leaf_inches) &&
+           (is_narrow() || (under(width_, max_straight_leaf_inches) && !is_box_shaped(outline_)));
   }
 
   bool is_made_of_strokes() const {
@@ -201,7 +208,7 @@ class OutlineJudge {
       case POLY_SHAPE::ragged:
         return true;
       case POLY_SHAPE::smooth:
-        return !asian_ || both_under(0.5) || is_large_asian_character();
+        return !asian_ || both_under(small_asian_character_inches) || is_large_asian_character();
       case POLY_SHAPE::straight:
         return is_straight_text();
       default:
@@ -211,7 +218,7 @@ class OutlineJudge {
 
   bool is_large_asian_character() const {
     constexpr double blob_compactness = 2;
-    return both_under(2) && outline_compactness(outline_) > blob_compactness &&
+    return both_under(large_asian_character_inches) && outline_compactness(outline_) > blob_compactness &&
            !(is_frame_outline(outline_, flags_) && has_thin_parent_nearby(outline_, dpi_));
   }
 
@@ -223,7 +230,10 @@ class OutlineJudge {
   }
 
   bool is_long_solid_bar() const {
-    return width_ >= 2 * dpi_ && width_ >= 5 * height_ && std::abs(outline_.area) >= 0.8 * width_ * height_;
+    constexpr int min_aspect = 5;
+    constexpr double min_ink_share = 0.8;
+    return width_ >= 2 * dpi_ && width_ >= min_aspect * height_ &&
+           std::abs(outline_.area) >= min_ink_share * width_ * height_;
   }
 
   bool is_thin_stripe() const {

@@ -1,3 +1,5 @@
+// Counts the outlines of a page by size, and deletes specks and slivers.
+
 #include "engine/layout/decomp/outlines/speckle.h"
 
 #include <algorithm>

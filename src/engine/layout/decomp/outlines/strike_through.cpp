@@ -1,3 +1,5 @@
+// The stroke shows as one peak in the row profile of every stretch of the word. It is erased in a picture of the word.
+
 #include "engine/layout/decomp/outlines/strike_through.h"
 
 #include <algorithm>

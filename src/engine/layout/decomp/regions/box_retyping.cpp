@@ -1,3 +1,5 @@
+// Sums the areas of text, rules and artwork below a region, and compares them.
+
 #include "engine/layout/decomp/regions/box_retyping.h"
 
 #include <algorithm>
@@ -7,6 +9,7 @@
 #include "engine/geometry/region/region.h"
 #include "engine/layout/decomp/maps/painting.h"
 #include "engine/layout/decomp/regions/line_retyping.h"
+#include "engine/layout/lines/shapes/rule_shapes.h"
 #include "engine/model/clump/clump.h"
 #include "host/base/arithmetic.h"
 
@@ -43,10 +46,6 @@ struct NontextAreas {
   int picture = 0;
   int graphics = 0;
 };
-
-bool is_border_shape(POLY_SHAPE shape) {
-  return shape == POLY_SHAPE::horizontal_border || shape == POLY_SHAPE::vertical_border;
-}
 
 bool lies_in_cell(const POLY_BASE& node) {
   return region_of_type(node.parent, REGN_TYPE::CELL) || region_of_type(node.parent, REGN_TYPE::CTAB);

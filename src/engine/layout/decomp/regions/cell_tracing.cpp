@@ -1,3 +1,5 @@
+// Cells are drawn as the pixels of a small image, which is traced like a page.
+
 #include "engine/layout/decomp/regions/cell_tracing.h"
 
 #include <memory>

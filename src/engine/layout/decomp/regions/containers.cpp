@@ -1,3 +1,5 @@
+// Types the blocks inside a finished block, and settles whether its text is light on dark.
+
 #include "engine/layout/decomp/regions/containers.h"
 
 #include <algorithm>
@@ -5,6 +7,8 @@
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/decomp/regions/box_retyping.h"
+#include "engine/layout/lines/shapes/outline_nesting.h"
+#include "engine/layout/lines/shapes/rule_shapes.h"
 #include "engine/model/clump/clump.h"
 #include "host/base/arithmetic.h"
 
@@ -17,8 +21,8 @@ DOUBLE_THRESHOLD spanning_margin_share{"pparse_spanning_margin_share", 0.08};
 constexpr int pdf_picture_size_divisor = 3;  // Of the resolution.
 
 // The container becomes the graphic, and its content moves into a new container inside it.
-void split_graphics_container(POLY_REGN& container, int y_resolution, bool vertical) {
-  type_graphics_container(container, region_content(container), y_resolution, vertical);
+void split_graphics_container(POLY_REGN& container, const NontextOptions& options) {
+  type_graphics_container(container, region_content(container), options.y_resolution, options.vertical);
   auto inner = std::make_unique<POLY_REGN>();
   inner->setup(container);
   inner->type = REGN_TYPE::CGRR;
@@ -30,7 +34,7 @@ bool looks_like_pdf_picture(const POLY_BASE& node, int y_resolution) {
   const POLY_SHAPE shape = node.shape_metric();
   return node.is_step() && !node.flag(POLY_FLAGS::in_clump) &&
          std::min(node.box.width(), node.box.height()) > y_resolution / pdf_picture_size_divisor &&
-         (shape == POLY_SHAPE::straight || shape == POLY_SHAPE::horizontal_line || shape == POLY_SHAPE::vertical_line);
+         (shape == POLY_SHAPE::straight || is_line_shape(shape));
 }
 
 // Leaves `child` on the picture region that has taken its place.
@@ -40,17 +44,17 @@ void wrap_in_picture(POLY_BASE_IT& child, POLY_REGN& block) {
   picture.set_parent(&block);
   picture.children.push_back(std::move(outline));
   picture.fast_centrement(block.children, picture.children);
-  for (POLY_BASE& content : picture.children) content.set_parent(&picture);
+  set_parents(picture.children, &picture);
 }
 
-void type_child_blocks(POLY_REGN& block, int y_resolution, bool textual_pdf, bool vertical) {
+void type_child_blocks(POLY_REGN& block, const NontextOptions& options) {
   for (auto child = block.children.begin(); child; ++child) {
     POLY_REGN* container = region_of_type(child.get(), REGN_TYPE::CGRR);
     if (container && container->graphics_flag() == PARSE_CONTROL::off) {
       container->type = REGN_TYPE::NOIS;
     } else if (container) {
-      split_graphics_container(*container, y_resolution, vertical);
-    } else if (textual_pdf && looks_like_pdf_picture(*child, y_resolution)) {
+      split_graphics_container(*container, options);
+    } else if (options.textual_pdf && looks_like_pdf_picture(*child, options.y_resolution)) {
       wrap_in_picture(child, block);
     }
   }
@@ -115,11 +119,11 @@ bool spans_width(const I2BOX& inner, const I2BOX& outer) {
 
 }  // namespace
 
-void decomp_containers(POLY_REGN& block, int child_blocks, int y_resolution, bool textual_pdf, bool vertical) {
-  if (block.type == REGN_TYPE::BOXR && block.graphics_flag() != PARSE_CONTROL::off && !vertical) {
-    retype_box_region(block, textual_pdf, false);
+void decomp_containers(POLY_REGN& block, int child_blocks, const NontextOptions& options) {
+  if (block.type == REGN_TYPE::BOXR && block.graphics_flag() != PARSE_CONTROL::off && !options.vertical) {
+    retype_box_region(block, options.textual_pdf, false);
   } else if (child_blocks != 0) {
-    type_child_blocks(block, y_resolution, textual_pdf, vertical);
+    type_child_blocks(block, options);
   }
   derive_inverse_flags(block);
 }

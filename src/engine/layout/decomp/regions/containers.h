@@ -2,12 +2,12 @@
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"
+#include "engine/layout/decomp/regions/nontext_regions.h"
 
 namespace zelk {
 
-// The last step for a block. `child_blocks` counts the blocks inside it that became regions; `vertical` says that the
-// page is parsed for vertical text.
-void decomp_containers(POLY_REGN& block, int child_blocks, int y_resolution, bool textual_pdf, bool vertical);
+// The last step for a block. `child_blocks` counts the blocks inside it that became regions.
+void decomp_containers(POLY_REGN& block, int child_blocks, const NontextOptions& options);
 
 // Deletes the outlines of the frames that enclose one of the text regions; what lay inside them stays.
 void consolidate_containers(POLY_BASE_LIST& tree, const POLY_BASE_ILIST& text_regions);

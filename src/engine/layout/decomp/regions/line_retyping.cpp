@@ -1,3 +1,5 @@
+// A line lies among text if enough of the cells along it have text near them.
+
 #include "engine/layout/decomp/regions/line_retyping.h"
 
 #include <algorithm>
@@ -6,6 +8,7 @@
 #include <vector>
 
 #include "engine/geometry/region/region.h"
+#include "engine/layout/axis.h"
 #include "engine/layout/decomp/maps/painting.h"
 #include "engine/model/clump/clump.h"
 #include "host/base/arithmetic.h"
@@ -108,15 +111,13 @@ class LineSurroundings {
 
   bool has_text_along(const RULE_LINE& line, CellBit mark) const {
     const I2BOX ends(cell_of(line.start), cell_of(line.end));
-    const tagRECT cells{ends.left, ends.top, ends.right + 1, ends.bottom + 1};
-    const bool horizontal = line.is_horizontal();
-    const int first = std::max(horizontal ? cells.left : cells.top, 0);
-    const int end = horizontal ? std::min(cells.right, map_.width()) : std::min(cells.bottom, map_.height());
+    const bool vertical = !line.is_horizontal();
+    const tagRECT cells = along_line(tagRECT{ends.left, ends.top, ends.right + 1, ends.bottom + 1}, vertical);
+    const int first = std::max(cells.left, 0);
+    const int end = std::min(cells.right, along_line(map_.bounds(), vertical).right);
     int with_text = 0;
     for (int i = first; i < end; ++i) {
-      with_text += holds(horizontal ? tagRECT{i, cells.top - reach_, i + 1, cells.bottom + reach_}
-                                    : tagRECT{cells.left - reach_, i, cells.right + reach_, i + 1},
-                         mark);
+      with_text += holds(along_line(tagRECT{i, cells.top - reach_, i + 1, cells.bottom + reach_}, vertical), mark);
     }
     return with_text > dblmuldbl(text_share, std::max(end - first, 0));
   }
@@ -124,11 +125,7 @@ class LineSurroundings {
  private:
   I2COORD cell_of(F4COORD point) const { return (point - map_.origin()).truncated() / cell_size; }
 
-  bool holds(const tagRECT& range, CellBit mark) const {
-    bool found = false;
-    map_.for_each(range, [&](Cell cell) { found |= cell.has(mark); });
-    return found;
-  }
+  bool holds(const tagRECT& range, CellBit mark) const { return count_cells(map_, range, mark) > 0; }
 
   // There is text above it, but the line sticks out beyond that.
   bool partly_underlines_text(const RULE_LINE& line) const {
@@ -198,8 +195,8 @@ void repaint_rule_line(RULE_LINE& line, POLY_SHAPE shape, CellMap& map, Cell fro
   for (POLY_BASE& member : line.members) {
     member.set_shape(shape);
     if (const auto* outline = member.as<POLY_STEP>()) {
-      mark_map_cells(*outline, map, from, false, false);
-      mark_map_cells(*outline, map, to, false);
+      mark_map_cells(*outline, map, from, Contours::outer, Paint::clear);
+      mark_map_cells(*outline, map, to, Contours::outer);
     }
   }
 }

@@ -1,3 +1,5 @@
+// Traces the non-text areas, largest first, and keeps those that hold more artwork than rules.
+
 #include "engine/layout/decomp/regions/nontext_regions.h"
 
 #include <algorithm>
@@ -9,6 +11,7 @@
 #include "engine/layout/decomp/regions/box_retyping.h"
 #include "engine/layout/decomp/regions/cell_tracing.h"
 #include "engine/layout/decomp/regions/pdf_captions.h"
+#include "engine/layout/lines/shapes/outline_nesting.h"
 #include "engine/model/clump/clump.h"
 
 namespace zelk {
@@ -49,7 +52,7 @@ bool decide_nontext_region(POLY_REGN& block, POLY_REGN& region, const NontextOpt
 }
 
 void dissolve_into_block(POLY_REGN& region, POLY_REGN& block) {
-  for (POLY_BASE& child : region.children) child.set_parent(&block);
+  set_parents(region.children, &block);
   block.children.splice_front(region.children);
   block.clumps.splice_front(region.clumps);
 }

@@ -1,9 +1,12 @@
+// A caption is a short text within a margin of the graphic that continues no other text.
+
 #include "engine/layout/decomp/regions/pdf_captions.h"
 
 #include <algorithm>
 #include <cstdlib>
 
 #include "engine/geometry/region/region.h"
+#include "engine/layout/regions/region_relations.h"
 #include "engine/model/clump/clump.h"
 #include "host/base/arithmetic.h"
 
@@ -49,10 +52,8 @@ bool continues_other_text(const POLY_REGN& text, POLY_BASE_LIST& siblings) {
   });
 }
 
-bool spans_page(const I2BOX& box, const POLY_BASE& block) {
-  const POLY_BASE* page = &block;
-  while (page->parent) page = page->parent;
-  return box.height() >= full_page_share * page->box.height() || box.width() >= full_page_share * page->box.width();
+bool spans_page(const I2BOX& box, const I2BOX& page) {
+  return box.height() >= full_page_share * page.height() || box.width() >= full_page_share * page.width();
 }
 
 bool is_convertable_to_text(POLY_REGN& region) {
@@ -73,7 +74,8 @@ void absorb_caption_regions(POLY_REGN& block, POLY_REGN& graphic, int y_resoluti
   const I2BOX box = graphic.box;
   const int margin = std::max<int>(y_resolution / least_margin_divisor,
                                    dblmuldbl(std::max(box.width(), box.height()), caption_margin_share));
-  if (block.children.empty() || margin > std::min(box.width(), box.height()) || spans_page(box, block)) return;
+  if (block.children.empty() || margin > std::min(box.width(), box.height()) || spans_page(box, root_of(block).box))
+    return;
 
   CaptionSearch search{box, box, margin, y_resolution};
   for (POLY_REGN& text : only<POLY_REGN>(block.children)) {

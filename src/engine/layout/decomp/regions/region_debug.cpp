@@ -1,3 +1,5 @@
+// Colours outlines by their custom marks.
+
 #include "engine/layout/decomp/regions/region_debug.h"
 
 #include <utility>

@@ -1,3 +1,5 @@
+// Cuts the text areas into columns, simplifies their shapes and gives each its clumps.
+
 #include "engine/layout/decomp/regions/text_regions.h"
 
 #include <algorithm>
@@ -12,6 +14,7 @@
 #include "engine/layout/decomp/region_clumps.h"
 #include "engine/layout/decomp/regions/cell_tracing.h"
 #include "engine/layout/decomp/regions/containers.h"
+#include "engine/layout/regions/region_relations.h"
 #include "engine/model/word/word_debug.h"
 #include "host/page/page.h"
 
@@ -35,10 +38,8 @@ bool lies_outside_tagged_zones(const POLY_REGN& block) {
   return false;
 }
 
-bool is_single_column(const POLY_REGN& block) {
-  const POLY_BASE* root = &block;
-  while (root->parent) root = root->parent;
-  const auto* page = root->as<POLY_REGN>();
+bool is_single_column(POLY_REGN& block) {
+  const auto* page = root_of(block).as<POLY_REGN>();
   return block.textcol_flag() == PARSE_CONTROL::forced || (page && page->textcol_flag() == PARSE_CONTROL::forced);
 }
 

@@ -37,7 +37,7 @@ FlatSteps steps_on_main_level(const LINE_SEGMENT& segment, int direction) {
 bool lines_axis_aligned(const SegmentLists& segments) {
   FlatSteps flat;
   int total = 0;
-  for (const int direction : {EAST, NORTH, WEST, SOUTH}) {
+  for (const int direction : all_directions) {
     for (const LINE_SEGMENT& segment : segments[direction]) {
       total += std::abs(segment.extent(direction));
       flat += steps_on_main_level(segment, direction);
@@ -123,7 +123,7 @@ void BandSkew::fill_band_tables(SegmentLists& segments, const I2BOX& box) {
     std::ranges::fill(covered, Band{});
     if (!unskewed) measure_bands(segments, direction, covered, first);
   }
-  for (const int direction : {EAST, NORTH, WEST, SOUTH}) align_segments_to_bands(direction, segments[direction]);
+  for (const int direction : all_directions) align_segments_to_bands(direction, segments[direction]);
 }
 
 float BandSkew::slope_at(int direction, F4COORD point) const {

@@ -74,6 +74,16 @@ void CROSSING_LINE::update_fill(int direction) {
   fill = static_cast<float>(length) / static_cast<float>(std::max(std::abs(extent(direction)), 1));
 }
 
+int CROSSING_LINE::covered_length(int direction) const {
+  int sum = 0;
+  for (const LINE_SEGMENT& segment : segments) sum += segment.extent(direction);
+  return sum;
+}
+
+bool CROSSING_LINE::has_segment_on(const POLY_STEP& outline) const {
+  return std::ranges::any_of(segments, [&](const LINE_SEGMENT& segment) { return segment.outline == &outline; });
+}
+
 void CROSSING_LINE::rotate_right(I2COORD frame) {
   box.rotate_right(frame);
   EdgeSpan::rotate_right(frame);

@@ -17,6 +17,11 @@ namespace zelk {
 
 class CROSSING_LINE;
 
+inline constexpr int all_directions[] = {EAST, NORTH, WEST, SOUTH};
+
+constexpr int left_of(int direction) { return (direction + 1) % 4; }
+constexpr int right_of(int direction) { return (direction + 3) % 4; }
+
 // A point's coordinate on the axis of a direction, and on the other axis.
 constexpr int along(int direction, I2COORD point) { return is_vertical(direction) ? point.y : point.x; }
 constexpr int across(int direction, I2COORD point) { return is_vertical(direction) ? point.x : point.y; }
@@ -127,6 +132,9 @@ class CROSSING_LINE : public DLIST_PTR, public EdgeSpan {
   void weigh_segments(int direction);
   // `fill` from `length` and the ends.
   void update_fill(int direction);
+  // The summed extents of the segments; one that runs backwards counts against it.
+  int covered_length(int direction) const;
+  bool has_segment_on(const POLY_STEP& outline) const;
   // With the segments, but not their outlines.
   void rotate_right(I2COORD frame);
 

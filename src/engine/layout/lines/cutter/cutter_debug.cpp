@@ -87,7 +87,7 @@ void show_crossing_lines(const PIXELS& page, const POLY_STEP& outline, const Cro
 
   const auto segment_window = MANWIN::create_window("LINE_SEGMENTS", page);
   const auto line_window = MANWIN::create_window("CROSSING_LINES", page);
-  for (const int direction : {EAST, NORTH, WEST, SOUTH}) {
+  for (const int direction : all_directions) {
     line_window->pen_color(direction == EAST || direction == NORTH ? MW_COLOR::blue : MW_COLOR::red);
     for (const CROSSING_LINE& line : lines[direction]) {
       if (is_displayed(line)) draw_segments(*segment_window, line.segments);

@@ -19,7 +19,7 @@ DOUBLE_THRESHOLD linechop_coarse_cluster_tolerance{"linechop_coarse_cluster_tole
 INT_THRESHOLD linechop_trim_hooks{"linechop_trim_hooks", 1};
 
 void collect_crossing_lines(CrossingLines& lines, CrossingLines* rejected) {
-  for (const int direction : {EAST, NORTH, WEST, SOUTH}) {
+  for (const int direction : all_directions) {
     CROSSING_LINE_LIST invalid = lines[direction].extract_if([](const CROSSING_LINE& line) { return !line.valid; });
     if (rejected) (*rejected)[direction].splice_back(invalid);
   }
@@ -45,7 +45,7 @@ void LINE_CHOP::find_lines(POLY_STEP& outline, int min_length, CrossingLines& li
   for (POLY_STEP& hole : only<POLY_STEP>(outline.children)) find_line_segments(hole, segments, run_tolerance_);
   skew_.fill_band_tables(segments, outline.box);
 
-  for (const int direction : {EAST, NORTH, WEST, SOUTH}) {
+  for (const int direction : all_directions) {
     for (const double tolerance : {cluster_tolerance_ / 2, cluster_tolerance_}) {
       cluster_segments(direction, segments[direction], lines[direction], x_resolution(), tolerance);
     }

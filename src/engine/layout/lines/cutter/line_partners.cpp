@@ -44,28 +44,40 @@ bool are_partners(const CROSSING_LINE& low, const CROSSING_LINE& high, const Str
 
 bool has_mutual_partner(const CROSSING_LINE& line) { return line.partner && line.partner->partner == &line; }
 
-// The lines of `lows` are the edges with the smaller offsets.
-void find_partners(CROSSING_LINE_LIST& lows, CROSSING_LINE_LIST& highs, const StrokeShape& shape) {
+void forget_partner(CROSSING_LINE& line) {
+  line.was_valid = line.valid;
+  line.partner = nullptr;
+}
+
+// The lines of `lows` are the edges with the smaller offsets. Each line chooses the nearest that suits it.
+void choose_high_partners(CROSSING_LINE_LIST& lows, CROSSING_LINE_LIST& highs, const StrokeShape& shape) {
   auto nearest = highs.begin();
   for (CROSSING_LINE& low : lows) {
-    low.was_valid = low.valid;
-    low.partner = nullptr;
+    forget_partner(low);
     if (!low.valid) continue;
     while (nearest && low.offset > nearest->offset) ++nearest;
     auto high = nearest;
     while (high && !(high->valid && are_partners(low, *high, shape))) ++high;
     low.partner = high.get();
   }
-  nearest = lows.last();
+}
+
+void choose_low_partners(CROSSING_LINE_LIST& lows, CROSSING_LINE_LIST& highs, const StrokeShape& shape) {
+  auto nearest = lows.last();
   for (auto high = highs.last(); high; --high) {
-    high->was_valid = high->valid;
-    high->partner = nullptr;
+    forget_partner(*high);
     if (!high->valid) continue;
     while (nearest && nearest->offset > high->offset) --nearest;
     auto low = nearest;
     while (low && !(low->valid && are_partners(*low, *high, shape))) --low;
     high->partner = low.get();
   }
+}
+
+// A pair stays valid if the choice is mutual and one of its edges is solid.
+void find_partners(CROSSING_LINE_LIST& lows, CROSSING_LINE_LIST& highs, const StrokeShape& shape) {
+  choose_high_partners(lows, highs, shape);
+  choose_low_partners(lows, highs, shape);
   for (CROSSING_LINE& low : lows) {
     if (has_mutual_partner(low) && std::max(low.fill, low.partner->fill) < linechop_solid_fill) {
       std::exchange(low.partner, nullptr)->partner = nullptr;
@@ -291,7 +303,8 @@ bool is_hole_row_pair(const CROSSING_LINE& line, const POLY_STEP& outline) {
 
 void pair_stroke_edges(int axis, const POLY_STEP& outline, CrossingLines& lines, int min_length, double aspect_ratio,
                        int dpi) {
-  const int low_direction = (is_vertical(axis) ? SOUTH : WEST) ^ (outline.is_hole() ? 2 : 0);
+  const POLY_STEP_DIR low_on_black = is_vertical(axis) ? SOUTH : WEST;
+  const POLY_STEP_DIR low_direction = outline.is_hole() ? reversed(low_on_black) : low_on_black;
   CROSSING_LINE_LIST& lows = lines[low_direction];
   CROSSING_LINE_LIST& highs = lines[reversed(low_direction)];
   const int longest_tested = outline.shape_metric() == POLY_SHAPE::straight

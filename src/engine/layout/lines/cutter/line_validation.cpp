@@ -153,13 +153,10 @@ bool is_true_edge(CROSSING_LINE_IT line, int direction, int min_length, const PO
   const int extent = line->extent(direction);
   if (std::abs(extent) <= std::max(min_length, 0)) return false;
 
-  int covered = 0;
-  for (const LINE_SEGMENT& segment : line->segments) covered += segment.extent(direction);
-  line->fill = static_cast<float>(covered) / static_cast<float>(extent);
+  line->fill = static_cast<float>(line->covered_length(direction)) / static_cast<float>(extent);
   if (line->fill < linechop_min_fill) return false;
 
-  line->on_outline =
-      std::ranges::any_of(line->segments, [&](const LINE_SEGMENT& segment) { return segment.outline == &outline; });
+  line->on_outline = line->has_segment_on(outline);
   const auto passes = [&] {
     if (line->on_outline) return check_line_on_outline(direction, outline, *line);
     return line->fill >= linechop_solid_fill && check_line_on_holes(direction, outline.is_hole(), *line);

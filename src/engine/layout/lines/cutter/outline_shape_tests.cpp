@@ -38,6 +38,33 @@ bool is_boxy(const POLY_STEP& hole) {
   return hole.check_box_shape({margin(hole.box.height()), margin(hole.box.width())});
 }
 
+struct GridHoles {
+  int tiny = 0;
+  int small = 0;
+  int big = 0;
+  int boxy = 0;  // Of the big ones.
+  int steps = 0;
+  int straight_steps = 0;
+};
+
+GridHoles count_holes(const POLY_STEP& outline, I2COORD big_size) {
+  GridHoles holes;
+  for (const POLY_STEP& hole : only<POLY_STEP>(outline.children)) {
+    holes.steps += hole.count;
+    holes.straight_steps += hole.line_perimeter();
+    const I2COORD size = hole.box.size();
+    if (size.x <= max_tiny_hole && size.y <= max_tiny_hole) {
+      ++holes.tiny;
+    } else if (size.x < big_size.x && size.y < big_size.y) {
+      ++holes.small;
+    } else {
+      ++holes.big;
+      holes.boxy += is_boxy(hole);
+    }
+  }
+  return holes;
+}
+
 DashProfile judge_rows(const POLY_STEP& outline) {
   const int width = outline.box.width();
   const int height = outline.box.height();
@@ -132,24 +159,9 @@ bool is_short_dash_outline(const POLY_STEP& outline, int dpi) {
 
 bool LINE_CHOP::check_grid_shape(const POLY_STEP& outline, int sides) const {
   if (outline.shape_metric() != POLY_SHAPE::straight) return false;
-  int steps = outline.count;
-  int straight_steps = outline.line_perimeter();
-  struct {
-    int tiny = 0, small = 0, big = 0, boxy = 0;
-  } holes;
-  for (const POLY_STEP& hole : only<POLY_STEP>(outline.children)) {
-    steps += hole.count;
-    straight_steps += hole.line_perimeter();
-    const I2COORD size = hole.box.size();
-    if (size.x <= max_tiny_hole && size.y <= max_tiny_hole) {
-      ++holes.tiny;
-    } else if (size.x < x_resolution() / small_parts_per_inch && size.y < y_resolution() / small_parts_per_inch) {
-      ++holes.small;
-    } else {
-      ++holes.big;
-      holes.boxy += is_boxy(hole);
-    }
-  }
+  const GridHoles holes = count_holes(outline, I2COORD(x_resolution(), y_resolution()) / small_parts_per_inch);
+  const int steps = outline.count + holes.steps;
+  const int straight_steps = outline.line_perimeter() + holes.straight_steps;
   const int ink = std::abs(outline.two_level_area());
   if (straight_steps == 0 || holes.tiny >= ink / ink_per_tiny_hole ||
       ink / straight_steps > max_ink_per_straight_step) {

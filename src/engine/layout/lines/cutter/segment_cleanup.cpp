@@ -40,11 +40,11 @@ void snap_segment_ends(LINE_SEGMENT& segment, int direction) {
   const auto code = [&](int index) { return outline.chain_code((index + 2 * outline.count) % outline.count); };
   int steps = segment.step_count();
   ChainPlace head = segment.head();
-  for (; steps > 0 && (code(head.index) != direction || code(head.index + 1) == (direction + 1) % 4); --steps) {
+  for (; steps > 0 && (code(head.index) != direction || code(head.index + 1) == left_of(direction)); --steps) {
     head = head.next(outline);
   }
   ChainPlace tail = segment.tail();
-  for (; steps > 0 && (code(tail.index - 1) != direction || code(tail.index - 2) == (direction + 3) % 4); --steps) {
+  for (; steps > 0 && (code(tail.index - 1) != direction || code(tail.index - 2) == right_of(direction)); --steps) {
     tail = tail.previous(outline);
   }
   if (steps == 0) return;
@@ -189,12 +189,6 @@ void join_segments(CROSSING_LINE& line, int direction) {
   }
 }
 
-int sum_segment_lengths(int direction, const CROSSING_LINE& line) {
-  int sum = 0;
-  for (const LINE_SEGMENT& segment : line.segments) sum += segment.extent(direction);
-  return sum;
-}
-
 }  // namespace
 
 void LINE_CHOP::cleanup_line_membership(int direction, CROSSING_LINE& line, POLY_STEP& outline) const {
@@ -203,9 +197,8 @@ void LINE_CHOP::cleanup_line_membership(int direction, CROSSING_LINE& line, POLY
   line.segments.sort(compare_segments_by_outline);
   GapFiller(direction, line, skew_).find_new_line_segments(outline);
   join_segments(line, direction);
-  line.length = sum_segment_lengths(direction, line);
-  line.on_outline =
-      std::ranges::any_of(line.segments, [&](const LINE_SEGMENT& segment) { return segment.outline == &outline; });
+  line.length = line.covered_length(direction);
+  line.on_outline = line.has_segment_on(outline);
 }
 
 }  // namespace zelk

@@ -127,13 +127,13 @@ class SegmentMaker {
 
   // Follows the outline a little way round the corners at which it would turn into the stroke.
   void extend(Run& run, int used_up, double max_turns) const {
-    const int entering = (run.direction + 3) % 4;
+    const int entering = right_of(run.direction);
     for (int turns = 0; turns < max_turns && run.first > std::max(used_up, 0); --run.first) {
       const int code = outline_.chain_code(run.first - 1);
       if (code != run.direction && code != entering) break;
       turns += code == entering;
     }
-    const int leaving = (run.direction + 1) % 4;
+    const int leaving = left_of(run.direction);
     for (int turns = 0; turns < max_turns && run.end < outline_.count; ++run.end) {
       const int code = outline_.chain_code(run.end);
       if (code != run.direction && code != leaving) break;

@@ -2,6 +2,7 @@
 // characters that touched it.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 #include <utility>
@@ -10,6 +11,7 @@
 #include "engine/layout/lines/cutter/cutter_debug.h"
 #include "engine/layout/lines/cutter/cutter_tunables.h"
 #include "engine/layout/lines/cutter/line_chop.h"
+#include "engine/layout/lines/shapes/rule_shapes.h"
 #include "engine/run/global_logger.h"
 #include "host/image/pixels.h"
 #include "host/services/log.h"
@@ -61,14 +63,14 @@ std::optional<double> stroke_width(const CROSSING_LINE& line, F4COORD origin, F4
 // those that cross it no further than it is thick.
 class StrokeSteps {
  public:
-  // `turn` is 1 if the crossing steps turn left from the segment's direction, and 3 if right.
-  StrokeSteps(const LINE_SEGMENT& segment, I2COORD step, int turn)
+  // `turn` leads from the segment's direction to that of the crossing steps.
+  StrokeSteps(const LINE_SEGMENT& segment, I2COORD step, int (*turn)(int))
       : allowance_(static_cast<int>(std::ceil(std::abs(segment.line->offset - segment.line->partner->offset))) + 1) {
     const I2COORD heading = (segment.end - segment.start).dot(step) < 0 ? -step : step;
     const auto direction =
         static_cast<int>(std::ranges::find(POLY_STEP::step_coords, heading) - POLY_STEP::step_coords);
     back_ = -heading;
-    side_ = POLY_STEP::step_from_chain((direction + turn) % 4);
+    side_ = POLY_STEP::step_from_chain(turn(direction));
   }
 
   bool take(I2COORD step) {
@@ -92,12 +94,12 @@ std::pair<ChainPlace, ChainPlace> trim_segment_ends(const LINE_SEGMENT& before, 
   ChainPlace from = before.tail();
   ChainPlace to = after.head();
   int steps = steps_between(outline, from.index % outline.count, to.index % outline.count);
-  for (StrokeSteps inside(before, step, hole ? 3 : 1); steps > 0; --steps) {
+  for (StrokeSteps inside(before, step, hole ? right_of : left_of); steps > 0; --steps) {
     const ChainPlace next = from.next(outline);
     if (!inside.take(next.point - from.point)) break;
     from = next;
   }
-  for (StrokeSteps inside(after, step, hole ? 1 : 3); steps > 1; --steps) {
+  for (StrokeSteps inside(after, step, hole ? left_of : right_of); steps > 1; --steps) {
     const ChainPlace previous = to.previous(outline);
     if (!inside.take(to.point - previous.point)) break;
     to = previous;
@@ -134,6 +136,27 @@ void log_count(const char* what, const DLIST<T>& list) {
   if (GlobalLogger::enabled()) log_count(what, list.size());
 }
 
+// Those of the lines and of their partners, in outline order.
+LINE_SEGMENT_LIST take_segments(CROSSING_LINE_LIST& lines) {
+  LINE_SEGMENT_LIST segments;
+  for (CROSSING_LINE& line : lines) {
+    segments.splice_back(line.segments);
+    segments.splice_back(line.partner->segments);
+  }
+  segments.sort(compare_segments_by_outline);
+  return segments;
+}
+
+void return_segments(LINE_SEGMENT_LIST& segments, const POLY_STEP& outline, int on_holes) {
+  const bool forget_holes = zero_out_ptrs_to_outlines_to_be_deleted != 0;
+  if (GlobalLogger::enabled()) log_count("segments whose outline is about to die", forget_holes ? on_holes : 0);
+  while (auto segment = segments.pop_front()) {
+    if (forget_holes && segment->outline != &outline) segment->outline = nullptr;
+    LINE_SEGMENT_LIST& home = segment->line->segments;
+    home.push_back(std::move(segment));
+  }
+}
+
 }  // namespace
 
 bool LINE_CHOP::repair_underline(const POLY_STEP& outline, CROSSING_LINE& line, CROSSING_LINE& partner, I2COORD step,
@@ -159,7 +182,7 @@ std::unique_ptr<RULE_LINE> LINE_CHOP::convert_line_list(const CROSSING_LINE& lin
   if (std::abs(across(axis, heading) / along(axis, heading)) > linechop_max_slope) return nullptr;
 
   auto rule = std::make_unique<RULE_LINE>();
-  rule->shape = axis == EAST ? POLY_SHAPE::horizontal_line : POLY_SHAPE::vertical_line;
+  rule->shape = line_shape(is_vertical(axis));
   rule->start = start;
   rule->end = end;
   if (along(axis, heading) < 0) std::swap(rule->start, rule->end);
@@ -176,12 +199,7 @@ std::unique_ptr<RULE_LINE> LINE_CHOP::convert_line_list(const CROSSING_LINE& lin
 
 void LINE_CHOP::extract_non_ul_outlines(CROSSING_LINE_LIST& lines, I2COORD step, POLY_STEP& outline,
                                         POLY_BASE_LIST& dead, POLY_BASE_LIST& made) const {
-  LINE_SEGMENT_LIST segments;
-  for (CROSSING_LINE& line : lines) {
-    segments.splice_back(line.segments);
-    segments.splice_back(line.partner->segments);
-  }
-  segments.sort(compare_segments_by_outline);
+  LINE_SEGMENT_LIST segments = take_segments(lines);
   log_count("lines", lines);
   log_count("segments", segments);
   log_count("children outlines", outline.children);
@@ -206,13 +224,7 @@ void LINE_CHOP::extract_non_ul_outlines(CROSSING_LINE_LIST& lines, I2COORD step,
     output.insert_before(std::move(untouched));
   }
 
-  const bool forget_holes = zero_out_ptrs_to_outlines_to_be_deleted != 0;
-  if (GlobalLogger::enabled()) log_count("segments whose outline is about to die", forget_holes ? on_holes : 0);
-  while (auto segment = segments.pop_front()) {
-    if (forget_holes && segment->outline != &outline) segment->outline = nullptr;
-    LINE_SEGMENT_LIST& home = segment->line->segments;
-    home.push_back(std::move(segment));
-  }
+  return_segments(segments, outline, on_holes);
 }
 
 }  // namespace zelk

@@ -1,3 +1,5 @@
+// Collects the first candidate of each clump of the page's regions.
+
 #include "engine/layout/lines/page_lines/box_dump.h"
 
 #include <vector>

@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/layout/lines/orientation.h"
+#include "engine/layout/axis.h"
 #include "engine/model/clump/clump.h"
 #include "host/image/image.h"
 #include "host/page/rule_line.h"

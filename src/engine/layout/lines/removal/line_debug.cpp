@@ -1,3 +1,5 @@
+// Each picture is the page with a few coloured layers of outlines and lines over it.
+
 #include "engine/layout/lines/removal/line_debug.h"
 
 #include <string>

@@ -7,8 +7,8 @@
 #include <cstdlib>
 #include <optional>
 
+#include "engine/layout/axis.h"
 #include "engine/layout/decomp/outlines/levels.h"
-#include "engine/layout/lines/orientation.h"
 #include "engine/layout/lines/removal/line_cut.h"
 #include "engine/layout/lines/removal/line_debug.h"
 #include "engine/layout/lines/removal/rule_line_joining.h"
@@ -114,7 +114,7 @@ class RemovalAttempt {
         return false;
       }
     }
-    for (const int side : {EAST, NORTH, WEST, SOUTH}) (*search_.crossing_lines)[side].splice_back(rejected[side]);
+    for (const int side : all_directions) (*search_.crossing_lines)[side].splice_back(rejected[side]);
 
     const auto cut = [&] {
       return check_line_removal_failure(search_, {direction_}, outline_, edges, pieces_, results_) > 0;

@@ -7,8 +7,8 @@
 #include <cstdlib>
 #include <vector>
 
+#include "engine/layout/axis.h"
 #include "engine/layout/decomp/outlines/metrics.h"
-#include "engine/layout/lines/orientation.h"
 #include "engine/layout/lines/removal/line_debug.h"
 #include "engine/layout/lines/removal/search_context.h"
 

@@ -1,10 +1,13 @@
+// Lines climb from the node that they were cut in to the first region that holds them.
+
 #include "engine/layout/lines/removal/rule_placement.h"
 
 #include <algorithm>
 
 #include "engine/geometry/region/region.h"
-#include "engine/layout/lines/orientation.h"
+#include "engine/layout/axis.h"
 #include "engine/layout/lines/removal/rule_line_joining.h"
+#include "engine/layout/lines/shapes/rule_shapes.h"
 #include "host/page/page.h"
 
 namespace zelk {
@@ -68,13 +71,11 @@ void mark_lines_through_text(RULE_LINE_LIST& rules, const POLY_BASE_LIST& charac
 
 void mark_border_lines(RULE_LINE_LIST& rules, const I2BOX& rectangle, Resolution dpi) {
   for (RULE_LINE& line : rules) {
-    const bool vertical = line.shape == POLY_SHAPE::vertical_line;
-    if (!vertical && line.shape != POLY_SHAPE::horizontal_line) continue;
+    if (!is_line_shape(line.shape)) continue;
+    const bool vertical = line.is_vertical();
     const I2BOX interior = along_line(rectangle.grown(-dpi.x / 30, -dpi.y / 30), vertical);
     const auto [low, high] = std::minmax({along_line(line.start, vertical).y, along_line(line.end, vertical).y});
-    if (low < interior.top || high > interior.bottom) {
-      line.shape = vertical ? POLY_SHAPE::vertical_border : POLY_SHAPE::horizontal_border;
-    }
+    if (low < interior.top || high > interior.bottom) line.shape = border_shape(vertical);
   }
 }
 

@@ -6,7 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "engine/layout/lines/orientation.h"
+#include "engine/layout/axis.h"
 
 namespace zelk {
 namespace {

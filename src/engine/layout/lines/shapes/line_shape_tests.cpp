@@ -7,8 +7,8 @@
 #include <cstdlib>
 
 #include "engine/geometry/region/region.h"
+#include "engine/layout/axis.h"
 #include "engine/layout/decomp/outlines/metrics.h"
-#include "engine/layout/lines/orientation.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {
@@ -181,6 +181,9 @@ bool is_profile_line_candidate(const POLY_STEP& outline, int dpi) {
 }
 
 bool is_rectangular_outline(const POLY_STEP& outline, Resolution dpi, bool palette) {
+  constexpr double unfilled_when_rendered = 0.05;
+  constexpr double least_unfilled_when_scanned = 0.06;
+
   const int width = outline.box.width();
   const int height = outline.box.height();
   const int area = std::abs(outline.area);
@@ -188,7 +191,9 @@ bool is_rectangular_outline(const POLY_STEP& outline, Resolution dpi, bool palet
 
   // A scanned frame is a little tilted and frayed, so it does not quite fill its box.
   const auto lost_to_tilt = [](double side, double other) { return std::max(side / 100, 3.0) / other; };
-  const double unfilled = palette ? 0.05 : std::max({0.06, lost_to_tilt(height, width), lost_to_tilt(width, height)});
+  const double unfilled =
+      palette ? unfilled_when_rendered
+              : std::max({least_unfilled_when_scanned, lost_to_tilt(height, width), lost_to_tilt(width, height)});
   return approximately_equal_double(outline.box.area(), area, 1 + unfilled) &&
          outline.check_box_shape(slope_tolerances(outline.box, 50));
 }

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/layout/lines/orientation.h"
+#include "engine/layout/axis.h"
 #include "host/services/settings.h"
 
 namespace zelk {
@@ -65,8 +65,8 @@ bool inside_type1_ocr_zone(const POLY_BASE& outline, const CPage* page) {
 bool has_pdf_letter_above(const I2BOX& bar, const CPage* page) {
   if (!page || !page->isTextualPdf()) return false;
   return std::ranges::any_of(page->GetPdfLetters()->GetText(), [&](const LETTER& letter) {
-    const int gap = bar.top - (letter.top + letter.height);
-    return bar.left < letter.left && letter.left + letter.width < bar.right && gap > 0 && gap < letter.height;
+    const int gap = bar.top - letter.bottom();
+    return bar.left < letter.left && letter.right() < bar.right && gap > 0 && gap < letter.height;
   });
 }
 

@@ -8,6 +8,7 @@
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/lines/shapes/outline_nesting.h"
+#include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
 namespace {
@@ -59,12 +60,10 @@ void drop_from_rule_lines(POLY_BASE& root, const POLY_BASE_LIST& dissolved) {
 
 void reparent_line_children(POLY_BASE_LIST& outlines) {
   if (outlines.empty()) return;
-  POLY_BASE* root = outlines.front()->parent;
-  while (root->parent) root = root->parent;
-
+  POLY_BASE& root = root_of(*outlines.front());
   POLY_BASE_LIST dissolved;
   dissolve_frames(outlines, dissolved);
-  drop_from_rule_lines(*root, dissolved);
+  drop_from_rule_lines(root, dissolved);
 }
 
 void move_children_to_parent(POLY_BASE& outline) {

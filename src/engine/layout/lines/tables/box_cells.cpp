@@ -1,3 +1,5 @@
+// Completes a frame from its outline and from the thin pieces along its sides.
+
 #include "engine/layout/lines/tables/box_cells.h"
 
 #include <algorithm>
@@ -6,9 +8,10 @@
 #include <optional>
 #include <vector>
 
+#include "engine/layout/axis.h"
 #include "engine/layout/decomp/outlines/metrics.h"
-#include "engine/layout/lines/orientation.h"
 #include "engine/layout/lines/removal/rule_line_joining.h"
+#include "engine/layout/lines/shapes/rule_shapes.h"
 #include "engine/layout/lines/tables/table_cells.h"
 #include "host/base/arithmetic.h"
 
@@ -20,16 +23,10 @@ constexpr int side_margin = 8;
 constexpr int corner_size = 50;
 constexpr int corner_piece_reach = 3;
 
-bool is_plain_line(const RULE_LINE& rule) {
-  return rule.shape == POLY_SHAPE::horizontal_line || rule.shape == POLY_SHAPE::vertical_line;
-}
-
-POLY_SHAPE border_kind(bool vertical) { return vertical ? POLY_SHAPE::vertical_border : POLY_SHAPE::horizontal_border; }
-
 int box_tolerance(const RULE_LINE_LIST& rules) {
   int tolerance = 1;
   for (const RULE_LINE& rule : rules) {
-    if (!is_plain_line(rule)) continue;
+    if (!is_line_shape(rule.shape)) continue;
     const float drift = std::abs(along_line(rule.end - rule.start, rule.is_vertical()).y);
     tolerance = std::max(tolerance, static_cast<int>(rule.width + std::ceil(drift)));
   }
@@ -58,7 +55,7 @@ class SidePair {
   SidePair(const I2BOX& frame, bool vertical, const RULE_LINE_LIST& rules)
       : vertical_(vertical), interior_(along_line(frame, vertical).grown(-side_margin, -side_margin)) {
     for (const RULE_LINE& rule : rules) {
-      if (rule.shape != border_kind(vertical)) continue;
+      if (rule.shape != border_shape(vertical)) continue;
       const I2BOX box = along_line(rule.box, vertical);
       if (box.bottom < interior_.top) {
         near_drawn_ = true;
@@ -73,10 +70,12 @@ class SidePair {
     constexpr int min_aspect = 6;
     constexpr int thickness_limit = 5;
     const I2BOX box = along_line(piece.box, vertical_);
-    return box.height() <= max_height && box.width() > min_aspect * box.height() &&
-           std::abs(piece.area) < thickness_limit * box.width() && box.left < interior_.left &&
-           box.right > interior_.right &&
-           ((!near_drawn_ && box.bottom < interior_.top) || (!far_drawn_ && box.top > interior_.bottom));
+    const bool is_thin = box.height() <= max_height && box.width() > min_aspect * box.height() &&
+                         std::abs(piece.area) < thickness_limit * box.width();
+    const bool spans_frame = box.left < interior_.left && box.right > interior_.right;
+    const bool on_open_side =
+        (!near_drawn_ && box.bottom < interior_.top) || (!far_drawn_ && box.top > interior_.bottom);
+    return is_thin && spans_frame && on_open_side;
   }
 
  private:
@@ -136,7 +135,7 @@ std::unique_ptr<POLY_REGN> make_box_cell_region(const POLY_STEP& outline, RULE_L
   cell->type = REGN_TYPE::CELL;
   double widths = 0;
   for (RULE_LINE& rule : rules) {
-    if (is_plain_line(rule)) rule.shape = border_kind(rule.is_vertical());
+    if (is_line_shape(rule.shape)) rule.shape = border_shape(rule.is_vertical());
     take_border_colour(*cell, rule);
     widths += rule.width;
   }
@@ -151,7 +150,7 @@ void frame_pieces_to_rule_lines(const I2BOX& frame, RemovalResults& results, Lin
     const SidePair sides(frame, vertical, results.rules);
     for (POLY_BASE* piece : results.characters.pointers()) {
       if (!sides.is_missing_side(*piece)) continue;
-      add_rule_of_stroke(rule_along_outline(*piece, border_kind(vertical)), take_from_list(piece), results);
+      add_rule_of_stroke(rule_along_outline(*piece, border_shape(vertical)), take_from_list(piece), results);
     }
   }
 }

@@ -4,13 +4,13 @@
 
 #include <algorithm>
 
+#include "engine/geometry/region/region_tree.h"
 #include "engine/layout/decomp/outlines/levels.h"
 #include "engine/layout/lines/removal/line_debug.h"
 #include "engine/layout/lines/shapes/line_shape_tests.h"
 #include "engine/layout/lines/shapes/outline_nesting.h"
 #include "engine/layout/lines/tables/box_cells.h"
 #include "engine/layout/lines/tables/table_cells.h"
-#include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
 namespace {

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <optional>
 #include <vector>
 
 #include "engine/layout/lines/cutter/subtree_marks.h"
@@ -86,9 +87,9 @@ void mark_missed_teeth(const Pieces& pieces, const ToothPattern& pattern, double
   }
 }
 
-// True when there are enough of them for a comb.
-bool mark_scanned_teeth(const I2BOX& box, const RULE_LINE_LIST& rules, POLY_BASE_LIST& pieces, int dpi) {
-  if (box.height() > dpi || box.width() < 2 * box.height()) return false;
+// Nothing unless the box is flat, and has long rules along its top and its bottom.
+std::optional<ToothPattern> pattern_of_comb(const I2BOX& box, const RULE_LINE_LIST& rules, int dpi) {
+  if (box.height() > dpi || box.width() < 2 * box.height()) return std::nullopt;
   const int margin = box.width() / 500 + dpi / 30;
   const int min_length = 3 * box.width() / 4;
   const RULE_LINE* top = nullptr;
@@ -99,19 +100,24 @@ bool mark_scanned_teeth(const I2BOX& box, const RULE_LINE_LIST& rules, POLY_BASE
     if (row < box.top + margin) top = &rule;
     if (row > box.bottom - margin) bottom = &rule;
   }
-  if (!top || !bottom) return false;
+  if (!top || !bottom) return std::nullopt;
+  return ToothPattern(box, *top, *bottom, dpi);
+}
 
-  const ToothPattern pattern(box, *top, *bottom, dpi);
+// True when there are enough of them for a comb.
+bool mark_scanned_teeth(const I2BOX& box, const RULE_LINE_LIST& rules, POLY_BASE_LIST& pieces, int dpi) {
+  const std::optional<ToothPattern> pattern = pattern_of_comb(box, rules, dpi);
+  if (!pattern) return false;
   for (POLY_STEP& piece : only<POLY_STEP>(pieces)) {
-    if (pattern.is_clean_tooth(piece)) piece.set_custom_flag(POLY_CUSTOM::comb_tooth);
+    if (pattern->is_clean_tooth(piece)) piece.set_custom_flag(POLY_CUSTOM::comb_tooth);
   }
   if (std::ranges::count_if(outlines_of(pieces), is_tooth) < min_teeth) return false;
 
   pieces.sort(compare_left_ascending);
   const double pitch = tooth_pitch(outlines_of(pieces));
-  mark_missed_teeth(outlines_of(pieces), pattern, pitch);
+  mark_missed_teeth(outlines_of(pieces), *pattern, pitch);
   pieces.sort(compare_left_descending);
-  mark_missed_teeth(outlines_of(pieces), pattern, -pitch);
+  mark_missed_teeth(outlines_of(pieces), *pattern, -pitch);
   return true;
 }
 

@@ -1,3 +1,5 @@
+// Each part is traced from a picture of the outline, within a strip between two cuts.
+
 #include "engine/layout/lines/tables/outline_splitting.h"
 
 #include <algorithm>
@@ -5,8 +7,8 @@
 #include "engine/geometry/measure/render.h"
 #include "engine/geometry/region/region.h"
 #include "engine/geometry/region/trace_page.h"
+#include "engine/layout/axis.h"
 #include "engine/layout/decomp/outlines/levels.h"
-#include "engine/layout/lines/orientation.h"
 #include "engine/layout/lines/shapes/outline_nesting.h"
 #include "host/image/pixels.h"
 

@@ -9,7 +9,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/layout/lines/orientation.h"
+#include "engine/layout/axis.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {

@@ -6,11 +6,11 @@
 #include <cstdlib>
 #include <vector>
 
+#include "engine/geometry/region/region_tree.h"
 #include "engine/layout/decomp/outlines/metrics.h"
 #include "engine/layout/lines/removal/line_debug.h"
 #include "engine/layout/lines/shapes/line_shape_tests.h"
 #include "engine/layout/lines/tables/outline_splitting.h"
-#include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
 namespace {
@@ -96,11 +96,12 @@ POLY_BASE_LIST split_below_header(const POLY_STEP& outline, const CrossingLines&
                                   const CrossingLines& rejected, int dpi) {
   const CROSSING_LINE* top = highest(solid_edges(rejected[WEST]));
   const CROSSING_LINE* separator = highest(solid_edges(rejected[EAST]));
-  if (!top || !separator || row_of(top) > outline.box.top + top_slack ||
-      !is_between(row_of(separator) - row_of(top), dpi / 12, dpi) || !has_tall_columns(outline, dpi) ||
-      !is_filled_down_to(outline, separator->box.top) || !has_bottom_rule(outline, accepted, dpi)) {
-    return {};
-  }
+  if (!top || !separator) return {};
+  const bool has_header =
+      row_of(top) <= outline.box.top + top_slack && is_between(row_of(separator) - row_of(top), dpi / 12, dpi);
+  if (!has_header || !has_tall_columns(outline, dpi)) return {};
+  if (!is_filled_down_to(outline, separator->box.top) || !has_bottom_rule(outline, accepted, dpi)) return {};
+
   auto [header, body] = split_outline_by_line(outline, true, cut_along(*separator));
   if (header.empty() || body.empty()) return {};
   mark_low_table_body(body, dpi);

@@ -98,7 +98,7 @@ TEST(ColumnCuts, OpenCutsGoUnlessTheyAreStrongColumnGaps) {
     cut->text_value = 5;
     cut->band_count = 0;
     const CellSpan extent = cut_extent(*cut), band = cut_band(*cut);
-    text.fill(in_frame(axis_of(*cut), tagRECT{extent.start, band.start, extent.end, band.end}), 0);
+    text.fill(along(axis_of(*cut), tagRECT{extent.start, band.start, extent.end, band.end}), 0);
     return cut;
   };
   add(POLY_SHAPE::horizontal_line, {20, 10}, {80, 10}, 6);

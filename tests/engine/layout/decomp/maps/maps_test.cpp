@@ -56,8 +56,8 @@ TEST(CellMaps, ARingLeavesOutItsHoleAndWhatIsOffTheMap) {
 
 TEST(CellMaps, TextTakesNoCellThatItOnlyGrazesAndAveragesItsSize) {
   TTBK_INFO maps({6, 3}, {100, 200});
-  paint_clump_cells(*box_clump({107, 200, 123, 208}), MAP_TYPE::text, 10, false, maps);
-  paint_clump_cells(*box_clump({116, 200, 400, 400}), MAP_TYPE::text, 20, false, maps);
+  paint_clump_cells(*box_clump({107, 200, 123, 208}), MAP_TYPE::text, 10, ClumpCover::by_kind, maps);
+  paint_clump_cells(*box_clump({116, 200, 400, 400}), MAP_TYPE::text, 20, ClumpCover::by_kind, maps);
   EXPECT_EQ(art_of(maps.kinds), (Art{".TTTT.", "..TTT.", "......"}));
   EXPECT_EQ(maps.values.at(1, 0), 10);
   EXPECT_EQ(maps.values.at(2, 0), 15);

@@ -185,7 +185,7 @@ TEST(BoxRetyping, AFrameBecomesAGraphicUnlessItHoldsMuchText) {
     add_outline(frame, {10, 10, 300, 300}).set_flag(POLY_FLAGS::graphics);
     POLY_REGN& text = add_region(frame, {320, c.text_top, 580, c.text_top + 50}, TEXT, c.tally);
     add_clump(text, text.box.grown(-5, -5));
-    decomp_containers(frame, 0, 300, c.pdf, false);
+    decomp_containers(frame, 0, {.textual_pdf = c.pdf});
     EXPECT_EQ(frame.type, c.frame) << c.tally;
     EXPECT_EQ(text.type, c.text) << c.tally;
   }
@@ -197,7 +197,7 @@ TEST_F(BlockRegions, AGraphicsContainerFullOfTextKeepsIt) {
   POLY_REGN& text = add_region(container, {300, 400, 800, 800}, REGN_TYPE::TEXT, 400);
   add_clump(text, {300, 400, 800, 440});
 
-  decomp_containers(block, 1, 300, false, false);
+  decomp_containers(block, 1, {});
   EXPECT_EQ(container.type, REGN_TYPE::NONB);
   EXPECT_EQ(text.type, REGN_TYPE::TEXT);
   EXPECT_EQ(text.parent, region_of_type(container.children.front(), REGN_TYPE::CGRR));
