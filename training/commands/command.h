@@ -21,4 +21,7 @@ struct Command {
   void (*configure)(CLI::App&);
 };
 
+// Adds --data, which names an existing folder.
+void add_output_folder(CLI::App& app, std::string& folder);
+
 }  // namespace zelk::training

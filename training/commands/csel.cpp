@@ -8,7 +8,6 @@
 #include "training/csel/model_files.h"
 
 namespace zelk::training {
-
 namespace {
 
 struct CselTraining {
@@ -30,13 +29,14 @@ void train(const CselTraining& training) {
   std::cerr << "learning prototypes\n";
   const auto prototypes = learn_prototypes(examples, training.glyphs_per_prototype, training.threads);
   write_normalisation_file(training.folder);
-  for (const RavlinLanguage language : trained_languages)
+  for (const RavlinLanguage language : trained_languages) {
     write_language_files(training.folder, language, build_language_model(language, examples, prototypes));
+  }
 }
 
 const Command csel_command("csel", "Train the CSEL prototypes (qv*.bin)", [](CLI::App& app) {
   const auto training = std::make_shared<CselTraining>();
-  app.add_option("--data", training->folder, "The folder to write to")->check(CLI::ExistingDirectory);
+  add_output_folder(app, training->folder);
   app.add_option("--glyphs", training->glyphs, "How many to learn from")->check(CLI::PositiveNumber);
   app.add_option("--glyphs-per-prototype", training->glyphs_per_prototype)->check(CLI::PositiveNumber);
   app.add_option("--threads", training->threads)->check(CLI::PositiveNumber);
@@ -45,5 +45,4 @@ const Command csel_command("csel", "Train the CSEL prototypes (qv*.bin)", [](CLI
 });
 
 }  // namespace
-
 }  // namespace zelk::training

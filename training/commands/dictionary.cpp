@@ -36,7 +36,7 @@ void compile(const Request& request) {
 
 const Command dictionary_command("dictionary", "Compile a dictionary (words-LANGUAGE.bin)", [](CLI::App& app) {
   const auto request = std::make_shared<Request>();
-  app.add_option("--data", request->folder, "The folder to write to")->check(CLI::ExistingDirectory);
+  add_output_folder(app, request->folder);
   app.add_option("LANGUAGE", request->language, "Its code, such as eng")->required();
   app.add_option("LIST", request->lists, "Files of words in UTF-8")->required();
   app.callback([=] { compile(*request); });

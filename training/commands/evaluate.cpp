@@ -9,7 +9,6 @@
 #include "training/evaluation/evaluation.h"
 
 namespace zelk::training {
-
 namespace {
 
 struct Section {
@@ -33,11 +32,11 @@ const Command evaluate("evaluate", "Measure the classifiers on held-out font fam
   app.add_option("--samples", evaluation->samples, "How many glyphs")->check(CLI::PositiveNumber);
   app.add_option("--severity", evaluation->severity, "Of the degradation: 0 is clean, 1 is as in training");
   app.callback([=] {
-    for (const Section& section : sections)
+    for (const Section& section : sections) {
       if (wanted->empty() || std::ranges::count(*wanted, section.name) > 0) section.write(*evaluation, std::cout);
+    }
   });
 });
 
 }  // namespace
-
 }  // namespace zelk::training

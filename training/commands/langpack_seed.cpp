@@ -20,7 +20,7 @@ void write_seed(const std::string& folder) {
 
 const Command seed_command("langpack-seed", "Write a language model by rule (lpdata.bin)", [](CLI::App& app) {
   const auto folder = std::make_shared<std::string>("data");
-  app.add_option("--data", *folder, "The folder to write to")->check(CLI::ExistingDirectory);
+  add_output_folder(app, *folder);
   app.callback([=] { write_seed(*folder); });
 });
 

@@ -19,13 +19,18 @@ std::vector<const Command*>& Command::all() {
   return commands;
 }
 
+void add_output_folder(CLI::App& app, std::string& folder) {
+  app.add_option("--data", folder, "The folder to write to")->check(CLI::ExistingDirectory);
+}
+
 }  // namespace zelk::training
 
 int main(int argc, char** argv) {
   CLI::App app{"Trains the data files of the Zelk OCR engine."};
   app.require_subcommand(1);
-  for (const auto* command : zelk::training::Command::all())
+  for (const auto* command : zelk::training::Command::all()) {
     command->configure(*app.add_subcommand(command->name, command->description));
+  }
   try {
     app.parse(argc, argv);
   } catch (const CLI::ParseError& error) {

@@ -2,15 +2,14 @@
 
 #include <CLI/CLI.hpp>
 #include <memory>
-#include <stdexcept>
 
 #include "host/base/data_file.h"
 #include "host/language/utf8.h"
 #include "training/commands/command.h"
+#include "training/corpus/saving.h"
 #include "training/pages/running_text.h"
 
 namespace zelk::training {
-
 namespace {
 
 struct PagesOptions {
@@ -28,13 +27,14 @@ void write_pages(const PagesOptions& options) {
   for (int seed = options.first_seed; seed < options.first_seed + options.count; ++seed) {
     const RenderedPage page = random_page(source, fonts, seed, options.severity);
     const std::string stem = options.folder + "/page" + std::to_string(seed);
-    if (options.grey)
+    if (options.grey) {
       write_pgm(page.grey, stem + ".pgm");
-    else
+    } else {
       write_pbm(page.ink, stem + ".pbm");
+    }
     DataWriter truth;
     truth.write_text(to_utf8(page.text()));
-    if (!truth.save(stem + ".txt")) throw std::runtime_error("cannot write " + stem + ".txt");
+    save_or_throw(stem + ".txt", truth.bytes());
   }
 }
 
@@ -50,5 +50,4 @@ const Command pages("pages", "Render random pages at 300 dpi, each with its text
 });
 
 }  // namespace
-
 }  // namespace zelk::training

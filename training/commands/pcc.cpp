@@ -3,14 +3,12 @@
 #include <CLI/CLI.hpp>
 #include <iostream>
 #include <memory>
-#include <stdexcept>
 
-#include "host/base/data_file.h"
 #include "training/commands/command.h"
+#include "training/corpus/saving.h"
 #include "training/pcc/trainer.h"
 
 namespace zelk::training {
-
 namespace {
 
 void train(PccTraining training, const std::string& folder) {
@@ -22,14 +20,13 @@ void train(PccTraining training, const std::string& folder) {
     std::cerr << "round " << round << " of " << training.rounds << ": loss " << loss_sum / rounds_per_report << '\n';
     loss_sum = 0;
   };
-  const std::string path = folder + '/' + std::string(pcc::model_file_name);
-  if (!save_file(path, serialise(train_pcc(training)))) throw std::runtime_error("cannot write " + path);
+  save_in(folder, pcc::model_file_name, serialise(train_pcc(training)));
 }
 
 const Command pcc_command("pcc", "Train the PCC network (pcc.bin)", [](CLI::App& app) {
   const auto training = std::make_shared<PccTraining>();
   const auto folder = std::make_shared<std::string>("data");
-  app.add_option("--data", *folder, "The folder to write to")->check(CLI::ExistingDirectory);
+  add_output_folder(app, *folder);
   app.add_option("--rounds", training->rounds, "How long to train")->check(CLI::PositiveNumber);
   app.add_option("--threads", training->learners, "The result depends on it")->check(CLI::PositiveNumber);
   app.add_option("--seed", training->seed);
@@ -37,5 +34,4 @@ const Command pcc_command("pcc", "Train the PCC network (pcc.bin)", [](CLI::App&
 });
 
 }  // namespace
-
 }  // namespace zelk::training

@@ -9,7 +9,6 @@
 #include "training/corpus/glyph_sampler.h"
 
 namespace zelk::training {
-
 namespace {
 
 struct SheetOptions {
@@ -21,9 +20,11 @@ struct SheetOptions {
 };
 
 void paste(Bitmap& sheet, const Bitmap& ink, int left, int top) {
-  for (int y = 0; y < ink.height; ++y)
-    for (int x = 0; x < ink.width; ++x)
+  for (int y = 0; y < ink.height; ++y) {
+    for (int x = 0; x < ink.width; ++x) {
       if (sheet.contains(left + x, top + y)) sheet.at(left + x, top + y) |= ink.at(x, y);
+    }
+  }
 }
 
 void write_sheet(SheetOptions options) {
@@ -62,5 +63,4 @@ const Command sheet("sheet", "Draw a contact sheet of training glyphs", [](CLI::
 });
 
 }  // namespace
-
 }  // namespace zelk::training

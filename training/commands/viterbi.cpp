@@ -2,27 +2,21 @@
 
 #include <CLI/CLI.hpp>
 #include <memory>
-#include <stdexcept>
 
 #include "engine/recognition/core/viterbi/class_model.h"
 #include "host/base/checksum_trailer.h"
 #include "training/commands/command.h"
+#include "training/corpus/saving.h"
 #include "training/viterbi/token_corpus.h"
 
 namespace zelk::training {
-
 namespace {
 
 const Command viterbi_command("viterbi", "Train the model of character sequences (vtdata.bin)", [](CLI::App& app) {
   const auto folder = std::make_shared<std::string>("data");
-  app.add_option("--data", *folder, "The folder to write to")->check(CLI::ExistingDirectory);
-  app.callback([=] {
-    const std::string path = *folder + '/' + std::string(viterbi_file_name);
-    if (!save_file(path, with_checksum_trailer(count_corpus().model_file())))
-      throw std::runtime_error("cannot write " + path);
-  });
+  add_output_folder(app, *folder);
+  app.callback([=] { save_in(*folder, viterbi_file_name, with_checksum_trailer(count_corpus().model_file())); });
 });
 
 }  // namespace
-
 }  // namespace zelk::training

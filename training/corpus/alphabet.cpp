@@ -3,7 +3,6 @@
 #include <filesystem>
 
 namespace zelk::training {
-
 namespace {
 
 struct Tier {
@@ -38,16 +37,19 @@ constexpr std::u16string_view twins[] = {
 
 std::vector<WeightedText> western_alphabet() {
   std::vector<WeightedText> alphabet;
-  for (const Tier& tier : tiers)
+  for (const Tier& tier : tiers) {
     for (const char16_t character : tier.characters) alphabet.push_back({{character}, tier.weight});
+  }
   alphabet.insert(alphabet.end(), std::begin(ligatures), std::end(ligatures));
   return alphabet;
 }
 
 std::u16string shape_twin(std::u16string_view text) {
-  if (text.size() == 1)
-    for (const auto group : twins)
+  if (text.size() == 1) {
+    for (const auto group : twins) {
       if (group.find(text[0]) != group.npos) return {group[0]};
+    }
+  }
   return std::u16string(text);
 }
 

@@ -8,7 +8,6 @@
 #include <string_view>
 
 namespace zelk::training {
-
 namespace {
 
 // A file name is the stem and one of the endings; "." is the empty ending. The body face comes first.
@@ -166,8 +165,9 @@ std::map<std::string, std::string> installed_fonts() {
     std::error_code absent;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder, absent)) {
       const auto extension = entry.path().extension();
-      if (extension == ".otf" || extension == ".ttf" || extension == ".pfb")
+      if (extension == ".otf" || extension == ".ttf" || extension == ".pfb") {
         files.emplace(entry.path().stem().string(), entry.path().string());
+      }
     }
   }
   return files;

@@ -6,7 +6,6 @@
 #include <stdexcept>
 
 namespace zelk::training {
-
 namespace {
 
 void write_rows(const std::string& path, const std::string& header, const std::uint8_t* rows, int count, int length,

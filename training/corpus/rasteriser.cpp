@@ -5,7 +5,6 @@
 #include <limits>
 
 namespace zelk::training {
-
 namespace {
 
 // Records, for each pixel the edge crosses, by how much the coverage changes from its left neighbour.

@@ -13,7 +13,6 @@
 #include "training/corpus/font_catalogue.h"
 
 namespace zelk::training {
-
 namespace {
 
 constexpr int units_per_em = 1024 * 64;
@@ -34,14 +33,16 @@ struct Flattener {
     Contour& contour = static_cast<Flattener*>(self)->contours.back();
     const std::vector<Point> controls{contour.back(), point(vectors)...};
     float length = 0;
-    for (std::size_t i = 1; i < controls.size(); ++i)
+    for (std::size_t i = 1; i < controls.size(); ++i) {
       length += std::hypot(controls[i].x - controls[i - 1].x, controls[i].y - controls[i - 1].y);
+    }
     if (length == 0) return 0;
     const int steps = static_cast<int>(length / longest_segment) + static_cast<int>(sizeof...(vectors));
     for (int step = 1; step <= steps; ++step) {
       std::vector<Point> points = controls;
-      for (std::size_t count = points.size() - 1; count > 0; --count)
+      for (std::size_t count = points.size() - 1; count > 0; --count) {
         for (std::size_t i = 0; i < count; ++i) points[i] = between(points[i], points[i + 1], 1.f * step / steps);
+      }
       contour.push_back(points[0]);
     }
     return 0;
@@ -72,8 +73,9 @@ std::vector<Contour> flatten(FT_Outline& outline) {
 float reach(const GlyphOutline* glyph, float direction) {
   if (!glyph) throw std::runtime_error("a font lacks the Latin letters");
   float farthest = 0;
-  for (const Contour& contour : glyph->contours)
+  for (const Contour& contour : glyph->contours) {
     for (const Point point : contour) farthest = std::max(farthest, point.y * direction);
+  }
   return farthest;
 }
 
@@ -116,8 +118,9 @@ const Typeface& Typeface::named(const std::string& name) {
 
 Typeface::Typeface(const std::string& path) : font_(std::make_unique<Font>()) {
   if (FT_Init_FreeType(&font_->library) != 0 || FT_New_Face(font_->library, path.c_str(), 0, &font_->face) != 0 ||
-      FT_Set_Char_Size(font_->face, 0, units_per_em, 72, 72) != 0)
+      FT_Set_Char_Size(font_->face, 0, units_per_em, 72, 72) != 0) {
     throw std::runtime_error("cannot read the font " + path);
+  }
   font_->shaper = hb_ft_font_create(font_->face, nullptr);
   metrics_ = {.cap_height = reach(glyph(u"H"), 1),
               .x_height = std::min(reach(glyph(u"x"), 1), reach(glyph(u"z"), 1)),
@@ -142,9 +145,11 @@ std::vector<ShapedGlyph> Typeface::shape(std::u16string_view text, FontFeatures 
                        feature("onum", features.old_style_figures),
                        feature("lnum", !features.old_style_figures)};
   // Some fonts also tie "Th", "tt" or "--", which no classifier knows.
-  for (unsigned i = 0; features.ligatures && i + 1 < text.size(); ++i)
-    if (text[i] == u'f' && std::u16string_view(u"fil").find(text[i + 1]) != text.npos)
+  for (unsigned i = 0; features.ligatures && i + 1 < text.size(); ++i) {
+    if (text[i] == u'f' && std::u16string_view(u"fil").find(text[i + 1]) != text.npos) {
       settings.push_back({HB_TAG('l', 'i', 'g', 'a'), 1, i, i + 2});
+    }
+  }
 
   const std::scoped_lock lock(font_->mutex);
   hb_shape(font_->shaper, buffer.get(), settings.data(), settings.size());

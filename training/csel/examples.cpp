@@ -9,7 +9,6 @@
 #include "training/corpus/parallel.h"
 
 namespace zelk::training {
-
 namespace {
 
 // Each has the shape of a far commoner character, and the engine has no rule that would tell them apart.

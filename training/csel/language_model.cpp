@@ -1,13 +1,13 @@
 #include "training/csel/language_model.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <functional>
 #include <numeric>
 
 #include "engine/recognition/csel/library/block_file.h"
 
 namespace zelk::training {
-
 namespace {
 
 using csel::ClassId;
@@ -57,9 +57,15 @@ void put_similar_together(Prototypes prototypes) {
 
 int certain_radius(const LearntPrototype& prototype, const std::function<bool(Ravlin)>& is_rival) {
   int nearest = rival_range;
-  for (const auto& [code, distance] : prototype.rivals)
+  for (const auto& [code, distance] : prototype.rivals) {
     if (distance < nearest && is_rival(code)) nearest = distance;
+  }
   return std::min(widest_certain_radius, static_cast<int>(clearance * nearest));
+}
+
+bool is_indispensable(Ravlin code) {
+  constexpr int ascii_count = 128;
+  return number_of(code) < ascii_count || _Xtype(code).has_any(letter_types);
 }
 
 std::int16_t as_score(int distance) { return static_cast<std::int16_t>(csel::score_per_distance * distance); }
@@ -67,8 +73,9 @@ std::int16_t as_score(int distance) { return static_cast<std::int16_t>(csel::sco
 // The classes with any count, the most frequent first.
 ClassList by_frequency(const std::vector<int>& counts) {
   ClassList classes;
-  for (ClassId id = 0; id < counts.size(); ++id)
+  for (ClassId id = 0; id < counts.size(); ++id) {
     if (counts[id] > 0) classes.push_back(id);
+  }
   std::ranges::stable_sort(classes, std::greater{}, [&](ClassId id) { return counts[id]; });
   return classes;
 }
@@ -77,8 +84,9 @@ class ModelBuilder {
  public:
   ModelBuilder(RavlinLanguage language, std::span<const ShapeExample> examples) : language_(language) {
     choose_classes(examples);
-    for (const ShapeExample& example : examples)
+    for (const ShapeExample& example : examples) {
       if (class_of(example.code) != no_class) examples_.push_back(&example);
+    }
   }
 
   LanguageModel build(std::span<const LearntPrototype> prototypes) {
@@ -98,27 +106,30 @@ class ModelBuilder {
   // Where a language has more shapes than a library has room for, the rarest signs are left out.
   void choose_classes(std::span<const ShapeExample> examples) {
     std::map<Ravlin, int> counts;
-    for (const ShapeExample& example : examples)
+    for (const ShapeExample& example : examples) {
       if (in_language(example.code)) ++counts[_xchrep(example.code)];
+    }
     std::vector<std::pair<Ravlin, int>> shapes(counts.begin(), counts.end());
-    std::ranges::stable_sort(shapes, std::greater{}, [](const auto& shape) {
-      return std::pair(number_of(shape.first) < 128 || _Xtype(shape.first).has_any(letter_types), shape.second);
-    });
+    std::ranges::stable_sort(shapes, std::greater{},
+                             [](const auto& shape) { return std::pair(is_indispensable(shape.first), shape.second); });
     if (shapes.size() > csel::most_classes) shapes.resize(csel::most_classes);
 
     model_.code_map.classes.assign(ravlin_count, no_class);
     for (const auto& [shape, count] : shapes) {
-      for (std::uint16_t number = 0; number < ravlin_count; ++number)
-        if (_xchrep(Ravlin{number}) == shape)
+      for (std::uint16_t number = 0; number < ravlin_count; ++number) {
+        if (_xchrep(Ravlin{number}) == shape) {
           model_.code_map.classes[number] = static_cast<ClassId>(model_.classes.size());
+        }
+      }
       model_.classes.emplace_back().code = shape;
     }
   }
 
   void add_prototypes(ClassId id, std::span<const LearntPrototype> all) {
     std::vector<const LearntPrototype*> prototypes;
-    for (const LearntPrototype& prototype : all)
+    for (const LearntPrototype& prototype : all) {
       if (class_of(prototype.code) == id) prototypes.push_back(&prototype);
+    }
     if (prototypes.size() > most_prototypes) throw std::runtime_error("a class has too many prototypes for its block");
     put_similar_together(prototypes);
     for (const LearntPrototype* prototype : prototypes) {
@@ -146,7 +157,7 @@ class ModelBuilder {
   }
 
   void measure_aspects() {
-    for (TrainedClass& shape_class : model_.classes) shape_class.aspects = {32767, 0};
+    for (TrainedClass& shape_class : model_.classes) shape_class.aspects = {INT16_MAX, 0};
     for (const ShapeExample* example : examples_) {
       auto& [lowest, highest] = model_.classes[class_of(example->code)].aspects;
       lowest = static_cast<std::uint16_t>(std::min<int>(lowest, example->aspect * (100 - aspect_slack_percent) / 100));
@@ -161,13 +172,16 @@ class ModelBuilder {
   void make_line_sets() {
     const std::size_t class_count = model_.classes.size();
     std::vector counts(static_cast<int>(LibrarySet::all) + 1, std::vector<int>(class_count));
-    for (const ShapeExample* example : examples_)
-      for (const bool single : {false, true})
+    for (const ShapeExample* example : examples_) {
+      for (const bool single : {false, true}) {
         ++counts[static_cast<int>(set_by_lines(example->lines, single))][class_of(example->code)];
+      }
+    }
     for (std::size_t set = 0; set < counts.size(); ++set) {
       ClassList rest;
-      for (ClassId id = 0; id < class_count; ++id)
+      for (ClassId id = 0; id < class_count; ++id) {
         if (counts[set][id] == 0) rest.push_back(id);
+      }
       model_.sets[set] = {by_frequency(counts[set]), rest};
       std::erase(model_.sets[set], ClassList{});
     }
@@ -197,10 +211,12 @@ class ModelBuilder {
     }
     for (ClassId id = 0; id < model_.classes.size(); ++id) {
       model_.pre_classifier.codes.push_back(model_.classes[id].code);
-      for (int table = 0; table < csel::pattern_table_count; ++table)
-        for (int pattern = 0; pattern < csel::patterns_per_table; ++pattern)
+      for (int table = 0; table < csel::pattern_table_count; ++table) {
+        for (int pattern = 0; pattern < csel::patterns_per_table; ++pattern) {
           model_.pre_classifier.rows[table][pattern][id] =
               counts[id][table][pattern] > rarest_pattern_share * totals[id];
+        }
+      }
     }
   }
 

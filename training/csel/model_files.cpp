@@ -6,9 +6,9 @@
 #include "engine/recognition/csel/library/block_file.h"
 #include "engine/recognition/csel/library/file_records.h"
 #include "host/base/checksum.h"
+#include "training/corpus/saving.h"
 
 namespace zelk::training {
-
 namespace {
 
 using csel::BlockFile;
@@ -65,7 +65,7 @@ class BlockFileWriter {
     for (const DataWriter& block : blocks_) file.write_all(block.bytes());
     file.overwrite(checked_from - sizeof(std::uint32_t), checksum_of(std::span(file.bytes()).subspan(checked_from)));
     if (blocks_.size() > BlockFile::most_blocks) throw std::runtime_error("too much data for " + path);
-    if (!file.save(path)) throw std::runtime_error("cannot write " + path);
+    save_or_throw(path, file.bytes());
   }
 
  private:
@@ -135,9 +135,11 @@ BlockFileWriter pre_classifier_file(const csel::PreClassifierTables& tables) {
   header.words_per_row = static_cast<std::int16_t>((header.fx_nchbytes + 3) / 4);
   for (int table = 0; table < csel::pattern_table_count; ++table) {
     std::vector<std::uint32_t> words(csel::patterns_per_table * header.words_per_row);
-    for (int pattern = 0; pattern < csel::patterns_per_table; ++pattern)
-      for (int id = 0; id < header.class_count; ++id)
+    for (int pattern = 0; pattern < csel::patterns_per_table; ++pattern) {
+      for (int id = 0; id < header.class_count; ++id) {
         words[pattern * header.words_per_row + id / 32] |= std::uint32_t{tables.rows[table][pattern][id]} << id % 32;
+      }
+    }
     header.tables[table] = file.add_table(words);
   }
   file.fill_in(0, header);

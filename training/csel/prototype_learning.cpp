@@ -9,7 +9,6 @@
 #include "training/corpus/random.h"
 
 namespace zelk::training {
-
 namespace {
 
 using csel::cs_proto_distance;
@@ -19,6 +18,8 @@ using csel::ShapeVector;
 constexpr int clustering_rounds = 6;
 constexpr std::size_t fewest_prototypes = 80;
 constexpr std::size_t shortlist_length = 5;
+constexpr long highest_level = 15;
+constexpr long highest_aspect_class = 127;
 
 // A shape between the levels; its last element is half the aspect class, so that distances are Euclidean.
 using Point = std::array<float, feature_count + 1>;
@@ -35,8 +36,10 @@ ShapeVector nearest_shape(const Point& point) {
     return static_cast<std::int16_t>(std::clamp(std::lround(value), 0L, most));
   };
   ShapeVector shape;
-  for (int feature = 0; feature < feature_count; ++feature) shape.levels[feature] = rounded(point[feature], 15);
-  shape.aspect_class = rounded(2 * point.back(), 127);
+  for (int feature = 0; feature < feature_count; ++feature) {
+    shape.levels[feature] = rounded(point[feature], highest_level);
+  }
+  shape.aspect_class = rounded(2 * point.back(), highest_aspect_class);
   return shape;
 }
 
@@ -50,8 +53,9 @@ std::vector<ShapeVector> spread_centres(std::span<const ShapeVector> shapes, std
   std::vector<int> distances(shapes.size(), std::numeric_limits<int>::max());
   while (centres.size() < count) {
     std::int64_t total = 0;
-    for (std::size_t index = 0; index < shapes.size(); ++index)
+    for (std::size_t index = 0; index < shapes.size(); ++index) {
       total += distances[index] = std::min(distances[index], cs_proto_distance(shapes[index], centres.back()));
+    }
     if (total == 0) break;
     auto ticket = static_cast<std::int64_t>(random.below(total));
     const auto drawn = std::ranges::find_if(distances, [&](int distance) { return (ticket -= distance) < 0; });
@@ -67,12 +71,14 @@ std::vector<ShapeVector> cluster(std::span<const ShapeVector> shapes, std::size_
     std::vector<float> members(centres.size());
     for (const ShapeVector& shape : shapes) {
       std::pair nearest{std::numeric_limits<int>::max(), std::size_t{0}};
-      for (std::size_t index = 0; index < centres.size(); ++index)
+      for (std::size_t index = 0; index < centres.size(); ++index) {
         nearest = std::min(nearest, {cs_proto_distance(shape, centres[index]), index});
+      }
       move_towards(means[nearest.second], point_of(shape), 1 / ++members[nearest.second]);
     }
-    for (std::size_t index = 0; index < centres.size(); ++index)
+    for (std::size_t index = 0; index < centres.size(); ++index) {
       if (members[index] > 0) centres[index] = nearest_shape(means[index]);
+    }
   }
   return centres;
 }
@@ -99,9 +105,11 @@ class Shortlist {
   // The prototypes have moved since they were offered.
   std::pair<int, int> nearest_now(const ShapeVector& shape, std::span<const ShapeVector> prototypes) const {
     std::pair nearest{std::numeric_limits<int>::max(), 0};
-    for (const auto& [distance, prototype] : entries_)
-      if (distance != std::numeric_limits<int>::max())
+    for (const auto& [distance, prototype] : entries_) {
+      if (distance != std::numeric_limits<int>::max()) {
         nearest = std::min(nearest, {cs_proto_distance(shape, prototypes[prototype]), prototype});
+      }
+    }
     return nearest;
   }
 
@@ -154,8 +162,9 @@ std::vector<Neighbours> find_neighbours(const ShapesByCode& examples, const Prot
       if (!is_own && !are_told_apart(code, other)) continue;
       for (Neighbours& example : by_code[index]) {
         Shortlist& list = is_own ? example.own : example.foreign;
-        for (int prototype = first; prototype < end; ++prototype)
+        for (int prototype = first; prototype < end; ++prototype) {
           list.offer(cs_proto_distance(*example.shape, table.shapes[prototype]), prototype);
+        }
       }
     }
   });
@@ -190,25 +199,33 @@ void widen_margins(std::vector<Neighbours> examples, std::vector<ShapeVector>& p
   }
 }
 
+// From each centre to the nearest of the shapes, or `rival_range`.
+std::vector<int> nearest_distances(std::span<const ShapeVector> centres, std::span<const ShapeVector> shapes) {
+  constexpr std::size_t batch_size = 256;  // of shapes, which then stay in the cache
+  std::vector<int> nearest(centres.size(), rival_range);
+  for (std::size_t start = 0; start < shapes.size(); start += batch_size) {
+    const auto batch = shapes.subspan(start, std::min(batch_size, shapes.size() - start));
+    for (std::size_t index = 0; int& distance : nearest) {
+      const ShapeVector centre = centres[index++];
+      for (const ShapeVector& shape : batch) distance = std::min(distance, cs_proto_distance(shape, centre));
+    }
+  }
+  return nearest;
+}
+
 std::vector<LearntPrototype> with_rivals(const ShapesByCode& examples, const PrototypeTable& table, int threads) {
-  constexpr std::size_t batch_size = 256;  // of examples, which then stay in the cache
   std::vector<LearntPrototype> prototypes(table.shapes.size());
   parallel_for(table.runs.size(), threads, [&](std::size_t index) {
     const auto [code, first, end] = table.runs[index];
-    for (int prototype = first; prototype < end; ++prototype)
+    for (int prototype = first; prototype < end; ++prototype) {
       prototypes[prototype] = {code, table.shapes[prototype], {}};
+    }
     for (const auto& [rival, shapes] : examples) {
       if (rival == code) continue;
-      std::vector<int> nearest(end - first, rival_range);
-      for (std::size_t start = 0; start < shapes.size(); start += batch_size) {
-        const auto batch = std::span(shapes).subspan(start, std::min(batch_size, shapes.size() - start));
-        for (int prototype = first; int& distance : nearest) {
-          const ShapeVector centre = table.shapes[prototype++];
-          for (const ShapeVector& shape : batch) distance = std::min(distance, cs_proto_distance(shape, centre));
-        }
-      }
-      for (int prototype = first; prototype < end; ++prototype)
+      const std::vector<int> nearest = nearest_distances(std::span(table.shapes).subspan(first, end - first), shapes);
+      for (int prototype = first; prototype < end; ++prototype) {
         if (nearest[prototype - first] < rival_range) prototypes[prototype].rivals[rival] = nearest[prototype - first];
+      }
     }
   });
   return prototypes;

@@ -17,25 +17,21 @@ constexpr std::size_t shortest_listed_word = 3;
 std::u16string_view own_words(LANGUAGES language) {
   switch (language) {
     case LANGUAGES::english:
-      return u"a I O ah am an as at ax be by do eh go ha he hi ho if in is it lo me my no of oh on or ox so to up us "
-             u"we "
-             u"ye Co Dr Jr Mr Ms Mt Sr St OK TV UK US EU PC ii iv vi ix xi pp cf vs kg km cm mm mg ft lb oz "
+      return u"a I O ah am an as at ax be by do eh go ha he hi ho if in is it lo me my no of oh on or ox so to up "
+             u"us we ye Co Dr Jr Mr Ms Mt Sr St OK TV UK US EU PC ii iv vi ix xi pp cf vs kg km cm mm mg ft lb oz "
              u"e.g i.e a.m p.m U.S U.S.A A.D B.C etc viz 'tis 'twas o'er e'er ne'er hath doth";
     case LANGUAGES::french:
-      return u"a à y ô ah ai an as au bu ça ce ci de dé dû du eh en es ès et eu ex fi ha hé if il je la là le lu ma me "
-             u"mi "
-             u"ne né ni nu oh on or os ou où pu ri sa se si su ta te té tu un va vu M MM Mme Mlle Dr St kg km cm mm "
-             u"etc "
-             u"c' ç' d' j' l' m' n' s' t' qu' jusqu' lorsqu' puisqu' quelqu' quoiqu' presqu' t-il t-elle t-on "
-             u"France Paris Europe";
+      return u"a à y ô ah ai an as au bu ça ce ci de dé dû du eh en es ès et eu ex fi ha hé if il je la là le lu ma "
+             u"me mi ne né ni nu oh on or os ou où pu ri sa se si su ta te té tu un va vu M MM Mme Mlle Dr St kg km "
+             u"cm mm etc c' ç' d' j' l' m' n' s' t' qu' jusqu' lorsqu' puisqu' quelqu' quoiqu' presqu' t-il t-elle "
+             u"t-on France Paris Europe";
     case LANGUAGES::german:
       return u"ab ah am an da du eh Ei er es im in ja je ob oh Öl so um wo zu AG Dr Nr St ca kg km cm mm EU PC TV "
              u"z.B d.h u.a usw bzw daß muß mußte mußten müßte läßt bißchen gewiß wußte Schluß Fluß Einfluß";
     case LANGUAGES::spanish:
-      return u"a e o u y ah al as ay da de dé di eh el él en es fe ha he id ir la le lo me mi mí ni no oh oí os se sé "
-             u"si "
-             u"sí so su te té ti tu tú un va ve vi ya yo Sr Sra Dr Ud Uds kg km cm mm etc sólo éste ésta ése ésa "
-             u"España Madrid América Europa México";
+      return u"a e o u y ah al as ay da de dé di eh el él en es fe ha he id ir la le lo me mi mí ni no oh oí os se "
+             u"sé si sí so su te té ti tu tú un va ve vi ya yo Sr Sra Dr Ud Uds kg km cm mm etc sólo éste ésta ése "
+             u"ésa España Madrid América Europa México";
     default:
       return u"";
   }

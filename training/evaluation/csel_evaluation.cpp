@@ -13,22 +13,9 @@
 #include "training/evaluation/evaluation.h"
 
 namespace zelk::training {
-
 namespace {
 
-struct Share {
-  int hits = 0;
-  int total = 0;
-
-  void add(bool hit) {
-    hits += hit;
-    ++total;
-  }
-};
-
-std::ostream& operator<<(std::ostream& out, Share share) {
-  return out << 100.0 * share.hits / std::max(share.total, 1) << " %";
-}
+std::ostream& operator<<(std::ostream& out, Rate rate) { return out << rate.percent() << " %"; }
 
 class Reader {
  public:
@@ -79,8 +66,8 @@ void report_english(const std::string& title, const Evaluation& evaluation, cons
       sampler_of(options, [](Ravlin code) { return _xcinlang(code, RavlinLanguage::english, CharacterSet::all); });
   Reader reader(evaluation.data_folder, RavlinLanguage::english);
   Confusions all, alphanumeric;
-  std::map<int, Share> rated_at_most{{0, {}}, {2, {}}, {10, {}}, {17, {}}};
-  Share wrong_when_certain, glyphs_joined, wide_letters_joined, pairs_joined;
+  std::map<int, Rate> rated_at_most{{0, {}}, {2, {}}, {10, {}}, {17, {}}};
+  Rate wrong_when_certain, glyphs_joined, wide_letters_joined, pairs_joined;
   for (int index = 0; index < samples; ++index) {
     const GlyphSample sample = sampler.sample(index);
     const csel::AnswerList answers = reader.read(sample);
@@ -93,8 +80,9 @@ void report_english(const std::string& title, const Evaluation& evaluation, cons
     glyphs_joined.add(offers_join(answers));
     if (sample.text == u"m" || sample.text == u"w") wide_letters_joined.add(offers_join(answers));
   }
-  for (int index = 0; index < samples / 4; ++index)
+  for (int index = 0; index < samples / 4; ++index) {
     pairs_joined.add(offers_join(reader.read(sampler.sample(index, SampleKind::touching_pair))));
+  }
 
   report << "CSEL, " << title << ": " << alphanumeric.percent_right() << " % of letters and digits right, "
          << all.percent_right() << " % of all glyphs\n  confusions: " << all.commonest(24) << "\n  rated at most";

@@ -14,23 +14,19 @@ SamplerOptions Evaluation::held_out() const {
 bool Confusions::add(std::u16string_view truth, std::u16string_view answer) {
   const std::u16string expected = shape_twin(truth);
   const std::u16string given = shape_twin(answer);
-  ++total_;
-  if (expected == given)
-    ++right_;
-  else
-    ++mistakes_[to_utf8(expected) + "→" + (given.empty() ? "reject" : to_utf8(given))];
+  right_.add(expected == given);
+  if (expected != given) ++mistakes_[to_utf8(expected) + "→" + (given.empty() ? "reject" : to_utf8(given))];
   return expected == given;
 }
-
-double Confusions::percent_right() const { return 100. * right_ / std::max(total_, 1); }
 
 std::string Confusions::commonest(int count) const {
   std::vector<std::pair<std::string, int>> ranked(mistakes_.begin(), mistakes_.end());
   std::ranges::stable_sort(ranked, std::greater{}, &std::pair<std::string, int>::second);
   ranked.resize(std::min<std::size_t>(count, ranked.size()));
   std::string text;
-  for (const auto& [mistake, times] : ranked)
+  for (const auto& [mistake, times] : ranked) {
     text += (text.empty() ? "" : ", ") + mistake + ' ' + std::to_string(times);
+  }
   return text;
 }
 

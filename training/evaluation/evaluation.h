@@ -19,19 +19,41 @@ struct Evaluation {
   SamplerOptions held_out() const;
 };
 
+struct NamedKind {
+  SampleKind kind;
+  const char* name;
+};
+
+// What a classifier should refuse to read.
+inline constexpr NamedKind non_character_kinds[] = {{SampleKind::touching_pair, "touching pairs"},
+                                                    {SampleKind::loose_pair, "loose pairs"},
+                                                    {SampleKind::fragment, "half letters"},
+                                                    {SampleKind::dirt, "dirt"}};
+
+// How often something held.
+struct Rate {
+  int hits = 0;
+  int total = 0;
+
+  void add(bool hit) {
+    hits += hit;
+    ++total;
+  }
+  double percent() const { return total == 0 ? 0 : 100. * hits / total; }
+};
+
 // Counts answers against the truth, with same-shape twins merged. An empty answer is a reject.
 class Confusions {
  public:
   // Returns whether the answer was right.
   bool add(std::u16string_view truth, std::u16string_view answer);
 
-  double percent_right() const;
+  double percent_right() const { return right_.percent(); }
   // Such as "e→c 12, h→b 7".
   std::string commonest(int count) const;
 
  private:
-  int total_ = 0;
-  int right_ = 0;
+  Rate right_;
   std::map<std::string, int> mistakes_;
 };
 

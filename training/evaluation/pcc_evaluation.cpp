@@ -12,21 +12,10 @@
 #include "training/pcc/examples.h"
 
 namespace zelk::training {
-
 namespace {
 
-struct Rate {
-  int hits = 0;
-  int total = 0;
-
-  void add(bool hit) {
-    hits += hit;
-    ++total;
-  }
-  double percent() const { return total == 0 ? 0 : 100. * hits / total; }
-};
-
-std::u16string first_text(const PccAnswer& answer) { return pcc::text_of(answer.candidates[0] & 0xFFFF); }
+std::u16string candidate_text(PccCandidate candidate) { return pcc::text_of(candidate & 0xFFFF); }
+std::u16string first_text(const PccAnswer& answer) { return candidate_text(answer.candidates[0]); }
 
 // Everything that is measured on whole glyphs with one quality of sublines.
 struct Reading {
@@ -40,7 +29,7 @@ struct Reading {
     const bool is_right = confusions.add(truth, first_text(answer));
     exact.add(first_text(answer) == truth);
     among_candidates.add(std::ranges::any_of(
-        answer.candidates, [&](PccCandidate candidate) { return pcc::text_of(candidate & 0xFFFF) == truth; }));
+        answer.candidates, [&](PccCandidate candidate) { return candidate_text(candidate) == truth; }));
     if (answer.certain) when_certain.add(is_right);
     up_to_score.lower_bound(pcc_score(answer.candidates[0]))->second.add(is_right);
   }
@@ -54,28 +43,28 @@ void report_glyphs(const GlyphSampler& sampler, int count, std::ostream& report)
   Random random(1);
   for (int index = 0; index < count; ++index) {
     const GlyphSample sample = sampler.sample(index);
-    for (const auto& [quality, name] : names)
+    for (const auto& [quality, name] : names) {
       readings[quality].add(sample.text, ask_pcc(sample.ink, line_position(sample, quality, random)));
+    }
   }
-  for (const auto& [quality, reading] : readings)
+  for (const auto& [quality, reading] : readings) {
     report << formatted("  %-6s sublines: %.2f %% right (twins apart %.2f %%, among the candidates %.2f %%)\n",
                         names.at(quality), reading.confusions.percent_right(), reading.exact.percent(),
                         reading.among_candidates.percent());
+  }
   const Reading& usual = readings[good];
   report << "  confusions: " << usual.confusions.commonest(20) << '\n';
-  for (const auto& [score, rate] : usual.up_to_score)
+  for (const auto& [score, rate] : usual.up_to_score) {
     report << formatted("  scores up to %d: %5.1f %% of the glyphs, %.2f %% right\n", score, 100. * rate.total / count,
                         rate.percent());
+  }
   report << formatted("  certain: %.1f %% of the glyphs, %.3f %% right\n", 100. * usual.when_certain.total / count,
                       usual.when_certain.percent());
 }
 
 void report_rejects(const GlyphSampler& sampler, int count, std::ostream& report) {
-  using enum SampleKind;
-  const std::pair<SampleKind, const char*> kinds[] = {
-      {touching_pair, "touching pairs"}, {loose_pair, "loose pairs"}, {fragment, "half letters"}, {dirt, "dirt"}};
   Random random(1);
-  for (const auto& [kind, name] : kinds) {
+  for (const auto& [kind, name] : non_character_kinds) {
     Rate rejected;
     for (int index = 0; index < count; ++index) {
       const GlyphSample sample = sampler.sample(index, kind);

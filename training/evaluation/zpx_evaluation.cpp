@@ -6,6 +6,7 @@
 
 #include "engine/recognition/classify/zpx_face.h"
 #include "engine/recognition/zpx/passes/classify_char.h"
+#include "host/image/image.h"
 #include "host/language/alphabets.h"
 #include "host/services/files.h"
 #include "host/services/log.h"
@@ -13,10 +14,10 @@
 #include "training/zpx/examples.h"
 
 namespace zelk::training {
-
 namespace {
 
 constexpr int good_score = 700;
+constexpr int coarse_dpi = 200;
 
 struct Reading {
   std::u16string text;
@@ -36,8 +37,9 @@ Reading read(const GlyphSample& sample) {
 
 void start(LANGUAGES language, int dpi) {
   zpx_end_recog();
-  if (zpx_init({.dpi = dpi, .languages = {&language, 1}}) != CLASSIFIER_NAME::ZPX)
+  if (zpx_init({.dpi = dpi, .languages = {&language, 1}}) != CLASSIFIER_NAME::ZPX) {
     throw std::runtime_error("cannot load the data of ZPX");
+  }
 }
 
 void report_glyphs(const Evaluation& evaluation, LANGUAGES language, int dpi, std::ostream& report) {
@@ -67,13 +69,10 @@ void report_glyphs(const Evaluation& evaluation, LANGUAGES language, int dpi, st
 }
 
 void report_rejects(const Evaluation& evaluation, std::ostream& report) {
-  using enum SampleKind;
-  const std::pair<SampleKind, const char*> kinds[] = {
-      {touching_pair, "touching pairs"}, {loose_pair, "loose pairs"}, {fragment, "half letters"}, {dirt, "dirt"}};
-  start(LANGUAGES::english, 300);
+  start(LANGUAGES::english, standard_dpi);
   const GlyphSampler sampler(evaluation.held_out());
   const int count = std::max(evaluation.samples / 4, 1);
-  for (const auto& [kind, name] : kinds) {
+  for (const auto& [kind, name] : non_character_kinds) {
     int rejected = 0;
     for (int index = 0; index < count; ++index) rejected += read(sampler.sample(index, kind)).is_rejected;
     report << formatted("  marks %.1f %% of %s as no character\n", 100. * rejected / count, name);
@@ -85,9 +84,9 @@ void report_rejects(const Evaluation& evaluation, std::ostream& report) {
 void evaluate_zpx(const Evaluation& evaluation, std::ostream& report) {
   set_data_folder(evaluation.data_folder);
   report << "ZPX (at 200 dpi the templates decide alone)\n";
-  report_glyphs(evaluation, LANGUAGES::english, 300, report);
-  report_glyphs(evaluation, LANGUAGES::french, 300, report);
-  report_glyphs(evaluation, LANGUAGES::english, 200, report);
+  report_glyphs(evaluation, LANGUAGES::english, standard_dpi, report);
+  report_glyphs(evaluation, LANGUAGES::french, standard_dpi, report);
+  report_glyphs(evaluation, LANGUAGES::english, coarse_dpi, report);
   report_rejects(evaluation, report);
   zpx_end_recog();
 }

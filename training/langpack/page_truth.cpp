@@ -15,6 +15,7 @@ constexpr float whole_share = 0.84f;
 constexpr float piece_share = 0.76f;
 constexpr float notable_share_of_glyph = 0.25f;
 constexpr float notable_share_of_candidate = 0.3f;
+constexpr float most_of_glyph = 0.5f;
 
 // Another kind of quotation mark or dash is all but right.
 constexpr float look_alike_credit = 0.95f;
@@ -31,10 +32,13 @@ std::int32_t owner_near(const Image<std::int32_t>& owners, PagePoint point) {
   constexpr int greatest_reach = 2;
   const int x = static_cast<int>(point.x);
   const int y = static_cast<int>(point.y);
-  for (int reach = 0; reach <= greatest_reach; ++reach)
-    for (int row = y - reach; row <= y + reach; ++row)
-      for (int column = x - reach; column <= x + reach; ++column)
+  for (int reach = 0; reach <= greatest_reach; ++reach) {
+    for (int row = y - reach; row <= y + reach; ++row) {
+      for (int column = x - reach; column <= x + reach; ++column) {
         if (owners.contains(column, row) && owners.at(column, row) != no_owner) return owners.at(column, row);
+      }
+    }
+  }
   return no_owner;
 }
 
@@ -42,8 +46,9 @@ std::u16string text_of(const WORD_CH& reading) {
   std::u16string text;
   for (const auto& [group, choice] : reading.pairs()) {
     if (group->is_space() ? choice->is(u' ') && !group->start->flag(CLUMP_FLAGS::line_end)
-                          : !is_special_char(choice->get_ch()))
+                          : !is_special_char(choice->get_ch())) {
       text += choice->get_str();
+    }
   }
   return text;
 }
@@ -132,9 +137,11 @@ float PageTruth::share_of(int glyph, const Ink& ink) const {
 
 std::vector<int> PageTruth::glyphs_in(const Ink& ink) const {
   std::vector<int> glyphs;
-  for (const auto& [glyph, pixels] : ink.of_glyph)
-    if (share_of(glyph, ink) >= notable_share_of_glyph || pixels >= notable_share_of_candidate * ink.total)
+  for (const auto& [glyph, pixels] : ink.of_glyph) {
+    if (share_of(glyph, ink) >= notable_share_of_glyph || pixels >= notable_share_of_candidate * ink.total) {
       glyphs.push_back(glyph);
+    }
+  }
   return glyphs;
 }
 
@@ -192,8 +199,9 @@ bool PageTruth::is_word_edge(int glyph_after) const {
 bool PageTruth::is_right(const WORD_CH& reading) {
   const Ink ink = ink_of(reading);
   std::vector<int> glyphs;
-  for (const auto& [glyph, pixels] : ink.of_glyph)
-    if (share_of(glyph, ink) > 0.5f) glyphs.push_back(glyph);
+  for (const auto& [glyph, pixels] : ink.of_glyph) {
+    if (share_of(glyph, ink) > most_of_glyph) glyphs.push_back(glyph);
+  }
   if (glyphs.empty() || !is_word_edge(glyphs.front()) || !is_word_edge(glyphs.back() + 1)) return false;
 
   std::u16string truth;
@@ -208,7 +216,8 @@ bool PageTruth::is_right(const WORD_CH& reading) {
 
 bool PageTruth::is_text(const WORD_CH& reading) {
   const Ink ink = ink_of(reading);
-  return std::ranges::any_of(ink.of_glyph, [&](const auto& entry) { return share_of(entry.first, ink) > 0.5f; });
+  return std::ranges::any_of(ink.of_glyph,
+                             [&](const auto& entry) { return share_of(entry.first, ink) > most_of_glyph; });
 }
 
 std::optional<int> PageTruth::line_of(const LETTER& letter) const {
@@ -234,8 +243,9 @@ int PageTruth::count_errors(std::span<const LETTER> letters) const {
     read[*line] += letter.is_space() ? u' ' : letter.code;
     if (letter.ends_line()) read[*line] += u' ';
   }
-  for (std::size_t i = 0; i < read.size(); ++i)
+  for (std::size_t i = 0; i < read.size(); ++i) {
     errors += edit_distance(plain_form(printed_.lines[i].text), plain_form(read[i]));
+  }
   return errors;
 }
 

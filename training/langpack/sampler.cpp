@@ -36,8 +36,9 @@ class Sampler final : public ModelObserver {
   void on_stroke(COMB_TYPES tree, int key, const CLUMPGRP& group, const CLASS_CH&) override {
     const bool is_one = truth_.spells(group, u"1") > 0;
     if (!is_one && !(truth_.spells(group, u"I") > 0)) return;
-    for (const bool table_of_one : {false, true})
+    for (const bool table_of_one : {false, true}) {
       note({{TreeId::stroke, tree}, table_of_one, key}, group.box, table_of_one == is_one);
+    }
   }
 
   void on_segmentation(SEGP_TYPES tree, int key, const CLUMPGRP& group, const CLASS_CH& choice) override {
@@ -60,16 +61,19 @@ class Sampler final : public ModelObserver {
     const bool holds = tree == WTREE_TYPES::junk ? truth_.is_text(reading) : truth_.is_right(reading);
     const bool is_new = note({tree, 0, key}, reading[0].group->box, holds, reading.string());
     if (!is_new || tree != WTREE_TYPES::junk || holds) return;
-    for (const GRPNCH& pair : reading.pairs())
+    for (const GRPNCH& pair : reading.pairs()) {
       if (!pair.group->is_space()) classes_on_dirt_.push_back(class_of(*pair.choice));
+    }
   }
 
   void on_seams(const CLUMP& clump) override {
     const CLASS_CH* reading = clump.first_choice();
     const std::int16_t table = class_of(reading ? *reading : *CLASS_CH::shared_reject());
-    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines))
-      for (const CHOP_PT& point : outline.chop_pts())
+    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) {
+      for (const CHOP_PT& point : outline.chop_pts()) {
         if (starts_seam(point)) note({{}, table, point.kcon}, {point.pos, point.pos}, parts_two_glyphs(point));
+      }
+    }
   }
 
   void hand_over(PageLesson& lesson) && {

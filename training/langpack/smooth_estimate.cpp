@@ -66,15 +66,19 @@ SmoothEstimate::Features SmoothEstimate::features_of(const Question& question) c
 // The general terms come first, so that the particular ones explain only what is left.
 void SmoothEstimate::choose_terms(std::span<const Features> rows) {
   std::vector<int> varying;
-  for (int feature = tree; feature < first_digit + std::ssize(dims_); ++feature)
-    if (std::ranges::any_of(rows, [&](const Features& row) { return row[feature] != rows.front()[feature]; }))
+  for (int feature = tree; feature < first_digit + std::ssize(dims_); ++feature) {
+    if (std::ranges::any_of(rows, [&](const Features& row) { return row[feature] != rows.front()[feature]; })) {
       varying.push_back(feature);
+    }
+  }
 
   terms_.push_back({{}, single_stiffness});
   for (const int feature : varying) terms_.push_back({{feature}, single_stiffness});
-  for (const int first : varying)
-    for (const int second : varying)
+  for (const int first : varying) {
+    for (const int second : varying) {
       if (first < second) terms_.push_back({{first, second}, pair_stiffness});
+    }
+  }
   terms_.push_back({{whole_key}, key_stiffness});
   if (std::ranges::count(varying, table) > 0) terms_.push_back({{whole_key, table}, key_stiffness});
 }
@@ -83,8 +87,9 @@ void SmoothEstimate::fit(std::span<const Sample> samples, std::span<const Featur
   std::vector<std::vector<std::uint32_t>> places;
   for (Term& term : terms_) {
     std::vector<std::uint32_t>& own = places.emplace_back();
-    for (const Features& row : rows)
+    for (const Features& row : rows) {
       own.push_back(term.places.try_emplace(term.combination(row), term.places.size()).first->second);
+    }
     term.weights.resize(term.places.size());
   }
 
@@ -102,9 +107,11 @@ void SmoothEstimate::fit(std::span<const Sample> samples, std::span<const Featur
 double SmoothEstimate::log_odds(const Question& question) const {
   const Features values = features_of(question);
   double sum = 0;
-  for (const Term& term : terms_)
-    if (const auto place = term.places.find(term.combination(values)); place != term.places.end())
+  for (const Term& term : terms_) {
+    if (const auto place = term.places.find(term.combination(values)); place != term.places.end()) {
       sum += term.weights[place->second];
+    }
+  }
   return sum;
 }
 

@@ -18,6 +18,7 @@ constexpr double weight_of_other_trees = 0.1;
 constexpr std::size_t borrowed_keys = 400;
 constexpr double borrowed_weight = 0.15;
 constexpr int subtree_overhead_words = 10;
+constexpr int smallest_branch_words = 3;
 
 struct Case {
   Question question;
@@ -35,9 +36,8 @@ struct Mass {
     right += item.weight * item.probability;
   }
   double probability() const { return right / weight; }
-  double loss() const {
-    return weight > 0 ? -right * std::log(probability()) - (weight - right) * std::log1p(-probability()) : 0;
-  }
+  double loss_at(double answer) const { return -right * std::log(answer) - (weight - right) * std::log1p(-answer); }
+  double loss() const { return weight > 0 ? loss_at(probability()) : 0; }
 };
 
 Mass mass_of(std::span<const Case> cases) {
@@ -87,11 +87,12 @@ class Grower {
     Node best{mass.probability(), mass.loss()};
     double least_loss = 0;
     for (const Case& item : cases) least_loss += Mass{item.weight, item.weight * item.probability}.loss();
-    if (best.cost - least_loss < plan_.word_cost * 3) return best;
+    if (best.cost - least_loss < plan_.word_cost * smallest_branch_words) return best;
 
     if (Node refined = refine(cases, best.probability); refined.cost < best.cost) best = std::move(refined);
-    if (const int digit = best_digit(cases); digit >= 0)
+    if (const int digit = best_digit(cases); digit >= 0) {
       if (Node branched = branch(cases, digit); branched.cost < best.cost) best = std::move(branched);
+    }
     return best;
   }
 
@@ -140,8 +141,7 @@ class Grower {
     Mass rest;
     double own_loss = 0;
     for (const auto& [table2, part] : parts) {
-      const double shared_loss = -part.right * std::log(overall) - (part.weight - part.right) * std::log1p(-overall);
-      if (shared_loss - part.loss() > plan_.word_cost * (2 + table2 / 4)) {
+      if (part.loss_at(overall) - part.loss() > plan_.word_cost * (2 + table2 / 4)) {
         node.by_table2[table2] = part.probability();
         own_loss += part.loss();
       } else {
@@ -211,8 +211,9 @@ using Demand = std::map<std::pair<int, int>, double>;
 
 Demand commonest(const std::vector<Demand>& demands) {
   std::map<int, Demand> by_key;
-  for (const Demand& demand : demands)
+  for (const Demand& demand : demands) {
     for (const auto& [question, weight] : demand) by_key[question.first][question] += weight;
+  }
 
   std::vector<std::pair<double, Demand::key_type>> ranked;
   for (const auto& [key, demand] : by_key) {
@@ -245,16 +246,21 @@ TREE_PROB grow_tree(const TreePlan& plan, std::span<const Sample> samples, const
   const auto grow_table = [&](int table) {
     for (const auto& [question, weight] : borrowed) demands[table][question] += weight;
     std::vector<Case> cases;
-    for (const auto& [question, weight] : demands[table])
+    for (const auto& [question, weight] : demands[table]) {
       cases.push_back(
           grower.make_case({plan.tree, static_cast<std::int16_t>(table), question.first, question.second}, weight));
+    }
     writer.write_table(table, grower.grow_root(cases));
   };
 
   grow_table(plan.default_table);
   for (int table = 0; table < plan.tables; ++table) {
     if (table == plan.default_table) continue;
-    asked[table] >= least_asked_for_own_table ? grow_table(table) : tree.setup(table, plan.default_table);
+    if (asked[table] >= least_asked_for_own_table) {
+      grow_table(table);
+    } else {
+      tree.setup(table, plan.default_table);
+    }
   }
   tree.set_default(plan.default_table);
   writer.write_subtrees();

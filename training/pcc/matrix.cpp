@@ -6,7 +6,6 @@
 #include "host/base/vectorised.h"
 
 namespace zelk::training {
-
 namespace {
 
 using Lanes = float __attribute__((vector_size(64)));
@@ -33,9 +32,11 @@ using Panel = float[panel_depth][matrix_block];
 
 void add_tile(View a, const Panel& panel, int depth, float* product, int product_step) {
   Lanes sums[tile_rows][tile_vectors];
-  for (int row = 0; row < tile_rows; ++row)
-    for (int i = 0; i < tile_vectors; ++i)
+  for (int row = 0; row < tile_rows; ++row) {
+    for (int i = 0; i < tile_vectors; ++i) {
       std::memcpy(&sums[row][i], product + row * product_step + i * lanes, sizeof(Lanes));
+    }
+  }
   for (int k = 0; k < depth; ++k) {
     for (int i = 0; i < tile_vectors; ++i) {
       Lanes b;
@@ -43,9 +44,11 @@ void add_tile(View a, const Panel& panel, int depth, float* product, int product
       for (int row = 0; row < tile_rows; ++row) sums[row][i] += a.at(row, k) * b;
     }
   }
-  for (int row = 0; row < tile_rows; ++row)
-    for (int i = 0; i < tile_vectors; ++i)
+  for (int row = 0; row < tile_rows; ++row) {
+    for (int i = 0; i < tile_vectors; ++i) {
       std::memcpy(product + row * product_step + i * lanes, &sums[row][i], sizeof(Lanes));
+    }
+  }
 }
 
 ZELK_VECTORISED void multiply(View a, View b, int inner, Matrix& product) {
@@ -54,10 +57,12 @@ ZELK_VECTORISED void multiply(View a, View b, int inner, Matrix& product) {
   for (int start = 0; start < inner; start += panel_depth) {
     const int depth = std::min(panel_depth, inner - start);
     for (int column = 0; column < product.columns; column += matrix_block) {
-      for (int k = 0; k < depth; ++k)
+      for (int k = 0; k < depth; ++k) {
         for (int i = 0; i < matrix_block; ++i) panel[k][i] = b.at(start + k, column + i);
-      for (int row = 0; row < product.rows; row += tile_rows)
+      }
+      for (int row = 0; row < product.rows; row += tile_rows) {
         add_tile(a.from(row, start), panel, depth, product.row(row) + column, product.columns);
+      }
     }
   }
 }

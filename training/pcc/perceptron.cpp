@@ -6,7 +6,6 @@
 #include "host/base/vectorised.h"
 
 namespace zelk::training {
-
 namespace {
 
 constexpr float mean_memory = 0.9f;
@@ -51,8 +50,9 @@ float softmax_cross_entropy(std::span<const float> logits, int label, std::span<
   constexpr float hopeless = -20;
   const float highest = std::ranges::max(logits);
   float total = 0;
-  for (std::size_t i = 0; i < logits.size(); ++i)
+  for (std::size_t i = 0; i < logits.size(); ++i) {
     total += errors[i] = logits[i] - highest < hopeless ? 0 : std::exp(logits[i] - highest);
+  }
   errors[label] -= total;
   for (float& error : errors) error *= 1 / total;
   return std::log(total) + highest - logits[label];
@@ -103,8 +103,9 @@ void Learner::backward(std::size_t layer) {
   multiply_first_transposed(activations_[layer], errors, gradients_[layer].weights);
   std::vector<float>& of_biases = gradients_[layer].biases.values;
   std::ranges::fill(of_biases, 0.f);
-  for (int example = 0; example < errors.rows; ++example)
+  for (int example = 0; example < errors.rows; ++example) {
     std::transform(of_biases.begin(), of_biases.end(), errors.row(example), of_biases.begin(), std::plus{});
+  }
   if (layer == 0) return;
   Matrix& earlier = errors_[layer - 1];
   multiply_second_transposed(errors, layers_[layer].weights, earlier);
@@ -138,8 +139,9 @@ void Learner::average(std::span<Learner> learners) {
   for (std::size_t layer = 0; layer < mean.size(); ++layer) {
     for (const auto part : parts) {
       std::vector<float>& sums = (mean[layer].*part).values;
-      for (const Learner& other : learners.subspan(1))
+      for (const Learner& other : learners.subspan(1)) {
         std::ranges::transform(sums, (other.layers_[layer].*part).values, sums.begin(), std::plus{});
+      }
       for (float& sum : sums) sum /= learners.size();
     }
   }

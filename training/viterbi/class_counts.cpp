@@ -11,7 +11,6 @@
 #include "engine/recognition/langpack/probability_tree.h"
 
 namespace zelk::training {
-
 namespace {
 
 using Distribution = std::vector<double>;
@@ -27,8 +26,9 @@ Distribution smoothed(std::span<const double> counts, const Distribution& fallba
   if (total == 0) return fallback;
   const double fallback_share = std::max(least_fallback_share, kinds / (kinds + total));
   Distribution mixed(counts.size());
-  for (std::size_t i = 0; i < mixed.size(); ++i)
+  for (std::size_t i = 0; i < mixed.size(); ++i) {
     mixed[i] = (1 - fallback_share) * counts[i] / total + fallback_share * fallback[i];
+  }
   return mixed;
 }
 
@@ -57,8 +57,9 @@ void ClassCounts::add_token(std::u16string_view token, double weight) {
   std::ranges::transform(token, padded.begin() + 1, viterbi_mapping);
   for (auto& [classes, size, trigrams, first_characters] : alphabets_) {
     first_characters[padded[1].*classes] += weight;
-    for (std::size_t i = 2; i < padded.size(); ++i)
+    for (std::size_t i = 2; i < padded.size(); ++i) {
       trigrams[(padded[i - 2].*classes * size + padded[i - 1].*classes) * size + padded[i].*classes] += weight;
+    }
   }
 }
 
@@ -73,8 +74,9 @@ void ClassCounts::Alphabet::write(DataWriter& file) const {
     begin_dense_record(file, 0, size);
     for (int second = 0; second < size; ++second) {
       begin_dense_record(file, stored_score(first == space_class ? at_start[second] : 1), size);
-      for (const double p : smoothed(row(trigrams, first * size + second), smoothed(row(bigrams, second), anywhere)))
+      for (const double p : smoothed(row(trigrams, first * size + second), smoothed(row(bigrams, second), anywhere))) {
         file.write(stored_score(p));
+      }
     }
   }
 }

@@ -11,7 +11,6 @@
 #include "training/pages/running_text.h"
 
 namespace zelk::training {
-
 namespace {
 
 using Tokens = std::vector<std::u16string>;

@@ -12,7 +12,6 @@
 #include "training/zpx/prototypes.h"
 
 namespace zelk::training {
-
 namespace {
 
 constexpr int samples_per_mask = 100;
@@ -36,8 +35,9 @@ struct MaskOrder {
 std::string array_of(const char* declaration, const std::vector<int>& values) {
   constexpr std::size_t per_line = 19;
   std::string text = formatted("constexpr %s[] = {", declaration);
-  for (std::size_t i = 0; i < values.size(); ++i)
+  for (std::size_t i = 0; i < values.size(); ++i) {
     text += formatted(i % per_line == 0 ? "\n    %d," : " %d,", values[i]);
+  }
   return text + "\n};\n";
 }
 
@@ -58,9 +58,11 @@ std::string masks(const char* name, const std::vector<MaskOrder>& orders) {
   std::string text = formatted("constexpr ZpxMask %s[] = {\n", name);
   for (const auto& [code, character, count] : orders) {
     std::vector<ZpxExample> examples;
-    for (int index = 0; index < count * samples_per_mask; ++index)
-      if (const auto reduced = zpx_build_template(to_zpx_bitmap(sampler.sample_of({&character, 1}, index).ink)))
+    for (int index = 0; index < count * samples_per_mask; ++index) {
+      if (const auto reduced = zpx_build_template(to_zpx_bitmap(sampler.sample_of({&character, 1}, index).ink))) {
         examples.push_back({code, reduced->bits, reduced->aspect_code, false, std::nullopt});
+      }
+    }
     for (const ZPX_PROTOTYPE& prototype : cluster_templates(examples, count)) text += mask_row(prototype);
   }
   return text + "};\n";
@@ -71,16 +73,19 @@ std::vector<MaskOrder> vietnamese_orders() {
   const std::span letters = vietnamese_letters();
   const int size = static_cast<int>(letters.size());
   const int remaining = vietnamese_mask_count - 3;
-  for (int i = 0; i < size; ++i)
+  for (int i = 0; i < size; ++i) {
     orders.push_back({letters[i].code, letters[i].unicode, remaining / size + (i < remaining % size)});
+  }
   return orders;
 }
 
 int median_slant(const GlyphSampler& sampler, const std::u16string& text) {
   std::vector<int> slants;
-  for (int index = 0; index < samples_per_posture; ++index)
-    if (const auto reduced = zpx_build_template(to_zpx_bitmap(sampler.sample_of(text, index).ink)))
+  for (int index = 0; index < samples_per_posture; ++index) {
+    if (const auto reduced = zpx_build_template(to_zpx_bitmap(sampler.sample_of(text, index).ink))) {
       slants.push_back(reduced->slant);
+    }
+  }
   std::ranges::sort(slants);
   return slants.at(slants.size() / 2);
 }
@@ -126,11 +131,12 @@ std::vector<int> cyrillic_parameters(std::ostream& log) {
   log << formatted("Cyrillic network: %.2f %% right; rounding keeps the winner in %.2f %%\n", trained.right,
                    trained.same_winner_after_rounding);
   std::vector<int> parameters;
-  for (const ZPX_NET_LAYER& layer : trained.net.layers)
+  for (const ZPX_NET_LAYER& layer : trained.net.layers) {
     for (int output = 0; output < layer.out_count; ++output) {
       parameters.push_back(layer.bias[output]);
       std::ranges::copy(layer.weights_of(output), std::back_inserter(parameters));
     }
+  }
   return parameters;
 }
 

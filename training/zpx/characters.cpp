@@ -8,7 +8,6 @@
 #include "training/corpus/alphabet.h"
 
 namespace zelk::training {
-
 namespace {
 
 constexpr std::u16string_view same_shape_letters = u"copsuvwxzçòóôõöøùúûü";
@@ -41,10 +40,11 @@ zpx_accent::Class accent_class_of(char16_t letter) {
 
 ZpxCharacters::ZpxCharacters() {
   for (const WeightedText& entry : western_alphabet()) {
-    if (entry.text.size() > 1)
+    if (entry.text.size() > 1) {
       add_ligature(entry.text);
-    else if (const int code = western_code(entry.text[0]))
+    } else if (const int code = western_code(entry.text[0])) {
       add_character(entry.text[0], code);
+    }
   }
   std::ranges::sort(records_, {}, &ZPX_SHAPE_RECORD::code);
   group_accent_families();
@@ -79,8 +79,9 @@ void ZpxCharacters::group_accent_families() {
     rows[record.accent_family][0] = record.accent_family;
     rows[record.accent_family][accent] = record.code;
   }
-  for (ZPX_SHAPE_RECORD& record : records_)
+  for (ZPX_SHAPE_RECORD& record : records_) {
     if (rows.contains(record.code)) record.accent_family = record.code;
+  }
   for (const auto& [key, row] : rows) accent_rows_.push_back(row);
 }
 

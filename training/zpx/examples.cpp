@@ -4,7 +4,6 @@
 #include "training/corpus/parallel.h"
 
 namespace zelk::training {
-
 namespace {
 
 // A waist in a bare letter must not pass for an accent, and bare letters are far commoner.
@@ -18,8 +17,9 @@ std::vector<ZpxExample> draw_all(ZpxDraw draw, auto make_example) {
   std::vector<std::optional<ZpxExample>> drawn(draw.count);
   parallel_for(drawn.size(), draw.threads, [&](std::size_t index) { drawn[index] = make_example(index); });
   std::vector<ZpxExample> examples;
-  for (const std::optional<ZpxExample>& example : drawn)
+  for (const std::optional<ZpxExample>& example : drawn) {
     if (example) examples.push_back(*example);
+  }
   return examples;
 }
 

@@ -6,7 +6,6 @@
 #include "host/services/log.h"
 
 namespace zelk::training {
-
 namespace {
 
 void write_header(ZpxWriter& file, ZpxSignature signature) {
@@ -46,11 +45,13 @@ void write_empty_dictionary(ZpxWriter& file) {
 
 void write_record(ZpxWriter& file, const ZPX_SHAPE_RECORD& record) {
   for (const int word : {record.code, int{record.unicode}, record.second_word}) file.be16(word);
-  for (const int code : {record.related_code, record.composition[0], record.composition[1], record.accent_family})
+  for (const int code : {record.related_code, record.composition[0], record.composition[1], record.accent_family}) {
     file.byte(code);
+  }
   file.text(record.name, ZPX_SHAPE_RECORD::name_size);
-  for (const int word : {int{record.mark1.bits()}, record.value, record.mark2, int{record.mark3.bits()}})
+  for (const int word : {int{record.mark1.bits()}, record.value, record.mark2, int{record.mark3.bits()}}) {
     file.be16(word);
+  }
   file.be32(record.classes.bits());
   file.byte(record.components.size());
   for (const ZpxComponent& component : record.components) file.byte(component.text);
@@ -152,9 +153,11 @@ std::vector<std::uint8_t> zpx_charset_table_file(const ZpxCharacters& characters
   std::string text = "type=S names= \"";
   for (const ZpxLanguage& language : zpx_trained_languages) {
     text += std::string(language.name) + formatted("\" 0, %d, 0,\n", language.id);
-    for (const ZPX_SHAPE_RECORD& record : characters.records())
-      if (record.code < zpx_first_ligature && in_alphabet(language.language, record.unicode))
+    for (const ZPX_SHAPE_RECORD& record : characters.records()) {
+      if (record.code < zpx_first_ligature && in_alphabet(language.language, record.unicode)) {
         text += formatted("%02X,\n", record.code);
+      }
+    }
     text += "\"\"\"";
   }
   return {text.begin(), text.end()};

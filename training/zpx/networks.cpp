@@ -11,7 +11,6 @@
 #include "training/pcc/perceptron.h"
 
 namespace zelk::training {
-
 namespace {
 
 constexpr int batch_size = 256;
@@ -32,15 +31,17 @@ int padded(int count) { return ceil_div(count, matrix_block) * matrix_block; }
 
 Loss logistic_loss(const std::vector<int>& codes, const NetTraining& training) {
   Matrix weights(codes.size(), codes.size());
-  for (int truth = 0; truth < weights.rows; ++truth)
+  for (int truth = 0; truth < weights.rows; ++truth) {
     for (int other = 0; other < weights.columns; ++other) {
       const bool is_excused = other != truth && training.look_alike && training.look_alike(codes[truth], codes[other]);
       weights.row(truth)[other] = is_excused ? look_alike_weight : 1;
     }
+  }
   return [weights](std::span<const float> logits, int label, std::span<float> errors) {
     constexpr float hopeless = -10;
-    for (std::size_t i = 0; i < logits.size(); ++i)
+    for (std::size_t i = 0; i < logits.size(); ++i) {
       errors[i] = logits[i] < hopeless ? 0 : weights.row(label)[i] / (1 + std::exp(-logits[i]));
+    }
     errors[label] -= 1;
     return std::abs(errors[label]);
   };
@@ -49,12 +50,15 @@ Loss logistic_loss(const std::vector<int>& codes, const NetTraining& training) {
 // `real` reads a weight, or with `input` = in_count the bias, as the engine should have it.
 void round_layer(ZPX_NET_LAYER& layer, int scale, const std::function<float(int input, int output)>& real) {
   constexpr int scale_unit = 65536;
+  constexpr int largest_weight = 127;
   float largest = 0;
-  for (int output = 0; output < layer.out_count; ++output)
+  for (int output = 0; output < layer.out_count; ++output) {
     for (int input = 0; input <= layer.in_count; ++input) largest = std::max(largest, std::abs(real(input, output)));
-  layer.scale = scale != 0 ? scale : std::clamp<int>(std::ceil(scale_unit * largest / 127), 1, scale_unit - 1);
+  }
+  layer.scale =
+      scale != 0 ? scale : std::clamp<int>(std::ceil(scale_unit * largest / largest_weight), 1, scale_unit - 1);
   const auto rounded = [&](int input, int output) {
-    return std::clamp(round_to_int(real(input, output) * scale_unit / layer.scale), -127, 127);
+    return std::clamp(round_to_int(real(input, output) * scale_unit / layer.scale), -largest_weight, largest_weight);
   };
   for (int output = 0; output < layer.out_count; ++output) {
     layer.bias[output] = rounded(layer.in_count, output);
@@ -79,8 +83,9 @@ class NetTrainer {
       const float share = std::min((round + 1.f) / warm_up_rounds, 1 - static_cast<float>(round) / rounds);
       parallel_for(learners.size(), training_.threads, [&](std::size_t index) {
         Random random(round, index);
-        for (int step = 0; step < steps_per_round; ++step)
+        for (int step = 0; step < steps_per_round; ++step) {
           learners[index].step(labels_of(fill_batch(learners[index], random)), highest_learning_rate * share);
+        }
       });
       Learner::average(learners);
     }
@@ -101,16 +106,18 @@ class NetTrainer {
   std::vector<const NetExample*> fill_batch(Learner& learner, Random& random) const {
     std::vector<const NetExample*> batch(batch_size);
     for (const NetExample*& example : batch) example = &random.pick(examples_);
-    for (int row = 0; row < batch_size; ++row)
+    for (int row = 0; row < batch_size; ++row) {
       std::ranges::transform(std::span(batch[row]->inputs).first(training_.input_count), learner.inputs().row(row),
                              [](float input) { return (input / 256 - input_centre) * input_gain; });
+    }
     return batch;
   }
 
   std::vector<int> labels_of(const std::vector<const NetExample*>& batch) const {
     std::vector<int> labels;
-    for (const NetExample* example : batch)
+    for (const NetExample* example : batch) {
       labels.push_back(std::ranges::lower_bound(codes_, example->code) - codes_.begin());
+    }
     return labels;
   }
 
@@ -143,10 +150,12 @@ class NetTrainer {
         if (!zpx_net_eval(batch[row]->inputs, trained.net)) continue;
         const auto chosen = winner(trained.net.sums());
         const int truth = batch[row]->code;
-        if (codes_[chosen] == truth || (training_.look_alike && training_.look_alike(codes_[chosen], truth)))
+        if (codes_[chosen] == truth || (training_.look_alike && training_.look_alike(codes_[chosen], truth))) {
           trained.right += one_example;
-        if (chosen == winner(std::span(logits.row(row), codes_.size())))
+        }
+        if (chosen == winner(std::span(logits.row(row), codes_.size()))) {
           trained.same_winner_after_rounding += one_example;
+        }
       }
     }
     return trained;

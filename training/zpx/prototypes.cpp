@@ -8,13 +8,13 @@
 #include "training/corpus/parallel.h"
 
 namespace zelk::training {
-
 namespace {
 
 constexpr std::size_t most_examples_per_code = 8000;
 constexpr int fewest_members = 4;
 constexpr int rounds = 8;
 constexpr int cost_per_aspect_class = 4;
+constexpr int codes_per_aspect_class = 16;
 constexpr int aspect_tolerance_bits = 0x20;
 
 // A prototype reaches this far beyond most of its members, so that unseen faces still get to the network.
@@ -34,7 +34,7 @@ ZPX_PROTOTYPE centre_of(const Cluster& members) {
   const int size = static_cast<int>(members.size());
   ZPX_PROTOTYPE centre;
   centre.code_word = members.front()->code;
-  centre.aspect_byte = aspect_sum / size / 16 + aspect_tolerance_bits;
+  centre.aspect_byte = aspect_sum / size / codes_per_aspect_class + aspect_tolerance_bits;
   for (std::size_t bit = 0; bit < votes.size(); ++bit) centre.bits.bytes[bit / 8] |= (2 * votes[bit] > size) << bit % 8;
 
   std::vector<int> distances;
@@ -51,7 +51,8 @@ std::vector<Cluster> assign(std::span<const ZpxExample> examples, const std::vec
   std::vector<int> costs(centres.size());
   for (const ZpxExample& example : examples) {
     std::ranges::transform(centres, bank.distances_from(example.bits), costs.begin(), [&](auto& centre, int distance) {
-      return distance + cost_per_aspect_class * std::abs(centre.aspect_class() - example.aspect_code / 16);
+      return distance +
+             cost_per_aspect_class * std::abs(centre.aspect_class() - example.aspect_code / codes_per_aspect_class);
     });
     clusters[std::ranges::min_element(costs) - costs.begin()].push_back(&example);
   }
@@ -62,22 +63,26 @@ std::vector<Cluster> assign(std::span<const ZpxExample> examples, const std::vec
 
 std::vector<ZPX_PROTOTYPE> cluster_templates(std::span<const ZpxExample> examples, int count) {
   std::vector<ZPX_PROTOTYPE> centres;
-  for (const ZpxExample& seed : examples.first(std::min<std::size_t>(count, examples.size() / fewest_members)))
+  for (const ZpxExample& seed : examples.first(std::min<std::size_t>(count, examples.size() / fewest_members))) {
     centres.push_back(centre_of({&seed}));
+  }
   for (int round = 0; round < rounds && !centres.empty(); ++round) {
     const std::vector<Cluster> clusters = assign(examples, centres);
     centres.clear();
-    for (const Cluster& cluster : clusters)
+    for (const Cluster& cluster : clusters) {
       if (std::ssize(cluster) >= fewest_members) centres.push_back(centre_of(cluster));
+    }
   }
   return centres;
 }
 
 std::vector<ZPX_PROTOTYPE> learn_zpx_prototypes(std::span<const ZpxExample> examples, int budget, int threads) {
   std::vector<std::vector<ZpxExample>> by_code(zpx_code_count);
-  for (const ZpxExample& example : examples)
-    if (example.code != zpx_reject_code && by_code[example.code].size() < most_examples_per_code)
+  for (const ZpxExample& example : examples) {
+    if (example.code != zpx_reject_code && by_code[example.code].size() < most_examples_per_code) {
       by_code[example.code].push_back(example);
+    }
+  }
   double total_claim = 0;
   for (const auto& own : by_code) total_claim += std::sqrt(own.size());
 

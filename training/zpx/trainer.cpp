@@ -9,7 +9,6 @@
 #include "training/zpx/prototypes.h"
 
 namespace zelk::training {
-
 namespace {
 
 constexpr float reject_share = 0.12f;
@@ -31,8 +30,9 @@ std::vector<ZpxExample> those(const std::vector<ZpxExample>& examples, Predicate
 ZPX_NET learn_net(const char* name, const std::vector<ZpxExample>& examples, const NetTraining& training,
                   std::ostream& log) {
   std::vector<NetExample> usable;
-  for (const ZpxExample& example : examples)
+  for (const ZpxExample& example : examples) {
     if (example.features) usable.push_back({example.code, *example.features});
+  }
   TrainedNet trained = train_zpx_net(usable, training);
   log << formatted("%s network: %zu examples, %.2f %% right; rounding keeps the winner in %.2f %%\n", name,
                    usable.size(), trained.right, trained.same_winner_after_rounding);

@@ -28,7 +28,7 @@ struct Patch {
   bool is_ahead_right(int x, int y, int heading) const {
     x += pixel_ahead_right[heading].x;
     y += pixel_ahead_right[heading].y;
-    return x >= area.left && x < area.right && y >= area.top && y < area.bottom && image.row(y)[x] == colour;
+    return area.contains_pixel(x, y) && image.row(y)[x] == colour;
   }
 
   bool border_leaves(int x, int y, int heading) const {
@@ -67,14 +67,15 @@ class ColourTracer {
       for (std::size_t i = 0; i + 1 < changes.size() && !stopped_; ++i) {
         Change& start = changes[i];
         Change& end = changes[i + 1];
-        if (start.right_border == none) trace(start.x, y, false, start.left_border);
-        if (end.left_border == none && !stopped_) trace(end.x, y, true, start.right_border);
+        if (start.right_border == none) trace(start.x, y, Side::outside, start.left_border);
+        if (end.left_border == none && !stopped_) trace(end.x, y, Side::hole, start.right_border);
       }
     }
   }
 
  private:
   static constexpr int none = -1;
+  enum class Side { outside, hole };
 
   // A place in a row where the colour changes, with the borders of the patches on its two sides.
   struct Change {
@@ -98,7 +99,8 @@ class ColourTracer {
   Change& change_at(int x, int y) { return *std::ranges::lower_bound(rows_[y - area_.top], x, {}, &Change::x); }
 
   // A new border lies either inside `neighbour`, the last one met in the row, or beside it.
-  void trace(int start_x, int row, bool is_hole, int neighbour) {
+  void trace(int start_x, int row, Side side, int neighbour) {
+    const bool is_hole = side == Side::hole;
     const bool is_beside = neighbour != none && borders_[neighbour].is_hole == is_hole;
     ColourSegment segment;
     segment.start_x = start_x;

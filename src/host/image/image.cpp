@@ -22,9 +22,11 @@ void change_bits(std::uint8_t* row, int from, int to, Change change) {
   change(row[last], tail);
 }
 
+void put_bit(std::uint8_t* row, int x, bool value) { value ? set_bit(row, x) : clear_bit(row, x); }
+
 void copy_bits(std::uint8_t* target, int to, const std::uint8_t* source, int from, int count) {
   const auto copy_one = [&] {
-    bit_at(source, from++) ? set_bit(target, to++) : clear_bit(target, to++);
+    put_bit(target, to++, bit_at(source, from++));
     --count;
   };
   while (count > 0 && to % 8 != 0) copy_one();
@@ -51,7 +53,7 @@ std::uint8_t level_at(const std::uint8_t* row, int x, int depth) {
 
 void put_level(std::uint8_t* row, int x, int depth, std::uint8_t level) {
   if (depth == 1) {
-    level >= 128 ? set_bit(row, x) : clear_bit(row, x);
+    put_bit(row, x, level >= 128);
   } else if (depth == 8) {
     row[x] = level;
   } else {
@@ -129,7 +131,7 @@ int CImage::GetPixel(int x, int y) const {
 
 void CImage::SetPixel(int x, int y, int value) {
   if (!contains(x, y)) return;
-  if (bits_per_pixel() == 1) return value ? set_bit(row(y), x) : clear_bit(row(y), x);
+  if (bits_per_pixel() == 1) return put_bit(row(y), x, value != 0);
   const int bytes = bits_per_pixel() / 8;
   for (int i = 0; i < bytes; ++i) row(y)[bytes * x + i] = static_cast<std::uint8_t>(value >> 8 * i);
 }

@@ -11,6 +11,8 @@
 namespace zelk {
 namespace {
 
+constexpr int mid_grey = 128;
+
 ImageSize size_of(const tagRECT& rect) { return {rect.width(), rect.height()}; }
 
 int scaled(int value, int numerator, int denominator) {
@@ -63,6 +65,12 @@ ZELK_VECTORISED void colours_to_greys(const std::uint8_t* in, std::uint8_t* out,
   for (int x = 0; x < count; ++x, in += 3) out[x] = RGB8{in[0], in[1], in[2]}.grey();
 }
 
+RGB8 colour_at(const std::uint8_t* row, int x, int depth, const Palette& palette) {
+  if (depth == 24) return {row[3 * x], row[3 * x + 1], row[3 * x + 2]};
+  if (depth == 8) return palette[row[x]];
+  return bit_at(row, x) ? palette.front() : palette.back();
+}
+
 void convert_row(const CImage& source, int y, const tagRECT& area, const Palette& palette, CImage& target) {
   const std::uint8_t* in = source.row(y);
   std::uint8_t* out = target.row(y - area.top);
@@ -70,16 +78,14 @@ void convert_row(const CImage& source, int y, const tagRECT& area, const Palette
   const int depth = target.bits_per_pixel();
   if (source_depth == 24 && depth == 8) return colours_to_greys(in + 3 * area.left, out, area.width());
   for (int from = area.left, x = 0; from < area.right; ++from, ++x) {
-    const RGB8 colour = source_depth == 24  ? RGB8{in[3 * from], in[3 * from + 1], in[3 * from + 2]}
-                        : source_depth == 8 ? palette[in[from]]
-                                            : palette[bit_at(in, from) ? 0 : 255];
+    const RGB8 colour = colour_at(in, from, source_depth, palette);
     if (depth == 24) {
       out[3 * x] = colour.red;
       out[3 * x + 1] = colour.green;
       out[3 * x + 2] = colour.blue;
     } else if (depth == 8) {
       out[x] = colour.grey();
-    } else if (colour.grey() < 128) {
+    } else if (colour.grey() < mid_grey) {
       set_bit(out, x);
     }
   }

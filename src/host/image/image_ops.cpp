@@ -73,7 +73,10 @@ PixelCounts sampled_histogram(const CImage& image) {
   return ImageHistogram(sample);
 }
 
-int page_white(const CImage& grey) { return level_fractile(sampled_histogram(grey), 0.998); }
+int page_white(const CImage& grey) {
+  constexpr double all_but_glints = 0.998;
+  return level_fractile(sampled_histogram(grey), all_but_glints);
+}
 
 int level_fractile(const PixelCounts& counts, double fraction) {
   double remaining = fraction * std::accumulate(counts.begin(), counts.end(), 0.0);

@@ -44,6 +44,32 @@ struct Slice {
   double centre = 0;
 };
 
+// The least-squares line through the centres of some slices.
+class CentreLine {
+ public:
+  void add(const Slice& slice) {
+    count_ += 1;
+    x_ += slice.x;
+    y_ += slice.centre;
+    xx_ += 1.0 * slice.x * slice.x;
+    xy_ += slice.x * slice.centre;
+  }
+
+  double slope() const {
+    const double spread = count_ * xx_ - x_ * x_;
+    return spread > 0 ? (count_ * xy_ - x_ * y_) / spread : 0;
+  }
+  double offset() const { return (y_ - slope() * x_) / count_; }
+
+ private:
+  double count_ = 0;
+  // Sums.
+  double x_ = 0;
+  double y_ = 0;
+  double xx_ = 0;
+  double xy_ = 0;
+};
+
 struct Stroke {
   std::vector<Slice> slices;  // from left to right
   int dashes = 0;             // pieces that stand alone
@@ -63,18 +89,12 @@ struct Stroke {
     for (const Slice& slice : slices) counts.push_back(slice.count);
     std::ranges::nth_element(counts, counts.begin() + std::ssize(counts) / 2);
     width = counts[counts.size() / 2];
-    double n = 0, x = 0, y = 0, xx = 0, xy = 0;
+    CentreLine course;
     for (const Slice& slice : slices) {
-      if (slice.count > width + 1) continue;
-      n += 1;
-      x += slice.x;
-      y += slice.centre;
-      xx += 1.0 * slice.x * slice.x;
-      xy += slice.x * slice.centre;
+      if (slice.count <= width + 1) course.add(slice);
     }
-    const double spread = n * xx - x * x;
-    slope = spread > 0 ? (n * xy - x * y) / spread : 0;
-    offset = (y - slope * x) / n;
+    slope = course.slope();
+    offset = course.offset();
   }
 
   RECLINE line() const {
@@ -197,7 +217,11 @@ class RuleSearch {
         const bool left_behind = piece.left() - chains[end->second].right() > along(widest_dash_gap);
         end = joins || left_behind ? open_ends.erase(end) : std::next(end);
       }
-      number == chains.size() ? chains.push_back(std::move(piece)) : extend(chains[number], piece);
+      if (number == chains.size()) {
+        chains.push_back(std::move(piece));
+      } else {
+        extend(chains[number], piece);
+      }
       open_ends.emplace(end_y, number);
     }
     return chains;

@@ -85,8 +85,9 @@ void CustomFilt9(CImage& image, const CImage& selector, std::span<const Neighbou
     const std::uint8_t* choices = selector.row(y * selector.height() / image.height());
     for (int x = 0; x < image.width(); ++x) {
       const std::size_t choice = choices[x * selector.width() / image.width()];
-      if (choice < tables.size() && tables[choice])
+      if (choice < tables.size() && tables[choice]) {
         image.SetPixel(x, y, (*tables[choice])[neighbourhood(source, x, y)]);
+      }
     }
   }
 }

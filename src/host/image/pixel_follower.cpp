@@ -58,7 +58,7 @@ tagRECT Kontur1l(const CImage& image, int x, int y) {
   for (const std::uint8_t code : ImageContur(image, x, y, INT_MAX)) {
     x += step_x[code];
     y += step_y[code];
-    box = {std::min(box.left, x), std::min(box.top, y), std::max(box.right, x + 1), std::max(box.bottom, y + 1)};
+    box |= {x, y, x + 1, y + 1};
   }
   return box;
 }

@@ -79,8 +79,9 @@ ZELK_VECTORISED void enlarge_grey_row(const std::uint8_t* in, std::uint8_t* __re
   const std::int16_t* const weights = kernel.weights.data();
   for (std::size_t x = 0; x < width; ++x) {
     int sum = half_weight;
-    for (int tap = 0; tap < cubic_taps; ++tap)
+    for (int tap = 0; tap < cubic_taps; ++tap) {
       sum += weights[cubic_taps * x + tap] * std::int16_t{sources[cubic_taps * x + tap]};
+    }
     out[x] = to_level(sum);
   }
 }

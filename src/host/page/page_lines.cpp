@@ -6,6 +6,7 @@
 #include "host/image/line_search.h"
 #include "host/image/morphology.h"
 #include "host/page/page.h"
+#include "host/page/tables/rule_grid.h"
 
 namespace zelk {
 namespace {
@@ -25,15 +26,10 @@ void replace_lines(CPage& page, const std::vector<RECLINE>& rules, int added_wid
   }
 }
 
-I2BOX band_of(const RLINE& line) {
-  const int margin = line.width / 2 + 1;
-  return I2BOX(I2COORD(line.x1, line.y1), I2COORD(line.x2, line.y2)).grown(margin, margin);
-}
-
 int length_of(const RLINE& line) { return line.vertical() ? line.y2 - line.y1 : line.x2 - line.x1; }
 
 bool lies_on(const RLINE& shorter, const RLINE& longer) {
-  return shorter.vertical() == longer.vertical() && band_of(longer).contains(band_of(shorter).centre());
+  return shorter.vertical() == longer.vertical() && to_box(ink_box(longer)).contains(to_box(ink_box(shorter)).centre());
 }
 
 }  // namespace
@@ -57,9 +53,10 @@ RECERR DecompSearchLinesEx(CPage& page, const CImage& mask) {
 RECERR DecompSearchLinesForce(const CPage& page, const tagRECT* area, CPage& target) {
   const CImage* image = page.GetImage(IMAGEINDEX::bilevel);
   if (!image) return RECERR::no_image;
+  constexpr int added_width = 2;
   CImage thickened = *image;
   ImgDilatation8(thickened);
-  replace_lines(target, find_ruling_lines(thickened, area), 2);
+  replace_lines(target, find_ruling_lines(thickened, area), added_width);
   return RECERR::ok;
 }
 

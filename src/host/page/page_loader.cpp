@@ -13,7 +13,8 @@ std::unique_ptr<CPage> make_page(PreparedPage prepared) {
   page->Attach(IMAGEINDEX::preprocessed,
                prepared.shaded.empty() ? bilevel : std::make_shared<CImage>(std::move(prepared.shaded)));
   if (!prepared.noise_map.empty()) page->SetNoiseMap(std::make_shared<CImage>(std::move(prepared.noise_map)));
-  page->SetSlope(static_cast<int>(std::lround(prepared.slope * 1000)));
+  constexpr int per_thousand = 1000;
+  page->SetSlope(static_cast<int>(std::lround(prepared.slope * per_thousand)));
   const PageTransform& back = prepared.to_input;
   page->SetOriginalFrame(prepared.input_size, {back.xx, back.yx, 0, back.xy, back.yy, 0, back.dx, back.dy, 1});
   return page;

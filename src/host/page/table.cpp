@@ -7,14 +7,17 @@
 namespace zelk {
 namespace {
 
+bool continues(const Splitter& first, const Splitter& next) {
+  return first.position == next.position && first.end >= next.start && first.style == next.style;
+}
+
 // Takes the far side of every cell, and drops those that are the table's own edge.
 std::vector<Splitter> inner_boundaries(std::vector<Splitter> sides) {
   std::ranges::sort(sides, {}, [](const Splitter& side) { return std::tuple(side.position, side.start); });
   std::vector<Splitter> joined;
   for (const Splitter& side : sides) {
     if (side.position == sides.back().position) break;
-    if (!joined.empty() && joined.back().position == side.position && joined.back().end >= side.start &&
-        joined.back().style == side.style) {
+    if (!joined.empty() && continues(joined.back(), side)) {
       joined.back().end = side.end;
     } else {
       joined.push_back(side);

@@ -25,7 +25,7 @@ namespace {
 void slice_fixed_pitch_text(PageRegions& regions, PIXELS& image, CLASSAPI* classifier) {
   POLY_BASE_ILIST pitch_groups;
   split_regions_for_pitch(regions.text, pitch_groups);
-  detect_fixed_pitch(false, pitch_groups, image.x_resolution());
+  detect_fixed_pitch(PitchPass::main, pitch_groups, image.x_resolution());
   log_message(LogLevel::trace, "Done detect_fixed_pitch");
   eggslice_fixed_pitch(image, classifier, pitch_groups);
   remerge_pitch_split_regions(regions.text, pitch_groups);

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "engine/geometry/region/region.h"
+#include "engine/layout/regions/region_kinds.h"
 #include "engine/postprocess/zones/zone_placement.h"
 #include "host/page/page.h"
 #include "host/page/page_lines.h"
@@ -169,8 +170,7 @@ void place_in_table(CPage& page, POLY_BASE_LIST& tree, const tagRECT& whole_pict
 
 bool is_picture(const POLY_BASE& node) {
   const POLY_REGN* region = node.as<POLY_REGN>();
-  return region && (region->type == REGN_TYPE::GRPH || region->type == REGN_TYPE::PICT) &&
-         std::min(node.box.width(), node.box.height()) > largest_ignored_side;
+  return region && is_graphic(*region) && std::min(node.box.width(), node.box.height()) > largest_ignored_side;
 }
 
 }  // namespace

@@ -105,7 +105,7 @@ class BlockingPass {
     if (options_.textual_pdf) return count_region_clumps(text_);
     stage_break(StageLevel::major, "Make Lines", "Detect DM\n-");
     detect_dot_matrix(text_, image_.x_resolution());
-    detect_fixed_pitch(true, text_, image_.x_resolution());
+    detect_fixed_pitch(PitchPass::first, text_, image_.x_resolution());
     trace("Done detect_fixed_pitch");
     if (blocking_slice_dot_matrix) eggslice_dot_matrix(image_, page_.classifier, text_);
     trace("Done eggslice_dot_matrix");
@@ -117,7 +117,8 @@ class BlockingPass {
 
   void tidy_by_heights() const {
     stage_break(StageLevel::minor, "Make Xheights", "Remove Noise");
-    if (!flags_.has_any(vertical_parse) && !options_.textual_pdf) subline_noise_removal(text_, false);
+    if (!flags_.has_any(vertical_parse) && !options_.textual_pdf)
+      subline_noise_removal(text_, NoiseLines::small_or_empty);
     fill_missing_xheights(text_, page_.words);
     tidyup_regions2(page_, options_);
     stage_break(StageLevel::major, "RegnTidy", "Sublines2\n-");
@@ -140,7 +141,7 @@ class BlockingPass {
     POLY_BASE_ILIST groups;
     if (blocking_pitch_by_groups) split_regions_for_pitch(text_, groups);
     POLY_BASE_ILIST& units = blocking_pitch_by_groups ? groups : text_;
-    detect_fixed_pitch(false, units, image_.x_resolution());
+    detect_fixed_pitch(PitchPass::main, units, image_.x_resolution());
     trace("Done detect_fixed_pitch");
     if (blocking_slice_fixed_pitch) eggslice_fixed_pitch(image_, late_classifier(), units);
     if (blocking_pitch_by_groups) remerge_pitch_split_regions(text_, groups);

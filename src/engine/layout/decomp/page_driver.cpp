@@ -23,6 +23,7 @@
 #include "engine/layout/lines/removal/line_search.h"
 #include "engine/layout/pdf/palette_outlines.h"
 #include "engine/layout/pdf/pdf_parse.h"
+#include "engine/layout/regions/region_kinds.h"
 #include "engine/model/clump/clump.h"
 #include "engine/run/global_info.h"
 #include "host/image/pixels.h"
@@ -130,9 +131,7 @@ int count_text_regions(POLY_BASE& node) {
 
 bool is_crowded_graphic(POLY_REGN& region) {
   constexpr int min_size = 1501;
-  return (region.type == REGN_TYPE::GRPH || region.type == REGN_TYPE::PICT) &&
-         region.graphics_flag() != PARSE_CONTROL::forced &&
-         std::min(region.box.width(), region.box.height()) >= min_size &&
+  return is_free_graphic(region) && std::min(region.box.width(), region.box.height()) >= min_size &&
          count_text_regions(region) > pparse_consolidateregionsthr;
 }
 

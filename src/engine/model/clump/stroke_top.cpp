@@ -25,6 +25,11 @@ constexpr I2COORD bar_direction{5, -3};
 constexpr int bar_run = bar_direction.x;
 constexpr int bar_rise = -bar_direction.y;
 
+// In pixels.
+constexpr double slice_slack = 1.5;
+constexpr double least_serif = 2;
+constexpr int least_top_overhang = 3;
+
 template <class Visit>
 void for_each_outline(const CLUMPGRP& group, Visit visit) {
   for (const CLUMP& clump : group.clumps()) {
@@ -82,13 +87,15 @@ struct TopCorners {
 };
 
 std::optional<TopCorners> find_top_corners(const CLUMPGRP& group) {
+  constexpr I2COORD away_from_top_left{2, 1};
+  constexpr I2COORD towards_top_right{2, -1};
   std::optional<TopCorners> best;
   for_each_outline(group, [&](const POLY_STEP& outline) {
     TopCorners own;
     outline.find_corners(own.left, own.right);
     if (!best) best = own;
-    if (own.left.dot({2, 1}) < best->left.dot({2, 1})) best->left = own.left;
-    if (own.right.dot({2, -1}) > best->right.dot({2, -1})) best->right = own.right;
+    if (own.left.dot(away_from_top_left) < best->left.dot(away_from_top_left)) best->left = own.left;
+    if (own.right.dot(towards_top_right) > best->right.dot(towards_top_right)) best->right = own.right;
   });
   return best;
 }
@@ -141,6 +148,8 @@ double bulge_position(const Slices& slices, int first, int end, double wide, Rea
 // slices. Nothing if no slice is wide.
 std::optional<StrokeReadings> analyse_polish_l(const CLUMPGRP& group, int first_stem_slice, I2COORD origin,
                                                I2COORD down, int top_right_x) {
+  constexpr double min_bar_ratio = 1.25;
+  constexpr double min_bar_pixels = 2.5;  // beyond the stem
   const Slices slices(group, bar_direction, origin);
   const double unit = bar_direction.length();
   const int below_serif = first_stem_slice + ceil_div(std::max(top_right_x - origin.x, 0) * bar_rise, bar_run);
@@ -148,10 +157,10 @@ std::optional<StrokeReadings> analyse_polish_l(const CLUMPGRP& group, int first_
   const int first = std::min(below_serif, above_foot);
   const int end = std::min(below_serif + slices.count() / 2, above_foot);
 
-  const HISTOGRAM widths = slices.widths(first, end, 0, (group.box.width() + 1.5) * unit + 1);
+  const HISTOGRAM widths = slices.widths(first, end, 0, (group.box.width() + slice_slack) * unit + 1);
   const double widest = widths.fractile(1);
   const double typical = widths.median();
-  double min_bar = std::max(1.25 * typical, std::min(2 * typical, typical + 2.5 * unit));
+  double min_bar = std::max(min_bar_ratio * typical, std::min(2 * typical, typical + min_bar_pixels * unit));
   for (int i = 0; i < first; ++i) min_bar = std::max<double>(min_bar, slices.width(i));
   if (widths.empty() || min_bar > widest) return std::nullopt;
 
@@ -159,7 +168,7 @@ std::optional<StrokeReadings> analyse_polish_l(const CLUMPGRP& group, int first_
   const double along = bar_direction.dot(down);
   const double drift =
       std::sqrt(bar_run * bar_run * along * along / (unit * unit * down.squared_length() - along * along));
-  const double wide = widest - 1.5 * unit;
+  const double wide = widest - slice_slack * unit;
   const double left = bulge_position(slices, first, end, wide, [&](int i) { return -(slices.low[i] + drift * i); });
   const double right = bulge_position(slices, first, end, wide, [&](int i) { return slices.high[i] + drift * i; });
   if (right - left <= typical / unit * bar_position_factor * bar_rise / unit) return StrokeReading::barred_l;
@@ -168,10 +177,11 @@ std::optional<StrokeReadings> analyse_polish_l(const CLUMPGRP& group, int first_
 
 // `left` and `right` are how many pixels the top reaches beyond the stem.
 StrokeReadings judge_serifs(double left, double right, const TopCorners& top, int height) {
-  const double min_serif = std::max(2.0, double{dblmuldbl(height, min_serif_share)});
+  const double min_serif = std::max(least_serif, double{dblmuldbl(height, min_serif_share)});
   const bool flat = top.right.x - top.left.x > -flat_top_ratio * (top.right.y - top.left.y);
   if (left < min_serif) return undecided_stroke;
-  if (right <= 1 && left >= right + (flat ? 4 : 3)) return {StrokeReading::one, StrokeReading::small_l};
+  const int min_flag_lead = flat ? 4 : 3;
+  if (right <= 1 && left >= right + min_flag_lead) return {StrokeReading::one, StrokeReading::small_l};
   if (flat && right >= min_serif && left <= right * serif_balance_factor) return StrokeReading::capital_i;
   return undecided_stroke;
 }
@@ -199,7 +209,7 @@ StrokeReadings CLUMPGRP::analyse_I_top(I2COORD font_slant, bool barred) const {
   const double top_left = top->left.dot(across);
   const double top_right = top->right.dot(across);
   const double stem_width = widths.fractile(0.25f);
-  const double top_width = std::max(top_right - top_left, 3 * unit + stem_width);
+  const double top_width = std::max(top_right - top_left, least_top_overhang * unit + stem_width);
   const Stem stem = find_stem(slices, first, (top_width + stem_width) / 2).value_or(Stem{first, top_left, top_right});
   if (barred) {
     if (const auto bar = analyse_polish_l(*this, stem.first_slice, origin, down, top->right.x)) return *bar;

@@ -13,6 +13,11 @@ namespace {
 constexpr double min_bold_fill = 0.55;
 constexpr double max_letter_fill = 0.7;
 
+// Counts of votes.
+constexpr int handful = 3;
+constexpr int few_votes = 5;
+constexpr int many_votes = 8;
+
 struct SlantVotes {
   int measured_italic = 0;
   int measured_upright = 0;
@@ -70,8 +75,9 @@ SlantVotes gather_votes(const WORDGRP& word, bool recompute) {
 // The fewer the votes, the more nearly unanimous they must be.
 int clear_balance(const SlantVotes& votes) {
   const int total = votes.total();
-  const int dissent = total - std::abs(votes.balance());
-  return (total <= 5 && dissent > 2) || (total < 8 && dissent > 4) ? 0 : votes.balance();
+  const int dissenters = (total - std::abs(votes.balance())) / 2;
+  const bool disputed = (total <= few_votes && dissenters > 1) || (total < many_votes && dissenters > 2);
+  return disputed ? 0 : votes.balance();
 }
 
 int decide_bold_word(const SlantVotes& votes) {
@@ -79,8 +85,8 @@ int decide_bold_word(const SlantVotes& votes) {
   const int balance = votes.balance();
   const int measured_balance = votes.measured_italic - votes.measured_upright;
   if (measured_balance >= 2) return measured_balance;
-  if (balance == 0 && total > 5) return 1;
-  if (total >= 3 && balance > -(total / 2)) return 0;
+  if (balance == 0 && total > few_votes) return 1;
+  if (total >= handful && balance > -(total / 2)) return 0;
   return votes.doubtful_letters < total / 2 ? balance : 0;
 }
 
@@ -96,7 +102,8 @@ bool has_italic_neighbours(const WORDGRP& word) {
 
 int WORDGRP::italic_count(bool recompute) const {
   const SlantVotes votes = gather_votes(*this, recompute);
-  if (votes.total() < 2 || (votes.total() <= 3 && std::abs(votes.balance()) != votes.total())) return 0;
+  const bool unanimous = std::abs(votes.balance()) == votes.total();
+  if (votes.total() < 2 || (votes.total() <= handful && !unanimous)) return 0;
   return votes.balance() > 0 || votes.looks_light() ? clear_balance(votes) : decide_bold_word(votes);
 }
 

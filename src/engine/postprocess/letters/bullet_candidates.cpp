@@ -31,6 +31,7 @@ constexpr std::u16string_view stroke_codes = u"!123456789Iil|";
 constexpr int min_bullet_side = 6;
 constexpr int letters_after_first = 4;
 constexpr int max_gap_within_word = 10;
+constexpr int min_dash_aspect = 5;
 
 bool is_among(const LETTER& letter, std::u16string_view codes) { return is_one_of(letter.code, codes); }
 bool is_text_code(const LETTER& letter) { return is_among(letter, text_codes); }
@@ -134,6 +135,7 @@ class BulletJudge {
     return !next || box.bottom >= next->bottom();
   }
 
+  // Squared. Rows count for more than columns, though less so where the letter spans the rows of the box.
   static std::int64_t distance2(const tagRECT& box, const LETTER& letter) {
     const std::int64_t dx = letter.left - box.left;
     const std::int64_t top = letter.top - box.top;
@@ -178,14 +180,22 @@ class BulletJudge {
 
   // Only a solid mark may stand close to its text.
   bool is_too_close(const BulletCandidate& candidate) const {
+    constexpr double solid_fill = 0.82;
+    constexpr double very_solid_fill = 0.85;
+    constexpr int very_close_gap = 3;
+    constexpr int bullet_allowance = 5;
     const int gap = candidate.gap;
-    const bool close = (gap <= limits_.min_gap && candidate.fill < 0.82) || (gap <= 3 && candidate.fill < 0.85);
+    const bool close = (gap <= limits_.min_gap && candidate.fill < solid_fill) ||
+                       (gap <= very_close_gap && candidate.fill < very_solid_fill);
     const bool read_as_bullet = candidate.letter_count == 1 && letters_[candidate.first_letter].code == bullet_code;
-    return close && !(read_as_bullet && gap + 5 > limits_.min_gap);
+    return close && !(read_as_bullet && gap + bullet_allowance > limits_.min_gap);
   }
 
   static BulletRejection judge_single_letter(const LETTER& letter, const LETTER& next) {
-    const bool much_higher = letter.height >= 1.5 * next.height && letter.height >= next.height + 3;
+    constexpr double min_height_ratio = 1.5;
+    constexpr int min_height_lead = 3;
+    const bool much_higher =
+        letter.height >= min_height_ratio * next.height && letter.height >= next.height + min_height_lead;
     if (next.code == u'.' && !much_higher) return before_full_stop;
     if (next.code == bullet_code || next.code == u'=') return before_symbol;
     return is_text_code(letter) ? text_letter : none;
@@ -198,7 +208,7 @@ class BulletJudge {
 }  // namespace
 
 std::optional<BulletShape> bullet_shape_class(const tagRECT& box, const BulletLimits& limits) {
-  if (box.height() >= 2 && box.width() > 5 * box.height()) return BulletShape::dash;
+  if (box.height() >= 2 && box.width() > min_dash_aspect * box.height()) return BulletShape::dash;
   for (std::size_t shape = 0; shape < bullet_proportions.size(); ++shape) {
     const auto [width, height] = bullet_proportions[shape];
     const int misfit = std::abs(width * box.height() - height * box.width());

@@ -10,6 +10,7 @@ namespace {
 constexpr int samples_per_stretch = 30;
 constexpr int width_tolerance = 7;
 constexpr int long_streak = 10;
+constexpr int side_margin = 3;  // beyond half the width of a line
 constexpr double mostly_gapped = 0.6;
 constexpr double good_fit = 0.8;
 constexpr double poor_fit = 0.725;
@@ -38,7 +39,11 @@ SideRun scan_side(const DirectedPage& page, LinePoint from, int step, int reach)
   return run;
 }
 
-bool dwarfs(int wide, int narrow) { return narrow <= 8 && wide >= 5 * narrow; }
+bool dwarfs(int wide, int narrow) {
+  constexpr int max_narrow = 8;
+  constexpr int min_ratio = 5;
+  return narrow <= max_narrow && wide >= min_ratio * narrow;
+}
 
 // Counts like samples in a row; once long, it is not broken any more.
 struct Streak {
@@ -53,10 +58,12 @@ struct Streak {
   }
 };
 
+enum class Streaks { per_side, either_side };
+
 class Profile {
  public:
-  Profile(const DirectedPage& page, const CrossedLine& line, bool streak_per_side)
-      : page_(page), line_(line), streak_per_side_(streak_per_side) {}
+  Profile(const DirectedPage& page, const CrossedLine& line, Streaks streaks)
+      : page_(page), line_(line), streaks_(streaks) {}
 
   // From one pixel beyond `base` to `stop`. `skip` names the positions to pass over.
   template <class Skip>
@@ -77,9 +84,11 @@ class Profile {
   double span_fit() const { return share(span_fits_); }
   // A stretch along the edge of a dark area counts as fitting.
   double ink_fit() const {
+    constexpr double min_streak_share = 0.95;
+    const int min_misfits = page_.vertical() ? 11 : 9;
     const int misfits = samples_ - ink_fits_;
     const int streak = std::max(first_streak_.length, second_streak_.length);
-    const bool along_edge = misfits >= (page_.vertical() ? 11 : 9) && streak >= long_streak && streak >= 0.95 * misfits;
+    const bool along_edge = misfits >= min_misfits && streak >= long_streak && streak >= min_streak_share * misfits;
     return share(ink_fits_ + (along_edge ? streak : 0));
   }
 
@@ -89,8 +98,9 @@ class Profile {
 
   void sample(double position) {
     const LinePoint at{static_cast<int>(position), static_cast<int>(std::floor(line_.across_at(position) + 0.5))};
-    const SideRun first = scan_side(page_, {at.along, at.across - 1}, -1, line_.width / 2 + 3);
-    const SideRun second = scan_side(page_, at, 1, line_.width / 2 + 4);
+    const int reach = line_.width / 2 + side_margin;
+    const SideRun first = scan_side(page_, {at.along, at.across - 1}, -1, reach);
+    const SideRun second = scan_side(page_, at, 1, reach + 1);
     const int ink = first.ink + second.ink;
     const int gaps = first.gaps + second.gaps;
     const bool both_inked = first.ink != 0 && second.ink != 0;
@@ -101,7 +111,7 @@ class Profile {
 
     const bool first_wide = dwarfs(first.ink, second.ink);
     const bool second_wide = dwarfs(second.ink, first.ink);
-    if (!streak_per_side_) {
+    if (streaks_ == Streaks::either_side) {
       first_streak_.feed(first_wide || second_wide);
     } else if (both_inked) {
       second_streak_.feed(second_wide);
@@ -111,7 +121,7 @@ class Profile {
 
   const DirectedPage& page_;
   const CrossedLine& line_;
-  bool streak_per_side_;
+  Streaks streaks_;
   int samples_ = 0;
   int gapped_ = 0;
   int ink_fits_ = 0;
@@ -120,7 +130,7 @@ class Profile {
   Streak second_streak_;
 };
 
-int clearance(const LineCrossing& crossing) { return crossing.width / 2 + 3; }
+int clearance(const LineCrossing& crossing) { return crossing.width / 2 + side_margin; }
 int beside(const LineCrossing& crossing, int sign) { return crossing.at.along + sign * clearance(crossing); }
 
 bool has_crossing(const CrossedLine& line, int index) { return index >= 0 && index < std::ssize(line.crossings); }
@@ -129,7 +139,7 @@ Profile piece_profile(const DirectedPage& page, const CrossedLine& line, int cro
   const int sign = static_cast<int>(which);
   const int line_end = which == LineEnd::start ? line.start.along : line.end.along;
   const int stop = has_crossing(line, crossing + sign) ? beside(line.crossings[crossing + sign], -sign) : line_end;
-  Profile profile(page, line, page.vertical());
+  Profile profile(page, line, page.vertical() ? Streaks::per_side : Streaks::either_side);
   profile.measure(beside(line.crossings[crossing], sign), stop, sign, [](double) { return false; });
   return profile;
 }
@@ -149,7 +159,7 @@ Profile kept_profile(const DirectedPage& page, const CrossedLine& line, int cros
     }
     return std::abs(position - line.crossings[nearest].at.along) < clearance(line.crossings[nearest]);
   };
-  Profile profile(page, line, false);
+  Profile profile(page, line, Streaks::either_side);
   profile.measure(beside(line.crossings[crossing], sign), kept_stop(line, which), sign, on_crossing);
   return profile;
 }

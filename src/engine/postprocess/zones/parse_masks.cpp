@@ -4,10 +4,10 @@
 
 #include <utility>
 
+#include "engine/postprocess/zones/parse_masks_debug.h"
 #include "engine/postprocess/zones/zone_rects.h"
+#include "host/base/threshold.h"
 #include "host/image/image_ops.h"
-#include "host/image/pixels.h"
-#include "host/services/debug_window.h"
 
 namespace zelk {
 namespace {
@@ -57,11 +57,6 @@ void clear_ocr_zones(const CPage& page, CImage& mask) {
   }
 }
 
-void show_masks(CImage& image, ParseMask& mask) {
-  MANWIN::create_window("Pageparse image", PIXELS(&image))->update();
-  if (!mask.skip_lines) MANWIN::create_window("Mask image", PIXELS(&mask.image))->update();
-}
-
 }  // namespace
 
 ParseMask make_pageparse_images(CImage& image_copy, CPage& page, PageDescriptor descriptor, ParseFlags flags) {
@@ -84,7 +79,7 @@ ParseMask make_pageparse_images(CImage& image_copy, CPage& page, PageDescriptor 
   if (around_zones) clear_ocr_zones(page, lines.image);
   AndImgs(image_copy, parsed);
   if (lines.skip_lines) lines.image.Free();
-  if (zconv_debug_displaytempimage) show_masks(image_copy, lines);
+  show_parse_masks(image_copy, lines);
   return lines;
 }
 

@@ -2,12 +2,9 @@
 #pragma once
 
 #include "engine/run/parse_flags.h"
-#include "host/base/threshold.h"
 #include "host/page/page.h"
 
 namespace zelk {
-
-inline INT_THRESHOLD zconv_debug_displaytempimage{"zconv_debug_displaytempimage", 0};
 
 struct ParseMask {
   CImage image;  // set where lines are to be searched; empty for everywhere

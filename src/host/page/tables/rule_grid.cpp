@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <optional>
 
+#include "host/image/line_search.h"
+
 namespace zelk {
 namespace {
 
@@ -12,15 +14,16 @@ namespace {
 constexpr double meeting_distance = 0.04;
 constexpr double narrowest_cell = 0.07;  // lines closer than this are one double line
 
-constexpr double least_ruled_share = 0.6;  // of the side of a unit
+constexpr double least_ruled_share = 0.6;   // of the side of a unit
+constexpr double least_double_share = 1.5;  // of the length that is ruled at all
 
 int pixels(double inches, int dpi) { return static_cast<int>(inches * dpi); }
 
+// Parallel lines meet only end to end.
 bool meet(const RLINE& a, const RLINE& b, int reach) {
-  const tagRECT reached = a.vertical() == b.vertical()
-                              ? ink_box(a).grown(a.vertical() ? 0 : reach, a.vertical() ? reach : 0)
-                              : ink_box(a).grown(reach, reach);
-  return reached.overlaps(ink_box(b));
+  const int reach_x = a.vertical() && b.vertical() ? 0 : reach;
+  const int reach_y = !a.vertical() && !b.vertical() ? 0 : reach;
+  return ink_box(a).grown(reach_x, reach_y).overlaps(ink_box(b));
 }
 
 // Moves the last line of `loose`, and all that hang together with it, into a net.
@@ -36,9 +39,11 @@ RuleNet take_net(std::vector<RLINE>& loose, int reach) {
   return net;
 }
 
-// How far the horizontal (vertical) lines reach, leaving out a single one that overshoots all the others.
-std::optional<std::pair<int, int>> common_extent(std::span<const RLINE> lines, bool vertical) {
-  std::vector<int> starts, ends;
+// How far the lines of one direction reach, leaving out a single one that overshoots all the others.
+std::optional<std::pair<int, int>> common_extent(std::span<const RLINE> lines, LineDirection direction) {
+  const bool vertical = direction == LineDirection::vertical;
+  std::vector<int> starts;
+  std::vector<int> ends;
   for (const RLINE& line : lines) {
     if (line.vertical() != vertical) continue;
     starts.push_back(vertical ? line.y1 : line.x1);
@@ -52,8 +57,8 @@ std::optional<std::pair<int, int>> common_extent(std::span<const RLINE> lines, b
 }
 
 std::optional<tagRECT> bounds_of_net(std::span<const RLINE> lines) {
-  const auto across = common_extent(lines, false);
-  const auto down = common_extent(lines, true);
+  const auto across = common_extent(lines, LineDirection::horizontal);
+  const auto down = common_extent(lines, LineDirection::vertical);
   if (!across || !down) return std::nullopt;
   tagRECT bounds{across->first, down->first, across->second, down->second};
   for (const RLINE& line : lines) {
@@ -97,12 +102,13 @@ struct Boundary {
       border = rule.border;
     }
     if (covered < least_ruled_share * (end - start)) return {};
-    if (2 * drawn > 3 * covered) border.style = LineStyle::doubled;
+    if (drawn > least_double_share * covered) border.style = LineStyle::doubled;
     return border;
   }
 };
 
-std::vector<Rule> rules_in(std::span<const RLINE> lines, const tagRECT& area, bool vertical) {
+std::vector<Rule> rules_in(std::span<const RLINE> lines, const tagRECT& area, LineDirection direction) {
+  const bool vertical = direction == LineDirection::vertical;
   std::vector<Rule> rules;
   for (const RLINE& line : lines) {
     if (line.vertical() != vertical || !ink_box(line).overlaps(area)) continue;
@@ -137,8 +143,9 @@ std::vector<Boundary> gather_boundaries(const std::vector<Rule>& rules, int low,
 // Whether the boundary is drawn along any of the units from `first` up to `end` that `crossing` cuts it into.
 bool parts_units(const Boundary& boundary, const std::vector<Boundary>& crossing, int first, int end) {
   for (int unit = first; unit < end; ++unit) {
-    if (boundary.border_along(crossing[unit].position, crossing[unit + 1].position).style != LineStyle::none)
+    if (boundary.border_along(crossing[unit].position, crossing[unit + 1].position).style != LineStyle::none) {
       return true;
+    }
   }
   return false;
 }
@@ -155,8 +162,10 @@ void drop_idle_boundaries(std::vector<Boundary>& boundaries, const std::vector<B
 class Grid {
  public:
   Grid(std::span<const RLINE> lines, const tagRECT& area, int least_distance)
-      : rows_(gather_boundaries(rules_in(lines, area, false), area.top, area.bottom, least_distance)),
-        columns_(gather_boundaries(rules_in(lines, area, true), area.left, area.right, least_distance)) {
+      : rows_(
+            gather_boundaries(rules_in(lines, area, LineDirection::horizontal), area.top, area.bottom, least_distance)),
+        columns_(
+            gather_boundaries(rules_in(lines, area, LineDirection::vertical), area.left, area.right, least_distance)) {
     drop_idle_boundaries(rows_, columns_);
     drop_idle_boundaries(columns_, rows_);
   }

@@ -66,20 +66,25 @@ void sort_for_reading(std::vector<Phrase>& phrases) {
   }
 }
 
+auto count_characters(const Phrase& phrase) { return std::ranges::count(phrase.letters, false, &LETTER::is_space); }
+
+char16_t digit_shaped_like(char16_t letter) {
+  if (letter == u'O' || letter == u'o') return u'0';
+  return letter == u'I' || letter == u'l' ? u'1' : 0;
+}
+
 // The digit that the engine could hardly tell from the phrase's only letter; 0 when there is none.
 char16_t lookalike_digit(const Phrase& phrase, const CLetterCont& letters) {
-  if (std::ranges::count(phrase.letters, false, &LETTER::is_space) != 1) return 0;
+  if (count_characters(phrase) != 1) return 0;
   const LETTER& letter = phrase.letters.front();
-  const char16_t digit = letter.code == u'O' || letter.code == u'o'   ? u'0'
-                         : letter.code == u'I' || letter.code == u'l' ? u'1'
-                                                                      : 0;
+  const char16_t digit = digit_shaped_like(letter.code);
   return std::ranges::count(letters.alternatives(letter), std::u16string{digit}) > 0 ? digit : 0;
 }
 
 bool is_number(const Phrase& phrase) {
   const auto digits = std::ranges::count_if(
       phrase.letters, [](const LETTER& letter) { return letter.code >= u'0' && letter.code <= u'9'; });
-  return 2 * digits >= std::ranges::count(phrase.letters, false, &LETTER::is_space);
+  return 2 * digits >= count_characters(phrase);
 }
 
 // The old reading becomes the first alternative.
@@ -107,8 +112,9 @@ void settle_lone_digits(std::vector<Phrase>& phrases, const CTable& table, CLett
 }
 
 void write_as_line(Phrase& phrase, CLetterCont& letters) {
-  while (phrase.letters.back().is_space() && phrase.letters.back().leader == LeaderKind::none)
+  while (phrase.letters.back().is_space() && phrase.letters.back().leader == LeaderKind::none) {
     phrase.letters.pop_back();
+  }
   for (LETTER letter : phrase.letters) {
     letter.cell = static_cast<std::uint16_t>(phrase.cell);
     letter.ends.clear({LetterEnd::line, LetterEnd::page});

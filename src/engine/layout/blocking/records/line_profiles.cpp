@@ -6,6 +6,7 @@
 #include "engine/layout/blocking/records/line_record.h"
 #include "engine/layout/blocking/records/line_tunables.h"
 #include "engine/model/choice/choice.h"
+#include "engine/recognition/chop/vector/seam_cutting.h"
 #include "host/services/log.h"
 
 namespace zelk {
@@ -47,8 +48,6 @@ void fill_gaps(const std::vector<int>& coverage, std::vector<int>& edges) {
     if (x < length && edges[x] > 0) last_edge = edges[x];
   }
 }
-
-bool starts_seam(const CHOP_PT& point) { return point.dir < 0 && !point.next_chop; }
 
 void mark_seam(BK_LINE& line, const CHOP_PT& start) {
   Extent columns;

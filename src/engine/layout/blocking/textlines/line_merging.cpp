@@ -9,9 +9,9 @@
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/layout/blocking/textlines/clump_line_search.h"
 #include "engine/layout/blocking/textlines/column_edges.h"
+#include "engine/layout/blocking/textlines/line_merging_debug.h"
 #include "engine/layout/blocking/textlines/row_order.h"
 #include "engine/run/global_info.h"
-#include "host/services/files.h"
 
 namespace zelk {
 namespace {
@@ -27,16 +27,8 @@ DOUBLE_THRESHOLD makeline_share_below{"makeline_share_below", 0.4};
 DOUBLE_THRESHOLD makeline_english_share_below{"makeline_english_share_below", 0.6};
 DOUBLE_THRESHOLD makeline_arabic_share_below{"makeline_arabic_share_below", 0.5};
 
-ARRAY_THRESHOLD save_sizeofheights{"_save_sizeofheights"};
-
 constexpr int max_height_words = 1000;
 constexpr double far_away = std::numeric_limits<int>::max();
-
-void save_height_word_counts(const BK_LINE& a, const BK_LINE& b) {
-  if (const File file = open_debug_file(save_sizeofheights.value(), "a")) {
-    std::fprintf(file.get(), "%d\n%d\n", a.height_words.size(), b.height_words.size());
-  }
-}
 
 RowRange united_band(const BK_LINE& a, const BK_LINE& b) {
   return {std::min(a.band_top, b.band_top), std::max(a.band_bottom, b.band_bottom)};
@@ -175,7 +167,7 @@ int merge_and_stretch(POLY_REGN& region, int gap, double expansion, double share
 bool page_is_english_only() { return GlobalInfo::langs.size() == 1 && GlobalInfo::langs[0] == LANGUAGES::english; }
 
 bool lines_should_merge(const BK_LINE& a, const BK_LINE& b, int x0, int x1, int gap, double expansion) {
-  if (!save_sizeofheights.empty()) save_height_word_counts(a, b);
+  save_height_word_counts(a, b);
   if (!merged_height_fits(a, b, expansion)) return false;
   if (std::max(a.height_words.size(), b.height_words.size()) > max_height_words) return false;
 

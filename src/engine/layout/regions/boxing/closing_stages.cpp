@@ -19,6 +19,11 @@ constexpr int min_crowd = 3;
 // A region is involved when more than this part of its box is.
 constexpr int involvement_divisor = 45;
 constexpr int crowd_overlap_divisor = 18;
+// How many times its area a graphic may grow by its crowd, and the crowd by being rounded off.
+constexpr double max_crowd_growth = 4.0;
+constexpr double max_rounding_growth = 2.0;
+// Text lies on a graphic when more than this part of it does.
+constexpr int text_on_graphic_divisor = 10;
 
 void fold_region_into(POLY_BASE& target, POLY_BASE& region) {
   const bool nested = is_in_subtree(target, region) || is_in_subtree(region, target);
@@ -40,6 +45,8 @@ I2BOX cut_back_sideways(I2BOX box, const I2BOX& other) {
                                : I2BOX(box.left, box.top, box.right - overlap, box.bottom);
 }
 
+bool boxes_cross(const I2BOX& a, const I2BOX& b) { return a.overlaps(b) && !a.contains(b) && !b.contains(a); }
+
 // False when the frame at `place` was itself folded away; the walk has then moved on.
 bool settle_crossing_frames(POLY_BASE_IIT& place) {
   POLY_REGN& frame = region_at(place);
@@ -47,10 +54,7 @@ bool settle_crossing_frames(POLY_BASE_IIT& place) {
   for (POLY_BASE_IIT it = std::next(place); it;) {
     POLY_BASE_IIT at_other = it++;
     POLY_REGN& other = region_at(at_other);
-    if (other.type != REGN_TYPE::BOXR || !other.box.overlaps(box) || other.box.contains(box) ||
-        box.contains(other.box)) {
-      continue;
-    }
+    if (other.type != REGN_TYPE::BOXR || !boxes_cross(other.box, box)) continue;
     const bool frame_is_smaller = box.area() < other.box.area();
     const I2BOX small = frame_is_smaller ? box : other.box;
     const I2BOX large = frame_is_smaller ? other.box : box;
@@ -74,16 +78,18 @@ void absorb_listed_region(POLY_REGN& graphic, POLY_BASE_IIT& place) {
   take_from_list(place.remove());
 }
 
+bool may_absorb(const POLY_REGN& graphic, const POLY_REGN& partner) {
+  return is_free_graphic(partner) && partner.box.overlaps(graphic.box) && graphic.intersect(partner) != 0 &&
+         !is_in_subtree(graphic, partner);
+}
+
 bool merge_first_intersecting_pair(POLY_BASE_ILIST& other) {
   for (POLY_BASE_IIT first = other.begin(); first; ++first) {
     POLY_REGN& graphic = region_at(first);
     if (!is_free_graphic(graphic)) continue;
     for (POLY_BASE_IIT second = std::next(first); second; ++second) {
       const POLY_REGN& partner = region_at(second);
-      if (!is_free_graphic(partner) || !partner.box.overlaps(graphic.box) || graphic.intersect(partner) == 0 ||
-          is_in_subtree(graphic, partner)) {
-        continue;
-      }
+      if (!may_absorb(graphic, partner)) continue;
       add_boxes_to_outline(graphic, outline_boxes(partner));
       absorb_listed_region(graphic, second);
       return true;
@@ -118,7 +124,7 @@ Crowd crowd_around(const POLY_REGN& graphic, const POLY_BASE_ILIST& other) {
     overlap += std::abs(region.intersect(graphic.box));
   }
   const bool is_crowd = std::ssize(crowd.members) >= min_crowd && overlap > area / crowd_overlap_divisor &&
-                        crowd.box.area() < 4.0 * graphic.box.area();
+                        crowd.box.area() < max_crowd_growth * graphic.box.area();
   return is_crowd ? crowd : Crowd{graphic.box};
 }
 
@@ -129,14 +135,12 @@ bool round_off(Crowd& crowd, const TidyPage& page) {
     before = crowd.box;
     for (POLY_BASE_ILIST* list : {&page.other, &page.text}) {
       for (POLY_REGN& region : only<POLY_REGN>(*list)) {
-        if (!crowd.box.contains(region.box) && is_involved_with(region.box, crowd.box) &&
-            region.area < first_area / 4) {
-          crowd.add(region);
-        }
+        const bool is_small = region.area < first_area / 4;
+        if (is_small && !crowd.box.contains(region.box) && is_involved_with(region.box, crowd.box)) crowd.add(region);
       }
     }
   }
-  return crowd.box.area() < 2.0 * first_area;
+  return crowd.box.area() < max_rounding_growth * first_area;
 }
 
 bool take_in_crowd(POLY_REGN& graphic, const TidyPage& page) {
@@ -166,11 +170,11 @@ void make_page_wide_graphic(const TidyPage& page) {
 }
 
 bool is_stacked_under(const POLY_REGN& lower, const POLY_REGN& upper, int dpi) {
+  if (!is_graphic(lower) || !upper.parent || lower.parent != upper.parent) return false;
   const int gap = lower.box.top - upper.box.bottom;
-  if (!is_graphic(lower) || !upper.parent || lower.parent != upper.parent || gap <= 0 || gap >= dpi / 5 ||
-      lower.box.h_overlap(upper.box) <= std::max(lower.box.width(), upper.box.width()) / 2) {
-    return false;
-  }
+  const bool close = gap > 0 && gap < dpi / 5;
+  const bool aligned = lower.box.h_overlap(upper.box) > std::max(lower.box.width(), upper.box.width()) / 2;
+  if (!close || !aligned) return false;
   return std::ranges::none_of(upper.parent->children, [&](const POLY_BASE& node) {
     return node.box.overlaps(upper.box | lower.box) && !upper.box.contains(node.box) && !lower.box.contains(node.box);
   });
@@ -220,7 +224,7 @@ void mark_text_over_graphics(const TidyPage& page) {
   for (POLY_REGN& text : only<POLY_REGN>(page.text)) {
     const bool lies_on_graphic = any_region(page.other, [&](const POLY_REGN& region) {
       return is_graphic(region) && region.box.overlaps(text.box) &&
-             std::abs(text.intersect(region)) > std::abs(text.area) / 10;
+             std::abs(text.intersect(region)) > std::abs(text.area) / text_on_graphic_divisor;
     });
     if (lies_on_graphic) text.set_color(no_outline_color_inverse);
   }

@@ -13,11 +13,15 @@ constexpr int min_column_lines = 4;
 constexpr int few_lines = 3;
 constexpr int max_line_height_difference = 20;
 constexpr double row_overlap_share = 0.6;
+// Of the narrower of two pieces, how much the other must cover to be in one column with it.
+constexpr double overlapping_width_share = 0.9;
+constexpr double stacked_width_share = 0.95;
 // How far a bridging column may stop short of the piece on either side.
 constexpr int bridge_slack = 3;
 constexpr int wide_bridge_slack = 40;
 constexpr int max_continuation_gap = 30;
 constexpr int max_continuation_height_difference = 5;
+constexpr double min_continuation_width_share = 0.8;
 
 // Ratios within which two widths or line heights count as equal.
 constexpr double twin_width_ratio = 1.01;
@@ -46,10 +50,27 @@ bool lies_between(const I2BOX& box, const COLUMN& a, const COLUMN& b) {
 
 // Two long columns of one width, close beside each other.
 bool columns_are_table_twins(const COLUMN& a, const COLUMN& b) {
+  constexpr int widths_per_gap = 8;
   const int gap = -a.box.h_overlap(b.box);
-  return gap > 0 && gap <= a.box.width() / 8 && std::min(a.line_num, b.line_num) > min_column_lines &&
+  return gap > 0 && gap <= a.box.width() / widths_per_gap && std::min(a.line_num, b.line_num) > min_column_lines &&
          a.box.v_overlap(b.box) >= std::min(a.box.height(), b.box.height()) / 2 &&
          approximately_equal_int(a.box.width(), b.box.width(), twin_width_ratio);
+}
+
+// Pieces of many lines are taken for columns of their own unless one is short, and they are close and unlike in width.
+bool look_like_true_columns(const COLUMN& a, const COLUMN& b) {
+  constexpr int many_lines_together = 8;
+  constexpr int many_lines_each = 6;
+  constexpr double gutter_line_heights = 0.7;
+  if (a.line_num + b.line_num < many_lines_together) return false;
+  return std::min(a.line_num, b.line_num) >= many_lines_each ||
+         -a.box.h_overlap(b.box) >= gutter_line_heights * smaller_line_height(a, b) ||
+         approximately_equal_int(a.box.width(), b.box.width(), like_width_ratio);
+}
+
+bool sticks_out_sideways(const I2BOX& box, const I2BOX& of) {
+  constexpr double max_widening = 0.2;
+  return (of | box).width() - of.width() > max_widening * of.width();
 }
 
 bool compare_column_lines(const COLUMN& a, const COLUMN& b) { return a.line_num < b.line_num; }
@@ -136,16 +157,18 @@ class ColumnMerger {
   }
 
   bool are_one_line(const COLUMN& a, const COLUMN& b) const {
-    return a.line_num == 1 && b.line_num == 1 && b.box.left >= a.box.left &&
-           a.box.h_overlap(b.box) > -2 * std::max(a.box.height(), b.box.height()) && share_rows(a, b) &&
-           gap_is_bridged(a, b, 3 * a.line_gap, bridge_slack);
+    constexpr int max_gap_heights = 2;
+    constexpr int bridge_reach_gaps = 3;
+    if (a.line_num != 1 || b.line_num != 1 || b.box.left < a.box.left) return false;
+    const bool close = -a.box.h_overlap(b.box) < max_gap_heights * std::max(a.box.height(), b.box.height());
+    return close && share_rows(a, b) && gap_is_bridged(a, b, bridge_reach_gaps * a.line_gap, bridge_slack);
   }
 
   bool overlap_or_continue(const COLUMN& a, const COLUMN& b) const {
     const int shared_rows = a.box.v_overlap(b.box);
     if (shared_rows <= -dpi_ / 2) return false;
     const bool overlap = a.box.contains(b.box) || b.box.contains(a.box) ||
-                         (shared_rows >= 0 && a.box.h_overlap(b.box) > 0.9 * narrower_width(a, b));
+                         (shared_rows >= 0 && a.box.h_overlap(b.box) > overlapping_width_share * narrower_width(a, b));
     if (!overlap && std::max(left_offset(a, b), right_offset(a, b)) >= dpi_ / 10) return false;
     if (std::abs(a.line_height - b.line_height) >= max_line_height_difference || rule_between_columns(a, b)) {
       return false;
@@ -154,25 +177,24 @@ class ColumnMerger {
     return !any_third(a, b, [&](const COLUMN& other) {
       if (!other.box.overlaps(both) || both.contains(other.box)) return false;
       return columns_are_table_twins(a, other) || columns_are_table_twins(b, other) ||
-             (both | other.box).width() - both.width() > 0.2 * both.width();
+             sticks_out_sideways(other.box, both);
     });
   }
 
   bool are_short_neighbours(const COLUMN& a, const COLUMN& b) const {
-    return a.line_num <= few_lines && b.line_num <= few_lines && a.box.v_overlap(b.box) > 0.9 * b.box.height() &&
-           a.box.h_overlap(b.box) > -0.5 * smaller_line_height(a, b) && !rule_between_columns(a, b) &&
+    constexpr double min_shared_height = 0.9;
+    if (std::max(a.line_num, b.line_num) > few_lines) return false;
+    const bool level = a.box.v_overlap(b.box) > min_shared_height * b.box.height();
+    const bool close = -2 * a.box.h_overlap(b.box) < smaller_line_height(a, b);
+    return level && close && !rule_between_columns(a, b) &&
            !any_third(a, b, [&](const COLUMN& other) { return other.box.overlaps(a.box | b.box); });
   }
 
-  // The two sides of a river of white. With many lines, they must be very close and unlike true columns.
+  // The two sides of a river of white.
   bool are_halves(const COLUMN& a, const COLUMN& b) const {
     const int gap = -a.box.h_overlap(b.box);
     if (b.box.left < a.box.left || gap >= larger_line_height(a, b) || !share_rows(a, b)) return false;
-    if (a.line_num + b.line_num >= 8 &&
-        (std::min(a.line_num, b.line_num) >= 6 || gap >= 0.7 * smaller_line_height(a, b) ||
-         approximately_equal_int(a.box.width(), b.box.width(), like_width_ratio))) {
-      return false;
-    }
+    if (look_like_true_columns(a, b)) return false;
     return approximately_equal_int(a.line_height, b.line_height, beside_height_ratio) &&
            gap_is_bridged(a, b, a.box.height(), wide_bridge_slack);
   }
@@ -187,7 +209,8 @@ class ColumnMerger {
     const int line_height = smaller_line_height(a, b);
     const bool near = gap < std::max(4 * std::min(a.line_gap, b.line_gap), 2 * line_height);
     const bool aligned = left_offset(a, b) < 2 * line_height || right_offset(a, b) < 3 * line_height;
-    const bool one_over_other = gap < line_height && a.box.h_overlap(b.box) > 0.95 * narrower_width(a, b);
+    const bool one_over_other =
+        gap < line_height && a.box.h_overlap(b.box) > stacked_width_share * narrower_width(a, b);
     return ((near && aligned) || one_over_other) &&
            approximately_equal_int(a.line_height, b.line_height, stacked_height_ratio);
   }
@@ -196,7 +219,8 @@ class ColumnMerger {
     const bool both_narrow = std::max(a.box.width(), b.box.width()) < min_column_inches * dpi_;
     if (!both_narrow && rule_between_columns(a, b)) return true;
     return any_third(a, b, [&](const COLUMN& other) {
-      if (other.box.width() <= dpi_ / 5 || other.box.height() <= dpi_ / 10) return false;
+      const bool negligible = other.box.width() <= dpi_ / 5 || other.box.height() <= dpi_ / 10;
+      if (negligible) return false;
       return columns_are_table_twins(other, a) || columns_are_table_twins(other, b) ||
              (lies_between(other.box, a, b) && (other.line_num > few_lines || !(a.box | b.box).contains(other.box)));
     });
@@ -237,17 +261,22 @@ class ColumnMerger {
 
 // Those that float over a wide column stay behind.
 void admit_free_floaters(COLUMN_LIST& floating, COLUMN_LIST& main, int dpi) {
+  constexpr double wide_column_inches = 1.5;
   for (COLUMN* floater : floating.pointers()) {
-    const auto lies_under = [&](const COLUMN& c) { return c.box.overlaps(floater->box) && c.box.width() > 1.5 * dpi; };
+    const auto lies_under = [&](const COLUMN& c) {
+      return c.box.overlaps(floater->box) && c.box.width() > wide_column_inches * dpi;
+    };
     if (std::ranges::none_of(main, lies_under)) main.push_back(take_from_list(floater));
   }
 }
 
 // A column that was merged from pieces side by side is judged by the mean width of those.
 bool is_made_of_narrow_strips(const COLUMN& column, int dpi) {
+  constexpr double text_share = 0.9;  // The rest lies between the strips.
   const int height = column.box.height();
-  return height > dpi / 2 &&
-         0.9 * height / std::max(column.summed_height, height) * column.box.width() < min_column_inches * dpi;
+  if (height <= dpi / 2) return false;
+  const double strip_width = text_share * height / std::max(column.summed_height, height) * column.box.width();
+  return strip_width < min_column_inches * dpi;
 }
 
 void drop_small_columns(COLUMN_LIST& columns, int dpi) {
@@ -261,7 +290,7 @@ void drop_small_columns(COLUMN_LIST& columns, int dpi) {
 bool continues_column(const COLUMN& a, const COLUMN& b, int dpi) {
   const int gap = -a.box.v_overlap(b.box);
   return gap > 0 && gap < max_continuation_gap &&
-         a.box.h_overlap(b.box) > 0.8 * std::max(a.box.width(), b.box.width()) &&
+         a.box.h_overlap(b.box) > min_continuation_width_share * std::max(a.box.width(), b.box.width()) &&
          (a.box | b.box).width() - narrower_width(a, b) < dpi / 4 &&
          std::abs(a.line_height - b.line_height) < max_continuation_height_difference;
 }

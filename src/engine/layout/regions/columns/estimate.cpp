@@ -99,10 +99,11 @@ JUSTIFICATION column_justification(const I2BOX& column, const std::vector<TEXT_L
 
 // Columns that several rules run through are those of one table.
 void drop_crossed_twins(POLY_BASE_LIST& columns, const PageRules& rules, int dpi) {
+  const int reach = dpi / 20;
   for (POLY_BASE_IT first = columns.begin(); first; ++first) {
-    const I2BOX a = first->box.grown(dpi / 20, 0);
+    const I2BOX a = first->box.grown(reach, 0);
     for (POLY_BASE_IT second = std::next(first); second;) {
-      const I2BOX b = second->box.grown(dpi / 20, 0);
+      const I2BOX b = second->box.grown(reach, 0);
       if (a.v_overlap(b) >= 0 && count_crossing_rules(rules, a, b) >= table_rule_count) {
         second.erase();
       } else {

@@ -17,6 +17,10 @@ constexpr int min_gap = 5;
 constexpr int sure_gutter = 30;
 constexpr int few_segments = 5;
 constexpr int min_width_times_rows = 100;
+// The spaces of fixed-pitch text are wide, so a gutter must be wider still. In line heights.
+constexpr double fixed_pitch_gutter = 1.0;
+constexpr double chinese_fixed_pitch_gutter = 0.85;
+constexpr int overlap_reach_inches = 3;
 
 // In typical row gaps.
 constexpr int section_break = 10;
@@ -25,6 +29,8 @@ constexpr int paragraph_break = 3;
 constexpr int hidden_gutter_min_rows = 21;
 constexpr int hidden_gutter_min_edges = 11;
 constexpr int hidden_gutter_min_side = 10;
+constexpr int hidden_gutter_steps_per_inch = 15;
+constexpr int hidden_gutter_first_step = 5;
 constexpr std::array hidden_gutter_places{0.5, 0.33, 0.66, 0.25, 0.75};
 constexpr double hidden_gutter_place_ratio = 1.1;
 
@@ -81,11 +87,13 @@ struct Rows {
 };
 
 // In its first pass, a set that one direction does not divide is still offered to the other.
+enum class Pass { first, later };
+
 class Cutter {
  public:
   Cutter(COLUMN_LIST& columns, const ColumnCutting& page) : columns_(columns), page_(page) {}
 
-  void cut_at_gutters(Segments segments, bool first_pass) {
+  void cut_at_gutters(Segments segments, Pass pass) {
     if (segments.empty()) return;
     const Rows rows(segments);
     merge_sort(segments, compare_record_left);
@@ -94,13 +102,13 @@ class Cutter {
     int right = segments.front().box.left;
     for (int i = 0; i < std::ssize(segments); ++i) {
       if (i > start && is_gutter(segments, start, i, right, rows.count)) {
-        hand_on_strip(segments.subspan(start, i - start), rows.count, first_pass);
+        hand_on_strip(segments.subspan(start, i - start), rows.count, pass);
         start = i;
       }
       right = std::max<int>(right, segments[i].box.right);
     }
-    if (start > 0 || first_pass) {
-      hand_on_strip(segments.subspan(start), rows.count, first_pass);
+    if (start > 0 || pass == Pass::first) {
+      hand_on_strip(segments.subspan(start), rows.count, pass);
     } else {
       columns_.push_back(rows.as_column());
     }
@@ -109,7 +117,7 @@ class Cutter {
  private:
   double gap_factor() const {
     if (!page_.fixed_pitch) return 0;
-    return page_.flags.has_any(chinese_parse) ? 0.85 : 1.0;
+    return page_.flags.has_any(chinese_parse) ? chinese_fixed_pitch_gutter : fixed_pitch_gutter;
   }
 
   // The more rows there are, the narrower a gap that is no accident.
@@ -118,23 +126,24 @@ class Cutter {
     const int gap = next.box.left - right;
     const int line_height = std::max(next.line_height, segments[i - 1].line_height);
     const bool parts_few = i - start == 1 || std::ssize(segments) - i <= few_segments;
-    return gap > std::max(2 * next.box.height() / rows, min_gap) && gap > 2 * line_height / rows &&
-           gap > line_height * gap_factor() &&
-           next.box.right - segments[start].box.left > min_width_times_rows / rows && (!parts_few || gap > sure_gutter);
+    const bool is_wide = gap > std::max({2 * next.box.height() / rows, 2 * line_height / rows, min_gap}) &&
+                         gap > line_height * gap_factor();
+    const bool strip_is_wide = next.box.right - segments[start].box.left > min_width_times_rows / rows;
+    return is_wide && strip_is_wide && (!parts_few || gap > sure_gutter);
   }
 
-  void hand_on_strip(Segments strip, int rows, bool first_pass) {
+  void hand_on_strip(Segments strip, int rows, Pass pass) {
     const int left_count = page_.textual_pdf || page_.fixed_pitch ? 0 : find_hidden_gutter(strip, rows, page_.dpi);
-    cut_at_breaks(strip.first(left_count), first_pass);
-    cut_at_breaks(strip.subspan(left_count), first_pass);
+    cut_at_breaks(strip.first(left_count), pass);
+    cut_at_breaks(strip.subspan(left_count), pass);
   }
 
-  void cut_at_breaks(Segments segments, bool first_pass) {
+  void cut_at_breaks(Segments segments, Pass pass) {
     if (segments.empty()) return;
     const Sides sides{segments.front().box.left, segments.back().box.right};
     merge_sort(segments, compare_box_top);
     const Rows rows(segments);
-    if (!cut_into_sections(segments, rows.typical_gap())) cut_into_paragraphs(segments, rows, sides, first_pass);
+    if (!cut_into_sections(segments, rows.typical_gap())) cut_into_paragraphs(segments, rows, sides, pass);
   }
 
   bool cut_into_sections(Segments segments, int typical_gap) {
@@ -145,14 +154,14 @@ class Cutter {
       const COLUMN& next = segments[i];
       if (next.box.top - bottom > section_break * typical_gap ||
           std::abs(next.line_height - line_heights / (i - start)) > regntidy_column_heightdiff) {
-        cut_at_gutters(segments.subspan(start, i - start), true);
+        cut_at_gutters(segments.subspan(start, i - start), Pass::first);
         start = i;
         line_heights = 0;
       }
       bottom = std::max<int>(bottom, next.box.bottom);
       line_heights += next.line_height;
     }
-    if (start > 0) cut_at_gutters(segments.subspan(start), true);
+    if (start > 0) cut_at_gutters(segments.subspan(start), Pass::first);
     return start > 0;
   }
 
@@ -168,10 +177,11 @@ class Cutter {
 
   bool has_ended_above(const I2BOX* overlap, int y, Sides sides) const {
     return overlap && y > overlap->bottom &&
-           std::min(std::abs(sides.left - overlap->left), std::abs(sides.right - overlap->right)) < 3 * page_.dpi;
+           std::min(std::abs(sides.left - overlap->left), std::abs(sides.right - overlap->right)) <
+               overlap_reach_inches * page_.dpi;
   }
 
-  void cut_into_paragraphs(Segments segments, const Rows& rows, Sides sides, bool first_pass) {
+  void cut_into_paragraphs(Segments segments, const Rows& rows, Sides sides, Pass pass) {
     const I2BOX* overlap = overlap_ending_below(segments.front().box.top);
     int start = 0;
     int bottom = segments.front().box.bottom;
@@ -179,15 +189,15 @@ class Cutter {
       const COLUMN& next = segments[i];
       if (next.box.top - bottom > paragraph_break * rows.typical_gap() ||
           !approximately_equal_int(segments[i - 1].line_height, next.line_height, regntidy_column_heightratio) ||
-          (rows.count > 1 && first_pass && has_ended_above(overlap, next.box.top, sides))) {
+          (rows.count > 1 && pass == Pass::first && has_ended_above(overlap, next.box.top, sides))) {
         overlap = overlap_ending_below(next.box.top);
-        cut_at_gutters(segments.subspan(start, i - start), false);
+        cut_at_gutters(segments.subspan(start, i - start), Pass::later);
         start = i;
       }
       bottom = std::max<int>(bottom, next.box.bottom);
     }
-    if (start > 0 || first_pass) {
-      cut_at_gutters(segments.subspan(start), false);
+    if (start > 0 || pass == Pass::first) {
+      cut_at_gutters(segments.subspan(start), Pass::later);
     } else {
       columns_.push_back(rows.as_column());
     }
@@ -207,7 +217,9 @@ bool looks_like_gutter(Segments segments, int from, int to) {
     const I2BOX& box = segment.box;
     if (box.left > to) break;
     if (box.right < from) continue;
-    ++((box.left < from && box.right > to) || (box.left > from && box.right < to) ? covering : edges);
+    const bool runs_through = box.left < from && box.right > to;
+    const bool lies_within = box.left > from && box.right < to;
+    ++(runs_through || lies_within ? covering : edges);
   }
   return edges >= hidden_gutter_min_edges && covering <= 1;
 }
@@ -235,7 +247,7 @@ bool is_usual_gutter_place(int x, int sum_of_sides) {
 }  // namespace
 
 void cut_segments_into_columns(COLUMN_LIST& columns, std::span<COLUMN> segments, const ColumnCutting& page) {
-  Cutter(columns, page).cut_at_gutters(segments, true);
+  Cutter(columns, page).cut_at_gutters(segments, Pass::first);
 }
 
 int find_hidden_gutter(std::span<COLUMN> segments, int rows, int dpi) {
@@ -243,8 +255,8 @@ int find_hidden_gutter(std::span<COLUMN> segments, int rows, int dpi) {
   I2BOX bounds;
   for (const COLUMN& segment : segments) bounds |= segment.box;
 
-  const int step = std::max(dpi / 15, 1);
-  for (int from = bounds.left + 5 * step; from < segments.back().box.left; from += step) {
+  const int step = std::max(dpi / hidden_gutter_steps_per_inch, 1);
+  for (int from = bounds.left + hidden_gutter_first_step * step; from < segments.back().box.left; from += step) {
     const int to = from + 2 * step;
     if (!looks_like_gutter(segments, from, to)) continue;
     const Crossing gutter = least_crossed(segments, from, to);

@@ -15,6 +15,10 @@ namespace {
 constexpr double long_region_width_share = 0.78;
 constexpr double max_width_ratio = 1.6;
 constexpr int max_gap_heights = 5;
+// Of two columns, one above the other.
+constexpr double min_stacked_width_ratio = 0.8334;
+constexpr double max_stacked_width_ratio = 1.2;
+constexpr double min_shared_width = 0.8;
 
 struct PageRegions {
   const POLY_BASE_ILIST& text;
@@ -77,10 +81,10 @@ class GrowingColumn {
 bool continues_column(const POLY_REGN& column, const POLY_REGN& region, const PageRegions& page) {
   const double height = text_height_of(region);
   const int width = region.box.width();
-  return region.parent == column.parent && share_columns(column.box, region.box, regntidy_seed_overlap) &&
-         height > 0.5 * column.xheight && height < 2 * column.xheight &&
-         std::max(width, column.box.width()) < max_width_ratio * std::min(width, column.box.width()) &&
-         !rule_separates_regions(column, region) &&
+  const bool like_height = height > column.xheight / 2.0 && height < 2 * column.xheight;
+  const bool like_width = std::max(width, column.box.width()) < max_width_ratio * std::min(width, column.box.width());
+  return region.parent == column.parent && like_height && like_width &&
+         share_columns(column.box, region.box, regntidy_seed_overlap) && !rule_separates_regions(column, region) &&
          !column_gap_blocked(column.box, region.box, (column.xheight + height) / 2, page);
 }
 
@@ -105,16 +109,19 @@ std::unique_ptr<POLY_REGN> grow_column(const POLY_REGN& seed, int page_width, co
   return is_long || lines >= regntidy_seed_min_lines ? std::move(column) : nullptr;
 }
 
+bool line_up(const I2BOX& column, const I2BOX& other) {
+  const double width_ratio = static_cast<double>(other.width()) / std::max(column.width(), 1);
+  return share_columns(column, other, regntidy_seed_overlap) && width_ratio > min_stacked_width_ratio &&
+         width_ratio < max_stacked_width_ratio;
+}
+
 void merge_stacked_columns(POLY_REGN& column, POLY_BASE_LIST& columns, const PageRegions& page) {
   GrowingColumn growing(column);
   for (POLY_BASE* node : columns.pointers()) {
     const POLY_REGN& other = *node->as<POLY_REGN>();
-    const double width_ratio = static_cast<double>(other.box.width()) / std::max(column.box.width(), 1);
-    if (&other == &column || !share_columns(column.box, other.box, regntidy_seed_overlap) || width_ratio <= 0.8334 ||
-        width_ratio >= 1.2 || rule_separates_regions(column, other) ||
-        column_gap_blocked(column.box, other.box, (growing.summed_heights() + other.xheight) / 1.5, page)) {
-      continue;
-    }
+    if (&other == &column || !line_up(column.box, other.box) || rule_separates_regions(column, other)) continue;
+    const double text_height = (growing.summed_heights() + other.xheight) / 1.5;
+    if (column_gap_blocked(column.box, other.box, text_height, page)) continue;
     growing.add(other, other.xheight, other.unit_width);
     columns.erase(node);
   }
@@ -168,7 +175,8 @@ void move_columns_to_tree(POLY_BASE_LIST& columns, POLY_BASE_LIST& tree) {
 
 POLY_REGN* find_column_below(POLY_BASE_LIST& columns, const POLY_REGN& column, const I2BOX& box) {
   POLY_REGN* below = nearest_column(columns, column, box, [&](const POLY_REGN& other) {
-    return other.box.top >= box.top && other.box.bottom >= box.bottom && share_columns(other.box, box, 0.8);
+    return other.box.top >= box.top && other.box.bottom >= box.bottom &&
+           share_columns(other.box, box, min_shared_width);
   });
   if (!below) return nullptr;
   const bool below_is_wider = below->box.width() > column.box.width();

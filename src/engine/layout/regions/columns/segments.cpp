@@ -17,6 +17,11 @@ constexpr int alignment_error = 6;  // In pixels, on average.
 constexpr int few_lines = 4;
 constexpr int headline_xheights = 4;
 
+// In inches.
+constexpr double min_block_height = 0.66;
+constexpr double large_region_side = 1.5;
+constexpr double min_jut = 0.03;
+
 bool lies_in_table(const POLY_REGN& region) { return region_of_type(region.parent, REGN_TYPE::TABL) != nullptr; }
 
 template <class Test>
@@ -77,59 +82,74 @@ Margin measure_margin(const TEXT_LINE_LIST& lines, std::int16_t I2BOX::*side, TE
   return margin;
 }
 
+bool has_block_size(const POLY_REGN& region, const TidyPage& page) {
+  const int min_width = page.is_asian() ? page.dpi * 5 / 6 : page.dpi;
+  return region.textlines.size() >= min_block_lines && region.box.width() > min_width &&
+         region.box.height() > min_block_height * page.dpi;
+}
+
 // Also marks the indented and the short lines.
 bool is_aligned_block(POLY_REGN& region, const TidyPage& page) {
+  constexpr double max_width_in_mean_lines = 1.5;
+  constexpr int lines_per_short_end = 3;
+  constexpr int indents_per_inch = 15;
+  if (!has_block_size(region, page)) return false;
+
   const int count = region.textlines.size();
-  const int min_width = page.is_asian() ? page.dpi * 5 / 6 : page.dpi;
-  if (count < min_block_lines || region.box.width() <= min_width || region.box.height() <= 0.66 * page.dpi) {
-    return false;
-  }
   int lefts = 0;
   int rights = 0;
   for (const TEXT_LINE& line : region.textlines) {
     lefts += line.box.left;
     rights += line.box.right;
   }
+  const int mean_left = lefts / count;
+  const int mean_right = rights / count;
+  const int indent = page.dpi / indents_per_inch;
   Margin centre{count};
   for (TEXT_LINE& line : region.textlines) {
-    line.set_flag(TEXTLINE_FLAGS::indented, line.box.left > lefts / count + page.dpi / 15);
-    line.set_flag(TEXTLINE_FLAGS::short_end, line.box.right < rights / count - page.dpi / 15);
-    centre.deviation += std::abs((lefts / count + rights / count) / 2 - line.box.centre_x());
+    line.set_flag(TEXTLINE_FLAGS::indented, line.box.left > mean_left + indent);
+    line.set_flag(TEXTLINE_FLAGS::short_end, line.box.right < mean_right - indent);
+    centre.deviation += std::abs((mean_left + mean_right) / 2 - line.box.centre_x());
   }
-  if (1.5 * ((rights - lefts) / count) <= region.box.width()) return false;
+  if (region.box.width() >= max_width_in_mean_lines * ((rights - lefts) / count)) return false;
 
   const Margin left = measure_margin(region.textlines, &I2BOX::left, TEXTLINE_FLAGS::indented);
   const Margin right = measure_margin(region.textlines, &I2BOX::right, TEXTLINE_FLAGS::short_end);
   const double lines_per_indent = page.is_asian() ? 3.5 : 4.0;
   return (left.is_straight() && count >= lines_per_indent * (count - left.lines)) ||
-         (right.is_straight() && count >= 3 * (count - right.lines)) || centre.is_straight();
+         (right.is_straight() && count >= lines_per_short_end * (count - right.lines)) || centre.is_straight();
 }
 
 bool is_headline_or_lone_line(const POLY_REGN& region, const TidyPage& page, double page_xheight) {
+  constexpr double clearance_share = 0.2;
   if (!region.textlines.has_one_member()) return false;
   const TEXT_LINE& line = *region.textlines.front();
   if (bk_line(line) && main_heights(line).xheight > headline_xheights * page_xheight) return true;
-  const int reach = static_cast<int>(0.2 * region.box.height());
+  const int reach = static_cast<int>(clearance_share * region.box.height());
   const I2BOX surroundings = region.box.grown(-reach, reach);
   return !any_other(region, page.text, [&](const I2BOX& other) { return other.overlaps(surroundings); });
 }
 
 bool juts_into_column(const POLY_REGN& region, const TidyPage& page) {
+  constexpr double max_jut_share = 0.8;
   const I2BOX& box = region.box;
   return any_other(region, page.text, [&](const I2BOX& other) {
-    return other.overlaps(box) && other.height() > 2 * page.dpi && other.width() > 1.5 * page.dpi &&
-           other.h_overlap(box) > 0.03 * page.dpi && other.h_overlap(box) < 0.8 * box.width();
+    const bool is_column = other.height() > 2 * page.dpi && other.width() > large_region_side * page.dpi;
+    const int jut = other.h_overlap(box);
+    return is_column && other.overlaps(box) && jut > min_jut * page.dpi && jut < max_jut_share * box.width();
   });
 }
 
 // Centred in a large region, or lying over two.
 bool is_inset(const POLY_REGN& region, const TidyPage& page) {
+  constexpr double min_width_ratio = 2.5;
+  constexpr double margin_ratio = 1.5;
   const I2BOX& box = region.box;
   int overlapped = 0;
   return any_other(region, page.text, [&](const I2BOX& other) {
-    if (std::min(other.width(), other.height()) <= 1.5 * page.dpi) return false;
-    const bool centred = other.contains(box) && other.width() > 2.5 * box.width() &&
-                         approximately_equal_int(box.left - other.left, other.right - box.right, 1.5);
+    if (std::min(other.width(), other.height()) <= large_region_side * page.dpi) return false;
+    const bool centred = other.contains(box) && other.width() > min_width_ratio * box.width() &&
+                         approximately_equal_int(box.left - other.left, other.right - box.right, margin_ratio);
     return centred || (other.overlaps(box) && ++overlapped == 2);
   });
 }
@@ -137,8 +157,9 @@ bool is_inset(const POLY_REGN& region, const TidyPage& page) {
 bool is_floating(const POLY_REGN& region, const TidyPage& page, double page_xheight) {
   const I2BOX& box = region.box;
   const int lines = region.textlines.size();
-  return (box.height() < page.dpi / 2 && box.width() < page.dpi) || (lines <= 2 && box.height() > box.width()) ||
-         is_headline_or_lone_line(region, page, page_xheight) ||
+  const bool is_small = box.height() < page.dpi / 2 && box.width() < page.dpi;
+  const bool is_upright_scrap = lines <= 2 && box.height() > box.width();
+  return is_small || is_upright_scrap || is_headline_or_lone_line(region, page, page_xheight) ||
          (lines <= few_lines && juts_into_column(region, page)) ||
          (box.height() < 2 * page.dpi && is_inset(region, page));
 }

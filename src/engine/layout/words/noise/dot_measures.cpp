@@ -26,6 +26,7 @@ DOUBLE_THRESHOLD min_dot_ratio{"noise_min_dot_ratio", 0.001};
 
 constexpr int min_dot_area = 3;
 constexpr int max_dot_area = 98;
+constexpr std::size_t most_dots = 50;  // that a mean is taken of
 
 using Dots = std::vector<const POLY_BASE*>;
 
@@ -37,6 +38,7 @@ struct Samples {
 };
 
 int ink_of(const POLY_BASE& outline) { return std::abs(outline.full_area()); }
+bool is_flat(const I2BOX& box) { return box.width() > 2 * box.height(); }
 bool is_alphanumeric(const CLUMP* clump) { return clump && ChrUIsAlNum(clump->first_char()); }
 
 const CLUMP* attached_before(const CLUMP& clump) {
@@ -54,10 +56,8 @@ bool is_full_stop(const CLUMP& clump, int gap_allowance) {
   const I2BOX& box = clump.box;
   const Sublines& lines = clump.sublines;
   const CLUMP* before = attached_before(clump);
-  if (!is_alphanumeric(before) || box.top >= lines.baseline || box.bottom <= lines.baseline - box.height() ||
-      2 * box.height() >= lines.x_height()) {
-    return false;
-  }
+  const bool on_baseline = box.top < lines.baseline && box.bottom > lines.baseline - box.height();
+  if (!is_alphanumeric(before) || !on_baseline || 2 * box.height() >= lines.x_height()) return false;
 
   const int gap = box.left - before->box.right;
   const CLUMP* after = ink_after(clump);
@@ -77,10 +77,14 @@ bool is_colon(const CLUMP& clump) {
 }
 
 bool is_dot_of_i(const POLY_BASE& accent, const CLUMP& letter) {
+  constexpr int max_widths_per_letter = 5;
+  constexpr double stem_left = 0.3;  // this and the next in the letter's widths
+  constexpr double stem_right = 0.7;
   const I2BOX& dot = accent.box;
   const int width = letter.box.width();
-  if (dot.width() > 2 * dot.height() || 5 * dot.width() <= width || ink_of(accent) < 2) return false;
-  const bool over_stem = dot.left < letter.box.left + 0.7 * width && dot.right > letter.box.left + 0.3 * width;
+  if (is_flat(dot) || max_widths_per_letter * dot.width() <= width || ink_of(accent) < 2) return false;
+  const bool over_stem =
+      dot.left < letter.box.left + stem_right * width && dot.right > letter.box.left + stem_left * width;
   return over_stem || letter.evaluate_italic_vect().x != 0;
 }
 
@@ -101,17 +105,24 @@ Dots dots_of(const CLUMP& clump) {
   return {};
 }
 
+// Of all the strokes of an l, r, n or u.
+double stroke_length(char16_t letter, const I2BOX& box) {
+  constexpr double arm_of_r = 0.7;    // in widths
+  constexpr double stems_of_n = 1.6;  // in heights
+  if (letter == u'l') return box.height();
+  return letter == u'r' ? box.height() + arm_of_r * box.width() : stems_of_n * box.height() + box.width();
+}
+
 // A stroke's width is the letter's ink over the length of its strokes.
 void add_stroke(const CLUMP& clump, Samples& samples) {
+  constexpr double i_gap_allowance = 1.15;  // for the white between stem and dot
   const char16_t ch = clump.first_char();
   if (!is_one_of(ch, u"ilnur") || clump.box.is_empty()) return;
   const double ink = std::abs(clump.area());
-  const double height = clump.box.height();
-  const double width = clump.box.width();
   if (ch == u'i') {
-    if (accent_of(clump)) samples.i_strokes.push_back(1.15 * ink / height);
+    if (accent_of(clump)) samples.i_strokes.push_back(i_gap_allowance * ink / clump.box.height());
   } else if (ink > 0) {
-    samples.strokes.push_back(ink / (ch == u'l' ? height : ch == u'r' ? height + 0.7 * width : 1.6 * height + width));
+    samples.strokes.push_back(ink / stroke_length(ch, clump.box));
   }
 }
 
@@ -135,32 +146,40 @@ double stroke_width(const Samples& samples) {
   return mean_of(widths);
 }
 
-// In a noisy region the very smallest are likely to be specks after all.
-double mean_small_dot(const std::vector<double>& areas, bool noisy) {
-  constexpr std::size_t most = 50;
-  constexpr std::size_t suspects = 3;
+// The more dots there are, the smaller the share of them that is needed.
+double mean_small_dot(const std::vector<double>& areas) {
+  constexpr std::size_t few = 3;
+  constexpr std::size_t some = 10;
+  constexpr std::size_t least_of_many = 6;
   const std::size_t count = areas.size();
-  if (!noisy) {
-    return mean_of(smallest(areas, count <= 3    ? 1
-                                   : count <= 10 ? count / 2
-                                                 : std::clamp<std::size_t>(count / 10, 6, most)));
-  }
-  if (count <= 20) return mean_of(areas);
-  const std::vector<double> small = smallest(areas, std::min(count / 2, most));
+  if (count <= few) return std::ranges::min(areas);
+  return mean_of(smallest(areas, count <= some ? count / 2 : std::clamp(count / some, least_of_many, most_dots)));
+}
+
+// The very smallest are likely to be specks after all.
+double mean_small_dot_in_noise(const std::vector<double>& areas) {
+  constexpr std::size_t too_few_to_choose = 20;
+  constexpr std::size_t suspects = 3;
+  if (areas.size() <= too_few_to_choose) return mean_of(areas);
+  const std::vector<double> small = smallest(areas, std::min(areas.size() / 2, most_dots));
   return mean_of(std::span(small).subspan(suspects));
 }
 
 double dot_area(const std::vector<double>& areas, const POLY_REGN& region) {
-  const double typical = std::max(4.0, region.xheight * region.xheight / 25.0);
+  constexpr double least_typical = 4;
+  constexpr double dots_per_square_xheight = 25;
+  const double typical = std::max(least_typical, region.xheight * region.xheight / dots_per_square_xheight);
   if (areas.empty()) return typical;
-  const double measured = mean_small_dot(areas, region.tiny_outline_rate >= noisy_tiny_rate);
+  const double measured =
+      region.tiny_outline_rate >= noisy_tiny_rate ? mean_small_dot_in_noise(areas) : mean_small_dot(areas);
   return areas.size() == 1 && typical > 2 * measured ? typical : std::max<double>(measured, min_dot_area);
 }
 
 double checked_against_strokes(double dot, double stroke) {
   constexpr double thinnest_stroke = 1.2;
   constexpr double small_dot_ratio = 0.6;
-  const double expected = 0.9 * stroke * stroke;
+  constexpr double dot_per_square_stroke = 0.9;
+  const double expected = dot_per_square_stroke * stroke * stroke;
   if (stroke <= thinnest_stroke) return dot;
   if (dot > max_dot_ratio * expected) return large_dot_ratio * expected;
   return dot < min_dot_ratio * expected ? small_dot_ratio * expected : dot;
@@ -179,7 +198,7 @@ int typical_tiny_count(const TinyOutlines& tiny) {
 const POLY_BASE* plain_dot_of(const CLUMP& clump) {
   if (clump.first_char() == u'i') {
     const POLY_BASE* accent = accent_of(clump);
-    return accent && accent->box.width() <= 2 * accent->box.height() ? accent : nullptr;
+    return accent && !is_flat(accent->box) ? accent : nullptr;
   }
   if (clump.first_char() != u'.' || !attached_before(clump)) return nullptr;
   return clump.flag(CLUMP_FLAGS::row_repeat) || is_full_stop(clump, 0) ? clump.first_outline() : nullptr;

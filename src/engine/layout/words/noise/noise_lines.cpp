@@ -35,17 +35,17 @@ bool is_solid_dash(const CLUMP& clump) {
   return std::abs(length - middle_length) <= length_tolerance && 2 * std::abs(clump.area()) >= clump.box.area();
 }
 
-bool is_noise(const BK_LINE& line, bool skip_size_test) {
+bool is_noise(const BK_LINE& line, NoiseLines which) {
   const STAT_1D sizes = sizes_in(line);
   if (sizes.count() == 0) return true;
-  if (skip_size_test || sizes.mean() >= noise_min_xheight) return false;
+  if (which == NoiseLines::empty || sizes.mean() >= noise_min_xheight) return false;
   return !line.clumps.has_one_member() || !is_solid_dash(*line.clumps.front());
 }
 
-void remove_noise_lines(POLY_REGN& region, bool skip_size_test, VoteStatistics& statistics) {
+void remove_noise_lines(POLY_REGN& region, NoiseLines which, VoteStatistics& statistics) {
   const TEXT_LINE_LIST noise = region.textlines.extract_if([&](const TEXT_LINE& line) {
     statistics.add(bk_line(line)->clumps);
-    return is_noise(*bk_line(line), skip_size_test);
+    return is_noise(*bk_line(line), which);
   });
   for (const BK_LINE& line : bk_lines(noise)) {
     for (const CLUMP& clump : line.clumps) region.removed_subline_noise.add(std::abs(clump.area()));
@@ -62,11 +62,11 @@ void dissolve(POLY_REGN& region) {
 
 }  // namespace
 
-void subline_noise_removal(POLY_BASE_ILIST& text_regions, bool skip_size_test) {
+void subline_noise_removal(POLY_BASE_ILIST& text_regions, NoiseLines which) {
   VoteStatistics statistics;
   for (auto it = text_regions.begin(); it;) {
     POLY_REGN& region = region_at(it);
-    if (!is_bullet_column(region, text_regions)) remove_noise_lines(region, skip_size_test, statistics);
+    if (!is_bullet_column(region, text_regions)) remove_noise_lines(region, which, statistics);
     if (region.textlines.empty() && !is_forced_text(region)) {
       it.erase();
       dissolve(region);

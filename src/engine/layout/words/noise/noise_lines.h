@@ -11,8 +11,9 @@ inline DOUBLE_THRESHOLD noise_min_xheight{"noise_min_xheight", 5.0};
 // A dash is at least this many times as wide as high.
 inline DOUBLE_THRESHOLD noise_dash_aspect{"noise_dash_aspect", 3.0};
 
-// Deletes the lines whose sublines are too close together, or with `skip_size_test` only the empty ones, and then the
-// regions that have no lines.
-void subline_noise_removal(POLY_BASE_ILIST& text_regions, bool skip_size_test);
+enum class NoiseLines { small_or_empty, empty };
+
+// Deletes the lines that are empty or whose sublines are too close together, and then the regions that have no lines.
+void subline_noise_removal(POLY_BASE_ILIST& text_regions, NoiseLines which);
 
 }  // namespace zelk

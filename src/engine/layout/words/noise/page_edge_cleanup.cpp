@@ -117,9 +117,11 @@ bool lies_in_corner(const I2BOX& box, const I2BOX& frame, int x_resolution, int 
   constexpr int max_sizes_per_inch = 5;
   constexpr int corners_per_inch = 8;
   const I2BOX inner = frame.grown(-(x_resolution / corners_per_inch), -(y_resolution / corners_per_inch));
-  return box.overlaps(frame) && box.width() < x_resolution / max_sizes_per_inch &&
-         box.height() < y_resolution / max_sizes_per_inch && (box.top < inner.top || box.bottom > inner.bottom) &&
-         (box.left < inner.left || box.right > inner.right);
+  const bool is_small =
+      box.width() < x_resolution / max_sizes_per_inch && box.height() < y_resolution / max_sizes_per_inch;
+  const bool at_top_or_bottom = box.top < inner.top || box.bottom > inner.bottom;
+  const bool at_side = box.left < inner.left || box.right > inner.right;
+  return box.overlaps(frame) && is_small && at_top_or_bottom && at_side;
 }
 
 void remove_narrow_regions_in_frame(int x_resolution, int y_resolution, const POLY_REGN& frame,

@@ -124,8 +124,9 @@ bool stands_alone(CLUMP& fragment, const I2BOX& source, POLY_REGN& region) {
 
 bool is_dust(const CLUMP& clump, int largest_outline, double dot_size) {
   const int outlines = clump.outlines.size();
-  return outlines > 1 && largest_outline < static_cast<int>(0.5 * dot_size * dot_size) &&
-         std::abs(clump.area()) / outlines < static_cast<int>(0.25 * dot_size * dot_size);
+  const double dot_area = dot_size * dot_size;
+  return outlines > 1 && largest_outline < static_cast<int>(dot_area / 2) &&
+         std::abs(clump.area()) / outlines < static_cast<int>(dot_area / 4);
 }
 
 void clean_clump(CLUMP& clump, BK_LINE& line, POLY_REGN& region) {

@@ -79,6 +79,9 @@ bool is_clean_but_shattered(const POLY_REGN& region, int clump_count) {
 int speck_limit(const POLY_REGN& region, const TinyOutlines& tiny) {
   constexpr double bold_dot_area = 15;
   constexpr int max_aggressive_limit = 8;
+  // Shares of the area of a dot.
+  constexpr double bold_speck_share = 0.67;
+  constexpr double aggressive_speck_share = 0.8;
   const double dot = region.dot_area;
   int limit = is_clean_but_shattered(region, tiny.clump_count) ? 1 : limit_by_dots(region, tiny);
   if (has_thick_strokes(region) && 2 * region.tiny_outline_rate > noisy_rate) {
@@ -86,19 +89,21 @@ int speck_limit(const POLY_REGN& region, const TinyOutlines& tiny) {
   }
   if (dot > large_dot_area) limit = static_cast<int>(dot / 3);
   if (has_thick_strokes(region) && dot > bold_dot_area && region.big_outline_rate < broken_outline_rate) {
-    limit = static_cast<int>(0.67 * dot);
+    limit = static_cast<int>(bold_speck_share * dot);
   }
-  return aggressive ? std::min(std::max(limit, static_cast<int>(0.8 * dot)), max_aggressive_limit) : limit;
+  return aggressive ? std::min(std::max(limit, static_cast<int>(aggressive_speck_share * dot)), max_aggressive_limit)
+                    : limit;
 }
 
 // The more worn the print, and the less dirty, the smaller the pieces that are spared.
 bool is_piece_of_worn_print(int area, const POLY_REGN& region) {
   const double joins = region.join_fraction;
   const double dirt = region.tiny_outline_rate;
-  return (area > broken_piece_area && joins > 2 * worn_join_fraction && dirt < 1) ||
-         (area > worn_piece_area && joins > worn_join_fraction && dirt < worn_tiny_rate && 4 * joins > dirt) ||
-         (area > slightly_worn_piece_area && joins > 0.7 * worn_join_fraction && dirt < 1.3 * worn_tiny_rate &&
-          8 * joins > dirt);
+  const bool broken = joins > 2 * worn_join_fraction && dirt < 1;
+  const bool worn = joins > worn_join_fraction && dirt < worn_tiny_rate && 4 * joins > dirt;
+  const bool slightly_worn = joins > 0.7 * worn_join_fraction && dirt < 1.3 * worn_tiny_rate && 8 * joins > dirt;
+  return (broken && area > broken_piece_area) || (worn && area > worn_piece_area) ||
+         (slightly_worn && area > slightly_worn_piece_area);
 }
 
 bool is_accent(const POLY_BASE& outline, const CLUMP& clump) {
@@ -119,14 +124,15 @@ bool is_edge_piece(const POLY_BASE& outline, const CLUMP& clump) {
 
 bool is_spared(const POLY_BASE& outline, const CLUMP& clump, const POLY_REGN& region) {
   constexpr int min_lone_piece_area = 5;
+  constexpr double nearly_a_dot = 0.8;
   if (aggressive || region.dot_area > large_dot_area) return false;
   const int area = std::abs(outline.area);
   const bool alone = clump.outlines.has_one_member();
-  return (region.language == LANGUAGES::hungarian && is_accent(outline, clump)) ||
-         ((!alone || area >= min_lone_piece_area) && is_piece_of_worn_print(area, region)) ||
-         (!alone && region.big_outline_rate > broken_outline_rate && area > piece_share * region.speck_limit) ||
-         (has_thick_strokes(region) && area > 0.8 * region.dot_area) ||
-         (spare_edge_pieces && is_broken(region) && is_edge_piece(outline, clump));
+  if (region.language == LANGUAGES::hungarian && is_accent(outline, clump)) return true;
+  if ((!alone || area >= min_lone_piece_area) && is_piece_of_worn_print(area, region)) return true;
+  if (!alone && region.big_outline_rate > broken_outline_rate && area > piece_share * region.speck_limit) return true;
+  if (has_thick_strokes(region) && area > nearly_a_dot * region.dot_area) return true;
+  return spare_edge_pieces && is_broken(region) && is_edge_piece(outline, clump);
 }
 
 void set_aside(POLY_BASE& speck, const CLUMP& source, POLY_REGN& region) {

@@ -232,12 +232,12 @@ bool is_fixed_by_measures(const POLY_REGN& region, const PageVotes& by_pitch) {
 
 }  // namespace
 
-void detect_fixed_pitch(bool first_pass, POLY_BASE_ILIST& regions, int resolution) {
+void detect_fixed_pitch(PitchPass pass, POLY_BASE_ILIST& regions, int resolution) {
   Regions taken;
   PageVotes by_pitch;
   for (POLY_REGN& region : only<POLY_REGN>(regions)) {
-    if (first_pass && !region.region_flag(REGN_FLAGS::fragmented)) continue;
-    if (!first_pass) estimate_char_width_range(region, resolution);
+    if (pass == PitchPass::first && !region.region_flag(REGN_FLAGS::fragmented)) continue;
+    if (pass == PitchPass::main) estimate_char_width_range(region, resolution);
     bound_widths(ensure_bk_regn(region));
     measure_region(region, by_pitch);
     taken.push_back(&region);

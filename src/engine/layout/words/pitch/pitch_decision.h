@@ -6,9 +6,12 @@
 
 namespace zelk {
 
-// Sets or clears the fixed_pitch flags of regions and lines, and leaves their pitches and cuts. The first pass follows
-// detect_dot_matrix and takes only the fragmented regions. `resolution` is in dots per inch.
-void detect_fixed_pitch(bool first_pass, POLY_BASE_ILIST& regions, int resolution);
+// The first follows detect_dot_matrix and takes only the fragmented regions.
+enum class PitchPass { first, main };
+
+// Sets or clears the fixed_pitch flags of regions and lines, and leaves their pitches and cuts. `resolution` is in dots
+// per inch.
+void detect_fixed_pitch(PitchPass pass, POLY_BASE_ILIST& regions, int resolution);
 
 // Writes each region's pitch, and that of its true character boxes, to the trace log.
 void accumulate_pitch_histograms(POLY_BASE_ILIST& regions);

@@ -17,10 +17,20 @@ constexpr int max_profile_height = 255;
 constexpr int min_bar_distance = 6;
 constexpr int max_thin_dots_height = 7;
 
+// Two dots that have run together, in x-heights.
+constexpr double min_dots_width = 0.2;
+constexpr double max_dots_width = 0.85;
+constexpr double min_dots_height = 0.125;
+constexpr double max_dots_height = 0.33;
+constexpr double min_dots_aspect = 1.5;
+
 bool has_size_of_two_dots(const I2BOX& box, int x_height) {
-  const int size = std::clamp(x_height, 15, 60);
-  return 0.2 * size <= box.width() && box.width() < 0.85 * size && 0.125 * size < box.height() &&
-         box.height() < 0.33 * size && 2 * box.width() >= 3 * box.height();
+  constexpr int min_x_height = 15;
+  constexpr int max_x_height = 60;
+  const int size = std::clamp(x_height, min_x_height, max_x_height);
+  const bool width_fits = min_dots_width * size <= box.width() && box.width() < max_dots_width * size;
+  const bool height_fits = min_dots_height * size < box.height() && box.height() < max_dots_height * size;
+  return width_fits && height_fits && box.width() >= min_dots_aspect * box.height();
 }
 
 bool has_profile_height(const I2BOX& box) {

@@ -51,6 +51,13 @@ void convert_small_flagged_text_zones(CPage& page) {
   }
 }
 
+// By the areas of the frame and of what it holds.
+bool is_framed_picture(std::int64_t frame, std::int64_t picture, std::int64_t text) {
+  if (text == 0) return picture > frame / 8;
+  const bool has_only_scraps = text < frame / 100;
+  return has_only_scraps && picture > 2 * frame / 3;
+}
+
 // In a frame around a picture, the specks and scraps of text are part of the picture.
 void convert_zones_in_frame(PconZoneList& list, const tagRECT& frame) {
   std::int64_t text = 0;
@@ -59,9 +66,7 @@ void convert_zones_in_frame(PconZoneList& list, const tagRECT& frame) {
     if (!frame.contains(zone.box) || zone.kind == ZoneKind::other) continue;
     (zone.kind == ZoneKind::text || zone.kind == ZoneKind::table ? text : picture) += zone.area;
   }
-  const bool framed_picture =
-      text == 0 ? picture > frame.area() / 8 : text < frame.area() / 100 && picture > 2 * frame.area() / 3;
-  if (!framed_picture) return;
+  if (!is_framed_picture(frame.area(), picture, text)) return;
   for (PconZoneRec& zone : list.records()) {
     if (zone.is_protected || !frame.contains(zone.box)) continue;
     if (zone.kind == ZoneKind::noise || zone.kind == ZoneKind::text) zone.kind = ZoneKind::graphics;

@@ -51,6 +51,8 @@ struct Contacts {
   Contact far;
   Contact near;
   Contact close;
+
+  int touches() const { return near.count + close.count; }
 };
 
 struct Entry {
@@ -77,33 +79,53 @@ struct Entry {
   int size_range = 0;
 };
 
-bool is_label_for_its_size(const Entry& text, const Contacts& contacts) {
+bool is_small_print_label(const Entry& text, const Contacts& contacts) {
+  constexpr int least_near_tenths = 4;
+  constexpr int least_surrounded_perimeters = 6;
+  constexpr int least_size_range = 10;
   const auto& [far, near, close] = contacts;
-  const int touches = near.count + close.count;
-  if (text.mean_size <= std::ssize(small_print_rules)) {
-    const SmallPrintRule& rule = small_print_rules[text.mean_size - 1];
-    if (touches < rule.least_contacts) return false;
-    if (text.letters < rule.letter_limit) {
-      return near.length * rule.near_weight + close.length * rule.close_weight >= 2 * text.perimeter &&
-             10 * near.length > 4 * text.perimeter;
-    }
-    return text.letters < 2 * rule.letter_limit && far.length + near.length + close.length >= 6 * text.perimeter &&
-           text.size_range >= 10;
+  const SmallPrintRule& rule = small_print_rules[text.mean_size - 1];
+  if (contacts.touches() < rule.least_contacts) return false;
+  if (text.letters < rule.letter_limit) {
+    const double weighted_length = near.length * rule.near_weight + close.length * rule.close_weight;
+    return weighted_length >= 2 * text.perimeter && 10 * near.length > least_near_tenths * text.perimeter;
   }
-  if (text.mean_size < 20) {
-    return 1.5 * near.length >= text.perimeter && 2 * close.length >= text.perimeter && text.letters <= 39 &&
-           touches >= 7;
-  }
-  return text.mean_size < 50 && text.letters <= 2 && touches > 0;
+  const bool surrounded = far.length + near.length + close.length >= least_surrounded_perimeters * text.perimeter;
+  return surrounded && text.letters < 2 * rule.letter_limit && text.size_range >= least_size_range;
 }
 
-bool is_ornament(const Entry& text, const Contacts& contacts) {
+bool is_medium_print_label(const Entry& text, const Contacts& contacts) {
+  constexpr int most_letters = 39;
+  constexpr int least_touches = 7;
+  const bool hemmed_in = 3 * contacts.near.length >= 2 * text.perimeter && 2 * contacts.close.length >= text.perimeter;
+  return hemmed_in && text.letters <= most_letters && contacts.touches() >= least_touches;
+}
+
+bool is_label_for_its_size(const Entry& text, const Contacts& contacts) {
+  constexpr int large_print = 20;
+  constexpr int huge_print = 50;
+  if (text.mean_size <= std::ssize(small_print_rules)) return is_small_print_label(text, contacts);
+  if (text.mean_size < large_print) return is_medium_print_label(text, contacts);
+  return text.mean_size < huge_print && text.letters <= 2 && contacts.touches() > 0;
+}
+
+bool is_jumble_of_sizes(const Entry& text, const Contacts& contacts) {
+  constexpr int most_letters = 44;
+  constexpr int least_size_range = 25;
+  return text.letters <= most_letters && text.size_range >= least_size_range &&
+         contacts.far.length > text.perimeter / 2;
+}
+
+// A few large letters with graphics all round, as in an emblem.
+bool is_monogram(const Entry& text, const Contacts& contacts) {
+  constexpr int least_size = 41;
+  constexpr int greatest_size = 79;
+  constexpr int most_letters = 5;
+  constexpr int all_sides = 4;
   const auto& [far, near, close] = contacts;
-  const bool mixed_sizes = text.letters <= 44 && text.size_range >= 25 && far.length > text.perimeter / 2;
-  const bool enclosed_initials = text.mean_size >= 41 && text.mean_size <= 79 && text.letters <= 5 &&
-                                 std::min({far.count, near.count, close.count}) >= 4 &&
-                                 std::min(near.length, close.length) >= text.perimeter;
-  return mixed_sizes || enclosed_initials;
+  const bool enclosed = std::min({far.count, near.count, close.count}) >= all_sides &&
+                        std::min(near.length, close.length) >= text.perimeter;
+  return enclosed && text.letters <= most_letters && text.mean_size >= least_size && text.mean_size <= greatest_size;
 }
 
 bool acts_as_graphic(const Entry& entry, Resolution dpi) {
@@ -125,7 +147,7 @@ bool find_labels(std::span<Entry> entries, Resolution dpi) {
         contact->add(text.zone->box, graphic.zone->box);
       }
     }
-    if (is_label_for_its_size(text, contacts) || is_ornament(text, contacts)) {
+    if (is_label_for_its_size(text, contacts) || is_jumble_of_sizes(text, contacts) || is_monogram(text, contacts)) {
       text.state = Entry::State::label;
       found = true;
     }

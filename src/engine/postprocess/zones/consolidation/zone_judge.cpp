@@ -30,8 +30,16 @@ constexpr char16_t unread_code = 0x7F7F;
 constexpr int streak_aspect_ratio = 10;
 constexpr double largest_speck_square_inches = 0.125;
 
+// In an even row of letters, in pixels.
+constexpr int even_deviation = 3;
+constexpr int even_height_variance = 6;
+constexpr int even_width_variance = 20;
+constexpr int even_top_variance = 4;
+
 bool is_digit_like(const LETTER& letter) { return is_one_of(letter.code, u"0123456789|lI"); }
 bool is_separator(const LETTER& letter) { return is_one_of(letter.code, u",./"); }
+bool is_flat_zero(const LETTER& letter) { return letter.code == u'0' && 6 * letter.height < 5 * letter.width; }
+bool nearly_fills(int length, int whole) { return 10 * length > 9 * whole; }
 bool is_thin_or_punct_char(const LETTER& letter) {
   return is_one_of(letter.code & 0xFF, u"()[]{}!?>#%&@\\^_|~$+/*-.,`ilxI1\x1E\x82");
 }
@@ -44,7 +52,7 @@ struct Spread {
   int64_t mean = 0;
   int64_t variance = 0;
 
-  bool is_near(int value) const { return std::abs(value - mean) <= 3; }
+  bool is_near(int value) const { return std::abs(value - mean) <= even_deviation; }
 };
 
 Spread spread_of(std::span<const LETTER> letters, std::uint16_t LETTER::*measure) {
@@ -73,8 +81,9 @@ struct LetterSizes {
 
   // Thin letters are no strokes when they stand in an even row, as in "III".
   bool is_in_even_row(const LETTER& letter) const {
-    return height.variance < 6 && width.variance < 20 && top.variance < 4 && height.is_near(letter.height) &&
-           width.is_near(letter.width) && top.is_near(letter.top);
+    const bool row_is_even = height.variance < even_height_variance && width.variance < even_width_variance &&
+                             top.variance < even_top_variance;
+    return row_is_even && height.is_near(letter.height) && width.is_near(letter.width) && top.is_near(letter.top);
   }
 };
 
@@ -110,7 +119,7 @@ struct LetterTally {
 
   void add(const LETTER& letter, const LetterSizes& sizes) {
     ones += letter.code == u'1';
-    flat_zeros += letter.code == u'0' && 12 * letter.height < 10 * letter.width;
+    flat_zeros += is_flat_zero(letter);
     if (letter.code == unread_code) {
       ++unread;
       return;
@@ -124,27 +133,38 @@ struct LetterTally {
 };
 
 Verdict judge_lone_letter(const LETTER& letter, const tagRECT& box, Resolution dpi) {
+  // In hundredths of an inch.
+  constexpr int small_letter_size = 11;
+  constexpr int small_one_size = 8;
   const int64_t square_inch = int64_t{dpi.x} * dpi.x;
   const int64_t width_squared = int64_t{box.width()} * box.width();
-  const bool unsure_and_as_wide = letter.error >= unsure_error && 10 * letter.width > 9 * box.width();
+  const bool unsure_and_as_wide = letter.error >= unsure_error && nearly_fills(letter.width, box.width());
   if (box.height() > box.width()) {
-    const bool small = letter.size < 11 * dpi.y / 100;
-    if (unsure_and_as_wide && small && 10 * letter.height > 9 * box.height() && !is_digit_like(letter)) return in_doubt;
+    const bool small = letter.size < small_letter_size * dpi.y / 100;
+    if (unsure_and_as_wide && small && nearly_fills(letter.height, box.height()) && !is_digit_like(letter))
+      return in_doubt;
   } else if (letter.code == u'1') {
-    if (unsure_and_as_wide && letter.size < 8 * dpi.y / 100 && letter.height < letter.width) return in_doubt;
+    if (unsure_and_as_wide && letter.size < small_one_size * dpi.y / 100 && letter.height < letter.width)
+      return in_doubt;
   } else if (letter.code == u'0') {
-    if (letter.error >= doubtful_zero_error && width_squared < square_inch / 100) return in_doubt;
+    const bool under_tenth_inch = width_squared < square_inch / (10 * 10);
+    if (letter.error >= doubtful_zero_error && under_tenth_inch) return in_doubt;
   }
-  return letter.code == u'.' && width_squared > square_inch / 36 ? ZoneKind::noise : ZoneKind::text;
+  const bool over_sixth_inch = width_squared > square_inch / (6 * 6);
+  return letter.code == u'.' && over_sixth_inch ? ZoneKind::noise : ZoneKind::text;
 }
 
 int votes_against_text(const LetterTally& tally, int count, const tagRECT& box) {
-  int votes = (count < 3 && tally.plain == 0) + (count > 1 && tally.unread >= count / 2) +
-              (count > 3 && tally.unsure > count / 2 + count / 4) + (tally.plain < count / 4);
-  if (tally.plain < count / 2 && count <= 27 && tally.plain_area < box.area() / 8 && tally.plain <= 7) {
-    votes += count >= 4 && tally.unread >= std::max(count / 8, 1) ? 2 : 1;
-  }
-  return votes;
+  constexpr int most_sparse_letters = 27;
+  constexpr int most_sparse_plain_letters = 7;
+  const bool few_and_none_plain = count < 3 && tally.plain == 0;
+  const bool half_unread = count > 1 && tally.unread >= count / 2;
+  const bool mostly_unsure = count > 3 && tally.unsure > count / 2 + count / 4;
+  const bool hardly_any_plain = tally.plain < count / 4;
+  const bool sparse = count <= most_sparse_letters && tally.plain <= most_sparse_plain_letters &&
+                      tally.plain < count / 2 && tally.plain_area < box.area() / 8;
+  const bool sparse_and_unread = sparse && count >= 4 && tally.unread >= std::max(count / 8, 1);
+  return few_and_none_plain + half_unread + mostly_unsure + hardly_any_plain + sparse + sparse_and_unread;
 }
 
 bool is_voted_out(const LetterTally& tally, int count, const tagRECT& box) {
@@ -153,7 +173,9 @@ bool is_voted_out(const LetterTally& tally, int count, const tagRECT& box) {
   const bool numeric = count > 9 && 4 * tally.digits > 3 * count;
   const bool long_line = tally.plain > 5 && 16 * box.height() < box.width();
   const bool filled_by_few = count < 4 && tally.unsure_area > box.area() / 4 + box.area() / 8;
-  return votes > 0 && !(votes < 2 && (flat || numeric)) && !long_line && !(votes < 3 && filled_by_few);
+  if (long_line) return false;
+  if (filled_by_few) return votes >= 3;
+  return votes >= (flat || numeric ? 2 : 1);
 }
 
 Verdict judge_by_tally(const PconZoneRec& zone, std::span<const LETTER> letters, Resolution dpi) {

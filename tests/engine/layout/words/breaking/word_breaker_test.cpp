@@ -56,7 +56,7 @@ TEST(WordBreaker, FindsTheWordsOfPrintedText) {
                                 {.font = typewriter, .points = 12, .width = 1900}};
   for (const PageDesign& design : designs) {
     LinedBlock block(render_page(text, design));
-    detect_fixed_pitch(false, block.regions, design.dpi);
+    detect_fixed_pitch(PitchPass::main, block.regions, design.dpi);
     make_words(block.regions);
     int missed = 0;
     for (const training::TrueWord& word : block.truth.words) {

@@ -46,7 +46,7 @@ TEST_F(NoisyPage, LosesTinyLinesButNotLeaders) {
   add_sized_line(body, 100, 4);
   for (CLUMP& dot : add_sized_line(body, 150, 3).clumps) dot.set_flag(CLUMP_FLAGS::row_repeat);
   add_sized_line(add_region({0, 400, 500, 500}, REGN_TYPE::TEXT), 450, 2);
-  subline_noise_removal(text, false);
+  subline_noise_removal(text, NoiseLines::small_or_empty);
 
   EXPECT_EQ(body.textlines.size(), 2);
   EXPECT_EQ(body.removed_subline_noise.total, 5);

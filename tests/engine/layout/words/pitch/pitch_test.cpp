@@ -39,7 +39,7 @@ TEST(FixedPitch, TellsTypewrittenFromProportionalTextOnOnePage) {
     POLY_BASE_ILIST page = typed.regions;
     page.push_back(&printed.region);
     detect_dot_matrix(page, dpi);
-    detect_fixed_pitch(false, page, dpi);
+    detect_fixed_pitch(PitchPass::main, page, dpi);
 
     EXPECT_TRUE(typed.region.region_flag(REGN_FLAGS::fixed_pitch));
     EXPECT_NEAR(typed.region.textlines.back()->pitch, typewriter_advance * design.em_pixels(), 1);
@@ -60,7 +60,7 @@ TEST(FixedPitch, SlicesTouchingLettersIntoTheirCells) {
   }
 
   detect_dot_matrix(block.regions, dpi);
-  detect_fixed_pitch(false, block.regions, dpi);
+  detect_fixed_pitch(PitchPass::main, block.regions, dpi);
   eggslice_fixed_pitch(block.tree.pixels(), nullptr, block.regions);
   EXPECT_NEAR(clump_count(block.region), letters, letters * 0.01);
   EXPECT_EQ(ink_of(block.region), ink);
@@ -91,7 +91,7 @@ TEST(FixedPitch, JoinsTheDotsOfDotMatrixLetters) {
 
   detect_dot_matrix(regions, dpi);
   EXPECT_TRUE(region.region_flags.has_all({REGN_FLAGS::dot_matrix, REGN_FLAGS::fragmented}));
-  detect_fixed_pitch(true, regions, dpi);
+  detect_fixed_pitch(PitchPass::first, regions, dpi);
   EXPECT_NEAR(record.pitch, pitch, 1);
 
   region.set_region_flag(REGN_FLAGS::fixed_pitch);

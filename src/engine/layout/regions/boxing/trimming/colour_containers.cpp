@@ -39,10 +39,10 @@ bool is_significant(const POLY_BASE& node) {
 POLY_REGN* doubled_frame(POLY_REGN& container, int dpi) {
   if (!container.parent || std::ranges::count_if(container.children, is_significant) != 1) return nullptr;
   POLY_REGN* frame = region_of_type(std::ranges::find_if(container.children, is_significant).get(), REGN_TYPE::BOXR);
-  const bool is_double = frame && !frame->region_flag(REGN_FLAGS::color_container) &&
-                         frame->color() == container.color() && frame->box.width() > container.box.width() - dpi / 5 &&
-                         frame->box.height() > container.box.height() - dpi / 5;
-  return is_double ? frame : nullptr;
+  if (!frame || frame->region_flag(REGN_FLAGS::color_container) || frame->color() != container.color()) return nullptr;
+  const int shortfall =
+      std::max(container.box.width() - frame->box.width(), container.box.height() - frame->box.height());
+  return shortfall < dpi / 5 ? frame : nullptr;
 }
 
 void unlist(const POLY_REGN& region, const TidyPage& page) {

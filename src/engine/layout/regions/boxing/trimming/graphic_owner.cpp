@@ -287,9 +287,8 @@ POLY_REGN* find_owning_graphic(POLY_REGN& region, const TidyPage& page) {
       return true;
     }
     const int margin = encounter.has_conflict() ? 0 : encounter.least_margin();
-    if (may_be_owned && is_graphic(sibling) &&
-        (encounter.has_conflict() || margin < std::min<int>(best_margin, boxize_graphic_reach) ||
-         (!owner && lies_between_bands(region.box, sibling)))) {
+    const bool is_closest = encounter.has_conflict() || margin < std::min<int>(best_margin, boxize_graphic_reach);
+    if (may_be_owned && is_graphic(sibling) && (is_closest || (!owner && lies_between_bands(region.box, sibling)))) {
       owner = &sibling;
       best_margin = margin;
     }

@@ -39,6 +39,15 @@ struct LineEvidence {
   int strokes = 0;
   bool crowded = false;
   bool short_baseline = false;
+
+  bool is_clearly_no_text() const {
+    constexpr int pairs_per_overlap = 8;
+    constexpr int blobs_per_stroke = 5;
+    return pairs_per_overlap * overlapping_pairs > pairs && blobs > blobs_per_stroke * strokes;
+  }
+  bool is_doubtful() const {
+    return overlapping_pairs > 0 || short_baseline || strokes < boxize_weak_text_min_clumps || strokes < blobs;
+  }
 };
 
 LineEvidence examine_lines(const TEXT_LINE_LIST& lines) {
@@ -102,11 +111,7 @@ bool is_graphic_like_text_region(const POLY_REGN& region) {
 
   const LineEvidence lines = examine_lines(region.textlines);
   if (lines.crowded) return true;
-  if (region.text_tally > boxize_weak_text_tally) {
-    return 8 * lines.overlapping_pairs > lines.pairs && lines.blobs > 5 * lines.strokes;
-  }
-  return lines.overlapping_pairs > 0 || lines.short_baseline || lines.strokes < boxize_weak_text_min_clumps ||
-         lines.strokes < lines.blobs;
+  return region.text_tally > boxize_weak_text_tally ? lines.is_clearly_no_text() : lines.is_doubtful();
 }
 
 bool graphic_may_swallow(const POLY_REGN& graphic, const POLY_REGN& text, const TidyPage& page) {

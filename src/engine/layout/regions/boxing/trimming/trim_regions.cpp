@@ -18,6 +18,7 @@ constexpr int max_intruding_clumps = 10;
 constexpr int max_lost_characters = 5;
 constexpr int min_character_size = 5;
 constexpr int min_column_lines = 10;
+constexpr double intruding_height_share = 0.8;
 
 int shorter_side(const I2BOX& box) { return std::min(box.width(), box.height()); }
 
@@ -32,7 +33,8 @@ int count_clumps_inside(const TEXT_LINE& line, const I2BOX& box, int min_size = 
 struct Intrusion {
   Intrusion(const POLY_REGN& text, const I2BOX& graphic) {
     for (const TEXT_LINE& line : text.textlines) {
-      if (!line.box.overlaps(graphic) || line.box.v_overlap(graphic) < 0.8 * line.box.height()) continue;
+      if (!line.box.overlaps(graphic) || line.box.v_overlap(graphic) < intruding_height_share * line.box.height())
+        continue;
       ++lines;
       clumps += count_clumps_inside(line, graphic);
       bounds |= line.box;
@@ -49,11 +51,12 @@ struct Intrusion {
 // A picture at the upper left of a column, which the text flows around.
 bool is_inset_graphic(const POLY_REGN& text, const POLY_REGN& graphic, const POLY_REGN* column, int dpi) {
   const I2BOX& box = text.box;
-  if (!column || shorter_side(graphic.box) < dpi / 2 || shorter_side(box) < dpi ||
-      box.right - box.width() / 3 < graphic.box.right || box.bottom - box.height() / 3 < graphic.box.bottom ||
-      text.textlines.size() < min_column_lines || std::abs(box.left - column->box.left) > dpi / 10) {
-    return false;
-  }
+  if (!column || shorter_side(graphic.box) < dpi / 2 || shorter_side(box) < dpi) return false;
+  const bool at_upper_left =
+      graphic.box.right <= box.right - box.width() / 3 && graphic.box.bottom <= box.bottom - box.height() / 3;
+  const bool fills_column =
+      text.textlines.size() >= min_column_lines && std::abs(box.left - column->box.left) <= dpi / 10;
+  if (!at_upper_left || !fills_column) return false;
   const Intrusion intrusion(text, graphic.box);
   return intrusion.is_slight() && intrusion.bounds.left >= box.left + dpi / 2;
 }

@@ -16,6 +16,10 @@ constexpr int max_small_label = 8;
 constexpr int max_medium_label = 25;
 constexpr int max_swallowed_clumps = 149;
 
+constexpr double max_small_label_inches = 1.5;
+constexpr int sure_tally_per_dpi = 10;
+constexpr int big_label_weight = 3;
+
 int clump_count(const POLY_REGN& region) { return bk_regn(region) ? bk_regn(region)->line_clump_count : 0; }
 
 POLY_REGN* graphic_around(const POLY_REGN& region) {
@@ -63,16 +67,19 @@ Labels gather_labels(const POLY_REGN& graphic, const TidyPage& page) {
       labels.tally += text.text_tally;
       labels.clumps += clumps;
     }
-    ++(!swallowable || clumps > max_medium_label ? labels.big
-       : clumps > max_small_label                ? labels.medium
-                                                 : labels.small);
+    if (!swallowable || clumps > max_medium_label) {
+      ++labels.big;
+    } else {
+      ++(clumps > max_small_label ? labels.medium : labels.small);
+    }
   }
   return labels;
 }
 
 bool stay_text(const Labels& labels, const POLY_REGN& graphic, int dpi) {
-  const bool mostly_big = 3 * labels.big >= labels.medium && 3 * labels.big + labels.medium >= labels.small;
-  return labels.clumps > max_swallowed_clumps || labels.tally >= 10 * dpi ||
+  const int big = big_label_weight * labels.big;
+  const bool mostly_big = big >= labels.medium && big + labels.medium >= labels.small;
+  return labels.clumps > max_swallowed_clumps || labels.tally >= sure_tally_per_dpi * dpi ||
          (mostly_big && labels.tally >= sum_contained_tlm(graphic));
 }
 
@@ -87,7 +94,8 @@ bool swallow_labels(POLY_REGN& graphic, const TidyPage& page) {
   const bool holds_other_text = clumps_inside > 2 * labels.clumps;
   bool swallowed = false;
   for (POLY_REGN* text : labels.swallowable) {
-    const bool is_small = clump_count(*text) <= max_small_label && text->box.width() <= 1.5 * page.dpi;
+    const bool is_small =
+        clump_count(*text) <= max_small_label && text->box.width() <= max_small_label_inches * page.dpi;
     if (is_forced_text(*text) || (holds_other_text && !is_small)) continue;
     for (const POLY_BASE& child : text->children) text->blow_up_box(child.box);
     text->owning_graphic = nullptr;
