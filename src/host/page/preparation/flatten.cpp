@@ -27,6 +27,15 @@ constexpr int coarse_grain = 24;
 // Sharpening brings back the hairlines and the gaps between letters that scanning blurs; small text loses more of them.
 double sharpening_for(int text_height) { return std::clamp(24.0 / text_height, 1.5, 2.5); }
 
+// Much of a page is bare paper, where one look-up serves a whole stretch of pixels.
+constexpr int stretch = 32;
+
+bool is_even(const std::uint8_t* pixels) {
+  std::uint8_t differences = 0;
+  for (int x = 0; x < stretch; ++x) differences |= pixels[x] ^ pixels[0];
+  return differences == 0;
+}
+
 // Maps two images of one size, pixel by pixel, into the first.
 template <typename Function>
 void map_levels(CImage& target, const CImage& other, Function function) {
@@ -38,7 +47,14 @@ void map_levels(CImage& target, const CImage& other, Function function) {
   for (int y = 0; y < target.height(); ++y) {
     std::uint8_t* first = target.row(y);
     const std::uint8_t* second = other.row(y);
-    for (int x = 0; x < width; ++x) first[x] = results[first[x] << 8 | second[x]];
+    for (int start = 0; start < width; start += stretch) {
+      const int end = std::min(start + stretch, width);
+      if (end - start == stretch && is_even(first + start) && is_even(second + start)) {
+        std::fill_n(first + start, stretch, results[first[start] << 8 | second[start]]);
+      } else {
+        for (int x = start; x < end; ++x) first[x] = results[first[x] << 8 | second[x]];
+      }
+    }
   }
 }
 
