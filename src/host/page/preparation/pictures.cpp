@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <iterator>
+#include <set>
+#include <utility>
 
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
@@ -22,6 +24,7 @@ constexpr int least_tangle_side_in_heights = 4;
 constexpr double least_tangle_density = 0.25;
 constexpr double least_tangle_intricacy = 300;
 constexpr double least_panel_density = 0.6;
+constexpr int least_clearing_radius = 3;  // in text heights
 
 constexpr double palest_picture = 0.92;  // of the page's white
 constexpr int ground_distance = 2;
@@ -150,12 +153,38 @@ bool holds_text(const Component& tangle, const CImage& page, const Marks& marks)
          Marks(Components(page, false, &tangle.box)).are_text_within(tangle.box);
 }
 
+// The boxes of the tangles, less the wide clearings in them: a frame may surround a table of figures, which form no
+// words, and text may be set round an engraving.
+std::vector<tagRECT> areas_under(const std::set<int>& tangles, const Components& ink, ImageSize size, int cell) {
+  const auto cells_of = [&](const tagRECT& box) {
+    return tagRECT{box.left / cell, box.top / cell, (box.right - 1) / cell + 1, (box.bottom - 1) / cell + 1};
+  };
+  CImage covered({size.width / cell + 1, size.height / cell + 1}, {}, 8);
+  ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    const tagRECT cells = cells_of({run.start, y, run.end, y + 1});
+    if (tangles.contains(number)) covered.FillRect(&cells, 1);
+  });
+  covered = local_minimum(local_maximum(std::move(covered), least_clearing_radius), least_clearing_radius);
+
+  std::vector<tagRECT> areas;
+  for (const int tangle : tangles) {
+    const tagRECT cells = cells_of(ink[tangle].box);
+    for (int y = cells.top; y < cells.bottom; ++y) {
+      for (int x = cells.left; x < cells.right; ++x) {
+        if (covered.row(y)[x]) areas.push_back(tagRECT{0, 0, cell, cell}.moved(x * cell, y * cell) & ink[tangle].box);
+      }
+    }
+  }
+  return areas;
+}
+
 }  // namespace
 
 Pictures find_pictures(const CImage& page, const Components& ink, const CImage& shades, int text_height) {
-  std::vector<Component> tangles;
-  std::ranges::copy_if(ink, std::back_inserter(tangles),
-                       [&](const Component& shape) { return is_tangle(shape, text_height); });
+  std::set<int> tangles;
+  for (int number = 0; number < ink.size(); ++number) {
+    if (is_tangle(ink[number], text_height)) tangles.insert(number);
+  }
   if (tangles.empty() && shades.empty()) return {};
 
   const Marks marks(ink);
@@ -164,9 +193,8 @@ Pictures find_pictures(const CImage& page, const Components& ink, const CImage& 
   const Crowds letter_crowds(letters, page.size(), text_height);
 
   Pictures pictures;
-  for (const Component& tangle : tangles) {
-    if (!holds_text(tangle, page, marks)) pictures.areas.push_back(tangle.box);
-  }
+  std::erase_if(tangles, [&](int tangle) { return holds_text(ink[tangle], page, marks); });
+  if (!tangles.empty()) pictures.areas = areas_under(tangles, ink, page.size(), text_height);
   for (const tagRECT& scrap : scraps) {
     if (scrap_crowds.round(scrap) >= least_crowd + least_scraps_per_letter * letter_crowds.round(scrap)) {
       pictures.areas.push_back(scrap.grown(text_height / 2, text_height / 2));

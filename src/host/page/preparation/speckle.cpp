@@ -2,6 +2,7 @@
 #include "host/page/preparation/speckle.h"
 
 #include <algorithm>
+#include <algorithm>
 #include <cmath>
 #include <optional>
 #include <vector>
@@ -12,11 +13,15 @@ namespace zelk {
 namespace {
 
 constexpr double speck_side_in_heights = 0.11;  // a little less than the dot of an "i"
+constexpr double least_dot_side_in_heights = 0.06;
+constexpr double dot_reach_in_heights = 0.2;
 constexpr int cell_in_heights = 2;
 constexpr double least_speckled_share = 0.2;  // of the cells without print
 constexpr int least_speckled_cells = 5;
 
 enum Cell : std::uint8_t { blank, speckled, printed };
+
+bool is_print(const Component& shape, int text_height) { return 3 * shape.box.height() >= text_height; }
 
 // Without the dots of leaders, each of which follows another at the same height.
 std::vector<Component> scattered_specks(const Components& ink, int text_height) {
@@ -38,9 +43,10 @@ std::optional<std::int64_t> speckle_area(const Components& ink, ImageSize size, 
   const auto cell_of = [&](const Component& shape) -> std::uint8_t& {
     return cells.row(shape.box.centre_y() / side)[shape.box.centre_x() / side];
   };
-  for (const Component& shape : ink) {
-    if (3 * shape.box.height() >= text_height) cell_of(shape) = printed;
-  }
+  // Run by run, so that the scraps within an engraving do not count.
+  ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    if (is_print(ink[number], text_height)) cells.row(y / side)[run.start / side] = printed;
+  });
   std::vector<std::int64_t> areas;
   for (const Component& speck : scattered_specks(ink, text_height)) {
     if (cell_of(speck) == printed) continue;
@@ -55,15 +61,31 @@ std::optional<std::int64_t> speckle_area(const Components& ink, ImageSize size, 
   return *nearly_largest;
 }
 
+// A fair-sized speck close to a letter is spared: it may be a dot of small print, or a splinter of worn type.
+std::vector<bool> which_are_dirt(const Components& ink, std::int64_t largest, ImageSize size, int text_height) {
+  CImage print(size, {}, 1);
+  ink.paint(print, true, [&](const Component& shape) { return is_print(shape, text_height); });
+  const double least_dot = std::pow(least_dot_side_in_heights * text_height, 2);
+  const int reach = static_cast<int>(std::lround(dot_reach_in_heights * text_height));
+  const auto may_belong_to_letter = [&](const Component& speck) {
+    const tagRECT near = speck.box.grown(reach, reach);
+    return speck.area >= least_dot && ImageHistogram(print, &near)[1] > 0;
+  };
+  std::vector<bool> is_dirt;
+  for (const Component& shape : ink) is_dirt.push_back(shape.area <= largest && !may_belong_to_letter(shape));
+  return is_dirt;
+}
+
 }  // namespace
 
 bool wipe_speckle(CImage& page, const Components& ink, int text_height) {
   const std::optional<std::int64_t> largest = speckle_area(ink, page.size(), text_height);
   if (!largest) return false;
+  const std::vector<bool> is_dirt = which_are_dirt(ink, *largest, page.size(), text_height);
   const int paper = page.bits_per_pixel() == 1 ? 0 : 255;
   ink.for_each_run([&](int number, int y, const PixelRun& run) {
     const tagRECT span{run.start, y, run.end, y + 1};
-    if (ink[number].area <= *largest) page.FillRect(&span, paper);
+    if (is_dirt[number]) page.FillRect(&span, paper);
   });
   return true;
 }

@@ -245,6 +245,31 @@ TEST(Preparation, ADarkBorderGoesWithItsDebrisButPageNumberAndPictureStay) {
   EXPECT_EQ(ImageHistogram(page.bilevel)[1], 0u);
 }
 
+TEST(Preparation, TheDotsOfSmallPrintOutlastTheWipingOfSpecks) {
+  CImage input(page_size, {}, 1);
+  int shapes = draw_mock_text(input, {100, 50, 1100, 350});
+  for (int left = 100; left < 1000; left += 50, shapes += 2) {
+    fill(input, {left, 400, left + 3, 403}, 1);
+    fill(input, {left, 406, left + 3, 420}, 1);
+  }
+  for (int y = 450; y < page_size.height; y += 40) {
+    for (int x = 10; x < page_size.width; x += 40) fill(input, {x, y, x + 3, y + 3}, 1);
+  }
+  EXPECT_EQ(Components(prepare_page(input).bilevel).size(), shapes);
+}
+
+TEST(Preparation, FiguresWithinARaggedBlackBorderAreNoPicture) {
+  CImage input(page_size, {}, 1);
+  input.FillRect(nullptr, 1);
+  fill(input, {100, 100, 1100, 800}, 0);
+  for (int x = 100; x < 1100; x += 4) fill(input, {x, 80, x + 2, 100}, 0);
+  for (int y = 200; y < 700; y += 50) {
+    for (int x = 200; x < 1000; x += 150) fill(input, {x, y, x + 6, y + 30}, 1);
+  }
+  constexpr tagRECT table{150, 150, 1050, 750};
+  EXPECT_EQ(ImageHistogram(prepare_page(input, {.dpi = 300}).bilevel, &table)[1], ImageHistogram(input, &table)[1]);
+}
+
 TEST(Preparation, BlankBlackAndTinyPagesKeepTheirShade) {
   for (const ImageSize size : {ImageSize{1, 1}, {3, 500}, {400, 300}}) {
     for (const int depth : {1, 8, 24}) {
