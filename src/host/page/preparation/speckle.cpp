@@ -2,7 +2,6 @@
 #include "host/page/preparation/speckle.h"
 
 #include <algorithm>
-#include <algorithm>
 #include <cmath>
 #include <optional>
 #include <vector>
