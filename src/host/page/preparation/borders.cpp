@@ -18,6 +18,7 @@ constexpr int least_length_in_heights = 8;
 constexpr double margin_share = 0.18;  // of the page's width and height
 constexpr double most_ink_beyond_margin = 0.05;
 constexpr int debris_reach_in_cells = 6;
+constexpr int line_reach_in_heights = 8;
 constexpr int holes_per_light_letter = 3;  // at most, in a band with text
 
 tagRECT area_of(const PixelRun& run, int y) { return {run.start, y, run.end, y + 1}; }
@@ -42,6 +43,21 @@ std::vector<tagRECT> word_letters(std::vector<tagRECT> marks, int text_height) {
   std::vector<tagRECT> letters;
   for (std::size_t i = 0; i < marks.size(); ++i) {
     if (in_row[i] || in_column[i]) letters.push_back(marks[i]);
+  }
+  return letters;
+}
+
+// The letters of words, and those that carry on their lines in the margins without forming a chain of their own.
+std::vector<tagRECT> line_letters(const std::vector<tagRECT>& marks, const CImage& page, int text_height) {
+  std::vector<tagRECT> letters = word_letters(marks, text_height);
+  const std::size_t in_words = letters.size();
+  for (const tagRECT& mark : letter_boxes(marks)) {
+    if (2 * mark.height() < text_height || within_margins(page).contains(mark)) continue;
+    const auto shares_line = [&](const tagRECT& letter) {
+      return 2 * letter.v_overlap(mark) >= mark.height() &&
+             letter.grown(line_reach_in_heights * text_height, 0).overlaps(mark);
+    };
+    if (std::any_of(letters.begin(), letters.begin() + in_words, shares_line)) letters.push_back(mark);
   }
   return letters;
 }
@@ -99,7 +115,7 @@ CoarseMap map_loose_ink(const CImage& draft, const Components& ink, const std::s
   for (int i = 0; i < debris_reach_in_cells; ++i) ImgDilatation8(near_border.cells);
   AndImgs(loose.cells, near_border.cells);
   loose.fill(within_margins(draft), 0);
-  for (const tagRECT& letter : word_letters(mark_boxes(ink), text_height))
+  for (const tagRECT& letter : line_letters(mark_boxes(ink), draft, text_height))
     loose.fill(letter.grown(loose.side, loose.side), 0);
   return loose;
 }

@@ -6,6 +6,9 @@
 #include <cmath>
 #include <set>
 #include <utility>
+#include <vector>
+
+#include "host/image/text_measures.h"
 
 namespace zelk {
 namespace {
@@ -17,6 +20,12 @@ constexpr double tallest_letter = 1.35;
 constexpr double most_interlock = 0.2;  // of the rows of two halves
 
 constexpr int bridge_width = 2;
+
+std::vector<bool> which_stand_in_words(const Components& ink) {
+  std::vector<tagRECT> boxes;
+  for (const Component& shape : ink) boxes.push_back(shape.box);
+  return stand_in_words(boxes);
+}
 
 class Bridging {
  public:
@@ -46,6 +55,7 @@ class Bridging {
       for (int x = run.start - 1; x <= run.end; ++x) {
         const int lower = page_.GetPixel(x, row) == 1 ? ink_.at(x, row) : -1;
         if (lower < 0 || lower == upper || !are_halves(ink_[upper].box, ink_[lower].box)) continue;
+        if (in_word_[upper] && in_word_[lower]) continue;  // whole letters of small print, in two close lines
         const tagRECT bridge{x, y + 1, x + bridge_width, row};
         if (bridged_.emplace(upper, lower).second) page_.FillRect(&bridge, 1);
       }
@@ -54,6 +64,7 @@ class Bridging {
 
   CImage& page_;
   const Components& ink_;  // as it was before any repair
+  const std::vector<bool> in_word_ = which_stand_in_words(ink_);
   const double text_height_;
   const int longest_bridge_ = pixels(widest_break);
   const int least_width_ = pixels(narrowest_half);

@@ -28,5 +28,17 @@ TEST(Hairlines, JoinTheHalvesOfALetterAndNothingElse) {
   }
 }
 
+TEST(Hairlines, LeaveCloseLinesOfSmallPrintApart) {
+  CImage page({100, 100}, {}, 1);
+  for (const int top : {20, 38}) {
+    for (const int left : {10, 25, 40, 55}) {
+      const tagRECT letter{left, top, left + 12, top + 16};
+      page.FillRect(&letter, 1);
+    }
+  }
+  bridge_broken_hairlines(page, Components(page), 30);
+  EXPECT_EQ(Components(page).size(), 8);
+}
+
 }  // namespace
 }  // namespace zelk

@@ -245,6 +245,15 @@ TEST(Preparation, ADarkBorderGoesWithItsDebrisButPageNumberAndPictureStay) {
   EXPECT_EQ(ImageHistogram(page.bilevel)[1], 0u);
 }
 
+TEST(Preparation, AShortWordCloseToADarkBorderStays) {
+  CImage scan(page_size, {}, 1);
+  draw_mock_text(scan, {160, 300, 1100, 800});
+  fill(scan, {0, 0, 60, page_size.height}, 1);
+  for (const int left : {66, 84, 150, 168, 186, 204}) fill(scan, {left, 200, left + 12, 222}, 1);
+  constexpr tagRECT word{66, 200, 96, 222};
+  EXPECT_EQ(ImageHistogram(prepare_page(scan).bilevel, &word)[1], ImageHistogram(scan, &word)[1]);
+}
+
 TEST(Preparation, TheDotsOfSmallPrintOutlastTheWipingOfSpecks) {
   CImage input(page_size, {}, 1);
   int shapes = draw_mock_text(input, {100, 50, 1100, 350});
@@ -258,9 +267,9 @@ TEST(Preparation, TheDotsOfSmallPrintOutlastTheWipingOfSpecks) {
   EXPECT_EQ(Components(prepare_page(input).bilevel).size(), shapes);
 }
 
-TEST(Preparation, FiguresWithinARaggedBlackBorderAreNoPicture) {
+TEST(Preparation, FiguresWithinAHeavyOrnamentalFrameAreNoPicture) {
   CImage input(page_size, {}, 1);
-  input.FillRect(nullptr, 1);
+  fill(input, {20, 20, 1180, 880}, 1);
   fill(input, {100, 100, 1100, 800}, 0);
   for (int x = 100; x < 1100; x += 4) fill(input, {x, 80, x + 2, 100}, 0);
   for (int y = 200; y < 700; y += 50) {
