@@ -25,7 +25,11 @@ endif()
 # Calls inside a shared library bind directly; its symbols are exported, but not to be replaced.
 if(CMAKE_SYSTEM_NAME STREQUAL "Linux")
   add_compile_options(-fno-semantic-interposition -fvisibility-inlines-hidden)
-  string(APPEND CMAKE_SHARED_LINKER_FLAGS " -Wl,-Bsymbolic-functions -Wl,--no-undefined")
+  string(APPEND CMAKE_SHARED_LINKER_FLAGS " -Wl,-Bsymbolic-functions")
+  # Clang links the sanitizers into the program alone, so a library's calls to them stay open.
+  if(NOT CMAKE_CXX_COMPILER_ID MATCHES "Clang")
+    string(APPEND CMAKE_SHARED_LINKER_FLAGS " -Wl,--no-undefined")
+  endif()
 endif()
 
 if(ZELK_SANITIZE)
