@@ -35,9 +35,7 @@ constexpr TreeWord refined_leaf(int subtree) {
 class TREE_PROB {
  public:
   TREE_PROB() = default;
-  TREE_PROB(int n_tables, std::uint32_t range, std::span<const int> dims, double floor) {
-    create(n_tables, range, dims, floor);
-  }
+  TREE_PROB(int n_tables, std::uint32_t range, std::span<const int> dims, double floor);
 
   void clear();
   bool empty() const { return n_tables_ == 0; }
@@ -96,5 +94,10 @@ struct SUB_TREE_PROB : TREE_PROB {
   int old_leaf = 0;  // the log-probability before the refinement
   int slot = 0;
 };
+
+// Only here is the type of the sub-trees complete.
+inline TREE_PROB::TREE_PROB(int n_tables, std::uint32_t range, std::span<const int> dims, double floor) {
+  create(n_tables, range, dims, floor);
+}
 
 }  // namespace zelk
