@@ -7,6 +7,7 @@
 #include <string>
 
 #include "fuzz/targets.h"
+#include "host/services/settings.h"
 
 namespace zelk::fuzz {
 namespace {
@@ -39,6 +40,7 @@ void start(std::span<char*> arguments) {
     std::exit(EXIT_FAILURE);
   }
   chosen = *named;
+  require(set_value("Kernel.Threads", "1") == SetResult::done, "a run can be made repeatable");
   if (const auto folder = option_value(arguments, "--seeds=")) write_seeds(chosen, *folder);
 }
 

@@ -1,4 +1,4 @@
-// Replays fuzz/cases: the inputs that once showed a fault, and the seeds. Most faults show only under the sanitizers.
+// Replays fuzz/cases: hand-made seeds, and inputs that once showed a fault. Most faults show only under the sanitizers.
 
 #include <gtest/gtest.h>
 
@@ -10,6 +10,10 @@
 
 namespace zelk::fuzz {
 namespace {
+
+TEST(FuzzTargets, CanStart) {
+  for (const Target& target : all_targets()) target.run(target.seeds ? target.seeds().at(0) : Bytes());
+}
 
 TEST(FuzzCases, DoNoHarm) {
   const std::vector<Target> targets = all_targets();
