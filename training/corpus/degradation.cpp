@@ -171,6 +171,10 @@ Degradation random_degradation(Random& random, float em_pixels, float severity) 
   } else if (random.chance(0.08f * std::min(severity, 1.f))) {
     result.screen = random.uniform(0.2f, 0.6f);
     result.screen_period = random.uniform(3, 6);
+  } else if (random.chance(0.15f * std::min(severity, 1.f))) {
+    // Heavy inking on soft paper clogs the small counters and rounds the serifs off.
+    result.blur = scale * severity * random.uniform(1, 1.6f);
+    result.threshold = random.uniform(0.3f, 0.45f);
   }
   return result;
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "training/corpus/dirt.h"
 #include "training/corpus/specimen.h"
 
 namespace zelk::training {
@@ -15,17 +16,26 @@ constexpr float small_capital_share = 0.12f;
 constexpr float old_style_figure_share = 0.3f;
 constexpr float clipped_pair_share = 0.3f;
 constexpr float blemished_share = 0.06f;
+constexpr float least_blemished_size = 0.25f;  // in ems; a speck would make another sign of a smaller glyph
+constexpr float stray_mark_share = 0.025f;
+constexpr float crowded_share = 0.2f;  // of touching letters: those that run into each other, as badly spaced type does
 
 // Letters in about the proportions of running text.
 constexpr std::u16string_view running_letters =
     u"eeeeeeeeeeeettttttttaaaaaaaaoooooooiiiiiiinnnnnnnssssssrrrrrrhhhhhllllddddcccuuummmffppggwwyybbvkxz";
 constexpr std::u16string_view capitals = u"AABCDEEFGHIKLMNNOPRRSSTTUVWY";
 constexpr std::u16string_view figures = u"0011223456789";
-constexpr std::u16string_view stops = u"..,,,;:’-)";
+constexpr std::u16string_view stops = u"...,,,;:’’-)";
 // Half of any other letter is too often a letter itself.
 constexpr std::u16string_view halvable = u"aaabcddeeeghhhkmmnnnnooopqsuuuvwxyzABCDGHKMNOQRSUVWXYZ02345689";
 
 bool is_among(char16_t character, std::u16string_view set) { return set.find(character) != set.npos; }
+
+bool is_plain_letter(char16_t character) {
+  return is_among(character, running_letters) || is_among(character, capitals) || is_among(character, figures);
+}
+
+float random_overlap(Random& random) { return random.uniform(0, random.chance(crowded_share) ? 0.07f : 0.025f); }
 
 float weight_of(const FontEntry& font) {
   const float of_genre = font.genre == Genre::book ? 2 : font.genre == Genre::sans ? 1.3f : 1;
@@ -55,7 +65,7 @@ std::u16string random_neighbours(Random& random) {
 bool set_letters(Specimen& specimen, std::u16string_view text, bool touching, Random& random) {
   return std::ranges::all_of(text, [&](const char16_t& letter) {
     const GlyphOutline* glyph = specimen.typeface().glyph({&letter, 1});
-    if (glyph && touching) specimen.append_touching(*glyph, random.uniform(0, 0.025f));
+    if (glyph && touching) specimen.append_touching(*glyph, random_overlap(random));
     if (glyph && !touching) specimen.append(*glyph, random.uniform(-0.02f, 0.05f));
     return glyph != nullptr;
   });
@@ -86,9 +96,7 @@ bool set_glyph(Specimen& specimen, GlyphSample& sample, bool chopped, Random& ra
     return set_letters(specimen, sample.text, true, random);
   if (!glyph) return false;
   const char16_t character = sample.text[0];
-  const bool is_letter =
-      is_among(character, running_letters) || is_among(character, capitals) || is_among(character, figures);
-  if (!chopped || !is_letter) {
+  if (!chopped || !is_plain_letter(character)) {
     specimen.append(*glyph, 0);
     return true;
   }
@@ -131,43 +139,36 @@ void clip_end(Bitmap& ink, std::u16string_view text, Random& random) {
     std::fill_n(ink.row(y) + (at_start ? box.left : box.right - count), count, 0);
 }
 
+void paint_disc(Bitmap& ink, Point centre, float radius, bool is_ink) {
+  const auto cell = [](float at) { return static_cast<int>(std::floor(at)); };
+  for (int y = cell(centre.y - radius); y <= cell(centre.y + radius); ++y)
+    for (int x = cell(centre.x - radius); x <= cell(centre.x + radius); ++x)
+      if (ink.contains(x, y) && std::hypot(x - centre.x, y - centre.y) < radius) ink.at(x, y) = is_ink;
+}
+
 // A speck of dirt on the letter or beside it, or a void in its ink.
 void add_blemish(Bitmap& ink, float em_pixels, Random& random) {
   const Rect box = ink_bounds(ink);
-  if (std::min(box.width(), box.height()) < 0.25f * em_pixels) return;
+  if (std::min(box.width(), box.height()) < least_blemished_size * em_pixels) return;
   const float radius = em_pixels * random.uniform(0.02f, 0.055f);
   const Point centre{random.uniform(box.left - radius, box.right + radius),
                      random.uniform(box.top - radius, box.bottom + radius)};
-  const bool is_speck = random.chance(0.55f);
-  for (int y = 0; y < ink.height; ++y)
-    for (int x = 0; x < ink.width; ++x)
-      if (std::hypot(x - centre.x, y - centre.y) < radius) ink.at(x, y) = is_speck;
+  paint_disc(ink, centre, radius, random.chance(0.55f));
 }
 
-// A crooked stroke of changing thickness, in ems.
-Contour random_smear(Random& random) {
-  Point at{random.uniform(0, 0.5f), random.uniform(-0.2f, 0.8f)};
-  float heading = random.uniform(0, 6.3f);
-  const float thickness = random.log_uniform(0.012f, 0.09f);
-  const float step = random.log_uniform(0.03f, 0.12f);
-  Contour right_side;
-  Contour left_side;
-  for (int count = random.between(3, 9); count > 0; --count) {
-    const float half = thickness * random.uniform(0.3f, 1.7f);
-    const Point ahead{std::cos(heading), std::sin(heading)};
-    right_side.push_back({at.x + half * ahead.y, at.y - half * ahead.x});
-    left_side.push_back({at.x - half * ahead.y, at.y + half * ahead.x});
-    at = {at.x + step * ahead.x, at.y + step * ahead.y};
-    heading += random.normal(0.7f);
-  }
-  right_side.insert(right_side.end(), left_side.rbegin(), left_side.rend());
-  return right_side;
-}
-
-void set_dirt(Specimen& specimen, Random& random) {
-  GlyphOutline dirt;
-  for (int count = random.between(1, 6); count > 0; --count) dirt.contours.push_back(random_smear(random));
-  specimen.append(dirt, 0);
+// A fleck or a short scratch over or under the letter. The engine stacks it with the letter, as it would an accent.
+void add_stray_mark(Specimen::Scan& scan, float em_pixels, Random& random) {
+  const Rect box = ink_bounds(scan.ink);
+  if (std::min(box.width(), box.height()) < least_blemished_size * em_pixels) return;
+  const int margin = static_cast<int>(0.4f * em_pixels);
+  scan.add_margin(margin);
+  const float radius = em_pixels * random.uniform(0.02f, 0.045f);
+  const float gap = radius + em_pixels * random.uniform(0, 0.2f);
+  Point at{margin + random.uniform(box.left, box.right),
+           margin + (random.chance(0.6f) ? box.bottom + gap : box.top - gap)};
+  const Point step{random.normal(radius), random.normal(0.6f * radius)};
+  for (int count = random.between(1, 3); count > 0; --count, at = {at.x + step.x, at.y + step.y})
+    paint_disc(scan.ink, at, radius, true);
 }
 
 }  // namespace
@@ -221,7 +222,7 @@ std::optional<GlyphSample> GlyphSampler::attempt(SampleKind kind, std::u16string
   Specimen specimen(*typefaces_[font], sample.em_pixels, variation,
                     random_degradation(random, sample.em_pixels, options_.severity));
   if (kind == SampleKind::dirt) {
-    set_dirt(specimen, random);
+    specimen.append(random_dirt(random), 0);
   } else if (kind == SampleKind::glyph) {
     if (!set_glyph(specimen, sample, random.chance(options_.chopped_share), random)) return std::nullopt;
   } else if (!set_letters(specimen, text, kind == SampleKind::touching_pair, random)) {
@@ -231,6 +232,8 @@ std::optional<GlyphSample> GlyphSampler::attempt(SampleKind kind, std::u16string
   auto scan = specimen.scan(random);
   if (!scan || (kind == SampleKind::fragment && !halve(scan->ink, text[0], random))) return std::nullopt;
   if (kind == SampleKind::loose_pair && random.chance(clipped_pair_share)) clip_end(scan->ink, text, random);
+  if (kind == SampleKind::glyph && is_plain_letter(text[0]) && random.chance(stray_mark_share * options_.severity))
+    add_stray_mark(*scan, sample.em_pixels, random);
   if (random.chance(blemished_share * options_.severity)) add_blemish(scan->ink, sample.em_pixels, random);
   const Rect box = ink_bounds(scan->ink);
   if (box.is_empty()) return std::nullopt;

@@ -68,6 +68,13 @@ bool is_legible(const Bitmap& ink, const Coverage& printed, const Rect& printed_
 
 }  // namespace
 
+void Specimen::Scan::add_margin(int pixels) {
+  Bitmap wider(ink.width + 2 * pixels, ink.height + 2 * pixels);
+  for (int y = 0; y < ink.height; ++y) std::copy_n(ink.row(y), ink.width, wider.row(y + pixels) + pixels);
+  ink = std::move(wider);
+  for (float* line : {&cap_line, &x_line, &baseline, &descender_line}) *line += pixels;
+}
+
 Specimen::Specimen(const Typeface& typeface, float em_pixels, TypeVariation variation, const Degradation& degradation)
     : typeface_(typeface), em_pixels_(em_pixels), variation_(variation), degradation_(degradation) {
   variation_.weight.x += degradation.ink_spread / em_pixels;

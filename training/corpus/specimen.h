@@ -18,6 +18,9 @@ class Specimen {
     float x_line = 0;
     float baseline = 0;
     float descender_line = 0;
+
+    // Adds paper on all sides.
+    void add_margin(int pixels);
   };
 
   Specimen(const Typeface& typeface, float em_pixels, TypeVariation variation, const Degradation& degradation);

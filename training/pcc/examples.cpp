@@ -20,8 +20,8 @@ struct Share {
 constexpr Share<SampleKind> kind_shares[] = {{SampleKind::touching_pair, 0.09f},
                                              {SampleKind::loose_pair, 0.045f},
                                              {SampleKind::fragment, 0.065f},
-                                             {SampleKind::dirt, 0.015f},
-                                             {SampleKind::glyph, 0.785f}};
+                                             {SampleKind::dirt, 0.03f},
+                                             {SampleKind::glyph, 0.77f}};
 
 constexpr Share<SublineQuality> quality_shares[] = {{SublineQuality::unknown, 0.2f},
                                                     {SublineQuality::sloppy, 0.22f},
