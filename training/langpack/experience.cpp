@@ -61,8 +61,8 @@ std::vector<Family> word_families() {
   for (const int mode : modes_with_dictionary)
     for (const WTREE_TYPES stage : {WTREE_TYPES::precore, WTREE_TYPES::iterations, WTREE_TYPES::final})
       trees.push_back(word_tree_type(stage, mode));
-  // Real margins hold more dirt than those of the practice pages.
-  return {{word_dims, trees, 0.03}, {junk_dims, {WTREE_TYPES::junk}, 0.05, 2}};
+  // A doubtful word is seldom worth keeping even where it is text, and the engine keeps all above one chance in four.
+  return {{word_dims, trees, 0.03}, {junk_dims, {WTREE_TYPES::junk}, 0.05, 1}};
 }
 
 TREE_PROB& tree_of(TreeId id) {

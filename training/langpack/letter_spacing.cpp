@@ -82,9 +82,11 @@ struct HalfGaps {
 void close_up_quotations(std::vector<CHAR_SIZE_ARRAY>& table, const CLASSIND& classes) {
   constexpr CHAR_SIZER whole_space{.a = 1};
   constexpr CHAR_SIZER thin_space{.a = 0.35f};
-  CHAR_SIZE_ARRAY& opening = table.at(classes.find(u"“"));
-  opening.trailing = whole_space;
-  opening.pairs.clear();
+  for (const char16_t* mark : {u"“", u"‘"}) {
+    CHAR_SIZE_ARRAY& opening = table.at(classes.find(mark));
+    opening.trailing = whole_space;
+    opening.pairs.clear();
+  }
   table.at(classes.find(u"”")).leading = thin_space;
 }
 

@@ -5,6 +5,7 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "training/corpus/alphabet.h"
 
@@ -18,6 +19,8 @@ constexpr int full_page_characters = 4000;
 
 constexpr float unseen_font_share = 0.2f;
 constexpr float foreign_share = 0.12f;
+constexpr float quoting_share = 0.12f;  // of the English pages: those that end in a few foreign words
+constexpr float debris_share = 0.2f;
 constexpr float table_share = 0.35f;  // of the English office pages
 
 std::vector<std::u16string> read_words(const std::string& path) {
@@ -39,12 +42,15 @@ bool suits(const FontEntry& font, PageKind kind) {
 // Metal type, set by hand and scanned in black and white. Either its hairlines are lost or its ink has spread.
 void age(PageDesign& design, Random& random) {
   design.points = random.uniform(8.5f, 14);
+  design.title_points = design.points * random.log_uniform(0.7f, 1.6f);
   design.justified = design.hyphenated = design.features.ligatures = true;
   design.word_space = random.uniform(0.7f, 1.5f);
   design.sentence_space = random.chance(0.7f) ? random.uniform(0.2f, 0.7f) : 0;
-  design.mark_space = random.chance(0.7f) ? random.uniform(0.08f, 0.25f) : 0;
+  design.mark_space = random.chance(0.7f) ? random.uniform(0.08f, 0.3f) : 0;
   design.tracking = random.uniform(-0.025f, 0.025f);
   design.baseline_jitter = random.uniform(0.1f, 0.6f);
+  design.sideways_jitter = random.uniform(0, 0.012f);
+  design.weight_jitter = random.uniform(0, 0.004f);
 
   const float scale = design.points / 11;
   Degradation wear{.ink_spread = scale * random.uniform(0, 0.4f),
@@ -74,6 +80,8 @@ void modernise(PageDesign& design, Random& random) {
   design.word_space = random.uniform(0.85f, 1.15f);
   design.tracking = random.chance(0.25f) ? random.uniform(-0.06f, -0.02f) : random.uniform(-0.015f, 0.015f);
   design.baseline_jitter = 0;
+  // Type drawn for a screen snaps to its pixels, and a substituted font does not fit the widths.
+  design.sideways_jitter = random.chance(0.3f) ? random.uniform(0.01f, 0.03f) : 0;
   design.degradation.upscaling = 1;
   design.degradation.hairline = 0;
   if (random.chance(0.4f)) {
@@ -99,20 +107,38 @@ PageDesign design_for(PageKind kind, std::vector<FontEntry> fonts, Random& rando
   return design;
 }
 
+// Half of the headings are running heads, with a number that stands alone.
+std::u16string with_page_number(const std::u16string& heading, Random& random) {
+  if (random.chance(0.5f)) return heading;
+  const std::u16string number = to_utf16(std::to_string(static_cast<int>(random.log_uniform(2, 500))));
+  return random.chance(0.5f) ? number + u" \t " + heading : heading + u" \t " + number;
+}
+
+// Where the language lacks an accent, the bare letter is the best reading there is.
+void drop_foreign_accents(RenderedPage& page, LANGUAGES language) {
+  const auto strip = [&](std::u16string& text) {
+    for (char16_t& ch : text)
+      if (ChrUIsAlpha(ch) && !in_alphabet(language, ch)) ch = U2I(ch).base;
+  };
+  for (TrueGlyph& glyph : page.glyphs) strip(glyph.text);
+  for (TrueWord& word : page.words) strip(word.text);
+  for (TrueLine& line : page.lines) strip(line.text);
+}
+
 CImage as_image(const GreyImage& grey) {
   CImage image({grey.width, grey.height}, {}, 8);
   for (int y = 0; y < grey.height; ++y) std::copy_n(grey.row(y), grey.width, image.row(y));
   return image;
 }
 
-// An office scan is grey and has anything from 15 pixels to the em.
+// An office scan is grey and has anything from 13 pixels to the em.
 void scan(PracticePage& page, float em_pixels, Random& random) {
   page.scan = as_image(page.printed.grey);
   if (page.kind != PageKind::office) {
     page.scan.ConvertImageArea(page.scan, 1);
     return;
   }
-  const double factor = std::min(1.f, random.log_uniform(15, 50) / em_pixels);
+  const double factor = std::min(1.f, random.log_uniform(13, 50) / em_pixels);
   const ImageSize full = page.scan.size();
   const ImageSize coarse{static_cast<int>(full.width * factor), static_cast<int>(full.height * factor)};
   page.scan = scale_smoothly(page.scan, coarse);
@@ -161,15 +187,18 @@ PracticePage PracticePages::page(std::uint64_t seed) const {
   const auto length = static_cast<std::size_t>(random.log_uniform(least_characters, most_characters));
   design.specks = static_cast<int>(design.specks * length / full_page_characters);
 
+  if (design.specks > 0 && random.chance(debris_share)) design.debris_lines = random.between(1, 3);
+
   std::u16string text;
   if (random.chance(foreign_share)) {
     const WordList& list = random.pick(foreign_words_);
     page.language = list.language;
     text = word_salad(list, length, random);
   } else {
-    if (random.chance(0.5f)) design.title = prose_.heading(random);
+    if (random.chance(0.6f)) design.title = with_page_number(prose_.heading(random), random);
     text = prose_.paragraphs(length, page.kind == PageKind::old_book || random.chance(0.5f), random);
     text.resize(std::min(text.size(), text.find(u' ', length)));
+    if (random.chance(quoting_share)) text += u' ' + word_salad(random.pick(foreign_words_), length / 6, random);
     if (page.kind == PageKind::office && random.chance(table_share)) {
       const int columns = static_cast<int>((design.width - 2 * design.margin) / design.em_pixels() / design.tab_width);
       text.resize(text.find(u' ', length / 3));
@@ -178,6 +207,7 @@ PracticePage PracticePages::page(std::uint64_t seed) const {
     }
   }
   page.printed = render_page(text, design);
+  drop_foreign_accents(page.printed, page.language);
   scan(page, design.em_pixels(), random);
   return page;
 }

@@ -50,7 +50,7 @@ class Trainer {
     judge_model(0);
     for (int round = 1; round <= options_.rounds; ++round) {
       const bool words_only = round == options_.rounds && (round > 1 || options_.resume);
-      practise(words_only ? options_.pages * 2 / 3 : options_.pages * round / std::max(options_.rounds - 1, 1));
+      practise(words_only ? options_.pages : options_.pages * round / std::max(options_.rounds - 1, 1));
       if (!words_only) experience_.fit_character_trees(options_.workers);
       experience_.fit_word_trees(options_.workers);
       judge_model(round);

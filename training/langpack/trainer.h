@@ -10,7 +10,7 @@ namespace zelk::training {
 struct LangpackTraining {
   std::string folder = "data";  // holds the classifiers and dictionaries, and receives the model
   int rounds = 5;               // the last renews only the word trees
-  int pages = 500;              // in the largest round; the early ones take fewer
+  int pages = 900;              // in the largest round; the early ones take fewer
   int test_pages = 80;
   int workers = 4;
   bool resume = false;  // from the folder's model instead of the seed model

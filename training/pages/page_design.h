@@ -29,7 +29,7 @@ struct PageDesign {
   float tracking = 0;        // added between letters; from about -0.04 on they touch
   float word_space = 1;      // times the font's own
   float sentence_space = 0;  // added after a full stop, in ems like the next two
-  float mark_space = 0;      // before ; : ! ? and inside double quotes, as in old books
+  float mark_space = 0;      // before ; : ! ? and inside quotes, as in old books
   float tab_width = 6;       // a tab that stands between spaces moves on to the next multiple of this
   bool justified = false;
   bool hyphenated = false;
@@ -45,10 +45,13 @@ struct PageDesign {
 
   float skew_degrees = 0;  // positive: lines fall towards the right
   float baseline_jitter = 0;
+  float sideways_jitter = 0;  // of each letter, in ems like the next
+  float weight_jitter = 0;    // some sorts take more ink than others
   TypeVariation variation{};
   Degradation degradation{};
   int specks = 0;
   int smudges = 0;  // swarms of specks
+  int debris_lines = 0;  // so many lines at the end hold dirt for letters, like a picture that passes for text
   std::uint64_t seed = 1;
 
   float em_pixels() const { return points * dpi / 72; }

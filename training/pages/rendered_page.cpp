@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "training/corpus/dirt.h"
 #include "training/corpus/rasteriser.h"
 #include "training/pages/typesetter.h"
 
@@ -46,6 +47,19 @@ class Press {
       truth.text += (truth.text.empty() ? u"" : u" ") + page_.words.back().text;
     }
     page_.lines.push_back(std::move(truth));
+  }
+
+  void print_debris(const SetLine& line) {
+    const float size = line.em_pixels * random_.uniform(0.6f, 1.3f);
+    const float crowding = random_.uniform(0.6f, 1.1f);
+    for (const SetWord& word : line.words) {
+      if (random_.chance(0.3f)) continue;
+      for (float left = word.left; left < word.left + word.width - size / 2;) {
+        const GlyphOutline dirt = random_dirt(random_);
+        stamp(placed(dirt.contours, {left, line.baseline}, size), no_owner);
+        left += dirt.advance * size * crowding;
+      }
+    }
   }
 
   void print_rule(const Rect& rule) { page_.rules.push_back(stamp({outline_of(rule)}, no_owner)); }
@@ -93,9 +107,6 @@ class Press {
   }
 
   void print(const SetWord& word, const SetLine& line) {
-    TypeVariation variation = design_.variation;
-    variation.weight.x += design_.degradation.ink_spread / line.em_pixels;
-    variation.weight.y += design_.degradation.ink_spread / line.em_pixels;
     TrueWord truth;
     truth.first_glyph = std::ssize(page_.glyphs);
     truth.glyph_count = std::ssize(word.glyphs);
@@ -106,15 +117,27 @@ class Press {
     float pen = 0;
     for (const ShapedGlyph& glyph : word.glyphs) {
       const float baseline = line.baseline + random_.normal(design_.baseline_jitter);
-      std::vector<Contour> contours = variation.apply(*glyph.outline, word.typeface->metrics(), pen);
-      for (Contour& contour : contours)
-        for (Point& p : contour) p = skewed({word.left + p.x * line.em_pixels, baseline - p.y * line.em_pixels});
-      stamp(contours, std::ssize(page_.glyphs));
+      const float spread = design_.degradation.ink_spread / line.em_pixels + jitter(design_.weight_jitter);
+      TypeVariation variation = design_.variation;
+      variation.weight = {variation.weight.x + spread, variation.weight.y + spread};
+      const float left = pen + jitter(design_.sideways_jitter);
+      stamp(placed(variation.apply(*glyph.outline, word.typeface->metrics(), left), {word.left, baseline},
+                   line.em_pixels),
+            std::ssize(page_.glyphs));
       page_.glyphs.push_back({glyph.text, {}, 0, static_cast<int>(page_.words.size())});
       truth.text += glyph.text;
       pen += glyph.advance;
     }
     page_.words.push_back(std::move(truth));
+  }
+
+  float jitter(float deviation) { return deviation > 0 ? random_.normal(deviation) : 0; }
+
+  // From ems to the skewed page.
+  std::vector<Contour> placed(std::vector<Contour> contours, Point origin, float em_pixels) const {
+    for (Contour& contour : contours)
+      for (Point& p : contour) p = skewed({origin.x + p.x * em_pixels, origin.y - p.y * em_pixels});
+    return contours;
   }
 
   Point skewed(Point point) const {
@@ -206,7 +229,8 @@ std::u16string RenderedPage::text() const {
 RenderedPage render_page(std::u16string_view text, const PageDesign& design) {
   const SetPage set = typeset(text, design);
   Press press(design, set.width, set.height);
-  for (const SetLine& line : set.lines) press.print(line);
+  for (auto left = std::ssize(set.lines); const SetLine& line : set.lines)
+    left-- > design.debris_lines ? press.print(line) : press.print_debris(line);
   for (const Rect& rule : set.rules) press.print_rule(rule);
   if (!set.picture.is_empty()) press.print_picture(set.picture);
   for (int count = 0; count < design.specks; ++count) press.print_speck();

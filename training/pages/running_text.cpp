@@ -19,7 +19,7 @@ constexpr std::u16string_view oddities[] = {
     u"9",       u"9#",         u"9##",   u"1###",       u"19##,",   u"20##",   u"9,###", u"9#.#%", u"$9##.##", u"£9#",
     u"(9#)",    u"[9]",        u"9#-9#", u"9/9#/##",    u"9#:##",   u"p. 9##", u"0.##",  u"9#th",  u"(a)",     u"AAA",
     u"A.A.",    u"AA-9#",      u"&",     u"§ 9#",       u"9#°",     u"II",     u"III.",  u"XIV",   u"VI,",     u"N*",
-    u"a@N.org", u"9 + 9 = 9#", u"N/N",   u"$9,###,###", u"(9,###)", u"•",
+    u"a@N.org", u"9 + 9 = 9#", u"N/N",   u"$9,###,###", u"(9,###)", u"•", u"N.N@N.com", u"www.N.com", u"AAAAA", u"9½", u"N—N", u"9##-####", u"Mr. N", u"N.", u"N;",
 };
 
 constexpr std::u16string_view table_entries[] = {
@@ -34,7 +34,8 @@ char16_t upper(char16_t c) { return c >= u'a' && c <= u'z' ? c - u'a' + u'A' : c
 // Leaves out tables, drawings and anything else that is not plain sentences.
 bool is_prose(std::u16string_view passage) {
   const auto is_plain = [](char16_t c) { return c >= u' ' && c <= u'z' && c != u'_' && c != u'`' && c != u'\\'; };
-  return passage.size() > 40 && std::ranges::all_of(passage, is_plain) &&
+  // Spaced ellipses are far commoner here than in print, where a lone dot is mostly a speck.
+  return passage.size() > 40 && passage.find(u" .") == passage.npos && std::ranges::all_of(passage, is_plain) &&
          std::ranges::count_if(passage, is_letter) * 10 > std::ssize(passage) * 7;
 }
 
@@ -101,13 +102,16 @@ std::u16string RunningText::filled_in(std::u16string_view pattern, Random& rando
 
 std::u16string RunningText::salted_passage(float salt, Random& random) const {
   const std::u16string& passage = random.pick(passages_);
-  const bool is_shouted = random.chance(0.015f);
+  const bool is_shouted = random.chance(0.02f);
+  const float emphasis = random.chance(0.04f) ? 1 : 0.03f;
+  const bool has_single_quotes = random.chance(0.25f);
   std::u16string text;
   for (std::size_t start = 0, end = 0; (end = passage.find(u' ', start)) != passage.npos; start = end + 1) {
     if (random.chance(salt)) text += filled_in(random.pick(oddities), random) + u' ';
     std::u16string word = passage.substr(start, end - start);
     if (is_shouted) std::ranges::transform(word, word.begin(), upper);
-    text += (random.chance(0.03f) ? u'_' + word + u'_' : word) + u' ';
+    if (has_single_quotes) std::ranges::replace(word, u'"', u'\'');
+    text += (random.chance(emphasis) ? u'_' + word + u'_' : word) + u' ';
   }
   return text;
 }
