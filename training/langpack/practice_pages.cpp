@@ -20,6 +20,7 @@ constexpr int full_page_characters = 4000;
 constexpr float unseen_font_share = 0.2f;
 constexpr float foreign_share = 0.12f;
 constexpr float quoting_share = 0.12f;  // of the English pages: those that end in a few foreign words
+constexpr float faded_share = 0.2f;  // of the old books that lose their hairlines
 constexpr float debris_share = 0.2f;
 constexpr float table_share = 0.35f;  // of the English office pages
 
@@ -63,6 +64,11 @@ void age(PageDesign& design, Random& random) {
   if (random.chance(0.5f)) {
     wear.hairline = scale * random.uniform(1.2f, 2.4f);
     wear.ink_spread *= 0.4f;
+    // Pages that are hard to read must be met too, or every word on them would pass for dirt.
+    if (random.chance(faded_share)) {
+      wear.hairline *= 1.4f;
+      wear.threshold += 0.12f;
+    }
   } else if (random.chance(0.45f)) {
     wear.ink_spread = scale * random.uniform(0.4f, 0.9f);
     wear.threshold = random.uniform(0.34f, 0.48f);
