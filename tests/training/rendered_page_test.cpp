@@ -55,6 +55,14 @@ TEST(RenderedPage, ColumnsHoldTheWholeTextClearOfRulesAndPicture) {
   EXPECT_EQ(page.lines.back().column, 1);
 }
 
+TEST(RenderedPage, DebrisIsInkButNoText) {
+  const RenderedPage page = render_page(u"a line that is printed\nand one that is turned to debris", {.debris_lines = 1});
+  EXPECT_EQ(page.text(), u"a line that is printed\n");
+  const int below_text = page.lines.front().box.bottom;
+  const training::Bitmap debris = crop(page.ink, {0, below_text, page.ink.width, page.ink.height});
+  EXPECT_GT(ink_count(debris), 500);
+}
+
 TEST(RenderedPage, EveryInkPixelOfADegradedLineHasItsOwner) {
   const PageDesign design{.tracking = -0.05f,
                           .features = {.ligatures = true},

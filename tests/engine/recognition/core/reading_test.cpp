@@ -69,8 +69,7 @@ TEST_F(Reading, KeepsStrokesNamesAndPartNumbersAsPrinted) {
 TEST_F(Reading, DropsSpecksButKeepsALoneLetter) {
   const RenderedPage page = render_page(prose, {.width = 1800, .margin = 300, .specks = 150});
   EXPECT_THAT(to_utf8(read(page)), testing::ContainsRegex("[ \n]a[ \n]"));
-  // One speck fills a space, and two lie on the last baseline, where they pass for full stops.
-  EXPECT_LE(errors_on(page), 5);
+  EXPECT_LE(errors_on(page), 3);
 }
 
 TEST_F(Reading, LosesLittleWithoutAnyOneOfTheLesserClassifiers) {
@@ -88,8 +87,10 @@ TEST_F(Reading, PartsLettersThatTouch) {
 }
 
 TEST_F(Reading, RepairLowersTheErrorOnTouchingAndOnBrokenLetters) {
+  training::Degradation badly_worn = worn_print;
+  badly_worn.threshold = 0.56f;
   for (const PageDesign& design : {PageDesign{.width = 1400, .tracking = -0.05f, .degradation = ordinary_scan},
-                                   PageDesign{.width = 1400, .degradation = worn_print}}) {
+                                   PageDesign{.width = 1400, .degradation = badly_worn}}) {
     const RenderedPage page = render_page(prose, design);
     const int repaired = errors_on(page);
     for (const char* tool : {"sepchop_debug_control", "vecchop_debug_control", "join_debug_control"})

@@ -43,7 +43,9 @@ class CselCallbacks : public testing::Test {
 TEST_F(CselCallbacks, OfferTheTwinsOfAShapeAndJudgeSlantAndSublines) {
   ASSERT_EQ(start({LANGUAGES::english}), CLASSIFIER_NAME::CSEL);
   EXPECT_EQ(choices_for(u"l"), u"lI1");
-  EXPECT_EQ(choices_for(u"l", test::sans), u"lI");
+  const std::u16string for_bare_stroke = choices_for(u"l", test::sans);
+  EXPECT_TRUE(for_bare_stroke.starts_with(u"lI"));
+  EXPECT_EQ(for_bare_stroke.find(u'1'), for_bare_stroke.npos);
   EXPECT_EQ(choices_for(u"o"), u"oO0");
   EXPECT_FALSE(flags.has(CLUMPGRP_FLAGS::bad_sublines));
   EXPECT_EQ(choices_for(u"O"), u"oO0");

@@ -96,7 +96,10 @@ TEST(CselReading, PairsCarryTheJoinCodeAndWideLettersDoNot) {
     const Ravlin last = classify({pixels_to_segment(pixels, {})}).front().back().code;
     return last == Ravlin::join || last == Ravlin::reject;
   };
-  for (const auto* pair : {u"th", u"ea", u"on", u"st", u"ry"}) EXPECT_TRUE(may_be_chopped(pair));
+  // About one pair in twenty lies close to a letter, and which it is changes with every training.
+  const std::vector pairs{u"th", u"ea", u"on", u"st", u"ry", u"he", u"an", u"er", u"ou", u"nd",
+                          u"es", u"or", u"te", u"ed", u"is", u"ar", u"ng", u"se", u"ha", u"ve"};
+  EXPECT_GE(std::ranges::count_if(pairs, may_be_chopped), std::ssize(pairs) - 2);
   for (const auto* letter : {u"m", u"w", u"M", u"W"}) EXPECT_FALSE(may_be_chopped(letter));
 }
 

@@ -98,13 +98,13 @@ TEST_F(ZpxFace, OffersBothCasesOfOneShapeAndMarksPairsAsNoCharacter) {
 }
 
 TEST_F(ZpxFace, KeepsToTheLettersOfTheLanguages) {
-  const PIXELS accented = printed(u"é");
+  const PIXELS accented = printed(u"è");
   ASSERT_TRUE(start({english}));
-  EXPECT_THAT(read(accented), Not(Contains("é")));
+  EXPECT_THAT(read(accented), Not(Contains("è")));
   ASSERT_TRUE(start({english, french}));
-  EXPECT_EQ(read(accented).at(0), "é");
+  EXPECT_EQ(read(accented).at(0), "è");
   ASSERT_TRUE(start({english}));
-  EXPECT_EQ(read(accented).at(0), "é") << "a subset of the languages is no reason to load again";
+  EXPECT_EQ(read(accented).at(0), "è") << "a subset of the languages is no reason to load again";
 }
 
 TEST_F(ZpxFace, SeveralLanguagesKeepAllTheirLettersAndNoOthers) {
