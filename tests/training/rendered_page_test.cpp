@@ -56,7 +56,8 @@ TEST(RenderedPage, ColumnsHoldTheWholeTextClearOfRulesAndPicture) {
 }
 
 TEST(RenderedPage, DebrisIsInkButNoText) {
-  const RenderedPage page = render_page(u"a line that is printed\nand one that is turned to debris", {.debris_lines = 1});
+  const RenderedPage page =
+      render_page(u"a line that is printed\nand one that is turned to debris", {.debris_lines = 1});
   EXPECT_EQ(page.text(), u"a line that is printed\n");
   const int below_text = page.lines.front().box.bottom;
   const training::Bitmap debris = crop(page.ink, {0, below_text, page.ink.width, page.ink.height});

@@ -20,7 +20,7 @@ constexpr int full_page_characters = 4000;
 constexpr float unseen_font_share = 0.2f;
 constexpr float foreign_share = 0.12f;
 constexpr float quoting_share = 0.12f;  // of the English pages: those that end in a few foreign words
-constexpr float faded_share = 0.2f;  // of the old books that lose their hairlines
+constexpr float faded_share = 0.2f;     // of the old books that lose their hairlines
 constexpr float debris_share = 0.2f;
 constexpr float table_share = 0.35f;  // of the English office pages
 

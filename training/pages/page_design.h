@@ -50,7 +50,7 @@ struct PageDesign {
   TypeVariation variation{};
   Degradation degradation{};
   int specks = 0;
-  int smudges = 0;  // swarms of specks
+  int smudges = 0;       // swarms of specks
   int debris_lines = 0;  // so many lines at the end hold dirt for letters, like a picture that passes for text
   std::uint64_t seed = 1;
 

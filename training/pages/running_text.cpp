@@ -15,11 +15,13 @@ constexpr std::string_view prose_files[] = {"literature", "wisdom", "people",   
 
 // In a pattern, # is any figure, 9 one that is not zero, A a capital, a a small letter and N a name.
 constexpr std::u16string_view oddities[] = {
-    u"N",       u"N",          u"N",     u"N",          u"N",       u"N,",     u"A. N",  u"N's",   u"(N)",     u"N-N",
-    u"9",       u"9#",         u"9##",   u"1###",       u"19##,",   u"20##",   u"9,###", u"9#.#%", u"$9##.##", u"£9#",
-    u"(9#)",    u"[9]",        u"9#-9#", u"9/9#/##",    u"9#:##",   u"p. 9##", u"0.##",  u"9#th",  u"(a)",     u"AAA",
-    u"A.A.",    u"AA-9#",      u"&",     u"§ 9#",       u"9#°",     u"II",     u"III.",  u"XIV",   u"VI,",     u"N*",
-    u"a@N.org", u"9 + 9 = 9#", u"N/N",   u"$9,###,###", u"(9,###)", u"•", u"N.N@N.com", u"www.N.com", u"AAAAA", u"9½", u"N—N", u"9##-####", u"Mr. N", u"N.", u"N;",
+    u"N",       u"N",          u"N",       u"N",          u"N",       u"N,",   u"A. N",      u"N's",
+    u"(N)",     u"N-N",        u"9",       u"9#",         u"9##",     u"1###", u"19##,",     u"20##",
+    u"9,###",   u"9#.#%",      u"$9##.##", u"£9#",        u"(9#)",    u"[9]",  u"9#-9#",     u"9/9#/##",
+    u"9#:##",   u"p. 9##",     u"0.##",    u"9#th",       u"(a)",     u"AAA",  u"A.A.",      u"AA-9#",
+    u"&",       u"§ 9#",       u"9#°",     u"II",         u"III.",    u"XIV",  u"VI,",       u"N*",
+    u"a@N.org", u"9 + 9 = 9#", u"N/N",     u"$9,###,###", u"(9,###)", u"•",    u"N.N@N.com", u"www.N.com",
+    u"AAAAA",   u"9½",         u"N—N",     u"9##-####",   u"Mr. N",   u"N.",   u"N;",
 };
 
 constexpr std::u16string_view table_entries[] = {

@@ -30,7 +30,8 @@ bool can_hyphenate(std::u16string_view word, std::size_t at) {
 }
 
 bool takes_mark_space(std::u16string_view left, std::u16string_view right) {
-  return left == u"“" || left == u"‘" || right.find_first_of(u";:!?") != right.npos || (right == u"”" && left != u"." && left != u",");
+  return left == u"“" || left == u"‘" || right.find_first_of(u";:!?") != right.npos ||
+         (right == u"”" && left != u"." && left != u",");
 }
 
 // Breaks paragraphs into lines that start at x = 0.
