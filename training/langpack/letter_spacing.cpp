@@ -33,11 +33,11 @@ Reach reach_of(int glyph, const RenderedPage& page, float slant) {
   return reach;
 }
 
-void subtract_usual_gap(std::vector<GlyphSample>& glyphs, bool italic) {
+void subtract_usual_gap(std::vector<SpacingSample>& glyphs, bool italic) {
   STAT_1D gaps;
-  for (const GlyphSample& glyph : glyphs)
+  for (const SpacingSample& glyph : glyphs)
     if (glyph.italic == italic && glyph.previous_class >= 0) gaps.add(glyph.extra_gap);
-  for (GlyphSample& glyph : glyphs)
+  for (SpacingSample& glyph : glyphs)
     if (glyph.italic == italic) glyph.extra_gap -= static_cast<float>(gaps.mean());
 }
 
@@ -105,8 +105,8 @@ std::vector<CHAR_SIZE_ARRAY> gap_table(const LetterSpacing::PairGaps& gaps, int 
 
 }  // namespace
 
-std::vector<GlyphSample> measure_glyphs(const RenderedPage& page, const CLASSIND& classes) {
-  std::vector<GlyphSample> samples;
+std::vector<SpacingSample> measure_glyphs(const RenderedPage& page, const CLASSIND& classes) {
+  std::vector<SpacingSample> samples;
   for (const TrueWord& word : page.words) {
     const float x_height = page.lines[word.line].x_height;
     int previous_class = -1;
@@ -127,8 +127,8 @@ std::vector<GlyphSample> measure_glyphs(const RenderedPage& page, const CLASSIND
   return samples;
 }
 
-void LetterSpacing::add(std::span<const GlyphSample> glyphs) {
-  for (const GlyphSample& glyph : glyphs) {
+void LetterSpacing::add(std::span<const SpacingSample> glyphs) {
+  for (const SpacingSample& glyph : glyphs) {
     all_widths_.add(glyph.width);
     widths_[glyph.class_index].add(glyph.width);
     if (glyph.previous_class >= 0)

@@ -18,13 +18,13 @@ class LANGPACK;
 
 namespace zelk::training {
 
-std::vector<GlyphSample> measure_glyphs(const RenderedPage& page, const CLASSIND& classes);
+std::vector<SpacingSample> measure_glyphs(const RenderedPage& page, const CLASSIND& classes);
 
 class LetterSpacing {
  public:
   using PairGaps = std::map<std::pair<int, int>, STAT_1D>;
 
-  void add(std::span<const GlyphSample> glyphs);
+  void add(std::span<const SpacingSample> glyphs);
   // Sets the width statistics and the gap tables.
   void fill(LANGPACK& model) const;
 

@@ -51,7 +51,7 @@ struct Sample {
 };
 
 // A printed character; lengths are in x-heights.
-struct GlyphSample {
+struct SpacingSample {
   int class_index = 0;
   float width = 0;
   bool italic = false;
@@ -61,7 +61,7 @@ struct GlyphSample {
 
 struct PageLesson {
   std::vector<Sample> samples;
-  std::vector<GlyphSample> glyphs;
+  std::vector<SpacingSample> glyphs;
   std::vector<int> classes_on_dirt;
   int characters = 0;
   int errors = 0;
