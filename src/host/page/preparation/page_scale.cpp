@@ -52,9 +52,10 @@ double input_dpi_of(const ScaleEvidence& evidence) {
   return dpi_for(*evidence.text_height);
 }
 
-// Large type suffers less from being enlarged than small print from staying small.
+// Large type suffers less from being enlarged than small print from staying small. Not so on a bilevel page, which
+// has no shades to recover, and whose small marks are more often the splinters of worn type.
 double allowing_for_small_print(double factor, const ScaleEvidence& evidence) {
-  if (!has_believable_text(evidence) || !evidence.small_print_height) return factor;
+  if (evidence.bilevel || !has_believable_text(evidence) || !evidence.small_print_height) return factor;
   if (*evidence.small_print_height * factor >= least_small_print_height) return factor;
   return std::max(factor, std::min(enlarged_small_print_height / *evidence.small_print_height,
                                    greatest_body_height / *evidence.text_height));

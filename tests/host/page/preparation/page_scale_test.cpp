@@ -1,0 +1,21 @@
+#include "host/page/preparation/page_scale.h"
+
+#include <gtest/gtest.h>
+
+namespace zelk {
+namespace {
+
+TEST(PageScale, SmallMarksEnlargeAGreyPageButNotTheSplintersOfABilevelOne) {
+  ScaleEvidence page;
+  page.size = {1850, 2600};
+  page.tagged_dpi = standard_dpi;
+  page.text_height = usual_text_height;
+  page.small_print_height = 10;
+  EXPECT_GT(choose_scale(page).factor, 2);
+
+  page.bilevel = true;
+  EXPECT_EQ(choose_scale(page).factor, 1);
+}
+
+}  // namespace
+}  // namespace zelk
