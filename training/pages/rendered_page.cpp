@@ -229,8 +229,14 @@ std::u16string RenderedPage::text() const {
 RenderedPage render_page(std::u16string_view text, const PageDesign& design) {
   const SetPage set = typeset(text, design);
   Press press(design, set.width, set.height);
-  for (auto left = std::ssize(set.lines); const SetLine& line : set.lines)
-    left-- > design.debris_lines ? press.print(line) : press.print_debris(line);
+  const int text_lines = static_cast<int>(set.lines.size()) - design.debris_lines;
+  for (int index = 0; index < std::ssize(set.lines); ++index) {
+    if (index < text_lines) {
+      press.print(set.lines[index]);
+    } else {
+      press.print_debris(set.lines[index]);
+    }
+  }
   for (const Rect& rule : set.rules) press.print_rule(rule);
   if (!set.picture.is_empty()) press.print_picture(set.picture);
   for (int count = 0; count < design.specks; ++count) press.print_speck();

@@ -61,6 +61,11 @@ void raise_to_superscript(SampleSublines& lines, Random& random) {
   lines = {lines.cap_line, lowered(lines.x_line), lowered(lines.baseline), lowered(lines.descender_line)};
 }
 
+void take_caps_for_x_line(SampleSublines& lines, Random& random) {
+  lines.x_line = lines.cap_line;
+  if (random.chance(0.7f)) lines.cap_line -= (lines.baseline - lines.x_line) * 2 / 5;
+}
+
 }  // namespace
 
 std::vector<pcc::CharacterClass> pcc_classes() {
@@ -111,11 +116,8 @@ PccExample PccExamples::example(std::uint64_t index) const {
   GlyphSample sample = sampler_.sample(index, draw(kind_shares, random));
   const char16_t code = code_for(sample);
   if (code >= u'0' && code <= u'9' && random.chance(superscript_share)) raise_to_superscript(sample.sublines, random);
-  if (set_without_small_letters.find(code) != std::u16string_view::npos && random.chance(capital_line_share)) {
-    SampleSublines& lines = sample.sublines;
-    lines.x_line = lines.cap_line;
-    if (random.chance(0.7f)) lines.cap_line -= (lines.baseline - lines.x_line) * 2 / 5;
-  }
+  if (set_without_small_letters.find(code) != std::u16string_view::npos && random.chance(capital_line_share))
+    take_caps_for_x_line(sample.sublines, random);
   const PackedBitmap packed = pack(sample.ink);
   const pcc::GlyphBitmap bitmap{packed.bytes.data(), sample.ink.width, sample.ink.height, packed.bytes_per_line};
   return {pcc::extract_features(bitmap, line_position(sample, draw(quality_shares, random), random)),
