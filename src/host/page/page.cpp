@@ -100,6 +100,7 @@ CPage::CPage(const CPage& other)
 }
 
 CPage::~CPage() {
+  mrc_state_.reset();
   engine_data_.reset();
   for (const auto& image : images_) {
     if (image && image->GetParentPage() == this) image->SetParentPage(nullptr);

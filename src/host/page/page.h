@@ -143,6 +143,7 @@ class CPage {
   int UserZoneCount() const { return static_cast<int>(user_zones_.size()); }
   const CZone& UserZone(int index) const { return user_zones_.at(index); }
   bool InsertUserZone(int index, CZone zone);
+  void FreeUserZoneBuffer() { user_zones_.clear(); }
 
   // A zone's plain properties are changed through the record. Deleting a zone leaves the letters' zone indices alone.
   std::span<CZone> ocr_zones() { return ocr_zones_; }
@@ -197,6 +198,10 @@ class CPage {
   // Whether the engine data include the colour map for the MRC layers.
   bool has_mrc_map() const { return has_mrc_map_; }
   void set_has_mrc_map(bool built) { has_mrc_map_ = built; }
+  // The working state of the MRC layers, which is apart from the other engine data.
+  EngineData* mrc_state() const { return mrc_state_.get(); }
+  void set_mrc_state(std::unique_ptr<EngineData> state) { mrc_state_ = std::move(state); }
+  std::unique_ptr<EngineData> take_mrc_state() { return std::move(mrc_state_); }
 
  private:
   static constexpr std::size_t image_count = 5;
@@ -232,6 +237,7 @@ class CPage {
   CLetterCont letters_;
   std::unique_ptr<EngineData> engine_data_;
   bool has_mrc_map_ = false;
+  std::unique_ptr<EngineData> mrc_state_;
 };
 
 // The page as it crosses the exported interface.

@@ -17,6 +17,7 @@ struct Description {
 constexpr Description descriptions[] = {
     {RECERR::ok, "no error"},
     {RECERR::no_more_splitters, "no table splitter left"},
+    {RECERR::no_ocr_zones, "page has no zones"},
     {RECERR::file_open_failed, "cannot open a file"},
     {RECERR::out_of_memory, "out of memory"},
     {RECERR::general_failure, "internal failure"},

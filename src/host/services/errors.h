@@ -12,6 +12,7 @@ namespace zelk {
 enum class RECERR : std::uint32_t {
   ok = 0,
   no_more_splitters = 0x0004C70D,
+  no_ocr_zones = 0x0004C902,
   file_open_failed = 0x8004C104,
   out_of_memory = 0x8004C201,
   general_failure = 0x8004C202,

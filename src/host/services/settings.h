@@ -103,32 +103,4 @@ inline CBoolSetting sts_imgAWBPostProcEnabled{"Kernel.Img.AWBPostProcess", false
 inline CBoolSetting sts_imgLineRemovalDetectOnly{"Kernel.Img.LineRemoval.DetectOnly", false};
 inline CIntSetting sts_imgResolEnhancement{"Kernel.Img.ResolutionEnhancement", 0};
 
-// Mixed raster content: the page as selector, foreground and background layers.
-inline CIntSetting sts_nMRCVersion{"Kernel.MRC.Version", 22};
-inline CBoolSetting sts_bMRCEnableKeepTarvodata{"Kernel.MRC.KeepTarvodata", false};
-inline CBoolSetting sts_bMRCEnablePageparseExtend{"Kernel.MRC.PageparseExtend", false};
-inline CBoolSetting sts_bMRCEnableUseImagette{"Kernel.MRC.UseImagette", false};
-inline CBoolSetting sts_bMRCEnableUseBigSelector{"Kernel.MRC.UseBigSelector", false};
-inline CBoolSetting sts_bMRCEnableSelectorFastBin{"Kernel.MRC.SelectorFastBin", false};
-inline CBoolSetting sts_bMRCEnableSelectorfromLetter{"Kernel.MRC.SelectorfromLetter", false};
-inline CIntSetting sts_bMRCEnableMultiSelectorLayer{"Kernel.MRC.MultiSelectorLayer", 0};
-inline CBoolSetting sts_bMRCEnableNewSelectorCreate{"Kernel.MRC.NewSelectorCreate", false};
-inline CBoolSetting sts_bMRCEnableNewFGCreate{"Kernel.MRC.NewFGCreate", false};
-inline CBoolSetting sts_bMRCEnableNewBGCreate{"Kernel.MRC.NewBGCreate", false};
-inline CIntSetting sts_bMRCEnableUseBGDilatation{"Kernel.MRC.UseBGDilatation", 0};
-inline CBoolSetting sts_bMRCEnableBgConsolidationGauss{"Kernel.MRC.BgConsolidationGauss", false};
-inline CIntSetting sts_nMRCEnableBgConsolidation{"Kernel.MRC.BgConsolidation", 0};
-inline CIntSetting sts_nMRCSubSampleSelLayer{"Kernel.MRC.Selector.SubSample", 1};
-inline CIntSetting sts_nMRCMinDPISelLayer{"Kernel.MRC.Selector.MinDPI", 200};
-inline CIntSetting sts_nMRCMaxDPISelLayer{"Kernel.MRC.Selector.MaxDPI", 300};
-inline CIntSetting sts_nMRClimitResForSel{"Kernel.MRC.Selector.LimitDPI", 600};
-inline CIntSetting sts_nMRCSubSampleFGLayer{"Kernel.MRC.Foreground.SubSample", 3};
-inline CIntSetting sts_nMRCMinDPIFGLayer{"Kernel.MRC.Foreground.MinDPI", 50};
-inline CIntSetting sts_nMRCMaxDPIFGLayer{"Kernel.MRC.Foreground.MaxDPI", 100};
-inline CIntSetting sts_nMRClimitResForFG{"Kernel.MRC.Foreground.LimitDPI", 300};
-inline CIntSetting sts_nMRCSubSampleBGLayer{"Kernel.MRC.Background.SubSample", 3};
-inline CIntSetting sts_nMRCMinDPIBGLayer{"Kernel.MRC.Background.MinDPI", 75};
-inline CIntSetting sts_nMRCMaxDPIBGLayer{"Kernel.MRC.Background.MaxDPI", 150};
-inline CIntSetting sts_nMRClimitResForBG{"Kernel.MRC.Background.LimitDPI", 300};
-
 }  // namespace zelk

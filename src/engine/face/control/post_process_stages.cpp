@@ -22,6 +22,7 @@
 #include "host/page/zone_file.h"
 #include "host/services/files.h"
 #include "host/services/log.h"
+#include "host/services/mrc_settings.h"
 #include "host/services/settings.h"
 
 namespace zelk {

@@ -6,6 +6,7 @@
 #include "engine/run/global_info.h"
 #include "host/page/page_lines.h"
 #include "host/page/tables/table_finder.h"
+#include "host/services/mrc_settings.h"
 #include "host/services/settings.h"
 #include "host/services/threads.h"
 

@@ -21,6 +21,7 @@
 #include "engine/postprocess/zones/zone_placement.h"
 #include "host/page/tables/table_finder.h"
 #include "host/services/log.h"
+#include "host/services/mrc_settings.h"
 #include "host/services/settings.h"
 #include "host/services/threads.h"
 

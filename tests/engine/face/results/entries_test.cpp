@@ -5,6 +5,7 @@
 #include "engine/geometry/region/region.h"
 #include "engine/geometry/region/trace_page.h"
 #include "host/image/image_ops.h"
+#include "host/services/mrc_settings.h"
 #include "host/services/settings.h"
 #include "tests/support/zoned_page.h"
 
