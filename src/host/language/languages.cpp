@@ -15,12 +15,14 @@ using enum LANGUAGES;
 
 // A language's first entry is its proper code.
 constexpr LanguageCode language_codes[] = {
-    {english, "eng"},   {german, "deu"},   {french, "fra"},  {dutch, "nld"},      {norwegian, "nor"},
-    {swedish, "swe"},   {finnish, "fin"},  {danish, "dan"},  {portuguese, "por"}, {spanish, "spa"},
-    {catalan, "cat"},   {italian, "ita"},  {greek, "ell"},   {polish, "pol"},     {czech, "ces"},
-    {hungarian, "hun"}, {turkish, "tur"},  {serbian, "srp"}, {bulgarian, "bul"},  {russian, "rus"},
-    {brazilian, "pob"}, {japanese, "jpn"}, {arabic, "ara"},  {vietnamese, "vie"}, {german, "ger"},
-    {french, "fre"},    {dutch, "dut"},    {greek, "gre"},   {czech, "cze"},
+    {english, "eng"},   {german, "deu"},     {french, "fra"},     {dutch, "nld"},      {norwegian, "nor"},
+    {swedish, "swe"},   {finnish, "fin"},    {danish, "dan"},     {portuguese, "por"}, {spanish, "spa"},
+    {catalan, "cat"},   {italian, "ita"},    {greek, "ell"},      {polish, "pol"},     {czech, "ces"},
+    {hungarian, "hun"}, {turkish, "tur"},    {serbian, "srp"},    {bulgarian, "bul"},  {russian, "rus"},
+    {brazilian, "pob"}, {slovak, "slk"},     {slovenian, "slv"},  {croatian, "hrv"},   {romanian, "ron"},
+    {estonian, "est"},  {latvian, "lav"},    {lithuanian, "lit"}, {ukrainian, "ukr"},  {japanese, "jpn"},
+    {arabic, "ara"},    {vietnamese, "vie"}, {german, "ger"},     {french, "fre"},     {dutch, "dut"},
+    {greek, "gre"},     {czech, "cze"},      {slovak, "slo"},     {romanian, "rum"},
 };
 
 }  // namespace

@@ -10,7 +10,7 @@
 
 namespace zelk {
 
-// Every number below `language_count` is a language; those that the engine treats apart have a name.
+// Every number below `language_count` is a language; those that can be read or are treated apart have a name.
 enum class LANGUAGES : std::int32_t {
   english = 0,
   german = 1,
@@ -27,10 +27,18 @@ enum class LANGUAGES : std::int32_t {
   greek = 15,
   polish = 16,
   czech = 17,
+  slovak = 18,
   hungarian = 19,
+  slovenian = 20,
+  croatian = 21,
+  romanian = 22,
   turkish = 24,
+  estonian = 25,
+  latvian = 26,
+  lithuanian = 27,
   serbian = 30,
   bulgarian = 33,
+  ukrainian = 35,
   russian = 36,
   brazilian = 45,
   japanese = 119,
