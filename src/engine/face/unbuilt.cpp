@@ -1,7 +1,6 @@
 // Stand-ins for the steps that are not built yet, each giving a neutral answer. A definition leaves
 // this file when its folder gets the real one.
 
-#include "engine/colour/colour_distance.h"
 #include "engine/colour/foreground/text_colour.h"
 #include "engine/colour/mrc/colour_map.h"
 #include "engine/colour/parse/combine_outlines.h"
@@ -35,8 +34,6 @@ void merge_page_lines(CPage&, int) {}
 
 // colour
 
-int hue_weighted_color_distance(RGB8, RGB8) { throw RECERR::not_supported; }
-
 void build_mrc_color_map(PIXELS&, POLY_BASE_ILIST&, POLY_BASE_ILIST&, CImage&, std::vector<tagRECT>&) {
   throw RECERR::not_supported;
 }
@@ -68,8 +65,5 @@ RECERR LoadMrcMemLayers(const MrcMemLayerList*, RECPAGESTRUCT**) { return RECERR
 RECERR DeleteMrcMemLayers(MrcMemLayerList*) { return RECERR::not_supported; }
 RECERR DeleteMrcInfo(MrcClass*) { return RECERR::not_supported; }
 RECERR ConsolidateBG(RECPAGESTRUCT*, int, const CImage*, unsigned, CImage**) { return RECERR::not_supported; }
-
-int ColorConsImage(PIXELS*, unsigned, PIXELS*, Palette*, unsigned, std::vector<std::uint32_t>*) { return -1; }
-int ColorConsPalette(ColourRecord*, unsigned, Palette*, unsigned) { return -1; }
 
 }  // namespace zelk

@@ -23,7 +23,7 @@ namespace zelk {
 
 class MrcClass;
 class PIXELS;
-struct ColourRecord;
+struct objcolor;
 struct MrcLayerList;
 struct MrcMemLayerList;
 
@@ -96,7 +96,7 @@ RECERR ConsolidateBG(RECPAGESTRUCT* page, int mode, const CImage* picture, unsig
 // Both merge like colours, and answer the number of palette entries in use.
 int ColorConsImage(PIXELS* image, unsigned mode, PIXELS* indices, Palette* palette, unsigned merge_limit,
                    std::vector<std::uint32_t>* counts);
-int ColorConsPalette(ColourRecord* colours, unsigned count, Palette* palette, unsigned merge_limit);
+int ColorConsPalette(objcolor* colours, unsigned count, Palette* palette, unsigned merge_limit);
 
 }  // extern "C"
 

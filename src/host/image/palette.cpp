@@ -1,55 +1,197 @@
 #include "host/image/palette.h"
 
-#include <optional>
-#include <unordered_map>
-
-#include "host/image/leptonica.h"
+#include <algorithm>
+#include <numeric>
+#include <vector>
 
 namespace zelk {
 namespace {
 
-std::optional<CImage> with_exact_palette(const CImage& colours) {
-  CImage indexes(colours.size(), colours.resolution(), 8);
-  Palette palette{};
-  std::unordered_map<int, std::uint8_t> known;
-  for (int y = 0; y < colours.height(); ++y) {
-    for (int x = 0; x < colours.width(); ++x) {
-      const int colour = colours.GetPixel(x, y);
-      const auto [entry, is_new] = known.try_emplace(colour, static_cast<std::uint8_t>(known.size()));
-      if (known.size() > palette.size()) return std::nullopt;
-      if (is_new) palette[entry->second] = RGB8::from_packed(colour);
-      indexes.row(y)[x] = entry->second;
+constexpr int palette_size = std::tuple_size_v<Palette>;
+
+// Pixels that will share a palette entry, summed.
+struct ColourSum {
+  double count = 0;
+  std::array<double, 3> channels{};
+
+  void add(const ColourSum& other) {
+    count += other.count;
+    for (int channel = 0; channel < 3; ++channel) channels[channel] += other.channels[channel];
+  }
+  double mean(int channel) const { return channels[channel] / count; }
+  RGB8 colour() const {
+    const auto level = [&](int channel) { return static_cast<std::uint8_t>(mean(channel) + 0.5); };
+    return {level(0), level(1), level(2)};
+  }
+};
+
+// Takes a census of colours, chooses a palette for them, and then answers for each the index of its entry.
+class Quantiser {
+ public:
+  explicit Quantiser(int most_colours) : most_colours_(std::clamp(most_colours, 1, palette_size)) {}
+
+  void add(RGB8 colour, double count) {
+    int found = find(colour);
+    if (found == no_bin) {
+      int& first = first_in_cell_[cell_of(colour)];
+      found = static_cast<int>(bins_.size());
+      bins_.push_back({{}, colour, first});
+      first = found;
+    }
+    bins_[found].pixels.add({count, {count * colour.red, count * colour.green, count * colour.blue}});
+  }
+
+  Palette choose_palette() {
+    std::vector<int> order(bins_.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::vector<Box> boxes = cut_into_boxes(order);
+
+    std::ranges::stable_sort(boxes, std::greater{}, [](const Box& box) { return box.pixels.count; });
+    const auto darkest = std::ranges::min_element(boxes, {}, [](const Box& box) { return box.pixels.colour().grey(); });
+    if (darkest != boxes.end()) std::rotate(boxes.begin(), darkest, darkest + 1);
+
+    Palette palette{};
+    for (std::size_t index = 0; index < boxes.size(); ++index) {
+      palette[index] = boxes[index].pixels.colour();
+      for (const int bin : boxes[index].bins) bins_[bin].index = static_cast<std::uint8_t>(index);
+    }
+    return palette;
+  }
+
+  // Of a colour that was added.
+  std::uint8_t index_of(RGB8 colour) const { return bins_[find(colour)].index; }
+
+ private:
+  static constexpr int no_bin = -1;
+  static constexpr int cell_bits = 6;  // of each channel
+
+  // Each colour has a bin of its own until there are too many to keep; from then on one bin serves a whole cell.
+  struct Bin {
+    ColourSum pixels;
+    RGB8 colour;
+    int next_in_cell = no_bin;
+    std::uint8_t index = 0;
+  };
+
+  struct Box {
+    std::span<int> bins;
+    ColourSum pixels;
+    int widest_channel = 0;
+    double error = 0;  // squared, along that channel
+  };
+
+  static int cell_of(RGB8 colour) {
+    constexpr int dropped = 8 - cell_bits;
+    return (colour.red >> dropped << cell_bits | colour.green >> dropped) << cell_bits | colour.blue >> dropped;
+  }
+
+  int find(RGB8 colour) const {
+    int bin = first_in_cell_[cell_of(colour)];
+    if (std::ssize(bins_) > most_colours_) return bin;
+    while (bin != no_bin && bins_[bin].colour != colour) bin = bins_[bin].next_in_cell;
+    return bin;
+  }
+
+  Box box_of(std::span<int> bins) const {
+    Box box;
+    box.bins = bins;
+    for (const int bin : bins) box.pixels.add(bins_[bin].pixels);
+    if (bins.size() == 1) return box;
+    for (int channel = 0; channel < 3; ++channel) {
+      const double middle = box.pixels.mean(channel);
+      double error = 0;
+      for (const int bin : bins) {
+        const double deviation = bins_[bin].pixels.mean(channel) - middle;
+        error += bins_[bin].pixels.count * deviation * deviation;
+      }
+      if (error <= box.error) continue;
+      box.error = error;
+      box.widest_channel = channel;
+    }
+    return box;
+  }
+
+  // The box with the largest error is cut at its mean. Cutting the fullest box at its median would spend the palette on
+  // the grain of the paper, and leave none for a single red word.
+  std::vector<Box> cut_into_boxes(std::span<int> bins) const {
+    if (bins.empty()) return {};
+    std::vector<Box> boxes{box_of(bins)};
+    while (std::ssize(boxes) < most_colours_) {
+      Box& worst = *std::ranges::max_element(boxes, {}, &Box::error);
+      if (worst.error == 0) break;
+      const int channel = worst.widest_channel;
+      const double middle = worst.pixels.mean(channel);
+      const auto is_low = [&](int bin) { return bins_[bin].pixels.mean(channel) < middle; };
+      const std::span<int> high = std::ranges::stable_partition(worst.bins, is_low);
+      const std::span<int> low = worst.bins.first(worst.bins.size() - high.size());
+      if (low.empty() || high.empty()) {
+        worst.error = 0;
+        continue;
+      }
+      worst = box_of(low);
+      boxes.push_back(box_of(high));
+    }
+    return boxes;
+  }
+
+  const int most_colours_;
+  std::vector<Bin> bins_;
+  std::vector<int> first_in_cell_ = std::vector<int>(1 << 3 * cell_bits, no_bin);
+};
+
+// Calls `visit(y, from, to, colour)` for each stretch of one colour in the areas of a 24-bit image.
+template <class Visit>
+void for_each_colour_run(const CImage& image, std::span<const tagRECT> areas, Visit visit) {
+  for (const tagRECT& given : areas) {
+    const tagRECT area = image.clipped(&given);
+    for (int y = area.top; y < area.bottom; ++y) {
+      const std::uint8_t* row = image.row(y);
+      const auto colour_at = [row](int x) { return RGB8{row[3 * x], row[3 * x + 1], row[3 * x + 2]}; };
+      for (int from = area.left, to = from; from < area.right; from = to) {
+        const RGB8 colour = colour_at(from);
+        while (++to < area.right && colour_at(to) == colour) continue;
+        visit(y, from, to, colour);
+      }
     }
   }
-  indexes.SetPalette(palette);
-  return indexes;
 }
 
-CImage with_median_cut_palette(const CImage& colours) {
-  constexpr int significant_bits = 5;
-  Palette palette{};
-  const PixPtr pix = own(pixMedianCutQuantGeneral(to_pix(colours).get(), /*ditherflag=*/0, /*outdepth=*/8,
-                                                  palette.size(), significant_bits, /*maxsub=*/0, /*checkbw=*/0));
-  PixColormap* map = pixGetColormap(pix.get());
-  for (int index = 0; index < pixcmapGetCount(map); ++index) {
-    l_int32 red = 0, green = 0, blue = 0;
-    pixcmapGetColor(map, index, &red, &green, &blue);
-    palette[index] = RGB8::from_packed(red | green << 8 | blue << 16);
-  }
-  CImage indexes = from_pix(*pix, colours.resolution());
-  indexes.SetPalette(palette);
-  return indexes;
+RGB8 colour_of(const objcolor& object) {
+  const auto level = [](int value) { return static_cast<std::uint8_t>(std::clamp(value, 0, 255)); };
+  return {level(object.red), level(object.green), level(object.blue)};
 }
 
 }  // namespace
 
-CImage ImgTransformPalette(const CImage& source) {
-  CImage colours;
-  if (!colours.ConvertImageArea(source, 24)) return {};
-  std::optional<CImage> exact = with_exact_palette(colours);
-  CImage indexes = exact ? std::move(*exact) : with_median_cut_palette(colours);
+CImage ImgConvertRegionPalette(const CImage& source, std::span<const tagRECT> areas) {
+  if (source.bits_per_pixel() != 24 || source.empty()) return {};
+  Quantiser quantiser(palette_size);
+  for_each_colour_run(source, areas, [&](int, int from, int to, RGB8 colour) { quantiser.add(colour, to - from); });
+
+  CImage indexes(source.size(), source.resolution(), 8);
+  indexes.SetPalette(quantiser.choose_palette());
   indexes.SetParentPage(source.GetParentPage());
+  for_each_colour_run(source, areas, [&](int y, int from, int to, RGB8 colour) {
+    std::uint8_t* row = indexes.row(y);
+    row[from] = quantiser.index_of(colour);
+    std::fill(row + from + 1, row + to, row[from]);
+  });
   return indexes;
+}
+
+CImage ImgTransformPalette(const CImage& source) {
+  const tagRECT whole = source.bounds();
+  if (source.bits_per_pixel() == 24) return ImgConvertRegionPalette(source, {&whole, 1});
+  CImage colours;
+  return colours.ConvertImageArea(source, 24) ? ImgConvertRegionPalette(colours, {&whole, 1}) : CImage{};
+}
+
+Palette ConvertPaletteFromColorObject(std::span<objcolor> objects, int most_colours) {
+  Quantiser quantiser(most_colours);
+  for (const objcolor& object : objects) quantiser.add(colour_of(object), std::max(object.count, 1u));
+  const Palette palette = quantiser.choose_palette();
+  for (objcolor& object : objects) object.index = quantiser.index_of(colour_of(object));
+  return palette;
 }
 
 }  // namespace zelk

@@ -2,12 +2,9 @@
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"
-#include "host/base/threshold.h"
 #include "host/image/image.h"
 
 namespace zelk {
-
-inline BOOL_THRESHOLD cpparse_saveedgeimage{"cpparse_saveedgeimage", false};
 
 void combine_parser_outlines(POLY_BASE_LIST& tree, POLY_BASE_ILIST& other_regions, bool textual_pdf,
                              POLY_BASE_LIST& colour_outlines);

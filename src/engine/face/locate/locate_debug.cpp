@@ -3,6 +3,7 @@
 
 #include <cstdio>
 
+#include "engine/colour/colour_debug.h"
 #include "engine/colour/parse/combine_outlines.h"
 #include "engine/colour/save_names.h"
 #include "engine/geometry/region/region.h"
