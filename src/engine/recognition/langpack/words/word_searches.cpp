@@ -108,8 +108,7 @@ struct ScriptReadings {
   WORD_CH_LIST readings;
   WordPoset slots;
   int dictionary_count = 0;
-
-  int non_latin_balance() const { return readings.empty() ? 0 : readings.front()->count_non_latin(); }
+  int non_latin_balance = 0;  // of the best reading, before its choices are rewritten into the other script
 };
 
 }  // namespace
@@ -149,12 +148,11 @@ int LANGPACK::real_compute_word_poset(WORDGRP& word, POLY_REGN& region, const PF
   return dictionary_count;
 }
 
-// Many Russian letters look Latin, so such a page has each word read in both scripts.
+// Many Cyrillic and Greek letters look Latin, so such a page has each word read in both scripts. Read only once, a
+// quoted "Microsoft" would come out with the page's own M and o.
 int LANGPACK::compute_word_poset(WORDGRP& word, POLY_REGN& region, const PFSM_FACTORY* factory, const char* wildcards,
                                  WordPoset& slots) const {
-  if (GlobalInfo::nonlatin_lang() != LANGUAGES::russian) {
-    return real_compute_word_poset(word, region, factory, wildcards, slots);
-  }
+  if (!GlobalInfo::lang_isnt_latin()) return real_compute_word_poset(word, region, factory, wildcards, slots);
   const auto read_in = [&](void (*force)(WORDGRP&)) {
     ScriptReadings result;
     force(word);
@@ -162,19 +160,21 @@ int LANGPACK::compute_word_poset(WORDGRP& word, POLY_REGN& region, const PFSM_FA
     value_word_poset(result.slots, WTREE_TYPES::iterations, word);
     result.readings.splice_back(word.hypotheses);
     order_word_poset(result.readings);
+    if (const WORD_CH* best = result.readings.front()) result.non_latin_balance = best->count_non_latin();
     return result;
   };
-  ScriptReadings russian = read_in(force_russian_word);
+  ScriptReadings foreign = read_in(force_russian_word);
   ScriptReadings latin = read_in(force_latin_word);
 
-  const int for_russian = russian.non_latin_balance();
-  const int for_latin = -latin.non_latin_balance();
-  const bool is_russian =
-      for_russian > for_latin || (for_russian == for_latin && for_russian > 0 && current_lang_ == LANGUAGES::russian);
-  ScriptReadings& winner = is_russian ? russian : latin;
+  const LANGUAGES language = GlobalInfo::nonlatin_lang();
+  const int for_foreign = foreign.non_latin_balance;
+  const int for_latin = -latin.non_latin_balance;
+  const bool is_foreign =
+      for_foreign > for_latin || (for_foreign == for_latin && for_foreign > 0 && current_lang_ == language);
+  ScriptReadings& winner = is_foreign ? foreign : latin;
   word.hypotheses.splice_back(winner.readings);
-  if (is_russian) {
-    if (WORD_CH* best = word.hypotheses.front()) best->language = LANGUAGES::russian;
+  if (is_foreign) {
+    if (WORD_CH* best = word.hypotheses.front()) best->language = language;
     force_russian_word(word);
   }
   slots = winner.slots;
