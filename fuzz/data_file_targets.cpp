@@ -104,8 +104,8 @@ void fuzz_pcc(ByteSpan input) {
 
   const PIXELS& glyph = trial_glyphs().front();
   const pcc::GlyphBitmap bitmap{glyph.row(0), glyph.x_size(), glyph.y_size(), glyph.bytes_per_line()};
-  const pcc::Verdict verdict(*model, pcc::admit(model->classes, {LANGUAGES::english}),
-                             pcc::extract_features(bitmap, {cap_height, x_height, glyph.y_size()}));
+  const pcc::Admission admission = pcc::admit(model->classes, {LANGUAGES::english});
+  const pcc::Verdict verdict(*model, admission, pcc::extract_features(bitmap, {cap_height, x_height, glyph.y_size()}));
   verdict.best();
   verdict.rating_of(u'e');
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "host/language/character_classes.h"
 #include "training/corpus/dirt.h"
 #include "training/corpus/specimen.h"
 
@@ -20,19 +21,36 @@ constexpr float least_blemished_size = 0.25f;  // in ems; a speck would make ano
 constexpr float stray_mark_share = 0.025f;
 constexpr float crowded_share = 0.2f;  // of touching letters: those that run into each other, as badly spaced type does
 
-// Letters in about the proportions of running text.
-constexpr std::u16string_view running_letters =
-    u"eeeeeeeeeeeettttttttaaaaaaaaoooooooiiiiiiinnnnnnnssssssrrrrrrhhhhhllllddddcccuuummmffppggwwyybbvkxz";
-constexpr std::u16string_view capitals = u"AABCDEEFGHIKLMNNOPRRSSTTUVWY";
+// The letters that stand beside each other in a word of one script.
+struct ScriptLetters {
+  std::u16string_view running;  // in about the proportions of running text
+  std::u16string_view capitals;
+  std::u16string_view halvable;  // half of any other letter is too often a letter itself
+};
+
+constexpr ScriptLetters latin_letters{
+    u"eeeeeeeeeeeettttttttaaaaaaaaoooooooiiiiiiinnnnnnnssssssrrrrrrhhhhhllllddddcccuuummmffppggwwyybbvkxz",
+    u"AABCDEEFGHIKLMNNOPRRSSTTUVWY", u"aaabcddeeeghhhkmmnnnnooopqsuuuvwxyzABCDGHKMNOQRSUVWXYZ02345689"};
+constexpr ScriptLetters greek_letters{
+    u"ααααααααεεεεεεοοοοοοοιιιιιιττττττνννννσσσσρρρρκκκηηηηπππυυυμμμλλλςςωωδδγγχθφβξζψ", u"ΑΑΒΓΔΕΕΗΘΙΚΛΜΝΟΠΡΣΣΤΥΦΧΩ",
+    u"ααβδεεηηθκκλμμννοοππρσσυφχψωΔΘΛΣΦΩ"};
+constexpr ScriptLetters cyrillic_letters{
+    u"ооооооооеееееееаааааааиииииинннннннттттттсссссррррввввллллкккмммдддпппууяяыыььггззббччйхжшюцщэф",
+    u"АБВГДЕЖЗИКЛМНОПРСТУФЦЧШЯ", u"абввджжзииикклллммнннппттцчшшщюяБДЖИЛПФЦЧШЮЯ"};
+
 constexpr std::u16string_view figures = u"0011223456789";
 constexpr std::u16string_view stops = u"...,,,;:’’-)";
-// Half of any other letter is too often a letter itself.
-constexpr std::u16string_view halvable = u"aaabcddeeeghhhkmmnnnnooopqsuuuvwxyzABCDGHKMNOQRSUVWXYZ02345689";
 
 bool is_among(char16_t character, std::u16string_view set) { return set.find(character) != set.npos; }
 
+const ScriptLetters& letters_beside(char16_t character) {
+  const Script script = ChrUGetChrInfo(character).value_or(ChrInfo{}).script;
+  return script == Script::greek ? greek_letters : script == Script::cyrillic ? cyrillic_letters : latin_letters;
+}
+
 bool is_plain_letter(char16_t character) {
-  return is_among(character, running_letters) || is_among(character, capitals) || is_among(character, figures);
+  const ScriptLetters& letters = letters_beside(character);
+  return is_among(character, letters.running) || is_among(character, letters.capitals) || is_among(character, figures);
 }
 
 float random_overlap(Random& random) { return random.uniform(0, random.chance(crowded_share) ? 0.07f : 0.025f); }
@@ -50,15 +68,18 @@ float random_em(const SamplerOptions& options, Random& random) {
 
 char16_t neighbour_of(char16_t character, Random& random) {
   if (character >= u'0' && character <= u'9') return random.pick(figures);
-  return random.pick(character >= u'A' && character <= u'Z' && random.chance(0.4f) ? capitals : running_letters);
+  const ScriptLetters& letters = letters_beside(character);
+  return random.pick(ChrUIsUpper(character) && random.chance(0.4f) ? letters.capitals : letters.running);
 }
 
-std::u16string random_neighbours(Random& random) {
-  std::u16string text{random.pick(random.chance(0.75f) ? running_letters : random.chance(0.7f) ? capitals : figures)};
+std::u16string random_neighbours(const ScriptLetters& letters, Random& random) {
+  std::u16string text{random.pick(random.chance(0.75f)  ? letters.running
+                                  : random.chance(0.7f) ? letters.capitals
+                                                        : figures)};
   text += random.chance(0.12f) ? random.pick(stops) : neighbour_of(text[0], random);
-  if (random.chance(0.1f)) text += random.pick(running_letters);
+  if (random.chance(0.1f)) text += random.pick(letters.running);
   const bool is_ligature = text[0] == u'f' && is_among(text[1], u"fil");
-  return is_ligature ? random_neighbours(random) : text;
+  return is_ligature ? random_neighbours(letters, random) : text;
 }
 
 // Sets the letters of `text` one by one. With `touching`, each is moved up to the one before.
@@ -114,7 +135,7 @@ bool halve(Bitmap& ink, char16_t letter, Random& random) {
   const int whole = ink_count(ink);
   const bool across = random.chance(0.2f);
   const bool keep_start = random.chance(0.5f);
-  const float kept = is_among(letter, u"mwW") ? random.uniform(0.2f, 0.42f) : random.uniform(0.3f, 0.6f);
+  const float kept = is_among(letter, u"mwWжшщюЖШЮ") ? random.uniform(0.2f, 0.42f) : random.uniform(0.3f, 0.6f);
   const float position = keep_start ? kept : 1 - kept;
   const float lean = random.normal(0.08f);
   for (int y = box.top; y < box.bottom; ++y) {
@@ -132,7 +153,8 @@ bool halve(Bitmap& ink, char16_t letter, Random& random) {
 // Erases the outer part of the first or the last letter, as when a piece of a broken letter is joined to a neighbour.
 void clip_end(Bitmap& ink, std::u16string_view text, Random& random) {
   const bool at_start = random.chance(0.5f);
-  if (!is_among(at_start ? text.front() : text.back(), halvable)) return;
+  const char16_t letter = at_start ? text.front() : text.back();
+  if (!is_among(letter, letters_beside(letter).halvable)) return;
   const Rect box = ink_bounds(ink);
   const int count = static_cast<int>(box.width() * random.uniform(0.35f, 0.6f) / text.size());
   for (int y = box.top; y < box.bottom; ++y)
@@ -183,14 +205,17 @@ GlyphSampler::GlyphSampler(SamplerOptions options) : options_(std::move(options)
 
 GlyphSample GlyphSampler::sample(std::uint64_t index, SampleKind kind) const {
   Random random(options_.seed, index);
+  const std::u16string& text = options_.alphabet[texts_.draw(random)].text;
+  // Pairs and fragments come in the alphabet's scripts, in the same shares.
+  const ScriptLetters& letters = letters_beside(text[0]);
   switch (kind) {
     case SampleKind::glyph:
-      return draw(kind, options_.alphabet[texts_.draw(random)].text, random);
+      return draw(kind, text, random);
     case SampleKind::touching_pair:
     case SampleKind::loose_pair:
-      return draw(kind, random_neighbours(random), random);
+      return draw(kind, random_neighbours(letters, random), random);
     case SampleKind::fragment:
-      return draw(kind, {&random.pick(halvable), 1}, random);
+      return draw(kind, {&random.pick(letters.halvable), 1}, random);
     default:
       return draw(kind, u"", random);
   }

@@ -27,7 +27,7 @@ int list_classes(CLASSIND& classes) {
   classes.setup(class_capacity);
   for (const char16_t ch : non_characters) classes.ch_to_index(ch);
   for (const char16_t ch : {LANGPACK::fallback_char, u' ', no_space_char}) classes.ch_to_index(ch);
-  for (const WeightedText& character : western_alphabet()) classes.ch_to_index(character.text);
+  for (const WeightedText& character : joint_alphabet()) classes.ch_to_index(character.text);
   return classes.ch_count();
 }
 

@@ -44,7 +44,7 @@ Value draw(const Share<Value> (&shares)[count], Random& random) {
 char16_t code_for(const GlyphSample& sample) {
   switch (sample.kind) {
     case SampleKind::glyph:
-      return pcc::code_of(sample.text);
+      return pcc::code_of(learnt_as(sample.text));
     case SampleKind::fragment:
       return pcc::fragment_code;
     case SampleKind::dirt:
@@ -72,7 +72,8 @@ std::vector<pcc::CharacterClass> pcc_classes() {
   std::vector<pcc::CharacterClass> classes{
       {pcc::several_characters_code, 0}, {pcc::fragment_code, 0}, {pcc::dirt_code, 0}};
   std::map<std::u16string, std::uint16_t> shapes;
-  for (const WeightedText& entry : western_alphabet()) {
+  for (const WeightedText& entry : joint_alphabet()) {
+    if (learnt_as(entry.text) != entry.text) continue;
     const auto shape = shapes.emplace(shape_twin(entry.text), classes.size()).first;
     classes.push_back({pcc::code_of(entry.text), shape->second});
   }
@@ -109,7 +110,7 @@ PccAnswer ask_pcc(const Bitmap& ink, const pcc::LinePosition& line) {
   return *answer;
 }
 
-PccExamples::PccExamples(std::uint64_t seed) : seed_(seed), sampler_({.seed = seed}) {}
+PccExamples::PccExamples(std::uint64_t seed) : seed_(seed), sampler_({.alphabet = joint_alphabet(), .seed = seed}) {}
 
 PccExample PccExamples::example(std::uint64_t index) const {
   Random random(~seed_, index);

@@ -10,7 +10,7 @@
 
 namespace zelk::training {
 
-// The three rejects, then the Western alphabet.
+// The three rejects, then the characters of all scripts.
 std::vector<pcc::CharacterClass> pcc_classes();
 
 enum class SublineQuality { unknown, good, sloppy, wrong };

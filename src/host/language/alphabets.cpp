@@ -9,7 +9,7 @@
 namespace zelk {
 namespace {
 
-constexpr std::u16string_view peculiar_punctuation = u"¡¿„‚";
+constexpr std::u16string_view peculiar_punctuation = u"¡¿„‚№";
 constexpr std::u16string_view common_ligatures = u"ﬀﬁﬂﬃﬄ";
 
 struct Alphabet {
@@ -23,7 +23,7 @@ constexpr Alphabet alphabets[] = {
     {english, u"éêçæœ"},  // of loanwords and older spellings
     {german, u"äöüß„‚"},
     {french, u"àâçèéêëîïôùûüÿæœ"},
-    {dutch, u"áèéëïóöüĳ„"},
+    {dutch, u"áèéêëíïóöúü„"},
     {norwegian, u"æøåéòô"},
     {swedish, u"åäöé"},
     {finnish, u"åäöšž"},
@@ -31,16 +31,24 @@ constexpr Alphabet alphabets[] = {
     {portuguese, u"àáâãçéêíóôõúü"},
     {brazilian, u"àáâãçéêíóôõúü"},
     {spanish, u"áéíñóúü¡¿"},
-    {catalan, u"àçèéíïòóúüŀ¡¿"},
+    {catalan, u"àçèéíïòóúü¡¿"},
     {italian, u"àèéìíòóùú"},
     {greek, u"αβγδεζηθικλμνξοπρσςτυφχψωάέήίόύώϊϋΐΰ"},
     {polish, u"ąćęłńóśźż„"},
     {czech, u"áčďéěíňóřšťúůýž„‚"},
     {hungarian, u"áéíóöőúüű„"},
+    {slovak, u"áäčďéíĺľňóôŕšťúýž„‚"},
+    {slovenian, u"čšžćđ„‚"},
+    {croatian, u"čćđšž„‚"},
+    {romanian, u"ăâîşţ„"},  // see `with_cedilla`
     {turkish, u"âçğıİîöşûü"},
+    {estonian, u"äõöüšž„"},
+    {latvian, u"āčēģīķļņšūž„"},
+    {lithuanian, u"ąčęėįšųūž„"},
     {serbian, u"абвгдђежзијклљмнњопрстћуфхцчџш„"},
-    {bulgarian, u"абвгдежзийклмнопрстуфхцчшщъьюя„"},
-    {russian, u"абвгдеёжзийклмнопрстуфхцчшщъыьэюя„"},
+    {bulgarian, u"абвгдежзийклмнопрстуфхцчшщъьюя„№"},
+    {ukrainian, u"абвгґдеєжзиіїйклмнопрстуфхцчшщьюя„№"},
+    {russian, u"абвгдеёжзийклмнопрстуфхцчшщъыьэюя„№"},
     {japanese, u""},
     {arabic, u""},
     {vietnamese, u"àáảãạăằắẳẵặâầấẩẫậđèéẻẽẹêềếểễệìíỉĩịòóỏõọôồốổỗộơờớởỡợùúủũụưừứửữựỳýỷỹỵ"},
@@ -50,14 +58,20 @@ constexpr Alphabet alphabets[] = {
 constexpr std::u16string_view any_cyrillic = u"абвгґѓдђеёєжзѕиіїйјкќлљмнњопрстћуўфхцчџшщъыьэюя„";
 constexpr std::u16string_view any_western = u"àáâãäåæçèéêëìíîïðñòóôõöøùúûüýþÿœß";
 
-// Letters in the same position look the same.
+// Letters in the same position look the same. Those that are merely alike (α and a, З and 3) must stay out, since every
+// answer of the classifiers on a Greek or Cyrillic page is rewritten by these tables.
 struct Twins {
   std::u16string_view latin;
   std::u16string_view foreign;
 };
 
-constexpr Twins cyrillic_twins{u"ABCEHIJKMOPSTXYaceijopsxy", u"АВСЕНІЈКМОРЅТХУасеіјорѕху"};
-constexpr Twins greek_twins{u"ABEZHIKMNOPTYXaivopyw", u"ΑΒΕΖΗΙΚΜΝΟΡΤΥΧαινοργω"};
+constexpr Twins cyrillic_twins{u"ABCEHIJKMOPSTXYËÏaceijopsxyëï", u"АВСЕНІЈКМОРЅТХУЁЇасеіјорѕхуёї"};
+constexpr Twins greek_twins{u"ABEZHIKMNOPTYXÏoó", u"ΑΒΕΖΗΙΚΜΝΟΡΤΥΧΪοό"};
+
+constexpr char16_t first_foreign_letter = u'Ά';
+
+constexpr std::u16string_view comma_letters = u"șȘțȚ";
+constexpr std::u16string_view cedilla_letters = u"şŞţŢ";
 
 char16_t translated(char16_t character, std::u16string_view from, std::u16string_view to) {
   const std::size_t position = from.find(character);
@@ -98,12 +112,25 @@ bool in_alphabet(const LanguageSet& languages, char16_t character) {
   return false;
 }
 
+char16_t latin_twin(char16_t character) {
+  if (character < first_foreign_letter) return character;
+  const char16_t twin = translated(character, cyrillic_twins.foreign, cyrillic_twins.latin);
+  return translated(twin, greek_twins.foreign, greek_twins.latin);
+}
+
 char16_t look_alike_in(LANGUAGES language, char16_t character) {
-  char16_t twin = translated(character, cyrillic_twins.foreign, cyrillic_twins.latin);
-  twin = translated(twin, greek_twins.foreign, greek_twins.latin);
-  if (is_cyrillic(language)) twin = translated(twin, cyrillic_twins.latin, cyrillic_twins.foreign);
-  if (language == greek) twin = translated(twin, greek_twins.latin, greek_twins.foreign);
+  char16_t twin = latin_twin(character);
+  if (!is_cyrillic(language) && language != greek) return twin;
+  const Twins& twins = language == greek ? greek_twins : cyrillic_twins;
+  twin = translated(twin, twins.latin, twins.foreign);
   return in_alphabet(language, twin) ? twin : character;
+}
+
+char16_t with_cedilla(char16_t character) { return translated(character, comma_letters, cedilla_letters); }
+
+char16_t as_spelt_in(const LanguageSet& languages, char16_t character) {
+  const bool has_commas = languages.contains(romanian) && !languages.contains(turkish);
+  return has_commas ? translated(character, cedilla_letters, comma_letters) : character;
 }
 
 }  // namespace zelk

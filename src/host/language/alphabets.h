@@ -17,5 +17,12 @@ bool in_alphabet(const LanguageSet& languages, char16_t character);
 // The letter of the language's script that looks the same as `character` (Latin P and Cyrillic Er); the character
 // itself when it is of that script already or has no such twin.
 char16_t look_alike_in(LANGUAGES language, char16_t character);
+// The same for the Latin script.
+char16_t latin_twin(char16_t character);
+
+// Romanian's code page has only ş and ţ, so the classifiers and the dictionary know its ș and ț by those codes. The
+// text gets its commas back, unless it may be Turkish.
+char16_t with_cedilla(char16_t character);
+char16_t as_spelt_in(const LanguageSet& languages, char16_t character);
 
 }  // namespace zelk

@@ -5,6 +5,7 @@
 
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
+#include "host/language/script_groups.h"
 #include "host/pcc/codes.h"
 
 namespace zelk::pcc {
@@ -54,26 +55,60 @@ int index_of(std::span<const CharacterClass> classes, char16_t code) {
   return found == classes.end() ? never_answered : static_cast<int>(found - classes.begin());
 }
 
+// One network knows all scripts, each by a small share of its examples. So it is told how much commoner or rarer a
+// character is on this page, as a natural logarithm. Otherwise a Greek ι would pass for half an n, an italic English u
+// for the Cyrillic и, and the d' of "Lord's" for the Czech ď.
+constexpr int prior_of_own_letter = 2 * activation_unit;
+constexpr int prior_of_quoted_latin = -2 * activation_unit;
+constexpr int prior_of_foreign_letter = -8 * activation_unit;
+
+// A letter that has a Latin twin is learnt under the Latin code.
+bool is_written_in(std::span<const LANGUAGES> languages, char16_t code) {
+  return std::ranges::any_of(languages,
+                             [&](LANGUAGES language) { return in_alphabet(language, look_alike_in(language, code)); });
+}
+
+int prior_of(char16_t code, std::span<const LANGUAGES> languages) {
+  if (!is_written_in(languages, code)) return ChrConvUnicode2CP(code, CodePage::western) ? 0 : prior_of_foreign_letter;
+  if (!ChrUIsAlpha(code)) return 0;
+  if (code > u'z') return in_alphabet(LANGUAGES::english, code) ? 0 : prior_of_own_letter;
+  const bool is_usual = std::ranges::any_of(languages, [&](LANGUAGES language) {
+    return is_latin(script_group_of(language)) || look_alike_in(language, code) != code;
+  });
+  return is_usual ? 0 : prior_of_quoted_latin;
+}
+
 }  // namespace
 
-Admission admit(std::span<const CharacterClass> classes, const LanguageSet& languages) {
+Admission admit(std::span<const CharacterClass> classes, const LanguageSet& language_set) {
+  const std::vector<LANGUAGES> languages = language_set.list();
   Admission admission;
-  for (const CharacterClass& entry : classes) {
-    const char16_t base = U2I(entry.code).base;
-    if (languages.empty() || is_reject(entry.code) || in_alphabet(languages, entry.code)) {
-      admission.push_back(static_cast<int>(admission.size()));
-    } else {
-      admission.push_back(in_alphabet(languages, base) ? index_of(classes, base) : never_answered);
+  std::vector<int> answers_of_shape(classes.size());
+  for (const auto& [code, shape] : classes) {
+    const int index = static_cast<int>(admission.size());
+    const bool is_always_admitted = languages.empty() || is_reject(code);
+    ClassAdmission& entry = admission.emplace_back();
+    if (is_always_admitted || is_written_in(languages, code)) {
+      entry.answered_as = index;
+      ++answers_of_shape[shape];
+    } else if (const char16_t base = U2I(code).base; is_written_in(languages, base)) {
+      entry.answered_as = index_of(classes, base);
     }
+    if (!is_always_admitted) entry.prior = prior_of(code, languages);
+  }
+  for (std::size_t index = 0; index < classes.size(); ++index) {
+    admission[index].has_twin = answers_of_shape[classes[index].shape] > 1;
   }
   return admission;
 }
 
 Verdict::Verdict(const Model& model, const Admission& admission, const Features& features)
-    : classes_(model.classes), of_class_(classes_.size()), of_shape_(classes_.size()) {
+    : classes_(model.classes), admission_(admission), of_class_(classes_.size()), of_shape_(classes_.size()) {
   std::array<std::int16_t, widest_layer> outputs;
-  const std::span logits(outputs.data(), classes_.size());
-  model.network.run(features, logits);
+  model.network.run(features, std::span(outputs.data(), classes_.size()));
+  std::array<int, widest_layer> with_priors;
+  const std::span logits(with_priors.data(), classes_.size());
+  for (std::size_t index = 0; index < logits.size(); ++index) logits[index] = outputs[index] + admission[index].prior;
 
   // A character that is not admitted keeps its share, so that a second-best reading of it does not look sure.
   const int highest = std::ranges::max(logits);
@@ -81,7 +116,7 @@ Verdict::Verdict(const Model& model, const Admission& admission, const Features&
   for (std::size_t index = 0; index < logits.size(); ++index) {
     const double odds = odds_of(highest - logits[index]);
     total += odds;
-    if (admission[index] != never_answered) of_class_[admission[index]] += odds;
+    if (const int answer = admission[index].answered_as; answer != never_answered) of_class_[answer] += odds;
   }
   for (std::size_t index = 0; index < logits.size(); ++index) {
     of_shape_[classes_[index].shape] += of_class_[index] *= 1 / total;
@@ -94,10 +129,6 @@ int Verdict::likeliest_of_shape(int shape) const {
     if (classes_[index].shape == shape && of_class_[index] > of_class_[best]) best = index;
   }
   return best;
-}
-
-bool Verdict::has_twin(int index) const {
-  return std::ranges::count(classes_, classes_[index].shape, &CharacterClass::shape) > 1;
 }
 
 std::vector<int> Verdict::runners_up(int first) const {
@@ -116,9 +147,10 @@ PccAnswer Verdict::best() const {
   const int first = likeliest_of_shape(shape);
   const char16_t code = classes_[first].code;
   int score = std::min(score_of(of_shape_[shape]), worst_first_score);
-  PccAnswer answer{.flags = code == fragment_code,
-                   .candidates = {candidate(code, score), unused, unused},
-                   .certain = of_class_[first] >= certain_probability && !is_reject(code) && !has_twin(first)};
+  PccAnswer answer{
+      .flags = code == fragment_code,
+      .candidates = {candidate(code, score), unused, unused},
+      .certain = of_class_[first] >= certain_probability && !is_reject(code) && !admission_[first].has_twin};
 
   const std::vector<int> others = runners_up(first);
   for (int rank = 1; rank < std::ssize(answer.candidates) && rank <= std::ssize(others); ++rank) {

@@ -10,16 +10,22 @@
 
 namespace zelk::pcc {
 
-// For each class, the class that is answered in its place: itself, its base letter, or `never_answered`.
-using Admission = std::vector<int>;
 inline constexpr int never_answered = -1;
+
+// What the page's languages make of a class.
+struct ClassAdmission {
+  int answered_as = never_answered;  // the class itself, or its base letter
+  int prior = 0;                     // added to its logit
+  bool has_twin = false;             // another class of its shape may be answered
+};
+using Admission = std::vector<ClassAdmission>;
 
 // No languages admit everything.
 Admission admit(std::span<const CharacterClass> classes, const LanguageSet& languages);
 
 class Verdict {
  public:
-  // The model must outlive the verdict.
+  // The model and the admission must outlive the verdict.
   Verdict(const Model& model, const Admission& admission, const Features& features);
 
   PccAnswer best() const;
@@ -27,11 +33,11 @@ class Verdict {
 
  private:
   int likeliest_of_shape(int shape) const;
-  bool has_twin(int index) const;
   // The plausible characters beside the first, the likeliest in front.
   std::vector<int> runners_up(int first) const;
 
   std::span<const CharacterClass> classes_;
+  std::span<const ClassAdmission> admission_;
   std::vector<double> of_class_;  // probabilities
   std::vector<double> of_shape_;
 };
