@@ -18,7 +18,9 @@ constexpr float old_style_figure_share = 0.3f;
 constexpr float clipped_pair_share = 0.3f;
 constexpr float blemished_share = 0.06f;
 constexpr float least_blemished_size = 0.25f;  // in ems; a speck would make another sign of a smaller glyph
+constexpr float point_reach = 0.16f;           // in ems above the baseline
 constexpr float stray_mark_share = 0.025f;
+constexpr float sign_pair_share = 0.22f;  // of pairs
 constexpr float crowded_share = 0.2f;  // of touching letters: those that run into each other, as badly spaced type does
 
 // The letters that stand beside each other in a word of one script.
@@ -40,6 +42,9 @@ constexpr ScriptLetters cyrillic_letters{
 
 constexpr std::u16string_view figures = u"0011223456789";
 constexpr std::u16string_view stops = u"...,,,;:’’-)";
+constexpr std::u16string_view points = u"..,";
+// The signs that stand tight against figures, and so have to be cut free from them.
+constexpr std::u16string_view figure_signs = u".,$£€%-/()";
 
 bool is_among(char16_t character, std::u16string_view set) { return set.find(character) != set.npos; }
 
@@ -67,7 +72,8 @@ float random_em(const SamplerOptions& options, Random& random) {
 }
 
 char16_t neighbour_of(char16_t character, Random& random) {
-  if (character >= u'0' && character <= u'9') return random.pick(figures);
+  if (is_among(character, figures)) return random.pick(random.chance(0.3f) ? points : figures);
+  if (is_among(character, figure_signs) && random.chance(0.7f)) return random.pick(figures);
   const ScriptLetters& letters = letters_beside(character);
   return random.pick(ChrUIsUpper(character) && random.chance(0.4f) ? letters.capitals : letters.running);
 }
@@ -80,6 +86,20 @@ std::u16string random_neighbours(const ScriptLetters& letters, Random& random) {
   if (random.chance(0.1f)) text += random.pick(letters.running);
   const bool is_ligature = text[0] == u'f' && is_among(text[1], u"fil");
   return is_ligature ? random_neighbours(letters, random) : text;
+}
+
+// A sign is small beside its neighbour. A classifier that has not met the two together takes them for the neighbour
+// alone, and "$6.57" becomes "$657".
+std::u16string random_sign_pair(const ScriptLetters& letters, Random& random) {
+  // # is a figure, A a capital and a a small letter.
+  constexpr std::u16string_view shapes[] = {
+      u"#.", u"#.", u"#.", u"#.", u"#.", u".#", u".#", u".#", u".#", u".#", u"#,", u"#,", u",#", u",#", u"#.#", u"$#",
+      u"#%", u"#-", u"-#", u"A-", u"-A", u"A.", u".a", u"a.", u"a.", u"a,", u"-a", u"a_", u"_a", u"/a", u"a/",  u"(#"};
+  std::u16string text(random.pick(shapes));
+  for (char16_t& c : text) {
+    if (is_among(c, u"#Aa")) c = random.pick(c == u'#' ? figures : c == u'A' ? letters.capitals : letters.running);
+  }
+  return text;
 }
 
 // Sets the letters of `text` one by one. With `touching`, each is moved up to the one before.
@@ -117,7 +137,7 @@ bool set_glyph(Specimen& specimen, GlyphSample& sample, bool chopped, Random& ra
     return set_letters(specimen, sample.text, true, random);
   if (!glyph) return false;
   const char16_t character = sample.text[0];
-  if (!chopped || !is_plain_letter(character)) {
+  if (!chopped || !(is_plain_letter(character) || is_among(character, figure_signs))) {
     specimen.append(*glyph, 0);
     return true;
   }
@@ -175,7 +195,10 @@ void add_blemish(Bitmap& ink, float em_pixels, Random& random) {
   const float radius = em_pixels * random.uniform(0.02f, 0.055f);
   const Point centre{random.uniform(box.left - radius, box.right + radius),
                      random.uniform(box.top - radius, box.bottom + radius)};
-  paint_disc(ink, centre, radius, random.chance(0.55f));
+  const bool is_speck = random.chance(0.55f);
+  // At the foot of a letter a speck is not to be told from a full stop or a decimal point.
+  if (is_speck && centre.y > box.bottom - point_reach * em_pixels) return;
+  paint_disc(ink, centre, radius, is_speck);
 }
 
 // A fleck or a short scratch over or under the letter. The engine stacks it with the letter, as it would an accent.
@@ -213,7 +236,8 @@ GlyphSample GlyphSampler::sample(std::uint64_t index, SampleKind kind) const {
       return draw(kind, text, random);
     case SampleKind::touching_pair:
     case SampleKind::loose_pair:
-      return draw(kind, random_neighbours(letters, random), random);
+      return draw(kind, (random.chance(sign_pair_share) ? random_sign_pair : random_neighbours)(letters, random),
+                  random);
     case SampleKind::fragment:
       return draw(kind, {&random.pick(letters.halvable), 1}, random);
     default:
@@ -242,6 +266,8 @@ std::optional<GlyphSample> GlyphSampler::attempt(SampleKind kind, std::u16string
   if (sample.font->ascii_only &&
       std::ranges::any_of(text, [](char16_t c) { return c > u'z' || is_among(c, u"'`^\\"); }))
     return std::nullopt;
+  // Where all characters are equally wide, a dash is a hyphen to the eye.
+  if (sample.font->genre == Genre::typewriter && (text == u"–" || text == u"—")) return std::nullopt;
 
   const TypeVariation variation = random_variation(random, options_.variation);
   Specimen specimen(*typefaces_[font], sample.em_pixels, variation,
@@ -256,8 +282,11 @@ std::optional<GlyphSample> GlyphSampler::attempt(SampleKind kind, std::u16string
 
   auto scan = specimen.scan(random);
   if (!scan || (kind == SampleKind::fragment && !halve(scan->ink, text[0], random))) return std::nullopt;
-  if (kind == SampleKind::loose_pair && random.chance(clipped_pair_share)) clip_end(scan->ink, text, random);
-  if (kind == SampleKind::glyph && is_plain_letter(text[0]) && random.chance(stray_mark_share * options_.severity))
+  if (kind == SampleKind::loose_pair && std::ranges::all_of(text, ChrUIsAlNum) && random.chance(clipped_pair_share))
+    clip_end(scan->ink, text, random);
+  // With a mark over or under it, an S is a worn dollar sign.
+  if (kind == SampleKind::glyph && is_plain_letter(text[0]) && text != u"S" &&
+      random.chance(stray_mark_share * options_.severity))
     add_stray_mark(*scan, sample.em_pixels, random);
   if (random.chance(blemished_share * options_.severity)) add_blemish(scan->ink, sample.em_pixels, random);
   const Rect box = ink_bounds(scan->ink);
