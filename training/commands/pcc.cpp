@@ -3,6 +3,7 @@
 #include <CLI/CLI.hpp>
 #include <iostream>
 #include <memory>
+#include <stdexcept>
 
 #include "training/commands/command.h"
 #include "training/corpus/saving.h"
@@ -10,6 +11,13 @@
 
 namespace zelk::training {
 namespace {
+
+TrainedPcc read_network(const std::string& path) {
+  const std::optional<MappedFile> file = MappedFile::open(path);
+  std::optional<TrainedPcc> network = file ? pcc::parse_stored_model(file->bytes()) : std::nullopt;
+  if (!network) throw std::runtime_error("cannot read " + path);
+  return std::move(*network);
+}
 
 void train(PccTraining training, const std::string& folder) {
   constexpr int rounds_per_report = 100;
@@ -30,6 +38,9 @@ const Command pcc_command("pcc", "Train the PCC network (pcc.bin)", [](CLI::App&
   app.add_option("--rounds", training->rounds, "How long to train")->check(CLI::PositiveNumber);
   app.add_option("--threads", training->learners, "The result depends on it")->check(CLI::PositiveNumber);
   app.add_option("--seed", training->seed);
+  app.add_option_function<std::string>(
+      "--from", [=](const std::string& path) { training->start = read_network(path); },
+      "A pcc.bin to go on from, instead of random weights");
   app.callback([=] { train(*training, *folder); });
 });
 

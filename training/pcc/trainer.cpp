@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <stdexcept>
 
 #include "host/base/checksum.h"
 #include "host/base/data_file.h"
@@ -19,6 +20,7 @@ constexpr int hidden_widths[] = {512, 256, 256};
 constexpr int batch_size = 256;
 constexpr int steps_per_round = 16;
 constexpr float highest_learning_rate = 0.002f;
+constexpr float resumed_rate_share = 0.5f;
 constexpr int warm_up_rounds = 20;
 
 // Drawing an example costs more than learning from it, so each is kept for a while and used a few times.
@@ -99,6 +101,39 @@ pcc::Layer quantise(const DenseLayer& dense, int outputs, float input_centre) {
   return layer;
 }
 
+void restore_output(const pcc::Layer& layer, int output, float input_centre, DenseLayer& dense, int column) {
+  const float step = std::ldexp(static_cast<float>(layer.scales[output]), -pcc::scale_bits);
+  float bias = static_cast<float>(layer.biases[output]) / pcc::activation_unit;
+  for (int input = 0; input < layer.inputs; ++input) {
+    const float weight = layer.weights[output * layer.inputs + input] * step;
+    dense.weights.row(input)[column] = weight;
+    bias += input_centre * weight;
+  }
+  dense.biases.values[column] = bias;
+}
+
+// A class that the stored network lacks starts as an unlikely kind of dirt.
+void restore(const TrainedPcc& stored, std::span<const pcc::CharacterClass> classes, Perceptron& perceptron) {
+  constexpr float new_class_handicap = 3;
+  const auto inputs_of = [](const DenseLayer& dense) { return dense.weights.rows; };
+  if (!std::ranges::equal(stored.layers, perceptron, {}, &pcc::Layer::inputs, inputs_of))
+    throw std::runtime_error("the stored network has other layers");
+  for (std::size_t i = 0; i + 1 < perceptron.size(); ++i)
+    for (int output = 0; output < stored.layers[i].outputs; ++output)
+      restore_output(stored.layers[i], output, i == 0 ? feature_centre : 0, perceptron[i], output);
+
+  const auto output_of = [&](char16_t code) {
+    return static_cast<int>(std::ranges::find(stored.classes, code, &pcc::CharacterClass::code) -
+                            stored.classes.begin());
+  };
+  for (int column = 0; column < std::ssize(classes); ++column) {
+    const bool is_new = output_of(classes[column].code) == std::ssize(stored.classes);
+    restore_output(stored.layers.back(), output_of(is_new ? pcc::dirt_code : classes[column].code), 0,
+                   perceptron.back(), column);
+    if (is_new) perceptron.back().biases.values[column] -= new_class_handicap;
+  }
+}
+
 }  // namespace
 
 TrainedPcc train_pcc(const PccTraining& training) {
@@ -109,7 +144,10 @@ TrainedPcc train_pcc(const PccTraining& training) {
   widths.push_back(rounded_up(class_count, matrix_block));
 
   Random random(training.seed);
-  std::vector learners(training.learners, Learner(random_perceptron(widths, random), class_count, batch_size));
+  Perceptron start = random_perceptron(widths, random);
+  if (training.start) restore(*training.start, model.classes, start);
+  const float rate_share = training.start ? resumed_rate_share : 1;
+  std::vector learners(training.learners, Learner(std::move(start), class_count, batch_size));
   const PccExamples examples(training.seed);
   std::vector<ExamplePool> pools;
   for (int number = 1; number <= training.learners; ++number) pools.emplace_back(examples, training.seed, number);
@@ -117,7 +155,7 @@ TrainedPcc train_pcc(const PccTraining& training) {
   std::vector<float> losses(learners.size());
   for (int round = 0; round < training.rounds; ++round) {
     parallel_for(learners.size(), training.learners, [&](std::size_t index) {
-      losses[index] = learn_round(learners[index], pools[index], learning_rate(round, training.rounds));
+      losses[index] = learn_round(learners[index], pools[index], rate_share * learning_rate(round, training.rounds));
     });
     Learner::average(learners);
     training.progress(round + 1, losses.front());

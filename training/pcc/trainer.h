@@ -3,22 +3,21 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "host/pcc/model.h"
 
 namespace zelk::training {
 
+using TrainedPcc = pcc::StoredModel;
+
 struct PccTraining {
   int rounds = 6000;  // in each, every learner sees 4,096 examples
   int learners = 3;   // one thread each; the result depends on their number
   std::uint64_t seed = 1;
+  std::optional<TrainedPcc> start;  // a network to go on from; its classes may be others
   std::function<void(int round, float loss)> progress = [](int, float) {};
-};
-
-struct TrainedPcc {
-  std::vector<pcc::CharacterClass> classes;
-  std::vector<pcc::Layer> layers;
 };
 
 TrainedPcc train_pcc(const PccTraining& training);

@@ -34,7 +34,7 @@ Layer read_layer(DataReader& reader, int inputs) {
 
 }  // namespace
 
-std::optional<Model> parse_model(std::span<const std::uint8_t> bytes) {
+std::optional<StoredModel> parse_stored_model(std::span<const std::uint8_t> bytes) {
   DataReader reader(bytes);
   reader.expect(model_signature);
   std::vector<CharacterClass> classes = read_classes(reader);
@@ -46,7 +46,13 @@ std::optional<Model> parse_model(std::span<const std::uint8_t> bytes) {
   reader.require(!layers.empty() && width >= std::ssize(classes));
   const std::uint32_t checksum = checksum_of(bytes.first(reader.position()));
   if (!reader.require(reader.read<std::uint32_t>() == checksum && reader.at_end())) return std::nullopt;
-  return Model{std::move(classes), Network(layers)};
+  return StoredModel{std::move(classes), std::move(layers)};
+}
+
+std::optional<Model> parse_model(std::span<const std::uint8_t> bytes) {
+  std::optional<StoredModel> stored = parse_stored_model(bytes);
+  if (!stored) return std::nullopt;
+  return Model{std::move(stored->classes), Network(stored->layers)};
 }
 
 }  // namespace zelk::pcc

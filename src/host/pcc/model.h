@@ -23,12 +23,19 @@ struct CharacterClass {
   std::uint16_t shape = 0;  // the first class that looks like this one; o, O and 0 share a shape
 };
 
+// What the file holds.
+struct StoredModel {
+  std::vector<CharacterClass> classes;
+  std::vector<Layer> layers;
+};
+
 struct Model {
   std::vector<CharacterClass> classes;
   Network network;
 };
 
-// Nothing when the bytes are not a whole and consistent model.
+// Both give nothing when the bytes are not a whole and consistent model.
+std::optional<StoredModel> parse_stored_model(std::span<const std::uint8_t> bytes);
 std::optional<Model> parse_model(std::span<const std::uint8_t> bytes);
 
 }  // namespace zelk::pcc
