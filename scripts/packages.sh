@@ -9,7 +9,7 @@ training_packages=(fonts-texgyre fonts-cmu fonts-oldstandard fonts-ebgaramond fo
   fonts-crosextra-caladea fonts-crosextra-carlito fonts-noto-core fonts-open-sans fonts-junicode
   fonts-goudybookletter fonts-fanwood fonts-stix fonts-courier-prime
   texlive-fonts-extra fortunes fortunes-de fortunes-es wamerican wbritish wfrench wngerman wspanish
-  aspell aspell-es)
+  aspell aspell-es python3.11-doc)
 
 # Installs those of the named packages that are missing. Elsewhere than on Debian, bring them yourself.
 install_packages() {

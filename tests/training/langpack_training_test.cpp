@@ -45,7 +45,7 @@ TEST(TreeGrower, AnswersAsItsSamplesDoAndGeneralisesBeyondThem) {
 }
 
 TEST(PageTruth, CountsErrorsButNotMattersOfTaste) {
-  EXPECT_EQ(plain_form(u" ‘‘Well — yes ;” "), u"\"Well-yes;\"");
+  EXPECT_EQ(plain_form(u" ‘‘Well — yes ;” "), u"\"Well—yes;\"");
   EXPECT_EQ(edit_distance(u"modern", u"modem"), 2);
   EXPECT_EQ(edit_distance(u"", u"abc"), 3);
 }

@@ -54,15 +54,21 @@ std::vector<Family> character_families() {
   };
 }
 
-// Every language that we can read has a dictionary, so the trees of the other modes keep their rules of thumb.
+// The modes without the Viterbi search keep their rules of thumb, since it is on for all languages.
 std::vector<Family> word_families() {
-  constexpr int modes_with_dictionary[] = {3, 5};
-  std::vector<TreeId> trees;
-  for (const int mode : modes_with_dictionary)
-    for (const WTREE_TYPES stage : {WTREE_TYPES::precore, WTREE_TYPES::iterations, WTREE_TYPES::final})
-      trees.push_back(word_tree_type(stage, mode));
+  const auto of_modes = [](std::initializer_list<int> modes) {
+    std::vector<TreeId> trees;
+    for (const int mode : modes)
+      for (const WTREE_TYPES stage : {WTREE_TYPES::precore, WTREE_TYPES::iterations, WTREE_TYPES::final})
+        trees.push_back(word_tree_type(stage, mode));
+    return trees;
+  };
+  const std::vector<TreeId> with_dictionary = of_modes({3, 5});
+  const std::vector<TreeId> without_dictionary = of_modes({2, 4});
   // A doubtful word is seldom worth keeping even where it is text, and the engine keeps all above one chance in four.
-  return {{word_dims, trees, 0.03}, {junk_dims, {WTREE_TYPES::junk}, 0.05, 1}};
+  return {{word_dims, with_dictionary, 0.03},
+          {word_dims, without_dictionary, 0.03},
+          {junk_dims, {WTREE_TYPES::junk}, 0.05, 1}};
 }
 
 TREE_PROB& tree_of(TreeId id) {

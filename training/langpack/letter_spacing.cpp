@@ -108,6 +108,7 @@ std::vector<CHAR_SIZE_ARRAY> gap_table(const LetterSpacing::PairGaps& gaps, int 
 std::vector<SpacingSample> measure_glyphs(const RenderedPage& page, const CLASSIND& classes) {
   std::vector<SpacingSample> samples;
   for (const TrueWord& word : page.words) {
+    if (word.in_small_capitals) continue;
     const float x_height = page.lines[word.line].x_height;
     int previous_class = -1;
     float previous_right = 0;

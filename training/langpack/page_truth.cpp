@@ -6,6 +6,8 @@
 #include "engine/model/clump/candidate.h"
 #include "engine/model/word/hypothesis.h"
 #include "host/image/pixels.h"
+#include "training/pages/token_patterns.h"
+#include "training/pages/typesetter.h"
 
 namespace zelk::training {
 namespace {
@@ -17,14 +19,22 @@ constexpr float notable_share_of_glyph = 0.25f;
 constexpr float notable_share_of_candidate = 0.3f;
 constexpr float most_of_glyph = 0.5f;
 
-// Another kind of quotation mark or dash is all but right.
+// Another kind of quotation mark is all but right. Another kind of dash is not: "DG–5640" is no part number.
 constexpr float look_alike_credit = 0.95f;
 constexpr int junction_reach = 2;
+constexpr std::u16string_view dashes = u"-–—";
+constexpr float thin_space = 0.25f;  // in x-heights
 
 char16_t plain_mark(char16_t ch) {
   if (is_one_of(ch, u"‘’`")) return u'\'';
-  if (is_one_of(ch, u"“”")) return u'"';
-  return is_one_of(ch, u"–—") ? u'-' : ch;
+  return is_one_of(ch, u"“”") ? u'"' : ch;
+}
+
+bool is_dash(std::u16string_view text) { return text.size() == 1 && is_one_of(text[0], dashes); }
+
+// A small capital "o" is as well read in either case.
+bool looks_like_small_letter(std::u16string_view printed, std::u16string_view read) {
+  return printed == read && is_one_of(printed[0], u"cosuvwxz");
 }
 
 // Rescaling and another threshold move edges a little.
@@ -59,8 +69,8 @@ std::u16string plain_form(std::u16string_view text) {
   std::u16string plain;
   for (const char16_t original : text) {
     const char16_t ch = plain_mark(original);
-    if (ch == u' ' && (plain.empty() || is_one_of(plain.back(), u" -"))) continue;
-    if (is_one_of(ch, u"-;:!?") && plain.ends_with(u' ')) plain.pop_back();
+    if (ch == u' ' && (plain.empty() || is_one_of(plain.back(), u" -–—"))) continue;
+    if (is_one_of(ch, u"-–—;:!?") && plain.ends_with(u' ')) plain.pop_back();
     if (ch == u'\'' && plain.ends_with(u'\'')) {
       plain.back() = u'"';
     } else {
@@ -148,10 +158,11 @@ std::vector<int> PageTruth::glyphs_in(const Ink& ink) const {
 Verdict PageTruth::spells(const CLUMPGRP& group, std::u16string_view text) {
   const Ink& ink = ink_of(group);
   std::u16string truth;
-  for (const int glyph : glyphs_in(ink)) truth += printed_.glyphs[glyph].text;
+  for (const int glyph : glyphs_in(ink)) {
+    const std::u16string& printed = printed_.glyphs[glyph].text;
+    truth += is_small_capital(glyph) && !looks_like_small_letter(printed, text) ? in_capitals(printed) : printed;
+  }
   if (!std::ranges::equal(truth, text, {}, plain_mark, plain_mark)) return 0;
-  // A dash in place of a hyphen would part the word.
-  if (truth == u"-" && text != truth) return 0;
   const Verdict whole = is_no_piece(group);
   return whole && truth != text ? *whole * look_alike_credit : whole;
 }
@@ -188,12 +199,19 @@ bool PageTruth::is_junction(int x, int y) const {
   return false;
 }
 
-// The engine also breaks words at dashes.
+bool PageTruth::is_small_capital(int glyph) const {
+  return printed_.words[printed_.glyphs[glyph].word].in_small_capitals;
+}
+
+// The engine also breaks words at dashes, and before a semicolon that an old book sets off by a space. Were that no
+// edge, the lone ";" would always be taught as wrong, and be dropped.
 bool PageTruth::is_word_edge(int glyph_after) const {
   if (glyph_after == 0 || glyph_after == std::ssize(printed_.glyphs)) return true;
   const TrueGlyph& before = printed_.glyphs[glyph_after - 1];
   const TrueGlyph& after = printed_.glyphs[glyph_after];
-  return before.word != after.word || plain_form(before.text) == u"-" || plain_form(after.text) == u"-";
+  if (before.word != after.word || is_dash(before.text) || is_dash(after.text)) return true;
+  const float x_height = printed_.lines[printed_.words[after.word].line].x_height;
+  return takes_mark_space(before.text, after.text) && after.box.left - before.box.right >= thin_space * x_height;
 }
 
 bool PageTruth::is_right(const WORD_CH& reading) {
@@ -211,6 +229,9 @@ bool PageTruth::is_right(const WORD_CH& reading) {
     if (std::exchange(word, glyph.word) != glyph.word) truth += u' ';
     truth += glyph.text;
   }
+  // The case of small capitals is settled later.
+  if (is_small_capital(glyphs.front()))
+    return plain_form(in_capitals(truth)) == plain_form(in_capitals(text_of(reading)));
   return plain_form(truth) == plain_form(text_of(reading));
 }
 
@@ -244,7 +265,11 @@ int PageTruth::count_errors(std::span<const LETTER> letters) const {
     if (letter.ends_line()) read[*line] += u' ';
   }
   for (std::size_t i = 0; i < read.size(); ++i) {
-    errors += edit_distance(plain_form(printed_.lines[i].text), plain_form(read[i]));
+    const TrueLine& printed = printed_.lines[i];
+    const auto words = std::span(printed_.words).subspan(printed.first_word, printed.word_count);
+    const bool any_case = std::ranges::any_of(words, &TrueWord::in_small_capitals);
+    const auto compared = [&](const std::u16string& text) { return plain_form(any_case ? in_capitals(text) : text); };
+    errors += edit_distance(compared(printed.text), compared(read[i]));
   }
   return errors;
 }

@@ -19,7 +19,7 @@ namespace zelk::training {
 // How far a statement holds, from 0 to 1; nothing for a borderline case.
 using Verdict = std::optional<float>;
 
-// With quotation marks and dashes made alike, and without the spaces that are a matter of taste.
+// With quotation marks made alike, and without the spaces that are a matter of taste.
 std::u16string plain_form(std::u16string_view text);
 int edit_distance(std::u16string_view a, std::u16string_view b);
 
@@ -57,6 +57,7 @@ class PageTruth {
   float share_of(int glyph, const Ink& ink) const;
   // Those that matter to the ink, or to which it matters.
   std::vector<int> glyphs_in(const Ink& ink) const;
+  bool is_small_capital(int glyph) const;
   bool is_word_edge(int glyph_after) const;
   std::optional<int> line_of(const LETTER& letter) const;
 

@@ -8,6 +8,7 @@
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "training/corpus/alphabet.h"
+#include "training/corpus/jpeg_damage.h"
 
 namespace zelk::training {
 namespace {
@@ -22,7 +23,8 @@ constexpr float foreign_share = 0.12f;
 constexpr float quoting_share = 0.12f;  // of the English pages: those that end in a few foreign words
 constexpr float faded_share = 0.2f;     // of the old books that lose their hairlines
 constexpr float debris_share = 0.2f;
-constexpr float table_share = 0.35f;  // of the English office pages
+constexpr float compressed_share = 0.2f;  // of the office scans
+constexpr float without_dictionary_share = 0.08f;
 
 std::vector<std::u16string> read_words(const std::string& path) {
   constexpr int thinning = 5;
@@ -113,13 +115,6 @@ PageDesign design_for(PageKind kind, std::vector<FontEntry> fonts, Random& rando
   return design;
 }
 
-// Half of the headings are running heads, with a number that stands alone.
-std::u16string with_page_number(const std::u16string& heading, Random& random) {
-  if (random.chance(0.5f)) return heading;
-  const std::u16string number = to_utf16(std::to_string(static_cast<int>(random.log_uniform(2, 500))));
-  return random.chance(0.5f) ? number + u" \t " + heading : heading + u" \t " + number;
-}
-
 // Where the language lacks an accent, the bare letter is the best reading there is.
 void drop_foreign_accents(RenderedPage& page, LANGUAGES language) {
   const auto strip = [&](std::u16string& text) {
@@ -137,17 +132,25 @@ CImage as_image(const GreyImage& grey) {
   return image;
 }
 
-// An office scan is grey and has anything from 13 pixels to the em.
+CImage compressed(const CImage& image, int quality) {
+  GreyImage grey(image.width(), image.height());
+  for (int y = 0; y < grey.height; ++y) std::copy_n(image.row(y), grey.width, grey.row(y));
+  add_jpeg_damage(grey, quality);
+  return as_image(grey);
+}
+
+// An office scan is grey and has anything from 11 pixels to the em.
 void scan(PracticePage& page, float em_pixels, Random& random) {
   page.scan = as_image(page.printed.grey);
   if (page.kind != PageKind::office) {
     page.scan.ConvertImageArea(page.scan, 1);
     return;
   }
-  const double factor = std::min(1.f, random.log_uniform(13, 50) / em_pixels);
+  const double factor = std::min(1.f, random.log_uniform(11, 50) / em_pixels);
   const ImageSize full = page.scan.size();
   const ImageSize coarse{static_cast<int>(full.width * factor), static_cast<int>(full.height * factor)};
   page.scan = scale_smoothly(page.scan, coarse);
+  if (random.chance(compressed_share)) page.scan = compressed(page.scan, random.between(20, 80));
   page.scan.set_resolution({0, 0});
   page.scan_to_print = {.xx = 1.0 * full.width / coarse.width, .yy = 1.0 * full.height / coarse.height};
 }
@@ -201,20 +204,15 @@ PracticePage PracticePages::page(std::uint64_t seed) const {
     page.language = list.language;
     text = word_salad(list, length, random);
   } else {
-    if (random.chance(0.6f)) design.title = with_page_number(prose_.heading(random), random);
-    text = prose_.paragraphs(length, page.kind == PageKind::old_book || random.chance(0.5f), random);
-    text.resize(std::min(text.size(), text.find(u' ', length)));
+    const bool is_book = page.kind == PageKind::old_book || (page.kind == PageKind::mixed && random.chance(0.5f));
+    text = is_book ? english_.book(length, page.kind == PageKind::old_book || random.chance(0.5f), design, random)
+                   : english_.office_paper(length, design, random);
     if (random.chance(quoting_share)) text += u' ' + word_salad(random.pick(foreign_words_), length / 6, random);
-    if (page.kind == PageKind::office && random.chance(table_share)) {
-      const int columns = static_cast<int>((design.width - 2 * design.margin) / design.em_pixels() / design.tab_width);
-      text.resize(text.find(u' ', length / 3));
-      text += u'\n' + prose_.table(random.between(8, 24), columns - 2, random);
-      design.indent = design.paragraph_gap = 0;
-    }
   }
   page.printed = render_page(text, design);
   drop_foreign_accents(page.printed, page.language);
   scan(page, design.em_pixels(), random);
+  page.has_dictionary = !random.chance(without_dictionary_share);
   return page;
 }
 

@@ -8,7 +8,7 @@
 #include "host/image/image.h"
 #include "host/image/resample.h"
 #include "host/language/languages.h"
-#include "training/pages/running_text.h"
+#include "training/langpack/english_pages.h"
 
 namespace zelk::training {
 
@@ -19,6 +19,7 @@ PageKind kind_of_page(std::uint64_t seed);
 struct PracticePage {
   PageKind kind = PageKind::mixed;
   LANGUAGES language = LANGUAGES::english;
+  bool has_dictionary = true;
   RenderedPage printed;
   CImage scan;
   PageTransform scan_to_print;
@@ -41,7 +42,7 @@ class PracticePages {
 
   static std::u16string word_salad(const WordList& list, std::size_t length, Random& random);
 
-  RunningText prose_;
+  EnglishPages english_;
   std::vector<WordList> foreign_words_;
   std::vector<FontEntry> known_fonts_;
   std::vector<FontEntry> unseen_fonts_;

@@ -12,6 +12,7 @@
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/recognition/langpack/model_observer.h"
+#include "host/language/spell_check.h"
 #include "host/page/page_loader.h"
 #include "training/langpack/letter_spacing.h"
 #include "training/langpack/page_truth.h"
@@ -116,6 +117,7 @@ PageLesson learn_from(const PracticePage& practice) {
   const std::unique_ptr<CPage> page = make_page(std::move(prepared));
   page->SetEnabledLanguages({practice.language});
 
+  const SettingsScope dictionaries{{spell_UseDictionaries, practice.has_dictionary}};
   Sampler sampler(truth);
   require(LocateTarvoZones(page.get(), automatic_page.bits(), 0, nullptr, nullptr));
   require(TarvoRecognize(page.get(), nullptr, nullptr, nullptr, &page->GetLetters(), 0));

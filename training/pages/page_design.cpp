@@ -25,10 +25,19 @@ std::string random_companion(const std::vector<FontEntry>& fonts, const FontEntr
   return names.empty() ? body.name : random.pick(names);
 }
 
+std::string random_typewriter(const std::vector<FontEntry>& fonts, const FontEntry& body, Random& random) {
+  std::vector<std::string> names;
+  for (const FontEntry& font : fonts) {
+    if (font.genre == Genre::typewriter && font.is_body_face && !font.ascii_only) names.push_back(font.name);
+  }
+  return names.empty() || body.genre == Genre::typewriter ? body.name : random.pick(names);
+}
+
 void choose_type(PageDesign& design, const std::vector<FontEntry>& fonts, const FontEntry& body, Random& random) {
   design.font = body.name;
   design.emphasis_font = random_companion(fonts, body, random);
   design.title_font = random_companion(fonts, body, random);
+  design.typewriter_font = random_typewriter(fonts, body, random);
   design.points = random.chance(0.75f) ? random.uniform(8.5f, 12.5f) : random.uniform(7, 16);
   design.title_points = design.points * random.uniform(1.1f, 2);
 }

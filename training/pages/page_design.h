@@ -34,7 +34,8 @@ struct PageDesign {
   bool justified = false;
   bool hyphenated = false;
   FontFeatures features{.ligatures = false};
-  std::string emphasis_font{};  // for words between underscores, _like these_; without one, underscores are printed
+  std::string emphasis_font{};    // see markup.h; without one, all underscores are printed
+  std::string typewriter_font{};  // empty: as the text
 
   std::u16string title{};    // centred above all columns
   std::string title_font{};  // empty: as the text

@@ -114,6 +114,7 @@ class Press {
     truth.is_hyphenated = word.is_hyphenated;
     truth.is_italic = word.typeface->is_italic();
     truth.is_bold = word.typeface->is_bold();
+    truth.in_small_capitals = word.in_small_capitals;
     float pen = 0;
     for (const ShapedGlyph& glyph : word.glyphs) {
       const float baseline = line.baseline + random_.normal(design_.baseline_jitter);

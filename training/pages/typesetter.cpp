@@ -4,6 +4,8 @@
 #include <cmath>
 #include <limits>
 
+#include "training/pages/markup.h"
+
 namespace zelk::training {
 
 namespace {
@@ -29,45 +31,57 @@ bool can_hyphenate(std::u16string_view word, std::size_t at) {
          !is_vowel(word[at]) && word[at] != u'h' && is_vowel(word[at + 1]);
 }
 
-bool takes_mark_space(std::u16string_view left, std::u16string_view right) {
-  return left == u"“" || left == u"‘" || right.find_first_of(u";:!?") != right.npos ||
-         (right == u"”" && left != u"." && left != u",");
-}
-
 // Breaks paragraphs into lines that start at x = 0.
 class LineBreaker {
  public:
   LineBreaker(const PageDesign& design, const std::string& font, float em_pixels, float measure)
       : design_(design), plain_(Typeface::named(font)), em_(em_pixels), measure_(measure) {
-    space_ = (plain_.shape(u" ").front().advance + design.tracking) * design.variation.width * design.word_space * em_;
+    space_ = space_of(plain_) * design.word_space;
   }
 
   std::vector<SetLine> lines_of(std::u16string_view paragraph, float indent, bool justified) {
     lines_.clear();
     start_line(indent);
-    bool is_emphasised = false;
+    MarkupReader markup(!design_.emphasis_font.empty());
+    Face previous_face = Face::plain;
     for (const std::u16string_view piece : split(paragraph, u' ')) {
       if (piece == u"\t") {
         pen_ = std::ceil((pen_ / em_ + 1) / design_.tab_width) * design_.tab_width * em_;
         continue;
       }
-      std::u16string word(piece);
-      const auto marks = design_.emphasis_font.empty() ? 0 : std::erase(word, u'_');
-      add(word, is_emphasised || marks > 0 ? Typeface::named(design_.emphasis_font) : plain_, justified);
-      is_emphasised ^= marks % 2;
+      const auto [word, face] = markup.read(piece);
+      // Typewriter words keep their pitch in a listing, also across the spaces.
+      if (face == Face::typewriter && previous_face == Face::typewriter) pen_ += space_of(typeface_of(face)) - space_;
+      add(word, face, justified);
+      previous_face = face;
     }
     if (lines_.back().words.empty()) lines_.pop_back();
     return std::move(lines_);
   }
 
  private:
-  SetWord shape(std::u16string_view text, const Typeface& typeface) const {
-    SetWord word{&typeface, typeface.shape(text, design_.features), pen_};
+  float space_of(const Typeface& typeface) const {
+    return (typeface.shape(u" ").front().advance + design_.tracking) * design_.variation.width * em_;
+  }
+
+  const Typeface& typeface_of(Face face) const {
+    if (face == Face::emphasised) return Typeface::named(design_.emphasis_font);
+    if (face == Face::typewriter && !design_.typewriter_font.empty()) return Typeface::named(design_.typewriter_font);
+    return plain_;
+  }
+
+  SetWord shape(std::u16string_view text, Face face) const {
+    const Typeface& typeface = typeface_of(face);
+    FontFeatures features = face == Face::typewriter ? FontFeatures{.ligatures = false} : design_.features;
+    features.small_capitals |= face == Face::small_capitals;
+    SetWord word{&typeface, typeface.shape(text, features), pen_};
+    word.in_small_capitals = features.small_capitals && typeface.glyph(u"a", features) != typeface.glyph(u"a");
     std::erase_if(word.glyphs, [](const ShapedGlyph& glyph) { return !glyph.outline; });
     for (std::size_t i = 0; i < word.glyphs.size(); ++i) {
       ShapedGlyph& glyph = word.glyphs[i];
       glyph.advance = (glyph.advance + design_.tracking) * design_.variation.width;
-      if (i + 1 < word.glyphs.size() && takes_mark_space(glyph.text, word.glyphs[i + 1].text))
+      if (i + 1 < word.glyphs.size() && face != Face::typewriter &&
+          takes_mark_space(glyph.text, word.glyphs[i + 1].text))
         glyph.advance += design_.mark_space;
       word.width += glyph.advance * em_;
     }
@@ -76,20 +90,20 @@ class LineBreaker {
 
   bool fits(const SetWord& word) const { return pen_ + word.width <= measure_; }
 
-  void add(std::u16string_view text, const Typeface& typeface, bool justified) {
-    if (!fits(shape(text, typeface)) && !lines_.back().words.empty()) {
-      if (design_.hyphenated) text.remove_prefix(place_first_syllables(text, typeface));
+  void add(std::u16string_view text, Face face, bool justified) {
+    if (!fits(shape(text, face)) && !lines_.back().words.empty()) {
+      if (design_.hyphenated && face != Face::typewriter) text.remove_prefix(place_first_syllables(text, face));
       if (justified) justify(lines_.back().words);
       start_line(0);
     }
-    place(shape(text, typeface));
+    place(shape(text, face));
   }
 
   // Returns how many letters were placed.
-  std::size_t place_first_syllables(std::u16string_view text, const Typeface& typeface) {
+  std::size_t place_first_syllables(std::u16string_view text, Face face) {
     for (std::size_t at = text.size(); at-- > 0;) {
       if (!can_hyphenate(text, at)) continue;
-      SetWord head = shape(std::u16string(text.substr(0, at)) + u'-', typeface);
+      SetWord head = shape(std::u16string(text.substr(0, at)) + u'-', face);
       if (!fits(head)) continue;
       head.is_hyphenated = true;
       place(std::move(head));
@@ -201,6 +215,11 @@ float balanced_height(const std::vector<SetLine>& lines, const PageDesign& desig
 }
 
 }  // namespace
+
+bool takes_mark_space(std::u16string_view left, std::u16string_view right) {
+  return left == u"“" || left == u"‘" || right.find_first_of(u";:!?") != right.npos ||
+         (right == u"”" && left != u"." && left != u",");
+}
 
 SetPage typeset(std::u16string_view text, const PageDesign& design) {
   const int spacing = 2 * design.margin + (design.columns - 1) * design.gutter;

@@ -14,6 +14,7 @@ struct SetWord {
   float left = 0;
   float width = 0;
   bool is_hyphenated = false;
+  bool in_small_capitals = false;
 };
 
 struct SetLine {
@@ -32,6 +33,9 @@ struct SetPage {
   std::vector<Rect> rules;
   Rect picture;
 };
+
+// Whether `PageDesign::mark_space` goes between these two glyphs.
+bool takes_mark_space(std::u16string_view left, std::u16string_view right);
 
 // Each line of `text` is a paragraph. Characters that the font lacks are left out.
 SetPage typeset(std::u16string_view text, const PageDesign& design);

@@ -8,6 +8,8 @@
 
 #include "host/language/character_classes.h"
 #include "training/corpus/alphabet.h"
+#include "training/pages/manual_text.h"
+#include "training/pages/markup.h"
 #include "training/pages/running_text.h"
 
 namespace zelk::training {
@@ -66,12 +68,22 @@ Tokens read_tokens(const std::string& path) {
 }
 
 Tokens english_prose() {
-  const RunningText source;
+  const RunningText prose;
+  const ManualText manual;
   Random random(1);
   std::u16string text;
-  for (int batch = 0; batch < english_batches; ++batch) text += source.paragraphs(batch_length, batch % 2 == 0, random);
-  std::erase(text, u'_');  // marks emphasis
-  return split(text);
+  for (int batch = 0; batch < english_batches; ++batch) {
+    text += prose.paragraphs(batch_length / 2, batch % 2 == 0, random, Subject::book);
+    text += prose.paragraphs(batch_length / 3, batch % 2 == 0, random, Subject::business);
+    text += prose.records(batch_length / 8, random);
+    text += prose.paragraphs(batch_length / 20, false, random, Subject::computing);
+    text += manual.paragraphs(batch_length / 20, random);
+    text += manual.listing(batch_length / 30, batch_length, random);
+  }
+  Tokens tokens = split(text);
+  MarkupReader markup;
+  for (std::u16string& token : tokens) token = markup.read(token).text;
+  return tokens;
 }
 
 double once(const std::u16string&) { return 1; }

@@ -21,6 +21,7 @@ std::string dictionary_file_name(std::optional<LANGUAGES> language) {
 }
 
 const Dictionary* ChkGetMDMD(std::optional<LANGUAGES> language) {
+  if (!spell_UseDictionaries) return nullptr;
   const std::string path = data_path(dictionary_file_name(language));
   const std::lock_guard lock(dictionaries_mutex);
   if (const auto known = dictionaries_by_path.find(path); known != dictionaries_by_path.end()) return &known->second;

@@ -7,8 +7,12 @@
 
 #include "host/language/languages.h"
 #include "host/language/lexicon.h"
+#include "host/services/settings.h"
 
 namespace zelk {
+
+// Off, a page is read as if its languages had no dictionaries.
+inline CBoolSetting spell_UseDictionaries{"spell_UseDictionaries", true};
 
 // In all of these, no language means the international dictionary.
 std::string dictionary_file_name(std::optional<LANGUAGES> language);
