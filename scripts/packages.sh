@@ -9,7 +9,10 @@ training_packages=(fonts-texgyre fonts-cmu fonts-oldstandard fonts-ebgaramond fo
   fonts-crosextra-caladea fonts-crosextra-carlito fonts-noto-core fonts-open-sans fonts-junicode
   fonts-goudybookletter fonts-fanwood fonts-stix fonts-courier-prime
   texlive-fonts-extra fortunes fortunes-de fortunes-es wamerican wbritish wfrench wngerman wspanish
-  aspell aspell-es python3.11-doc)
+  aspell aspell-{es,cs,sk,sl,hr,ro,el,ru,et,lv} hunspell-{tr,sr,hu,lt} python3 python3.11-doc
+  witalian wportuguese wbrazilian wdutch wcatalan wdanish wswedish wnorwegian wpolish wbulgarian wukrainian
+  libreoffice-l10n-{bg,ca,cs,da,de,el,es,et,fi,fr,hr,hu,it,lt,lv,nb,nl,pl,pt,pt-br,ro,ru,sk,sl,sr,sv,tr,uk}
+  libreoffice-help-{fi,hu})
 
 # Installs those of the named packages that are missing. Elsewhere than on Debian, bring them yourself.
 install_packages() {

@@ -18,8 +18,11 @@ struct CselTraining {
   SamplerOptions sampler;
 };
 
-constexpr RavlinLanguage trained_languages[] = {RavlinLanguage::english, RavlinLanguage::french, RavlinLanguage::german,
-                                                RavlinLanguage::spanish};
+// The engine can ask for no others. Most languages beyond Western Europe get the Portuguese files, and the Cyrillic
+// ones the English.
+using enum RavlinLanguage;
+constexpr RavlinLanguage trained_languages[] = {english, french,    german, spanish,    italian, dutch,
+                                                swedish, norwegian, danish, portuguese, finnish, brazilian};
 
 void train(const CselTraining& training) {
   constexpr int glyphs_per_pair = 10;

@@ -6,6 +6,7 @@
 #include "engine/model/clump/candidate.h"
 #include "engine/model/word/hypothesis.h"
 #include "host/image/pixels.h"
+#include "host/language/alphabets.h"
 #include "training/pages/token_patterns.h"
 #include "training/pages/typesetter.h"
 
@@ -26,6 +27,8 @@ constexpr std::u16string_view dashes = u"-–—";
 constexpr float thin_space = 0.25f;  // in x-heights
 
 char16_t plain_mark(char16_t ch) {
+  // The engine rewrites such letters for each script in which it tries the word.
+  if (const char16_t twin = latin_twin(ch); twin != ch) return twin;
   if (is_one_of(ch, u"‘’`")) return u'\'';
   return is_one_of(ch, u"“”") ? u'"' : ch;
 }
@@ -164,7 +167,8 @@ Verdict PageTruth::spells(const CLUMPGRP& group, std::u16string_view text) {
   }
   if (!std::ranges::equal(truth, text, {}, plain_mark, plain_mark)) return 0;
   const Verdict whole = is_no_piece(group);
-  return whole && truth != text ? *whole * look_alike_credit : whole;
+  const bool is_exact = std::ranges::equal(truth, text, {}, latin_twin, latin_twin);
+  return whole && !is_exact ? *whole * look_alike_credit : whole;
 }
 
 Verdict PageTruth::is_not_several(const CLUMPGRP& group, std::u16string_view read_as) {

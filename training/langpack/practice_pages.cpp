@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <fstream>
-#include <stdexcept>
 
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
@@ -19,23 +17,13 @@ constexpr float most_characters = 2200;
 constexpr int full_page_characters = 4000;
 
 constexpr float unseen_font_share = 0.2f;
-constexpr float foreign_share = 0.12f;
-constexpr float quoting_share = 0.12f;  // of the English pages: those that end in a few foreign words
-constexpr float faded_share = 0.2f;     // of the old books that lose their hairlines
+constexpr float foreign_share = 0.38f;
+constexpr float bilingual_share = 0.35f;  // of the Greek and Cyrillic pages: those that are read as English too
+constexpr float quoting_share = 0.12f;    // of the English pages: those that end in a few foreign words
+constexpr float faded_share = 0.2f;       // of the old books that lose their hairlines
 constexpr float debris_share = 0.2f;
 constexpr float compressed_share = 0.2f;  // of the office scans
 constexpr float without_dictionary_share = 0.08f;
-
-std::vector<std::u16string> read_words(const std::string& path) {
-  constexpr int thinning = 5;
-  std::ifstream file(path);
-  if (!file) throw std::runtime_error("cannot read " + path);
-  std::vector<std::u16string> words;
-  int count = 0;
-  for (std::string line; std::getline(file, line);)
-    if (++count % thinning == 0 && !line.empty()) words.push_back(to_utf16(line));
-  return words;
-}
 
 bool suits(const FontEntry& font, PageKind kind) {
   if (kind == PageKind::old_book) return font.genre == Genre::book;
@@ -115,11 +103,22 @@ PageDesign design_for(PageKind kind, std::vector<FontEntry> fonts, Random& rando
   return design;
 }
 
+std::u16string foreign_text(const TranslatedText& source, std::size_t length, PageDesign& design,
+                            LanguageSet& languages, Random& random) {
+  languages = {source.language()};
+  const bool is_bilingual = !is_latin(script_group_of(source.language())) && random.chance(bilingual_share);
+  if (is_bilingual) languages.insert(LANGUAGES::english);
+  if (random.chance(0.6f)) design.title = source.heading(random);
+  return source.paragraphs(length, is_bilingual ? 0.12f : 0.01f, random);
+}
+
 // Where the language lacks an accent, the bare letter is the best reading there is.
-void drop_foreign_accents(RenderedPage& page, LANGUAGES language) {
+void drop_foreign_accents(RenderedPage& page, const LanguageSet& languages) {
   const auto strip = [&](std::u16string& text) {
-    for (char16_t& ch : text)
-      if (ChrUIsAlpha(ch) && !in_alphabet(language, ch)) ch = U2I(ch).base;
+    for (char16_t& ch : text) {
+      ch = with_cedilla(ch);
+      if (ChrUIsAlpha(ch) && !in_alphabet(languages, ch)) ch = U2I(ch).base;
+    }
   };
   for (TrueGlyph& glyph : page.glyphs) strip(glyph.text);
   for (TrueWord& word : page.words) strip(word.text);
@@ -164,53 +163,32 @@ PageKind kind_of_page(std::uint64_t seed) {
 }
 
 PracticePages::PracticePages()
-    : foreign_words_{{LANGUAGES::french, read_words("/usr/share/dict/french")},
-                     {LANGUAGES::german, read_words("/usr/share/dict/ngerman")},
-                     {LANGUAGES::spanish, read_words("/usr/share/dict/spanish")}},
-      known_fonts_(font_catalogue(FontSet::training)),
-      unseen_fonts_(font_catalogue(FontSet::held_out)) {
-  for (const FontEntry& font : known_fonts_) find_font_file(font.name);
-}
-
-// Word lists are mostly long inflected forms, so the shortest of several is taken.
-std::u16string PracticePages::word_salad(const WordList& list, std::size_t length, Random& random) {
-  constexpr std::u16string_view endings[] = {u". ", u". ", u", ", u", ", u", ", u"; ", u"? ", u".\n"};
-  std::u16string text;
-  for (bool opens_sentence = true; text.size() < length;) {
-    std::u16string word = random.pick(list.words);
-    for (int draws = static_cast<int>(random.log_uniform(1, 200)); draws > 0; --draws)
-      if (const std::u16string& other = random.pick(list.words); other.size() < word.size()) word = other;
-    if (opens_sentence) word[0] = ChrUConv2Upper(word[0]);
-    const std::u16string_view ending = random.chance(0.2f) ? random.pick(endings) : u" ";
-    text.append(word).append(ending);
-    opens_sentence = ending[0] == u'.' || ending[0] == u'?';
-  }
-  return text;
-}
+    : known_fonts_(font_catalogue(FontSet::training)), unseen_fonts_(font_catalogue(FontSet::held_out)) {}
 
 PracticePage PracticePages::page(std::uint64_t seed) const {
   Random random(seed);
   PracticePage page;
   page.kind = kind_of_page(seed);
-  PageDesign design = design_for(page.kind, random.chance(unseen_font_share) ? unseen_fonts_ : known_fonts_, random);
+  const ForeignSource* foreign = random.chance(foreign_share) ? &foreign_.any(random) : nullptr;
+  const std::vector<FontEntry>& known = foreign ? foreign->known_fonts : known_fonts_;
+  const std::vector<FontEntry>& unseen = foreign ? foreign->unseen_fonts : unseen_fonts_;
+  PageDesign design = design_for(page.kind, random.chance(unseen_font_share) ? unseen : known, random);
   const auto length = static_cast<std::size_t>(random.log_uniform(least_characters, most_characters));
   design.specks = static_cast<int>(design.specks * length / full_page_characters);
 
   if (design.specks > 0 && random.chance(debris_share)) design.debris_lines = random.between(1, 3);
 
   std::u16string text;
-  if (random.chance(foreign_share)) {
-    const WordList& list = random.pick(foreign_words_);
-    page.language = list.language;
-    text = word_salad(list, length, random);
+  if (foreign) {
+    text = foreign_text(foreign->text, length, design, page.languages, random);
   } else {
     const bool is_book = page.kind == PageKind::old_book || (page.kind == PageKind::mixed && random.chance(0.5f));
     text = is_book ? english_.book(length, page.kind == PageKind::old_book || random.chance(0.5f), design, random)
                    : english_.office_paper(length, design, random);
-    if (random.chance(quoting_share)) text += u' ' + word_salad(random.pick(foreign_words_), length / 6, random);
+    if (random.chance(quoting_share)) text += u' ' + foreign_.western(random).text.paragraphs(length / 10, 0, random);
   }
   page.printed = render_page(text, design);
-  drop_foreign_accents(page.printed, page.language);
+  drop_foreign_accents(page.printed, page.languages);
   scan(page, design.em_pixels(), random);
   page.has_dictionary = !random.chance(without_dictionary_share);
   return page;

@@ -9,6 +9,7 @@
 #include "host/image/resample.h"
 #include "host/language/languages.h"
 #include "training/langpack/english_pages.h"
+#include "training/langpack/foreign_sources.h"
 
 namespace zelk::training {
 
@@ -18,7 +19,7 @@ PageKind kind_of_page(std::uint64_t seed);
 
 struct PracticePage {
   PageKind kind = PageKind::mixed;
-  LANGUAGES language = LANGUAGES::english;
+  LanguageSet languages{LANGUAGES::english};
   bool has_dictionary = true;
   RenderedPage printed;
   CImage scan;
@@ -27,7 +28,7 @@ struct PracticePage {
 
 class PracticePages {
  public:
-  // Throws when a text or a word list is not installed.
+  // Throws when a text or a font is not installed.
   PracticePages();
 
   // The same seed gives the same page. Training pages use the held-out families too, since those show how the
@@ -35,15 +36,8 @@ class PracticePages {
   PracticePage page(std::uint64_t seed) const;
 
  private:
-  struct WordList {
-    LANGUAGES language;
-    std::vector<std::u16string> words;
-  };
-
-  static std::u16string word_salad(const WordList& list, std::size_t length, Random& random);
-
   EnglishPages english_;
-  std::vector<WordList> foreign_words_;
+  ForeignSources foreign_;
   std::vector<FontEntry> known_fonts_;
   std::vector<FontEntry> unseen_fonts_;
 };

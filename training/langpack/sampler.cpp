@@ -115,7 +115,7 @@ PageLesson learn_from(const PracticePage& practice) {
   PreparedPage prepared = prepare_page(practice.scan, {.dpi = {}, .turn_upright = false, .keep_colour = false});
   PageTruth truth(practice.printed, prepared.bilevel, prepared.to_input.then(practice.scan_to_print));
   const std::unique_ptr<CPage> page = make_page(std::move(prepared));
-  page->SetEnabledLanguages({practice.language});
+  page->SetEnabledLanguages(practice.languages);
 
   const SettingsScope dictionaries{{spell_UseDictionaries, practice.has_dictionary}};
   Sampler sampler(truth);

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <limits>
 
+#include "host/language/among.h"
+#include "host/language/character_classes.h"
 #include "training/pages/markup.h"
 
 namespace zelk::training {
@@ -25,9 +27,8 @@ std::vector<std::u16string_view> split(std::u16string_view text, char16_t separa
 
 // Before a consonant that opens a syllable, with a few letters on either side.
 bool can_hyphenate(std::u16string_view word, std::size_t at) {
-  const auto is_letter = [](char16_t c) { return c >= u'a' && c <= u'z'; };
-  const auto is_vowel = [](char16_t c) { return std::u16string_view(u"aeiouy").find(c) != std::u16string_view::npos; };
-  return at >= 2 && at + 3 <= word.size() && std::ranges::all_of(word.substr(at - 1, 4), is_letter) &&
+  const auto is_vowel = [](char16_t c) { return among(u"aeiouyıαεηιουωаеиіоуыэюя", U2I(c).base); };
+  return at >= 2 && at + 3 <= word.size() && std::ranges::all_of(word.substr(at - 1, 4), ChrUIsLower) &&
          !is_vowel(word[at]) && word[at] != u'h' && is_vowel(word[at + 1]);
 }
 

@@ -11,6 +11,7 @@
 #include "training/pages/manual_text.h"
 #include "training/pages/markup.h"
 #include "training/pages/running_text.h"
+#include "training/pages/translated_text.h"
 
 namespace zelk::training {
 namespace {
@@ -29,10 +30,11 @@ constexpr Source prose_files[] = {
     {"/usr/share/games/fortunes/es/vida.fortunes", 0.03},
     {"/usr/share/games/fortunes/es/arte.fortunes", 0.02},
 };
-// There is no French prose, so its list counts for more.
+constexpr double share_of_translated_language = 0.007;
+constexpr std::size_t translated_length = 200'000;
 constexpr Source word_lists[] = {
     {"/usr/share/dict/american-english", 0.05},
-    {"/usr/share/dict/french", 0.10},
+    {"/usr/share/dict/french", 0.05},
     {"/usr/share/dict/ngerman", 0.025},
     {"/usr/share/dict/spanish", 0.025},
 };
@@ -105,8 +107,14 @@ void add_source(ClassCounts& counts, Tokens tokens, double share, double (*frequ
 
 ClassCounts count_corpus() {
   ClassCounts counts;
+  Random random(2);
   add_source(counts, english_prose(), english_prose_share, once);
   for (const auto& [path, share] : prose_files) add_source(counts, read_tokens(path), share, once);
+  for (const LANGUAGES language : translated_languages()) {
+    std::u16string text = TranslatedText(language).paragraphs(translated_length, 0, random);
+    std::erase(text, emphasis_mark);
+    add_source(counts, split(text), share_of_translated_language, once);
+  }
   for (const auto& [path, share] : word_lists) add_source(counts, read_tokens(path), share, by_shortness);
   return counts;
 }

@@ -5,7 +5,7 @@
 
 namespace zelk::training {
 
-// English prose with figures and names strewn in, German and Spanish prose, and the word lists of all four languages.
+// English prose with figures and names strewn in, some prose of every other language, and a few word lists.
 // Throws when one of Debian's packages is missing.
 ClassCounts count_corpus();
 

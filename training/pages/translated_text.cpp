@@ -1,0 +1,187 @@
+#include "training/pages/translated_text.h"
+
+#include <algorithm>
+#include <map>
+#include <ranges>
+#include <stdexcept>
+
+#include "host/base/data_file.h"
+#include "host/language/alphabets.h"
+#include "host/language/among.h"
+#include "host/language/character_classes.h"
+#include "training/corpus/alphabet.h"
+#include "training/corpus/typeface.h"
+#include "training/pages/markup.h"
+
+namespace zelk::training {
+namespace {
+
+constexpr std::string_view catalogue_folder = "/usr/lib/libreoffice/program/resource/";
+constexpr const char* catalogue_names[] = {"chart", "cui", "dba", "sc", "sd", "sfx", "svt", "svx", "sw", "uui", "wiz"};
+
+// For `TokenPatterns`, whose own lists are English.
+constexpr std::u16string_view strewn_patterns[] = {
+    u"N",    u"N",          u"N",    u"N,",   u"(N)",   u"«N»",  u"N-N",   u"9",  u"9#", u"9##", u"1###",
+    u"20##", u"9#.0#.20##", u"9#,#", u"9# %", u"9#:##", u"(9#)", u"9#–9#", u"N;", u"N!", u"N?"};
+
+std::string locale_of(LANGUAGES language) {
+  static const std::map<std::string_view, std::string> locales{
+      {"bul", "bg"}, {"cat", "ca"}, {"ces", "cs"},    {"dan", "da"}, {"deu", "de"}, {"ell", "el"}, {"est", "et"},
+      {"fin", "fi"}, {"fra", "fr"}, {"hrv", "hr"},    {"hun", "hu"}, {"ita", "it"}, {"lav", "lv"}, {"lit", "lt"},
+      {"nld", "nl"}, {"nor", "nb"}, {"pob", "pt_BR"}, {"pol", "pl"}, {"por", "pt"}, {"ron", "ro"}, {"rus", "ru"},
+      {"slk", "sk"}, {"slv", "sl"}, {"spa", "es"},    {"srp", "sr"}, {"swe", "sv"}, {"tur", "tr"}, {"ukr", "uk"}};
+  const auto found = locales.find(language_code(language));
+  if (found == locales.end()) throw std::runtime_error("there is no prose in " + std::string(language_code(language)));
+  return found->second;
+}
+
+struct Message {
+  std::string original;
+  std::string translation;
+};
+
+// A gettext catalogue has two tables of lengths and offsets. An original may open with its context.
+std::vector<Message> read_catalogue(const std::string& path) {
+  constexpr std::string_view signature = "\xDE\x12\x04\x95";
+  constexpr char end_of_context = '\x04';
+  const std::optional<MappedFile> file = MappedFile::open(path);
+  if (!file) throw std::runtime_error("cannot read " + path);
+  DataReader reader(file->bytes());
+  reader.expect(signature);
+  const auto [revision, count, originals, translations] = reader.read<std::array<std::uint32_t, 4>>();
+  const auto text_at = [&](std::size_t table, std::size_t index) {
+    reader.seek(table + 2 * sizeof(std::uint32_t) * index);
+    const auto [length, offset] = reader.read<std::array<std::uint32_t, 2>>();
+    reader.seek(offset);
+    const ByteSpan bytes = reader.read_bytes(length);
+    return std::string(bytes.begin(), bytes.end());
+  };
+  std::vector<Message> messages;
+  for (std::uint32_t index = 0; index < count && reader.ok(); ++index) {
+    const std::string original = text_at(originals, index);
+    messages.push_back({original.substr(original.find(end_of_context) + 1), text_at(translations, index)});
+  }
+  if (!reader.ok()) throw std::runtime_error(path + " is no message catalogue");
+  return messages;
+}
+
+// Leaves out labels, and messages with placeholders.
+bool is_sentence(const Message& message) {
+  constexpr std::size_t fewest_bytes = 30;
+  const std::string& text = message.translation;
+  return text.size() > fewest_bytes && (text.ends_with('.') || text.ends_with('?')) && text != message.original;
+}
+
+bool is_plainly_written(LANGUAGES language, std::u16string_view sentence) {
+  return std::ranges::all_of(sentence, [&](char16_t ch) {
+    const bool is_plain = ChrUIsAlNum(ch) || among(u" .,;:!?()/-–—'’\"„“”«»·", ch);
+    return is_plain && in_alphabet(language, with_cedilla(ch));
+  });
+}
+
+std::vector<std::u16string> words_of(std::u16string_view sentence) {
+  std::vector<std::u16string> words;
+  for (const auto word : std::views::split(sentence, u' '))
+    if (!word.empty()) words.emplace_back(word.begin(), word.end());
+  return words;
+}
+
+void collect_words(std::u16string_view sentence, std::size_t shortest, std::vector<std::u16string>& words) {
+  for (std::u16string& word : words_of(sentence))
+    if (word.size() >= shortest && std::ranges::all_of(word, ChrUIsAlpha)) words.push_back(std::move(word));
+}
+
+}  // namespace
+
+std::vector<LANGUAGES> translated_languages() {
+  std::vector<LANGUAGES> languages;
+  for (const ScriptGroup group : script_groups) std::ranges::copy(languages_of(group), std::back_inserter(languages));
+  std::erase(languages, LANGUAGES::english);
+  return languages;
+}
+
+std::vector<FontEntry> fonts_for(LANGUAGES language, std::vector<FontEntry> fonts) {
+  std::u16string letters = language == LANGUAGES::romanian ? u"șț" : u"";
+  std::ranges::copy_if(own_characters(language), std::back_inserter(letters), ChrUIsAlpha);
+  std::erase_if(fonts, [&](const FontEntry& font) {
+    const Typeface& typeface = Typeface::named(font.name);
+    const auto is_drawn = [&](char16_t letter) { return typeface.glyph({&letter, 1}) != nullptr; };
+    return font.ascii_only || !std::ranges::all_of(letters, is_drawn);
+  });
+  return fonts;
+}
+
+TranslatedText::TranslatedText(LANGUAGES language) : language_(language) {
+  constexpr std::size_t shortest_long_word = 6;
+  constexpr std::size_t shortest_english_word = 3;
+  const std::string folder = std::string(catalogue_folder) + locale_of(language) + "/LC_MESSAGES/";
+  for (const char* name : catalogue_names) {
+    for (const Message& message : read_catalogue(folder + name + ".mo")) {
+      if (!is_sentence(message)) continue;
+      std::u16string sentence = to_utf16(message.translation);
+      std::ranges::replace_if(
+          sentence, [](char16_t ch) { return among(u"\u00A0\u202F", ch); }, u' ');
+      if (!is_plainly_written(language, sentence)) continue;
+      collect_words(sentence, shortest_long_word, long_words_);
+      if (!is_latin(script_group_of(language)))
+        collect_words(to_utf16(message.original), shortest_english_word, english_words_);
+      sentences_.push_back(std::move(sentence));
+    }
+  }
+  std::erase_if(long_words_, [](const std::u16string& word) { return std::ranges::any_of(word, ChrUIsUpper); });
+  patterns_.emplace(long_words_, std::vector<std::u16string>{});
+}
+
+// Greek words in capitals go without their accents.
+std::u16string TranslatedText::with_capitals(std::u16string word, std::size_t count) const {
+  const bool drops_accents = language_ == LANGUAGES::greek && count > 1;
+  for (char16_t& ch : word | std::views::take(std::min(count, word.size()))) {
+    if (drops_accents && U2I(ch).accent == AccentMark::acute) ch = U2I(ch).base;
+    ch = language_ == LANGUAGES::turkish && ch == u'i' ? u'İ' : ChrUConv2Upper(ch);
+  }
+  return word;
+}
+
+std::u16string TranslatedText::salted_sentence(float english_share, Random& random) const {
+  constexpr float salt = 0.07f;
+  constexpr float capitalised_share = 0.04f;
+  const bool is_shouted = random.chance(0.04f);
+  const float emphasis = random.chance(0.06f) ? 1 : 0.02f;
+  std::u16string text;
+  for (const std::u16string& word : words_of(random.pick(sentences_))) {
+    if (!text.empty() && random.chance(salt)) text += patterns_->filled_in(random.pick(strewn_patterns), random) + u' ';
+    if (!english_words_.empty() && random.chance(english_share)) text += random.pick(english_words_) + u' ';
+    const std::u16string cased =
+        is_shouted ? with_capitals(word) : with_capitals(word, random.chance(capitalised_share));
+    text += (random.chance(emphasis) ? emphasis_mark + cased + emphasis_mark : cased) + u' ';
+  }
+  return text;
+}
+
+std::u16string TranslatedText::paragraphs(std::size_t length, float english_share, Random& random) const {
+  std::u16string text;
+  while (text.size() < length) {
+    text += salted_sentence(english_share, random);
+    if (random.chance(0.2f)) text.back() = u'\n';
+  }
+  return text;
+}
+
+std::u16string TranslatedText::heading(Random& random) const {
+  const std::size_t capitals = random.chance(0.5f) ? std::u16string::npos : 1;
+  std::u16string text = with_capitals(random.pick(long_words_), capitals);
+  for (int count = random.between(1, 2); count > 0; --count)
+    text += u' ' + with_capitals(random.pick(long_words_), capitals);
+  return text;
+}
+
+RenderedPage random_page(const TranslatedText& source, const std::vector<FontEntry>& fonts, std::uint64_t seed,
+                         float severity) {
+  constexpr std::size_t more_than_fits = 12'000;
+  Random random(seed);
+  PageDesign design = random_design(fonts, random, severity);
+  if (random.chance(0.6f)) design.title = source.heading(random);
+  return render_page(source.paragraphs(more_than_fits, 0, random), design);
+}
+
+}  // namespace zelk::training
