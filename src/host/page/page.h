@@ -190,6 +190,9 @@ class CPage {
   const CLetterCont& GetLetters() const { return letters_; }
   std::span<LETTER> GetText() { return letters_.GetText(); }
   std::span<const LETTER> GetText() const { return letters_.GetText(); }
+  // A second reading, in Latin script, of a page whose letters come from an Asian reader. Null without one.
+  CLetterCont* GetLatinLetters() { return properties_.latin_letters ? &*properties_.latin_letters : nullptr; }
+  void SetLatinLetters(std::optional<CLetterCont> letters) { properties_.latin_letters = std::move(letters); }
 
   EngineData* engine_data() const { return engine_data_.get(); }
   // Destroys the data held so far; the zones' links to its regions are cleared.
@@ -224,6 +227,7 @@ class CPage {
     TransformMatrix to_original = identity_transform;
     std::shared_ptr<CImage> noise_map;
     Pdf pdf;
+    std::optional<CLetterCont> latin_letters;
     std::vector<RLINE> original_lines;
     std::vector<CELL_INFO> original_frames;
   };

@@ -35,6 +35,7 @@ enum class RECOGNITIONMODULE : std::uint8_t {
   dot_matrix = 2,
   draft_dot_matrix = 7,
   asian = 14,
+  latin = 15,
   arabic = 17
 };
 
