@@ -17,6 +17,9 @@ endif()
 # Results must not depend on the machine, so no fused multiply-add.
 add_compile_options(-Wall -Wextra -ffp-contract=off)
 
+# The folder of the checkout stays out of the binaries, so that several checkouts share one compiler cache.
+add_compile_options(-fmacro-prefix-map=${PROJECT_SOURCE_DIR}/=)
+
 # When it optimises, GCC takes the payload of every empty std::optional for an uninitialised read.
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_BUILD_TYPE)
   add_compile_options(-Wno-maybe-uninitialized)

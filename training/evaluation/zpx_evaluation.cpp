@@ -19,13 +19,13 @@ namespace {
 constexpr int good_score = 700;
 constexpr int coarse_dpi = 200;
 
-struct Reading {
+struct ZpxReading {
   std::u16string text;
   int score = 0;
   bool is_rejected = false;
 };
 
-Reading read(const GlyphSample& sample) {
+ZpxReading read(const GlyphSample& sample) {
   ZPX_CHAR character{.box = {0, sample.ink.height - 1, 0, sample.ink.width - 1}, .bitmap = to_zpx_bitmap(sample.ink)};
   character.run_lists.push_back({character.box, zpx_runs_of(character.bitmap, character.box)});
   const SampleSublines& lines = sample.sublines;
@@ -55,7 +55,7 @@ void report_glyphs(const Evaluation& evaluation, LANGUAGES language, int dpi, st
   int rejected = 0;
   for (int index = 0; index < evaluation.samples; ++index) {
     const GlyphSample sample = sampler.sample(index);
-    const Reading reading = read(sample);
+    const ZpxReading reading = read(sample);
     // The engine spells fractions out.
     const bool is_fraction = std::u16string_view(u"¼½¾").find(sample.text) != std::u16string_view::npos;
     const std::u16string truth = is_fraction ? zpx_text_of({{static_cast<char>(sample.text[0])}}) : sample.text;

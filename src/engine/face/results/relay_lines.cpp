@@ -13,8 +13,8 @@ namespace zelk {
 namespace {
 
 // In parts of an inch.
-constexpr int thickest_rule_divisor = 12;
-constexpr int page_edge_divisor = 10;
+constexpr int thickest_relayed_divisor = 12;
+constexpr int edge_margin_divisor = 10;
 constexpr int frame_edge_divisor = 30;
 // In pixels.
 constexpr int deepest_graze = 5;
@@ -44,9 +44,9 @@ class LineLayer {
 
   void lay(const RLINE& page_line) {
     RLINE line = view_(page_line);
-    if (line.width > dpi_.y / thickest_rule_divisor) return;
+    if (line.width > dpi_.y / thickest_relayed_divisor) return;
     line.y1 = line.y2 = (line.y1 + line.y2) / 2;
-    const int margin = page_.isTextualPdf() ? 0 : dpi_.y / page_edge_divisor;
+    const int margin = page_.isTextualPdf() ? 0 : dpi_.y / edge_margin_divisor;
     if (line.x2 - line.x1 < min_length_) {
       place_line_at_frames(line, 0);
     } else if (line.y1 >= margin && line.y1 <= height_ - margin) {

@@ -10,7 +10,7 @@
 namespace zelk {
 namespace {
 
-constexpr int slant_scale = 10;
+constexpr int edge_slant_scale = 10;
 constexpr int longest_flat_in_stroke = 3;   // A longer horizontal stretch is a serif or a bar.
 constexpr double upright_run_share = 0.38;  // Of the height: so long a vertical stretch proves an upright letter.
 constexpr double shortest_upright_run = 3;
@@ -175,8 +175,8 @@ int POLY_STEP::get_italic_vector(int top, int bottom, SlantVector& slant, int st
   if (!crossings.walk(*this, check_runs ? std::optional(upright_run) : std::nullopt)) return -1;
   int answer = 1;
   if (const std::optional<float> lean = crossings.lean(edges)) {
-    slant.y = slant_scale * (upper_row - lower_row);
-    slant.x = rounded_lean(slant_scale * *lean, -slant.y, steep_limit);
+    slant.y = edge_slant_scale * (upper_row - lower_row);
+    slant.x = rounded_lean(edge_slant_scale * *lean, -slant.y, steep_limit);
   } else if (crossings.met_serif && lower_fraction <= max_lower_fraction_to_retry) {
     answer = get_italic_vector(top, bottom, slant, steep_limit, edges, inner_upper_fraction, inner_lower_fraction,
                                check_runs);

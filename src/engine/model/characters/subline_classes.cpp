@@ -71,14 +71,14 @@ constexpr SublineClass sublines_of(SizeAttrib size) {
 
 using SublineTable = std::array<SublineClass, ravlin_latin_count>;
 
-int code_of(char16_t character) { return ChrConvUnicode2CP(character, CodePage::engine).value(); }
+int engine_code_of(char16_t character) { return ChrConvUnicode2CP(character, CodePage::engine).value(); }
 
 SublineTable usual_sublines() {
   SublineTable table{};
   for (int code = 0; code < ravlin_latin_count; ++code)
     if (const auto size = ChrUSizeAttrib(engine_code_page[code])) table[code] = sublines_of(*size);
   for (const auto& [characters, sublines] : placements)
-    for (const char16_t character : characters) table[code_of(character)] = sublines;
+    for (const char16_t character : characters) table[engine_code_of(character)] = sublines;
   table[number_of(Ravlin::ft)] = table['f'];
   for (const Ravlin ligature : {Ravlin::il, Ravlin::li, Ravlin::ll}) table[number_of(ligature)] = table['l'];
   return table;

@@ -25,12 +25,12 @@ constexpr std::array<char16_t, 128> upper_half = {
     u'û', u'ü', u'ù', u'ú', 0,    0,    0,    0,    u'Û', u'Ü', u'Ù', u'Ú', 0,    u'®', u'|', 0,     //
     u'µ', u'ÿ', u'¤', u'ý', u'±', u'²', u'¼', u'½', u'¥', u'Ÿ', u'ƒ', u'Ý', 0,    0,    0,    0};
 
-struct Ligature {
+struct BrekLigature {
   Brek code;
   std::u16string_view letters;
 };
 
-constexpr Ligature ligatures[] = {
+constexpr BrekLigature brek_ligatures[] = {
     {Brek{134}, u"fi"}, {Brek{135}, u"fl"}, {Brek{136}, u"ffl"}, {Brek{137}, u"ff"}, {Brek{144}, u"ffi"}};
 
 // The bullet takes the code of the middle dot, and a ligature has its code only when it is spelt out.
@@ -66,8 +66,8 @@ Brek BrekChrConv::Ravlin2Brek(Ravlin code) {
 
 Brek BrekChrConv::CLASS_CH2Brek(const CLASS_CH& choice) {
   if (choice.length() == 1) return code_of(choice.get_ch());
-  const auto* ligature = std::ranges::find(ligatures, choice.get_str(), &Ligature::letters);
-  return choice.length() == 2 && ligature != std::end(ligatures) ? ligature->code : Brek::none;
+  const auto* ligature = std::ranges::find(brek_ligatures, choice.get_str(), &BrekLigature::letters);
+  return choice.length() == 2 && ligature != std::end(brek_ligatures) ? ligature->code : Brek::none;
 }
 
 void BrekChrConv::InsertChoices(CLASS_CH_LIST& list, Brek code, int score, CLASSIFIER_NAME classifier) {
@@ -79,8 +79,8 @@ void BrekChrConv::InsertChoices(CLASS_CH_LIST& list, Brek code, int score, CLASS
   if (number < first_non_ascii) {
     const char16_t character = number == 0 ? reject_char : static_cast<char16_t>(number);
     insert(character, character);
-  } else if (const auto* ligature = std::ranges::find(ligatures, code, &Ligature::code);
-             ligature != std::end(ligatures)) {
+  } else if (const auto* ligature = std::ranges::find(brek_ligatures, code, &BrekLigature::code);
+             ligature != std::end(brek_ligatures)) {
     insert(ligature->letters, number);
   } else if (number < first_ambiguity) {
     insert(d_Unicode[number - first_non_ascii], number);

@@ -14,8 +14,8 @@ namespace {
 constexpr int min_capacity = 256;
 
 constexpr int count_bits = 20;
-constexpr int length_bits = 4;
-constexpr int character_bits = 16;
+constexpr int entry_length_bits = 4;
+constexpr int entry_character_bits = 16;
 
 }  // namespace
 
@@ -61,8 +61,8 @@ void CLASSIND::serialize(BIT_SERIAL& stream) const {
   stream.write_bits(capacity_, count_bits);
   stream.write_bits(ch_count(), count_bits);
   for (const CLASS_CH& entry : entries_) {
-    stream.write_bits(entry.length(), length_bits);
-    for (char16_t ch : entry.get_str()) stream.write_bits(ch, character_bits);
+    stream.write_bits(entry.length(), entry_length_bits);
+    for (char16_t ch : entry.get_str()) stream.write_bits(ch, entry_character_bits);
   }
 }
 
@@ -71,8 +71,8 @@ bool CLASSIND::deserialize(BIT_SERIAL& stream) {
   const int count = stream.read_bits(count_bits);
   stream.require(count <= capacity_);
   for (int i = 0; i < count && !stream.eof(); ++i) {
-    std::u16string text(stream.read_bits(length_bits), u'\0');
-    for (char16_t& ch : text) ch = static_cast<char16_t>(stream.read_bits(character_bits));
+    std::u16string text(stream.read_bits(entry_length_bits), u'\0');
+    for (char16_t& ch : text) ch = static_cast<char16_t>(stream.read_bits(entry_character_bits));
     ch_to_index(text);
   }
   if (stream.eof()) clear();

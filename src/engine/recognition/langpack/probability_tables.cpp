@@ -11,7 +11,7 @@ namespace zelk {
 namespace {
 
 constexpr int row_count_bits = 3;
-constexpr int count_bits = 15;
+constexpr int table_count_bits = 15;
 constexpr int tree_count_bits = 20;
 constexpr int pool_size_bits = 24;
 constexpr int word_bits = 32;
@@ -68,8 +68,8 @@ int LOG_PROB::ch_to_lp(int column, int score, int row) const {
 void LOG_PROB::serialize(BIT_SERIAL& stream) const {
   stream.write_double(floor_);
   stream.write_bits(default_columns_.size(), row_count_bits);
-  stream.write_bits(n_values_, count_bits);
-  stream.write_bits(columns_, count_bits);
+  stream.write_bits(n_values_, table_count_bits);
+  stream.write_bits(columns_, table_count_bits);
   stream.write_bits(pool_.size(), pool_size_bits);
   write_fields(stream, pool_, word_bits);
   write_fields(stream, starts_, word_bits);
@@ -79,8 +79,8 @@ void LOG_PROB::serialize(BIT_SERIAL& stream) const {
 bool LOG_PROB::deserialize(BIT_SERIAL& stream) {
   floor_ = stream.read_double();
   const int rows = stream.read_bits(row_count_bits);
-  n_values_ = stream.read_bits(count_bits);
-  columns_ = stream.read_bits(count_bits);
+  n_values_ = stream.read_bits(table_count_bits);
+  columns_ = stream.read_bits(table_count_bits);
   const int pool_size = stream.read_bits(pool_size_bits);
   pool_ = stream.read_fields<int>(pool_size, word_bits);
   starts_ = read_indexes(stream, rows * columns_, word_bits, pool_size - n_values_ + 1);
@@ -107,19 +107,19 @@ int TREE_PROB_SET::ch_to_lp(int key, int table, int feature) const {
 }
 
 void TREE_PROB_SET::serialize(BIT_SERIAL& stream) const {
-  stream.write_bits(tree_of_key_.size(), count_bits);
+  stream.write_bits(tree_of_key_.size(), table_count_bits);
   stream.write_bits(n_trees_, tree_count_bits);
   stream.write_bits(trees_.size(), tree_count_bits);
-  stream.write_bits(default_key_, count_bits);
+  stream.write_bits(default_key_, table_count_bits);
   for (const TREE_PROB& tree : trees_) tree.serialize(stream);
   write_fields(stream, tree_of_key_, tree_count_bits);
 }
 
 bool TREE_PROB_SET::deserialize(BIT_SERIAL& stream) {
-  const int n_keys = stream.read_bits(count_bits);
+  const int n_keys = stream.read_bits(table_count_bits);
   n_trees_ = stream.read_bits(tree_count_bits);
   const int n_used = stream.read_bits(tree_count_bits);
-  default_key_ = stream.read_bits(count_bits);
+  default_key_ = stream.read_bits(table_count_bits);
   trees_.clear();
   for (int i = 0; i < n_used; ++i) {
     if (!trees_.emplace_back().deserialize(stream)) break;

@@ -13,9 +13,9 @@
 namespace zelk {
 namespace {
 
-constexpr int count_bits = 15;
+constexpr int dimension_bits = 15;
 constexpr int pool_index_bits = 24;
-constexpr int word_bits = 32;
+constexpr int tree_word_bits = 32;
 
 // No trained tree comes near these; a damaged one that links in a circle does.
 constexpr int max_node_depth = 256;
@@ -115,18 +115,18 @@ void TREE_PROB::subtreeize_leaf(int table, int slot, int index) {
 
 void TREE_PROB::serialize(BIT_SERIAL& stream) const {
   stream.write_double(floor_);
-  stream.write_bits(range_, word_bits);
-  stream.write_bits(dims_.size(), count_bits);
-  for (int radix : dims_) stream.write_bits(radix, count_bits);
-  stream.write_bits(tables_.size(), count_bits);
+  stream.write_bits(range_, tree_word_bits);
+  stream.write_bits(dims_.size(), dimension_bits);
+  for (int radix : dims_) stream.write_bits(radix, dimension_bits);
+  stream.write_bits(tables_.size(), dimension_bits);
   stream.write_bits(pool_.size(), pool_index_bits);
-  for (TreeWord word : pool_) stream.write_bits(word, word_bits);
-  stream.write_bits(default_table_, count_bits);
-  for (std::uint32_t start : tables_) stream.write_bits(start, word_bits);
-  stream.write_bits(subtrees_.size(), count_bits);
+  for (TreeWord word : pool_) stream.write_bits(word, tree_word_bits);
+  stream.write_bits(default_table_, dimension_bits);
+  for (std::uint32_t start : tables_) stream.write_bits(start, tree_word_bits);
+  stream.write_bits(subtrees_.size(), dimension_bits);
   for (const SUB_TREE_PROB& subtree : subtrees_) {
-    stream.write_bits(subtree.origin_table, count_bits);
-    stream.write_bits(subtree.old_leaf, word_bits);
+    stream.write_bits(subtree.origin_table, dimension_bits);
+    stream.write_bits(subtree.old_leaf, tree_word_bits);
     stream.write_bits(subtree.slot, pool_index_bits);
     subtree.serialize(stream);
   }
@@ -135,24 +135,24 @@ void TREE_PROB::serialize(BIT_SERIAL& stream) const {
 bool TREE_PROB::read(BIT_SERIAL& stream, int depth) {
   clear();
   floor_ = stream.read_double();
-  range_ = stream.read_bits(word_bits);
-  dims_ = stream.read_fields<int>(stream.read_bits(count_bits), count_bits);
+  range_ = stream.read_bits(tree_word_bits);
+  dims_ = stream.read_fields<int>(stream.read_bits(dimension_bits), dimension_bits);
   set_place_values();
-  n_tables_ = stream.read_bits(count_bits);
-  pool_ = stream.read_fields<TreeWord>(stream.read_bits(pool_index_bits), word_bits);
-  default_table_ = stream.read_bits(count_bits);
-  tables_ = stream.read_fields<std::uint32_t>(n_tables_, word_bits);
+  n_tables_ = stream.read_bits(dimension_bits);
+  pool_ = stream.read_fields<TreeWord>(stream.read_bits(pool_index_bits), tree_word_bits);
+  default_table_ = stream.read_bits(dimension_bits);
+  tables_ = stream.read_fields<std::uint32_t>(n_tables_, tree_word_bits);
   if (read_subtrees(stream, depth) && stream.require(is_sound())) return true;
   clear();
   return false;
 }
 
 bool TREE_PROB::read_subtrees(BIT_SERIAL& stream, int depth) {
-  const int count = stream.read_bits(count_bits);
+  const int count = stream.read_bits(dimension_bits);
   for (int i = 0; i < count && stream.require(depth < max_subtree_depth); ++i) {
     SUB_TREE_PROB& subtree = subtrees_.emplace_back();
-    subtree.origin_table = stream.read_bits(count_bits);
-    subtree.old_leaf = stream.read_bits(word_bits);
+    subtree.origin_table = stream.read_bits(dimension_bits);
+    subtree.old_leaf = stream.read_bits(tree_word_bits);
     subtree.slot = stream.read_bits(pool_index_bits);
     subtree.read(stream, depth + 1);
   }

@@ -11,7 +11,7 @@ constexpr std::u16string_view signs = u"+-−±";
 constexpr std::u16string_view prefixes = u"$£€¥#§";
 constexpr std::u16string_view separators = u".,:/-–)";
 
-enum Lead { seen_sign = 1, seen_prefix = 2 };
+enum Lead { seen_sign = 1, seen_unit_prefix = 2 };
 
 // None may begin like a digit, and none may turn a common word into a number ("1e", "1s").
 struct Unit {
@@ -38,8 +38,8 @@ void continue_lead(std::uint32_t seen, MachineStep& step) {
   if (!(seen & seen_sign) && step.is_any_of(signs)) {
     step.offer(reading_at(Phase::number_lead, seen | seen_sign), MachineType::uncounted);
   }
-  if (!(seen & seen_prefix) && step.is_any_of(prefixes)) {
-    step.offer(reading_at(Phase::number_lead, seen | seen_prefix), MachineType::unit_prefix);
+  if (!(seen & seen_unit_prefix) && step.is_any_of(prefixes)) {
+    step.offer(reading_at(Phase::number_lead, seen | seen_unit_prefix), MachineType::unit_prefix);
   }
   if (step.ch == u'.') step.offer(reading_at(Phase::number_joint), MachineType::uncounted);
 }

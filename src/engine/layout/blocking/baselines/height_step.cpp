@@ -27,20 +27,20 @@ struct HeightRange {
 
 enum class Shows { cap_height, x_height, either };
 
-struct Glyph {
+struct SizedGlyph {
   const BASEBOX* box;
   Shows shows;
   double height;
 };
 
-std::optional<Glyph> measure(const BASEBOX& box) {
+std::optional<SizedGlyph> measure(const BASEBOX& box) {
   const CLUMPGRP* group = box.lower_class == LowerClass::baseline ? box.clump->single_group() : nullptr;
   const CLASS_CH* choice = group ? group->top_nonrej() : nullptr;
   const std::optional<Sublines> lines = choice ? choice->acceptable_sublines(box.box.bottom, *group) : std::nullopt;
   if (!lines || (lines->cap_height() == 0 && lines->x_height() == 0)) return std::nullopt;
-  if (lines->cap_height() == 0) return Glyph{&box, Shows::x_height, static_cast<double>(lines->x_height())};
-  return Glyph{&box, lines->x_height() == 0 ? Shows::cap_height : Shows::either,
-               static_cast<double>(lines->cap_height())};
+  if (lines->cap_height() == 0) return SizedGlyph{&box, Shows::x_height, static_cast<double>(lines->x_height())};
+  return SizedGlyph{&box, lines->x_height() == 0 ? Shows::cap_height : Shows::either,
+                    static_cast<double>(lines->cap_height())};
 }
 
 // Consecutive glyphs of one size, and the heights that this size may have.
@@ -55,9 +55,9 @@ struct Stretch {
     if (shows == Shows::either) return {x.low, cap.high};
     return shows == Shows::cap_height ? cap : x;
   }
-  bool suits(const Glyph& glyph) const { return range_for(glyph.shows).holds(glyph.height); }
+  bool suits(const SizedGlyph& glyph) const { return range_for(glyph.shows).holds(glyph.height); }
 
-  void add(const Glyph& glyph, double tolerance) {
+  void add(const SizedGlyph& glyph, double tolerance) {
     const double height = glyph.height;
     if (glyphs++ == 0) start_with(glyph);
     if (glyph.shows == Shows::cap_height) {
@@ -71,7 +71,7 @@ struct Stretch {
     }
   }
 
-  void start_with(const Glyph& glyph) {
+  void start_with(const SizedGlyph& glyph) {
     const double height = glyph.height;
     first = glyph.box;
     if (glyph.shows != Shows::x_height) x.low = height / xheight_max_cap_ratio;
@@ -102,7 +102,7 @@ class SizeWalk {
   explicit SizeWalk(double tolerance) : tolerance_(tolerance) {}
 
   // Answers the clump at which the new size starts, once that is certain.
-  CLUMP* take(const Glyph& glyph) {
+  CLUMP* take(const SizedGlyph& glyph) {
     file(glyph);
     if (candidate_.glyphs < baseline_size_window && misfits_ < baseline_size_window) return nullptr;
 
@@ -116,13 +116,13 @@ class SizeWalk {
   }
 
  private:
-  void accept(const Glyph& glyph) {
+  void accept(const SizedGlyph& glyph) {
     last_accepted_ = glyph.box;
     candidate_ = {};
     misfits_ = 0;
   }
 
-  void file(const Glyph& glyph) {
+  void file(const SizedGlyph& glyph) {
     if (current_.suits(glyph)) {
       // A glyph that both sizes could claim decides nothing.
       if (glyph.shows == Shows::either && candidate_.glyphs > 0 && candidate_.suits(glyph)) return;
@@ -157,7 +157,7 @@ class SizeWalk {
 void split_line_at_height_step(BK_LINE& line, POLY_REGN& region) {
   SizeWalk walk(baseline_grouping_distance * line.mean_height);
   for (const BASEBOX& box : line.baseboxes) {
-    const std::optional<Glyph> glyph = measure(box);
+    const std::optional<SizedGlyph> glyph = measure(box);
     if (CLUMP* first = glyph ? walk.take(*glyph) : nullptr) {
       insert_split_part(line, line.split(first, bk_regn(region)->skew), region);
       return;

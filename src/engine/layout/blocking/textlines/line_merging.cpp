@@ -28,7 +28,7 @@ DOUBLE_THRESHOLD makeline_english_share_below{"makeline_english_share_below", 0.
 DOUBLE_THRESHOLD makeline_arabic_share_below{"makeline_arabic_share_below", 0.5};
 
 constexpr int max_height_words = 1000;
-constexpr double far_away = std::numeric_limits<int>::max();
+constexpr double no_line_near = std::numeric_limits<int>::max();
 
 RowRange united_band(const BK_LINE& a, const BK_LINE& b) {
   return {std::min(a.band_top, b.band_top), std::max(a.band_bottom, b.band_bottom)};
@@ -54,8 +54,8 @@ bool reaches(const BK_LINE& line, const BK_LINE& other, int gap) {
 
 struct Surroundings {
   int below = -1;  // The place of the highest of the later lines.
-  double top_below = far_away;
-  double bottom_above = -far_away;
+  double top_below = no_line_near;
+  double bottom_above = -no_line_near;
 };
 
 // A region's lines by their place in its list. Each place knows how high the lines from there on reach, and how low
@@ -64,7 +64,7 @@ class LineStack {
  public:
   LineStack(const POLY_REGN& region, int gap) : gap_(gap) {
     for (BK_LINE& line : bk_lines(region.textlines)) places_.push_back({&line});
-    double top = far_away;
+    double top = no_line_near;
     for (Place& place : places_ | std::views::reverse) place.highest_top = top = std::min(top, place.line->top_offset);
     for (int place = 0; place < size(); ++place) note_bottom(place);
   }
@@ -77,7 +77,7 @@ class LineStack {
 
   // Due for each place in turn as the lines are stretched.
   void note_bottom(int place) {
-    const double above = place > 0 ? places_[place - 1].lowest_bottom : -far_away;
+    const double above = place > 0 ? places_[place - 1].lowest_bottom : -no_line_near;
     places_[place].lowest_bottom = std::max(above, (*this)[place].bottom_offset);
   }
 

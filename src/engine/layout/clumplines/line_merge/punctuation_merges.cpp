@@ -15,7 +15,7 @@ constexpr int greatest_mark_height = 15;
 constexpr int greatest_mark_width = 20;
 constexpr int deepest_mark_overlap = 4;
 constexpr int greatest_text_ratio = 5;  // of the text's height to the mark's
-constexpr int bottom_slack = 6;
+constexpr int text_bottom_slack = 6;
 constexpr int least_chars_for_advance = 5;
 
 CLUMPLINE* text_before_mark(const CLUMPLINE_SET& set, const CLUMPLINE& mark) {
@@ -24,8 +24,8 @@ CLUMPLINE* text_before_mark(const CLUMPLINE_SET& set, const CLUMPLINE& mark) {
   if (mark.char_count() > most_mark_chars || height > greatest_mark_height || box.width() > greatest_mark_width) {
     return nullptr;
   }
-  const std::vector<CLUMPLINE*> around =
-      other_lines_ending_in(set, mark, box.top - 3 * height, box.bottom + greatest_text_ratio * height + bottom_slack);
+  const std::vector<CLUMPLINE*> around = other_lines_ending_in(
+      set, mark, box.top - 3 * height, box.bottom + greatest_text_ratio * height + text_bottom_slack);
   const auto [text, gap] = closest_beside(around, mark, RowSide::left, -deepest_mark_overlap);
   if (!text || gap > closest_beside(around, mark, RowSide::right, -deepest_mark_overlap).distance) return nullptr;
   const int text_height = text->box.height();

@@ -10,7 +10,7 @@
 namespace zelk {
 namespace {
 
-constexpr int search_above = 10;
+constexpr int small_line_search_above = 10;
 constexpr int search_below = 300;
 constexpr int greatest_distance = 32;
 constexpr int widest_stacked_partner = 50;
@@ -28,7 +28,7 @@ struct Surroundings {
 Surroundings surroundings_of(const CLUMPLINE_SET& set, const CLUMPLINE& line) {
   const I2BOX& box = line.box;
   Surroundings around;
-  for (CLUMPLINE* candidate : ending_below(set.lines, box.top - search_above)) {
+  for (CLUMPLINE* candidate : ending_below(set.lines, box.top - small_line_search_above)) {
     if (candidate == &line) continue;
     const I2BOX& other = candidate->box;
     if (other.top > box.bottom + search_below) break;

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int least_text_size = 5;
 constexpr int greatest_text_size = 100;
-constexpr int greatest_mark_height = 30;
+constexpr int tallest_loose_mark = 30;
 constexpr int widest_gap_in_sizes = 3;
 
 bool has_text_size(const CLUMPLINE& line) {
@@ -56,7 +56,7 @@ I2BOX column_around(const CLUMPLINE_SET& set, const CLUMPLINE& line) {
                below ? below->box.bottom : line.box.bottom + line.mean_size);
   std::vector<CLUMPLINE*> band = other_lines_ending_in(set, line, column.top, column.bottom);
   std::erase_if(band, [&](const CLUMPLINE* other) {
-    return other->box.height() > greatest_mark_height &&
+    return other->box.height() > tallest_loose_mark &&
            std::abs(other->mean_size - line.mean_size) >= size_tolerance(line.mean_size);
   });
   for (I2BOX before; before != column;) {

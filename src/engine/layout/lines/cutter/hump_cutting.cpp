@@ -18,7 +18,7 @@ constexpr int shallow_depth = 2;
 constexpr int min_shallow_width = 5;
 
 // Indexes of two points.
-struct Stretch {
+struct HumpStretch {
   int left;
   int right;
 };
@@ -29,11 +29,11 @@ class HumpFinder {
       : edge_(edge), segment_(segment), places_(edge.places_from_left(segment)) {}
 
   // `gap` holds the columns of the character.
-  std::optional<Stretch> find(Extent gap) const {
-    const std::optional<Stretch> range = search_range(gap);
-    const std::optional<Stretch> hump = range ? largest_hump(*range) : std::nullopt;
+  std::optional<HumpStretch> find(Extent gap) const {
+    const std::optional<HumpStretch> range = search_range(gap);
+    const std::optional<HumpStretch> hump = range ? largest_hump(*range) : std::nullopt;
     if (!hump) return std::nullopt;
-    const Stretch whole{shoulder(hump->left, -1), shoulder(hump->right, 1)};
+    const HumpStretch whole{shoulder(hump->left, -1), shoulder(hump->right, 1)};
     return is_deep_enough(whole, gap) ? std::optional(whole) : std::nullopt;
   }
 
@@ -52,10 +52,10 @@ class HumpFinder {
     return x(0) < columns.low && columns.high < x(last()) ? std::optional(columns) : std::nullopt;
   }
 
-  std::optional<Stretch> search_range(Extent gap) const {
+  std::optional<HumpStretch> search_range(Extent gap) const {
     const std::optional<Extent> columns = window(gap);
     if (!columns) return std::nullopt;
-    Stretch range{0, last()};
+    HumpStretch range{0, last()};
     while (range.left < last() && x(range.left) < columns->low) ++range.left;
     while (range.right > 0 && x(range.right) > columns->high) --range.right;
     if (range.left == last() || range.right == 0) return std::nullopt;
@@ -68,8 +68,8 @@ class HumpFinder {
     return range;
   }
 
-  std::optional<Stretch> largest_hump(Stretch range) const {
-    std::optional<Stretch> best;
+  std::optional<HumpStretch> largest_hump(HumpStretch range) const {
+    std::optional<HumpStretch> best;
     double best_area = touchline_touchchar_MinHupSize;
     double area = 0;
     for (int first = range.left, i = range.left; i <= range.right; ++i) {
@@ -80,7 +80,7 @@ class HumpFinder {
       }
       if (area > best_area) {
         best_area = area;
-        best = Stretch{first, i};
+        best = HumpStretch{first, i};
       }
       area = 0;
       first = i + 1;
@@ -99,7 +99,7 @@ class HumpFinder {
   }
 
   // A shallow hump must be steep-sided, and not just a long sag beside the character.
-  bool is_deep_enough(Stretch hump, Extent gap) const {
+  bool is_deep_enough(HumpStretch hump, Extent gap) const {
     Extent rows;
     for (int i = hump.left; i <= hump.right; ++i) rows.include(y(i));
     if (rows.high - rows.low != shallow_depth) return rows.high - rows.low > shallow_depth;
@@ -130,7 +130,7 @@ void cut_humps(const LevelEdge& lower, const LevelEdge& upper) {
     while (below && lower.right_end(*below).x < gap.low) below = next_in_list(below);
     if (!below) return;
     const HumpFinder finder(lower, *below);
-    if (const std::optional<Stretch> hump = finder.find(gap)) {
+    if (const std::optional<HumpStretch> hump = finder.find(gap)) {
       LINE_SEGMENT* following = next_in_list(below);
       LINE_SEGMENT* remaining = lower.cut_segment(*below, finder.place(hump->left), finder.place(hump->right));
       below = remaining ? remaining : following;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int min_block_lines = 6;
 constexpr int alignment_error = 6;  // In pixels, on average.
-constexpr int few_lines = 4;
+constexpr int few_segment_lines = 4;
 constexpr int headline_xheights = 4;
 
 // In inches.
@@ -32,7 +32,8 @@ bool any_other(const POLY_REGN& region, const POLY_BASE_ILIST& text, Test test) 
 std::vector<I2BOX> find_overlap_boxes(const TidyPage& page) {
   std::vector<I2BOX> boxes;
   for (const POLY_REGN& region : only<POLY_REGN>(page.text)) {
-    if (lies_in_table(region) || (region.textlines.size() <= few_lines && region.box.width() <= page.dpi)) continue;
+    if (lies_in_table(region) || (region.textlines.size() <= few_segment_lines && region.box.width() <= page.dpi))
+      continue;
     if (any_other(region, page.text, [&](const I2BOX& other) { return other.overlaps(region.box); })) {
       boxes.push_back(region.box);
     }
@@ -160,7 +161,7 @@ bool is_floating(const POLY_REGN& region, const TidyPage& page, double page_xhei
   const bool is_small = box.height() < page.dpi / 2 && box.width() < page.dpi;
   const bool is_upright_scrap = lines <= 2 && box.height() > box.width();
   return is_small || is_upright_scrap || is_headline_or_lone_line(region, page, page_xheight) ||
-         (lines <= few_lines && juts_into_column(region, page)) ||
+         (lines <= few_segment_lines && juts_into_column(region, page)) ||
          (box.height() < 2 * page.dpi && is_inset(region, page));
 }
 

@@ -28,15 +28,6 @@ bool cuts_a_character(PitchCut cut, const LineGlyphs& glyphs) {
   return glyph->reading != join_char && glyph->reading != reject_char && !is_one_of(glyph->reading, u"-_");
 }
 
-// Cells that hold a single clump.
-struct LoneCells {
-  int narrow = 0;
-  int wide = 0;
-
-  LoneCells operator+(LoneCells other) const { return {narrow + other.narrow, wide + other.wide}; }
-  int pairs() const { return std::min(narrow, wide); }
-};
-
 }  // namespace
 
 LineGlyphs::LineGlyphs(const CLUMP_LIST& clumps) {
@@ -60,6 +51,15 @@ std::span<const LineGlyphs::Glyph> LineGlyphs::centred_between(int left, int rig
   while (end != glyphs_.end() && end->centre() < right) ++end;
   return {first, end};
 }
+
+// Cells that hold a single clump.
+struct LoneCells {
+  int narrow = 0;
+  int wide = 0;
+
+  LoneCells operator+(LoneCells other) const { return {narrow + other.narrow, wide + other.wide}; }
+  int pairs() const { return std::min(narrow, wide); }
+};
 
 // What the cells of one segment hold.
 struct StepStatistics::Cells {

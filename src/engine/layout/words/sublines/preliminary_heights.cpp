@@ -21,7 +21,7 @@ int tallest_glyph(const POLY_BASE_ILIST& regions) {
   return tallest;
 }
 
-void add_glyph(const BASEBOX& glyph, const BK_REGN& region, HeightHistograms& seen) {
+void add_preliminary_glyph(const BASEBOX& glyph, const BK_REGN& region, HeightHistograms& seen) {
   add_kerning_gap(glyph, region, seen.gaps);
   const int height = glyph.box.height();
   if (height < region.small_limit || glyph.lower_class != LowerClass::baseline || is_repeated_mark(glyph)) return;
@@ -44,7 +44,7 @@ void preliminary_xheight_kerngap(PIXELS& image, CLASSAPI* classifier, POLY_BASE_
     seen.clear();
     for (BK_LINE& line : bk_lines(region.textlines)) {
       line.height_words.clear();
-      for (const BASEBOX& glyph : line.baseboxes) add_glyph(glyph, record, seen);
+      for (const BASEBOX& glyph : line.baseboxes) add_preliminary_glyph(glyph, record, seen);
     }
     const std::unique_ptr<BK_WORD> word = make_height_word(seen, record.typical_height);
     region.xheight = static_cast<float>(best_xheight(*word, record));

@@ -18,7 +18,7 @@ constexpr std::string_view strokes = "1?Iil";
 constexpr std::string_view all_but_capital_i = "l1i";
 constexpr ZpxEvidences stem_evidence{ZpxEvidence::stem_shape, ZpxEvidence::verified};
 
-enum Serif { none, full, half };
+enum Serif { bare, full, half };
 
 struct SerifRule {
   std::array<Serif, 4> corners;  // top left, top right, bottom left, bottom right
@@ -27,15 +27,15 @@ struct SerifRule {
 };
 
 constexpr SerifRule zpx_one_ell_alternatives[] = {
-    {{none, none, none, none}, "1"},
-    {{full, none, none, none}, "I", true},
-    {{full, none, none, full}, "I1", true},
-    {{full, none, full, full}, "I", true},
+    {{bare, bare, bare, bare}, "1"},
+    {{full, bare, bare, bare}, "I", true},
+    {{full, bare, bare, full}, "I1", true},
+    {{full, bare, full, full}, "I", true},
     {{full, full, full, full}, all_but_capital_i},
-    {{half, none, full, full}, "I"},
-    {{half, none, full, half}, "I"},
-    {{half, none, half, full}, "I"},
-    {{half, none, half, half}, "I"},
+    {{half, bare, full, full}, "I"},
+    {{half, bare, full, half}, "I"},
+    {{half, bare, half, full}, "I"},
+    {{half, bare, half, half}, "I"},
 };
 
 // Exact while its denominator is small, and in sixteenths otherwise.
@@ -142,7 +142,7 @@ std::array<Serif, 4> serifs_of(const Profile& rows, const Stem& stem) {
   std::array<Serif, 4> serifs{};
   if (half_reach < 1) return serifs;
   std::ranges::transform(reaches, serifs.begin(), [&](int reach) {
-    return reach < half_reach ? none : reach == half_reach ? half : full;
+    return reach < half_reach ? bare : reach == half_reach ? half : full;
   });
   return serifs;
 }

@@ -26,7 +26,7 @@ constexpr SearchLevel quick_levels[level_count] = {{0, 1, 51}, {6, 1, 51},  {10,
 constexpr double aspect_penalties[] = {1, 0.885, 0.84, 0.79, 0.745, 0.56, 0.5, 0.4};
 
 constexpr int threshold_score = 240;
-constexpr int good_score = 700;
+constexpr int good_first_stage_score = 700;
 constexpr int tolerance_score_range = 120;  // lost between a prototype's threshold and the end of the tolerance
 constexpr int erosion_penalty = 60;
 constexpr int least_margin = 160;
@@ -99,7 +99,7 @@ class Matcher {
     run_stage(zpx_build_template(character_.image(), setup));
     drop_unlikely_one();
     matches_.first_stage_score = matches_.best_score();
-    if (matches_.first_stage_score < good_score) {
+    if (matches_.first_stage_score < good_first_stage_score) {
       is_eroded_ = true;
       began_as_stem_ = !matches_.list.empty() && is_stem(matches_.list.front().code);
       run_stage(zpx_build_eroded_template(character_.image(), setup));
