@@ -1,49 +1,49 @@
-// zelk: loads each page, takes it through the engine's steps and prints what they found.
+// zelk: reads each page of each file and prints what was found.
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <functional>
 #include <stdexcept>
+#include <utility>
 
-#include "cli/heap.h"
 #include "cli/options.h"
-#include "cli/page_report.h"
 #include "cli/terminal.h"
-#include "engine/face/zelk.h"
-#include "host/page/page_loader.h"
-#include "host/page/preparation/image_file.h"
-#include "host/services/log.h"
-#include "host/services/settings.h"
+#include "zelk/reader.h"
 
 namespace zelk::cli {
 namespace {
 
-// Each step clears the engine's cancel flag as it starts, so an interrupt between two steps is passed on here.
-int on_progress(const ProgressRecord* progress, void* subject) {
-  show_progress(*static_cast<const std::string*>(subject),
-                progress->kind == ProgressKind::zone_location ? "layout" : "reading", progress->percent);
-  return interrupted() ? static_cast<int>(RECERR::cancelled) : 0;
-}
+constexpr std::string_view standard_input = "-";
 
-void require(RECERR result) {
-  if (result != RECERR::ok) throw std::runtime_error(describe(result));
-}
-
-// The text stands without the steps that only refine it.
-void refine(RECERR result) {
-  if (result != RECERR::not_supported) require(result);
-}
-
-void run_engine(CPage& page, bool layout_only, std::string subject) {
-  require(LocateTarvoZones(&page, automatic_page.bits(), ParseFlags().bits(), on_progress, &subject));
-  if (!layout_only) {
-    constexpr int session = 0;
-    require(TarvoRecognize(&page, on_progress, &subject, /*zpx_letters=*/nullptr, &page.GetLetters(), /*trade_off=*/0));
-    require(TarvoPostProcess(session, &page, /*text_only=*/false, /*colour_only=*/false, /*no_bullets=*/false,
-                             /*zone_coordinate_mode=*/0));
-    refine(TarvoPCON1(session, &page));
+std::vector<std::uint8_t> read_standard_input() {
+  constexpr std::size_t block = 1 << 16;
+  constexpr std::size_t most_bytes = std::size_t{1} << 31;
+  std::vector<std::uint8_t> bytes;
+  while (!std::feof(stdin)) {
+    const std::size_t filled = bytes.size();
+    if (filled >= most_bytes) throw reader::Error("file too large");
+    bytes.resize(filled + block);
+    bytes.resize(filled + std::fread(bytes.data() + filled, 1, block, stdin));
+    if (std::ferror(stdin)) throw reader::Error(std::strerror(errno));
   }
-  FreeTarvoData(&page, /*unlock=*/false);
+  return bytes;
+}
+
+reader::Image open_image(const std::string& path) {
+  return path == standard_input ? reader::Image::from_bytes(read_standard_input(), path)
+                                : reader::Image::from_file(path);
+}
+
+// A line for each zone: its type and its box.
+std::string layout_text(const reader::Page& page) {
+  std::string text;
+  for (const reader::Zone& zone : page.zones) {
+    text += zone.type;
+    for (const int edge : {zone.box.left, zone.box.top, zone.box.right, zone.box.bottom})
+      text += ' ' + std::to_string(edge);
+    text += '\n';
+  }
+  return text;
 }
 
 class Run {
@@ -63,7 +63,7 @@ class Run {
     try {
       work();
     } catch (const std::bad_alloc&) {
-      fail(subject, describe(RECERR::out_of_memory));
+      fail(subject, "out of memory");
     } catch (const std::exception& error) {
       fail(subject, error.what());
     }
@@ -75,30 +75,31 @@ class Run {
   }
 
   void read_file(const std::string& path) {
-    const ImageFile file(path);
-    for (int index = 0; index < file.page_count(); ++index) {
-      const std::string subject = file.page_count() > 1 ? formatted("%s, page %d", path.c_str(), index + 1) : path;
-      attempt(subject, [&] { read_page(file, path, index, subject); });
+    const reader::Image image = open_image(path);
+    for (int index = 0; index < image.page_count(); ++index) {
+      const std::string subject = image.page_count() > 1 ? path + ", page " + std::to_string(index + 1) : path;
+      // Also a page that fails gets its form feed, so that the pages after it keep their places.
+      attempt(subject, [&] {
+        if (!options_.json && pages_begun_++ > 0) ++form_feeds_due_;
+        const std::string text = report(read_page(image, index, subject));
+        print(std::string(std::exchange(form_feeds_due_, 0), '\f') + text);
+      });
     }
   }
 
-  void read_page(const ImageFile& file, const std::string& path, int index, const std::string& subject) {
-    PreparedPage prepared = prepare_page(file.read_page(index), preparation());
-    const int input_dpi = prepared.input_resolution.x;
-    const std::unique_ptr<CPage> page = make_page(std::move(prepared));
-    page->SetSource(path, index);
-    page->SetEnabledLanguages(options_.languages);
-    run_engine(*page, options_.layout_only, subject);
-
-    if (options_.json) {
-      print(page_json(*page, input_dpi));
-    } else {
-      print((pages_printed_ > 0 ? "\f" : "") + (options_.layout_only ? page_layout(*page) : page_text(*page)));
-    }
-    ++pages_printed_;
+  reader::Page read_page(const reader::Image& image, int index, const std::string& subject) const {
+    reader::Options reading = options_.reading;
+    reading.progress = [&](reader::Stage stage, int percent) {
+      show_progress(subject, stage == reader::Stage::layout ? "layout" : "reading", percent);
+      return !interrupted();
+    };
+    return reader::read_page(image, reading, index);
   }
 
-  PreparationOptions preparation() const { return {.dpi = options_.dpi, .keep_colour = sts_RetainColor != 0}; }
+  std::string report(const reader::Page& page) const {
+    if (options_.json) return reader::to_json(page);
+    return options_.reading.layout_only ? layout_text(page) : page.text;
+  }
 
   void print(const std::string& text) {
     clear_progress();
@@ -108,25 +109,28 @@ class Run {
   }
 
   const Options& options_;
-  int pages_printed_ = 0;
+  int pages_begun_ = 0;
+  int form_feeds_due_ = 0;
   bool failed_ = false;
   bool output_lost_ = false;
 };
 
-ExitStatus run_command(int argc, char** argv) {
-  sts_quoteInTarvo = true;  // tells opening from closing quotes, unless the command line says otherwise
+ExitStatus run_command(int argc, char** argv) try {
+  reader::on_warning(complain);
   const auto parsed = parse_command_line(argc, argv);
   if (const auto* status = std::get_if<ExitStatus>(&parsed)) return *status;
 
-  prepare_heap();
-  set_warning_handler(complain);
+  reader::prepare_heap();
   catch_interrupts();
-  InitTarvo();
-  InitRecognition();
   const ExitStatus status = Run(std::get<Options>(parsed)).read_all();
-  ShutdownRecognition();
-  QuitTarvo();
+  reader::release_data();
   return status;
+} catch (const std::bad_alloc&) {
+  complain("out of memory");
+  return ExitStatus::failure;
+} catch (const std::exception& error) {
+  complain(error.what());
+  return ExitStatus::failure;
 }
 
 }  // namespace

@@ -4,46 +4,25 @@
 #include <CLI/CLI.hpp>
 #include <iostream>
 
-#include "host/language/spell_check.h"
-#include "host/services/files.h"
-#include "host/services/settings.h"
-
 namespace zelk::cli {
 namespace {
 
-constexpr int least_dpi = 30;
-constexpr int greatest_dpi = 4800;
-
-LanguageSet languages_named(const std::string& list) {
-  if (list.empty()) throw CLI::ValidationError("--lang", "no language given");
-  LanguageSet languages;
-  for (const std::string& code : CLI::detail::split(list, ',')) {
-    const std::optional<LANGUAGES> language = language_from_code(code);
-    if (!language) throw CLI::ValidationError("--lang", "unknown language '" + code + "'");
-    languages.insert(*language);
-  }
-  return languages;
-}
-
-// A folder without any dictionary is left for the engine to complain about.
-void require_data_for(const LanguageSet& wanted) {
-  const LanguageSet available = languages_with_dictionary();
-  for (const LANGUAGES language : wanted.list()) {
-    if (available.empty() || available.contains(language)) continue;
-    const std::string others = CLI::detail::join(available.list(), language_code, ", ");
-    throw CLI::ValidationError("--lang",
-                               "no data for '" + std::string(language_code(language)) + "'; there is " + others);
-  }
+// Turns the reader's refusal into bad usage of `option`.
+template <class Action>
+void apply_option(const char* option, Action action) try {
+  action();
+} catch (const reader::Error& error) {
+  throw CLI::ValidationError(option, error.what());
 }
 
 void apply_setting(const std::string& assignment) {
   const std::size_t equals = assignment.find('=');
   if (equals == std::string::npos) throw CLI::ValidationError("--set", "'" + assignment + "' is not KEY=VALUE");
-  const std::string key = assignment.substr(0, equals);
-  const std::string value = assignment.substr(equals + 1);
-  const SetResult result = set_value(key, value);
-  if (result == SetResult::unknown_key) throw CLI::ValidationError("--set", "unknown key '" + key + "'");
-  if (result == SetResult::bad_value) throw CLI::ValidationError("--set", "'" + value + "' is no value for " + key);
+  apply_option("--set", [&] { reader::set(assignment.substr(0, equals), assignment.substr(equals + 1)); });
+}
+
+ExitStatus print_and_end(const std::string& text) {
+  return std::cout << text << std::flush ? ExitStatus::success : ExitStatus::failure;
 }
 
 }  // namespace
@@ -55,26 +34,33 @@ std::variant<Options, ExitStatus> parse_command_line(int argc, char** argv) {
   std::string data_folder;
 
   CLI::App app("Finds the layout of scanned pages and reads their text.", "zelk");
+  app.set_version_flag("--version", "zelk " + std::string(reader::version()), "Print the version and exit");
   app.add_option("--lang", languages, "The languages of the text")->option_text("eng,fra,...");
-  app.add_option("--dpi", options.dpi, "The images' resolution; judged from the size of the text when not given")
-      ->check(CLI::Range(least_dpi, greatest_dpi))
+  app.add_option("--dpi", options.reading.dpi,
+                 "The images' resolution; judged from the size of the text when not given")
+      ->check(CLI::Range(reader::Options::least_dpi, reader::Options::greatest_dpi))
       ->option_text("N");
-  app.add_flag("--layout", options.layout_only, "Stop after finding the zones");
+  app.add_flag("--layout", options.reading.layout_only, "Stop after finding the zones");
   app.add_flag("--json", options.json, "Print each page as one line of JSON");
   app.add_option("--set", settings, "Change a setting or tunable")->allow_extra_args(false)->option_text("KEY=VALUE");
   app.add_option("--data", data_folder, "The folder of the trained data")
       ->check(CLI::ExistingDirectory)
       ->option_text("DIR");
-  app.add_option("IMAGE", options.images, "PNG, JPEG, TIFF or PNM files")->required()->option_text("...");
+  app.add_option("IMAGE", options.images, "PNG, JPEG, TIFF or PNM files; - is standard input")
+      ->required()
+      ->option_text("...");
 
   try {
     app.parse(argc, argv);
-    options.languages = languages_named(languages);
+    if (!data_folder.empty()) reader::use_data_folder(data_folder);
     for (const std::string& setting : settings) apply_setting(setting);
-    if (!data_folder.empty()) set_data_folder(data_folder);
-    require_data_for(options.languages);
+    options.reading.languages = CLI::detail::split(languages, ',');
+    apply_option("--lang", [&] { reader::check_languages(options.reading.languages); });
+    options.reading.styles = options.json;  // plain text does not show them
   } catch (const CLI::CallForHelp&) {
-    return std::cout << app.help() << std::flush ? ExitStatus::success : ExitStatus::failure;
+    return print_and_end(app.help());
+  } catch (const CLI::CallForVersion& version) {
+    return print_and_end(std::string(version.what()) + '\n');
   } catch (const CLI::ParseError& error) {
     std::cerr << "zelk: " << error.what() << " (see zelk --help)\n";
     return ExitStatus::bad_usage;

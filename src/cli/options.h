@@ -1,21 +1,18 @@
 // The command line.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <variant>
 #include <vector>
 
-#include "host/language/languages.h"
+#include "zelk/reader.h"
 
 namespace zelk::cli {
 
 enum class ExitStatus { success = 0, failure = 1, bad_usage = 2, interrupted = 130 };
 
 struct Options {
-  LanguageSet languages{LANGUAGES::english};
-  std::optional<int> dpi;
-  bool layout_only = false;
+  reader::Options reading;
   bool json = false;
   std::vector<std::string> images;
 };

@@ -8,7 +8,7 @@
 #include <filesystem>
 #include <iostream>
 
-#include "engine/face/zelk.h"
+#include "zelk/reader.h"
 
 namespace zelk::cli {
 namespace {
@@ -22,7 +22,7 @@ std::atomic<bool> progress_shown = false;
 
 void on_interrupt(int) {
   interrupt_seen = true;
-  CancelProcess();
+  reader::cancel();
 }
 
 }  // namespace

@@ -143,14 +143,14 @@ TEST_F(Command, ReadsTheSamplePage) {
   EXPECT_LE(training::edit_distance(training::to_utf16(outcome.out), truth), std::ssize(truth) / 200) << outcome.out;
 }
 
-TEST_F(Command, PagesArePartedByFormFeedsAndABadOneIsPassedOver) {
+TEST_F(Command, PagesArePartedByFormFeedsAndABadOneKeepsItsPlace) {
   write("book.tif",
         test::tiff_bytes(
             {page_saying(u"The boats came home"), {90000, 90000, {0, 0}}, page_saying(u"before the storm")}));
   write("note.tif", test::tiff_bytes({page_saying(u"and the harbour was calm")}));
   const Outcome outcome = zelk("book.tif note.tif");
   EXPECT_EQ(outcome.status, 1);
-  EXPECT_EQ(outcome.out, "The boats came home\n\fbefore the storm\n\fand the harbour was calm\n");
+  EXPECT_EQ(outcome.out, "The boats came home\n\f\fbefore the storm\n\fand the harbour was calm\n");
   EXPECT_THAT(outcome.err, ::testing::StartsWith("zelk: book.tif, page 2: "));
 }
 
@@ -177,6 +177,12 @@ TEST_F(Command, JsonAndLayoutSpeakInThePixelsOfTheInput) {
   EXPECT_GT(first.at("confidence"), 50);
 
   EXPECT_THAT(zelk("--layout coarse.tif").out, ::testing::MatchesRegex("text( [0-9]+){4}\n"));
+}
+
+TEST_F(Command, ReadsStandardInput) {
+  write("note.tif", test::tiff_bytes({page_saying(u"The boats came home")}));
+  EXPECT_EQ(zelk("- <note.tif").out, "The boats came home\n");
+  EXPECT_EQ(zelk("- </dev/null").status, 1);
 }
 
 TEST_F(Command, AFailedWriteEndsTheRun) {

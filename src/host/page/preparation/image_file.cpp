@@ -170,6 +170,15 @@ PixPtr with_plain_pixels(PixPtr pix) {
 ImageFile::ImageFile(const std::string& path) {
   silence_leptonica();
   bytes_ = read_image_bytes(path);
+  find_pages();
+}
+
+ImageFile::ImageFile(std::span<const std::uint8_t> bytes) : bytes_(bytes.begin(), bytes.end()) {
+  silence_leptonica();
+  find_pages();
+}
+
+void ImageFile::find_pages() {
   format_ = format_of(bytes_);
   if (!is_tiff(format_)) return;
   tiff_directories_ = TiffStructure(bytes_).directories();

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -20,6 +21,8 @@ class ImageFile {
  public:
   // Throws ImageFileError when the file is missing, unreadable, empty or no image.
   explicit ImageFile(const std::string& path);
+  // The same for a file in memory.
+  explicit ImageFile(std::span<const std::uint8_t> bytes);
 
   // At least 1; only TIFF files have more.
   int page_count() const;
@@ -30,6 +33,8 @@ class ImageFile {
   CImage read_page(int index) const;
 
  private:
+  void find_pages();
+
   std::vector<std::uint8_t> bytes_;
   int format_ = 0;
   std::vector<std::size_t> tiff_directories_;

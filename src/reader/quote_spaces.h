@@ -6,9 +6,9 @@
 
 #include "host/page/letter.h"
 
-namespace zelk::cli {
+namespace zelk::reader {
 
 // Whether the letter at `index` is a space that parts a quotation mark from the words it encloses.
 bool is_space_inside_quotes(std::span<const LETTER> letters, std::size_t index);
 
-}  // namespace zelk::cli
+}  // namespace zelk::reader

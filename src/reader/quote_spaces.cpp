@@ -1,9 +1,9 @@
-#include "cli/quote_spaces.h"
+#include "reader/quote_spaces.h"
 
 #include <algorithm>
 #include <string_view>
 
-namespace zelk::cli {
+namespace zelk::reader {
 namespace {
 
 constexpr double widest_inner_gap = 0.8;  // in cap heights; a ditto mark stands further off
@@ -67,4 +67,4 @@ bool is_space_inside_quotes(std::span<const LETTER> letters, std::size_t index) 
   return parts_mark_from_words(space, opening) || parts_mark_from_words(space, closing);
 }
 
-}  // namespace zelk::cli
+}  // namespace zelk::reader

@@ -1,11 +1,13 @@
-#include "cli/page_report.h"
+#include "reader/page_results.h"
 
 #include <gtest/gtest.h>
 
 #include <nlohmann/json.hpp>
 
-namespace zelk::cli {
+namespace zelk::reader {
 namespace {
+
+std::string page_text(const CPage& page) { return results_of(page, standard_dpi).text; }
 
 void write(CPage& page, int zone, int cell, std::u16string_view text) {
   CLetterCont& letters = page.GetLetters();
@@ -89,7 +91,7 @@ TEST(PageJson, IsOneLineInThePixelsOfTheInput) {
   letter.style = {LetterStyle::bold, LetterStyle::underlined, LetterStyle::upright};
   page.GetLetters().insertAltern(letter, u"''");
 
-  const std::string line = page_json(page, 150);
+  const std::string line = to_json(results_of(page, 150));
   EXPECT_EQ(line.find('\n'), line.size() - 1);
   const auto json = nlohmann::json::parse(line);
   EXPECT_EQ(json["width"], 190);
@@ -97,10 +99,13 @@ TEST(PageJson, IsOneLineInThePixelsOfTheInput) {
   EXPECT_EQ(json["zones"][0]["type"], "table");
   EXPECT_EQ(json["zones"][0]["box"].dump(), "[50,100,190,150]");
   EXPECT_EQ(json["zones"][0]["cells"][3]["box"].dump(), "[100,125,150,150]");
+  EXPECT_EQ(json["zones"][0]["cells"][0]["column_span"], 2);
+  EXPECT_EQ(json["zones"][0]["cells"][4]["row"], 1);
+  EXPECT_EQ(json["zones"][0]["cells"][4]["column"], 2);
   EXPECT_EQ(json["rules"].dump(), R"([{"box":[10,49,150,51],"style":"dashed"}])");
-  EXPECT_EQ(json["letters"][0], nlohmann::json::parse(R"({"text": "\"", "box": [0, 10, 4, 20], "zone": 0,
+  EXPECT_EQ(json["letters"][0], nlohmann::json::parse(R"({"text": "\"", "box": [0, 10, 4, 20], "zone": 0, "cell": 0,
       "confidence": 88, "alternatives": ["''"], "style": ["bold", "underline"]})"));
 }
 
 }  // namespace
-}  // namespace zelk::cli
+}  // namespace zelk::reader

@@ -1,14 +1,14 @@
 // Only the GNU C library can be told how to keep its heap; elsewhere there is nothing to do.
-#include "cli/heap.h"
-
 #include <cstdint>
 #include <cstdlib>
+
+#include "zelk/reader.h"
 
 #if defined(__GLIBC__) && !defined(ZELK_SANITIZE)
 #include <malloc.h>
 #include <sys/mman.h>
 
-void zelk::cli::prepare_heap() {
+void zelk::reader::prepare_heap() {
   constexpr int reserve = 256 << 20;  // address space only: memory is taken as it is touched
   constexpr std::uintptr_t huge_page = 2 << 20;
 
@@ -21,5 +21,5 @@ void zelk::cli::prepare_heap() {
   std::free(block);
 }
 #else
-void zelk::cli::prepare_heap() {}
+void zelk::reader::prepare_heap() {}
 #endif

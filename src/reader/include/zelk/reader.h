@@ -1,0 +1,178 @@
+// Zelk for programs: an image in, a page out.
+//
+//   const zelk::reader::Page page = zelk::reader::read_page(zelk::reader::Image::from_file("scan.png"));
+//   std::cout << page.text;
+//
+// Text and paths are UTF-8. A process reads one page at a time; other threads that ask for a page wait their turn.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <span>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace zelk::reader {
+
+// Every failure but a lack of memory. `what()` is the reason in a few words, without the file's name.
+class Error : public std::runtime_error {
+ public:
+  using std::runtime_error::runtime_error;
+};
+
+class Cancelled : public Error {
+ public:
+  using Error::Error;
+};
+
+// What to read
+
+// Rows of pixels from the top down, in the caller's memory.
+struct Pixels {
+  enum class Format {
+    bilevel,  // eight pixels to a byte, the leftmost in its top bit; 1 is black
+    grey,     // one byte each; 0 is black
+    rgb,      // three bytes each
+  };
+
+  std::span<const std::uint8_t> bytes;
+  Format format = Format::grey;
+  int width = 0;
+  int height = 0;
+  std::size_t bytes_per_row = 0;  // 0 when the rows have no padding
+};
+
+class PageSource;
+
+// One or more pages. It keeps a copy of what it is made from, and is cheap to copy.
+class Image {
+ public:
+  // PNG, JPEG, TIFF or PNM.
+  static Image from_file(const std::string& path);
+  // The content of such a file. `name` comes back as Page::file.
+  static Image from_bytes(std::span<const std::uint8_t> bytes, std::string name = {});
+  static Image from_pixels(const Pixels& pixels);
+
+  // At least 1.
+  int page_count() const;
+  const std::string& name() const { return name_; }
+  const PageSource& source() const { return *source_; }
+
+ private:
+  Image(std::shared_ptr<const PageSource> source, std::string name);
+
+  std::shared_ptr<const PageSource> source_;
+  std::string name_;
+};
+
+enum class Stage { layout, reading };
+
+struct Options {
+  static constexpr int least_dpi = 30;
+  static constexpr int greatest_dpi = 4800;
+
+  std::vector<std::string> languages{"eng"};  // of those that available_languages() lists
+  std::optional<int> dpi;                     // judged from the size of the text when absent
+  bool layout_only = false;                   // find the zones, but read no text
+  bool styles = false;                        // also measure each letter's face and size
+  // Called now and then on the reading thread. Answering false cancels the page.
+  std::function<bool(Stage stage, int percent)> progress;
+};
+
+// What was read
+
+// In the pixels of the input, on their corners: width = right - left.
+struct Box {
+  int left = 0;
+  int top = 0;
+  int right = 0;
+  int bottom = 0;
+  bool operator==(const Box&) const = default;
+};
+
+struct Cell {
+  Box box;
+  int row = 0;  // from 0; of a cell that spans several, the first
+  int column = 0;
+  int row_span = 1;
+  int column_span = 1;
+  std::string text;  // on one line
+};
+
+struct Zone {
+  std::string type;  // "text", "table", "graphic" and so on
+  Box box;
+  std::string text;         // a line for each text line; of a table, for each row, with tabs between its cells
+  std::vector<Cell> cells;  // of a table, row by row
+};
+
+// A ruling line.
+struct Rule {
+  Box box;
+  std::string style;  // "solid", "double", "dashed" or "dotted"
+};
+
+// A character, or the space, leader or line end ("\n") between two.
+struct Letter {
+  std::string text;
+  Box box;
+  int zone = 0;             // an index into Page::zones
+  std::optional<int> cell;  // in a table, an index into the zone's cells
+  int confidence = 0;       // 0 to 100
+  bool bullet = false;      // it marks an item of a list
+  std::vector<std::string> alternatives;
+  std::vector<std::string> style;  // "bold", "italic" and so on
+};
+
+struct Page {
+  std::string file;
+  int number = 1;  // within the file
+  int width = 0;
+  int height = 0;
+  int dpi = 0;              // as given, or as judged
+  std::string text;         // the zones' texts, with a blank line between them
+  std::vector<Zone> zones;  // in reading order
+  std::vector<Rule> rules;
+  std::vector<Box> frames;
+  std::vector<Box> signatures;  // sought only with the setting "Kernel.Decomp.FindSignatureZones"
+  std::vector<Letter> letters;
+};
+
+// Reads the page with that `index`, from 0. When one page fails, the image's other pages may still be sound.
+Page read_page(const Image& image, const Options& options = {}, int index = 0);
+
+// One object on one line, as docs/json.md describes it.
+std::string to_json(const Page& page);
+
+// Makes the running read_page throw Cancelled. Safe on any thread and in a signal handler.
+void cancel();
+
+// The process as a whole
+
+std::string_view version();
+
+// The three-letter codes of the languages that the data folder serves.
+std::vector<std::string> available_languages();
+// Throws Error for a language that is unknown or has no data.
+void check_languages(const std::vector<std::string>& codes);
+
+// In place of the folder that was installed with the library.
+void use_data_folder(const std::string& path);
+// Throws Error for an unknown key or an unfit value.
+void set(const std::string& key, const std::string& value);
+// The handler hears once of each thing that costs accuracy but fails no page, such as a missing data file.
+void on_warning(void (*handler)(std::string_view message));
+
+// A page goes through many image-sized buffers, and faulting each of them in afresh can cost more than reading it.
+// Where the system allows, this makes malloc keep freed memory for reuse and ask for it in huge pages. That holds for
+// the whole program, which therefore has to ask for it.
+void prepare_heap();
+// Frees the trained data. The next page loads it again.
+void release_data();
+
+}  // namespace zelk::reader

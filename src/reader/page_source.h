@@ -1,0 +1,29 @@
+// Where the pages of an Image come from.
+#pragma once
+
+#include <memory>
+
+#include "host/page/page.h"
+#include "host/page/preparation/prepared_page.h"
+#include "zelk/reader.h"
+
+namespace zelk::reader {
+
+// A page that is ready for the engine.
+struct LoadedPage {
+  std::unique_ptr<CPage> page;
+  int input_dpi = 0;
+};
+
+class PageSource {
+ public:
+  virtual ~PageSource() = default;
+
+  virtual int page_count() const = 0;
+  // `index` is that of a page. Throws Error when the page cannot be had.
+  virtual LoadedPage load(int index, const PreparationOptions& preparation) const = 0;
+};
+
+LoadedPage load_picture(CImage picture, const PreparationOptions& preparation);
+
+}  // namespace zelk::reader

@@ -1,0 +1,86 @@
+// What the reader keeps for the whole process: the running engine, its settings and its languages.
+#include "reader/process.h"
+
+#include "engine/face/zelk.h"
+#include "host/language/spell_check.h"
+#include "host/services/files.h"
+#include "host/services/log.h"
+#include "host/services/settings.h"
+
+namespace zelk::reader {
+namespace {
+
+void start_engine() {
+  sts_quoteInTarvo = true;  // tells opening from closing quotes
+  InitTarvo();
+  InitRecognition();
+}
+
+std::string listed(const LanguageSet& languages) {
+  std::string list;
+  for (const LANGUAGES language : languages.list()) list.append(list.empty() ? "" : ", ") += language_code(language);
+  return list;
+}
+
+}  // namespace
+
+std::unique_lock<std::recursive_mutex> take_turn() {
+  static std::recursive_mutex engine;
+  static std::once_flag started;
+  std::unique_lock turn(engine);
+  std::call_once(started, start_engine);
+  return turn;
+}
+
+LanguageSet languages_named(const std::vector<std::string>& codes) {
+  if (codes.empty()) throw Error("no language given");
+  const LanguageSet available = languages_with_dictionary();
+  LanguageSet languages;
+  for (const std::string& code : codes) {
+    const std::optional<LANGUAGES> language = language_from_code(code);
+    if (!language) throw Error("unknown language '" + code + "'; there is " + listed(available));
+    // A folder without any dictionary is left for the engine to complain about.
+    if (!available.empty() && !available.contains(*language)) {
+      throw Error("no data for '" + code + "'; there is " + listed(available));
+    }
+    languages.insert(*language);
+  }
+  return languages;
+}
+
+std::string_view version() { return ZELK_VERSION; }
+
+std::vector<std::string> available_languages() {
+  const auto turn = take_turn();
+  std::vector<std::string> codes;
+  for (const LANGUAGES language : languages_with_dictionary().list()) codes.emplace_back(language_code(language));
+  return codes;
+}
+
+void check_languages(const std::vector<std::string>& codes) {
+  const auto turn = take_turn();
+  languages_named(codes);
+}
+
+void use_data_folder(const std::string& path) {
+  const auto turn = take_turn();
+  release_data();
+  set_data_folder(path);
+}
+
+void set(const std::string& key, const std::string& value) {
+  const auto turn = take_turn();
+  const SetResult result = set_value(key, value);
+  if (result == SetResult::unknown_key) throw Error("unknown key '" + key + "'");
+  if (result == SetResult::bad_value) throw Error("'" + value + "' is no value for " + key);
+}
+
+void on_warning(void (*handler)(std::string_view message)) { set_warning_handler(handler); }
+
+void release_data() {
+  const auto turn = take_turn();
+  ShutdownRecognition();
+  InitRecognition();
+}
+
+}  // namespace zelk::reader

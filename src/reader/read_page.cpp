@@ -1,0 +1,117 @@
+// Takes one page through the engine: it is loaded and prepared, its zones are located, their text is read and
+// settled, and the results are carried back into the pixels of the input. Any step that fails ends the page.
+#include <atomic>
+#include <exception>
+
+#include "engine/face/zelk.h"
+#include "host/services/settings.h"
+#include "reader/page_results.h"
+#include "reader/page_source.h"
+#include "reader/process.h"
+
+namespace zelk::reader {
+namespace {
+
+constexpr int session = 0;
+
+// Each of the engine's steps clears its own cancel flag as it starts, so a cancel between two steps is kept here.
+std::atomic<bool> cancel_asked = false;
+
+class Steps {
+ public:
+  Steps(CPage& page, const Options& options) : page_(page), options_(options) {}
+  Steps(const Steps&) = delete;
+  Steps& operator=(const Steps&) = delete;
+  ~Steps() { FreeTarvoData(&page_, /*unlock=*/false); }
+
+  void locate_zones() {
+    require(RECERR::ok);
+    require(LocateTarvoZones(&page_, automatic_page.bits(), ParseFlags().bits(), on_progress, this));
+  }
+
+  void read_text() {
+    require(TarvoRecognize(&page_, on_progress, this, /*zpx_letters=*/nullptr, &page_.GetLetters(), /*trade_off=*/0));
+    require(TarvoPostProcess(session, &page_, /*text_only=*/false, /*colour_only=*/false, /*no_bullets=*/false,
+                             /*zone_coordinate_mode=*/0));
+  }
+
+  void measure_styles() {
+    const RECERR result = TarvoPCON1(session, &page_);
+    if (result != RECERR::not_supported) require(result);
+  }
+
+  // To be asked before the text is read, which releases them.
+  std::vector<Box> signature_areas() {
+    int count = 0;
+    if (failed(GetCountSignatureArea(&page_, &count))) return {};
+    std::vector<Box> areas;
+    for (int index = 0; index < count; ++index) {
+      CPage* drawing = nullptr;
+      tagRECT area{};
+      if (!failed(GetSignatureImage(&page_, index, &drawing, &area))) areas.push_back(in_input_pixels(page_, area));
+      delete drawing;
+    }
+    return areas;
+  }
+
+ private:
+  // The caller's exception cannot pass through the engine, so it cancels the step and is thrown again afterwards.
+  static int on_progress(const ProgressRecord* progress, void* context) {
+    Steps& steps = *static_cast<Steps*>(context);
+    const Stage stage = progress->kind == ProgressKind::zone_location ? Stage::layout : Stage::reading;
+    try {
+      if (steps.options_.progress && !steps.options_.progress(stage, progress->percent)) cancel_asked = true;
+    } catch (...) {
+      steps.callers_exception_ = std::current_exception();
+      cancel_asked = true;
+    }
+    return cancel_asked ? static_cast<int>(RECERR::cancelled) : 0;
+  }
+
+  void require(RECERR result) const {
+    if (callers_exception_) std::rethrow_exception(callers_exception_);
+    if (cancel_asked || result == RECERR::cancelled) throw Cancelled(describe(RECERR::cancelled));
+    if (result == RECERR::out_of_memory) throw std::bad_alloc();
+    if (result != RECERR::ok) throw Error(describe(result));
+  }
+
+  CPage& page_;
+  const Options& options_;
+  std::exception_ptr callers_exception_;
+};
+
+}  // namespace
+
+Page read_page(const Image& image, const Options& options, int index) {
+  const auto turn = take_turn();
+  cancel_asked = false;
+  if (index < 0 || index >= image.page_count()) throw Error("no such page");
+  if (options.dpi && (*options.dpi < Options::least_dpi || *options.dpi > Options::greatest_dpi)) {
+    throw Error("impossible resolution");
+  }
+  const LanguageSet languages = languages_named(options.languages);
+
+  const LoadedPage loaded = image.source().load(index, {.dpi = options.dpi, .keep_colour = sts_RetainColor != 0});
+  CPage& page = *loaded.page;
+  page.SetSource(image.name(), index);
+  page.SetEnabledLanguages(languages);
+
+  Steps steps(page, options);
+  steps.locate_zones();
+  std::vector<Box> signatures = steps.signature_areas();
+  if (!options.layout_only) {
+    steps.read_text();
+    if (options.styles) steps.measure_styles();
+  }
+
+  Page result = results_of(page, loaded.input_dpi);
+  result.signatures = std::move(signatures);
+  return result;
+}
+
+void cancel() {
+  cancel_asked = true;
+  CancelProcess();
+}
+
+}  // namespace zelk::reader
