@@ -9,7 +9,7 @@
 namespace zelk {
 namespace {
 
-void fill(CImage& image, tagRECT area) { image.nsW32_SetRect(&area); }
+void paint_box(CImage& image, tagRECT area) { image.nsW32_SetRect(&area); }
 
 void expect_rule(const RECLINE& rule, tagPOINT start, tagPOINT end, int width) {
   EXPECT_NEAR(rule.start.x, start.x, 1);
@@ -23,13 +23,13 @@ TEST(LineSearch, FindsSolidBrokenAndDashedRulesButNoLetters) {
   CImage page({1200, 900}, {}, 1);
   test::draw_mock_text(page, {50, 20, 1100, 200});
   test::draw_mock_text(page, {50, 220, 1100, 500}, {.height = 160});
-  fill(page, {40, 540, 1000, 543});
+  paint_box(page, {40, 540, 1000, 543});
   for (int x = 50; x < 1050; ++x) {
-    if (x % 200 >= 5) fill(page, {x, 600 + x / 100, x + 1, 602 + x / 100});
+    if (x % 200 >= 5) paint_box(page, {x, 600 + x / 100, x + 1, 602 + x / 100});
   }
-  for (int x = 60; x < 960; x += 30) fill(page, {x, 700, x + 18, 703});
-  fill(page, {1150, 100, 1154, 800});
-  fill(page, {100, 760, 900, 860});
+  for (int x = 60; x < 960; x += 30) paint_box(page, {x, 700, x + 18, 703});
+  paint_box(page, {1150, 100, 1154, 800});
+  paint_box(page, {100, 760, 900, 860});
 
   const std::vector<RECLINE> rules = find_ruling_lines(page);
   ASSERT_EQ(rules.size(), 4u);
@@ -44,10 +44,10 @@ TEST(LineSearch, FindsSolidBrokenAndDashedRulesButNoLetters) {
 
 TEST(LineSearch, AShortStrokeIsARuleOnlyBetweenRules) {
   CImage page({800, 300}, {}, 1);
-  fill(page, {20, 50, 780, 53});
-  fill(page, {20, 110, 780, 113});
-  fill(page, {300, 50, 303, 113});
-  fill(page, {500, 200, 503, 263});
+  paint_box(page, {20, 50, 780, 53});
+  paint_box(page, {20, 110, 780, 113});
+  paint_box(page, {300, 50, 303, 113});
+  paint_box(page, {500, 200, 503, 263});
   const std::vector<RECLINE> rules = find_ruling_lines(page);
   ASSERT_EQ(rules.size(), 3u);
   expect_rule(rules[2], {301, 50}, {301, 113}, 3);
@@ -61,7 +61,7 @@ TEST(LineSearch, AShortStrokeIsARuleOnlyBetweenRules) {
 TEST(LineRemoval, FreesStruckLettersWithTheirStemsWhole) {
   CImage word({110, 50}, {}, 1);
   const int letters = test::draw_mock_text(word, {5, 0, 95, 50});
-  fill(word, {0, 20, 110, 23});
+  paint_box(word, {0, 20, 110, 23});
   ASSERT_EQ(Components(word).size(), 1);
   EXPECT_EQ(FindOriginalRect(word, {40, 20, 60, 23}, word.bounds()), (tagRECT{0, 0, 110, 30}));
   EXPECT_EQ(FindOriginalRect(word, {40, 20, 60, 23}, {30, 0, 70, 50}), std::nullopt);

@@ -49,14 +49,14 @@ class Reading : public testing::Test {
   std::vector<THRESHOLD*> changed_;
 };
 
-constexpr std::u16string_view prose =
+constexpr std::u16string_view reading_prose =
     u"I am told that the modern farmer pays 1,234.50 for 1 kg of seed, and that his cows stand behind a board which "
     u"says BEWARE OF COWS in large letters. They came from the northern counties in the summer of 1911.";
 
 TEST_F(Reading, FindsTheWordsOfPlainTightAndJustifiedLines) {
-  expect_exact(render_page(prose, {.width = 1400}));
-  expect_exact(render_page(prose, {.font = book_face, .width = 1400, .word_space = 0.75f}));
-  expect_exact(render_page(prose, {.font = sans, .width = 1100, .justified = true}));
+  expect_exact(render_page(reading_prose, {.width = 1400}));
+  expect_exact(render_page(reading_prose, {.font = book_face, .width = 1400, .word_space = 0.75f}));
+  expect_exact(render_page(reading_prose, {.font = sans, .width = 1100, .justified = true}));
 }
 
 TEST_F(Reading, KeepsStrokesNamesAndPartNumbersAsPrinted) {
@@ -67,13 +67,13 @@ TEST_F(Reading, KeepsStrokesNamesAndPartNumbersAsPrinted) {
 }
 
 TEST_F(Reading, DropsSpecksButKeepsALoneLetter) {
-  const RenderedPage page = render_page(prose, {.width = 1800, .margin = 300, .specks = 150});
+  const RenderedPage page = render_page(reading_prose, {.width = 1800, .margin = 300, .specks = 150});
   EXPECT_THAT(to_utf8(read(page)), testing::ContainsRegex("[ \n]a[ \n]"));
   EXPECT_LE(errors_on(page), 3);
 }
 
 TEST_F(Reading, LosesLittleWithoutAnyOneOfTheLesserClassifiers) {
-  const RenderedPage page = render_page(prose, {.width = 1400, .degradation = ordinary_scan});
+  const RenderedPage page = render_page(reading_prose, {.width = 1400, .degradation = ordinary_scan});
   for (const char* classifier : {"amm_debug_control", "zpx_debug_control", "tarvo_uses_pcc"}) {
     set_tunable(classifier, "0");
     EXPECT_LE(errors_on(page), 4) << classifier;
@@ -82,7 +82,7 @@ TEST_F(Reading, LosesLittleWithoutAnyOneOfTheLesserClassifiers) {
 }
 
 TEST_F(Reading, PartsLettersThatTouch) {
-  const RenderedPage page = render_page(prose, {.font = book_face, .width = 1400, .tracking = -0.045f});
+  const RenderedPage page = render_page(reading_prose, {.font = book_face, .width = 1400, .tracking = -0.045f});
   EXPECT_THAT(to_utf8(read(page)), testing::HasSubstr("the modern farmer"));
 }
 
@@ -91,7 +91,7 @@ TEST_F(Reading, RepairLowersTheErrorOnTouchingAndOnBrokenLetters) {
   badly_worn.threshold = 0.56f;
   for (const PageDesign& design : {PageDesign{.width = 1400, .tracking = -0.05f, .degradation = ordinary_scan},
                                    PageDesign{.width = 1400, .degradation = badly_worn}}) {
-    const RenderedPage page = render_page(prose, design);
+    const RenderedPage page = render_page(reading_prose, design);
     const int repaired = errors_on(page);
     for (const char* tool : {"sepchop_debug_control", "vecchop_debug_control", "join_debug_control"})
       set_tunable(tool, "0");
@@ -101,7 +101,7 @@ TEST_F(Reading, RepairLowersTheErrorOnTouchingAndOnBrokenLetters) {
 }
 
 TEST_F(Reading, TheOptionalStepsLeaveSoundTextAlone) {
-  const RenderedPage page = render_page(prose, {.width = 1400});
+  const RenderedPage page = render_page(reading_prose, {.width = 1400});
   const std::pair<const char*, const char*> steps[] = {{"fontmgr_new_fcon", "2"},       {"fontmgr_space_mode", "2"},
                                                        {"fontmgr_bold_vote_mode", "1"}, {"paws_reclassify", "1"},
                                                        {"coretest_postcore_test", "1"}, {"viterbi_size_weighting", "1"},
