@@ -42,6 +42,7 @@ std::variant<Options, ExitStatus> parse_command_line(int argc, char** argv) {
       ->option_text("N");
   app.add_flag("--layout", options.reading.layout_only, "Stop after finding the zones");
   app.add_flag("--json", options.json, "Print each page as one line of JSON");
+  app.add_flag("--colour", options.reading.colour, "Find coloured boxes, and the colours of letters, zones and cells");
   app.add_option("--set", settings, "Change a setting or tunable")->allow_extra_args(false)->option_text("KEY=VALUE");
   app.add_option("--data", data_folder, "The folder of the trained data")
       ->check(CLI::ExistingDirectory)

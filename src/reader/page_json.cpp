@@ -1,6 +1,7 @@
 // A page as JSON. docs/json.md describes the fields.
 #include <nlohmann/json.hpp>
 
+#include "host/services/log.h"
 #include "zelk/reader.h"
 
 namespace zelk::reader {
@@ -19,17 +20,23 @@ Json box_json(const Box& box) { return {box.left, box.top, box.right, box.bottom
 
 Json area_json(const Box& box) { return {{"box", box_json(box)}}; }
 
+void add_colour(Json& json, const char* name, const std::optional<Rgb>& colour) {
+  if (colour) json[name] = formatted("#%02x%02x%02x", colour->red, colour->green, colour->blue);
+}
+
 Json cell_json(const Cell& cell) {
   Json json = area_json(cell.box);
   json["row"] = cell.row;
   json["column"] = cell.column;
   json["row_span"] = cell.row_span;
   json["column_span"] = cell.column_span;
+  add_colour(json, "background", cell.background);
   return json;
 }
 
 Json zone_json(const Zone& zone) {
   Json json{{"type", zone.type}, {"box", box_json(zone.box)}};
+  add_colour(json, "background", zone.background);
   if (zone.type == "table" || !zone.cells.empty()) json["cells"] = list_json(zone.cells, cell_json);
   return json;
 }
@@ -42,6 +49,8 @@ Json letter_json(const Letter& letter) {
   json["confidence"] = letter.confidence;
   json["alternatives"] = letter.alternatives;
   json["style"] = letter.style;
+  add_colour(json, "colour", letter.colour);
+  add_colour(json, "background", letter.background);
   if (letter.bullet) json["bullet"] = true;
   return json;
 }

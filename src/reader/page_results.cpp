@@ -24,6 +24,12 @@ constexpr std::pair<LetterStyle, const char*> style_names[] = {
     {LetterStyle::fixed_pitch, "monospace"},
 };
 
+std::optional<Rgb> rgb_of(Colour colour) {
+  if (!is_colour(colour)) return std::nullopt;
+  const auto [red, green, blue] = RGB8::from_packed(colour);
+  return Rgb{red, green, blue};
+}
+
 // A table has a row wherever one of its cells begins, and likewise a column.
 std::vector<Cell> cells_of(const CPage& page, const CZone& zone) {
   std::set<int> tops, lefts;
@@ -42,6 +48,7 @@ std::vector<Cell> cells_of(const CPage& page, const CZone& zone) {
     cell.column = count_before(lefts, info.rect.left);
     cell.row_span = std::max(count_before(tops, info.rect.bottom) - cell.row, 1);
     cell.column_span = std::max(count_before(lefts, info.rect.right) - cell.column, 1);
+    cell.background = rgb_of(info.fill);
   }
   return cells;
 }
@@ -50,6 +57,7 @@ Zone zone_of(const CPage& page, const CZone& found) {
   Zone zone;
   zone.type = zone_type_name(found.type);
   zone.box = in_input_pixels(page, found.bounds());
+  zone.background = rgb_of(found.colour);
   if (found.table) zone.cells = cells_of(page, found);
   return zone;
 }
@@ -85,6 +93,8 @@ Letter letter_of(const CPage& page, const LETTER& read, const std::vector<Zone>&
   for (const auto& [flag, name] : style_names) {
     if (read.style.has(flag)) letter.style.emplace_back(name);
   }
+  letter.colour = rgb_of(page.GetLetters().colours(read).text);
+  letter.background = rgb_of(page.GetLetters().colours(read).background);
   return letter;
 }
 

@@ -4,6 +4,7 @@
 #include <exception>
 
 #include "engine/face/zelk.h"
+#include "host/page/retain_colour.h"
 #include "host/services/settings.h"
 #include "reader/page_results.h"
 #include "reader/page_source.h"
@@ -90,6 +91,8 @@ Page read_page(const Image& image, const Options& options, int index) {
     throw Error("impossible resolution");
   }
   const LanguageSet languages = languages_named(options.languages);
+  const SettingsScope retention{
+      {sts_RetainColor, options.colour ? static_cast<int>(RetainColour::own_colours) : sts_RetainColor.value()}};
 
   const LoadedPage loaded = image.source().load(index, {.dpi = options.dpi, .keep_colour = sts_RetainColor != 0});
   CPage& page = *loaded.page;

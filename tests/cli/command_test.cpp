@@ -9,6 +9,7 @@
 #include <nlohmann/json.hpp>
 
 #include "host/language/utf8.h"
+#include "tests/support/colour_page.h"
 #include "tests/support/paths.h"
 #include "tests/support/rendered_text.h"
 #include "tests/support/tiff_file.h"
@@ -177,6 +178,19 @@ TEST_F(Command, JsonAndLayoutSpeakInThePixelsOfTheInput) {
   EXPECT_GT(first.at("confidence"), 50);
 
   EXPECT_THAT(zelk("--layout coarse.tif").out, ::testing::MatchesRegex("text( [0-9]+){4}\n"));
+}
+
+TEST_F(Command, JsonGivesColoursOnlyWhenAsked) {
+  test::ColourPage drawn({1000, 400});
+  drawn.fill({60, 60, 940, 340}, test::yellow_tint);
+  drawn.write({120, 120, 880, 300}, test::sample_text, {test::red_ink}, {.font = test::sans_bold});
+  drawn.image.Save(path_of("tint.png"));
+
+  const auto page = nlohmann::json::parse(zelk("--json --colour tint.png").out);
+  EXPECT_EQ(page.at("zones").at(0).at("background"), "#fff0aa");
+  EXPECT_EQ(page.at("letters").at(0).at("background"), "#fff0aa");
+  EXPECT_THAT(page.at("letters").at(0).at("colour").get<std::string>(), ::testing::MatchesRegex("#[bc].[01].[12]."));
+  EXPECT_THAT(zelk("--json tint.png").out, ::testing::Not(HasSubstr("#")));
 }
 
 TEST_F(Command, ReadsStandardInput) {

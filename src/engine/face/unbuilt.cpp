@@ -1,12 +1,8 @@
 // Stand-ins for the steps that are not built yet, each giving a neutral answer. A definition leaves
 // this file when its folder gets the real one.
 
-#include "engine/colour/foreground/text_colour.h"
 #include "engine/colour/mrc/colour_map.h"
-#include "engine/colour/parse/combine_outlines.h"
-#include "engine/colour/parse/zone_merge.h"
 #include "engine/colour/save_names.h"
-#include "engine/face/images/colour_parse_step.h"
 #include "engine/face/images/palette_parse.h"
 #include "engine/face/zelk.h"
 #include "engine/layout/pdf/page_lines.h"
@@ -38,21 +34,13 @@ void build_mrc_color_map(PIXELS&, POLY_BASE_ILIST&, POLY_BASE_ILIST&, CImage&, s
   throw RECERR::not_supported;
 }
 
-void combine_parser_outlines(POLY_BASE_LIST&, POLY_BASE_ILIST&, bool, POLY_BASE_LIST&) { throw RECERR::not_supported; }
-void merge_color_regions_into_zones(CPage&, POLY_BASE_LIST&, POLY_BASE_LIST&, Resolution, const Palette*) {}
-void display_color_parse(ImageSize, POLY_BASE_LIST*, POLY_BASE_LIST*, const Palette*) {}
-
 std::string expand_save_name_template(std::string_view name, std::string_view, int) { return std::string(name); }
-
-void Foreground_text_color(CPage&, const CImage*, int, bool) {}
 
 // style
 
 void shutdown_templ_heap() {}
 
 // face
-
-ColourParse run_color_page_parse(const CImage&, const PIXELS&, POLY_BASE_LIST&) { return {}; }
 
 RECERR palette_page_parse(CPage&, const ParseRequest&) { return RECERR::not_supported; }
 

@@ -36,29 +36,33 @@ std::vector<Cover> covers(int source_length, int target_length, bool single_pixe
   return result;
 }
 
-template <typename Sample>
-std::int64_t sum_over(Cover columns, Cover rows, Sample sample) {
-  std::int64_t sum = 0;
+bool merged_bit(const CImage& source, Cover columns, Cover rows, Stretch stretch) {
+  const std::int64_t count = std::int64_t{columns.to - columns.from} * (rows.to - rows.from);
+  std::int64_t ink = 0;
   for (int y = rows.from; y < rows.to; ++y) {
-    for (int x = columns.from; x < columns.to; ++x) sum += sample(x, y);
+    for (int x = columns.from; x < columns.to; ++x) ink += bit_at(source.row(y), x);
   }
-  return sum;
+  if (stretch == Stretch::any_ink) return ink > 0;
+  return stretch == Stretch::all_ink ? ink == count : 2 * ink >= count;
 }
 
-int merged_pixel(const CImage& source, Cover columns, Cover rows, Stretch stretch) {
-  const std::int64_t count = std::int64_t{columns.to - columns.from} * (rows.to - rows.from);
-  if (source.bits_per_pixel() == 1) {
-    const std::int64_t ink = sum_over(columns, rows, [&](int x, int y) { return bit_at(source.row(y), x); });
-    if (stretch == Stretch::any_ink) return ink > 0;
-    return stretch == Stretch::all_ink ? ink == count : 2 * ink >= count;
-  }
+ZELK_VECTORISED void add_levels(const std::uint8_t* row, std::uint32_t* sums, std::size_t count) {
+  for (std::size_t index = 0; index < count; ++index) sums[index] += row[index];
+}
+
+// Of a grey or colour image. The rows are summed first, which vectorises.
+void average_into_row(const CImage& source, const std::vector<Cover>& columns, Cover rows, std::uint8_t* out) {
   const int channels = source.bits_per_pixel() / 8;
-  int value = 0;
-  for (int channel = 0; channel < channels; ++channel) {
-    const auto sum = sum_over(columns, rows, [&](int x, int y) { return source.row(y)[channels * x + channel]; });
-    value |= static_cast<int>((sum + count / 2) / count) << 8 * channel;
+  std::vector<std::uint32_t> sums(channels * source.width());
+  for (int y = rows.from; y < rows.to; ++y) add_levels(source.row(y), sums.data(), sums.size());
+  for (const Cover cover : columns) {
+    const double count = (cover.to - cover.from) * (rows.to - rows.from);
+    for (int channel = 0; channel < channels; ++channel) {
+      std::int64_t sum = 0;
+      for (int x = cover.from; x < cover.to; ++x) sum += sums[channels * x + channel];
+      *out++ = static_cast<std::uint8_t>(static_cast<double>(sum) / count + 0.5);
+    }
   }
-  return value;
 }
 
 ZELK_VECTORISED void colours_to_greys(const std::uint8_t* in, std::uint8_t* out, int count) {
@@ -101,7 +105,13 @@ CImage CImage::resized(ImageSize size, Stretch stretch) const {
   const std::vector<Cover> columns = covers(width(), size.width, single_pixel);
   const std::vector<Cover> rows = covers(height(), size.height, single_pixel);
   for (int y = 0; y < size.height; ++y) {
-    for (int x = 0; x < size.width; ++x) result.SetPixel(x, y, merged_pixel(*this, columns[x], rows[y], stretch));
+    if (bits_per_pixel() > 1) {
+      average_into_row(*this, columns, rows[y], result.row(y));
+      continue;
+    }
+    for (int x = 0; x < size.width; ++x) {
+      if (merged_bit(*this, columns[x], rows[y], stretch)) set_bit(result.row(y), x);
+    }
   }
   return result;
 }
@@ -109,6 +119,10 @@ CImage CImage::resized(ImageSize size, Stretch stretch) const {
 bool CImage::GetImageArea(const CImage& source, const tagRECT* area, const ImageSize* size, Stretch stretch) {
   const tagRECT rect = source.clipped(area);
   if (rect.is_empty() || (size && (size->width <= 0 || size->height <= 0))) return false;
+  if (size && *size != source.size() && rect == source.bounds()) {
+    *this = source.resized(*size, stretch);
+    return true;
+  }
   CImage copy = source.blank_like(size_of(rect), source.resolution());
   copy.paste(0, 0, source, rect);
   *this = size && *size != copy.size() ? copy.resized(*size, stretch) : std::move(copy);

@@ -114,7 +114,7 @@ class Stages {
     if (face_ || modes_.colour_only) {
       SetMakeUpEOFFlags(page_);
       const CImage* background = face_ && !face_->background_image.empty() ? &face_->background_image : nullptr;
-      Foreground_text_color(page_, background, sts_RetainColor, modes_.text_only);
+      Foreground_text_color(page_, background, RetainColour{sts_RetainColor.value()}, modes_.text_only);
       trace("Foreground_text_color");
     }
     if (!modes_.any()) ImgFormAdjustConflictingFrames(page_);

@@ -4,7 +4,7 @@
 #include <cstdio>
 
 #include "engine/colour/colour_debug.h"
-#include "engine/colour/parse/combine_outlines.h"
+#include "engine/colour/parse/parse_debug.h"
 #include "engine/colour/save_names.h"
 #include "engine/geometry/region/region.h"
 #include "engine/layout/blocking/records/line_record.h"

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "engine/colour/mrc/colour_map.h"
-#include "engine/colour/parse/combine_outlines.h"
+#include "engine/colour/zones/combine_outlines.h"
 #include "engine/face/images/colour_parse_step.h"
 #include "engine/face/locate/line_detection.h"
 #include "engine/face/locate/locate_debug.h"
@@ -104,15 +104,19 @@ class Pipeline {
     has_colour_image_ =
         image->bits_per_pixel() == 24 || (image->bits_per_pixel() == 8 && (page_.isTextualPdf() || image->IsPalette()));
     if (!has_colour_image_) return;
-    colour_task_ = ImgFork([this, image] {
-      colour_parse_ = run_color_page_parse(*image, face_.page_image, face_.colour_regions);
+    const ColourParseRequest request{image, face_.image_copy.size(), face_.image_copy.resolution(),
+                                     page_.isTextualPdf()};
+    colour_task_ = ImgFork([this, request] {
+      colour_parse_ = run_color_page_parse(request);
       return RECERR::ok;
     });
   }
 
   void finish_colour_parse() {
     ImgJoin(colour_task_);
+    face_.colour_regions.splice_back(colour_parse_.regions);
     face_.colour_table = colour_parse_.colour_table;
+    colour_map_ = finish_colour_map(colour_parse_, page_);
     true_colour_image_.Free();
   }
 
@@ -203,7 +207,7 @@ class Pipeline {
   }
 
   RECERR decompose() {
-    PageCellMap& cell_map = colour_parse_.cell_map;
+    PageCellMap& cell_map = colour_map_;
     const ImageSize cells = page_cell_counts(face_.image_copy.size());
     if (is_bilevel()) merge_zone_cell_map(face_, cell_map);
     RECERR result = RECERR::ok;
@@ -269,6 +273,7 @@ class Pipeline {
 
   bool has_colour_image_ = false;
   CImage true_colour_image_;
+  PageCellMap colour_map_;
   ColourParse colour_parse_;
   ForkHandle colour_task_;  // last, so that it is waited for before what it uses is destroyed
 };

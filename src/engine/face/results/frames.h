@@ -3,11 +3,9 @@
 
 #include "engine/geometry/outline/outline_node.h"
 #include "host/page/page.h"
+#include "host/page/retain_colour.h"
 
 namespace zelk {
-
-// The values of sts_RetainColor.
-enum class RetainColour { none = 0, own_colours = 1, light_on_dark = 2 };
 
 // Also decides the page's colour, and marks the page lines that serve as borders. The palette may be null.
 void add_frames(POLY_BASE_ILIST& non_text_regions, const Palette* palette, CPage& page, RetainColour retain);

@@ -15,4 +15,7 @@ inline I2BOX box_core(const I2BOX& box, int margin_x, int margin_y) {
   return core;
 }
 
+// The same for bands about `tolerance` wide, of which an elongated box gets more even ones. The box must not be empty.
+I2BOX box_interior(const I2BOX& box, I2COORD tolerance);
+
 }  // namespace zelk

@@ -72,7 +72,14 @@ bool runs_overlap(const Band& band, const Band& above) {
   return false;
 }
 
-// What is left of the box inside the bands along its sides. An elongated box gets more even bands.
+double y_at(const PolygonEdge& edge, int x) {
+  return edge.from.y + static_cast<double>(x - edge.from.x) * edge.vector.y / edge.vector.x;
+}
+
+int half_rounded(double twice_area) { return static_cast<int>(std::lround(twice_area / 2)); }
+
+}  // namespace
+
 I2BOX box_interior(const I2BOX& box, I2COORD tolerance) {
   const auto widened = [](int margin, int size) {
     return size < min_size_for_margin ? margin : std::max(margin, min_box_margin);
@@ -88,14 +95,6 @@ I2BOX box_interior(const I2BOX& box, I2COORD tolerance) {
   }
   return box_core(box, widened(margin_x, box.width()), widened(margin_y, box.height()));
 }
-
-double y_at(const PolygonEdge& edge, int x) {
-  return edge.from.y + static_cast<double>(x - edge.from.x) * edge.vector.y / edge.vector.x;
-}
-
-int half_rounded(double twice_area) { return static_cast<int>(std::lround(twice_area / 2)); }
-
-}  // namespace
 
 PolygonCheck POLY_VECT::check_shape() const {
   I2COORD sum;

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/colour/parse/zone_merge.h"
+#include "engine/colour/zones/zone_merge.h"
 #include "engine/geometry/region/region.h"
 #include "engine/geometry/region/region_tree.h"
 #include "engine/geometry/region/trace_page.h"

@@ -80,6 +80,7 @@ struct Options {
   std::optional<int> dpi;                     // judged from the size of the text when absent
   bool layout_only = false;                   // find the zones, but read no text
   bool styles = false;                        // also measure each letter's face and size
+  bool colour = false;                        // also find the colours of letters, zones and cells
   // Called now and then on the reading thread. Answering false cancels the page.
   std::function<bool(Stage stage, int percent)> progress;
 };
@@ -95,6 +96,14 @@ struct Box {
   bool operator==(const Box&) const = default;
 };
 
+// Only with Options::colour. Black text and white ground are often left without one.
+struct Rgb {
+  std::uint8_t red = 0;
+  std::uint8_t green = 0;
+  std::uint8_t blue = 0;
+  bool operator==(const Rgb&) const = default;
+};
+
 struct Cell {
   Box box;
   int row = 0;  // from 0; of a cell that spans several, the first
@@ -102,6 +111,7 @@ struct Cell {
   int row_span = 1;
   int column_span = 1;
   std::string text;  // on one line
+  std::optional<Rgb> background;
 };
 
 struct Zone {
@@ -109,6 +119,7 @@ struct Zone {
   Box box;
   std::string text;         // a line for each text line; of a table, for each row, with tabs between its cells
   std::vector<Cell> cells;  // of a table, row by row
+  std::optional<Rgb> background;
 };
 
 // A ruling line.
@@ -127,6 +138,8 @@ struct Letter {
   bool bullet = false;      // it marks an item of a list
   std::vector<std::string> alternatives;
   std::vector<std::string> style;  // "bold", "italic" and so on
+  std::optional<Rgb> colour;
+  std::optional<Rgb> background;
 };
 
 struct Page {

@@ -2,14 +2,13 @@
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"
-#include "host/image/image.h"
 
 namespace zelk {
 
+// Gives the regions of `tree` the colours of the outlines that they match or lie in. A colour box that is no zone yet
+// becomes a container round its regions. Containers and matched regions other than text are added to `other_regions`,
+// and `colour_outlines` is emptied.
 void combine_parser_outlines(POLY_BASE_LIST& tree, POLY_BASE_ILIST& other_regions, bool textual_pdf,
                              POLY_BASE_LIST& colour_outlines);
-
-// A debug picture of either list or both.
-void display_color_parse(ImageSize page, POLY_BASE_LIST* tree, POLY_BASE_LIST* colour_outlines, const Palette* palette);
 
 }  // namespace zelk

@@ -1,0 +1,13 @@
+// The tint of a box often ends a few pixels inside its text. A container with that border would cut the letters there.
+#pragma once
+
+#include "engine/geometry/outline/vertex_polygon.h"
+#include "host/page/letter_container.h"
+
+namespace zelk {
+
+// Moves the sides of a colour box a little so that they cut no letter; if any moves, the outline becomes a rectangle.
+// False, changing nothing, when a side finds no such place.
+bool fit_region_box_to_letters(POLY_VECT& outline, const CLetterCont& letters);
+
+}  // namespace zelk
