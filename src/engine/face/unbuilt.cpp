@@ -45,7 +45,6 @@ void shutdown_templ_heap() {}
 RECERR palette_page_parse(CPage&, const ParseRequest&) { return RECERR::not_supported; }
 
 RECERR TarvoPCON1(int, RECPAGESTRUCT*) { return RECERR::not_supported; }
-RECERR GetLatinAreas(RECPAGESTRUCT*, CLetterCont*) { return RECERR::not_supported; }
 RECERR GetMrcLayersNew(RECPAGESTRUCT*, unsigned, const tagRECT*, MrcLayerList**) { return RECERR::not_supported; }
 RECERR DeleteMrcLayers(MrcLayerList*) { return RECERR::not_supported; }
 RECERR GetMrcMemLayers(RECPAGESTRUCT*, MrcMemLayerList**) { return RECERR::not_supported; }

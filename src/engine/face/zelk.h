@@ -80,6 +80,8 @@ int CreateHorLineRects(RECPAGESTRUCT* page, std::vector<tagRECT>* rects);
 // Whether the characters look rendered rather than scanned.
 bool GeneratedChars(CImage* image);
 RECERR SegmentText(RECPAGESTRUCT* page);
+// `letters` is an Asian reader's reading of the page, and the page holds a Latin one (`SetLatinLetters`). Where the two
+// show Latin text, it is read again and replaces the look-alikes in `letters`. A failure leaves them as they were.
 RECERR GetLatinAreas(RECPAGESTRUCT* page, CLetterCont* letters);
 // Keeps of the text regions one for each zone and then, unless `sync_only`, draws the zones' ink into the recognition
 // image, which must be blank. Call it after recognition: it drops all but the first cell of each table.
@@ -97,6 +99,11 @@ RECERR ConsolidateBG(RECPAGESTRUCT* page, int mode, const CImage* picture, unsig
 int ColorConsImage(PIXELS* image, unsigned mode, PIXELS* indices, Palette* palette, unsigned merge_limit,
                    std::vector<std::uint32_t>* counts);
 int ColorConsPalette(objcolor* colours, unsigned count, Palette* palette, unsigned merge_limit);
+
+// Hooks for a host's debug display. They draw nothing.
+void show_page_iterface();
+void show_mor_iterface();
+void show_page_close();
 
 }  // extern "C"
 
