@@ -9,6 +9,8 @@ namespace {
 
 constexpr int palette_size = std::tuple_size_v<Palette>;
 
+RGB8 colour_in_row(const std::uint8_t* row, int x) { return {row[3 * x], row[3 * x + 1], row[3 * x + 2]}; }
+
 // Pixels that will share a palette entry, summed.
 struct ColourSum {
   double count = 0;
@@ -52,17 +54,36 @@ class Quantiser {
 
     Palette palette{};
     for (std::size_t index = 0; index < boxes.size(); ++index) {
-      palette[index] = boxes[index].pixels.colour();
+      palette[index] = entries_.emplace_back(boxes[index].pixels.colour());
       for (const int bin : boxes[index].bins) bins_[bin].index = static_cast<std::uint8_t>(index);
     }
+    if (!is_exact()) index_of_cell_.assign(first_in_cell_.size(), no_index);
     return palette;
   }
+
+  // Whether all colours so far fit into the palette.
+  bool is_exact() const { return std::ssize(bins_) <= most_colours_; }
 
   // Of a colour that was added.
   std::uint8_t index_of(RGB8 colour) const { return bins_[find(colour)].index; }
 
+  // Pixels [from, to) of a 24-bit row. Unless the palette is exact, the census may have missed their colours.
+  void index_row(const std::uint8_t* row, int from, int to, std::uint8_t* indexes) {
+    if (is_exact()) {
+      for (int x = from; x < to; ++x) indexes[x] = index_of(colour_in_row(row, x));
+      return;
+    }
+    std::int16_t* const index_of_cell = index_of_cell_.data();
+    for (int x = from; x < to; ++x) {
+      std::int16_t& index = index_of_cell[cell_of(colour_in_row(row, x))];
+      if (index == no_index) index = nearest_entry(colour_in_row(row, x));
+      indexes[x] = static_cast<std::uint8_t>(index);
+    }
+  }
+
  private:
   static constexpr int no_bin = -1;
+  static constexpr std::int16_t no_index = -1;
   static constexpr int cell_bits = 6;  // of each channel
 
   // Each colour has a bin of its own until there are too many to keep; from then on one bin serves a whole cell.
@@ -87,9 +108,18 @@ class Quantiser {
 
   int find(RGB8 colour) const {
     int bin = first_in_cell_[cell_of(colour)];
-    if (std::ssize(bins_) > most_colours_) return bin;
+    if (!is_exact()) return bin;
     while (bin != no_bin && bins_[bin].colour != colour) bin = bins_[bin].next_in_cell;
     return bin;
+  }
+
+  std::int16_t nearest_entry(RGB8 colour) const {
+    if (const int bin = find(colour); bin != no_bin) return bins_[bin].index;
+    const auto distance = [&](RGB8 entry) {
+      const int red = entry.red - colour.red, green = entry.green - colour.green, blue = entry.blue - colour.blue;
+      return red * red + green * green + blue * blue;
+    };
+    return static_cast<std::int16_t>(std::ranges::min_element(entries_, {}, distance) - entries_.begin());
   }
 
   Box box_of(std::span<int> bins) const {
@@ -137,21 +167,21 @@ class Quantiser {
   const int most_colours_;
   std::vector<Bin> bins_;
   std::vector<int> first_in_cell_ = std::vector<int>(1 << 3 * cell_bits, no_bin);
+  std::vector<RGB8> entries_;
+  std::vector<std::int16_t> index_of_cell_;  // filled as the cells are met
 };
 
-// Calls `visit(y, from, to, colour)` for each stretch of one colour in the areas of a 24-bit image.
-template <class Visit>
-void for_each_colour_run(const CImage& image, std::span<const tagRECT> areas, Visit visit) {
-  for (const tagRECT& given : areas) {
-    const tagRECT area = image.clipped(&given);
-    for (int y = area.top; y < area.bottom; ++y) {
-      const std::uint8_t* row = image.row(y);
-      const auto colour_at = [row](int x) { return RGB8{row[3 * x], row[3 * x + 1], row[3 * x + 2]}; };
-      for (int from = area.left, to = from; from < area.right; from = to) {
-        const RGB8 colour = colour_at(from);
-        while (++to < area.right && colour_at(to) == colour) continue;
-        visit(y, from, to, colour);
-      }
+// Once the colours are too many to keep, a sample of the rows tells enough about a large image.
+void take_census(const CImage& image, const tagRECT& area, Quantiser& quantiser) {
+  constexpr int large_image_pixels = 1'000'000;
+  const int sampled_row_step = image.bounds().area() > large_image_pixels ? 3 : 1;
+  for (int y = area.top, step = 1; y < area.bottom; y += step) {
+    if (!quantiser.is_exact()) step = sampled_row_step;
+    const std::uint8_t* row = image.row(y);
+    for (int from = area.left, to = from; from < area.right; from = to) {
+      const RGB8 colour = colour_in_row(row, from);
+      while (++to < area.right && colour_in_row(row, to) == colour) continue;
+      quantiser.add(colour, step * (to - from));
     }
   }
 }
@@ -166,16 +196,17 @@ RGB8 colour_of(const objcolor& object) {
 CImage ImgConvertRegionPalette(const CImage& source, std::span<const tagRECT> areas) {
   if (source.bits_per_pixel() != 24 || source.empty()) return {};
   Quantiser quantiser(palette_size);
-  for_each_colour_run(source, areas, [&](int, int from, int to, RGB8 colour) { quantiser.add(colour, to - from); });
+  for (const tagRECT& area : areas) take_census(source, source.clipped(&area), quantiser);
 
   CImage indexes(source.size(), source.resolution(), 8);
   indexes.SetPalette(quantiser.choose_palette());
   indexes.SetParentPage(source.GetParentPage());
-  for_each_colour_run(source, areas, [&](int y, int from, int to, RGB8 colour) {
-    std::uint8_t* row = indexes.row(y);
-    row[from] = quantiser.index_of(colour);
-    std::fill(row + from + 1, row + to, row[from]);
-  });
+  for (const tagRECT& given : areas) {
+    const tagRECT area = source.clipped(&given);
+    for (int y = area.top; y < area.bottom; ++y) {
+      quantiser.index_row(source.row(y), area.left, area.right, indexes.row(y));
+    }
+  }
   return indexes;
 }
 

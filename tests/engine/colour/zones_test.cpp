@@ -91,6 +91,17 @@ TEST_F(ColourZones, LeaveRuledFramesAndWindowsInInkToDecomposition) {
   EXPECT_EQ(spelled(root), "CONT");
 }
 
+TEST_F(ColourZones, CutNoInkOfAScan) {
+  const auto ink = std::make_shared<CImage>(ImageSize{2000, 2000}, Resolution{}, 1);
+  for (const tagRECT& letter : {tagRECT{300, 895, 320, 925}, {97, 400, 117, 430}, {880, 400, 920, 430}})
+    ink->nsW32_SetRect(&letter);
+  page.Attach(IMAGEINDEX::bilevel, ink);
+  add_box({100, 100, 900, 900}, 1);
+  merge();
+  ASSERT_EQ(spelled(root), "CONT[CONT1]");
+  EXPECT_EQ(root.children.front()->box, I2BOX(97, 100, 900, 895));
+}
+
 TEST_F(ColourZones, ColourOrEncloseTheRegionsOfTheLayout) {
   add_region({105, 105, 895, 495}, REGN_TYPE::TEXT);
   add_box({100, 100, 900, 500}, 1);

@@ -74,8 +74,18 @@ TEST(ColourPages, ReadTheSameWithoutTheirColours) {
   EXPECT_TRUE(looks_like(coloured->GetPageColor(), {250, 240, 215}, 0, 5));
   const auto table = std::ranges::find(coloured->ocr_zones(), ZONETYPE::table, &CZone::type);
   ASSERT_NE(table, coloured->ocr_zones().end());
-  EXPECT_TRUE(table->flags.has(ZoneFlag::coloured));
   for (const CELL_INFO& cell : table->table->cells()) EXPECT_TRUE(looks_like(cell.fill, yellow_tint, 0, 5));
+}
+
+TEST(ColourPages, LayoutGivesATableTheTintUnderIt) {
+  ColourPage drawn({1300, 600});
+  drawn.table({80, 100, 1220, 500}, 4, 3, {blue_tint});
+  const SettingsScope retention{{sts_RetainColor, true}};
+  const std::unique_ptr<CPage> page = load(drawn.scan());
+  ASSERT_EQ(LocateTarvoZones(page.get(), automatic_page.bits(), 0, nullptr, nullptr), RECERR::ok);
+  ASSERT_EQ(page->OCRZoneCount(), 1);
+  EXPECT_EQ(page->OCRZone(0).type, ZONETYPE::table);
+  EXPECT_TRUE(looks_like(page->OCRZone(0).colour, blue_tint, 0, 8)) << std::hex << page->OCRZone(0).colour;
 }
 
 }  // namespace

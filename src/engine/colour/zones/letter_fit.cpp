@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "engine/colour/parse/colour_tree.h"
+#include "host/image/image_ops.h"
 
 namespace zelk {
 namespace {
@@ -55,7 +56,31 @@ std::optional<int> place_left_side(const tagRECT& box, const tagRECT& fitted, co
   return std::nullopt;
 }
 
+// Likewise as the view shows it. The blur of a reduced page makes a box too large rather than too small.
+int left_side_off_ink(const tagRECT& box, const SideView& view, const CImage& ink) {
+  const auto has_ink = [&](int x) {
+    const tagRECT column = view.back({x, box.top, x + 1, box.bottom});
+    return ImageHistogram(ink, &column)[1] > 0;
+  };
+  for (int shift = 0; shift <= std::min(view.tolerance, box.width() / 4); ++shift) {
+    for (const int x : {box.left + shift, box.left - shift}) {
+      if (!has_ink(x - 1) || !has_ink(x)) return x;
+    }
+  }
+  return box.left;
+}
+
 }  // namespace
+
+I2BOX move_sides_off_ink(const I2BOX& box, const CImage& ink) {
+  tagRECT fitted = to_rect(box);
+  for (const SideView& view : side_views) {
+    tagRECT seen = view.of(fitted);
+    seen.left = left_side_off_ink(seen, view, ink);
+    fitted = view.back(seen);
+  }
+  return to_box(fitted);
+}
 
 bool fit_region_box_to_letters(POLY_VECT& outline, const CLetterCont& letters) {
   if (!is_colour_box(outline)) return true;

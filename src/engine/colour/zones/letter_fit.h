@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/geometry/outline/vertex_polygon.h"
+#include "host/image/image.h"
 #include "host/page/letter_container.h"
 
 namespace zelk {
@@ -9,5 +10,9 @@ namespace zelk {
 // Moves the sides of a colour box a little so that they cut no letter; if any moves, the outline becomes a rectangle.
 // False, changing nothing, when a side finds no such place.
 bool fit_region_box_to_letters(POLY_VECT& outline, const CLetterCont& letters);
+
+// The same for a scan, whose letters are not known yet: each side moves to the nearest place where it cuts no ink of
+// the bilevel image, or stays when there is none.
+I2BOX move_sides_off_ink(const I2BOX& box, const CImage& ink);
 
 }  // namespace zelk

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/colour/parse/colour_tree.h"
+#include "engine/colour/zones/letter_fit.h"
 #include "engine/colour/zones/rectangle_fit.h"
 #include "engine/colour/zones/shape_overlap.h"
 #include "engine/colour/zones/zone_nesting.h"
@@ -82,8 +83,11 @@ class ColourZoneBuilder {
     std::unique_ptr<POLY_REGN> zone = make_colour_container(outline);
     zone->setup(rectangle);
     zone->color_outline = &outline;
-    if (!letters_ && (rectangle_on_page_lines(page_, *zone) || !color_zone_border_test(page_, to_rect(rectangle))))
-      return;
+    if (!letters_) {
+      if (rectangle_on_page_lines(page_, *zone) || !color_zone_border_test(page_, to_rect(rectangle))) return;
+      // A caption right under a dark panel would lose its ascenders to the container.
+      if (const CImage* ink = page_.GetImage(IMAGEINDEX::bilevel)) zone->setup(move_sides_off_ink(rectangle, *ink));
+    }
     if (insert_color_zone(scaffold_, zone, letters_) == ZoneInsertion::rejected) {
       outline.set_custom_flag(POLY_CUSTOM::color_box, false);
     }
