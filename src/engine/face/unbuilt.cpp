@@ -3,11 +3,7 @@
 
 #include "engine/colour/mrc/colour_map.h"
 #include "engine/colour/save_names.h"
-#include "engine/face/images/palette_parse.h"
 #include "engine/face/zelk.h"
-#include "engine/layout/pdf/page_lines.h"
-#include "engine/layout/pdf/palette_outlines.h"
-#include "engine/layout/pdf/pdf_parse.h"
 #include "engine/layout/pdf/tag_zones.h"
 #include "engine/style/template_heap.h"
 
@@ -18,15 +14,6 @@ namespace zelk {
 bool CPdfTagZones::ProjectTags(PIXELS&) { return false; }
 void CPdfTagZones::BuildParagraphBoxes(POLY_BASE_LIST&) {}
 void CPdfTagZones::WriteZonesToPage(bool) {}
-
-void pdf_parse(POLY_BASE_LIST&, PIXELS&, CLASSAPI*, int) { throw RECERR::not_supported; }
-int find_page_background_color(const PIXELS&) { return no_outline_color; }
-void set_page_color(POLY_BASE_LIST&, PIXELS&, int) {}
-void mark_bar_pattern_outlines(POLY_BASE_LIST&, const PIXELS&) {}
-void mark_halftone_outlines(POLY_BASE_LIST&, const PIXELS&) {}
-
-void snap_page_line_ends(const PIXELS&, CPage&, POLY_BASE_LIST&) {}
-void merge_page_lines(CPage&, int) {}
 
 // colour
 
@@ -41,8 +28,6 @@ std::string expand_save_name_template(std::string_view name, std::string_view, i
 void shutdown_templ_heap() {}
 
 // face
-
-RECERR palette_page_parse(CPage&, const ParseRequest&) { return RECERR::not_supported; }
 
 RECERR TarvoPCON1(int, RECPAGESTRUCT*) { return RECERR::not_supported; }
 RECERR GetMrcLayersNew(RECPAGESTRUCT*, unsigned, const tagRECT*, MrcLayerList**) { return RECERR::not_supported; }

@@ -1,4 +1,5 @@
 // The exported entries that work on an image alone. Each traces a tree of its own, and nothing stays behind.
+#include "engine/face/images/line_removal.h"
 #include "engine/face/images/tree_rendering.h"
 #include "engine/face/images/tree_walkers.h"
 #include "engine/face/zelk.h"
@@ -141,6 +142,8 @@ void erase_objects_at_border(CImage& image, const tagRECT& area) {
 }
 
 }  // namespace
+
+std::vector<RLINE> remove_lines_worker(CImage& image) { return remove_lines_in_area(image, image.bounds(), {}, 0, {}); }
 
 RECERR TarvoLineRemoval(CImage* image, const tagRECT* area, std::vector<RLINE>* found, unsigned mode, int min_length,
                         const RLINE* known, int known_count) {

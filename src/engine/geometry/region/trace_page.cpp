@@ -105,11 +105,12 @@ std::unique_ptr<POLY_STEP> segment_to_outline(ColourSegment& segment) {
 
   auto outline = std::make_unique<POLY_STEP>();
   outline->setup(I2COORD(segment.start_x, segment.start_y), segment.steps);
-  if (segment.colour >= 0 && segment.colour < no_outline_color && segment.colour != masked_colour) {
+  // A hole only holds the patches inside it. In the colour round it, it would be one more box or rule.
+  if (!segment.is_hole && segment.colour != masked_colour) {
     outline->set_color(segment.colour);
   } else {
     outline->set_flag(POLY_FLAGS::pattern);
-    outline->set_flag(segment.colour < 0 ? POLY_FLAGS::colorless : POLY_FLAGS::off_palette);
+    outline->set_flag(segment.is_hole ? POLY_FLAGS::colorless : POLY_FLAGS::off_palette);
   }
   return outline;
 }

@@ -1,0 +1,221 @@
+// Every patch of colour that is left will be taken for part of a graphic. So the soft edges of letters and rules must
+// go with the letters, and on a scan the grain of the paper too.
+#include "host/page/backdrop/backdrop.h"
+
+#include <algorithm>
+#include <map>
+#include <numeric>
+
+#include "host/image/image_ops.h"
+#include "host/image/index_map.h"
+#include "host/image/morphology.h"
+#include "host/page/backdrop/lettering.h"
+
+namespace zelk {
+namespace {
+
+// The greatest difference in any channel between two colours that are taken for one.
+constexpr int rendering_noise = 3;
+constexpr int scanning_noise = 24;
+
+constexpr int fringe_width = 2;  // of a letter
+constexpr int grain_block = 8;
+constexpr int reserved_index = 255;
+
+int channel_distance(RGB8 a, RGB8 b) {
+  return std::max({std::abs(a.red - b.red), std::abs(a.green - b.green), std::abs(a.blue - b.blue)});
+}
+
+std::uint8_t nearest_entry(const Palette& palette, RGB8 colour) {
+  const auto nearest =
+      std::ranges::min_element(palette, {}, [&](RGB8 entry) { return channel_distance(entry, colour); });
+  return static_cast<std::uint8_t>(nearest - palette.begin());
+}
+
+CImage indexes_of_colours(const CImage& colours, const Palette& palette) {
+  constexpr int shift = 2;  // colours that agree in their upper bits share an answer
+  constexpr int bits = 8 - shift;
+  std::vector<std::int16_t> known(1 << 3 * bits, -1);
+  CImage indexes(colours.size(), colours.resolution(), 8);
+  for (int y = 0; y < colours.height(); ++y) {
+    const std::uint8_t* pixel = colours.row(y);
+    for (int x = 0; x < colours.width(); ++x, pixel += 3) {
+      std::int16_t& index = known[(pixel[0] >> shift << bits | pixel[1] >> shift) << bits | pixel[2] >> shift];
+      if (index < 0) index = nearest_entry(palette, {pixel[0], pixel[1], pixel[2]});
+      indexes.row(y)[x] = static_cast<std::uint8_t>(index);
+    }
+  }
+  return indexes;
+}
+
+// Each colour becomes the commonest one near it.
+void merge_near_colours(CImage& image, int noise) {
+  const PixelCounts counts = sampled_histogram(image);
+  const Palette palette = image.GetPalette();
+  IndexMap by_count, map;
+  std::iota(by_count.begin(), by_count.end(), 0);
+  std::ranges::stable_sort(by_count, std::greater(), [&](std::uint8_t index) { return counts[index]; });
+
+  std::vector<std::uint8_t> kept;
+  for (const std::uint8_t index : by_count) {
+    const auto near = std::ranges::find_if(
+        kept, [&](int other) { return channel_distance(palette[index], palette[other]) <= noise; });
+    map[index] = index == reserved_index || near == kept.end() ? index : *near;
+    if (map[index] == index && index != reserved_index) kept.push_back(index);
+  }
+  map_indexes(image, map);
+}
+
+CImage lettering_mask(const Lettering& lettering, const CImage& page, int fringe) {
+  CImage mask(page.size(), page.resolution(), 1);
+  lettering.ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    if (lettering.is_text(number)) fill_bits(mask.row(y), run.start, run.end, true);
+  });
+  for (int round = 0; round < fringe; ++round) ImgDilatation8(mask);
+  // Other ink keeps its pixels, however near it lies.
+  lettering.ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    if (lettering.kinds[number] == InkKind::stroke) fill_bits(mask.row(y), run.start, run.end, false);
+  });
+  return mask;
+}
+
+// A run takes the colour on both its sides, or else that of the row above, which is clean already.
+void paint_over(const CImage& mask, CImage& image) {
+  const RunTable runs(mask);
+  for (int y = 0; y < image.height(); ++y) {
+    std::uint8_t* row = image.row(y);
+    for (const PixelRun& run : runs.row(y)) {
+      const int left = image.GetPixel(run.start - 1, y);
+      const int right = image.GetPixel(run.end, y);
+      const int above = image.GetPixel((run.start + run.end) / 2, y - 1);
+      const int colour = left == right && left >= 0 ? left : above >= 0 ? above : std::max({left, right, 0});
+      std::fill(row + run.start, row + run.end, static_cast<std::uint8_t>(colour));
+    }
+  }
+}
+
+// Counts votes for indices without clearing a whole table each time.
+class Election {
+ public:
+  void vote(std::uint8_t index) {
+    if (votes_[index]++ == 0) candidates_.push_back(index);
+  }
+  // Ends the round; the earliest candidate wins a tie.
+  std::uint8_t winner() {
+    const std::uint8_t best =
+        *std::ranges::max_element(candidates_, {}, [&](std::uint8_t index) { return votes_[index]; });
+    for (const std::uint8_t index : candidates_) votes_[index] = 0;
+    candidates_.clear();
+    return best;
+  }
+
+ private:
+  std::array<int, 256> votes_{};
+  std::vector<std::uint8_t> candidates_;
+};
+
+std::uint8_t commonest_index(const CImage& image, const tagRECT& area, Election& election) {
+  const tagRECT inside = area & image.bounds();
+  for (int y = inside.top; y < inside.bottom; ++y) {
+    for (int x = inside.left; x < inside.right; ++x) election.vote(image.row(y)[x]);
+  }
+  return election.winner();
+}
+
+// Each block takes its commonest colour, and then that of most blocks around it.
+void level_grain(CImage& image) {
+  const auto block_at = [](int x, int y) {
+    return tagRECT{0, 0, grain_block, grain_block}.moved(x * grain_block, y * grain_block);
+  };
+  CImage blocks({(image.width() + grain_block - 1) / grain_block, (image.height() + grain_block - 1) / grain_block}, {},
+                8);
+  Election election;
+  for (int y = 0; y < blocks.height(); ++y) {
+    for (int x = 0; x < blocks.width(); ++x) blocks.row(y)[x] = commonest_index(image, block_at(x, y), election);
+  }
+  for (int y = 0; y < blocks.height(); ++y) {
+    for (int x = 0; x < blocks.width(); ++x) {
+      election.vote(blocks.row(y)[x]);  // so that the corner of a box holds its own
+      const tagRECT block = block_at(x, y);
+      image.FillRect(&block, commonest_index(blocks, {x - 1, y - 1, x + 2, y + 2}, election));
+    }
+  }
+}
+
+// By the number of the component: the commonest colour of each stroke.
+std::vector<std::uint8_t> stroke_colours(const Lettering& lettering, const CImage& image) {
+  std::map<int, PixelCounts> counts;
+  lettering.ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    if (lettering.kinds[number] != InkKind::stroke) return;
+    PixelCounts& of_stroke = counts[number];
+    for (int x = run.start; x < run.end; ++x) ++of_stroke[image.row(y)[x]];
+  });
+  std::vector<std::uint8_t> colours(lettering.ink.size());
+  for (const auto& [number, of_stroke] : counts) {
+    colours[number] = static_cast<std::uint8_t>(std::ranges::max_element(of_stroke) - of_stroke.begin());
+  }
+  return colours;
+}
+
+// The pixels that border on a stroke take the colour next further out.
+void wipe_stroke_fringes(const Lettering& lettering, const CImage& bilevel, CImage& image) {
+  const auto pull = [&](int x, int y, int dx, int dy) {
+    if (bilevel.GetPixel(x, y) == 0 && bilevel.GetPixel(x + dx, y + dy) == 0)
+      image.row(y)[x] = image.row(y + dy)[x + dx];
+  };
+  lettering.ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    if (lettering.kinds[number] != InkKind::stroke) return;
+    pull(run.start - 1, y, -1, 0);
+    pull(run.end, y, +1, 0);
+  });
+  lettering.ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    if (lettering.kinds[number] != InkKind::stroke) return;
+    for (int x = run.start - 1; x <= run.end; ++x) {
+      pull(x, y - 1, 0, -1);
+      pull(x, y + 1, 0, +1);
+    }
+  });
+}
+
+void draw_strokes(const Lettering& lettering, std::span<const std::uint8_t> colours, CImage& image) {
+  lettering.ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    if (lettering.kinds[number] == InkKind::stroke)
+      std::fill_n(image.row(y) + run.start, run.length(), colours[number]);
+  });
+}
+
+}  // namespace
+
+CImage ConvertBG2Palette(const CImage& preprocessed, const CImage& source, const CImage& palette_version) {
+  if (&source == &preprocessed) return palette_version;
+  const Palette palette = palette_version.GetPalette();
+  const ImageSize size = palette_version.size();
+  CImage colours;
+  colours.ConvertImageArea(source, 24);
+  if (colours.size() != size) colours.GetImageArea(colours, nullptr, &size);
+  CImage indexes = indexes_of_colours(colours, palette);
+  indexes.set_resolution(palette_version.resolution());
+  indexes.SetPalette(palette);
+  return indexes;
+}
+
+void flatten_backdrop(const CPage& page, CImage& image) {
+  const CImage& bilevel = *page.GetImage(IMAGEINDEX::bilevel);
+  const Lettering lettering = find_lettering(page, bilevel);
+  if (image.bits_per_pixel() == 1) {
+    CImage kept = lettering_mask(lettering, image, 0);
+    ImageInvert(kept);
+    AndImgs(image, kept);
+    return;
+  }
+
+  const bool is_scan = !page.isTextualPdf();
+  merge_near_colours(image, is_scan ? scanning_noise : rendering_noise);
+  const std::vector<std::uint8_t> colours = stroke_colours(lettering, image);
+  wipe_stroke_fringes(lettering, bilevel, image);
+  paint_over(lettering_mask(lettering, image, fringe_width), image);
+  if (is_scan) level_grain(image);
+  draw_strokes(lettering, colours, image);
+}
+
+}  // namespace zelk

@@ -1,0 +1,190 @@
+// Letters are found first, by the text layer or by their shape. What is doubtful by itself counts when it stands
+// beside them.
+#include "host/page/backdrop/lettering.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "host/base/arithmetic.h"
+#include "host/image/text_measures.h"
+
+namespace zelk {
+namespace {
+
+constexpr int cell_side = 8;  // as in the noise map
+
+// In heights of the body text.
+constexpr double least_letter_height = 0.4;
+constexpr double tallest_lone_letter = 2.5;
+constexpr double tallest_initial = 7;
+constexpr double reach_along_line = 1.5;
+constexpr double reach_across_line = 0.4;
+constexpr double least_dot_size = 0.08;
+
+// In inches.
+constexpr double usual_text_height = 0.1;
+constexpr double tallest_headline = 2;
+constexpr double shortest_rule = 0.3;
+constexpr double thickest_stroke = 0.035;
+
+constexpr int least_rule_aspect = 12;
+
+// A number for each cell of the page.
+class CellLevels {
+ public:
+  explicit CellLevels(ImageSize page)
+      : cells_({ceil_div(page.width, cell_side), ceil_div(page.height, cell_side)}, {}, 8) {}
+
+  void raise(const tagRECT& area, int level) {
+    const tagRECT range = cells_.bounds() & tagRECT{area.left / cell_side, area.top / cell_side,
+                                                    ceil_div(area.right, cell_side), ceil_div(area.bottom, cell_side)};
+    const auto byte = static_cast<std::uint8_t>(std::min(level, 255));
+    for (int y = range.top; y < range.bottom; ++y) {
+      for (int x = range.left; x < range.right; ++x) cells_.row(y)[x] = std::max(cells_.row(y)[x], byte);
+    }
+  }
+
+  int at_centre(const tagRECT& box) const {
+    return cells_.GetPixel(box.centre_x() / cell_side, box.centre_y() / cell_side);
+  }
+
+ private:
+  CImage cells_;
+};
+
+class LetteringFinder {
+ public:
+  LetteringFinder(const CPage& page, const CImage& bilevel)
+      : page_(page),
+        dpi_(bilevel.resolution().y),
+        found_{Components(bilevel), {}},
+        text_layer_(bilevel.size()),
+        near_text_(bilevel.size()) {
+    found_.kinds.assign(found_.ink.size(), InkKind::other);
+    const double height = body_text_height(mark_boxes(found_.ink)).value_or(usual_text_height * dpi_);
+    found_.text_height = std::max(round_to_int(height), 1);
+  }
+
+  Lettering find() && {
+    paint_text_layer();
+    std::vector<int> doubtful = judge_singly();
+    take_words(doubtful);
+    take_neighbours(doubtful);
+    for (const int number : doubtful) {
+      if (found_.kinds[number] == InkKind::other && is_line_work(found_.ink[number]))
+        found_.kinds[number] = InkKind::stroke;
+    }
+    return std::move(found_);
+  }
+
+ private:
+  double in_heights(int length) const { return static_cast<double>(length) / found_.text_height; }
+
+  // Each cell gets the height, in cells, of the tallest mark that may pass for the letter there.
+  void paint_text_layer() {
+    if (!page_.isTextualPdf()) return;
+    for (const LETTER& letter : page_.GetPdfLetters()->GetText()) {
+      if (letter.rect().is_empty()) continue;
+      text_layer_.raise(letter.rect(), 2 * std::max<int>(letter.height, found_.text_height) / cell_side + 1);
+    }
+  }
+
+  bool is_rule(const Component& mark) const {
+    const auto [thickness, length] = std::minmax({mark.box.width(), mark.box.height()});
+    const bool taller_than_letters = mark.box.width() > mark.box.height() || in_heights(length) > tallest_lone_letter;
+    return length >= shortest_rule * dpi_ && taller_than_letters && thickness < found_.text_height &&
+           length >= least_rule_aspect * thickness &&
+           mark.stroke_width() * length * 1.5 > static_cast<double>(mark.area) && mark.perimeter < 3 * length;
+  }
+
+  bool is_line_work(const Component& mark) const {
+    return std::max(mark.box.width(), mark.box.height()) >= shortest_rule * dpi_ &&
+           mark.stroke_width() <= thickest_stroke * dpi_ && !lies_in_picture(mark.box);
+  }
+
+  bool lies_in_picture(const tagRECT& box) const {
+    const CImage* noise = page_.GetNoiseMap();
+    return noise && noise->GetPixel(box.centre_x() / cell_side, box.centre_y() / cell_side) > 0;
+  }
+
+  void take(int number) {
+    const tagRECT& box = found_.ink[number].box;
+    const bool is_small = in_heights(box.height()) < least_letter_height;
+    found_.kinds[number] = is_small ? InkKind::small_mark : InkKind::letter;
+    // A row of leader dots carries the line on; dust does not.
+    if (in_heights(std::max(box.width(), box.height())) < least_dot_size) return;
+    const int size = std::max(box.height(), found_.text_height);
+    near_text_.raise(
+        box.grown(round_to_int(reach_along_line * size), is_small ? 0 : round_to_int(reach_across_line * size)), 1);
+  }
+
+  // On a scan a page number or a figure in a table stands alone, so the size of a letter is enough. A PDF page would
+  // have had them in its text layer.
+  std::vector<int> judge_singly() {
+    std::vector<int> doubtful;
+    for (int number = 0; number < found_.ink.size(); ++number) {
+      const Component& mark = found_.ink[number];
+      const double height = in_heights(mark.box.height());
+      if (is_rule(mark)) {
+        found_.kinds[number] = InkKind::stroke;
+      } else if (mark.box.height() <= text_layer_.at_centre(mark.box) * cell_side) {
+        take(number);
+      } else if (lies_in_picture(mark.box)) {
+        continue;
+      } else if (!page_.isTextualPdf() && height >= least_letter_height && height <= tallest_lone_letter) {
+        take(number);
+      } else {
+        doubtful.push_back(number);
+      }
+    }
+    return doubtful;
+  }
+
+  // Headlines, and text that a PDF page draws as curves or has in a picture.
+  void take_words(std::span<const int> doubtful) {
+    std::vector<int> numbers;
+    std::vector<tagRECT> boxes;
+    for (const int number : doubtful) {
+      const tagRECT& box = found_.ink[number].box;
+      if (box.height() > tallest_headline * dpi_ || in_heights(box.height()) < least_letter_height / 2) continue;
+      numbers.push_back(number);
+      boxes.push_back(box);
+    }
+    const std::vector<bool> in_word = stand_in_words(boxes);
+    for (std::size_t index = 0; index < numbers.size(); ++index) {
+      if (in_word[index]) take(numbers[index]);
+    }
+  }
+
+  // The frame round a word is no letter, though it lies beside one.
+  bool may_join_text(const Component& mark) const {
+    const tagRECT& box = mark.box;
+    if (in_heights(box.height()) <= tallest_lone_letter) return near_text_.at_centre(box) > 0;
+    const tagRECT right_edge{box.right, box.top, box.right, box.bottom};
+    return in_heights(box.height()) <= tallest_initial && box.width() <= 2 * box.height() &&
+           mark.stroke_width() > 0.05 * box.height() && near_text_.at_centre(right_edge) > 0;
+  }
+
+  // Rightwards and back, so that a chain of marks is followed from either end.
+  void take_neighbours(std::vector<int>& doubtful) {
+    std::ranges::sort(doubtful, {}, [&](int number) { return std::pair(found_.ink[number].box.left, number); });
+    for (int pass = 0; pass < 2; ++pass) {
+      for (const int number : doubtful) {
+        if (!found_.is_text(number) && may_join_text(found_.ink[number])) take(number);
+      }
+      std::ranges::reverse(doubtful);
+    }
+  }
+
+  const CPage& page_;
+  int dpi_;
+  Lettering found_;
+  CellLevels text_layer_;
+  CellLevels near_text_;
+};
+
+}  // namespace
+
+Lettering find_lettering(const CPage& page, const CImage& bilevel) { return LetteringFinder(page, bilevel).find(); }
+
+}  // namespace zelk

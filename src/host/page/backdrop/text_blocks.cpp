@@ -1,0 +1,301 @@
+// An area is cut down its gutter if it has one. Otherwise it is cut into rows; rows that share a gutter are kept
+// together and cut again, and the others are gathered into paragraphs. So two columns under a title are read one after
+// the other even where their paragraphs end side by side.
+#include "host/page/backdrop/text_blocks.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+namespace zelk {
+namespace {
+
+// In heights of the text.
+constexpr double narrowest_gutter = 0.8;
+constexpr double narrowest_column = 7;  // less is a row of bullets, item numbers or page numbers
+constexpr double paragraph_gap = 1.5;
+constexpr double measured_width = 14;  // of the text on either side of a gap
+constexpr double narrowest_space = 0.35;
+constexpr double widest_space = 2;
+
+// In typewritten text the spaces are wide and line up exactly, so a gutter is measured against them instead.
+constexpr double typewriter_height_per_space = 1.5;
+
+// Word spaces can lie one under the other for a few rows, so the fewer rows a gutter has, the wider it must be.
+double least_gutter_for(int rows) { return rows >= 8 ? narrowest_gutter : rows >= 4 ? 1.5 : rows >= 2 ? 3 : 5; }
+
+using Marks = std::span<PageMark>;
+
+bool is_solid(const PageMark& mark) { return mark.kind != PageMark::Kind::small_mark; }
+bool is_letter(const PageMark& mark) { return mark.kind == PageMark::Kind::letter; }
+
+// Marks whose shadows on one axis run together.
+struct Stretch {
+  tagRECT box;
+  int text_height = 0;  // of its tallest letter
+};
+
+// From the top down, or with `upright` from left to right and transposed.
+std::vector<Stretch> stretches_of(std::vector<Stretch> parts, bool upright) {
+  for (Stretch& part : parts) part.box = upright ? part.box.transposed() : part.box;
+  std::ranges::sort(parts, {}, [](const Stretch& part) { return part.box.top; });
+  std::vector<Stretch> stretches;
+  for (const Stretch& part : parts) {
+    if (stretches.empty() || part.box.top >= stretches.back().box.bottom) stretches.emplace_back();
+    stretches.back() = {stretches.back().box | part.box, std::max(stretches.back().text_height, part.text_height)};
+  }
+  return stretches;
+}
+
+std::vector<Stretch> solid_parts(Marks marks) {
+  std::vector<Stretch> parts;
+  for (const PageMark& mark : marks) {
+    if (is_solid(mark)) parts.push_back({mark.box, is_letter(mark) ? mark.box.height() : 0});
+  }
+  return parts;
+}
+
+std::vector<Stretch> rows_of(Marks marks) { return stretches_of(solid_parts(marks), false); }
+
+// Takes those off the front that lie above the level. The marks must be sorted by their centres.
+Marks take_above(Marks& marks, int y) {
+  const auto end = std::ranges::partition_point(marks, [&](const PageMark& mark) { return mark.box.centre_y() < y; });
+  const Marks above(marks.begin(), end);
+  marks = {end, marks.end()};
+  return above;
+}
+
+struct Row {
+  Stretch ink;
+  tagRECT area;  // up to the middle of the white above and below
+  Marks marks;
+};
+
+Marks marks_of(std::span<const Row> rows) { return {rows.front().marks.begin(), rows.back().marks.end()}; }
+tagRECT area_of(std::span<const Row> rows) { return rows.front().area | rows.back().area; }
+
+std::vector<Row> split_into_rows(Marks marks, const tagRECT& area) {
+  const std::vector<Stretch> inks = rows_of(marks);
+  std::ranges::stable_sort(marks, {}, [](const PageMark& mark) { return mark.box.centre_y(); });
+  std::vector<Row> rows;
+  int top = area.top;
+  for (std::size_t index = 0; index < inks.size(); ++index) {
+    const bool is_last = index + 1 == inks.size();
+    const int bottom = is_last ? area.bottom : (inks[index].box.bottom + inks[index + 1].box.top + 1) / 2;
+    rows.push_back({inks[index], {area.left, top, area.right, bottom}, is_last ? marks : take_above(marks, bottom)});
+    top = bottom;
+  }
+  return rows;
+}
+
+// What stands on one side of an upright gap. All but the box is measured near the gap, and is 0 without letters there.
+struct Side {
+  tagRECT box;
+  int rows = 0;
+  int text_height = 0;
+  int word_space = 0;
+};
+
+int fractile_of(std::vector<int> values, double fraction) {
+  if (values.empty()) return 0;
+  const auto place = values.begin() + static_cast<int>(fraction * static_cast<double>(values.size()));
+  std::ranges::nth_element(values, place);
+  return *place;
+}
+
+void measure_text(Marks letters, Side& side) {
+  std::vector<int> heights, spaces;
+  for (const PageMark& letter : letters) heights.push_back(letter.box.height());
+  side.text_height = fractile_of(std::move(heights), 0.75);
+  for (const Row& row : split_into_rows(letters, side.box)) {
+    ++side.rows;
+    const std::vector<Stretch> parts = stretches_of(solid_parts(row.marks), true);
+    for (std::size_t index = 1; index < parts.size(); ++index) {
+      const int gap = parts[index].box.top - parts[index - 1].box.bottom;
+      if (gap >= narrowest_space * side.text_height && gap <= widest_space * side.text_height) spaces.push_back(gap);
+    }
+  }
+  side.word_space = fractile_of(std::move(spaces), 0.75);
+}
+
+class BlockCutter {
+ public:
+  explicit BlockCutter(const BlockSearch& search) : search_(search) {}
+
+  void cut(Marks marks, const tagRECT& area) {
+    if (std::ranges::none_of(marks, is_letter)) return;
+    const std::optional<int> x = find_gutter(marks);
+    if (!x) return cut_rows(split_into_rows(marks, area));
+    const Marks right = std::ranges::partition(marks, [&](const PageMark& mark) { return mark.box.centre_x() < *x; });
+    cut(marks.first(marks.size() - right.size()), {area.left, area.top, *x, area.bottom});
+    cut(right, {*x, area.top, area.right, area.bottom});
+  }
+
+  std::vector<TextBlock> blocks;
+
+ private:
+  // A line that lies in the white, along most of it. `white` is transposed for upright lines.
+  bool is_ruled(const tagRECT& white, bool upright) const {
+    return std::ranges::any_of(search_.lines, [&](const RLINE& line) {
+      const tagRECT span =
+          upright ? tagRECT{line.y1, line.x1, line.y2, line.x1} : tagRECT{line.x1, line.y1, line.x2, line.y1};
+      return line.vertical() == upright && span.top >= white.top && span.top <= white.bottom &&
+             4 * span.h_overlap(white) >= 3 * white.width();
+    });
+  }
+
+  // The middle of the widest upright gap that parts two columns.
+  std::optional<int> find_gutter(Marks marks) const {
+    if (!search_.columns) return std::nullopt;
+    const std::vector<Stretch> columns = stretches_of(solid_parts(marks), true);
+    std::optional<int> best;
+    int widest = 0;
+    for (std::size_t index = 1; index < columns.size(); ++index) {
+      const int from = columns[index - 1].box.bottom;
+      const int to = columns[index].box.top;
+      if (to - from <= widest || to - from < narrowest_gutter * search_.text_height) continue;
+      if (!parts_columns(marks, from, to)) continue;
+      widest = to - from;
+      best = (from + to) / 2;
+    }
+    return best;
+  }
+
+  // `edge` is the left or the right edge of a gap.
+  Side side_of(Marks marks, int edge, bool left) const {
+    Side side;
+    std::vector<PageMark> beside;
+    for (const PageMark& mark : marks) {
+      if (!is_solid(mark) || (mark.box.left < edge) != left) continue;
+      side.box |= mark.box;
+      const int distance = left ? edge - mark.box.right : mark.box.left - edge;
+      if (is_letter(mark) && distance < measured_width * search_.text_height) beside.push_back(mark);
+    }
+    if (!beside.empty()) measure_text(beside, side);
+    return side;
+  }
+
+  bool parts_columns(Marks marks, int from, int to) const {
+    const Side left = side_of(marks, from, true);
+    const Side right = side_of(marks, to, false);
+    // A heading on the left and a signature on the right, far apart, are not side by side.
+    if (left.box.v_overlap(right.box) <= 0) return false;
+    const int height = std::min(left.text_height, right.text_height);
+    if (height == 0) return true;
+    if (std::min(left.box.width(), right.box.width()) < narrowest_column * height) return false;
+
+    const int rows = std::min(left.rows, right.rows);
+    const tagRECT gap{std::max(left.box.top, right.box.top), from, std::min(left.box.bottom, right.box.bottom), to};
+    if (rows > 1 && is_ruled(gap, true)) return true;
+    const double unit =
+        std::max<double>(height, typewriter_height_per_space * std::max(left.word_space, right.word_space));
+    return to - from >= least_gutter_for(rows) * unit;
+  }
+
+  // How many rows from the first on have an upright gap in common that may be a gutter.
+  std::size_t rows_sharing_a_gap(std::span<const Row> rows) const {
+    std::vector<Stretch> columns;
+    for (std::size_t count = 0; count < rows.size(); ++count) {
+      std::vector<Stretch> parts = solid_parts(rows[count].marks);
+      for (const Stretch& column : columns) parts.push_back({column.box.transposed()});
+      columns = stretches_of(std::move(parts), true);
+      const double margin = narrowest_column * search_.text_height / 2;
+      const auto is_gap = [&](const Stretch& left, const Stretch& right) {
+        return right.box.top - left.box.bottom >= narrowest_gutter * search_.text_height &&
+               left.box.bottom - columns.front().box.top >= margin &&
+               columns.back().box.bottom - right.box.top >= margin;
+      };
+      if (std::ranges::adjacent_find(columns, is_gap) == columns.end()) return count;
+    }
+    return rows.size();
+  }
+
+  static int white_above(std::span<const Row> rows, std::size_t index) {
+    return rows[index].ink.box.top - rows[index - 1].ink.box.bottom;
+  }
+
+  // The rows from the first on that are set in columns; none when it is not.
+  std::span<const Row> rows_in_columns(std::span<const Row> rows) const {
+    std::size_t count = search_.columns ? rows_sharing_a_gap(rows) : 0;
+    // A short heading that follows the columns does not reach their gutter either.
+    if (count > 1 && count < rows.size() && white_above(rows, count - 1) > white_above(rows, count) &&
+        white_above(rows, count - 1) > paragraph_gap * search_.text_height) {
+      --count;
+    }
+    return rows.first(count > 0 && find_gutter(marks_of(rows.first(count))) ? count : 0);
+  }
+
+  bool continues_paragraph(const Row& above, const Row& below) const {
+    const tagRECT both = above.ink.box | below.ink.box;
+    const tagRECT white{both.left, above.ink.box.bottom, both.right, below.ink.box.top};
+    const int height = std::min(above.ink.text_height, below.ink.text_height);
+    return white.height() < paragraph_gap * height && above.ink.box.h_overlap(below.ink.box) > 0 &&
+           !is_ruled(white, false);
+  }
+
+  void cut_rows(std::span<const Row> rows) {
+    std::size_t first = 0;  // of the paragraph in hand
+    for (std::size_t index = 0; index < rows.size();) {
+      const std::span<const Row> columns = rows_in_columns(rows.subspan(index));
+      if (index > first && (!columns.empty() || !continues_paragraph(rows[index - 1], rows[index]))) {
+        add_paragraph(rows.subspan(first, index - first));
+        first = index;
+      }
+      if (columns.empty()) {
+        ++index;
+      } else {
+        cut(marks_of(columns), area_of(columns));
+        first = index += columns.size();
+      }
+    }
+    if (first < rows.size()) add_paragraph(rows.subspan(first));
+  }
+
+  // One rectangle, except beside a picture, where it narrows to the lines.
+  void add_paragraph(std::span<const Row> rows) {
+    std::vector<Stretch> text;
+    std::vector<tagRECT> obstacles;
+    for (const PageMark& mark : marks_of(rows)) {
+      if (mark.kind == PageMark::Kind::obstacle) {
+        obstacles.push_back(mark.box);
+      } else if (const tagRECT box = mark.box & area_of(rows); !box.is_empty()) {
+        text.push_back({box});
+      }
+    }
+    if (std::ranges::none_of(marks_of(rows), is_letter)) return;
+    const std::vector<Stretch> lines = stretches_of(std::move(text), false);
+    tagRECT bounds;
+    for (const Stretch& line : lines) bounds |= line.box;
+
+    TextBlock block;
+    for (const Stretch& line : lines) {
+      tagRECT band{bounds.left, block.empty() ? line.box.top : block.back().bottom, bounds.right, line.box.bottom};
+      if (std::ranges::any_of(obstacles, [&](const tagRECT& box) { return box.overlaps(band); })) {
+        band = {line.box.left, band.top, line.box.right, band.bottom};
+      }
+      add_band(block, band);
+    }
+    if (!block.empty()) blocks.push_back(std::move(block));
+  }
+
+  void add_band(TextBlock& block, const tagRECT& band) {
+    if (!block.empty() && block.back().h_overlap(band) <= 0) blocks.push_back(std::exchange(block, {}));
+    if (!block.empty() && block.back().left == band.left && block.back().right == band.right) {
+      block.back().bottom = band.bottom;
+    } else {
+      block.push_back(band);
+    }
+  }
+
+  const BlockSearch& search_;
+};
+
+}  // namespace
+
+std::vector<TextBlock> find_text_blocks(std::vector<PageMark> marks, const BlockSearch& search) {
+  BlockCutter cutter(search);
+  cutter.cut(marks, search.area);
+  return std::move(cutter.blocks);
+}
+
+}  // namespace zelk
