@@ -4,16 +4,9 @@
 #include "engine/colour/mrc/colour_map.h"
 #include "engine/colour/save_names.h"
 #include "engine/face/zelk.h"
-#include "engine/layout/pdf/tag_zones.h"
 #include "engine/style/template_heap.h"
 
 namespace zelk {
-
-// layout/pdf
-
-bool CPdfTagZones::ProjectTags(PIXELS&) { return false; }
-void CPdfTagZones::BuildParagraphBoxes(POLY_BASE_LIST&) {}
-void CPdfTagZones::WriteZonesToPage(bool) {}
 
 // colour
 

@@ -2,7 +2,6 @@
 #include "host/page/pdf_info.h"
 
 #include <algorithm>
-#include <limits>
 #include <utility>
 
 namespace zelk {
@@ -14,11 +13,6 @@ struct PdfInfo {
 };
 
 namespace {
-
-// A newspaper page has 30,000 letters. Several steps compare every tag or area with every other.
-constexpr std::size_t most_pdf_letters = 500'000;
-constexpr std::size_t most_pdf_tags = std::numeric_limits<decltype(LETTER::zone)>::max();
-constexpr std::size_t most_pdf_areas = 20'000;
 
 bool is_sound_tag(const PDFTAG& tag) {
   using enum PDFTAG::Kind;

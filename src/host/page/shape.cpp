@@ -1,4 +1,4 @@
-// Union and difference of rectangles, band by band.
+// Union, difference and intersection of rectangles, band by band.
 #include "host/page/shape.h"
 
 #include <algorithm>
@@ -76,7 +76,55 @@ void Vorn_Shape::Insert(const tagRECT& rect) {
   rects_ = in_bands(rects_);
 }
 
-void Vorn_Shape::Remove(const tagRECT& rect) { rects_ = in_bands(rects_, rect); }
+void Vorn_Shape::Remove(const tagRECT& rect) {
+  if (IsIntersect(rect)) rects_ = in_bands(rects_, rect);
+}
+
+void Vorn_Shape::Union(const Vorn_Shape& other) {
+  std::vector<tagRECT> both = rects_;
+  both.insert(both.end(), other.rects_.begin(), other.rects_.end());
+  rects_ = in_bands(both);
+}
+
+void Vorn_Shape::Remove(const Vorn_Shape& other) {
+  for (const tagRECT& rect : std::vector(other.rects_)) Remove(rect);
+}
+
+Vorn_Shape Vorn_Shape::InterSection(const tagRECT& rect) const { return InterSection(Vorn_Shape(rect)); }
+
+Vorn_Shape Vorn_Shape::InterSection(const Vorn_Shape& other) const {
+  std::vector<tagRECT> common;
+  for (const tagRECT& own : rects_) {
+    for (const tagRECT& rect : other.rects_) {
+      if (own.overlaps(rect)) common.push_back(own & rect);
+    }
+  }
+  return Vorn_Shape(common);
+}
+
+bool Vorn_Shape::IsIntersect(const tagRECT& rect) const {
+  return std::ranges::any_of(rects_, [&](const tagRECT& own) { return own.overlaps(rect); });
+}
+
+bool Vorn_Shape::IsIntersect(const Vorn_Shape& other) const {
+  return std::ranges::any_of(other.rects_, [&](const tagRECT& rect) { return IsIntersect(rect); });
+}
+
+bool Vorn_Shape::IsContain(const tagRECT& rect) const {
+  std::int64_t covered = 0;
+  for (const tagRECT& own : rects_) covered += (own & rect).area();
+  return covered == rect.area();
+}
+
+bool Vorn_Shape::IsContain(const Vorn_Shape& other) const {
+  return std::ranges::all_of(other.rects_, [&](const tagRECT& rect) { return IsContain(rect); });
+}
+
+tagRECT Vorn_Shape::GetBoundRectangle() const {
+  tagRECT bounds;
+  for (const tagRECT& rect : rects_) bounds |= rect;
+  return bounds;
+}
 
 std::vector<Vorn_Shape> Vorn_Shape::ExtractShapes() const {
   std::vector<Vorn_Shape> shapes;

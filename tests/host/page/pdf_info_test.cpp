@@ -16,7 +16,9 @@ CPage enlarged_pdf_page() {
 }
 
 LETTER layer_letter(char16_t code, const tagRECT& box, std::uint16_t tag = 0) {
-  LETTER letter{.zone = tag, .code = code};
+  LETTER letter;
+  letter.zone = tag;
+  letter.code = code;
   letter.set_rect(box);
   return letter;
 }

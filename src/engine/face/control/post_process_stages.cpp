@@ -48,7 +48,7 @@ class Stages {
  private:
   RECERR settle_tables() {
     if (const RECERR result = face_ ? vote_lines() : RECERR::ok; result != RECERR::ok) return result;
-    if (face_ && face_->tagged_pdf) face_->tag_zones.WriteZonesToPage(true);
+    if (face_ && face_->tagged_pdf) face_->tag_zones.WriteZonesToPage();
     if (sts_DecompFindCheckboxes) ImgFormPostProcessCheckboxInfo(page_);
     if (const RECERR result = face_ ? parse_tables() : RECERR::ok; result != RECERR::ok) return result;
     SortLettersByCells(page_);

@@ -1,20 +1,33 @@
 // The layout that the structure tags of a PDF page prescribe.
 #pragma once
 
+#include <memory>
+
 #include "engine/geometry/outline/outline_node.h"
 
 namespace zelk {
 
 class PIXELS;
 
+namespace tagged {
+struct TagLayout;
+}
+
 class CPdfTagZones {
  public:
-  // True when the image's page is to be laid out by its tags.
+  CPdfTagZones();
+  ~CPdfTagZones();
+
+  // True when the image's page is to be laid out by its tags; otherwise the other steps do nothing.
   bool ProjectTags(PIXELS& image);
-  // Adds a region to the tree for each tagged paragraph and figure.
+  // Adds regions to the tree for the tagged paragraphs, figures, boxes and table cells. The tree holds the page region
+  // and the user zones; the projected image must still exist.
   void BuildParagraphBoxes(POLY_BASE_LIST& tree);
-  // Gives the page zones for its tagged elements; after recognition, those of the tables.
-  void WriteZonesToPage(bool after_recognition);
+  // After recognition, gives the page a table zone behind the cell zones of each tagged table.
+  void WriteZonesToPage();
+
+ private:
+  std::unique_ptr<tagged::TagLayout> layout_;
 };
 
 }  // namespace zelk
