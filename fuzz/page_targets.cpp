@@ -5,6 +5,7 @@
 #include "engine/face/zelk.h"
 #include "fuzz/drawing.h"
 #include "fuzz/files.h"
+#include "fuzz/pdf_content.h"
 #include "fuzz/print.h"
 #include "fuzz/targets.h"
 #include "host/image/image_ops.h"
@@ -168,6 +169,22 @@ void fuzz_page(ByteSpan bytes) {
   set_warning_handler(earlier_handler);
 }
 
+// What a caller says about a page need have nothing to do with its picture.
+void fuzz_pdf_content(ByteSpan bytes) {
+  Input input(bytes);
+  Input wishes(input.bytes(part_size));
+  Input claims(input.bytes(3 * part_size));
+  const Scan scan = draw_scan(input);
+  const std::unique_ptr<CPage> page = make_page(prepare_page(scan.picture, scan.options));
+  if (attach_pdf_content(*page, draw_pdf_content(scan.picture.size(), claims)) != RECERR::ok) return;
+  add_wishes(*page, wishes);
+
+  const WarningHandler earlier_handler = set_warning_handler(refuse_warning);
+  read(*page, wishes);
+  FreeTarvoData(page.get(), false);
+  set_warning_handler(earlier_handler);
+}
+
 // Random pages, on which many choices are the plain one.
 std::vector<Bytes> drawn_seeds() {
   constexpr int seed_count = 100;
@@ -185,7 +202,8 @@ std::vector<Bytes> drawn_seeds() {
 std::vector<Target> page_targets() {
   return {{"image_file", fuzz_image_file},
           {"preparation", fuzz_preparation, drawn_seeds},
-          {"page", fuzz_page, drawn_seeds}};
+          {"page", fuzz_page, drawn_seeds},
+          {"pdf_content", fuzz_pdf_content, drawn_seeds}};
 }
 
 }  // namespace zelk::fuzz

@@ -47,7 +47,7 @@ std::variant<Options, ExitStatus> parse_command_line(int argc, char** argv) {
   app.add_option("--data", data_folder, "The folder of the trained data")
       ->check(CLI::ExistingDirectory)
       ->option_text("DIR");
-  app.add_option("IMAGE", options.images, "PNG, JPEG, TIFF or PNM files; - is standard input")
+  app.add_option("IMAGE", options.images, "PNG, JPEG, TIFF, PNM or PDF files; - is standard input")
       ->required()
       ->option_text("...");
 

@@ -4,6 +4,7 @@
 #include "host/page/page_loader.h"
 #include "host/page/preparation/image_file.h"
 #include "reader/page_source.h"
+#include "reader/pdf_pages.h"
 
 namespace zelk::reader {
 namespace {
@@ -79,9 +80,13 @@ LoadedPage load_picture(CImage picture, const PreparationOptions& preparation) {
 Image::Image(std::shared_ptr<const PageSource> source, std::string name)
     : source_(std::move(source)), name_(std::move(name)) {}
 
-Image Image::from_file(const std::string& path) { return {std::make_shared<EncodedPages>(path), path}; }
+Image Image::from_file(const std::string& path) {
+  if (is_pdf_file(path)) return {pdf_pages(open_pdf_file(path), path), path};
+  return {std::make_shared<EncodedPages>(path), path};
+}
 
 Image Image::from_bytes(std::span<const std::uint8_t> bytes, std::string name) {
+  if (is_pdf_file(bytes)) return {pdf_pages(open_pdf_file(bytes), name), name};
   return {std::make_shared<EncodedPages>(bytes), std::move(name)};
 }
 

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "host/base/threshold.h"
+#include "host/services/library_folder.h"
 #include "host/services/log.h"
 
 #ifdef __APPLE__
@@ -25,11 +26,6 @@ constexpr const char* data_folder_places[] = {"../share/zelk", "../data", "../..
 fs::path folder_of(const char* file) {
   std::error_code ignored;
   return fs::canonical(file, ignored).parent_path();
-}
-
-fs::path library_folder() {
-  Dl_info library;
-  return dladdr(data_folder_places, &library) ? folder_of(library.dli_fname) : fs::path();
 }
 
 fs::path program_folder() {
@@ -55,6 +51,11 @@ std::string find_data_folder() {
 }
 
 }  // namespace
+
+fs::path library_folder() {
+  Dl_info library;
+  return dladdr(data_folder_places, &library) ? folder_of(library.dli_fname) : fs::path();
+}
 
 File fopenU8(const std::string& path, const char* mode) { return File(std::fopen(path.c_str(), mode)); }
 

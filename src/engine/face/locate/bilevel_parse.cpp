@@ -21,6 +21,7 @@ ARRAY_THRESHOLD save_bwimage{"save_bwimage"};
 void project_structure_tags(TarvoFaceClass& face) {
   face.tagged_pdf = !face.page.GetMoreFlag(MOREFLAGS::plain_parse) && face.tag_zones.ProjectTags(face.page_image);
   face.page.SetTaggedPdfInfo(face.tagged_pdf ? TAGGED_PDF_INFO::projected : TAGGED_PDF_INFO::not_projected);
+  log_message(LogLevel::trace, "road: %s", face.tagged_pdf ? "tags" : face.page.isTextualPdf() ? "letters" : "scan");
 }
 
 void prepare_for_arabic_engine(TarvoFaceClass& face) {

@@ -6,6 +6,7 @@
 #include "engine/run/global_info.h"
 #include "host/page/page_lines.h"
 #include "host/page/tables/table_finder.h"
+#include "host/services/log.h"
 #include "host/services/mrc_settings.h"
 #include "host/services/settings.h"
 #include "host/services/threads.h"
@@ -39,6 +40,7 @@ void renew_bilevel_image(CPage& page) {
 
 // The palette parse refuses a page whose layout its structure tags give.
 RECERR parse_palette_page(CPage& page, const ParseRequest& request) {
+  log_message(LogLevel::trace, "road: palette");
   const RECERR result = palette_page_parse(page, request);
   if (result != RECERR::page_parse_refused || page.GetTaggedPdfInfo() != TAGGED_PDF_INFO::projected) return result;
   renew_bilevel_image(page);

@@ -10,7 +10,9 @@
 namespace zelk {
 namespace {
 
-bool is_found_table(const CZone& zone) { return zone.type == ZONETYPE::table && zone.user_zone < 0; }
+bool is_found_table(const CZone& zone) {
+  return zone.type == ZONETYPE::table && zone.user_zone < 0 && !zone.flags.has(ZoneFlag::tagged);
+}
 
 // Each table follows the zone that was read before it.
 std::vector<int> order_as_read(const CPage& page) {

@@ -5,6 +5,7 @@
 
 #include "host/page/tables/table_finder.h"
 #include "host/page/tables/table_order.h"
+#include "host/page/tables/tagged_tables.h"
 
 namespace zelk {
 namespace {
@@ -143,6 +144,7 @@ void deal_out_letters(CLetterCont& letters, int index, const CZone& zone) {
 }  // namespace
 
 RECERR TableParse(CPage& page, bool /*grids_only*/) {
+  gather_tagged_tables(page);
   for (int index = 0; index < page.OCRZoneCount(); ++index) {
     CZone& zone = page.OCRZone(index);
     if (zone.type != ZONETYPE::table) continue;

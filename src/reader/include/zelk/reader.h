@@ -52,7 +52,7 @@ class PageSource;
 // One or more pages. It keeps a copy of what it is made from, and is cheap to copy.
 class Image {
  public:
-  // PNG, JPEG, TIFF or PNM.
+  // PNG, JPEG, TIFF, PNM or PDF.
   static Image from_file(const std::string& path);
   // The content of such a file. `name` comes back as Page::file.
   static Image from_bytes(std::span<const std::uint8_t> bytes, std::string name = {});

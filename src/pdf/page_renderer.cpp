@@ -1,0 +1,153 @@
+// Poppler's own rasteriser does the drawing; this only watches it, and keeps it from resampling a scan.
+#include "pdf/page_renderer.h"
+
+#include <splash/Splash.h>
+#include <splash/SplashBitmap.h>
+#include <splash/SplashFont.h>
+#include <splash/SplashGlyphBitmap.h>
+
+#include <cstring>
+
+namespace zelk::pdf {
+namespace {
+
+SplashColor white_paper = {255, 255, 255};
+constexpr int row_padding = 4;
+
+// Lighter than any threshold takes for ink, so that the box holds all of the binarised letter.
+constexpr int least_ink_coverage = 48;
+
+tagRECT inked_part(const SplashGlyphBitmap& glyph) {
+  if (!glyph.aa) return {0, 0, glyph.w, glyph.h};
+  tagRECT ink;
+  for (int y = 0; y < glyph.h; ++y) {
+    const unsigned char* row = glyph.data + std::ptrdiff_t{y} * glyph.w;
+    int left = 0;
+    int right = glyph.w;
+    while (left < right && row[left] < least_ink_coverage) ++left;
+    while (left < right && row[right - 1] < least_ink_coverage) --right;
+    ink |= {left, y, right, y + 1};
+  }
+  return ink;
+}
+
+IMG_ROTATE turn_of_text(const GfxState& state) {
+  double along_x = 0, along_y = 0, up_x = 0, up_y = 0;
+  state.getFontTransMat(&along_x, &along_y, &up_x, &up_y);
+  if (std::abs(along_x) >= std::abs(along_y)) return along_x > 0 ? IMG_ROTATE::none : IMG_ROTATE::down;
+  return along_y > 0 ? IMG_ROTATE::right : IMG_ROTATE::left;
+}
+
+// A ligature counts as its first letter.
+char16_t code_of(const Unicode* text, int length) {
+  constexpr char16_t unknown = 0xFFFD;
+  return text && length > 0 && text[0] > u' ' && text[0] < unknown ? static_cast<char16_t>(text[0]) : unknown;
+}
+
+// Poppler spreads an image over every pixel that it touches, which makes a scan one pixel larger and blurs all of it.
+// While this lives, an image of about its own size is placed so that it touches exactly its own number of pixels.
+class PixelForPixel {
+ public:
+  PixelForPixel(GfxState& state, ImageSize own_size) : state_(state) {
+    constexpr double tolerance = 1;
+    constexpr double inset = 0.25;
+    std::copy_n(&state.getCTM()[0], matrix_.size(), matrix_.begin());
+    const Extent extent = image_extent(state);
+    const auto [width, height] = size_on_device(state, own_size);
+    if (!(std::abs(extent.width() - width) < tolerance && std::abs(extent.height() - height) < tolerance)) return;
+    const double x = (width - 2 * inset) / extent.width();
+    const double y = (height - 2 * inset) / extent.height();
+    const auto [a, b, c, d, e, f] = matrix_;
+    state.setCTM(a * x, b * y, c * x, d * y, std::round(extent.left) + inset + (e - extent.left) * x,
+                 std::round(extent.top) + inset + (f - extent.top) * y);
+  }
+  PixelForPixel(const PixelForPixel&) = delete;
+  PixelForPixel& operator=(const PixelForPixel&) = delete;
+  ~PixelForPixel() {
+    const auto [a, b, c, d, e, f] = matrix_;
+    state_.setCTM(a, b, c, d, e, f);
+  }
+
+ private:
+  GfxState& state_;
+  std::array<double, 6> matrix_;
+};
+
+}  // namespace
+
+PageRenderer::PageRenderer(PDFDoc& document, bool in_colour)
+    : SplashOutputDev(in_colour ? splashModeRGB8 : splashModeMono8, row_padding, /*reverseVideo=*/false, white_paper) {
+  setFontAntialias(true);
+  setVectorAntialias(true);
+  startDoc(&document);
+}
+
+CImage PageRenderer::picture() {
+  SplashBitmap* drawn = getBitmap();
+  if (!drawn || !drawn->getDataPtr()) return {};
+  const int channels = drawn->getMode() == splashModeRGB8 ? 3 : 1;
+  CImage image({drawn->getWidth(), drawn->getHeight()}, {}, 8 * channels);
+  for (int y = 0; y < image.height(); ++y) {
+    std::memcpy(image.row(y), drawn->getDataPtr() + std::ptrdiff_t{y} * drawn->getRowSize(), image.width() * channels);
+  }
+  return image;
+}
+
+// The glyph has just been drawn, so it comes from the font's cache.
+tagRECT PageRenderer::ink_of(CharCode code, PagePoint origin) {
+  const int x = to_pixel(std::floor(origin.x));
+  const int y = to_pixel(std::floor(origin.y));
+  const auto fraction = [](double rest) {
+    return std::clamp(to_pixel(rest * splashFontFraction), 0, splashFontFraction - 1);
+  };
+  SplashGlyphBitmap glyph;
+  SplashClipResult clipped = splashClipAllOutside;
+  if (!getCurrentFont()->getGlyph(static_cast<int>(code), fraction(origin.x - x), fraction(origin.y - y), &glyph, x, y,
+                                  getSplash()->getClip(), &clipped)) {
+    return {};
+  }
+  const tagRECT ink = clipped == splashClipAllOutside ? tagRECT{} : inked_part(glyph).moved(x - glyph.x, y - glyph.y);
+  if (glyph.freeData) gfree(glyph.data);
+  return ink;
+}
+
+void PageRenderer::drawChar(GfxState* state, double x, double y, double dx, double dy, double origin_x, double origin_y,
+                            CharCode code, int byte_count, const Unicode* text, int length) {
+  SplashOutputDev::drawChar(state, x, y, dx, dy, origin_x, origin_y, code, byte_count, text, length);
+  if (state->getRender() == invisible_text || state->getFillOpacity() == 0 || !getCurrentFont()) return;
+  const tagRECT ink = ink_of(code, on_device(*state, x - origin_x, y - origin_y));
+  if (!ink.is_empty()) glyphs_.push_back({on_page(ink), code_of(text, length), marks_.current(), turn_of_text(*state)});
+}
+
+void PageRenderer::drawImage(GfxState* state, Object* ref, Stream* data, int width, int height, GfxImageColorMap* map,
+                             bool interpolate, const int* masked_colours, bool is_inline) {
+  if (hides_what_is_below(*state, masked_colours) && group_corners_.size() == 1) {
+    const tagRECT covered = (image_extent(*state) & clip_extent(*state)).pixels();
+    std::erase_if(glyphs_, [&](const Glyph& glyph) { return covered.contains(glyph.box); });
+  }
+  const PixelForPixel placement(*state, {width, height});
+  SplashOutputDev::drawImage(state, ref, data, width, height, map, interpolate, masked_colours, is_inline);
+}
+
+void PageRenderer::drawImageMask(GfxState* state, Object* ref, Stream* data, int width, int height, bool invert,
+                                 bool interpolate, bool is_inline) {
+  const PixelForPixel placement(*state, {width, height});
+  SplashOutputDev::drawImageMask(state, ref, data, width, height, invert, interpolate, is_inline);
+}
+
+void PageRenderer::beginTransparencyGroup(GfxState* state, const double* box, GfxColorSpace* blending, bool isolated,
+                                          bool knockout, bool for_soft_mask) {
+  const PagePoint before = on_device(*state, 0, 0);
+  SplashOutputDev::beginTransparencyGroup(state, box, blending, isolated, knockout, for_soft_mask);
+  const PagePoint after = on_device(*state, 0, 0);
+  const tagPOINT outer = group_corners_.back();
+  group_corners_.push_back(
+      {to_pixel(outer.x + std::round(before.x - after.x)), to_pixel(outer.y + std::round(before.y - after.y))});
+}
+
+void PageRenderer::endTransparencyGroup(GfxState* state) {
+  SplashOutputDev::endTransparencyGroup(state);
+  if (group_corners_.size() > 1) group_corners_.pop_back();
+}
+
+}  // namespace zelk::pdf

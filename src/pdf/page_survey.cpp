@@ -1,0 +1,170 @@
+// Notes what a page draws, and where.
+#include "pdf/page_survey.h"
+
+#include <GfxFont.h>
+
+namespace zelk::pdf {
+namespace {
+
+// In points.
+constexpr double thickest_rule = 4;
+constexpr double gap_within_drawing = 6;
+constexpr std::size_t most_drawings = 500;
+constexpr std::size_t most_images = 10'000;
+
+struct PathOutline {
+  Extent extent;
+  bool is_rectilinear = true;  // as rules, frames and tinted boxes are
+};
+
+PathOutline outline_of(const GfxState& state) {
+  constexpr double least_slant = 0.5;
+  PathOutline outline;
+  const GfxPath& path = *state.getPath();
+  for (int i = 0; i < path.getNumSubpaths(); ++i) {
+    const GfxSubpath& piece = *path.getSubpath(i);
+    PagePoint previous;
+    for (int j = 0; j < piece.getNumPoints(); ++j) {
+      const PagePoint point = on_device(state, piece.getX(j), piece.getY(j));
+      const double slant = j == 0 ? 0 : std::min(std::abs(point.x - previous.x), std::abs(point.y - previous.y));
+      if (piece.getCurve(j) || slant > least_slant) outline.is_rectilinear = false;
+      outline.extent.add(point);
+      previous = point;
+    }
+  }
+  outline.extent = outline.extent & clip_extent(state);
+  return outline;
+}
+
+enum class Paint { fill, stroke };
+
+// Of a pattern it is only known that it may be.
+bool is_coloured(GfxState& state, Paint paint) {
+  constexpr int least_spread = gfxColorComp1 / 50;
+  const GfxColorSpace* space = paint == Paint::fill ? state.getFillColorSpace() : state.getStrokeColorSpace();
+  if (space->getMode() == csPattern) return true;
+  GfxRGB colour;
+  space->getRGB(paint == Paint::fill ? state.getFillColor() : state.getStrokeColor(), &colour);
+  const auto [least, most] = std::minmax({colour.r, colour.g, colour.b});
+  return most - least > least_spread;
+}
+
+bool is_coloured(GfxImageColorMap& map) {
+  return map.getNumPixelComps() > 1 || map.getColorSpace()->getMode() == csIndexed;
+}
+
+class Surveyor : public OutputDev {
+ public:
+  explicit Surveyor(PageSurvey& survey) : survey_(survey) {}
+
+  bool upsideDown() override { return true; }
+  bool useDrawChar() override { return true; }
+  bool interpretType3Chars() override { return false; }
+  // Otherwise they would be broken up into thousands of fills.
+  bool useTilingPatternFill() override { return true; }
+  bool useShadedFills(int) override { return true; }
+
+  void startPage(int, GfxState* state, XRef*) override {
+    survey_.page = {0, 0, state->getPageWidth(), state->getPageHeight()};
+  }
+  void beginMarkedContent(const char* name, Dict* properties) override { marks_.begin(name, properties); }
+  void endMarkedContent(GfxState*) override { marks_.end(); }
+
+  void drawChar(GfxState* state, double x, double y, double, double, double, double, CharCode, int, const Unicode*,
+                int) override {
+    if (state->getRender() == invisible_text || state->getFillOpacity() == 0) return;
+    survey_.letters.push_back(on_device(*state, x, y));
+    survey_.has_drawn_font |= state->getFont()->getType() == fontType3;
+    survey_.has_colour = survey_.has_colour || is_coloured(*state, Paint::fill);
+  }
+
+  void stroke(GfxState* state) override { note_path(*state, Paint::stroke); }
+  void fill(GfxState* state) override { note_path(*state, Paint::fill); }
+  void eoFill(GfxState* state) override { note_path(*state, Paint::fill); }
+
+  bool tilingPatternFill(GfxState*, Gfx*, Catalog*, GfxTilingPattern*, const double*, int, int, int, int, double,
+                         double) override {
+    return note_pattern();
+  }
+  bool functionShadedFill(GfxState*, GfxFunctionShading*) override { return note_pattern(); }
+  bool axialShadedFill(GfxState*, GfxAxialShading*, double, double) override { return note_pattern(); }
+  bool radialShadedFill(GfxState*, GfxRadialShading*, double, double) override { return note_pattern(); }
+  bool gouraudTriangleShadedFill(GfxState*, GfxGouraudTriangleShading*) override { return note_pattern(); }
+  bool patchMeshShadedFill(GfxState*, GfxPatchMeshShading*) override { return note_pattern(); }
+
+  // The base class skips the data of an inline image.
+  void drawImageMask(GfxState* state, Object* ref, Stream* data, int width, int height, bool invert, bool interpolate,
+                     bool is_inline) override {
+    note_image(*state, {width, height}, /*is_bilevel=*/true, is_coloured(*state, Paint::fill));
+    OutputDev::drawImageMask(state, ref, data, width, height, invert, interpolate, is_inline);
+  }
+  void drawImage(GfxState* state, Object* ref, Stream* data, int width, int height, GfxImageColorMap* map,
+                 bool interpolate, const int* masked_colours, bool is_inline) override {
+    const bool is_bilevel = map->getNumPixelComps() == 1 && map->getBits() == 1;
+    const Extent visible = note_image(*state, {width, height}, is_bilevel, !is_bilevel && is_coloured(*map));
+    if (hides_what_is_below(*state, masked_colours)) {
+      std::erase_if(survey_.letters, [&](PagePoint letter) { return visible.contains(letter); });
+    }
+    OutputDev::drawImage(state, ref, data, width, height, map, interpolate, masked_colours, is_inline);
+  }
+  void drawMaskedImage(GfxState* state, Object*, Stream*, int width, int height, GfxImageColorMap* map, bool, Stream*,
+                       int mask_width, int mask_height, bool, bool) override {
+    note_image(*state, {std::max(width, mask_width), std::max(height, mask_height)}, false, is_coloured(*map));
+  }
+  void drawSoftMaskedImage(GfxState* state, Object*, Stream*, int width, int height, GfxImageColorMap* map, bool,
+                           Stream*, int mask_width, int mask_height, GfxImageColorMap*, bool) override {
+    note_image(*state, {std::max(width, mask_width), std::max(height, mask_height)}, false, is_coloured(*map));
+  }
+
+ private:
+  bool note_pattern() {
+    ++survey_.path_count;
+    return survey_.has_colour = true;
+  }
+
+  void note_path(GfxState& state, Paint paint) {
+    const auto [extent, is_rectilinear] = outline_of(state);
+    const bool coloured = is_coloured(state, paint);
+    ++survey_.path_count;
+    survey_.marked_areas[marks_.current()] |= extent;
+    survey_.has_colour |= coloured;
+    if (paint == Paint::fill) {
+      survey_.filled_curve_count += !is_rectilinear;
+      survey_.has_coloured_area |= coloured && std::min(extent.width(), extent.height()) > thickest_rule;
+    }
+    if (!is_rectilinear && extent.area() > 0) add_to_drawings(extent);
+  }
+
+  void add_to_drawings(const Extent& path) {
+    const Extent near{path.left - gap_within_drawing, path.top - gap_within_drawing, path.right + gap_within_drawing,
+                      path.bottom + gap_within_drawing};
+    auto& drawings = survey_.drawings;
+    auto drawing = std::ranges::find_if(drawings, [&](const Extent& other) { return (other & near).area() > 0; });
+    if (drawing == drawings.end()) {
+      if (drawings.size() < most_drawings) drawings.emplace_back();
+      drawing = drawings.end() - 1;
+    }
+    *drawing |= path;
+  }
+
+  Extent note_image(const GfxState& state, ImageSize own_size, bool is_bilevel, bool coloured) {
+    const Extent whole = image_extent(state);
+    const Extent visible = whole & clip_extent(state);
+    if (!(visible.area() > 0) || survey_.images.size() == most_images) return {};
+    const ImageSize size = size_on_device(state, own_size);
+    const PagePoint dpi{size.width * points_per_inch / whole.width(), size.height * points_per_inch / whole.height()};
+    survey_.images.push_back({image_corners(state), visible, dpi, is_bilevel});
+    survey_.marked_areas[marks_.current()] |= visible;
+    survey_.has_colour |= coloured;
+    return visible;
+  }
+
+  PageSurvey& survey_;
+  MarkStack marks_;
+};
+
+}  // namespace
+
+std::unique_ptr<OutputDev> make_surveyor(PageSurvey& survey) { return std::make_unique<Surveyor>(survey); }
+
+}  // namespace zelk::pdf

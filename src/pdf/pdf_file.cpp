@@ -1,0 +1,171 @@
+// A page is run through twice: a survey finds out whether it is a scan and which resolution and depth it needs, and
+// then it is drawn. Both use Poppler's output devices, since its GLib interface tells neither where the text of a
+// structure element lies nor which text is hidden.
+#include "pdf/pdf_file.h"
+
+#include <Annot.h>
+#include <ErrorCodes.h>
+#include <GlobalParams.h>
+#include <PDFDoc.h>
+
+#include <cstring>
+#include <optional>
+
+#include "host/page/preparation/image_file.h"
+#include "pdf/page_renderer.h"
+#include "pdf/page_survey.h"
+#include "pdf/text_layer.h"
+
+namespace zelk::pdf {
+namespace {
+
+constexpr double most_rendered_pixels = 200e6;
+
+// Poppler draws what it can of a faulty page, and tells of the rest only here.
+thread_local int fault_count = 0;
+
+void count_fault(ErrorCategory category, Goffset, const char*) {
+  fault_count += category == errSyntaxError || category == errIO || category == errInternal;
+}
+
+// The coloured frame round a link is the viewer's, and would touch the letters in it.
+bool is_part_of_page(Annot* annotation, void*) { return annotation->getType() != Annot::typeLink; }
+
+double share_of_images(const PageSurvey& survey) {
+  double covered = 0;
+  for (const PlacedImage& image : survey.images) covered += image.visible.area();
+  return covered / survey.page.area();
+}
+
+// Given letters, the engine takes all else for graphics. That would lose a scan with a stamped page number, and text
+// that was turned into curves.
+bool letters_are_all_text(const PageSurvey& survey) {
+  constexpr double greatest_image_share = 0.5;
+  return !survey.letters.empty() && !survey.has_drawn_font && share_of_images(survey) <= greatest_image_share &&
+         survey.filled_curve_count < std::ssize(survey.letters);
+}
+
+// The image whose pixels the rendering should keep. Of a scan in several layers or strips it is the finest.
+const PlacedImage* scan_of(const PageSurvey& survey) {
+  constexpr double least_share_of_images = 0.02;
+  constexpr double least_dpi_for_letters = 200;
+  constexpr double most_dpi_for_letters = 600;
+  if (letters_are_all_text(survey)) return nullptr;
+  const double least_area = least_share_of_images * share_of_images(survey) * survey.page.area();
+  const PlacedImage* finest = nullptr;
+  for (const PlacedImage& image : survey.images) {
+    if (image.visible.area() >= least_area && (!finest || image.dpi.x > finest->dpi.x)) finest = &image;
+  }
+  if (!finest || (survey.letters.empty() && survey.filled_curve_count == 0)) return finest;
+  const auto [least, most] = std::minmax(finest->dpi.x, finest->dpi.y);
+  return least >= least_dpi_for_letters && most <= most_dpi_for_letters ? finest : nullptr;
+}
+
+void require_renderable(const Extent& page, PagePoint scale) {
+  const double width = std::round(page.width() * scale.x);
+  const double height = std::round(page.height() * scale.y);
+  if (!(width >= 1 && height >= 1)) throw ImageFileError("page without area");
+  if (std::max(width, height) > max_image_side || width * height > most_rendered_pixels) {
+    throw ImageFileError("page too large to render");
+  }
+}
+
+void add_graphics(PdfContent& content, const PageSurvey& survey, PagePoint scale) {
+  for (const PlacedImage& image : survey.images) {
+    std::ranges::transform(image.corners, content.bitmaps.emplace_back().corners.begin(), [&](PagePoint corner) {
+      return tagPOINT{to_pixel(std::round(corner.x * scale.x)), to_pixel(std::round(corner.y * scale.y))};
+    });
+    if (!content.letters.empty()) content.graphics.push_back(image.visible.pixels(scale));
+  }
+  if (content.letters.empty()) return;
+  for (const Extent& drawing : survey.drawings) content.graphics.push_back(drawing.pixels(scale));
+}
+
+class PopplerFile : public PdfFile {
+ public:
+  PopplerFile(const char* path, std::span<const std::uint8_t> bytes)
+      : bytes_(bytes.begin(), bytes.end()), document_(open(path)) {
+    if (document_->getErrorCode() == errOpenFile) throw ImageFileError(std::strerror(document_->getFopenErrno()));
+    if (document_->getErrorCode() == errEncrypted) throw ImageFileError("encrypted PDF file");
+    if (!document_->isOk() || page_count() < 1) throw ImageFileError("damaged PDF file");
+    structure_ = read_structure_tree(*document_);
+  }
+
+  int page_count() const override { return document_->getNumPages(); }
+
+  RenderedPdfPage render_page(int index) const override {
+    const int number = index + 1;
+    if (index < 0 || index >= page_count()) throw ImageFileError("no such page");
+    if (!document_->getPage(number)) throw ImageFileError("damaged page");
+    fault_count = 0;
+    PageSurvey survey;
+    display(number, *make_surveyor(survey), {points_per_inch, points_per_inch});
+    if (survey.is_blank() && (fault_count > 0 || was_repaired_)) throw ImageFileError("damaged page");
+
+    RenderedPdfPage page = render(number, survey);
+    page.is_incomplete = fault_count > 0;
+    return page;
+  }
+
+ private:
+  std::unique_ptr<PDFDoc> open(const char* path) {
+    const auto from = [this](auto source) {
+      return std::make_unique<PDFDoc>(std::move(source), std::nullopt, std::nullopt, nullptr,
+                                      [this] { was_repaired_ = true; });
+    };
+    if (path) return from(std::make_unique<GooString>(path));
+    return from(new MemStream(bytes_.data(), 0, std::ssize(bytes_), Object(objNull)));  // the document deletes it
+  }
+
+  void display(int number, OutputDev& device, PagePoint dpi) const {
+    document_->displayPage(&device, number, dpi.x, dpi.y, /*rotate=*/0, /*useMediaBox=*/false, /*crop=*/true,
+                           /*printing=*/false, nullptr, nullptr, is_part_of_page);
+  }
+
+  RenderedPdfPage render(int number, const PageSurvey& survey) const {
+    const PlacedImage* scan = scan_of(survey);
+    const PagePoint dpi = scan ? scan->dpi : PagePoint{standard_dpi, standard_dpi};
+    const PagePoint scale{dpi.x / points_per_inch, dpi.y / points_per_inch};
+    require_renderable(survey.page, scale);
+    PageRenderer renderer(*document_, survey.has_colour);
+    display(number, renderer, dpi);
+
+    RenderedPdfPage page{.picture = renderer.picture(), .content = {}};
+    // Short of memory, Poppler goes on with a bitmap of one pixel.
+    if (page.picture.width() + 1 < survey.page.width() * scale.x) throw ImageFileError("page too large to render");
+    page.picture.set_resolution({to_pixel(std::round(dpi.x)), to_pixel(std::round(dpi.y))});
+    if (letters_are_all_text(survey)) {
+      add_text(page, renderer.glyphs(), number, survey, scale);
+    } else if (scan && scan->is_bilevel && survey.images.size() == 1 && !survey.has_colour) {
+      page.picture.ConvertImageArea(page.picture, 1);
+    }
+    add_graphics(page.content, survey, scale);
+    return page;
+  }
+
+  void add_text(RenderedPdfPage& page, std::vector<Glyph>& glyphs, int number, const PageSurvey& survey,
+                PagePoint scale) const {
+    drop_unseen_glyphs(glyphs, page.picture);
+    if (glyphs.empty() || glyphs.size() > most_pdf_letters) return;
+    std::map<Mark, tagRECT> marked_areas;
+    for (const auto& [mark, area] : survey.marked_areas) marked_areas[mark] = area.pixels(scale);
+    const auto tagged = structure_.find(number);
+    page.content = text_layer(glyphs, tagged == structure_.end() ? std::span<const TaggedContent>() : tagged->second,
+                              marked_areas);
+    page.is_upright = prevailing_turn(glyphs) == IMG_ROTATE::none;
+    page.has_flat_colours = survey.has_coloured_area;
+  }
+
+  const GlobalParamsIniter poppler_{count_fault};
+  const std::vector<char> bytes_;
+  bool was_repaired_ = false;  // its table of objects was broken, as in a file that was cut short
+  const std::unique_ptr<PDFDoc> document_;
+  std::map<int, std::vector<TaggedContent>> structure_;
+};
+
+}  // namespace
+}  // namespace zelk::pdf
+
+zelk::PdfFile* zelk::zelk_open_pdf_file(const char* path, std::span<const std::uint8_t> bytes) {
+  return new pdf::PopplerFile(path, bytes);
+}

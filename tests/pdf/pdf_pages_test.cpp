@@ -1,0 +1,186 @@
+#include "reader/pdf_pages.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/face/locate/locate_entry.h"
+#include "host/language/utf8.h"
+#include "host/page/preparation/image_file.h"
+#include "tests/pages/read_page.h"
+#include "tests/pdf/pdf_sketch.h"
+
+namespace zelk::test {
+namespace {
+
+using reader::load_pdf_page;
+using reader::open_pdf_file;
+using ::testing::HasSubstr;
+using ::testing::ThrowsMessage;
+
+RenderedPdfPage rendered(const PdfPageSketch& page, const std::vector<PdfElement>& elements = {}) {
+  return open_pdf_file(PdfSketch({page}, elements).path())->render_page(0);
+}
+
+std::unique_ptr<CPage> read(const PdfPageSketch& sketch, const std::vector<PdfElement>& elements = {}) {
+  std::unique_ptr<CPage> page = load_pdf_page(rendered(sketch, elements), {}).page;
+  EXPECT_EQ(run_steps(*page), RECERR::ok);
+  return page;
+}
+
+std::string words_of(const CPage& page) {
+  std::string text = to_utf8(text_of(page));
+  std::ranges::replace(text, '\n', ' ');
+  return text;
+}
+
+tagRECT ink_bounds(const CImage& grey) {
+  tagRECT ink;
+  for (int y = 0; y < grey.height(); ++y) {
+    for (int x = 0; x < grey.width(); ++x) {
+      if (grey.row(y)[x] < 128) ink |= {x, y, x + 1, y + 1};
+    }
+  }
+  return ink;
+}
+
+TEST(PdfFile, LettersHugTheirInkHoweverThePageIsTurnedOrCropped) {
+  const std::pair<const char*, ImageSize> cases[] = {
+      {"", {600, 300}},
+      {"/Rotate 90", {300, 600}},
+      {"/Rotate 180 /CropBox [12 12 84 60]", {300, 200}},
+      {"/Annots [<</Subtype/Link /Rect [20 20 90 50] /Border [0 0 2]>>]", {600, 300}}};
+  for (const auto& [attributes, size] : cases) {
+    SCOPED_TRACE(attributes);
+    const RenderedPdfPage page = rendered({pdf_text(30, 30, "g "), std::string("/MediaBox [0 0 144 72]") + attributes});
+    ASSERT_EQ(page.picture.size(), size);
+    ASSERT_EQ(page.content.letters.size(), 1u);
+    const LETTER& letter = page.content.letters[0];
+    EXPECT_EQ(letter.code, u'g');
+    EXPECT_TRUE(letter.rect().contains(ink_bounds(page.picture)));
+    EXPECT_TRUE(ink_bounds(page.picture).grown(1, 1).contains(letter.rect()));
+  }
+}
+
+TEST(PdfFile, TextThatCannotBeSeenIsNoLetter) {
+  const std::string hidden = "q 3 Tr " + pdf_text(30, 60, "ghost") + "Q q 1 g " + pdf_text(30, 90, "white") + "Q " +
+                             pdf_text(30, 120, "secret") + "20 110 90 30 re f " + pdf_text(900, 30, "away");
+  EXPECT_EQ(rendered({hidden + pdf_text(30, 30, "seen")}).content.letters.size(), 4u);
+}
+
+TEST(PdfFile, AScanKeepsItsPixelsAndItsOldTextLayerIsNotBelieved) {
+  CImage scan({403, 250}, {200, 100}, 1);
+  for (int y = 0; y < scan.height(); ++y) {
+    for (int x = 0; x < scan.width(); ++x) scan.SetPixel(x, y, (x * x + 3 * y) % 7 < 2);
+  }
+  const std::string image = "q 145.08 0 0 180 0 0 cm " + pdf_image(scan) + "Q ";
+  for (const std::string& content : {image + "3 Tr " + pdf_text(9, 9, "over"), pdf_text(9, 9, "under") + image}) {
+    const RenderedPdfPage page = rendered({content, "/MediaBox [0 0 145.08 180]"});
+    EXPECT_TRUE(page.content.letters.empty());
+    EXPECT_EQ(page.picture.resolution(), scan.resolution());
+    ASSERT_EQ(page.picture.size(), scan.size());
+    int differences = 0;
+    for (int y = 0; y < scan.height(); ++y) {
+      for (int x = 0; x < scan.width(); ++x) differences += page.picture.GetPixel(x, y) != scan.GetPixel(x, y);
+    }
+    EXPECT_EQ(differences, 0);
+  }
+}
+
+TEST(PdfFile, ABadPageIsNamedAndTheOthersAreSound) {
+  const PdfSketch sketch(
+      {PdfPageSketch{"", "/MediaBox [0 0 14000 14000]"}, {"BT /Missing 9 Tf (lost) Tj ET"}, {pdf_text(9, 9, "a")}});
+  const auto file = open_pdf_file(sketch.path());
+  EXPECT_THAT([&] { file->render_page(0); }, ThrowsMessage<ImageFileError>(HasSubstr("too large")));
+  EXPECT_THAT([&] { file->render_page(1); }, ThrowsMessage<ImageFileError>(HasSubstr("damaged")));
+  EXPECT_FALSE(file->render_page(2).is_incomplete);
+
+  std::filesystem::resize_file(sketch.path(), 40);
+  EXPECT_THAT([&] { open_pdf_file(sketch.path()); }, ThrowsMessage<reader::Error>(HasSubstr("damaged")));
+  const std::string key = "(" + std::string(32, 'k') + ")";
+  const PdfSketch locked({PdfPageSketch{}}, {},
+                         "/ID [(a) (a)] /Encrypt <</Filter/Standard /V 1 /R 2 /P -4 /O" + key + "/U" + key + ">>");
+  EXPECT_THAT([&] { open_pdf_file(locked.path()); }, ThrowsMessage<reader::Error>(HasSubstr("encrypted")));
+}
+
+TEST(PdfPages, AScanWithAStampKeepsItsText) {
+  const CImage scan = bilevel_scan(render_line(u"The scanned words are still read."));
+  const double width = scan.width() * 72.0 / 300, height = scan.height() * 72.0 / 300;
+  const auto page =
+      read({formatted("q %f 0 0 %f 0 20 cm ", width, height) + pdf_image(scan) + "Q " + pdf_text(9, 6, "Copy"),
+            formatted("/MediaBox [0 0 %f %f]", width, height + 20)});
+  EXPECT_THAT(words_of(*page), HasSubstr("The scanned words are still read."));
+}
+
+// The right column is tagged first, and its paragraph goes on in the left one. A figure is cut into the last paragraph.
+const std::string tagged_page =
+    "/Artifact BMC " + pdf_text(30, 20, "Page seven") + "EMC " +
+    pdf_marked(0, pdf_lines(200, 250, {"The first lines stand on the", "right, and they go"})) +
+    pdf_marked(1, pdf_lines(30, 250, {"on at the left, where the", "reader must follow them."})) +
+    pdf_marked(2, pdf_text(30, 200, "North")) + pdf_marked(3, pdf_text(200, 200, "twelve")) +
+    pdf_marked(4, pdf_text(30, 180, "South")) + pdf_marked(5, pdf_text(200, 180, "thirty")) +
+    pdf_marked(6, pdf_lines(30, 140,
+                            {"A long line of text runs above the picture and", "short lines stand", "close beside it",
+                             "before one more long line runs on under it."})) +
+    pdf_marked(7, "150 112 m 230 112 l 190 133 l f ");
+
+const std::vector<PdfElement> tagged_structure = {
+    {"P", "0 1"},
+    {"Table", "", {{"TR", "", {{"TD", "2"}, {"TD", "3"}}}, {"TR", "", {{"TD", "4"}, {"TD", "5"}}}}},
+    {"P", "6"},
+    {"Figure", "7"}};
+
+TEST(TaggedPages, AreReadInTheOrderOfTheirTags) {
+  const auto page = read({tagged_page}, tagged_structure);
+  ASSERT_EQ(page->GetTaggedPdfInfo(), TAGGED_PDF_INFO::projected);
+  EXPECT_EQ(words_of(*page),
+            "The first lines stand on the right, and they go on at the left, where the reader must follow them. North "
+            "twelve South thirty A long line of text runs above the picture and short lines stand close beside it "
+            "before one more long line runs on under it. Page seven ");
+
+  const auto zones = page->ocr_zones();
+  EXPECT_EQ(std::ranges::count(zones, ZONETYPE::table, &CZone::type), 1);
+  for (const LETTER& letter : page->GetText()) {
+    EXPECT_TRUE(letter.is_space() || page->OCRZone(letter.zone).intersects(letter.rect()));
+  }
+  const auto figure = std::ranges::find(zones, ZONETYPE::graphic, &CZone::type);
+  ASSERT_NE(figure, zones.end());
+  for (const CZone& zone : zones) EXPECT_TRUE(zone.type != ZONETYPE::text || !zone.intersects(figure->bounds()));
+}
+
+TEST(TaggedPages, GiveTablesWithoutRulesTheirCells) {
+  const PdfSketch sketch({PdfPageSketch{tagged_page}, {""}}, tagged_structure);
+  std::ifstream file(sketch.path());
+  const std::vector<std::uint8_t> bytes{std::istreambuf_iterator<char>(file), {}};
+  EXPECT_EQ(reader::read_page(reader::Image::from_bytes(bytes), {}, 1).text, "");
+  EXPECT_THAT(reader::read_page(reader::Image::from_bytes(bytes)).text, HasSubstr("North\ttwelve\nSouth\tthirty\n"));
+}
+
+TEST(TaggedPages, WhoseTagsMissOrMisplaceALetterAreParsedLikeOthers) {
+  const std::string backwards = pdf_marked(0, pdf_text(300, 60, "back") + pdf_text(100, 60, "Stray"));
+  for (const std::string& extra : {pdf_text(100, 60, "Stray"), backwards}) {
+    const auto page = read({tagged_page + extra}, tagged_structure);
+    EXPECT_EQ(page->GetTaggedPdfInfo(), TAGGED_PDF_INFO::not_projected);
+    EXPECT_THAT(words_of(*page), HasSubstr("Stray"));
+  }
+}
+
+TEST(TaggedPages, YieldToTheCallersZones) {
+  const auto page = load_pdf_page(rendered({tagged_page}, tagged_structure), {}).page;
+  page->InsertUserZone(-1, CZone(ZONETYPE::ignore, page->TransOr2Ocr({700, 80, 1490, 500})));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(page->GetTaggedPdfInfo(), TAGGED_PDF_INFO::projected);
+  EXPECT_THAT(words_of(*page),
+              ::testing::StartsWith("on at the left, where the reader must follow them. North South A"));
+}
+
+TEST(PdfPages, TheirParseStandsOnlyWhereItFindsTheText) {
+  const auto page = load_pdf_page(rendered({tagged_page}), {}).page;
+  ASSERT_GT(page->GetPdfGraphicsMode(), 0);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_GT(page->GetPdfGraphicsMode(), 0) << "the page was parsed again";
+  EXPECT_THAT(words_of(*page), HasSubstr("short lines stand"));
+  for (CZone& zone : page->ocr_zones()) zone.type = ZONETYPE::graphic;
+  EXPECT_FALSE(pdf_auto_parse_ok(*page));
+}
+
+}  // namespace
+}  // namespace zelk::test
