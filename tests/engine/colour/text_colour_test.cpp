@@ -79,14 +79,26 @@ TEST(TextColour, TakesTheGroundFromTheZoneOrMeasuresIt) {
   EXPECT_EQ(coloured(navy, RetainColour::own_colours), std::pair(Colours{white_colour, navy}, navy));
   EXPECT_EQ(coloured(navy, RetainColour::none), std::pair(Colours{}, navy | no_colour));
 
-  const SettingsScope local_ground{{sts_RetainColor_UseLocalBGColor, true}};
-  const auto [measured, zone_colour] = coloured(undecided_colour, RetainColour::own_colours);
+  const auto [measured, zone_colour] = coloured(white_colour, RetainColour::own_colours);
   EXPECT_EQ(measured.text, white_colour);
   EXPECT_THAT(measured.background, IsNear(navy_ground, 4));
   EXPECT_EQ(zone_colour, no_colour);
 
   zone.flags.set(ZoneFlag::inverted);
   EXPECT_EQ(coloured(no_colour, RetainColour::light_on_dark).first, (Colours{white_colour, black_colour}));
+}
+
+TEST(TextColour, MeasuresAnUndecidedTintWhenAsked) {
+  ColourPage drawn({600, 80}, yellow_tint);
+  drawn.write(drawn.image.bounds(), u"Black words");
+  CZone zone(ZONETYPE::text, drawn.image.bounds());
+  zone.colour = undecided_colour;
+  for (const bool asked : {false, true}) {
+    const SettingsScope local_ground{{sts_RetainColor_UseLocalBGColor, asked}};
+    const auto page = recognised(drawn, zone);
+    Foreground_text_color(*page, nullptr, RetainColour::own_colours, false);
+    EXPECT_EQ(testing::Value(colours_of(*page, 0).background, IsNear(yellow_tint, 4)), asked);
+  }
 }
 
 CZone table_zone(int rows, int columns, ImageSize cell) {

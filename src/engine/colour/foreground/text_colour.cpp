@@ -79,7 +79,13 @@ struct RunVerdict {
 
 RunVerdict judge_run(const ColourRun& run, const CZone& zone, Colour ground) {
   if (!is_colour(ground) && sts_RetainColor_UseLocalBGColor) ground = run.background.packed();
-  const bool on_paper = !zone.flags.has(ZoneFlag::coloured) && (ground >= white_colour || !is_table_zone(zone));
+  // A heading's dark bar may be too thin to be found as a box; its white words would be reported on white.
+  const RGB8 known_ground = is_colour(ground) ? RGB8::from_packed(ground) : white_rgb;
+  const bool on_unknown_dark =
+      run.dark_background && run.background.grey() < run.colour.grey() && known_ground.grey() >= run.colour.grey();
+  if (on_unknown_dark) ground = run.background.packed();
+  const bool on_paper =
+      !on_unknown_dark && !zone.flags.has(ZoneFlag::coloured) && (ground >= white_colour || !is_table_zone(zone));
   if (!on_paper) {
     if (rgb_distance(run.colour, RGB8::from_packed(ground)) <= invisible_within) return {};
     return {run.colour.packed(), ground};
