@@ -99,6 +99,11 @@ LoadedPage load_pdf_page(RenderedPdfPage rendered, PreparationOptions preparatio
   if (const RECERR result = attach_pdf_content(page, std::move(rendered.content)); result != RECERR::ok) {
     throw Error(describe(result));
   }
+  if (rendered.has_flat_colours) {
+    std::shared_ptr<CImage> colours = page.Detach(IMAGEINDEX::preprocessed);
+    page.Attach(IMAGEINDEX::preprocessed, colours);
+    page.Attach(IMAGEINDEX::palette, std::move(colours));
+  }
   return loaded;
 }
 

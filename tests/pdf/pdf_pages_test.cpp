@@ -110,6 +110,16 @@ TEST(PdfPages, AScanWithAStampKeepsItsText) {
   EXPECT_THAT(words_of(*page), HasSubstr("The scanned words are still read."));
 }
 
+TEST(PdfPages, InFlatColoursTakeThePaletteParse) {
+  const auto page = read({"q 1 .9 .6 rg 20 170 320 90 re f Q 30 140 300 1 re f " +
+                          pdf_lines(30, 230, {"These lines stand in a tinted box", "above a rule."}) +
+                          pdf_text(30, 100, "This one stands below it.")});
+  ASSERT_TRUE(page->GetImage(IMAGEINDEX::palette));
+  EXPECT_EQ(words_of(*page), "These lines stand in a tinted box above a rule. This one stands below it. ");
+  const int rule_y = page->TransOr2Ocr({0, 615, 1, 616}).top;
+  EXPECT_EQ(std::ranges::count_if(page->lines(), [&](const RLINE& line) { return std::abs(line.y1 - rule_y) < 5; }), 1);
+}
+
 // The right column is tagged first, and its paragraph goes on in the left one. A figure is cut into the last paragraph.
 const std::string tagged_page =
     "/Artifact BMC " + pdf_text(30, 20, "Page seven") + "EMC " +
@@ -152,6 +162,12 @@ TEST(TaggedPages, GiveTablesWithoutRulesTheirCells) {
   const std::vector<std::uint8_t> bytes{std::istreambuf_iterator<char>(file), {}};
   EXPECT_EQ(reader::read_page(reader::Image::from_bytes(bytes), {}, 1).text, "");
   EXPECT_THAT(reader::read_page(reader::Image::from_bytes(bytes)).text, HasSubstr("North\ttwelve\nSouth\tthirty\n"));
+}
+
+TEST(TaggedPages, WinOverThePaletteParse) {
+  const auto page = read({"q .8 .9 1 rg 20 225 330 40 re f Q " + tagged_page}, tagged_structure);
+  ASSERT_TRUE(page->GetImage(IMAGEINDEX::palette));
+  EXPECT_THAT(words_of(*page), ::testing::StartsWith("The first lines stand on the right, and they go on at the left"));
 }
 
 TEST(TaggedPages, WhoseTagsMissOrMisplaceALetterAreParsedLikeOthers) {
