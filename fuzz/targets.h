@@ -18,6 +18,7 @@ struct Target {
 std::vector<Target> data_file_targets();
 std::vector<Target> tool_file_targets();
 std::vector<Target> page_targets();
+std::vector<Target> layer_targets();
 std::vector<Target> all_targets();
 
 // For faults that no sanitizer sees.

@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "cli/layer_folders.h"
 #include "cli/options.h"
 #include "cli/terminal.h"
 #include "zelk/reader.h"
@@ -81,8 +82,9 @@ class Run {
       // Also a page that fails gets its form feed, so that the pages after it keep their places.
       attempt(subject, [&] {
         if (!options_.json && pages_begun_++ > 0) ++form_feeds_due_;
-        const std::string text = report(read_page(image, index, subject));
-        print(std::string(std::exchange(form_feeds_due_, 0), '\f') + text);
+        const reader::Page page = read_page(image, index, subject);
+        print(std::string(std::exchange(form_feeds_due_, 0), '\f') + report(page));
+        if (options_.reading.layers) layer_folders_.write(options_.layers_folder, page);
       });
     }
   }
@@ -109,6 +111,7 @@ class Run {
   }
 
   const Options& options_;
+  LayerFolders layer_folders_;
   int pages_begun_ = 0;
   int form_feeds_due_ = 0;
   bool failed_ = false;

@@ -43,6 +43,9 @@ std::variant<Options, ExitStatus> parse_command_line(int argc, char** argv) {
   app.add_flag("--layout", options.reading.layout_only, "Stop after finding the zones");
   app.add_flag("--json", options.json, "Print each page as one line of JSON");
   app.add_flag("--colour", options.reading.colour, "Find coloured boxes, and the colours of letters, zones and cells");
+  const CLI::Option* layers =
+      app.add_option("--layers", options.layers_folder, "Write each page's MRC layers into a folder under DIR")
+          ->option_text("DIR");
   app.add_option("--set", settings, "Change a setting or tunable")->allow_extra_args(false)->option_text("KEY=VALUE");
   app.add_option("--data", data_folder, "The folder of the trained data")
       ->check(CLI::ExistingDirectory)
@@ -57,6 +60,7 @@ std::variant<Options, ExitStatus> parse_command_line(int argc, char** argv) {
     for (const std::string& setting : settings) apply_setting(setting);
     options.reading.languages = CLI::detail::split(languages, ',');
     apply_option("--lang", [&] { reader::check_languages(options.reading.languages); });
+    options.reading.layers = layers->count() > 0;
     options.reading.styles = options.json;  // plain text does not show them
   } catch (const CLI::CallForHelp&) {
     return print_and_end(app.help());

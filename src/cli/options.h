@@ -14,6 +14,7 @@ enum class ExitStatus { success = 0, failure = 1, bad_usage = 2, interrupted = 1
 struct Options {
   reader::Options reading;
   bool json = false;
+  std::string layers_folder;
   std::vector<std::string> images;
 };
 

@@ -6,6 +6,7 @@
 #include "engine/face/zelk.h"
 #include "host/page/retain_colour.h"
 #include "host/services/settings.h"
+#include "reader/layer_files.h"
 #include "reader/page_results.h"
 #include "reader/page_source.h"
 #include "reader/process.h"
@@ -39,6 +40,12 @@ class Steps {
   void measure_styles() {
     const RECERR result = TarvoPCON1(session, &page_);
     if (result != RECERR::not_supported) require(result);
+  }
+
+  std::vector<LayerFile> layer_files() {
+    std::vector<LayerFile> files;
+    require(make_layer_files(page_, files));
+    return files;
   }
 
   // To be asked before the text is read, which releases them.
@@ -94,7 +101,8 @@ Page read_page(const Image& image, const Options& options, int index) {
   const SettingsScope retention{
       {sts_RetainColor, options.colour ? static_cast<int>(RetainColour::own_colours) : sts_RetainColor.value()}};
 
-  const LoadedPage loaded = image.source().load(index, {.dpi = options.dpi, .keep_colour = sts_RetainColor != 0});
+  const LoadedPage loaded =
+      image.source().load(index, {.dpi = options.dpi, .keep_colour = options.layers || sts_RetainColor != 0});
   CPage& page = *loaded.page;
   page.SetSource(image.name(), index);
   page.SetEnabledLanguages(languages);
@@ -109,6 +117,7 @@ Page read_page(const Image& image, const Options& options, int index) {
 
   Page result = results_of(page, loaded.input_dpi);
   result.signatures = std::move(signatures);
+  if (options.layers) result.layers = steps.layer_files();
   return result;
 }
 

@@ -193,6 +193,40 @@ TEST_F(Command, JsonGivesColoursOnlyWhenAsked) {
   EXPECT_THAT(zelk("--json tint.png").out, ::testing::Not(HasSubstr("#")));
 }
 
+TEST_F(Command, WritesTheLayersOfEachPageIntoItsOwnFolder) {
+  const auto files_in = [&](const std::string& folder) {
+    std::vector<std::string> names;
+    for (const auto& entry : fs::directory_iterator(path_of(folder))) names.push_back(entry.path().filename());
+    return names;
+  };
+  using ::testing::UnorderedElementsAre;
+  write("note.tif",
+        test::tiff_bytes({page_saying(u"The boats came home"), {64, 64, std::vector<std::uint8_t>(4096, 240)}}));
+  const Outcome outcome = zelk("--layers parts note.tif");
+  EXPECT_EQ(outcome.status, 0) << outcome.err;
+  EXPECT_THAT(files_in("parts/note-1"),
+              UnorderedElementsAre("background.png", "selector.png", "foreground.png", "layers.json"));
+  EXPECT_THAT(files_in("parts/note-2"), UnorderedElementsAre("background.png", "layers.json"));
+
+  // The selector is bilevel.
+  const Outcome bilevel = zelk("--layers parts parts/note-1/selector.png");
+  EXPECT_EQ(bilevel.status, 1);
+  EXPECT_EQ(bilevel.out, "The boats came home\n");
+  EXPECT_THAT(bilevel.err, HasSubstr("no layers"));
+
+  EXPECT_EQ(zelk("--layers parts --set Kernel.MRC.MultiSelectorLayer=1 note.tif ./note.tif").status, 0);
+  for (const char* folder : {"parts/note-1", "parts/note-1.2"}) {
+    EXPECT_THAT(files_in(folder), UnorderedElementsAre("background.png", "layer-1-mask.png", "layers.json"));
+  }
+  const auto ink = nlohmann::json::parse(read("parts/note-1/layers.json"))["layers"][1];
+  EXPECT_EQ(ink["mask"], "layer-1-mask.png");
+  EXPECT_THAT(ink["colour"].get<std::string>(), ::testing::MatchesRegex("#([0-3].){3}"));
+
+  const Outcome unwritable = zelk("--layers note.tif note.tif");
+  EXPECT_EQ(unwritable.status, 1);
+  EXPECT_THAT(unwritable.err, HasSubstr("cannot write note.tif/note-1: "));
+}
+
 TEST_F(Command, ReadsStandardInput) {
   write("note.tif", test::tiff_bytes({page_saying(u"The boats came home")}));
   EXPECT_EQ(zelk("- <note.tif").out, "The boats came home\n");

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "engine/geometry/rects/polygon_rects.h"
+#include "engine/run/mrc_layers.h"
 #include "engine/run/parse_flags.h"
 #include "engine/run/progress.h"
 #include "host/base/list.h"
@@ -21,11 +22,8 @@
 
 namespace zelk {
 
-class MrcClass;
 class PIXELS;
 struct objcolor;
-struct MrcLayerList;
-struct MrcMemLayerList;
 
 using FrameCallback = int (*)(CELL_INFO* frame, void* context);
 using ComponentCallback = int (*)(tagRECT* box, int, int, int, void* context);
@@ -87,13 +85,20 @@ RECERR GetLatinAreas(RECPAGESTRUCT* page, CLetterCont* letters);
 // image, which must be blank. Call it after recognition: it drops all but the first cell of each table.
 RECERR RenderOCRImage(RECPAGESTRUCT* page, int sync_only);
 
-// The page as mixed raster content: selector, foreground and background layers.
+// The page as mixed raster content; `flags` are the bits of MrcRequests. A page with a recognition image must have its
+// zones, or gives RECERR::no_ocr_zones; one without is parsed for the purpose. The page's engine data are released,
+// unless the settings keep them for the layers. The list is null after a failure.
 RECERR GetMrcLayersNew(RECPAGESTRUCT* page, unsigned flags, const tagRECT* area, MrcLayerList** layers);
 RECERR DeleteMrcLayers(MrcLayerList* layers);
+// Makes no layers: it only gives the page its MRC state, and answers RECERR::no_engine_data.
 RECERR GetMrcMemLayers(RECPAGESTRUCT* page, MrcMemLayerList** layers);
+// The caller owns the new page, which is null after a failure. An empty list leaves `page` alone.
 RECERR LoadMrcMemLayers(const MrcMemLayerList* layers, RECPAGESTRUCT** page);
 RECERR DeleteMrcMemLayers(MrcMemLayerList* layers);
-RECERR DeleteMrcInfo(MrcClass* state);
+// For a state that was taken out of its page.
+RECERR DeleteMrcInfo(EngineData* state);
+// Flattens the paper of a picture into a new image, which the caller owns. `mode` is as Kernel.MRC.BgConsolidation;
+// the page is not used.
 RECERR ConsolidateBG(RECPAGESTRUCT* page, int mode, const CImage* picture, unsigned merge_limit, CImage** result);
 // Both merge like colours, and answer the number of palette entries in use.
 int ColorConsImage(PIXELS* image, unsigned mode, PIXELS* indices, Palette* palette, unsigned merge_limit,

@@ -8,6 +8,8 @@
 
 namespace zelk {
 
+// Text green and what lies inside it blue, what is kept out red, other outlines cyan, regions magenta.
+void show_clumps_window(const PIXELS& image, const POLY_BASE_LIST& tree, std::string_view title = "clumps");
 void show_outlines_of_list(const PIXELS& image, const POLY_BASE_ILIST& outlines, MW_COLOR colour,
                            std::string_view title);
 // Each outline of the tree in the colour of its shape class.

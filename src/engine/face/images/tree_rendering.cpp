@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "engine/face/images/tree_walkers.h"
 #include "engine/geometry/measure/render.h"
 #include "engine/geometry/rects/polygon_rects.h"
 #include "engine/geometry/region/image_masks.h"
@@ -12,6 +11,7 @@
 #include "engine/postprocess/page/parity_fill.h"
 #include "host/image/image_ops.h"
 #include "host/services/files.h"
+#include "host/services/mrc_settings.h"
 
 namespace zelk {
 namespace {
@@ -118,6 +118,13 @@ void paint_flagged_outlines(CImage& target, const POLY_BASE_LIST& tree) {
 void or_flagged_list_outlines(CImage& target, const POLY_BASE_ILIST& outlines) {
   OutlinePainter(target).or_flagged_outlines(outlines);
   if (imf_MRC_savelayers) target.Save(debug_path("linesum.png"));
+}
+
+void build_selector_image(const POLY_BASE_ILIST& outlines, CImage& selector) {
+  PIXELS pixels(&selector);
+  draw_filled_outline_list(outlines, pixels);
+  if (imf_MRC_savelayers) selector.Save(debug_path("selector_nolines.png"));
+  if (sts_bMRCEnableMultiSelectorLayer == 1) or_flagged_list_outlines(selector, outlines);
 }
 
 bool is_uniform_area(const POLY_VECT& polygon, const CImage& image) {

@@ -1,6 +1,7 @@
 // Draws the outlines of a tree, chosen by the marks of tree_walkers.h, into a 1-bit image at their page positions.
 #pragma once
 
+#include "engine/face/images/tree_walkers.h"
 #include "engine/geometry/outline/outline_node.h"
 
 namespace zelk {
@@ -27,6 +28,9 @@ void put_outlines_with_holes(const POLY_BASE_ILIST& outlines, PIXELS& image);
 // Add the outlines that are kept out to what the image shows, with their holes left open.
 void paint_flagged_outlines(CImage& target, const POLY_BASE_LIST& tree);
 void or_flagged_list_outlines(CImage& target, const POLY_BASE_ILIST& outlines);
+
+// Draws the listed text outlines into a clear selector, and with several selectors those that are kept out too.
+void build_selector_image(const POLY_BASE_ILIST& outlines, CImage& selector);
 
 // Whether nine tenths of the polygon are ink, or nine tenths paper.
 bool is_uniform_area(const POLY_VECT& polygon, const CImage& image);

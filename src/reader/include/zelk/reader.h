@@ -79,6 +79,7 @@ struct Options {
   std::vector<std::string> languages{"eng"};  // of those that available_languages() lists
   std::optional<int> dpi;                     // judged from the size of the text when absent
   bool layout_only = false;                   // find the zones, but read no text
+  bool layers = false;                        // also part the page into its layers
   bool styles = false;                        // also measure each letter's face and size
   bool colour = false;                        // also find the colours of letters, zones and cells
   // Called now and then on the reading thread. Answering false cancels the page.
@@ -142,6 +143,12 @@ struct Letter {
   std::optional<Rgb> background;
 };
 
+// A file of the page as mixed raster content: "layers.json", or one of the PNG files that it lists.
+struct LayerFile {
+  std::string name;
+  std::string bytes;
+};
+
 struct Page {
   std::string file;
   int number = 1;  // within the file
@@ -154,6 +161,7 @@ struct Page {
   std::vector<Box> frames;
   std::vector<Box> signatures;  // sought only with the setting "Kernel.Decomp.FindSignatureZones"
   std::vector<Letter> letters;
+  std::vector<LayerFile> layers;  // only with Options::layers, and none for a bilevel page
 };
 
 // Reads the page with that `index`, from 0. When one page fails, the image's other pages may still be sound.

@@ -1,0 +1,130 @@
+// Gaps are filled from a pyramid: each level is the mean of the known pixels of the one below, and lends its own,
+// enlarged again, to the pixels that are unknown there.
+#include "host/image/layer_pictures.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "host/image/image_ops.h"
+#include "host/image/morphology.h"
+#include "host/image/resample.h"
+#include "host/image/runs.h"
+
+namespace zelk {
+namespace {
+
+// The blurred edge of a stroke reaches this far into the paper.
+constexpr int ink_fringe = 2;
+
+struct PartialPicture {
+  CImage picture;
+  CImage known;  // bilevel
+};
+
+struct CellSum {
+  std::array<std::uint64_t, 3> channels{};
+  std::uint64_t count = 0;
+};
+
+// The first source pixel of a target pixel, along one axis.
+int cell_start(int cell, int cells, int length) { return static_cast<int>(std::int64_t{cell} * length / cells); }
+
+// The source pixels of a target pixel; at least one, also where the target is the larger.
+PixelRun cell_span(int cell, int cells, int length) {
+  const int start = cell_start(cell, cells, length);
+  return {start, std::max(cell_start(cell + 1, cells, length), start + 1)};
+}
+
+template <int channels>
+void add_known_pixels(const std::uint8_t* row, const std::uint8_t* known, const std::vector<PixelRun>& columns,
+                      std::vector<CellSum>& sums) {
+  for (std::size_t cell = 0; cell < columns.size(); ++cell) {
+    for (int x = columns[cell].start; x < columns[cell].end; ++x) {
+      if (!bit_at(known, x)) continue;
+      for (int channel = 0; channel < channels; ++channel) sums[cell].channels[channel] += row[channels * x + channel];
+      ++sums[cell].count;
+    }
+  }
+}
+
+// Each pixel is the mean of the known pixels that it covers; white and unknown where there are none.
+PartialPicture mean_of_known(const CImage& picture, const CImage& known, ImageSize size) {
+  const int channels = picture.bits_per_pixel() / 8;
+  PartialPicture result{CImage(size, {}, picture.bits_per_pixel()), CImage(size, {}, 1)};
+  std::vector<PixelRun> columns;
+  for (int x = 0; x < size.width; ++x) columns.push_back(cell_span(x, size.width, picture.width()));
+
+  std::vector<CellSum> sums;
+  for (int y = 0; y < size.height; ++y) {
+    sums.assign(size.width, {});
+    const PixelRun rows = cell_span(y, size.height, picture.height());
+    for (int from = rows.start; from < rows.end; ++from) {
+      (channels == 1 ? add_known_pixels<1> : add_known_pixels<3>)(picture.row(from), known.row(from), columns, sums);
+    }
+    std::uint8_t* out = result.picture.row(y);
+    for (int x = 0; x < size.width; ++x) {
+      const auto& [sum, count] = sums[x];
+      if (count > 0) set_bit(result.known.row(y), x);
+      for (int channel = 0; channel < channels; ++channel) {
+        *out++ = count > 0 ? static_cast<std::uint8_t>((sum[channel] + count / 2) / count) : 255;
+      }
+    }
+  }
+  return result;
+}
+
+void copy_where_clear(CImage& target, const CImage& source, const CImage& mask) {
+  const int channels = target.bits_per_pixel() / 8;
+  for (int y = 0; y < target.height(); ++y) {
+    std::vector<PixelRun> gaps;
+    append_runs(mask.row(y), 0, mask.width(), false, gaps);
+    for (const PixelRun& gap : gaps) {
+      std::copy_n(source.row(y) + channels * gap.start, channels * gap.length(), target.row(y) + channels * gap.start);
+    }
+  }
+}
+
+void fill_unknown(CImage& picture, const CImage& known) {
+  if (picture.bounds().area() == 1 || ImageHistogram(known)[0] == 0) return;
+  PartialPicture half = mean_of_known(picture, known, {(picture.width() + 1) / 2, (picture.height() + 1) / 2});
+  fill_unknown(half.picture, half.known);
+  copy_where_clear(picture, scale_smoothly(half.picture, picture.size()), known);
+}
+
+CImage own_pixels(const CImage& selector, ImageSize size, LayerSide side) {
+  CImage own;
+  own.GetImageArea(selector, nullptr, &size, Stretch::smooth);
+  if (side == LayerSide::foreground) return own;
+  for (int step = 0; step < ink_fringe; ++step) ImgDilatation8(own);
+  own.InvertRect();
+  return own;
+}
+
+}  // namespace
+
+CImage CreateLayer(const CImage& selector, const CImage& picture, ImageSize size, LayerSide side) {
+  PartialPicture layer = mean_of_known(picture, own_pixels(selector, picture.size(), side), size);
+  fill_unknown(layer.picture, layer.known);
+  const Resolution dpi = picture.resolution();
+  layer.picture.set_resolution({(dpi.x * size.width + picture.width() / 2) / picture.width(),
+                                (dpi.y * size.height + picture.height() / 2) / picture.height()});
+  return std::move(layer.picture);
+}
+
+CImage CreateMRClayer_transition(const CImage& selector, const CImage& picture, LayerSide side) {
+  CImage layer = picture;
+  fill_unknown(layer, own_pixels(selector, picture.size(), side));
+  return layer;
+}
+
+void MergeImages(CImage& foreground, const CImage& background, const CImage& selector) {
+  const ImageSize size = foreground.size();
+  CImage near_ink;
+  near_ink.GetImageArea(selector, nullptr, &size, Stretch::any_ink);
+  ImgDilatation8(near_ink);
+  copy_where_clear(foreground, background, near_ink);
+}
+
+}  // namespace zelk
