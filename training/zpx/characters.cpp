@@ -1,8 +1,8 @@
 #include "training/zpx/characters.h"
 
 #include <algorithm>
-#include <map>
 
+#include "host/language/among.h"
 #include "host/language/character_classes.h"
 #include "host/language/code_pages.h"
 #include "training/corpus/alphabet.h"
@@ -10,13 +10,9 @@
 namespace zelk::training {
 namespace {
 
-constexpr std::u16string_view same_shape_letters = u"copsuvwxzçòóôõöøùúûü";
-
-bool has_same_shape_case(char16_t character) {
-  return same_shape_letters.find(ChrUConv2Lower(character)) != std::u16string_view::npos;
-}
-
-int western_code(char16_t character) { return ChrConvUnicode2CP(character, CodePage::western).value_or(0); }
+constexpr std::u16string_view same_shape_letters = u"copsuvwxzçòóôõöøùúûüćčśšşźżžőűůūųвгджзийклмнптцчшщъыьэюяєґљњџ";
+// Their marks stand beside the letter or on its other side, where the check of the accents does not look.
+constexpr std::u16string_view oddly_accented_letters = u"ďťľĺĽĹģįΆΈΉΊΌΎΏ";
 
 ZpxClass class_of(char16_t character) {
   if (ChrUIsUpper(character)) return ZpxClass::capital;
@@ -31,33 +27,48 @@ zpx_accent::Class accent_class_of(char16_t letter) {
       {AccentMark::acute, zpx_accent::acute},     {AccentMark::grave, zpx_accent::grave},
       {AccentMark::tilde, zpx_accent::tilde},     {AccentMark::circumflex, zpx_accent::circumflex},
       {AccentMark::ring, zpx_accent::ring},       {AccentMark::diaeresis, zpx_accent::diaeresis},
-      {AccentMark::cedilla, zpx_accent::cedilla},
+      {AccentMark::cedilla, zpx_accent::cedilla}, {AccentMark::caron, zpx_accent::caron},
+      {AccentMark::breve, zpx_accent::breve},     {AccentMark::dot, zpx_accent::dot},
+      {AccentMark::macron, zpx_accent::macron},   {AccentMark::double_acute, zpx_accent::double_acute},
   };
   if (letter == u'i') return zpx_accent::i_dot;
+  if (among(u"ąęųĄĘĮŲ", letter)) return zpx_accent::ogonek;
   const auto found = classes.find(U2I(letter).accent);
-  return found == classes.end() ? zpx_accent::none : found->second;
+  return found == classes.end() || among(oddly_accented_letters, letter) ? zpx_accent::none : found->second;
 }
 
-ZpxCharacters::ZpxCharacters() {
-  for (const WeightedText& entry : western_alphabet()) {
+ZpxCharacters::ZpxCharacters(ScriptGroup group) : group_(group) {
+  for (const WeightedText& entry : alphabet_of(group)) {
     if (entry.text.size() > 1) {
       add_ligature(entry.text);
-    } else if (const int code = western_code(entry.text[0])) {
-      add_character(entry.text[0], code);
+    } else if (const int code = code_of(entry.text[0])) {
+      add_character(code);
     }
   }
   std::ranges::sort(records_, {}, &ZPX_SHAPE_RECORD::code);
+  relate_same_shapes();
   group_accent_families();
 }
 
-void ZpxCharacters::add_character(char16_t character, int code) {
+void ZpxCharacters::add_character(int code) {
+  if (std::ranges::count(records_, code, &ZPX_SHAPE_RECORD::code) > 0) return;
+  const char16_t character = text_of(code)[0];
   ZPX_SHAPE_RECORD record{.code = code, .unicode = character, .name = {static_cast<char>(code)}, .export_code = code};
   record.classes = {ZpxClass::recognisable, class_of(character)};
-  if (has_same_shape_case(character)) {
-    record.mark3 = ZpxAlternate::related_code;
-    record.related_code = western_code(ChrUIsLower(character) ? ChrUConv2Upper(character) : ChrUConv2Lower(character));
-  }
   records_.push_back(record);
+}
+
+// A match of either case offers the other too. In Cyrillic that makes a pair of в and B.
+void ZpxCharacters::relate_same_shapes() {
+  for (const char16_t letter : same_shape_letters) {
+    const auto small = std::ranges::find(records_, letter, &ZPX_SHAPE_RECORD::unicode);
+    const auto capital = std::ranges::find(records_, code_of(ChrUConv2Upper(letter)), &ZPX_SHAPE_RECORD::code);
+    if (small == records_.end() || capital == records_.end()) continue;
+    small->mark3 = capital->mark3 = ZpxAlternate::related_code;
+    small->related_code = capital->code;
+    capital->related_code = small->code;
+    small_of_capital_[capital->code] = small->code;
+  }
 }
 
 void ZpxCharacters::add_ligature(std::u16string_view text) {
@@ -75,7 +86,7 @@ void ZpxCharacters::group_accent_families() {
   for (ZPX_SHAPE_RECORD& record : records_) {
     const zpx_accent::Class accent = accent_class_of(record.unicode);
     if (accent == zpx_accent::none) continue;
-    record.accent_family = U2I(record.unicode).base;
+    record.accent_family = code_of(U2I(record.unicode).base);
     rows[record.accent_family][0] = record.accent_family;
     rows[record.accent_family][accent] = record.code;
   }
@@ -85,19 +96,27 @@ void ZpxCharacters::group_accent_families() {
   for (const auto& [key, row] : rows) accent_rows_.push_back(row);
 }
 
+int ZpxCharacters::code_of(char16_t character) const {
+  const CodePage page = code_page_of(group_);
+  const auto shared = ChrConvUnicode2CP(learnt_as({&character, 1})[0], page);
+  return shared ? *shared : ChrConvUnicode2CP(character, page).value_or(0);
+}
+
 int ZpxCharacters::code_of(std::u16string_view text) const {
-  if (text.size() == 1) return western_code(text[0]);
+  if (text.size() == 1) return code_of(text[0]);
   const auto found = std::ranges::find(ligatures_, to_utf8(text));
   return found == ligatures_.end() ? 0 : zpx_first_ligature + static_cast<int>(found - ligatures_.begin());
 }
 
 int ZpxCharacters::shape_code_of(std::u16string_view text) const {
-  return text.size() == 1 && has_same_shape_case(text[0]) ? western_code(ChrUConv2Lower(text[0])) : code_of(text);
+  const int code = code_of(text);
+  const auto small = small_of_capital_.find(code);
+  return small == small_of_capital_.end() ? code : small->second;
 }
 
 std::u16string ZpxCharacters::text_of(int code) const {
   if (code >= zpx_first_ligature) return to_utf16(ligatures_.at(code - zpx_first_ligature));
-  return {ChrConvCP2Unicode(CodePage::western, code).value_or(u'?')};
+  return {ChrConvCP2Unicode(code_page_of(group_), code).value_or(u'?')};
 }
 
 }  // namespace zelk::training

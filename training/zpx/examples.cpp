@@ -1,6 +1,7 @@
 #include "training/zpx/examples.h"
 
 #include "engine/recognition/zpx/shape/accent_zone.h"
+#include "host/language/character_classes.h"
 #include "training/corpus/parallel.h"
 
 namespace zelk::training {
@@ -12,6 +13,13 @@ constexpr float bare_letter_weight = 25;
 constexpr SampleKind reject_kinds[] = {SampleKind::touching_pair, SampleKind::touching_pair, SampleKind::touching_pair,
                                        SampleKind::loose_pair,    SampleKind::loose_pair,    SampleKind::fragment,
                                        SampleKind::dirt};
+
+// The network looks only above the letter, and the engine reads a breve's score from the output for the caron.
+zpx_accent::Class accent_seen_on(char16_t letter) {
+  const zpx_accent::Class accent = accent_class_of(letter);
+  if (accent == zpx_accent::cedilla || accent == zpx_accent::ogonek) return zpx_accent::none;
+  return accent == zpx_accent::breve ? zpx_accent::caron : accent;
+}
 
 std::vector<ZpxExample> draw_all(ZpxDraw draw, auto make_example) {
   std::vector<std::optional<ZpxExample>> drawn(draw.count);
@@ -49,7 +57,7 @@ std::vector<ZpxExample> draw_zpx_examples(const ZpxCharacters& characters, const
 std::vector<ZpxExample> draw_accent_examples(const ZpxCharacters& characters, SamplerOptions options, ZpxDraw draw) {
   options.alphabet.clear();
   for (const ZPX_SHAPE_RECORD& record : characters.records()) {
-    const bool is_common = record.unicode < 128;
+    const bool is_common = U2I(record.unicode).accent == AccentMark::none;
     if (record.accent_family != 0) options.alphabet.push_back({{record.unicode}, is_common ? bare_letter_weight : 1});
   }
   const GlyphSampler sampler(options);
@@ -57,9 +65,7 @@ std::vector<ZpxExample> draw_accent_examples(const ZpxCharacters& characters, Sa
     const GlyphSample sample = sampler.sample(index);
     const std::optional<ZPX_BITMAP> zone = zpx_accent_zone_image(to_zpx_bitmap(sample.ink), false);
     if (!zone) return std::nullopt;
-    const zpx_accent::Class accent = accent_class_of(sample.text[0]);
-    return ZpxExample{
-        accent == zpx_accent::cedilla ? zpx_accent::none : accent, {}, 0, false, zpx_extract_features(*zone)};
+    return ZpxExample{accent_seen_on(sample.text[0]), {}, 0, false, zpx_extract_features(*zone)};
   });
 }
 

@@ -1,15 +1,44 @@
 #include "training/zpx/model_files.h"
 
+#include <algorithm>
+#include <stdexcept>
+
+#include "engine/recognition/classify/zpx_languages.h"
 #include "engine/recognition/zpx/data/file_format.h"
 #include "engine/recognition/zpx/runtime/streams.h"
 #include "host/language/alphabets.h"
+#include "host/language/among.h"
 #include "host/services/log.h"
 
 namespace zelk::training {
 namespace {
 
-void write_header(ZpxWriter& file, ZpxSignature signature) {
-  for (const int field : {0, signature.kind, signature.version, 0, windows_western}) file.be32(field);
+// The engine's own ids start at 31, and it expects its Russian and Polish word lists under these.
+constexpr std::pair<std::string_view, int> file_ids[] = {
+    {"english.lng", 1},  {"german.lng", 2},  {"french.lng", 3},  {"spanish.lng", 4},
+    {"italian.lng", 5},  {"dutch.lng", 6},   {"swedish.lng", 7}, {"norsk.lng", 8},
+    {"finnish.lng", 9},  {"danish.lng", 10}, {"port.lng", 11},   {zpx_ascii_english_file, 12},
+    {"russian.lng", 13}, {"czech.lng", 14},  {"hungar.lng", 15}, {"turkish.lng", 16},
+    {"greek.lng", 17},   {"polish.lng", 32}};
+
+int id_of_file(std::string_view name) {
+  const auto* found = std::ranges::find(file_ids, name, &std::pair<std::string_view, int>::first);
+  if (found == std::end(file_ids)) throw std::logic_error(std::string(name) + " has no id");
+  return found->second;
+}
+
+// All other signs are recognised without being listed.
+bool is_listed(const ZpxLanguage& language, const ZPX_SHAPE_RECORD& record) {
+  if (record.code >= zpx_first_ligature || (language.ascii_only && record.code > 'z')) return false;
+  return (record.classes.has_any(zpx_letters) || among(u"¡¿", record.unicode)) &&
+         in_alphabet(language.language, record.unicode);
+}
+
+void write_header(ZpxWriter& file, ZpxSignature signature, ScriptGroup group) {
+  constexpr int code_pages[] = {windows_western, windows_central_european, windows_turkish,
+                                windows_greek,   windows_baltic,           windows_cyrillic};
+  const int code_page = code_pages[static_cast<int>(group)];
+  for (const int field : {0, signature.kind, signature.version, 0, code_page}) file.be32(field);
 }
 
 void begin_chunk(ZpxWriter& file, ZpxChunk chunk) { file.be32(static_cast<int>(chunk)); }
@@ -131,9 +160,22 @@ void write_networks(ZpxWriter& file, const ZpxModel& model) {
 
 }  // namespace
 
+std::vector<ZpxLanguage> zpx_trained_languages() {
+  std::vector<ZpxLanguage> languages{
+      {LANGUAGES::english, ScriptGroup::western, id_of_file(zpx_ascii_english_file), zpx_ascii_english_file, true}};
+  for (const ZpxLanguageRow& row : zpx_language_rows()) {
+    const int id = row.file ? id_of_file(row.file) : row.id;
+    const bool is_new = std::ranges::count(languages, id, &ZpxLanguage::id) == 0;
+    if (is_new && std::ranges::count(languages_of(row.group), row.language) > 0) {
+      languages.push_back({row.language, row.group, id, row.file ? row.file : ""});
+    }
+  }
+  return languages;
+}
+
 std::vector<std::uint8_t> zpx_script_file(const ZpxCharacters& characters, const ZpxModel& model) {
   ZpxWriter file;
-  write_header(file, zpx_script_signature);
+  write_header(file, zpx_script_signature, characters.group());
   write_no_text_pairs(file);
   write_empty_dictionary(file);
   write_shapes(file, characters);
@@ -144,19 +186,18 @@ std::vector<std::uint8_t> zpx_script_file(const ZpxCharacters& characters, const
 
 std::vector<std::uint8_t> zpx_language_file(const ZpxLanguage& language) {
   ZpxWriter file;
-  write_header(file, zpx_language_signature);
+  write_header(file, zpx_language_signature, language.group);
   file.be32(language.id);
   return file.bytes();
 }
 
-std::vector<std::uint8_t> zpx_charset_table_file(const ZpxCharacters& characters) {
+std::vector<std::uint8_t> zpx_charset_table_file() {
   std::string text = "type=S names= \"";
-  for (const ZpxLanguage& language : zpx_trained_languages) {
-    text += std::string(language.name) + formatted("\" 0, %d, 0,\n", language.id);
+  for (const ZpxLanguage& language : zpx_trained_languages()) {
+    const ZpxCharacters characters(language.group);
+    text += std::string(language_code(language.language)) + formatted("\" 0, %d, 0,\n", language.id);
     for (const ZPX_SHAPE_RECORD& record : characters.records()) {
-      if (record.code < zpx_first_ligature && in_alphabet(language.language, record.unicode)) {
-        text += formatted("%02X,\n", record.code);
-      }
+      if (is_listed(language, record)) text += formatted("%02X,\n", record.code);
     }
     text += "\"\"\"";
   }

@@ -24,17 +24,17 @@ struct ZpxModel {
 
 struct ZpxLanguage {
   LANGUAGES language;
-  std::string_view name;  // of its file too
+  ScriptGroup group;
   int id;
+  std::string_view file;  // empty for a language whose id the engine knows
+  bool ascii_only = false;
 };
 
-inline constexpr ZpxLanguage zpx_trained_languages[] = {{LANGUAGES::english, "english", 1},
-                                                        {LANGUAGES::german, "german", 2},
-                                                        {LANGUAGES::french, "french", 3},
-                                                        {LANGUAGES::spanish, "spanish", 4}};
+// Those of all script groups.
+std::vector<ZpxLanguage> zpx_trained_languages();
 
 std::vector<std::uint8_t> zpx_script_file(const ZpxCharacters& characters, const ZpxModel& model);
 std::vector<std::uint8_t> zpx_language_file(const ZpxLanguage& language);
-std::vector<std::uint8_t> zpx_charset_table_file(const ZpxCharacters& characters);
+std::vector<std::uint8_t> zpx_charset_table_file();
 
 }  // namespace zelk::training

@@ -44,9 +44,11 @@ ZPX_NET learn_net(const char* name, const std::vector<ZpxExample>& examples, con
 ZpxModel train_zpx(const ZpxCharacters& characters, const ZpxTraining& training, std::ostream& log) {
   const int threads = training.threads;
   const int epochs = training.epochs;
-  const SamplerOptions options{.seed = training.seed};
-  const SamplerOptions coarse_options{
-      .seed = training.seed, .smallest_em = smallest_coarse_em, .largest_em = largest_coarse_em};
+  const SamplerOptions options{.alphabet = alphabet_of(characters.group()), .seed = training.seed};
+  const SamplerOptions coarse_options{.alphabet = options.alphabet,
+                                      .seed = training.seed,
+                                      .smallest_em = smallest_coarse_em,
+                                      .largest_em = largest_coarse_em};
   std::vector<ZpxExample> normal = draw_zpx_examples(characters, options, {training.samples, reject_share, threads});
   const std::vector<ZpxExample> small = those(normal, std::mem_fn(&ZpxExample::is_small));
   std::erase_if(normal, std::mem_fn(&ZpxExample::is_small));

@@ -1,4 +1,4 @@
-// Trains the templates and networks of ZPX's Western script.
+// Trains the templates and networks of one of ZPX's scripts.
 #pragma once
 
 #include <cstdint>

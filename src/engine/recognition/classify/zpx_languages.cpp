@@ -17,31 +17,12 @@ namespace {
 constexpr std::size_t most_languages = 10;
 constexpr int default_language_id = 1;
 
-enum ScriptGroup { latin1, latin2, turkish, greek, baltic, cyrillic, group_count };
-
-constexpr struct {
-  const char* file;
-  CodePage code_page;
-} scripts[group_count] = {
-    {"latin1.shp", CodePage::western}, {"latin2.shp", CodePage::central_european}, {"turkish.shp", CodePage::turkish},
-    {"greek.shp", CodePage::greek},    {"baltic.shp", CodePage::baltic},           {"cyrillic.shp", CodePage::cyrillic},
-};
-
-// A language has either a file, which tells its id in the engine, or a fixed id.
-struct LanguageRow {
-  constexpr LanguageRow(LANGUAGES language, ScriptGroup group, const char* file)
-      : language(language), group(group), file(file) {}
-  constexpr LanguageRow(int language, ScriptGroup group, int id)
-      : language(LANGUAGES{language}), group(group), id(id) {}
-
-  LANGUAGES language;
-  ScriptGroup group;
-  const char* file = nullptr;
-  int id = 0;
-};
+using enum ScriptGroup;
+constexpr ScriptGroup latin1 = western;
+constexpr ScriptGroup latin2 = central_european;
 
 // clang-format off
-constexpr LanguageRow language_table[] = {
+constexpr ZpxLanguageRow language_table[] = {
     {LANGUAGES::english, latin1, "english.lng"},
     {LANGUAGES::german, latin1, "german.lng"},
     {LANGUAGES::french, latin1, "french.lng"},
@@ -73,8 +54,9 @@ constexpr LanguageRow language_table[] = {
 
 // A later group wins a tie.
 ScriptGroup commonest_group(const LanguageSet& languages) {
-  std::array<int, group_count> counts{};
-  for (const LanguageRow& row : language_table) counts[row.group] += languages.contains(row.language);
+  std::array<int, std::size(script_groups)> counts{};
+  for (const ZpxLanguageRow& row : language_table)
+    counts[static_cast<int>(row.group)] += languages.contains(row.language);
   const auto most = std::max_element(counts.rbegin(), counts.rend());
   return *most == 0 ? latin1 : static_cast<ScriptGroup>(counts.rend() - most - 1);
 }
@@ -95,13 +77,21 @@ std::optional<int> load(std::string_view name, int (*loader)(CIoObj&)) {
   return std::nullopt;
 }
 
-std::optional<int> load_language(const LanguageRow& row, ScriptGroup group) {
+std::optional<int> load_language(const ZpxLanguageRow& row, ScriptGroup group) {
   if (!row.file) return row.id;
-  return load(row.language == LANGUAGES::english && group != latin1 ? "asciieng.lng" : row.file,
+  return load(row.language == LANGUAGES::english && group != latin1 ? zpx_ascii_english_file : row.file,
               zpx_load_language_file);
 }
 
 }  // namespace
+
+std::span<const ZpxLanguageRow> zpx_language_rows() { return language_table; }
+
+const char* zpx_script_file_name(ScriptGroup group) {
+  constexpr const char* names[] = {"latin1.shp", "latin2.shp", "turkish.shp",
+                                   "greek.shp",  "baltic.shp", "cyrillic.shp"};
+  return names[static_cast<int>(group)];
+}
 
 std::optional<CodePage> zpx_face_load_data(const LanguageSet& languages) {
   if (!load(zpx_charset_file, zpx_load_charset_table)) return std::nullopt;
@@ -110,10 +100,10 @@ std::optional<CodePage> zpx_face_load_data(const LanguageSet& languages) {
   zpx_environment.vietnamese = languages.contains(LANGUAGES::vietnamese);
   zpx_environment.arabic = languages.contains(LANGUAGES::arabic);
   const ScriptGroup group = commonest_group(languages);
-  if (!load(scripts[group].file, zpx_load_shape_file)) return std::nullopt;
+  if (!load(zpx_script_file_name(group), zpx_load_shape_file)) return std::nullopt;
 
   std::vector<int> ids;
-  for (const LanguageRow& row : language_table) {
+  for (const ZpxLanguageRow& row : language_table) {
     if (!languages.contains(row.language) || ids.size() == most_languages) continue;
     const std::optional<int> id = load_language(row, group);
     if (!id) return std::nullopt;
@@ -122,7 +112,7 @@ std::optional<CodePage> zpx_face_load_data(const LanguageSet& languages) {
   if (ids.empty()) ids.push_back(default_language_id);
   const ZpxLanguageOption selection[] = {{ZpxLanguageOption::language_set, zpx_make_language_set(ids)}};
   zpx_set_language_options(selection);
-  return scripts[group].code_page;
+  return code_page_of(group);
 }
 
 }  // namespace zelk

@@ -30,5 +30,7 @@ inline constexpr int windows_central_european = 1250;
 inline constexpr int windows_cyrillic = 1251;
 inline constexpr int windows_western = 1252;
 inline constexpr int windows_greek = 1253;
+inline constexpr int windows_turkish = 1254;
+inline constexpr int windows_baltic = 1257;
 
 }  // namespace zelk
