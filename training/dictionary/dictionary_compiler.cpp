@@ -2,9 +2,14 @@
 
 #include <algorithm>
 #include <ranges>
+#include <stdexcept>
 #include <utility>
 
+#include "host/language/alphabets.h"
+#include "host/language/among.h"
 #include "host/language/character_classes.h"
+#include "host/language/utf8.h"
+#include "training/dictionary/own_words.h"
 
 namespace zelk::training {
 namespace {
@@ -12,30 +17,6 @@ namespace {
 using Entries = std::vector<LexiconEntry>;
 
 constexpr std::size_t shortest_listed_word = 3;
-
-// The short words, and what else the lists lack.
-std::u16string_view own_words(LANGUAGES language) {
-  switch (language) {
-    case LANGUAGES::english:
-      return u"a I O ah am an as at ax be by do eh go ha he hi ho if in is it lo me my no of oh on or ox so to up "
-             u"us we ye Co Dr Jr Mr Ms Mt Sr St OK TV UK US EU PC ii iv vi ix xi pp cf vs kg km cm mm mg ft lb oz "
-             u"e.g i.e a.m p.m U.S U.S.A A.D B.C etc viz 'tis 'twas o'er e'er ne'er hath doth";
-    case LANGUAGES::french:
-      return u"a à y ô ah ai an as au bu ça ce ci de dé dû du eh en es ès et eu ex fi ha hé if il je la là le lu ma "
-             u"me mi ne né ni nu oh on or os ou où pu ri sa se si su ta te té tu un va vu M MM Mme Mlle Dr St kg km "
-             u"cm mm etc c' ç' d' j' l' m' n' s' t' qu' jusqu' lorsqu' puisqu' quelqu' quoiqu' presqu' t-il t-elle "
-             u"t-on France Paris Europe";
-    case LANGUAGES::german:
-      return u"ab ah am an da du eh Ei er es im in ja je ob oh Öl so um wo zu AG Dr Nr St ca kg km cm mm EU PC TV "
-             u"z.B d.h u.a usw bzw daß muß mußte mußten müßte läßt bißchen gewiß wußte Schluß Fluß Einfluß";
-    case LANGUAGES::spanish:
-      return u"a e o u y ah al as ay da de dé di eh el él en es fe ha he id ir la le lo me mi mí ni no oh oí os se "
-             u"sé si sí so su te té ti tu tú un va ve vi ya yo Sr Sra Dr Ud Uds kg km cm mm etc sólo éste ésta ése "
-             u"ésa España Madrid América Europa México";
-    default:
-      return u"";
-  }
-}
 
 // Before these a lone stroke is the pronoun, and not a one.
 constexpr std::u16string_view words_after_pronoun_i =
@@ -56,7 +37,20 @@ void for_each_word_in(std::u16string_view list, Visit visit) {
 // The word machine adds possessives itself.
 bool is_wanted(std::u16string_view word) {
   return word.size() >= shortest_listed_word && !word.ends_with(u"'s") &&
-         std::ranges::all_of(word, [](char16_t ch) { return ChrUIsAlpha(ch) || ch == u'\'' || ch == u'-'; });
+         std::ranges::all_of(word, [](char16_t ch) { return ChrUIsAlpha(ch) || among(u"'-·", ch); });
+}
+
+// The lists differ in their apostrophes, and in Romanian's commas and cedillas.
+std::u16string in_engine_spelling(std::u16string word) {
+  for (char16_t& ch : word) ch = among(u"’ʼ", ch) ? u'\'' : with_cedilla(ch);
+  return word;
+}
+
+// Russian print mostly leaves the dots off the ё.
+void add_without_dots(LexiconEntry entry, Entries& entries) {
+  if (!among(entry.spelling, u'ё')) return;
+  std::ranges::replace(entry.spelling, u'ё', u'е');
+  entries.push_back(std::move(entry));
 }
 
 // French and Spanish print often leaves the accents off capitals.
@@ -91,11 +85,10 @@ void let_noun_compound(LexiconEntry& entry, Entries& entries) {
 }
 
 void add_word(LANGUAGES language, std::u16string_view word, Entries& entries) {
-  for (LexiconEntry& entry : entries_for(word)) {
-    if (language == LANGUAGES::french) {
-      entry.flags.set(EntryFlag::elided, word.ends_with(u'\''));
-      add_oe_ligature(entry, entries);
-    }
+  for (LexiconEntry& entry : entries_for(word, language)) {
+    entry.flags.set(EntryFlag::elided, language != LANGUAGES::english && word.ends_with(u'\''));
+    if (language == LANGUAGES::french) add_oe_ligature(entry, entries);
+    if (language == LANGUAGES::russian) add_without_dots(entry, entries);
     if (language == LANGUAGES::french || language == LANGUAGES::spanish) add_unaccented_capitals(entry, entries);
     if (language == LANGUAGES::german) let_noun_compound(entry, entries);
     entries.push_back(std::move(entry));
@@ -106,8 +99,8 @@ void add_word(LANGUAGES language, std::u16string_view word, Entries& entries) {
 
 Lexicon compile_dictionary(LANGUAGES language, std::span<const std::u16string> words) {
   Entries entries;
-  for (const std::u16string& word : words) {
-    if (is_wanted(word)) add_word(language, word, entries);
+  for (const std::u16string& listed : words) {
+    if (const std::u16string word = in_engine_spelling(listed); is_wanted(word)) add_word(language, word, entries);
   }
   for_each_word_in(own_words(language), [&](const std::u16string& word) { add_word(language, word, entries); });
   if (language == LANGUAGES::english) {
@@ -116,6 +109,8 @@ Lexicon compile_dictionary(LANGUAGES language, std::span<const std::u16string> w
       entries.push_back({word, EntryFlag::follows_pronoun_i});
     });
   }
+  const auto unfit = std::ranges::find_if_not(entries, Lexicon::can_hold, &LexiconEntry::spelling);
+  if (unfit != entries.end()) throw std::runtime_error("a dictionary cannot hold " + to_utf8(unfit->spelling));
   return Lexicon::compile(std::move(entries));
 }
 

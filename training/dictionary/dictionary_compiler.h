@@ -9,6 +9,7 @@
 
 namespace zelk::training {
 
+// Throws when the words are too many, or one has a letter that the format cannot hold.
 Lexicon compile_dictionary(LANGUAGES language, std::span<const std::u16string> words);
 
 }  // namespace zelk::training

@@ -28,7 +28,7 @@ constexpr float thin_space = 0.25f;  // in x-heights
 
 char16_t plain_mark(char16_t ch) {
   // The engine rewrites such letters for each script in which it tries the word.
-  if (const char16_t twin = latin_twin(ch); twin != ch) return twin;
+  if (const char16_t twin = with_cedilla(latin_twin(ch)); twin != ch) return twin;
   if (is_one_of(ch, u"‘’`")) return u'\'';
   return is_one_of(ch, u"“”") ? u'"' : ch;
 }

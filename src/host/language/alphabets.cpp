@@ -1,6 +1,6 @@
 #include "host/language/alphabets.h"
 
-#include <optional>
+#include <utility>
 
 #include "host/language/among.h"
 #include "host/language/character_classes.h"
@@ -124,6 +124,21 @@ char16_t look_alike_in(LANGUAGES language, char16_t character) {
   const Twins& twins = language == greek ? greek_twins : cyrillic_twins;
   twin = translated(twin, twins.latin, twins.foreign);
   return in_alphabet(language, twin) ? twin : character;
+}
+
+char16_t small_letter_in(std::optional<LANGUAGES> language, char16_t character) {
+  return language == turkish && character == u'I' ? u'ı' : ChrUConv2Lower(character);
+}
+
+std::u16string_view other_small_letters(char16_t capital) {
+  constexpr std::pair<char16_t, std::u16string_view> others[] = {
+      {u'Α', u"ά"}, {u'Ε', u"έ"}, {u'Η', u"ή"}, {u'Ι', u"ί"},  {u'Ο', u"ό"},
+      {u'Σ', u"ς"}, {u'Υ', u"ύ"}, {u'Ω', u"ώ"}, {u'Ϊ', u"ΐι"}, {u'Ϋ', u"ΰυ"}};
+  if (capital < first_foreign_letter) return {};
+  for (const auto& [letter, small_letters] : others) {
+    if (letter == capital) return small_letters;
+  }
+  return {};
 }
 
 char16_t with_cedilla(char16_t character) { return translated(character, comma_letters, cedilla_letters); }

@@ -1,6 +1,7 @@
 // Which characters a language writes with.
 #pragma once
 
+#include <optional>
 #include <string_view>
 
 #include "host/language/languages.h"
@@ -19,6 +20,12 @@ bool in_alphabet(const LanguageSet& languages, char16_t character);
 char16_t look_alike_in(LANGUAGES language, char16_t character);
 // The same for the Latin script.
 char16_t latin_twin(char16_t character);
+
+// As ChrUConv2Lower, but in Turkish I is the capital of ı.
+char16_t small_letter_in(std::optional<LANGUAGES> language, char16_t character);
+// The further small letters that a capital stands for in a word of capitals: Greek drops its accents there, and has
+// one capital for σ and ς.
+std::u16string_view other_small_letters(char16_t capital);
 
 // Romanian's code page has only ş and ţ, so the classifiers and the dictionary know its ș and ț by those codes. The
 // text gets its commas back, unless it may be Turkish.

@@ -31,6 +31,11 @@ constexpr std::pair<utf8proc_int32_t, AccentMark> combining_marks[] = {
     {0x327, AccentMark::cedilla},      {0x328, AccentMark::cedilla},
 };
 
+// Most of a Greek or Cyrillic page, which the word searches ask about too often for Unicode's tables.
+bool is_usual_small_letter(char16_t character) {
+  return (character >= u'ά' && character <= u'ώ') || (character >= u'а' && character <= u'џ');
+}
+
 bool in_categories(char16_t character, utf8proc_category_t first, utf8proc_category_t last) {
   const utf8proc_category_t category = utf8proc_category(character);
   return category >= first && category <= last;
@@ -70,11 +75,13 @@ const AccentedLetters& accented_letters() {
 
 bool ChrUIsUpper(char16_t character) {
   if (character < first_non_ascii) return character >= u'A' && character <= u'Z';
+  if (is_usual_small_letter(character)) return false;
   return utf8proc_category(character) == UTF8PROC_CATEGORY_LU;
 }
 
 bool ChrUIsLower(char16_t character) {
   if (character < first_non_ascii) return character >= u'a' && character <= u'z';
+  if (is_usual_small_letter(character)) return true;
   return utf8proc_category(character) == UTF8PROC_CATEGORY_LL && !among(letter_like_signs, character);
 }
 

@@ -6,6 +6,7 @@
 
 #include "host/base/checksum_trailer.h"
 #include "host/base/data_file.h"
+#include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -56,16 +57,17 @@ class GraphBuilder {
 
 }  // namespace
 
-std::vector<LexiconEntry> entries_for(std::u16string_view word) {
+std::vector<LexiconEntry> entries_for(std::u16string_view word, std::optional<LANGUAGES> language) {
   using enum EntryFlag;
   std::u16string spelling(word);
+  std::ranges::replace(spelling, u'’', u'\'');
   if (std::ranges::none_of(word, ChrUIsLower)) {
-    std::ranges::transform(word, spelling.begin(), ChrUConv2Lower);
+    for (char16_t& ch : spelling) ch = small_letter_in(language, ch);
     return {{spelling, upper_case}};
   }
   char16_t& initial = *std::ranges::find_if(spelling, [](char16_t ch) { return ChrUIsLower(ch) || ChrUIsUpper(ch); });
   EntryFlags flags = ChrUIsUpper(initial) ? capitalised : lower_case;
-  initial = ChrUConv2Lower(initial);
+  initial = small_letter_in(language, initial);
   if (std::ranges::none_of(spelling, ChrUIsUpper)) flags.set({capitalised, upper_case});
 
   std::vector<LexiconEntry> entries{{spelling, flags}};
@@ -76,10 +78,12 @@ std::vector<LexiconEntry> entries_for(std::u16string_view word) {
   return entries;
 }
 
+bool Lexicon::can_hold(std::u16string_view spelling) {
+  return !spelling.empty() && std::ranges::max(spelling) < character_limit;
+}
+
 Lexicon Lexicon::compile(std::vector<LexiconEntry> entries) {
-  std::erase_if(entries, [](const LexiconEntry& entry) {
-    return entry.spelling.empty() || std::ranges::max(entry.spelling) >= character_limit;
-  });
+  std::erase_if(entries, [](const LexiconEntry& entry) { return !can_hold(entry.spelling); });
   std::ranges::sort(entries, {}, &LexiconEntry::spelling);
   const auto words = std::make_shared<const std::vector<std::uint32_t>>(GraphBuilder().build(entries));
   return {words, *words};

@@ -37,14 +37,16 @@ struct LexiconEntry {
 };
 
 // The entries that admit a word as it is listed, and in capitals; a word in small letters also capitalised.
-std::vector<LexiconEntry> entries_for(std::u16string_view word);
+std::vector<LexiconEntry> entries_for(std::u16string_view word, std::optional<LANGUAGES> language = {});
 
 // Copies share the graph.
 class Lexicon {
  public:
   using Node = std::uint32_t;
 
-  // Leaves out words with a character that an edge cannot hold. Throws std::length_error when there are too many.
+  // Edges have room for the Latin, Greek and Cyrillic letters below U+0800.
+  static bool can_hold(std::u16string_view spelling);
+  // Leaves out the words that it cannot hold. Throws std::length_error when there are too many.
   static Lexicon compile(std::vector<LexiconEntry> entries);
   static std::optional<Lexicon> open(const std::string& path);
   [[nodiscard]] bool save(const std::string& path) const;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "host/language/alphabets.h"
+
 namespace zelk {
 
 CodePage code_page_of(ScriptGroup group) {
@@ -35,6 +37,16 @@ ScriptGroup script_group_of(LANGUAGES language) {
     if (std::ranges::count(languages_of(group), language) > 0) return group;
   }
   return ScriptGroup::western;
+}
+
+bool can_share_page(LANGUAGES first, LANGUAGES second) {
+  const auto fits_beside = [](LANGUAGES guest, LANGUAGES host) {
+    const CodePage page = code_page_of(script_group_of(host));
+    return guest == LANGUAGES::english || std::ranges::all_of(own_characters(guest), [&](char16_t character) {
+             return ChrConvUnicode2CP(character, page).has_value();
+           });
+  };
+  return script_group_of(first) == script_group_of(second) || fits_beside(first, second) || fits_beside(second, first);
 }
 
 }  // namespace zelk

@@ -21,6 +21,14 @@ constexpr int max_opening_marks = 3;
 constexpr int max_closing_marks = 4;
 constexpr std::size_t max_word_lists = 16;  // as many as a reading can tell apart
 
+// The engine's code page has all other letters.
+constexpr std::u16string_view greek_letters = u"αβγδεζηθικλμνξοπρσςτυφχψωάέήίόύώϊϋΐΰΑΒΓΔΕΖΗΘΙΚΛΜΝΞΟΠΡΣΤΥΦΧΨΩΆΈΉΊΌΎΏΪΫ";
+
+bool has_greek_words(const PFSM_FACTORY& factory) {
+  return std::ranges::any_of(factory.word_lists(),
+                             [](const auto& list) { return language_of(list.type) == LANGUAGES::greek; });
+}
+
 // The state takes the type that ranks highest among its readings.
 int rank_of(MachineType type, bool complete) {
   constexpr int rank_of_complete = 10;
@@ -93,9 +101,13 @@ PFSM_HANDLE PFSM_HANDLE::advance(std::u16string_view text) const {
 
 ADVANCE_HINT PFSM_HANDLE::hint() const {
   ADVANCE_HINT next;
-  for (const char16_t ch : engine_code_page) {
-    if (ChrUIsAlNum(ch) && would_accept(ch)) next.add_choice(ch);
-  }
+  const auto try_each = [&](const auto& characters) {
+    for (const char16_t ch : characters) {
+      if (ChrUIsAlNum(ch) && would_accept(ch)) next.add_choice(ch);
+    }
+  };
+  try_each(engine_code_page);
+  if (state_.factory_ && has_greek_words(*state_.factory_)) try_each(greek_letters);
   return next;
 }
 

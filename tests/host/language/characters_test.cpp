@@ -5,6 +5,7 @@
 #include "host/language/character_extents.h"
 #include "host/language/code_pages.h"
 #include "host/language/engine_code_page.h"
+#include "host/language/script_groups.h"
 
 namespace zelk {
 namespace {
@@ -69,6 +70,30 @@ TEST(Alphabets, LettersBelongToTheirLanguagesAndSignsToAll) {
   EXPECT_EQ(look_alike_in(russian, u'P'), u'Р');
   EXPECT_EQ(look_alike_in(russian, u'j'), u'j');
   EXPECT_EQ(look_alike_in(portuguese, u'Р'), u'P');
+  EXPECT_EQ(look_alike_in(russian, u'3'), u'3');
+  EXPECT_EQ(look_alike_in(greek, u'i'), u'i');
+  EXPECT_EQ(look_alike_in(ukrainian, u'ï'), u'ї');
+  EXPECT_EQ(as_spelt_in({romanian}, u'ş'), u'ș');
+  EXPECT_EQ(as_spelt_in({romanian, turkish}, u'ş'), u'ş');
+}
+
+TEST(Alphabets, LanguagesShareAPageWhenOneCodePageHoldsBoth) {
+  using enum LANGUAGES;
+  EXPECT_TRUE(can_share_page(russian, english));
+  EXPECT_TRUE(can_share_page(german, polish));
+  EXPECT_FALSE(can_share_page(french, polish));
+  EXPECT_FALSE(can_share_page(greek, russian));
+}
+
+// A letter that is missing there could never be ZPX's answer.
+TEST(Alphabets, FitTheCodePageOfTheirGroup) {
+  for (const ScriptGroup group : script_groups) {
+    for (const LANGUAGES language : languages_of(group)) {
+      for (const char16_t own : own_characters(language)) {
+        EXPECT_TRUE(ChrConvUnicode2CP(ChrUConv2Upper(own), code_page_of(group))) << language_code(language) << int{own};
+      }
+    }
+  }
 }
 
 }  // namespace

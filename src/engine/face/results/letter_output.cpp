@@ -11,6 +11,7 @@
 #include "engine/model/word/word_group.h"
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/langpack/probability_tree.h"
+#include "host/language/alphabets.h"
 #include "host/page/page.h"
 #include "host/services/settings.h"
 
@@ -190,7 +191,7 @@ class TextWriter {
     pending_ = {};
 
     for (const char16_t ch : pair.choice->get_str()) {
-      letter.code = ch;
+      letter.code = as_spelt_in(page_.GetEnabledLanguages(), ch);
       letters_.AddLetter(letter);
     }
     if (pair.choice->length() > 1) return;

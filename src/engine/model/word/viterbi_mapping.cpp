@@ -142,12 +142,12 @@ bool is_currency_sign(char16_t ch) { return ch >= 0x20A0 && ch <= 0x20CF; }
 
 VITCHMAP viterbi_mapping(char16_t ch) {
   if (ch < latin_table.size()) return latin_table[ch];
+  if (ChrUIsLower(ch)) return small(0);
+  if (ChrUIsUpper(ch)) return capital(0);
   if (is_currency_sign(ch)) return currency_sign;
   for (const SignRow& row : sign_rows) {
     if (row.characters.find(ch) != std::u16string_view::npos) return row.classes;
   }
-  if (ChrUIsUpper(ch)) return capital(0);
-  if (ChrUIsLower(ch)) return small(0);
   return {};
 }
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/language/machines/token_machine.h"
 
@@ -50,7 +51,10 @@ class WordStep {
       if (so_far == upper || so_far == inner_upper) return;
       return follow(step_.ch, so_far == unknown ? lower : so_far == initial ? capitalised : so_far);
     }
-    const char16_t small = ChrUConv2Lower(step_.ch);
+    const char16_t small = small_letter_in(language_of(list_.type), step_.ch);
+    if (so_far == unknown || so_far == initial || so_far == upper) {
+      for (const char16_t other : other_small_letters(step_.ch)) follow(other, upper);
+    }
     if (so_far == unknown) return follow(small, initial);
     if (so_far == initial || so_far == upper) follow(small, upper);
     if (so_far == inner_upper) follow(small, inner_upper);

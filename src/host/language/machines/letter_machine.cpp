@@ -1,5 +1,5 @@
-// Accepts any letters in small, Capitalised or CAPITAL form. Each part after an apostrophe, hyphen, slash or full
-// stop has a case of its own, as has the rest of a name after "Mc" or "Mac".
+// Accepts any letters in small, Capitalised or CAPITAL form. Each part after an apostrophe, hyphen, slash, full
+// stop or Catalan middle dot has a case of its own, as has the rest of a name after "Mc" or "Mac".
 
 #include <optional>
 
@@ -34,7 +34,7 @@ void advance_letters(TokenReading reading, MachineStep& step) {
     }
   } else if (phase_of(reading) == Phase::letters) {
     step.offer_closing();
-    if (!step.is_any_of(u"'-./—")) return;
+    if (!step.is_any_of(u"'-./—·")) return;
     step.offer(reading_at(Phase::letters_joint, step.joint()),
                step.ch == u'\'' ? MachineType::letter : MachineType::joiner);
   } else if (phase_of(reading) == Phase::letters_joint && reading.position == hyphen_joint && step.is_any_of(u"-\n")) {
