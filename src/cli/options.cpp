@@ -54,6 +54,8 @@ std::variant<Options, ExitStatus> parse_command_line(int argc, char** argv) {
       ->required()
       ->option_text("...");
 
+  app.footer([] { return "Languages:\n  " + CLI::detail::join(reader::available_languages(), " "); });
+
   try {
     app.parse(argc, argv);
     if (!data_folder.empty()) reader::use_data_folder(data_folder);

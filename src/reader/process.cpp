@@ -1,7 +1,10 @@
 // What the reader keeps for the whole process: the running engine, its settings and its languages.
 #include "reader/process.h"
 
+#include <utility>
+
 #include "engine/face/zelk.h"
+#include "host/language/script_groups.h"
 #include "host/language/spell_check.h"
 #include "host/services/files.h"
 #include "host/services/log.h"
@@ -20,6 +23,19 @@ std::string listed(const LanguageSet& languages) {
   std::string list;
   for (const LANGUAGES language : languages.list()) list.append(list.empty() ? "" : ", ") += language_code(language);
   return list;
+}
+
+// Once, however many pages are then read in these languages.
+void warn_of_clashing_scripts(const LanguageSet& languages) {
+  static LanguageSet last_checked;
+  if (std::exchange(last_checked, languages) == languages) return;
+  for (const LANGUAGES first : languages.list()) {
+    for (const LANGUAGES second : languages.list()) {
+      if (can_share_page(first, second)) continue;
+      return warn(listed({first, second}) +
+                  ": these scripts cannot share a page, so one of them will be read less well");
+    }
+  }
 }
 
 }  // namespace
@@ -45,6 +61,7 @@ LanguageSet languages_named(const std::vector<std::string>& codes) {
     }
     languages.insert(*language);
   }
+  warn_of_clashing_scripts(languages);
   return languages;
 }
 

@@ -101,8 +101,8 @@ Page read_page(const Image& image, const Options& options, int index) {
   const SettingsScope retention{
       {sts_RetainColor, options.colour ? static_cast<int>(RetainColour::own_colours) : sts_RetainColor.value()}};
 
-  const LoadedPage loaded =
-      image.source().load(index, {.dpi = options.dpi, .keep_colour = options.layers || sts_RetainColor != 0});
+  const LoadedPage loaded = image.source().load(
+      index, {.dpi = options.dpi, .keep_colour = options.layers || sts_RetainColor != 0, .languages = languages});
   CPage& page = *loaded.page;
   page.SetSource(image.name(), index);
   page.SetEnabledLanguages(languages);

@@ -13,7 +13,7 @@
 namespace zelk::test {
 
 inline std::unique_ptr<CPage> load(const CImage& picture, const LanguageSet& languages = {LANGUAGES::english}) {
-  std::unique_ptr<CPage> page = make_page(prepare_page(picture));
+  std::unique_ptr<CPage> page = make_page(prepare_page(picture, {.dpi = {}, .languages = languages}));
   page->SetEnabledLanguages(languages);
   return page;
 }

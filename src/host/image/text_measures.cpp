@@ -139,7 +139,7 @@ struct Votes {
   double certainty() const { return (upright - inverted) / std::sqrt(std::max(upright + inverted, 1)); }
 };
 
-// Neighbours more often share their foot than their head, since ascenders outnumber descenders.
+// Neighbours more often share their foot than their head, where ascenders outnumber descenders.
 Votes ascender_votes(std::span<const tagRECT> marks) {
   Votes votes;
   for_each_pair(marks, letter_gap, are_alike, [&](int left, int right) {
@@ -271,17 +271,18 @@ double text_slope(std::span<const tagRECT> letters) {
   return score >= least_gain * sharpness(0, fine_bin) && score >= least_prominence * score_far_off ? slope : 0;
 }
 
-std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double least_certainty) {
+std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double least_certainty, Extenders commoner) {
   // A chart may have more letters in its turned labels than in its title.
   constexpr double least_sideways_excess = 2.5;
   const bool sideways = close_pairs(transposed(marks)) > least_sideways_excess * close_pairs(marks);
   const std::vector<tagRECT> level = sideways ? turned_right(marks) : std::vector(marks.begin(), marks.end());
 
-  const double by_ascenders = ascender_votes(level).certainty();
+  const int sense = commoner == Extenders::ascenders ? 1 : commoner == Extenders::descenders ? -1 : 0;
+  const double by_extenders = sense * ascender_votes(level).certainty();
   const double by_stops = Votes{trailing_stops(level), trailing_stops(turned_right(turned_right(level)))}.certainty();
-  // Greek and Cyrillic are rich in descenders, so the stops have a veto.
-  const bool vetoed = by_ascenders * by_stops < 0 && std::abs(by_stops) > 1;
-  const double certainty = vetoed ? (sideways ? by_stops : 0) : by_ascenders + by_stops;
+  // The page may not be in the script that it is said to be in, so the stops have a veto.
+  const bool vetoed = by_extenders * by_stops < 0 && std::abs(by_stops) > 1;
+  const double certainty = vetoed ? (sideways ? by_stops : 0) : by_extenders + by_stops;
   // Leaving a sideways page alone is certainly wrong, so less evidence will do for it.
   if (std::abs(certainty) < (sideways ? least_certainty / 2 : least_certainty)) return std::nullopt;
   if (sideways) return certainty > 0 ? IMG_ROTATE::right : IMG_ROTATE::left;

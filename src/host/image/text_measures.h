@@ -31,8 +31,12 @@ std::optional<double> small_print_height(std::span<const tagRECT> marks);
 // dy/dx of the text lines, within about 15 degrees; 0 when no slope stands out.
 double text_slope(std::span<const tagRECT> letters);
 
+// Which a text has more of: Latin letters mostly reach upwards, Greek and Cyrillic ones downwards.
+enum class Extenders { ascenders, descenders, either };
+
 // The turn that sets the text upright, when the evidence is at least `least_certainty` standard deviations strong.
-std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double least_certainty);
+std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double least_certainty,
+                                       Extenders commoner = Extenders::ascenders);
 
 // The same for a bilevel image that holds little more than a line or two.
 std::optional<IMG_ROTATE> ImageOrientDetect(const CImage& image);

@@ -8,6 +8,7 @@
 
 #include "host/image/image_ops.h"
 #include "host/image/text_measures.h"
+#include "host/language/script_groups.h"
 #include "host/page/preparation/borders.h"
 #include "host/page/preparation/dark_panels.h"
 #include "host/page/preparation/descreen.h"
@@ -31,6 +32,11 @@ constexpr int largest_letter_in_heights = 4;
 constexpr int resampled_ink_threshold = 145;
 
 int at_least_one(double value) { return std::max(1, static_cast<int>(std::lround(value))); }
+
+Extenders commoner_extenders(const LanguageSet& languages) {
+  const auto latin = std::ranges::count_if(languages.list(), is_latin, script_group_of);
+  return latin == languages.size() ? Extenders::ascenders : latin == 0 ? Extenders::descenders : Extenders::either;
+}
 
 PageTransform turning(ImageSize size, IMG_ROTATE turn) {
   const double width = size.width;
@@ -133,7 +139,9 @@ class Preparation {
   }
 
   void turn_upright() {
-    const IMG_ROTATE turn = upright_turn(mark_boxes(*ink_), least_turn_certainty).value_or(IMG_ROTATE::none);
+    const IMG_ROTATE turn =
+        upright_turn(mark_boxes(*ink_), least_turn_certainty, commoner_extenders(options_.languages))
+            .value_or(IMG_ROTATE::none);
     if (turn == IMG_ROTATE::none) return;
     from_input_ = from_input_.then(turning(size_now(), turn));
     page_.RotateImageArea(page_, nullptr, turn);

@@ -6,6 +6,7 @@
 
 #include "host/image/image.h"
 #include "host/image/resample.h"
+#include "host/language/languages.h"
 
 namespace zelk {
 
@@ -23,7 +24,8 @@ struct PreparationOptions {
   std::optional<int> dpi;  // the input's resolution; judged from the size of the text when absent
   bool straighten = true;
   bool turn_upright = true;
-  bool keep_colour = true;  // otherwise `shaded` is grey, which is quicker
+  bool keep_colour = true;                    // otherwise `shaded` is grey, which is quicker
+  LanguageSet languages{LANGUAGES::english};  // their script helps to tell which way is up
 };
 
 // `input` is any non-empty image. Its own resolution gives the shape of its pixels; beyond that it is believed only of

@@ -179,7 +179,7 @@ std::string_view version();
 
 // The three-letter codes of the languages that the data folder serves.
 std::vector<std::string> available_languages();
-// Throws Error for a language that is unknown or has no data.
+// Throws Error for a language that is unknown or has no data, and warns of two whose scripts cannot share a page.
 void check_languages(const std::vector<std::string>& codes);
 
 // In place of the folder that was installed with the library.
