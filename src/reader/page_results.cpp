@@ -2,6 +2,7 @@
 #include "reader/page_results.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 #include <utility>
 
@@ -78,7 +79,17 @@ Rule rule_of(const CPage& page, const RLINE& line) {
   return {in_input_pixels(page, ink), line_style_name(line.style)};
 }
 
-Letter letter_of(const CPage& page, const LETTER& read, const std::vector<Zone>& zones) {
+// The engine knows the height of the capitals, which in most faces is within a twentieth of 0.7 of the type's size.
+double points_of(const CPage& page, const LETTER& letter, int input_dpi) {
+  constexpr double cap_height_in_ems = 0.7;
+  constexpr double points_per_inch = 72;
+  const TransformMatrix& to_input = page.GetTransformMatrix();
+  const double inches = letter.size * std::hypot(to_input[3], to_input[4]) / std::max(input_dpi, 1);
+  return std::round(2 * inches * points_per_inch / cap_height_in_ems) / 2;
+}
+
+Letter letter_of(const CPage& page, const LETTER& read, const Page& so_far) {
+  const std::vector<Zone>& zones = so_far.zones;
   Letter letter;
   letter.text = to_utf8(letter_text(read));
   letter.box = in_input_pixels(page, read.rect());
@@ -87,6 +98,7 @@ Letter letter_of(const CPage& page, const LETTER& read, const std::vector<Zone>&
     letter.cell = std::min<int>(read.cell, std::ssize(zones[read.zone].cells) - 1);
   }
   letter.confidence = std::max(100 - read.error_estimate(), 0);
+  letter.size = points_of(page, read, so_far.dpi);
   letter.bullet = read.marks.has(LetterMark::bullet);
   for (const std::u16string& other : page.GetLetters().alternatives(read))
     letter.alternatives.push_back(to_utf8(other));
@@ -118,7 +130,7 @@ Page results_of(const CPage& page, int input_dpi) {
   for (const RLINE& line : page.lines()) result.rules.push_back(rule_of(page, line));
   for (const CELL_INFO& frame : page.frames()) result.frames.push_back(in_input_pixels(page, frame.rect));
   result.letters.reserve(page.GetText().size());
-  for (const LETTER& letter : page.GetText()) result.letters.push_back(letter_of(page, letter, result.zones));
+  for (const LETTER& letter : page.GetText()) result.letters.push_back(letter_of(page, letter, result));
   write_texts(page.GetText(), result);
   return result;
 }

@@ -37,10 +37,7 @@ class Steps {
                              /*zone_coordinate_mode=*/0));
   }
 
-  void measure_styles() {
-    const RECERR result = TarvoPCON1(session, &page_);
-    if (result != RECERR::not_supported) require(result);
-  }
+  void measure_styles() { require(TarvoPCON1(session, &page_)); }
 
   std::vector<LayerFile> layer_files() {
     std::vector<LayerFile> files;

@@ -176,6 +176,8 @@ TEST_F(Command, JsonAndLayoutSpeakInThePixelsOfTheInput) {
   EXPECT_THAT(first.at("box").get<std::vector<double>>(),
               ::testing::Pointwise(::testing::DoubleNear(2), std::vector{ink.left, ink.top, ink.right, ink.bottom}));
   EXPECT_GT(first.at("confidence"), 50);
+  EXPECT_NEAR(first.at("size").get<double>(), 11, 1);
+  EXPECT_EQ(first.at("style").dump(), R"(["serif"])");
 
   EXPECT_THAT(zelk("--layout coarse.tif").out, ::testing::MatchesRegex("text( [0-9]+){4}\n"));
 }

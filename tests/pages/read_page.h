@@ -21,12 +21,12 @@ inline std::unique_ptr<CPage> load(const CImage& picture, const LanguageSet& lan
 inline CImage bilevel_scan(const RenderedPage& printed) { return *bilevel_pixels(printed).get_cimage(); }
 inline CImage grey_scan(const RenderedPage& printed) { return *grey_pixels(printed).get_cimage(); }
 
-// The result of the first step that fails. Letter styles are optional and do not count.
+// The result of the first step that fails.
 inline RECERR run_steps(CPage& page, ProgressCallback callback = nullptr, void* context = nullptr) {
   RECERR result = LocateTarvoZones(&page, automatic_page.bits(), 0, callback, context);
   if (result == RECERR::ok) result = TarvoRecognize(&page, callback, context, nullptr, &page.GetLetters(), 0);
   if (result == RECERR::ok) result = TarvoPostProcess(0, &page, false, false, false, 0);
-  if (result == RECERR::ok) TarvoPCON1(0, &page);
+  if (result == RECERR::ok) result = TarvoPCON1(0, &page);
   FreeTarvoData(&page, false);
   return result;
 }

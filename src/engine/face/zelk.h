@@ -4,9 +4,9 @@
 // TarvoPostProcess, TarvoPCON1 if it wants letter styles, and FreeTarvoData. At the end it calls ShutdownRecognition
 // and QuitTarvo. The results are left in the page.
 //
-// One page runs at a time in a process, on the caller's thread; only CancelProcess may be called meanwhile. No entry
-// throws. An entry that this build lacks answers RECERR::not_supported, or -1 in place of a count. The polygon and
-// rectangle utilities of polygon_rects.h belong to the interface too.
+// One step runs at a time in a process, on the caller's thread. A step that another thread asks for meanwhile waits its
+// turn; CancelProcess does not wait, and ends whichever step is running. No entry throws. The polygon and rectangle
+// utilities of polygon_rects.h belong to the interface too.
 #pragma once
 
 #include <cstdint>

@@ -11,8 +11,10 @@
 #include "engine/postprocess/zones/lines_inside_text.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/dictionary_manager.h"
+#include "engine/run/engine_lock.h"
 #include "engine/run/global_info.h"
-#include "engine/style/template_heap.h"
+#include "engine/style/pass/glyph_templates.h"
+#include "engine/style/pass/style_pass.h"
 #include "host/services/log.h"
 #include "host/services/threads.h"
 
@@ -21,6 +23,7 @@ namespace {
 
 template <class Step>
 RECERR run_on_page(RECPAGESTRUCT* page, Step step) {
+  const auto lock = lock_engine();
   return CPage::CheckHandle(page) ? catch_exceptions(step) : RECERR::invalid_page_handle;
 }
 
@@ -31,13 +34,14 @@ RECERR InitRecognition() { return RECERR::ok; }
 RECERR QuitTarvo() { return RECERR::ok; }
 
 RECERR ShutdownRecognition() {
+  const auto lock = lock_engine();
   const RECERR result = catch_exceptions([] {
     log_message(LogLevel::trace, "class_mgr.shutdown...\n");
     font_mgr.shutdown();
     class_mgr.shutdown();
     log_message(LogLevel::trace, "dict_mgr.clear...\n");
     dict_mgr.clear();
-    shutdown_templ_heap();
+    style::shutdown_templ_heap();
     return RECERR::ok;
   });
   return failed(result) ? RECERR::exception_caught : RECERR::ok;
@@ -59,6 +63,7 @@ RECERR LocateTarvoZones(RECPAGESTRUCT* page, unsigned descriptor, unsigned parse
 RECERR TarvoRecognize(RECPAGESTRUCT* page, ProgressCallback callback, void* context, CLetterCont* zpx_letters,
                       CLetterCont* letters, int trade_off) {
   if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
+  const auto lock = lock_engine();
   log_message(LogLevel::trace, ">__TarvoRecognize(hPage=%p, tradeoff=%i);", static_cast<void*>(page), trade_off);
   const RECERR result =
       catch_exceptions([&] { return recognize_page(*page, callback, context, zpx_letters, letters); });
@@ -72,6 +77,12 @@ RECERR TarvoPostProcess(int /*session*/, RECPAGESTRUCT* page, bool text_only, bo
   return run_on_page(page, [&] {
     return post_process_page(*page, {text_only, colour_only, no_bullets, keep_zone_overlaps});
   });
+}
+
+RECERR TarvoPCON1(int /*session*/, RECPAGESTRUCT* page) {
+  const auto lock = lock_engine();
+  const TraceScope trace("pcon");
+  return style::pcon1(page);
 }
 
 RECERR VoteLines(RECPAGESTRUCT* page, POLY_BASE_LIST* tree, POLY_BASE_ILIST* other_regions, const Palette* palette) {
@@ -98,6 +109,7 @@ RECERR SegmentText(RECPAGESTRUCT* page) {
 
 // Pages and images have no locks to release.
 RECERR FreeTarvoData(RECPAGESTRUCT* page, bool /*unlock*/) {
+  const auto lock = lock_engine();
   if (CPage::CheckHandle(page)) free_tarvo_data(*page);
   return RECERR::ok;
 }

@@ -2,6 +2,7 @@
 
 #include "engine/face/zelk.h"
 #include "engine/postprocess/latin_areas/second_recognition.h"
+#include "engine/run/engine_lock.h"
 #include "host/page/recognition.h"
 #include "host/services/settings.h"
 #include "host/services/threads.h"
@@ -25,10 +26,11 @@ RECERR read_page_for_host(CPage& page) {
 
 }  // namespace
 
-// Takes no lock: the second recognition comes back in through the other entries.
+// The second recognition comes back in through the other entries, on the same thread.
 RECERR GetLatinAreas(RECPAGESTRUCT* page, CLetterCont* letters) {
   if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
   if (!letters) return RECERR::bad_parameter;
+  const auto lock = lock_engine();
   return catch_exceptions([&] { return get_latin_areas(*page, *letters); });
 }
 

@@ -9,6 +9,7 @@
 #include "engine/layout/decomp/line_removal_service.h"
 #include "engine/layout/decomp/outlines/generated_characters.h"
 #include "engine/postprocess/zones/zone_colours.h"
+#include "engine/run/engine_lock.h"
 #include "host/image/pixels.h"
 #include "host/services/settings.h"
 #include "host/services/threads.h"
@@ -27,6 +28,7 @@ RECERR check_area(const CImage* image, const tagRECT* area) {
 // Runs `service` unless image or area are unfit.
 template <class Service>
 RECERR serve(const CImage* image, const tagRECT* area, Service service) {
+  const auto lock = lock_engine();
   if (const RECERR result = check_area(image, area); result != RECERR::ok) return kRecSetError(result);
   return catch_exceptions([&] {
     service(area ? *area : image->bounds());

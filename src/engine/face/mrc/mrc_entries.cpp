@@ -7,6 +7,7 @@
 #include "engine/face/mrc/layer_pipeline.h"
 #include "engine/face/mrc/memory_layers.h"
 #include "engine/face/zelk.h"
+#include "engine/run/engine_lock.h"
 #include "engine/run/global_info.h"
 #include "host/services/mrc_settings.h"
 #include "host/services/threads.h"
@@ -83,6 +84,7 @@ RECERR get_mrc_layers_new(CPage& page, MrcRequests requests, const tagRECT* area
 RECERR GetMrcLayersNew(RECPAGESTRUCT* page, unsigned flags, const tagRECT* area, MrcLayerList** layers) {
   *layers = nullptr;
   if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
+  const auto lock = lock_engine();
   return catch_exceptions([&] { return get_mrc_layers_new(*page, MrcRequests::from_bits(flags), area, *layers); });
 }
 

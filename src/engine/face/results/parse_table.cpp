@@ -1,5 +1,6 @@
 // The exported entry for a host that knows where a table is.
 #include "engine/face/zelk.h"
+#include "engine/run/engine_lock.h"
 #include "host/page/page_lines.h"
 #include "host/page/tables/table_finder.h"
 #include "host/services/threads.h"
@@ -29,6 +30,7 @@ RECERR parse_first_user_zone(CPage& page) {
 }  // namespace
 
 RECERR ParseTable(RECPAGESTRUCT* page) {
+  const auto lock = lock_engine();
   if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
   return catch_exceptions([&] { return parse_first_user_zone(*page); });
 }

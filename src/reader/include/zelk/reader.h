@@ -80,7 +80,7 @@ struct Options {
   std::optional<int> dpi;                     // judged from the size of the text when absent
   bool layout_only = false;                   // find the zones, but read no text
   bool layers = false;                        // also part the page into its layers
-  bool styles = false;                        // also measure each letter's face and size
+  bool styles = false;                        // also find each letter's face: serif or sans serif
   bool colour = false;                        // also find the colours of letters, zones and cells
   // Called now and then on the reading thread. Answering false cancels the page.
   std::function<bool(Stage stage, int percent)> progress;
@@ -136,6 +136,7 @@ struct Letter {
   int zone = 0;             // an index into Page::zones
   std::optional<int> cell;  // in a table, an index into the zone's cells
   int confidence = 0;       // 0 to 100
+  double size = 0;          // of its type, to half a point
   bool bullet = false;      // it marks an item of a list
   std::vector<std::string> alternatives;
   std::vector<std::string> style;  // "bold", "italic" and so on

@@ -1,0 +1,401 @@
+// Each group of letters is judged by two histograms: of the ink per row, and of the ink's share of the box. A group of
+// one weight throughout is held against the bold model and against the other groups of its character.
+
+#include "engine/style/weight/group_density.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "engine/style/pass/letter_traits.h"
+#include "engine/style/pass/stroke_runs.h"
+#include "engine/style/support/arithmetic.h"
+#include "engine/style/support/stroke_histogram.h"
+#include "engine/style/weight/histogram_splits.h"
+#include "engine/style/weight/model_test.h"
+#include "host/image/contour_tracer.h"
+
+namespace zelk::style {
+namespace {
+
+constexpr int last_percent = 100;
+// No regular letter fills this much of its box, save those of `regular_ink_limit`.
+constexpr int dark_percent = 55;
+
+int regular_ink_limit(Ravlin code) { return code == 'a' ? 62 : is_among(code, "emn") ? 60 : dark_percent; }
+
+bool overlaps_a_neighbour(std::span<const GalleyLetter> letters, int i) {
+  const GalleyLetter& letter = letters[i];
+  return (!letter.ends_word() && i + 1 < std::ssize(letters) && letter.right() > letters[i + 1].left + 1) ||
+         (!letter.starts_word() && i > 0 && letter.left < letters[i - 1].right() - 1);
+}
+
+int ink_per_row(const GalleyLetter& letter) {
+  return letter.height > 0 ? round_div(letter.ink_count, letter.height) : 0;
+}
+
+// The peaks and valleys of the histogram of ink per row.
+struct RowInkPeaks {
+  int low = 0;   // the first peak
+  int high = 0;  // the last
+  // A letter is bold from this ink per row on, if its size is within the limits.
+  std::optional<int> least_bold;
+  int width_limit = 0;
+  int height_limit = 0;
+};
+
+RowInkPeaks find_row_ink_peaks(const PercentHistogram& bins, bool may_use_valley, const BoldPassState& state) {
+  RowInkPeaks peaks;
+  int& low = peaks.low;
+  int& high = peaks.high = last_percent;
+  while (low < last_percent && bins[low] <= bins[low + 1]) ++low;
+  while (high > 0 && bins[high] <= bins[high - 1]) --high;
+  if (high <= low) return peaks;
+
+  int gap = low;
+  while (gap <= high && bins[gap] != 0) ++gap;
+  int valley = low;
+  for (int bin = low; bin <= high; ++bin) {
+    if (bins[bin] <= bins[valley]) valley = bin;
+  }
+  int rise = low;
+  while (rise < last_percent && bins[rise + 1] <= bins[rise]) ++rise;
+  int second = rise;
+  while (second < last_percent && bins[second + 1] >= bins[second]) ++second;
+
+  const int total = sum_of_bins(bins, 0, last_percent);
+  const int below_gap = sum_of_bins(bins, 0, gap - 1);
+  const auto bold_from = [&](int least, int width_limit, int height_limit) {
+    return RowInkPeaks{low, high, least, state.pixels(width_limit), state.pixels(height_limit)};
+  };
+  if (gap < high) {
+    if (below_gap > std::min(total / 5, 2)) return bold_from(gap + 1, 4, 3);
+    // The first peak is a few broken letters. The second is the regular weight, if there is a third.
+    const bool second_is_regular = below_gap + sum_of_bins(bins, rise, second) > total / 5 && second < high;
+    return may_use_valley && second_is_regular ? bold_from(valley + 1, 4, 4) : peaks;
+  }
+  const int margin = low > 0 && high < last_percent ? 1 : 0;
+  const bool is_clear_valley = bins[valley] <= 5 && low < valley && valley < high &&
+                               sum_of_bins(bins, low - margin, high + margin) > 3 * total / 4;
+  return may_use_valley && is_clear_valley ? bold_from(valley, 6, 4) : peaks;
+}
+
+// The letters of one character in one style group.
+class CharacterGroup {
+ public:
+  CharacterGroup(BoldPassState& state, const LetterList& members)
+      : state_(state),
+        letters_(state.analysis.letters),
+        members_(members),
+        code_(letters_[members.front()].code),
+        font_(state.analysis.group(letters_[members.front()].cluster)) {
+    find_usual_size();
+    fill_histograms();
+  }
+
+  const StyleGroup& font() const { return font_; }
+  const DensitySplit& density() const { return density_; }
+  const RowInkPeaks& peaks() const { return peaks_; }
+  int usual_width() const { return usual_width_; }
+  int usual_height() const { return usual_height_; }
+  bool is_dark_font() const { return font_.ink_mean > dark_percent; }
+  bool can_be_compared() const { return !is_dark_font() && typical_letters_ > 0; }
+
+  void mark_letters(bool may_use_valley) {
+    peaks_ = find_row_ink_peaks(row_inks_, may_use_valley, state_);
+    state_.density.unsplit += !density_.split;
+    if (typical_letters_ > 1) threshold_ = density_.split ? threshold_at_split() : threshold_without_split();
+    if (threshold_ == above_all() && !is_dark_font()) threshold_.reset();
+    for (const int i : members_) mark_letter(i);
+  }
+
+  void mark_darker_than(int ink_share) const {
+    for (const int i : members_) {
+      if (letters_[i].ink_share > ink_share) letters_[i].flags.set(EntryFlag::bold);
+    }
+  }
+
+ private:
+  int above_all() const { return density_.last + 1; }
+
+  bool is_near_usual_size(const GalleyLetter& letter, int width_limit, int height_limit, int sum_limit) const {
+    const int width = std::abs(letter.width - usual_width_);
+    const int height = std::abs(letter.height - usual_height_);
+    return width <= width_limit && height <= height_limit && width + height <= sum_limit;
+  }
+  bool has_usual_size(const GalleyLetter& letter) const {
+    return is_near_usual_size(letter, state_.pixels(4), state_.pixels(4), state_.pixels(6));
+  }
+  bool has_typical_size(const GalleyLetter& letter) const {
+    return is_near_usual_size(letter, state_.pixels(6), state_.pixels(6), state_.pixels(9));
+  }
+
+  void find_usual_size() {
+    PercentHistogram widths{}, heights{};
+    for (const int i : members_) {
+      GalleyLetter& letter = letters_[i];
+      if (overlaps_a_neighbour(letters_, i)) letter.ink_share = contour_share(letter, state_.image());
+      if (letter.width < std::ssize(widths)) ++widths[letter.width];
+      if (letter.height < std::ssize(heights)) ++heights[letter.height];
+    }
+    usual_width_ = first_maximum(widths);
+    usual_height_ = first_maximum(heights);
+  }
+
+  // Italics vary more, and so need a wider gap.
+  void fill_histograms() {
+    const auto has_bin = [](int value) { return value >= 1 && value <= last_percent; };
+    PercentHistogram shares{};
+    std::size_t italics = 0;
+    for (const int i : members_) {
+      const GalleyLetter& letter = letters_[i];
+      if (has_bin(ink_per_row(letter)) && has_usual_size(letter)) ++row_inks_[ink_per_row(letter)];
+      if (has_bin(letter.ink_share) && has_typical_size(letter)) ++shares[letter.ink_share], ++typical_letters_;
+      italics += letter.is_italic();
+    }
+    density_ = find_density_split(shares, italics > members_.size() / 2 ? 7 : 5, code_);
+  }
+
+  // An "I" without serifs is all ink, and differs from one with serifs by more than weight does.
+  int threshold_at_split() const {
+    return density_.last < 45 || (density_.first > 60 && code_ == 'I') ? above_all() : *density_.split;
+  }
+
+  int threshold_without_split() {
+    const auto has_regular_evidence = [&](int i) { return letters_[i].flags.has(EntryFlag::regular_evidence); };
+    const bool known_regular =
+        std::ranges::count_if(members_, has_regular_evidence) > std::max<std::ptrdiff_t>(20, std::ssize(members_) / 4);
+    const auto all_regular = [&] { return ++state_.density.all_regular, above_all(); };
+    const auto all_bold = [&] {
+      return known_regular ? all_regular() : (++state_.density.all_bold, density_.first - 1);
+    };
+
+    if (density_.first == density_.last) {
+      const int limit = font_.slant_class < least_italic_class ? regular_ink_limit(code_) : dark_percent;
+      return density_.last < limit ? all_regular() : all_bold();
+    }
+    if (density_.last > last_percent) return known_regular ? above_all() : 50;
+    if (density_.last < dark_percent) return all_regular();
+    if (density_.first > regular_ink_limit(code_)) return all_bold();
+    if (density_.gap_position <= dark_percent || density_.gap_length < 5) return all_regular();
+    return known_regular ? above_all() : density_.gap_position;
+  }
+
+  void mark_letter(int i) {
+    GalleyLetter& letter = letters_[i];
+    const bool is_plain_stem = peaks_.low == peaks_.high && is_single_stem(code_);
+    if (is_plain_stem && 5 * peaks_.low <= usual_height_) return;
+    if ((is_plain_stem && has_usual_size(letter)) || has_bold_rows(letter)) {
+      letter.flags.set(EntryFlag::bold);
+      return;
+    }
+    if (threshold_) {
+      const int share = own_ink_share(i);
+      if (has_thin_stems(letter)) return;
+      if (has_typical_size(letter)) mark_by_share(letter, share);
+    }
+    if (!density_.split && !is_dark_font()) model_bold_test(state_, i);
+  }
+
+  bool has_bold_rows(const GalleyLetter& letter) const {
+    return peaks_.least_bold && ink_per_row(letter) >= *peaks_.least_bold &&
+           is_near_usual_size(letter, peaks_.width_limit, peaks_.height_limit, state_.pixels(6));
+  }
+
+  // A letter of a ligature is measured again, in a box of its character's usual width.
+  int own_ink_share(int i) {
+    GalleyLetter& letter = letters_[i];
+    const bool is_first = std::abs(letter.width - usual_width_) > state_.pixels(6) && i + 1 < std::ssize(letters_) &&
+                          letters_[i + 1].left == letter.left;
+    if (!is_first && (i < 2 || letters_[i - 1].left != letter.left)) return letter.ink_share;
+    GalleyLetter part = letter;
+    part.width = usual_width_ + 1;
+    part.left += is_first ? 0 : 1;
+    const int ink = measure_letter_ink(part, state_.image());
+    letter.stroke_width = part.stroke_width;
+    return percent_of(ink, letter.height * usual_width_);
+  }
+
+  bool has_thin_stems(const GalleyLetter& letter) const {
+    const bool is_upright_capital = is_upper(letter.code) && !letter.is_italic() && letter.stroke_width != 0;
+    return letter.stroke_width < std::max(letter.width / (is_upright_capital ? 5 : 4), state_.pixels(4));
+  }
+
+  // On a darkly printed page, the lighter side of a clear split is proof of the regular weight.
+  void mark_by_share(GalleyLetter& letter, int share) const {
+    if (share > *threshold_) letter.flags.set(EntryFlag::bold);
+    const bool is_certain =
+        density_.split == threshold_ && is_dark_font() && (*threshold_ < 60 || density_.first <= 50);
+    if (is_certain && share < *threshold_) letter.flags.set(EntryFlag::regular_evidence);
+  }
+
+  BoldPassState& state_;
+  const std::span<GalleyLetter> letters_;
+  const LetterList& members_;
+  const Ravlin code_;
+  const StyleGroup& font_;
+  int usual_width_ = 0;
+  int usual_height_ = 0;
+  int typical_letters_ = 0;
+  PercentHistogram row_inks_{};
+  RowInkPeaks peaks_;
+  DensitySplit density_;
+  std::optional<int> threshold_;  // the ink share above which a letter is bold
+};
+
+using GroupEntries = std::vector<const CharacterGroup*>;
+
+bool are_of_one_size(const CharacterGroup& a, const CharacterGroup& b, const BoldPassState& state) {
+  const int tall = std::abs(a.font().tall_height - b.font().tall_height);
+  const int small = std::abs(a.font().x_height - b.font().x_height);
+  return std::max(tall, small) <= state.pixels(3) && tall + small <= state.pixels(5);
+}
+
+// False when `dark` is not darker throughout.
+bool mark_if_all_darker(const CharacterGroup& dark, const CharacterGroup& light) {
+  if (dark.font().ink_mean <= light.font().ink_mean + 10 || dark.density().split) return false;
+  if (dark.density().first <= light.density().last) return false;
+  dark.mark_darker_than(light.density().last + 1);
+  return true;
+}
+
+void compare_two(const CharacterGroup& first, const CharacterGroup& second, const BoldPassState& state) {
+  const bool first_is_darker = first.font().ink_mean > second.font().ink_mean;
+  const CharacterGroup& dark = first_is_darker ? first : second;
+  const CharacterGroup& light = first_is_darker ? second : first;
+  if (are_of_one_size(dark, light, state) && mark_if_all_darker(dark, light)) return;
+
+  const bool same_box = std::abs(dark.usual_width() - light.usual_width()) < 3 &&
+                        std::abs(dark.usual_height() - light.usual_height()) < 3;
+  const int light_peak = std::max(light.peaks().low, light.peaks().high);
+  const bool has_fuller_rows = std::min(dark.peaks().low, dark.peaks().high) - light_peak >= 2;
+  if (same_box && has_fuller_rows && dark.font().ink_mean > 40) dark.mark_darker_than(light_peak);
+}
+
+void compare_three(const GroupEntries& entries, const BoldPassState& state) {
+  const auto ink_mean = [](const CharacterGroup* group) { return group->font().ink_mean; };
+  const auto darkest = std::ranges::max_element(entries, {}, ink_mean);
+  if (std::ranges::count(entries, ink_mean(*darkest), ink_mean) > 1) return;
+  constexpr int partners[3][2] = {{1, 2}, {0, 2}, {1, 0}};
+  for (const int other : partners[darkest - entries.begin()]) {
+    if (!are_of_one_size(**darkest, *entries[other], state)) continue;
+    mark_if_all_darker(**darkest, *entries[other]);
+    return;
+  }
+}
+
+// A bold font may have become a style group of its own, in which no letter stands out. It shows against the regular
+// font of its size. Four groups are taken for the two weights, upright and italic; more are not compared.
+void compare_group_entries(GroupEntries entries, const BoldPassState& state) {
+  if (entries.size() == 2) compare_two(*entries[0], *entries[1], state);
+  if (entries.size() == 3) compare_three(entries, state);
+  if (entries.size() != 4) return;
+  const auto is_upright = [](const CharacterGroup* group) { return group->font().slant_class < least_italic_class; };
+  if (std::ranges::stable_partition(entries, is_upright).size() != 2) return;
+  compare_two(*entries[0], *entries[1], state);
+  compare_two(*entries[2], *entries[3], state);
+}
+
+float usual_boundary(std::span<const float> boundaries) {
+  StrokeHistogram histogram{.bins = 10};
+  if (std::ssize(boundaries) > histogram.bins && fhist_add(histogram, boundaries))
+    return fhist_value_at(histogram, 0.5f);
+  float sum = 0;
+  for (const float boundary : boundaries) sum += boundary;
+  return sum / static_cast<float>(boundaries.size());
+}
+
+float bold_thickness(const StrokeHistogram& histogram) {
+  constexpr float least_separation = 2.6f;
+  const HistogramSplit split = fhist_fit(histogram);
+  const float low = fhist_value_at(histogram, 0.04f);
+  const float high = fhist_value_at(histogram, 0.96f);
+  const bool has_two_weights = split.classes == 2 && split.separation >= least_separation;
+  return has_two_weights && split.threshold >= low && split.threshold <= high ? split.threshold : high;
+}
+
+}  // namespace
+
+int contour_share(const GalleyLetter& letter, const CImage& image) {
+  const int middle = letter.left + letter.width / 2;
+  int area = 0;
+  const auto count_contour_area = [&](const Contour& contour) {
+    if (contour.box.left > middle || contour.box.right <= middle) return 0;
+    area += contour.area;
+    for (const Contour* hole = contour.first_inner; hole; hole = hole->next_sibling) area -= hole->area;
+    return 0;
+  };
+  ImageSegmentContour(image, 1, letter.box(), count_contour_area);
+  return percent_of(area, letter.width * letter.height);
+}
+
+void measure_group_density(BoldPassState& state) {
+  constexpr std::size_t most_entries = 32;
+  for (const LetterList& bucket : bucket_letters(state.analysis.letters, {.keep_all = true})) {
+    const std::vector<LetterList> lists = chain_letters_by_cluster(bucket, state.analysis.letters);
+    std::vector<CharacterGroup> groups;
+    groups.reserve(lists.size());
+    GroupEntries entries;
+    for (const LetterList& members : lists) {
+      CharacterGroup& group = groups.emplace_back(state, members);
+      if (entries.size() < most_entries && group.can_be_compared()) entries.push_back(&group);
+      group.mark_letters(entries.size() < most_entries);
+    }
+    compare_group_entries(entries, state);
+    state.density.groups += static_cast<int>(groups.size());
+  }
+}
+
+void rescale_ink_shares(const LetterList& list, PageAnalysis& analysis) {
+  int overlapping = 0;
+  int heights = 0;
+  int widths = 0;
+  for (const int i : list) {
+    if (!overlaps_a_neighbour(analysis.letters, i)) continue;
+    ++overlapping;
+    heights += analysis.letters[i].height;
+    widths += analysis.letters[i].width;
+  }
+  if (overlapping == 0 || heights < overlapping) return;
+  for (const int i : list) {
+    GalleyLetter& letter = analysis.letters[i];
+    const bool overlaps = overlaps_a_neighbour(analysis.letters, i);
+    const int ink = overlaps ? contour_share(letter, analysis.facade.image) : letter.ink_count;
+    letter.ink_share = ink / (heights / overlapping) * (widths / overlapping);
+  }
+}
+
+std::vector<int> statistical_stroke_test(PageAnalysis& analysis) {
+  constexpr int least_letters = 500;
+  constexpr std::size_t most_of_a_character = 2000;
+  std::vector<int> tested;
+  for (int group = 1; group <= analysis.group_count(); ++group) {
+    if (analysis.groups[group].letter_count < least_letters) continue;
+    LetterList measured;
+    std::vector<float> thicknesses;
+    for (LetterList& bucket : bucket_letters(analysis.letters, {.cluster = group})) {
+      bucket.resize(std::min(bucket.size(), most_of_a_character));
+      std::vector<float> inks, boundaries;
+      for (const int i : bucket) {
+        const BoxPixels pixels = count_box_pixels(analysis.letters[i].box(), analysis.facade.image);
+        inks.push_back(static_cast<float>(pixels.black));
+        boundaries.push_back(static_cast<float>(pixels.boundary));
+      }
+      const float boundary = usual_boundary(boundaries);
+      for (std::size_t k = 0; k < bucket.size(); ++k) {
+        if (inks[k] <= 0 || boundary <= 0) continue;
+        measured.push_back(bucket[k]);
+        thicknesses.push_back(2 * inks[k] / boundary);
+      }
+    }
+    StrokeHistogram histogram;
+    if (!fhist_add(histogram, thicknesses)) continue;
+    const float limit = bold_thickness(histogram);
+    for (std::size_t k = 0; k < measured.size(); ++k) {
+      if (thicknesses[k] > limit) analysis.letters[measured[k]].flags.set(EntryFlag::bold);
+    }
+    tested.push_back(group);
+  }
+  return tested;
+}
+
+}  // namespace zelk::style

@@ -1,0 +1,15 @@
+// Decides the weight of whole words from their marked letters and their surroundings, and hands it back to the letters.
+#pragma once
+
+#include "engine/style/weight/bold_pass_state.h"
+
+namespace zelk::style {
+
+// Whether most of a word's letters are marked bold.
+bool has_bold_majority(const GalleyWord& word);
+
+void decide_word_bold(BoldPassState& state);
+// Also gives a line the face that nearly all of its words have.
+void set_final_letter_marks(PageAnalysis& analysis);
+
+}  // namespace zelk::style
