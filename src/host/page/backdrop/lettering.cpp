@@ -3,10 +3,12 @@
 #include "host/page/backdrop/lettering.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "host/base/arithmetic.h"
 #include "host/image/text_measures.h"
+#include "host/page/pdf_info.h"
 
 namespace zelk {
 namespace {
@@ -28,6 +30,7 @@ constexpr double shortest_rule = 0.3;
 constexpr double thickest_stroke = 0.035;
 
 constexpr int least_rule_aspect = 12;
+constexpr double least_word_share = 0.15;  // of the ink of an image that has text in it
 
 // A number for each cell of the page.
 class CellLevels {
@@ -45,7 +48,7 @@ class CellLevels {
   }
 
   int at_centre(const tagRECT& box) const {
-    return cells_.GetPixel(box.centre_x() / cell_side, box.centre_y() / cell_side);
+    return std::max(cells_.GetPixel(box.centre_x() / cell_side, box.centre_y() / cell_side), 0);
   }
 
  private:
@@ -140,8 +143,8 @@ class LetteringFinder {
     return doubtful;
   }
 
-  // Headlines, and text that a PDF page draws as curves or has in a picture.
-  void take_words(std::span<const int> doubtful) {
+  // By the number of the component.
+  std::vector<bool> find_words(std::span<const int> doubtful) const {
     std::vector<int> numbers;
     std::vector<tagRECT> boxes;
     for (const int number : doubtful) {
@@ -150,9 +153,36 @@ class LetteringFinder {
       numbers.push_back(number);
       boxes.push_back(box);
     }
-    const std::vector<bool> in_word = stand_in_words(boxes);
-    for (std::size_t index = 0; index < numbers.size(); ++index) {
-      if (in_word[index]) take(numbers[index]);
+    const std::vector<bool> linked = stand_in_words(boxes);
+    std::vector<bool> in_word(found_.ink.size());
+    for (std::size_t index = 0; index < numbers.size(); ++index) in_word[numbers[index]] = linked[index];
+    return in_word;
+  }
+
+  // A few scraps of any photograph line up like a word, and would draw the text beside it into the picture. In a
+  // screenshot or a diagram a good part of the ink does.
+  void forget_placed_photographs(std::vector<int>& doubtful, const std::vector<bool>& in_word) const {
+    if (!page_.isTextualPdf()) return;
+    CellLevels images(GetImgSize(page_, IMAGEINDEX::bilevel));
+    int count = 0;
+    for (const PDBITMAP& bitmap : TransOr2Ocr_PDFINFO_BITMAPS(page_, ImfGetBitmapsFromPdfInfo(page_.GetPdfInfo()))) {
+      images.raise(bitmap.bounds(), ++count);
+    }
+    const auto image_of = [&](int number) { return images.at_centre(found_.ink[number].box); };
+    std::array<double, 256> word_surplus{};
+    for (int number = 0; number < found_.ink.size(); ++number) {
+      word_surplus[image_of(number)] +=
+          (in_word[number] - least_word_share) * static_cast<double>(found_.ink[number].area);
+    }
+    std::erase_if(doubtful, [&](int number) { return image_of(number) > 0 && word_surplus[image_of(number)] < 0; });
+  }
+
+  // Headlines, and text that a PDF page draws as curves or has in an image.
+  void take_words(std::vector<int>& doubtful) {
+    const std::vector<bool> in_word = find_words(doubtful);
+    forget_placed_photographs(doubtful, in_word);
+    for (const int number : doubtful) {
+      if (in_word[number]) take(number);
     }
   }
 

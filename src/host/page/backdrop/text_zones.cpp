@@ -6,6 +6,7 @@
 #include "host/page/backdrop/lettering.h"
 #include "host/page/backdrop/text_blocks.h"
 #include "host/page/page_characters.h"
+#include "host/page/pdf_info.h"
 
 namespace zelk {
 namespace {
@@ -14,29 +15,40 @@ constexpr int least_picture_heights = 3;  // of the text, for both its sides
 
 bool holds_centre(const CZone& zone, const tagRECT& box) { return zone.PntInZone(box.centre_x(), box.centre_y()) >= 0; }
 
-// Frames and backgrounds, which have text in them, are not in its way.
-void add_pictures(const Lettering& lettering, std::vector<PageMark>& marks) {
-  const std::size_t text_count = marks.size();
+// Thresholding may leave only scraps of a photograph, so the page's own word for where its pictures are counts too.
+std::vector<tagRECT> find_picture_boxes(const CPage& page, const Lettering& lettering) {
+  std::vector<tagRECT> boxes;
   for (int number = 0; number < lettering.ink.size(); ++number) {
-    const tagRECT& box = lettering.ink[number].box;
-    if (lettering.is_text(number) ||
-        std::min(box.width(), box.height()) < least_picture_heights * lettering.text_height)
-      continue;
-    const auto lies_inside = [&](const PageMark& mark) { return box.contains(mark.box); };
-    if (std::ranges::none_of(std::span(marks).first(text_count), lies_inside))
-      marks.push_back({box, PageMark::Kind::obstacle});
+    if (!lettering.is_text(number)) boxes.push_back(lettering.ink[number].box);
   }
+  for (const PDBITMAP& bitmap : TransOr2Ocr_PDFINFO_BITMAPS(page, ImfGetBitmapsFromPdfInfo(page.GetPdfInfo()))) {
+    boxes.push_back(bitmap.bounds() & page.GetImage(IMAGEINDEX::bilevel)->bounds());
+  }
+  std::erase_if(boxes, [&](const tagRECT& box) {
+    return std::min(box.width(), box.height()) < least_picture_heights * lettering.text_height;
+  });
+  return boxes;
 }
 
-// The whole page when `within` is null.
-std::vector<PageMark> marks_to_lay_out(const Lettering& lettering, const CZone* within, std::span<const CZone> taken) {
+// Frames and backgrounds, which have text in them, are not in its way.
+std::vector<PageMark> marks_of_page(const CPage& page, const Lettering& lettering) {
   std::vector<PageMark> marks;
   for (int number = 0; number < lettering.ink.size(); ++number) {
     if (!lettering.is_text(number)) continue;
     const bool is_letter = lettering.kinds[number] == InkKind::letter;
     marks.push_back({lettering.ink[number].box, is_letter ? PageMark::Kind::letter : PageMark::Kind::small_mark});
   }
-  add_pictures(lettering, marks);
+  for (const tagRECT& box : find_picture_boxes(page, lettering)) {
+    const auto is_letter_inside = [&](const PageMark& mark) {
+      return mark.kind == PageMark::Kind::letter && box.contains(mark.box);
+    };
+    if (std::ranges::none_of(marks, is_letter_inside)) marks.push_back({box, PageMark::Kind::obstacle});
+  }
+  return marks;
+}
+
+// The whole page when `within` is null.
+std::vector<PageMark> marks_to_lay_out(std::vector<PageMark> marks, const CZone* within, std::span<const CZone> taken) {
   std::erase_if(marks, [&](const PageMark& mark) {
     return (within && !holds_centre(*within, mark.box)) || std::ranges::any_of(taken, [&](const CZone& zone) {
              return &zone != within && holds_centre(zone, mark.box);
@@ -97,15 +109,16 @@ std::vector<tagRECT> DecompPdf(CPage& page) {
   if (!bilevel) return {};
 
   const Lettering lettering = find_lettering(page, *bilevel);
+  const std::vector<PageMark> marks = marks_of_page(page, lettering);
   const PageDescriptor::Expect columns = page.GetPageDescriptor().columns;
   BlockSearch search{bilevel->bounds(), lettering.text_height, page.lines(), columns != PageDescriptor::Expect::one};
   if (columns != PageDescriptor::Expect::none)
-    add_found_zones(page, marks_to_lay_out(lettering, nullptr, taken), search, -1);
+    add_found_zones(page, marks_to_lay_out(marks, nullptr, taken), search, -1);
   for (int index = 0; index < page.UserZoneCount(); ++index) {
     if (prescribes_text(taken[index])) add_prescribed_zone(page, index);
     if (taken[index].type != ZONETYPE::automatic) continue;
     search.area = taken[index].bounds() & bilevel->bounds();
-    add_found_zones(page, marks_to_lay_out(lettering, &taken[index], taken), search, index);
+    add_found_zones(page, marks_to_lay_out(marks, &taken[index], taken), search, index);
   }
   return letters_crossed_by_lines(lettering, page.lines());
 }
