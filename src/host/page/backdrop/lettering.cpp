@@ -30,7 +30,7 @@ constexpr double shortest_rule = 0.3;
 constexpr double thickest_stroke = 0.035;
 
 constexpr int least_rule_aspect = 12;
-constexpr double least_word_share = 0.15;  // of the ink of an image that has text in it
+constexpr double least_word_share = 0.4;  // of the ink of an image that has text in it
 
 // A number for each cell of the page.
 class CellLevels {
