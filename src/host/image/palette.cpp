@@ -174,7 +174,7 @@ class Quantiser {
 // Once the colours are too many to keep, a sample of the rows tells enough about a large image.
 void take_census(const CImage& image, const tagRECT& area, Quantiser& quantiser) {
   constexpr int large_image_pixels = 1'000'000;
-  const int sampled_row_step = image.bounds().area() > large_image_pixels ? 3 : 1;
+  const int sampled_row_step = image.bounds().area() > large_image_pixels ? 5 : 1;
   for (int y = area.top, step = 1; y < area.bottom; y += step) {
     if (!quantiser.is_exact()) step = sampled_row_step;
     const std::uint8_t* row = image.row(y);

@@ -86,14 +86,33 @@ ZELK_VECTORISED void enlarge_grey_row(const std::uint8_t* in, std::uint8_t* __re
   }
 }
 
+// Each channel is enlarged as a grey row. `planes` has room for the source row and the result.
+ZELK_VECTORISED void enlarge_colour_row(const std::uint8_t* __restrict in, int in_width, std::uint8_t* __restrict out,
+                                        const Kernel& kernel, std::uint8_t* sources, std::uint8_t* __restrict planes) {
+  const int width = static_cast<int>(kernel.first.size());
+  std::uint8_t* const enlarged = planes + 3 * in_width;
+  for (int x = 0; x < in_width; ++x) {
+    for (int channel = 0; channel < 3; ++channel) planes[channel * in_width + x] = in[3 * x + channel];
+  }
+  for (int channel = 0; channel < 3; ++channel) {
+    enlarge_grey_row(planes + channel * in_width, enlarged + channel * width, kernel, sources);
+  }
+  for (int x = 0; x < width; ++x) {
+    for (int channel = 0; channel < 3; ++channel) out[3 * x + channel] = enlarged[channel * width + x];
+  }
+}
+
 CImage scale_rows(const CImage& image, int width) {
   const Kernel kernel(image.width(), width);
   const int channels = image.bits_per_pixel() / 8;
   CImage result({width, image.height()}, image.resolution(), image.bits_per_pixel());
   std::vector<std::uint8_t> sources(cubic_taps * width);
+  std::vector<std::uint8_t> planes(channels * (image.width() + width));
   for (int y = 0; y < image.height(); ++y) {
     if (kernel.taps == cubic_taps && channels == 1) {
       enlarge_grey_row(image.row(y), result.row(y), kernel, sources.data());
+    } else if (kernel.taps == cubic_taps) {
+      enlarge_colour_row(image.row(y), image.width(), result.row(y), kernel, sources.data(), planes.data());
     } else {
       scale_row(image.row(y), result.row(y), kernel, channels);
     }

@@ -10,6 +10,7 @@
 #include "host/image/morphology.h"
 #include "host/image/palette.h"
 #include "host/image/pixels.h"
+#include "host/image/resample.h"
 
 namespace zelk {
 namespace {
@@ -195,6 +196,24 @@ TEST(Palette, FewColoursStayExactAndManyStayClose) {
     CImage back;
     back.ConvertImageArea(ImgTransformPalette(picture), 24);
     for (int i = 0; i < 3 * 64; ++i) ASSERT_NEAR(back.row(9)[i], picture.row(9)[i], tolerance);
+  }
+}
+
+TEST(Resample, ScalesEachChannelLikeAGreyImage) {
+  const auto channel_of = [](const CImage& image, int channel) {
+    CImage grey(image.size(), image.resolution(), 8);
+    for (int y = 0; y < image.height(); ++y) {
+      for (int x = 0; x < image.width(); ++x) grey.row(y)[x] = image.row(y)[3 * x + channel];
+    }
+    return grey;
+  };
+  const CImage picture = noise({37, 20}, 24, 1u << 24, 3);
+  for (const ImageSize size : {ImageSize{91, 33}, ImageSize{20, 11}}) {
+    for (int channel = 0; channel < 3; ++channel) {
+      CImage differences = channel_of(scale_smoothly(picture, size), channel);
+      XorImgs(differences, scale_smoothly(channel_of(picture, channel), size));
+      EXPECT_EQ(ImageHistogram(differences)[0], differences.bounds().area());
+    }
   }
 }
 
