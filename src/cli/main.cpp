@@ -84,6 +84,7 @@ class Run {
         if (!options_.json && pages_begun_++ > 0) ++form_feeds_due_;
         const reader::Page page = read_page(image, index, subject);
         print(std::string(std::exchange(form_feeds_due_, 0), '\f') + report(page));
+        if (!page.damage.empty()) fail(subject, page.damage);
         if (options_.reading.layers) layer_folders_.write(options_.layers_folder, page);
       });
     }

@@ -20,7 +20,10 @@ class EncodedPages : public PageSource {
   int page_count() const override { return file_.page_count(); }
 
   LoadedPage load(int index, const PreparationOptions& preparation) const override try {
-    return load_picture(file_.read_page(index), preparation);
+    DecodedPage decoded = file_.decode_page(index, preparation.keep_colour);
+    LoadedPage loaded = load_picture(std::move(decoded.image), preparation);
+    loaded.damage = std::move(decoded.damage);
+    return loaded;
   } catch (const ImageFileError& error) {
     throw Error(error.what());
   }

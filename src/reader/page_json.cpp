@@ -65,6 +65,7 @@ std::string to_json(const Page& page) {
   json["width"] = page.width;
   json["height"] = page.height;
   json["dpi"] = page.dpi;
+  if (!page.damage.empty()) json["damage"] = page.damage;
   json["zones"] = list_json(page.zones, zone_json);
   json["rules"] = list_json(page.rules, rule_json);
   json["frames"] = list_json(page.frames, area_json);

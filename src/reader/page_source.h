@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "host/page/page.h"
 #include "host/page/preparation/prepared_page.h"
@@ -13,6 +14,7 @@ namespace zelk::reader {
 struct LoadedPage {
   std::unique_ptr<CPage> page;
   int input_dpi = 0;
+  std::string damage{};  // as in Page
 };
 
 class PageSource {

@@ -113,6 +113,7 @@ Page read_page(const Image& image, const Options& options, int index) {
   }
 
   Page result = results_of(page, loaded.input_dpi);
+  result.damage = loaded.damage;
   result.signatures = std::move(signatures);
   if (options.layers) result.layers = steps.layer_files();
   return result;

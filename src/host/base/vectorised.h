@@ -1,4 +1,5 @@
 // Marks a function of plain integer loops to be compiled once more for wider vectors; the loader picks the copy.
+// Such a function must not allocate or throw: GCC 12 lets no exception out of it, and the process would abort.
 #pragma once
 
 // The loader would pick before the thread sanitizer is set up.

@@ -44,6 +44,18 @@ std::uint64_t transposed_block(std::uint64_t block) {
   return block;
 }
 
+// `dark` is room for a byte a pixel, padded with zeros to a multiple of eight.
+ZELK_VECTORISED void cut_row(const std::uint8_t* in, int width, int threshold, std::uint8_t* dark, std::uint8_t* out) {
+  // Multiplying by this gathers the low bits of eight bytes in the high byte, the first byte's uppermost.
+  constexpr std::uint64_t gather = std::endian::native == std::endian::little ? 0x8040201008040201 : 0x0102040810204080;
+  for (int x = 0; x < width; ++x) dark[x] = in[x] < threshold;
+  for (const std::uint8_t* group = dark; group < dark + width; group += 8) {
+    std::uint64_t flags;
+    std::memcpy(&flags, group, sizeof flags);
+    *out++ = static_cast<std::uint8_t>(flags * gather >> 56);
+  }
+}
+
 }  // namespace
 
 PixelCounts ImageHistogram(const CImage& image, const tagRECT* area) {
@@ -97,23 +109,10 @@ bool AndImgs(CImage& target, const CImage& other) { return combine(target, other
 bool OrImgs(CImage& target, const CImage& other) { return combine(target, other, std::bit_or<std::uint8_t>()); }
 bool XorImgs(CImage& target, const CImage& other) { return combine(target, other, std::bit_xor<std::uint8_t>()); }
 
-ZELK_VECTORISED CImage ImageCutThreshold(const CImage& grey, int threshold) {
-  // Multiplying by this gathers the low bits of eight bytes in the high byte, the first byte's uppermost.
-  constexpr std::uint64_t gather = std::endian::native == std::endian::little ? 0x8040201008040201 : 0x0102040810204080;
-  const int width = grey.width();
+CImage ImageCutThreshold(const CImage& grey, int threshold) {
   CImage bilevel(grey.size(), grey.resolution(), 1);
-  std::vector<std::uint8_t> row_flags(width + 7);
-  std::uint8_t* const dark = row_flags.data();
-  for (int y = 0; y < grey.height(); ++y) {
-    const std::uint8_t* in = grey.row(y);
-    for (int x = 0; x < width; ++x) dark[x] = in[x] < threshold;
-    std::uint8_t* out = bilevel.row(y);
-    for (const std::uint8_t* group = dark; group < dark + width; group += 8) {
-      std::uint64_t flags;
-      std::memcpy(&flags, group, sizeof flags);
-      *out++ = static_cast<std::uint8_t>(flags * gather >> 56);
-    }
-  }
+  std::vector<std::uint8_t> dark(grey.width() + 7);
+  for (int y = 0; y < grey.height(); ++y) cut_row(grey.row(y), grey.width(), threshold, dark.data(), bilevel.row(y));
   return bilevel;
 }
 

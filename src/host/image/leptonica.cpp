@@ -21,6 +21,14 @@ ZELK_VECTORISED void reorder_words(const void* from, void* to, int words) {
   }
 }
 
+ZELK_VECTORISED void unpack_colours(const l_uint32* in, std::uint8_t* out, int count) {
+  for (int x = 0; x < count; ++x, out += 3) {
+    out[0] = static_cast<std::uint8_t>(in[x] >> 24);
+    out[1] = static_cast<std::uint8_t>(in[x] >> 16);
+    out[2] = static_cast<std::uint8_t>(in[x] >> 8);
+  }
+}
+
 l_uint32* row_of(Pix& pix, int y) { return pixGetData(&pix) + std::ptrdiff_t{y} * pixGetWpl(&pix); }
 
 }  // namespace
@@ -58,7 +66,7 @@ PixPtr to_pix(const CImage& image) {
   return pix;
 }
 
-ZELK_VECTORISED CImage from_pix(Pix& pix, Resolution resolution) {
+CImage from_pix(Pix& pix, Resolution resolution) {
   const int depth = pixGetDepth(&pix);
   const int width = pixGetWidth(&pix);
   CImage image({width, pixGetHeight(&pix)}, resolution, depth == 32 ? 24 : depth);
@@ -66,11 +74,7 @@ ZELK_VECTORISED CImage from_pix(Pix& pix, Resolution resolution) {
     const l_uint32* in = row_of(pix, y);
     std::uint8_t* out = image.row(y);
     if (depth == 32) {
-      for (int x = 0; x < width; ++x, out += 3) {
-        out[0] = static_cast<std::uint8_t>(in[x] >> 24);
-        out[1] = static_cast<std::uint8_t>(in[x] >> 16);
-        out[2] = static_cast<std::uint8_t>(in[x] >> 8);
-      }
+      unpack_colours(in, out, width);
     } else {
       reorder_words(in, out, image.bytes_per_line() / 4);
       fill_bits(out, width * depth, 8 * image.bytes_per_line(), false);

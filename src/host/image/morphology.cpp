@@ -36,29 +36,57 @@ int neighbourhood(const CImage& image, int x, int y) {
   return bits;
 }
 
-// Widens the neighbourhood by steps that double: each pixel takes the extreme of the pixels a step to either side.
+// Each pixel of `next` takes the extreme of those `step` away from it. `line` is room for a row and a step either side.
 template <typename Pick>
-CImage local_extreme(CImage image, int radius, Pick pick) {
+void spread(const CImage& image, int step, std::uint8_t* line, CImage& next, Pick pick) {
   const int width = image.width();
   const int height = image.height();
   const auto merge = [&](const std::uint8_t* a, const std::uint8_t* b, const std::uint8_t* c, std::uint8_t* out) {
     for (int x = 0; x < width; ++x) out[x] = pick(pick(a[x], b[x]), c[x]);
   };
+  for (int y = 0; y < height; ++y) {
+    merge(image.row(std::max(y - step, 0)), image.row(y), image.row(std::min(y + step, height - 1)), line);
+    std::fill_n(line - step, step, line[0]);
+    std::fill_n(line + width, step, line[width - 1]);
+    merge(line - step, line, line + step, next.row(y));
+  }
+}
+
+ZELK_VECTORISED void spread_maximum(const CImage& image, int step, std::uint8_t* line, CImage& next) {
+  spread(image, step, line, next, [](std::uint8_t a, std::uint8_t b) { return a > b ? a : b; });
+}
+
+ZELK_VECTORISED void spread_minimum(const CImage& image, int step, std::uint8_t* line, CImage& next) {
+  spread(image, step, line, next, [](std::uint8_t a, std::uint8_t b) { return a < b ? a : b; });
+}
+
+// Widens the neighbourhood by steps that double.
+CImage local_extreme(CImage image, int radius, decltype(spread_maximum) spread_extreme) {
   CImage next(image.size(), image.resolution(), 8);
-  std::vector<std::uint8_t> padded(width + 2 * radius);
-  std::uint8_t* const line = padded.data() + radius;
+  std::vector<std::uint8_t> padded(image.width() + 2 * radius);
   for (int reach = 0; reach < radius;) {
     const int step = std::min(2 * reach + 1, radius - reach);
-    for (int y = 0; y < height; ++y) {
-      merge(image.row(std::max(y - step, 0)), image.row(y), image.row(std::min(y + step, height - 1)), line);
-      std::fill_n(line - step, step, line[0]);
-      std::fill_n(line + width, step, line[width - 1]);
-      merge(line - step, line, line + step, next.row(y));
-    }
+    spread_extreme(image, step, padded.data() + radius, next);
     std::swap(image, next);
     reach += step;
   }
   return image;
+}
+
+// `gain` is in sixteenths. `sums` is room for a row and a pixel either side.
+ZELK_VECTORISED void sharpen_row(const CImage& grey, int y, std::int16_t gain, std::int16_t* sums, std::uint8_t* out) {
+  const int width = grey.width();
+  const std::uint8_t* above = grey.row(std::max(y - 1, 0));
+  const std::uint8_t* row = grey.row(y);
+  const std::uint8_t* below = grey.row(std::min(y + 1, grey.height() - 1));
+  for (int x = 0; x < width; ++x) sums[x] = static_cast<std::int16_t>(above[x] + 2 * row[x] + below[x]);
+  sums[-1] = sums[0];
+  sums[width] = sums[width - 1];
+  for (int x = 0; x < width; ++x) {
+    const auto excess = static_cast<std::int16_t>(16 * row[x] - sums[x - 1] - 2 * sums[x] - sums[x + 1]);
+    const auto level = static_cast<std::int16_t>(row[x] + ((gain * excess + 128) >> 8));
+    out[x] = static_cast<std::uint8_t>(level < 0 ? 0 : level > 255 ? 255 : level);
+  }
 }
 
 }  // namespace
@@ -104,34 +132,14 @@ void despeckle(CImage& image, int strength) {
   }
 }
 
-ZELK_VECTORISED CImage local_maximum(CImage grey, int radius) {
-  return local_extreme(std::move(grey), radius, [](std::uint8_t a, std::uint8_t b) { return a > b ? a : b; });
-}
+CImage local_maximum(CImage grey, int radius) { return local_extreme(std::move(grey), radius, spread_maximum); }
+CImage local_minimum(CImage grey, int radius) { return local_extreme(std::move(grey), radius, spread_minimum); }
 
-ZELK_VECTORISED CImage local_minimum(CImage grey, int radius) {
-  return local_extreme(std::move(grey), radius, [](std::uint8_t a, std::uint8_t b) { return a < b ? a : b; });
-}
-
-ZELK_VECTORISED CImage sharpened(const CImage& grey, double amount) {
-  const int width = grey.width();
+CImage sharpened(const CImage& grey, double amount) {
   const auto gain = static_cast<std::int16_t>(std::lround(16 * amount));
   CImage result(grey.size(), grey.resolution(), 8);
-  std::vector<std::int16_t> padded(width + 2);
-  std::int16_t* const sums = padded.data() + 1;
-  for (int y = 0; y < grey.height(); ++y) {
-    const std::uint8_t* above = grey.row(std::max(y - 1, 0));
-    const std::uint8_t* row = grey.row(y);
-    const std::uint8_t* below = grey.row(std::min(y + 1, grey.height() - 1));
-    for (int x = 0; x < width; ++x) sums[x] = static_cast<std::int16_t>(above[x] + 2 * row[x] + below[x]);
-    sums[-1] = sums[0];
-    sums[width] = sums[width - 1];
-    std::uint8_t* out = result.row(y);
-    for (int x = 0; x < width; ++x) {
-      const auto excess = static_cast<std::int16_t>(16 * row[x] - sums[x - 1] - 2 * sums[x] - sums[x + 1]);
-      const auto level = static_cast<std::int16_t>(row[x] + ((gain * excess + 128) >> 8));
-      out[x] = static_cast<std::uint8_t>(level < 0 ? 0 : level > 255 ? 255 : level);
-    }
-  }
+  std::vector<std::int16_t> padded(grey.width() + 2);
+  for (int y = 0; y < grey.height(); ++y) sharpen_row(grey, y, gain, padded.data() + 1, result.row(y));
   return result;
 }
 

@@ -120,21 +120,24 @@ CImage scale_rows(const CImage& image, int width) {
   return result;
 }
 
-ZELK_VECTORISED CImage scale_columns(const CImage& image, int height) {
+// Fills row y of the result. `sums` is room for a row's `length` bytes.
+ZELK_VECTORISED void blend_rows(const CImage& image, const Kernel& kernel, int y, int length, int* __restrict sums,
+                                std::uint8_t* __restrict out) {
+  std::fill_n(sums, length, half_weight);
+  for (int tap = 0; tap < kernel.taps; ++tap) {
+    const std::int16_t weight = kernel.weights[y * kernel.taps + tap];
+    const std::uint8_t* in = image.row(kernel.first[y] + tap);
+    for (int i = 0; i < length; ++i) sums[i] += weight * std::int16_t{in[i]};
+  }
+  std::transform(sums, sums + length, out, to_level);
+}
+
+CImage scale_columns(const CImage& image, int height) {
   const Kernel kernel(image.height(), height);
   const int length = image.width() * image.bits_per_pixel() / 8;
   CImage result({image.width(), height}, image.resolution(), image.bits_per_pixel());
-  std::vector<int> row_sums(length);
-  int* const sums = row_sums.data();
-  for (int y = 0; y < height; ++y) {
-    std::fill_n(sums, length, half_weight);
-    for (int tap = 0; tap < kernel.taps; ++tap) {
-      const std::int16_t weight = kernel.weights[y * kernel.taps + tap];
-      const std::uint8_t* in = image.row(kernel.first[y] + tap);
-      for (int i = 0; i < length; ++i) sums[i] += weight * std::int16_t{in[i]};
-    }
-    std::transform(sums, sums + length, result.row(y), to_level);
-  }
+  std::vector<int> sums(length);
+  for (int y = 0; y < height; ++y) blend_rows(image, kernel, y, length, sums.data(), result.row(y));
   return result;
 }
 

@@ -24,10 +24,8 @@ std::uint64_t load_pixels(const std::uint8_t* bytes, int available) {
   return word;
 }
 
-}  // namespace
-
-ZELK_VECTORISED void append_runs(const std::uint8_t* row, int from, int to, bool ink, std::vector<PixelRun>& runs) {
-  if (from >= to) return;
+// `runs` must have the capacity for them.
+ZELK_VECTORISED void find_runs(const std::uint8_t* row, int from, int to, bool ink, std::vector<PixelRun>& runs) {
   const int end_byte = (to + 7) / 8;
   bool in_run = false;
   int start = 0;
@@ -46,6 +44,15 @@ ZELK_VECTORISED void append_runs(const std::uint8_t* row, int from, int to, bool
     }
   }
   if (in_run) runs.push_back({start, to});
+}
+
+}  // namespace
+
+void append_runs(const std::uint8_t* row, int from, int to, bool ink, std::vector<PixelRun>& runs) {
+  if (from >= to) return;
+  const std::size_t most_runs = runs.size() + (to - from + 1) / 2;
+  if (most_runs > runs.capacity()) runs.reserve(std::max(most_runs, 2 * runs.capacity()));
+  find_runs(row, from, to, ink, runs);
 }
 
 std::vector<PixelRun> GetRuns(const CImage& image, int y, int from, int to) {

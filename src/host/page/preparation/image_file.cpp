@@ -1,60 +1,29 @@
 #include "host/page/preparation/image_file.h"
 
-#include <fcntl.h>
-#include <unistd.h>
-
-#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
-#include <functional>
 #include <memory>
-#include <mutex>
-#include <numeric>
-#include <set>
-#include <span>
+#include <string_view>
 
-#include "host/image/leptonica.h"
+#include "host/page/preparation/formats/decoders.h"
 
 namespace zelk {
 namespace {
 
-using Bytes = std::span<const std::uint8_t>;
-
-constexpr std::int64_t most_pixels = 200'000'000;
 constexpr std::size_t most_file_bytes = std::size_t{1} << 31;
-constexpr std::size_t signature_length = 12;
-constexpr const char* damaged = "truncated or damaged image";
 
-// The PNG and JPEG decoders complain straight to standard error, and Leptonica offers no way to stop them.
-class MutedStandardError {
- public:
-  MutedStandardError() {
-    const int sink = open("/dev/null", O_WRONLY);
-    if (sink < 0) return;
-    if (saved_ >= 0) dup2(sink, STDERR_FILENO);
-    close(sink);
+enum class FileFormat { png, jpeg, tiff, pnm };
+
+FileFormat format_of(FileBytes bytes) {
+  using namespace std::string_view_literals;
+  const std::string_view start(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  if (start.starts_with("\x89PNG")) return FileFormat::png;
+  if (start.starts_with("\xFF\xD8")) return FileFormat::jpeg;
+  for (const std::string_view signature : {"II*\0"sv, "MM\0*"sv, "II+\0"sv, "MM\0+"sv}) {
+    if (start.starts_with(signature)) return FileFormat::tiff;
   }
-  ~MutedStandardError() {
-    if (saved_ < 0) return;
-    dup2(saved_, STDERR_FILENO);
-    close(saved_);
-  }
-
- private:
-  static inline std::mutex mutex_;
-  std::lock_guard<std::mutex> lock_{mutex_};
-  int saved_ = dup(STDERR_FILENO);
-};
-
-bool is_tiff(int format) { return L_FORMAT_IS_TIFF(format); }
-
-int format_of(Bytes bytes) {
-  std::uint8_t signature[signature_length] = {};
-  std::copy_n(bytes.begin(), std::min(bytes.size(), signature_length), signature);
-  l_int32 format = IFF_UNKNOWN;
-  findFileFormatBuffer(signature, &format);
-  if (format == IFF_PNG || format == IFF_JFIF_JPEG || format == IFF_PNM || is_tiff(format)) return format;
+  if (start.size() >= 2 && start[0] == 'P' && start[1] >= '1' && start[1] <= '7') return FileFormat::pnm;
   throw ImageFileError("not a PNG, JPEG, TIFF or PNM image");
 }
 
@@ -76,123 +45,31 @@ std::vector<std::uint8_t> read_image_bytes(const std::string& path) {
   return bytes;
 }
 
-// As much of a TIFF file's structure as finds its pages and their sizes. Leptonica cannot tell a broken chain of pages
-// from its end, nor an oversized page from a damaged one.
-class TiffStructure {
- public:
-  explicit TiffStructure(Bytes bytes) : bytes_(bytes) {}
-
-  // A directory that lies outside the file is listed too, so that its page is reported as damaged.
-  std::vector<std::size_t> directories() const {
-    std::vector<std::size_t> found;
-    std::set<std::size_t> seen;
-    for (std::size_t offset = number(4, 4); offset != 0 && seen.insert(offset).second;) {
-      found.push_back(offset);
-      offset = number(entry(offset, number(offset, 2)), 4);
-    }
-    return found;
-  }
-
-  // 0 when the directory has no such field.
-  std::uint32_t field(std::size_t directory, std::uint32_t tag) const {
-    constexpr std::uint32_t short_type = 3;
-    for (std::uint32_t i = 0; i < number(directory, 2); ++i) {
-      const std::size_t at = entry(directory, i);
-      if (number(at, 2) == tag) return number(at + 8, number(at + 2, 2) == short_type ? 2 : 4);
-    }
-    return 0;
-  }
-
-  static constexpr std::uint32_t width_tag = 256;
-  static constexpr std::uint32_t height_tag = 257;
-
- private:
-  static std::size_t entry(std::size_t directory, std::size_t index) { return directory + 2 + 12 * index; }
-
-  // 0 beyond the end of the file.
-  std::uint32_t number(std::size_t offset, std::size_t length) const {
-    if (offset + length > bytes_.size()) return 0;
-    const bool big_endian = bytes_[0] == 'M';
-    std::uint32_t value = 0;
-    for (std::size_t i = 0; i < length; ++i) value = value << 8 | bytes_[offset + (big_endian ? i : length - 1 - i)];
-    return value;
-  }
-
-  Bytes bytes_;
-};
-
-void check_size(std::int64_t width, std::int64_t height) {
-  if (width <= 0 || height <= 0) throw ImageFileError(damaged);
-  if (std::max(width, height) > max_image_side || width * height > most_pixels) {
-    throw ImageFileError("image too large (" + std::to_string(width) + " x " + std::to_string(height) + " pixels)");
-  }
-}
-
-PixPtr decode_tiff(Bytes bytes, std::size_t directory) {
-  const TiffStructure tiff(bytes);
-  check_size(tiff.field(directory, TiffStructure::width_tag), tiff.field(directory, TiffStructure::height_tag));
-  return PixPtr(pixReadMemFromMultipageTiff(bytes.data(), bytes.size(), &directory));
-}
-
-// Leptonica answers a raw PNM file that ends early with the rows it got.
-bool is_cut_short_pnm(Bytes bytes, std::int64_t width, std::int64_t height, int bits_per_pixel) {
-  return std::ssize(bytes) <= (width * bits_per_pixel + 7) / 8 * height;
-}
-
-PixPtr decode(Bytes bytes, int format) {
-  const MutedStandardError muted;
-  l_int32 width = 0, height = 0, sample_bits = 0, samples = 0;
-  if (pixReadHeaderMem(bytes.data(), bytes.size(), nullptr, &width, &height, &sample_bits, &samples, nullptr) != 0) {
-    return nullptr;
-  }
-  check_size(width, height);
-  if (format == IFF_PNM && is_cut_short_pnm(bytes, width, height, sample_bits * samples)) return nullptr;
-  return PixPtr(pixReadMem(bytes.data(), bytes.size()));
-}
-
-bool is_opaque(Pix& pix) {
-  constexpr l_uint32 alpha = 0xFF;
-  const std::span pixels(pixGetData(&pix), std::size_t{1} * pixGetWpl(&pix) * pixGetHeight(&pix));
-  return std::accumulate(pixels.begin(), pixels.end(), alpha, std::bit_and()) == alpha;
-}
-
-PixPtr with_plain_pixels(PixPtr pix) {
-  if (pixGetColormap(pix.get())) pix = own(pixRemoveColormap(pix.get(), REMOVE_CMAP_BASED_ON_SRC));
-  const int depth = pixGetDepth(pix.get());
-  if (depth == 32 && pixGetSpp(pix.get()) == 4 && !is_opaque(*pix))
-    return own(pixAlphaBlendUniform(pix.get(), 0xFFFFFF00));
-  if (depth == 24) return own(pixConvert24To32(pix.get()));
-  return depth == 1 || depth == 8 || depth == 32 ? std::move(pix) : own(pixConvertTo8(pix.get(), 0));
+int count_pages(FileBytes bytes) {
+  const int count = format_of(bytes) == FileFormat::tiff ? count_tiff_pages(bytes) : 1;
+  if (count < 1) throw ImageFileError(damaged_image);
+  return count;
 }
 
 }  // namespace
 
-ImageFile::ImageFile(const std::string& path) {
-  silence_leptonica();
-  bytes_ = read_image_bytes(path);
-  find_pages();
-}
+ImageFile::ImageFile(const std::string& path) : bytes_(read_image_bytes(path)), page_count_(count_pages(bytes_)) {}
 
-ImageFile::ImageFile(std::span<const std::uint8_t> bytes) : bytes_(bytes.begin(), bytes.end()) {
-  silence_leptonica();
-  find_pages();
-}
+ImageFile::ImageFile(std::span<const std::uint8_t> bytes)
+    : bytes_(bytes.begin(), bytes.end()), page_count_(count_pages(bytes_)) {}
 
-void ImageFile::find_pages() {
-  format_ = format_of(bytes_);
-  if (!is_tiff(format_)) return;
-  tiff_directories_ = TiffStructure(bytes_).directories();
-  if (tiff_directories_.empty()) throw ImageFileError(damaged);
+DecodedPage ImageFile::decode_page(int index, bool keep_colour) const {
+  if (index < 0 || index >= page_count()) throw ImageFileError("no such page");
+  const FileFormat format = format_of(bytes_);
+  if (format == FileFormat::tiff) return decode_tiff(bytes_, index, keep_colour);
+  const auto decode = format == FileFormat::png ? decode_png : format == FileFormat::jpeg ? decode_jpeg : decode_pnm;
+  return {decode(bytes_, keep_colour), {}};
 }
-
-int ImageFile::page_count() const { return std::max(static_cast<int>(tiff_directories_.size()), 1); }
 
 CImage ImageFile::read_page(int index) const {
-  if (index < 0 || index >= page_count()) throw ImageFileError("no such page");
-  PixPtr pix = is_tiff(format_) ? decode_tiff(bytes_, tiff_directories_[index]) : decode(bytes_, format_);
-  if (!pix) throw ImageFileError(damaged);
-  const Resolution tagged{pixGetXRes(pix.get()), pixGetYRes(pix.get())};
-  return from_pix(*with_plain_pixels(std::move(pix)), tagged);
+  DecodedPage page = decode_page(index, /*keep_colour=*/true);
+  if (!page.damage.empty()) throw ImageFileError(damaged_image);
+  return std::move(page.image);
 }
 
 }  // namespace zelk

@@ -162,6 +162,7 @@ struct Page {
   std::vector<Box> frames;
   std::vector<Box> signatures;  // sought only with the setting "Kernel.Decomp.FindSignatureZones"
   std::vector<Letter> letters;
+  std::string damage;             // empty unless part of the picture could not be decoded; the rest has been read
   std::vector<LayerFile> layers;  // only with Options::layers, and none for a bilevel page
 };
 
