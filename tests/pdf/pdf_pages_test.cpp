@@ -125,7 +125,7 @@ const std::string tagged_page =
     "/Artifact BMC " + pdf_text(30, 20, "Page seven") + "EMC " +
     pdf_marked(0, pdf_lines(200, 250, {"The first lines stand on the", "right, and they go"})) +
     pdf_marked(1, pdf_lines(30, 250, {"on at the left, where the", "reader must follow them."})) +
-    pdf_marked(2, pdf_text(30, 200, "North")) + pdf_marked(3, pdf_text(200, 200, "twelve")) +
+    pdf_marked(2, pdf_text(70, 200, "North")) + pdf_marked(3, pdf_text(200, 200, "twelve")) +
     pdf_marked(4, pdf_text(30, 180, "South")) + pdf_marked(5, pdf_text(200, 180, "thirty")) +
     pdf_marked(6, pdf_lines(30, 140,
                             {"A long line of text runs above the picture and", "short lines stand", "close beside it",
@@ -162,6 +162,19 @@ TEST(TaggedPages, GiveTablesWithoutRulesTheirCells) {
   const std::vector<std::uint8_t> bytes{std::istreambuf_iterator<char>(file), {}};
   EXPECT_EQ(reader::read_page(reader::Image::from_bytes(bytes), {}, 1).text, "");
   EXPECT_THAT(reader::read_page(reader::Image::from_bytes(bytes)).text, HasSubstr("North\ttwelve\nSouth\tthirty\n"));
+}
+
+TEST(TaggedPages, KeepALineWholeAtAnUnderscore) {
+  const auto page =
+      read({pdf_marked(0, pdf_lines(30, 250, {"SET_PAGE_SIZE takes the", "width of the page."}))}, {{"P", "0"}});
+  EXPECT_EQ(page->OCRZoneCount(), 1);
+}
+
+TEST(TaggedPages, ReadATableOfTablesInItsTurn) {
+  std::vector<PdfElement> structure = tagged_structure;
+  structure[1] = {"Table", "", {{"TR", "", {{"TD", "", {structure[1]}}}}}};
+  const auto page = read({tagged_page}, structure);
+  EXPECT_THAT(words_of(*page), ::testing::ContainsRegex("follow them. North .*thirty A long"));
 }
 
 TEST(TaggedPages, WinOverThePaletteParse) {

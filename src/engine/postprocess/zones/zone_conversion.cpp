@@ -35,6 +35,16 @@ void inherit_user_zones(POLY_BASE_ILIST& regions, Flags<REGN_FLAGS> with_own_ord
   }
 }
 
+// What is found inside a tagged container is read in the container's turn, not before all tagged paragraphs.
+void inherit_tagged_order(POLY_BASE_ILIST& regions) {
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
+    for (const POLY_BASE* node = region.parent; node && region.zone_order < 0; node = node->parent) {
+      const POLY_REGN* ancestor = node->as<POLY_REGN>();
+      if (ancestor && ancestor->region_flag(REGN_FLAGS::tagged)) region.zone_order = ancestor->zone_order;
+    }
+  }
+}
+
 // Which way the text in the area is turned; `graphic` if it holds none.
 ZONETYPE detect_rotated_text(const CImage& image, const tagRECT& area) {
   CImage turned;
@@ -44,13 +54,8 @@ ZONETYPE detect_rotated_text(const CImage& image, const tagRECT& area) {
   return further_turn == IMG_ROTATE::down ? ZONETYPE::right_text : ZONETYPE::graphic;
 }
 
-// A selection sort, so zones of equal order stay as they are only while none of a lower order follows them.
-void sort_zones(std::span<CZone> zones) {
-  for (auto place = zones.begin(); place != zones.end(); ++place) {
-    const auto least = std::ranges::min_element(place, zones.end(), {}, &CZone::order);
-    if (least != place) std::iter_swap(place, least);
-  }
-}
+// Zones of equal order, as those found in one container, stay in reading order.
+void sort_zones(std::span<CZone> zones) { std::ranges::stable_sort(zones, {}, &CZone::order); }
 
 class ZoneWriter {
  public:
@@ -191,6 +196,7 @@ RECERR ZConv(POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other_regions, CPag
   if (!image) return kRecSetError(RECERR::no_image, "ZConv");
   inherit_user_zones(text_regions, {REGN_FLAGS::tagged, REGN_FLAGS::tagged_cell});
   inherit_user_zones(other_regions, REGN_FLAGS::tagged);
+  inherit_tagged_order(text_regions);
 
   ZoneWriter writer(page, *image, palette, flags, table_text_apart);
   writer.refresh_unparsed_zones();

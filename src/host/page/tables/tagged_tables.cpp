@@ -8,6 +8,19 @@
 namespace zelk {
 namespace {
 
+// A centred heading may stand clear of the short entries below it, and still belongs to their column. So an edge stays
+// only where some row has a text on both sides of it.
+void drop_needless_edges(std::vector<int>& edges, const std::vector<tagRECT>& texts) {
+  for (auto edge = edges.begin() + 1; edge + 1 != edges.end();) {
+    const auto has_neighbour_beyond = [&](const tagRECT& text) {
+      return edge[-1] < text.right && text.right <= *edge && std::ranges::any_of(texts, [&](const tagRECT& other) {
+               return *edge <= other.left && other.left < edge[1] && other.v_overlap(text) > 0;
+             });
+    };
+    edge = std::ranges::any_of(texts, has_neighbour_beyond) ? edge + 1 : edges.erase(edge);
+  }
+}
+
 // From the left edge of the table to its right. A column ends where a text begins after another of the column has
 // ended; a heading over several columns thus hides none of them.
 std::vector<int> column_edges(std::vector<tagRECT> texts, const tagRECT& table) {
@@ -15,15 +28,17 @@ std::vector<int> column_edges(std::vector<tagRECT> texts, const tagRECT& table) 
   std::vector<int> edges{table.left};
   auto column = texts.begin();
   for (auto text = texts.begin(); text != texts.end(); ++text) {
+    const auto has_ended = [&](const tagRECT& earlier) { return earlier.right <= text->left; };
+    if (std::none_of(column, text, has_ended)) continue;
     int ended = table.left;
-    for (const tagRECT& earlier : std::span(column, text)) {
-      if (earlier.right <= text->left) ended = std::max(ended, earlier.right);
+    for (const tagRECT& earlier : std::span(texts.begin(), text)) {
+      if (has_ended(earlier)) ended = std::max(ended, earlier.right);
     }
-    if (ended == table.left) continue;
     edges.push_back((ended + text->left) / 2);
     column = text;
   }
   edges.push_back(table.right);
+  drop_needless_edges(edges, texts);
   return edges;
 }
 

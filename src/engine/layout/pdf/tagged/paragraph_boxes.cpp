@@ -38,6 +38,14 @@ void box_letters_in(TagLayout& layout, RegionRef* container, ParaRecord& paragra
   box.complete = paragraph.complete;
 }
 
+// An underscore shares no rows with the capitals before it, nor a small letter with an opening quote. Taken for a line
+// of its own, it would break the paragraph at the next letter: "MAX_SIZE" would be cut into two regions.
+bool goes_on_in_line(const tagRECT& line, const tagRECT& letter) {
+  const int height = std::max(line.height(), letter.height());
+  const bool follows = letter.centre_x() > line.right && letter.left - line.right < 2 * height;
+  return letter.v_overlap(line) > (follows ? -height / 2 : 0);
+}
+
 // The paragraph goes on far below, or at the head of the next column.
 bool breaks_paragraph(const tagRECT& line, const tagRECT& letter) {
   return letter.top - line.bottom > widest_gap_in_line_heights * line.height() ||
@@ -98,7 +106,7 @@ void MakeParagraphBoxes(TagLayout& layout) {
 void BuildLineBoxes(TagLayout& layout, ParaBox& box) {
   ParaBox* target = &box;
   for (const tagRECT& letter : std::exchange(box.letters, {})) {
-    if (!target->lines.empty() && letter.v_overlap(target->lines.back()) > 0) {
+    if (!target->lines.empty() && goes_on_in_line(target->lines.back(), letter)) {
       target->lines.back() |= letter;
     } else {
       if (!target->lines.empty() && breaks_paragraph(target->lines.back(), letter)) {

@@ -55,7 +55,8 @@ void make_table_regions(TagLayout& layout) {
   for_each_live(layout.tables, [&](TableRecord& table, std::size_t index) {
     stretch_table(layout, index);
     if (table.is_container) {
-      add_tagged_region(*table.container->region, table.shape, REGN_TYPE::CONT, REGN_FLAGS::tagged);
+      add_tagged_region(*table.container->region, table.shape, REGN_TYPE::CONT, REGN_FLAGS::tagged).zone_order =
+          table.order;
       table.removed = true;
       layout.container_area.Insert(table.box);
       return;
