@@ -29,8 +29,23 @@ Sides cut_along(CHOP_PT_LIST& seam, POLY_BASE_LIST outlines, I2COORD slant) {
   return sides;
 }
 
+// A piece of a ruling line can end up in a clump. Cutting may delete it, so its line must not point at it any longer.
+void forget_rule_pieces(POLY_BASE& outline) {
+  for_each_in_tree(outline, [&](POLY_BASE& piece) {
+    if (!piece.flag(POLY_FLAGS::rule_piece)) return;
+    POLY_BASE* root = &outline;
+    while (root->parent) root = root->parent;
+    for_each_in_tree(*root, [&](POLY_BASE& node) {
+      POLY_REGN* region = node.as<POLY_REGN>();
+      if (!region) return;
+      for (RULE_LINE& line : region->lines) line.members.erase(&piece);
+    });
+  });
+}
+
 // Out of the clump and out of the list that owns them.
 POLY_BASE_LIST take_outlines(CLUMP& clump) {
+  for (POLY_BASE& outline : clump.outlines) forget_rule_pieces(outline);
   POLY_BASE_LIST taken;
   while (POLY_BASE* outline = clump.outlines.pop_front()) taken.push_back(take_from_list(outline));
   return taken;

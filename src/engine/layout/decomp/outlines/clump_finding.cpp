@@ -69,21 +69,6 @@ void dissolve(POLY_BASE& node, POLY_BASE_LIST& siblings) {
   siblings.erase(&node);
 }
 
-// A bar in the counter of a large letter may have been taken for a ruling line, which points at its outline. Chopping
-// the letter would delete that outline.
-void lift_rules_out_of_characters(POLY_BASE* parent, POLY_BASE_LIST& outlines) {
-  std::vector<POLY_BASE*> rules;
-  for (POLY_STEP& character : only<POLY_STEP>(outlines)) {
-    if (!character.flag(POLY_FLAGS::in_clump)) continue;
-    for (POLY_BASE& counter : character.children) {
-      for_each_in_tree(counter, [&](POLY_BASE& node) {
-        if (node.flag(POLY_FLAGS::rule_piece) && !node.flag(POLY_FLAGS::hole)) rules.push_back(&node);
-      });
-    }
-  }
-  for (POLY_BASE* rule : rules) outlines.push_back(take_from_list(rule))->set_parent(parent);
-}
-
 class ClumpFinder {
  public:
   ClumpFinder(const PIXELS& image, ParseFlags flags)
@@ -99,7 +84,6 @@ class ClumpFinder {
     demote_dots_of_crowded_page(outlines);
     const std::vector<POLY_BASE*> frames = mark_characters(parent, outlines, strike && may_split_);
     if (flags_.has_any(asian_parse)) adopt_boxed_characters(outlines, dpi_, frames, flags_);
-    lift_rules_out_of_characters(parent, outlines);
 
     for (POLY_BASE* frame : frames) {
       if (!frame->flag(POLY_FLAGS::in_clump)) {
