@@ -30,6 +30,7 @@ Json cell_json(const Cell& cell) {
   json["column"] = cell.column;
   json["row_span"] = cell.row_span;
   json["column_span"] = cell.column_span;
+  if (cell.sideways) json["sideways"] = true;
   add_colour(json, "background", cell.background);
   return json;
 }

@@ -45,6 +45,7 @@ std::vector<Cell> cells_of(const CPage& page, const CZone& zone) {
   for (const CELL_INFO& info : zone.table->cells()) {
     Cell& cell = cells.emplace_back();
     cell.box = in_input_pixels(page, info.rect.moved(zone.bounds().left, zone.bounds().top));
+    cell.sideways = is_turned_text(info.type);
     cell.row = count_before(tops, info.rect.top);
     cell.column = count_before(lefts, info.rect.left);
     cell.row_span = std::max(count_before(tops, info.rect.bottom) - cell.row, 1);

@@ -74,8 +74,8 @@ inline CBoolSetting sts_DecompRecognizeStrikethroughText{"Kernel.Decomp.Recogniz
 inline CIntSetting sts_DecompLineDetection{"Kernel.Decomp.LineDetection.Flags", 0};
 inline CIntSetting sts_DecompEnhanceGrayImage{"Kernel.Decomp.LineDetection.EnhanceGrayImage", 0};
 inline CIntSetting sts_DecompTableFlags{"Kernel.Decomp.Table.Flags", 0};
-inline CIntSetting sts_DecompTableDetectFlags{"Kernel.Decomp.Table.DetectFlags", 0};
-inline CIntSetting sts_DecompTableNGSplitters{"Kernel.Decomp.Table.NGSplitters", 0};
+inline CIntSetting sts_DecompTableDetectFlags{"Kernel.Decomp.Table.DetectFlags", 0};  // 8: no tables without a grid
+inline CIntSetting sts_DecompTableNGSplitters{"Kernel.Decomp.Table.NGSplitters", 1};  // unruled rows within a grid
 inline CIntSetting sts_formDecompProgressMaxPercent{"Kernel.Form.DecompProgressMaxPercent", 0};
 inline CIntSetting sts_LegalPleading{"Kernel.LegalPleading", 0};
 inline CIntSetting sts_PdfProcMode{"Kernel.Pdf.ProcessingMode", 0};

@@ -19,6 +19,7 @@
 #include "engine/postprocess/zones/zone_colours.h"
 #include "engine/postprocess/zones/zone_conversion.h"
 #include "engine/postprocess/zones/zone_placement.h"
+#include "host/page/tables/nongridded_tables.h"
 #include "host/page/tables/table_finder.h"
 #include "host/services/log.h"
 #include "host/services/mrc_settings.h"
@@ -35,7 +36,6 @@ INT_THRESHOLD cpparse_onlycpparse{"cpparse_onlycpparse", 0};
 ARRAY_THRESHOLD save_pparseinputtiff{"_save_pparseinputtiff"};
 
 constexpr int stop_after_colour_parse = 2;  // a value of cpparse_onlycpparse
-constexpr int ruled_tables_only = 8;        // a value of sts_DecompTableDetectFlags
 constexpr int least_colour_image_side = 16;
 constexpr int least_title_page_inches = 2;
 constexpr ParseFlags parse_without_titles =

@@ -1,4 +1,4 @@
-// Tables without rules. This host finds none: their columns stay ordinary text zones.
+// Tables without a grid: with no rules at all, or with rules of one direction only.
 #pragma once
 
 #include "host/page/descriptor.h"
@@ -8,8 +8,14 @@ namespace zelk {
 
 class CPage;
 
+// A value of sts_DecompTableDetectFlags.
+inline constexpr int ruled_tables_only = 8;
+
 // Whether they are to be looked for.
-inline bool kRecGetNongriddedTableDetect() { return true; }
-inline RECERR FindNonGriddedTables(CPage&, PageDescriptor) { return RECERR::ok; }
+bool kRecGetNongriddedTableDetect();
+
+// Finds them among the letters of a recognised page. Each becomes a table zone, in the place of the text zones that
+// held its columns. A descriptor that expects one table gets one: the largest, or else all of the page's text.
+RECERR FindNonGriddedTables(CPage& page, PageDescriptor descriptor);
 
 }  // namespace zelk

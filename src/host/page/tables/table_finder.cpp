@@ -7,6 +7,7 @@
 #include "host/base/threshold.h"
 #include "host/image/components.h"
 #include "host/page/tables/rule_grid.h"
+#include "host/page/tables/turned_cells.h"
 
 namespace zelk {
 namespace {
@@ -88,12 +89,6 @@ bool has_table_content(std::span<const CELL_INFO> cells, const tagRECT& table, c
          figure_area <= greatest_figure_share * table.area();
 }
 
-CTable table_of(std::vector<CELL_INFO> cells, const tagRECT& area) {
-  CTable table(std::move(cells));
-  table.move_cells(-area.left, -area.top);
-  return table;
-}
-
 bool is_taken(const CPage& page, const tagRECT& area) {
   const auto claims = [&](const CZone& zone) {
     return zone.intersects(area) && !(zone.type == ZONETYPE::automatic && zone.RectInZone(area));
@@ -113,7 +108,7 @@ void add_user_tables(CPage& page) {
 }
 
 // Of a table within a table the outer is taken.
-void add_ruled_tables(CPage& page, const CImage& image) {
+void add_ruled_tables(CPage& page, const CImage& image, bool turned_cells) {
   const int dpi = image.resolution().y;
   const int margin = static_cast<int>(zone_margin * dpi);
   std::vector<RuleNet> nets = find_rule_nets(page.lines(), dpi);
@@ -123,6 +118,10 @@ void add_ruled_tables(CPage& page, const CImage& image) {
     if (area.is_empty() || is_taken(page, area)) continue;
     std::vector<CELL_INFO> cells = cells_between(page.lines(), area, dpi);
     if (!has_table_shape(cells, area, dpi) || !has_table_content(cells, area, image)) continue;
+    const int clearance = static_cast<int>(rule_clearance * dpi);
+    for (CELL_INFO& cell : cells) {
+      if (turned_cells) cell.type = text_direction_in(image, interior_of(cell, clearance));
+    }
     CZone zone(ZONETYPE::table, area);
     zone.table = table_of(std::move(cells), area);
     page.InsertOCRZone(-1, std::move(zone));
@@ -131,15 +130,23 @@ void add_ruled_tables(CPage& page, const CImage& image) {
 
 }  // namespace
 
+CTable table_of(std::vector<CELL_INFO> cells, const tagRECT& area) {
+  CTable table(std::move(cells));
+  table.move_cells(-area.left, -area.top);
+  return table;
+}
+
 CTable ruled_table_in(const CPage& page, const tagRECT& area) {
   return table_of(cells_between(page.lines(), area, GetImgDPI(page, IMAGEINDEX::bilevel).y), area);
 }
 
-RECERR FindGriddedTables(CPage& page, PageDescriptor descriptor, bool /*turned_cells*/) {
+RECERR FindGriddedTables(CPage& page, PageDescriptor descriptor, bool turned_cells) {
   const CImage* image = page.GetImage(IMAGEINDEX::bilevel);
   if (!image) return RECERR::no_image;
   add_user_tables(page);
-  if (descriptor.tables != PageDescriptor::Expect::none && image->bits_per_pixel() == 1) add_ruled_tables(page, *image);
+  if (descriptor.tables != PageDescriptor::Expect::none && image->bits_per_pixel() == 1) {
+    add_ruled_tables(page, *image, turned_cells);
+  }
   return RECERR::ok;
 }
 

@@ -6,6 +6,8 @@
 #include "host/page/tables/table_finder.h"
 #include "host/page/tables/table_order.h"
 #include "host/page/tables/tagged_tables.h"
+#include "host/page/tables/text_grid.h"
+#include "host/services/settings.h"
 
 namespace zelk {
 namespace {
@@ -125,6 +127,38 @@ void write_as_line(Phrase& phrase, CLetterCont& letters) {
   letters.AddLineEnd();
 }
 
+// Cells that the caller or the tags of a PDF page gave are final.
+bool has_given_cells(const CPage& page, const CZone& zone) {
+  const bool from_user = zone.user_zone >= 0 && zone.user_zone < page.UserZoneCount();
+  return zone.flags.has(ZoneFlag::tagged) || (from_user && page.UserZone(zone.user_zone).table);
+}
+
+void cut_at_white_gaps(CZone& zone, const Pieces& pieces, std::span<const RLINE> rules) {
+  const tagRECT area = zone.bounds();
+  CTable ruled = *zone.table;
+  ruled.move_cells(area.left, area.top);
+  std::vector<CELL_INFO> cells(ruled.cells().begin(), ruled.cells().end());
+  if (pieces.empty()) return;
+  const bool has_columns =
+      std::ranges::any_of(cells, [&](const CELL_INFO& cell) { return cell.rect.left != area.left; });
+  zone.table = table_of(
+      has_columns ? split_tall_cells(std::move(cells), pieces) : cells_around(lines_of(pieces), area, rules), area);
+}
+
+void add_unruled_cells(CPage& page) {
+  if (std::ranges::count(page.ocr_zones(), ZONETYPE::table, &CZone::type) == 0) return;
+  const std::vector<TextPiece> all_pieces = text_pieces(page);
+  std::map<int, Pieces> by_zone;
+  for (const TextPiece& piece : all_pieces) by_zone[piece.zone].push_back(&piece);
+  for (int index = 0; index < page.OCRZoneCount(); ++index) {
+    CZone& zone = page.OCRZone(index);
+    if (zone.type == ZONETYPE::table && !has_given_cells(page, zone))
+      cut_at_white_gaps(zone, by_zone[index], page.lines());
+  }
+}
+
+}  // namespace
+
 // The table's letters come to stand together, where the first of them stood.
 void deal_out_letters(CLetterCont& letters, int index, const CZone& zone) {
   std::vector<Phrase> phrases = phrases_of(letters.GetText(), index, zone);
@@ -141,15 +175,16 @@ void deal_out_letters(CLetterCont& letters, int index, const CZone& zone) {
   letters.Attach({dealt.GetText().begin(), dealt.GetText().end()});
 }
 
-}  // namespace
-
-RECERR TableParse(CPage& page, bool /*grids_only*/) {
+RECERR TableParse(CPage& page, bool grids_only) {
   gather_tagged_tables(page);
   for (int index = 0; index < page.OCRZoneCount(); ++index) {
     CZone& zone = page.OCRZone(index);
     if (zone.type != ZONETYPE::table) continue;
     if (!zone.table || zone.table->GetCellNumber() == 0) zone.table = ruled_table_in(page, zone.bounds());
-    deal_out_letters(page.GetLetters(), index, zone);
+  }
+  if (!grids_only && sts_DecompTableNGSplitters != 0) add_unruled_cells(page);
+  for (int index = 0; index < page.OCRZoneCount(); ++index) {
+    if (page.OCRZone(index).type == ZONETYPE::table) deal_out_letters(page.GetLetters(), index, page.OCRZone(index));
   }
   move_tables_into_reading_order(page);
   return RECERR::ok;

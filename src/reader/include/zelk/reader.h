@@ -111,7 +111,8 @@ struct Cell {
   int column = 0;
   int row_span = 1;
   int column_span = 1;
-  std::string text;  // on one line
+  std::string text;       // on one line
+  bool sideways = false;  // its text is set sideways, and is not read
   std::optional<Rgb> background;
 };
 

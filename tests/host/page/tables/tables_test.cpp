@@ -104,6 +104,34 @@ TEST_F(Tables, ARuledTableIsReadCellByCellBetweenItsParagraphs) {
   EXPECT_THAT(styles, ElementsAre(LineStyle::single, LineStyle::dashed, LineStyle::single));
 }
 
+TEST_F(Tables, ASidewaysCellIsMarkedAndAColumnOfFiguresIsNot) {
+  print(300, 100, u"Hours worked");
+  const tagRECT words{295, 95, 600, 150};
+  for (int y = words.top; y < words.bottom; ++y) {
+    for (int x = words.left; x < words.right; ++x) {
+      paper.SetPixel(300 + y - words.top, 720 - (x - words.left), paper.GetPixel(x, y));
+      paper.SetPixel(750 - (y - words.top), 410 + (x - words.left), paper.GetPixel(x, y));
+    }
+  }
+  frame();
+  rule_across(730);
+  for (const int x : {600, 1000}) rule_down(x);
+  for (int top = 420; top < 700; top += 42) print(1100, top, u"8");
+  for (const int left : {230, 630, 1030}) print(left, 745, u"some words");
+
+  for (const bool turned_cells : {true, false}) {
+    const std::unique_ptr<CPage> ruled = page();
+    DecompSearchLines(*ruled);
+    FindGriddedTables(*ruled, automatic_page, turned_cells);
+    ASSERT_EQ(ruled->OCRZoneCount(), 1);
+    std::vector<ZONETYPE> types;
+    for (const CELL_INFO& cell : ruled->OCRZone(0).table->cells()) types.push_back(cell.type);
+    std::vector expected(6, ZONETYPE::text);
+    if (turned_cells) std::tie(expected[0], expected[1]) = std::pair(ZONETYPE::left_text, ZONETYPE::right_text);
+    EXPECT_EQ(types, expected);
+  }
+}
+
 TEST_F(Tables, NoneIsFoundWhereNoneIsExpected) {
   print_table();
   EXPECT_EQ(table_count(), 1);

@@ -1,0 +1,177 @@
+// Layout has made text zones of a table's columns, or has left its rows among other lines. Each table that the letters
+// show takes its lines out of those zones; what they hold above it is read before the table, and the rest after.
+#include "host/page/tables/nongridded_tables.h"
+
+#include <algorithm>
+
+#include "host/page/tables/table_blocks.h"
+#include "host/page/tables/table_finder.h"
+#include "host/services/settings.h"
+
+namespace zelk {
+namespace {
+
+// The labels along the axes of a chart line up as well.
+constexpr double greatest_graphic_share = 0.15;
+
+// The caller's text zones and the paragraphs of a tagged page are known to be no tables.
+bool may_hold_table(const CPage& page, int index) {
+  if (index >= page.OCRZoneCount()) return false;
+  const CZone& zone = page.OCRZone(index);
+  const bool from_user = zone.user_zone >= 0 && zone.user_zone < page.UserZoneCount() &&
+                         page.UserZone(zone.user_zone).type != ZONETYPE::automatic;
+  return zone.type == ZONETYPE::text && !from_user && !zone.flags.has(ZoneFlag::tagged);
+}
+
+bool is_clear_of_other_zones(const CPage& page, const tagRECT& area) {
+  std::int64_t graphics = 0;
+  for (int index = 0; index < page.OCRZoneCount(); ++index) {
+    const CZone& zone = page.OCRZone(index);
+    if (zone.type == ZONETYPE::graphic) {
+      graphics += (zone.bounds() & area).area();
+    } else if (!may_hold_table(page, index) && zone.intersects(area)) {
+      return false;
+    }
+  }
+  return graphics <= greatest_graphic_share * area.area();
+}
+
+// A table that is yet to be made. Line numbers change as tables are made, so it knows its lines by where they lie.
+struct FoundTable {
+  tagRECT area;
+  std::vector<CELL_INFO> cells;
+};
+
+enum class Side { above, table, rest };
+
+// A line goes as a whole, with the most of its letters.
+std::vector<Side> sides_of_letters(const CPage& page, const tagRECT& area) {
+  const std::span<const LETTER> letters = page.GetText();
+  const std::vector<int> numbers = line_numbers(page);
+  std::vector<Side> sides;
+  while (sides.size() < letters.size()) {
+    const auto first = numbers.begin() + sides.size();
+    const auto line = letters.subspan(sides.size(), std::upper_bound(first, numbers.end(), *first) - first);
+    int inside_over_outside = 0;
+    for (const LETTER& letter : line) {
+      if (letter.is_space()) continue;
+      inside_over_outside += area.contains_pixel(letter.rect().centre_x(), letter.rect().centre_y()) ? 1 : -1;
+    }
+    Side side = line.front().rect().centre_y() < area.top ? Side::above : Side::rest;
+    if (inside_over_outside > 0 && may_hold_table(page, line.front().zone)) side = Side::table;
+    sides.insert(sides.end(), line.size(), side);
+  }
+  return sides;
+}
+
+CZone part_of(CZone zone, const tagRECT& letters, const tagRECT& table) {
+  std::vector<tagRECT> rects;
+  for (const tagRECT& rect : zone.rects()) {
+    if (rect.overlaps(letters)) rects.push_back(rect & letters);
+  }
+  if (rects.empty()) rects.push_back(letters);
+  zone.SetRects(rects);
+  zone.SubRect(table);
+  return zone;
+}
+
+void make_table(CPage& page, const FoundTable& found) {
+  struct Source {
+    std::array<tagRECT, 3> ink;  // by Side, as are the new indices
+    std::array<int, 3> index{};
+    bool gives_lines() const { return !ink[int(Side::table)].is_empty(); }
+  };
+  const std::vector<Side> sides = sides_of_letters(page, found.area);
+  const std::span<LETTER> letters = page.GetText();
+  std::vector<Source> sources(page.OCRZoneCount());
+  for (std::size_t i = 0; i < letters.size(); ++i) {
+    if (letters[i].zone < sources.size() && !letters[i].is_space()) {
+      sources[letters[i].zone].ink[int(sides[i])] |= letters[i].rect();
+    }
+  }
+  const int first = static_cast<int>(std::ranges::find_if(sources, &Source::gives_lines) - sources.begin());
+  if (first == page.OCRZoneCount()) return;
+
+  const std::vector<CZone> old(page.ocr_zones().begin(), page.ocr_zones().end());
+  page.FreeOCRZoneBuffer();
+  const auto add = [&](CZone zone) {
+    page.InsertOCRZone(-1, std::move(zone));
+    return page.OCRZoneCount() - 1;
+  };
+  const auto add_part = [&](int zone, Side side) {
+    const tagRECT& ink = sources[zone].ink[int(side)];
+    // Spaces that have no letters about them go with the zone before.
+    sources[zone].index[int(side)] =
+        ink.is_empty() ? std::max(page.OCRZoneCount() - 1, 0) : add(part_of(old[zone], ink, found.area));
+  };
+  // A zone that lies wholly above the table, such as the heading of its last column, may have been read late.
+  const auto comes_before = [&](int zone) {
+    const tagRECT& bounds = old[zone].bounds();
+    return zone < first || (bounds.bottom <= found.area.top && bounds.h_overlap(found.area) > 0);
+  };
+
+  const int count = static_cast<int>(old.size());
+  for (int zone = 0; zone < count; ++zone) {
+    if (sources[zone].gives_lines()) {
+      add_part(zone, Side::above);
+    } else if (comes_before(zone)) {
+      sources[zone].index.fill(add(old[zone]));
+    }
+  }
+  CZone table(ZONETYPE::table, found.area);
+  table.user_zone = old[first].user_zone;
+  table.order = old[first].order;
+  table.table = table_of(found.cells, found.area);
+  const int table_index = add(std::move(table));
+  for (int zone = first; zone < count; ++zone) {
+    if (sources[zone].gives_lines()) {
+      sources[zone].index[int(Side::table)] = table_index;
+      add_part(zone, Side::rest);
+    } else if (!comes_before(zone)) {
+      sources[zone].index.fill(add(old[zone]));
+    }
+  }
+
+  for (std::size_t i = 0; i < letters.size(); ++i) {
+    if (letters[i].zone < count) letters[i].zone = sources[letters[i].zone].index[int(sides[i])];
+  }
+  deal_out_letters(page.GetLetters(), table_index, page.OCRZone(table_index));
+  SortLettersByCells(page);
+}
+
+std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one) {
+  const std::vector<TextPiece> all_pieces = text_pieces(page);
+  Pieces pieces;
+  for (const TextPiece& piece : all_pieces) {
+    if (may_hold_table(page, piece.zone)) pieces.push_back(&piece);
+  }
+  std::vector<TableBlock> blocks = find_table_blocks(pieces, page.lines());
+  std::erase_if(blocks, [&](const TableBlock& block) { return !is_clear_of_other_zones(page, bounds_of(block)); });
+  if (exactly_one && !pieces.empty()) {
+    const auto area_of = [](const TableBlock& block) { return bounds_of(block).area(); };
+    TableBlock largest = blocks.empty() ? lines_of(pieces) : *std::ranges::max_element(blocks, {}, area_of);
+    blocks.assign(1, std::move(largest));
+  }
+
+  std::vector<FoundTable> tables;
+  for (const TableBlock& block : blocks) {
+    const tagRECT area = bounds_of(block);
+    if (std::ranges::any_of(tables, [&](const FoundTable& other) { return other.area.overlaps(area); })) continue;
+    tables.push_back({area, cells_around(block, area, page.lines())});
+  }
+  return tables;
+}
+
+}  // namespace
+
+bool kRecGetNongriddedTableDetect() { return sts_DecompTableDetectFlags != ruled_tables_only; }
+
+RECERR FindNonGriddedTables(CPage& page, PageDescriptor descriptor) {
+  if (descriptor.tables == PageDescriptor::Expect::none) return RECERR::ok;
+  const bool exactly_one = descriptor.tables == PageDescriptor::Expect::one;
+  if (exactly_one && std::ranges::count(page.ocr_zones(), ZONETYPE::table, &CZone::type) > 0) return RECERR::ok;
+  for (const FoundTable& table : find_tables(page, exactly_one)) make_table(page, table);
+  return RECERR::ok;
+}
+
+}  // namespace zelk

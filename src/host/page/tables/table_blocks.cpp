@@ -1,0 +1,240 @@
+// Pieces on one baseline are chained until prose gets in the way, and chains that follow each other down the page are
+// stacked. A stack is cut wherever lines run across its gutters, and trimmed to the lines that have several columns.
+// What remains is a table if its columns differ in kind: that is what tells it from a list.
+#include "host/page/tables/table_blocks.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace zelk {
+namespace {
+
+constexpr double widest_row_step = 7;         // in sizes, from baseline to baseline
+constexpr int most_lines_between_rows = 4;    // a subheading, or the wrapped lines of a cell
+constexpr int least_rows = 3;                 // with two columns; with more, one row less
+constexpr int least_rows_of_two_texts = 5;    // fewer may be two addresses side by side
+constexpr double least_aligned_share = 0.5;   // of the lines
+constexpr double least_figure_share = 0.6;    // of a column of figures
+constexpr double least_length_ratio = 2;      // between a column of terms and one of their meanings
+constexpr double pitch_tolerance = 0.15;      // among the columns of a list
+constexpr double least_code_share = 0.3;      // of the lines of a listing
+constexpr double least_counting_share = 0.7;  // of a column of line numbers
+
+std::vector<PieceLine> chains_of(const Pieces& pieces) {
+  std::vector<PieceLine> chains;
+  for (const PieceLine& line : lines_of(pieces)) {
+    const TextPiece* previous = nullptr;
+    for (const TextPiece* piece : line) {
+      if (!previous || previous->prose || piece->prose) chains.emplace_back();
+      chains.back().push_back(piece);
+      previous = piece;
+    }
+  }
+  return chains;
+}
+
+// A stack begins with a chain of several pieces, and ends at prose or at a wide gap.
+std::vector<TableBlock> stacks_of(const std::vector<PieceLine>& chains) {
+  struct Stack {
+    Pieces pieces;
+    tagRECT bounds;
+    int baseline = 0;
+    bool ended = false;
+  };
+  std::vector<Stack> open;
+  std::vector<TableBlock> stacks;
+  const auto close_ended = [&] {
+    for (Stack& stack : open) {
+      if (stack.ended) stacks.push_back(lines_of(std::move(stack.pieces)));
+    }
+    std::erase_if(open, [](const Stack& stack) { return stack.ended; });
+  };
+  for (const PieceLine& chain : chains) {
+    const TextPiece& first = *chain.front();
+    const tagRECT box = bounds_of(chain);
+    const auto is_above = [&](const Stack& stack) { return stack.bounds.h_overlap(box) > 0; };
+    for (Stack& stack : open) {
+      stack.ended = is_above(stack) && (first.prose || first.baseline - stack.baseline > widest_row_step * first.size);
+    }
+    close_ended();
+    auto stack = std::ranges::find_if(open, is_above);
+    if (stack == open.end() && chain.size() < 2) continue;
+    if (stack == open.end()) stack = open.emplace(open.end());
+    stack->pieces.insert(stack->pieces.end(), chain.begin(), chain.end());
+    stack->bounds |= box;
+    stack->baseline = first.baseline;
+  }
+  for (Stack& stack : open) stack.ended = true;
+  close_ended();
+  return stacks;
+}
+
+// It has pieces in several columns, and no more than one of them strays across a gutter.
+bool is_row(const PieceLine& line, std::span<const int> gutters) {
+  const auto strays =
+      std::ranges::count_if(line, [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
+  return column_of(*line.front(), gutters) < column_of(*line.back(), gutters) && strays <= 1;
+}
+
+// A caption or a note between two tables runs from the first column into the others. A subheading may do so too,
+// but rows follow it at once.
+std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const int> gutters) {
+  std::vector<TableBlock> runs;
+  TableBlock between;
+  int across = 0;
+  for (const PieceLine& line : stack) {
+    if (!is_row(line, gutters)) {
+      between.push_back(line);
+      across += crosses_gutter(*line.front(), gutters);
+      continue;
+    }
+    if (runs.empty() || std::ssize(between) + 2 * across > most_lines_between_rows) {
+      runs.emplace_back();
+    } else {
+      runs.back().insert(runs.back().end(), between.begin(), between.end());
+    }
+    runs.back().push_back(line);
+    between.clear();
+    across = 0;
+  }
+  // The last row's cells may wrap as well.
+  for (const PieceLine& line : between) {
+    if (runs.empty() || column_of(*line.front(), gutters) == 0 || crosses_gutter(*line.front(), gutters)) break;
+    const TableBlock pair{runs.back().back(), line};
+    if (!find_row_breaks(pair, gutters, {}).empty()) break;
+    runs.back().push_back(line);
+  }
+  return runs;
+}
+
+struct BlockColumn {
+  Pieces pieces;
+
+  int left() const { return bounds_of(pieces).left; }
+  double share(bool (*holds)(const TextPiece*)) const {
+    return static_cast<double>(std::ranges::count_if(pieces, holds)) / std::max<std::size_t>(pieces.size(), 1);
+  }
+  bool holds_figures() const {
+    return pieces.size() > 1 && share([](const TextPiece* piece) { return piece->is_figure(); }) >= least_figure_share;
+  }
+  double mean_length() const {
+    double sum = 0;
+    for (const TextPiece* piece : pieces) sum += piece->text.size();
+    return sum / std::max<std::size_t>(pieces.size(), 1);
+  }
+  // As the line numbers in the margin of a transcript do.
+  bool counts_up() const {
+    const auto number = [](const TextPiece* piece) {
+      const std::string digits(piece->text.begin(), piece->text.end());
+      return digits.size() <= 3 ? std::atoi(digits.c_str()) : 0;
+    };
+    int steps = 0;
+    for (std::size_t i = 1; i < pieces.size(); ++i) steps += number(pieces[i]) > number(pieces[i - 1]);
+    return steps >= least_counting_share * (pieces.size() - 1.0);
+  }
+};
+
+std::vector<BlockColumn> columns_of(const TableBlock& block, std::span<const int> gutters) {
+  std::vector<BlockColumn> columns(gutters.size() + 1);
+  for (const PieceLine& line : block) {
+    for (const TextPiece* piece : line) columns[column_of(*piece, gutters)].pieces.push_back(piece);
+  }
+  return columns;
+}
+
+bool is_code(const PieceLine& line) {
+  return std::ranges::any_of(line, [](const TextPiece* piece) {
+    const std::u16string& text = piece->text;
+    return text.find_first_of(u"{}=") != text.npos || text.ends_with(u';') || text.starts_with(u"# ") ||
+           text.starts_with(u"//") || text.starts_with(u"/*");
+  });
+}
+
+bool is_about(int a, int b) { return std::abs(a - b) <= pitch_tolerance * std::max(a, b); }
+
+bool has_even_pitch(std::span<const BlockColumn> columns) {
+  for (std::size_t i = 2; i < columns.size(); ++i) {
+    if (!is_about(columns[i].left() - columns[i - 1].left(), columns[1].left() - columns[0].left())) return false;
+  }
+  return true;
+}
+
+bool has_bold_heading(const TableBlock& block) {
+  return std::ranges::all_of(block[0], &TextPiece::bold) && std::ranges::none_of(block[1], &TextPiece::bold);
+}
+
+bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<const RLINE> rules) {
+  const auto rows = std::ranges::count_if(block, [&](const PieceLine& line) { return is_row(line, gutters); });
+  const std::vector<BlockColumn> columns = columns_of(block, gutters);
+  const bool two_columns = columns.size() == 2;
+  const bool ruled = !row_rules_in(bounds_of(block), rules).empty();
+  if (rows < least_rows - !two_columns || (!ruled && rows < least_aligned_share * block.size())) return false;
+  if (std::ranges::count_if(block, is_code) >= least_code_share * block.size()) return false;
+  if (columns[0].counts_up() && !ruled && std::ranges::count_if(columns, &BlockColumn::holds_figures) == 1)
+    return false;
+  if (std::ranges::any_of(columns, &BlockColumn::holds_figures)) return true;
+
+  if (rows < least_rows) return false;
+  if (ruled || has_bold_heading(block)) return true;
+  if (!two_columns) return !has_even_pitch(columns);
+  return rows >= least_rows_of_two_texts && columns[1].mean_length() >= least_length_ratio * columns[0].mean_length();
+}
+
+// The x at which a price list or an index goes on in a second column of the same make.
+std::optional<int> fold_of(const TableBlock& block, std::span<const int> gutters) {
+  const std::vector<BlockColumn> columns = columns_of(block, gutters);
+  const std::size_t half = columns.size() / 2;
+  if (columns.size() % 2 != 0 || half < 2 || columns[0].holds_figures() == columns[half - 1].holds_figures()) return {};
+  for (std::size_t i = 0; i < half; ++i) {
+    const BlockColumn& twin = columns[half + i];
+    if (columns[i].holds_figures() != twin.holds_figures()) return {};
+    if (!is_about(twin.left() - columns[i].left(), columns[half].left() - columns[0].left())) return {};
+  }
+  // Two columns of one table may be alike by chance, but hardly as wide as well.
+  if (!is_about(bounds_of(columns[0].pieces).width(), bounds_of(columns[half].pieces).width())) return {};
+  const int fold = gutters[half - 1];
+  for (const PieceLine& line : block) {
+    for (std::size_t i = 1; i < line.size(); ++i) {
+      if (line[i - 1]->line == line[i]->line && line[i - 1]->box.left < fold && fold < line[i]->box.right) return {};
+    }
+  }
+  return fold;
+}
+
+TableBlock side_of(const TableBlock& block, int fold, bool left) {
+  Pieces pieces;
+  for (const PieceLine& line : block) {
+    std::ranges::copy_if(line, std::back_inserter(pieces),
+                         [&](auto* piece) { return (piece->box.left < fold) == left; });
+  }
+  return lines_of(std::move(pieces));
+}
+
+// Each part of a stack that is cut is judged anew, by its own gutters.
+void collect_tables(const TableBlock& stack, std::span<const RLINE> rules, std::vector<TableBlock>& tables) {
+  const std::vector<int> gutters = find_gutters(stack);
+  const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
+  if (runs.size() != 1 || runs.front().size() < stack.size()) {
+    for (const TableBlock& run : runs) collect_tables(run, rules, tables);
+  } else if (const std::optional<int> fold = fold_of(stack, gutters)) {
+    for (const bool left : {true, false}) collect_tables(side_of(stack, *fold, left), rules, tables);
+  } else if (is_table(stack, gutters, rules)) {
+    tables.push_back(stack);
+  }
+}
+
+}  // namespace
+
+std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const RLINE> rules) {
+  std::vector<TableBlock> tables;
+  for (const TableBlock& stack : stacks_of(chains_of(pieces))) collect_tables(stack, rules, tables);
+  return tables;
+}
+
+tagRECT bounds_of(const TableBlock& block) {
+  tagRECT bounds;
+  for (const PieceLine& line : block) bounds |= bounds_of(line);
+  return bounds;
+}
+
+}  // namespace zelk

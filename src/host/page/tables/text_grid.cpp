@@ -1,0 +1,229 @@
+// Columns are found where few lines have ink; rows, where a line begins new entries.
+#include "host/page/tables/text_grid.h"
+
+#include <algorithm>
+#include <map>
+
+namespace zelk {
+namespace {
+
+constexpr double greatest_crossing_share = 0.25;
+constexpr double least_rule_share = 0.7;  // of the table's width
+
+// With at least this many rules, and no more lines than this between two on average, the rules part the rows.
+constexpr std::size_t least_row_rules = 2;
+constexpr std::size_t most_lines_per_ruled_row = 3;
+
+// Wrapped lines stand closer than this, in sizes.
+constexpr double widest_wrap = 2.3;
+
+// So many lines side by side in the cells of one ruled row are no wrapped entries, even without figures.
+constexpr int least_unruled_rows = 5;
+
+// Between two neighbouring edges of pieces.
+struct Strip {
+  int left = 0;
+  int right = 0;
+  int inked = 0;   // lines that have a piece in it
+  int parted = 0;  // lines that have pieces on both sides of it
+};
+
+std::vector<Strip> strips_of(std::span<const PieceLine> lines) {
+  std::map<int, std::pair<int, int>> changes;
+  for (const PieceLine& line : lines) {
+    if (line.size() < 2) continue;
+    for (const TextPiece* piece : line) {
+      ++changes[piece->box.left].first;
+      --changes[piece->box.right].first;
+      if (piece != line.front()) --changes[piece->box.left].second;
+      if (piece != line.back()) ++changes[piece->box.right].second;
+    }
+  }
+  std::vector<Strip> strips;
+  Strip strip;
+  for (const auto& [x, change] : changes) {
+    strip.right = x;
+    if (x != changes.begin()->first) strips.push_back(strip);
+    strip = {x, x, strip.inked + change.first, strip.parted + change.second};
+  }
+  return strips;
+}
+
+bool has_figure(const PieceLine& line) { return std::ranges::any_of(line, &TextPiece::is_figure); }
+
+// A long description wraps, and leaves the first column of its further lines empty.
+bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
+  const TextPiece& first = *line.front();
+  return column_of(first, gutters) > 0 && !has_figure(line) &&
+         first.baseline - above.front()->baseline < widest_wrap * first.size;
+}
+
+std::vector<int> with_edges(int first, std::vector<int> inner, int last) {
+  std::erase_if(inner, [&](int edge) { return edge <= first || edge >= last; });
+  inner.push_back(first);
+  inner.push_back(last);
+  std::ranges::sort(inner);
+  inner.erase(std::unique(inner.begin(), inner.end()), inner.end());
+  return inner;
+}
+
+bool is_in(const TextPiece& piece, const tagRECT& area) {
+  return area.contains_pixel(piece.box.centre_x(), piece.box.centre_y());
+}
+
+// Two amounts above each other, each with something beside it, are two rows. Text that merely wraps is not.
+bool holds_several_rows(std::span<const PieceLine> lines, std::span<const int> gutters) {
+  int shared = 0;
+  int shared_with_figure = 0;
+  for (const PieceLine& line : lines) {
+    if (column_of(*line.front(), gutters) > 0 || column_of(*line.back(), gutters) == 0) continue;
+    ++shared;
+    shared_with_figure += has_figure(line);
+  }
+  const auto is_short = [](const PieceLine& line) { return line.front()->word_count() < least_unruled_rows; };
+  return shared_with_figure >= 2 || (shared >= least_unruled_rows && std::ranges::all_of(lines, is_short));
+}
+
+void cut_into_rows(const CELL_INFO& cell, const std::vector<int>& breaks, std::vector<CELL_INFO>& cells) {
+  const std::vector<int> edges = with_edges(cell.rect.top, breaks, cell.rect.bottom);
+  for (std::size_t i = 1; i < edges.size(); ++i) {
+    CELL_INFO& part = cells.emplace_back(cell);
+    part.rect.top = edges[i - 1];
+    part.rect.bottom = edges[i];
+    if (i > 1) part.top = {};
+    if (i + 1 < edges.size()) part.bottom = {};
+  }
+}
+
+}  // namespace
+
+std::vector<PieceLine> lines_of(Pieces pieces) {
+  std::ranges::stable_sort(pieces, {}, &TextPiece::baseline);
+  std::vector<PieceLine> lines;
+  for (const TextPiece* piece : pieces) {
+    if (lines.empty() || !share_baseline(*lines.back()[lines.back().size() / 2], *piece)) lines.emplace_back();
+    lines.back().push_back(piece);
+  }
+  for (PieceLine& line : lines)
+    std::ranges::stable_sort(line, {}, [](const TextPiece* piece) { return piece->box.left; });
+  return lines;
+}
+
+// Each stretch of strips with little ink gives a gutter at its emptiest, and further ones wherever it is wholly empty:
+// a column that only a few rows fill lies within such a stretch.
+std::vector<int> find_gutters(std::span<const PieceLine> lines) {
+  const std::vector<Strip> strips = strips_of(lines);
+  const auto is_light = [](const Strip& strip) {
+    return strip.parted > 0 && strip.inked <= greatest_crossing_share * (strip.inked + strip.parted);
+  };
+  std::vector<int> gutters;
+  for (auto first = std::ranges::find_if(strips, is_light); first != strips.end();) {
+    const std::span stretch(first, std::find_if_not(first, strips.end(), is_light));
+    const Strip& emptiest = *std::ranges::min_element(
+        stretch, {}, [](const Strip& strip) { return std::pair(strip.inked, strip.left - strip.right); });
+    for (const Strip& strip : stretch) {
+      if (&strip == &emptiest || strip.inked == 0) gutters.push_back((strip.left + strip.right) / 2);
+    }
+    first = std::find_if(first + stretch.size(), strips.end(), is_light);
+  }
+  return gutters;
+}
+
+bool crosses_gutter(const TextPiece& piece, std::span<const int> gutters) {
+  return std::ranges::any_of(gutters, [&](int x) { return piece.box.left < x && x < piece.box.right; });
+}
+
+int column_of(const TextPiece& piece, std::span<const int> gutters) {
+  return static_cast<int>(std::ranges::upper_bound(gutters, piece.box.left) - gutters.begin());
+}
+
+std::vector<int> row_rules_in(const tagRECT& area, std::span<const RLINE> rules) {
+  std::vector<int> heights;
+  for (const RLINE& rule : rules) {
+    const int shared = std::min(rule.x2, area.right) - std::max(rule.x1, area.left);
+    if (rule.horizontal() && rule.y1 > area.top && rule.y1 < area.bottom && shared >= least_rule_share * area.width()) {
+      heights.push_back((rule.y1 + rule.y2) / 2);
+    }
+  }
+  std::ranges::sort(heights);
+  return heights;
+}
+
+std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<const int> gutters,
+                                 std::span<const int> row_rules) {
+  const bool ruled_rows =
+      row_rules.size() >= least_row_rules && lines.size() <= most_lines_per_ruled_row * (row_rules.size() + 1);
+  std::vector<int> breaks;
+  bool row_has_figure = !lines.empty() && has_figure(lines.front());
+  for (std::size_t i = 1; i < lines.size(); ++i) {
+    const int above = lines[i - 1].front()->baseline;
+    const TextPiece& first = *lines[i].front();
+    const auto rule = std::ranges::upper_bound(row_rules, above);
+    const bool ruled_off = rule != row_rules.end() && *rule < first.baseline;
+    const bool goes_on = !ruled_off && (is_wrapped(lines[i], lines[i - 1], gutters) ||
+                                        (ruled_rows && !(row_has_figure && has_figure(lines[i]))));
+    row_has_figure = (goes_on && row_has_figure) || has_figure(lines[i]);
+    if (goes_on) continue;
+    breaks.push_back(ruled_off ? *rule : (bounds_of(lines[i - 1]).bottom + bounds_of(lines[i]).top) / 2);
+  }
+  return breaks;
+}
+
+std::vector<CELL_INFO> cells_around(std::span<const PieceLine> lines, const tagRECT& area,
+                                    std::span<const RLINE> rules) {
+  const std::vector<int> gutters = find_gutters(lines);
+  const std::vector<int> row_rules = row_rules_in(area, rules);
+  const std::vector<int> row_edges = with_edges(area.top, find_row_breaks(lines, gutters, row_rules), area.bottom);
+
+  std::vector<std::vector<int>> gutters_by_row(row_edges.size() - 1, gutters);
+  for (const PieceLine& line : lines) {
+    for (const TextPiece* piece : line) {
+      const auto below = std::upper_bound(row_edges.begin() + 1, row_edges.end() - 1, piece->box.centre_y());
+      std::erase_if(gutters_by_row[below - row_edges.begin() - 1], [&](int x) {
+        return crosses_gutter(*piece, {&x, 1});
+      });
+    }
+  }
+
+  const auto border_at = [&](int y) {
+    return std::ranges::binary_search(row_rules, y) ? Border{LineStyle::single, 1} : Border{};
+  };
+  std::vector<CELL_INFO> cells;
+  for (std::size_t row = 0; row < gutters_by_row.size(); ++row) {
+    const std::vector<int> edges = with_edges(area.left, gutters_by_row[row], area.right);
+    for (std::size_t column = 1; column < edges.size(); ++column) {
+      CELL_INFO& cell = cells.emplace_back();
+      cell.rect = {edges[column - 1], row_edges[row], edges[column], row_edges[row + 1]};
+      cell.top = border_at(cell.rect.top);
+      cell.bottom = border_at(cell.rect.bottom);
+    }
+  }
+  return cells;
+}
+
+std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Pieces& pieces) {
+  std::map<std::pair<int, int>, std::vector<CELL_INFO>> rows;
+  for (const CELL_INFO& cell : cells) rows[{cell.rect.top, cell.rect.bottom}].push_back(cell);
+  Pieces from_the_top = pieces;
+  const auto height_of = [](const TextPiece* piece) { return piece->box.centre_y(); };
+  std::ranges::stable_sort(from_the_top, {}, height_of);
+
+  cells.clear();
+  for (const auto& [span, row] : rows) {
+    Pieces inside;
+    for (auto piece = std::ranges::lower_bound(from_the_top, span.first, {}, height_of);
+         piece != from_the_top.end() && height_of(*piece) < span.second; ++piece) {
+      if (std::ranges::any_of(row, [&](const CELL_INFO& cell) { return is_in(**piece, cell.rect); }))
+        inside.push_back(*piece);
+    }
+    std::vector<int> gutters;
+    for (const CELL_INFO& cell : std::span(row).subspan(1)) gutters.push_back(cell.rect.left);
+    const std::vector<PieceLine> lines = lines_of(std::move(inside));
+    std::vector<int> breaks;
+    if (holds_several_rows(lines, gutters)) breaks = find_row_breaks(lines, gutters, {});
+    for (const CELL_INFO& cell : row) cut_into_rows(cell, breaks, cells);
+  }
+  return cells;
+}
+
+}  // namespace zelk

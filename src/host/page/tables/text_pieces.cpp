@@ -1,0 +1,230 @@
+// Cuts lines at gaps that are too wide for spaces, and marks the lines that flow on as paragraphs do.
+#include "host/page/tables/text_pieces.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+// A gap parts two pieces when it is wider than both of these. The second is for typewriter faces, in which a single
+// space is as wide as a capital is high.
+constexpr double least_gap_in_sizes = 1.3;
+constexpr double least_gap_in_advances = 1.9;
+
+constexpr double widest_currency_gap = 8;  // in sizes
+constexpr double least_digit_share = 0.4;
+constexpr std::size_t longest_list_marker = 4;
+
+constexpr int least_paragraph_lines = 3;
+constexpr int least_words_in_prose_line = 3;
+constexpr double least_full_line_share = 0.6;
+constexpr double least_run_on_share = 0.3;  // of lines that begin with a small letter
+constexpr double widest_leading = 4;        // in sizes, as in a typescript with double spacing
+
+int middle_value(std::vector<int> values) {
+  if (values.empty()) return 0;
+  const auto middle = values.begin() + values.size() / 2;
+  std::ranges::nth_element(values, middle);
+  return *middle;
+}
+
+int cap_height_of(std::span<const LETTER> letters) {
+  std::vector<int> sizes;
+  for (const LETTER& letter : letters) {
+    if (!letter.is_space()) sizes.push_back(letter.size > 0 ? letter.size : letter.height);
+  }
+  return std::max(middle_value(std::move(sizes)), 1);
+}
+
+int least_parting_gap(std::span<const LETTER> line) {
+  std::vector<int> advances;
+  for (std::size_t i = 1; i < line.size(); ++i) {
+    if (line[i].is_space() || line[i - 1].is_space()) continue;
+    advances.push_back(line[i].rect().centre_x() - line[i - 1].rect().centre_x());
+  }
+  return static_cast<int>(
+      std::max(least_gap_in_sizes * cap_height_of(line), least_gap_in_advances * middle_value(std::move(advances))));
+}
+
+bool is_rule_in_gap(const RLINE& rule, const tagRECT& gap) {
+  return !rule.horizontal() && gap.left <= rule.x1 && rule.x1 <= gap.right && rule.y1 <= gap.top &&
+         gap.bottom <= rule.y2;
+}
+
+// The entry of a table of contents and its page number are one line, held together by the leader.
+bool is_leader_in_gap(const RLINE& rule, const tagRECT& gap) {
+  const bool broken = rule.style == LineStyle::dotted || rule.style == LineStyle::dashed;
+  const int slack = gap.height();
+  return rule.horizontal() && broken && gap.top <= rule.y1 && rule.y1 <= gap.bottom + slack / 4 &&
+         rule.x1 >= gap.left - slack && rule.x2 <= gap.right + slack;
+}
+
+bool parts_pieces(const tagRECT& gap, int least_gap, std::span<const RLINE> rules) {
+  if (gap.width() >= least_gap) {
+    return std::ranges::none_of(rules, [&](const RLINE& rule) { return is_leader_in_gap(rule, gap); });
+  }
+  return std::ranges::any_of(rules, [&](const RLINE& rule) { return is_rule_in_gap(rule, gap); });
+}
+
+// "•", "3." or "(b)" belongs to the item after it.
+bool is_list_marker(std::span<const LETTER> letters) {
+  while (letters.back().is_space()) letters = letters.first(letters.size() - 1);
+  const char16_t last = letters.back().code;
+  if (letters.size() == 1) return std::u16string_view(u"•·▪■□○●◦*").find(last) != std::u16string_view::npos;
+  return letters.size() <= longest_list_marker && (last == u'.' || last == u')');
+}
+
+bool is_currency_sign(char16_t code) { return std::u16string_view(u"$€£¥").find(code) != std::u16string_view::npos; }
+
+TextPiece piece_of(std::span<const LETTER> letters, int line) {
+  TextPiece piece;
+  std::vector<int> feet;
+  std::size_t bold = 0;
+  for (const LETTER& letter : letters) {
+    piece.text += letter.code;
+    if (letter.is_space()) continue;
+    piece.box |= letter.rect();
+    if (ChrUIsAlNum(letter.code)) feet.push_back(letter.bottom());
+    bold += letter.style.has(LetterStyle::bold);
+  }
+  piece.text.erase(piece.text.find_last_not_of(u' ') + 1);
+  piece.size = cap_height_of(letters);
+  // A dash alone in its cell stands above the baseline.
+  piece.baseline = feet.empty() ? piece.box.centre_y() + piece.size / 3 : middle_value(std::move(feet));
+  piece.zone = letters.front().zone;
+  piece.line = line;
+  piece.bold = 2 * bold > piece.text.size();
+  return piece;
+}
+
+void cut_line(std::span<const LETTER> line, int number, std::span<const RLINE> rules, std::vector<TextPiece>& pieces) {
+  while (!line.empty() && line.front().is_space()) line = line.subspan(1);
+  if (line.empty()) return;
+  const int least_gap = least_parting_gap(line);
+  std::size_t start = 0;
+  const LETTER* before = &line.front();
+  for (std::size_t i = 1; i < line.size(); ++i) {
+    if (line[i].is_space()) continue;
+    const tagRECT both = before->rect() | line[i].rect();
+    const tagRECT gap{before->right(), both.top, line[i].left, both.bottom};
+    const bool begins_amount = ChrUIsDigit(before->code) && is_currency_sign(line[i].code);
+    before = &line[i];
+    if (!line[i - 1].is_space() || !(begins_amount || parts_pieces(gap, least_gap, rules))) continue;
+    if (start == 0 && is_list_marker(line.first(i))) continue;
+    pieces.push_back(piece_of(line.subspan(start, i - start), number));
+    start = i;
+  }
+  pieces.push_back(piece_of(line.subspan(start), number));
+}
+
+// Accounts set the currency sign at the left edge of the column, far from its amount and close to the one before.
+void join_currency_signs(std::vector<TextPiece>& pieces) {
+  for (TextPiece& sign : pieces) {
+    if (sign.text.size() != 1 || !is_currency_sign(sign.text[0])) continue;
+    TextPiece* next = nullptr;
+    for (TextPiece& piece : pieces) {
+      const bool follows = piece.box.left >= sign.box.right && share_baseline(piece, sign);
+      if (follows && (!next || piece.box.left < next->box.left)) next = &piece;
+    }
+    if (!next || !next->is_figure() || next->box.left - sign.box.right > widest_currency_gap * sign.size) continue;
+    next->box |= std::exchange(sign.box, {});
+  }
+}
+
+// A paragraph breaks its line only where the next word would not have fitted, and often in mid-sentence. A column of
+// names or descriptions has short lines as well, and begins each with a capital.
+bool flows_on(std::span<const TextPiece> lines) {
+  tagRECT column;
+  for (const TextPiece& line : lines) column |= line.box;
+  int full = 0;
+  int run_on = 0;
+  for (std::size_t i = 1; i < lines.size(); ++i) {
+    const TextPiece& next = lines[i];
+    const double first_word = std::min(next.text.find(u' '), next.text.size()) + 2;
+    const double room = column.right - lines[i - 1].box.right;
+    full += lines[i - 1].word_count() >= least_words_in_prose_line &&
+            room * next.text.size() < first_word * next.box.width();
+    run_on += ChrUIsLower(next.text.front());
+  }
+  const double breaks = lines.size() - 1;
+  return full >= least_full_line_share * breaks && run_on >= least_run_on_share * breaks;
+}
+
+// Justified type can have a gap as wide as a table's, so the pieces of each line are judged together.
+void mark_prose(std::vector<TextPiece>& pieces) {
+  std::vector<TextPiece> lines;
+  for (const TextPiece& piece : pieces) {
+    if (lines.empty() || lines.back().line != piece.line) {
+      lines.push_back(piece);
+    } else {
+      lines.back().text += u' ' + piece.text;
+      lines.back().box |= piece.box;
+    }
+  }
+  const auto pieces_of = [&](std::span<const TextPiece> run) {
+    return std::span(std::ranges::lower_bound(pieces, run.front().line, {}, &TextPiece::line),
+                     std::ranges::upper_bound(pieces, run.back().line, {}, &TextPiece::line));
+  };
+  const auto is_whole = [&](const TextPiece& line) { return pieces_of({&line, 1}).size() == 1; };
+  const auto parts_runs = [&](const TextPiece& a, const TextPiece& b) {
+    return a.zone != b.zone || b.baseline - a.baseline > widest_leading * a.size || (!is_whole(a) && !is_whole(b));
+  };
+  for (auto first = lines.begin(); first != lines.end();) {
+    auto end = std::adjacent_find(first, lines.end(), parts_runs);
+    if (end != lines.end()) ++end;
+    // A cut line at either end is more likely the nearest row of a table.
+    std::span<const TextPiece> run(first, end);
+    if (!is_whole(run.front())) run = run.subspan(1);
+    if (!run.empty() && !is_whole(run.back())) run = run.first(run.size() - 1);
+    if (std::ssize(run) >= least_paragraph_lines && flows_on(run)) {
+      for (TextPiece& piece : pieces_of(run)) piece.prose = true;
+    }
+    first = end;
+  }
+}
+
+}  // namespace
+
+int TextPiece::word_count() const { return static_cast<int>(std::ranges::count(text, u' ')) + 1; }
+
+bool TextPiece::is_figure() const {
+  return std::ranges::count_if(text, ChrUIsDigit) >= least_digit_share * static_cast<double>(text.size());
+}
+
+std::vector<int> line_numbers(const CPage& page) {
+  const std::span<const LETTER> letters = page.GetText();
+  std::vector<int> numbers(letters.size());
+  for (std::size_t i = 1; i < letters.size(); ++i) {
+    numbers[i] = numbers[i - 1] + (letters[i - 1].ends_line() || letters[i - 1].zone != letters[i].zone);
+  }
+  return numbers;
+}
+
+std::vector<TextPiece> text_pieces(const CPage& page) {
+  const std::vector<int> numbers = line_numbers(page);
+  std::vector<TextPiece> pieces;
+  for (auto first = numbers.begin(); first != numbers.end();) {
+    const auto end = std::upper_bound(first, numbers.end(), *first);
+    cut_line(page.GetText().subspan(first - numbers.begin(), end - first), *first, page.lines(), pieces);
+    first = end;
+  }
+  join_currency_signs(pieces);
+  std::erase_if(pieces, [](const TextPiece& piece) { return piece.box.is_empty(); });
+  mark_prose(pieces);
+  return pieces;
+}
+
+bool share_baseline(const TextPiece& a, const TextPiece& b) {
+  return 2 * std::abs(a.baseline - b.baseline) <= std::max(a.size, b.size);
+}
+
+tagRECT bounds_of(const Pieces& pieces) {
+  tagRECT bounds;
+  for (const TextPiece* piece : pieces) bounds |= piece->box;
+  return bounds;
+}
+
+}  // namespace zelk

@@ -1,0 +1,38 @@
+// Recognised text cut into the pieces that may each be the content of a table cell.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "host/page/page.h"
+
+namespace zelk {
+
+// The words of a text line between two wide gaps or rules.
+struct TextPiece {
+  std::u16string text;
+  tagRECT box;
+  int baseline = 0;
+  int size = 0;  // the height of its capitals
+  int zone = 0;
+  int line = 0;  // counted through the page
+  bool bold = false;
+  bool prose = false;  // a line of a paragraph
+
+  int word_count() const;
+  // An amount, a date or a code rather than words.
+  bool is_figure() const;
+};
+
+using Pieces = std::vector<const TextPiece*>;
+
+// In the order of the page's letters.
+std::vector<TextPiece> text_pieces(const CPage& page);
+
+// The number that TextPiece::line has for each of the page's letters.
+std::vector<int> line_numbers(const CPage& page);
+
+bool share_baseline(const TextPiece& a, const TextPiece& b);
+tagRECT bounds_of(const Pieces& pieces);
+
+}  // namespace zelk

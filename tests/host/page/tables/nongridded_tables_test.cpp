@@ -1,0 +1,151 @@
+#include "host/page/tables/nongridded_tables.h"
+
+#include <gmock/gmock.h>
+
+#include "host/language/utf8.h"
+#include "host/page/tables/table_finder.h"
+#include "host/services/settings.h"
+#include "tests/support/typed_page.h"
+
+namespace zelk {
+namespace {
+
+using Lines = std::vector<std::u16string_view>;
+
+// Lines are 50 pixels apart, the first on y = 100. Each call of `zone` makes one, as layout would of a column.
+class ColumnPage : public test::TypedPage {
+ public:
+  ColumnPage() { page.FreeOCRZoneBuffer(); }
+
+  ColumnPage& zone(int column, int row, const Lines& lines, ZONETYPE kind = ZONETYPE::text) {
+    const int first = page.GetLetters().size();
+    for (const std::u16string_view line : lines) type(100 + column * pitch, 100 + 50 * row++, line);
+    tagRECT bounds;
+    for (LETTER& letter : page.GetText().subspan(first)) {
+      letter.zone = page.OCRZoneCount();
+      bounds |= letter.rect();
+    }
+    page.InsertOCRZone(-1, CZone(kind, bounds));
+    return *this;
+  }
+
+  void rule_under(int row) { add_page_line({90, 110 + 50 * row}, {1200, 110 + 50 * row}); }
+
+  // Zones in brackets, lines parted by slashes; tables in braces, with bars between cells and slashes between rows.
+  std::string layout() const {
+    std::string text;
+    for (int index = 0; index < page.OCRZoneCount(); ++index) {
+      const std::optional<CTable>& table = page.OCRZone(index).table;
+      if (!table) text += '[' + words(index, 0, u'/') + ']';
+      for (int cell = 0; table && cell < table->GetCellNumber(); ++cell) {
+        text += cell == 0 ? '{' : table->GetCellInfo(cell).rect.left == 0 ? '/' : '|';
+        text += words(index, cell, u' ');
+      }
+      if (table) text += '}';
+    }
+    return text;
+  }
+
+  std::string found(PageDescriptor descriptor = automatic_page) {
+    EXPECT_EQ(FindNonGriddedTables(page, descriptor), RECERR::ok);
+    return layout();
+  }
+
+ private:
+  std::string words(int zone, int cell, char16_t line_end) const {
+    std::u16string text;
+    for (const LETTER& letter : page.GetText()) {
+      if (letter.zone == zone && letter.cell == cell) text += letter.ends_line() ? line_end : letter.code;
+    }
+    return to_utf8(text.substr(0, text.size() - 1));
+  }
+};
+
+ColumnPage& type_receipt(ColumnPage& receipt) {
+  return receipt.zone(0, 0, {u"CORNER SHOP", u"2 TEA", u"1 RYE BREAD", u"TOTAL", u"THANK YOU"})
+      .zone(20, 1, {u"3.10", u"2.45", u"5.55"});
+}
+
+TEST(NongriddedTables, ColumnsBecomeRowsBetweenWhatStandsAboveAndBelow) {
+  ColumnPage receipt;
+  EXPECT_EQ(type_receipt(receipt).found(), "[CORNER SHOP]{2 TEA|3.10/1 RYE BREAD|2.45/TOTAL|5.55}[THANK YOU]");
+  for (const LETTER& letter : receipt.page.GetText()) {
+    EXPECT_TRUE(letter.is_space() || receipt.page.OCRZone(letter.zone).RectInZone(letter.rect()));
+  }
+}
+
+TEST(NongriddedTables, SubheadingsSpanEntriesWrapAndCurrencySignsGoWithTheirAmounts) {
+  ColumnPage accounts;
+  accounts.zone(0, 0,
+                {u"Rent    Office and    $   900", u"        the yard", u"Fuel    Van                75",
+                 u"Paid only in the winter", u"Coal    Stove              12", u"Salt    Yard                4"});
+  EXPECT_EQ(accounts.found(),
+            "{Rent|Office and the yard|$ 900/Fuel|Van|75/Paid only in the winter/Coal|Stove|12/Salt|Yard|4}");
+}
+
+TEST(NongriddedTables, RulesBetweenTheRowsKeepTheirLinesTogether) {
+  ColumnPage ruled;
+  ruled.zone(0, 0, {u"Name", u"Anne", u"Marie", u"Boris"}).zone(20, 0, {u"Home", u"Upper", u"Town", u"Quay"});
+  for (const int row : {0, 2}) ruled.rule_under(row);
+  EXPECT_EQ(ruled.found(), "{Name|Home/Anne Marie|Upper Town/Boris|Quay}");
+}
+
+TEST(NongriddedTables, APriceListInTwoColumnsIsTwoTables) {
+  ColumnPage list;
+  list.zone(0, 0, {u"apple", u"berry", u"cress"}).zone(10, 0, {u"12", u"13", u"14"});
+  list.zone(20, 0, {u"dates", u"elder", u"figs"}).zone(30, 0, {u"15", u"16", u"17"});
+  EXPECT_EQ(list.found(), "{apple|12/berry|13/cress|14}{dates|15/elder|16/figs|17}");
+}
+
+TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
+  const Lines prose = {u"The boats came in from", u"the bank at dusk, and", u"no one on the quay saw", u"them land."};
+  const Lines names = {u"Adams", u"Baker", u"Clark", u"Davis", u"Evans", u"Frost"};
+  const std::vector<std::vector<Lines>> pages = {
+      {prose, prose},
+      {prose, {u"1851", u"1852", u"1860", u"1874"}},
+      {names, names},
+      {names, names, names},
+      {{u"1.   Adams", u"2.   Baker", u"3.   Clark"}, {u"4.   Davis", u"5.   Evans", u"6.   Frost"}},
+      {{u"int a = 1;     // 1st", u"int b = 22;    // 2nd", u"return a + b;  // 23"}},
+      {{u"1", u"2", u"3", u"4"}, {u"Q. Were you?", u"A. Yes.", u"Q. When?", u"A. In May."}},
+  };
+  for (const std::vector<Lines>& columns : pages) {
+    ColumnPage typed;
+    for (int column = 0; column < std::ssize(columns); ++column) typed.zone(26 * column, 0, columns[column]);
+    const std::string before = typed.layout();
+    EXPECT_EQ(typed.found(), before);
+  }
+}
+
+TEST(NongriddedTables, TheDescriptorForbidsThemOrAsksForOne) {
+  ColumnPage receipt;
+  EXPECT_THAT(type_receipt(receipt).found(text_only_page), ::testing::Not(::testing::HasSubstr("{")));
+
+  ColumnPage names;
+  names.zone(0, 0, {u"Adams", u"Baker"}).zone(20, 0, {u"Clark", u"Davis"});
+  EXPECT_EQ(names.found({.tables = PageDescriptor::Expect::one}), "{Adams|Clark/Baker|Davis}");
+}
+
+TEST(TableParsing, WhiteGapsMakeCellsUnlessOnlyGridsAreWanted) {
+  const struct {
+    bool column_rule;
+    bool grids_only;
+    int splitters;
+    std::string expected;
+  } cases[] = {
+      {false, false, 1, "{tea|3.10/bread|2.45}"}, {true, false, 1, "{tea|3.10/bread|2.45}"},
+      {false, true, 1, "{tea 3.10 bread 2.45}"},  {true, true, 1, "{tea bread|3.10 2.45}"},
+      {true, false, 0, "{tea bread|3.10 2.45}"},
+  };
+  for (const auto& [column_rule, grids_only, splitters, expected] : cases) {
+    const SettingsScope scope{{sts_DecompTableNGSplitters, splitters}};
+    ColumnPage typed;
+    typed.zone(0, 0, {u"tea        3.10", u"bread      2.45"}, ZONETYPE::table);
+    if (column_rule) typed.add_page_line({260, 60}, {260, 160});
+    ASSERT_EQ(TableParse(typed.page, grids_only), RECERR::ok);
+    EXPECT_EQ(typed.layout(), expected);
+  }
+}
+
+}  // namespace
+}  // namespace zelk
