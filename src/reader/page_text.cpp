@@ -5,7 +5,6 @@
 #include <map>
 
 #include "host/language/utf8.h"
-#include "reader/quote_spaces.h"
 
 namespace zelk::reader {
 namespace {
@@ -32,9 +31,7 @@ void append_piece(std::string& text, std::string_view separator, const std::stri
 // Without white space at either end.
 std::u16string running_text(std::span<const LETTER> letters) {
   std::u16string text;
-  for (std::size_t index = 0; index < letters.size(); ++index) {
-    if (is_space_inside_quotes(letters, index)) continue;
-    const LETTER& letter = letters[index];
+  for (const LETTER& letter : letters) {
     if (letter.code != LETTER::object_code) {
       for (const char16_t character : letter_text(letter)) append(text, character);
     }

@@ -15,6 +15,7 @@ namespace {
 
 void start_engine() {
   sts_quoteInTarvo = true;  // tells opening from closing quotes
+  if (set_value("runSetSmallcaps", "1") != SetResult::done) throw Error("the engine cannot mark small capitals");
   InitTarvo();
   InitRecognition();
 }

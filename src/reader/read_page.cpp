@@ -1,5 +1,5 @@
-// Takes one page through the engine: it is loaded and prepared, its zones are located, their text is read and
-// settled, and the results are carried back into the pixels of the input. Any step that fails ends the page.
+// Takes one page through the engine: it is loaded and prepared, its zones are located, their text is read,
+// settled and mended, and the results are carried back into the pixels of the input. Any step that fails ends the page.
 #include <atomic>
 #include <exception>
 
@@ -7,6 +7,8 @@
 #include "host/page/retain_colour.h"
 #include "host/services/settings.h"
 #include "reader/layer_files.h"
+#include "reader/mending/small_capitals.h"
+#include "reader/mending/spaces.h"
 #include "reader/page_results.h"
 #include "reader/page_source.h"
 #include "reader/process.h"
@@ -109,7 +111,10 @@ Page read_page(const Image& image, const Options& options, int index) {
   std::vector<Box> signatures = steps.signature_areas();
   if (!options.layout_only) {
     steps.read_text();
+    close_up_spaces(page.GetLetters());
+    const std::vector<std::size_t> small_capitals = capitals_for_small_letters(page.GetText());
     if (options.styles) steps.measure_styles();
+    put_in_lower_case(page.GetText(), small_capitals);
   }
 
   Page result = results_of(page, loaded.input_dpi);

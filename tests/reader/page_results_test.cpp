@@ -53,33 +53,6 @@ TEST(PageText, SeparatesZonesAndPrintsTablesRowByRow) {
   EXPECT_EQ(page_text(CPage()), "");
 }
 
-TEST(PageText, ClosesUpTheSpacesInsideQuotes) {
-  // An underscore stands for a thin space.
-  const std::pair<std::u16string_view, std::string_view> cases[] = {
-      {u"the “_dark ages_”, he", "the “dark ages”, he\n"},
-      {u"thus:—“_As\n‘_so_’\n", "thus:—“As\n‘so’\n"},
-      {u"a \"_b_\" c", "a \"b\" c\n"},
-      {u"a_\"_b", "a \" b\n"},
-      {u"Smith “ Jones", "Smith “ Jones\n"},
-      {u"„Ja“_und_’tis dogs’_day", "„Ja“ und ’tis dogs’ day\n"},
-      {u"end “\n” next", "end “\n” next\n"},
-  };
-  for (const auto& [set, expected] : cases) {
-    CPage page;
-    CLetterCont& letters = page.GetLetters();
-    int left = 0;
-    for (const char16_t code : set) {
-      LETTER letter;
-      letter.set_rect({left, 0, left + (code == u' ' ? 20 : 10), 20});
-      letter.size = 20;
-      letter.code = code == u'_' ? u' ' : code;
-      left = letter.right();
-      code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter);
-    }
-    EXPECT_EQ(page_text(page), expected);
-  }
-}
-
 TEST(PageJson, IsOneLineInThePixelsOfTheInput) {
   CPage page;
   page.SetOriginalFrame({190, 400}, {0.5, 0, 0, 0, 0.5, 0, 0, 0, 1});

@@ -230,7 +230,9 @@ LETTER fill_letter(const CLASS_CH& choice, int position, const CLUMPGRP& group, 
   letter.set_rect(to_rect(group.box));
   letter.baseline = static_cast<std::uint16_t>(clump.sublines.baseline);
   if (const FONT_STAT* stats = font_mgr.nfont_from_index(font)) {
-    const float size = clump.flag(CLUMP_FLAGS::small_caps) ? stats->small_caps_height : stats->get_cap_height();
+    // Not every run of small capitals gives its font a height.
+    const bool has_own_height = clump.flag(CLUMP_FLAGS::small_caps) && stats->small_caps_height > 0;
+    const float size = has_own_height ? stats->small_caps_height : stats->get_cap_height();
     letter.size = static_cast<std::uint16_t>(static_cast<int>(size));
     letter.filledness = static_cast<std::uint8_t>(static_cast<int>(stats->get_filledness().mean * 100));
   } else {

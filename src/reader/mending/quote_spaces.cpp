@@ -1,4 +1,4 @@
-#include "reader/quote_spaces.h"
+#include "reader/mending/quote_spaces.h"
 
 #include <algorithm>
 #include <string_view>

@@ -1,0 +1,110 @@
+#include <gtest/gtest.h>
+
+#include "host/language/character_classes.h"
+#include "reader/mending/small_capitals.h"
+#include "reader/mending/spaces.h"
+#include "reader/page_results.h"
+
+namespace zelk::reader {
+namespace {
+
+// As both the text and the letters give it.
+std::string printed(const CPage& page) {
+  const Page result = results_of(page, standard_dpi);
+  std::string spelt;
+  for (const Letter& letter : result.letters) spelt += letter.text;
+  if (!spelt.ends_with('\n')) spelt += '\n';
+  EXPECT_EQ(spelt, result.text);
+  return result.text;
+}
+
+LETTER letter_at(char16_t code, const tagRECT& box) {
+  LETTER letter;
+  letter.set_rect(box);
+  letter.baseline = box.bottom;
+  letter.size = 30;
+  letter.code = code;
+  letter.error = LETTER::suspect_word_bit;
+  return letter;
+}
+
+TEST(Mending, ClosesUpTheSpacesInsideQuotes) {
+  // An underscore stands for a thin space.
+  const std::pair<std::u16string_view, std::string_view> cases[] = {
+      {u"the “_dark ages_”, he", "the “dark ages”, he\n"},
+      {u"thus:—“_As\n‘_so_’\n", "thus:—“As\n‘so’\n"},
+      {u"a \"_b_\" c", "a \"b\" c\n"},
+      {u"a_\"_b", "a \" b\n"},
+      {u"Smith “ Jones", "Smith “ Jones\n"},
+      {u"„Ja“_und_’tis dogs’_day", "„Ja“ und ’tis dogs’ day\n"},
+      {u"end “\n” next", "end “\n” next\n"},
+  };
+  for (const auto& [set, expected] : cases) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    int left = 0;
+    for (const char16_t code : set) {
+      LETTER letter;
+      letter.set_rect({left, 0, left + (code == u' ' ? 20 : 10), 20});
+      letter.size = 20;
+      letter.code = code == u'_' ? u' ' : code;
+      left = letter.right();
+      code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter);
+    }
+    close_up_spaces(letters);
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
+TEST(Mending, ClosesUpTypewriterWords) {
+  // Every character has a cell of one width, except for an underscore: that is a space between two adjoining cells.
+  const std::pair<std::u16string_view, std::string_view> cases[] = {
+      {u"load f_oo_._so now", "load foo.so now\n"},
+      {u"controlf_ields", "controlfields\n"},
+      {u"foo_.\nso", "foo .\nso\n"},
+      {u"of_the", "of the\n"},
+      {u"1_2_3_._4_5", "1 2 3 . 4 5\n"},
+      {u"python_-_the", "python - the\n"},
+  };
+  constexpr int pitch = 26;
+  for (const auto& [set, expected] : cases) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    for (int centre = 100; const char16_t code : set) {
+      const int reach = code == u'.' ? 3 : 10;
+      code == u'\n' ? letters.AddLineEnd()
+                    : letters.AddLetter(letter_at(code == u'_' ? u' ' : code, {centre - reach, 0, centre + reach, 30}));
+      if (code != u'_') centre += pitch;
+    }
+    close_up_spaces(letters);
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
+TEST(Mending, PrintsSmallCapitalsInLowerCaseBesideAFullOne) {
+  // Small letters stand for small capitals, and what stands between asterisks is not marked.
+  const std::pair<std::u16string_view, std::string_view> cases[] = {
+      {u"The Port of London, *AND* more", "The Port of London, AND MORE\n"},
+      {u"l. day perry", "L. DAY PERRY\n"},
+      {u"\u00c9cole\nof 1 art", "\u00c9cole\nOF 1 ART\n"},
+  };
+  for (const auto& [set, expected] : cases) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    for (bool marked = true; const char16_t code : set) {
+      LETTER letter = letter_at(ChrUConv2Upper(code), {0, 0, 20, 30});
+      letter.style.set(LetterStyle::small_capital, marked);
+      letter.marks.set(LetterMark::clump_mark, marked && (ChrUIsUpper(code) || ChrUIsDigit(code)));
+      if (code == u'*') {
+        marked = !marked;
+      } else {
+        code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter);
+      }
+    }
+    put_in_lower_case(page.GetText(), capitals_for_small_letters(page.GetText()));
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
+}  // namespace
+}  // namespace zelk::reader
