@@ -3,7 +3,7 @@
 product_packages=(g++ cmake ninja-build ccache pkg-config libleptonica-dev libutf8proc-dev libcli11-dev
   libpng-dev libtiff-dev nlohmann-json3-dev libpoppler-private-dev poppler-data fonts-urw-base35)
 developer_packages=(libgtest-dev libgmock-dev libbenchmark-dev libfreetype-dev libharfbuzz-dev libeigen3-dev
-  fonts-urw-base35 fonts-liberation2 fonts-dejavu-core fonts-sil-charis fonts-paratype fonts-lato)
+  fonts-urw-base35 fonts-liberation2 fonts-dejavu-core fonts-sil-charis fonts-paratype fonts-lato fonts-vlgothic)
 fuzzing_packages=(clang-19 libclang-rt-19-dev llvm-19)
 training_packages=(fonts-texgyre fonts-cmu fonts-oldstandard fonts-ebgaramond fonts-linuxlibertine fonts-dejavu-extra
   fonts-crosextra-caladea fonts-crosextra-carlito fonts-noto-core fonts-open-sans fonts-junicode

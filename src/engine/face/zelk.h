@@ -40,6 +40,13 @@ RECERR CancelProcess();
 
 // Finds the page's zones and lines. `descriptor` and `parse_flags` are the bits of a PageDescriptor and of ParseFlags.
 // A callback that answers anything but 0 ends the step with that answer.
+//
+// What may be asked for here and is not done:
+// - A form is refused with RECERR::not_supported: this host has no form services.
+// - A zone for another module, and text that is turned or set in columns, is located but not read. So is Arabic.
+// - A zone's own languages and filling method do not change how it is read; those of the page hold.
+// - ParseFlag::around_existing_zones finds no tables, and leaves the text of the existing zones to the caller.
+// - ParseFlag::prepared_tree serves the MRC layers. A caller has no way to hand over the tree that it stands for.
 RECERR LocateTarvoZones(RECPAGESTRUCT* page, unsigned descriptor, unsigned parse_flags, ProgressCallback callback,
                         void* context);
 // Appends the text of the located zones to `letters`, normally the page's own container. `zpx_letters` is another

@@ -6,9 +6,14 @@
 
 namespace zelk {
 
-inline bool ArabicImprovementsNeedClumps(const CPage&) { return false; }
-inline bool ArabicImprovementsPossible(const CPage&) { return false; }
-inline bool ArabicImprovementsNeedPParse(RECOGNITIONMODULE) { return false; }
+// A caller that enables Arabic reads it with an engine of its own, for which zone location prepares the page.
+inline bool ArabicImprovementsPossible(const CPage& page) {
+  return page.GetEnabledLanguages().contains(LANGUAGES::arabic);
+}
+inline bool ArabicImprovementsNeedClumps(const CPage& page) { return ArabicImprovementsPossible(page); }
+inline bool ArabicImprovementsNeedPParse(const CPage& page, RECOGNITIONMODULE module) {
+  return module == RECOGNITIONMODULE::arabic && ArabicImprovementsPossible(page);
+}
 
 // Whether this engine reads a zone that asks for the module.
 inline bool WillTarvoRun(RECOGNITIONMODULE module) {

@@ -5,13 +5,24 @@
 #include "host/page/page.h"
 
 namespace zelk {
+namespace {
+
+std::uint32_t filter_of(char16_t character) {
+  if (ChrUIsDigit(character)) return digit_filter;
+  if (ChrUIsUpper(character)) return capital_filter;
+  if (ChrUIsLower(character)) return small_letter_filter;
+  return ChrUIsPunct(character) ? punctuation_filter : other_character_filter;
+}
+
+}  // namespace
 
 bool ChrPageIsEnabled(const CPage* page, InternalChar character) {
   return ChrPageUIsEnabledInSet(page, qI2U(character)) != 0;
 }
 
 std::uint32_t ChrPageUIsEnabledInSet(const CPage* page, char16_t character) {
-  return !page || in_alphabet(page->GetEnabledLanguages(), character) ? default_character_filter : 0;
+  if (page && !in_alphabet(page->GetEnabledLanguages(), character)) return 0;
+  return default_character_filter | filter_of(character) | unknown_character_filters;
 }
 
 InternalChar ChrPageModify2Language(LANGUAGES language, InternalChar character) {

@@ -10,8 +10,15 @@ namespace zelk {
 
 class CPage;
 
-// The one character filter that pages have; a zone names it in its filter mask.
-inline constexpr std::uint32_t default_character_filter = 1;
+// A zone's filter is a sum of these; it is read with the characters of any of them.
+inline constexpr std::uint32_t default_character_filter = 0x01;  // all of the page's characters
+inline constexpr std::uint32_t digit_filter = 0x02;
+inline constexpr std::uint32_t capital_filter = 0x04;
+inline constexpr std::uint32_t small_letter_filter = 0x08;
+inline constexpr std::uint32_t punctuation_filter = 0x10;
+inline constexpr std::uint32_t other_character_filter = 0x20;  // currency signs, operators and the rest
+// Further bits name no filter here, and allow every character rather than none.
+inline constexpr std::uint32_t unknown_character_filters = ~0x3Fu;
 
 bool ChrPageIsEnabled(const CPage* page, InternalChar character);
 // The mask of the page's filters that allow the character.

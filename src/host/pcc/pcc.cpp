@@ -8,6 +8,7 @@
 
 #include "host/base/data_file.h"
 #include "host/pcc/codes.h"
+#include "host/pcc/stroke_joining.h"
 #include "host/pcc/verdict.h"
 #include "host/services/files.h"
 
@@ -67,6 +68,10 @@ class AnswerMemory {
 Library library;
 thread_local Question question;
 thread_local AnswerMemory memory;
+
+// A wider gap is meant to be there, as under the dot of an i.
+constexpr int sizes_per_break = 12;
+constexpr int widest_break = 6;
 
 constexpr int missing_model = 1;
 constexpr int damaged_model = 2;
@@ -166,7 +171,14 @@ const PccAnswer* _pcc_classify_bitmap2(int /*mode*/, int code) {
   return can_judge() ? &(question.answer = judge().rating_of(code_in(code))) : nullptr;
 }
 
-int _pcc_join_bitmap(int /*mode*/) { return 0; }
+int _pcc_join_bitmap(int /*mode*/) {
+  const pcc::GlyphBitmap& bitmap = question.bitmap;
+  if (!bitmap.data) return 0;
+  CImage glyph;
+  glyph.Attach({question.bits.data(), {bitmap.width, bitmap.height}, bitmap.bytes_per_line, 1, {}});
+  const int size = question.line.cap_height > 0 ? question.line.cap_height : bitmap.height;
+  return pcc::join_broken_strokes(glyph, std::clamp(size / sizes_per_break, 1, widest_break));
+}
 
 void _pcc_get_bitmap(unsigned char* data, int width, int height, int bytes_per_line) {
   const pcc::GlyphBitmap& bitmap = question.bitmap;

@@ -22,6 +22,7 @@ inline constexpr int pcc_unused_score = 127;
 struct PccAnswer {
   std::uint32_t flags = 0;  // non-zero: it looks like a piece of a character
   // In order of strictly rising score, up to 99; the rest have `pcc_unused_score`. Only the first can be a reject.
+  // A bitmap that is hardly more like one shape than another gets a single candidate, with a score above 100.
   std::array<PccCandidate, 3> candidates{};
   bool certain = false;  // never for a character that has a look-alike, such as l or o
 };
@@ -52,7 +53,7 @@ const PccAnswer* _pcc_classify_bitmap1(int mode);
 // Rates the bitmap as the given code, which is then the only candidate.
 const PccAnswer* _pcc_classify_bitmap2(int mode, int code);
 
-// The low byte would say that broken strokes were joined. The network reads them as they are, so it is always 0.
+// Bridges the narrow gaps between the pieces of the bitmap. 1 if there were any, and otherwise 0.
 int _pcc_join_bitmap(int mode);
 void _pcc_get_bitmap(unsigned char* data, int width, int height, int bytes_per_line);
 

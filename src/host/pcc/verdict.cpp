@@ -14,7 +14,9 @@ namespace {
 
 constexpr double certain_probability = 0.995;  // the errors above it are rarer than 1 in 1,000
 constexpr double plausible_probability = 0.002;
+constexpr double usable_probability = 0.25;  // below it the engine is told to try mending the character
 constexpr int worst_usable_score = 99;
+constexpr int unusable_score = 110;
 constexpr int worst_first_score = worst_usable_score - 2;  // leaves a higher one for each runner-up
 
 struct ScorePoint {
@@ -146,6 +148,7 @@ PccAnswer Verdict::best() const {
   const auto shape = static_cast<int>(std::ranges::find(of_shape_, std::ranges::max(of_shape_)) - of_shape_.begin());
   const int first = likeliest_of_shape(shape);
   const char16_t code = classes_[first].code;
+  if (of_shape_[shape] < usable_probability) return {.candidates = {candidate(code, unusable_score), unused, unused}};
   int score = std::min(score_of(of_shape_[shape]), worst_first_score);
   PccAnswer answer{
       .flags = code == fragment_code,

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "host/base/data_file.h"
+#include "host/image/components.h"
 #include "host/pcc/model.h"
 #include "tests/support/paths.h"
 #include "tests/support/rendered_text.h"
@@ -158,6 +159,22 @@ TEST(PccModel, ADamagedOrMissingFileIsRefusedByName) {
   _pcc_set_path("/nowhere/");
   EXPECT_NE(_pcc_init(), 0);
   EXPECT_THAT(_pcc_error_text(), testing::HasSubstr("/nowhere/pcc.bin"));
+}
+
+TEST_F(Pcc, JoinsAStrokeAcrossACrackButNotTheDotToAnI) {
+  for (const auto& [letter, cracked] : {std::pair{u"H", true}, {u"i", false}}) {
+    const RenderedPage page = render_line(letter, {.font = sans});
+    CImage glyph = *to_pixels(glyph_ink(page, 0)).get_cimage();
+    const tagRECT crack{glyph.width() / 2, 0, glyph.width() / 2 + 2, glyph.height()};
+    if (cracked) glyph.FillRect(&crack, 0);
+    ASSERT_EQ(Components(glyph).size(), 2);
+
+    ASSERT_TRUE(_pcc_set_bitmap(0, 0, glyph.row(0), glyph.width(), glyph.height(), glyph.bytes_per_line()));
+    EXPECT_EQ(_pcc_join_bitmap(1), cracked);
+    EXPECT_EQ(_pcc_join_bitmap(1), 0);
+    _pcc_get_bitmap(glyph.row(0), glyph.width(), glyph.height(), glyph.bytes_per_line());
+    EXPECT_EQ(Components(glyph).size(), cracked ? 1 : 2);
+  }
 }
 
 }  // namespace

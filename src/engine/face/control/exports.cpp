@@ -55,6 +55,7 @@ RECERR CancelProcess() {
 RECERR LocateTarvoZones(RECPAGESTRUCT* page, unsigned descriptor, unsigned parse_flags, ProgressCallback callback,
                         void* context) {
   return run_on_page(page, [&] {
+    if (PageDescriptor::from_bits(descriptor).form) return kRecSetError(RECERR::not_supported);
     return locate_zones(*page,
                         {PageDescriptor::from_bits(descriptor), ParseFlags::from_bits(parse_flags), callback, context});
   });

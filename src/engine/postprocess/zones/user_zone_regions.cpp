@@ -39,15 +39,15 @@ POLY_REGN* plant_zone(const CZone& zone, ZONETYPE type, int user_zone, POLY_BASE
 }
 
 // Such a zone becomes an OCR zone as it is, and decomposition stays out of it.
-bool is_passed_through(const CZone& zone) {
-  if (zone.type == text) return !WillTarvoRun(zone.module) && !ArabicImprovementsNeedPParse(zone.module);
+bool is_passed_through(const CPage& page, const CZone& zone) {
+  if (zone.type == text) return !WillTarvoRun(zone.module) && !ArabicImprovementsNeedPParse(page, zone.module);
   if (zone.type == vertical_text) return !WillTarvoRun(zone.module);
   return is_turned_text(zone.type);
 }
 
 void add_user_zone(CPage& page, int index, POLY_BASE_LIST& tree) {
   const CZone& zone = page.UserZone(index);
-  if (!is_passed_through(zone)) {
+  if (!is_passed_through(page, zone)) {
     plant_zone(zone, zone.type == vertical_text ? text : zone.type, index, tree);
     return;
   }
