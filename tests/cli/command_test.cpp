@@ -252,7 +252,7 @@ TEST_F(Command, ReadsWhereverItsInstallationIsMoved) {
   // As another's program would, from anywhere.
   const Outcome apart = shell(
       "mkdir -p far/away/bin far/away/data && cp moved/bin/zelk far/away/bin && "
-      "LD_LIBRARY_PATH=$(dirname $(find moved -name 'libzelk_host.*')) far/away/bin/zelk note.tif");
+      "LD_LIBRARY_PATH=$(dirname $(find moved -name 'libzelk_host.*' | head -1)) far/away/bin/zelk note.tif");
   EXPECT_EQ(apart.out, outcome.out) << apart.err;
 }
 
