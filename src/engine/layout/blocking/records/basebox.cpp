@@ -10,6 +10,7 @@
 #include "engine/model/clump/clump.h"
 #include "engine/run/global_info.h"
 #include "host/base/threshold.h"
+#include "host/language/alphabets.h"
 
 namespace zelk {
 namespace {
@@ -21,6 +22,10 @@ BOOL_THRESHOLD basebox_read_ligatures{"basebox_read_ligatures", true};
 // Readings that are too often given to glyphs of another height, such as old-style figures.
 constexpr std::string_view unreliable_tops = "Lr";
 constexpr std::string_view unreliable_bottoms = "MmWw3579";
+
+// To CSEL a small Cyrillic н is an H, so on a page in another script only these readings say how tall a glyph is: the
+// a, e, A and E of all three. Without them a heading such as "НОВЫЙ ЗАКОН" would pass for small letters.
+constexpr std::u16string_view reliable_in_any_script = u"aeAEаеАЕΑΕ";
 
 bool is_among(Ravlin code, std::string_view characters) {
   return std::ranges::any_of(characters, [code](char character) { return code == character; });
@@ -80,9 +85,11 @@ void BASEBOX::set_classes(const CLASS_CH& choice, UpperClass upper, LowerClass l
 void BASEBOX::set_from_clump(CLUMP& source) {
   box = source.box;
   const CLASS_CH* choice = start_over(source);
-  if (!choice || GlobalInfo::lang_isnt_latin()) return;
+  if (!choice || (GlobalInfo::lang_isnt_latin() && !choice->is_any_of(reliable_in_any_script))) return;
 
-  const Ravlin code = RavlinChrConv::CLASS_CH2Ravlin(*choice, 0, basebox_read_ligatures).code;
+  const Ravlin code = GlobalInfo::lang_isnt_latin()
+                          ? Ravlin{latin_twin(choice->get_ch())}
+                          : RavlinChrConv::CLASS_CH2Ravlin(*choice, 0, basebox_read_ligatures).code;
   const bool ambiguous = _xambig(code) != code;
   if (is_punctuation(code) || (ambiguous && !std::ranges::all_of(x_ambiglist(code), stands_on_baseline))) return;
 
