@@ -1,5 +1,7 @@
 #include "host/language/alphabets.h"
 
+#include <algorithm>
+#include <span>
 #include <utility>
 
 #include "host/language/among.h"
@@ -124,6 +126,21 @@ char16_t look_alike_in(LANGUAGES language, char16_t character) {
   const Twins& twins = language == greek ? greek_twins : cyrillic_twins;
   twin = translated(twin, twins.latin, twins.foreign);
   return in_alphabet(language, twin) ? twin : character;
+}
+
+void unify_scripts(LANGUAGES language, std::u16string& text) {
+  for (auto start = text.begin(); (start = std::find_if(start, text.end(), ChrUIsAlpha)) != text.end();) {
+    const std::span run(start, std::find_if_not(start, text.end(), ChrUIsAlpha));
+    int foreign_lead = 0;
+    for (const char16_t letter : run) {
+      const bool has_twin = latin_twin(letter) != look_alike_in(language, letter);
+      if (!has_twin) foreign_lead += letter >= first_foreign_letter ? 1 : -1;
+    }
+    for (char16_t& letter : run) {
+      if (foreign_lead != 0) letter = foreign_lead > 0 ? look_alike_in(language, letter) : latin_twin(letter);
+    }
+    start += std::ssize(run);
+  }
 }
 
 char16_t small_letter_in(std::optional<LANGUAGES> language, char16_t character) {

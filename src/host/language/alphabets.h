@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "host/language/languages.h"
@@ -20,6 +21,10 @@ bool in_alphabet(const LanguageSet& languages, char16_t character);
 char16_t look_alike_in(LANGUAGES language, char16_t character);
 // The same for the Latin script.
 char16_t latin_twin(char16_t character);
+
+// Writes the twins in each run of letters in the script that most of its other letters are in: Latin, or that of the
+// language.
+void unify_scripts(LANGUAGES language, std::u16string& text);
 
 // As ChrUConv2Lower, but in Turkish I is the capital of ı.
 char16_t small_letter_in(std::optional<LANGUAGES> language, char16_t character);

@@ -77,6 +77,13 @@ TEST(Alphabets, LettersBelongToTheirLanguagesAndSignsToAll) {
   EXPECT_EQ(as_spelt_in({romanian, turkish}, u'ş'), u'ş');
 }
 
+TEST(Alphabets, TwinsTakeTheScriptOfTheirRunOfLetters) {
+  // DНСР has three Cyrillic letters, and cepвep five Latin ones.
+  std::u16string text = u"D\u041D\u0421\u0420-cep\u0432ep, co";
+  unify_scripts(LANGUAGES::russian, text);
+  EXPECT_EQ(text, u"DHCP-сервер, co");
+}
+
 TEST(Alphabets, LanguagesShareAPageWhenOneCodePageHoldsBoth) {
   using enum LANGUAGES;
   EXPECT_TRUE(can_share_page(russian, english));

@@ -11,6 +11,7 @@
 #include "engine/model/word/word_group.h"
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/langpack/probability_tree.h"
+#include "engine/run/global_info.h"
 #include "host/language/alphabets.h"
 #include "host/page/page.h"
 #include "host/services/settings.h"
@@ -155,6 +156,7 @@ class TextWriter {
   void write_word(const WORDGRP& word, const WORD_CH& reading) {
     const int italic_count = word.italic_count();
     const std::span<const GRPNCH> pairs = reading.pairs();
+    const int first_letter = letters_.size();
     for (std::size_t i = 0; i < pairs.size(); ++i) {
       GRPNCH pair = pairs[i];
       if (const GRPNCH whole = i + 1 < pairs.size() ? broken_b(pair, pairs[i + 1]) : GRPNCH(); whole.group) {
@@ -173,7 +175,17 @@ class TextWriter {
       }
       write_choice(letter, pair);
     }
+    if (GlobalInfo::lang_isnt_latin()) settle_scripts(letters_.GetText().subspan(first_letter));
     if (!letters_.empty()) letters_.back().ends.set(LetterEnd::word);
+  }
+
+  // A word is read in one script as a whole, which leaves Cyrillic letters in the first part of "DHCP-сервер". And a
+  // longer word that was tried over the same ink may have rewritten the choices since.
+  static void settle_scripts(std::span<LETTER> word) {
+    std::u16string text;
+    for (const LETTER& letter : word) text += letter.code;
+    unify_scripts(GlobalInfo::nonlatin_lang(), text);
+    for (std::size_t i = 0; i < word.size(); ++i) word[i].code = text[i];
   }
 
   static bool is_ignored(const CLUMP& clump, const WORDGRP& word) {

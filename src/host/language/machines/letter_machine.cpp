@@ -1,8 +1,10 @@
-// Accepts any letters in small, Capitalised or CAPITAL form. Each part after an apostrophe, hyphen, slash, full
-// stop or Catalan middle dot has a case of its own, as has the rest of a name after "Mc" or "Mac".
+// Accepts any letters of one script in small, Capitalised or CAPITAL form. Each part after an apostrophe, hyphen,
+// slash, full stop or Catalan middle dot has a script and case of its own, as has the rest of a name after "Mc" or
+// "Mac".
 
 #include <optional>
 
+#include "host/language/character_classes.h"
 #include "host/language/machines/token_machine.h"
 
 namespace zelk {
@@ -29,8 +31,10 @@ std::optional<LetterCase> case_after(TokenReading reading, bool capital) {
 
 void advance_letters(TokenReading reading, MachineStep& step) {
   if (step.is_lower || step.is_upper) {
-    if (const std::optional<LetterCase> next = case_after(reading, step.is_upper)) {
-      step.offer(reading_at(Phase::letters, prefix_after(reading, step.ch), *next), MachineType::letter, true);
+    const std::optional<LetterCase> next = case_after(reading, step.is_upper);
+    const std::uint32_t script = static_cast<int>(ChrUGetChrInfo(step.ch).value_or(ChrInfo{}).script);
+    if (next && (phase_of(reading) != Phase::letters || reading.word_list == script)) {
+      step.offer(reading_at(Phase::letters, prefix_after(reading, step.ch), *next, script), MachineType::letter, true);
     }
   } else if (phase_of(reading) == Phase::letters) {
     step.offer_closing();

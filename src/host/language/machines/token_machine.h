@@ -20,7 +20,7 @@ enum class Phase {
   word_apostrophe,  // after a complete word and an apostrophe
   word_joint,       // a Joint: another word must follow
 
-  letters,        // how much of "Mac" has been seen
+  letters,        // how much of "Mac" has been seen; `word_list` is the Script
   letters_joint,  // a Joint
 
   number_lead,   // which of sign and currency have been seen

@@ -61,6 +61,7 @@ class Iteration {
         work_on(*word, page_.context(region));
       } else if (const WORD_CH* best = word->hypotheses.front(); best && best->language) {
         word_languages.add(number_of(*best->language));
+        page_word_languages_.add(number_of(*best->language));
       }
       advance_progress();
       if (GlobalInfo::cancel) return false;
@@ -71,9 +72,11 @@ class Iteration {
     return true;
   }
 
+  // On a Russian page full of English terms no region has a clear winner, yet the page is not English.
   void impose_dominant_language() const {
     const LANGUAGES first = GlobalInfo::langs.empty() ? LANGUAGES::english : GlobalInfo::langs.front();
-    const LANGUAGES dominant = region_languages_.empty() ? first : static_cast<LANGUAGES>(region_languages_.mode());
+    const HISTOGRAM& votes = region_languages_.empty() ? page_word_languages_ : region_languages_;
+    const LANGUAGES dominant = votes.empty() ? first : static_cast<LANGUAGES>(votes.mode());
     for (POLY_REGN& region : only<POLY_REGN>(page_.regions)) region.language = region.language.value_or(dominant);
   }
 
@@ -104,6 +107,7 @@ class Iteration {
   bool has_moving_word_ = false;
   bool has_undecided_region_ = false;
   HISTOGRAM region_languages_{0, language_count};  // weighted by their word breaks
+  HISTOGRAM page_word_languages_{0, language_count};
 };
 
 void reopen_if_doubtful(WORDGRP& word) {

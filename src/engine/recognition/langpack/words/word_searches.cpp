@@ -10,6 +10,7 @@
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
 #include "host/base/threshold.h"
+#include "host/language/alphabets.h"
 #include "host/page/page_characters.h"
 
 namespace zelk {
@@ -111,6 +112,26 @@ struct ScriptReadings {
   int non_latin_balance = 0;  // of the best reading, before its choices are rewritten into the other script
 };
 
+// Whether the word before leans to the page's non-Latin script.
+bool follows_foreign_word(const WORDGRP& word) {
+  for (const WORDGRP& before : word.first_break->ending_words()) {
+    const WORD_CH* best = before.hypotheses.front();
+    if (best && std::ranges::any_of(best->string(), [](char16_t ch) { return ChrUIsAlpha(ch) && ch >= u'Ά'; }))
+      return true;
+  }
+  return false;
+}
+
+// For a word that can be spelt wholly in either script. Where the two readings are different letters, as "все" and
+// "ace", the classifiers know which is printed. Where they are twins, as "со" and "co", only its company tells.
+bool is_foreign_at_a_tie(const WORD_CH& foreign, const WORD_CH& latin, const WORDGRP& word,
+                         std::optional<LANGUAGES> region_language) {
+  if (!std::ranges::equal(foreign.string(), latin.string(), {}, latin_twin)) return foreign.class_lp > latin.class_lp;
+  if (region_language) return region_language == GlobalInfo::nonlatin_lang();
+  if (foreign.from_dictionary() != latin.from_dictionary()) return foreign.from_dictionary();
+  return follows_foreign_word(word);
+}
+
 }  // namespace
 
 void LANGPACK::force_latin_word(WORDGRP& word) { force_script(word, LANGUAGES::portuguese); }
@@ -170,7 +191,9 @@ int LANGPACK::compute_word_poset(WORDGRP& word, POLY_REGN& region, const PFSM_FA
   const int for_foreign = foreign.non_latin_balance;
   const int for_latin = -latin.non_latin_balance;
   const bool is_foreign =
-      for_foreign > for_latin || (for_foreign == for_latin && for_foreign > 0 && current_lang_ == language);
+      for_foreign > for_latin ||
+      (for_foreign == for_latin && for_foreign > 0 &&
+       is_foreign_at_a_tie(*foreign.readings.front(), *latin.readings.front(), word, current_lang_));
   ScriptReadings& winner = is_foreign ? foreign : latin;
   word.hypotheses.splice_back(winner.readings);
   if (is_foreign) {
