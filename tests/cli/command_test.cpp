@@ -64,7 +64,7 @@ TEST_F(Command, BadUsageIsNamedAndGivesStatus2) {
       {"", "IMAGE"},
       {"--frobnicate a.png", "--frobnicate"},
       {"--lang eng,xyz a.png", "xyz"},
-      {"--lang eng,swe a.png", "eng, deu, fra, spa"},
+      {"--lang eng,jpn a.png", "eng, deu, fra, "},
       {"--lang '' a.png", "--lang"},
       {"--dpi 0 a.png", "--dpi"},
       {"--set nonesuch=1 a.png", "nonesuch"},

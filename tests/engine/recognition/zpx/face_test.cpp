@@ -115,13 +115,13 @@ TEST_F(ZpxFace, SeveralLanguagesKeepAllTheirLettersAndNoOthers) {
 }
 
 TEST_F(ZpxFace, FailsWithoutItsFilesAndRecovers) {
-  EXPECT_FALSE(start({russian}));
-  EXPECT_FALSE(start({russian}));
-
   const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "zpx_cut_short";
   std::filesystem::create_directories(folder);
   const auto files = {"charsettable.chr", "latin1.shp", "english.lng"};
   set_data_folder(folder);
+  EXPECT_FALSE(start({russian}));
+  EXPECT_FALSE(start({russian}));
+
   for (const char* damaged : files) {
     for (const char* name : files)
       copy_file(source_folder() / "data" / name, folder / name, std::filesystem::copy_options::overwrite_existing);
