@@ -123,15 +123,15 @@ TEST(DottedLines, TellsLinesFromLookAlikes) {
   }
 }
 
-TEST(DottedLines, OnlyTextRightUnderALineRetypesIt) {
-  for (const int top : {170, 206}) {
+TEST(DottedLines, OnlyTextRightAboveALineMakesItAnUnderline) {
+  for (const int top : {174, 206}) {
     std::vector<I2BOX> inked;
     repeat_box(inked, {100, top, 116, top + 22}, {20, 0}, 10);
     SearchedBlock block(inked);
     RULE_LINE* line = block.lines().emplace_back(POLY_SHAPE::horizontal_line, F4COORD{100, 200}, F4COORD{300, 200}, 2);
     line->box = {100, 199, 300, 201};
     block.search();
-    EXPECT_EQ(line->shape == POLY_SHAPE::underline, top > 200);
+    EXPECT_EQ(line->shape == POLY_SHAPE::underline, top < 200);
   }
 }
 

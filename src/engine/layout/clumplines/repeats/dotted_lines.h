@@ -12,7 +12,7 @@ class RULE_LINE;
 // them. The repeats must have been marked.
 void find_dotted_lines(EDGES_GRID& grid, ParseFlags flags);
 
-// Retype a line as an underline if text lies right under it, or as running through text if text lies along it.
+// Retype a line as an underline if text stands right above it, or as running through text if text lies along it.
 void mark_dotted_line_over_text(EDGES_GRID& grid, MANWIN* debug, RULE_LINE& line);
 void mark_dotted_line_beside_text(EDGES_GRID& grid, MANWIN* debug, RULE_LINE& line);
 
