@@ -3,6 +3,7 @@
 #include "engine/geometry/region/region_tree.h"
 
 #include <algorithm>
+#include <limits>
 #include <vector>
 
 #include "engine/geometry/region/region.h"
@@ -46,27 +47,46 @@ bool stands_over(const I2BOX& upper, const I2BOX& lower) {
   return upper.top < lower.top && lie_in_one_column(upper, lower);
 }
 
+struct UnreadRegion {
+  POLY_BASE* region;
+  I2BOX box;
+  int regions_over = 0;
+};
+
+// A paragraph that begins a column higher than the others is as wide as the next one.
+bool begins_column_of(const I2BOX& upper, const I2BOX& lower) {
+  constexpr double least_shared_width = 0.9;
+  return upper.h_overlap(lower) >= least_shared_width * std::max(upper.width(), lower.width());
+}
+
+// A short centred title stands over only one of its columns, or over none, and would be read after the first.
+bool heads_the_rest(const UnreadRegion& title, const std::vector<UnreadRegion>& unread, int read_down_to) {
+  return title.box.top >= read_down_to && std::ranges::all_of(unread, [&](const UnreadRegion& other) {
+           return &other == &title || (title.box.bottom <= other.box.top && !begins_column_of(title.box, other.box));
+         });
+}
+
 // The comparison is not transitive, so a plain sort may put a paragraph behind the one below it. Here a region waits
-// for all that stand over it, and of those that are free the leftmost is read next.
+// for all that stand over it, and of those that are free the leftmost is read next, unless one heads all the rest.
 void sort_into_reading_order(POLY_BASE_LIST& regions) {
-  struct Unread {
-    POLY_BASE* region;
-    I2BOX box;
-    int regions_over = 0;
-  };
-  std::vector<Unread> unread;
+  std::vector<UnreadRegion> unread;
   for (POLY_BASE& region : regions) unread.push_back({&region, region.box});
-  for (Unread& lower : unread) {
-    for (const Unread& upper : unread) lower.regions_over += stands_over(upper.box, lower.box);
+  for (UnreadRegion& lower : unread) {
+    for (const UnreadRegion& upper : unread) lower.regions_over += stands_over(upper.box, lower.box);
   }
+  int read_down_to = std::numeric_limits<int>::min();
   while (!unread.empty()) {
-    const auto next = std::ranges::min_element(unread, [](const Unread& a, const Unread& b) {
-      return a.regions_over == 0 && (b.regions_over > 0 || region_order_cmp(*a.region, *b.region) < 0);
-    });
+    auto next = std::ranges::min_element(unread, {}, [](const UnreadRegion& each) { return each.box.top; });
+    if (!heads_the_rest(*next, unread, read_down_to)) {
+      next = std::ranges::min_element(unread, [](const UnreadRegion& a, const UnreadRegion& b) {
+        return a.regions_over == 0 && (b.regions_over > 0 || region_order_cmp(*a.region, *b.region) < 0);
+      });
+    }
     const I2BOX box = next->box;
     regions.push_back(take_from_list(next->region));
     unread.erase(next);
-    for (Unread& lower : unread) lower.regions_over -= stands_over(box, lower.box);
+    read_down_to = std::max<int>(read_down_to, box.bottom);
+    for (UnreadRegion& lower : unread) lower.regions_over -= stands_over(box, lower.box);
   }
 }
 

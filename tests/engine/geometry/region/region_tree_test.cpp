@@ -96,6 +96,23 @@ TEST(RegionOrder, NoRegionComesBeforeOneThatStandsOverIt) {
   } while (std::ranges::next_permutation(handed_over).found);
 }
 
+TEST(RegionOrder, ATitleAboveAllColumnsComesFirst) {
+  const std::pair<const char*, std::vector<I2BOX>> layouts[] = {
+      {"over the gutter", {{430, 0, 490, 50}, {0, 100, 420, 400}, {500, 100, 900, 400}}},
+      {"over the middle column", {{350, 0, 550, 50}, {0, 100, 280, 400}, {310, 100, 590, 400}, {620, 100, 900, 400}}},
+      {"a column that begins higher", {{0, 200, 420, 400}, {500, 0, 900, 150}, {500, 200, 900, 400}}},
+      {"a heading to each column", {{0, 0, 100, 50}, {0, 100, 420, 400}, {500, 0, 600, 50}, {500, 100, 900, 400}}},
+  };
+  for (const auto& [name, boxes] : layouts) {
+    POLY_REGN page(I2BOX(0, 0, 1000, 1000));
+    for (auto box = boxes.rbegin(); box != boxes.rend(); ++box) add(page, *box, REGN_TYPE::TEXT);
+    POLY_BASE_ILIST text;
+    POLY_BASE_ILIST other;
+    sort_and_extract_regions(page.children, text, other, false);
+    EXPECT_TRUE(std::ranges::equal(text, boxes, {}, &POLY_BASE::box)) << name;
+  }
+}
+
 TEST(RegionOrder, UserZonesKeepTheirOrder) {
   POLY_REGN page(I2BOX(0, 0, 100, 100));
   POLY_REGN* first = add(page, {50, 0, 90, 40}, REGN_TYPE::TEXT);
