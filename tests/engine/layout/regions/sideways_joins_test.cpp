@@ -79,6 +79,16 @@ TEST(HorizontalJoin, ALabelAdoptsItsBlankButNoBorder) {
   }
 }
 
+TEST(HorizontalJoin, AnEntryAdoptsARaisedLeaderOnlyOfDashes) {
+  for (const DashKind kind : {DashKind::dashed, DashKind::solid}) {
+    RegionPage p;
+    const POLY_REGN& entry = p.add_text({{100, 200, 10}});
+    p.add_rule({270, 189, 800, 191}, POLY_SHAPE::horizontal_line).dash_kind = kind;
+    adopt_underline_rules(p.page);
+    EXPECT_EQ(entry.box.right, kind == DashKind::dashed ? 800 : 257);
+  }
+}
+
 TEST(MarkerJoins, EveryMarkerNeedsItsLine) {
   for (const int lines : {3, 2}) {
     for (const bool numbers : {true, false}) {

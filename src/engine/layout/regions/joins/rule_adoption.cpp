@@ -35,11 +35,13 @@ bool leads_on_from(const RULE_LINE& rule, const I2BOX& line, double max_gap) {
   return -overlap < max_gap * line.height() && overlap < max_rule_overlap * line.height();
 }
 
-// Asian dot leaders run at half the height of the characters.
+// Leaders of dashes, and Asian dot leaders, run at half the height of the characters. A leader that is not adopted
+// lies outside every zone and is lost to its entry.
 bool is_on_baseline(const RULE_LINE& rule, const BK_LINE& line, const TidyPage& page) {
   const double height = height_above_baseline(rule, line);
   const float tolerance = dblmuldbl(line.line->box.height(), regntidy_rule_baseline_distance);
-  const bool may_be_raised = page.is_asian() && rule.dash_kind == DashKind::dotted;
+  const bool may_be_raised =
+      rule.dash_kind == DashKind::dashed || (page.is_asian() && rule.dash_kind == DashKind::dotted);
   return std::abs(height) < tolerance || (may_be_raised && std::abs(height - line.median_height / 2) < tolerance);
 }
 
