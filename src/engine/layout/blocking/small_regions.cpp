@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "engine/geometry/region/level_boxes.h"
+#include "engine/layout/blocking/records/line_record.h"
 #include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
@@ -62,6 +64,28 @@ bool is_sliver(const I2BOX& box, int x_resolution, int y_resolution) {
   return (width < x_resolution / 60 && height > y_resolution / 30) ||
          (width < x_resolution / 30 && height > y_resolution / 5) ||
          (width < static_cast<int>(line_width_inches * x_resolution) && width < height / line_aspect);
+}
+
+bool has_clump_level_with(const POLY_REGN& region, const I2BOX& box) {
+  if (region.box.v_overlap(box) <= 0) return false;
+  for (const BK_LINE& line : bk_lines(region.textlines)) {
+    if (std::ranges::any_of(line.clumps, [&](const CLUMP& clump) { return stand_level(box, clump.box); })) return true;
+  }
+  return false;
+}
+
+// A column of 1s in a sans serif face is as thin as a broken rule, but its pieces keep to the rows of other text.
+bool is_column_of_characters(const POLY_REGN& region, const POLY_BASE_ILIST& text_regions) {
+  int level_over_astray = 0;
+  for (const BK_LINE& line : bk_lines(region.textlines)) {
+    for (const CLUMP& clump : line.clumps) {
+      const bool is_level = any_region(text_regions, [&](const POLY_REGN& other) {
+        return &other != &region && has_clump_level_with(other, clump.box);
+      });
+      level_over_astray += is_level ? 1 : -1;
+    }
+  }
+  return level_over_astray > 0;
 }
 
 struct SizeLimits {
@@ -138,7 +162,8 @@ void remove_narrow_regions(POLY_BASE_ILIST& text_regions, int x_resolution, int 
   const auto is_region = [](const POLY_BASE& node) { return node.is_region(); };
   for (auto it = text_regions.begin(); it;) {
     POLY_REGN* region = it->as<POLY_REGN>();
-    if (!region || !region->parent || is_forced_text(*region) || !is_sliver(region->box, x_resolution, y_resolution)) {
+    if (!region || !region->parent || is_forced_text(*region) || !is_sliver(region->box, x_resolution, y_resolution) ||
+        is_column_of_characters(*region, text_regions)) {
       ++it;
       continue;
     }

@@ -12,7 +12,7 @@ void absorb_small_pictures(POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other
 // From the node, which may be null, and from all regions above it.
 void delete_rule_lines_in_box(POLY_BASE* node, const I2BOX& box);
 
-// Deletes the text regions that are mere slivers.
+// Deletes the text regions that are mere slivers, unless they hold characters in line with other text.
 void remove_narrow_regions(POLY_BASE_ILIST& text_regions, int x_resolution, int y_resolution);
 
 // Turns small or nearly empty graphics into noise and dissolves small frames. With `strict`, only very small ones

@@ -12,6 +12,7 @@
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/classify/amm/maintenance.h"
 #include "engine/recognition/classify/registry.h"
+#include "engine/recognition/core/passes/lone_characters.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/postcore.h"
 #include "engine/recognition/core/passes/precore.h"
@@ -101,6 +102,7 @@ bool coremain2(POLY_BASE_ILIST& regions) {
   show_brk(0, "Tarvo Core Complete", "Continue\n-\n-\n-\n-\n-", DLG_TYPE{2});
   page.classifiers.clear_zpx_letters();
   if (runCheckLegalParentheses) check_legal_parentheses(regions);
+  keep_lone_characters_in_rows(regions);
   return true;
 }
 

@@ -9,6 +9,7 @@
 #include "engine/model/clump/candidate.h"
 #include "tests/support/blocking_lines.h"
 #include "tests/support/outline_trees.h"
+#include "tests/support/region_page.h"
 
 namespace zelk::test {
 namespace {
@@ -157,6 +158,19 @@ TEST(SmallRegions, AreAbsorbedDissolvedOrTurnedIntoNoise) {
   EXPECT_EQ(text.size(), 1);
   EXPECT_EQ(other.size(), 2);
   EXPECT_EQ(narrow->type, REGN_TYPE::NOIS);
+}
+
+TEST(SmallRegions, AThinColumnStaysIfItKeepsToTheRows) {
+  for (const int shift : {0, 8}) {
+    RegionPage p;
+    p.add_text(paragraph({100, 200, 10}, 4));
+    POLY_REGN& ones = p.add_other({600, 180, 606, 350 + shift}, REGN_TYPE::TEXT);
+    p.other.clear();
+    p.text.push_back(&ones);
+    for (const int baseline : {200, 250, 300, 350}) add_line(ones, {{600, baseline - 20, 606, baseline + shift}});
+    remove_narrow_regions(p.text, 300, 300);
+    EXPECT_EQ(p.text.size(), shift == 0 ? 2 : 1);
+  }
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/core/core_passes.h"
+#include "engine/recognition/core/passes/lone_characters.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/quote_fix.h"
@@ -67,6 +68,15 @@ TEST(LegalParentheses, NeedFiveInAColumn) {
   }
   EXPECT_FALSE(line.word(2).flag(WORDGRP_FLAGS::noise));
   EXPECT_TRUE(line.word(4).flag(WORDGRP_FLAGS::noise));
+}
+
+TEST(LoneCharacters, AreNoNoiseLevelWithASoundOneCloseBy) {
+  Lattice line(u"7111", {{20, 14, 32, 34}, {60, 14, 63, 34}, {90, 22, 93, 34}, {300, 14, 303, 34}});
+  choose_first_choices(line);
+  for (int i = 1; i < 4; ++i) line.word(i).set_flag(WORDGRP_FLAGS::noise);
+  POLY_BASE_ILIST regions = line.regions();
+  keep_lone_characters_in_rows(regions);
+  for (int i = 1; i < 4; ++i) EXPECT_EQ(line.word(i).flag(WORDGRP_FLAGS::noise), i > 1) << i;
 }
 
 TEST(SmallCapitals, AreToldFromFullOnes) {
