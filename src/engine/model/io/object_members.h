@@ -9,6 +9,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <string>
 
 #include "engine/geometry/outline/chain_outline.h"
@@ -221,21 +222,33 @@ void transfer_parse_controls(auto& archive, POLY_REGN& region) {
   region.set_parse_controls(controls[0], controls[1], controls[2]);
 }
 
+void transfer_language(auto& members, std::optional<LANGUAGES>& language) {
+  constexpr int undecided = -2;
+  int number = language ? static_cast<int>(*language) : undecided;
+  members.values(number);
+  language = is_language(number) ? std::optional(static_cast<LANGUAGES>(number)) : std::nullopt;
+}
+
 void transfer(auto& archive, POLY_REGN& region) {
   Members members(archive, StoredClass::region);
   transfer_node(archive, members, region);
   members.values(region.type);
   members.list(region.clumps);
   members.list(region.wordbrks);
-  members.values(region.unit_width, region.pitch, region.text_tally, region.xheight, region.kern_gap, region.space_size,
-                 region.order, region.zone_index, region.zone_order, region.justification);
+  members.values(region.pitch, region.unit_width, region.text_tally, region.xheight, region.join_fraction,
+                 region.chop_fraction);
+  transfer_language(members, region.language);
+  members.values(region.zone_order, region.character_filter, region.justification);
   members.list(region.textlines);
-  members.values(region.stroke_width);
+  members.values(region.kern_gap);
   if (members.next()) transfer_region_flags(archive, region);
   if (members.next()) transfer_parse_controls(archive, region);
-  members.values(region.join_fraction, region.chop_fraction, region.left_margin, region.right_margin,
-                 region.tiny_outline_rate, region.digit_pitch, region.digit_pitch_count);
-  members.list(region.clumps_bak);
+  // The format has room for two statistics that no stage keeps.
+  int spare_count = 0;
+  float spare_measure = 0;
+  members.values(region.tiny_outline_rate, region.space_size, spare_count, region.digit_pitch_count, spare_measure,
+                 region.digit_pitch, region.main_font);
+  members.list(region.noise_clumps);
 }
 
 void transfer(auto& archive, CH_METRIC& metric) {

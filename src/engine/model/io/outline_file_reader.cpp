@@ -189,7 +189,7 @@ class TreeReader {
       }
     }
     auto outlines = only<POLY_STEP>(region.children);
-    for (CLUMP_LIST* clumps : {&region.clumps, &region.clumps_bak}) {
+    for (CLUMP_LIST* clumps : {&region.clumps, &region.noise_clumps}) {
       for (CLUMP& clump : *clumps) {
         for (int count = outline_count(clump); count > 0 && outlines != outlines.end(); --count, ++outlines) {
           clump.outlines.push_back(&*outlines);

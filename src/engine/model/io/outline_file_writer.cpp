@@ -20,7 +20,7 @@ bool is_stored(const POLY_BASE& node) {
 // A clump is stored with only the number of its outlines, which the reader takes from the children in turn.
 void put_children_in_clump_order(POLY_REGN& region) {
   std::unordered_map<const POLY_BASE*, std::size_t> place;
-  for (const CLUMP_LIST* clumps : {&region.clumps, &region.clumps_bak}) {
+  for (const CLUMP_LIST* clumps : {&region.clumps, &region.noise_clumps}) {
     for (const CLUMP& clump : *clumps) {
       for (const POLY_BASE& outline : clump.outlines) place.emplace(&outline, place.size());
     }

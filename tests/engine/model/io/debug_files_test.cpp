@@ -44,6 +44,9 @@ TEST_F(DebugFiles, AnOutlineFileComesBackWithItsLinks) {
       ->set_partner(CHOP_DETAIL::save_minormax(hole.start, 1, false, hole, 0, hole.chop_pts()), 0);
   line.group(1).choices.push_front(std::make_unique<CLASS_CH>(u'j', CLASSIFIER_NAME::RCOMB, -12340))->slp = -300;
   line.text_line().baseline.count = BSPLINE::max_segments;
+  line.region().language = LANGUAGES::french;
+  line.region().character_filter = 6;
+  line.region().main_font = 1;
   FONT_STAT_LIST fonts;
   fonts.emplace_back()->x_height.mean = 21;
   font_mgr.setup_font_list(fonts, {});
@@ -55,6 +58,7 @@ TEST_F(DebugFiles, AnOutlineFileComesBackWithItsLinks) {
   POLY_REGN& region = *tree.front()->as<POLY_REGN>();
   EXPECT_EQ(art_of(render_tree(region, 26, 8)), art_of(render_tree(line.region(), 26, 8)));
   EXPECT_EQ(font_mgr.get_x_height(1), 21);
+  EXPECT_TRUE(region.language == LANGUAGES::french && region.character_filter == 6 && region.main_font == 1);
 
   const CLUMP& dotted = *region.clumps.front()->next();
   EXPECT_EQ(dotted.outlines.size(), 2);
