@@ -7,6 +7,7 @@
 #include "host/page/retain_colour.h"
 #include "host/services/settings.h"
 #include "reader/layer_files.h"
+#include "reader/mending/drop_capitals.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
 #include "reader/page_results.h"
@@ -111,6 +112,7 @@ Page read_page(const Image& image, const Options& options, int index) {
   std::vector<Box> signatures = steps.signature_areas();
   if (!options.layout_only) {
     steps.read_text();
+    join_drop_capitals(page.GetLetters());
     close_up_spaces(page.GetLetters());
     const std::vector<std::size_t> small_capitals = capitals_for_small_letters(page.GetText());
     if (options.styles) steps.measure_styles();

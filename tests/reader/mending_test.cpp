@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "host/language/character_classes.h"
+#include "reader/mending/drop_capitals.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
 #include "reader/page_results.h"
@@ -78,6 +79,31 @@ TEST(Mending, ClosesUpTypewriterWords) {
     }
     close_up_spaces(letters);
     EXPECT_EQ(printed(page), expected);
+  }
+}
+
+TEST(Mending, JoinsADropCapitalToItsWord) {
+  struct Case {
+    std::u16string_view read;
+    int capital_bottom;
+    std::string_view printed;
+  };
+  for (const Case& c :
+       {Case{u"W hen\nx\n", 130, "When\nx\n"}, Case{u"s\noon\nx\n", 130, "Soon\nx\n"}, Case{u"A few\n", 130, "A few\n"},
+        Case{u"l t\n", 130, "It\n"}, Case{u"B side\n", 36, "B side\n"}}) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    letters.AddLetter(letter_at(c.read[0], {0, 0, 90, c.capital_bottom}));
+    c.read[1] == u' ' ? letters.AddSpace(100, 1, false) : letters.AddLineEnd();
+    for (tagRECT box{100, 0, 120, 30}; const char16_t code : c.read.substr(2)) {
+      LETTER letter = letter_at(code, box);
+      letter.error = 0;
+      letter.zone = c.read[1] == u' ' ? 0 : 1;
+      code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter);
+      box = code == u'\n' ? box.moved(100 - box.left, 50) : box.moved(22, 0);
+    }
+    join_drop_capitals(letters);
+    EXPECT_EQ(printed(page), c.printed);
   }
 }
 
