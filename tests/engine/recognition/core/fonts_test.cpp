@@ -86,6 +86,17 @@ TEST_F(Fonts, PartsWeightsSlantsAndSizesAndFindsThemAgain) {
   EXPECT_NEAR(font_mgr.get_space_size(1).mean - font_mgr.get_kern_size(1).mean, 13, 2.5);
 }
 
+TEST_F(Fonts, AListingKeepsItsOwnFontHoweverLikeTheTextItIs) {
+  ClumpLine& text = print(prose, serif);
+  ClumpLine& listing = print(prose, serif);
+  for (CLUMP* clump : listing.ink()) clump->set_flag(CLUMP_FLAGS::fixed_pitch);
+  print(prose, serif);
+  cluster_word_fonts(regions);
+
+  EXPECT_FALSE(font_mgr.is_font_fixed_pitch(font_of(text)));
+  EXPECT_TRUE(font_mgr.is_font_fixed_pitch(font_of(listing)));
+}
+
 TEST_F(Fonts, LettersCorrectTheHeightsOfTheirLine) {
   ClumpLine& line = print(u"happened then", serif);
   const Sublines truth = line.clump(0).sublines;

@@ -100,9 +100,12 @@ bool serif_conflict(const FONT_STAT& font, const FONT_STAT& older) {
   return false;
 }
 
+// A program listing can have the heights and the strokes of the text around it. Merged with that text it would lose its
+// pitch, and its words, which no longer fit their own font, would all fall to the next italic or bold one.
 bool may_differ_only_in_weight(const FONT_STAT& font, const FONT_STAT& older) {
-  return !have_opposite_signs(font.italic_count, older.italic_count) && font_heights_compatible(font, older) &&
-         font.merge_sanity_check(older) && !serif_conflict(font, older);
+  return !have_opposite_signs(font.italic_count, older.italic_count) &&
+         !have_opposite_signs(font.fixed_pitch_balance, older.fixed_pitch_balance) &&
+         font_heights_compatible(font, older) && font.merge_sanity_check(older) && !serif_conflict(font, older);
 }
 
 // Of two fonts that are alike but for their strokes, one is probably the other's bold.
