@@ -41,15 +41,16 @@ bool has_believable_text(const ScaleEvidence& evidence) {
   return std::min(long_side, 2 * short_side) <= longest_sheet_inches * dpi_for(*evidence.text_height);
 }
 
+bool text_agrees_with_tag(const ScaleEvidence& evidence) {
+  return has_believable_text(evidence) && scanner_dpi.contains(evidence.tagged_dpi) &&
+         believable_text_height.contains(*evidence.text_height * standard_dpi / evidence.tagged_dpi);
+}
+
 double input_dpi_of(const ScaleEvidence& evidence) {
   if (evidence.given_dpi) return *evidence.given_dpi;
   const bool tag_is_usable = scanner_dpi.contains(evidence.tagged_dpi);
   if (!has_believable_text(evidence)) return tag_is_usable ? evidence.tagged_dpi : standard_dpi;
-  if (evidence.bilevel && tag_is_usable &&
-      believable_text_height.contains(*evidence.text_height * standard_dpi / evidence.tagged_dpi)) {
-    return evidence.tagged_dpi;
-  }
-  return dpi_for(*evidence.text_height);
+  return evidence.bilevel && text_agrees_with_tag(evidence) ? evidence.tagged_dpi : dpi_for(*evidence.text_height);
 }
 
 // Large type suffers less from being enlarged than small print from staying small. Not so on a bilevel page, which
@@ -73,6 +74,10 @@ PageScale choose_scale(const ScaleEvidence& evidence) {
   if (!evidence.given_dpi) factor = allowing_for_small_print(factor, evidence);
   const double roomiest = std::max(1.0, std::sqrt(most_enlarged_pixels / width / height));
   return {dpi, std::min({factor, greatest_factor, roomiest, longest_side / std::max(width, height)})};
+}
+
+double paper_dpi_of(const ScaleEvidence& evidence) {
+  return !evidence.given_dpi && text_agrees_with_tag(evidence) ? evidence.tagged_dpi : input_dpi_of(evidence);
 }
 
 int guess_text_height(ImageSize size, std::optional<int> dpi) {

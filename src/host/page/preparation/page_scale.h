@@ -26,6 +26,10 @@ struct PageScale {
 
 PageScale choose_scale(const ScaleEvidence& evidence);
 
+// The resolution by which lengths on the paper are reported. One that is judged from the text makes all body text
+// 10 points, so here the tag of a grey or colour scan is believed too, if its text agrees with it.
+double paper_dpi_of(const ScaleEvidence& evidence);
+
 // What the text height probably is, before it has been measured.
 int guess_text_height(ImageSize size, std::optional<int> dpi);
 

@@ -80,14 +80,15 @@ class Preparation {
     if (!is_grey() && text_height) bridge_broken_hairlines(page_, *ink_, *text_height);
 
     const int tagged_dpi = std::max(input_resolution_.x, input_resolution_.y);
-    const PageScale scale =
-        choose_scale({size, bilevel_input_, tagged_dpi, options_.dpi, text_height, small_print_height(marks)});
+    const ScaleEvidence evidence{size,         bilevel_input_, tagged_dpi,
+                                 options_.dpi, text_height,    small_print_height(marks)};
+    const PageScale scale = choose_scale(evidence);
     resize({at_least_one(size.width * scale.factor), at_least_one(size.height * scale.factor)});
 
     const double slope = text_slope(letter_boxes(marks));
     const bool leave_slope = !options_.straighten || std::abs(slope) < slope_left_alone;
     if (!leave_slope) straighten(slope);
-    return finish(scale, leave_slope ? slope : 0);
+    return finish(scale, paper_dpi_of(evidence), leave_slope ? slope : 0);
   }
 
  private:
@@ -180,7 +181,7 @@ class Preparation {
     resample(plan.to_straight, [&](const CImage& image) { return warp(image, plan.size, plan.to_straight.inverse()); });
   }
 
-  PreparedPage finish(const PageScale& scale, double slope) {
+  PreparedPage finish(const PageScale& scale, double paper_dpi, double slope) {
     PreparedPage result;
     result.bilevel = is_grey() ? thresholded() : std::move(page_);
     if (!pictures_.areas.empty()) {
@@ -196,8 +197,8 @@ class Preparation {
     result.slope = slope;
     result.to_input = from_input_.inverse();
     result.input_size = input_size_;
-    result.input_resolution = {at_least_one(scale.input_dpi * input_size_.width / square_size_.width),
-                               at_least_one(scale.input_dpi * input_size_.height / square_size_.height)};
+    result.input_resolution = {at_least_one(paper_dpi * input_size_.width / square_size_.width),
+                               at_least_one(paper_dpi * input_size_.height / square_size_.height)};
     return result;
   }
 

@@ -17,7 +17,7 @@ struct PreparedPage {
   double slope = 0;  // dy/dx that the text lines still have; positive when they sink to the right
   PageTransform to_input;
   ImageSize input_size;
-  Resolution input_resolution;  // as given, or as judged from the size of the text
+  Resolution input_resolution;  // as given, as tagged if the text agrees, or as judged from the size of the text
 };
 
 struct PreparationOptions {
@@ -28,8 +28,8 @@ struct PreparationOptions {
   LanguageSet languages{LANGUAGES::english};  // their script helps to tell which way is up
 };
 
-// `input` is any non-empty image. Its own resolution gives the shape of its pixels; beyond that it is believed only of
-// a bilevel scan whose text agrees with it, and of a page with too little text to judge by.
+// `input` is any non-empty image. Its own resolution gives the shape of its pixels; beyond that it sets the scale
+// only of a bilevel scan whose text agrees with it, and of a page with too little text to judge by.
 PreparedPage prepare_page(CImage input, const PreparationOptions& options = {});
 
 }  // namespace zelk

@@ -156,7 +156,7 @@ struct Page {
   int number = 1;  // within the file
   int width = 0;
   int height = 0;
-  int dpi = 0;              // as given, or as judged
+  int dpi = 0;              // as given, as tagged if the text agrees, or as judged
   std::string text;         // the zones' texts, with a blank line between them
   std::vector<Zone> zones;  // in reading order
   std::vector<Rule> rules;

@@ -17,5 +17,19 @@ TEST(PageScale, SmallMarksEnlargeAGreyPageButNotTheSplintersOfABilevelOne) {
   EXPECT_EQ(choose_scale(page).factor, 1);
 }
 
+TEST(PageScale, AGreyScanOfSmallTypeIsEnlargedButMeasuredByItsTag) {
+  ScaleEvidence page;
+  page.size = {2480, 3508};
+  page.tagged_dpi = 300;
+  page.text_height = 20;
+  EXPECT_EQ(choose_scale(page).factor, 1.5);
+  EXPECT_EQ(paper_dpi_of(page), 300);
+
+  for (const int wrong_tag : {72, 600}) {
+    page.tagged_dpi = wrong_tag;
+    EXPECT_EQ(paper_dpi_of(page), 200);
+  }
+}
+
 }  // namespace
 }  // namespace zelk
