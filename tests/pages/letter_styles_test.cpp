@@ -80,6 +80,16 @@ TEST(LetterStyles, FindsTheEmphasisedWordsByEitherMethod) {
   EXPECT_EQ(words_in(*read_styled(print("PTF55F", "PTF56F")), italic), emphasised);
 }
 
+TEST(LetterStyles, SmallCapitalsAreMarkedButNotTheirInitials) {
+  const std::u16string text = u"\uE000William \uE000Harbottle kept the books. " + std::u16string(prose);
+  const std::unique_ptr<CPage> page = read_styled(print("XCharter-Roman", "XCharter-Roman", text));
+  std::u16string marked;
+  for (const LETTER& letter : page->GetText()) {
+    if (letter.style.has(LetterStyle::small_capital) && !letter.is_space()) marked += letter.code;
+  }
+  EXPECT_EQ(marked, u"ILLIAMARBOTTLE");
+}
+
 TEST(LetterStyles, APageOfSeveralBatchesIsStyledToItsLastLetter) {
   const std::unique_ptr<CPage> page = read_styled(print("PTF55F", "PTF55F"));
   forget_styles(*page);

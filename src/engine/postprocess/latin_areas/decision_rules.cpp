@@ -105,18 +105,20 @@ bool is_mostly_strokes(const LetterGroup& latin) {
   return !ligature && latin.count_of(narrow_letters) >= 2 * latin.size() / 3;
 }
 
-// The Latin group's letters are nearer in size to the line's ASCII letters than to its ideographs.
+// The Latin group's letters are on average nearer in a measure to the line's ASCII letters than to its ideographs.
+bool is_nearer_to_ascii(const Overlap& overlap, std::uint16_t LETTER::*measure, int LineStatistics::Sizes::*mean) {
+  int sum = 0;
+  for (const LETTER* letter : overlap.latin.letters) sum += letter->*measure;
+  const int own = sum / overlap.latin.size();
+  return std::abs(own - overlap.asian_line.ascii.*mean) < std::abs(own - overlap.asian_line.non_latin.*mean);
+}
+
+bool has_latin_widths(const Overlap& overlap) {
+  return is_nearer_to_ascii(overlap, &LETTER::width, &LineStatistics::Sizes::width);
+}
+
 bool has_latin_sizes(const Overlap& overlap) {
-  int width = 0, height = 0;
-  for (const LETTER* letter : overlap.latin.letters) {
-    width += letter->width;
-    height += letter->height;
-  }
-  width /= overlap.latin.size();
-  height /= overlap.latin.size();
-  const LineStatistics& line = overlap.asian_line;
-  return std::abs(width - line.ascii.width) < std::abs(width - line.non_latin.width) &&
-         std::abs(height - line.ascii.height) < std::abs(height - line.non_latin.height);
+  return has_latin_widths(overlap) && is_nearer_to_ascii(overlap, &LETTER::height, &LineStatistics::Sizes::height);
 }
 
 // The Asian reader has taken two lines of small Latin print for one line of its own.
@@ -183,6 +185,11 @@ bool asian_keeps_pair(const LETTER& asian, const LETTER& latin, const LETTER* ne
     return asian.top < middle && middle < asian.bottom();
   }
   return asian.code == u'的' && latin.code == u'f' && next_latin && next_latin->code == u'l';
+}
+
+bool has_latin_sizes_or_is_pair_with_t(const Overlap& overlap) {
+  const bool pair_with_t = overlap.latin.size() == 2 && overlap.latin.count_of(u"t") > 0;
+  return pair_with_t ? has_latin_widths(overlap) : has_latin_sizes(overlap);
 }
 
 Script decide_letter_group(const Overlap& overlap, const Reading& asian_reading) {

@@ -23,6 +23,10 @@ struct Overlap {
   LineStatistics asian_line{};
 };
 
+// A laxer test of size than the rules use. Two letters with a "t", as in "ft", are as high as an ideograph, so only
+// their widths need be those of Latin letters. The Latin group may not be empty.
+bool has_latin_sizes_or_is_pair_with_t(const Overlap& overlap);
+
 // Neither group may be empty. Never undecided.
 Script decide_letter_group(const Overlap& overlap, const Reading& asian_reading);
 

@@ -148,12 +148,16 @@ void byte_rows_deslant(std::span<std::vector<std::uint8_t>> rows, int angle) {
   for (int y = 0; y < count; ++y) rows[y].insert(rows[y].begin(), shear(y) - leftmost, 0);
 }
 
-int glyph_ink_stats(GlyphBitmap& glyph) {
+int glyph_half_ink_row(const GlyphBitmap& glyph) {
   const int ink = glyph.ink_count();
-  glyph.ink_percentage = percent_of(ink, glyph.rows * glyph.width);
   int summed_rows = 0;
   for (int sum = 0; summed_rows < glyph.rows && sum <= (ink + 1) / 2;) sum += glyph.ink_in_row(summed_rows++);
-  return glyph.half_ink_row = summed_rows + 1;
+  return summed_rows + 1;
+}
+
+int glyph_ink_stats(GlyphBitmap& glyph) {
+  glyph.ink_percentage = percent_of(glyph.ink_count(), glyph.rows * glyph.width);
+  return glyph.half_ink_row = glyph_half_ink_row(glyph);
 }
 
 }  // namespace zelk::style

@@ -71,6 +71,8 @@ GlyphBitmap glyph_deslant_64(const GlyphBitmap& glyph, int angle, ImageSize page
 // The same shear for rows of one byte to a pixel, which grow at the front. A bad angle leaves them as they are.
 void byte_rows_deslant(std::span<std::vector<std::uint8_t>> rows, int angle);
 
+// One more than the number of rows from the top that hold over half of the ink.
+int glyph_half_ink_row(const GlyphBitmap& glyph);
 // Sets the ink percentage and the half-ink row, and returns the latter.
 int glyph_ink_stats(GlyphBitmap& glyph);
 

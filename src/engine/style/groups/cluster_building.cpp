@@ -42,12 +42,20 @@ std::vector<LetterList> lists_of_like_glyphs(std::span<GalleyLetter> letters) {
   return lists;
 }
 
+LetterCut cut_of(const GalleyLetter& letter) {
+  return {.code = letter.code,
+          .left = letter.left,
+          .top = letter.top,
+          .width = letter.width,
+          .height = letter.height,
+          .serif = letter.attributes.has(LetterStyle::serif),
+          .sans_serif = letter.attributes.has(LetterStyle::sans_serif)};
+}
+
+PageBits bits_of(const CImage& image) { return {image.row(0), image.bytes_per_line(), image.width(), image.height()}; }
+
 void classify_like_glyphs(const LetterList& list, std::span<GalleyLetter> letters, const CImage& image) {
-  const GalleyLetter& first = letters[list.front()];
-  const LetterShape shape =
-      classify_letter_shape({first.code, first.left, first.top, first.width, first.height,
-                             first.attributes.has(LetterStyle::serif), first.attributes.has(LetterStyle::sans_serif)},
-                            {image.row(0), image.bytes_per_line(), image.width(), image.height()});
+  const LetterShape shape = classify_letter_shape(cut_of(letters[list.front()]), bits_of(image));
   for (const int i : list) {
     GalleyLetter& letter = letters[i];
     letter.slant_class = shape.slant_class;
@@ -153,8 +161,15 @@ void measure_clusters(PageAnalysis& analysis, int count) {
 
 }  // namespace
 
+std::optional<GlyphBitmap> cut_letter_glyph_facade(GalleyLetter& letter, const Facade& facade) {
+  std::optional<GlyphBitmap> glyph = cut_letter_glyph(cut_of(letter), bits_of(facade.image));
+  if (!glyph) return std::nullopt;
+  glyph_ink_stats(*glyph);
+  letter.ink_share = glyph->ink_percentage;
+  return glyph;
+}
+
 int word_slant_majority(std::span<const GalleyLetter> word) {
-  constexpr int usual_italic_class = 5;
   int upright = 0;
   int slanted = 0;
   int steepest = 0;

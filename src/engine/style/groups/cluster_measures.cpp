@@ -203,7 +203,6 @@ class ClusterMeasures {
 
   // A "1" has a flag even in a face without serifs.
   void add_mark(const GalleyLetter& letter) {
-    constexpr int usual_italic_class = 5;
     if (letter.code == '1') return;
     const bool alternate = letter.marks == StyleMark::alternate_form;
     serif_marks_ += alternate || letter.marks == StyleMark::serif;
@@ -275,7 +274,8 @@ class ClusterMeasures {
   CharacterSamples characters_;
 };
 
-// Small capitals are refused once a tenth of the letters are in lower case.
+// Small capitals are refused once a tenth of the letters are in lower case. On the way each word has its initial
+// flagged, which tells the capitals' height from that of the small ones.
 bool has_much_lower_case(const LetterList& members, std::span<GalleyLetter> letters) {
   constexpr int least_letters = 11;
   int count = 0;

@@ -21,7 +21,10 @@ struct Distances {
   std::array<std::int16_t, distance_bins> bins{};
   int count = 0;
 
-  void add(int bin) { ++bins[bin], ++count; }
+  void add(int bin) {
+    ++bins[bin];
+    ++count;
+  }
 };
 
 enum class Pairs { digits, letters, all };

@@ -236,7 +236,9 @@ struct UngroupedRun {
   int right = no_group;
 };
 
-bool slants_suit(int vote, int slant) { return std::min(vote, slant) >= 5 || std::abs(vote - slant) <= 3; }
+bool slants_suit(int vote, int slant) {
+  return std::min(vote, slant) >= usual_italic_class || std::abs(vote - slant) < least_italic_class;
+}
 
 // Nothing when the run needs a group of its own and there is no room for one.
 std::optional<int> group_for_run(const UngroupedRun& run, PageAnalysis& analysis) {

@@ -37,7 +37,8 @@ RavlinLanguage language_of(const CPage& page) {
 
 // The readers of bar codes, check marks, handwriting and the like, whose letters have no typeface.
 bool is_from_special_reader(const LETTER& letter) {
-  return (letter.source >= 4 && letter.source <= 10) || letter.source == 14 || letter.source == 17;
+  constexpr int special_readers[] = {4, 5, 6, 7, 8, 9, 10, 14, 17};
+  return std::ranges::count(special_readers, letter.source) > 0;
 }
 
 bool can_be_measured(const LETTER& letter, const CImage& image) {

@@ -14,6 +14,8 @@ inline constexpr Ravlin line_end_code{10};
 inline constexpr Ravlin block_end_code{12};
 inline constexpr Ravlin wide_space_code{16};
 inline constexpr Ravlin space_code{32};
+// The code of a record that stands for a small picture in the line.
+inline constexpr Ravlin graphic_code{14};
 
 bool is_separator_code(Ravlin code);
 
@@ -27,11 +29,15 @@ enum class StreamControl {
   end,
 };
 
+// The stage for which a control record is meant.
+enum class StreamChannel { all, template_pass, galley };
+
 // Whether a letter is the first after a space, and then whether a dictionary knew its word.
 enum class WordOpening { none, confirmed, suspect };
 
 struct CPS {
   StreamControl control = StreamControl::none;
+  StreamChannel channel = StreamChannel::all;
 
   Ravlin code = Ravlin::null;
   int left = 0;  // in pixels of the recognition image
@@ -42,6 +48,7 @@ struct CPS {
   LetterStyles style;        // what recognition found: italic, bold, the face, a fixed pitch and the underline
   WordOpening opening = WordOpening::none;
   int glyph_template = 0;  // shared by letters of one shape; 0 for none
+  bool is_symbol = false;  // of a graphic: it is one sign, which may recur as a letter does
   int zone = 0;
   int cell = 0;
 
@@ -50,6 +57,7 @@ struct CPS {
   bool dot_matrix = false;
 
   bool is_control() const { return control != StreamControl::none; }
+  bool is_for(StreamChannel stage) const { return channel == StreamChannel::all || channel == stage; }
   bool is_separator() const { return !is_control() && is_separator_code(code); }
   tagRECT box() const { return {left, top, left + width, top + height}; }
 };

@@ -13,7 +13,7 @@ Galley::Galley(Facade& facade, BatchHandler process_batch) : facade_(facade), pr
 
 void Galley::md_fc_put(const CPS& record) {
   if (record.is_control()) {
-    md_fc_control(record);
+    if (record.is_for(StreamChannel::galley)) md_fc_control(record);
   } else if (record.is_separator()) {
     galley_add_separator(record.code, record.breaks_line);
   } else {
@@ -35,11 +35,19 @@ void Galley::md_fc_control(const CPS& record) {
 }
 
 void Galley::galley_add_letter(const CPS& record) {
-  GalleyLetter letter = make_galley_letter(record, language_, facade_.image);
+  galley_append_entry(make_galley_letter(record, language_, facade_.image));
+}
+
+int Galley::galley_append_entry(GalleyLetter letter) {
+  galley_mark_word_start(letter);
+  append(letter);
+  return static_cast<int>(entries_.size()) - 1;
+}
+
+void Galley::galley_mark_word_start(GalleyLetter& letter) const {
   if (entries_.empty() || entries_.back().is_separator() || entries_.back().ends_word()) {
     letter.flags.set(EntryFlag::word_start);
   }
-  galley_append_entry(letter);
 }
 
 void Galley::galley_add_separator(Ravlin code, bool breaks_line) {
@@ -56,13 +64,13 @@ void Galley::galley_add_separator(Ravlin code, bool breaks_line) {
 
   GalleyLetter separator;
   if (code == block_end_code) separator.flags = line_end_flags;
-  galley_append_entry(separator);
+  append(separator);
   if (code == line_end_code || code == block_end_code) {
     facade_.longest_line = std::max(facade_.longest_line, std::exchange(since_line_end_, 0));
   }
 }
 
-void Galley::galley_append_entry(const GalleyLetter& entry) {
+void Galley::append(const GalleyLetter& entry) {
   if (entries_.size() == capacity) galley_flush(Flush::whole_lines);
   entries_.push_back(entry);
   ++since_line_end_;
@@ -77,7 +85,17 @@ void Galley::galley_flush(Flush flush) {
   }
   const std::span<GalleyLetter> batch(entries_.begin(), end);
   process_batch_(batch);
-  entries_.erase(entries_.begin(), end);
+  galley_consume_batch(batch.size());
+}
+
+void Galley::galley_consume_batch(std::size_t length) { entries_.erase(entries_.begin(), entries_.begin() + length); }
+
+GalleyLetter* GalleyIterator::galley_iter_next() {
+  const bool entries_left = next_entry_ < entries_.size();
+  if (next_extra_ < extras_.size() && (!entries_left || extras_[next_extra_].position.value_or(0) <= next_entry_)) {
+    return &extras_[next_extra_++].letter;
+  }
+  return entries_left ? &entries_[next_entry_++] : nullptr;
 }
 
 }  // namespace zelk::style

@@ -34,6 +34,7 @@ using StyleMarks = Flags<StyleMark, std::uint8_t>;
 // A slant class is half the slant in degrees, 1 at least; 0 is unknown.
 inline constexpr int upright_class = 1;
 inline constexpr int least_italic_class = 4;
+inline constexpr int usual_italic_class = 5;  // assumed of an alternate form that showed no slant
 
 enum class ItalicMark { looks_italic = 0, italic = 1, upright = 2, candidate = 3 };
 using ItalicMarks = Flags<ItalicMark, std::uint8_t>;

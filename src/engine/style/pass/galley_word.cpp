@@ -41,7 +41,10 @@ int mean_stem_of(std::span<const GalleyLetter> entries, int first, int end) {
   struct Sum {
     int total = 0;
     int count = 0;
-    void add(int width, int times) { total += width * times, count += times; }
+    void add(int width, int times) {
+      total += width * times;
+      count += times;
+    }
     int mean() const { return (total + count / 2) / count; }
   } stems, sevens;
 

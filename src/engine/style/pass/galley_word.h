@@ -72,6 +72,7 @@ void word_drop_flag13(GalleyWord& word);
 void word_drop_flag14(GalleyWord& word);
 inline void vote_bold(GalleyWord& word) { word_drop_flag13(word); }
 inline void vote_regular(GalleyWord& word) { word_drop_flag14(word); }
+inline void vote_weight(GalleyWord& word, bool bold) { bold ? vote_bold(word) : vote_regular(word); }
 // Votes for regular when a letter has votes from both sides.
 void word_drop_flag14_if_marked(GalleyWord& word);
 // Weighs the margins of the letters' gap ratios. Despite its name it is about weight.

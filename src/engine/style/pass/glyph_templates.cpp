@@ -91,18 +91,15 @@ struct GlyphTemplate {
 
 class TemplateCache {
  public:
-  // The number of the template that the glyph matches, or else of a new one; 0 for a glyph that cannot have one.
-  int number_for(const CImage& image, const tagRECT& box) {
-    std::optional<GlyphTemplate> glyph = make_glyph_template(image, box);
+  // The number of the template that the record's glyph matches, or else of a new one; 0 when it cannot have one.
+  int tm_record(const CImage& image, const CPS& record) {
+    const std::optional<GlyphTemplate> glyph = make_glyph_template(image, record.box());
     if (!glyph) return 0;
-    if (match_template(*glyph)) {
-      heap_.heap_free(glyph->block);
-    } else {
-      glyph->number = last_number_ = last_number_ % last_template_number + 1;
-      heap_.allow_moving(glyph->block);
-      templates_.push_back(*glyph);
-    }
-    return templates_.back().number;
+    const std::optional<int> known = match_template(*glyph);
+    const bool may_recur = record.code != graphic_code || record.is_symbol;
+    if (!known && may_recur) return tm_add_template(*glyph);
+    heap_.heap_free(glyph->block);
+    return known.value_or(0);
   }
 
   void clear() {
@@ -123,6 +120,13 @@ class TemplateCache {
     return {{bytes, glyph.rows, glyph.stride()},
             {bytes + glyph.plane_size(), glyph.rows + 1, glyph.stride()},
             {bytes + 2 * glyph.plane_size(), glyph.rows, glyph.stride()}};
+  }
+
+  int tm_add_template(GlyphTemplate glyph) {
+    glyph.number = last_number_ = last_number_ % last_template_number + 1;
+    heap_.allow_moving(glyph.block);
+    templates_.push_back(glyph);
+    return glyph.number;
   }
 
   PrivateHeap::Handle template_alloc(int size) {
@@ -176,15 +180,15 @@ class TemplateCache {
            lies_within(a.core, b.glyph);
   }
 
-  // The match becomes the newest template. Specks match anything, and so are not looked up.
-  bool match_template(const GlyphTemplate& query) {
+  // The number of the match, which becomes the newest template. Specks match anything, and so are not looked up.
+  std::optional<int> match_template(const GlyphTemplate& query) {
     constexpr int least_side = 3;
-    if (query.width < least_side || query.rows < least_side) return false;
+    if (query.width < least_side || query.rows < least_side) return std::nullopt;
     const auto found = std::find_if(templates_.rbegin(), templates_.rend(),
                                     [&](const GlyphTemplate& known) { return are_alike(query, known); });
-    if (found == templates_.rend()) return false;
+    if (found == templates_.rend()) return std::nullopt;
     std::rotate(found.base() - 1, found.base(), templates_.end());
-    return true;
+    return templates_.back().number;
   }
 
   PrivateHeap heap_ = *PrivateHeap::heap_create(template_heap_size);
@@ -201,9 +205,9 @@ void setTemplIdx2CPS(const CImage& image, std::span<CPS> stream) {
   if (!template_cache) template_cache.emplace();
   PageState page("tm");
   for (CPS& record : stream) {
-    page.follow(record.control);
+    if (record.is_for(StreamChannel::template_pass)) page.follow(record.control);
     if (record.is_control() || record.is_separator() || record.glyph_template > 0) continue;
-    record.glyph_template = template_cache->number_for(image, record.box());
+    record.glyph_template = template_cache->tm_record(image, record);
   }
 }
 

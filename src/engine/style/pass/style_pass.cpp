@@ -92,7 +92,7 @@ void fconForLETTER(CPage& page, std::span<const CPS> stream, StyleFields fields)
     cursor = galley_write_back(analysis, page.GetText(), cursor, fields);
   });
   serve_records(stream, galley);
-  galley.galley_flush(Galley::Flush::everything);
+  galley.md_fc_exit();
 }
 
 RECERR pcon1(RECPAGESTRUCT* handle) {

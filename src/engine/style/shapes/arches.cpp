@@ -221,7 +221,7 @@ Verdict shape_Uu(const LetterShapeContext& shape) {
   const Polyline &left = shape.left().fine, &right = shape.right().fine;
   const int left_tip = sb_argmin_first(left.height, 0, prof_last_le(left, shape.of_rows(30)));
   const int left_hollow = next_hollow(left, std::max(left_tip, 1)), right_hollow = next_hollow(right, 1);
-  if (left_hollow < left.last && right_hollow < right.last) {
+  if (left.turn[left_hollow] <= 0 && right_hollow < right.last) {
     const int row = right.position[right_hollow];
     if (row > shape.of_rows(55)) return ShapeReading{.mark = serif_if(head_serifs)};
     if (row >= shape.of_rows(30)) {

@@ -255,6 +255,7 @@ Verdict shape_ij(const LetterShapeContext& shape) {
   if (std::min(left.run[left_side], right.run[right_side]) > (shape.rows() - stem_top->by_edge) / 2)
     reading.slant = two_sided_slant(left.direction[left_side], right.direction[right_side]);
 
+  // The last vertex is left out: there the tail of every "j" turns as sharply as a foot serif does.
   const int serif_turn = shape.width() < 7 ? -35 : -25;
   int foot = right_top;
   while (foot < right.last && right.turn[foot] > serif_turn) ++foot;

@@ -74,7 +74,7 @@ class BoldRun {
  private:
   bool is_of_family(int i) const { return i >= 0 && i < context_.count() && context_.family_of(words_[i]) == family_; }
 
-  // Whether word `i` is the last of its line, going in the direction of `step`.
+  // Whether the word is the last of its line, going in the direction of `step`.
   bool is_at_margin(const GalleyWord& word, int step) const { return step < 0 ? word.starts_line() : word.ends_line(); }
 
   bool is_in_like_style(const GalleyWord& word) const {

@@ -14,7 +14,10 @@ struct MeanDifference {
   int sum = 0;
   int count = 0;
 
-  void add(std::optional<int> difference) { sum += difference.value_or(0), count += difference.has_value(); }
+  void add(std::optional<int> difference) {
+    sum += difference.value_or(0);
+    count += difference.has_value();
+  }
   std::optional<int> mean() const { return count == 0 ? std::nullopt : std::optional(sum / count); }
   bool is_below(int limit) const { return count > 0 && std::abs(sum / count) < limit; }
 };
@@ -52,7 +55,7 @@ void spread_side(Words words, WordFlag side, Follows follows) {
         const auto facing = step > 0 ? facing_difference(neighbour, word) : facing_difference(word, neighbour);
         const auto own = step > 0 ? word.difference_before : word.difference_after;
         if (is_on_a_side(word) || !facing || !follows(neighbour, *facing, own)) continue;
-        (side == WordFlag::bold_side ? vote_bold : vote_regular)(word);
+        vote_weight(word, side == WordFlag::bold_side);
         word.flags.set(side);
         changed = true;
       }
@@ -66,7 +69,7 @@ void spread_to_like_words(Words words, WordFlag side, int limit) {
   });
 }
 
-void vote_other_weight(GalleyWord& word) { (word.is_bold() ? vote_regular : vote_bold)(word); }
+void vote_other_weight(GalleyWord& word) { vote_weight(word, !word.is_bold()); }
 
 bool is_like_run(const GalleyWord& word, Words run, int dpi, int limit) {
   constexpr int least_comparisons = 6;
@@ -137,9 +140,9 @@ void even_out_lines(Words words, int dpi, int limit) {
 }
 
 void move_run_ends(Words words, int dpi, int limit) {
+  const auto same_weight = [](const GalleyWord& a, const GalleyWord& b) { return a.is_bold() == b.is_bold(); };
   std::vector<GalleyWord*> marked;
-  for (const Words run :
-       runs_of(words, [](const GalleyWord&a, const GalleyWord&b) { return a.is_bold() == b.is_bold(); })) {
+  for (const Words run : runs_of(words, same_weight)) {
     GalleyWord* after = run.data() + run.size();
     if (!run.front().is_bold() || run.size() < 2 || run.data() == words.data() || after >= &words.back()) continue;
     for (GalleyWord* word : {run.data(), after}) {

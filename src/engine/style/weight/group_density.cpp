@@ -9,7 +9,6 @@
 #include "engine/style/pass/letter_traits.h"
 #include "engine/style/pass/stroke_runs.h"
 #include "engine/style/support/arithmetic.h"
-#include "engine/style/support/stroke_histogram.h"
 #include "engine/style/weight/histogram_splits.h"
 #include "engine/style/weight/model_test.h"
 #include "host/image/contour_tracer.h"
@@ -22,12 +21,6 @@ constexpr int last_percent = 100;
 constexpr int dark_percent = 55;
 
 int regular_ink_limit(Ravlin code) { return code == 'a' ? 62 : is_among(code, "emn") ? 60 : dark_percent; }
-
-bool overlaps_a_neighbour(std::span<const GalleyLetter> letters, int i) {
-  const GalleyLetter& letter = letters[i];
-  return (!letter.ends_word() && i + 1 < std::ssize(letters) && letter.right() > letters[i + 1].left + 1) ||
-         (!letter.starts_word() && i > 0 && letter.left < letters[i - 1].right() - 1);
-}
 
 int ink_per_row(const GalleyLetter& letter) {
   return letter.height > 0 ? round_div(letter.ink_count, letter.height) : 0;
@@ -149,9 +142,10 @@ class CharacterGroup {
     for (const int i : members_) {
       const GalleyLetter& letter = letters_[i];
       if (has_bin(ink_per_row(letter)) && has_usual_size(letter)) ++row_inks_[ink_per_row(letter)];
-      if (has_bin(letter.ink_share) && has_typical_size(letter)) ++shares[letter.ink_share], ++typical_letters_;
+      if (has_bin(letter.ink_share) && has_typical_size(letter)) ++shares[letter.ink_share];
       italics += letter.is_italic();
     }
+    typical_letters_ = sum_of_bins(shares, 0, last_percent);
     density_ = find_density_split(shares, italics > members_.size() / 2 ? 7 : 5, code_);
   }
 
@@ -160,22 +154,30 @@ class CharacterGroup {
     return density_.last < 45 || (density_.first > 60 && code_ == 'I') ? above_all() : *density_.split;
   }
 
+  // The thresholds of a group that has one weight throughout. The page keeps count of such groups.
+  int all_regular() {
+    ++state_.density.all_regular;
+    return above_all();
+  }
+
+  int all_bold() {
+    ++state_.density.all_bold;
+    return density_.first - 1;
+  }
+
+  // Without a split the group's darkness decides, unless many of its letters have proved to be regular.
   int threshold_without_split() {
     const auto has_regular_evidence = [&](int i) { return letters_[i].flags.has(EntryFlag::regular_evidence); };
     const bool known_regular =
         std::ranges::count_if(members_, has_regular_evidence) > std::max<std::ptrdiff_t>(20, std::ssize(members_) / 4);
-    const auto all_regular = [&] { return ++state_.density.all_regular, above_all(); };
-    const auto all_bold = [&] {
-      return known_regular ? all_regular() : (++state_.density.all_bold, density_.first - 1);
-    };
 
     if (density_.first == density_.last) {
       const int limit = font_.slant_class < least_italic_class ? regular_ink_limit(code_) : dark_percent;
-      return density_.last < limit ? all_regular() : all_bold();
+      return density_.last < limit || known_regular ? all_regular() : all_bold();
     }
     if (density_.last > last_percent) return known_regular ? above_all() : 50;
     if (density_.last < dark_percent) return all_regular();
-    if (density_.first > regular_ink_limit(code_)) return all_bold();
+    if (density_.first > regular_ink_limit(code_)) return known_regular ? all_regular() : all_bold();
     if (density_.gap_position <= dark_percent || density_.gap_length < 5) return all_regular();
     return known_regular ? above_all() : density_.gap_position;
   }
@@ -295,25 +297,13 @@ void compare_group_entries(GroupEntries entries, const BoldPassState& state) {
   compare_two(*entries[2], *entries[3], state);
 }
 
-float usual_boundary(std::span<const float> boundaries) {
-  StrokeHistogram histogram{.bins = 10};
-  if (std::ssize(boundaries) > histogram.bins && fhist_add(histogram, boundaries))
-    return fhist_value_at(histogram, 0.5f);
-  float sum = 0;
-  for (const float boundary : boundaries) sum += boundary;
-  return sum / static_cast<float>(boundaries.size());
-}
-
-float bold_thickness(const StrokeHistogram& histogram) {
-  constexpr float least_separation = 2.6f;
-  const HistogramSplit split = fhist_fit(histogram);
-  const float low = fhist_value_at(histogram, 0.04f);
-  const float high = fhist_value_at(histogram, 0.96f);
-  const bool has_two_weights = split.classes == 2 && split.separation >= least_separation;
-  return has_two_weights && split.threshold >= low && split.threshold <= high ? split.threshold : high;
-}
-
 }  // namespace
+
+bool overlaps_a_neighbour(std::span<const GalleyLetter> letters, int i) {
+  const GalleyLetter& letter = letters[i];
+  return (!letter.ends_word() && i + 1 < std::ssize(letters) && letter.right() > letters[i + 1].left + 1) ||
+         (!letter.starts_word() && i > 0 && letter.left < letters[i - 1].right() - 1);
+}
 
 int contour_share(const GalleyLetter& letter, const CImage& image) {
   const int middle = letter.left + letter.width / 2;
@@ -343,59 +333,6 @@ void measure_group_density(BoldPassState& state) {
     compare_group_entries(entries, state);
     state.density.groups += static_cast<int>(groups.size());
   }
-}
-
-void rescale_ink_shares(const LetterList& list, PageAnalysis& analysis) {
-  int overlapping = 0;
-  int heights = 0;
-  int widths = 0;
-  for (const int i : list) {
-    if (!overlaps_a_neighbour(analysis.letters, i)) continue;
-    ++overlapping;
-    heights += analysis.letters[i].height;
-    widths += analysis.letters[i].width;
-  }
-  if (overlapping == 0 || heights < overlapping) return;
-  for (const int i : list) {
-    GalleyLetter& letter = analysis.letters[i];
-    const bool overlaps = overlaps_a_neighbour(analysis.letters, i);
-    const int ink = overlaps ? contour_share(letter, analysis.facade.image) : letter.ink_count;
-    letter.ink_share = ink / (heights / overlapping) * (widths / overlapping);
-  }
-}
-
-std::vector<int> statistical_stroke_test(PageAnalysis& analysis) {
-  constexpr int least_letters = 500;
-  constexpr std::size_t most_of_a_character = 2000;
-  std::vector<int> tested;
-  for (int group = 1; group <= analysis.group_count(); ++group) {
-    if (analysis.groups[group].letter_count < least_letters) continue;
-    LetterList measured;
-    std::vector<float> thicknesses;
-    for (LetterList& bucket : bucket_letters(analysis.letters, {.cluster = group})) {
-      bucket.resize(std::min(bucket.size(), most_of_a_character));
-      std::vector<float> inks, boundaries;
-      for (const int i : bucket) {
-        const BoxPixels pixels = count_box_pixels(analysis.letters[i].box(), analysis.facade.image);
-        inks.push_back(static_cast<float>(pixels.black));
-        boundaries.push_back(static_cast<float>(pixels.boundary));
-      }
-      const float boundary = usual_boundary(boundaries);
-      for (std::size_t k = 0; k < bucket.size(); ++k) {
-        if (inks[k] <= 0 || boundary <= 0) continue;
-        measured.push_back(bucket[k]);
-        thicknesses.push_back(2 * inks[k] / boundary);
-      }
-    }
-    StrokeHistogram histogram;
-    if (!fhist_add(histogram, thicknesses)) continue;
-    const float limit = bold_thickness(histogram);
-    for (std::size_t k = 0; k < measured.size(); ++k) {
-      if (thicknesses[k] > limit) analysis.letters[measured[k]].flags.set(EntryFlag::bold);
-    }
-    tested.push_back(group);
-  }
-  return tested;
 }
 
 }  // namespace zelk::style

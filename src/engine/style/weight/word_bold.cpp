@@ -12,7 +12,9 @@ namespace {
 
 using RunStems = std::array<int, 50>;
 
-void vote_all(Words words, bool bold) { std::ranges::for_each(words, bold ? vote_bold : vote_regular); }
+void vote_all(Words words, bool bold) {
+  for (GalleyWord& word : words) vote_weight(word, bold);
+}
 
 template <class Filter>
 RunStems stems_of(Words words, Filter counts) {
@@ -37,7 +39,9 @@ GroupRuns even_out_headings(const BoldPassState& state) {
   for (const Words run : runs_of(state.analysis.words, same_group)) {
     const int bold = count_bold(run);
     const int regular = static_cast<int>(run.size()) - bold;
-    runs = {runs.count + 1, runs.bold + bold, bold};
+    ++runs.count;
+    runs.bold += bold;
+    runs.bold_in_last = bold;
     if (state.analysis.group(run.front().group).tall_height <= state.heading_type() || std::max(bold, regular) < 2)
       continue;
     if (!find_histogram_valley(stems_of(run, [](const GalleyWord&) { return true; }))) vote_all(run, bold > regular);
@@ -108,7 +112,7 @@ void divide_by_recognised_weight(Words words) {
   while (thickest_regular > 0 && regular[thickest_regular] == 0) --thickest_regular;
   if (thinnest_bold == std::ssize(bold) || thickest_regular == 0 || thinnest_bold < thickest_regular) return;
   if (thinnest_bold == thickest_regular && regular[thinnest_bold] >= 3 * std::ssize(words) / 100) return;
-  for (GalleyWord& word : words) (word.stem < thinnest_bold ? vote_regular : vote_bold)(word);
+  for (GalleyWord& word : words) vote_weight(word, word.stem >= thinnest_bold);
 }
 
 // As in "Heading-and the text runs on", where a dash was read as a hyphen.
@@ -140,6 +144,16 @@ void give_line_its_face(Words line, const PageAnalysis& analysis) {
 bool has_bold_majority(const GalleyWord& word) {
   return (word.alphanumerics >= 3 && word.bold_marked > word.alphanumerics / 2) || word_mostly_flag5(word);
 }
+
+void vote_by_majorities(Words words) {
+  for (GalleyWord& word : words) {
+    if (has_bold_majority(word)) vote_bold(word);
+  }
+}
+
+void vote_by_margins(Words words) { std::ranges::for_each(words, word_slant_vote); }
+
+void vote_disputed_words_regular(Words words) { std::ranges::for_each(words, word_drop_flag14_if_marked); }
 
 void decide_word_bold(BoldPassState& state) {
   WordContext context(state);

@@ -71,7 +71,10 @@ struct WordContext {
 // The mean of the values that are not 0.
 class KnownMean {
  public:
-  void add(int value) { sum_ += value, count_ += value != 0; }
+  void add(int value) {
+    sum_ += value;
+    count_ += value != 0;
+  }
   int value() const { return count_ == 0 ? 0 : sum_ / count_; }
 
  private:

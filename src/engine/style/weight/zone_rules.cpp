@@ -137,7 +137,10 @@ void line_bold_correction(Words line) {
   if (are_strays(bold, regular)) {
     if (!look_alike(bold)) return;
     for (GalleyWord& word : line) {
-      if (word.is_bold()) vote_regular(word), vote_regular(word);
+      if (!word.is_bold()) continue;
+      // Twice, so that a single letter with bold evidence does not save the word.
+      vote_regular(word);
+      vote_regular(word);
     }
   } else if (are_strays(regular, bold) && look_alike(regular)) {
     for (GalleyWord& word : line) {

@@ -37,6 +37,28 @@ TEST(Galley, ASuperscriptIsAWordOfItsOwnAndAFlatLetterIsLeftOut) {
   EXPECT_THAT(codes, testing::MatchesRegex("ab 1 +d +\n"));
 }
 
+TEST(Galley, ObeysOnlyTheOrdersThatAreMeantForIt) {
+  StyledBatch batch({u"a"});
+  int batches = 0;
+  Galley galley(batch.facade, [&](auto) { ++batches; });
+  for (const StreamChannel channel : {StreamChannel::template_pass, StreamChannel::galley, StreamChannel::all}) {
+    galley.md_fc_put({.control = StreamControl::process_page, .channel = channel, .style = {}});
+  }
+  EXPECT_EQ(batches, 2);
+}
+
+TEST(Galley, AWalkMergesInTheExtraEntries) {
+  StyledBatch batch({u"abc"});
+  std::vector<ExtraEntry> extras(3);
+  extras[0].position = 1;
+  extras[2].position = 9;
+  for (char code = '1'; ExtraEntry & extra : extras) extra.letter.code = ravlin(code++);
+  GalleyIterator walk(batch.analysis.words[0].letters, extras);
+  std::string seen;
+  while (const GalleyLetter* letter = walk.galley_iter_next()) seen += shown_as(letter->code);
+  EXPECT_EQ(seen, "a12bc3");
+}
+
 TEST(Galley, TellsSmallCapitalsByTheirHeight) {
   StyledBatch batch({u"ROME ROME Rome"});
   for (GalleyLetter& letter : batch.analysis.words[0].letters.subspan(1)) letter.top += 8, letter.height -= 8;

@@ -38,6 +38,13 @@ TEST(GlyphTemplates, GlyphsWithinAPixelOfEachOtherShareOne) {
   // The fifth is two pixels wider than the first, and the last touches the edge.
   EXPECT_THAT(templates_of(image, stream), testing::ElementsAre(1, 2, 1, 2, 3, 0));
   EXPECT_THAT(templates_of(image, {stream[1]}), testing::ElementsAre(1));
+
+  // A graphic may match a template, but only a symbol makes one.
+  CPS graphic = stream[0];
+  graphic.code = graphic_code;
+  CPS symbol = graphic;
+  symbol.is_symbol = true;
+  EXPECT_THAT(templates_of(image, {graphic, symbol, graphic}), testing::ElementsAre(0, 1, 1));
 }
 
 TEST(GlyphTemplates, TheLongestUnusedGiveWayWhenTheCacheIsFull) {

@@ -3,6 +3,7 @@
 #include "engine/style/weight/gap_differences.h"
 #include "engine/style/weight/histogram_splits.h"
 #include "engine/style/weight/model_test.h"
+#include "engine/style/weight/stroke_thickness.h"
 #include "engine/style/weight/word_bold.h"
 #include "tests/support/styled_batch.h"
 
@@ -112,6 +113,33 @@ TEST(WordBold, ARunInHeadingEndsAtItsHyphenAndALeaningFaceIsNoSlant) {
   set_final_letter_marks(batch.analysis);
   EXPECT_EQ(std::ranges::count_if(heading.letters, &GalleyLetter::is_bold), 7);
   EXPECT_EQ(heading.letters[0].verdict, LetterStyles(LetterStyle::sans_serif));
+}
+
+TEST(WordBold, ARunGrowsOverShortWordsOnly) {
+  StyledBatch batch({u"bold of bold plain bold"});
+  for (const int marked : {0, 2, 4}) batch.analysis.words[marked].bold_marked = 4;
+  extend_bold_run(batch.analysis.words, Walk::forwards);
+  EXPECT_EQ(weights_of(batch.analysis), "BBB..");
+}
+
+TEST(StrokeThickness, PartsTwoWeightsOfALargeFont) {
+  StyledBatch batch({u"l"});
+  batch.entries.assign(500, batch.entries[1]);
+  batch.analysis.letters = batch.entries;
+  batch.analysis.groups[1].letter_count = 500;
+  for (int i = 0; GalleyLetter & stem : batch.entries) {
+    stem.left = i % 50 * 20;
+    stem.top = i / 50 * 50;
+    stem.width = i % 5 == 0 ? 8 : 4;
+    stem.height = 28 + i++ % 3;
+    const tagRECT box = stem.box();
+    batch.image.FillRect(&box, 1);
+  }
+  EXPECT_THAT(statistical_stroke_test(batch.analysis), testing::ElementsAre(1));
+  for (const GalleyLetter& stem : batch.entries) {
+    const bool lies_on_the_limit = stem.width == 4 && stem.height == 30;
+    ASSERT_TRUE(lies_on_the_limit || stem.is_bold() == (stem.width == 8));
+  }
 }
 
 TEST(GapDifferences, AWeightSpreadsAsFarAsTheGapsStayAlike) {
