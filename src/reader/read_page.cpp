@@ -31,7 +31,9 @@ class Steps {
 
   void locate_zones() {
     require(RECERR::ok);
-    require(LocateTarvoZones(&page_, automatic_page.bits(), ParseFlags().bits(), on_progress, this));
+    // Preparation has already found out whether the page is printed in dots.
+    const ParseFlags flags{ParseFlag::no_filling_method};
+    require(LocateTarvoZones(&page_, automatic_page.bits(), flags.bits(), on_progress, this));
   }
 
   void read_text() {

@@ -2,6 +2,7 @@
 #include "host/image/image.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <utility>
 
@@ -21,6 +22,8 @@ void change_bits(std::uint8_t* row, int from, int to, Change change) {
   for (int byte = first + 1; byte < last; ++byte) change(row[byte], std::uint8_t{0xFF});
   change(row[last], tail);
 }
+
+bool is_known_depth(int bits_per_pixel) { return bits_per_pixel == 1 || bits_per_pixel == 8 || bits_per_pixel == 24; }
 
 void put_bit(std::uint8_t* row, int x, bool value) { value ? set_bit(row, x) : clear_bit(row, x); }
 
@@ -89,23 +92,40 @@ CImage& CImage::operator=(CImage&& other) noexcept {
 
 bool CImage::Create(ImageSize size, Resolution resolution, int bits_per_pixel) {
   Free();
-  const bool known_depth = bits_per_pixel == 1 || bits_per_pixel == 8 || bits_per_pixel == 24;
-  if (!known_depth || size.width < 0 || size.height < 0) return false;
+  if (!is_known_depth(bits_per_pixel) || size.width < 0 || size.height < 0) return false;
   const int bytes_per_line = (size.width * bits_per_pixel + 31) / 32 * 4;
   Adopt({nullptr, size, bytes_per_line, bits_per_pixel, resolution},
         std::vector<std::uint8_t>(static_cast<std::size_t>(bytes_per_line) * size.height));
   return true;
 }
 
-void CImage::Attach(const tagIMAGE& pixels) {
+bool CImage::Attach(const tagIMAGE& pixels) {
+  const auto [width, height] = pixels.size;
+  const bool rows_fit =
+      width >= 0 && height >= 0 &&
+      8 * std::abs(std::int64_t{pixels.bytes_per_line}) >= std::int64_t{width} * pixels.bits_per_pixel;
+  if (rows_fit && pixels.bits_per_pixel == 32) {
+    CImage colours(pixels.size, pixels.resolution, 24);
+    for (int y = 0; y < height; ++y) {
+      const std::uint8_t* in = pixels.data + std::ptrdiff_t{y} * pixels.bytes_per_line;
+      for (int x = 0; x < width; ++x) std::copy_n(in + 4 * x, 3, colours.row(y) + 3 * x);
+    }
+    colours.parent_page_ = parent_page_;
+    *this = std::move(colours);
+    return true;
+  }
+  const bool is_usable = rows_fit && is_known_depth(pixels.bits_per_pixel);
   Free();
-  layout_ = pixels;
+  if (is_usable) layout_ = pixels;
+  return is_usable;
 }
 
-void CImage::Adopt(const tagIMAGE& layout, std::vector<std::uint8_t> storage) {
-  Attach(layout);
-  storage_ = std::move(storage);
-  layout_.data = storage_.data();
+bool CImage::Adopt(const tagIMAGE& layout, std::vector<std::uint8_t> storage) {
+  tagIMAGE pixels = layout;
+  pixels.data = storage.data();
+  if (!Attach(pixels)) return false;
+  if (layout_.data == storage.data()) storage_ = std::move(storage);
+  return true;
 }
 
 void CImage::Free() {

@@ -66,10 +66,11 @@ class CImage {
 
   // All bytes 0, rows padded to 32 bits. False, leaving the image empty, for a negative size or an unknown depth.
   bool Create(ImageSize size, Resolution resolution, int bits_per_pixel);
-  // Shows pixels that the caller keeps alive.
-  void Attach(const tagIMAGE& pixels);
-  // Takes `storage` over; `layout.data` is ignored.
-  void Adopt(const tagIMAGE& layout, std::vector<std::uint8_t> storage);
+  // Shows pixels that the caller keeps alive. Those of 32 bits (red, green, blue and a byte that is ignored) are copied
+  // into an image of 24. False, leaving the image empty, for any other unknown depth or rows too short for the width.
+  bool Attach(const tagIMAGE& pixels);
+  // Takes `storage` over; `layout.data` is ignored. Otherwise the same.
+  bool Adopt(const tagIMAGE& layout, std::vector<std::uint8_t> storage);
   void Free();
 
   bool empty() const { return width() == 0 || height() == 0; }

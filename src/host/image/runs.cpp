@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <new>
 
 #include "host/base/vectorised.h"
 
@@ -50,8 +51,8 @@ ZELK_VECTORISED void find_runs(const std::uint8_t* row, int from, int to, bool i
 
 void append_runs(const std::uint8_t* row, int from, int to, bool ink, std::vector<PixelRun>& runs) {
   if (from >= to) return;
-  const std::size_t most_runs = runs.size() + (to - from + 1) / 2;
-  if (most_runs > runs.capacity()) runs.reserve(std::max(most_runs, 2 * runs.capacity()));
+  const std::size_t needed = runs.size() + (to - from + 1) / 2;
+  if (needed > runs.capacity()) runs.reserve(std::max(needed, 2 * runs.capacity()));
   find_runs(row, from, to, ink, runs);
 }
 
@@ -79,6 +80,7 @@ RunTable::RunTable(const CImage& image, const tagRECT* area, bool ink) {
   row_starts_.push_back(0);
   for (int y = rect.top; y < rect.bottom; ++y) {
     append_runs(image.row(y), rect.left, rect.right, ink, runs_);
+    if (size() > most_runs) throw std::bad_alloc();
     row_starts_.push_back(size());
   }
 }

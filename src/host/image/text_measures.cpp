@@ -212,6 +212,11 @@ std::vector<bool> stand_in_words(std::span<const tagRECT> marks) {
   return in_word;
 }
 
+int letters_in_words(std::span<const tagRECT> marks) {
+  return static_cast<int>(std::max(std::ranges::count(stand_in_words(marks), true),
+                                   std::ranges::count(stand_in_words(transposed(marks)), true)));
+}
+
 std::optional<double> body_text_height(std::span<const tagRECT> marks) {
   constexpr int least_letters = 8;
   constexpr int most_marks_per_letter = 60;
@@ -227,6 +232,17 @@ std::optional<double> body_text_height(std::span<const tagRECT> marks) {
   if (letters < least_letters + std::ssize(marks) / most_marks_per_letter) return std::nullopt;
   // Headings and joined letters inflate the tall end; capitals and figures inflate the x-height.
   return std::min<double>(height_fractile(heights, 0.75), ascender_per_x_height * height_fractile(heights, 0.25));
+}
+
+std::optional<double> crop_text_height(std::span<const tagRECT> marks, ImageSize size) {
+  constexpr std::size_t most_marks = 40;
+  constexpr int tallest_crop_in_heights = 12;
+  if (marks.empty() || marks.size() > most_marks) return std::nullopt;
+  const bool is_frame_or_ground = std::ranges::count(marks, tagRECT{0, 0, size.width, size.height}) > 0;
+  if (is_frame_or_ground) return std::nullopt;
+  const int height = height_fractile(count_by_height(marks), 0.75);
+  if (height < least_letter_size || size.height > tallest_crop_in_heights * height) return std::nullopt;
+  return height;
 }
 
 std::optional<double> small_print_height(std::span<const tagRECT> marks) {
@@ -269,6 +285,33 @@ double text_slope(std::span<const tagRECT> letters) {
   const auto [score, slope] = best_near(rough_slope, coarse_step / fine_steps, fine_steps, fine_bin);
   const double score_far_off = sharpness(slope + coarse_steps * coarse_step, fine_bin);
   return score >= least_gain * sharpness(0, fine_bin) && score >= least_prominence * score_far_off ? slope : 0;
+}
+
+std::optional<double> steep_slope(std::span<const tagRECT> marks) {
+  constexpr std::size_t least_letters = 20;
+  constexpr double most_level_share = 0.6;
+  constexpr int steps = 100;
+  constexpr double least_steep_slope = 0.25;
+  constexpr double least_prominence = 1.3;
+  std::vector<tagRECT> letters(marks.begin(), marks.end());
+  std::erase_if(letters, [](const tagRECT& box) { return std::min(box.width(), box.height()) < least_letter_size; });
+  if (letters.size() < least_letters) return std::nullopt;
+  // This spares nearly all pages the search.
+  if (std::ranges::count(stand_in_words(letters), true) > most_level_share * std::ssize(letters)) return std::nullopt;
+
+  const double height = height_fractile(count_by_height(letters), 0.5);
+  const std::vector<tagRECT> sideways = transposed(letters);
+  const BaselineSharpness in_rows(letters, height);
+  const BaselineSharpness in_columns(sideways, height);
+  std::vector<std::pair<double, double>> scores;
+  for (int i = -steps; i <= steps; ++i) {
+    const double slope = 1.0 * i / steps;
+    scores.emplace_back(std::max(in_rows(slope, height / 5), in_columns(-slope, height / 5)), slope);
+  }
+  std::ranges::sort(scores);
+  const auto [best, slope] = scores.back();
+  if (std::abs(slope) < least_steep_slope || best < least_prominence * scores[steps].first) return std::nullopt;
+  return slope;
 }
 
 std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double least_certainty, Extenders commoner) {

@@ -22,8 +22,14 @@ std::vector<tagRECT> letter_boxes(std::span<const tagRECT> marks);
 // Which marks are links of a chain of four or more, each level with the next at its head or foot.
 std::vector<bool> stand_in_words(std::span<const tagRECT> marks);
 
+// How many marks stand in words that run across the page, or down it if those are more.
+int letters_in_words(std::span<const tagRECT> marks);
+
 // The height of capitals and ascenders in the body text; nothing when there are too few letters.
 std::optional<double> body_text_height(std::span<const tagRECT> marks);
+
+// The same for a cutting of a word or two, whose few letters fill it. A page number on an empty sheet is no such thing.
+std::optional<double> crop_text_height(std::span<const tagRECT> marks, ImageSize size);
 
 // The same for the smallest type of which there is a fair share, such as the footnotes of a slide.
 std::optional<double> small_print_height(std::span<const tagRECT> marks);
@@ -33,6 +39,10 @@ double text_slope(std::span<const tagRECT> letters);
 
 // Which a text has more of: Latin letters mostly reach upwards, Greek and Cyrillic ones downwards.
 enum class Extenders { ascenders, descenders, either };
+
+// The slope, from about 14 to 45 degrees either way, that sets the text level or on its side. Nothing when it is nearer
+// to that already, or when there is no telling. It is good to about half a degree.
+std::optional<double> steep_slope(std::span<const tagRECT> marks);
 
 // The turn that sets the text upright, when the evidence is at least `least_certainty` standard deviations strong.
 std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double least_certainty,

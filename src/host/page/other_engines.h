@@ -1,4 +1,4 @@
-// What the engine asks about its neighbours. This host has no other engine, and takes every page for ordinary print.
+// What the engine asks about its neighbours. This host has no other engine.
 #pragma once
 
 #include "host/page/page.h"
@@ -20,9 +20,8 @@ inline bool WillTarvoRun(RECOGNITIONMODULE module) {
   return module != RECOGNITIONMODULE::asian && module != RECOGNITIONMODULE::arabic;
 }
 
-inline RECERR DotTypeDetection(const CPage&, FILLINGMETHOD& method) {
-  method = FILLINGMETHOD::print;
-  return RECERR::ok;
-}
+// Whether the page's original image is bilevel and printed in dots. Preparation makes the same test, joins
+// the dots and notes its answer in the page, so a prepared page need not be asked.
+RECERR DotTypeDetection(const CPage& page, FILLINGMETHOD& method);
 
 }  // namespace zelk

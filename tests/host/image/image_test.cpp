@@ -67,6 +67,17 @@ void paint_tree(const Contour& contour, bool is_hole, CImage& picture) {
     paint_tree(*inner, !is_hole, picture);
 }
 
+TEST(Image, AttachedPixelsOfFourBytesAreConvertedAndOtherUnknownDepthsRefused) {
+  std::uint8_t bytes[] = {1, 2, 3, 255, 4, 5, 6, 255};
+  CImage image;
+  ASSERT_TRUE(image.Attach({bytes, {1, 2}, 4, 32, {}}));
+  EXPECT_EQ(image.bits_per_pixel(), 24);
+  EXPECT_EQ(image.GetPixel(0, 1), 0x060504);
+  EXPECT_FALSE(image.Attach({bytes, {2, 2}, 4, 16, {}}));
+  EXPECT_TRUE(image.empty());
+  EXPECT_FALSE(image.Attach({bytes, {5, 1}, 4, 8, {}}));
+}
+
 TEST(ContourTracer, RandomBitmapsComeBackInBothPolarities) {
   for (unsigned seed = 0; seed < 24; ++seed) {
     const CImage image = noise({83, 31}, 1, 2 + seed % 3, seed);

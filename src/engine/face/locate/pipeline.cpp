@@ -134,7 +134,10 @@ class Pipeline {
     ForkHandle detection;
     const bool detect = sts_DetectFillingMethod != 0 && !page_.isTextualPdf() &&
                         !flags_.has(ParseFlag::no_filling_method) && !page_.GetMoreFlag(MOREFLAGS::plain_parse);
-    if (detect) detection = ImgFork([&] { return fast_zone_location_task(face_.image_copy.layout(), detected); });
+    if (detect) {
+      // The search for lines and tables erases parts of the image meanwhile.
+      detection = ImgFork([&, image = face_.image_copy] { return fast_zone_location_task(image.layout(), detected); });
+    }
 
     if (const RECERR stop = find_lines_and_tables(mask); stop != RECERR::ok) return stop;
     if (const RECERR stop = face_.report_progress(25); stop != RECERR::ok) return stop;

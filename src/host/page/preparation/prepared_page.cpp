@@ -7,16 +7,20 @@
 #include <utility>
 
 #include "host/image/image_ops.h"
+#include "host/image/morphology.h"
 #include "host/image/text_measures.h"
 #include "host/language/script_groups.h"
 #include "host/page/preparation/borders.h"
 #include "host/page/preparation/dark_panels.h"
 #include "host/page/preparation/descreen.h"
+#include "host/page/preparation/dot_matrix.h"
+#include "host/page/preparation/fine_patterns.h"
 #include "host/page/preparation/flatten.h"
 #include "host/page/preparation/hairlines.h"
 #include "host/page/preparation/large_letters.h"
 #include "host/page/preparation/page_scale.h"
 #include "host/page/preparation/pictures.h"
+#include "host/page/preparation/polarity.h"
 #include "host/page/preparation/speckle.h"
 #include "host/page/preparation/straighten.h"
 
@@ -71,9 +75,10 @@ class Preparation {
 
   PreparedPage run() && {
     make_draft();
+    if (options_.straighten) level_steep_text();
     if (options_.turn_upright) turn_upright();
     const std::vector<tagRECT> marks = mark_boxes(*ink_);
-    const std::optional<double> text_height = body_text_height(marks);
+    const std::optional<double> text_height = text_height_of(marks);
 
     const ImageSize size = size_now();
     note_pictures(at_least_one(text_height.value_or(guess_text_height(size, options_.dpi))));
@@ -103,6 +108,13 @@ class Preparation {
       shaded_ = options_.keep_colour && input.bits_per_pixel() == 24 ? std::move(input) : page_;
     }
     resize(square_size_);
+    melt_fine_patterns(page_);
+    if (is_light_on_dark(page_)) page_.InvertRect();
+  }
+
+  std::optional<double> text_height_of(const std::vector<tagRECT>& marks) const {
+    const std::optional<double> of_body = body_text_height(marks);
+    return of_body ? of_body : crop_text_height(marks, size_now());
   }
 
   // Cleaning needs the size of the text, which can be measured only on a cleaned page; so a guess comes first.
@@ -110,7 +122,12 @@ class Preparation {
     CImage raw = page_;
     const int guess = guess_text_height(size_now(), options_.dpi);
     clean(guess);
-    const int height = at_least_one(body_text_height(mark_boxes(*ink_)).value_or(guess));
+    if (std::optional<CImage> joined = with_dots_joined(draft_, *ink_)) {
+      dot_matrix_ = true;
+      page_ = raw = std::move(*joined);
+      find_ink();
+    }
+    const int height = at_least_one(text_height_of(mark_boxes(*ink_)).value_or(guess));
     const bool misjudged = std::max(height, guess) > text_height_tolerance * std::min(height, guess);
     std::optional<CImage> smooth = descreened(raw, draft_, height);
     if (smooth || misjudged) {
@@ -137,6 +154,21 @@ class Preparation {
   void find_ink() {
     draft_ = is_grey() ? thresholded() : page_;
     ink_.emplace(draft_);
+  }
+
+  // Nothing else can be measured on such a page. What slope remains is taken out later, as on any other.
+  void level_steep_text() {
+    const std::optional<double> slope = steep_slope(mark_boxes(*ink_));
+    if (!slope) return;
+    const Straightening plan(size_now(), *slope);
+    if (!plan.is_affordable()) return;
+    const auto levelled = [&](const CImage& image) { return warp(image, plan.size, plan.to_straight.inverse()); };
+    // The lines of a halftone screen or of hatching give a slope too, but no words.
+    const CImage trial = ImageCutThreshold(levelled(ImgConvert1to8LUT(draft_, {255, 0})), resampled_ink_threshold);
+    if (letters_in_words(mark_boxes(Components(trial))) <= letters_in_words(mark_boxes(*ink_))) return;
+    resample(plan.to_straight, levelled);
+    if (!unflattened_.empty()) unflattened_ = levelled(unflattened_);
+    find_ink();
   }
 
   void turn_upright() {
@@ -195,6 +227,7 @@ class Preparation {
     result.bilevel.set_resolution({dpi, dpi});
     result.shaded.set_resolution({dpi, dpi});
     result.slope = slope;
+    result.dot_matrix = dot_matrix_;
     result.to_input = from_input_.inverse();
     result.input_size = input_size_;
     result.input_resolution = {at_least_one(paper_dpi * input_size_.width / square_size_.width),
@@ -210,6 +243,7 @@ class Preparation {
   CImage page_;  // bilevel, or grey with white paper and black ink
   CImage shaded_;
   PageTransform from_input_;
+  bool dot_matrix_ = false;
 
   CImage draft_;                   // bilevel
   CImage unflattened_;             // the draft in grey, with its ground

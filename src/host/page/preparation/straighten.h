@@ -10,6 +10,9 @@ struct Straightening {
   // Levels lines of the given dy/dx in an image of the given size.
   Straightening(ImageSize skewed_size, double slope);
 
+  // A long strip at a steep slope would need a frame far larger than any page.
+  bool is_affordable() const;
+
   ImageSize size;
   PageTransform to_straight;
 };

@@ -5,7 +5,11 @@
 #include <random>
 
 #include "host/image/image_ops.h"
+#include "host/image/morphology.h"
 #include "host/image/text_measures.h"
+#include "host/page/other_engines.h"
+#include "host/page/preparation/fine_patterns.h"
+#include "host/page/preparation/straighten.h"
 #include "tests/support/mock_text.h"
 
 namespace zelk {
@@ -69,6 +73,99 @@ TEST(Preparation, ScalesTurnsAndStraightensAndKnowsTheWayBack) {
       ASSERT_GT(ImageHistogram(bilevel, &source)[1], 0.1 * static_cast<double>(source.area()));
     }
   }
+}
+
+TEST(Preparation, ASteepPageIsLevelledWhicheverWayItLies) {
+  CImage drawn({800, 600}, {}, 1);
+  const int shapes = draw_mock_text(drawn, {50, 50, 750, 550});
+  const CImage grey = ImgConvert1to8LUT(drawn, {255, 0});
+  for (const auto& [slope, turn] : {std::pair(0.33, IMG_ROTATE::none), std::pair(-0.8, IMG_ROTATE::left)}) {
+    SCOPED_TRACE(slope);
+    const Straightening tilt(grey.size(), slope);
+    CImage input = warp(grey, tilt.size, tilt.to_straight.inverse());
+    input.RotateImageArea(input, nullptr, turn);
+    const PreparedPage page = prepare_page(input);
+    EXPECT_EQ(Components(page.bilevel).size(), shapes);
+    EXPECT_LT(ink_extent(page.bilevel).height(), 0.75 * ink_extent(page.bilevel).width());
+    EXPECT_EQ(upright_turn(mark_boxes(Components(page.bilevel)), 4), IMG_ROTATE::none);
+  }
+}
+
+TEST(Preparation, ACuttingOfOneWordIsEnlargedButAnEmptySheetWithThatWordIsNot) {
+  for (const auto& [paper, ink] : {std::pair(255, 0), std::pair(30, 210)}) {
+    CImage input({40, 24}, {0, 0}, 8);
+    fill(input, input.bounds(), paper);
+    const int shapes = draw_mock_text(input, {6, 6, 36, 22}, {.height = 10, .ink = ink});
+    const PreparedPage page = prepare_page(input);
+    EXPECT_EQ(Components(page.bilevel).size(), shapes) << paper;
+    EXPECT_NEAR(ink_extent(page.bilevel).height(), 30, 3) << paper;
+  }
+  CImage sheet(page_size, {}, 1);
+  draw_mock_text(sheet, {6, 6, 36, 22}, {.height = 10});
+  EXPECT_EQ(prepare_page(sheet).bilevel.size(), page_size);
+}
+
+TEST(Preparation, ANegativeIsTurnedOverThoughItHoldsAPictureButASheetOnADarkDeskIsNot) {
+  CImage negative(page_size, {}, 8);
+  const tagRECT text{100, 50, 1100, 400};
+  const int shapes = draw_mock_text(negative, text, {.ink = 230});
+  for (int x = 100; x < 1100; ++x) fill(negative, {x, 450, x + 1, 900}, x / 9);
+  const CImage turned_over = prepare_page(negative).bilevel;
+  EXPECT_EQ(Components(turned_over, true, &text).size(), shapes);
+
+  CImage desk(page_size, {}, 8);
+  fill(desk, {300, 250, 900, 650}, 230);
+  const tagRECT on_sheet{350, 300, 850, 600};
+  const int sheet_shapes = draw_mock_text(desk, on_sheet, {.ink = 0});
+  EXPECT_EQ(Components(prepare_page(desk).bilevel, true, &on_sheet).size(), sheet_shapes);
+}
+
+// A dot of three pixels, every five, for each set pixel.
+CImage printed_in_dots(const CImage& pins) {
+  CImage page({5 * pins.width(), 5 * pins.height()}, {}, 1);
+  for (int y = 0; y < pins.height(); ++y) {
+    for (int x = 0; x < pins.width(); ++x) fill(page, {5 * x, 5 * y, 5 * x + 3, 5 * y + 3}, pins.GetPixel(x, y));
+  }
+  return page;
+}
+
+FILLINGMETHOD filling_method_of(const CImage& image) {
+  CPage page;
+  page.Attach(IMAGEINDEX::original, std::make_shared<CImage>(image));
+  FILLINGMETHOD method = FILLINGMETHOD::standard;
+  EXPECT_EQ(DotTypeDetection(page, method), RECERR::ok);
+  return method;
+}
+
+TEST(Preparation, APrintersDotsAreJoinedButNotThoseOfAHalftone) {
+  CImage pins({200, 100}, {}, 1);
+  const int shapes = draw_mock_text(pins, {10, 10, 190, 90}, {.height = 7});
+  const CImage printout = printed_in_dots(pins);
+  EXPECT_EQ(filling_method_of(printout), FILLINGMETHOD::dot_matrix);
+  const PreparedPage page = prepare_page(printout);
+  EXPECT_TRUE(page.dot_matrix);
+  EXPECT_EQ(page.bilevel.size(), printout.size());
+  EXPECT_EQ(Components(page.bilevel).size(), shapes);
+
+  CImage touching = printout;
+  for (int i = 0; i < 2; ++i) ImgDilatation4(touching);
+  EXPECT_EQ(filling_method_of(touching), FILLINGMETHOD::dot_matrix);
+  CImage typeset(page_size, {}, 1);
+  draw_mock_text(typeset, text_area);
+  EXPECT_EQ(filling_method_of(typeset), FILLINGMETHOD::print);
+
+  std::mt19937 random(1);
+  for (int y = 0; y < pins.height(); ++y) {
+    for (int x = 0; x < pins.width(); ++x) pins.SetPixel(x, y, static_cast<int>(random() % 200) < x);
+  }
+  EXPECT_EQ(filling_method_of(printed_in_dots(pins)), FILLINGMETHOD::print);
+}
+
+TEST(Preparation, ALargeCheckerboardBecomesTheGreyThatItStandsFor) {
+  CImage page({2600, 2600}, {}, 1);
+  for (int y = 0; y < page.height(); ++y) std::fill_n(page.row(y), page.width() / 8, y % 2 ? 0x55 : 0xAA);
+  melt_fine_patterns(page);
+  EXPECT_NEAR(page.GetPixel(500, 500), 128, 1);
 }
 
 TEST(Preparation, ASlideIsEnlargedForItsFootnoteWhichIsNotBlurred) {

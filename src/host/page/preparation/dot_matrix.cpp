@@ -1,0 +1,170 @@
+// Round dots of one size are also what halftones and leaders are made of. Only those of a printer grow together, when
+// they are thickened a little, into shapes of seven to nine dots' height that stand in words.
+#include "host/page/preparation/dot_matrix.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "host/image/image_ops.h"
+#include "host/image/morphology.h"
+#include "host/image/text_measures.h"
+
+namespace zelk {
+namespace {
+
+constexpr int least_dots = 20;
+constexpr double least_dot_share = 0.15;  // of the marks; in ordinary print the stops and i-dots come near a tenth
+constexpr double least_dot_width = 2.2;
+
+// In widths of a dot.
+constexpr double widest_thickening = 0.8;
+constexpr double lowest_dotted_letter = 3.5;
+constexpr double tallest_dotted_letter = 16;
+constexpr double blur_of_dots = 0.3;
+
+constexpr double least_share_in_letters = 0.4;  // of the dots
+constexpr double least_dots_per_height = 0.6;   // along the lines; the stops of addresses and amounts stay below it
+constexpr double most_loose_share = 0.2;        // of the thickened marks
+
+constexpr int least_beaded_letters = 10;
+constexpr double least_beaded_share = 0.33;  // the ragged edges of thermal print and of dithered type reach a fifth
+constexpr double least_bead_spacing = 3;
+// In widths of a stroke.
+constexpr double closest_beads = 0.8;
+constexpr double farthest_beads = 1.6;
+constexpr double blur_of_beads = 0.42;
+
+double width_as_disk(const Component& shape) {
+  return 2 * std::sqrt(static_cast<double>(shape.area) / std::numbers::pi);
+}
+
+bool is_round(const Component& shape) {
+  const auto [narrow, wide] = std::minmax({shape.box.width(), shape.box.height()});
+  return narrow >= 2 && wide <= narrow + 1 + narrow / 4 && shape.density() >= 0.6;
+}
+
+struct PrinterDots {
+  double width = 0;
+  std::vector<tagRECT> boxes;
+};
+
+// The round marks of the commonest size, if they are many.
+std::optional<PrinterDots> printer_dots(const Components& ink) {
+  std::vector<double> widths;
+  int marks = 0;
+  for (const Component& shape : ink) {
+    if (width_as_disk(shape) < least_dot_width) continue;
+    ++marks;
+    if (is_round(shape)) widths.push_back(width_as_disk(shape));
+  }
+  if (std::ssize(widths) < least_dots) return std::nullopt;
+  const auto middle = widths.begin() + std::ssize(widths) / 2;
+  std::ranges::nth_element(widths, middle);
+
+  PrinterDots dots{*middle, {}};
+  for (const Component& shape : ink) {
+    if (is_round(shape) && std::abs(width_as_disk(shape) - dots.width) <= dots.width / 4)
+      dots.boxes.push_back(shape.box);
+  }
+  if (std::ssize(dots.boxes) < std::max<double>(least_dots, least_dot_share * marks)) return std::nullopt;
+  return dots;
+}
+
+// By a disk. Specks far smaller than a dot are left out, or they would grow into stops.
+CImage thickened(const Components& ink, ImageSize size, double radius, double dot_width) {
+  const int reach = static_cast<int>(radius);
+  CImage thick(size, {}, 1);
+  for (int dy = -reach; dy <= reach; ++dy) {
+    const int dx = static_cast<int>(std::sqrt(radius * radius - dy * dy));
+    ink.for_each_run([&](int number, int y, const PixelRun& run) {
+      if (!thick.contains(0, y + dy) || 2 * width_as_disk(ink[number]) < dot_width) return;
+      fill_bits(thick.row(y + dy), std::max(run.start - dx, 0), std::min(run.end + dx, size.width), true);
+    });
+  }
+  return thick;
+}
+
+// The dots at a letter's head do not count: in ordinary print, too, thickening joins an "i" or an umlaut to its dots.
+bool dots_have_become_letters(const PrinterDots& dots, const Components& shapes) {
+  std::vector<tagRECT> boxes;
+  for (const Component& shape : shapes) boxes.push_back(shape.box);
+  const std::optional<double> height = body_text_height(boxes);
+  if (!height || *height < lowest_dotted_letter * dots.width || *height > tallest_dotted_letter * dots.width)
+    return false;
+
+  const auto is_loose = [&](const tagRECT& box) { return 2 * box.height() < *height; };
+  if (std::ranges::count_if(boxes, is_loose) > most_loose_share * std::ssize(boxes)) return false;
+
+  const auto is_within_letter = [&](const tagRECT& dot) {
+    const int number = shapes.at(dot.centre_x(), dot.centre_y());
+    if (number < 0) return false;
+    const tagRECT& letter = boxes[number];
+    return !is_loose(letter) && letter.height() <= 1.5 * *height && dot.top > letter.top + dots.width;
+  };
+  double text_length = 0;
+  for (const tagRECT& box : boxes) text_length += is_loose(box) ? 0 : box.width() / *height;
+  const auto within_letters = static_cast<double>(std::ranges::count_if(dots.boxes, is_within_letter));
+  return within_letters >= least_share_in_letters * std::ssize(dots.boxes) &&
+         within_letters >= least_dots_per_height * text_length;
+}
+
+// The fat dots of a fresh ribbon touch, and leave a row of beads along each level stroke: three or more runs of one
+// letter, evenly spaced and about a stroke's width apart. Answers that width when many of the letters have them.
+std::optional<double> beaded_stroke_width(const Components& ink) {
+  std::vector<bool> is_beaded(ink.size());
+  struct {
+    int number = -1;
+    int y = 0;
+    double centre = 0;
+    double spacing = 0;
+  } last;
+  ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    const double centre = (run.start + run.end) / 2.0;
+    const double spacing = number == last.number && y == last.y ? centre - last.centre : 0;
+    if (std::min(spacing, last.spacing) >= least_bead_spacing && std::abs(spacing - last.spacing) <= 1) {
+      const double in_strokes = spacing / ink[number].stroke_width();
+      if (in_strokes >= closest_beads && in_strokes <= farthest_beads) is_beaded[number] = true;
+    }
+    last = {number, y, centre, spacing};
+  });
+
+  int letters = 0;
+  int beaded = 0;
+  double widths = 0;
+  for (int i = 0; i < ink.size(); ++i) {
+    if (ink[i].box.height() < lowest_dotted_letter * std::max(ink[i].stroke_width(), least_bead_spacing)) continue;
+    ++letters;
+    beaded += is_beaded[i];
+    widths += is_beaded[i] ? ink[i].stroke_width() : 0;
+  }
+  if (beaded < std::max<double>(least_beaded_letters, least_beaded_share * letters)) return std::nullopt;
+  return widths / beaded;
+}
+
+// Scalloped strokes read worse than broken ones: a "y" becomes an "m", and a stop a "+".
+// `blur` is the standard deviation in pixels.
+CImage smoothed(const CImage& bilevel, double blur) {
+  constexpr int most_passes = 24;
+  CImage grey = ImgConvert1to8LUT(bilevel, {255, 0});
+  const int passes = std::clamp(static_cast<int>(std::lround(2 * blur * blur)), 1, most_passes);
+  for (int i = 0; i < passes; ++i) grey = sharpened(grey, -1);
+  return grey;
+}
+
+}  // namespace
+
+std::optional<CImage> with_dots_joined(const CImage& page, const Components& ink) {
+  if (const std::optional<double> width = beaded_stroke_width(ink)) return smoothed(page, blur_of_beads * *width);
+  const std::optional<PrinterDots> dots = printer_dots(ink);
+  if (!dots) return std::nullopt;
+  const double step = std::max(0.5, dots->width / 8);
+  for (double radius = 1; radius <= widest_thickening * dots->width; radius += step) {
+    const CImage thick = thickened(ink, page.size(), radius, dots->width);
+    if (dots_have_become_letters(*dots, Components(thick))) return smoothed(thick, blur_of_dots * dots->width);
+  }
+  return std::nullopt;
+}
+
+}  // namespace zelk

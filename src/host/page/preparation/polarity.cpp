@@ -1,0 +1,74 @@
+// Most of such a page is dark, and its words are among the light shapes. Unlike the search for dark panels, this asks
+// nothing of the ground, which may hold photographs.
+#include "host/page/preparation/polarity.h"
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+#include "host/image/image_ops.h"
+#include "host/image/text_measures.h"
+
+namespace zelk {
+namespace {
+
+constexpr double least_dark_share = 0.55;
+constexpr int least_range_of_shades = 50;
+// The counters of light letters are dark shapes that stand in words too.
+constexpr int light_letters_per_dark_one = 3;
+constexpr int least_light_letters = 8;
+
+// The level that parts ground from lettering; nothing unless most of the page lies below it.
+std::optional<int> dark_ground_limit(const CImage& grey) {
+  const PixelCounts levels = sampled_histogram(grey);
+  const int darkest = level_fractile(levels, 0.02);
+  const int lightest = level_fractile(levels, 0.998);
+  const int limit = (darkest + lightest) / 2;
+  if (lightest - darkest < least_range_of_shades || level_fractile(levels, least_dark_share) >= limit)
+    return std::nullopt;
+  return limit;
+}
+
+// Too few letters to make a chain. They must fill the picture as text does, and be no light label with a dark word on
+// it.
+bool is_light_word(const Components& light, ImageSize size) {
+  const auto is_label = [](const Component& shape) {
+    return shape.density() > 0.7 && shape.box.width() >= shape.box.height() && shape.box.height() >= 16;
+  };
+  return crop_text_height(mark_boxes(light), size) && std::ranges::none_of(light, is_label);
+}
+
+// A dark slide that was printed on white paper has dark text in its margins, and is better taken for a panel.
+bool reaches_the_edges(const CImage& dark) {
+  const int width = dark.width();
+  const int height = dark.height();
+  int count = 0;
+  for (int x = 0; x < width; ++x) count += dark.GetPixel(x, 0) + dark.GetPixel(x, height - 1);
+  for (int y = 0; y < height; ++y) count += dark.GetPixel(0, y) + dark.GetPixel(width - 1, y);
+  return count >= least_dark_share * 2 * (width + height);
+}
+
+// `dark` is bilevel.
+bool has_light_text(const CImage& dark) {
+  if (!reaches_the_edges(dark)) return false;
+  CImage negative = dark;
+  negative.InvertRect();
+  const Components light(negative);
+  const int light_letters = letters_in_words(mark_boxes(light));
+  const int dark_letters = letters_in_words(mark_boxes(Components(dark)));
+  if (light_letters < light_letters_per_dark_one * dark_letters) return false;
+  return light_letters >= least_light_letters || is_light_word(light, dark.size());
+}
+
+}  // namespace
+
+bool is_light_on_dark(const CImage& image) {
+  if (image.bits_per_pixel() == 1) {
+    const PixelCounts counts = sampled_histogram(image);
+    return counts[1] > least_dark_share * (counts[0] + counts[1]) && has_light_text(image);
+  }
+  const std::optional<int> limit = dark_ground_limit(image);
+  return limit && has_light_text(ImageCutThreshold(image, *limit));
+}
+
+}  // namespace zelk
