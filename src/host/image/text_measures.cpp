@@ -320,12 +320,14 @@ std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double le
   const bool sideways = close_pairs(transposed(marks)) > least_sideways_excess * close_pairs(marks);
   const std::vector<tagRECT> level = sideways ? turned_right(marks) : std::vector(marks.begin(), marks.end());
 
+  // A stop is rarely on the wrong side, so a few lines of them will do where nothing else can speak.
+  const double stop_weight = commoner == Extenders::either ? 1.5 : 1;
   const int sense = commoner == Extenders::ascenders ? 1 : commoner == Extenders::descenders ? -1 : 0;
   const double by_extenders = sense * ascender_votes(level).certainty();
   const double by_stops = Votes{trailing_stops(level), trailing_stops(turned_right(turned_right(level)))}.certainty();
   // The page may not be in the script that it is said to be in, so the stops have a veto.
   const bool vetoed = by_extenders * by_stops < 0 && std::abs(by_stops) > 1;
-  const double certainty = vetoed ? (sideways ? by_stops : 0) : by_extenders + by_stops;
+  const double certainty = vetoed ? (sideways ? by_stops : 0) : by_extenders + stop_weight * by_stops;
   // Leaving a sideways page alone is certainly wrong, so less evidence will do for it.
   if (std::abs(certainty) < (sideways ? least_certainty / 2 : least_certainty)) return std::nullopt;
   if (sideways) return certainty > 0 ? IMG_ROTATE::right : IMG_ROTATE::left;
