@@ -32,7 +32,7 @@ std::size_t draw_place(std::size_t size, Input& edits) {
 std::string source_path(std::string_view name) { return std::string(ZELK_SOURCE_DIR "/").append(name); }
 
 Bytes bytes_of(const std::string& path) {
-  const MappedFile file = MappedFile::open(path).value();
+  const LoadedFile file = LoadedFile::open(path).value();
   return {file.bytes().begin(), file.bytes().end()};
 }
 

@@ -21,6 +21,15 @@ void apply_setting(const std::string& assignment) {
   apply_option("--set", [&] { reader::set(assignment.substr(0, equals), assignment.substr(equals + 1)); });
 }
 
+// Without the last line's end.
+std::string settings_text() {
+  std::string text;
+  for (const auto& [key, value, range] : reader::settings()) {
+    text += (text.empty() ? "" : "\n") + key + '=' + value + (range.empty() ? "" : "\t(" + range + ')');
+  }
+  return text;
+}
+
 ExitStatus print_and_end(const std::string& text) {
   return std::cout << text << std::flush ? ExitStatus::success : ExitStatus::failure;
 }
@@ -47,6 +56,10 @@ std::variant<Options, ExitStatus> parse_command_line(int argc, char** argv) {
       app.add_option("--layers", options.layers_folder, "Write each page's MRC layers into a folder under DIR")
           ->option_text("DIR");
   app.add_option("--set", settings, "Change a setting or tunable")->allow_extra_args(false)->option_text("KEY=VALUE");
+  app.add_flag_callback(
+         "--settings", [] { throw CLI::CallForVersion(settings_text(), 0); },
+         "List the keys of --set with their defaults")
+      ->trigger_on_parse();
   app.add_option("--data", data_folder, "The folder of the trained data")
       ->check(CLI::ExistingDirectory)
       ->option_text("DIR");
@@ -66,8 +79,8 @@ std::variant<Options, ExitStatus> parse_command_line(int argc, char** argv) {
     options.reading.styles = options.json;  // plain text does not show them
   } catch (const CLI::CallForHelp&) {
     return print_and_end(app.help());
-  } catch (const CLI::CallForVersion& version) {
-    return print_and_end(std::string(version.what()) + '\n');
+  } catch (const CLI::CallForVersion& answer) {
+    return print_and_end(std::string(answer.what()) + '\n');
   } catch (const CLI::ParseError& error) {
     std::cerr << "zelk: " << error.what() << " (see zelk --help)\n";
     return ExitStatus::bad_usage;

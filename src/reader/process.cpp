@@ -1,6 +1,7 @@
 // What the reader keeps for the whole process: the running engine, its settings and its languages.
 #include "reader/process.h"
 
+#include <map>
 #include <utility>
 
 #include "engine/face/zelk.h"
@@ -90,7 +91,18 @@ void set(const std::string& key, const std::string& value) {
   const auto turn = take_turn();
   const SetResult result = set_value(key, value);
   if (result == SetResult::unknown_key) throw Error("unknown key '" + key + "'");
-  if (result == SetResult::bad_value) throw Error("'" + value + "' is no value for " + key);
+  if (result != SetResult::bad_value) return;
+  const std::string range = THRESHOLD::find(key).front()->range_text();
+  throw Error("'" + value + "' is no value for " + key + (range.empty() ? "" : ", which takes " + range));
+}
+
+std::vector<Setting> settings() {
+  const auto turn = take_turn();
+  std::map<std::string, const THRESHOLD*> by_key;  // a tunable that is private to its file may have a namesake
+  for (const THRESHOLD* tunable : THRESHOLD::all()) by_key.emplace(tunable->name(), tunable);
+  std::vector<Setting> list;
+  for (const auto& [key, tunable] : by_key) list.push_back({key, tunable->text(), tunable->range_text()});
+  return list;
 }
 
 void on_warning(void (*handler)(std::string_view message)) { set_warning_handler(handler); }

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <iterator>
 #include <nlohmann/json.hpp>
+#include <sstream>
 
 #include "host/language/utf8.h"
 #include "tests/support/colour_page.h"
@@ -70,6 +71,8 @@ TEST_F(Command, BadUsageIsNamedAndGivesStatus2) {
       {"--set nonesuch=1 a.png", "nonesuch"},
       {"--set title_on a.png", "KEY=VALUE"},
       {"--set title_on=maybe a.png", "maybe"},
+      {"--set chop_prefilter_divisor=0 a.png", "which takes 1 to"},
+      {"--set fpdetect_min_width=1e30 a.png", "fpdetect_min_width"},
       {"--data nowhere a.png", "nowhere"},
   };
   for (const auto& [arguments, named] : cases) {
@@ -227,6 +230,17 @@ TEST_F(Command, WritesTheLayersOfEachPageIntoItsOwnFolder) {
   const Outcome unwritable = zelk("--layers note.tif note.tif");
   EXPECT_EQ(unwritable.status, 1);
   EXPECT_THAT(unwritable.err, HasSubstr("cannot write note.tif/note-1: "));
+}
+
+TEST_F(Command, EverySettingCanBeGivenItsListedDefault) {
+  write("note.tif", test::tiff_bytes({page_saying(u"The boats came home")}));
+  const Outcome listed = zelk("--settings");
+  ASSERT_THAT(listed.out, HasSubstr("\nKernel.Ocr.Quotes.ByShape=1\n"));
+  std::string options;
+  std::istringstream lines(listed.out);
+  for (std::string line; std::getline(lines, line);) options += "--set '" + line.substr(0, line.find('\t')) + "' ";
+  const Outcome outcome = zelk(options + "note.tif");
+  EXPECT_EQ(outcome.out, "The boats came home\n") << outcome.err;
 }
 
 TEST_F(Command, ReadsStandardInput) {

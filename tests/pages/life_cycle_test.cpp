@@ -73,6 +73,50 @@ TEST(LifeCycle, ACancelAtAnyReportEndsThePageAndSparesTheNext) {
   EXPECT_GT(report, zone_location_reports);
 }
 
+TEST(LifeCycle, RecognitionAfterACancelReadsTheWholePage) {
+  const CImage picture = worn_page(120);
+  const auto undisturbed = load(picture);
+  ASSERT_EQ(run_steps(*undisturbed), RECERR::ok);
+  for (int report = 1;; report += 2) {
+    SCOPED_TRACE(report);
+    Canceller canceller{.reports_left = report, .by_answer = false};
+    const auto page = load(picture);
+    if (LocateTarvoZones(page.get(), automatic_page.bits(), 0, Canceller::on_progress, &canceller) == RECERR::ok &&
+        TarvoRecognize(page.get(), Canceller::on_progress, &canceller, nullptr, &page->GetLetters(), 0) == RECERR::ok) {
+      break;
+    }
+    ASSERT_EQ(TarvoRecognize(page.get(), nullptr, nullptr, nullptr, &page->GetLetters(), 0), RECERR::ok);
+    ASSERT_EQ(TarvoPostProcess(0, page.get(), false, false, false, 0), RECERR::ok);
+    ASSERT_EQ(text_of(*page), text_of(*undisturbed));
+  }
+}
+
+TEST(LifeCycle, AnEarlierCancelDoesNotEmptyAnImageService) {
+  CImage picture = bilevel_scan(render_line(u"Some words"));
+  const auto count = [](tagRECT*, int, int, int, void* counter) { return ++*static_cast<int*>(counter); };
+  int before = 0, after = 0;
+  ASSERT_EQ(TarvoSegmentation(&picture, nullptr, count, &before), RECERR::ok);
+  ASSERT_GT(before, 0);
+  CancelProcess();
+  EXPECT_EQ(TarvoSegmentation(&picture, nullptr, count, &after), RECERR::ok);
+  EXPECT_EQ(after, before);
+}
+
+TEST(LifeCycle, ASecondZoneLocationKeepsOneOfEachUserTable) {
+  const auto page = load(worn_page(120));
+  page->InsertUserZone(0, CZone(ZONETYPE::table, page->GetImage(IMAGEINDEX::bilevel)->bounds()));
+  for (int times = 0; times < 2; ++times) {
+    ASSERT_EQ(LocateTarvoZones(page.get(), user_zones_only_page.bits(), 0, nullptr, nullptr), RECERR::ok);
+    EXPECT_EQ(page->OCRZoneCount(), 1);
+  }
+  for (const RECERR refusal : {GetMargins(page.get(), nullptr), GetCountSignatureArea(page.get(), nullptr),
+                               GetSignatureImage(page.get(), 0, nullptr, nullptr), GetPPClumps(page.get(), nullptr),
+                               GetFrames(page.get(), nullptr, nullptr)}) {
+    EXPECT_EQ(refusal, RECERR::bad_parameter);
+  }
+  EXPECT_EQ(CreateHorLineRects(page.get(), nullptr), 0);
+}
+
 TEST(LifeCycle, TheLastReportIsTheHighest) {
   std::vector<int> percents;
   const auto note = [](const ProgressRecord* record, void* context) {

@@ -13,7 +13,7 @@ namespace zelk::training {
 namespace {
 
 TrainedPcc read_network(const std::string& path) {
-  const std::optional<MappedFile> file = MappedFile::open(path);
+  const std::optional<LoadedFile> file = LoadedFile::open(path);
   std::optional<TrainedPcc> network = file ? pcc::parse_stored_model(file->bytes()) : std::nullopt;
   if (!network) throw std::runtime_error("cannot read " + path);
   return std::move(*network);

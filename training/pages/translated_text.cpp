@@ -44,7 +44,7 @@ struct Message {
 std::vector<Message> read_catalogue(const std::string& path) {
   constexpr std::string_view signature = "\xDE\x12\x04\x95";
   constexpr char end_of_context = '\x04';
-  const std::optional<MappedFile> file = MappedFile::open(path);
+  const std::optional<LoadedFile> file = LoadedFile::open(path);
   if (!file) throw std::runtime_error("cannot read " + path);
   DataReader reader(file->bytes());
   reader.expect(signature);

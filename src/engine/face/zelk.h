@@ -26,6 +26,7 @@ class PIXELS;
 struct objcolor;
 
 using FrameCallback = int (*)(CELL_INFO* frame, void* context);
+// Answers 0 to hear of no further components.
 using ComponentCallback = int (*)(tagRECT* box, int, int, int, void* context);
 
 extern "C" {
@@ -50,7 +51,8 @@ RECERR CancelProcess();
 RECERR LocateTarvoZones(RECPAGESTRUCT* page, unsigned descriptor, unsigned parse_flags, ProgressCallback callback,
                         void* context);
 // Appends the text of the located zones to `letters`, normally the page's own container. `zpx_letters` is another
-// reading of the page, or null. Of a page whose zones were not located only the user zones are read.
+// reading of the page, or null. Of a page whose zones were not located only the user zones are read. After a
+// cancelled step, or a second time, it first locates the zones anew as they were last asked for.
 RECERR TarvoRecognize(RECPAGESTRUCT* page, ProgressCallback callback, void* context, CLetterCont* zpx_letters,
                       CLetterCont* letters, int trade_off);
 // Settles the final zones, tables, frames, lines and letter order, and releases the page's engine data. With the top
@@ -61,7 +63,7 @@ RECERR TarvoPostProcess(int session, RECPAGESTRUCT* page, bool text_only, bool c
 RECERR TarvoPCON1(int session, RECPAGESTRUCT* page);
 RECERR FreeTarvoData(RECPAGESTRUCT* page, bool unlock);
 
-// Queries; they need the engine data that zone location left in the page.
+// Queries; they need the engine data that zone location left in the page, and refuse a null pointer for a result.
 RECERR GetMargins(RECPAGESTRUCT* page, tagRECT* margins);
 RECERR GetFrames(RECPAGESTRUCT* page, FrameCallback callback, void* context);
 // The number of text lines in a zone, or -1.

@@ -17,7 +17,7 @@ bool BIT_SERIAL::create(const std::string& path) {
 }
 
 bool BIT_SERIAL::open(const std::string& path) {
-  std::optional<MappedFile> file = MappedFile::open(path);
+  std::optional<LoadedFile> file = LoadedFile::open(path);
   open_array(file ? file->bytes() : ByteSpan());
   file_ = std::move(file);
   return file_.has_value();

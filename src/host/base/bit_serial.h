@@ -60,7 +60,7 @@ class BIT_SERIAL {
   std::vector<std::uint8_t> written_;
   int free_bits_ = 0;  // in the last byte written
 
-  std::optional<MappedFile> file_;
+  std::optional<LoadedFile> file_;
   DataReader reader_;
   std::uint64_t pending_ = 0;  // taken from the reader, not yet handed out
   int pending_bits_ = 0;

@@ -1,7 +1,6 @@
 #include "host/base/data_file.h"
 
 #include <fcntl.h>
-#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -10,19 +9,20 @@
 
 namespace zelk {
 
-std::optional<MappedFile> MappedFile::open(const std::string& path) {
+std::optional<LoadedFile> LoadedFile::open(const std::string& path) {
+  // Opening a named pipe would otherwise wait for a writer.
   const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
   if (descriptor < 0) return std::nullopt;
+  const std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream(fdopen(descriptor, "rb"), std::fclose);
+  if (!stream) close(descriptor);
   struct stat status = {};
-  const bool regular = fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode);
-  const std::size_t size = regular ? status.st_size : 0;
-  void* const mapping = size > 0 ? mmap(nullptr, size, PROT_READ, MAP_PRIVATE, descriptor, 0) : nullptr;
-  close(descriptor);
-  if (!regular || mapping == MAP_FAILED) return std::nullopt;
+  if (!stream || fstat(descriptor, &status) != 0 || !S_ISREG(status.st_mode)) return std::nullopt;
 
-  MappedFile file;
-  file.size_ = size;
-  if (mapping) file.data_.reset(static_cast<const std::uint8_t*>(mapping), [=](auto) { munmap(mapping, size); });
+  std::unique_ptr<std::uint8_t[]> bytes(new std::uint8_t[status.st_size]);
+  LoadedFile file;
+  file.size_ = std::fread(bytes.get(), 1, status.st_size, stream.get());
+  file.data_ = std::move(bytes);
+  if (std::ferror(stream.get())) return std::nullopt;
   return file;
 }
 

@@ -24,16 +24,17 @@ using ByteSpan = std::span<const std::uint8_t>;
 template <class T>
 concept Storable = std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>;
 
-// A whole file mapped into memory. Copies share the mapping, which stays in place until the last is gone.
-class MappedFile {
+// A whole file in memory. It is read, not mapped, so that replacing the file on disk cannot harm a running program.
+// Copies share the bytes, which stay in place until the last is gone.
+class LoadedFile {
  public:
   // Nothing when the path is no readable regular file.
-  static std::optional<MappedFile> open(const std::string& path);
+  static std::optional<LoadedFile> open(const std::string& path);
 
   ByteSpan bytes() const { return {data_.get(), size_}; }
 
  private:
-  std::shared_ptr<const std::uint8_t> data_;
+  std::shared_ptr<const std::uint8_t[]> data_;
   std::size_t size_ = 0;
 };
 

@@ -30,6 +30,12 @@ bool parse_real(std::string_view text, Real& value) {
   return true;
 }
 
+template <class Real>
+std::string real_text(Real value) {
+  char text[32];
+  return {text, std::to_chars(std::begin(text), std::end(text), value).ptr};
+}
+
 }  // namespace
 
 bool parse_value(std::string_view text, int& value) {
@@ -60,6 +66,11 @@ bool parse_value(std::string_view text, std::string& value) {
   return true;
 }
 
+std::string value_text(bool value) { return value ? "1" : "0"; }
+std::string value_text(int value) { return std::to_string(value); }
+std::string value_text(float value) { return real_text(value); }
+std::string value_text(double value) { return real_text(value); }
+
 THRESHOLD::THRESHOLD(const char* name) : name_(name) { registry().push_back(this); }
 
 THRESHOLD::~THRESHOLD() {
@@ -75,6 +86,8 @@ std::vector<THRESHOLD*> THRESHOLD::find(std::string_view name) {
   }
   return found;
 }
+
+const std::vector<THRESHOLD*>& THRESHOLD::all() { return registry(); }
 
 void THRESHOLD::update() const {
   for (Callback callback : callbacks_) callback();

@@ -3,10 +3,15 @@
 //
 //   INT_THRESHOLD min_line_height{"min_line_height", 6};
 //
+// A divisor, a size or a count also has the range that its readers can bear, and is not set from a text outside it:
+//
+//   INT_THRESHOLD gap_divisor{"gap_divisor", 4, {1, 1000}};
+//
 // Declare one that several files read `inline` in a header. They are not locked: set them between pages.
 
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -22,6 +27,20 @@ bool parse_value(std::string_view text, float& value);
 bool parse_value(std::string_view text, double& value);
 bool parse_value(std::string_view text, std::string& value);
 
+// The shortest text that parse_value reads as the value.
+std::string value_text(bool value);
+std::string value_text(int value);
+std::string value_text(float value);
+std::string value_text(double value);
+inline std::string value_text(const std::string& value) { return value; }
+
+// Both ends are included.
+template <class T>
+struct ValueRange {
+  T least;
+  T most;
+};
+
 class THRESHOLD {
  public:
   using Callback = void (*)();
@@ -31,9 +50,13 @@ class THRESHOLD {
 
   // Every tunable of that name, whatever its case.
   static std::vector<THRESHOLD*> find(std::string_view name);
+  static const std::vector<THRESHOLD*>& all();
 
   const char* name() const { return name_; }
-  // False when the text is no value of the tunable's type.
+  virtual std::string text() const = 0;
+  // As "1 to 1000"; empty when any value will do.
+  virtual std::string range_text() const = 0;
+  // False when the text is no value of the tunable's type and range.
   virtual bool set_from_text(std::string_view text) = 0;
   // Back to the default.
   virtual void reset() = 0;
@@ -57,6 +80,7 @@ template <class T>
 class Tunable : public THRESHOLD {
  public:
   Tunable(const char* name, T default_value) : THRESHOLD(name), value_(default_value), default_(default_value) {}
+  Tunable(const char* name, T default_value, ValueRange<T> range) : Tunable(name, default_value) { range_ = range; }
 
   operator const T&() const { return value_; }
   const T& value() const { return value_; }
@@ -67,15 +91,21 @@ class Tunable : public THRESHOLD {
     return *this;
   }
   void reset() override { *this = default_; }
+  std::string text() const override { return value_text(value_); }
+  std::string range_text() const override {
+    return range_ ? value_text(range_->least) + " to " + value_text(range_->most) : std::string();
+  }
   bool set_from_text(std::string_view text) override {
-    if (!parse_value(text, value_)) return false;
-    update();
+    T value{};
+    if (!parse_value(text, value) || (range_ && (value < range_->least || value > range_->most))) return false;
+    *this = std::move(value);
     return true;
   }
 
  private:
   T value_;
   T default_;
+  std::optional<ValueRange<T>> range_;
 };
 
 using BOOL_THRESHOLD = Tunable<bool>;

@@ -90,7 +90,7 @@ Lexicon Lexicon::compile(std::vector<LexiconEntry> entries) {
 }
 
 std::optional<Lexicon> Lexicon::open(const std::string& path) {
-  const std::optional<MappedFile> file = MappedFile::open(path);
+  const std::optional<LoadedFile> file = LoadedFile::open(path);
   if (!file) return std::nullopt;
   DataReader reader(checked_contents(file->bytes()));
   reader.expect(signature);
@@ -98,7 +98,7 @@ std::optional<Lexicon> Lexicon::open(const std::string& path) {
   // The root is stored last, so a file that was cut short lacks it.
   if (!reader.ok() || words.empty() || words[0] >= words.size()) return std::nullopt;
   if (words[0] + 1 + (words[words[0]] >> edge_count_shift) != words.size()) return std::nullopt;
-  return Lexicon(std::make_shared<MappedFile>(*file), words);
+  return Lexicon(std::make_shared<LoadedFile>(*file), words);
 }
 
 bool Lexicon::save(const std::string& path) const {

@@ -1,4 +1,4 @@
-// The spell-check service: the dictionaries of the data folder. Each is mapped when it is first asked for, and stays
+// The spell-check service: the dictionaries of the data folder. Each is read when it is first asked for, and stays
 // for the life of the process.
 #pragma once
 

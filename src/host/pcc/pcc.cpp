@@ -103,7 +103,7 @@ int _pcc_init() {
   std::string path = library.folder.empty() ? kRecGetDataPathU8() : library.folder;
   if (!path.ends_with('/')) path += '/';
   path += pcc::model_file_name;
-  const auto file = MappedFile::open(path);
+  const auto file = LoadedFile::open(path);
   if (!file) {
     warn_missing_data_file(path);
     return fail(missing_model, RECERR::file_open_failed, "cannot open " + path);

@@ -69,9 +69,9 @@ void set_data_folder(const std::string& path) { data_folder = path; }
 
 std::string data_path(std::string_view name) { return kRecGetDataPathU8().append(name); }
 
-std::optional<MappedFile> open_data_file(std::string_view name) {
+std::optional<LoadedFile> open_data_file(std::string_view name) {
   const std::string path = data_path(name);
-  std::optional<MappedFile> file = MappedFile::open(path);
+  std::optional<LoadedFile> file = LoadedFile::open(path);
   if (!file) warn_missing_data_file(path);
   return file;
 }

@@ -27,8 +27,8 @@ std::string kRecGetDataPathU8();
 void set_data_folder(const std::string& path);
 std::string data_path(std::string_view name);
 
-// Maps a file of the data folder; warns the user when it cannot.
-std::optional<MappedFile> open_data_file(std::string_view name);
+// Reads a file of the data folder; warns the user when it cannot.
+std::optional<LoadedFile> open_data_file(std::string_view name);
 void warn_missing_data_file(std::string_view path);
 void warn_damaged_data_file(std::string_view path);
 

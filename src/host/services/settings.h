@@ -47,6 +47,7 @@ template <class T>
 class Setting {
  public:
   Setting(const char* key, T default_value) : stored_(key, default_value) {}
+  Setting(const char* key, T default_value, ValueRange<T> range) : stored_(key, default_value, range) {}
 
   operator T() const { return value(); }
   T value() const { return static_cast<T>(SettingsScope::value_of(stored_, stored_.value())); }

@@ -67,7 +67,7 @@ TEST(GlobalLogger, NumbersLinesByPage) {
     GlobalLogger::my_snprintf("%s\n", GlobalInfo::get_name().c_str());
     GlobalLogger::countedLog();
   }
-  const auto log = MappedFile::open(folder + "/log.txt");
+  const auto log = LoadedFile::open(folder + "/log.txt");
   ASSERT_TRUE(log);
   EXPECT_EQ(std::string(log->bytes().begin(), log->bytes().end()), "0: a\n1: a\n0: b\n");
   std::filesystem::remove_all(folder);

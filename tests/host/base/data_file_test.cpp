@@ -19,7 +19,8 @@ TEST(DataFile, ReadsBackWhatWasSaved) {
   writer.overwrite<std::uint32_t>(4, 2);
   const std::string path = testing::TempDir() + "zelk_data_file_test";
   ASSERT_TRUE(writer.save(path));
-  const auto file = MappedFile::open(path);
+  const auto file = LoadedFile::open(path);
+  std::fclose(std::fopen(path.c_str(), "w"));  // as copying another file over it begins
   std::remove(path.c_str());
   ASSERT_TRUE(file);
 
@@ -29,8 +30,8 @@ TEST(DataFile, ReadsBackWhatWasSaved) {
   const auto values = reader.view<float>(reader.read<std::uint32_t>());
   EXPECT_EQ(std::vector(values.begin(), values.end()), (std::vector{1.5f, -2.0f}));
   EXPECT_TRUE(reader.ok() && reader.at_end());
-  EXPECT_FALSE(MappedFile::open(path));
-  EXPECT_FALSE(MappedFile::open(testing::TempDir()));
+  EXPECT_FALSE(LoadedFile::open(path));
+  EXPECT_FALSE(LoadedFile::open(testing::TempDir()));
 }
 
 TEST(DataFile, AnAbsurdCountFailsForGood) {

@@ -90,7 +90,7 @@ TEST(Lexicon, ComesBackFromItsFileUnlessCutShort) {
     const Lexicon::Node end = words->follow(words->follow(words->root(), u'o').value(), u'x').value();
     EXPECT_EQ(words->flags(end), EntryFlags(EntryFlag::capitalised, EntryFlag::upper_case));
   }
-  auto size = checked_contents(MappedFile::open(path)->bytes()).size();
+  auto size = checked_contents(LoadedFile::open(path)->bytes()).size();
   std::filesystem::resize_file(path, size);
   EXPECT_TRUE(Lexicon::open(path)) << "the trailer is optional";
   while (size-- > 0) {

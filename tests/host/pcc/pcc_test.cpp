@@ -147,7 +147,7 @@ TEST_F(Pcc, SurvivesExtremeBitmapsAndRefusesImpossibleOnes) {
 }
 
 TEST(PccModel, ADamagedOrMissingFileIsRefusedByName) {
-  const auto file = MappedFile::open(source_folder() / "data" / "pcc.bin");
+  const auto file = LoadedFile::open(source_folder() / "data" / "pcc.bin");
   ASSERT_TRUE(file && pcc::parse_model(file->bytes()));
   const ByteSpan whole = file->bytes();
   for (const std::size_t at : {0ul, 8ul, 13ul, 900ul, whole.size() / 2, whole.size() - 1}) {

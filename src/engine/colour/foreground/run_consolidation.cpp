@@ -18,12 +18,12 @@ INT_THRESHOLD foreground_cell_tolerance{"foreground_cell_tolerance", 15};
 
 // Radii in the square root of rgb_distance; 0 asks for a rough test by channels instead.
 // Colours this near to black or white become so, and on a tint groups this near to each other become one.
-INT_THRESHOLD foreground_snap_radius{"foreground_snap_radius", 30};
+INT_THRESHOLD foreground_snap_radius{"foreground_snap_radius", 30, {0, 1000}};
 // On white paper and among cells a group with a coloured one this near is not taken for black.
-INT_THRESHOLD foreground_neighbour_radius{"foreground_neighbour_radius", 55};
+INT_THRESHOLD foreground_neighbour_radius{"foreground_neighbour_radius", 55, {0, 1000}};
 // Colours this near to a grey are greyish, in general and as dark text on a tint.
-INT_THRESHOLD foreground_grey_radius{"foreground_grey_radius", 50};
-INT_THRESHOLD foreground_tinted_grey_radius{"foreground_tinted_grey_radius", 50};
+INT_THRESHOLD foreground_grey_radius{"foreground_grey_radius", 50, {0, 1000}};
+INT_THRESHOLD foreground_tinted_grey_radius{"foreground_tinted_grey_radius", 50, {0, 1000}};
 
 // A neighbour has at least the first spread, and lies on the group's side of the second.
 INT_THRESHOLD foreground_neighbour_spread{"foreground_neighbour_spread", 30};

@@ -12,7 +12,7 @@ namespace zelk {
 namespace {
 
 // The largest distance that the passes may start from.
-INT_THRESHOLD cpparse_colorconsstartmax{"cpparse_colorconsstartmax", 1500};
+INT_THRESHOLD cpparse_colorconsstartmax{"cpparse_colorconsstartmax", 1500, {0, 100000}};
 // The percentage of its pixels that a page with paper to speak of has in its commonest colour.
 INT_THRESHOLD cpparse_colorconsdominantpct{"cpparse_colorconsdominantpct", 25};
 

@@ -13,7 +13,7 @@
 namespace zelk {
 
 // Colours this far apart are never merged.
-inline INT_THRESHOLD cpparse_colorconsmaxdistance{"cpparse_colorconsmaxdistance", 6000};
+inline INT_THRESHOLD cpparse_colorconsmaxdistance{"cpparse_colorconsmaxdistance", 6000, {0, 100000}};
 // The most merges in one pass.
 inline INT_THRESHOLD cpparse_colorconsmaxmerge{"cpparse_colorconsmaxmerge", 256};
 

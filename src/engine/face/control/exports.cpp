@@ -99,13 +99,21 @@ RECERR RenderOCRImage(RECPAGESTRUCT* page, int sync_only) {
 }
 
 int CreateHorLineRects(RECPAGESTRUCT* page, std::vector<tagRECT>* rects) {
-  const TarvoFaceClass* face = CPage::CheckHandle(page) ? face_of(*page) : nullptr;
-  *rects = face ? create_hor_line_rects(face->regions->tree) : std::vector<tagRECT>{};
-  return static_cast<int>(rects->size());
+  std::vector<tagRECT> found;
+  run_on_page(page, [&] {
+    if (const TarvoFaceClass* face = face_of(*page)) found = create_hor_line_rects(face->regions->tree);
+    return RECERR::ok;
+  });
+  const int count = static_cast<int>(found.size());
+  if (rects) *rects = std::move(found);
+  return count;
 }
 
 RECERR SegmentText(RECPAGESTRUCT* page) {
-  return run_on_page(page, [&] { return segment_text_from_letters(*page); });
+  return run_on_page(page, [&] {
+    GlobalInfo::cancel = false;
+    return segment_text_from_letters(*page);
+  });
 }
 
 // Pages and images have no locks to release.

@@ -90,6 +90,8 @@ class TarvoFaceClass : public EngineData {
   CPdfTagZones tag_zones;
   bool tagged_pdf = false;  // the layout comes from the page's structure tags
 
+  // Zone location has run to its end, and recognition, which uses the regions up, has not begun.
+  bool ready_to_read = false;
   bool repeat_decomposition = false;  // asked for at a debug break
 
  private:

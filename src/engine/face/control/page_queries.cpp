@@ -61,10 +61,12 @@ RECERR draw_signature(const TarvoFaceClass& face, int index, RECPAGESTRUCT*& res
 }  // namespace
 
 RECERR GetMargins(RECPAGESTRUCT* page, tagRECT* margins) {
+  if (!margins) return kRecSetError(RECERR::bad_parameter);
   return ask_face(page, [&](const TarvoFaceClass& face) { return face_margins(face, *margins); });
 }
 
 RECERR GetFrames(RECPAGESTRUCT* page, FrameCallback callback, void* context) {
+  if (!callback) return kRecSetError(RECERR::bad_parameter);
   return ask_face(page, [&](const TarvoFaceClass& face) {
     report_frames(face.regions->tree, callback, context);
     return RECERR::ok;
@@ -78,6 +80,7 @@ int GetLineNumber(RECPAGESTRUCT* page, int zone) {
 }
 
 RECERR GetCountSignatureArea(RECPAGESTRUCT* page, int* count) {
+  if (!count) return kRecSetError(RECERR::bad_parameter);
   return ask_face(page, [&](const TarvoFaceClass& face) {
     *count = face.signature_areas.size();
     return RECERR::ok;
@@ -85,11 +88,13 @@ RECERR GetCountSignatureArea(RECPAGESTRUCT* page, int* count) {
 }
 
 RECERR GetSignatureImage(RECPAGESTRUCT* page, int index, RECPAGESTRUCT** signature, tagRECT* area) {
-  *signature = nullptr;
+  if (signature) *signature = nullptr;
+  if (!signature || !area) return kRecSetError(RECERR::bad_parameter);
   return ask_face(page, [&](const TarvoFaceClass& face) { return draw_signature(face, index, *signature, *area); });
 }
 
 RECERR GetPPClumps(RECPAGESTRUCT* page, CLetterCont** letters) {
+  if (!letters) return kRecSetError(RECERR::bad_parameter);
   *letters = nullptr;
   return ask_face(page, [&](const TarvoFaceClass& face) {
     *letters = new CLetterCont(face.page_parse_letters.value_or(CLetterCont()));

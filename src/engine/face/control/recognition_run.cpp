@@ -53,7 +53,11 @@ RECERR run_core(TarvoFaceClass& face, CLetterCont* zpx_letters, CLetterCont* let
 }
 
 RECERR prepare_for_recognition(CPage& page, ProgressCallback callback, void* context) {
-  if (!face_of(page)) return locate_zones(page, {user_zones_only_page, {}, callback, context});
+  const TarvoFaceClass* face = face_of(page);
+  if (!face) return locate_zones(page, {user_zones_only_page, {}, callback, context});
+  // Regions that a cancelled step left half built or half read would yield only part of the text.
+  if (!face->ready_to_read)
+    return locate_zones(page, {face->request.descriptor, face->request.flags, callback, context});
   const RECERR result = langpack.init_recognition(&page);
   return result == RECERR::ok ? result : kRecSetError(result);
 }
@@ -93,6 +97,7 @@ RECERR recognize_page(CPage& page, ProgressCallback callback, void* context, CLe
   TarvoFaceClass* face = face_of(page);
   if (!face) return RECERR::ok;  // the page is one picture
 
+  face->ready_to_read = false;
   langpack.init_doc(image->resolution().x, &page);
   GlobalInfo::g_pCallBack = callback;
   GlobalInfo::g_pUserData = context;

@@ -10,6 +10,7 @@
 #include "engine/layout/decomp/outlines/generated_characters.h"
 #include "engine/postprocess/zones/zone_colours.h"
 #include "engine/run/engine_lock.h"
+#include "engine/run/global_info.h"
 #include "host/image/pixels.h"
 #include "host/services/settings.h"
 #include "host/services/threads.h"
@@ -30,9 +31,10 @@ template <class Service>
 RECERR serve(const CImage* image, const tagRECT* area, Service service) {
   const auto lock = lock_engine();
   if (const RECERR result = check_area(image, area); result != RECERR::ok) return kRecSetError(result);
+  GlobalInfo::cancel = false;
   return catch_exceptions([&] {
     service(area ? *area : image->bounds());
-    return RECERR::ok;
+    return GlobalInfo::cancel ? GlobalInfo::cancelRC.load() : RECERR::ok;
   });
 }
 

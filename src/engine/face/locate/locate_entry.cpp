@@ -90,6 +90,7 @@ RECERR locate_zones(CPage& page, ParseRequest request) {
   page.SetPageDescriptor(own_descriptor);
 
   if (result == RECERR::ok && (sts_DecompTableFlags & parse_tables_after_location)) parse_tables_with_voted_lines(page);
+  if (TarvoFaceClass* face = face_of(page)) face->ready_to_read = result == RECERR::ok;
   page.SetPageFlag(PageFlag::being_parsed, false);
   return result == RECERR::stopped_by_callback ? RECERR::cancelled : result;
 }

@@ -11,7 +11,7 @@ namespace zelk {
 namespace {
 
 DOUBLE_THRESHOLD polystep_cleanup_min_removal{"polystep_cleanup_min_removal", 0.0625};
-INT_THRESHOLD polystep_cleanup_hole_divisor{"polystep_cleanup_hole_divisor", 6};
+INT_THRESHOLD polystep_cleanup_hole_divisor{"polystep_cleanup_hole_divisor", 6, {1, 1000}};
 
 constexpr int min_steps_to_clean = 12;
 

@@ -93,7 +93,7 @@ bool write_xybox_file(const std::string& path, std::span<const boxstruct> boxes)
 }
 
 std::optional<BoxFile> read_xybox_file(const std::string& path) {
-  const std::optional<MappedFile> mapping = MappedFile::open(path);
+  const std::optional<LoadedFile> mapping = LoadedFile::open(path);
   if (!mapping) return std::nullopt;
   DataReader reader(mapping->bytes());
   const auto header = reader.read<Header>();

@@ -14,7 +14,7 @@ namespace {
 
 // Turn a log-probability into a value; the offset is that of one chance in 500.
 INT_THRESHOLD chop_score_offset{"chop_score_offset", -221097};
-INT_THRESHOLD chop_score_divisor{"chop_score_divisor", 500};
+INT_THRESHOLD chop_score_divisor{"chop_score_divisor", 500, {1, 100000}};
 
 }  // namespace
 

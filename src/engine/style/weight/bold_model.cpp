@@ -73,7 +73,7 @@ void BoldModel::write_record(DataWriter& file, BoldTable table, Ravlin code, std
 }
 
 std::optional<BoldModel> load_bold_model() {
-  const std::optional<MappedFile> file = open_data_file(bold_model_file);
+  const std::optional<LoadedFile> file = open_data_file(bold_model_file);
   if (!file) return std::nullopt;
   BoldModel model;
   if (!model.read(file->bytes())) warn_damaged_data_file(data_path(bold_model_file));

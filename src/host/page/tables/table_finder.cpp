@@ -98,7 +98,11 @@ bool is_taken(const CPage& page, const tagRECT& area) {
 
 void add_user_tables(CPage& page) {
   for (int index = 0; index < page.UserZoneCount(); ++index) {
-    if (page.UserZone(index).type != ZONETYPE::table) continue;
+    // Table zones outlast the zone location that made them.
+    const auto is_its_table = [&](const CZone& zone) {
+      return zone.type == ZONETYPE::table && zone.user_zone == index;
+    };
+    if (page.UserZone(index).type != ZONETYPE::table || std::ranges::any_of(page.ocr_zones(), is_its_table)) continue;
     CZone zone = page.UserZone(index);
     zone.user_zone = zone.order = index;
     zone.flags.set(ZoneFlag::from_user);

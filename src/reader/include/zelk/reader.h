@@ -187,6 +187,13 @@ void check_languages(const std::vector<std::string>& codes);
 
 // In place of the folder that was installed with the library.
 void use_data_folder(const std::string& path);
+struct Setting {
+  std::string key;
+  std::string value;
+  std::string range;  // as "1 to 1000"; empty when any value will do
+};
+// All settings and tunables as they now stand, in the order of their keys.
+std::vector<Setting> settings();
 // Throws Error for an unknown key or an unfit value.
 void set(const std::string& key, const std::string& value);
 // The handler hears once of each thing that costs accuracy but fails no page, such as a missing data file.

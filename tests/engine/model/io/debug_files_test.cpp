@@ -13,7 +13,7 @@ namespace zelk::test {
 namespace {
 
 std::vector<std::uint8_t> bytes_of(const std::string& path) {
-  const MappedFile file = MappedFile::open(path).value();
+  const LoadedFile file = LoadedFile::open(path).value();
   return {file.bytes().begin(), file.bytes().end()};
 }
 

@@ -125,7 +125,7 @@ TEST_F(ZpxFace, FailsWithoutItsFilesAndRecovers) {
   for (const char* damaged : files) {
     for (const char* name : files)
       copy_file(source_folder() / "data" / name, folder / name, std::filesystem::copy_options::overwrite_existing);
-    resize_file(folder / damaged, checked_contents(MappedFile::open(folder / damaged)->bytes()).size() - 5);
+    resize_file(folder / damaged, checked_contents(LoadedFile::open(folder / damaged)->bytes()).size() - 5);
     EXPECT_FALSE(start()) << damaged;
   }
   std::filesystem::remove_all(folder);

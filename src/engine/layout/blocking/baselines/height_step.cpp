@@ -11,7 +11,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD baseline_size_window{"baseline_size_window", 3};  // Glyphs in a row that make a new size.
+INT_THRESHOLD baseline_size_window{"baseline_size_window", 3, {1, 100}};  // Glyphs in a row that make a new size.
 
 // A glyph whose bottom lies this many tolerances off is raised or lowered, and not of another size.
 constexpr int off_level_tolerances = 3;

@@ -7,7 +7,7 @@ namespace {
 
 INT_THRESHOLD bkbuild_reach{"bkbuild_reach", 4};                // In typical heights.
 INT_THRESHOLD bkbuild_search_depth{"bkbuild_search_depth", 8};  // In sixteenths of a row per pixel of height.
-INT_THRESHOLD bkbuild_score_divisor{"bkbuild_score_divisor", 8};
+INT_THRESHOLD bkbuild_score_divisor{"bkbuild_score_divisor", 8, {1, 1000}};
 DOUBLE_THRESHOLD bkbuild_level_gap{"bkbuild_level_gap", 0.125};  // In heights of the clump.
 DOUBLE_THRESHOLD bkbuild_band_height{"bkbuild_band_height", 2.5};
 DOUBLE_THRESHOLD bkbuild_share_below{"bkbuild_share_below", 0.4};

@@ -7,7 +7,7 @@ namespace zelk {
 
 // Sizes agree within the size over the divisor, but at least within the threshold.
 inline INT_THRESHOLD clumpline_linesize_thr{"clumpline_linesize_thr", 2};
-inline INT_THRESHOLD clumpline_linesize_div{"clumpline_linesize_div", 5};
+inline INT_THRESHOLD clumpline_linesize_div{"clumpline_linesize_div", 5, {1, 1000}};
 
 // What the pictures show. Lines: 2 their levels. Blocks: 2 their lines, and with 4 their characters too.
 inline INT_THRESHOLD clumpline_display_lines{"clumpline_display_lines", 0};

@@ -25,7 +25,7 @@ INT_THRESHOLD edges_band_min_peak_low{"edges_band_min_peak_low", 5};
 INT_THRESHOLD edges_band_island_max{"edges_band_island_max", 45};
 INT_THRESHOLD edges_scale_by_resolution{"edges_scale_by_resolution", 1};
 
-INT_THRESHOLD edges_coverage_pad_divisor{"edges_coverage_pad_divisor", 4};
+INT_THRESHOLD edges_coverage_pad_divisor{"edges_coverage_pad_divisor", 4, {1, 1000}};
 
 constexpr double min_asian_perimeter_metric = 1.5;
 constexpr int max_coverage = 255;

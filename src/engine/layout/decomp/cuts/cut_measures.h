@@ -8,7 +8,7 @@
 namespace zelk {
 
 inline DOUBLE_THRESHOLD colcuts_density_fraction{"colcuts_density_fraction", 0.06};  // Text allowed inside a cut.
-inline INT_THRESHOLD colcuts_default_value{"colcuts_default_value", 5};              // For text of unknown size.
+inline INT_THRESHOLD colcuts_default_value{"colcuts_default_value", 5, {1, 1000}};   // For text of unknown size.
 
 // Grows the band by rows that are nearly blank over the extent, the lighter side first, until they hold `budget` text
 // cells. It never takes the box's outermost rows.

@@ -15,7 +15,7 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD short_arm_factor{"ushape_short_arm_factor", 3.0};
+DOUBLE_THRESHOLD short_arm_factor{"ushape_short_arm_factor", 3.0, {0.1, 100}};
 DOUBLE_THRESHOLD long_arm_factor{"ushape_long_arm_factor", 8.0};
 INT_THRESHOLD default_short_arm{"ushape_default_short_arm", 15};
 DOUBLE_THRESHOLD max_blocked_share{"ushape_max_blocked_share", 0.25};

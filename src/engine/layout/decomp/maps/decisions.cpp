@@ -15,7 +15,7 @@ namespace zelk {
 namespace {
 
 // So many rows of a separator, of which so many are picture, make it solid.
-INT_THRESHOLD pparse_separator_rows{"pparse_separator_rows", 8};
+INT_THRESHOLD pparse_separator_rows{"pparse_separator_rows", 8, {0, 1000}};
 INT_THRESHOLD pparse_separator_picture_rows{"pparse_separator_picture_rows", 4};
 // How far to the sides a clump looks for text, in its own sizes.
 DOUBLE_THRESHOLD pparse_vote_reach{"pparse_vote_reach", 1.5};

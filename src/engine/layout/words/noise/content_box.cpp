@@ -14,7 +14,7 @@ namespace zelk {
 namespace {
 
 // Text tallies.
-INT_THRESHOLD body_tally{"noise_body_tally", 500};
+INT_THRESHOLD body_tally{"noise_body_tally", 500, {1, 100000}};
 INT_THRESHOLD outlying_tally{"noise_outlying_tally", 100};
 DOUBLE_THRESHOLD short_text_tally{"noise_short_text_tally", 32.0};
 DOUBLE_THRESHOLD least_tally{"noise_least_tally", 0.0};

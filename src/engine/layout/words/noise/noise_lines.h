@@ -9,7 +9,7 @@ namespace zelk {
 // No text has a smaller x-height, in pixels.
 inline DOUBLE_THRESHOLD noise_min_xheight{"noise_min_xheight", 5.0};
 // A dash is at least this many times as wide as high.
-inline DOUBLE_THRESHOLD noise_dash_aspect{"noise_dash_aspect", 3.0};
+inline DOUBLE_THRESHOLD noise_dash_aspect{"noise_dash_aspect", 3.0, {0.1, 100}};
 
 enum class NoiseLines { small_or_empty, empty };
 

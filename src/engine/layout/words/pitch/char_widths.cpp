@@ -11,8 +11,8 @@ namespace zelk {
 namespace {
 
 // In typical heights.
-DOUBLE_THRESHOLD fpdetect_min_width{"fpdetect_min_width", 0.6};
-DOUBLE_THRESHOLD fpdetect_max_width{"fpdetect_max_width", 2.0};
+DOUBLE_THRESHOLD fpdetect_min_width{"fpdetect_min_width", 0.6, {0.1, 10}};
+DOUBLE_THRESHOLD fpdetect_max_width{"fpdetect_max_width", 2.0, {0.1, 10}};
 
 INT_THRESHOLD fpdetect_min_read_widths{"fpdetect_min_read_widths", 2};
 DOUBLE_THRESHOLD fpdetect_min_read_share{"fpdetect_min_read_share", 0.2};

@@ -7,7 +7,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD fpchop_extra_deviation{"fpchop_extra_deviation", 0};
+INT_THRESHOLD fpchop_extra_deviation{"fpchop_extra_deviation", 0, {0, 20}};
 BOOL_THRESHOLD fpchop_search_chop_points{"fpchop_search_chop_points", true};
 
 // In squares of the slack.

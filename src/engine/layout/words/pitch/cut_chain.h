@@ -9,7 +9,7 @@
 namespace zelk {
 
 // The columns by which a step may miss the pitch.
-inline INT_THRESHOLD fpchop_cut_slack{"fpchop_cut_slack", 2};
+inline INT_THRESHOLD fpchop_cut_slack{"fpchop_cut_slack", 2, {0, 20}};
 
 inline constexpr double unreachable_cost = 9999.0;
 

@@ -6,8 +6,8 @@
 namespace zelk {
 
 // The fractions by which a step may miss the pitch: a generous one and a close one.
-inline DOUBLE_THRESHOLD fpdetect_tolerance{"fpdetect_tolerance", 0.18};
-inline DOUBLE_THRESHOLD fpdetect_close_tolerance{"fpdetect_close_tolerance", 0.1};
+inline DOUBLE_THRESHOLD fpdetect_tolerance{"fpdetect_tolerance", 0.18, {0, 1}};
+inline DOUBLE_THRESHOLD fpdetect_close_tolerance{"fpdetect_close_tolerance", 0.1, {0, 1}};
 
 // The largest distance at which a reading is trusted.
 inline INT_THRESHOLD fpdetect_confident_distance{"fpdetect_confident_distance", 2};

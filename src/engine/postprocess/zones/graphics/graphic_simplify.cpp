@@ -21,8 +21,8 @@ namespace {
 using Rects = std::vector<tagRECT>;
 
 // In parts of an inch: the widest gap that is filled, and the widest that is filled under a slight overlap.
-INT_THRESHOLD simplify_gap_max_div{"simplify_gap_max_div", 4};
-INT_THRESHOLD simplify_gap_check_div{"simplify_gap_check_div", 6};
+INT_THRESHOLD simplify_gap_max_div{"simplify_gap_max_div", 4, {1, 1000}};
+INT_THRESHOLD simplify_gap_check_div{"simplify_gap_check_div", 6, {1, 1000}};
 BOOL_THRESHOLD simplify_chain_once{"simplify_chain_once", true};
 
 constexpr int column_gap_divisor = 10;  // of an inch

@@ -13,7 +13,7 @@ inline constexpr int cut_downwards = 1;
 inline constexpr int cut_upwards = -1;
 
 // A seam distance, divided by this, must beat a point's present cost before its distance factor is worked out.
-inline INT_THRESHOLD chop_prefilter_divisor{"chop_prefilter_divisor", 6};
+inline INT_THRESHOLD chop_prefilter_divisor{"chop_prefilter_divisor", 6, {1, 1000}};
 
 // A seam is invalid when it runs backwards, or more than 45 degrees off the upright.
 inline constexpr int invalid_seam = -1;                                         // chop_seam_distance, full_distance

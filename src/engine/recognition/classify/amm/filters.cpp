@@ -11,7 +11,7 @@ namespace zelk {
 namespace {
 
 // Another class is too close when it differs in less than this part of the ink.
-INT_THRESHOLD amm_filter_divisor{"amm_filter_divisor", 3};
+INT_THRESHOLD amm_filter_divisor{"amm_filter_divisor", 3, {1, 1000}};
 
 constexpr float doubtful_confidence = -10000;
 

@@ -12,7 +12,7 @@
 
 namespace zelk {
 
-inline FLOAT_THRESHOLD amm_score_unit{"amm_score_unit", 0.25f};  // Three steps of a rating.
+inline FLOAT_THRESHOLD amm_score_unit{"amm_score_unit", 0.25f, {0.01f, 100}};  // Three steps of a rating.
 inline FLOAT_THRESHOLD amm_bound_factor{"amm_bound_factor", 5.0f};
 inline FLOAT_THRESHOLD amm_bound_margin{"amm_bound_margin", 0.3f};
 

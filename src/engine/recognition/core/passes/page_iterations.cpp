@@ -22,8 +22,9 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD paws_max_iterations{"paws_max_iterations", 10};
-INT_THRESHOLD paws_lang_vote_iterations{"paws_lang_vote_iterations", 4};  // then the page decides for its regions
+INT_THRESHOLD paws_max_iterations{"paws_max_iterations", 10, {0, 1000}};
+INT_THRESHOLD paws_lang_vote_iterations{
+    "paws_lang_vote_iterations", 4, {0, 1000}};  // then the page decides for its regions
 INT_THRESHOLD paws_lang_min_words{"paws_lang_min_words", 10};
 FLOAT_THRESHOLD paws_lang_ratio{"paws_lang_ratio", 10.0f};
 INT_THRESHOLD paws_build_amm_tree{"paws_build_amm_tree", 0};

@@ -128,7 +128,7 @@ int ClassModel::score(const Trigram& characters, std::optional<LANGUAGES> langua
 }
 
 bool read_vtdata() {
-  const std::optional<MappedFile> file = open_data_file(viterbi_file_name);
+  const std::optional<LoadedFile> file = open_data_file(viterbi_file_name);
   if (!file) return false;
   if (!vt_model) vt_model = ClassModel::parse(checked_contents(file->bytes()));
   if (!vt_model) warn_damaged_data_file(data_path(viterbi_file_name));

@@ -9,16 +9,16 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD lp_cost_weight{"wordsearch_lp_cost_weight", 1};
-INT_THRESHOLD sign_cost{"wordsearch_sign_cost", 2};  // of each character that is neither letter nor digit
-INT_THRESHOLD sure_cost{"wordsearch_sure_cost", 0};
-INT_THRESHOLD likely_cost{"wordsearch_likely_cost", 1};
-INT_THRESHOLD doubtful_cost{"wordsearch_doubtful_cost", 2};
-INT_THRESHOLD unlikely_cost{"wordsearch_unlikely_cost", 3};
-INT_THRESHOLD hopeless_cost{"wordsearch_hopeless_cost", 10};
+INT_THRESHOLD lp_cost_weight{"wordsearch_lp_cost_weight", 1, {0, 100}};
+INT_THRESHOLD sign_cost{"wordsearch_sign_cost", 2, {0, 100}};  // of each character that is neither letter nor digit
+INT_THRESHOLD sure_cost{"wordsearch_sure_cost", 0, {0, 100}};
+INT_THRESHOLD likely_cost{"wordsearch_likely_cost", 1, {0, 100}};
+INT_THRESHOLD doubtful_cost{"wordsearch_doubtful_cost", 2, {0, 100}};
+INT_THRESHOLD unlikely_cost{"wordsearch_unlikely_cost", 3, {0, 100}};
+INT_THRESHOLD hopeless_cost{"wordsearch_hopeless_cost", 10, {0, 100}};
 // A wildcard is cheap near the end of the word, and where few choices were accepted.
-INT_THRESHOLD wildcard_cost_per_clump{"wordsearch_wildcard_cost_per_clump", 16};
-INT_THRESHOLD wildcard_cost_per_rival{"wordsearch_wildcard_cost_per_rival", 4};
+INT_THRESHOLD wildcard_cost_per_clump{"wordsearch_wildcard_cost_per_clump", 16, {0, 100}};
+INT_THRESHOLD wildcard_cost_per_rival{"wordsearch_wildcard_cost_per_rival", 4, {0, 100}};
 
 constexpr int compound_joint_cost = 2;
 // A choice must be above these log-probabilities for its cost.

@@ -25,7 +25,7 @@ std::string data_file_path(const std::string& folder, FileKind kind, RavlinLangu
 }
 
 std::optional<BlockFile> BlockFile::bin_open(const std::string& path) {
-  const auto mapped = MappedFile::open(path);
+  const auto mapped = LoadedFile::open(path);
   if (!mapped || mapped->bytes().size() < header_size) return std::nullopt;
   BlockFile file;
   file.file_ = *mapped;

@@ -39,7 +39,7 @@ class BlockFile {
   DataReader bin_block(int block, int offset = 0) const;
 
  private:
-  MappedFile file_;
+  LoadedFile file_;
   std::vector<ByteSpan> blocks_;
 };
 

@@ -251,7 +251,7 @@ struct DataFile {
   bool check() const {
     if (reader && reader->ok()) return true;
     log_message(LogLevel::error, "%s", failure_text());
-    if (MappedFile::open(path)) {
+    if (LoadedFile::open(path)) {
       warn_damaged_data_file(path);
     } else {
       warn_missing_data_file(path);

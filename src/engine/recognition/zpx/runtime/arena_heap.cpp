@@ -1,7 +1,6 @@
 #include "engine/recognition/zpx/runtime/arena_heap.h"
 
 #include <algorithm>
-#include <new>
 
 namespace zelk {
 namespace {
@@ -12,13 +11,11 @@ constexpr std::size_t segment_record_size = 24;
 
 }  // namespace
 
-bool ZpxArenaHeap::add_segment(std::size_t granules) {
-  std::unique_ptr<Granule[]> segment(new (std::nothrow) Granule[granules]);
-  if (!segment) return false;
+void ZpxArenaHeap::add_segment(std::size_t granules) {
+  std::unique_ptr<Granule[]> segment(new Granule[granules]);
   free_.emplace(segment.get() + 1, granules - fence_granules);
   segments_.push_back(std::move(segment));
   bytes_held_ += granules * granule_size + segment_record_size;
-  return true;
 }
 
 ZpxArenaHeap::FreeBlocks::iterator ZpxArenaHeap::first_fit(std::size_t granules) {
@@ -31,7 +28,7 @@ void* ZpxArenaHeap::allocate(std::size_t bytes) {
   std::size_t needed = std::max<std::size_t>((bytes + granule_size - 1) / granule_size + 1, 2);
   auto found = first_fit(needed);
   if (found == free_.end()) {
-    if (!add_segment(std::max(needed + fence_granules, further_segment_granules))) return nullptr;
+    add_segment(std::max(needed + fence_granules, further_segment_granules));
     found = first_fit(needed);
   }
   auto& [start, size] = *found;

@@ -14,8 +14,8 @@ class ZpxArenaHeap {
   static constexpr std::size_t granule_size = 16;
   static constexpr std::size_t first_segment_granules = 262400;
 
-  bool add_segment(std::size_t granules);
-  // Null when there is no memory for another segment.
+  void add_segment(std::size_t granules);
+  // Throws std::bad_alloc when there is no memory for another segment.
   void* allocate(std::size_t bytes);
   void release(void* block);
   // What the segments count against the memory limit.

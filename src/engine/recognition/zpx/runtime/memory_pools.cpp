@@ -107,7 +107,7 @@ ZPX_POOL_CHUNK* add_chunk(int number, ZPX_POOL& pool, std::size_t block_size) {
   void* place = pool.in_arena() ? memory().heap.allocate(bytes) : std::malloc(bytes);
   if (!place) {
     if (!pool.setup.is_quiet) log_message(LogLevel::error, "ZPX: no memory for %zu bytes", bytes);
-    return nullptr;
+    throw std::bad_alloc();  // reading on without ZPX would change the text, and nobody would know
   }
   if (!pool.in_arena()) memory().outside_arena += bytes;
   memory().peak = std::max(memory().peak, memory().used());
@@ -130,7 +130,6 @@ void release_chunk(ZPX_POOL& pool, ZPX_POOL_CHUNK* chunk) {
 }
 
 void* take_block(ZPX_POOL& pool, ZPX_POOL_CHUNK* chunk) {
-  if (!chunk) return nullptr;
   Slot* slot = chunk->free_slots;
   chunk->free_slots = slot->next_free;
   slot->chunk = chunk;
@@ -163,7 +162,8 @@ int zpx_pools_init(int limit, int low_threshold) {
 }
 
 int zpx_heap_init() {
-  return memory().heap.add_segment(ZpxArenaHeap::first_segment_granules) ? 0 : zpx_error::out_of_memory;
+  memory().heap.add_segment(ZpxArenaHeap::first_segment_granules);
+  return 0;
 }
 
 void zpx_heap_release() { memory().heap = {}; }
