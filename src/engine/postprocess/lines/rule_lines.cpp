@@ -118,18 +118,19 @@ std::array<BorderLines, 4> lines_along_borders(const CPage& page, int frame_inde
     const RLINE line = view(page_line);
     const CELL_INFO frame = view(page.Frame(frame_index));
     const Resolution dpi = view(page_dpi);
-    if (line.style == LineStyle::frame_edge || !spans_frame(line, frame, dpi)) continue;
+    const tagRECT& rect = frame.rect;
+    const auto is_along = [&](int centre) { return std::abs(line.y1 - centre) < dpi.y / divisor; };
+    const bool along_top = is_along(rect.top + frame.top.width / 2);
+    const bool along_bottom = is_along(rect.bottom - frame.bottom.width / 2);
+    if (!(along_top || along_bottom) || line.style == LineStyle::frame_edge || !spans_frame(line, frame, dpi)) continue;
+    // Last, because it looks at every frame.
     const int owner = find_frame_for_line(page_line, !view.vertical, page);
     if (owner >= 0 && owner != frame_index) continue;
 
-    const auto offer = [&](BorderLines& side, int centre, int from, int to) {
-      if (side.count < 2 && std::abs(line.y1 - centre) < dpi.y / divisor) side.add(line, from, to);
-    };
-    const tagRECT& rect = frame.rect;
-    offer(sides[view.vertical ? left_border : top_border], rect.top + frame.top.width / 2, rect.top,
-          rect.top + frame.top.width);
-    offer(sides[view.vertical ? right_border : bottom_border], rect.bottom - frame.bottom.width / 2,
-          rect.bottom - frame.bottom.width, rect.bottom);
+    BorderLines& top = sides[view.vertical ? left_border : top_border];
+    BorderLines& bottom = sides[view.vertical ? right_border : bottom_border];
+    if (along_top && top.count < 2) top.add(line, rect.top, rect.top + frame.top.width);
+    if (along_bottom && bottom.count < 2) bottom.add(line, rect.bottom - frame.bottom.width, rect.bottom);
   }
   return sides;
 }
