@@ -93,13 +93,22 @@ TEST_F(ColourZones, LeaveRuledFramesAndWindowsInInkToDecomposition) {
 
 TEST_F(ColourZones, CutNoInkOfAScan) {
   const auto ink = std::make_shared<CImage>(ImageSize{2000, 2000}, Resolution{}, 1);
-  for (const tagRECT& letter : {tagRECT{300, 895, 320, 925}, {97, 400, 117, 430}, {880, 400, 920, 430}})
+  for (const tagRECT& letter : {tagRECT{300, 895, 320, 925},
+                                {97, 400, 117, 430},
+                                {1400, 480, 1420, 520},
+                                {880, 1200, 896, 1230},
+                                {904, 1200, 920, 1230}}) {
     ink->nsW32_SetRect(&letter);
+  }
   page.Attach(IMAGEINDEX::bilevel, ink);
   add_box({100, 100, 900, 900}, 1);
+  const POLY_VECT& through_a_letter = add_box({1100, 100, 1900, 500}, 2);
+  add_box({1200, 200, 1800, 400}, 3);
+  add_box({100, 1100, 900, 1500}, 4);  // between two letters
   merge();
-  ASSERT_EQ(spelled(root), "CONT[CONT1]");
+  ASSERT_EQ(spelled(root), "CONT[CONT1][CONT3]");
   EXPECT_EQ(root.children.front()->box, I2BOX(97, 100, 900, 895));
+  EXPECT_FALSE(through_a_letter.flag(POLY_FLAGS::decomposed));
 }
 
 TEST_F(ColourZones, ColourOrEncloseTheRegionsOfTheLayout) {

@@ -77,6 +77,19 @@ TEST(ColourPages, ReadTheSameWithoutTheirColours) {
   for (const CELL_INFO& cell : table->table->cells()) EXPECT_TRUE(looks_like(cell.fill, yellow_tint, 0, 5));
 }
 
+TEST(ColourPages, LoseNoTextToTintsThatRunThroughIt) {
+  ColourPage drawn({1400, 800});
+  for (int top = 60; top < 400; top += 110) drawn.fill({80, top, 1320, top + 55}, blue_tint);
+  drawn.fill({80, 500, 700, 750}, yellow_tint);
+  drawn.write({110, 80, 1290, 740}, sample_text);
+  const auto words = [&](bool keep_colours) {
+    std::u16string text = text_of(*read_colour_scan(drawn.scan(), keep_colours));
+    std::ranges::replace(text, u'\n', u' ');
+    return text;
+  };
+  EXPECT_EQ(words(true), words(false));
+}
+
 TEST(ColourPages, LayoutGivesATableTheTintUnderIt) {
   ColourPage drawn({1300, 600});
   drawn.table({80, 100, 1220, 500}, 4, 3, {blue_tint});

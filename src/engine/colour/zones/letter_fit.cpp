@@ -70,7 +70,27 @@ int left_side_off_ink(const tagRECT& box, const SideView& view, const CImage& in
   return box.left;
 }
 
+// Likewise. True when some row has ink within `reach` on both hands of the side.
+bool left_side_parts_ink(const tagRECT& box, const SideView& view, int reach, const CImage& ink) {
+  const auto has_ink = [&](int from, int y) {
+    const tagRECT stretch = view.back({from, y, from + reach, y + 1});
+    return ImageHistogram(ink, &stretch)[1] > 0;
+  };
+  for (int y = box.top; y < box.bottom; ++y) {
+    if (has_ink(box.left - reach, y) && has_ink(box.left, y)) return true;
+  }
+  return false;
+}
+
 }  // namespace
+
+bool runs_through_text(const I2BOX& box, const CImage& ink) {
+  constexpr int word_gaps_per_inch = 20;
+  return std::ranges::any_of(side_views, [&](const SideView& view) {
+    const int reach = view.transposed ? 1 : ink.resolution().x / word_gaps_per_inch;
+    return left_side_parts_ink(view.of(to_rect(box)), view, reach, ink);
+  });
+}
 
 I2BOX move_sides_off_ink(const I2BOX& box, const CImage& ink) {
   tagRECT fitted = to_rect(box);

@@ -15,4 +15,7 @@ bool fit_region_box_to_letters(POLY_VECT& outline, const CLetterCont& letters);
 // the bilevel image, or stays when there is none.
 I2BOX move_sides_off_ink(const I2BOX& box, const CImage& ink);
 
+// Whether a side of the box cuts ink, or passes between the letters or words of a line.
+bool runs_through_text(const I2BOX& box, const CImage& ink);
+
 }  // namespace zelk

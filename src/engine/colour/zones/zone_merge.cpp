@@ -150,6 +150,11 @@ void merge_color_regions_into_zones(CPage& page, POLY_BASE_LIST& tree, POLY_BASE
   if (colour_regions.empty() || tree.empty()) return;
   POLY_REGN scaffold(tree.front()->box);
   ColourZoneBuilder(page, scaffold, resolution, palette).build_color_zones(colour_regions.front()->children);
+  // The stripes of listing paper, the stroke of a marker and a form's shading under print that is out of register pay
+  // no heed to the text. A container would cut its lines in two, and the halves of the letters could not be read.
+  if (const CImage* ink = page.GetImage(IMAGEINDEX::bilevel); ink && !page.isTextualPdf()) {
+    dissolve_below(scaffold, [&](const POLY_BASE& zone) { return runs_through_text(zone.box, *ink); });
+  }
   for (const POLY_REGN& zone : only<POLY_REGN>(scaffold.children)) {
     if (!zone.box.is_empty()) merge_color_zone_into_tree(nullptr, tree, zone);
   }

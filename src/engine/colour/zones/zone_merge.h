@@ -6,8 +6,8 @@
 
 namespace zelk {
 
-// Each box becomes a rectangular container, so that no text region will reach across its border. The outlines that
-// became one are flagged `decomposed`. The palette may be null.
+// Each box that the text keeps to becomes a rectangular container, so that no text region will reach across its
+// border. The outlines that became one are flagged `decomposed`. The palette may be null.
 void merge_color_regions_into_zones(CPage& page, POLY_BASE_LIST& tree, POLY_BASE_LIST& colour_regions,
                                     Resolution resolution, const Palette* palette);
 
