@@ -90,6 +90,16 @@ class Steps {
   std::exception_ptr callers_exception_;
 };
 
+// The engine measures nothing on a grey picture. It would look for light text in the bilevel image, where preparation
+// has made all text black, and white on dark would be reported as black on white.
+void show_greys_as_colours(CPage& page) {
+  const CImage& picture = *page.GetImage(IMAGEINDEX::preprocessed);
+  if (picture.bits_per_pixel() != 8 || page.GetImage(IMAGEINDEX::palette)) return;
+  const auto colours = std::make_shared<CImage>();
+  colours->ConvertImageArea(picture, 24);
+  page.Attach(IMAGEINDEX::preprocessed, colours);
+}
+
 }  // namespace
 
 Page read_page(const Image& image, const Options& options, int index) {
@@ -108,6 +118,7 @@ Page read_page(const Image& image, const Options& options, int index) {
   CPage& page = *loaded.page;
   page.SetSource(image.name(), index);
   page.SetEnabledLanguages(languages);
+  if (options.colour) show_greys_as_colours(page);
 
   Steps steps(page, options);
   steps.locate_zones();

@@ -198,6 +198,18 @@ TEST_F(Command, JsonGivesColoursOnlyWhenAsked) {
   EXPECT_THAT(zelk("--json tint.png").out, ::testing::Not(HasSubstr("#")));
 }
 
+TEST_F(Command, JsonGivesTheShadesOfAGreyPage) {
+  test::ColourPage drawn({1000, 400});
+  drawn.fill({60, 60, 940, 340}, {40, 40, 40});
+  drawn.write({120, 120, 880, 300}, u"Boats - and more boats", {test::white_paper}, {.font = test::sans});
+  drawn.image.ConvertImageArea(drawn.image, 8);
+  drawn.image.Save(path_of("panel.png"));
+
+  const auto letters = nlohmann::json::parse(zelk("--json --colour panel.png").out).at("letters");
+  EXPECT_EQ(letters.at(0).at("background"), "#282828");
+  for (const auto& letter : letters) EXPECT_EQ(letter.value("colour", ""), "#ffffff") << letter;
+}
+
 TEST_F(Command, WritesTheLayersOfEachPageIntoItsOwnFolder) {
   const auto files_in = [&](const std::string& folder) {
     std::vector<std::string> names;
