@@ -5,6 +5,7 @@
 #include <nlohmann/json.hpp>
 
 #include "engine/face/zelk.h"
+#include "host/image/layer_pictures.h"
 #include "host/image/png_bytes.h"
 #include "host/services/log.h"
 
@@ -15,7 +16,16 @@ namespace {
 constexpr MrcRequests requested_layers =
     all_mrc_layers | MrcRequests{MrcRequest::foreground_thirded, MrcRequest::background_thirded};
 
+// The engine cuts the selector from the recognition image, which has done its work by now.
+void fit_ink_for_painting(CPage& page) {
+  const CImage* picture = page.GetImage(IMAGEINDEX::preprocessed);
+  const CImage* ink = page.GetImage(IMAGEINDEX::recognition);
+  if (!picture || !ink || picture->bits_per_pixel() == 1 || picture->IsPalette()) return;
+  page.Attach(IMAGEINDEX::recognition, std::make_shared<CImage>(with_stroke_edges(*ink, *picture)));
+}
+
 RECERR ask_for_layers(CPage& page, MrcLayerList** list) {
+  fit_ink_for_painting(page);
   const RECERR result = GetMrcLayersNew(&page, requested_layers.bits(), nullptr, list);
   if (result != RECERR::no_ocr_zones) return result;
   // A page on which nothing was found still has a background; without this image the engine asks for no zones.

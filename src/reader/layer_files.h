@@ -9,7 +9,8 @@
 
 namespace zelk::reader {
 
-// The page's zones have been located. A bilevel page gives no files, and that is no failure.
+// The page's zones have been located, and it will not be read again. A bilevel page gives no files, and that is no
+// failure.
 RECERR make_layer_files(CPage& page, std::vector<LayerFile>& files);
 
 }  // namespace zelk::reader

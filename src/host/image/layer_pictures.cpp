@@ -102,6 +102,32 @@ CImage own_pixels(const CImage& selector, ImageSize size, LayerSide side) {
   return own;
 }
 
+// A little less than half way from the paper's colour to the ink's will do, as the foreground also pales where it takes
+// in such pixels, and the background does not darken for them.
+bool is_mostly_ink(const std::uint8_t* pixel, const std::uint8_t* ink, const std::uint8_t* paper, int channels) {
+  constexpr int least_percent = 40;
+  int towards_ink = 0;
+  int whole_way = 0;
+  for (int channel = 0; channel < channels; ++channel) {
+    const int contrast = ink[channel] - paper[channel];
+    towards_ink += contrast * (pixel[channel] - paper[channel]);
+    whole_way += contrast * contrast;
+  }
+  return 100 * towards_ink > least_percent * whole_way;
+}
+
+// Whether the ink round a clear pixel is one piece and not all round it. Otherwise setting it would join two letters,
+// close the opening of a "c" or fill the eye of an "e".
+bool only_thickens(const CImage& ink, int x, int y) {
+  constexpr std::array<tagPOINT, 8> ring{{{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}}};
+  const auto is_set = [&](std::size_t at) { return ink.GetPixel(x + ring[at % 8].x, y + ring[at % 8].y) > 0; };
+  int pieces = 0;
+  for (std::size_t side = 0; side < ring.size(); side += 2) {
+    pieces += !is_set(side) && (is_set(side + 1) || is_set(side + 2));
+  }
+  return pieces == 1;
+}
+
 }  // namespace
 
 CImage CreateLayer(const CImage& selector, const CImage& picture, ImageSize size, LayerSide side) {
@@ -117,6 +143,30 @@ CImage CreateMRClayer_transition(const CImage& selector, const CImage& picture, 
   CImage layer = picture;
   fill_unknown(layer, own_pixels(selector, picture.size(), side));
   return layer;
+}
+
+CImage with_stroke_edges(CImage ink, const CImage& picture) {
+  constexpr int cell_side = 16;  // about a letter, so that each word is judged by its own ink
+  const int channels = picture.bits_per_pixel() / 8;
+  const ImageSize cells{(picture.width() + cell_side - 1) / cell_side, (picture.height() + cell_side - 1) / cell_side};
+  const CImage inks = CreateLayer(ink, picture, cells, LayerSide::foreground);
+  const CImage papers = CreateLayer(ink, picture, cells, LayerSide::background);
+  CImage beside = ink;
+  ImgDilatation4(beside);
+  XorImgs(beside, ink);
+  for (int y = 0; y < picture.height(); ++y) {
+    const int row = y * cells.height / picture.height();
+    for (const PixelRun& run : GetRuns(beside, y, 0, beside.width())) {
+      for (int x = run.start; x < run.end; ++x) {
+        const int cell = channels * (x * cells.width / picture.width());
+        if (is_mostly_ink(picture.row(y) + channels * x, inks.row(row) + cell, papers.row(row) + cell, channels) &&
+            only_thickens(ink, x, y)) {
+          set_bit(ink.row(y), x);
+        }
+      }
+    }
+  }
+  return ink;
 }
 
 void MergeImages(CImage& foreground, const CImage& background, const CImage& selector) {

@@ -17,6 +17,11 @@ CImage CreateLayer(const CImage& selector, const CImage& picture, ImageSize size
 // The layer at the picture's size, with its own pixels unchanged.
 CImage CreateMRClayer_transition(const CImage& selector, const CImage& picture, LayerSide side);
 
+// A threshold made for reading keeps letters apart, and so leaves the darker half of a blurred edge to the paper;
+// painted through it the text would come out thin. This adds the pixels beside the ink that the foreground shows
+// better than the background. `ink` has the picture's size.
+CImage with_stroke_edges(CImage ink, const CImage& picture);
+
 // Away from the selector's ink, `foreground` takes the pixels of `background`, which has its size and depth.
 void MergeImages(CImage& foreground, const CImage& background, const CImage& selector);
 

@@ -5,6 +5,7 @@
 
 #include "engine/colour/mrc/mask_ops.h"
 #include "engine/face/zelk.h"
+#include "host/image/layer_pictures.h"
 #include "tests/support/colour_page.h"
 
 namespace zelk::test {
@@ -20,6 +21,24 @@ TEST(Bleeding, GoesToAndFroAndStartsFromMidGrey) {
   bleed_into_unknown(picture, known);
   EXPECT_THAT(std::vector(picture.row(0), picture.row(0) + 4), testing::ElementsAre(128, 100, 100, 61));
   EXPECT_THAT(std::vector(picture.row(1), picture.row(1) + 4), testing::ElementsAre(81, 81, 61, 21));
+}
+
+TEST(StrokeEdges, TakeTheInkierPixelsButJoinNothing) {
+  // Upright stripes: two strokes with blurred edges, and a gap of one pixel between them.
+  constexpr std::array levels{250, 250, 250, 250, 220, 0, 0, 100, 0, 0, 100, 250, 250, 250, 250, 250};
+  for (const bool light_on_dark : {false, true}) {
+    CImage picture({16, 8}, {}, 8);
+    CImage ink = blank_mask_like(picture);
+    for (int x = 0; x < 16; ++x) {
+      const tagRECT stripe{x, 0, x + 1, 8};
+      picture.FillRect(&stripe, light_on_dark ? 255 - levels[x] : levels[x]);
+      ink.FillRect(&stripe, levels[x] == 0);
+    }
+    ink = with_stroke_edges(ink, picture);
+    std::string row;
+    for (int x = 0; x < 16; ++x) row += ink.GetPixel(x, 4) ? '#' : '.';
+    EXPECT_EQ(row, ".....##.###.....");
+  }
 }
 
 bool is_flat(const CImage& image, int left) {
