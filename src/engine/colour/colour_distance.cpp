@@ -44,14 +44,15 @@ struct HueSaturationLightness {
   explicit HueSaturationLightness(RGB8 colour) {
     constexpr int scale = 252;
     constexpr int sextant = scale / 6;
-    constexpr int white_sum = 510;
+    constexpr int white_sum = 510;  // of the largest and the smallest channel
+    constexpr int mid_grey_sum = 256;
     const int most = largest_channel(colour);
     const int sum = most + smallest_channel(colour);
     const int range = colour_spread(colour);
     lightness = (sum * scale + white_sum / 2) / white_sum;
     if (range == 0) return;
 
-    const int widest_range = sum * scale < 64515 ? sum : white_sum - sum;
+    const int widest_range = sum <= mid_grey_sum ? sum : white_sum - sum;
     saturation = (range * scale + widest_range / 2) / widest_range;
     const auto lack = [&](int channel) { return ((most - channel) * sextant + range / 2) / range; };
     if (most == colour.red) {

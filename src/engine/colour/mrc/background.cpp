@@ -36,6 +36,7 @@ CImage create_bg_layer(const BackgroundRequest& request) {
           ? CreateLayer(request.big_selector ? covered : request.selector, picture, size, LayerSide::background)
           : stretched(picture, size, Stretch::smooth);
 
+  // A sample of the mask would miss thin strokes, and leave a readable ghost of the text.
   CImage paper = stretched(covered, size, Stretch::any_ink);
   save_layer_picture("a1", paper);
   paper.InvertRect();

@@ -64,6 +64,7 @@ MainColours find_main_colours(const ConsolidatedImage& image) {
   return main;
 }
 
+// A block that was merged into another is left empty.
 void merge_overlapping_blocks(std::vector<tagRECT>& blocks) {
   for (bool merged = true; merged;) {
     merged = false;

@@ -75,7 +75,9 @@ Luv window_mean(std::span<const LuvEntry> entries, Luv centre, float radius) {
 Luv climb_to_mode(std::span<const LuvEntry> entries, Luv mode, float radius, std::minstd_rand& random) {
   constexpr int most_steps = 20;
   constexpr float at_rest_below = 0.1f;
-  const auto jitter = [&] { return (static_cast<float>(random()) * 4.656613e-10f - 0.5f) * (1.7321f * radius) * 0.5f; };
+  constexpr float per_random_unit = 0x1p-31f;
+  constexpr float shake_in_radii = 1.7321f / 2;  // from end to end, along each axis
+  const auto jitter = [&] { return (static_cast<float>(random()) * per_random_unit - 0.5f) * shake_in_radii * radius; };
   bool shaken = false;
   for (int step = 0; step < most_steps; ++step) {
     const Luv mean = window_mean(entries, mode, radius);
@@ -94,7 +96,8 @@ Luv climb_to_mode(std::span<const LuvEntry> entries, Luv mode, float radius, std
 std::vector<LuvEntry> mean_shift_modes(const std::vector<LuvEntry>& entries, float radius) {
   std::vector<LuvEntry> modes = entries;
   if (radius <= 0) return modes;
-  std::minstd_rand random(1105052799);
+  constexpr int fixed_seed = 1105052799;
+  std::minstd_rand random(fixed_seed);
   for (LuvEntry& mode : modes) mode.position = climb_to_mode(entries, mode.position, radius, random).rounded();
   return modes;
 }

@@ -75,11 +75,12 @@ void merge_same_color_regions(POLY_BASE& root) {
 // The black grid of a drawn table is a box too, but it is only the shell of its cells.
 void dissolve_black_region_shells(POLY_BASE& root) {
   constexpr int black_index = 0;
+  constexpr std::int64_t cell_percent = 70;
   dissolve_below(root, [](const POLY_BASE& node) {
     if (!is_colour_box(node) || node.color() != black_index) return false;
     std::int64_t cell_area = 0;
     for (const POLY_BASE& child : node.children) cell_area += child.area;
-    return std::ranges::all_of(node.children, is_colour_box) && cell_area > std::int64_t{7} * node.area / 10;
+    return std::ranges::all_of(node.children, is_colour_box) && cell_area > cell_percent * node.area / 100;
   });
 }
 

@@ -110,8 +110,10 @@ class OutlinePlacer {
 
   // The shapes of a rendered page are exact, and large ones that differ by a margin are meant to.
   float least_likeness(const ShapeOverlap& overlap) const {
+    constexpr float strictest = 0.94f;
+    constexpr float pixels_per_likeness = 1e7f;
     if (!textual_pdf_) return cpparse_combine_overlap;
-    return std::min(0.94f, overlap.smaller / 1e7f + cpparse_combine_overlap);
+    return std::min(strictest, cpparse_combine_overlap + overlap.smaller / pixels_per_likeness);
   }
 
   void take_for_outline(POLY_VECT& node) {

@@ -46,6 +46,8 @@ void fill_zone_cells(CImage& map, const CZone& zone, int value) {
   }
 }
 
+// Edges are hints of graphics, which are not wanted where a zone has decided. On a page that is said to have no
+// graphics they count only inside the user's zones.
 void mask_by_zones(CImage& map, const CPage& page) {
   CImage mask(map.size(), map.resolution(), 8);
   for (const CZone& zone : page.user_zones()) {

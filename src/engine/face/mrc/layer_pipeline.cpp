@@ -102,6 +102,8 @@ class Separation {
     return static_cast<double>(state_.pageRes) / std::max(dpi, 1);
   }
 
+  // The request's `factor` counts only where the settings ask for no sub-sampling. It divides the selector's
+  // resolution, and by one more when that was enlarged so far that the layer would be finer than the page.
   int layer_dpi(const ResolutionSettings& settings, int factor) const {
     const int selector_dpi = selector().resolution().x;
     if (state_.pageRes < settings.least) return state_.pageRes;
@@ -186,7 +188,11 @@ class Separation {
 
   void calm_background() {
     if (sts_bMRCEnableBgConsolidationGauss) {
-      mrc_bilateral ? Bilateral(background_, 7, 12.0, 30.0) : Gauss(background_, 9, 4.0, 1000.0);
+      if (mrc_bilateral) {
+        Bilateral(background_, /*window=*/7, /*space_sigma=*/12, /*level_sigma=*/30);
+      } else {
+        Gauss(background_, /*window=*/9, /*space_sigma=*/4, /*level_sigma=*/1000);
+      }
       save_layer_picture("mrcbgrn_gauss", background_);
     }
     if (const BgConsolidation mode{sts_nMRCEnableBgConsolidation.value()}; mode != BgConsolidation::off) {

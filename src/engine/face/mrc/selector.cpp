@@ -96,6 +96,7 @@ void scale_zones_and_letters(CPage& page, double factor) {
   for (LETTER& letter : page.GetText()) letter.set_rect(scaled(letter.rect()));
 }
 
+// The zones and letters that pick the text have to follow the images into their new frame.
 void resample_for_selector(const MrcClass& state, CPage& page, bool from_letters, double scale) {
   const int bilevel_dpi = page.GetImage(IMAGEINDEX::bilevel)->resolution().x;
   if (state.pageRes != bilevel_dpi && !from_letters && sts_nMRCSubSampleSelLayer != 0) {

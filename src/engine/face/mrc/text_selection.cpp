@@ -128,6 +128,7 @@ class ObjectExamination {
   std::vector<std::uint8_t> raster_;
 };
 
+// Under half an inch each way, or somewhat larger and sparse.
 bool is_slight_text(const POLY_REGN& region, Resolution dpi) {
   constexpr double least_clumps_per_pixel = 0.02;
   const int width = region.box.width();
@@ -200,6 +201,7 @@ bool is_filled_by(const tagRECT& extent, LetterRun letters, int dpi) {
   return 100 * area > outline_letter_area_rate * extent.area();
 }
 
+// An outline is text when it lies in one letter, holds letters that fill it, or lies in a run of touching letters.
 bool letters_account_for(const tagRECT& box, LetterRun letters, int dpi) {
   constexpr int slack = 2;
   for (tagRECT extent = box; !letters.empty(); letters = letters.subspan(1)) {

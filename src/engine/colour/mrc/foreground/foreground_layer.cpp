@@ -59,6 +59,7 @@ ReducedInk reduce_ink(const ForegroundRequest& request) {
   const bool flat = has_few_flat_inks(picture, selector);
   const bool fine_selector = selector.width() >= picture.width() && selector.height() >= picture.height();
   if (!flat && request.method > plain_method && fine_selector) {
+    // Each pixel over any ink has that ink's colour, and must not lose it to the bleeding.
     return {CreateLayer(selector, picture, size, LayerSide::foreground), stretched(selector, size, Stretch::any_ink)};
   }
   return {stretched(picture, size, flat ? Stretch::nearest : Stretch::smooth),
