@@ -48,6 +48,13 @@ inline Colour ground_of(const CPage& page, const LETTER& letter) {
   return is_table_zone(*zone) ? zone->table->GetCellColor(letter.cell) : zone->colour;
 }
 
+// Preparation turns the text of a dark panel black before layout sees it, so only the ground tells that it was light.
+inline bool has_dark_ground(const CPage& page, const LETTER& letter) {
+  constexpr int dark_below = 64;
+  const Colour ground = ground_of(page, letter);
+  return is_colour(ground) && RGB8::from_packed(ground).grey() < dark_below;
+}
+
 // A large first letter often has a colour, or a dark panel, of its own.
 inline bool is_initial(const LETTER& letter) {
   return letter.style.has_any({LetterStyle::drop_capital, LetterStyle::raised_capital});

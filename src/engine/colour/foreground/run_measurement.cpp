@@ -153,7 +153,7 @@ void save_masks(const CForeground& source, const tagRECT& area, const CImage& in
   save_pixels_image(colours, nullptr, "pal_word.png");
 }
 
-// Sets the run's colour, which stays black when it cannot be measured. Answers its ground, when enough of that shows.
+// Sets the run's colour, unless it cannot be measured. Answers its ground, when enough of that shows.
 std::optional<RGB8> Measure_area_color(const CForeground& source, ColourRun& run) {
   const tagRECT area = source.indexes->clipped(&run.rect);
   CImage ink = ink_mask(source, area, /*skip_polarity=*/false);
@@ -180,10 +180,13 @@ std::optional<RGB8> Measure_area_color(const CForeground& source, ColourRun& run
 void measure_run(const CForeground& source, ColourRun& run) {
   constexpr int clearly_lighter = 30;
   constexpr int mid_grey = 128;
+  const LETTER& first = source.page.GetText()[run.first];
+  // A lone dash is too flat to be measured, and would be reported black on its dark panel.
+  if (has_dark_ground(source.page, first)) run.colour = white_rgb;
   if (const std::optional<RGB8> ground = Measure_area_color(source, run)) {
     run.background = *ground;
     run.dark_background |= run.colour.grey() - clearly_lighter > ground->grey();
-  } else if (const Colour known = ground_of(source.page, source.page.GetText()[run.first]); is_colour(known)) {
+  } else if (const Colour known = ground_of(source.page, first); is_colour(known)) {
     run.background = RGB8::from_packed(known);
   } else {
     run.background = run.colour.grey() <= mid_grey ? white_rgb : RGB8{};

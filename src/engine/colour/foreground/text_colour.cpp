@@ -21,7 +21,6 @@ BOOL_THRESHOLD foreground_savepaletteimage{"foreground_savepaletteimage", false}
 
 // Text no further than this from its ground could not be read in that colour, so the measurement has failed.
 constexpr int invisible_within = 5000;
-constexpr int dark_ground_below = 64;  // in levels of grey
 
 void clear_zone_colours(CPage& page) {
   for (CZone& zone : page.ocr_zones()) {
@@ -56,18 +55,15 @@ CImage Make_zone_palette_image(const CPage& page, const CImage& picture) {
   return areas.empty() ? CImage{} : ImgConvertRegionPalette(picture, areas);
 }
 
-// The first verdict, which stays for what cannot be measured, such as a dash. Preparation turns the text of a dark
-// panel black before layout sees it, so that only the colour of its zone or cell tells that it was light.
+// The first verdict, which stays where the measured colour would be invisible.
 void mark_light_on_dark(const CForeground& source, CPage& page) {
   CLetterCont& letters = page.GetLetters();
   for (LETTER& letter : letters.GetText()) {
     const CZone* zone = zone_of(page, letter);
     if (!zone) continue;
     const bool coloured = zone->flags.has(ZoneFlag::coloured);
-    const Colour ground = ground_of(page, letter);
-    const bool on_dark = is_colour(ground) && RGB8::from_packed(ground).grey() < dark_ground_below;
     const bool negative_initial = !coloured && is_initial(letter) && is_negative_initial(source, letter.rect());
-    const bool light = zone->flags.has(ZoneFlag::inverted) || on_dark || negative_initial;
+    const bool light = zone->flags.has(ZoneFlag::inverted) || has_dark_ground(page, letter) || negative_initial;
     letter.colour_entry = 0;
     if (!light && !coloured) continue;
     letters.AddFGColour(letter, light ? white_colour : black_colour);
