@@ -63,6 +63,7 @@ TEST(Mending, ClosesUpTypewriterWords) {
       {u"load f_oo_._so now", "load foo.so now\n"},
       {u"controlf_ields", "controlfields\n"},
       {u"foo_.\nso", "foo .\nso\n"},
+      {u"R,_and", "R, and\n"},
       {u"of_the", "of the\n"},
       {u"1_2_3_._4_5", "1 2 3 . 4 5\n"},
       {u"python_-_the", "python - the\n"},

@@ -61,9 +61,10 @@ bool ends_word_after(const std::vector<Glyph>& side, std::size_t count) {
   return count == side.size() || side[count - 1].space_beyond || (!side[count - 1].is_sign() && side[count].is_sign());
 }
 
-// In tightly set prose, a pair of words such as "of the" keeps one pitch by chance.
+// In tightly set prose, a pair of words such as "of the" or "R, and" keeps one pitch by chance.
 bool is_telling(std::span<const Glyph> stretch) {
-  if (std::ranges::any_of(stretch, &Glyph::is_sign)) return stretch.size() >= shortest_stretch;
+  const auto is_rare_in_prose = [](const Glyph& glyph) { return glyph.is_sign() && glyph.letter->code != u','; };
+  if (std::ranges::any_of(stretch, is_rare_in_prose)) return stretch.size() >= shortest_stretch;
   return stretch.size() >= shortest_stretch_without_signs &&
          std::ranges::any_of(stretch, &LETTER::in_suspect_word, &Glyph::letter);
 }
