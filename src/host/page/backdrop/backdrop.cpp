@@ -79,17 +79,22 @@ CImage lettering_mask(const Lettering& lettering, const CImage& page, int fringe
   return mask;
 }
 
-// A run takes the colour on both its sides, or else that of the row above, which is clean already.
-void paint_over(const CImage& mask, CImage& image) {
+// A run takes the colour on both its sides, or else the colours of the row above, which is clean already. Where the
+// mask reaches over the edge of a tint, or over a hairline, the pixels that are no ink and go on from there stay: with
+// a bite out of its side, a box of text would be a graphic.
+void paint_over(const CImage& mask, const CImage& bilevel, CImage& image) {
   const RunTable runs(mask);
   for (int y = 0; y < image.height(); ++y) {
     std::uint8_t* row = image.row(y);
     for (const PixelRun& run : runs.row(y)) {
       const int left = image.GetPixel(run.start - 1, y);
       const int right = image.GetPixel(run.end, y);
-      const int above = image.GetPixel((run.start + run.end) / 2, y - 1);
-      const int colour = left == right && left >= 0 ? left : above >= 0 ? above : std::max({left, right, 0});
-      std::fill(row + run.start, row + run.end, static_cast<std::uint8_t>(colour));
+      for (int x = run.start; x < run.end; ++x) {
+        const int above = y > 0 ? image.row(y - 1)[x] : std::max({left, right, 0});
+        const bool goes_on = row[x] == above || row[x] == left || row[x] == right;
+        if (goes_on && bilevel.GetPixel(x, y) == 0) continue;
+        row[x] = static_cast<std::uint8_t>(left == right && left >= 0 ? left : above);
+      }
     }
   }
 }
@@ -213,7 +218,7 @@ void flatten_backdrop(const CPage& page, CImage& image) {
   merge_near_colours(image, is_scan ? scanning_noise : rendering_noise);
   const std::vector<std::uint8_t> colours = stroke_colours(lettering, image);
   wipe_stroke_fringes(lettering, bilevel, image);
-  paint_over(lettering_mask(lettering, image, fringe_width), image);
+  paint_over(lettering_mask(lettering, image, fringe_width), bilevel, image);
   if (is_scan) level_grain(image);
   draw_strokes(lettering, colours, image);
 }

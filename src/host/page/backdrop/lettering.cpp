@@ -3,10 +3,10 @@
 #include "host/page/backdrop/lettering.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "host/base/arithmetic.h"
+#include "host/image/image_ops.h"
 #include "host/image/text_measures.h"
 #include "host/page/pdf_info.h"
 
@@ -30,7 +30,10 @@ constexpr double shortest_rule = 0.3;
 constexpr double thickest_stroke = 0.035;
 
 constexpr int least_rule_aspect = 12;
-constexpr double least_word_share = 0.4;  // of the ink of an image that has text in it
+constexpr int least_bar_aspect = 4;
+// In an image, words are so much of the ink that lies within so many of a letter's heights to its sides.
+constexpr double least_word_share = 0.6;
+constexpr int word_reach = 4;
 
 // A number for each cell of the page.
 class CellLevels {
@@ -55,12 +58,47 @@ class CellLevels {
   CImage cells_;
 };
 
+// Clears a seam along both sides of each line that runs through the letter's box or along it. With `upright` that is
+// done for upright lines.
+void cut_letter_free(const CImage& bilevel, const tagRECT& letter, bool upright, CImage& cut) {
+  const tagRECT box = (upright ? letter.transposed() : letter).grown(1, 1);
+  const int least_length = std::max(round_to_int(shortest_rule * bilevel.resolution().y), 3 * box.width());
+  const auto is_ink = [&](int x, int y) { return (upright ? bilevel.GetPixel(y, x) : bilevel.GetPixel(x, y)) > 0; };
+  const auto is_line = [&](int y) {
+    int left = box.centre_x(), right = left;
+    while (right - left < least_length && is_ink(right, y)) ++right;
+    while (right - left < least_length && right > left && is_ink(left - 1, y)) --left;
+    return right - left == least_length;
+  };
+  for (int y = box.top; y < box.bottom; ++y) {
+    if (!is_line(y)) continue;
+    for (const int beside : {y - 1, y + 1}) {
+      const tagRECT row{box.left, beside, box.right, beside + 1};
+      const tagRECT seam = upright ? row.transposed() : row;
+      if (!is_line(beside)) cut.ClearRect(&seam);
+    }
+  }
+}
+
+// A letter that touches its frame or its underline would be one mark with it. It would stay in the backdrop, and turn
+// a box of text into a graphic.
+Components marks_of_bilevel(const CPage& page, const CImage& bilevel) {
+  if (!page.isTextualPdf()) return Components(bilevel);
+  CImage cut = bilevel;
+  for (const LETTER& letter : page.GetPdfLetters()->GetText()) {
+    if (letter.is_space()) continue;
+    for (const bool upright : {false, true}) cut_letter_free(bilevel, letter.rect(), upright, cut);
+  }
+  return Components(cut);
+}
+
 class LetteringFinder {
  public:
   LetteringFinder(const CPage& page, const CImage& bilevel)
       : page_(page),
+        bilevel_(bilevel),
         dpi_(bilevel.resolution().y),
-        found_{Components(bilevel), {}},
+        found_{marks_of_bilevel(page, bilevel), {}},
         text_layer_(bilevel.size()),
         near_text_(bilevel.size()) {
     found_.kinds.assign(found_.ink.size(), InkKind::other);
@@ -90,6 +128,20 @@ class LetteringFinder {
       if (letter.rect().is_empty()) continue;
       text_layer_.raise(letter.rect(), 2 * std::max<int>(letter.height, found_.text_height) / cell_side + 1);
     }
+  }
+
+  // By the number of the component. Scraps of a hairline can tie letters of several lines into one tall mark.
+  std::vector<std::int64_t> ink_under_text_layer() const {
+    std::vector<std::int64_t> ink(found_.ink.size());
+    if (!page_.isTextualPdf()) return ink;
+    CImage boxes(bilevel_.size(), bilevel_.resolution(), 1);
+    for (const LETTER& letter : page_.GetPdfLetters()->GetText()) {
+      if (const tagRECT box = letter.rect(); !box.is_empty()) boxes.nsW32_SetRect(&box);
+    }
+    found_.ink.for_each_run([&](int number, int y, const PixelRun& run) {
+      if (boxes.GetPixel(run.start, y) > 0 && boxes.GetPixel(run.end - 1, y) > 0) ink[number] += run.length();
+    });
+    return ink;
   }
 
   bool is_rule(const Component& mark) const {
@@ -124,13 +176,14 @@ class LetteringFinder {
   // On a scan a page number or a figure in a table stands alone, so the size of a letter is enough. A PDF page would
   // have had them in its text layer.
   std::vector<int> judge_singly() {
+    const std::vector<std::int64_t> lettered = ink_under_text_layer();
     std::vector<int> doubtful;
     for (int number = 0; number < found_.ink.size(); ++number) {
       const Component& mark = found_.ink[number];
       const double height = in_heights(mark.box.height());
       if (is_rule(mark)) {
         found_.kinds[number] = InkKind::stroke;
-      } else if (mark.box.height() <= text_layer_.at_centre(mark.box) * cell_side) {
+      } else if (mark.box.height() <= text_layer_.at_centre(mark.box) * cell_side || 2 * lettered[number] > mark.area) {
         take(number);
       } else if (lies_in_picture(mark.box)) {
         continue;
@@ -159,22 +212,29 @@ class LetteringFinder {
     return in_word;
   }
 
-  // A few scraps of any photograph line up like a word, and would draw the text beside it into the picture. In a
-  // screenshot or a diagram a good part of the ink does.
+  // A few scraps of any photograph line up like a word, and would draw the text beside it into the picture. But they
+  // are little of the ink around them, while real words, also in a caption within the photograph, are most of it.
   void forget_placed_photographs(std::vector<int>& doubtful, const std::vector<bool>& in_word) const {
     if (!page_.isTextualPdf()) return;
-    CellLevels images(GetImgSize(page_, IMAGEINDEX::bilevel));
-    int count = 0;
+    CellLevels images(bilevel_.size());
     for (const PDBITMAP& bitmap : TransOr2Ocr_PDFINFO_BITMAPS(page_, ImfGetBitmapsFromPdfInfo(page_.GetPdfInfo()))) {
-      images.raise(bitmap.bounds(), ++count);
+      images.raise(bitmap.bounds(), 1);
     }
-    const auto image_of = [&](int number) { return images.at_centre(found_.ink[number].box); };
-    std::array<double, 256> word_surplus{};
-    for (int number = 0; number < found_.ink.size(); ++number) {
-      word_surplus[image_of(number)] +=
-          (in_word[number] - least_word_share) * static_cast<double>(found_.ink[number].area);
+    CImage words(bilevel_.size(), bilevel_.resolution(), 1);
+    found_.ink.for_each_run([&](int number, int y, const PixelRun& run) {
+      if (in_word[number]) fill_bits(words.row(y), run.start, run.end, true);
+    });
+    const auto in_image = [&](int number) { return images.at_centre(found_.ink[number].box) > 0; };
+    CellLevels text(bilevel_.size());
+    for (const int number : doubtful) {
+      if (!in_word[number] || !in_image(number)) continue;
+      const tagRECT& box = found_.ink[number].box;
+      const tagRECT around = box.grown(word_reach * box.height(), box.height()) & words.bounds();
+      if (ImageHistogram(words, &around)[1] >= least_word_share * ImageHistogram(bilevel_, &around)[1]) {
+        text.raise(around, 1);
+      }
     }
-    std::erase_if(doubtful, [&](int number) { return image_of(number) > 0 && word_surplus[image_of(number)] < 0; });
+    std::erase_if(doubtful, [&](int number) { return in_image(number) && !text.at_centre(found_.ink[number].box); });
   }
 
   // Headlines, and text that a PDF page draws as curves or has in an image.
@@ -182,7 +242,11 @@ class LetteringFinder {
     const std::vector<bool> in_word = find_words(doubtful);
     forget_placed_photographs(doubtful, in_word);
     for (const int number : doubtful) {
-      if (in_word[number]) take(number);
+      if (!in_word[number]) continue;
+      take(number);
+      // The bars of a barcode and the ticks of an axis stand in a row too.
+      const tagRECT& box = found_.ink[number].box;
+      found_.letters_beyond_text_layer += page_.isTextualPdf() && box.height() < least_bar_aspect * box.width();
     }
   }
 
@@ -207,6 +271,7 @@ class LetteringFinder {
   }
 
   const CPage& page_;
+  const CImage& bilevel_;
   int dpi_;
   Lettering found_;
   CellLevels text_layer_;

@@ -1,9 +1,11 @@
 // An area is cut down its gutter if it has one. Otherwise it is cut into rows; rows that share a gutter are kept
 // together and cut again, and the others are gathered into paragraphs. So two columns under a title are read one after
-// the other even where their paragraphs end side by side.
+// the other even where their paragraphs end side by side. What stands in a frame is cut by itself, and to the text
+// round it the frame is an obstacle.
 #include "host/page/backdrop/text_blocks.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 #include <utility>
 
@@ -17,6 +19,8 @@ constexpr double paragraph_gap = 1.5;
 constexpr double measured_width = 14;  // of the text on either side of a gap
 constexpr double narrowest_space = 0.35;
 constexpr double widest_space = 2;
+constexpr double smallest_frame = 3;  // less is a highlight or a key cap within a line
+constexpr double corner_tolerance = 0.25;
 
 // In typewritten text the spaces are wide and line up exactly, so a gutter is measured against them instead.
 constexpr double typewriter_height_per_space = 1.5;
@@ -118,12 +122,78 @@ void measure_text(Marks letters, Side& side) {
   side.word_space = fractile_of(std::move(spaces), 0.75);
 }
 
+// The rectangles that four of the lines make, the largest first.
+std::vector<tagRECT> find_frames(const BlockSearch& search) {
+  const double tolerance = corner_tolerance * search.text_height;
+  const auto has_line = [&](const tagRECT& side) {
+    return std::ranges::any_of(search.lines, [&](const RLINE& line) {
+      return std::max({std::abs(line.x1 - side.left), std::abs(line.y1 - side.top), std::abs(line.x2 - side.right),
+                       std::abs(line.y2 - side.bottom)}) <= tolerance;
+    });
+  };
+  std::vector<tagRECT> frames;
+  for (const RLINE& top : search.lines) {
+    for (const RLINE& left : search.lines) {
+      const tagRECT frame{top.x1, top.y1, top.x2, left.y2};
+      if (top.horizontal() && left.vertical() && std::abs(left.x1 - frame.left) <= tolerance &&
+          std::abs(left.y1 - frame.top) <= tolerance &&
+          std::min(frame.width(), frame.height()) >= smallest_frame * search.text_height &&
+          has_line({frame.right, frame.top, frame.right, frame.bottom}) &&
+          has_line({frame.left, frame.bottom, frame.right, frame.bottom})) {
+        frames.push_back(frame);
+      }
+    }
+  }
+  std::ranges::stable_sort(frames, std::greater(), &tagRECT::area);
+  return frames;
+}
+
 class BlockCutter {
  public:
   explicit BlockCutter(const BlockSearch& search) : search_(search) {}
 
+  std::vector<TextBlock> run(std::vector<PageMark> marks, const tagRECT& area, std::span<const tagRECT> frames) && {
+    for (; !frames.empty(); frames = frames.subspan(1)) set_aside(marks, frames.front() & area, frames.subspan(1));
+    cut(marks, area);
+    return std::move(blocks_);
+  }
+
+ private:
+  struct FramedText {
+    tagRECT frame;
+    std::vector<TextBlock> blocks;
+  };
+
+  // The lines of a sidebar would otherwise go on from those of a paragraph that runs closely round it.
+  void set_aside(std::vector<PageMark>& marks, const tagRECT& frame, std::span<const tagRECT> smaller_frames) {
+    const auto inside = std::ranges::partition(
+        marks, [&](const PageMark& mark) { return !frame.contains_pixel(mark.box.centre_x(), mark.box.centre_y()); });
+    const auto is_framed_text = [&](const PageMark& mark) { return find_framed(mark) != framed_.end(); };
+    if (std::ranges::none_of(inside, is_letter) || std::ranges::any_of(inside, is_framed_text)) return;
+    std::vector<tagRECT> inner_frames;
+    std::ranges::copy_if(smaller_frames, std::back_inserter(inner_frames),
+                         [&](const tagRECT& inner) { return frame.contains(inner); });
+    framed_.push_back({frame, BlockCutter(search_).run({inside.begin(), inside.end()}, frame, inner_frames)});
+    marks.erase(inside.begin(), inside.end());
+    marks.push_back({frame, PageMark::Kind::obstacle});
+  }
+
+  std::vector<FramedText>::iterator find_framed(const PageMark& mark) {
+    return mark.kind == PageMark::Kind::obstacle ? std::ranges::find(framed_, mark.box, &FramedText::frame)
+                                                 : framed_.end();
+  }
+
+  void add_framed_text(Marks marks) {
+    for (const PageMark& mark : marks) {
+      if (const auto text = find_framed(mark); text != framed_.end()) {
+        std::ranges::copy(std::exchange(text->blocks, {}), std::back_inserter(blocks_));
+      }
+    }
+  }
+
   void cut(Marks marks, const tagRECT& area) {
-    if (std::ranges::none_of(marks, is_letter)) return;
+    const auto holds_text = [&](const PageMark& mark) { return is_letter(mark) || find_framed(mark) != framed_.end(); };
+    if (std::ranges::none_of(marks, holds_text)) return;
     const std::optional<int> x = find_gutter(marks);
     if (!x) return cut_rows(split_into_rows(marks, area));
     const Marks right = std::ranges::partition(marks, [&](const PageMark& mark) { return mark.box.centre_x() < *x; });
@@ -131,9 +201,6 @@ class BlockCutter {
     cut(right, {*x, area.top, area.right, area.bottom});
   }
 
-  std::vector<TextBlock> blocks;
-
- private:
   // A line that lies in the white, along most of it. `white` is transposed for upright lines.
   bool is_ruled(const tagRECT& white, bool upright) const {
     return std::ranges::any_of(search_.lines, [&](const RLINE& line) {
@@ -233,11 +300,20 @@ class BlockCutter {
            !is_ruled(white, false);
   }
 
+  // Taken for a second column, a sidebar would be read in the middle of the sentence that passes it.
+  bool runs_round_obstacle(Marks marks) const {
+    std::vector<PageMark> letters;
+    std::ranges::copy_if(marks, std::back_inserter(letters), is_letter);
+    return !letters.empty() && !find_gutter(letters);
+  }
+
   void cut_rows(std::span<const Row> rows) {
     std::size_t first = 0;  // of the paragraph in hand
     for (std::size_t index = 0; index < rows.size();) {
-      const std::span<const Row> columns = rows_in_columns(rows.subspan(index));
-      if (index > first && (!columns.empty() || !continues_paragraph(rows[index - 1], rows[index]))) {
+      const bool continues = index > first && continues_paragraph(rows[index - 1], rows[index]);
+      std::span<const Row> columns = rows_in_columns(rows.subspan(index));
+      if (continues && !columns.empty() && runs_round_obstacle(marks_of(columns))) columns = {};
+      if (index > first && (!columns.empty() || !continues)) {
         add_paragraph(rows.subspan(first, index - first));
         first = index;
       }
@@ -262,24 +338,28 @@ class BlockCutter {
         text.push_back({box});
       }
     }
-    if (std::ranges::none_of(marks_of(rows), is_letter)) return;
+    if (std::ranges::none_of(marks_of(rows), is_letter)) return add_framed_text(marks_of(rows));
     const std::vector<Stretch> lines = stretches_of(std::move(text), false);
     tagRECT bounds;
     for (const Stretch& line : lines) bounds |= line.box;
 
+    const auto is_blocked = [&](const tagRECT& band) {
+      return std::ranges::any_of(obstacles, [&](const tagRECT& box) { return box.overlaps(band); });
+    };
     TextBlock block;
     for (const Stretch& line : lines) {
       tagRECT band{bounds.left, block.empty() ? line.box.top : block.back().bottom, bounds.right, line.box.bottom};
-      if (std::ranges::any_of(obstacles, [&](const tagRECT& box) { return box.overlaps(band); })) {
-        band = {line.box.left, band.top, line.box.right, band.bottom};
-      }
+      if (is_blocked(band)) band = {line.box.left, band.top, line.box.right, band.bottom};
+      // The white over the first long line below a picture stays as narrow as the line above it.
+      if (is_blocked(band) && !block.empty()) block.back().bottom = band.top = line.box.top;
       add_band(block, band);
     }
-    if (!block.empty()) blocks.push_back(std::move(block));
+    if (!block.empty()) blocks_.push_back(std::move(block));
+    add_framed_text(marks_of(rows));
   }
 
   void add_band(TextBlock& block, const tagRECT& band) {
-    if (!block.empty() && block.back().h_overlap(band) <= 0) blocks.push_back(std::exchange(block, {}));
+    if (!block.empty() && block.back().h_overlap(band) <= 0) blocks_.push_back(std::exchange(block, {}));
     if (!block.empty() && block.back().left == band.left && block.back().right == band.right) {
       block.back().bottom = band.bottom;
     } else {
@@ -288,14 +368,14 @@ class BlockCutter {
   }
 
   const BlockSearch& search_;
+  std::vector<FramedText> framed_;
+  std::vector<TextBlock> blocks_;
 };
 
 }  // namespace
 
 std::vector<TextBlock> find_text_blocks(std::vector<PageMark> marks, const BlockSearch& search) {
-  BlockCutter cutter(search);
-  cutter.cut(marks, search.area);
-  return std::move(cutter.blocks);
+  return BlockCutter(search).run(std::move(marks), search.area, find_frames(search));
 }
 
 }  // namespace zelk

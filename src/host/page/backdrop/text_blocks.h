@@ -26,7 +26,7 @@ using TextBlock = std::vector<tagRECT>;
 struct BlockSearch {
   tagRECT area;
   int text_height = 1;
-  std::span<const RLINE> lines;  // a line in the white is a reason to cut there
+  std::span<const RLINE> lines;  // a line in the white is a reason to cut there, and four may be a frame
   bool columns = true;
 };
 

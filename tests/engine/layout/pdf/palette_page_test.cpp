@@ -130,6 +130,35 @@ TEST(PalettePage, TextInAFrameAndOverAnUnderlineIsRead) {
   }
 }
 
+TEST(PalettePage, TextThatTouchesTheBorderOfItsTintMakesNoGraphic) {
+  ColourPage drawn({1200, 600});
+  drawn.fill({100, 100, 1100, 500}, yellow_tint);
+  drawn.write({100, 130, 1100, 480}, sample_text.substr(0, 120));
+  const int left = drawn.words.front().box.left + 1;
+  drawn.fill({left - 3, 97, left, 503}, black_ink);
+  drawn.fill({1100, 97, 1103, 503}, black_ink);
+  for (const int top : {97, 500}) drawn.fill({left, top, 1100, top + 3}, black_ink);
+  const auto page = rendered_page(drawn);
+
+  ASSERT_EQ(locate(*page), RECERR::ok);
+  ASSERT_EQ(page->OCRZoneCount(), 1);
+  EXPECT_EQ(page->OCRZone(0).type, ZONETYPE::text);
+}
+
+TEST(PalettePage, ACaptionWithinAPlacedPhotographIsRead) {
+  ColourPage drawn({1300, 1000});
+  drawn.write({100, 50, 1200, 150}, u"Only this line is in the text layer.");
+  const std::vector<ColourWord> layer = drawn.words;
+  drawn.photograph({100, 200, 1200, 780});
+  drawn.write({120, 840, 1200, 940}, u"The harbour seen from the northern hills");
+  ColourPage told = drawn;
+  told.words = layer;
+  const auto page = rendered_page(told, {{100, 200, 1200, 950}});
+
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_LT(reading_error(*page, drawn), 3);
+}
+
 TEST(PalettePage, ABrokenRuleComesOutAsOneLineOfItsColour) {
   ColourPage drawn({1200, 500});
   drawn.write({100, 100, 1100, 200}, u"A heading over a red rule");

@@ -63,5 +63,23 @@ TEST(TextBlocks, TextThatRunsRoundAPictureKeepsOutOfIt) {
   }
 }
 
+TEST(TextBlocks, ASidebarKeepsItsLinesFromTheTextThatRunsCloselyRoundIt) {
+  constexpr tagRECT frame{485, 90, 965, 340};
+  MarkedPage page;
+  page.lines(0, 0, 40, 2).lines(0, 100, 20, 5).lines(0, 350, 40, 2).lines(490, 100, 19, 2);
+  std::vector<RLINE> lines;
+  for (const int y : {frame.top, frame.bottom}) {
+    lines.push_back({.x1 = frame.left, .y1 = y, .x2 = frame.right, .y2 = y, .flags = LineFlag::horizontal});
+  }
+  for (const int x : {frame.left, frame.right}) {
+    lines.push_back({.x1 = x, .y1 = frame.top, .x2 = x, .y2 = frame.bottom, .flags = LineFlag::vertical});
+  }
+
+  const std::vector<TextBlock> blocks = find_text_blocks(page.marks, {{0, 0, 2000, 2000}, 30, lines});
+  ASSERT_EQ(blocks.size(), 2u);
+  for (const tagRECT& rect : blocks[0]) EXPECT_FALSE(rect.overlaps(frame));
+  EXPECT_EQ(blocks[1], (TextBlock{{490, 100, 942, 180}}));
+}
+
 }  // namespace
 }  // namespace zelk::test
