@@ -89,6 +89,18 @@ TEST_F(Boxing, TextIsCutBackFromATable) {
   EXPECT_NEAR(body.box.right, 595, 5);
 }
 
+TEST_F(Boxing, AGridWithoutTextIsAPictureOnlyOnAPdfPage) {
+  for (const bool textual_pdf : {false, true}) {
+    BoxedPage boxed;
+    const POLY_REGN& empty = boxed.add_picture({{200, 1000, 1200, 1500}}, REGN_TYPE::TABL);
+    const POLY_REGN& filled = boxed.add_picture({{100, 200, 1500, 700}}, REGN_TYPE::TABL);
+    boxed.add_voted_text(paragraph({200, 300}, 4), sure);
+    boxed.boxize({.parse_flags{}, .textual_pdf = textual_pdf});
+    EXPECT_EQ(empty.type, textual_pdf ? REGN_TYPE::PICT : REGN_TYPE::TABL);
+    EXPECT_EQ(filled.type, REGN_TYPE::TABL);
+  }
+}
+
 TEST_F(Boxing, AColourContainerOfGraphicsBecomesOnePicture) {
   POLY_REGN& container = *root().add_child(std::make_unique<POLY_REGN>(I2BOX(100, 100, 1500, 900)));
   container.set_region_flag(REGN_FLAGS::color_container);

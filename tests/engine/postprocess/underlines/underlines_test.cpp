@@ -72,6 +72,15 @@ TEST_F(Underlines, AreNotMadeOfRowRulesAndEndAtColumnRules) {
   EXPECT_EQ(run(), "cell text\n[left ] right\n");
 }
 
+TEST_F(Underlines, ThatALetterBringsAlongStayInATableOnlyOnAPdfPage) {
+  page.OCRZone(0).type = ZONETYPE::table;
+  type(100, 200, u"link");
+  for (LETTER& letter : page.GetText().first(4)) letter.style.set(LetterStyle::underlined);
+  add_rule({100, 600}, {400, 600});
+  EXPECT_EQ(run({.textual_pdf = true}), "[link]\n");
+  EXPECT_EQ(run(), "link\n");
+}
+
 TEST_F(Leaders, JoinTheEntriesOfATableOfContentsToTheirNumbers) {
   type(100, 100, u"One   ...............  1");
   type(100, 200, u"Two.                   7");
@@ -82,6 +91,19 @@ TEST_F(Leaders, JoinTheEntriesOfATableOfContentsToTheirNumbers) {
   add_dots(164, 504, 298, 18);
   EXPECT_EQ(run(), "One <dots> 1\nTwo <dots> 7\nSix<dots> 9\nTen <dots> 12\nEnd ...\n");
   EXPECT_EQ(page.GetText()[12].count, 18) << "the full stop is one of the dots";
+}
+
+TEST_F(Leaders, FollowAnUnderlinedBlankOnlyOnAPdfPage) {
+  for (const bool textual_pdf : {false, true}) {
+    test::TypedPage typed;
+    typed.type(100, 200, u"name");
+    LETTER& blank = typed.page.GetText().back();
+    blank.width = 200;
+    blank.style.set(LetterStyle::underlined);
+    typed.add_dots(400, 700, 198, 15);
+    find_underlines_and_leaders(typed.page, PIXELS(), &typed.tree, {.textual_pdf = textual_pdf});
+    EXPECT_EQ(typed.text().find("<dots>") != std::string::npos, textual_pdf) << typed.text();
+  }
 }
 
 TEST_F(Leaders, MayPrecedeAWordAndShortOnesAreUnderscores) {

@@ -102,10 +102,11 @@ bool holds_only_one_table(TagLayout& layout, const BoxGroup& group) {
   return members(layout.tables) == 1 && members(layout.figures) == 0 && members(layout.paragraphs) == 0;
 }
 
+// Boxes cannot cross, and a group that has given way has no say over the others.
 void ResolveBoxGroups(TagLayout& layout) {
   for_each_live(layout.groups, [&](BoxGroup& group, std::size_t index) {
     for (BoxGroup& later : layout.groups | std::views::drop(index + 1)) {
-      if (group.removed || !later.box.overlaps(group.box)) continue;
+      if (group.removed || later.removed || !later.box.overlaps(group.box)) continue;
       (gives_way_to_later(group, later) ? group : later).removed = true;
     }
     group.removed |= holds_only_one_table(layout, group);

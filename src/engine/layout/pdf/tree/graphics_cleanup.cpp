@@ -1,4 +1,5 @@
-// Merges, flattens and weeds the graphics.
+// Joining leaves graphics that overlap or lie in each other, and the cell map makes one of every speck and of every
+// dashed line. Each would become a zone of its own.
 #include "engine/layout/pdf/tree/graphics_cleanup.h"
 
 #include <algorithm>
@@ -95,9 +96,9 @@ void flatten_nested_graphics(POLY_BASE_LIST& nodes, POLY_REGN* container) {
       move_children_and_rule_lines(*node, *container);
       node.erase();
     } else {
-      flatten_nested_graphics(node->children, is_graphic        ? node->as<POLY_REGN>()
-                                              : node->is_step() ? container
-                                                                : nullptr);
+      // A graphic in a box or a text that lies in a graphic stays one of its own.
+      POLY_REGN* passed_on = node->is_step() ? container : nullptr;
+      flatten_nested_graphics(node->children, is_graphic ? node->as<POLY_REGN>() : passed_on);
       ++node;
     }
   }

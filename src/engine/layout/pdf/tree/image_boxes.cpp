@@ -1,4 +1,6 @@
-// The tests that a patch of colour must pass to be a box or a frame.
+// A tinted box is traced as a patch of colour, and a bordered one as a patch within a patch. Whatever stays an outline
+// here will be taken for a graphic, and the text in it for that graphic's labels. So rectangles become regions, and the
+// inner faces of their frames are dissolved.
 #include "engine/layout/pdf/tree/image_boxes.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// Finds the outlines that follow the boundary of a zone.
+// The paper of a zone is the patch that has just its shape, or else those of the page's colour that touch its boundary.
 #include "engine/layout/pdf/tree/polygon_zones.h"
 
 #include <algorithm>

@@ -1,4 +1,5 @@
-// The rules by which containers change their type.
+// To the tracer a sidebar, the frame of a photograph and the bars of a chart are all boxes. They are told apart here by
+// what they hold and by what stands beside them.
 #include "engine/layout/pdf/tree/region_retyping.h"
 
 #include <algorithm>

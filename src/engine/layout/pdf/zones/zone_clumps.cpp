@@ -1,4 +1,5 @@
-// Types the regions by their zones and puts them into the tree.
+// A region's type and parse controls say how much blocking may still decide in it: everything in a block that the host
+// found, only the lines in a table or a user's text zone, and nothing in a barcode.
 #include "engine/layout/pdf/zones/zone_clumps.h"
 
 #include <algorithm>
