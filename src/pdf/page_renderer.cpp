@@ -93,8 +93,8 @@ CImage PageRenderer::picture() {
   return image;
 }
 
-// The glyph has just been drawn, so it comes from the font's cache.
-tagRECT PageRenderer::ink_of(CharCode code, PagePoint origin) {
+// The glyph has just been drawn, so it comes from the font's cache. Nothing when the font has no shape for it.
+std::optional<tagRECT> PageRenderer::ink_of(CharCode code, PagePoint origin) {
   const int x = to_pixel(std::floor(origin.x));
   const int y = to_pixel(std::floor(origin.y));
   const auto fraction = [](double rest) {
@@ -104,7 +104,7 @@ tagRECT PageRenderer::ink_of(CharCode code, PagePoint origin) {
   SplashClipResult clipped = splashClipAllOutside;
   if (!getCurrentFont()->getGlyph(static_cast<int>(code), fraction(origin.x - x), fraction(origin.y - y), &glyph, x, y,
                                   getSplash()->getClip(), &clipped)) {
-    return {};
+    return std::nullopt;
   }
   const tagRECT ink = clipped == splashClipAllOutside ? tagRECT{} : inked_part(glyph).moved(x - glyph.x, y - glyph.y);
   if (glyph.freeData) gfree(glyph.data);
@@ -115,8 +115,10 @@ void PageRenderer::drawChar(GfxState* state, double x, double y, double dx, doub
                             CharCode code, int byte_count, const Unicode* text, int length) {
   SplashOutputDev::drawChar(state, x, y, dx, dy, origin_x, origin_y, code, byte_count, text, length);
   if (state->getRender() == invisible_text || state->getFillOpacity() == 0 || !getCurrentFont()) return;
-  const tagRECT ink = ink_of(code, on_device(*state, x - origin_x, y - origin_y));
-  if (!ink.is_empty()) glyphs_.push_back({on_page(ink), code_of(text, length), marks_.current(), turn_of_text(*state)});
+  const std::optional<tagRECT> ink = ink_of(code, on_device(*state, x - origin_x, y - origin_y));
+  const char16_t letter = code_of(text, length);
+  blank_letter_count_ += !ink && letter <= u'z';
+  if (ink && !ink->is_empty()) glyphs_.push_back({on_page(*ink), letter, marks_.current(), turn_of_text(*state)});
 }
 
 void PageRenderer::drawImage(GfxState* state, Object* ref, Stream* data, int width, int height, GfxImageColorMap* map,

@@ -4,6 +4,7 @@
 #include <PDFDoc.h>
 #include <SplashOutputDev.h>
 
+#include <optional>
 #include <vector>
 
 #include "pdf/device_space.h"
@@ -19,6 +20,8 @@ class PageRenderer : public SplashOutputDev {
   CImage picture();
   // In the order of drawing, without those that an image has covered.
   std::vector<Glyph>& glyphs() { return glyphs_; }
+  // The letters for which their font had no shape.
+  std::size_t blank_letter_count() const { return blank_letter_count_; }
 
   void beginMarkedContent(const char* name, Dict* properties) override { marks_.begin(name, properties); }
   void endMarkedContent(GfxState*) override { marks_.end(); }
@@ -33,11 +36,12 @@ class PageRenderer : public SplashOutputDev {
   void endTransparencyGroup(GfxState* state) override;
 
  private:
-  tagRECT ink_of(CharCode code, PagePoint origin);
+  std::optional<tagRECT> ink_of(CharCode code, PagePoint origin);
   tagRECT on_page(const tagRECT& rect) const { return rect.moved(group_corners_.back().x, group_corners_.back().y); }
 
   MarkStack marks_;
   std::vector<Glyph> glyphs_;
+  std::size_t blank_letter_count_ = 0;
   // A transparency group is drawn on a bitmap of its own; these are the corners of the open ones, on the page.
   std::vector<tagPOINT> group_corners_{{0, 0}};
 };

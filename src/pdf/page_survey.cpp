@@ -2,6 +2,7 @@
 #include "pdf/page_survey.h"
 
 #include <GfxFont.h>
+#include <Stream.h>
 
 namespace zelk::pdf {
 namespace {
@@ -100,6 +101,7 @@ class Surveyor : public OutputDev {
   }
   void drawImage(GfxState* state, Object* ref, Stream* data, int width, int height, GfxImageColorMap* map,
                  bool interpolate, const int* masked_colours, bool is_inline) override {
+    survey_.has_jpeg |= data->getKind() == strDCT;
     const bool is_bilevel = map->getNumPixelComps() == 1 && map->getBits() == 1;
     const Extent visible = note_image(*state, {width, height}, is_bilevel, !is_bilevel && is_coloured(*map));
     if (hides_what_is_below(*state, masked_colours)) {
@@ -107,12 +109,14 @@ class Surveyor : public OutputDev {
     }
     OutputDev::drawImage(state, ref, data, width, height, map, interpolate, masked_colours, is_inline);
   }
-  void drawMaskedImage(GfxState* state, Object*, Stream*, int width, int height, GfxImageColorMap* map, bool, Stream*,
-                       int mask_width, int mask_height, bool, bool) override {
+  void drawMaskedImage(GfxState* state, Object*, Stream* data, int width, int height, GfxImageColorMap* map, bool,
+                       Stream*, int mask_width, int mask_height, bool, bool) override {
+    survey_.has_jpeg |= data->getKind() == strDCT;
     note_image(*state, {std::max(width, mask_width), std::max(height, mask_height)}, false, is_coloured(*map));
   }
-  void drawSoftMaskedImage(GfxState* state, Object*, Stream*, int width, int height, GfxImageColorMap* map, bool,
+  void drawSoftMaskedImage(GfxState* state, Object*, Stream* data, int width, int height, GfxImageColorMap* map, bool,
                            Stream*, int mask_width, int mask_height, GfxImageColorMap*, bool) override {
+    survey_.has_jpeg |= data->getKind() == strDCT;
     note_image(*state, {std::max(width, mask_width), std::max(height, mask_height)}, false, is_coloured(*map));
   }
 

@@ -29,6 +29,7 @@ struct PageSurvey {
   int path_count = 0;
   int filled_curve_count = 0;
   bool has_drawn_font = false;  // Type 3: its letters are small drawings, whose ink the renderer cannot tell apart
+  bool has_jpeg = false;
   bool has_colour = false;
   bool has_coloured_area = false;
 

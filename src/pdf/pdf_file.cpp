@@ -8,10 +8,13 @@
 #include <GlobalParams.h>
 #include <PDFDoc.h>
 
+#include <array>
 #include <cstring>
 #include <optional>
+#include <string_view>
 
 #include "host/page/preparation/image_file.h"
+#include "host/services/caught_output.h"
 #include "pdf/page_renderer.h"
 #include "pdf/page_survey.h"
 #include "pdf/text_layer.h"
@@ -24,8 +27,26 @@ constexpr double most_rendered_pixels = 200e6;
 // Poppler draws what it can of a faulty page, and tells of the rest only here.
 thread_local int fault_count = 0;
 
-void count_fault(ErrorCategory category, Goffset, const char*) {
-  fault_count += category == errSyntaxError || category == errIO || category == errInternal;
+// Slips of the program that wrote the file, which cost the page nothing.
+bool is_harmless(std::string_view message) {
+  return message.starts_with("No current point in") || message.starts_with("Restoring state when no valid");
+}
+
+void count_fault(ErrorCategory category, Goffset, const char* message) {
+  fault_count += (category == errSyntaxError && !is_harmless(message)) || category == errIO || category == errInternal;
+}
+
+// Word processors write links that have no area, and those are no fault of the page.
+void load_annotations(Page& page) {
+  const int faults_before = fault_count;
+  page.getAnnots();
+  fault_count = faults_before;
+}
+
+// Stray bytes between two segments are common, and harm no pixel.
+bool tells_of_lost_pixels(std::string_view complaints) {
+  return std::ranges::any_of(std::array{"remature end", "bad Huffman", "bad arithmetic", "instead of RST"},
+                             [&](const char* words) { return complaints.find(words) != complaints.npos; });
 }
 
 // The coloured frame round a link is the viewer's, and would touch the letters in it.
@@ -96,8 +117,9 @@ class PopplerFile : public PdfFile {
   RenderedPdfPage render_page(int index) const override {
     const int number = index + 1;
     if (index < 0 || index >= page_count()) throw ImageFileError("no such page");
-    if (!document_->getPage(number)) throw ImageFileError("damaged page");
     fault_count = 0;
+    if (!document_->getPage(number)) throw ImageFileError("damaged page");
+    load_annotations(*document_->getPage(number));
     PageSurvey survey;
     display(number, *make_surveyor(survey), {points_per_inch, points_per_inch});
     if (survey.is_blank() && (fault_count > 0 || was_repaired_)) throw ImageFileError("damaged page");
@@ -122,13 +144,22 @@ class PopplerFile : public PdfFile {
                            /*printing=*/false, nullptr, nullptr, is_part_of_page);
   }
 
+  // Of a broken JPEG image and of a font without shapes Poppler says nothing.
+  void draw(int number, PageRenderer& renderer, PagePoint dpi, const PageSurvey& survey) const {
+    std::optional<CaughtStandardError> complaints;
+    if (survey.has_jpeg) complaints.emplace();
+    display(number, renderer, dpi);
+    fault_count += complaints && tells_of_lost_pixels(complaints->text());
+    fault_count += letters_are_all_text(survey) && renderer.blank_letter_count() > renderer.glyphs().size();
+  }
+
   RenderedPdfPage render(int number, const PageSurvey& survey) const {
     const PlacedImage* scan = scan_of(survey);
     const PagePoint dpi = scan ? scan->dpi : PagePoint{standard_dpi, standard_dpi};
     const PagePoint scale{dpi.x / points_per_inch, dpi.y / points_per_inch};
     require_renderable(survey.page, scale);
     PageRenderer renderer(*document_, survey.has_colour);
-    display(number, renderer, dpi);
+    draw(number, renderer, dpi, survey);
 
     RenderedPdfPage page{.picture = renderer.picture(), .content = {}};
     // Short of memory, Poppler goes on with a bitmap of one pixel.

@@ -19,6 +19,11 @@ bool holds_table(const StructElement& element, int depth) {
   return false;
 }
 
+bool is_underlined(const StructElement& element) {
+  const Attribute* decoration = element.findAttribute(Attribute::TextDecorationType);
+  return decoration && decoration->getValue()->isName("Underline");
+}
+
 class TreeWalk {
  public:
   explicit TreeWalk(PDFDoc& document) : document_(document) {}
@@ -40,6 +45,7 @@ class TreeWalk {
     if (element.getType() == StructElement::MCID) return note_content(element, context);
     if (++context.depth > deepest_nesting) return;
     refine(context, element);
+    context.tag.underlines |= is_underlined(element);
     for (unsigned i = 0; i < element.getNumChildren(); ++i) visit(*element.getChild(static_cast<int>(i)), context);
   }
 

@@ -4,12 +4,13 @@
 
 #include <algorithm>
 #include <optional>
+#include <tuple>
 #include <utility>
 
 namespace zelk::pdf {
 namespace {
 
-// More than the labels of a chart: word processors tag a text box as a figure.
+// More than the labels of a chart: word processors tag a text box as a figure, and its paragraphs not at all.
 constexpr std::size_t most_letters_in_figure = 60;
 
 bool shows_contrast(const CImage& picture, const tagRECT& box) {
@@ -56,8 +57,12 @@ class Tagging {
 
   std::optional<PdfContent> run(std::span<const TaggedContent> structure, const std::map<Mark, tagRECT>& areas) && {
     for (const auto& [mark, tag] : structure) {
-      const auto area = areas.find(mark);
-      add(tag, claim(mark), tag.kind == PDFTAG::Kind::figure && area != areas.end() ? area->second : tagRECT{});
+      if (tag.kind == PDFTAG::Kind::figure) {
+        const auto area = areas.find(mark);
+        add_figure(tag, claim(mark), area == areas.end() ? tagRECT{} : area->second);
+      } else {
+        add_text(tag, claim(mark));
+      }
     }
     add_artifacts(claim(artifact));
     if (!unclaimed_.empty() || content_.tags.size() > most_pdf_tags) return std::nullopt;
@@ -75,13 +80,32 @@ class Tagging {
     return node ? std::move(node.mapped()) : std::vector<Glyph>();
   }
 
-  void add(const PDFTAG& tag, std::span<const Glyph> glyphs, const tagRECT& drawn) {
-    if (glyphs.empty() && drawn.is_empty()) return;
-    std::vector<PDFTAG>& tags = content_.tags;
-    if (tags.empty() || tags.back().identity != tag.identity || tags.back().cell != tag.cell) tags.push_back(tag);
-    if (!drawn.is_empty()) tags.back().box = tags.back().box.value_or(drawn) | drawn;
-    if (tag.kind == PDFTAG::Kind::figure) figure_letters_[tag.identity] += glyphs.size();
-    for (const Glyph& glyph : glyphs) content_.letters.push_back(letter_of(glyph, tags.size()));
+  void continue_with(const PDFTAG& tag) {
+    const auto keys = [](const PDFTAG& one) { return std::tuple(one.identity, one.cell, one.underlines); };
+    if (content_.tags.empty() || keys(content_.tags.back()) != keys(tag)) content_.tags.push_back(tag);
+  }
+
+  void add_text(const PDFTAG& tag, std::span<const Glyph> glyphs) {
+    if (glyphs.empty()) return;
+    continue_with(tag);
+    for (const Glyph& glyph : glyphs) content_.letters.push_back(letter_of(glyph, content_.tags.size()));
+  }
+
+  PDFTAG new_paragraph() { return {.identity = --last_own_identity_}; }
+
+  // Nothing is read in a figure, so each line of its labels becomes a paragraph, which is then cut out of it.
+  void add_figure(const PDFTAG& tag, std::span<const Glyph> labels, const tagRECT& drawn) {
+    if (!drawn.is_empty()) {
+      continue_with(tag);
+      content_.tags.back().box = content_.tags.back().box.value_or(drawn) | drawn;
+    }
+    figure_letters_[tag.identity] += labels.size();
+    for (const GlyphLine& line : lines_of(labels)) {
+      PDFTAG paragraph = new_paragraph();
+      paragraph.section = tag.section;
+      paragraph.group = tag.group;
+      add_text(paragraph, line.glyphs);
+    }
   }
 
   // Running heads and page numbers are text like any other. Each of their lines becomes a paragraph, before or after
@@ -92,10 +116,9 @@ class Tagging {
     for (const LETTER& letter : content_.letters) body |= tagged[letter.zone - 1] |= letter.rect();
 
     std::vector<LETTER> heads;
-    std::uint64_t identity = 0;  // counts down from the top, where the tree's own never reach
     for (const GlyphLine& line : lines_of(glyphs)) {
       if (std::ranges::any_of(tagged, [&](const tagRECT& box) { return box.contains(line.box); })) continue;
-      content_.tags.push_back({.identity = --identity});
+      content_.tags.push_back(new_paragraph());
       std::vector<LETTER>& letters = line.box.top < body.top ? heads : content_.letters;
       for (const Glyph& glyph : line.glyphs) letters.push_back(letter_of(glyph, content_.tags.size()));
     }
@@ -113,6 +136,7 @@ class Tagging {
 
   std::map<Mark, std::vector<Glyph>> unclaimed_;
   std::map<std::uint64_t, std::size_t> figure_letters_;
+  std::uint64_t last_own_identity_ = 0;  // counts down from the top, where the tree's own never reach
   PdfContent content_;
 };
 

@@ -84,12 +84,12 @@ Image::Image(std::shared_ptr<const PageSource> source, std::string name)
     : source_(std::move(source)), name_(std::move(name)) {}
 
 Image Image::from_file(const std::string& path) {
-  if (is_pdf_file(path)) return {pdf_pages(open_pdf_file(path), path), path};
+  if (is_pdf_file(path)) return {pdf_pages(open_pdf_file(path)), path};
   return {std::make_shared<EncodedPages>(path), path};
 }
 
 Image Image::from_bytes(std::span<const std::uint8_t> bytes, std::string name) {
-  if (is_pdf_file(bytes)) return {pdf_pages(open_pdf_file(bytes), name), name};
+  if (is_pdf_file(bytes)) return {pdf_pages(open_pdf_file(bytes)), std::move(name)};
   return {std::make_shared<EncodedPages>(bytes), std::move(name)};
 }
 

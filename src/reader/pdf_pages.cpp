@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <string_view>
 
+#include "host/page/backdrop/lettering.h"
 #include "host/page/preparation/image_file.h"
 #include "host/services/files.h"
 #include "host/services/library_folder.h"
@@ -41,16 +42,12 @@ std::unique_ptr<PdfFile> open_in_module(const char* path, std::span<const std::u
 
 class PdfPages : public PageSource {
  public:
-  PdfPages(std::unique_ptr<PdfFile> file, std::string name)
-      : file_(std::move(file)), page_count_(file_->page_count()), name_(std::move(name)) {}
+  explicit PdfPages(std::unique_ptr<PdfFile> file) : file_(std::move(file)), page_count_(file_->page_count()) {}
 
   int page_count() const override { return page_count_; }
 
   LoadedPage load(int index, const PreparationOptions& preparation) const override try {
-    RenderedPdfPage rendered = file_->render_page(index);
-    if (rendered.is_incomplete)
-      warn(formatted("%s, page %d: damaged; some of it may be missing", name_.c_str(), index + 1));
-    return load_pdf_page(std::move(rendered), preparation);
+    return load_pdf_page(file_->render_page(index), preparation);
   } catch (const ImageFileError& error) {
     throw Error(error.what());
   }
@@ -58,8 +55,26 @@ class PdfPages : public PageSource {
  private:
   std::unique_ptr<PdfFile> file_;
   int page_count_;
-  std::string name_;
 };
+
+void attach(CPage& page, PdfContent content) {
+  const RECERR result = attach_pdf_content(page, std::move(content));
+  if (result != RECERR::ok) throw Error(describe(result));
+}
+
+// Given a text layer, the engine takes all other ink for graphics. That would lose the words of a screenshot, of a scan
+// pasted into a letter, and of a headline that was turned into curves.
+bool text_layer_misses_words(const CPage& page) {
+  constexpr int least_missed_letters = 8;  // fewer line up by chance in a photograph
+  return page.GetPdfGraphicsMode() > 0 &&
+         find_lettering(page, *page.GetImage(IMAGEINDEX::bilevel)).letters_beyond_text_layer >= least_missed_letters;
+}
+
+void use_colours_as_palette_image(CPage& page) {
+  std::shared_ptr<CImage> colours = page.Detach(IMAGEINDEX::preprocessed);
+  page.Attach(IMAGEINDEX::preprocessed, colours);
+  page.Attach(IMAGEINDEX::palette, std::move(colours));
+}
 
 }  // namespace
 
@@ -79,8 +94,8 @@ bool is_pdf_file(std::span<const std::uint8_t> bytes) {
 std::unique_ptr<PdfFile> open_pdf_file(const std::string& path) { return open_in_module(path.c_str(), {}); }
 std::unique_ptr<PdfFile> open_pdf_file(std::span<const std::uint8_t> bytes) { return open_in_module(nullptr, bytes); }
 
-std::shared_ptr<const PageSource> pdf_pages(std::unique_ptr<PdfFile> file, std::string name) {
-  return std::make_shared<PdfPages>(std::move(file), std::move(name));
+std::shared_ptr<const PageSource> pdf_pages(std::unique_ptr<PdfFile> file) {
+  return std::make_shared<PdfPages>(std::move(file));
 }
 
 LoadedPage load_pdf_page(RenderedPdfPage rendered, PreparationOptions preparation) {
@@ -94,15 +109,14 @@ LoadedPage load_pdf_page(RenderedPdfPage rendered, PreparationOptions preparatio
   const int rendered_dpi = rendered.picture.resolution().x;
   LoadedPage loaded = load_picture(std::move(rendered.picture), preparation);
   if (has_letters) loaded.input_dpi = rendered_dpi;
+  if (rendered.is_incomplete) loaded.damage = "damaged page; text may be missing";
 
   CPage& page = *loaded.page;
-  if (const RECERR result = attach_pdf_content(page, std::move(rendered.content)); result != RECERR::ok) {
-    throw Error(describe(result));
-  }
-  if (rendered.has_flat_colours) {
-    std::shared_ptr<CImage> colours = page.Detach(IMAGEINDEX::preprocessed);
-    page.Attach(IMAGEINDEX::preprocessed, colours);
-    page.Attach(IMAGEINDEX::palette, std::move(colours));
+  attach(page, std::move(rendered.content));
+  if (text_layer_misses_words(page)) {
+    attach(page, {});
+  } else if (rendered.has_flat_colours) {
+    use_colours_as_palette_image(page);
   }
   return loaded;
 }

@@ -19,10 +19,10 @@ bool is_pdf_file(std::span<const std::uint8_t> bytes);
 std::unique_ptr<PdfFile> open_pdf_file(const std::string& path);
 std::unique_ptr<PdfFile> open_pdf_file(std::span<const std::uint8_t> bytes);
 
-// `name` is for warnings.
-std::shared_ptr<const PageSource> pdf_pages(std::unique_ptr<PdfFile> file, std::string name);
+std::shared_ptr<const PageSource> pdf_pages(std::unique_ptr<PdfFile> file);
 
-// A scan is prepared like any other picture. A page with letters gets them, and a palette image if it suits one.
+// A scan is prepared like any other picture. A page whose letters are all of its text gets them, and a palette image if
+// it suits one.
 LoadedPage load_pdf_page(RenderedPdfPage rendered, PreparationOptions preparation);
 
 }  // namespace zelk::reader

@@ -4,6 +4,7 @@
 #include <exception>
 
 #include "engine/face/zelk.h"
+#include "host/page/pdf_info.h"
 #include "host/page/retain_colour.h"
 #include "host/services/settings.h"
 #include "reader/layer_files.h"
@@ -38,6 +39,7 @@ class Steps {
 
   void read_text() {
     require(TarvoRecognize(&page_, on_progress, this, /*zpx_letters=*/nullptr, &page_.GetLetters(), /*trade_off=*/0));
+    take_underlines_from_text_layer(page_);
     require(TarvoPostProcess(session, &page_, /*text_only=*/false, /*colour_only=*/false, /*no_bullets=*/false,
                              /*zone_coordinate_mode=*/0));
   }

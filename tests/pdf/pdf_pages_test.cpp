@@ -26,6 +26,15 @@ std::unique_ptr<CPage> read(const PdfPageSketch& sketch, const std::vector<PdfEl
   return page;
 }
 
+reader::Page read_as_file(const PdfPageSketch& sketch, const std::vector<PdfElement>& elements = {}) {
+  return reader::read_page(reader::Image::from_file(PdfSketch({sketch}, elements).path()));
+}
+
+// At 300 dpi.
+std::string pdf_scan(int x, int y, const CImage& scan) {
+  return formatted("q %f 0 0 %f %d %d cm ", scan.width() * 0.24, scan.height() * 0.24, x, y) + pdf_image(scan) + "Q ";
+}
+
 std::string words_of(const CPage& page) {
   std::string text = to_utf8(text_of(page));
   std::ranges::replace(text, '\n', ' ');
@@ -110,6 +119,23 @@ TEST(PdfPages, AScanWithAStampKeepsItsText) {
   EXPECT_THAT(words_of(*page), HasSubstr("The scanned words are still read."));
 }
 
+TEST(PdfPages, ThatAreDamagedGiveWhatIsLeftAndSaySo) {
+  const std::string sound = pdf_text(30, 200, "These words are sound.");
+  const reader::Page page = read_as_file({sound + "BT /Missing 9 Tf 30 100 Td (lost) Tj ET"});
+  EXPECT_EQ(page.text, "These words are sound.\n");
+  EXPECT_THAT(page.damage, HasSubstr("damaged"));
+  const std::string bad_link = "/MediaBox [0 0 360 288] /Annots [<</Subtype/Link /Rect []>>]";
+  EXPECT_EQ(read_as_file({sound + "h Q", bad_link}).damage, "") << "slips that cost nothing";
+}
+
+TEST(PdfPages, KeepTheWordsOfAPlacedImageWithOrWithoutTags) {
+  const std::string content = pdf_marked(0, pdf_text(30, 250, "The letter is enclosed.")) +
+                              pdf_marked(1, pdf_scan(20, 100, bilevel_scan(render_line(u"Pasted words are read."))));
+  for (const auto& structure : {std::vector<PdfElement>{}, {{"P", "0"}, {"Figure", "1"}}}) {
+    EXPECT_EQ(words_of(*read({content}, structure)), "The letter is enclosed. Pasted words are read. ");
+  }
+}
+
 TEST(PdfPages, InFlatColoursTakeThePaletteParse) {
   const auto page = read({"q 1 .9 .6 rg 20 170 320 90 re f Q 30 140 300 1 re f " +
                           pdf_lines(30, 230, {"These lines stand in a tinted box", "above a rule."}) +
@@ -162,6 +188,24 @@ TEST(TaggedPages, GiveTablesWithoutRulesTheirCells) {
   const std::vector<std::uint8_t> bytes{std::istreambuf_iterator<char>(file), {}};
   EXPECT_EQ(reader::read_page(reader::Image::from_bytes(bytes), {}, 1).text, "");
   EXPECT_THAT(reader::read_page(reader::Image::from_bytes(bytes)).text, HasSubstr("North\ttwelve\nSouth\tthirty\n"));
+}
+
+TEST(TaggedPages, KeepTheLabelsOfAFigure) {
+  const auto page = read({pdf_marked(0, pdf_text(30, 250, "The chart follows.")) +
+                          pdf_marked(1, "30 60 m 300 60 l 300 200 l f " + pdf_text(40, 170, "Sales in winter"))},
+                         {{"P", "0"}, {"Figure", "1"}});
+  EXPECT_EQ(page->GetTaggedPdfInfo(), TAGGED_PDF_INFO::projected);
+  EXPECT_EQ(words_of(*page), "The chart follows. Sales in winter ");
+}
+
+TEST(TaggedPages, TellWhichLettersOfATableAreUnderlined) {
+  std::vector<PdfElement> structure = tagged_structure;
+  structure[1].kids[0].kids[1] = {"TD", "", {{"Span", "3", {}, "/A <</O/Layout /TextDecorationType/Underline>>"}}};
+  std::string underlined;
+  for (const reader::Letter& letter : read_as_file({tagged_page}, structure).letters) {
+    if (std::ranges::count(letter.style, "underline") > 0) underlined += letter.text;
+  }
+  EXPECT_EQ(underlined, "twelve");
 }
 
 TEST(TaggedPages, KeepALineWholeAtAnUnderscore) {

@@ -34,6 +34,7 @@ struct PdfElement {
   std::string type;
   std::string marks;
   std::vector<PdfElement> kids = {};
+  std::string attributes = {};
 };
 
 // A bilevel image that fills the unit square.
@@ -69,8 +70,9 @@ class PdfSketch {
     }
     const std::function<std::string(const std::vector<PdfElement>&)> add_elements = [&](const auto& siblings) {
       std::string refs;
-      for (const auto& [type, marks, kids] : siblings) {
-        refs += add("<</Type/StructElem /S/" + type + " /P 3 0 R /Pg 4 0 R /K [" + marks + add_elements(kids) + "]>>");
+      for (const auto& [type, marks, kids, attributes] : siblings) {
+        refs += add("<</Type/StructElem /S/" + type + attributes + " /P 3 0 R /Pg 4 0 R /K [" + marks +
+                    add_elements(kids) + "]>>");
       }
       return refs;
     };

@@ -110,6 +110,21 @@ RECERR attach_pdf_content(CPage& page, PdfContent content) {
   return RECERR::ok;
 }
 
+void take_underlines_from_text_layer(CPage& page) {
+  if (!page.isTextualPdf()) return;
+  CImage underlined(GetImgSize(page, IMAGEINDEX::bilevel), {}, 1);
+  for (const LETTER& letter : page.GetPdfLetters()->GetText()) {
+    const tagRECT box = letter.rect();
+    if (letter.style.has(LetterStyle::underlined)) underlined.nsW32_SetRect(&box);
+  }
+  for (LETTER& letter : page.GetText()) {
+    const tagRECT box = letter.rect();
+    if (!letter.is_space() && underlined.GetPixel(box.centre_x(), box.centre_y()) > 0) {
+      letter.style.set(LetterStyle::underlined);
+    }
+  }
+}
+
 PDFATTRIBS ImfGetAttribsFromPdfInfo(const PdfInfo* info) { return info ? info->attributes : PDFATTRIBS{}; }
 
 std::span<const PDFTAG> ImfGetTagsFromPdfInfo(const PdfInfo* info) {

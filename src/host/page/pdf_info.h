@@ -65,6 +65,10 @@ inline constexpr std::size_t most_pdf_areas = 20'000;
 // bad_parameter and leaves the page as it was.
 RECERR attach_pdf_content(CPage& page, PdfContent content);
 
+// Between recognition and post-processing: a letter that was read where the text layer has an underlined one is
+// underlined. From the picture alone, the underline of a link in a table is hard to tell from the cell's border.
+void take_underlines_from_text_layer(CPage& page);
+
 // The part of the content that a page keeps behind CPage::GetPdfInfo. The readers below answer nothing for null.
 struct PdfInfo;
 

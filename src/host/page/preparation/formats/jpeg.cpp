@@ -1,38 +1,14 @@
 // JPEG files, through Leptonica.
-#include <fcntl.h>
-#include <unistd.h>
-
 #include <algorithm>
-#include <mutex>
 #include <string_view>
 
 #include "host/image/leptonica.h"
 #include "host/page/preparation/formats/decoders.h"
 #include "host/page/preparation/formats/orientation.h"
+#include "host/services/caught_output.h"
 
 namespace zelk {
 namespace {
-
-// The JPEG library complains straight to standard error, and Leptonica offers no way to stop it.
-class MutedStandardError {
- public:
-  MutedStandardError() {
-    const int sink = open("/dev/null", O_WRONLY);
-    if (sink < 0) return;
-    if (saved_ >= 0) dup2(sink, STDERR_FILENO);
-    close(sink);
-  }
-  ~MutedStandardError() {
-    if (saved_ < 0) return;
-    dup2(saved_, STDERR_FILENO);
-    close(saved_);
-  }
-
- private:
-  static inline std::mutex mutex_;
-  std::lock_guard<std::mutex> lock_{mutex_};
-  int saved_ = dup(STDERR_FILENO);
-};
 
 // Empty when none of the segments before the pixels holds EXIF data.
 FileBytes exif_segment(FileBytes bytes) {
@@ -56,7 +32,7 @@ FileBytes exif_segment(FileBytes bytes) {
 
 CImage jpeg_pixels(FileBytes bytes) {
   silence_leptonica();
-  const MutedStandardError muted;
+  const CaughtStandardError muted;
   l_int32 width = 0, height = 0;
   if (readHeaderMemJpeg(bytes.data(), bytes.size(), &width, &height, nullptr, nullptr, nullptr) != 0) {
     throw ImageFileError(damaged_image);
