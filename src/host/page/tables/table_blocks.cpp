@@ -150,6 +150,13 @@ bool is_code(const PieceLine& line) {
   });
 }
 
+// The section numbers of a table of contents stand in a column, but its entries are lines, each ending in a leader and
+// a page number. The leader may have been found as a rule, or read as stops.
+bool is_contents_entry(const PieceLine& line) {
+  const TextPiece& last = *line.back();
+  return last.ends_behind_leader || last.text.find(u".....") < last.text.find_last_not_of(u'.');
+}
+
 bool is_about(int a, int b) { return std::abs(a - b) <= pitch_tolerance * std::max(a, b); }
 
 bool has_even_pitch(std::span<const BlockColumn> columns) {
@@ -170,6 +177,10 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   const bool ruled = !row_rules_in(bounds_of(block), rules).empty();
   if (rows < least_rows - !two_columns || (!ruled && rows < least_aligned_share * block.size())) return false;
   if (std::ranges::count_if(block, is_code) >= least_code_share * block.size()) return false;
+  if (2 * std::ranges::count_if(block, is_contents_entry) >= std::ssize(block)) return false;
+  // A running head and a widely spaced formula a few lines below it are no two rows.
+  const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
+  if (rows < least_rows && std::ranges::any_of(block, runs_across)) return false;
   if (columns[0].counts_up() && !ruled && std::ranges::count_if(columns, &BlockColumn::holds_figures) == 1)
     return false;
   if (std::ranges::any_of(columns, &BlockColumn::holds_figures)) return true;

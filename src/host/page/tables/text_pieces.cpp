@@ -62,10 +62,12 @@ bool is_leader_in_gap(const RLINE& rule, const tagRECT& gap) {
          rule.x1 >= gap.left - slack && rule.x2 <= gap.right + slack;
 }
 
+bool holds_leader(const tagRECT& gap, std::span<const RLINE> rules) {
+  return std::ranges::any_of(rules, [&](const RLINE& rule) { return is_leader_in_gap(rule, gap); });
+}
+
 bool parts_pieces(const tagRECT& gap, int least_gap, std::span<const RLINE> rules) {
-  if (gap.width() >= least_gap) {
-    return std::ranges::none_of(rules, [&](const RLINE& rule) { return is_leader_in_gap(rule, gap); });
-  }
+  if (gap.width() >= least_gap) return !holds_leader(gap, rules);
   return std::ranges::any_of(rules, [&](const RLINE& rule) { return is_rule_in_gap(rule, gap); });
 }
 
@@ -105,6 +107,7 @@ void cut_line(std::span<const LETTER> line, int number, std::span<const RLINE> r
   if (line.empty()) return;
   const int least_gap = least_parting_gap(line);
   std::size_t start = 0;
+  bool ends_behind_leader = false;
   const LETTER* before = &line.front();
   for (std::size_t i = 1; i < line.size(); ++i) {
     if (line[i].is_space()) continue;
@@ -112,12 +115,14 @@ void cut_line(std::span<const LETTER> line, int number, std::span<const RLINE> r
     const tagRECT gap{before->right(), both.top, line[i].left, both.bottom};
     const bool begins_amount = ChrUIsDigit(before->code) && is_currency_sign(line[i].code);
     before = &line[i];
+    if (line[i - 1].is_space()) ends_behind_leader = holds_leader(gap, rules);
     if (!line[i - 1].is_space() || !(begins_amount || parts_pieces(gap, least_gap, rules))) continue;
     if (start == 0 && is_list_marker(line.first(i))) continue;
     pieces.push_back(piece_of(line.subspan(start, i - start), number));
     start = i;
   }
   pieces.push_back(piece_of(line.subspan(start), number));
+  pieces.back().ends_behind_leader = ends_behind_leader;
 }
 
 // Accounts set the currency sign at the left edge of the column, far from its amount and close to the one before.

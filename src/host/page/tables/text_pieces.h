@@ -17,7 +17,8 @@ struct TextPiece {
   int zone = 0;
   int line = 0;  // counted through the page
   bool bold = false;
-  bool prose = false;  // a line of a paragraph
+  bool prose = false;               // a line of a paragraph
+  bool ends_behind_leader = false;  // its line ends with one word after a leader
 
   int word_count() const;
   // An amount, a date or a code rather than words.

@@ -108,6 +108,8 @@ TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
       {{u"1.   Adams", u"2.   Baker", u"3.   Clark"}, {u"4.   Davis", u"5.   Evans", u"6.   Frost"}},
       {{u"int a = 1;     // 1st", u"int b = 22;    // 2nd", u"return a + b;  // 23"}},
       {{u"1", u"2", u"3", u"4"}, {u"Q. Were you?", u"A. Yes.", u"Q. When?", u"A. In May."}},
+      {{u"5.1   Arrays ........ 23", u"5.2   Lists ......... 24", u"5.3   Frames ........ 26"}},
+      {{u"Guide              12", u"The order is as follows:", u"0.5    1.0    1.1    2.0"}},
   };
   for (const std::vector<Lines>& columns : pages) {
     ColumnPage typed;
