@@ -19,6 +19,7 @@
 #include "engine/postprocess/zones/zone_colours.h"
 #include "engine/postprocess/zones/zone_conversion.h"
 #include "engine/postprocess/zones/zone_placement.h"
+#include "host/page/figures/figure_finder.h"
 #include "host/page/tables/nongridded_tables.h"
 #include "host/page/tables/table_finder.h"
 #include "host/services/log.h"
@@ -128,7 +129,7 @@ class Pipeline {
     face_.start_percent = is_form ? sts_formDecompProgressMaxPercent : 0;
   }
 
-  // Lines, ruled tables and the filling method: what the host can tell before decomposition.
+  // Lines, figures, ruled tables and the filling method: what the host can tell before decomposition.
   RECERR survey_page(ParseMask& mask) {
     FILLINGMETHOD detected = FILLINGMETHOD::print;
     ForkHandle detection;
@@ -152,6 +153,7 @@ class Pipeline {
     RECERR result = RECERR::ok;
     if (!mask.skip_lines && is_bilevel()) result = detect_page_lines(page_, mask.image, face_.image_copy, flags_);
     if (result == RECERR::ok && !face_.tagged_pdf && !flags_.has(ParseFlag::around_existing_zones)) {
+      add_figure_zones(page_, descriptor_);
       result = find_gridded_tables();
     }
     if (result == RECERR::ok) log_message(LogLevel::trace, "ok FindGriddedTables\n");

@@ -62,9 +62,9 @@ bool holds_machine_code(const CZone& zone) {
   return zone.type == text && (zone.is_barcode() || zone.filling_method == FILLINGMETHOD::magnetic);
 }
 
-// An earlier step found it, and no user zone says that it is text.
-bool is_provisional_text(const CPage& page, const CZone& zone) {
-  return zone.type == text && !holds_machine_code(zone) && was_found_by_engine(zone, page);
+// An earlier step found it, and no user zone says what it is. It becomes a zone again with the other regions.
+bool is_provisional(const CPage& page, const CZone& zone) {
+  return (zone.type == text || zone.type == graphic) && !holds_machine_code(zone) && was_found_by_engine(zone, page);
 }
 
 POLY_REGN* plant_ocr_zone(CZone& zone, ZONETYPE type, const tagRECT& image, POLY_BASE_LIST& tree) {
@@ -90,7 +90,7 @@ void add_ocr_zone(CZone& zone, const tagRECT& image, POLY_BASE_LIST& tree) {
 void add_ocr_zones(CPage& page, const tagRECT& image, POLY_BASE_LIST& tree) {
   for (int i = 0; i < page.OCRZoneCount();) {
     CZone& zone = page.OCRZone(i);
-    const bool provisional = is_provisional_text(page, zone);
+    const bool provisional = is_provisional(page, zone);
     if (provisional || zone.type == table || zone.type == form || holds_machine_code(zone)) {
       add_ocr_zone(zone, image, tree);
     }

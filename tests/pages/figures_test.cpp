@@ -1,0 +1,159 @@
+// Photographs and drawings become graphic zones, and the text round them or in them is not lost.
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <functional>
+
+#include "host/language/utf8.h"
+#include "host/page/figures/figure_finder.h"
+#include "tests/pages/read_page.h"
+
+namespace zelk::test {
+namespace {
+
+constexpr tagRECT figure_place{200, 350, 1000, 850};
+
+// A grey page with a line of text above and below the figure's place.
+class FigurePage {
+ public:
+  FigurePage() {
+    paint(image.bounds(), 255);
+    write(u"The quick brown fox jumps over the lazy dog,", 100, 120);
+    write(u"and the picture above this line shows how.", 100, 920);
+  }
+
+  void paint(const tagRECT& area, int level = 0) { image.FillRect(&area, level); }
+
+  void write(std::u16string_view text, int left, int top) {
+    const CImage line = bilevel_scan(render_line(text));
+    tagRECT extent;
+    const Components letters(line);
+    for (const Component& letter : letters) extent |= letter.box;
+    letters.for_each_run([&](int, int y, const PixelRun& run) {
+      paint(tagRECT{run.start, y, run.end, y + 1}.moved(left - extent.left, top - extent.top));
+    });
+  }
+
+  void frame(const tagRECT& box, int width = 3) {
+    paint({box.left, box.top, box.right, box.top + width});
+    paint({box.left, box.bottom - width, box.right, box.bottom});
+    paint({box.left, box.top, box.left + width, box.bottom});
+    paint({box.right - width, box.top, box.right, box.bottom});
+  }
+
+  void oval(const tagRECT& box) {
+    for (double angle = 0; angle < 6.3; angle += 0.002) {
+      paint(tagRECT{-1, -1, 2, 2}.moved(box.centre_x() + static_cast<int>(box.width() / 2 * std::cos(angle)),
+                                        box.centre_y() + static_cast<int>(box.height() / 2 * std::sin(angle))));
+    }
+  }
+
+  void dots(const tagRECT& area, int side, int x_pitch, int y_pitch) {
+    for (int y = area.top; y + side <= area.bottom; y += y_pitch) {
+      for (int x = area.left; x + side <= area.right; x += x_pitch) paint({x, y, x + side, y + side});
+    }
+  }
+
+  void photograph(const tagRECT& area) {
+    for (int y = area.top; y < area.bottom; ++y) {
+      for (int x = area.left; x < area.right; ++x) image.row(y)[x] = 110 + 25 * std::sin(x / 30.0 + std::sin(y / 50.0));
+    }
+  }
+
+  // A corner piece with a row of holes along each arm.
+  void working_drawing() {
+    frame({200, 350, 1000, 500});
+    frame({200, 350, 350, 850});
+    paint({200, 424, 1000, 427});
+    paint({274, 350, 277, 850});
+    for (int x = 400; x < 950; x += 90) oval({x, 400, x + 50, 450});
+    for (int y = 530; y < 800; y += 90) oval({250, y, 300, y + 50});
+  }
+
+  CImage image{{1200, 1100}, {}, 8};
+};
+
+TEST(Figures, AFigureGetsOneGraphicZoneOfItsSizeAndYieldsNoText) {
+  constexpr tagRECT at_edge{1000, 250, 1200, 850};
+  const struct {
+    const char* name;
+    std::function<void(FigurePage&)> draw;
+    tagRECT place = figure_place;
+  } cases[] = {
+      {"black photograph", [](FigurePage& page) { page.paint(figure_place); }},
+      {"dull photograph", [](FigurePage& page) { page.photograph(figure_place); }},
+      {"photograph at the edge", [&](FigurePage& page) { page.photograph(at_edge); }, at_edge},
+      {"weave", [](FigurePage& page) { page.dots(figure_place, 14, 27, 27); }},
+      {"drawing", [](FigurePage& page) { page.working_drawing(); }},
+  };
+  for (const auto& [name, draw, place] : cases) {
+    SCOPED_TRACE(name);
+    FigurePage sheet;
+    draw(sheet);
+    const auto page = make_page(prepare_page(sheet.image, {.dpi = 300}));
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_LE(
+        error_percent(text_of(*page),
+                      u"The quick brown fox jumps over the lazy dog,\nand the picture above this line shows how.\n"),
+        3)
+        << to_utf8(text_of(*page));
+    ASSERT_EQ(std::ranges::count(page->ocr_zones(), ZONETYPE::graphic, &CZone::type), 1);
+    const tagRECT box = std::ranges::find(page->ocr_zones(), ZONETYPE::graphic, &CZone::type)->bounds();
+    EXPECT_TRUE(box.contains(place.grown(-25, -25)) && place.grown(25, 25).contains(box));
+  }
+}
+
+TEST(Figures, TextSetIntoTheCornerOfADrawingIsRead) {
+  FigurePage sheet;
+  sheet.working_drawing();
+  sheet.write(u"Fig. 3.   A corner piece", 400, 560);
+  sheet.write(u"Bore the holes with care, and", 400, 720);
+  const auto page = load(sheet.image);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  const std::string text = to_utf8(text_of(*page));
+  EXPECT_THAT(text, testing::HasSubstr("Fig. 3."));
+  EXPECT_THAT(text, testing::HasSubstr("Bore the holes with care, and"));
+}
+
+TEST(Figures, WhatHoldsTextIsNoFigure) {
+  const struct {
+    const char* name;
+    std::function<void(FigurePage&)> draw;
+  } cases[] = {
+      {"a short word in an oval",
+       [](FigurePage& page) {
+         page.oval({300, 400, 700, 560});
+         page.write(u"Yes", 460, 460);
+       }},
+      {"a word in an ornate frame",
+       [](FigurePage& page) {
+         for (const int inset : {0, 20, 40}) page.oval(figure_place.grown(-inset, -inset));
+         page.paint({200, 598, 245, 601});
+         page.write(u"FINIS", 540, 580);
+       }},
+      {"a figure on a tint",
+       [](FigurePage& page) {
+         page.paint(figure_place, 150);
+         page.write(u"42", 580, 580);
+       }},
+      {"leaders", [](FigurePage& page) { page.dots(figure_place, 7, 20, 42); }},
+      {"figures in a grid",
+       [](FigurePage& page) {
+         for (int i = 0; i < 20; ++i) {
+           const tagRECT cell = tagRECT{200, 350, 363, 478}.moved(i % 5 * 160, i / 5 * 125);
+           page.frame(cell);
+           page.write(u"7", cell.left + 70, cell.top + 50);
+         }
+         page.oval({375, 490, 520, 600});
+       }},
+  };
+  for (const auto& [name, draw] : cases) {
+    FigurePage sheet;
+    draw(sheet);
+    const PreparedPage page = prepare_page(sheet.image, {.dpi = 300});
+    EXPECT_TRUE(find_figures({page.bilevel, &page.shaded, nullptr}).empty()) << name;
+  }
+}
+
+}  // namespace
+}  // namespace zelk::test
