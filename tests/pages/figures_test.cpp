@@ -115,6 +115,16 @@ TEST(Figures, TextSetIntoTheCornerOfADrawingIsRead) {
   EXPECT_THAT(text, testing::HasSubstr("Bore the holes with care, and"));
 }
 
+TEST(Figures, ALetterThatTouchesAThickFrameIsRead) {
+  FigurePage sheet;
+  sheet.frame(figure_place, 30);
+  sheet.write(u"members were asked to read", figure_place.left + 28, 500);
+  sheet.write(u"every page of the report", figure_place.left + 28, 560);
+  const auto page = load(sheet.image);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_THAT(to_utf8(text_of(*page)), testing::HasSubstr("members were asked to read\nevery page"));
+}
+
 TEST(Figures, WhatHoldsTextIsNoFigure) {
   const struct {
     const char* name;

@@ -8,6 +8,7 @@
 
 #include "host/base/vectorised.h"
 #include "host/image/components.h"
+#include "host/image/image_ops.h"
 #include "host/image/leptonica.h"
 
 namespace zelk {
@@ -96,6 +97,21 @@ void ImgDilatation8(CImage& image) { filter_by_square(image, pixDilateBrick, 3);
 void ImgErosion4(CImage& image) { filter_by_cross(image, pixErodeBrick, pixAnd); }
 void ImgErosion8(CImage& image) { filter_by_square(image, pixErodeBrick, 3); }
 void open_by_square(CImage& image, int size) { filter_by_square(image, pixOpenCompBrickDwa, size); }
+
+CImage long_strokes(const CImage& image, int length) {
+  const auto long_runs = [&](CImage rows) {
+    const RunTable runs(rows);
+    for (int y = runs.top(); y < runs.bottom(); ++y) {
+      for (const PixelRun& run : runs.row(y)) {
+        if (run.length() < length) fill_bits(rows.row(y), run.start, run.end, false);
+      }
+    }
+    return rows;
+  };
+  CImage strokes = long_runs(image);
+  OrImgs(strokes, transposed(long_runs(transposed(image))));
+  return strokes;
+}
 
 void Median(CImage& image) {
   const CImage source = image;

@@ -82,25 +82,12 @@ ArtPiece::Kind kind_of(const Component& shape, std::int64_t bent_ink, const Page
   return shape.density() > densest_drawing && shorter_side(shape.box) >= text_height ? bold_shape : rule;
 }
 
-CImage without_long_runs(CImage image, int length) {
-  const RunTable runs(image);
-  for (int y = runs.top(); y < runs.bottom(); ++y) {
-    for (const PixelRun& run : runs.row(y)) {
-      if (run.length() >= length) fill_bits(image.row(y), run.start, run.end, false);
-    }
-  }
-  return image;
-}
-
-// Erosion takes away the ragged edges that straight strokes leave behind.
+// The ragged edges of straight strokes do not count.
 CImage bent_parts(const CImage& ink, int text_height) {
-  CImage bent = without_long_runs(ink, text_height);
-  AndImgs(bent, transposed(without_long_runs(transposed(ink), text_height)));
-  CImage straight = ink;
-  XorImgs(straight, bent);
-  ImgDilatation8(straight);
-  straight.InvertRect();
-  AndImgs(bent, straight);
+  CImage bent = long_strokes(ink, text_height);
+  ImgDilatation8(bent);
+  bent.InvertRect();
+  AndImgs(bent, ink);
   return bent;
 }
 

@@ -18,11 +18,13 @@
 #include "host/page/preparation/flatten.h"
 #include "host/page/preparation/hairlines.h"
 #include "host/page/preparation/large_letters.h"
+#include "host/page/preparation/lone_specks.h"
 #include "host/page/preparation/page_scale.h"
 #include "host/page/preparation/pictures.h"
 #include "host/page/preparation/polarity.h"
 #include "host/page/preparation/speckle.h"
 #include "host/page/preparation/straighten.h"
+#include "host/page/preparation/thick_frames.h"
 
 namespace zelk {
 namespace {
@@ -82,6 +84,7 @@ class Preparation {
 
     const ImageSize size = size_now();
     note_pictures(at_least_one(text_height.value_or(guess_text_height(size, options_.dpi))));
+    if (text_height) wipe_specks_over_letters(page_, *ink_, *text_height);
     if (!is_grey() && text_height) bridge_broken_hairlines(page_, *ink_, *text_height);
 
     const int tagged_dpi = std::max(input_resolution_.x, input_resolution_.y);
@@ -216,6 +219,7 @@ class Preparation {
   PreparedPage finish(const PageScale& scale, double paper_dpi, double slope) {
     PreparedPage result;
     result.bilevel = is_grey() ? thresholded() : std::move(page_);
+    free_letters_from_thick_frames(result.bilevel);
     if (!pictures_.areas.empty()) {
       result.noise_map = noise_map_of(pictures_, draft_to_input_.then(from_input_), result.bilevel.size());
       melt_pictures(result.bilevel, result.noise_map);

@@ -1,0 +1,84 @@
+// The page's own i's show how large a real dot is. A mark over a broad letter that is far smaller is dirt, unless a
+// second mark makes it half of a diaeresis.
+#include "host/page/preparation/lone_specks.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <vector>
+
+namespace zelk {
+namespace {
+
+// In text heights.
+constexpr double largest_mark = 0.4;
+constexpr double highest_float = 0.35;  // between a mark and its letter
+constexpr double lowest_small_letter = 0.55;
+constexpr double tallest_small_letter = 0.85;
+
+// As shares of their height.
+constexpr double broadest_stem = 0.6;
+constexpr double broadest_letter = 1;
+
+constexpr std::size_t least_dots = 10;
+constexpr int least_dot_area = 12;     // coarser dots vary too much
+constexpr double largest_dirt = 0.45;  // of a dot's area
+
+using MarksByLetter = std::map<int, std::vector<int>>;
+
+std::optional<int> small_letter_below(const tagRECT& mark, const Components& ink, double text_height) {
+  for (int y = mark.bottom; y <= mark.bottom + tallest_small_letter * text_height; ++y) {
+    const int number = ink.at(mark.centre_x(), y);
+    if (number < 0) continue;
+    const tagRECT& letter = ink[number].box;
+    const bool is_small =
+        letter.height() >= lowest_small_letter * text_height && letter.height() <= tallest_small_letter * text_height;
+    const int gap = letter.top - mark.bottom;
+    return is_small && gap > 0 && gap <= highest_float * text_height ? std::optional(number) : std::nullopt;
+  }
+  return std::nullopt;
+}
+
+MarksByLetter marks_over_small_letters(const Components& ink, double text_height) {
+  MarksByLetter marks;
+  for (int number = 0; number < ink.size(); ++number) {
+    const tagRECT& box = ink[number].box;
+    if (std::max(box.width(), box.height()) > largest_mark * text_height) continue;
+    if (const auto letter = small_letter_below(box, ink, text_height)) marks[*letter].push_back(number);
+  }
+  return marks;
+}
+
+bool is_stem(const tagRECT& letter) { return letter.width() <= broadest_stem * letter.height(); }
+
+// Anything broader may be an "ri" that has run together.
+bool is_one_broad_letter(const tagRECT& letter) {
+  return !is_stem(letter) && letter.width() <= broadest_letter * letter.height();
+}
+
+std::optional<std::int64_t> usual_dot_area(const MarksByLetter& marks, const Components& ink) {
+  std::vector<std::int64_t> areas;
+  for (const auto& [letter, above] : marks) {
+    if (is_stem(ink[letter].box) && above.size() == 1) areas.push_back(ink[above.front()].area);
+  }
+  if (areas.size() < least_dots) return std::nullopt;
+  const auto median = areas.begin() + std::ssize(areas) / 2;
+  std::ranges::nth_element(areas, median);
+  return *median >= least_dot_area ? std::optional(*median) : std::nullopt;
+}
+
+}  // namespace
+
+void wipe_specks_over_letters(CImage& page, const Components& ink, double text_height) {
+  const MarksByLetter marks = marks_over_small_letters(ink, text_height);
+  const std::optional<std::int64_t> dot_area = usual_dot_area(marks, ink);
+  if (!dot_area) return;
+  for (const auto& [letter, above] : marks) {
+    const Component& mark = ink[above.front()];
+    if (above.size() == 1 && is_one_broad_letter(ink[letter].box) && mark.area <= largest_dirt * *dot_area) {
+      page.FillRect(&mark.box, page.bits_per_pixel() == 1 ? 0 : 255);
+    }
+  }
+}
+
+}  // namespace zelk
