@@ -40,9 +40,12 @@ double width_as_disk(const Component& shape) {
   return 2 * std::sqrt(static_cast<double>(shape.area) / std::numbers::pi);
 }
 
+// The small letters of bold Cyrillic are square, dense and of one size too, but they have counters.
 bool is_round(const Component& shape) {
+  constexpr double most_intricate_dot = 30;
   const auto [narrow, wide] = std::minmax({shape.box.width(), shape.box.height()});
-  return narrow >= 2 && wide <= narrow + 1 + narrow / 4 && shape.density() >= 0.6;
+  return narrow >= 2 && wide <= narrow + 1 + narrow / 4 && shape.density() >= 0.6 &&
+         shape.intricacy() <= most_intricate_dot;
 }
 
 struct PrinterDots {
