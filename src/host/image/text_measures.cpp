@@ -152,15 +152,16 @@ Votes ascender_votes(std::span<const tagRECT> marks) {
   return votes;
 }
 
+bool is_stop_beside(const tagRECT& letter, const tagRECT& mark) {
+  return mark.top > letter.centre_y() && 2 * mark.width() <= letter.height();
+}
+
 // Stops and commas stand low, right after a word's last letter. So do the dots of inverted text, but inside words.
 int trailing_stops(std::span<const tagRECT> marks) {
   std::vector<bool> is_followed(marks.size());
   for_each_pair(marks, letter_gap, are_alike, [&](int left, int) { is_followed[left] = true; });
-  const auto is_stop = [](const tagRECT& letter, const tagRECT& mark) {
-    return mark.top > letter.centre_y() && 2 * mark.width() <= letter.height();
-  };
   int count = 0;
-  for_each_pair(marks, letter_gap, is_stop, [&](int left, int) { count += !is_followed[left]; });
+  for_each_pair(marks, letter_gap, is_stop_beside, [&](int left, int) { count += !is_followed[left]; });
   return count;
 }
 
@@ -170,6 +171,29 @@ std::vector<tagRECT> turned_right(std::span<const tagRECT> boxes) {
   return changed(boxes, [&](const tagRECT& box) {
     return tagRECT{height - box.bottom, box.left, height - box.top, box.right};
   });
+}
+
+// Where hairlines are lost, the loose serifs of т and г are like stops upside down, but no space follows them.
+std::vector<tagRECT> without_loose_serifs(std::span<const tagRECT> marks) {
+  constexpr double narrowest_space = 0.35;
+  std::vector<bool> is_serif(marks.size());
+  const auto mirrored = [](const tagRECT& box) { return tagRECT{-box.right, box.top, -box.left, box.bottom}; };
+  for_each_pair(changed(marks, mirrored), narrowest_space, is_stop_beside,
+                [&](int, int mark) { is_serif[mark] = true; });
+  std::vector<tagRECT> kept;
+  for (std::size_t i = 0; i < marks.size(); ++i) {
+    if (!is_serif[i]) kept.push_back(marks[i]);
+  }
+  return kept;
+}
+
+double certainty_by_stops(std::span<const tagRECT> marks, Extenders commoner) {
+  const std::vector<tagRECT> inverted = turned_right(turned_right(marks));
+  if (commoner == Extenders::ascenders) return Votes{trailing_stops(marks), trailing_stops(inverted)}.certainty();
+  const Votes votes{trailing_stops(without_loose_serifs(marks)), trailing_stops(without_loose_serifs(inverted))};
+  // True stops are nearly all on one side; the splinters that remain are on both.
+  const auto [fewer, more] = std::minmax(votes.upright, votes.inverted);
+  return more >= 2 * fewer ? votes.certainty() : 0;
 }
 
 }  // namespace
@@ -324,7 +348,7 @@ std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double le
   const double stop_weight = commoner == Extenders::either ? 1.5 : 1;
   const int sense = commoner == Extenders::ascenders ? 1 : commoner == Extenders::descenders ? -1 : 0;
   const double by_extenders = sense * ascender_votes(level).certainty();
-  const double by_stops = Votes{trailing_stops(level), trailing_stops(turned_right(turned_right(level)))}.certainty();
+  const double by_stops = certainty_by_stops(level, commoner);
   // The page may not be in the script that it is said to be in, so the stops have a veto.
   const bool vetoed = by_extenders * by_stops < 0 && std::abs(by_stops) > 1;
   const double certainty = vetoed ? (sideways ? by_stops : 0) : by_extenders + stop_weight * by_stops;
