@@ -8,6 +8,7 @@
 #include "host/image/layer_pictures.h"
 #include "host/image/png_bytes.h"
 #include "host/services/log.h"
+#include "host/services/mrc_settings.h"
 
 namespace zelk::reader {
 namespace {
@@ -16,11 +17,13 @@ namespace {
 constexpr MrcRequests requested_layers =
     all_mrc_layers | MrcRequests{MrcRequest::foreground_thirded, MrcRequest::background_thirded};
 
-// The engine cuts the selector from the recognition image, which has done its work by now.
+// The engine cuts the selector from the recognition image, which has done its work by now. A mask for each colour is
+// painted in the full strength of its ink, and is bold enough as it is.
 void fit_ink_for_painting(CPage& page) {
   const CImage* picture = page.GetImage(IMAGEINDEX::preprocessed);
   const CImage* ink = page.GetImage(IMAGEINDEX::recognition);
-  if (!picture || !ink || picture->bits_per_pixel() == 1 || picture->IsPalette()) return;
+  if (sts_bMRCEnableMultiSelectorLayer || !picture || !ink || picture->bits_per_pixel() == 1 || picture->IsPalette())
+    return;
   page.Attach(IMAGEINDEX::recognition, std::make_shared<CImage>(with_stroke_edges(*ink, *picture)));
 }
 
