@@ -137,6 +137,21 @@ FILLINGMETHOD filling_method_of(const CImage& image) {
   return method;
 }
 
+// The small letters of bold Cyrillic are as square, as dense and as alike as a printer's dots.
+TEST(Preparation, MarksWithCountersAreNoPrintersDots) {
+  constexpr int pitch = 16;
+  CImage pins({120, 60}, {}, 1);
+  draw_mock_text(pins, {5, 5, 115, 55}, {.height = 7});
+  CImage page({pins.width() * pitch, pins.height() * pitch}, {}, 1);
+  Components(pins).for_each_run([&](int, int y, const PixelRun& run) {
+    for (int x = run.start; x < run.end; ++x) {
+      fill(page, tagRECT{0, 0, 13, 13}.moved(x * pitch, y * pitch), 1);
+      fill(page, tagRECT{3, 3, 10, 10}.moved(x * pitch, y * pitch), 0);
+    }
+  });
+  EXPECT_EQ(filling_method_of(page), FILLINGMETHOD::print);
+}
+
 TEST(Preparation, APrintersDotsAreJoinedButNotThoseOfAHalftone) {
   CImage pins({200, 100}, {}, 1);
   const int shapes = draw_mock_text(pins, {10, 10, 190, 90}, {.height = 7});
