@@ -20,8 +20,12 @@ namespace zelk::style {
 inline constexpr char bold_model_file[] = "bold300.knb";
 inline constexpr int bold_model_dpi = 300;
 inline constexpr int bold_model_sizes = 11;
-// The cap height of a column, in pixels.
-constexpr int bold_model_cap_height(int column) { return 18 + 3 * column; }
+// The cap height of a column, in pixels. The steps widen towards the end, so that the model reaches the sizes of
+// headings; a letter finds a sample that is within three pixels of its own size.
+constexpr int bold_model_cap_height(int column) {
+  constexpr std::array<int, bold_model_sizes> cap_heights{18, 21, 24, 27, 30, 33, 37, 41, 46, 51, 56};
+  return cap_heights[column];
+}
 
 struct BoldSample {
   std::int8_t width = 0;
