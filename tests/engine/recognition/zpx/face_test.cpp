@@ -92,9 +92,16 @@ TEST_F(ZpxFace, OffersBothCasesOfOneShapeAndMarksPairsAsNoCharacter) {
   EXPECT_LT(letter.front()->distance, 38);
   EXPECT_FALSE(letter.front()->flag(CLASS_CH_FLAGS::net_rejected));
 
-  const RenderedPage pair = render_line(u"te", {.tracking = -0.05f});
-  ZPX_CHAR touching = zpx_char_of(to_pixels(training::crop(pair.ink, training::ink_bounds(pair.ink))), 0, 0);
-  EXPECT_TRUE(zpx_classify_char(touching, {}) || touching.guesses.empty());
+  // Some pairs match no shape at all. The others resemble a character, as "cl" does "d", and need the mark.
+  int marked = 0;
+  for (const std::u16string_view text : {u"th", u"ri", u"li", u"tt", u"cl", u"rt", u"ti", u"in"}) {
+    const RenderedPage pair = render_line(text, {.tracking = -0.05f});
+    const CLASS_CH_LIST choices = choices_for(to_pixels(training::crop(pair.ink, training::ink_bounds(pair.ink))));
+    if (choices.empty()) continue;
+    EXPECT_TRUE(choices.front()->flag(CLASS_CH_FLAGS::net_rejected)) << to_utf8(text);
+    ++marked;
+  }
+  EXPECT_GE(marked, 4);
 }
 
 TEST_F(ZpxFace, KeepsToTheLettersOfTheLanguages) {
