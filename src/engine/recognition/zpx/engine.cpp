@@ -4,6 +4,7 @@
 #include "engine/recognition/zpx/data/language_sets.h"
 #include "engine/recognition/zpx/data/shape_tables.h"
 #include "engine/recognition/zpx/dictionary/dictionary_registry.h"
+#include "engine/recognition/zpx/runtime/host_table.h"
 #include "engine/recognition/zpx/runtime/results.h"
 #include "engine/recognition/zpx/shape/network_chunk.h"
 #include "engine/recognition/zpx/shape/template_tables.h"
@@ -46,6 +47,8 @@ int zpx_engine_start(std::span<const ZPX_OPTION_ITEM> settings) {
   if (const int error = set_up_memory()) return error;
   zpx_language_options_init();
   zpx_recognition_options.reset();
+  const ZpxAllocators pools{zpx_alloc, zpx_alloc_zeroed, zpx_realloc_block, zpx_free_block};
+  zpx_host_table = zpx_host_table_fill(pools, pools);
 
   const ZPX_OPTION_ITEM first_state[] = {
       {.id = zpx_state::version, .text = "ZPX1.0"},
@@ -62,6 +65,7 @@ int zpx_engine_stop() {
   zpx_unload_languages();
   zpx_pools_destroy(zpx_all_pools);
   zpx_heap_release();
+  zpx_host_table.reset();
   zpx_set_state_value(zpx_state::flags, 0);
   return result;
 }

@@ -4,6 +4,7 @@
 #include "engine/recognition/csel/features/slant_score.h"
 #include "engine/recognition/csel/glyph_tests.h"
 #include "engine/recognition/csel/library/prototypes.h"
+#include "engine/recognition/csel/search/letter_alternates.h"
 #include "host/base/x86_vectors.h"
 #include "tests/support/outline_trees.h"
 #include "training/corpus/random.h"
@@ -98,6 +99,12 @@ TEST(CselGlyphTests, LookAtCornersAndFlags) {
   EXPECT_FALSE(cs_d_test(segment_from({".###.", "#...#", "#...#", "#...#", "#...#", "#...#", ".###."}, 3)));
   EXPECT_TRUE(cs_one_test(segment_from({"#", "#", "#", "#"}, 4)));
   EXPECT_FALSE(cs_one_test(segment_from({"##", ".#", ".#", ".#"}, 4)));
+}
+
+TEST(CselAlternates, OnlyASmallLStandsForOthersAndOnlyInGeneralText) {
+  EXPECT_TRUE(cs_is_l_alt(ravlin('1'), ravlin('l'), Mode::general));
+  EXPECT_FALSE(cs_is_l_alt(ravlin('l'), ravlin('1'), Mode::general));
+  EXPECT_FALSE(cs_is_l_alt(ravlin('I'), ravlin('l'), Mode::numeric));
 }
 
 }  // namespace

@@ -69,6 +69,10 @@ bool answer_with_alternate(cs_work_struct& work, cs_context_struct& context) {
 
 }  // namespace
 
+bool cs_is_l_alt(Ravlin code, Ravlin alternate, Mode mode) {
+  return cs_l_alt_count(alternate, mode) > 0 && std::ranges::count(alternates_of_l, code) > 0;
+}
+
 void cs_check_alternates(cs_work_struct& work, cs_context_struct& context) {
   const auto has_records = [&](Ravlin code) { return cs_l_alt_count(code, context.mode) > 0; };
   if (work.direct) {

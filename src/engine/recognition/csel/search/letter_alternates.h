@@ -5,6 +5,9 @@
 
 namespace zelk::csel {
 
+// Whether `code` is one of the characters that an answer of "l" may stand for in this mode.
+bool cs_is_l_alt(Ravlin code, Ravlin alternate, Mode mode);
+
 // Turns an "l" into "I" or "1" where a prototype of that character alone covers the segment.
 void cs_check_alternates(cs_work_struct& work, cs_context_struct& context);
 
