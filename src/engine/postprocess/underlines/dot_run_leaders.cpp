@@ -1,6 +1,5 @@
 // Replaces dots or dashes that were read as text by a leader, where they end in line with a column of leaders.
 #include <algorithm>
-#include <string_view>
 #include <utility>
 
 #include "engine/postprocess/letters/page_letters.h"
@@ -11,9 +10,6 @@ namespace zelk {
 namespace {
 
 bool is_dot(const LETTER& letter) { return letter.code == u'.'; }
-bool is_dash(const LETTER& letter) {
-  return std::u16string_view(u"-_\u00AD\u2013\u2014").find(letter.code) != std::u16string_view::npos;
-}
 
 class RunReplacer {
  public:

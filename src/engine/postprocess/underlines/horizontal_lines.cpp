@@ -56,4 +56,11 @@ void pair_double_lines(std::span<HLINE_REC> lines) {
   }
 }
 
+bool line_under_letter(const LETTER& letter, const LineSegment& line) {
+  constexpr double margin = 0.4;
+  const double depth = line.y_at(letter.left + letter.width / 2.0) - letter.bottom();
+  return line.x1 < letter.left + margin * letter.width && line.x2 > letter.right() - margin * letter.width &&
+         std::abs(depth) < margin * letter.height;
+}
+
 }  // namespace zelk

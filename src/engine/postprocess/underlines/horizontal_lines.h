@@ -10,6 +10,7 @@
 #include "engine/geometry/region/rule_line.h"
 #include "engine/postprocess/underlines/segment_geometry.h"
 #include "host/base/flags.h"
+#include "host/page/letter.h"
 
 namespace zelk {
 
@@ -39,5 +40,8 @@ struct HLINE_REC : LineSegment {
 // With `level_only`, sloping rules are left out.
 std::vector<HLINE_REC> collect_horizontal_rule_lines(const POLY_BASE_LIST& tree, bool level_only);
 void pair_double_lines(std::span<HLINE_REC> lines);
+
+// Whether the line reaches over the middle fifth of the letter, at about the height of its foot.
+bool line_under_letter(const LETTER& letter, const LineSegment& line);
 
 }  // namespace zelk

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdlib>
+#include <string_view>
 
 #include "engine/geometry/region/rule_line.h"
 #include "host/page/letter.h"
@@ -11,6 +12,10 @@ namespace zelk {
 constexpr LeaderKind leader_kind_of(DashKind style) {
   if (style == DashKind::solid) return LeaderKind::solid;
   return style == DashKind::dotted ? LeaderKind::dotted : LeaderKind::dashed;
+}
+
+inline bool is_dash(const LETTER& letter) {
+  return std::u16string_view(u"-_\u00AD\u2013\u2014").find(letter.code) != std::u16string_view::npos;
 }
 
 // Leaders of one kind that end at the same x, as in a table of contents.
