@@ -25,6 +25,8 @@ constexpr Confusion common_confusions[] = {
 // Not for Italian, where nearly any word would then have a twin.
 constexpr Confusion vowel_confusions[] = {{u"a", u"o"}, {u"o,", u"a"}};
 constexpr Confusion accent_confusions[] = {{u"i", u"ì"}, {u"i", u"í"}, {u"ì", u"i"}, {u"í", u"i"}};
+// The dot of "instal·lar" is set so tight that it passes for the bar of an H.
+constexpr Confusion catalan_confusions[] = {{u"H", u"l·l"}};
 
 void trie_add_table(TRIE& trie, std::span<const Confusion> table) {
   for (const auto& [read, meant] : table) trie.add_word(read).add_sublist(meant);
@@ -35,6 +37,7 @@ TRIE confusions_of(std::optional<LANGUAGES> language) {
   trie_add_table(trie, common_confusions);
   if (language != LANGUAGES::italian) trie_add_table(trie, vowel_confusions);
   if (language == LANGUAGES::italian || language == LANGUAGES::portuguese) trie_add_table(trie, accent_confusions);
+  if (language == LANGUAGES::catalan) trie_add_table(trie, catalan_confusions);
   return trie;
 }
 
