@@ -349,8 +349,10 @@ std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double le
   const int sense = commoner == Extenders::ascenders ? 1 : commoner == Extenders::descenders ? -1 : 0;
   const double by_extenders = sense * ascender_votes(level).certainty();
   const double by_stops = certainty_by_stops(level, commoner);
-  // The page may not be in the script that it is said to be in, so the stops have a veto.
-  const bool vetoed = by_extenders * by_stops < 0 && std::abs(by_stops) > 1;
+  // The page may not be in the script that it is said to be in, so the stops have a veto. But in worn type the
+  // loose ears of r and g pass for a few inverted stops, which must not overrule a whole page of ascenders.
+  const double least_veto = std::max(1.0, std::abs(by_extenders) / 4);
+  const bool vetoed = by_extenders * by_stops < 0 && std::abs(by_stops) > least_veto;
   const double certainty = vetoed ? (sideways ? by_stops : 0) : by_extenders + stop_weight * by_stops;
   // Leaving a sideways page alone is certainly wrong, so less evidence will do for it.
   if (std::abs(certainty) < (sideways ? least_certainty / 2 : least_certainty)) return std::nullopt;
