@@ -7,6 +7,7 @@
 #include "engine/model/choice/choice_order.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/model/edit/group_order.h"
+#include "engine/model/edit/rule_pieces.h"
 
 namespace zelk {
 namespace {
@@ -27,20 +28,6 @@ Sides cut_along(CHOP_PT_LIST& seam, POLY_BASE_LIST outlines, I2COORD slant) {
     sides.second.splice_back(own.second);
   }
   return sides;
-}
-
-// A piece of a ruling line can end up in a clump. Cutting may delete it, so its line must not point at it any longer.
-void forget_rule_pieces(POLY_BASE& outline) {
-  for_each_in_tree(outline, [&](POLY_BASE& piece) {
-    if (!piece.flag(POLY_FLAGS::rule_piece)) return;
-    POLY_BASE* root = &outline;
-    while (root->parent) root = root->parent;
-    for_each_in_tree(*root, [&](POLY_BASE& node) {
-      POLY_REGN* region = node.as<POLY_REGN>();
-      if (!region) return;
-      for (RULE_LINE& line : region->lines) line.members.erase(&piece);
-    });
-  });
 }
 
 // Out of the clump and out of the list that owns them.
@@ -109,6 +96,19 @@ bool has_group_to(const CLUMP& clump, const CLUMP* end) {
 }
 
 }  // namespace
+
+void forget_rule_pieces(POLY_BASE& outline) {
+  for_each_in_tree(outline, [&](POLY_BASE& piece) {
+    if (!piece.flag(POLY_FLAGS::rule_piece)) return;
+    POLY_BASE* root = &outline;
+    while (root->parent) root = root->parent;
+    for_each_in_tree(*root, [&](POLY_BASE& node) {
+      POLY_REGN* region = node.as<POLY_REGN>();
+      if (!region) return;
+      for (RULE_LINE& line : region->lines) line.members.erase(&piece);
+    });
+  });
+}
 
 void CLUMP::slice(I2COORD start, I2COORD direction, I2COORD side, POLY_BASE_LIST& first, POLY_BASE_LIST& second) {
   for (POLY_BASE_LIST taken = take_outlines(*this); !taken.empty();) {

@@ -6,6 +6,7 @@
 #include "engine/geometry/region/region.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/model/edit/group_order.h"
+#include "engine/model/edit/rule_pieces.h"
 #include "engine/model/word/word_break.h"
 #include "host/base/threshold.h"
 
@@ -109,6 +110,7 @@ void CLUMP::move(CLUMP* first, CLUMP* last, CLUMP* before, CLUMP_LIST& list) {
 CLUMP* CLUMP::destroy(POLY_REGN& region, int direction) {
   CLUMP* following = next();
   CLUMP* const preceding = previous();
+  for (POLY_BASE& outline : outlines) forget_rule_pieces(outline);
   while (POLY_BASE* outline = outlines.pop_front()) take_from_list(outline);
   const std::unique_ptr<CLUMP> self = withdraw(*this);
 

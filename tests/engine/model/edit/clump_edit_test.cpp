@@ -102,6 +102,17 @@ TEST_F(TouchingLetters, ADirectChopKeepsTheWholeAsACandidate) {
   EXPECT_EQ(line.clump(1).test_join(&line.clump(3))->strong_chops, 1);
 }
 
+// A rule across the text leaves bars that are part of a letter as well, and cutting frees the outline that was cut.
+TEST_F(TouchingLetters, ARulingLineForgetsThePieceThatIsCut) {
+  RULE_LINE& rule = *line.region().lines.emplace_back();
+  for (const int index : {1, 2}) {
+    rule.members.push_back(line.clump(index).first_outline())->set_flag(POLY_FLAGS::rule_piece);
+  }
+  POLY_BASE* const untouched = rule.members.back();
+  ASSERT_NE(it->chop(seam, upright_slant, it, line.region()), nullptr);
+  EXPECT_THAT(rule.members.pointers(), ElementsAre(untouched));
+}
+
 TEST_F(TouchingLetters, AChopOfACopyIsCarriedOver) {
   copy_clump_range(&line.clump(1), &line.clump(2), scratch_clumps, scratch_outlines);
   CLUMP_IT scratch_it = scratch_clumps.begin();

@@ -10,6 +10,7 @@
 #include "engine/layout/blocking/records/line_tunables.h"
 #include "engine/layout/blocking/records/region_record.h"
 #include "engine/model/clump/candidate.h"
+#include "engine/model/edit/rule_pieces.h"
 #include "engine/recognition/chop/vector/seam_cutting.h"
 #include "engine/recognition/classify/plugin.h"
 #include "host/image/pixels.h"
@@ -116,6 +117,7 @@ class LineSlicer {
 
   // The baseboxes go on naming the line's clumps until it is done, so none may be deleted before then.
   void take_apart(std::unique_ptr<CLUMP> clump, int x) {
+    for (POLY_BASE& outline : clump->outlines) forget_rule_pieces(outline);
     while (POLY_BASE* outline = clump->outlines.pop_front()) slice_outline(take_from_list(outline), x);
     spent_.push_back(std::move(clump));
   }

@@ -10,6 +10,7 @@
 #include "engine/layout/regions/region_relations.h"
 #include "engine/layout/words/underlines/returned_clumps.h"
 #include "engine/layout/words/underlines/underlines_debug.h"
+#include "engine/model/edit/rule_pieces.h"
 #include "host/image/line_search.h"
 #include "host/image/pixels.h"
 
@@ -127,6 +128,7 @@ class RuleRecheck {
 
     POLY_BASE_LIST replaced;  // Gathered before any is destroyed, as one may lie inside another.
     for (CLUMP* clump : remnants) {
+      for (POLY_BASE& outline : clump->outlines) forget_rule_pieces(outline);
       for (POLY_BASE& outline : clump->outlines) replaced.push_back(take_from_list(&outline));
       line.clumps.erase(clump);
     }

@@ -11,6 +11,7 @@
 #include "engine/layout/regions/region_relations.h"
 #include "engine/layout/words/underlines/returned_clumps.h"
 #include "engine/layout/words/underlines/stroke_profiles.h"
+#include "engine/model/edit/rule_pieces.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {
@@ -168,6 +169,7 @@ class LineCleaner {
 
     POLY_BASE_LIST dead;
     POLY_BASE_LIST pieces;
+    forget_rule_pieces(*outline);
     cutter_.extract_non_ul_outlines(lines[EAST], POLY_STEP::step_from_chain(EAST), *outline, dead, pieces);
     POLY_BASE& parent = *outline->parent;
     clump.outlines.erase(outline);
