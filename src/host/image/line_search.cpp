@@ -8,6 +8,7 @@
 #include <map>
 #include <utility>
 
+#include "host/base/band_index.h"
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
 
@@ -261,9 +262,11 @@ void move_lines(std::vector<RECLINE>& lines, const tagRECT& area) {
   }
 }
 
-bool ends_on_crossing_rules(const RECLINE& line, const std::vector<RECLINE>& rules, int distance) {
+bool ends_on_crossing_rules(const RECLINE& line, const std::vector<RECLINE>& rules, const BandIndex& rows,
+                            int distance) {
   const auto is_on_rule = [&](tagPOINT point) {
-    return std::ranges::any_of(rules, [&](const RECLINE& rule) {
+    return std::ranges::any_of(rows.near(point.y, point.y), [&](int place) {
+      const RECLINE& rule = rules[place];
       const I2BOX span(I2COORD(rule.start.x, rule.start.y), I2COORD(rule.end.x, rule.end.y));
       const int margin = distance + rule.width / 2;
       return rule.direction != line.direction && span.grown(margin, margin).contains(I2COORD(point.x, point.y));
@@ -306,9 +309,14 @@ std::vector<RECLINE> find_ruling_lines(const CImage& page, const tagRECT* area) 
   }
   std::vector<RECLINE> rules;
   const auto distance = static_cast<int>(meeting_distance * page.resolution().x);
+  BandIndex rows;
+  for (const RECLINE& rule : certain) {
+    const int margin = distance + rule.width / 2;
+    rows.add(std::min(rule.start.y, rule.end.y) - margin, std::max(rule.start.y, rule.end.y) + margin);
+  }
   for (const Candidate& candidate : candidates) {
     if (stands_alone(candidate) ||
-        (candidate.meets(rule_between_rules) && ends_on_crossing_rules(candidate.line, certain, distance))) {
+        (candidate.meets(rule_between_rules) && ends_on_crossing_rules(candidate.line, certain, rows, distance))) {
       rules.push_back(candidate.line);
     }
   }

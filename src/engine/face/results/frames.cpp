@@ -93,9 +93,10 @@ RLINE* line_along_edge(CPage& page, const CELL_INFO& frame, LineView view, BoxSi
   int least_distance = dpi.y / line_distance_divisor;
   RLINE* nearest = nullptr;
   for (RLINE& page_line : page.lines()) {
+    if (std::abs((view.vertical ? page_line.y1 : page_line.x1) - rect.left) >= end_slack) continue;
     const RLINE line = view(page_line);
     if (line.style == LineStyle::frame_edge || page_line.horizontal() == view.vertical) continue;
-    if (std::abs(line.x1 - rect.left) >= end_slack || std::abs(line.x2 - rect.right) >= end_slack) continue;
+    if (std::abs(line.x2 - rect.right) >= end_slack) continue;
     const int inwards = side == BoxSide::bottom ? rect.bottom - line.y1 : line.y1 - rect.top;
     const int distance = std::min(std::abs(inwards), std::abs(inwards - line.width / 2));
     if (distance < least_distance) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/geometry/region/polygon_scan.h"
@@ -11,6 +12,7 @@
 #include "engine/layout/regions/boxing/bands.h"
 #include "engine/layout/regions/boxing/tunables.h"
 #include "engine/layout/regions/region_relations.h"
+#include "engine/layout/regions/rule_selection.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {
@@ -49,15 +51,36 @@ bool is_fixed_zone(const POLY_BASE& node) {
   return node.is_region() && node.as<POLY_REGN>()->region_flag(REGN_FLAGS::from_zone);
 }
 
+// What regions look up in the nodes above them, kept from one region to the next for as long as the tree stays as it
+// is.
+class Ancestry {
+ public:
+  auto underlines_in(POLY_REGN& holder) { return underlines_.held_by(holder); }
+
+  const std::vector<const POLY_BASE*>& fixed_zones_in(const POLY_BASE& page) {
+    const auto [place, is_new] = fixed_zones_.try_emplace(&page);
+    if (is_new) {
+      for (const POLY_BASE& child : page.children) {
+        if (is_fixed_zone(child)) place->second.push_back(&child);
+      }
+    }
+    return place->second;
+  }
+
+ private:
+  RuleSelection<belongs_to_letters> underlines_;
+  std::unordered_map<const POLY_BASE*, std::vector<const POLY_BASE*>> fixed_zones_;
+};
+
 // The zone that the region lies in, or else the page without its zones.
-GrowingRoom room_around(const POLY_REGN& region) {
+GrowingRoom room_around(const POLY_REGN& region, Ancestry& ancestry) {
   if (is_forced_text(region) || !region.parent) return {};
   const POLY_BASE* anchor = region.parent;
   while (!is_fixed_zone(*anchor) && anchor->parent) anchor = anchor->parent;
   GrowingRoom room{anchor->box};
   if (is_fixed_zone(*anchor)) return room;
-  for (const POLY_BASE& child : anchor->children) {
-    if (&child != &region && is_fixed_zone(child)) room.fixed_zones.push_back(child.box);
+  for (const POLY_BASE* zone : ancestry.fixed_zones_in(*anchor)) {
+    if (zone != &region) room.fixed_zones.push_back(zone->box);
   }
   return room;
 }
@@ -104,14 +127,13 @@ bool box_clear_of_foreign_lines(const POLY_BASE_ILIST& neighbours, const POLY_RE
   });
 }
 
-void take_in_underlines(const POLY_BASE_ILIST& neighbours, POLY_REGN& region) {
+void take_in_underlines(const POLY_BASE_ILIST& neighbours, POLY_REGN& region, Ancestry& ancestry) {
   for (POLY_REGN* holder = &region; holder; holder = enclosing_region(*holder)) {
-    for (RULE_LINE& rule : holder->lines) {
-      if (!belongs_to_letters(rule)) continue;
-      if (TEXT_LINE* line = line_underlined_by(rule, region)) {
-        if (box_clear_of_foreign_lines(neighbours, region, line->box | rule.box)) line->box |= rule.box;
+    for (RULE_LINE* rule : ancestry.underlines_in(*holder)) {
+      if (TEXT_LINE* line = line_underlined_by(*rule, region)) {
+        if (box_clear_of_foreign_lines(neighbours, region, line->box | rule->box)) line->box |= rule->box;
       } else if (holder == &region) {
-        rule.shape = POLY_SHAPE::horizontal_line;
+        rule->shape = POLY_SHAPE::horizontal_line;
       }
     }
   }
@@ -141,9 +163,9 @@ void unify_rows(TEXT_LINE_LIST& lines) {
   }
 }
 
-void measure_lines(const POLY_BASE_ILIST& neighbours, POLY_REGN& region, const GrowingRoom& room) {
+void measure_lines(const POLY_BASE_ILIST& neighbours, POLY_REGN& region, const GrowingRoom& room, Ancestry& ancestry) {
   box_lines_by_clumps(region, room);
-  take_in_underlines(neighbours, region);
+  take_in_underlines(neighbours, region, ancestry);
   take_in_adopted_rules(region);
   unify_rows(region.textlines);
 }
@@ -179,6 +201,21 @@ void fit_rectangle_to_lines(POLY_REGN& region) {
   region.setup(bounds);
   for (TEXT_LINE& line : region.textlines) line.set_sides(bounds);
   if (const auto* parent = outline_cast<POLY_VECT>(region.parent)) keep_lines_inside(*parent, region);
+}
+
+bool rebox_text(const POLY_BASE_ILIST& neighbours, POLY_REGN& region, Ancestry& ancestry) {
+  if (!is_forced_text(region)) region.set_region_flag(REGN_FLAGS::rectangular);
+  const bool lost_lines = !region.textlines.extract_if(has_no_clumps).empty();
+  if (!region.textlines.empty()) {
+    measure_lines(neighbours, region, room_around(region, ancestry), ancestry);
+    for (TEXT_LINE& line : region.textlines) line.region = &region;
+    if (is_forced_text(region)) {
+      widen_lines_to_polygon(region);
+    } else {
+      fit_rectangle_to_lines(region);
+    }
+  }
+  return lost_lines ? ensure_bk_regn(region).estimate_line_spacing(region) : !region.textlines.empty();
 }
 
 bool keeps_polygon(const POLY_REGN& region) {
@@ -218,13 +255,15 @@ bool is_empty_graphic(const POLY_REGN& region) {
 
 void boxize_regions_boxup(POLY_BASE_ILIST& text, POLY_BASE_ILIST* other, bool colour_parse, ParseFlags flags,
                           bool renumber) {
+  Ancestry ancestry;
   for (POLY_BASE_IIT it = text.begin(); it;) {
     POLY_REGN& region = region_at(it);
-    if (region.region_flag(REGN_FLAGS::set_aside) || rebox_text_region(text, region) || is_forced_text(region)) {
+    if (region.region_flag(REGN_FLAGS::set_aside) || rebox_text(text, region, ancestry) || is_forced_text(region)) {
       ++it;
     } else {
       it.erase();
       discard_text_region(region);
+      ancestry = {};
     }
   }
   if (other) {
@@ -240,22 +279,13 @@ void boxize_regions_boxup(POLY_BASE_ILIST& text, POLY_BASE_ILIST* other, bool co
 }
 
 bool rebox_text_region(const POLY_BASE_ILIST& neighbours, POLY_REGN& region) {
-  if (!is_forced_text(region)) region.set_region_flag(REGN_FLAGS::rectangular);
-  const bool lost_lines = !region.textlines.extract_if(has_no_clumps).empty();
-  if (!region.textlines.empty()) {
-    measure_lines(neighbours, region, room_around(region));
-    for (TEXT_LINE& line : region.textlines) line.region = &region;
-    if (is_forced_text(region)) {
-      widen_lines_to_polygon(region);
-    } else {
-      fit_rectangle_to_lines(region);
-    }
-  }
-  return lost_lines ? ensure_bk_regn(region).estimate_line_spacing(region) : !region.textlines.empty();
+  Ancestry ancestry;
+  return rebox_text(neighbours, region, ancestry);
 }
 
 void remeasure_region_lines(const POLY_BASE_ILIST& neighbours, POLY_REGN& region) {
-  if (region.textcol_flag() != PARSE_CONTROL::off) measure_lines(neighbours, region, {region.box});
+  Ancestry ancestry;
+  if (region.textcol_flag() != PARSE_CONTROL::off) measure_lines(neighbours, region, {region.box}, ancestry);
 }
 
 void rebox_nontext_region(POLY_REGN& region, ParseFlags flags) {

@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "engine/postprocess/lines/end_profile.h"
+#include "host/base/band_index.h"
 #include "host/base/threshold.h"
 #include "host/page/page.h"
 
@@ -88,8 +89,11 @@ LinePostProcessor::Lines::Lines(const CPage& host_page, LineDirection direction)
 }
 
 void LinePostProcessor::Lines::FindCrossings(const Lines& others) {
+  BandIndex index;
+  for (const CrossedLine& other : others.lines) index.add(other.start.along, other.end.along);
   for (CrossedLine& line : lines) {
-    for (const CrossedLine& other : others.lines) {
+    for (const int place : index.near(line.start.across, line.end.across)) {
+      const CrossedLine& other = others.lines[place];
       if (!(page.vertical() ? boxes_meet(other, line) : boxes_meet(line, other))) continue;
       const std::optional<LinePoint> point = line.crossing_with(other);
       if (point && line.holds(*point)) line.crossings.push_back({*point, other.width});

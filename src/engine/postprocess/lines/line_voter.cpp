@@ -8,12 +8,6 @@
 namespace zelk {
 namespace {
 
-void ComputeCrossings(const DirectedPage& page, VoteLineList& records, const VoteLineList& others) {
-  for (CVoteLine& line : records) {
-    if (!line.zone_edge()) CrossLine(page, line, others);
-  }
-}
-
 bool same_line(const DirectedLine& line, const DirectedLine& written) {
   if (line.start == written.start && line.end == written.end) return true;
   if (line.style() != LineStyle::single || written.style() != LineStyle::single) return false;
@@ -26,7 +20,11 @@ bool same_line(const DirectedLine& line, const DirectedLine& written) {
 }
 
 void write_line(const DirectedLine& line, LineDirection direction, std::vector<RLINE>& lines) {
+  const auto [first, last] = std::minmax(line.start.along, line.end.along);
   for (RLINE& other : std::views::reverse(lines)) {
+    const auto [from, to] =
+        direction == LineDirection::vertical ? std::minmax(other.y1, other.y2) : std::minmax(other.x1, other.x2);
+    if (to < first || from > last) continue;
     const DirectedLine written(other, direction);
     if (!same_line(line, written)) continue;
     if (written.length() <= line.length()) other = line.page_line();

@@ -10,6 +10,7 @@
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/geometry/region/rule_line_walk.h"
 #include "engine/postprocess/lines/line_view.h"
+#include "host/base/band_index.h"
 #include "host/page/page_lines.h"
 #include "host/services/errors.h"
 
@@ -109,14 +110,26 @@ struct BorderLines {
   }
 };
 
+// The page's lines by the row in which they start.
+BandIndex index_by_rows(const CPage& page) {
+  BandIndex rows;
+  for (const RLINE& line : page.lines()) rows.add(line.y1, line.y1);
+  return rows;
+}
+
 // In the order of all_borders.
-std::array<BorderLines, 4> lines_along_borders(const CPage& page, int frame_index, Resolution page_dpi) {
+std::array<BorderLines, 4> lines_along_borders(const CPage& page, const BandIndex& rows, int frame_index,
+                                               Resolution page_dpi) {
   const int divisor = page.isTextualPdf() ? pdf_border_distance_divisor : border_distance_divisor;
   std::array<BorderLines, 4> sides;
-  for (const RLINE& page_line : page.lines()) {
+  const CELL_INFO& page_frame = page.Frame(frame_index);
+  const int reach =
+      page_dpi.y / std::min(divisor, overshoot_divisor) + std::max(page_frame.top.width, page_frame.bottom.width);
+  for (const int index : rows.near(page_frame.rect.top - reach, page_frame.rect.bottom + reach)) {
+    const RLINE& page_line = page.lines()[index];
     const LineView view = LineView::along(page_line);
     const RLINE line = view(page_line);
-    const CELL_INFO frame = view(page.Frame(frame_index));
+    const CELL_INFO frame = view(page_frame);
     const Resolution dpi = view(page_dpi);
     const tagRECT& rect = frame.rect;
     const auto is_along = [&](int centre) { return std::abs(line.y1 - centre) < dpi.y / divisor; };
@@ -135,8 +148,8 @@ std::array<BorderLines, 4> lines_along_borders(const CPage& page, int frame_inde
   return sides;
 }
 
-void find_double_borders(CPage& page, int frame_index, Resolution dpi) {
-  const std::array<BorderLines, 4> sides = lines_along_borders(page, frame_index, dpi);
+void find_double_borders(CPage& page, const BandIndex& rows, int frame_index, Resolution dpi) {
+  const std::array<BorderLines, 4> sides = lines_along_borders(page, rows, frame_index, dpi);
   int total = 0;
   for (const BorderLines& side : sides) total += side.count;
   for (std::size_t side = 0; side < sides.size(); ++side) {
@@ -175,15 +188,20 @@ RLINE double_line(RLINE line, const RLINE& twin) {
   return line;
 }
 
-bool absorb_twin(RLINE& line, std::span<RLINE> later_lines, Resolution dpi) {
+// The twin is sought among the later lines.
+bool absorb_twin(std::span<RLINE> lines, int index, const BandIndex& rows, Resolution dpi) {
+  RLINE& line = lines[index];
   const LineView view{!line.horizontal()};
-  const auto twin = std::ranges::find_if(later_lines, [&](const RLINE& other) {
-    return is_plain_single(other) && other.flags == line.flags && run_side_by_side(view(line), view(other), view(dpi));
-  });
-  if (twin == later_lines.end()) return false;
-  line = view(double_line(view(line), view(*twin)));
-  twin->kind = LineKind::discarded;
-  return true;
+  const int reach = dpi.y / double_line_divisor;
+  for (const int place : rows.near(line.y1 - reach, line.y1 + reach)) {
+    RLINE& twin = lines[place];
+    if (place <= index || !is_plain_single(twin) || twin.flags != line.flags) continue;
+    if (!run_side_by_side(view(line), view(twin), view(dpi))) continue;
+    line = view(double_line(view(line), view(twin)));
+    twin.kind = LineKind::discarded;
+    return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -195,7 +213,8 @@ int add_rulelines(CPage& page) {
     return 0;
   }
   const int merges = merge_nested_frames(page, image->resolution());
-  for (int index = 0; index < page.FrameCount(); ++index) find_double_borders(page, index, image->resolution());
+  const BandIndex rows = index_by_rows(page);
+  for (int index = 0; index < page.FrameCount(); ++index) find_double_borders(page, rows, index, image->resolution());
   return merges;
 }
 
@@ -204,12 +223,15 @@ int find_frame_for_line(const RLINE& page_line, bool horizontal, const CPage& pa
   const RLINE line = view(page_line);
   const Resolution dpi = view(GetImgDPI(page, IMAGEINDEX::bilevel));
   const int y = (line.y1 + line.y2) / 2;
+  const int overshoot = dpi.x / overshoot_divisor;
   int best = -1;
   int least_distance = std::numeric_limits<int>::max();
-  for (int index = 0; index < page.FrameCount(); ++index) {
-    const CELL_INFO frame = view(page.Frame(index));
-    const int distance = std::min(std::abs(y - frame.rect.top), std::abs(y - frame.rect.bottom));
-    if (distance < least_distance && spans_frame(line, frame, dpi)) {
+  const std::span<const CELL_INFO> frames = page.frames();
+  for (int index = 0; index < std::ssize(frames) && least_distance > 0; ++index) {
+    const tagRECT rect = view(frames[index].rect);
+    if (line.x2 >= rect.right + overshoot || line.x1 <= rect.left - overshoot) continue;
+    const int distance = std::min(std::abs(y - rect.top), std::abs(y - rect.bottom));
+    if (distance < least_distance && spans_frame(line, view(frames[index]), dpi)) {
       best = index;
       least_distance = distance;
     }
@@ -223,9 +245,12 @@ int remove_line_zones_from_frame_boundaries(CPage& page) {
     kRecSetError(RECERR::no_image);
     return 0;
   }
+  BandIndex rows;
+  for (const CELL_INFO& frame : page.frames()) rows.add(frame.rect.top, frame.rect.bottom);
   return delete_lines_if(page, [&](const RLINE& line) {
-    return std::ranges::any_of(
-        page.frames(), [&](const CELL_INFO& frame) { return runs_inside_border(line, frame, image->resolution()); });
+    return std::ranges::any_of(rows.near(line.y1, line.y2), [&](int index) {
+      return runs_inside_border(line, page.Frame(index), image->resolution());
+    });
   });
 }
 
@@ -233,8 +258,9 @@ int tidy_page_rule_lines(CPage& page) {
   const Resolution dpi = GetImgDPI(page, IMAGEINDEX::bilevel);
   const std::span<RLINE> lines = page.lines();
   int pairs = 0;
-  for (std::size_t index = 0; index < lines.size(); ++index) {
-    if (is_plain_single(lines[index]) && absorb_twin(lines[index], lines.subspan(index + 1), dpi)) ++pairs;
+  const BandIndex rows = index_by_rows(page);
+  for (int index = 0; index < std::ssize(lines); ++index) {
+    if (is_plain_single(lines[index]) && absorb_twin(lines, index, rows, dpi)) ++pairs;
   }
   delete_lines_if(page, [](const RLINE& line) { return line.kind == LineKind::discarded; });
   return pairs;

@@ -1,8 +1,10 @@
 // Prepares the vote: the barriers that the zones make, the crossings, and the groups of collinear records.
 #include <algorithm>
 #include <functional>
+#include <ranges>
 
 #include "engine/postprocess/lines/vote_records.h"
+#include "host/base/band_index.h"
 #include "host/page/page.h"
 
 namespace zelk {
@@ -89,6 +91,19 @@ class Grouper {
   double max_width_difference_;
 };
 
+void add_crossings(const DirectedPage& page, CVoteLine& line, std::ranges::range auto others) {
+  line.fit_axis();
+  const auto [least, greatest] = std::minmax(line.start.across, line.end.across);
+  for (const CVoteLine& other : others) {
+    if (least > other.end.along || greatest < other.start.along) continue;
+    const std::optional<LinePoint> point = line.crossing_with(other);
+    if (point && page.bounds().contains_pixel(point->along, point->across)) {
+      line.crossings.push_back({*point, other.width, other.zone_edge()});
+    }
+  }
+  std::ranges::stable_sort(line.crossings, {}, [](const LineCrossing& crossing) { return crossing.at.along; });
+}
+
 }  // namespace
 
 void AddZoneEdges(const CPage& host_page, const DirectedPage& page, VoteLineList& records) {
@@ -104,16 +119,18 @@ void AddZoneEdges(const CPage& host_page, const DirectedPage& page, VoteLineList
 }
 
 void CrossLine(const DirectedPage& page, CVoteLine& line, std::span<const CVoteLine> others) {
-  line.fit_axis();
-  const auto [least, greatest] = std::minmax(line.start.across, line.end.across);
-  for (const CVoteLine& other : others) {
-    if (least > other.end.along || greatest < other.start.along) continue;
-    const std::optional<LinePoint> point = line.crossing_with(other);
-    if (point && page.bounds().contains_pixel(point->along, point->across)) {
-      line.crossings.push_back({*point, other.width, other.zone_edge()});
-    }
+  add_crossings(page, line, others);
+}
+
+void ComputeCrossings(const DirectedPage& page, VoteLineList& records, const VoteLineList& others) {
+  BandIndex index;
+  for (const CVoteLine& other : others) index.add(other.start.along, other.end.along);
+  const auto other_at = [&](int place) -> const CVoteLine& { return others[place]; };
+  for (CVoteLine& line : records) {
+    if (line.zone_edge()) continue;
+    const std::vector<int> places = index.near(line.start.across, line.end.across);
+    add_crossings(page, line, places | std::views::transform(other_at));
   }
-  std::ranges::stable_sort(line.crossings, {}, [](const LineCrossing& crossing) { return crossing.at.along; });
 }
 
 VoteGroups GroupCollinear(const DirectedPage& page, std::span<const CVoteLine> records) {

@@ -35,6 +35,8 @@ using VoteGroups = std::vector<VoteLineList>;
 void AddZoneEdges(const CPage& host_page, const DirectedPage& page, VoteLineList& records);
 // Adds the crossings of the line's axis, also those beyond its ends, with the records of the other direction.
 void CrossLine(const DirectedPage& page, CVoteLine& line, std::span<const CVoteLine> others);
+// The same for all records but the edges of zones.
+void ComputeCrossings(const DirectedPage& page, VoteLineList& records, const VoteLineList& others);
 VoteGroups GroupCollinear(const DirectedPage& page, std::span<const CVoteLine> records);
 
 // Moves an accepted line onto the candidates of a neighbouring group that lie within its width.

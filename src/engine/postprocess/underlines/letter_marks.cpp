@@ -4,6 +4,7 @@
 
 #include "engine/postprocess/letters/page_letters.h"
 #include "engine/postprocess/underlines/steps.h"
+#include "host/base/band_index.h"
 #include "host/base/threshold.h"
 
 namespace zelk {
@@ -55,7 +56,9 @@ class LineMatcher {
       : letters_(page),
         lines_(lines),
         textual_pdf_(textual_pdf),
-        arabic_(page.GetEnabledLanguages().contains(LANGUAGES::arabic)) {}
+        arabic_(page.GetEnabledLanguages().contains(LANGUAGES::arabic)) {
+    for (const HLINE_REC& line : lines) columns_.add(line.x1, line.x2);
+  }
 
   void run() {
     for (index_ = 0; index_ < letters_.count(); ++index_) {
@@ -87,7 +90,8 @@ class LineMatcher {
 
   void match_letter() {
     std::optional<Room> room;
-    for (HLINE_REC& line : lines_) {
+    for (const int place : columns_.near(letter().left, letter().right())) {
+      HLINE_REC& line = lines_[place];
       if (!may_underline(line, letter())) continue;
       if (!room) room = room_under_letter();
       if (!lies_in(line, *room)) continue;
@@ -139,6 +143,7 @@ class LineMatcher {
 
   PageLetters letters_;
   std::span<HLINE_REC> lines_;
+  BandIndex columns_;  // Of the lines.
   bool textual_pdf_;
   bool arabic_;
   int index_ = 0;

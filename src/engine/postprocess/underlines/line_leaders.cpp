@@ -4,6 +4,7 @@
 #include "engine/postprocess/letters/page_letters.h"
 #include "engine/postprocess/underlines/leaders.h"
 #include "engine/postprocess/underlines/steps.h"
+#include "host/base/band_index.h"
 
 namespace zelk {
 namespace {
@@ -53,7 +54,9 @@ class LeaderFinder {
         container_(page.GetLetters()),
         lines_(lines),
         textual_pdf_(textual_pdf),
-        sure_length_(GetImgDPI(page, IMAGEINDEX::recognition).x / 3) {}
+        sure_length_(GetImgDPI(page, IMAGEINDEX::recognition).x / 3) {
+    for (const HLINE_REC& line : lines) rows_.add(line.y1, line.y2);
+  }
 
   void after_words() {
     for (int index = 0; index < letters_.count(); ++index) {
@@ -108,7 +111,8 @@ class LeaderFinder {
     const int distance = probe_distance(gap, means_.width);
     const tagRECT probe = strip(letter, letter.right() + distance - distance / 10, letter.right() + distance);
     const int zone_right = letters_.zone_rect(index).right;
-    for (HLINE_REC& line : lines_) {
+    for (const int place : rows_.near(probe.top, probe.bottom)) {
+      HLINE_REC& line = lines_[place];
       const Leader leader(line, line.x1 < letter.left ? letter.right() : line.x1, std::min(line.x2, zone_right),
                           means_.width);
       if (line.x1 < zone_right && fits(leader, index, probe)) return leader;
@@ -123,7 +127,8 @@ class LeaderFinder {
     const int distance = probe_distance(gap, means_.width);
     const tagRECT probe = strip(letter, letter.left - distance, letter.left - distance + distance / 10);
     const int zone_left = letters_.zone_rect(index).left;
-    for (HLINE_REC& line : lines_) {
+    for (const int place : rows_.near(probe.top, probe.bottom)) {
+      HLINE_REC& line = lines_[place];
       const Leader leader(line, std::max(line.x1, zone_left), line.x2, means_.width);
       if (line.x2 >= zone_left && fits(leader, index, probe)) return leader;
     }
@@ -291,6 +296,7 @@ class LeaderFinder {
   PageLetters letters_;
   CLetterCont& container_;
   std::span<HLINE_REC> lines_;
+  BandIndex rows_;  // Of the lines.
   bool textual_pdf_;
   int sure_length_;    // a line this long is no stroke of a letter
   LetterMeans means_;  // around the letter in hand

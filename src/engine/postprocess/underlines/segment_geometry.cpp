@@ -17,6 +17,11 @@ bool between(double value, int a, int b) {
   return std::min(a, b) - rounding_slack <= value && value <= std::max(a, b) + rounding_slack;
 }
 
+// Two stretches, each given by its ends in any order.
+bool lie_apart(int a_from, int a_to, int b_from, int b_to) {
+  return std::max(a_from, a_to) < std::min(b_from, b_to) || std::max(b_from, b_to) < std::min(a_from, a_to);
+}
+
 std::optional<double> crossing_x(const LineSegment& a, const LineSegment& b) {
   if (is_upright(a) && is_upright(b)) return std::nullopt;
   if (is_upright(a)) return a.x1;
@@ -38,6 +43,7 @@ std::optional<tagPOINT> intersect_segments(const LineSegment& a, const LineSegme
 
 bool segment_touches_rect(const LineSegment& segment, const tagRECT& rect) {
   const auto [left, top, right, bottom] = rect;
+  if (lie_apart(segment.y1, segment.y2, top, bottom) || lie_apart(segment.x1, segment.x2, left, right)) return false;
   return rect.contains({segment.x1, segment.y1, segment.x1, segment.y1}) ||
          rect.contains({segment.x2, segment.y2, segment.x2, segment.y2}) ||
          intersect_segments(segment, {left, top, right, top}) ||

@@ -44,10 +44,9 @@ bool lies_in_letter(const RLINE& line, std::span<const tagRECT> letters) {
   return std::ranges::any_of(letters, [&](const tagRECT& letter) { return letter.contains(axis_of(line)); });
 }
 
-bool lies_in_graphic(const RLINE& line, const POLY_BASE_ILIST& regions) {
-  return any_region(regions, [&](const POLY_REGN& region) {
-    return is_graphic(region) && to_rect(region.box).contains(axis_of(line)) &&
-           region.contains(to_box(ink_of(line, 0)));
+bool lies_in_graphic(const RLINE& line, const POLY_BASE_ILIST& graphics) {
+  return any_region(graphics, [&](const POLY_REGN& region) {
+    return to_rect(region.box).contains(axis_of(line)) && region.contains(to_box(ink_of(line, 0)));
   });
 }
 
@@ -64,10 +63,14 @@ void mark_lines_touching_text(PIXELS& image, POLY_BASE_ILIST& text_regions, POLY
   CPage* page = image.get_cpage();
   if (!page || page->LineCount() == 0) return;
   const std::vector<tagRECT> letters = large_letters(text_regions, image.x_resolution() / large_letters_per_inch);
+  POLY_BASE_ILIST graphics;
+  for (POLY_REGN& region : only<POLY_REGN>(other_regions)) {
+    if (is_graphic(region)) graphics.push_back(&region);
+  }
   for (int i = page->LineCount() - 1; i >= 0; --i) {
     const RLINE& line = page->Line(i);
     if (line.has_role()) continue;
-    if (lies_in_letter(line, letters) || lies_in_graphic(line, other_regions) || lies_in_barcode(line, *page)) {
+    if (lies_in_letter(line, letters) || lies_in_graphic(line, graphics) || lies_in_barcode(line, *page)) {
       page->DeleteLine(i);
     }
   }

@@ -19,6 +19,11 @@ constexpr double least_double_share = 1.5;  // of the length that is ruled at al
 
 int pixels(double inches, int dpi) { return static_cast<int>(inches * dpi); }
 
+struct LooseLine {
+  const RLINE* line;
+  tagRECT ink;
+};
+
 // Parallel lines meet only end to end.
 bool meet(const RLINE& a, const RLINE& b, int reach) {
   const int reach_x = a.vertical() && b.vertical() ? 0 : reach;
@@ -27,13 +32,15 @@ bool meet(const RLINE& a, const RLINE& b, int reach) {
 }
 
 // Moves the last line of `loose`, and all that hang together with it, into a net.
-RuleNet take_net(std::vector<RLINE>& loose, int reach) {
-  RuleNet net{{loose.back()}, {}};
+RuleNet take_net(std::vector<LooseLine>& loose, int reach) {
+  RuleNet net{{*loose.back().line}, {}};
   loose.pop_back();
   for (std::size_t i = 0; i < net.lines.size(); ++i) {
     const RLINE line = net.lines[i];
-    const auto met = std::ranges::partition(loose, [&](const RLINE& other) { return !meet(line, other, reach); });
-    net.lines.insert(net.lines.end(), met.begin(), met.end());
+    const tagRECT around = ink_box(line).grown(reach, reach);
+    const auto met = std::ranges::partition(
+        loose, [&](const LooseLine& other) { return !around.overlaps(other.ink) || !meet(line, *other.line, reach); });
+    for (const LooseLine& other : met) net.lines.push_back(*other.line);
     loose.erase(met.begin(), met.end());
   }
   return net;
@@ -229,7 +236,9 @@ tagRECT ink_box(const RLINE& line) {
 
 std::vector<RuleNet> find_rule_nets(std::span<const RLINE> lines, int dpi) {
   std::vector<RuleNet> nets;
-  for (std::vector loose(lines.begin(), lines.end()); !loose.empty();) {
+  std::vector<LooseLine> loose;
+  for (const RLINE& line : lines) loose.push_back({&line, ink_box(line)});
+  while (!loose.empty()) {
     RuleNet net = take_net(loose, pixels(meeting_distance, dpi));
     if (const std::optional<tagRECT> bounds = bounds_of_net(net.lines)) nets.push_back({std::move(net.lines), *bounds});
   }

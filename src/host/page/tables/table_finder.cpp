@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <set>
 
+#include "host/base/band_index.h"
 #include "host/base/threshold.h"
 #include "host/image/components.h"
 #include "host/page/tables/rule_grid.h"
@@ -117,10 +118,14 @@ void add_ruled_tables(CPage& page, const CImage& image, bool turned_cells) {
   const int margin = static_cast<int>(zone_margin * dpi);
   std::vector<RuleNet> nets = find_rule_nets(page.lines(), dpi);
   std::ranges::stable_sort(nets, {}, [](const RuleNet& net) { return net.bounds.top; });
+  BandIndex rows;
+  for (const RLINE& line : page.lines()) rows.add(ink_box(line).top, ink_box(line).bottom);
   for (const RuleNet& net : nets) {
     const tagRECT area = net.bounds.grown(margin, margin) & image.bounds();
     if (area.is_empty() || is_taken(page, area)) continue;
-    std::vector<CELL_INFO> cells = cells_between(page.lines(), area, dpi);
+    std::vector<RLINE> lines;
+    for (const int index : rows.near(area.top, area.bottom)) lines.push_back(page.Line(index));
+    std::vector<CELL_INFO> cells = cells_between(lines, area, dpi);
     if (!has_table_shape(cells, area, dpi) || !has_table_content(cells, area, image)) continue;
     const int clearance = static_cast<int>(rule_clearance * dpi);
     for (CELL_INFO& cell : cells) {

@@ -1,6 +1,8 @@
 #include "engine/layout/blocking/grid/speck_rules.h"
 
 #include <cmath>
+#include <unordered_map>
+#include <vector>
 
 #include "engine/geometry/region/region.h"
 #include "host/base/arithmetic.h"
@@ -261,13 +263,20 @@ bool erase_in_column(BK_GRID& grid, const BrokenRule& rule, int column) {
 }  // namespace
 
 void mark_ruling_lines(BK_GRID& grid, const POLY_BASE_ILIST& regions) {
+  std::vector<const POLY_BASE*> holders;
   const POLY_BASE* last_parent = nullptr;
   for (const POLY_BASE& region : regions) {
-    mark_lines_of(grid, region);
+    holders.push_back(&region);
     if (std::exchange(last_parent, region.parent) == region.parent) continue;
     for (const POLY_BASE* ancestor = region.parent; ancestor; ancestor = ancestor->parent) {
-      mark_lines_of(grid, *ancestor);
+      holders.push_back(ancestor);
     }
+  }
+  // The page comes again for every box on it. A later mark replaces an earlier one, so only its last turn counts.
+  std::unordered_map<const POLY_BASE*, int> turns_left;
+  for (const POLY_BASE* holder : holders) ++turns_left[holder];
+  for (const POLY_BASE* holder : holders) {
+    if (--turns_left[holder] == 0) mark_lines_of(grid, *holder);
   }
 }
 

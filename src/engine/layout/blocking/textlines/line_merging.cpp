@@ -48,10 +48,6 @@ bool is_sparse_line_above(const BK_LINE& upper, const BK_LINE& lower) {
   return upper.band_top < lower.band_top && upper.is_sparse() && band_of(lower).height() > band_of(upper).height();
 }
 
-bool reaches(const BK_LINE& line, const BK_LINE& other, int gap) {
-  return line.right + gap >= other.left && line.left - gap <= other.right;
-}
-
 struct Surroundings {
   int below = -1;  // The place of the highest of the later lines.
   double top_below = no_line_near;
@@ -63,7 +59,7 @@ struct Surroundings {
 class LineStack {
  public:
   LineStack(const POLY_REGN& region, int gap) : gap_(gap) {
-    for (BK_LINE& line : bk_lines(region.textlines)) places_.push_back({&line});
+    for (BK_LINE& line : bk_lines(region.textlines)) places_.push_back({&line, line.left, line.right});
     double top = no_line_near;
     for (Place& place : places_ | std::views::reverse) place.highest_top = top = std::min(top, place.line->top_offset);
     for (int place = 0; place < size(); ++place) note_bottom(place);
@@ -85,12 +81,12 @@ class LineStack {
     const BK_LINE& line = (*this)[place];
     Surroundings around;
     for (int i = place + 1; i < size() && places_[i].highest_top < around.top_below; ++i) {
-      if ((*this)[i].top_offset >= around.top_below || !reaches(line, (*this)[i], gap_)) continue;
+      if (!reaches(line, i) || (*this)[i].top_offset >= around.top_below) continue;
       around.below = i;
       around.top_below = (*this)[i].top_offset;
     }
     for (int i = place - 1; i >= 0 && places_[i].lowest_bottom > around.bottom_above; --i) {
-      if (reaches(line, (*this)[i], gap_)) {
+      if (reaches(line, i)) {
         around.bottom_above = std::max(around.bottom_above, (*this)[i].bottom_offset);
       }
     }
@@ -103,7 +99,7 @@ class LineStack {
     if (around.below < 0 || overlap < 0 || overlap < around.bottom_above - line.top_offset) return false;
     const BK_LINE& below = (*this)[around.below];
     for (int i = around.below + 1; i < size() && below.bottom_offset - places_[i].highest_top > overlap; ++i) {
-      if (below.bottom_offset - (*this)[i].top_offset > overlap && reaches(below, (*this)[i], gap_)) return false;
+      if (reaches(below, i) && below.bottom_offset - (*this)[i].top_offset > overlap) return false;
     }
     return true;
   }
@@ -111,9 +107,15 @@ class LineStack {
  private:
   struct Place {
     BK_LINE* line;
+    int left;
+    int right;
     double highest_top = 0;
     double lowest_bottom = 0;
   };
+
+  bool reaches(const BK_LINE& line, int place) const {
+    return line.right + gap_ >= places_[place].left && line.left - gap_ <= places_[place].right;
+  }
 
   std::vector<Place> places_;
   int gap_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <span>
 #include <tuple>
 #include <vector>
 
@@ -68,33 +69,44 @@ struct RowChoice {
   }
 };
 
-struct RowPlace {
-  TEXTLINE_SORT* own_row = nullptr;  // Null if the line needs a new one...
-  Rows::iterator row_below;          // ...in front of this.
-};
+// The rows that the line is held against. Judged by tops, they end with the first one that runs below it.
+std::span<TEXTLINE_SORT> rows_in_question(const BK_LINE& line, Rows& rows) {
+  if (!makeline_rows_by_tops) return rows;
+  const auto below = std::ranges::find_if(rows, [&](const TEXTLINE_SORT& row) {
+    return depth_below(line, row) > 0 && row.first->left < line.right && row.last->right > line.left;
+  });
+  return {rows.begin(), below == rows.end() ? below : below + 1};
+}
 
-RowPlace find_row(const BK_LINE& line, Rows& rows) {
+// Null if the line needs a new one.
+TEXTLINE_SORT* find_row(const BK_LINE& line, Rows& rows) {
   RowChoice by_last_line;
   RowChoice choice;
-  RowPlace place{nullptr, rows.end()};
+  for (TEXTLINE_SORT& row : rows_in_question(line, rows)) {
+    if (row.bottom <= line.top_offset || row.top >= line.bottom_offset) continue;
+    by_last_line.offer(row, fit_to_last_line(line, row));
+    choice.offer(row, fit_to_row(line, row));
+  }
+  if (!choice.row) return nullptr;
+
+  if (by_last_line.row && by_last_line.fit > fit_to_last_line(line, *choice.row)) choice = by_last_line;
+  const double least_fit = makeline_row_overlap * std::min(line.fitted_height(), choice.row->last->fitted_height());
+  return choice.fit >= least_fit ? choice.row : nullptr;
+}
+
+// A new row for the line goes in front of this one.
+Rows::iterator nearest_row_below(const BK_LINE& line, Rows& rows) {
+  auto nearest = rows.end();
   double least_depth = std::numeric_limits<double>::max();
-  for (auto row = rows.begin(); row != rows.end(); ++row) {
-    by_last_line.offer(*row, fit_to_last_line(line, *row));
-    choice.offer(*row, fit_to_row(line, *row));
+  const auto end = rows.begin() + std::ssize(rows_in_question(line, rows));
+  for (auto row = rows.begin(); row != end; ++row) {
     const double depth = depth_below(line, *row);
     if (depth >= 0 && depth < least_depth) {
       least_depth = depth;
-      place.row_below = row;
+      nearest = row;
     }
-    if (makeline_rows_by_tops && depth > 0 && row->first->left < line.right && row->last->right > line.left) break;
   }
-  if (!choice.row) return place;
-
-  if (by_last_line.row && by_last_line.fit > fit_to_last_line(line, *choice.row)) choice = by_last_line;
-  if (choice.fit >= makeline_row_overlap * std::min(line.fitted_height(), choice.row->last->fitted_height())) {
-    place.own_row = choice.row;
-  }
-  return place;
+  return nearest;
 }
 
 // Of two lines that mostly share their columns, the upper is read first.
@@ -140,12 +152,12 @@ void sort_textlines_into_rows(TEXT_LINE_LIST& lines) {
   Rows rows;
   while (std::unique_ptr<TEXT_LINE> text_line = waiting.pop_front()) {
     BK_LINE& line = *bk_line(*text_line);
-    const RowPlace place = find_row(line, rows);
-    if (place.own_row) {
-      add_line_to_row(*place.own_row, std::move(text_line), lines);
+    if (TEXTLINE_SORT* row = find_row(line, rows)) {
+      add_line_to_row(*row, std::move(text_line), lines);
     } else {
-      lines.at(place.row_below == rows.end() ? nullptr : place.row_below->first->line).insert(std::move(text_line));
-      rows.emplace(place.row_below, line);
+      const auto below = nearest_row_below(line, rows);
+      lines.at(below == rows.end() ? nullptr : below->first->line).insert(std::move(text_line));
+      rows.emplace(below, line);
     }
   }
 }

@@ -150,6 +150,22 @@ bool belongs_to_line(const LINE_PART_RECORD& record) {
   return area != 0 && static_cast<double>(record.covered) / area > min_covered_share;
 }
 
+// A form has a block in each of its boxes, and most of its lines pass far from any one of them.
+void add_lines_near(const CLUMP_LIST& clumps, const CPage& page, LineGrid& grid) {
+  I2BOX ink;
+  for (const CLUMP& clump : clumps) ink |= clump.box;
+  const tagRECT area = to_rect(ink).grown(2 * grid.cell_side(), 2 * grid.cell_side());
+  for (const RLINE& line : page.lines()) {
+    const auto passes = [&](int from, int to, int least, int greatest) {
+      return std::max(from, to) + line.width >= least && std::min(from, to) - line.width <= greatest;
+    };
+    if (line.vertical() ? passes(line.x1, line.x2, area.left, area.right)
+                        : passes(line.y1, line.y2, area.top, area.bottom)) {
+      grid.add_line(line);
+    }
+  }
+}
+
 void delete_line_piece(CLUMP& clump, POLY_REGN& block) {
   for (POLY_BASE& outline : clump.outlines) {
     outline.set_flag(POLY_FLAGS::in_clump, false);
@@ -165,7 +181,7 @@ void mark_clumps_by_lines(POLY_REGN& block, const CPage& page) {
   if (!pparse_noise_MarkLinePartClumps || !image || page.lines().empty() || block.clumps.empty()) return;
 
   LineGrid grid(*image);
-  for (const RLINE& line : page.lines()) grid.add_line(line);
+  add_lines_near(block.clumps, page, grid);
   for (CLUMP& clump : block.clumps) grid.add_clump(clump);
   for (LINE_PART_RECORD& record : grid.records) test_against_near_lines(record, grid);
   fit_lines_to_their_pieces(grid);

@@ -142,17 +142,20 @@ bool LineSearch::allows_line(F4COORD from, F4COORD to) const {
 
 void analyse_lines(const LineSearch& search, POLY_BASE_LIST& outlines) {
   const POLY_STEP_DIR direction = search.in_mode(LineMode::vertical_only) ? NORTH : EAST;
+  POLY_BASE* parent_of_cut = nullptr;
   for (POLY_BASE_IT walk = outlines.begin(); walk;) {
     const Verdict verdict = judge(*walk, search);
     if (verdict == Verdict::cut || verdict == Verdict::cut_pdf_underline) {
       LineSearch attempt = search;
       attempt.modes.set(LineMode::pdf_underline, verdict == Verdict::cut_pdf_underline);
+      parent_of_cut = walk->parent;
       attempt_line_removal(attempt, direction, walk);
     } else {
       if (verdict == Verdict::look_inside) analyse_lines(search, walk->children);
       ++walk;
     }
   }
+  if (parent_of_cut && &parent_of_cut->children == &outlines) setup_levels(*parent_of_cut);
 }
 
 void find_line_outlines(PIXELS& image, POLY_BASE_LIST& outlines, CrossingLines* crossing_lines, LineModes modes,

@@ -223,15 +223,20 @@ class RemovalAttempt {
     analyse_lines(search_, results_.inside);
     search_.windows.display_results(outline_, results_);
     search_.windows.display_walk("before", walk_);
-    walk_.insert_list(results_.line_outlines);
-    walk_.insert_list(results_.inside);
+    insert(results_.line_outlines);
+    insert(results_.inside);
     for (POLY_BASE& piece : results_.characters) {
       if (!holds_outline_again(piece)) analyse_lines(search_, piece.children);
     }
-    walk_.insert_list(results_.characters);
-    walk_.insert_list(results_.unchanged);
+    insert(results_.characters);
+    insert(results_.unchanged);
     search_.windows.display_walk("after", walk_);
-    setup_levels(*outline_.parent);
+  }
+
+  // The parent's level is counted once, when all its children have been searched.
+  void insert(POLY_BASE_LIST& outlines) {
+    for (POLY_BASE& outline : outlines) setup_levels(outline);
+    walk_.insert_list(outlines);
   }
 
   CrossingLines own_crossing_lines_;

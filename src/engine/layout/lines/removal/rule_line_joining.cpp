@@ -155,9 +155,25 @@ void merge_collinear_rule_lines(RULE_LINE_LIST& rules) {
   }
 }
 
-bool join_rule_line_to_region(const RULE_LINE& line, RULE_LINE_LIST& region_lines, LineWindows& windows) {
+std::vector<RULE_LINE*> rule_lines_level_with(const RULE_LINE_LIST& new_lines, RULE_LINE_LIST& region_lines) {
+  if (new_lines.empty()) return {};
+  I2BOX ends;
+  for (const RULE_LINE& line : new_lines) ends |= I2BOX(line.start.rounded(), line.end.rounded()).grown(1, 1);
+  const auto is_level = [&](F4COORD point) {
+    return (point.x > ends.left - join_level_tolerance && point.x < ends.right + join_level_tolerance) ||
+           (point.y > ends.top - join_level_tolerance && point.y < ends.bottom + join_level_tolerance);
+  };
+  std::vector<RULE_LINE*> level;
+  for (RULE_LINE& line : region_lines) {
+    if (is_level(line.start) || is_level(line.end)) level.push_back(&line);
+  }
+  return level;
+}
+
+bool join_rule_line_to_region(const RULE_LINE& line, std::span<RULE_LINE* const> region_lines, LineWindows& windows) {
   windows.display_new_line(line);
-  for (RULE_LINE& existing : region_lines) {
+  for (RULE_LINE* candidate : region_lines) {
+    RULE_LINE& existing = *candidate;
     if (orientation_of(existing) != orientation_of(line)) continue;
     const F4COORD before = gap_between(line, existing);
     const F4COORD after = gap_between(existing, line);

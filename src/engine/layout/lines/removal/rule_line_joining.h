@@ -2,6 +2,8 @@
 #pragma once
 
 #include <memory>
+#include <span>
+#include <vector>
 
 #include "engine/geometry/outline/outline_node.h"
 #include "engine/geometry/region/rule_line.h"
@@ -26,6 +28,8 @@ void merge_collinear_rule_lines(RULE_LINE_LIST& rules);
 
 // Lengthens the first of the region's lines that the new one continues, if need be over thin outlines in the gap.
 // The new line itself is then superfluous.
-bool join_rule_line_to_region(const RULE_LINE& line, RULE_LINE_LIST& region_lines, LineWindows& windows);
+bool join_rule_line_to_region(const RULE_LINE& line, std::span<RULE_LINE* const> region_lines, LineWindows& windows);
+// Those of the region's lines that any of the new ones might continue, in their order.
+std::vector<RULE_LINE*> rule_lines_level_with(const RULE_LINE_LIST& new_lines, RULE_LINE_LIST& region_lines);
 
 }  // namespace zelk

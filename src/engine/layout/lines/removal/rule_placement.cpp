@@ -50,10 +50,11 @@ void give_lines_to_region(const LineSearch& search, RULE_LINE_LIST& rules, POLY_
   const bool is_scan = !search.page() || !search.page()->isTextualPdf();
   const bool drops_margin_lines = is_scan && !search.in_mode(LineMode::ignore_regions);
   RULE_LINE_LIST inside = rules.extract_if([&](const RULE_LINE& line) { return holds_line(region, line); });
+  std::vector<RULE_LINE*> level = rule_lines_level_with(inside, region.lines);
   while (std::unique_ptr<RULE_LINE> line = inside.pop_front()) {
     if (drops_margin_lines && lies_in_page_margin(*line, search.image())) continue;
-    if (is_scan && join_rule_line_to_region(*line, region.lines, search.windows)) continue;
-    region.lines.push_back(std::move(line));
+    if (is_scan && join_rule_line_to_region(*line, level, search.windows)) continue;
+    level.push_back(region.lines.push_back(std::move(line)));
   }
 }
 

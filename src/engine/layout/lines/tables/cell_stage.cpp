@@ -3,6 +3,8 @@
 #include "engine/layout/lines/tables/cell_stage.h"
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 #include "engine/geometry/region/region_tree.h"
 #include "engine/layout/decomp/outlines/levels.h"
@@ -11,6 +13,7 @@
 #include "engine/layout/lines/shapes/outline_nesting.h"
 #include "engine/layout/lines/tables/box_cells.h"
 #include "engine/layout/lines/tables/table_cells.h"
+#include "host/base/band_index.h"
 
 namespace zelk {
 namespace {
@@ -43,6 +46,27 @@ void inherit_parse_controls(POLY_REGN& cell, const POLY_REGN& around) {
                           around.graphics_flag());
 }
 
+// Hands out the outlines of a list to the cells of a table, which may be thousands.
+class WaitingOutlines {
+ public:
+  explicit WaitingOutlines(POLY_BASE_LIST& outlines) : nodes_(outlines.pointers()) {
+    for (const POLY_BASE* node : nodes_) rows_.add(node->box.top, node->box.bottom);
+  }
+
+  POLY_BASE_LIST take_those_of(const POLY_REGN& cell) {
+    POLY_BASE_LIST taken;
+    for (const int place : rows_.near(cell.box.top, cell.box.bottom)) {
+      POLY_BASE*& node = nodes_[place];
+      if (node && belongs_to(*node, cell)) taken.push_back(take_from_list(std::exchange(node, nullptr)));
+    }
+    return taken;
+  }
+
+ private:
+  std::vector<POLY_BASE*> nodes_;  // Null once taken.
+  BandIndex rows_;
+};
+
 class CellStage {
  public:
   CellStage(const LineSearch& search, POLY_BASE_IT& walk, RemovalResults& results)
@@ -56,13 +80,13 @@ class CellStage {
 
     search_.windows.display_cells(grid.cells);
     const POLY_REGN* around = enclosing_region(outline_);
+    WaitingOutlines inside(results_.inside);
+    WaitingOutlines characters(results_.characters);
     for (POLY_REGN& cell : grid.cells) {
       if (around) inherit_parse_controls(cell, *around);
-      fill_cell(cell);
+      fill_cell(cell, inside, characters);
     }
-    POLY_REGN* region = grid.table ? insert_table(grid) : insert_cells(grid.cells);
-    setup_levels(*outline_.parent);
-    return region;
+    return grid.table ? insert_table(grid) : insert_cells(grid.cells);
   }
 
  private:
@@ -88,8 +112,8 @@ class CellStage {
     return grid;
   }
 
-  void take_from_results(POLY_REGN& cell, POLY_BASE_LIST& outlines, bool are_cut_pieces) {
-    POLY_BASE_LIST taken = outlines.extract_if([&](const POLY_BASE& node) { return belongs_to(node, cell); });
+  void take_from_results(POLY_REGN& cell, WaitingOutlines& outlines, bool are_cut_pieces) {
+    POLY_BASE_LIST taken = outlines.take_those_of(cell);
     while (std::unique_ptr<POLY_BASE> node = taken.pop_front()) {
       if (is_roughly_equal_outline(outline_, *node) && (are_cut_pieces || !lies_within(*node, cell))) {
         search_.windows.display_roughly_equal_outlines(outline_, *node);
@@ -117,9 +141,9 @@ class CellStage {
     take_siblings(region, first);
   }
 
-  void fill_cell(POLY_REGN& cell) {
-    take_from_results(cell, results_.inside, false);
-    take_from_results(cell, results_.characters, true);
+  void fill_cell(POLY_REGN& cell, WaitingOutlines& inside, WaitingOutlines& characters) {
+    take_from_results(cell, inside, false);
+    take_from_results(cell, characters, true);
     take_later_siblings(cell);
     analyse_lines(search_, cell.children);
     take_earlier_siblings(cell);
@@ -136,6 +160,7 @@ class CellStage {
     for (POLY_BASE& piece : results_.characters) analyse_lines(search_, piece.children);
     table.add_children(results_.characters);
     while (!grid.cells.empty()) table.add_child(grid.cells.pop_front());
+    setup_levels(table);
     walk_.insert_before(std::move(grid.table));
     return &table;
   }
@@ -143,6 +168,7 @@ class CellStage {
   POLY_REGN* insert_cells(DLIST<POLY_REGN>& cells) {
     POLY_REGN* frame = cells.has_one_member() ? cells.front() : nullptr;
     if (frame) frame->type = REGN_TYPE::BOXR;
+    for (POLY_REGN& cell : cells) setup_levels(cell);
     while (!cells.empty()) walk_.insert_before(cells.pop_front())->set_parent(outline_.parent);
     return frame;
   }

@@ -105,13 +105,13 @@ class ColumnMerger {
       : columns_(columns), rules_(rules), dpi_(dpi) {}
 
   void merge_pieces() {
-    merge_pairs(&ColumnMerger::are_one_line, take_in_same_line, Partners::all);
+    merge_pairs<&ColumnMerger::are_one_line>(take_in_same_line, Partners::all);
     for (bool merged = true; merged;) {
-      merge_pairs(&ColumnMerger::overlap_or_continue, take_in_lines, Partners::first);
-      merged = merge_pairs(&ColumnMerger::are_short_neighbours, take_in_same_rows, Partners::first);
-      merged |= merge_pairs(&ColumnMerger::are_halves, take_in, Partners::all);
+      merge_pairs<&ColumnMerger::overlap_or_continue>(take_in_lines, Partners::first);
+      merged = merge_pairs<&ColumnMerger::are_short_neighbours>(take_in_same_rows, Partners::first);
+      merged |= merge_pairs<&ColumnMerger::are_halves>(take_in, Partners::all);
     }
-    merge_pairs(&ColumnMerger::are_narrow_and_tall, take_in, Partners::first);
+    merge_pairs<&ColumnMerger::are_narrow_and_tall>(take_in, Partners::first);
     merge_stacked();
   }
 
@@ -120,7 +120,8 @@ class ColumnMerger {
   enum class Partners { first, all };
 
   // A merge may suit columns that were passed already, so the walk then goes on from the top.
-  bool merge_pairs(PairTest belong_together, void (*merge)(COLUMN&, const COLUMN&), Partners partners) {
+  template <PairTest belong_together>
+  bool merge_pairs(void (*merge)(COLUMN&, const COLUMN&), Partners partners) {
     bool merged_any = false;
     for (auto it = columns_.begin(); it; ++it) {
       COLUMN& column = *it;
@@ -164,9 +165,13 @@ class ColumnMerger {
     return close && share_rows(a, b) && gap_is_bridged(a, b, bridge_reach_gaps * a.line_gap, bridge_slack);
   }
 
+  // Most pairs lie far apart, and are asked again after every merge.
   bool overlap_or_continue(const COLUMN& a, const COLUMN& b) const {
+    return a.box.h_overlap(b.box) >= -dpi_ / 10 && a.box.v_overlap(b.box) > -dpi_ / 2 && are_one_column(a, b);
+  }
+
+  bool are_one_column(const COLUMN& a, const COLUMN& b) const {
     const int shared_rows = a.box.v_overlap(b.box);
-    if (shared_rows <= -dpi_ / 2) return false;
     const bool overlap = a.box.contains(b.box) || b.box.contains(a.box) ||
                          (shared_rows >= 0 && a.box.h_overlap(b.box) > overlapping_width_share * narrower_width(a, b));
     if (!overlap && std::max(left_offset(a, b), right_offset(a, b)) >= dpi_ / 10) return false;

@@ -7,6 +7,7 @@
 #include "engine/layout/regions/joins/column_lookup.h"
 #include "engine/layout/regions/region_lines.h"
 #include "engine/layout/regions/region_relations.h"
+#include "engine/layout/regions/rule_selection.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {
@@ -57,17 +58,19 @@ struct Underline {
   explicit operator bool() const { return rule != nullptr; }
 };
 
-Underline find_underline_rule(POLY_REGN& region, const TidyPage& page) {
+using FreeRules = RuleSelection<is_free_horizontal_rule>;
+
+Underline find_underline_rule(POLY_REGN& region, const TidyPage& page, FreeRules& rules) {
   int near_misses = 0;
   for (POLY_REGN* holder = &region; holder; holder = enclosing_region(*holder)) {
-    for (RULE_LINE& rule : holder->lines) {
-      if (!is_free_horizontal_rule(rule) || !lies_beside(rule, region.box)) continue;
-      if (page.vertical && rule.dash_kind != DashKind::dotted) continue;
+    for (RULE_LINE* rule : rules.held_by(*holder)) {
+      if (!lies_beside(*rule, region.box)) continue;
+      if (page.vertical && rule->dash_kind != DashKind::dotted) continue;
       for (BK_LINE& line : bk_lines(region.textlines)) {
         const I2BOX& box = line.line->box;
-        if (!is_on_baseline(rule, line, page) || !leads_on_from(rule, box, max_repeated_rule_gap)) continue;
-        if (leads_on_from(rule, box, max_rule_gap) || ++near_misses >= near_misses_that_show_a_form) {
-          return {&rule, line.line};
+        if (!is_on_baseline(*rule, line, page) || !leads_on_from(*rule, box, max_repeated_rule_gap)) continue;
+        if (leads_on_from(*rule, box, max_rule_gap) || ++near_misses >= near_misses_that_show_a_form) {
+          return {rule, line.line};
         }
       }
     }
@@ -117,8 +120,8 @@ bool meets_vertical_rule(const I2BOX& box, const POLY_REGN& region) {
                        [&](const RULE_LINE& rule) { return is_vertical_divider(rule) && rule.box.touches(box); });
 }
 
-void adopt_rules_of(POLY_REGN& region, const TidyPage& page) {
-  while (const Underline found = find_underline_rule(region, page)) {
+void adopt_rules_of(POLY_REGN& region, const TidyPage& page, FreeRules& rules) {
+  while (const Underline found = find_underline_rule(region, page, rules)) {
     RULE_LINE& rule = *found.rule;
     const I2BOX both = region.box | rule.box;
     const bool is_part_of_graphic = touches_foreign_region(rule, region, page.other);
@@ -149,8 +152,9 @@ bool leads_on_from_line(const RULE_LINE& rule, const BK_LINE& line) {
 }  // namespace
 
 void adopt_underline_rules(const TidyPage& page) {
+  FreeRules rules;
   for (POLY_REGN& region : only<POLY_REGN>(page.text)) {
-    if (!is_forced_text(region)) adopt_rules_of(region, page);
+    if (!is_forced_text(region)) adopt_rules_of(region, page, rules);
   }
 }
 

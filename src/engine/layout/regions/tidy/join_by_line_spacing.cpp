@@ -114,9 +114,9 @@ bool only_one_lies_in_graphic(const POLY_REGN& a, const POLY_REGN& b) {
   return false;
 }
 
-bool may_be_joined(const POLY_REGN& upper, POLY_REGN& lower) {
-  return upper.parent && upper.parent == lower.parent && xheights_agree(upper, lower) &&
-         !table_or_ignore_in_box(root_of(lower), upper.box | lower.box) && !rule_between_lines(upper, lower) &&
+// Looks at the whole page, so it is asked last.
+bool way_is_clear(const POLY_REGN& upper, POLY_REGN& lower) {
+  return !table_or_ignore_in_box(root_of(lower), upper.box | lower.box) && !rule_between_lines(upper, lower) &&
          !only_one_lies_in_graphic(upper, lower);
 }
 
@@ -140,7 +140,10 @@ bool join_chain_of_lines(const TidyPage& page, POLY_REGN& first, POLY_REGN& seco
   while (POLY_REGN* next = find_continuation(page, *current)) {
     if (next == &first || !is_single_row(*next) || (!is_single_row(*current) && !has_enough_clumps(*next))) break;
     if (!is_same_spacing(baseline_distance(*current, *next, page.skew), pitch)) break;
-    if (current != &first) join_regions(first, *current, page);
+    if (current != &first) {
+      if (!way_is_clear(first, second)) break;
+      join_regions(first, second, page);
+    }
     join_regions(first, *next, page);
     current = &first;
   }
@@ -150,7 +153,7 @@ bool join_chain_of_lines(const TidyPage& page, POLY_REGN& first, POLY_REGN& seco
 bool join_with_region_below(const TidyPage& page, POLY_REGN& upper) {
   if (!seeks_columns(upper) || !is_measured(upper)) return false;
   POLY_REGN* lower = find_continuation(page, upper);
-  if (!lower || !may_be_joined(upper, *lower)) return false;
+  if (!lower || !upper.parent || upper.parent != lower->parent || !xheights_agree(upper, *lower)) return false;
 
   const double distance = baseline_distance(upper, *lower, page.skew);
   const double upper_spacing = bk_regn(upper)->line_spacing;
@@ -173,8 +176,9 @@ bool join_with_region_below(const TidyPage& page, POLY_REGN& upper) {
     if (join_chain_of_lines(page, upper, *lower, distance)) return true;
     continues = close_gap > gap;
   }
-  if (continues) join_regions(upper, *lower, page);
-  return continues;
+  if (!continues || !way_is_clear(upper, *lower)) return false;
+  join_regions(upper, *lower, page);
+  return true;
 }
 
 }  // namespace
