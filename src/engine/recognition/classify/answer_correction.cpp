@@ -41,6 +41,7 @@ class Corrector {
         middle_((lines_.baseline + lines_.x_line) / 2),
         mid_ascender_((lines_.cap_line + lines_.x_line) / 2),
         from_csel_(classifier == CLASSIFIER_NAME::CSEL),
+        from_pcc_(classifier == CLASSIFIER_NAME::PCC),
         early_bullet_(classify_early_bullets && group.bullet_shape()) {
     for (const CLASS_CH& answer : answers) {
       const std::size_t letter = same_shape_letters.find(U2I(answer.get_ch()).base);
@@ -134,9 +135,13 @@ class Corrector {
     }
   }
 
+  // An old-style 1 and a small capital I are only x-high; refused, "1851" would be read as "r85r". PCC sees the line
+  // and has learnt them, while the other classifiers would take any stem of a broken letter for one.
+  bool may_be_short(char16_t stroke) const { return from_pcc_ && stroke != u'l' && box_.top < middle_; }
+
   void reject_if_implausible(CLASS_CH& answer, char16_t ch, InternalChar form) const {
     if (!from_csel_) {
-      if (is_one_of(ch, u"1Il") && box_.top > mid_ascender_) reject(answer);
+      if (is_one_of(ch, u"1Il") && box_.top > mid_ascender_ && !may_be_short(ch)) reject(answer);
     } else if (ch == u'"' && box_.top < middle_ && middle_ < box_.bottom) {
       answer.set_ch(reject_char);
     } else if (ch >= first_non_ascii && !ChrPageIsEnabled(GlobalInfo::thePage, form)) {
@@ -150,6 +155,7 @@ class Corrector {
   const int middle_;        // of the x-height band
   const int mid_ascender_;  // between x-line and cap line
   const bool from_csel_;
+  const bool from_pcc_;
   const bool early_bullet_;
   std::array<int, same_shape_letters.size()> offers_{};  // of each, with or without an accent
   CLASS_CH* first_ring_ = nullptr;

@@ -116,6 +116,12 @@ void drop_marks(CLUMPGRP& group, LANGPACK::DotComma keep) {
   });
 }
 
+// An old-style 1 has the very serifs of an I, and only its height gives it away.
+bool is_x_high(const CLUMPGRP& group) {
+  const Sublines& lines = group.start->sublines;
+  return lines.known() && group.box.top > (lines.cap_line + lines.x_line) / 2;
+}
+
 NUM_CHOP_TYPE stroke_context(const CLUMPGRP& group, const WORDGRP* word) {
   if (!word || group.flag(CLUMPGRP_FLAGS::chopped)) return NUM_CHOP_TYPE::unknown;
   return word->flag(WORDGRP_FLAGS::numeric) ? NUM_CHOP_TYPE::numeric : NUM_CHOP_TYPE::text;
@@ -161,7 +167,7 @@ StrokeReadings LANGPACK::il1_filter(const CLUMPGRP& group, NUM_CHOP_TYPE mode, i
 
   // The serifs tell an "I" from the other two, but not those from each other.
   const bool i_has_rival = keep.has(StrokeReading::capital_i) && keep != StrokeReading::capital_i;
-  if (!i_has_rival || mode == NUM_CHOP_TYPE::unknown || !langpack_il1_filter_on) return keep;
+  if (!i_has_rival || mode == NUM_CHOP_TYPE::unknown || !langpack_il1_filter_on || is_x_high(group)) return keep;
 
   const FONT_STAT* stats = font_mgr.nfont_from_index(font);
   StrokeReadings shape =
