@@ -114,8 +114,14 @@ class RegionSpacing {
     return spacing_punc_fix && digit_pitch_ > 0 && is_separator_between_digits(first, separator, second);
   }
 
+  bool closes_number(const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second) {
+    return spacing_punc_fix && is_separator_between_digits(first, separator, second) &&
+           close_tight_number(first, separator, second, edit_);
+  }
+
   bool decide_inner_gap(const ChosenWord& chosen, const InnerGap& gap) {
     if (gap.is_compound_joint) return decide_compound_joint(chosen, gap, edit_);
+    if (closes_number(gap.before, gap.left, gap.right)) return false;
     if (is_number_triple(gap.before, gap.left, gap.right))
       return fix_digit_punctuation(digit_pitch_, gap.before, gap.left, gap.right, edit_);
     return decide_gap(digit_pitch_, gap.left, gap.right, edit_);
@@ -126,7 +132,9 @@ class RegionSpacing {
       if (spacing_leader_fix) demote_fixed_word_space(digit_pitch_, 0, gap.left, gap.right);
       return false;
     }
-    if (gap.is_forced()) return false;
+    if (gap.is_forced() || closes_number(gap.before, gap.left, gap.right) ||
+        closes_number(gap.left, gap.right, gap.after))
+      return false;
     if (is_number_triple(gap.before, gap.left, gap.right))
       return fix_digit_punctuation(digit_pitch_, gap.before, gap.left, gap.right, edit_);
     if (is_number_triple(gap.left, gap.right, gap.after))

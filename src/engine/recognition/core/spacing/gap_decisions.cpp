@@ -235,6 +235,23 @@ bool split_at_compound_boundary(const PlacedChar& before, const PlacedChar& left
   return true;
 }
 
+// A table of figures has no spaces to measure, so its font takes the gaps beside the points for them, and the numbers
+// fall apart: "1,307 .4".
+bool close_tight_number(const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second,
+                        SpacingEdit& edit) {
+  // In digit pitches. A point puts the digits 1.5 apart, and a point and a space 2.
+  constexpr double greatest_distance = 1.7;
+  constexpr double greatest_gap = 0.5;
+  const FONT_STAT* font = font_mgr.nfont_from_index(first.word->font);
+  if (!font || !separator.choice->is_any_of(u".,") ||
+      digit_distance(first, second) > greatest_distance * font->digit_pitch.mean ||
+      ink_gap(separator, second) > greatest_gap * font->digit_pitch.mean)
+    return false;
+  edit.close_gap(first, separator);
+  edit.close_gap(separator, second);
+  return true;
+}
+
 bool fix_digit_punctuation(float digit_pitch, const PlacedChar& first, const PlacedChar& separator,
                            const PlacedChar& second, SpacingEdit& edit) {
   if (is_one_number(digit_pitch, first, separator, second)) {

@@ -55,6 +55,9 @@ bool decide_gap(float digit_pitch, const PlacedChar& left, const PlacedChar& rig
 bool split_at_compound_boundary(const PlacedChar& before, const PlacedChar& left, const PlacedChar& right,
                                 const PlacedChar& after, SpacingEdit& edit);
 
+// Closes both gaps of a point or comma between digits that stand too near for a space. False if they do not.
+bool close_tight_number(const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second,
+                        SpacingEdit& edit);
 // Both gaps of a point, comma or hyphen between two digits.
 bool fix_digit_punctuation(float digit_pitch, const PlacedChar& first, const PlacedChar& separator,
                            const PlacedChar& second, SpacingEdit& edit);
