@@ -27,6 +27,30 @@ constexpr int coarse_grain = 24;
 // Sharpening brings back the hairlines and the gaps between letters that scanning blurs; small text loses more of them.
 double sharpening_for(int text_height) { return std::clamp(24.0 / text_height, 1.5, 2.5); }
 
+// In text this small a hairline is thinner than a pixel.
+constexpr int highest_text_with_faint_hairlines = 10;
+
+// A hairline that falls between two pixels leaves both pale, and the threshold then turns a "$" into an "S". So a pixel
+// that is darker than those on either side also gets the ink of the darker of them.
+CImage with_hairlines_gathered(const CImage& grey) {
+  constexpr int white = 255;
+  CImage result = grey;
+  const auto gathered = [](int before, int level, int after) {
+    return level < before && level <= after ? level - (white - std::min(before, after)) : level;
+  };
+  for (int y = 1; y + 1 < grey.height(); ++y) {
+    const std::uint8_t* above = grey.row(y - 1);
+    const std::uint8_t* row = grey.row(y);
+    const std::uint8_t* below = grey.row(y + 1);
+    std::uint8_t* out = result.row(y);
+    for (int x = 1; x + 1 < grey.width(); ++x) {
+      const int level = std::min(gathered(row[x - 1], row[x], row[x + 1]), gathered(above[x], row[x], below[x]));
+      out[x] = static_cast<std::uint8_t>(std::max(level, 0));
+    }
+  }
+  return result;
+}
+
 // Much of a page is bare paper, where one look-up serves a whole stretch of pixels.
 constexpr int stretch = 32;
 
@@ -106,6 +130,7 @@ CImage flatten(const CImage& grey, int text_height) {
   map_levels(levels, depths, [&](int deepest, int depth) {
     return 255 - 255 * (depth - grain) / std::max(deepest - grain, least_range);
   });
+  if (text_height <= highest_text_with_faint_hairlines) levels = with_hairlines_gathered(levels);
   return sharpened(levels, sharpening_for(text_height));
 }
 
