@@ -128,9 +128,19 @@ void apply_screen(Coverage& image, const Degradation& degradation) {
   }
 }
 
+void sharpen(Coverage& image, float amount) {
+  constexpr float neighbourhood = 0.75f;
+  const float gain = 1 / std::max(std::ranges::max(image.pixels), 0.5f);
+  Coverage blurred = image;
+  blur(blurred, neighbourhood);
+  for (std::size_t i = 0; float& ink : image.pixels)
+    ink = std::clamp(gain * (ink + amount * (ink - blurred.pixels[i++])), 0.f, 1.f);
+}
+
 void scan_coarsely(Coverage& image, const Degradation& degradation, Random& random) {
   const float factor = degradation.upscaling;
   Coverage coarse = shrink_rows(transposed(shrink_rows(image, factor)), factor);
+  if (degradation.sharpening > 0) sharpen(coarse, degradation.sharpening);
   if (degradation.bilevel_scan) {
     const float threshold = degradation.threshold * stem_darkness(coarse);
     for (float& value : coarse.pixels) value = value > 0.1f && value + random.normal(degradation.grain) > threshold;
@@ -154,16 +164,17 @@ Degradation random_degradation(Random& random, float em_pixels, float severity) 
   result.patchiness = wear * (random.chance(0.25f) ? random.uniform(0.1f, 0.26f) : random.uniform(0, 0.1f));
   result.patch_size = scale * random.uniform(3, 9);
 
-  if (random.chance(0.27f * std::min(severity, 1.f))) {
+  if (random.chance(0.3f * std::min(severity, 1.f))) {
     result.bilevel_scan = random.chance(0.25f);
-    const float scanned_em = result.bilevel_scan ? random.uniform(19, 32) : random.log_uniform(11.5f, 28);
+    const float scanned_em = result.bilevel_scan ? random.uniform(19, 32) : random.log_uniform(10.5f, 28);
     result.upscaling = std::max(1.f, em_pixels / scanned_em);
     result.blur *= 0.5f;
     result.ink_spread *= 0.4f;
     result.patchiness *= 0.4f;
     result.grain *= 0.6f;
     result.threshold = 0.53f + (result.threshold - 0.48f) * 0.7f;
-    if (result.bilevel_scan) result.threshold -= 0.08f;
+    if (!result.bilevel_scan && random.chance(0.75f)) result.sharpening = random.uniform(1.5f, 3);
+    if (result.bilevel_scan || result.sharpening > 0) result.threshold -= 0.08f;
   } else if (random.chance(0.36f * std::min(severity, 1.f))) {
     result.hairline = scale * random.uniform(1.5f, 3.4f);
     result.ink_spread *= 0.2f;

@@ -17,8 +17,9 @@ struct Degradation {
   float patch_size = 6;
   float screen = 0;  // strength of a halftone screen that serrates the edges, as on a copy of grey type
   float screen_period = 4;
-  float hairline = 0;   // strokes thinner than this fade or vanish, as those of worn type do, while stems stay bold
-  float upscaling = 1;  // how much coarser the scan was than the final image
+  float hairline = 0;    // strokes thinner than this fade or vanish, as those of worn type do, while stems stay bold
+  float upscaling = 1;   // how much coarser the scan was than the final image
+  float sharpening = 0;  // of the coarse scan, as the preparation of a grey page does it
   bool bilevel_scan = false;  // the coarse scan was thresholded before it was enlarged, as a fax is
 };
 

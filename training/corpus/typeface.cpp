@@ -132,6 +132,7 @@ Typeface::~Typeface() = default;
 
 bool Typeface::is_italic() const { return font_->face->style_flags & FT_STYLE_FLAG_ITALIC; }
 bool Typeface::is_bold() const { return font_->face->style_flags & FT_STYLE_FLAG_BOLD; }
+bool Typeface::is_fixed_pitch() const { return glyph(u"x")->advance == glyph(u"H")->advance; }
 
 std::vector<ShapedGlyph> Typeface::shape(std::u16string_view text, FontFeatures features) const {
   const std::unique_ptr<hb_buffer_t, decltype(&hb_buffer_destroy)> buffer(hb_buffer_create(), hb_buffer_destroy);

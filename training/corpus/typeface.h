@@ -49,6 +49,7 @@ class Typeface {
   const FontMetrics& metrics() const { return metrics_; }
   bool is_italic() const;
   bool is_bold() const;
+  bool is_fixed_pitch() const;
 
   std::vector<ShapedGlyph> shape(std::u16string_view text, FontFeatures features = {}) const;
   // The one glyph that stands for `text`, or null. Remembers its answers.

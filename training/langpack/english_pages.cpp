@@ -9,7 +9,7 @@ namespace {
 
 constexpr float titled_share = 0.6f;
 constexpr float page_number_share = 0.4f;  // of books: those with one at the foot
-constexpr float crowded_figures_share = 0.25f;
+constexpr float crowded_figures_share = 0.4f;
 
 enum class Paper { business, computing, manual, listing, table, records };
 constexpr Paper papers[] = {Paper::business, Paper::business,  Paper::business, Paper::business, Paper::manual,

@@ -23,8 +23,23 @@ struct Family {
   std::span<const int> dims;
   std::vector<TreeId> trees;
   double word_cost = 0.25;
-  double caution = 0;  // taken off the log-odds, where a wrong yes does more harm than a wrong no
+  // Taken off the log-odds, where a wrong yes does more harm than a wrong no.
+  double (*caution)(const Question&) = [](const Question&) { return 0.0; };
 };
+
+double always_cautious(const Question&) { return 1; }
+
+// A figure that PCC takes for several characters may hide a decimal point. Any number is as good as another to the
+// dictionaries, so only doubt about the figure itself makes the engine try a cut.
+double doubt_of_rejected_figure(const Question& question) {
+  constexpr double doubt = 2;
+  constexpr int keys_per_pcc_level = comb_dims[3] * comb_dims[4];
+  const bool pcc_rejects = is_pre(COMB_TYPES{question.tree.number})
+                               ? question.key % precomb_dims[1] == precomb_kcon({.pcc = Agreement::pcc_rejects})
+                               : question.key / keys_per_pcc_level % comb_dims[2] == Agreement::pcc_rejects;
+  const CLASS_CH* choice = langpack.index_to_ch(question.table);
+  return pcc_rejects && choice && choice->is_any_of(u"0123456789") ? doubt : 0;
+}
 
 std::vector<Family> character_families() {
   using enum COMB_TYPES;
@@ -39,9 +54,9 @@ std::vector<Family> character_families() {
   return {
       {prebroken_dims, {pre_broken}},
       {prejoined_dims, {pre_joined}},
-      {comb_dims, of_kind(TreeId::choice, full)},
-      {precomb_dims, of_kind(TreeId::choice, pre), 0.1},
-      {chop_dims, {TreeId()}, 0.5, 1},  // a likely seam is cut for good
+      {comb_dims, of_kind(TreeId::choice, full), 0.25, doubt_of_rejected_figure},
+      {precomb_dims, of_kind(TreeId::choice, pre), 0.1, doubt_of_rejected_figure},
+      {chop_dims, {TreeId()}, 0.5, always_cautious},  // a likely seam is cut for good
       {wseg_dims, {known_width, unknown_width}, 1},
       {vpjoined_dims, {vp_joined}},
       {vpbroken_dims, {vp_broken}},
@@ -68,7 +83,7 @@ std::vector<Family> word_families() {
   // A doubtful word is seldom worth keeping even where it is text, and the engine keeps all above one chance in four.
   return {{word_dims, with_dictionary, 0.03},
           {word_dims, without_dictionary, 0.03},
-          {junk_dims, {WTREE_TYPES::junk}, 0.05, 1}};
+          {junk_dims, {WTREE_TYPES::junk}, 0.05, always_cautious}};
 }
 
 TREE_PROB& tree_of(TreeId id) {
@@ -108,7 +123,7 @@ void fit(const Family& family, const std::map<Question, Tally>& tallies) {
   }
   const SmoothEstimate estimate(family.dims, samples);
   const Estimate probability = [&](const Question& question) {
-    return probability_of(estimate.log_odds(question) - family.caution);
+    return probability_of(estimate.log_odds(question) - family.caution(question));
   };
   for (const auto& [tree, count] : asked)
     if (count >= least_asked_for_tree) tree_of(tree) = grow_tree(plan_for(tree, family), samples, probability);

@@ -90,6 +90,24 @@ void close_up_quotations(std::vector<CHAR_SIZE_ARRAY>& table, const CLASSIND& cl
   table.at(classes.find(u"”")).leading = thin_space;
 }
 
+// The sources seldom have a bracket inside a word, and then a wide gap. Outside a bracket, a narrow gap is a space.
+void open_up_brackets(std::vector<CHAR_SIZE_ARRAY>& table, const CLASSIND& classes) {
+  for (const char16_t* bracket : {u"(", u"["}) table.at(classes.find(bracket)).leading = {};
+  for (const char16_t* bracket : {u")", u"]"}) table.at(classes.find(bracket)).trailing = {};
+}
+
+// A false space makes two numbers of one, and a "1" leaves much of its cell empty.
+void close_up_after_one(std::vector<CHAR_SIZE_ARRAY>& table, const CLASSIND& classes) {
+  constexpr float share_of_space = 0.3f;
+  CHAR_SIZE_ARRAY& one = table.at(classes.find(u"1"));
+  one.pairs.clear();
+  for (char16_t digit = u'0'; digit <= u'9'; ++digit) {
+    const int next = classes.find({&digit, 1});
+    const CHAR_SIZER& leading = table.at(next).leading;
+    one.pairs.push_back({next, one.trailing.a + leading.a + share_of_space, one.trailing.b + leading.b});
+  }
+}
+
 std::vector<CHAR_SIZE_ARRAY> gap_table(const LetterSpacing::PairGaps& gaps, int classes) {
   const HalfGaps halves(gaps, classes);
   std::vector<CHAR_SIZE_ARRAY> table(classes);
@@ -108,7 +126,8 @@ std::vector<CHAR_SIZE_ARRAY> gap_table(const LetterSpacing::PairGaps& gaps, int 
 std::vector<SpacingSample> measure_glyphs(const RenderedPage& page, const CLASSIND& classes) {
   std::vector<SpacingSample> samples;
   for (const TrueWord& word : page.words) {
-    if (word.in_small_capitals) continue;
+    // The engine judges a line of fixed pitch by its cells.
+    if (word.in_small_capitals || word.is_fixed_pitch) continue;
     const float x_height = page.lines[word.line].x_height;
     int previous_class = -1;
     float previous_right = 0;
@@ -142,7 +161,11 @@ void LetterSpacing::fill(LANGPACK& model) const {
   SizeTables sizes;
   sizes[upright_gaps] = gap_table(upright_gaps_, classes);
   sizes[italic_gaps] = gap_table(italic_gaps_, classes);
-  for (const SizeTable table : {upright_gaps, italic_gaps}) close_up_quotations(sizes[table], model);
+  for (const SizeTable table : {upright_gaps, italic_gaps}) {
+    close_up_quotations(sizes[table], model);
+    open_up_brackets(sizes[table], model);
+    close_up_after_one(sizes[table], model);
+  }
   model.set_char_sizer(classes, std::move(sizes));
 
   std::vector<STAT_1D> widths(classes + 1);

@@ -183,6 +183,10 @@ Verdict PageTruth::is_no_piece(const CLUMPGRP& group) {
   return least >= whole_share || least < piece_share ? Verdict(least >= whole_share) : std::nullopt;
 }
 
+bool PageTruth::is_mere_piece(const CLUMPGRP& group) {
+  return glyphs_in(ink_of(group)).size() == 1 && is_no_piece(group) == 0;
+}
+
 Verdict PageTruth::has_boundary_between(const CLUMPGRP& left, const CLUMPGRP& right) {
   const std::vector<int> before = glyphs_in(ink_of(left));
   const std::vector<int> after = glyphs_in(ink_of(right));

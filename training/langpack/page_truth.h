@@ -33,6 +33,8 @@ class PageTruth {
   Verdict is_not_several(const CLUMPGRP& group, std::u16string_view read_as);
   // A speck counts as a piece, here and in the next: joining it to a letter is the way to be rid of it.
   Verdict is_no_piece(const CLUMPGRP& group);
+  // Of one glyph, and no speck.
+  bool is_mere_piece(const CLUMPGRP& group);
   Verdict has_boundary_between(const CLUMPGRP& left, const CLUMPGRP& right);
   // Whether two glyphs meet within a few pixels.
   bool is_junction(int x, int y) const;

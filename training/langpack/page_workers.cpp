@@ -1,5 +1,6 @@
 #include "training/langpack/page_workers.h"
 
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -19,7 +20,8 @@
 namespace zelk::training {
 namespace {
 
-constexpr unsigned seconds_allowed = 60;
+constexpr itimerval time_allowed{.it_interval = {},
+                                 .it_value = {.tv_sec = 20, .tv_usec = 0}};  // of the processor, a page
 
 // Calls `transfer` on the bytes of each part of a lesson, and stops when it answers false.
 template <class Transfer>
@@ -85,7 +87,7 @@ class Crew {
     keep_freed_memory();
     try {
       for (int index = first; index < count_; index += stride_) {
-        alarm(seconds_allowed);
+        setitimer(ITIMER_PROF, &time_allowed, nullptr);
         if (!write_lesson(learn_from(pages_.page(first_seed_ + index)), results)) break;
       }
     } catch (const std::exception& error) {

@@ -16,8 +16,10 @@ constexpr float least_characters = 500;
 constexpr float most_characters = 2200;
 constexpr int full_page_characters = 4000;
 
-constexpr float unseen_font_share = 0.2f;
-constexpr float foreign_share = 0.38f;
+constexpr float unseen_font_share = 0.25f;
+constexpr float strange_type_share = 0.3f;
+constexpr float strange_type_variation = 1.6f;
+constexpr float foreign_share = 0.3f;
 constexpr float bilingual_share = 0.35f;  // of the Greek and Cyrillic pages: those that are read as English too
 constexpr float quoting_share = 0.12f;    // of the English pages: those that end in a few foreign words
 constexpr float faded_share = 0.2f;       // of the old books that lose their hairlines
@@ -64,6 +66,9 @@ void age(PageDesign& design, Random& random) {
     wear.threshold = random.uniform(0.34f, 0.48f);
   }
   design.degradation = wear;
+  // Real pages that are otherwise sound have the odd ruined letter. Without them the model would believe any non-word
+  // whose other letters are clear: "eountry", "anthority".
+  design.battered_share = random.log_uniform(0.005f, 0.05f);
   design.specks = static_cast<int>(random.log_uniform(10, 300));
   design.smudges = random.chance(0.3f) ? random.between(1, 12) : 0;
 }
@@ -80,6 +85,7 @@ void modernise(PageDesign& design, Random& random) {
   design.sideways_jitter = random.chance(0.3f) ? random.uniform(0.01f, 0.03f) : 0;
   design.degradation.upscaling = 1;
   design.degradation.hairline = 0;
+  design.battered_share = random.chance(0.3f) ? 0.01f : 0;
   if (random.chance(0.4f)) {
     design.degradation = {};
     design.specks = 0;
@@ -95,6 +101,8 @@ PageDesign design_for(PageKind kind, std::vector<FontEntry> fonts, Random& rando
   PageDesign design = random_design(fonts, random, kind == PageKind::office ? 0.7f : 1);
   if (kind == PageKind::old_book) age(design, random);
   if (kind == PageKind::office) modernise(design, random);
+  // The classifiers know the catalogue's faces far better than those they will meet.
+  if (random.chance(strange_type_share)) design.variation = random_variation(random, strange_type_variation);
   design.columns = 1;
   design.picture = Picture::none;
   design.margin = 90;

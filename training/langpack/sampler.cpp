@@ -1,8 +1,8 @@
 #include "training/langpack/sampler.h"
 
-#include <map>
-#include <set>
 #include <stdexcept>
+#include <unordered_map>
+#include <unordered_set>
 
 #include "engine/face/zelk.h"
 #include "engine/geometry/outline/chain_outline.h"
@@ -20,10 +20,31 @@
 namespace zelk::training {
 namespace {
 
+// A serif that was cut off is a perfect hyphen, and it is for the segmentation trees to say that it is none. Held
+// against the class as well, such pieces would make every true hyphen and point doubtful, and get sound codes cut to
+// bits.
+constexpr float lookalike_piece_weight = 0.1f;
+
+bool is_first_choice(const CLASS_CH& choice, const CLUMPGRP& group) {
+  return agreement_on(choice, group).pcc == Agreement::first_rank;
+}
+
 std::int16_t class_of(const CLASS_CH& choice) { return static_cast<std::int16_t>(langpack.ch_to_index(choice)); }
 
 bool judges_width(SEGP_TYPES tree) { return tree == SEGP_TYPES::known_width || tree == SEGP_TYPES::unknown_width; }
 bool is_joined_side(SEGP_TYPES tree) { return static_cast<int>(tree) % 2 == 0; }
+
+std::uint64_t hash_of(std::initializer_list<std::int64_t> values) {
+  std::uint64_t hash = 0;
+  for (const std::int64_t value : values) hash = ((hash ^ hash >> 29) + value) * 0x9E3779B97F4A7C15;
+  return hash;
+}
+
+struct QuestionHash {
+  std::size_t operator()(const Question& question) const {
+    return hash_of({question.tree.kind, question.tree.number, question.table, question.key, question.table2});
+  }
+};
 
 class Sampler final : public ModelObserver {
  public:
@@ -31,7 +52,9 @@ class Sampler final : public ModelObserver {
   ~Sampler() { model_observer = nullptr; }
 
   void on_choice(COMB_TYPES tree, int key, const CLUMPGRP& group, const CLASS_CH& choice) override {
-    note({{TreeId::choice, tree}, class_of(choice), key}, group.box, truth_.spells(group, choice.get_str()));
+    const bool is_lookalike_piece = is_first_choice(choice, group) && truth_.is_mere_piece(group);
+    note({{TreeId::choice, tree}, class_of(choice), key}, group.box, truth_.spells(group, choice.get_str()), {},
+         is_lookalike_piece ? lookalike_piece_weight : 1);
   }
 
   void on_stroke(COMB_TYPES tree, int key, const CLUMPGRP& group, const CLASS_CH&) override {
@@ -43,6 +66,8 @@ class Sampler final : public ModelObserver {
   }
 
   void on_segmentation(SEGP_TYPES tree, int key, const CLUMPGRP& group, const CLASS_CH& choice) override {
+    // Among all the choices that are wrong anyway, a wrong width would not show.
+    if (judges_width(tree) && !is_first_choice(choice, group)) return;
     const Verdict verdict = judges_width(tree)     ? truth_.spells(group, choice.get_str())
                             : is_joined_side(tree) ? truth_.is_not_several(group, choice.get_str())
                                                    : truth_.is_no_piece(group);
@@ -93,15 +118,17 @@ class Sampler final : public ModelObserver {
   }
 
   // The engine asks the same about the same ink many times over, but it counts once.
-  bool note(const Question& question, const I2BOX& box, Verdict verdict, const std::u16string& text = {}) {
-    if (!verdict || !seen_.emplace(question, box.left, box.top, box.right, text).second) return false;
-    tallies_[question] += {1, *verdict};
+  bool note(const Question& question, const I2BOX& box, Verdict verdict, const std::u16string& text = {},
+            float weight = 1) {
+    const auto asked = static_cast<std::int64_t>(QuestionHash()(question) ^ std::hash<std::u16string>()(text));
+    if (!verdict || !seen_.insert(hash_of({asked, box.left, box.top, box.right})).second) return false;
+    tallies_[question] += {weight, weight * *verdict};
     return true;
   }
 
   PageTruth& truth_;
-  std::map<Question, Tally> tallies_;
-  std::set<std::tuple<Question, int, int, int, std::u16string>> seen_;
+  std::unordered_map<Question, Tally, QuestionHash> tallies_;
+  std::unordered_set<std::uint64_t> seen_;  // hashes of a question and its ink
   std::vector<int> classes_on_dirt_;
 };
 

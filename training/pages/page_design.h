@@ -48,6 +48,7 @@ struct PageDesign {
   float baseline_jitter = 0;
   float sideways_jitter = 0;  // of each letter, in ems like the next
   float weight_jitter = 0;    // some sorts take more ink than others
+  float battered_share = 0;   // of the letters: those that have lost a piece or caught a blot
   TypeVariation variation{};
   Degradation degradation{};
   int specks = 0;

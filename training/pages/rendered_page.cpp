@@ -115,6 +115,7 @@ class Press {
     truth.is_italic = word.typeface->is_italic();
     truth.is_bold = word.typeface->is_bold();
     truth.in_small_capitals = word.in_small_capitals;
+    truth.is_fixed_pitch = word.typeface->is_fixed_pitch();
     float pen = 0;
     for (const ShapedGlyph& glyph : word.glyphs) {
       const float baseline = line.baseline + random_.normal(design_.baseline_jitter);
@@ -122,14 +123,37 @@ class Press {
       TypeVariation variation = design_.variation;
       variation.weight = {variation.weight.x + spread, variation.weight.y + spread};
       const float left = pen + jitter(design_.sideways_jitter);
-      stamp(placed(variation.apply(*glyph.outline, word.typeface->metrics(), left), {word.left, baseline},
-                   line.em_pixels),
-            std::ssize(page_.glyphs));
+      const Rect box = stamp(placed(variation.apply(*glyph.outline, word.typeface->metrics(), left),
+                                    {word.left, baseline}, line.em_pixels),
+                             std::ssize(page_.glyphs));
+      if (design_.battered_share > 0 && random_.chance(design_.battered_share)) batter(box, line.em_pixels);
       page_.glyphs.push_back({glyph.text, {}, 0, static_cast<int>(page_.words.size())});
       truth.text += glyph.text;
       pen += glyph.advance;
     }
     page_.words.push_back(std::move(truth));
+  }
+
+  // A bite out of the glyph just printed, or a blot on one of its strokes. Small signs are spared.
+  void batter(const Rect& box, float em_pixels) {
+    constexpr int attempts = 30;
+    if (box.height() < 0.35f * em_pixels) return;
+    const auto glyph = static_cast<std::int32_t>(page_.glyphs.size());
+    tagPOINT centre;
+    for (int count = 0; count < attempts; ++count) {
+      centre = {random_.between(box.left, box.right - 1), random_.between(box.top, box.bottom - 1)};
+      if (page_.owners.at(centre.x, centre.y) == glyph) break;
+    }
+    const bool is_blot = random_.chance(0.35f);
+    const float radius = em_pixels * (is_blot ? random_.uniform(0.04f, 0.09f) : random_.uniform(0.05f, 0.12f));
+    const int reach = static_cast<int>(radius) + 1;
+    for (int y = centre.y - reach; y <= centre.y + reach; ++y) {
+      for (int x = centre.x - reach; x <= centre.x + reach; ++x) {
+        if (!coverage_.contains(x, y) || std::hypot(x - centre.x, y - centre.y) > radius) continue;
+        if (is_blot && page_.owners.at(x, y) == no_owner) page_.owners.at(x, y) = glyph;
+        if (page_.owners.at(x, y) == glyph) coverage_.at(x, y) = is_blot;
+      }
+    }
   }
 
   float jitter(float deviation) { return deviation > 0 ? random_.normal(deviation) : 0; }

@@ -29,6 +29,7 @@ struct TrueWord {
   bool is_hyphenated = false;  // it ends in a hyphen and goes on in the next line
   bool is_italic = false;
   bool is_bold = false;
+  bool is_fixed_pitch = false;
   bool in_small_capitals = false;  // which its text spells as small letters
 };
 

@@ -13,7 +13,7 @@ namespace {
 // clang-format off
 constexpr std::u16string_view name_patterns[] = {
     u"N", u"N", u"N", u"N", u"N", u"N", u"N N", u"N N", u"N,", u"N,", u"N.", u"N;", u"A. N", u"A. A. N", u"N's", u"(N)",
-    u"N-N", u"N—N", u"N*", u"{Mr|Mrs|Dr|St}. N", u"{Mc|Mac|De|O'}N", u"AAA", u"AAAA", u"A.A.", u"&", u"N & {Co.|Sons}",
+    u"N-N", u"N—N", u"N*", u"{Mr|Mrs|Dr|St}. N", u"{Mc|Mac|De|O'}N", u"AAA", u"AAAA", u"A.A.", u"&", u"O N", u"N & {Co.|Sons}",
 };
 
 constexpr std::u16string_view reference_patterns[] = {
@@ -21,7 +21,7 @@ constexpr std::u16string_view reference_patterns[] = {
     u"9, <year>", u"9#, <year>,", u"1#, <year>.", u"9", u"9#", u"1#", u"9##", u"1##", u"90", u"900", u"9,000", u"90,000",
     u"9,###", u"9#{th|st|d|nd}", u"1#{th}", u"{p.|No.|Fig.|vol.|ch.} 9#", u"{p.|pp.} 9##,", u"{pp.} 9#–9##", u"[9]", u"(9)",
     u"(a)", u"9.", u"§ 9#", u"9#°", u"£9#", u"$9##", u"9{s.} 9{d.}", u"<roman>", u"<roman>.", u"<roman>,", u"<small roman>.",
-    u"9<fraction>", u"<fraction>", u"9<fraction> {x|×|by} 9#<fraction>", u"9#\"", u"{&c.|i.e.|e.g.,|viz.,|etc.}",
+    u"9<fraction>", u"<fraction>", u"<fraction> {in.}", u"9<fraction> {x|×|by} 9#<fraction>", u"9#\"", u"{&c.|i.e.|e.g.,|viz.,|etc.}",
 };
 
 constexpr std::u16string_view figure_patterns[] = {

@@ -15,6 +15,7 @@ namespace {
 constexpr double certain_probability = 0.995;  // the errors above it are rarer than 1 in 1,000
 constexpr double plausible_probability = 0.002;
 constexpr double usable_probability = 0.25;  // below it the engine is told to try mending the character
+constexpr double rival_probability = 0.1;
 constexpr int worst_usable_score = 99;
 constexpr int unusable_score = 110;
 constexpr int worst_first_score = worst_usable_score - 2;  // leaves a higher one for each runner-up
@@ -134,9 +135,14 @@ int Verdict::likeliest_of_shape(int shape) const {
 }
 
 std::vector<int> Verdict::runners_up(int first) const {
+  // The engine sees only ranks, and would take a figure in second place for a sound one, with its point inside it.
+  const auto least_for = [&](char16_t code) {
+    const bool may_hide_point = classes_[first].code == several_characters_code && code >= u'0' && code <= u'9';
+    return may_hide_point ? rival_probability : plausible_probability;
+  };
   std::vector<int> others;
   for (int index = 0; index < std::ssize(classes_); ++index) {
-    const bool is_plausible = of_class_[index] >= plausible_probability && !is_reject(classes_[index].code);
+    const bool is_plausible = of_class_[index] >= least_for(classes_[index].code) && !is_reject(classes_[index].code);
     if (is_plausible && index != first) others.push_back(index);
   }
   std::ranges::sort(others, {}, [&](int index) { return std::pair(-of_class_[index], index); });

@@ -6,7 +6,7 @@
 namespace zelk {
 namespace {
 
-constexpr std::u16string_view digits = u"0123456789¼½¾";
+constexpr std::u16string_view digits = u"0123456789¼½¾⅛⅜⅝⅞";
 constexpr std::u16string_view signs = u"+-−±";
 constexpr std::u16string_view prefixes = u"$£€¥#§";
 constexpr std::u16string_view separators = u".,:/-–)";

@@ -1,0 +1,46 @@
+// Text that no dictionary can mend, and where one character changes the meaning.
+#include <gmock/gmock.h>
+
+#include "host/language/utf8.h"
+#include "tests/pages/read_page.h"
+
+namespace zelk::test {
+namespace {
+
+std::string read_amid_prose(std::u16string_view text, const PageDesign& design) {
+  const std::u16string page_text = u"The papers that you asked for came by the morning post.\n" + std::u16string(text);
+  const std::unique_ptr<CPage> page = load(grey_scan(render_page(page_text, design)));
+  EXPECT_EQ(run_steps(*page), RECERR::ok);
+  return to_utf8(text_of(*page));
+}
+
+TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
+  const struct {
+    const char* what;
+    std::u16string_view text;
+    PageDesign design;
+  } cases[] = {
+      {"underscores", u"Send my_report_2024.txt to j_doe@example.org today.", {.font = sans}},
+      {"paths", u"Look in C:\\Users\\mary or in ~/notes/draft.txt first.", {.font = serif}},
+      {"hyphens in codes", u"We need DG-5640, BR-1321 and 514-TBS-17 by Friday.", {.font = serif}},
+      {"true dashes", u"See pages 12–15 and 230–241—the rest is lost.", {.font = serif}},
+      {"crowded points",
+       u"Tea was $6.57 and cake $4.38, or 187.2 cents more than $3.22 each.",
+       {.font = serif_bold, .tracking = -0.045f, .degradation = ordinary_scan}},
+      {"old-style figures",
+       u"It was built in 1851 and sold in 1901, with 100 acres.",
+       {.font = "EBGaramond12-Regular", .features = {.old_style_figures = true}}},
+  };
+  for (const auto& [what, text, design] : cases)
+    EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << what;
+}
+
+TEST(ExactText, SemicolonsSetOffByASpaceSurvive) {
+  const std::string read =
+      read_amid_prose(u"They came to the feast; the hall was full; the fire burned; and all was well.",
+                      {.font = book_face, .mark_space = 0.3f, .degradation = ordinary_scan});
+  EXPECT_EQ(std::ranges::count(read, ';'), 3) << read;
+}
+
+}  // namespace
+}  // namespace zelk::test
