@@ -37,6 +37,8 @@ struct Placement {
 // The signs, and the letters that their size attribute does not describe well enough.
 constexpr Placement placements[] = {
     {u"t", any_upper_top | standing},
+    // Old-style figures are x-high. Taken for tall, they would pull the x-line down and turn "over" into "OVer".
+    {u"012", any_upper_top | standing},
     {u"fJQßſﬀﬁﬂﬃﬄ", tall_top | may_descend},  // italic f descends
     {u"#[]\\{}", tall_top | descending},
     {u"()", tall_top | hooked},
