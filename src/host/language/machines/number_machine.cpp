@@ -7,9 +7,13 @@ namespace zelk {
 namespace {
 
 constexpr std::u16string_view digits = u"0123456789¼½¾⅛⅜⅝⅞";
+constexpr std::u16string_view fractions = digits.substr(10);
 constexpr std::u16string_view signs = u"+-−±";
 constexpr std::u16string_view prefixes = u"$£€¥#§";
 constexpr std::u16string_view separators = u".,:/-–)";
+
+// Marks the digits after a point, which no fraction follows: "27.3⅜" is a misread "27.3%".
+constexpr std::uint32_t after_point = 0x8000;
 
 enum Lead { seen_sign = 1, seen_unit_prefix = 2 };
 
@@ -61,9 +65,12 @@ void advance_number(TokenReading reading, MachineStep& step) {
   if (phase == Phase::unit) {
     continue_unit(reading.position, step);
   } else if (step.is_any_of(digits)) {
-    step.offer(reading_at(Phase::digits, step.ch), MachineType::digit, true);
+    const bool is_decimal = phase == Phase::number_joint ? reading.position != hyphen_joint
+                                                         : phase == Phase::digits && (reading.position & after_point);
+    if (is_decimal && step.is_any_of(fractions)) return;
+    step.offer(reading_at(Phase::digits, step.ch | (is_decimal ? after_point : 0)), MachineType::digit, true);
   } else if (phase == Phase::digits) {
-    continue_digits(static_cast<char16_t>(reading.position), step);
+    continue_digits(static_cast<char16_t>(reading.position & ~after_point), step);
   } else if (phase != Phase::number_joint) {
     continue_lead(phase == Phase::number_lead ? reading.position : 0, step);
   } else if (reading.position == hyphen_joint && step.ch == line_feed) {
