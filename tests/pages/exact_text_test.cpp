@@ -29,7 +29,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
        {.font = serif_bold, .tracking = -0.045f, .degradation = ordinary_scan}},
       {"old-style figures",
        u"It was built in 1851 and sold in 1901, with 100 acres.",
-       {.font = "EBGaramond12-Regular", .features = {.old_style_figures = true}}},
+       {.font = "Lato-Regular", .features = {.old_style_figures = true}}},
   };
   for (const auto& [what, text, design] : cases)
     EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << what;

@@ -13,8 +13,11 @@
 namespace zelk::training {
 namespace {
 
-constexpr float character_fading = 0.6f;
-constexpr float word_fading = 0.25f;
+constexpr float character_fading = 0.7f;
+constexpr float word_fading = 0.5f;
+// The keys of words are millions, and most of those that decide between two readings are rare.
+constexpr double word_stiffness = 6;
+constexpr int word_neighbours = 4;
 constexpr float forgotten = 0.02f;
 constexpr double least_asked_for_tree = 100;
 
@@ -23,22 +26,30 @@ struct Family {
   std::span<const int> dims;
   std::vector<TreeId> trees;
   double word_cost = 0.25;
-  // Taken off the log-odds, where a wrong yes does more harm than a wrong no.
-  double (*caution)(const Question&) = [](const Question&) { return 0.0; };
+  // Changes the log-odds where one kind of mistake does more harm than the other.
+  double (*correction)(const Question&, double log_odds) = [](const Question&, double log_odds) { return log_odds; };
 };
 
-double always_cautious(const Question&) { return 1; }
+double cautiously(const Question&, double log_odds) { return log_odds - 1; }
 
-// A figure that PCC takes for several characters may hide a decimal point. Any number is as good as another to the
-// dictionaries, so only doubt about the figure itself makes the engine try a cut.
-double doubt_of_rejected_figure(const Question& question) {
+int pcc_level_of(const Question& question) {
+  constexpr int pre_levels_of_zpx = 3;
+  if (is_pre(COMB_TYPES{question.tree.number})) return std::max(question.key % precomb_dims[1] - pre_levels_of_zpx, 0);
+  return question.key / (comb_dims[3] * comb_dims[4]) % comb_dims[2];
+}
+
+// Any number is as good as another to the dictionaries, and only the best figure of a candidate is kept, so nothing
+// later mends a wrong one. A figure that PCC rejects may hide a decimal point. One that it reads otherwise is mostly
+// the echo of a mistake that AMM has learnt, except for the old-style 0 and 1. And whether a ring is O or 0 is for the
+// word to say, not for the first ring that AMM happened to learn.
+double with_care_for_figures(const Question& question, double log_odds) {
   constexpr double doubt = 2;
-  constexpr int keys_per_pcc_level = comb_dims[3] * comb_dims[4];
-  const bool pcc_rejects = is_pre(COMB_TYPES{question.tree.number})
-                               ? question.key % precomb_dims[1] == precomb_kcon({.pcc = Agreement::pcc_rejects})
-                               : question.key / keys_per_pcc_level % comb_dims[2] == Agreement::pcc_rejects;
+  constexpr double least_for_ring = -1.5;
   const CLASS_CH* choice = langpack.index_to_ch(question.table);
-  return pcc_rejects && choice && choice->is_any_of(u"0123456789") ? doubt : 0;
+  const int pcc = pcc_level_of(question);
+  if (!choice || pcc == Agreement::silent) return log_odds;
+  if (pcc == Agreement::first_rank) return choice->is_any_of(u"0O") ? std::max(log_odds, least_for_ring) : log_odds;
+  return choice->is_any_of(pcc == Agreement::pcc_rejects ? u"0123456789" : u"23456789") ? log_odds - doubt : log_odds;
 }
 
 std::vector<Family> character_families() {
@@ -54,9 +65,9 @@ std::vector<Family> character_families() {
   return {
       {prebroken_dims, {pre_broken}},
       {prejoined_dims, {pre_joined}},
-      {comb_dims, of_kind(TreeId::choice, full), 0.25, doubt_of_rejected_figure},
-      {precomb_dims, of_kind(TreeId::choice, pre), 0.1, doubt_of_rejected_figure},
-      {chop_dims, {TreeId()}, 0.5, always_cautious},  // a likely seam is cut for good
+      {comb_dims, of_kind(TreeId::choice, full), 0.25, with_care_for_figures},
+      {precomb_dims, of_kind(TreeId::choice, pre), 0.1, with_care_for_figures},
+      {chop_dims, {TreeId()}, 0.5, cautiously},  // a likely seam is cut for good
       {wseg_dims, {known_width, unknown_width}, 1},
       {vpjoined_dims, {vp_joined}},
       {vpbroken_dims, {vp_broken}},
@@ -83,7 +94,7 @@ std::vector<Family> word_families() {
   // A doubtful word is seldom worth keeping even where it is text, and the engine keeps all above one chance in four.
   return {{word_dims, with_dictionary, 0.03},
           {word_dims, without_dictionary, 0.03},
-          {junk_dims, {WTREE_TYPES::junk}, 0.05, always_cautious}};
+          {junk_dims, {WTREE_TYPES::junk}, 0.05, cautiously}};
 }
 
 TREE_PROB& tree_of(TreeId id) {
@@ -103,6 +114,7 @@ TREE_PROB& tree_of(TreeId id) {
 
 TreePlan plan_for(TreeId tree, const Family& family) {
   TreePlan plan{.tree = tree, .dims = family.dims, .word_cost = family.word_cost};
+  if (tree.kind == TreeId::word) plan.neighbours = word_neighbours;
   if (tree.kind == TreeId::stroke) {
     plan.tables = 2;
   } else if (tree.kind != TreeId::word) {
@@ -121,9 +133,9 @@ void fit(const Family& family, const std::map<Question, Tally>& tallies) {
       asked[tree] += it->second.asked;
     }
   }
-  const SmoothEstimate estimate(family.dims, samples);
+  const SmoothEstimate estimate(family.dims, samples, family.trees.front().kind == TreeId::word ? word_stiffness : 1);
   const Estimate probability = [&](const Question& question) {
-    return probability_of(estimate.log_odds(question) - family.caution(question));
+    return probability_of(family.correction(question, estimate.log_odds(question)));
   };
   for (const auto& [tree, count] : asked)
     if (count >= least_asked_for_tree) tree_of(tree) = grow_tree(plan_for(tree, family), samples, probability);
@@ -140,7 +152,11 @@ double model_probability(const Question& question) {
 }
 
 void Experience::add(const PageLesson& lesson) {
-  for (const Sample& sample : lesson.samples) tallies_[sample.question] += sample.tally;
+  for (const auto& [question, tally] : lesson.samples) {
+    // The words of one page go wrong together, so they are less evidence than their number says.
+    const float weight = question.tree.kind == TreeId::word ? 1 / std::sqrt(tally.asked) : 1;
+    tallies_[question] += {tally.asked * weight, tally.right * weight};
+  }
   spacing_.add(lesson.glyphs);
   read_on_dirt_.resize(langpack.tables().class_count);
   for (const int class_index : lesson.classes_on_dirt) ++read_on_dirt_.at(class_index);

@@ -44,11 +44,11 @@ std::uint64_t SmoothEstimate::Term::combination(const Features& values) const {
   return code;
 }
 
-SmoothEstimate::SmoothEstimate(std::span<const int> dims, std::span<const Sample> samples)
+SmoothEstimate::SmoothEstimate(std::span<const int> dims, std::span<const Sample> samples, double stiffness)
     : dims_(dims.begin(), dims.end()) {
   std::vector<Features> rows;
   for (const Sample& sample : samples) rows.push_back(features_of(sample.question));
-  choose_terms(rows);
+  choose_terms(rows, stiffness);
   fit(samples, rows);
 }
 
@@ -64,7 +64,7 @@ SmoothEstimate::Features SmoothEstimate::features_of(const Question& question) c
 }
 
 // The general terms come first, so that the particular ones explain only what is left.
-void SmoothEstimate::choose_terms(std::span<const Features> rows) {
+void SmoothEstimate::choose_terms(std::span<const Features> rows, double stiffness) {
   std::vector<int> varying;
   for (int feature = tree; feature < first_digit + std::ssize(dims_); ++feature) {
     if (std::ranges::any_of(rows, [&](const Features& row) { return row[feature] != rows.front()[feature]; })) {
@@ -76,11 +76,11 @@ void SmoothEstimate::choose_terms(std::span<const Features> rows) {
   for (const int feature : varying) terms_.push_back({{feature}, single_stiffness});
   for (const int first : varying) {
     for (const int second : varying) {
-      if (first < second) terms_.push_back({{first, second}, pair_stiffness});
+      if (first < second) terms_.push_back({{first, second}, stiffness * pair_stiffness});
     }
   }
-  terms_.push_back({{whole_key}, key_stiffness});
-  if (std::ranges::count(varying, table) > 0) terms_.push_back({{whole_key, table}, key_stiffness});
+  terms_.push_back({{whole_key}, stiffness * key_stiffness});
+  if (std::ranges::count(varying, table) > 0) terms_.push_back({{whole_key, table}, stiffness * key_stiffness});
 }
 
 void SmoothEstimate::fit(std::span<const Sample> samples, std::span<const Features> rows) {

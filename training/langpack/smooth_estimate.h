@@ -14,8 +14,9 @@ namespace zelk::training {
 
 class SmoothEstimate {
  public:
-  // The samples may be of several trees whose keys all have these digits.
-  SmoothEstimate(std::span<const int> dims, std::span<const Sample> samples);
+  // The samples may be of several trees whose keys all have these digits. A greater `stiffness` asks more
+  // evidence for what only a combination of features explains.
+  SmoothEstimate(std::span<const int> dims, std::span<const Sample> samples, double stiffness = 1);
 
   double log_odds(const Question& question) const;
 
@@ -33,7 +34,7 @@ class SmoothEstimate {
   };
 
   Features features_of(const Question& question) const;
-  void choose_terms(std::span<const Features> rows);
+  void choose_terms(std::span<const Features> rows, double stiffness);
   void fit(std::span<const Sample> samples, std::span<const Features> rows);
 
   std::vector<int> dims_;

@@ -5,6 +5,8 @@
 #include <map>
 #include <numeric>
 
+#include "training/corpus/random.h"
+
 namespace zelk::training {
 namespace {
 
@@ -17,6 +19,7 @@ constexpr double weight_of_other_trees = 0.1;
 // A table must also answer the keys that so far came up only with other classes: the commonest, each with this weight.
 constexpr std::size_t borrowed_keys = 400;
 constexpr double borrowed_weight = 0.15;
+constexpr double neighbour_weight = 0.1;
 constexpr int subtree_overhead_words = 10;
 constexpr int smallest_branch_words = 3;
 
@@ -67,6 +70,12 @@ class Grower {
 
   Case make_case(const Question& question, double weight) const {
     return {question, weight, std::clamp(estimate_(question), least_probability, greatest_probability)};
+  }
+
+  int neighbour_of(int key, Random& random) const {
+    const std::size_t digit = random.below(plan_.dims.size());
+    const int value = key / place_values_[digit] % plan_.dims[digit];
+    return key + (static_cast<int>(random.below(plan_.dims[digit])) - value) * place_values_[digit];
   }
 
   // Even a constant needs a node to be its root.
@@ -209,6 +218,16 @@ class TreeWriter {
 // How often each key and second class comes up.
 using Demand = std::map<std::pair<int, int>, double>;
 
+// A tree branches only on the digits in which its cases differ. Where most keys never come up in training, a new one
+// would get the answer of any old one that shares its first few digits, however much better or worse that is.
+void add_neighbours(Demand& demand, int count, const Grower& grower) {
+  Random random(1);
+  for (const auto& [question, weight] : Demand(demand))
+    for (int i = 0; i < count; ++i)
+      demand[{grower.neighbour_of(question.first, random), question.second}] +=
+          neighbour_weight * std::min(weight, 1.0);
+}
+
 Demand commonest(const std::vector<Demand>& demands) {
   std::map<int, Demand> by_key;
   for (const Demand& demand : demands) {
@@ -245,6 +264,7 @@ TREE_PROB grow_tree(const TreePlan& plan, std::span<const Sample> samples, const
   TreeWriter writer(tree);
   const auto grow_table = [&](int table) {
     for (const auto& [question, weight] : borrowed) demands[table][question] += weight;
+    add_neighbours(demands[table], plan.neighbours, grower);
     std::vector<Case> cases;
     for (const auto& [question, weight] : demands[table]) {
       cases.push_back(

@@ -15,6 +15,7 @@ struct TreePlan {
   int tables = 1;
   int default_table = 0;  // stands in for those that were seldom asked
   double word_cost = 0;   // the log-likelihood, in nats, that each word of the tree must gain
+  int neighbours = 0;     // of each key that came up, so many that differ in one digit are answered as well
 };
 
 using Estimate = std::function<double(const Question&)>;

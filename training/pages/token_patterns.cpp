@@ -13,7 +13,7 @@ namespace {
 // clang-format off
 constexpr std::u16string_view name_patterns[] = {
     u"N", u"N", u"N", u"N", u"N", u"N", u"N N", u"N N", u"N,", u"N,", u"N.", u"N;", u"A. N", u"A. A. N", u"N's", u"(N)",
-    u"N-N", u"N—N", u"N*", u"{Mr|Mrs|Dr|St}. N", u"{Mc|Mac|De|O'}N", u"AAA", u"AAAA", u"A.A.", u"&", u"O N", u"N & {Co.|Sons}",
+    u"N-N", u"N—N", u"N*", u"{Mr|Mrs|Dr|St}. N", u"{Mc|Mac|De|O'}N", u"AAA", u"AAAA", u"A.A.", u"(A.A.)", u"(AAA.A)", u"&", u"O N", u"N & {Co.|Sons}",
 };
 
 constexpr std::u16string_view reference_patterns[] = {

@@ -96,7 +96,7 @@ TEST_F(LanguagePack, ModelComesBackFromItsFileUnlessDamaged) {
   EXPECT_EQ(model.backward_kern_size(7, 10, true, choice(u'a'), choice(u'a'), false), 9);
   EXPECT_EQ(model.backward_space_size(15, true, choice(u'a'), choice(u'v')), 10);
   EXPECT_THAT(std::span(model.tables().junk_chars).first(3), testing::ElementsAre(2, 1, -1));
-  EXPECT_EQ(model.ch_to_index(choice(u'ж')), model.ch_to_index(choice(LANGPACK::fallback_char)));
+  EXPECT_EQ(model.ch_to_index(choice(u'字')), model.ch_to_index(choice(LANGPACK::fallback_char)));
   EXPECT_EQ(chop_valuer.log_prob(a, 0), probability_to_lp(0.05));
 
   for (auto size = std::filesystem::file_size(path) - 1; size > 0; size = size * 2 / 3) {
