@@ -135,10 +135,13 @@ int Verdict::likeliest_of_shape(int shape) const {
 }
 
 std::vector<int> Verdict::runners_up(int first) const {
-  // The engine sees only ranks, and would take a figure in second place for a sound one, with its point inside it.
+  // The engine sees only ranks. It would take a figure in second place for a sound one, with its point inside it, and
+  // it ranks a 0 level with an O whenever it is offered, however plainly the ring is too wide for one.
+  const char16_t best = classes_[first].code;
   const auto least_for = [&](char16_t code) {
-    const bool may_hide_point = classes_[first].code == several_characters_code && code >= u'0' && code <= u'9';
-    return may_hide_point ? rival_probability : plausible_probability;
+    const bool may_hide_point = best == several_characters_code && code >= u'0' && code <= u'9';
+    const bool is_wide_ring = best == u'O' && code == u'0';
+    return may_hide_point || is_wide_ring ? rival_probability : plausible_probability;
   };
   std::vector<int> others;
   for (int index = 0; index < std::ssize(classes_); ++index) {
