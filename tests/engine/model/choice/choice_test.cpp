@@ -94,7 +94,7 @@ TEST(SublineCheck, JudgesTopAndBottom) {
     int detail;
   } cases[] = {
       {u'g', 21, 49, false, false, 1 | 2}, {u'g', 21, 41, false, true, 1 | 2 | 64}, {u'a', 19, 41, false, false, 2},
-      {u'a', 20, 43, false, true, 2 | 32}, {u'o', 10, 40, false, true, 2 | 8},      {u'o', 10, 40, true, false, 4},
+      {u'a', 20, 43, false, true, 2 | 32}, {u'c', 10, 40, false, true, 2 | 8},      {u'c', 10, 40, true, false, 4},
       {u'H', 20, 40, false, true, 4 | 16}, {reject_char, 20, 40, true, true, 0},
   };
   for (const auto& c : cases) {
@@ -123,8 +123,9 @@ TEST(SublineCheck, DerivesTheLinesThatALetterShows) {
   };
   EXPECT_EQ(shown(u'H', 11, 41), (Sublines{40, 40, 11, 40}));
   EXPECT_EQ(shown(u'g', 19, 52), (Sublines{40, 19, 40, 52}));
-  EXPECT_EQ(shown(u'o', 19, 40), (Sublines{40, 19, 19, 40})) << "it could be either case";
+  EXPECT_EQ(shown(u'c', 19, 40), (Sublines{40, 19, 19, 40})) << "it could be either case";
   EXPECT_EQ(shown(u'a', 10, 25), (Sublines{25, 10, 25, 25})) << "off the baseline";
+  EXPECT_EQ(shown(u'2', 19, 40), std::nullopt) << "it could be an old-style figure";
   EXPECT_EQ(shown(u'.', 36, 40), std::nullopt);
 }
 

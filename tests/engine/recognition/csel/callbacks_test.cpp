@@ -1,6 +1,9 @@
 #include "engine/recognition/csel/callbacks.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
 
 #include "host/services/files.h"
 #include "tests/support/clump_line.h"
@@ -64,12 +67,20 @@ TEST_F(CselCallbacks, EnglishGivesWayToALanguageWithMoreLetters) {
 }
 
 TEST_F(CselCallbacks, EachLanguageOfAPageNeedsItsFiles) {
+  const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / ("csel-" + std::to_string(getpid()));
+  std::filesystem::create_directory(folder);
+  for (const auto& file : std::filesystem::directory_iterator(test::source_folder() / "data")) {
+    const std::string name = file.path().filename();
+    if (name.starts_with("qveng") || name.starts_with("qvfrn")) std::filesystem::create_symlink(file, folder / name);
+  }
+  set_data_folder(folder);
   const std::vector with_french{LANGUAGES::english, LANGUAGES::french};
   ASSERT_EQ(start(with_french), CLASSIFIER_NAME::CSEL);
   EXPECT_TRUE(csel_can_read(with_french));
   const std::vector with_polish{LANGUAGES::english, *language_from_code("pol")};
   ASSERT_EQ(start(with_polish), CLASSIFIER_NAME::CSEL);
   EXPECT_FALSE(csel_can_read(with_polish));
+  std::filesystem::remove_all(folder);
 }
 
 TEST_F(CselCallbacks, WithoutDataTheyAnswerNothing) {
