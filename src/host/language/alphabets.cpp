@@ -143,6 +143,17 @@ void unify_scripts(LANGUAGES language, std::u16string& text) {
   }
 }
 
+void restore_threes(std::u16string& text) {
+  const auto may_be_figure = [](char16_t ch) { return ChrUIsDigit(ch) || ch == u'З' || latin_twin(ch) == u'O'; };
+  for (auto start = text.begin(); (start = std::find_if(start, text.end(), ChrUIsAlNum)) != text.end();) {
+    const std::span run(start, std::find_if_not(start, text.end(), ChrUIsAlNum));
+    if (run.size() > 1 && std::ranges::count(run, u'З') > 0 && std::ranges::all_of(run, may_be_figure)) {
+      for (char16_t& ch : run) ch = ChrUIsDigit(ch) ? ch : ch == u'З' ? u'3' : u'0';
+    }
+    start += std::ssize(run);
+  }
+}
+
 char16_t small_letter_in(std::optional<LANGUAGES> language, char16_t character) {
   return language == turkish && character == u'I' ? u'ı' : ChrUConv2Lower(character);
 }

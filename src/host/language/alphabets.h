@@ -26,6 +26,9 @@ char16_t latin_twin(char16_t character);
 // language.
 void unify_scripts(LANGUAGES language, std::u16string& text);
 
+// Reads "ЗО" and "1З" as the numbers they are: in many faces nothing but its company tells a 3 from the Cyrillic З.
+void restore_threes(std::u16string& text);
+
 // As ChrUConv2Lower, but in Turkish I is the capital of ı.
 char16_t small_letter_in(std::optional<LANGUAGES> language, char16_t character);
 // The further small letters that a capital stands for in a word of capitals: Greek drops its accents there, and has

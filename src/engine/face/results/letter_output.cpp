@@ -185,6 +185,7 @@ class TextWriter {
     std::u16string text;
     for (const LETTER& letter : word) text += letter.code;
     unify_scripts(GlobalInfo::nonlatin_lang(), text);
+    restore_threes(text);
     for (std::size_t i = 0; i < word.size(); ++i) word[i].code = text[i];
   }
 
