@@ -50,6 +50,22 @@ TEST(WordMachine, OtherLanguagesElideAndCompound) {
                   {u"l'hommx", u"Garten|", u"Garten||katze", u"Garten|Katze", u"Garten|und", u"Zeitungs", u"katze"});
 }
 
+TEST(WordMachine, EachScriptHasItsOwnCapitalsAndSpellings) {
+  const auto expect_in = [](LANGUAGES language, Tokens accepted, Tokens refused) {
+    expect_verdicts(factory_for({language}).get_dict_machine(), accepted, refused);
+  };
+  expect_in(turkish, {u"Işık", u"IŞIK", u"İçin", u"İÇİN"}, {u"Için", u"İşık", u"İÇIN"});
+  expect_in(greek, {u"δρόμος", u"ΔΡΟΜΟΣ", u"Έχω", u"ΕΧΩ"}, {u"δρομος", u"δρόμοσ", u"Εχω"});
+  expect_in(russian, {u"и", u"ещё", u"еще", u"МОСКВА"}, {u"ы", u"coн"});
+  expect_in(romanian, {u"şi", u"ţară"}, {});
+  expect_in(italian, {u"dell’acqua", u"è"}, {u"dellacqua"});
+  expect_in(catalan, {u"l'escola", u"col·lecció"}, {});
+
+  const ADVANCE_HINT hint = factory_for({greek}).get_dict_machine().advance(u"θάλασ").hint();
+  ASSERT_GT(hint.get_count(), 0);
+  EXPECT_EQ(hint.get_choice(0), u'σ');
+}
+
 TEST(WordMachine, TypesSayWhoseWordItIs) {
   const auto type_of = [](const PFSM_FACTORY& factory, std::u16string_view token) {
     return factory.get_dict_machine().advance(token).get_machine().get_type();

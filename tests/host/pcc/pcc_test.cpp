@@ -114,6 +114,16 @@ TEST_F(Pcc, AnswersOnlyTheLettersOfTheLanguages) {
   EXPECT_EQ(read(u"éäñ"), "éän");
 }
 
+TEST_F(Pcc, TellsLookAlikesOfDifferentScriptsApartByTheLanguage) {
+  const auto read_in = [&](LANGUAGES language, std::u16string_view text) {
+    _pcc_set_langs(&language, 1);
+    return read(text, {.font = "LiberationSerif-Italic", .tracking = 0.1f});
+  };
+  EXPECT_EQ(read_in(LANGUAGES::english, u"unm"), "unm");
+  EXPECT_EQ(read_in(LANGUAGES::russian, u"иптыюжё"), "иптыюжë");  // a twin goes by its Latin code
+  EXPECT_EQ(read_in(LANGUAGES::greek, u"ινκμ"), "ινκμ");
+}
+
 TEST_F(Pcc, RatesTheBitmapAsAGivenCode) {
   ask_about(render_line(u"fi", {.features = {.ligatures = true}}), 0);
   const std::uint16_t letters[] = {_pcc_U_2_int(u'f'), _pcc_U_2_int(u'i')};

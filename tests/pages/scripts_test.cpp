@@ -1,0 +1,77 @@
+// One small page for each script group, in a family that no classifier was trained on.
+#include <gmock/gmock.h>
+
+#include "host/language/utf8.h"
+#include "tests/pages/read_page.h"
+
+namespace zelk::test {
+namespace {
+
+struct ScriptSample {
+  const char* name;
+  LanguageSet languages;
+  std::u16string_view text;
+};
+
+const ScriptSample script_samples[] = {
+    {"Italian",
+     {LANGUAGES::italian},
+     u"Ciò che più colpisce, all’arrivo, è la città vecchia. Così, dopo il caffè, andammo al porto, però la nave era "
+     u"già "
+     u"partita. Lunedì, forse, ci sarà più fortuna."},
+    {"Polish",
+     {LANGUAGES::polish},
+     u"Późną jesienią, gdy słońce świeci już krótko, żółte liście leżą na ścieżce. Dziadek mówił, że zimą jezioro "
+     u"zamarza, więc łodzie trzeba wyciągnąć wcześniej."},
+    {"Romanian",
+     {LANGUAGES::romanian},
+     u"Dimineața, când piața se deschide, țăranii își așază coșurile lângă școală. Șoferul oprește, cumpără pâine și "
+     u"brânză, apoi pleacă în oraș."},
+    {"Turkish",
+     {LANGUAGES::turkish},
+     u"İstanbul sabahları, güneş doğarken, balıkçılar ağlarını toplar. Işıklar söner, çocuklar okula gider, yaşlı "
+     u"adam ise sıcak çayını içer."},
+    {"Latvian",
+     {LANGUAGES::latvian},
+     u"Vakarā, kad saule jau rietēja, ģimene sēdēja pie upes. Bērni ķēra zivis, māte lasīja žurnālu, bet kaimiņš "
+     u"ļoti klusi stāstīja par jūru."},
+    {"Greek",
+     {LANGUAGES::greek},
+     u"Το πρωί, όταν ανοίγει η αγορά, οι ψαράδες φέρνουν τα δίχτυα τους στο λιμάνι. Ένας γέρος, ο Θανάσης, "
+     u"διαβάζει εφημερίδα και ξέρει όλα τα νέα του χωριού."},
+    {"RussianWithEnglish",
+     {LANGUAGES::english, LANGUAGES::russian},
+     u"НОВЫЙ ПОРЯДОК РАБОТЫ ОТДЕЛА ПРОДАЖ\nУтром, когда на улице ещё темно, сосед включает свой компьютер. Программа "
+     u"Microsoft Office открывает "
+     u"файл, а он пьёт чай с молоком и ждёт. Через 30 минут этот отчёт будет у нас."},
+};
+
+class Scripts : public testing::TestWithParam<ScriptSample> {};
+
+TEST_P(Scripts, ASmallPageIsRead) {
+  constexpr int most_errors = 1;
+  const RenderedPage printed = render_page(GetParam().text, {.font = "Lato-Regular", .width = 1300});
+  const std::unique_ptr<CPage> page = load(bilevel_scan(printed), GetParam().languages);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_LE(training::edit_distance(text_of(*page), printed.text()), most_errors) << to_utf8(text_of(*page));
+}
+
+TEST_P(Scripts, TurnedPagesComeUpright) {
+  std::u16string text;
+  for (int copy = 0; copy < 5; ++copy) text.append(GetParam().text).append(u" ");
+  const CImage upright = bilevel_scan(render_page(text, {.font = "Lato-Regular", .width = 1300}));
+  for (const IMG_ROTATE turn : {IMG_ROTATE::none, IMG_ROTATE::right, IMG_ROTATE::down}) {
+    CImage turned;
+    turned.RotateImageArea(upright, nullptr, turn);
+    PreparedPage page = prepare_page(turned, {.dpi = 300, .straighten = false, .languages = GetParam().languages});
+    const PagePoint corner = page.to_input(PagePoint{0, 0});
+    EXPECT_EQ(corner.x > 1, turn != IMG_ROTATE::none) << static_cast<int>(turn);
+    EXPECT_EQ(corner.y > 1, turn == IMG_ROTATE::down) << static_cast<int>(turn);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(EachGroup, Scripts, testing::ValuesIn(script_samples),
+                         [](const auto& sample) { return sample.param.name; });
+
+}  // namespace
+}  // namespace zelk::test
