@@ -174,7 +174,7 @@ StrokeReadings LANGPACK::il1_filter(const CLUMPGRP& group, NUM_CHOP_TYPE mode, i
       group.analyse_I_top(stats ? stats->italic_vect() : upright_slant, current_lang_ == LANGUAGES::polish);
   if (mode == NUM_CHOP_TYPE::numeric) shape.set(StrokeReading::one);
   // In small type the flag of an "l" blurs into the serifs of an "I", and no dictionary could then mend "purpIe".
-  if (ells >= eyes) shape.set(StrokeReading::small_l);
+  if (ells >= eyes && !shape.has(StrokeReading::barred_l)) shape.set(StrokeReading::small_l);
   return shape & (keep | StrokeReading::barred_l);
 }
 
