@@ -71,6 +71,12 @@ bool is_in(const TextPiece& piece, const tagRECT& area) {
   return area.contains_pixel(piece.box.centre_x(), piece.box.centre_y());
 }
 
+// The rule under a dark heading vanishes in it, which leaves the heading and the first figures in one row.
+bool is_heading_over_figures(std::span<const PieceLine> lines, std::size_t columns) {
+  if (lines.size() != 2 || columns < 2 || lines[0].size() != columns || lines[1].size() != columns) return false;
+  return !has_figure(lines[0]) && 2 * std::ranges::count_if(lines[1], &TextPiece::is_figure) >= std::ssize(lines[1]);
+}
+
 // Two amounts above each other, each with something beside it, are two rows. Text that merely wraps is not.
 bool holds_several_rows(std::span<const PieceLine> lines, std::span<const int> gutters) {
   int shared = 0;
@@ -220,7 +226,9 @@ std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Piec
     for (const CELL_INFO& cell : std::span(row).subspan(1)) gutters.push_back(cell.rect.left);
     const std::vector<PieceLine> lines = lines_of(std::move(inside));
     std::vector<int> breaks;
-    if (holds_several_rows(lines, gutters)) breaks = find_row_breaks(lines, gutters, {});
+    if (holds_several_rows(lines, gutters) || is_heading_over_figures(lines, row.size())) {
+      breaks = find_row_breaks(lines, gutters, {});
+    }
     for (const CELL_INFO& cell : row) cut_into_rows(cell, breaks, cells);
   }
   return cells;

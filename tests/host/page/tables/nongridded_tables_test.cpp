@@ -128,6 +128,14 @@ TEST(NongriddedTables, TheDescriptorForbidsThemOrAsksForOne) {
   EXPECT_EQ(names.found({.tables = PageDescriptor::Expect::one}), "{Adams|Clark/Baker|Davis}");
 }
 
+TEST(TableParsing, AHeadingThatLostItsRuleIsStillARowOfItsOwn) {
+  ColumnPage typed;
+  typed.zone(0, 0, {u"Goods      Tons", u"tea        310"}, ZONETYPE::table);
+  typed.add_page_line({260, 60}, {260, 160});
+  ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
+  EXPECT_EQ(typed.layout(), "{Goods|Tons/tea|310}");
+}
+
 TEST(TableParsing, WhiteGapsMakeCellsUnlessOnlyGridsAreWanted) {
   const struct {
     bool column_rule;
