@@ -11,6 +11,7 @@
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
+#include "reader/mending/specked_letters.h"
 #include "reader/page_results.h"
 #include "reader/page_source.h"
 #include "reader/process.h"
@@ -128,7 +129,8 @@ Page read_page(const Image& image, const Options& options, int index) {
   if (!options.layout_only) {
     steps.read_text();
     join_drop_capitals(page.GetLetters());
-    close_up_spaces(page.GetLetters());
+    close_up_spaces(page.GetLetters(), languages);
+    if (const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel)) lower_specked_letters(page.GetText(), *bilevel);
     const std::vector<std::size_t> small_capitals = capitals_for_small_letters(page.GetText());
     if (options.styles) steps.measure_styles();
     put_in_lower_case(page.GetText(), small_capitals);

@@ -4,6 +4,7 @@
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
+#include "reader/mending/specked_letters.h"
 #include "reader/page_results.h"
 
 namespace zelk::reader {
@@ -54,6 +55,40 @@ TEST(Mending, ClosesUpTheSpacesInsideQuotes) {
     }
     close_up_spaces(letters);
     EXPECT_EQ(printed(page), expected);
+  }
+}
+
+TEST(Mending, ClosesUpAWordThatIsAloneOnItsPage) {
+  // An underscore stands for a thin space.
+  const std::pair<std::u16string_view, std::string_view> cases[] = {
+      {u"comma_nd", "command\n"}, {u"g_lob_al", "global\n"}, {u"65_6.63", "656.63\n"},    {u"of_the", "of the\n"},
+      {u"in to", "in to\n"},      {u"Set_Up", "Set Up\n"},   {u"go in_to", "go in to\n"}, {u"1.5_2.5", "1.5 2.5\n"},
+  };
+  for (const auto& [set, expected] : cases) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    for (int left = 0; const char16_t code : set) {
+      const int width = code == u'_' ? 7 : 16;
+      letters.AddLetter(letter_at(code == u'_' ? u' ' : code, {left, 0, left + width, 30}));
+      left += width;
+    }
+    letters.AddLineEnd();
+    close_up_spaces(letters, {*language_from_code("eng")});
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
+TEST(Mending, ASpeckMakesNoCapital) {
+  for (const auto& [top_part, expected] : {std::pair(tagRECT{25, 2, 28, 5}, u'v'), {tagRECT{22, 0, 40, 10}, u'V'}}) {
+    CImage image({60, 30}, {300, 300}, 1);
+    const tagRECT all = image.bounds();
+    const tagRECT body{22, 10, 40, 30};
+    image.FillRect(&all, 0);
+    image.FillRect(&body, 1);
+    image.FillRect(&top_part, 1);
+    LETTER letters[] = {letter_at(u'r', {0, 10, 20, 30}), letter_at(u'V', body | top_part)};
+    lower_specked_letters(letters, image);
+    EXPECT_EQ(letters[1].code, expected);
   }
 }
 

@@ -1,0 +1,14 @@
+// A speck of dirt over a small letter makes it as tall as its capital, and some differ in nothing else: "serVant".
+#pragma once
+
+#include <span>
+
+#include "host/image/image.h"
+#include "host/page/letter.h"
+
+namespace zelk::reader {
+
+// Puts in lower case each such capital inside a word whose body is no taller than a small letter.
+void lower_specked_letters(std::span<LETTER> letters, const CImage& bilevel);
+
+}  // namespace zelk::reader
