@@ -44,20 +44,45 @@ struct FoundTable {
 
 enum class Side { above, table, rest };
 
-// A line goes as a whole, with the most of its letters.
+// Layout may have joined a row to a line of whatever stands beside the table.
+void cut_lines_at_sides(CPage& page, const tagRECT& area) {
+  const std::span<LETTER> letters = page.GetText();
+  const auto is_inside = [&](const LETTER& letter) {
+    return area.contains_pixel(letter.rect().centre_x(), letter.rect().centre_y());
+  };
+  for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
+    const LETTER& before = letters[i - 1];
+    const LETTER& after = letters[i + 1];
+    if (!letters[i].is_space() || before.is_space() || after.is_space() || !may_hold_table(page, before.zone)) continue;
+    if (is_inside(before) != is_inside(after) && after.left - before.right() > before.size) {
+      letters[i].ends.set(LetterEnd::line);
+    }
+  }
+}
+
+// A line goes as a whole, with the most of its letters. A paragraph to the left of the table comes before it, to its
+// end.
 std::vector<Side> sides_of_letters(const CPage& page, const tagRECT& area) {
   const std::span<const LETTER> letters = page.GetText();
   const std::vector<int> numbers = line_numbers(page);
   std::vector<Side> sides;
+  int zone_at_left = -1;
   while (sides.size() < letters.size()) {
     const auto first = numbers.begin() + sides.size();
     const auto line = letters.subspan(sides.size(), std::upper_bound(first, numbers.end(), *first) - first);
     int inside_over_outside = 0;
+    tagRECT ink;
     for (const LETTER& letter : line) {
       if (letter.is_space()) continue;
+      ink |= letter.rect();
       inside_over_outside += area.contains_pixel(letter.rect().centre_x(), letter.rect().centre_y()) ? 1 : -1;
     }
-    Side side = line.front().rect().centre_y() < area.top ? Side::above : Side::rest;
+    const bool is_left = !ink.is_empty() && ink.right <= area.left;
+    if (is_left && ink.centre_y() >= area.top && ink.centre_y() < area.bottom) zone_at_left = line.front().zone;
+    if (!is_left && ink.centre_y() >= area.bottom) zone_at_left = -1;
+    const bool comes_first =
+        line.front().rect().centre_y() < area.top || (is_left && line.front().zone == zone_at_left);
+    Side side = comes_first ? Side::above : Side::rest;
     if (inside_over_outside > 0 && may_hold_table(page, line.front().zone)) side = Side::table;
     sides.insert(sides.end(), line.size(), side);
   }
@@ -81,6 +106,7 @@ void make_table(CPage& page, const FoundTable& found) {
     std::array<int, 3> index{};
     bool gives_lines() const { return !ink[int(Side::table)].is_empty(); }
   };
+  cut_lines_at_sides(page, found.area);
   const std::vector<Side> sides = sides_of_letters(page, found.area);
   const std::span<LETTER> letters = page.GetText();
   std::vector<Source> sources(page.OCRZoneCount());

@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "host/language/character_classes.h"
+
 namespace zelk {
 namespace {
 
@@ -19,6 +21,9 @@ constexpr double least_length_ratio = 2;      // between a column of terms and o
 constexpr double pitch_tolerance = 0.15;      // among the columns of a list
 constexpr double least_code_share = 0.3;      // of the lines of a listing
 constexpr double least_counting_share = 0.7;  // of a column of line numbers
+constexpr double least_label_share = 0.7;     // of the first column of a form
+constexpr double least_full_share = 0.7;      // of the lines of running text
+constexpr double widest_heading_step = 5;     // in sizes, from a subheading to its first row
 
 std::vector<PieceLine> chains_of(const Pieces& pieces) {
   std::vector<PieceLine> chains;
@@ -76,6 +81,13 @@ bool is_row(const PieceLine& line, std::span<const int> gutters) {
   return column_of(*line.front(), gutters) < column_of(*line.back(), gutters) && strays <= 1;
 }
 
+// As the customer's address does between the head of an invoice and its items.
+bool stands_apart(const TableBlock& lines, const PieceLine& row) {
+  if (lines.size() < 2) return false;
+  const TextPiece& last = *lines.back().front();
+  return row.front()->baseline - last.baseline > widest_heading_step * last.size;
+}
+
 // A caption or a note between two tables runs from the first column into the others. A subheading may do so too,
 // but rows follow it at once.
 std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const int> gutters) {
@@ -88,7 +100,7 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
       across += crosses_gutter(*line.front(), gutters);
       continue;
     }
-    if (runs.empty() || std::ssize(between) + 2 * across > most_lines_between_rows) {
+    if (runs.empty() || std::ssize(between) + 2 * across > most_lines_between_rows || stands_apart(between, line)) {
       runs.emplace_back();
     } else {
       runs.back().insert(runs.back().end(), between.begin(), between.end());
@@ -116,6 +128,21 @@ struct BlockColumn {
   }
   bool holds_figures() const {
     return pieces.size() > 1 && share([](const TextPiece* piece) { return piece->is_figure(); }) >= least_figure_share;
+  }
+  bool holds_labels() const {
+    return share([](const TextPiece* piece) { return piece->text.ends_with(u':'); }) >= least_label_share;
+  }
+  // A word, a comma and page numbers, which may be most of the entry.
+  bool holds_index_entries() const {
+    const auto is_entry = [](const TextPiece* piece) {
+      return !ChrUIsDigit(piece->text.front()) && ChrUIsDigit(piece->text.back()) &&
+             piece->text.find(u", ") != std::u16string::npos;
+    };
+    return share(is_entry) >= least_figure_share;
+  }
+  // Prose in capitals, or with many of them, is known only by its full lines.
+  bool is_running_text() const {
+    return std::ssize(pieces) >= least_rows_of_two_texts && share_of_full_lines(pieces, 2) >= least_full_share;
   }
   double mean_length() const {
     double sum = 0;
@@ -183,10 +210,13 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   if (rows < least_rows && std::ranges::any_of(block, runs_across)) return false;
   if (columns[0].counts_up() && !ruled && std::ranges::count_if(columns, &BlockColumn::holds_figures) == 1)
     return false;
+  if (!ruled && std::ranges::all_of(columns, &BlockColumn::holds_index_entries)) return false;
   if (std::ranges::any_of(columns, &BlockColumn::holds_figures)) return true;
 
   if (rows < least_rows) return false;
-  if (ruled || has_bold_heading(block)) return true;
+  if (ruled || columns[0].holds_labels()) return true;
+  if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
+  if (has_bold_heading(block)) return true;
   if (!two_columns) return !has_even_pitch(columns);
   return rows >= least_rows_of_two_texts && columns[1].mean_length() >= least_length_ratio * columns[0].mean_length();
 }
@@ -201,15 +231,10 @@ std::optional<int> fold_of(const TableBlock& block, std::span<const int> gutters
     if (columns[i].holds_figures() != twin.holds_figures()) return {};
     if (!is_about(twin.left() - columns[i].left(), columns[half].left() - columns[0].left())) return {};
   }
-  // Two columns of one table may be alike by chance, but hardly as wide as well.
-  if (!is_about(bounds_of(columns[0].pieces).width(), bounds_of(columns[half].pieces).width())) return {};
-  const int fold = gutters[half - 1];
-  for (const PieceLine& line : block) {
-    for (std::size_t i = 1; i < line.size(); ++i) {
-      if (line[i - 1]->line == line[i]->line && line[i - 1]->box.left < fold && fold < line[i]->box.right) return {};
-    }
-  }
-  return fold;
+  // Two columns of one table may be alike by chance, but hardly as wide as well. Item numbers grow wider.
+  const bool numbered = columns[0].counts_up() && columns[half].counts_up();
+  if (!numbered && !is_about(bounds_of(columns[0].pieces).width(), bounds_of(columns[half].pieces).width())) return {};
+  return gutters[half - 1];
 }
 
 TableBlock side_of(const TableBlock& block, int fold, bool left) {

@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <map>
 
+#include "host/language/character_classes.h"
+
 namespace zelk {
 namespace {
 
@@ -16,6 +18,7 @@ constexpr std::size_t most_lines_per_ruled_row = 3;
 
 // Wrapped lines stand closer than this, in sizes.
 constexpr double widest_wrap = 2.3;
+constexpr int least_words_before_wrap = 3;
 
 // So many lines side by side in the cells of one ruled row are no wrapped entries, even without figures.
 constexpr int least_unruled_rows = 5;
@@ -51,11 +54,15 @@ std::vector<Strip> strips_of(std::span<const PieceLine> lines) {
 
 bool has_figure(const PieceLine& line) { return std::ranges::any_of(line, &TextPiece::is_figure); }
 
-// A long description wraps, and leaves the first column of its further lines empty.
+// A long description wraps, and leaves the first column of its further lines empty, or goes on there in small letters.
+// Several short entries beside an empty first column are a row of the group above.
 bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
   const TextPiece& first = *line.front();
-  return column_of(first, gutters) > 0 && !has_figure(line) &&
-         first.baseline - above.front()->baseline < widest_wrap * first.size;
+  if (has_figure(line) || first.baseline - above.front()->baseline >= widest_wrap * first.size) return false;
+  const auto is_long = [](const TextPiece* piece) { return piece->word_count() >= least_words_before_wrap; };
+  if (column_of(first, gutters) > 0) return line.size() == 1 || std::ranges::any_of(above, is_long);
+  return line.size() == 1 && ChrUIsLower(first.text.front()) && is_long(above.front()) &&
+         !crosses_gutter(first, gutters);
 }
 
 std::vector<int> with_edges(int first, std::vector<int> inner, int last) {

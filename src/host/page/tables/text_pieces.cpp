@@ -24,6 +24,11 @@ constexpr double least_full_line_share = 0.6;
 constexpr double least_run_on_share = 0.3;  // of lines that begin with a small letter
 constexpr double widest_leading = 4;        // in sizes, as in a typescript with double spacing
 
+// The wrapped cells of a table are much like a paragraph beside it, so more is asked of that.
+constexpr int least_lines_beside_rows = 6;
+constexpr int least_words_beside_rows = 4;
+constexpr double least_full_share_beside_rows = 0.85;
+
 int middle_value(std::vector<int> values) {
   if (values.empty()) return 0;
   const auto middle = values.begin() + values.size() / 2;
@@ -141,21 +146,54 @@ void join_currency_signs(std::vector<TextPiece>& pieces) {
 
 // A paragraph breaks its line only where the next word would not have fitted, and often in mid-sentence. A column of
 // names or descriptions has short lines as well, and begins each with a capital.
-bool flows_on(std::span<const TextPiece> lines) {
-  tagRECT column;
-  for (const TextPiece& line : lines) column |= line.box;
-  int full = 0;
-  int run_on = 0;
-  for (std::size_t i = 1; i < lines.size(); ++i) {
-    const TextPiece& next = lines[i];
-    const double first_word = std::min(next.text.find(u' '), next.text.size()) + 2;
-    const double room = column.right - lines[i - 1].box.right;
-    full += lines[i - 1].word_count() >= least_words_in_prose_line &&
-            room * next.text.size() < first_word * next.box.width();
-    run_on += ChrUIsLower(next.text.front());
+bool flows_on(const Pieces& lines, double least_full_share) {
+  const auto run_on = std::count_if(lines.begin() + 1, lines.end(),
+                                    [](const TextPiece* line) { return ChrUIsLower(line->text.front()); });
+  return share_of_full_lines(lines, least_words_in_prose_line) >= least_full_share &&
+         run_on >= least_run_on_share * (lines.size() - 1.0);
+}
+
+// The items of a bill may be written in small letters and be about as long, but each has its price.
+bool is_priced(const TextPiece& line, std::span<const TextPiece> pieces) {
+  bool has_amount = false;
+  for (const TextPiece& piece : pieces) {
+    if (piece.box.left < line.box.right || !share_baseline(piece, line)) continue;
+    if (!piece.is_figure()) return false;
+    has_amount |= piece.text.find_first_of(u".,") < piece.text.size() - 1;
   }
-  const double breaks = lines.size() - 1;
-  return full >= least_full_line_share * breaks && run_on >= least_run_on_share * breaks;
+  return has_amount;
+}
+
+bool is_paragraph(std::span<const TextPiece> run, std::span<const TextPiece> pieces) {
+  Pieces lines;
+  for (const TextPiece& line : run) lines.push_back(&line);
+  return std::ssize(run) >= least_paragraph_lines && flows_on(lines, least_full_line_share) &&
+         !std::ranges::all_of(run, [&](const TextPiece& line) { return is_priced(line, pieces); });
+}
+
+// Layout may join the lines of a paragraph to the rows of a table that stands close beside it. The paragraph then
+// shows as long pieces that begin below each other and fill their measure.
+void mark_prose_beside_rows(std::vector<TextPiece>& pieces) {
+  Pieces long_pieces;
+  for (const TextPiece& piece : pieces) {
+    if (piece.word_count() >= least_words_beside_rows) long_pieces.push_back(&piece);
+  }
+  std::ranges::stable_sort(long_pieces, {}, &TextPiece::baseline);
+  std::vector<Pieces> runs;
+  for (const TextPiece* piece : long_pieces) {
+    const auto goes_on = [&](const Pieces& run) {
+      const TextPiece& above = *run.back();
+      return std::abs(above.box.left - piece->box.left) < piece->size &&
+             piece->baseline - above.baseline < widest_leading * piece->size;
+    };
+    const auto run = std::find_if(runs.rbegin(), runs.rend(), goes_on);
+    (run == runs.rend() ? runs.emplace_back() : *run).push_back(piece);
+  }
+  for (const Pieces& run : runs) {
+    if (std::ssize(run) < least_lines_beside_rows || !flows_on(run, least_full_share_beside_rows)) continue;
+    if (std::ranges::all_of(run, [&](const TextPiece* line) { return is_priced(*line, pieces); })) continue;
+    for (const TextPiece* line : run) pieces[line - pieces.data()].prose = true;
+  }
 }
 
 // Justified type can have a gap as wide as a table's, so the pieces of each line are judged together.
@@ -184,7 +222,7 @@ void mark_prose(std::vector<TextPiece>& pieces) {
     std::span<const TextPiece> run(first, end);
     if (!is_whole(run.front())) run = run.subspan(1);
     if (!run.empty() && !is_whole(run.back())) run = run.first(run.size() - 1);
-    if (std::ssize(run) >= least_paragraph_lines && flows_on(run)) {
+    if (is_paragraph(run, pieces)) {
       for (TextPiece& piece : pieces_of(run)) piece.prose = true;
     }
     first = end;
@@ -219,11 +257,24 @@ std::vector<TextPiece> text_pieces(const CPage& page) {
   join_currency_signs(pieces);
   std::erase_if(pieces, [](const TextPiece& piece) { return piece.box.is_empty(); });
   mark_prose(pieces);
+  mark_prose_beside_rows(pieces);
   return pieces;
 }
 
 bool share_baseline(const TextPiece& a, const TextPiece& b) {
   return 2 * std::abs(a.baseline - b.baseline) <= std::max(a.size, b.size);
+}
+
+double share_of_full_lines(const Pieces& lines, int least_words) {
+  const tagRECT column = bounds_of(lines);
+  int full = 0;
+  for (std::size_t i = 1; i < lines.size(); ++i) {
+    const TextPiece& next = *lines[i];
+    const double first_word = std::min(next.text.find(u' '), next.text.size()) + 2;
+    const double room = column.right - lines[i - 1]->box.right;
+    full += lines[i - 1]->word_count() >= least_words && room * next.text.size() < first_word * next.box.width();
+  }
+  return full / std::max(lines.size() - 1.0, 1.0);
 }
 
 tagRECT bounds_of(const Pieces& pieces) {

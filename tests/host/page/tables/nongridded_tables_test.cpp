@@ -97,12 +97,48 @@ TEST(NongriddedTables, APriceListInTwoColumnsIsTwoTables) {
   EXPECT_EQ(list.found(), "{apple|12/berry|13/cress|14}{dates|15/elder|16/figs|17}");
 }
 
+TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
+  const std::pair<std::vector<Lines>, std::string> cases[] = {
+      {{{u"Name:", u"Town:", u"Post:"}, {u"Anne", u"Bath", u"Cook"}}, "{Name:|Anne/Town:|Bath/Post:|Cook}"},
+      {{{u"fit new front pads", u"top up the coolant", u"change the old oil"}, {u"9.50", u"2.50", u"7.00"}},
+       "{fit new front pads|9.50/top up the coolant|2.50/change the old oil|7.00}"},
+      {{{u"North:   Leeds    Ann", u"         York     Bob", u"South:   Bath     Eve"}},
+       "{North:|Leeds|Ann/|York|Bob/South:|Bath|Eve}"},
+      {{{u"Design of the page    96", u"and its changes", u"Hosting               45", u"Training              32"}},
+       "{Design of the page and its changes|96/Hosting|45/Training|32}"},
+  };
+  for (const auto& [columns, expected] : cases) {
+    ColumnPage typed;
+    for (int column = 0; column < std::ssize(columns); ++column) typed.zone(26 * column, 0, columns[column]);
+    EXPECT_EQ(typed.found(), expected);
+  }
+}
+
+TEST(NongriddedTables, ProseThatWasJoinedToTheRowsIsPartedFromThem) {
+  ColumnPage joined;
+  joined.zone(0, 0,
+              {u"The boats came in from     Cod     12", u"the bank at dusk, and      Hake    30",
+               u"no one on the quay saw     Sole    45", u"them land, for it was", u"dark and the rain fell",
+               u"on the roofs all night."});
+  EXPECT_EQ(joined.found(),
+            "[The boats came in from/the bank at dusk, and/no one on the quay saw/them land, for it was/"
+            "dark and the rain fell/on the roofs all night.]{Cod|12/Hake|30/Sole|45}");
+}
+
 TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
   const Lines prose = {u"The boats came in from", u"the bank at dusk, and", u"no one on the quay saw", u"them land."};
+  const Lines capitals = {u"THE BOATS CAME IN", u"FROM THE BANK AT", u"DUSK, AND NO ONE", u"ON THE QUAY SAW",
+                          u"THEM LAND."};
   const Lines names = {u"Adams", u"Baker", u"Clark", u"Davis", u"Evans", u"Frost"};
   const std::vector<std::vector<Lines>> pages = {
       {prose, prose},
       {prose, {u"1851", u"1852", u"1860", u"1874"}},
+      {capitals,
+       {u"AT NOON THE OLD MAN WALKED DOWN TO THE SEA AND SAT", u"THERE UNTIL THE TIDE HAD TURNED. NOBODY CAME TO ASK",
+        u"WHAT HE WAS WAITING FOR, AND HE WOULD NOT HAVE TOLD", u"THEM. IN THE EVENING HE WENT HOME BY THE LONG ROAD",
+        u"OVER THE HILL."}},
+      {{u"ash, 12, 40-44", u"elm, 13, 51-58", u"fir, 27, 60-62"},
+       {u"oak, 14, 70-73", u"yew, 15, 80-85", u"fig, 16, 90-99"}},
       {names, names},
       {names, names, names},
       {{u"1.   Adams", u"2.   Baker", u"3.   Clark"}, {u"4.   Davis", u"5.   Evans", u"6.   Frost"}},
