@@ -74,20 +74,6 @@ bool has_clump_level_with(const POLY_REGN& region, const I2BOX& box) {
   return false;
 }
 
-// A column of 1s in a sans serif face is as thin as a broken rule, but its pieces keep to the rows of other text.
-bool is_column_of_characters(const POLY_REGN& region, const POLY_BASE_ILIST& text_regions) {
-  int level_over_astray = 0;
-  for (const BK_LINE& line : bk_lines(region.textlines)) {
-    for (const CLUMP& clump : line.clumps) {
-      const bool is_level = any_region(text_regions, [&](const POLY_REGN& other) {
-        return &other != &region && has_clump_level_with(other, clump.box);
-      });
-      level_over_astray += is_level ? 1 : -1;
-    }
-  }
-  return level_over_astray > 0;
-}
-
 struct SizeLimits {
   I2COORD graphic;
   I2COORD frame;
@@ -156,6 +142,19 @@ void delete_rule_lines_in_box(POLY_BASE* node, const I2BOX& box) {
       region->lines.erase_if([&](const RULE_LINE& line) { return box.contains(line.box); });
     }
   }
+}
+
+bool is_column_of_characters(const POLY_REGN& region, const POLY_BASE_ILIST& text_regions) {
+  int level_over_astray = 0;
+  for (const BK_LINE& line : bk_lines(region.textlines)) {
+    for (const CLUMP& clump : line.clumps) {
+      const bool is_level = any_region(text_regions, [&](const POLY_REGN& other) {
+        return &other != &region && has_clump_level_with(other, clump.box);
+      });
+      level_over_astray += is_level ? 1 : -1;
+    }
+  }
+  return level_over_astray > 0;
 }
 
 void remove_narrow_regions(POLY_BASE_ILIST& text_regions, int x_resolution, int y_resolution) {

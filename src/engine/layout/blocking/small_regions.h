@@ -23,4 +23,7 @@ int cleanup_small_nontext_regions(POLY_BASE_ILIST& other_regions, int x_resoluti
 int cleanup_small_regions(POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other_regions, int x_resolution,
                           int y_resolution, bool keep_narrow_text);
 
+// A column of 1s in a sans serif face is as thin as a broken rule, but its pieces keep to the rows of other text.
+bool is_column_of_characters(const POLY_REGN& region, const POLY_BASE_ILIST& text_regions);
+
 }  // namespace zelk

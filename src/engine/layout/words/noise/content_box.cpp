@@ -7,8 +7,10 @@
 #include <cstdlib>
 
 #include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/blocking/small_regions.h"
 #include "engine/layout/regions/region_lines.h"
 #include "engine/layout/words/noise/region_removal.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -78,6 +80,14 @@ bool has_slivers(const TEXT_LINE& line, int max_width) {
   return false;
 }
 
+bool holds_only_digits(const POLY_REGN& region) {
+  const auto is_digit = [](const CLUMP& clump) { return clump.first_choice() && ChrUIsDigit(clump.first_char()); };
+  for (const BK_LINE& line : bk_lines(region.textlines)) {
+    if (!std::ranges::all_of(line.clumps, is_digit)) return false;
+  }
+  return true;
+}
+
 class ContentBox {
  public:
   ContentBox(const I2BOX& start, int width, int height, int resolution)
@@ -142,6 +152,15 @@ class ContentBox {
     add_if(text, [&](POLY_REGN& region) {
       return !box_.contains(region.box) &&
              (reach.contains(region.box) || is_text_like_region(region, text_like_count, flags.any()));
+    });
+  }
+
+  // The line numbers of a poem, or the few entries of a table's last column, are too short to count as text. Dirt
+  // neither reads as digits nor keeps to the rows, and scraps of the facing page lie closer to the edge.
+  void add_numbers_beside_rows(const POLY_BASE_ILIST& text) {
+    add_if(text, [&](const POLY_REGN& region) {
+      return !box_.contains(region.box) && 2 * horizontal_margin(region.box) > dpi_ && holds_only_digits(region) &&
+             is_column_of_characters(region, text);
     });
   }
 
@@ -248,6 +267,7 @@ void expand_page_content_box(int width, int height, int resolution, const POLY_B
   content.add_outlying_text(text_regions);
   content.add_illustrations(other_regions);
   content.add_remaining_text(text_regions, flags);
+  content.add_numbers_beside_rows(text_regions);
   box = content.box();
 }
 

@@ -19,15 +19,24 @@ bool is_lone_character(const ChosenWord& chosen) {
          ChrUIsAlNum((*chosen.reading)[0].choice->get_ch());
 }
 
+bool begins_with_digit(const ChosenWord& chosen) {
+  return chosen.word && chosen.reading && chosen.reading->grp_count() > 0 &&
+         ChrUIsDigit((*chosen.reading)[0].choice->get_ch());
+}
+
 }  // namespace
 
 void keep_lone_characters_in_rows(POLY_BASE_ILIST& regions) {
   std::vector<I2BOX> sound;
+  std::vector<I2BOX> figures;  // the first digit of each longer number
   std::vector<ChosenWord> doubted;
   for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
     for (const ChosenWord& chosen : region.para()) {
-      if (!is_lone_character(chosen)) continue;
-      if (chosen.word->flag(WORDGRP_FLAGS::noise)) {
+      if (!is_lone_character(chosen)) {
+        if (begins_with_digit(chosen) && !chosen.word->flag(WORDGRP_FLAGS::noise)) {
+          figures.push_back((*chosen.reading)[0].group->box);
+        }
+      } else if (chosen.word->flag(WORDGRP_FLAGS::noise)) {
         doubted.push_back(chosen);
       } else {
         sound.push_back((*chosen.reading)[0].group->box);
@@ -39,7 +48,9 @@ void keep_lone_characters_in_rows(POLY_BASE_ILIST& regions) {
     const auto vouches = [&](const I2BOX& other) {
       return stand_level(box, other) && -box.h_overlap(other) <= widest_comb_gap * box.height();
     };
-    if (std::ranges::any_of(sound, vouches)) chosen.word->set_flag(WORDGRP_FLAGS::noise, false);
+    const auto is_in_row = [&](const I2BOX& figure) { return stand_level(box, figure); };
+    const bool is_quantity = begins_with_digit(chosen) && std::ranges::any_of(figures, is_in_row);
+    if (is_quantity || std::ranges::any_of(sound, vouches)) chosen.word->set_flag(WORDGRP_FLAGS::noise, false);
   }
 }
 
