@@ -19,6 +19,7 @@ constexpr std::size_t most_lines_per_ruled_row = 3;
 // Wrapped lines stand closer than this, in sizes.
 constexpr double widest_wrap = 2.3;
 constexpr int least_words_before_wrap = 3;
+constexpr double least_heading_step = 2;  // in sizes, from the headings to the first row
 
 // So many lines side by side in the cells of one ruled row are no wrapped entries, even without figures.
 constexpr int least_unruled_rows = 5;
@@ -63,6 +64,15 @@ bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const i
   if (column_of(first, gutters) > 0) return line.size() == 1 || std::ranges::any_of(above, is_long);
   return line.size() == 1 && ChrUIsLower(first.text.front()) && is_long(above.front()) &&
          !crosses_gutter(first, gutters);
+}
+
+// White headings on a dark bar have no rule under them once the bar is lightened. Headings of two lines seldom have
+// two in every column, and are set closer.
+bool begins_with_unruled_heading(std::span<const PieceLine> lines, std::span<const int> gutters) {
+  if (lines.size() < 2 || gutters.empty() || has_figure(lines[0])) return false;
+  const TextPiece& entry = *lines[1].front();
+  return lines[0].size() > gutters.size() && lines[1].size() > gutters.size() &&
+         entry.baseline - lines[0].front()->baseline >= least_heading_step * entry.size;
 }
 
 std::vector<int> with_edges(int first, std::vector<int> inner, int last) {
@@ -173,8 +183,10 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
     const TextPiece& first = *lines[i].front();
     const auto rule = std::ranges::upper_bound(row_rules, above);
     const bool ruled_off = rule != row_rules.end() && *rule < first.baseline;
-    const bool goes_on = !ruled_off && (is_wrapped(lines[i], lines[i - 1], gutters) ||
-                                        (ruled_rows && !(row_has_figure && has_figure(lines[i]))));
+    const bool ends_heading = i == 1 && begins_with_unruled_heading(lines, gutters);
+    const bool goes_on =
+        !ruled_off && !ends_heading &&
+        (is_wrapped(lines[i], lines[i - 1], gutters) || (ruled_rows && !(row_has_figure && has_figure(lines[i]))));
     row_has_figure = (goes_on && row_has_figure) || has_figure(lines[i]);
     if (goes_on) continue;
     breaks.push_back(ruled_off ? *rule : (bounds_of(lines[i - 1]).bottom + bounds_of(lines[i]).top) / 2);
@@ -235,6 +247,8 @@ std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Piec
     std::vector<int> breaks;
     if (holds_several_rows(lines, gutters) || is_heading_over_figures(lines, row.size())) {
       breaks = find_row_breaks(lines, gutters, {});
+    } else if (span == rows.begin()->first && begins_with_unruled_heading(lines, gutters)) {
+      breaks = find_row_breaks(std::span(lines).first(2), gutters, {});
     }
     for (const CELL_INFO& cell : row) cut_into_rows(cell, breaks, cells);
   }

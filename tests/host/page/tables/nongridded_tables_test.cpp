@@ -90,6 +90,14 @@ TEST(NongriddedTables, RulesBetweenTheRowsKeepTheirLinesTogether) {
   EXPECT_EQ(ruled.found(), "{Name|Home/Anne Marie|Upper Town/Boris|Quay}");
 }
 
+TEST(NongriddedTables, HeadingsAreARowEvenWithoutARuleUnderThem) {
+  ColumnPage ruled;
+  ruled.zone(0, 0, {u"Name"}).zone(20, 0, {u"Home"});
+  ruled.zone(0, 2, {u"Anne", u"Boris", u"Clare"}).zone(20, 2, {u"Town", u"Quay", u"Hill"});
+  for (const int row : {2, 3}) ruled.rule_under(row);
+  EXPECT_EQ(ruled.found(), "{Name|Home/Anne|Town/Boris|Quay/Clare|Hill}");
+}
+
 TEST(NongriddedTables, APriceListInTwoColumnsIsTwoTables) {
   ColumnPage list;
   list.zone(0, 0, {u"apple", u"berry", u"cress"}).zone(10, 0, {u"12", u"13", u"14"});
