@@ -9,6 +9,7 @@
 #include "engine/postprocess/lines/line_view.h"
 #include "engine/postprocess/zones/zone_colours.h"
 #include "engine/postprocess/zones/zone_placement.h"
+#include "host/base/band_index.h"
 #include "host/services/errors.h"
 
 namespace zelk {
@@ -86,17 +87,18 @@ bool is_wanted_by_user(const tagRECT& frame, const CPage& page) {
 }
 
 // The page line that runs nearest to the top or the bottom edge of a frame as the view shows it; may be null.
-RLINE* line_along_edge(CPage& page, const CELL_INFO& frame, LineView view, BoxSide side) {
+RLINE* line_along_edge(CPage& page, const BandIndex& rows, const CELL_INFO& frame, LineView view, BoxSide side) {
   const Resolution dpi = view(GetImgDPI(page, IMAGEINDEX::bilevel));
   const tagRECT rect = view(frame.rect);
   const int end_slack = dpi.x / (frame.flags.any() ? tagged_border_end_divisor : border_end_divisor);
   int least_distance = dpi.y / line_distance_divisor;
   RLINE* nearest = nullptr;
-  for (RLINE& page_line : page.lines()) {
-    if (std::abs((view.vertical ? page_line.y1 : page_line.x1) - rect.left) >= end_slack) continue;
+  const int reach = std::max(end_slack, least_distance);
+  for (const int index : rows.near(frame.rect.top - reach, frame.rect.bottom + reach)) {
+    RLINE& page_line = page.lines()[index];
     const RLINE line = view(page_line);
     if (line.style == LineStyle::frame_edge || page_line.horizontal() == view.vertical) continue;
-    if (std::abs(line.x2 - rect.right) >= end_slack) continue;
+    if (std::abs(line.x1 - rect.left) >= end_slack || std::abs(line.x2 - rect.right) >= end_slack) continue;
     const int inwards = side == BoxSide::bottom ? rect.bottom - line.y1 : line.y1 - rect.top;
     const int distance = std::min(std::abs(inwards), std::abs(inwards - line.width / 2));
     if (distance < least_distance) {
@@ -107,9 +109,9 @@ RLINE* line_along_edge(CPage& page, const CELL_INFO& frame, LineView view, BoxSi
   return nearest;
 }
 
-void adopt_border_lines(CELL_INFO& frame, CPage& page) {
+void adopt_border_lines(CELL_INFO& frame, CPage& page, const BandIndex& rows) {
   const auto adopt = [&](Border& border, LineView view, BoxSide side) {
-    RLINE* line = line_along_edge(page, frame, view, side);
+    RLINE* line = line_along_edge(page, rows, frame, view, side);
     if (!line) return;
     border.colour = line->colour;
     line->flags.set(LineFlag::frame_border);
@@ -125,7 +127,9 @@ void adopt_border_lines(CELL_INFO& frame, CPage& page) {
 class FrameWriter {
  public:
   FrameWriter(CPage& page, const CImage& image, const Palette* palette, RetainColour retain)
-      : page_(page), image_(image), palette_(palette), keep_colour_(retain != RetainColour::none) {}
+      : page_(page), image_(image), palette_(palette), keep_colour_(retain != RetainColour::none) {
+    for (const RLINE& line : page.lines()) line_rows_.add(line.y1 - line.width, line.y1 + line.width);
+  }
 
   void write(const FRAME_CAND& candidate) {
     const POLY_REGN& region = *candidate.region;
@@ -191,7 +195,7 @@ class FrameWriter {
     frame.left = frame.top = frame.right = frame.bottom =
         width == 0 ? Border{.colour = no_colour}
                    : Border{LineStyle::single, static_cast<std::uint8_t>(width), border_colour(region)};
-    if (width != 0 && page_.GetImage(IMAGEINDEX::bilevel)) adopt_border_lines(frame, page_);
+    if (width != 0 && page_.GetImage(IMAGEINDEX::bilevel)) adopt_border_lines(frame, page_, line_rows_);
     return frame;
   }
 
@@ -199,6 +203,7 @@ class FrameWriter {
   const CImage& image_;
   const Palette* palette_;
   const bool keep_colour_;
+  BandIndex line_rows_;  // Where the page's lines start.
   Colour page_colour_ = no_colour;
 };
 
