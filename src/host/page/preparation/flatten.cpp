@@ -29,6 +29,8 @@ double sharpening_for(int text_height) { return std::clamp(24.0 / text_height, 1
 
 // In text this small a hairline is thinner than a pixel.
 constexpr int highest_text_with_faint_hairlines = 10;
+// A darker stroke needs no help, and made bolder it runs into the next letter.
+constexpr int darkest_hairline = 96;
 
 // A hairline that falls between two pixels leaves both pale, and the threshold then turns a "$" into an "S". So a pixel
 // that is darker than those on either side also gets the ink of the darker of them.
@@ -36,7 +38,8 @@ CImage with_hairlines_gathered(const CImage& grey) {
   constexpr int white = 255;
   CImage result = grey;
   const auto gathered = [](int before, int level, int after) {
-    return level < before && level <= after ? level - (white - std::min(before, after)) : level;
+    const bool is_pale_ridge = level >= darkest_hairline && level < before && level <= after;
+    return is_pale_ridge ? level - (white - std::min(before, after)) : level;
   };
   for (int y = 1; y + 1 < grey.height(); ++y) {
     const std::uint8_t* above = grey.row(y - 1);
