@@ -61,8 +61,8 @@ TEST(Mending, ClosesUpTheSpacesInsideQuotes) {
 TEST(Mending, ClosesUpAWordThatIsAloneOnItsPage) {
   // An underscore stands for a thin space.
   const std::pair<std::u16string_view, std::string_view> cases[] = {
-      {u"comma_nd", "command\n"}, {u"g_lob_al", "global\n"}, {u"65_6.63", "656.63\n"},    {u"of_the", "of the\n"},
-      {u"in to", "in to\n"},      {u"Set_Up", "Set Up\n"},   {u"go in_to", "go in to\n"}, {u"1.5_2.5", "1.5 2.5\n"},
+      {u"comma_nd", "command\n"}, {u"g_lob_al", "global\n"}, {u"12_3.50", "12 3.50\n"},   {u"of_the", "of the\n"},
+      {u"in to", "in to\n"},      {u"Set_Up", "Set Up\n"},   {u"go in_to", "go in to\n"},
   };
   for (const auto& [set, expected] : cases) {
     CPage page;

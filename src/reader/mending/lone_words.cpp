@@ -25,11 +25,6 @@ bool is_listed(std::u16string_view word, LANGUAGES language) {
   return dictionary->words.flags(*node).any();
 }
 
-bool is_number(std::u16string_view word) {
-  return std::ranges::all_of(word, [](char16_t code) { return ChrUIsDigit(code) || code == u'.' || code == u','; }) &&
-         std::ranges::count(word, u'.') == 1;
-}
-
 // As in "Log In" or "Check Out".
 bool begins_second_word(const LETTER& before, const LETTER& after) {
   return ChrUIsLower(before.code) && ChrUIsUpper(after.code);
@@ -51,8 +46,7 @@ bool is_space_inside_lone_word(std::span<const LETTER> letters, std::size_t inde
     if (letters[i].ends_line() || after.left - before.right() > widest_gap * before.size) return false;
     if (begins_second_word(before, after)) return false;
   }
-  return is_number(word) ||
-         std::ranges::any_of(languages.list(), [&](auto language) { return is_listed(word, language); });
+  return std::ranges::any_of(languages.list(), [&](auto language) { return is_listed(word, language); });
 }
 
 }  // namespace zelk::reader
