@@ -8,6 +8,7 @@
 #include "host/page/retain_colour.h"
 #include "host/services/settings.h"
 #include "reader/layer_files.h"
+#include "reader/mending/bare_strokes.h"
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
@@ -130,6 +131,7 @@ Page read_page(const Image& image, const Options& options, int index) {
     steps.read_text();
     join_drop_capitals(page.GetLetters());
     close_up_spaces(page.GetLetters(), languages);
+    settle_initial_strokes(page.GetLetters(), languages);
     if (const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel)) lower_specked_letters(page.GetText(), *bilevel);
     const std::vector<std::size_t> small_capitals = capitals_for_small_letters(page.GetText());
     if (options.styles) steps.measure_styles();

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "host/language/character_classes.h"
+#include "reader/mending/bare_strokes.h"
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
@@ -140,6 +141,26 @@ TEST(Mending, JoinsADropCapitalToItsWord) {
     }
     join_drop_capitals(letters);
     EXPECT_EQ(printed(page), c.printed);
+  }
+}
+
+TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
+  const std::pair<std::u16string_view, std::string_view> cases[] = {
+      {u"lt is late. lts lamp is from ltaly.", "It is late. Its lamp is from Italy.\n"},
+      {u"then run ls and ln", "then run ls and ln\n"},
+      {u"ln.so ltem_2 a/lndex", "ln.so ltem_2 a/lndex\n"},
+  };
+  for (const auto& [read, expected] : cases) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    for (const char16_t code : read) {
+      LETTER letter = letter_at(code, {0, 0, 20, 30});
+      if (code == u'l') letters.insertAltern(letter, u"I");
+      letters.AddLetter(letter);
+    }
+    letters.AddLineEnd();
+    settle_initial_strokes(letters, {LANGUAGES::english});
+    EXPECT_EQ(printed(page), expected);
   }
 }
 

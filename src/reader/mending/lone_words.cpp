@@ -4,7 +4,7 @@
 #include <string>
 
 #include "host/language/character_classes.h"
-#include "host/language/spell_check.h"
+#include "reader/mending/listed_words.h"
 
 namespace zelk::reader {
 namespace {
@@ -13,17 +13,6 @@ constexpr std::size_t most_letters = 32;
 
 // In cap heights. A true space can be as narrow, which is why the letters must make one word as well.
 constexpr double widest_gap = 0.36;
-
-bool is_listed(std::u16string_view word, LANGUAGES language) {
-  const Dictionary* dictionary = ChkGetMDMD(language);
-  if (!dictionary) return false;
-  std::optional<Lexicon::Node> node = dictionary->words.root();
-  for (const char16_t code : word) {
-    node = dictionary->words.follow(*node, ChrUConv2Lower(code));
-    if (!node) return false;
-  }
-  return dictionary->words.flags(*node).any();
-}
 
 // As in "Log In" or "Check Out".
 bool begins_second_word(const LETTER& before, const LETTER& after) {
@@ -46,7 +35,7 @@ bool is_space_inside_lone_word(std::span<const LETTER> letters, std::size_t inde
     if (letters[i].ends_line() || after.left - before.right() > widest_gap * before.size) return false;
     if (begins_second_word(before, after)) return false;
   }
-  return std::ranges::any_of(languages.list(), [&](auto language) { return is_listed(word, language); });
+  return is_listed(word, languages);
 }
 
 }  // namespace zelk::reader
