@@ -2,9 +2,9 @@
 
 #include "engine/face/zelk.h"
 #include "engine/recognition/classify/zpx_face.h"
-#include "engine/recognition/core/viterbi/class_model.h"
 #include "engine/recognition/csel/engine_driver.h"
 #include "engine/recognition/csel/library/block_file.h"
+#include "engine/recognition/langpack/class_model.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/recognition/langpack/model_file.h"
 #include "engine/recognition/zpx/data/file_format.h"

@@ -1,6 +1,6 @@
 // The readers of the files that the engine exchanges with tools. The input is the file.
 
-#include "engine/face/control/page_engine.h"
+#include "engine/face/page_engine.h"
 #include "engine/face/zelk.h"
 #include "engine/model/choice/ambiguity_sets.h"
 #include "engine/model/font/font_manager.h"

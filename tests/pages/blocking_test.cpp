@@ -6,7 +6,7 @@
 
 #include "engine/face/locate/blocking_driver.h"
 #include "engine/face/zelk.h"
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/model/word/word_debug.h"
 #include "tests/support/blocked_page.h"
 

@@ -4,7 +4,7 @@
 #include "engine/face/locate/parse_clumps.h"
 #include "engine/face/zelk.h"
 #include "engine/geometry/region/region.h"
-#include "engine/layout/blocking/records/line_record.h"
+#include "engine/layout/records/line_record.h"
 #include "engine/model/clump/clump.h"
 #include "host/page/page_loader.h"
 #include "host/services/settings.h"

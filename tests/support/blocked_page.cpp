@@ -4,7 +4,7 @@
 
 #include "engine/face/zelk.h"
 #include "engine/layout/blocking/core_setup.h"
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/pitch/pitch_decision.h"
 #include "engine/layout/words/post_blocking/driver.h"
 #include "engine/recognition/langpack/language_pack.h"

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "engine/face/control/page_engine.h"
+#include "engine/face/page_engine.h"
 #include "engine/model/clump/clump.h"
 #include "tests/support/rendered_text.h"
 

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 
 namespace zelk::test {
 

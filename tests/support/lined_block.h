@@ -1,8 +1,8 @@
 // A TextBlock whose lines have been made and given their sublines, as the word steps find it.
 #pragma once
 
-#include "engine/layout/blocking/junk_marking.h"
-#include "engine/layout/blocking/textlines/line_making.h"
+#include "engine/layout/textlines/junk_marking.h"
+#include "engine/layout/textlines/making/line_making.h"
 #include "engine/layout/words/sublines/subline_pipeline.h"
 #include "tests/support/text_block.h"
 

@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <string_view>
 
+#include "engine/style/letters/word_table.h"
 #include "engine/style/pass/galley.h"
-#include "engine/style/pass/word_table.h"
 #include "tests/support/typed_page.h"
 
 namespace zelk::test {

@@ -1,7 +1,7 @@
 // A rendered page as one text region of loose clumps, each read as the letter that it really is.
 #pragma once
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "tests/support/outline_trees.h"
 #include "tests/support/rendered_text.h"
 

@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "engine/model/choice/ravlin_code.h"
-#include "engine/style/pass/stroke_runs.h"
+#include "engine/style/letters/stroke_runs.h"
 #include "training/corpus/degradation.h"
 #include "training/corpus/random.h"
 #include "training/corpus/rasteriser.h"

@@ -3,7 +3,7 @@
 #include <CLI/CLI.hpp>
 #include <memory>
 
-#include "engine/recognition/core/viterbi/class_model.h"
+#include "engine/recognition/langpack/class_model.h"
 #include "host/base/checksum_trailer.h"
 #include "training/commands/command.h"
 #include "training/corpus/saving.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "engine/recognition/chop/chop_valuer.h"
+#include "engine/recognition/langpack/chop_valuer.h"
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "training/corpus/alphabet.h"

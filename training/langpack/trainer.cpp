@@ -7,7 +7,7 @@
 #include <stdexcept>
 
 #include "engine/face/zelk.h"
-#include "engine/recognition/core/viterbi/class_model.h"
+#include "engine/recognition/langpack/class_model.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/recognition/langpack/model_file.h"
 #include "host/services/files.h"

@@ -7,7 +7,7 @@
 #include <numeric>
 #include <span>
 
-#include "engine/recognition/core/viterbi/class_model.h"
+#include "engine/recognition/langpack/class_model.h"
 #include "engine/recognition/langpack/probability_tree.h"
 
 namespace zelk::training {

@@ -20,8 +20,8 @@
 #include <utility>
 #include <vector>
 
+#include "host/base/memory.h"
 #include "host/base/sort.h"
-#include "host/services/memory.h"
 
 namespace zelk {
 

@@ -6,7 +6,7 @@
 #include "host/image/line_search.h"
 #include "host/image/morphology.h"
 #include "host/page/page.h"
-#include "host/page/tables/rule_grid.h"
+#include "host/page/rule_grid.h"
 
 namespace zelk {
 namespace {

@@ -7,7 +7,7 @@
 #include "engine/colour/parse/colour_decomposition.h"
 #include "engine/colour/parse/colour_tree.h"
 #include "engine/colour/parse/edge_map.h"
-#include "engine/face/images/colour_parse_step.h"
+#include "engine/face/locate/colour_parse_step.h"
 #include "tests/support/colour_page.h"
 
 namespace zelk::test {

@@ -5,11 +5,11 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include "host/base/memory.h"
 #include "host/image/pixels.h"
 #include "host/services/debug_window.h"
 #include "host/services/files.h"
 #include "host/services/log.h"
-#include "host/services/memory.h"
 #include "host/services/settings.h"
 #include "host/services/threads.h"
 

@@ -1,8 +1,8 @@
 // The exported entries that start, stop and drive the engine. Nothing thrown gets past them.
-#include "engine/face/control/page_engine.h"
 #include "engine/face/control/post_process_stages.h"
 #include "engine/face/control/recognition_run.h"
 #include "engine/face/locate/locate_entry.h"
+#include "engine/face/page_engine.h"
 #include "engine/face/zelk.h"
 #include "engine/layout/clumplines/blocks/segment_text.h"
 #include "engine/model/font/font_manager.h"

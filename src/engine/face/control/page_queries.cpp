@@ -1,6 +1,6 @@
 // The exported entries that tell the host what zone location found.
-#include "engine/face/control/page_engine.h"
-#include "engine/face/images/tree_rendering.h"
+#include "engine/colour/mrc/tree_rendering.h"
+#include "engine/face/page_engine.h"
 #include "engine/face/zelk.h"
 #include "engine/geometry/region/region.h"
 #include "host/services/threads.h"

@@ -2,7 +2,7 @@
 #include "engine/face/control/post_process_stages.h"
 
 #include "engine/colour/foreground/text_colour.h"
-#include "engine/face/control/page_engine.h"
+#include "engine/face/page_engine.h"
 #include "engine/face/results/frames.h"
 #include "engine/face/results/placeholders.h"
 #include "engine/face/results/relay_lines.h"

@@ -1,8 +1,8 @@
 // The order of the recognition steps, and the run-wide state around them.
 #include "engine/face/control/recognition_run.h"
 
-#include "engine/face/control/outline_tree_debug.h"
 #include "engine/face/locate/locate_entry.h"
+#include "engine/face/outline_tree_debug.h"
 #include "engine/face/results/letter_output.h"
 #include "engine/layout/blocking/core_setup.h"
 #include "engine/layout/blocking/pipeline.h"

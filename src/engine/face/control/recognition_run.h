@@ -1,7 +1,7 @@
 // Reads the text regions that zone location left with a page.
 #pragma once
 
-#include "engine/face/control/page_engine.h"
+#include "engine/face/page_engine.h"
 
 namespace zelk {
 

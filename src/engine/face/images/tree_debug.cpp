@@ -1,7 +1,7 @@
 // Plots of outline lists and trees.
 #include "engine/face/images/tree_debug.h"
 
-#include "engine/face/images/tree_walkers.h"
+#include "engine/colour/mrc/tree_walkers.h"
 #include "engine/geometry/measure/plot.h"
 
 namespace zelk {

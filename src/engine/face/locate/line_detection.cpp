@@ -1,8 +1,8 @@
 // Line search and detection of the filling method, each on a temporary page.
 #include "engine/face/locate/line_detection.h"
 
-#include "engine/layout/lines/page_lines/erase_searched_lines.h"
-#include "engine/layout/lines/shapes/page_line_hints.h"
+#include "engine/layout/rules/page_lines/erase_searched_lines.h"
+#include "engine/layout/rules/shapes/page_line_hints.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/page/other_engines.h"

@@ -7,7 +7,7 @@
 #include "engine/colour/parse/parse_debug.h"
 #include "engine/colour/save_names.h"
 #include "engine/geometry/region/region.h"
-#include "engine/layout/blocking/records/line_record.h"
+#include "engine/layout/records/line_record.h"
 #include "engine/model/clump/clump.h"
 #include "engine/model/io/outline_file.h"
 #include "host/page/zone_file.h"

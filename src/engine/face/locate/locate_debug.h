@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "engine/face/control/page_engine.h"
+#include "engine/face/page_engine.h"
 #include "host/base/threshold.h"
 
 namespace zelk {

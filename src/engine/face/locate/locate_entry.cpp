@@ -1,7 +1,7 @@
 // The choice between the bilevel parse, the palette parse and none at all.
 #include "engine/face/locate/locate_entry.h"
 
-#include "engine/face/images/palette_parse.h"
+#include "engine/face/locate/palette_parse.h"
 #include "engine/face/zelk.h"
 #include "engine/run/global_info.h"
 #include "host/page/page_lines.h"

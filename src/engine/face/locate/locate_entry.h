@@ -1,7 +1,7 @@
 // Zone location: finds a page's layout and leaves the engine object with the page.
 #pragma once
 
-#include "engine/face/control/page_engine.h"
+#include "engine/face/page_engine.h"
 
 namespace zelk {
 

@@ -6,7 +6,7 @@
 #include "engine/geometry/measure/glyph_cut.h"
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/geometry/region/region.h"
-#include "engine/layout/blocking/records/line_record.h"
+#include "engine/layout/records/line_record.h"
 #include "engine/model/clump/clump.h"
 #include "engine/run/global_info.h"
 #include "host/page/zone_file.h"

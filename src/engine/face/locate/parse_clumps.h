@@ -1,7 +1,7 @@
 // What zone location prepares for an engine that reads Arabic.
 #pragma once
 
-#include "engine/face/control/page_engine.h"
+#include "engine/face/page_engine.h"
 
 namespace zelk {
 

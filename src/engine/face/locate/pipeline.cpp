@@ -7,7 +7,7 @@
 
 #include "engine/colour/mrc/colour_map.h"
 #include "engine/colour/zones/combine_outlines.h"
-#include "engine/face/images/colour_parse_step.h"
+#include "engine/face/locate/colour_parse_step.h"
 #include "engine/face/locate/line_detection.h"
 #include "engine/face/locate/locate_debug.h"
 #include "engine/face/results/frames.h"

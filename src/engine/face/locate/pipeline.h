@@ -1,7 +1,7 @@
 // The fixed order of steps from a page image to its zones.
 #pragma once
 
-#include "engine/face/control/page_engine.h"
+#include "engine/face/page_engine.h"
 
 namespace zelk {
 

@@ -3,8 +3,8 @@
 
 #include "engine/geometry/rects/polygon_rects.h"
 #include "engine/geometry/region/region.h"
-#include "engine/layout/blocking/records/line_record.h"
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/line_record.h"
+#include "engine/layout/records/region_record.h"
 
 namespace zelk {
 namespace {

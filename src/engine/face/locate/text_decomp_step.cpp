@@ -1,8 +1,8 @@
 // The heart of zone location: page decomposition, repeated on a cleaner image when it is too noisy, and blocking.
-#include "engine/face/control/outline_tree_debug.h"
 #include "engine/face/locate/blocking_driver.h"
 #include "engine/face/locate/locate_debug.h"
 #include "engine/face/locate/pipeline.h"
+#include "engine/face/outline_tree_debug.h"
 #include "engine/layout/decomp/entry.h"
 #include "engine/model/word/word_debug.h"
 #include "engine/postprocess/zones/display_hooks.h"

@@ -1,11 +1,11 @@
 // The second pass of blocking, and the turned page it works on.
 #include "engine/face/locate/vertical_pass.h"
 
-#include "engine/face/control/page_engine.h"
 #include "engine/face/locate/stand_in_regions.h"
+#include "engine/face/page_engine.h"
 #include "engine/geometry/region/region.h"
 #include "engine/layout/blocking/finish.h"
-#include "engine/layout/blocking/records/line_record.h"
+#include "engine/layout/records/line_record.h"
 #include "engine/model/word/word_debug.h"
 
 namespace zelk {

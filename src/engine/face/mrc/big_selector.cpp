@@ -5,7 +5,7 @@
 
 #include "engine/colour/mrc/mask_ops.h"
 #include "engine/colour/mrc/mrc_debug.h"
-#include "engine/face/images/tree_rendering.h"
+#include "engine/colour/mrc/tree_rendering.h"
 #include "engine/face/mrc/text_areas.h"
 #include "host/image/image_ops.h"
 #include "host/page/binarise.h"

@@ -11,8 +11,8 @@
 
 #include "engine/colour/mrc/mask_ops.h"
 #include "engine/colour/mrc/mrc_debug.h"
+#include "engine/colour/mrc/tree_rendering.h"
 #include "engine/face/images/tree_debug.h"
-#include "engine/face/images/tree_rendering.h"
 #include "engine/face/locate/locate_debug.h"
 #include "engine/face/mrc/selector_parse.h"
 #include "engine/face/mrc/text_areas.h"

@@ -5,9 +5,9 @@
 
 #include "engine/colour/mrc/mask_ops.h"
 #include "engine/colour/mrc/mrc_debug.h"
-#include "engine/face/images/palette_parse.h"
+#include "engine/colour/mrc/tree_rendering.h"
 #include "engine/face/images/tree_debug.h"
-#include "engine/face/images/tree_rendering.h"
+#include "engine/face/locate/palette_parse.h"
 #include "engine/face/locate/pipeline.h"
 #include "engine/face/mrc/text_areas.h"
 #include "engine/postprocess/page/zone_rendering.h"

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/colour/mrc/page_layer.h"
-#include "engine/face/control/page_engine.h"
+#include "engine/face/page_engine.h"
 
 namespace zelk {
 

@@ -2,7 +2,7 @@
 // tree_walkers.h.
 #pragma once
 
-#include "engine/face/control/page_engine.h"
+#include "engine/face/page_engine.h"
 
 namespace zelk {
 

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "engine/geometry/region/region.h"
-#include "engine/layout/regions/region_kinds.h"
+#include "engine/layout/records/region_kinds.h"
 #include "engine/postprocess/zones/zone_placement.h"
 #include "host/page/page.h"
 #include "host/page/page_lines.h"

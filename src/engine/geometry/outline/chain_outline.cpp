@@ -7,8 +7,8 @@
 
 #include "engine/geometry/outline/region_nodes.h"
 #include "engine/geometry/outline/shares.h"
+#include "host/base/memory.h"
 #include "host/image/contour_tracer.h"
-#include "host/services/memory.h"
 
 namespace zelk {
 

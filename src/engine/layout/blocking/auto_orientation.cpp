@@ -7,9 +7,9 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/layout/blocking/junk_marking.h"
-#include "engine/layout/blocking/records/region_record.h"
-#include "engine/layout/blocking/textlines/line_making.h"
+#include "engine/layout/records/region_record.h"
+#include "engine/layout/textlines/junk_marking.h"
+#include "engine/layout/textlines/making/line_making.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/recognition/classify/plugin.h"
 #include "host/base/arithmetic.h"

@@ -1,8 +1,8 @@
 #include "engine/layout/blocking/core_setup.h"
 
-#include "engine/layout/blocking/baselines/baseline_fit.h"
-#include "engine/layout/blocking/records/region_record.h"
-#include "engine/layout/blocking/stage_break.h"
+#include "engine/layout/records/region_record.h"
+#include "engine/layout/stage_break.h"
+#include "engine/layout/textlines/baselines/baseline_fit.h"
 #include "engine/model/clump/bullet_limits.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/recognition/chop/vector/chop_points.h"

@@ -1,11 +1,11 @@
 #include "engine/layout/blocking/finish.h"
 
 #include "engine/layout/blocking/core_setup.h"
-#include "engine/layout/blocking/records/region_record.h"
-#include "engine/layout/blocking/small_regions.h"
-#include "engine/layout/blocking/stage_break.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/regions/boxing/driver.h"
+#include "engine/layout/stage_break.h"
 #include "engine/layout/words/noise/page_edge_cleanup.h"
+#include "engine/layout/words/noise/small_regions.h"
 #include "engine/layout/words/pitch/pitch_decision.h"
 #include "host/image/pixels.h"
 

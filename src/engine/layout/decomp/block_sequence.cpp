@@ -13,7 +13,7 @@
 #include "engine/layout/clumplines/directions/clump_directions.h"
 #include "engine/layout/decomp/block_steps.h"
 #include "engine/layout/decomp/regions/containers.h"
-#include "engine/layout/lines/shapes/outline_nesting.h"
+#include "engine/layout/outlines/outline_nesting.h"
 #include "engine/model/clump/clump.h"
 #include "engine/run/global_info.h"
 #include "host/base/arithmetic.h"

@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "engine/layout/decomp/entry.h"
-#include "engine/layout/decomp/maps/cell_map.h"
 #include "engine/layout/decomp/regions/nontext_regions.h"
+#include "engine/layout/records/cell_map.h"
 
 namespace zelk {
 

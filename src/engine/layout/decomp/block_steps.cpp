@@ -18,7 +18,7 @@
 #include "engine/layout/decomp/regions/line_retyping.h"
 #include "engine/layout/decomp/regions/nontext_regions.h"
 #include "engine/layout/decomp/regions/text_regions.h"
-#include "engine/layout/lines/page_lines/mark_line_clumps.h"
+#include "engine/layout/rules/page_lines/mark_line_clumps.h"
 #include "engine/model/clump/clump.h"
 #include "engine/model/word/word_debug.h"
 #include "engine/run/global_info.h"

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "engine/geometry/outline/outline_node.h"
-#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/records/cell_map.h"
 #include "host/services/debug_window.h"
 
 namespace zelk {

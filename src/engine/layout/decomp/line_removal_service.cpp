@@ -3,8 +3,8 @@
 #include "engine/layout/decomp/line_removal_service.h"
 
 #include "engine/geometry/region/trace_page.h"
-#include "engine/layout/decomp/outlines/levels.h"
-#include "engine/layout/lines/removal/line_search.h"
+#include "engine/layout/outlines/levels.h"
+#include "engine/layout/rules/removal/line_search.h"
 #include "host/base/threshold.h"
 #include "host/image/pixels.h"
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "engine/geometry/region/region.h"
-#include "engine/layout/decomp/outlines/metrics.h"
+#include "engine/layout/outlines/metrics.h"
 
 namespace zelk {
 namespace {

@@ -1,7 +1,7 @@
 // Pictures of the layout of a palette page, each behind its switch. None of them changes anything.
 #pragma once
 
-#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/records/cell_map.h"
 #include "host/image/pixels.h"
 #include "host/page/page.h"
 

@@ -7,7 +7,7 @@
 
 #include <unordered_set>
 
-#include "engine/layout/decomp/outlines/levels.h"
+#include "engine/layout/outlines/levels.h"
 #include "engine/layout/pdf/pdf_debug.h"
 #include "engine/layout/pdf/tree/graphics_cleanup.h"
 #include "engine/layout/pdf/tree/graphics_joining.h"

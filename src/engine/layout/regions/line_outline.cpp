@@ -6,9 +6,9 @@
 #include <utility>
 
 #include "engine/geometry/region/polygon_scan.h"
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/rebox.h"
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/split_join.h"
 
 namespace zelk {

@@ -8,10 +8,10 @@
 #include <vector>
 
 #include "engine/geometry/region/polygon_scan.h"
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/boxing/bands.h"
 #include "engine/layout/regions/boxing/tunables.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/rule_selection.h"
 #include "host/base/arithmetic.h"
 

@@ -1,12 +1,12 @@
 #include "engine/layout/regions/split_join.h"
 
-#include "engine/layout/blocking/textlines/line_making.h"
-#include "engine/layout/blocking/textlines/line_merging.h"
-#include "engine/layout/blocking/textlines/row_order.h"
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/rebox.h"
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/tunables.h"
+#include "engine/layout/textlines/making/line_making.h"
+#include "engine/layout/textlines/making/line_merging.h"
+#include "engine/layout/textlines/making/row_order.h"
 
 namespace zelk {
 namespace {

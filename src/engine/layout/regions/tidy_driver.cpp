@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "engine/geometry/region/region_tree.h"
-#include "engine/layout/blocking/stage_break.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/columns/estimate.h"
 #include "engine/layout/regions/columns/split_by_column.h"
 #include "engine/layout/regions/joins/horizontal_join.h"
@@ -12,7 +12,6 @@
 #include "engine/layout/regions/joins/one_line_joins.h"
 #include "engine/layout/regions/joins/overlap_join.h"
 #include "engine/layout/regions/rebox.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/tidy/block_splits.h"
 #include "engine/layout/regions/tidy/graphics_and_text.h"
 #include "engine/layout/regions/tidy/join_by_line_spacing.h"
@@ -20,6 +19,7 @@
 #include "engine/layout/regions/tidy/occupancy_map.h"
 #include "engine/layout/regions/tidy/split_by_size.h"
 #include "engine/layout/regions/tidy/split_by_spacing.h"
+#include "engine/layout/stage_break.h"
 #include "engine/layout/words/noise/ignore_zones.h"
 #include "engine/layout/words/sublines/subline_pipeline.h"
 #include "host/image/pixels.h"

@@ -1,7 +1,7 @@
 // Deletes the text lines that have lost all their clumps.
 #pragma once
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 
 namespace zelk {
 

@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
+#include "engine/model/characters/sublines.h"
 #include "engine/model/choice/classifier_name.h"
-#include "engine/model/clump/sublines.h"
 #include "engine/model/model_fwd.h"
 #include "host/base/flags.h"
 

@@ -10,8 +10,8 @@
 #include <utility>
 
 #include "engine/geometry/outline/outline_node.h"
+#include "engine/model/characters/sublines.h"
 #include "engine/model/clump/clump_flags.h"
-#include "engine/model/clump/sublines.h"
 #include "engine/model/model_fwd.h"
 #include "host/base/box.h"
 #include "host/base/flags.h"

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "engine/geometry/measure/parity_fill.h"
 #include "engine/geometry/measure/render.h"
 #include "engine/geometry/region/region.h"
-#include "engine/layout/blocking/records/line_record.h"
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/line_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/model/clump/clump.h"
-#include "engine/postprocess/page/parity_fill.h"
 #include "engine/postprocess/zones/zone_search.h"
 #include "host/image/pixels.h"
 #include "host/page/page.h"

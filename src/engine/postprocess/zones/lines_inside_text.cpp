@@ -6,8 +6,8 @@
 #include <cmath>
 
 #include "engine/geometry/region/rule_line_walk.h"
-#include "engine/layout/blocking/records/line_record.h"
-#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/records/line_record.h"
+#include "engine/layout/records/region_relations.h"
 #include "host/page/page.h"
 
 namespace zelk {

@@ -10,7 +10,7 @@
 #include "engine/geometry/region/region_tree.h"
 #include "engine/geometry/region/trace_page.h"
 #include "engine/layout/decomp/zone_regions.h"
-#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/postprocess/zones/zone_rects.h"
 #include "host/page/other_engines.h"
 #include "host/page/shape.h"

@@ -7,7 +7,7 @@
 
 #include "engine/geometry/rects/polygon_rects.h"
 #include "engine/geometry/region/region.h"
-#include "engine/layout/regions/region_kinds.h"
+#include "engine/layout/records/region_kinds.h"
 #include "host/image/text_measures.h"
 #include "host/services/settings.h"
 

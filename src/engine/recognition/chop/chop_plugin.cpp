@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "engine/geometry/region/region.h"
-#include "engine/recognition/classify/callbacks.h"
+#include "engine/recognition/classifier_callbacks.h"
 #include "engine/run/global_info.h"
 #include "host/image/pixels.h"
 

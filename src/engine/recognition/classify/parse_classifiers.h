@@ -2,7 +2,7 @@
 // and the dummy gives the coarse class of an Arabic clump.
 #pragma once
 
-#include "engine/recognition/classify/callbacks.h"
+#include "engine/recognition/classifier_callbacks.h"
 
 namespace zelk {
 

@@ -1,7 +1,7 @@
 // Makes the host's PCC one of the engine's classifiers.
 #pragma once
 
-#include "engine/recognition/classify/callbacks.h"
+#include "engine/recognition/classifier_callbacks.h"
 
 namespace zelk {
 

@@ -4,10 +4,10 @@
 
 #include <algorithm>
 
-#include "engine/model/choice/italic_slash.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/recognition/classify/answer_correction.h"
 #include "engine/recognition/classify/answer_merge.h"
+#include "engine/recognition/classify/italic_slash.h"
 #include "engine/run/global_info.h"
 #include "host/image/pixels.h"
 #include "host/services/debug_window.h"

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/recognition/classify/callbacks.h"
+#include "engine/recognition/classifier_callbacks.h"
 #include "engine/run/debug_control.h"
 
 namespace zelk {

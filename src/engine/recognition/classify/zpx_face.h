@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "engine/recognition/classify/callbacks.h"
+#include "engine/recognition/classifier_callbacks.h"
 #include "engine/recognition/zpx/passes/char_record.h"
 
 namespace zelk {

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "engine/model/choice/ravlin_code.h"
-#include "engine/model/choice/subline_check.h"
 #include "engine/model/clump/candidate.h"
+#include "engine/model/clump/subline_check.h"
 #include "engine/recognition/csel/accents/accent_check.h"
 #include "engine/recognition/csel/engine_driver.h"
 #include "engine/recognition/csel/features/slant_score.h"

@@ -1,7 +1,7 @@
 // CSEL, the main shape classifier, as the classifier registry calls it. It keeps one engine for the process.
 #pragma once
 
-#include "engine/recognition/classify/callbacks.h"
+#include "engine/recognition/classifier_callbacks.h"
 
 namespace zelk {
 

@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/model/clump/sublines.h"
+#include "engine/model/characters/sublines.h"
 #include "host/base/flags.h"
 
 namespace zelk {

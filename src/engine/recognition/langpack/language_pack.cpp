@@ -6,11 +6,11 @@
 #include <exception>
 
 #include "engine/model/font/font_manager.h"
-#include "engine/recognition/chop/chop_valuer.h"
 #include "engine/recognition/classify/registry.h"
-#include "engine/recognition/core/ambiguity_search.h"
-#include "engine/recognition/core/viterbi/class_model.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
 #include "engine/recognition/langpack/choices/retired_choices.h"
+#include "engine/recognition/langpack/chop_valuer.h"
+#include "engine/recognition/langpack/class_model.h"
 #include "engine/recognition/langpack/dictionary_manager.h"
 #include "engine/recognition/langpack/model_file.h"
 #include "engine/run/global_info.h"

@@ -7,7 +7,7 @@
 #include <cmath>
 
 #include "engine/model/io/serial_header.h"
-#include "engine/recognition/chop/chop_valuer.h"
+#include "engine/recognition/langpack/chop_valuer.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/services/files.h"
 #include "host/services/log.h"

@@ -9,7 +9,7 @@
 
 #include "engine/style/groups/cluster_completion.h"
 #include "engine/style/groups/cluster_measures.h"
-#include "engine/style/pass/letter_traits.h"
+#include "engine/style/letters/letter_traits.h"
 #include "engine/style/shapes/letter_classifier.h"
 
 namespace zelk::style {

@@ -8,8 +8,8 @@
 #include <utility>
 
 #include "engine/style/groups/cluster_measures.h"
-#include "engine/style/pass/letter_traits.h"
-#include "engine/style/pass/word_table.h"
+#include "engine/style/letters/letter_traits.h"
+#include "engine/style/letters/word_table.h"
 
 namespace zelk::style {
 namespace {

@@ -9,7 +9,7 @@
 #include <optional>
 
 #include "engine/style/glyph/profiles.h"
-#include "engine/style/pass/letter_traits.h"
+#include "engine/style/letters/letter_traits.h"
 
 namespace zelk::style {
 namespace {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/style/groups/style_group.h"
-#include "engine/style/pass/galley_word.h"
+#include "engine/style/letters/galley_word.h"
 #include "engine/style/support/page_container.h"
 
 namespace zelk::style {

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/style/pass/galley_letter.h"
+#include "engine/style/letters/galley_letter.h"
 
 namespace zelk::style {
 

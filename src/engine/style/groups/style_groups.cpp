@@ -10,7 +10,7 @@
 #include "engine/style/groups/cluster_building.h"
 #include "engine/style/groups/cluster_measures.h"
 #include "engine/style/groups/style_matching.h"
-#include "engine/style/pass/letter_traits.h"
+#include "engine/style/letters/letter_traits.h"
 
 namespace zelk::style {
 namespace {

@@ -4,7 +4,7 @@
 
 #include <span>
 
-#include "engine/style/pass/character_stream.h"
+#include "engine/style/letters/character_stream.h"
 
 namespace zelk::style {
 

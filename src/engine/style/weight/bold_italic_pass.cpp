@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-#include "engine/style/pass/word_table.h"
+#include "engine/style/letters/word_table.h"
 #include "engine/style/weight/gap_evidence.h"
 #include "engine/style/weight/group_density.h"
 #include "engine/style/weight/model_test.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "engine/style/pass/letter_traits.h"
+#include "engine/style/letters/letter_traits.h"
 #include "host/services/files.h"
 
 namespace zelk::style {

@@ -5,7 +5,7 @@
 
 #include <optional>
 
-#include "engine/style/pass/word_table.h"
+#include "engine/style/letters/word_table.h"
 
 namespace zelk::style {
 

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-#include "engine/style/pass/letter_traits.h"
-#include "engine/style/pass/stroke_runs.h"
+#include "engine/style/letters/letter_traits.h"
+#include "engine/style/letters/stroke_runs.h"
 #include "host/base/threshold.h"
 
 namespace zelk::style {

@@ -6,8 +6,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/style/pass/letter_traits.h"
-#include "engine/style/pass/stroke_runs.h"
+#include "engine/style/letters/letter_traits.h"
+#include "engine/style/letters/stroke_runs.h"
 #include "engine/style/support/arithmetic.h"
 #include "engine/style/weight/histogram_splits.h"
 #include "engine/style/weight/model_test.h"

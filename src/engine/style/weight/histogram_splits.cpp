@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "engine/style/pass/letter_traits.h"
+#include "engine/style/letters/letter_traits.h"
 
 namespace zelk::style {
 namespace {

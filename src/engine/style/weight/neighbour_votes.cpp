@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/style/pass/letter_traits.h"
+#include "engine/style/letters/letter_traits.h"
 #include "engine/style/weight/word_votes.h"
 
 namespace zelk::style {

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <span>
 
-#include "engine/style/pass/stroke_runs.h"
+#include "engine/style/letters/stroke_runs.h"
 #include "engine/style/support/stroke_histogram.h"
 #include "engine/style/weight/group_density.h"
 

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "engine/style/pass/letter_traits.h"
+#include "engine/style/letters/letter_traits.h"
 #include "engine/style/weight/histogram_splits.h"
 
 namespace zelk::style {

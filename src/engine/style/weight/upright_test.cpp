@@ -2,8 +2,8 @@
 
 #include "engine/style/weight/upright_test.h"
 
-#include "engine/style/pass/letter_traits.h"
-#include "engine/style/pass/stroke_runs.h"
+#include "engine/style/letters/letter_traits.h"
+#include "engine/style/letters/stroke_runs.h"
 #include "host/image/contour_tracer.h"
 
 namespace zelk::style {

@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <string>
 
-#include "engine/style/pass/word_table_debug.h"
+#include "engine/style/letters/word_table_debug.h"
 #include "host/base/threshold.h"
 #include "host/image/pixels.h"
 #include "host/services/debug_window.h"

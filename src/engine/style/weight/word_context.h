@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-#include "engine/style/pass/word_table.h"
+#include "engine/style/letters/word_table.h"
 #include "engine/style/weight/bold_pass_state.h"
 #include "engine/style/weight/histogram_splits.h"
 

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "engine/style/pass/word_table.h"
+#include "engine/style/letters/word_table.h"
 #include "engine/style/weight/gap_evidence.h"
 
 namespace zelk::style {

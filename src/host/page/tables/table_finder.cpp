@@ -7,7 +7,7 @@
 #include "host/base/band_index.h"
 #include "host/base/threshold.h"
 #include "host/image/components.h"
-#include "host/page/tables/rule_grid.h"
+#include "host/page/rule_grid.h"
 #include "host/page/tables/turned_cells.h"
 
 namespace zelk {

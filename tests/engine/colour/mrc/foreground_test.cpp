@@ -5,7 +5,7 @@
 
 #include "engine/colour/mrc/foreground/foreground_layer.h"
 #include "engine/colour/mrc/foreground/stroke_depth.h"
-#include "engine/face/images/tree_walkers.h"
+#include "engine/colour/mrc/tree_walkers.h"
 #include "host/image/image_ops.h"
 #include "tests/support/colour_page.h"
 #include "tests/support/outline_trees.h"

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/face/images/tree_walkers.h"
+#include "engine/colour/mrc/tree_walkers.h"
 #include "tests/support/outline_trees.h"
 
 namespace zelk::test {

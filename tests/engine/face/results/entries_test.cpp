@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "engine/face/control/page_engine.h"
+#include "engine/face/page_engine.h"
 #include "engine/face/zelk.h"
 #include "engine/geometry/region/region.h"
 #include "engine/geometry/region/trace_page.h"

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "engine/face/images/tree_rendering.h"
-#include "engine/face/images/tree_walkers.h"
+#include "engine/colour/mrc/tree_rendering.h"
+#include "engine/colour/mrc/tree_walkers.h"
 #include "engine/face/zelk.h"
 #include "engine/geometry/measure/render.h"
 #include "engine/geometry/region/region.h"

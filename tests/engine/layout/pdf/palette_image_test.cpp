@@ -3,8 +3,8 @@
 
 #include <random>
 
-#include "engine/face/images/mixed_colours.h"
 #include "engine/face/images/palette_cleanup.h"
+#include "engine/layout/pdf/mixed_colours.h"
 #include "host/page/pdf_info.h"
 
 namespace zelk::test {

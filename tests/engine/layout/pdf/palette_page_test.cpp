@@ -1,7 +1,7 @@
 // Whole pages down the palette road, through the exported entries.
 #include <gtest/gtest.h>
 
-#include "engine/face/control/page_engine.h"
+#include "engine/face/page_engine.h"
 #include "engine/layout/pdf/tree/tree_editing.h"
 #include "host/page/pdf_info.h"
 #include "host/services/settings.h"

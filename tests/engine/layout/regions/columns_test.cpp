@@ -4,11 +4,11 @@
 #include <memory>
 #include <vector>
 
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/columns/estimate.h"
 #include "engine/layout/regions/columns/recursive_cuts.h"
 #include "engine/layout/regions/columns/seeding.h"
 #include "engine/layout/regions/columns/split_by_column.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/tidy_driver.h"
 #include "engine/model/clump/candidate.h"
 #include "host/image/pixels.h"

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/layout/records/region_lines.h"
 #include "engine/layout/regions/line_outline.h"
-#include "engine/layout/regions/region_lines.h"
 #include "tests/support/region_page.h"
 
 namespace zelk::test {

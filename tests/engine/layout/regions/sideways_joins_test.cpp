@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <random>
 
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/joins/horizontal_join.h"
 #include "engine/layout/regions/joins/marker_joins.h"
 #include "engine/layout/regions/joins/merge_in_column.h"
 #include "engine/layout/regions/joins/one_line_joins.h"
 #include "engine/layout/regions/joins/overlap_join.h"
 #include "engine/layout/regions/joins/rule_adoption.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/tidy_driver.h"
 #include "engine/model/clump/candidate.h"
 #include "host/image/pixels.h"

@@ -3,9 +3,9 @@
 #include <string>
 
 #include "engine/model/choice/choice_order.h"
-#include "engine/model/choice/italic_slash.h"
-#include "engine/model/choice/subline_check.h"
+#include "engine/model/clump/subline_check.h"
 #include "engine/model/font/font_manager.h"
+#include "engine/recognition/classify/italic_slash.h"
 #include "tests/support/clump_line.h"
 #include "tests/support/rendered_text.h"
 

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "engine/face/control/page_engine.h"
+#include "engine/face/page_engine.h"
 #include "engine/face/zelk.h"
+#include "engine/geometry/measure/parity_fill.h"
 #include "engine/postprocess/page/original_lines.h"
-#include "engine/postprocess/page/parity_fill.h"
 #include "tests/support/outlines.h"
 #include "tests/support/typed_page.h"
 

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "engine/recognition/chop/chop_valuer.h"
+#include "engine/recognition/langpack/chop_valuer.h"
 #include "host/base/bit_serial.h"
 #include "tests/support/outlines.h"
 

@@ -5,12 +5,12 @@
 #include <vector>
 
 #include "engine/model/edit/clump_edit.h"
+#include "engine/model/edit/space_edits.h"
 #include "engine/model/font/font_manager.h"
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/core/spacing/compound_fix.h"
 #include "engine/recognition/core/spacing/dictionary_fix.h"
 #include "engine/recognition/core/spacing/plain_fix.h"
-#include "engine/recognition/core/spacing/space_edits.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/language/word_machine.h"
 #include "tests/support/clump_line.h"

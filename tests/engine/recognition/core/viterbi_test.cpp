@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "engine/recognition/core/viterbi/beam_search.h"
-#include "engine/recognition/core/viterbi/class_model.h"
 #include "engine/recognition/core/viterbi/top_choice_words.h"
+#include "engine/recognition/langpack/class_model.h"
 #include "engine/recognition/langpack/probability_tree.h"
 #include "tests/engine/recognition/core/lattice.h"
 #include "training/viterbi/class_counts.h"

@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "engine/model/clump/lattice_choices.h"
-#include "engine/recognition/core/ambiguity_search.h"
 #include "engine/recognition/core/word_search/string_match.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
 #include "tests/engine/recognition/core/lattice.h"
 
 namespace zelk::test {

@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/style/letters/word_table_debug.h"
 #include "engine/style/pass/style_pass.h"
-#include "engine/style/pass/word_table_debug.h"
 #include "tests/support/styled_batch.h"
 
 namespace zelk::style {

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/style/pass/stroke_runs.h"
+#include "engine/style/letters/stroke_runs.h"
 #include "training/corpus/random.h"
 
 namespace zelk::style {

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "engine/face/images/tree_rendering.h"
+#include "engine/colour/mrc/tree_rendering.h"
 #include "engine/geometry/outline/chain_outline.h"
 #include "host/image/image.h"
 

@@ -4,7 +4,7 @@
 #include <functional>
 #include <span>
 
-#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/records/cell_map.h"
 #include "engine/model/model_fwd.h"
 
 namespace zelk {

@@ -7,7 +7,7 @@
 
 #include "engine/layout/axis.h"
 #include "engine/layout/clumplines/neighbourhood/edges_tunables.h"
-#include "engine/layout/decomp/outlines/metrics.h"
+#include "engine/layout/outlines/metrics.h"
 #include "engine/model/clump/candidate.h"
 
 namespace zelk {

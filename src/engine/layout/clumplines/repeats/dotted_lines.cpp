@@ -8,7 +8,7 @@
 #include "engine/geometry/region/region.h"
 #include "engine/geometry/region/region_tree.h"
 #include "engine/layout/clumplines/repeats/repeat_chain.h"
-#include "engine/layout/lines/shapes/rule_shapes.h"
+#include "engine/layout/rules/shapes/rule_shapes.h"
 #include "engine/model/word/word_debug.h"
 #include "host/base/arithmetic.h"
 #include "host/base/statistics.h"

@@ -7,7 +7,7 @@
 
 #include "engine/layout/clumplines/neighbourhood/edges_tunables.h"
 #include "engine/layout/clumplines/repeats/nearest_neighbour.h"
-#include "engine/layout/lines/shapes/rule_shapes.h"
+#include "engine/layout/rules/shapes/rule_shapes.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {

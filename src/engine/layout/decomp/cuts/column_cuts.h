@@ -3,7 +3,7 @@
 
 #include "engine/geometry/outline/outline_node.h"
 #include "engine/geometry/region/rule_line.h"
-#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/records/cell_map.h"
 #include "engine/run/parse_flags.h"
 
 namespace zelk {

@@ -6,7 +6,7 @@
 #include <cmath>
 #include <limits>
 
-#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/records/cell_map.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {

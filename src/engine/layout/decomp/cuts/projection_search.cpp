@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "engine/layout/decomp/cuts/cut_measures.h"
-#include "engine/layout/decomp/maps/cell_map.h"
-#include "engine/layout/lines/shapes/rule_shapes.h"
+#include "engine/layout/records/cell_map.h"
+#include "engine/layout/rules/shapes/rule_shapes.h"
 #include "host/base/arithmetic.h"
 #include "host/base/histogram.h"
 

@@ -1,7 +1,7 @@
 // Quarter turns of cell maps, so that vertical text can be treated as horizontal. Each undoes the other.
 #pragma once
 
-#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/records/cell_map.h"
 
 namespace zelk {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/geometry/region/rule_line.h"
-#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/records/cell_map.h"
 
 namespace zelk {
 

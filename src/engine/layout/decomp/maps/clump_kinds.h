@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"
-#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/records/cell_map.h"
 #include "engine/model/model_fwd.h"
 #include "engine/run/parse_flags.h"
 

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <span>
 
-#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/records/cell_map.h"
 
 namespace zelk {
 

@@ -1,7 +1,7 @@
 // Revises the first kinds of a block's clumps by the cells around them.
 #pragma once
 
-#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/records/cell_map.h"
 #include "engine/model/model_fwd.h"
 
 namespace zelk {

@@ -3,8 +3,8 @@
 #include "engine/layout/decomp/maps/first_choices.h"
 
 #include "engine/geometry/region/region.h"
-#include "engine/layout/decomp/outlines/metrics.h"
-#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/outlines/metrics.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/model/characters/subline_classes.h"
 #include "engine/model/choice/ravlin_code.h"
 #include "engine/model/clump/candidate.h"

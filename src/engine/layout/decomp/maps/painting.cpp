@@ -4,7 +4,7 @@
 
 #include <cstdlib>
 
-#include "engine/layout/decomp/outlines/metrics.h"
+#include "engine/layout/outlines/metrics.h"
 
 namespace zelk {
 namespace {

@@ -3,7 +3,7 @@
 
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/geometry/region/polygon_scan.h"
-#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/records/cell_map.h"
 
 namespace zelk {
 

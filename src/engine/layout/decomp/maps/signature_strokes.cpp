@@ -7,7 +7,7 @@
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/decomp/maps/painting.h"
-#include "engine/layout/decomp/outlines/metrics.h"
+#include "engine/layout/outlines/metrics.h"
 
 namespace zelk {
 namespace {

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/geometry/outline/outline_node.h"
-#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/records/cell_map.h"
 #include "engine/model/model_fwd.h"
 #include "host/base/threshold.h"
 

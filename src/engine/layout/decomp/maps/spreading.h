@@ -1,7 +1,7 @@
 // Grows the painted cells of a block into connected areas, from which its regions are traced.
 #pragma once
 
-#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/records/cell_map.h"
 #include "engine/model/model_fwd.h"
 #include "engine/run/parse_flags.h"
 

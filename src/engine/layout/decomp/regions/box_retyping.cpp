@@ -9,7 +9,7 @@
 #include "engine/geometry/region/region.h"
 #include "engine/layout/decomp/maps/painting.h"
 #include "engine/layout/decomp/regions/line_retyping.h"
-#include "engine/layout/lines/shapes/rule_shapes.h"
+#include "engine/layout/rules/shapes/rule_shapes.h"
 #include "engine/model/clump/clump.h"
 #include "host/base/arithmetic.h"
 

@@ -7,8 +7,8 @@
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/decomp/regions/box_retyping.h"
-#include "engine/layout/lines/shapes/outline_nesting.h"
-#include "engine/layout/lines/shapes/rule_shapes.h"
+#include "engine/layout/outlines/outline_nesting.h"
+#include "engine/layout/rules/shapes/rule_shapes.h"
 #include "engine/model/clump/clump.h"
 #include "host/base/arithmetic.h"
 

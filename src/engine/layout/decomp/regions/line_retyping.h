@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"
-#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/records/cell_map.h"
 
 namespace zelk {
 

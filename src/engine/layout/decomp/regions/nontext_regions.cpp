@@ -11,7 +11,7 @@
 #include "engine/layout/decomp/regions/box_retyping.h"
 #include "engine/layout/decomp/regions/cell_tracing.h"
 #include "engine/layout/decomp/regions/pdf_captions.h"
-#include "engine/layout/lines/shapes/outline_nesting.h"
+#include "engine/layout/outlines/outline_nesting.h"
 #include "engine/model/clump/clump.h"
 
 namespace zelk {

@@ -6,7 +6,7 @@
 #include <cstdlib>
 
 #include "engine/geometry/region/region.h"
-#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/model/clump/clump.h"
 #include "host/base/arithmetic.h"
 

@@ -14,7 +14,7 @@
 #include "engine/layout/decomp/region_clumps.h"
 #include "engine/layout/decomp/regions/cell_tracing.h"
 #include "engine/layout/decomp/regions/containers.h"
-#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/model/word/word_debug.h"
 #include "host/page/page.h"
 

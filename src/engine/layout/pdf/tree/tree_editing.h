@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "engine/geometry/region/region.h"
-#include "engine/layout/regions/region_kinds.h"
+#include "engine/layout/records/region_kinds.h"
 
 namespace zelk {
 

@@ -5,9 +5,9 @@
 #include <algorithm>
 
 #include "engine/geometry/region/trace_page.h"
-#include "engine/layout/decomp/outlines/levels.h"
-#include "engine/layout/lines/removal/line_search.h"
+#include "engine/layout/outlines/levels.h"
 #include "engine/layout/pdf/tree/tree_editing.h"
+#include "engine/layout/rules/removal/line_search.h"
 
 namespace zelk {
 namespace {

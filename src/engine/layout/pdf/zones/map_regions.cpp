@@ -10,7 +10,7 @@
 #include "engine/layout/decomp/maps/spreading.h"
 #include "engine/layout/decomp/regions/cell_tracing.h"
 #include "engine/layout/decomp/regions/text_regions.h"
-#include "engine/layout/lines/shapes/outline_nesting.h"
+#include "engine/layout/outlines/outline_nesting.h"
 #include "engine/layout/pdf/pdf_debug.h"
 #include "engine/layout/pdf/tree/region_retyping.h"
 #include "engine/layout/pdf/tree/tree_editing.h"

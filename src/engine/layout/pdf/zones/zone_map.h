@@ -6,7 +6,7 @@
 #include <span>
 
 #include "engine/geometry/outline/outline_node.h"
-#include "engine/layout/decomp/maps/cell_map.h"
+#include "engine/layout/records/cell_map.h"
 #include "host/image/pixels.h"
 #include "host/page/page.h"
 

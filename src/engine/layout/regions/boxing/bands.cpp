@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "engine/geometry/outline/chain_outline.h"
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/regions/boxing/tunables.h"
 
 namespace zelk {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/geometry/region/region.h"
-#include "engine/layout/regions/region_kinds.h"
+#include "engine/layout/records/region_kinds.h"
 
 namespace zelk {
 

@@ -4,9 +4,9 @@
 #include <cstdlib>
 #include <vector>
 
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/boxing/bands.h"
 #include "engine/layout/regions/boxing/shaping/outline_consolidation.h"
-#include "engine/layout/regions/region_relations.h"
 #include "host/image/pixels.h"
 #include "host/page/page.h"
 

@@ -1,7 +1,7 @@
 // Takes clumps out of a text line for good.
 #pragma once
 
-#include "engine/layout/blocking/records/line_record.h"
+#include "engine/layout/records/line_record.h"
 
 namespace zelk {
 

@@ -5,9 +5,8 @@
 #include <vector>
 
 #include "engine/geometry/outline/chain_outline.h"
-#include "engine/layout/blocking/records/line_record.h"
-#include "engine/layout/blocking/small_regions.h"
-#include "engine/layout/blocking/stage_break.h"
+#include "engine/layout/records/line_record.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/boxing/closing_stages.h"
 #include "engine/layout/regions/boxing/shaping/polygons.h"
 #include "engine/layout/regions/boxing/shaping/rule_absorption.h"
@@ -17,8 +16,9 @@
 #include "engine/layout/regions/boxing/trimming/trim_regions.h"
 #include "engine/layout/regions/boxing/trimming/trim_text.h"
 #include "engine/layout/regions/rebox.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/tidy_driver.h"
+#include "engine/layout/stage_break.h"
+#include "engine/layout/words/noise/small_regions.h"
 #include "host/image/pixels.h"
 
 namespace zelk {

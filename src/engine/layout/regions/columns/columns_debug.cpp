@@ -1,6 +1,6 @@
 #include "engine/layout/regions/columns/columns_debug.h"
 
-#include "engine/layout/blocking/records/line_record.h"
+#include "engine/layout/records/line_record.h"
 #include "engine/layout/regions/tunables.h"
 #include "engine/model/word/word_debug.h"
 

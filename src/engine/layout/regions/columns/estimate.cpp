@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/layout/blocking/records/line_pairs.h"
+#include "engine/layout/records/line_pairs.h"
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/columns/column_merge.h"
 #include "engine/layout/regions/columns/columns_debug.h"
 #include "engine/layout/regions/columns/recursive_cuts.h"
 #include "engine/layout/regions/columns/segments.h"
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
 namespace {

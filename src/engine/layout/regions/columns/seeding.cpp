@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/columns/estimate.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/tunables.h"
 #include "host/base/arithmetic.h"
 

@@ -4,9 +4,9 @@
 #include <cstdlib>
 #include <utility>
 
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/columns/recursive_cuts.h"
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {

@@ -4,10 +4,10 @@
 #include <optional>
 #include <vector>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_record.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/rebox.h"
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/split_join.h"
 #include "engine/model/clump/candidate.h"
 #include "host/base/arithmetic.h"

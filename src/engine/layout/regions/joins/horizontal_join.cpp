@@ -5,7 +5,9 @@
 #include <cstdlib>
 #include <vector>
 
-#include "engine/layout/regions/box_statistics.h"
+#include "engine/layout/records/box_statistics.h"
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/joins/column_lookup.h"
 #include "engine/layout/regions/joins/join_barriers.h"
 #include "engine/layout/regions/joins/marker_joins.h"
@@ -13,8 +15,6 @@
 #include "engine/layout/regions/joins/overlap_join.h"
 #include "engine/layout/regions/joins/row_matching.h"
 #include "engine/layout/regions/joins/rule_adoption.h"
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/split_join.h"
 #include "engine/layout/words/noise/content_box.h"
 #include "host/base/arithmetic.h"

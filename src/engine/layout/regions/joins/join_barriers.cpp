@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "engine/geometry/outline/chain_outline.h"
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_relations.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {

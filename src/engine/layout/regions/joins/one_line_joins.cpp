@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/layout/blocking/records/region_record.h"
-#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/records/region_record.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/split_join.h"
 
 namespace zelk {

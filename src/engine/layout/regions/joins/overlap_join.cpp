@@ -4,11 +4,11 @@
 #include <limits>
 #include <optional>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/joins/column_lookup.h"
 #include "engine/layout/regions/line_outline.h"
 #include "engine/layout/regions/rebox.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/split_join.h"
 
 namespace zelk {

@@ -4,10 +4,10 @@
 #include <cmath>
 #include <vector>
 
-#include "engine/layout/blocking/textlines/line_making.h"
+#include "engine/layout/records/region_lines.h"
 #include "engine/layout/regions/joins/column_lookup.h"
-#include "engine/layout/regions/region_lines.h"
 #include "engine/layout/regions/tunables.h"
+#include "engine/layout/textlines/making/line_making.h"
 #include "engine/layout/words/noise/noise_lines.h"
 #include "host/base/arithmetic.h"
 

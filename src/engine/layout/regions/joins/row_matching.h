@@ -1,7 +1,7 @@
 // Judges whether the lines of two regions that stand side by side are the same rows of text.
 #pragma once
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/regions/tidy_page.h"
 
 namespace zelk {

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/joins/column_lookup.h"
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/rule_selection.h"
 #include "host/base/arithmetic.h"
 

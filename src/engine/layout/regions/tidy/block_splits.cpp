@@ -4,8 +4,8 @@
 #include <ranges>
 #include <vector>
 
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/rebox.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/split_join.h"
 
 namespace zelk {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/words/noise/narrow_regions.h"
 
 namespace zelk {

@@ -4,8 +4,8 @@
 #include <cstdlib>
 #include <optional>
 
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/split_join.h"
 #include "engine/layout/regions/tunables.h"
 #include "host/base/arithmetic.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/line_outline.h"
 #include "engine/layout/regions/rebox.h"
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/split_join.h"
 
 namespace zelk {

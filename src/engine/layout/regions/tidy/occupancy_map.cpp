@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_relations.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {

@@ -4,11 +4,11 @@
 #include <limits>
 #include <utility>
 
-#include "engine/layout/blocking/junk_marking.h"
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/rebox.h"
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/split_join.h"
+#include "engine/layout/textlines/junk_marking.h"
 
 namespace zelk {
 namespace {

@@ -3,9 +3,9 @@
 #include <vector>
 
 #include "engine/geometry/region/justification.h"
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/rebox.h"
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/split_join.h"
 #include "engine/layout/regions/tunables.h"
 #include "host/base/arithmetic.h"

@@ -1,7 +1,7 @@
 #include "engine/layout/words/breaking/ground_truth_words.h"
 
 #include "engine/geometry/rects/bucket_grids.h"
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/breaking/word_records.h"
 #include "engine/model/io/box_file.h"
 #include "engine/model/word/word_break.h"

@@ -6,10 +6,10 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/layout/blocking/records/region_record.h"
-#include "engine/layout/blocking/small_regions.h"
-#include "engine/layout/regions/region_lines.h"
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/noise/region_removal.h"
+#include "engine/layout/words/noise/small_regions.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {

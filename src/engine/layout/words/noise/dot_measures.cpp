@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "engine/geometry/outline/chain_outline.h"
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/model/clump/candidate.h"
 #include "host/language/character_classes.h"
 

@@ -4,7 +4,7 @@
 #include <map>
 #include <vector>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/noise/page_edge_cleanup.h"
 
 namespace zelk {

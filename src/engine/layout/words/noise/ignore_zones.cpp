@@ -1,6 +1,6 @@
 #include "engine/layout/words/noise/ignore_zones.h"
 
-#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/records/region_relations.h"
 
 namespace zelk {
 namespace {

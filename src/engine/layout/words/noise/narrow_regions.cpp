@@ -5,8 +5,8 @@
 #include <functional>
 #include <vector>
 
-#include "engine/layout/blocking/records/region_record.h"
-#include "engine/layout/regions/box_statistics.h"
+#include "engine/layout/records/box_statistics.h"
+#include "engine/layout/records/region_record.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/noise/narrow_regions.h"
 #include "engine/layout/words/noise/region_removal.h"
 #include "engine/layout/words/noise/vote_statistics.h"

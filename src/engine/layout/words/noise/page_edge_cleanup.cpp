@@ -6,7 +6,7 @@
 #include <cstdlib>
 #include <vector>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/noise/content_box.h"
 #include "engine/layout/words/noise/ignore_zones.h"
 #include "engine/layout/words/noise/narrow_regions.h"

@@ -6,7 +6,7 @@
 #include <limits>
 
 #include "engine/geometry/outline/chain_outline.h"
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/empty_lines.h"
 #include "engine/layout/words/noise/region_removal.h"
 #include "engine/model/choice/choice_order.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/geometry/region/region.h"
-#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/records/region_relations.h"
 
 namespace zelk {
 

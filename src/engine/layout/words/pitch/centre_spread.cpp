@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/pitch/profile.h"
 #include "engine/model/clump/candidate.h"
 #include "host/base/histogram.h"

@@ -1,6 +1,6 @@
 #include "engine/layout/words/pitch/char_widths.h"
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/pitch/profile.h"
 #include "engine/layout/words/pitch/tunables.h"
 #include "engine/model/choice/choice.h"

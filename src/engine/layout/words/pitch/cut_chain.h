@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "engine/layout/blocking/records/line_record.h"
+#include "engine/layout/records/line_record.h"
 
 namespace zelk {
 

@@ -4,7 +4,7 @@
 #include <array>
 #include <utility>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/pitch/cut_evidence.h"
 #include "engine/layout/words/pitch/profile.h"
 #include "engine/layout/words/pitch/tunables.h"

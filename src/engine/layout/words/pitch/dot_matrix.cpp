@@ -1,6 +1,6 @@
 #include "engine/layout/words/pitch/dot_matrix.h"
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/pitch/char_widths.h"
 #include "engine/layout/words/pitch/profile.h"
 #include "host/base/arithmetic.h"

@@ -1,7 +1,7 @@
 // Sets what was decided about the pitch beside the truth, where that is known.
 
 #include "engine/geometry/rects/bucket_grids.h"
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/pitch/pitch_decision.h"
 #include "engine/model/io/box_file.h"
 #include "host/base/statistics.h"

@@ -4,7 +4,7 @@
 #include <map>
 #include <vector>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/pitch/centre_spread.h"
 #include "engine/layout/words/pitch/char_widths.h"
 #include "engine/layout/words/pitch/cut_fitting.h"

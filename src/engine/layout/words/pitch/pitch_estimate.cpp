@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/pitch/profile.h"
 #include "engine/layout/words/pitch/tunables.h"
 #include "host/base/arithmetic.h"

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/pitch/tunables.h"
 #include "host/base/arithmetic.h"
 

@@ -6,9 +6,9 @@
 #include <utility>
 
 #include "engine/geometry/cutting/outline_cutter.h"
-#include "engine/layout/blocking/baselines/baseline_fit.h"
-#include "engine/layout/blocking/records/line_tunables.h"
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/line_tunables.h"
+#include "engine/layout/records/region_record.h"
+#include "engine/layout/textlines/baselines/baseline_fit.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/edit/rule_pieces.h"
 #include "engine/recognition/chop/vector/seam_cutting.h"

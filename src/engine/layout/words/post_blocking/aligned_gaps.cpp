@@ -7,7 +7,7 @@
 #include <cstdlib>
 #include <optional>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/model/clump/widest_gap.h"
 
 namespace zelk {

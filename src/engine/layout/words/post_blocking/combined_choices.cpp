@@ -5,7 +5,7 @@
 #include "engine/layout/words/post_blocking/progress_shares.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/classify/registry.h"
-#include "engine/recognition/core/strategy/descender_alternatives.h"
+#include "engine/recognition/langpack/choices/descender_alternatives.h"
 #include "engine/recognition/langpack/language_pack.h"
 
 namespace zelk {

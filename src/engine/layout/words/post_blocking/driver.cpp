@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-#include "engine/layout/blocking/baselines/baseline_fit.h"
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
+#include "engine/layout/textlines/baselines/baseline_fit.h"
 #include "engine/layout/words/breaking/ground_truth_words.h"
 #include "engine/layout/words/breaking/word_breaker.h"
 #include "engine/layout/words/empty_lines.h"

@@ -3,7 +3,7 @@
 #include "engine/layout/words/post_blocking/pre_classify.h"
 
 #include "engine/geometry/region/region.h"
-#include "engine/layout/blocking/stage_break.h"
+#include "engine/layout/stage_break.h"
 #include "engine/layout/words/post_blocking/progress_shares.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/language_pack.h"

@@ -1,7 +1,7 @@
 // The percentages of a recognition run that the steps before the core take up.
 #pragma once
 
-#include "engine/layout/blocking/stage_break.h"
+#include "engine/layout/stage_break.h"
 
 namespace zelk {
 

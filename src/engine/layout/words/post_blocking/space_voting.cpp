@@ -3,9 +3,9 @@
 #include <vector>
 
 #include "engine/geometry/region/region.h"
+#include "engine/model/edit/space_edits.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/classify/registry.h"
-#include "engine/recognition/core/spacing/space_edits.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/base/histogram.h"
 #include "host/language/character_classes.h"

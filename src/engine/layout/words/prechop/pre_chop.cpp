@@ -6,7 +6,7 @@
 
 #include "engine/geometry/rects/bucket_grids.h"
 #include "engine/geometry/region/region.h"
-#include "engine/layout/blocking/stage_break.h"
+#include "engine/layout/stage_break.h"
 #include "engine/layout/words/post_blocking/pre_classify.h"
 #include "engine/layout/words/post_blocking/progress_shares.h"
 #include "engine/layout/words/prechop/mark_fixes.h"

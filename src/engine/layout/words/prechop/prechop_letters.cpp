@@ -8,7 +8,7 @@
 #include <string>
 
 #include "engine/geometry/region/region.h"
-#include "engine/layout/blocking/baselines/clump_merging.h"
+#include "engine/layout/textlines/baselines/clump_merging.h"
 #include "engine/layout/words/clump_gap.h"
 #include "engine/layout/words/prechop/letter_chops.h"
 #include "engine/model/edit/clump_edit.h"

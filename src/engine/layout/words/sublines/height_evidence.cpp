@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/layout/words/sublines/subline_writer.h"
+#include "engine/layout/textlines/baselines/subline_writer.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {

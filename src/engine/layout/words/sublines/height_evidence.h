@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/sublines/height_histograms.h"
 
 namespace zelk {

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "engine/layout/blocking/records/height_word.h"
+#include "engine/layout/records/height_word.h"
 #include "host/base/histogram.h"
 
 namespace zelk {

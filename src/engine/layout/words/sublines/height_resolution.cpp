@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/sublines/height_tunables.h"
 
 namespace zelk {

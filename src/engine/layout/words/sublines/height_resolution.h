@@ -1,7 +1,7 @@
 // Settles the heights that a word, line or region cannot tell by itself, from text of the same size elsewhere.
 #pragma once
 
-#include "engine/layout/blocking/records/height_word.h"
+#include "engine/layout/records/height_word.h"
 
 namespace zelk {
 

@@ -1,7 +1,7 @@
 // The limits that the measuring of line heights and word heights share.
 #pragma once
 
-#include "engine/layout/blocking/records/height_word.h"
+#include "engine/layout/records/height_word.h"
 
 namespace zelk {
 

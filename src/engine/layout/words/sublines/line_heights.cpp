@@ -5,10 +5,10 @@
 
 #include <vector>
 
+#include "engine/layout/textlines/baselines/subline_writer.h"
 #include "engine/layout/words/sublines/height_evidence.h"
 #include "engine/layout/words/sublines/height_resolution.h"
 #include "engine/layout/words/sublines/height_tunables.h"
-#include "engine/layout/words/sublines/subline_writer.h"
 
 namespace zelk {
 namespace {

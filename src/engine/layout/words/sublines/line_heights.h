@@ -1,7 +1,7 @@
 // Gives every text line and every region its x-height, cap height and descender depth.
 #pragma once
 
-#include "engine/layout/blocking/records/height_word.h"
+#include "engine/layout/records/height_word.h"
 
 namespace zelk {
 

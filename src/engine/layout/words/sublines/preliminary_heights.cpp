@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "engine/layout/blocking/baselines/baseline_fit.h"
+#include "engine/layout/textlines/baselines/baseline_fit.h"
 #include "engine/layout/words/sublines/height_evidence.h"
 #include "engine/layout/words/sublines/height_tunables.h"
 

@@ -1,7 +1,7 @@
 #include "engine/layout/words/sublines/subline_pipeline.h"
 
-#include "engine/layout/blocking/baselines/baseline_fit.h"
-#include "engine/layout/blocking/stage_break.h"
+#include "engine/layout/stage_break.h"
+#include "engine/layout/textlines/baselines/baseline_fit.h"
 #include "engine/layout/words/sublines/line_heights.h"
 
 namespace zelk {

@@ -1,7 +1,7 @@
 // The ways of measuring the words of one line. Each appends a record per word to the line's `words`.
 #pragma once
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
 #include "engine/layout/words/sublines/height_resolution.h"
 #include "engine/model/word/word_break.h"
 

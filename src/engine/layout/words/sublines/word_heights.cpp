@@ -2,8 +2,8 @@
 
 #include "engine/layout/words/sublines/word_heights.h"
 
+#include "engine/layout/textlines/baselines/subline_writer.h"
 #include "engine/layout/words/sublines/height_tunables.h"
-#include "engine/layout/words/sublines/subline_writer.h"
 #include "engine/layout/words/sublines/word_height_methods.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/word/word_break.h"

@@ -1,7 +1,7 @@
 // Gives each word heights of its own, for lines that mix sizes or fonts.
 #pragma once
 
-#include "engine/layout/blocking/records/height_word.h"
+#include "engine/layout/records/height_word.h"
 
 namespace zelk {
 

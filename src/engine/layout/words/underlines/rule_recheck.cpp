@@ -7,7 +7,7 @@
 
 #include "engine/geometry/region/region.h"
 #include "engine/geometry/region/trace_page.h"
-#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/words/underlines/returned_clumps.h"
 #include "engine/layout/words/underlines/underlines_debug.h"
 #include "engine/model/edit/rule_pieces.h"

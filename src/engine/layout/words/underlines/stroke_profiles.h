@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "engine/layout/blocking/records/line_record.h"
+#include "engine/layout/records/line_record.h"
 
 namespace zelk {
 

@@ -6,9 +6,9 @@
 #include <cstdlib>
 
 #include "engine/geometry/region/region_tree.h"
-#include "engine/layout/blocking/records/region_record.h"
-#include "engine/layout/lines/cutter/line_chop.h"
-#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/records/region_record.h"
+#include "engine/layout/records/region_relations.h"
+#include "engine/layout/rules/cutter/line_chop.h"
 #include "engine/layout/words/underlines/returned_clumps.h"
 #include "engine/layout/words/underlines/stroke_profiles.h"
 #include "engine/model/edit/rule_pieces.h"

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "engine/recognition/chop/chop_proposal.h"
-#include "engine/recognition/classify/callbacks.h"
+#include "engine/recognition/classifier_callbacks.h"
 
 namespace zelk {
 

@@ -6,7 +6,7 @@
 #include <cstdlib>
 
 #include "engine/geometry/outline/chain_outline.h"
-#include "engine/recognition/chop/chop_valuer.h"
+#include "engine/recognition/langpack/chop_valuer.h"
 #include "engine/recognition/langpack/feature_keys.h"
 #include "host/base/arithmetic.h"
 #include "host/services/log.h"

@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "engine/model/clump/candidate.h"
-#include "engine/recognition/chop/chop_valuer.h"
 #include "engine/recognition/chop/vector/seam_search.h"
+#include "engine/recognition/langpack/chop_valuer.h"
 #include "engine/recognition/langpack/model_observer.h"
 #include "host/base/arithmetic.h"
 

@@ -5,10 +5,10 @@
 #include <span>
 
 #include "engine/model/edit/clump_edit.h"
-#include "engine/recognition/chop/chop_valuer.h"
 #include "engine/recognition/chop/vector/chop_geometry.h"
 #include "engine/recognition/chop/vector/seam_cutting.h"
 #include "engine/recognition/chop/vector/seam_search.h"
+#include "engine/recognition/langpack/chop_valuer.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {

@@ -1,7 +1,7 @@
 // AMM, the adaptive classifier: it learns the shapes of the document from the characters that have been accepted.
 #pragma once
 
-#include "engine/recognition/classify/callbacks.h"
+#include "engine/recognition/classifier_callbacks.h"
 
 namespace zelk {
 

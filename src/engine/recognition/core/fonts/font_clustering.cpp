@@ -4,10 +4,10 @@
 
 #include <vector>
 
-#include "engine/model/choice/italic_slash.h"
 #include "engine/model/font/font_manager.h"
 #include "engine/model/font/font_tunables.h"
 #include "engine/model/word/word_debug.h"
+#include "engine/recognition/classify/italic_slash.h"
 #include "engine/recognition/core/core_page.h"
 #include "engine/recognition/core/fonts/clustering_debug.h"
 #include "engine/recognition/core/fonts/clustering_steps.h"

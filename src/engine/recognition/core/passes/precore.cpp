@@ -7,11 +7,11 @@
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/chop/chop_manager.h"
 #include "engine/recognition/chop/group_joiner.h"
-#include "engine/recognition/core/ambiguity_search.h"
 #include "engine/recognition/core/core_passes.h"
 #include "engine/recognition/core/strategy/dictionary_watch.h"
 #include "engine/recognition/core/strategy/word_strategy.h"
 #include "engine/recognition/core/word_path_search.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
 

@@ -5,7 +5,7 @@
 
 #include <optional>
 
-#include "engine/recognition/core/spacing/space_edits.h"
+#include "engine/model/edit/space_edits.h"
 #include "engine/recognition/langpack/language_pack.h"
 
 namespace zelk {

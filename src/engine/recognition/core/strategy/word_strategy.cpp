@@ -9,11 +9,11 @@
 #include "engine/model/word/word_debug.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/classify/registry.h"
-#include "engine/recognition/core/ambiguity_search.h"
-#include "engine/recognition/core/strategy/descender_alternatives.h"
 #include "engine/recognition/core/strategy/dictionary_watch.h"
 #include "engine/recognition/core/strategy/repair_weapons.h"
 #include "engine/recognition/core/strategy/segmentation_repair.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
+#include "engine/recognition/langpack/choices/descender_alternatives.h"
 #include "engine/recognition/langpack/language_pack.h"
 
 namespace zelk {

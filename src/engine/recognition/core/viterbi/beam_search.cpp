@@ -6,8 +6,8 @@
 
 #include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/word_group.h"
-#include "engine/recognition/core/viterbi/class_model.h"
 #include "engine/recognition/core/viterbi/path_states.h"
+#include "engine/recognition/langpack/class_model.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/base/threshold.h"
 #include "host/services/log.h"

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "engine/geometry/region/region.h"
+#include "engine/model/edit/space_edits.h"
 #include "engine/model/font/font_manager.h"
 #include "engine/recognition/chop/separation_chopper.h"
-#include "engine/recognition/core/spacing/space_edits.h"
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/recognition/langpack/tunables.h"

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/layout/blocking/core_setup.h"
-#include "engine/layout/blocking/textlines/line_making.h"
+#include "engine/layout/textlines/making/line_making.h"
 #include "engine/layout/words/noise/speckles.h"
 #include "engine/layout/words/post_blocking/driver.h"
 #include "engine/layout/words/post_blocking/pre_classify.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/layout/blocking/textlines/line_making.h"
+#include "engine/layout/textlines/making/line_making.h"
 #include "engine/layout/words/sublines/preliminary_heights.h"
 #include "tests/support/text_block.h"
 

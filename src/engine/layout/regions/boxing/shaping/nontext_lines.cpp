@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "engine/geometry/outline/chain_outline.h"
+#include "engine/layout/records/region_lines.h"
 #include "engine/layout/regions/boxing/bands.h"
 #include "engine/layout/regions/boxing/tunables.h"
 #include "engine/layout/regions/line_outline.h"
-#include "engine/layout/regions/region_lines.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {

@@ -6,11 +6,11 @@
 #include "engine/geometry/rects/polygon_rects.h"
 #include "engine/geometry/region/polygon_scan.h"
 #include "engine/geometry/region/region_tree.h"
+#include "engine/layout/records/region_lines.h"
 #include "engine/layout/regions/boxing/bands.h"
 #include "engine/layout/regions/boxing/boxing_debug.h"
 #include "engine/layout/regions/boxing/tunables.h"
 #include "engine/layout/regions/rebox.h"
-#include "engine/layout/regions/region_lines.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/geometry/region/region.h"
-#include "engine/layout/regions/region_relations.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/tidy_page.h"
 
 namespace zelk {

@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "engine/geometry/region/polygon_scan.h"
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/boxing/clump_removal.h"
 #include "engine/layout/regions/boxing/shaping/nontext_lines.h"
 #include "engine/layout/regions/boxing/shaping/notches.h"
 #include "engine/layout/regions/boxing/shaping/outline_consolidation.h"
 #include "engine/layout/regions/line_outline.h"
 #include "engine/layout/regions/rebox.h"
-#include "engine/layout/regions/region_relations.h"
 #include "engine/layout/regions/split_join.h"
 
 namespace zelk {

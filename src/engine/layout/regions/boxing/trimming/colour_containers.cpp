@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/boxing/bands.h"
-#include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
 namespace {

@@ -5,11 +5,11 @@
 #include <utility>
 
 #include "engine/geometry/outline/chain_outline.h"
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/boxing/bands.h"
 #include "engine/layout/regions/boxing/trimming/swallowing.h"
 #include "engine/layout/regions/boxing/tunables.h"
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
 namespace {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/boxing/tunables.h"
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/boxing/bands.h"
 #include "engine/layout/regions/boxing/trimming/swallowing.h"
 #include "engine/layout/regions/rebox.h"
-#include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
 namespace {

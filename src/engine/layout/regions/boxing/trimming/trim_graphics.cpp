@@ -4,12 +4,12 @@
 #include <cstdlib>
 
 #include "engine/geometry/region/region_tree.h"
+#include "engine/layout/records/region_lines.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/boxing/bands.h"
 #include "engine/layout/regions/boxing/boxing_debug.h"
 #include "engine/layout/regions/boxing/trimming/graphic_owner.h"
 #include "engine/layout/regions/rebox.h"
-#include "engine/layout/regions/region_lines.h"
-#include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
 namespace {

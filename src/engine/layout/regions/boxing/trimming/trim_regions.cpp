@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/boxing/clump_removal.h"
 #include "engine/layout/regions/boxing/trimming/swallowing.h"
 #include "engine/layout/regions/line_outline.h"
 #include "engine/layout/regions/rebox.h"
-#include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
 namespace {

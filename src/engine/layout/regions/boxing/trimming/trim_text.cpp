@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "engine/layout/blocking/records/region_record.h"
+#include "engine/layout/records/region_record.h"
+#include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/boxing/bands.h"
 #include "engine/layout/regions/boxing/trimming/graphic_owner.h"
 #include "engine/layout/regions/boxing/trimming/swallowing.h"
-#include "engine/layout/regions/region_relations.h"
 
 namespace zelk {
 namespace {

@@ -1,0 +1,29 @@
+#include "engine/layout/records/clump_heights.h"
+
+#include <algorithm>
+
+#include "host/base/statistics.h"
+
+namespace zelk {
+
+HeightCensus::HeightCensus(const CLUMP_LIST& clumps, HeightMeasure height_of, int floor, int large_print_floor) {
+  int tallest = 0;
+  STAT_1D heights;
+  for (const CLUMP& clump : clumps) {
+    tallest = std::max(tallest, height_of(clump));
+    heights.add(height_of(clump));
+  }
+  small_limit = std::min(floor, tallest / 2);
+  const bool large_print = large_print_floor < static_cast<int>(heights.mean()) / 2;
+  const int least_counted = large_print ? large_print_floor : small_limit;
+
+  all.set_min_max(0, tallest);
+  without_leaders.set_min_max(0, tallest);
+  for (const CLUMP& clump : clumps) {
+    if (height_of(clump) < least_counted) continue;
+    all.add(height_of(clump));
+    if (!clump.flag(CLUMP_FLAGS::row_repeat)) without_leaders.add(height_of(clump));
+  }
+}
+
+}  // namespace zelk

@@ -1,0 +1,93 @@
+// Gives the stubs at the ends of ruling lines to those lines, or deletes them.
+
+#include "engine/layout/rules/shapes/line_end_pieces.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "engine/layout/axis.h"
+
+namespace zelk {
+namespace {
+
+constexpr float end_tolerance = 4;
+constexpr float min_hairline_perimeter_ratio = 1.5f;
+
+int max_stub_size(const RULE_LINE& line) { return std::max(static_cast<int>(line.width), 5) + 3; }
+bool counts_as_vertical(const RULE_LINE& line) { return line.shape != POLY_SHAPE::horizontal_line; }
+
+bool is_at(F4COORD point, F4COORD end) {
+  return std::abs(point.x - end.x) < end_tolerance && std::abs(point.y - end.y) < end_tolerance;
+}
+
+F4COORD exact_centre(const I2BOX& box) { return {(box.left + box.right) * 0.5f, (box.top + box.bottom) * 0.5f}; }
+
+bool is_hairline(const POLY_BASE& piece) {
+  return piece.outer_perimeter() >= min_hairline_perimeter_ratio * static_cast<float>(std::abs(piece.area));
+}
+
+// The ends of a line, with x running along it.
+struct Ends {
+  explicit Ends(const RULE_LINE& line)
+      : vertical(counts_as_vertical(line)),
+        start(along_line(line.start, vertical)),
+        end(along_line(line.end, vertical)) {}
+
+  void extend_over(const POLY_BASE& piece, bool at_start) {
+    const I2BOX box = along_line(piece.box, vertical);
+    if (at_start) {
+      start.x = std::min<float>(start.x, box.left);
+    } else {
+      end.x = std::max<float>(end.x, box.right);
+    }
+  }
+
+  bool vertical;
+  F4COORD start;
+  F4COORD end;
+};
+
+}  // namespace
+
+std::vector<EndPiece> take_end_pieces(POLY_BASE_LIST& pieces, RULE_LINE_LIST& rules) {
+  std::vector<EndPiece> taken;
+  for (RULE_LINE& line : rules) {
+    if (line.members.empty()) continue;
+    Ends ends(line);
+    for (POLY_BASE* piece : pieces.pointers()) {
+      const I2BOX box = along_line(piece->box, ends.vertical);
+      if (!is_hairline(*piece) || box.height() > max_stub_size(line)) continue;
+      const float middle = exact_centre(box).y;
+      const bool at_start = is_at({box.right, middle}, ends.start);
+      if (!at_start && !is_at({box.left, middle}, ends.end)) continue;
+      ends.extend_over(*piece, at_start);
+      taken.push_back({take_from_list(piece), &line, at_start});
+    }
+  }
+  return taken;
+}
+
+void attach_end_pieces_to_rule_lines(std::vector<EndPiece> pieces) {
+  for (auto& [outline, line, at_start] : pieces) {
+    Ends ends(*line);
+    ends.extend_over(*outline, at_start);
+    line->start = along_line(ends.start, ends.vertical);
+    line->end = along_line(ends.end, ends.vertical);
+    line->box |= outline->box;
+    outline->set_flag(POLY_FLAGS::rule_piece);
+    line->members.push_back(line->members.front()->parent->add_child(std::move(outline)));
+  }
+}
+
+void delete_line_end_debris(POLY_BASE_LIST& pieces, const RULE_LINE_LIST& rules) {
+  for (const RULE_LINE& line : rules) {
+    pieces.erase_if([&](const POLY_BASE& piece) {
+      const F4COORD centre = exact_centre(piece.box);
+      return std::max(piece.box.width(), piece.box.height()) <= max_stub_size(line) &&
+             (is_at(centre, line.start) || is_at(centre, line.end));
+    });
+  }
+}
+
+}  // namespace zelk

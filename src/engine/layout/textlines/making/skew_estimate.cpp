@@ -1,0 +1,96 @@
+// Measures the skew of the page and of each region from the slopes of their long lines.
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/layout/records/region_record.h"
+#include "engine/layout/textlines/making/clump_scan.h"
+#include "engine/layout/textlines/making/line_making.h"
+#include "engine/layout/textlines/making/row_order.h"
+
+namespace zelk {
+namespace {
+
+INT_THRESHOLD makeline_min_skew_weight{"makeline_min_skew_weight", 1000};
+DOUBLE_THRESHOLD makeline_max_slope{"makeline_max_slope", 0.5};
+BOOL_THRESHOLD makeline_skew_from_good_fits{"makeline_skew_from_good_fits", false};
+DOUBLE_THRESHOLD makeline_max_error_fraction{"makeline_max_error_fraction", 0.25};
+
+// What a region without a long line falls back on: pairs of short lines in one row.
+enum PairSkew { no_pairs = 0, by_offsets = 1, by_fits = 2, by_fits_and_letters = 3 };
+INT_THRESHOLD makeline_pair_skew{"makeline_pair_skew", by_fits_and_letters};
+
+struct SlopeMean {
+  double sum = 0;
+  double weight = 0;
+
+  void add(double slope, double its_weight) {
+    sum += slope * its_weight;
+    weight += its_weight;
+  }
+  double value_or(double fallback) const { return weight > 0 ? sum / weight : fallback; }
+};
+
+bool has_usable_slope(const BK_LINE& line) { return std::abs(line.slope) < makeline_max_slope; }
+
+double weight_of(int length, int clumps) { return static_cast<double>(length - makeline_min_skew_span) * clumps; }
+
+double page_skew(const POLY_BASE_ILIST& regions, double fallback) {
+  SlopeMean mean;
+  for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
+    for (const BK_LINE& line : bk_lines(region.textlines)) {
+      if (has_usable_slope(line) && line.width() > makeline_min_skew_span) {
+        mean.add(line.slope, weight_of(line.width(), line.clump_count));
+      }
+    }
+  }
+  return mean.value_or(fallback);
+}
+
+void add_line_pair(const BK_LINE& a, const BK_LINE& b, SlopeMean& mean) {
+  const double overlap = makeline_pair_skew == by_offsets
+                             ? std::min(a.bottom_offset, b.bottom_offset) - std::max(a.top_offset, b.top_offset)
+                             : a.v_overlap(b);
+  if (overlap <= makeline_row_overlap * std::max(a.fitted_height(), b.fitted_height())) return;
+
+  const int clumps = makeline_pair_skew >= by_fits_and_letters ? std::min(a.alnum_count, b.alnum_count)
+                                                               : a.clump_count + b.clump_count;
+  const int span = b.right - a.left;
+  const double weight = weight_of(span, clumps);
+  if (weight >= makeline_min_skew_weight && has_usable_slope(a) && has_usable_slope(b)) {
+    mean.add((b.bottom_at(b.right) - a.bottom_at(a.left)) / span, weight);
+  }
+}
+
+double region_skew(const POLY_REGN& region, double fallback) {
+  SlopeMean mean;
+  auto lines = bk_lines(region.textlines);
+  for (const BK_LINE& line : lines) {
+    if (makeline_skew_from_good_fits && line.err_fraction > makeline_max_error_fraction) continue;
+    const double weight = weight_of(line.width(), line.clump_count);
+    if (has_usable_slope(line) && weight >= makeline_min_skew_weight) mean.add(line.slope, weight);
+  }
+  if (mean.weight == 0 && makeline_pair_skew != no_pairs) {
+    for (auto a = lines.begin(); a != lines.end(); ++a) {
+      for (auto b = std::next(a); b != lines.end(); ++b) add_line_pair(*a, *b, mean);
+    }
+  }
+  return mean.value_or(fallback);
+}
+
+}  // namespace
+
+double estimate_skews(POLY_BASE_ILIST& regions, std::optional<double> known_skew, double fallback) {
+  const double skew = known_skew ? *known_skew : page_skew(regions, fallback);
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
+    BK_REGN& info = ensure_bk_regn(region);
+    info.skew = region_skew(region, skew);
+    for (BK_LINE& line : bk_lines(region.textlines)) {
+      line.slope = info.skew;
+      line.fit_constrained_line(info.small_limit);
+    }
+  }
+  return skew;
+}
+
+}  // namespace zelk

@@ -1,0 +1,91 @@
+// Walks the choices of consecutive candidates through a trie of the strings that are often misread.
+
+#include "engine/recognition/langpack/ambiguity_search.h"
+
+#include <span>
+
+#include "engine/model/choice/choice_order.h"
+#include "engine/model/clump/lattice_choices.h"
+#include "engine/model/word/hypothesis.h"
+#include "host/language/word_trie.h"
+
+namespace zelk {
+namespace {
+
+struct Confusion {
+  std::u16string_view read;
+  std::u16string_view meant;
+};
+
+constexpr Confusion common_confusions[] = {
+    {u"U", u"ll"}, {u"U", u"li"}, {u"U", u"il"},  {u"b", u"h"},  {u"c", u"e"},  {u"cl", u"d"}, {u"d", u"cl"},
+    {u"e", u"c"},  {u"f", u"t"},  {u"iii", u"m"}, {u"ii", u"n"}, {u"ii", u"u"}, {u"i", u"l"},  {u"li", u"h"},
+    {u"ll", u"n"}, {u"m", u"rn"}, {u"nn", u"rm"}, {u"rn", u"m"}, {u"r", u"T"},  {u"m", u"ra"}, {u"t", u"f"},
+};
+// Not for Italian, where nearly any word would then have a twin.
+constexpr Confusion vowel_confusions[] = {{u"a", u"o"}, {u"o,", u"a"}};
+constexpr Confusion accent_confusions[] = {{u"i", u"ì"}, {u"i", u"í"}, {u"ì", u"i"}, {u"í", u"i"}};
+// The dot of "instal·lar" is set so tight that it passes for the bar of an H.
+constexpr Confusion catalan_confusions[] = {{u"H", u"l·l"}};
+
+void trie_add_table(TRIE& trie, std::span<const Confusion> table) {
+  for (const auto& [read, meant] : table) trie.add_word(read).add_sublist(meant);
+}
+
+TRIE confusions_of(std::optional<LANGUAGES> language) {
+  TRIE trie;
+  trie_add_table(trie, common_confusions);
+  if (language != LANGUAGES::italian) trie_add_table(trie, vowel_confusions);
+  if (language == LANGUAGES::italian || language == LANGUAGES::portuguese) trie_add_table(trie, accent_confusions);
+  if (language == LANGUAGES::catalan) trie_add_table(trie, catalan_confusions);
+  return trie;
+}
+
+TRIE confusions = confusions_of(std::nullopt);
+
+void add_alternatives(const TRIE_NODE& node, CLUMP& start, CLUMP* end) {
+  CLUMPGRP* group = group_between(start, end);
+  if (!group) group = start.join(end);
+  if (!group) return;
+  for (const std::u16string& text : node.sublist()) {
+    if (std::ranges::find(group->choices, text, &CLASS_CH::get_str)) continue;
+    auto choice = std::make_unique<CLASS_CH>(CLASSIFIER_NAME::AMBI, worst_measured_distance, text);
+    choice->set_flag(CLASS_CH_FLAGS::log_prob);
+    choice->clp = unset_lp / CLASS_CH::lp_unit;
+    insert_choice_into_poset(std::move(choice), group->choices);
+  }
+}
+
+// `from` stands for what has been read since `start`.
+void walk(CLUMPGRP& group, const TRIE_NODE& from, CLUMP& start, const CLUMP* stop) {
+  for (const CLASS_CH& choice : group.choices) {
+    if (choice.classifier == CLASSIFIER_NAME::AMBI || choice.length() == 0) continue;
+    const TRIE_NODE* node = &from;
+    for (int i = 0; node && i < choice.length(); ++i) node = node->try_find_it(choice.get_ch(i));
+    if (!node) continue;
+    if (node->ends_word()) add_alternatives(*node, start, group.end);
+    if (!group.end || group.end == stop) continue;
+    for (CLUMPGRP& next : group.end->groups) walk(next, *node, start, stop);
+  }
+}
+
+}  // namespace
+
+void ambig_set_lang(std::optional<LANGUAGES> language) { confusions = confusions_of(language); }
+
+void ambig_clear() { confusions.clear(); }
+
+void ambig_best_path(const WORD_CH& reading) {
+  for (const GRPNCH& pair : reading.pairs()) {
+    if (!pair.group->is_space())
+      walk(*pair.group, *confusions.get_head(), *pair.group->start, reading.pairs().back().group->end);
+  }
+}
+
+void ambig_try_every_position(CLUMP* first, const CLUMP* end) {
+  for (CLUMP& clump : ClumpRun(first, end)) {
+    for (CLUMPGRP& group : clump.groups) walk(group, *confusions.get_head(), clump, end);
+  }
+}
+
+}  // namespace zelk

@@ -1,0 +1,97 @@
+#include <gtest/gtest.h>
+
+#include "engine/layout/outlines/outline_nesting.h"
+#include "engine/layout/rules/shapes/line_end_pieces.h"
+#include "engine/layout/rules/shapes/reparent_children.h"
+#include "engine/layout/rules/tables/box_cells.h"
+#include "engine/layout/rules/tables/outline_splitting.h"
+#include "tests/support/outline_trees.h"
+#include "tests/support/outlines.h"
+
+namespace zelk::test {
+namespace {
+
+void flatten(POLY_BASE_LIST& from, POLY_BASE_LIST& to) {
+  while (std::unique_ptr<POLY_BASE> outline = from.pop_front()) {
+    flatten(outline->children, to);
+    outline->set_parent(nullptr);
+    to.push_back(std::move(outline));
+  }
+}
+
+TEST(OutlineNesting, RebuildsRingsWithinRings) {
+  OutlineTree tree({"#########", "#.......#", "#.#####.#", "#.#...#.#", "#.#####.#", "#.......#", "#########"}, 3);
+  POLY_BASE_LIST pieces;
+  flatten(tree.page().children, pieces);
+  nest_outline_pieces(1, pieces);
+  std::vector<int> widths;
+  for (const POLY_BASE_LIST* level = &pieces; level->has_one_member(); level = &level->front()->children) {
+    widths.push_back(level->front()->box.width());
+  }
+  EXPECT_EQ(widths, (std::vector{27, 21, 15, 9}));
+}
+
+TEST(OutlineNesting, MidPointLiesInAnArm) {
+  EXPECT_EQ(outline_mid_point(*rectangle_outline({10, 10, 20, 30})), I2COORD(15, 20));
+  OutlineTree cup({"#...#", "#...#", "#...#", "#####"}, 4);
+  EXPECT_EQ(cup.outline().winding_number(outline_mid_point(cup.outline())), -1);
+}
+
+TEST(OutlineSplitting, SlantedCutKeepsAllInk) {
+  const auto block = rectangle_outline({100, 50, 300, 150});
+  for (const bool horizontal : {true, false}) {
+    const auto parts = split_outline_by_line(*block, horizontal, {110, 130});
+    ASSERT_TRUE(parts[0].has_one_member() && parts[1].has_one_member());
+    EXPECT_EQ(parts[0].front()->area + parts[1].front()->area, block->area);
+    EXPECT_NEAR(parts[0].front()->area, horizontal ? 200 * 70 : 100 * 20, 200);
+  }
+}
+
+TEST(LineEndPieces, LengthenLineOnlyWhenAttached) {
+  POLY_REGN page({0, 0, 500, 100});
+  RULE_LINE_LIST rules;
+  RULE_LINE& rule = *rules.emplace_back(POLY_SHAPE::horizontal_line, F4COORD(100, 50), F4COORD(300, 50), 2.0f);
+  rule.members.push_back(page.add_child(rectangle_outline({100, 49, 300, 51})));
+  POLY_BASE_LIST pieces;
+  for (const int left : {81, 150, 299, 320}) pieces.push_back(rectangle_outline({left, 50, left + 20, 51}));
+
+  std::vector<EndPiece> taken = take_end_pieces(pieces, rules);
+  EXPECT_EQ(pieces.size(), 1);
+  EXPECT_EQ(rule.end.x, 300);
+  attach_end_pieces_to_rule_lines(std::move(taken));
+  EXPECT_EQ(rule.start.x, 81);
+  EXPECT_EQ(rule.end.x, 340);
+  EXPECT_EQ(page.children.size(), 4);
+}
+
+TEST(CornerPieces, GoWhereTheyJoinTwoSides) {
+  RULE_LINE_LIST rules;
+  rules.emplace_back(POLY_SHAPE::horizontal_border, F4COORD(120, 101), F4COORD(400, 101), 2.0f);
+  rules.emplace_back(POLY_SHAPE::vertical_border, F4COORD(101, 120), F4COORD(101, 300), 2.0f);
+  POLY_BASE_LIST pieces;
+  for (const int left : {100, 400}) {
+    pieces.push_back(rectangle_outline({left, 100, left + 20, 120}))->set_flag(POLY_FLAGS::square_piece);
+  }
+  EXPECT_EQ(delete_corner_pieces(pieces, rules), 1);
+  EXPECT_EQ(pieces.front()->box.left, 400);
+}
+
+TEST(ReparentLineChildren, DissolvesRingOfCellAndForgetsLostMembers) {
+  POLY_REGN page({0, 0, 500, 500});
+  POLY_REGN& cell = *page.add_child(std::make_unique<POLY_REGN>(I2BOX(100, 100, 300, 200), REGN_TYPE::CELL));
+  cell.unit_width = 2;
+  POLY_STEP& ring = *cell.add_child(rectangle_outline({101, 101, 299, 199}));
+  ring.set_color(7);
+  const POLY_STEP* letter = ring.add_child(rectangle_outline({120, 120, 130, 140}));
+  POLY_STEP& seam = *page.add_child(rectangle_outline({0, 400, 300, 402}));
+  seam.set_flags({POLY_FLAGS::rule_piece, POLY_FLAGS::colorless});
+  page.lines.emplace_back()->members.push_back(&seam);
+
+  reparent_line_children(page.children);
+  EXPECT_EQ(letter->parent, &cell);
+  EXPECT_EQ(cell.color(), 7);
+  EXPECT_TRUE(page.lines.front()->members.empty());
+}
+
+}  // namespace
+}  // namespace zelk::test

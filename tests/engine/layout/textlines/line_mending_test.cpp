@@ -1,0 +1,177 @@
+// Baselines of awkward lines, and what is done to lines once they have their sublines.
+
+#include <gtest/gtest.h>
+
+#include "engine/layout/blocking/core_setup.h"
+#include "engine/layout/textlines/baselines/baseline_fit.h"
+#include "engine/layout/textlines/repair/line_repair.h"
+#include "engine/layout/words/noise/small_regions.h"
+#include "engine/model/clump/candidate.h"
+#include "tests/support/blocking_lines.h"
+#include "tests/support/outline_trees.h"
+#include "tests/support/region_page.h"
+
+namespace zelk::test {
+namespace {
+
+class Lines : public testing::Test {
+ protected:
+  Lines() {
+    BK_REGN& info = ensure_bk_regn(region);
+    info.typical_height = 20;
+    info.small_limit = 9;
+    info.line_spacing = 50;
+    regions.push_back(&region);
+  }
+
+  // Every clump is read as `letter`, and has the sublines of a line on the bottom of the first.
+  BK_LINE& line_of(const std::vector<I2BOX>& boxes, char16_t letter = u'n') {
+    BK_LINE& line = add_line(region, boxes);
+    for (CLUMP& clump : line.clumps) {
+      clump.make_clumpgrp()->choices.emplace_back(CLASSIFIER_NAME::CSEL, 0, letter);
+      const int height = boxes[0].height();
+      clump.set_sublines(Sublines::from_heights(boxes[0].bottom, height, height * 7 / 5, height * 2 / 5));
+    }
+    line.simply_create_baseboxes();
+    return line;
+  }
+
+  static std::vector<I2BOX> joined(std::vector<I2BOX> boxes, const std::vector<I2BOX>& more) {
+    boxes.insert(boxes.end(), more.begin(), more.end());
+    return boxes;
+  }
+
+  POLY_REGN region{{0, 0, 2000, 500}, REGN_TYPE::TEXT};
+  POLY_BASE_ILIST regions;
+};
+
+TEST_F(Lines, TheBaselineFollowsABowAndIgnoresDescenders) {
+  const auto bow = [](int x) { return 200 + 12 * std::sin(x * 3.1416 / 1280); };
+  std::vector<I2BOX> boxes = letter_boxes(0, 0, 80);
+  for (int i = 0; I2BOX & box : boxes) {
+    box.move({0, static_cast<int>(std::lround(bow(box.left)))});
+    if (i++ % 4 == 2) box.bottom += 9;
+  }
+  const BK_LINE& line = line_of(boxes, u'.');
+  fit_baselines(regions);
+  for (int x = 0; x < 1260; x += 60) EXPECT_NEAR(line.line->baseline.evaluate(x), bow(x), 1) << x;
+}
+
+TEST_F(Lines, AStepInTheBaselineSplitsTheLine) {
+  const BK_LINE& line = line_of(joined(letter_boxes(0, 100, 30), letter_boxes(500, 112, 30)));
+  fit_baselines(regions);
+  ASSERT_EQ(region.textlines.size(), 2);
+  EXPECT_EQ(line.clumps.size(), 30);
+  EXPECT_NEAR(region.textlines.back()->baseline.evaluate(900), 112, 0.1);
+}
+
+TEST_F(Lines, AChangeOfSizeSplitsTheLine) {
+  const BK_LINE& line = line_of(joined(letter_boxes(0, 100, 8, 20), letter_boxes(170, 100, 8, 34)));
+  fit_each_line_baseline(regions, false);
+  EXPECT_EQ(region.textlines.size(), 2);
+  EXPECT_EQ(line.clumps.size(), 8);
+}
+
+TEST_F(Lines, AWeakLineBorrowsTheBaselineBesideIt) {
+  line_of(letter_boxes(0, 100, 20));
+  const BK_LINE& weak = line_of(letter_boxes(500, 101, 1), u'M');
+  weak.baseboxes.front()->clump->groups.front()->choices.front()->set_ch(u'm');
+  fit_baselines(regions);
+  ASSERT_TRUE(weak.line->flag(TEXTLINE_FLAGS::weak_baseline));
+  borrow_neighbour_baselines(regions);
+  EXPECT_NEAR(weak.line->baseline.evaluate(500), 100, 0.01);
+}
+
+TEST_F(Lines, RepairMergesPiecesAndAdoptsIndexes) {
+  const BK_LINE& pieces = line_of(letter_boxes(0, 100, 10));
+  line_of(letter_boxes(170, 101, 10));
+  const BK_LINE& formula = line_of(letter_boxes(0, 200, 7));
+  line_of(letter_boxes(112, 211, 1, 13), u'2');
+  line_of(letter_boxes(0, 250, 10));
+  EXPECT_EQ(repair_broken_textlines(regions), 2);
+  EXPECT_EQ(region.textlines.size(), 3);
+  EXPECT_EQ(pieces.clumps.size(), 20);
+  EXPECT_TRUE(formula.clumps.back()->flag(CLUMP_FLAGS::subscript));
+}
+
+TEST_F(Lines, CoreSetUpChainsTheClumpsInReadingOrder) {
+  const BK_LINE& first = line_of(letter_boxes(0, 100, 2));
+  const BK_LINE& second = line_of(letter_boxes(0, 150, 1));
+  setup_core_structures(regions);
+  const std::vector<CLUMP*> clumps = region.clumps.pointers();
+  ASSERT_EQ(clumps.size(), 5u);
+  EXPECT_EQ(first.line->end_clump, clumps[2]);
+  EXPECT_EQ(second.line->first_clump, clumps[3]);
+  EXPECT_EQ(clumps[3]->groups.front()->end, clumps[4]);
+  EXPECT_TRUE(clumps[4]->flag(CLUMP_FLAGS::line_end));
+}
+
+TEST(Restore, CutsADescenderOffTheNextLineAndSortsOutWhatWasSetAside) {
+  const std::vector<I2BOX> underline_and_speck{{10, 103, 90, 105}, {60, 40, 62, 41}};
+  std::vector<I2BOX> ink = underline_and_speck;
+  ink.insert(ink.end(), {{10, 80, 22, 100}, {100, 80, 112, 140}, {10, 120, 22, 140}, {120, 120, 132, 140}});
+  OutlineTree tree(pixels_from_boxes(200, 200, ink));
+  POLY_REGN& region = tree.page();
+  BK_LINE& upper = *bk_line(*region.textlines.push_back(make_text_line(&region)));
+  BK_LINE& lower = *bk_line(*region.textlines.push_back(make_text_line(&region)));
+  upper.line->baseline.set_line(200, 0, 100);
+  lower.line->baseline.set_line(200, 0, 140);
+  for (POLY_STEP* outline : tree.outlines()) {
+    auto clump = std::make_unique<CLUMP>(outline);
+    const bool in_lower = clump->box.top >= 120;
+    clump->make_clumpgrp();
+    clump->set_sublines(Sublines::from_heights(in_lower ? 140 : 100, 20, 28, 8));
+    (in_lower ? lower : upper).add_clump(std::move(clump));
+  }
+  for (BK_LINE* line : {&upper, &lower}) line->create_baseboxes(tree.pixels(), nullptr, 20, {});
+  for (BK_LINE* line : {&upper, &lower}) {
+    line->restore_and_remerge(tree.pixels(), nullptr, region, 20);
+  }
+
+  EXPECT_EQ(upper.clumps.back()->box, I2BOX(100, 80, 112, 110));
+  ASSERT_EQ(lower.clumps.size(), 3);
+  EXPECT_EQ(lower.clumps.front()->next()->box, I2BOX(100, 110, 112, 140));
+  EXPECT_EQ(upper.aside_flat.size(), 1);
+  EXPECT_EQ(region.removed_on_restore.by_area[1], 1);
+}
+
+TEST(SmallRegions, AreAbsorbedDissolvedOrTurnedIntoNoise) {
+  POLY_REGN page({0, 0, 2000, 2000});
+  POLY_BASE_ILIST text;
+  POLY_BASE_ILIST other;
+  const auto add = [&](POLY_BASE_ILIST& list, const I2BOX& box, REGN_TYPE type) {
+    POLY_REGN* region = page.add_child(std::make_unique<POLY_REGN>(box, type));
+    list.push_back(region);
+    return region;
+  };
+  const POLY_REGN* column = add(text, {100, 100, 900, 900}, REGN_TYPE::TEXT);
+  add(text, {1000, 100, 1001, 200}, REGN_TYPE::TEXT);
+  const POLY_REGN* initial = add(other, {100, 50, 200, 150}, REGN_TYPE::PICT);
+  const POLY_REGN* narrow = add(other, {1500, 100, 1590, 400}, REGN_TYPE::PICT);
+  add(other, {1200, 100, 1349, 249}, REGN_TYPE::BOXR);
+  add(other, {1200, 400, 1350, 549}, REGN_TYPE::BOXR);
+
+  absorb_small_pictures(text, other, 300, 300);
+  EXPECT_EQ(initial->parent, column);
+  EXPECT_EQ(column->box.top, 50);
+  EXPECT_EQ(cleanup_small_regions(text, other, 300, 300, false), 1);
+  EXPECT_EQ(text.size(), 1);
+  EXPECT_EQ(other.size(), 2);
+  EXPECT_EQ(narrow->type, REGN_TYPE::NOIS);
+}
+
+TEST(SmallRegions, AThinColumnStaysIfItKeepsToTheRows) {
+  for (const int shift : {0, 8}) {
+    RegionPage p;
+    p.add_text(paragraph({100, 200, 10}, 4));
+    POLY_REGN& ones = p.add_other({600, 180, 606, 350 + shift}, REGN_TYPE::TEXT);
+    p.other.clear();
+    p.text.push_back(&ones);
+    for (const int baseline : {200, 250, 300, 350}) add_line(ones, {{600, baseline - 20, 606, baseline + shift}});
+    remove_narrow_regions(p.text, 300, 300);
+    EXPECT_EQ(p.text.size(), shift == 0 ? 2 : 1);
+  }
+}
+
+}  // namespace
+}  // namespace zelk::test
