@@ -1,6 +1,7 @@
 #include "engine/layout/blocking/finish.h"
 
 #include "engine/layout/blocking/core_setup.h"
+#include "engine/layout/blocking/pipeline.h"
 #include "engine/layout/records/region_record.h"
 #include "engine/layout/regions/boxing/driver.h"
 #include "engine/layout/stage_break.h"

@@ -1,7 +1,7 @@
 // The stages that close a pass of blocking.
 #pragma once
 
-#include "engine/layout/blocking/pipeline.h"
+#include "engine/layout/records/blocking_page.h"
 
 namespace zelk {
 

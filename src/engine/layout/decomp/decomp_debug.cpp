@@ -5,10 +5,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/geometry/measure/plot.h"
 #include "engine/geometry/measure/smoothness.h"
 #include "engine/layout/decomp/entry.h"
 #include "engine/layout/decomp/tunables.h"
+#include "engine/layout/outlines/outline_debug.h"
 #include "engine/model/io/outline_file.h"
 #include "engine/model/word/word_debug.h"
 #include "engine/run/global_logger.h"
@@ -33,7 +33,6 @@ INT_THRESHOLD total_steps{"_Info_total_steps", 0};
 INT_THRESHOLD total_leaves{"_Info_total_leaves", 0};
 INT_THRESHOLD total_parents{"_Info_total_parents", 0};
 
-const PIXELS* held_image = nullptr;
 std::unique_ptr<MANWIN> profile_window;
 
 void count_outline_tree_totals(const POLY_BASE_LIST& outlines) {
@@ -54,12 +53,6 @@ void reset_and_count_outline_tree(const POLY_BASE_LIST& tree) {
     total->reset();
   }
   count_outline_tree_totals(tree);
-}
-
-MW_COLOR colour_of(const POLY_BASE& node) {
-  if (node.is_region()) return MW_COLOR::blue;
-  if (node.flag(POLY_FLAGS::in_clump)) return MW_COLOR::green;
-  return node.flag(POLY_FLAGS::rule_piece) ? MW_COLOR::red : MW_COLOR::cyan;
 }
 
 MW_COLOR colour_of(Cell cell) {
@@ -92,12 +85,6 @@ void decomp_break(int level, const char* done, const char* next) {
   show_brk(level, done, next, level == 0 ? opening_dialogue : step_dialogue);
 }
 
-void hold_decomp_image(const PIXELS* image) { held_image = image; }
-
-std::unique_ptr<MANWIN> display_decomp_image(std::string_view title) {
-  return held_image ? MANWIN::create_window(title, *held_image) : nullptr;
-}
-
 MANWIN* arabic_profile_window() { return profile_window.get(); }
 
 DecompDisplay::DecompDisplay(const DecompRequest& request) : request_(request) {
@@ -112,13 +99,6 @@ DecompDisplay::~DecompDisplay() {
   if (decomp_dump_maps) show_outline_kinds("clumps", request_.image, request_.tree);
   if (profile_window) profile_window->update();
   hold_decomp_image(nullptr);
-}
-
-void show_outline_kinds(std::string_view title, const PIXELS& image, const POLY_BASE_LIST& tree) {
-  const auto window = MANWIN::create_window(title, image);
-  for (const POLY_BASE& root : tree) {
-    for_each_in_tree(root, [&](const POLY_BASE& node) { plot_polygon(node, *window, colour_of(node)); });
-  }
 }
 
 void show_layer_outlines(const PIXELS& image, const POLY_BASE_LIST& tree) {

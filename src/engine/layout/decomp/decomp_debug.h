@@ -19,10 +19,6 @@ void trace_point(std::source_location where = std::source_location::current());
 // Lets a debugger stop between the step that is done and the next.
 void decomp_break(int level, const char* done, const char* next);
 
-// The page that display_decomp_image shows; null for none. It must outlive its use.
-void hold_decomp_image(const PIXELS* image);
-// A new window with that page in it; null when none is held.
-std::unique_ptr<MANWIN> display_decomp_image(std::string_view title);
 // The picture of the last page for drawing the profiles of Arabic words into; null unless those are asked for.
 MANWIN* arabic_profile_window();
 
@@ -38,9 +34,7 @@ class DecompDisplay {
   const DecompRequest& request_;
 };
 
-// Characters green, ruling lines red, regions blue, the rest cyan. This one has no switch.
-void show_outline_kinds(std::string_view title, const PIXELS& image, const POLY_BASE_LIST& tree);
-// The same while the MRC layers are being saved.
+// What show_outline_kinds shows, while the MRC layers are being saved.
 void show_layer_outlines(const PIXELS& image, const POLY_BASE_LIST& tree);
 void show_smoothness(const PIXELS& image, const POLY_BASE_LIST& tree);
 void show_pdf_letters(const PIXELS& image, const CPage& page);

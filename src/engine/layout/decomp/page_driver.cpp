@@ -33,6 +33,8 @@
 namespace zelk {
 namespace {
 
+INT_THRESHOLD pparse_use_pdf_text{"pparse_use_pdf_text", 1};
+
 // A large graphic with more text regions than this is a map or a halftone.
 INT_THRESHOLD pparse_consolidateregionsthr{"pparse_consolidateregionsthr", 400};
 

@@ -8,8 +8,8 @@
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/axis.h"
-#include "engine/layout/decomp/tunables.h"
 #include "engine/layout/outlines/metrics.h"
+#include "engine/layout/outlines/tunables.h"
 #include "host/base/statistics.h"
 
 namespace zelk {

@@ -7,9 +7,9 @@
 
 #include "engine/geometry/region/region.h"
 #include "engine/geometry/region/region_tree.h"
-#include "engine/layout/decomp/decomp_debug.h"
 #include "engine/layout/outlines/boxed_characters.h"
 #include "engine/layout/outlines/metrics.h"
+#include "engine/layout/outlines/outline_debug.h"
 #include "engine/layout/outlines/outline_nesting.h"
 #include "engine/layout/outlines/outline_roles.h"
 #include "engine/layout/outlines/strike_through.h"

@@ -6,8 +6,8 @@
 #include <cstdlib>
 #include <vector>
 
-#include "engine/layout/decomp/tunables.h"
 #include "engine/layout/outlines/metrics.h"
+#include "engine/layout/outlines/tunables.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {

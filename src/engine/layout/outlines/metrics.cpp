@@ -7,11 +7,16 @@
 #include <utility>
 
 #include "engine/geometry/measure/run_iterators.h"
-#include "engine/layout/decomp/tunables.h"
+#include "engine/layout/outlines/tunables.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {
 namespace {
+
+// Taken off an outline's compactness, so that letters come out negative and lines positive.
+INT_THRESHOLD pparse_lininess_offset{"pparse_lininess_offset", 17};
+// The slope that the sides of a box-shaped outline may have.
+DOUBLE_THRESHOLD touchline_skew_tolerance{"touchline_skew_tolerance", 0.035};
 
 double lininess(float perimeter, int area) {
   return static_cast<double>(perimeter) * perimeter / std::abs(16.0f * static_cast<float>(area)) -

@@ -7,8 +7,8 @@
 #include <limits>
 
 #include "engine/geometry/region/region.h"
-#include "engine/layout/decomp/tunables.h"
 #include "engine/layout/outlines/metrics.h"
+#include "engine/layout/outlines/tunables.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {

@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "engine/geometry/region/region.h"
-#include "engine/layout/decomp/tunables.h"
 #include "engine/layout/outlines/levels.h"
+#include "engine/layout/outlines/tunables.h"
 
 namespace zelk {
 namespace {

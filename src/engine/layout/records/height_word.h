@@ -9,6 +9,7 @@
 
 #include "engine/geometry/outline/outline_node.h"
 #include "engine/geometry/region/text_line.h"
+#include "engine/model/font/height_ratios.h"
 #include "host/base/threshold.h"
 
 namespace zelk {
@@ -21,8 +22,6 @@ class HISTOGRAM;
 using BK_WORD_LIST = DLIST<BK_WORD>;
 using BK_WORD_IT = DLIST_ITERATOR<BK_WORD>;
 
-inline DOUBLE_THRESHOLD xheight_min_cap_ratio{"xheight_min_cap_ratio", 1.19, {0.1, 10}};  // Of cap height to x-height.
-inline DOUBLE_THRESHOLD xheight_max_cap_ratio{"xheight_max_cap_ratio", 1.8, {0.1, 10}};
 // How many times a glyph counts whose class says that it shows the height being measured.
 inline INT_THRESHOLD xheight_class_weight{"xheight_class_weight", 4};
 

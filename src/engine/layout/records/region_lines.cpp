@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "engine/geometry/region/justification.h"
-#include "engine/layout/regions/tunables.h"
 #include "engine/model/clump/candidate.h"
 #include "host/base/arithmetic.h"
 #include "host/language/character_classes.h"

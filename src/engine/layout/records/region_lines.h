@@ -4,8 +4,12 @@
 #include <vector>
 
 #include "engine/layout/records/region_record.h"
+#include "host/base/threshold.h"
 
 namespace zelk {
+
+// Distances between baselines within this ratio are one spacing.
+inline DOUBLE_THRESHOLD regntidy_spacing_ratio{"regntidy_spacing_ratio", 1.2};
 
 // The word that stands for the sizes of a line or region; all zero when it has none.
 const BK_WORD& main_heights(const BK_WORD_LIST& height_words);

@@ -1,7 +1,7 @@
 // Splits and joins the text regions. Afterwards both lists hold the regions of the tree in reading order.
 #pragma once
 
-#include "engine/layout/blocking/pipeline.h"
+#include "engine/layout/records/blocking_page.h"
 #include "engine/layout/regions/tidy_page.h"
 
 namespace zelk {

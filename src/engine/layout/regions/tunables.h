@@ -7,8 +7,6 @@ namespace zelk {
 
 // A region narrower than this many line spacings is not split between its lines.
 inline DOUBLE_THRESHOLD regntidy_min_split_width{"regntidy_min_split_width", 6.0};
-// Distances between baselines within this ratio are one spacing.
-inline DOUBLE_THRESHOLD regntidy_spacing_ratio{"regntidy_spacing_ratio", 1.2};
 // How far the baselines of lines in one row may differ at the most, in x-heights.
 inline DOUBLE_THRESHOLD regntidy_baseline_agreement{"regntidy_baseline_agreement", 0.6};
 

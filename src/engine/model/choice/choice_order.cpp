@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "engine/model/choice/ranked_insert.h"
-#include "engine/model/clump/candidate.h"
 
 namespace zelk {
 namespace {
@@ -65,16 +64,6 @@ void reset_duplicates(CLASS_CH_LIST& list) {
       if (*later == choice) later->set_flag(duplicate);
     }
   }
-}
-
-void copy_poset(const CLUMPGRP& from, CLUMPGRP& to) {
-  for (const CLASS_CH& choice : from.choices) {
-    CLASS_CH* copy = to.choices.emplace_back(choice);
-    if (&choice == from.top_choice) to.top_choice = copy;
-    if (&choice == from.amm_choice) to.amm_choice = copy;
-  }
-  if (!to.top_choice) to.top_choice = CLASS_CH::shared_reject();
-  to.flags.copy({CLUMPGRP_FLAGS::join_offered, CLUMPGRP_FLAGS::pcc_fragment, CLUMPGRP_FLAGS::bad_sublines}, from.flags);
 }
 
 }  // namespace zelk

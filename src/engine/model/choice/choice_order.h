@@ -23,10 +23,6 @@ void preen_poset_order(CLASS_CH_LIST& list);
 
 void reset_duplicates(CLASS_CH_LIST& list);
 
-// Appends copies of the choices and carries over top choice, AMM choice and the flags that describe the answers.
-// `to` always ends up with a top choice, if only the shared reject.
-void copy_poset(const CLUMPGRP& from, CLUMPGRP& to);
-
 // Lets the caller add to the listing of a choice.
 using ChoiceDisplay = void (*)(MANWIN*, CLASS_CH*, CLUMPGRP*, WORDGRP*, POLY_REGN*);
 

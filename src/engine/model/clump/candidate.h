@@ -190,4 +190,11 @@ class CLUMPGRP : public DLIST_PTR, public CandidateTraits {
 // A cut or chop point of at least this value counts in strong_chops.
 int strong_chop_value();
 
+// Appends copies of the choices and carries over top choice, AMM choice and the flags that describe the answers.
+// `to` always ends up with a top choice, if only the shared reject.
+void copy_poset(const CLUMPGRP& from, CLUMPGRP& to);
+
+// Whether the candidates that start or end from `first` up to `end` are all listed where they should be.
+bool assert_integrity(CLUMP* first, const CLUMP* end);
+
 }  // namespace zelk

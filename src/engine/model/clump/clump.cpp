@@ -13,6 +13,8 @@
 namespace zelk {
 namespace {
 
+constexpr int longest_checked_run = 99;
+
 // A copy that belongs to nobody yet, with copies of the candidates.
 std::unique_ptr<CLUMP> copy_without_outlines(const CLUMP& source) {
   auto copy = std::make_unique<CLUMP>(source);
@@ -22,6 +24,13 @@ std::unique_ptr<CLUMP> copy_without_outlines(const CLUMP& source) {
   for (const CLUMPGRP& group : source.groups) copy->groups.emplace_back(group)->start = copy.get();
   return copy;
 }
+
+bool is_listed_at_end(const CLUMPGRP& group) {
+  return !group.end || (ClumpRun(group.start->next(), nullptr, longest_checked_run).contains(group.end) &&
+                        group.end->ending_groups().contains(&group));
+}
+
+bool is_listed_at_start(const CLUMPGRP& group) { return group.start->groups.contains(&group); }
 
 }  // namespace
 
@@ -163,5 +172,12 @@ CLUMP2& CLUMP2::link(CLUMP& clump, CLUMP& transposed) {
 }
 
 CLUMP2::~CLUMP2() { clump->pair = transposed->pair = nullptr; }
+
+bool assert_integrity(CLUMP* first, const CLUMP* end) {
+  return std::ranges::all_of(ClumpRun(first, end), [](const CLUMP& clump) {
+    return std::ranges::all_of(clump.groups, is_listed_at_end) &&
+           std::ranges::all_of(clump.ending_groups(), is_listed_at_start);
+  });
+}
 
 }  // namespace zelk

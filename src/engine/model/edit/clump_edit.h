@@ -24,9 +24,6 @@ void copy_clump_range(CLUMP* first, CLUMP* last, CLUMP_LIST& to, POLY_BASE_LIST&
 // first `count` clumps, those of at most `min_area`. Candidates that lost ink lose their choices.
 void nr_clump_range(CLUMP* first, int count, CLUMP* end, int min_area, const POLY_BASE* leave_out, CLUMP_LIST& to);
 
-// Whether the candidates that start or end from `first` up to `end` are all listed where they should be.
-bool assert_integrity(CLUMP* first, const CLUMP* end);
-
 // Check the links between chop points and report faults, but only while the trace log is on.
 void assert_mutual_chops(const POLY_STEP& outline);
 void assert_mutuals(const CLUMP& clump);

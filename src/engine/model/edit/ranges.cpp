@@ -16,8 +16,6 @@ namespace {
 // How far a clump may stick out of the box of an outline that holds its centre.
 INT_THRESHOLD centrement_margin{"clump_centrement_margin", 16};
 
-constexpr int longest_checked_run = 99;
-
 CLUMP* start_of_word(CLUMP* clump) {
   while (clump->previous() && !clump->previous()->is_space()) clump = clump->previous();
   return clump;
@@ -85,13 +83,6 @@ void refit(CLUMPGRP& group, const CLUMP_ILIST& thinned) {
   group.clump_count = group.clumps().count();
 }
 
-bool is_listed_at_end(const CLUMPGRP& group) {
-  return !group.end || (ClumpRun(group.start->next(), nullptr, longest_checked_run).contains(group.end) &&
-                        group.end->ending_groups().contains(&group));
-}
-
-bool is_listed_at_start(const CLUMPGRP& group) { return group.start->groups.contains(&group); }
-
 }  // namespace
 
 void CLUMP::move(CLUMP* first, CLUMP* last, CLUMP* before, CLUMP_LIST& list) {
@@ -152,13 +143,6 @@ void nr_clump_range(CLUMP* first, int count, CLUMP* end, int min_area, const POL
     for (CLUMPGRP& group : copy.groups) refit(group, thinned);
   }
   to.splice_back(copies);
-}
-
-bool assert_integrity(CLUMP* first, const CLUMP* end) {
-  return std::ranges::all_of(ClumpRun(first, end), [](const CLUMP& clump) {
-    return std::ranges::all_of(clump.groups, is_listed_at_end) &&
-           std::ranges::all_of(clump.ending_groups(), is_listed_at_start);
-  });
 }
 
 void CLUMP::fast_centrement(const POLY_BASE& outline, CLUMP_LIST& from, CLUMP_LIST& to) {

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "engine/geometry/region/region.h"
-#include "engine/model/edit/clump_edit.h"
 #include "engine/model/word/word_group.h"
 
 namespace zelk {

@@ -3,7 +3,7 @@
 
 #include "engine/layout/clumplines/blocks/clump_line_driver.h"
 #include "engine/layout/clumplines/line_merge/line_neighbours.h"
-#include "engine/layout/decomp/decomp_debug.h"
+#include "engine/layout/outlines/outline_debug.h"
 #include "host/image/pixels.h"
 #include "host/page/page.h"
 

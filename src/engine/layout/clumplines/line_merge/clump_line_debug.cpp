@@ -2,7 +2,7 @@
 #include "engine/layout/clumplines/line_merge/clump_line_debug.h"
 
 #include "engine/layout/clumplines/line_merge/clump_line_tunables.h"
-#include "engine/layout/decomp/decomp_debug.h"
+#include "engine/layout/outlines/outline_debug.h"
 #include "host/services/log.h"
 
 namespace zelk {

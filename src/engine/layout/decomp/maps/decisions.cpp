@@ -9,6 +9,7 @@
 #include "engine/layout/clumplines/neighbourhood/edges_tunables.h"
 #include "engine/layout/decomp/maps/painting.h"
 #include "engine/layout/decomp/tunables.h"
+#include "engine/layout/outlines/tunables.h"
 #include "engine/model/clump/clump.h"
 
 namespace zelk {

@@ -1,7 +1,7 @@
 // Gives every region its final box and polygon.
 #pragma once
 
-#include "engine/layout/blocking/pipeline.h"
+#include "engine/layout/records/blocking_page.h"
 
 namespace zelk {
 

@@ -4,10 +4,10 @@
 
 #include <cstdlib>
 
-#include "engine/layout/decomp/tunables.h"
 #include "engine/layout/outlines/graphics_marking.h"
 #include "engine/layout/outlines/levels.h"
 #include "engine/layout/outlines/metrics.h"
+#include "engine/layout/outlines/tunables.h"
 #include "engine/layout/rules/cutter/outline_shape_tests.h"
 #include "engine/layout/rules/removal/line_debug.h"
 #include "engine/layout/rules/removal/removal_attempt.h"

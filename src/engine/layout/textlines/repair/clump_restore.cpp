@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/layout/blocking/pipeline.h"
+#include "engine/layout/records/blocking_page.h"
 #include "engine/layout/records/clump_heights.h"
 #include "engine/layout/records/line_tunables.h"
 #include "engine/layout/records/region_lines.h"

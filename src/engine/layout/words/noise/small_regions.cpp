@@ -100,7 +100,7 @@ bool trim_to_adjoining_graphics(POLY_REGN& flat, const POLY_BASE_ILIST& regions)
   return true;
 }
 
-void dissolve(POLY_REGN& frame) {
+void replace_by_children(POLY_REGN& frame) {
   for (POLY_BASE& child : frame.children) child.set_parent(frame.parent);
   frame.parent->children.at(&frame).insert_list(frame.children);
   frame.parent->children.erase(&frame);
@@ -169,7 +169,7 @@ void remove_narrow_regions(POLY_BASE_ILIST& text_regions, int x_resolution, int 
     it.remove();
     // Regions inside it may be listed too, and must outlive it.
     region->children = region->children.extract_if(is_region);
-    dissolve(*region);
+    replace_by_children(*region);
   }
 }
 
@@ -191,7 +191,7 @@ int cleanup_small_nontext_regions(POLY_BASE_ILIST& other_regions, int x_resoluti
       }
     } else if (region->type == REGN_TYPE::BOXR && region->parent && size.x < least.frame.x && size.y < least.frame.y) {
       listed.remove();
-      dissolve(*region);
+      replace_by_children(*region);
       ++gone;
     }
   }

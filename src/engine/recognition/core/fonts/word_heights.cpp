@@ -8,7 +8,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/layout/records/height_word.h"
+#include "engine/model/font/height_ratios.h"
 #include "engine/recognition/core/fonts/student_tests.h"
 #include "engine/recognition/core/fonts/word_features.h"
 #include "engine/recognition/core/fonts/word_letters.h"
