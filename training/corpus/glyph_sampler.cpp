@@ -92,9 +92,10 @@ std::u16string random_neighbours(const ScriptLetters& letters, Random& random) {
 // alone, and "$6.57" becomes "$657".
 std::u16string random_sign_pair(const ScriptLetters& letters, Random& random) {
   // # is a figure, A a capital and a a small letter.
-  constexpr std::u16string_view shapes[] = {
-      u"#.", u"#.", u"#.", u"#.", u"#.", u".#", u".#", u".#", u".#", u".#", u"#,", u"#,", u",#", u",#", u"#.#", u"$#",
-      u"#%", u"#-", u"-#", u"A-", u"-A", u"A.", u".a", u"a.", u"a.", u"a,", u"-a", u"a_", u"_a", u"/a", u"a/",  u"(#"};
+  constexpr std::u16string_view shapes[] = {u"#.", u"#.", u"#.",  u"#.",  u"#.",  u".#", u".#",  u".#", u".#", u".#",
+                                            u"#,", u"#,", u",#",  u",#",  u"#.#", u"$#", u"#%",  u"#-", u"-#", u"A-",
+                                            u"-A", u"A.", u".a",  u"a.",  u"a.",  u"a,", u"-a",  u"a_", u"_a", u"/a",
+                                            u"a/", u"(#", u":\\", u":\\", u":/",  u"//", u"\\A", u"a\\"};
   std::u16string text(random.pick(shapes));
   for (char16_t& c : text) {
     if (is_among(c, u"#Aa")) c = random.pick(c == u'#' ? figures : c == u'A' ? letters.capitals : letters.running);

@@ -38,6 +38,20 @@ int pcc_level_of(const Question& question) {
   return question.key / (comb_dims[3] * comb_dims[4]) % comb_dims[2];
 }
 
+int csel_level_of(const Question& question) {
+  if (is_pre(COMB_TYPES{question.tree.number})) return question.key / precomb_dims[1];
+  return question.key / (comb_dims[1] * comb_dims[2] * comb_dims[3] * comb_dims[4]);
+}
+
+// In most sans-serif type I and l are the same stroke, and l is the commoner letter by far. Were that held against each
+// I, the words that begin with one would lose to what is no word: "Item" to "ltem".
+double with_care_for_capital_i(const Question& question, double log_odds) {
+  constexpr double least_for_stroke = -0.7;
+  const bool is_bare =
+      csel_level_of(question) == Agreement::first_rank && pcc_level_of(question) == Agreement::lower_rank;
+  return is_bare ? std::max(log_odds, least_for_stroke) : log_odds;
+}
+
 // Any number is as good as another to the dictionaries, and only the best figure of a candidate is kept, so nothing
 // later mends a wrong one. A figure that PCC rejects may hide a decimal point. One that it reads otherwise is mostly
 // the echo of a mistake that AMM has learnt, except for the old-style 0 and 1. And whether a ring is O or 0 is for the
@@ -49,6 +63,7 @@ double with_care_for_figures(const Question& question, double log_odds) {
   const int pcc = pcc_level_of(question);
   if (!choice || pcc == Agreement::silent) return log_odds;
   if (pcc == Agreement::first_rank) return choice->is_any_of(u"0O") ? std::max(log_odds, least_for_ring) : log_odds;
+  if (choice->is(u'I')) return with_care_for_capital_i(question, log_odds);
   return choice->is_any_of(pcc == Agreement::pcc_rejects ? u"0123456789" : u"23456789") ? log_odds - doubt : log_odds;
 }
 
