@@ -173,8 +173,11 @@ void Experience::add(const PageLesson& lesson) {
     tallies_[question] += {tally.asked * weight, tally.right * weight};
   }
   spacing_.add(lesson.glyphs);
-  read_on_dirt_.resize(langpack.tables().class_count);
-  for (const int class_index : lesson.classes_on_dirt) ++read_on_dirt_.at(class_index);
+  // A lone dash is mostly print, and a lone full stop hardly ever.
+  constexpr int weight_of_lone_print = 3;
+  signs_of_dirt_.resize(langpack.tables().class_count);
+  for (const int class_index : lesson.classes_on_dirt) ++signs_of_dirt_.at(class_index);
+  for (const int class_index : lesson.classes_set_alone) signs_of_dirt_.at(class_index) -= weight_of_lone_print;
 }
 
 void Experience::fade() {
@@ -187,7 +190,7 @@ void Experience::fade() {
 
 void Experience::fit_character_trees(int threads) const {
   spacing_.fill(langpack);
-  langpack.set_junk_chars(read_on_dirt_);
+  langpack.set_junk_chars(signs_of_dirt_);
   fit_all(character_families(), tallies_, threads);
 }
 

@@ -26,7 +26,7 @@ class Experience {
  private:
   std::map<Question, Tally> tallies_;
   LetterSpacing spacing_;
-  std::vector<int> read_on_dirt_;  // by class
+  std::vector<int> signs_of_dirt_;  // by class: how much oftener dirt is read as such than it is printed alone
 };
 
 }  // namespace zelk::training

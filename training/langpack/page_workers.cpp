@@ -34,7 +34,7 @@ bool for_each_part(PageLesson& lesson, Transfer transfer) {
     return count == 0 || transfer(items.data(), count * sizeof items[0]);
   };
   return vector(lesson.samples) && vector(lesson.glyphs) && vector(lesson.classes_on_dirt) &&
-         value(lesson.characters) && value(lesson.errors);
+         vector(lesson.classes_set_alone) && value(lesson.characters) && value(lesson.errors);
 }
 
 // Fresh memory from the system would cost a worker as much time as the reading.

@@ -69,7 +69,7 @@ void age(PageDesign& design, Random& random) {
   // Real pages that are otherwise sound have the odd ruined letter. Without them the model would believe any non-word
   // whose other letters are clear: "eountry", "anthority".
   design.battered_share = random.log_uniform(0.005f, 0.05f);
-  design.specks = static_cast<int>(random.log_uniform(10, 300));
+  design.specks = static_cast<int>(random.log_uniform(10, 500));
   design.smudges = random.chance(0.3f) ? random.between(1, 12) : 0;
 }
 

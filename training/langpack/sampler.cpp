@@ -86,7 +86,11 @@ class Sampler final : public ModelObserver {
     if (reading.pairs().empty()) return;
     const bool holds = tree == WTREE_TYPES::junk ? truth_.is_text(reading) : truth_.is_right(reading);
     const bool is_new = note({tree, 0, key}, reading[0].group->box, holds, reading.string());
-    if (!is_new || tree != WTREE_TYPES::junk || holds) return;
+    if (!is_new || tree != WTREE_TYPES::junk) return;
+    if (holds) {
+      if (reading.grp_count() == 1) classes_set_alone_.push_back(class_of(*reading[0].choice));
+      return;
+    }
     for (const GRPNCH& pair : reading.pairs()) {
       if (!pair.group->is_space()) classes_on_dirt_.push_back(class_of(*pair.choice));
     }
@@ -105,6 +109,7 @@ class Sampler final : public ModelObserver {
   void hand_over(PageLesson& lesson) && {
     for (const auto& [question, tally] : tallies_) lesson.samples.push_back({question, tally});
     lesson.classes_on_dirt = std::move(classes_on_dirt_);
+    lesson.classes_set_alone = std::move(classes_set_alone_);
   }
 
  private:
@@ -130,6 +135,7 @@ class Sampler final : public ModelObserver {
   std::unordered_map<Question, Tally, QuestionHash> tallies_;
   std::unordered_set<std::uint64_t> seen_;  // hashes of a question and its ink
   std::vector<int> classes_on_dirt_;
+  std::vector<int> classes_set_alone_;
 };
 
 void require(RECERR result) {

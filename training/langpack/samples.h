@@ -63,6 +63,7 @@ struct PageLesson {
   std::vector<Sample> samples;
   std::vector<SpacingSample> glyphs;
   std::vector<int> classes_on_dirt;
+  std::vector<int> classes_set_alone;  // of printed characters that are words by themselves
   int characters = 0;
   int errors = 0;
 };

@@ -142,13 +142,30 @@ std::u16string TranslatedText::with_capitals(std::u16string word, std::size_t co
   return word;
 }
 
+// Of a few sentences, the one richest in accents and special letters. In plain prose an "æ" or an "ő" is so rare that
+// the classifiers' verdicts on it would be judged by a handful.
+const std::u16string& TranslatedText::telling_sentence(Random& random) const {
+  constexpr int candidates = 3;
+  const auto share_of_special = [](const std::u16string& sentence) {
+    return 1.0 * std::ranges::count_if(sentence, [](char16_t ch) { return ch > u'z' && ChrUIsAlpha(ch); }) /
+           sentence.size();
+  };
+  const std::u16string* best = &random.pick(sentences_);
+  if (!is_latin(script_group_of(language_))) return *best;
+  for (int count = 1; count < candidates; ++count) {
+    const std::u16string& other = random.pick(sentences_);
+    if (share_of_special(other) > share_of_special(*best)) best = &other;
+  }
+  return *best;
+}
+
 std::u16string TranslatedText::salted_sentence(float english_share, Random& random) const {
   constexpr float salt = 0.07f;
   constexpr float capitalised_share = 0.04f;
   const bool is_shouted = random.chance(0.04f);
   const float emphasis = random.chance(0.06f) ? 1 : 0.02f;
   std::u16string text;
-  for (const std::u16string& word : words_of(random.pick(sentences_))) {
+  for (const std::u16string& word : words_of(telling_sentence(random))) {
     if (!text.empty() && random.chance(salt)) text += patterns_->filled_in(random.pick(strewn_patterns), random) + u' ';
     if (!english_words_.empty() && random.chance(english_share)) text += random.pick(english_words_) + u' ';
     const std::u16string cased =

@@ -33,6 +33,7 @@ class TranslatedText {
   std::u16string heading(Random& random) const;
 
  private:
+  const std::u16string& telling_sentence(Random& random) const;
   std::u16string salted_sentence(float english_share, Random& random) const;
   std::u16string with_capitals(std::u16string word, std::size_t count = std::u16string::npos) const;
 

@@ -42,6 +42,7 @@ void LANGPACK::set_width_stats(std::span<const STAT_1D> stats) {
 }
 
 void LANGPACK::set_junk_chars(std::span<const int> counts) {
+  junk_chars.fill(no_class);
   std::vector<int> remaining(counts.begin(), counts.begin() + std::min<int>(std::ssize(counts), class_count));
   for (int& junk : junk_chars) {
     const auto commonest = std::ranges::max_element(remaining);
