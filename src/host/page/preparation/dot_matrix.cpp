@@ -27,6 +27,7 @@ constexpr double blur_of_dots = 0.3;
 constexpr double least_share_in_letters = 0.4;  // of the dots
 constexpr double least_dots_per_height = 0.6;   // along the lines; the stops of addresses and amounts stay below it
 constexpr double most_loose_share = 0.2;        // of the thickened marks
+constexpr double longest_dotted_word = 8;       // in heights; a word that has grown into its leader is longer
 
 constexpr int least_beaded_letters = 10;
 constexpr double least_beaded_share = 0.33;  // the ragged edges of thermal print and of dithered type reach a fifth
@@ -104,7 +105,8 @@ bool dots_have_become_letters(const PrinterDots& dots, const Components& shapes)
     const int number = shapes.at(dot.centre_x(), dot.centre_y());
     if (number < 0) return false;
     const tagRECT& letter = boxes[number];
-    return !is_loose(letter) && letter.height() <= 1.5 * *height && dot.top > letter.top + dots.width;
+    return !is_loose(letter) && letter.height() <= 1.5 * *height && letter.width() <= longest_dotted_word * *height &&
+           dot.top > letter.top + dots.width;
   };
   double text_length = 0;
   for (const tagRECT& box : boxes) text_length += is_loose(box) ? 0 : box.width() / *height;

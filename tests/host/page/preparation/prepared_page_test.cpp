@@ -176,6 +176,15 @@ TEST(Preparation, APrintersDotsAreJoinedButNotThoseOfAHalftone) {
   EXPECT_EQ(filling_method_of(printed_in_dots(pins)), FILLINGMETHOD::print);
 }
 
+TEST(Preparation, ThePointsOfLeadersAreNoPrintersDots) {
+  CImage prices(page_size, {}, 1);
+  draw_mock_text(prices, {100, 100, 300, 800}, {.height = 20});
+  for (int foot = 120; foot <= 790; foot += 40) {
+    for (int x = 283; x < 900; x += 9) fill(prices, {x, foot - 5, x + 5, foot}, 1);
+  }
+  EXPECT_FALSE(prepare_page(prices).dot_matrix);
+}
+
 TEST(Preparation, ALargeCheckerboardBecomesTheGreyThatItStandsFor) {
   CImage page({2600, 2600}, {}, 1);
   for (int y = 0; y < page.height(); ++y) std::fill_n(page.row(y), page.width() / 8, y % 2 ? 0x55 : 0xAA);
