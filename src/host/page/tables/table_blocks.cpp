@@ -24,6 +24,8 @@ constexpr double least_counting_share = 0.7;  // of a column of line numbers
 constexpr double least_label_share = 0.7;     // of the first column of a form
 constexpr double least_full_share = 0.7;      // of the lines of running text
 constexpr double widest_heading_step = 5;     // in sizes, from a subheading to its first row
+constexpr int least_lines_out_of_step = 4;    // that show two columns to be set apart from each other
+constexpr double aligned_baselines = 0.12;    // in sizes, up to which the baselines of a row may differ
 
 std::vector<PieceLine> chains_of(const Pieces& pieces) {
   std::vector<PieceLine> chains;
@@ -237,6 +239,26 @@ std::optional<int> fold_of(const TableBlock& block, std::span<const int> gutters
   return gutters[half - 1];
 }
 
+// A table often stands beside the text of another column, whose lines meet its rows only by chance: now a little above
+// them, now below. The rows of one table all keep the same step. Answers the gutter between two such columns.
+std::optional<int> unrelated_columns(const TableBlock& block, std::span<const int> gutters) {
+  for (const int gutter : gutters) {
+    std::vector<double> steps;  // down from left to right, in sizes
+    for (const PieceLine& line : block) {
+      const auto right = std::ranges::find_if(line, [&](const TextPiece* piece) { return piece->box.left > gutter; });
+      if (right == line.begin() || right == line.end()) continue;
+      steps.push_back(((*right)->baseline - right[-1]->baseline) / static_cast<double>((*right)->size));
+    }
+    if (std::ssize(steps) < least_lines_out_of_step) continue;
+    std::ranges::sort(steps);
+    const double usual = steps[steps.size() / 2];
+    const auto in_step =
+        std::ranges::count_if(steps, [&](double step) { return std::abs(step - usual) <= aligned_baselines; });
+    if (2 * in_step < std::ssize(steps)) return gutter;
+  }
+  return {};
+}
+
 TableBlock side_of(const TableBlock& block, int fold, bool left) {
   Pieces pieces;
   for (const PieceLine& line : block) {
@@ -249,11 +271,15 @@ TableBlock side_of(const TableBlock& block, int fold, bool left) {
 // Each part of a stack that is cut is judged anew, by its own gutters.
 void collect_tables(const TableBlock& stack, std::span<const RLINE> rules, std::vector<TableBlock>& tables) {
   const std::vector<int> gutters = find_gutters(stack);
+  const auto collect_from_both_sides = [&](int cut) {
+    for (const bool left : {true, false}) collect_tables(side_of(stack, cut, left), rules, tables);
+  };
+  if (const std::optional<int> cut = unrelated_columns(stack, gutters)) return collect_from_both_sides(*cut);
   const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
   if (runs.size() != 1 || runs.front().size() < stack.size()) {
     for (const TableBlock& run : runs) collect_tables(run, rules, tables);
   } else if (const std::optional<int> fold = fold_of(stack, gutters)) {
-    for (const bool left : {true, false}) collect_tables(side_of(stack, *fold, left), rules, tables);
+    collect_from_both_sides(*fold);
   } else if (is_table(stack, gutters, rules)) {
     tables.push_back(stack);
   }

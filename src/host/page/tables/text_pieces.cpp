@@ -2,6 +2,7 @@
 #include "host/page/tables/text_pieces.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 #include "host/language/character_classes.h"
@@ -13,6 +14,8 @@ namespace {
 // space is as wide as a capital is high.
 constexpr double least_gap_in_sizes = 1.3;
 constexpr double least_gap_in_advances = 1.9;
+
+constexpr double least_even_gap = 0.5;  // of the line's widest
 
 constexpr double widest_currency_gap = 8;  // in sizes
 constexpr double least_digit_share = 0.4;
@@ -107,10 +110,23 @@ TextPiece piece_of(std::span<const LETTER> letters, int line) {
   return piece;
 }
 
+bool has_even_gaps(std::span<const LETTER> line) {
+  int narrowest = std::numeric_limits<int>::max();
+  int widest = 0;
+  for (std::size_t i = 1; i + 1 < line.size(); ++i) {
+    if (!line[i].is_space() || line[i - 1].is_space() || line[i + 1].is_space()) continue;
+    const int gap = line[i + 1].left - line[i - 1].right();
+    narrowest = std::min(narrowest, gap);
+    widest = std::max(widest, gap);
+  }
+  return narrowest >= least_even_gap * widest;
+}
+
 void cut_line(std::span<const LETTER> line, int number, std::span<const RLINE> rules, std::vector<TextPiece>& pieces) {
   while (!line.empty() && line.front().is_space()) line = line.subspan(1);
   if (line.empty()) return;
   const int least_gap = least_parting_gap(line);
+  const std::size_t first_piece = pieces.size();
   std::size_t start = 0;
   bool ends_behind_leader = false;
   const LETTER* before = &line.front();
@@ -128,6 +144,8 @@ void cut_line(std::span<const LETTER> line, int number, std::span<const RLINE> r
   }
   pieces.push_back(piece_of(line.subspan(start), number));
   pieces.back().ends_behind_leader = ends_behind_leader;
+  const bool evenly_spaced = has_even_gaps(line);
+  for (TextPiece& piece : std::span(pieces).subspan(first_piece)) piece.evenly_spaced = evenly_spaced;
 }
 
 // Accounts set the currency sign at the left edge of the column, far from its amount and close to the one before.
@@ -196,7 +214,8 @@ void mark_prose_beside_rows(std::vector<TextPiece>& pieces) {
   }
 }
 
-// Justified type can have a gap as wide as a table's, so the pieces of each line are judged together.
+// Justified type can have gaps as wide as a table's, so the pieces of each line are judged together. In a narrow
+// column whole paragraphs are set like that; what tells them from rows of short cells is that they hold few figures.
 void mark_prose(std::vector<TextPiece>& pieces) {
   std::vector<TextPiece> lines;
   for (const TextPiece& piece : pieces) {
@@ -211,7 +230,10 @@ void mark_prose(std::vector<TextPiece>& pieces) {
     return std::span(std::ranges::lower_bound(pieces, run.front().line, {}, &TextPiece::line),
                      std::ranges::upper_bound(pieces, run.back().line, {}, &TextPiece::line));
   };
-  const auto is_whole = [&](const TextPiece& line) { return pieces_of({&line, 1}).size() == 1; };
+  const auto is_whole = [&](const TextPiece& line) {
+    const std::span<const TextPiece> parts = pieces_of({&line, 1});
+    return parts.size() == 1 || (line.evenly_spaced && std::ranges::none_of(parts, &TextPiece::is_figure));
+  };
   const auto parts_runs = [&](const TextPiece& a, const TextPiece& b) {
     return a.zone != b.zone || b.baseline - a.baseline > widest_leading * a.size || (!is_whole(a) && !is_whole(b));
   };

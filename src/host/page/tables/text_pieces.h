@@ -18,6 +18,7 @@ struct TextPiece {
   int line = 0;  // counted through the page
   bool bold = false;
   bool prose = false;               // a line of a paragraph
+  bool evenly_spaced = false;       // all words of its line stand about as far apart, as in justified type
   bool ends_behind_leader = false;  // its line ends with one word after a leader
 
   int word_count() const;

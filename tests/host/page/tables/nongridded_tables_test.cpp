@@ -133,6 +133,16 @@ TEST(NongriddedTables, ProseThatWasJoinedToTheRowsIsPartedFromThem) {
             "dark and the rain fell/on the roofs all night.]{Cod|12/Hake|30/Sole|45}");
 }
 
+TEST(NongriddedTables, TextOfTheNextColumnIsNoPartOfARow) {
+  ColumnPage typed;
+  typed.zone(0, 0, {u"Cod     12", u"Hake    30", u"Sole    45", u"Tench    7", u"Trout   26"});
+  typed.page.InsertOCRZone(-1, CZone(ZONETYPE::text, {700, 60, 1200, 340}));
+  const int first = typed.page.GetLetters().size();
+  for (int line = 0; line < 6; ++line) typed.type(700, 85 + 42 * line, u"[1] Adams, Fish, 1912");
+  for (LETTER& letter : typed.page.GetText().subspan(first)) letter.zone = 1;
+  EXPECT_THAT(typed.found(), ::testing::StartsWith("{Cod|12/Hake|30/Sole|45/Tench|7/Trout|26}["));
+}
+
 TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
   const Lines prose = {u"The boats came in from", u"the bank at dusk, and", u"no one on the quay saw", u"them land."};
   const Lines capitals = {u"THE BOATS CAME IN", u"FROM THE BANK AT", u"DUSK, AND NO ONE", u"ON THE QUAY SAW",
@@ -147,6 +157,8 @@ TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
         u"OVER THE HILL."}},
       {{u"ash, 12, 40-44", u"elm, 13, 51-58", u"fir, 27, 60-62"},
        {u"oak, 14, 70-73", u"yew, 15, 80-85", u"fig, 16, 90-99"}},
+      {{u"they     would     often", u"walk along the quay and", u"watch    the    fishing", u"boats     come     home",
+        u"before     the     dark", u"and wind came over them."}},
       {names, names},
       {names, names, names},
       {{u"1.   Adams", u"2.   Baker", u"3.   Clark"}, {u"4.   Davis", u"5.   Evans", u"6.   Frost"}},
