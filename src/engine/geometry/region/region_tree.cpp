@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <span>
 #include <vector>
 
 #include "engine/geometry/region/region.h"
@@ -66,11 +67,80 @@ bool heads_the_rest(const UnreadRegion& title, const std::vector<UnreadRegion>& 
          });
 }
 
+// What stands between two strips of white that run across all regions, from the top down.
+using Band = std::vector<POLY_BASE*>;
+
+std::vector<Band> bands_of(POLY_BASE_LIST& regions) {
+  Band by_top;
+  for (POLY_BASE& region : regions) by_top.push_back(&region);
+  std::ranges::stable_sort(by_top, {}, [](const POLY_BASE* region) { return region->box.top; });
+  std::vector<Band> bands;
+  int bottom = 0;
+  for (POLY_BASE* region : by_top) {
+    if (bands.empty() || region->box.top >= bottom) bands.emplace_back();
+    bands.back().push_back(region);
+    bottom = std::max<int>(bottom, region->box.bottom);
+  }
+  return bands;
+}
+
+struct Gutter {
+  int left;
+  int right;
+};
+
+std::vector<Gutter> gutters_of(Band band) {
+  std::ranges::stable_sort(band, {}, [](const POLY_BASE* region) { return region->box.left; });
+  std::vector<Gutter> gutters;
+  int right = band.front()->box.right;
+  for (const POLY_BASE* column : band) {
+    if (column->box.left >= right) gutters.push_back({right, column->box.left});
+    right = std::max<int>(right, column->box.right);
+  }
+  return gutters;
+}
+
+// Text of the band reaches from one column into the next.
+bool runs_across(const Band& band, Gutter gutter) {
+  constexpr int least_reach = 40;
+  return std::ranges::any_of(band, [&](const POLY_BASE* region) {
+    return region->as<POLY_REGN>()->type == REGN_TYPE::TEXT && region->box.left <= gutter.left - least_reach &&
+           region->box.right >= gutter.right + least_reach;
+  });
+}
+
+// No column above goes on in the first of these bands and the one after it. A short heading need not run across all the
+// columns itself if those of its own article do.
+bool ends_columns(std::span<const Band> bands, const std::vector<Gutter>& gutters) {
+  const auto is_ended = [&](Gutter gutter) { return runs_across(bands[0], gutter); };
+  const bool may_be_heading = bands.size() > 1 && (bands[0].size() == 1 || std::ranges::any_of(gutters, is_ended));
+  return !gutters.empty() && std::ranges::all_of(gutters, [&](Gutter gutter) {
+    return is_ended(gutter) || (may_be_heading && runs_across(bands[1], gutter));
+  });
+}
+
+// A page may hold several articles above each other, each in columns of its own. Without a cut between them they would
+// be mixed: first the left columns of both, then the right ones.
+std::vector<Band> articles_of(POLY_BASE_LIST& regions) {
+  const std::vector<Band> bands = bands_of(regions);
+  std::vector<Band> articles;
+  std::vector<Gutter> gutters;
+  for (std::size_t i = 0; i < bands.size(); ++i) {
+    if (i == 0 || ends_columns(std::span(bands).subspan(i), gutters)) {
+      articles.emplace_back();
+      gutters.clear();
+    }
+    articles.back().insert(articles.back().end(), bands[i].begin(), bands[i].end());
+    if (std::vector<Gutter> own = gutters_of(bands[i]); !own.empty()) gutters = std::move(own);
+  }
+  return articles;
+}
+
 // The comparison is not transitive, so a plain sort may put a paragraph behind the one below it. Here a region waits
 // for all that stand over it, and of those that are free the leftmost is read next, unless one heads all the rest.
-void sort_into_reading_order(POLY_BASE_LIST& regions) {
+void append_in_reading_order(const Band& article, POLY_BASE_LIST& regions) {
   std::vector<UnreadRegion> unread;
-  for (POLY_BASE& region : regions) unread.push_back({&region, region.box});
+  for (POLY_BASE* region : article) unread.push_back({region, region->box});
   for (UnreadRegion& lower : unread) {
     for (const UnreadRegion& upper : unread) lower.regions_over += stands_over(upper.box, lower.box);
   }
@@ -88,6 +158,10 @@ void sort_into_reading_order(POLY_BASE_LIST& regions) {
     read_down_to = std::max<int>(read_down_to, box.bottom);
     for (UnreadRegion& lower : unread) lower.regions_over -= stands_over(box, lower.box);
   }
+}
+
+void sort_into_reading_order(POLY_BASE_LIST& regions) {
+  for (const Band& article : articles_of(regions)) append_in_reading_order(article, regions);
 }
 
 }  // namespace

@@ -96,12 +96,16 @@ TEST(RegionOrder, NoRegionComesBeforeOneThatStandsOverIt) {
   } while (std::ranges::next_permutation(handed_over).found);
 }
 
-TEST(RegionOrder, ATitleAboveAllColumnsComesFirst) {
+TEST(RegionOrder, TitlesAndArticlesAreReadFromTheTopDown) {
   const std::pair<const char*, std::vector<I2BOX>> layouts[] = {
       {"over the gutter", {{430, 0, 490, 50}, {0, 100, 420, 400}, {500, 100, 900, 400}}},
       {"over the middle column", {{350, 0, 550, 50}, {0, 100, 280, 400}, {310, 100, 590, 400}, {620, 100, 900, 400}}},
       {"a column that begins higher", {{0, 200, 420, 400}, {500, 0, 900, 150}, {500, 200, 900, 400}}},
       {"a heading to each column", {{0, 0, 100, 50}, {0, 100, 420, 400}, {500, 0, 600, 50}, {500, 100, 900, 400}}},
+      {"two articles",
+       {{0, 0, 420, 300}, {480, 0, 900, 320}, {0, 340, 250, 380}, {0, 400, 580, 700}, {620, 400, 900, 700}}},
+      {"a column beside a parted table",
+       {{0, 0, 200, 300}, {260, 0, 560, 300}, {0, 340, 560, 600}, {640, 0, 900, 320}, {640, 335, 900, 700}}},
   };
   for (const auto& [name, boxes] : layouts) {
     POLY_REGN page(I2BOX(0, 0, 1000, 1000));
