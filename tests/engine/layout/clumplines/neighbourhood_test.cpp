@@ -123,8 +123,8 @@ TEST(DottedLines, TellsLinesFromLookAlikes) {
   }
 }
 
-TEST(DottedLines, OnlyTextRightAboveALineMakesItAnUnderline) {
-  for (const int top : {174, 206}) {
+TEST(DottedLines, OnlyTextRightAboveALineOrStruckOutByItMakesItAnUnderline) {
+  for (const int top : {174, 191, 206}) {
     std::vector<I2BOX> inked;
     repeat_box(inked, {100, top, 116, top + 22}, {20, 0}, 10);
     SearchedBlock block(inked);

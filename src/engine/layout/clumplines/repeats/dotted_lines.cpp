@@ -139,13 +139,15 @@ bool may_start_chain(const CLUMP& clump, RunAxis axis) {
   return clump.flag(repeat_marks(axis)) && !clump.flag(CLUMP_FLAGS::failed_dotted_line) && is_live_clump(clump);
 }
 
-// Counts the clumps whose centres lie within their own height above the line, or on either side of it.
+// Counts the clumps whose centres lie within their own height above the line, or on either side of it. Those that the
+// line strikes out count wherever their centres lie: else "never", which has no tall letters, would be lost under it.
 bool has_text_along(GridWalk clumps, MANWIN* debug, const RULE_LINE& line, bool on_both_sides) {
   int height_sum = 0;
   for (const CLUMP& clump : clumps) {
     const float offset = (F4COORD(clump.box.centre()) - line.start).cross(line.end - line.start);  // positive above
     const float limit = dblmuldbl(clump.box.height() * line.length, edges_dotted_line_text_factor);
-    const bool counts = (on_both_sides ? -limit : 0) < offset && offset < limit;
+    const float least = on_both_sides ? -limit : -limit / 3;
+    const bool counts = least < offset && offset < limit;
     if (counts) height_sum += clump.box.height();
     if (debug) plot_clump(clump, *debug, counts ? MW_COLOR::red : MW_COLOR::blue);
   }
