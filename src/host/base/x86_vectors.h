@@ -15,13 +15,13 @@
 
 namespace zelk {
 
-// Off, the portable twins run on every processor.
-inline BOOL_THRESHOLD use_vector_instructions{"use_vector_instructions", true};
+// 0 runs the portable twins on every processor, and 1 only such instructions as have registers of 256 bits.
+inline INT_THRESHOLD use_vector_instructions{"use_vector_instructions", 2};
 
 #if ZELK_X86_VECTORS
-inline bool has_avx2() { return use_vector_instructions && __builtin_cpu_supports("avx2"); }
+inline bool has_avx2() { return use_vector_instructions > 0 && __builtin_cpu_supports("avx2"); }
 inline bool has_avx512_vnni() {
-  return use_vector_instructions && __builtin_cpu_supports("avx512bw") && __builtin_cpu_supports("avx512vl") &&
+  return use_vector_instructions > 1 && __builtin_cpu_supports("avx512bw") && __builtin_cpu_supports("avx512vl") &&
          __builtin_cpu_supports("avx512vnni");
 }
 #endif

@@ -73,8 +73,8 @@ TEST(CselPrototypes, SkippingClustersNeverChangesTheResult) {
     for (std::size_t index = 0; index < vectors.size(); ++index)
       if (const int margin = cs_proto_margin(-thresholds[index].bound, unpack(vectors[index]), shape); margin < 0)
         best = std::min(best, margin + thresholds[index].adjustment);
-    const ScopedValue choice(use_vector_instructions, trial < 150);
-    const PrototypeTest test = set.cs_proto_test(shape);
+    const ScopedValue choice(use_vector_instructions, trial % 3);
+    const PrototypeTest test = set.cs_proto_test(ShapeProbe(shape));
     ASSERT_EQ(test.certain.has_value(), best < 0);
     if (test.certain) continue;
     EXPECT_EQ(test.score, best);

@@ -111,16 +111,15 @@ inline bool PrototypeSet::test_cluster(std::size_t cluster, const ShapeProbe& se
   return false;
 }
 
-PrototypeTest PrototypeSet::cs_proto_test(const ShapeVector& segment, int horizon) const {
-  const ShapeProbe probe(segment);
+PrototypeTest PrototypeSet::cs_proto_test(const ShapeProbe& segment, int horizon) const {
   PrototypeTest test;
   for (std::size_t first = 0; const ClusterBoxes& boxes : boxes_) {
     const int limit = whole_distances(highest_useful_score(test, horizon)) + 1;
-    const ShapeBlock::Comparison found = boxes.lowest.compare_boxes(probe, boxes.highest, limit);
+    const ShapeBlock::Comparison found = boxes.lowest.compare_boxes(segment, boxes.highest, limit);
     for (unsigned near = found.near_lanes; near != 0; near &= near - 1) {
       const int box = std::countr_zero(near);
       const int least_score = score_per_distance * found.distances[box] + boxes.lowest_offsets[box];
-      if (least_score <= highest_useful_score(test, horizon) && test_cluster(first + box, probe, test)) return test;
+      if (least_score <= highest_useful_score(test, horizon) && test_cluster(first + box, segment, test)) return test;
     }
     first += ShapeBlock::lanes;
   }

@@ -69,7 +69,7 @@ class PrototypeSet {
   PrototypeSet(std::span<const PackedVector> vectors, std::span<const ThresholdTriple> thresholds);
 
   // Stops at the first certain prototype. Scores beyond `horizon` are of no interest and may go unreported.
-  PrototypeTest cs_proto_test(const ShapeVector& segment, int horizon = no_score) const;
+  PrototypeTest cs_proto_test(const ShapeProbe& segment, int horizon = no_score) const;
 
   int close_limit() const { return close_limit_; }
 

@@ -18,16 +18,22 @@ struct ShapeVector {
 
 // A segment made ready for comparing with many blocks.
 struct ShapeProbe {
+  static constexpr int lanes = 16;
+  static constexpr int pair_count = feature_count / 2;
+
   explicit ShapeProbe(const ShapeVector& segment);
 
-  const ShapeVector& shape;
-  std::array<std::uint32_t, feature_count / 2> level_pairs;  // two neighbouring levels as bytes, and the same again
+  // Where level_pairs has a pair: those of every other word of a block come first, as one register holds two words.
+  static constexpr int place_of(int pair) { return pair / 4 * 4 + pair % 2 * 2 + pair / 2 % 2; }
+
+  ShapeVector shape;
+  alignas(64) std::uint16_t level_pairs[pair_count][lanes];  // two neighbouring levels as bytes, the same in every lane
 };
 
 // Shape vectors side by side, four levels to a word.
 class ShapeBlock {
  public:
-  static constexpr int lanes = 16;
+  static constexpr int lanes = ShapeProbe::lanes;
   using Distances = std::array<std::int16_t, lanes>;
 
   struct Comparison {
@@ -52,10 +58,12 @@ class ShapeBlock {
 
   std::int16_t level(std::size_t lane, int feature) const;
   template <bool as_boxes>
+  Comparison compare_quickly(const ShapeProbe& segment, const ShapeBlock& highest, int limit) const;
+  template <bool as_boxes>
   Comparison compare_portably(const ShapeVector& segment, const ShapeBlock& highest, int limit) const;
-  friend struct Avx2Comparer;
+  friend struct VectorComparer;
 
-  alignas(32) std::uint16_t words_[word_count][lanes] = {};
+  alignas(64) std::uint16_t words_[word_count][lanes] = {};
   std::int16_t aspect_classes_[lanes] = {};
   Distances handicaps_;
 };

@@ -26,13 +26,14 @@ bool AnswerHistory::cs_history_a_match(cs_work_struct& work, const cs_context_st
   const auto matches = [&](const Entry& entry) {
     const int differences = entry.signature ^ work.key.signature;
     const bool at_most_one = (differences & (differences - 1)) == 0;
-    return at_most_one && context.admits_aspect(entry.answer.code, work.aspect) && entry.cs_proto_within(work.shape);
+    return at_most_one && context.admits_aspect(entry.answer.code, work.aspect) &&
+           entry.cs_proto_within(work.probe.shape);
   };
   return use(std::ranges::find_if(entries_, matches), work, AnswerSource::recent_answers);
 }
 
 bool AnswerHistory::cs_history_b_match(cs_work_struct& work) {
-  const auto matches = [&](const Entry& entry) { return entry.cs_proto_within(work.shape); };
+  const auto matches = [&](const Entry& entry) { return entry.cs_proto_within(work.probe.shape); };
   return use(std::ranges::find_if(entries_, matches), work, AnswerSource::recent_alternates);
 }
 

@@ -16,7 +16,7 @@ bool test_quick_prototypes(ClassId id, cs_work_struct& work, const cs_context_st
   const ShapeClass& shape_class = context.shape_class(id);
   int horizon = score_horizon(shape_class.code, work, context);
   if (work.may_be_joined) horizon = std::max(horizon, shape_class.prototypes->close_limit());
-  const PrototypeTest test = shape_class.prototypes->cs_proto_test(work.shape, horizon);
+  const PrototypeTest test = shape_class.prototypes->cs_proto_test(work.probe, horizon);
   if (test.certain) {
     work.answer_directly(shape_class.code, AnswerSource::quick_prototype, *test.certain);
     return true;
@@ -58,7 +58,7 @@ void test_groups_of(ClassId id, cs_work_struct& work, const cs_context_struct& c
     work.groups_tried[index] = true;
     const ClassGroup& group = context.library->groups[index];
     if (std::ranges::none_of(group.members, is_possible)) continue;
-    const PrototypeTest test = group.prototypes->cs_proto_test(work.shape);
+    const PrototypeTest test = group.prototypes->cs_proto_test(work.probe);
     if (test.is_close) work.may_be_joined = false;
     if (test.certain) return settle_within_group(index, id, work, context);
     if (test.score != no_score) keep_among_best_groups({index, test.score}, work);
@@ -140,7 +140,7 @@ void cs_search_all(cs_work_struct& work, const cs_context_struct& context) {
       if (work.tried[id] || !in_library(id, context)) continue;
       work.tried.set(id);
       const ShapeClass& shape_class = context.shape_class(id);
-      if (shape_class.aspects.contains(work.aspect) && passes_loosely(shape_class, work.shape)) {
+      if (shape_class.aspects.contains(work.aspect) && passes_loosely(shape_class, work.probe.shape)) {
         work.candidates.push_back({shape_class.code, work.class_scores[id], full_search_rating});
       }
     }

@@ -48,7 +48,7 @@ std::vector<Ravlin> getalts(Ravlin code, const cs_context_struct& context) {
 // Answers directly with the first prototype that covers the segment.
 bool cs_proto_first(const std::vector<AlternatePrototype>& prototypes, Ravlin code, cs_work_struct& work) {
   for (const auto& [vector, radius] : prototypes) {
-    const int margin = cs_proto_margin(radius, vector, work.shape);
+    const int margin = cs_proto_margin(radius, vector, work.probe.shape);
     if (margin >= 0) continue;
     work.answer_directly(code, AnswerSource::letter_alternate, {vector, radius, margin});
     return true;

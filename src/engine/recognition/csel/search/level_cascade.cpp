@@ -45,7 +45,7 @@ void cs_test_class(ClassId id, cs_work_struct& work, const cs_context_struct& co
   PassedLevels passed;
   for (int level = 0; level < level_count; ++level) {
     for (const LevelPrototype& prototype : shape_class.levels[level]) {
-      const int margin = cs_proto_margin(prototype.radius, prototype.vector, work.shape);
+      const int margin = cs_proto_margin(prototype.radius, prototype.vector, work.probe.shape);
       if (margin > 0) continue;
       const int distance = prototype.radius + margin;
       if (distance < prototype.pass_limits.front()) {

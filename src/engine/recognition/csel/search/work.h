@@ -57,7 +57,7 @@ struct QuickKey {
 
 struct cs_work_struct {
   explicit cs_work_struct(const PreparedSegment& prepared)
-      : segment(prepared.segment), features(prepared.features), shape(cs_proto_setup(prepared.features)) {
+      : segment(prepared.segment), features(prepared.features), probe(cs_proto_setup(prepared.features)) {
     possible.set();
     class_scores.fill(no_score);
   }
@@ -73,7 +73,7 @@ struct cs_work_struct {
 
   const cs_segment_struct& segment;
   const cs_feature_struct& features;
-  const ShapeVector shape;
+  const ShapeProbe probe;
   const int aspect = segment.aspect_percent();
   LineCode top_line = LineCode::none;
   LineCode bottom_line = LineCode::none;
