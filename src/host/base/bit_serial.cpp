@@ -68,6 +68,20 @@ int BIT_SERIAL::read_bits(int width) {
   return width < 0 ? static_cast<std::int32_t>(at_top) >> (32 - bits) : static_cast<int>(at_top >> (32 - bits));
 }
 
+std::vector<std::uint32_t> BIT_SERIAL::read_words(int count) {
+  constexpr int word_bits = 32;
+  std::vector<std::uint32_t> words(require_room(count, word_bits) ? count : 0);
+  const std::span whole = std::span(words).first(std::min(words.size(), reader_.remaining() / sizeof(words[0])));
+  reader_.read_into(whole);
+  for (std::uint32_t& word : whole) {
+    pending_ |= std::uint64_t{word} << pending_bits_;  // never more than 31
+    word = static_cast<std::uint32_t>(pending_);
+    pending_ >>= word_bits;
+  }
+  for (std::uint32_t& word : std::span(words).subspan(whole.size())) word = read_bits(word_bits);
+  return words;
+}
+
 bool BIT_SERIAL::read_bytes(void* data, int bit_count) {
   for (std::uint8_t& byte : std::span(static_cast<std::uint8_t*>(data), bit_count / 8)) byte = read_bits(8);
   return !eof();

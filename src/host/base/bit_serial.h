@@ -48,6 +48,9 @@ class BIT_SERIAL {
     return fields;
   }
 
+  // The same for fields of 32 bits, and many times faster.
+  std::vector<std::uint32_t> read_words(int count);
+
   // A read went past the end, or `require` failed.
   bool eof() const { return !reader_.ok(); }
   // Ends the stream unless the data meets a condition; answers whether it is still good.

@@ -60,5 +60,20 @@ TEST(BitSerial, FieldsCrossBytesAndTheEndIsNoticed) {
   EXPECT_FALSE(out.create("/no/such/folder/file"));
 }
 
+TEST(BitSerial, WordsNeedNotStartOnAByte) {
+  const std::vector<std::uint32_t> words{0x80000001, 7, 0xFFFFFFFF};
+  BIT_SERIAL out;
+  out.write_bits(5, 3);
+  for (const std::uint32_t word : words) out.write_bits(word, 32);
+  out.write_bits(2, 2);
+
+  BIT_SERIAL in(out.bytes());
+  EXPECT_EQ(in.read_bits(3), 5);
+  EXPECT_EQ(in.read_words(3), words);
+  EXPECT_EQ(in.read_bits(2), 2);
+  EXPECT_TRUE(in.read_words(1).empty());
+  EXPECT_TRUE(in.eof());
+}
+
 }  // namespace
 }  // namespace zelk

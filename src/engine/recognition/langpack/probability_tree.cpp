@@ -139,9 +139,9 @@ bool TREE_PROB::read(BIT_SERIAL& stream, int depth) {
   dims_ = stream.read_fields<int>(stream.read_bits(dimension_bits), dimension_bits);
   set_place_values();
   n_tables_ = stream.read_bits(dimension_bits);
-  pool_ = stream.read_fields<TreeWord>(stream.read_bits(pool_index_bits), tree_word_bits);
+  pool_ = stream.read_words(stream.read_bits(pool_index_bits));
   default_table_ = stream.read_bits(dimension_bits);
-  tables_ = stream.read_fields<std::uint32_t>(n_tables_, tree_word_bits);
+  tables_ = stream.read_words(n_tables_);
   if (read_subtrees(stream, depth) && stream.require(is_sound())) return true;
   clear();
   return false;

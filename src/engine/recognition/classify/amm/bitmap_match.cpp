@@ -137,20 +137,14 @@ ZELK_AVX2 inline __m256i first_lanes(int count) {
   return _mm256_cmpgt_epi32(_mm256_set1_epi32(count), numbers_from(0));
 }
 
-// Gathering is slow, so rows that lie next to each other are loaded and then moved into place.
+// Lanes outside the bitmap are not read, so `words + row` may lie outside it too.
 ZELK_AVX2 inline __m256i rows_from(const Column& column, int y) {
-  const __m256i all_set = _mm256_set1_epi32(-1);
-  if (column.height == 0) return all_set;
   const int row = y - column.top;
   const auto* words = reinterpret_cast<const int*>(column.words);
   const __m256i held = ~first_lanes(-row) & first_lanes(column.height - row);
-  if (column.stride > 1 || column.height < rows_at_once) {
-    const __m256i indices = _mm256_mullo_epi32(numbers_from(row), _mm256_set1_epi32(column.stride));
-    return _mm256_mask_i32gather_epi32(all_set, words, indices, held, sizeof(Word));
-  }
-  const int start = std::clamp(row, 0, column.height - rows_at_once);
-  const __m256i loaded = _mm256_loadu_si256(reinterpret_cast<const __m256i*>(words + start));
-  return _mm256_permutevar8x32_epi32(loaded, numbers_from(row - start)) | ~held;
+  if (column.stride == 1) return _mm256_maskload_epi32(words + row, held) | ~held;
+  const __m256i indices = _mm256_mullo_epi32(numbers_from(row), _mm256_set1_epi32(column.stride));
+  return _mm256_mask_i32gather_epi32(_mm256_set1_epi32(-1), words, indices, held, sizeof(Word));
 }
 
 template <Mismatch kind>

@@ -146,7 +146,8 @@ bool MM_PROTO::add_sample(std::unique_ptr<MM_SAMP> sample, const CLUMPGRP& group
   accumulate(*sample, amm_align_samples ? alignment : Alignment{0, false});
 
   const int alike = static_cast<int>(dblmuldbl(ink_area, amm_keep_factor) + keep_margin);
-  if (sample_distance(*sample, alike + 1) > alike) kept_samples.push_back(std::move(sample));
+  const auto is_like_sample = [&](const MM_SAMP& kept) { return kept.match(*sample, alike + 1) <= alike; };
+  if (std::ranges::none_of(kept_samples, is_like_sample)) kept_samples.push_back(std::move(sample));
   return true;
 }
 
