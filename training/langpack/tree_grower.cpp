@@ -56,7 +56,7 @@ struct Node {
   double cost = 0;  // the loss, plus the price of its words
   int digit = 0;
   std::vector<Node> children{};
-  std::map<int, double> by_table2{};  // of a leaf that a sub-tree refines
+  std::map<int, double> by_second_table{};  // of a leaf that a sub-tree refines
 };
 
 class Grower {
@@ -151,15 +151,15 @@ class Grower {
     double own_loss = 0;
     for (const auto& [table2, part] : parts) {
       if (part.loss_at(overall) - part.loss() > plan_.word_cost * (2 + table2 / 4)) {
-        node.by_table2[table2] = part.probability();
+        node.by_second_table[table2] = part.probability();
         own_loss += part.loss();
       } else {
         rest = {rest.weight + part.weight, rest.right + part.right};
       }
     }
-    if (node.by_table2.empty()) return node;
+    if (node.by_second_table.empty()) return node;
     if (rest.weight > 0) node.probability = rest.probability();
-    const auto words = subtree_overhead_words + node.by_table2.rbegin()->first + 2 * node.by_table2.size();
+    const auto words = subtree_overhead_words + node.by_second_table.rbegin()->first + 2 * node.by_second_table.size();
     node.cost = own_loss + rest.loss() + plan_.word_cost * words;
     return node;
   }
@@ -186,7 +186,7 @@ class TreeWriter {
 
  private:
   TreeWord write(const Node& node, std::vector<TreeWord>& words) {
-    if (!node.by_table2.empty()) {
+    if (!node.by_second_table.empty()) {
       refined_.push_back(node);
       return refined_leaf(static_cast<int>(refined_.size()) - 1);
     }
@@ -202,12 +202,12 @@ class TreeWriter {
 
   // Its tables are constants; the last is for all other classes.
   static void write_subtree(const Node& leaf, TREE_PROB& subtree) {
-    const int others = leaf.by_table2.rbegin()->first + 1;
+    const int others = leaf.by_second_table.rbegin()->first + 1;
     const auto constant = [](double probability) { return std::array<TreeWord, 2>{0, leaf_for(probability)}; };
     subtree.create(others + 1, 1, std::array{1}, least_probability);
     subtree.setup(others, constant(leaf.probability));
     for (int table = 0; table < others; ++table) subtree.setup(table, others);
-    for (const auto& [table, probability] : leaf.by_table2) subtree.setup(table, constant(probability));
+    for (const auto& [table, probability] : leaf.by_second_table) subtree.setup(table, constant(probability));
     subtree.set_default(others);
   }
 

@@ -64,7 +64,7 @@ void ZpxCharacters::relate_same_shapes() {
     const auto small = std::ranges::find(records_, letter, &ZPX_SHAPE_RECORD::unicode);
     const auto capital = std::ranges::find(records_, code_of(ChrUConv2Upper(letter)), &ZPX_SHAPE_RECORD::code);
     if (small == records_.end() || capital == records_.end()) continue;
-    small->mark3 = capital->mark3 = ZpxAlternate::related_code;
+    small->alternates = capital->alternates = ZpxAlternate::related_code;
     small->related_code = capital->code;
     capital->related_code = small->code;
     small_of_capital_[capital->code] = small->code;

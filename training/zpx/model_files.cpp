@@ -73,12 +73,12 @@ void write_empty_dictionary(ZpxWriter& file) {
 }
 
 void write_record(ZpxWriter& file, const ZPX_SHAPE_RECORD& record) {
-  for (const int word : {record.code, int{record.unicode}, record.second_word}) file.be16(word);
+  for (const int word : {record.code, int{record.unicode}, record.unused_word}) file.be16(word);
   for (const int code : {record.related_code, record.composition[0], record.composition[1], record.accent_family}) {
     file.byte(code);
   }
   file.text(record.name, ZPX_SHAPE_RECORD::name_size);
-  for (const int word : {int{record.mark1.bits()}, record.value, record.mark2, int{record.mark3.bits()}}) {
+  for (const int word : {int{record.traits.bits()}, record.value, record.caller_marks, int{record.alternates.bits()}}) {
     file.be16(word);
   }
   file.be32(record.classes.bits());

@@ -23,19 +23,19 @@ enum class ParseFlag {
   plain_line_search = 16,
   quick_line_search = 17,
   prepared_tree = 18,
-  thai = 19,
+  read_elsewhere = 19,  // by another engine: tables are finished at once, and titles are not sought
   vertical_text = 20,
   vertical_text_only = 21,
-  mrc_extension = 22,  // also gather what the MRC layers need
-  hebrew = 23,
+  mrc_extension = 22,         // also gather what the MRC layers need
+  read_elsewhere_uncut = 23,  // the same, and no word is cut free from a stroke through it
 };
 using ParseFlags = Flags<ParseFlag>;
 
 inline constexpr ParseFlags chinese_parse{ParseFlag::simplified_chinese, ParseFlag::traditional_chinese};
 inline constexpr ParseFlags asian_parse = chinese_parse | ParseFlags{ParseFlag::japanese, ParseFlag::korean};
-// Scripts that another engine reads.
-inline constexpr ParseFlags foreign_script_parse =
-    asian_parse | ParseFlags{ParseFlag::arabic, ParseFlag::thai, ParseFlag::hebrew};
+// Another engine reads the page.
+inline constexpr ParseFlags parse_for_another_engine =
+    asian_parse | ParseFlags{ParseFlag::arabic, ParseFlag::read_elsewhere, ParseFlag::read_elsewhere_uncut};
 inline constexpr ParseFlags vertical_parse{ParseFlag::vertical_text, ParseFlag::vertical_text_only};
 
 }  // namespace zelk

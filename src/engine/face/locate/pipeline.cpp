@@ -40,7 +40,7 @@ constexpr int stop_after_colour_parse = 2;  // a value of cpparse_onlycpparse
 constexpr int least_colour_image_side = 16;
 constexpr int least_title_page_inches = 2;
 constexpr ParseFlags parse_without_titles =
-    foreign_script_parse | ParseFlags{ParseFlag::no_titles, ParseFlag::around_existing_zones};
+    parse_for_another_engine | ParseFlags{ParseFlag::no_titles, ParseFlag::around_existing_zones};
 
 bool is_large_enough_for_titles(const CImage& image) {
   return image.width() > least_title_page_inches * image.resolution().x &&
@@ -162,7 +162,7 @@ class Pipeline {
 
   RECERR find_gridded_tables() {
     const bool turned_cells = !flags_.has_any(asian_parse) && !flags_.has(ParseFlag::no_rotated_text);
-    if (!flags_.has_any(foreign_script_parse)) return FindGriddedTables(page_, descriptor_, turned_cells);
+    if (!flags_.has_any(parse_for_another_engine)) return FindGriddedTables(page_, descriptor_, turned_cells);
 
     // No post-processing will follow on a page that another engine reads, so its tables are finished now.
     const SettingsScope scope{{sts_DecompFindRotatedText, 0},

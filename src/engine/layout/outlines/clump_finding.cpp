@@ -75,9 +75,9 @@ class ClumpFinder {
       : image_(image),
         dpi_(image.x_resolution()),
         flags_(flags),
-        may_split_(
-            sts_DecompRecognizeStrikethroughText &&
-            !flags.has_any(asian_parse | ParseFlags{ParseFlag::arabic, ParseFlag::hebrew, ParseFlag::prepared_tree})) {}
+        may_split_(sts_DecompRecognizeStrikethroughText &&
+                   !flags.has_any(asian_parse | ParseFlags{ParseFlag::arabic, ParseFlag::read_elsewhere_uncut,
+                                                           ParseFlag::prepared_tree})) {}
 
   void examine(POLY_BASE* parent, POLY_BASE_LIST& outlines, bool strike) const {
     if (parent && is_small_drawing(*parent, dpi_)) return;

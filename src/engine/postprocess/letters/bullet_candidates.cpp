@@ -135,8 +135,8 @@ class BulletJudge {
     return !next || box.bottom >= next->bottom();
   }
 
-  // Squared. Rows count for more than columns, though less so where the letter spans the rows of the box.
-  static std::int64_t distance2(const tagRECT& box, const LETTER& letter) {
+  // Rows count for more than columns, though less so where the letter spans the rows of the box.
+  static std::int64_t squared_distance(const tagRECT& box, const LETTER& letter) {
     const std::int64_t dx = letter.left - box.left;
     const std::int64_t top = letter.top - box.top;
     const std::int64_t bottom = letter.bottom() - box.bottom;
@@ -145,14 +145,14 @@ class BulletJudge {
   }
 
   bool find_text_beside(BulletCandidate& candidate) const {
-    std::int64_t least = limits_.max_text_distance2;
+    std::int64_t least = limits_.max_squared_text_distance;
     int nearest = -1;
     for (int index = 0; index < letters_.count(); ++index) {
       const LETTER& letter = letters_[index];
-      if (letter.is_space() || letter.left <= candidate.box.right || distance2(candidate.box, letter) >= least) {
+      if (letter.is_space() || letter.left <= candidate.box.right || squared_distance(candidate.box, letter) >= least) {
         continue;
       }
-      least = distance2(candidate.box, letter);
+      least = squared_distance(candidate.box, letter);
       nearest = index;
     }
     if (nearest < 0) return false;

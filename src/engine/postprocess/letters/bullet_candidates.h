@@ -23,7 +23,7 @@ struct BulletLimits {
         min_width(std::max(4, 2 * dpi.x / 75)),
         min_height(std::max(4, 2 * dpi.y / 75)),
         min_gap(dpi.x / 20),
-        max_text_distance2(dpi.x * dpi.x / 9 + 3200),
+        max_squared_text_distance(dpi.x * dpi.x / 9 + 3200),
         max_pair_distance(dpi.y * 3 / 2) {}
 
   int x_tolerance;
@@ -31,7 +31,7 @@ struct BulletLimits {
   int min_width;
   int min_height;
   int min_gap;  // between a bullet and its text
-  int max_text_distance2;
+  int max_squared_text_distance;
   int max_pair_distance;  // between the bullets of a page that has only two
 };
 

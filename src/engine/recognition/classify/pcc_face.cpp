@@ -22,7 +22,7 @@ INT_THRESHOLD pcc_classify_mode{"pcc_classify_mode", 0};
 constexpr int rating_mode = 5;
 constexpr int join_mode = 1;
 constexpr int join_changed_mask = 0xFF;
-constexpr int join_second_flag_mask = 0x100;
+constexpr int join_reserved_mask = 0x100;
 constexpr int worst_usable_score = 100;
 constexpr int unrated_distance = 125;
 constexpr int max_code_parts = 20;
@@ -119,7 +119,7 @@ JoinedStrokes join_image(PIXELS& image, const CLUMPGRP& group) {
   if (!hand_over(image, group)) return {};
   const int result = _pcc_join_bitmap(join_mode);
   const JoinedStrokes joined{.changed = (result & join_changed_mask) != 0,
-                             .second_flag = (result & join_second_flag_mask) != 0};
+                             .pcc_reserved = (result & join_reserved_mask) != 0};
   if (joined.changed) _pcc_get_bitmap(image.image_data(), image.x_size(), image.y_size(), image.bytes_per_line());
   return joined;
 }

@@ -15,7 +15,7 @@ void pcc_end_recog();
 
 struct JoinedStrokes {
   bool changed = false;
-  bool second_flag = false;  // PCC's own, passed on as it is
+  bool pcc_reserved = false;  // a further bit of PCC's answer, which nothing reads
 };
 
 // Has PCC join the broken strokes in the candidate's image.

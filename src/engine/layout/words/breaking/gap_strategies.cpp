@@ -11,22 +11,22 @@ namespace {
 
 DOUBLE_THRESHOLD wordgap_few_cuts_factor{"wordgap_few_cuts_factor", 0.5};  // Cuts per clump.
 
-// In pitches.
-DOUBLE_THRESHOLD wordgap_pitch_limit0{"wordgap_pitch_limit0", 0.61};
-DOUBLE_THRESHOLD wordgap_pitch_limit1{"wordgap_pitch_limit1", 0.72};
-DOUBLE_THRESHOLD wordgap_pitch_limit2{"wordgap_pitch_limit2", 0.78};
+// The least gaps that are a possible, a probable and a definite space. In pitches of fixed-pitch text.
+DOUBLE_THRESHOLD wordgap_pitch_possible{"wordgap_pitch_possible", 0.61};
+DOUBLE_THRESHOLD wordgap_pitch_probable{"wordgap_pitch_probable", 0.72};
+DOUBLE_THRESHOLD wordgap_pitch_definite{"wordgap_pitch_definite", 0.78};
 
-// In median heights.
-DOUBLE_THRESHOLD wordgap_height_limit0{"wordgap_height_limit0", 0.5};
-DOUBLE_THRESHOLD wordgap_height_limit1{"wordgap_height_limit1", 0.8};
-DOUBLE_THRESHOLD wordgap_height_limit2{"wordgap_height_limit2", 1.0};
+// The same in median heights of the line's letters.
+DOUBLE_THRESHOLD wordgap_height_possible{"wordgap_height_possible", 0.5};
+DOUBLE_THRESHOLD wordgap_height_probable{"wordgap_height_probable", 0.8};
+DOUBLE_THRESHOLD wordgap_height_definite{"wordgap_height_definite", 1.0};
 
 DOUBLE_THRESHOLD wordgap_min_kern_gap{"wordgap_min_kern_gap", 2.0};
 DOUBLE_THRESHOLD wordgap_min_kern_ratio{"wordgap_min_kern_ratio", 0.08};
 
 // In kern gaps.
 DOUBLE_THRESHOLD wordgap_kern_limit{"wordgap_kern_limit", 1.7};
-DOUBLE_THRESHOLD wordgap_second_limit{"wordgap_second_limit", 2.1};
+DOUBLE_THRESHOLD wordgap_surer_limit{"wordgap_surer_limit", 2.1};
 DOUBLE_THRESHOLD wordgap_sample_floor{"wordgap_sample_floor", 2.5};
 DOUBLE_THRESHOLD wordgap_touching_reduction{"wordgap_touching_reduction", 0.2};
 DOUBLE_THRESHOLD wordgap_touching_share{"wordgap_touching_share", 0.06};
@@ -145,9 +145,9 @@ CLUMP_SPACE LIMIT_STRATEGY::gap_class(int, const CLUMP& left, int, const CLUMP& 
 
 FIXED_PITCH_STRATEGY::FIXED_PITCH_STRATEGY(const LINE_GAP_INFO& info)
     : pitch_(info.pitch), cut_(info.bk_line.fp_chops.begin()) {
-  limit0 = dblmuldbl(wordgap_pitch_limit0, pitch_);
-  limit1 = dblmuldbl(wordgap_pitch_limit1, pitch_);
-  limit2 = dblmuldbl(wordgap_pitch_limit2, pitch_);
+  limit0 = dblmuldbl(wordgap_pitch_possible, pitch_);
+  limit1 = dblmuldbl(wordgap_pitch_probable, pitch_);
+  limit2 = dblmuldbl(wordgap_pitch_definite, pitch_);
 }
 
 CLUMP_SPACE FIXED_PITCH_STRATEGY::gap_class(int, const CLUMP& left, int, const CLUMP& right) {
@@ -167,16 +167,16 @@ MEDIAN_HEIGHT_STRATEGY::MEDIAN_HEIGHT_STRATEGY(const LINE_GAP_INFO& info) {
     if (is_ascii_alphanumeric(chars[i++])) heights.push_back(clump.box.height());
   }
   const double height = heights.empty() ? info.x_height : median(heights);
-  limit0 = wordgap_height_limit0 * height;
-  limit1 = wordgap_height_limit1 * height;
-  limit2 = wordgap_height_limit2 * height;
+  limit0 = wordgap_height_possible * height;
+  limit1 = wordgap_height_probable * height;
+  limit2 = wordgap_height_definite * height;
 }
 
 KERN_GAP_STRATEGY::KERN_GAP_STRATEGY(const LINE_GAP_INFO& info)
     : x_height_(info.x_height),
       chars(info.bk_line.clumps, info.x_height),
       limit0(least_space(info)),
-      limit1(limit0 + (wordgap_second_limit - wordgap_kern_limit) * info.kern_ratio) {}
+      limit1(limit0 + (wordgap_surer_limit - wordgap_kern_limit) * info.kern_ratio) {}
 
 double KERN_GAP_STRATEGY::shape_adjustment(int left_index, const CLUMP& left, int right_index,
                                            const CLUMP& right) const {

@@ -21,8 +21,8 @@ inline bool zpx_is_defined(int code) {
 const ZPX_SHAPE_RECORD& zpx_recognisable_record(int code);
 const ZPX_SHAPE_RECORD& zpx_defined_record(int code);
 
-inline bool zpx_char_has_mark1(int code, ZpxMark1 mark) { return zpx_recognisable_record(code).mark1.has(mark); }
-inline int zpx_char_mark2(int code, int mask) { return zpx_recognisable_record(code).mark2 & mask; }
+inline bool zpx_char_has_mark1(int code, ZpxTrait mark) { return zpx_recognisable_record(code).traits.has(mark); }
+inline int zpx_char_mark2(int code, int mask) { return zpx_recognisable_record(code).caller_marks & mask; }
 inline int zpx_char_value(int code) { return zpx_recognisable_record(code).value; }
 inline int zpx_char_extra_value(int code) { return zpx_recognisable_record(code).extra_value; }
 inline int zpx_char_weight(int code) { return zpx_recognisable_record(code).weight; }
@@ -35,7 +35,7 @@ std::optional<char> zpx_char_first_marked_component(int code);
 // Of a character or an f ligature.
 int zpx_text_export_code(std::string_view text);
 
-inline bool zpx_char_has_mark3(int code, ZpxAlternate mark) { return zpx_defined_record(code).mark3.has(mark); }
+inline bool zpx_char_has_mark3(int code, ZpxAlternate mark) { return zpx_defined_record(code).alternates.has(mark); }
 inline bool zpx_char_has_class(int code, ZpxClasses classes) {
   return zpx_defined_record(code).classes.has_any(classes);
 }

@@ -14,6 +14,8 @@ inline constexpr int zpx_code_count = 277;
 inline constexpr int zpx_first_character = 6;  // lower codes are verdicts of the classifier
 inline constexpr int zpx_first_ligature = 256;
 inline constexpr int zpx_reject_code = 2;  // a network's answer for what is no character
+inline constexpr int zpx_lower_verdict_code = 4;
+inline constexpr int zpx_upper_verdict_code = 5;
 
 constexpr int zpx_code_of(char byte) { return static_cast<unsigned char>(byte); }
 
@@ -32,12 +34,12 @@ enum class ZpxClass {
 using ZpxClasses = Flags<ZpxClass>;
 inline constexpr ZpxClasses zpx_letters{ZpxClass::capital, ZpxClass::small_letter};
 
-enum class ZpxMark1 {
+enum class ZpxTrait {
   several_parts = 0,
   in_code_list = 9,
 };
 
-// Marks of a record (its third mark word) and flags of its components: which other readings a match brings along.
+// Which other readings a match brings along. The components have the same flags.
 enum class ZpxAlternate {
   components = 1,
   related_code = 2,
@@ -55,26 +57,27 @@ struct ZpxComponent {
   ZpxAlternates flags;
 };
 
+// The file's three mark words are `traits`, `caller_marks` and `alternates`, in this order.
 struct ZPX_SHAPE_RECORD {
   static constexpr int name_size = 15;
   static constexpr int max_components = 10;
 
   int code = 0;
   char16_t unicode = 0;
-  int second_word = 0;
+  int unused_word = 0;  // kept as it stands in the file
   int related_code = 0;
   std::array<int, 2> composition{};
   int accent_family = 0;
   int accent_class = 0;
   std::string name = "unnamed";  // of a ligature: its letters
-  Flags<ZpxMark1, std::uint16_t> mark1{};
-  int value = 0;
-  int mark2 = 0;
-  ZpxAlternates mark3{};
+  Flags<ZpxTrait, std::uint16_t> traits{};
+  int value = 0;  // offered to callers, like the next one; the engine reads neither
+  int caller_marks = 0;
+  ZpxAlternates alternates{};
   ZpxClasses classes{};
   std::vector<ZpxComponent> components{};
   int export_code = 0;
-  int extra_value = 0;
+  int extra_value = 0;  // nor this
   int weight = 1;
 };
 

@@ -45,15 +45,15 @@ ZPX_SHAPE_RECORD zpx_shape_record_read(ZpxReader& reader, const std::vector<int>
   record.code = reader.be16();
   reader.require(record.code < zpx_code_count);
   record.unicode = static_cast<char16_t>(reader.be16());
-  record.second_word = reader.be16();
+  record.unused_word = reader.be16();
   record.related_code = reader.byte();
   for (int& part : record.composition) part = reader.byte();
   record.accent_family = reader.byte();
   record.name = reader.text(ZPX_SHAPE_RECORD::name_size);
-  record.mark1 = decltype(record.mark1)::from_bits(reader.be16());
+  record.traits = decltype(record.traits)::from_bits(reader.be16());
   record.value = reader.be16();
-  record.mark2 = reader.be16();
-  record.mark3 = ZpxAlternates::from_bits(reader.be16());
+  record.caller_marks = reader.be16();
+  record.alternates = ZpxAlternates::from_bits(reader.be16());
   record.classes = ZpxClasses::from_bits(reader.be32());
   read_components(reader, texts, record.components);
   record.export_code = reader.byte();
@@ -80,7 +80,7 @@ void enter(ZPX_SHAPE_RECORD record, ZPX_SHAPE_TABLES& tables) {
     tables.has_accents |= record.code != 'i';
     tables.has_expected_accents |= record.code != 'i' && !record.classes.has(ZpxClass::excluded_variant);
   }
-  if (recognisable && record.mark1.has(ZpxMark1::in_code_list)) tables.code_list.push_back(record.code);
+  if (recognisable && record.traits.has(ZpxTrait::in_code_list)) tables.code_list.push_back(record.code);
   tables.records[record.code] = std::move(record);
 }
 
@@ -112,7 +112,7 @@ void disable_unspellable_components(ZPX_SHAPE_TABLES& tables) {
 
 void list_letter_pairs(ZPX_SHAPE_TABLES& script) {
   for (const std::optional<ZPX_SHAPE_RECORD>& record : character_records(script)) {
-    if (!record->mark3.has(ZpxAlternate::two_letters)) continue;
+    if (!record->alternates.has(ZpxAlternate::two_letters)) continue;
     for (const auto& [text, flags] : record->components) {
       if (!flags.has(ZpxAlternate::two_letters) || flags.has(ZpxAlternate::disabled)) continue;
       zpx_shapes.letter_pairs.push_back({zpx_shapes.texts[text].substr(0, 2), record->code});

@@ -56,7 +56,7 @@ void add_vietnamese_letters(ZPX_SHAPE_TABLES& script) {
                                    .accent_family = letter.family,
                                    .accent_class = letter.accent_class,
                                    .name = letter.name,
-                                   .mark2 = letter.mark2,
+                                   .caller_marks = letter.caller_marks,
                                    .classes = {ZpxClass::recognisable, ZpxClass::small_letter},
                                    .weight = letter.weight};
     script.recognisable.set(letter.code);

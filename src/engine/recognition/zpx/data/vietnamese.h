@@ -15,7 +15,7 @@ struct VietnameseLetter {
   char16_t unicode;
   const char* name;
   int weight;
-  int mark2;
+  int caller_marks;
   int family;
   int accent_class;
 };

@@ -76,7 +76,7 @@ bool zpx_word_all_in_class(std::span<const ZPX_CHAR> word) {
 bool zpx_add_guess(ZPX_CHAR& character, ZPX_GUESS guess) {
   if (guess.is_single() && !zpx_is_recognisable(guess.code())) return false;
   if (character.run_lists.size() > 1 && guess.is_single() &&
-      zpx_char_has_mark1(guess.code(), ZpxMark1::several_parts)) {
+      zpx_char_has_mark1(guess.code(), ZpxTrait::several_parts)) {
     guess.score = std::min(guess.score + guess.score / 8, zpx_full_score);
   }
   guess.text.resize(std::min(guess.text.size(), ZPX_GUESS::longest_text));

@@ -11,11 +11,13 @@
 namespace zelk {
 
 enum class ZpxCharFlag {
-  matched_in_mode_0 = 0,
-  matched_in_mode_1 = 1,
-  matched_in_mode_2 = 2,
-  near_code_4 = 9,  // a prototype of that verdict matched nearly as well as the best character
-  near_code_5 = 10,
+  // Compared with the templates already, in a search of that width.
+  searched_narrowly = 0,
+  searched_widely = 1,
+  searched_fully = 2,
+  // A prototype of that verdict matched nearly as well as the best character.
+  near_lower_verdict = 9,
+  near_upper_verdict = 10,
   needs_matching = 12,
   is_new = 15,
   reshaped = 19,

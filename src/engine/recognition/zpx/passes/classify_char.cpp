@@ -17,7 +17,7 @@ struct Mode {
   ZpxCharFlags done;
   int low_resolution_good_score;
 };
-constexpr Mode modes[] = {{matched_in_mode_0, 250}, {matched_in_mode_1, 400}, {matched_in_mode_2, 200}, {{}, 1}};
+constexpr Mode modes[] = {{searched_narrowly, 250}, {searched_widely, 400}, {searched_fully, 200}, {{}, 1}};
 
 constexpr int good_score_after_dictionary_change = 400;
 constexpr int usual_good_score = 700;
@@ -37,7 +37,7 @@ bool needs_main_pass(const ZPX_CHAR& character, const ZpxRequest& request) {
   const ZpxCharFlags flags = character.flags;
   if (request.match_if_weak && zpx_best_score(character.guesses) < good_score(mode)) return true;
   if (flags.has_any({always_match, reshaped, needs_matching})) return true;
-  if (flags.has(is_new) && !flags.has_any({matched_in_mode_0, matched_in_mode_1, matched_in_mode_2})) return true;
+  if (flags.has(is_new) && !flags.has_any({searched_narrowly, searched_widely, searched_fully})) return true;
   const bool is_digit = !character.guesses.empty() && zpx_char_has_class(character.guesses[0].code(), ZpxClass::digit);
   if (is_digit && !flags.has_any(mode.done)) return true;
   return (flags.has(worth_retrying) || (request.context && request.context->retry)) && !zpx_in_low_resolution_mode();

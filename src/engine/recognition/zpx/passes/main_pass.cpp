@@ -29,10 +29,10 @@ ZpxAttribute italic_attribute(const ZPX_MATCH& match, int slant) {
   return posture == ZpxPosture::italic ? ZpxAttribute::yes : ZpxAttribute::no;
 }
 
-// Two codes are verdicts of the classifier, and no characters.
+// Shape files can hold prototypes of what is no character. These two end the list of matches.
 std::optional<ZpxCharFlag> flag_of_verdict(int code) {
-  if (code == 4) return ZpxCharFlag::near_code_4;
-  if (code == 5) return ZpxCharFlag::near_code_5;
+  if (code == zpx_lower_verdict_code) return ZpxCharFlag::near_lower_verdict;
+  if (code == zpx_upper_verdict_code) return ZpxCharFlag::near_upper_verdict;
   return std::nullopt;
 }
 
@@ -118,7 +118,7 @@ class GuessMaker {
 
 bool classify_matches(ZPX_CHAR& character, ZpxMatches matches, const ZpxContext* context,
                       std::optional<std::string_view> allowed) {
-  character.flags.clear({ZpxCharFlag::near_code_4, ZpxCharFlag::near_code_5});
+  character.flags.clear({ZpxCharFlag::near_lower_verdict, ZpxCharFlag::near_upper_verdict});
   const int score = zpx_match_with_network(matches, character);
   if (score == 0) return false;
   const int least_score = std::clamp(score - matches.margin, 0, score / 5);
