@@ -1,5 +1,11 @@
-// Zone location, step by step. Two tasks run beside the first steps: the colour parse and the detection of the
-// filling method.
+// Zone location, step by step, from a prepared page to its zones.
+//
+// The host looks first, and finds the rules, figures and ruled tables. These, the user's zones and the areas of colour
+// are planted as regions in the tree. Decomposition and blocking find the text around and inside them, and ZConv makes
+// zones of all regions. Two tasks run beside the first steps: the colour parse and the detection of the filling method.
+//
+// A page that is covered by the user's zones needs no more and ends early. A step that fails ends the run, as does the
+// progress callback.
 #include "engine/face/locate/pipeline.h"
 
 #include <algorithm>

@@ -1,3 +1,11 @@
+// The order in which text lines come about.
+//
+// Lines, letter heights and regions need each other: lines show the heights, heights show where a heading or a caption
+// ends, and the regions that are split there have other lines. So the pass goes round twice. Lines are made of the
+// clumps as they lie, and regions split where the size jumps; underlines are taken off, as they would count as
+// descenders. With the heights known, the regions are tidied (layout/regions) and the heights measured again. Only then
+// can broken lines be mended, and text of fixed pitch be cut into its cells.
+
 #include "engine/layout/blocking/pipeline.h"
 
 #include "engine/layout/blocking/auto_orientation.h"

@@ -1,4 +1,9 @@
-// The order of the steps that classify the clumps of a block, paint and spread them, and trace the regions.
+// From the clumps of one block to its regions, by way of a map of cells.
+//
+// A first reading and the neighbours of each clump say whether it is text, and which way it runs. The clumps are then
+// painted on the map. Those that could be either are decided by what lies around them, which is why the map is made
+// before the last verdicts. Text spreads over the gaps beside it until lines and paragraphs are one area. Its regions
+// are traced first, since all else may only take the cells that text has left.
 
 #include "engine/layout/decomp/block_steps.h"
 

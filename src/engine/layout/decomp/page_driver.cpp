@@ -1,4 +1,12 @@
-// Traces the page, takes out noise and ruling lines, parses the blocks and hands out their regions.
+// From the picture of a page to its regions.
+//
+// The ink is traced into a tree of outlines. Specks are cut from it first. Ruling lines come next, while they still
+// hang together with what they touch, and then drawings, so that only what may be letters is made into clumps. Each
+// block (the page, a frame, a table cell) is parsed on a cell map of its own, and the regions are handed out in two
+// lists: text, and all else. A palette page shares the tracing and the search for lines, and then takes the road of
+// layout/pdf.
+//
+// A page of nothing but specks is given up before any clump is made. A cancelled run keeps the regions made so far.
 
 #include "engine/layout/decomp/page_driver.h"
 

@@ -1,3 +1,11 @@
+// The order in which text regions are split and joined.
+//
+// Decomposition traced them on a coarse map, so a heading may hang on to its paragraph, two columns may have grown
+// together, and a wide gap between words may have torn a line apart. Their lines now tell better. Regions are first cut
+// wherever size or spacing jumps, since a piece too many is easily joined again and a wrong neighbour is not. The
+// pieces that go on from one another are joined downwards; that shows the columns, and columns show which pieces belong
+// side by side. What is still alone then gets looser tests, and last the regions are listed in reading order.
+
 #include "engine/layout/regions/tidy_driver.h"
 
 #include <cstdint>

@@ -1,3 +1,7 @@
+// How a segment finds its answer, from the cheapest way to the dearest. A glyph like one seen before takes the answer
+// that it had then. Dots, commas and dashes are told by size and place. All others are compared with the prototypes of
+// a few likely classes, and only if none of them fits with those of all.
+
 #include "engine/recognition/csel/engine_driver.h"
 
 #include "engine/recognition/csel/search/answer_list.h"

@@ -1,3 +1,10 @@
+// The final shape of the regions.
+//
+// Zones that overlap would show a word twice, so regions are made to give way. Each gets a box. Where boxes overlap,
+// text keeps its lines, and graphics take in the scraps of text and of other graphics that belong to them. Every change
+// can cause another overlap, so this goes on until nothing changes. Only regions that still reach round others get a
+// polygon.
+
 #include "engine/layout/regions/boxing/driver.h"
 
 #include <algorithm>

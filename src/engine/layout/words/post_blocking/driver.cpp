@@ -1,4 +1,9 @@
-// Reads and mends the characters, makes words of them, and measures their fonts.
+// From lines of clumps to words with candidates.
+//
+// Letters come before words, because a gap can only be judged by the letters beside it: "1" and "f" leave wide gaps
+// that are no spaces. So every clump is classified, and what plainly touches or is broken is cut and joined. Then the
+// gaps are classed and the lines broken into words. Their fonts are measured last, and decide what is read as a
+// capital.
 
 #include "engine/layout/words/post_blocking/driver.h"
 

@@ -1,3 +1,6 @@
+// From the clumps of text lines to the four lines that their letters stand on. The baseline comes first, as all heights
+// are measured from it. Lines too short or too odd to have one borrow their neighbour's at the end, when all are known.
+
 #include "engine/layout/words/sublines/subline_pipeline.h"
 
 #include "engine/layout/stage_break.h"
