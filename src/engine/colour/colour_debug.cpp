@@ -9,6 +9,7 @@
 namespace zelk {
 namespace {
 
+// For debugging: pictures, files and log entries.
 BOOL_THRESHOLD cpparse_savepalettaimage{"cpparse_savepalettaimage", false};
 BOOL_THRESHOLD cpparse_displaypalettaimage{"cpparse_displaypalettaimage", false};
 

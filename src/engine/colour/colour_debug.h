@@ -8,7 +8,7 @@
 
 namespace zelk {
 
-inline BOOL_THRESHOLD cpparse_saveedgeimage{"cpparse_saveedgeimage", false};
+inline BOOL_THRESHOLD cpparse_saveedgeimage{"cpparse_saveedgeimage", false};  // writes a debug file
 
 bool save_pixels_image(const CImage& image, const Palette* palette, std::string_view name);
 // Like a debug window: numbered through the run.

@@ -14,7 +14,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD print_outline_tree_count{"_print_outline_tree_count", 0};
+INT_THRESHOLD print_outline_tree_count{"_print_outline_tree_count", 0};  // writes to the log
 
 std::string box_text(const I2BOX& box) {
   return formatted("(%d, %d) %d x %d", box.left, box.top, box.width(), box.height());

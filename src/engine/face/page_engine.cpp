@@ -11,6 +11,7 @@
 namespace zelk {
 namespace {
 
+// Parses the palette image in place of the bilevel one.
 BOOL_THRESHOLD pparse_procpaletteimg{"pparse_procpaletteimg", false};
 
 const CImage* parse_source(const CPage& page) {

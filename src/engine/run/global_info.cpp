@@ -12,7 +12,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD trv_vie_disables_eng{"trv_vie_disables_eng", 0};
+INT_THRESHOLD trv_vie_disables_eng{"trv_vie_disables_eng", 0};  // Vietnamese is not read together with English
 
 // 100 would tell the caller that the page is done.
 constexpr int max_reported_percent = 99;

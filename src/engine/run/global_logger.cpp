@@ -15,7 +15,7 @@
 namespace zelk {
 namespace {
 
-ARRAY_THRESHOLD debugLogFname{"debugLogFname"};
+ARRAY_THRESHOLD debugLogFname{"debugLogFname"};  // writes to the log
 
 File outFile;
 std::optional<std::string> pageFname;  // the page whose lines are being numbered

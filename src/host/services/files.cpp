@@ -17,8 +17,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
+// Where the trained files are; empty for the folder beside the library.
 ARRAY_THRESHOLD data_folder{"Kernel.DataFolder"};
-ARRAY_THRESHOLD debug_folder{"Kernel.DebugFolder", "zelk-debug"};
+ARRAY_THRESHOLD debug_folder{"Kernel.DebugFolder", "zelk-debug"};  // where debug pictures and dumps go
 
 // Seen from the folder of a library or a program: installed or in a build folder, one or two levels down.
 constexpr const char* data_folder_places[] = {"../share/zelk", "../data", "../../data", "../../share/zelk"};

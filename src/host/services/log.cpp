@@ -12,7 +12,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD log_level{"Kernel.LogLevel", 0};
+INT_THRESHOLD log_level{"Kernel.LogLevel", 0};  // from 1 (errors) to 6 (traces)
 
 struct Warnings {
   std::mutex mutex;

@@ -10,6 +10,7 @@
 namespace zelk {
 namespace {
 
+// For debugging: pictures, files and log entries.
 BOOL_THRESHOLD foreground_display_lettercolors{"foreground_display_lettercolors", false};
 BOOL_THRESHOLD foreground_display_cellcolors{"foreground_display_cellcolors", false};
 

@@ -17,7 +17,7 @@
 namespace zelk {
 namespace {
 
-BOOL_THRESHOLD foreground_savepaletteimage{"foreground_savepaletteimage", false};
+BOOL_THRESHOLD foreground_savepaletteimage{"foreground_savepaletteimage", false};  // writes a debug file
 
 // Text no further than this from its ground could not be read in that colour, so the measurement has failed.
 constexpr int invisible_within = 5000;

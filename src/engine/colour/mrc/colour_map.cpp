@@ -12,7 +12,7 @@
 namespace zelk {
 namespace {
 
-BOOL_THRESHOLD mrc_display_graphics{"mrc_display_graphics", false};
+BOOL_THRESHOLD mrc_display_graphics{"mrc_display_graphics", false};  // draws a debug picture
 
 constexpr int map_cell_side = 8;
 constexpr std::uint8_t plain_cell_bit = 1;

@@ -12,7 +12,7 @@
 namespace zelk {
 namespace {
 
-BOOL_THRESHOLD cpparse_displayedgeimage{"cpparse_displayedgeimage", false};
+BOOL_THRESHOLD cpparse_displayedgeimage{"cpparse_displayedgeimage", false};  // draws a debug picture
 
 // With each cell from `from` up to `to` go the `thickness` - 1 cells before it in the direction `across`.
 void erase_map_line(I2COORD from, I2COORD to, int thickness, I2COORD across, CImage& map) {

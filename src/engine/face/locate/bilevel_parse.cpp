@@ -14,7 +14,8 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD page_slope{"_page_slope", 0};
+INT_THRESHOLD page_slope{"_page_slope", 0};  // a result, not a setting
+// For debugging: pictures, files and log entries.
 ARRAY_THRESHOLD save_preprocessedimg{"_save_preprocessedimg"};
 ARRAY_THRESHOLD save_bwimage{"save_bwimage"};
 

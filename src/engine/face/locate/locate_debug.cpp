@@ -17,6 +17,7 @@
 namespace zelk {
 namespace {
 
+// For debugging: pictures, files and log entries.
 ARRAY_THRESHOLD save_pdfauto_tiff{"_save_pdfauto_tiff"};
 ARRAY_THRESHOLD save_pdfauto_zone{"_save_pdfauto_zone"};
 ARRAY_THRESHOLD pparse_save_baseline{"pparse_save_baseline"};

@@ -38,9 +38,9 @@ namespace {
 
 using Expect = PageDescriptor::Expect;
 
-BOOL_THRESHOLD title_on{"title_on", true};
-INT_THRESHOLD cpparse_onlycpparse{"cpparse_onlycpparse", 0};
-ARRAY_THRESHOLD save_pparseinputtiff{"_save_pparseinputtiff"};
+BOOL_THRESHOLD title_on{"title_on", true};                      // looks for titles in large print
+INT_THRESHOLD cpparse_onlycpparse{"cpparse_onlycpparse", 0};    // 2 stops after the colour parse
+ARRAY_THRESHOLD save_pparseinputtiff{"_save_pparseinputtiff"};  // writes a debug file
 
 constexpr int stop_after_colour_parse = 2;  // a value of cpparse_onlycpparse
 constexpr int least_colour_image_side = 16;

@@ -16,7 +16,7 @@
 namespace zelk {
 namespace {
 
-BOOL_THRESHOLD zone_NewCon{"zone_NewCon", true};
+BOOL_THRESHOLD zone_NewCon{"zone_NewCon", true};  // simplifies the outlines of zones
 
 // A page is one picture when graphics cover this share of it and few zones lie beside them.
 constexpr double picture_page_share = 0.77;

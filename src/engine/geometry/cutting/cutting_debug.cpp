@@ -13,6 +13,7 @@ namespace zelk {
 namespace {
 
 INT_THRESHOLD polychop_show_invalid{"polychop_show_invalid", 0};  // 2 adds the winding numbers.
+// For debugging: pictures, files and log entries.
 BOOL_THRESHOLD polychop_show_connect{"polychop_show_connect", false};
 BOOL_THRESHOLD polychop_show_join{"polychop_show_join", false};
 BOOL_THRESHOLD polychop_show_gap{"polychop_show_gap", false};

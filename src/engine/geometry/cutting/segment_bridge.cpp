@@ -12,8 +12,9 @@
 namespace zelk {
 namespace {
 
+// Pixels by which a bridge may differ from the gap it spans.
 INT_THRESHOLD polychop_gap_tolerance{"polychop_gap_tolerance", 16};
-BOOL_THRESHOLD polychop_check_fixcross{"_polychop_check_fixcross", true};
+BOOL_THRESHOLD polychop_check_fixcross{"_polychop_check_fixcross", true};  // a bridge may not cross the outline
 
 constexpr int min_outline_steps = 4;
 constexpr int min_squared_gap_to_check = 26;

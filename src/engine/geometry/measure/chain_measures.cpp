@@ -13,9 +13,12 @@
 namespace zelk {
 namespace {
 
+// A longer hole counts in the width of a line.
 INT_THRESHOLD polybase_child_line_perimeter{"polybase_child_line_perimeter", 100};
+// Of each side that the outline of a box follows.
 DOUBLE_THRESHOLD polystep_box_side_ratio{"polystep_box_side_ratio", 0.7};
-DOUBLE_THRESHOLD polystep_box_edge_ratio{"polystep_box_edge_ratio", 0.95};
+DOUBLE_THRESHOLD polystep_box_edge_ratio{"polystep_box_edge_ratio", 0.95};  // of its steps that run along a side
+// Of its width that lies in the row of a flat top.
 DOUBLE_THRESHOLD polystep_extreme_mode_ratio{"polystep_extreme_mode_ratio", 0.2};
 
 constexpr int min_box_thickness = 10;

@@ -9,6 +9,7 @@
 
 namespace zelk {
 
+// Adds the cuts of Arabic glyphs to the page as zones; 1 also saves it.
 inline INT_THRESHOLD enable_arabic_write{"enable_arabic_write", 0};
 
 // Straight down at column x.

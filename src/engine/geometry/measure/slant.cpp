@@ -8,8 +8,9 @@
 
 namespace zelk {
 
+// Height over lean of the steepest slant to the right...
 DOUBLE_THRESHOLD polystep_italic_max{"polystep_italic_max", 2.25};
-DOUBLE_THRESHOLD polystep_italic_min{"polystep_italic_min", 2.25};
+DOUBLE_THRESHOLD polystep_italic_min{"polystep_italic_min", 2.25};  // ...and to the left
 
 namespace {
 

@@ -10,7 +10,9 @@
 namespace zelk {
 namespace {
 
+// A smoother outline is kept if it is this much shorter.
 DOUBLE_THRESHOLD polystep_cleanup_min_removal{"polystep_cleanup_min_removal", 0.0625};
+// Holes up to this part of the height in area are closed.
 INT_THRESHOLD polystep_cleanup_hole_divisor{"polystep_cleanup_hole_divisor", 6, {1, 1000}};
 
 constexpr int min_steps_to_clean = 12;

@@ -12,11 +12,12 @@
 
 namespace zelk {
 
-INT_THRESHOLD polystep_line_length{"polystep_line_length", 5000};
+INT_THRESHOLD polystep_line_length{"polystep_line_length", 5000};  // in steps; a longer straight run makes it a line
 
 namespace {
 
-DOUBLE_THRESHOLD polystep_straight_shape_ratio{"polystep_straight_shape_ratio", 0.9};
+DOUBLE_THRESHOLD polystep_straight_shape_ratio{"polystep_straight_shape_ratio", 0.9};  // of steps along the axes
+// Of steps that go straight on, in any direction.
 DOUBLE_THRESHOLD polystep_slant_shape_ratio{"polystep_slant_shape_ratio", 0.85};
 
 constexpr int quarter_turns_per_loop = 4;

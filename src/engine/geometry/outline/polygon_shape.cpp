@@ -11,9 +11,10 @@
 
 namespace zelk {
 
+// Of a box's border that a polygon follows.
 DOUBLE_THRESHOLD polyvect_box_perimeter_ratio{"polyvect_box_perimeter_ratio", 0.9};
-DOUBLE_THRESHOLD polyvect_box_side_ratio{"polyvect_box_side_ratio", 0.68};
-DOUBLE_THRESHOLD polyvect_box_intrusion_ratio{"polyvect_box_intrusion_ratio", 0.2};
+DOUBLE_THRESHOLD polyvect_box_side_ratio{"polyvect_box_side_ratio", 0.68};           // and of each side
+DOUBLE_THRESHOLD polyvect_box_intrusion_ratio{"polyvect_box_intrusion_ratio", 0.2};  // a deeper dent makes it no box
 
 namespace {
 

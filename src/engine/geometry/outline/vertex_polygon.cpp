@@ -12,6 +12,7 @@
 namespace zelk {
 namespace {
 
+// Of its size, to which a polygon's edge is straightened.
 DOUBLE_THRESHOLD polyvect_simplify_box_tolerance{"polyvect_simplify_box_tolerance", 0.035};
 
 bool doubles_back(I2COORD a, I2COORD b) { return a.cross(b) == 0 && a.dot(b) < 0; }

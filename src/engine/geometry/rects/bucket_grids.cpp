@@ -16,6 +16,7 @@ PXY_GRID pxy_grid;
 
 namespace {
 
+// Of two letters in the box, the one that covers more of it.
 INT_THRESHOLD letter_grid_prefer_overlap{"letter_grid_prefer_overlap", 1};
 
 constexpr int cell_size = 64;

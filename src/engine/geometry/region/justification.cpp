@@ -17,8 +17,10 @@
 namespace zelk {
 namespace {
 
+// Of aligned lines from which an edge is flush.
 DOUBLE_THRESHOLD spacing_justify_lrfraction{"spacing_justify_lrfraction", 0.5};
-DOUBLE_THRESHOLD spacing_justify_centrefraction{"spacing_justify_centrefraction", 0.75};
+DOUBLE_THRESHOLD spacing_justify_centrefraction{"spacing_justify_centrefraction", 0.75};  // of centred lines
+// Lines with wide gaps, for each row, that show tabs.
 DOUBLE_THRESHOLD spacing_justify_tabthreshold{"spacing_justify_tabthreshold", 1.8};
 
 constexpr double margin_fractile = 0.25;

@@ -9,7 +9,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD polyvect_fix_subboxtbchop{"polyvect_fix_subboxtbchop", 0};
+INT_THRESHOLD polyvect_fix_subboxtbchop{"polyvect_fix_subboxtbchop", 0};  // which of the two ways below is used
 
 int x_on_row(const PolygonEdge& edge, int y) { return (y - edge.from.y) * edge.vector.x / edge.vector.y + edge.from.x; }
 

@@ -18,7 +18,7 @@
 namespace zelk {
 namespace {
 
-ARRAY_THRESHOLD save_image_file_in_cot{"_save_image_file_in_cot"};
+ARRAY_THRESHOLD save_image_file_in_cot{"_save_image_file_in_cot"};  // writes a debug file
 
 // The palette index that stands for "not to be parsed".
 constexpr int masked_colour = 254;

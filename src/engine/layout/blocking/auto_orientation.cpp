@@ -20,19 +20,21 @@
 namespace zelk {
 namespace {
 
-BOOL_THRESHOLD orient_debug{"orient_debug", false};
-INT_THRESHOLD orient_few_clumps{"orient_few_clumps", 12};
+BOOL_THRESHOLD orient_debug{"orient_debug", false};        // writes to the log
+INT_THRESHOLD orient_few_clumps{"orient_few_clumps", 12};  // a smaller region votes only with more gaps in its lines
 DOUBLE_THRESHOLD orient_empty_row_share{"orient_empty_row_share", 0.2};  // Of the fullest row of a line.
 DOUBLE_THRESHOLD orient_clear_gap{"orient_clear_gap", 0.24};             // Of the line spacing.
-DOUBLE_THRESHOLD orient_max_elongation{"orient_max_elongation", 8.0};
-DOUBLE_THRESHOLD orient_max_raggedness{"orient_max_raggedness", 7.0};
-DOUBLE_THRESHOLD orient_aspect_ratio{"orient_aspect_ratio", 1.25};
+DOUBLE_THRESHOLD orient_max_elongation{"orient_max_elongation", 8.0};    // a longer clump is a rule
+DOUBLE_THRESHOLD orient_max_raggedness{"orient_max_raggedness", 7.0};    // a more ragged one is dirt
+DOUBLE_THRESHOLD orient_aspect_ratio{"orient_aspect_ratio", 1.25};  // by which gaps must be wider to tell a direction
+// Lines that scatter more lie across the text.
 DOUBLE_THRESHOLD orient_irregular_spread{"orient_irregular_spread", 6.0};
-DOUBLE_THRESHOLD orient_spread_ratio{"orient_spread_ratio", 4.0};
+DOUBLE_THRESHOLD orient_spread_ratio{"orient_spread_ratio", 4.0};  // by which they must scatter more than the others
 
-INT_THRESHOLD orient_subline_tolerance{"orient_subline_tolerance", 3};
+INT_THRESHOLD orient_subline_tolerance{"orient_subline_tolerance", 3};  // in pixels
+// A page with more letters off their lines may be upside down.
 DOUBLE_THRESHOLD orient_max_mismatches{"orient_max_mismatches", 0.1};
-DOUBLE_THRESHOLD orient_significant_shift{"orient_significant_shift", 2.0};
+DOUBLE_THRESHOLD orient_significant_shift{"orient_significant_shift", 2.0};  // t value from which the readings decide
 
 constexpr double unmeasured = -1;
 constexpr int gaps_of_small_region = 5;

@@ -11,6 +11,7 @@
 namespace zelk {
 namespace {
 
+// Settles touching letters before the words are made.
 BOOL_THRESHOLD blocking_run_preprechop{"blocking_run_preprechop", true};
 
 constexpr int progress_before_chopping = 10;

@@ -38,13 +38,15 @@
 namespace zelk {
 namespace {
 
+// Traces column edges before lines are made.
 BOOL_THRESHOLD blocking_find_broken_lines{"blocking_find_broken_lines", true};
-BOOL_THRESHOLD blocking_clean_noisy_outlines{"blocking_clean_noisy_outlines", true};
-BOOL_THRESHOLD blocking_slice_dot_matrix{"blocking_slice_dot_matrix", true};
-BOOL_THRESHOLD blocking_slice_fixed_pitch{"blocking_slice_fixed_pitch", true};
-BOOL_THRESHOLD pparse_display_ara_underline{"pparse_display_ara_underline", false};
+BOOL_THRESHOLD blocking_clean_noisy_outlines{"blocking_clean_noisy_outlines", true};  // smooths ragged print
+BOOL_THRESHOLD blocking_slice_dot_matrix{"blocking_slice_dot_matrix", true};    // cuts dot-matrix text at its pitch
+BOOL_THRESHOLD blocking_slice_fixed_pitch{"blocking_slice_fixed_pitch", true};  // cuts typewritten text at its pitch
+BOOL_THRESHOLD pparse_display_ara_underline{"pparse_display_ara_underline", false};  // draws a debug picture
 
 enum RepairLevel { repair_late = 1, repair_early_too = 2 };
+// When lines that were torn apart are put together.
 INT_THRESHOLD blocking_line_repair{"blocking_line_repair", repair_late};
 
 // In percent.

@@ -20,12 +20,14 @@
 namespace zelk {
 namespace {
 
+// For debugging: pictures, files and log entries.
 INT_THRESHOLD pparse_display_ara_profiles{"pparse_display_ara_profiles", 0};
 INT_THRESHOLD pparse_display_smoothness{"pparse_display_smoothness", 0};
 INT_THRESHOLD pparse_PDF_displayletters{"pparse_PDF_displayletters", 0};
 ARRAY_THRESHOLD save_outline_tree{"_save_outline_tree_in_decomp_image"};
 
-INT_THRESHOLD decomp_count_tree{"decomp_count_tree", 0};
+INT_THRESHOLD decomp_count_tree{"decomp_count_tree", 0};  // counts the outlines into the results below, and logs them
+// For debugging: pictures, files and log entries.
 INT_THRESHOLD total_area{"_Info_total_area", 0};
 INT_THRESHOLD total_inverse{"_Info_total_inverse", 0};
 INT_THRESHOLD total_nodes{"_Info_total_nodes", 0};

@@ -11,8 +11,9 @@
 namespace zelk {
 namespace {
 
+// When the caller wants every stroke that may be a line.
 DOUBLE_THRESHOLD line_removal_forced_aspect_ratio{"line_removal_forced_aspect_ratio", 1.5};
-INT_THRESHOLD line_removal_forced_min_length{"line_removal_forced_min_length", 2};
+INT_THRESHOLD line_removal_forced_min_length{"line_removal_forced_min_length", 2};  // in pixels
 
 constexpr double long_line_aspect_ratio = 14.5;
 

@@ -41,7 +41,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD pparse_use_pdf_text{"pparse_use_pdf_text", 1};
+INT_THRESHOLD pparse_use_pdf_text{"pparse_use_pdf_text", 1};  // the letters of a PDF page say where its text is
 
 // A large graphic with more text regions than this is a map or a halftone.
 INT_THRESHOLD pparse_consolidateregionsthr{"pparse_consolidateregionsthr", 400};

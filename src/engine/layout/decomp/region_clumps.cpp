@@ -10,7 +10,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD pparse_speck_max_steps{"pparse_speck_max_steps", 12};
+INT_THRESHOLD pparse_speck_max_steps{"pparse_speck_max_steps", 12};  // an outline this short is a speck
 
 bool is_more_than_speck(const CLUMP& clump) {
   return clump.first_outline() && clump.first_outline()->count > pparse_speck_max_steps;

@@ -19,8 +19,8 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD pparse_drawing_min_lininess{"pparse_drawing_min_lininess", 50};
-INT_THRESHOLD pparse_display_olmetric{"pparse_display_olmetric", 0};
+INT_THRESHOLD pparse_drawing_min_lininess{"pparse_drawing_min_lininess", 50};  // from which an outline is a drawing
+INT_THRESHOLD pparse_display_olmetric{"pparse_display_olmetric", 0};           // draws a debug picture
 
 constexpr double min_struck_word_aspect = 2.666;
 

@@ -13,15 +13,20 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD pparse_graphics_min_lininess{"pparse_graphics_min_lininess", 8};
+INT_THRESHOLD pparse_graphics_min_lininess{"pparse_graphics_min_lininess", 8};  // a plainer outline is no drawing
+// Steps; with less for each hole it is a screen or a grid.
 DOUBLE_THRESHOLD pparse_graphics_perimeter_per_hole{"pparse_graphics_perimeter_per_hole", 8.0};
+// In pixels, for the longest outlines.
 DOUBLE_THRESHOLD pparse_graphics_max_line_width{"pparse_graphics_max_line_width", 20.0};
 // Letters with holes are the surest sign of text in a frame.
 INT_THRESHOLD pparse_single_level_weight{"pparse_single_level_weight", 3};
 
+// A smaller black box is no security pattern of an envelope.
 INT_THRESHOLD pparse_envelopenoise_size_inch_min_x{"pparse_envelopenoise_size_inch_min_x", 2};
-INT_THRESHOLD pparse_envelopenoise_size_inch_min_y{"pparse_envelopenoise_size_inch_min_y", 1};
+INT_THRESHOLD pparse_envelopenoise_size_inch_min_y{"pparse_envelopenoise_size_inch_min_y", 1};  // likewise
+// Such holes are the main meshes of the pattern...
 INT_THRESHOLD pparse_envelopenoise_child_area_large{"pparse_envelopenoise_child_area_large", 500};
+// And these the small ones; the rest are pinholes.
 INT_THRESHOLD pparse_envelopenoise_child_area_min{"pparse_envelopenoise_child_area_min", 30};
 // The most area for each hole, for each medium or large hole, and for each large hole.
 INT_THRESHOLD pparse_envelopenoise_area_div1{"pparse_envelopenoise_area_div1", 500};

@@ -15,8 +15,9 @@ namespace zelk {
 namespace {
 
 INT_THRESHOLD pparse_frame_tall_content{"pparse_frame_tall_content", 3};  // so many tall things inside make a frame
+// A frame has more holes for its shape than a character.
 INT_THRESHOLD pparse_holes_per_elongation{"pparse_holes_per_elongation", 4};
-DOUBLE_THRESHOLD pparse_small_hole_weight{"pparse_small_hole_weight", 0.1};
+DOUBLE_THRESHOLD pparse_small_hole_weight{"pparse_small_hole_weight", 0.1};  // a pinhole counts for a tenth
 
 constexpr double max_leaf_lininess = 45;
 constexpr double max_word_lininess = 75;

@@ -21,7 +21,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD pparse_strikethrough_display{"pparse_strikethrough_display", 0};
+INT_THRESHOLD pparse_strikethrough_display{"pparse_strikethrough_display", 0};  // draws a debug picture
 
 constexpr int chunk_width = 300;  // short enough for a skewed stroke to show as one peak
 constexpr int max_peak_drift = 10;

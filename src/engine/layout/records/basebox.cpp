@@ -15,9 +15,10 @@
 namespace zelk {
 namespace {
 
+// A reading this close tells where a glyph stands.
 INT_THRESHOLD basebox_confident_distance{"basebox_confident_distance", 2};
-INT_THRESHOLD basebox_usable_distance{"basebox_usable_distance", 10};
-BOOL_THRESHOLD basebox_read_ligatures{"basebox_read_ligatures", true};
+INT_THRESHOLD basebox_usable_distance{"basebox_usable_distance", 10};   // a worse one tells nothing at all
+BOOL_THRESHOLD basebox_read_ligatures{"basebox_read_ligatures", true};  // "fi" tells as well as "f"
 
 // Readings that are too often given to glyphs of another height, such as old-style figures.
 constexpr std::string_view unreliable_tops = "Lr";

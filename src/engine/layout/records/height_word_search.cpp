@@ -8,8 +8,9 @@
 namespace zelk {
 namespace {
 
+// Words whose heights differ by less are of one size.
 DOUBLE_THRESHOLD bkword_xheight_match{"bkword_xheight_match", 1.1};
-DOUBLE_THRESHOLD bkword_capheight_match{"bkword_capheight_match", 1.125};
+DOUBLE_THRESHOLD bkword_capheight_match{"bkword_capheight_match", 1.125};  // the same for capitals
 
 struct Measure {
   double BK_WORD::*value;

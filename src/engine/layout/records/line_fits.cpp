@@ -10,8 +10,9 @@
 namespace zelk {
 namespace {
 
+// Leaves glyphs out of the fit that are much lower than the line.
 BOOL_THRESHOLD bkline_height_window{"bkline_height_window", true};
-DOUBLE_THRESHOLD bkline_min_height_factor{"bkline_min_height_factor", 0.75};
+DOUBLE_THRESHOLD bkline_min_height_factor{"bkline_min_height_factor", 0.75};  // than this, in median heights
 
 constexpr int size_range_in_mean_heights = 3;
 constexpr double max_bottom_error = 1.0;

@@ -15,7 +15,8 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD bkregn_min_spread_samples{"bkregn_min_spread_samples", 4};
+INT_THRESHOLD bkregn_min_spread_samples{"bkregn_min_spread_samples", 4};  // with fewer gaps their spread is unknown
+// Measures regions whose lines are mostly white too.
 BOOL_THRESHOLD bkregn_allow_sparse_regions{"bkregn_allow_sparse_regions", true};
 
 constexpr int dense_line_clumps = 3;

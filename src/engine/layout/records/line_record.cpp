@@ -13,7 +13,8 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD bkline_sparse_factor{"bkline_sparse_factor", 0.5};
+DOUBLE_THRESHOLD bkline_sparse_factor{"bkline_sparse_factor", 0.5};  // a line with less ink is sparse
+// Clumps without a band do not lower the mean.
 BOOL_THRESHOLD bkline_ignore_zero_heights{"bkline_ignore_zero_heights", true};
 
 // Heights that differ by more than this factor do not belong to one line.

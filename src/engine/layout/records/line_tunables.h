@@ -5,10 +5,10 @@
 
 namespace zelk {
 
-inline DOUBLE_THRESHOLD bkline_wide_factor{"bkline_wide_factor", 1.5};
-inline DOUBLE_THRESHOLD bkline_tall_factor{"bkline_tall_factor", 3.5};
-inline DOUBLE_THRESHOLD bkline_small_factor{"bkline_small_factor", 0.4};
-inline DOUBLE_THRESHOLD bkline_flat_factor{"bkline_flat_factor", 0.1};
+inline DOUBLE_THRESHOLD bkline_wide_factor{"bkline_wide_factor", 1.5};    // a wider clump may be several letters
+inline DOUBLE_THRESHOLD bkline_tall_factor{"bkline_tall_factor", 3.5};    // a taller one spans lines
+inline DOUBLE_THRESHOLD bkline_small_factor{"bkline_small_factor", 0.4};  // a lower one is a mark
+inline DOUBLE_THRESHOLD bkline_flat_factor{"bkline_flat_factor", 0.1};    // one this flat is a dash or a rule
 // Lines whose levels differ by more than this are not one line.
 inline DOUBLE_THRESHOLD bkline_step_tolerance{"bkline_step_tolerance", 0.375};
 

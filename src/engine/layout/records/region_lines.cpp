@@ -11,7 +11,9 @@
 namespace zelk {
 namespace {
 
+// Of a line's rows that a clump must cover to be in it.
 DOUBLE_THRESHOLD regntidy_clump_band_share{"regntidy_clump_band_share", 0.4};
+// Of shared rows that makes two lines neighbours.
 DOUBLE_THRESHOLD regntidy_beside_share{"regntidy_beside_share", 0.25};
 
 constexpr double speck_share = 0.2;  // Of the height of the line.

@@ -11,6 +11,7 @@
 namespace zelk {
 namespace {
 
+// Lines that go on from each other become one when their regions are joined.
 BOOL_THRESHOLD regntidy_merge_joined_lines{"regntidy_merge_joined_lines", true};
 
 // From the descenders of the one to the capitals of the other.

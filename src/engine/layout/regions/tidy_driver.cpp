@@ -36,7 +36,7 @@
 namespace zelk {
 namespace {
 
-BOOL_THRESHOLD regntidy_display_map{"regntidy_display_map", false};
+BOOL_THRESHOLD regntidy_display_map{"regntidy_display_map", false};  // draws a debug picture
 
 void break_after(const char* done, const char* choices) { stage_break(StageLevel::minor, done, choices); }
 

@@ -12,10 +12,11 @@
 namespace zelk {
 namespace {
 
+// Measures against known letters, for tests of the layout.
 BOOL_THRESHOLD junk_by_true_boxes{"junk_by_true_boxes", false};
-INT_THRESHOLD junk_min_noisy_height{"junk_min_noisy_height", 16};
-INT_THRESHOLD junk_speck_area{"junk_speck_area", 16};
-DOUBLE_THRESHOLD junk_noisy_share{"junk_noisy_share", 0.125};
+INT_THRESHOLD junk_min_noisy_height{"junk_min_noisy_height", 16};  // a lower clump is too small to look ragged
+INT_THRESHOLD junk_speck_area{"junk_speck_area", 16};              // smaller clumps are not worth smoothing
+DOUBLE_THRESHOLD junk_noisy_share{"junk_noisy_share", 0.125};      // of ragged clumps that makes the whole region noisy
 
 constexpr std::u16string_view unreliable_characters = u"IJLfijlrt!()?13'`[]{}<>/\\,-.:;~|+^\u00A1=*#$&@%mMwW";
 constexpr int holes_of_noisy_clump = 3;

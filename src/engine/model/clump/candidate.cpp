@@ -11,7 +11,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD min_strong_chop{"clump_strong_chop_value", 50};
+INT_THRESHOLD min_strong_chop{"clump_strong_chop_value", 50};  // the least value of a cut that parts two letters
 
 // Lookups hand out choices and candidates for editing, also from a list that is itself not to be changed.
 template <class List, class Predicate>

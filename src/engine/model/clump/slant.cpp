@@ -15,8 +15,8 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD max_italic_steepness{"clump_max_italic_steepness", 8};  // anything steeper is upright
-BOOL_THRESHOLD slant_by_letter_class{"clump_slant_by_letter_class", true};
+INT_THRESHOLD max_italic_steepness{"clump_max_italic_steepness", 8};        // anything steeper is upright
+BOOL_THRESHOLD slant_by_letter_class{"clump_slant_by_letter_class", true};  // "A" and "/" lean by nature
 
 constexpr int corner_scale = 10;
 constexpr int hole_weight = 4;  // against the strokes, per pixel of its area

@@ -16,9 +16,10 @@ namespace zelk {
 namespace {
 
 DOUBLE_THRESHOLD min_serif_share{"clump_min_serif_share", 0.0625};  // of the height
+// Serifs as long on both sides are a capital I's.
 DOUBLE_THRESHOLD serif_balance_factor{"clump_serif_balance_factor", 1.5};
-DOUBLE_THRESHOLD bar_position_factor{"clump_bar_position_factor", 1.5};
-INT_THRESHOLD flat_top_ratio{"clump_flat_top_ratio", 7};
+DOUBLE_THRESHOLD bar_position_factor{"clump_bar_position_factor", 1.5};  // where the bar through a stroke may be
+INT_THRESHOLD flat_top_ratio{"clump_flat_top_ratio", 7};                 // run over rise
 
 // The direction of the bar of a Polish l.
 constexpr I2COORD bar_direction{5, -3};

@@ -8,7 +8,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD chopwithgap_drop_left{"_chopwithgap_drop_left", 0};
+INT_THRESHOLD chopwithgap_drop_left{"_chopwithgap_drop_left", 0};  // forgets the part left of the cut
 
 // What lies right of the line; the rest is deleted.
 POLY_BASE_LIST trimmed(POLY_BASE_LIST pieces, I2COORD start, I2COORD vector) {

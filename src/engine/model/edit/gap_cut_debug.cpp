@@ -9,7 +9,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD chopwithgap_show{"_chopwithgap_show", 0};
+INT_THRESHOLD chopwithgap_show{"_chopwithgap_show", 0};  // draws a debug picture
 
 constexpr int right_colour = 2;
 constexpr int left_colour = 6;

@@ -13,8 +13,9 @@
 namespace zelk {
 namespace {
 
+// Gaps that must be seen to know a font's spacing.
 INT_THRESHOLD min_spacing_samples{"fontmgr_min_spacing_samples", 10};
-INT_THRESHOLD min_serif_balance{"fontmgr_min_serif_balance", 8};
+INT_THRESHOLD min_serif_balance{"fontmgr_min_serif_balance", 8};  // letters; with fewer the face is unknown
 
 constexpr int font_class_capacity = 512;
 

@@ -12,7 +12,7 @@
 namespace zelk {
 namespace {
 
-ARRAY_THRESHOLD _fcon_fontstat_dump{"_fcon_fontstat_dump"};
+ARRAY_THRESHOLD _fcon_fontstat_dump{"_fcon_fontstat_dump"};  // writes a debug file
 
 }  // namespace
 

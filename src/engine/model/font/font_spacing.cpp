@@ -11,6 +11,7 @@ namespace zelk {
 namespace {
 
 DOUBLE_THRESHOLD kern_window_divisor{"fontmgr_kern_window_divisor", 2.5, {0.1, 100}};  // of the letter unit
+// Around the bulk of the spaces, in which they are averaged.
 DOUBLE_THRESHOLD space_window_share{"fontmgr_space_window_share", 0.25};
 DOUBLE_THRESHOLD width_window{"fontmgr_width_window", 1.5};  // pixels
 // The band of spaces, in letter units beyond the kern; it reaches at least to a multiple of the kern.

@@ -10,7 +10,7 @@
 namespace zelk::latin_areas {
 namespace {
 
-ARRAY_THRESHOLD dump_prefix{"_LatinAsianMergeLCS"};
+ARRAY_THRESHOLD dump_prefix{"_LatinAsianMergeLCS"};  // writes a debug file
 
 std::string dump_path(const CPage& page, std::string_view suffix) {
   std::string_view name = find_name(page.GetPathName() ? page.GetPathName() : "");

@@ -8,7 +8,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD postprocess_display_bullets{"postprocess_display_bullets", 0};
+INT_THRESHOLD postprocess_display_bullets{"postprocess_display_bullets", 0};  // draws a debug picture
 
 std::string label(int index, const BulletCandidate& candidate, const CPage& page) {
   if (!candidate.alive()) return formatted("%d,err: %d", index, static_cast<int>(candidate.rejection));

@@ -11,6 +11,7 @@
 namespace zelk {
 namespace {
 
+// Looks at the picture before it shortens a rule.
 INT_THRESHOLD postprocess_Lines_UseBWtoChop{"postprocess_Lines_UseBWtoChop", 0};
 
 // A piece this many times as long as a word is a line, even if it meets the word.

@@ -15,7 +15,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD postprocess_Lines_LineVoting{"postprocess_Lines_LineVoting", 1};
+INT_THRESHOLD postprocess_Lines_LineVoting{"postprocess_Lines_LineVoting", 1};  // settles which strokes are rules
 
 // Horizontal lines from the bottom up, then vertical ones from right to left.
 std::pair<bool, int> page_line_order(const RLINE& line) {

@@ -14,7 +14,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD title_displayrect{"title_displayrect", 0};
+INT_THRESHOLD title_displayrect{"title_displayrect", 0};  // draws a debug picture
 
 constexpr int least_page_side = 256;
 

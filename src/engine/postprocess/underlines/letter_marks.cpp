@@ -10,6 +10,7 @@
 namespace zelk {
 namespace {
 
+// A stroke low through a word underlines it.
 INT_THRESHOLD underline_strikethrough2underline{"underline_strikethrough2underline", 1};
 
 constexpr LetterStyles line_marks{LetterStyle::underlined, LetterStyle::struck_through};

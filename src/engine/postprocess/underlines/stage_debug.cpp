@@ -8,7 +8,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD leader_window{"leader_window", 0};
+INT_THRESHOLD leader_window{"leader_window", 0};  // draws a debug picture
 
 MW_COLOR colour_of(const LETTER& letter) {
   if (is_leader(letter)) return MW_COLOR::red;

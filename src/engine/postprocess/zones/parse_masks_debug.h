@@ -6,7 +6,7 @@
 
 namespace zelk {
 
-inline INT_THRESHOLD zconv_debug_displaytempimage{"zconv_debug_displaytempimage", 0};
+inline INT_THRESHOLD zconv_debug_displaytempimage{"zconv_debug_displaytempimage", 0};  // draws a debug picture
 
 void show_parse_masks(CImage& image, ParseMask& mask);
 

@@ -11,6 +11,7 @@ namespace {
 
 // Each level adds to the one before.
 enum SeparationLevel { one_clump_along_italics, several_clumps_and_upright, with_flatter_slope };
+// How far it goes: other slopes, and candidates of several clumps.
 INT_THRESHOLD sepchop_level{"sepchop_level", several_clumps_and_upright};
 
 constexpr int italic_slope = 4;

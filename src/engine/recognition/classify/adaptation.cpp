@@ -14,6 +14,7 @@ namespace {
 
 using enum CLASSIFIER_NAME;
 
+// Also learns the letters that tend to touch, as strings.
 INT_THRESHOLD adapt_touching_strings{"adapt_touching_strings", 0};
 INT_THRESHOLD adapt_rate_choices{"adapt_rate_choices", 0};  // AMM rates the others' choices one by one
 // AMM is not asked again where it agrees with two others.

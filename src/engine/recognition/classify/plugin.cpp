@@ -15,7 +15,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD classify_italic_slash{"classify_italic_slash", 1};
+INT_THRESHOLD classify_italic_slash{"classify_italic_slash", 1};  // tells an italic I, l or 1 from a slash
 
 constexpr int largest_glyph_side = 1200;
 

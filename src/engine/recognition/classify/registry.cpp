@@ -24,6 +24,7 @@ namespace {
 
 using enum CLASSIFIER_NAME;
 
+// ZPX reads for the page parse where the script is not Latin.
 INT_THRESHOLD pparse_zpx_nonlatin{"pparse_zpx_nonlatin", 0};
 
 struct Registration {

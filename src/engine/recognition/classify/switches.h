@@ -16,7 +16,8 @@ inline DEBUGCLASS stpm_debug_control{"stpm_debug_control", CDM_DISABLE};
 inline DEBUGCLASS amm_debug_control{"amm_debug_control"};
 inline DEBUGCLASS pdf_debug_control{"pdf_debug_control"};  // also the dummy classifier's
 
-inline INT_THRESHOLD pclass_debug_level{"pclass_debug_level", 0};
+inline INT_THRESHOLD pclass_debug_level{"pclass_debug_level", 0};  // bits that each classifier makes its own use of
+// For debugging: pictures, files and log entries.
 inline INT_THRESHOLD csel_debug_level{"csel_debug_level", 0};
 inline INT_THRESHOLD pcc_debug_level{"pcc_debug_level", 0};
 inline INT_THRESHOLD zpx_debug_level{"zpx_debug_level", 0};

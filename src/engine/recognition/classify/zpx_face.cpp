@@ -17,7 +17,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD zpx_vie_disables_eng{"zpx_vie_disables_eng", 0};
+INT_THRESHOLD zpx_vie_disables_eng{"zpx_vie_disables_eng", 0};  // Vietnamese is not read together with English
 
 constexpr std::size_t longest_text = 12;
 constexpr int scores_per_distance = 8;

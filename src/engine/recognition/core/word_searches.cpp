@@ -16,8 +16,10 @@
 namespace zelk {
 namespace {
 
-FLOAT_THRESHOLD viterbi_weight{"viterbi_weight", 0.5f};
+FLOAT_THRESHOLD viterbi_weight{"viterbi_weight", 0.5f};  // of the letters' trigrams against their shapes
+// The same where only first choices compete.
 FLOAT_THRESHOLD langpack_topchoice_viterbi_weight{"langpack_topchoice_viterbi_weight", 0.2f};
+// Also for languages that the trigrams were not trained on.
 INT_THRESHOLD langpack_viterbi_all_langs{"langpack_viterbi_all_langs", 1};
 
 constexpr int readings_per_search = 2;

@@ -22,10 +22,10 @@ namespace {
 using csel::Answer;
 using csel::AnswerList;
 
-INT_THRESHOLD csel_num1_fix{"csel_num1_fix", 1};
-INT_THRESHOLD csel_letterD_fix{"csel_letterD_fix", 1};
-INT_THRESHOLD csel_letterl_fix{"csel_letterl_fix", 1};
-INT_THRESHOLD csel_letterJ_fix{"csel_letterJ_fix", 1};
+INT_THRESHOLD csel_num1_fix{"csel_num1_fix", 1};        // no "1" without a flag or foot
+INT_THRESHOLD csel_letterD_fix{"csel_letterD_fix", 1};  // "D" for an "O" with square corners
+INT_THRESHOLD csel_letterl_fix{"csel_letterl_fix", 1};  // no "l" for the stem of a letter that lies beside its mark
+INT_THRESHOLD csel_letterJ_fix{"csel_letterJ_fix", 1};  // no "3" where "J" is offered
 
 constexpr int finest_dpi = 1200;
 constexpr int coarsest_dpi = 38;

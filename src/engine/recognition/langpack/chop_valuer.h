@@ -13,6 +13,7 @@ namespace zelk {
 // From these levels on the vector chopper asks for the trained estimates, and lets them replace the points' values.
 inline constexpr int chop_tree_scores_level = 2;
 inline constexpr int chop_tree_values_level = 3;
+// What the trained estimates may decide.
 inline INT_THRESHOLD chop_tree_value_level{"chop_tree_value_level", chop_tree_scores_level};
 
 // Of the key that CHOP_DETAIL::compute_kcon makes.

@@ -15,7 +15,7 @@ DICT_MGR dict_mgr;
 
 namespace {
 
-INT_THRESHOLD dict_add_international{"dict_add_international", 1};
+INT_THRESHOLD dict_add_international{"dict_add_international", 1};  // names and units that every language uses
 
 constexpr int highest_roman_numeral = 32;
 

@@ -27,6 +27,7 @@ LANGPACK langpack;
 namespace {
 
 INT_THRESHOLD langpack_use_lpdata_file{"langpack_use_lpdata_file", 1};  // 0: the built-in copy
+// A character without a class is judged like an unknown one.
 INT_THRESHOLD langpack_class_fallback{"langpack_class_fallback", 1};
 
 bool has_engine_number(LANGUAGES language) {

@@ -18,9 +18,10 @@ inline INT_THRESHOLD langpack_dotless_i_check{"langpack_dotless_i_check", 1};
 // From these levels on a filtered I, l or 1 stays as a last resort, and a rejected answer gets no combined choice.
 inline constexpr int keep_filtered_strokes_level = 2;
 inline constexpr int skip_rejected_answers_level = 3;
+// What is kept of answers that were rejected.
 inline INT_THRESHOLD langpack_reject_keep{"langpack_reject_keep", skip_rejected_answers_level};
 
-inline INT_THRESHOLD langpack_space_dbfont{"langpack_space_dbfont", -1};
+inline INT_THRESHOLD langpack_space_dbfont{"langpack_space_dbfont", -1};  // the font whose spaces are logged
 inline DEBUGCLASS langpack_debug_level{"langpack_debug_level"};
 
 }  // namespace zelk

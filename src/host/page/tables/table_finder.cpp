@@ -13,7 +13,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD table_least_cells{"table_least_cells", 4};
+INT_THRESHOLD table_least_cells{"table_least_cells", 4};  // a smaller grid is a frame
 
 // In inches.
 constexpr double least_letter_height = 0.04;

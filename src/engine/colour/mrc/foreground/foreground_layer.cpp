@@ -23,6 +23,7 @@ namespace {
 
 // What becomes of the objects' colours.
 enum class ObjectUse { own_boxes = 0, split_rows = 1, merged_boxes = 2, whole_rows = 3 };
+// Which of the objects found become a layer of their own.
 INT_THRESHOLD mrc_fg_new_layer{"mrc_fg_new_layer", static_cast<int>(ObjectUse::split_rows)};
 
 ObjectUse object_use() {

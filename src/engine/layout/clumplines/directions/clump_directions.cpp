@@ -16,6 +16,7 @@
 namespace zelk {
 namespace {
 
+// Specks have no say in the direction of text.
 INT_THRESHOLD edges_direction_exclude_small{"edges_direction_exclude_small", 1};
 
 constexpr int max_speck_size = 2;

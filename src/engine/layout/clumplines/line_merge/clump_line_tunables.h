@@ -13,6 +13,7 @@ inline INT_THRESHOLD clumpline_linesize_div{"clumpline_linesize_div", 5, {1, 100
 inline INT_THRESHOLD clumpline_display_lines{"clumpline_display_lines", 0};
 inline INT_THRESHOLD clumpline_display_blocks{"clumpline_display_blocks", 0};
 
+// For debugging: pictures, files and log entries.
 inline INT_THRESHOLD clumpline_display_baselines{"clumpline_display_baselines", 0};
 inline INT_THRESHOLD clumpline_display_processlines{"clumpline_display_processlines", 0};
 inline INT_THRESHOLD clumpline_display_merge_miscchars{"clumpline_display_merge_miscchars", 0};

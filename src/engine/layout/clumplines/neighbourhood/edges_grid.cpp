@@ -11,7 +11,9 @@
 namespace zelk {
 namespace {
 
+// White that must surround a letter's neighbours, in sizes of the clump.
 DOUBLE_THRESHOLD edges_neighbour_greenbelt_Latin{"edges_neighbour_greenbelt_Latin", 0.5};
+// The same for Asian text.
 DOUBLE_THRESHOLD edges_neighbour_greenbelt_Chinese{"edges_neighbour_greenbelt_Chinese", 0.7};
 
 // Pixels at 300 dpi.
@@ -25,6 +27,7 @@ INT_THRESHOLD edges_band_min_peak_low{"edges_band_min_peak_low", 5};
 INT_THRESHOLD edges_band_island_max{"edges_band_island_max", 45};
 INT_THRESHOLD edges_scale_by_resolution{"edges_scale_by_resolution", 1};
 
+// Low clumps are padded by this part of what they lack.
 INT_THRESHOLD edges_coverage_pad_divisor{"edges_coverage_pad_divisor", 4, {1, 1000}};
 
 constexpr double min_asian_perimeter_metric = 1.5;

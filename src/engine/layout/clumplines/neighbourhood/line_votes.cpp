@@ -15,18 +15,28 @@
 namespace zelk {
 namespace {
 
+// A clearer vote of the row settles which way a clump runs.
 INT_THRESHOLD edges_hline_vote_min{"edges_hline_vote_min", 6};
+// How far edges may miss each other, in band heights...
 DOUBLE_THRESHOLD edges_align_tolerance_height{"edges_align_tolerance_height", 0.04};
-DOUBLE_THRESHOLD edges_align_tolerance_dpi{"edges_align_tolerance_dpi", 0.012};
+DOUBLE_THRESHOLD edges_align_tolerance_dpi{"edges_align_tolerance_dpi", 0.012};  // ...plus this many inches
+// By which a neighbour may stick out of the band, in band heights.
 DOUBLE_THRESHOLD edges_band_margin_fraction{"edges_band_margin_fraction", 0.25};
-DOUBLE_THRESHOLD edges_similar_height_ratio{"edges_similar_height_ratio", 1.2};
+DOUBLE_THRESHOLD edges_similar_height_ratio{"edges_similar_height_ratio", 1.2};  // letters of one kind differ by less
+// Letters of one line differ by less.
 DOUBLE_THRESHOLD edges_textline_height_ratio{"edges_textline_height_ratio", 1.75};
+// A clump this much higher than the band belongs to another line.
 DOUBLE_THRESHOLD edges_hline_taller_ratio{"edges_hline_taller_ratio", 2.0};
+// A band this much higher than the clump makes it a speck.
 DOUBLE_THRESHOLD edges_hline_tiny_ratio{"edges_hline_tiny_ratio", 40.0};
+// The same for the smallest clumps.
 DOUBLE_THRESHOLD edges_hline_tiny_ratio_small{"edges_hline_tiny_ratio_small", 15.0};
-DOUBLE_THRESHOLD edges_max_clump_inches{"edges_max_clump_inches", 3.0};
+DOUBLE_THRESHOLD edges_max_clump_inches{"edges_max_clump_inches", 3.0};  // a larger clump is no character
+// Only a clump with this much less text on its left heads a line.
 DOUBLE_THRESHOLD edges_line_head_ratio{"edges_line_head_ratio", 0.2};
+// The text on its right, in heights of the clump.
 DOUBLE_THRESHOLD edges_line_head_height_fraction{"edges_line_head_height_fraction", 0.25};
+// How far along the band other letters are looked for, in band heights.
 DOUBLE_THRESHOLD edges_band_mates_window_x{"edges_band_mates_window_x", 6.0};
 
 constexpr double covering_share = 0.8;  // a neighbour that covers this much of the clump is not beside it

@@ -11,9 +11,12 @@
 namespace zelk {
 namespace {
 
+// The band ends where the ink falls to this share of its peak.
 DOUBLE_THRESHOLD edges_band_profile_drop{"edges_band_profile_drop", 0.33};
+// The same for a second try that gives a wider band.
 DOUBLE_THRESHOLD edges_band_profile_drop_retry{"edges_band_profile_drop_retry", 0.25};
-DOUBLE_THRESHOLD edges_band_max_ratio{"edges_band_max_ratio", 10.0};
+DOUBLE_THRESHOLD edges_band_max_ratio{"edges_band_max_ratio", 10.0};  // no band is this much higher than its clump
+// A speck's row has less ink than this many widths of it.
 INT_THRESHOLD edges_band_peak_width_factor{"edges_band_peak_width_factor", 2};
 INT_THRESHOLD makeline_fix_29{"_makeline_fix_29", 0};  // an accepted band shrinks to the clump's own rows
 

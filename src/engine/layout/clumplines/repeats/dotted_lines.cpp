@@ -16,8 +16,11 @@
 namespace zelk {
 namespace {
 
+// How far above and below dots text is looked for, in their heights.
 DOUBLE_THRESHOLD edges_dotted_line_window_y{"edges_dotted_line_window_y", 10.0};
+// Clumps up to this size beside a row of dots may be text.
 DOUBLE_THRESHOLD edges_dotted_line_text_factor{"edges_dotted_line_text_factor", 1.0};
+// Heights of text beside the row, by its length, that make it a line of text.
 DOUBLE_THRESHOLD edges_dotted_line_text_fraction{"edges_dotted_line_text_fraction", 0.1};
 
 constexpr double max_slope = 0.05;

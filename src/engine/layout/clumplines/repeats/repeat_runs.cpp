@@ -16,20 +16,23 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD edges_repeats_max_size{"edges_repeats_max_size", 16};  // across the run
-INT_THRESHOLD edges_repeats_minwidth{"edges_repeats_minwidth", 20};  // of five together, at 300 dpi
-INT_THRESHOLD edges_repeats_min_count{"edges_repeats_min_count", 7};
-INT_THRESHOLD edges_repeats_pitch_slack{"edges_repeats_pitch_slack", 2};
-DOUBLE_THRESHOLD edges_repeats_pitch_ratio{"edges_repeats_pitch_ratio", 1.25};
-INT_THRESHOLD edges_repeats_size_slack{"edges_repeats_size_slack", 4};
-DOUBLE_THRESHOLD edges_repeats_size_ratio{"edges_repeats_size_ratio", 3.0};
-DOUBLE_THRESHOLD edges_repeats_compactness_slack{"edges_repeats_compactness_slack", 1.5};
-DOUBLE_THRESHOLD edges_repeats_min_aspect{"edges_repeats_min_aspect", 0.35};
+INT_THRESHOLD edges_repeats_max_size{"edges_repeats_max_size", 16};   // across the run
+INT_THRESHOLD edges_repeats_minwidth{"edges_repeats_minwidth", 20};   // of five together, at 300 dpi
+INT_THRESHOLD edges_repeats_min_count{"edges_repeats_min_count", 7};  // fewer marks in a row may be letters, as "lllll"
+INT_THRESHOLD edges_repeats_pitch_slack{"edges_repeats_pitch_slack", 2};        // pixels by which the pitch may vary
+DOUBLE_THRESHOLD edges_repeats_pitch_ratio{"edges_repeats_pitch_ratio", 1.25};  // or the ratio
+INT_THRESHOLD edges_repeats_size_slack{"edges_repeats_size_slack", 4};          // pixels by which the marks may differ
+DOUBLE_THRESHOLD edges_repeats_size_ratio{"edges_repeats_size_ratio", 3.0};     // and the ratio
+DOUBLE_THRESHOLD edges_repeats_compactness_slack{"edges_repeats_compactness_slack", 1.5};  // how ragged a mark may be
+DOUBLE_THRESHOLD edges_repeats_min_aspect{"edges_repeats_min_aspect", 0.35};  // a narrower mark is a stroke, not a dot
+// From which height over width a mark is a bar.
 DOUBLE_THRESHOLD edges_repeats_bar_aspect{"edges_repeats_bar_aspect", 3.0};
+// How near a neighbour may end before the row, in sizes of the mark.
 DOUBLE_THRESHOLD edges_repeats_probe_before{"edges_repeats_probe_before", 1.0};
-DOUBLE_THRESHOLD edges_repeats_probe_after{"edges_repeats_probe_after", 0.5};
+DOUBLE_THRESHOLD edges_repeats_probe_after{"edges_repeats_probe_after", 0.5};  // and how near one may begin after it
+// Of its steps that a solid bar has on its sides.
 DOUBLE_THRESHOLD edges_solid_bar_edge_fraction{"edges_solid_bar_edge_fraction", 0.75};
-INT_THRESHOLD edges_show_repeats{"edges_show_repeats", 0};
+INT_THRESHOLD edges_show_repeats{"edges_show_repeats", 0};  // draws a debug picture
 
 constexpr double max_bar_hole_share = 0.3;
 constexpr int bar_edge_slack = 2;

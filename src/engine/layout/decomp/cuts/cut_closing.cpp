@@ -13,6 +13,7 @@
 namespace zelk {
 namespace {
 
+// A cut that repeats another would part a region twice.
 BOOL_THRESHOLD drop_duplicate_cuts{"colcuts_drop_duplicates", true};
 INT_THRESHOLD strong_gap_score{"colcuts_strong_gap_score", 6};  // A column gap this good needs no closed ends.
 

@@ -12,14 +12,16 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD colcuts_hgap_factor{"colcuts_hgap_factor", 1.75};
-DOUBLE_THRESHOLD colcuts_vgap_bias{"colcuts_vgap_bias", 6.5};
+DOUBLE_THRESHOLD colcuts_hgap_factor{"colcuts_hgap_factor", 1.75};  // white across that parts text, in text sizes
+DOUBLE_THRESHOLD colcuts_vgap_bias{"colcuts_vgap_bias", 6.5};       // how much wider a short vertical gap must be
+// The least gap between columns, in text sizes.
 DOUBLE_THRESHOLD colcuts_vblank_minwidth_Latin{"colcuts_vblank_minwidth_Latin", 0.66};
-DOUBLE_THRESHOLD colcuts_vblank_minwidth_Chinese{"colcuts_vblank_minwidth_Chinese", 0.15};
+DOUBLE_THRESHOLD colcuts_vblank_minwidth_Chinese{"colcuts_vblank_minwidth_Chinese", 0.15};  // the same for Chinese text
+// A jump in text size makes up for white.
 DOUBLE_THRESHOLD size_difference_weight{"colcuts_size_difference_weight", 2.0};
-DOUBLE_THRESHOLD min_elongation{"colcuts_min_elongation", 0.1};
-DOUBLE_THRESHOLD min_side_share{"colcuts_min_side_share", 0.1};
-DOUBLE_THRESHOLD same_size_ratio{"colcuts_same_size_ratio", 1.2};
+DOUBLE_THRESHOLD min_elongation{"colcuts_min_elongation", 0.1};  // a gap counts as at least so long for its width
+DOUBLE_THRESHOLD min_side_share{"colcuts_min_side_share", 0.1};  // of a cut's length that must have text on either side
+DOUBLE_THRESHOLD same_size_ratio{"colcuts_same_size_ratio", 1.2};  // text sizes this close are one
 
 constexpr double pixels_per_value = text_value_unit;
 constexpr double pixels_per_cell = cell_size;

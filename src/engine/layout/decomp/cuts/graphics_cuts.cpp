@@ -11,6 +11,7 @@
 namespace zelk {
 namespace {
 
+// A strip of a graphic with so little in it is empty.
 DOUBLE_THRESHOLD empty_share{"pparse_graphics_empty_share", 0.05};
 // These two are in units of half a cell.
 DOUBLE_THRESHOLD min_row_gap{"pparse_graphics_row_gap", 7.0};

@@ -22,10 +22,12 @@ DOUBLE_THRESHOLD colcuts_hcut_fraction_Chinese{"colcuts_hcut_fraction_Chinese", 
 DOUBLE_THRESHOLD colcuts_vcut_fraction_Latin{"colcuts_vcut_fraction_Latin", 0.2};
 DOUBLE_THRESHOLD colcuts_vcut_fraction_Chinese{"colcuts_vcut_fraction_Chinese", 0.15};
 
+// The smallest text of a block decides how fine its gaps are.
 DOUBLE_THRESHOLD text_size_fractile{"colcuts_text_size_fractile", 0.025};
+// The least share of the block that a cut crosses.
 DOUBLE_THRESHOLD min_length_factor{"colcuts_min_length_factor", 0.5};
-DOUBLE_THRESHOLD floor_level{"colcuts_floor_level", 0.05};
-DOUBLE_THRESHOLD stretch_cost_limit{"colcuts_stretch_cost_limit", 0.3};
+DOUBLE_THRESHOLD floor_level{"colcuts_floor_level", 0.05};  // so near its bottom, a valley of the profile is flat
+DOUBLE_THRESHOLD stretch_cost_limit{"colcuts_stretch_cost_limit", 0.3};  // share of text that a cut may pass through
 
 constexpr int min_cut_cells = 2;
 

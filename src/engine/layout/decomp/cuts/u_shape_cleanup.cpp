@@ -15,10 +15,11 @@
 namespace zelk {
 namespace {
 
+// In text sizes; an arm of a U below this is cut off...
 DOUBLE_THRESHOLD short_arm_factor{"ushape_short_arm_factor", 3.0, {0.1, 100}};
-DOUBLE_THRESHOLD long_arm_factor{"ushape_long_arm_factor", 8.0};
-INT_THRESHOLD default_short_arm{"ushape_default_short_arm", 15};
-DOUBLE_THRESHOLD max_blocked_share{"ushape_max_blocked_share", 0.25};
+DOUBLE_THRESHOLD long_arm_factor{"ushape_long_arm_factor", 8.0};       // ...and one beyond this stays
+INT_THRESHOLD default_short_arm{"ushape_default_short_arm", 15};       // in cells, for a block of unknown text size
+DOUBLE_THRESHOLD max_blocked_share{"ushape_max_blocked_share", 0.25};  // of the way round a U that may be closed
 
 constexpr int cut_search_rows = 5;
 

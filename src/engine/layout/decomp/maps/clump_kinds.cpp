@@ -20,11 +20,14 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD pparse_flat_bar_aspect{"pparse_flat_bar_aspect", 4.0};
+DOUBLE_THRESHOLD pparse_flat_bar_aspect{"pparse_flat_bar_aspect", 4.0};  // a longer clump without holes is a bar
+// An outline on such ground is noise.
 DOUBLE_THRESHOLD pparse_noisy_ground_fraction{"pparse_noisy_ground_fraction", 0.5};
 INT_THRESHOLD pparse_noise_sample_area{"pparse_noise_sample_area", 25};  // larger outlines sample their contour
-INT_THRESHOLD pparse_joined_word_max_height{"pparse_joined_word_max_height", 80};
+INT_THRESHOLD pparse_joined_word_max_height{"pparse_joined_word_max_height", 80};  // in pixels
+// A clump this long may be a word whose letters touch.
 DOUBLE_THRESHOLD pparse_joined_word_min_aspect{"pparse_joined_word_min_aspect", 2.0};
+// Cells of a clump that the file's letters must cover.
 DOUBLE_THRESHOLD pparse_pdf_min_text_share{"pparse_pdf_min_text_share", 0.15};
 
 // The line votes from which a clump counts as text, and on noisy ground as possible, likely and certain text.

@@ -14,7 +14,8 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD pparse_sure_choice_distance{"pparse_sure_choice_distance", 2};
+INT_THRESHOLD pparse_sure_choice_distance{"pparse_sure_choice_distance", 2};  // a reading this close is trusted
+// A clump that reads as a character is one, however ragged.
 INT_THRESHOLD pparse_shape_from_choice{"pparse_shape_from_choice", 1};
 
 // Specks and scratches are easily read as one of these.

@@ -16,7 +16,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD pparse_display_signatures{"pparse_display_signatures", 0};
+INT_THRESHOLD pparse_display_signatures{"pparse_display_signatures", 0};  // draws a debug picture
 
 // The first that shares a quarter of its own width, or of the box's.
 POLY_BASE* overlapping_signature(POLY_BASE_LIST& signatures, const I2BOX& box) {

@@ -16,8 +16,8 @@ namespace {
 
 using enum CellBit;
 
-INT_THRESHOLD pparse_noise_wall_cells{"pparse_noise_wall_cells", 4};  // right beside text; fewer do further away
-INT_THRESHOLD pparse_nontext_gap_limit{"pparse_nontext_gap_limit", 20};
+INT_THRESHOLD pparse_noise_wall_cells{"pparse_noise_wall_cells", 4};     // right beside text; fewer do further away
+INT_THRESHOLD pparse_nontext_gap_limit{"pparse_nontext_gap_limit", 20};  // in cells; wider gaps in a drawing stay open
 
 // The pixels in which the clump's neighbours lie: further up and down where it is known to have a line there.
 tagRECT search_window(const CLUMP& clump, int dpi, ParseFlags flags) {

@@ -16,19 +16,24 @@
 namespace zelk {
 namespace {
 
+// Up to this much text in a drawing may be its labels...
 INT_THRESHOLD pparse_boxtext_threshold{"pparse_boxtext_threshold", 1000};
-INT_THRESHOLD pparse_minclumps_threshold{"pparse_minclumps_threshold", 30};
+INT_THRESHOLD pparse_minclumps_threshold{"pparse_minclumps_threshold", 30};  // ...of up to so many clumps
+// Never allows more, however much they look like labels.
 INT_THRESHOLD pparse_retypeboxregn_old{"pparse_retypeboxregn_old", 0};
 
-DOUBLE_THRESHOLD pdf_small_text_share{"pparse_pdf_small_text_share", 0.04};
+DOUBLE_THRESHOLD pdf_small_text_share{"pparse_pdf_small_text_share", 0.04};  // of a frame's area
+// A table has rules this many times as long as its sides.
 INT_THRESHOLD pdf_table_rule_factor{"pparse_pdf_table_rule_factor", 10};
 
+// The text that small print needs beyond the usual...
 INT_THRESHOLD small_text_base{"pparse_container_height_base", 50};
-INT_THRESHOLD small_text_offset{"pparse_container_height_offset", 500};
-INT_THRESHOLD picture_tally{"pparse_container_picture_tally", 350};
+INT_THRESHOLD small_text_offset{"pparse_container_height_offset", 500};  // ...is base / height - offset
+INT_THRESHOLD picture_tally{"pparse_container_picture_tally", 350};  // letters that keep a frame from being a picture
+// Letters that are kept as text whatever surrounds them.
 INT_THRESHOLD kept_text_tally{"pparse_container_keep_tally", 800};
-DOUBLE_THRESHOLD drawing_area_share{"pparse_container_area_share", 0.2};
-DOUBLE_THRESHOLD text_area_factor{"pparse_container_text_factor", 3.0};
+DOUBLE_THRESHOLD drawing_area_share{"pparse_container_area_share", 0.2};  // of ink
+DOUBLE_THRESHOLD text_area_factor{"pparse_container_text_factor", 3.0};   // by which text must outweigh the drawing
 
 // The most text that a graphic may swallow.
 struct LabelLimits {

@@ -15,7 +15,8 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD min_frame_height{"pparse_min_frame_height", 90};
+INT_THRESHOLD min_frame_height{"pparse_min_frame_height", 90};  // in pixels; a lower frame is dissolved
+// A region that leaves no wider margin spans its container.
 DOUBLE_THRESHOLD spanning_margin_share{"pparse_spanning_margin_share", 0.08};
 
 constexpr int pdf_picture_size_divisor = 3;  // Of the resolution.

@@ -17,7 +17,8 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD text_share{"pparse_line_text_share", 0.1};
+DOUBLE_THRESHOLD text_share{"pparse_line_text_share", 0.1};  // of a line's cells that makes it text
+// A rule at the very edge of text is an underline.
 DOUBLE_THRESHOLD underline_tolerance{"pparse_underline_tolerance", 0.1};
 
 // Divisors of the resolution.

@@ -17,8 +17,9 @@
 namespace zelk {
 namespace {
 
+// Rules against artwork, in what makes a table of a graphic.
 DOUBLE_THRESHOLD rule_area_weight{"pparse_rule_area_weight", 1.0};
-INT_THRESHOLD min_graphic_content{"pparse_min_graphic_content", 400};
+INT_THRESHOLD min_graphic_content{"pparse_min_graphic_content", 400};  // cells; with less, a graphic is dropped
 
 constexpr double pdf_rule_discount = 0.8;
 

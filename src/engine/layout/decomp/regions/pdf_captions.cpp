@@ -13,9 +13,10 @@
 namespace zelk {
 namespace {
 
+// Of a picture's size within which its caption lies.
 DOUBLE_THRESHOLD caption_margin_share{"pparse_caption_margin_share", 0.05};
-DOUBLE_THRESHOLD caption_height_factor{"pparse_caption_height_factor", 1.5};
-DOUBLE_THRESHOLD container_text_share{"pparse_container_text_share", 0.05};
+DOUBLE_THRESHOLD caption_height_factor{"pparse_caption_height_factor", 1.5};  // in margins; higher text is no caption
+DOUBLE_THRESHOLD container_text_share{"pparse_container_text_share", 0.05};   // a box with more text is a text box
 
 constexpr int least_margin_divisor = 10;  // Of the resolution.
 constexpr double full_page_share = 0.9;

@@ -21,7 +21,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD big_text_tally{"pparse_big_text_tally", 750};
+INT_THRESHOLD big_text_tally{"pparse_big_text_tally", 750};  // so much text spreads along its lines
 
 constexpr Cell text_directions{CellBit::horizontal, CellBit::vertical};
 constexpr int debug_level = 3;

@@ -39,6 +39,7 @@ inline DOUBLE_THRESHOLD boxize_notch_area_share{"boxize_notch_area_share", 0.08}
 inline INT_THRESHOLD boxize_rule_strip_depth{"boxize_rule_strip_depth", 20};
 inline INT_THRESHOLD boxize_rule_strip_inset{"boxize_rule_strip_inset", 20};
 
+// For debugging: pictures, files and log entries.
 inline BOOL_THRESHOLD boxize_display_pieces{"boxize_display_pieces", false};
 inline BOOL_THRESHOLD boxize_display_split_graphics{"boxize_display_split_graphics", false};
 

@@ -5,6 +5,7 @@
 namespace zelk {
 namespace {
 
+// Pixels by which a region may stick into a column.
 INT_THRESHOLD regntidy_column_overlap{"regntidy_column_overlap", 5};
 
 constexpr int level_edge_margin = 10;

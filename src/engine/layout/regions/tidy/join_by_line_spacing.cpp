@@ -13,6 +13,7 @@
 namespace zelk {
 namespace {
 
+// Regions whose letters differ more are not joined.
 DOUBLE_THRESHOLD regntidy_join_xheight_ratio{"regntidy_join_xheight_ratio", 1.8};
 // Regions nearer than this many line heights are joined whatever their spacing.
 DOUBLE_THRESHOLD regntidy_close_gap{"regntidy_close_gap", 1.1};

@@ -13,7 +13,8 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD regntidy_size_jump{"regntidy_size_jump", 1.9};
+DOUBLE_THRESHOLD regntidy_size_jump{"regntidy_size_jump", 1.9};  // between a heading and its body
+// A line with few letters shows no jump.
 BOOL_THRESHOLD regntidy_no_jump_after_sparse{"regntidy_no_jump_after_sparse", false};
 
 // A large initial or a marginal number sits beside body text and is no reason to split.

@@ -14,6 +14,7 @@
 namespace zelk {
 namespace {
 
+// For debugging: pictures, files and log entries.
 INT_THRESHOLD linechop_log_segments{"linechop_log_segments", 0};
 INT_THRESHOLD linechop_dump_lines{"linechop_dump_lines", 0};
 INT_THRESHOLD linechop_display_splits{"linechop_display_splits", 0};
@@ -22,8 +23,8 @@ INT_THRESHOLD linechop_display_left{"linechop_display_left", 0};
 INT_THRESHOLD linechop_display_top{"linechop_display_top", 0};
 INT_THRESHOLD linechop_display_right{"linechop_display_right", 10000};
 INT_THRESHOLD linechop_display_bottom{"linechop_display_bottom", 10000};
-INT_THRESHOLD touchline_setunderline{"touchline_setunderline", 0};
-INT_THRESHOLD touchline_touchchar_DisplayDebugWin{"touchline_touchchar_DisplayDebugWin", 0};
+INT_THRESHOLD touchline_setunderline{"touchline_setunderline", 0};                            // draws a debug picture
+INT_THRESHOLD touchline_touchchar_DisplayDebugWin{"touchline_touchchar_DisplayDebugWin", 0};  // draws a debug picture
 
 constexpr int picture_margin = 40;
 

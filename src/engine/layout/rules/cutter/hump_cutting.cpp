@@ -8,8 +8,11 @@
 namespace zelk {
 namespace {
 
+// Columns beside a gap in the line in which its thickness is looked at.
 INT_THRESHOLD touchline_touchchar_DistanceFromGap{"touchline_touchchar_DistanceFromGap", 5};
+// Columns over which that is averaged.
 INT_THRESHOLD touchline_touchchar_MeanCalculatingLength{"touchline_touchchar_MeanCalculatingLength", 25};
+// Pixels; a smaller bump is the line's own.
 INT_THRESHOLD touchline_touchchar_MinHupSize{"touchline_touchchar_MinHupSize", 5};
 
 constexpr int min_character_steps = 30;

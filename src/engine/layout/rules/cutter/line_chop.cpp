@@ -14,9 +14,11 @@ namespace zelk {
 namespace {
 
 constexpr int max_coarse_dpi = 200;
+// Pixels that an edge may waver by at low resolution.
 DOUBLE_THRESHOLD linechop_coarse_run_tolerance{"linechop_coarse_run_tolerance", 2.5};
+// And between two pieces of it.
 DOUBLE_THRESHOLD linechop_coarse_cluster_tolerance{"linechop_coarse_cluster_tolerance", 3.5};
-INT_THRESHOLD linechop_trim_hooks{"linechop_trim_hooks", 1};
+INT_THRESHOLD linechop_trim_hooks{"linechop_trim_hooks", 1};  // cuts off where an edge turns into a letter at its end
 
 void collect_crossing_lines(CrossingLines& lines, CrossingLines* rejected) {
   for (const int direction : all_directions) {

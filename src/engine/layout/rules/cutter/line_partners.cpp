@@ -14,8 +14,9 @@
 namespace zelk {
 namespace {
 
+// Edges face each other if they are no longer together than this many times their common part.
 DOUBLE_THRESHOLD linechop_partner_overlap{"linechop_partner_overlap", 2.1};
-INT_THRESHOLD linechop_reject_dashed{"linechop_reject_dashed", 0};
+INT_THRESHOLD linechop_reject_dashed{"linechop_reject_dashed", 0};  // a row of dashes is no line
 
 constexpr int always_test_aspect = 10000;
 constexpr int full_length_margin = 20;

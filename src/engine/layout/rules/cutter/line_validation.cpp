@@ -12,9 +12,9 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD linechop_max_dent{"linechop_max_dent", 5.0};
-DOUBLE_THRESHOLD linechop_min_fill{"linechop_min_fill", 0.2};
-INT_THRESHOLD linechop_long_piece{"linechop_long_piece", 150};
+DOUBLE_THRESHOLD linechop_max_dent{"linechop_max_dent", 5.0};   // pixels that a line's edge may be eaten away
+DOUBLE_THRESHOLD linechop_min_fill{"linechop_min_fill", 0.2};   // of a line's length that has ink between its edges
+INT_THRESHOLD linechop_long_piece{"linechop_long_piece", 150};  // in pixels; such a piece stands for itself
 
 constexpr double solid_bar_share = 0.98;
 constexpr int max_thin_bar = 14;

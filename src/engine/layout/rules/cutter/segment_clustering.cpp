@@ -11,7 +11,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD linechop_split_at_gaps{"linechop_split_at_gaps", 1};
+INT_THRESHOLD linechop_split_at_gaps{"linechop_split_at_gaps", 1};  // two lines in one row stay two
 
 constexpr int min_segment = 3;
 constexpr int min_slanted_segment = 10;

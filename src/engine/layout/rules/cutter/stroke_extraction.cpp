@@ -19,6 +19,7 @@
 namespace zelk {
 namespace {
 
+// A check for links to what has been cut away.
 INT_THRESHOLD zero_out_ptrs_to_outlines_to_be_deleted{"zero_out_ptrs_to_outlines_to_be_deleted", 0};
 
 // These keep the ends of neighbouring segments, and the two ends of one without extent, in order.

@@ -14,8 +14,11 @@
 namespace zelk {
 namespace {
 
+// Pixels; a wider gap in a line is no letter's doing.
 INT_THRESHOLD touchline_touchchar_MaxConnectLength{"touchline_touchchar_MaxConnectLength", 10};
+// Steps by which a letter's cut end is grown back.
 INT_THRESHOLD touchline_touchchar_MaxStretchSize{"touchline_touchchar_MaxStretchSize", 15};
+// Steps of line that are cut off a letter.
 INT_THRESHOLD touchline_touchchar_MaxTruncSize{"touchline_touchchar_MaxTruncSize", 15};
 
 constexpr int min_height_with_characters = 9;

@@ -5,8 +5,9 @@
 
 namespace zelk {
 
+// A shorter stroke may be a letter's.
 inline DOUBLE_THRESHOLD touchline_line_aspect_ratio{"touchline_line_aspect_ratio", 14.5};
-inline INT_THRESHOLD touchline_line_removal_minlength{"touchline_line_removal_minlength", 0};
+inline INT_THRESHOLD touchline_line_removal_minlength{"touchline_line_removal_minlength", 0};  // in pixels
 
 // The least that counts as a line.
 struct THR_PARAM {

@@ -14,7 +14,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD pparse_noise_MarkLinePartClumps{"pparse_noise_MarkLinePartClumps", 1};
+INT_THRESHOLD pparse_noise_MarkLinePartClumps{"pparse_noise_MarkLinePartClumps", 1};  // bits of a broken rule are noise
 
 constexpr double min_excess_millimetres = 5;  // of the line's length over the clump's
 constexpr double hairline_millimetres = 0.2;

@@ -16,6 +16,7 @@
 namespace zelk {
 namespace {
 
+// Mends the letters that a line went through.
 INT_THRESHOLD touchline_touchchar_ImproveTouchingCharacters{"touchline_touchchar_ImproveTouchingCharacters", 1};
 
 constexpr double max_pair_slope = 0.1;

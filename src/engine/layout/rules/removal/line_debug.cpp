@@ -10,6 +10,7 @@
 namespace zelk {
 namespace {
 
+// For debugging: pictures, files and log entries.
 INT_THRESHOLD touchline_DisplayUnderlinesOutline{"touchline_DisplayUnderlinesOutline", 0};
 INT_THRESHOLD touchline_DisplayLineconnections{"touchline_DisplayLineconnections", 0};
 INT_THRESHOLD touchline_display_outlines{"touchline_display_outlines", 0};

@@ -19,7 +19,9 @@
 namespace zelk {
 namespace {
 
+// An outline this long for its height may be a line.
 DOUBLE_THRESHOLD touchline_elongation_ratio{"touchline_elongation_ratio", 3.0};
+// Looks for lines inside drawings and logos too.
 INT_THRESHOLD touchline_check_compact_shapes{"touchline_check_compact_shapes", 1};
 
 constexpr int max_modest_box_area = 10800;

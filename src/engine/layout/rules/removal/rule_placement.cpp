@@ -13,6 +13,7 @@
 namespace zelk {
 namespace {
 
+// A rule through as many letters strikes them out.
 INT_THRESHOLD touchline_min_crossed_chars{"touchline_min_crossed_chars", 4};
 
 constexpr int corner_inset = 2;

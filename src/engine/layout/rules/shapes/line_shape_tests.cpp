@@ -14,9 +14,12 @@
 namespace zelk {
 namespace {
 
+// Length over thickness of a plain line.
 INT_THRESHOLD touchline_aspectratiothreshold{"touchline_aspectratiothreshold", 18};
+// A little less will do for one that ends on another line.
 DOUBLE_THRESHOLD touchline_lininess_margin{"touchline_lininess_margin", 15.0};
-DOUBLE_THRESHOLD touchline_line_end_tolerance{"touchline_line_end_tolerance", 0.03};
+DOUBLE_THRESHOLD touchline_line_end_tolerance{"touchline_line_end_tolerance", 0.03};  // in inches
+// Length over thickness of such a partner.
 INT_THRESHOLD touchline_crossing_line_min_ratio{"touchline_crossing_line_min_ratio", 50};
 
 constexpr double elongation_bonus = 9;

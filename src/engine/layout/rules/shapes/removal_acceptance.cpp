@@ -12,7 +12,9 @@
 namespace zelk {
 namespace {
 
+// A letter that loses more of its edge has been damaged...
 DOUBLE_THRESHOLD touchline_removal_max_shrink{"touchline_removal_max_shrink", 1.27};
+// As has one that gains so much; the line then stays.
 DOUBLE_THRESHOLD touchline_removal_max_growth{"touchline_removal_max_growth", 1.33};
 
 constexpr int max_small_box_area = 200 * 200;

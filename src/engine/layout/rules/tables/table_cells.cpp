@@ -15,9 +15,13 @@
 namespace zelk {
 namespace {
 
+// Of a cell's side that has a rule.
 DOUBLE_THRESHOLD touchline_cell_side_coverage{"touchline_cell_side_coverage", 0.75};
+// The same between areas of colour.
 DOUBLE_THRESHOLD touchline_cell_side_coverage_colour{"touchline_cell_side_coverage_colour", 0.85};
+// Of its rows and columns that a table has rules for.
 DOUBLE_THRESHOLD touchline_table_line_share{"touchline_table_line_share", 0.7};
+// Of its width or height that the rules span.
 DOUBLE_THRESHOLD touchline_table_frame_coverage{"touchline_table_frame_coverage", 0.8};
 
 // A ruling line by its extent along and across itself.

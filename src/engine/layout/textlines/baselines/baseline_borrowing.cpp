@@ -15,6 +15,7 @@
 namespace zelk {
 namespace {
 
+// Share of the weak line that its donor must cover.
 DOUBLE_THRESHOLD baseline_donor_overlap{"baseline_donor_overlap", 0.75};
 
 constexpr double donor_reach_in_spacings = 3.5;  // In other regions.

@@ -14,7 +14,7 @@
 namespace zelk {
 namespace {
 
-BOOL_THRESHOLD bkline_merge_slanted{"bkline_merge_slanted", true};
+BOOL_THRESHOLD bkline_merge_slanted{"bkline_merge_slanted", true};  // also joins the pieces of leaning letters
 // In text heights: pieces further apart than the first, and together higher than the second, are two glyphs.
 DOUBLE_THRESHOLD bkline_piece_gap{"bkline_piece_gap", 0.4};
 DOUBLE_THRESHOLD bkline_pieces_height{"bkline_pieces_height", 1.5};

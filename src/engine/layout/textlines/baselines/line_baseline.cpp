@@ -11,7 +11,7 @@
 namespace zelk {
 namespace {
 
-BOOL_THRESHOLD baseline_keep_region_skew{"baseline_keep_region_skew", false};
+BOOL_THRESHOLD baseline_keep_region_skew{"baseline_keep_region_skew", false};  // no line gets a slope of its own
 // The fewest boxes that may choose their own slope: of any kind, and of the main band.
 INT_THRESHOLD baseline_free_fit_boxes{"baseline_free_fit_boxes", 20};
 INT_THRESHOLD baseline_free_band_boxes{"baseline_free_band_boxes", 4};

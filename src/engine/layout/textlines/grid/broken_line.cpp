@@ -11,8 +11,8 @@ namespace zelk {
 namespace {
 
 DOUBLE_THRESHOLD brkline_max_blocked{"brkline_max_blocked", 0.25};  // Per part.
-INT_THRESHOLD brkline_min_parts{"brkline_min_parts", 5};
-INT_THRESHOLD brkline_end_gap{"brkline_end_gap", 4};  // Steps that the three parts at an end may span.
+INT_THRESHOLD brkline_min_parts{"brkline_min_parts", 5};            // fewer aligned lines are chance
+INT_THRESHOLD brkline_end_gap{"brkline_end_gap", 4};                // Steps that the three parts at an end may span.
 
 constexpr int least_rule_thickness = 2;
 constexpr int end_parts = 3;

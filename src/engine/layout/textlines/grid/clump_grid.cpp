@@ -14,6 +14,7 @@ namespace zelk {
 namespace {
 
 enum GridMode { no_attachment = 0, attachment = 1, box_bands_for_letters = 2, box_bands_for_all = 3 };
+// Where a clump's band comes from, and whether specks join letters.
 INT_THRESHOLD bkgrid_mode{"bkgrid_mode", attachment};
 
 // Lower clumps have no say in the typical height.
@@ -30,8 +31,9 @@ DOUBLE_THRESHOLD bkgrid_max_pair_height{"bkgrid_max_pair_height", 1.75};
 
 DOUBLE_THRESHOLD bkgrid_base_ratio{"bkgrid_base_ratio", 1.5};      // Of a base's height to its mark's.
 DOUBLE_THRESHOLD bkgrid_max_distance{"bkgrid_max_distance", 0.5};  // In heights of the base.
+// Also attaches marks to letters that already have one.
 BOOL_THRESHOLD bkgrid_attach_all_sizes{"bkgrid_attach_all_sizes", false};
-BOOL_THRESHOLD bkgrid_drop_specks{"bkgrid_drop_specks", false};
+BOOL_THRESHOLD bkgrid_drop_specks{"bkgrid_drop_specks", false};  // on clean pages
 
 constexpr double tiny_heights_per_inch = 100;
 

@@ -12,9 +12,10 @@
 namespace zelk {
 namespace {
 
+// Pixels of new line after which the skew is measured again.
 INT_THRESHOLD bkbuild_skew_update_distance{"bkbuild_skew_update_distance", 128};
-INT_THRESHOLD bkbuild_min_line_width{"bkbuild_min_line_width", 300};
-INT_THRESHOLD bkbuild_min_line_weight{"bkbuild_min_line_weight", 1000};
+INT_THRESHOLD bkbuild_min_line_width{"bkbuild_min_line_width", 300};     // a narrower line says little about the skew
+INT_THRESHOLD bkbuild_min_line_weight{"bkbuild_min_line_weight", 1000};  // in pixels times clumps
 
 constexpr int clumps_for_skew = 5;
 

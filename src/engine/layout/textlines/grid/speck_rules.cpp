@@ -10,10 +10,10 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD speckrule_min_aspect{"speckrule_min_aspect", 2.5};
+DOUBLE_THRESHOLD speckrule_min_aspect{"speckrule_min_aspect", 2.5};      // a shorter row of specks is no rule
 DOUBLE_THRESHOLD speckrule_max_waviness{"speckrule_max_waviness", 2.0};  // In heights of the specks.
-INT_THRESHOLD speckrule_min_parts{"speckrule_min_parts", 5};
-INT_THRESHOLD speckrule_max_gap{"speckrule_max_gap", 4};  // Columns.
+INT_THRESHOLD speckrule_min_parts{"speckrule_min_parts", 5};             // nor is one of fewer cells
+INT_THRESHOLD speckrule_max_gap{"speckrule_max_gap", 4};                 // Columns.
 
 constexpr int max_specks_in_cell = 5;
 constexpr int white_beside_rule = 3;   // In typical heights.

@@ -10,23 +10,31 @@
 namespace zelk {
 namespace {
 
+// A speck that barely touches a line goes to the nearer one.
 BOOL_THRESHOLD linesearch_break_weak_ties{"linesearch_break_weak_ties", true};
-BOOL_THRESHOLD linesearch_accept_gaps{"linesearch_accept_gaps", false};
-DOUBLE_THRESHOLD linesearch_tiny_overlap{"linesearch_tiny_overlap", 0.125};
+BOOL_THRESHOLD linesearch_accept_gaps{"linesearch_accept_gaps", false};  // lines that miss the clump's rows may win too
+DOUBLE_THRESHOLD linesearch_tiny_overlap{"linesearch_tiny_overlap", 0.125};  // in heights of the clump
+// The line must cover the clump's box, not only its band.
 BOOL_THRESHOLD linesearch_cover_box{"linesearch_cover_box", true};
-DOUBLE_THRESHOLD linesearch_uncovered_share{"linesearch_uncovered_share", 0.5};
+DOUBLE_THRESHOLD linesearch_uncovered_share{"linesearch_uncovered_share", 0.5};  // in band heights
+// A tall clump counts down to the line's height only.
 BOOL_THRESHOLD linesearch_cap_bottom{"linesearch_cap_bottom", false};
+// Keeps a tall clump out of lines that it spans or that are far away.
 BOOL_THRESHOLD linesearch_sane_heights{"linesearch_sane_heights", false};
-BOOL_THRESHOLD linesearch_strict_heights{"linesearch_strict_heights", false};
-DOUBLE_THRESHOLD linesearch_tall_span{"linesearch_tall_span", 3.0};  // In mean heights.
+BOOL_THRESHOLD linesearch_strict_heights{"linesearch_strict_heights", false};  // takes no tall clumps at all
+DOUBLE_THRESHOLD linesearch_tall_span{"linesearch_tall_span", 3.0};            // In mean heights.
+// In mean heights; a higher clump spans several lines.
 DOUBLE_THRESHOLD linesearch_max_span{"linesearch_max_span", 4.0};
 DOUBLE_THRESHOLD linesearch_tall_reach{"linesearch_tall_reach", 0.35};  // Of the gap.
+// Also measures from the middle of the clump.
 BOOL_THRESHOLD linesearch_centre_distance{"linesearch_centre_distance", false};
+// Prefers the line whose letters are as high.
 BOOL_THRESHOLD linesearch_match_heights{"linesearch_match_heights", false};
-DOUBLE_THRESHOLD linesearch_height_tolerance{"linesearch_height_tolerance", 1.5};
-BOOL_THRESHOLD linesearch_ties_by_overlap{"linesearch_ties_by_overlap", false};
+DOUBLE_THRESHOLD linesearch_height_tolerance{"linesearch_height_tolerance", 1.5};  // for that
+BOOL_THRESHOLD linesearch_ties_by_overlap{"linesearch_ties_by_overlap", false};    // or else the one that overlaps more
 
 enum JoinBlockers { any_clump = 0, full_height_clumps = 1, no_clump = 2 };
+// Which clumps between two lines keep them apart.
 INT_THRESHOLD linesearch_join_blockers{"linesearch_join_blockers", any_clump};
 
 constexpr double far_away = std::numeric_limits<int>::max();

@@ -8,10 +8,12 @@
 namespace zelk {
 namespace {
 
+// The skew is followed in proportion to the way that it was seen on.
 BOOL_THRESHOLD makeline_proportional_drift{"makeline_proportional_drift", false};
+// Measured from the start of the line, not from its last clump.
 BOOL_THRESHOLD makeline_drift_from_start{"makeline_drift_from_start", false};
-BOOL_THRESHOLD makeline_drift_by_width{"makeline_drift_by_width", true};
-BOOL_THRESHOLD makeline_scan_back{"makeline_scan_back", false};
+BOOL_THRESHOLD makeline_drift_by_width{"makeline_drift_by_width", true};  // wide clumps say more about the drift
+BOOL_THRESHOLD makeline_scan_back{"makeline_scan_back", false};           // looks for a line to the left too
 // A clump that covers several lines joins one early only if it is lower than so many of its band.
 DOUBLE_THRESHOLD makeline_shared_clump_height{"makeline_shared_clump_height", 1.5};
 

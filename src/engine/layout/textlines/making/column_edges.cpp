@@ -9,6 +9,7 @@
 namespace zelk {
 namespace {
 
+// No line crosses an edge that is shared by many lines.
 BOOL_THRESHOLD makeline_respect_column_edges{"makeline_respect_column_edges", false};
 
 // An edge runs along the very ends of the lines, so it may lie just inside them.

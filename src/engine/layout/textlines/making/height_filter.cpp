@@ -12,13 +12,17 @@
 namespace zelk {
 namespace {
 
+// Boxes in place of bands where most bands are too high.
 BOOL_THRESHOLD makeline_choose_measure{"makeline_choose_measure", false};
 // Where the larger of band and box is taken for the height of a clump.
 enum LargerMeasure { nowhere = 0, in_statistics = 1, in_sorting_too = 2 };
-INT_THRESHOLD makeline_larger_measure{"makeline_larger_measure", nowhere};
+INT_THRESHOLD makeline_larger_measure{"makeline_larger_measure", nowhere};  // where the larger of the two counts
 
+// In pixels; lower clumps of large print are no letters.
 INT_THRESHOLD makeline_large_print_floor{"makeline_large_print_floor", 17};
+// Dots that lead along a line have no say in its height.
 BOOL_THRESHOLD makeline_ignore_leaders{"makeline_ignore_leaders", true};
+// Clumps this much off the median height wait for the third pass.
 DOUBLE_THRESHOLD makeline_height_spread{"makeline_height_spread", 0.6};
 
 int larger_height(const CLUMP& clump) { return std::max(box_height(clump), band_height(clump)); }

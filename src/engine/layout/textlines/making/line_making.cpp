@@ -21,12 +21,16 @@ namespace zelk {
 namespace {
 
 enum LineBuilder { passes_only = 0, grid_filter_and_passes = 1, grid_only = 2 };
+// The ways of making lines that are combined.
 INT_THRESHOLD makeline_builder{"makeline_builder", grid_filter_and_passes};
 
+// The first pass measures the skew instead of taking the known one.
 BOOL_THRESHOLD makeline_first_pass_own_skew{"makeline_first_pass_own_skew", true};
+// Takes out lines that are made of another line's marks.
 BOOL_THRESHOLD makeline_remove_interlopers{"makeline_remove_interlopers", true};
+// Orders lines by rows, not by their tops alone.
 BOOL_THRESHOLD makeline_sort_into_rows{"makeline_sort_into_rows", true};
-BOOL_THRESHOLD makeline_skip_reassignment{"makeline_skip_reassignment", false};
+BOOL_THRESHOLD makeline_skip_reassignment{"makeline_skip_reassignment", false};  // keeps the first assignment of clumps
 
 int gap_of(const BK_REGN& info) { return makeline_gap_multiple * info.typical_height; }
 

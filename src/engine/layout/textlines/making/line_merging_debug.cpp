@@ -9,7 +9,7 @@
 namespace zelk {
 namespace {
 
-ARRAY_THRESHOLD save_sizeofheights{"_save_sizeofheights"};
+ARRAY_THRESHOLD save_sizeofheights{"_save_sizeofheights"};  // writes a debug file
 
 }  // namespace
 

@@ -11,6 +11,7 @@
 namespace zelk {
 namespace {
 
+// Lines that barely share rows stand side by side too.
 BOOL_THRESHOLD makeline_loose_row_order{"makeline_loose_row_order", false};
 // Judges a line of letters against the upper part of taller lines only.
 BOOL_THRESHOLD makeline_rows_by_tops{"makeline_rows_by_tops", false};

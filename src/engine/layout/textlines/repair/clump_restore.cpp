@@ -20,8 +20,9 @@
 namespace zelk {
 namespace {
 
+// A clump round more glyphs is a frame or a drawing.
 INT_THRESHOLD bkline_max_enclosed_glyphs{"bkline_max_enclosed_glyphs", 2};
-INT_THRESHOLD bkline_max_dash_aspect{"bkline_max_dash_aspect", 12};
+INT_THRESHOLD bkline_max_dash_aspect{"bkline_max_dash_aspect", 12};  // a longer one is a rule
 
 enum class Fate { restored, underline, own_line, dropped };
 

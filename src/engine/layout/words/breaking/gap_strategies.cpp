@@ -21,8 +21,9 @@ DOUBLE_THRESHOLD wordgap_height_possible{"wordgap_height_possible", 0.5};
 DOUBLE_THRESHOLD wordgap_height_probable{"wordgap_height_probable", 0.8};
 DOUBLE_THRESHOLD wordgap_height_definite{"wordgap_height_definite", 1.0};
 
+// In pixels; tight print must not make a space of every gap.
 DOUBLE_THRESHOLD wordgap_min_kern_gap{"wordgap_min_kern_gap", 2.0};
-DOUBLE_THRESHOLD wordgap_min_kern_ratio{"wordgap_min_kern_ratio", 0.08};
+DOUBLE_THRESHOLD wordgap_min_kern_ratio{"wordgap_min_kern_ratio", 0.08};  // the same in x-heights
 
 // In kern gaps.
 DOUBLE_THRESHOLD wordgap_kern_limit{"wordgap_kern_limit", 1.7};
@@ -32,12 +33,13 @@ DOUBLE_THRESHOLD wordgap_touching_reduction{"wordgap_touching_reduction", 0.2};
 DOUBLE_THRESHOLD wordgap_touching_share{"wordgap_touching_share", 0.06};
 
 DOUBLE_THRESHOLD wordgap_largest_sample{"wordgap_largest_sample", 2.1};  // In x-heights.
-INT_THRESHOLD wordgap_min_samples{"wordgap_min_samples", 2};
-DOUBLE_THRESHOLD wordgap_median_factor{"wordgap_median_factor", 0.5};
+INT_THRESHOLD wordgap_min_samples{"wordgap_min_samples", 2};  // plain spaces that must be seen before they count
+DOUBLE_THRESHOLD wordgap_median_factor{"wordgap_median_factor", 0.5};  // half-way to a plain space begins a space
 
+// X-heights that a slope of 1 hides from the kern gap.
 DOUBLE_THRESHOLD wordgap_italic_factor{"wordgap_italic_factor", 0.2};
-DOUBLE_THRESHOLD wordgap_min_italic_slope{"wordgap_min_italic_slope", 0.01};
-DOUBLE_THRESHOLD wordgap_min_leaning_share{"wordgap_min_leaning_share", 0.37};
+DOUBLE_THRESHOLD wordgap_min_italic_slope{"wordgap_min_italic_slope", 0.01};    // a smaller slope is upright print
+DOUBLE_THRESHOLD wordgap_min_leaning_share{"wordgap_min_leaning_share", 0.37};  // of the line's clumps
 
 // In x-heights.
 DOUBLE_THRESHOLD wordgap_closing_adjustment{"wordgap_closing_adjustment", -0.1};

@@ -10,6 +10,7 @@ namespace {
 DOUBLE_THRESHOLD wordgap_j_to_l_factor{"wordgap_j_to_l_factor", 1.1};
 DOUBLE_THRESHOLD wordgap_o_to_capital_factor{"wordgap_o_to_capital_factor", 1.1};
 
+// The white that a figure or mark brings into the gaps beside it, in x-heights; negative, as it is taken off.
 DOUBLE_THRESHOLD wordgap_kern_one{"wordgap_kern_one", -0.15};
 DOUBLE_THRESHOLD wordgap_kern_l{"wordgap_kern_l", -0.15};
 DOUBLE_THRESHOLD wordgap_kern_comma{"wordgap_kern_comma", -0.15};

@@ -33,10 +33,10 @@ DOUBLE_THRESHOLD big_side{"noise_big_side", 1.95};
 DOUBLE_THRESHOLD banner_width{"noise_banner_width", 0.7};
 DOUBLE_THRESHOLD banner_height{"noise_banner_height", 0.2};
 
-DOUBLE_THRESHOLD page_edge_share{"noise_page_edge_share", 0.006};
-DOUBLE_THRESHOLD big_page_share{"noise_big_page_share", 0.5};
-DOUBLE_THRESHOLD dense_fill{"noise_dense_fill", 0.6};
-DOUBLE_THRESHOLD smooth_outline_share{"noise_smooth_outline_share", 0.6};
+DOUBLE_THRESHOLD page_edge_share{"noise_page_edge_share", 0.006};  // of the width, where dirt gathers
+DOUBLE_THRESHOLD big_page_share{"noise_big_page_share", 0.5};      // a region that covers more is the page itself
+DOUBLE_THRESHOLD dense_fill{"noise_dense_fill", 0.6};              // share of ink from which a region is a dark border
+DOUBLE_THRESHOLD smooth_outline_share{"noise_smooth_outline_share", 0.6};  // printed shapes are smooth, and dirt is not
 
 const POLY_REGN* frame_around(const POLY_REGN& region) {
   for (POLY_BASE* node = region.parent; node; node = node->parent) {

@@ -17,8 +17,8 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD final_stop_gap{"noise_final_stop_gap", 2.0};  // in its own widths
-DOUBLE_THRESHOLD noisy_tiny_rate{"noise_noisy_tiny_rate", 0.3};
+DOUBLE_THRESHOLD final_stop_gap{"noise_final_stop_gap", 2.0};    // in its own widths
+DOUBLE_THRESHOLD noisy_tiny_rate{"noise_noisy_tiny_rate", 0.3};  // specks for each clump that make print noisy
 // Of a dot's area to that which the strokes suggest.
 DOUBLE_THRESHOLD max_dot_ratio{"noise_max_dot_ratio", 2.3};
 DOUBLE_THRESHOLD large_dot_ratio{"noise_large_dot_ratio", 1.3};

@@ -17,8 +17,8 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD darkest_colour{"noise_darkest_colour", 30};  // anything darker may be a shadow
-INT_THRESHOLD certain_text_tally{"noise_certain_text_tally", 2000};
+INT_THRESHOLD darkest_colour{"noise_darkest_colour", 30};            // anything darker may be a shadow
+INT_THRESHOLD certain_text_tally{"noise_certain_text_tally", 2000};  // so much text is never the edge of the sheet
 
 template <class Predicate>
 void demote_text_if(POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other_regions, Predicate is_noise) {

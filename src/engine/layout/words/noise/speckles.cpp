@@ -16,17 +16,19 @@
 namespace zelk {
 namespace {
 
-BOOL_THRESHOLD by_extent{"speckle_by_extent", false};
-BOOL_THRESHOLD skip_removal{"speckle_skip", false};
-BOOL_THRESHOLD use_strokes{"speckle_use_strokes", false};
-BOOL_THRESHOLD aggressive{"speckle_aggressive", false};
+BOOL_THRESHOLD by_extent{"speckle_by_extent", false};      // the older way, by size alone
+BOOL_THRESHOLD skip_removal{"speckle_skip", false};        // leaves all specks in
+BOOL_THRESHOLD use_strokes{"speckle_use_strokes", false};  // keeps specks beside bold letters, which may be serifs
+BOOL_THRESHOLD aggressive{"speckle_aggressive", false};    // also takes specks nearly as large as a full stop
+// Keeps the bits round a letter that is breaking up.
 BOOL_THRESHOLD spare_edge_pieces{"speckle_spare_edge_pieces", false};
 
-INT_THRESHOLD normal_offset{"speckle_normal_offset", 0};
-INT_THRESHOLD noisy_offset{"speckle_noisy_offset", 0};
+INT_THRESHOLD normal_offset{"speckle_normal_offset", 0};  // pixels added to the size of a speck...
+INT_THRESHOLD noisy_offset{"speckle_noisy_offset", 0};    // ...and on noisy pages
+// In pixels, of full stops that are hard to tell from specks.
 INT_THRESHOLD small_dot_area{"speckle_small_dot_area", 6};
-DOUBLE_THRESHOLD large_dot_area{"speckle_large_dot_area", 30.0};
-DOUBLE_THRESHOLD thick_stroke{"speckle_thick_stroke", 4.0};
+DOUBLE_THRESHOLD large_dot_area{"speckle_large_dot_area", 30.0};  // of full stops that cannot be mistaken
+DOUBLE_THRESHOLD thick_stroke{"speckle_thick_stroke", 4.0};       // in pixels
 
 // Per clump.
 DOUBLE_THRESHOLD noisy_rate{"speckle_noisy_rate", 0.1};

@@ -7,7 +7,9 @@
 namespace zelk {
 namespace {
 
+// Pixels that a cut may miss its place by, beyond the usual.
 INT_THRESHOLD fpchop_extra_deviation{"fpchop_extra_deviation", 0, {0, 20}};
+// Cuts where the ink is thin, not just at the pitch.
 BOOL_THRESHOLD fpchop_search_chop_points{"fpchop_search_chop_points", true};
 
 // In squares of the slack.

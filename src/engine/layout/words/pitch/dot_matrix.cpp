@@ -9,10 +9,10 @@ namespace zelk {
 namespace {
 
 INT_THRESHOLD dotmatrix_gap_length{"dotmatrix_gap_length", 3};  // From the ink's edge, which is not white yet.
-INT_THRESHOLD dotmatrix_min_chars{"dotmatrix_min_chars", 6};
-DOUBLE_THRESHOLD dotmatrix_gaps_per_char{"dotmatrix_gaps_per_char", 0.9};
-DOUBLE_THRESHOLD dotmatrix_cells_per_gap{"dotmatrix_cells_per_gap", 0.9};
-DOUBLE_THRESHOLD dotmatrix_edges_per_char{"dotmatrix_edges_per_char", 3.5};
+INT_THRESHOLD dotmatrix_min_chars{"dotmatrix_min_chars", 6};    // a shorter text shows no pattern
+DOUBLE_THRESHOLD dotmatrix_gaps_per_char{"dotmatrix_gaps_per_char", 0.9};    // the white between the dots of a letter
+DOUBLE_THRESHOLD dotmatrix_cells_per_gap{"dotmatrix_cells_per_gap", 0.9};    // how regular it is
+DOUBLE_THRESHOLD dotmatrix_edges_per_char{"dotmatrix_edges_per_char", 3.5};  // a letter of dots has many edges
 
 // The edges of pieces within a narrowest character's width of either end of the cell. Those near both count twice.
 int count_inner_edges(Profile edges, int start, int end, double min_width) {

@@ -23,6 +23,8 @@ DOUBLE_THRESHOLD fpdetect_stringent_thr_fp{"fpdetect_stringent_thr_fp", 4.5};  /
 DOUBLE_THRESHOLD fpdetect_stringent_thr_bw{"fpdetect_stringent_thr_bw", 0.5};  // For short_step_ratio.
 INT_THRESHOLD fpdetect_consistent_weight{"fpdetect_consistent_weight", 2};
 
+// A region is scored by the sum of weight * (measure - centre), which is negative for fixed pitch. A measure that could
+// not be taken counts as `missing`.
 DOUBLE_THRESHOLD fpdetect_periodicity_centre{"fpdetect_periodicity_centre", 1.05};
 DOUBLE_THRESHOLD fpdetect_periodicity_weight{"fpdetect_periodicity_weight", 0.165};
 DOUBLE_THRESHOLD fpdetect_periodicity_missing{"fpdetect_periodicity_missing", -17.0};
@@ -32,8 +34,11 @@ DOUBLE_THRESHOLD fpdetect_spread_missing{"fpdetect_spread_missing", 100.0};
 DOUBLE_THRESHOLD fpdetect_short_step_centre{"fpdetect_short_step_centre", 0.185};
 DOUBLE_THRESHOLD fpdetect_short_step_weight{"fpdetect_short_step_weight", 7.1};
 
+// A region with so many clumps beyond its repeats is text.
 INT_THRESHOLD fpdetect_clump_margin{"fpdetect_clump_margin", 5};
+// Of a region that is sure of its pitch, in the page's vote.
 INT_THRESHOLD fpdetect_strong_weight{"fpdetect_strong_weight", 10};
+// A line of another size loses its cuts.
 DOUBLE_THRESHOLD fpdetect_xheight_tolerance{"fpdetect_xheight_tolerance", 1.15};
 
 constexpr double narrowest_cell = 2.0;

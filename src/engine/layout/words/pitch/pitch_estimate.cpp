@@ -14,7 +14,7 @@ namespace zelk {
 namespace {
 
 DOUBLE_THRESHOLD fpdetect_fragmented_window{"fpdetect_fragmented_window", 0.25};  // Of the widest cell.
-INT_THRESHOLD fpdetect_multiples{"fpdetect_multiples", 5, {1, 20}};
+INT_THRESHOLD fpdetect_multiples{"fpdetect_multiples", 5, {1, 20}};  // gaps of up to so many pitches are looked at
 
 constexpr int min_pitch = 2;
 constexpr int min_window = 2;

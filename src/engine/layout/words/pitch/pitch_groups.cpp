@@ -9,10 +9,10 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD fpgroup_height_slack{"fpgroup_height_slack", 2};
+INT_THRESHOLD fpgroup_height_slack{"fpgroup_height_slack", 2};                  // in pixels
 DOUBLE_THRESHOLD fpgroup_height_tolerance{"fpgroup_height_tolerance", 0.0625};  // Of the x-height.
-DOUBLE_THRESHOLD fpgroup_loose_factor{"fpgroup_loose_factor", 1.5};
-INT_THRESHOLD fpgroup_descender_evidence{"fpgroup_descender_evidence", 10};
+DOUBLE_THRESHOLD fpgroup_loose_factor{"fpgroup_loose_factor", 1.5};          // by which unsure measures may differ more
+INT_THRESHOLD fpgroup_descender_evidence{"fpgroup_descender_evidence", 10};  // fewer samples say nothing
 
 bool descenders_differ(const BK_WORD& a, const BK_WORD& b) {
   return std::min(a.descender_count, b.descender_count) > fpgroup_descender_evidence &&

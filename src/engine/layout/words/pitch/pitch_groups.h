@@ -6,6 +6,7 @@
 
 namespace zelk {
 
+// Finds a pitch for each size of text, not for each region.
 inline BOOL_THRESHOLD blocking_pitch_by_groups{"blocking_pitch_by_groups", false};
 
 // Lists each region, which keeps its leading lines, followed by a new region for each change in the size of its type.

@@ -14,6 +14,7 @@ namespace zelk {
 namespace {
 
 DOUBLE_THRESHOLD alignment_tolerance{"precore_alignment_tolerance", 0.125};  // in clump heights
+// A letter that reaches so far into a gap closes it, in parts of the text height.
 INT_THRESHOLD overlap_divisor{"precore_gap_overlap_divisor", 4, {1, 1000}};
 
 struct Space {

@@ -11,7 +11,7 @@
 namespace zelk {
 namespace {
 
-BOOL_THRESHOLD score_segmentation{"precore_score_segmentation", true};
+BOOL_THRESHOLD score_segmentation{"precore_score_segmentation", true};  // says how likely each clump is a whole letter
 
 void combine_choices(CLUMPGRP& group, const WORDGRP& word, int font, POLY_REGN& region) {
   const COMB_TYPES combiner = LANGPACK::combiner_for_group(group);

@@ -37,10 +37,11 @@
 namespace zelk {
 namespace {
 
+// The least gap that parts words.
 INT_THRESHOLD blocking_space_type{"blocking_space_type", static_cast<int>(CLUMP_SPACE::probable)};
-INT_THRESHOLD blocking_run_specklenoiseremoval{"blocking_run_specklenoiseremoval", 1};
-INT_THRESHOLD precore_vote_spacing{"precore_vote_spacing", 1};
-INT_THRESHOLD precore_init_fcon{"precore_init_fcon", 2};  // from 2 on, words take the heights of their fonts
+INT_THRESHOLD blocking_run_specklenoiseremoval{"blocking_run_specklenoiseremoval", 1};  // odd values turn it on
+INT_THRESHOLD precore_vote_spacing{"precore_vote_spacing", 1};  // a second reading of the page has a say in its spaces
+INT_THRESHOLD precore_init_fcon{"precore_init_fcon", 2};        // from 2 on, words take the heights of their fonts
 
 void announce(const char* done, const char* next) { stage_break(StageLevel::run, done, next); }
 

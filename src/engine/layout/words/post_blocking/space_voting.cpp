@@ -14,9 +14,9 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD precore_long_dash{"precore_long_dash", 0};
-BOOL_THRESHOLD split_double_dash{"precore_split_double_dash", false};
-BOOL_THRESHOLD split_at_scripts{"precore_split_at_scripts", true};
+INT_THRESHOLD precore_long_dash{"precore_long_dash", 0};               // a dash wider than an x-height parts words
+BOOL_THRESHOLD split_double_dash{"precore_split_double_dash", false};  // as does one made of two hyphens
+BOOL_THRESHOLD split_at_scripts{"precore_split_at_scripts", true};     // and the step to a raised or lowered figure
 
 // These have so much room around them that a reader may see a space between two.
 constexpr std::u16string_view narrow_marks = u"Iilrt!()1'`\"=[]{}<>/\\,-._:;~*|+^¡";

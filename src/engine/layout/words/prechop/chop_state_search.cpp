@@ -19,8 +19,8 @@ namespace zelk {
 namespace {
 
 DOUBLE_THRESHOLD chopsearch_piece_width{"chopsearch_piece_width", 1.85};  // In x-heights.
-INT_THRESHOLD chopsearch_state_limit{"chopsearch_state_limit", 500};
-INT_THRESHOLD chopsearch_cut_margin{"chopsearch_cut_margin", 4};
+INT_THRESHOLD chopsearch_state_limit{"chopsearch_state_limit", 500};      // ways of cutting a clump that are tried
+INT_THRESHOLD chopsearch_cut_margin{"chopsearch_cut_margin", 4};  // pixels that a cut keeps from the clump's ends
 
 constexpr int no_value = std::numeric_limits<int>::max();
 constexpr int seam_value_per_cost = 40;

@@ -18,6 +18,7 @@
 namespace zelk {
 namespace {
 
+// A cut that leaves the wanted letters needs no rival.
 BOOL_THRESHOLD stop_at_perfect_seam{"precore_stop_at_perfect_seam", true};
 
 constexpr int perfect_score = 0;

@@ -16,6 +16,7 @@
 namespace zelk {
 namespace {
 
+// Two marks this alike are a pair, such as quotation marks.
 DOUBLE_THRESHOLD pair_size_ratio{"precore_pair_size_ratio", 1.5};
 DOUBLE_THRESHOLD bullet_digit_gap{"precore_bullet_digit_gap", 0.625};  // in x-heights
 

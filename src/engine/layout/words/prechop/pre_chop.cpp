@@ -18,6 +18,7 @@
 namespace zelk {
 namespace {
 
+// Cases that must be seen before they teach the size of letters.
 INT_THRESHOLD precore_size_evidence{"precore_size_evidence", 10};
 
 // The typical character width to assume, in x-heights.

@@ -22,8 +22,9 @@
 namespace zelk {
 namespace {
 
+// Also cuts letters that the pitch has parted already.
 BOOL_THRESHOLD segment_fixed_pitch{"precore_segment_fixed_pitch", false};
-BOOL_THRESHOLD keep_slash_pairs{"precore_keep_slash_pairs", true};
+BOOL_THRESHOLD keep_slash_pairs{"precore_keep_slash_pairs", true};  // two strokes that lean alike stay apart
 
 using Letters = Overlapping<const LETTER>;
 

@@ -18,10 +18,11 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD chop_trial_lp{"precore_chop_trial_lp", -10234};
-INT_THRESHOLD join_trial_lp{"precore_join_trial_lp", -1824};  // a join that scores this well is also accepted
+INT_THRESHOLD chop_trial_lp{"precore_chop_trial_lp", -10234};  // a candidate less likely to be one letter is tried cut
+INT_THRESHOLD join_trial_lp{"precore_join_trial_lp", -1824};   // a join that scores this well is also accepted
+// A joined reading must be this much likelier than the two halves.
 DOUBLE_THRESHOLD join_gain{"precore_join_gain", 2.0};
-BOOL_THRESHOLD rescore_tail{"precore_rescore_tail", false};
+BOOL_THRESHOLD rescore_tail{"precore_rescore_tail", false};  // judges the rest of a cut clump anew
 
 // These overhang their neighbours, so blocking may have merged the two.
 constexpr std::u16string_view kerned_letters = u"wWvVyYTPp";

@@ -11,10 +11,11 @@
 namespace zelk {
 namespace {
 
+// Of cap height to x-height, where letters have not been read.
 DOUBLE_THRESHOLD max_unclassed_cap_ratio{"xheight_max_unclassed_cap_ratio", 1.8};
-DOUBLE_THRESHOLD dominant_share{"xheight_dominant_share", 0.25};
-DOUBLE_THRESHOLD confident_share{"xheight_confident_share", 0.1};
-INT_THRESHOLD count_slack{"xheight_count_slack", 1};
+DOUBLE_THRESHOLD dominant_share{"xheight_dominant_share", 0.25};   // of samples that settles a height
+DOUBLE_THRESHOLD confident_share{"xheight_confident_share", 0.1};  // of samples that makes it worth a look
+INT_THRESHOLD count_slack{"xheight_count_slack", 1};               // samples more, for the shortest words
 
 bool is_dominant(int count, int total) { return count > count_slack + dominant_share * total; }
 bool is_significant(int count, int total) { return count > count_slack + confident_share * total; }

@@ -14,9 +14,9 @@ namespace {
 
 enum WordHeightMethod { by_confident_histograms = 0, simple = 1, by_histograms = 2, by_segments = 3 };
 
-INT_THRESHOLD word_method{"xheight_word_method", by_segments};
-INT_THRESHOLD long_line_glyphs{"xheight_long_line_glyphs", 20};
-INT_THRESHOLD large_region_lines{"xheight_large_region_lines", 3};
+INT_THRESHOLD word_method{"xheight_word_method", by_segments};      // how the heights of a word are found
+INT_THRESHOLD long_line_glyphs{"xheight_long_line_glyphs", 20};     // a line this long knows its own heights
+INT_THRESHOLD large_region_lines{"xheight_large_region_lines", 3};  // and such a region those of its lines
 
 template <class Measure>
 void for_each_line(POLY_BASE_ILIST& regions, BK_WORD_LIST& page_words, Measure measure) {

@@ -18,7 +18,9 @@ namespace zelk {
 namespace {
 
 DOUBLE_THRESHOLD underline_hanging_share{"underline_hanging_share", 0.5};  // Of a clump's height.
+// A wider mark on an underline is part of it.
 DOUBLE_THRESHOLD underline_max_resting_aspect{"underline_max_resting_aspect", 2.25};
+// Strokes half as wide as an x-height may be underlines.
 INT_THRESHOLD underline_accept_half_width{"underline_accept_half_width", 1};
 // In x-heights.
 DOUBLE_THRESHOLD underline_max_resting_top{"underline_max_resting_top", 0.25};

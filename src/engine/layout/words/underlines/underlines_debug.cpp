@@ -9,7 +9,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD pparse_display_rechecklines{"pparse_display_rechecklines", 0};
+INT_THRESHOLD pparse_display_rechecklines{"pparse_display_rechecklines", 0};  // draws a debug picture
 
 }  // namespace
 

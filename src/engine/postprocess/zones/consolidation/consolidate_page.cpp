@@ -13,9 +13,9 @@
 namespace zelk {
 namespace {
 
-BOOL_THRESHOLD disable_text_zone_conv{"_Disable_TextZoneConv", false};
-BOOL_THRESHOLD zconv_debug_PDF{"zconv_debug_PDF", false};
-BOOL_THRESHOLD zconv_convertinframes{"zconv_convertinframes", true};
+BOOL_THRESHOLD disable_text_zone_conv{"_Disable_TextZoneConv", false};  // takes every text zone for text
+BOOL_THRESHOLD zconv_debug_PDF{"zconv_debug_PDF", false};               // treats every page as a PDF page with letters
+BOOL_THRESHOLD zconv_convertinframes{"zconv_convertinframes", true};    // also looks at the zones inside frames
 
 constexpr int most_mismatched_records = 15;
 constexpr int most_mismatched_letters = 11;

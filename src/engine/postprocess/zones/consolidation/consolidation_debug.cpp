@@ -9,7 +9,7 @@
 namespace zelk {
 namespace {
 
-BOOL_THRESHOLD zconv_debug_displaypcon{"zconv_debug_displaypcon", false};
+BOOL_THRESHOLD zconv_debug_displaypcon{"zconv_debug_displaypcon", false};  // draws a debug picture
 
 constexpr MW_COLOR lilac{19};
 

@@ -8,6 +8,7 @@
 namespace zelk {
 namespace {
 
+// For debugging: pictures, files and log entries.
 BOOL_THRESHOLD simplify_display{"simplify_display", false};
 BOOL_THRESHOLD simplify_display_steps{"simplify_display_steps", false};
 

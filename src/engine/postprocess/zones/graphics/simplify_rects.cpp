@@ -13,8 +13,8 @@ namespace {
 
 using Rects = std::vector<tagRECT>;
 
-INT_THRESHOLD simplify_thin_ratio{"simplify_thin_ratio", 12};
-INT_THRESHOLD simplify_clearance{"simplify_clearance", 4};  // pixels kept free around obstacles
+INT_THRESHOLD simplify_thin_ratio{"simplify_thin_ratio", 12};  // a graphic this thin is a rule
+INT_THRESHOLD simplify_clearance{"simplify_clearance", 4};     // pixels kept free around obstacles
 
 constexpr int most_passes = 21;
 // In parts of an inch.

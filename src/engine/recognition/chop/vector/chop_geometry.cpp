@@ -31,8 +31,8 @@ DOUBLE_THRESHOLD chop_overlap_weight{"chop_overlap_weight", 8.0};
 DOUBLE_THRESHOLD chop_hole_factor{"chop_hole_factor", 2.0};
 DOUBLE_THRESHOLD chop_final_factor{"chop_final_factor", 0.75};
 
-DOUBLE_THRESHOLD chop_value_numerator{"chop_value_numerator", 64.0};
-DOUBLE_THRESHOLD chop_edge_fraction{"chop_edge_fraction", 0.125};  // of the x-height: this near, a cut grazes a hole
+DOUBLE_THRESHOLD chop_value_numerator{"chop_value_numerator", 64.0};  // scales the value of a cut
+DOUBLE_THRESHOLD chop_edge_fraction{"chop_edge_fraction", 0.125};     // of the x-height: this near, a cut grazes a hole
 
 constexpr int no_partnership_penalty = 5;
 constexpr double largest_value = 32767;

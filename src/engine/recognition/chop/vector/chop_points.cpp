@@ -13,7 +13,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD vchop_default_xheight{"vchop_default_xheight", 20};
+INT_THRESHOLD vchop_default_xheight{"vchop_default_xheight", 20};  // in pixels, for a line of unknown height
 
 int x_height_of(const CLUMP& clump) {
   return clump.sublines.known() ? clump.sublines.x_height() : std::max<int>(vchop_default_xheight, 0);

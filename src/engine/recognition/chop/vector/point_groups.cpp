@@ -12,6 +12,7 @@ namespace zelk {
 namespace {
 
 DOUBLE_THRESHOLD vchop_group_ratio{"vchop_group_ratio", 0.225};  // of the x-height: the radius of a group
+// Points above each other are less likely to be one cut.
 INT_THRESHOLD vchop_group_dy_weight{"vchop_group_dy_weight", 4};
 
 // An anchored centre stays on a point that has a mutual partner; any other is the mean of its members.

@@ -16,7 +16,7 @@ namespace {
 DOUBLE_THRESHOLD vchop_tie_height_ratio{"vchop_tie_height_ratio", 0.4};  // of the x-height: the thickest stroke
 DOUBLE_THRESHOLD vchop_tie_length_ratio{"vchop_tie_length_ratio", 3.0};  // between the squared lengths of its cuts
 DOUBLE_THRESHOLD vchop_tie_spread{"vchop_tie_spread", 1.35};             // between the lengths of its two edges
-INT_THRESHOLD vchop_tie_margin{"vchop_tie_margin", 3};
+INT_THRESHOLD vchop_tie_margin{"vchop_tie_margin", 3};                   // in pixels; cuts this close are rivals
 
 // What coarse pixels may add to a squared length and to a spacing.
 constexpr int length_allowance = 3;

@@ -14,7 +14,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD amm_traced_serial{"amm_traced_serial", 0};
+INT_THRESHOLD amm_traced_serial{"amm_traced_serial", 0};  // writes to the log
 
 constexpr int paper_shade = 160;
 constexpr int doubt_shade = 80;

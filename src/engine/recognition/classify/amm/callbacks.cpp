@@ -12,9 +12,9 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD amm_max_height{"amm_max_height", 64};
-BOOL_THRESHOLD amm_use_baseline{"amm_use_baseline", true};
-BOOL_THRESHOLD amm_use_centroid{"amm_use_centroid", false};
+INT_THRESHOLD amm_max_height{"amm_max_height", 64};          // in pixels; larger glyphs are not learnt
+BOOL_THRESHOLD amm_use_baseline{"amm_use_baseline", true};   // compares glyphs on their baselines
+BOOL_THRESHOLD amm_use_centroid{"amm_use_centroid", false};  // or by their centres of ink
 // Off, answers are rated by their prototypes' scores.
 BOOL_THRESHOLD amm_rate_by_samples{"amm_rate_by_samples", true};
 

@@ -5,7 +5,7 @@
 
 namespace zelk {
 
-inline INT_THRESHOLD amm_show_samples{"_amm_show_samples", 0};
+inline INT_THRESHOLD amm_show_samples{"_amm_show_samples", 0};  // draws a debug picture
 
 // Both retire prototypes that could be taken for another character's, and answer how many.
 int mm_filter_protos();

@@ -13,8 +13,8 @@
 namespace zelk {
 
 inline FLOAT_THRESHOLD amm_score_unit{"amm_score_unit", 0.25f, {0.01f, 100}};  // Three steps of a rating.
-inline FLOAT_THRESHOLD amm_bound_factor{"amm_bound_factor", 5.0f};
-inline FLOAT_THRESHOLD amm_bound_margin{"amm_bound_margin", 0.3f};
+inline FLOAT_THRESHOLD amm_bound_factor{"amm_bound_factor", 5.0f};             // the worst match that is an answer
+inline FLOAT_THRESHOLD amm_bound_margin{"amm_bound_margin", 0.3f};  // how much worse than the best an answer may be
 
 // Only scores below this make answers.
 inline float amm_bound() { return amm_score_unit * amm_bound_factor; }

@@ -15,10 +15,10 @@ namespace {
 
 FLOAT_THRESHOLD amm_area_scale{"amm_area_scale", 1.0f};       // 0 takes the perimeter for the area.
 DOUBLE_THRESHOLD amm_keep_factor{"amm_keep_factor", 0.0625};  // Of the area.
-FLOAT_THRESHOLD amm_count_cap{"amm_count_cap", 10.0f};
-BOOL_THRESHOLD amm_align_samples{"amm_align_samples", true};
-BOOL_THRESHOLD amm_round_alignment{"amm_round_alignment", false};
-BOOL_THRESHOLD amm_check_font{"amm_check_font", true};
+FLOAT_THRESHOLD amm_count_cap{"amm_count_cap", 10.0f};        // samples from which a prototype is ripe
+BOOL_THRESHOLD amm_align_samples{"amm_align_samples", true};  // lays a new sample over the old ones before it is added
+BOOL_THRESHOLD amm_round_alignment{"amm_round_alignment", false};  // to whole pixels
+BOOL_THRESHOLD amm_check_font{"amm_check_font", true};             // a glyph is only compared with those of its font
 
 constexpr float keep_margin = 2;
 constexpr int max_count = std::numeric_limits<std::int16_t>::max();

@@ -15,9 +15,9 @@ BOOL_THRESHOLD amm_place_by_moments{"amm_place_by_moments", true};
 BOOL_THRESHOLD amm_centroid_column{"amm_centroid_column", true};
 BOOL_THRESHOLD amm_four_alignments{"amm_four_alignments", true};
 
-FLOAT_THRESHOLD amm_size_slack{"amm_size_slack", 1.5f};
-FLOAT_THRESHOLD amm_width_tolerance{"amm_width_tolerance", 0.25f};
-FLOAT_THRESHOLD amm_height_tolerance{"amm_height_tolerance", 0.25f};
+FLOAT_THRESHOLD amm_size_slack{"amm_size_slack", 1.5f};               // pixels by which sizes may always differ
+FLOAT_THRESHOLD amm_width_tolerance{"amm_width_tolerance", 0.25f};    // and the share
+FLOAT_THRESHOLD amm_height_tolerance{"amm_height_tolerance", 0.25f};  // likewise
 
 // Centroids further apart than this many rows belong to different shapes, and the line aligns them instead.
 constexpr float max_centroid_drop = 3;

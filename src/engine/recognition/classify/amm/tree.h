@@ -52,7 +52,7 @@ class MM_TREE : public DLIST_PTR, public MM_PATTERN {
   bool move_down(MM_PROTO& prototype, float radius);
 };
 
-inline INT_THRESHOLD amm_cluster_size{"amm_cluster_size", 8};
+inline INT_THRESHOLD amm_cluster_size{"amm_cluster_size", 8};  // prototypes in a leaf of the search tree
 
 // Clusters the prototypes by their nearest neighbours within the radius. Those that have none hang on the root.
 std::unique_ptr<MM_TREE> cluster_prototypes(std::span<MM_PROTO* const> prototypes, float radius);

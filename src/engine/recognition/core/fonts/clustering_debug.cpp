@@ -16,6 +16,7 @@
 namespace zelk {
 namespace {
 
+// For debugging: pictures, files and log entries.
 INT_THRESHOLD fontmgr_debug_bold{"fontmgr_debug_bold", 0};
 INT_THRESHOLD fontmgr_trace{"fontmgr_trace", 0};
 INT_THRESHOLD fontmgr_log_fonts{"fontmgr_log_fonts", 0};

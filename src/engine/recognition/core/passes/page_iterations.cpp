@@ -22,14 +22,14 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD paws_max_iterations{"paws_max_iterations", 10, {0, 1000}};
+INT_THRESHOLD paws_max_iterations{"paws_max_iterations", 10, {0, 1000}};  // rounds over the page
 INT_THRESHOLD paws_lang_vote_iterations{
-    "paws_lang_vote_iterations", 4, {0, 1000}};  // then the page decides for its regions
-INT_THRESHOLD paws_lang_min_words{"paws_lang_min_words", 10};
-FLOAT_THRESHOLD paws_lang_ratio{"paws_lang_ratio", 10.0f};
-INT_THRESHOLD paws_build_amm_tree{"paws_build_amm_tree", 0};
-INT_THRESHOLD paws_reclassify{"paws_reclassify", 0};  // also the settled words
-INT_THRESHOLD paws_keep_done_score{"paws_keep_done_score", -358};
+    "paws_lang_vote_iterations", 4, {0, 1000}};                    // then the page decides for its regions
+INT_THRESHOLD paws_lang_min_words{"paws_lang_min_words", 10};      // fewer words do not decide a region's language
+FLOAT_THRESHOLD paws_lang_ratio{"paws_lang_ratio", 10.0f};         // nor does a smaller lead
+INT_THRESHOLD paws_build_amm_tree{"paws_build_amm_tree", 0};       // speeds up the search for learnt glyphs
+INT_THRESHOLD paws_reclassify{"paws_reclassify", 0};               // also the settled words
+INT_THRESHOLD paws_keep_done_score{"paws_keep_done_score", -358};  // a settled word that reads worse is taken up again
 
 constexpr std::array percent_by_iteration = {10, 6, 3, 2, 1, 1, 1, 1};
 constexpr int reclassify_start_percent = 65;

@@ -25,9 +25,9 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD paws_fix_compounds{"paws_fix_compounds", 0};
-INT_THRESHOLD paws_fix_spacing{"paws_fix_spacing", 1};
-INT_THRESHOLD amm_remove_ambigs{"amm_remove_ambigs", 0};
+INT_THRESHOLD paws_fix_compounds{"paws_fix_compounds", 0};  // joins words that a dictionary knows as one
+INT_THRESHOLD paws_fix_spacing{"paws_fix_spacing", 1};      // mends spaces once the letters are known
+INT_THRESHOLD amm_remove_ambigs{"amm_remove_ambigs", 0};    // drops look-alikes from what was learnt
 
 constexpr int dictionary_spacing_level = 3;  // of fontmgr_new_fcon
 constexpr double cap_height_tolerance = 1.15;

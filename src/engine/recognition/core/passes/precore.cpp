@@ -18,10 +18,14 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD precore_accept_score{"precore_accept_score", -1824};
+INT_THRESHOLD precore_accept_score{"precore_accept_score", -1824};  // a word this likely is settled at once
+// A letter less likely to be whole is tried cut...
 INT_THRESHOLD precore_prechop_score{"precore_prechop_score", -1824};
+// One less likely to be complete is tried joined...
 INT_THRESHOLD precore_prejoin_score{"precore_prejoin_score", -7938};
+// With a neighbour that is in doubt too.
 INT_THRESHOLD precore_join_partner_score{"precore_join_partner_score", -1824};
+// How many candidates wildcards may replace by how many characters.
 ARRAY_THRESHOLD precore_watch_string{"precore_watch_string", "1>0 1>1 1>2 2>1 3>1"};
 
 struct ProgressSpan {

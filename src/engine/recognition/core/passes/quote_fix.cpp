@@ -16,7 +16,7 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD paws_quote_size_tolerance{"paws_quote_size_tolerance", 1.5};
+DOUBLE_THRESHOLD paws_quote_size_tolerance{"paws_quote_size_tolerance", 1.5};  // marks of a pair differ by less
 
 constexpr std::u16string_view ticks = u"'`";
 constexpr std::u16string_view double_marks = u"\"«»„";

@@ -13,11 +13,11 @@
 namespace zelk::smallcaps {
 namespace {
 
-DOUBLE_THRESHOLD smallcaps_tall_ratio_min{"smallcaps_tall_ratio_min", 1.15};
-DOUBLE_THRESHOLD smallcaps_tall_ratio_max{"smallcaps_tall_ratio_max", 1.8};
-DOUBLE_THRESHOLD smallcaps_tall_ratio_min_large{"smallcaps_tall_ratio_min_large", 1.08};
-DOUBLE_THRESHOLD smallcaps_tall_ratio_max_large{"smallcaps_tall_ratio_max_large", 1.8};
-DOUBLE_THRESHOLD smallcaps_agree_tolerance{"smallcaps_agree_tolerance", 1.1};
+DOUBLE_THRESHOLD smallcaps_tall_ratio_min{"smallcaps_tall_ratio_min", 1.15};  // of capitals to small capitals
+DOUBLE_THRESHOLD smallcaps_tall_ratio_max{"smallcaps_tall_ratio_max", 1.8};   // beyond it they are different fonts
+DOUBLE_THRESHOLD smallcaps_tall_ratio_min_large{"smallcaps_tall_ratio_min_large", 1.08};  // the same for large print
+DOUBLE_THRESHOLD smallcaps_tall_ratio_max_large{"smallcaps_tall_ratio_max_large", 1.8};   // likewise
+DOUBLE_THRESHOLD smallcaps_agree_tolerance{"smallcaps_agree_tolerance", 1.1};  // letters of one height differ by less
 
 constexpr int min_capitals_on_line = 4;
 constexpr std::u16string_view shaped_like_capitals = u"copsuvwxz";

@@ -14,7 +14,7 @@
 namespace zelk::smallcaps {
 namespace {
 
-DOUBLE_THRESHOLD smallcaps_full_cap_ratio{"smallcaps_full_cap_ratio", 1.45};
+DOUBLE_THRESHOLD smallcaps_full_cap_ratio{"smallcaps_full_cap_ratio", 1.45};  // a taller letter is a full capital
 
 // Shares of a height.
 struct Tolerances {

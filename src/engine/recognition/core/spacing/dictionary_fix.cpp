@@ -19,7 +19,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD spacing_multiword_fix{"spacing_multiword_fix", 1};
+INT_THRESHOLD spacing_multiword_fix{"spacing_multiword_fix", 1};  // parts English words that run together at a capital
 
 constexpr int min_digit_run = 5;
 constexpr int pitch_tolerance = 2;

@@ -17,6 +17,7 @@
 namespace zelk {
 namespace {
 
+// Figures of an even pitch have no spaces between them.
 INT_THRESHOLD spacing_confirm_digit_pitch{"spacing_confirm_digit_pitch", 1};
 // The share of a space by which one gap of a mark may be narrower than the other and still be a space too.
 DOUBLE_THRESHOLD spacing_punc_gap_ratio{"spacing_punc_gap_ratio", 0.25};

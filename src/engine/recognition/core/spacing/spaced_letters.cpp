@@ -12,7 +12,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD spacing_spacedmin{"spacing_spacedmin", 4};
+INT_THRESHOLD spacing_spacedmin{"spacing_spacedmin", 4};  // letters that make a w o r d   l i k e   t h i s
 
 constexpr float kern_fractile = 0.25f;
 

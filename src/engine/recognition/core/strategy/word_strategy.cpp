@@ -21,9 +21,9 @@ namespace {
 
 using enum WATER_OBJECTIVE;
 
-INT_THRESHOLD watch_ambig_precore{"watch_ambig_precore", 0};
-INT_THRESHOLD watch_keep_trying{"watch_keep_trying", 0};  // never gives up a word without a dictionary reading
-INT_THRESHOLD watch_long_word{"watch_long_word", 7};      // a longer one is trusted if it is the only reading
+INT_THRESHOLD watch_ambig_precore{"watch_ambig_precore", 0};  // tries look-alikes from the first reading on
+INT_THRESHOLD watch_keep_trying{"watch_keep_trying", 0};      // never gives up a word without a dictionary reading
+INT_THRESHOLD watch_long_word{"watch_long_word", 7};          // a longer one is trusted if it is the only reading
 
 constexpr int max_cycles = 5;
 constexpr int max_gains_per_cycle = 3;

@@ -11,6 +11,7 @@ enum AmbiguitySearchLevel {
   ambigs_for_unknown_words = 1,
   ambigs_for_single_readings = 2,  // also before settling a word with one dictionary reading
 };
+// For which words look-alikes are tried.
 inline INT_THRESHOLD watch_use_ambigs{"watch_use_ambigs", ambigs_for_unknown_words};
 // Decides between a lone "I" and "1" by the word that follows.
 inline INT_THRESHOLD watch_fix_iwords{"watch_fix_iwords", 1};

@@ -9,8 +9,10 @@
 namespace zelk {
 namespace {
 
+// Of the classifiers' doubts in the cost of a path.
 INT_THRESHOLD lp_cost_weight{"wordsearch_lp_cost_weight", 1, {0, 100}};
 INT_THRESHOLD sign_cost{"wordsearch_sign_cost", 2, {0, 100}};  // of each character that is neither letter nor digit
+// What a letter adds to the cost of a path, by its likelihood.
 INT_THRESHOLD sure_cost{"wordsearch_sure_cost", 0, {0, 100}};
 INT_THRESHOLD likely_cost{"wordsearch_likely_cost", 1, {0, 100}};
 INT_THRESHOLD doubtful_cost{"wordsearch_doubtful_cost", 2, {0, 100}};

@@ -13,7 +13,7 @@
 namespace zelk {
 namespace {
 
-BOOL_THRESHOLD trace_replaced_reading{"wildcard_trace_replaced", false};
+BOOL_THRESHOLD trace_replaced_reading{"wildcard_trace_replaced", false};  // writes to the log
 
 // A hyphen that divides the word at the end of a line does not count.
 bool has_inner_punctuation(const WORD_CH& reading) {

@@ -7,7 +7,7 @@
 
 namespace zelk {
 
-inline BOOL_THRESHOLD wordsearch_trace{"wordsearch_trace", false};
+inline BOOL_THRESHOLD wordsearch_trace{"wordsearch_trace", false};  // writes to the log
 
 // These queue the successors of a state and answer their number. The second is for a state with a pending wildcard.
 int expand_search_state(SEARCH_CONTEXT& search, const SEARCH_STATE& state);

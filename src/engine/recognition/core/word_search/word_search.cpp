@@ -12,12 +12,12 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD clump_limit{"wordsearch_clump_limit", 50};
-INT_THRESHOLD max_words{"wordsearch_max_words", 8};
-INT_THRESHOLD enough_words{"wordsearch_enough_words", 2};  // beyond these, only words of no higher cost
-INT_THRESHOLD max_states{"wordsearch_max_states", 1024};
-INT_THRESHOLD max_lone_hyphens{"wordsearch_max_lone_hyphens", 10};
-INT_THRESHOLD root_cost{"wordsearch_root_cost", 0, {0, 100}};
+INT_THRESHOLD clump_limit{"wordsearch_clump_limit", 50};            // a longer word is not searched
+INT_THRESHOLD max_words{"wordsearch_max_words", 8};                 // readings to be found
+INT_THRESHOLD enough_words{"wordsearch_enough_words", 2};           // beyond these, only words of no higher cost
+INT_THRESHOLD max_states{"wordsearch_max_states", 1024};            // after which the search only finishes what it has
+INT_THRESHOLD max_lone_hyphens{"wordsearch_max_lone_hyphens", 10};  // in one word
+INT_THRESHOLD root_cost{"wordsearch_root_cost", 0, {0, 100}};       // of beginning a word
 INT_THRESHOLD number_root_cost{"wordsearch_number_root_cost", 2, {0, 100}};  // against dictionary words
 
 void trace(const SEARCH_STATE& last) {

@@ -16,7 +16,7 @@ namespace {
 
 using enum CLASSIFIER_NAME;
 
-INT_THRESHOLD langpack_prune_cls_mask{"langpack_prune_cls_mask", 2};
+INT_THRESHOLD langpack_prune_cls_mask{"langpack_prune_cls_mask", 2};  // when poor answers are dropped
 constexpr int prune_before_combining = 2;
 
 // Offers every candidate to be read as nothing at all.

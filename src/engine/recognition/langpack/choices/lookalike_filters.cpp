@@ -19,8 +19,8 @@ namespace {
 
 using enum CLASSIFIER_NAME;
 
-INT_THRESHOLD langpack_il1_filter_on{"langpack_il1_filter_on", 1};  // lets the shape of the stroke's top decide
-INT_THRESHOLD langpack_enable_Il1_fix{"langpack_enable_Il1_fix", 1};
+INT_THRESHOLD langpack_il1_filter_on{"langpack_il1_filter_on", 1};    // lets the shape of the stroke's top decide
+INT_THRESHOLD langpack_enable_Il1_fix{"langpack_enable_Il1_fix", 1};  // decides between I, l and 1 by a tree of its own
 
 constexpr CLASSIFIER_NAME voters[] = {CSEL, PCC, SISITS, ZPX, AMM};
 

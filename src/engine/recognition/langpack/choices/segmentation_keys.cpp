@@ -14,6 +14,7 @@
 namespace zelk {
 namespace {
 
+// Measures the gap to the next letter along its slant.
 INT_THRESHOLD langpack_prebroken_italic{"langpack_prebroken_italic", 0};
 
 // In halves of the usual gap between letters.

@@ -9,8 +9,9 @@
 namespace zelk {
 namespace {
 
+// How much less likely "1" is among letters...
 INT_THRESHOLD langpack_i1_letter_bias{"langpack_i1_letter_bias", 100000};
-INT_THRESHOLD langpack_i1_digit_bias{"langpack_i1_digit_bias", 25000};
+INT_THRESHOLD langpack_i1_digit_bias{"langpack_i1_digit_bias", 25000};  // ...and "I" among figures
 
 bool is_plain_word(const WORD_CH& reading) {
   return reading.source == WordSource::SYS_DICT && !is_compound_like(reading);

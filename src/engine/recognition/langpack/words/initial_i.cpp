@@ -12,7 +12,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD langpack_il_word_fix{"langpack_il_word_fix", 1};
+INT_THRESHOLD langpack_il_word_fix{"langpack_il_word_fix", 1};  // lets the dictionaries choose between Il and ll
 
 constexpr int penalty = 300000;
 constexpr int case_pair_tolerance = 1000;  // of the summed class log-probabilities

@@ -13,8 +13,9 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD teeout_discard_junk{"teeout_discard_junk", 1};
-INT_THRESHOLD langpack_noise_table_exempt{"langpack_noise_table_exempt", 1};
+INT_THRESHOLD teeout_discard_junk{"teeout_discard_junk", 1};                  // drops words that are noise
+INT_THRESHOLD langpack_noise_table_exempt{"langpack_noise_table_exempt", 1};  // but for those in tables
+// The least share of noise in the region for that.
 FLOAT_THRESHOLD langpack_noise_level_min{"langpack_noise_level_min", 0.0f};
 
 constexpr int bullet_noise_lp = -100;
