@@ -100,69 +100,110 @@ CZone part_of(CZone zone, const tagRECT& letters, const tagRECT& table) {
   return zone;
 }
 
-void make_table(CPage& page, const FoundTable& found) {
+// Lists the page's zones anew with a table among them. A zone that gives some of its lines to the table is parted into
+// what is read before it and what is read after.
+class TableInsertion {
+ public:
+  TableInsertion(CPage& page, const FoundTable& found)
+      : page_(page),
+        found_(found),
+        letters_(page.GetText()),
+        sides_(sides_of_letters(page, found.area)),
+        sources_(page.OCRZoneCount()) {
+    for (std::size_t i = 0; i < letters_.size(); ++i) {
+      const LETTER& letter = letters_[i];
+      if (letter.zone < sources_.size() && !letter.is_space()) sources_[letter.zone].ink_on(sides_[i]) |= letter.rect();
+    }
+    first_ = static_cast<int>(std::ranges::find_if(sources_, &Source::gives_lines) - sources_.begin());
+  }
+
+  void run() {
+    if (first_ == page_.OCRZoneCount()) return;
+    old_zones_.assign(page_.ocr_zones().begin(), page_.ocr_zones().end());
+    page_.FreeOCRZoneBuffer();
+    add_zones_before();
+    const int table = add_table();
+    add_zones_after(table);
+    for (std::size_t i = 0; i < letters_.size(); ++i) {
+      LETTER& letter = letters_[i];
+      if (letter.zone < old_zones_.size()) letter.zone = sources_[letter.zone].index_on(sides_[i]);
+    }
+    deal_out_letters(page_.GetLetters(), table, page_.OCRZone(table));
+    SortLettersByCells(page_);
+  }
+
+ private:
+  // What becomes of an old zone.
   struct Source {
-    std::array<tagRECT, 3> ink;  // by Side, as are the new indices
-    std::array<int, 3> index{};
-    bool gives_lines() const { return !ink[int(Side::table)].is_empty(); }
-  };
-  cut_lines_at_sides(page, found.area);
-  const std::vector<Side> sides = sides_of_letters(page, found.area);
-  const std::span<LETTER> letters = page.GetText();
-  std::vector<Source> sources(page.OCRZoneCount());
-  for (std::size_t i = 0; i < letters.size(); ++i) {
-    if (letters[i].zone < sources.size() && !letters[i].is_space()) {
-      sources[letters[i].zone].ink[int(sides[i])] |= letters[i].rect();
-    }
-  }
-  const int first = static_cast<int>(std::ranges::find_if(sources, &Source::gives_lines) - sources.begin());
-  if (first == page.OCRZoneCount()) return;
+    std::array<tagRECT, 3> ink;  // by Side
+    std::array<int, 3> index{};  // of the new zone that takes over
 
-  const std::vector<CZone> old(page.ocr_zones().begin(), page.ocr_zones().end());
-  page.FreeOCRZoneBuffer();
-  const auto add = [&](CZone zone) {
-    page.InsertOCRZone(-1, std::move(zone));
-    return page.OCRZoneCount() - 1;
+    tagRECT& ink_on(Side side) { return ink[static_cast<int>(side)]; }
+    int& index_on(Side side) { return index[static_cast<int>(side)]; }
+    bool gives_lines() const { return !ink[static_cast<int>(Side::table)].is_empty(); }
   };
-  const auto add_part = [&](int zone, Side side) {
-    const tagRECT& ink = sources[zone].ink[int(side)];
+
+  int zone_count() const { return static_cast<int>(old_zones_.size()); }
+
+  int add(CZone zone) {
+    page_.InsertOCRZone(-1, std::move(zone));
+    return page_.OCRZoneCount() - 1;
+  }
+
+  void add_part(int zone, Side side) {
+    const tagRECT& ink = sources_[zone].ink_on(side);
     // Spaces that have no letters about them go with the zone before.
-    sources[zone].index[int(side)] =
-        ink.is_empty() ? std::max(page.OCRZoneCount() - 1, 0) : add(part_of(old[zone], ink, found.area));
-  };
+    sources_[zone].index_on(side) =
+        ink.is_empty() ? std::max(page_.OCRZoneCount() - 1, 0) : add(part_of(old_zones_[zone], ink, found_.area));
+  }
+
   // A zone that lies wholly above the table, such as the heading of its last column, may have been read late.
-  const auto comes_before = [&](int zone) {
-    const tagRECT& bounds = old[zone].bounds();
-    return zone < first || (bounds.bottom <= found.area.top && bounds.h_overlap(found.area) > 0);
-  };
-
-  const int count = static_cast<int>(old.size());
-  for (int zone = 0; zone < count; ++zone) {
-    if (sources[zone].gives_lines()) {
-      add_part(zone, Side::above);
-    } else if (comes_before(zone)) {
-      sources[zone].index.fill(add(old[zone]));
-    }
+  bool comes_before(int zone) const {
+    const tagRECT& bounds = old_zones_[zone].bounds();
+    return zone < first_ || (bounds.bottom <= found_.area.top && bounds.h_overlap(found_.area) > 0);
   }
-  CZone table(ZONETYPE::table, found.area);
-  table.user_zone = old[first].user_zone;
-  table.order = old[first].order;
-  table.table = table_of(found.cells, found.area);
-  const int table_index = add(std::move(table));
-  for (int zone = first; zone < count; ++zone) {
-    if (sources[zone].gives_lines()) {
-      sources[zone].index[int(Side::table)] = table_index;
-      add_part(zone, Side::rest);
-    } else if (!comes_before(zone)) {
-      sources[zone].index.fill(add(old[zone]));
+
+  void add_zones_before() {
+    for (int zone = 0; zone < zone_count(); ++zone) {
+      if (sources_[zone].gives_lines()) {
+        add_part(zone, Side::above);
+      } else if (comes_before(zone)) {
+        sources_[zone].index.fill(add(old_zones_[zone]));
+      }
     }
   }
 
-  for (std::size_t i = 0; i < letters.size(); ++i) {
-    if (letters[i].zone < count) letters[i].zone = sources[letters[i].zone].index[int(sides[i])];
+  int add_table() {
+    CZone table(ZONETYPE::table, found_.area);
+    table.user_zone = old_zones_[first_].user_zone;
+    table.order = old_zones_[first_].order;
+    table.table = table_of(found_.cells, found_.area);
+    return add(std::move(table));
   }
-  deal_out_letters(page.GetLetters(), table_index, page.OCRZone(table_index));
-  SortLettersByCells(page);
+
+  void add_zones_after(int table) {
+    for (int zone = first_; zone < zone_count(); ++zone) {
+      if (sources_[zone].gives_lines()) {
+        sources_[zone].index_on(Side::table) = table;
+        add_part(zone, Side::rest);
+      } else if (!comes_before(zone)) {
+        sources_[zone].index.fill(add(old_zones_[zone]));
+      }
+    }
+  }
+
+  CPage& page_;
+  const FoundTable& found_;
+  const std::span<LETTER> letters_;
+  const std::vector<Side> sides_;
+  std::vector<Source> sources_;  // by old zone
+  int first_ = 0;                // of those that give lines
+  std::vector<CZone> old_zones_;
+};
+
+void make_table(CPage& page, const FoundTable& found) {
+  cut_lines_at_sides(page, found.area);
+  TableInsertion(page, found).run();
 }
 
 std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one) {
