@@ -139,6 +139,8 @@ class BlockingPass {
     return page_.classifier && page_.classifier->get_id() != CLASSIFIER_NAME::ARABIC ? page_.classifier : nullptr;
   }
 
+  // Marks and pieces that fitted no line were set aside while the lines were made. They are given back now that the
+  // heights tell whose they are. "He" would else read as "fie", and "7,578.82" would lose its point.
   void restore_and_repair() const {
     stage_break(StageLevel::major, "Sublines2", "Restore UL\n-");
     restore_and_remerge(text_, image_, late_classifier());

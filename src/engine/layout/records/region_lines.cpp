@@ -29,6 +29,23 @@ int distance_sideways(const BK_LINE& a, const BK_LINE& b) {
   return b.right > a.right ? b.left - a.right : a.left - b.right;
 }
 
+// The lines that stand beside the first one found below a line. A region can have several in one row: columns that have
+// not been parted yet, or a line that is broken at a wide gap.
+class NextRow {
+ public:
+  explicit NextRow(double skew) : skew_(skew) {}
+
+  // False once a line lies below the whole row.
+  bool takes(const TEXT_LINE& line) {
+    if (!first_) first_ = &line;
+    return first_ == &line || !lies_wholly_below(*first_, line, line_pair_baselines(*first_, line, skew_));
+  }
+
+ private:
+  double skew_;
+  const TEXT_LINE* first_ = nullptr;
+};
+
 bool covers_band(const I2BOX& box, const BK_LINE& line) {
   const double overlap = std::min<double>(box.bottom, line.band_bottom) - std::max<double>(box.top, line.band_top);
   return overlap >= regntidy_clump_band_share * (line.band_bottom - line.band_top);
@@ -79,26 +96,30 @@ BaselinePair line_pair_baselines(const TEXT_LINE& first, const TEXT_LINE& second
   return at(middle, middle);
 }
 
+// The next row shows the line spacing, and a region is split where that jumps. So nothing may be measured past a row,
+// nor to a text that merely stands below.
+//
+// A longer line that runs into the rows of this one, or that follows in larger print, belongs to another text. A line
+// in smaller print is taken only when the row has nothing better. It must be found all the same, since the region is
+// split there: on a faxed page, scraps below a line of text would else lower its heights, and "GNU-Pascal-Compiler" was
+// read as "GNu-pascabcompaer".
 LineBelow find_line_below(LineSearch search, TEXT_LINE& line, double skew) {
   const BK_LINE& record = *bk_line(line);
   const double xheight = main_heights(line).xheight;
-  const TEXT_LINE* row_start = nullptr;
+  NextRow row(skew);
   LineBelow best;
   LineBelow smaller;
   for (TEXT_LINE* other = next_in_list(&line); other; other = next_in_list(other)) {
-    const bool overlaps = record.h_overlap(*bk_line(*other)) >= 0;
+    const BK_LINE& other_record = *bk_line(*other);
+    const bool overlaps = record.h_overlap(other_record) >= 0;
     if (search == LineSearch::overlapping && !overlaps) continue;
-    const bool is_longer = bk_line(*other)->clump_count > record.clump_count;
+    const bool is_longer = other_record.clump_count > record.clump_count;
     const BaselinePair baselines = line_pair_baselines(line, *other, skew);
     if (!lies_wholly_below(line, *other, baselines)) {
       if (overlaps && is_longer) return {};
       continue;
     }
-    if (!row_start) {
-      row_start = other;
-    } else if (lies_wholly_below(*row_start, *other, line_pair_baselines(*row_start, *other, skew))) {
-      break;
-    }
+    if (!row.takes(*other)) break;
 
     const LineBelow found{other, baselines.distance()};
     const double other_xheight = main_heights(*other).xheight;
@@ -111,7 +132,7 @@ LineBelow find_line_below(LineSearch search, TEXT_LINE& line, double skew) {
       if (is_longer) return {};
     }
     if (search == LineSearch::overlapping) return found;
-    if (!best || distance_sideways(record, *bk_line(*other)) < distance_sideways(record, *bk_line(*best.line))) {
+    if (!best || distance_sideways(record, other_record) < distance_sideways(record, *bk_line(*best.line))) {
       best = found;
     }
   }

@@ -90,6 +90,7 @@ void regroup_by_columns(const TidyPage& page, const BlockingPage& source, PARSE_
   estimate_column_regions(page, layers, column_mode);
   renew_sublines();
   stage_break(StageLevel::detail, "Estimate", "Split by Col\n-");
+  // A program listing whose names line up would otherwise pass for a table.
   split_by_columns(page);
   renew_sublines();
   stage_break(StageLevel::detail, "Split By Col", "Merge in Col\n-");

@@ -1,4 +1,9 @@
 // Who is asked about a candidate character, and in which order.
+//
+// Blocking needs a rough answer about every clump, and goes from CSEL to PCC to ZPX only as far as it must. What CSEL
+// rejects is mostly a piece of a letter or several that touch, and is left to be mended: read as it stands, "and"
+// became "aild". The recognition core wants all opinions on the candidates that stay in doubt, since the language pack
+// weighs them against each other.
 
 #include <algorithm>
 #include <utility>
@@ -50,6 +55,7 @@ bool looks_like_bullet(const CLUMPGRP& group) {
          group.bullet_shape();
 }
 
+// Where PCC has no answer, and about dots and rings that may be bullets.
 bool needs_zpx(const CLUMPGRP& group, char16_t csel_reading, bool retry) {
   const CLASS_CH* pcc_choice = group.first_choice_of(PCC);
   if (!pcc_choice || (retry && pcc_choice->is_reject())) return true;

@@ -1,4 +1,8 @@
 // Registers the classifiers, and tells them about documents, pages and languages.
+//
+// A classifier is a table of functions in a slot of its own, so the engine never asks for one by type, and a slot can
+// be left empty. CSEL alone is indispensable. `init` sets up all of them for a document; the page parse before it makes
+// do with one (`init_backup`, `init_pdf`, `init_dummy`).
 
 #include "engine/recognition/classify/registry.h"
 
@@ -97,6 +101,7 @@ CLASSIFIER_NAME enrol(CLASS_MGR& registry, const Registration& classifier, const
   return classifier.slot;
 }
 
+// Where ZPX reads a "5" and PCC is sure of an "S", neither is trusted.
 bool pcc_is_sure_of_s(const CLUMPGRP& group) {
   const CLASS_CH* choice = group.first_choice_of(PCC);
   return group.flag(CLUMPGRP_FLAGS::pcc_certain) && choice && choice->is(u'S');

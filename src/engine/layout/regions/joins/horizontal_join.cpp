@@ -1,3 +1,10 @@
+// Joins regions that stand side by side and are read as one line.
+//
+// Each region looks for the nearest neighbour in its rows and its column. The two are joined unless something speaks
+// against it, and the cheap objections come first. Regions of unlike sizes stay apart, or a page number would run into
+// the title beside it ("vi PREFACE."), as do those of which one is a label: a caption beside the text belongs to its
+// figure, and the dates under a chart belong to the chart.
+
 #include "engine/layout/regions/joins/horizontal_join.h"
 
 #include <algorithm>

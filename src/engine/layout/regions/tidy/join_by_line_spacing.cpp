@@ -1,3 +1,9 @@
+// Joins a region with the one below it where the text goes on.
+//
+// Paragraphs, and lists whose items were found as regions of their own, go on at the spacing that their lines have. A
+// region of one line shows no spacing, so it takes the other region's, or that of a whole chain of such lines. Even a
+// right distance does not count when the sizes differ, or when a rule, a table or a drawing lies between the two.
+
 #include "engine/layout/regions/tidy/join_by_line_spacing.h"
 
 #include <algorithm>

@@ -28,6 +28,7 @@ void BRK_LINE::extend_to(int along) {
   last = std::max(last, along + grid_cell_size);
 }
 
+// By how well the whole edge fits with either. The number of parts stays the same.
 void BRK_LINE::keep_better(LINE_PART& old_part, const LINE_PART& part) {
   LINLSQ trial = samples_;
   trial.remove(old_part.along, old_part.across);
@@ -39,6 +40,9 @@ void BRK_LINE::keep_better(LINE_PART& old_part, const LINE_PART& part) {
   fit_with_slope(slope);
 }
 
+// A cell is about half as high as a line of text, so each line is met in two steps, and its end may be sampled a little
+// differently in each. Kept both, three lines of text would count as the five that make an edge, and the one whose end
+// is off, for a comma or a hyphen, would bend it. After a contest the next step is a new line of text again.
 bool BRK_LINE::add_part(const LINE_PART& part) {
   const auto place = place_for(part.step);
   if (parts.empty()) {

@@ -1,3 +1,11 @@
+// Letter heights for text that does not show them all.
+//
+// Only letters such as "x" show the x-height, and only those such as "H" the cap height. A page number, a heading in
+// capitals or a bullet lacks one or both, and a short word may have too few letters to be sure. Without help, "No" was
+// read as "NO" and "foo2()" as "f002()". What is missing is taken from text of the same size: in the line, the region,
+// the other regions, and the page as a whole, in this order. What no other text shows follows from the usual
+// proportions of print.
+
 #include "engine/layout/words/sublines/height_resolution.h"
 
 #include <algorithm>
@@ -22,8 +30,10 @@ void adopt_height(double& mean, double& sumsq, int& count, double donor_mean, do
   sumsq = (sumsq + donor_sumsq + sumsq_allowance) * count / samples;
 }
 
+// Where they are not, the one has been taken for the other.
 bool heights_are_apart(const BK_WORD& word) { return word.capheight >= xheight_min_cap_ratio * word.xheight; }
 bool is_complete(const BK_WORD& word) { return has_all_measures(word) && heights_are_apart(word); }
+// All glyphs were of one height, which may be either.
 bool is_tentative(const BK_WORD& word) { return word.xheight_count < 0 || word.capheight_count < 0; }
 
 void assume_xheight(BK_WORD& word, double height) {
@@ -113,6 +123,7 @@ void resolve_undecided(BK_WORD& word, const HeightScope& scope) {
   }
 }
 
+// A height counts by the number of glyphs that show it.
 BK_WORD* best_supported(BK_WORD_LIST& list) {
   BK_WORD* best = nullptr;
   int most = 0;
@@ -153,6 +164,7 @@ bool adopt_height_evidence(BK_WORD& word, const BK_WORD* donor) {
                donor->capheight_count);
   adopt_mean(word.descender, word.descender_count, donor->descender, donor->descender_count);
   adopt_mean(word.gap, word.gap_count, donor->gap, donor->gap_count);
+  // Two donors may have pulled them together. "No" would then pass for capitals.
   if (word.xheight_count > 0 && word.capheight_count > 0) keep_heights_apart(word);
   return is_complete(word);
 }
@@ -188,6 +200,8 @@ HeightSource find_height_source(const HeightScope& scope) {
   return source;
 }
 
+// A bullet that is parted from its text has no x-height. With a height of 0 no text would match it, and the list would
+// lose its bullets.
 void fill_missing_xheights(POLY_BASE_ILIST& regions, BK_WORD_LIST& page_words) {
   for (POLY_REGN& region : only<POLY_REGN>(regions)) {
     for (BK_LINE& line : bk_lines(region.textlines)) {

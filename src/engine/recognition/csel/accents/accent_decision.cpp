@@ -1,3 +1,10 @@
+// Which accent a mark above a letter is.
+//
+// An accent is a few pixels high, and its shape is mostly noise. What lasts is where its ink lies, so it is laid on a
+// grid of four rows and five columns and judged by the balance of the cells: a grave is heavy at the top left and the
+// bottom right, a circumflex has two feet, a diaeresis has no middle. Only accents that the language has on this letter
+// are candidates. Each test may count on the ones before it having failed, and the last weighs what evidence is left.
+
 #include "engine/recognition/csel/accents/accent_decision.h"
 
 #include <algorithm>
@@ -121,6 +128,7 @@ class AccentJudge {
     return difference_of_columns(left_ == 1 && right_ == 4 ? 2 : 1, left_ == 0 && right_ == 3 ? 2 : 3);
   }
 
+  // For a mark of two parts or two strokes.
   Accent default_guess() const {
     const bool middle_only_on_top = lower(middle_) == 0 && cell(0, middle_) > 0;
     const int share = middle_only_on_top || column(middle_) == 0 ? 8 : 4;
@@ -148,6 +156,7 @@ class AccentJudge {
     return corners <= peak_ || dense || symmetric || round_below;
   }
 
+  // Ink all round an empty cell.
   bool has_hollow_centre() const {
     const auto has_both_sides = [&](int row) {
       return cell(row, 0) + cell(row, 1) > 0 && cell(row, 3) + cell(row, 4) > 0;
@@ -167,6 +176,7 @@ class AccentJudge {
     return candidates_ == Accents{diaeresis, ring} || has_hollow_centre() ? ring : Accents{};
   }
 
+  // Wide and low, with a wave in it or none left. Otherwise "VÕI" reads as "Vol".
   bool is_tilde() const {
     const int width = zone_.width();
     if (width <= zone_.rows + 1) return false;
@@ -184,6 +194,7 @@ class AccentJudge {
 
   Accents slant() const { return candidates_ & (balance_ > 0 ? grave : acute); }
 
+  // One stroke that leans, and so stands on one foot only.
   Accents clear_slant() const {
     const bool stands_on_toes = toe(left_) > 0 && toe(right_) > 0 && toe(left_) + toe(right_) > peak_;
     const bool has_top_corner = upper(left_) + upper(right_) > 0;

@@ -1,3 +1,9 @@
+// Tells hyphens, commas, apostrophes and periods by size and place.
+//
+// A dozen pixels have no shape that prototypes could tell: left to them, "autotools-dev" gets a long dash or none at
+// all. The tests go from the surest to the vaguest, and each may count on those before it having failed. Marks that a
+// test excludes are ruled out for the search by prototypes as well, which follows when no test decides.
+
 #include "engine/recognition/csel/search/punctuation_position.h"
 
 #include <algorithm>
@@ -95,18 +101,22 @@ class MarkJudge {
   // The comma class also stands for the apostrophe, which no period can be.
   Verdict by_height_on_line() const { return mark_.is_high() ? Verdict::comma : Verdict::comma_or_period; }
 
+  // The less flat it is, the clearer it must stand of the baseline and the ascender line.
   bool is_hyphen() const {
     if (lower_than(12) && (mark_.tallness < 8 || (mark_.tallness == 8 && mark_.lift > 1))) return true;
     return lower_than(18) && ((mark_.tallness <= 10 && mark_.lift >= 3 && mark_.headroom >= 3) ||
                               (mark_.tallness <= 15 && mark_.lift >= 4 && mark_.headroom >= 9));
   }
 
+  // An apostrophe.
   bool hangs_from_ascender_line() const {
     return mark_.lines_are_normal && mark_.lift >= 8 && mark_.headroom <= 1 && mark_.overshoot <= 5;
   }
 
+  // No letter is so small and starts so far below the x-line.
   bool is_small_and_low() const { return mark_.lines_are_normal && mark_.height <= 8 && mark_.below_x_line >= 7; }
 
+  // Broad for a comma, but more than a third of it hangs below the baseline.
   bool is_squat_and_sunk() const {
     return lines_.x_line && lines_.ascender && mark_.tallness <= 19 && mark_.height <= 7 && mark_.sunk >= 6;
   }
@@ -122,6 +132,8 @@ class MarkJudge {
            (mark_.height == 4 || mark_.height == 5) && !lower_than(5) && !higher_than(17);
   }
 
+  // Long for its width. Quotation marks are two of these: untold, a comma and the mark after it are taken for one sign,
+  // and "System,” this" becomes "System,™".
   bool is_comma_shaped() const {
     if (higher_than(5) && mark_.sunk >= 7 && lower_than(13)) return true;
     if (mark_.tallness < 26) return false;
@@ -138,6 +150,7 @@ class MarkJudge {
 
   Verdict judge() {
     const auto flags = work_.segment.flags;
+    // What was cut out of something larger, and cleanly, is a part of a letter.
     if (flags.has(SegmentFlag::cut_out) && !flags.has(SegmentFlag::uneven_ink)) {
       rule_out(hyphen);
       rule_out(period);
@@ -221,7 +234,8 @@ class MarkJudge {
     return classes;
   }
 
-  // Lets the prototypes of marks of the same size and place overrule the answer.
+  // Lets the prototypes of marks of the same size and place overrule the answer. Position alone takes a typewriter's
+  // straight quotation mark for a curly one.
   void try_similar_marks() {
     const DirectAnswer kept = *work_.direct;
     const ClassList classes = marks_similar_to(kept.code);
