@@ -16,6 +16,7 @@ constexpr int most_lines_between_rows = 4;    // a subheading, or the wrapped li
 constexpr int least_rows = 3;                 // with two columns; with more, one row less
 constexpr int least_rows_of_two_texts = 5;    // fewer may be two addresses side by side
 constexpr double least_aligned_share = 0.5;   // of the lines
+constexpr double least_priced_share = 0.3;    // likewise, where items with their prices have descriptions below them
 constexpr double least_figure_share = 0.6;    // of a column of figures
 constexpr double least_length_ratio = 2;      // between a column of terms and one of their meanings
 constexpr double pitch_tolerance = 0.15;      // among the columns of a list
@@ -90,6 +91,12 @@ bool stands_apart(const TableBlock& lines, const PieceLine& row) {
   return row.front()->baseline - last.baseline > widest_heading_step * last.size;
 }
 
+// The items of an invoice follow the address and the date closely, but have headings of their own.
+bool is_bold_heading(const PieceLine& line, std::span<const int> gutters) {
+  return line.size() > gutters.size() && std::ranges::all_of(line, &TextPiece::bold) &&
+         std::ranges::none_of(line, &TextPiece::is_figure);
+}
+
 // A caption or a note between two tables runs from the first column into the others. A subheading may do so too,
 // but rows follow it at once.
 std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const int> gutters) {
@@ -102,7 +109,8 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
       across += crosses_gutter(*line.front(), gutters);
       continue;
     }
-    if (runs.empty() || std::ssize(between) + 2 * across > most_lines_between_rows || stands_apart(between, line)) {
+    if (runs.empty() || std::ssize(between) + 2 * across > most_lines_between_rows || stands_apart(between, line) ||
+        is_bold_heading(line, gutters)) {
       runs.emplace_back();
     } else {
       runs.back().insert(runs.back().end(), between.begin(), between.end());
@@ -130,6 +138,12 @@ struct BlockColumn {
   }
   bool holds_figures() const {
     return pieces.size() > 1 && share([](const TextPiece* piece) { return piece->is_figure(); }) >= least_figure_share;
+  }
+  bool holds_prices() const {
+    const auto is_price = [](const TextPiece* piece) {
+      return piece->is_figure() && piece->text.find_first_of(u".,") < piece->text.size() - 1;
+    };
+    return pieces.size() > 1 && share(is_price) == 1;
   }
   bool holds_labels() const {
     return share([](const TextPiece* piece) { return piece->text.ends_with(u':'); }) >= least_label_share;
@@ -171,12 +185,22 @@ std::vector<BlockColumn> columns_of(const TableBlock& block, std::span<const int
   return columns;
 }
 
+bool is_comment(const TextPiece* piece) {
+  const std::u16string& text = piece->text;
+  return text.starts_with(u"# ") || text.starts_with(u"//") || text.starts_with(u"/*");
+}
+
 bool is_code(const PieceLine& line) {
   return std::ranges::any_of(line, [](const TextPiece* piece) {
     const std::u16string& text = piece->text;
-    return text.find_first_of(u"{}=") != text.npos || text.ends_with(u';') || text.starts_with(u"# ") ||
-           text.starts_with(u"//") || text.starts_with(u"/*");
+    return text.find_first_of(u"{}=") != text.npos || text.ends_with(u';') || is_comment(piece);
   });
+}
+
+// Comments that stand far to the right of their lines have been laid out as a column of their own.
+bool has_parted_comments(std::span<const BlockColumn> columns) {
+  return columns.size() == 2 && columns[1].share(is_comment) >= least_label_share &&
+         columns[0].pieces.front()->zone != columns[1].pieces.front()->zone;
 }
 
 // The section numbers of a table of contents stand in a column, but its entries are lines, each ending in a leader and
@@ -204,7 +228,9 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   const std::vector<BlockColumn> columns = columns_of(block, gutters);
   const bool two_columns = columns.size() == 2;
   const bool ruled = !row_rules_in(bounds_of(block), rules).empty();
-  if (rows < least_rows - !two_columns || (!ruled && rows < least_aligned_share * block.size())) return false;
+  if (has_parted_comments(columns)) return true;
+  const double least_share = columns.back().holds_prices() ? least_priced_share : least_aligned_share;
+  if (rows < least_rows - !two_columns || (!ruled && rows < least_share * block.size())) return false;
   if (std::ranges::count_if(block, is_code) >= least_code_share * block.size()) return false;
   if (2 * std::ranges::count_if(block, is_contents_entry) >= std::ssize(block)) return false;
   // A running head and a widely spaced formula a few lines below it are no two rows.
@@ -239,22 +265,34 @@ std::optional<int> fold_of(const TableBlock& block, std::span<const int> gutters
   return gutters[half - 1];
 }
 
+// Two lines that overlap in height, one wholly to the left of the gutter and one wholly to the right.
+bool are_interleaved(const PieceLine& above, const PieceLine& below, int gutter) {
+  const auto is_left = [&](const TextPiece* piece) { return piece->box.left < gutter; };
+  return below.front()->baseline - above.front()->baseline < above.front()->size &&
+         is_left(above.front()) == is_left(above.back()) && is_left(below.front()) == is_left(below.back()) &&
+         is_left(above.front()) != is_left(below.front());
+}
+
 // A table often stands beside the text of another column, whose lines meet its rows only by chance: now a little above
 // them, now below. The rows of one table all keep the same step. Answers the gutter between two such columns.
 std::optional<int> unrelated_columns(const TableBlock& block, std::span<const int> gutters) {
   for (const int gutter : gutters) {
     std::vector<double> steps;  // down from left to right, in sizes
-    for (const PieceLine& line : block) {
+    int interleaved = 0;
+    for (std::size_t i = 0; i < block.size(); ++i) {
+      const PieceLine& line = block[i];
       const auto right = std::ranges::find_if(line, [&](const TextPiece* piece) { return piece->box.left > gutter; });
+      interleaved += i > 0 && are_interleaved(block[i - 1], line, gutter);
       if (right == line.begin() || right == line.end()) continue;
       steps.push_back(((*right)->baseline - right[-1]->baseline) / static_cast<double>((*right)->size));
     }
-    if (std::ssize(steps) < least_lines_out_of_step) continue;
+    const int meetings = static_cast<int>(steps.size()) + interleaved;
+    if (steps.empty() || meetings < least_lines_out_of_step) continue;
     std::ranges::sort(steps);
     const double usual = steps[steps.size() / 2];
     const auto in_step =
         std::ranges::count_if(steps, [&](double step) { return std::abs(step - usual) <= aligned_baselines; });
-    if (2 * in_step < std::ssize(steps)) return gutter;
+    if (2 * in_step < meetings) return gutter;
   }
   return {};
 }

@@ -62,7 +62,8 @@ bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const i
   if (has_figure(line) || first.baseline - above.front()->baseline >= widest_wrap * first.size) return false;
   const auto is_long = [](const TextPiece* piece) { return piece->word_count() >= least_words_before_wrap; };
   if (column_of(first, gutters) > 0) return line.size() == 1 || std::ranges::any_of(above, is_long);
-  return line.size() == 1 && ChrUIsLower(first.text.front()) && is_long(above.front()) &&
+  const bool ends_statement = std::u16string_view(u";{}").find(above.front()->text.back()) != std::u16string_view::npos;
+  return line.size() == 1 && ChrUIsLower(first.text.front()) && is_long(above.front()) && !ends_statement &&
          !crosses_gutter(first, gutters);
 }
 

@@ -114,6 +114,12 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
        "{North:|Leeds|Ann/|York|Bob/South:|Bath|Eve}"},
       {{{u"Design of the page    96", u"and its changes", u"Hosting               45", u"Training              32"}},
        "{Design of the page and its changes|96/Hosting|45/Training|32}"},
+      {{{u"Leek soup             4.50", u"With oil and bread", u"Fish pie              7.20", u"Baked in cream",
+         u"Sweets", u"Plum cake             3.10", u"With a glass of port"}},
+       "{Leek soup|4.50/With oil and bread/Fish pie|7.20/Baked in cream|/Sweets|/Plum cake|3.10}[With a glass of "
+       "port]"},
+      {{{u"int a = 1;", u"run(&a);", u"return a;"}, {u"// the first", u"// may change it", u"// and the last"}},
+       "{int a = 1;|// the first/run(&a);|// may change it/return a;|// and the last}"},
   };
   for (const auto& [columns, expected] : cases) {
     ColumnPage typed;
@@ -133,14 +139,32 @@ TEST(NongriddedTables, ProseThatWasJoinedToTheRowsIsPartedFromThem) {
             "dark and the rain fell/on the roofs all night.]{Cod|12/Hake|30/Sole|45}");
 }
 
-TEST(NongriddedTables, TextOfTheNextColumnIsNoPartOfARow) {
-  ColumnPage typed;
-  typed.zone(0, 0, {u"Cod     12", u"Hake    30", u"Sole    45", u"Tench    7", u"Trout   26"});
-  typed.page.InsertOCRZone(-1, CZone(ZONETYPE::text, {700, 60, 1200, 340}));
-  const int first = typed.page.GetLetters().size();
-  for (int line = 0; line < 6; ++line) typed.type(700, 85 + 42 * line, u"[1] Adams, Fish, 1912");
-  for (LETTER& letter : typed.page.GetText().subspan(first)) letter.zone = 1;
-  EXPECT_THAT(typed.found(), ::testing::StartsWith("{Cod|12/Hake|30/Sole|45/Tench|7/Trout|26}["));
+// The columns have a leading of their own, so that some lines meet by chance and others lie half a line apart.
+TEST(NongriddedTables, TextOfAnotherColumnIsNoPartOfARow) {
+  const struct {
+    Lines left;
+    Lines right;
+    int leading;
+    std::string expected;
+  } cases[] = {
+      {{u"Cod     12", u"Hake    30", u"Sole    45", u"Tench    7", u"Trout   26"},
+       Lines(6, u"[1] Adams, Fish, 1912"),
+       42,
+       "{Cod|12/Hake|30/Sole|45/Tench|7/Trout|26}["},
+      {{u"Ann Adams", u"3 Mill Lane", u"Northam", u"Devon", u"NR2 3JN"},
+       {u"Number   5639", u"Date     1912", u"Buyer    7667", u"Due      1913"},
+       64,
+       "[Ann Adams/3 Mill Lane/Northam/Devon/NR2 3JN]{Number|5639/Date|1912/Buyer|7667/Due|1913}"},
+  };
+  for (const auto& [left, right, leading, expected] : cases) {
+    ColumnPage typed;
+    typed.zone(0, 0, left);
+    typed.page.InsertOCRZone(-1, CZone(ZONETYPE::text, {700, 60, 1200, 340}));
+    const int first = typed.page.GetLetters().size();
+    for (int line = 0; line < std::ssize(right); ++line) typed.type(700, 92 + leading * line, right[line]);
+    for (LETTER& letter : typed.page.GetText().subspan(first)) letter.zone = 1;
+    EXPECT_THAT(typed.found(), ::testing::StartsWith(expected));
+  }
 }
 
 TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
