@@ -148,6 +148,7 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
   const std::pair<std::u16string_view, std::string_view> cases[] = {
       {u"lt is late. lts lamp is from ltaly.", "It is late. Its lamp is from Italy.\n"},
       {u"then run ls and ln", "then run ls and ln\n"},
+      {u"lnnova and lronwood, not lloyd or lb", "Innova and Ironwood, not lloyd or lb\n"},
       {u"ln.so ltem_2 a/lndex", "ln.so ltem_2 a/lndex\n"},
   };
   for (const auto& [read, expected] : cases) {
@@ -161,6 +162,27 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
     letters.AddLineEnd();
     settle_initial_strokes(letters, {LANGUAGES::english});
     EXPECT_EQ(printed(page), expected);
+  }
+}
+
+TEST(Mending, ReadsAnInitialWithoutItsDotAsIUnlessDotsAreLostElsewhere) {
+  for (const bool dots_survive : {true, false}) {
+    CPage page;
+    CImage bilevel({800, 40}, {}, 1);
+    CLetterCont& letters = page.GetLetters();
+    tagRECT box{0, 0, 4, 30};
+    for (const char16_t code : std::u16string_view(u"its edition is still with inc")) {
+      LETTER letter = letter_at(code, box);
+      bilevel.FillRect(&box, 1);
+      const bool dotted = box.left > 0 && box.left < 500 && dots_survive;
+      if (const tagRECT gap{box.left, 6, box.right, 10}; code == u'i' && dotted) bilevel.FillRect(&gap, 0);
+      letters.insertAltern(letter, u"I");
+      letters.AddLetter(letter);
+      box = box.moved(20, 0);
+    }
+    letters.AddLineEnd();
+    raise_dotless_initials(letters, bilevel);
+    EXPECT_EQ(printed(page), dots_survive ? "Its edition is still with Inc\n" : "its edition is still with inc\n");
   }
 }
 
