@@ -3,6 +3,7 @@
 #include "host/page/tables/nongridded_tables.h"
 
 #include <algorithm>
+#include <set>
 
 #include "host/page/tables/table_blocks.h"
 #include "host/page/tables/table_finder.h"
@@ -13,6 +14,9 @@ namespace {
 
 // The labels along the axes of a chart line up as well.
 constexpr double greatest_graphic_share = 0.15;
+
+constexpr double farthest_heading = 2.5;  // in sizes, from its baseline to the grid
+constexpr std::size_t least_headings = 3;
 
 // The caller's text zones and the paragraphs of a tagged page are known to be no tables.
 bool may_hold_table(const CPage& page, int index) {
@@ -206,6 +210,26 @@ void make_table(CPage& page, const FoundTable& found) {
   TableInsertion(page, found).run();
 }
 
+// A grid may begin below the table's headings. Layout takes each of them for a column of its own, and reads whatever
+// stands above the last ones between them.
+PieceLine headings_over(const CZone& zone, const Pieces& pieces) {
+  if (!zone.table) return {};
+  const tagRECT& grid = zone.bounds();
+  Pieces close_above;
+  for (const TextPiece* piece : pieces) {
+    const int step = grid.top - piece->baseline;
+    if (!piece->prose && step > 0 && step < farthest_heading * piece->size) close_above.push_back(piece);
+  }
+  const std::vector<PieceLine> lines = lines_of(std::move(close_above));
+  if (lines.empty()) return {};
+  std::set<int> columns;
+  for (const TextPiece* piece : lines.back()) {
+    columns.insert(zone.table->cell_at(piece->box.centre_x() - grid.left, 1));
+  }
+  const bool one_to_each = columns.size() == lines.back().size() && !columns.contains(-1);
+  return one_to_each && columns.size() >= least_headings ? lines.back() : PieceLine();
+}
+
 std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one) {
   const std::vector<TextPiece> all_pieces = text_pieces(page);
   Pieces pieces;
@@ -213,6 +237,9 @@ std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one) {
     if (may_hold_table(page, piece.zone)) pieces.push_back(&piece);
   }
   std::vector<TableBlock> blocks = find_table_blocks(pieces, page.lines());
+  for (const CZone& zone : page.ocr_zones()) {
+    if (PieceLine headings = headings_over(zone, pieces); !headings.empty()) blocks.push_back({std::move(headings)});
+  }
   std::erase_if(blocks, [&](const TableBlock& block) { return !is_clear_of_other_zones(page, bounds_of(block)); });
   if (exactly_one && !pieces.empty()) {
     const auto area_of = [](const TableBlock& block) { return bounds_of(block).area(); };

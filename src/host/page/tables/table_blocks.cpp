@@ -25,8 +25,10 @@ constexpr double least_counting_share = 0.7;  // of a column of line numbers
 constexpr double least_label_share = 0.7;     // of the first column of a form
 constexpr double least_full_share = 0.7;      // of the lines of running text
 constexpr double widest_heading_step = 5;     // in sizes, from a subheading to its first row
-constexpr int least_lines_out_of_step = 4;    // that show two columns to be set apart from each other
-constexpr double aligned_baselines = 0.12;    // in sizes, up to which the baselines of a row may differ
+constexpr int least_words_run_on = 6;
+constexpr int least_entries_run_on = 2;
+constexpr int least_lines_out_of_step = 4;  // that show two columns to be set apart from each other
+constexpr double aligned_baselines = 0.12;  // in sizes, up to which the baselines of a row may differ
 
 std::vector<PieceLine> chains_of(const Pieces& pieces) {
   std::vector<PieceLine> chains;
@@ -219,6 +221,19 @@ bool has_even_pitch(std::span<const BlockColumn> columns) {
   return true;
 }
 
+// A sentence that goes on from one entry of the first column to the next is text beside a list.
+bool has_text_beside_list(const TableBlock& block, std::span<const int> gutters) {
+  int run_on = 0;
+  for (std::size_t i = 1; i < block.size(); ++i) {
+    const TextPiece& above = *block[i - 1].back();
+    const TextPiece& entry = *block[i].back();
+    run_on += column_of(*block[i].front(), gutters) == 0 && column_of(entry, gutters) > 0 &&
+              column_of(above, gutters) == column_of(entry, gutters) && above.word_count() >= least_words_run_on &&
+              !ChrUIsLower(above.text.front()) && ChrUIsLower(entry.text.front());
+  }
+  return run_on >= least_entries_run_on;
+}
+
 bool has_bold_heading(const TableBlock& block) {
   return std::ranges::all_of(block[0], &TextPiece::bold) && std::ranges::none_of(block[1], &TextPiece::bold);
 }
@@ -241,7 +256,7 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   if (!ruled && std::ranges::all_of(columns, &BlockColumn::holds_index_entries)) return false;
   if (std::ranges::any_of(columns, &BlockColumn::holds_figures)) return true;
 
-  if (rows < least_rows) return false;
+  if (rows < least_rows || (!ruled && has_text_beside_list(block, gutters))) return false;
   if (ruled || columns[0].holds_labels()) return true;
   if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
   if (has_bold_heading(block)) return true;

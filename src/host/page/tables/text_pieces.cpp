@@ -89,6 +89,15 @@ bool is_list_marker(std::span<const LETTER> letters) {
 
 bool is_currency_sign(char16_t code) { return std::u16string_view(u"$€£¥").find(code) != std::u16string_view::npos; }
 
+// Most old-style figures hang below the line, but a 0, a 1, a 2 or the point always stands on it.
+int foot_of_figure(std::span<const LETTER> letters) {
+  int foot = std::numeric_limits<int>::max();
+  for (const LETTER& letter : letters) {
+    if (ChrUIsDigit(letter.code) || letter.code == u'.') foot = std::min(foot, letter.bottom());
+  }
+  return foot;
+}
+
 TextPiece piece_of(std::span<const LETTER> letters, int line) {
   TextPiece piece;
   std::vector<int> feet;
@@ -103,7 +112,9 @@ TextPiece piece_of(std::span<const LETTER> letters, int line) {
   piece.text.erase(piece.text.find_last_not_of(u' ') + 1);
   piece.size = cap_height_of(letters);
   // A dash alone in its cell stands above the baseline.
-  piece.baseline = feet.empty() ? piece.box.centre_y() + piece.size / 3 : middle_value(std::move(feet));
+  piece.baseline = feet.empty()        ? piece.box.centre_y() + piece.size / 3
+                   : piece.is_figure() ? foot_of_figure(letters)
+                                       : middle_value(std::move(feet));
   piece.zone = letters.front().zone;
   piece.line = line;
   piece.bold = 2 * bold > piece.text.size();

@@ -183,6 +183,9 @@ TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
        {u"oak, 14, 70-73", u"yew, 15, 80-85", u"fig, 16, 90-99"}},
       {{u"they     would     often", u"walk along the quay and", u"watch    the    fishing", u"boats     come     home",
         u"before     the     dark", u"and wind came over them."}},
+      {names,
+       {u"Buyer, Yates Ltd", u"Any change to this is to be made", u"by both parties, and not later.",
+        u"Clerk, Ellis Ltd", u"A good map of it will show you all", u"that you need to know."}},
       {names, names},
       {names, names, names},
       {{u"1.   Adams", u"2.   Baker", u"3.   Clark"}, {u"4.   Davis", u"5.   Evans", u"6.   Frost"}},
@@ -206,6 +209,14 @@ TEST(NongriddedTables, TheDescriptorForbidsThemOrAsksForOne) {
   ColumnPage names;
   names.zone(0, 0, {u"Adams", u"Baker"}).zone(20, 0, {u"Clark", u"Davis"});
   EXPECT_EQ(names.found({.tables = PageDescriptor::Expect::one}), "{Adams|Clark/Baker|Davis}");
+}
+
+TEST(NongriddedTables, HeadingsAboveAGridAreOneRow) {
+  ColumnPage typed;
+  typed.zone(0, 0, {u"Goods"}).zone(11, 0, {u"Tons"}).zone(21, 0, {u"Price"});
+  typed.zone(0, 1, {u"tea        310       4.20", u"rye         44       1.75"}, ZONETYPE::table);
+  ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
+  EXPECT_EQ(typed.found(), "{Goods|Tons|Price}{tea|310|4.20/rye|44|1.75}");
 }
 
 TEST(TableParsing, AHeadingThatLostItsRuleIsStillARowOfItsOwn) {
