@@ -6,9 +6,12 @@
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/words/clump_gap.h"
+#include "engine/layout/words/prechop/prechop_scores.h"
 #include "engine/model/clump/bullet_limits.h"
 #include "engine/model/edit/clump_edit.h"
+#include "engine/recognition/chop/separation_chopper.h"
 #include "engine/recognition/classify/registry.h"
+#include "engine/run/global_info.h"
 #include "host/base/arithmetic.h"
 #include "host/language/character_classes.h"
 #include "host/services/settings.h"
@@ -192,6 +195,35 @@ bool choices_vote_for_bullet(const CLUMPGRP& group) {
   return ranks_first && vote > 0;
 }
 
+// The outline of a full stop that reaches out from under the arm of a letter, by half its width or more. The foot of a
+// worn "n" does not reach out.
+const POLY_BASE* stop_under_arm(const CLUMP& clump) {
+  constexpr int least_stops_per_letter = 3;
+  const I2BOX& whole = clump.box;
+  const auto outermost = std::ranges::max_element(clump.outlines, {}, [](const auto& o) { return o.box.right; });
+  if (outermost == clump.outlines.end()) return nullptr;
+  const I2BOX& stop = outermost->box;
+  const int size = std::max(stop.width(), stop.height());
+  if (size * least_stops_per_letter > whole.height() || stop.bottom + size / 2 < whole.bottom) return nullptr;
+  const auto leaves_room = [&](const POLY_BASE& o) {
+    return &o == &*outermost || 2 * o.box.right <= stop.left + stop.right;
+  };
+  return std::ranges::all_of(clump.outlines, leaves_room) ? &*outermost : nullptr;
+}
+
+bool ligature_is_a_letter() {
+  return std::ranges::any_of(GlobalInfo::langs, [](LANGUAGES language) {
+    return language == LANGUAGES::danish || language == LANGUAGES::norwegian;
+  });
+}
+
+// Answers æ or Æ for the two halves into which blocking cuts it at its waist.
+char16_t ligature_of_halves(const CLUMP& left, const CLUMP* right) {
+  if (!right || right->is_space() || right->box.left > left.box.right) return null_char;
+  const auto halves = std::pair(left.first_char(), right->first_char());
+  return halves == std::pair(u'a', u'e') ? u'æ' : halves == std::pair(u'A', u'E') ? u'Æ' : null_char;
+}
+
 }  // namespace
 
 void fix_quotes(POLY_REGN& region) {
@@ -212,6 +244,36 @@ void fix_quotes(POLY_REGN& region) {
 void fix_fractions(POLY_REGN& region) {
   for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
     if (!it->flag(CLUMP_FLAGS::row_repeat_run)) fix_fraction(it, region);
+  }
+}
+
+void part_stops(POLY_REGN& region) {
+  for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
+    if (it->is_space() || it->flag(CLUMP_FLAGS::row_repeat_run) || it->flag(CLUMP_FLAGS::fixed_pitch)) continue;
+    const POLY_BASE* stop = stop_under_arm(*it);
+    if (!stop) continue;
+    ChopProposal cut;
+    cut.separation.doubled_position = stop->box.left + stop->box.right - 1;
+    CLUMP_LIST pieces;
+    POLY_BASE_LIST outlines;
+    const auto [letter, point] = test_sep_chop_clump(*it, cut, pieces, outlines);
+    if (!letter) continue;
+    classify_and_score(*letter->groups.front(), region);
+    classify_and_score(*point->groups.front(), region);
+    if (!reads_cleanly(point, u".") || !letter->first_choice() || letter->first_choice()->is_reject()) continue;
+    make_chop_permanent(pieces, outlines, it, region.children, &region);
+  }
+}
+
+void rejoin_ligatures(POLY_REGN& region) {
+  if (!ligature_is_a_letter()) return;
+  for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
+    const char16_t ligature = ligature_of_halves(*it, it[1]);
+    std::unique_ptr<CLUMPGRP> joined = ligature != null_char ? it->test_join(it[2]) : nullptr;
+    if (!joined) continue;
+    classify_and_score(*joined, region);
+    const CLASS_CH* answer = joined->top_choice;
+    if (answer && answer->is(ligature)) make_join_permanent(std::move(joined), it);
   }
 }
 

@@ -12,5 +12,9 @@ void fix_quotes(POLY_REGN& region);
 void fix_fractions(POLY_REGN& region);
 // A round mark with room on both sides is a bullet, if enough of its choices say so.
 void fix_bullets(POLY_REGN& region);
+// Parts a full stop from the letter whose arm reaches over it, as in "r.", which would be read as the letter alone.
+void part_stops(POLY_REGN& region);
+// Joins the halves of æ where that is a common letter, because "vaere" is made of sound letters too.
+void rejoin_ligatures(POLY_REGN& region);
 
 }  // namespace zelk
