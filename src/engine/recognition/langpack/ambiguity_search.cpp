@@ -27,7 +27,7 @@ constexpr Confusion vowel_confusions[] = {{u"a", u"o"}, {u"o,", u"a"}};
 constexpr Confusion accent_confusions[] = {{u"i", u"ì"}, {u"i", u"í"}, {u"ì", u"i"}, {u"í", u"i"}};
 // The dot of "instal·lar" is set so tight that it passes for the bar of an H.
 constexpr Confusion catalan_confusions[] = {{u"H", u"l·l"}};
-// A tall letter's caron is printed as an apostrophe beside it, and each piece is a sound character by itself.
+// The caron of a tall letter stands beside it, and in some faces so far off that it passes for an apostrophe.
 constexpr Confusion caron_confusions[] = {{u"d’", u"ď"}, {u"l’", u"ľ"}, {u"L’", u"Ľ"}, {u"t’", u"ť"}};
 
 void trie_add_table(TRIE& trie, std::span<const Confusion> table) {

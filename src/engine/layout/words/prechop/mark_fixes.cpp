@@ -3,6 +3,8 @@
 #include "engine/layout/words/prechop/mark_fixes.h"
 
 #include <algorithm>
+#include <initializer_list>
+#include <span>
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/words/clump_gap.h"
@@ -211,17 +213,37 @@ const POLY_BASE* stop_under_arm(const CLUMP& clump) {
   return std::ranges::all_of(clump.outlines, leaves_room) ? &*outermost : nullptr;
 }
 
-bool ligature_is_a_letter() {
-  return std::ranges::any_of(GlobalInfo::langs, [](LANGUAGES language) {
-    return language == LANGUAGES::danish || language == LANGUAGES::norwegian;
+bool page_is_in(std::initializer_list<LANGUAGES> languages) {
+  return std::ranges::find_first_of(GlobalInfo::langs, languages) != GlobalInfo::langs.end();
+}
+
+struct Halves {
+  char16_t left;
+  std::u16string_view right;
+  char16_t whole;
+};
+// Blocking cuts æ at its waist.
+constexpr Halves ligatures[] = {{u'a', u"e", u'æ'}, {u'A', u"E", u'Æ'}};
+// The caron of a tall letter is printed as an apostrophe beside it.
+constexpr Halves caron_letters[] = {{u'd', u"'’", u'ď'}, {u'l', u"'’", u'ľ'}, {u'L', u"'’", u'Ľ'}, {u't', u"'’", u'ť'}};
+
+// English would lose the apostrophe of "it's".
+std::span<const Halves> letters_often_halved() {
+  if (page_is_in({LANGUAGES::danish, LANGUAGES::norwegian})) return ligatures;
+  if (page_is_in({LANGUAGES::czech, LANGUAGES::slovak}) && !page_is_in({LANGUAGES::english})) return caron_letters;
+  return {};
+}
+
+// CSEL does not know them all.
+bool pcc_reads(const CLUMPGRP& group, char16_t letter) {
+  return std::ranges::any_of(group.choices, [&](const CLASS_CH& choice) {
+    return choice.classifier == CLASSIFIER_NAME::PCC && choice.rank == 0 && choice.is(letter);
   });
 }
 
-// Answers æ or Æ for the two halves into which blocking cuts it at its waist.
-char16_t ligature_of_halves(const CLUMP& left, const CLUMP* right) {
-  if (!right || right->is_space() || right->box.left > left.box.right) return null_char;
-  const auto halves = std::pair(left.first_char(), right->first_char());
-  return halves == std::pair(u'a', u'e') ? u'æ' : halves == std::pair(u'A', u'E') ? u'Æ' : null_char;
+bool are_close(const CLUMP& left, const CLUMP& right) {
+  constexpr int least_gaps_per_xheight = 5;
+  return least_gaps_per_xheight * gap_between(left, right) <= left.sublines.x_height();
 }
 
 }  // namespace
@@ -265,15 +287,19 @@ void part_stops(POLY_REGN& region) {
   }
 }
 
-void rejoin_ligatures(POLY_REGN& region) {
-  if (!ligature_is_a_letter()) return;
+void rejoin_halved_letters(POLY_REGN& region) {
+  const std::span<const Halves> letters = letters_often_halved();
+  if (letters.empty()) return;
   for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
-    const char16_t ligature = ligature_of_halves(*it, it[1]);
-    std::unique_ptr<CLUMPGRP> joined = ligature != null_char ? it->test_join(it[2]) : nullptr;
+    const CLUMP* right = it[1];
+    if (it->is_space() || !right || right->is_space() || !are_close(*it, *right)) continue;
+    const auto letter = std::ranges::find_if(letters, [&](const Halves& halves) {
+      return it->first_char() == halves.left && is_one_of(right->first_char(), halves.right);
+    });
+    std::unique_ptr<CLUMPGRP> joined = letter != letters.end() ? it->test_join(it[2]) : nullptr;
     if (!joined) continue;
     classify_and_score(*joined, region);
-    const CLASS_CH* answer = joined->top_choice;
-    if (answer && answer->is(ligature)) make_join_permanent(std::move(joined), it);
+    if (pcc_reads(*joined, letter->whole)) make_join_permanent(std::move(joined), it);
   }
 }
 

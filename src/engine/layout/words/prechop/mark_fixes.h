@@ -14,7 +14,7 @@ void fix_fractions(POLY_REGN& region);
 void fix_bullets(POLY_REGN& region);
 // Parts a full stop from the letter whose arm reaches over it, as in "r.", which would be read as the letter alone.
 void part_stops(POLY_REGN& region);
-// Joins the halves of æ where that is a common letter, because "vaere" is made of sound letters too.
-void rejoin_ligatures(POLY_REGN& region);
+// Joins the halves of æ and ť where those are common letters. Each half is a sound character too, as in "vaere".
+void rejoin_halved_letters(POLY_REGN& region);
 
 }  // namespace zelk
