@@ -72,6 +72,7 @@ std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<
                                                    const LanguageSet& languages) {
   constexpr std::size_t least_letters = 8;
   constexpr int clear_difference = 25;
+  constexpr int least_odds = 3;
   const std::vector<tagRECT> letters = sample_of_letters(marks, sideways);
   if (letters.size() < least_letters || _pcc_init() != 0) return std::nullopt;
   _pcc_set_langs(languages.list().data(), languages.size());
@@ -87,6 +88,10 @@ std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<
     inverted += turned + clear_difference < as_it_stands;
   }
   _pcc_page_end();
+  const auto [fewer, more] = std::minmax(upright, inverted);
+  if (more < static_cast<int>(least_letters)) return std::nullopt;
+  // The letters of a language that was not named are as strange either way.
+  if (more < least_odds * fewer) return 0;
   return (upright - inverted) / std::sqrt(std::max(upright + inverted, 1));
 }
 

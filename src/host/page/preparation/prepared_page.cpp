@@ -32,6 +32,7 @@ namespace {
 
 constexpr double least_turn_certainty = 4;
 constexpr double beyond_doubt = 8;
+constexpr double overwhelming = 10;
 constexpr double slope_left_alone = 0.0052;  // 0.3 degrees
 constexpr double text_height_tolerance = 1.6;
 constexpr int largest_letter_in_heights = 4;
@@ -182,8 +183,11 @@ class Preparation {
     // A few lines, or hairlines lost in worn type, can mislead the measures. Most pages need no second look.
     if (evidence.sideways || evidence.certainty < beyond_doubt) {
       const auto by_letters = upright_certainty_by_letters(draft_, marks, evidence.sideways, options_.languages);
-      const bool differs = by_letters.value_or(0) * evidence.certainty < 0;
-      if (differs || std::abs(by_letters.value_or(0)) >= least_turn_certainty) evidence.certainty = *by_letters;
+      if (std::abs(by_letters.value_or(0)) >= least_turn_certainty) {
+        evidence.certainty = *by_letters;
+      } else if (by_letters && !evidence.sideways && evidence.certainty > -overwhelming) {
+        evidence.certainty = 0;  // the letters would have said so if the page were upside down
+      }
     }
     const IMG_ROTATE turn = turn_by(evidence, least_turn_certainty).value_or(IMG_ROTATE::none);
     if (turn == IMG_ROTATE::none) return;

@@ -1,4 +1,4 @@
-// Quotation marks, fractions and bullets.
+// Quotation marks, fractions, bullets, full stops under a letter, and letters that were cut in half.
 
 #include "engine/layout/words/prechop/mark_fixes.h"
 
