@@ -52,7 +52,7 @@ const ScriptSample script_samples[] = {
      {LANGUAGES::english, LANGUAGES::russian},
      u"НОВЫЙ ПОРЯДОК РАБОТЫ ОТДЕЛА ПРОДАЖ\nУтром, когда на улице ещё темно, сосед включает свой компьютер. Программа "
      u"Microsoft Office открывает "
-     u"файл, а он пьёт чай с молоком и ждёт. Через 30 минут этот отчёт будет у нас."},
+     u"файл по протоколу TCP, а он пьёт чай с молоком и ждёт. Через 30 минут этот отчёт будет у нас."},
 };
 
 class Scripts : public testing::TestWithParam<ScriptSample> {};
