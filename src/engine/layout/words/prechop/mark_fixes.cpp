@@ -1,4 +1,7 @@
 // Quotation marks, fractions, bullets, full stops under a letter, and letters that were cut in half.
+//
+// Classifiers see one clump at a time and know no marks of several. Two ticks side by side would stay two marks, as in
+// “citizens.’’, and the bullets of a list would be read as full stops or small squares.
 
 #include "engine/layout/words/prechop/mark_fixes.h"
 

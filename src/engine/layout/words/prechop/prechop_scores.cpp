@@ -1,3 +1,9 @@
+// Cuts and joins what can be told from single characters, before any word is read.
+//
+// A clump that is hardly one whole letter is cut where its pieces read best: "walking" came out as "walleng". One that
+// is hardly complete is joined with its neighbour: "programming" came out as "progranuning". If the neighbour may be a
+// piece as well, all three are tried, since a broken m can have more than two: "time" became "thne".
+//
 // Ways of segmenting are compared by the mean score of their characters, each weighted by its perimeter.
 
 #include "engine/layout/words/prechop/prechop_scores.h"
