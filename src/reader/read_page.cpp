@@ -132,10 +132,7 @@ Page read_page(const Image& image, const Options& options, int index) {
     join_drop_capitals(page.GetLetters());
     close_up_spaces(page.GetLetters(), languages);
     settle_initial_strokes(page.GetLetters(), languages);
-    if (const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel)) {
-      raise_dotless_initials(page.GetLetters(), *bilevel);
-      lower_specked_letters(page.GetText(), *bilevel);
-    }
+    if (const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel)) lower_specked_letters(page.GetText(), *bilevel);
     const std::vector<std::size_t> small_capitals = capitals_for_small_letters(page.GetText());
     if (options.styles) steps.measure_styles();
     put_in_lower_case(page.GetText(), small_capitals);

@@ -165,25 +165,19 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
   }
 }
 
-TEST(Mending, ReadsAnInitialWithoutItsDotAsIUnlessDotsAreLostElsewhere) {
-  for (const bool dots_survive : {true, false}) {
-    CPage page;
-    CImage bilevel({800, 40}, {}, 1);
-    CLetterCont& letters = page.GetLetters();
-    tagRECT box{0, 0, 4, 30};
-    for (const char16_t code : std::u16string_view(u"its edition is still with inc")) {
-      LETTER letter = letter_at(code, box);
-      bilevel.FillRect(&box, 1);
-      const bool dotted = box.left > 0 && box.left < 500 && dots_survive;
-      if (const tagRECT gap{box.left, 6, box.right, 10}; code == u'i' && dotted) bilevel.FillRect(&gap, 0);
-      letters.insertAltern(letter, u"I");
-      letters.AddLetter(letter);
-      box = box.moved(20, 0);
-    }
-    letters.AddLineEnd();
-    raise_dotless_initials(letters, bilevel);
-    EXPECT_EQ(printed(page), dots_survive ? "Its edition is still with Inc\n" : "its edition is still with inc\n");
+TEST(Mending, SettlesAnIWithoutItsDot) {
+  CPage page;
+  CLetterCont& letters = page.GetLetters();
+  for (const char16_t code : std::u16string_view(u"ink by Bio inc or it is at iris@staniey.uk")) {
+    LETTER letter = letter_at(code, {0, 0, 20, 30});
+    letter.error = page.GetText().size() < 4 || letters.GetText().back().code == u'r' ? 20 : 95;
+    letters.insertAltern(letter, u"I");
+    letters.insertAltern(letter, u"l");
+    letters.AddLetter(letter);
   }
+  letters.AddLineEnd();
+  settle_initial_strokes(letters, {LANGUAGES::english});
+  EXPECT_EQ(printed(page), "ink by Bio Inc or it is at iris@stanley.uk\n");
 }
 
 TEST(Mending, PrintsSmallCapitalsInLowerCaseBesideAFullOne) {

@@ -13,19 +13,19 @@ namespace {
 constexpr std::size_t least_letters_within_sentence = 4;
 
 // Names such as "Innova" are in no dictionary, but hardly any word begins with an l before one of these.
-constexpr std::u16string_view never_after_initial_l = u"bcdfgkmnprstvwz";
+constexpr std::u16string_view never_after_initial_l = u"mnr";
 constexpr std::size_t least_letters_of_name = 5;
 
-// Small type or a worn page may fuse the dots with their strokes, and then nothing can be told from a missing one.
-constexpr int least_dotted_letters = 4;
-constexpr double least_dotted_share = 0.95;
-constexpr double same_height_tolerance = 0.15;
+// An i of which the classifiers saw so little has no dot, and was only chosen for the word that it makes.
+constexpr int least_error_without_dot = 70;
+
+constexpr std::u16string_view before_word = u" (\"“‘";
 
 bool is_among(char16_t code, std::u16string_view codes) { return codes.find(code) != codes.npos; }
 
 // The small letters from `first` on; empty when they run into more of a code or an address.
 std::u16string plain_word_at(std::span<const LETTER> letters, std::size_t first) {
-  if (first > 0 && !is_among(letters[first - 1].code, u" (\"“‘")) return {};
+  if (first > 0 && !is_among(letters[first - 1].code, before_word)) return {};
   std::u16string word;
   std::size_t end = first;
   while (end < letters.size() && ChrUIsLower(letters[end].code)) word += letters[end++].code;
@@ -46,29 +46,44 @@ bool is_name(std::u16string_view word) {
   return word.size() >= least_letters_of_name && is_among(word[1], never_after_initial_l);
 }
 
-bool may_be_capital_i(const LETTER& stroke, const CLetterCont& container) {
-  return std::ranges::count(container.alternatives(stroke), std::u16string(u"I")) > 0;
+bool may_be(char16_t code, const LETTER& stroke, const CLetterCont& container) {
+  return std::ranges::count(container.alternatives(stroke), std::u16string{code}) > 0;
 }
 
-void read_as_capital_i(LETTER& stroke, CLetterCont& container) {
+void read_as(char16_t code, LETTER& stroke, CLetterCont& container) {
   std::vector<std::u16string> others{{stroke.code}};
-  std::ranges::remove_copy(container.alternatives(stroke), std::back_inserter(others), std::u16string(u"I"));
-  stroke.code = u'I';
+  std::ranges::remove_copy(container.alternatives(stroke), std::back_inserter(others), std::u16string{code});
+  stroke.code = code;
   stroke.alternative_count = 0;
   for (const std::u16string& other : others) container.insertAltern(stroke, other);
 }
 
-// White between the dot and the stroke.
-bool has_dot(const LETTER& letter, const CImage& bilevel) {
-  const tagRECT box = letter.rect() & bilevel.bounds();
-  bool ink_above = false;
-  for (int y = box.top; y < box.centre_y(); ++y) {
-    bool ink = false;
-    for (int x = box.left; x < box.right; ++x) ink |= bilevel.GetPixel(x, y) != 0;
-    if (ink_above && !ink) return true;
-    ink_above |= ink;
+// After a full stop or a word with a capital. Elsewhere a small letter is likelier, whose dot was lost in the scan.
+bool may_begin_with_capital(std::span<const LETTER> letters, std::size_t index) {
+  const char16_t before = sign_before(letters, index);
+  if (is_among(before, u".!?")) return true;
+  while (index > 0 && letters[index - 1].is_space()) --index;
+  while (index > 0 && ChrUIsAlpha(letters[index - 1].code)) --index;
+  return ChrUIsUpper(letters[index].code);
+}
+
+bool is_in_email_address(std::span<const LETTER> letters, std::size_t index) {
+  std::size_t start = index;
+  while (start > 0 && !letters[start - 1].is_space()) --start;
+  const auto end = std::find_if(letters.begin() + index, letters.end(), [](auto& letter) { return letter.is_space(); });
+  return std::any_of(letters.begin() + start, end, [](const LETTER& letter) { return letter.code == u'@'; });
+}
+
+// In an address no dictionary helps, and "stanley" can pass for "staniey".
+void settle_dotless_i(std::span<LETTER> letters, std::size_t index, CLetterCont& container) {
+  LETTER& stroke = letters[index];
+  if (stroke.error_estimate() < least_error_without_dot) return;
+  const char16_t before = index == 0 ? u' ' : letters[index - 1].code;
+  if (is_among(before, before_word)) {
+    if (may_be(u'I', stroke, container) && may_begin_with_capital(letters, index)) read_as(u'I', stroke, container);
+  } else if (may_be(u'l', stroke, container) && is_in_email_address(letters, index)) {
+    read_as(u'l', stroke, container);
   }
-  return false;
 }
 
 }  // namespace
@@ -77,42 +92,15 @@ void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages
   const std::span<LETTER> letters = container.GetText();
   for (std::size_t index = 0; index < letters.size(); ++index) {
     LETTER& stroke = letters[index];
-    if (stroke.code != u'l' || stroke.style.has(LetterStyle::fixed_pitch)) continue;
-    if (!may_be_capital_i(stroke, container)) continue;
+    if (stroke.style.has(LetterStyle::fixed_pitch)) continue;
+    if (stroke.code == u'i') settle_dotless_i(letters, index, container);
+    if (stroke.code != u'l' || !may_be(u'I', stroke, container)) continue;
     const std::u16string word = plain_word_at(letters, index);
     const char16_t before = sign_before(letters, index);
     if (word.size() < 2 || before == u'-') continue;
     if (word.size() < least_letters_within_sentence && !is_among(before, u".!?")) continue;
     if (is_listed(word, languages)) continue;
-    if (is_listed(u'i' + word.substr(1), languages) || is_name(word)) read_as_capital_i(stroke, container);
-  }
-}
-
-void raise_dotless_initials(CLetterCont& container, const CImage& bilevel) {
-  const std::span<LETTER> letters = container.GetText();
-  struct Sample {
-    int height;
-    bool dotted;
-  };
-  std::vector<Sample> samples;  // within words, where no capital can stand
-  std::vector<LETTER*> dotless;
-  for (std::size_t index = 0; index < letters.size(); ++index) {
-    LETTER& letter = letters[index];
-    if (letter.code != u'i') continue;
-    const char16_t before = index == 0 ? u' ' : letters[index - 1].code;
-    const bool dotted = has_dot(letter, bilevel);
-    if (ChrUIsLower(before)) samples.push_back({letter.height, dotted});
-    if (!dotted && is_among(before, u" (\"“‘") && may_be_capital_i(letter, container)) dotless.push_back(&letter);
-  }
-  for (LETTER* stroke : dotless) {
-    int alike = 0;
-    int dotted = 0;
-    for (const Sample& sample : samples) {
-      if (std::abs(sample.height - stroke->height) > same_height_tolerance * stroke->height) continue;
-      ++alike;
-      dotted += sample.dotted;
-    }
-    if (alike >= least_dotted_letters && dotted >= least_dotted_share * alike) read_as_capital_i(*stroke, container);
+    if (is_listed(u'i' + word.substr(1), languages) || is_name(word)) read_as(u'I', stroke, container);
   }
 }
 
