@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
+#include <vector>
 
 #include "host/base/arithmetic.h"
 
@@ -99,6 +101,62 @@ void take_in_same_rows(COLUMN& column, const COLUMN& piece) {
   column.line_num = std::max(column.line_num, piece.line_num);
 }
 
+// A list's columns, each with the others that it may belong together with. Most pairs lie far apart, yet all would be
+// asked again after every merge. Places are those in the list, and a column that has been merged leaves its own empty.
+class Neighbourhood {
+ public:
+  Neighbourhood(COLUMN_LIST& columns, int dpi) : columns_(columns), dpi_(dpi), members_(columns.pointers()) {
+    for (const COLUMN* column : members_) boxes_.push_back(column->box);
+    for (int place = 0; place < size(); ++place) near_.push_back(places_near(place));
+  }
+
+  int size() const { return static_cast<int>(members_.size()); }
+  int next(int place) const {
+    do ++place;
+    while (place < size() && !members_[place]);
+    return place;
+  }
+  COLUMN& operator[](int place) const { return *members_[place]; }
+
+  // The place of the first neighbour that passes the test, or -1.
+  template <class Test>
+  int find(int place, Test test) const {
+    const auto found =
+        std::ranges::find_if(near_[place], [&](int other) { return members_[other] && test(*members_[other]); });
+    return found == near_[place].end() ? -1 : *found;
+  }
+
+  // Due when the column at `place` has taken in the other, which is deleted.
+  void note_merge(int place, int merged) {
+    columns_.erase(std::exchange(members_[merged], nullptr));
+    boxes_[place] = members_[place]->box;
+    near_[place] = places_near(place);
+    for (const int other : near_[place]) {
+      const auto at = std::ranges::lower_bound(near_[other], place);
+      if (at == near_[other].end() || *at != place) near_[other].insert(at, place);
+    }
+  }
+
+ private:
+  bool are_near(const I2BOX& a, const I2BOX& b) const {
+    return a.v_overlap(b) > -dpi_ / 2 || std::min(a.height(), b.height()) > 2 * dpi_;
+  }
+
+  std::vector<int> places_near(int place) const {
+    std::vector<int> found;
+    for (int other = 0; other < size(); ++other) {
+      if (other != place && members_[other] && are_near(boxes_[place], boxes_[other])) found.push_back(other);
+    }
+    return found;
+  }
+
+  COLUMN_LIST& columns_;
+  int dpi_;
+  std::vector<COLUMN*> members_;
+  std::vector<I2BOX> boxes_;
+  std::vector<std::vector<int>> near_;
+};
+
 class ColumnMerger {
  public:
   ColumnMerger(COLUMN_LIST& columns, std::span<const I2BOX> rules, int dpi)
@@ -119,18 +177,20 @@ class ColumnMerger {
   using PairTest = bool (ColumnMerger::*)(const COLUMN&, const COLUMN&) const;
   enum class Partners { first, all };
 
-  // A merge may suit columns that were passed already, so the walk then goes on from the top.
+  // A merge may suit columns that were passed already, so the walk then goes on from the top: behind the first.
   template <PairTest belong_together>
   bool merge_pairs(void (*merge)(COLUMN&, const COLUMN&), Partners partners) {
     bool merged_any = false;
-    for (auto it = columns_.begin(); it; ++it) {
-      COLUMN& column = *it;
-      const auto is_partner = [&](const COLUMN& b) { return &b != &column && (this->*belong_together)(column, b); };
-      while (auto partner = std::ranges::find_if(columns_, is_partner)) {
-        merge(column, *partner);
-        partner.erase();
+    Neighbourhood columns(columns_, dpi_);
+    for (int place = columns.next(-1); place < columns.size(); place = columns.next(place)) {
+      const int growing = place;
+      COLUMN& column = columns[growing];
+      const auto is_partner = [&](const COLUMN& b) { return (this->*belong_together)(column, b); };
+      for (int partner; (partner = columns.find(growing, is_partner)) >= 0;) {
+        merge(column, columns[partner]);
+        columns.note_merge(growing, partner);
         merged_any = true;
-        it.to_first();
+        place = columns.next(-1);
         if (partners == Partners::first) break;
       }
     }
@@ -165,7 +225,6 @@ class ColumnMerger {
     return close && share_rows(a, b) && gap_is_bridged(a, b, bridge_reach_gaps * a.line_gap, bridge_slack);
   }
 
-  // Most pairs lie far apart, and are asked again after every merge.
   bool overlap_or_continue(const COLUMN& a, const COLUMN& b) const {
     return a.box.h_overlap(b.box) >= -dpi_ / 10 && a.box.v_overlap(b.box) > -dpi_ / 2 && are_one_column(a, b);
   }

@@ -71,6 +71,17 @@ class LineStack {
     return static_cast<int>(std::ranges::find(places_, &line, &Place::line) - places_.begin());
   }
 
+  // Due when the line at `place` has taken in the one that stood at `below`, before any other line changes.
+  void note_merge(int place, int below) {
+    places_.erase(places_.begin() + below);
+    places_[place].left = (*this)[place].left;
+    places_[place].right = (*this)[place].right;
+    for (int i = below - 1; i > place; --i) {
+      const double top = i + 1 < size() ? places_[i + 1].highest_top : no_line_near;
+      places_[i].highest_top = std::min(top, (*this)[i].top_offset);
+    }
+  }
+
   // Due for each place in turn as the lines are stretched.
   void note_bottom(int place) {
     const double above = place > 0 ? places_[place - 1].lowest_bottom : -no_line_near;
@@ -156,8 +167,12 @@ int merge_and_stretch(POLY_REGN& region, int gap, double expansion, double share
       delete_emptied_line(lines[around.below], line, region);
       splits = refit_merged_line(line, region);
       merges += 1 - splits;
-      lines = LineStack(region, gap);
-      place = lines.place_of(line);
+      if (splits == 0) {
+        lines.note_merge(place, around.below);
+      } else {
+        lines = LineStack(region, gap);
+        place = lines.place_of(line);
+      }
     }
     lines.note_bottom(place);
   }

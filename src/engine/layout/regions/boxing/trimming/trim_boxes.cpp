@@ -1,6 +1,8 @@
 #include "engine/layout/regions/boxing/trimming/trim_boxes.h"
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 #include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/boxing/bands.h"
@@ -45,8 +47,8 @@ bool can_absorb_region(const POLY_REGN& graphic, const POLY_REGN& region, const 
 }
 
 // Also cuts the bands of the drawings among them at the region's rows.
-POLY_BASE_ILIST possible_intruders(POLY_REGN& region, ParseFlags flags) {
-  POLY_BASE_ILIST siblings;
+std::vector<POLY_REGN*> possible_intruders(POLY_REGN& region, ParseFlags flags) {
+  std::vector<POLY_REGN*> siblings;
   for (POLY_REGN& sibling : only<POLY_REGN>(region.parent->children)) {
     if (&sibling == &region || sibling.type == REGN_TYPE::NOIS) continue;
     if (is_graphic_or_nonblock(sibling)) cut_region_lines_at_box(sibling, region.box);
@@ -58,27 +60,23 @@ POLY_BASE_ILIST possible_intruders(POLY_REGN& region, ParseFlags flags) {
 // Takes in all siblings that have a line in the region's growing box, or none: false when one of them has to stay.
 bool absorb_overlapping_regions(POLY_REGN& region, const TidyPage& page) {
   if (!region.parent) return true;
-  POLY_BASE_ILIST candidates = possible_intruders(region, page.flags);
-  POLY_BASE_ILIST taken;
+  std::vector<POLY_REGN*> candidates = possible_intruders(region, page.flags);
+  std::vector<POLY_REGN*> taken;
   I2BOX box = region.box;
   const auto intrudes = [&](const TEXT_LINE& line) { return line.box.overlaps(box); };
   for (bool grew = true; std::exchange(grew, false);) {
-    for (POLY_BASE_IIT it = candidates.begin(); it;) {
-      const POLY_REGN& sibling = region_at(it);
-      if (std::ranges::none_of(sibling.textlines, intrudes)) {
-        ++it;
-        continue;
-      }
-      if (!is_graphic(region) || (page.textual_pdf && sibling.type == REGN_TYPE::TEXT) ||
-          !can_absorb_region(region, sibling, page)) {
+    for (POLY_REGN*& sibling : candidates) {
+      if (!sibling || std::ranges::none_of(sibling->textlines, intrudes)) continue;
+      if (!is_graphic(region) || (page.textual_pdf && sibling->type == REGN_TYPE::TEXT) ||
+          !can_absorb_region(region, *sibling, page)) {
         return false;
       }
-      box |= sibling.box;
-      taken.push_back(it.remove());
+      box |= sibling->box;
+      taken.push_back(std::exchange(sibling, nullptr));
       grew = true;
     }
   }
-  for (POLY_REGN& sibling : only<POLY_REGN>(taken)) swallow_region(region, sibling);
+  for (POLY_REGN* sibling : taken) swallow_region(region, *sibling);
   if (!taken.empty()) rebox_nontext_region(region, page.flags);
   return true;
 }
