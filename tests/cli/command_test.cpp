@@ -138,6 +138,23 @@ TEST_F(Command, ADataFileWithOneFlippedBitIsNamed) {
   }
 }
 
+#ifndef ZELK_SANITIZE  // the sanitizers need far more address space
+TEST_F(Command, ShortOfMemoryItReadsTheSameOrSaysSo) {
+  write("note.tif", test::tiff_bytes({page_saying(u"The boats came home")}));
+  const std::string command = "'" + (test::build_folder() / "zelk").string() + "' note.tif";
+  const std::string text = shell(command).out;
+  for (int mebibytes = 24; mebibytes <= 48; mebibytes += 2) {
+    const Outcome outcome = shell("ulimit -v " + std::to_string(1024 * mebibytes) + "; " + command);
+    if (outcome.status == 0) {
+      EXPECT_EQ(outcome.out, text) << mebibytes << " MiB";
+    } else {
+      EXPECT_LT(outcome.status, 128) << mebibytes << " MiB";  // else it was killed by a signal
+      EXPECT_EQ(std::ranges::count(outcome.err, '\n'), 1) << outcome.err;
+    }
+  }
+}
+#endif
+
 TEST_F(Command, ReadsTheSamplePage) {
   const fs::path samples = test::source_folder() / "samples";
   const Outcome outcome = zelk("'" + (samples / "page.png").string() + "'");

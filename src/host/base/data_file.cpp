@@ -5,18 +5,24 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
+#include <new>
 
 namespace zelk {
 
 std::optional<LoadedFile> LoadedFile::open(const std::string& path) {
   // Opening a named pipe would otherwise wait for a writer.
   const int descriptor = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+  if (descriptor < 0 && errno == ENOMEM) throw std::bad_alloc();
   if (descriptor < 0) return std::nullopt;
   const std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream(fdopen(descriptor, "rb"), std::fclose);
-  if (!stream) close(descriptor);
+  if (!stream) {
+    close(descriptor);
+    throw std::bad_alloc();
+  }
   struct stat status = {};
-  if (!stream || fstat(descriptor, &status) != 0 || !S_ISREG(status.st_mode)) return std::nullopt;
+  if (fstat(descriptor, &status) != 0 || !S_ISREG(status.st_mode)) return std::nullopt;
 
   std::unique_ptr<std::uint8_t[]> bytes(new std::uint8_t[status.st_size]);
   LoadedFile file;

@@ -4,7 +4,6 @@
 #include <mutex>
 #include <new>
 #include <utility>
-#include <vector>
 
 namespace zelk {
 namespace {
@@ -24,10 +23,18 @@ struct FreeBlock {
   FreeBlock* next;
 };
 
-// Chains of free blocks that threads have given up. Slabs are reused, never returned to the system.
+// The first block of a chain that a thread has given up. It holds the place in the pool itself, since a thread that
+// ends must not fail for want of memory.
+struct ParkedChain {
+  FreeBlock* next;
+  ParkedChain* next_chain;
+};
+static_assert(sizeof(ParkedChain) <= granule);
+
+// Slabs are reused, never returned to the system.
 struct SharedPool {
   std::mutex mutex;
-  std::array<std::vector<FreeBlock*>, size_classes> chains;
+  std::array<ParkedChain*, size_classes> chains{};
 };
 
 SharedPool& shared_pool() {
@@ -54,11 +61,10 @@ FreeBlock* carve_slab(std::size_t block_size) {
 [[gnu::noinline]] FreeBlock* fresh_chain(std::size_t size_class) {
   thread_local TidyAtThreadExit tidy_at_exit;
   const std::lock_guard lock(shared_pool().mutex);
-  auto& chains = shared_pool().chains[size_class];
-  if (chains.empty()) return carve_slab(size_class * granule);
-  FreeBlock* chain = chains.back();
-  chains.pop_back();
-  return chain;
+  ParkedChain*& chains = shared_pool().chains[size_class];
+  if (!chains) return carve_slab(size_class * granule);
+  ParkedChain* chain = std::exchange(chains, chains->next_chain);
+  return new (chain) FreeBlock{chain->next};
 }
 
 }  // namespace
@@ -82,7 +88,8 @@ void tidyup_fastmem() {
   const std::lock_guard lock(shared_pool().mutex);
   for (std::size_t size_class = 0; size_class < size_classes; ++size_class) {
     if (FreeBlock* chain = std::exchange(free_blocks[size_class], nullptr)) {
-      shared_pool().chains[size_class].push_back(chain);
+      ParkedChain*& chains = shared_pool().chains[size_class];
+      chains = new (chain) ParkedChain{chain->next, chains};
     }
   }
 }

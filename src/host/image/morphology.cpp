@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <cstddef>
+#include <new>
 #include <utility>
 #include <vector>
 
@@ -29,6 +31,14 @@ void filter_by_cross(CImage& image, BrickFilter filter, Combination combine) {
   const PixPtr across = own(filter(nullptr, source.get(), 3, 1));
   const PixPtr down = own(filter(nullptr, source.get(), 1, 3));
   put_back(image, *own(combine(nullptr, across.get(), down.get())));
+}
+
+// Leptonica's composite filters crash when one of their copies cannot be had, each of which has a border.
+void make_sure_of_memory(const CImage& image) {
+  constexpr std::size_t copies = 6;
+  constexpr std::size_t border = 128;
+  const std::size_t bytes = (image.width() + border) * (image.height() + border) / 8;
+  ::operator delete(::operator new(copies* bytes));
 }
 
 int neighbourhood(const CImage& image, int x, int y) {
@@ -96,7 +106,11 @@ void ImgDilatation4(CImage& image) { filter_by_cross(image, pixDilateBrick, pixO
 void ImgDilatation8(CImage& image) { filter_by_square(image, pixDilateBrick, 3); }
 void ImgErosion4(CImage& image) { filter_by_cross(image, pixErodeBrick, pixAnd); }
 void ImgErosion8(CImage& image) { filter_by_square(image, pixErodeBrick, 3); }
-void open_by_square(CImage& image, int size) { filter_by_square(image, pixOpenCompBrickDwa, size); }
+
+void open_by_square(CImage& image, int size) {
+  make_sure_of_memory(image);
+  filter_by_square(image, pixOpenCompBrickDwa, size);
+}
 
 CImage long_strokes(const CImage& image, int length) {
   const auto long_runs = [&](CImage rows) {

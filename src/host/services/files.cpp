@@ -2,7 +2,9 @@
 
 #include <dlfcn.h>
 
+#include <cerrno>
 #include <filesystem>
+#include <new>
 
 #include "host/base/threshold.h"
 #include "host/services/library_folder.h"
@@ -58,7 +60,11 @@ fs::path library_folder() {
   return dladdr(data_folder_places, &library) ? folder_of(library.dli_fname) : fs::path();
 }
 
-File fopenU8(const std::string& path, const char* mode) { return File(std::fopen(path.c_str(), mode)); }
+File fopenU8(const std::string& path, const char* mode) {
+  File file(std::fopen(path.c_str(), mode));
+  if (!file && errno == ENOMEM) throw std::bad_alloc();
+  return file;
+}
 
 std::string kRecGetDataPathU8() {
   static const std::string own_folder = find_data_folder();

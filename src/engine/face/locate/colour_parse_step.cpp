@@ -94,6 +94,8 @@ ColourParse run_color_page_parse(const ColourParseRequest& request) {
     log_message(LogLevel::trace, "ok color_decomp_image\n");
     return RECERR::ok;
   });
+  // Short of memory, the same page would lose its colours today and keep them tomorrow.
+  if (result == RECERR::out_of_memory) throw std::bad_alloc();
   if (result != RECERR::ok) log_message(LogLevel::error, "ColorParse: GPFAULT\n");
   return parse;
 }

@@ -85,7 +85,7 @@ class Pipeline {
     if (!face_.tagged_pdf) erase_turned_table_cells();
     make_ink_zero();
     if (wants_titles()) check_title_rects_against_zones(page_, descriptor_, detect_title_areas(page_));
-    finish_colour_parse();
+    if (const RECERR stop = finish_colour_parse(); stop != RECERR::ok) return stop;
     plant_region_tree();
     if (cpparse_onlycpparse == stop_after_colour_parse) return RECERR::ok;
     debug_show_page("UserZones & color regions", page_);
@@ -119,12 +119,13 @@ class Pipeline {
     });
   }
 
-  void finish_colour_parse() {
-    ImgJoin(colour_task_);
+  RECERR finish_colour_parse() {
+    if (const RECERR stop = ImgJoin(colour_task_); stop != RECERR::ok) return stop;
     face_.colour_regions.splice_back(colour_parse_.regions);
     face_.colour_table = colour_parse_.colour_table;
     colour_map_ = finish_colour_map(colour_parse_, page_);
     true_colour_image_.Free();
+    return RECERR::ok;
   }
 
   void settle_descriptor() {
