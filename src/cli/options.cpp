@@ -73,7 +73,8 @@ std::variant<Options, ExitStatus> parse_command_line(int argc, char** argv) {
     app.parse(argc, argv);
     if (!data_folder.empty()) reader::use_data_folder(data_folder);
     for (const std::string& setting : settings) apply_setting(setting);
-    options.reading.languages = CLI::detail::split(languages, ',');
+    options.reading.languages = CLI::detail::split(CLI::detail::to_lower(languages), ',');
+    for (std::string& code : options.reading.languages) CLI::detail::trim(code);
     apply_option("--lang", [&] { reader::check_languages(options.reading.languages); });
     options.reading.layers = layers->count() > 0;
     options.reading.styles = options.json;  // plain text does not show them

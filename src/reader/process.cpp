@@ -34,8 +34,7 @@ void warn_of_clashing_scripts(const LanguageSet& languages) {
   for (const LANGUAGES first : languages.list()) {
     for (const LANGUAGES second : languages.list()) {
       if (can_share_page(first, second)) continue;
-      return warn(listed({first, second}) +
-                  ": these scripts cannot share a page, so one of them will be read less well");
+      return warn(listed({first, second}) + ": Greek and Cyrillic cannot share a page, so one of them will be misread");
     }
   }
 }

@@ -11,6 +11,7 @@ struct ScriptSample {
   const char* name;
   LanguageSet languages;
   std::u16string_view text;
+  const char* font = "Lato-Regular";
 };
 
 const ScriptSample script_samples[] = {
@@ -31,6 +32,14 @@ const ScriptSample script_samples[] = {
      {LANGUAGES::turkish},
      u"İstanbul sabahları, güneş doğarken, balıkçılar ağlarını toplar. Işıklar söner, çocuklar okula gider, yaşlı "
      u"adam ise sıcak çayını içer."},
+    // Its words stay words when "rı" is taken for a broken "n".
+    {"TurkishWithSerifs",
+     {LANGUAGES::turkish},
+     u"Bütün planları yarın hazırlar. Çocuklar sabah kapıları açar, yaşlı adam ayrıca şarkıları söyler.",
+     "LiberationSerif-Regular"},
+    {"Slovak",
+     {LANGUAGES::slovak},
+     u"Treba vyčistiť výber a uložiť zmeny. Chcem ďalej čítať, keď budeš mať čas, a odpoveď je ľahká."},
     {"Latvian",
      {LANGUAGES::latvian},
      u"Vakarā, kad saule jau rietēja, ģimene sēdēja pie upes. Bērni ķēra zivis, māte lasīja žurnālu, bet kaimiņš "
@@ -43,14 +52,14 @@ const ScriptSample script_samples[] = {
      {LANGUAGES::english, LANGUAGES::russian},
      u"НОВЫЙ ПОРЯДОК РАБОТЫ ОТДЕЛА ПРОДАЖ\nУтром, когда на улице ещё темно, сосед включает свой компьютер. Программа "
      u"Microsoft Office открывает "
-     u"файл, а он пьёт чай с молоком и ждёт. Через 30 минут этот отчёт будет у нас."},
+     u"файл по протоколу TCP, а он пьёт чай с молоком и ждёт. Через 30 минут этот отчёт будет у нас."},
 };
 
 class Scripts : public testing::TestWithParam<ScriptSample> {};
 
 TEST_P(Scripts, ASmallPageIsRead) {
   constexpr int most_errors = 1;
-  const RenderedPage printed = render_page(GetParam().text, {.font = "Lato-Regular", .width = 1300});
+  const RenderedPage printed = render_page(GetParam().text, {.font = GetParam().font, .width = 1300});
   const std::unique_ptr<CPage> page = load(bilevel_scan(printed), GetParam().languages);
   ASSERT_EQ(run_steps(*page), RECERR::ok);
   EXPECT_LE(training::edit_distance(text_of(*page), printed.text()), most_errors) << to_utf8(text_of(*page));
@@ -58,8 +67,8 @@ TEST_P(Scripts, ASmallPageIsRead) {
 
 TEST_P(Scripts, TurnedPagesComeUpright) {
   std::u16string text;
-  for (int copy = 0; copy < 5; ++copy) text.append(GetParam().text).append(u" ");
-  const CImage upright = bilevel_scan(render_page(text, {.font = "Lato-Regular", .width = 1300}));
+  for (int copy = 0; copy < 2; ++copy) text.append(GetParam().text).append(u" ");
+  const CImage upright = bilevel_scan(render_page(text, {.font = GetParam().font, .width = 1300}));
   for (const IMG_ROTATE turn : {IMG_ROTATE::none, IMG_ROTATE::right, IMG_ROTATE::down}) {
     CImage turned;
     turned.RotateImageArea(upright, nullptr, turn);

@@ -338,7 +338,7 @@ std::optional<double> steep_slope(std::span<const tagRECT> marks) {
   return slope;
 }
 
-std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double least_certainty, Extenders commoner) {
+TurnEvidence turn_evidence(std::span<const tagRECT> marks, Extenders commoner) {
   // A chart may have more letters in its turned labels than in its title.
   constexpr double least_sideways_excess = 2.5;
   const bool sideways = close_pairs(transposed(marks)) > least_sideways_excess * close_pairs(marks);
@@ -353,11 +353,19 @@ std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double le
   // loose ears of r and g pass for a few inverted stops, which must not overrule a whole page of ascenders.
   const double least_veto = std::max(1.0, std::abs(by_extenders) / 4);
   const bool vetoed = by_extenders * by_stops < 0 && std::abs(by_stops) > least_veto;
-  const double certainty = vetoed ? (sideways ? by_stops : 0) : by_extenders + stop_weight * by_stops;
+  return {sideways, vetoed ? (sideways ? by_stops : 0) : by_extenders + stop_weight * by_stops};
+}
+
+std::optional<IMG_ROTATE> turn_by(const TurnEvidence& evidence, double least_certainty) {
+  const auto [sideways, certainty] = evidence;
   // Leaving a sideways page alone is certainly wrong, so less evidence will do for it.
   if (std::abs(certainty) < (sideways ? least_certainty / 2 : least_certainty)) return std::nullopt;
   if (sideways) return certainty > 0 ? IMG_ROTATE::right : IMG_ROTATE::left;
   return certainty > 0 ? IMG_ROTATE::none : IMG_ROTATE::down;
+}
+
+std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double least_certainty, Extenders commoner) {
+  return turn_by(turn_evidence(marks, commoner), least_certainty);
 }
 
 std::optional<IMG_ROTATE> ImageOrientDetect(const CImage& image) {

@@ -44,6 +44,13 @@ enum class Extenders { ascenders, descenders, either };
 // to that already, or when there is no telling. It is good to about half a degree.
 std::optional<double> steep_slope(std::span<const tagRECT> marks);
 
+struct TurnEvidence {
+  bool sideways = false;
+  double certainty = 0;  // that the text is upright, or would be if turned to the right; in standard deviations
+};
+TurnEvidence turn_evidence(std::span<const tagRECT> marks, Extenders commoner);
+std::optional<IMG_ROTATE> turn_by(const TurnEvidence& evidence, double least_certainty);
+
 // The turn that sets the text upright, when the evidence is at least `least_certainty` standard deviations strong.
 std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double least_certainty,
                                        Extenders commoner = Extenders::ascenders);

@@ -40,13 +40,9 @@ ScriptGroup script_group_of(LANGUAGES language) {
 }
 
 bool can_share_page(LANGUAGES first, LANGUAGES second) {
-  const auto fits_beside = [](LANGUAGES guest, LANGUAGES host) {
-    const CodePage page = code_page_of(script_group_of(host));
-    return guest == LANGUAGES::english || std::ranges::all_of(own_characters(guest), [&](char16_t character) {
-             return ChrConvUnicode2CP(character, page).has_value();
-           });
-  };
-  return script_group_of(first) == script_group_of(second) || fits_beside(first, second) || fits_beside(second, first);
+  const ScriptGroup group = script_group_of(first);
+  const ScriptGroup other = script_group_of(second);
+  return group == other || is_latin(group) || is_latin(other);
 }
 
 }  // namespace zelk

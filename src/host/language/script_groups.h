@@ -23,7 +23,7 @@ std::vector<LANGUAGES> languages_of(ScriptGroup group);
 // Western for a language that no group lists.
 ScriptGroup script_group_of(LANGUAGES language);
 
-// Whether the code page of either holds the letters of the other. English goes with every language.
+// Greek and Cyrillic look too much alike. Latin letters go with either.
 bool can_share_page(LANGUAGES first, LANGUAGES second);
 
 }  // namespace zelk

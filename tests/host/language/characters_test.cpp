@@ -90,11 +90,11 @@ TEST(Alphabets, ACyrillicZeAmongFiguresIsAThree) {
   EXPECT_EQ(text, u"30 13.03 З ООО ЗАО");
 }
 
-TEST(Alphabets, LanguagesShareAPageWhenOneCodePageHoldsBoth) {
+TEST(Alphabets, OnlyGreekAndCyrillicCannotShareAPage) {
   using enum LANGUAGES;
   EXPECT_TRUE(can_share_page(russian, english));
   EXPECT_TRUE(can_share_page(german, polish));
-  EXPECT_FALSE(can_share_page(french, polish));
+  EXPECT_TRUE(can_share_page(greek, polish));
   EXPECT_FALSE(can_share_page(greek, russian));
 }
 

@@ -85,14 +85,15 @@ const BK_WORD& main_heights(const BK_WORD_LIST& height_words) {
 }
 
 BaselinePair line_pair_baselines(const TEXT_LINE& first, const TEXT_LINE& second, double skew) {
-  const BK_LINE& a = *bk_line(first);
-  const BK_LINE& b = *bk_line(second);
-  const auto at = [&](int xa, int xb) {
-    return BaselinePair{first.baseline.evaluate(xa) + (xb - xa) * skew, second.baseline.evaluate(xb)};
+  const BK_LINE& first_line = *bk_line(first);
+  const BK_LINE& second_line = *bk_line(second);
+  const auto at = [&](int first_x, int second_x) {
+    return BaselinePair{first.baseline.evaluate(first_x) + (second_x - first_x) * skew,
+                        second.baseline.evaluate(second_x)};
   };
-  if (a.left > b.right) return at(a.left, b.right);
-  if (b.left > a.right) return at(a.right, b.left);
-  const int middle = (std::max(a.left, b.left) + std::min(a.right, b.right)) / 2;
+  if (first_line.left > second_line.right) return at(first_line.left, second_line.right);
+  if (second_line.left > first_line.right) return at(first_line.right, second_line.left);
+  const int middle = (std::max(first_line.left, second_line.left) + std::min(first_line.right, second_line.right)) / 2;
   return at(middle, middle);
 }
 

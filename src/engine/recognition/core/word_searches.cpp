@@ -11,6 +11,8 @@
 #include "engine/run/global_info.h"
 #include "host/base/threshold.h"
 #include "host/language/alphabets.h"
+#include "host/language/character_classes.h"
+#include "host/language/script_groups.h"
 #include "host/page/page_characters.h"
 
 namespace zelk {
@@ -124,11 +126,26 @@ bool follows_foreign_word(const WORDGRP& word) {
   return false;
 }
 
+bool names_latin_language() {
+  return std::ranges::any_of(GlobalInfo::langs, [](LANGUAGES language) { return is_latin(script_group_of(language)); });
+}
+
+// Such as "APT" and "TCP", which no dictionary knows. Longer words in capitals are rather headings.
+bool is_acronym(std::u16string_view text) {
+  constexpr int shortest = 3;  // "ОС" is as common as "OS"
+  constexpr int longest = 5;
+  const auto letters = std::ranges::count_if(text, ChrUIsAlpha);
+  return letters >= shortest && letters <= longest && std::ranges::none_of(text, ChrUIsLower);
+}
+
 // For a word that can be spelt wholly in either script. Where the two readings are different letters, as "все" and
-// "ace", the classifiers know which is printed. Where they are twins, as "со" and "co", only its company tells.
+// "ace", the classifiers know which is printed. Where they are twins, as "со" and "co", only its company tells, unless
+// the word is known in Latin letters alone.
 bool is_foreign_at_a_tie(const WORD_CH& foreign, const WORD_CH& latin, const WORDGRP& word,
                          std::optional<LANGUAGES> region_language) {
   if (!std::ranges::equal(foreign.string(), latin.string(), {}, latin_twin)) return foreign.class_lp > latin.class_lp;
+  const bool only_latin = !foreign.from_dictionary() && (latin.from_dictionary() || is_acronym(latin.string()));
+  if (only_latin && names_latin_language()) return false;
   if (region_language) return region_language == GlobalInfo::nonlatin_lang();
   if (foreign.from_dictionary() != latin.from_dictionary()) return foreign.from_dictionary();
   return follows_foreign_word(word);

@@ -27,6 +27,8 @@ constexpr Confusion vowel_confusions[] = {{u"a", u"o"}, {u"o,", u"a"}};
 constexpr Confusion accent_confusions[] = {{u"i", u"ì"}, {u"i", u"í"}, {u"ì", u"i"}, {u"í", u"i"}};
 // The dot of "instal·lar" is set so tight that it passes for the bar of an H.
 constexpr Confusion catalan_confusions[] = {{u"H", u"l·l"}};
+// The caron of a tall letter stands beside it, and in some faces so far off that it passes for an apostrophe.
+constexpr Confusion caron_confusions[] = {{u"d’", u"ď"}, {u"l’", u"ľ"}, {u"L’", u"Ľ"}, {u"t’", u"ť"}};
 
 void trie_add_table(TRIE& trie, std::span<const Confusion> table) {
   for (const auto& [read, meant] : table) trie.add_word(read).add_sublist(meant);
@@ -38,6 +40,7 @@ TRIE confusions_of(std::optional<LANGUAGES> language) {
   if (language != LANGUAGES::italian) trie_add_table(trie, vowel_confusions);
   if (language == LANGUAGES::italian || language == LANGUAGES::portuguese) trie_add_table(trie, accent_confusions);
   if (language == LANGUAGES::catalan) trie_add_table(trie, catalan_confusions);
+  if (language == LANGUAGES::czech || language == LANGUAGES::slovak) trie_add_table(trie, caron_confusions);
   return trie;
 }
 

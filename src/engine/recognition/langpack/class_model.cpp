@@ -113,18 +113,20 @@ int ClassModel::Rows::trigram(int first, int second, int third, bool starts_word
 }
 
 int ClassModel::score(const Trigram& characters, std::optional<LANGUAGES> language, ViterbiAlphabet alphabet) const {
-  const VITCHMAP a = viterbi_mapping(characters[0]);
-  const VITCHMAP b = viterbi_mapping(characters[1]);
+  const VITCHMAP first = viterbi_mapping(characters[0]);
+  const VITCHMAP second = viterbi_mapping(characters[1]);
   if (const WordEnds* ends = language && characters[2] == u' ' ? word_ends_[number_of(*language)].get() : nullptr) {
-    if (alphabet == ViterbiAlphabet::shapes) return lp_per_unit * ends->shapes.vt_row_cell(a.shape, b.shape);
-    return lp_per_unit * (ends->letters.vt_row_cell(a.letter, b.letter) +
-                          ends->symbols.vt_row_cell(a.symbol, b.symbol) - ends->kinds.vt_row_cell(a.kind, b.kind));
+    if (alphabet == ViterbiAlphabet::shapes) return lp_per_unit * ends->shapes.vt_row_cell(first.shape, second.shape);
+    return lp_per_unit *
+           (ends->letters.vt_row_cell(first.letter, second.letter) +
+            ends->symbols.vt_row_cell(first.symbol, second.symbol) - ends->kinds.vt_row_cell(first.kind, second.kind));
   }
-  const VITCHMAP c = viterbi_mapping(characters[2]);
+  const VITCHMAP third = viterbi_mapping(characters[2]);
   const bool starts_word = characters[0] == u' ';
-  if (alphabet == ViterbiAlphabet::shapes) return lp_per_unit * shapes_.trigram(a.shape, b.shape, c.shape, starts_word);
-  return lp_per_unit * (letters_.trigram(a.letter, b.letter, c.letter, starts_word) +
-                        symbols_.trigram(a.symbol, b.symbol, c.symbol, starts_word));
+  if (alphabet == ViterbiAlphabet::shapes)
+    return lp_per_unit * shapes_.trigram(first.shape, second.shape, third.shape, starts_word);
+  return lp_per_unit * (letters_.trigram(first.letter, second.letter, third.letter, starts_word) +
+                        symbols_.trigram(first.symbol, second.symbol, third.symbol, starts_word));
 }
 
 bool read_vtdata() {

@@ -18,6 +18,7 @@
 #include "host/page/preparation/flatten.h"
 #include "host/page/preparation/hairlines.h"
 #include "host/page/preparation/large_letters.h"
+#include "host/page/preparation/letter_sense.h"
 #include "host/page/preparation/lone_specks.h"
 #include "host/page/preparation/page_scale.h"
 #include "host/page/preparation/pictures.h"
@@ -30,6 +31,8 @@ namespace zelk {
 namespace {
 
 constexpr double least_turn_certainty = 4;
+constexpr double beyond_doubt = 8;
+constexpr double overwhelming = 10;
 constexpr double slope_left_alone = 0.0052;  // 0.3 degrees
 constexpr double text_height_tolerance = 1.6;
 constexpr int largest_letter_in_heights = 4;
@@ -175,9 +178,18 @@ class Preparation {
   }
 
   void turn_upright() {
-    const IMG_ROTATE turn =
-        upright_turn(mark_boxes(*ink_), least_turn_certainty, commoner_extenders(options_.languages))
-            .value_or(IMG_ROTATE::none);
+    const std::vector<tagRECT> marks = mark_boxes(*ink_);
+    TurnEvidence evidence = turn_evidence(marks, commoner_extenders(options_.languages));
+    // A few lines, or hairlines lost in worn type, can mislead the measures. Most pages need no second look.
+    if (evidence.sideways || evidence.certainty < beyond_doubt) {
+      const auto by_letters = upright_certainty_by_letters(draft_, marks, evidence.sideways, options_.languages);
+      if (std::abs(by_letters.value_or(0)) >= least_turn_certainty) {
+        evidence.certainty = *by_letters;
+      } else if (by_letters && !evidence.sideways && evidence.certainty > -overwhelming) {
+        evidence.certainty = 0;  // the letters would have said so if the page were upside down
+      }
+    }
+    const IMG_ROTATE turn = turn_by(evidence, least_turn_certainty).value_or(IMG_ROTATE::none);
     if (turn == IMG_ROTATE::none) return;
     from_input_ = from_input_.then(turning(size_now(), turn));
     page_.RotateImageArea(page_, nullptr, turn);

@@ -51,19 +51,19 @@ double tolerance_for(int direction, double horizontal) {
 // Calls `found` with each run. It answers the last index that is used up, up to which no further run may start.
 template <class Found>
 void walk_runs(const POLY_STEP& outline, double tolerance, const Found& found) {
-  const int n = outline.count;
-  if (n < 2) return;
+  const int step_count = outline.count;
+  if (step_count < 2) return;
   const auto smoothing = static_cast<float>(linechop_smoothing);
   std::array<int, 4> counts{};
-  for (const int index : {n - 2, n - 1, 0, 1}) ++counts[outline.chain_code(index)];
+  for (const int index : {step_count - 2, step_count - 1, 0, 1}) ++counts[outline.chain_code(index)];
 
   std::optional<Run> run;
   F4COORD smoothed;
   int used_up = -1;
   for (const OutlineStep step : outline.steps()) {
-    ++counts[outline.chain_code((step.index + 2) % n)];
+    ++counts[outline.chain_code((step.index + 2) % step_count)];
     const std::optional<int> direction = dominant_direction(counts);
-    --counts[outline.chain_code((step.index + n - 2) % n)];
+    --counts[outline.chain_code((step.index + step_count - 2) % step_count)];
     if (!direction) continue;
 
     const F4COORD point = step.from();

@@ -194,10 +194,11 @@ double line_pair_overlap(const SizedLine& first, const SizedLine& second) {
 }
 
 PairVerdict classify_line_pair(const SizedLine& first, const SizedLine& second, double overlap) {
-  const BK_LINE& a = first.line;
-  const BK_LINE& b = second.line;
-  if (column_edge_separates(a.left, a.right, b.left, b.right, std::min(a.band_top, b.band_top),
-                            std::max(a.band_bottom, b.band_bottom))) {
+  const BK_LINE& first_line = first.line;
+  const BK_LINE& second_line = second.line;
+  if (column_edge_separates(first_line.left, first_line.right, second_line.left, second_line.right,
+                            std::min(first_line.band_top, second_line.band_top),
+                            std::max(first_line.band_bottom, second_line.band_bottom))) {
     return {};
   }
   if (overlap >= std::max(first.xheight, second.xheight) && second.capheight >= first.xheight &&
@@ -206,14 +207,14 @@ PairVerdict classify_line_pair(const SizedLine& first, const SizedLine& second, 
   }
 
   if (could_be_indexes(first, second, overlap)) {
-    const int shared = a.h_overlap(b);
+    const int shared = first_line.h_overlap(second_line);
     const bool end_to_end = -shared < repair_max_gap * first.xheight && shared < repair_max_overlap * first.xheight;
     if (end_to_end || (shared > 0 && are_interleaved(first, second))) {
       const PairVerdict verdict = decide_line_pair_repair(first, second);
       if (end_to_end || verdict.repair != Repair::none) return verdict;
     }
   }
-  return judge_as_accents(a, b);
+  return judge_as_accents(first_line, second_line);
 }
 
 }  // namespace zelk

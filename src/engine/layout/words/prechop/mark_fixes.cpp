@@ -1,14 +1,22 @@
-// Quotation marks, fractions and bullets.
+// Quotation marks, fractions, bullets, full stops under a letter, and letters that were cut in half.
+//
+// Classifiers see one clump at a time and know no marks of several. Two ticks side by side would stay two marks, as in
+// “citizens.’’, and the bullets of a list would be read as full stops or small squares.
 
 #include "engine/layout/words/prechop/mark_fixes.h"
 
 #include <algorithm>
+#include <initializer_list>
+#include <span>
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/words/clump_gap.h"
+#include "engine/layout/words/prechop/prechop_scores.h"
 #include "engine/model/clump/bullet_limits.h"
 #include "engine/model/edit/clump_edit.h"
+#include "engine/recognition/chop/separation_chopper.h"
 #include "engine/recognition/classify/registry.h"
+#include "engine/run/global_info.h"
 #include "host/base/arithmetic.h"
 #include "host/language/character_classes.h"
 #include "host/services/settings.h"
@@ -192,6 +200,55 @@ bool choices_vote_for_bullet(const CLUMPGRP& group) {
   return ranks_first && vote > 0;
 }
 
+// The outline of a full stop that reaches out from under the arm of a letter, by half its width or more. The foot of a
+// worn "n" does not reach out.
+const POLY_BASE* stop_under_arm(const CLUMP& clump) {
+  constexpr int least_stops_per_letter = 3;
+  const I2BOX& whole = clump.box;
+  const auto outermost = std::ranges::max_element(clump.outlines, {}, [](const auto& o) { return o.box.right; });
+  if (outermost == clump.outlines.end()) return nullptr;
+  const I2BOX& stop = outermost->box;
+  const int size = std::max(stop.width(), stop.height());
+  if (size * least_stops_per_letter > whole.height() || stop.bottom + size / 2 < whole.bottom) return nullptr;
+  const auto leaves_room = [&](const POLY_BASE& o) {
+    return &o == &*outermost || 2 * o.box.right <= stop.left + stop.right;
+  };
+  return std::ranges::all_of(clump.outlines, leaves_room) ? &*outermost : nullptr;
+}
+
+bool page_is_in(std::initializer_list<LANGUAGES> languages) {
+  return std::ranges::find_first_of(GlobalInfo::langs, languages) != GlobalInfo::langs.end();
+}
+
+struct Halves {
+  char16_t left;
+  std::u16string_view right;
+  char16_t whole;
+};
+// Blocking cuts æ at its waist.
+constexpr Halves ligatures[] = {{u'a', u"e", u'æ'}, {u'A', u"E", u'Æ'}};
+// The caron of a tall letter is printed as an apostrophe beside it.
+constexpr Halves caron_letters[] = {{u'd', u"'’", u'ď'}, {u'l', u"'’", u'ľ'}, {u'L', u"'’", u'Ľ'}, {u't', u"'’", u'ť'}};
+
+// English would lose the apostrophe of "it's".
+std::span<const Halves> letters_often_halved() {
+  if (page_is_in({LANGUAGES::danish, LANGUAGES::norwegian})) return ligatures;
+  if (page_is_in({LANGUAGES::czech, LANGUAGES::slovak}) && !page_is_in({LANGUAGES::english})) return caron_letters;
+  return {};
+}
+
+// CSEL does not know them all.
+bool pcc_reads(const CLUMPGRP& group, char16_t letter) {
+  return std::ranges::any_of(group.choices, [&](const CLASS_CH& choice) {
+    return choice.classifier == CLASSIFIER_NAME::PCC && choice.rank == 0 && choice.is(letter);
+  });
+}
+
+bool are_close(const CLUMP& left, const CLUMP& right) {
+  constexpr int least_gaps_per_xheight = 5;
+  return least_gaps_per_xheight * gap_between(left, right) <= left.sublines.x_height();
+}
+
 }  // namespace
 
 void fix_quotes(POLY_REGN& region) {
@@ -212,6 +269,40 @@ void fix_quotes(POLY_REGN& region) {
 void fix_fractions(POLY_REGN& region) {
   for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
     if (!it->flag(CLUMP_FLAGS::row_repeat_run)) fix_fraction(it, region);
+  }
+}
+
+void part_stops(POLY_REGN& region) {
+  for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
+    if (it->is_space() || it->flag(CLUMP_FLAGS::row_repeat_run) || it->flag(CLUMP_FLAGS::fixed_pitch)) continue;
+    const POLY_BASE* stop = stop_under_arm(*it);
+    if (!stop) continue;
+    ChopProposal cut;
+    cut.separation.doubled_position = stop->box.left + stop->box.right - 1;
+    CLUMP_LIST pieces;
+    POLY_BASE_LIST outlines;
+    const auto [letter, point] = test_sep_chop_clump(*it, cut, pieces, outlines);
+    if (!letter) continue;
+    classify_and_score(*letter->groups.front(), region);
+    classify_and_score(*point->groups.front(), region);
+    if (!reads_cleanly(point, u".") || !letter->first_choice() || letter->first_choice()->is_reject()) continue;
+    make_chop_permanent(pieces, outlines, it, region.children, &region);
+  }
+}
+
+void rejoin_halved_letters(POLY_REGN& region) {
+  const std::span<const Halves> letters = letters_often_halved();
+  if (letters.empty()) return;
+  for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
+    const CLUMP* right = it[1];
+    if (it->is_space() || !right || right->is_space() || !are_close(*it, *right)) continue;
+    const auto letter = std::ranges::find_if(letters, [&](const Halves& halves) {
+      return it->first_char() == halves.left && is_one_of(right->first_char(), halves.right);
+    });
+    std::unique_ptr<CLUMPGRP> joined = letter != letters.end() ? it->test_join(it[2]) : nullptr;
+    if (!joined) continue;
+    classify_and_score(*joined, region);
+    if (pcc_reads(*joined, letter->whole)) make_join_permanent(std::move(joined), it);
   }
 }
 

@@ -69,7 +69,11 @@ double width_factor(const POLY_REGN& region) {
 void pre_chop(int total, POLY_BASE_ILIST& regions, const LETTER_GRID& letters) {
   for (POLY_REGN& region : only<POLY_REGN>(regions)) fix_quotes(region);
   stage_break(StageLevel::minor, "Fix Quotes", "Fix Bullets");
-  for (POLY_REGN& region : only<POLY_REGN>(regions)) fix_bullets(region);
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
+    fix_bullets(region);
+    part_stops(region);
+    rejoin_halved_letters(region);
+  }
   stage_break(StageLevel::minor, "Fix Bullets", "PreChop");
 
   int done = 0;

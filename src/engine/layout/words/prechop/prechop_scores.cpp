@@ -1,3 +1,9 @@
+// Cuts and joins what can be told from single characters, before any word is read.
+//
+// A clump that is hardly one whole letter is cut where its pieces read best: "walking" came out as "walleng". One that
+// is hardly complete is joined with its neighbour: "programming" came out as "progranuning". If the neighbour may be a
+// piece as well, all three are tried, since a broken m can have more than two: "time" became "thne".
+//
 // Ways of segmenting are compared by the mean score of their characters, each weighted by its perimeter.
 
 #include "engine/layout/words/prechop/prechop_scores.h"
@@ -11,6 +17,7 @@
 #include "engine/recognition/chop/separation_chopper.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/language_pack.h"
+#include "engine/run/global_info.h"
 #include "host/base/arithmetic.h"
 #include "host/language/character_classes.h"
 #include "host/page/letter.h"
@@ -89,8 +96,19 @@ std::unique_ptr<CLUMPGRP> best_join_of_three(const CLUMPGRP& first, const CLUMPG
   return with_head > with_tail && is_worth_joining(with_head, apart) ? std::move(head) : nullptr;
 }
 
+// "rı" may be a broken "n", but where ı is a letter it is mostly just that, and "planlan" is as good a word as
+// "planları". The word search can still join the two.
+bool has_dotless_i(const CLUMP& first, const CLUMP* second) {
+  const auto may_be_dotless_i = [](const CLUMP* clump) {
+    return clump && !clump->is_space() &&
+           std::ranges::any_of(clump->groups.front()->choices, [](const CLASS_CH& choice) { return choice.is(u'ı'); });
+  };
+  return std::ranges::find(GlobalInfo::langs, LANGUAGES::turkish) != GlobalInfo::langs.end() &&
+         (may_be_dotless_i(&first) || may_be_dotless_i(second));
+}
+
 void join_or_leave(CLUMP_IT& it, POLY_REGN& region, bool may_join, PrechopCounts& counts) {
-  if (may_join && may_be_broken(*it->groups.front()) && join_by_scores(it, region)) {
+  if (may_join && may_be_broken(*it->groups.front()) && !has_dotless_i(*it, it[1]) && join_by_scores(it, region)) {
     ++counts.joins;
   } else {
     counts.add_untouched(*it->groups.front());

@@ -76,16 +76,16 @@ std::unique_ptr<BK_WORD> height_word_from_unmatched_tops(Glyphs glyphs, const BK
     }
     return tops;
   };
-  const HeightSamples x = unmatched(UpperClass::x_line, fits_xheight);
-  const HeightSamples cap = unmatched(UpperClass::ascender, fits_capheight);
-  if (x.count == 0 && cap.count == 0) return nullptr;
+  const HeightSamples small_letters = unmatched(UpperClass::x_line, fits_xheight);
+  const HeightSamples tall_letters = unmatched(UpperClass::ascender, fits_capheight);
+  if (small_letters.count == 0 && tall_letters.count == 0) return nullptr;
 
   std::unique_ptr<BK_WORD> size = expected.copy();
-  const bool by_xheight = x.count >= cap.count;
-  size->xheight = by_xheight ? x.mean() : 0;
-  size->xheight_count = by_xheight ? x.count : 0;
-  size->capheight = by_xheight ? 0 : cap.mean();
-  size->capheight_count = by_xheight ? 0 : cap.count;
+  const bool by_xheight = small_letters.count >= tall_letters.count;
+  size->xheight = by_xheight ? small_letters.mean() : 0;
+  size->xheight_count = by_xheight ? small_letters.count : 0;
+  size->capheight = by_xheight ? 0 : tall_letters.mean();
+  size->capheight_count = by_xheight ? 0 : tall_letters.count;
   return size;
 }
 

@@ -1,4 +1,8 @@
 // The decisions on single gaps, and on the gaps in numbers and compounds.
+//
+// Blocking had to class the gaps before the letters and their fonts were known. Now each is held against the spaces and
+// kerns of its font. Typewriter type has wide gaps around its narrow letters, and "lintian" and "dpkg" came out as
+// "lint i an" and "dp kg". What leans to neither side is left as a doubtful space, for the dictionaries to decide.
 
 #include "engine/recognition/core/spacing/gap_decisions.h"
 

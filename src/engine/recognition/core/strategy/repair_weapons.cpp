@@ -88,6 +88,8 @@ bool wildcards_find_word(WORDGRP& word, const WordContext& context) {
 
 }  // namespace
 
+// For a word that no dictionary knows. Mostly some of its letters touch or are broken: "brand" was left as "Mud", and
+// "instance" as "insumce".
 int weapon_repair(WORDGRP& word, const WordContext& context) {
   const int bad = mark_anew(word, mark_bad_groups);
   if (bad == all_sound) return finish(word, unknown_word, context);

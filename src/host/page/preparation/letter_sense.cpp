@@ -1,0 +1,98 @@
+#include "host/page/preparation/letter_sense.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "host/image/text_measures.h"
+#include "host/pcc/codes.h"
+#include "host/pcc/pcc.h"
+
+namespace zelk {
+namespace {
+
+constexpr int no_character = 127;  // worse than any score
+
+struct Glyph {
+  Glyph(int width, int height) : width(width), height(height), stride((width + 7) / 8), bits(stride * height) {}
+
+  void set(int x, int y) { bits[y * stride + x / 8] |= 0x80 >> x % 8; }
+
+  int width;
+  int height;
+  int stride;
+  std::vector<unsigned char> bits;
+};
+
+Glyph cut_out(const CImage& ink, const tagRECT& box, IMG_ROTATE turn) {
+  const int right = box.width() - 1;
+  const int bottom = box.height() - 1;
+  const bool quarter = turn == IMG_ROTATE::right || turn == IMG_ROTATE::left;
+  Glyph glyph(quarter ? box.height() : box.width(), quarter ? box.width() : box.height());
+  for (int y = 0; y <= bottom; ++y) {
+    for (int x = 0; x <= right; ++x) {
+      if (!bit_at(ink.row(box.top + y), box.left + x)) continue;
+      if (turn == IMG_ROTATE::none) glyph.set(x, y);
+      if (turn == IMG_ROTATE::down) glyph.set(right - x, bottom - y);
+      if (turn == IMG_ROTATE::right) glyph.set(bottom - y, x);
+      if (turn == IMG_ROTATE::left) glyph.set(y, right - x);
+    }
+  }
+  return glyph;
+}
+
+int distance_from_character(const Glyph& glyph) {
+  if (_pcc_set_bitmap(0, 0, glyph.bits.data(), glyph.width, glyph.height, glyph.stride) == 0) return no_character;
+  const PccAnswer* answer = _pcc_classify_bitmap1(0);
+  if (!answer || _pcc_int_2_U(answer->candidates[0]) == u'\0') return no_character;
+  return pcc_score(answer->candidates[0]);
+}
+
+// Evenly spread over the page, without headings and specks.
+std::vector<tagRECT> sample_of_letters(std::span<const tagRECT> marks, bool sideways) {
+  constexpr std::size_t most_letters = 200;
+  std::vector<tagRECT> letters = sideways ? transposed(letter_boxes(transposed(marks))) : letter_boxes(marks);
+  if (letters.empty()) return letters;
+  const auto size_of = [&](const tagRECT& box) { return sideways ? box.width() : box.height(); };
+  std::vector<int> sizes(letters.size());
+  std::ranges::transform(letters, sizes.begin(), size_of);
+  const auto median = sizes.begin() + std::ssize(sizes) / 2;
+  std::ranges::nth_element(sizes, median);
+  std::erase_if(letters, [&](const tagRECT& box) { return 2 * size_of(box) < *median || size_of(box) > 2 * *median; });
+  const std::size_t step = letters.size() / most_letters + 1;
+  std::vector<tagRECT> sample;
+  for (std::size_t i = 0; i < letters.size(); i += step) sample.push_back(letters[i]);
+  return sample;
+}
+
+}  // namespace
+
+std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<const tagRECT> marks, bool sideways,
+                                                   const LanguageSet& languages) {
+  constexpr std::size_t least_letters = 8;
+  constexpr int clear_difference = 25;
+  constexpr int least_odds = 3;
+  const std::vector<tagRECT> letters = sample_of_letters(marks, sideways);
+  if (letters.size() < least_letters || _pcc_init() != 0) return std::nullopt;
+  _pcc_set_langs(languages.list().data(), languages.size());
+
+  // An "o" or "н" is as good either way, and an "n" becomes a "u".
+  int upright = 0;
+  int inverted = 0;
+  for (const tagRECT& box : letters) {
+    const int as_it_stands =
+        distance_from_character(cut_out(ink, box, sideways ? IMG_ROTATE::right : IMG_ROTATE::none));
+    const int turned = distance_from_character(cut_out(ink, box, sideways ? IMG_ROTATE::left : IMG_ROTATE::down));
+    upright += as_it_stands + clear_difference < turned;
+    inverted += turned + clear_difference < as_it_stands;
+  }
+  _pcc_page_end();
+  const auto [fewer, more] = std::minmax(upright, inverted);
+  if (more < static_cast<int>(least_letters)) return std::nullopt;
+  // The letters of a language that was not named are as strange either way.
+  if (more < least_odds * fewer) return 0;
+  return (upright - inverted) / std::sqrt(std::max(upright + inverted, 1));
+}
+
+}  // namespace zelk
