@@ -31,7 +31,9 @@ struct Reading {
     among_candidates.add(std::ranges::any_of(
         answer.candidates, [&](PccCandidate candidate) { return candidate_text(candidate) == truth; }));
     if (answer.certain) when_certain.add(is_right);
-    up_to_score.lower_bound(pcc_score(answer.candidates[0]))->second.add(is_right);
+    // A hopeless glyph has a score beyond them all.
+    const auto range = up_to_score.lower_bound(pcc_score(answer.candidates[0]));
+    if (range != up_to_score.end()) range->second.add(is_right);
   }
 };
 

@@ -20,6 +20,9 @@ constexpr double word_stiffness = 6;
 constexpr int word_neighbours = 4;
 constexpr float forgotten = 0.02f;
 constexpr double least_asked_for_tree = 100;
+constexpr double least_remembered = 0.0005;
+
+using Correction = double (*)(const Question&, double log_odds);
 
 // Trees with the same keys and the same meaning, which learn from each other's samples.
 struct Family {
@@ -27,7 +30,7 @@ struct Family {
   std::vector<TreeId> trees;
   double word_cost = 0.25;
   // Changes the log-odds where one kind of mistake does more harm than the other.
-  double (*correction)(const Question&, double log_odds) = [](const Question&, double log_odds) { return log_odds; };
+  Correction correction = [](const Question&, double log_odds) { return log_odds; };
 };
 
 double cautiously(const Question&, double log_odds) { return log_odds - 1; }
@@ -166,11 +169,35 @@ double model_probability(const Question& question) {
   return std::exp(tree_of(question.tree).ch_to_lp(question.table, question.key, question.table2) / lp_per_nat);
 }
 
+namespace {
+
+// What the model was fitted to, without the family's correction, which would else be made again each time.
+double remembered_probability(const Question& question) {
+  static const std::map<TreeId, Correction> corrections = [] {
+    std::map<TreeId, Correction> result;
+    for (const std::vector<Family>& families : {character_families(), word_families()}) {
+      for (const Family& family : families) {
+        for (const TreeId tree : family.trees) result[tree] = family.correction;
+      }
+    }
+    return result;
+  }();
+  const double answer = std::clamp(model_probability(question), least_remembered, 1 - least_remembered);
+  const auto correction = corrections.find(question.tree);
+  const double shift = correction == corrections.end() ? 0 : correction->second(question, 0);
+  return probability_of(std::log(answer / (1 - answer)) - shift);
+}
+
+}  // namespace
+
 void Experience::add(const PageLesson& lesson) {
   for (const auto& [question, tally] : lesson.samples) {
     // The words of one page go wrong together, so they are less evidence than their number says.
     const float weight = question.tree.kind == TreeId::word ? 1 / std::sqrt(tally.asked) : 1;
-    tallies_[question] += {tally.asked * weight, tally.right * weight};
+    const float asked = tally.asked * weight;
+    Tally& total = tallies_[question];
+    total += {asked, tally.right * weight};
+    if (trusts_model_) total += {asked, asked * static_cast<float>(remembered_probability(question))};
   }
   spacing_.add(lesson.glyphs);
   // A lone dash is mostly print, and a lone full stop hardly ever.

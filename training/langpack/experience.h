@@ -14,6 +14,10 @@ double model_probability(const Question& question);
 
 class Experience {
  public:
+  // `trusts_model`: what the present model answers counts as much as what is seen. So a model that has learnt from many
+  // pages does not forget them over the next few.
+  explicit Experience(bool trusts_model) : trusts_model_(trusts_model) {}
+
   void add(const PageLesson& lesson);
   // Makes what is known count less, since the next model will ask other questions.
   void fade();
@@ -24,6 +28,7 @@ class Experience {
   void fit_word_trees(int threads) const;
 
  private:
+  bool trusts_model_;
   std::map<Question, Tally> tallies_;
   LetterSpacing spacing_;
   std::vector<int> signs_of_dirt_;  // by class: how much oftener dirt is read as such than it is printed alone

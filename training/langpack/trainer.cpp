@@ -39,7 +39,10 @@ struct ErrorRates {
 class Trainer {
  public:
   explicit Trainer(const LangpackTraining& options)
-      : options_(options), model_path_(data_path(language_model_file_name)), trial_path_(model_path_ + ".trial") {}
+      : options_(options),
+        model_path_(data_path(language_model_file_name)),
+        trial_path_(model_path_ + ".trial"),
+        experience_(options.resume) {}
 
   void run() {
     if (options_.resume) {
