@@ -13,6 +13,7 @@
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
+#include "reader/mending/stray_stops.h"
 #include "reader/page_results.h"
 #include "reader/page_source.h"
 #include "reader/process.h"
@@ -130,6 +131,7 @@ Page read_page(const Image& image, const Options& options, int index) {
   if (!options.layout_only) {
     steps.read_text();
     join_drop_capitals(page.GetLetters());
+    drop_stray_stops(page.GetLetters());
     close_up_spaces(page.GetLetters(), languages);
     settle_initial_strokes(page.GetLetters(), languages);
     if (const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel)) lower_specked_letters(page.GetText(), *bilevel);

@@ -6,6 +6,7 @@
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
+#include "reader/mending/stray_stops.h"
 #include "reader/page_results.h"
 
 namespace zelk::reader {
@@ -162,6 +163,42 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
     letters.AddLineEnd();
     settle_initial_strokes(letters, {LANGUAGES::english});
     EXPECT_EQ(printed(page), expected);
+  }
+}
+
+// A comma stands for a small speck, a semicolon for one below the line, and an underscore for a wide gap.
+TEST(Mending, DropsSpecksThatPassForFullStops) {
+  const std::pair<std::u16string_view, std::string_view> cases[] = {
+      {u"we have, closed", "we have closed\n"},
+      {u"we have; closed", "we have closed\n"},
+      {u"two in. by four", "two in. by four\n"},
+      {u"It ended, They left", "It ended. They left\n"},
+      {u"in 1911._. .", "in 1911.\n"},
+      {u"and so on . . .", "and so on . . .\n"},
+      {u"Rice_. . . . . .", "Rice . . . . . .\n"},
+  };
+  constexpr std::u16string_view sound_stops = u"a. b. c. d. e. f. g. h. i. j.\n";
+  for (const auto& [read, expected] : cases) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    const std::u16string text = std::u16string(sound_stops).append(read);
+    int left = 0;
+    for (const char16_t code : text) {
+      const bool is_speck = code == u',' || code == u';';
+      const bool is_stop = is_speck || code == u'.';
+      const int width = code == u',' ? 2 : is_stop ? 6 : code == u'_' ? 90 : 16;
+      const int bottom = code == u';' ? 40 : 30;
+      LETTER letter = letter_at(is_stop        ? u'.'
+                                : code == u'_' ? u' '
+                                               : code,
+                                {left, bottom - (is_stop ? width : 20), left + width, bottom});
+      letter.baseline = 30;
+      left += width;
+      code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter);
+    }
+    letters.AddLineEnd();
+    drop_stray_stops(letters);
+    EXPECT_EQ(printed(page), "a. b. c. d. e. f. g. h. i. j.\n" + std::string(expected));
   }
 }
 

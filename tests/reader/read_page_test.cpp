@@ -3,15 +3,18 @@
 #include <future>
 
 #include "tests/support/rendered_text.h"
+#include "training/corpus/alphabet.h"
+#include "training/langpack/page_truth.h"
 #include "zelk/reader.h"
 
 namespace zelk::reader {
 namespace {
 
-Image image_saying(std::u16string_view text) {
-  const training::GreyImage grey = test::render_line(text, {}).grey;
+Image image_of(const training::GreyImage& grey) {
   return Image::from_pixels({.bytes = grey.pixels, .width = grey.width, .height = grey.height});
 }
+
+Image image_saying(std::u16string_view text) { return image_of(test::render_line(text, {}).grey); }
 
 TEST(ReadPage, TwoThreadsEachGetTheirOwnText) {
   const Image boats = image_saying(u"The boats came home");
@@ -32,6 +35,17 @@ TEST(ReadPage, ACancelledPageLeavesNothingBehind) {
   EXPECT_THROW(read_page(image, options), std::logic_error);
   release_data();
   EXPECT_EQ(read_page(image).text, "The boats came home\n");
+}
+
+TEST(ReadPage, DropsSpecksButKeepsALoneLetter) {
+  const test::RenderedPage page = test::render_page(
+      u"I am told that the modern farmer pays 1,234.50 for 1 kg of seed, and that his cows stand behind a board which "
+      u"says BEWARE OF COWS in large letters. They came from the northern counties in the summer of 1911.",
+      {.width = 1800, .margin = 300, .specks = 150});
+  const std::string text = read_page(image_of(page.grey)).text;
+  EXPECT_THAT(text, testing::ContainsRegex("[ \n]a[ \n]"));
+  // One speck lies on the baseline between two words.
+  EXPECT_LE(training::edit_distance(training::to_utf16(text), page.text()), 3) << text;
 }
 
 TEST(ReadPage, RefusesWhatCannotBeRead) {

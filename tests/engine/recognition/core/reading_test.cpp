@@ -66,13 +66,6 @@ TEST_F(Reading, KeepsStrokesNamesAndPartNumbersAsPrinted) {
   for (const char* font : {serif, book_face}) expect_exact(render_page(text, {.font = font, .width = 1400}));
 }
 
-TEST_F(Reading, DropsSpecksButKeepsALoneLetter) {
-  const RenderedPage page = render_page(reading_prose, {.width = 1800, .margin = 300, .specks = 150});
-  EXPECT_THAT(to_utf8(read(page)), testing::ContainsRegex("[ \n]a[ \n]"));
-  // A speck of the size of a full stop, on the baseline beside the text, is read as one.
-  EXPECT_LE(errors_on(page), 6) << to_utf8(read(page));
-}
-
 TEST_F(Reading, LosesLittleWithoutAnyOneOfTheLesserClassifiers) {
   const RenderedPage page = render_page(reading_prose, {.width = 1400, .degradation = ordinary_scan});
   for (const char* classifier : {"amm_debug_control", "zpx_debug_control", "tarvo_uses_pcc"}) {

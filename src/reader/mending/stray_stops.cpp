@@ -1,0 +1,107 @@
+#include "reader/mending/stray_stops.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <vector>
+
+#include "host/language/character_classes.h"
+
+namespace zelk::reader {
+namespace {
+
+// What the page's full stops look like; lengths are in pixels.
+struct StopShape {
+  int width = 0;
+  int height = 0;
+  int drop = 0;  // of the lower edge below the baseline
+};
+
+int drop_of(const LETTER& letter) { return letter.bottom() - letter.baseline; }
+
+bool is_stop(const LETTER& letter) { return letter.code == u'.' && letter.leader == LeaderKind::none; }
+
+// None when the page has too few to tell.
+std::optional<StopShape> usual_stop(std::span<const LETTER> letters) {
+  constexpr std::size_t fewest = 8;
+  std::vector<int> widths, heights, drops;
+  for (std::size_t index = 1; index < letters.size(); ++index) {
+    if (!is_stop(letters[index]) || letters[index - 1].is_space()) continue;
+    widths.push_back(letters[index].width);
+    heights.push_back(letters[index].height);
+    drops.push_back(drop_of(letters[index]));
+  }
+  if (widths.size() < fewest) return std::nullopt;
+  const auto median = [](std::vector<int>& values) {
+    const auto middle = values.begin() + std::ssize(values) / 2;
+    std::ranges::nth_element(values, middle);
+    return *middle;
+  };
+  return StopShape{median(widths), median(heights), median(drops)};
+}
+
+bool looks_unlike(const LETTER& letter, const StopShape& usual) {
+  constexpr double least = 0.7;
+  constexpr double most = 1.45;
+  constexpr double greatest_shift = 0.4;  // in heights of a stop
+  const auto is_unlike = [](int length, int usual_length) {
+    return length < least * usual_length || length > most * usual_length;
+  };
+  return is_unlike(letter.width, usual.width) || is_unlike(letter.height, usual.height) ||
+         std::abs(drop_of(letter) - usual.drop) > greatest_shift * usual.height + 1;
+}
+
+// A sentence does not end there: a small letter follows, or the true mark is before it.
+bool is_amid_sentence(std::span<const LETTER> letters, std::size_t stop) {
+  if (stop == 0 || stop + 2 >= letters.size() || !letters[stop + 1].is_space()) return false;
+  const char16_t before = letters[stop - 1].code;
+  return before == u',' || before == u'.' || (ChrUIsAlpha(before) && ChrUIsLower(letters[stop + 2].code));
+}
+
+// The end of a few stops that begin at `first`, each set off by spaces, beyond which the line ends.
+std::size_t end_of_trail(std::span<const LETTER> letters, std::size_t first) {
+  constexpr std::size_t longest = 3;  // a leader has more
+  std::size_t end = first;
+  std::size_t stops = 0;
+  while (end < letters.size() && !letters[end].ends_line()) {
+    if (!letters[end].is_space() && !is_stop(letters[end])) return first;
+    stops += is_stop(letters[end++]);
+  }
+  return stops <= longest ? end : first;
+}
+
+// An ellipsis stands no further from its word than another word would.
+bool is_far_behind(const LETTER& word, const LETTER& stop) {
+  constexpr double widest_gap = 1.5;  // in cap heights
+  return stop.left - word.right() > widest_gap * word.size && word.zone == stop.zone &&
+         !word.ends.has(LetterEnd::in_cell);
+}
+
+}  // namespace
+
+void drop_stray_stops(CLetterCont& container) {
+  const std::span<const LETTER> letters = container.GetText();
+  const std::optional<StopShape> usual = usual_stop(letters);
+  std::vector<LETTER> kept;
+  kept.reserve(letters.size());
+  for (std::size_t index = 0; index < letters.size(); ++index) {
+    const LETTER& letter = letters[index];
+    const bool opens_trail = letter.is_space() && !letter.ends_line() && letter.leader == LeaderKind::none &&
+                             !kept.empty() && index + 1 < letters.size() && is_stop(letters[index + 1]) &&
+                             is_far_behind(kept.back(), letters[index + 1]);
+    if (opens_trail) {
+      if (const std::size_t end = end_of_trail(letters, index); end > index) {
+        index = end - 1;
+        continue;
+      }
+    }
+    if (usual && is_stop(letter) && is_amid_sentence(letters, index) && looks_unlike(letter, *usual)) {
+      kept.back().ends |= letter.ends;
+      continue;
+    }
+    kept.push_back(letter);
+  }
+  container.Attach(std::move(kept));
+}
+
+}  // namespace zelk::reader
