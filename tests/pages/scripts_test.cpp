@@ -12,6 +12,7 @@ struct ScriptSample {
   LanguageSet languages;
   std::u16string_view text;
   const char* font = "Lato-Regular";
+  float tracking = 0;
 };
 
 const ScriptSample script_samples[] = {
@@ -37,6 +38,11 @@ const ScriptSample script_samples[] = {
      {LANGUAGES::turkish},
      u"Bütün planları yarın hazırlar. Çocuklar sabah kapıları açar, yaşlı adam ayrıca şarkıları söyler.",
      "LiberationSerif-Regular"},
+    {"DanishSetTight",
+     {LANGUAGES::danish},
+     u"Det kan være, at de fleste bjælker i væggen er svære at læse. Så bæres træerne væk.",
+     "PTS55F",
+     -0.04f},
     {"Slovak",
      {LANGUAGES::slovak},
      u"Treba vyčistiť výber a uložiť zmeny. Chcem ďalej čítať, keď budeš mať čas, a odpoveď je ľahká."},
@@ -59,7 +65,8 @@ class Scripts : public testing::TestWithParam<ScriptSample> {};
 
 TEST_P(Scripts, ASmallPageIsRead) {
   constexpr int most_errors = 1;
-  const RenderedPage printed = render_page(GetParam().text, {.font = GetParam().font, .width = 1300});
+  const RenderedPage printed =
+      render_page(GetParam().text, {.font = GetParam().font, .width = 1300, .tracking = GetParam().tracking});
   const std::unique_ptr<CPage> page = load(bilevel_scan(printed), GetParam().languages);
   ASSERT_EQ(run_steps(*page), RECERR::ok);
   EXPECT_LE(training::edit_distance(text_of(*page), printed.text()), most_errors) << to_utf8(text_of(*page));
@@ -68,7 +75,8 @@ TEST_P(Scripts, ASmallPageIsRead) {
 TEST_P(Scripts, TurnedPagesComeUpright) {
   std::u16string text;
   for (int copy = 0; copy < 2; ++copy) text.append(GetParam().text).append(u" ");
-  const CImage upright = bilevel_scan(render_page(text, {.font = GetParam().font, .width = 1300}));
+  const CImage upright =
+      bilevel_scan(render_page(text, {.font = GetParam().font, .width = 1300, .tracking = GetParam().tracking}));
   for (const IMG_ROTATE turn : {IMG_ROTATE::none, IMG_ROTATE::right, IMG_ROTATE::down}) {
     CImage turned;
     turned.RotateImageArea(upright, nullptr, turn);

@@ -105,6 +105,22 @@ TEST_F(Segmentation, JoinsPiecesThatScoreBetterTogether) {
   EXPECT_TRUE(is_linked(line));
 }
 
+TEST_F(Segmentation, PartsAFullStopFromTheArmThatReachesOverIt) {
+  const Art letter_and_stop{"#######.....", "#######.....", "##..........", "##..........", "##..........",
+                            "##..........", "##..........", "##....###...", "##....###...", "##....###..."};
+  const Art broken_n{"########....", "########....", "##..........", "##..........", "##..........",
+                     "##..........", "##..........", "##...###....", "##...###....", "##...###...."};
+  for (const auto& [art, characters] : {std::pair(letter_and_stop, 2), std::pair(broken_n, 1)}) {
+    ClumpLine text(art, 2, Sublines::from_heights(20, 20, 30, 8));
+    CLUMP_IT it = text.clumps().begin();
+    if (!it[1]->is_space()) make_join_permanent(it->test_join(it[2]), it);
+    script.answers[CLASSIFIER_NAME::CSEL] = {{u'.', 0}};
+    part_stops(text.region());
+    EXPECT_EQ(std::ssize(text.ink()), characters);
+    EXPECT_TRUE(is_linked(text));
+  }
+}
+
 TEST_F(Segmentation, JoinsPiecesUnderOneLetterUnlessThatIsSuspect) {
   LETTER letters[2];
   letters[0].set_rect({0, 20, 10, 40});
