@@ -39,7 +39,7 @@ TEST(PccNetwork, GivesThePlainSumsWithAndWithoutVectorInstructions) {
     for (std::uint8_t& feature : features)
       if (random.below(10) < inked_in_ten) feature = static_cast<std::uint8_t>(random.below(256));
     const auto expected = plain_outputs(layers[1], plain_outputs(layers[0], {features.begin(), features.end()}));
-    for (const bool vectors : {false, true}) {
+    for (const int vectors : {0, 2}) {
       const ScopedValue choice(use_vector_instructions, vectors);
       std::vector<std::int16_t> logits(expected.size());
       network.run(features, logits);

@@ -78,7 +78,13 @@ float MM_PROTO::score(const MM_SAMP& sample, bool display) const {
 }
 
 int MM_PROTO::sample_distance(const MM_SAMP& sample, int limit) const {
-  for (const MM_SAMP& kept : kept_samples) limit = std::min(limit, kept.match(sample, limit));
+  const auto least_score = [&](const MM_SAMP& kept) { return kept.least_score(sample); };
+  // The likeliest comes first: the nearer it is, the sooner the others are given up.
+  const auto likeliest = std::ranges::min_element(kept_samples, {}, least_score);
+  if (likeliest != kept_samples.end()) limit = std::min(limit, likeliest->match(sample, limit));
+  for (const MM_SAMP& kept : kept_samples) {
+    if (&kept != &*likeliest && least_score(kept) < limit) limit = std::min(limit, kept.match(sample, limit));
+  }
   amm_trace(AmmDebug::trace_samples, "prototype %d: nearest sample at %d", serial, limit);
   return limit;
 }
@@ -146,7 +152,9 @@ bool MM_PROTO::add_sample(std::unique_ptr<MM_SAMP> sample, const CLUMPGRP& group
   accumulate(*sample, amm_align_samples ? alignment : Alignment{0, false});
 
   const int alike = static_cast<int>(dblmuldbl(ink_area, amm_keep_factor) + keep_margin);
-  const auto is_like_sample = [&](const MM_SAMP& kept) { return kept.match(*sample, alike + 1) <= alike; };
+  const auto is_like_sample = [&](const MM_SAMP& kept) {
+    return kept.least_score(*sample) <= alike && kept.match(*sample, alike + 1) <= alike;
+  };
   if (std::ranges::none_of(kept_samples, is_like_sample)) kept_samples.push_back(std::move(sample));
   return true;
 }

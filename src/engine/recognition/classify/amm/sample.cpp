@@ -81,6 +81,7 @@ MM_SAMP MM_SAMP::create(const PIXELS& image, int font) {
   sample.fraction_y = ink.fraction_y;
   sample.first_ = MM_DATA::create(image, ink.cx, ink.cy);
   sample.second_ = MM_DATA::create(image, ink.cx + 1, ink.cy);
+  sample.ink_area = sample.first_.bit_count() - sample.first_.count_all();
   return sample;
 }
 
@@ -97,6 +98,7 @@ MM_SAMP MM_SAMP::create_bln(const PIXELS& image, int font, float midline, float 
   sample.centroid_offset_y = (ink.cy - row) + ink.fraction_y;
   sample.first_ = MM_DATA::create(image, column, row);
   sample.second_ = MM_DATA::create(image, column + 1 < width ? column + 1 : column, row);
+  sample.ink_area = sample.first_.bit_count() - sample.first_.count_all();
   return sample;
 }
 

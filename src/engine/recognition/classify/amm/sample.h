@@ -1,6 +1,7 @@
 // One candidate character as AMM sees it, and what a cluster of them has in common.
 #pragma once
 
+#include <cstdlib>
 #include <utility>
 
 #include "engine/recognition/classify/amm/bitmap.h"
@@ -57,7 +58,11 @@ class MM_SAMP : public DLIST_PTR {
   // With the ink thickened, and thinned.
   std::pair<MM_SHRINK, MM_SHRINK> make_shrinks() const;
 
+  // No match with another sample scores less.
+  int least_score(const MM_SAMP& other) const { return std::abs(ink_area - other.ink_area); }
+
   int font = 0;
+  int ink_area = 0;
   GlyphSize size;
   // From the reference pixel to the exact reference position, and down to the centroid.
   float fraction_x = 0;
