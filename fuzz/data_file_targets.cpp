@@ -105,7 +105,8 @@ void fuzz_pcc(ByteSpan input) {
   const PIXELS& glyph = trial_glyphs().front();
   const pcc::GlyphBitmap bitmap{glyph.row(0), glyph.x_size(), glyph.y_size(), glyph.bytes_per_line()};
   const pcc::Admission admission = pcc::admit(model->classes, {LANGUAGES::english});
-  const pcc::Verdict verdict(*model, admission, pcc::extract_features(bitmap, {cap_height, x_height, glyph.y_size()}));
+  const pcc::Verdict verdict(*model, admission, model->network.sum_pixels(pcc::extract_pixel_features(bitmap)),
+                             pcc::extract_geometry_features(bitmap, {cap_height, x_height, glyph.y_size()}));
   verdict.best();
   verdict.rating_of(u'e');
 }

@@ -176,29 +176,38 @@ constexpr Gauge height_gauge{6, 0, 2.4};
 constexpr Gauge width_gauge{7, 0, 2.8};
 constexpr Gauge top_in_cap_heights_gauge{6, 0.55, 1.3};
 
-void geometry_features(const GlyphBitmap& bitmap, const LinePosition& line, std::uint8_t* features) {
-  const double width = bitmap.width;
-  const double height = bitmap.height;
-  aspect_gauge.write(width / (width + height), features);
-  root_of_pixel_height_gauge.write(std::sqrt(height), features);
-  if (line.x_height <= 0) return;
-  const double top = line.baseline;
-  line_known_gauge.write(1, features);
-  top_gauge.write(top / line.x_height, features);
-  bottom_gauge.write((top - height) / line.x_height, features);
-  height_gauge.write(height / line.x_height, features);
-  width_gauge.write(width / line.x_height, features);
-  top_in_cap_heights_gauge.write(top / std::max(line.cap_height, line.x_height), features);
-}
-
 }  // namespace
 
-Features extract_features(const GlyphBitmap& bitmap, const LinePosition& line) {
+PixelFeatures extract_pixel_features(const GlyphBitmap& bitmap) {
   const Grid grid = scale_to_grid(bitmap);
-  Features features{};
+  PixelFeatures features;
   edge_features(grid, features.data());
   ink_features(grid, features.data() + edge_feature_count);
-  geometry_features(bitmap, line, features.data() + edge_feature_count + ink_feature_count);
+  return features;
+}
+
+GeometryFeatures extract_geometry_features(const GlyphBitmap& bitmap, const LinePosition& line) {
+  const double width = bitmap.width;
+  const double height = bitmap.height;
+  GeometryFeatures features{};
+  std::uint8_t* next = features.data();
+  aspect_gauge.write(width / (width + height), next);
+  root_of_pixel_height_gauge.write(std::sqrt(height), next);
+  if (line.x_height <= 0) return features;
+  const double top = line.baseline;
+  line_known_gauge.write(1, next);
+  top_gauge.write(top / line.x_height, next);
+  bottom_gauge.write((top - height) / line.x_height, next);
+  height_gauge.write(height / line.x_height, next);
+  width_gauge.write(width / line.x_height, next);
+  top_in_cap_heights_gauge.write(top / std::max(line.cap_height, line.x_height), next);
+  return features;
+}
+
+Features extract_features(const GlyphBitmap& bitmap, const LinePosition& line) {
+  Features features;
+  const auto rest = std::ranges::copy(extract_pixel_features(bitmap), features.begin()).out;
+  std::ranges::copy(extract_geometry_features(bitmap, line), rest);
   return features;
 }
 

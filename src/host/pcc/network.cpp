@@ -7,6 +7,7 @@
 #include <array>
 #include <bit>
 #include <cstring>
+#include <functional>
 
 #include "host/base/vectorised.h"
 #include "host/base/x86_vectors.h"
@@ -159,29 +160,43 @@ Network::Stage::Stage(const Layer& layer)
   }
 }
 
-ZELK_VECTORISED void Network::Stage::run(std::int16_t* activations, int lowest) const {
-  const Activations input(activations, inputs);
-  const int outputs = static_cast<int>(scales.size());
-  alignas(WeightBlock) int sums[widest_layer];
-  sum_one_byte(weights.data(), blocks, input, 0, sums);
-  if (exceeds_a_byte(input)) {
-    alignas(WeightBlock) int high_sums[widest_layer];
-    sum_one_byte(weights.data(), blocks, input, 8, high_sums);
-    for (int output = 0; output < outputs; ++output) sums[output] += high_sums[output] << 8;
-  }
-  for (int output = 0; output < outputs; ++output) {
+void Network::Stage::sum(int first, Activations activations, int* sums) const {
+  const WeightBlock* const first_weights = weights.data() + first * blocks;
+  sum_one_byte(first_weights, blocks, activations, 0, sums);
+  if (!exceeds_a_byte(activations)) return;
+  alignas(WeightBlock) int high_sums[widest_layer];
+  sum_one_byte(first_weights, blocks, activations, 8, high_sums);
+  for (int output = 0; output < blocks * WeightBlock::size; ++output) sums[output] += high_sums[output] << 8;
+}
+
+ZELK_VECTORISED void Network::Stage::finish(const int* sums, int lowest, std::int16_t* outputs) const {
+  for (int output = 0; output < std::ssize(scales); ++output) {
     const std::int64_t value = (std::int64_t{sums[output]} * scales[output] >> scale_bits) + biases[output];
-    activations[output] = static_cast<std::int16_t>(std::clamp<std::int64_t>(value, lowest, highest_activation));
+    outputs[output] = static_cast<std::int16_t>(std::clamp<std::int64_t>(value, lowest, highest_activation));
   }
 }
 
 Network::Network(std::span<const Layer> layers) : stages_(layers.begin(), layers.end()) {}
 
-void Network::run(const Features& features, std::span<std::int16_t> logits) const {
-  std::array<std::int16_t, widest_layer> activations;
-  std::ranges::copy(features, activations.begin());
-  for (const Stage& stage : stages_) stage.run(activations.data(), &stage == &stages_.back() ? -highest_activation : 0);
-  std::copy_n(activations.begin(), logits.size(), logits.begin());
+Network::PixelSums Network::sum_pixels(const PixelFeatures& features) const {
+  const std::vector<std::int16_t> activations(features.begin(), features.end());
+  PixelSums sums(stages_.front().blocks * WeightBlock::size);
+  stages_.front().sum(0, activations, sums.data());
+  return sums;
+}
+
+void Network::run(const PixelSums& pixel_sums, const GeometryFeatures& geometry, std::span<std::int16_t> logits) const {
+  alignas(WeightBlock) int sums[widest_layer];
+  std::int16_t activations[widest_layer];
+  std::ranges::copy(geometry, activations);
+  for (const Stage& stage : stages_) {
+    const bool is_first = &stage == &stages_.front();
+    const bool is_last = &stage == &stages_.back();
+    stage.sum(is_first ? pixel_feature_count : 0, {activations, is_first ? geometry.size() : stage.inputs}, sums);
+    if (is_first) std::ranges::transform(pixel_sums, sums, sums, std::plus());
+    stage.finish(sums, is_last ? -highest_activation : 0, activations);
+  }
+  std::copy_n(activations, logits.size(), logits.begin());
 }
 
 }  // namespace zelk::pcc

@@ -35,14 +35,20 @@ class Network {
   Network() = default;
   explicit Network(std::span<const Layer> layers);
 
+  // What the pixels add to each sum of the first layer. This is most of the work, and the same wherever on its line a
+  // character lies.
+  using PixelSums = std::vector<int>;
+  PixelSums sum_pixels(const PixelFeatures& features) const;
+
   // Fills `logits` with the first outputs of the last layer.
-  void run(const Features& features, std::span<std::int16_t> logits) const;
+  void run(const PixelSums& pixel_sums, const GeometryFeatures& geometry, std::span<std::int16_t> logits) const;
 
  private:
   struct Stage {
     explicit Stage(const Layer& layer);
-    // Replaces the inputs, of which none is negative, with the outputs.
-    void run(std::int16_t* activations, int lowest) const;
+    // Sets `sums` to what the inputs from `first` on add to them; none is negative.
+    void sum(int first, std::span<const std::int16_t> activations, int* sums) const;
+    void finish(const int* sums, int lowest, std::int16_t* outputs) const;
 
     int inputs;
     int blocks;  // for each input

@@ -40,34 +40,37 @@ struct Question {
   PccAnswer answer;
 };
 
-// The engine often asks again about the same pixels in the same place on their line.
-class AnswerMemory {
+// The engine often asks again about the same pixels, mostly after it has moved their line a little.
+class PixelMemory {
  public:
-  // The place for the answer; empty if the question is new to this edition of the library.
-  std::optional<PccAnswer>& answer_to(const Question& question, int edition) {
-    if (edition != edition_ || answers_.size() >= most_answers) answers_.clear();
+  struct Shape {
+    std::optional<pcc::Network::PixelSums> sums;
+    std::vector<std::pair<pcc::LinePosition, PccAnswer>> answers;
+  };
+
+  // Empty if the pixels are new to this edition of the library. Valid until the next call.
+  Shape& shape_of(const Question& question, int edition) {
+    if (edition != edition_ || shapes_.size() >= most_shapes) shapes_.clear();
     edition_ = edition;
-    const int measures[] = {question.bitmap.width, question.line.cap_height, question.line.x_height,
-                            question.line.baseline};
     std::string key;
-    key.reserve(sizeof measures + question.bits.size());
-    key.append(reinterpret_cast<const char*>(measures), sizeof measures);
+    key.reserve(sizeof question.bitmap.width + question.bits.size());
+    key.append(reinterpret_cast<const char*>(&question.bitmap.width), sizeof question.bitmap.width);
     key.append(reinterpret_cast<const char*>(question.bits.data()), question.bits.size());
-    return answers_[std::move(key)];
+    return shapes_[std::move(key)];
   }
 
-  void clear() { answers_.clear(); }
+  void clear() { shapes_.clear(); }
 
  private:
-  static constexpr std::size_t most_answers = 8192;
+  static constexpr std::size_t most_shapes = 4096;
 
-  std::unordered_map<std::string, std::optional<PccAnswer>> answers_;
+  std::unordered_map<std::string, Shape> shapes_;
   int edition_ = 0;
 };
 
 Library library;
 thread_local Question question;
-thread_local AnswerMemory memory;
+thread_local PixelMemory memory;
 
 // A wider gap is meant to be there, as under the dot of an i.
 constexpr int sizes_per_break = 12;
@@ -88,8 +91,10 @@ void copy_rows(const std::uint8_t* source, int source_stride, std::uint8_t* targ
 
 bool can_judge() { return library.model && question.bitmap.data; }
 
-pcc::Verdict judge() {
-  return pcc::Verdict(*library.model, library.admission, pcc::extract_features(question.bitmap, question.line));
+pcc::Verdict judge(PixelMemory::Shape& shape) {
+  if (!shape.sums) shape.sums = library.model->network.sum_pixels(pcc::extract_pixel_features(question.bitmap));
+  return pcc::Verdict(*library.model, library.admission, *shape.sums,
+                      pcc::extract_geometry_features(question.bitmap, question.line));
 }
 
 char16_t code_in(PccCandidate candidate) { return static_cast<char16_t>(candidate & 0xFFFF); }
@@ -162,13 +167,17 @@ void _pcc_set_sublines(int cap_height, int x_height, int baseline, int /*x_line*
 
 const PccAnswer* _pcc_classify_bitmap1(int /*mode*/) {
   if (!can_judge()) return nullptr;
-  std::optional<PccAnswer>& known = memory.answer_to(question, library.edition);
-  if (!known) known = judge().best();
-  return &(question.answer = *known);
+  PixelMemory::Shape& shape = memory.shape_of(question, library.edition);
+  const auto known = std::ranges::find(shape.answers, question.line, &std::pair<pcc::LinePosition, PccAnswer>::first);
+  if (known != shape.answers.end()) return &(question.answer = known->second);
+  question.answer = judge(shape).best();
+  shape.answers.emplace_back(question.line, question.answer);
+  return &question.answer;
 }
 
 const PccAnswer* _pcc_classify_bitmap2(int /*mode*/, int code) {
-  return can_judge() ? &(question.answer = judge().rating_of(code_in(code))) : nullptr;
+  if (!can_judge()) return nullptr;
+  return &(question.answer = judge(memory.shape_of(question, library.edition)).rating_of(code_in(code)));
 }
 
 int _pcc_join_bitmap(int /*mode*/) {

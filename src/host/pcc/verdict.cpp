@@ -105,10 +105,11 @@ Admission admit(std::span<const CharacterClass> classes, const LanguageSet& lang
   return admission;
 }
 
-Verdict::Verdict(const Model& model, const Admission& admission, const Features& features)
+Verdict::Verdict(const Model& model, const Admission& admission, const Network::PixelSums& pixel_sums,
+                 const GeometryFeatures& geometry)
     : classes_(model.classes), admission_(admission), of_class_(classes_.size()), of_shape_(classes_.size()) {
   std::array<std::int16_t, widest_layer> outputs;
-  model.network.run(features, std::span(outputs.data(), classes_.size()));
+  model.network.run(pixel_sums, geometry, std::span(outputs.data(), classes_.size()));
   std::array<int, widest_layer> with_priors;
   const std::span logits(with_priors.data(), classes_.size());
   for (std::size_t index = 0; index < logits.size(); ++index) logits[index] = outputs[index] + admission[index].prior;

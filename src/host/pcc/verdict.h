@@ -26,7 +26,8 @@ Admission admit(std::span<const CharacterClass> classes, const LanguageSet& lang
 class Verdict {
  public:
   // The model and the admission must outlive the verdict.
-  Verdict(const Model& model, const Admission& admission, const Features& features);
+  Verdict(const Model& model, const Admission& admission, const Network::PixelSums& pixel_sums,
+          const GeometryFeatures& geometry);
 
   PccAnswer best() const;
   PccAnswer rating_of(char16_t code) const;

@@ -38,11 +38,15 @@ TEST(PccNetwork, GivesThePlainSumsWithAndWithoutVectorInstructions) {
     pcc::Features features{};
     for (std::uint8_t& feature : features)
       if (random.below(10) < inked_in_ten) feature = static_cast<std::uint8_t>(random.below(256));
+    pcc::PixelFeatures pixels;
+    pcc::GeometryFeatures geometry;
+    std::ranges::copy(std::ranges::copy_n(features.begin(), pixels.size(), pixels.begin()).in, features.end(),
+                      geometry.begin());
     const auto expected = plain_outputs(layers[1], plain_outputs(layers[0], {features.begin(), features.end()}));
     for (const int vectors : {0, 2}) {
       const ScopedValue choice(use_vector_instructions, vectors);
       std::vector<std::int16_t> logits(expected.size());
-      network.run(features, logits);
+      network.run(network.sum_pixels(pixels), geometry, logits);
       EXPECT_EQ(logits, expected) << inked_in_ten << ' ' << vectors;
     }
   }
