@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
+#include <new>
 #include <span>
 #include <utility>
 #include <vector>
@@ -57,7 +59,9 @@ char16_t decode_byte(iconv_t converter, char byte) {
 PageTable system_page(const char* name) {
   std::array<char16_t, 256> characters{};
   const iconv_t converter = iconv_open("UTF-16BE", name);
-  if (converter != reinterpret_cast<iconv_t>(-1)) {
+  const bool is_known = converter != reinterpret_cast<iconv_t>(-1);
+  if (!is_known && errno == ENOMEM) throw std::bad_alloc();
+  if (is_known) {
     for (int code = ascii_count; code < std::ssize(characters); ++code) {
       characters[code] = decode_byte(converter, static_cast<char>(code));
     }
