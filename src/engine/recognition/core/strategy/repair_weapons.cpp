@@ -81,9 +81,24 @@ void add_wildcard_choices(const WORD_CH& reading, float split_limit) {
   }
 }
 
+void remove_wildcards(const WORDGRP& word) {
+  const auto has_wildcard = [](const CLASS_CH& choice) { return is_one_of(wildcard_char, choice.get_str()); };
+  for (CLUMP& clump : word.clumps()) {
+    for (CLUMPGRP& group : clump.groups) {
+      for (const CLASS_CH* choice : group.choices.pointers()) {
+        if (has_wildcard(*choice)) group.erase_choice(choice);
+      }
+    }
+  }
+}
+
+// Wildcards that find no word are taken back, or they would be printed as letters.
 bool wildcards_find_word(WORDGRP& word, const WordContext& context) {
   add_wildcard_choices(*word.hypotheses.front(), split_width_limit(context.region));
-  return read_again(word, context) > 0;
+  if (read_again(word, context) > 0) return true;
+  remove_wildcards(word);
+  read_again(word, context);
+  return false;
 }
 
 }  // namespace
