@@ -139,6 +139,12 @@ TEST(PdfPages, KeepTheWordsOfAPlacedImageWithOrWithoutTags) {
   }
 }
 
+// The serifs of "i" and "r" meet in the last "first". Cutting them takes more rounds than the other words need.
+TEST(PdfPages, TheLastDoubtfulWordIsFinished) {
+  const std::string line = "on the first day of each month the first ship and his first letter";
+  EXPECT_EQ(words_of(*read({pdf_text(50, 226, line)})), line + " ");
+}
+
 TEST(PdfPages, InFlatColoursTakeThePaletteParse) {
   const auto page = read({"q 1 .9 .6 rg 20 170 320 90 re f Q 30 140 300 1 re f " +
                           pdf_lines(30, 230, {"These lines stand in a tinted box", "above a rule."}) +

@@ -3,7 +3,6 @@
 #include "engine/recognition/core/passes/page_iterations.h"
 
 #include <array>
-#include <limits>
 
 #include "engine/geometry/region/region.h"
 #include "engine/model/word/word_debug.h"
@@ -88,11 +87,13 @@ class Iteration {
  private:
   void work_on(WORDGRP& word, const WordContext& context) {
     const auto waits = [&] { return word.water.state() == WATER_STATE::nothing_to_repair; };
-    const int old_total = best_total(word).value_or(std::numeric_limits<int>::max());
+    const std::optional<int> old_total = best_total(word);
     if (!word.flag(WORDGRP_FLAGS::fixed)) recognize_word(waits(), word, context);
     const bool is_done = word.flag(WORDGRP_FLAGS::done);
     has_open_word_ |= !is_done;
-    has_moving_word_ |= is_done || best_total(word).value_or(old_total) < old_total || waits();
+    // A word that was cut in this round may read better at once, but is finished in the next. On a page where all
+    // others are settled, "first" would stay "fkst".
+    has_moving_word_ |= is_done || best_total(word) != old_total || waits();
   }
 
   void advance_progress() {
