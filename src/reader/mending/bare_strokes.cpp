@@ -58,13 +58,15 @@ void read_as(char16_t code, LETTER& stroke, CLetterCont& container) {
   for (const std::u16string& other : others) container.insertAltern(stroke, other);
 }
 
-// After a full stop or a word with a capital. Elsewhere a small letter is likelier, whose dot was lost in the scan.
+// At the head of a zone or cell, and after a full stop, a code or a word with a capital. Elsewhere a small letter is
+// likelier, whose dot was lost in the scan.
 bool may_begin_with_capital(std::span<const LETTER> letters, std::size_t index) {
-  const char16_t before = sign_before(letters, index);
-  if (is_among(before, u".!?")) return true;
+  const LETTER& letter = letters[index];
+  if (is_among(sign_before(letters, index), u".!?")) return true;
   while (index > 0 && letters[index - 1].is_space()) --index;
-  while (index > 0 && ChrUIsAlpha(letters[index - 1].code)) --index;
-  return ChrUIsUpper(letters[index].code);
+  if (index == 0 || letters[index - 1].zone != letter.zone || letters[index - 1].cell != letter.cell) return true;
+  while (index > 0 && !letters[index - 1].is_space()) --index;
+  return !ChrUIsLower(letters[index].code);
 }
 
 bool is_in_email_address(std::span<const LETTER> letters, std::size_t index) {

@@ -100,22 +100,30 @@ std::vector<Gutter> gutters_of(Band band) {
   return gutters;
 }
 
-// Text of the band reaches from one column into the next.
-bool runs_across(const Band& band, Gutter gutter) {
-  constexpr int least_reach = 40;
-  return std::ranges::any_of(band, [&](const POLY_BASE* region) {
-    return region->as<POLY_REGN>()->type == REGN_TYPE::TEXT && region->box.left <= gutter.left - least_reach &&
-           region->box.right >= gutter.right + least_reach;
+// No white strip of the gutter runs on through the text of the band.
+bool ends_in(const Band& band, Gutter gutter) {
+  constexpr int narrowest_gutter = 15;
+  Band across;
+  std::ranges::copy_if(band, std::back_inserter(across), [&](const POLY_BASE* region) {
+    return region->as<POLY_REGN>()->type == REGN_TYPE::TEXT && region->box.left < gutter.right &&
+           region->box.right > gutter.left;
   });
+  std::ranges::stable_sort(across, {}, [](const POLY_BASE* region) { return region->box.left; });
+  int white_from = gutter.left;
+  for (const POLY_BASE* region : across) {
+    if (region->box.left - white_from >= narrowest_gutter) return false;
+    white_from = std::max<int>(white_from, region->box.right);
+  }
+  return gutter.right - white_from < narrowest_gutter;
 }
 
 // No column above goes on in the first of these bands and the one after it. A short heading need not run across all the
 // columns itself if those of its own article do.
 bool ends_columns(std::span<const Band> bands, const std::vector<Gutter>& gutters) {
-  const auto is_ended = [&](Gutter gutter) { return runs_across(bands[0], gutter); };
+  const auto is_ended = [&](Gutter gutter) { return ends_in(bands[0], gutter); };
   const bool may_be_heading = bands.size() > 1 && (bands[0].size() == 1 || std::ranges::any_of(gutters, is_ended));
   return !gutters.empty() && std::ranges::all_of(gutters, [&](Gutter gutter) {
-    return is_ended(gutter) || (may_be_heading && runs_across(bands[1], gutter));
+    return is_ended(gutter) || (may_be_heading && ends_in(bands[1], gutter));
   });
 }
 
