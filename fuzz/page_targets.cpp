@@ -90,7 +90,6 @@ std::vector<SettingsScope::Override> draw_settings(Input& choices) {
                                              {sts_DecompRecognizeStrikethroughText, 1},
                                              {sts_LegalPleading, 1},
                                              {sts_DetectSingleLanguage, 1},
-                                             {sts_KeepOcrImage, 1},
                                              {sts_bSureText, 1},
                                              {sts_quoteInTarvo, 1},
                                              {sts_RetainColor, 1},

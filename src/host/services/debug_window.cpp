@@ -1,6 +1,6 @@
 #include "host/services/debug_window.h"
 
-#include <allheaders.h>
+#include <leptonica/allheaders.h>
 
 #include <atomic>
 #include <cctype>

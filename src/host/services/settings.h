@@ -89,9 +89,7 @@ inline CIntSetting sts_DetectFillingMethod{"Kernel.OcrMgr.DetectFillingMethod", 
 inline CIntSetting sts_DetectSingleLanguage{"Kernel.OcrMgr.DetectSingleLanguage", 0};
 inline CIntSetting sts_DisableFullPostProc{"Kernel.OcrMgr.DisableFullPostProc", 0};
 inline CBoolSetting sts_EnableFCon{"Kernel.OcrMgr.EnableFCon", true};  // the letter-style pass
-inline CBoolSetting sts_KeepOcrImage{"Kernel.OcrMgr.Images.KeepOcrImage", false};
 inline CBoolSetting sts_bSureText{"Kernel.OcrMgr.SureText", false};
-inline CBoolSetting sts_PostProcessNoisy{"Kernel.Ocr.PostProcess.Noisy", true};
 inline CBoolSetting sts_quoteInTarvo{"Kernel.Ocr.Quotes.ByShape", false};
 inline CIntSetting sts_quoteWiderPartRate{"Kernel.Ocr.Quotes.WiderPartRate", 150};  // percent
 inline CBoolSetting sts_ArabicFindDoubleDot{"Kernel.Ocr.Arabic.FindDoubleDot", false};
@@ -102,6 +100,5 @@ inline CIntSetting sts_RetainColor{"Kernel.RetainColor", 0};  // 0 none, 1 the p
 inline CBoolSetting sts_RetainColor_UseLocalBGColor{"Kernel.RetainColor.UseLocalBGColor", false};
 inline CBoolSetting sts_imgAWBPostProcEnabled{"Kernel.Img.AWBPostProcess", false};
 inline CBoolSetting sts_imgLineRemovalDetectOnly{"Kernel.Img.LineRemoval.DetectOnly", false};
-inline CIntSetting sts_imgResolEnhancement{"Kernel.Img.ResolutionEnhancement", 0};
 
 }  // namespace zelk

@@ -15,8 +15,7 @@
 namespace zelk {
 
 DEBUGCLASS word_debug_control{"word_debug_control"};
-INT_THRESHOLD word_debug_classifier{"word_debug_classifier", 0};  // the classifier whose answers are shown
-BOOL_THRESHOLD word_reclassify{"word_reclassify", false};         // classifies a candidate anew when it is shown
+BOOL_THRESHOLD word_reclassify{"word_reclassify", false};  // classifies a candidate anew when it is shown
 
 namespace {
 

@@ -13,8 +13,7 @@
 namespace zelk {
 
 extern DEBUGCLASS word_debug_control;
-extern INT_THRESHOLD word_debug_classifier;  // bit n selects classifier n
-extern BOOL_THRESHOLD word_reclassify;       // display_word has each candidate classified again before it lists it
+extern BOOL_THRESHOLD word_reclassify;  // display_word has each candidate classified again before it lists it
 
 // The debugger's own number for the kind of dialogue to show.
 enum class DLG_TYPE {};

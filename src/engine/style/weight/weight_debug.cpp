@@ -22,9 +22,6 @@ INT_THRESHOLD fcon_bold_dump{"fcon_bold_dump", 0};
 INT_THRESHOLD fcon_bold_display{"fcon_bold_display", 0};
 // Lists the words with their final weight, in a file named after the page's.
 INT_THRESHOLD fcon_bold_listing{"fcon_bold_listing", 0};
-// These two can be set, but steer nothing.
-INT_THRESHOLD fcon_bold_regpercent{"fcon_bold_regpercent", 0};
-INT_THRESHOLD fcon_bold_boldpercent{"fcon_bold_boldpercent", 0};
 
 std::unique_ptr<MANWIN> window_on(const CImage& image, std::string_view title) {
   CImage copy = image;

@@ -32,8 +32,4 @@ inline INT_THRESHOLD clumpline_display_merge3lines{"clumpline_display_merge3line
 inline INT_THRESHOLD clumpline_display_mergebullets{"clumpline_display_mergebullets", 0};
 inline INT_THRESHOLD clline_display_createblocks{"clline_display_createblocks", 0};
 
-// These can be set, but have no effect.
-inline INT_THRESHOLD clumpline_display_chars{"clumpline_display_chars", 0};
-inline INT_THRESHOLD clumpline_check_blocks{"clumpline_check_blocks", 0};
-
 }  // namespace zelk

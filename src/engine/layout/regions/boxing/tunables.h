@@ -5,8 +5,6 @@
 
 namespace zelk {
 
-inline INT_THRESHOLD mode_qz11{"mode_qz11", 1};  // Accepted from callers that set it; it changes nothing.
-
 // Margins between the lines of neighbouring regions.
 inline INT_THRESHOLD boxize_max_line_margin{"boxize_max_line_margin", 100};
 // Rows that a text line may share with a graphic's line; also the margin within which a graphic claims text.

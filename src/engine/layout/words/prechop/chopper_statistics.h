@@ -14,11 +14,9 @@ inline INT_THRESHOLD info_vec_nc{"_Info_vec_nc", 0};
 inline INT_THRESHOLD info_vp_early_bad{"_Info_vp_early_bad", 0};
 inline INT_THRESHOLD info_vp_late_bad{"_Info_vp_late_bad", 0};
 inline INT_THRESHOLD info_vp_nc{"_Info_vp_nc", 0};
-// The true boundaries that either chopper found, and those that both missed. The "vp" pair is not written.
+// The true boundaries that either chopper found, and those that both missed.
 inline INT_THRESHOLD info_vec_good_ok{"_Info_vec_good_ok", 0};
 inline INT_THRESHOLD info_vec_good_lost{"_Info_vec_good_lost", 0};
-inline INT_THRESHOLD info_vp_good_ok{"_Info_vp_good_ok", 0};
-inline INT_THRESHOLD info_vp_good_lost{"_Info_vp_good_lost", 0};
 
 // Clumps outside all true boxes lose their chop points, and the points of false seams get another type.
 void measure_choppers(POLY_BASE_ILIST& regions);
