@@ -2,6 +2,7 @@
 // settled and mended, and the results are carried back into the pixels of the input. Any step that fails ends the page.
 #include <atomic>
 #include <exception>
+#include <new>
 
 #include "engine/face/zelk.h"
 #include "host/page/pdf_info.h"

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <iostream>
+#include <ostream>
 
 #include "fuzz/files.h"
 #include "fuzz/targets.h"

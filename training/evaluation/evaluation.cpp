@@ -1,6 +1,7 @@
 #include "training/evaluation/evaluation.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 #include <vector>
 

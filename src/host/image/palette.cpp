@@ -1,6 +1,7 @@
 #include "host/image/palette.h"
 
 #include <algorithm>
+#include <functional>
 #include <numeric>
 #include <vector>
 

@@ -3,6 +3,7 @@
 #include "host/language/word_machine.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "host/language/character_classes.h"
 #include "host/language/engine_code_page.h"

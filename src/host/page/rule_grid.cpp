@@ -3,6 +3,7 @@
 #include "host/page/rule_grid.h"
 
 #include <algorithm>
+#include <functional>
 #include <optional>
 
 #include "host/image/line_search.h"
@@ -124,7 +125,7 @@ std::vector<Rule> rules_in(std::span<const RLINE> lines, const tagRECT& area, Li
     rules.push_back(vertical ? Rule{(line.x1 + line.x2) / 2, line.y1, line.y2, border}
                              : Rule{(line.y1 + line.y2) / 2, line.x1, line.x2, border});
   }
-  std::ranges::sort(rules, {}, &Rule::position);
+  std::ranges::stable_sort(rules, {}, &Rule::position);
   return rules;
 }
 
@@ -143,7 +144,7 @@ std::vector<Boundary> gather_boundaries(const std::vector<Rule>& rules, int low,
     }
   }
   boundaries.push_back(std::move(last));
-  for (Boundary& boundary : boundaries) std::ranges::sort(boundary.rules, {}, &Rule::start);
+  for (Boundary& boundary : boundaries) std::ranges::stable_sort(boundary.rules, {}, &Rule::start);
   return boundaries;
 }
 

@@ -1,6 +1,7 @@
 #include "reader/mending/bare_strokes.h"
 
 #include <algorithm>
+#include <iterator>
 #include <string>
 
 #include "host/language/character_classes.h"

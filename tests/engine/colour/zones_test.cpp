@@ -1,6 +1,7 @@
 // Colour boxes become containers in the region tree, and give the regions their colours.
 #include <gmock/gmock.h>
 
+#include <tuple>
 #include <vector>
 
 #include "engine/colour/parse/colour_tree.h"

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <functional>
+#include <new>
 
 #include "engine/face/locate/blocking_driver.h"
 #include "engine/face/locate/line_detection.h"

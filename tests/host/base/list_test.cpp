@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cctype>
 #include <random>
 #include <ranges>
 #include <string>
+#include <string_view>
 
 namespace zelk {
 namespace {

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/language/character_extents.h"

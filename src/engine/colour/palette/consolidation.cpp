@@ -1,6 +1,7 @@
 #include "engine/colour/palette/consolidation.h"
 
 #include <algorithm>
+#include <functional>
 #include <numeric>
 #include <optional>
 #include <utility>

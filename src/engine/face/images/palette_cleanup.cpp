@@ -2,6 +2,7 @@
 #include "engine/face/images/palette_cleanup.h"
 
 #include <algorithm>
+#include <limits>
 #include <numeric>
 
 #include "host/image/index_map.h"

@@ -1,5 +1,6 @@
 // Finds the colour of the page, and takes the patches of that colour out from under what stands on them.
 #include <algorithm>
+#include <functional>
 
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/layout/pdf/palette_outlines.h"

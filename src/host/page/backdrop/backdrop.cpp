@@ -3,6 +3,7 @@
 #include "host/page/backdrop/backdrop.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <numeric>
 

@@ -5,6 +5,7 @@
 #include "host/page/backdrop/text_blocks.h"
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <optional>
 #include <utility>

@@ -2,6 +2,7 @@
 #include "host/page/backdrop/text_zones.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "host/page/backdrop/lettering.h"
 #include "host/page/backdrop/text_blocks.h"

@@ -1,5 +1,6 @@
 // Deals the letters of a table out to its cells. The engine may have read a line across several of them.
 #include <algorithm>
+#include <iterator>
 #include <map>
 #include <utility>
 

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <tuple>
+
 #include "engine/geometry/outline/vertex_polygon.h"
 #include "tests/support/outlines.h"
 

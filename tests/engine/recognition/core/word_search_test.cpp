@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <tuple>
+
 #include "engine/model/clump/lattice_choices.h"
 #include "engine/recognition/core/word_search/string_match.h"
 #include "engine/recognition/langpack/ambiguity_search.h"

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <numeric>
+#include <tuple>
 
 #include "engine/style/groups/batch_lines.h"
 #include "engine/style/groups/cluster_measures.h"

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <tuple>
+
 #include "engine/style/weight/gap_differences.h"
 #include "engine/style/weight/histogram_splits.h"
 #include "engine/style/weight/model_test.h"

@@ -4,6 +4,7 @@
 #include "engine/layout/pdf/tag_zones.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "engine/geometry/rects/union_outline.h"
 #include "engine/geometry/region/region.h"

@@ -3,6 +3,7 @@
 #include "engine/layout/rules/page_lines/erase_searched_lines.h"
 
 #include <algorithm>
+#include <iterator>
 #include <span>
 #include <vector>
 

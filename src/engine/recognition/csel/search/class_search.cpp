@@ -1,6 +1,7 @@
 #include "engine/recognition/csel/search/class_search.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "engine/recognition/csel/search/answer_list.h"
 #include "engine/recognition/csel/search/level_cascade.h"

@@ -1,6 +1,7 @@
 #include "engine/recognition/zpx/passes/guess_list.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace zelk {
 namespace {

@@ -1,6 +1,7 @@
 #include "engine/recognition/zpx/runtime/arena_heap.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace zelk {
 namespace {
