@@ -5,6 +5,8 @@ product_packages=(g++ cmake ninja-build ccache pkg-config libleptonica-dev libut
 developer_packages=(libgtest-dev libgmock-dev libbenchmark-dev libfreetype-dev libharfbuzz-dev libeigen3-dev
   fonts-urw-base35 fonts-liberation2 fonts-dejavu-core fonts-sil-charis fonts-paratype fonts-lato fonts-vlgothic)
 fuzzing_packages=(clang-19 libclang-rt-19-dev llvm-19)
+arm64_packages=(clang-19 binutils-aarch64-linux-gnu qemu-user-static)
+arm64_libraries=(libc++-19-dev libc++abi-19-dev libgcc-12-dev)
 training_packages=(fonts-texgyre fonts-cmu fonts-oldstandard fonts-ebgaramond fonts-linuxlibertine fonts-dejavu-extra
   fonts-crosextra-caladea fonts-crosextra-carlito fonts-noto-core fonts-open-sans fonts-junicode
   fonts-goudybookletter fonts-fanwood fonts-stix fonts-courier-prime

@@ -48,7 +48,7 @@ class Command : public ::testing::Test {
     return {WEXITSTATUS(status), read("out"), read("err")};
   }
   Outcome zelk(const std::string& arguments) {
-    return shell("'" + (test::build_folder() / "zelk").string() + "' " + arguments);
+    return shell(test::emulator() + " '" + (test::build_folder() / "zelk").string() + "' " + arguments);
   }
 
   std::string read(const fs::path& name) {
