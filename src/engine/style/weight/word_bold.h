@@ -1,6 +1,7 @@
 // Decides the weight of whole words from their marked letters and their surroundings, and hands it back to the letters.
 #pragma once
 
+#include "engine/style/letters/word_table.h"
 #include "engine/style/weight/bold_pass_state.h"
 
 namespace zelk::style {
