@@ -8,6 +8,7 @@
 #include "engine/layout/outlines/levels.h"
 #include "engine/layout/pdf/tree/tree_editing.h"
 #include "engine/layout/rules/removal/line_search.h"
+#include "engine/model/clump/clump.h"
 
 namespace zelk {
 namespace {
