@@ -94,9 +94,11 @@ bool stands_apart(const TableBlock& lines, const PieceLine& row) {
   return row.front()->baseline - last.baseline > widest_heading_step * last.size;
 }
 
-// The items of an invoice follow the address and the date closely, but have headings of their own.
+// The items of an invoice follow the address and the date closely, but have headings of their own. The lines above may
+// add a column that the items lack.
 bool is_bold_heading(const PieceLine& line, std::span<const int> gutters) {
-  return line.size() > gutters.size() && std::ranges::all_of(line, &TextPiece::bold) &&
+  constexpr std::size_t least_headings = 3;
+  return line.size() >= std::max(gutters.size(), least_headings) && std::ranges::all_of(line, &TextPiece::bold) &&
          std::ranges::none_of(line, &TextPiece::is_figure);
 }
 
@@ -308,7 +310,7 @@ std::optional<int> unrelated_columns(const TableBlock& block, std::span<const in
     const double usual = steps[steps.size() / 2];
     const auto in_step =
         std::ranges::count_if(steps, [&](double step) { return std::abs(step - usual) <= aligned_baselines; });
-    if (2 * in_step < meetings) return gutter;
+    if (2 * in_step <= meetings) return gutter;
   }
   return {};
 }
