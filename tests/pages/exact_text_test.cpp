@@ -35,6 +35,12 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
     EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << what;
 }
 
+TEST(ExactText, TheDashesOfAHeadlineAreNoRules) {
+  const std::string read = read_amid_prose(u"The roads were closed until noon, and the post was late.",
+                                           {.title = u"Rain — snow – ice", .title_points = 36});
+  EXPECT_THAT(read, testing::HasSubstr("Rain — snow – ice"));
+}
+
 TEST(ExactText, SemicolonsSetOffByASpaceSurvive) {
   const std::string read =
       read_amid_prose(u"They came to the feast; the hall was full; the fire burned; and all was well.",

@@ -137,6 +137,24 @@ bool is_flat_bar(const CLUMP& clump) {
          evaluate_holiness_metric(clump) == 0;
 }
 
+// A dash in large print has the shape of a rule. Taken for one, it would vanish from a headline such as "Rain — snow".
+bool is_dash_between_letters(const CLUMP& bar, const CLUMP_LIST& clumps) {
+  constexpr double least_letter_height = 0.4;  // of the dash's length
+  constexpr double most_letter_height = 3;
+  const int length = bar.box.width();
+  const auto has_letter_beside = [&](bool after) {
+    return std::ranges::any_of(clumps, [&](const CLUMP& other) {
+      const I2BOX& box = other.box;
+      const int gap = after ? box.left - bar.box.right : bar.box.left - box.right;
+      const int margin = box.height() / 6;
+      return gap >= 0 && gap <= length && box.height() >= least_letter_height * length &&
+             box.height() <= most_letter_height * length && bar.box.top > box.top + margin &&
+             bar.box.bottom < box.bottom - margin;
+    });
+  };
+  return has_letter_beside(false) && has_letter_beside(true);
+}
+
 // A long Arabic word is mostly baseline.
 bool is_large_dash_clump(const CLUMP& clump, int dpi) {
   if (clump.box.width() < dpi / 2 || clump.box.height() < dpi / 4) return false;
@@ -190,10 +208,11 @@ std::optional<MAP_TYPE> compact_kind(const CLUMP& clump, const PageEvidence& pag
 }
 
 // Nothing for a clump on noisy ground that can be judged only when all others are painted.
-std::optional<MAP_TYPE> first_kind(const CLUMP& clump, const PageEvidence& page) {
+std::optional<MAP_TYPE> first_kind(const CLUMP& clump, const CLUMP_LIST& clumps, const PageEvidence& page) {
   if (clump.flag(CLUMP_FLAGS::row_repeat_run)) return MAP_TYPE::text;
   if (clump.flag(CLUMP_FLAGS::column_repeat_run)) return MAP_TYPE::picture;
-  if (is_flat_bar(clump) && !(page.flags.has(ParseFlag::arabic) && is_large_dash_clump(clump, page.dpi))) {
+  if (is_flat_bar(clump) && !is_dash_between_letters(clump, clumps) &&
+      !(page.flags.has(ParseFlag::arabic) && is_large_dash_clump(clump, page.dpi))) {
     return MAP_TYPE::picture;
   }
   const POLY_SHAPE shape = evaluate_noise_metric(clump);
@@ -238,7 +257,7 @@ void compute_maps(const POLY_BASE_LIST& children, CLUMP_LIST& clumps, const Page
   for (CLUMP& clump : clumps) {
     if (page.pdf_text) {
       decide_pdf_clump_kind(clump, *page.pdf_text, maps);
-    } else if (const std::optional<MAP_TYPE> kind = first_kind(clump, page)) {
+    } else if (const std::optional<MAP_TYPE> kind = first_kind(clump, clumps, page)) {
       paint_clump_as(clump, *kind, maps);
     } else {
       doubtful.push_back(&clump);
