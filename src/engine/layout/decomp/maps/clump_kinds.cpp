@@ -138,21 +138,29 @@ bool is_flat_bar(const CLUMP& clump) {
 }
 
 // A dash in large print has the shape of a rule. Taken for one, it would vanish from a headline such as "Rain — snow".
+// In a line of few letters it stays a rule: with its dash kept, a headline "9 — 4" between others lost the figures.
 bool is_dash_between_letters(const CLUMP& bar, const CLUMP_LIST& clumps) {
   constexpr double least_letter_height = 0.4;  // of the dash's length
   constexpr double most_letter_height = 3;
+  constexpr int least_letters = 6;
   const int length = bar.box.width();
-  const auto has_letter_beside = [&](bool after) {
-    return std::ranges::any_of(clumps, [&](const CLUMP& other) {
-      const I2BOX& box = other.box;
-      const int gap = after ? box.left - bar.box.right : bar.box.left - box.right;
-      const int margin = box.height() / 6;
-      return gap >= 0 && gap <= length && box.height() >= least_letter_height * length &&
-             box.height() <= most_letter_height * length && bar.box.top > box.top + margin &&
-             bar.box.bottom < box.bottom - margin;
-    });
+  const auto is_letter_in_row = [&](const I2BOX& box) {
+    const int margin = box.height() / 6;
+    return box.height() >= least_letter_height * length && box.height() <= most_letter_height * length &&
+           bar.box.top > box.top + margin && bar.box.bottom < box.bottom - margin;
   };
-  return has_letter_beside(false) && has_letter_beside(true);
+  int letters = 0;
+  bool follows_letter = false;
+  bool precedes_letter = false;
+  for (const CLUMP& clump : clumps) {
+    if (!is_letter_in_row(clump.box)) continue;
+    ++letters;
+    const int gap_before = bar.box.left - clump.box.right;
+    const int gap_after = clump.box.left - bar.box.right;
+    follows_letter |= gap_before >= 0 && gap_before <= length;
+    precedes_letter |= gap_after >= 0 && gap_after <= length;
+  }
+  return follows_letter && precedes_letter && letters >= least_letters;
 }
 
 // A long Arabic word is mostly baseline.
