@@ -14,10 +14,10 @@ namespace {
 DOUBLE_THRESHOLD fpdetect_min_width{"fpdetect_min_width", 0.6, {0.1, 10}};
 DOUBLE_THRESHOLD fpdetect_max_width{"fpdetect_max_width", 2.0, {0.1, 10}};
 
-INT_THRESHOLD fpdetect_min_read_widths{"fpdetect_min_read_widths", 2};      // widths of read letters that are enough...
-DOUBLE_THRESHOLD fpdetect_min_read_share{"fpdetect_min_read_share", 0.2};   // ...if they are this share of the clumps
-DOUBLE_THRESHOLD fpdetect_cell_per_width{"fpdetect_cell_per_width", 1.67};  // The widest cell of a letter.
-INT_THRESHOLD fpdetect_min_gaps{"fpdetect_min_gaps", 8};                    // with fewer, chance decides
+INT_THRESHOLD fpdetect_min_read_widths{"fpdetect_min_read_widths", 2};     // widths of read letters that are enough...
+DOUBLE_THRESHOLD fpdetect_min_read_share{"fpdetect_min_read_share", 0.2};  // ...if they are this share of the clumps
+DOUBLE_THRESHOLD fpdetect_cell_per_width{"fpdetect_cell_per_width", 1.67, {0.1, 10}};  // The widest cell of a letter.
+INT_THRESHOLD fpdetect_min_gaps{"fpdetect_min_gaps", 8};                               // with fewer, chance decides
 
 constexpr int widest_repeat = 10;  // In cells.
 constexpr std::u16string_view odd_width_characters = u"IJLfijlrt!()?13'`\"[]{}<>/\\,-.:;~|+^¡=*#$&@%mMwW";
