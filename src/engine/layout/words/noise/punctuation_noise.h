@@ -1,6 +1,6 @@
 // Cleans text lines of small marks that are neither characters nor punctuation, going by how the characters read with
-// and without them. The page pipeline does not use it.
-// The page pipeline must not use this yet: the language model has no scores for noise, so all text would count as such.
+// and without them. The page pipeline must not use it yet: the language model has no scores for noise, so all text
+// would count as such.
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"
