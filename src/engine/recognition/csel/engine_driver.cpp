@@ -46,8 +46,9 @@ PreparedSegment prepare_segment(const segment_struct& segment, const LanguageDat
 void Engine::cs_engine_setup() { context_ = {}; }
 
 const LanguageData* Engine::fxem_chlang(RavlinLanguage language) {
-  const auto [entry, is_new] = languages_.try_emplace(language);
-  if (is_new) entry->second = load_language_data(data_folder_, language);
+  auto entry = languages_.find(language);
+  // Short of memory this throws, and the next page tries again.
+  if (entry == languages_.end()) entry = languages_.emplace(language, load_language_data(data_folder_, language)).first;
   return entry->second.get();
 }
 
