@@ -121,6 +121,15 @@ TEST_F(ZpxFace, SeveralLanguagesKeepAllTheirLettersAndNoOthers) {
   EXPECT_THAT(read(printed(u"ñ")), Not(Contains("ñ")));
 }
 
+// Czech shares its script with the breve of Romanian, which looks the same and would win.
+TEST_F(ZpxFace, ConfirmsTheAccentThatTheLanguageHas) {
+  ASSERT_TRUE(start({czech}));
+  ZPX_CHAR character = zpx_char_of(printed(u"č"), 0, 0);
+  zpx_classify_char(character, {});
+  EXPECT_EQ(texts_of(character).at(0), "č");
+  EXPECT_TRUE(character.guesses[0].evidence.has(ZpxEvidence::accent));
+}
+
 TEST_F(ZpxFace, FailsWithoutItsFilesAndRecovers) {
   const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "zpx_cut_short";
   std::filesystem::create_directories(folder);

@@ -70,7 +70,6 @@ ZPX_SHAPE_TABLES derived(const ZPX_SHAPE_TABLES& script, const Alphabet& alphabe
   }
   std::erase_if(tables.code_list, [&](int code) { return !tables.recognisable[code]; });
   zpx_recompute_switches(tables);
-  tables.accent_classes |= script.accent_classes;
   return tables;
 }
 
