@@ -20,7 +20,7 @@ constexpr float blemished_share = 0.06f;
 constexpr float least_blemished_size = 0.25f;  // in ems; a speck would make another sign of a smaller glyph
 constexpr float point_reach = 0.16f;           // in ems above the baseline
 constexpr float stray_mark_share = 0.025f;
-constexpr float sign_pair_share = 0.27f;  // of pairs
+constexpr float sign_pair_share = 0.22f;  // of pairs
 constexpr float crowded_share = 0.2f;  // of touching letters: those that run into each other, as badly spaced type does
 
 // The letters that stand beside each other in a word of one script.
@@ -96,8 +96,7 @@ std::u16string random_sign_pair(const ScriptLetters& letters, Random& random) {
   constexpr std::u16string_view shapes[] = {
       u"#.", u"#.", u"#.", u"#.", u"#.", u".#", u".#", u".#", u".#", u".#", u"#,", u"#,", u",#", u",#", u"#.#", u"$#",
       u"#%", u"#-", u"-#", u"A-", u"-A", u"A.", u".a", u"a.", u"a.", u"a,", u"-a", u"a_", u"_a", u"/a", u"a/", u"(#",
-      u":\\", u":\\", u":/", u"//", u"\\A", u"a\\", u"'A", u"'A", u"‘A", u"'a", u"‘a", u"\"A", u"“A", u"a'", u"a’",
-      u"()", u"()", u"==", u"<<", u">>", u"<-"};
+      u":\\", u":\\", u":/", u"//", u"\\A", u"a\\"};
   // clang-format on
   std::u16string text(random.pick(shapes));
   for (char16_t& c : text) {
