@@ -125,6 +125,25 @@ TEST(Figures, ALetterThatTouchesAThickFrameIsRead) {
   EXPECT_THAT(to_utf8(text_of(*page)), testing::HasSubstr("members were asked to read\nevery page"));
 }
 
+TEST(Figures, TextThatAPenRingedOrCrossedIsRead) {
+  const RenderedPage printed = render_page(sample_text.substr(0, 400), {.width = 1200});
+  for (const bool is_ringed : {true, false}) {
+    FigurePage sheet;
+    sheet.image = grey_scan(printed);
+    if (is_ringed) {
+      for (std::size_t word = 4; word < printed.words.size(); word += 9) {
+        const auto& box = printed.words[word].box;
+        sheet.oval(tagRECT{box.left, box.top, box.right, box.bottom}.grown(14, 16));
+      }
+    } else {
+      for (int x = 150; x < 1050; ++x) sheet.paint(tagRECT{x, x / 3, x + 2, x / 3 + 3});
+    }
+    const auto page = load(sheet.image);
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_LE(error_percent(text_of(*page), printed.text()), 4) << to_utf8(text_of(*page));
+  }
+}
+
 TEST(Figures, WhatHoldsTextIsNoFigure) {
   const struct {
     const char* name;

@@ -21,6 +21,7 @@
 #include "host/page/preparation/letter_sense.h"
 #include "host/page/preparation/lone_specks.h"
 #include "host/page/preparation/page_scale.h"
+#include "host/page/preparation/pen_strokes.h"
 #include "host/page/preparation/pictures.h"
 #include "host/page/preparation/polarity.h"
 #include "host/page/preparation/speckle.h"
@@ -232,6 +233,7 @@ class Preparation {
     PreparedPage result;
     result.bilevel = is_grey() ? thresholded() : std::move(page_);
     free_letters_from_thick_frames(result.bilevel);
+    wipe_pen_strokes_in_text(result.bilevel);
     if (!pictures_.areas.empty()) {
       result.noise_map = noise_map_of(pictures_, draft_to_input_.then(from_input_), result.bilevel.size());
       melt_pictures(result.bilevel, result.noise_map);

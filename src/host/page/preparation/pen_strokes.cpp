@@ -1,0 +1,244 @@
+// A ring round a word joins the words beside it, and all that it touches or holds would pass for a drawing. So each
+// thin stroke is followed from row to row, straight on through the letters that it crosses, and wiped off between them.
+// Flat strokes are followed in the same way from column to column.
+#include "host/page/preparation/pen_strokes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <iterator>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "host/image/image_ops.h"
+#include "host/image/runs.h"
+#include "host/image/text_measures.h"
+#include "host/page/preparation/page_scale.h"
+
+namespace zelk {
+namespace {
+
+// In pixels.
+constexpr int shortest_stroke = 17 * usual_text_height / 10;  // brackets are shorter
+constexpr int thickest_pen = usual_text_height / 4;
+constexpr int broadest_run = usual_text_height / 2;  // of a slanting stroke
+constexpr int longest_crossing = usual_text_height;
+constexpr double most_stray = 1.5;  // from the way that the stroke was going
+
+constexpr double least_slant = 0.12;    // across for each pixel down
+constexpr double most_upright = 0.6;    // of its length
+constexpr double least_followed = 0.5;  // the rest lies in letters
+constexpr double densest_drawing = 0.35;
+constexpr double least_text_inside = 0.06;  // by area
+constexpr double least_text_around = 0.12;
+constexpr double least_text_beside_stroke = 0.1;
+
+// One run of ink in each row that it goes through.
+class Stroke {
+ public:
+  Stroke(int row, const PixelRun& run) { add(row, run); }
+
+  void add(int row, const PixelRun& run) {
+    if (!letters_.empty()) settle_contact(row, run);
+    rows_.push_back(row);
+    runs_.push_back(run);
+  }
+  // `run` is a letter that the stroke meets.
+  void pass(const PixelRun& run) { letters_.push_back(run); }
+
+  int last_row() const { return rows_.back(); }
+  int crossing() const { return static_cast<int>(letters_.size()); }
+  int length() const { return last_row() - rows_.front() + 1; }
+
+  double expected_centre(int row) const {
+    constexpr std::size_t memory = 10;
+    const std::size_t last = runs_.size() - 1;
+    const std::size_t earlier = last - std::min(last, memory);
+    if (earlier == last) return centre(last);
+    const double slope = (centre(last) - centre(earlier)) / (rows_[last] - rows_[earlier]);
+    return centre(last) + slope * (row - rows_[last]);
+  }
+
+  bool may_go_on_with(int row, const PixelRun& run) const {
+    return run.length() <= std::min(broadest_run, 2 * runs_.back().length() + 2) &&
+           std::abs((run.start + run.end) / 2.0 - expected_centre(row)) <= most_stray + run.length() / 4.0;
+  }
+
+  tagRECT box() const {
+    tagRECT box;
+    for (std::size_t i = 0; i < runs_.size(); ++i) box |= tagRECT{runs_[i].start, rows_[i], runs_[i].end, rows_[i] + 1};
+    return box;
+  }
+
+  bool is_drawn_by_hand() const {
+    if (length() < shortest_stroke || std::ssize(runs_) < least_followed * length()) return false;
+    return box().width() - runs_.front().length() >= least_slant * length() && !is_mostly_upright();
+  }
+
+  void wipe_off(CImage& image) const {
+    for (std::size_t i = 0; i < runs_.size(); ++i) fill_bits(image.row(rows_[i]), runs_[i].start, runs_[i].end, false);
+    for (const auto& [row, run] : contacts_) fill_bits(image.row(row), run.start, run.end, false);
+  }
+
+ private:
+  double centre(std::size_t i) const { return (runs_[i].start + runs_[i].end) / 2.0; }
+
+  // A ruling line may run on into the arm of a letter.
+  bool is_mostly_upright() const {
+    std::vector<int> starts;
+    for (const PixelRun& run : runs_) starts.push_back(run.start);
+    std::ranges::sort(starts);
+    const auto span = static_cast<std::size_t>(most_upright * static_cast<double>(starts.size()));
+    for (std::size_t i = 0; i + span < starts.size(); ++i) {
+      if (starts[i + span] - starts[i] <= 2) return true;
+    }
+    return false;
+  }
+
+  // Where the stroke only touched the side of a letter, it is parted from it. Where it crossed, the letter stays whole.
+  void settle_contact(int row, const PixelRun& run) {
+    const PixelRun before = runs_.back();
+    const int steps = row - last_row();
+    std::vector<Contact> contacts;
+    bool on_left = true;
+    bool on_right = true;
+    for (int step = 1; step < steps; ++step) {
+      const PixelRun& letter = letters_[step - 1];
+      const int start = std::max(before.start + (run.start - before.start) * step / steps, letter.start);
+      const int end = std::min(before.end + (run.end - before.end) * step / steps, letter.end);
+      on_left = on_left && start <= letter.start + 1;
+      on_right = on_right && end >= letter.end - 1;
+      if (start < end) contacts.push_back({last_row() + step, {start, end}});
+    }
+    if (on_left || on_right) contacts_.insert(contacts_.end(), contacts.begin(), contacts.end());
+    letters_.clear();
+  }
+
+  struct Contact {
+    int row;
+    PixelRun run;
+  };
+
+  std::vector<int> rows_;
+  std::vector<PixelRun> runs_;
+  std::vector<PixelRun> letters_;  // in the rows since the last run
+  std::vector<Contact> contacts_;
+};
+
+// The next row of ink; a run belongs to the oldest stroke that reaches it.
+struct InkRow {
+  int y;
+  std::span<const PixelRun> runs;
+  std::vector<bool> is_taken = std::vector<bool>(runs.size());
+};
+
+// False where the stroke ends.
+bool go_on(Stroke& stroke, InkRow& row) {
+  const double centre = stroke.expected_centre(row.y);
+  const auto first = std::ranges::lower_bound(row.runs, centre - most_stray, {}, &PixelRun::end);
+  for (auto run = first; run != row.runs.end() && run->start <= centre + most_stray; ++run) {
+    const auto number = run - row.runs.begin();
+    if (!row.is_taken[number] && stroke.may_go_on_with(row.y, *run)) {
+      row.is_taken[number] = true;
+      stroke.add(row.y, *run);
+      return true;
+    }
+    if (run->start <= centre && centre <= run->end && stroke.crossing() < longest_crossing) {
+      stroke.pass(*run);
+      return true;
+    }
+  }
+  return false;
+}
+
+// The strokes that go down rather than across.
+std::vector<Stroke> strokes_down(const CImage& drawings) {
+  const RunTable table(drawings);
+  std::vector<Stroke> found;
+  std::vector<Stroke> open;
+  for (int y = table.top(); y < table.bottom(); ++y) {
+    InkRow row{.y = y, .runs = table.row(y)};
+    std::vector<Stroke> still_open;
+    for (Stroke& stroke : open) {
+      if (go_on(stroke, row)) {
+        still_open.push_back(std::move(stroke));
+      } else if (stroke.is_drawn_by_hand()) {
+        found.push_back(std::move(stroke));
+      }
+    }
+    for (std::size_t i = 0; i < row.runs.size(); ++i) {
+      if (!row.is_taken[i] && row.runs[i].length() <= broadest_run) still_open.emplace_back(y, row.runs[i]);
+    }
+    open = std::move(still_open);
+  }
+  std::ranges::copy_if(open, std::back_inserter(found), &Stroke::is_drawn_by_hand);
+  return found;
+}
+
+bool is_thin_drawing(const Component& shape) {
+  const auto [shorter, longer] = std::minmax({shape.box.width(), shape.box.height()});
+  return longer >= shortest_stroke && 2 * shorter >= 3 * usual_text_height && shape.density() <= densest_drawing &&
+         shape.stroke_width() <= thickest_pen;
+}
+
+CImage letters_among(const std::vector<tagRECT>& marks, ImageSize size) {
+  CImage letters(size, {}, 1);
+  for (const tagRECT& letter : letter_boxes(marks)) {
+    if (letter.height() < shortest_stroke) letters.FillRect(&letter, 1);
+  }
+  return letters;
+}
+
+// A large thin initial has no letters among its strokes, and a sketch set into the text only a few labels.
+bool holds_text(const Component& shape, const std::vector<tagRECT>& marks) {
+  std::int64_t area = 0;
+  for (const tagRECT& mark : marks) {
+    if (2 * mark.height() >= usual_text_height && mark.height() < shortest_stroke && mark != shape.box)
+      area += (mark & shape.box).area();
+  }
+  return area >= least_text_inside * shape.box.area();
+}
+
+double text_share(const CImage& letters, const tagRECT& box, int reach) {
+  const tagRECT around = box.grown(reach, reach) & letters.bounds();
+  return static_cast<double>(ImageHistogram(letters, &around)[1]) / static_cast<double>(around.area());
+}
+
+CImage drawings_in_text(const Components& ink, const std::vector<tagRECT>& marks, const CImage& letters) {
+  std::vector<bool> is_in_text;
+  for (const Component& shape : ink) {
+    is_in_text.push_back(is_thin_drawing(shape) && holds_text(shape, marks) &&
+                         text_share(letters, shape.box, 2 * usual_text_height) >= least_text_around);
+  }
+  CImage drawings(letters.size(), {}, 1);
+  ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    if (is_in_text[number]) fill_bits(drawings.row(y), run.start, run.end, true);
+  });
+  return drawings;
+}
+
+// A sketch may have text set into its corner, but not along its own strokes.
+void wipe_strokes_down(CImage& page, const CImage& drawings, const CImage& letters) {
+  for (const Stroke& stroke : strokes_down(drawings)) {
+    if (text_share(letters, stroke.box(), usual_text_height) >= least_text_beside_stroke) stroke.wipe_off(page);
+  }
+}
+
+}  // namespace
+
+void wipe_pen_strokes_in_text(CImage& page) {
+  const Components ink(page);
+  if (std::ranges::none_of(ink, is_thin_drawing)) return;
+  const std::vector<tagRECT> marks = mark_boxes(ink);
+  const CImage letters = letters_among(marks, page.size());
+  const CImage drawings = drawings_in_text(ink, marks, letters);
+  if (ImageHistogram(drawings)[1] == 0) return;
+
+  wipe_strokes_down(page, drawings, letters);
+  CImage sideways = transposed(page);
+  wipe_strokes_down(sideways, transposed(drawings), transposed(letters));
+  page = transposed(sideways);
+}
+
+}  // namespace zelk
