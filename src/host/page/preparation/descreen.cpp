@@ -9,7 +9,6 @@
 #include <utility>
 #include <vector>
 
-#include "host/image/components.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/image/resample.h"
@@ -46,10 +45,10 @@ constexpr int most_tint_blurs = 8;
 
 int cell_side(int text_height) { return text_height / 2; }
 
-std::vector<tagRECT> specks_of(const CImage& bilevel, bool value, int text_height) {
+std::vector<tagRECT> specks_among(const Components& shapes, int text_height) {
   const double largest = std::pow(speck_side_in_heights * text_height, 2);
   std::vector<tagRECT> specks;
-  for (const Component& shape : Components(bilevel, value)) {
+  for (const Component& shape : shapes) {
     if (shape.area <= largest) specks.push_back(shape.box);
   }
   return specks;
@@ -69,7 +68,7 @@ CImage counts_by_cell(const std::vector<tagRECT>& specks, ImageSize size, int te
 std::vector<tagRECT> pinholes_of(const CImage& grey, int text_height) {
   const int white = page_white(grey);
   std::vector<tagRECT> holes =
-      specks_of(ImageCutThreshold(grey, static_cast<int>(pinhole_level * white)), false, text_height);
+      specks_among(Components(ImageCutThreshold(grey, static_cast<int>(pinhole_level * white)), false), text_height);
   std::erase_if(holes, [&](const tagRECT& hole) {
     return grey.GetPixel(hole.centre_x(), hole.centre_y()) < dimmest_pinhole * white;
   });
@@ -77,9 +76,9 @@ std::vector<tagRECT> pinholes_of(const CImage& grey, int text_height) {
 }
 
 // The draft may have lost the pinholes of a dark tint, so these are sought in the picture too.
-CImage dot_counts(const CImage& image, const CImage& draft, int text_height) {
-  std::vector<tagRECT> dots = specks_of(draft, true, text_height);
-  std::ranges::copy(specks_of(draft, false, text_height), std::back_inserter(dots));
+CImage dot_counts(const CImage& image, const CImage& draft, const Components& ink, int text_height) {
+  std::vector<tagRECT> dots = specks_among(ink, text_height);
+  std::ranges::copy(specks_among(Components(draft, false), text_height), std::back_inserter(dots));
   CImage counts = counts_by_cell(dots, draft.size(), text_height);
   if (image.bits_per_pixel() == 1) return counts;
   const CImage pinholes = counts_by_cell(pinholes_of(image, text_height), image.size(), text_height);
@@ -109,7 +108,7 @@ CImage crowding(const CImage& counts) {
 // happens to hold together.
 CImage crumb_crowds(const CImage& grey, int text_height) {
   const CImage dark = ImageCutThreshold(grey, static_cast<int>(crumbling_level * page_white(grey)));
-  const CImage counts = counts_by_cell(specks_of(dark, true, text_height), grey.size(), text_height);
+  const CImage counts = counts_by_cell(specks_among(Components(dark), text_height), grey.size(), text_height);
   return local_minimum(local_maximum(crowding(counts), 2), 2);
 }
 
@@ -158,10 +157,10 @@ void fade(CImage& target, const CImage& softer, const CImage& crowds, int from, 
 
 }  // namespace
 
-std::optional<CImage> descreened(const CImage& image, const CImage& draft, int text_height) {
+std::optional<CImage> descreened(const CImage& image, const CImage& draft, const Components& ink, int text_height) {
   if (text_height < least_text_height) return std::nullopt;
   const int cell = cell_side(text_height);
-  const CImage counts = dot_counts(image, draft, text_height);
+  const CImage counts = dot_counts(image, draft, ink, text_height);
   const CImage cells = crowding(counts);
   const PixelCounts crowd_counts = ImageHistogram(cells);
   if (level_fractile(crowd_counts, 0.999) < dithered_page_crowd) return std::nullopt;

@@ -3,12 +3,12 @@
 
 #include <optional>
 
-#include "host/image/image.h"
+#include "host/image/components.h"
 
 namespace zelk {
 
-// `image` is bilevel or grey, `draft` the same thresholded as it is, and `text_height` that of its body text in pixels.
-// The result is grey; there is none when nothing on the page is dithered.
-std::optional<CImage> descreened(const CImage& image, const CImage& draft, int text_height);
+// `image` is bilevel or grey, `draft` the same thresholded as it is, `ink` the draft's components, and `text_height`
+// that of its body text in pixels. The result is grey; there is none when nothing on the page is dithered.
+std::optional<CImage> descreened(const CImage& image, const CImage& draft, const Components& ink, int text_height);
 
 }  // namespace zelk

@@ -136,7 +136,7 @@ class Preparation {
     }
     const int height = at_least_one(text_height_of(mark_boxes(*ink_)).value_or(guess));
     const bool misjudged = std::max(height, guess) > text_height_tolerance * std::min(height, guess);
-    std::optional<CImage> smooth = descreened(raw, draft_, height);
+    std::optional<CImage> smooth = descreened(raw, draft_, *ink_, height);
     if (smooth || misjudged) {
       page_ = smooth ? std::move(*smooth) : std::move(raw);
       clean(height);
