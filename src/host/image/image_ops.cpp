@@ -32,6 +32,24 @@ void for_each_run(const CImage& image, const tagRECT& area, Visit visit) {
   }
 }
 
+// The set pixels among [from, to) of a 1-bit row, which must not be empty.
+ZELK_VECTORISED int count_set_pixels(const std::uint8_t* row, int from, int to) {
+  const int last = (to - 1) / 8;
+  const auto count_from = [&](int byte, unsigned mask) {
+    if (byte == last) mask &= 0xFF00 >> ((to - 1) % 8 + 1);
+    return std::popcount(row[byte] & mask);
+  };
+  int byte = from / 8;
+  int count = count_from(byte++, 0xFF >> from % 8);
+  for (; byte + 8 <= last; byte += 8) {
+    std::uint64_t pixels;
+    std::memcpy(&pixels, row + byte, sizeof pixels);
+    count += std::popcount(pixels);
+  }
+  for (; byte <= last; ++byte) count += count_from(byte, 0xFF);
+  return count;
+}
+
 // Eight rows of eight pixels, the first row in the high byte.
 std::uint64_t transposed_block(std::uint64_t block) {
   const auto exchange = [&](int distance, std::uint64_t mask) {
@@ -62,7 +80,8 @@ PixelCounts ImageHistogram(const CImage& image, const tagRECT* area) {
   const tagRECT rect = image.clipped(area);
   PixelCounts counts{};
   if (image.bits_per_pixel() == 1) {
-    for_each_run(image, rect, [&](int, const PixelRun& run) { counts[1] += run.length(); });
+    if (rect.is_empty()) return counts;
+    for (int y = rect.top; y < rect.bottom; ++y) counts[1] += count_set_pixels(image.row(y), rect.left, rect.right);
     counts[0] = static_cast<std::uint32_t>(rect.area()) - counts[1];
   } else if (image.bits_per_pixel() == 8) {
     for (int y = rect.top; y < rect.bottom; ++y) {

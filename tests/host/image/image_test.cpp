@@ -165,6 +165,20 @@ TEST(Pixels, InvertingAViewKeepsThePictureAndPastingKeepsValues) {
   EXPECT_FALSE(PIXELS(3, 3, 1, 300, 300, true).is_black(2, 2));
 }
 
+TEST(Image, HistogramCountsExactlyTheAreaOfABilevelImage) {
+  const CImage image = noise({150, 1}, 1, 2, 5);
+  for (int left = 0; left < image.width(); ++left) {
+    std::uint32_t ink = 0;
+    for (int right = left; right <= image.width(); ++right) {
+      const tagRECT area{left, 0, right, 1};
+      const PixelCounts counts = ImageHistogram(image, &area);
+      ASSERT_EQ(counts[1], ink) << left << " to " << right;
+      ASSERT_EQ(counts[0], right - left - ink);
+      if (right < image.width()) ink += image.GetPixel(right, 0);
+    }
+  }
+}
+
 TEST(Image, ReductionModesDifferOnPartlyInkedBlocks) {
   CImage image({12, 4}, {}, 1);
   fill(image, {3, 0, 11, 4});
