@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "host/base/vectorised.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/image/resample.h"
@@ -141,7 +142,7 @@ CImage blurred(CImage grey, int times) {
 }
 
 // Fades `target` into `softer` as the crowd grows from `from` to `to`.
-void fade(CImage& target, const CImage& softer, const CImage& crowds, int from, int to) {
+ZELK_VECTORISED void fade(CImage& target, const CImage& softer, const CImage& crowds, int from, int to) {
   const int width = target.width();
   const int gain = (256 + to - from - 1) / (to - from);
   for (int y = 0; y < target.height(); ++y) {
