@@ -35,10 +35,12 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
     EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << what;
 }
 
-TEST(ExactText, TheDashesOfAHeadlineAreNoRules) {
-  const std::string read = read_amid_prose(u"The roads were closed until noon, and the post was late.",
-                                           {.title = u"Rain — snow – ice", .title_points = 36});
-  EXPECT_THAT(read, testing::HasSubstr("Rain — snow – ice"));
+TEST(ExactText, TheSignsOfAHeadlineAreNoRules) {
+  for (const std::u16string title : {u"Rain — snow – ice", u"Plan A = Plan B", u"9 — 4", u"Up_to now"}) {
+    const std::string read = read_amid_prose(u"The roads were closed until noon, and the post was late.",
+                                             {.title = title, .title_points = 36});
+    EXPECT_THAT(read, testing::HasSubstr(to_utf8(title)));
+  }
 }
 
 TEST(ExactText, SemicolonsSetOffByASpaceSurvive) {

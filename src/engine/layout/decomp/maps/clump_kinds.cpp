@@ -137,30 +137,42 @@ bool is_flat_bar(const CLUMP& clump) {
          evaluate_holiness_metric(clump) == 0;
 }
 
-// A dash in large print has the shape of a rule. Taken for one, it would vanish from a headline such as "Rain — snow".
-// In a line of few letters it stays a rule: with its dash kept, a headline "9 — 4" between others lost the figures.
-bool is_dash_between_letters(const CLUMP& bar, const CLUMP_LIST& clumps) {
-  constexpr double least_letter_height = 0.4;  // of the dash's length
+// A dash, an underscore or a bar of an equals sign has the shape of a rule in large print. Taken for one, it would
+// vanish from a headline such as "Rain — snow". Answers with its part of the row, as high as the letters beside it.
+std::optional<I2BOX> room_of_sign(const CLUMP& bar, const CLUMP_LIST& clumps) {
+  // In lengths of the bar.
+  constexpr double least_letter_height = 0.4;
   constexpr double most_letter_height = 3;
-  constexpr int least_letters = 6;
+
   const int length = bar.box.width();
-  const auto is_letter_in_row = [&](const I2BOX& box) {
-    const int margin = box.height() / 6;
-    return box.height() >= least_letter_height * length && box.height() <= most_letter_height * length &&
-           bar.box.top > box.top + margin && bar.box.bottom < box.bottom - margin;
-  };
-  int letters = 0;
+  I2BOX room = bar.box;
   bool follows_letter = false;
   bool precedes_letter = false;
   for (const CLUMP& clump : clumps) {
-    if (!is_letter_in_row(clump.box)) continue;
-    ++letters;
-    const int gap_before = bar.box.left - clump.box.right;
-    const int gap_after = clump.box.left - bar.box.right;
-    follows_letter |= gap_before >= 0 && gap_before <= length;
-    precedes_letter |= gap_after >= 0 && gap_after <= length;
+    const I2BOX& letter = clump.box;
+    const int height = letter.height();
+    if (height < least_letter_height * length || height > most_letter_height * length) continue;
+    if (bar.box.top <= letter.top + height / 12 || bar.box.bottom >= letter.bottom + height / 2) continue;
+
+    const int gap_before = bar.box.left - letter.right;
+    const int gap_after = letter.left - bar.box.right;
+    const int gap = std::max(gap_before, gap_after);
+    const bool is_low = bar.box.bottom >= letter.bottom - height / 12;
+    if (is_low && gap < -length / 4) return std::nullopt;  // an underline
+    const int widest_gap = is_low ? height / 4 : std::max(length, height);
+    if (gap < 0 || gap > widest_gap) continue;
+
+    (gap == gap_before ? follows_letter : precedes_letter) = true;
+    room.top = std::min(room.top, letter.top);
+    room.bottom = std::max(room.bottom, letter.bottom);
   }
-  return follows_letter && precedes_letter && letters >= least_letters;
+  return follows_letter && precedes_letter ? std::optional(room) : std::nullopt;
+}
+
+// In a short line, a sign painted no higher than it is would be cut off as a line of its own, and the letters with it.
+void join_sign_to_letters(const CLUMP& sign, const CLUMP_LIST& clumps, CellMap& map) {
+  const std::optional<I2BOX> room = room_of_sign(sign, clumps);
+  if (room) map.set(paintable_part(cells_under(*room, map), map), {CellBit::text, CellBit::horizontal});
 }
 
 // A long Arabic word is mostly baseline.
@@ -219,9 +231,8 @@ std::optional<MAP_TYPE> compact_kind(const CLUMP& clump, const PageEvidence& pag
 std::optional<MAP_TYPE> first_kind(const CLUMP& clump, const CLUMP_LIST& clumps, const PageEvidence& page) {
   if (clump.flag(CLUMP_FLAGS::row_repeat_run)) return MAP_TYPE::text;
   if (clump.flag(CLUMP_FLAGS::column_repeat_run)) return MAP_TYPE::picture;
-  if (is_flat_bar(clump) && !is_dash_between_letters(clump, clumps) &&
-      !(page.flags.has(ParseFlag::arabic) && is_large_dash_clump(clump, page.dpi))) {
-    return MAP_TYPE::picture;
+  if (is_flat_bar(clump) && !(page.flags.has(ParseFlag::arabic) && is_large_dash_clump(clump, page.dpi))) {
+    return room_of_sign(clump, clumps) ? MAP_TYPE::text : MAP_TYPE::picture;
   }
   const POLY_SHAPE shape = evaluate_noise_metric(clump);
   if (shape == POLY_SHAPE::ragged || evaluate_lininess_metric(clump) < 0) return compact_kind(clump, page);
@@ -267,6 +278,7 @@ void compute_maps(const POLY_BASE_LIST& children, CLUMP_LIST& clumps, const Page
       decide_pdf_clump_kind(clump, *page.pdf_text, maps);
     } else if (const std::optional<MAP_TYPE> kind = first_kind(clump, clumps, page)) {
       paint_clump_as(clump, *kind, maps);
+      if (*kind == MAP_TYPE::text && is_flat_bar(clump)) join_sign_to_letters(clump, clumps, maps.kinds);
     } else {
       doubtful.push_back(&clump);
     }

@@ -68,13 +68,29 @@ bool is_one_row(const TEXT_LINE_LIST& lines) {
   return !lines.empty() && std::ranges::adjacent_find(lines, starts_new_row) == lines.end();
 }
 
+// The dash of "9 — 4" and the bars of "A = B" lie between taller letters.
+bool is_sign_between_letters(const CLUMP& flat, const CLUMP_LIST& line) {
+  const auto is_letter_in_row = [&](const I2BOX& box) {
+    return box.top < flat.box.top && box.bottom > flat.box.bottom && box.height() >= 2 * flat.box.height();
+  };
+  bool follows_letter = false;
+  bool precedes_letter = false;
+  for (const CLUMP& clump : line) {
+    if (!is_letter_in_row(clump.box)) continue;
+    follows_letter |= clump.box.right <= flat.box.left;
+    precedes_letter |= clump.box.left >= flat.box.right;
+  }
+  return follows_letter && precedes_letter;
+}
+
 // The edge of a sheet comes as flat slivers.
 bool has_slivers(const TEXT_LINE& line, int max_width) {
   constexpr int too_many = 3;
   if (!bk_line(line)) return false;
+  const CLUMP_LIST& clumps = bk_line(line)->clumps;
   int flat = 0;
-  for (const CLUMP& clump : bk_line(line)->clumps) {
-    if (clump.box.width() <= 2 * clump.box.height()) continue;
+  for (const CLUMP& clump : clumps) {
+    if (clump.box.width() <= 2 * clump.box.height() || is_sign_between_letters(clump, clumps)) continue;
     if (clump.box.width() > max_width || ++flat == too_many) return true;
   }
   return false;
