@@ -97,10 +97,18 @@ class LeaderFinder {
     return {left, letter.baseline - means_.size, right, letter.baseline + means_.size / 2};
   }
 
+  // A blank to fill in hangs below the zone where the last line has no descenders.
+  bool lies_in_zone(const Leader& leader, int index, const CZone& zone) const {
+    if (zone.RectInZone(leader.rect)) return true;
+    const bool is_whole_line = leader.rect.left == leader.line->x1 && leader.rect.right == leader.line->x2;
+    const int lift = leader.rect.bottom - letters_[index].baseline;
+    return is_whole_line && lift > 0 && zone.RectInZone(leader.rect.moved(0, -lift));
+  }
+
   bool fits(const Leader& leader, int index, const tagRECT& probe) const {
     const HLINE_REC& line = *leader.line;
     const CZone* zone = letters_.zone_of(index);
-    return line.uses.none() && segment_touches_rect(line, probe) && zone && zone->RectInZone(leader.rect) &&
+    return line.uses.none() && segment_touches_rect(line, probe) && zone && lies_in_zone(leader, index, *zone) &&
            (line.x2 - line.x1 >= sure_length_ || !letter_contains_line(line, letters_.all()));
   }
 

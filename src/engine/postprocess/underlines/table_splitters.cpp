@@ -1,4 +1,5 @@
 // Keeps the rules of a table from being taken for underlines or leaders.
+#include <algorithm>
 #include <cstdlib>
 
 #include "engine/postprocess/underlines/steps.h"
@@ -32,7 +33,15 @@ void claim_row_rules(std::span<HLINE_REC> lines, const tagRECT& table, const Spl
   }
 }
 
-void cut_at_column(std::span<HLINE_REC> lines, const tagRECT& table, const Splitter& boundary) {
+// As in "Name ____ of applicant". A list of such lines is taken for a table whose columns meet in the blanks. Cut
+// there, a blank would end too close to its word to be found.
+bool is_blank_to_fill_in(const HLINE_REC& line, std::span<const LETTER> letters) {
+  return std::ranges::none_of(
+      letters, [&](const LETTER& letter) { return !letter.is_space() && line_under_letter(letter, line); });
+}
+
+void cut_at_column(std::span<HLINE_REC> lines, std::span<const LETTER> letters, const tagRECT& table,
+                   const Splitter& boundary) {
   const int x = table.left + boundary.position;
   const LineSegment rule{x, table.top + boundary.start, x, table.top + boundary.end};
   const tagRECT strip{x - column_rule_reach, rule.y1, x + column_rule_reach, rule.y2};
@@ -40,7 +49,8 @@ void cut_at_column(std::span<HLINE_REC> lines, const tagRECT& table, const Split
     if (line.uses.has(LineUse::table_rule) || !segment_touches_rect(line, strip)) continue;
     if (is_steep(line)) {
       line.uses = LineUse::table_rule;
-    } else if (const std::optional<tagPOINT> crossing = intersect_segments(line, rule)) {
+    } else if (const std::optional<tagPOINT> crossing = intersect_segments(line, rule);
+               crossing && !is_blank_to_fill_in(line, letters)) {
       line.x2 = crossing->x;
       line.y2 = crossing->y;
     }
@@ -55,7 +65,9 @@ void apply_table_splitters(CPage& page, std::span<HLINE_REC> lines) {
     const tagRECT& table = zone.bounds();
     for (const Splitter& boundary : zone.table->horizontal_splitters()) claim_row_rules(lines, table, boundary);
     for (const int edge : {0, table.height()}) claim_row_rules(lines, table, {edge, 0, table.width()});
-    for (const Splitter& boundary : zone.table->vertical_splitters()) cut_at_column(lines, table, boundary);
+    for (const Splitter& boundary : zone.table->vertical_splitters()) {
+      cut_at_column(lines, page.GetText(), table, boundary);
+    }
     zone.table->Sort();
   }
 }

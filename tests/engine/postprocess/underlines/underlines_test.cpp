@@ -114,6 +114,22 @@ TEST_F(Leaders, MayPrecedeAWordAndShortOnesAreUnderscores) {
   EXPECT_EQ(run(), "<solid> total\na_ b\n");
 }
 
+TEST_F(Leaders, FillBlanksThatCrossAColumnOrHangBelowTheirZone) {
+  std::vector<CELL_INFO> cells(2);
+  cells[0].rect = {0, 0, 125, 210};
+  cells[1].rect = {125, 0, 400, 210};
+  CZone table(ZONETYPE::table, {90, 100, 490, 310});
+  table.table.emplace(cells);
+  for (const CZone& zone : {table, CZone(ZONETYPE::text, {90, 100, 490, 201})}) {
+    test::TypedPage form;
+    form.page.OCRZone(0) = zone;
+    form.type(100, 200, u"name        of");
+    form.add_rule({190, 206}, {310, 206});
+    find_underlines_and_leaders(form.page, PIXELS(), &form.tree, {});
+    EXPECT_EQ(form.text(), "name<solid> of\n");
+  }
+}
+
 TEST_F(Leaders, AreFoundByTheirColumnWhenTheyStartFarFromTheWord) {
   type(100, 100, u"One                        1");
   type(100, 200, u"Two                        2");
