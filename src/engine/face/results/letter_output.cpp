@@ -23,9 +23,9 @@ namespace {
 INT_THRESHOLD ignoreFlatChars{"ignoreFlatChars", 0};
 // On a page with less noise than this, no word is dropped as noise.
 DOUBLE_THRESHOLD noise_limit_for_isolated_chars{"noise_limit_for_isolated_chars", 0.0};
-INT_THRESHOLD tarvo_mark_confident{"tarvo_mark_confident", 1};
-INT_THRESHOLD tarvo_mark_confidentslash{"tarvo_mark_confidentslash", 1};
-INT_THRESHOLD letters_italic_by_clump{"letters_italic_by_clump", 0};
+INT_THRESHOLD tarvo_mark_confident{"tarvo_mark_confident", 1};  // letters that PCC is sure of get full confidence
+INT_THRESHOLD tarvo_mark_confidentslash{"tarvo_mark_confidentslash", 1};  // and so do slashes that cannot be letters
+INT_THRESHOLD letters_italic_by_clump{"letters_italic_by_clump", 0};  // 1 asks each letter's own slant, not its font
 // 0: the font decides; 1: font or word makes a letter italic; other: the word decides, and the font if it cannot.
 INT_THRESHOLD letters_italic_mode{"letters_italic_mode", 1};
 

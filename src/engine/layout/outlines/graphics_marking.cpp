@@ -32,9 +32,13 @@ INT_THRESHOLD pparse_envelopenoise_child_area_min{"pparse_envelopenoise_child_ar
 INT_THRESHOLD pparse_envelopenoise_area_div1{"pparse_envelopenoise_area_div1", 500};
 INT_THRESHOLD pparse_envelopenoise_area_div2{"pparse_envelopenoise_area_div2", 500};
 INT_THRESHOLD pparse_envelopenoise_area_div3{"pparse_envelopenoise_area_div3", 60000};
+// The factor by which the ink inside the holes may count.
 DOUBLE_THRESHOLD pparse_envelopenoise_area_ratio_chgch{"pparse_envelopenoise_area_ratio_chgch", 1.05};
+// A white box around the pattern holds no more than this beside it.
 INT_THRESHOLD pparse_envelopenoise_inv_box_max_brothers{"pparse_envelopenoise_inv_box_max_brothers", 100};
+// So many small meshes interlock with each main one...
 INT_THRESHOLD pparse_envelopenoise_lch_ol_min_num{"pparse_envelopenoise_lch_ol_min_num", 4};
+// ...and share at least this area with it.
 INT_THRESHOLD pparse_envelopenoise_lch_ol_min_area{"pparse_envelopenoise_lch_ol_min_area", 120};
 
 bool is_envelope_sized_box(const POLY_BASE& outline, int dpi) {

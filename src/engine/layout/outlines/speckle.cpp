@@ -20,7 +20,9 @@ INT_THRESHOLD pparse_speckle_minperimeter_thrlimit{"pparse_speckle_minperimeter_
 // Long outlines are too many above this share of the page's shorter side, or above the limit.
 DOUBLE_THRESHOLD pparse_speckle_minperimeter_cntratio{"pparse_speckle_minperimeter_cntratio", 0.1};
 INT_THRESHOLD pparse_speckle_minperimeter_cntlimit{"pparse_speckle_minperimeter_cntlimit", 512};
+// With a larger share of its pixels in specks of a single one, a page is noisy.
 DOUBLE_THRESHOLD pparse_speckle_area1_arearatio{"pparse_speckle_area1_arearatio", 0.02};
+// Specks are removed, the smallest first, until there is at most one for so many pixels.
 INT_THRESHOLD pparse_speckle_pixels_per_speck{"pparse_speckle_pixels_per_speck", 50};
 
 template <class Unwanted>

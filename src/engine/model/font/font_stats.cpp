@@ -14,12 +14,13 @@ namespace {
 
 // Takes the cap height as the mean of capitals and ascenders, however many there are of each.
 BOOL_THRESHOLD fontmgr_samplecount{"fontmgr_samplecount", false};
+// When the x-height is this near to the cap height, the same letters gave both.
 DOUBLE_THRESHOLD same_height_factor{"fontmgr_same_height_factor", 1.0};
-DOUBLE_THRESHOLD same_height_margin{"fontmgr_same_height_margin", 1.0};
-DOUBLE_THRESHOLD bold_stroke_ratio{"fontmgr_bold_stroke_ratio", 11.0};
-DOUBLE_THRESHOLD regular_stroke_ratio{"fontmgr_regular_stroke_ratio", 7.0};
-DOUBLE_THRESHOLD bold_filledness{"fontmgr_bold_filledness", 0.65};
-DOUBLE_THRESHOLD regular_filledness{"fontmgr_regular_filledness", 0.45};
+DOUBLE_THRESHOLD same_height_margin{"fontmgr_same_height_margin", 1.0};      // in pixels, besides the factor
+DOUBLE_THRESHOLD bold_stroke_ratio{"fontmgr_bold_stroke_ratio", 11.0};       // stroke width in percent of the x-height
+DOUBLE_THRESHOLD regular_stroke_ratio{"fontmgr_regular_stroke_ratio", 7.0};  // likewise
+DOUBLE_THRESHOLD bold_filledness{"fontmgr_bold_filledness", 0.65};           // share of a letter's box that is ink
+DOUBLE_THRESHOLD regular_filledness{"fontmgr_regular_filledness", 0.45};     // likewise
 
 constexpr double usual_cap_to_x_ratio = 1.4;
 constexpr int stroke_ratio_votes = 3;

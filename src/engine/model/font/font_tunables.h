@@ -16,9 +16,11 @@ inline DOUBLE_THRESHOLD fontmgr_regular_level{"fontmgr_regular_level", 13.0};
 inline DOUBLE_THRESHOLD fcon_default_spacesize{"fcon_default_spacesize", 0.75};
 // A font with fewer samples of spaces has its doubtful spaces checked against the size of a space.
 inline INT_THRESHOLD langpack_space_min{"langpack_space_min", 1};
-// Shares of the digit pitch.
+// All are shares of the digit pitch. Digits may miss it by this...
 inline DOUBLE_THRESHOLD langpack_digitpitchwobble{"langpack_digitpitchwobble", 0.109375};
+// ...have a space between them when they are further apart than this...
 inline DOUBLE_THRESHOLD langpack_digitminspace{"langpack_digitminspace", 1.125};
+// ...and are no narrower than this, but for "1".
 inline DOUBLE_THRESHOLD langpack_digitminwidth{"langpack_digitminwidth", 0.5};
 
 }  // namespace zelk

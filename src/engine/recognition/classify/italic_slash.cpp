@@ -17,8 +17,11 @@ namespace {
 // The steepness from which a stroke is no slash, without and with the test of its shape.
 INT_THRESHOLD _clump_max_nonslash{"_clump_max_nonslash", 6};
 INT_THRESHOLD _clump_max_newnonslash{"_clump_max_newnonslash", 8};
+// Notes a sure slash on the candidate, for the fonts and the confidence of the letter.
 BOOL_THRESHOLD _clump_use_certainslash{"_clump_use_certainslash", true};
+// Also tests the shape of the stroke.
 BOOL_THRESHOLD _clump_use_newslashcondition{"_clump_use_newslashcondition", true};
+// A letter may be less steep than its italic font by this.
 DOUBLE_THRESHOLD slash_slant_margin{"clump_slash_slant_margin", 1.5};
 
 constexpr std::u16string_view upright_strokes = u"1Il";

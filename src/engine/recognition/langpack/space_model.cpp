@@ -17,10 +17,13 @@ namespace {
 DOUBLE_THRESHOLD langpack_space_min_sdev_ratio{"langpack_space_min_sdev_ratio", 0.0625};  // of the space
 DOUBLE_THRESHOLD langpack_space_max_sdev_ratio{"langpack_space_max_sdev_ratio", 4.0};     // of the kern's deviation
 // Kerns and spaces are never taken to lie more than so many deviations apart.
-DOUBLE_THRESHOLD langpack_space_alpha_separation{"langpack_space_alpha_separation", 4.0};
-DOUBLE_THRESHOLD langpack_space_other_separation{"langpack_space_other_separation", 6.0};
+DOUBLE_THRESHOLD langpack_space_alpha_separation{"langpack_space_alpha_separation", 4.0};  // between two letters
+DOUBLE_THRESHOLD langpack_space_other_separation{"langpack_space_other_separation", 6.0};  // beside anything else
+// A space between digits, in digit pitches.
 DOUBLE_THRESHOLD langpack_space_digit_pitch_ratio{"langpack_space_digit_pitch_ratio", 0.5};
+// Begins a space half-way between kern and space, whatever their deviations.
 INT_THRESHOLD langpack_space_midpoint{"langpack_space_midpoint", 0};
+// Widens the space between a digit and a sign to that between digits.
 INT_THRESHOLD langpack_space_digit_punc_fix{"langpack_space_digit_punc_fix", 0};
 
 struct Spacing : SpaceThreshold {

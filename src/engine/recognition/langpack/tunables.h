@@ -14,6 +14,7 @@ inline FLOAT_THRESHOLD langpack_joininess_thr2{"langpack_joininess_thr2", 0.11f}
 
 // AMM overrules another answer when it rates that this many times worse than its own.
 inline FLOAT_THRESHOLD langpack_amm_as_factor{"langpack_amm_as_factor", 5.0f};
+// Reads a stroke as "i" where its dot or height shows it.
 inline INT_THRESHOLD langpack_dotless_i_check{"langpack_dotless_i_check", 1};
 // From these levels on a filtered I, l or 1 stays as a last resort, and a rejected answer gets no combined choice.
 inline constexpr int keep_filtered_strokes_level = 2;

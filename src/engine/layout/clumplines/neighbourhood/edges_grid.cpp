@@ -16,15 +16,18 @@ DOUBLE_THRESHOLD edges_neighbour_greenbelt_Latin{"edges_neighbour_greenbelt_Lati
 // The same for Asian text.
 DOUBLE_THRESHOLD edges_neighbour_greenbelt_Chinese{"edges_neighbour_greenbelt_Chinese", 0.7};
 
-// Pixels at 300 dpi.
+// All in pixels at 300 dpi. A lower clump may be a mark, and the ink beside it shows the height of its line.
 INT_THRESHOLD edges_band_max_height{"edges_band_max_height", 16};
-INT_THRESHOLD edges_coverage_max_height{"edges_coverage_max_height", 40};
+INT_THRESHOLD edges_coverage_max_height{"edges_coverage_max_height", 40};  // higher clumps do not count as that ink
+// No line of text is higher than this and also much higher than the clump.
 INT_THRESHOLD edges_band_max_extent{"edges_band_max_extent", 50};
-INT_THRESHOLD edges_coverage_pad_height{"edges_coverage_pad_height", 16};
-INT_THRESHOLD edges_band_gap{"edges_band_gap", 7};
-INT_THRESHOLD edges_band_min_peak{"edges_band_min_peak", 16};
-INT_THRESHOLD edges_band_min_peak_low{"edges_band_min_peak_low", 5};
+INT_THRESHOLD edges_coverage_pad_height{"edges_coverage_pad_height", 16};  // and lower ones are padded
+INT_THRESHOLD edges_band_gap{"edges_band_gap", 7};                         // rows without ink that part two lines
+INT_THRESHOLD edges_band_min_peak{"edges_band_min_peak", 16};              // a row of text holds at least this much ink
+INT_THRESHOLD edges_band_min_peak_low{"edges_band_min_peak_low", 5};       // the same on PDF pages
+// What stands alone between two gaps is a line only if it is higher.
 INT_THRESHOLD edges_band_island_max{"edges_band_island_max", 45};
+// 0 leaves them all as they are at other resolutions.
 INT_THRESHOLD edges_scale_by_resolution{"edges_scale_by_resolution", 1};
 
 // Low clumps are padded by this part of what they lack.

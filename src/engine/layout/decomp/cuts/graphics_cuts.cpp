@@ -14,8 +14,9 @@ namespace {
 // A strip of a graphic with so little in it is empty.
 DOUBLE_THRESHOLD empty_share{"pparse_graphics_empty_share", 0.05};
 // These two are in units of half a cell.
-DOUBLE_THRESHOLD min_row_gap{"pparse_graphics_row_gap", 7.0};
-DOUBLE_THRESHOLD min_band_height{"pparse_graphics_band_height", 20.0};
+DOUBLE_THRESHOLD min_row_gap{"pparse_graphics_row_gap", 7.0};           // white rows between two graphics
+DOUBLE_THRESHOLD min_band_height{"pparse_graphics_band_height", 20.0};  // lower bands are not made zones of their own
+// The lower a band, the wider the white columns that part it, and this says how much.
 DOUBLE_THRESHOLD column_gap_bias{"pparse_graphics_column_gap_bias", 4.5};
 
 constexpr double tall_column_gap = 2.5;  // Cells, in a very tall band.

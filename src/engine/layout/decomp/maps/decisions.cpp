@@ -21,10 +21,12 @@ INT_THRESHOLD pparse_separator_picture_rows{"pparse_separator_picture_rows", 4};
 // How far to the sides a clump looks for text, in its own sizes.
 DOUBLE_THRESHOLD pparse_vote_reach{"pparse_vote_reach", 1.5};
 DOUBLE_THRESHOLD pparse_vote_far_reach{"pparse_vote_far_reach", 2.0};
+// Noise of at most so many cells may still become text, by what surrounds it.
 INT_THRESHOLD pparse_small_noise_cells{"pparse_small_noise_cells", 4};
+// Undecided neighbours speak for text.
 INT_THRESHOLD pparse_undecided_supports_text{"pparse_undecided_supports_text", 1};
-INT_THRESHOLD pparse_edge_streak_aspect{"pparse_edge_streak_aspect", 15};
-INT_THRESHOLD pparse_edge_streak_margin{"pparse_edge_streak_margin", 20};
+INT_THRESHOLD pparse_edge_streak_aspect{"pparse_edge_streak_aspect", 15};  // length over thickness
+INT_THRESHOLD pparse_edge_streak_margin{"pparse_edge_streak_margin", 20};  // pixels from the page's edge
 
 constexpr Cell separator_piece{CellBit::undecided, CellBit::noise, CellBit::picture};
 

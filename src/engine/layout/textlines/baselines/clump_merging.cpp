@@ -18,6 +18,7 @@ BOOL_THRESHOLD bkline_merge_slanted{"bkline_merge_slanted", true};  // also join
 // In text heights: pieces further apart than the first, and together higher than the second, are two glyphs.
 DOUBLE_THRESHOLD bkline_piece_gap{"bkline_piece_gap", 0.4};
 DOUBLE_THRESHOLD bkline_pieces_height{"bkline_pieces_height", 1.5};
+// The dot of a leaning "i" is lower than the first, also in text heights, and its stem slimmer than the second.
 DOUBLE_THRESHOLD bkline_small_piece{"bkline_small_piece", 0.6};
 DOUBLE_THRESHOLD bkline_stem_aspect{"bkline_stem_aspect", 2.0};
 

@@ -15,6 +15,7 @@ BOOL_THRESHOLD baseline_keep_region_skew{"baseline_keep_region_skew", false};  /
 // The fewest boxes that may choose their own slope: of any kind, and of the main band.
 INT_THRESHOLD baseline_free_fit_boxes{"baseline_free_fit_boxes", 20};
 INT_THRESHOLD baseline_free_band_boxes{"baseline_free_band_boxes", 4};
+// Bottoms in one band may differ by so many pixels, and by so many mean steps from clump to clump.
 DOUBLE_THRESHOLD baseline_min_tolerance{"baseline_min_tolerance", 2.1};
 DOUBLE_THRESHOLD baseline_jitter_factor{"baseline_jitter_factor", 4.0};
 

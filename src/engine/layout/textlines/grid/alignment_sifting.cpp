@@ -15,6 +15,7 @@ DOUBLE_THRESHOLD align_regularity{"align_regularity", 0.125};  // The deviation 
 // White narrower than this many pitches is only the gap between two characters.
 DOUBLE_THRESHOLD align_narrow_on_short_edge{"align_narrow_on_short_edge", 1.5};
 DOUBLE_THRESHOLD align_narrow_on_long_edge{"align_narrow_on_long_edge", 1.25};
+// An edge is dropped when it has more narrow parts for each other one.
 DOUBLE_THRESHOLD align_narrow_share{"align_narrow_share", 0.125};
 DOUBLE_THRESHOLD align_separator_width{"align_separator_width", 0.25};  // In typical heights.
 // The least width of a gutter in typical heights, which the fewer parts its edges have the more is raised.

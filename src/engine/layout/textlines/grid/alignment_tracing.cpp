@@ -8,10 +8,12 @@
 namespace zelk {
 namespace {
 
-// In typical heights.
-DOUBLE_THRESHOLD align_max_offset{"align_max_offset", 0.5};
-DOUBLE_THRESHOLD align_max_rms{"align_max_rms", 0.25};
+// All in typical heights.
+DOUBLE_THRESHOLD align_max_offset{"align_max_offset", 0.5};  // from a clump's edge to the line that it joins
+DOUBLE_THRESHOLD align_max_rms{"align_max_rms", 0.25};       // deviation from a line that is kept
+// The least deviation that a line is given, so that no exact one outweighs all others in the page's slope.
 DOUBLE_THRESHOLD align_min_rms{"align_min_rms", 0.0025};
+// A line ends after so much without another clump of its own, and one height sooner for each clump in its way.
 DOUBLE_THRESHOLD align_reach{"align_reach", 6.0};
 
 DOUBLE_THRESHOLD align_max_unknown_slope{"align_max_unknown_slope", 0.25};  // while the page's slope is unknown

@@ -19,14 +19,16 @@ INT_THRESHOLD bkgrid_mode{"bkgrid_mode", attachment};
 
 // Lower clumps have no say in the typical height.
 INT_THRESHOLD bkgrid_height_floor{"bkgrid_height_floor", 9};
+// On a page of large print this is the floor.
 INT_THRESHOLD bkgrid_large_print_floor{"bkgrid_large_print_floor", 17};
 
-// In typical heights.
-DOUBLE_THRESHOLD bkgrid_tall_factor{"bkgrid_tall_factor", 1.875};
-DOUBLE_THRESHOLD bkgrid_small_factor{"bkgrid_small_factor", 0.4};
-DOUBLE_THRESHOLD bkgrid_attach_radius{"bkgrid_attach_radius", 0.75};
-DOUBLE_THRESHOLD bkgrid_max_mark_height{"bkgrid_max_mark_height", 0.75};
-DOUBLE_THRESHOLD bkgrid_close_distance{"bkgrid_close_distance", 0.25};
+// All in typical heights.
+DOUBLE_THRESHOLD bkgrid_tall_factor{"bkgrid_tall_factor", 1.875};         // a higher clump is no single letter
+DOUBLE_THRESHOLD bkgrid_small_factor{"bkgrid_small_factor", 0.4};         // a lower one is a mark
+DOUBLE_THRESHOLD bkgrid_attach_radius{"bkgrid_attach_radius", 0.75};      // how far a mark looks for its letter
+DOUBLE_THRESHOLD bkgrid_max_mark_height{"bkgrid_max_mark_height", 0.75};  // nothing higher is attached
+DOUBLE_THRESHOLD bkgrid_close_distance{"bkgrid_close_distance", 0.25};    // a letter this near counts as touching
+// A letter that is further off may not make a pair with the mark that is higher than this.
 DOUBLE_THRESHOLD bkgrid_max_pair_height{"bkgrid_max_pair_height", 1.75};
 
 DOUBLE_THRESHOLD bkgrid_base_ratio{"bkgrid_base_ratio", 1.5};      // Of a base's height to its mark's.

@@ -20,6 +20,7 @@ DOUBLE_THRESHOLD makeline_merged_height{"makeline_merged_height", 1.5};  // In m
 // By how much of itself the higher band may grow in a merge, if it has reached the expansion and if it has not.
 DOUBLE_THRESHOLD makeline_merge_growth{"makeline_merge_growth", 0.25};
 DOUBLE_THRESHOLD makeline_thin_merge_growth{"makeline_thin_merge_growth", 0.5};
+// Also merges a line with the few clumps above its gaps.
 BOOL_THRESHOLD makeline_merge_sparse_lines{"makeline_merge_sparse_lines", false};
 
 // The share of its stretching that a line gets below itself.

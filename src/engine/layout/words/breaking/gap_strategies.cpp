@@ -25,12 +25,13 @@ DOUBLE_THRESHOLD wordgap_height_definite{"wordgap_height_definite", 1.0};
 DOUBLE_THRESHOLD wordgap_min_kern_gap{"wordgap_min_kern_gap", 2.0};
 DOUBLE_THRESHOLD wordgap_min_kern_ratio{"wordgap_min_kern_ratio", 0.08};  // the same in x-heights
 
-// In kern gaps.
-DOUBLE_THRESHOLD wordgap_kern_limit{"wordgap_kern_limit", 1.7};
-DOUBLE_THRESHOLD wordgap_surer_limit{"wordgap_surer_limit", 2.1};
-DOUBLE_THRESHOLD wordgap_sample_floor{"wordgap_sample_floor", 2.5};
+// In kern gaps:
+DOUBLE_THRESHOLD wordgap_kern_limit{"wordgap_kern_limit", 1.7};  // a space begins here, in a line without plain spaces
+DOUBLE_THRESHOLD wordgap_surer_limit{"wordgap_surer_limit", 2.1};    // and a sure one here
+DOUBLE_THRESHOLD wordgap_sample_floor{"wordgap_sample_floor", 2.5};  // from here on a gap is a plain space
+// Where letters touch, all gaps are narrow: this is taken off the first.
 DOUBLE_THRESHOLD wordgap_touching_reduction{"wordgap_touching_reduction", 0.2};
-DOUBLE_THRESHOLD wordgap_touching_share{"wordgap_touching_share", 0.06};
+DOUBLE_THRESHOLD wordgap_touching_share{"wordgap_touching_share", 0.06};  // of the clumps that had to be cut
 
 DOUBLE_THRESHOLD wordgap_largest_sample{"wordgap_largest_sample", 2.1};  // In x-heights.
 INT_THRESHOLD wordgap_min_samples{"wordgap_min_samples", 2};  // plain spaces that must be seen before they count
@@ -41,11 +42,13 @@ DOUBLE_THRESHOLD wordgap_italic_factor{"wordgap_italic_factor", 0.2};
 DOUBLE_THRESHOLD wordgap_min_italic_slope{"wordgap_min_italic_slope", 0.01};    // a smaller slope is upright print
 DOUBLE_THRESHOLD wordgap_min_leaning_share{"wordgap_min_leaning_share", 0.37};  // of the line's clumps
 
-// In x-heights.
+// What is added to a gap, in x-heights. No space comes before a closing mark or after an opening one.
 DOUBLE_THRESHOLD wordgap_closing_adjustment{"wordgap_closing_adjustment", -0.1};
 DOUBLE_THRESHOLD wordgap_opening_adjustment{"wordgap_opening_adjustment", -0.1};
+// The bar of a "T" reaches over a lower letter before it.
 DOUBLE_THRESHOLD wordgap_tall_t_adjustment{"wordgap_tall_t_adjustment", 0.12};
-DOUBLE_THRESHOLD wordgap_tall_t_rise{"wordgap_tall_t_rise", 0.3};
+DOUBLE_THRESHOLD wordgap_tall_t_rise{"wordgap_tall_t_rise", 0.3};  // by which the "T" is the higher
+// Between "M" and "M" or "N": two stems side by side look further apart than they are.
 DOUBLE_THRESHOLD wordgap_m_pair_adjustment{"wordgap_m_pair_adjustment", -0.06};
 
 // Reorders the values and answers where the k-th smallest (from 0) now is.

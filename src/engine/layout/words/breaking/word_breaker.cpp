@@ -14,7 +14,7 @@ namespace {
 
 // Off, a leader is a word of its own however near it stands. On, the factors below (in x-heights) decide.
 BOOL_THRESHOLD wordgap_measure_leaders{"wordgap_measure_leaders", false};
-DOUBLE_THRESHOLD wordgap_max_leader_height{"wordgap_max_leader_height", 0.9};
+DOUBLE_THRESHOLD wordgap_max_leader_height{"wordgap_max_leader_height", 0.9};  // a higher repeated mark is no leader
 DOUBLE_THRESHOLD wordgap_beside_leader{"wordgap_beside_leader", 0.9};
 DOUBLE_THRESHOLD wordgap_within_leader{"wordgap_within_leader", 2.0};
 

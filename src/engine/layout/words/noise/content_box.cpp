@@ -15,23 +15,24 @@
 namespace zelk {
 namespace {
 
-// Text tallies.
+// All are text tallies. On a page as wide as A4, a region with more than this is body text.
 INT_THRESHOLD body_tally{"noise_body_tally", 500, {1, 100000}};
-INT_THRESHOLD outlying_tally{"noise_outlying_tally", 100};
-DOUBLE_THRESHOLD short_text_tally{"noise_short_text_tally", 32.0};
-DOUBLE_THRESHOLD least_tally{"noise_least_tally", 0.0};
+INT_THRESHOLD outlying_tally{"noise_outlying_tally", 100};          // text above or below the body needs more
+DOUBLE_THRESHOLD short_text_tally{"noise_short_text_tally", 32.0};  // text of the body's size needs this much
+DOUBLE_THRESHOLD least_tally{"noise_least_tally", 0.0};             // text in line with the body needs this much...
+// ...and this for each square that would fit beside the first in its box.
 DOUBLE_THRESHOLD tally_per_square{"noise_tally_per_square", 1.0};
-INT_THRESHOLD text_like_count{"noise_text_like_count", 5};
+INT_THRESHOLD text_like_count{"noise_text_like_count", 5};  // so many letter-like clumps make a text
 
-// Shares of the body text's height.
+// Shares of the body text's height, by which other text may be smaller or larger.
 DOUBLE_THRESHOLD text_height_tolerance{"noise_text_height_tolerance", 0.5};
-DOUBLE_THRESHOLD header_height_share{"noise_header_height_share", 0.72};
-DOUBLE_THRESHOLD header_min_pixels{"noise_header_min_pixels", 10.0};
+DOUBLE_THRESHOLD header_height_share{"noise_header_height_share", 0.72};  // a header or footer is no lower
+DOUBLE_THRESHOLD header_min_pixels{"noise_header_min_pixels", 10.0};      // nor lower than so many pixels
 
 // Inches.
-DOUBLE_THRESHOLD big_side{"noise_big_side", 1.95};
-DOUBLE_THRESHOLD banner_width{"noise_banner_width", 0.7};
-DOUBLE_THRESHOLD banner_height{"noise_banner_height", 0.2};
+DOUBLE_THRESHOLD big_side{"noise_big_side", 1.95};           // a graphic with both sides longer belongs to the content
+DOUBLE_THRESHOLD banner_width{"noise_banner_width", 0.7};    // the least size of a logo or banner at the page's edge
+DOUBLE_THRESHOLD banner_height{"noise_banner_height", 0.2};  // likewise
 
 DOUBLE_THRESHOLD page_edge_share{"noise_page_edge_share", 0.006};  // of the width, where dirt gathers
 DOUBLE_THRESHOLD big_page_share{"noise_big_page_share", 0.5};      // a region that covers more is the page itself

@@ -20,9 +20,9 @@ namespace {
 DOUBLE_THRESHOLD final_stop_gap{"noise_final_stop_gap", 2.0};    // in its own widths
 DOUBLE_THRESHOLD noisy_tiny_rate{"noise_noisy_tiny_rate", 0.3};  // specks for each clump that make print noisy
 // Of a dot's area to that which the strokes suggest.
-DOUBLE_THRESHOLD max_dot_ratio{"noise_max_dot_ratio", 2.3};
-DOUBLE_THRESHOLD large_dot_ratio{"noise_large_dot_ratio", 1.3};
-DOUBLE_THRESHOLD min_dot_ratio{"noise_min_dot_ratio", 0.001};
+DOUBLE_THRESHOLD max_dot_ratio{"noise_max_dot_ratio", 2.3};      // a larger dot is a blot...
+DOUBLE_THRESHOLD large_dot_ratio{"noise_large_dot_ratio", 1.3};  // ...and is taken for a dot of this size
+DOUBLE_THRESHOLD min_dot_ratio{"noise_min_dot_ratio", 0.001};    // a smaller dot is a speck
 
 constexpr int min_dot_area = 3;
 constexpr int max_dot_area = 98;

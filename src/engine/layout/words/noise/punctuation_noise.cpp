@@ -18,8 +18,9 @@ namespace zelk {
 namespace {
 
 // Log-probabilities of being noise.
-INT_THRESHOLD certain_noise{"puncnoise_certain_lp", -1824};
-INT_THRESHOLD possible_noise{"puncnoise_possible_lp", -106579};
+INT_THRESHOLD certain_noise{"puncnoise_certain_lp", -1824};      // above it a mark is noise
+INT_THRESHOLD possible_noise{"puncnoise_possible_lp", -106579};  // below it a mark is print
+// Of a character with and without a mark, the one that fits its line is better; off, the classifiers have a say too.
 BOOL_THRESHOLD by_sublines_only{"puncnoise_by_sublines_only", true};
 
 enum class Better { neither, first, second };

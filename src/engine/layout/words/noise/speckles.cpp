@@ -30,14 +30,16 @@ INT_THRESHOLD small_dot_area{"speckle_small_dot_area", 6};
 DOUBLE_THRESHOLD large_dot_area{"speckle_large_dot_area", 30.0};  // of full stops that cannot be mistaken
 DOUBLE_THRESHOLD thick_stroke{"speckle_thick_stroke", 4.0};       // in pixels
 
-// Per clump.
+// All for each clump. More specks than this make a region noisy.
 DOUBLE_THRESHOLD noisy_rate{"speckle_noisy_rate", 0.1};
+// A region that lost fewer pieces to the earlier steps is clean.
 DOUBLE_THRESHOLD clean_removed_rate{"speckle_clean_removed_rate", 0.03};
+// With more outlines than this, letters are broken.
 DOUBLE_THRESHOLD broken_outline_rate{"speckle_broken_outline_rate", 1.15};
-DOUBLE_THRESHOLD shattered_outline_rate{"speckle_shattered_outline_rate", 1.265};
-DOUBLE_THRESHOLD broken_join_fraction{"speckle_broken_join_fraction", 0.1};
-DOUBLE_THRESHOLD worn_join_fraction{"speckle_worn_join_fraction", 0.06};
-DOUBLE_THRESHOLD worn_tiny_rate{"speckle_worn_tiny_rate", 0.6};
+DOUBLE_THRESHOLD shattered_outline_rate{"speckle_shattered_outline_rate", 1.265};  // and where they are shattered
+DOUBLE_THRESHOLD broken_join_fraction{"speckle_broken_join_fraction", 0.1};  // with more joins, letters are broken
+DOUBLE_THRESHOLD worn_join_fraction{"speckle_worn_join_fraction", 0.06};     // and where print is worn
+DOUBLE_THRESHOLD worn_tiny_rate{"speckle_worn_tiny_rate", 0.6};  // with more specks it is dirty and not worn
 
 // Pieces of more than this area are spared in print that is badly broken, worn, or slightly worn.
 INT_THRESHOLD broken_piece_area{"speckle_broken_piece_area", 1};

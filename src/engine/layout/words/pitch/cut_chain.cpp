@@ -12,7 +12,7 @@ INT_THRESHOLD fpchop_extra_deviation{"fpchop_extra_deviation", 0, {0, 20}};
 // Cuts where the ink is thin, not just at the pitch.
 BOOL_THRESHOLD fpchop_search_chop_points{"fpchop_search_chop_points", true};
 
-// In squares of the slack.
+// What a cut through ink costs, in squares of the slack.
 DOUBLE_THRESHOLD fpchop_touch_cost{"fpchop_touch_cost", 2.0};
 DOUBLE_THRESHOLD fpchop_chop_point_cost{"fpchop_chop_point_cost", 2.0};
 DOUBLE_THRESHOLD fpchop_ink_border_cost{"fpchop_ink_border_cost", 10.0};

@@ -21,6 +21,7 @@ namespace {
 BOOL_THRESHOLD fpdetect_decide_by_class{"fpdetect_decide_by_class", true};
 DOUBLE_THRESHOLD fpdetect_stringent_thr_fp{"fpdetect_stringent_thr_fp", 4.5};  // For centre_spread.
 DOUBLE_THRESHOLD fpdetect_stringent_thr_bw{"fpdetect_stringent_thr_bw", 0.5};  // For short_step_ratio.
+// How much more a region counts in the page's vote when both measures agree.
 INT_THRESHOLD fpdetect_consistent_weight{"fpdetect_consistent_weight", 2};
 
 // A region is scored by the sum of weight * (measure - centre), which is negative for fixed pitch. A measure that could

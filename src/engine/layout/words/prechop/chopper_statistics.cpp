@@ -20,6 +20,7 @@ namespace {
 
 // The separating cut is tried after the seams of more than this value.
 INT_THRESHOLD chopstats_value_limit{"chopstats_value_limit", 100};
+// Also counts seams that would cut off a sliver.
 BOOL_THRESHOLD chopstats_seams_at_any_width{"chopstats_seams_at_any_width", true};
 DOUBLE_THRESHOLD chopstats_piece_width{"chopstats_piece_width", 0.25};  // In pitches.
 

@@ -25,8 +25,8 @@ INT_THRESHOLD precore_size_evidence{"precore_size_evidence", 10};
 DOUBLE_THRESHOLD touching_width{"precore_touching_width", 0.4};
 DOUBLE_THRESHOLD neutral_width{"precore_neutral_width", 0.6};
 DOUBLE_THRESHOLD broken_width{"precore_broken_width", 0.8};
-DOUBLE_THRESHOLD many_chops{"precore_many_chops", 0.1};
-DOUBLE_THRESHOLD many_joins{"precore_many_joins", 0.1};
+DOUBLE_THRESHOLD many_chops{"precore_many_chops", 0.1};  // a region with more cuts has touching letters
+DOUBLE_THRESHOLD many_joins{"precore_many_joins", 0.1};  // and with more joins, broken ones
 
 // What pre-chopping would do, going by the scores alone.
 PrechopCounts estimate_prechop_counts(const POLY_REGN& region) {

@@ -22,11 +22,12 @@ DOUBLE_THRESHOLD underline_hanging_share{"underline_hanging_share", 0.5};  // Of
 DOUBLE_THRESHOLD underline_max_resting_aspect{"underline_max_resting_aspect", 2.25};
 // Strokes half as wide as an x-height may be underlines.
 INT_THRESHOLD underline_accept_half_width{"underline_accept_half_width", 1};
-// In x-heights.
+// All in x-heights. A narrow mark that starts no further below the baseline stands on the line.
 DOUBLE_THRESHOLD underline_max_resting_top{"underline_max_resting_top", 0.25};
+// What stands on the line but droops further below it has the underline in it.
 DOUBLE_THRESHOLD underline_droop_height{"underline_droop_height", 0.1};
 DOUBLE_THRESHOLD underline_droop_height_Arabic{"underline_droop_height_Arabic", 0.05};
-DOUBLE_THRESHOLD underline_min_cut_width{"underline_min_cut_width", 2.0};
+DOUBLE_THRESHOLD underline_min_cut_width{"underline_min_cut_width", 2.0};  // if it is also wider than this
 
 constexpr int min_lengths_per_inch = 8;
 constexpr int max_bar_height = 9;

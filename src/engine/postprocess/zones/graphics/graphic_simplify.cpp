@@ -23,7 +23,7 @@ using Rects = std::vector<tagRECT>;
 // In parts of an inch: the widest gap that is filled, and the widest that is filled under a slight overlap.
 INT_THRESHOLD simplify_gap_max_div{"simplify_gap_max_div", 4, {1, 1000}};
 INT_THRESHOLD simplify_gap_check_div{"simplify_gap_check_div", 6, {1, 1000}};
-BOOL_THRESHOLD simplify_chain_once{"simplify_chain_once", true};
+BOOL_THRESHOLD simplify_chain_once{"simplify_chain_once", true};  // off, repeats until nothing changes
 
 constexpr int column_gap_divisor = 10;  // of an inch
 // In pixels.

@@ -12,8 +12,9 @@ namespace {
 // A sample that scores between these two waits, which it can only when the second is the larger.
 FLOAT_THRESHOLD amm_join_threshold{"amm_join_threshold", 1.0f};
 FLOAT_THRESHOLD amm_new_threshold{"amm_new_threshold", 0.9f};
+// Above 1, a prototype that has lost all its certain ink still takes new samples.
 FLOAT_THRESHOLD amm_acceptance_factor{"amm_acceptance_factor", 1.0f};
-INT_THRESHOLD amm_maturity_count{"amm_maturity_count", 1};
+INT_THRESHOLD amm_maturity_count{"amm_maturity_count", 1};  // samples from which a prototype may answer
 
 constexpr float threshold_step = 0.125f;  // Of the distance between them.
 constexpr std::u16string_view alike_in_any_font = u"0O1lI";

@@ -10,10 +10,10 @@
 namespace zelk {
 namespace {
 
-// Off, the middle of the image stands in for the centroid.
+// Off, the middle of the image stands in for the centroid: of samples placed by it, and of those on the baseline.
 BOOL_THRESHOLD amm_place_by_moments{"amm_place_by_moments", true};
 BOOL_THRESHOLD amm_centroid_column{"amm_centroid_column", true};
-BOOL_THRESHOLD amm_four_alignments{"amm_four_alignments", true};
+BOOL_THRESHOLD amm_four_alignments{"amm_four_alignments", true};  // tries the next row and column too
 
 FLOAT_THRESHOLD amm_size_slack{"amm_size_slack", 1.5f};               // pixels by which sizes may always differ
 FLOAT_THRESHOLD amm_width_tolerance{"amm_width_tolerance", 0.25f};    // and the share

@@ -9,7 +9,7 @@ namespace {
 
 // After a score this good, only the classes that others proposed are still tried.
 FLOAT_THRESHOLD amm_proposed_only_cut{"amm_proposed_only_cut", 0.5f};
-FLOAT_THRESHOLD amm_narrow_factor{"amm_narrow_factor", 2.0f};
+FLOAT_THRESHOLD amm_narrow_factor{"amm_narrow_factor", 2.0f};  // 0 counts no answer as narrow
 
 constexpr std::size_t max_answers = 5;
 constexpr int worst_rating = 63;

@@ -17,10 +17,10 @@ namespace zelk {
 namespace {
 
 // These settle what the t test leaves undecided.
-DOUBLE_THRESHOLD fontmgr_same_ratio{"fontmgr_same_ratio", 1.125};
-DOUBLE_THRESHOLD fontmgr_differ_ratio{"fontmgr_differ_ratio", 1.165};
-INT_THRESHOLD fontmgr_width_abs_test{"fontmgr_width_abs_test", 0};
-DOUBLE_THRESHOLD fontmgr_width_diff_max{"fontmgr_width_diff_max", 0.5};
+DOUBLE_THRESHOLD fontmgr_same_ratio{"fontmgr_same_ratio", 1.125};      // nearer means are the same...
+DOUBLE_THRESHOLD fontmgr_differ_ratio{"fontmgr_differ_ratio", 1.165};  // ...and from here on different
+INT_THRESHOLD fontmgr_width_abs_test{"fontmgr_width_abs_test", 0};     // compares stroke widths in pixels, not by ratio
+DOUBLE_THRESHOLD fontmgr_width_diff_max{"fontmgr_width_diff_max", 0.5};  // those pixels
 // How far a difference in drift can explain one in ink.
 DOUBLE_THRESHOLD fontmgr_drift_factor{"fontmgr_drift_factor", 2.0};
 // Traces the comparison of two fonts: the later one's index in the upper half, the earlier one's in the lower.

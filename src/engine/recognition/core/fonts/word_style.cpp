@@ -18,9 +18,10 @@ namespace {
 
 // Non-zero judges the ink of letters by the graded rule, as their strokes always are.
 INT_THRESHOLD fontmgr_bold_vote_mode{"fontmgr_bold_vote_mode", 0};
-INT_THRESHOLD fontmgr_area_diff_min{"fontmgr_area_diff_min", 6};
+INT_THRESHOLD fontmgr_area_diff_min{"fontmgr_area_diff_min", 6};  // a difference of fewer pixels never counts
+// Ink this near to the font's speaks for it.
 DOUBLE_THRESHOLD fontmgr_area_agree_ratio{"fontmgr_area_agree_ratio", 1.0625};
-DOUBLE_THRESHOLD fontmgr_area_differ_ratio{"fontmgr_area_differ_ratio", 1.1875};
+DOUBLE_THRESHOLD fontmgr_area_differ_ratio{"fontmgr_area_differ_ratio", 1.1875};  // and beyond this against it
 // The graded rule: the less significant a difference is, the larger it must be to count.
 DOUBLE_THRESHOLD fontmgr_diff995_ratio{"fontmgr_diff995_ratio", 1.0625};
 DOUBLE_THRESHOLD fontmgr_diff975_ratio{"fontmgr_diff975_ratio", 1.1875};

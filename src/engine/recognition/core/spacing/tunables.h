@@ -13,6 +13,6 @@ inline INT_THRESHOLD spacing_punc_fix{"spacing_punc_fix", 2};
 inline INT_THRESHOLD spacing_leader_fix{"spacing_leader_fix", 0};
 // A gap so many deviations above the kern is hardly a kern.
 inline DOUBLE_THRESHOLD spacing_z_strong{"spacing_z_strong", 2.5};
-inline INT_THRESHOLD spacing_debug{"spacing_debug", 0};
+inline INT_THRESHOLD spacing_debug{"spacing_debug", 0};  // logs each space that is made or dropped
 
 }  // namespace zelk

@@ -14,8 +14,8 @@ namespace zelk {
 namespace {
 
 // In the region's typical character widths.
-FLOAT_THRESHOLD watch_split_width{"watch_split_width", 0.5f};
-FLOAT_THRESHOLD watch_join_width{"watch_join_width", 1.5f};
+FLOAT_THRESHOLD watch_split_width{"watch_split_width", 0.5f};  // wider candidates may be cut, into pieces no narrower
+FLOAT_THRESHOLD watch_join_width{"watch_join_width", 1.5f};    // narrower ones are tried with their neighbours
 
 // The candidates on either side in the reading; null at its ends.
 struct Neighbours {

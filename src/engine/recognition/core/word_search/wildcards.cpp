@@ -12,11 +12,12 @@ namespace {
 // From these shares of mended characters on, a region counts as one of broken, or of touching, letters.
 FLOAT_THRESHOLD broken_region_fraction{"wildcard_join_fraction", 0.06f};
 FLOAT_THRESHOLD touching_region_fraction{"wildcard_split_fraction", 0.06f};
-INT_THRESHOLD step_cost{"wildcard_step_cost", 24};
-INT_THRESHOLD character_cost{"wildcard_character_cost", 8};
-INT_THRESHOLD candidate_cost{"wildcard_candidate_cost", 1};
+INT_THRESHOLD step_cost{"wildcard_step_cost", 24};           // of any wildcard
+INT_THRESHOLD character_cost{"wildcard_character_cost", 8};  // for each character that it stands for
+INT_THRESHOLD candidate_cost{"wildcard_candidate_cost", 1};  // for each candidate that it replaces
+// For replacing one character by one, which nothing but the dictionary suggests.
 INT_THRESHOLD substitution_cost{"wildcard_substitution_cost", 32};
-INT_THRESHOLD speck_perimeter{"wildcard_speck_perimeter", 10};
+INT_THRESHOLD speck_perimeter{"wildcard_speck_perimeter", 10};           // a larger speck costs more to delete
 FLOAT_THRESHOLD max_character_width{"wildcard_character_width", 1.86f};  // in x-heights
 FLOAT_THRESHOLD max_gap_width{"wildcard_gap_width", 0.8f};               // in pixels
 

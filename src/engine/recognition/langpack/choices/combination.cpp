@@ -21,7 +21,7 @@ constexpr int prune_before_combining = 2;
 
 // Offers every candidate to be read as nothing at all.
 INT_THRESHOLD langpack_null_choice_on{"langpack_null_choice_on", 0};
-INT_THRESHOLD langpack_null_choice_thr{"langpack_null_choice_thr", -3748};
+INT_THRESHOLD langpack_null_choice_thr{"langpack_null_choice_thr", -3748};  // 0 and above turn it off again
 
 void add_null_choice(CLUMPGRP& group, CLASSIFIER_NAME maker) {
   if (!langpack_null_choice_on || langpack_null_choice_thr >= 0) return;
