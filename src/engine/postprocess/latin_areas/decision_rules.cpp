@@ -133,32 +133,63 @@ bool line_is_plainly_asian(const Overlap& overlap) {
   return overlap.asian_line.ascii.count == 0 && 2 * letters.count * letters.width < ideographs.count * ideographs.width;
 }
 
-bool is_latin_by_size_and_fit(const Overlap& overlap) {
-  if (spans_two_latin_lines(overlap)) return !line_is_plainly_asian(overlap);
+// The two readers have found one place but cut its ink into letters of their own.
+class RivalCuts {
+ public:
+  explicit RivalCuts(const Overlap& overlap)
+      : overlap_(overlap),
+        latin_(overlap.latin),
+        asian_(overlap.asian),
+        count_(overlap.latin.size()),
+        fit_(fit_of(overlap)) {}
 
-  const LetterGroup &latin = overlap.latin, &asian = overlap.asian;
-  const LineStatistics& line = overlap.asian_line;
-  const int count = latin.size();
-  const Fit fit = fit_of(overlap);
-  const bool small = fit.small > 0 && fit.small >= 2 * count / 3;
-  const bool radicals_of_one_ideograph =
-      fit.overhang == 0 && !fit.equal_boxes && (count == 2 || count == 3) && asian.non_latin == 1 && small;
-  if (radicals_of_one_ideograph) return false;
-
-  // Where the two readers cut the ink differently, it takes a line full of Latin, or a number, to overrule the Asian
-  // one.
-  const bool fragments = small || is_mostly_strokes(latin);
-  const bool cuts_cross = fit.same < count && fit.overhang > 0 && fit.outer > 0 && fit.overhang + fit.outer >= count;
-  const bool cut_finer = fit.outer == count && ((latin.count_of(narrow_letters) > 1 && fragments) || !fit.equal_boxes);
-  if (cuts_cross || cut_finer) {
-    if (overlap.latin_line.ascii.count > 9 && line.ascii.count > 7 && count > 1 && has_latin_sizes(overlap))
-      return true;
-    return count >= 3 && asian.non_latin >= 2 && latin.is_number();
+  bool are_latin() const {
+    if (are_radicals_of_one_ideograph()) return false;
+    if (cross_or_are_finer()) return is_full_latin_line() || is_number_over_ideographs();
+    return (is_lone_ideograph() && !are_alike()) || has_latin_sizes(overlap_);
   }
 
-  const bool cut_alike = !fragments && (fit.same == count || (fit.equal_boxes && fit.outer == count));
-  const bool lone_ideograph = fit.ends_non_latin && line.non_latin.count == 1 && line.ascii.count >= 3;
-  return (lone_ideograph && !cut_alike) || has_latin_sizes(overlap);
+ private:
+  bool are_small() const { return fit_.small > 0 && fit_.small >= 2 * count_ / 3; }
+  bool are_fragments() const { return are_small() || is_mostly_strokes(latin_); }
+
+  // Each was read as a small letter.
+  bool are_radicals_of_one_ideograph() const {
+    return fit_.overhang == 0 && !fit_.equal_boxes && (count_ == 2 || count_ == 3) && asian_.non_latin == 1 &&
+           are_small();
+  }
+
+  // Then it takes a line full of Latin, or a number, to overrule the Asian reader.
+  bool cross_or_are_finer() const {
+    const bool cross =
+        fit_.same < count_ && fit_.overhang > 0 && fit_.outer > 0 && fit_.overhang + fit_.outer >= count_;
+    const bool has_strokes = latin_.count_of(narrow_letters) > 1 && are_fragments();
+    return cross || (fit_.outer == count_ && (has_strokes || !fit_.equal_boxes));
+  }
+  bool is_full_latin_line() const {
+    return overlap_.latin_line.ascii.count > 9 && overlap_.asian_line.ascii.count > 7 && count_ > 1 &&
+           has_latin_sizes(overlap_);
+  }
+  bool is_number_over_ideographs() const { return count_ >= 3 && asian_.non_latin >= 2 && latin_.is_number(); }
+
+  bool are_alike() const {
+    return !are_fragments() && (fit_.same == count_ || (fit_.equal_boxes && fit_.outer == count_));
+  }
+  bool is_lone_ideograph() const {
+    const LineStatistics& line = overlap_.asian_line;
+    return fit_.ends_non_latin && line.non_latin.count == 1 && line.ascii.count >= 3;
+  }
+
+  const Overlap& overlap_;
+  const LetterGroup& latin_;
+  const LetterGroup& asian_;
+  const int count_;  // of the Latin letters
+  const Fit fit_;
+};
+
+bool is_latin_by_size_and_fit(const Overlap& overlap) {
+  if (spans_two_latin_lines(overlap)) return !line_is_plainly_asian(overlap);
+  return RivalCuts(overlap).are_latin();
 }
 
 }  // namespace

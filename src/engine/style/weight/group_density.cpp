@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 
 #include "engine/style/letters/letter_traits.h"
 #include "engine/style/letters/stroke_runs.h"
@@ -26,7 +27,7 @@ int ink_per_row(const GalleyLetter& letter) {
   return letter.height > 0 ? round_div(letter.ink_count, letter.height) : 0;
 }
 
-// The peaks and valleys of the histogram of ink per row.
+// The peaks of the histogram of ink per row, of which the lowest is the regular weight.
 struct RowInkPeaks {
   int low = 0;   // the first peak
   int high = 0;  // the last
@@ -36,38 +37,49 @@ struct RowInkPeaks {
   int height_limit = 0;
 };
 
+// The last bin of a climb or a descent that starts at `bin`.
+template <class Compare>
+int end_of_slope(const PercentHistogram& bins, int bin, Compare goes_on) {
+  while (bin < last_percent && goes_on(bins[bin], bins[bin + 1])) ++bin;
+  return bin;
+}
+
+// The last of the emptiest bins.
+int deepest_valley(const PercentHistogram& bins, int first, int last) {
+  int valley = first;
+  for (int bin = first; bin <= last; ++bin) {
+    if (bins[bin] <= bins[valley]) valley = bin;
+  }
+  return valley;
+}
+
+// A gap without any letters parts the weights surely. A mere valley does so only where it is trusted.
 RowInkPeaks find_row_ink_peaks(const PercentHistogram& bins, bool may_use_valley, const BoldPassState& state) {
   RowInkPeaks peaks;
-  int& low = peaks.low;
+  const int low = peaks.low = end_of_slope(bins, 0, std::less_equal());
   int& high = peaks.high = last_percent;
-  while (low < last_percent && bins[low] <= bins[low + 1]) ++low;
   while (high > 0 && bins[high] <= bins[high - 1]) --high;
   if (high <= low) return peaks;
 
-  int gap = low;
-  while (gap <= high && bins[gap] != 0) ++gap;
-  int valley = low;
-  for (int bin = low; bin <= high; ++bin) {
-    if (bins[bin] <= bins[valley]) valley = bin;
-  }
-  int rise = low;
-  while (rise < last_percent && bins[rise + 1] <= bins[rise]) ++rise;
-  int second = rise;
-  while (second < last_percent && bins[second + 1] >= bins[second]) ++second;
-
-  const int total = sum_of_bins(bins, 0, last_percent);
-  const int below_gap = sum_of_bins(bins, 0, gap - 1);
   const auto bold_from = [&](int least, int width_limit, int height_limit) {
     return RowInkPeaks{low, high, least, state.pixels(width_limit), state.pixels(height_limit)};
   };
+  const int total = sum_of_bins(bins, 0, last_percent);
+  const int valley = deepest_valley(bins, low, high);
+  const int gap = static_cast<int>(std::find(bins.begin() + low, bins.begin() + high + 1, 0) - bins.begin());
   if (gap < high) {
+    const int below_gap = sum_of_bins(bins, 0, gap - 1);
     if (below_gap > std::min(total / 5, 2)) return bold_from(gap + 1, 4, 3);
     // The first peak is a few broken letters. The second is the regular weight, if there is a third.
+    const int rise = end_of_slope(bins, low, std::greater_equal());
+    const int second = end_of_slope(bins, rise, std::less_equal());
     const bool second_is_regular = below_gap + sum_of_bins(bins, rise, second) > total / 5 && second < high;
     return may_use_valley && second_is_regular ? bold_from(valley + 1, 4, 4) : peaks;
   }
+
+  constexpr int most_letters_in_valley = 5;
   const int margin = low > 0 && high < last_percent ? 1 : 0;
-  const bool is_clear_valley = bins[valley] <= 5 && low < valley && valley < high &&
+  const bool is_clear_valley = bins[valley] <= most_letters_in_valley && low < valley && valley < high &&
                                sum_of_bins(bins, low - margin, high + margin) > 3 * total / 4;
   return may_use_valley && is_clear_valley ? bold_from(valley, 6, 4) : peaks;
 }

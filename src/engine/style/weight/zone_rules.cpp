@@ -2,6 +2,7 @@
 // all have one weight, and the evidence says which.
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/style/letters/word_table.h"
 #include "engine/style/weight/gap_evidence.h"
@@ -14,7 +15,7 @@ struct WordSums {
   int words = 0;
   int letters = 0;
   double ink_sum = 0;
-  int resistance = 0;
+  int resistance = 0;  // votes for the other weight that the words can withstand
   int italic_candidates = 0;
   int upright_letters = 0;
 
@@ -26,7 +27,9 @@ struct WordSums {
     italic_candidates += word.italic_candidates;
     upright_letters += word.upright_letters;
   }
+  // In percent of their boxes.
   double ink() const { return letters == 0 ? 0 : ink_sum / letters; }
+  bool has_much_resistance() const { return resistance > letters / 16; }
 };
 
 struct WeightSums {
@@ -35,31 +38,38 @@ struct WeightSums {
 
   // Italics fill their boxes less.
   explicit WeightSums(Words words) {
+    constexpr double italic_ink_factor = 1.1;
     for (const GalleyWord& word : words) {
-      (word.is_bold() ? bold : regular).add(word, word.is_bold() && word.is_italic() ? 1.1 : 1);
+      (word.is_bold() ? bold : regular).add(word, word.is_bold() && word.is_italic() ? italic_ink_factor : 1);
     }
   }
   bool differ_less_than(double ink) const { return regular.ink() + ink > bold.ink(); }
 };
 
 void make_bold_by_evidence(Words zone) {
+  constexpr double most_letters_per_evidence = 6.2;
+  constexpr int enough_resistance = 3;
   int evidence = 0;
   int letters = 0;
   for (const GalleyWord& word : zone) {
     evidence += word.bold_evidence;
     letters += word.length();
   }
-  if (evidence == 0 || letters >= 6.2 * evidence) return;
+  if (evidence == 0 || letters >= most_letters_per_evidence * evidence) return;
   for (GalleyWord& word : zone) {
-    if (word.regular_resistance < 3) word.flags.set(WordFlag::bold);
+    if (word.regular_resistance < enough_resistance) word.flags.set(WordFlag::bold);
   }
 }
 
+// In a bold zone: its few words that are no darker than the regular ones. A vote leaves a word with bold evidence bold.
 void take_back_light_words(Words zone, double regular_ink) {
+  constexpr double least_contrast = 10;
+  constexpr double least_italic_contrast = 7;
+  constexpr double italic_ink_factor = 1.15;
   for (GalleyWord& word : zone) {
     if (word.is_italic()) {
-      if (regular_ink + 7 > 1.15 * word.ink) vote_regular(word);
-    } else if (regular_ink + 10 > word.ink) {
+      if (regular_ink + least_italic_contrast > italic_ink_factor * word.ink) vote_regular(word);
+    } else if (regular_ink + least_contrast > word.ink) {
       word.flags.clear(WordFlag::bold);
     } else {
       vote_regular(word);
@@ -67,32 +77,81 @@ void take_back_light_words(Words zone, double regular_ink) {
   }
 }
 
-void zone_density_vote(std::span<const Words> zones, int page_ink) {
-  bool has_lighter_body = false;  // a long regular zone, lighter than the page, has gone before
-  for (const Words zone : zones) {
+// Decides the weight of whole zones by how much their bold words are darker than the others, in percent of ink.
+class DensityVote {
+ public:
+  explicit DensityVote(int page_ink) : page_ink_(page_ink) {}
+
+  void decide(Words zone) {
     const WeightSums sums(zone);
     const auto& [bold, regular] = sums;
-    if ((regular.words == 0 || sums.differ_less_than(5)) && bold.ink() > 20 && bold.ink() < 40) {
+    if (is_light_throughout(sums)) {
       std::ranges::for_each(zone, vote_regular);
     } else if (bold.words >= 7 && regular.words >= 8) {
-      const bool has_bold_evidence = regular.resistance < std::min(bold.resistance / 8, 4) &&
-                                     bold.resistance > (regular.letters + bold.letters) / 16;
-      if (sums.differ_less_than(1.7)) {
-        const bool is_regular = regular.letters > bold.letters || regular.resistance > bold.letters / 8;
-        std::ranges::for_each(zone, is_regular ? vote_regular : vote_bold);
-      } else if (has_lighter_body && has_bold_evidence && sums.differ_less_than(3)) {
-        std::ranges::for_each(zone, vote_bold);
-      } else if (sums.differ_less_than(5) && regular.words <= bold.words / 3 && regular.letters < bold.letters) {
-        take_back_light_words(zone, regular.ink());
-      }
-    } else if (bold.words == 0 && regular.words > 70) {
-      has_lighter_body |= regular.resistance > regular.letters / 16 && page_ink > regular.ink() + 3;
+      decide_mixed(zone, sums);
+    } else if (bold.words == 0 && regular.words > long_zone_words) {
+      has_lighter_body_ |= regular.has_much_resistance() && page_ink_ > regular.ink() + clear_contrast;
     }
   }
+
+ private:
+  static constexpr int long_zone_words = 70;
+  static constexpr double no_contrast = 1.7;  // both are one weight
+  static constexpr double clear_contrast = 3;
+  static constexpr double usual_contrast = 5;  // between regular and bold type
+
+  static bool is_light_throughout(const WeightSums& sums) {
+    const double ink = sums.bold.ink();
+    return (sums.regular.words == 0 || sums.differ_less_than(usual_contrast)) && ink > 20 && ink < 40;
+  }
+
+  void decide_mixed(Words zone, const WeightSums& sums) const {
+    const auto& [bold, regular] = sums;
+    const bool mostly_bold = regular.words <= bold.words / 3 && regular.letters < bold.letters;
+    if (sums.differ_less_than(no_contrast)) {
+      const bool is_regular = regular.letters > bold.letters || regular.resistance > bold.letters / 8;
+      std::ranges::for_each(zone, is_regular ? vote_regular : vote_bold);
+    } else if (has_lighter_body_ && only_bold_resists(sums) && sums.differ_less_than(clear_contrast)) {
+      std::ranges::for_each(zone, vote_bold);
+    } else if (mostly_bold && sums.differ_less_than(usual_contrast)) {
+      take_back_light_words(zone, regular.ink());
+    }
+  }
+
+  static bool only_bold_resists(const WeightSums& sums) {
+    const auto& [bold, regular] = sums;
+    return regular.resistance < std::min(bold.resistance / 8, 4) &&
+           bold.resistance > (regular.letters + bold.letters) / 16;
+  }
+
+  const int page_ink_;
+  bool has_lighter_body_ = false;  // a long regular zone, lighter than the page, has gone before
+};
+
+void zone_density_vote(std::span<const Words> zones, int page_ink) {
+  DensityVote vote(page_ink);
+  for (const Words zone : zones) vote.decide(zone);
+}
+
+// Of a zone of heavy print. Only a large majority of words, or many upright stems, settle it.
+std::optional<ItalicMark> slant_of_heavy_zone(const WordSums& italic, const WordSums& upright) {
+  constexpr int large_majority = 5;
+  const bool no_stems_are_upright = upright.upright_letters <= 1 && italic.upright_letters <= 2;
+  if (italic.words > large_majority * upright.words && upright.words >= 6 && no_stems_are_upright) {
+    return ItalicMark::italic;
+  }
+  const bool many_stems_are_upright = upright.upright_letters > 100 && italic.upright_letters > 30 &&
+                                      4 * upright.upright_letters > 3 * upright.italic_candidates;
+  if (italic.words < large_majority * upright.words && upright.words > 20 && many_stems_are_upright) {
+    return ItalicMark::upright;
+  }
+  return std::nullopt;
 }
 
 // Heavy print hides a slant from the recogniser or feigns one; the upright stems decide.
 void zone_italic_vote(Words zone, const PageAnalysis& analysis) {
+  constexpr double heavy_ink = 50;
+  constexpr double same_weight = 2;
   WordSums italic, upright;
   for (GalleyWord& word : zone) {
     word_count_italic_marks(word);
@@ -106,17 +165,12 @@ void zone_italic_vote(Words zone, const PageAnalysis& analysis) {
   };
 
   const int bold = count_bold(zone);
-  if (bold > 8 * (std::ssize(zone) - bold) && upright.ink() > 50 && italic.ink() + 2 > upright.ink()) {
-    if (italic.words > 5 * upright.words && upright.words >= 6 && upright.upright_letters <= 1 &&
-        italic.upright_letters <= 2) {
-      mark_all(ItalicMark::italic);
-    }
-    if (italic.words < 5 * upright.words && upright.words > 20 && upright.upright_letters > 100 &&
-        italic.upright_letters > 30 && 4 * upright.upright_letters > 3 * upright.italic_candidates) {
-      mark_all(ItalicMark::upright);
-    }
+  const bool is_heavy = bold > 8 * (std::ssize(zone) - bold) && upright.ink() > heavy_ink;
+  if (is_heavy && italic.ink() + same_weight > upright.ink()) {
+    if (const auto slant = slant_of_heavy_zone(italic, upright)) mark_all(*slant);
   }
-  if (italic.upright_letters + upright.upright_letters == 0 && italic.words > std::min(upright.words / 3, 10) &&
+  const bool has_upright_stems = italic.upright_letters + upright.upright_letters > 0;
+  if (!has_upright_stems && italic.words > std::min(upright.words / 3, 10) &&
       std::min(italic.italic_candidates, upright.italic_candidates) > italic.words) {
     mark_all(ItalicMark::italic);
   }
