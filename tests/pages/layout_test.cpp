@@ -60,6 +60,16 @@ TEST(Layout, GreySkewedAndSpeckledScansReadNearlyAsWell) {
   }
 }
 
+// The sheet's edge then slants across the corners of the outermost lines.
+TEST(Layout, ACloseCropOfATiltedPageKeepsItsText) {
+  const RenderedPage printed = render_page(
+      sample_text,
+      {.width = 1600, .margin = 4, .columns = 3, .paragraph_gap = 2, .title = u"Summary", .skew_degrees = 1});
+  const auto page = load(bilevel_scan(printed));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  expect_read_within(2, *page, printed);
+}
+
 TEST(Layout, APictureGivesOneGraphicZoneAndNoText) {
   for (const Picture picture : {Picture::halftone, Picture::photograph}) {
     PageDesign design = two_columns();

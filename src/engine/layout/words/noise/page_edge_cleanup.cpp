@@ -19,6 +19,8 @@ namespace {
 
 INT_THRESHOLD darkest_colour{"noise_darkest_colour", 30};            // anything darker may be a shadow
 INT_THRESHOLD certain_text_tally{"noise_certain_text_tally", 2000};  // so much text is never the edge of the sheet
+INT_THRESHOLD letter_tally{"noise_letter_tally", 5};                 // letters have more on the average, and dirt less
+INT_THRESHOLD full_line_tally{"noise_full_line_tally", 70};          // more than a few letters can have
 
 template <class Predicate>
 void demote_text_if(POLY_BASE_ILIST& text_regions, POLY_BASE_ILIST& other_regions, Predicate is_noise) {
@@ -83,6 +85,20 @@ class Sheet {
   I2BOX image_;
   ImageSize size_;
 };
+
+// All that lies across the slanting edge of a tilted sheet is dirt and, down its side, the letters next to the cut of a
+// facing page. A close crop also lets the corners of its lines' boxes reach over the edge, and would lose that text.
+bool may_be_cut_off(const POLY_REGN& region) {
+  constexpr int max_heading_lines = 2;
+  int lines = 0;
+  int letters = 0;
+  for (const BK_LINE& line : bk_lines(region.textlines)) {
+    ++lines;
+    letters += static_cast<int>(line.clumps.size());
+  }
+  return region.text_tally < letter_tally * letters ||
+         (lines > max_heading_lines && region.text_tally < full_line_tally * lines);
+}
 
 struct LineRun {
   int start = 0;
@@ -173,6 +189,7 @@ void remove_page_edge_graphics(PIXELS& image, POLY_BASE_ILIST& text_regions, POL
   const int largest_area = image.x_size() * image.y_size() / 9;
   demote_text_if(text_regions, other_regions, [&](POLY_REGN& region) {
     if (region.type != REGN_TYPE::TEXT || is_forced_text(region) || std::abs(region.area) > largest_area) return false;
+    if (!may_be_cut_off(region)) return false;
     return !trim_to_sheet(region, sheet) && region.text_tally < certain_text_tally;
   });
 }
