@@ -49,6 +49,17 @@ bool is_round(const Component& shape) {
          shape.intricacy() <= most_intricate_dot;
 }
 
+// The dots of an "i" or an umlaut stand well above a letter, and a printer's close above the next dot. A few words of
+// Finnish have enough of them to pass for a printout.
+bool belongs_to_letter_below(const tagRECT& dot, const Components& ink) {
+  const int width = dot.width();
+  for (int gap = 0; 2 * gap <= 5 * width; ++gap) {
+    const int below = ink.at(dot.centre_x(), dot.bottom + gap);
+    if (below >= 0) return 2 * gap >= width && ink[below].box.height() >= lowest_dotted_letter * width;
+  }
+  return false;
+}
+
 struct PrinterDots {
   double width = 0;
   std::vector<tagRECT> boxes;
@@ -69,8 +80,10 @@ std::optional<PrinterDots> printer_dots(const Components& ink) {
 
   PrinterDots dots{*middle, {}};
   for (const Component& shape : ink) {
-    if (is_round(shape) && std::abs(width_as_disk(shape) - dots.width) <= dots.width / 4)
+    if (is_round(shape) && std::abs(width_as_disk(shape) - dots.width) <= dots.width / 4 &&
+        !belongs_to_letter_below(shape.box, ink)) {
       dots.boxes.push_back(shape.box);
+    }
   }
   if (std::ssize(dots.boxes) < std::max<double>(least_dots, least_dot_share * marks)) return std::nullopt;
   return dots;

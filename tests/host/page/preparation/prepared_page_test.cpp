@@ -11,6 +11,7 @@
 #include "host/page/preparation/fine_patterns.h"
 #include "host/page/preparation/straighten.h"
 #include "tests/support/mock_text.h"
+#include "tests/support/rendered_text.h"
 
 namespace zelk {
 namespace {
@@ -183,6 +184,12 @@ TEST(Preparation, ThePointsOfLeadersAreNoPrintersDots) {
     for (int x = 283; x < 900; x += 9) fill(prices, {x, foot - 5, x + 5, foot}, 1);
   }
   EXPECT_FALSE(prepare_page(prices).dot_matrix);
+}
+
+TEST(Preparation, TheDotsOfUmlautsAreNoPrintersDots) {
+  const test::RenderedPage line = test::render_line(u"Äiti ja isä lähtivät aamulla järvelle ja tulivat illalla kotiin.",
+                                                    {.font = "LiberationSerif-Regular"});
+  EXPECT_FALSE(prepare_page(*test::bilevel_pixels(line).get_cimage()).dot_matrix);
 }
 
 TEST(Preparation, ALargeCheckerboardBecomesTheGreyThatItStandsFor) {
