@@ -144,6 +144,18 @@ TEST(Figures, TextThatAPenRingedOrCrossedIsRead) {
   }
 }
 
+TEST(Figures, TextOnGraphPaperIsRead) {
+  const RenderedPage printed = render_page(sample_text.substr(0, 400), {.width = 1200});
+  FigurePage sheet;
+  sheet.image = grey_scan(printed);
+  const tagRECT area = sheet.image.bounds();
+  for (int x = 20; x < area.right; x += 59) sheet.paint({x, 0, x + 2, area.bottom});
+  for (int y = 20; y < area.bottom; y += 59) sheet.paint({0, y, area.right, y + 2});
+  const auto page = load(sheet.image);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_LE(error_percent(text_of(*page), printed.text()), 4) << to_utf8(text_of(*page));
+}
+
 TEST(Figures, WhatHoldsTextIsNoFigure) {
   const struct {
     const char* name;

@@ -21,6 +21,7 @@
 #include "host/page/preparation/letter_sense.h"
 #include "host/page/preparation/lone_specks.h"
 #include "host/page/preparation/page_scale.h"
+#include "host/page/preparation/paper_ruling.h"
 #include "host/page/preparation/pen_strokes.h"
 #include "host/page/preparation/pictures.h"
 #include "host/page/preparation/polarity.h"
@@ -116,7 +117,8 @@ class Preparation {
     }
     resize(square_size_);
     melt_fine_patterns(page_);
-    if (is_light_on_dark(page_)) page_.InvertRect();
+    light_on_dark_ = is_light_on_dark(page_);
+    if (light_on_dark_) page_.InvertRect();
   }
 
   std::optional<double> text_height_of(const std::vector<tagRECT>& marks) const {
@@ -152,6 +154,8 @@ class Preparation {
       unflattened_ = std::exchange(page_, flatten(page_, text_height));
     }
     find_ink();
+    // The pattern of a slide's dark ground is no paper, and does not hurt the letters.
+    if (!light_on_dark_ && wipe_paper_ruling(page_, *ink_, text_height)) find_ink();
   }
 
   CImage thresholded() const {
@@ -261,6 +265,7 @@ class Preparation {
   CImage page_;  // bilevel, or grey with white paper and black ink
   CImage shaded_;
   PageTransform from_input_;
+  bool light_on_dark_ = false;
   bool dot_matrix_ = false;
 
   CImage draft_;                   // bilevel

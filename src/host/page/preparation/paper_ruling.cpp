@@ -1,0 +1,329 @@
+// On graph paper all letters hang together, and the layout takes the squares for the cells of a table. So each thin
+// line is followed from row to row, straight on through the letters that it crosses, and wiped off between them. Level
+// lines are followed in the same way on the page's mirror image.
+#include "host/page/preparation/paper_ruling.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <memory>
+#include <set>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "host/image/image_ops.h"
+#include "host/image/morphology.h"
+#include "host/image/text_measures.h"
+
+namespace zelk {
+namespace {
+
+// In heights of the body text's capitals.
+constexpr int shortest_line = 8;
+constexpr double thickest_line = 0.3;
+constexpr double longest_gap = 0.5;  // where a faint line is broken
+constexpr double longest_crossing = 4;
+constexpr double widest_letter_stroke = 1.2;
+constexpr double largest_scrap = 0.35;
+constexpr double dot_reach = 0.3;
+
+// Levels of a grey page. Lines that are printed pale have faint stretches, above all beside text.
+constexpr int faintest_line = 200;
+
+constexpr double most_stray = 1.5;      // in pixels, from the way that the line was going
+constexpr double least_followed = 0.5;  // of the line; the rest lies in letters
+constexpr int least_lines = 4;
+
+// Of the letters among the lines.
+constexpr int least_crossed_letters = 8;
+constexpr double least_crossed_share = 0.12;
+constexpr double least_share_on_paper = 0.04;  // once the lines of the other direction are known to be the paper's
+
+// Something wider than the line, which it runs through.
+struct Crossing {
+  int x;
+  int first_row;
+  int end_row;
+  int least_width;
+};
+
+// One run of ink in each row that it goes through.
+class Line {
+ public:
+  Line(int row, const PixelRun& run) { add(row, run); }
+
+  void add(int row, const PixelRun& run) {
+    if (is_crossing()) crossings_.push_back({static_cast<int>(expected_centre(row)), row - passed_, row, least_width_});
+    passed_ = gap_ = 0;
+    least_width_ = max_image_side;
+    rows_.push_back(row);
+    runs_.push_back(run);
+    centre_sums_.push_back(centre_sums_.back() + (run.start + run.end) / 2.0);
+    length_sums_.push_back(length_sums_.back() + run.length());
+  }
+  void pass(const PixelRun& wider) {
+    ++passed_;
+    least_width_ = std::min(least_width_, wider.length());
+  }
+  void pass_gap() { ++gap_; }
+
+  // A line that has barely begun may be the stem of a letter.
+  bool is_lost(int text_height) const {
+    return passed_ > std::min<double>(longest_crossing * text_height, 2.0 * size()) ||
+           gap_ > std::min<double>(longest_gap * text_height, size());
+  }
+
+  std::size_t size() const { return runs_.size(); }
+  int length() const { return rows_.back() - rows_.front() + 1; }
+  bool is_unbroken() const { return std::ssize(runs_) >= least_followed * length(); }
+  const std::vector<Crossing>& crossings() const { return crossings_; }
+
+  // By means, since the edge of a letter may shift a single run.
+  double expected_centre(int row) const {
+    constexpr std::size_t span = 16;
+    constexpr std::size_t distance = 80;
+    const std::size_t count = size();
+    if (count < distance + span) return mean(centre_sums_, count, span);
+    const double centre = mean(centre_sums_, count, span);
+    const int middle = rows_[count - span / 2];
+    const double slope =
+        (centre - mean(centre_sums_, count - distance, span)) / (middle - rows_[count - distance - span / 2]);
+    return centre + slope * (row - middle);
+  }
+
+  // The stem of a letter on the line is thicker.
+  bool is_as_thick_as(const PixelRun& run) const {
+    return run.length() <= 1.5 * mean(length_sums_, size(), 16) + most_stray;
+  }
+
+  // Where it runs within a letter, it may have met the bar of an "e".
+  void paint(CImage& image, int text_height) const {
+    for (std::size_t from = 0, to = 0; from < size(); from = to) {
+      while (++to < size() && rows_[to] == rows_[to - 1] + 1) {
+      }
+      const double excess = static_cast<int>(to - from) < text_height ? 0.5 : 1;
+      for (std::size_t i = from; i < to; ++i) {
+        const double most = mean(length_sums_, std::min(i + 24, size()), 48) + excess;
+        if (runs_[i].length() <= most) fill_bits(image.row(rows_[i]), runs_[i].start, runs_[i].end, true);
+      }
+    }
+    const int thickness = static_cast<int>(std::lround(mean(length_sums_, size(), size())));
+    for (const Crossing& crossing : crossings_) {
+      const bool is_other_line = crossing.least_width > widest_letter_stroke * text_height &&
+                                 crossing.end_row - crossing.first_row <= thickest_line * text_height + 2;
+      const int start = crossing.x - thickness / 2;
+      const tagRECT junction{start, crossing.first_row, start + thickness, crossing.end_row};
+      if (is_other_line) image.FillRect(&junction, 1);
+    }
+  }
+
+  tagRECT box() const {
+    tagRECT box;
+    for (std::size_t i = 0; i < size(); ++i) box |= tagRECT{runs_[i].start, rows_[i], runs_[i].end, rows_[i] + 1};
+    return box;
+  }
+
+ private:
+  bool is_crossing() const { return passed_ > 0; }
+
+  // Of the last `span` runs before `end`.
+  template <typename Sum>
+  static double mean(const std::vector<Sum>& sums, std::size_t end, std::size_t span) {
+    const std::size_t from = end - std::min(end, span);
+    return static_cast<double>(sums[end] - sums[from]) / static_cast<double>(end - from);
+  }
+
+  std::vector<int> rows_;
+  std::vector<PixelRun> runs_;
+  std::vector<double> centre_sums_{0};
+  std::vector<int> length_sums_{0};
+  std::vector<Crossing> crossings_;
+  int passed_ = 0;  // rows since the last run
+  int gap_ = 0;
+  int least_width_ = max_image_side;
+};
+
+struct InkRow {
+  int y;
+  std::span<const PixelRun> runs;
+  std::vector<bool> is_taken = std::vector<bool>(runs.size());
+};
+
+// False where the line ends.
+bool go_on(Line& line, InkRow& row, int text_height) {
+  const double centre = line.expected_centre(row.y);
+  const auto first = std::ranges::lower_bound(row.runs, centre - most_stray, {}, &PixelRun::end);
+  for (auto run = first; run != row.runs.end() && run->start <= centre + most_stray; ++run) {
+    if (run->length() > thickest_line * text_height || !line.is_as_thick_as(*run)) {
+      line.pass(*run);
+      return !line.is_lost(text_height);
+    }
+    if (std::abs((run->start + run->end) / 2.0 - centre) > most_stray) continue;
+    const auto number = run - row.runs.begin();
+    if (row.is_taken[number]) return false;
+    row.is_taken[number] = true;
+    line.add(row.y, *run);
+    return true;
+  }
+  line.pass_gap();
+  return !line.is_lost(text_height);
+}
+
+std::vector<Line> lines_down(const CImage& image, int text_height) {
+  const RunTable table(image);
+  std::vector<Line> found;
+  std::vector<std::unique_ptr<Line>> open;
+  const auto close = [&](std::unique_ptr<Line>& line) {
+    if (line->length() >= shortest_line * text_height && line->is_unbroken()) found.push_back(std::move(*line));
+    line.reset();
+  };
+  for (int y = table.top(); y < table.bottom(); ++y) {
+    InkRow row{.y = y, .runs = table.row(y)};
+    // The longest chooses first, since the stem of a letter may set out on a line too.
+    std::ranges::stable_sort(open, std::greater(), [](const auto& line) { return line->size(); });
+    for (std::unique_ptr<Line>& line : open) {
+      if (!go_on(*line, row, text_height)) close(line);
+    }
+    std::erase(open, nullptr);
+    for (std::size_t i = 0; i < row.runs.size(); ++i) {
+      if (!row.is_taken[i] && row.runs[i].length() <= thickest_line * text_height)
+        open.push_back(std::make_unique<Line>(y, row.runs[i]));
+    }
+  }
+  std::ranges::for_each(open, close);
+  return found;
+}
+
+CImage without(CImage image, CImage taken) {
+  taken.InvertRect();
+  AndImgs(image, taken);
+  return image;
+}
+
+// The lines of one direction, on the page itself or on its mirror image.
+struct Ruling {
+  Ruling(const CImage& image, int text_height) : lines(lines_down(image, text_height)), ink(image.size(), {}, 1) {
+    for (const Line& line : lines) {
+      line.paint(ink, text_height);
+      area |= line.box();
+    }
+  }
+
+  std::vector<Line> lines;
+  CImage ink;
+  tagRECT area;
+};
+
+class PaperRuling {
+ public:
+  PaperRuling(const CImage& page, int text_height)
+      : page_(page), text_height_(text_height), upright_(page, text_height), level_(transposed(page), text_height) {
+    level_.ink = transposed(level_.ink);
+    level_.area = mirrored(level_.area);
+  }
+
+  // Empty when the lines are no paper's.
+  CImage ink() const {
+    if (std::max(std::ssize(upright_.lines), std::ssize(level_.lines)) < least_lines) return {};
+    CImage all = upright_.ink;
+    OrImgs(all, level_.ink);
+    const Components rest(without(page_, all));
+    const std::vector<bool> are_letters = which_are_letters(rest);
+    const double by_upright = crossed_share(upright_, rest, are_letters, false);
+    const double by_level = crossed_share(level_, rest, are_letters, true);
+    if (std::max(by_upright, by_level) < least_crossed_share) return {};
+    if (by_level < least_share_on_paper) return with_scraps(upright_.ink, rest);
+    if (by_upright < least_share_on_paper) return with_scraps(level_.ink, rest);
+    return with_scraps(std::move(all), rest);
+  }
+
+ private:
+  static tagRECT mirrored(const tagRECT& box) { return {box.top, box.left, box.bottom, box.right}; }
+
+  bool has_size_of_letter(const tagRECT& box) const {
+    return 2 * box.height() >= text_height_ && box.height() <= 3 * text_height_ && box.width() <= 4 * text_height_;
+  }
+
+  // By number. A woven or hatched surface in a picture has pieces of the same size, but no words.
+  std::vector<bool> which_are_letters(const Components& shapes) const {
+    std::vector<tagRECT> boxes;
+    for (const Component& shape : shapes) boxes.push_back(shape.box);
+    std::vector<bool> are_letters = stand_in_words(boxes);
+    for (std::size_t i = 0; i < boxes.size(); ++i) are_letters[i] = are_letters[i] && has_size_of_letter(boxes[i]);
+    return are_letters;
+  }
+
+  // The share of the letters that lie on both sides of a line. Text in a table may touch a rule, but from one side.
+  double crossed_share(const Ruling& ruling, const Components& rest, const std::vector<bool>& are_letters,
+                       bool is_mirrored) const {
+    int letters = 0;
+    for (int number = 0; number < rest.size(); ++number)
+      letters += are_letters[number] && ruling.area.overlaps(rest[number].box);
+    std::set<int> crossed;
+    const int reach = text_height_ / 8 + 1;
+    for (const Line& line : ruling.lines) {
+      for (const Crossing& crossing : line.crossings()) {
+        const int y = (crossing.first_row + crossing.end_row) / 2;
+        const int number = is_mirrored ? rest.at(y, crossing.x) : rest.at(crossing.x, y);
+        if (number < 0 || !are_letters[number]) continue;
+        const tagRECT box = is_mirrored ? mirrored(rest[number].box) : rest[number].box;
+        if (box.left < crossing.x - reach && box.right > crossing.x + reach) crossed.insert(number);
+      }
+    }
+    if (std::ssize(crossed) < least_crossed_letters) return 0;
+    return static_cast<double>(crossed.size()) / letters;
+  }
+
+  // What is left of a line between the letters would pass for points and dashes.
+  CImage with_scraps(CImage ruling, const Components& rest) const {
+    CImage letters(page_.size(), {}, 1);
+    rest.paint(letters, true, [&](const Component& shape) { return has_size_of_letter(shape.box); });
+    CImage near_ruling = ruling;
+    ImgDilatation8(near_ruling);
+    const int largest = static_cast<int>(largest_scrap * text_height_);
+    const int reach = static_cast<int>(dot_reach * text_height_);
+    rest.paint(ruling, true, [&](const Component& shape) {
+      const tagRECT around = shape.box.grown(reach, reach);
+      return std::max(shape.box.width(), shape.box.height()) <= largest &&
+             ImageHistogram(near_ruling, &shape.box)[1] > 0 && ImageHistogram(letters, &around)[1] == 0;
+    });
+    return ruling;
+  }
+
+  const CImage& page_;
+  const int text_height_;
+  Ruling upright_;
+  Ruling level_;
+};
+
+}  // namespace
+
+bool wipe_paper_ruling(CImage& page, const Components& ink, int text_height) {
+  const auto may_hold_lines = [&](const Component& shape) {
+    return std::max(shape.box.width(), shape.box.height()) >= shortest_line * text_height &&
+           shape.stroke_width() <= thickest_line * text_height;
+  };
+  if (std::ranges::none_of(ink, may_hold_lines)) return false;
+
+  const bool is_grey = page.bits_per_pixel() == 8;
+  const CImage visible = is_grey ? ImageCutThreshold(page, faintest_line) : page;
+  CImage ruling = PaperRuling(visible, text_height).ink();
+  if (ruling.empty()) return false;
+  if (!is_grey) {
+    page = without(std::move(page), std::move(ruling));
+    return true;
+  }
+  const CImage letters = without(visible, ruling);
+  ImgDilatation8(ruling);
+  const RunTable runs(without(std::move(ruling), letters));
+  for (int y = runs.top(); y < runs.bottom(); ++y) {
+    for (const PixelRun& run : runs.row(y)) {
+      const tagRECT span{run.start, y, run.end, y + 1};
+      page.FillRect(&span, 255);
+    }
+  }
+  return true;
+}
+
+}  // namespace zelk
