@@ -113,6 +113,18 @@ void BK_LINE::fit_constrained_line(int min_height, int band) {
   saved_bottom_fit = bottom_fit;
 }
 
+void BK_LINE::refit_joined_line(int min_height) {
+  if (!memory_.in_use || memory_.min_height != min_height) {
+    fit_constrained_line(min_height);
+    memory_.in_use = true;
+    memory_.min_height = min_height;
+  } else if (clump_count > 0) {
+    bottom_offset = bottom_fit.c(slope);
+    top_offset = top_fit.c(slope);
+    bottom_rms = bottom_fit.rms(slope, bottom_offset);
+  }
+}
+
 void BK_LINE::fit_free_line(int min_height, int band) {
   LINLSQ bottoms;
   LINLSQ tops;

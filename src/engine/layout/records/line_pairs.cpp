@@ -169,7 +169,7 @@ bool BK_REGN::estimate_line_spacing(const POLY_REGN& region) {
   return last_line != nullptr;
 }
 
-void BK_REGN::compute_line_spacing(const POLY_REGN& region) {
+bool BK_REGN::compute_line_spacing(const POLY_REGN& region) {
   const std::vector<BK_LINE*> lines = records_of(region);
   SpacingSamples samples(*this, lines);
   for (std::size_t i = 0; i < lines.size(); ++i) {
@@ -181,6 +181,7 @@ void BK_REGN::compute_line_spacing(const POLY_REGN& region) {
   }
   if (!first_line && !lines.empty()) first_line = lines.front();
   samples.store();
+  return samples.any_pair();
 }
 
 void BK_REGN::compute_justification(POLY_REGN& region) const {

@@ -141,6 +141,18 @@ void BK_LINE::count_alphanum() {
   }));
 }
 
+LineInk BK_LINE::ink() const {
+  if (memory_.ink) return *memory_.ink;
+  LineInk ink;
+  for (const CLUMP& clump : clumps) {
+    ink.box |= clump.box;
+    ink.text_vote += clump.line_vote;
+  }
+  for (const CLUMP& clump : aside_flat) ink.box |= clump.box;
+  if (memory_.in_use) memory_.ink = ink;
+  return ink;
+}
+
 bool BK_LINE::is_sparse() const {
   return clump_count < 2 || dblmuldbl(bkline_sparse_factor, width()) > static_cast<float>(clump_width);
 }
@@ -176,6 +188,7 @@ BK_WORD* BK_LINE::nearest_word(const I2BOX& box) {
 }
 
 void BK_LINE::merge(BK_LINE& other, double max_extent) {
+  forget_glyphs();
   for (const BK_WORD& word : other.height_words) word.add_height_evidence(height_words);
 
   const auto mean_of = [&](double BK_LINE::*field) {

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <ranges>
 #include <vector>
 
@@ -22,6 +23,11 @@ namespace zelk {
 
 class CLASSAPI;
 class PIXELS;
+
+struct LineInk {
+  I2BOX box;          // Of the clumps and the pieces of an underline.
+  int text_vote = 0;  // Summed over the clumps.
+};
 
 // What one column of a line offers a pitch cut.
 struct ChopMark {
@@ -70,6 +76,12 @@ class BK_LINE : public EXTENDER, public SmallBlock {
   void constrained_refit(double new_slope);  // From the stored points; also sets the band.
   // Sets the band at `reference_x` from the clumps, from left to right, until it is `max_height` high.
   void reset_top_and_bottom(int reference_x, double max_height);
+  LineInk ink() const;
+
+  // As fit_constrained_line, but from here on the line remembers what its glyphs amount to. They are looked at anew
+  // only after a merge or with another height, and else `err_fraction` stays as it is. See RegionJoiner.
+  void refit_joined_line(int min_height);
+  void forget_glyphs() { memory_ = {}; }
 
   // Moves the clump and all that lies right of it to a new record, which still names this record's line.
   std::unique_ptr<BK_LINE> split(CLUMP* first, double new_slope);
@@ -137,9 +149,17 @@ class BK_LINE : public EXTENDER, public SmallBlock {
   std::vector<ChopMark> chop_marks;
 
  private:
+  struct GlyphMemory {
+    bool in_use = false;
+    int min_height = 0;  // Of the points in the fits.
+    std::optional<LineInk> ink;
+  };
+
   CLUMP* file_clump(std::unique_ptr<CLUMP> clump);
   void fit_offsets(const LINLSQ& bottoms, const LINLSQ& tops, int min_height, int band);
   void widen_band(double top, double bottom, double max_height);
+
+  mutable GlyphMemory memory_;
 };
 
 // Null for a line that has no record.

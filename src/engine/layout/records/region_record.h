@@ -79,8 +79,8 @@ class BK_REGN : public EXTENDER, public RegionStatistics {
   // These measure the lines of `region`, which holds this record.
   // From the straight fits, right after line making. False when no line is tall and dense enough to count.
   bool estimate_line_spacing(const POLY_REGN& region);
-  // From the baselines and height words.
-  void compute_line_spacing(const POLY_REGN& region);
+  // From the baselines and height words. False when no line has another below it.
+  bool compute_line_spacing(const POLY_REGN& region);
   void compute_justification(POLY_REGN& region) const;
 
   // Merges in the record of a region that is joined to this one, and takes its clumps.

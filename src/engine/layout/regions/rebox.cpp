@@ -89,12 +89,9 @@ void box_lines_by_clumps(POLY_REGN& region, const GrowingRoom& room) {
   region.text_tally = 0;
   for (TEXT_LINE& line : region.textlines) {
     if (has_no_clumps(line)) continue;
-    line.box = {};
-    for (const CLUMP& clump : bk_line(line)->clumps) {
-      line.box |= clump.box;
-      region.text_tally += clump.line_vote;
-    }
-    for (const CLUMP& clump : bk_line(line)->aside_flat) line.box |= clump.box;
+    const LineInk ink = bk_line(line)->ink();
+    line.box = ink.box;
+    region.text_tally += ink.text_vote;
     room.grow(line.box);
   }
 }

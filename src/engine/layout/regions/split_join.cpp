@@ -44,16 +44,18 @@ void refit_lines_to_region_skew(POLY_REGN& region) {
   const BK_REGN& record = *bk_regn(region);
   for (BK_LINE& line : bk_lines(region.textlines)) {
     if (record.skew != BK_REGN::no_skew) line.slope = record.skew;
-    line.fit_constrained_line(record.small_limit);
+    line.refit_joined_line(record.small_limit);
   }
 }
 
-void merge_broken_lines(POLY_REGN& region, ParseFlags flags) {
-  BK_REGN& record = *bk_regn(region);
+// True when the line spacing has to be measured again.
+bool merge_broken_lines(POLY_REGN& region, ParseFlags flags) {
+  const BK_REGN& record = *bk_regn(region);
   for (BK_LINE& line : bk_lines(region.textlines)) line.reset_top_and_bottom(record.start_x, record.line_spacing);
-  merge_overlapping_textlines(region, makeline_gap_multiple * record.typical_height, flags, record.line_spacing);
+  const bool merged =
+      merge_overlapping_textlines(region, makeline_gap_multiple * record.typical_height, flags, record.line_spacing);
   refit_lines_to_region_skew(region);
-  record.compute_line_spacing(region);
+  return merged;
 }
 
 void grow_graphic_around(const POLY_REGN& region) {
@@ -103,24 +105,32 @@ bool split_listed_region(POLY_BASE_IIT it, const LineStretch& stretch, double sk
   return upper != nullptr;
 }
 
-void join_regions(POLY_REGN& keep, POLY_REGN& other, POLY_BASE_ILIST& text, bool renumber, ParseFlags flags) {
-  text.erase(&other);
-  // It would otherwise become its own child.
-  if (lies_below(keep, other)) lift_to_common_ancestor(keep, other);
+RegionJoiner::~RegionJoiner() {
+  for (BK_LINE& line : bk_lines(region_.textlines)) line.forget_glyphs();
+}
 
-  BK_REGN& record = ensure_bk_regn(keep);
+void RegionJoiner::join(POLY_REGN& other) {
+  text_.erase(&other);
+  // It would otherwise become its own child.
+  if (lies_below(region_, other)) lift_to_common_ancestor(region_, other);
+
+  BK_REGN& record = ensure_bk_regn(region_);
   record.append_regn(ensure_bk_regn(other));
-  keep.append_regn(other);
+  region_.append_regn(other);
   take_from_list(&other);
 
-  refit_lines_to_region_skew(keep);
-  sort_textlines_into_rows(keep.textlines);
-  rebox_text_region(text, keep);
-  record.compute_line_spacing(keep);
-  if (regntidy_merge_joined_lines) merge_broken_lines(keep, flags);
-  record.compute_justification(keep);
-  grow_graphic_around(keep);
-  if (renumber) renumber_regions_in_reading_order(text);
+  refit_lines_to_region_skew(region_);
+  sort_textlines_into_rows(region_.textlines);
+  rebox_text_region(text_, region_);
+  const bool has_rows = record.compute_line_spacing(region_);
+  if (regntidy_merge_joined_lines) {
+    // Without a second row it is the lines' bands, now reset, that decide which line counts as the last.
+    const bool merged = merge_broken_lines(region_, flags_);
+    if (merged || !has_rows) record.compute_line_spacing(region_);
+  }
+  record.compute_justification(region_);
+  grow_graphic_around(region_);
+  if (renumber_) renumber_regions_in_reading_order(text_);
 }
 
 }  // namespace zelk

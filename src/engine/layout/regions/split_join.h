@@ -31,9 +31,30 @@ POLY_REGN* split_region_at_line(TEXT_LINE& from, POLY_REGN& region, const TEXT_L
 // The same for the region at `it`, with the upper part listed before it. False when nothing was cut.
 bool split_listed_region(POLY_BASE_IIT it, const LineStretch& stretch, double skew);
 
-// Takes `other` out of `text` and deletes it; walks that stand on other members stay valid. The lines of `keep` are
-// refitted, ordered, boxed and, where they overlap, merged.
-void join_regions(POLY_REGN& keep, POLY_REGN& other, POLY_BASE_ILIST& text, bool renumber, ParseFlags flags);
+// Joins other regions to one, which can thus take in hundreds of labels. Most of its lines stay as they are each time,
+// so between two joins nothing else may change the glyphs of its lines.
+class RegionJoiner {
+ public:
+  RegionJoiner(POLY_REGN& region, POLY_BASE_ILIST& text, bool renumber, ParseFlags flags)
+      : region_(region), text_(text), renumber_(renumber), flags_(flags) {}
+  RegionJoiner(POLY_REGN& region, const TidyPage& page)
+      : RegionJoiner(region, page.text, page.colour_parse, page.flags) {}
+  ~RegionJoiner();
+
+  // Takes `other` out of the list of regions and deletes it; walks that stand on other members stay valid. The lines
+  // are refitted, ordered, boxed and, where they overlap, merged.
+  void join(POLY_REGN& other);
+
+ private:
+  POLY_REGN& region_;
+  POLY_BASE_ILIST& text_;
+  bool renumber_;
+  ParseFlags flags_;
+};
+
+inline void join_regions(POLY_REGN& keep, POLY_REGN& other, POLY_BASE_ILIST& text, bool renumber, ParseFlags flags) {
+  RegionJoiner(keep, text, renumber, flags).join(other);
+}
 inline void join_regions(POLY_REGN& keep, POLY_REGN& other, const TidyPage& page) {
   join_regions(keep, other, page.text, page.colour_parse, page.flags);
 }

@@ -276,7 +276,8 @@ int join_horizontally(const TidyPage& page, bool single_column) {
 
   const HorizontalJoin judge(page, single_column);
   for (POLY_REGN& region : only<POLY_REGN>(page.text)) {
-    for (; POLY_REGN* partner = judge.partner_of(region); ++joins) join_regions(region, *partner, page);
+    RegionJoiner joiner(region, page);
+    for (; POLY_REGN* partner = judge.partner_of(region); ++joins) joiner.join(*partner);
   }
   return joins;
 }

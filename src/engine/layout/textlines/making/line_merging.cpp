@@ -150,9 +150,13 @@ void stretch(BK_LINE& line, const Surroundings& around, double expansion, double
   line.band_bottom = line.bottom_at(start_x);
 }
 
-// Answers by how many the lines have become fewer.
-int merge_and_stretch(POLY_REGN& region, int gap, double expansion, double share) {
+struct MergeCount {
   int merges = 0;
+  int splits = 0;  // When the merged lines were refitted.
+};
+
+MergeCount merge_and_stretch(POLY_REGN& region, int gap, double expansion, double share) {
+  MergeCount count;
   LineStack lines(region, gap);
   for (int place = 0; place < lines.size(); ++place) {
     BK_LINE& line = lines[place];
@@ -167,7 +171,8 @@ int merge_and_stretch(POLY_REGN& region, int gap, double expansion, double share
       line.merge(lines[around.below], expansion);
       delete_emptied_line(lines[around.below], line, region);
       splits = refit_merged_line(line, region);
-      merges += 1 - splits;
+      ++count.merges;
+      count.splits += splits;
       if (splits == 0) {
         lines.note_merge(place, around.below);
       } else {
@@ -177,7 +182,7 @@ int merge_and_stretch(POLY_REGN& region, int gap, double expansion, double share
     }
     lines.note_bottom(place);
   }
-  return merges;
+  return count;
 }
 
 }  // namespace
@@ -207,8 +212,11 @@ bool lines_should_merge(const BK_LINE& a, const BK_LINE& b, int x0, int x1, int 
   return makeline_merge_sparse_lines && overlap > 0 && (is_sparse_line_above(a, b) || is_sparse_line_above(b, a));
 }
 
-void merge_overlapping_textlines(POLY_REGN& region, int gap, ParseFlags flags, double expansion) {
-  while (merge_and_stretch(region, gap, expansion, share_below(flags)) > 0) {
+bool merge_overlapping_textlines(POLY_REGN& region, int gap, ParseFlags flags, double expansion) {
+  for (bool merged = false;;) {
+    const MergeCount count = merge_and_stretch(region, gap, expansion, share_below(flags));
+    merged |= count.merges > 0;
+    if (count.merges <= count.splits) return merged;
   }
 }
 

@@ -13,7 +13,8 @@ class POLY_REGN;
 bool lines_should_merge(const BK_LINE& a, const BK_LINE& b, int x0, int x1, int gap, double expansion);
 
 // Also stretches the offsets and bands of thin lines towards `expansion`; the next fit restores the offsets.
-void merge_overlapping_textlines(POLY_REGN& region, int gap, ParseFlags flags, double expansion);
+// True when any lines have been merged.
+bool merge_overlapping_textlines(POLY_REGN& region, int gap, ParseFlags flags, double expansion);
 
 // Deletes a line whose clumps have all gone to `heir`, which also takes over what it had set aside.
 void delete_emptied_line(BK_LINE& emptied, BK_LINE& heir, POLY_REGN& region);
