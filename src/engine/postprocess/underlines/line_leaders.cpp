@@ -14,8 +14,12 @@ constexpr int leader_height = 5;
 constexpr int max_absorbed_dots = 2;
 constexpr int min_space_width = 3;
 
-// How far from a word its leader is looked for: in the middle of a small gap, a few letters into a wide one.
-int probe_distance(int gap, int letter_width) { return gap < 6 * letter_width ? gap / 2 : 4 * letter_width; }
+// How far from a word its leader is looked for: in the middle of a small gap, a few letters into a wide one. A short
+// blank at the end of a line, as in "Age __", does not reach as far as that.
+std::vector<int> probe_distances(int gap, int letter_width) {
+  if (gap < 6 * letter_width) return {gap / 2};
+  return {4 * letter_width, letter_width};
+}
 
 int letters_in(int width, int letter_width) {
   return letter_width == 0 ? 0 : (width - 1 + letter_width) / letter_width;
@@ -29,7 +33,7 @@ int min_space_beside(const LETTER& letter, int letter_width) {
 bool letter_contains_line(const HLINE_REC& line, std::span<const LETTER> letters) {
   const int y = (line.y1 + line.y2) / 2;
   return std::ranges::any_of(letters, [&](const LETTER& letter) {
-    return letter.rect().contains({line.x1, y, line.x2, y});
+    return !letter.is_space() && letter.rect().contains({line.x1, y, line.x2, y});
   });
 }
 
@@ -115,8 +119,14 @@ class LeaderFinder {
   std::optional<Leader> leader_after(int index) const {
     const int gap = gap_after(index);
     if (gap <= 0) return std::nullopt;
+    for (const int distance : probe_distances(gap, means_.width)) {
+      if (std::optional<Leader> leader = leader_after(index, distance)) return leader;
+    }
+    return std::nullopt;
+  }
+
+  std::optional<Leader> leader_after(int index, int distance) const {
     const LETTER& letter = letters_[index];
-    const int distance = probe_distance(gap, means_.width);
     const tagRECT probe = strip(letter, letter.right() + distance - distance / 10, letter.right() + distance);
     const int zone_right = letters_.zone_rect(index).right;
     for (const int place : rows_.near(probe.top, probe.bottom)) {
@@ -131,8 +141,14 @@ class LeaderFinder {
   std::optional<Leader> leader_before(int index) const {
     const int gap = gap_before(index);
     if (gap <= 0) return std::nullopt;
+    for (const int distance : probe_distances(gap, means_.width)) {
+      if (std::optional<Leader> leader = leader_before(index, distance)) return leader;
+    }
+    return std::nullopt;
+  }
+
+  std::optional<Leader> leader_before(int index, int distance) const {
     const LETTER& letter = letters_[index];
-    const int distance = probe_distance(gap, means_.width);
     const tagRECT probe = strip(letter, letter.left - distance, letter.left - distance + distance / 10);
     const int zone_left = letters_.zone_rect(index).left;
     for (const int place : rows_.near(probe.top, probe.bottom)) {

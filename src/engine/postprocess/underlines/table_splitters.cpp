@@ -22,24 +22,35 @@ bool may_be_row_rule(const HLINE_REC& line, const tagRECT& table) {
   return !line.uses.has(LineUse::table_rule) && (!broken || spans) && !is_steep(line);
 }
 
-void claim_row_rules(std::span<HLINE_REC> lines, const tagRECT& table, const Splitter& boundary) {
-  const tagRECT strip = tagRECT{boundary.start, boundary.position, boundary.end, boundary.position}
-                            .moved(table.left, table.top)
-                            .grown(0, row_rule_reach);
-  for (HLINE_REC& line : lines) {
-    if (!may_be_row_rule(line, table) || !segment_touches_rect(line, strip)) continue;
-    line.uses = LineUse::table_rule;
-    if (line.partner) lines[*line.partner].uses = LineUse::table_rule;
-  }
-}
-
-// As in "Name ____ of applicant". A list of such lines is taken for a table whose columns meet in the blanks. Cut
-// there, a blank would end too close to its word to be found.
+// As in "Name ____ of applicant". A list of such lines is taken for a table.
 bool is_blank_to_fill_in(const HLINE_REC& line, std::span<const LETTER> letters) {
   return std::ranges::none_of(
       letters, [&](const LETTER& letter) { return !letter.is_space() && line_under_letter(letter, line); });
 }
 
+// The rules of a table keep clear of its text.
+bool continues_text_line(const HLINE_REC& line, std::span<const LETTER> letters) {
+  constexpr int least_clearance = 5;  // the letter's size over the distance from its baseline
+  return std::ranges::any_of(letters, [&](const LETTER& letter) {
+    return !letter.is_space() && least_clearance * std::abs(line.y1 - letter.baseline) < letter.size;
+  });
+}
+
+void claim_row_rules(std::span<HLINE_REC> lines, std::span<const LETTER> letters, const tagRECT& table,
+                     const Splitter& boundary) {
+  const tagRECT strip = tagRECT{boundary.start, boundary.position, boundary.end, boundary.position}
+                            .moved(table.left, table.top)
+                            .grown(0, row_rule_reach);
+  for (HLINE_REC& line : lines) {
+    if (!may_be_row_rule(line, table) || !segment_touches_rect(line, strip)) continue;
+    // Without descenders the last row ends where its blanks are.
+    if (continues_text_line(line, letters) && is_blank_to_fill_in(line, letters)) continue;
+    line.uses = LineUse::table_rule;
+    if (line.partner) lines[*line.partner].uses = LineUse::table_rule;
+  }
+}
+
+// The columns of a list of blanks meet in them. Cut there, a blank would end too close to its word to be found.
 void cut_at_column(std::span<HLINE_REC> lines, std::span<const LETTER> letters, const tagRECT& table,
                    const Splitter& boundary) {
   const int x = table.left + boundary.position;
@@ -63,11 +74,12 @@ void apply_table_splitters(CPage& page, std::span<HLINE_REC> lines) {
   for (CZone& zone : page.ocr_zones()) {
     if (zone.type != ZONETYPE::table || !zone.table) continue;
     const tagRECT& table = zone.bounds();
-    for (const Splitter& boundary : zone.table->horizontal_splitters()) claim_row_rules(lines, table, boundary);
-    for (const int edge : {0, table.height()}) claim_row_rules(lines, table, {edge, 0, table.width()});
-    for (const Splitter& boundary : zone.table->vertical_splitters()) {
-      cut_at_column(lines, page.GetText(), table, boundary);
+    const std::span<const LETTER> letters = page.GetText();
+    for (const Splitter& boundary : zone.table->horizontal_splitters()) {
+      claim_row_rules(lines, letters, table, boundary);
     }
+    for (const int edge : {0, table.height()}) claim_row_rules(lines, letters, table, {edge, 0, table.width()});
+    for (const Splitter& boundary : zone.table->vertical_splitters()) cut_at_column(lines, letters, table, boundary);
     zone.table->Sort();
   }
 }

@@ -142,6 +142,7 @@ bool is_flat_bar(const CLUMP& clump) {
 std::optional<I2BOX> room_of_sign(const CLUMP& bar, const CLUMP_LIST& clumps) {
   // In lengths of the bar.
   constexpr double least_letter_height = 0.4;
+  constexpr double least_letter_height_at_blank = 0.15;  // as in "Rate __ of interest"
   constexpr double most_letter_height = 3;
 
   const int length = bar.box.width();
@@ -151,7 +152,7 @@ std::optional<I2BOX> room_of_sign(const CLUMP& bar, const CLUMP_LIST& clumps) {
   for (const CLUMP& clump : clumps) {
     const I2BOX& letter = clump.box;
     const int height = letter.height();
-    if (height < least_letter_height * length || height > most_letter_height * length) continue;
+    if (height < least_letter_height_at_blank * length || height > most_letter_height * length) continue;
     if (bar.box.top <= letter.top + height / 12 || bar.box.bottom >= letter.bottom + height / 2) continue;
 
     const int gap_before = bar.box.left - letter.right;
@@ -159,7 +160,8 @@ std::optional<I2BOX> room_of_sign(const CLUMP& bar, const CLUMP_LIST& clumps) {
     const int gap = std::max(gap_before, gap_after);
     const bool is_low = bar.box.bottom >= letter.bottom - height / 12;
     if (is_low && gap < -length / 4) return std::nullopt;  // an underline
-    const int widest_gap = is_low ? height / 4 : std::max(length, height);
+    if (!is_low && height < least_letter_height * length) continue;
+    const int widest_gap = is_low ? height : std::max(length, height);
     if (gap < 0 || gap > widest_gap) continue;
 
     (gap == gap_before ? follows_letter : precedes_letter) = true;

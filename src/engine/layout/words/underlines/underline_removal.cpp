@@ -198,6 +198,22 @@ class LineCleaner {
   CLUMP_LIST freed_;  // They join the line last, so that they are not examined.
 };
 
+// As in "Rate __ of interest". What stays aside with no letter over it underlines nothing, and as a plain line it comes
+// back as an underscore or a leader once the letters are known.
+void keep_blanks(const BK_LINE& line, POLY_REGN& region) {
+  for (const CLUMP& piece : line.aside_flat) {
+    auto* outline = piece.outlines.has_one_member() ? piece.first_outline()->as<POLY_STEP>() : nullptr;
+    const I2BOX& box = piece.box;
+    const auto is_over_it = [&](const CLUMP& clump) { return clump.box.h_overlap(box) > 0; };
+    if (!outline || outline->flag(POLY_FLAGS::rule_piece) || min_bar_aspect * box.height() >= box.width() ||
+        std::ranges::any_of(line.clumps, is_over_it)) {
+      continue;
+    }
+    region.lines.push_back(make_underline_rule(*outline));
+    region.lines.back()->shape = POLY_SHAPE::horizontal_line;
+  }
+}
+
 }  // namespace
 
 void remove_underlines(PIXELS& image, CLASSAPI* classifier, POLY_BASE_ILIST& regions, ParseFlags flags) {
@@ -214,6 +230,7 @@ void restore_and_remerge(POLY_BASE_ILIST& regions, PIXELS& image, CLASSAPI* clas
     for (auto position = region.textlines.begin(); position;) {
       BK_LINE& line = *bk_line(*position);
       line.restore_and_remerge(image, classifier, region, typical_height_of(region));
+      keep_blanks(line, region);
       if (line.clumps.empty()) {
         position.erase();
         forget_end_lines(region);
