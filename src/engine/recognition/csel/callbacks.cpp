@@ -43,6 +43,7 @@ bool engine_is_ready() { return engine && engine->is_ready(); }
 
 // The main western languages have priority, and among equals English gives way, as it has the fewest letters.
 LANGUAGES leading_language(std::span<const LANGUAGES> languages) {
+  // Neither of these two codes stands for a language that the engine reads.
   constexpr LANGUAGES last_with_priority{12};
   constexpr LANGUAGES exception{8};
   const auto has_priority = [](LANGUAGES language) { return language <= last_with_priority && language != exception; };

@@ -1,3 +1,10 @@
+// The cuts leave a column in pieces wherever the white runs deep into it: beside a heading, at the end of a paragraph,
+// down a river between the words.
+//
+// The surest pieces are merged first. Each merge may show that two others belong together, so the steps for
+// neighbours repeat until nothing changes; pieces above each other come last, when their widths are known. A gap counts
+// as a gutter unless something else spans it. Columns that stay small, sparse or alone are dropped in the end.
+
 #include "engine/layout/regions/columns/column_merge.h"
 
 #include <algorithm>

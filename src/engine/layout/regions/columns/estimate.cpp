@@ -1,3 +1,10 @@
+// Columns are found from the white between the lines, not from the regions, which may have grown across a gutter.
+//
+// The lines are cut at their wide gaps into segments. A set of segments is cut at gutters and at horizontal breaks in
+// turn, until neither divides it, and what belongs to one column is put together again. Regular paragraphs are cut each
+// on its own, and headings, insets and lone lines apart from all others: one heading that runs across two columns would
+// hide the gutter below it. Columns that turn out to be parts of a table are kept apart, for merge_in_column.
+
 #include "engine/layout/regions/columns/estimate.h"
 
 #include <algorithm>

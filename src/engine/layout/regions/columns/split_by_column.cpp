@@ -1,3 +1,5 @@
+// A region that reaches into two columns is cut around the taller one, by the centres of its clumps. The pieces get new
+// lines and may be cut again. A heading or an inset that belongs across the gutter stays whole.
 #include "engine/layout/regions/columns/split_by_column.h"
 
 #include <algorithm>

@@ -1,3 +1,4 @@
+// What may lie between two regions in one row: a rule, a drawing, or another region that the label belongs to.
 #include "engine/layout/regions/joins/join_barriers.h"
 
 #include <algorithm>
