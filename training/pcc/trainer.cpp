@@ -8,6 +8,7 @@
 
 #include "host/base/checksum.h"
 #include "host/base/data_file.h"
+#include "host/pcc/codes.h"
 #include "training/corpus/parallel.h"
 #include "training/pcc/examples.h"
 #include "training/pcc/perceptron.h"
