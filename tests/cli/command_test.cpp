@@ -287,15 +287,17 @@ TEST_F(Command, AFailedWriteEndsTheRun) {
 
 TEST_F(Command, ReadsWhereverItsInstallationIsMoved) {
   write("note.tif", test::tiff_bytes({page_saying(u"The boats came home")}));
-  const Outcome outcome = shell("cmake --install '" + test::build_folder().string() +
-                                "' --prefix first >log && mv first moved && moved/bin/zelk note.tif");
+  const Outcome outcome =
+      shell("cmake --install '" + test::build_folder().string() + "' --prefix first >log && mv first moved && " +
+            test::emulator() + " moved/bin/zelk note.tif");
   EXPECT_EQ(outcome.status, 0) << outcome.err;
   EXPECT_EQ(outcome.out, "The boats came home\n");
 
   // As another's program would, from anywhere.
   const Outcome apart = shell(
       "mkdir -p far/away/bin far/away/data && cp moved/bin/zelk far/away/bin && "
-      "LD_LIBRARY_PATH=$(dirname $(find moved -name 'libzelk_host.*' | head -1)) far/away/bin/zelk note.tif");
+      "export LD_LIBRARY_PATH=$(dirname $(find moved -name 'libzelk_host.*' | head -1)) && " +
+      test::emulator() + " far/away/bin/zelk note.tif");
   EXPECT_EQ(apart.out, outcome.out) << apart.err;
 }
 

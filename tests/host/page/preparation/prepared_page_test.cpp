@@ -282,7 +282,9 @@ TEST(Preparation, APhotographIsNoisyAndMeltedButTextOnATintIsNot) {
   const auto below = [&](int limit) { return static_cast<int>(random() % limit); };
   for (int i = 0; i < 12000; ++i) {
     const tagRECT patch{0, 0, 2 + below(14), 2 + below(1 + below(14))};
-    fill(input, patch.moved(200 + below(685), 480 + below(355)), i % 8 ? 130 + below(100) : below(120));
+    const int shade = i % 8 ? 130 + below(100) : below(120);
+    const int top = 480 + below(355);
+    fill(input, patch.moved(200 + below(685), top), shade);
   }
   const PreparedPage page = prepare_page(input, {.dpi = 200});
   ASSERT_FALSE(page.noise_map.empty());
