@@ -24,7 +24,8 @@ class FigurePage {
 
   void paint(const tagRECT& area, int level = 0) { image.FillRect(&area, level); }
 
-  void write(std::u16string_view text, int left, int top) {
+  // Returns the row below the text.
+  int write(std::u16string_view text, int left, int top) {
     const CImage line = bilevel_scan(render_line(text));
     tagRECT extent;
     const Components letters(line);
@@ -32,6 +33,7 @@ class FigurePage {
     letters.for_each_run([&](int, int y, const PixelRun& run) {
       paint(tagRECT{run.start, y, run.end, y + 1}.moved(left - extent.left, top - extent.top));
     });
+    return top + extent.height();
   }
 
   void frame(const tagRECT& box, int width = 3) {
@@ -154,6 +156,26 @@ TEST(Figures, TextOnGraphPaperIsRead) {
   const auto page = load(sheet.image);
   ASSERT_EQ(run_steps(*page), RECERR::ok);
   EXPECT_LE(error_percent(text_of(*page), printed.text()), 4) << to_utf8(text_of(*page));
+}
+
+TEST(Figures, TextThatStandsOnTheRulesOfATableIsRead) {
+  FigurePage sheet;
+  sheet.paint(sheet.image.bounds(), 255);
+  std::u16string truth;
+  sheet.paint({100, 100, 1060, 103});
+  for (int top = 130; top < 900; top += 60) {
+    for (int left = 100; left < 1060; left += 240) {
+      const std::u16string word =
+          std::vector<std::u16string>{u"harbour", u"letter", u"window"}[(left / 240 + top / 60) % 3];
+      const int below = sheet.write(word, left + 20, top);
+      sheet.paint({left, below - 1, left + 240, below + 2});
+      truth += word + u'\n';
+    }
+  }
+  for (int x = 100; x <= 1060; x += 240) sheet.paint({x, 100, x + 3, 910});
+  const auto page = load(sheet.image);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_LE(error_percent(text_of(*page), truth), 5) << to_utf8(text_of(*page));
 }
 
 TEST(Figures, WhatHoldsTextIsNoFigure) {

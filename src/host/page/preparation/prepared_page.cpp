@@ -21,13 +21,13 @@
 #include "host/page/preparation/letter_sense.h"
 #include "host/page/preparation/lone_specks.h"
 #include "host/page/preparation/page_scale.h"
-#include "host/page/preparation/paper_ruling.h"
 #include "host/page/preparation/pen_strokes.h"
 #include "host/page/preparation/pictures.h"
 #include "host/page/preparation/polarity.h"
 #include "host/page/preparation/speckle.h"
 #include "host/page/preparation/straighten.h"
 #include "host/page/preparation/thick_frames.h"
+#include "host/page/preparation/thin_lines.h"
 
 namespace zelk {
 namespace {
@@ -117,8 +117,7 @@ class Preparation {
     }
     resize(square_size_);
     melt_fine_patterns(page_);
-    light_on_dark_ = is_light_on_dark(page_);
-    if (light_on_dark_) page_.InvertRect();
+    if (is_light_on_dark(page_)) page_.InvertRect();
   }
 
   std::optional<double> text_height_of(const std::vector<tagRECT>& marks) const {
@@ -154,8 +153,7 @@ class Preparation {
       unflattened_ = std::exchange(page_, flatten(page_, text_height));
     }
     find_ink();
-    // The pattern of a slide's dark ground is no paper, and does not hurt the letters.
-    if (!light_on_dark_ && wipe_paper_ruling(page_, *ink_, text_height)) find_ink();
+    if (free_letters_from_thin_lines(page_, *ink_, text_height)) find_ink();
   }
 
   CImage thresholded() const {
@@ -265,7 +263,6 @@ class Preparation {
   CImage page_;  // bilevel, or grey with white paper and black ink
   CImage shaded_;
   PageTransform from_input_;
-  bool light_on_dark_ = false;
   bool dot_matrix_ = false;
 
   CImage draft_;                   // bilevel

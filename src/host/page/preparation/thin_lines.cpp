@@ -1,7 +1,7 @@
 // On graph paper all letters hang together, and the layout takes the squares for the cells of a table. So each thin
 // line is followed from row to row, straight on through the letters that it crosses, and wiped off between them. Level
 // lines are followed in the same way on the page's mirror image.
-#include "host/page/preparation/paper_ruling.h"
+#include "host/page/preparation/thin_lines.h"
 
 #include <algorithm>
 #include <cmath>
@@ -31,9 +31,12 @@ constexpr double dot_reach = 0.3;
 // Levels of a grey page. Lines that are printed pale have faint stretches, above all beside text.
 constexpr int faintest_line = 200;
 
+constexpr int seam_reach = 3;           // in pixels
 constexpr double most_stray = 1.5;      // in pixels, from the way that the line was going
 constexpr double least_followed = 0.5;  // of the line; the rest lies in letters
 constexpr int least_lines = 4;
+
+constexpr double least_gain = 1.2;  // in letters that stand free
 
 // Of the letters among the lines.
 constexpr int least_crossed_letters = 8;
@@ -54,23 +57,19 @@ class Line {
   Line(int row, const PixelRun& run) { add(row, run); }
 
   void add(int row, const PixelRun& run) {
-    if (is_crossing()) crossings_.push_back({static_cast<int>(expected_centre(row)), row - passed_, row, least_width_});
-    passed_ = gap_ = 0;
-    least_width_ = max_image_side;
+    if (!passed_.empty()) settle_crossing(row, run);
+    gap_ = 0;
     rows_.push_back(row);
     runs_.push_back(run);
     centre_sums_.push_back(centre_sums_.back() + (run.start + run.end) / 2.0);
     length_sums_.push_back(length_sums_.back() + run.length());
   }
-  void pass(const PixelRun& wider) {
-    ++passed_;
-    least_width_ = std::min(least_width_, wider.length());
-  }
+  void pass(const PixelRun& wider) { passed_.push_back(wider); }
   void pass_gap() { ++gap_; }
 
   // A line that has barely begun may be the stem of a letter.
   bool is_lost(int text_height) const {
-    return passed_ > std::min<double>(longest_crossing * text_height, 2.0 * size()) ||
+    return std::ssize(passed_) > std::min<double>(longest_crossing * text_height, 2.0 * size()) ||
            gap_ > std::min<double>(longest_gap * text_height, size());
   }
 
@@ -118,6 +117,24 @@ class Line {
     }
   }
 
+  // Where letters stand on it.
+  void paint_footholds(CImage& image) const {
+    for (const tagRECT& foothold : footholds_) image.FillRect(&foothold, 1);
+    for (std::size_t i = 0; i < size(); ++i) {
+      const std::size_t end = std::min(i + 24, size());
+      const double thickness = mean(length_sums_, end, 48);
+      if (runs_[i].length() <= thickness + 1) continue;
+      const int start = static_cast<int>(std::lround(mean(centre_sums_, end, 48) - thickness / 2));
+      const tagRECT foothold{start, rows_[i], start + static_cast<int>(std::lround(thickness)), rows_[i] + 1};
+      image.FillRect(&foothold, 1);
+    }
+  }
+
+  // Where letters pass through it.
+  void paint_passages(CImage& image) const {
+    for (const tagRECT& passage : passages_) image.FillRect(&passage, 1);
+  }
+
   tagRECT box() const {
     tagRECT box;
     for (std::size_t i = 0; i < size(); ++i) box |= tagRECT{runs_[i].start, rows_[i], runs_[i].end, rows_[i] + 1};
@@ -125,7 +142,29 @@ class Line {
   }
 
  private:
-  bool is_crossing() const { return passed_ > 0; }
+  // Rows where a letter lies on one side only are the line's own.
+  void settle_crossing(int row, const PixelRun& next) {
+    const int first_row = row - static_cast<int>(passed_.size());
+    const double thickness = mean(length_sums_, size(), 16);
+    const double centre = mean(centre_sums_, size(), 4);
+    const double step = ((next.start + next.end) / 2.0 - centre) / static_cast<double>(passed_.size() + 2);
+    int least_width = max_image_side;
+    for (int i = 0; i < std::ssize(passed_); ++i) {
+      const double left = centre + (i + 2) * step - thickness / 2;
+      const bool on_left = passed_[i].start < left - most_stray;
+      const bool on_right = passed_[i].end > left + thickness + most_stray;
+      least_width = std::min(least_width, passed_[i].length());
+      const tagRECT own{static_cast<int>(std::lround(left)), first_row + i,
+                        static_cast<int>(std::lround(left + thickness)), first_row + i + 1};
+      if (on_left && on_right) {
+        passages_.push_back(own.grown(seam_reach, 0));
+      } else {
+        footholds_.push_back(own);
+      }
+    }
+    crossings_.push_back({static_cast<int>(expected_centre(row)), first_row, row, least_width});
+    passed_.clear();
+  }
 
   // Of the last `span` runs before `end`.
   template <typename Sum>
@@ -139,9 +178,10 @@ class Line {
   std::vector<double> centre_sums_{0};
   std::vector<int> length_sums_{0};
   std::vector<Crossing> crossings_;
-  int passed_ = 0;  // rows since the last run
+  std::vector<tagRECT> footholds_;
+  std::vector<tagRECT> passages_;
+  std::vector<PixelRun> passed_;  // in the rows since the last run
   int gap_ = 0;
-  int least_width_ = max_image_side;
 };
 
 struct InkRow {
@@ -203,28 +243,38 @@ CImage without(CImage image, CImage taken) {
 
 // The lines of one direction, on the page itself or on its mirror image.
 struct Ruling {
-  Ruling(const CImage& image, int text_height) : lines(lines_down(image, text_height)), ink(image.size(), {}, 1) {
+  Ruling(const CImage& image, int text_height)
+      : lines(lines_down(image, text_height)),
+        ink(image.size(), {}, 1),
+        footholds(image.size(), {}, 1),
+        passages(image.size(), {}, 1) {
     for (const Line& line : lines) {
       line.paint(ink, text_height);
+      line.paint_footholds(footholds);
+      line.paint_passages(passages);
       area |= line.box();
     }
   }
 
   std::vector<Line> lines;
   CImage ink;
+  CImage footholds;
+  CImage passages;
   tagRECT area;
 };
 
-class PaperRuling {
+class ThinLines {
  public:
-  PaperRuling(const CImage& page, int text_height)
+  ThinLines(const CImage& page, int text_height)
       : page_(page), text_height_(text_height), upright_(page, text_height), level_(transposed(page), text_height) {
     level_.ink = transposed(level_.ink);
+    level_.footholds = transposed(level_.footholds);
+    level_.passages = transposed(level_.passages);
     level_.area = mirrored(level_.area);
   }
 
-  // Empty when the lines are no paper's.
-  CImage ink() const {
+  // Empty unless the lines are those of ruled paper.
+  CImage on_paper() const {
     if (std::max(std::ssize(upright_.lines), std::ssize(level_.lines)) < least_lines) return {};
     CImage all = upright_.ink;
     OrImgs(all, level_.ink);
@@ -236,6 +286,24 @@ class PaperRuling {
     if (by_level < least_share_on_paper) return with_scraps(upright_.ink, rest);
     if (by_upright < least_share_on_paper) return with_scraps(level_.ink, rest);
     return with_scraps(std::move(all), rest);
+  }
+
+  // Between the rules of a table and the letters on them.
+  CImage seams_in_table() const {
+    if (std::min(upright_.lines.size(), level_.lines.size()) < 2) return {};
+    CImage rules = upright_.ink;
+    for (const CImage* more : {&level_.ink, &upright_.footholds, &level_.footholds}) OrImgs(rules, *more);
+    CImage beside = rules;
+    ImgDilatation8(beside);
+    const Components rest(without(page_, rules));
+    CImage standing(page_.size(), {}, 1);
+    rest.paint(standing, true, [&](const Component& shape) { return has_size_of_letter(shape.box); });
+    CImage seams = standing;
+    ImgDilatation8(standing);
+    AndImgs(seams, beside);
+    AndImgs(rules, standing);
+    OrImgs(seams, rules);
+    return without(without(std::move(seams), upright_.passages), level_.passages);
   }
 
  private:
@@ -297,9 +365,16 @@ class PaperRuling {
   Ruling level_;
 };
 
+// The faint pattern on a slide's ground crosses the letters too, but does not join them.
+bool frees_letters(const CImage& wiped, const CImage& visible, const Components& ink) {
+  const int free_before = letters_in_words(mark_boxes(ink));
+  const int free_after = letters_in_words(mark_boxes(Components(without(visible, wiped))));
+  return free_after >= least_gain * free_before + least_crossed_letters;
+}
+
 }  // namespace
 
-bool wipe_paper_ruling(CImage& page, const Components& ink, int text_height) {
+bool free_letters_from_thin_lines(CImage& page, const Components& ink, int text_height) {
   const auto may_hold_lines = [&](const Component& shape) {
     return std::max(shape.box.width(), shape.box.height()) >= shortest_line * text_height &&
            shape.stroke_width() <= thickest_line * text_height;
@@ -308,19 +383,21 @@ bool wipe_paper_ruling(CImage& page, const Components& ink, int text_height) {
 
   const bool is_grey = page.bits_per_pixel() == 8;
   const CImage visible = is_grey ? ImageCutThreshold(page, faintest_line) : page;
-  CImage ruling = PaperRuling(visible, text_height).ink();
-  if (ruling.empty()) return false;
-  if (!is_grey) {
-    page = without(std::move(page), std::move(ruling));
-    return true;
+  const ThinLines lines(visible, text_height);
+  CImage wiped = lines.on_paper();
+  if (wiped.empty()) {
+    wiped = lines.seams_in_table();
+  } else if (is_grey) {
+    const CImage letters = without(visible, wiped);
+    ImgDilatation8(wiped);
+    wiped = without(std::move(wiped), letters);
   }
-  const CImage letters = without(visible, ruling);
-  ImgDilatation8(ruling);
-  const RunTable runs(without(std::move(ruling), letters));
+  if (wiped.empty() || !frees_letters(wiped, visible, ink)) return false;
+  const RunTable runs(wiped);
   for (int y = runs.top(); y < runs.bottom(); ++y) {
     for (const PixelRun& run : runs.row(y)) {
       const tagRECT span{run.start, y, run.end, y + 1};
-      page.FillRect(&span, 255);
+      page.FillRect(&span, is_grey ? 255 : 0);
     }
   }
   return true;
