@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <utility>
 
 #include "engine/postprocess/lines/region_lines.h"
 
@@ -61,7 +62,8 @@ void CLineVoter::Vote(const POLY_BASE_LIST& tree) {
   const bool has_candidates = CollectCandidates(tree);
   ComputeCrossings(vertical_.page, vertical_.records, horizontal_.records);
   ComputeCrossings(horizontal_.page, horizontal_.records, vertical_.records);
-  for (Lines* lines : {&horizontal_, &vertical_}) lines->groups = GroupCollinear(lines->page, lines->records);
+  for (Lines* lines : {&horizontal_, &vertical_})
+    lines->groups = GroupCollinear(lines->page, std::move(lines->records));
   if (!has_candidates) return;
 
   AlignPageLines(horizontal_.groups);

@@ -1,7 +1,9 @@
 // Prepares the vote: the barriers that the zones make, the crossings, and the groups of collinear records.
 #include <algorithm>
 #include <functional>
+#include <limits>
 #include <ranges>
+#include <utility>
 
 #include "engine/postprocess/lines/vote_records.h"
 #include "host/base/band_index.h"
@@ -47,32 +49,49 @@ bool zone_edge_between(const CVoteLine& seed, const CVoteLine& other) {
   });
 }
 
+// Works with the places of the records, since their crossings make them costly to copy.
 class Grouper {
  public:
   Grouper(const DirectedPage& page, std::span<const CVoteLine> records)
       : records_(records),
         used_(records.size()),
+        least_across_from_(records.size()),
         max_offset_(page.dpi_across() / millimetres_per_inch * max_offset_millimetres),
-        max_width_difference_(page.dpi_across() / millimetres_per_inch * max_width_difference_millimetres) {}
+        max_width_difference_(page.dpi_across() / millimetres_per_inch * max_width_difference_millimetres) {
+    int least_across = std::numeric_limits<int>::max();
+    for (int index = static_cast<int>(records.size()) - 1; index >= 0; --index) {
+      const LinePoint start = records[index].start;
+      least_across_from_[index] = least_across = std::min(least_across, start.across);
+      least_along_ = std::min(least_along_, start.along);
+      greatest_along_ = std::max(greatest_along_, start.along);
+    }
+  }
 
   bool used(int index) const { return used_[index]; }
 
-  VoteLineList group_around(int seed) {
+  std::vector<int> group_around(int seed) {
     used_[seed] = true;
-    VoteLineList group{records_[seed]};
+    std::vector<int> group{seed};
+    const int end = end_of_reach(records_[seed]);
     for (const int step : {-1, 1}) {
-      for (int index = seed + step; index >= 0 && index < std::ssize(records_); index += step) {
+      for (int index = seed + step; index >= 0 && index < end; index += step) {
         if (!records_[index].zone_edge() && JoinGroup(records_[seed], index, group)) break;
       }
     }
-    std::ranges::stable_sort(group, {},
-                             [](const CVoteLine& line) { return std::pair(line.start.along, line.end.across); });
+    std::ranges::stable_sort(
+        group, {}, [&](int index) { return std::pair(records_[index].start.along, records_[index].end.across); });
     return group;
   }
 
  private:
+  // All records from there on start behind the seed's line, wherever on the page they do.
+  int end_of_reach(const CVoteLine& seed) const {
+    const double last = std::max(seed.across_at(least_along_), seed.across_at(greatest_along_)) + max_offset_ + 1;
+    return static_cast<int>(std::ranges::upper_bound(least_across_from_, last) - least_across_from_.begin());
+  }
+
   // True when the record lies so far before the seed's line that the scan may stop.
-  bool JoinGroup(const CVoteLine& seed, int index, VoteLineList& group) {
+  bool JoinGroup(const CVoteLine& seed, int index, std::vector<int>& group) {
     const CVoteLine& other = records_[index];
     const auto offset = [&](LinePoint point) { return static_cast<int>(seed.across_at(point.along)) - point.across; };
     const auto [least, greatest] = std::minmax({offset(other.start), offset(other.end)});
@@ -80,13 +99,16 @@ class Grouper {
     if (!used_[index] && least >= -max_offset_ && std::abs(other.width - seed.width) <= max_width_difference_ &&
         !zone_edge_between(seed, other)) {
       used_[index] = true;
-      group.push_back(other);
+      group.push_back(index);
     }
     return false;
   }
 
   std::span<const CVoteLine> records_;
   std::vector<bool> used_;
+  std::vector<int> least_across_from_;  // Of the starts of a record and all after it.
+  int least_along_ = std::numeric_limits<int>::max();
+  int greatest_along_ = std::numeric_limits<int>::lowest();
   double max_offset_;
   double max_width_difference_;
 };
@@ -101,7 +123,9 @@ void add_crossings(const DirectedPage& page, CVoteLine& line, std::ranges::range
       line.crossings.push_back({*point, other.width, other.zone_edge()});
     }
   }
-  std::ranges::stable_sort(line.crossings, {}, [](const LineCrossing& crossing) { return crossing.at.along; });
+  // They mostly come in order.
+  const auto along = [](const LineCrossing& crossing) { return crossing.at.along; };
+  if (!std::ranges::is_sorted(line.crossings, {}, along)) std::ranges::stable_sort(line.crossings, {}, along);
 }
 
 }  // namespace
@@ -133,12 +157,12 @@ void ComputeCrossings(const DirectedPage& page, VoteLineList& records, const Vot
   }
 }
 
-VoteGroups GroupCollinear(const DirectedPage& page, std::span<const CVoteLine> records) {
-  VoteGroups groups;
+VoteGroups GroupCollinear(const DirectedPage& page, VoteLineList records) {
+  std::vector<std::vector<int>> places;
   std::vector<int> seeds;
   for (int index = 0; index < std::ssize(records); ++index) {
     if (records[index].zone_edge()) {
-      groups.push_back({records[index]});
+      places.push_back({index});
     } else {
       seeds.push_back(index);
     }
@@ -148,7 +172,13 @@ VoteGroups GroupCollinear(const DirectedPage& page, std::span<const CVoteLine> r
                            [&](int index) { return static_cast<unsigned>(records[index].length()); });
   Grouper grouper(page, records);
   for (const int seed : seeds) {
-    if (!grouper.used(seed)) groups.push_back(grouper.group_around(seed));
+    if (!grouper.used(seed)) places.push_back(grouper.group_around(seed));
+  }
+
+  VoteGroups groups;
+  for (const std::vector<int>& members : places) {
+    VoteLineList& group = groups.emplace_back();
+    for (const int index : members) group.push_back(std::move(records[index]));
   }
   std::ranges::stable_sort(groups, {}, [](const VoteLineList& group) { return group.front().order_across(); });
   return groups;

@@ -37,7 +37,7 @@ void AddZoneEdges(const CPage& host_page, const DirectedPage& page, VoteLineList
 void CrossLine(const DirectedPage& page, CVoteLine& line, std::span<const CVoteLine> others);
 // The same for all records but the edges of zones.
 void ComputeCrossings(const DirectedPage& page, VoteLineList& records, const VoteLineList& others);
-VoteGroups GroupCollinear(const DirectedPage& page, std::span<const CVoteLine> records);
+VoteGroups GroupCollinear(const DirectedPage& page, VoteLineList records);
 
 // Moves an accepted line onto the candidates of a neighbouring group that lie within its width.
 void AlignPageLines(VoteGroups& groups);
