@@ -154,12 +154,21 @@ void BK_LINE::widen_band(double top, double bottom, double max_height) {
 }
 
 void BK_LINE::reset_top_and_bottom(int reference_x, double max_height) {
+  const auto is_same = [&](const ResetBand& band) {
+    return band.reference_x == reference_x && band.max_height == max_height && band.slope == slope;
+  };
+  if (memory_.band && is_same(*memory_.band)) {
+    band_top = memory_.band->top;
+    band_bottom = memory_.band->bottom;
+    return;
+  }
   band_top = max_coordinate;
   band_bottom = -max_coordinate;
   for (const CLUMP& clump : clumps) {
     const double drop = (clump.box.left - reference_x) * slope;
     widen_band(clump.band_top - drop, clump.band_bottom - drop, max_height);
   }
+  if (memory_.in_use) memory_.band = ResetBand{reference_x, max_height, slope, band_top, band_bottom};
 }
 
 }  // namespace zelk

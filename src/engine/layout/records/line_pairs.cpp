@@ -26,12 +26,6 @@ constexpr float upper_quartile = 0.75f;
 
 using Lines = std::span<BK_LINE* const>;
 
-std::vector<BK_LINE*> records_of(const POLY_REGN& region) {
-  std::vector<BK_LINE*> lines;
-  for (BK_LINE& line : bk_lines(region.textlines)) lines.push_back(&line);
-  return lines;
-}
-
 // Collects the distances between the lines of each pair for a region's record.
 class SpacingSamples {
  public:
@@ -41,7 +35,7 @@ class SpacingSamples {
         distances_(record.typical_height, static_cast<int>(2 * default_spacing_)) {
     record.first_line = record.last_line = nullptr;
     record.line_clump_count = 0;
-    for (const BK_LINE* line : lines) record.line_clump_count += line->clumps.size();
+    for (const BK_LINE* line : lines) record.line_clump_count += line->count_clumps();
   }
 
   bool any_pair() const { return pairs_ > 0; }
@@ -144,7 +138,7 @@ std::vector<const BK_LINE*> paired_lines(Lines lines, int small_limit, Alignment
 }  // namespace
 
 bool BK_REGN::estimate_line_spacing(const POLY_REGN& region) {
-  const std::vector<BK_LINE*> lines = records_of(region);
+  const std::vector<BK_LINE*> lines = line_records(region.textlines);
   const bool dense = has_dense_lines(lines);
   SpacingSamples samples(*this, lines);
   for (auto place = lines.begin(); place != lines.end(); ++place) {
@@ -169,14 +163,13 @@ bool BK_REGN::estimate_line_spacing(const POLY_REGN& region) {
   return last_line != nullptr;
 }
 
-bool BK_REGN::compute_line_spacing(const POLY_REGN& region) {
-  const std::vector<BK_LINE*> lines = records_of(region);
+bool BK_REGN::compute_line_spacing(Lines lines) {
   SpacingSamples samples(*this, lines);
   for (std::size_t i = 0; i < lines.size(); ++i) {
     BK_LINE& line = *lines[i];
     if (!samples.any_pair() && (!last_line || line.band_top > last_line->band_bottom)) last_line = &line;
     if (line.mean_height < small_limit) continue;
-    const Partner partner = partner_below(line, Lines(lines).subspan(i + 1), true);
+    const Partner partner = partner_below(line, lines.subspan(i + 1), true);
     if (partner.line) samples.add(line, *partner.line, partner.distance);
   }
   if (!first_line && !lines.empty()) first_line = lines.front();
@@ -185,7 +178,7 @@ bool BK_REGN::compute_line_spacing(const POLY_REGN& region) {
 }
 
 void BK_REGN::compute_justification(POLY_REGN& region) const {
-  region.justification = justification_of_lines(records_of(region), region.box, small_limit);
+  region.justification = justification_of_lines(line_records(region.textlines), region.box, small_limit);
 }
 
 JUSTIFICATION justification_of_lines(std::span<BK_LINE* const> lines, const I2BOX& box, int small_limit) {

@@ -146,6 +146,7 @@ LineInk BK_LINE::ink() const {
   LineInk ink;
   for (const CLUMP& clump : clumps) {
     ink.box |= clump.box;
+    ++ink.clump_count;
     ink.text_vote += clump.line_vote;
   }
   for (const CLUMP& clump : aside_flat) ink.box |= clump.box;

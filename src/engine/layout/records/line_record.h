@@ -25,7 +25,8 @@ class CLASSAPI;
 class PIXELS;
 
 struct LineInk {
-  I2BOX box;          // Of the clumps and the pieces of an underline.
+  I2BOX box;  // Of the clumps and the pieces of an underline.
+  int clump_count = 0;
   int text_vote = 0;  // Summed over the clumps.
 };
 
@@ -77,6 +78,7 @@ class BK_LINE : public EXTENDER, public SmallBlock {
   // Sets the band at `reference_x` from the clumps, from left to right, until it is `max_height` high.
   void reset_top_and_bottom(int reference_x, double max_height);
   LineInk ink() const;
+  int count_clumps() const { return memory_.ink ? memory_.ink->clump_count : clumps.size(); }
 
   // As fit_constrained_line, but from here on the line remembers what its glyphs amount to. They are looked at anew
   // only after a merge or with another height, and else `err_fraction` stays as it is. See RegionJoiner.
@@ -149,10 +151,18 @@ class BK_LINE : public EXTENDER, public SmallBlock {
   std::vector<ChopMark> chop_marks;
 
  private:
+  struct ResetBand {
+    int reference_x;
+    double max_height;
+    double slope;
+    double top;
+    double bottom;
+  };
   struct GlyphMemory {
     bool in_use = false;
     int min_height = 0;  // Of the points in the fits.
     std::optional<LineInk> ink;
+    std::optional<ResetBand> band;
   };
 
   CLUMP* file_clump(std::unique_ptr<CLUMP> clump);
@@ -171,6 +181,14 @@ inline bool has_no_clumps(const TEXT_LINE& line) { return !bk_line(line) || bk_l
 inline auto bk_lines(const TEXT_LINE_LIST& lines) {
   return lines | std::views::filter([](const TEXT_LINE& line) { return bk_line(line) != nullptr; }) |
          std::views::transform([](const TEXT_LINE& line) -> BK_LINE& { return *bk_line(line); });
+}
+
+// The same for who walks over them more than once: the members of a long list lie scattered in memory, and each step of
+// a walk along it waits for the one before.
+inline std::vector<BK_LINE*> line_records(const TEXT_LINE_LIST& lines) {
+  std::vector<BK_LINE*> records;
+  for (BK_LINE& line : bk_lines(lines)) records.push_back(&line);
+  return records;
 }
 
 // A line for the caller to put into the region's list, with the given record or an empty one.

@@ -2,6 +2,8 @@
 // and pitch. All lengths are in pixels.
 #pragma once
 
+#include <span>
+
 #include "engine/geometry/region/region.h"
 #include "engine/layout/records/line_record.h"
 
@@ -80,7 +82,8 @@ class BK_REGN : public EXTENDER, public RegionStatistics {
   // From the straight fits, right after line making. False when no line is tall and dense enough to count.
   bool estimate_line_spacing(const POLY_REGN& region);
   // From the baselines and height words. False when no line has another below it.
-  bool compute_line_spacing(const POLY_REGN& region);
+  bool compute_line_spacing(const POLY_REGN& region) { return compute_line_spacing(line_records(region.textlines)); }
+  bool compute_line_spacing(std::span<BK_LINE* const> lines);
   void compute_justification(POLY_REGN& region) const;
 
   // Merges in the record of a region that is joined to this one, and takes its clumps.

@@ -1,5 +1,9 @@
 #include "engine/layout/regions/split_join.h"
 
+#include <span>
+#include <vector>
+
+#include "engine/layout/records/line_pairs.h"
 #include "engine/layout/records/region_lines.h"
 #include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/rebox.h"
@@ -40,21 +44,20 @@ void hand_over_line(TEXT_LINE& line, POLY_REGN& region) {
   }
 }
 
-void refit_lines_to_region_skew(POLY_REGN& region) {
-  const BK_REGN& record = *bk_regn(region);
-  for (BK_LINE& line : bk_lines(region.textlines)) {
-    if (record.skew != BK_REGN::no_skew) line.slope = record.skew;
-    line.refit_joined_line(record.small_limit);
+void refit_lines_to_region_skew(std::span<BK_LINE* const> lines, const BK_REGN& record) {
+  for (BK_LINE* line : lines) {
+    if (record.skew != BK_REGN::no_skew) line->slope = record.skew;
+    line->refit_joined_line(record.small_limit);
   }
 }
 
 // True when the line spacing has to be measured again.
-bool merge_broken_lines(POLY_REGN& region, ParseFlags flags) {
+bool merge_broken_lines(POLY_REGN& region, std::vector<BK_LINE*>& lines, ParseFlags flags) {
   const BK_REGN& record = *bk_regn(region);
-  for (BK_LINE& line : bk_lines(region.textlines)) line.reset_top_and_bottom(record.start_x, record.line_spacing);
-  const bool merged =
-      merge_overlapping_textlines(region, makeline_gap_multiple * record.typical_height, flags, record.line_spacing);
-  refit_lines_to_region_skew(region);
+  for (BK_LINE* line : lines) line->reset_top_and_bottom(record.start_x, record.line_spacing);
+  const bool merged = merge_overlapping_textlines(region, lines, makeline_gap_multiple * record.typical_height, flags,
+                                                  record.line_spacing);
+  refit_lines_to_region_skew(lines, record);
   return merged;
 }
 
@@ -119,16 +122,17 @@ void RegionJoiner::join(POLY_REGN& other) {
   region_.append_regn(other);
   take_from_list(&other);
 
-  refit_lines_to_region_skew(region_);
+  refit_lines_to_region_skew(line_records(region_.textlines), record);
   sort_textlines_into_rows(region_.textlines);
   rebox_text_region(text_, region_);
-  const bool has_rows = record.compute_line_spacing(region_);
+  std::vector<BK_LINE*> lines = line_records(region_.textlines);
+  const bool has_rows = record.compute_line_spacing(lines);
   if (regntidy_merge_joined_lines) {
     // Without a second row it is the lines' bands, now reset, that decide which line counts as the last.
-    const bool merged = merge_broken_lines(region_, flags_);
-    if (merged || !has_rows) record.compute_line_spacing(region_);
+    const bool merged = merge_broken_lines(region_, lines, flags_);
+    if (merged || !has_rows) record.compute_line_spacing(lines);
   }
-  record.compute_justification(region_);
+  region_.justification = justification_of_lines(lines, region_.box, record.small_limit);
   grow_graphic_around(region_);
   if (renumber_) renumber_regions_in_reading_order(text_);
 }

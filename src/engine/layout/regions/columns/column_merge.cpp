@@ -9,10 +9,12 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <ranges>
 #include <utility>
 #include <vector>
 
 #include "host/base/arithmetic.h"
+#include "host/base/band_index.h"
 
 namespace zelk {
 namespace {
@@ -113,8 +115,16 @@ void take_in_same_rows(COLUMN& column, const COLUMN& piece) {
 class Neighbourhood {
  public:
   Neighbourhood(COLUMN_LIST& columns, int dpi) : columns_(columns), dpi_(dpi), members_(columns.pointers()) {
-    for (const COLUMN* column : members_) boxes_.push_back(column->box);
-    for (int place = 0; place < size(); ++place) near_.push_back(places_near(place));
+    BandIndex rows;
+    for (const COLUMN* column : members_) {
+      boxes_.push_back(column->box);
+      rows.add(column->box.top, column->box.bottom);
+    }
+    for (int place = 0; place < size(); ++place) {
+      const I2BOX& box = boxes_[place];
+      near_.push_back(is_tall(box) ? places_near(place)
+                                   : places_near(place, rows.near(box.top - dpi_ / 2, box.bottom + dpi_ / 2)));
+    }
   }
 
   int size() const { return static_cast<int>(members_.size()); }
@@ -145,13 +155,15 @@ class Neighbourhood {
   }
 
  private:
+  bool is_tall(const I2BOX& box) const { return box.height() > 2 * dpi_; }
   bool are_near(const I2BOX& a, const I2BOX& b) const {
-    return a.v_overlap(b) > -dpi_ / 2 || std::min(a.height(), b.height()) > 2 * dpi_;
+    return a.v_overlap(b) > -dpi_ / 2 || (is_tall(a) && is_tall(b));
   }
 
-  std::vector<int> places_near(int place) const {
+  std::vector<int> places_near(int place) const { return places_near(place, std::views::iota(0, size())); }
+  std::vector<int> places_near(int place, std::ranges::range auto candidates) const {
     std::vector<int> found;
-    for (int other = 0; other < size(); ++other) {
+    for (const int other : candidates) {
       if (other != place && members_[other] && are_near(boxes_[place], boxes_[other])) found.push_back(other);
     }
     return found;

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <vector>
 
 #include "engine/layout/records/region_lines.h"
 #include "engine/layout/records/region_relations.h"
@@ -88,11 +89,27 @@ POLY_REGN* find_continuation(const TidyPage& page, const POLY_REGN& region) {
   return continues ? below : nullptr;
 }
 
-bool table_or_ignore_in_box(const POLY_BASE& node, const I2BOX& box) {
-  return any_region_in_tree(node.children, [&](const POLY_REGN& region) {
-    return (region.type == REGN_TYPE::TABL || region.type == REGN_TYPE::IGN) && region.box.overlaps(box);
-  });
-}
+// The tables and the areas to ignore, which the joins leave alone. So the tree is searched for them only once.
+class Obstacles {
+ public:
+  bool any_in(const POLY_BASE& root, const I2BOX& box) {
+    if (root_ != &root) collect(root);
+    return std::ranges::any_of(found_, [&](const POLY_REGN* region) { return region->box.overlaps(box); });
+  }
+
+ private:
+  void collect(const POLY_BASE& root) {
+    root_ = &root;
+    found_.clear();
+    any_region_in_tree(root.children, [&](const POLY_REGN& region) {
+      if (region.type == REGN_TYPE::TABL || region.type == REGN_TYPE::IGN) found_.push_back(&region);
+      return false;
+    });
+  }
+
+  const POLY_BASE* root_ = nullptr;
+  std::vector<const POLY_REGN*> found_;
+};
 
 // Regions of a line or so measure their x-height less reliably and may differ more.
 bool xheights_agree(const POLY_REGN& upper, const POLY_REGN& lower) {
@@ -121,9 +138,9 @@ bool only_one_lies_in_graphic(const POLY_REGN& a, const POLY_REGN& b) {
   return false;
 }
 
-// Looks at the whole page, so it is asked last.
-bool way_is_clear(const POLY_REGN& upper, POLY_REGN& lower) {
-  return !table_or_ignore_in_box(root_of(lower), upper.box | lower.box) && !rule_between_lines(upper, lower) &&
+// Looks at much of the page, so it is asked last.
+bool way_is_clear(const POLY_REGN& upper, POLY_REGN& lower, Obstacles& obstacles) {
+  return !obstacles.any_in(root_of(lower), upper.box | lower.box) && !rule_between_lines(upper, lower) &&
          !only_one_lies_in_graphic(upper, lower);
 }
 
@@ -142,13 +159,14 @@ bool join_keeps_columns(const POLY_BASE_ILIST& text, const POLY_REGN& a, const P
 }
 
 // One-line regions at a regular pitch, as in a list or an address. It takes three to show the pitch.
-bool join_chain_of_lines(const TidyPage& page, POLY_REGN& first, POLY_REGN& second, double pitch) {
+bool join_chain_of_lines(const TidyPage& page, POLY_REGN& first, POLY_REGN& second, double pitch,
+                         Obstacles& obstacles) {
   POLY_REGN* current = &second;
   while (POLY_REGN* next = find_continuation(page, *current)) {
     if (next == &first || !is_single_row(*next) || (!is_single_row(*current) && !has_enough_clumps(*next))) break;
     if (!is_same_spacing(baseline_distance(*current, *next, page.skew), pitch)) break;
     if (current != &first) {
-      if (!way_is_clear(first, second)) break;
+      if (!way_is_clear(first, second, obstacles)) break;
       join_regions(first, second, page);
     }
     join_regions(first, *next, page);
@@ -157,7 +175,7 @@ bool join_chain_of_lines(const TidyPage& page, POLY_REGN& first, POLY_REGN& seco
   return current == &first;
 }
 
-bool join_with_region_below(const TidyPage& page, POLY_REGN& upper) {
+bool join_with_region_below(const TidyPage& page, POLY_REGN& upper, Obstacles& obstacles) {
   if (!seeks_columns(upper) || !is_measured(upper)) return false;
   POLY_REGN* lower = find_continuation(page, upper);
   if (!lower || !upper.parent || upper.parent != lower->parent || !xheights_agree(upper, *lower)) return false;
@@ -180,10 +198,10 @@ bool join_with_region_below(const TidyPage& page, POLY_REGN& upper) {
     continues = (is_same_spacing(distance, upper_spacing) || last_line_close_share * close_gap > gap) &&
                 has_enough_clumps(*lower);
   } else if (std::max(upper.box.width(), lower->box.width()) > distance) {
-    if (join_chain_of_lines(page, upper, *lower, distance)) return true;
+    if (join_chain_of_lines(page, upper, *lower, distance, obstacles)) return true;
     continues = close_gap > gap;
   }
-  if (!continues || !way_is_clear(upper, *lower)) return false;
+  if (!continues || !way_is_clear(upper, *lower, obstacles)) return false;
   join_regions(upper, *lower, page);
   return true;
 }
@@ -198,8 +216,9 @@ POLY_REGN* find_region_below(const POLY_BASE_ILIST& text, const POLY_REGN& regio
 
 void join_by_linespacing(const TidyPage& page) {
   if (page.table_text_apart) return;
+  Obstacles obstacles;
   for (POLY_REGN& region : only<POLY_REGN>(page.text)) {
-    while (join_with_region_below(page, region)) continue;
+    while (join_with_region_below(page, region, obstacles)) continue;
   }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 #include <ranges>
+#include <span>
 #include <vector>
 
 #include "engine/layout/records/region_record.h"
@@ -59,8 +60,9 @@ struct Surroundings {
 // those up to there, so that a search for neighbours ends after a row or two.
 class LineStack {
  public:
-  LineStack(const POLY_REGN& region, int gap) : gap_(gap) {
-    for (BK_LINE& line : bk_lines(region.textlines)) places_.push_back({&line, line.left, line.right});
+  LineStack(std::span<BK_LINE* const> lines, int gap) : gap_(gap) {
+    places_.reserve(lines.size());
+    for (BK_LINE* line : lines) places_.push_back(place_for(line));
     double top = no_line_near;
     for (Place& place : places_ | std::views::reverse) place.highest_top = top = std::min(top, place.line->top_offset);
     for (int place = 0; place < size(); ++place) note_bottom(place);
@@ -68,16 +70,16 @@ class LineStack {
 
   int size() const { return static_cast<int>(places_.size()); }
   BK_LINE& operator[](int place) const { return *places_[place].line; }
-  int place_of(const BK_LINE& line) const {
-    return static_cast<int>(std::ranges::find(places_, &line, &Place::line) - places_.begin());
-  }
 
-  // Due when the line at `place` has taken in the one that stood at `below`, before any other line changes.
-  void note_merge(int place, int below) {
+  // Due when the line at `place` has taken in the one that stood at `below`, and was then split into so many more
+  // parts, which follow it in the region.
+  void note_merge(int place, int below, int parts) {
     places_.erase(places_.begin() + below);
-    places_[place].left = (*this)[place].left;
-    places_[place].right = (*this)[place].right;
-    for (int i = below - 1; i > place; --i) {
+    places_[place] = place_for(&(*this)[place]);
+    for (int part = place + 1; part <= place + parts; ++part) {
+      places_.insert(places_.begin() + part, place_for(bk_line(*next_in_list((*this)[part - 1].line))));
+    }
+    for (int i = below - 1 + parts; i > place; --i) {
       const double top = i + 1 < size() ? places_[i + 1].highest_top : no_line_near;
       places_[i].highest_top = std::min(top, (*this)[i].top_offset);
     }
@@ -125,6 +127,8 @@ class LineStack {
     double lowest_bottom = 0;
   };
 
+  static Place place_for(BK_LINE* line) { return {line, line->left, line->right}; }
+
   bool reaches(const BK_LINE& line, int place) const {
     return line.right + gap_ >= places_[place].left && line.left - gap_ <= places_[place].right;
   }
@@ -155,9 +159,10 @@ struct MergeCount {
   int splits = 0;  // When the merged lines were refitted.
 };
 
-MergeCount merge_and_stretch(POLY_REGN& region, int gap, double expansion, double share) {
+MergeCount merge_and_stretch(POLY_REGN& region, std::span<BK_LINE* const> records, int gap, double expansion,
+                             double share) {
   MergeCount count;
-  LineStack lines(region, gap);
+  LineStack lines(records, gap);
   for (int place = 0; place < lines.size(); ++place) {
     BK_LINE& line = lines[place];
     // A merge that the refit splits again would only be made once more.
@@ -173,12 +178,7 @@ MergeCount merge_and_stretch(POLY_REGN& region, int gap, double expansion, doubl
       splits = refit_merged_line(line, region);
       ++count.merges;
       count.splits += splits;
-      if (splits == 0) {
-        lines.note_merge(place, around.below);
-      } else {
-        lines = LineStack(region, gap);
-        place = lines.place_of(line);
-      }
+      lines.note_merge(place, around.below, splits);
     }
     lines.note_bottom(place);
   }
@@ -213,9 +213,18 @@ bool lines_should_merge(const BK_LINE& a, const BK_LINE& b, int x0, int x1, int 
 }
 
 bool merge_overlapping_textlines(POLY_REGN& region, int gap, ParseFlags flags, double expansion) {
+  std::vector<BK_LINE*> lines = line_records(region.textlines);
+  return merge_overlapping_textlines(region, lines, gap, flags, expansion);
+}
+
+bool merge_overlapping_textlines(POLY_REGN& region, std::vector<BK_LINE*>& lines, int gap, ParseFlags flags,
+                                 double expansion) {
   for (bool merged = false;;) {
-    const MergeCount count = merge_and_stretch(region, gap, expansion, share_below(flags));
-    merged |= count.merges > 0;
+    const MergeCount count = merge_and_stretch(region, lines, gap, expansion, share_below(flags));
+    if (count.merges > 0) {
+      merged = true;
+      lines = line_records(region.textlines);
+    }
     if (count.merges <= count.splits) return merged;
   }
 }

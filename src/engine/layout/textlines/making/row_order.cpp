@@ -26,9 +26,28 @@ struct TEXTLINE_SORT {
   double top;
   double lowest_top;
   double bottom;
+  // How low the rows up to here reach, and how high those from here on. Both only ever grow from row to row, so that
+  // the rows beside a line are soon found.
+  double lowest_so_far = 0;
+  double highest_to_come = 0;
 };
 
 using Rows = std::vector<TEXTLINE_SORT>;
+
+// Due when a row has been added or has grown.
+void note_extent(Rows& rows, Rows::iterator changed) {
+  for (auto row = changed; row != rows.end(); ++row) {
+    const double reach = row == rows.begin() ? row->bottom : std::max(row[-1].lowest_so_far, row->bottom);
+    if (row != changed && row->lowest_so_far == reach) break;
+    row->lowest_so_far = reach;
+  }
+  for (auto row = changed + 1; row != rows.begin();) {
+    --row;
+    const double reach = row + 1 == rows.end() ? row->top : std::min(row[1].highest_to_come, row->top);
+    if (row != changed && row->highest_to_come == reach) break;
+    row->highest_to_come = reach;
+  }
+}
 
 double overlap(const BK_LINE& line, double top, double bottom) {
   return std::min(line.bottom_offset, bottom) - std::max(line.top_offset, top);
@@ -83,7 +102,10 @@ std::span<TEXTLINE_SORT> rows_in_question(const BK_LINE& line, Rows& rows) {
 TEXTLINE_SORT* find_row(const BK_LINE& line, Rows& rows) {
   RowChoice by_last_line;
   RowChoice choice;
-  for (TEXTLINE_SORT& row : rows_in_question(line, rows)) {
+  const std::span<TEXTLINE_SORT> candidates = rows_in_question(line, rows);
+  const auto first = std::ranges::upper_bound(candidates, line.top_offset, {}, &TEXTLINE_SORT::lowest_so_far);
+  for (TEXTLINE_SORT& row : std::span(first, candidates.end())) {
+    if (row.highest_to_come >= line.bottom_offset) break;
     if (row.bottom <= line.top_offset || row.top >= line.bottom_offset) continue;
     by_last_line.offer(row, fit_to_last_line(line, row));
     choice.offer(row, fit_to_row(line, row));
@@ -155,10 +177,11 @@ void sort_textlines_into_rows(TEXT_LINE_LIST& lines) {
     BK_LINE& line = *bk_line(*text_line);
     if (TEXTLINE_SORT* row = find_row(line, rows)) {
       add_line_to_row(*row, std::move(text_line), lines);
+      note_extent(rows, rows.begin() + (row - rows.data()));
     } else {
       const auto below = nearest_row_below(line, rows);
       lines.at(below == rows.end() ? nullptr : below->first->line).insert(std::move(text_line));
-      rows.emplace(below, line);
+      note_extent(rows, rows.emplace(below, line));
     }
   }
 }
