@@ -27,6 +27,10 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"crowded points",
        u"Tea was $6.57 and cake $4.38, or 187.2 cents more than $3.22 each.",
        {.font = serif_bold, .tracking = -0.045f, .degradation = ordinary_scan}},
+      // Their serifs touch.
+      {"masked digits",
+       u"It was paid into account xxxxxx6789 on Friday.",
+       {.font = "LiberationSerif-Regular", .tracking = -0.02f}},
       {"old-style figures",
        u"It was built in 1851 and sold in 1901, with 100 acres.",
        {.font = "Lato-Regular", .features = {.old_style_figures = true}}},

@@ -165,8 +165,15 @@ class OutlineJudge {
            (!is_narrow() || is_box_frame_of_size(outline_, skew_tolerances(outline_.box), dpi_, flags_));
   }
 
+  // "xxxxxx" with serifs that touch, or a cursive "summit", has the long contour of a drawing, but more ink than one.
+  bool is_word_without_holes() const {
+    constexpr double min_ink_share = 0.25;
+    return !asian_ && under(height_, pparse_small_height_inches) && aspect_ > 2 && aspect_ < max_word_aspect &&
+           std::abs(outline_.area) > min_ink_share * width_ * height_;
+  }
+
   bool is_character_leaf() const {
-    if (lininess_ >= max_leaf_lininess) return false;
+    if (lininess_ >= max_leaf_lininess) return is_word_without_holes();
     switch (outline_.shape_metric()) {
       case POLY_SHAPE::straight:
         return is_straight_character_leaf();
