@@ -70,6 +70,24 @@ TEST(Layout, ACloseCropOfATiltedPageKeepsItsText) {
   expect_read_within(2, *page, printed);
 }
 
+TEST(Layout, ANumberOutOfLineWithTheTextIsNoDirt) {
+  const RenderedPage body = render_page(sample_text.substr(0, 1200), {.width = 1100});
+  const CImage text = grey_scan(body);
+  for (const std::u16string number : {u"7", u"9 — 4"}) {
+    CImage sheet({1700, 2200}, {300, 300}, 8);
+    sheet.FillRect(nullptr, 255);
+    const auto place = [&](const CImage& piece, int left, int top) {
+      const tagRECT area = piece.bounds().moved(left, top);
+      sheet.nsW32_CopyRect(&area, piece, nullptr);
+    };
+    place(text, 100, 500);
+    place(grey_scan(render_line(number)), 850, 200);
+    const auto page = load(sheet);
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_THAT(to_utf8(text_of(*page)), testing::StartsWith(to_utf8(number) + "\n"));
+  }
+}
+
 TEST(Layout, APictureGivesOneGraphicZoneAndNoText) {
   for (const Picture picture : {Picture::halftone, Picture::photograph}) {
     PageDesign design = two_columns();

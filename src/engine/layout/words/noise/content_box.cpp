@@ -97,12 +97,29 @@ bool has_slivers(const TEXT_LINE& line, int max_width) {
   return false;
 }
 
+bool is_digit(const CLUMP& clump) { return clump.first_choice() && ChrUIsDigit(clump.first_char()); }
+
 bool holds_only_digits(const POLY_REGN& region) {
-  const auto is_digit = [](const CLUMP& clump) { return clump.first_choice() && ChrUIsDigit(clump.first_char()); };
   for (const BK_LINE& line : bk_lines(region.textlines)) {
     if (!std::ranges::all_of(line.clumps, is_digit)) return false;
   }
   return true;
+}
+
+// Such as "7" or "9 — 4". A lone 1 may be a scratch.
+bool is_number(const POLY_REGN& region) {
+  constexpr int most_digits = 6;
+  if (!is_one_row(region.textlines)) return false;
+  int digits = 0;
+  bool may_be_scratch = true;
+  for (const BK_LINE& line : bk_lines(region.textlines)) {
+    for (const CLUMP& clump : line.clumps) {
+      if (!is_digit(clump) && !is_sign_between_letters(clump, line.clumps)) return false;
+      digits += is_digit(clump);
+      may_be_scratch = may_be_scratch && clump.first_char() == u'1';
+    }
+  }
+  return digits > 0 && digits <= most_digits && !may_be_scratch;
 }
 
 class ContentBox {
@@ -178,6 +195,15 @@ class ContentBox {
     add_if(text, [&](const POLY_REGN& region) {
       return !box_.contains(region.box) && 2 * horizontal_margin(region.box) > dpi_ && holds_only_digits(region) &&
              is_column_of_characters(region, text);
+    });
+  }
+
+  // A page number, or the score at the head of a report, need not be in line with the text. Scraps at the edge of the
+  // sheet read as digits too.
+  void add_numbers_apart(const POLY_BASE_ILIST& text) {
+    const int least_height = static_cast<int>(header_height_share * smallest_text_);
+    add_if(text, [&](const POLY_REGN& region) {
+      return 3 * edge_distance(region.box) > dpi_ && region.box.height() > least_height && is_number(region);
     });
   }
 
@@ -285,6 +311,7 @@ void expand_page_content_box(int width, int height, int resolution, const POLY_B
   content.add_illustrations(other_regions);
   content.add_remaining_text(text_regions, flags);
   content.add_numbers_beside_rows(text_regions);
+  content.add_numbers_apart(text_regions);
   box = content.box();
 }
 
