@@ -49,15 +49,18 @@ bool is_round(const Component& shape) {
          shape.intricacy() <= most_intricate_dot;
 }
 
-// The dots of an "i" or an umlaut stand well above a letter, and a printer's close above the next dot. A few words of
-// Finnish have enough of them to pass for a printout.
-bool belongs_to_letter_below(const tagRECT& dot, const Components& ink) {
+// The dots of an "i" or an umlaut stand well above a letter, or below it on a page that is upside down, and a printer's
+// close to the next dot. A few words of Finnish have enough of them to pass for a printout.
+bool belongs_to_letter(const tagRECT& dot, const Components& ink) {
   const int width = dot.width();
-  for (int gap = 0; 2 * gap <= 5 * width; ++gap) {
-    const int below = ink.at(dot.centre_x(), dot.bottom + gap);
-    if (below >= 0) return 2 * gap >= width && ink[below].box.height() >= lowest_dotted_letter * width;
-  }
-  return false;
+  const auto faces_letter = [&](int edge, int step) {
+    for (int gap = 0; 2 * gap <= 5 * width; ++gap) {
+      const int next = ink.at(dot.centre_x(), edge + step * gap);
+      if (next >= 0) return 2 * gap >= width && ink[next].box.height() >= lowest_dotted_letter * width;
+    }
+    return false;
+  };
+  return faces_letter(dot.bottom, 1) || faces_letter(dot.top - 1, -1);
 }
 
 struct PrinterDots {
@@ -81,7 +84,7 @@ std::optional<PrinterDots> printer_dots(const Components& ink) {
   PrinterDots dots{*middle, {}};
   for (const Component& shape : ink) {
     if (is_round(shape) && std::abs(width_as_disk(shape) - dots.width) <= dots.width / 4 &&
-        !belongs_to_letter_below(shape.box, ink)) {
+        !belongs_to_letter(shape.box, ink)) {
       dots.boxes.push_back(shape.box);
     }
   }

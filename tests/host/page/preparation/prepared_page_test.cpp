@@ -189,7 +189,10 @@ TEST(Preparation, ThePointsOfLeadersAreNoPrintersDots) {
 TEST(Preparation, TheDotsOfUmlautsAreNoPrintersDots) {
   const test::RenderedPage line = test::render_line(u"Äiti ja isä lähtivät aamulla järvelle ja tulivat illalla kotiin.",
                                                     {.font = "LiberationSerif-Regular"});
-  EXPECT_FALSE(prepare_page(*test::bilevel_pixels(line).get_cimage()).dot_matrix);
+  CImage page = *test::bilevel_pixels(line).get_cimage();
+  EXPECT_FALSE(prepare_page(page).dot_matrix);
+  page.RotateImageArea(page, nullptr, IMG_ROTATE::down);
+  EXPECT_FALSE(prepare_page(page).dot_matrix);
 }
 
 TEST(Preparation, ALargeCheckerboardBecomesTheGreyThatItStandsFor) {
