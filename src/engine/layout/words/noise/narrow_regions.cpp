@@ -30,6 +30,24 @@ bool has_text_beside(const I2BOX& column, const POLY_BASE_ILIST& text_regions) {
   });
 }
 
+bool holds_lone_marks(const POLY_REGN& region) {
+  return region.type == REGN_TYPE::TEXT && std::ranges::all_of(region.textlines, [](const TEXT_LINE& line) {
+           return bk_line(line) && bk_line(line)->clumps.size() <= 1;
+         });
+}
+
+// Dirt beside the text is not all of one size, nor straight below each other.
+bool is_one_of_several(const I2BOX& mark, const Boxes& marks) {
+  constexpr int least_markers = 3;
+  constexpr double tolerance = 1.3;
+  const auto is_twin = [&](const I2BOX& other) {
+    return std::abs(other.left - mark.left) < mark.width() &&
+           approximately_equal_int(other.width(), mark.width(), tolerance) &&
+           approximately_equal_int(other.height(), mark.height(), tolerance);
+  };
+  return std::ranges::count_if(marks, is_twin) >= least_markers;
+}
+
 // Letters on their side are wider than high.
 bool lie_on_their_side(const Boxes& outlines) {
   constexpr int trimmed_percent = 10;
@@ -79,6 +97,22 @@ bool is_bullet_column(const POLY_REGN& region, const POLY_BASE_ILIST& text_regio
   }
   if (marks.size() < 2 || (marks.size() < convincing_count && !has_text_beside(region.box, text_regions))) return false;
   return are_alike(marks, &I2BOX::width) && are_alike(marks, &I2BOX::height);
+}
+
+std::vector<const POLY_REGN*> list_markers(const POLY_BASE_ILIST& text_regions) {
+  std::vector<const POLY_REGN*> found;
+  Boxes marks;
+  for (const POLY_REGN& region : only<POLY_REGN>(text_regions)) {
+    if (!holds_lone_marks(region)) continue;
+    found.push_back(&region);
+    for (const TEXT_LINE& line : region.textlines) marks.push_back(line.box);
+  }
+  std::erase_if(found, [&](const POLY_REGN* region) {
+    return !std::ranges::all_of(region->textlines, [&](const TEXT_LINE& line) {
+      return is_one_of_several(line.box, marks) && has_text_beside(line.box, text_regions);
+    });
+  });
+  return found;
 }
 
 bool is_vertical_text_line(const POLY_REGN& region, int resolution) {

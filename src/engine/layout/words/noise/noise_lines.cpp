@@ -2,8 +2,10 @@
 
 #include "engine/layout/words/noise/noise_lines.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <vector>
 
 #include "engine/layout/records/region_record.h"
 #include "engine/layout/words/noise/narrow_regions.h"
@@ -64,9 +66,14 @@ void dissolve(POLY_REGN& region) {
 
 void subline_noise_removal(POLY_BASE_ILIST& text_regions, NoiseLines which) {
   VoteStatistics statistics;
+  // The bullets or dashes of a list are as small as dirt, and each can be a region of its own.
+  const std::vector<const POLY_REGN*> markers = list_markers(text_regions);
+  const auto is_marker = [&](const POLY_REGN& region) { return std::ranges::count(markers, &region) > 0; };
   for (auto it = text_regions.begin(); it;) {
     POLY_REGN& region = region_at(it);
-    if (!is_bullet_column(region, text_regions)) remove_noise_lines(region, which, statistics);
+    if (!is_bullet_column(region, text_regions)) {
+      remove_noise_lines(region, is_marker(region) ? NoiseLines::empty : which, statistics);
+    }
     if (region.textlines.empty() && !is_forced_text(region)) {
       it.erase();
       dissolve(region);

@@ -54,6 +54,17 @@ TEST_F(NoisyPage, LosesTinyLinesButNotLeaders) {
   EXPECT_EQ(page.children.size(), 1);
 }
 
+// Each marker can be a region of its own, as low as a speck.
+TEST_F(NoisyPage, KeepsTheDashesOfAListButNotTheDirtBesideThem) {
+  add_sized_line(add_region({300, 50, 2000, 1000}, REGN_TYPE::TEXT), 500, 20);
+  const auto add_mark = [&](const I2BOX& box) { add_line(add_region(box, REGN_TYPE::TEXT), {box}).line->box = box; };
+  for (const int top : {100, 400, 700}) add_mark({235, top, 277, top + 3});
+  for (const int top : {200, 550}) add_mark({240, top, 243, top + 3});
+  subline_noise_removal(text, NoiseLines::small_or_empty);
+
+  EXPECT_EQ(text.size(), 1 + 3);
+}
+
 TEST_F(NoisyPage, KeepsItsPageNumberAndPictureButNotItsPunchHoles) {
   add_text({300, 300, 2200, 2000}, 9000);
   const POLY_REGN& picture = add_region({300, 2100, 2200, 3000}, REGN_TYPE::PICT);
