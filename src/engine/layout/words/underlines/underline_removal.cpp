@@ -39,14 +39,19 @@ void mark_as_underline(POLY_BASE& outline) {
   outline.set_flag(POLY_FLAGS::in_clump, false);
 }
 
+std::unique_ptr<RULE_LINE> rule_along(const POLY_BASE& bar, POLY_SHAPE shape) {
+  const I2BOX& box = bar.box;
+  const double middle = (box.top + box.bottom) / 2.0;
+  auto rule = std::make_unique<RULE_LINE>(shape, F4COORD(box.left, middle), F4COORD(box.right, middle),
+                                          static_cast<float>(std::abs(bar.area)) / static_cast<float>(box.width()));
+  rule->box = box;
+  return rule;
+}
+
 // Of an outline that is nothing but a bar.
 std::unique_ptr<RULE_LINE> make_underline_rule(POLY_BASE& outline) {
   mark_as_underline(outline);
-  const I2BOX& box = outline.box;
-  const double middle = (box.top + box.bottom) / 2.0;
-  auto rule = std::make_unique<RULE_LINE>(POLY_SHAPE::underline, F4COORD(box.left, middle), F4COORD(box.right, middle),
-                                          static_cast<float>(std::abs(outline.area)) / static_cast<float>(box.width()));
-  rule->box = box;
+  auto rule = rule_along(outline, POLY_SHAPE::underline);
   rule->members.push_back(&outline);
   return rule;
 }
@@ -199,18 +204,18 @@ class LineCleaner {
 };
 
 // As in "Rate __ of interest". What stays aside with no letter over it underlines nothing, and as a plain line it comes
-// back as an underscore or a leader once the letters are known.
+// back as an underscore or a leader once the letters are known. The piece is no member of the line: its clump may be
+// joined to others or deleted.
 void keep_blanks(const BK_LINE& line, POLY_REGN& region) {
   for (const CLUMP& piece : line.aside_flat) {
-    auto* outline = piece.outlines.has_one_member() ? piece.first_outline()->as<POLY_STEP>() : nullptr;
+    const auto* outline = piece.outlines.has_one_member() ? piece.first_outline()->as<POLY_STEP>() : nullptr;
     const I2BOX& box = piece.box;
     const auto is_over_it = [&](const CLUMP& clump) { return clump.box.h_overlap(box) > 0; };
     if (!outline || outline->flag(POLY_FLAGS::rule_piece) || min_bar_aspect * box.height() >= box.width() ||
         std::ranges::any_of(line.clumps, is_over_it)) {
       continue;
     }
-    region.lines.push_back(make_underline_rule(*outline));
-    region.lines.back()->shape = POLY_SHAPE::horizontal_line;
+    region.lines.push_back(rule_along(*outline, POLY_SHAPE::horizontal_line));
   }
 }
 
