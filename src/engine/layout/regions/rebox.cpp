@@ -151,6 +151,8 @@ bool continues_row(const I2BOX& row, const I2BOX& next) {
   return next.bottom <= row.bottom || (next.left > row.right && row.bottom - next.top > next.height() / 2);
 }
 
+// The pieces of one row get its whole box. On its own, the bullet of an item would end above the item's first letters,
+// and lose its place before them.
 void unify_rows(TEXT_LINE_LIST& lines) {
   for (TEXT_LINE_IT first = lines.begin(); first;) {
     I2BOX row = first->box;

@@ -84,6 +84,7 @@ class LineMatcher {
     return {zone, letter().baseline + size * (arabic_ ? arabic_underline_depth : underline_depth)};
   }
 
+  // An underline that is missed here passes for a blank to fill in, and "sign here" becomes "sign ______ here".
   bool lies_in(const HLINE_REC& line, const Room& room) const {
     const bool known = textual_pdf_ && is_underlined(letter());
     return y_under(line, letter()) < room.lowest && (known || segment_touches_rect(line, room.zone));

@@ -29,9 +29,11 @@ Scan scan_for_thinner(Words words, int index, int step, int window) {
 
 // Also true when there are too few regular words of its group around it to tell. An "s" has no stem to measure.
 bool has_thinner_neighbour(Words words, int index) {
+  constexpr int words_before = 10;
+  constexpr int words_after = 9;
   if (words[index].length() < 3 && words[index].s_count > 0) return false;
-  const Scan before = scan_for_thinner(words, index, -1, 10);
-  const Scan after = scan_for_thinner(words, index, 1, 9);
+  const Scan before = scan_for_thinner(words, index, -1, words_before);
+  const Scan after = scan_for_thinner(words, index, 1, words_after);
   if (before.end == ScanEnd::thinner_word || after.end == ScanEnd::thinner_word) return true;
 
   const bool bounded_before = before.end == ScanEnd::other_group || before.reach == index;
@@ -84,17 +86,21 @@ class BoldRun {
   }
 
   bool continues_run(int i, int step) const {
+    // In percent of ink; large letters leave more white in their boxes.
+    constexpr int too_light_in_text = 9;
+    constexpr int too_light_in_display_type = 16;
+    constexpr int hardly_lighter = 6;
     const GalleyWord& word = words_[i];
     if (word.length() == 1) return true;
     const int lighter_by = ink_ - word.ink;
-    const int too_light = height_ > context_.state.display_type() ? 16 : 9;
+    const int too_light = height_ > context_.state.display_type() ? too_light_in_display_type : too_light_in_text;
     if (word.stem < stem_ - 1 || (word.stem <= stem_ && lighter_by >= too_light)) return false;
     if (word.stem >= stem_ || word.stem > regular_stem_ + 1) return true;
 
     // Its stems are a pixel thinner than the run's, and hardly thicker than regular ones.
     const int beyond = i + step;
     if (word.stem > regular_stem_ && is_of_family(beyond) && words_[beyond].stem > regular_stem_ + 1) return true;
-    if (lighter_by < 6 && is_in_like_style(word)) return true;
+    if (lighter_by < hardly_lighter && is_in_like_style(word)) return true;
     const bool ends_zone = beyond >= 0 && beyond < context_.count() && words_[beyond].zone != word.zone;
     return !is_at_margin(lead_, step) && (is_at_margin(word, step) || ends_zone);
   }

@@ -9,6 +9,18 @@
 namespace zelk::style {
 namespace {
 
+// Ink, in percent of the letters' boxes.
+constexpr int dark_headline_letter = 50;
+constexpr int dark_initial = 40;
+constexpr int least_bold_ink = 45;
+constexpr int least_bold_ink_of_display_type = 30;
+// By which two words may differ that have one weight...
+constexpr int like_ink = 8;
+constexpr int hardly_darker = 9;
+// ...and a bold word from those around it, if its stems are no thicker, and if they are.
+constexpr int clearly_darker = 10;
+constexpr int darker_and_thicker = 5;
+
 bool is_short_letter(Ravlin code) { return is_among(code, "acemnorsuvwxz"); }
 bool is_long_letter(Ravlin code) { return is_upper(code) || is_among(code, "bdfghijklpqty"); }
 
@@ -28,17 +40,19 @@ bool big_letter_bold_vote(const WordContext& context, int index) {
   GalleyWord& word = context.words[index];
   const auto is_huge_and_dark = [&](const GalleyLetter& letter) {
     const bool is_bar = is_single_stem(letter.code) && letter.attributes.has(LetterStyle::sans_serif);
-    return !is_bar && is_huge(letter, context.state) && letter.ink_share >= 50;
+    return !is_bar && is_huge(letter, context.state) && letter.ink_share >= dark_headline_letter;
   };
-  const bool is_dark_initial = context.is_drop_capital(index) && word.letters.front().ink_share > 40;
+  const bool is_dark_initial = context.is_drop_capital(index) && word.letters.front().ink_share > dark_initial;
   if (!is_dark_initial && std::ranges::count_if(word.letters, is_huge_and_dark) < 2) return false;
   vote_bold(word);
   return true;
 }
 
-bool has_like_ink(const GalleyWord& word, int ink) { return std::abs(word.ink - ink) < 8; }
+bool has_like_ink(const GalleyWord& word, int ink) { return std::abs(word.ink - ink) < like_ink; }
 
+// Between a bold and a regular word, thick stems decide; thin ones say too little.
 bool is_like_bold_neighbours(const WordContext& context, int index) {
+  constexpr int thick_stem = 7;  // pixels
   const GalleyWord& word = context.words[index];
   const auto is_like_all = [&](int ink) { return has_like_ink(word, ink) || is_huge_word(word, context.state); };
   if (const GalleyWord* other = context.partner_of(index)) {
@@ -50,12 +64,13 @@ bool is_like_bold_neighbours(const WordContext& context, int index) {
   if (first.is_bold() && second.is_bold()) return is_like_all((first.ink + second.ink) / 2);
 
   const auto sides_with = [&](const GalleyWord& bold, const GalleyWord& regular) {
-    return bold.is_bold() && bold.stem >= 7 && bold.stem <= word.stem && bold.stem - 1 > regular.stem &&
+    return bold.is_bold() && bold.stem >= thick_stem && bold.stem <= word.stem && bold.stem - 1 > regular.stem &&
            has_like_ink(word, bold.ink);
   };
   return sides_with(first, second) || sides_with(second, first);
 }
 
+// One or two letters are too few to measure.
 bool is_short_word_among_bold(const WordContext& context, int index) {
   const GalleyWord& word = context.words[index];
   if (word.alphanumerics < 1 || word.alphanumerics > 2 || word_count_digits(word) > 0) return false;
@@ -72,7 +87,9 @@ bool is_sign_of_bold_amount(const WordContext& context, int index) {
   return context.words[index + 1].is_bold() && word_count_digits(context.words[index + 1]) > 0;
 }
 
+// A line that is bold but for one word is bold throughout: if that word is not much lighter, or the line is long.
 void vote_with_rest_of_line(const WordContext& context, int index) {
+  constexpr int words_of_long_line = 5;
   GalleyWord& word = context.words[index];
   const Words line = context.line_around(index);
   const int others = static_cast<int>(line.size()) - 1;
@@ -81,9 +98,11 @@ void vote_with_rest_of_line(const WordContext& context, int index) {
   for (const GalleyWord& other : line) ink += other.ink;
   ink /= others;
 
-  if (others == 1 ? word.ink >= ink - 5 && word.bold_marked == word.alphanumerics / 2 : word.ink >= ink - 10) {
+  const bool is_alike =
+      others == 1 ? word.ink >= ink - 5 && word.bold_marked == word.alphanumerics / 2 : word.ink >= ink - 10;
+  if (is_alike) {
     vote_bold(word);
-  } else if (others >= 5) {
+  } else if (others >= words_of_long_line) {
     vote_bold(word);
     word.flags.set(WordFlag::bold_by_line);
   }
@@ -107,13 +126,13 @@ bool is_thin_in_context(const WordContext& context, int index) {
       ++window;
     }
   }
-  const bool stands_out = word.ink > ink.value() + (word.stem > stem.value() + 1 ? 5 : 10);
+  const bool stands_out = word.ink > ink.value() + (word.stem > stem.value() + 1 ? darker_and_thicker : clearly_darker);
   return !stands_out && 3 * bold < window && word.bold_marked != word.alphanumerics;
 }
 
 bool is_no_darker_than_neighbours(const WordContext& context, int index) {
   const GalleyWord& word = context.words[index];
-  const auto is_as_dark = [&](const GalleyWord& other) { return other.ink + 9 >= word.ink; };
+  const auto is_as_dark = [&](const GalleyWord& other) { return other.ink + hardly_darker >= word.ink; };
   if (const GalleyWord* other = context.partner_of(index)) {
     const int shorter_by =
         word.starts_line() ? word.alphanumerics - other->alphanumerics : word.length() - other->length();
@@ -149,7 +168,8 @@ void neighbour_bold_vote(WordContext& context) {
   for (int index = 0; index < context.count(); ++index) {
     GalleyWord& word = context.words[index];
     const bool is_display_type = context.state.analysis.group(word.group).tall_height > context.state.display_type();
-    if (word.is_bold() || (word.alphanumerics >= 2 && word.ink < (is_display_type ? 30 : 45))) continue;
+    const int least_ink = is_display_type ? least_bold_ink_of_display_type : least_bold_ink;
+    if (word.is_bold() || (word.alphanumerics >= 2 && word.ink < least_ink)) continue;
     if (big_letter_bold_vote(context, index)) continue;
     if (is_like_bold_neighbours(context, index)) vote_bold(word);
     if (is_short_word_among_bold(context, index)) vote_bold(word);

@@ -176,6 +176,8 @@ bool region_lines_agree(const POLY_REGN& a, const POLY_REGN& b, double skew) {
   return 2 * unmatched <= matched;
 }
 
+// A bullet has no x-height and does not stand on the baseline. Measured like a letter it would match no row, be left
+// alone and then be dropped as a speck.
 bool mark_lone_symbol_line(POLY_REGN& region, BK_LINE& line, int dpi) {
   if (!line.clumps.has_one_member()) return false;
   CLUMP& symbol = *line.clumps.front();

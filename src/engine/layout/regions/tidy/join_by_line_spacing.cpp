@@ -62,6 +62,8 @@ POLY_REGN* nearest_region_below(const POLY_BASE_ILIST& text, const POLY_REGN& re
   return best;
 }
 
+// Whether a third region lies as near to the gap, so that it is in doubt which two go together. A paragraph above a
+// table would else be joined to the table's first column.
 bool has_rival(const POLY_BASE_ILIST& text, const POLY_REGN& upper, const POLY_REGN& lower) {
   const I2BOX& last = upper.textlines.back()->box;
   const I2BOX& first = lower.textlines.front()->box;

@@ -189,6 +189,8 @@ MergeCount merge_and_stretch(POLY_REGN& region, std::span<BK_LINE* const> record
 
 bool page_is_english_only() { return GlobalInfo::langs.size() == 1 && GlobalInfo::langs[0] == LANGUAGES::english; }
 
+// What hangs lower or stands higher than its neighbours may have begun a line of its own, as the brackets and commas of
+// amounts do: "(1,134)" would come out as "( , 1 134)".
 bool lines_should_merge(const BK_LINE& a, const BK_LINE& b, int x0, int x1, int gap, double expansion) {
   save_height_word_counts(a, b);
   if (!merged_height_fits(a, b, expansion)) return false;

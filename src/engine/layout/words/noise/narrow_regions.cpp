@@ -84,6 +84,7 @@ ColumnContents contents_of(const POLY_REGN& region, int min_character_size) {
 
 }  // namespace
 
+// Bullets have no x-height, and would be dropped as lines of noise.
 bool is_bullet_column(const POLY_REGN& region, const POLY_BASE_ILIST& text_regions) {
   constexpr double min_aspect = 4.4;
   constexpr std::size_t convincing_count = 4;

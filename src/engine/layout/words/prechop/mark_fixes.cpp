@@ -306,6 +306,7 @@ void rejoin_halved_letters(POLY_REGN& region) {
   }
 }
 
+// To the classifiers a small round bullet looks square.
 void fix_bullets(POLY_REGN& region) {
   for (CLUMP& clump : region.clumps) {
     CLUMPGRP* group = clump.groups.front();

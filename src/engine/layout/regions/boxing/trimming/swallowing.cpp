@@ -1,3 +1,5 @@
+// The figures along the axes of a chart are set as text, but belong to the drawing. As zones of their own they would
+// stand scattered between the paragraphs, and with them the scraps of the curve that look like letters.
 #include "engine/layout/regions/boxing/trimming/swallowing.h"
 
 #include <algorithm>

@@ -76,6 +76,7 @@ Labels gather_labels(const POLY_REGN& graphic, const TidyPage& page) {
   return labels;
 }
 
+// So much text is more than the labels of a drawing: the graphic is a frame or a picture beside it.
 bool stay_text(const Labels& labels, const POLY_REGN& graphic, int dpi) {
   const int big = big_label_weight * labels.big;
   const bool mostly_big = big >= labels.medium && big + labels.medium >= labels.small;
