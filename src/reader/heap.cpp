@@ -16,9 +16,11 @@ void zelk::reader::prepare_heap() {
   mallopt(M_TRIM_THRESHOLD, 2 * reserve);
   void* block = std::malloc(reserve);
   if (!block) return;
-  const std::uintptr_t start = (reinterpret_cast<std::uintptr_t>(block) + huge_page - 1) & ~(huge_page - 1);
+  const auto address = reinterpret_cast<std::uintptr_t>(block);
+  const std::uintptr_t start = (address + huge_page - 1) & ~(huge_page - 1);
   madvise(reinterpret_cast<void*>(start), reserve - huge_page, MADV_HUGEPAGE);
-  std::free(block);
+  // The part before the first huge page stays allocated and untouched: it would be taken in hundreds of small pages.
+  block = std::realloc(block, start - address);
 }
 #else
 void zelk::reader::prepare_heap() {}
