@@ -51,14 +51,14 @@ std::unique_lock<std::recursive_mutex> take_turn() {
 
 LanguageSet languages_named(const std::vector<std::string>& codes) {
   if (codes.empty()) throw Error("no language given");
-  const LanguageSet available = languages_with_dictionary();
   LanguageSet languages;
   for (const std::string& code : codes) {
     const std::optional<LANGUAGES> language = language_from_code(code);
-    if (!language) throw Error("unknown language '" + code + "'; there is " + listed(available));
-    // A folder without any dictionary is left for the engine to complain about.
-    if (!available.empty() && !available.contains(*language)) {
-      throw Error("no data for '" + code + "'; there is " + listed(available));
+    if (!language) throw Error("unknown language '" + code + "'; there is " + listed(languages_with_dictionary()));
+    if (!has_dictionary(*language)) {
+      // A folder without any dictionary is left for the engine to complain about.
+      const LanguageSet available = languages_with_dictionary();
+      if (!available.empty()) throw Error("no data for '" + code + "'; there is " + listed(available));
     }
     languages.insert(*language);
   }

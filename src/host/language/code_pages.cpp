@@ -6,7 +6,9 @@
 #include <array>
 #include <cerrno>
 #include <new>
+#include <numeric>
 #include <span>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -70,6 +72,16 @@ PageTable system_page(const char* name) {
   return PageTable(characters);
 }
 
+// Windows 1252 is part of every page, and the system takes a millisecond to load its converters.
+PageTable western_page() {
+  using namespace std::string_view_literals;
+  constexpr auto between_ascii_and_latin_1 = u"€\0‚ƒ„…†‡ˆ‰Š‹Œ\0Ž\0\0‘’“”•–—˜™š›œ\0žŸ"sv;
+  std::array<char16_t, 256> characters;
+  std::iota(characters.begin(), characters.end(), u'\0');
+  std::ranges::copy(between_ascii_and_latin_1, characters.begin() + ascii_count);
+  return PageTable(characters);
+}
+
 template <CodePage>
 const PageTable& loaded_once(const char* name) {
   static const PageTable table = system_page(name);
@@ -79,8 +91,10 @@ const PageTable& loaded_once(const char* name) {
 const PageTable& table_of(CodePage page) {
   using enum CodePage;
   switch (page) {
-    case western:
-      return loaded_once<western>("CP1252");
+    case western: {
+      static const PageTable table = western_page();
+      return table;
+    }
     case greek:
       return loaded_once<greek>("CP1253");
     case central_european:

@@ -37,13 +37,14 @@ void ChkAddLangDicts(const LanguageSet& languages) {
   if (spell_AddInternationalDict) ChkGetMDMD(std::nullopt);
 }
 
+bool has_dictionary(LANGUAGES language) {
+  return !language_code(language).empty() && is_readable(data_path(dictionary_file_name(language)));
+}
+
 LanguageSet languages_with_dictionary() {
   LanguageSet found;
   for (int number = 0; number < language_count; ++number) {
-    const auto language = static_cast<LANGUAGES>(number);
-    if (!language_code(language).empty() && is_readable(data_path(dictionary_file_name(language)))) {
-      found.insert(language);
-    }
+    if (has_dictionary(LANGUAGES{number})) found.insert(LANGUAGES{number});
   }
   return found;
 }

@@ -22,6 +22,7 @@ const Dictionary* ChkGetMDMD(std::optional<LANGUAGES> language);
 // Maps them ahead of their use; the international one too if the setting spell_AddInternationalDict says so.
 void ChkAddLangDicts(const LanguageSet& languages);
 
+bool has_dictionary(LANGUAGES language);
 LanguageSet languages_with_dictionary();
 
 }  // namespace zelk

@@ -164,23 +164,27 @@ bool TREE_PROB::is_sound() const {
   if (empty()) return true;
   if (dims_.empty() || std::ranges::min(dims_) < 1 || default_table_ >= n_tables_) return false;
   if (range_ == 0 || range_ > std::uint64_t{place_values_[0]} * dims_[0]) return false;
-  std::vector<std::size_t> checked_from(pool_.size(), pool_.size());
-  return std::ranges::all_of(tables_, [&](std::size_t start) { return is_sound_node(start, start, 0, checked_from); });
+  std::vector<bool> is_checked(pool_.size());
+  std::size_t unseen_words = pool_.size();
+  return std::ranges::all_of(tables_, [&](std::size_t start) {
+    if (start >= pool_.size()) return false;
+    if (is_checked[start]) return true;
+    is_checked[start] = true;
+    return is_sound_node(start, start, 0, unseen_words);
+  });
 }
 
-// `checked_from` holds, for each node found sound, the start of the table it was reached from.
-bool TREE_PROB::is_sound_node(std::size_t start, std::size_t node, int depth,
-                              std::vector<std::size_t>& checked_from) const {
+// Each node has one parent and one table, so a check that comes to more words than there are goes in a circle.
+bool TREE_PROB::is_sound_node(std::size_t start, std::size_t node, int depth, std::size_t& unseen_words) const {
   if (node >= pool_.size() || depth > max_node_depth || pool_[node] >= dims_.size()) return false;
-  if (checked_from[node] == start) return true;
   const std::size_t children = dims_[pool_[node]];
-  if (node + children >= pool_.size()) return false;
+  if (node + children >= pool_.size() || children >= unseen_words) return false;
+  unseen_words -= 1 + children;
   for (TreeWord child : std::span(pool_).subspan(node + 1, children)) {
     const bool sound = is_leaf(child) ? !is_refined(child) || value_of(child) < std::ssize(subtrees_)
-                                      : is_sound_node(start, start + value_of(child), depth + 1, checked_from);
+                                      : is_sound_node(start, start + value_of(child), depth + 1, unseen_words);
     if (!sound) return false;
   }
-  checked_from[node] = start;
   return true;
 }
 

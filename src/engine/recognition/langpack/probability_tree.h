@@ -76,7 +76,7 @@ class TREE_PROB {
   bool read(BIT_SERIAL& stream, int depth);
   bool read_subtrees(BIT_SERIAL& stream, int depth);
   bool is_sound() const;
-  bool is_sound_node(std::size_t start, std::size_t node, int depth, std::vector<std::size_t>& checked_from) const;
+  bool is_sound_node(std::size_t start, std::size_t node, int depth, std::size_t& unseen_words) const;
 
   double floor_ = 0;
   std::uint32_t range_ = 0;
