@@ -5,6 +5,8 @@
 #include <limits>
 #include <utility>
 
+#include "engine/recognition/csel/library/shape_comparers.h"
+
 namespace zelk::csel {
 namespace {
 
@@ -94,15 +96,17 @@ inline int PrototypeSet::highest_useful_score(const PrototypeTest& test, int hor
   return std::min(std::min(horizon, worst_near_score_), to_beat);
 }
 
-inline bool PrototypeSet::test_cluster(std::size_t cluster, const ShapeProbe& segment, PrototypeTest& test) const {
-  const ShapeBlock::Comparison found = clusters_[cluster].compare(segment, 0);
+template <class Comparer>
+bool PrototypeSet::test_cluster(std::size_t cluster, const ShapeProbe& segment, PrototypeTest& test) const {
+  const ShapeBlock& members = clusters_[cluster];
+  const ShapeBlock::Comparison found = Comparer::template compare<false>(segment, members, members, 0);
   for (unsigned near = found.near_lanes; near != 0; near &= near - 1) {
     const int member = std::countr_zero(near);
     const ThresholdTriple& thresholds = thresholds_[cluster * cluster_size + member];
     const int score =
         score_per_distance * found.distances[member] + rounded_bound(thresholds.bound) + thresholds.adjustment;
     if (score < 0) {
-      test.certain = {clusters_[cluster].at(member), -(thresholds.bound + thresholds.adjustment), score};
+      test.certain = {members.at(member), -(thresholds.bound + thresholds.adjustment), score};
       return true;
     }
     test.score = std::min(test.score, score);
@@ -111,19 +115,43 @@ inline bool PrototypeSet::test_cluster(std::size_t cluster, const ShapeProbe& se
   return false;
 }
 
-PrototypeTest PrototypeSet::cs_proto_test(const ShapeProbe& segment, int horizon) const {
+template <class Comparer>
+PrototypeTest PrototypeSet::test_with(const ShapeProbe& segment, int horizon) const {
   PrototypeTest test;
   for (std::size_t first = 0; const ClusterBoxes& boxes : boxes_) {
     const int limit = whole_distances(highest_useful_score(test, horizon)) + 1;
-    const ShapeBlock::Comparison found = boxes.lowest.compare_boxes(segment, boxes.highest, limit);
+    const ShapeBlock::Comparison found = Comparer::template compare<true>(segment, boxes.lowest, boxes.highest, limit);
     for (unsigned near = found.near_lanes; near != 0; near &= near - 1) {
       const int box = std::countr_zero(near);
       const int least_score = score_per_distance * found.distances[box] + boxes.lowest_offsets[box];
-      if (least_score <= highest_useful_score(test, horizon) && test_cluster(first + box, segment, test)) return test;
+      if (least_score <= highest_useful_score(test, horizon) && test_cluster<Comparer>(first + box, segment, test))
+        return test;
     }
     first += ShapeBlock::lanes;
   }
   return test;
+}
+
+#if ZELK_X86_VECTORS
+// The whole search is compiled for each set of instructions, since a call for each block costs as much as its work.
+struct VectorTests {
+  [[gnu::flatten]] ZELK_AVX2 static PrototypeTest with_avx2(const PrototypeSet& set, const ShapeProbe& segment,
+                                                            int horizon) {
+    return set.test_with<Avx2Comparer>(segment, horizon);
+  }
+  [[gnu::flatten]] ZELK_AVX512_VNNI static PrototypeTest with_avx512(const PrototypeSet& set, const ShapeProbe& segment,
+                                                                     int horizon) {
+    return set.test_with<Avx512Comparer>(segment, horizon);
+  }
+};
+#endif
+
+PrototypeTest PrototypeSet::cs_proto_test(const ShapeProbe& segment, int horizon) const {
+#if ZELK_X86_VECTORS
+  if (has_avx512_vnni()) return VectorTests::with_avx512(*this, segment, horizon);
+  if (has_avx2()) return VectorTests::with_avx2(*this, segment, horizon);
+#endif
+  return test_with<PortableComparer>(segment, horizon);
 }
 
 }  // namespace zelk::csel

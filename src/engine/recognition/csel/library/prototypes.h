@@ -84,8 +84,13 @@ class PrototypeSet {
   void add_cluster(std::span<const PackedVector> members, std::span<const ThresholdTriple> thresholds);
   // No cluster whose members all score more than this can change the test.
   int highest_useful_score(const PrototypeTest& test, int horizon) const;
+  template <class Comparer>
+  PrototypeTest test_with(const ShapeProbe& segment, int horizon) const;
   // True when a member is certain.
+  template <class Comparer>
   bool test_cluster(std::size_t cluster, const ShapeProbe& segment, PrototypeTest& test) const;
+
+  friend struct VectorTests;
 
   std::vector<ShapeBlock> clusters_;
   std::vector<ClusterBoxes> boxes_;

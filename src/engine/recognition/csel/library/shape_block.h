@@ -30,7 +30,7 @@ struct ShapeProbe {
   alignas(64) std::uint16_t level_pairs[pair_count][lanes];  // two neighbouring levels as bytes, the same in every lane
 };
 
-// Shape vectors side by side, four levels to a word.
+// Shape vectors side by side, four levels to a word. The comparers in shape_comparers.h measure them all at once.
 class ShapeBlock {
  public:
   static constexpr int lanes = ShapeProbe::lanes;
@@ -47,21 +47,20 @@ class ShapeBlock {
   void set(std::size_t lane, const ShapeVector& vector, int handicap = 0);
   ShapeVector at(std::size_t lane) const;
 
-  Comparison compare(const ShapeProbe& segment, int limit) const;
-  // With the nearest point of the box that each lane spans from this block up to `highest`.
-  Comparison compare_boxes(const ShapeProbe& segment, const ShapeBlock& highest, int limit) const;
-
  private:
+  static constexpr int level_bits = 4;
   static constexpr int levels_per_word = 4;
   static constexpr int word_count = feature_count / levels_per_word;
   static constexpr std::int16_t never_near = 4096;
+  // The low halves of a word's two bytes hold its first two levels, and the high halves the other two.
+  static constexpr int level_shifts[] = {0, 8, level_bits, 8 + level_bits};
 
-  std::int16_t level(std::size_t lane, int feature) const;
-  template <bool as_boxes>
-  Comparison compare_quickly(const ShapeProbe& segment, const ShapeBlock& highest, int limit) const;
-  template <bool as_boxes>
-  Comparison compare_portably(const ShapeVector& segment, const ShapeBlock& highest, int limit) const;
-  friend struct VectorComparer;
+  std::int16_t level(std::size_t lane, int feature) const {
+    return words_[feature / levels_per_word][lane] >> level_shifts[feature % levels_per_word] & highest_level;
+  }
+  friend struct PortableComparer;
+  friend struct Avx2Comparer;
+  friend struct Avx512Comparer;
 
   alignas(64) std::uint16_t words_[word_count][lanes] = {};
   std::int16_t aspect_classes_[lanes] = {};
