@@ -1,6 +1,7 @@
 // zelk: reads each page of each file and prints what was found.
 #include <cerrno>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <functional>
 #include <new>
@@ -141,4 +142,12 @@ ExitStatus run_command(int argc, char** argv) try {
 }  // namespace
 }  // namespace zelk::cli
 
-int main(int argc, char** argv) { return static_cast<int>(zelk::cli::run_command(argc, argv)); }
+int main(int argc, char** argv) {
+  const auto status = static_cast<int>(zelk::cli::run_command(argc, argv));
+#ifndef ZELK_SANITIZE
+  // All is written. Without this, over a thousand tunables and the tables would be taken apart one by one.
+  std::fflush(nullptr);
+  std::_Exit(status);
+#endif
+  return status;
+}

@@ -146,8 +146,9 @@ std::vector<int> Verdict::runners_up(int first) const {
   };
   std::vector<int> others;
   for (int index = 0; index < std::ssize(classes_); ++index) {
-    const bool is_plausible = of_class_[index] >= least_for(classes_[index].code) && !is_reject(classes_[index].code);
-    if (is_plausible && index != first) others.push_back(index);
+    if (of_class_[index] < plausible_probability || index == first) continue;
+    const char16_t code = classes_[index].code;
+    if (of_class_[index] >= least_for(code) && !is_reject(code)) others.push_back(index);
   }
   std::ranges::sort(others, {}, [&](int index) { return std::pair(-of_class_[index], index); });
   return others;
@@ -155,7 +156,7 @@ std::vector<int> Verdict::runners_up(int first) const {
 
 // The first score says how sure the shape is: that an o may also be an O does not make it a poor o.
 PccAnswer Verdict::best() const {
-  const auto shape = static_cast<int>(std::ranges::find(of_shape_, std::ranges::max(of_shape_)) - of_shape_.begin());
+  const auto shape = static_cast<int>(std::ranges::max_element(of_shape_) - of_shape_.begin());
   const int first = likeliest_of_shape(shape);
   const char16_t code = classes_[first].code;
   if (of_shape_[shape] < usable_probability) return {.candidates = {candidate(code, unusable_score), unused, unused}};

@@ -83,7 +83,8 @@ struct Corner {
   bool is_sharp() const { return slack() < 0; }
 
   double factor(float allowance) const {
-    const double excess = is_sharp() ? slack() + allowance : 0;
+    const double slack = this->slack();
+    const double excess = slack < 0 ? slack + allowance : 0;
     if (excess < 0) return 1 - chop_direction_weight * excess;
     return in == I2COORD() || out == I2COORD() ? chop_degenerate_factor.value() : 1;
   }

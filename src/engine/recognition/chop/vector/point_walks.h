@@ -24,11 +24,14 @@ class Details {
   // The points as they are now.
   std::vector<CHOP_DETAIL*> pointers() const {
     std::vector<CHOP_DETAIL*> points;
+    points.reserve(usual_count);
     for (CHOP_DETAIL& point : *this) points.push_back(&point);
     return points;
   }
 
  private:
+  static constexpr int usual_count = 16;
+
   CHOP_PT_IT at_;
 };
 
@@ -77,7 +80,9 @@ inline void spread_chop_pts(CHOP_PT_LIST& points) {
 // The points of a seam from `start` on, as far as its links go.
 template <class Point>
 std::vector<Point*> seam_points(Point& start) {
+  constexpr int usual_count = 4;
   std::vector<Point*> points;
+  points.reserve(usual_count);
   for (CHOP_PT* point = &start; point; point = points.size() % 2 == 1 ? point->partner : point->next_chop) {
     points.push_back(static_cast<Point*>(point));
   }
