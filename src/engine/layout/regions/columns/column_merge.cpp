@@ -117,11 +117,11 @@ class Neighbourhood {
   Neighbourhood(COLUMN_LIST& columns, int dpi) : columns_(columns), dpi_(dpi), members_(columns.pointers()) {
     BandIndex rows;
     for (const COLUMN* column : members_) {
-      boxes_.push_back(column->box);
+      vicinities_.push_back(vicinity_of(*column));
       rows.add(column->box.top, column->box.bottom);
     }
     for (int place = 0; place < size(); ++place) {
-      const I2BOX& box = boxes_[place];
+      const I2BOX& box = vicinities_[place].box;
       near_.push_back(is_tall(box) ? places_near(place)
                                    : places_near(place, rows.near(box.top - dpi_ / 2, box.bottom + dpi_ / 2)));
     }
@@ -146,7 +146,7 @@ class Neighbourhood {
   // Due when the column at `place` has taken in the other, which is deleted.
   void note_merge(int place, int merged) {
     columns_.erase(std::exchange(members_[merged], nullptr));
-    boxes_[place] = members_[place]->box;
+    vicinities_[place] = vicinity_of(*members_[place]);
     near_[place] = places_near(place);
     for (const int other : near_[place]) {
       const auto at = std::ranges::lower_bound(near_[other], place);
@@ -155,16 +155,25 @@ class Neighbourhood {
   }
 
  private:
+  struct Vicinity {
+    I2BOX box;
+    int reach;  // To the side. No test accepts a wider gap.
+  };
+
+  Vicinity vicinity_of(const COLUMN& column) const {
+    return {column.box, std::max({dpi_ / 10, 2 * column.box.height(), column.line_height})};
+  }
   bool is_tall(const I2BOX& box) const { return box.height() > 2 * dpi_; }
-  bool are_near(const I2BOX& a, const I2BOX& b) const {
-    return a.v_overlap(b) > -dpi_ / 2 || (is_tall(a) && is_tall(b));
+  bool are_near(const Vicinity& a, const Vicinity& b) const {
+    return -a.box.h_overlap(b.box) <= std::max(a.reach, b.reach) &&
+           (a.box.v_overlap(b.box) > -dpi_ / 2 || (is_tall(a.box) && is_tall(b.box)));
   }
 
   std::vector<int> places_near(int place) const { return places_near(place, std::views::iota(0, size())); }
   std::vector<int> places_near(int place, std::ranges::range auto candidates) const {
     std::vector<int> found;
     for (const int other : candidates) {
-      if (other != place && members_[other] && are_near(boxes_[place], boxes_[other])) found.push_back(other);
+      if (other != place && members_[other] && are_near(vicinities_[place], vicinities_[other])) found.push_back(other);
     }
     return found;
   }
@@ -172,7 +181,7 @@ class Neighbourhood {
   COLUMN_LIST& columns_;
   int dpi_;
   std::vector<COLUMN*> members_;
-  std::vector<I2BOX> boxes_;
+  std::vector<Vicinity> vicinities_;
   std::vector<std::vector<int>> near_;
 };
 
