@@ -18,6 +18,7 @@
 #include "engine/face/locate/locate_debug.h"
 #include "engine/face/results/frames.h"
 #include "engine/geometry/region/region.h"
+#include "engine/model/edit/rule_pieces.h"
 #include "engine/postprocess/page/title_areas.h"
 #include "engine/postprocess/zones/display_hooks.h"
 #include "engine/postprocess/zones/parse_masks.h"
@@ -92,6 +93,7 @@ class Pipeline {
 
     if (const RECERR stop = decompose(); stop != RECERR::ok) return stop;
     if (has_colour_image_) merge_colour_regions();
+    forget_lost_rule_pieces(regions_.tree);
     return make_zones();
   }
 

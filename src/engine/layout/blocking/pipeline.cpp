@@ -29,6 +29,7 @@
 #include "engine/layout/words/sublines/subline_pipeline.h"
 #include "engine/layout/words/underlines/rule_recheck.h"
 #include "engine/layout/words/underlines/underline_removal.h"
+#include "engine/model/edit/rule_pieces.h"
 #include "engine/recognition/classify/plugin.h"
 #include "engine/run/global_info.h"
 #include "host/image/pixels.h"
@@ -106,7 +107,10 @@ class BlockingPass {
   void take_off_underlines() const {
     stage_break(StageLevel::minor, "Size Split", "Remove UL");
     if (flags_.has(ParseFlag::arabic) && !options_.textual_pdf) remove_dotted_lines(text_);
-    if (!options_.colour_parse) recheck_lines(image_, page_.classifier, page_.region_tree, text_, flags_);
+    if (!options_.colour_parse) {
+      forget_lost_rule_pieces(page_.region_tree);
+      recheck_lines(image_, page_.classifier, page_.region_tree, text_, flags_);
+    }
     if (!options_.vertical) remove_underlines(image_, page_.classifier, text_, flags_);
     trace("Done make_textlines");
   }

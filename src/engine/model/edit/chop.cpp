@@ -1,6 +1,8 @@
 // Splits a clump in two, at once or as a trial on copies, and keeps the candidates around it consistent.
 
+#include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "engine/geometry/cutting/outline_cutter.h"
 #include "engine/geometry/region/region.h"
@@ -108,6 +110,22 @@ void forget_rule_pieces(POLY_BASE& outline) {
       for (RULE_LINE& line : region->lines) line.members.erase(&piece);
     });
   });
+}
+
+void forget_lost_rule_pieces(POLY_BASE_LIST& tree) {
+  std::vector<RULE_LINE*> lines;
+  std::unordered_set<const POLY_BASE*> pieces;
+  for (POLY_BASE& root : tree) {
+    for_each_in_tree(root, [&](POLY_BASE& node) {
+      if (node.flag(POLY_FLAGS::rule_piece)) pieces.insert(&node);
+      if (POLY_REGN* region = node.as<POLY_REGN>()) {
+        for (RULE_LINE& line : region->lines) lines.push_back(&line);
+      }
+    });
+  }
+  for (RULE_LINE* line : lines) {
+    line->members.erase_if([&](const POLY_BASE& member) { return !pieces.contains(&member); });
+  }
 }
 
 void CLUMP::slice(I2COORD start, I2COORD direction, I2COORD side, POLY_BASE_LIST& first, POLY_BASE_LIST& second) {

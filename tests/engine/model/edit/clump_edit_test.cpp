@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <random>
 
+#include "engine/model/edit/rule_pieces.h"
 #include "tests/support/clump_line.h"
 
 namespace zelk::test {
@@ -111,6 +112,23 @@ TEST_F(TouchingLetters, ARulingLineForgetsThePieceThatIsCut) {
   POLY_BASE* const untouched = rule.members.back();
   ASSERT_NE(it->chop(seam, upright_slant, it, line.region()), nullptr);
   EXPECT_THAT(rule.members.pointers(), ElementsAre(untouched));
+}
+
+// A bar can lie inside a letter, which goes when its region is found to be noise.
+TEST(RulePieces, ARulingLineForgetsWhatIsDeletedWithARegion) {
+  POLY_BASE_LIST tree;
+  auto& page = *tree.push_back(std::make_unique<POLY_REGN>(I2BOX(0, 0, 100, 100), REGN_TYPE::TEXT))->as<POLY_REGN>();
+  RULE_LINE& rule = *page.lines.emplace_back();
+  for (const int top : {10, 60}) {
+    POLY_BASE* region = page.add_child(std::make_unique<POLY_REGN>(I2BOX(0, top, 100, top + 30), REGN_TYPE::TEXT));
+    POLY_BASE* letter = region->add_child(std::make_unique<POLY_REGN>(I2BOX(5, top, 25, top + 30), REGN_TYPE::TEXT));
+    rule.members.push_back(letter->add_child(std::make_unique<POLY_REGN>(I2BOX(10, top, 12, top + 30))));
+    rule.members.back()->set_flag(POLY_FLAGS::rule_piece);
+  }
+  POLY_BASE* const kept = rule.members.back();
+  take_from_list(page.children.front());
+  forget_lost_rule_pieces(tree);
+  EXPECT_THAT(rule.members.pointers(), ElementsAre(kept));
 }
 
 TEST_F(TouchingLetters, AChopOfACopyIsCarriedOver) {
