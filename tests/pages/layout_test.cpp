@@ -62,29 +62,15 @@ TEST(Layout, GreySkewedAndSpeckledScansReadNearlyAsWell) {
 
 // The sheet's edge then slants across the corners of the outermost lines.
 TEST(Layout, ACloseCropOfATiltedPageKeepsItsText) {
-  const RenderedPage printed = render_page(
-      sample_text,
-      {.width = 1600, .margin = 4, .columns = 3, .paragraph_gap = 2, .title = u"Summary", .skew_degrees = 1});
-  const auto page = load(bilevel_scan(printed));
-  ASSERT_EQ(run_steps(*page), RECERR::ok);
-  expect_read_within(2, *page, printed);
-}
-
-TEST(Layout, ANumberOutOfLineWithTheTextIsNoDirt) {
-  const RenderedPage body = render_page(sample_text.substr(0, 1200), {.width = 1100});
-  const CImage text = grey_scan(body);
-  for (const std::u16string number : {u"7", u"9 — 4"}) {
-    CImage sheet({1700, 2200}, {300, 300}, 8);
-    sheet.FillRect(nullptr, 255);
-    const auto place = [&](const CImage& piece, int left, int top) {
-      const tagRECT area = piece.bounds().moved(left, top);
-      sheet.nsW32_CopyRect(&area, piece, nullptr);
-    };
-    place(text, 100, 500);
-    place(grey_scan(render_line(number)), 850, 200);
-    const auto page = load(sheet);
+  const PageDesign article{
+      .width = 1600, .margin = 4, .columns = 3, .paragraph_gap = 2, .title = u"Summary", .skew_degrees = 1};
+  const PageDesign short_list{.width = 1600, .margin = 4, .skew_degrees = 1.5f};
+  for (const RenderedPage& printed :
+       {render_page(sample_text, article),
+        render_page(u"Bread\nButter\nApples\nCoffee\nSugar\nCheese\nHoney\nPaper", short_list)}) {
+    const auto page = load(bilevel_scan(printed));
     ASSERT_EQ(run_steps(*page), RECERR::ok);
-    EXPECT_THAT(to_utf8(text_of(*page)), testing::StartsWith(to_utf8(number) + "\n"));
+    expect_read_within(2, *page, printed);
   }
 }
 

@@ -86,18 +86,32 @@ class Sheet {
   ImageSize size_;
 };
 
+// Whether the lines begin, or on the right half of the page end, below each other.
+bool has_straight_margin(const POLY_REGN& region, int page_width) {
+  constexpr double min_aligned_share = 0.6;
+  constexpr int tolerance_divisor = 10;  // of the height of a line
+  const bool on_left = region.box.left + region.box.right < page_width;
+  std::vector<int> ends;
+  for (const TEXT_LINE& line : region.textlines) ends.push_back(on_left ? line.box.left : line.box.right);
+  const auto middle = ends.begin() + std::ssize(ends) / 2;
+  std::ranges::nth_element(ends, middle);
+  const int margin = *middle;
+  const int tolerance = region.textlines.front()->box.height() / tolerance_divisor + 1;
+  return std::ranges::count_if(ends, [&](int end) { return std::abs(end - margin) <= tolerance; }) >
+         min_aligned_share * std::ssize(ends);
+}
+
 // All that lies across the slanting edge of a tilted sheet is dirt and, down its side, the letters next to the cut of a
-// facing page. A close crop also lets the corners of its lines' boxes reach over the edge, and would lose that text.
-bool may_be_cut_off(const POLY_REGN& region) {
+// facing page. A close crop also lets the corners of its lines' boxes reach over the edge, and would lose its headings
+// or the prices of a receipt. But those still end below each other, and not along the edge.
+bool may_be_cut_off(const POLY_REGN& region, int page_width) {
   constexpr int max_heading_lines = 2;
-  int lines = 0;
+  const int lines = region.textlines.size();
   int letters = 0;
-  for (const BK_LINE& line : bk_lines(region.textlines)) {
-    ++lines;
-    letters += static_cast<int>(line.clumps.size());
-  }
+  for (const BK_LINE& line : bk_lines(region.textlines)) letters += static_cast<int>(line.clumps.size());
   return region.text_tally < letter_tally * letters ||
-         (lines > max_heading_lines && region.text_tally < full_line_tally * lines);
+         (lines > max_heading_lines && region.text_tally < full_line_tally * lines &&
+          !has_straight_margin(region, page_width));
 }
 
 struct LineRun {
@@ -189,7 +203,7 @@ void remove_page_edge_graphics(PIXELS& image, POLY_BASE_ILIST& text_regions, POL
   const int largest_area = image.x_size() * image.y_size() / 9;
   demote_text_if(text_regions, other_regions, [&](POLY_REGN& region) {
     if (region.type != REGN_TYPE::TEXT || is_forced_text(region) || std::abs(region.area) > largest_area) return false;
-    if (!may_be_cut_off(region)) return false;
+    if (!may_be_cut_off(region, image.x_size())) return false;
     return !trim_to_sheet(region, sheet) && region.text_tally < certain_text_tally;
   });
 }
