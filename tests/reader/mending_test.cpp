@@ -145,6 +145,21 @@ TEST(Mending, JoinsADropCapitalToItsWord) {
   }
 }
 
+TEST(Mending, TakesADropCapitalOutOfALineFurtherDown) {
+  CPage page;
+  CLetterCont& letters = page.GetLetters();
+  const auto add_line = [&](std::u16string_view text, tagRECT box) {
+    for (; !text.empty(); text.remove_prefix(1), box = box.moved(22, 0)) letters.AddLetter(letter_at(text[0], box));
+  };
+  add_line(u"hen", {100, 0, 120, 30});
+  letters.AddLineEnd();
+  letters.AddLetter(letter_at(u'W', {0, 20, 90, 130}));  // in a black box, which begins above it
+  add_line(u"we", {100, 50, 120, 80});
+  letters.AddLineEnd();
+  join_drop_capitals(letters);
+  EXPECT_EQ(printed(page), "When\nwe\n");
+}
+
 TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
   const std::pair<std::u16string_view, std::string_view> cases[] = {
       {u"lt is late. lts lamp is from ltaly.", "It is late. Its lamp is from Italy.\n"},

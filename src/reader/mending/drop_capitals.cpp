@@ -21,24 +21,25 @@ using LetterRow = std::span<const LETTER>;
 
 bool opens_line(LetterRow letters, int index) { return index == 0 || letters[index - 1].ends_line(); }
 
-bool stands_alone_at_line_start(LetterRow letters, int index) {
+bool may_be_drop_capital(LetterRow letters, int index) {
   const LETTER& letter = letters[index];
   return opens_line(letters, index) && ChrUIsAlpha(letter.code) && letter.height <= slenderest_capital * letter.width &&
-         index + 1 < std::ssize(letters) && letters[index + 1].is_space() &&
-         letters[index + 1].leader == LeaderKind::none;
+         index + 1 < std::ssize(letters) && letters[index + 1].leader == LeaderKind::none;
 }
 
 bool hangs_beside(const LETTER& capital, const LETTER& first) {
   const int margin = first.left - capital.right();
   const int rise = first.baseline - capital.top;
-  return ChrUIsAlpha(first.code) && std::abs(margin) <= widest_margin * first.size && rise > first.size / 2 &&
+  return ChrUIsAlpha(first.code) && std::abs(margin) <= widest_margin * first.size && rise > 0 &&
          rise <= greatest_rise * first.size && capital.bottom() - first.baseline >= least_drop * first.size;
 }
 
-// The letter that follows the capital at `index` in the text.
+// The letter that follows the capital at `index` in the text. A capital in a black box may have joined a line further
+// down than the one that it begins.
 std::optional<int> first_letter_beside(LetterRow letters, int index) {
-  for (int other = 0; other < std::ssize(letters); ++other) {
-    const bool may_follow = opens_line(letters, other) ? letters[index + 1].ends_line() : other == index + 2;
+  const bool alone = letters[index + 1].is_space();
+  for (int other = 0; other < (alone ? std::ssize(letters) : index); ++other) {
+    const bool may_follow = opens_line(letters, other) ? !alone || letters[index + 1].ends_line() : other == index + 2;
     if (may_follow && hangs_beside(letters[index], letters[other])) return other;
   }
   return std::nullopt;
@@ -62,9 +63,9 @@ void move_before(CLetterCont& letters, int index, int first) {
   capital.ends.set(LetterEnd::word, is_word);
   const int word_left = text[first].left;
 
-  constexpr int capital_and_space = 2;
-  letters.DeleteLetters(index, capital_and_space);
-  if (first > index) first -= capital_and_space;
+  const int removed = text[index + 1].is_space() ? 2 : 1;
+  letters.DeleteLetters(index, removed);
+  if (first > index) first -= removed;
   letters.InsertLetter(first, capital);
   if (is_word) letters.InsertSpace(first + 1, word_left, 1, /*underlined=*/false);
 }
@@ -74,7 +75,7 @@ void move_before(CLetterCont& letters, int index, int first) {
 void join_drop_capitals(CLetterCont& letters) {
   for (int index = 0; index < letters.size(); ++index) {
     const LetterRow text = letters.GetText();
-    if (!stands_alone_at_line_start(text, index)) continue;
+    if (!may_be_drop_capital(text, index)) continue;
     if (const std::optional<int> first = first_letter_beside(text, index)) move_before(letters, index, *first);
   }
 }
