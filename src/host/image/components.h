@@ -50,6 +50,8 @@ class Components {
   int at(int x, int y) const;
 
  private:
+  void merge_labels(std::vector<int>& parents);
+
   RunTable runs_;
   std::vector<int> labels_;
   std::vector<Component> components_;
