@@ -84,10 +84,13 @@ PixelCounts ImageHistogram(const CImage& image, const tagRECT* area) {
     for (int y = rect.top; y < rect.bottom; ++y) counts[1] += count_set_pixels(image.row(y), rect.left, rect.right);
     counts[0] = static_cast<std::uint32_t>(rect.area()) - counts[1];
   } else if (image.bits_per_pixel() == 8) {
+    // Neighbours are often alike, and each count in the same place would have to wait for the one before.
+    std::array<PixelCounts, 4> parts{};
     for (int y = rect.top; y < rect.bottom; ++y) {
       const std::uint8_t* row = image.row(y);
-      for (int x = rect.left; x < rect.right; ++x) ++counts[row[x]];
+      for (int x = rect.left; x < rect.right; ++x) ++parts[x % 4U][row[x]];
     }
+    for (const PixelCounts& part : parts) std::ranges::transform(counts, part, counts.begin(), std::plus<>());
   } else if (CImage grey; grey.ConvertImageArea(image, 8, area)) {
     counts = ImageHistogram(grey);
   }
