@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "host/image/components.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 
@@ -51,6 +52,37 @@ CImage with_hairlines_gathered(const CImage& grey) {
       out[x] = static_cast<std::uint8_t>(std::max(level, 0));
     }
   }
+  return result;
+}
+
+// Which marks of `after` hold several of those of `before` side by side. The parts of one broken letter mostly lie
+// above each other.
+std::vector<bool> joined_letters(const Components& before, const Components& after) {
+  std::vector<int> first_part(after.size(), -1);
+  std::vector<bool> joined(after.size());
+  before.for_each_run([&](int part, int y, const PixelRun& run) {
+    const int mark = after.at((run.start + run.end) / 2, y);
+    if (mark < 0) return;
+    if (first_part[mark] < 0) first_part[mark] = part;
+    const tagRECT& first = before[first_part[mark]].box;
+    const tagRECT& box = before[part].box;
+    const int shared_columns = std::min(first.right, box.right) - std::max(first.left, box.left);
+    if (2 * shared_columns < std::min(first.width(), box.width())) joined[mark] = true;
+  });
+  return joined;
+}
+
+// The serifs of close letters are hairlines too. Letters that would run together keep them as they were.
+CImage with_hairlines_gathered_in_letters(const CImage& grey, double sharpening) {
+  const auto marks_of = [&](const CImage& image) {
+    return Components(ImageCutThreshold(sharpened(image, sharpening), ink_threshold));
+  };
+  CImage result = with_hairlines_gathered(grey);
+  const Components marks = marks_of(result);
+  const std::vector<bool> joined = joined_letters(marks_of(grey), marks);
+  marks.for_each_run([&](int mark, int y, const PixelRun& run) {
+    if (joined[mark]) std::copy_n(grey.row(y) + run.start, run.length(), result.row(y) + run.start);
+  });
   return result;
 }
 
@@ -133,8 +165,9 @@ CImage flatten(const CImage& grey, int text_height) {
   map_levels(levels, depths, [&](int deepest, int depth) {
     return 255 - 255 * (depth - grain) / std::max(deepest - grain, least_range);
   });
-  if (text_height <= highest_text_with_faint_hairlines) levels = with_hairlines_gathered(levels);
-  return sharpened(levels, sharpening_for(text_height));
+  const double sharpening = sharpening_for(text_height);
+  if (text_height <= highest_text_with_faint_hairlines) levels = with_hairlines_gathered_in_letters(levels, sharpening);
+  return sharpened(levels, sharpening);
 }
 
 }  // namespace zelk
