@@ -3,8 +3,10 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <memory>
 #include <string_view>
+#include <system_error>
 
 #include "host/page/preparation/formats/decoders.h"
 
@@ -40,7 +42,12 @@ std::vector<std::uint8_t> read_image_bytes(const std::string& path) {
     bytes.resize(filled + std::fread(bytes.data() + filled, 1, block, file.get()));
     if (std::ferror(file.get())) throw ImageFileError(std::strerror(errno));
     if (bytes.empty()) throw ImageFileError("empty file");
-    if (filled == 0) format_of(bytes);
+    if (filled == 0) {
+      format_of(bytes);
+      std::error_code unknown;  // as for a pipe
+      const std::uintmax_t size = std::filesystem::file_size(path, unknown);
+      if (!unknown && size < most_file_bytes) bytes.reserve(size + block);
+    }
   }
   return bytes;
 }

@@ -30,6 +30,7 @@ class PngReader {
       throw std::bad_alloc();
     }
     png_set_read_fn(png_, this, supply);
+    png_set_option(png_, PNG_IGNORE_ADLER32, PNG_OPTION_ON);  // each chunk has a checksum of its own
   }
   PngReader(const PngReader&) = delete;
   PngReader& operator=(const PngReader&) = delete;
