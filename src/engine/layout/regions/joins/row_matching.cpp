@@ -1,3 +1,5 @@
+// Two blocks side by side are one text when most of their lines stand level. Each baseline is carried across the gap
+// along the page's skew, and the wider the gap, the more it may miss.
 #include "engine/layout/regions/joins/row_matching.h"
 
 #include <algorithm>

@@ -1,3 +1,9 @@
+// The bottoms of a line's letters lie on several levels: on the baseline, below it under a "p", far above it under a
+// quotation mark. On a curled page every level drifts as well, so height alone does not tell them apart.
+//
+// Neighbours on one level are therefore made a band first. What its letters were read as tells whether a band stands on
+// the baseline. Bands that lie on one level are then joined across those between them, and the weightiest group gives
+// the line its baseline.
 #include "engine/layout/textlines/baselines/baseline_bands.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// A drawing is known by bands of rows, which take in the white around its ink. Where a line of text meets a band, the
+// band is cut back to the ink, and the white that is left between the two becomes a margin that neither grows into.
 #include "engine/layout/regions/boxing/trimming/graphic_owner.h"
 
 #include <algorithm>
