@@ -5,7 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
+#include <iterator>
 #include <memory>
 #include <set>
 #include <span>
@@ -59,10 +59,8 @@ class Line {
   void add(int row, const PixelRun& run) {
     if (!passed_.empty()) settle_crossing(row, run);
     gap_ = 0;
-    rows_.push_back(row);
-    runs_.push_back(run);
-    centre_sums_.push_back(centre_sums_.back() + (run.start + run.end) / 2.0);
-    length_sums_.push_back(length_sums_.back() + run.length());
+    steps_.push_back({row, run, sum_before(&Step::lengths, size()) + run.length(),
+                      sum_before(&Step::centres, size()) + (run.start + run.end) / 2.0});
   }
   void pass(const PixelRun& wider) { passed_.push_back(wider); }
   void pass_gap() { ++gap_; }
@@ -73,9 +71,9 @@ class Line {
            gap_ > std::min<double>(longest_gap * text_height, size());
   }
 
-  std::size_t size() const { return runs_.size(); }
-  int length() const { return rows_.back() - rows_.front() + 1; }
-  bool is_unbroken() const { return std::ssize(runs_) >= least_followed * length(); }
+  std::size_t size() const { return steps_.size(); }
+  int length() const { return steps_.back().row - steps_.front().row + 1; }
+  bool is_unbroken() const { return std::ssize(steps_) >= least_followed * length(); }
   const std::vector<Crossing>& crossings() const { return crossings_; }
 
   // By means, since the edge of a letter may shift a single run.
@@ -83,31 +81,32 @@ class Line {
     constexpr std::size_t span = 16;
     constexpr std::size_t distance = 80;
     const std::size_t count = size();
-    if (count < distance + span) return mean(centre_sums_, count, span);
-    const double centre = mean(centre_sums_, count, span);
-    const int middle = rows_[count - span / 2];
+    if (count < distance + span) return mean(&Step::centres, count, span);
+    const double centre = mean(&Step::centres, count, span);
+    const int middle = steps_[count - span / 2].row;
     const double slope =
-        (centre - mean(centre_sums_, count - distance, span)) / (middle - rows_[count - distance - span / 2]);
+        (centre - mean(&Step::centres, count - distance, span)) / (middle - steps_[count - distance - span / 2].row);
     return centre + slope * (row - middle);
   }
 
   // The stem of a letter on the line is thicker.
   bool is_as_thick_as(const PixelRun& run) const {
-    return run.length() <= 1.5 * mean(length_sums_, size(), 16) + most_stray;
+    return run.length() <= 1.5 * mean(&Step::lengths, size(), 16) + most_stray;
   }
 
   // Where it runs within a letter, it may have met the bar of an "e".
   void paint(CImage& image, int text_height) const {
     for (std::size_t from = 0, to = 0; from < size(); from = to) {
-      while (++to < size() && rows_[to] == rows_[to - 1] + 1) {
+      while (++to < size() && steps_[to].row == steps_[to - 1].row + 1) {
       }
       const double excess = static_cast<int>(to - from) < text_height ? 0.5 : 1;
       for (std::size_t i = from; i < to; ++i) {
-        const double most = mean(length_sums_, std::min(i + 24, size()), 48) + excess;
-        if (runs_[i].length() <= most) fill_bits(image.row(rows_[i]), runs_[i].start, runs_[i].end, true);
+        const double most = mean(&Step::lengths, std::min(i + 24, size()), 48) + excess;
+        const PixelRun& run = steps_[i].run;
+        if (run.length() <= most) fill_bits(image.row(steps_[i].row), run.start, run.end, true);
       }
     }
-    const int thickness = static_cast<int>(std::lround(mean(length_sums_, size(), size())));
+    const int thickness = static_cast<int>(std::lround(mean(&Step::lengths, size(), size())));
     for (const Crossing& crossing : crossings_) {
       const bool is_other_line = crossing.least_width > widest_letter_stroke * text_height &&
                                  crossing.end_row - crossing.first_row <= thickest_line * text_height + 2;
@@ -122,10 +121,11 @@ class Line {
     for (const tagRECT& foothold : footholds_) image.FillRect(&foothold, 1);
     for (std::size_t i = 0; i < size(); ++i) {
       const std::size_t end = std::min(i + 24, size());
-      const double thickness = mean(length_sums_, end, 48);
-      if (runs_[i].length() <= thickness + 1) continue;
-      const int start = static_cast<int>(std::lround(mean(centre_sums_, end, 48) - thickness / 2));
-      const tagRECT foothold{start, rows_[i], start + static_cast<int>(std::lround(thickness)), rows_[i] + 1};
+      const double thickness = mean(&Step::lengths, end, 48);
+      if (steps_[i].run.length() <= thickness + 1) continue;
+      const int start = static_cast<int>(std::lround(mean(&Step::centres, end, 48) - thickness / 2));
+      const int row = steps_[i].row;
+      const tagRECT foothold{start, row, start + static_cast<int>(std::lround(thickness)), row + 1};
       image.FillRect(&foothold, 1);
     }
   }
@@ -137,16 +137,23 @@ class Line {
 
   tagRECT box() const {
     tagRECT box;
-    for (std::size_t i = 0; i < size(); ++i) box |= tagRECT{runs_[i].start, rows_[i], runs_[i].end, rows_[i] + 1};
+    for (const Step& step : steps_) box |= tagRECT{step.run.start, step.row, step.run.end, step.row + 1};
     return box;
   }
 
  private:
+  struct Step {
+    int row;
+    PixelRun run;
+    int lengths;  // of the runs so far, in sum
+    double centres;
+  };
+
   // Rows where a letter lies on one side only are the line's own.
   void settle_crossing(int row, const PixelRun& next) {
     const int first_row = row - static_cast<int>(passed_.size());
-    const double thickness = mean(length_sums_, size(), 16);
-    const double centre = mean(centre_sums_, size(), 4);
+    const double thickness = mean(&Step::lengths, size(), 16);
+    const double centre = mean(&Step::centres, size(), 4);
     const double step = ((next.start + next.end) / 2.0 - centre) / static_cast<double>(passed_.size() + 2);
     int least_width = max_image_side;
     for (int i = 0; i < std::ssize(passed_); ++i) {
@@ -166,17 +173,19 @@ class Line {
     passed_.clear();
   }
 
-  // Of the last `span` runs before `end`.
   template <typename Sum>
-  static double mean(const std::vector<Sum>& sums, std::size_t end, std::size_t span) {
-    const std::size_t from = end - std::min(end, span);
-    return static_cast<double>(sums[end] - sums[from]) / static_cast<double>(end - from);
+  Sum sum_before(Sum Step::*sum, std::size_t end) const {
+    return end == 0 ? 0 : steps_[end - 1].*sum;
   }
 
-  std::vector<int> rows_;
-  std::vector<PixelRun> runs_;
-  std::vector<double> centre_sums_{0};
-  std::vector<int> length_sums_{0};
+  // Of the last `span` runs before `end`.
+  template <typename Sum>
+  double mean(Sum Step::*sum, std::size_t end, std::size_t span) const {
+    const std::size_t from = end - std::min(end, span);
+    return static_cast<double>(sum_before(sum, end) - sum_before(sum, from)) / static_cast<double>(end - from);
+  }
+
+  std::vector<Step> steps_;
   std::vector<Crossing> crossings_;
   std::vector<tagRECT> footholds_;
   std::vector<tagRECT> passages_;
@@ -185,16 +194,38 @@ class Line {
 };
 
 struct InkRow {
-  int y;
-  std::span<const PixelRun> runs;
-  std::vector<bool> is_taken = std::vector<bool>(runs.size());
+  InkRow(int y, std::span<const PixelRun> runs, int width) : y(y), runs(runs), is_taken(runs.size()) {
+    first_in_stretch_.reserve(width / stretch + 1);
+    auto run = runs.begin();
+    for (int x = 0; x <= width; x += stretch) {
+      while (run != runs.end() && run->end < x) ++run;
+      first_in_stretch_.push_back(run);
+    }
+  }
+
+  // The first run that ends at x or beyond. Thousands of lines may ask in each row.
+  std::span<const PixelRun>::iterator first_up_to(double x) const {
+    const auto stretches = static_cast<int>(first_in_stretch_.size());
+    auto run = first_in_stretch_[std::clamp(static_cast<int>(x) / stretch, 0, stretches - 1)];
+    while (run != runs.end() && run->end < x) ++run;
+    return run;
+  }
+
+  const int y;
+  const std::span<const PixelRun> runs;
+  std::vector<bool> is_taken;
+
+ private:
+  static constexpr int stretch = 16;
+
+  std::vector<std::span<const PixelRun>::iterator> first_in_stretch_;
 };
 
 // False where the line ends.
 bool go_on(Line& line, InkRow& row, int text_height) {
   const double centre = line.expected_centre(row.y);
-  const auto first = std::ranges::lower_bound(row.runs, centre - most_stray, {}, &PixelRun::end);
-  for (auto run = first; run != row.runs.end() && run->start <= centre + most_stray; ++run) {
+  for (auto run = row.first_up_to(centre - most_stray); run != row.runs.end() && run->start <= centre + most_stray;
+       ++run) {
     if (run->length() > thickest_line * text_height || !line.is_as_thick_as(*run)) {
       line.pass(*run);
       return !line.is_lost(text_height);
@@ -211,21 +242,30 @@ bool go_on(Line& line, InkRow& row, int text_height) {
 }
 
 std::vector<Line> lines_down(const CImage& image, int text_height) {
+  using Lines = std::vector<std::unique_ptr<Line>>;
   const RunTable table(image);
   std::vector<Line> found;
-  std::vector<std::unique_ptr<Line>> open;
-  const auto close = [&](std::unique_ptr<Line>& line) {
+  const auto close = [&](const std::unique_ptr<Line>& line) {
     if (line->length() >= shortest_line * text_height && line->is_unbroken()) found.push_back(std::move(*line));
-    line.reset();
   };
+  // The longest chooses first, since the stem of a letter may set out on a line too.
+  const auto is_longer = [](const auto& a, const auto& b) { return a->size() > b->size(); };
+  Lines open;
   for (int y = table.top(); y < table.bottom(); ++y) {
-    InkRow row{.y = y, .runs = table.row(y)};
-    // The longest chooses first, since the stem of a letter may set out on a line too.
-    std::ranges::stable_sort(open, std::greater(), [](const auto& line) { return line->size(); });
+    InkRow row(y, table.row(y), image.width());
+    Lines grown;
+    Lines waiting;
     for (std::unique_ptr<Line>& line : open) {
-      if (!go_on(*line, row, text_height)) close(line);
+      const std::size_t size = line->size();
+      if (!go_on(*line, row, text_height)) {
+        close(line);
+      } else {
+        (line->size() > size ? grown : waiting).push_back(std::move(line));
+      }
     }
-    std::erase(open, nullptr);
+    open.clear();
+    std::merge(std::move_iterator(waiting.begin()), std::move_iterator(waiting.end()),
+               std::move_iterator(grown.begin()), std::move_iterator(grown.end()), std::back_inserter(open), is_longer);
     for (std::size_t i = 0; i < row.runs.size(); ++i) {
       if (!row.is_taken[i] && row.runs[i].length() <= thickest_line * text_height)
         open.push_back(std::make_unique<Line>(y, row.runs[i]));
