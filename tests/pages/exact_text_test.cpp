@@ -49,7 +49,7 @@ TEST(ExactText, TheSignsOfAHeadlineAreNoRules) {
 
 TEST(ExactText, ShortBlanksToFillInAreNotLost) {
   const std::u16string text =
-      u"I, ____, sold it for __ pounds to a friend\nof mine on ___ June. I live at No. __, High\nStreet. My age: __";
+      u"She, __, sold it for __ pounds to a friend\nof mine on ___ June. I live at No. __, High\nStreet. My age: __";
   for (const float points : {9.0f, 12.0f}) {
     const std::unique_ptr<CPage> page = load(grey_scan(render_page(text, {.points = points})));
     ASSERT_EQ(run_steps(*page), RECERR::ok);

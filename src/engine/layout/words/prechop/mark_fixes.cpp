@@ -62,10 +62,12 @@ bool have_like_heights(const CLUMP& a, const CLUMP& b) {
   return approximately_equal_int(a.box.height(), b.box.height(), pair_size_ratio);
 }
 
+// Not across a blank to fill in, as in "I, ____, agree".
 bool is_followed_by_twin(const CLUMP& clump, std::u16string_view set) {
   const CLUMP* next = clump.next();
   return reads_cleanly(&clump, set) && reads_cleanly(next, set) && have_like_heights(clump, *next) &&
-         approximately_equal_int(clump.box.width(), next->box.width(), pair_size_ratio);
+         approximately_equal_int(clump.box.width(), next->box.width(), pair_size_ratio) &&
+         next->box.left - clump.box.right <= clump.box.height();
 }
 
 bool twin_pairs_with_third(const CLUMP& clump, std::u16string_view set) {
