@@ -57,6 +57,15 @@ TEST(ExactText, ShortBlanksToFillInAreNotLost) {
   }
 }
 
+TEST(ExactText, TheHalvesOfAPostCodeStayApart) {
+  for (const std::string_view font : {sans, "DejaVuSans"}) {
+    const std::unique_ptr<CPage> page =
+        load(grey_scan(render_page(u"14 High Street\nBristol BS1 4DJ", {.font = std::string(font)})));
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_THAT(to_utf8(text_of(*page)), testing::HasSubstr("BS1 4DJ")) << font;
+  }
+}
+
 TEST(ExactText, SemicolonsSetOffByASpaceSurvive) {
   const std::string read =
       read_amid_prose(u"They came to the feast; the hall was full; the fire burned; and all was well.",

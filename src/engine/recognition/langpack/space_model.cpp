@@ -100,6 +100,21 @@ void allow_for_digit_pitch(const GapSide& left, const GapSide& right, float pitc
   }
 }
 
+// In most fonts a "1" is far narrower than its cell, and "11" must not fall apart. But where it has a broad foot, as in
+// "BS1 4DJ", a gap as wide as the spaces is one. A space is half a digit wide; where that cannot be, the spaces are not
+// well known.
+void allow_for_broad_digits(const GapSide& left, const GapSide& right, Spacing& spacing) {
+  constexpr float least_share_of_space = 0.8f;
+  const I2BOX& first = left.group->box;
+  const I2BOX& second = right.group->box;
+  const float pitch = 2 * (spacing.space - spacing.kern);
+  const bool knows_spaces = pitch >= static_cast<float>(std::max(first.width(), second.width()));
+  const auto gap = static_cast<float>(second.left - first.right);
+  if (!knows_spaces || gap < least_share_of_space * spacing.space) return;
+  const float blank_in_cells = pitch - static_cast<float>(first.width() + second.width()) / 2;
+  spacing.gap_correction = std::max(spacing.gap_correction, std::min(spacing.kern - blank_in_cells, 0.0f));
+}
+
 void bound_deviations(Spacing& spacing, bool between_letters) {
   constexpr double min_kern_dev = 0.5;
   constexpr double min_space_dev = 1.0;
@@ -210,6 +225,7 @@ std::optional<SpaceThreshold> LANGPACK::compute_space_thr(const GapSide& left, c
           : backward_kern_size(0, spacing.space, italic, *left.choice, *right.choice, digit_pitch > 0);
   spacing.gap_correction = left_ch == u'•' ? 0 : std::max(-spacing.space, std::min(correction, spacing.space));
 
+  if (digit_pitch <= 0 && is_single_digit(left) && is_single_digit(right)) allow_for_broad_digits(left, right, spacing);
   if (digit_pitch > 0) {
     allow_for_digit_pitch(left, right, digit_pitch, spacing);
   } else if (stats->digit_gap.count > 0 && is_digit(left) && is_digit(right)) {
