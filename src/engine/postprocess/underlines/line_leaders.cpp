@@ -104,9 +104,9 @@ class LeaderFinder {
   // A blank to fill in hangs below the zone where the last line has no descenders.
   bool lies_in_zone(const Leader& leader, int index, const CZone& zone) const {
     if (zone.RectInZone(leader.rect)) return true;
-    const bool is_whole_line = leader.rect.left == leader.line->x1 && leader.rect.right == leader.line->x2;
+    const bool begins_at_word = leader.rect.left == leader.line->x1;
     const int lift = leader.rect.bottom - letters_[index].baseline;
-    return is_whole_line && lift > 0 && zone.RectInZone(leader.rect.moved(0, -lift));
+    return begins_at_word && lift > 0 && zone.RectInZone(leader.rect.moved(0, -lift));
   }
 
   bool fits(const Leader& leader, int index, const tagRECT& probe) const {
