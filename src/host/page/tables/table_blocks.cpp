@@ -241,30 +241,42 @@ bool has_bold_heading(const TableBlock& block) {
   return std::ranges::all_of(block[0], &TextPiece::bold) && std::ranges::none_of(block[1], &TextPiece::bold);
 }
 
-bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<const RLINE> rules) {
-  const auto rows = std::ranges::count_if(block, [&](const PieceLine& line) { return is_row(line, gutters); });
-  const std::vector<BlockColumn> columns = columns_of(block, gutters);
-  const bool two_columns = columns.size() == 2;
-  const bool ruled = !row_rules_in(bounds_of(block), rules).empty();
-  if (has_parted_comments(columns)) return true;
-  const double least_share = columns.back().holds_prices() ? least_priced_share : least_aligned_share;
-  if (rows < least_rows - !two_columns || (!ruled && rows < least_share * block.size())) return false;
-  if (std::ranges::count_if(block, is_code) >= least_code_share * block.size()) return false;
-  if (2 * std::ranges::count_if(block, is_contents_entry) >= std::ssize(block)) return false;
-  // A running head and a widely spaced formula a few lines below it are no two rows.
-  const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
-  if (rows < least_rows && std::ranges::any_of(block, runs_across)) return false;
-  if (columns[0].counts_up() && !ruled && std::ranges::count_if(columns, &BlockColumn::holds_figures) == 1)
-    return false;
-  if (!ruled && std::ranges::all_of(columns, &BlockColumn::holds_index_entries)) return false;
-  if (std::ranges::any_of(columns, &BlockColumn::holds_figures)) return true;
+// Text that stands in columns but is read line by line.
+bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, bool ruled) {
+  if (std::ranges::count_if(block, is_code) >= least_code_share * block.size()) return true;
+  if (2 * std::ranges::count_if(block, is_contents_entry) >= std::ssize(block)) return true;
+  if (ruled) return false;
+  const bool has_line_numbers =
+      columns[0].counts_up() && std::ranges::count_if(columns, &BlockColumn::holds_figures) == 1;
+  return has_line_numbers || std::ranges::all_of(columns, &BlockColumn::holds_index_entries);
+}
 
+// Without figures, two texts side by side look much like a table of two columns.
+bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
+                       std::ptrdiff_t rows, bool ruled) {
   if (rows < least_rows || (!ruled && has_text_beside_list(block, gutters))) return false;
   if (ruled || columns[0].holds_labels()) return true;
   if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
   if (has_bold_heading(block)) return true;
-  if (!two_columns) return !has_even_pitch(columns);
+  if (columns.size() != 2) return !has_even_pitch(columns);
   return rows >= least_rows_of_two_texts && columns[1].mean_length() >= least_length_ratio * columns[0].mean_length();
+}
+
+bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<const RLINE> rules) {
+  const auto rows = std::ranges::count_if(block, [&](const PieceLine& line) { return is_row(line, gutters); });
+  const std::vector<BlockColumn> columns = columns_of(block, gutters);
+  const bool ruled = !row_rules_in(bounds_of(block), rules).empty();
+  if (has_parted_comments(columns)) return true;
+  const double least_share = columns.back().holds_prices() ? least_priced_share : least_aligned_share;
+  const bool two_columns = columns.size() == 2;
+  if (rows < least_rows - !two_columns || (!ruled && rows < least_share * block.size())) return false;
+  // A running head and a widely spaced formula a few lines below it are no two rows.
+  const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
+  if (rows < least_rows && std::ranges::any_of(block, runs_across)) return false;
+
+  if (is_listing(block, columns, ruled)) return false;
+  return std::ranges::any_of(columns, &BlockColumn::holds_figures) ||
+         is_table_of_texts(block, gutters, columns, rows, ruled);
 }
 
 // The x at which a price list or an index goes on in a second column of the same make.
