@@ -250,6 +250,12 @@ std::vector<Line> lines_down(const CImage& image, int text_height) {
   };
   // The longest chooses first, since the stem of a letter may set out on a line too.
   const auto is_longer = [](const auto& a, const auto& b) { return a->size() > b->size(); };
+  // Spares following most strokes of letters.
+  const auto goes_on_below = [&](const PixelRun& run, int y) {
+    const std::span<const PixelRun> below = table.row(y + text_height);
+    const auto next = std::ranges::lower_bound(below, run.start, {}, &PixelRun::end);
+    return next != below.end() && next->start <= run.end;
+  };
   Lines open;
   for (int y = table.top(); y < table.bottom(); ++y) {
     InkRow row(y, table.row(y), image.width());
@@ -267,7 +273,7 @@ std::vector<Line> lines_down(const CImage& image, int text_height) {
     std::merge(std::move_iterator(waiting.begin()), std::move_iterator(waiting.end()),
                std::move_iterator(grown.begin()), std::move_iterator(grown.end()), std::back_inserter(open), is_longer);
     for (std::size_t i = 0; i < row.runs.size(); ++i) {
-      if (!row.is_taken[i] && row.runs[i].length() <= thickest_line * text_height)
+      if (!row.is_taken[i] && row.runs[i].length() <= thickest_line * text_height && goes_on_below(row.runs[i], y))
         open.push_back(std::make_unique<Line>(y, row.runs[i]));
     }
   }
