@@ -6,6 +6,7 @@
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/outlines/metrics.h"
+#include "engine/model/edit/clump_edit.h"
 
 namespace zelk {
 namespace {
@@ -16,16 +17,10 @@ bool is_more_than_speck(const CLUMP& clump) {
   return clump.first_outline() && clump.first_outline()->count > pparse_speck_max_steps;
 }
 
-}  // namespace
-
-std::optional<int> find_clumps_in_block(CLUMP_LIST& clumps, POLY_REGN& region, bool keep) {
-  const bool is_own_list = &clumps == &region.clumps;
-  if (!is_own_list) CLUMP::fast_centrement(region, clumps, region.clumps);
+// Empty if the region is refused.
+std::optional<int> take_over_outlines(POLY_REGN& region, bool keep) {
   align_clump_orientation(region);
-  if (!keep && std::ranges::none_of(region.clumps, is_more_than_speck)) {
-    if (!is_own_list) clumps.splice_front(region.clumps);
-    return std::nullopt;
-  }
+  if (!keep && std::ranges::none_of(region.clumps, is_more_than_speck)) return std::nullopt;
 
   POLY_BASE_LIST outlines;
   int tally = 0;
@@ -38,6 +33,50 @@ std::optional<int> find_clumps_in_block(CLUMP_LIST& clumps, POLY_REGN& region, b
   region.add_children(outlines);
   region.set_region_flag(REGN_FLAGS::inverse, inverse_balance > 0);
   region.text_tally = tally;
+  return tally;
+}
+
+}  // namespace
+
+std::optional<int> find_clumps_in_block(CLUMP_LIST& clumps, POLY_REGN& region, bool keep) {
+  const bool is_own_list = &clumps == &region.clumps;
+  if (!is_own_list) CLUMP::fast_centrement(region, clumps, region.clumps);
+  const std::optional<int> tally = take_over_outlines(region, keep);
+  if (!tally && !is_own_list) clumps.splice_front(region.clumps);
+  return tally;
+}
+
+BlockClumps::BlockClumps(CLUMP_LIST& clumps) : clumps_(clumps) {
+  for (CLUMP& clump : clumps) {
+    places_.push_back({&clump, static_cast<int>(places_.size())});
+    rows_.add(clump.box.top, clump.box.bottom);
+  }
+}
+
+std::optional<int> BlockClumps::find_in(POLY_REGN& region) {
+  std::vector<Place*> places;
+  for (const int index : rows_.near(region.box.top, region.box.bottom)) {
+    if (places_[index].clump) places.push_back(&places_[index]);
+  }
+  std::ranges::sort(places, {}, &Place::order);
+  std::vector<CLUMP*> clumps;
+  for (const Place* place : places) clumps.push_back(place->clump);
+  move_clumps_inside(region, clumps, region.clumps);
+
+  const int found = static_cast<int>(std::ranges::count(clumps, nullptr));
+  const std::optional<int> tally = take_over_outlines(region, false);
+  if (!tally) {
+    clumps_.splice_front(region.clumps);
+    first_order_ -= found;
+  }
+  for (int i = 0, order = first_order_; i < std::ssize(clumps); ++i) {
+    if (clumps[i]) continue;
+    if (tally) {
+      places[i]->clump = nullptr;
+    } else {
+      places[i]->order = order++;
+    }
+  }
   return tally;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 
 #include "engine/model/clump/candidate.h"
 
@@ -23,6 +24,9 @@ void copy_clump_range(CLUMP* first, CLUMP* last, CLUMP_LIST& to, POLY_BASE_LIST&
 // Appends copies of `first` up to `end`, and of `end` itself, that share the outlines but lack `leave_out` and, in the
 // first `count` clumps, those of at most `min_area`. Candidates that lost ink lose their choices.
 void nr_clump_range(CLUMP* first, int count, CLUMP* end, int min_area, const POLY_BASE* leave_out, CLUMP_LIST& to);
+
+// Moves the clumps whose centres lie inside the outline, and leaves null in their places.
+void move_clumps_inside(const POLY_BASE& outline, std::span<CLUMP*> clumps, CLUMP_LIST& to);
 
 // Check the links between chop points and report faults, but only while the trace log is on.
 void assert_mutual_chops(const POLY_STEP& outline);

@@ -1,6 +1,7 @@
 // Moves, deletes and copies clumps while keeping the candidates that start, end or pass there consistent.
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "engine/geometry/region/region.h"
@@ -146,22 +147,25 @@ void nr_clump_range(CLUMP* first, int count, CLUMP* end, int min_area, const POL
 }
 
 void CLUMP::fast_centrement(const POLY_BASE& outline, CLUMP_LIST& from, CLUMP_LIST& to) {
+  std::vector<CLUMP*> clumps = from.pointers();
+  move_clumps_inside(outline, clumps, to);
+}
+
+void move_clumps_inside(const POLY_BASE& outline, std::span<CLUMP*> clumps, CLUMP_LIST& to) {
   const I2BOX reach = outline.box.grown(centrement_margin, centrement_margin);
-  std::vector<CLUMP*> candidates;
   std::vector<WIND_REC> queries;
-  for (CLUMP& clump : from) {
+  for (int index = 0; index < std::ssize(clumps); ++index) {
+    CLUMP& clump = *clumps[index];
     if (!reach.contains(clump.box)) continue;
     const I2COORD centre = clump.clump_centre_coord();
     if (!outline.box.contains(centre)) continue;
-    queries.push_back(
-        {.outline = clump.first_outline(), .index = static_cast<int>(candidates.size()), .point = centre});
-    candidates.push_back(&clump);
+    queries.push_back({.outline = clump.first_outline(), .index = index, .point = centre});
   }
   if (queries.empty()) return;
   outline.fast_winding(queries);
   std::ranges::sort(queries, {}, &WIND_REC::index);
   for (const WIND_REC& query : queries) {
-    if (query.winding != 0) to.push_back(take_from_list(candidates[query.index]));
+    if (query.winding != 0) to.push_back(take_from_list(std::exchange(clumps[query.index], nullptr)));
   }
 }
 

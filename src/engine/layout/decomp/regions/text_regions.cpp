@@ -80,10 +80,11 @@ void adopt_text_areas(POLY_REGN& block, CellMap& map) {
   POLY_BASE_LIST areas = find_text_regions(map, false);
   clear_map_bits(map, text_directions);
   areas.sort(sort_by_area);
+  BlockClumps clumps(block.clumps);
   while (auto area = areas.pop_front()) {
     POLY_REGN& region = *area->as<POLY_REGN>();
     region.move(map.origin());
-    const std::optional<int> tally = find_clumps_in_block(block.clumps, region, false);
+    const std::optional<int> tally = clumps.find_in(region);
     if (!tally) continue;
     clip_region(region, block.box);
     block.add_child(std::move(area));
