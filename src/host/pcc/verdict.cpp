@@ -156,7 +156,7 @@ std::vector<int> Verdict::runners_up(int first) const {
 
 // The first score says how sure the shape is: that an o may also be an O does not make it a poor o.
 PccAnswer Verdict::best() const {
-  const auto shape = static_cast<int>(std::ranges::max_element(of_shape_) - of_shape_.begin());
+  const auto shape = static_cast<int>(std::ranges::find(of_shape_, std::ranges::max(of_shape_)) - of_shape_.begin());
   const int first = likeliest_of_shape(shape);
   const char16_t code = classes_[first].code;
   if (of_shape_[shape] < usable_probability) return {.candidates = {candidate(code, unusable_score), unused, unused}};

@@ -61,6 +61,7 @@ class Line {
     gap_ = 0;
     steps_.push_back({row, run, sum_before(&Step::lengths, size()) + run.length(),
                       sum_before(&Step::centres, size()) + (run.start + run.end) / 2.0});
+    find_course();
   }
   void pass(const PixelRun& wider) { passed_.push_back(wider); }
   void pass_gap() { ++gap_; }
@@ -76,18 +77,7 @@ class Line {
   bool is_unbroken() const { return std::ssize(steps_) >= least_followed * length(); }
   const std::vector<Crossing>& crossings() const { return crossings_; }
 
-  // By means, since the edge of a letter may shift a single run.
-  double expected_centre(int row) const {
-    constexpr std::size_t span = 16;
-    constexpr std::size_t distance = 80;
-    const std::size_t count = size();
-    if (count < distance + span) return mean(&Step::centres, count, span);
-    const double centre = mean(&Step::centres, count, span);
-    const int middle = steps_[count - span / 2].row;
-    const double slope =
-        (centre - mean(&Step::centres, count - distance, span)) / (middle - steps_[count - distance - span / 2].row);
-    return centre + slope * (row - middle);
-  }
+  double expected_centre(int row) const { return centre_ + slope_ * (row - middle_); }
 
   // The stem of a letter on the line is thicker.
   bool is_as_thick_as(const PixelRun& run) const {
@@ -149,6 +139,18 @@ class Line {
     double centres;
   };
 
+  // By means, since the edge of a letter may shift a single run.
+  void find_course() {
+    constexpr std::size_t span = 16;
+    constexpr std::size_t distance = 80;
+    const std::size_t count = size();
+    centre_ = mean(&Step::centres, count, span);
+    if (count < distance + span) return;
+    middle_ = steps_[count - span / 2].row;
+    slope_ =
+        (centre_ - mean(&Step::centres, count - distance, span)) / (middle_ - steps_[count - distance - span / 2].row);
+  }
+
   // Rows where a letter lies on one side only are the line's own.
   void settle_crossing(int row, const PixelRun& next) {
     const int first_row = row - static_cast<int>(passed_.size());
@@ -186,6 +188,9 @@ class Line {
   }
 
   std::vector<Step> steps_;
+  double centre_ = 0;  // in the row `middle_`
+  double slope_ = 0;
+  int middle_ = 0;
   std::vector<Crossing> crossings_;
   std::vector<tagRECT> footholds_;
   std::vector<tagRECT> passages_;
@@ -216,7 +221,7 @@ struct InkRow {
   std::vector<bool> is_taken;
 
  private:
-  static constexpr int stretch = 16;
+  static constexpr int stretch = 4;
 
   std::vector<std::span<const PixelRun>::iterator> first_in_stretch_;
 };
