@@ -166,7 +166,7 @@ class Line {
       const tagRECT own{static_cast<int>(std::lround(left)), first_row + i,
                         static_cast<int>(std::lround(left + thickness)), first_row + i + 1};
       if (on_left && on_right) {
-        passages_.push_back(own.grown(seam_reach, 0));
+        passages_.push_back(own.grown(seam_reach, 2));
       } else {
         footholds_.push_back(own);
       }
