@@ -74,8 +74,14 @@ void fill_bits(std::uint8_t* row, int from, int to, bool value) {
   }
 }
 
-CImage::CImage(const CImage& other) : CImage(other.blank_like(other.size(), other.resolution())) {
-  paste(0, 0, other, other.bounds());
+CImage::CImage(const CImage& other)
+    : layout_(other.layout_), storage_(other.storage_), palette_(other.palette_), parent_page_(other.parent_page_) {
+  if (!storage_.empty()) {
+    layout_.data = storage_.data();
+  } else {  // pixels that are only attached
+    *this = other.blank_like(other.size(), other.resolution());
+    paste(0, 0, other, other.bounds());
+  }
 }
 
 CImage& CImage::operator=(const CImage& other) { return *this = CImage(other); }
