@@ -11,6 +11,7 @@
 #include "host/base/band_index.h"
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
+#include "host/image/morphology.h"
 
 namespace zelk {
 namespace {
@@ -126,15 +127,9 @@ std::vector<Stroke> strokes_of(const Components& components, Choice is_chosen) {
   return strokes;
 }
 
-std::vector<Stroke> solid_strokes(const CImage& image, int least_run, int max_width) {
-  CImage long_runs(image.size(), image.resolution(), 1);
-  const RunTable runs(image);
-  for (int y = runs.top(); y < runs.bottom(); ++y) {
-    for (const PixelRun& run : runs.row(y)) {
-      if (run.length() >= least_run) fill_bits(long_runs.row(y), run.start, run.end, true);
-    }
-  }
-  std::vector<Stroke> strokes = strokes_of(Components(long_runs), [](const Component&) { return true; });
+// Of an image that holds nothing but long level runs.
+std::vector<Stroke> solid_strokes(const CImage& runs, int max_width) {
+  std::vector<Stroke> strokes = strokes_of(Components(runs), [](const Component&) { return true; });
   std::erase_if(strokes, [&](const Stroke& stroke) { return stroke.width > max_width; });
   return strokes;
 }
@@ -182,9 +177,12 @@ class RuleSearch {
       dash.dashes = 1;
       dash.ends_in_dash = true;
     }
-    CImage rest = image_;
-    components.paint(rest, false, is_dash);
-    std::ranges::move(solid_strokes(rest, along(long_run), across(thickest_rule)), std::back_inserter(found));
+    CImage solid(image_.size(), image_.resolution(), 1);
+    const int least_run = along(long_run);
+    components.for_each_run([&](int number, int y, const PixelRun& run) {
+      if (run.length() >= least_run && !is_dash(components[number])) fill_bits(solid.row(y), run.start, run.end, true);
+    });
+    std::ranges::move(solid_strokes(solid, across(thickest_rule)), std::back_inserter(found));
     std::ranges::stable_sort(found, {}, &Stroke::left);
     return found;
   }
@@ -285,7 +283,8 @@ std::vector<RECLINE> ImgSearchLine(const CImage& image, const tagRECT* area, Lin
   const bool vertical = direction == LineDirection::vertical;
   if (vertical) part = transposed(part);
   // Half the length lets a stroke step sideways once.
-  for (const Stroke& stroke : solid_strokes(part, std::max(limits.min_length / 2, 2), limits.max_width)) {
+  const CImage runs = long_runs(part, std::max(limits.min_length / 2, 2));
+  for (const Stroke& stroke : solid_strokes(runs, limits.max_width)) {
     if (stroke.length() < limits.min_length || stroke.length() > limits.max_length) continue;
     lines.push_back(vertical ? stood_upright(stroke.line()) : stroke.line());
   }

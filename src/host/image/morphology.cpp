@@ -112,18 +112,22 @@ void open_by_square(CImage& image, int size) {
   filter_by_square(image, pixOpenCompBrickDwa, size);
 }
 
-CImage long_strokes(const CImage& image, int length) {
-  const auto long_runs = [&](CImage rows) {
-    const RunTable runs(rows);
-    for (int y = runs.top(); y < runs.bottom(); ++y) {
-      for (const PixelRun& run : runs.row(y)) {
-        if (run.length() < length) fill_bits(rows.row(y), run.start, run.end, false);
-      }
+CImage long_runs(const CImage& image, int length) {
+  CImage result(image.size(), image.resolution(), 1);
+  std::vector<PixelRun> runs;
+  for (int y = 0; y < image.height(); ++y) {
+    runs.clear();
+    append_runs(image.row(y), 0, image.width(), true, runs);
+    for (const PixelRun& run : runs) {
+      if (run.length() >= length) fill_bits(result.row(y), run.start, run.end, true);
     }
-    return rows;
-  };
-  CImage strokes = long_runs(image);
-  OrImgs(strokes, transposed(long_runs(transposed(image))));
+  }
+  return result;
+}
+
+CImage long_strokes(const CImage& image, int length) {
+  CImage strokes = long_runs(image, length);
+  OrImgs(strokes, transposed(long_runs(transposed(image), length)));
   return strokes;
 }
 

@@ -21,7 +21,9 @@ void Median(CImage& image);
 // Keeps only the set pixels that a square of side `size` can cover.
 void open_by_square(CImage& image, int size);
 
-// The set pixels that lie in a level or an upright run of at least `length`.
+// The level runs of at least `length` set pixels.
+CImage long_runs(const CImage& image, int length);
+// The same with upright runs too.
 CImage long_strokes(const CImage& image, int length);
 
 // A pixel's new value by its 3 x 3 neighbourhood: bit 0 is the top left pixel, bit 4 the centre, bit 8 bottom right.
