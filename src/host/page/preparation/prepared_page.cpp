@@ -109,12 +109,13 @@ class Preparation {
   bool is_grey() const { return page_.bits_per_pixel() == 8; }
 
   void take_input(CImage input) {
-    if (bilevel_input_) {
+    const bool is_colour = input.bits_per_pixel() == 24;
+    if (bilevel_input_ || (!is_colour && !input.IsPalette())) {
       page_ = std::move(input);
     } else {
       page_.ConvertImageArea(input, 8);
-      shaded_ = options_.keep_colour && input.bits_per_pixel() == 24 ? std::move(input) : page_;
     }
+    if (!bilevel_input_) shaded_ = is_colour && options_.keep_colour ? std::move(input) : page_;
     resize(square_size_);
     melt_fine_patterns(page_);
     if (is_light_on_dark(page_)) page_.InvertRect();
