@@ -36,15 +36,21 @@ bool continues_text_line(const HLINE_REC& line, std::span<const LETTER> letters)
   });
 }
 
+// A ledger's text stands close to the rules, whose pieces in empty cells would pass for blanks.
+bool has_ruled_columns(const CTable& table) {
+  return std::ranges::any_of(table.vertical_splitters(),
+                             [](const Splitter& column) { return column.style != LineStyle::none; });
+}
+
 void claim_row_rules(std::span<HLINE_REC> lines, std::span<const LETTER> letters, const tagRECT& table,
-                     const Splitter& boundary) {
+                     const Splitter& boundary, bool may_have_blanks) {
   const tagRECT strip = tagRECT{boundary.start, boundary.position, boundary.end, boundary.position}
                             .moved(table.left, table.top)
                             .grown(0, row_rule_reach);
   for (HLINE_REC& line : lines) {
     if (!may_be_row_rule(line, table) || !segment_touches_rect(line, strip)) continue;
     // Without descenders the last row ends where its blanks are.
-    if (continues_text_line(line, letters) && is_blank_to_fill_in(line, letters)) continue;
+    if (may_have_blanks && continues_text_line(line, letters) && is_blank_to_fill_in(line, letters)) continue;
     line.uses = LineUse::table_rule;
     if (line.partner) lines[*line.partner].uses = LineUse::table_rule;
   }
@@ -75,10 +81,13 @@ void apply_table_splitters(CPage& page, std::span<HLINE_REC> lines) {
     if (zone.type != ZONETYPE::table || !zone.table) continue;
     const tagRECT& table = zone.bounds();
     const std::span<const LETTER> letters = page.GetText();
+    const bool may_have_blanks = !has_ruled_columns(*zone.table);
     for (const Splitter& boundary : zone.table->horizontal_splitters()) {
-      claim_row_rules(lines, letters, table, boundary);
+      claim_row_rules(lines, letters, table, boundary, may_have_blanks);
     }
-    for (const int edge : {0, table.height()}) claim_row_rules(lines, letters, table, {edge, 0, table.width()});
+    for (const int edge : {0, table.height()}) {
+      claim_row_rules(lines, letters, table, {edge, 0, table.width()}, may_have_blanks);
+    }
     for (const Splitter& boundary : zone.table->vertical_splitters()) cut_at_column(lines, letters, table, boundary);
     zone.table->Sort();
   }

@@ -140,6 +140,18 @@ TEST_F(Leaders, FillTheLastBlankOfAList) {
   EXPECT_EQ(run(), "name<solid> of\n");
 }
 
+TEST_F(Leaders, AreNotMadeOfTheRulesCloseUnderTheTextOfALedger) {
+  std::vector<CELL_INFO> cells(2);
+  cells[0].rect = {0, 0, 225, 105};
+  cells[0].right.style = LineStyle::single;
+  cells[1].rect = {225, 0, 400, 105};
+  page.OCRZone(0) = CZone(ZONETYPE::table, {90, 100, 490, 205});
+  page.OCRZone(0).table.emplace(cells);
+  type(100, 200, u"name        of");
+  add_rule({190, 202}, {310, 202});
+  EXPECT_EQ(run(), "name of\n");
+}
+
 TEST_F(Leaders, AreFoundByTheirColumnWhenTheyStartFarFromTheWord) {
   type(100, 100, u"One                        1");
   type(100, 200, u"Two                        2");
