@@ -36,7 +36,8 @@ constexpr double most_stray = 1.5;      // in pixels, from the way that the line
 constexpr double least_followed = 0.5;  // of the line; the rest lies in letters
 constexpr int least_lines = 4;
 
-constexpr double least_gain = 1.2;  // in letters that stand free
+constexpr double least_gain = 1.2;     // in letters that stand free
+constexpr double densest_print = 1.5;  // in letters for the square of their height
 
 // Of the letters among the lines.
 constexpr int least_crossed_letters = 8;
@@ -416,11 +417,8 @@ class ThinLines {
   Ruling level_;
 };
 
-// The faint pattern on a slide's ground crosses the letters too, but does not join them.
-bool frees_letters(const CImage& wiped, const CImage& visible, const Components& ink) {
-  const int free_before = letters_in_words(mark_boxes(ink));
-  const int free_after = letters_in_words(mark_boxes(Components(without(visible, wiped))));
-  return free_after >= least_gain * free_before + least_crossed_letters;
+double most_letters_held(const tagRECT& box, double text_height) {
+  return densest_print * (box.width() / text_height) * (box.height() / text_height);
 }
 
 }  // namespace
@@ -430,7 +428,14 @@ bool free_letters_from_thin_lines(CImage& page, const Components& ink, int text_
     return std::max(shape.box.width(), shape.box.height()) >= shortest_line * text_height &&
            shape.stroke_width() <= thickest_line * text_height;
   };
-  if (std::ranges::none_of(ink, may_hold_lines)) return false;
+  double most_freed = 0;
+  for (const Component& shape : ink) {
+    if (may_hold_lines(shape)) most_freed += most_letters_held(shape.box, text_height);
+  }
+  if (most_freed < least_crossed_letters) return false;
+  const int free_before = letters_in_words(mark_boxes(ink));
+  const double worth_freeing = least_gain * free_before + least_crossed_letters;
+  if (free_before + most_freed < worth_freeing) return false;
 
   const bool is_grey = page.bits_per_pixel() == 8;
   const CImage visible = is_grey ? ImageCutThreshold(page, faintest_line) : page;
@@ -443,7 +448,9 @@ bool free_letters_from_thin_lines(CImage& page, const Components& ink, int text_
     ImgDilatation8(wiped);
     wiped = without(std::move(wiped), letters);
   }
-  if (wiped.empty() || !frees_letters(wiped, visible, ink)) return false;
+  if (wiped.empty()) return false;
+  // The faint pattern on a slide's ground crosses the letters too, but does not join them.
+  if (letters_in_words(mark_boxes(Components(without(visible, wiped)))) < worth_freeing) return false;
   const RunTable runs(wiped);
   for (int y = runs.top(); y < runs.bottom(); ++y) {
     for (const PixelRun& run : runs.row(y)) {
