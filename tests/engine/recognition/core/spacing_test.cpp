@@ -112,6 +112,9 @@ TEST_F(Spacing, GapsAreJudgedAgainstTheFont) {
       {u"3 . 54", {2, 2, 2}, "3.54"},
       {u"ab 1 23456", {2, 14, 4, 2, 2, 2, 2}, "ab 123456"},
       {u"a b c d e f", {12, 12, 26, 12, 12}, "abc def"},
+      {u"in B O L D type", {2, 26, 12, 12, 12, 26, 2, 2, 2}, "in BOLD type"},
+      {u"row A B A C", {2, 2, 12, 12, 12, 12}, "row A B A C"},
+      {u"N O T E S I.", {12, 12, 12, 12, 14, 2}, "NOTES I."},
   };
   for (const auto& [reading, gaps, mended] : cases) {
     read(reading, gaps);

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/model/clump/candidate.h"
+#include "engine/model/clump/word_spaces.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -116,6 +117,9 @@ void SpacedLetterRuns::count_letter(const CLUMP& letter) {
 void SpacedLetterRuns::collapse(CLUMP& first, CLUMP& last) {
   if (run > 0 && after_break && may_be_letter(last)) count_letter(last);
   if (longest_run < spacing_spacedmin || run_gap_count == 0) return;
+
+  const float letter_space = static_cast<float>(run_gap_sum) / static_cast<float>(run_gap_count);
+  if (WordSpaces(first, last).are_like(letter_space)) return;
 
   const auto limit = static_cast<float>(widest_letter_space * run_gap_sum / run_gap_count);
   if (wordgap_collapse_by_units) {

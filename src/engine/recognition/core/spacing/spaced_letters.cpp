@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/geometry/region/region.h"
+#include "engine/model/clump/word_spaces.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/core/spacing/path_gaps.h"
 #include "host/base/histogram.h"
@@ -37,10 +38,21 @@ std::vector<GRPNCH> lone_chars_from(CLUMP* clump) {
   return chars;
 }
 
-float kern_of(const std::vector<GRPNCH>& chars, int max_gap) {
+HISTOGRAM gaps_between(const std::vector<GRPNCH>& chars, int max_gap) {
   HISTOGRAM gaps(0, max_gap);
   for (std::size_t i = 1; i < chars.size(); ++i) gaps.add(chars[i].group->box.left - chars[i - 1].group->box.right);
-  return gaps.fractile(kern_fractile);
+  return gaps;
+}
+
+WordSpaces word_spaces_around(const std::vector<GRPNCH>& chars) {
+  const auto ends_line = [](const CLUMP* clump) {
+    return !clump || clump->flag({CLUMP_FLAGS::line_end, CLUMP_FLAGS::wide_space});
+  };
+  CLUMP* first = chars.front().group->start;
+  while (!ends_line(first->previous())) first = first->previous();
+  CLUMP* last = chars.back().group->start;
+  while (!ends_line(last->next())) last = last->next();
+  return {*first, *last};
 }
 
 bool judge_spaces(const std::vector<GRPNCH>& chars, float kern, SpacingEdit& edit) {
@@ -65,8 +77,11 @@ bool fix_spaced_letters(int max_gap, SpacingEdit& edit) {
     const std::vector<GRPNCH> chars = lone_chars_from(clump);
     if (chars.empty()) continue;
     const auto letters = std::ranges::count_if(chars, [](GRPNCH lone) { return ChrUIsAlpha(lone.choice->get_ch()); });
-    if (letters >= spacing_spacedmin) made_space |= judge_spaces(chars, kern_of(chars, max_gap), edit);
     clump = chars.back().group->end;
+    if (letters < spacing_spacedmin) continue;
+    const HISTOGRAM gaps = gaps_between(chars, max_gap);
+    if (!word_spaces_around(chars).are_like(gaps.mean()))
+      made_space |= judge_spaces(chars, gaps.fractile(kern_fractile), edit);
   }
   return made_space;
 }

@@ -1,0 +1,47 @@
+#include "engine/model/clump/word_spaces.h"
+
+#include <algorithm>
+
+#include "engine/model/clump/candidate.h"
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+// The mark in "P R E F A C E." makes no longer word of the last letter, nor do the pieces of a broken letter.
+bool is_whole_letter(const CLUMP& clump) {
+  const CLUMPGRP* group = clump.groups.front();
+  const CLASS_CH* choice = group && !group->flag(CLUMPGRP_FLAGS::chopped) ? group->top_nonrej() : nullptr;
+  return choice && ChrUIsAlNum(choice->get_ch());
+}
+
+}  // namespace
+
+WordSpaces::WordSpaces(CLUMP& first, CLUMP& last) {
+  const CLUMP* space_before = nullptr;
+  int letters = 0;  // since that space
+  for (const CLUMP& clump : ClumpRun(&first, last.next())) {
+    if (clump.is_space()) {
+      if (letters > 1) add(clump);
+      space_before = &clump;
+      letters = 0;
+    } else if (is_whole_letter(clump) && ++letters == 2 && space_before) {
+      add(*space_before);
+    }
+  }
+}
+
+void WordSpaces::add(const CLUMP& space) {
+  const int width = space.box.width();
+  narrowest_ = widest_ > 0 ? std::min(narrowest_, width) : width;
+  widest_ = std::max(widest_, width);
+}
+
+bool WordSpaces::are_like(float letter_space) const {
+  constexpr float widest_share = 1.25f;
+  constexpr float narrowest_share = 0.75f;
+  return widest_ > 0 && static_cast<float>(widest_) <= widest_share * letter_space &&
+         static_cast<float>(narrowest_) >= narrowest_share * letter_space;
+}
+
+}  // namespace zelk
