@@ -337,6 +337,7 @@ class List {
   void sort(Compare compare) {
     if (empty() || has_one_member()) return;
     std::vector<Link*> links;
+    links.reserve(size());
     for (iterator it = begin(); it; ++it) links.push_back(it.place_);
     merge_sort(links, [&](Link* a, Link* b) { return compare(*Kind::member(a), *Kind::member(b)); });
     head_.next_link = head_.previous_link = &head_;

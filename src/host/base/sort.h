@@ -28,6 +28,7 @@ void merge_sort(Range&& range, Compare compare) {
   auto* const items = std::data(range);
   const std::size_t count = std::size(range);
   std::vector<std::remove_reference_t<decltype(*items)>> first_run;
+  if (count > 1) first_run.reserve(count);
   for (std::size_t run = 1; run < count; run *= 2) {
     for (std::size_t start = 0; start + run < count; start += 2 * run) {
       auto* out = items + start;
