@@ -38,6 +38,7 @@ constexpr int least_lines = 4;
 
 constexpr double least_gain = 1.2;     // in letters that stand free
 constexpr double densest_print = 1.5;  // in letters for the square of their height
+constexpr double least_ink = 0.15;     // of a letter, on average, in squares of its height
 
 // Of the letters among the lines.
 constexpr int least_crossed_letters = 8;
@@ -417,8 +418,11 @@ class ThinLines {
   Ruling level_;
 };
 
-double most_letters_held(const tagRECT& box, double text_height) {
-  return densest_print * (box.width() / text_height) * (box.height() / text_height);
+// The frame of a page has room for all its letters, but not their ink.
+double most_letters_held(const Component& shape, double text_height) {
+  const double square = text_height * text_height;
+  return std::min(densest_print * static_cast<double>(shape.box.area()), static_cast<double>(shape.area) / least_ink) /
+         square;
 }
 
 }  // namespace
@@ -430,7 +434,7 @@ bool free_letters_from_thin_lines(CImage& page, const Components& ink, int text_
   };
   double most_freed = 0;
   for (const Component& shape : ink) {
-    if (may_hold_lines(shape)) most_freed += most_letters_held(shape.box, text_height);
+    if (may_hold_lines(shape)) most_freed += most_letters_held(shape, text_height);
   }
   if (most_freed < least_crossed_letters) return false;
   const int free_before = letters_in_words(mark_boxes(ink));
