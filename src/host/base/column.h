@@ -19,6 +19,7 @@ struct COLUMN : DLIST_PTR {
   int line_height = 0;
   int line_gap = 0;
   bool part_of_table = false;
+  bool fixed_pitch = false;
 };
 
 using COLUMN_LIST = DLIST<COLUMN>;

@@ -21,6 +21,7 @@ constexpr double least_priced_share = 0.3;    // likewise, where items with thei
 constexpr double least_figure_share = 0.6;    // of a column of figures
 constexpr double least_length_ratio = 2;      // between a column of terms and one of their meanings
 constexpr double pitch_tolerance = 0.15;      // among the columns of a list
+constexpr double greatest_list_offset = 0.4;  // in sizes, between the columns of two lists of one make
 constexpr double least_code_share = 0.3;      // of the lines of a listing
 constexpr double least_counting_share = 0.7;  // of a column of line numbers
 constexpr double least_label_share = 0.7;     // of the first column of a form
@@ -279,19 +280,59 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
          is_table_of_texts(block, gutters, columns, rows, ruled);
 }
 
-// The x at which a price list or an index goes on in a second column of the same make.
+// Entries and what they lead to: a price, a page, or a meaning that is much longer.
+bool is_list(std::span<const BlockColumn> columns) {
+  const BlockColumn& first = columns.front();
+  return std::ranges::any_of(columns, [&](const BlockColumn& column) {
+    return column.holds_figures() != first.holds_figures() ||
+           (!first.holds_figures() && column.mean_length() >= least_length_ratio * first.mean_length());
+  });
+}
+
+// As far from its list's first column as its twin is. Prices keep their right edges in line.
+bool stands_like(const BlockColumn& twin, const BlockColumn& column, int pitch) {
+  const tagRECT box = bounds_of(column.pieces);
+  const tagRECT twin_box = bounds_of(twin.pieces);
+  const double tolerance = greatest_list_offset * column.pieces.front()->size;
+  return std::min(std::abs(twin_box.left - box.left - pitch), std::abs(twin_box.right - box.right - pitch)) <=
+         tolerance;
+}
+
+// "Price" over the prices shows a table, unless both halves have the same headings.
+bool has_headings_of_its_own(std::span<const BlockColumn> columns) {
+  const auto is_headed = [](const BlockColumn& column) {
+    return column.holds_figures() && std::ranges::none_of(column.pieces.front()->text, ChrUIsDigit);
+  };
+  const std::size_t half = columns.size() / 2;
+  return std::ranges::any_of(columns, is_headed) &&
+         !std::ranges::equal(
+             columns.first(half), columns.last(half), {},
+             [](const BlockColumn& column) { return column.pieces.front()->text; },
+             [](const BlockColumn& column) { return column.pieces.front()->text; });
+}
+
+// The x at which a price list, an index or a glossary goes on in a second column of the same make.
 std::optional<int> fold_of(const TableBlock& block, std::span<const int> gutters) {
   const std::vector<BlockColumn> columns = columns_of(block, gutters);
   const std::size_t half = columns.size() / 2;
-  if (columns.size() % 2 != 0 || half < 2 || columns[0].holds_figures() == columns[half - 1].holds_figures()) return {};
+  if (columns.size() % 2 != 0 || half < 2) return {};
+  if (std::ranges::any_of(columns, [](const BlockColumn& column) { return column.pieces.empty(); })) return {};
+  const std::span<const BlockColumn> list = std::span(columns).first(half);
+  const std::span<const BlockColumn> twin = std::span(columns).last(half);
+  if (!is_list(list) || !is_list(twin) || has_headings_of_its_own(columns)) return {};
+  const int pitch = twin[0].left() - list[0].left();
+  bool stand_alike = true;
   for (std::size_t i = 0; i < half; ++i) {
-    const BlockColumn& twin = columns[half + i];
-    if (columns[i].holds_figures() != twin.holds_figures()) return {};
-    if (!is_about(twin.left() - columns[i].left(), columns[half].left() - columns[0].left())) return {};
+    if (list[i].holds_figures() != twin[i].holds_figures()) return {};
+    if (!is_about(twin[i].left() - list[i].left(), pitch)) return {};
+    stand_alike &= stands_like(twin[i], list[i], pitch);
   }
-  // Two columns of one table may be alike by chance, but hardly as wide as well. Item numbers grow wider.
-  const bool numbered = columns[0].counts_up() && columns[half].counts_up();
-  if (!numbered && !is_about(bounds_of(columns[0].pieces).width(), bounds_of(columns[half].pieces).width())) return {};
+  // Two columns of one table may be alike by chance, but hardly as wide or as far apart as well. Item numbers grow
+  // wider.
+  const bool numbered = list[0].counts_up() && twin[0].counts_up();
+  const bool priced = list.front().holds_figures() != list.back().holds_figures();
+  const bool as_wide = is_about(bounds_of(list[0].pieces).width(), bounds_of(twin[0].pieces).width());
+  if (!stand_alike && !(priced && (numbered || as_wide))) return {};
   return gutters[half - 1];
 }
 

@@ -9,6 +9,7 @@
 #include "engine/layout/regions/columns/recursive_cuts.h"
 #include "engine/layout/regions/columns/seeding.h"
 #include "engine/layout/regions/columns/split_by_column.h"
+#include "engine/layout/regions/joins/merge_in_column.h"
 #include "engine/layout/regions/tidy_driver.h"
 #include "engine/model/clump/candidate.h"
 #include "host/image/pixels.h"
@@ -65,6 +66,35 @@ TEST_F(Columns, ALoneNarrowOneIsPartOfATable) {
   EXPECT_TRUE(columns.empty());
   ASSERT_EQ(layers.size(), 1);
   EXPECT_EQ(layers.front()->box.left, 1500);
+}
+
+TEST_F(Columns, HoldTheEntriesOfAListAndWhatDotsLeadTo) {
+  constexpr int rows = 8;
+  for (const int left : {200, 900}) {
+    add_text(paragraph({left, 500, 12}, rows));
+    add_text(paragraph({left + 500, 500, 4}, rows));
+    for (int row = 0; row < rows; ++row) {
+      const int baseline = 500 + 50 * row;
+      add_rule({left + 200, baseline - 4, left + 490, baseline}, POLY_SHAPE::horizontal_line).dash_kind =
+          DashKind::dotted;
+    }
+  }
+  estimate();
+  merge_in_column(page, layers);
+  EXPECT_EQ(columns.size(), 2);
+  EXPECT_EQ(line_counts(), (std::vector{2 * rows, 2 * rows}));
+}
+
+// Its letters stand below each other, and so do some of its spaces.
+TEST_F(Columns, AreNotPartedByTheSpacesOfATypewriter) {
+  add_text(paragraph({200, 1500}, 20));
+  std::vector<LineSpec> listing;
+  for (const LineSpec& line : paragraph({200, 500, 20}, 8)) {
+    listing.insert(listing.end(), {line, {200 + 21 * 16, line.baseline, 25}});
+  }
+  add_text(listing);
+  estimate();
+  EXPECT_TRUE(columns.empty());
 }
 
 TEST_F(Columns, SplitARegionThatSpansTheGutter) {

@@ -103,6 +103,31 @@ TEST(NongriddedTables, APriceListInTwoColumnsIsTwoTables) {
   list.zone(0, 0, {u"apple", u"berry", u"cress"}).zone(10, 0, {u"12", u"13", u"14"});
   list.zone(20, 0, {u"dates", u"elder", u"figs"}).zone(30, 0, {u"15", u"16", u"17"});
   EXPECT_EQ(list.found(), "{apple|12/berry|13/cress|14}{dates|15/elder|16/figs|17}");
+
+  // One of its columns may have much longer entries than the other, but their prices stand as far from them.
+  ColumnPage uneven;
+  uneven.zone(0, 0, {u"tea                 12", u"ale                 13", u"milk                14"});
+  uneven.zone(28, 0, {u"oat porridge        15", u"elderberry wine     16", u"figs                17"});
+  EXPECT_EQ(uneven.found(), "{tea|12/ale|13/milk|14}{oat porridge|15/elderberry wine|16/figs|17}");
+}
+
+TEST(NongriddedTables, AGlossaryInTwoColumnsIsTwoTablesButHeadingsHoldATableTogether) {
+  ColumnPage glossary;
+  glossary.zone(0, 0,
+                {u"hive      house of bees", u"mew       cage of hawks", u"sty       pen for swine",
+                 u"fold      pen for sheep", u"lair      bed of beasts"});
+  glossary.zone(30, 0,
+                {u"loft      room for doves", u"kraal     yard of cattle", u"warren    burrows of hares",
+                 u"coop      cage for hens", u"eyrie     nest of eagles"});
+  EXPECT_EQ(
+      glossary.found(),
+      "{hive|house of bees/mew|cage of hawks/sty|pen for swine/fold|pen for sheep/lair|bed of beasts}"
+      "{loft|room for doves/kraal|yard of cattle/warren|burrows of hares/coop|cage for hens/eyrie|nest of eagles}");
+
+  ColumnPage accounts;
+  accounts.zone(0, 0, {u"Income", u"rents", u"wine", u"fees"}).zone(15, 0, {u"Last", u"12", u"13", u"14"});
+  accounts.zone(30, 0, {u"Outlay", u"taxes", u"oil", u"pay"}).zone(45, 0, {u"This", u"15", u"16", u"17"});
+  EXPECT_EQ(accounts.found(), "{Income|Last|Outlay|This/rents|12|taxes|15/wine|13|oil|16/fees|14|pay|17}");
 }
 
 TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {

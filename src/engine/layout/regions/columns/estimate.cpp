@@ -15,6 +15,7 @@
 #include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/columns/column_merge.h"
 #include "engine/layout/regions/columns/columns_debug.h"
+#include "engine/layout/regions/columns/leaders.h"
 #include "engine/layout/regions/columns/recursive_cuts.h"
 #include "engine/layout/regions/columns/segments.h"
 
@@ -148,6 +149,7 @@ void estimate_column_regions(const TidyPage& page, POLY_BASE_LIST& layers, PARSE
   }
   for (POLY_REGN& region : only<POLY_REGN>(page.text)) ensure_bk_regn(region).compute_justification(region);
   ColumnSegments segments = collect_column_segments(page);
+  bridge_leaders(segments, leaders_of_lists_side_by_side(page), page.skew);
   show_text_lines(segments);
   if (std::ssize(segments.floating) > max_floating_segments) return;
 

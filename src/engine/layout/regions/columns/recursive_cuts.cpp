@@ -51,6 +51,7 @@ struct Rows {
       }
       bottom = std::max<int>(bottom, segment.box.bottom);
       area += segment.area;
+      if (segment.fixed_pitch) fixed_pitch_area += segment.area;
       bounds |= segment.box;
     }
   }
@@ -68,6 +69,8 @@ struct Rows {
     return std::min(std::max((gaps - largest_gap) / (count - 1), min_gap), later_heights / count);
   }
 
+  bool has_fixed_pitch() const { return 2 * fixed_pitch_area > area; }
+
   std::unique_ptr<COLUMN> as_column() const {
     auto column = std::make_unique<COLUMN>(bounds);
     column->line_num = count;
@@ -84,6 +87,7 @@ struct Rows {
   int line_heights;
   int later_heights = 0;  // Of all rows but the first.
   int area = 0;
+  int fixed_pitch_area = 0;
 };
 
 // In its first pass, a set that one direction does not divide is still offered to the other.
@@ -101,39 +105,43 @@ class Cutter {
     int start = 0;
     int right = segments.front().box.left;
     for (int i = 0; i < std::ssize(segments); ++i) {
-      if (i > start && is_gutter(segments, start, i, right, rows.count)) {
-        hand_on_strip(segments.subspan(start, i - start), rows.count, pass);
+      if (i > start && is_gutter(segments, start, i, right, rows)) {
+        hand_on_strip(segments.subspan(start, i - start), rows, pass);
         start = i;
       }
       right = std::max<int>(right, segments[i].box.right);
     }
     if (start > 0 || pass == Pass::first) {
-      hand_on_strip(segments.subspan(start), rows.count, pass);
+      hand_on_strip(segments.subspan(start), rows, pass);
     } else {
       columns_.push_back(rows.as_column());
     }
   }
 
  private:
-  double gap_factor() const {
-    if (!page_.fixed_pitch) return 0;
+  // A listing may stand on a page of proportional type.
+  bool has_fixed_pitch(const Rows& rows) const { return page_.fixed_pitch || rows.has_fixed_pitch(); }
+
+  double gap_factor(const Rows& rows) const {
+    if (!has_fixed_pitch(rows)) return 0;
     return page_.flags.has_any(chinese_parse) ? chinese_fixed_pitch_gutter : fixed_pitch_gutter;
   }
 
   // The more rows there are, the narrower a gap that is no accident.
-  bool is_gutter(Segments segments, int start, int i, int right, int rows) const {
+  bool is_gutter(Segments segments, int start, int i, int right, const Rows& rows) const {
     const COLUMN& next = segments[i];
     const int gap = next.box.left - right;
     const int line_height = std::max(next.line_height, segments[i - 1].line_height);
     const bool parts_few = i - start == 1 || std::ssize(segments) - i <= few_segments;
-    const bool is_wide = gap > std::max({2 * next.box.height() / rows, 2 * line_height / rows, min_gap}) &&
-                         gap > line_height * gap_factor();
-    const bool strip_is_wide = next.box.right - segments[start].box.left > min_width_times_rows / rows;
+    const bool is_wide = gap > std::max({2 * next.box.height() / rows.count, 2 * line_height / rows.count, min_gap}) &&
+                         gap > line_height * gap_factor(rows);
+    const bool strip_is_wide = next.box.right - segments[start].box.left > min_width_times_rows / rows.count;
     return is_wide && strip_is_wide && (!parts_few || gap > sure_gutter);
   }
 
-  void hand_on_strip(Segments strip, int rows, Pass pass) {
-    const int left_count = page_.textual_pdf || page_.fixed_pitch ? 0 : find_hidden_gutter(strip, rows, page_.dpi);
+  void hand_on_strip(Segments strip, const Rows& rows, Pass pass) {
+    const int left_count =
+        page_.textual_pdf || has_fixed_pitch(rows) ? 0 : find_hidden_gutter(strip, rows.count, page_.dpi);
     cut_at_breaks(strip.first(left_count), pass);
     cut_at_breaks(strip.subspan(left_count), pass);
   }

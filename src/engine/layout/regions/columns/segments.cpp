@@ -165,6 +165,32 @@ bool is_floating(const POLY_REGN& region, const TidyPage& page, double page_xhei
          (box.height() < 2 * page.dpi && is_inset(region, page));
 }
 
+// Typewriter letters advance in equal steps. Their pitch is measured with more care once the regions are settled.
+bool has_even_steps(const POLY_REGN& region) {
+  constexpr std::size_t least_steps = 12;
+  constexpr double tolerance = 0.12;
+  constexpr double longest_step = 1.5;  // A longer one leads across a space. In median steps, like the tolerance.
+  constexpr double least_share = 0.75;
+  std::vector<int> steps;  // In half pixels.
+  for (const BK_LINE& line : bk_lines(region.textlines)) {
+    const int least_height = static_cast<int>(line.band_bottom - line.band_top) / 4;
+    const CLUMP* previous = nullptr;
+    for (const CLUMP& clump : line.clumps) {
+      if (clump.box.height() < least_height) continue;
+      if (previous) steps.push_back(clump.box.left + clump.box.right - previous->box.left - previous->box.right);
+      previous = &clump;
+    }
+  }
+  if (steps.size() < least_steps) return false;
+  const auto middle = steps.begin() + std::ssize(steps) / 2;
+  std::ranges::nth_element(steps, middle);
+  const double median = *middle;
+  const auto within = std::ranges::count_if(steps, [&](int step) { return step < longest_step * median; });
+  const auto even =
+      std::ranges::count_if(steps, [&](int step) { return std::abs(step - median) <= tolerance * median; });
+  return even >= least_share * within;
+}
+
 // From top to bottom, without repeats.
 std::vector<COLUMN> collect_regions_segments(const POLY_BASE_ILIST& regions, const TidyPage& page) {
   std::vector<COLUMN> segments;
@@ -201,6 +227,7 @@ ColumnSegments collect_column_segments(const TidyPage& page) {
 
 void make_region_segments(const POLY_REGN& region, int dpi, double skew, std::vector<COLUMN>& segments) {
   if (lies_in_table(region)) return;
+  const bool fixed_pitch = has_even_steps(region);
   for (const BK_LINE& line : bk_lines(region.textlines)) {
     const double line_height =
         std::min<double>(line.band_bottom, region.box.bottom) - std::max<double>(line.band_top, region.box.top);
@@ -209,6 +236,7 @@ void make_region_segments(const POLY_REGN& region, int dpi, double skew, std::ve
       COLUMN& segment = segments.emplace_back(run.moved({static_cast<int>(run.top * skew), 0}));
       segment.line_height = static_cast<int>(line_height);
       segment.area = run.area();
+      segment.fixed_pitch = fixed_pitch;
     }
   }
 }

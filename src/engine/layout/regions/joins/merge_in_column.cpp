@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/layout/records/region_relations.h"
+#include "engine/layout/regions/columns/leaders.h"
 #include "engine/layout/regions/joins/row_matching.h"
 #include "engine/layout/regions/split_join.h"
 
@@ -99,11 +100,25 @@ void merge_table(const I2BOX& table, const TidyPage& page) {
   }
 }
 
+// Their entries and prices are regions of their own until now.
+void merge_led_lists(const TidyPage& page) {
+  constexpr int min_leaders = 3;
+  const std::vector<I2BOX> leaders = leaders_of_lists_side_by_side(page);
+  if (leaders.empty()) return;
+  for (const POLY_BASE& column : page.columns) {
+    const auto lies_inside = [&](const I2BOX& dots) { return column.box.contains(dots.centre()); };
+    if (std::ranges::count_if(leaders, lies_inside) >= min_leaders) {
+      merge_table(column.box.grown(table_margin, table_margin), page);
+    }
+  }
+}
+
 }  // namespace
 
 void merge_in_column(const TidyPage& page, POLY_BASE_LIST& layers) {
   layers.sort(region_left_cmp);
   if (any_region(page.text, is_forced_text)) return;
+  merge_led_lists(page);
   for (POLY_BASE& layer : layers) layer.set_flag(POLY_FLAGS::decomposed, false);
   for (const POLY_BASE& layer : layers) {
     if (layer.flag(POLY_FLAGS::decomposed)) continue;
