@@ -3,6 +3,7 @@
 #include "engine/geometry/region/region_tree.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <limits>
 #include <span>
 #include <vector>
@@ -62,9 +63,14 @@ bool begins_column_of(const I2BOX& upper, const I2BOX& lower) {
 
 // A short centred title stands over only one of its columns, or over none, and would be read after the first.
 bool heads_the_rest(const UnreadRegion& title, const std::vector<UnreadRegion>& unread, int read_down_to) {
-  return title.box.top >= read_down_to && std::ranges::all_of(unread, [&](const UnreadRegion& other) {
-           return &other == &title || (title.box.bottom <= other.box.top && !begins_column_of(title.box, other.box));
-         });
+  if (title.box.top < read_down_to) return false;
+  const I2BOX* below = nullptr;
+  for (const UnreadRegion& other : unread) {
+    if (&other == &title) continue;
+    if (title.box.bottom > other.box.top) return false;
+    if (title.box.h_overlap(other.box) > 0 && (!below || other.box.top < below->top)) below = &other.box;
+  }
+  return !below || !begins_column_of(title.box, *below);
 }
 
 // What stands between two strips of white that run across all regions, from the top down.
@@ -127,6 +133,57 @@ bool ends_columns(std::span<const Band> bands, const std::vector<Gutter>& gutter
   });
 }
 
+I2BOX box_of(const Band& band) {
+  I2BOX box;
+  for (const POLY_BASE* region : band) box |= region->box;
+  return box;
+}
+
+bool has_short_texts(const Band& band, int most_lines) {
+  return std::ranges::all_of(band, [&](const POLY_BASE* region) {
+    const POLY_REGN& text = *region->as<POLY_REGN>();
+    return text.type != REGN_TYPE::TEXT || text.textlines.size() <= most_lines;
+  });
+}
+
+// Flush with the column or centred over it.
+bool may_head(const I2BOX& heading, const I2BOX& column) {
+  constexpr int greatest_indent = 15;
+  constexpr int greatest_offset = 10;
+  return std::abs(heading.left - column.left) <= greatest_indent ||
+         std::abs(heading.centre_x() - column.centre_x()) <= greatest_offset;
+}
+
+// The address at the right of a letterhead, or the date in a running head, stands over the right column by chance. It
+// would be read in the middle of the page, after the left column.
+bool ends_page_head(std::span<const Band> bands) {
+  constexpr int most_lines = 4;
+  constexpr int least_page_heights = 7;
+  const I2BOX head = box_of(bands[0]);
+  const int page_height = box_of(bands.back()).bottom - head.top;
+  if (!has_short_texts(bands[0], most_lines) || least_page_heights * head.height() > page_height) return false;
+  return std::ranges::any_of(bands[0], [&](const POLY_BASE* region) {
+    if (region->box.left == head.left) return false;
+    for (const Band& band : bands.subspan(1)) {
+      bool stands_over_band = false;
+      for (const POLY_BASE* below : band) {
+        if (below->box.h_overlap(region->box) <= 0) continue;
+        if (may_head(region->box, below->box)) return false;
+        stands_over_band = true;
+      }
+      if (stands_over_band) return true;
+    }
+    return false;
+  });
+}
+
+// A running foot under the left column is no part of it.
+bool begins_page_foot(const Band& above, const Band& last) {
+  constexpr double least_gap = 2.5;  // in heights of the foot
+  const I2BOX foot = box_of(last);
+  return has_short_texts(last, 1) && foot.top - box_of(above).bottom >= least_gap * foot.height();
+}
+
 // A page may hold several articles above each other, each in columns of its own. Without a cut between them they would
 // be mixed: first the left columns of both, then the right ones.
 std::vector<Band> articles_of(POLY_BASE_LIST& regions) {
@@ -134,7 +191,8 @@ std::vector<Band> articles_of(POLY_BASE_LIST& regions) {
   std::vector<Band> articles;
   std::vector<Gutter> gutters;
   for (std::size_t i = 0; i < bands.size(); ++i) {
-    if (i == 0 || ends_columns(std::span(bands).subspan(i), gutters)) {
+    if (i == 0 || ends_columns(std::span(bands).subspan(i), gutters) || (i == 1 && ends_page_head(bands)) ||
+        (i + 1 == bands.size() && begins_page_foot(bands[i - 1], bands[i]))) {
       articles.emplace_back();
       gutters.clear();
     }
