@@ -72,8 +72,10 @@ std::vector<bool> joined_letters(const Components& before, const Components& aft
   return joined;
 }
 
-// The serifs of close letters are hairlines too. Letters that would run together keep them as they were.
-CImage with_hairlines_gathered_in_letters(const CImage& grey, double sharpening) {
+// The serifs of close letters are hairlines too. Letters that would run together keep them as they were. A large
+// initial also has parts side by side, the tips of its own serifs, and would lose them.
+CImage with_hairlines_gathered_in_letters(const CImage& grey, int text_height, double sharpening) {
+  const int highest_letter = 3 * text_height;
   const auto marks_of = [&](const CImage& image) {
     return Components(ImageCutThreshold(sharpened(image, sharpening), ink_threshold));
   };
@@ -81,7 +83,8 @@ CImage with_hairlines_gathered_in_letters(const CImage& grey, double sharpening)
   const Components marks = marks_of(result);
   const std::vector<bool> joined = joined_letters(marks_of(grey), marks);
   marks.for_each_run([&](int mark, int y, const PixelRun& run) {
-    if (joined[mark]) std::copy_n(grey.row(y) + run.start, run.length(), result.row(y) + run.start);
+    if (joined[mark] && marks[mark].box.height() <= highest_letter)
+      std::copy_n(grey.row(y) + run.start, run.length(), result.row(y) + run.start);
   });
   return result;
 }
@@ -166,7 +169,8 @@ CImage flatten(const CImage& grey, int text_height) {
     return 255 - 255 * (depth - grain) / std::max(deepest - grain, least_range);
   });
   const double sharpening = sharpening_for(text_height);
-  if (text_height <= highest_text_with_faint_hairlines) levels = with_hairlines_gathered_in_letters(levels, sharpening);
+  if (text_height <= highest_text_with_faint_hairlines)
+    levels = with_hairlines_gathered_in_letters(levels, text_height, sharpening);
   return sharpened(levels, sharpening);
 }
 

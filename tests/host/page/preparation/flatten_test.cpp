@@ -27,12 +27,13 @@ CImage bars_with_hairline(bool side_by_side) {
 }
 
 TEST(Flatten, AHairlineInSmallPrintHoldsALetterTogetherButJoinsNoTwo) {
-  constexpr int text_height = 9;
-  const auto marks = [&](const CImage& grey) {
+  const auto marks = [](const CImage& grey, int text_height = 9) {
     return Components(ImageCutThreshold(flatten(grey, text_height), ink_threshold)).size();
   };
   EXPECT_EQ(marks(bars_with_hairline(false)), 1);
   EXPECT_GT(marks(bars_with_hairline(true)), 1);
+  // A mark much higher than the text is an initial with broken serifs.
+  EXPECT_EQ(marks(bars_with_hairline(true), 2), 1);
 }
 
 }  // namespace
