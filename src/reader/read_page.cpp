@@ -6,6 +6,7 @@
 
 #include "engine/face/zelk.h"
 #include "host/page/pdf_info.h"
+#include "host/page/recognition.h"
 #include "host/page/retain_colour.h"
 #include "host/services/settings.h"
 #include "reader/layer_files.h"
@@ -18,6 +19,7 @@
 #include "reader/page_results.h"
 #include "reader/page_source.h"
 #include "reader/process.h"
+#include "reader/sideways_text.h"
 
 namespace zelk::reader {
 namespace {
@@ -106,6 +108,22 @@ void show_greys_as_colours(CPage& page) {
   page.Attach(IMAGEINDEX::preprocessed, colours);
 }
 
+void mend(CPage& page) {
+  join_drop_capitals(page.GetLetters());
+  drop_stray_stops(page.GetLetters());
+  close_up_spaces(page.GetLetters(), page.GetEnabledLanguages());
+  settle_initial_strokes(page.GetLetters(), page.GetEnabledLanguages());
+  if (const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel)) lower_specked_letters(page.GetText(), *bilevel);
+}
+
+// These are few words, and a letter that stands alone is no speck.
+void read_pieces(CPage& pieces) {
+  const SettingsScope scope{{sts_bSureText, true}};
+  const RECERR result = kRecRecognizeU8(pieces);
+  if (result == RECERR::cancelled) throw Cancelled(describe(result));
+  if (result == RECERR::ok) mend(pieces);
+}
+
 }  // namespace
 
 Page read_page(const Image& image, const Options& options, int index) {
@@ -116,8 +134,9 @@ Page read_page(const Image& image, const Options& options, int index) {
     throw Error("impossible resolution");
   }
   const LanguageSet languages = languages_named(options.languages);
-  const SettingsScope retention{
-      {sts_RetainColor, options.colour ? static_cast<int>(RetainColour::own_colours) : sts_RetainColor.value()}};
+  const SettingsScope scope{
+      {sts_RetainColor, options.colour ? static_cast<int>(RetainColour::own_colours) : sts_RetainColor.value()},
+      {sts_DecompFindRotatedText, true}};
 
   const LoadedPage loaded = image.source().load(
       index, {.dpi = options.dpi, .keep_colour = options.layers || sts_RetainColor != 0, .languages = languages});
@@ -131,14 +150,11 @@ Page read_page(const Image& image, const Options& options, int index) {
   std::vector<Box> signatures = steps.signature_areas();
   if (!options.layout_only) {
     steps.read_text();
-    join_drop_capitals(page.GetLetters());
-    drop_stray_stops(page.GetLetters());
-    close_up_spaces(page.GetLetters(), languages);
-    settle_initial_strokes(page.GetLetters(), languages);
-    if (const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel)) lower_specked_letters(page.GetText(), *bilevel);
+    mend(page);
     const std::vector<std::size_t> small_capitals = capitals_for_small_letters(page.GetText());
     if (options.styles) steps.measure_styles();
     put_in_lower_case(page.GetText(), small_capitals);
+    read_sideways_text(page, read_pieces);
   }
 
   Page result = results_of(page, loaded.input_dpi);

@@ -112,7 +112,7 @@ struct Cell {
   int row_span = 1;
   int column_span = 1;
   std::string text;       // on one line
-  bool sideways = false;  // its text is set sideways, and is not read
+  bool sideways = false;  // its text is set sideways
   std::optional<Rgb> background;
 };
 

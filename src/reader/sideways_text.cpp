@@ -1,0 +1,159 @@
+// All sideways pieces of a page are turned upright and pasted below each other on a page of their own, with a zone for
+// each. That page is read as a whole, since the engine knows a typeface the better the more it sees of it, and its
+// letters are carried back. Which way a short word is turned hardly shows before it is read, so what makes no words is
+// turned over and read again.
+#include "reader/sideways_text.h"
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "host/image/components.h"
+
+namespace zelk::reader {
+namespace {
+
+constexpr int greatest_side = 30000;
+
+struct Piece {
+  tagRECT area;  // on the page
+  ZONETYPE type;
+  int zone = 0;
+  int cell = 0;
+  tagRECT upright{};  // on the page of pieces
+  std::vector<LETTER> letters{};
+
+  int length() const { return area.height(); }
+  int height() const { return area.width(); }
+
+  // The share of its letters that lie in words of the dictionary.
+  double share_of_known_words() const {
+    const auto known = std::ranges::count_if(letters, [](const LETTER& letter) { return !letter.in_suspect_word(); });
+    return static_cast<double>(known) / std::max<std::size_t>(letters.size(), 1);
+  }
+  void turn_over() {
+    type = type == ZONETYPE::left_text ? ZONETYPE::right_text : ZONETYPE::left_text;
+    letters.clear();
+  }
+};
+
+std::vector<Piece> sideways_pieces(const CPage& page, const tagRECT& picture) {
+  std::vector<Piece> pieces;
+  for (int index = 0; index < page.OCRZoneCount(); ++index) {
+    const CZone& zone = page.OCRZone(index);
+    const tagRECT& bounds = zone.bounds();
+    if (is_turned_text(zone.type)) pieces.push_back({bounds.grown(1, 1), zone.type, index});
+    if (!zone.table) continue;
+    const std::span<const CELL_INFO> cells = zone.table->cells();
+    for (int cell = 0; cell < std::ssize(cells); ++cell) {
+      if (is_turned_text(cells[cell].type)) {
+        pieces.push_back({cells[cell].rect.moved(bounds.left, bounds.top), cells[cell].type, index, cell});
+      }
+    }
+  }
+  for (Piece& piece : pieces) piece.area &= picture;
+  std::erase_if(pieces, [](const Piece& piece) { return piece.area.is_empty(); });
+  return pieces;
+}
+
+// Gives each its place. Those for which there is no more room are dropped.
+ImageSize lay_out(std::vector<Piece>& pieces, int margin) {
+  ImageSize size{0, margin};
+  std::erase_if(pieces, [&](Piece& piece) {
+    piece.upright = tagRECT{0, 0, piece.length(), piece.height()}.moved(margin, size.height);
+    if (std::max(piece.upright.right, piece.upright.bottom) + margin > greatest_side) return true;
+    size = {std::max(size.width, piece.upright.right + margin), piece.upright.bottom + margin};
+    return false;
+  });
+  return size;
+}
+
+// Without the borders of its cell, and whatever else reaches in from outside.
+CImage turned_upright(const CImage& page, const Piece& piece) {
+  CImage image;
+  image.GetImageArea(page, &piece.area);
+  const tagRECT inside = image.bounds().grown(-1, -1);
+  Components(image).paint(image, false, [&](const Component& mark) { return !inside.contains(mark.box); });
+  image.RotateImageArea(image, nullptr, piece.type == ZONETYPE::left_text ? IMG_ROTATE::right : IMG_ROTATE::left);
+  return image;
+}
+
+std::unique_ptr<CPage> page_of_pieces(const CPage& page, const CImage& ink, std::vector<Piece>& pieces) {
+  const int margin = ink.resolution().y / 4;
+  const auto image = std::make_shared<CImage>(lay_out(pieces, margin), ink.resolution(), 1);
+  auto result = std::make_unique<CPage>();
+  for (const Piece& piece : pieces) {
+    const CImage upright = turned_upright(ink, piece);
+    image->paste(piece.upright.left, piece.upright.top, upright, upright.bounds());
+    result->InsertUserZone(-1, CZone(ZONETYPE::text, piece.upright));
+  }
+  result->Attach(IMAGEINDEX::preprocessed, image);
+  result->Attach(IMAGEINDEX::bilevel, image);
+  result->SetEnabledLanguages(page.GetEnabledLanguages());
+  result->SetPageDescriptor(user_zones_only_page);
+  return result;
+}
+
+// Its box is that of the turned letter, and its baseline the column that the letter stands on.
+LETTER carried_back(LETTER letter, const Piece& piece) {
+  const tagRECT box = letter.rect().moved(-piece.upright.left, -piece.upright.top);
+  const int baseline = letter.baseline - piece.upright.top;
+  const tagRECT& area = piece.area;
+  if (piece.type == ZONETYPE::left_text) {
+    letter.set_rect({area.left + box.top, area.bottom - box.right, area.left + box.bottom, area.bottom - box.left});
+    letter.baseline = area.left + baseline;
+  } else {
+    letter.set_rect({area.right - box.bottom, area.top + box.left, area.right - box.top, area.top + box.right});
+    letter.baseline = area.right - baseline;
+    letter.ends.set(LetterEnd::vertical);
+  }
+  letter.ends.set(LetterEnd::turned);
+  letter.zone = piece.zone;
+  letter.cell = piece.cell;
+  return letter;
+}
+
+void read_pieces(std::vector<Piece>& pieces, const CPage& page, const CImage& ink,
+                 const std::function<void(CPage&)>& read) {
+  if (pieces.empty()) return;
+  const std::unique_ptr<CPage> upright = page_of_pieces(page, ink, pieces);
+  read(*upright);
+  for (LETTER letter : upright->GetText()) {
+    const int zone = letter.zone < upright->OCRZoneCount() ? upright->OCRZone(letter.zone).user_zone : -1;
+    if (zone < 0 || zone >= std::ssize(pieces)) continue;
+    // These are kept by the other page's container.
+    letter.alternative_count = 0;
+    letter.colour_entry = 0;
+    pieces[zone].letters.push_back(carried_back(letter, pieces[zone]));
+  }
+}
+
+}  // namespace
+
+void read_sideways_text(CPage& page, const std::function<void(CPage&)>& read) {
+  constexpr double sure_share = 0.5;
+  const CImage* ink = page.GetImage(IMAGEINDEX::bilevel);
+  if (!ink) return;
+  std::vector<Piece> pieces = sideways_pieces(page, ink->bounds());
+  if (pieces.empty()) return;
+  read_pieces(pieces, page, *ink, read);
+
+  std::vector<Piece> turned_over;
+  for (const Piece& piece : pieces) {
+    if (piece.share_of_known_words() < sure_share) turned_over.emplace_back(piece).turn_over();
+  }
+  read_pieces(turned_over, page, *ink, read);
+  for (Piece& other : turned_over) {
+    const auto same = std::ranges::find_if(
+        pieces, [&](const Piece& piece) { return piece.zone == other.zone && piece.cell == other.cell; });
+    if (same != pieces.end() && other.share_of_known_words() > same->share_of_known_words()) *same = std::move(other);
+  }
+
+  for (const Piece& piece : pieces) {
+    for (const LETTER& letter : piece.letters) page.GetLetters().AddLetter(letter);
+  }
+  SortLettersByCells(page);
+  SetMakeUpEOFFlags(page);
+}
+
+}  // namespace zelk::reader

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <functional>
+
+#include "host/page/page.h"
+
+namespace zelk::reader {
+
+// Reads what is set sideways on a page that is read otherwise: a note in the margin, the title of a chart's axis, the
+// headings of a table's narrow columns. `read` fills in the letters of a page with such text turned upright.
+void read_sideways_text(CPage& page, const std::function<void(CPage&)>& read);
+
+}  // namespace zelk::reader
