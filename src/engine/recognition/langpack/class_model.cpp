@@ -4,7 +4,6 @@
 
 #include <utility>
 
-#include "engine/model/word/viterbi_mapping.h"
 #include "host/base/checksum_trailer.h"
 #include "host/services/files.h"
 
@@ -107,11 +106,6 @@ class ClassModel::Parser {
 
 std::optional<ClassModel> ClassModel::parse(ByteSpan data) { return Parser(data).parse(); }
 
-int ClassModel::Rows::trigram(int first, int second, int third, bool starts_word) const {
-  const int row = vt_find_subrow(first, second);
-  return (starts_word ? values[row] : 0) + vt_row_cell(row, third);
-}
-
 int ClassModel::score(const Trigram& characters, std::optional<LANGUAGES> language, ViterbiAlphabet alphabet) const {
   const VITCHMAP first = viterbi_mapping(characters[0]);
   const VITCHMAP second = viterbi_mapping(characters[1]);
@@ -121,12 +115,25 @@ int ClassModel::score(const Trigram& characters, std::optional<LANGUAGES> langua
            (ends->letters.vt_row_cell(first.letter, second.letter) +
             ends->symbols.vt_row_cell(first.symbol, second.symbol) - ends->kinds.vt_row_cell(first.kind, second.kind));
   }
-  const VITCHMAP third = viterbi_mapping(characters[2]);
-  const bool starts_word = characters[0] == u' ';
-  if (alphabet == ViterbiAlphabet::shapes)
-    return lp_per_unit * shapes_.trigram(first.shape, second.shape, third.shape, starts_word);
-  return lp_per_unit * (letters_.trigram(first.letter, second.letter, third.letter, starts_word) +
-                        symbols_.trigram(first.symbol, second.symbol, third.symbol, starts_word));
+  return after(characters[0], characters[1], alphabet).score(viterbi_mapping(characters[2]));
+}
+
+ClassModel::Continuation ClassModel::after(char16_t first, char16_t second, ViterbiAlphabet alphabet) const {
+  const VITCHMAP a = viterbi_mapping(first);
+  const VITCHMAP b = viterbi_mapping(second);
+  const bool starts_word = first == u' ';
+  Continuation next;
+  const auto add = [&](const Rows& rows, int row, const std::int16_t*& cells) {
+    cells = rows.row_cells(row);
+    if (starts_word) next.word_start_ += rows.values[row];
+  };
+  if (alphabet == ViterbiAlphabet::shapes) {
+    add(shapes_, shapes_.vt_find_subrow(a.shape, b.shape), next.row_);
+  } else {
+    add(letters_, letters_.vt_find_subrow(a.letter, b.letter), next.row_);
+    add(symbols_, symbols_.vt_find_subrow(a.symbol, b.symbol), next.symbol_row_);
+  }
+  return next;
 }
 
 bool read_vtdata() {
@@ -139,6 +146,10 @@ bool read_vtdata() {
 
 int vt_score(const Trigram& characters, std::optional<LANGUAGES> language, ViterbiAlphabet alphabet) {
   return vt_model.value().score(characters, language, alphabet);
+}
+
+ClassModel::Continuation vt_after(char16_t first, char16_t second, ViterbiAlphabet alphabet) {
+  return vt_model.value().after(first, second, alphabet);
 }
 
 }  // namespace zelk

@@ -15,6 +15,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/model/word/viterbi_mapping.h"
 #include "host/base/data_file.h"
 #include "host/language/languages.h"
 
@@ -38,6 +39,24 @@ class ClassModel {
   // The language counts only at the end of a word.
   int score(const Trigram& characters, std::optional<LANGUAGES> language, ViterbiAlphabet alphabet) const;
 
+  // All trigrams that begin with the same two characters, for a search that tries many third ones.
+  class Continuation {
+   public:
+    // As the model scores the trigram without a language.
+    int score(const VITCHMAP& third) const {
+      const int cell = symbol_row_ ? row_[third.letter] + symbol_row_[third.symbol] : row_[third.shape];
+      return lp_per_unit * (word_start_ + cell);
+    }
+
+   private:
+    friend class ClassModel;
+
+    const std::int16_t* row_ = nullptr;  // by shape, or by letter if there is a second row
+    const std::int16_t* symbol_row_ = nullptr;
+    int word_start_ = 0;
+  };
+  Continuation after(char16_t first, char16_t second, ViterbiAlphabet alphabet) const;
+
  private:
   class Parser;
 
@@ -49,9 +68,9 @@ class ClassModel {
 
     Rows() = default;
     Rows(int count, int width) : width(width), values(count, no_data), cells(count * width, no_data) {}
-    int vt_row_cell(int row, int column) const { return cells[row * width + column]; }
+    const std::int16_t* row_cells(int row) const { return &cells[row * width]; }
+    int vt_row_cell(int row, int column) const { return row_cells(row)[column]; }
     int vt_find_subrow(int first, int second) const { return first * width + second; }
-    int trigram(int first, int second, int third, bool starts_word) const;
   };
   struct WordEnds {
     Rows shapes, letters, symbols, kinds;
@@ -65,5 +84,6 @@ class ClassModel {
 [[nodiscard]] bool read_vtdata();
 // By the engine's model, which must have been loaded.
 int vt_score(const Trigram& characters, std::optional<LANGUAGES> language, ViterbiAlphabet alphabet);
+ClassModel::Continuation vt_after(char16_t first, char16_t second, ViterbiAlphabet alphabet);
 
 }  // namespace zelk

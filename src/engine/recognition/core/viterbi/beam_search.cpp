@@ -52,6 +52,16 @@ struct Window {
   char16_t second_key() const { return characters[is_full() + 1]; }
 };
 
+// A path that is to be extended, with what the character model says of its next character.
+struct OpenPath {
+  VIT_STATE* state;
+  ClassModel::Continuation next;
+
+  bool has_two_characters() const { return state->second_key != 0; }
+};
+
+bool is_character(char16_t ch) { return ch != null_char && ch != no_space_char && ch != reject_char; }
+
 // The ink that the character model has not been weighted with yet.
 int unscored_weight(const VIT_STATE& last) {
   const VIT_STATE* state = &last;
@@ -84,6 +94,26 @@ class StepScorer {
             .pending_weight = adds_character ? 0 : group.weight,
             .score = weighted(class_term(group, choice), group.weight, sequence, group.weight),
             .previous = nullptr};
+  }
+
+  OpenPath open_path(VIT_STATE& state) const {
+    OpenPath path{&state, {}};
+    if (path.has_two_characters()) path.next = vt_after(state.first_key, state.second_key, alphabet_);
+    return path;
+  }
+
+  // Whether `character_step` can stand in for `next_step`, which it does most of the time and far faster.
+  bool reads_one_character(const CLASS_CH& choice) const {
+    return !by_size_ && choice.length() == 1 && is_character(choice.get_ch());
+  }
+  Step character_step(const OpenPath& path, const CLUMPGRP& group, char16_t ch, const VITCHMAP& classes,
+                      float class_lp) const {
+    return {.first_key = path.state->second_key,
+            .second_key = ch,
+            .count = path.state->steps + !group.is_space(),
+            .pending_weight = 0,
+            .score = path.state->score + (class_lp + sequence_weight_ * static_cast<float>(path.next.score(classes))),
+            .previous = path.state};
   }
 
   Step next_step(VIT_STATE& previous, const CLUMPGRP& group, const CLASS_CH& choice, float class_lp) const {
@@ -157,13 +187,22 @@ void for_each_reading_at(CLUMP& clump, Visit visit) {
 void extend_states(CLUMP& clump, const StepScorer& scorer, int beam_width, int kept_per_choice) {
   const Beam beam = best_vit_states(clump.viterbi_states, beam_width);
   if (beam.empty()) return;
+  static std::vector<OpenPath> paths;
+  paths.clear();
+  for (VIT_STATE* state : beam) paths.push_back(scorer.open_path(*state));
+
+  const bool ends_line = is_line_end(&clump);
   for_each_reading_at(clump, [&](CLUMPGRP& group, CLASS_CH& choice) {
     const float class_lp = scorer.class_term(group, choice);
+    const bool is_one_character = scorer.reads_one_character(choice);
+    const VITCHMAP classes = viterbi_mapping(choice.get_ch());
     Shortlist<Step> steps(kept_per_choice);
-    for (VIT_STATE* state : beam) {
-      const bool lacks_hyphen = is_line_end(&clump) && state->second_key != u'-';
-      const Step step =
-          scorer.next_step(*state, group, choice, class_lp + (lacks_hyphen ? unhyphenated_line_end_lp : 0.0f));
+    for (const OpenPath& path : paths) {
+      const bool lacks_hyphen = ends_line && path.state->second_key != u'-';
+      const float lp = class_lp + (lacks_hyphen ? unhyphenated_line_end_lp : 0.0f);
+      const Step step = is_one_character && path.has_two_characters()
+                            ? scorer.character_step(path, group, choice.get_ch(), classes, lp)
+                            : scorer.next_step(*path.state, group, choice, lp);
       steps.offer(step, step.normalised_score());
     }
     for (const Step& step : steps) group.end->viterbi_states.emplace_back(state_after(step, group, choice));
