@@ -76,8 +76,8 @@ class CHOP_STATE_SEARCH {
   std::unique_ptr<CHOP_STATE> sepchop_child(CHOP_STATE& state);
   bool cut_pending_seam(CHOP_STATE& state);
   bool take_cut(CHOP_STATE& state, ChopPieces pieces);
-  bool classify(CLUMP& piece);
-  const CLUMPGRP* cached_piece(const CLUMPGRP& group);
+  CLUMPGRP& specimen_of(CLUMPGRP& group);
+  int read_piece(CLUMP& piece);
 
   POLY_REGN& region;
   int width;  // Of the widest piece that may be cut off.
@@ -85,7 +85,7 @@ class CHOP_STATE_SEARCH {
   int open = 0;
   int base = 0;          // The value that the current bucket stands for.
   int bound = no_value;  // The value of the best complete segmentation so far.
-  std::vector<const CLUMPGRP*> classified;
+  std::vector<CLUMPGRP*> specimens;
   CHOP_STATE_LIST closed;
   // Values are small integers, so a ring of buckets serves as the priority queue.
   std::array<CHOP_STATE_LIST, ring_size> queue;
@@ -98,37 +98,34 @@ void CHOP_STATE_SEARCH::insert(std::unique_ptr<CHOP_STATE> state) {
   bucket(0).push_front(std::move(state));
 }
 
-// Different branches often arrive at the same piece.
-const CLUMPGRP* CHOP_STATE_SEARCH::cached_piece(const CLUMPGRP& group) {
-  const auto twin = std::ranges::find(classified, group.box, &CLUMPGRP::box);
-  if (twin != classified.end()) return *twin;
-  classified.push_back(&group);
-  return nullptr;
+// Different branches often arrive at the same piece. Its first specimen is read for all of them, and only when a value
+// depends on it: most cuts are never followed up, and then nobody asks what was left of the clump.
+CLUMPGRP& CHOP_STATE_SEARCH::specimen_of(CLUMPGRP& group) {
+  const auto twin = std::ranges::find(specimens, group.box, &CLUMPGRP::box);
+  return twin != specimens.end() ? **twin : *specimens.emplace_back(&group);
 }
 
-// True if the piece is a new one.
-bool CHOP_STATE_SEARCH::classify(CLUMP& piece) {
-  rebaseline_piece(piece);
+int CHOP_STATE_SEARCH::read_piece(CLUMP& piece) {
   CLUMPGRP& group = *piece.groups.front();
-  const CLUMPGRP* twin = cached_piece(group);
-  if (twin) {
-    copy_poset(*twin, group);
-  } else {
-    class_mgr.pre_classify_group(group, 0, region);
-  }
-  return !twin;
+  CLUMPGRP& specimen = specimen_of(group);
+  if (specimen.choices.empty()) class_mgr.pre_classify_group(specimen, 0, region);
+  if (&specimen != &group) copy_poset(specimen, group);
+  langpack.set_preseg_lp(group, region);
+  return piece_cost(piece);
 }
 
-// False if the state is of no use. The cache never points into such a state.
+// False if the state is of no use. No specimen lies in such a state.
 bool CHOP_STATE_SEARCH::take_cut(CHOP_STATE& state, ChopPieces pieces) {
   if (!pieces) return false;
-  const bool first_is_new = classify(*pieces.first);
-  const bool second_is_new = classify(*pieces.second);
-  langpack.set_preseg_lp(*pieces.first->groups.front(), region);
-  langpack.set_preseg_lp(*pieces.second->groups.front(), region);
-  state.value = state.parent->value + piece_cost(*pieces.second);
+  bool has_specimen = false;
+  for (CLUMP* piece : {pieces.first, pieces.second}) {
+    rebaseline_piece(*piece);
+    CLUMPGRP& group = *piece->groups.front();
+    has_specimen |= &specimen_of(group) == &group;
+  }
+  state.value = state.parent->value + read_piece(*pieces.second);
   state.clump = pieces.first;
-  return first_is_new || second_is_new || state.value <= bound;
+  return has_specimen || state.value <= bound;
 }
 
 std::unique_ptr<CHOP_STATE> CHOP_STATE_SEARCH::sepchop_child(CHOP_STATE& state) {
@@ -179,7 +176,7 @@ void CHOP_STATE_SEARCH::expand_chop_state(CHOP_STATE& state) {
   const int right = box.right - chopsearch_cut_margin;
   if (left <= right) propose_cuts(state, left, right);
 
-  const int left_whole = state.value + piece_cost(*state.clump);
+  const int left_whole = state.value + (state.parent ? read_piece(*state.clump) : piece_cost(*state.clump));
   if (left_whole <= bound) insert(std::make_unique<CHOP_STATE>(&state, nullptr, left_whole));
 }
 
