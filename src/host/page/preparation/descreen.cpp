@@ -19,7 +19,7 @@ namespace {
 
 // In smaller text the counters and serifs are specks themselves.
 constexpr int least_text_height = 16;
-constexpr double speck_side_in_heights = 0.14;
+constexpr double screen_dot_side_in_heights = 0.14;
 
 // Specks are counted in cells half the text's height, over a window of cells shaped like a short word.
 constexpr int window_columns = 7;
@@ -47,7 +47,7 @@ constexpr int most_tint_blurs = 8;
 int cell_side(int text_height) { return text_height / 2; }
 
 std::vector<tagRECT> specks_among(const Components& shapes, int text_height) {
-  const double largest = std::pow(speck_side_in_heights * text_height, 2);
+  const double largest = std::pow(screen_dot_side_in_heights * text_height, 2);
   std::vector<tagRECT> specks;
   for (const Component& shape : shapes) {
     if (shape.area <= largest) specks.push_back(shape.box);

@@ -20,7 +20,7 @@ constexpr double tallest_small_letter = 0.85;
 constexpr double broadest_stem = 0.6;
 constexpr double broadest_letter = 1;
 
-constexpr std::size_t least_dots = 10;
+constexpr std::size_t least_specks = 10;
 constexpr int least_dot_area = 12;     // coarser dots vary too much
 constexpr double largest_dirt = 0.45;  // of a dot's area
 
@@ -61,7 +61,7 @@ std::optional<std::int64_t> usual_dot_area(const MarksByLetter& marks, const Com
   for (const auto& [letter, above] : marks) {
     if (is_stem(ink[letter].box) && above.size() == 1) areas.push_back(ink[above.front()].area);
   }
-  if (areas.size() < least_dots) return std::nullopt;
+  if (areas.size() < least_specks) return std::nullopt;
   const auto median = areas.begin() + std::ssize(areas) / 2;
   std::ranges::nth_element(areas, median);
   return *median >= least_dot_area ? std::optional(*median) : std::nullopt;

@@ -23,12 +23,12 @@ namespace {
 constexpr int shortest_stroke = 17 * usual_text_height / 10;  // brackets are shorter
 constexpr int thickest_pen = usual_text_height / 4;
 constexpr int broadest_run = usual_text_height / 2;  // of a slanting stroke
-constexpr int longest_crossing = usual_text_height;
-constexpr double most_stray = 1.5;  // from the way that the stroke was going
+constexpr int longest_stroke_crossing = usual_text_height;
+constexpr double most_stroke_stray = 1.5;  // from the way that the stroke was going
 
-constexpr double least_slant = 0.12;    // across for each pixel down
-constexpr double most_upright = 0.6;    // of its length
-constexpr double least_followed = 0.5;  // the rest lies in letters
+constexpr double least_slant = 0.12;           // across for each pixel down
+constexpr double most_upright = 0.6;           // of its length
+constexpr double least_stroke_followed = 0.5;  // the rest lies in letters
 constexpr double densest_drawing = 0.35;
 constexpr double least_text_inside = 0.06;  // by area
 constexpr double least_text_around = 0.12;
@@ -62,7 +62,7 @@ class Stroke {
 
   bool may_go_on_with(int row, const PixelRun& run) const {
     return run.length() <= std::min(broadest_run, 2 * runs_.back().length() + 2) &&
-           std::abs((run.start + run.end) / 2.0 - expected_centre(row)) <= most_stray + run.length() / 4.0;
+           std::abs((run.start + run.end) / 2.0 - expected_centre(row)) <= most_stroke_stray + run.length() / 4.0;
   }
 
   tagRECT box() const {
@@ -72,7 +72,7 @@ class Stroke {
   }
 
   bool is_drawn_by_hand() const {
-    if (length() < shortest_stroke || std::ssize(runs_) < least_followed * length()) return false;
+    if (length() < shortest_stroke || std::ssize(runs_) < least_stroke_followed * length()) return false;
     return box().width() - runs_.front().length() >= least_slant * length() && !is_mostly_upright();
   }
 
@@ -127,24 +127,24 @@ class Stroke {
 };
 
 // The next row of ink; a run belongs to the oldest stroke that reaches it.
-struct InkRow {
+struct StrokeRow {
   int y;
   std::span<const PixelRun> runs;
   std::vector<bool> is_taken = std::vector<bool>(runs.size());
 };
 
 // False where the stroke ends.
-bool go_on(Stroke& stroke, InkRow& row) {
+bool go_on(Stroke& stroke, StrokeRow& row) {
   const double centre = stroke.expected_centre(row.y);
-  const auto first = std::ranges::lower_bound(row.runs, centre - most_stray, {}, &PixelRun::end);
-  for (auto run = first; run != row.runs.end() && run->start <= centre + most_stray; ++run) {
+  const auto first = std::ranges::lower_bound(row.runs, centre - most_stroke_stray, {}, &PixelRun::end);
+  for (auto run = first; run != row.runs.end() && run->start <= centre + most_stroke_stray; ++run) {
     const auto number = run - row.runs.begin();
     if (!row.is_taken[number] && stroke.may_go_on_with(row.y, *run)) {
       row.is_taken[number] = true;
       stroke.add(row.y, *run);
       return true;
     }
-    if (run->start <= centre && centre <= run->end && stroke.crossing() < longest_crossing) {
+    if (run->start <= centre && centre <= run->end && stroke.crossing() < longest_stroke_crossing) {
       stroke.pass(*run);
       return true;
     }
@@ -158,7 +158,7 @@ std::vector<Stroke> strokes_down(const CImage& drawings) {
   std::vector<Stroke> found;
   std::vector<Stroke> open;
   for (int y = table.top(); y < table.bottom(); ++y) {
-    InkRow row{.y = y, .runs = table.row(y)};
+    StrokeRow row{.y = y, .runs = table.row(y)};
     std::vector<Stroke> still_open;
     for (Stroke& stroke : open) {
       if (go_on(stroke, row)) {
