@@ -28,6 +28,16 @@ class BandIndex {
     return found;
   }
 
+  // Whether any member near the stretch passes the test, which may be asked about one of them several times.
+  template <class Test>
+  bool any_near(int from, int to, Test test) const {
+    const int last = std::min<int>(band_of(std::max(from, to)), std::ssize(bands_) - 1);
+    for (int band = band_of(std::min(from, to)); band <= last; ++band) {
+      if (std::ranges::any_of(bands_[band], test)) return true;
+    }
+    return false;
+  }
+
  private:
   static constexpr int band_size = 64;
   static constexpr int largest_coordinate = 32767;

@@ -93,11 +93,14 @@ bool no_rule_between_regions(const POLY_REGN& upper, const POLY_REGN& lower) {
   });
 }
 
+I2BOX gap_between_rows(const I2BOX& a, const I2BOX& b) {
+  return {std::max(a.left, b.left), std::min(a.bottom, b.bottom), std::min(a.right, b.right), std::max(a.top, b.top)};
+}
+
 bool rule_separates_regions(const POLY_REGN& a, const POLY_REGN& b) {
-  const I2BOX gap(std::max(a.box.left, b.box.left), std::min(a.box.bottom, b.box.bottom),
-                  std::min(a.box.right, b.box.right), std::max(a.box.top, b.box.top));
+  const I2BOX gap = gap_between_rows(a.box, b.box);
   return any_rule_from(enclosing_region(a), [&](const RULE_LINE& rule) {
-    return (is_free_horizontal_rule(rule) || rule.shape == POLY_SHAPE::horizontal_border) && runs_along_gap(rule, gap);
+    return is_horizontal_rule_or_border(rule) && runs_along_gap(rule, gap);
   });
 }
 

@@ -64,10 +64,12 @@ bool any_rule_from(const POLY_REGN* first, Test test) {
 inline bool is_free_horizontal_rule(const RULE_LINE& rule) {
   return rule.shape == POLY_SHAPE::horizontal_line || rule.shape == POLY_SHAPE::horizontal_rule;
 }
+inline bool is_horizontal_rule_or_border(const RULE_LINE& rule) {
+  return is_free_horizontal_rule(rule) || rule.shape == POLY_SHAPE::horizontal_border;
+}
 // Any horizontal line that does not belong to the letters.
 inline bool is_horizontal_divider(const RULE_LINE& rule) {
-  return is_free_horizontal_rule(rule) || rule.shape == POLY_SHAPE::horizontal_border ||
-         rule.shape == POLY_SHAPE::adopted_underline;
+  return is_horizontal_rule_or_border(rule) || rule.shape == POLY_SHAPE::adopted_underline;
 }
 inline bool is_vertical_divider(const RULE_LINE& rule) {
   return rule.shape == POLY_SHAPE::vertical_line || rule.shape == POLY_SHAPE::vertical_border ||
@@ -77,6 +79,9 @@ inline bool is_vertical_divider(const RULE_LINE& rule) {
 inline bool belongs_to_letters(const RULE_LINE& rule) {
   return rule.shape == POLY_SHAPE::underline || rule.shape == POLY_SHAPE::strike_through;
 }
+// The columns that both boxes have, from the end of the upper one to the start of the lower one. It is upside down when
+// they share rows.
+I2BOX gap_between_rows(const I2BOX& a, const I2BOX& b);
 // The rule passes through the gap where it enters or where it leaves the gap's length.
 bool runs_along_gap(const RULE_LINE& rule, const I2BOX& gap);
 // The rule shares a good stretch of the box's columns and sticks out at a side.

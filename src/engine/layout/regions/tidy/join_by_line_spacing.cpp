@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/layout/records/region_lines.h"
@@ -16,6 +17,7 @@
 #include "engine/layout/regions/split_join.h"
 #include "engine/layout/regions/tunables.h"
 #include "host/base/arithmetic.h"
+#include "host/base/band_index.h"
 
 namespace zelk {
 namespace {
@@ -45,7 +47,66 @@ double baseline_distance(const POLY_REGN& upper, const POLY_REGN& lower, double 
   return line_pair_baselines(bottom_line(upper), top_line(lower), skew).distance();
 }
 
-POLY_REGN* nearest_region_below(const POLY_BASE_ILIST& text, const POLY_REGN& region) {
+// What may lie between two regions, gathered once for all pairs that ask. A page of boxes has thousands of rules, and
+// all of them hang in the page.
+class Obstacles {
+ public:
+  // The tables and the areas to ignore, which the joins leave alone.
+  bool table_or_ignored_area_in(const POLY_BASE& root, const I2BOX& box) {
+    if (root_ != &root) collect_areas(root);
+    return std::ranges::any_of(areas_, [&](const POLY_REGN* area) { return area->box.overlaps(box); });
+  }
+
+  // As rule_separates_regions.
+  bool rule_between(const POLY_REGN& a, const POLY_REGN& b) {
+    const I2BOX gap = gap_between_rows(a.box, b.box);
+    for (const POLY_REGN* holder = enclosing_region(a); holder; holder = enclosing_region(*holder)) {
+      if (rules_in(*holder).any_along(gap)) return true;
+    }
+    return false;
+  }
+  // Due after a join, which hands rules over.
+  void forget_rules() { rules_.clear(); }
+
+ private:
+  struct Rules {
+    bool any_along(const I2BOX& gap) const {
+      return rows.any_near(gap.top, gap.bottom, [&](int place) { return runs_along_gap(*members[place], gap); });
+    }
+
+    std::vector<const RULE_LINE*> members;
+    BandIndex rows;
+  };
+
+  const Rules& rules_in(const POLY_REGN& holder) {
+    const auto [place, is_new] = rules_.try_emplace(&holder);
+    Rules& rules = place->second;
+    if (is_new) {
+      for (const RULE_LINE& rule : holder.lines) {
+        if (!is_horizontal_rule_or_border(rule)) continue;
+        rules.members.push_back(&rule);
+        rules.rows.add(static_cast<int>(rule.start.y), static_cast<int>(rule.end.y));
+      }
+    }
+    return rules;
+  }
+
+  void collect_areas(const POLY_BASE& root) {
+    root_ = &root;
+    areas_.clear();
+    any_region_in_tree(root.children, [&](const POLY_REGN& region) {
+      if (region.type == REGN_TYPE::TABL || region.type == REGN_TYPE::IGN) areas_.push_back(&region);
+      return false;
+    });
+  }
+
+  const POLY_BASE* root_ = nullptr;
+  std::vector<const POLY_REGN*> areas_;
+  std::unordered_map<const POLY_REGN*, Rules> rules_;
+};
+
+// The region whose first line is nearest below the last line of this one.
+POLY_REGN* nearest_region_below(const POLY_BASE_ILIST& text, const POLY_REGN& region, Obstacles& obstacles) {
   const I2BOX& last = region.textlines.back()->box;
   POLY_REGN* best = nullptr;
   int best_gap = 0;
@@ -54,7 +115,7 @@ POLY_REGN* nearest_region_below(const POLY_BASE_ILIST& text, const POLY_REGN& re
     const I2BOX& first = other.textlines.front()->box;
     if (first.h_overlap(last) <= 0 || first.bottom <= last.bottom || first.top <= last.top) continue;
     const int gap = std::abs(first.v_overlap(last));
-    if ((!best || gap < best_gap) && !rule_separates_regions(region, other)) {
+    if ((!best || gap < best_gap) && !obstacles.rule_between(region, other)) {
       best = &other;
       best_gap = gap;
     }
@@ -64,14 +125,14 @@ POLY_REGN* nearest_region_below(const POLY_BASE_ILIST& text, const POLY_REGN& re
 
 // Whether a third region lies as near to the gap, so that it is in doubt which two go together. A paragraph above a
 // table would else be joined to the table's first column.
-bool has_rival(const POLY_BASE_ILIST& text, const POLY_REGN& upper, const POLY_REGN& lower) {
+bool has_rival(const POLY_BASE_ILIST& text, const POLY_REGN& upper, const POLY_REGN& lower, Obstacles& obstacles) {
   const I2BOX& last = upper.textlines.back()->box;
   const I2BOX& first = lower.textlines.front()->box;
   const int middle = (last.bottom + first.top) / 2;
   std::optional<int> rival_distance;
   for (const POLY_REGN& other : only<POLY_REGN>(text)) {
     if (&other == &upper || &other == &lower || !seeks_columns(other)) continue;
-    if (!other.box.overlaps(last | first) || rule_separates_regions(upper, other)) continue;
+    if (!other.box.overlaps(last | first) || obstacles.rule_between(upper, other)) continue;
     const int distance = std::min(std::abs(other.box.top - middle), std::abs(other.box.bottom - middle));
     rival_distance = std::min(distance, rival_distance.value_or(distance));
   }
@@ -84,34 +145,13 @@ bool has_rival(const POLY_BASE_ILIST& text, const POLY_REGN& upper, const POLY_R
   return own_distance > height / 6 && lead < height / 2;
 }
 
-POLY_REGN* find_continuation(const TidyPage& page, const POLY_REGN& region) {
-  POLY_REGN* below = find_region_below(page.text, region);
-  const bool continues = below && is_measured(*below) && (!page.colour_parse || below->order == region.order + 1) &&
+POLY_REGN* find_continuation(const TidyPage& page, const POLY_REGN& region, Obstacles& obstacles) {
+  POLY_REGN* below = region.textlines.empty() ? nullptr : nearest_region_below(page.text, region, obstacles);
+  const bool continues = below && !has_rival(page.text, region, *below, obstacles) && is_measured(*below) &&
+                         (!page.colour_parse || below->order == region.order + 1) &&
                          regions_share_container(region, *below) && no_rule_between_regions(region, *below);
   return continues ? below : nullptr;
 }
-
-// The tables and the areas to ignore, which the joins leave alone. So the tree is searched for them only once.
-class Obstacles {
- public:
-  bool any_in(const POLY_BASE& root, const I2BOX& box) {
-    if (root_ != &root) collect(root);
-    return std::ranges::any_of(found_, [&](const POLY_REGN* region) { return region->box.overlaps(box); });
-  }
-
- private:
-  void collect(const POLY_BASE& root) {
-    root_ = &root;
-    found_.clear();
-    any_region_in_tree(root.children, [&](const POLY_REGN& region) {
-      if (region.type == REGN_TYPE::TABL || region.type == REGN_TYPE::IGN) found_.push_back(&region);
-      return false;
-    });
-  }
-
-  const POLY_BASE* root_ = nullptr;
-  std::vector<const POLY_REGN*> found_;
-};
 
 // Regions of a line or so measure their x-height less reliably and may differ more.
 bool xheights_agree(const POLY_REGN& upper, const POLY_REGN& lower) {
@@ -142,8 +182,8 @@ bool only_one_lies_in_graphic(const POLY_REGN& a, const POLY_REGN& b) {
 
 // Looks at much of the page, so it is asked last.
 bool way_is_clear(const POLY_REGN& upper, POLY_REGN& lower, Obstacles& obstacles) {
-  return !obstacles.any_in(root_of(lower), upper.box | lower.box) && !rule_between_lines(upper, lower) &&
-         !only_one_lies_in_graphic(upper, lower);
+  return !obstacles.table_or_ignored_area_in(root_of(lower), upper.box | lower.box) &&
+         !rule_between_lines(upper, lower) && !only_one_lies_in_graphic(upper, lower);
 }
 
 // `column` and `neighbour` stand close side by side, and `wide` runs across both.
@@ -164,7 +204,7 @@ bool join_keeps_columns(const POLY_BASE_ILIST& text, const POLY_REGN& a, const P
 bool join_chain_of_lines(const TidyPage& page, POLY_REGN& first, POLY_REGN& second, double pitch,
                          Obstacles& obstacles) {
   POLY_REGN* current = &second;
-  while (POLY_REGN* next = find_continuation(page, *current)) {
+  while (POLY_REGN* next = find_continuation(page, *current, obstacles)) {
     if (next == &first || !is_single_row(*next) || (!is_single_row(*current) && !has_enough_clumps(*next))) break;
     if (!is_same_spacing(baseline_distance(*current, *next, page.skew), pitch)) break;
     if (current != &first) {
@@ -172,6 +212,7 @@ bool join_chain_of_lines(const TidyPage& page, POLY_REGN& first, POLY_REGN& seco
       join_regions(first, second, page);
     }
     join_regions(first, *next, page);
+    obstacles.forget_rules();
     current = &first;
   }
   return current == &first;
@@ -179,7 +220,7 @@ bool join_chain_of_lines(const TidyPage& page, POLY_REGN& first, POLY_REGN& seco
 
 bool join_with_region_below(const TidyPage& page, POLY_REGN& upper, Obstacles& obstacles) {
   if (!seeks_columns(upper) || !is_measured(upper)) return false;
-  POLY_REGN* lower = find_continuation(page, upper);
+  POLY_REGN* lower = find_continuation(page, upper, obstacles);
   if (!lower || !upper.parent || upper.parent != lower->parent || !xheights_agree(upper, *lower)) return false;
 
   const double distance = baseline_distance(upper, *lower, page.skew);
@@ -205,16 +246,11 @@ bool join_with_region_below(const TidyPage& page, POLY_REGN& upper, Obstacles& o
   }
   if (!continues || !way_is_clear(upper, *lower, obstacles)) return false;
   join_regions(upper, *lower, page);
+  obstacles.forget_rules();
   return true;
 }
 
 }  // namespace
-
-POLY_REGN* find_region_below(const POLY_BASE_ILIST& text, const POLY_REGN& region) {
-  if (region.textlines.empty()) return nullptr;
-  POLY_REGN* below = nearest_region_below(text, region);
-  return below && !has_rival(text, region, *below) ? below : nullptr;
-}
 
 void join_by_linespacing(const TidyPage& page) {
   if (page.table_text_apart) return;

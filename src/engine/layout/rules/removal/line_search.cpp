@@ -3,6 +3,7 @@
 #include "engine/layout/rules/removal/line_search.h"
 
 #include <cstdlib>
+#include <optional>
 
 #include "engine/layout/outlines/graphics_marking.h"
 #include "engine/layout/outlines/levels.h"
@@ -76,7 +77,7 @@ bool may_hold_lines(const POLY_STEP& outline, const LineSearch& search) {
   const double lininess = evaluate_lininess_metric(outline);
   const double score = lininess + straight_edge_bonus(outline);
   if (score >= 0) return lininess >= 0 || !is_thick_block_with_holes(outline, search.dpi());
-  if (is_spur_of_crossing_line(outline, score, search.crossing_lines, search.dpi())) return true;
+  if (is_spur_of_crossing_line(outline, score, search.line_ends, search.dpi())) return true;
   if (!search.in_mode({LineMode::spare_characters, LineMode::spare_short_dashes}) &&
       lininess > min_underlined_word_lininess && is_profile_line_candidate(outline, search.dpi())) {
     return true;
@@ -168,7 +169,10 @@ void find_line_outlines(PIXELS& image, POLY_BASE_LIST& outlines, CrossingLines* 
 
   LINE_CHOP cutter(image);
   LineWindows windows(image);
-  analyse_lines({cutter, windows, modes, limits, crossing_lines, given_lines}, outlines);
+  std::optional<LineEnds> line_ends;
+  if (crossing_lines) line_ends.emplace((*crossing_lines)[EAST]);
+  analyse_lines({cutter, windows, modes, limits, crossing_lines, line_ends ? &*line_ends : nullptr, given_lines},
+                outlines);
   if (modes.has(LineMode::palette)) {
     windows.display_chopped_outlines(outlines);
     reparent_line_children(outlines);

@@ -60,7 +60,9 @@ class RemovalAttempt {
         outline_(*walk->as<POLY_STEP>()),
         is_table_body_(outline_.custom_flag(POLY_CUSTOM::no_table)) {
     outline_.set_custom_flag(POLY_CUSTOM::no_table, false);
-    if (!search_.crossing_lines) search_.crossing_lines = &own_crossing_lines_;
+    if (search_.crossing_lines) return;
+    search_.crossing_lines = &own_crossing_lines_;
+    search_.line_ends = &own_line_ends_;
   }
 
   void run(RULE_LINE_LIST* upper_rules) {
@@ -134,7 +136,7 @@ class RemovalAttempt {
     const bool palette = search_.in_mode(LineMode::palette);
     const double score = line_score(piece);
     if (score >= 0 || is_long_frame_outline(piece, palette, score)) return Suspicion::line;
-    if (is_spur_of_crossing_line(piece, score, search_.crossing_lines, search_.dpi())) return Suspicion::spur;
+    if (is_spur_of_crossing_line(piece, score, search_.line_ends, search_.dpi())) return Suspicion::spur;
     if (search_.in_mode(LineMode::forced) || is_tooth || (palette && is_rectangular_)) return Suspicion::line;
     if (score > min_score_in_table && (is_rectangular_ || inside_type1_ocr_zone(piece, search_.page()))) {
       return Suspicion::line;
@@ -199,7 +201,7 @@ class RemovalAttempt {
     for (POLY_BASE_IT walk = remains.begin(); walk;) {
       const POLY_STEP& piece = *walk->as<POLY_STEP>();
       const double score = line_score(piece);
-      const bool is_spur = is_spur_of_crossing_line(piece, score, search_.crossing_lines, search_.dpi());
+      const bool is_spur = is_spur_of_crossing_line(piece, score, search_.line_ends, search_.dpi());
       if (!(score >= 0 || is_spur || search_.in_mode(LineMode::forced)) || !may_be_cut(piece)) {
         ++walk;
       } else if (is_roughly_equal_outline(outline_, piece)) {
@@ -240,6 +242,7 @@ class RemovalAttempt {
   }
 
   CrossingLines own_crossing_lines_;
+  LineEnds own_line_ends_{own_crossing_lines_[EAST]};
   LineSearch search_;
   POLY_STEP_DIR direction_;
   POLY_BASE_IT& walk_;

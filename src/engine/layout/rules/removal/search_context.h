@@ -4,6 +4,7 @@
 
 #include "engine/layout/rules/cutter/line_chop.h"
 #include "engine/layout/rules/line_modes.h"
+#include "engine/layout/rules/shapes/line_ends.h"
 #include "host/image/pixels.h"
 
 namespace zelk {
@@ -25,6 +26,7 @@ struct LineSearch {
   LineModes modes;
   THR_PARAM limits;
   CrossingLines* crossing_lines = nullptr;  // of the outlines dealt with so far
+  LineEnds* line_ends = nullptr;            // of the EAST ones among them
   const RULE_LINE_LIST* given_lines = nullptr;
 };
 

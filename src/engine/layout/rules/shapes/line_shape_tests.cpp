@@ -19,8 +19,6 @@ INT_THRESHOLD touchline_aspectratiothreshold{"touchline_aspectratiothreshold", 1
 // A little less will do for one that ends on another line.
 DOUBLE_THRESHOLD touchline_lininess_margin{"touchline_lininess_margin", 15.0};
 DOUBLE_THRESHOLD touchline_line_end_tolerance{"touchline_line_end_tolerance", 0.03};  // in inches
-// Length over thickness of such a partner.
-INT_THRESHOLD touchline_crossing_line_min_ratio{"touchline_crossing_line_min_ratio", 50};
 
 constexpr double elongation_bonus = 9;
 
@@ -39,31 +37,6 @@ bool touches_both_long_sides_often(const POLY_STEP& outline) {
     if (top_contacts >= enough && bottom_contacts >= enough) return true;
   }
   return false;
-}
-
-int manhattan_distance(I2COORD a, I2COORD b) { return std::abs(a.x - b.x) + std::abs(a.y - b.y); }
-
-bool has_segment_end_near(const CROSSING_LINE& line, I2COORD point, int tolerance) {
-  return std::ranges::any_of(line.segments, [&](const LINE_SEGMENT& segment) {
-    return std::min(manhattan_distance(point, segment.start), manhattan_distance(point, segment.end)) < tolerance;
-  });
-}
-
-bool runs_straight_across(const CROSSING_LINE& line, bool vertical) {
-  const I2BOX box(line.start, line.end);
-  const auto [shorter, longer] = std::minmax({box.width(), box.height()});
-  return (box.width() < box.height()) != vertical &&
-         (shorter == 0 || longer / shorter > touchline_crossing_line_min_ratio);
-}
-
-const CROSSING_LINE* find_crossing_line_near_point(I2COORD point, const CROSSING_LINE_LIST& lines, int tolerance,
-                                                   bool vertical) {
-  for (const CROSSING_LINE& line : lines) {
-    if (!line.valid || !runs_straight_across(line, vertical)) continue;
-    if (has_segment_end_near(line, point, tolerance)) return &line;
-    if (line.partner && has_segment_end_near(*line.partner, point, tolerance)) return line.partner;
-  }
-  return nullptr;
 }
 
 int min_frame_steps(const POLY_STEP& outline, bool relaxed, double score) {
@@ -114,24 +87,24 @@ bool is_thick_block_with_holes(const POLY_STEP& outline, int dpi) {
          }) >= min_holes;
 }
 
-bool ends_on_crossing_line(const POLY_STEP& outline, const CrossingLines* crossing, int dpi) {
+bool ends_on_crossing_line(const POLY_STEP& outline, LineEnds* line_ends, int dpi) {
   const bool vertical = outline.box.width() < outline.box.height();
   const I2BOX box = along_line(outline.box, vertical);
-  if (!crossing || box.height() > dpi / 12 || box.width() <= dpi / 5) return false;
+  if (!line_ends || box.height() > dpi / 12 || box.width() <= dpi / 5) return false;
   if (std::abs(outline.area) / box.width() >= dpi / 25) return false;
 
   const int tolerance = static_cast<int>(dblmuldbl(dpi, touchline_line_end_tolerance));
   for (const int end : {box.left, box.right}) {
     const I2COORD point = along_line(I2COORD(end, box.centre_y()), vertical);
-    if (const CROSSING_LINE* line = find_crossing_line_near_point(point, (*crossing)[EAST], tolerance, vertical)) {
+    if (const CROSSING_LINE* line = line_ends->line_ending_near(point, tolerance, !vertical)) {
       return line->partner != nullptr;
     }
   }
   return false;
 }
 
-bool is_spur_of_crossing_line(const POLY_STEP& outline, double score, const CrossingLines* crossing, int dpi) {
-  return score < 0 && score > -touchline_lininess_margin && ends_on_crossing_line(outline, crossing, dpi);
+bool is_spur_of_crossing_line(const POLY_STEP& outline, double score, LineEnds* line_ends, int dpi) {
+  return score < 0 && score > -touchline_lininess_margin && ends_on_crossing_line(outline, line_ends, dpi);
 }
 
 bool is_long_frame_outline(const POLY_STEP& outline, bool relaxed, double score) {

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "engine/geometry/outline/chain_outline.h"
-#include "engine/layout/rules/cutter/crossing_line.h"
 #include "engine/layout/rules/line_modes.h"
+#include "engine/layout/rules/shapes/line_ends.h"
 #include "host/image/image.h"
 
 namespace zelk {
@@ -16,10 +16,10 @@ double line_score(const POLY_STEP& outline);
 // A heavy bar with a row of holes, such as a white heading on black.
 bool is_thick_block_with_holes(const POLY_STEP& outline, int dpi);
 
-// A thin upright outline that ends on a horizontal line found before. `crossing` may be null.
-bool ends_on_crossing_line(const POLY_STEP& outline, const CrossingLines* crossing, int dpi);
+// A thin upright outline that ends on a horizontal line found before. `line_ends` may be null.
+bool ends_on_crossing_line(const POLY_STEP& outline, LineEnds* line_ends, int dpi);
 // The same, for an outline whose score falls short by no more than the margin.
-bool is_spur_of_crossing_line(const POLY_STEP& outline, double score, const CrossingLines* crossing, int dpi);
+bool is_spur_of_crossing_line(const POLY_STEP& outline, double score, LineEnds* line_ends, int dpi);
 
 // Very long and straight, and either no box or a box that is mostly hollow.
 bool is_long_frame_outline(const POLY_STEP& outline, bool relaxed, double score);
