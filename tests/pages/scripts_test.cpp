@@ -21,6 +21,11 @@ const ScriptSample script_samples[] = {
      u"Ciò che più colpisce, all’arrivo, è la città vecchia. Così, dopo il caffè, andammo al porto, però la nave era "
      u"già "
      u"partita. Lunedì, forse, ci sarà più fortuna."},
+    // No dictionary helps with names.
+    {"SpanishNames",
+     {LANGUAGES::spanish},
+     u"La señora Núñez viajó de Logroño a Peñíscola con Íñigo Ibáñez, Begoña Muñiz y el niño de los Ordóñez.",
+     "PTS55F"},
     {"Polish",
      {LANGUAGES::polish},
      u"Późną jesienią, gdy słońce świeci już krótko, żółte liście leżą na ścieżce. Dziadek mówił, że zimą jezioro "

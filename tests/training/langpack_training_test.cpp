@@ -44,6 +44,26 @@ TEST(TreeGrower, AnswersAsItsSamplesDoAndGeneralisesBeyondThem) {
   EXPECT_GT(answer(1, 0, 99), 0.5);
 }
 
+TEST(TreeGrower, JudgesASeldomSeenLetterByOthersOfItsKind) {
+  constexpr std::array dims{2, 2};
+  enum { unknown, first_letter, second_letter, rare_letter, rare_sign, table_count };
+  const auto truth = [](const Question& question) {
+    const double likely = question.table == unknown ? 0.1 : question.table == first_letter ? 0.9 : 0.95;
+    return question.key == 0 ? likely : likely / 2;
+  };
+  std::vector<Sample> samples;
+  for (const std::int16_t table : {unknown, first_letter, second_letter}) {
+    for (int key = 0; key < 4; ++key) samples.push_back({{{}, table, key}, {1000, 0}});
+  }
+  const std::vector<int> letters{first_letter, second_letter, rare_letter};
+  const TREE_PROB tree =
+      grow_tree({.tree = {}, .dims = dims, .tables = table_count, .kin = letters, .word_cost = 0.001}, samples, truth);
+  const auto answer = [&](int table, int key) { return std::exp(tree.ch_to_lp(table, key) / lp_per_nat); };
+  EXPECT_NEAR(answer(rare_letter, 0), 0.93, 0.01);
+  EXPECT_NEAR(answer(rare_letter, 1), 0.46, 0.02);
+  for (const int stranger : {int{rare_sign}, int{table_count}}) EXPECT_NEAR(answer(stranger, 0), 0.1, 0.01);
+}
+
 TEST(PageTruth, CountsErrorsButNotMattersOfTaste) {
   EXPECT_EQ(plain_form(u" ‘‘Well — yes ;” "), u"\"Well—yes;\"");
   EXPECT_EQ(edit_distance(u"modern", u"modem"), 2);

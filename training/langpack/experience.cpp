@@ -6,6 +6,7 @@
 #include "engine/recognition/langpack/chop_valuer.h"
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/language_pack.h"
+#include "host/language/character_classes.h"
 #include "training/corpus/parallel.h"
 #include "training/langpack/smooth_estimate.h"
 #include "training/langpack/tree_grower.h"
@@ -130,6 +131,16 @@ TREE_PROB& tree_of(TreeId id) {
   }
 }
 
+// The letters that English lacks. Most languages have a few of their own, which come up too seldom to be judged alone.
+std::vector<int> foreign_letters() {
+  std::vector<int> classes;
+  for (int i = 0; i < langpack.tables().class_count; ++i) {
+    const std::u16string text(langpack.index_to_ch(i)->get_str());
+    if (text.size() == 1 && text[0] >= 0x80 && ChrUIsAlpha(text[0])) classes.push_back(i);
+  }
+  return classes;
+}
+
 TreePlan plan_for(TreeId tree, const Family& family) {
   TreePlan plan{.tree = tree, .dims = family.dims, .word_cost = family.word_cost};
   if (tree.kind == TreeId::word) plan.neighbours = word_neighbours;
@@ -138,6 +149,7 @@ TreePlan plan_for(TreeId tree, const Family& family) {
   } else if (tree.kind != TreeId::word) {
     plan.tables = langpack.tables().class_count;
     plan.default_table = langpack.find({&LANGPACK::fallback_char, 1});
+    if (tree.kind == TreeId::choice) plan.kin = foreign_letters();
   }
   return plan;
 }

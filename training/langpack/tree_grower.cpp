@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "training/corpus/random.h"
+#include "training/langpack/smooth_estimate.h"
 
 namespace zelk::training {
 namespace {
@@ -247,6 +248,26 @@ Demand commonest(const std::vector<Demand>& demands) {
   return result;
 }
 
+// A table that answers as the given ones do on average.
+Node grow_average(const TreePlan& plan, std::span<const int> tables, const Demand& demand,
+                  const Estimate& probability) {
+  const Estimate average = [&](Question question) {
+    double log_odds = 0;
+    for (const int table : tables) {
+      question.table = static_cast<std::int16_t>(table);
+      const double p = std::clamp(probability(question), least_probability, greatest_probability);
+      log_odds += std::log(p / (1 - p));
+    }
+    return probability_of(log_odds / static_cast<double>(tables.size()));
+  };
+  const Grower grower(plan, average);
+  std::vector<Case> cases;
+  for (const auto& [question, weight] : demand) {
+    cases.push_back(grower.make_case({plan.tree, 0, question.first, question.second}, weight));
+  }
+  return grower.grow_root(cases);
+}
+
 }  // namespace
 
 TREE_PROB grow_tree(const TreePlan& plan, std::span<const Sample> samples, const Estimate& probability) {
@@ -273,14 +294,25 @@ TREE_PROB grow_tree(const TreePlan& plan, std::span<const Sample> samples, const
     writer.write_table(table, grower.grow_root(cases));
   };
 
-  grow_table(plan.default_table);
+  std::vector<int> practised;
+  std::vector<int> strangers;
   for (int table = 0; table < plan.tables; ++table) {
     if (table == plan.default_table) continue;
-    if (asked[table] >= least_asked_for_own_table) {
-      grow_table(table);
-    } else {
-      tree.setup(table, plan.default_table);
-    }
+    (asked[table] >= least_asked_for_own_table ? practised : strangers).push_back(table);
+  }
+  grow_table(plan.default_table);
+  for (const int table : practised) grow_table(table);
+  for (const int table : strangers) tree.setup(table, plan.default_table);
+
+  // The default also stands for strings that are no characters at all, and these are hardly ever right. A Spanish name
+  // was misread for it, "Núñez" as "Núfiez", since no answer of "ñ" was believed.
+  const auto is_no_kin = [&](int table) { return std::ranges::count(plan.kin, table) == 0; };
+  std::erase_if(practised, is_no_kin);
+  std::erase_if(strangers, is_no_kin);
+  if (!practised.empty() && !strangers.empty()) {
+    const int shared = strangers.front();
+    writer.write_table(shared, grow_average(plan, practised, borrowed, probability));
+    for (const int table : strangers) tree.setup(table, shared);
   }
   tree.set_default(plan.default_table);
   writer.write_subtrees();
