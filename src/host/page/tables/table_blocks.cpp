@@ -311,9 +311,24 @@ bool has_headings_of_its_own(std::span<const BlockColumn> columns) {
              [](const BlockColumn& column) { return column.pieces.front()->text; });
 }
 
+// "Starters" may stand between the columns of a bill of fare and be taken for one more.
+TableBlock without_large_headings(const TableBlock& block) {
+  constexpr double greatest_size_ratio = 1.25;
+  Pieces pieces;
+  for (const PieceLine& line : block) pieces.insert(pieces.end(), line.begin(), line.end());
+  std::vector<int> sizes;
+  for (const TextPiece* piece : pieces) sizes.push_back(piece->size);
+  const auto middle = sizes.begin() + std::ssize(sizes) / 2;
+  std::ranges::nth_element(sizes, middle);
+  std::erase_if(pieces, [&](const TextPiece* piece) { return piece->size > greatest_size_ratio * *middle; });
+  return lines_of(std::move(pieces));
+}
+
 // The x at which a price list, an index or a glossary goes on in a second column of the same make.
-std::optional<int> fold_of(const TableBlock& block, std::span<const int> gutters) {
-  const std::vector<BlockColumn> columns = columns_of(block, gutters);
+std::optional<int> fold_of(const TableBlock& block) {
+  const TableBlock rows = without_large_headings(block);
+  const std::vector<int> gutters = find_gutters(rows);
+  const std::vector<BlockColumn> columns = columns_of(rows, gutters);
   const std::size_t half = columns.size() / 2;
   if (columns.size() % 2 != 0 || half < 2) return {};
   if (std::ranges::any_of(columns, [](const BlockColumn& column) { return column.pieces.empty(); })) return {};
@@ -387,7 +402,7 @@ void collect_tables(const TableBlock& stack, std::span<const RLINE> rules, std::
   const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
   if (runs.size() != 1 || runs.front().size() < stack.size()) {
     for (const TableBlock& run : runs) collect_tables(run, rules, tables);
-  } else if (const std::optional<int> fold = fold_of(stack, gutters)) {
+  } else if (const std::optional<int> fold = fold_of(stack)) {
     collect_from_both_sides(*fold);
   } else if (is_table(stack, gutters, rules)) {
     tables.push_back(stack);
