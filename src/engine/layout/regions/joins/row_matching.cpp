@@ -57,10 +57,17 @@ struct RowPair {
   }
 };
 
+// The "Q." before a question, whose tail blurs its baseline.
+bool holds_lone_letter(const BK_LINE& line) {
+  return std::ranges::count_if(
+             line.clumps, [&](const CLUMP& clump) { return 2 * clump.box.height() > line.line->box.height(); }) == 1;
+}
+
 // Level at the baseline, or nearly so and level at the top.
 bool is_one_row(const RowPair& pair, double partner_xheight, bool starts_with_bullet, const TidyPage& page) {
   if (row_xheight_ratio * pair.smaller_xheight() < pair.larger_xheight()) return false;
-  const double distance_factor = std::min(2.0, static_cast<double>(pair.gap()) / pair.length() + 1);
+  const bool is_vague = holds_lone_letter(pair.left) || holds_lone_letter(pair.right);
+  const double distance_factor = std::min(2.0, static_cast<double>(pair.gap()) / pair.length() + (is_vague ? 2 : 1));
   const double share = distance_factor * (starts_with_bullet ? regntidy_bullet_tolerance : regntidy_baseline_tolerance);
   const auto is_level = [&](double difference) {
     return difference < share * pair.smaller_xheight() &&
