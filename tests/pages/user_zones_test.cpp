@@ -39,6 +39,25 @@ TEST(UserZones, AreReadWithTheCharactersOfTheirFilters) {
   }
 }
 
+std::string text_in(const RenderedPage& picture, std::initializer_list<tagRECT> zones) {
+  const std::unique_ptr<CPage> page = make_page(prepare_page(*bilevel_pixels(picture).get_cimage(), {.dpi = 300}));
+  for (const tagRECT& zone : zones) page->InsertUserZone(-1, CZone(ZONETYPE::text, zone));
+  EXPECT_EQ(LocateTarvoZones(page.get(), user_zones_only_page.bits(), 0, nullptr, nullptr), RECERR::ok);
+  EXPECT_EQ(TarvoRecognize(page.get(), nullptr, nullptr, nullptr, &page->GetLetters(), 0), RECERR::ok);
+  EXPECT_EQ(TarvoPostProcess(0, page.get(), false, false, false, 0), RECERR::ok);
+  std::u16string text;
+  for (const LETTER& letter : page->GetText()) text += letter.code;
+  return to_utf8(text);
+}
+
+TEST(UserZones, TextUnderTwoOfThemIsReadOnce) {
+  const RenderedPage picture = render_page(sample_text, {.width = 1800});
+  const tagRECT upper{0, 0, 1800, 800};
+  const std::string upper_text = text_in(picture, {upper});
+  EXPECT_EQ(text_in(picture, {upper, {300, 300, 1500, 600}}), upper_text);
+  EXPECT_EQ(text_in(picture, {upper, {0, 500, 1800, 1000}}), text_in(picture, {upper, {0, 795, 1800, 1000}}));
+}
+
 TEST(UserZones, AFormIsRefusedRatherThanReadAsEmpty) {
   const std::unique_ptr<CPage> page = page_with_line(u"Name and address");
   EXPECT_EQ(LocateTarvoZones(page.get(), PageDescriptor{.form = true}.bits(), 0, nullptr, nullptr),

@@ -6,6 +6,7 @@
 #include "engine/face/results/frames.h"
 #include "engine/face/results/placeholders.h"
 #include "engine/face/results/relay_lines.h"
+#include "engine/face/results/repeated_letters.h"
 #include "engine/face/results/simplify_zones.h"
 #include "engine/face/results/zone_fitting.h"
 #include "engine/face/zelk.h"
@@ -35,6 +36,7 @@ class Stages {
 
   RECERR run() {
     trace("all.engines");
+    if (!modes_.keep_zone_overlaps) drop_repeated_letters(page_);
     if (const RECERR result = settle_tables(); result != RECERR::ok) return kRecSetError(result);
     settle_frames();
     settle_text();
