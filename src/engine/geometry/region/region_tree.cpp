@@ -154,27 +154,35 @@ bool may_head(const I2BOX& heading, const I2BOX& column) {
          std::abs(heading.centre_x() - column.centre_x()) <= greatest_offset;
 }
 
-// The address at the right of a letterhead, or the date in a running head, stands over the right column by chance. It
-// would be read in the middle of the page, after the left column.
-bool ends_page_head(std::span<const Band> bands) {
-  constexpr int most_lines = 4;
-  constexpr int least_page_heights = 7;
-  const I2BOX head = box_of(bands[0]);
-  const int page_height = box_of(bands.back()).bottom - head.top;
-  if (!has_short_texts(bands[0], most_lines) || least_page_heights * head.height() > page_height) return false;
-  return std::ranges::any_of(bands[0], [&](const POLY_BASE* region) {
-    if (region->box.left == head.left) return false;
-    for (const Band& band : bands.subspan(1)) {
-      bool stands_over_band = false;
-      for (const POLY_BASE* below : band) {
-        if (below->box.h_overlap(region->box) <= 0) continue;
-        if (may_head(region->box, below->box)) return false;
-        stands_over_band = true;
-      }
-      if (stands_over_band) return true;
+// Stands to the right in its band, over a column that it does not head.
+bool stands_over_by_chance(const POLY_BASE& region, const Band& own, std::span<const Band> below) {
+  if (region.box.left == box_of(own).left) return false;
+  for (const Band& band : below) {
+    bool stands_over_band = false;
+    for (const POLY_BASE* other : band) {
+      if (other->box.h_overlap(region.box) <= 0) continue;
+      if (may_head(region.box, other->box)) return false;
+      stands_over_band = true;
     }
-    return false;
-  });
+    if (stands_over_band) return true;
+  }
+  return false;
+}
+
+// The address at the right of a letterhead, or the date in a running head, would be read in the middle of the page,
+// after the left column. There may be a title above them.
+bool ends_page_head(std::span<const Band> bands, std::size_t count) {
+  constexpr std::size_t most_bands = 3;
+  constexpr int most_lines = 4;
+  constexpr int least_page_heights = 4;
+  if (count == 0 || count > most_bands) return false;
+  const std::span<const Band> head = bands.first(count);
+  const int top = box_of(head.front()).top;
+  if (least_page_heights * (box_of(head.back()).bottom - top) > box_of(bands.back()).bottom - top) return false;
+  return std::ranges::all_of(head, [](const Band& band) { return has_short_texts(band, most_lines); }) &&
+         std::ranges::any_of(head.back(), [&](const POLY_BASE* region) {
+           return stands_over_by_chance(*region, head.back(), bands.subspan(count));
+         });
 }
 
 // A running foot under the left column is no part of it.
@@ -191,7 +199,7 @@ std::vector<Band> articles_of(POLY_BASE_LIST& regions) {
   std::vector<Band> articles;
   std::vector<Gutter> gutters;
   for (std::size_t i = 0; i < bands.size(); ++i) {
-    if (i == 0 || ends_columns(std::span(bands).subspan(i), gutters) || (i == 1 && ends_page_head(bands)) ||
+    if (i == 0 || ends_columns(std::span(bands).subspan(i), gutters) || ends_page_head(bands, i) ||
         (i + 1 == bands.size() && begins_page_foot(bands[i - 1], bands[i]))) {
       articles.emplace_back();
       gutters.clear();

@@ -103,6 +103,12 @@ bool is_bold_heading(const PieceLine& line, std::span<const int> gutters) {
          std::ranges::none_of(line, &TextPiece::is_figure);
 }
 
+// The name of a firm and the word "Invoice" beside it are no row of the addresses below.
+bool is_much_smaller(const PieceLine& line, const PieceLine& above) {
+  constexpr double least_size_ratio = 1.4;
+  return above.front()->size > least_size_ratio * line.front()->size;
+}
+
 // A caption or a note between two tables runs from the first column into the others. A subheading may do so too,
 // but rows follow it at once.
 std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const int> gutters) {
@@ -116,7 +122,7 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
       continue;
     }
     if (runs.empty() || std::ssize(between) + 2 * across > most_lines_between_rows || stands_apart(between, line) ||
-        is_bold_heading(line, gutters)) {
+        is_bold_heading(line, gutters) || is_much_smaller(line, runs.back().front())) {
       runs.emplace_back();
     } else {
       runs.back().insert(runs.back().end(), between.begin(), between.end());

@@ -111,6 +111,27 @@ TEST(NongriddedTables, APriceListInTwoColumnsIsTwoTables) {
   EXPECT_EQ(uneven.found(), "{tea|12/ale|13/milk|14}{oat porridge|15/elderberry wine|16/figs|17}");
 }
 
+TEST(NongriddedTables, LargeTypeIsNoRowOfTheTableBelowAndNoFurtherColumn) {
+  const auto enlarge = [](ColumnPage& page, int first) {
+    for (LETTER& letter : page.page.GetText().subspan(first)) letter.size *= 2;
+  };
+  ColumnPage invoice;
+  invoice.zone(0, 0, {u"Harbour              Bill"});
+  enlarge(invoice, 0);
+  invoice.zone(0, 1, {u"saw                    12", u"axe                    13", u"file                   14"});
+  EXPECT_EQ(invoice.found(), "[Harbour Bill]{saw|12/axe|13/file|14}");
+
+  ColumnPage menu;
+  menu.zone(0, 0, {u"tea                    12", u"ale                    13", u"milk                   14"});
+  menu.zone(30, 0, {u"oats                   15", u"ham                    16", u"figs                   17"});
+  const int headings = menu.page.GetLetters().size();
+  for (const int column : {10, 40}) menu.zone(column, 3, {u"Later"});
+  enlarge(menu, headings);
+  menu.zone(0, 4, {u"beef                   18", u"hare                   19"});
+  menu.zone(30, 4, {u"rum                    20", u"port                   21"});
+  EXPECT_EQ(menu.found(), "{tea|12/ale|13/milk|14/Later/beef|18/hare|19}{oats|15/ham|16/figs|17/Later/rum|20/port|21}");
+}
+
 TEST(NongriddedTables, AGlossaryInTwoColumnsIsTwoTablesButHeadingsHoldATableTogether) {
   ColumnPage glossary;
   glossary.zone(0, 0,
