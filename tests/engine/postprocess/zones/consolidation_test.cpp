@@ -28,6 +28,13 @@ TEST(Consolidation, ASpeckGoesButPageNumbersAndHeadingsStay) {
   EXPECT_EQ(page.text_of(3), u"\u0420\n");
 }
 
+TEST(Consolidation, ALetterThatNoDictionaryConfirmsIsNoSpeck) {
+  test::ZonedPage page;
+  page.add_text({1000, 1000, 1020, 1030}, u"T", LETTER::suspect_word_bit);
+  ConsolidatePage(page, automatic_page);
+  EXPECT_EQ(page.OCRZoneCount(), 1);
+}
+
 TEST(Consolidation, DoubtfulZonesTakeAfterTheirSurroundings) {
   for (const ZONETYPE around : {ZONETYPE::text, ZONETYPE::graphic}) {
     test::ZonedPage page;

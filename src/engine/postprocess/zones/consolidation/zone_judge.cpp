@@ -138,7 +138,9 @@ Verdict judge_lone_letter(const LETTER& letter, const tagRECT& box, Resolution d
   constexpr int small_one_size = 8;
   const int64_t square_inch = int64_t{dpi.x} * dpi.x;
   const int64_t width_squared = int64_t{box.width()} * box.width();
-  const bool unsure_and_as_wide = letter.error >= unsure_error && nearly_fills(letter.width, box.width());
+  // No dictionary confirms the initial in a form's box, or the grade in a list. That alone makes it no speck.
+  const bool is_doubtful = letter.error >= unsure_error && letter.error_estimate() > sure_error;
+  const bool unsure_and_as_wide = is_doubtful && nearly_fills(letter.width, box.width());
   if (box.height() > box.width()) {
     const bool small = letter.size < small_letter_size * dpi.y / 100;
     if (unsure_and_as_wide && small && nearly_fills(letter.height, box.height()) && !is_digit_like(letter))
