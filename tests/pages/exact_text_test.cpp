@@ -66,6 +66,16 @@ TEST(ExactText, TheHalvesOfAPostCodeStayApart) {
   }
 }
 
+// Most of their gaps are spaces.
+TEST(ExactText, LinesOfFiguresAndSignsKeepTheirSpaces) {
+  const std::u16string text = u"Add x + y to find z.\nLet a + c = d.\n2 x + 3 y = 7\nx = 4, y = 9";
+  for (const std::string_view font : {sans_bold, serif}) {
+    const std::unique_ptr<CPage> page = load(grey_scan(render_page(text, {.font = std::string(font), .points = 12})));
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(text) + "\n");
+  }
+}
+
 TEST(ExactText, SemicolonsSetOffByASpaceSurvive) {
   const std::string read =
       read_amid_prose(u"They came to the feast; the hall was full; the fire burned; and all was well.",

@@ -1,9 +1,11 @@
 #include "engine/layout/words/breaking/gap_strategies.h"
 
 #include <algorithm>
+#include <optional>
 #include <span>
 
 #include "engine/layout/words/clump_gap.h"
+#include "engine/recognition/core/spacing/gap_statistics.h"
 #include "host/base/arithmetic.h"
 
 namespace zelk {
@@ -117,6 +119,20 @@ double least_space(const LINE_GAP_INFO& info) {
   return std::max((wordgap_kern_limit - reduction) * info.kern_ratio, wordgap_median_factor * median(spaces));
 }
 
+// "6 x 6 cm" has more spaces than gaps between letters, and would be read as "6x6cm". Its typical gap is a space, then,
+// and the rest of the region knows how close letters stand. A line of spaced-out letters has yet wider spaces.
+double kern_gap_of(const BK_LINE& line, const REGION_GAPS& usual, double x_height) {
+  constexpr double least_share_of_space = 0.75;
+  const double own = line.height_words.empty() ? 0 : line.height_words.front()->gap;
+  if (usual.word_space == 0 || own < least_share_of_space * usual.word_space) return own;
+  int wider = 0;
+  for (const CLUMP& clump : line.clumps) {
+    const double gap = clump.next() ? gap_between(clump, *clump.next()) : 0;
+    wider += gap > wordgap_kern_limit * own && gap <= wordgap_largest_sample * x_height;
+  }
+  return wider < wordgap_min_samples ? usual.kern_gap : own;
+}
+
 // The part between x-line and baseline, or failing that the whole.
 I2BOX body_of(const CLUMP& clump) {
   I2BOX body;
@@ -126,12 +142,33 @@ I2BOX body_of(const CLUMP& clump) {
 
 }  // namespace
 
-LINE_GAP_INFO::LINE_GAP_INFO(const POLY_REGN& region, const TEXT_LINE& line, GAP_SAMPLE_BUFFER& samples)
+REGION_GAPS::REGION_GAPS(const POLY_REGN& region) {
+  constexpr int least_gaps = 4;  // of either kind
+  std::vector<float> gaps;
+  for (const BK_LINE& line : bk_lines(region.textlines)) {
+    const double widest = wordgap_largest_sample * line_x_height(region, line);
+    for (const CLUMP& clump : line.clumps) {
+      const int gap = clump.next() ? gap_between(clump, *clump.next()) : 0;
+      if (clump.next() && gap <= widest) gaps.push_back(static_cast<float>(std::max(gap, 1)));
+    }
+  }
+  const std::optional<GAP_STAT> split = find_threshold(gaps);
+  if (!split) return;
+  const auto kerns = std::ranges::count_if(gaps, [&](float gap) { return gap <= split->gap(); });
+  const bool is_plain =
+      split->get_mean_space() >= wordgap_sample_floor * std::max<double>(wordgap_min_kern_gap, split->get_mean_kern());
+  if (!is_plain || kerns < least_gaps || std::ssize(gaps) - kerns < least_gaps) return;
+  kern_gap = split->get_mean_kern();
+  word_space = split->get_mean_space();
+}
+
+LINE_GAP_INFO::LINE_GAP_INFO(const POLY_REGN& region, const TEXT_LINE& line, const REGION_GAPS& usual,
+                             GAP_SAMPLE_BUFFER& samples)
     : region(region),
       bk_line(*zelk::bk_line(line)),
       samples(samples),
       x_height(line_x_height(region, bk_line)),
-      kern_gap(bk_line.height_words.empty() ? 0 : bk_line.height_words.front()->gap),
+      kern_gap(kern_gap_of(bk_line, usual, x_height)),
       kern_ratio(std::max<double>(wordgap_min_kern_ratio, std::max<double>(wordgap_min_kern_gap, kern_gap) / x_height)),
       fixed_pitch(line.flag(TEXTLINE_FLAGS::fixed_pitch)),
       few_cuts(has_few_cuts(bk_line)),

@@ -12,9 +12,18 @@ namespace zelk {
 // Scratch space that the lines of a region use in turn.
 using GAP_SAMPLE_BUFFER = std::vector<double>;
 
+// The mean gaps of a region within and between words, in pixels. 0 where they cannot be told apart.
+struct REGION_GAPS {
+  // While the clumps are still in the lines.
+  explicit REGION_GAPS(const POLY_REGN& region);
+
+  double kern_gap = 0;
+  double word_space = 0;
+};
+
 // The measures of a line whose clumps are still in its BK_LINE.
 struct LINE_GAP_INFO {
-  LINE_GAP_INFO(const POLY_REGN& region, const TEXT_LINE& line, GAP_SAMPLE_BUFFER& samples);
+  LINE_GAP_INFO(const POLY_REGN& region, const TEXT_LINE& line, const REGION_GAPS& usual, GAP_SAMPLE_BUFFER& samples);
 
   const POLY_REGN& region;
   const BK_LINE& bk_line;

@@ -50,8 +50,8 @@ CLUMP_SPACE classify_gap(LINE_STRATEGY& strategy, const LINE_GAP_INFO& info, int
 }
 
 // Moves the line's clumps to the region, with the spaces between them. True if it found a break.
-bool break_line(POLY_REGN& region, TEXT_LINE& line, GAP_SAMPLE_BUFFER& samples) {
-  const LINE_GAP_INFO info(region, line, samples);
+bool break_line(POLY_REGN& region, TEXT_LINE& line, const REGION_GAPS& usual, GAP_SAMPLE_BUFFER& samples) {
+  const LINE_GAP_INFO info(region, line, usual, samples);
   const std::unique_ptr<LINE_STRATEGY> strategy = choose_line_strategy(info);
   CLUMP_LIST& waiting = bk_line(line)->clumps;
   SpacedLetterRuns runs;
@@ -100,8 +100,9 @@ std::unique_ptr<CLUMP> end_space(const CLUMP& last, CLUMP* following, bool sever
 void break_region_words(POLY_REGN& region) {
   prepare_for_words(region);
   GAP_SAMPLE_BUFFER samples;
+  const REGION_GAPS usual(region);
   for (TEXT_LINE& line : region.textlines) {
-    const bool several_words = break_line(region, line, samples);
+    const bool several_words = break_line(region, line, usual, samples);
     const TEXT_LINE* next = next_in_list(&line);
     CLUMP* following = next ? bk_line(*next)->clumps.front() : nullptr;
     line.end_clump = region.clumps.push_back(end_space(*region.clumps.back(), following, several_words));
