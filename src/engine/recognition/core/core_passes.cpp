@@ -12,6 +12,7 @@
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/classify/amm/maintenance.h"
 #include "engine/recognition/classify/registry.h"
+#include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/lone_characters.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/postcore.h"
@@ -104,6 +105,7 @@ bool coremain2(POLY_BASE_ILIST& regions) {
   page.classifiers.clear_zpx_letters();
   if (runCheckLegalParentheses) check_legal_parentheses(regions);
   keep_lone_characters_in_rows(regions);
+  keep_doubted_words_in_text(regions);
   return true;
 }
 

@@ -3,6 +3,7 @@
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/core/core_passes.h"
+#include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/lone_characters.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/precore.h"
@@ -77,6 +78,16 @@ TEST(LoneCharacters, AreNoNoiseLevelWithASoundOneCloseBy) {
   POLY_BASE_ILIST regions = line.regions();
   keep_lone_characters_in_rows(regions);
   for (int i = 1; i < 4; ++i) EXPECT_EQ(line.word(i).flag(WORDGRP_FLAGS::noise), i > 1) << i;
+}
+
+TEST(DoubtedWords, AreTextBesideSoundOnesUnlessTheyAreStrokes) {
+  Lattice line(u"Fig ab 1l");
+  choose_first_choices(line);
+  for (const int i : {0, 2}) line.word(i).set_flag(WORDGRP_FLAGS::noise);
+  POLY_BASE_ILIST regions = line.regions();
+  keep_doubted_words_in_text(regions);
+  EXPECT_FALSE(line.word(0).flag(WORDGRP_FLAGS::noise));
+  EXPECT_TRUE(line.word(2).flag(WORDGRP_FLAGS::noise));
 }
 
 TEST(SmallCapitals, AreToldFromFullOnes) {

@@ -1,0 +1,59 @@
+#include "engine/recognition/core/passes/doubted_words.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/geometry/region/region.h"
+#include "engine/model/word/word_group.h"
+#include "engine/model/word/word_path.h"
+#include "host/base/arithmetic.h"
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+constexpr double height_tolerance = 1.6;
+constexpr double widest_gap = 1.2;        // in heights of the sound word
+constexpr int least_letter_lp = -130000;  // dirt is read less surely
+
+bool is_noise(const ChosenWord& chosen) { return chosen.word->flag(WORDGRP_FLAGS::noise); }
+
+// Scratches read as 1, I and l.
+bool is_upright_stroke(char16_t code) { return is_one_of(code, u"1Iil|!"); }
+
+// Specks and strokes pass for one letter, but seldom for two.
+bool may_be_text(const ChosenWord& chosen) {
+  const auto pairs = chosen.reading->pairs();
+  const auto is_character = [](const GRPNCH& pair) { return ChrUIsAlNum(pair.choice->get_ch()); };
+  const auto is_plain = [&](const GRPNCH& pair) {
+    return is_character(pair) && !is_upright_stroke(pair.choice->get_ch());
+  };
+  return std::ranges::count_if(pairs, is_character) >= 2 && std::ranges::any_of(pairs, is_plain) &&
+         chosen.reading->worst_ch_lp() >= least_letter_lp;
+}
+
+bool vouches_for(const ChosenWord& sound, const ChosenWord& doubted) {
+  const I2BOX& box = sound.word->box;
+  const I2BOX& other = doubted.word->box;
+  return !is_noise(sound) && may_be_text(sound) && sound.word->first_break->line == doubted.word->first_break->line &&
+         approximately_equal_int(box.height(), other.height(), height_tolerance) &&
+         -box.h_overlap(other) <= widest_gap * box.height();
+}
+
+}  // namespace
+
+void keep_doubted_words_in_text(POLY_BASE_ILIST& regions) {
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
+    const auto& path = region.para();
+    std::vector<WORDGRP*> kept;
+    for (int i = 0; i < path.grp_count(); ++i) {
+      if (!is_noise(path[i]) || !may_be_text(path[i])) continue;
+      const bool is_in_text = (i > 0 && vouches_for(path[i - 1], path[i])) ||
+                              (i + 1 < path.grp_count() && vouches_for(path[i + 1], path[i]));
+      if (is_in_text) kept.push_back(path[i].word);
+    }
+    for (WORDGRP* word : kept) word->set_flag(WORDGRP_FLAGS::noise, false);
+  }
+}
+
+}  // namespace zelk
