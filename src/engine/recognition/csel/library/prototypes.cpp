@@ -86,9 +86,9 @@ void PrototypeSet::add_cluster(std::span<const PackedVector> members, std::span<
   }
 
   if (box == 0) boxes_.emplace_back();
-  boxes_.back().lowest.set(box, lowest, whole_distances(lowest_offset));
+  boxes_.back().lowest.set(box, lowest);
   boxes_.back().highest.set(box, highest);
-  boxes_.back().lowest_offsets[box] = lowest_offset;
+  boxes_.back().handicaps[box] = static_cast<std::int16_t>(whole_distances(lowest_offset));
 }
 
 inline int PrototypeSet::highest_useful_score(const PrototypeTest& test, int horizon) const {
@@ -99,12 +99,11 @@ inline int PrototypeSet::highest_useful_score(const PrototypeTest& test, int hor
 template <class Comparer>
 bool PrototypeSet::test_cluster(std::size_t cluster, const ShapeProbe& segment, PrototypeTest& test) const {
   const ShapeBlock& members = clusters_[cluster];
-  const ShapeBlock::Comparison found = Comparer::template compare<false>(segment, members, members, 0);
+  const ShapeBlock::Comparison found = Comparer::compare(segment, members, 0);
   for (unsigned near = found.near_lanes; near != 0; near &= near - 1) {
     const int member = std::countr_zero(near);
     const ThresholdTriple& thresholds = thresholds_[cluster * cluster_size + member];
-    const int score =
-        score_per_distance * found.distances[member] + rounded_bound(thresholds.bound) + thresholds.adjustment;
+    const int score = score_per_distance * found.distances[member] + thresholds.adjustment;
     if (score < 0) {
       test.certain = {members.at(member), -(thresholds.bound + thresholds.adjustment), score};
       return true;
@@ -118,12 +117,12 @@ bool PrototypeSet::test_cluster(std::size_t cluster, const ShapeProbe& segment, 
 template <class Comparer>
 PrototypeTest PrototypeSet::test_with(const ShapeProbe& segment, int horizon) const {
   PrototypeTest test;
-  for (std::size_t first = 0; const ClusterBoxes& boxes : boxes_) {
+  for (std::size_t first = 0; const ShapeBoxes& boxes : boxes_) {
     const int limit = whole_distances(highest_useful_score(test, horizon)) + 1;
-    const ShapeBlock::Comparison found = Comparer::template compare<true>(segment, boxes.lowest, boxes.highest, limit);
+    const ShapeBlock::Comparison found = Comparer::compare(segment, boxes, limit);
     for (unsigned near = found.near_lanes; near != 0; near &= near - 1) {
       const int box = std::countr_zero(near);
-      const int least_score = score_per_distance * found.distances[box] + boxes.lowest_offsets[box];
+      const int least_score = score_per_distance * found.distances[box];
       if (least_score <= highest_useful_score(test, horizon) && test_cluster<Comparer>(first + box, segment, test))
         return test;
     }

@@ -74,13 +74,6 @@ class PrototypeSet {
   int close_limit() const { return close_limit_; }
 
  private:
-  // The boxes around as many clusters as a block has lanes.
-  struct ClusterBoxes {
-    ShapeBlock lowest;
-    ShapeBlock highest;
-    std::array<int, ShapeBlock::lanes> lowest_offsets{};  // no member scores less than its distance plus this
-  };
-
   void add_cluster(std::span<const PackedVector> members, std::span<const ThresholdTriple> thresholds);
   // No cluster whose members all score more than this can change the test.
   int highest_useful_score(const PrototypeTest& test, int horizon) const;
@@ -93,7 +86,7 @@ class PrototypeSet {
   friend struct VectorTests;
 
   std::vector<ShapeBlock> clusters_;
-  std::vector<ClusterBoxes> boxes_;
+  std::vector<ShapeBoxes> boxes_;  // around as many clusters as there are lanes; no member scores less than its box
   std::vector<ThresholdTriple> thresholds_;
   int worst_near_score_ = 0;
   int close_limit_ = 0;

@@ -18,53 +18,62 @@ struct ShapeVector {
 
 // A segment made ready for comparing with many blocks.
 struct ShapeProbe {
-  static constexpr int lanes = 16;
-  static constexpr int pair_count = feature_count / 2;
+  static constexpr int quad_count = feature_count / 4;
 
   explicit ShapeProbe(const ShapeVector& segment);
 
-  // Where level_pairs has a pair: those of every other word of a block come first, as one register holds two words.
-  static constexpr int place_of(int pair) { return pair / 4 * 4 + pair % 2 * 2 + pair / 2 % 2; }
-
   ShapeVector shape;
-  alignas(64) std::uint16_t level_pairs[pair_count][lanes];  // two neighbouring levels as bytes, the same in every lane
+  int square = 0;                           // the sum of its squared levels
+  std::uint32_t level_quads[quad_count]{};  // four neighbouring levels as bytes
 };
 
-// Shape vectors side by side, four levels to a word. The comparers in shape_comparers.h measure them all at once.
+// Shape vectors side by side. The comparers in shape_comparers.h measure them all at once.
 class ShapeBlock {
  public:
-  static constexpr int lanes = ShapeProbe::lanes;
+  static constexpr int lanes = 16;
   using Distances = std::array<std::int16_t, lanes>;
 
+  // Of an unused lane; handicaps and limits are far smaller.
+  static constexpr std::int16_t never_near = 4096;
+
+  // The distances include the handicaps.
   struct Comparison {
     Distances distances;
-    unsigned near_lanes;  // a bit for each lane whose distance plus its handicap is below the limit
+    unsigned near_lanes;  // a bit for each lane whose distance is below the limit
   };
 
-  ShapeBlock() { handicaps_.fill(never_near); }
+  ShapeBlock() { offsets_.fill(never_near); }
 
-  // Each lane is set once. Handicaps and limits are distances, and far smaller than `never_near`.
+  // Each lane is set once. The handicap is a distance.
   void set(std::size_t lane, const ShapeVector& vector, int handicap = 0);
   ShapeVector at(std::size_t lane) const;
 
  private:
   static constexpr int level_bits = 4;
-  static constexpr int levels_per_word = 4;
+  static constexpr int levels_per_word = 8;
   static constexpr int word_count = feature_count / levels_per_word;
-  static constexpr std::int16_t never_near = 4096;
-  // The low halves of a word's two bytes hold its first two levels, and the high halves the other two.
-  static constexpr int level_shifts[] = {0, 8, level_bits, 8 + level_bits};
 
-  std::int16_t level(std::size_t lane, int feature) const {
-    return words_[feature / levels_per_word][lane] >> level_shifts[feature % levels_per_word] & highest_level;
+  // The low halves of a word's four bytes hold one quad of levels, and the high halves the next.
+  static constexpr int shift_of(int feature) { return feature % 4 * 8 + feature / 4 % 2 * level_bits; }
+  int level(std::size_t lane, int feature) const {
+    return static_cast<int>(words_[feature / levels_per_word][lane] >> shift_of(feature) & highest_level);
   }
   friend struct PortableComparer;
   friend struct Avx2Comparer;
   friend struct Avx512Comparer;
 
-  alignas(64) std::uint16_t words_[word_count][lanes] = {};
+  alignas(64) std::uint32_t words_[word_count][lanes] = {};
   std::int16_t aspect_classes_[lanes] = {};
-  Distances handicaps_;
+  Distances offsets_;  // the handicap and the sum of the squared levels
+};
+
+// Boxes side by side. The distance to one is that to its nearest point.
+struct ShapeBoxes {
+  ShapeBoxes() { handicaps.fill(ShapeBlock::never_near); }
+
+  ShapeBlock lowest;
+  ShapeBlock highest;
+  ShapeBlock::Distances handicaps;
 };
 
 }  // namespace zelk::csel
