@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <limits>
+#include <utility>
 
+#include "host/base/vectorised.h"
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/language/script_groups.h"
@@ -53,6 +56,19 @@ double odds_of(int deficit) {
   return table[std::min<std::size_t>(deficit / step, table.size() - 1)];
 }
 
+// The sum of what a network makes of all the classes below this is far too small to change a score.
+constexpr int negligible_deficit = 20 * activation_unit;
+
+// Returns the highest sum.
+ZELK_VECTORISED int add_priors(const std::int16_t* __restrict priors, std::int16_t* __restrict logits, int count) {
+  std::int16_t highest = std::numeric_limits<std::int16_t>::min();
+  for (int index = 0; index < count; ++index) {
+    logits[index] += priors[index];
+    highest = std::max(highest, logits[index]);
+  }
+  return highest;
+}
+
 int index_of(std::span<const CharacterClass> classes, char16_t code) {
   const auto found = std::ranges::find(classes, code, &CharacterClass::code);
   return found == classes.end() ? never_answered : static_cast<int>(found - classes.begin());
@@ -61,9 +77,9 @@ int index_of(std::span<const CharacterClass> classes, char16_t code) {
 // One network knows all scripts, each by a small share of its examples. So it is told how much commoner or rarer a
 // character is on this page, as a natural logarithm. Otherwise a Greek ι would pass for half an n, an italic English u
 // for the Cyrillic и, and the d' of "Lord's" for the Czech ď.
-constexpr int prior_of_own_letter = 2 * activation_unit;
-constexpr int prior_of_quoted_latin = -2 * activation_unit;
-constexpr int prior_of_foreign_letter = -8 * activation_unit;
+constexpr std::int16_t prior_of_own_letter = 2 * activation_unit;
+constexpr std::int16_t prior_of_quoted_latin = -2 * activation_unit;
+constexpr std::int16_t prior_of_foreign_letter = -8 * activation_unit;
 
 // A letter that has a Latin twin is learnt under the Latin code.
 bool is_written_in(std::span<const LANGUAGES> languages, char16_t code) {
@@ -71,7 +87,7 @@ bool is_written_in(std::span<const LANGUAGES> languages, char16_t code) {
                              [&](LANGUAGES language) { return in_alphabet(language, look_alike_in(language, code)); });
 }
 
-int prior_of(char16_t code, std::span<const LANGUAGES> languages) {
+std::int16_t prior_of(char16_t code, std::span<const LANGUAGES> languages) {
   if (!is_written_in(languages, code)) return ChrConvUnicode2CP(code, CodePage::western) ? 0 : prior_of_foreign_letter;
   if (!ChrUIsAlpha(code)) return 0;
   if (code > u'z') return in_alphabet(LANGUAGES::english, code) ? 0 : prior_of_own_letter;
@@ -88,51 +104,45 @@ Admission admit(std::span<const CharacterClass> classes, const LanguageSet& lang
   Admission admission;
   std::vector<int> answers_of_shape(classes.size());
   for (const auto& [code, shape] : classes) {
-    const int index = static_cast<int>(admission.size());
+    const int index = static_cast<int>(admission.classes.size());
     const bool is_always_admitted = languages.empty() || is_reject(code);
-    ClassAdmission& entry = admission.emplace_back();
+    ClassAdmission& entry = admission.classes.emplace_back();
     if (is_always_admitted || is_written_in(languages, code)) {
       entry.answered_as = index;
       ++answers_of_shape[shape];
     } else if (const char16_t base = U2I(code).base; is_written_in(languages, base)) {
       entry.answered_as = index_of(classes, base);
     }
-    if (!is_always_admitted) entry.prior = prior_of(code, languages);
+    admission.priors.push_back(is_always_admitted ? 0 : prior_of(code, languages));
   }
   for (std::size_t index = 0; index < classes.size(); ++index) {
-    admission[index].has_twin = answers_of_shape[classes[index].shape] > 1;
+    admission.classes[index].has_twin = answers_of_shape[classes[index].shape] > 1;
   }
   return admission;
 }
 
 Verdict::Verdict(const Model& model, const Admission& admission, const Network::PixelSums& pixel_sums,
                  const GeometryFeatures& geometry)
-    : classes_(model.classes), admission_(admission), of_class_(classes_.size()), of_shape_(classes_.size()) {
+    : classes_(model.classes), admission_(admission.classes), of_class_(classes_.size()), of_shape_(classes_.size()) {
   std::array<std::int16_t, widest_layer> outputs;
-  model.network.run(pixel_sums, geometry, std::span(outputs.data(), classes_.size()));
-  std::array<int, widest_layer> with_priors;
-  const std::span logits(with_priors.data(), classes_.size());
-  for (std::size_t index = 0; index < logits.size(); ++index) logits[index] = outputs[index] + admission[index].prior;
+  const std::span logits(outputs.data(), classes_.size());
+  model.network.run(pixel_sums, geometry, logits);
+  const int highest = add_priors(admission.priors.data(), logits.data(), static_cast<int>(logits.size()));
 
   // A character that is not admitted keeps its share, so that a second-best reading of it does not look sure.
-  const int highest = std::ranges::max(logits);
   double total = 0;
   for (std::size_t index = 0; index < logits.size(); ++index) {
-    const double odds = odds_of(highest - logits[index]);
+    const int deficit = highest - logits[index];
+    if (deficit >= negligible_deficit) continue;
+    const double odds = odds_of(deficit);
     total += odds;
-    if (const int answer = admission[index].answered_as; answer != never_answered) of_class_[answer] += odds;
+    const int answer = admission_[index].answered_as;
+    if (answer == never_answered) continue;
+    if (of_class_[answer] == 0) answers_.push_back(answer);
+    of_class_[answer] += odds;
   }
-  for (std::size_t index = 0; index < logits.size(); ++index) {
-    of_shape_[classes_[index].shape] += of_class_[index] *= 1 / total;
-  }
-}
-
-int Verdict::likeliest_of_shape(int shape) const {
-  int best = shape;
-  for (int index = shape; index < std::ssize(classes_); ++index) {
-    if (classes_[index].shape == shape && of_class_[index] > of_class_[best]) best = index;
-  }
-  return best;
+  std::ranges::sort(answers_);
+  for (const int index : answers_) of_shape_[classes_[index].shape] += of_class_[index] *= 1 / total;
 }
 
 std::vector<int> Verdict::runners_up(int first) const {
@@ -145,7 +155,7 @@ std::vector<int> Verdict::runners_up(int first) const {
     return may_hide_point || is_wide_ring ? rival_probability : plausible_probability;
   };
   std::vector<int> others;
-  for (int index = 0; index < std::ssize(classes_); ++index) {
+  for (const int index : answers_) {
     if (of_class_[index] < plausible_probability || index == first) continue;
     const char16_t code = classes_[index].code;
     if (of_class_[index] >= least_for(code) && !is_reject(code)) others.push_back(index);
@@ -156,8 +166,10 @@ std::vector<int> Verdict::runners_up(int first) const {
 
 // The first score says how sure the shape is: that an o may also be an O does not make it a poor o.
 PccAnswer Verdict::best() const {
-  const auto shape = static_cast<int>(std::ranges::find(of_shape_, std::ranges::max(of_shape_)) - of_shape_.begin());
-  const int first = likeliest_of_shape(shape);
+  if (answers_.empty()) return {.candidates = {candidate(several_characters_code, unusable_score), unused, unused}};
+  const int first = std::ranges::max(
+      answers_, {}, [&](int index) { return std::pair(of_shape_[classes_[index].shape], of_class_[index]); });
+  const int shape = classes_[first].shape;
   const char16_t code = classes_[first].code;
   if (of_shape_[shape] < usable_probability) return {.candidates = {candidate(code, unusable_score), unused, unused}};
   int score = std::min(score_of(of_shape_[shape]), worst_first_score);

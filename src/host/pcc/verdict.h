@@ -15,10 +15,12 @@ inline constexpr int never_answered = -1;
 // What the page's languages make of a class.
 struct ClassAdmission {
   int answered_as = never_answered;  // the class itself, or its base letter
-  int prior = 0;                     // added to its logit
   bool has_twin = false;             // another class of its shape may be answered
 };
-using Admission = std::vector<ClassAdmission>;
+struct Admission {
+  std::vector<ClassAdmission> classes;
+  std::vector<std::int16_t> priors;  // added to the classes' logits
+};
 
 // No languages admit everything.
 Admission admit(std::span<const CharacterClass> classes, const LanguageSet& languages);
@@ -33,12 +35,12 @@ class Verdict {
   PccAnswer rating_of(char16_t code) const;
 
  private:
-  int likeliest_of_shape(int shape) const;
   // The plausible characters beside the first, the likeliest in front.
   std::vector<int> runners_up(int first) const;
 
   std::span<const CharacterClass> classes_;
   std::span<const ClassAdmission> admission_;
+  std::vector<int> answers_;      // the classes that may be answered and are at all likely, in order
   std::vector<double> of_class_;  // probabilities
   std::vector<double> of_shape_;
 };
