@@ -145,8 +145,11 @@ bool POLY_STEP::check_box_shape(I2COORD margin, int* sides) const {
 }
 
 Extent POLY_STEP::perp_limits(I2COORD direction) const {
-  Extent across = perp_limits_restricted(direction, -max_coordinate, max_coordinate);
-  across.include(start.cross(direction));
+  int change[4];
+  for (const POLY_STEP_DIR code : {EAST, NORTH, WEST, SOUTH}) change[code] = step_from_chain(code).cross(direction);
+  int position = start.cross(direction);
+  Extent across{.low = position, .high = position};
+  for (int i = 0; i < count; ++i) across.include(position += change[chain_code(i)]);
   return across;
 }
 

@@ -110,6 +110,7 @@ class CHOP_DETAIL : public CHOP_PT {
   static int seam_array_dist(std::span<CHOP_DETAIL* const> seam, int size, I2COORD upright, int& cost);
   int compute_kcon(int size, const CHOP_DETAIL* other, std::optional<int> overlap = {});
   int simple_value(int size, I2COORD upright);
+  int weigh_cut(int size, I2COORD upright);  // The same, without the feature code.
   void tree_value(const CLASS_CH& choice, int size, I2COORD upright);
   std::string debug_str(int size) const;
 

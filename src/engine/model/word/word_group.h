@@ -40,8 +40,9 @@ class WORDGRP : public DLIST_PTR {
   WORD_CH_LIST hypotheses;  // best first; see insert_word_into_poset
   WATER water;
   std::uint32_t recognition_ticks = 0;
-  int dictionary_count = 0;  // readings that the dictionaries knew when last asked
-  int font = 0;              // in font_mgr; 0 for none
+  int dictionary_count = 0;        // readings that the dictionaries knew when last asked
+  std::uint64_t read_lattice = 0;  // the lattice_print of the candidates at that time; 0 if none
+  int font = 0;                    // in font_mgr; 0 for none
   WORDBRK* first_break = nullptr;
   WORDBRK* last_break = nullptr;
   WORDBRK* end_break = nullptr;  // the one AFTER the word; change it with set_end

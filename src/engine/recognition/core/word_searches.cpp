@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/model/word/word_group.h"
+#include "engine/recognition/core/lattice_print.h"
 #include "engine/recognition/core/viterbi/beam_search.h"
 #include "engine/recognition/core/viterbi/top_choice_words.h"
 #include "engine/recognition/core/word_search/word_search.h"
@@ -192,7 +193,15 @@ int LANGPACK::real_compute_word_poset(WORDGRP& word, POLY_REGN& region, const PF
 // quoted "Microsoft" would come out with the page's own M and o.
 int LANGPACK::compute_word_poset(WORDGRP& word, POLY_REGN& region, const PFSM_FACTORY* factory, const char* wildcards,
                                  WordPoset& slots) const {
-  if (!GlobalInfo::lang_isnt_latin()) return real_compute_word_poset(word, region, factory, wildcards, slots);
+  if (!GlobalInfo::lang_isnt_latin()) {
+    const std::uint64_t lattice = factory && !wildcards ? lattice_print(word, region, current_lang_) : 0;
+    if (lattice != 0 && lattice == word.read_lattice) {
+      refile_readings(word, slots);
+      return word.dictionary_count;
+    }
+    word.read_lattice = lattice;
+    return real_compute_word_poset(word, region, factory, wildcards, slots);
+  }
   const auto read_in = [&](void (*force)(WORDGRP&)) {
     ScriptReadings result;
     force(word);

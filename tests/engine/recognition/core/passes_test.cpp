@@ -10,6 +10,7 @@
 #include "engine/recognition/core/passes/quote_fix.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/spacing/gap_statistics.h"
+#include "engine/recognition/core/strategy/dictionary_watch.h"
 #include "engine/recognition/core/strategy/group_grading.h"
 #include "engine/recognition/core/word_path_search.h"
 #include "engine/recognition/langpack/choices/descender_alternatives.h"
@@ -185,6 +186,26 @@ TEST_F(CorePasses, MarkOnlyTheSideThatScoresBadly) {
   EXPECT_TRUE(line.group(0).flag(suspect_broken) && !line.group(0).flag(suspect_joined));
   EXPECT_TRUE(line.group(1).flag(suspect_joined) && !line.group(1).flag(suspect_broken));
   EXPECT_FALSE(line.group(2).flag({suspect_joined, suspect_broken}));
+}
+
+TEST_F(CorePasses, SearchAWordAgainOnceItsChoicesHaveChanged) {
+  Lattice line(u"c1ear");
+  WORDGRP& word = line.word(0);
+  const auto read = [&] {
+    watch_dict_plain(word, dict_mgr.factory(), nullptr, WTREE_TYPES::iterations, line.region());
+    return texts_of(word.hypotheses);
+  };
+  const std::vector<std::u16string> unchanged = read();
+  EXPECT_EQ(read(), unchanged);
+  EXPECT_EQ(word.dictionary_count, 0);
+
+  CLASS_CH* found = offer(line.group(1), u'l', -900);
+  EXPECT_EQ(read().front(), u"clear");
+  EXPECT_EQ(word.dictionary_count, 1);
+  const int class_lp = word.hypotheses.front()->class_lp;
+  found->clp -= 1000;
+  read();
+  EXPECT_LT(word.hypotheses.front()->class_lp, class_lp);
 }
 
 TEST_F(CorePasses, DecideALoneStrokeByTheNextWord) {

@@ -259,12 +259,16 @@ int CHOP_DETAIL::compute_kcon(int size, const CHOP_DETAIL* other, std::optional<
 }
 
 int CHOP_DETAIL::simple_value(int size, I2COORD upright) {
+  if (seam_end(*this)) compute_kcon(size, nullptr);
+  return weigh_cut(size, upright);
+}
+
+int CHOP_DETAIL::weigh_cut(int size, I2COORD upright) {
   const CHOP_DETAIL* end = seam_end(*this);
   if (!end) return value = 0;
   const float factor = end == partner
                            ? distance_factor(size, nullptr)
                            : distance_factor(size, end, {}, &partner->pos, end->partner ? &end->partner->pos : nullptr);
-  compute_kcon(size, nullptr);
   const int distance = chop_seam_distance(end->pos - pos, dir, size, upright);
   if (distance != invalid_seam) pd = weighted_distance(distance, factor);
   return value = static_cast<std::int16_t>(std::clamp(chop_value_numerator / factor, -largest_value, largest_value));

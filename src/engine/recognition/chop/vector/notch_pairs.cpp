@@ -115,10 +115,16 @@ void find_minimaxes(const SeamSearch& search) {
   for (POLY_STEP& hole : only<POLY_STEP>(search.outline.children)) NotchFinder(hole, true, flat_limit, points).walk();
 }
 
+// Whether a cut of that seam distance may yet cost less than the point's present one.
+bool may_beat_present(const CHOP_DETAIL& point, int distance) {
+  return !point.partner || distance / chop_prefilter_divisor < point.pd;
+}
+
 void try_partner(CHOP_DETAIL& point, CHOP_DETAIL& other, const SeamSearch& search) {
-  if (other.dir != -point.dir) return;
-  const int distance = chop_seam_distance(other.pos - point.pos, point.dir, search.xht, search.italic);
-  if (distance == invalid_seam || (point.partner && distance / chop_prefilter_divisor >= point.pd)) return;
+  const I2COORD cut = other.pos - point.pos;
+  if (other.dir != -point.dir || !may_beat_present(point, cut.squared_length())) return;
+  const int distance = chop_seam_distance(cut, point.dir, search.xht, search.italic);
+  if (distance == invalid_seam || !may_beat_present(point, distance)) return;
   const double weighted = double{point.distance_factor(search.xht, &other)} * distance;
   const int cost = round_to_int(std::min<double>(weighted, unusable_seam_distance - 1));
   if (cost >= 0 && (!point.partner || cost < point.pd)) point.set_partner(&other, cost);
@@ -128,11 +134,15 @@ void find_chop_partners(const SeamSearch& search) {
   const I2BOX& box = search.outline.box;
   search.outline.chop_pts().sort(sort_chop_x);
   for (CHOP_DETAIL& point : Details(search.outline)) {
-    // No cut leans more than 45 degrees, so the ink beyond the point bounds the search.
+    // No cut leans more than 45 degrees, so the ink beyond the point bounds the search. So does the present cut, since
+    // the seam distance is at least the square of the length.
     const int reach = point.dir == cut_downwards ? box.bottom - point.pos.y : point.pos.y - box.top;
+    const auto is_in_reach = [&](const CHOP_DETAIL& other) {
+      const int offset = std::abs(other.pos.x - point.pos.x);
+      return offset <= reach && may_beat_present(point, offset * offset);
+    };
     for (const auto onwards : {previous_in_list<CHOP_DETAIL>, next_in_list<CHOP_DETAIL>}) {
-      for (CHOP_DETAIL* other = onwards(&point); other && std::abs(other->pos.x - point.pos.x) <= reach;
-           other = onwards(other)) {
+      for (CHOP_DETAIL* other = onwards(&point); other && is_in_reach(*other); other = onwards(other)) {
         try_partner(point, *other, search);
       }
     }
@@ -188,9 +198,12 @@ void find_cuts(SeamSearch& search) {
   set_aside(points.extract_if([](const CHOP_PT& point) { return point.is_mutual(); }));
 
   // Those whose first choice preferred another get a second chance among themselves.
-  value_chops(search);
+  const auto weigh_cuts = [&] {
+    for (CHOP_DETAIL& point : Details(points)) point.weigh_cut(search.xht, search.italic);
+  };
+  weigh_cuts();
   find_chop_partners(search);
-  value_chops(search);
+  weigh_cuts();
   set_aside(std::move(points));
 
   CHOP_PT_LIST far_ends = add_vertical_cuts(search, up, down);

@@ -13,44 +13,37 @@ namespace {
 DOUBLE_THRESHOLD vchop_vcut_window_ratio{"vchop_vcut_window_ratio", 0.2};  // of the x-height, to either side
 INT_THRESHOLD vchop_vcut_slope{"vchop_vcut_slope", 4};                     // the least dy squared over dx squared
 
-// Looks for far ends of direction `dir`.
+// Makes the far ends of one direction, for notches of the other.
 class FarEndSearch {
  public:
-  // The notches to serve are sorted by x; `taken` are those of direction `dir`.
-  FarEndSearch(const SeamSearch& search, int dir, CHOP_PT_LIST& notches, const CHOP_PT_LIST& taken,
-               CHOP_PT_LIST& far_ends)
+  // The notches are sorted by x; `taken` are the points of direction `dir`, sorted by index.
+  FarEndSearch(const SeamSearch& search, int dir, std::vector<CHOP_DETAIL*> notches, std::vector<CHOP_DETAIL*> taken)
       : search_(search),
         dir_(dir),
         window_(search.length(vchop_vcut_window_ratio)),
-        notches_(Details(notches).pointers()),
-        taken_(taken),
-        far_ends_(far_ends) {}
+        notches_(std::move(notches)),
+        taken_(std::move(taken)) {}
 
-  void find_vertical_cuts() {
-    if (notches_.empty()) return;
-    walk(search_.outline, false);
-    for (POLY_STEP& hole : only<POLY_STEP>(search_.outline.children)) walk(hole, true);
+  bool is_idle() const { return notches_.empty(); }
+  void start(POLY_STEP& outline) {
+    outline_ = &outline;
+    next_taken_ = taken_.begin();
   }
+
+  // For a vertex from which the notches can be seen across the ink. `bend` is the outline's turn there.
+  void offer_vertex(const OutlineStep& step, int bend) {
+    const bool convex = bend * dir_ > 0;
+    if (convex || is_idle()) return;
+    while (next_taken_ != taken_.end() && !reaches((**next_taken_), step.index)) ++next_taken_;
+    if (next_taken_ == taken_.end() || (*next_taken_)->index != step.index) serve_notches_near(step);
+  }
+
+  CHOP_PT_LIST take_far_ends() { return std::move(far_ends_); }
 
  private:
-  void walk(POLY_STEP& outline, bool inner) {
-    if (outline.count == 0) return;
-    const bool flip = outline.is_hole() != inner;
-    I2COORD before = outline.step(outline.count - 1);
-    CHOP_PT_LIST::const_iterator taken = taken_.begin();
-    for (const OutlineStep step : outline.steps()) {
-      const int run = before.x + step.dx();
-      const int bend = step.dy() - before.y;
-      before = {step.dx(), step.dy()};
-      const bool faces_notches = run != 0 && (run * dir_ < 0) != flip;
-      const bool convex = bend * dir_ > 0;
-      if (!faces_notches || convex) continue;
-      while (taken && (taken->outline != &outline || taken->index < step.index)) ++taken;
-      if (!taken || taken->index != step.index) offer_vertex(outline, step);
-    }
-  }
+  bool reaches(const CHOP_PT& point, int index) const { return point.outline == outline_ && point.index >= index; }
 
-  void offer_vertex(POLY_STEP& outline, const OutlineStep& step) {
+  void serve_notches_near(const OutlineStep& step) {
     CHOP_DETAIL* made = nullptr;
     auto it =
         std::ranges::partition_point(notches_, [&](const CHOP_PT* notch) { return notch->pos.x < step.x - window_; });
@@ -64,12 +57,12 @@ class FarEndSearch {
         made = unshared;
         made->pos = step.from();
         made->index = step.index;
-        made->outline = &outline;
+        made->outline = outline_;
         notch.ov = cost;
         made->set_vpartner(&notch, cost);
         continue;
       }
-      if (!made) made = CHOP_DETAIL::save_minormax(step.from(), dir_, false, outline, step.index, far_ends_);
+      if (!made) made = CHOP_DETAIL::save_minormax(step.from(), dir_, false, *outline_, step.index, far_ends_);
       notch.set_vpartner(made, cost);
       if (unshared) far_ends_.erase(unshared);
     }
@@ -87,9 +80,26 @@ class FarEndSearch {
   const int dir_;
   const int window_;
   const std::vector<CHOP_DETAIL*> notches_;
-  const CHOP_PT_LIST& taken_;  // sorted by index
-  CHOP_PT_LIST& far_ends_;
+  const std::vector<CHOP_DETAIL*> taken_;
+  std::vector<CHOP_DETAIL*>::const_iterator next_taken_;
+  POLY_STEP* outline_ = nullptr;
+  CHOP_PT_LIST far_ends_;
 };
+
+// The ink lies above one side of an outline and below the other, so each vertex concerns one search at most.
+void walk(POLY_STEP& outline, bool inner, FarEndSearch& from_above, FarEndSearch& from_below) {
+  if (outline.count == 0) return;
+  from_above.start(outline);
+  from_below.start(outline);
+  const bool flip = outline.is_hole() != inner;
+  I2COORD before = outline.step(outline.count - 1);
+  for (const OutlineStep step : outline.steps()) {
+    const int run = before.x + step.dx();
+    const int bend = step.dy() - before.y;
+    before = {step.dx(), step.dy()};
+    if (run != 0) ((run < 0) != flip ? from_above : from_below).offer_vertex(step, bend);
+  }
+}
 
 void cleaup_vertical_cuts(CHOP_PT_LIST& far_ends, int xht) {
   for (CHOP_DETAIL& point : Details(far_ends)) {
@@ -118,14 +128,19 @@ void qualify_vertical_cuts(CHOP_PT_LIST& notches, SeamSearch& search) {
 }  // namespace
 
 CHOP_PT_LIST add_vertical_cuts(SeamSearch& search, CHOP_PT_LIST& up, CHOP_PT_LIST& down) {
-  CHOP_PT_LIST far_ends;
-  const auto serve = [&](CHOP_PT_LIST& notches, CHOP_PT_LIST& opposite, int dir) {
-    notches.sort(sort_chop_x);
-    opposite.sort(sort_chop_index);
-    FarEndSearch(search, dir, notches, opposite, far_ends).find_vertical_cuts();
-  };
-  serve(up, down, cut_downwards);
-  serve(down, up, cut_upwards);
+  up.sort(sort_chop_x);
+  down.sort(sort_chop_index);
+  FarEndSearch from_above(search, cut_downwards, Details(up).pointers(), Details(down).pointers());
+  down.sort(sort_chop_x);
+  up.sort(sort_chop_index);
+  FarEndSearch from_below(search, cut_upwards, Details(down).pointers(), Details(up).pointers());
+
+  if (!from_above.is_idle() || !from_below.is_idle()) {
+    walk(search.outline, false, from_above, from_below);
+    for (POLY_STEP& hole : only<POLY_STEP>(search.outline.children)) walk(hole, true, from_above, from_below);
+  }
+  CHOP_PT_LIST far_ends = from_above.take_far_ends();
+  far_ends.splice_back(from_below.take_far_ends());
   cleaup_vertical_cuts(far_ends, search.xht);
   qualify_vertical_cuts(up, search);
   qualify_vertical_cuts(down, search);

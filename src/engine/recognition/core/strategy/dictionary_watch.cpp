@@ -11,7 +11,6 @@ namespace zelk {
 
 int watch_dict_plain(WORDGRP& word, const PFSM_FACTORY& factory, const char* wildcards, WTREE_TYPES stage,
                      POLY_REGN& region) {
-  word.hypotheses.clear();
   LANGPACK::sort_groups_by_prob(word);
   WordPoset slots;
   word.dictionary_count = langpack.compute_word_poset(word, region, &factory, wildcards, slots);
