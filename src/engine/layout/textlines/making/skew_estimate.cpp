@@ -22,6 +22,11 @@ enum PairSkew { no_pairs = 0, by_offsets = 1, by_fits = 2, by_fits_and_letters =
 // Measures the skew from pieces of one line where no line is long enough.
 INT_THRESHOLD makeline_pair_skew{"makeline_pair_skew", by_fits_and_letters};
 
+// On a map, a few labels that happen to stand in a slanting row pass for a long line. Their slope would garble the rows
+// of all others. So where hardly any letters stand in long lines, those must not tilt the page by more than this.
+constexpr double min_share_in_long_lines = 0.05;
+constexpr double max_tilt_by_few_lines = 0.005;
+
 struct SlopeMean {
   double sum = 0;
   double weight = 0;
@@ -39,14 +44,19 @@ double weight_of(int length, int clumps) { return static_cast<double>(length - m
 
 double page_skew(const POLY_BASE_ILIST& regions, double fallback) {
   SlopeMean mean;
+  int clumps = 0;
+  int clumps_in_long_lines = 0;
   for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
     for (const BK_LINE& line : bk_lines(region.textlines)) {
-      if (has_usable_slope(line) && line.width() > makeline_min_skew_span) {
-        mean.add(line.slope, weight_of(line.width(), line.clump_count));
-      }
+      clumps += line.clump_count;
+      if (!has_usable_slope(line) || line.width() <= makeline_min_skew_span) continue;
+      clumps_in_long_lines += line.clump_count;
+      mean.add(line.slope, weight_of(line.width(), line.clump_count));
     }
   }
-  return mean.value_or(fallback);
+  const double skew = mean.value_or(fallback);
+  const bool few_lines = clumps_in_long_lines < min_share_in_long_lines * clumps;
+  return few_lines && std::abs(skew - fallback) > max_tilt_by_few_lines ? fallback : skew;
 }
 
 void add_line_pair(const BK_LINE& a, const BK_LINE& b, SlopeMean& mean) {
