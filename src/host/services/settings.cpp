@@ -1,9 +1,21 @@
 #include "host/services/settings.h"
 
+#include <cmath>
+
 namespace zelk {
 namespace {
 
 thread_local std::vector<SettingsScope::Override> thread_overrides;
+
+// The largest number for a tunable without a range. It turns any rule off, and the readers, who multiply it with
+// resolutions and sizes, do not overflow.
+constexpr double largest_number = 1'000'000;
+
+bool is_too_large(const THRESHOLD& tunable, std::string_view text) {
+  const bool is_text = dynamic_cast<const Tunable<std::string>*>(&tunable) != nullptr;
+  double number = 0;
+  return !is_text && tunable.range_text().empty() && parse_value(text, number) && std::abs(number) > largest_number;
+}
 
 }  // namespace
 
@@ -11,7 +23,7 @@ SetResult set_value(std::string_view key, std::string_view text) {
   const std::vector<THRESHOLD*> tunables = THRESHOLD::find(key);
   if (tunables.empty()) return SetResult::unknown_key;
   for (THRESHOLD* tunable : tunables) {
-    if (!tunable->set_from_text(text)) return SetResult::bad_value;
+    if (is_too_large(*tunable, text) || !tunable->set_from_text(text)) return SetResult::bad_value;
   }
   return SetResult::done;
 }

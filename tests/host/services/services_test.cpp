@@ -22,7 +22,7 @@ TEST(Settings, AreSetByKeyInAnyCaseAndRefuseNonsense) {
   EXPECT_EQ(set_value("KERNEL.Decomp.Table.Flags", "0x1e"), SetResult::done);
   EXPECT_EQ(set_value("test_factor", "2.25"), SetResult::done);
   EXPECT_EQ(set_value("test_factors", "2"), SetResult::unknown_key);
-  for (const char* text : {"", "3x", "nan", "99999999999e999"}) {
+  for (const char* text : {"", "3x", "nan", "99999999999e999", "2000000"}) {
     EXPECT_EQ(set_value("test_factor", text), SetResult::bad_value) << text;
     EXPECT_EQ(set_value("Kernel.Decomp.Table.Flags", text), SetResult::bad_value) << text;
   }

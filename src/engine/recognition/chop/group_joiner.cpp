@@ -17,7 +17,7 @@ namespace {
 
 DEBUGCLASS join_debug_control{"join_debug_control"};
 // A joined reading less likely than this is dropped.
-INT_THRESHOLD join_poor_lp_floor{"join_poor_lp_floor", -1000000000};
+INT_THRESHOLD join_poor_lp_floor{"join_poor_lp_floor", -1000000000, {-1000000000, 0}};
 
 // A join is dropped when its segmentation log-probability is this many times that of its worse part.
 constexpr std::int64_t hopeless_join_factor = 700;
