@@ -39,6 +39,7 @@ constexpr int least_lines = 4;
 constexpr double least_gain = 1.2;     // in letters that stand free
 constexpr double densest_print = 1.5;  // in letters for the square of their height
 constexpr double least_ink = 0.15;     // of a letter, on average, in squares of its height
+constexpr double least_outline = 3;    // of a letter, on average, in its heights
 
 // Of the letters among the lines.
 constexpr int least_crossed_letters = 8;
@@ -418,11 +419,16 @@ class ThinLines {
   Ruling level_;
 };
 
-// The frame of a page has room for all its letters, but not their ink.
+// The frame of a page has room for all its letters, but neither their ink nor their outlines. The outline of a bare line
+// goes round its box.
 double most_letters_held(const Component& shape, double text_height) {
+  const tagRECT& box = shape.box;
+  if (2 * std::min(box.width(), box.height()) < text_height) return 0;
   const double square = text_height * text_height;
-  return std::min(densest_print * static_cast<double>(shape.box.area()), static_cast<double>(shape.area) / least_ink) /
-         square;
+  const double by_room = densest_print * static_cast<double>(box.area()) / square;
+  const double by_ink = static_cast<double>(shape.area) / (least_ink * square);
+  const double outline_of_letters = static_cast<double>(shape.perimeter) - 2.0 * (box.width() + box.height());
+  return std::min({by_room, by_ink, outline_of_letters / (least_outline * text_height)});
 }
 
 }  // namespace
