@@ -83,6 +83,21 @@ TEST_F(ImageFileTest, ReadsEveryDepthWithInkDark) {
   EXPECT_EQ(open(clear_black).read_page(0).GetPixel(0, 0), 0xFFFFFF);
 }
 
+// Most are unpacked in one go, but the largest row by row.
+TEST_F(ImageFileTest, ReadsPngFilesOfAnySizeUnlessTheirPixelsAreDamaged) {
+  for (const ImageSize size : {ImageSize{400, 300}, ImageSize{6000, 5700}}) {
+    CImage image(size, {}, 8);
+    test::draw_mock_text(image, {0, 0, 400, 300});
+    std::string png = png_of(image);
+    CImage read = open(png).read_page(0);
+    ASSERT_TRUE(XorImgs(read, image));
+    EXPECT_EQ(ImageHistogram(read)[0], static_cast<std::uint32_t>(size.width * size.height));
+
+    png[png.size() / 2] ^= 1;
+    EXPECT_THROW(open(png).read_page(0), ImageFileError);
+  }
+}
+
 TEST_F(ImageFileTest, GreyComesAsItWouldFromTheColourPicture) {
   CImage colours({67, 5}, {}, 24);
   for (int i = 0; i < 67 * 5; ++i) colours.SetPixel(i % 67, i / 67, i * 49'999);

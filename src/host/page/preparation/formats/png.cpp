@@ -1,4 +1,4 @@
-// PNG files, row by row through libpng.
+// PNG files, through libpng.
 #include <png.h>
 
 #include <algorithm>
@@ -10,6 +10,7 @@
 
 #include "host/page/preparation/formats/decoders.h"
 #include "host/page/preparation/formats/orientation.h"
+#include "host/page/preparation/formats/unpacked_png.h"
 
 namespace zelk {
 namespace {
@@ -24,13 +25,14 @@ struct PngPass {
 
 class PngReader {
  public:
-  explicit PngReader(FileBytes bytes) : unread_(bytes) {
+  explicit PngReader(FileBytes bytes) : file_(bytes) {
     if (!info_) {
       png_destroy_read_struct(&png_, nullptr, nullptr);
       throw std::bad_alloc();
     }
     png_set_read_fn(png_, this, supply);
     png_set_option(png_, PNG_IGNORE_ADLER32, PNG_OPTION_ON);  // each chunk has a checksum of its own
+    if (file_.is_unpacked()) png_set_crc_action(png_, PNG_CRC_QUIET_USE, PNG_CRC_QUIET_USE);
   }
   PngReader(const PngReader&) = delete;
   PngReader& operator=(const PngReader&) = delete;
@@ -48,10 +50,7 @@ class PngReader {
 
  private:
   static void supply(png_structp png, png_bytep out, std::size_t count) {
-    FileBytes& unread = static_cast<PngReader*>(png_get_io_ptr(png))->unread_;
-    if (count > unread.size()) png_error(png, "");
-    std::copy_n(unread.begin(), count, out);
-    unread = unread.subspan(count);
+    if (!static_cast<PngReader*>(png_get_io_ptr(png))->file_.read(out, count)) png_error(png, "");
   }
   static void give_up(png_structp png, png_const_charp) { png_longjmp(png, 1); }
   static void keep_quiet(png_structp, png_const_charp) {}
@@ -139,7 +138,7 @@ class PngReader {
     return exif_orientation({exif, length});
   }
 
-  FileBytes unread_;
+  UnpackedPng file_;
   png_structp png_ = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, give_up, keep_quiet);
   png_infop info_ = png_create_info_struct(png_);
 };
