@@ -1,9 +1,11 @@
 #include "host/page/preparation/flatten.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 #include <vector>
 
+#include "host/base/vectorised.h"
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
@@ -89,34 +91,31 @@ CImage with_hairlines_gathered_in_letters(const CImage& grey, int text_height, d
   return result;
 }
 
-// Much of a page is bare paper, where one look-up serves a whole stretch of pixels.
-constexpr int stretch = 32;
-
-bool is_even(const std::uint8_t* pixels) {
-  std::uint8_t differences = 0;
-  for (int x = 0; x < stretch; ++x) differences |= pixels[x] ^ pixels[0];
-  return differences == 0;
+// Rounded down, as with whole numbers: they are too small for a rounding error to reach the next one. Vectorised, this
+// is quicker than a table of the results.
+int quotient(int dividend, int divisor) {
+  return static_cast<int>(static_cast<float>(dividend) / static_cast<float>(divisor));
 }
 
-// Maps two images of one size, pixel by pixel, into the first.
-template <typename Function>
-void map_levels(CImage& target, const CImage& other, Function function) {
-  std::vector<std::uint8_t> table(256 * 256);
-  for (int i = 0; i < 256 * 256; ++i)
-    table[i] = static_cast<std::uint8_t>(std::clamp(function(i >> 8, i & 255), 0, 255));
-  const std::uint8_t* const results = table.data();
-  const int width = target.width();
-  for (int y = 0; y < target.height(); ++y) {
-    std::uint8_t* first = target.row(y);
-    const std::uint8_t* second = other.row(y);
-    for (int start = 0; start < width; start += stretch) {
-      const int end = std::min(start + stretch, width);
-      if (end - start == stretch && is_even(first + start) && is_even(second + start)) {
-        std::fill_n(first + start, stretch, results[first[start] << 8 | second[start]]);
-      } else {
-        for (int x = start; x < end; ++x) first[x] = results[first[x] << 8 | second[x]];
-      }
-    }
+// Shadow is only half made up for, as its noise would grow with its ink.
+ZELK_VECTORISED void find_depths(std::uint8_t* paper, const std::uint8_t* levels, int width, int darkest, int white) {
+  for (int x = 0; x < width; ++x) {
+    const int light = paper[x] < darkest ? white : paper[x];
+    const int depth = quotient(2 * 255 * std::max(light - levels[x], 0), light + white);
+    paper[x] = static_cast<std::uint8_t>(std::min(depth, 255));
+  }
+}
+
+ZELK_VECTORISED void clear_where_faint(std::uint8_t* depths, const std::uint8_t* deepest, int width, int faintest) {
+  for (int x = 0; x < width; ++x) depths[x] = deepest[x] < faintest ? 0 : depths[x];
+}
+
+// From white at the depth of the grain to black at the deepest nearby.
+ZELK_VECTORISED void stretch_contrast(std::uint8_t* deepest, const std::uint8_t* depths, int width, int grain,
+                                      int least_range) {
+  for (int x = 0; x < width; ++x) {
+    const int ink = quotient(255 * std::max(depths[x] - grain, 0), std::max(deepest[x] - grain, least_range));
+    deepest[x] = static_cast<std::uint8_t>(255 - std::min(ink, 255));
   }
 }
 
@@ -125,11 +124,8 @@ void map_levels(CImage& target, const CImage& other, Function function) {
 CImage ink_depths(const CImage& grey, int radius) {
   CImage depths = local_minimum(local_maximum(grey, radius), radius);
   const int white = std::max(level_fractile(sampled_histogram(depths), 0.9), darkest_white);
-  map_levels(depths, grey, [&](int paper, int level) {
-    if (paper < darkest_paper * white) paper = white;
-    // Shadow is only half made up for, as its noise would grow with its ink.
-    return 2 * 255 * (paper - level) / (paper + white);
-  });
+  const int darkest = static_cast<int>(std::ceil(darkest_paper * white));
+  for (int y = 0; y < grey.height(); ++y) find_depths(depths.row(y), grey.row(y), grey.width(), darkest, white);
   return depths;
 }
 
@@ -162,12 +158,11 @@ CImage flatten(const CImage& grey, int text_height) {
   // What only just counts as a mark is not stretched to full black, or the grain round it would follow.
   const int least_range = 3 * (faintest - grain) / 2;
 
-  map_levels(depths, levels, [&](int depth, int deepest) { return deepest < faintest ? 0 : depth; });
+  const int width = grey.width();
+  for (int y = 0; y < grey.height(); ++y) clear_where_faint(depths.row(y), levels.row(y), width, faintest);
   // Where only the pale fringe of a stroke is within reach, the stroke itself must still set the range.
   levels = local_maximum(std::move(levels), stroke_fringe);
-  map_levels(levels, depths, [&](int deepest, int depth) {
-    return 255 - 255 * (depth - grain) / std::max(deepest - grain, least_range);
-  });
+  for (int y = 0; y < grey.height(); ++y) stretch_contrast(levels.row(y), depths.row(y), width, grain, least_range);
   const double sharpening = sharpening_for(text_height);
   if (text_height <= highest_text_with_faint_hairlines)
     levels = with_hairlines_gathered_in_letters(levels, text_height, sharpening);
