@@ -50,6 +50,13 @@ ZELK_VECTORISED int count_set_pixels(const std::uint8_t* row, int from, int to) 
   return count;
 }
 
+// Of eight pixels.
+bool are_alike(const std::uint8_t* pixels) {
+  std::uint64_t all;
+  std::memcpy(&all, pixels, sizeof all);
+  return all == 0x0101010101010101 * pixels[0];
+}
+
 // Eight rows of eight pixels, the first row in the high byte.
 std::uint64_t transposed_block(std::uint64_t block) {
   const auto exchange = [&](int distance, std::uint64_t mask) {
@@ -87,8 +94,16 @@ PixelCounts ImageHistogram(const CImage& image, const tagRECT* area) {
     // Neighbours are often alike, and each count in the same place would have to wait for the one before.
     std::array<PixelCounts, 4> parts{};
     for (int y = rect.top; y < rect.bottom; ++y) {
-      const std::uint8_t* row = image.row(y);
-      for (int x = rect.left; x < rect.right; ++x) ++parts[x % 4U][row[x]];
+      const std::uint8_t* pixel = image.row(y) + rect.left;
+      const std::uint8_t* const end = image.row(y) + rect.right;
+      for (; end - pixel >= 8; pixel += 8) {
+        if (are_alike(pixel)) {
+          parts[0][*pixel] += 8;
+        } else {
+          for (int i = 0; i < 8; ++i) ++parts[i % 4][pixel[i]];
+        }
+      }
+      for (; pixel < end; ++pixel) ++parts[0][*pixel];
     }
     for (const PixelCounts& part : parts) std::ranges::transform(counts, part, counts.begin(), std::plus<>());
   } else if (CImage grey; grey.ConvertImageArea(image, 8, area)) {

@@ -47,41 +47,90 @@ int neighbourhood(const CImage& image, int x, int y) {
   return bits;
 }
 
-// Each pixel of `next` takes the extreme of those `step` away from it. `line` is room for a row and a step either side.
-template <typename Pick>
-void spread(const CImage& image, int step, std::uint8_t* line, CImage& next, Pick pick) {
+// Pixel by pixel, the extreme of three rows.
+using PickFromRows = void (*)(const std::uint8_t*, const std::uint8_t*, const std::uint8_t*, std::uint8_t*, int);
+
+ZELK_VECTORISED void pick_largest(const std::uint8_t* a, const std::uint8_t* b, const std::uint8_t* c,
+                                  std::uint8_t* __restrict out, int width) {
+  for (int x = 0; x < width; ++x) out[x] = std::max(std::max(a[x], b[x]), c[x]);
+}
+
+ZELK_VECTORISED void pick_smallest(const std::uint8_t* a, const std::uint8_t* b, const std::uint8_t* c,
+                                   std::uint8_t* __restrict out, int width) {
+  for (int x = 0; x < width; ++x) out[x] = std::min(std::min(a[x], b[x]), c[x]);
+}
+
+// The extremes within `radius` along a row.
+class ExtremesInRow {
+ public:
+  ExtremesInRow(int width, int radius, PickFromRows pick)
+      : width_(width), radius_(radius), pick_(pick), padded_(width + 2 * radius), next_(padded_.size()) {}
+
+  // Widens the neighbourhood by steps that triple.
+  void find(const std::uint8_t* row, std::uint8_t* out) {
+    std::fill_n(padded_.begin(), radius_, row[0]);
+    std::copy_n(row, width_, padded_.begin() + radius_);
+    std::fill_n(padded_.end() - radius_, radius_, row[width_ - 1]);
+    for (int reach = 0; reach < radius_;) {
+      const int step = std::min(2 * reach + 1, radius_ - reach);
+      reach += step;
+      const std::uint8_t* in = padded_.data() + reach;
+      const bool is_last = reach == radius_;
+      pick_(in - step, in, in + step, is_last ? out : next_.data() + reach, width_ + 2 * (radius_ - reach));
+      std::swap(padded_, next_);
+    }
+  }
+
+ private:
+  int width_;
+  int radius_;
+  PickFromRows pick_;
+  std::vector<std::uint8_t> padded_;
+  std::vector<std::uint8_t> next_;
+};
+
+// Some rows that are kept at hand.
+class RowBlock {
+ public:
+  RowBlock(int rows, int width) : width_(width), pixels_(static_cast<std::size_t>(rows) * width) {}
+  std::uint8_t* operator[](int row) { return pixels_.data() + static_cast<std::size_t>(row) * width_; }
+
+ private:
+  int width_;
+  std::vector<std::uint8_t> pixels_;
+};
+
+// Down the page, the rows are taken in blocks as high as the neighbourhood. Each neighbourhood is the end of one block
+// and the beginning of the next, so that three comparisons do for any radius.
+CImage local_extreme(const CImage& image, int radius, PickFromRows pick) {
+  if (image.empty() || radius <= 0) return image;
   const int width = image.width();
-  const int height = image.height();
-  const auto merge = [&](const std::uint8_t* a, const std::uint8_t* b, const std::uint8_t* c, std::uint8_t* out) {
-    for (int x = 0; x < width; ++x) out[x] = pick(pick(a[x], b[x]), c[x]);
+  const int span = 2 * radius + 1;
+  CImage result(image.size(), image.resolution(), 8);
+  ExtremesInRow in_row(width, radius, pick);
+  const auto find_in_row = [&](int y, std::uint8_t* out) {
+    in_row.find(image.row(std::clamp(y, 0, image.height() - 1)), out);
   };
-  for (int y = 0; y < height; ++y) {
-    merge(image.row(std::max(y - step, 0)), image.row(y), image.row(std::min(y + step, height - 1)), line);
-    std::fill_n(line - step, step, line[0]);
-    std::fill_n(line + width, step, line[width - 1]);
-    merge(line - step, line, line + step, next.row(y));
+  RowBlock block(span, width);
+  RowBlock ends(span, width);
+  RowBlock beginnings(2, width);
+  for (int row = 0; row < span; ++row) find_in_row(row - radius, block[row]);
+  for (int top = 0; top < image.height(); top += span) {
+    std::copy_n(block[span - 1], width, ends[span - 1]);
+    for (int row = span - 2; row >= 0; --row) pick(block[row], block[row], ends[row + 1], ends[row], width);
+
+    const int rows = std::min(span, image.height() - top);
+    std::copy_n(ends[0], width, result.row(top));
+    find_in_row(top + span - radius, block[0]);
+    std::copy_n(block[0], width, beginnings[0]);
+    for (int row = 1; row < rows; ++row) {
+      const std::uint8_t* beginning = beginnings[(row - 1) % 2];
+      pick(ends[row], ends[row], beginning, result.row(top + row), width);
+      find_in_row(top + span - radius + row, block[row]);
+      pick(beginning, beginning, block[row], beginnings[row % 2], width);
+    }
   }
-}
-
-ZELK_VECTORISED void spread_maximum(const CImage& image, int step, std::uint8_t* line, CImage& next) {
-  spread(image, step, line, next, [](std::uint8_t a, std::uint8_t b) { return a > b ? a : b; });
-}
-
-ZELK_VECTORISED void spread_minimum(const CImage& image, int step, std::uint8_t* line, CImage& next) {
-  spread(image, step, line, next, [](std::uint8_t a, std::uint8_t b) { return a < b ? a : b; });
-}
-
-// Widens the neighbourhood by steps that double.
-CImage local_extreme(CImage image, int radius, decltype(spread_maximum) spread_extreme) {
-  CImage next(image.size(), image.resolution(), 8);
-  std::vector<std::uint8_t> padded(image.width() + 2 * radius);
-  for (int reach = 0; reach < radius;) {
-    const int step = std::min(2 * reach + 1, radius - reach);
-    spread_extreme(image, step, padded.data() + radius, next);
-    std::swap(image, next);
-    reach += step;
-  }
-  return image;
+  return result;
 }
 
 // `gain` is in sixteenths. `sums` is room for a row and a pixel either side.
@@ -166,8 +215,8 @@ void despeckle(CImage& image, int strength) {
   }
 }
 
-CImage local_maximum(CImage grey, int radius) { return local_extreme(std::move(grey), radius, spread_maximum); }
-CImage local_minimum(CImage grey, int radius) { return local_extreme(std::move(grey), radius, spread_minimum); }
+CImage local_maximum(const CImage& grey, int radius) { return local_extreme(grey, radius, pick_largest); }
+CImage local_minimum(const CImage& grey, int radius) { return local_extreme(grey, radius, pick_smallest); }
 
 CImage sharpened(const CImage& grey, double amount) {
   const auto gain = static_cast<std::int16_t>(std::lround(16 * amount));

@@ -132,12 +132,29 @@ ZELK_VECTORISED void blend_rows(const CImage& image, const Kernel& kernel, int y
   std::transform(sums, sums + length, out, to_level);
 }
 
+// The usual case, in which no sums need to be kept.
+ZELK_VECTORISED void blend_four_rows(const std::uint8_t* in, std::ptrdiff_t stride, const std::int16_t* weights,
+                                     int length, std::uint8_t* __restrict out) {
+  for (int i = 0; i < length; ++i) {
+    int sum = half_weight;
+    for (int tap = 0; tap < cubic_taps; ++tap) sum += weights[tap] * std::int16_t{in[tap * stride + i]};
+    out[i] = to_level(sum);
+  }
+}
+
 CImage scale_columns(const CImage& image, int height) {
   const Kernel kernel(image.height(), height);
   const int length = image.width() * image.bits_per_pixel() / 8;
   CImage result({image.width(), height}, image.resolution(), image.bits_per_pixel());
   std::vector<int> sums(length);
-  for (int y = 0; y < height; ++y) blend_rows(image, kernel, y, length, sums.data(), result.row(y));
+  for (int y = 0; y < height; ++y) {
+    if (kernel.taps == cubic_taps) {
+      const std::int16_t* weights = kernel.weights.data() + cubic_taps * y;
+      blend_four_rows(image.row(kernel.first[y]), image.bytes_per_line(), weights, length, result.row(y));
+    } else {
+      blend_rows(image, kernel, y, length, sums.data(), result.row(y));
+    }
+  }
   return result;
 }
 

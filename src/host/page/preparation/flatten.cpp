@@ -161,7 +161,7 @@ CImage flatten(const CImage& grey, int text_height) {
   const int width = grey.width();
   for (int y = 0; y < grey.height(); ++y) clear_where_faint(depths.row(y), levels.row(y), width, faintest);
   // Where only the pale fringe of a stroke is within reach, the stroke itself must still set the range.
-  levels = local_maximum(std::move(levels), stroke_fringe);
+  levels = local_maximum(levels, stroke_fringe);
   for (int y = 0; y < grey.height(); ++y) stretch_contrast(levels.row(y), depths.row(y), width, grain, least_range);
   const double sharpening = sharpening_for(text_height);
   if (text_height <= highest_text_with_faint_hairlines)

@@ -164,7 +164,7 @@ std::vector<tagRECT> areas_under(const std::set<int>& tangles, const Components&
     const tagRECT cells = cells_of({run.start, y, run.end, y + 1});
     if (tangles.contains(number)) covered.FillRect(&cells, 1);
   });
-  covered = local_minimum(local_maximum(std::move(covered), least_clearing_radius), least_clearing_radius);
+  covered = local_minimum(local_maximum(covered, least_clearing_radius), least_clearing_radius);
 
   std::vector<tagRECT> areas;
   for (const int tangle : tangles) {

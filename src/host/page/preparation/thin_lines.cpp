@@ -419,8 +419,8 @@ class ThinLines {
   Ruling level_;
 };
 
-// The frame of a page has room for all its letters, but neither their ink nor their outlines. The outline of a bare line
-// goes round its box.
+// The frame of a page has room for all its letters, but neither their ink nor their outlines. The outline of a bare
+// line goes round its box.
 double most_letters_held(const Component& shape, double text_height) {
   const tagRECT& box = shape.box;
   if (2 * std::min(box.width(), box.height()) < text_height) return 0;
