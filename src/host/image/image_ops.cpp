@@ -51,7 +51,7 @@ ZELK_VECTORISED int count_set_pixels(const std::uint8_t* row, int from, int to) 
 }
 
 // Of eight pixels.
-bool are_alike(const std::uint8_t* pixels) {
+bool have_one_level(const std::uint8_t* pixels) {
   std::uint64_t all;
   std::memcpy(&all, pixels, sizeof all);
   return all == 0x0101010101010101 * pixels[0];
@@ -97,7 +97,7 @@ PixelCounts ImageHistogram(const CImage& image, const tagRECT* area) {
       const std::uint8_t* pixel = image.row(y) + rect.left;
       const std::uint8_t* const end = image.row(y) + rect.right;
       for (; end - pixel >= 8; pixel += 8) {
-        if (are_alike(pixel)) {
+        if (have_one_level(pixel)) {
           parts[0][*pixel] += 8;
         } else {
           for (int i = 0; i < 8; ++i) ++parts[i % 4][pixel[i]];
