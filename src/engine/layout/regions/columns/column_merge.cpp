@@ -221,8 +221,8 @@ class StackMerger {
     COLUMN* column;  // Null once it is merged.
     int merges = 0;  // Of all columns, when this one last grew.
     bool settled = false;
-    std::vector<int> partners;    // Those it could be merged with, were nothing between them.
-    std::vector<int> kept_apart;  // Those that it keeps from merging.
+    std::vector<int> partners{};    // Those it could be merged with, were nothing between them.
+    std::vector<int> kept_apart{};  // Those that it keeps from merging.
   };
 
   const COLUMN& column(int index) const { return *members_[index].column; }
