@@ -82,8 +82,8 @@ TEST_F(CselSearch, LevelsRuleOutTheirOwnClassOrOthers) {
   const auto level_at = [](int distance, std::vector<MaskEntry> masks) {
     return LevelPrototype{shape_at(distance), 64 * 100, 0, 0, 0, {9000, 9000, 9000, 9000}, 0, std::move(masks)};
   };
-  add_class('a', 10).levels[0] = {level_at(101, {})};
-  add_class('b', 30).levels[0] = {level_at(10, {{0x10, 0b1000}})};
+  add_class('a', 10).levels = {{level_at(101, {})}, {}, {}, {}};
+  add_class('b', 30).levels = {{level_at(10, {{0x10, 0b1000}})}, {}, {}, {}};
   add_class('d', 10);
   add_class('f', 34);
   EXPECT_EQ(answers(), "b3 f4");

@@ -69,8 +69,14 @@ bool MM_ACHAR::teach(MM_PROTO& prototype, MM_WAIT_SAMP lesson) {
   const bool was_mature = prototype.sample_count > 0 && is_mature(prototype);
   const bool learnt = prototype.add_sample(std::move(lesson.sample), *lesson.group, lesson.label_lp);
   if (!was_mature && is_mature(prototype)) prototype.state = ProtoState::active;
+  cover(prototype.size);
   mm_trace_learning(prototype);
   return learnt;
+}
+
+void MM_ACHAR::cover(GlyphSize size) {
+  smallest_ = {std::min(smallest_.x, size.x), std::min(smallest_.y, size.y)};
+  largest_ = {std::max(largest_.x, size.x), std::max(largest_.y, size.y)};
 }
 
 MM_PROTO* MM_ACHAR::add_sample(std::unique_ptr<MM_SAMP> sample, const CLUMPGRP& group, const CLASS_CH& accepted) {

@@ -30,6 +30,8 @@ class MM_ACHAR : public DLIST_PTR {
   MM_ACHAR(const CLASS_CH& label, int class_index, Placement placement)
       : label(label), class_index(class_index), placement(placement) {}
 
+  // False when no prototype is near enough to the sample's size.
+  bool may_match(const MM_SAMP& sample) const { return check_size(smallest_, largest_, sample.size) == 0; }
   // The best active prototype that scores below the bound. It moves to the front, to set a tight bound next time.
   ProtoMatch best_match(const MM_SAMP& sample, float bound = mm_no_match);
 
@@ -65,8 +67,12 @@ class MM_ACHAR : public DLIST_PTR {
   ProtoMatch best_for_learning(const MM_SAMP& sample, bool must_have_ink, bool display);
   bool teach(MM_PROTO& prototype, MM_WAIT_SAMP lesson);
   bool resolve_waiting_pass(float join_below, float new_above);
+  void cover(GlyphSize size);
 
   std::vector<MM_WAIT_SAMP> waiting_;
+  // Of all prototypes.
+  GlyphSize smallest_{mm_no_match, mm_no_match};
+  GlyphSize largest_;
 };
 
 using MM_ACHAR_LIST = DLIST<MM_ACHAR>;

@@ -91,6 +91,7 @@ int MM_ACHAR::load(DataReader& file) {
   MM_PROTO_LIST loaded;
   for (int i = 0; i < count && file.ok(); ++i) loaded.emplace_back(this)->read(file);
   if (!file.ok() || count < 0) return -1;
+  for (const MM_PROTO& prototype : loaded) cover(prototype.size);
   prototypes.splice_back(loaded);
   return count;
 }

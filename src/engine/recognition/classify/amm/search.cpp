@@ -61,6 +61,7 @@ MM_ANSWERS flat_scan(Placement placement, const MM_SAMP& sample, CLASS_CH_LIST& 
   MM_ANSWERS answers;
   float running_bound = amm_bound();
   for (MM_ACHAR& record : amm_memory.records(placement)) {
+    if (!record.may_match(sample)) continue;
     const bool is_proposed = mm_is_proposed(record.label, proposed);
     if (!is_proposed && running_bound - amm_bound_margin <= amm_proposed_only_cut) continue;
     const auto [prototype, score] = record.best_match(sample, is_proposed ? amm_bound() : running_bound);

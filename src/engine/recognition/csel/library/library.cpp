@@ -197,7 +197,7 @@ class LibraryReader {
   static constexpr int common_thresholds = 3;
   static constexpr std::size_t thresholds_at(int level) { return common_thresholds + level_count - level; }
 
-  std::array<std::vector<LevelPrototype>, level_count> levels(const StoredClass& record) {
+  std::vector<std::vector<LevelPrototype>> levels(const StoredClass& record) {
     std::size_t total = 0;
     std::size_t threshold_total = 0;
     for (int level = 0; level < level_count; ++level) {
@@ -208,7 +208,7 @@ class LibraryReader {
     const auto details = classes_.ats_load<StoredLevelPrototype>(record.level_records, total);
     const auto thresholds = classes_.ats_load<std::uint16_t>(record.level_thresholds, threshold_total);
 
-    std::array<std::vector<LevelPrototype>, level_count> levels;
+    std::vector<std::vector<LevelPrototype>> levels(total > 0 ? level_count : 0);
     std::span<const std::uint16_t> rest = thresholds;
     for (int level = 0, index = 0; level < level_count && classes_.ok(); ++level) {
       for (int count = 0; count < record.level_counts[level]; ++count, ++index) {
@@ -272,10 +272,6 @@ struct DataFile {
 };
 
 }  // namespace
-
-bool ShapeClass::has_levels() const {
-  return std::ranges::any_of(levels, [](const auto& level) { return !level.empty(); });
-}
 
 std::unique_ptr<const LanguageData> load_language_data(const std::string& folder, RavlinLanguage language) {
   if (number_of(language) >= ravlin_language_count) return nullptr;

@@ -52,10 +52,8 @@ struct ShapeClass {
   Ravlin code = Ravlin::none;
   AspectRange aspects;
   std::shared_ptr<const PrototypeSet> prototypes;
-  std::array<std::vector<LevelPrototype>, level_count> levels;
+  std::vector<std::vector<LevelPrototype>> levels;  // all of them, or none
   std::vector<std::uint16_t> groups;
-
-  bool has_levels() const;
 };
 
 // Prototypes that several classes share.

@@ -88,7 +88,7 @@ void cs_search_groups(std::span<const ClassId> classes, cs_work_struct& work, co
     if (work.is_open(id) && test_quick_prototypes(id, work, context)) return;
   }
 
-  if (!work.chosen_group) {
+  if (!work.chosen_group && !context.library->groups.empty()) {
     for (const ClassId id : classes) {
       if (!work.tried[id]) test_groups_of(id, work, context);
       if (work.is_settled()) return;

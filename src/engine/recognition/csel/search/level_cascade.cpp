@@ -40,7 +40,7 @@ PassedLevels levels_passed(const LevelPrototype& prototype, int own_level, int d
 
 void cs_test_class(ClassId id, cs_work_struct& work, const cs_context_struct& context) {
   const ShapeClass& shape_class = context.shape_class(id);
-  if (!shape_class.has_levels()) return;
+  if (shape_class.levels.empty()) return;
   int best = work.class_scores[id];
   PassedLevels passed;
   for (int level = 0; level < level_count; ++level) {
@@ -70,6 +70,7 @@ void cs_test_class(ClassId id, cs_work_struct& work, const cs_context_struct& co
 }
 
 bool passes_loosely(const ShapeClass& shape_class, const ShapeVector& shape) {
+  if (shape_class.levels.empty()) return false;
   PassedLevels passed;
   for (int level = 0; level < level_count; ++level) {
     if (passed[level]) continue;
