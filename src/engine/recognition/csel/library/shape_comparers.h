@@ -148,9 +148,15 @@ struct Avx512Comparer {
 
   template <class Shapes>
   ZELK_AVX512_VNNI static ShapeBlock::Comparison compare(const ShapeProbe& segment, const Shapes& shapes, int limit) {
+    // Two sums, as every addition waits for the one before.
     __m512i sums = _mm512_setzero_si512();
-#pragma GCC unroll 10
-    for (int quad = 0; quad < ShapeProbe::quad_count; ++quad) sums = add_quad(sums, segment, shapes, quad);
+    __m512i more = _mm512_setzero_si512();
+#pragma GCC unroll 5
+    for (int quad = 0; quad < ShapeProbe::quad_count; quad += 2) {
+      sums = add_quad(sums, segment, shapes, quad);
+      more = add_quad(more, segment, shapes, quad + 1);
+    }
+    sums = _mm512_add_epi32(sums, more);
     // GCC 12 warns of the plain form of this instruction.
     const __m256i level_sums = _mm512_maskz_cvtepi32_epi16(0xFFFF, sums);
     return Avx2Comparer::comparison(Avx2Comparer::distances(segment, shapes, level_sums), limit);
