@@ -66,6 +66,16 @@ TEST(ExactText, TheHalvesOfAPostCodeStayApart) {
   }
 }
 
+TEST(ExactText, ANarrowOneTakesNoSpaceFromItsNeighbours) {
+  const std::u16string text =
+      u"The tender of 21 JULY covers 31 Oaks, 4471 0093 and 5521 GREENS.\nTickets for 21 JUL, 01 Oct and 31 Oct.\n";
+  const std::unique_ptr<CPage> page = load(grey_scan(render_page(
+      text,
+      {.font = "Lato-Regular", .word_space = 0.75f, .features = {.ligatures = false, .proportional_figures = true}})));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(text));
+}
+
 // Most of their gaps are spaces.
 TEST(ExactText, LinesOfFiguresAndSignsKeepTheirSpaces) {
   const std::u16string text = u"Add x + y to find z.\nLet a + c = d.\n2 x + 3 y = 7\nx = 4, y = 9";

@@ -105,7 +105,7 @@ struct Typeface::Font {
   hb_font_t* shaper = nullptr;
   std::recursive_mutex mutex;
   std::map<unsigned, GlyphOutline> outlines;
-  std::map<std::u16string, const GlyphOutline*, std::less<>> glyphs[2][2];  // by small capitals, old-style figures
+  std::map<std::u16string, const GlyphOutline*, std::less<>> glyphs[2][2][2];  // by the last three features
 };
 
 const Typeface& Typeface::named(const std::string& name) {
@@ -145,7 +145,8 @@ std::vector<ShapedGlyph> Typeface::shape(std::u16string_view text, FontFeatures 
                        feature("calt", false),
                        feature("smcp", features.small_capitals),
                        feature("onum", features.old_style_figures),
-                       feature("lnum", !features.old_style_figures)};
+                       feature("lnum", !features.old_style_figures),
+                       feature("pnum", features.proportional_figures)};
   // Some fonts also tie "Th", "tt" or "--", which no classifier knows.
   for (unsigned i = 0; features.ligatures && i + 1 < text.size(); ++i) {
     if (text[i] == u'f' && std::u16string_view(u"fil").find(text[i + 1]) != text.npos) {
@@ -170,7 +171,7 @@ std::vector<ShapedGlyph> Typeface::shape(std::u16string_view text, FontFeatures 
 
 const GlyphOutline* Typeface::glyph(std::u16string_view text, FontFeatures features) const {
   const std::scoped_lock lock(font_->mutex);
-  auto& known = font_->glyphs[features.small_capitals][features.old_style_figures];
+  auto& known = font_->glyphs[features.small_capitals][features.old_style_figures][features.proportional_figures];
   if (const auto found = known.find(text); found != known.end()) return found->second;
   features.ligatures = true;
   const auto shaped = shape(text, features);

@@ -24,6 +24,7 @@ struct FontFeatures {
   bool ligatures = true;  // ff, fi, fl, ffi, ffl
   bool small_capitals = false;
   bool old_style_figures = false;
+  bool proportional_figures = false;  // a "1" takes less room than the others
 };
 
 struct ShapedGlyph {

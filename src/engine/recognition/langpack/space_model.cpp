@@ -219,10 +219,11 @@ std::optional<SpaceThreshold> LANGPACK::compute_space_thr(const GapSide& left, c
 
   const char16_t left_ch = left.choice->get_ch();
   const char16_t right_ch = right.choice->get_ch();
-  const float correction =
-      is_one_of(right_ch, u"jJ") && !italic
-          ? descender_reach(*right.group)
-          : backward_kern_size(0, spacing.space, italic, *left.choice, *right.choice, digit_pitch > 0);
+  const bool has_narrow_one = stats->fixed_digit_vote < 0 && !(left_ch == u'1' && right_ch == u'1');
+  const float correction = is_one_of(right_ch, u"jJ") && !italic
+                               ? descender_reach(*right.group)
+                               : backward_kern_size(0, spacing.space, italic, *left.choice, *right.choice,
+                                                    digit_pitch > 0 || has_narrow_one);
   spacing.gap_correction = left_ch == u'•' ? 0 : std::max(-spacing.space, std::min(correction, spacing.space));
 
   if (digit_pitch <= 0 && is_single_digit(left) && is_single_digit(right)) allow_for_broad_digits(left, right, spacing);

@@ -85,6 +85,23 @@ void add_digit_pair(FONT_STAT& font, const WordLetter& left, const WordLetter& r
   }
 }
 
+// Before its word is known, a "1" mostly reads as a letter.
+bool may_be_one(const WordLetter& letter) { return is_one_of(letter.ch(), u"1lI"); }
+
+bool are_one_and_other_digit(const WordLetter& a, const WordLetter& b) {
+  const auto is_other_digit = [](const WordLetter& letter) { return ChrUIsDigit(letter.ch()) && letter.ch() != u'1'; };
+  return (may_be_one(a) && is_other_digit(b)) || (is_other_digit(a) && may_be_one(b));
+}
+
+// Many faces give the "1" less room than the other digits, and then a gap beside it that is as wide as a space is one.
+// Taken for the blank in its cell, it made "21JUL" of "21 JUL".
+int fixed_digit_vote_of_one(const WordLetter& left, const WordLetter& right, float pitch) {
+  const auto centre = [](const WordLetter& letter) { return digit_cell_centre({letter.group, letter.choice}); };
+  const double distance = centre(right) - centre(left);
+  if (distance > (1 + langpack_digitpitchwobble) * pitch) return 0;
+  return distance < (1 - langpack_digitpitchwobble) * pitch ? -strong_vote : strong_vote;
+}
+
 // Also across an ordinary space. Empty if there is none.
 WordLetter letter_after(const WordLetter& letter) {
   for (CLUMP* clump = letter.clump->next(); clump; clump = clump->next()) {
@@ -156,6 +173,8 @@ void collect_word_kerns(FONT_STAT& font, const WORDBRK& run, SpacingPass pass, b
     const float gap = font.is_fixed_pitch() ? static_cast<float>(measured)
                                             : langpack.backward_kern_size(measured, font.letter_unit, font.is_italic(),
                                                                           *left.choice, *right.choice, false);
+    if (pass != SpacingPass::fonts && font.digit_pitch.count > 0 && are_one_and_other_digit(left, right))
+      font.fixed_digit_vote += fixed_digit_vote_of_one(left, right, font.digit_pitch.mean);
     if (are_digits(left, right)) {
       add_digit_pair(font, left, right, gap, pass);
     } else if (left.ch() != u'1' && right.ch() != u'1') {
