@@ -26,10 +26,12 @@ struct Piece {
   int length() const { return area.height(); }
   int height() const { return area.width(); }
 
-  // The share of its letters that lie in words of the dictionary.
-  double share_of_known_words() const {
-    const auto known = std::ranges::count_if(letters, [](const LETTER& letter) { return !letter.in_suspect_word(); });
-    return static_cast<double>(known) / std::max<std::size_t>(letters.size(), 1);
+  // From 0 to 2. Upside down, most words are in no dictionary and their letters in doubt.
+  double legibility() const {
+    double sum = 0;
+    for (const LETTER& letter : letters)
+      sum += (letter.in_suspect_word() ? 0 : 1) + 1 - letter.error_estimate() / 100.0;
+    return sum / std::max<std::size_t>(letters.size(), 1);
   }
   void turn_over() {
     type = type == ZONETYPE::left_text ? ZONETYPE::right_text : ZONETYPE::left_text;
@@ -131,7 +133,7 @@ void read_pieces(std::vector<Piece>& pieces, const CPage& page, const CImage& in
 }  // namespace
 
 void read_sideways_text(CPage& page, const std::function<void(CPage&)>& read) {
-  constexpr double sure_share = 0.5;
+  constexpr double surely_legible = 1.5;
   const CImage* ink = page.GetImage(IMAGEINDEX::bilevel);
   if (!ink) return;
   std::vector<Piece> pieces = sideways_pieces(page, ink->bounds());
@@ -140,13 +142,13 @@ void read_sideways_text(CPage& page, const std::function<void(CPage&)>& read) {
 
   std::vector<Piece> turned_over;
   for (const Piece& piece : pieces) {
-    if (piece.share_of_known_words() < sure_share) turned_over.emplace_back(piece).turn_over();
+    if (piece.legibility() < surely_legible) turned_over.emplace_back(piece).turn_over();
   }
   read_pieces(turned_over, page, *ink, read);
   for (Piece& other : turned_over) {
     const auto same = std::ranges::find_if(
         pieces, [&](const Piece& piece) { return piece.zone == other.zone && piece.cell == other.cell; });
-    if (same != pieces.end() && other.share_of_known_words() > same->share_of_known_words()) *same = std::move(other);
+    if (same != pieces.end() && other.legibility() > same->legibility()) *same = std::move(other);
   }
 
   for (const Piece& piece : pieces) {

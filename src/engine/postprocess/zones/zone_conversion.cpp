@@ -9,6 +9,7 @@
 #include "engine/geometry/region/region.h"
 #include "engine/layout/records/region_kinds.h"
 #include "host/image/text_measures.h"
+#include "host/page/tables/turned_cells.h"
 #include "host/services/settings.h"
 
 namespace zelk {
@@ -50,6 +51,11 @@ ZONETYPE detect_rotated_text(const CImage& image, const tagRECT& area) {
   CImage turned;
   if (!turned.RotateImageArea(image, &area, IMG_ROTATE::right)) return ZONETYPE::graphic;
   const std::optional<IMG_ROTATE> further_turn = ImageOrientDetect(turned);
+  // A short line, such as the credit beside a photograph, says too little about its orientation.
+  if (!further_turn) {
+    const ZONETYPE type = text_direction_in(image, area);
+    return is_turned_text(type) ? type : ZONETYPE::graphic;
+  }
   if (further_turn == IMG_ROTATE::none) return ZONETYPE::left_text;
   return further_turn == IMG_ROTATE::down ? ZONETYPE::right_text : ZONETYPE::graphic;
 }
