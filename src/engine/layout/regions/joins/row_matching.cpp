@@ -57,10 +57,11 @@ struct RowPair {
   }
 };
 
-// The "Q." before a question, whose tail blurs its baseline.
+// The "Q." before a question, whose tail blurs its baseline. A bullet has no stop.
 bool holds_lone_letter(const BK_LINE& line) {
-  return std::ranges::count_if(
-             line.clumps, [&](const CLUMP& clump) { return 2 * clump.box.height() > line.line->box.height(); }) == 1;
+  return line.clumps.size() > 1 && std::ranges::count_if(line.clumps, [&](const CLUMP& clump) {
+                                     return 2 * clump.box.height() > line.line->box.height();
+                                   }) == 1;
 }
 
 // Level at the baseline, or nearly so and level at the top.
