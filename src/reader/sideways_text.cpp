@@ -152,6 +152,8 @@ void read_sideways_text(CPage& page, const std::function<void(CPage&)>& read) {
   }
 
   for (const Piece& piece : pieces) {
+    ZONETYPE& zone_type = page.OCRZone(piece.zone).type;
+    if (is_turned_text(zone_type)) zone_type = piece.type;
     for (const LETTER& letter : piece.letters) page.GetLetters().AddLetter(letter);
   }
   SortLettersByCells(page);

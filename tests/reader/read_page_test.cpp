@@ -49,24 +49,27 @@ TEST(ReadPage, DropsSpecksButKeepsALoneLetter) {
   EXPECT_LE(training::edit_distance(training::to_utf16(text), page.text()), 3) << text;
 }
 
-TEST(ReadPage, ReadsANoteThatRunsUpOrDownTheMargin) {
-  const training::GreyImage note = test::render_line(u"Printed in Market Street", {}).grey;
-  for (const bool upwards : {true, false}) {
-    training::GreyImage page = test::render_page(test::sample_text, {.width = 1800, .margin = 250}).grey;
-    for (int y = 0; y < note.height; ++y) {
-      for (int x = 0; x < note.width; ++x) {
-        const int column = 60 + (upwards ? y : note.height - 1 - y);
-        const int row = 300 + (upwards ? note.width - 1 - x : x);
-        page.pixels[row * page.width + column] = note.pixels[y * note.width + x];
+TEST(ReadPage, ReadsNotesThatRunUpOrDownTheMargin) {
+  for (const std::u16string_view text : {u"Printed in Market Street", u"Density"}) {
+    const training::GreyImage note = test::render_line(text, {}).grey;
+    for (const bool upwards : {true, false}) {
+      training::GreyImage page = test::render_page(test::sample_text, {.width = 1800, .margin = 250}).grey;
+      for (int y = 0; y < note.height; ++y) {
+        for (int x = 0; x < note.width; ++x) {
+          const int column = 60 + (upwards ? y : note.height - 1 - y);
+          const int row = 300 + (upwards ? note.width - 1 - x : x);
+          page.pixels[row * page.width + column] = note.pixels[y * note.width + x];
+        }
       }
+      const Page read = read_page(image_of(page));
+      const auto zone = std::ranges::find(read.zones, upwards ? "left_text" : "right_text", &Zone::type);
+      ASSERT_NE(zone, read.zones.end());
+      EXPECT_EQ(training::to_utf16(zone->text), text);
+      const auto in_note = [&](const Letter& letter) { return letter.zone == zone - read.zones.begin(); };
+      const auto first = std::ranges::find_if(read.letters, in_note);
+      ASSERT_NE(first, read.letters.end());
+      EXPECT_LT(first->box.right, 250);
     }
-    const Page read = read_page(image_of(page));
-    const auto zone = std::ranges::find(read.zones, upwards ? "left_text" : "right_text", &Zone::type);
-    ASSERT_NE(zone, read.zones.end());
-    EXPECT_EQ(zone->text, "Printed in Market Street");
-    const auto first = std::ranges::find(read.letters, "P", &Letter::text);
-    ASSERT_NE(first, read.letters.end());
-    EXPECT_LT(first->box.right, 250);
   }
 }
 

@@ -18,13 +18,7 @@ constexpr double least_lying_share = 0.65;
 
 }  // namespace
 
-ZONETYPE text_direction_in(const CImage& image, const tagRECT& area) {
-  if (area.is_empty()) return ZONETYPE::text;
-  std::vector<tagRECT> letters;
-  for (const Component& component : Components(image, true, &area)) {
-    const tagRECT& box = component.box;
-    if (std::max(box.width(), box.height()) >= least_letter_extent * image.resolution().y) letters.push_back(box);
-  }
+ZONETYPE text_direction_of(std::span<const tagRECT> letters) {
   const int count = static_cast<int>(letters.size());
   if (count < least_turned_letters || count > most_turned_letters) return ZONETYPE::text;
 
@@ -49,6 +43,16 @@ ZONETYPE text_direction_in(const CImage& image, const tagRECT& area) {
   }
   // Ascenders outnumber descenders, so the tops of the letters are on the ragged side.
   return left_ragged_over_right >= 0 ? ZONETYPE::left_text : ZONETYPE::right_text;
+}
+
+ZONETYPE text_direction_in(const CImage& image, const tagRECT& area) {
+  if (area.is_empty()) return ZONETYPE::text;
+  std::vector<tagRECT> letters;
+  for (const Component& component : Components(image, true, &area)) {
+    const tagRECT& box = component.box;
+    if (std::max(box.width(), box.height()) >= least_letter_extent * image.resolution().y) letters.push_back(box);
+  }
+  return text_direction_of(letters);
 }
 
 }  // namespace zelk

@@ -52,6 +52,18 @@ TEST(HorizontalJoin, JoinsOnlyWhatIsOneBlock) {
   }
 }
 
+// The tail of the Q in "Q. And then?" lies below the line.
+TEST(HorizontalJoin, ALoneLetterMayStandOffItsRow) {
+  for (const bool is_lone : {true, false}) {
+    RegionPage p;
+    POLY_REGN& label = p.add_text({{100, 204, 2}});
+    CLUMP& stop = *bk_line(*label.textlines.front())->clumps.back();
+    if (is_lone) stop.box.top = stop.box.bottom - 4;
+    p.add_text({{200, 200, 40}});
+    EXPECT_EQ(join_horizontally(p.page, true), is_lone);
+  }
+}
+
 TEST(HorizontalJoin, StopsAtARuleOrAGutter) {
   for (const bool by_rule : {true, false}) {
     RegionPage p;

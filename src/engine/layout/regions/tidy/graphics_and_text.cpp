@@ -96,7 +96,9 @@ void join_graphics_by_rule(const TidyPage& page) {
 void move_vertical_text_to_graphics(const TidyPage& page) {
   for (POLY_BASE_IIT it = page.text.begin(); it;) {
     POLY_REGN& region = region_at(it);
-    if (!is_forced_text(region) && is_vertical_text_line(region, page.dpi) && !has_text_nearby(region, page.text)) {
+    const bool is_sideways = (is_vertical_text_line(region, page.dpi) && !has_text_nearby(region, page.text)) ||
+                             holds_sideways_words(region, page.dpi);
+    if (is_sideways && !is_forced_text(region)) {
       retype_as_vertical_text(region);
       page.other.push_back(it.remove());
     } else {

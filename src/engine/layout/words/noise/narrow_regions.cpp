@@ -8,6 +8,7 @@
 #include "engine/layout/records/box_statistics.h"
 #include "engine/layout/records/region_record.h"
 #include "host/base/arithmetic.h"
+#include "host/page/tables/turned_cells.h"
 
 namespace zelk {
 namespace {
@@ -138,6 +139,18 @@ bool is_vertical_text_line(const POLY_REGN& region, int resolution) {
   return lie_on_their_side(outlines) && raggedness <= max_edge_deviation * width &&
          region.box.width() < max_width * width && std::ssize(characters) < max_characters_per_line * lines &&
          region.box.height() < max_height * line_heights;
+}
+
+bool holds_sideways_words(const POLY_REGN& region, int resolution) {
+  constexpr int characters_per_inch = 30;
+  if (region.type != REGN_TYPE::TEXT) return false;
+  const int least_extent = resolution / characters_per_inch;
+  std::vector<tagRECT> letters;
+  // Stacked letters pass for one with its accents, so the outlines count.
+  for (const I2BOX& box : contents_of(region, least_extent).outlines) {
+    if (std::max(box.width(), box.height()) >= least_extent) letters.push_back(to_rect(box));
+  }
+  return is_turned_text(text_direction_of(letters));
 }
 
 }  // namespace zelk

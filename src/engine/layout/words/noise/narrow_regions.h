@@ -15,5 +15,7 @@ std::vector<const POLY_REGN*> list_markers(const POLY_BASE_ILIST& text_regions);
 
 // One line of text on its side, each character of which has become a line. `resolution` is in dots per inch.
 bool is_vertical_text_line(const POLY_REGN& region, int resolution);
+// Short words on their side, such as the title of an axis or the headings of a table. There may be several abreast.
+bool holds_sideways_words(const POLY_REGN& region, int resolution);
 
 }  // namespace zelk
