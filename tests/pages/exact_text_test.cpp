@@ -76,6 +76,16 @@ TEST(ExactText, ANarrowOneTakesNoSpaceFromItsNeighbours) {
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(text));
 }
 
+TEST(ExactText, AnAsteriskAloneAtTheHeadOfAPageIsNoDirt) {
+  const std::u16string prose = u"The papers that you asked for came\nby the morning post, and I have read\nthem all. ";
+  for (const std::string_view font : {"LiberationSerif-Regular", "LiberationSans-Regular"}) {
+    const PageDesign design{.font = std::string(font), .title = u"*", .title_points = 12};
+    const std::unique_ptr<CPage> page = load(grey_scan(render_page(prose + prose, design)));
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_THAT(to_utf8(text_of(*page)), testing::HasSubstr("*")) << font;
+  }
+}
+
 // Most of their gaps are spaces.
 TEST(ExactText, LinesOfFiguresAndSignsKeepTheirSpaces) {
   const std::u16string text = u"Add x + y to find z.\nLet a + c = d.\n2 x + 3 y = 7\nx = 4, y = 9";
