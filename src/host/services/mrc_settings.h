@@ -31,7 +31,7 @@ inline CBoolSetting sts_bMRCEnableNewFGCreate{"Kernel.MRC.NewFGCreate", false};
 inline CBoolSetting sts_bMRCEnableNewBGCreate{"Kernel.MRC.NewBGCreate", false};
 
 // The pixels round the selector that are kept out of the background too.
-inline CIntSetting sts_bMRCEnableUseBGDilatation{"Kernel.MRC.UseBGDilatation", 0};
+inline CIntSetting sts_bMRCEnableUseBGDilatation{"Kernel.MRC.UseBGDilatation", 0, {0, 100}};
 // Smooths the background.
 inline CBoolSetting sts_bMRCEnableBgConsolidationGauss{"Kernel.MRC.BgConsolidationGauss", false};
 // Flattens the background: 1 a colour that fills nearly all of it, 2 up to three large ones, 3 also any near white.

@@ -15,25 +15,27 @@ namespace zelk {
 namespace {
 
 // The weight of a seam's part across the upright grows with its length.
-INT_THRESHOLD chop_seam_length_weight{"chop_seam_length_weight", 40};  // times the square of its length in letter sizes
-DOUBLE_THRESHOLD chop_min_across_weight{"chop_min_across_weight", 2.0};  // but at least this
+INT_THRESHOLD chop_seam_length_weight{
+    "chop_seam_length_weight", 40, {0, 1000}};  // times the square of its length in letter sizes
+DOUBLE_THRESHOLD chop_min_across_weight{"chop_min_across_weight", 2.0, {0, 1000}};  // but at least this
 
 // The terms of the distance factor.
-DOUBLE_THRESHOLD chop_angle_weight{"chop_angle_weight", 0.4};              // of a notch from above...
-DOUBLE_THRESHOLD chop_lower_angle_weight{"chop_lower_angle_weight", 0.2};  // ...and from below
+DOUBLE_THRESHOLD chop_angle_weight{"chop_angle_weight", 0.4, {0, 1000}};              // of a notch from above...
+DOUBLE_THRESHOLD chop_lower_angle_weight{"chop_lower_angle_weight", 0.2, {0, 1000}};  // ...and from below
 // Deep notches at both ends make a seam cheaper.
-DOUBLE_THRESHOLD chop_depth_weight{"chop_depth_weight", 2.0};
+DOUBLE_THRESHOLD chop_depth_weight{"chop_depth_weight", 2.0, {0, 1000}};
 // A cut that leaves sharp corners costs more. 1 would spare none but right angles and wider ones.
 DOUBLE_THRESHOLD chop_direction_tolerance{"chop_direction_tolerance", 0.989};
-DOUBLE_THRESHOLD chop_direction_weight{"chop_direction_weight", 5.0};  // For a corner of which one side has no length.
-DOUBLE_THRESHOLD chop_degenerate_factor{"chop_degenerate_factor", 0.8};
+DOUBLE_THRESHOLD chop_direction_weight{
+    "chop_direction_weight", 5.0, {0, 1000}};  // For a corner of which one side has no length.
+DOUBLE_THRESHOLD chop_degenerate_factor{"chop_degenerate_factor", 0.8, {0, 1000}};
 // Notches that do not choose each other make a seam dearer.
-DOUBLE_THRESHOLD chop_partnership_weight{"chop_partnership_weight", 1.0};
+DOUBLE_THRESHOLD chop_partnership_weight{"chop_partnership_weight", 1.0, {0, 1000}};
 // From so many pixels on it costs more when the parts overhang each other.
 INT_THRESHOLD chop_overlap_threshold{"chop_overlap_threshold", 1};
-DOUBLE_THRESHOLD chop_overlap_weight{"chop_overlap_weight", 8.0};
-DOUBLE_THRESHOLD chop_hole_factor{"chop_hole_factor", 2.0};     // for a seam that ends in a hole
-DOUBLE_THRESHOLD chop_final_factor{"chop_final_factor", 0.75};  // for every seam but those that opt out
+DOUBLE_THRESHOLD chop_overlap_weight{"chop_overlap_weight", 8.0, {0, 1000}};
+DOUBLE_THRESHOLD chop_hole_factor{"chop_hole_factor", 2.0, {0, 1000}};     // for a seam that ends in a hole
+DOUBLE_THRESHOLD chop_final_factor{"chop_final_factor", 0.75, {0, 1000}};  // for every seam but those that opt out
 
 DOUBLE_THRESHOLD chop_value_numerator{"chop_value_numerator", 64.0};  // scales the value of a cut
 DOUBLE_THRESHOLD chop_edge_fraction{"chop_edge_fraction", 0.125};     // of the x-height: this near, a cut grazes a hole
