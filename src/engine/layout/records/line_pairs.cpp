@@ -89,36 +89,65 @@ LineHeights heights_of(const BK_LINE& line) {
   return {typical, typical, 0};
 }
 
+// What a search for partners reads of each line it passes. In a region of thousands of labels, the records themselves
+// lie too far apart to be walked over for each line.
+struct PairedLine {
+  explicit PairedLine(BK_LINE& record)
+      : line(&record),
+        left(record.left),
+        right(record.right),
+        clump_count(record.clump_count),
+        heights(heights_of(record)) {}
+
+  int width() const { return right - left; }
+
+  BK_LINE* line;
+  int left;
+  int right;
+  int clump_count;
+  LineHeights heights;
+};
+
 struct Partner {
   BK_LINE* line = nullptr;
   double distance = 0;  // Between the baselines.
   int skipped = 0;      // Lines passed over on the way.
 };
 
-// The first following line of like size that lies wholly below. A larger line below, or a longer one in the same
-// row, ends the search.
-Partner partner_below(const BK_LINE& upper, Lines following, bool allow_gap) {
-  const LineHeights upper_heights = heights_of(upper);
+// The first line after `place` that is of like size and lies wholly below. A larger line below, or a longer one in the
+// same row, ends the search.
+Partner partner_below(std::span<const PairedLine> lines, std::size_t place, bool allow_gap) {
+  const PairedLine& upper = lines[place];
   Partner partner;
-  for (BK_LINE* lower : following) {
-    const int max_gap = allow_gap ? std::max(upper.width(), lower->width()) : 0;
-    if (upper.h_overlap(*lower) >= -max_gap) {
-      const LineHeights heights = heights_of(*lower);
-      const double x = (std::min(upper.right, lower->right) + std::max(upper.left, lower->left)) * 0.5;
-      const double distance = lower->line->baseline.evaluate(x) - upper.line->baseline.evaluate(x);
-      const bool below = distance > heights.xheight + upper_heights.descender && distance > heights.capheight;
-      if (below && approximately_equal_double(upper_heights.xheight, heights.xheight, spacing_height_ratio)) {
-        return {lower, distance, partner.skipped};
+  for (const PairedLine& lower : lines.subspan(place + 1)) {
+    const int max_gap = allow_gap ? std::max(upper.width(), lower.width()) : 0;
+    const int last_start = std::max(upper.left, lower.left);
+    const int first_end = std::min(upper.right, lower.right);
+    if (first_end - last_start >= -max_gap) {
+      const double x = (first_end + last_start) * 0.5;
+      const double distance = lower.line->line->baseline.evaluate(x) - upper.line->line->baseline.evaluate(x);
+      const bool below =
+          distance > lower.heights.xheight + upper.heights.descender && distance > lower.heights.capheight;
+      if (below && approximately_equal_double(upper.heights.xheight, lower.heights.xheight, spacing_height_ratio)) {
+        return {lower.line, distance, partner.skipped};
       }
-      if (below ? heights.xheight > upper_heights.xheight : lower->clump_count > upper.clump_count) break;
+      if (below ? lower.heights.xheight > upper.heights.xheight : lower.clump_count > upper.clump_count) break;
     }
     ++partner.skipped;
   }
   return partner;
 }
 
+std::vector<PairedLine> lines_to_pair(Lines lines) {
+  std::vector<PairedLine> paired;
+  paired.reserve(lines.size());
+  for (BK_LINE* line : lines) paired.emplace_back(*line);
+  return paired;
+}
+
 // Both lines of every pair, so that most lines come twice.
 std::vector<const BK_LINE*> paired_lines(Lines lines, int small_limit, AlignmentTally& tally) {
+  const std::vector<PairedLine> candidates = lines_to_pair(lines);
   std::vector<const BK_LINE*> paired;
   const BK_LINE* previous = nullptr;
   for (std::size_t i = 0; i < lines.size(); ++i) {
@@ -127,7 +156,7 @@ std::vector<const BK_LINE*> paired_lines(Lines lines, int small_limit, Alignment
     if (!previous || previous->right > line.left) ++tally.rows;
     previous = &line;
 
-    const Partner partner = partner_below(line, lines.subspan(i + 1), false);
+    const Partner partner = partner_below(candidates, i, false);
     tally.skipped_lines += partner.skipped;
     if (partner.line) paired.insert(paired.end(), {&line, partner.line});
   }
@@ -164,12 +193,13 @@ bool BK_REGN::estimate_line_spacing(const POLY_REGN& region) {
 }
 
 bool BK_REGN::compute_line_spacing(Lines lines) {
+  const std::vector<PairedLine> candidates = lines_to_pair(lines);
   SpacingSamples samples(*this, lines);
   for (std::size_t i = 0; i < lines.size(); ++i) {
     BK_LINE& line = *lines[i];
     if (!samples.any_pair() && (!last_line || line.band_top > last_line->band_bottom)) last_line = &line;
     if (line.mean_height < small_limit) continue;
-    const Partner partner = partner_below(line, lines.subspan(i + 1), true);
+    const Partner partner = partner_below(candidates, i, true);
     if (partner.line) samples.add(line, *partner.line, partner.distance);
   }
   if (!first_line && !lines.empty()) first_line = lines.front();

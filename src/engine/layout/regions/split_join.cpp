@@ -112,6 +112,8 @@ RegionJoiner::~RegionJoiner() {
   for (BK_LINE& line : bk_lines(region_.textlines)) line.forget_glyphs();
 }
 
+void RegionJoiner::finish() { bk_regn(region_)->compute_justification(region_); }
+
 void RegionJoiner::join(POLY_REGN& other) {
   text_.erase(&other);
   // It would otherwise become its own child.
@@ -132,7 +134,6 @@ void RegionJoiner::join(POLY_REGN& other) {
     const bool merged = merge_broken_lines(region_, lines, flags_);
     if (merged || !has_rows) record.compute_line_spacing(lines);
   }
-  region_.justification = justification_of_lines(lines, region_.box, record.small_limit);
   grow_graphic_around(region_);
   if (renumber_) renumber_regions_in_reading_order(text_);
 }

@@ -44,6 +44,8 @@ class RegionJoiner {
   // Takes `other` out of the list of regions and deletes it; walks that stand on other members stay valid. The lines
   // are refitted, ordered, boxed and, where they overlap, merged.
   void join(POLY_REGN& other);
+  // Due after the last join: finds out how the lines are aligned.
+  void finish();
 
  private:
   POLY_REGN& region_;
@@ -53,7 +55,9 @@ class RegionJoiner {
 };
 
 inline void join_regions(POLY_REGN& keep, POLY_REGN& other, POLY_BASE_ILIST& text, bool renumber, ParseFlags flags) {
-  RegionJoiner(keep, text, renumber, flags).join(other);
+  RegionJoiner joiner(keep, text, renumber, flags);
+  joiner.join(other);
+  joiner.finish();
 }
 inline void join_regions(POLY_REGN& keep, POLY_REGN& other, const TidyPage& page) {
   join_regions(keep, other, page.text, page.colour_parse, page.flags);

@@ -277,7 +277,9 @@ int join_horizontally(const TidyPage& page, bool single_column) {
   const HorizontalJoin judge(page, single_column);
   for (POLY_REGN& region : only<POLY_REGN>(page.text)) {
     RegionJoiner joiner(region, page);
+    const int joins_before = joins;
     for (; POLY_REGN* partner = judge.partner_of(region); ++joins) joiner.join(*partner);
+    if (joins > joins_before) joiner.finish();
   }
   return joins;
 }

@@ -57,14 +57,15 @@ struct Surroundings {
 };
 
 // A region's lines by their place in its list. Each place knows how high the lines from there on reach, and how low
-// those up to there, so that a search for neighbours ends after a row or two.
+// those up to there, so that a search for neighbours ends after a row or two. It keeps what the search reads of its
+// line.
 class LineStack {
  public:
   LineStack(std::span<BK_LINE* const> lines, int gap) : gap_(gap) {
     places_.reserve(lines.size());
     for (BK_LINE* line : lines) places_.push_back(place_for(line));
     double top = no_line_near;
-    for (Place& place : places_ | std::views::reverse) place.highest_top = top = std::min(top, place.line->top_offset);
+    for (Place& place : places_ | std::views::reverse) place.highest_top = top = std::min(top, place.top);
     for (int place = 0; place < size(); ++place) note_bottom(place);
   }
 
@@ -81,28 +82,28 @@ class LineStack {
     }
     for (int i = below - 1 + parts; i > place; --i) {
       const double top = i + 1 < size() ? places_[i + 1].highest_top : no_line_near;
-      places_[i].highest_top = std::min(top, (*this)[i].top_offset);
+      places_[i].highest_top = std::min(top, places_[i].top);
     }
   }
 
   // Due for each place in turn as the lines are stretched.
   void note_bottom(int place) {
     const double above = place > 0 ? places_[place - 1].lowest_bottom : -no_line_near;
-    places_[place].lowest_bottom = std::max(above, (*this)[place].bottom_offset);
+    places_[place].top = (*this)[place].top_offset;
+    places_[place].bottom = (*this)[place].bottom_offset;
+    places_[place].lowest_bottom = std::max(above, places_[place].bottom);
   }
 
   Surroundings surroundings_of(int place) const {
     const BK_LINE& line = (*this)[place];
     Surroundings around;
     for (int i = place + 1; i < size() && places_[i].highest_top < around.top_below; ++i) {
-      if (!reaches(line, i) || (*this)[i].top_offset >= around.top_below) continue;
+      if (places_[i].top >= around.top_below || !reaches(line, i)) continue;
       around.below = i;
-      around.top_below = (*this)[i].top_offset;
+      around.top_below = places_[i].top;
     }
     for (int i = place - 1; i >= 0 && places_[i].lowest_bottom > around.bottom_above; --i) {
-      if (reaches(line, i)) {
-        around.bottom_above = std::max(around.bottom_above, (*this)[i].bottom_offset);
-      }
+      if (reaches(line, i)) around.bottom_above = std::max(around.bottom_above, places_[i].bottom);
     }
     return around;
   }
@@ -113,7 +114,7 @@ class LineStack {
     if (around.below < 0 || overlap < 0 || overlap < around.bottom_above - line.top_offset) return false;
     const BK_LINE& below = (*this)[around.below];
     for (int i = around.below + 1; i < size() && below.bottom_offset - places_[i].highest_top > overlap; ++i) {
-      if (reaches(below, i) && below.bottom_offset - (*this)[i].top_offset > overlap) return false;
+      if (reaches(below, i) && below.bottom_offset - places_[i].top > overlap) return false;
     }
     return true;
   }
@@ -123,11 +124,15 @@ class LineStack {
     BK_LINE* line;
     int left;
     int right;
+    double top;
+    double bottom;
     double highest_top = 0;
     double lowest_bottom = 0;
   };
 
-  static Place place_for(BK_LINE* line) { return {line, line->left, line->right}; }
+  static Place place_for(BK_LINE* line) {
+    return {line, line->left, line->right, line->top_offset, line->bottom_offset};
+  }
 
   bool reaches(const BK_LINE& line, int place) const {
     return line.right + gap_ >= places_[place].left && line.left - gap_ <= places_[place].right;

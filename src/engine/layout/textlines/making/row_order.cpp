@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/layout/records/line_record.h"
+#include "host/base/sort.h"
 
 namespace zelk {
 namespace {
@@ -19,10 +20,21 @@ BOOL_THRESHOLD makeline_rows_by_tops{"makeline_rows_by_tops", false};
 // A row. Its lines stand one after the other in the list.
 struct TEXTLINE_SORT {
   explicit TEXTLINE_SORT(BK_LINE& line)
-      : first(&line), last(&line), top(line.top_offset), lowest_top(top), bottom(line.bottom_offset) {}
+      : first(&line), reach(line.right), top(line.top_offset), lowest_top(top), bottom(line.bottom_offset) {
+    set_last(line);
+  }
+
+  void set_last(BK_LINE& line) {
+    last = &line;
+    last_top = line.top_offset;
+    last_bottom = line.bottom_offset;
+  }
 
   BK_LINE* first;
   BK_LINE* last;
+  int reach;        // The rightmost end of its lines.
+  double last_top;  // Of the last line. Each new row is held against all others by these.
+  double last_bottom;
   double top;
   double lowest_top;
   double bottom;
@@ -63,8 +75,8 @@ double penalty_for_rising(const BK_LINE& line, double top, double bottom) {
 }
 
 double fit_to_last_line(const BK_LINE& line, const TEXTLINE_SORT& row) {
-  const double top = row.last->top_offset;
-  const double bottom = effective_bottom(line, top, row.last->bottom_offset);
+  const double top = row.last_top;
+  const double bottom = effective_bottom(line, top, row.last_bottom);
   const double shared = overlap(line, top, bottom);
   return shared - (bottom - top - shared) / 2 - penalty_for_rising(line, top, bottom);
 }
@@ -76,8 +88,8 @@ double fit_to_row(const BK_LINE& line, const TEXTLINE_SORT& row) {
 
 // Twice the distance by which the row's last line lies lower.
 double depth_below(const BK_LINE& line, const TEXTLINE_SORT& row) {
-  const double top = row.last->top_offset;
-  return top + effective_bottom(line, top, row.last->bottom_offset) - (line.top_offset + line.bottom_offset);
+  const double top = row.last_top;
+  return top + effective_bottom(line, top, row.last_bottom) - (line.top_offset + line.bottom_offset);
 }
 
 struct RowChoice {
@@ -142,12 +154,15 @@ bool reads_before(const BK_LINE& line, const BK_LINE& other) {
 void add_line_to_row(TEXTLINE_SORT& row, std::unique_ptr<TEXT_LINE> text_line, TEXT_LINE_LIST& lines) {
   BK_LINE& line = *bk_line(*text_line);
   const TEXT_LINE_IT end = std::next(lines.at(row.last->line));
-  TEXT_LINE_IT place = lines.at(row.first->line);
+  // The lines come from left to right, so one that starts behind all others of its row is its last.
+  const bool comes_last = line.left > row.reach && line.width() >= 0;
+  TEXT_LINE_IT place = comes_last ? end : lines.at(row.first->line);
   while (place != end && !reads_before(line, *bk_line(*place))) ++place;
-  if (place == end) row.last = &line;
+  if (place == end) row.set_last(line);
   if (place.get() == row.first->line) row.first = &line;
   place.insert(std::move(text_line));
 
+  row.reach = std::max(row.reach, line.right);
   row.top = std::min(row.top, line.top_offset);
   row.lowest_top = std::max(row.lowest_top, line.top_offset);
   row.bottom = std::max(row.bottom, line.bottom_offset);
@@ -170,10 +185,20 @@ bool compare_lines_by_rows(const TEXT_LINE& line_a, const TEXT_LINE& line_b) {
 }
 
 void sort_textlines_into_rows(TEXT_LINE_LIST& lines) {
-  TEXT_LINE_LIST waiting = lines.extract_if([](const TEXT_LINE& line) { return bk_line(line) != nullptr; });
-  waiting.sort(compare_lines_by_left);
+  struct Waiting {
+    int left;
+    double band_top;
+    TEXT_LINE* line;
+  };
+  std::vector<Waiting> waiting;
+  for (BK_LINE& line : bk_lines(lines)) waiting.push_back({line.left, line.band_top, line.line});
+  merge_sort(waiting, [](const Waiting& a, const Waiting& b) {
+    return std::tie(a.left, a.band_top) < std::tie(b.left, b.band_top);
+  });
+  TEXT_LINE_LIST taken = lines.extract_if([](const TEXT_LINE& line) { return bk_line(line) != nullptr; });
   Rows rows;
-  while (std::unique_ptr<TEXT_LINE> text_line = waiting.pop_front()) {
+  for (const Waiting& next : waiting) {
+    std::unique_ptr<TEXT_LINE> text_line = take_from_list(next.line);
     BK_LINE& line = *bk_line(*text_line);
     if (TEXTLINE_SORT* row = find_row(line, rows)) {
       add_line_to_row(*row, std::move(text_line), lines);
