@@ -57,6 +57,17 @@ bool have_one_level(const std::uint8_t* pixels) {
   return all == 0x0101010101010101 * pixels[0];
 }
 
+// Whether eight bytes of each row hold no ink.
+bool is_blank(const CImage& bilevel, int top, int rows, int byte) {
+  std::uint64_t ink = 0;
+  for (int y = top; y < top + rows; ++y) {
+    std::uint64_t pixels;
+    std::memcpy(&pixels, bilevel.row(y) + byte, sizeof pixels);
+    ink |= pixels;
+  }
+  return ink == 0;
+}
+
 // Eight rows of eight pixels, the first row in the high byte.
 std::uint64_t transposed_block(std::uint64_t block) {
   const auto exchange = [&](int distance, std::uint64_t mask) {
@@ -166,6 +177,7 @@ CImage transposed(const CImage& bilevel) {
   for (int top = 0; top < bilevel.height(); top += 8) {
     const int rows = std::min(8, bilevel.height() - top);
     for (int left = 0; left < bilevel.width(); left += 8) {
+      while (left + 64 < bilevel.width() && is_blank(bilevel, top, rows, left / 8)) left += 64;
       std::uint64_t block = 0;
       for (int i = 0; i < rows; ++i) block |= std::uint64_t{bilevel.row(top + i)[left / 8]} << (56 - 8 * i);
       if (block == 0) continue;

@@ -1,6 +1,7 @@
 #include "host/image/runs.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstring>
 #include <new>
@@ -25,12 +26,21 @@ std::uint64_t load_pixels(const std::uint8_t* bytes, int available) {
   return word;
 }
 
+// Whether 256 pixels hold nothing of the kind that is sought.
+bool is_clear(const std::uint8_t* bytes, bool ink) {
+  std::array<std::uint64_t, 4> words;
+  std::memcpy(words.data(), bytes, sizeof words);
+  return ink ? (words[0] | words[1] | words[2] | words[3]) == 0
+             : (words[0] & words[1] & words[2] & words[3]) == all_bits;
+}
+
 // `runs` must have the capacity for them.
 ZELK_VECTORISED void find_runs(const std::uint8_t* row, int from, int to, bool ink, std::vector<PixelRun>& runs) {
   const int end_byte = (to + 7) / 8;
   bool in_run = false;
   int start = 0;
   for (int x = from & ~7; x < to; x += 64) {
+    while (!in_run && to - x > 256 && is_clear(row + x / 8, ink)) x += 256;
     std::uint64_t word = load_pixels(row + x / 8, end_byte - x / 8);
     if (!ink) word = ~word;
     if (x < from) word &= all_bits >> (from - x);
