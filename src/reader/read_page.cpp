@@ -16,6 +16,7 @@
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
 #include "reader/mending/stray_stops.h"
+#include "reader/mending/strokes_in_numbers.h"
 #include "reader/page_results.h"
 #include "reader/page_source.h"
 #include "reader/process.h"
@@ -112,6 +113,7 @@ void mend(CPage& page) {
   join_drop_capitals(page.GetLetters());
   drop_stray_stops(page.GetLetters());
   close_up_spaces(page.GetLetters(), page.GetEnabledLanguages());
+  read_strokes_in_numbers(page.GetLetters());
   settle_initial_strokes(page.GetLetters(), page.GetEnabledLanguages());
   if (const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel)) lower_specked_letters(page.GetText(), *bilevel);
 }

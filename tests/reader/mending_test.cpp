@@ -7,6 +7,7 @@
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
 #include "reader/mending/stray_stops.h"
+#include "reader/mending/strokes_in_numbers.h"
 #include "reader/page_results.h"
 
 namespace zelk::reader {
@@ -56,6 +57,32 @@ TEST(Mending, ClosesUpTheSpacesInsideQuotes) {
       code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter);
     }
     close_up_spaces(letters);
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
+TEST(Mending, ReadsStrokesInNumbersAsOnes) {
+  // An underscore stands for a space that is no wider than the blank beside a 1.
+  const std::pair<std::u16string_view, std::string_view> cases[] = {
+      {u"of l_l nurses", "of 11 nurses\n"},
+      {u"06_l_23 Perugia", "06123 Perugia\n"},
+      {u"the l_4th", "the 14th\n"},
+      {u"l4-I9, 20l8 (l7.0)", "14-19, 2018 (17.0)\n"},
+      {u"take 5l or 5 l", "take 5l or 5 l\n"},
+      {u"4I, 41-II", "41, 41-II\n"},
+      {u"an I5 that I had", "an I5 that I had\n"},
+      {u"9 1 7 l\n4", "9 1 7 l\n4\n"},
+  };
+  for (const auto& [set, expected] : cases) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    int left = 0;
+    for (const char16_t code : set) {
+      const int width = code == u'_' ? 4 : code == u' ' ? 20 : 14;
+      const tagRECT box{left, 0, left += width, 30};
+      code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter_at(code == u'_' ? u' ' : code, box));
+    }
+    read_strokes_in_numbers(letters);
     EXPECT_EQ(printed(page), expected);
   }
 }

@@ -51,14 +51,6 @@ bool may_be(char16_t code, const LETTER& stroke, const CLetterCont& container) {
   return std::ranges::count(container.alternatives(stroke), std::u16string{code}) > 0;
 }
 
-void read_as(char16_t code, LETTER& stroke, CLetterCont& container) {
-  std::vector<std::u16string> others{{stroke.code}};
-  std::ranges::remove_copy(container.alternatives(stroke), std::back_inserter(others), std::u16string{code});
-  stroke.code = code;
-  stroke.alternative_count = 0;
-  for (const std::u16string& other : others) container.insertAltern(stroke, other);
-}
-
 // At the head of a zone or cell, and after a full stop, a code or a word with a capital. Elsewhere a small letter is
 // likelier, whose dot was lost in the scan.
 bool may_begin_with_capital(std::span<const LETTER> letters, std::size_t index) {
@@ -90,6 +82,14 @@ void settle_dotless_i(std::span<LETTER> letters, std::size_t index, CLetterCont&
 }
 
 }  // namespace
+
+void read_as(char16_t code, LETTER& stroke, CLetterCont& container) {
+  std::vector<std::u16string> others{{stroke.code}};
+  std::ranges::remove_copy(container.alternatives(stroke), std::back_inserter(others), std::u16string{code});
+  stroke.code = code;
+  stroke.alternative_count = 0;
+  for (const std::u16string& other : others) container.insertAltern(stroke, other);
+}
 
 void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages) {
   const std::span<LETTER> letters = container.GetText();

@@ -1,0 +1,102 @@
+#include "reader/mending/strokes_in_numbers.h"
+
+#include <algorithm>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "host/language/character_classes.h"
+#include "reader/mending/bare_strokes.h"
+
+namespace zelk::reader {
+namespace {
+
+// From centre to centre, in cap heights. Two figures with a space between them stand further apart.
+constexpr double widest_figure_cell = 0.9;
+
+constexpr std::u16string_view signs_in_numbers = u".,:;/()[]%-–";
+
+bool is_stroke(const LETTER& letter) { return letter.code == u'l' || letter.code == u'I' || letter.code == u'1'; }
+bool may_be_figure(const LETTER& letter) { return ChrUIsDigit(letter.code) || is_stroke(letter); }
+bool is_in_number(const LETTER& letter) {
+  return may_be_figure(letter) || signs_in_numbers.find(letter.code) != signs_in_numbers.npos;
+}
+
+bool ends_word(std::span<const LETTER> letters, std::size_t index) {
+  return index + 1 == letters.size() || letters[index].ends_line() || letters[index + 1].is_space() ||
+         letters[index + 1].zone != letters[index].zone;
+}
+
+// A capital I may well stand alone.
+bool is_lone_one(std::span<const LETTER> letters, std::size_t index) {
+  const bool begins_word = index == 0 || letters[index - 1].is_space() || ends_word(letters, index - 1);
+  return is_stroke(letters[index]) && letters[index].code != u'I' && begins_word && ends_word(letters, index);
+}
+
+bool is_space_inside_number(std::span<const LETTER> letters, std::size_t index) {
+  if (index == 0 || index + 1 == letters.size() || !letters[index].is_space() || letters[index].ends_line())
+    return false;
+  const LETTER& before = letters[index - 1];
+  const LETTER& after = letters[index + 1];
+  if (!may_be_figure(before) || !may_be_figure(after)) return false;
+  if (!is_lone_one(letters, index - 1) && !is_lone_one(letters, index + 1)) return false;
+  const double distance = (after.left + after.right() - before.left - before.right()) / 2.0;
+  return distance > 0 && distance <= widest_figure_cell * before.size;
+}
+
+// Takes them out, and answers the places of the strokes that stood beside them.
+std::vector<std::size_t> close_up_numbers(CLetterCont& letters) {
+  const std::span<const LETTER> read = letters.GetText();
+  std::vector<LETTER> kept;
+  kept.reserve(read.size());
+  std::vector<std::size_t> ones;
+  const auto note_last = [&] {
+    const std::size_t last = kept.size() - 1;
+    if (kept[last].code != u'1' && is_stroke(kept[last]) && (ones.empty() || ones.back() != last)) ones.push_back(last);
+  };
+  bool continues_number = false;
+  for (std::size_t index = 0; index < read.size(); ++index) {
+    if (is_space_inside_number(read, index)) {
+      kept.back().ends.clear(LetterEnd::word);
+      note_last();
+      continues_number = true;
+    } else {
+      kept.push_back(read[index]);
+      if (std::exchange(continues_number, false)) note_last();
+    }
+  }
+  letters.Attach(std::move(kept));
+  return ones;
+}
+
+// "5l" is five litres, a program may have an "l1", and "41-II" is a house number.
+void read_as_number(std::span<LETTER> word, CLetterCont& letters) {
+  if (!std::ranges::all_of(word, is_in_number) || word.front().style.has(LetterStyle::fixed_pitch)) return;
+  bool follows_figure = false;
+  for (std::size_t i = 0; i < word.size(); ++i) {
+    const bool is_behind_figure = i > 0 && ChrUIsDigit(word[i - 1].code);
+    const bool is_before_figure = i + 1 < word.size() && ChrUIsDigit(word[i + 1].code);
+    const bool may_be_capital = !is_behind_figure && !(follows_figure && is_before_figure);
+    if (word[i].code == u'l' ? is_before_figure : word[i].code == u'I' && !may_be_capital)
+      read_as(u'1', word[i], letters);
+    follows_figure |= ChrUIsDigit(word[i].code);
+  }
+}
+
+}  // namespace
+
+void read_strokes_in_numbers(CLetterCont& container) {
+  const std::vector<std::size_t> ones = close_up_numbers(container);
+  const std::span<LETTER> letters = container.GetText();
+  for (const std::size_t place : ones) read_as(u'1', letters[place], container);
+  for (std::size_t start = 0, end = 0; end < letters.size(); ++end) {
+    if (letters[end].is_space()) {
+      start = end + 1;
+    } else if (ends_word(letters, end)) {
+      read_as_number(letters.subspan(start, end + 1 - start), container);
+      start = end + 1;
+    }
+  }
+}
+
+}  // namespace zelk::reader
