@@ -99,7 +99,8 @@ void bridge_leaders(ColumnSegments& segments, const std::vector<I2BOX>& leaders,
     COLUMN* entry = words.before(dots.left + shift, y);
     if (!entry) continue;
     int end = dots.right + shift;
-    for (const COLUMN* word = words.after(end, y, farthest_word); word; word = words.after(end, y, widest_space)) {
+    for (const COLUMN* word = words.after(end, y, farthest_word); word && word->box.right > end;
+         word = words.after(end, y, widest_space)) {
       entry->box |= word->box;
       end = word->box.right;
     }
