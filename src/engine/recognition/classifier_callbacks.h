@@ -24,7 +24,7 @@ struct ClassifierSetup {
 
 // A candidate character as a classifier is shown it.
 struct Glyph {
-  PIXELS& image;  // its box, 1 for ink; the classifier may spoil it
+  const PIXELS& image;  // its box, 1 for ink
   CLUMPGRP& group;
   int font = 0;                               // in font_mgr; 0 when unknown
   const POLY_BASE_ILIST* outlines = nullptr;  // null for a candidate of several clumps

@@ -95,8 +95,8 @@ void CLASS_MGR::rate_choices(CLUMPGRP& group, int font, const POLY_REGN& region)
   for (CLASS_CH* choice : group.choices.pointers()) {
     if (choice->flag({CLASS_CH_FLAGS::log_prob, CLASS_CH_FLAGS::duplicate})) continue;
     if (choice->is_reject() || choice->get_ch() == join_char) continue;
-    if (adapt_rate_choices) ask(AMM, group, font, region, choice);
-    if (choice->csel_rating == unset_score) ask(CSEL, group, font, region, choice);
+    if (adapt_rate_choices) ask(AMM, group, font, region, {.proposed = choice});
+    if (choice->csel_rating == unset_score) ask(CSEL, group, font, region, {.proposed = choice});
   }
 }
 

@@ -16,6 +16,7 @@
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
 #include "host/base/arithmetic.h"
+#include "host/image/pixels.h"
 
 namespace zelk {
 namespace {
@@ -73,40 +74,42 @@ CLASS_CH* add_sure_choice(CLUMPGRP& group, CLASSIFIER_NAME classifier, std::u16s
 
 }  // namespace
 
-void CLASS_MGR::ask(CLASSIFIER_NAME name, CLUMPGRP& group, int font, const POLY_REGN& region, CLASS_CH* proposed) {
-  if (slot(name).is_on()) slot(name).classify_group(group, font, &region, {.proposed = proposed});
+void CLASS_MGR::ask(CLASSIFIER_NAME name, CLUMPGRP& group, int font, const POLY_REGN& region, ClassifyOptions options) {
+  if (slot(name).is_on()) slot(name).classify_group(group, font, &region, options);
 }
 
-void CLASS_MGR::ask_zpx(CLUMPGRP& group, int font, const POLY_REGN& region) {
+void CLASS_MGR::ask_zpx(CLUMPGRP& group, int font, const POLY_REGN& region, PIXELS& image) {
   if (!slot(ZPX).is_on()) return;
-  if (!zpx_grid_classify(group)) ask(ZPX, group, font, region);
+  if (!zpx_grid_classify(group)) ask(ZPX, group, font, region, {.image = &image});
   group.set_flag(CLUMPGRP_FLAGS::zpx_asked);
 }
 
 void CLASS_MGR::main_classify_group(CLUMPGRP& group, int font, POLY_REGN& region) {
+  PIXELS image;
   if (!has_shape_answers(group)) {
-    ask(CSEL, group, font, region);
+    ask(CSEL, group, font, region, {.image = &image});
     set_top_choice(group, nearest_choice_of(group, CSEL));
-    ask(PCC, group, font, region);
+    ask(PCC, group, font, region, {.image = &image});
   }
-  if (!group.flag(CLUMPGRP_FLAGS::zpx_asked)) ask_zpx(group, font, region);
-  ask(GROUNDTRUTH, group, font, region);
-  ask(AMM, group, font, region);
+  if (!group.flag(CLUMPGRP_FLAGS::zpx_asked)) ask_zpx(group, font, region, image);
+  ask(GROUNDTRUTH, group, font, region, {.image = &image});
+  ask(AMM, group, font, region, {.image = &image});
   group.set_flag(CLUMPGRP_FLAGS::classified);
   update_amm_as(group, font, region, false);
 }
 
 void CLASS_MGR::pre_classify_group(CLUMPGRP& group, int font, POLY_REGN& region, bool retry, PRECLASS_PHASE phase) {
+  PIXELS image;
   const auto due = [&](PRECLASS_PHASE step) { return phase == step || phase == PRECLASS_PHASE::all; };
   if (due(PRECLASS_PHASE::csel) && group.choices.empty() && slot(CSEL).is_on()) {
-    ask(CSEL, group, font, region);
+    ask(CSEL, group, font, region, {.image = &image});
     set_top_choice(group, group.first_choice_of(CSEL));
   }
   const char16_t reading = group.top_choice ? group.top_choice->get_ch() : reject_char;
   if (reading == reject_char && !retry) return;
 
-  if (due(PRECLASS_PHASE::pcc)) ask(PCC, group, font, region);
-  if (due(PRECLASS_PHASE::zpx) && needs_zpx(group, reading, retry)) ask_zpx(group, font, region);
+  if (due(PRECLASS_PHASE::pcc)) ask(PCC, group, font, region, {.image = &image});
+  if (due(PRECLASS_PHASE::zpx) && needs_zpx(group, reading, retry)) ask_zpx(group, font, region, image);
 }
 
 void CLASS_MGR::raw_classify_group(CLUMPGRP& group, int font, POLY_REGN& region) {

@@ -89,9 +89,10 @@ int CLASSAPI::internal_classify(CLUMPGRP& group, int font, const POLY_REGN* regi
 CLASS_CH_LIST CLASSAPI::ask(CLUMPGRP& group, int font, const ClassifyOptions& options) const {
   CLASS_CH_LIST answers;
   POLY_BASE_ILIST scratch;
-  PIXELS image;
+  PIXELS own_image;
+  PIXELS& image = options.image ? *options.image : own_image;
   const auto rendered = [&] {
-    options.upside_down ? group.render_upside_down(image) : group.render(image);
+    if (image.empty()) options.upside_down ? group.render_upside_down(image) : group.render(image);
     return Glyph{image, group, font, listed_outlines(group)};
   };
 

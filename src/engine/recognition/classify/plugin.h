@@ -11,10 +11,12 @@
 namespace zelk {
 
 class MANWIN;
+class PIXELS;
 
 struct ClassifyOptions {
   CLASS_CH* proposed = nullptr;  // one of the candidate's choices: have it rated instead of asking for answers
   bool upside_down = false;
+  PIXELS* image = nullptr;  // keeps the rendered candidate from one classifier to the next; empty at first
 };
 
 class CLASSAPI {

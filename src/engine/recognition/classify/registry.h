@@ -93,8 +93,8 @@ class CLASS_MGR {
   // Those from CSEL to the ground truth, which serve a whole document.
   std::span<CLASSAPI> document_classifiers();
   // Does nothing if the classifier is off.
-  void ask(CLASSIFIER_NAME name, CLUMPGRP& group, int font, const POLY_REGN& region, CLASS_CH* proposed = nullptr);
-  void ask_zpx(CLUMPGRP& group, int font, const POLY_REGN& region);
+  void ask(CLASSIFIER_NAME name, CLUMPGRP& group, int font, const POLY_REGN& region, ClassifyOptions options = {});
+  void ask_zpx(CLUMPGRP& group, int font, const POLY_REGN& region, PIXELS& image);
   void rate_choices(CLUMPGRP& group, int font, const POLY_REGN& region);
 
   std::array<CLASSAPI, classifier_count + 1> slots_;
