@@ -43,7 +43,8 @@ TreeWord TREE_PROB::walk(int table, int feature, OnStep on_step) const {
   do {
     const TreeWord* node = nodes + value_of(word);
     const TreeWord digit_number = node[0];
-    const std::uint32_t digit = value / place_values_[digit_number] % static_cast<std::uint32_t>(dims_[digit_number]);
+    const std::uint32_t in_places_above = places_[digit_number].quotient(value) * dims_[digit_number];
+    const std::uint32_t digit = places_[digit_number + 1].quotient(value) - in_places_above;
     word = node[1 + digit];
     on_step(digit_number, digit, word);
   } while (!is_leaf(word));
@@ -88,6 +89,14 @@ void TREE_PROB::set_place_values() {
     place_values_[i] = static_cast<std::uint32_t>(place_value);
     place_value = std::min(place_value * dims_[i], max_place_value);
   }
+
+  const std::uint32_t limit = std::min<std::uint32_t>(range_, std::numeric_limits<std::int32_t>::max());
+  const auto add_divisor = [&](std::uint64_t value) {
+    places_.emplace_back(std::max<std::uint32_t>(value, 1), limit);  // a damaged file may have a radix of 0
+  };
+  places_.clear();
+  add_divisor(place_value);
+  std::ranges::for_each(place_values_, add_divisor);
 }
 
 void TREE_PROB::setup(int table, std::span<const TreeWord> words) {

@@ -4,6 +4,7 @@
 
 #pragma once
 
+#include <bit>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -31,6 +32,21 @@ constexpr TreeWord lp_leaf(int lp) { return tree_leaf_bit | (static_cast<TreeWor
 constexpr TreeWord refined_leaf(int subtree) {
   return tree_leaf_bit | tree_refined_bit | static_cast<TreeWord>(subtree);
 }
+
+// Divides by a multiplication and a shift, exactly and several times as fast as the processor's division.
+class KnownDivisor {
+ public:
+  // For dividends up to `limit`, which is below 2^31.
+  KnownDivisor(std::uint32_t divisor, std::uint32_t limit)
+      : shift_(std::bit_width(std::uint64_t{limit} * divisor)), factor_((std::uint64_t{1} << shift_) / divisor + 1) {}
+  std::uint32_t quotient(std::uint32_t dividend) const {
+    return static_cast<std::uint32_t>(dividend * factor_ >> shift_);
+  }
+
+ private:
+  int shift_;
+  std::uint64_t factor_;
+};
 
 class TREE_PROB {
  public:
@@ -82,6 +98,7 @@ class TREE_PROB {
   std::uint32_t range_ = 0;
   std::vector<int> dims_;
   std::vector<std::uint32_t> place_values_;  // of each digit in the feature
+  std::vector<KnownDivisor> places_;         // the same, after the one that a further digit in front would have
   int n_tables_ = 0;
   int default_table_ = 0;
   std::vector<std::uint32_t> tables_;  // where each starts in the pool
