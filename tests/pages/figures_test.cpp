@@ -158,24 +158,27 @@ TEST(Figures, TextOnGraphPaperIsRead) {
   EXPECT_LE(error_percent(text_of(*page), printed.text()), 4) << to_utf8(text_of(*page));
 }
 
+// Its rules hide some of the letters' feet.
 TEST(Figures, TextThatStandsOnTheRulesOfATableIsRead) {
-  FigurePage sheet;
-  sheet.paint(sheet.image.bounds(), 255);
-  std::u16string truth;
-  sheet.paint({100, 100, 1060, 103});
-  for (int top = 130; top < 900; top += 60) {
-    for (int left = 100; left < 1060; left += 240) {
-      const std::u16string word =
-          std::vector<std::u16string>{u"harbour", u"letter", u"window"}[(left / 240 + top / 60) % 3];
-      const int below = sheet.write(word, left + 20, top);
-      sheet.paint({left, below - 1, left + 240, below + 2});
-      truth += word + u'\n';
+  for (const int hidden : {1, 2}) {
+    FigurePage sheet;
+    sheet.paint(sheet.image.bounds(), 255);
+    std::u16string truth;
+    sheet.paint({100, 100, 1060, 103});
+    for (int top = 130; top < 900; top += 60) {
+      for (int left = 100; left < 1060; left += 240) {
+        const std::u16string word =
+            std::vector<std::u16string>{u"harbour", u"jumpy", u"window"}[(left / 240 + top / 60) % 3];
+        const int below = sheet.write(word, left + 20, top);
+        sheet.paint({left, below - hidden, left + 240, below - hidden + 3});
+        truth += word + u'\n';
+      }
     }
+    for (int x = 100; x <= 1060; x += 240) sheet.paint({x, 100, x + 3, 910});
+    const auto page = load(sheet.image);
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_LE(error_percent(text_of(*page), truth), 5) << hidden << to_utf8(text_of(*page));
   }
-  for (int x = 100; x <= 1060; x += 240) sheet.paint({x, 100, x + 3, 910});
-  const auto page = load(sheet.image);
-  ASSERT_EQ(run_steps(*page), RECERR::ok);
-  EXPECT_LE(error_percent(text_of(*page), truth), 5) << to_utf8(text_of(*page));
 }
 
 TEST(Figures, WhatHoldsTextIsNoFigure) {

@@ -27,13 +27,17 @@ constexpr double longest_crossing = 4;
 constexpr double widest_letter_stroke = 1.2;
 constexpr double largest_scrap = 0.35;
 constexpr double dot_reach = 0.3;
+constexpr int least_touching = 2;         // of the feet on a table's rules, side by side
+constexpr double most_across = 0.4;       // of the letters at a table's rules: the descenders
+constexpr double way_from_letters = 0.2;  // by which a table's rules are moved
 
 // Levels of a grey page. Lines that are printed pale have faint stretches, above all beside text.
 constexpr int faintest_line = 200;
 
-constexpr int seam_reach = 3;           // in pixels
-constexpr double most_stray = 1.5;      // in pixels, from the way that the line was going
-constexpr double least_followed = 0.5;  // of the line; the rest lies in letters
+constexpr int seam_reach = 3;                // in pixels, as the next
+constexpr int clearance_beside_letters = 2;  // of a rule that is moved
+constexpr double most_stray = 1.5;           // in pixels, from the way that the line was going
+constexpr double least_followed = 0.5;       // of the line; the rest lies in letters
 constexpr int least_lines = 4;
 
 constexpr double least_gain = 1.2;     // in letters that stand free
@@ -126,6 +130,24 @@ class Line {
   // Where letters pass through it.
   void paint_passages(CImage& image) const {
     for (const tagRECT& passage : passages_) image.FillRect(&passage, 1);
+  }
+
+  // What it covers in each row, also where letters hide it.
+  std::vector<tagRECT> course() const {
+    constexpr std::size_t reach = 12;
+    const double thickness = std::max(1.0, std::round(mean(&Step::lengths, size(), size())));
+    const auto centre_at = [&](std::size_t i) { return mean(&Step::centres, std::min(i + reach, size()), 2 * reach); };
+    std::vector<tagRECT> course;
+    for (std::size_t i = 0; i < size(); ++i) {
+      const double centre = centre_at(i);
+      const int rows = i + 1 < size() ? steps_[i + 1].row - steps_[i].row : 1;
+      const double slope = i + 1 < size() ? (centre_at(i + 1) - centre) / rows : 0;
+      for (int row = 0; row < rows; ++row) {
+        const int start = static_cast<int>(std::lround(centre + row * slope - thickness / 2));
+        course.push_back({start, steps_[i].row + row, start + static_cast<int>(thickness), steps_[i].row + row + 1});
+      }
+    }
+    return course;
   }
 
   tagRECT box() const {
@@ -317,6 +339,11 @@ struct Ruling {
   tagRECT area;
 };
 
+struct MovedRules {
+  CImage wiped;
+  CImage drawn;
+};
+
 class ThinLines {
  public:
   ThinLines(const CImage& page, int text_height)
@@ -342,26 +369,122 @@ class ThinLines {
     return with_scraps(std::move(all), rest);
   }
 
-  // Between the rules of a table and the letters on them.
-  CImage seams_in_table() const {
+  // Letters on the rules of a table all hang together, and the feet of some lie within the rule, so that no seam would
+  // free them whole. So the level rules make way by a little. The upright ones, which fewer letters touch, are parted
+  // from them by a seam. So are all rules where letters lie across them, as on a scrap of graph paper: those would be
+  // crossed at another place. Empty without rules both ways.
+  MovedRules of_table() const {
     if (std::min(upright_.lines.size(), level_.lines.size()) < 2) return {};
-    CImage rules = upright_.ink;
-    for (const CImage* more : {&level_.ink, &upright_.footholds, &level_.footholds}) OrImgs(rules, *more);
-    CImage beside = rules;
-    ImgDilatation8(beside);
-    const Components rest(without(page_, rules));
-    CImage standing(page_.size(), {}, 1);
-    rest.paint(standing, true, [&](const Component& shape) { return has_size_of_letter(shape.box); });
-    CImage seams = standing;
-    ImgDilatation8(standing);
-    AndImgs(seams, beside);
-    AndImgs(rules, standing);
-    OrImgs(seams, rules);
-    return without(without(std::move(seams), upright_.passages), level_.passages);
+    const std::vector<tagRECT> rules = level_courses();
+    const CImage upright = whole(upright_);
+    MovedRules moved{.wiped = whole(level_), .drawn = CImage(page_.size(), {}, 1)};
+    for (const tagRECT& part : rules) moved.wiped.FillRect(&part, 1);
+    const CImage crossing = without(page_, moved.wiped);
+    const CImage letters = without(crossing, upright);
+    const Contacts contacts = contacts_of(rules, letters);
+    const int touching = contacts.above + contacts.below;
+    if (touching < least_touching * text_height_ || contacts.across > most_across * touching) {
+      CImage all = upright;
+      OrImgs(all, whole(level_));
+      return {.wiped = without(seams_beside(all), level_.passages), .drawn = {}};
+    }
+    CImage near_letters = letters;
+    for (int i = 0; i < clearance_beside_letters; ++i) ImgDilatation8(near_letters);
+
+    const bool letters_stand = contacts.above >= contacts.below;
+    const int way = static_cast<int>(std::lround(way_from_letters * text_height_)) * (letters_stand ? 1 : -1);
+    moved.drawn.paste(0, way, upright_.ink, page_.bounds());  // so that they still meet
+    for (const tagRECT& part : rules) {
+      const tagRECT kept = part_of_letters(part, crossing, letters_stand);
+      moved.wiped.FillRect(&kept, 0);
+      const tagRECT place = part.moved(0, way);
+      if (!has_ink(near_letters, place)) moved.drawn.FillRect(&place, 1);
+    }
+    OrImgs(moved.wiped, seams_beside(upright));
+    return moved;
   }
 
  private:
   static tagRECT mirrored(const tagRECT& box) { return {box.top, box.left, box.bottom, box.right}; }
+
+  static CImage whole(const Ruling& ruling) {
+    CImage rules = ruling.ink;
+    OrImgs(rules, ruling.footholds);
+    return rules;
+  }
+
+  // For areas of a few pixels.
+  static bool has_ink(const CImage& image, const tagRECT& area) {
+    for (int y = area.top; y < area.bottom; ++y) {
+      for (int x = area.left; x < area.right; ++x) {
+        if (image.GetPixel(x, y) == 1) return true;
+      }
+    }
+    return false;
+  }
+  static bool has_ink_above(const CImage& image, const tagRECT& part) {
+    return image.GetPixel(part.left, part.top - 1) == 1;
+  }
+  static bool has_ink_below(const CImage& image, const tagRECT& part) {
+    return image.GetPixel(part.left, part.bottom) == 1;
+  }
+
+  // Of all level rules, a column of pixels at a time.
+  std::vector<tagRECT> level_courses() const {
+    std::vector<tagRECT> courses;
+    for (const Line& line : level_.lines) {
+      for (const tagRECT& part : line.course()) courses.push_back(mirrored(part));
+    }
+    return courses;
+  }
+
+  // Columns of pixels where letters touch level rules.
+  struct Contacts {
+    int above = 0;
+    int below = 0;
+    int across = 0;
+  };
+  static Contacts contacts_of(std::span<const tagRECT> rules, const CImage& letters) {
+    Contacts contacts;
+    for (const tagRECT& part : rules) {
+      const bool above = has_ink_above(letters, part);
+      const bool below = has_ink_below(letters, part);
+      contacts.above += above && !below;
+      contacts.below += below && !above;
+      contacts.across += above && below;
+    }
+    return contacts;
+  }
+
+  // What crosses a rule owns all of that place, and a letter that ends there half: a full stop may hardly show.
+  static tagRECT part_of_letters(const tagRECT& part, const CImage& crossing, bool letters_stand) {
+    const bool above = has_ink_above(crossing, part);
+    const bool below = has_ink_below(crossing, part);
+    if (above && below) return part;
+    tagRECT half = part;
+    if (letters_stand && above) {
+      half.bottom = half.top + part.height() / 2;
+    } else if (!letters_stand && below) {
+      half.top = half.bottom - part.height() / 2;
+    } else {
+      half.bottom = half.top;
+    }
+    return half;
+  }
+
+  CImage seams_beside(const CImage& rules) const {
+    const Components rest(without(page_, rules));
+    CImage letters(page_.size(), {}, 1);
+    rest.paint(letters, true, [&](const Component& shape) { return has_size_of_letter(shape.box); });
+    CImage beside = rules;
+    ImgDilatation8(beside);
+    CImage seams = letters;
+    ImgDilatation8(letters);
+    AndImgs(seams, beside);
+    AndImgs(letters, rules);
+    OrImgs(seams, letters);
+    return without(std::move(seams), upright_.passages);
+  }
 
   bool has_size_of_letter(const tagRECT& box) const {
     return 2 * box.height() >= text_height_ && box.height() <= 3 * text_height_ && box.width() <= 4 * text_height_;
@@ -451,8 +574,10 @@ bool free_letters_from_thin_lines(CImage& page, const Components& ink, int text_
   const CImage visible = is_grey ? ImageCutThreshold(page, faintest_line) : page;
   const ThinLines lines(visible, text_height);
   CImage wiped = lines.on_paper();
+  MovedRules table;
   if (wiped.empty()) {
-    wiped = lines.seams_in_table();
+    table = lines.of_table();
+    wiped = table.wiped;
   } else if (is_grey) {
     const CImage letters = without(visible, wiped);
     ImgDilatation8(wiped);
@@ -461,13 +586,17 @@ bool free_letters_from_thin_lines(CImage& page, const Components& ink, int text_
   if (wiped.empty()) return false;
   // The faint pattern on a slide's ground crosses the letters too, but does not join them.
   if (letters_in_words(mark_boxes(Components(without(visible, wiped)))) < worth_freeing) return false;
-  const RunTable runs(wiped);
-  for (int y = runs.top(); y < runs.bottom(); ++y) {
-    for (const PixelRun& run : runs.row(y)) {
-      const tagRECT span{run.start, y, run.end, y + 1};
-      page.FillRect(&span, is_grey ? 255 : 0);
+  const auto paint = [&](const CImage& mask, int value) {
+    const RunTable runs(mask);
+    for (int y = runs.top(); y < runs.bottom(); ++y) {
+      for (const PixelRun& run : runs.row(y)) {
+        const tagRECT span{run.start, y, run.end, y + 1};
+        page.FillRect(&span, value);
+      }
     }
-  }
+  };
+  paint(wiped, is_grey ? 255 : 0);
+  if (!table.drawn.empty()) paint(table.drawn, is_grey ? 0 : 1);
   return true;
 }
 
