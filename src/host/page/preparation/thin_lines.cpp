@@ -44,6 +44,7 @@ constexpr double least_gain = 1.2;     // in letters that stand free
 constexpr double densest_print = 1.5;  // in letters for the square of their height
 constexpr double least_ink = 0.15;     // of a letter, on average, in squares of its height
 constexpr double least_outline = 3;    // of a letter, on average, in its heights
+constexpr double most_outline = 12;    // in heights, for the square of the height; lines and letters stay below 8
 
 // Of the letters among the lines.
 constexpr int least_crossed_letters = 8;
@@ -554,12 +555,18 @@ double most_letters_held(const Component& shape, double text_height) {
   return std::min({by_room, by_ink, outline_of_letters / (least_outline * text_height)});
 }
 
+// A dithered picture, whose rows of dots could be followed in any direction.
+bool is_grain(const Component& shape, int text_height) {
+  return std::min(shape.box.width(), shape.box.height()) >= shortest_line * text_height &&
+         static_cast<double>(shape.perimeter * text_height) > most_outline * static_cast<double>(shape.box.area());
+}
+
 }  // namespace
 
 bool free_letters_from_thin_lines(CImage& page, const Components& ink, int text_height) {
   const auto may_hold_lines = [&](const Component& shape) {
     return std::max(shape.box.width(), shape.box.height()) >= shortest_line * text_height &&
-           shape.stroke_width() <= thickest_line * text_height;
+           shape.stroke_width() <= thickest_line * text_height && !is_grain(shape, text_height);
   };
   double most_freed = 0;
   for (const Component& shape : ink) {
@@ -571,7 +578,10 @@ bool free_letters_from_thin_lines(CImage& page, const Components& ink, int text_
   if (free_before + most_freed < worth_freeing) return false;
 
   const bool is_grey = page.bits_per_pixel() == 8;
-  const CImage visible = is_grey ? ImageCutThreshold(page, faintest_line) : page;
+  CImage visible = is_grey ? ImageCutThreshold(page, faintest_line) : page;
+  for (const Component& shape : ink) {
+    if (is_grain(shape, text_height)) visible.FillRect(&shape.box, 0);
+  }
   const ThinLines lines(visible, text_height);
   CImage wiped = lines.on_paper();
   MovedRules table;
