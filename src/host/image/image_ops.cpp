@@ -54,7 +54,7 @@ ZELK_VECTORISED int count_set_pixels(const std::uint8_t* row, int from, int to) 
 bool have_one_level(const std::uint8_t* pixels) {
   std::uint64_t all;
   std::memcpy(&all, pixels, sizeof all);
-  return all == 0x0101010101010101 * pixels[0];
+  return all == std::uint64_t{0x0101010101010101} * pixels[0];
 }
 
 // Whether eight bytes of each row hold no ink.
