@@ -47,8 +47,8 @@ double baseline_distance(const POLY_REGN& upper, const POLY_REGN& lower, double 
   return line_pair_baselines(bottom_line(upper), top_line(lower), skew).distance();
 }
 
-// What may lie between two regions, gathered once for all pairs that ask. A page of boxes has thousands of rules, and
-// all of them hang in the page.
+// What lies around and between two regions, gathered once for all pairs that ask. A page of boxes has thousands of
+// regions and of rules, and all of them hang in the page.
 class Obstacles {
  public:
   // The tables and the areas to ignore, which the joins leave alone.
@@ -65,8 +65,29 @@ class Obstacles {
     }
     return false;
   }
-  // Due after a join, which hands rules over.
-  void forget_rules() { rules_.clear(); }
+
+  // A region and its first line, which may be the one below another region's last.
+  struct Start {
+    POLY_REGN* region;
+    I2BOX first_line;
+  };
+  // Of the regions that may take part in a join. Walking over the regions themselves for each of thousands is slow.
+  const std::vector<Start>& starts_of(const POLY_BASE_ILIST& text) {
+    if (starts_.empty()) {
+      for (POLY_REGN& region : only<POLY_REGN>(text)) {
+        if (seeks_columns(region) && !region.textlines.empty()) {
+          starts_.push_back({&region, region.textlines.front()->box});
+        }
+      }
+    }
+    return starts_;
+  }
+
+  // Due after a join, which hands over rules and lines.
+  void note_join() {
+    rules_.clear();
+    starts_.clear();
+  }
 
  private:
   struct Rules {
@@ -103,6 +124,7 @@ class Obstacles {
   const POLY_BASE* root_ = nullptr;
   std::vector<const POLY_REGN*> areas_;
   std::unordered_map<const POLY_REGN*, Rules> rules_;
+  std::vector<Start> starts_;
 };
 
 // The region whose first line is nearest below the last line of this one.
@@ -110,13 +132,12 @@ POLY_REGN* nearest_region_below(const POLY_BASE_ILIST& text, const POLY_REGN& re
   const I2BOX& last = region.textlines.back()->box;
   POLY_REGN* best = nullptr;
   int best_gap = 0;
-  for (POLY_REGN& other : only<POLY_REGN>(text)) {
-    if (&other == &region || !seeks_columns(other) || other.textlines.empty()) continue;
-    const I2BOX& first = other.textlines.front()->box;
-    if (first.h_overlap(last) <= 0 || first.bottom <= last.bottom || first.top <= last.top) continue;
+  for (const auto& [other, first] : obstacles.starts_of(text)) {
+    const bool lies_below = first.h_overlap(last) > 0 && first.bottom > last.bottom && first.top > last.top;
+    if (other == &region || !lies_below) continue;
     const int gap = std::abs(first.v_overlap(last));
-    if ((!best || gap < best_gap) && !obstacles.rule_between(region, other)) {
-      best = &other;
+    if ((!best || gap < best_gap) && !obstacles.rule_between(region, *other)) {
+      best = other;
       best_gap = gap;
     }
   }
@@ -212,7 +233,7 @@ bool join_chain_of_lines(const TidyPage& page, POLY_REGN& first, POLY_REGN& seco
       join_regions(first, second, page);
     }
     join_regions(first, *next, page);
-    obstacles.forget_rules();
+    obstacles.note_join();
     current = &first;
   }
   return current == &first;
@@ -246,7 +267,7 @@ bool join_with_region_below(const TidyPage& page, POLY_REGN& upper, Obstacles& o
   }
   if (!continues || !way_is_clear(upper, *lower, obstacles)) return false;
   join_regions(upper, *lower, page);
-  obstacles.forget_rules();
+  obstacles.note_join();
   return true;
 }
 

@@ -46,14 +46,22 @@ bool can_absorb_region(const POLY_REGN& graphic, const POLY_REGN& region, const 
   return (region.box & graphic.box).area() >= region.box.area() / 2;
 }
 
-// Also cuts the bands of the drawings among them at the region's rows.
+bool has_line_in(const POLY_REGN& region, const I2BOX& box) {
+  return std::ranges::any_of(region.textlines, [&](const TEXT_LINE& line) { return line.box.overlaps(box); });
+}
+
+// Empty unless one of them intrudes already. Also cuts the bands of the drawings among them at the region's rows.
 std::vector<POLY_REGN*> possible_intruders(POLY_REGN& region, ParseFlags flags) {
   std::vector<POLY_REGN*> siblings;
+  bool any_intrudes = false;
   for (POLY_REGN& sibling : only<POLY_REGN>(region.parent->children)) {
     if (&sibling == &region || sibling.type == REGN_TYPE::NOIS) continue;
     if (is_graphic_or_nonblock(sibling)) cut_region_lines_at_box(sibling, region.box);
-    if (sibling.type != REGN_TYPE::TEXT || !flags.has_any(vertical_parse)) siblings.push_back(&sibling);
+    if (sibling.type == REGN_TYPE::TEXT && flags.has_any(vertical_parse)) continue;
+    siblings.push_back(&sibling);
+    any_intrudes = any_intrudes || has_line_in(sibling, region.box);
   }
+  if (!any_intrudes) siblings.clear();
   return siblings;
 }
 
@@ -63,10 +71,9 @@ bool absorb_overlapping_regions(POLY_REGN& region, const TidyPage& page) {
   std::vector<POLY_REGN*> candidates = possible_intruders(region, page.flags);
   std::vector<POLY_REGN*> taken;
   I2BOX box = region.box;
-  const auto intrudes = [&](const TEXT_LINE& line) { return line.box.overlaps(box); };
   for (bool grew = true; std::exchange(grew, false);) {
     for (POLY_REGN*& sibling : candidates) {
-      if (!sibling || std::ranges::none_of(sibling->textlines, intrudes)) continue;
+      if (!sibling || !has_line_in(*sibling, box)) continue;
       if (!is_graphic(region) || (page.textual_pdf && sibling->type == REGN_TYPE::TEXT) ||
           !can_absorb_region(region, *sibling, page)) {
         return false;
