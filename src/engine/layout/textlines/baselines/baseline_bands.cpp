@@ -18,13 +18,14 @@ namespace {
 DOUBLE_THRESHOLD baseline_band_break{"baseline_band_break", 1.5};  // In tolerances, across two boxes.
 // A level is sure when it has this many times the glyphs of its rival.
 INT_THRESHOLD baseline_class_ratio{"baseline_class_ratio", 10};
-INT_THRESHOLD baseline_class_distance{"baseline_class_distance", 1};  // The mean distance of a band's readings.
-DOUBLE_THRESHOLD baseline_low_glyph{"baseline_low_glyph", 0.7};       // In typical heights.
+INT_THRESHOLD baseline_class_distance{
+    "baseline_class_distance", 1, {0, 100000}};                    // The mean distance of a band's readings.
+DOUBLE_THRESHOLD baseline_low_glyph{"baseline_low_glyph", 0.7};    // In typical heights.
 DOUBLE_THRESHOLD baseline_high_glyph{"baseline_high_glyph", 2.0};  // in typical heights; higher glyphs count for more
 // Weight of glyphs on either side that proves a step in the baseline.
 INT_THRESHOLD baseline_step_support{"baseline_step_support", 10};
 // Of a full-size glyph, and squared of one whose reading stands on the baseline.
-INT_THRESHOLD baseline_evidence_weight{"baseline_evidence_weight", 3};
+INT_THRESHOLD baseline_evidence_weight{"baseline_evidence_weight", 3, {0, 1000}};
 // Share of the best band's strength from which another may win.
 DOUBLE_THRESHOLD baseline_strong_band{"baseline_strong_band", 0.75};
 

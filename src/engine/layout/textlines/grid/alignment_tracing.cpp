@@ -19,7 +19,7 @@ DOUBLE_THRESHOLD align_reach{"align_reach", 6.0};
 DOUBLE_THRESHOLD align_max_unknown_slope{"align_max_unknown_slope", 0.25};  // while the page's slope is unknown
 INT_THRESHOLD align_settled_parts{"align_settled_parts", 5};  // from which an edge counts in the estimate of the slope
 // Of traced edge, after which the slope is estimated anew.
-INT_THRESHOLD align_inches_per_estimate{"align_inches_per_estimate", 2};
+INT_THRESHOLD align_inches_per_estimate{"align_inches_per_estimate", 2, {0, 1000}};
 // In mean errors, beyond which a part is no part of the edge.
 DOUBLE_THRESHOLD align_outlier_factor{"align_outlier_factor", 3.0};
 

@@ -4,6 +4,7 @@
 #include "engine/layout/words/sublines/height_histograms.h"
 
 #include <algorithm>
+#include <cstdint>
 
 #include "engine/layout/words/sublines/height_tunables.h"
 #include "engine/run/global_info.h"
@@ -114,11 +115,12 @@ Peaks find_peaks(const HeightHistograms& seen) {
 }
 
 // Positive when the main peak is the x-height.
-int xheight_vote(const Peaks& peaks) {
+std::int64_t xheight_vote(const Peaks& peaks) {
   const auto& [lower, main, upper] = peaks;
-  const int weight = xheight_class_weight;
+  const std::int64_t weight = xheight_class_weight;
   const int classed_for = upper.cap_classed + main.x_classed;
-  const int classed_against = weight * (main.cap_classed - main.x_classed) + lower.x_classed + main.cap_classed;
+  const std::int64_t classed_against =
+      weight * (main.cap_classed - main.x_classed) + lower.x_classed + main.cap_classed;
   return upper.all - lower.all + weight * (classed_for - classed_against);
 }
 
@@ -155,7 +157,7 @@ void take_as_capheight(const Peaks& peaks, const HeightHistograms& seen, BK_WORD
 
 void heights_from_all_tops(const HeightHistograms& seen, BK_WORD& word) {
   const Peaks peaks = find_peaks(seen);
-  const int vote = xheight_vote(peaks);
+  const std::int64_t vote = xheight_vote(peaks);
   const bool lone_unread_glyph =
       peaks.main.all == 1 && peaks.main.cap_classed == 0 && peaks.main.x_classed == 0 && peaks.lower.all == 0;
   if (vote > 0) {
