@@ -1,6 +1,7 @@
 #include "reader/mending/strokes_in_numbers.h"
 
 #include <algorithm>
+#include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -69,17 +70,30 @@ std::vector<std::size_t> close_up_numbers(CLetterCont& letters) {
   return ones;
 }
 
-// "5l" is five litres, a program may have an "l1", and "41-II" is a house number.
+// "5l" is five litres, "l1" a norm or a variable, and "41-II" a house number. So in a short word only a stroke that the
+// classifiers took for a 1 as well is one.
 void read_as_number(std::span<LETTER> word, CLetterCont& letters) {
-  if (!std::ranges::all_of(word, is_in_number) || word.front().style.has(LetterStyle::fixed_pitch)) return;
+  constexpr int most_figures_of_short_word = 2;
+  const auto is_digit = [](const LETTER& letter) { return ChrUIsDigit(letter.code); };
+  if (!std::ranges::all_of(word, is_in_number) || std::ranges::none_of(word, is_digit)) return;
+  if (word.front().style.has(LetterStyle::fixed_pitch)) return;
+  const bool is_short = std::ranges::count_if(word, may_be_figure) <= most_figures_of_short_word;
   bool follows_figure = false;
+  bool is_behind_mended = false;
   for (std::size_t i = 0; i < word.size(); ++i) {
-    const bool is_behind_figure = i > 0 && ChrUIsDigit(word[i - 1].code);
-    const bool is_before_figure = i + 1 < word.size() && ChrUIsDigit(word[i + 1].code);
-    const bool may_be_capital = !is_behind_figure && !(follows_figure && is_before_figure);
-    if (word[i].code == u'l' ? is_before_figure : word[i].code == u'I' && !may_be_capital)
-      read_as(u'1', word[i], letters);
-    follows_figure |= ChrUIsDigit(word[i].code);
+    const bool is_behind_figure = i > 0 && is_digit(word[i - 1]);
+    const bool is_before_figure = i + 1 < word.size() && is_digit(word[i + 1]);
+    const bool is_before_stroke = i + 1 < word.size() && word[i + 1].code == u'l';
+    bool is_one = false;
+    if (word[i].code == u'l') {
+      is_one = !is_short && (is_before_figure || is_before_stroke || is_behind_mended);
+    } else if (word[i].code == u'I') {
+      is_one = (is_behind_figure || (follows_figure && is_before_figure)) &&
+               (!is_short || std::ranges::count(letters.alternatives(word[i]), std::u16string(u"1")) > 0);
+    }
+    if (is_one) read_as(u'1', word[i], letters);
+    is_behind_mended = is_one;
+    follows_figure |= is_digit(word[i]);
   }
 }
 
