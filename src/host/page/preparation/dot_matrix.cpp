@@ -63,6 +63,23 @@ bool belongs_to_letter(const tagRECT& dot, const Components& ink) {
   return faces_letter(dot.bottom, 1) || faces_letter(dot.top - 1, -1);
 }
 
+// Each dot of a printed stroke has the next one close by. Without this the colons of a timetable pass for printer dots,
+// and its times were thickened until nobody could read them.
+bool has_dot_beside(const tagRECT& dot, const Components& ink) {
+  const int reach = std::max(dot.width(), dot.height());
+  for (const int down : {-1, 0, 1}) {
+    for (const int right : {-1, 0, 1}) {
+      for (int gap = 1; (down != 0 || right != 0) && gap <= reach; ++gap) {
+        const int x = dot.centre_x() + right * (dot.width() / 2 + gap);
+        const int y = dot.centre_y() + down * (dot.height() / 2 + gap);
+        const int next = ink.at(x, y);
+        if (next >= 0 && ink[next].box != dot && is_round(ink[next])) return true;
+      }
+    }
+  }
+  return false;
+}
+
 struct PrinterDots {
   double width = 0;
   std::vector<tagRECT> boxes;
@@ -84,7 +101,7 @@ std::optional<PrinterDots> printer_dots(const Components& ink) {
   PrinterDots dots{*middle, {}};
   for (const Component& shape : ink) {
     if (is_round(shape) && std::abs(width_as_disk(shape) - dots.width) <= dots.width / 4 &&
-        !belongs_to_letter(shape.box, ink)) {
+        !belongs_to_letter(shape.box, ink) && has_dot_beside(shape.box, ink)) {
       dots.boxes.push_back(shape.box);
     }
   }

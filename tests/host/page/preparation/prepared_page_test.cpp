@@ -195,6 +195,13 @@ TEST(Preparation, TheDotsOfUmlautsAreNoPrintersDots) {
   EXPECT_FALSE(prepare_page(page).dot_matrix);
 }
 
+TEST(Preparation, TheColonsOfATimetableAreNoPrintersDots) {
+  std::u16string times;
+  for (int row = 0; row < 8; ++row) times += u"06:42 07:32 08:47 09:57 10:36 12:26\n";
+  const test::RenderedPage printed = test::render_page(times, {.font = "LiberationSerif-Bold", .points = 10});
+  EXPECT_FALSE(prepare_page(*test::bilevel_pixels(printed).get_cimage()).dot_matrix);
+}
+
 TEST(Preparation, ALargeCheckerboardBecomesTheGreyThatItStandsFor) {
   CImage page({2600, 2600}, {}, 1);
   for (int y = 0; y < page.height(); ++y) std::fill_n(page.row(y), page.width() / 8, y % 2 ? 0x55 : 0xAA);
