@@ -96,10 +96,11 @@ bool are_one_and_other_digit(const WordLetter& a, const WordLetter& b) {
 // Many faces give the "1" less room than the other digits, and then a gap beside it that is as wide as a space is one.
 // Taken for the blank in its cell, it made "21JUL" of "21 JUL".
 int fixed_digit_vote_of_one(const WordLetter& left, const WordLetter& right, float pitch) {
+  constexpr double widest_with_narrow_one = 0.86;  // in pitches; a 7 or a 4 off its centre makes 0.88
   const auto centre = [](const WordLetter& letter) { return digit_cell_centre({letter.group, letter.choice}); };
-  const double distance = centre(right) - centre(left);
-  if (distance > (1 + langpack_digitpitchwobble) * pitch) return 0;
-  return distance < (1 - langpack_digitpitchwobble) * pitch ? -strong_vote : strong_vote;
+  const double distance = (centre(right) - centre(left)) / pitch;
+  if (distance < widest_with_narrow_one) return -strong_vote;
+  return std::abs(distance - 1) <= langpack_digitpitchwobble ? strong_vote : 0;
 }
 
 // Also across an ordinary space. Empty if there is none.
