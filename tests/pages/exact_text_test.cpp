@@ -88,7 +88,7 @@ TEST(ExactText, AnAsteriskAloneAtTheHeadOfAPageIsNoDirt) {
 
 // Most of their gaps are spaces.
 TEST(ExactText, LinesOfFiguresAndSignsKeepTheirSpaces) {
-  const std::u16string text = u"Add x + y to find z.\nLet a + c = d.\n2 x + 3 y = 7\nx = 4, y = 9";
+  const std::u16string text = u"Add x + y to find z.\nLet a + c = d.\n2 x + 3 y = 7\nx = 4, y = 9\nA B C D E F";
   for (const std::string_view font : {sans_bold, serif}) {
     const std::unique_ptr<CPage> page = load(grey_scan(render_page(text, {.font = std::string(font), .points = 12})));
     ASSERT_EQ(run_steps(*page), RECERR::ok);

@@ -21,4 +21,7 @@ class WordSpaces {
   int widest_ = 0;
 };
 
+// Whether the letters go on in the order of the alphabet, as over the columns "A B C D E F". Hardly a word does.
+bool lists_the_alphabet(const CLUMP& first, const CLUMP& last);
+
 }  // namespace zelk

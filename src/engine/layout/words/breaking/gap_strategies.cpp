@@ -5,6 +5,7 @@
 #include <span>
 
 #include "engine/layout/words/clump_gap.h"
+#include "engine/model/clump/word_spaces.h"
 #include "engine/recognition/core/spacing/gap_statistics.h"
 #include "host/base/arithmetic.h"
 
@@ -123,7 +124,9 @@ double least_space(const LINE_GAP_INFO& info) {
 // and the rest of the region knows how close letters stand. A line of spaced-out letters has yet wider spaces.
 double kern_gap_of(const BK_LINE& line, const REGION_GAPS& usual, double x_height) {
   constexpr double least_share_of_space = 0.75;
+  constexpr double widest_kern = 0.35;  // in x-heights, between the letters of a list
   const double own = line.height_words.empty() ? 0 : line.height_words.front()->gap;
+  if (own > widest_kern * x_height && lists_the_alphabet(*line.clumps.front(), *line.clumps.back())) return 0;
   if (usual.word_space == 0 || own < least_share_of_space * usual.word_space) return own;
   int wider = 0;
   for (const CLUMP& clump : line.clumps) {

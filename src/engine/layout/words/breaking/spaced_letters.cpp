@@ -116,7 +116,7 @@ void SpacedLetterRuns::count_letter(const CLUMP& letter) {
 
 void SpacedLetterRuns::collapse(CLUMP& first, CLUMP& last) {
   if (run > 0 && after_break && may_be_letter(last)) count_letter(last);
-  if (longest_run < spacing_spacedmin || run_gap_count == 0) return;
+  if (longest_run < spacing_spacedmin || run_gap_count == 0 || lists_the_alphabet(first, last)) return;
 
   const float letter_space = static_cast<float>(run_gap_sum) / static_cast<float>(run_gap_count);
   if (WordSpaces(first, last).are_like(letter_space)) return;

@@ -80,6 +80,7 @@ bool fix_spaced_letters(int max_gap, SpacingEdit& edit) {
     clump = chars.back().group->end;
     if (letters < spacing_spacedmin) continue;
     const HISTOGRAM gaps = gaps_between(chars, max_gap);
+    if (lists_the_alphabet(*chars.front().group->start, *chars.back().group->start)) continue;
     if (!word_spaces_around(chars).are_like(gaps.mean()))
       made_space |= judge_spaces(chars, gaps.fractile(kern_fractile), edit);
   }

@@ -71,10 +71,10 @@ TEST(WordBreaker, FindsTheWordsOfPrintedText) {
 TEST(WordBreaker, JoinsSpacedLettersAndSetsOffLeadersAndHyphens) {
   for (const char* by_units : {"0", "1"}) {
     THRESHOLD::find("wordgap_collapse_by_units").at(0)->set_from_text(by_units);
-    TypedRegion typed{"H E A D I N G",     "a b c",      "", "ab***cd", "one-", "to be-", "gin",
-                      "in  B O L D  type", "row A B A C"};
+    TypedRegion typed{"H E A D I N G",     "a b c",       "",         "ab***cd", "one-", "to be-", "gin",
+                      "in  B O L D  type", "row A B A C", "A B C D E"};
     make_words(typed.regions);
-    EXPECT_EQ(typed.words(), "HEADING3a3b3c3ab3***3cd3one-3to3be-1gin3in3BOLD3type3row3A3B3A3C3");
+    EXPECT_EQ(typed.words(), "HEADING3a3b3c3ab3***3cd3one-3to3be-1gin3in3BOLD3type3row3A3B3A3C3A3B3C3D3E3");
   }
   THRESHOLD::find("wordgap_collapse_by_units").at(0)->reset();
 }
