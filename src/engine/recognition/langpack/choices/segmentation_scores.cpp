@@ -14,7 +14,8 @@ namespace {
 
 using enum SEGP_TYPES;
 
-FLOAT_THRESHOLD langpack_segcls_ratio{"langpack_segcls_ratio", 1.0f};  // the weight of segmentation against class
+FLOAT_THRESHOLD langpack_segcls_ratio{
+    "langpack_segcls_ratio", 1.0f, {0, 1000}};  // the weight of segmentation against class
 
 SEGP_TYPES joined_side(SEGP_TYPES type) { return static_cast<SEGP_TYPES>(static_cast<int>(type) & ~1); }
 SEGP_TYPES broken_side(SEGP_TYPES type) { return static_cast<SEGP_TYPES>(static_cast<int>(type) | 1); }
