@@ -62,13 +62,14 @@ TEST(Mending, ClosesUpTheSpacesInsideQuotes) {
 }
 
 TEST(Mending, ReadsStrokesInNumbersAsOnes) {
-  // An underscore stands for a space that is no wider than the blank beside a 1.
+  // An underscore stands for a space that is no wider than the blank beside a 1, and a tilde for one of narrow type.
   const std::pair<std::u16string_view, std::string_view> cases[] = {
       {u"of l_l nurses", "of 11 nurses\n"},
       {u"06_l_23 Perugia", "06123 Perugia\n"},
       {u"the l_4th", "the 14th\n"},
       {u"l4-I9, 20l8 (l7.0)", "14-19, 2018 (17.0)\n"},
       {u"take 5l or 5 l", "take 5l or 5 l\n"},
+      {u"5~l~water", "5 l water\n"},
       {u"14I, 4I, 41-II, (l1, l2)", "141, 4I, 41-II, (l1, l2)\n"},
       {u"08:ll ll:50 5l/100", "08:11 11:50 5l/100\n"},
       {u"an I5 that I had", "an I5 that I had\n"},
@@ -79,9 +80,10 @@ TEST(Mending, ReadsStrokesInNumbersAsOnes) {
     CLetterCont& letters = page.GetLetters();
     int left = 0;
     for (const char16_t code : set) {
-      const int width = code == u'_' ? 4 : code == u' ' ? 20 : 14;
+      const int width = code == u'_' ? 4 : code == u'~' ? 12 : code == u' ' ? 20 : 14;
       const tagRECT box{left, 0, left += width, 30};
-      code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter_at(code == u'_' ? u' ' : code, box));
+      const bool is_space = code == u'_' || code == u'~';
+      code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter_at(is_space ? u' ' : code, box));
     }
     read_strokes_in_numbers(letters);
     EXPECT_EQ(printed(page), expected);

@@ -12,8 +12,9 @@
 namespace zelk::reader {
 namespace {
 
-// From centre to centre, in cap heights. Two figures with a space between them stand further apart.
-constexpr double widest_figure_cell = 0.9;
+// From centre to centre, in cap heights. In a list of ingredients set in Times, the unit of "5 l water" stands 0.84
+// from the figure, and was read as the end of "51".
+constexpr double widest_figure_cell = 0.82;
 
 constexpr std::u16string_view signs_in_numbers = u".,:;/()[]%-–";
 
