@@ -75,9 +75,11 @@ std::vector<bool> joined_letters(const Components& before, const Components& aft
 }
 
 // The serifs of close letters are hairlines too. Letters that would run together keep them as they were. A large
-// initial also has parts side by side, the tips of its own serifs, and would lose them.
+// initial also has parts side by side, the tips of its own serifs, and would lose them. The lines of graph paper are
+// far higher than it.
 CImage with_hairlines_gathered_in_letters(const CImage& grey, int text_height, double sharpening) {
   const int highest_letter = 3 * text_height;
+  const int highest_initial = 12 * text_height;
   const auto marks_of = [&](const CImage& image) {
     return Components(ImageCutThreshold(sharpened(image, sharpening), ink_threshold));
   };
@@ -85,7 +87,8 @@ CImage with_hairlines_gathered_in_letters(const CImage& grey, int text_height, d
   const Components marks = marks_of(result);
   const std::vector<bool> joined = joined_letters(marks_of(grey), marks);
   marks.for_each_run([&](int mark, int y, const PixelRun& run) {
-    if (joined[mark] && marks[mark].box.height() <= highest_letter)
+    const int height = marks[mark].box.height();
+    if (joined[mark] && (height <= highest_letter || height > highest_initial))
       std::copy_n(grey.row(y) + run.start, run.length(), result.row(y) + run.start);
   });
   return result;
