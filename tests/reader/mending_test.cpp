@@ -70,6 +70,7 @@ TEST(Mending, ReadsStrokesInNumbersAsOnes) {
       {u"l4-I9, 20l8 (l7.0)", "14-19, 2018 (17.0)\n"},
       {u"take 5l or 5 l", "take 5l or 5 l\n"},
       {u"5~l~water", "5 l water\n"},
+      {u"1_lamp in hall_1", "1 lamp in hall 1\n"},
       {u"14I, 4I, 41-II, (l1, l2)", "141, 4I, 41-II, (l1, l2)\n"},
       {u"08:ll ll:50 5l/100", "08:11 11:50 5l/100\n"},
       {u"an I5 that I had", "an I5 that I had\n"},

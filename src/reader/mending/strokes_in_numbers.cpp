@@ -35,12 +35,26 @@ bool is_lone_one(std::span<const LETTER> letters, std::size_t index) {
   return is_stroke(letters[index]) && letters[index].code != u'I' && begins_word && ends_word(letters, index);
 }
 
+std::span<const LETTER> word_at(std::span<const LETTER> letters, std::size_t index) {
+  std::size_t first = index;
+  while (first > 0 && !letters[first - 1].is_space() && !ends_word(letters, first - 1)) --first;
+  std::size_t last = index;
+  while (!ends_word(letters, last)) ++last;
+  return letters.subspan(first, last + 1 - first);
+}
+
+// The l of "1 lamp" is a part of its word, however near the 1 it stands.
+bool may_continue_number(std::span<const LETTER> letters, std::size_t index) {
+  return ChrUIsDigit(letters[index].code) ||
+         (is_stroke(letters[index]) && std::ranges::all_of(word_at(letters, index), is_in_number));
+}
+
 bool is_space_inside_number(std::span<const LETTER> letters, std::size_t index) {
   if (index == 0 || index + 1 == letters.size() || !letters[index].is_space() || letters[index].ends_line())
     return false;
   const LETTER& before = letters[index - 1];
   const LETTER& after = letters[index + 1];
-  if (!may_be_figure(before) || !may_be_figure(after)) return false;
+  if (!may_continue_number(letters, index - 1) || !may_continue_number(letters, index + 1)) return false;
   if (!is_lone_one(letters, index - 1) && !is_lone_one(letters, index + 1)) return false;
   const double distance = (after.left + after.right() - before.left - before.right()) / 2.0;
   return distance > 0 && distance <= widest_figure_cell * before.size;
