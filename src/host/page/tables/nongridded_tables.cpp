@@ -40,6 +40,19 @@ bool is_clear_of_other_zones(const CPage& page, const tagRECT& area) {
   return graphics <= greatest_graphic_share * area.area();
 }
 
+// The headings of narrow columns may be set sideways. Where one was taken for lines of odd signs, these came out as
+// rows between the other headings, which cost the whole table.
+void leave_out_sideways_headings(const CPage& page, TableBlock& block) {
+  const auto stands_beside_one = [&](const PieceLine& line) {
+    const tagRECT box = bounds_of(line);
+    return std::ranges::any_of(page.ocr_zones(), [&](const CZone& zone) {
+      return is_turned_text(zone.type) && zone.bounds().v_overlap(box) > 0;
+    });
+  };
+  if (is_clear_of_other_zones(page, bounds_of(block))) return;
+  block.erase(block.begin(), std::ranges::find_if_not(block, stands_beside_one));
+}
+
 // A table that is yet to be made. Line numbers change as tables are made, so it knows its lines by where they lie.
 struct FoundTable {
   tagRECT area;
@@ -237,10 +250,13 @@ std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one) {
     if (may_hold_table(page, piece.zone)) pieces.push_back(&piece);
   }
   std::vector<TableBlock> blocks = find_table_blocks(pieces, page.lines());
+  for (TableBlock& block : blocks) leave_out_sideways_headings(page, block);
   for (const CZone& zone : page.ocr_zones()) {
     if (PieceLine headings = headings_over(zone, pieces); !headings.empty()) blocks.push_back({std::move(headings)});
   }
-  std::erase_if(blocks, [&](const TableBlock& block) { return !is_clear_of_other_zones(page, bounds_of(block)); });
+  std::erase_if(blocks, [&](const TableBlock& block) {
+    return block.empty() || !is_clear_of_other_zones(page, bounds_of(block));
+  });
   if (exactly_one && !pieces.empty()) {
     const auto area_of = [](const TableBlock& block) { return bounds_of(block).area(); };
     TableBlock largest = blocks.empty() ? lines_of(pieces) : *std::ranges::max_element(blocks, {}, area_of);
