@@ -18,6 +18,11 @@ namespace {
 // Lines that go on from each other become one when their regions are joined.
 BOOL_THRESHOLD regntidy_merge_joined_lines{"regntidy_merge_joined_lines", true};
 
+// Scattered labels, as on a map, can join into one region of thousands of lines. Arranging them all after each join
+// would take longer than reading them, so a region of this many lines waits for a second join, one of twice as many for
+// a third, and so on. Left to the very end, the letters of more labels that stand close together would get mixed.
+INT_THRESHOLD regntidy_lines_per_waiting_join{"regntidy_lines_per_waiting_join", 150};
+
 // From the descenders of the one to the capitals of the other.
 double white_space_between(const TEXT_LINE& upper, const TEXT_LINE& lower, double skew) {
   return line_pair_baselines(upper, lower, skew).distance() - main_heights(upper).descender -
@@ -112,18 +117,27 @@ RegionJoiner::~RegionJoiner() {
   for (BK_LINE& line : bk_lines(region_.textlines)) line.forget_glyphs();
 }
 
-void RegionJoiner::finish() { bk_regn(region_)->compute_justification(region_); }
-
 void RegionJoiner::join(POLY_REGN& other) {
   text_.erase(&other);
   // It would otherwise become its own child.
   if (lies_below(region_, other)) lift_to_common_ancestor(region_, other);
 
-  BK_REGN& record = ensure_bk_regn(region_);
-  record.append_regn(ensure_bk_regn(other));
+  ensure_bk_regn(region_).append_regn(ensure_bk_regn(other));
   region_.append_regn(other);
   take_from_list(&other);
 
+  ++waiting_joins_;
+  if (region_.textlines.size() <= waiting_joins_ * regntidy_lines_per_waiting_join) arrange_lines();
+}
+
+void RegionJoiner::finish() {
+  if (waiting_joins_ > 0) arrange_lines();
+  bk_regn(region_)->compute_justification(region_);
+}
+
+void RegionJoiner::arrange_lines() {
+  waiting_joins_ = 0;
+  BK_REGN& record = *bk_regn(region_);
   refit_lines_to_region_skew(line_records(region_.textlines), record);
   sort_textlines_into_rows(region_.textlines);
   rebox_text_region(text_, region_);

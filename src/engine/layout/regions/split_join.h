@@ -42,16 +42,20 @@ class RegionJoiner {
   ~RegionJoiner();
 
   // Takes `other` out of the list of regions and deletes it; walks that stand on other members stay valid. The lines
-  // are refitted, ordered, boxed and, where they overlap, merged.
+  // are refitted, ordered, boxed and, where they overlap, merged: at once, or in a region of hundreds of lines a few
+  // joins later.
   void join(POLY_REGN& other);
-  // Due after the last join: finds out how the lines are aligned.
+  // Due after the last join: arranges lines that still wait, and finds out how the lines are aligned.
   void finish();
 
  private:
+  void arrange_lines();
+
   POLY_REGN& region_;
   POLY_BASE_ILIST& text_;
   bool renumber_;
   ParseFlags flags_;
+  int waiting_joins_ = 0;  // Since the lines were last arranged.
 };
 
 inline void join_regions(POLY_REGN& keep, POLY_REGN& other, POLY_BASE_ILIST& text, bool renumber, ParseFlags flags) {

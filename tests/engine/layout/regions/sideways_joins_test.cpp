@@ -10,6 +10,7 @@
 #include "engine/layout/regions/joins/one_line_joins.h"
 #include "engine/layout/regions/joins/overlap_join.h"
 #include "engine/layout/regions/joins/rule_adoption.h"
+#include "engine/layout/regions/split_join.h"
 #include "engine/layout/regions/tidy_driver.h"
 #include "engine/model/clump/candidate.h"
 #include "host/image/pixels.h"
@@ -50,6 +51,15 @@ TEST(HorizontalJoin, JoinsOnlyWhatIsOneBlock) {
     EXPECT_EQ(join_horizontally(p.page, test.single_column), test.joins) << test.name;
     EXPECT_EQ(p.text.size(), 5 - test.joins) << test.name;
   }
+}
+
+TEST(HorizontalJoin, ALabelFindsItsPlaceAmongHundreds) {
+  RegionPage p;
+  POLY_REGN& labels = p.add_text(paragraph({100, 200, 4}, 400));
+  POLY_REGN& label = p.add_text({{600, 200, 4}});
+  const TEXT_LINE* line = label.textlines.front();
+  join_regions(labels, label, p.page);
+  EXPECT_EQ(labels.textlines.begin()[1], line);
 }
 
 // The tail of the Q in "Q. And then?" lies below the line.
