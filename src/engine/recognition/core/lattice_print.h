@@ -11,6 +11,8 @@
 
 namespace zelk {
 
+class POLY_REGN;
+
 // Stands for all that the searches look at, if no wildcards are allowed. Never 0.
 std::uint64_t lattice_print(const WORDGRP& word, const POLY_REGN& region, std::optional<LANGUAGES> dictionaries);
 

@@ -129,6 +129,7 @@ void finish_spacing_edit(SpacingEdit& edit) {
     for (WORDGRP& word : run.words) {
       word.break_count = 1;
       word.hypotheses.erase_if(is_stale);
+      word.read_lattice = 0;
     }
   }
   delete_parked_groups(edit.parked);
