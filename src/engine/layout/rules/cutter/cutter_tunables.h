@@ -9,7 +9,8 @@ namespace zelk {
 inline DOUBLE_THRESHOLD linechop_run_tolerance{"linechop_run_tolerance", 2.25};
 inline DOUBLE_THRESHOLD linechop_cluster_tolerance{"linechop_cluster_tolerance", 3.0};
 
-inline INT_THRESHOLD linechop_end_points{"linechop_end_points", 10};      // Averaged for the fit at a segment's end.
+// Averaged for the fit at a segment's end.
+inline INT_THRESHOLD linechop_end_points{"linechop_end_points", 10, {0, 1000}};
 inline INT_THRESHOLD linechop_long_segment{"linechop_long_segment", 38};  // in pixels; shorter edges alone make no line
 // Share of its length that the two edges of a solid line cover.
 inline DOUBLE_THRESHOLD linechop_solid_fill{"linechop_solid_fill", 0.66};

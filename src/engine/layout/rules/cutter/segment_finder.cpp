@@ -16,7 +16,7 @@ namespace {
 INT_THRESHOLD linechop_min_run_steps{"linechop_min_run_steps", 0};  // a shorter straight run is not looked at
 DOUBLE_THRESHOLD linechop_smoothing{"linechop_smoothing", 0.9};     // of the direction, from step to step
 // Steps left out at each end, where a run bends into the next...
-INT_THRESHOLD linechop_inner_offset{"linechop_inner_offset", 10};
+INT_THRESHOLD linechop_inner_offset{"linechop_inner_offset", 10, {0, 1000}};
 DOUBLE_THRESHOLD linechop_inner_share{"linechop_inner_share", 0.25};  // ...or this share of a long run
 DOUBLE_THRESHOLD linechop_end_slack{"linechop_end_slack", 1.5};       // by which a run may overshoot
 

@@ -25,7 +25,7 @@ DOUBLE_THRESHOLD chop_lower_angle_weight{"chop_lower_angle_weight", 0.2, {0, 100
 // Deep notches at both ends make a seam cheaper.
 DOUBLE_THRESHOLD chop_depth_weight{"chop_depth_weight", 2.0, {0, 1000}};
 // A cut that leaves sharp corners costs more. 1 would spare none but right angles and wider ones.
-DOUBLE_THRESHOLD chop_direction_tolerance{"chop_direction_tolerance", 0.989};
+DOUBLE_THRESHOLD chop_direction_tolerance{"chop_direction_tolerance", 0.989, {0, 10}};
 DOUBLE_THRESHOLD chop_direction_weight{
     "chop_direction_weight", 5.0, {0, 1000}};  // For a corner of which one side has no length.
 DOUBLE_THRESHOLD chop_degenerate_factor{"chop_degenerate_factor", 0.8, {0, 1000}};
