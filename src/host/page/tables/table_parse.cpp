@@ -28,29 +28,68 @@ int cell_of(const LETTER& letter, const CZone& zone) {
   return std::max(zone.table->cell_at(x, y), 0);
 }
 
-// Only a rule cuts a word; punctuation may hang into the row below.
-bool stays_with_word(const CTable& table, int word_cell, int own_cell) {
-  const CELL_INFO& cell = table.GetCellInfo(word_cell);
-  return table.GetCellInfo(own_cell).rect.left < cell.rect.right || cell.right.style == LineStyle::none;
+// A word too long for its column is printed across the rule, with its letters no wider apart than elsewhere. Two cells
+// that were read as one word, as "12" and "34", leave paper on both sides of the rule.
+bool parts_word(const Border& rule, const LETTER& before, const LETTER& letter, int widest_gap) {
+  return letter.left - before.right() > std::max(widest_gap, rule.width + letter.size / 8);
 }
 
-std::vector<Phrase> phrases_of(std::span<const LETTER> letters, int index, const CZone& zone) {
+// The cells of a word's letters. Only a rule cuts a word; punctuation may hang into the row below.
+std::vector<int> cells_of_word(std::span<const LETTER> word, const CZone& zone, bool continues_text) {
+  std::vector<int> places;
+  for (const LETTER& letter : word) places.push_back(cell_of(letter, zone));
+  int widest_gap = 0;
+  for (std::size_t i = 1; i < word.size(); ++i) {
+    if (places[i] == places[i - 1]) widest_gap = std::max(widest_gap, word[i].left - word[i - 1].right());
+  }
+
+  std::vector<int> cells = places;
+  bool crosses_rule = false;
+  for (std::size_t i = 1; i < word.size(); ++i) {
+    const CELL_INFO& cell = zone.table->GetCellInfo(cells[i - 1]);
+    const bool is_beyond_rule =
+        zone.table->GetCellInfo(cells[i]).rect.left >= cell.rect.right && cell.right.style != LineStyle::none;
+    if (is_beyond_rule && parts_word(cell.right, word[i - 1], word[i], widest_gap)) continue;
+    crosses_rule |= is_beyond_rule;
+    cells[i] = cells[i - 1];
+  }
+  // An amount too long for its column begins in the column before.
+  if (crosses_rule && !continues_text && cells.front() == cells.back())
+    std::ranges::fill(cells, places[places.size() / 2]);
+  return cells;
+}
+
+std::span<const LETTER> first_word(std::span<const LETTER> letters) {
+  const auto ends = [](const LETTER& letter) { return letter.ends.has(LetterEnd::word) || letter.ends_line(); };
+  std::size_t length = 0;
+  while (length < letters.size() && !letters[length].is_space()) {
+    if (ends(letters[length++])) break;
+  }
+  return letters.first(length);
+}
+
+// `letters` are those of the zone.
+std::vector<Phrase> phrases_of(std::span<const LETTER> letters, const CZone& zone) {
   std::vector<Phrase> phrases;
   bool in_line = false;
-  bool in_word = false;
-  for (const LETTER& letter : letters) {
-    if (letter.zone != index) continue;
-    if (!letter.is_space()) {
-      const int cell = cell_of(letter, zone);
-      const bool goes_on = in_line && (cell == phrases.back().cell ||
-                                       (in_word && stays_with_word(*zone.table, phrases.back().cell, cell)));
-      if (!goes_on) phrases.push_back({cell, {}, {}});
-      phrases.back().box |= letter.rect();
+  while (!letters.empty()) {
+    const std::span<const LETTER> word = first_word(letters);
+    if (word.empty()) {
+      if (in_line) phrases.back().letters.push_back(letters.front());
+      in_line = in_line && !letters.front().ends_line();
+      letters = letters.subspan(1);
+      continue;
+    }
+    const bool continues_text = in_line && word[0].left - phrases.back().box.right < word[0].size;
+    const std::vector<int> cells = cells_of_word(word, zone, continues_text);
+    for (std::size_t i = 0; i < word.size(); ++i) {
+      if (!in_line || cells[i] != phrases.back().cell) phrases.push_back({cells[i], {}, {}});
+      phrases.back().box |= word[i].rect();
+      phrases.back().letters.push_back(word[i]);
       in_line = true;
     }
-    if (in_line) phrases.back().letters.push_back(letter);
-    in_line = in_line && !letter.ends_line();
-    in_word = !letter.is_space() && !letter.ends.has(LetterEnd::word);
+    in_line = !word.back().ends_line();
+    letters = letters.subspan(word.size());
   }
   return phrases;
 }
@@ -162,7 +201,10 @@ void add_unruled_cells(CPage& page) {
 
 // The table's letters come to stand together, where the first of them stood.
 void deal_out_letters(CLetterCont& letters, int index, const CZone& zone) {
-  std::vector<Phrase> phrases = phrases_of(letters.GetText(), index, zone);
+  std::vector<LETTER> own_letters;
+  std::ranges::copy_if(letters.GetText(), std::back_inserter(own_letters),
+                       [&](const LETTER& letter) { return letter.zone == index; });
+  std::vector<Phrase> phrases = phrases_of(own_letters, zone);
   sort_for_reading(phrases);
   settle_lone_digits(phrases, *zone.table, letters);
   CLetterCont dealt;

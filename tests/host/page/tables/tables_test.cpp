@@ -171,11 +171,16 @@ TEST_F(Tables, LinesBreakAtTheRulesColumnsSettleDigitsAndTitlesGoFirst) {
   const std::unique_ptr<CPage> ruled = page();
   DecompSearchLines(*ruled);
   ruled->InsertOCRZone(0, CZone(ZONETYPE::table, {195, 395, 1405, 805}));
+  // A bar stands for the paper beside a rule.
   const auto add_line = [&](int left, int top, std::u16string_view text) {
     for (const char16_t code : text) {
+      if (code == u'|') {
+        left += 20;
+        continue;
+      }
       LETTER letter;
       letter.code = code;
-      letter.set_rect({left, top, left + 50, top + 30});
+      letter.set_rect({left, top, left + 46, top + 30});
       if (code == u'O') ruled->GetLetters().insertAltern(letter, u"0");
       ruled->GetLetters().AddLetter(letter);
       left += 50;
@@ -184,7 +189,9 @@ TEST_F(Tables, LinesBreakAtTheRulesColumnsSettleDigitsAndTitlesGoFirst) {
   };
   add_line(300, 730, u"low");
   add_line(450, 630, u"up across");
-  add_line(900, 530, u"1234");
+  add_line(900, 530, u"12|34");
+  add_line(450, 530, u"long");
+  add_line(950, 630, u"67890");
   add_line(300, 530, u"O");
   add_line(1100, 730, u"O");
   add_line(300, 100, u"title");
@@ -192,7 +199,7 @@ TEST_F(Tables, LinesBreakAtTheRulesColumnsSettleDigitsAndTitlesGoFirst) {
   ruled->InsertOCRZone(1, CZone(ZONETYPE::text, {300, 100, 550, 130}));
   ASSERT_EQ(TableParse(*ruled, false), RECERR::ok);
   SortLettersByCells(*ruled);
-  EXPECT_THAT(zone_texts(*ruled), ElementsAre(u"title/", u"||O/|12/|34/|up/low/|across/|||0/"));
+  EXPECT_THAT(zone_texts(*ruled), ElementsAre(u"title/", u"||O/long/|12/|34/|up/low/|across/|67890/||0/"));
   EXPECT_EQ(ruled->OCRZone(1).type, ZONETYPE::table);
 }
 
