@@ -31,6 +31,8 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"masked digits",
        u"It was paid into account xxxxxx6789 on Friday.",
        {.font = "LiberationSerif-Regular", .tracking = -0.02f}},
+      // Not cut into ">l<".
+      {"asterisks", u"* * *\nThe rest is lost.", {.font = book_face, .points = 12.5f}},
       {"old-style figures",
        u"It was built in 1851 and sold in 1901, with 100 acres.",
        {.font = "Lato-Regular", .features = {.old_style_figures = true}}},

@@ -1,8 +1,11 @@
 #include "engine/layout/blocking/core_setup.h"
 
+#include <algorithm>
+
 #include "engine/layout/records/region_record.h"
 #include "engine/layout/stage_break.h"
 #include "engine/layout/textlines/baselines/baseline_fit.h"
+#include "engine/model/clump/asterisk.h"
 #include "engine/model/clump/bullet_limits.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/recognition/chop/vector/chop_points.h"
@@ -27,8 +30,12 @@ CLUMP* append_closing_space(CLUMP_LIST& clumps) {
   return clumps.push_back(clumps.back()->space_clump(nullptr, CLUMP_SPACE::definite));
 }
 
+// As between two paragraphs. Without letters beside them they pass for letters that touch, and "*" becomes ">l<".
+bool holds_only_asterisks(const BK_LINE& line) { return std::ranges::all_of(line.clumps, is_asterisk); }
+
 // Answers the number of clumps that the line had.
 int vectchop_line(BK_LINE& line, CLASSAPI* classifier, POLY_REGN& region) {
+  if (holds_only_asterisks(line)) return line.clumps.size();
   int count = 0;
   for (CLUMP_IT it = line.clumps.begin(); it; ++it, ++count) {
     VECT_CHOP::vchop_clump(*it);

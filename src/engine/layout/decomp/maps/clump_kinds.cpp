@@ -3,10 +3,7 @@
 #include "engine/layout/decomp/maps/clump_kinds.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numbers>
 #include <optional>
-#include <utility>
 #include <vector>
 
 #include "engine/geometry/region/region.h"
@@ -16,6 +13,7 @@
 #include "engine/layout/outlines/metrics.h"
 #include "engine/layout/outlines/tunables.h"
 #include "engine/layout/rules/cutter/outline_shape_tests.h"
+#include "engine/model/clump/asterisk.h"
 #include "host/base/arithmetic.h"
 #include "host/image/pixels.h"
 #include "host/page/page.h"
@@ -215,66 +213,11 @@ MAP_TYPE thin_straight_kind(const CLUMP& clump) {
   return stands_in_line || clump.first_outline()->flag(POLY_FLAGS::text_on_line) ? MAP_TYPE::text : MAP_TYPE::picture;
 }
 
-struct Arm {
-  double reach;  // from the middle of the contour
-  double angle;
-};
-
-// Where the contour runs furthest out, in its order.
-std::vector<Arm> arms_of(const POLY_STEP& outline) {
-  constexpr double least_reach = 0.6;  // of the longest arm
-  std::vector<Arm> contour;
-  double x = 0;
-  double y = 0;
-  for (const OutlineStep step : outline.steps()) {
-    x += step.from().x;
-    y += step.from().y;
-  }
-  for (const OutlineStep step : outline.steps()) {
-    const double dx = step.from().x - x / outline.count;
-    const double dy = step.from().y - y / outline.count;
-    contour.push_back({std::hypot(dx, dy), std::atan2(dy, dx)});
-  }
-  std::ranges::rotate(contour, std::ranges::min_element(contour, {}, &Arm::reach));
-
-  const double limit = least_reach * std::ranges::max(contour, {}, &Arm::reach).reach;
-  std::vector<Arm> arms;
-  bool in_arm = false;
-  for (const Arm& point : contour) {
-    const bool is_out = point.reach > limit;
-    if (is_out && !in_arm) arms.push_back(point);
-    if (is_out && point.reach > arms.back().reach) arms.back() = point;
-    in_arm = is_out;
-  }
-  return arms;
-}
-
-// The "*" between two chapters, or alone at the head of a page, is ragged and has no line to vouch for it. But dirt
-// does not have five arms or more that are as long as each other, and as far apart.
-bool is_asterisk(const CLUMP& clump) {
-  constexpr std::size_t least_arms = 5;
-  constexpr std::size_t most_arms = 8;
-  constexpr double shortest_arm = 0.75;  // of the longest
-  constexpr double most_uneven = 0.5;    // of the angle between two arms
-  constexpr int least_size = 8;          // in pixels
-  const POLY_STEP* outline = clump.outlines.has_one_member() ? clump.first_outline()->as<POLY_STEP>() : nullptr;
-  if (!outline || std::min(clump.box.width(), clump.box.height()) < least_size) return false;
-
-  const std::vector<Arm> arms = arms_of(*outline);
-  if (arms.size() < least_arms || arms.size() > most_arms) return false;
-  const double longest = std::ranges::max(arms, {}, &Arm::reach).reach;
-  const double even = 2 * std::numbers::pi / static_cast<double>(arms.size());
-  double previous = arms.back().angle;
-  return std::ranges::all_of(arms, [&](const Arm& arm) {
-    const double turn = std::abs(std::remainder(arm.angle - std::exchange(previous, arm.angle), 2 * std::numbers::pi));
-    return arm.reach >= shortest_arm * longest && std::abs(turn - even) <= most_uneven * even;
-  });
-}
-
 std::optional<MAP_TYPE> compact_kind(const CLUMP& clump, const PageEvidence& page) {
   const int vote = evaluate_textline_metric(clump);
   const POLY_SHAPE shape = evaluate_noise_metric(clump);
   const bool is_well_formed = shape == POLY_SHAPE::smooth || shape == POLY_SHAPE::straight;
+  // The "*" between two chapters, or alone at the head of a page, is ragged and has no line to vouch for it.
   if (shape == POLY_SHAPE::ragged && is_asterisk(clump)) return MAP_TYPE::text;
   if (lies_on_noise(clump, page)) {
     if (vote < noisy_possible_vote) return std::nullopt;
