@@ -120,6 +120,31 @@ TEST(Layout, TheRulesOfATableLeaveNoBarsOrDashesInItsText) {
   EXPECT_EQ(sorted_ink(text_of(*page)), sorted_ink(printed)) << to_utf8(text_of(*page));
 }
 
+// As the keys in a manual. A frame round a single letter is hardly longer than a stroke of type.
+TEST(Layout, FramedWordsStayInTheirSentence) {
+  constexpr int margin = 20, padding = 8, stroke = 3;
+  CImage picture({1600, 400}, Resolution{}, 1);
+  int x = 100;
+  for (const auto& [word, framed] : std::initializer_list<std::pair<const char16_t*, bool>>{
+           {u"Press", false}, {u"Shift", true}, {u"and", false}, {u"S", true}, {u"to save the letter.", false}}) {
+    const CImage text = bilevel_scan(render_line(word, {.margin = margin}));
+    picture.paste(x, 100, text, text.bounds());
+    const int left = x + margin - padding, right = x + text.width() - margin + padding;
+    const int top = 100 + margin - padding, bottom = 100 + text.height() - margin + padding;
+    if (framed) {
+      for (const tagRECT& side :
+           {tagRECT{left, top, right, top + stroke}, tagRECT{left, bottom - stroke, right, bottom},
+            tagRECT{left, top, left + stroke, bottom}, tagRECT{right - stroke, top, right, bottom}}) {
+        picture.FillRect(&side, 1);
+      }
+    }
+    x = right;
+  }
+  const auto page = load(picture);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), "Press Shift and S to save the letter.\n");
+}
+
 TEST(Layout, BlankAndBlackPagesOfAnySizeHaveNoLetters) {
   for (const ImageSize size : {ImageSize{1, 1}, ImageSize{3000, 2}, ImageSize{1200, 1600}}) {
     for (const int ink : {0, 1}) {

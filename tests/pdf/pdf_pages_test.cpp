@@ -217,6 +217,16 @@ TEST(TaggedPages, TellWhichLettersOfATableAreUnderlined) {
   EXPECT_EQ(underlined, "twelve");
 }
 
+// The paragraph's box cuts off the top and the bottom of the frame.
+TEST(TaggedPages, ReadNoFrameAsLetters) {
+  const auto page = read({pdf_marked(0, pdf_text(30, 200, "Press") + pdf_text(62, 200, "Enter") +
+                                            pdf_text(94, 200, "to begin a new line.")) +
+                          ".7 w 59 195 30 15 re S "},
+                         {{"P", "0"}});
+  EXPECT_EQ(page->GetTaggedPdfInfo(), TAGGED_PDF_INFO::projected);
+  EXPECT_EQ(words_of(*page), "Press Enter to begin a new line. ");
+}
+
 TEST(TaggedPages, KeepALineWholeAtAnUnderscore) {
   const auto page =
       read({pdf_marked(0, pdf_lines(30, 250, {"SET_PAGE_SIZE takes the", "width of the page."}))}, {{"P", "0"}});

@@ -28,10 +28,12 @@
 #include "engine/layout/outlines/graphics_marking.h"
 #include "engine/layout/outlines/levels.h"
 #include "engine/layout/outlines/speckle.h"
+#include "engine/layout/pdf/cut_frames.h"
 #include "engine/layout/pdf/palette_outlines.h"
 #include "engine/layout/pdf/pdf_parse.h"
 #include "engine/layout/records/region_kinds.h"
 #include "engine/layout/rules/removal/line_search.h"
+#include "engine/layout/rules/shapes/word_frames.h"
 #include "engine/model/clump/clump.h"
 #include "engine/run/global_info.h"
 #include "host/image/pixels.h"
@@ -55,6 +57,8 @@ void load_outlines(const DecompRequest& request) {
     complete_outline_tree(request.image, request.tree, request.palette_page);
   }
   if (has_colour_regions) remove_region_edge_slivers(request.tree);
+  const CPage* page = request.image.get_cpage();
+  if (page && page->GetTaggedPdfInfo() == TAGGED_PDF_INFO::projected) drop_cut_frames(*request.tree.front(), *page);
   show_layer_outlines(request.image, request.tree);
 }
 
@@ -88,6 +92,7 @@ void find_lines_and_graphics(const DecompRequest& request) {
     if (!request.prepared_tree) {
       setup_levels(root);
       if (!root.children.empty()) {
+        free_framed_words(root.children, request.image.x_resolution());
         find_line_outlines(request.image, root.children, &request.crossing_lines, line_modes(request));
       }
     }
