@@ -50,6 +50,18 @@ class FigurePage {
     }
   }
 
+  void rounded_frame(const tagRECT& box, int radius) {
+    const tagRECT middle = box.grown(-radius, -radius);
+    for (double angle = 0; angle < 6.3; angle += 0.002) {
+      const int x = std::cos(angle) > 0 ? middle.right : middle.left;
+      const int y = std::sin(angle) > 0 ? middle.bottom : middle.top;
+      paint(tagRECT{-1, -1, 2, 2}.moved(x + static_cast<int>(std::lround(radius * std::cos(angle))),
+                                        y + static_cast<int>(std::lround(radius * std::sin(angle)))));
+    }
+    for (const int y : {box.top, box.bottom}) paint({middle.left, y - 1, middle.right, y + 2});
+    for (const int x : {box.left, box.right}) paint({x - 1, middle.top, x + 2, middle.bottom});
+  }
+
   void dots(const tagRECT& area, int side, int x_pitch, int y_pitch) {
     for (int y = area.top; y + side <= area.bottom; y += y_pitch) {
       for (int x = area.left; x + side <= area.right; x += x_pitch) paint({x, y, x + side, y + side});
@@ -125,6 +137,18 @@ TEST(Figures, ALetterThatTouchesAThickFrameIsRead) {
   const auto page = load(sheet.image);
   ASSERT_EQ(run_steps(*page), RECERR::ok);
   EXPECT_THAT(to_utf8(text_of(*page)), testing::HasSubstr("members were asked to read\nevery page"));
+}
+
+TEST(Figures, TheEndsOfRoundedFramesAreNoBrackets) {
+  FigurePage sheet;
+  sheet.rounded_frame({200, 350, 1000, 450}, 50);
+  sheet.write(u"members were asked to read", 260, 385);
+  sheet.rounded_frame({200, 500, 390, 600}, 35);
+  sheet.write(u"Save", 255, 535);
+  sheet.rounded_frame({450, 500, 1000, 600}, 20);  // a field to fill in
+  const auto page = load(sheet.image);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_THAT(to_utf8(text_of(*page)), testing::HasSubstr("dog,\nmembers were asked to read\nSave\nand the picture"));
 }
 
 TEST(Figures, TextThatAPenRingedOrCrossedIsRead) {

@@ -116,7 +116,7 @@ bool is_drawing(POLY_STEP& outline, const LineSearch& search) {
     return false;
   }
   int box_sides = 0;
-  if (outline.check_box_shape(skew_tolerances(outline.box), &box_sides)) return false;
+  if (outline.check_box_shape(skew_tolerances(outline.box), &box_sides) || is_rounded_box(outline)) return false;
   if (!looks_like_grid(outline, box_sides, search)) find_graphics_in_outline_tree(outline, search.dpi());
   return outline.flag(POLY_FLAGS::graphics);
 }

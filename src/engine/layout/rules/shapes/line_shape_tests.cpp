@@ -4,7 +4,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdlib>
+#include <numbers>
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/axis.h"
@@ -105,6 +107,28 @@ bool ends_on_crossing_line(const POLY_STEP& outline, LineEnds* line_ends, int dp
 
 bool is_spur_of_crossing_line(const POLY_STEP& outline, double score, LineEnds* line_ends, int dpi) {
   return score < 0 && score > -touchline_lininess_margin && ends_on_crossing_line(outline, line_ends, dpi);
+}
+
+// What is missing of its box tells the radius of the arcs, and that where each point of the contour should lie.
+bool is_rounded_box(const POLY_STEP& outline) {
+  constexpr double cut_off = 4 - std::numbers::pi;  // in the four corners together, in squares of the radius
+  constexpr double min_share_in_place = 0.95;
+  const I2BOX& box = outline.box;
+  const I2COORD tolerances = skew_tolerances(box);
+  const int tolerance = std::max(tolerances.x, tolerances.y);
+  const double radius = std::sqrt(std::max(box.area() - std::abs(outline.area), 0) / cut_off);
+  if (radius > std::min(box.width(), box.height()) / 2 + tolerance) return false;
+
+  int in_place = 0;
+  for (const OutlineStep step : outline.steps()) {
+    const int from_side = std::min(step.x - box.left, box.right - step.x);
+    const int from_end = std::min(step.y - box.top, box.bottom - step.y);
+    const double distance = std::max(from_side, from_end) < radius
+                                ? std::abs(radius - std::hypot(radius - from_side, radius - from_end))
+                                : std::min(from_side, from_end);
+    in_place += distance <= tolerance;
+  }
+  return in_place >= min_share_in_place * outline.count;
 }
 
 bool is_long_frame_outline(const POLY_STEP& outline, bool relaxed, double score) {

@@ -21,6 +21,8 @@ bool ends_on_crossing_line(const POLY_STEP& outline, LineEnds* line_ends, int dp
 // The same, for an outline whose score falls short by no more than the margin.
 bool is_spur_of_crossing_line(const POLY_STEP& outline, double score, LineEnds* line_ends, int dpi);
 
+// A box whose corners are arcs, as buttons have them; a pill too, but no ellipse.
+bool is_rounded_box(const POLY_STEP& outline);
 // Very long and straight, and either no box or a box that is mostly hollow.
 bool is_long_frame_outline(const POLY_STEP& outline, bool relaxed, double score);
 

@@ -120,12 +120,33 @@ bool is_corner_piece(POLY_BASE& piece, const RULE_LINE_LIST& rules) {
 
 }  // namespace
 
-std::unique_ptr<POLY_REGN> make_box_cell_region(const POLY_STEP& outline, RULE_LINE_LIST& rules) {
+std::vector<const POLY_BASE*> round_corners_of(const POLY_STEP& outline, const RemovalResults& results) {
+  constexpr double min_fill = 0.6;  // of its box, by a pill that leans a little; an open bracket encloses nothing
+  constexpr std::size_t min_corners = 2;
+  if (results.rules.empty() || std::abs(outline.area) < min_fill * outline.box.area()) return {};
+  const int reach = box_tolerance(results.rules) + corner_piece_reach;
+  const I2BOX interior = outline.box.grown(-reach, -reach);
+  const auto at_side = [&](const I2BOX& box) { return box.left <= interior.left || box.right >= interior.right; };
+  const auto at_end = [&](const I2BOX& box) { return box.top <= interior.top || box.bottom >= interior.bottom; };
+
+  const auto divides_field = [&](const RULE_LINE& rule) {
+    return !(rule.is_vertical() ? at_side(rule.box) : at_end(rule.box));
+  };
+  if (std::ranges::any_of(results.rules, divides_field)) return {};
+  std::vector<const POLY_BASE*> corners;
+  for (const POLY_BASE& piece : results.characters) {
+    if (at_side(piece.box) && at_end(piece.box)) corners.push_back(&piece);
+  }
+  return corners.size() < min_corners ? std::vector<const POLY_BASE*>{} : corners;
+}
+
+std::unique_ptr<POLY_REGN> make_box_cell_region(const POLY_STEP& outline, bool has_round_corners,
+                                                RULE_LINE_LIST& rules) {
   const auto horizontals = std::ranges::count(rules, POLY_SHAPE::horizontal_line, &RULE_LINE::shape);
   const auto verticals = std::ranges::count(rules, POLY_SHAPE::vertical_line, &RULE_LINE::shape);
   const int tolerance = box_tolerance(rules);
   if (std::max(horizontals, verticals) < 2 || std::min(outline.box.width(), outline.box.height()) < min_box_side ||
-      !outline.check_box_shape({tolerance, tolerance})) {
+      !(has_round_corners || outline.check_box_shape({tolerance, tolerance}))) {
     return nullptr;
   }
 

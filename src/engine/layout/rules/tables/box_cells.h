@@ -2,14 +2,20 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/rules/removal/search_context.h"
 
 namespace zelk {
 
+// The pieces that join the sides of a frame with round corners. Uncut they would be read as brackets. Empty unless the
+// outline is such a frame round a single field.
+std::vector<const POLY_BASE*> round_corners_of(const POLY_STEP& outline, const RemovalResults& results);
+
 // A cell of the outline's shape, if that is a box with two parallel lines. The lines then become its borders.
-std::unique_ptr<POLY_REGN> make_box_cell_region(const POLY_STEP& outline, RULE_LINE_LIST& rules);
+std::unique_ptr<POLY_REGN> make_box_cell_region(const POLY_STEP& outline, bool has_round_corners,
+                                                RULE_LINE_LIST& rules);
 
 // Makes borders of the thin character pieces that run along a side of the frame which has none yet.
 void frame_pieces_to_rule_lines(const I2BOX& frame, RemovalResults& results, LineModes modes);

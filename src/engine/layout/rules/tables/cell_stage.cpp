@@ -74,7 +74,8 @@ class CellStage {
 
   POLY_REGN* run(bool is_table_body) {
     RULE_LINE* border = is_table_body ? results_.rules.push_back(top_border_of(outline_.box)) : nullptr;
-    RuledCells grid = results_.rules.size() >= sides_of_cell ? find_grid() : find_box();
+    const std::vector<const POLY_BASE*> corners = round_corners_of(outline_, results_);
+    RuledCells grid = results_.rules.size() >= sides_of_cell && corners.empty() ? find_grid() : find_box(corners);
     results_.rules.erase(border);
     if (grid.cells.empty()) return nullptr;
 
@@ -103,9 +104,10 @@ class CellStage {
     return grid;
   }
 
-  RuledCells find_box() {
+  RuledCells find_box(const std::vector<const POLY_BASE*>& corners) {
     RuledCells grid;
-    if (std::unique_ptr<POLY_REGN> cell = make_box_cell_region(outline_, results_.rules)) {
+    if (std::unique_ptr<POLY_REGN> cell = make_box_cell_region(outline_, !corners.empty(), results_.rules)) {
+      for (const POLY_BASE* corner : corners) results_.characters.erase(corner);
       grid.cells.push_back(std::move(cell));
       frame_pieces_to_rule_lines(outline_.box, results_, search_.modes);
     }
