@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <utility>
 
 #include "host/language/utf8.h"
 #include "host/page/preparation/image_file.h"
@@ -143,6 +144,21 @@ TEST(Layout, FramedWordsStayInTheirSentence) {
   const auto page = load(picture);
   ASSERT_EQ(run_steps(*page), RECERR::ok);
   EXPECT_EQ(to_utf8(text_of(*page)), "Press Shift and S to save the letter.\n");
+}
+
+// As beside a quotation or a changed line. The I of the second line is no such bar.
+TEST(Layout, AShortBarInTheMarginIsNoLetter) {
+  CImage picture({1000, 400}, Resolution{}, 1);
+  int y = 50;
+  for (const std::u16string_view line : {u"A short remark by the editor", u"I saw no one on a warm sea"}) {
+    const CImage text = bilevel_scan(render_line(line, {.margin = 10}));
+    picture.paste(100, std::exchange(y, y + 100), text, text.bounds());
+  }
+  const tagRECT bar{70, 67, 78, 122};
+  picture.FillRect(&bar, 1);
+  const auto page = load(picture);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), "A short remark by the editor\nI saw no one on a warm sea\n");
 }
 
 TEST(Layout, BlankAndBlackPagesOfAnySizeHaveNoLetters) {

@@ -33,6 +33,7 @@
 #include "engine/layout/pdf/pdf_parse.h"
 #include "engine/layout/records/region_kinds.h"
 #include "engine/layout/rules/removal/line_search.h"
+#include "engine/layout/rules/shapes/margin_bars.h"
 #include "engine/layout/rules/shapes/word_frames.h"
 #include "engine/model/clump/clump.h"
 #include "engine/run/global_info.h"
@@ -93,6 +94,7 @@ void find_lines_and_graphics(const DecompRequest& request) {
       setup_levels(root);
       if (!root.children.empty()) {
         free_framed_words(root.children, request.image.x_resolution());
+        drop_margin_bars(root.children, request.image.x_resolution());
         find_line_outlines(request.image, root.children, &request.crossing_lines, line_modes(request));
       }
     }

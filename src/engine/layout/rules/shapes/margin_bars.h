@@ -1,0 +1,12 @@
+// The upright bars that mark a quotation, a warning or a changed paragraph at its side.
+#pragma once
+
+#include "engine/geometry/outline/outline_node.h"
+
+namespace zelk {
+
+// Deletes those too short for the line search, which would be read as I or a stroke at the start of the line. A letter
+// stands on the baseline; a bar reaches beyond its line on both sides.
+void drop_margin_bars(POLY_BASE_LIST& outlines, int dpi);
+
+}  // namespace zelk
