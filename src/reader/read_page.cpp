@@ -138,7 +138,8 @@ Page read_page(const Image& image, const Options& options, int index) {
   const LanguageSet languages = languages_named(options.languages);
   const SettingsScope scope{
       {sts_RetainColor, options.colour ? static_cast<int>(RetainColour::own_colours) : sts_RetainColor.value()},
-      {sts_DecompFindRotatedText, true}};
+      {sts_DecompFindRotatedText, true},
+      {sts_DecompFindCheckboxes, true}};
 
   const LoadedPage loaded = image.source().load(
       index, {.dpi = options.dpi, .keep_colour = options.layers || sts_RetainColor != 0, .languages = languages});

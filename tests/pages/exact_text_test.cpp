@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "host/language/utf8.h"
+#include "host/services/settings.h"
 #include "tests/pages/read_page.h"
 
 namespace zelk::test {
@@ -57,6 +58,15 @@ TEST(ExactText, ShortBlanksToFillInAreNotLost) {
     ASSERT_EQ(run_steps(*page), RECERR::ok);
     EXPECT_EQ(std::ranges::count(page->GetText(), LeaderKind::solid, &LETTER::leader), 5) << to_utf8(text_of(*page));
   }
+}
+
+TEST(ExactText, CheckBoxesShowWhetherTheyAreTicked) {
+  const std::u16string text =
+      u"Do you own a car? ☒ Yes ☐ No\n☑ I pay by cheque.\n☐ I pay by card.\nThe society keeps your name and address.\n";
+  const SettingsScope scope{{sts_DecompFindCheckboxes, true}};
+  const std::unique_ptr<CPage> page = load(grey_scan(render_page(text, {.font = "DejaVuSans"})));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(text));
 }
 
 TEST(ExactText, TheHalvesOfAPostCodeStayApart) {

@@ -17,7 +17,7 @@
 #include "engine/postprocess/zones/consolidation/consolidate_page.h"
 #include "engine/postprocess/zones/display_hooks.h"
 #include "engine/run/tunables.h"
-#include "host/page/form_services.h"
+#include "host/page/forms/form_services.h"
 #include "host/page/tables/nongridded_tables.h"
 #include "host/page/tables/table_finder.h"
 #include "host/page/zone_file.h"

@@ -1,0 +1,177 @@
+// Recognition reads the frame of a check box as whatever it resembles, often as several letters, or drops it as a
+// drawing. It is found in the picture instead, and put where it stands in its line.
+#include <algorithm>
+#include <cstdlib>
+#include <limits>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "host/language/character_classes.h"
+#include "host/page/forms/check_boxes.h"
+#include "host/page/forms/form_services.h"
+#include "host/page/page.h"
+
+namespace zelk {
+namespace {
+
+// In cap heights of the text beside the box.
+constexpr double least_side = 0.8;  // an x-height is less
+constexpr double greatest_side = 2.5;
+constexpr double greatest_distance = 8;
+
+char16_t code_of(CheckBox::State state) {
+  switch (state) {
+    case CheckBox::State::empty:
+      return u'\u2610';
+    case CheckBox::State::ticked:
+      return u'\u2611';
+    case CheckBox::State::crossed:
+      return u'\u2612';
+  }
+  return u'\u2610';
+}
+
+int typical_size(std::span<const LETTER> letters) {
+  std::vector<int> sizes;
+  for (const LETTER& letter : letters) {
+    if (!letter.is_space()) sizes.push_back(letter.size);
+  }
+  if (sizes.empty()) return 0;
+  const auto middle = sizes.begin() + std::ssize(sizes) / 2;
+  std::ranges::nth_element(sizes, middle);
+  return *middle;
+}
+
+class BoxInText {
+ public:
+  BoxInText(CLetterCont& letters, const CheckBox& box) : letters_(letters), box_(box) {}
+
+  void put() {
+    if (frames_a_letter()) return;
+    const std::optional<int> neighbour = nearest_letter();
+    if (!neighbour || is_in_word(letters_.GetText()[*neighbour])) return;
+    LETTER letter = ballot_box(letters_.GetText()[*neighbour]);
+    remove_readings();
+    insert(letter, *nearest_letter());
+  }
+
+ private:
+  bool is_reading(const LETTER& letter) const {
+    return !letter.is_space() &&
+           box_.frame.grown(2, 2).contains_pixel(letter.rect().centre_x(), letter.rect().centre_y());
+  }
+
+  // A form may have one box for each letter of a name, and a manual shows keys. What is read there is no mark.
+  bool frames_a_letter() const {
+    constexpr std::u16string_view marks = u"xXvV";
+    constexpr int greatest_error = 50;
+    const LETTER* only = nullptr;
+    for (const LETTER& letter : letters_.GetText()) {
+      if (!is_reading(letter)) continue;
+      if (only) return false;
+      only = &letter;
+    }
+    return only && box_.state != CheckBox::State::empty && ChrUIsAlNum(only->code) &&
+           marks.find(only->code) == marks.npos && only->error_estimate() < greatest_error &&
+           only->height < box_.frame.height() * 4 / 5;
+  }
+
+  // A letter of a squarish typeface may still look like a box.
+  bool is_in_word(const LETTER& neighbour) const {
+    return -neighbour.rect().h_overlap(box_.frame) < box_.frame.width() / 5;
+  }
+
+  // Of the text that the box stands beside.
+  std::optional<int> nearest_letter() const {
+    std::optional<int> nearest;
+    int least_gap = std::numeric_limits<int>::max();
+    const std::span<const LETTER> text = letters_.GetText();
+    for (int index = 0; index < std::ssize(text); ++index) {
+      const LETTER& letter = text[index];
+      if (letter.is_space() || is_reading(letter) || letter.ends.has(LetterEnd::turned)) continue;
+      const tagRECT line{letter.left, letter.baseline - letter.size, letter.right(), letter.baseline};
+      const int gap = -line.h_overlap(box_.frame);
+      const int side = box_.frame.width();
+      if (gap < least_gap && gap <= greatest_distance * letter.size && side >= least_side * letter.size &&
+          side <= greatest_side * letter.size && 2 * line.v_overlap(box_.frame) >= std::min<int>(letter.size, side)) {
+        least_gap = gap;
+        nearest = index;
+      }
+    }
+    return nearest;
+  }
+
+  LETTER ballot_box(const LETTER& neighbour) const {
+    LETTER letter = neighbour;
+    letter.code = code_of(box_.state);
+    letter.set_rect(box_.frame);
+    letter.error = 0;
+    letter.alternative_count = 0;
+    letter.language = letter.second_language = LETTER::no_language;
+    letter.ends.set(LetterEnd::word);
+    return letter;
+  }
+
+  void remove_readings() {
+    for (int index = letters_.size() - 1; index >= 0; --index) {
+      if (is_reading(letters_.GetText()[index])) remove(index);
+    }
+  }
+
+  // Also the space that is left without a word at one of its sides, and a line that is left empty.
+  void remove(int index) {
+    const std::span<const LETTER> text = letters_.DeleteLetter(index);
+    if (index == std::ssize(text)) return;
+    const bool opens_line = index == 0 || text[index - 1].ends_line();
+    const bool follows_gap = opens_line || is_gap(text[index - 1]);
+    if (follows_gap && (is_gap(text[index]) || (opens_line && text[index].ends_line()))) {
+      letters_.DeleteLetter(index);
+    } else if (!opens_line && is_gap(text[index - 1]) && text[index].ends_line()) {
+      letters_.DeleteLetter(index - 1);
+    } else if (!follows_gap && text[index].is_space()) {
+      letters_.GetText()[index - 1].ends.set(LetterEnd::word);
+    }
+  }
+
+  static bool is_gap(const LETTER& letter) {
+    return letter.is_space() && !letter.ends_line() && letter.leader == LeaderKind::none;
+  }
+
+  void insert(const LETTER& letter, int neighbour) {
+    const auto at = [&](int index) -> LETTER& { return letters_.GetText()[index]; };
+    int place = neighbour;
+    if (at(neighbour).rect().centre_x() < box_.frame.centre_x()) {
+      ++place;
+      if (place < letters_.size() && is_gap(at(place))) ++place;
+    }
+    if (place > 0 && !at(place - 1).ends_line()) {
+      if (is_gap(at(place - 1))) {
+        at(place - 1).set_rect({at(place - 1).left, at(place - 1).top, box_.frame.left, at(place - 1).bottom()});
+      } else {
+        at(place - 1).ends.set(LetterEnd::word);
+        letters_.InsertSpace(place++, box_.frame.left, 1, /*underlined=*/false);
+      }
+    }
+    letters_.InsertLetter(place, letter);
+    if (place + 1 < letters_.size() && !at(place + 1).is_space()) {
+      letters_.InsertSpace(place + 1, at(place + 1).left, 1, /*underlined=*/false);
+    }
+  }
+
+  CLetterCont& letters_;
+  const CheckBox& box_;
+};
+
+}  // namespace
+
+void ImgFormPostProcessCheckboxInfo(CPage& page) {
+  const CImage* ink = page.GetImage(IMAGEINDEX::bilevel);
+  const int size = typical_size(page.GetText());
+  if (!ink || size == 0) return;
+  const int least = static_cast<int>(least_side * size);
+  const int greatest = static_cast<int>(greatest_side * size);
+  for (const CheckBox& box : find_check_boxes(*ink, least, greatest)) BoxInText(page.GetLetters(), box).put();
+}
+
+}  // namespace zelk

@@ -1,0 +1,18 @@
+// The host's share of finishing a page, where that means forms and photographs.
+#pragma once
+
+namespace zelk {
+
+class CPage;
+
+// Puts a ballot box into the text for each square that is to be ticked, in place of what was read there.
+void ImgFormPostProcessCheckboxInfo(CPage& page);
+
+// This host knows no form fields and leaves colours as they are, so none of these changes the page.
+inline void ImgFormSortFormZoneLetters(CPage&) {}
+inline void ImgFormSynchFormZoneLettersBeginEnd(CPage&) {}
+inline void ImgFormVoteBackgroundColorsWithFrames(CPage&) {}
+inline void ImgFormAdjustConflictingFrames(CPage&) {}
+inline void ImgPageAWBPostProcess(CPage&) {}
+
+}  // namespace zelk
