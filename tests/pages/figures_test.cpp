@@ -151,6 +151,29 @@ TEST(Figures, TheEndsOfRoundedFramesAreNoBrackets) {
   EXPECT_THAT(to_utf8(text_of(*page)), testing::HasSubstr("dog,\nmembers were asked to read\nSave\nand the picture"));
 }
 
+// Its boxes hang together by their arrows, one of which leads back.
+TEST(Figures, TheWordsOfAFlowChartAreRead) {
+  FigurePage sheet;
+  sheet.rounded_frame({350, 200, 750, 290}, 45);
+  sheet.write(u"Start", 510, 230);
+  sheet.paint({549, 290, 552, 350});
+  sheet.oval({330, 350, 770, 500});
+  sheet.write(u"Is it full?", 470, 405);
+  sheet.paint({549, 500, 552, 560});
+  sheet.frame({350, 560, 750, 660});
+  sheet.write(u"Close the tap", 440, 595);
+  sheet.paint({770, 424, 950, 427});
+  sheet.write(u"no", 840, 385);
+  sheet.paint({947, 243, 950, 427});
+  sheet.paint({750, 243, 950, 246});
+  const auto page = load(sheet.image);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  const std::string text = to_utf8(text_of(*page));
+  for (const char* words : {"\nStart\n", "\nIs it full?\n", "\nClose the tap\n", "\nno\n"}) {
+    EXPECT_THAT(text, testing::HasSubstr(words));
+  }
+}
+
 TEST(Figures, TextThatAPenRingedOrCrossedIsRead) {
   const RenderedPage printed = render_page(sample_text.substr(0, 400), {.width = 1200});
   for (const bool is_ringed : {true, false}) {

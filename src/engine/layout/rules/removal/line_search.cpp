@@ -4,7 +4,9 @@
 
 #include <cstdlib>
 #include <optional>
+#include <vector>
 
+#include "engine/geometry/region/region.h"
 #include "engine/layout/outlines/graphics_marking.h"
 #include "engine/layout/outlines/levels.h"
 #include "engine/layout/outlines/metrics.h"
@@ -13,6 +15,7 @@
 #include "engine/layout/rules/removal/line_debug.h"
 #include "engine/layout/rules/removal/removal_attempt.h"
 #include "engine/layout/rules/removal/rule_line_joining.h"
+#include "engine/layout/rules/shapes/chart_fields.h"
 #include "engine/layout/rules/shapes/line_shape_tests.h"
 #include "engine/layout/rules/shapes/page_line_hints.h"
 #include "engine/layout/rules/shapes/reparent_children.h"
@@ -137,6 +140,23 @@ Verdict judge(POLY_BASE& node, const LineSearch& search) {
   return outline->levels == 0 ? judge_leaf(*outline, search) : judge_outline_with_holes(*outline, search);
 }
 
+// Each field becomes a frame with its text.
+bool take_chart_apart(const LineSearch& search, POLY_BASE_IT& walk) {
+  POLY_STEP* outline = walk->as<POLY_STEP>();
+  if (!outline || search.in_mode(modes_without_tables)) return false;
+  const std::vector<ChartField> fields = chart_fields(*outline, search.dpi());
+  for (const ChartField& field : fields) {
+    auto frame = std::make_unique<POLY_REGN>();
+    frame->setup(field.box);
+    frame->type = REGN_TYPE::BOXR;
+    frame->add_children(field.opening->children);
+    analyse_lines(search, frame->children);
+    setup_levels(*frame);
+    walk.insert_before(std::move(frame))->set_parent(outline->parent);
+  }
+  return !fields.empty();
+}
+
 }  // namespace
 
 bool LineSearch::allows_line(F4COORD from, F4COORD to) const {
@@ -147,6 +167,11 @@ void analyse_lines(const LineSearch& search, POLY_BASE_LIST& outlines) {
   const POLY_STEP_DIR direction = search.in_mode(LineMode::vertical_only) ? NORTH : EAST;
   POLY_BASE* parent_of_cut = nullptr;
   for (POLY_BASE_IT walk = outlines.begin(); walk;) {
+    if (take_chart_apart(search, walk)) {
+      parent_of_cut = walk->parent;
+      ++walk;
+      continue;
+    }
     const Verdict verdict = judge(*walk, search);
     if (verdict == Verdict::cut || verdict == Verdict::cut_pdf_underline) {
       LineSearch attempt = search;

@@ -22,9 +22,6 @@
 namespace zelk {
 namespace {
 
-constexpr LineModes modes_without_tables{LineMode::horizontal_only, LineMode::vertical_only,  LineMode::forced,
-                                         LineMode::palette,         LineMode::on_given_lines, LineMode::black_only,
-                                         LineMode::holes_only};
 constexpr double min_score_in_table = -0.5;
 
 // Why a piece is searched for lines of its own.

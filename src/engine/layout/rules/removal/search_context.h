@@ -11,6 +11,11 @@ namespace zelk {
 
 class LineWindows;
 
+// These ask for lines alone.
+inline constexpr LineModes modes_without_tables{
+    LineMode::horizontal_only, LineMode::vertical_only, LineMode::forced,    LineMode::palette,
+    LineMode::on_given_lines,  LineMode::black_only,    LineMode::holes_only};
+
 struct LineSearch {
   const PIXELS& image() const { return cutter.image(); }
   const CPage* page() const { return image().get_cpage(); }
