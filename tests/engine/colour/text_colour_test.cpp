@@ -12,9 +12,9 @@ namespace zelk::test {
 namespace {
 
 // Each word is one letter, and all lie in one zone. Light words are black in the bilevel image too.
-std::unique_ptr<CPage> recognised(const ColourPage& drawn, CZone zone) {
+std::unique_ptr<CPage> recognised(const ColourPage& drawn, CZone zone, bool scanned = true) {
   auto page = std::make_unique<CPage>();
-  const auto scan = std::make_shared<CImage>(drawn.scan());
+  const auto scan = std::make_shared<CImage>(scanned ? drawn.scan() : drawn.image);
   const auto ink = std::make_shared<CImage>(scan->size(), Resolution{}, 1);
   for (const ColourWord& word : drawn.words) {
     for (int y = word.box.top; y < word.box.bottom; ++y) {
@@ -62,6 +62,20 @@ TEST(TextColour, GivesTheWordsOfOneInkOneColour) {
     EXPECT_EQ(page->GetText().back().colour_entry, page->GetText()[drawn.words.size() - 1].colour_entry);
   }
   THRESHOLD::find("foreground_thickness").front()->reset();
+}
+
+// Thin strokes, whose measured colour is corrected on a scan.
+TEST(TextColour, KeepsThePureInksOfACleanPage) {
+  const std::vector<RGB8> inks{{16, 112, 48}, {119, 119, 119}, {224, 112, 0}};
+  for (const RGB8 ground : {white_paper, yellow_tint}) {
+    ColourPage drawn({900, 80}, ground);
+    drawn.write(drawn.image.bounds(), u"Passenger steamers returning", inks);
+    CZone zone(ZONETYPE::text, drawn.image.bounds());
+    zone.colour = ground.packed();
+    const auto page = recognised(drawn, zone, /*scanned=*/false);
+    Foreground_text_color(*page, nullptr, RetainColour::own_colours, false);
+    for (int word = 0; word < 3; ++word) EXPECT_THAT(colours_of(*page, word).text, IsNear(inks[word], 1));
+  }
 }
 
 TEST(TextColour, TakesTheGroundFromTheZoneOrMeasuresIt) {

@@ -227,13 +227,14 @@ bool lies_on_white(const ColourGroup& group) {
   return std::ranges::count(group.members, white_rgb, &ColourRun::background) > std::ssize(group.members) / 2;
 }
 
-// Thin black print measures as any grey; only bold print that is fairly light is really grey.
+// Thin black print measures as any grey, but never as one and the same; bold print that is fairly light is really grey.
 bool is_true_grey(const ColourGroup& group) {
   constexpr int dark_below = 80;
+  if (std::max({group.colour.red, group.colour.green, group.colour.blue}) < dark_below) return false;
   std::int64_t percent = 0;
   for (const ColourRun* run : group.members) percent += run->erosion_percent;
-  return foreground_thickness && percent / std::ssize(group.members) >= foreground_thick_percent &&
-         std::max({group.colour.red, group.colour.green, group.colour.blue}) >= dark_below;
+  return group.first().is_one_colour ||
+         (foreground_thickness && percent / std::ssize(group.members) >= foreground_thick_percent);
 }
 
 void Harmonize_group_colors(ColourGroups& groups) {
@@ -247,7 +248,8 @@ void Harmonize_group_colors(ColourGroups& groups) {
     const bool greyish = Is_near_gray(group.colour, foreground_grey_radius);
     const bool meant_black =
         on_white ? greyish && !is_true_grey(group) && harmony.neighbours_of(index, foreground_neighbour_radius).empty()
-                 : Is_near_gray(group.colour, foreground_tinted_grey_radius) && !is_bluish(group.colour);
+                 : Is_near_gray(group.colour, foreground_tinted_grey_radius) && !is_bluish(group.colour) &&
+                       !(group.first().is_one_colour && is_true_grey(group));
     if ((meant_black && !on_dark) || is_brownish_black(group.colour)) {
       harmony.dark.push_back(&group);
     } else if (greyish && on_dark) {

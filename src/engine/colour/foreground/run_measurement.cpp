@@ -129,7 +129,8 @@ std::optional<int> erode_thick_strokes(CImage& ink) {
   return percent;
 }
 
-// Small black print measures grey, and red print pink, since most pixels of a thin stroke are half paper.
+// Small black print measures grey, and red print pink, since most pixels of a thin stroke are half paper. An area of
+// one colour holds no such mixture.
 RGB8 without_ground(RGB8 measured, RGB8 ground, int erosion_percent, bool textual_pdf) {
   constexpr int pure_from_percent = 80;
   if (!foreground_correctcolor || !foreground_thickness || erosion_percent >= pure_from_percent) return measured;
@@ -170,7 +171,7 @@ std::optional<RGB8> Measure_area_color(const CForeground& source, ColourRun& run
   run.colour = measured.colour;
   run.is_one_colour = measured.is_one_colour;
   run.erosion_percent = *erosion_percent;
-  if (!source.rendered && text.total() > 0 && ground.total() > 0) {
+  if (!source.rendered && !measured.is_one_colour && text.total() > 0 && ground.total() > 0) {
     run.colour =
         without_ground(run.colour, ground_colour.value_or(white_rgb), *erosion_percent, source.page.isTextualPdf());
   }
