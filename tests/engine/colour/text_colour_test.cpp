@@ -65,14 +65,15 @@ TEST(TextColour, GivesTheWordsOfOneInkOneColour) {
 }
 
 // Thin strokes, whose measured colour is corrected on a scan.
-TEST(TextColour, KeepsThePureInksOfACleanPage) {
+TEST(TextColour, KeepsThePureInksOfCleanAndOfRenderedPages) {
   const std::vector<RGB8> inks{{16, 112, 48}, {119, 119, 119}, {224, 112, 0}};
-  for (const RGB8 ground : {white_paper, yellow_tint}) {
+  for (const auto& [ground, rendered] : {std::pair(white_paper, false), {yellow_tint, false}, {yellow_tint, true}}) {
     ColourPage drawn({900, 80}, ground);
     drawn.write(drawn.image.bounds(), u"Passenger steamers returning", inks);
     CZone zone(ZONETYPE::text, drawn.image.bounds());
     zone.colour = ground.packed();
     const auto page = recognised(drawn, zone, /*scanned=*/false);
+    if (rendered) page->Attach(IMAGEINDEX::palette, std::make_shared<CImage>(drawn.image));
     Foreground_text_color(*page, nullptr, RetainColour::own_colours, false);
     for (int word = 0; word < 3; ++word) EXPECT_THAT(colours_of(*page, word).text, IsNear(inks[word], 1));
   }

@@ -1,8 +1,10 @@
 #include "engine/colour/foreground/run_measurement.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "engine/colour/colour_debug.h"
+#include "engine/colour/colour_distance.h"
 #include "host/base/arithmetic.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
@@ -95,6 +97,20 @@ class IndexCensus {
     return {{mean(&RGB8::red), mean(&RGB8::green), mean(&RGB8::blue)}, false};
   }
 
+  // Of letters that were smoothed into their ground: the tenth of the pixels that stand out most from it are pure.
+  MeasuredColour purest_colour(RGB8 ground) const {
+    std::vector<int> indexes;
+    for (int index = 0; index < std::ssize(counts_); ++index) {
+      if (counts_[index] > 0) indexes.push_back(index);
+    }
+    std::ranges::sort(indexes, std::greater(), [&](int index) { return rgb_distance(palette_[index], ground); });
+    std::int64_t passed = 0;
+    for (const int index : indexes) {
+      if (10 * (passed += counts_[index]) >= total_) return {palette_[index], 5 * counts_[index] >= total_};
+    }
+    return {};
+  }
+
  private:
   const Palette& palette_;
   PixelCounts counts_{};
@@ -167,7 +183,8 @@ std::optional<RGB8> Measure_area_color(const CForeground& source, ColourRun& run
   const IndexCensus ground(source, area, covered, false);
   const std::optional<RGB8> ground_colour =
       ground.total() >= least_ground_pixels ? std::optional(ground.colour().colour) : std::nullopt;
-  const MeasuredColour measured = text.colour();
+  const MeasuredColour measured =
+      source.rendered ? text.purest_colour(ground_colour.value_or(white_rgb)) : text.colour();
   run.colour = measured.colour;
   run.is_one_colour = measured.is_one_colour;
   run.erosion_percent = *erosion_percent;
