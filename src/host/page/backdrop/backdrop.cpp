@@ -19,7 +19,8 @@ namespace {
 constexpr int rendering_noise = 3;
 constexpr int scanning_noise = 24;
 
-constexpr int fringe_width = 2;  // of a letter
+constexpr int fringe_width = 4;  // of a letter, where small type was enlarged
+constexpr int soft_edge_width = 5;
 constexpr int grain_block = 8;
 constexpr int reserved_index = 255;
 
@@ -65,6 +66,52 @@ void merge_near_colours(CImage& image, int noise) {
     if (map[index] == index && index != reserved_index) kept.push_back(index);
   }
   map_indexes(image, map);
+}
+
+// Rescaling overshoots a little.
+bool may_be_mixture(RGB8 colour, RGB8 a, RGB8 b) {
+  constexpr int tolerance = 20;
+  const auto lies_between = [&](std::uint8_t RGB8::*channel) {
+    const auto [low, high] = std::minmax(a.*channel, b.*channel);
+    return colour.*channel + tolerance >= low && colour.*channel <= high + tolerance;
+  };
+  return lies_between(&RGB8::red) && lies_between(&RGB8::green) && lies_between(&RGB8::blue);
+}
+
+// `pixel` is the last of one tint, and `step` leads on to another. The mixed pixels between them take the nearer tint.
+void harden_edge(const Palette& palette, std::uint8_t* pixel, std::ptrdiff_t step) {
+  const std::uint8_t* end = pixel + step;
+  for (int width = 0; end[0] != end[step]; end += step) {
+    if (++width > soft_edge_width) return;
+  }
+  if (*end == *pixel) return;
+  const RGB8 from = palette[*pixel];
+  const RGB8 to = palette[*end];
+  for (std::uint8_t* mixed = pixel + step; mixed != end; mixed += step) {
+    const RGB8 colour = palette[*mixed];
+    if (!may_be_mixture(colour, from, to)) return;
+    *mixed = channel_distance(colour, from) < channel_distance(colour, to) ? *pixel : *end;
+  }
+}
+
+// Otherwise the round corners of a box would be traced as strips of many colours.
+void harden_edges(CImage& image) {
+  constexpr int reach = soft_edge_width + 2;
+  const Palette palette = image.GetPalette();
+  for (int y = 0; y < image.height(); ++y) {
+    std::uint8_t* row = image.row(y);
+    for (int x = 1; x + reach < image.width(); ++x) {
+      if (row[x] == row[x - 1] && row[x] != row[x + 1]) harden_edge(palette, row + x, 1);
+    }
+  }
+  for (int y = 1; y + reach < image.height(); ++y) {
+    const std::uint8_t* above = image.row(y - 1);
+    std::uint8_t* row = image.row(y);
+    const std::uint8_t* below = image.row(y + 1);
+    for (int x = 0; x < image.width(); ++x) {
+      if (row[x] == above[x] && row[x] != below[x]) harden_edge(palette, row + x, below - row);
+    }
+  }
 }
 
 CImage lettering_mask(const Lettering& lettering, const CImage& page, int fringe) {
@@ -220,7 +267,7 @@ void flatten_backdrop(const CPage& page, CImage& image) {
   const std::vector<std::uint8_t> colours = stroke_colours(lettering, image);
   wipe_stroke_fringes(lettering, bilevel, image);
   paint_over(lettering_mask(lettering, image, fringe_width), bilevel, image);
-  if (is_scan) level_grain(image);
+  is_scan ? level_grain(image) : harden_edges(image);
   draw_strokes(lettering, colours, image);
 }
 

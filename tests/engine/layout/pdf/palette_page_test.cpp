@@ -145,6 +145,28 @@ TEST(PalettePage, TextThatTouchesTheBorderOfItsTintMakesNoGraphic) {
   EXPECT_EQ(page->OCRZone(0).type, ZONETYPE::text);
 }
 
+// As small type is when it has been enlarged for reading.
+TEST(PalettePage, BlurredTypeInABoxWithRoundCornersMakesNoGraphic) {
+  constexpr tagRECT panel{100, 100, 1100, 300};
+  constexpr int radius = 40;
+  ColourPage drawn({1200, 600});
+  drawn.fill(panel, navy_ground);
+  for (int row = 0; row < radius; ++row) {
+    const int cut = radius - static_cast<int>(std::sqrt(2 * radius * row - row * row));
+    for (const int y : {panel.top + row, panel.bottom - 1 - row}) {
+      drawn.fill({panel.left, y, panel.left + cut, y + 1}, white_paper);
+      drawn.fill({panel.right - cut, y, panel.right, y + 1}, white_paper);
+    }
+  }
+  drawn.write(panel.grown(-50, -50), u"White words stand on a panel", {white_paper, yellow_tint});
+  drawn.write({100, 400, 1100, 500}, u"and black ones below it.");
+  drawn.image = drawn.scan(0);
+  const auto page = rendered_page(drawn);
+
+  ASSERT_EQ(locate(*page), RECERR::ok);
+  EXPECT_EQ(std::ranges::count(page->ocr_zones(), ZONETYPE::text, &CZone::type), page->OCRZoneCount());
+}
+
 TEST(PalettePage, ACaptionWithinAPlacedPhotographIsRead) {
   ColourPage drawn({1300, 1000});
   drawn.write({100, 50, 1200, 150}, u"Only this line is in the text layer.");

@@ -70,6 +70,15 @@ std::unique_ptr<RULE_LINE> rule_line_from_dashes(POLY_BASE& strip) {
   return line;
 }
 
+// Specks far apart may have been bridged on the cell map.
+bool is_tiny_graphic(const POLY_BASE& node) {
+  if (!node.parent || !is_found_graphic(node)) return false;
+  if (node.box.area() <= largest_tiny_graphic) return true;
+  int ink = 0;
+  for (const POLY_BASE& child : node.children) ink += child.is_step() ? std::abs(child.area) : child.box.area();
+  return !node.children.empty() && ink <= largest_tiny_graphic;
+}
+
 // Ruling lines and regions are pointed to from elsewhere, and a region may hold a letter.
 void rescue_lines_and_regions(POLY_BASE& node, POLY_BASE& heir) {
   POLY_BASE_LIST kept =
@@ -128,7 +137,7 @@ void dash_strips_to_rule_lines(POLY_BASE_LIST& nodes) {
 
 void remove_tiny_graphics(POLY_BASE_LIST& nodes) {
   for (POLY_BASE* node : nodes.pointers()) {
-    if (node->parent && is_found_graphic(*node) && node->box.area() <= largest_tiny_graphic) {
+    if (is_tiny_graphic(*node)) {
       rescue_lines_and_regions(*node, *node->parent);
       nodes.erase(node);
     } else {
