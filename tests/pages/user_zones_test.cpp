@@ -39,9 +39,9 @@ TEST(UserZones, AreReadWithTheCharactersOfTheirFilters) {
   }
 }
 
-std::string text_in(const RenderedPage& picture, std::initializer_list<tagRECT> zones) {
+std::string text_in(const RenderedPage& picture, std::initializer_list<tagRECT> zones, ZONETYPE type = ZONETYPE::text) {
   const std::unique_ptr<CPage> page = make_page(prepare_page(*bilevel_pixels(picture).get_cimage(), {.dpi = 300}));
-  for (const tagRECT& zone : zones) page->InsertUserZone(-1, CZone(ZONETYPE::text, zone));
+  for (const tagRECT& zone : zones) page->InsertUserZone(-1, CZone(type, zone));
   EXPECT_EQ(LocateTarvoZones(page.get(), user_zones_only_page.bits(), 0, nullptr, nullptr), RECERR::ok);
   EXPECT_EQ(TarvoRecognize(page.get(), nullptr, nullptr, nullptr, &page->GetLetters(), 0), RECERR::ok);
   EXPECT_EQ(TarvoPostProcess(0, page.get(), false, false, false, 0), RECERR::ok);
@@ -58,7 +58,13 @@ TEST(UserZones, TextUnderTwoOfThemIsReadOnce) {
   EXPECT_EQ(text_in(picture, {upper, {0, 500, 1800, 1000}}), text_in(picture, {upper, {0, 795, 1800, 1000}}));
 }
 
-TEST(UserZones, AFormIsRefusedRatherThanReadAsEmpty) {
+TEST(UserZones, AFormIsReadAsText) {
+  const RenderedPage picture = render_page(sample_text, {.width = 1800});
+  const std::initializer_list<tagRECT> area = {{0, 0, 1800, 800}};
+  EXPECT_EQ(text_in(picture, area, ZONETYPE::form), text_in(picture, area));
+}
+
+TEST(UserZones, AFormPageIsRefusedRatherThanReadAsEmpty) {
   const std::unique_ptr<CPage> page = page_with_line(u"Name and address");
   EXPECT_EQ(LocateTarvoZones(page.get(), PageDescriptor{.form = true}.bits(), 0, nullptr, nullptr),
             RECERR::not_supported);

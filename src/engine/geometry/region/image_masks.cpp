@@ -37,6 +37,7 @@ std::optional<ZoneEffect> effect_of(const CZone& zone) {
     case ZONETYPE::text:
       return ZoneEffect{2, !zone.is_barcode()};
     case ZONETYPE::table:
+    case ZONETYPE::form:
       return ZoneEffect{2, true};
     case ZONETYPE::ignore:
     case ZONETYPE::vertical_text:

@@ -41,7 +41,6 @@ void apply_user_zones(const CPage& page, CImage& parsed, ParseMask& lines) {
     }
   }
   for (const CZone& zone : page.user_zones()) {
-    if (zone.type == form) continue;
     for (const tagRECT& rect : usable_rects(zone, parsed.bounds())) {
       if (!is_left_unparsed(zone.type)) parsed.nsW32_SetRect(&rect);
       if (!needs_line_search(zone)) continue;

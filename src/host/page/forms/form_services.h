@@ -8,7 +8,8 @@ class CPage;
 // Puts a ballot box into the text for each square that is to be ticked, in place of what was read there.
 void ImgFormPostProcessCheckboxInfo(CPage& page);
 
-// This host knows no form fields and leaves colours as they are, so none of these changes the page.
+// This host reads a form as one block of text, whose letters are in order, and leaves colours as they are. So none of
+// these changes the page.
 inline void ImgFormSortFormZoneLetters(CPage&) {}
 inline void ImgFormSynchFormZoneLettersBeginEnd(CPage&) {}
 inline void ImgFormVoteBackgroundColorsWithFrames(CPage&) {}

@@ -97,17 +97,18 @@ bool is_taken(const CPage& page, const tagRECT& area) {
   return std::ranges::any_of(page.user_zones(), claims) || std::ranges::any_of(page.ocr_zones(), claims);
 }
 
-void add_user_tables(CPage& page) {
+// The engine makes zones for the other kinds.
+void add_user_tables_and_forms(CPage& page) {
   for (int index = 0; index < page.UserZoneCount(); ++index) {
-    // Table zones outlast the zone location that made them.
-    const auto is_its_table = [&](const CZone& zone) {
-      return zone.type == ZONETYPE::table && zone.user_zone == index;
-    };
-    if (page.UserZone(index).type != ZONETYPE::table || std::ranges::any_of(page.ocr_zones(), is_its_table)) continue;
+    const ZONETYPE type = page.UserZone(index).type;
+    if (type != ZONETYPE::table && type != ZONETYPE::form) continue;
+    // These zones outlast the zone location that made them.
+    const auto is_made = [&](const CZone& zone) { return zone.type == type && zone.user_zone == index; };
+    if (std::ranges::any_of(page.ocr_zones(), is_made)) continue;
     CZone zone = page.UserZone(index);
     zone.user_zone = zone.order = index;
     zone.flags.set(ZoneFlag::from_user);
-    if (!zone.table) zone.table = ruled_table_in(page, zone.bounds());
+    if (type == ZONETYPE::table && !zone.table) zone.table = ruled_table_in(page, zone.bounds());
     page.InsertOCRZone(-1, std::move(zone));
   }
 }
@@ -152,7 +153,7 @@ CTable ruled_table_in(const CPage& page, const tagRECT& area) {
 RECERR FindGriddedTables(CPage& page, PageDescriptor descriptor, bool turned_cells) {
   const CImage* image = page.GetImage(IMAGEINDEX::bilevel);
   if (!image) return RECERR::no_image;
-  add_user_tables(page);
+  add_user_tables_and_forms(page);
   if (descriptor.tables != PageDescriptor::Expect::none && image->bits_per_pixel() == 1) {
     add_ruled_tables(page, *image, turned_cells);
   }
