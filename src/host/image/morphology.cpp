@@ -101,12 +101,11 @@ class RowBlock {
 };
 
 // Down the page, the rows are taken in blocks as high as the neighbourhood. Each neighbourhood is the end of one block
-// and the beginning of the next, so that three comparisons do for any radius.
-CImage local_extreme(const CImage& image, int radius, PickFromRows pick) {
-  if (image.empty() || radius <= 0) return image;
+// and the beginning of the next, so that three comparisons do for any radius. `result` may be `image` itself, as each
+// row is read before any within its reach is written.
+void find_extremes(const CImage& image, CImage& result, int radius, PickFromRows pick) {
   const int width = image.width();
   const int span = 2 * radius + 1;
-  CImage result(image.size(), image.resolution(), 8);
   ExtremesInRow in_row(width, radius, pick);
   const auto find_in_row = [&](int y, std::uint8_t* out) {
     in_row.find(image.row(std::clamp(y, 0, image.height() - 1)), out);
@@ -130,7 +129,18 @@ CImage local_extreme(const CImage& image, int radius, PickFromRows pick) {
       pick(beginning, beginning, block[row], beginnings[row % 2], width);
     }
   }
+}
+
+CImage local_extreme(const CImage& image, int radius, PickFromRows pick) {
+  if (image.empty() || radius <= 0) return image;
+  CImage result(image.size(), image.resolution(), 8);
+  find_extremes(image, result, radius, pick);
   return result;
+}
+
+CImage local_extreme(CImage&& image, int radius, PickFromRows pick) {
+  if (!image.empty() && radius > 0) find_extremes(image, image, radius, pick);
+  return std::move(image);
 }
 
 // `gain` is in sixteenths. `sums` is room for a row and a pixel either side.
@@ -217,6 +227,8 @@ void despeckle(CImage& image, int strength) {
 
 CImage local_maximum(const CImage& grey, int radius) { return local_extreme(grey, radius, pick_largest); }
 CImage local_minimum(const CImage& grey, int radius) { return local_extreme(grey, radius, pick_smallest); }
+CImage local_maximum(CImage&& grey, int radius) { return local_extreme(std::move(grey), radius, pick_largest); }
+CImage local_minimum(CImage&& grey, int radius) { return local_extreme(std::move(grey), radius, pick_smallest); }
 
 CImage sharpened(const CImage& grey, double amount) {
   const auto gain = static_cast<std::int16_t>(std::lround(16 * amount));

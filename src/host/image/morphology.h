@@ -37,9 +37,12 @@ void CustomFilt9(CImage& image, const CImage& selector, std::span<const Neighbou
 // the stops and dots of body text.
 void despeckle(CImage& image, int strength);
 
-// The greatest or least level of an 8-bit image within `radius` pixels along both axes.
+// The greatest or least level of an 8-bit image within `radius` pixels along both axes. An image that is given away is
+// filtered in its own memory.
 CImage local_maximum(const CImage& grey, int radius);
 CImage local_minimum(const CImage& grey, int radius);
+CImage local_maximum(CImage&& grey, int radius);
+CImage local_minimum(CImage&& grey, int radius);
 
 // Moves each level of an 8-bit image away from the weighted mean of its 3 x 3 neighbourhood by `amount` times their
 // difference. -1 gives that mean, and so blurs.

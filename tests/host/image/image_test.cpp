@@ -210,8 +210,11 @@ TEST(Filters, LocalMaximumCoversExactlyItsSquare) {
   for (const tagPOINT spot : {tagPOINT{20, 14}, {1, 28}}) {
     CImage image({40, 30}, {}, 8);
     image.SetPixel(spot.x, spot.y, 9);
-    expect_pixels(local_maximum(image, 11),
-                  [&](int x, int y) { return std::abs(x - spot.x) <= 11 && std::abs(y - spot.y) <= 11 ? 9 : 0; });
+    const auto in_square = [&](int x, int y) {
+      return std::abs(x - spot.x) <= 11 && std::abs(y - spot.y) <= 11 ? 9 : 0;
+    };
+    expect_pixels(local_maximum(image, 11), in_square);
+    expect_pixels(local_maximum(std::move(image), 11), in_square);  // in place
   }
 }
 

@@ -61,12 +61,21 @@ bool is_outline_of_rule(const tagRECT& page_frame, const RLINE& page_line, Resol
          std::abs(frame.height() - line.width) < rule_width_slack;
 }
 
-void drop_thick_rules(std::span<FRAME_CAND> candidates, const CPage& page) {
+// The rows in which the page's lines start.
+BandIndex rows_of_lines(const CPage& page) {
+  BandIndex rows;
+  for (const RLINE& line : page.lines()) rows.add(line.y1 - line.width, line.y1 + line.width);
+  return rows;
+}
+
+void drop_thick_rules(std::span<FRAME_CAND> candidates, const CPage& page, const BandIndex& rows) {
   const CImage* image = ImgGetImg(page, IMAGEINDEX::bilevel);
   if (!image) return;
+  const int reach = image->resolution().y / line_distance_divisor;
   for (FRAME_CAND& candidate : candidates) {
-    candidate.dropped |= std::ranges::any_of(page.lines(), [&](const RLINE& line) {
-      return is_outline_of_rule(candidate.frame, line, image->resolution());
+    const tagRECT& frame = candidate.frame;
+    candidate.dropped |= rows.any_near(frame.top - reach, frame.bottom + reach, [&](int index) {
+      return is_outline_of_rule(frame, page.lines()[index], image->resolution());
     });
   }
 }
@@ -126,10 +135,8 @@ void adopt_border_lines(CELL_INFO& frame, CPage& page, const BandIndex& rows) {
 
 class FrameWriter {
  public:
-  FrameWriter(CPage& page, const CImage& image, const Palette* palette, RetainColour retain)
-      : page_(page), image_(image), palette_(palette), keep_colour_(retain != RetainColour::none) {
-    for (const RLINE& line : page.lines()) line_rows_.add(line.y1 - line.width, line.y1 + line.width);
-  }
+  FrameWriter(CPage& page, const CImage& image, const Palette* palette, RetainColour retain, const BandIndex& rows)
+      : page_(page), image_(image), palette_(palette), keep_colour_(retain != RetainColour::none), line_rows_(rows) {}
 
   void write(const FRAME_CAND& candidate) {
     const POLY_REGN& region = *candidate.region;
@@ -203,7 +210,7 @@ class FrameWriter {
   const CImage& image_;
   const Palette* palette_;
   const bool keep_colour_;
-  BandIndex line_rows_;  // Where the page's lines start.
+  const BandIndex& line_rows_;
   Colour page_colour_ = no_colour;
 };
 
@@ -228,9 +235,10 @@ void add_frames(POLY_BASE_ILIST& non_text_regions, const Palette* palette, CPage
     }
   }
   fit_frames_to_zones(page, candidates, palette);
-  drop_thick_rules(candidates, page);
+  const BandIndex line_rows = rows_of_lines(page);
+  drop_thick_rules(candidates, page, line_rows);
 
-  FrameWriter writer(page, *image, palette, retain);
+  FrameWriter writer(page, *image, palette, retain, line_rows);
   for (const FRAME_CAND& candidate : candidates) {
     if (!candidate.dropped) writer.write(candidate);
   }

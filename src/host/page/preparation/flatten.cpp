@@ -164,8 +164,9 @@ CImage flatten(const CImage& grey, int text_height) {
   const int width = grey.width();
   for (int y = 0; y < grey.height(); ++y) clear_where_faint(depths.row(y), levels.row(y), width, faintest);
   // Where only the pale fringe of a stroke is within reach, the stroke itself must still set the range.
-  levels = local_maximum(levels, stroke_fringe);
+  levels = local_maximum(std::move(levels), stroke_fringe);
   for (int y = 0; y < grey.height(); ++y) stretch_contrast(levels.row(y), depths.row(y), width, grain, least_range);
+  depths.Free();
   const double sharpening = sharpening_for(text_height);
   if (text_height <= highest_text_with_faint_hairlines)
     levels = with_hairlines_gathered_in_letters(levels, text_height, sharpening);

@@ -47,10 +47,11 @@ inline bool rows_meet(const I2BOX& a, const I2BOX& b) { return a.top < b.bottom 
 template <class Visit>
 bool any_overlapping_sibling(POLY_REGN& region, Visit visit) {
   if (!region.parent) return false;
-  for (POLY_REGN& sibling : only<POLY_REGN>(region.parent->children)) {
-    if (&sibling != &region && sibling.type != REGN_TYPE::NOIS && sibling.box.overlaps(region.box) && visit(sibling)) {
-      return true;
-    }
+  for (POLY_BASE& node : region.parent->children) {
+    // Few boxes overlap, so a form of thousands is gone through without reading more of them than this.
+    if (!node.box.overlaps(region.box)) continue;
+    POLY_REGN* sibling = node.as<POLY_REGN>();
+    if (sibling && sibling != &region && sibling->type != REGN_TYPE::NOIS && visit(*sibling)) return true;
   }
   return false;
 }

@@ -38,7 +38,7 @@ LineGrid::LineGrid(const CImage& page)
       cell_side_(std::max(dpi_.x * min_cell_side / standard_dpi, min_cell_side)),
       columns_(page.width() / cell_side_ + 1),
       rows_(page.height() / cell_side_ + 1),
-      cells_(static_cast<std::size_t>(columns_) * rows_),
+      cells_by_row_(rows_),
       by_row_(rows_),
       by_column_(columns_) {}
 

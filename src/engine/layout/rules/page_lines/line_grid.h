@@ -96,7 +96,11 @@ class LineGrid {
   GridSpan columns_of(const I2BOX& box) const { return span(box.left, box.right, false); }
   GridSpan rows_of(const I2BOX& box) const { return span(box.top, box.bottom, true); }
 
-  LINE_GRID_CELL& cell(int column, int row) { return cells_[row * columns_ + column]; }
+  LINE_GRID_CELL& cell(int column, int row) {
+    std::vector<LINE_GRID_CELL>& cells = cells_by_row_[row];
+    if (cells.empty()) cells.resize(columns_);
+    return cells[column];
+  }
   // The horizontal lines in a row of cells, or the vertical ones in a column.
   std::vector<PAGE_LINE_PARTS*>& band(int index, bool vertical) { return (vertical ? by_column_ : by_row_)[index]; }
 
@@ -118,7 +122,8 @@ class LineGrid {
   int cell_side_;
   int columns_;
   int rows_;
-  std::vector<LINE_GRID_CELL> cells_;
+  // A row stays empty until one of its cells is used. A form has a block, and so a grid, for each of its boxes.
+  std::vector<std::vector<LINE_GRID_CELL>> cells_by_row_;
   std::vector<std::vector<PAGE_LINE_PARTS*>> by_row_;
   std::vector<std::vector<PAGE_LINE_PARTS*>> by_column_;
 };
