@@ -41,11 +41,16 @@ void warn_of_clashing_scripts(const LanguageSet& languages) {
 
 }  // namespace
 
-std::unique_lock<std::recursive_mutex> take_turn() {
-  static std::recursive_mutex engine;
+EngineLock take_turn() {
   static std::once_flag started;
-  std::unique_lock turn(engine);
+  EngineLock turn = lock_engine();
   std::call_once(started, start_engine);
+  return turn;
+}
+
+EngineLock take_turn_between_pages() {
+  EngineLock turn = take_turn();
+  if (!turn) throw Error(describe(RECERR::busy));
   return turn;
 }
 
@@ -81,13 +86,13 @@ void check_languages(const std::vector<std::string>& codes) {
 }
 
 void use_data_folder(const std::string& path) {
-  const auto turn = take_turn();
+  const auto turn = take_turn_between_pages();
   release_data();
   set_data_folder(path);
 }
 
 void set(const std::string& key, const std::string& value) {
-  const auto turn = take_turn();
+  const auto turn = take_turn_between_pages();
   const SetResult result = set_value(key, value);
   if (result == SetResult::unknown_key) throw Error("unknown key '" + key + "'");
   if (result != SetResult::bad_value) return;
@@ -107,7 +112,7 @@ std::vector<Setting> settings() {
 void on_warning(void (*handler)(std::string_view message)) { set_warning_handler(handler); }
 
 void release_data() {
-  const auto turn = take_turn();
+  const auto turn = take_turn_between_pages();
   ShutdownRecognition();
   InitRecognition();
 }

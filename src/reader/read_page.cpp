@@ -129,7 +129,7 @@ void read_pieces(CPage& pieces) {
 }  // namespace
 
 Page read_page(const Image& image, const Options& options, int index) {
-  const auto turn = take_turn();
+  const auto turn = take_turn_between_pages();
   cancel_asked = false;
   if (index < 0 || index >= image.page_count()) throw Error("no such page");
   if (options.dpi && (*options.dpi < Options::least_dpi || *options.dpi > Options::greatest_dpi)) {

@@ -72,6 +72,10 @@ TEST_F(Command, BadUsageIsNamedAndGivesStatus2) {
       {"--set title_on a.png", "KEY=VALUE"},
       {"--set title_on=maybe a.png", "maybe"},
       {"--set chop_prefilter_divisor=0 a.png", "which takes 1 to"},
+      {"--set edges_coverage_pad_divisor=0 a.png", "which takes 1 to"},
+      {"--set simplify_gap_max_div=0 a.png", "which takes 1 to"},
+      {"--set baseline_size_window=0 a.png", "which takes 1 to"},
+      {"--set colcuts_default_value=2147483647 a.png", "colcuts_default_value"},
       {"--set fpdetect_min_width=1e30 a.png", "fpdetect_min_width"},
       {"--data nowhere a.png", "nowhere"},
   };

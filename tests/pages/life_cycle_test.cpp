@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <future>
 #include <vector>
 
 #include "host/language/utf8.h"
@@ -73,6 +74,30 @@ TEST(LifeCycle, ACancelAtAnyReportEndsThePageAndSparesTheNext) {
   EXPECT_GT(report, zone_location_reports);
 }
 
+TEST(LifeCycle, ACallbackCanStartNoOtherStep) {
+  const CImage picture = worn_page(60);
+  const auto page = load(picture);
+  const auto interfere = [](const ProgressRecord*, void* context) {
+    auto* shown = static_cast<CPage*>(context);
+    EXPECT_EQ(TarvoRecognize(shown, nullptr, nullptr, nullptr, &shown->GetLetters(), 0), RECERR::busy);
+    EXPECT_EQ(FreeTarvoData(shown, false), RECERR::busy);
+    EXPECT_EQ(ShutdownRecognition(), RECERR::busy);
+    return 0;
+  };
+  ASSERT_EQ(run_steps(*page, interfere, page.get()), RECERR::ok);
+  EXPECT_EQ(details_of(*page), read(picture));
+}
+
+TEST(LifeCycle, PagesThatAreReadOnTwoThreadsDoNotMix) {
+  const CImage picture = worn_page(60);
+  const std::string alone = read(picture);
+  const auto read_again = [&] {
+    for (int times = 0; times < 4; ++times) EXPECT_EQ(read(picture), alone);
+  };
+  const auto other = std::async(std::launch::async, read_again);
+  read_again();
+}
+
 TEST(LifeCycle, RecognitionAfterACancelReadsTheWholePage) {
   const CImage picture = worn_page(120);
   const auto undisturbed = load(picture);
@@ -109,9 +134,11 @@ TEST(LifeCycle, ASecondZoneLocationKeepsOneOfEachUserTable) {
     ASSERT_EQ(LocateTarvoZones(page.get(), user_zones_only_page.bits(), 0, nullptr, nullptr), RECERR::ok);
     EXPECT_EQ(page->OCRZoneCount(), 1);
   }
-  for (const RECERR refusal : {GetMargins(page.get(), nullptr), GetCountSignatureArea(page.get(), nullptr),
-                               GetSignatureImage(page.get(), 0, nullptr, nullptr), GetPPClumps(page.get(), nullptr),
-                               GetFrames(page.get(), nullptr, nullptr)}) {
+  for (const RECERR refusal :
+       {GetMargins(page.get(), nullptr), GetCountSignatureArea(page.get(), nullptr),
+        GetSignatureImage(page.get(), 0, nullptr, nullptr), GetPPClumps(page.get(), nullptr),
+        GetFrames(page.get(), nullptr, nullptr), GetMrcLayersNew(page.get(), 0, nullptr, nullptr),
+        GetMrcMemLayers(page.get(), nullptr)}) {
     EXPECT_EQ(refusal, RECERR::bad_parameter);
   }
   EXPECT_EQ(CreateHorLineRects(page.get(), nullptr), 0);

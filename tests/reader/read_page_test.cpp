@@ -25,6 +25,17 @@ TEST(ReadPage, TwoThreadsEachGetTheirOwnText) {
   EXPECT_EQ(other.get(), "before the storm\n");
 }
 
+TEST(ReadPage, TheProgressFunctionCannotUpsetThePage) {
+  const Image image = image_saying(u"The boats came home");
+  Options options;
+  options.progress = [&](Stage, int) {
+    EXPECT_THROW(read_page(image), Error);
+    EXPECT_THROW(release_data(), Error);
+    return !available_languages().empty();
+  };
+  EXPECT_EQ(read_page(image, options).text, "The boats came home\n");
+}
+
 TEST(ReadPage, ACancelledPageLeavesNothingBehind) {
   const Image image = image_saying(u"The boats came home");
   Options options;

@@ -7,6 +7,7 @@
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
 #include "host/base/threshold.h"
+#include "host/services/engine_lock.h"
 
 namespace zelk {
 namespace {
@@ -57,6 +58,7 @@ RECERR TarvoFaceClass::copy_page_image() {
 RECERR TarvoFaceClass::report_progress(int percent) const {
   if (request.callback && !GlobalInfo::cancel) {
     const ProgressRecord record{ProgressKind::zone_location, start_percent + (100 - start_percent) * percent / 100};
+    const CallBackScope scope;
     if (const int answer = request.callback(&record, request.context)) return static_cast<RECERR>(answer);
   }
   // The steps stop quietly when they are cancelled; their half-built layout must not pass for a result.

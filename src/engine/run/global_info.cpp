@@ -7,6 +7,7 @@
 
 #include "host/base/threshold.h"
 #include "host/page/page.h"
+#include "host/services/engine_lock.h"
 #include "host/services/files.h"
 
 namespace zelk {
@@ -48,6 +49,7 @@ LanguageScript script_of(LANGUAGES language) {
 void GlobalInfo::tarvo_progress(int percent) {
   if (!g_pCallBack) return;
   const ProgressRecord record{ProgressKind::recognition, std::min(percent, max_reported_percent)};
+  const CallBackScope scope;
   if (const int answer = g_pCallBack(&record, g_pUserData)) request_cancel(static_cast<RECERR>(answer));
 }
 

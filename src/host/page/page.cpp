@@ -7,6 +7,8 @@
 #include <unordered_set>
 #include <utility>
 
+#include "host/page/far_coordinates.h"
+
 namespace zelk {
 namespace {
 
@@ -59,6 +61,20 @@ bool erase_one_or_all(std::vector<Record>& records, int index) {
   if (index != -1) return erase_at(records, index);
   records.clear();
   return true;
+}
+
+CZone drawn_in(CZone zone) {
+  // Apart from the zone, or its cells would be moved when the zone's corner is.
+  const std::optional<CTable> table = std::exchange(zone.table, std::nullopt);
+  std::vector<tagRECT> rects(zone.rects().begin(), zone.rects().end());
+  for (tagRECT& rect : rects) rect = zelk::drawn_in(rect);
+  if (!std::ranges::equal(rects, zone.rects())) zone.SetRects(rects);
+  if (table) {
+    std::vector<CELL_INFO> cells;
+    for (const CELL_INFO& cell : table->cells()) cells.push_back(zelk::drawn_in(cell));
+    zone.table = CTable(std::move(cells));
+  }
+  return zone;
 }
 
 tagPOINT mapped(const TransformMatrix& m, tagPOINT point) {
@@ -152,8 +168,8 @@ tagPOINT CPage::TransPre2Or(tagPOINT point) const { return mapped(properties_.to
 tagRECT CPage::TransPre2Or(const tagRECT& rect) const { return mapped(properties_.to_original, rect); }
 tagRECT CPage::TransOr2Ocr(const tagRECT& rect) const { return mapped(inverse(properties_.to_original), rect); }
 
-bool CPage::InsertUserZone(int index, CZone zone) { return insert_at(user_zones_, index, std::move(zone)); }
-bool CPage::InsertOCRZone(int index, CZone zone) { return insert_at(ocr_zones_, index, std::move(zone)); }
+bool CPage::InsertUserZone(int index, CZone zone) { return insert_at(user_zones_, index, drawn_in(std::move(zone))); }
+bool CPage::InsertOCRZone(int index, CZone zone) { return insert_at(ocr_zones_, index, drawn_in(std::move(zone))); }
 bool CPage::DeleteOCRZone(int index) { return erase_at(ocr_zones_, index); }
 
 bool CPage::SetOCRZoneLayout(int index, std::span<const tagRECT> rects) {
@@ -183,11 +199,11 @@ int CPage::GetOCRZoneParentFrameIndex(int index) const {
   return parent;
 }
 
-bool CPage::InsertLine(int index, RLINE line) { return insert_at(lines_, index, line); }
+bool CPage::InsertLine(int index, RLINE line) { return insert_at(lines_, index, drawn_in(line)); }
 bool CPage::DeleteLine(int index) { return erase_one_or_all(lines_, index); }
 void CPage::AttachLines(CPage& source) { lines_ = std::exchange(source.lines_, {}); }
 
-bool CPage::InsertFrame(int index, CELL_INFO frame) { return insert_at(frames_, index, frame); }
+bool CPage::InsertFrame(int index, CELL_INFO frame) { return insert_at(frames_, index, drawn_in(frame)); }
 bool CPage::DeleteFrame(int index) { return erase_one_or_all(frames_, index); }
 
 void CPage::keep_lines_and_frames_as_originals() {

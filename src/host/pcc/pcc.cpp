@@ -129,6 +129,7 @@ int _pcc_error_code() { return library.failure.code; }
 const char* _pcc_error_text() { return library.failure.text.c_str(); }
 RECERR _pcc_error_family() { return library.failure.family; }
 void _pcc_end() { library.model.reset(); }
+bool pcc_has_model() { return library.model.has_value(); }
 
 void _pcc_set_langs(const LANGUAGES* languages, int count) {
   LanguageSet wanted;

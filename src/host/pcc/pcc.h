@@ -35,6 +35,7 @@ int _pcc_error_code();
 const char* _pcc_error_text();
 RECERR _pcc_error_family();
 void _pcc_end();
+bool pcc_has_model();
 
 // Only characters of these languages are answered; a foreign accented letter is read as its base letter.
 void _pcc_set_langs(const LANGUAGES* languages, int count);

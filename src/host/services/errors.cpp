@@ -23,6 +23,7 @@ constexpr Description descriptions[] = {
     {RECERR::general_failure, "internal failure"},
     {RECERR::bad_parameter, "bad parameter"},
     {RECERR::not_supported, "not supported"},
+    {RECERR::busy, "busy with a page"},
     {RECERR::cancelled, "cancelled"},
     {RECERR::stopped_by_callback, "stopped by the progress callback"},
     {RECERR::language_data_unusable, "language data unusable"},

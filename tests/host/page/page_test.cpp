@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <climits>
 #include <random>
 
 #include "host/page/shape.h"
@@ -136,6 +137,21 @@ TEST(Page, LeavesNoPointerToWhatIsGone) {
     EXPECT_EQ(page.OCRZone(0).region, nullptr);
   }
   EXPECT_EQ(image->GetParentPage(), nullptr);
+}
+
+TEST(Page, DrawsInWhatLiesFarBeyondIt) {
+  constexpr tagRECT endless{INT_MIN, INT_MIN, INT_MAX, INT_MAX};
+  CPage page;
+  CZone table(ZONETYPE::table, endless);
+  table.table = CTable({{.rect = endless}});
+  page.InsertUserZone(-1, table);
+  page.InsertLine(-1, {.x1 = INT_MIN, .x2 = INT_MAX, .width = INT_MAX});
+  page.InsertFrame(-1, {.rect = endless});
+  const CZone& zone = page.UserZone(0);
+  for (const int size : {zone.bounds().width(), zone.rects()[0].height(), zone.table->cells()[0].rect.width(),
+                         page.Line(0).x2 - page.Line(0).x1, page.Frame(0).rect.height()}) {
+    EXPECT_GT(size, max_image_side);
+  }
 }
 
 TEST(Page, MapsRectanglesToTheScanAndBack) {

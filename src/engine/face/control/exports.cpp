@@ -11,10 +11,10 @@
 #include "engine/postprocess/zones/lines_inside_text.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/dictionary_manager.h"
-#include "engine/run/engine_lock.h"
 #include "engine/run/global_info.h"
 #include "engine/style/pass/glyph_templates.h"
 #include "engine/style/pass/style_pass.h"
+#include "host/services/engine_lock.h"
 #include "host/services/log.h"
 #include "host/services/threads.h"
 
@@ -23,7 +23,8 @@ namespace {
 
 template <class Step>
 RECERR run_on_page(RECPAGESTRUCT* page, Step step) {
-  const auto lock = lock_engine();
+  const EngineLock lock = lock_engine();
+  if (!lock) return kRecSetError(RECERR::busy);
   return CPage::CheckHandle(page) ? catch_exceptions(step) : RECERR::invalid_page_handle;
 }
 
@@ -34,7 +35,8 @@ RECERR InitRecognition() { return RECERR::ok; }
 RECERR QuitTarvo() { return RECERR::ok; }
 
 RECERR ShutdownRecognition() {
-  const auto lock = lock_engine();
+  const EngineLock lock = lock_engine();
+  if (!lock) return kRecSetError(RECERR::busy);
   const RECERR result = catch_exceptions([] {
     log_message(LogLevel::trace, "class_mgr.shutdown...\n");
     font_mgr.shutdown();
@@ -64,7 +66,8 @@ RECERR LocateTarvoZones(RECPAGESTRUCT* page, unsigned descriptor, unsigned parse
 RECERR TarvoRecognize(RECPAGESTRUCT* page, ProgressCallback callback, void* context, CLetterCont* zpx_letters,
                       CLetterCont* letters, int trade_off) {
   if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
-  const auto lock = lock_engine();
+  const EngineLock lock = lock_engine();
+  if (!lock) return kRecSetError(RECERR::busy);
   log_message(LogLevel::trace, ">__TarvoRecognize(hPage=%p, tradeoff=%i);", static_cast<void*>(page), trade_off);
   const RECERR result =
       catch_exceptions([&] { return recognize_page(*page, callback, context, zpx_letters, letters); });
@@ -81,7 +84,8 @@ RECERR TarvoPostProcess(int /*session*/, RECPAGESTRUCT* page, bool text_only, bo
 }
 
 RECERR TarvoPCON1(int /*session*/, RECPAGESTRUCT* page) {
-  const auto lock = lock_engine();
+  const EngineLock lock = lock_engine();
+  if (!lock) return kRecSetError(RECERR::busy);
   const TraceScope trace("pcon");
   return style::pcon1(page);
 }
@@ -118,7 +122,8 @@ RECERR SegmentText(RECPAGESTRUCT* page) {
 
 // Pages and images have no locks to release.
 RECERR FreeTarvoData(RECPAGESTRUCT* page, bool /*unlock*/) {
-  const auto lock = lock_engine();
+  const EngineLock lock = lock_engine();
+  if (!lock) return kRecSetError(RECERR::busy);
   if (CPage::CheckHandle(page)) free_tarvo_data(*page);
   return RECERR::ok;
 }

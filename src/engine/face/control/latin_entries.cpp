@@ -2,8 +2,8 @@
 
 #include "engine/face/zelk.h"
 #include "engine/postprocess/latin_areas/second_recognition.h"
-#include "engine/run/engine_lock.h"
 #include "host/page/recognition.h"
+#include "host/services/engine_lock.h"
 #include "host/services/settings.h"
 #include "host/services/threads.h"
 
@@ -30,7 +30,8 @@ RECERR read_page_for_host(CPage& page) {
 RECERR GetLatinAreas(RECPAGESTRUCT* page, CLetterCont* letters) {
   if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
   if (!letters) return RECERR::bad_parameter;
-  const auto lock = lock_engine();
+  const EngineLock lock = lock_engine();
+  if (!lock) return kRecSetError(RECERR::busy);
   return catch_exceptions([&] { return get_latin_areas(*page, *letters); });
 }
 

@@ -3,6 +3,7 @@
 #include "engine/face/page_engine.h"
 #include "engine/face/zelk.h"
 #include "engine/geometry/region/region.h"
+#include "host/services/engine_lock.h"
 #include "host/services/threads.h"
 
 namespace zelk {
@@ -68,6 +69,7 @@ RECERR GetMargins(RECPAGESTRUCT* page, tagRECT* margins) {
 RECERR GetFrames(RECPAGESTRUCT* page, FrameCallback callback, void* context) {
   if (!callback) return kRecSetError(RECERR::bad_parameter);
   return ask_face(page, [&](const TarvoFaceClass& face) {
+    const CallBackScope scope;
     report_frames(face.regions->tree, callback, context);
     return RECERR::ok;
   });

@@ -9,9 +9,10 @@
 #include "engine/layout/decomp/line_removal_service.h"
 #include "engine/layout/outlines/generated_characters.h"
 #include "engine/postprocess/zones/zone_colours.h"
-#include "engine/run/engine_lock.h"
 #include "engine/run/global_info.h"
 #include "host/image/pixels.h"
+#include "host/page/far_coordinates.h"
+#include "host/services/engine_lock.h"
 #include "host/services/settings.h"
 #include "host/services/threads.h"
 
@@ -29,7 +30,8 @@ RECERR check_area(const CImage* image, const tagRECT* area) {
 // Runs `service` unless image or area are unfit.
 template <class Service>
 RECERR serve(const CImage* image, const tagRECT* area, Service service) {
-  const auto lock = lock_engine();
+  const EngineLock lock = lock_engine();
+  if (!lock) return kRecSetError(RECERR::busy);
   if (const RECERR result = check_area(image, area); result != RECERR::ok) return kRecSetError(result);
   GlobalInfo::cancel = false;
   return catch_exceptions([&] {
@@ -58,7 +60,8 @@ POLY_BASE_LIST make_block_tree(const PIXELS& image) {
 
 RULE_LINE_LIST rule_lines_within(const tagRECT& area, std::span<const RLINE> lines) {
   RULE_LINE_LIST list;
-  for (const RLINE& line : lines) {
+  for (const RLINE& given : lines) {
+    const RLINE line = drawn_in(given);
     list.emplace_back(line.horizontal() ? POLY_SHAPE::horizontal_line : POLY_SHAPE::vertical_line,
                       F4COORD(line.x1 - area.left, line.y1 - area.top),
                       F4COORD(line.x2 - area.left, line.y2 - area.top), static_cast<float>(line.width));
@@ -103,7 +106,7 @@ std::vector<RLINE> remove_lines_in_area(CImage& image, const tagRECT& area, Line
   PIXELS copy = copy_of_area(image, area);
   POLY_BASE_LIST tree = make_block_tree(copy);
   RULE_LINE_LIST known_lines = rule_lines_within(area, known);
-  run_line_removal(copy, tree, mode, min_length, known.empty() ? nullptr : &known_lines);
+  run_line_removal(copy, tree, mode, drawn_in(min_length), known.empty() ? nullptr : &known_lines);
 
   std::vector<RLINE> lines = rule_lines_to_rlines(tree, copy, area);
   const bool detect_only = mode.has(LineRemovalFlag::detect_only) || sts_imgLineRemovalDetectOnly;

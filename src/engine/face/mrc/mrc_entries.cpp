@@ -7,8 +7,8 @@
 #include "engine/face/mrc/layer_pipeline.h"
 #include "engine/face/mrc/memory_layers.h"
 #include "engine/face/zelk.h"
-#include "engine/run/engine_lock.h"
 #include "engine/run/global_info.h"
+#include "host/services/engine_lock.h"
 #include "host/services/mrc_settings.h"
 #include "host/services/threads.h"
 
@@ -82,9 +82,11 @@ RECERR get_mrc_layers_new(CPage& page, MrcRequests requests, const tagRECT* area
 }  // namespace
 
 RECERR GetMrcLayersNew(RECPAGESTRUCT* page, unsigned flags, const tagRECT* area, MrcLayerList** layers) {
+  if (!layers) return kRecSetError(RECERR::bad_parameter);
   *layers = nullptr;
   if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
-  const auto lock = lock_engine();
+  const EngineLock lock = lock_engine();
+  if (!lock) return kRecSetError(RECERR::busy);
   return catch_exceptions([&] { return get_mrc_layers_new(*page, MrcRequests::from_bits(flags), area, *layers); });
 }
 
@@ -100,6 +102,7 @@ RECERR DeleteMrcLayers(MrcLayerList* layers) {
 }
 
 RECERR GetMrcMemLayers(RECPAGESTRUCT* page, MrcMemLayerList** layers) {
+  if (!layers) return kRecSetError(RECERR::bad_parameter);
   *layers = nullptr;
   if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
   return catch_exceptions([&] {
@@ -110,6 +113,7 @@ RECERR GetMrcMemLayers(RECPAGESTRUCT* page, MrcMemLayerList** layers) {
 
 RECERR LoadMrcMemLayers(const MrcMemLayerList* layers, RECPAGESTRUCT** page) {
   if (!layers || layers->count < 1) return RECERR::ok;
+  if (!page) return kRecSetError(RECERR::bad_parameter);
   std::unique_ptr<CPage> made;
   const RECERR result = catch_exceptions([&] { return load_mrc_mem_layers(*layers, made); });
   *page = made.release();
@@ -130,6 +134,7 @@ RECERR DeleteMrcInfo(EngineData* state) {
 }
 
 RECERR ConsolidateBG(RECPAGESTRUCT*, int mode, const CImage* picture, unsigned merge_limit, CImage** result) {
+  if (!result) return kRecSetError(RECERR::bad_parameter);
   *result = nullptr;
   if (!picture || picture->empty()) return RECERR::no_image;
   if (picture->bits_per_pixel() == 1) return RECERR::image_is_bilevel;

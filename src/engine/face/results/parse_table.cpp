@@ -1,8 +1,8 @@
 // The exported entry for a host that knows where a table is.
 #include "engine/face/zelk.h"
-#include "engine/run/engine_lock.h"
 #include "host/page/page_lines.h"
 #include "host/page/tables/table_finder.h"
+#include "host/services/engine_lock.h"
 #include "host/services/threads.h"
 
 namespace zelk {
@@ -30,7 +30,8 @@ RECERR parse_first_user_zone(CPage& page) {
 }  // namespace
 
 RECERR ParseTable(RECPAGESTRUCT* page) {
-  const auto lock = lock_engine();
+  const EngineLock lock = lock_engine();
+  if (!lock) return kRecSetError(RECERR::busy);
   if (!CPage::CheckHandle(page)) return RECERR::invalid_page_handle;
   return catch_exceptions([&] { return parse_first_user_zone(*page); });
 }

@@ -28,6 +28,7 @@
 #include "engine/model/word/word_debug.h"
 #include "engine/run/global_info.h"
 #include "host/image/pixels.h"
+#include "host/services/engine_lock.h"
 
 namespace zelk {
 namespace {
@@ -35,6 +36,7 @@ namespace {
 constexpr int map_stage_views = 0x3E;  // what a debugger shows while the maps are made
 
 void report_clumps_to_callback(const CLUMP_LIST& clumps, const DecompRequest& request) {
+  const CallBackScope scope;
   for (const CLUMP& clump : clumps) {
     tagRECT box = to_rect(clump.box);
     if (request.callback(&box, 0, 0, clump.flag(CLUMP_FLAGS::vertical_text), request.callback_context) == 0) return;

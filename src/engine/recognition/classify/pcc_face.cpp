@@ -87,7 +87,6 @@ CLASSIFIER_NAME pcc_init(const ClassifierSetup& setup) {
 void pcc_debug(int) {}
 
 void pcc_end_recog() {
-  if (!initialised) return;
   initialised = false;
   _pcc_page_end();
   _pcc_end();

@@ -8,6 +8,7 @@
 #include "host/image/text_measures.h"
 #include "host/pcc/codes.h"
 #include "host/pcc/pcc.h"
+#include "host/services/engine_lock.h"
 
 namespace zelk {
 namespace {
@@ -74,7 +75,9 @@ std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<
   constexpr int clear_difference = 25;
   constexpr int least_odds = 3;
   const std::vector<tagRECT> letters = sample_of_letters(marks, sideways);
-  if (letters.size() < least_letters || _pcc_init() != 0) return std::nullopt;
+  if (letters.size() < least_letters) return std::nullopt;
+  const EngineLock lock = lock_engine();
+  if (!lock || (!pcc_has_model() && _pcc_init() != 0)) return std::nullopt;
   _pcc_set_langs(languages.list().data(), languages.size());
 
   // An "o" or "н" is as good either way, and an "n" becomes a "u".
