@@ -55,6 +55,14 @@ class CLetterCont {
   void AddFGColour(LETTER& letter, Colour colour);
   void AddBGColour(LETTER& letter, Colour colour);
   Colours colours(const LETTER& letter) const { return colours_[letter.colour_entry]; }
+  // Calls `change(Colour&)` for every colour that a letter may have.
+  template <class Change>
+  void ChangeColours(Change change) {
+    for (Colours& colours : colours_) {
+      change(colours.text);
+      change(colours.background);
+    }
+  }
 
   // Writes the letters as UTF-8 text, for debugging. False when the file cannot be written.
   bool WriteText(const std::string& path) const;

@@ -26,7 +26,11 @@ enum class IMAGEINDEX : std::uint8_t {
   recognition = 4,   // 1 is ink; recognition and post-processing read it
 };
 
-enum class PageFlag : std::uint8_t { enlarged = 3, white_balanced = 6, being_parsed = 9 };
+enum class PageFlag : std::uint8_t {
+  enlarged = 3,
+  own_colours = 6,  // its picture shows paper and ink as the scanner or camera saw them
+  being_parsed = 9
+};
 enum class MOREFLAGS : std::uint8_t { plain_parse = 1 };  // ignore structure tags, detect no filling method
 enum class TAGGED_PDF_INFO : std::uint8_t { unknown = 0, not_projected = 1, projected = 2 };
 

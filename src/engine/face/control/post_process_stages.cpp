@@ -20,6 +20,7 @@
 #include "host/page/forms/form_services.h"
 #include "host/page/tables/nongridded_tables.h"
 #include "host/page/tables/table_finder.h"
+#include "host/page/white_balance.h"
 #include "host/page/zone_file.h"
 #include "host/services/files.h"
 #include "host/services/log.h"
@@ -130,7 +131,7 @@ class Stages {
     trace("SimplifyZones");
     if (!modes_.keep_zone_overlaps) separate_overlapping_zones(page_);
     relay_page_lines(page_);
-    if (page_.GetPageFlag(PageFlag::white_balanced) && sts_imgAWBPostProcEnabled) ImgPageAWBPostProcess(page_);
+    if (page_.GetPageFlag(PageFlag::own_colours) && sts_imgAWBPostProcEnabled) ImgPageAWBPostProcess(page_);
     save_zones(save_postprocbinzone);
     debug_show_page("Zones, frames, rule-lines", page_);
     trace("AdjustZones");

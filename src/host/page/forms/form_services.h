@@ -1,4 +1,4 @@
-// The host's share of finishing a page, where that means forms and photographs.
+// The host's share of finishing the forms of a page.
 #pragma once
 
 namespace zelk {
@@ -8,12 +8,11 @@ class CPage;
 // Puts a ballot box into the text for each square that is to be ticked, in place of what was read there.
 void ImgFormPostProcessCheckboxInfo(CPage& page);
 
-// This host reads a form as one block of text, whose letters are in order, and leaves colours as they are. So none of
-// these changes the page.
+// This host reads a form as one block of text, whose letters are in order and whose frames agree. So none of these
+// changes the page.
 inline void ImgFormSortFormZoneLetters(CPage&) {}
 inline void ImgFormSynchFormZoneLettersBeginEnd(CPage&) {}
 inline void ImgFormVoteBackgroundColorsWithFrames(CPage&) {}
 inline void ImgFormAdjustConflictingFrames(CPage&) {}
-inline void ImgPageAWBPostProcess(CPage&) {}
 
 }  // namespace zelk
