@@ -27,7 +27,9 @@ set_target_properties(zelk_command PROPERTIES INSTALL_RPATH ${own_folder}/${libr
 
 install(TARGETS zelk_command)
 install(TARGETS zelk_reader EXPORT zelk INCLUDES DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
-install(TARGETS zelk zelk_host EXPORT zelk INCLUDES DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/zelk)
+# A caller writes <zelk/engine/face/zelk.h>, and the headers themselves "engine/...".
+install(TARGETS zelk zelk_host EXPORT zelk
+  INCLUDES DESTINATION ${CMAKE_INSTALL_INCLUDEDIR} ${CMAKE_INSTALL_INCLUDEDIR}/zelk)
 if(TARGET zelk_pdf)
   set_target_properties(zelk_pdf PROPERTIES INSTALL_RPATH ${own_folder})
   install(TARGETS zelk_pdf LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR} COMPONENT gpl)

@@ -1,8 +1,8 @@
 // Compiled against an installation: the engine's polygon utilities and its two replaceable steps can be reached.
-#include "engine/face/locate/blocking_driver.h"
-#include "engine/face/zelk.h"
-#include "engine/geometry/outline/vertex_polygon.h"
-#include "engine/layout/decomp/entry.h"
+#include <zelk/engine/face/locate/blocking_driver.h>
+#include <zelk/engine/face/zelk.h>
+#include <zelk/engine/geometry/outline/vertex_polygon.h>
+#include <zelk/engine/layout/decomp/entry.h>
 
 int main() {
   zelk::POLY_VECT square;
