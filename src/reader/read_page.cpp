@@ -1,8 +1,10 @@
 // Takes one page through the engine: it is loaded and prepared, its zones are located, their text is read,
 // settled and mended, and the results are carried back into the pixels of the input. Any step that fails ends the page.
+#include <algorithm>
 #include <atomic>
 #include <exception>
 #include <new>
+#include <utility>
 
 #include "engine/face/zelk.h"
 #include "host/page/pdf_info.h"
@@ -25,10 +27,34 @@
 namespace zelk::reader {
 namespace {
 
-constexpr int session = 0;
-
 // Each of the engine's steps clears its own cancel flag as it starts, so a cancel between two steps is kept here.
 std::atomic<bool> cancel_asked = false;
+
+// The engine counts the reading twice, to 50 while it cuts touching letters and then from 0 for all the rest, and the
+// zones of some PDF pages are located twice. A caller's progress never runs back.
+class SteadyProgress {
+ public:
+  int after(const ProgressRecord& record) {
+    if (std::exchange(kind_, record.kind) != record.kind) shown_ = 0;
+    const int percent = record.kind == ProgressKind::recognition ? share_read(record.percent) : record.percent;
+    return shown_ = std::max(shown_, percent);
+  }
+
+ private:
+  int share_read(int percent) {
+    constexpr int end_of_cutting = 50;
+    constexpr int share_of_cutting = 20;
+    cutting_is_done_ |= percent < last_;
+    last_ = percent;
+    return cutting_is_done_ ? share_of_cutting + percent * (100 - share_of_cutting) / 100
+                            : percent * share_of_cutting / end_of_cutting;
+  }
+
+  ProgressKind kind_ = ProgressKind::zone_location;
+  int shown_ = 0;
+  int last_ = 1;  // so that a 0 at the start means that nothing had to be cut
+  bool cutting_is_done_ = false;
+};
 
 class Steps {
  public:
@@ -47,11 +73,11 @@ class Steps {
   void read_text() {
     require(TarvoRecognize(&page_, on_progress, this, /*zpx_letters=*/nullptr, &page_.GetLetters(), /*trade_off=*/0));
     take_underlines_from_text_layer(page_);
-    require(TarvoPostProcess(session, &page_, /*text_only=*/false, /*colour_only=*/false, /*no_bullets=*/false,
+    require(TarvoPostProcess(/*session=*/0, &page_, /*text_only=*/false, /*colour_only=*/false, /*no_bullets=*/false,
                              /*zone_coordinate_mode=*/0));
   }
 
-  void measure_styles() { require(TarvoPCON1(session, &page_)); }
+  void measure_styles() { require(TarvoPCON1(/*session=*/0, &page_)); }
 
   std::vector<LayerFile> layer_files() {
     std::vector<LayerFile> files;
@@ -78,8 +104,9 @@ class Steps {
   static int on_progress(const ProgressRecord* progress, void* context) {
     Steps& steps = *static_cast<Steps*>(context);
     const Stage stage = progress->kind == ProgressKind::zone_location ? Stage::layout : Stage::reading;
+    const int percent = steps.progress_.after(*progress);
     try {
-      if (steps.options_.progress && !steps.options_.progress(stage, progress->percent)) cancel_asked = true;
+      if (steps.options_.progress && !steps.options_.progress(stage, percent)) cancel_asked = true;
     } catch (...) {
       steps.callers_exception_ = std::current_exception();
       cancel_asked = true;
@@ -96,6 +123,7 @@ class Steps {
 
   CPage& page_;
   const Options& options_;
+  SteadyProgress progress_;
   std::exception_ptr callers_exception_;
 };
 
@@ -118,12 +146,12 @@ void mend(CPage& page) {
   if (const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel)) lower_specked_letters(page.GetText(), *bilevel);
 }
 
-// These are few words, and a letter that stands alone is no speck.
-void read_pieces(CPage& pieces) {
+// Sideways text that has been turned upright. It is few words, and a letter that stands alone is no speck.
+void read_turned_text(CPage& turned) {
   const SettingsScope scope{{sts_bSureText, true}};
-  const RECERR result = kRecRecognizeU8(pieces);
+  const RECERR result = kRecRecognizeU8(turned);
   if (result == RECERR::cancelled) throw Cancelled(describe(result));
-  if (result == RECERR::ok) mend(pieces);
+  if (result == RECERR::ok) mend(turned);
 }
 
 }  // namespace
@@ -157,7 +185,7 @@ Page read_page(const Image& image, const Options& options, int index) {
     const std::vector<std::size_t> small_capitals = capitals_for_small_letters(page.GetText());
     if (options.styles) steps.measure_styles();
     put_in_lower_case(page.GetText(), small_capitals);
-    read_sideways_text(page, read_pieces);
+    read_sideways_text(page, read_turned_text);
   }
 
   Page result = results_of(page, loaded.input_dpi);

@@ -46,7 +46,14 @@ TEST(ReadPage, ACancelledPageLeavesNothingBehind) {
   options.progress = [](Stage, int) -> bool { throw std::logic_error("the caller's own"); };
   EXPECT_THROW(read_page(image, options), std::logic_error);
   release_data();
-  EXPECT_EQ(read_page(image).text, "The boats came home\n");
+  std::vector<int> reading;
+  options.progress = [&](Stage stage, int percent) {
+    if (stage == Stage::reading) reading.push_back(percent);
+    return true;
+  };
+  EXPECT_EQ(read_page(image, options).text, "The boats came home\n");
+  EXPECT_TRUE(std::ranges::is_sorted(reading));
+  EXPECT_GE(reading.back(), 99);
 }
 
 TEST(ReadPage, DropsSpecksButKeepsALoneLetter) {

@@ -52,12 +52,14 @@ RECERR CancelProcess();
 RECERR LocateTarvoZones(RECPAGESTRUCT* page, unsigned descriptor, unsigned parse_flags, ProgressCallback callback,
                         void* context);
 // Appends the text of the located zones to `letters`, normally the page's own container. `zpx_letters` is another
-// reading of the page, or null. Of a page whose zones were not located only the user zones are read. After a
-// cancelled step, or a second time, it first locates the zones anew as they were last asked for.
+// reading of the page, or null, and `trade_off` only goes into the log. Of a page whose zones were not located only the
+// user zones are read. After a cancelled step, or a second time, it first locates the zones anew as they were last
+// asked for.
 RECERR TarvoRecognize(RECPAGESTRUCT* page, ProgressCallback callback, void* context, CLetterCont* zpx_letters,
                       CLetterCont* letters, int trade_off);
 // Settles the final zones, tables, frames, lines and letter order, and releases the page's engine data. With the top
-// bit of its low byte set, `zone_coordinate_mode` lets zones overlap.
+// bit of its low byte set, `zone_coordinate_mode` lets zones overlap. This host has one session, so `session` may be
+// any number, here and below.
 RECERR TarvoPostProcess(int session, RECPAGESTRUCT* page, bool text_only, bool colour_only, bool no_bullets,
                         int zone_coordinate_mode);
 // Measures which letters are bold, italic and so on.

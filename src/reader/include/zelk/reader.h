@@ -82,8 +82,8 @@ struct Options {
   bool layers = false;                        // also part the page into its layers
   bool styles = false;                        // also find each letter's face: serif or sans serif
   bool colour = false;                        // also find the colours of letters, zones and cells
-  // Called now and then on the reading thread. Answering false cancels the page. It can neither read another page nor
-  // change the settings or the data: those throw Error meanwhile.
+  // Called now and then on the reading thread, with a `percent` that only grows within a stage. Answering false cancels
+  // the page. It can neither read another page nor change the settings or the data: those throw Error meanwhile.
   std::function<bool(Stage stage, int percent)> progress;
 };
 
