@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <iterator>
 #include <limits>
 #include <tuple>
 
@@ -106,6 +107,18 @@ void CLetterCont::insertAltern(LETTER& letter, std::u16string_view reading) {
 std::span<const std::u16string> CLetterCont::alternatives(const LETTER& letter) const {
   if (letter.first_alternative + letter.alternative_count > alternatives_.size()) return {};
   return std::span(alternatives_).subspan(letter.first_alternative, letter.alternative_count);
+}
+
+bool CLetterCont::has_alternative(const LETTER& letter, char16_t code) const {
+  return std::ranges::count(alternatives(letter), std::u16string{code}) > 0;
+}
+
+void CLetterCont::read_as(char16_t code, LETTER& letter) {
+  std::vector<std::u16string> others{{letter.code}};
+  std::ranges::remove_copy(alternatives(letter), std::back_inserter(others), std::u16string{code});
+  letter.code = code;
+  letter.alternative_count = 0;
+  for (const std::u16string& other : others) insertAltern(letter, other);
 }
 
 void CLetterCont::AddFGColour(LETTER& letter, Colour colour) {

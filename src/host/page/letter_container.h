@@ -46,6 +46,9 @@ class CLetterCont {
   // Adds a further reading after those the letter has.
   void insertAltern(LETTER& letter, std::u16string_view reading);
   std::span<const std::u16string> alternatives(const LETTER& letter) const;
+  bool has_alternative(const LETTER& letter, char16_t code) const;
+  // Corrects the letter. What it was read as becomes its first alternative.
+  void read_as(char16_t code, LETTER& letter);
 
   struct Colours {
     Colour text = no_colour;

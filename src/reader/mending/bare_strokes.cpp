@@ -1,7 +1,6 @@
 #include "reader/mending/bare_strokes.h"
 
 #include <algorithm>
-#include <iterator>
 #include <string>
 
 #include "host/language/character_classes.h"
@@ -47,10 +46,6 @@ bool is_name(std::u16string_view word) {
   return word.size() >= least_letters_of_name && is_among(word[1], never_after_initial_l);
 }
 
-bool may_be(char16_t code, const LETTER& stroke, const CLetterCont& container) {
-  return std::ranges::count(container.alternatives(stroke), std::u16string{code}) > 0;
-}
-
 // At the head of a zone or cell, and after a full stop, a code or a word with a capital. Elsewhere a small letter is
 // likelier, whose dot was lost in the scan.
 bool may_begin_with_capital(std::span<const LETTER> letters, std::size_t index) {
@@ -75,21 +70,14 @@ void settle_dotless_i(std::span<LETTER> letters, std::size_t index, CLetterCont&
   if (stroke.error_estimate() < least_error_without_dot) return;
   const char16_t before = index == 0 ? u' ' : letters[index - 1].code;
   if (is_among(before, before_word)) {
-    if (may_be(u'I', stroke, container) && may_begin_with_capital(letters, index)) read_as(u'I', stroke, container);
-  } else if (may_be(u'l', stroke, container) && is_in_email_address(letters, index)) {
-    read_as(u'l', stroke, container);
+    if (container.has_alternative(stroke, u'I') && may_begin_with_capital(letters, index))
+      container.read_as(u'I', stroke);
+  } else if (container.has_alternative(stroke, u'l') && is_in_email_address(letters, index)) {
+    container.read_as(u'l', stroke);
   }
 }
 
 }  // namespace
-
-void read_as(char16_t code, LETTER& stroke, CLetterCont& container) {
-  std::vector<std::u16string> others{{stroke.code}};
-  std::ranges::remove_copy(container.alternatives(stroke), std::back_inserter(others), std::u16string{code});
-  stroke.code = code;
-  stroke.alternative_count = 0;
-  for (const std::u16string& other : others) container.insertAltern(stroke, other);
-}
 
 void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages) {
   const std::span<LETTER> letters = container.GetText();
@@ -97,13 +85,13 @@ void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages
     LETTER& stroke = letters[index];
     if (stroke.style.has(LetterStyle::fixed_pitch)) continue;
     if (stroke.code == u'i') settle_dotless_i(letters, index, container);
-    if (stroke.code != u'l' || !may_be(u'I', stroke, container)) continue;
+    if (stroke.code != u'l' || !container.has_alternative(stroke, u'I')) continue;
     const std::u16string word = plain_word_at(letters, index);
     const char16_t before = sign_before(letters, index);
     if (word.size() < 2 || before == u'-') continue;
     if (word.size() < least_letters_within_sentence && !is_among(before, u".!?")) continue;
     if (is_listed(word, languages)) continue;
-    if (is_listed(u'i' + word.substr(1), languages) || is_name(word)) read_as(u'I', stroke, container);
+    if (is_listed(u'i' + word.substr(1), languages) || is_name(word)) container.read_as(u'I', stroke);
   }
 }
 

@@ -11,7 +11,4 @@ namespace zelk::reader {
 // first i where that has no dot, as "Inc" was read as "inc".
 void settle_initial_strokes(CLetterCont& letters, const LanguageSet& languages);
 
-// The old reading becomes an alternative.
-void read_as(char16_t code, LETTER& stroke, CLetterCont& container);
-
 }  // namespace zelk::reader

@@ -1,13 +1,11 @@
 #include "reader/mending/strokes_in_numbers.h"
 
 #include <algorithm>
-#include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
 #include "host/language/character_classes.h"
-#include "reader/mending/bare_strokes.h"
 
 namespace zelk::reader {
 namespace {
@@ -18,8 +16,9 @@ constexpr double widest_figure_cell = 0.82;
 
 constexpr std::u16string_view signs_in_numbers = u".,:;/()[]%-–";
 
+bool is_digit(const LETTER& letter) { return ChrUIsDigit(letter.code); }
 bool is_stroke(const LETTER& letter) { return letter.code == u'l' || letter.code == u'I' || letter.code == u'1'; }
-bool may_be_figure(const LETTER& letter) { return ChrUIsDigit(letter.code) || is_stroke(letter); }
+bool may_be_figure(const LETTER& letter) { return is_digit(letter) || is_stroke(letter); }
 bool is_in_number(const LETTER& letter) {
   return may_be_figure(letter) || signs_in_numbers.find(letter.code) != signs_in_numbers.npos;
 }
@@ -45,7 +44,7 @@ std::span<const LETTER> word_at(std::span<const LETTER> letters, std::size_t ind
 
 // The l of "1 lamp" is a part of its word, however near the 1 it stands.
 bool may_continue_number(std::span<const LETTER> letters, std::size_t index) {
-  return ChrUIsDigit(letters[index].code) ||
+  return is_digit(letters[index]) ||
          (is_stroke(letters[index]) && std::ranges::all_of(word_at(letters, index), is_in_number));
 }
 
@@ -60,64 +59,64 @@ bool is_space_inside_number(std::span<const LETTER> letters, std::size_t index) 
   return distance > 0 && distance <= widest_figure_cell * before.size;
 }
 
-// Takes them out, and answers the places of the strokes that stood beside them.
-std::vector<std::size_t> close_up_numbers(CLetterCont& letters) {
-  const std::span<const LETTER> read = letters.GetText();
-  std::vector<LETTER> kept;
-  kept.reserve(read.size());
-  std::vector<std::size_t> ones;
-  const auto note_last = [&] {
-    const std::size_t last = kept.size() - 1;
-    if (kept[last].code != u'1' && is_stroke(kept[last]) && (ones.empty() || ones.back() != last)) ones.push_back(last);
-  };
-  bool continues_number = false;
-  for (std::size_t index = 0; index < read.size(); ++index) {
-    if (is_space_inside_number(read, index)) {
-      kept.back().ends.clear(LetterEnd::word);
-      note_last();
-      continues_number = true;
-    } else {
-      kept.push_back(read[index]);
-      if (std::exchange(continues_number, false)) note_last();
+// Takes the spaces out. A stroke beside one of them is a figure too.
+void close_up_numbers(CLetterCont& container) {
+  const std::span<LETTER> letters = container.GetText();
+  std::vector<std::size_t> spaces;
+  for (std::size_t index = 0; index < letters.size(); ++index) {
+    if (is_space_inside_number(letters, index)) spaces.push_back(index);
+  }
+  if (spaces.empty()) return;
+
+  for (const std::size_t space : spaces) {
+    letters[space - 1].ends.clear(LetterEnd::word);
+    for (LETTER* neighbour : {&letters[space - 1], &letters[space + 1]}) {
+      if (!is_digit(*neighbour)) container.read_as(u'1', *neighbour);
     }
   }
-  letters.Attach(std::move(kept));
-  return ones;
+  std::vector<LETTER> kept;
+  kept.reserve(letters.size());
+  for (std::size_t index = 0; index < letters.size(); ++index) {
+    if (!std::ranges::binary_search(spaces, index)) kept.push_back(letters[index]);
+  }
+  container.Attach(std::move(kept));
 }
 
-// "5l" is five litres, "l1" a norm or a variable, and "41-II" a house number. So in a short word only a stroke that the
-// classifiers took for a 1 as well is one.
+// Not at the end: "20l" may be litres.
+bool is_l_for_one(std::span<const LETTER> word, std::size_t index, bool is_behind_mended) {
+  return is_behind_mended || (index + 1 < word.size() && (is_digit(word[index + 1]) || word[index + 1].code == u'l'));
+}
+
+bool is_capital_i_for_one(std::span<const LETTER> word, std::size_t index) {
+  if (index > 0 && is_digit(word[index - 1])) return true;
+  return index + 1 < word.size() && is_digit(word[index + 1]) && std::ranges::any_of(word.first(index), is_digit);
+}
+
+// "5l" is five litres, "l1" a norm or a variable, and "41-II" a house number. So in a short word an l stays, and an I
+// is a one only where the classifiers have thought of that as well.
 void read_as_number(std::span<LETTER> word, CLetterCont& letters) {
   constexpr int most_figures_of_short_word = 2;
-  const auto is_digit = [](const LETTER& letter) { return ChrUIsDigit(letter.code); };
   if (!std::ranges::all_of(word, is_in_number) || std::ranges::none_of(word, is_digit)) return;
   if (word.front().style.has(LetterStyle::fixed_pitch)) return;
   const bool is_short = std::ranges::count_if(word, may_be_figure) <= most_figures_of_short_word;
-  bool follows_figure = false;
-  bool is_behind_mended = false;
-  for (std::size_t i = 0; i < word.size(); ++i) {
-    const bool is_behind_figure = i > 0 && is_digit(word[i - 1]);
-    const bool is_before_figure = i + 1 < word.size() && is_digit(word[i + 1]);
-    const bool is_before_stroke = i + 1 < word.size() && word[i + 1].code == u'l';
-    bool is_one = false;
-    if (word[i].code == u'l') {
-      is_one = !is_short && (is_before_figure || is_before_stroke || is_behind_mended);
-    } else if (word[i].code == u'I') {
-      is_one = (is_behind_figure || (follows_figure && is_before_figure)) &&
-               (!is_short || std::ranges::count(letters.alternatives(word[i]), std::u16string(u"1")) > 0);
+  bool is_mended = false;
+  for (std::size_t index = 0; index < word.size(); ++index) {
+    LETTER& letter = word[index];
+    if (letter.code == u'l') {
+      is_mended = !is_short && is_l_for_one(word, index, /*is_behind_mended=*/is_mended);
+    } else {
+      is_mended = letter.code == u'I' && is_capital_i_for_one(word, index) &&
+                  (!is_short || letters.has_alternative(letter, u'1'));
     }
-    if (is_one) read_as(u'1', word[i], letters);
-    is_behind_mended = is_one;
-    follows_figure |= is_digit(word[i]);
+    if (is_mended) letters.read_as(u'1', letter);
   }
 }
 
 }  // namespace
 
 void read_strokes_in_numbers(CLetterCont& container) {
-  const std::vector<std::size_t> ones = close_up_numbers(container);
+  close_up_numbers(container);
   const std::span<LETTER> letters = container.GetText();
-  for (const std::size_t place : ones) read_as(u'1', letters[place], container);
   for (std::size_t start = 0, end = 0; end < letters.size(); ++end) {
     if (letters[end].is_space()) {
       start = end + 1;

@@ -121,22 +121,13 @@ char16_t lookalike_digit(const Phrase& phrase, const CLetterCont& letters) {
   if (count_characters(phrase) != 1) return 0;
   const LETTER& letter = phrase.letters.front();
   const char16_t digit = digit_shaped_like(letter.code);
-  return std::ranges::count(letters.alternatives(letter), std::u16string{digit}) > 0 ? digit : 0;
+  return letters.has_alternative(letter, digit) ? digit : 0;
 }
 
 bool is_number(const Phrase& phrase) {
   const auto digits = std::ranges::count_if(
       phrase.letters, [](const LETTER& letter) { return letter.code >= u'0' && letter.code <= u'9'; });
   return 2 * digits >= count_characters(phrase);
-}
-
-// The old reading becomes the first alternative.
-void read_as(char16_t code, LETTER& letter, CLetterCont& letters) {
-  std::vector<std::u16string> others{{letter.code}};
-  std::ranges::remove_copy(letters.alternatives(letter), std::back_inserter(others), std::u16string{code});
-  letter.code = code;
-  letter.alternative_count = 0;
-  for (const std::u16string& other : others) letters.insertAltern(letter, other);
 }
 
 // The engine reads along rows, and a character alone in its cell has no word to go by. Its column tells.
@@ -150,7 +141,7 @@ void settle_lone_digits(std::vector<Phrase>& phrases, const CTable& table, CLett
   }
   for (Phrase& phrase : phrases) {
     const char16_t digit = lookalike_digit(phrase, letters);
-    if (digit && balance(phrase) > 0) read_as(digit, phrase.letters.front(), letters);
+    if (digit && balance(phrase) > 0) letters.read_as(digit, phrase.letters.front());
   }
 }
 
