@@ -89,7 +89,7 @@ std::vector<SettingsScope::Override> draw_settings(Input& choices) {
                                              {sts_DecompFindCheckboxes, 1},
                                              {sts_DecompRecognizeStrikethroughText, 1},
                                              {sts_LegalPleading, 1},
-                                             {sts_DetectSingleLanguage, 1},
+                                             {sts_DecompTableNGSplitters, 0},
                                              {sts_bSureText, 1},
                                              {sts_quoteInTarvo, 1},
                                              {sts_RetainColor, 1},

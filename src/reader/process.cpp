@@ -15,7 +15,8 @@ namespace zelk::reader {
 namespace {
 
 void start_engine() {
-  sts_quoteInTarvo = true;  // tells opening from closing quotes
+  sts_quoteInTarvo = true;
+  sts_DecompFindRotatedText = true;
   if (set_value("runSetSmallcaps", "1") != SetResult::done) throw Error("the engine cannot mark small capitals");
   InitTarvo();
   InitRecognition();
@@ -103,7 +104,9 @@ void set(const std::string& key, const std::string& value) {
 std::vector<Setting> settings() {
   const auto turn = take_turn();
   std::map<std::string, const THRESHOLD*> by_key;  // a tunable that is private to its file may have a namesake
-  for (const THRESHOLD* tunable : THRESHOLD::all()) by_key.emplace(tunable->name(), tunable);
+  for (const THRESHOLD* tunable : THRESHOLD::all()) {
+    if (tunable->is_setting()) by_key.emplace(tunable->name(), tunable);
+  }
   std::vector<Setting> list;
   for (const auto& [key, tunable] : by_key) list.push_back({key, tunable->text(), tunable->range_text()});
   return list;

@@ -60,6 +60,8 @@ class THRESHOLD {
   virtual bool set_from_text(std::string_view text) = 0;
   // Back to the default.
   virtual void reset() = 0;
+  // False for a Published value.
+  virtual bool is_setting() const { return true; }
 
   // Callbacks run after each change of the value.
   void add_callback(Callback callback) { callbacks_.push_back(callback); }
@@ -121,6 +123,17 @@ class ARRAY_THRESHOLD : public Tunable<std::string> {
 
   bool empty() const { return value().empty(); }
   const char* c_str() const { return value().c_str(); }
+};
+
+// What the engine has found out about the last page. A program can look it up by its name, but setting it from outside
+// would do nothing.
+template <class T>
+class Published : public Tunable<T> {
+ public:
+  Published(const char* name) : Tunable<T>(name, T{}) {}
+  using Tunable<T>::operator=;
+
+  bool is_setting() const override { return false; }
 };
 
 // Gives a tunable or setting another value until the end of the scope.

@@ -20,7 +20,8 @@ bool is_too_large(const THRESHOLD& tunable, std::string_view text) {
 }  // namespace
 
 SetResult set_value(std::string_view key, std::string_view text) {
-  const std::vector<THRESHOLD*> tunables = THRESHOLD::find(key);
+  std::vector<THRESHOLD*> tunables = THRESHOLD::find(key);
+  std::erase_if(tunables, [](const THRESHOLD* tunable) { return !tunable->is_setting(); });
   if (tunables.empty()) return SetResult::unknown_key;
   for (THRESHOLD* tunable : tunables) {
     if (is_too_large(*tunable, text) || !tunable->set_from_text(text)) return SetResult::bad_value;

@@ -25,15 +25,15 @@ BOOL_THRESHOLD cpparse_colorconssecondpass{"cpparse_colorconssecondpass", true};
 BOOL_THRESHOLD cpparse_QZ15_line{"cpparse_QZ15_line", false};
 
 // The milliseconds that the stages of the last parse took.
-INT_THRESHOLD cpparse_time_downsampleimage{"cpparse_time_downsampleimage", 0};
-INT_THRESHOLD cpparse_time_colorindexedimage{"cpparse_time_colorindexedimage", 0};
-INT_THRESHOLD cpparse_time_colorconsolidateimage{"cpparse_time_colorconsolidateimage", 0};
-INT_THRESHOLD cpparse_time_makeedgeimage{"cpparse_time_makeedgeimage", 0};
-INT_THRESHOLD cpparse_time_colorfilterbackground{"cpparse_time_colorfilterbackground", 0};
+Published<int> cpparse_time_downsampleimage{"cpparse_time_downsampleimage"};
+Published<int> cpparse_time_colorindexedimage{"cpparse_time_colorindexedimage"};
+Published<int> cpparse_time_colorconsolidateimage{"cpparse_time_colorconsolidateimage"};
+Published<int> cpparse_time_makeedgeimage{"cpparse_time_makeedgeimage"};
+Published<int> cpparse_time_colorfilterbackground{"cpparse_time_colorfilterbackground"};
 
 class StageClock {
  public:
-  void stage_ended(INT_THRESHOLD& time) {
+  void stage_ended(Published<int>& time) {
     const Clock::time_point now = Clock::now();
     time = static_cast<int>((now - std::exchange(start_, now)) / std::chrono::milliseconds(1));
     log_message(LogLevel::trace, "%s %d", time.name(), time.value());

@@ -14,7 +14,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD page_slope{"_page_slope", 0};  // a result, not a setting
+Published<int> page_slope{"_page_slope"};
 // For debugging: pictures, files and log entries.
 ARRAY_THRESHOLD save_preprocessedimg{"_save_preprocessedimg"};
 ARRAY_THRESHOLD save_bwimage{"save_bwimage"};

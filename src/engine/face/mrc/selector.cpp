@@ -24,20 +24,20 @@
 namespace zelk {
 namespace {
 
-// No knobs: they tell how many milliseconds the last page took.
-INT_THRESHOLD bw_generation_time{"_Bw_generation_time", 0};
-INT_THRESHOLD selector_generation_time{"_Selector_generation_time", 0};
+// The milliseconds that the last page took.
+Published<int> bw_generation_time{"_Bw_generation_time"};
+Published<int> selector_generation_time{"_Selector_generation_time"};
 ARRAY_THRESHOLD save_mrc_bilevel{"_save_MRCBW"};
 
 class Stopwatch {
  public:
-  explicit Stopwatch(INT_THRESHOLD& result) : result_(result) {}
+  explicit Stopwatch(Published<int>& result) : result_(result) {}
   ~Stopwatch() {
     result_ = static_cast<int>((std::chrono::steady_clock::now() - start_) / std::chrono::milliseconds(1));
   }
 
  private:
-  INT_THRESHOLD& result_;
+  Published<int>& result_;
   std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
 };
 

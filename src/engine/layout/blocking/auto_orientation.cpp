@@ -22,10 +22,12 @@ namespace {
 
 BOOL_THRESHOLD orient_debug{"orient_debug", false};        // writes to the log
 INT_THRESHOLD orient_few_clumps{"orient_few_clumps", 12};  // a smaller region votes only with more gaps in its lines
-DOUBLE_THRESHOLD orient_empty_row_share{"orient_empty_row_share", 0.2};  // Of the fullest row of a line.
-DOUBLE_THRESHOLD orient_clear_gap{"orient_clear_gap", 0.24};             // Of the line spacing.
-DOUBLE_THRESHOLD orient_max_elongation{"orient_max_elongation", 8.0};    // a longer clump is a rule
-DOUBLE_THRESHOLD orient_max_raggedness{"orient_max_raggedness", 7.0};    // a more ragged one is dirt
+// With a smaller share of the fullest row's ink, a row is empty.
+DOUBLE_THRESHOLD orient_empty_row_share{"orient_empty_row_share", 0.2};
+// The share of the line spacing from which the gap between lines is clear.
+DOUBLE_THRESHOLD orient_clear_gap{"orient_clear_gap", 0.24};
+DOUBLE_THRESHOLD orient_max_elongation{"orient_max_elongation", 8.0};  // a longer clump is a rule
+DOUBLE_THRESHOLD orient_max_raggedness{"orient_max_raggedness", 7.0};  // a more ragged one is dirt
 DOUBLE_THRESHOLD orient_aspect_ratio{"orient_aspect_ratio", 1.25};  // by which gaps must be wider to tell a direction
 // Lines that scatter more lie across the text.
 DOUBLE_THRESHOLD orient_irregular_spread{"orient_irregular_spread", 6.0};

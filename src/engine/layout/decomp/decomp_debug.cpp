@@ -26,19 +26,18 @@ INT_THRESHOLD pparse_display_smoothness{"pparse_display_smoothness", 0};
 INT_THRESHOLD pparse_PDF_displayletters{"pparse_PDF_displayletters", 0};
 ARRAY_THRESHOLD save_outline_tree{"_save_outline_tree_in_decomp_image"};
 
-INT_THRESHOLD decomp_count_tree{"decomp_count_tree", 0};  // counts the outlines into the results below, and logs them
-// For debugging: pictures, files and log entries.
-INT_THRESHOLD total_area{"_Info_total_area", 0};
-INT_THRESHOLD total_inverse{"_Info_total_inverse", 0};
-INT_THRESHOLD total_nodes{"_Info_total_nodes", 0};
-INT_THRESHOLD total_steps{"_Info_total_steps", 0};
-INT_THRESHOLD total_leaves{"_Info_total_leaves", 0};
-INT_THRESHOLD total_parents{"_Info_total_parents", 0};
+INT_THRESHOLD decomp_count_tree{"decomp_count_tree", 0};  // counts the outlines into the values below, and logs them
+Published<int> total_area{"_Info_total_area"};
+Published<int> total_inverse{"_Info_total_inverse"};
+Published<int> total_nodes{"_Info_total_nodes"};
+Published<int> total_steps{"_Info_total_steps"};
+Published<int> total_leaves{"_Info_total_leaves"};
+Published<int> total_parents{"_Info_total_parents"};
 
 std::unique_ptr<MANWIN> profile_window;
 
 void count_outline_tree_totals(const POLY_BASE_LIST& outlines) {
-  const auto add = [](INT_THRESHOLD& total, int amount) { total = total + amount; };
+  const auto add = [](Published<int>& total, int amount) { total = total + amount; };
   for (const POLY_BASE& node : outlines) {
     add(total_area, node.area);
     add(total_inverse, node.is_hole());
@@ -50,7 +49,7 @@ void count_outline_tree_totals(const POLY_BASE_LIST& outlines) {
 }
 
 void reset_and_count_outline_tree(const POLY_BASE_LIST& tree) {
-  for (INT_THRESHOLD* total :
+  for (Published<int>* total :
        {&total_area, &total_inverse, &total_nodes, &total_steps, &total_leaves, &total_parents}) {
     total->reset();
   }

@@ -53,7 +53,7 @@ void copy_zones_for_latin_reader(const CPage& page, CPage& latin_page) {
 
 RECERR read_as_latin(CPage& latin_page) {
   // The page holds scraps of text, and a letter that stands alone there is no speck.
-  const SettingsScope scope{{sts_bSureText, true}, {sts_DetectSingleLanguage, 0}, {sts_DisableFullPostProc, 1}};
+  const SettingsScope scope{{sts_bSureText, true}, {sts_DisableFullPostProc, 1}};
   const RECERR result = catch_exceptions([&] { return kRecRecognizeU8(latin_page); });
   return failed(result) ? kRecSetError(result, "Error in Asian-English merge") : result;
 }

@@ -9,15 +9,12 @@
 #include "engine/geometry/region/region.h"
 #include "engine/layout/records/region_kinds.h"
 #include "host/image/text_measures.h"
+#include "host/page/retain_colour.h"
 #include "host/page/tables/turned_cells.h"
 #include "host/services/settings.h"
 
 namespace zelk {
 namespace {
-
-// Values of sts_RetainColor.
-constexpr int retain_no_colours = 0;
-constexpr int retain_own_colours = 1;
 
 const POLY_REGN* nearest_zoned_ancestor(const POLY_REGN& region) {
   for (const POLY_BASE* node = region.parent; node; node = node->parent) {
@@ -178,8 +175,9 @@ class ZoneWriter {
 
   std::optional<Colour> background_colour(int index, bool inverted) const {
     if (index == no_outline_color_inverse) return undecided_colour;
-    if (sts_RetainColor == retain_no_colours) return std::nullopt;
-    if (sts_RetainColor == retain_own_colours && index < no_outline_color) {
+    const RetainColour retain{sts_RetainColor.value()};
+    if (retain == RetainColour::none) return std::nullopt;
+    if (retain == RetainColour::own_colours && index < no_outline_color) {
       return palette_ ? (*palette_)[index].packed() : grey_colour(static_cast<std::uint8_t>(index));
     }
     if (page_.GetImage(IMAGEINDEX::palette)) return std::nullopt;

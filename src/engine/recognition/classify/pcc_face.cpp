@@ -16,8 +16,8 @@ namespace zelk {
 namespace {
 
 INT_THRESHOLD pcc_skip_uncertain{"pcc_skip_uncertain", 1};  // a certain answer comes without its runners-up
-INT_THRESHOLD pcc_call_count{"pcc_call_count", 0};          // a result, not a setting
-INT_THRESHOLD pcc_classify_mode{"pcc_classify_mode", 0};    // passed on to PCC
+Published<int> pcc_call_count{"pcc_call_count"};
+INT_THRESHOLD pcc_classify_mode{"pcc_classify_mode", 0};  // passed on to PCC
 
 constexpr int rating_mode = 5;
 constexpr int join_mode = 1;

@@ -29,7 +29,8 @@ inline INT_THRESHOLD boxize_weak_text_min_clumps{"boxize_weak_text_min_clumps", 
 inline INT_THRESHOLD boxize_text_like_count{"boxize_text_like_count", 10};  // so many letter-like clumps save a text
 
 // The bands of non-text regions.
-inline DOUBLE_THRESHOLD boxize_min_band_share{"boxize_min_band_share", 0.065};  // Of the region's larger side.
+// The least size of a band, as a share of the larger side of the region.
+inline DOUBLE_THRESHOLD boxize_min_band_share{"boxize_min_band_share", 0.065};
 // A band is too wide when it exceeds the mean by this share.
 inline DOUBLE_THRESHOLD boxize_overwide_excess{"boxize_overwide_excess", 0.66};
 inline DOUBLE_THRESHOLD boxize_mostly_narrow_share{"boxize_mostly_narrow_share", 0.8};  // of the rows

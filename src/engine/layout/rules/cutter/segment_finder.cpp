@@ -18,7 +18,8 @@ DOUBLE_THRESHOLD linechop_smoothing{"linechop_smoothing", 0.9};     // of the di
 // Steps left out at each end, where a run bends into the next...
 INT_THRESHOLD linechop_inner_offset{"linechop_inner_offset", 10, {0, 1000}};
 DOUBLE_THRESHOLD linechop_inner_share{"linechop_inner_share", 0.25};  // ...or this share of a long run
-DOUBLE_THRESHOLD linechop_end_slack{"linechop_end_slack", 1.5};       // by which a run may overshoot
+// In squared pixels: how much further off the line than its best point a run may end.
+DOUBLE_THRESHOLD linechop_end_slack{"linechop_end_slack", 1.5};
 
 // How the ends of a run are fitted.
 struct EndFit {

@@ -12,7 +12,8 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD bkline_slice_width{"bkline_slice_width", 0.75};  // In text heights.
+// A wide clump is cut into slices this wide, in text heights.
+DOUBLE_THRESHOLD bkline_slice_width{"bkline_slice_width", 0.75};
 
 constexpr int arabic_wide_factor = 5;  // Whole words are one clump.
 constexpr double max_leader_dot_aspect = 1.5;

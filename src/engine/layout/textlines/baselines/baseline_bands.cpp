@@ -15,12 +15,13 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD baseline_band_break{"baseline_band_break", 1.5};  // In tolerances, across two boxes.
-// A level is sure when it has this many times the glyphs of its rival.
+// A glyph this many tolerances off the last but one starts a new band.
+DOUBLE_THRESHOLD baseline_band_break{"baseline_band_break", 1.5};
+// A level is sure when it has this many times the glyphs of its rival...
 INT_THRESHOLD baseline_class_ratio{"baseline_class_ratio", 10};
-INT_THRESHOLD baseline_class_distance{
-    "baseline_class_distance", 1, {0, 100000}};                    // The mean distance of a band's readings.
-DOUBLE_THRESHOLD baseline_low_glyph{"baseline_low_glyph", 0.7};    // In typical heights.
+// ...and readings with a smaller mean distance.
+INT_THRESHOLD baseline_class_distance{"baseline_class_distance", 1, {0, 100000}};
+DOUBLE_THRESHOLD baseline_low_glyph{"baseline_low_glyph", 0.7};    // in typical heights; lower glyphs count for less
 DOUBLE_THRESHOLD baseline_high_glyph{"baseline_high_glyph", 2.0};  // in typical heights; higher glyphs count for more
 // Weight of glyphs on either side that proves a step in the baseline.
 INT_THRESHOLD baseline_step_support{"baseline_step_support", 10};

@@ -17,7 +17,8 @@ DOUBLE_THRESHOLD align_narrow_on_short_edge{"align_narrow_on_short_edge", 1.5};
 DOUBLE_THRESHOLD align_narrow_on_long_edge{"align_narrow_on_long_edge", 1.25};
 // An edge is dropped when it has more narrow parts for each other one.
 DOUBLE_THRESHOLD align_narrow_share{"align_narrow_share", 0.125};
-DOUBLE_THRESHOLD align_separator_width{"align_separator_width", 0.25};  // In typical heights.
+// In typical heights; nearer edges are the sides of one thin line.
+DOUBLE_THRESHOLD align_separator_width{"align_separator_width", 0.25};
 // The least width of a gutter in typical heights, which the fewer parts its edges have the more is raised.
 DOUBLE_THRESHOLD align_gutter_width{"align_gutter_width", 0.66};
 DOUBLE_THRESHOLD align_gutter_parts{"align_gutter_parts", 6.5};

@@ -10,9 +10,10 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD brkline_max_blocked{"brkline_max_blocked", 0.25};  // Per part.
-INT_THRESHOLD brkline_min_parts{"brkline_min_parts", 5};            // fewer aligned lines are chance
-INT_THRESHOLD brkline_end_gap{"brkline_end_gap", 4};                // Steps that the three parts at an end may span.
+// So many cells with text across them, for each part, spoil an edge.
+DOUBLE_THRESHOLD brkline_max_blocked{"brkline_max_blocked", 0.25};
+INT_THRESHOLD brkline_min_parts{"brkline_min_parts", 5};  // fewer aligned lines are chance
+INT_THRESHOLD brkline_end_gap{"brkline_end_gap", 4};      // steps that the three parts at an end may span
 
 constexpr int least_rule_thickness = 2;
 constexpr int end_parts = 3;

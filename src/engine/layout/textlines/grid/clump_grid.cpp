@@ -31,8 +31,9 @@ DOUBLE_THRESHOLD bkgrid_close_distance{"bkgrid_close_distance", 0.25};    // a l
 // A letter that is further off may not make a pair with the mark that is higher than this.
 DOUBLE_THRESHOLD bkgrid_max_pair_height{"bkgrid_max_pair_height", 1.75};
 
-DOUBLE_THRESHOLD bkgrid_base_ratio{"bkgrid_base_ratio", 1.5};      // Of a base's height to its mark's.
-DOUBLE_THRESHOLD bkgrid_max_distance{"bkgrid_max_distance", 0.5};  // In heights of the base.
+DOUBLE_THRESHOLD bkgrid_base_ratio{"bkgrid_base_ratio", 1.5};  // a letter is so many times as high as its mark
+// In heights of the letter; a mark further off is not its own.
+DOUBLE_THRESHOLD bkgrid_max_distance{"bkgrid_max_distance", 0.5};
 // Also attaches marks to letters that already have one.
 BOOL_THRESHOLD bkgrid_attach_all_sizes{"bkgrid_attach_all_sizes", false};
 BOOL_THRESHOLD bkgrid_drop_specks{"bkgrid_drop_specks", false};  // on clean pages

@@ -5,11 +5,12 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD bkbuild_reach{"bkbuild_reach", 4};                // In typical heights.
-INT_THRESHOLD bkbuild_search_depth{"bkbuild_search_depth", 8};  // In sixteenths of a row per pixel of height.
+INT_THRESHOLD bkbuild_reach{"bkbuild_reach", 4};                // the widest gap within a line, in typical heights
+INT_THRESHOLD bkbuild_search_depth{"bkbuild_search_depth", 8};  // how far up and down a clump looks, in its heights
 // A row must fit to this part of the clump's height.
 INT_THRESHOLD bkbuild_score_divisor{"bkbuild_score_divisor", 8, {1, 1000}};
-DOUBLE_THRESHOLD bkbuild_level_gap{"bkbuild_level_gap", 0.125};    // In heights of the clump.
+// Clumps that stand further apart, in their heights, are on different levels.
+DOUBLE_THRESHOLD bkbuild_level_gap{"bkbuild_level_gap", 0.125};
 DOUBLE_THRESHOLD bkbuild_band_height{"bkbuild_band_height", 2.5};  // of the rows that a line claims, in line heights
 DOUBLE_THRESHOLD bkbuild_share_below{"bkbuild_share_below", 0.4};  // of the claim that lies under the line
 

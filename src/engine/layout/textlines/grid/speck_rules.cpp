@@ -10,10 +10,11 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD speckrule_min_aspect{"speckrule_min_aspect", 2.5};      // a shorter row of specks is no rule
-DOUBLE_THRESHOLD speckrule_max_waviness{"speckrule_max_waviness", 2.0};  // In heights of the specks.
-INT_THRESHOLD speckrule_min_parts{"speckrule_min_parts", 5};             // nor is one of fewer cells
-INT_THRESHOLD speckrule_max_gap{"speckrule_max_gap", 4};                 // Columns.
+DOUBLE_THRESHOLD speckrule_min_aspect{"speckrule_min_aspect", 2.5};  // a shorter row of specks is no rule
+// Nor is one that is higher, in heights of its specks.
+DOUBLE_THRESHOLD speckrule_max_waviness{"speckrule_max_waviness", 2.0};
+INT_THRESHOLD speckrule_min_parts{"speckrule_min_parts", 5};  // nor is one of fewer cells
+INT_THRESHOLD speckrule_max_gap{"speckrule_max_gap", 4};      // columns without specks that a rule may have
 
 constexpr int max_specks_in_cell = 5;
 constexpr int white_beside_rule = 3;   // In typical heights.

@@ -22,10 +22,11 @@ BOOL_THRESHOLD linesearch_cap_bottom{"linesearch_cap_bottom", false};
 // Keeps a tall clump out of lines that it spans or that are far away.
 BOOL_THRESHOLD linesearch_sane_heights{"linesearch_sane_heights", false};
 BOOL_THRESHOLD linesearch_strict_heights{"linesearch_strict_heights", false};  // takes no tall clumps at all
-DOUBLE_THRESHOLD linesearch_tall_span{"linesearch_tall_span", 3.0};            // In mean heights.
+DOUBLE_THRESHOLD linesearch_tall_span{"linesearch_tall_span", 3.0};  // in mean heights; a higher clump is tall
 // In mean heights; a higher clump spans several lines.
 DOUBLE_THRESHOLD linesearch_max_span{"linesearch_max_span", 4.0};
-DOUBLE_THRESHOLD linesearch_tall_reach{"linesearch_tall_reach", 0.35};  // Of the gap.
+// The share of the usual gap that it may stand off a line.
+DOUBLE_THRESHOLD linesearch_tall_reach{"linesearch_tall_reach", 0.35};
 // Also measures from the middle of the clump.
 BOOL_THRESHOLD linesearch_centre_distance{"linesearch_centre_distance", false};
 // Prefers the line whose letters are as high.

@@ -5,7 +5,8 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD makeline_interloper_distance{"makeline_interloper_distance", 0.75};  // In line spacings.
+// A line of marks belongs to one that is nearer than this, in line spacings.
+DOUBLE_THRESHOLD makeline_interloper_distance{"makeline_interloper_distance", 0.75};
 // A line this much lower than its neighbour is made of that one's accents and dots.
 DOUBLE_THRESHOLD makeline_interloper_height{"makeline_interloper_height", 0.5};
 

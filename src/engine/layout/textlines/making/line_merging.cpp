@@ -17,7 +17,8 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD makeline_merged_height{"makeline_merged_height", 1.5};  // In mean clump heights.
+// In mean clump heights; two lines that make a lower one may merge.
+DOUBLE_THRESHOLD makeline_merged_height{"makeline_merged_height", 1.5};
 // By how much of itself the higher band may grow in a merge, if it has reached the expansion and if it has not.
 DOUBLE_THRESHOLD makeline_merge_growth{"makeline_merge_growth", 0.25};
 DOUBLE_THRESHOLD makeline_thin_merge_growth{"makeline_thin_merge_growth", 0.5};

@@ -15,7 +15,7 @@ INT_THRESHOLD makeline_min_skew_weight{"makeline_min_skew_weight", 1000};  // sh
 DOUBLE_THRESHOLD makeline_max_slope{"makeline_max_slope", 0.5};            // a steeper line was fitted to noise
 // Leaves out lines whose clumps scatter.
 BOOL_THRESHOLD makeline_skew_from_good_fits{"makeline_skew_from_good_fits", false};
-DOUBLE_THRESHOLD makeline_max_error_fraction{"makeline_max_error_fraction", 0.25};  // by this
+DOUBLE_THRESHOLD makeline_max_error_fraction{"makeline_max_error_fraction", 0.25};  // that scatter by more than this
 
 // What a region without a long line falls back on: pairs of short lines in one row.
 enum PairSkew { no_pairs = 0, by_offsets = 1, by_fits = 2, by_fits_and_letters = 3 };

@@ -15,7 +15,8 @@ namespace {
 // Between the clumps of interleaved lines, in x-heights: how far they may run into each other, and the widest kern.
 DOUBLE_THRESHOLD repair_max_overlap{"repair_max_overlap", 0.25};
 DOUBLE_THRESHOLD repair_max_gap{"repair_max_gap", 0.75};
-DOUBLE_THRESHOLD repair_zone_overlap{"repair_zone_overlap", 0.75};     // Of the ascender and descender zones.
+// Indexes reach so far into the ascenders or descenders of their line.
+DOUBLE_THRESHOLD repair_zone_overlap{"repair_zone_overlap", 0.75};
 INT_THRESHOLD repair_max_index_clumps{"repair_max_index_clumps", 12};  // a line of indexes has no more
 // By which the main line outdoes its indexes, in its number of clumps and in their height.
 DOUBLE_THRESHOLD repair_count_ratio{"repair_count_ratio", 2.0};

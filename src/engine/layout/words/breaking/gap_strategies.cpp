@@ -12,7 +12,8 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD wordgap_few_cuts_factor{"wordgap_few_cuts_factor", 0.5};  // Cuts per clump.
+// Cuts per clump below which a line counts as hardly cut.
+DOUBLE_THRESHOLD wordgap_few_cuts_factor{"wordgap_few_cuts_factor", 0.5};
 
 // The least gaps that are a possible, a probable and a definite space. In pitches of fixed-pitch text.
 DOUBLE_THRESHOLD wordgap_pitch_possible{"wordgap_pitch_possible", 0.61};
@@ -36,7 +37,8 @@ DOUBLE_THRESHOLD wordgap_sample_floor{"wordgap_sample_floor", 2.5};  // from her
 DOUBLE_THRESHOLD wordgap_touching_reduction{"wordgap_touching_reduction", 0.2};
 DOUBLE_THRESHOLD wordgap_touching_share{"wordgap_touching_share", 0.06};  // of the clumps that had to be cut
 
-DOUBLE_THRESHOLD wordgap_largest_sample{"wordgap_largest_sample", 2.1};  // In x-heights.
+// In x-heights; a wider gap is no plain space.
+DOUBLE_THRESHOLD wordgap_largest_sample{"wordgap_largest_sample", 2.1};
 INT_THRESHOLD wordgap_min_samples{"wordgap_min_samples", 2};  // plain spaces that must be seen before they count
 DOUBLE_THRESHOLD wordgap_median_factor{"wordgap_median_factor", 0.5};  // half-way to a plain space begins a space
 

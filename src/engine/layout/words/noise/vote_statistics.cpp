@@ -12,12 +12,12 @@ namespace {
 
 BOOL_THRESHOLD gathering{"noise_vote_statistics", false};  // collects the votes of true text and noise, for tuning
 
-FLOAT_THRESHOLD mean_text_vote{"_Info_mean_text_tlm", 0};    // a result, not a setting
-FLOAT_THRESHOLD mean_noise_vote{"_Info_mean_noise_tlm", 0};  // likewise
-INT_THRESHOLD text_counts[]{
-    {"_Info_text_tlmlt0", 0}, {"_Info_text_tlm0_1", 0}, {"_Info_text_tlm1_2", 0}, {"_Info_text_tlmge2", 0}};
-INT_THRESHOLD noise_counts[]{
-    {"_Info_noise_tlmlt0", 0}, {"_Info_noise_tlm0_1", 0}, {"_Info_noise_tlm1_2", 0}, {"_Info_noise_tlmge2", 0}};
+Published<float> mean_text_vote{"_Info_mean_text_tlm"};
+Published<float> mean_noise_vote{"_Info_mean_noise_tlm"};
+Published<int> text_counts[]{
+    {"_Info_text_tlmlt0"}, {"_Info_text_tlm0_1"}, {"_Info_text_tlm1_2"}, {"_Info_text_tlmge2"}};
+Published<int> noise_counts[]{
+    {"_Info_noise_tlmlt0"}, {"_Info_noise_tlm0_1"}, {"_Info_noise_tlm1_2"}, {"_Info_noise_tlmge2"}};
 
 }  // namespace
 

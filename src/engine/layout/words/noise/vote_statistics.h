@@ -12,7 +12,7 @@ class VoteStatistics {
  public:
   // Does nothing without true characters, or while "noise_vote_statistics" is off.
   void add(const CLUMP_LIST& clumps);
-  // Overwrites the "_Info_" tunables.
+  // Overwrites the values published as "_Info_...".
   void publish() const;
 
  private:

@@ -10,7 +10,8 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD fpchop_min_word_step{"fpchop_min_word_step", 0.1875};  // In pitches.
+// In pitches; shorter steps from word to word do not count.
+DOUBLE_THRESHOLD fpchop_min_word_step{"fpchop_min_word_step", 0.1875};
 
 // What two touching characters may well be read as.
 constexpr std::u16string_view may_span_cells = u"+^#&@%=_-/~mMwWvVLxXzZ";

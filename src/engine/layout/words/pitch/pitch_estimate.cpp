@@ -13,7 +13,8 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD fpdetect_fragmented_window{"fpdetect_fragmented_window", 0.25};  // Of the widest cell.
+// The tolerance for broken print, in widths of the widest cell.
+DOUBLE_THRESHOLD fpdetect_fragmented_window{"fpdetect_fragmented_window", 0.25};
 INT_THRESHOLD fpdetect_multiples{"fpdetect_multiples", 5, {1, 20}};  // gaps of up to so many pitches are looked at
 
 constexpr int min_pitch = 2;

@@ -9,8 +9,9 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD fpgroup_height_slack{"fpgroup_height_slack", 2};                  // in pixels
-DOUBLE_THRESHOLD fpgroup_height_tolerance{"fpgroup_height_tolerance", 0.0625};  // Of the x-height.
+INT_THRESHOLD fpgroup_height_slack{"fpgroup_height_slack", 2};  // text whose heights differ by more pixels...
+// ...and by a larger share of the x-height is of another type.
+DOUBLE_THRESHOLD fpgroup_height_tolerance{"fpgroup_height_tolerance", 0.0625};
 DOUBLE_THRESHOLD fpgroup_loose_factor{"fpgroup_loose_factor", 1.5};          // by which unsure measures may differ more
 INT_THRESHOLD fpgroup_descender_evidence{"fpgroup_descender_evidence", 10};  // fewer samples say nothing
 

@@ -18,7 +18,7 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD chopsearch_piece_width{"chopsearch_piece_width", 1.85};  // In x-heights.
+DOUBLE_THRESHOLD chopsearch_piece_width{"chopsearch_piece_width", 1.85};  // in x-heights; no wider piece is cut off
 INT_THRESHOLD chopsearch_state_limit{"chopsearch_state_limit", 500};      // ways of cutting a clump that are tried
 INT_THRESHOLD chopsearch_cut_margin{"chopsearch_cut_margin", 4};  // pixels that a cut keeps from the clump's ends
 

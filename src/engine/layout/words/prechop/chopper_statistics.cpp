@@ -22,7 +22,8 @@ namespace {
 INT_THRESHOLD chopstats_value_limit{"chopstats_value_limit", 100};
 // Also counts seams that would cut off a sliver.
 BOOL_THRESHOLD chopstats_seams_at_any_width{"chopstats_seams_at_any_width", true};
-DOUBLE_THRESHOLD chopstats_piece_width{"chopstats_piece_width", 0.25};  // In pitches.
+// In pitches; a narrower piece is not cut again.
+DOUBLE_THRESHOLD chopstats_piece_width{"chopstats_piece_width", 0.25};
 
 constexpr int max_miss = 2;  // Columns between a cut and the boundary that it finds.
 
@@ -114,9 +115,9 @@ CHOP_BOX_LIST::iterator cut_at_boundary(CHOP_BOX_LIST& proposals, int left, int 
 
 void count_false_cut(const CHOP_BOX& cut, FalseCut kind) {
   const bool seam = cut.seam && cut.seam->value != 0;
-  INT_THRESHOLD& tally = kind == FalseCut::early  ? (seam ? info_vec_early_bad : info_vp_early_bad)
-                         : kind == FalseCut::late ? (seam ? info_vec_late_bad : info_vp_late_bad)
-                                                  : (seam ? info_vec_nc : info_vp_nc);
+  Published<int>& tally = kind == FalseCut::early  ? (seam ? info_vec_early_bad : info_vp_early_bad)
+                          : kind == FalseCut::late ? (seam ? info_vec_late_bad : info_vp_late_bad)
+                                                   : (seam ? info_vec_nc : info_vp_nc);
   tally = tally + 1;
   if (!cut.seam) return;
   for (CHOP_PT* point : seam_points(*cut.seam)) point->type = static_cast<std::uint8_t>(kind);

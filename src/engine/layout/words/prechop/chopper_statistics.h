@@ -8,15 +8,15 @@ namespace zelk {
 
 // The figures of the last run, for the seams ("vec") and for the separating cuts ("vp"). A false cut is early if it
 // would be tried before some true one and otherwise late; "nc" counts those in clumps that need no cut.
-inline INT_THRESHOLD info_vec_early_bad{"_Info_vec_early_bad", 0};
-inline INT_THRESHOLD info_vec_late_bad{"_Info_vec_late_bad", 0};
-inline INT_THRESHOLD info_vec_nc{"_Info_vec_nc", 0};
-inline INT_THRESHOLD info_vp_early_bad{"_Info_vp_early_bad", 0};
-inline INT_THRESHOLD info_vp_late_bad{"_Info_vp_late_bad", 0};
-inline INT_THRESHOLD info_vp_nc{"_Info_vp_nc", 0};
+inline Published<int> info_vec_early_bad{"_Info_vec_early_bad"};
+inline Published<int> info_vec_late_bad{"_Info_vec_late_bad"};
+inline Published<int> info_vec_nc{"_Info_vec_nc"};
+inline Published<int> info_vp_early_bad{"_Info_vp_early_bad"};
+inline Published<int> info_vp_late_bad{"_Info_vp_late_bad"};
+inline Published<int> info_vp_nc{"_Info_vp_nc"};
 // The true boundaries that either chopper found, and those that both missed.
-inline INT_THRESHOLD info_vec_good_ok{"_Info_vec_good_ok", 0};
-inline INT_THRESHOLD info_vec_good_lost{"_Info_vec_good_lost", 0};
+inline Published<int> info_vec_good_ok{"_Info_vec_good_ok"};
+inline Published<int> info_vec_good_lost{"_Info_vec_good_lost"};
 
 // Clumps outside all true boxes lose their chop points, and the points of false seams get another type.
 void measure_choppers(POLY_BASE_ILIST& regions);

@@ -17,7 +17,8 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD underline_hanging_share{"underline_hanging_share", 0.5};  // Of a clump's height.
+// A mark that has no more of its height below the baseline stands on the line.
+DOUBLE_THRESHOLD underline_hanging_share{"underline_hanging_share", 0.5};
 // A wider mark on an underline is part of it.
 DOUBLE_THRESHOLD underline_max_resting_aspect{"underline_max_resting_aspect", 2.25};
 // Strokes half as wide as an x-height may be underlines.

@@ -16,7 +16,8 @@ namespace {
 
 using Word = MM_DATA::Word;
 
-FLOAT_THRESHOLD amm_stem_slant_limit{"amm_stem_slant_limit", 0.15f};  // In pixels per row.
+// In pixels per row; a stem that leans less is upright.
+FLOAT_THRESHOLD amm_stem_slant_limit{"amm_stem_slant_limit", 0.15f};
 
 constexpr float word_centre = 15.5f;
 constexpr int min_rows_for_slant = 8;

@@ -13,8 +13,10 @@
 namespace zelk {
 namespace {
 
-FLOAT_THRESHOLD amm_area_scale{"amm_area_scale", 1.0f};       // 0 takes the perimeter for the area.
-DOUBLE_THRESHOLD amm_keep_factor{"amm_keep_factor", 0.0625};  // Of the area.
+// Of the ink that distances are divided by; with 0 they are divided by the perimeter.
+FLOAT_THRESHOLD amm_area_scale{"amm_area_scale", 1.0f};
+// A sample that differs less, as a share of its ink, adds nothing and is not kept.
+DOUBLE_THRESHOLD amm_keep_factor{"amm_keep_factor", 0.0625};
 FLOAT_THRESHOLD amm_count_cap{"amm_count_cap", 10.0f};        // samples from which a prototype is ripe
 BOOL_THRESHOLD amm_align_samples{"amm_align_samples", true};  // lays a new sample over the old ones before it is added
 BOOL_THRESHOLD amm_round_alignment{"amm_round_alignment", false};  // to whole pixels

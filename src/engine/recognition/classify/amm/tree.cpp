@@ -9,7 +9,7 @@
 namespace zelk {
 namespace {
 
-FLOAT_THRESHOLD amm_child_radius{"amm_child_radius", 0.1f};  // Of the radius for prototypes.
+FLOAT_THRESHOLD amm_child_radius{"amm_child_radius", 0.1f};  // of the radius in which prototypes are looked for
 
 }  // namespace
 
