@@ -10,6 +10,7 @@
 #include "host/page/pdf_info.h"
 #include "host/page/recognition.h"
 #include "host/page/retain_colour.h"
+#include "host/page/tables/table_order.h"
 #include "host/services/settings.h"
 #include "reader/layer_files.h"
 #include "reader/mending/bare_strokes.h"
@@ -179,7 +180,9 @@ Page read_page(const Image& image, const Options& options, int index) {
   Steps steps(page, options);
   steps.locate_zones();
   std::vector<Box> signatures = steps.signature_areas();
-  if (!options.layout_only) {
+  if (options.layout_only) {
+    move_tables_into_reading_order(page);
+  } else {
     steps.read_text();
     mend(page);
     const std::vector<std::size_t> small_capitals = capitals_for_small_letters(page.GetText());

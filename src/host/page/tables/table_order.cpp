@@ -14,10 +14,28 @@ bool is_found_table(const CZone& zone) {
   return zone.type == ZONETYPE::table && zone.user_zone < 0 && !zone.flags.has(ZoneFlag::tagged);
 }
 
-// Each table follows the zone that was read before it.
-std::vector<int> order_as_read(const CPage& page) {
+bool stands_above(const tagRECT& upper, const tagRECT& lower) {
+  return upper.centre_y() < lower.top && upper.h_overlap(lower) > 0;
+}
+
+std::vector<int> order_as_found(const CPage& page) {
   std::vector<int> order(page.OCRZoneCount());
   std::iota(order.begin(), order.end(), 0);
+  return order;
+}
+
+// A wide table starts further left than a centred title, and may have been read before it for that reason.
+void bring_forward_zones_above(const CPage& page, int table, std::vector<int>& order) {
+  const tagRECT& bounds = page.OCRZone(table).bounds();
+  std::stable_partition(std::ranges::find(order, table), order.end(), [&](int index) {
+    const CZone& zone = page.OCRZone(index);
+    return zone.user_zone < 0 && stands_above(zone.bounds(), bounds);
+  });
+}
+
+// Each table follows the zone that was read before it.
+std::vector<int> order_as_read(const CPage& page) {
+  std::vector<int> order = order_as_found(page);
   int previous = -1;
   for (const LETTER& letter : page.GetText()) {
     if (letter.zone == previous || letter.zone >= page.OCRZoneCount()) continue;
@@ -27,27 +45,36 @@ std::vector<int> order_as_read(const CPage& page) {
     }
     previous = letter.zone;
   }
+  for (int index = 0; index < page.OCRZoneCount(); ++index) {
+    if (is_found_table(page.OCRZone(index))) bring_forward_zones_above(page, index, order);
+  }
   return order;
 }
 
-// A wide table starts further left than a centred title, and may have been read before it for that reason.
-void bring_forward_zones_above(const CPage& page, int table, std::vector<int>& order) {
-  const tagRECT& bounds = page.OCRZone(table).bounds();
-  std::stable_partition(std::ranges::find(order, table), order.end(), [&](int index) {
-    const CZone& zone = page.OCRZone(index);
-    return zone.user_zone < 0 && zone.bounds().centre_y() < bounds.top && zone.bounds().h_overlap(bounds) > 0;
-  });
+// Each table follows the last text above it, or else comes before the first zone below.
+std::vector<int> order_by_place(const CPage& page) {
+  std::vector<int> order = order_as_found(page);
+  for (int table = 0; table < page.OCRZoneCount(); ++table) {
+    if (!is_found_table(page.OCRZone(table))) continue;
+    const tagRECT& bounds = page.OCRZone(table).bounds();
+    const auto is_text_above = [&](int index) {
+      const CZone& zone = page.OCRZone(index);
+      return zone.type != ZONETYPE::graphic && stands_above(zone.bounds(), bounds);
+    };
+    const auto is_below = [&](int index) { return stands_above(bounds, page.OCRZone(index).bounds()); };
+    std::erase(order, table);
+    auto place = std::find_if(order.rbegin(), order.rend(), is_text_above).base();
+    if (place == order.begin()) place = std::ranges::find_if(order, is_below);
+    order.insert(place, table);
+  }
+  return order;
 }
 
 }  // namespace
 
 void move_tables_into_reading_order(CPage& page) {
   const int count = page.OCRZoneCount();
-  std::vector<int> order = order_as_read(page);
-  for (int index = 0; index < count; ++index) {
-    if (is_found_table(page.OCRZone(index))) bring_forward_zones_above(page, index, order);
-  }
-
+  const std::vector<int> order = page.GetText().empty() ? order_by_place(page) : order_as_read(page);
   std::vector<std::uint16_t> new_index(count);
   for (int place = 0; place < count; ++place) new_index[order[place]] = static_cast<std::uint16_t>(place);
   for (LETTER& letter : page.GetText()) {

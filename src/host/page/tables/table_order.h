@@ -6,7 +6,8 @@ namespace zelk {
 class CPage;
 
 // Tables are found before the page is laid out, so their zones come first. This moves each one that the user did not
-// place to where its letters were read, and renumbers the zones of the letters.
+// place to where its letters were read, and renumbers the zones of the letters. On a page without letters a table goes
+// where it stands.
 void move_tables_into_reading_order(CPage& page);
 
 }  // namespace zelk

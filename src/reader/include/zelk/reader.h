@@ -159,7 +159,7 @@ struct Page {
   int height = 0;
   int dpi = 0;              // as given, as tagged if the text agrees, or as judged
   std::string text;         // the zones' texts, with a blank line between them
-  std::vector<Zone> zones;  // in reading order
+  std::vector<Zone> zones;  // in reading order, and the graphics after all others
   std::vector<Rule> rules;
   std::vector<Box> frames;
   std::vector<Box> signatures;  // sought only with the setting "Kernel.Decomp.FindSignatureZones"

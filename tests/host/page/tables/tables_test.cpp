@@ -4,6 +4,7 @@
 #include "host/page/page_lines.h"
 #include "host/page/page_loader.h"
 #include "host/page/tables/table_finder.h"
+#include "host/page/tables/table_order.h"
 #include "tests/support/rendered_text.h"
 
 namespace zelk {
@@ -201,6 +202,18 @@ TEST_F(Tables, LinesBreakAtTheRulesColumnsSettleDigitsAndTitlesGoFirst) {
   SortLettersByCells(*ruled);
   EXPECT_THAT(zone_texts(*ruled), ElementsAre(u"title/", u"||O/long/|12/|34/|up/low/|across/|67890/||0/"));
   EXPECT_EQ(ruled->OCRZone(1).type, ZONETYPE::table);
+}
+
+TEST(TableOrder, AnUnreadTableStandsBetweenTheTextAboveAndBelow) {
+  CPage page;
+  page.InsertOCRZone(-1, CZone(ZONETYPE::table, {600, 400, 1000, 700}));
+  for (const tagRECT& column : {tagRECT{100, 100, 500, 900}, {600, 100, 1000, 300}, {600, 800, 1000, 900}}) {
+    page.InsertOCRZone(-1, CZone(ZONETYPE::text, column));
+  }
+  page.InsertOCRZone(-1, CZone(ZONETYPE::graphic, {600, 310, 1000, 390}));
+  move_tables_into_reading_order(page);
+  EXPECT_EQ(page.OCRZone(2).type, ZONETYPE::table);
+  EXPECT_EQ(page.OCRZone(4).type, ZONETYPE::graphic);
 }
 
 }  // namespace
