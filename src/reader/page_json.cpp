@@ -50,7 +50,7 @@ Json letter_json(const Letter& letter) {
   json["confidence"] = letter.confidence;
   json["alternatives"] = letter.alternatives;
   json["style"] = letter.style;
-  json["size"] = letter.size;
+  if (letter.size > 0) json["size"] = letter.size;
   add_colour(json, "colour", letter.colour);
   add_colour(json, "background", letter.background);
   if (letter.bullet) json["bullet"] = true;

@@ -77,7 +77,7 @@ TEST(PageJson, IsOneLineInThePixelsOfTheInput) {
   EXPECT_EQ(json["zones"][0]["cells"][4]["column"], 2);
   EXPECT_EQ(json["rules"].dump(), R"([{"box":[10,49,150,51],"style":"dashed"}])");
   EXPECT_EQ(json["letters"][0], nlohmann::json::parse(R"({"text": "\"", "box": [0, 10, 4, 20], "zone": 0, "cell": 0,
-      "confidence": 88, "alternatives": ["''"], "style": ["bold", "underline"], "size": 0.0})"));
+      "confidence": 88, "alternatives": ["''"], "style": ["bold", "underline"]})"));
 }
 
 }  // namespace

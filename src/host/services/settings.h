@@ -67,7 +67,7 @@ using CIntSetting = Setting<int>;
 
 // Layout
 
-// Non-zero looks for handwritten signatures.
+// Non-zero looks for handwritten signatures on ruling lines.
 inline CIntSetting sts_DecompFindSignatureZones{"Kernel.Decomp.FindSignatureZones", 0};
 // Non-zero looks for text that is set sideways on an upright page.
 inline CIntSetting sts_DecompFindRotatedText{"Kernel.Decomp.FindRotatedText", 0};

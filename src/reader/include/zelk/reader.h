@@ -138,7 +138,7 @@ struct Letter {
   int zone = 0;             // an index into Page::zones
   std::optional<int> cell;  // in a table, an index into the zone's cells
   int confidence = 0;       // 0 to 100
-  double size = 0;          // of its type, to half a point
+  double size = 0;          // of its type, to half a point; 0 when it is not known
   bool bullet = false;      // it marks an item of a list
   std::vector<std::string> alternatives;
   std::vector<std::string> style;  // "bold", "italic" and so on
@@ -162,7 +162,7 @@ struct Page {
   std::vector<Zone> zones;  // in reading order, and the graphics after all others
   std::vector<Rule> rules;
   std::vector<Box> frames;
-  std::vector<Box> signatures;  // sought only with the setting "Kernel.Decomp.FindSignatureZones"
+  std::vector<Box> signatures;  // on a line; sought only with the setting "Kernel.Decomp.FindSignatureZones"
   std::vector<Letter> letters;
   std::string damage;             // empty unless part of the picture could not be decoded; the rest has been read
   std::vector<LayerFile> layers;  // only with Options::layers, and none for a bilevel page
