@@ -113,11 +113,11 @@ BlockFileWriter directory_file(const LanguageModel& model) {
   directory.header = file.add_table(header);
   directory.general_code_map = directory.numeric_code_map = directory.alphabetic_code_map =
       file.add_table(model.code_map.classes);
-  directory.class_codes_a = directory.class_codes_b = file.add_table(codes);
-  directory.aspect_ranges_a = directory.aspect_ranges_b = file.add_table(aspects);
+  directory.text_class_codes = directory.numeric_class_codes = file.add_table(codes);
+  directory.text_aspect_ranges = directory.numeric_aspect_ranges = file.add_table(aspects);
   directory.group_counts = file.add_table(std::array<std::uint16_t, 2>{});
-  directory.links_a.class_groups_index = file.add_table(std::vector(codes.size(), csel::end_of_groups));
-  directory.links_b = directory.links_a;
+  directory.text_links.class_groups_index = file.add_table(std::vector(codes.size(), csel::end_of_groups));
+  directory.numeric_links = directory.text_links;
   for (int set = 0; set < csel::library_set_count; ++set) {
     csel::StoredLibrarySet& stored = directory.sets[set];
     for (const csel::ClassList& list : model.sets[set]) stored.lists.at(stored.list_count++) = file.add_table(list);

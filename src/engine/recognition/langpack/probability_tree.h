@@ -60,7 +60,8 @@ class TREE_PROB {
   const std::vector<int>& dims() const { return dims_; }
   double floor() const { return floor_; }
 
-  // The feature is clamped to the range, and an unknown table means the default one. An empty tree answers 0.
+  // The feature is clamped to the range, and an unknown table means the default one. An empty tree answers 0. Where a
+  // leaf is refined by a tree of its own, `table2` is the table in that.
   int ch_to_lp(int table, int feature, int table2 = 0) const;
   // Sends the tables from `count` on to the default one.
   void limit_tables(int count);

@@ -31,23 +31,23 @@ struct StoredGroupLinks {
   TableEntry member_lists;
 };
 
-// Opens the directory file. Library A serves text, library B numeric fields.
+// Opens the directory file. There is one library for text and one for numeric fields.
 struct StoredDirectory {
   static constexpr int class_count_word = 0;  // of the header
   static constexpr int alternate_count_word = 4;
 
   TableEntry header;
   TableEntry general_code_map;
-  TableEntry class_codes_a;
+  TableEntry text_class_codes;
   TableEntry numeric_code_map;
-  TableEntry class_codes_b;
+  TableEntry numeric_class_codes;
   TableEntry alphabetic_code_map;
   TableEntry group_counts;
-  StoredGroupLinks links_a;
-  StoredGroupLinks links_b;
+  StoredGroupLinks text_links;
+  StoredGroupLinks numeric_links;
   std::array<StoredLibrarySet, library_set_count> sets{};
-  TableEntry aspect_ranges_a;
-  TableEntry aspect_ranges_b;
+  TableEntry text_aspect_ranges;
+  TableEntry numeric_aspect_ranges;
 };
 static_assert(sizeof(StoredDirectory) == 902);
 

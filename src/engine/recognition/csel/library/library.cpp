@@ -109,10 +109,10 @@ class LibraryReader {
     const std::size_t numeric_count = directory_.element(data.lists_of(LibrarySet::all), 0).size();
 
     const auto group_counts = directory_.table<std::uint16_t>(entries.group_counts);
-    read_classes(data.text_library, class_count, entries.class_codes_a, entries.aspect_ranges_a);
-    read_groups(data.text_library, directory_.element(group_counts, 0), entries.links_a);
-    read_classes(data.numeric_library, numeric_count, entries.class_codes_b, entries.aspect_ranges_b);
-    read_groups(data.numeric_library, directory_.element(group_counts, 1), entries.links_b);
+    read_classes(data.text_library, class_count, entries.text_class_codes, entries.text_aspect_ranges);
+    read_groups(data.text_library, directory_.element(group_counts, 0), entries.text_links);
+    read_classes(data.numeric_library, numeric_count, entries.numeric_class_codes, entries.numeric_aspect_ranges);
+    read_groups(data.numeric_library, directory_.element(group_counts, 1), entries.numeric_links);
     const int alternate_count = directory_.element(header, StoredDirectory::alternate_count_word);
     for (int index = 0; index < alternate_count && classes_.ok(); ++index) {
       data.text_library.alternates.push_back(alternate(next_record<StoredPrototypes>()));
