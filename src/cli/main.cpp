@@ -3,7 +3,9 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <functional>
+#include <memory>
 #include <new>
 #include <stdexcept>
 #include <utility>
@@ -18,23 +20,28 @@ namespace {
 
 constexpr std::string_view standard_input = "-";
 
-std::vector<std::uint8_t> read_standard_input() {
+std::vector<std::uint8_t> read_to_end(std::FILE* file) {
   constexpr std::size_t block = 1 << 16;
   constexpr std::size_t most_bytes = std::size_t{1} << 31;
   std::vector<std::uint8_t> bytes;
-  while (!std::feof(stdin)) {
+  while (!std::feof(file)) {
     const std::size_t filled = bytes.size();
     if (filled >= most_bytes) throw reader::Error("file too large");
     bytes.resize(filled + block);
-    bytes.resize(filled + std::fread(bytes.data() + filled, 1, block, stdin));
-    if (std::ferror(stdin)) throw reader::Error(std::strerror(errno));
+    bytes.resize(filled + std::fread(bytes.data() + filled, 1, block, file));
+    if (std::ferror(file)) throw reader::Error(std::strerror(errno));
   }
   return bytes;
 }
 
 reader::Image open_image(const std::string& path) {
-  return path == standard_input ? reader::Image::from_bytes(read_standard_input(), path)
-                                : reader::Image::from_file(path);
+  if (path == standard_input) return reader::Image::from_bytes(read_to_end(stdin), path);
+  // A PDF file is known by its first bytes, and a pipe gives those only once.
+  std::error_code ignored;
+  if (!std::filesystem::is_fifo(path, ignored)) return reader::Image::from_file(path);
+  const std::unique_ptr<std::FILE, int (*)(std::FILE*)> pipe(std::fopen(path.c_str(), "rb"), std::fclose);
+  if (!pipe) throw reader::Error(std::strerror(errno));
+  return reader::Image::from_bytes(read_to_end(pipe.get()), path);
 }
 
 // A line for each zone: its type and its box.

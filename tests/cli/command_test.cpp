@@ -276,9 +276,11 @@ TEST_F(Command, EverySettingCanBeGivenItsListedDefault) {
   EXPECT_EQ(outcome.out, "The boats came home\n") << outcome.err;
 }
 
-TEST_F(Command, ReadsStandardInput) {
+TEST_F(Command, ReadsStandardInputAndPipes) {
   write("note.tif", test::tiff_bytes({page_saying(u"The boats came home")}));
   EXPECT_EQ(zelk("- <note.tif").out, "The boats came home\n");
+  shell("mkfifo pipe && (cat note.tif >pipe &)");
+  EXPECT_EQ(zelk("pipe").out, "The boats came home\n");
   EXPECT_EQ(zelk("- </dev/null").status, 1);
 }
 
