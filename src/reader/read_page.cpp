@@ -170,7 +170,7 @@ Page read_page(const Image& image, const Options& options, int index) {
       {sts_DecompFindRotatedText, true},
       {sts_DecompFindCheckboxes, true}};
 
-  const LoadedPage loaded = image.source().load(
+  const LoadedPage loaded = image.source_->load(
       index, {.dpi = options.dpi, .keep_colour = options.layers || sts_RetainColor != 0, .languages = languages});
   CPage& page = *loaded.page;
   page.SetSource(image.name(), index);

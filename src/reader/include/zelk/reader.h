@@ -48,6 +48,8 @@ struct Pixels {
 };
 
 class PageSource;
+struct Options;
+struct Page;
 
 // One or more pages. It keeps a copy of what it is made from, and is cheap to copy.
 class Image {
@@ -61,9 +63,10 @@ class Image {
   // At least 1.
   int page_count() const;
   const std::string& name() const { return name_; }
-  const PageSource& source() const { return *source_; }
 
  private:
+  friend Page read_page(const Image& image, const Options& options, int index);
+
   Image(std::shared_ptr<const PageSource> source, std::string name);
 
   std::shared_ptr<const PageSource> source_;
