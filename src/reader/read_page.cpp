@@ -166,9 +166,7 @@ Page read_page(const Image& image, const Options& options, int index) {
   }
   const LanguageSet languages = languages_named(options.languages);
   const SettingsScope scope{
-      {sts_RetainColor, options.colour ? static_cast<int>(RetainColour::own_colours) : sts_RetainColor.value()},
-      {sts_DecompFindRotatedText, true},
-      {sts_DecompFindCheckboxes, true}};
+      {sts_RetainColor, options.colour ? static_cast<int>(RetainColour::own_colours) : sts_RetainColor.value()}};
 
   const LoadedPage loaded = image.source_->load(
       index, {.dpi = options.dpi, .keep_colour = options.layers || sts_RetainColor != 0, .languages = languages});

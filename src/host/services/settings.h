@@ -71,7 +71,7 @@ using CIntSetting = Setting<int>;
 inline CIntSetting sts_DecompFindSignatureZones{"Kernel.Decomp.FindSignatureZones", 0};
 // Non-zero looks for text that is set sideways on an upright page.
 inline CIntSetting sts_DecompFindRotatedText{"Kernel.Decomp.FindRotatedText", 0};
-// Has the host look for tick boxes. This host reads no forms, and finds none.
+// Reads check boxes as ☐, ☑ or ☒.
 inline CBoolSetting sts_DecompFindCheckboxes{"Kernel.Decomp.FindCheckboxes", false};
 // Text of fewer lines and fewer characters than this is noise.
 inline CIntSetting sts_DecompMinCharCount{"Kernel.Decomp.MinCharCount", 0};
