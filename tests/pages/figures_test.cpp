@@ -129,6 +129,19 @@ TEST(Figures, TextSetIntoTheCornerOfADrawingIsRead) {
   EXPECT_THAT(text, testing::HasSubstr("Bore the holes with care, and"));
 }
 
+TEST(Figures, TheCaptionInTheFrameOfAPhotographIsRead) {
+  for (const char16_t* caption : {u"The old mill", u"The old harbour wall in winter"}) {
+    FigurePage sheet;
+    sheet.frame(figure_place);
+    sheet.photograph({220, 370, 980, 770});
+    sheet.write(caption, 450, 795);
+    const auto page = make_page(prepare_page(sheet.image, {.dpi = 300}));
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_THAT(to_utf8(text_of(*page)), testing::HasSubstr(to_utf8(caption)));
+    EXPECT_EQ(std::ranges::count(page->ocr_zones(), ZONETYPE::graphic, &CZone::type), 1);
+  }
+}
+
 TEST(Figures, ALetterThatTouchesAThickFrameIsRead) {
   FigurePage sheet;
   sheet.frame(figure_place, 30);
@@ -153,24 +166,27 @@ TEST(Figures, TheEndsOfRoundedFramesAreNoBrackets) {
 
 // Its boxes hang together by their arrows, one of which leads back.
 TEST(Figures, TheWordsOfAFlowChartAreRead) {
-  FigurePage sheet;
-  sheet.rounded_frame({350, 200, 750, 290}, 45);
-  sheet.write(u"Start", 510, 230);
-  sheet.paint({549, 290, 552, 350});
-  sheet.oval({330, 350, 770, 500});
-  sheet.write(u"Is it full?", 470, 405);
-  sheet.paint({549, 500, 552, 560});
-  sheet.frame({350, 560, 750, 660});
-  sheet.write(u"Close the tap", 440, 595);
-  sheet.paint({770, 424, 950, 427});
-  sheet.write(u"no", 840, 385);
-  sheet.paint({947, 243, 950, 427});
-  sheet.paint({750, 243, 950, 246});
-  const auto page = load(sheet.image);
-  ASSERT_EQ(run_steps(*page), RECERR::ok);
-  const std::string text = to_utf8(text_of(*page));
-  for (const char* words : {"\nStart\n", "\nIs it full?\n", "\nClose the tap\n", "\nno\n"}) {
-    EXPECT_THAT(text, testing::HasSubstr(words));
+  for (const bool is_framed : {false, true}) {
+    FigurePage sheet;
+    if (is_framed) sheet.frame({250, 175, 1050, 720});
+    sheet.rounded_frame({350, 200, 750, 290}, 45);
+    sheet.write(u"Start", 510, 230);
+    sheet.paint({549, 290, 552, 350});
+    sheet.oval({330, 350, 770, 500});
+    sheet.write(u"Is it full?", 470, 405);
+    sheet.paint({549, 500, 552, 560});
+    sheet.frame({350, 560, 750, 660});
+    sheet.write(u"Close the tap", 440, 595);
+    sheet.paint({770, 424, 950, 427});
+    sheet.write(u"no", 840, 385);
+    sheet.paint({947, 243, 950, 427});
+    sheet.paint({750, 243, 950, 246});
+    const auto page = load(sheet.image);
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    const std::string text = to_utf8(text_of(*page));
+    for (const char* words : {"\nStart\n", "\nIs it full?\n", "\nClose the tap\n", "\nno\n"}) {
+      EXPECT_THAT(text, testing::HasSubstr(words)) << is_framed;
+    }
   }
 }
 

@@ -131,6 +131,29 @@ bool text_looks_like_labels(const RegionContent& content) {
   return text.width() < narrow_text_width || text.v_overlap(content.graphics_box) > 3 * text.height() / 4;
 }
 
+// One short line under or over a framed picture. As a label of the picture it would be lost.
+bool text_is_caption(const RegionContent& content) {
+  const I2BOX& text = content.text_box;
+  const I2BOX& artwork = content.graphics_box;
+  return content.tally > 0 && text.width() >= 3 * text.height() && text.h_overlap(artwork) > 0 &&
+         text.v_overlap(artwork) <= 0;
+}
+
+bool holds_picture(const POLY_REGN& frame) {
+  for (const POLY_REGN& child : only<POLY_REGN>(frame.children)) {
+    if (child.type == REGN_TYPE::GRPH || child.type == REGN_TYPE::PICT) return true;
+  }
+  return false;
+}
+
+// Such as the fields of a flow chart.
+bool holds_framed_text(const POLY_REGN& frame) {
+  for (const POLY_REGN& child : only<POLY_REGN>(frame.children)) {
+    if (child.type == REGN_TYPE::BOXR && region_content(child).tally > 0) return true;
+  }
+  return false;
+}
+
 bool resists_demotion(const POLY_REGN& region, int max_tally, int max_clumps) {
   switch (region.type) {
     case REGN_TYPE::TEXT:
@@ -219,6 +242,11 @@ void retype_box_region(POLY_REGN& box, bool pdf, bool no_relax) {
 
   const int nontext = content.shaped_area / 3 + content.graphics_area + content.picture_area;
   if (nontext <= content.text_area || content.tally >= limits.tally) return;
+  if (!pdf && holds_framed_text(box)) return;
+  if (!pdf && text_is_caption(content)) {
+    if (holds_picture(box)) return;  // which stays a graphic of its own
+    limits = {0, 0};
+  }
   box.type = content.shaped_area + content.graphics_area > content.picture_area ? REGN_TYPE::GRPH : REGN_TYPE::PICT;
   demote_inner_regions(box.children, limits.tally, limits.clumps);
   box.set_region_flag(REGN_FLAGS::retyped);

@@ -58,6 +58,16 @@ bool is_framed_picture(std::int64_t frame, std::int64_t picture, std::int64_t te
   return has_only_scraps && picture > 2 * frame / 3;
 }
 
+// Such as the caption "Fig. 12" under the picture.
+bool is_clearly_read(const PconZoneRec& zone) {
+  constexpr int least_letters = 3;
+  constexpr int greatest_error = 32;
+  const auto is_letter = [](const LETTER& letter) { return !letter.is_space(); };
+  const auto is_sure = [&](const LETTER& l) { return is_letter(l) && l.error_estimate() <= greatest_error; };
+  const auto count = std::ranges::count_if(zone.letters, is_letter);
+  return count >= least_letters && 4 * std::ranges::count_if(zone.letters, is_sure) >= 3 * count;
+}
+
 // In a frame around a picture, the specks and scraps of text are part of the picture.
 void convert_zones_in_frame(PconZoneList& list, const tagRECT& frame) {
   std::int64_t text = 0;
@@ -69,7 +79,8 @@ void convert_zones_in_frame(PconZoneList& list, const tagRECT& frame) {
   if (!is_framed_picture(frame.area(), picture, text)) return;
   for (PconZoneRec& zone : list.records()) {
     if (zone.is_protected || !frame.contains(zone.box)) continue;
-    if (zone.kind == ZoneKind::noise || zone.kind == ZoneKind::text) zone.kind = ZoneKind::graphics;
+    const bool is_scrap = zone.kind == ZoneKind::text && !is_clearly_read(zone);
+    if (zone.kind == ZoneKind::noise || is_scrap) zone.kind = ZoneKind::graphics;
   }
 }
 
