@@ -101,6 +101,7 @@ TEST(DottedLines, TellsLinesFromLookAlikes) {
   } cases[] = {
       {"dashed rule", {100, 100, 118, 103}, {26, 0}, 12, u'-', POLY_SHAPE::horizontal_line},
       {"dashed column", {100, 100, 103, 118}, {0, 26}, 12, u'|', POLY_SHAPE::vertical_line},
+      {"column with long gaps", {100, 100, 103, 124}, {0, 50}, 12, u'|', POLY_SHAPE::vertical_line},
       {"column of ones", {100, 100, 103, 118}, {0, 26}, 12, u'1', std::nullopt},
       {"ellipsis", {100, 100, 105, 105}, {12, 0}, 3, u'.', std::nullopt},
       {"slanting dots", {100, 100, 106, 106}, {14, 1}, 20, u'.', std::nullopt},
@@ -121,6 +122,31 @@ TEST(DottedLines, TellsLinesFromLookAlikes) {
     EXPECT_EQ(line.width, 3);
     EXPECT_TRUE(line.box.contains(line.start.rounded()) && line.box.contains(line.end.rounded()));
   }
+}
+
+TEST(DottedLines, DashedFrameGoesWithItsCornersAndShortSidesAndTheWordInItStays) {
+  SearchedBlock block(pixels_from_art(
+      {
+          "###   ###   ###   ###   ###   ###   ###   ###   ###",
+          "#                                                 #",
+          "#                                                 #",
+          "",
+          "",
+          "",
+          "#            ## ## ## ##                          #",
+          "#            ## ## ## ##                          #",
+          "#            ## ## ## ##                          #",
+          "",
+          "",
+          "",
+          "#                                                 #",
+          "#                                                 #",
+          "###   ###   ###   ###   ###   ###   ###   ###   ###",
+      },
+      7));
+  block.search();
+  EXPECT_EQ(block.clumps.size(), 4);
+  EXPECT_EQ(block.lines().size(), 4);
 }
 
 TEST(DottedLines, OnlyTextRightAboveALineOrStruckOutByItMakesItAnUnderline) {

@@ -7,6 +7,7 @@
 
 #include "engine/geometry/region/region.h"
 #include "engine/geometry/region/region_tree.h"
+#include "engine/layout/clumplines/repeats/dashed_frames.h"
 #include "engine/layout/clumplines/repeats/repeat_chain.h"
 #include "engine/layout/rules/shapes/rule_shapes.h"
 #include "engine/model/word/word_debug.h"
@@ -116,16 +117,22 @@ void convert_to_line(const RepeatChain& chain, CLMS::Line fit) {
   region->lines.push_back(std::move(line));
 }
 
-void settle_chain(const RepeatChain& chain, bool may_be_line) {
+// True if the chain became a line.
+bool settle_chain(const RepeatChain& chain, bool may_be_line) {
   if (const auto fit = may_be_line ? fit_line(chain) : std::nullopt) {
     convert_to_line(chain, *fit);
-    return;
+    return true;
   }
   for (CLUMP* member : chain.members) member->set_flag(CLUMP_FLAGS::failed_dotted_line);
+  return false;
 }
 
 void chain_row_repeats(EDGES_GRID& grid, CLUMP& seed, ParseFlags flags) {
-  if (const auto chain = grow_chain(grid, RunAxis::row, seed)) settle_chain(*chain, may_be_row_line(*chain, flags));
+  const std::optional<RepeatChain> chain = grow_chain(grid, RunAxis::row, seed);
+  if (!chain || !settle_chain(*chain, may_be_row_line(*chain, flags))) return;
+  follow_frame(grid, *chain, [](const RepeatChain& side, int level) {
+    convert_to_line(side, {.slope = 0, .intercept = static_cast<double>(level)});
+  });
 }
 
 void chain_column_repeats(EDGES_GRID& grid, CLUMP& seed) {

@@ -217,7 +217,8 @@ void find_row_repeats(EDGES_GRID& grid, MANWIN* debug, CLUMP& clump) {
 
 void find_column_repeats(EDGES_GRID& grid, MANWIN* debug, CLUMP& clump) {
   if (clump.box.width() > edges_repeats_max_size || !is_solid_bar(clump)) return;
-  const int reach = std::max<int>(edges_min_size, clump.box.height());
+  // Dashes may stand as far apart as they are long, which puts the next centre beyond one length.
+  const int reach = 2 * std::max<int>(edges_min_size, clump.box.height());
   const std::optional<Repeat> repeat = gather_five(grid, RunAxis::column, clump, reach);
   if (!repeat || !is_regular(*repeat) || !std::ranges::all_of(repeat->members, is_bar)) return;
   if (!stands_clear(grid, *repeat)) return;
