@@ -32,6 +32,8 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"masked digits",
        u"It was paid into account xxxxxx6789 on Friday.",
        {.font = "LiberationSerif-Regular", .tracking = -0.02f}},
+      // "‘I’" looks like a T.
+      {"contractions", u"We went home. ‘I’ll come,’ he said, ‘and I’d like to.’", {.font = "LiberationSerif-Regular"}},
       // Not cut into ">l<".
       {"asterisks", u"* * *\nThe rest is lost.", {.font = book_face, .points = 12.5f}},
       {"old-style figures",

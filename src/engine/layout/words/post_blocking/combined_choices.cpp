@@ -18,7 +18,9 @@ void combine_choices(CLUMPGRP& group, const WORDGRP& word, int font, POLY_REGN& 
   if (group.choices.empty() || !group.top_choice || group.top_choice->is_reject()) {
     class_mgr.pre_classify_group(group, font, region, true);
   }
-  if (group.flag(CLUMPGRP_FLAGS::forced)) return;
+  // A quotation mark that was given its direction has no combined choices yet, and no dictionary would find its word.
+  const bool is_combined = group.choices.empty() || group.choices.front()->is_log_prob();
+  if (group.flag(CLUMPGRP_FLAGS::forced) && is_combined) return;
 
   add_descender_alternatives(group, font, region);
   langpack.create_comb_chs(group, font, combiner, region);

@@ -107,8 +107,22 @@ bool has_dotless_i(const CLUMP& first, const CLUMP* second) {
          (may_be_dotless_i(&first) || may_be_dotless_i(second));
 }
 
+// The first three marks of "‘I’ll" look like a T, and "I’" like an f. The word search can still join them.
+bool is_in_contraction(const CLUMP_IT& it) {
+  constexpr std::u16string_view marks = u"'`‘’";
+  constexpr std::u16string_view strokes = u"Il1";
+  const auto reads_as = [&](int index, std::u16string_view set) {
+    const CLUMP* clump = it[index];
+    return clump && !clump->is_space() && is_one_of(clump->groups.front()->first_char(), set);
+  };
+  const int first = reads_as(0, marks);
+  return (first == 1 && reads_as(1, strokes) && reads_as(2, strokes)) ||
+         (reads_as(first, strokes) && reads_as(first + 1, marks) && reads_as(first + 2, u"Il1vdm"));
+}
+
 void join_or_leave(CLUMP_IT& it, POLY_REGN& region, bool may_join, PrechopCounts& counts) {
-  if (may_join && may_be_broken(*it->groups.front()) && !has_dotless_i(*it, it[1]) && join_by_scores(it, region)) {
+  if (may_join && may_be_broken(*it->groups.front()) && !has_dotless_i(*it, it[1]) && !is_in_contraction(it) &&
+      join_by_scores(it, region)) {
     ++counts.joins;
   } else {
     counts.add_untouched(*it->groups.front());

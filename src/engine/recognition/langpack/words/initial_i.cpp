@@ -151,7 +151,55 @@ void favour_case(const WordPoset& slots, const WORD_CH& preferred, const WORD_CH
   }
 }
 
+constexpr std::u16string_view apostrophes = u"'’‘";
+
+// As in "I’ll".
+bool contracts_i(const WORD_CH& reading) {
+  const std::u16string_view text = from_first_letter(reading);
+  if (text.size() < 3 || text[0] != u'I' || !is_one_of(text[1], apostrophes)) return false;
+  const std::u16string_view verb(text.begin() + 2, std::find_if_not(text.begin() + 2, text.end(), ChrUIsAlNum));
+  return verb == u"ll" || verb == u"ve" || verb == u"d" || verb == u"m";
+}
+
+// Whether the reading spells what the candidate covers with apostrophes and strokes.
+bool takes_apart(const WORD_CH& reading, const CLUMPGRP& candidate) {
+  constexpr std::u16string_view strokes = u"Il";
+  const std::span<const GRPNCH> pairs = reading.pairs();
+  bool has_apostrophe = false;
+  for (auto pair = std::ranges::find(pairs, candidate.start, [](const GRPNCH& p) { return p.group->start; });
+       pair != pairs.end(); ++pair) {
+    const char16_t ch = pair->choice ? pair->choice->get_ch() : null_char;
+    if (!is_one_of(ch, apostrophes) && !is_one_of(ch, strokes)) return false;
+    has_apostrophe |= is_one_of(ch, apostrophes);
+    if (pair->group->end == candidate.end) return has_apostrophe;
+  }
+  return false;
+}
+
+// "Tll" or "l’ll" for "‘I’ll".
+bool mistakes_contraction(const WORD_CH& reading, const WORD_CH& contraction) {
+  std::u16string text = reading.string();
+  const std::size_t first = first_letter(text);
+  if (first < text.size() && text[first] == u'l') {
+    text[first] = u'I';
+    if (text == contraction.string()) return true;
+  }
+  return std::ranges::any_of(reading.pairs(), [&](const GRPNCH& pair) {
+    return pair.group->clump_count > 1 && takes_apart(contraction, *pair.group);
+  });
+}
+
 }  // namespace
+
+void settle_contracted_i(const WordPoset& slots, LANGUAGES main_language) {
+  if (main_language != LANGUAGES::english) return;
+  for (const WORD_CH* contraction : slots) {
+    if (!contraction || !contracts_i(*contraction)) continue;
+    for (WORD_CH* reading : slots) {
+      if (reading && mistakes_contraction(*reading, *contraction)) add_value(*reading, -penalty);
+    }
+  }
+}
 
 void settle_initial_i(const WordPoset& slots, const WORDGRP& word, LANGUAGES main_language) {
   const bool has_word_il = main_language == LANGUAGES::french || main_language == LANGUAGES::italian;
