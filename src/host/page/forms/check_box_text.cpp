@@ -50,10 +50,13 @@ class BoxInText {
   void put() {
     if (frames_a_letter()) return;
     const std::optional<int> neighbour = nearest_letter();
-    if (!neighbour || is_in_word(letters_.GetText()[*neighbour])) return;
-    LETTER letter = ballot_box(letters_.GetText()[*neighbour]);
-    remove_readings();
-    insert(letter, *nearest_letter());
+    if (!neighbour) {
+      replace_readings();
+    } else if (!is_in_word(letters_.GetText()[*neighbour])) {
+      const LETTER letter = ballot_box(letters_.GetText()[*neighbour]);
+      remove_readings();
+      insert(letter, *nearest_letter());
+    }
   }
 
  private:
@@ -113,8 +116,18 @@ class BoxInText {
     return letter;
   }
 
-  void remove_readings() {
-    for (int index = letters_.size() - 1; index >= 0; --index) {
+  // Far from the text, as in a column of boxes, what was read keeps its place.
+  void replace_readings() {
+    const std::span<const LETTER> text = letters_.GetText();
+    const auto first = std::ranges::find_if(text, [&](const LETTER& letter) { return is_reading(letter); });
+    if (first == text.end()) return;
+    const int index = static_cast<int>(first - text.begin());
+    remove_readings(index + 1);
+    letters_.GetText()[index] = ballot_box(letters_.GetText()[index]);
+  }
+
+  void remove_readings(int from = 0) {
+    for (int index = letters_.size() - 1; index >= from; --index) {
       if (is_reading(letters_.GetText()[index])) remove(index);
     }
   }

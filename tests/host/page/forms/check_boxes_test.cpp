@@ -71,6 +71,12 @@ TEST_F(CheckBoxes, ReplaceWhatWasReadThereOrStandWhereNothingWasRead) {
   EXPECT_EQ(settled(), "☐ tea ☒ milk ☐|");
 }
 
+TEST_F(CheckBoxes, KeepTheirPlaceFarFromTheText) {
+  write(u"It               l]");
+  draw_frame((place_of(17) | place_of(18)).grown(0, 13));
+  EXPECT_EQ(settled(), "It ☐|");
+}
+
 TEST_F(CheckBoxes, AreNoCellsAndHoldNoLetters) {
   write(u"A tea I I");
   draw_frame(box_at(0).grown(4, 4));
