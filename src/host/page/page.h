@@ -11,6 +11,7 @@
 #include "host/image/image.h"
 #include "host/language/languages.h"
 #include "host/page/descriptor.h"
+#include "host/page/letter_boxes.h"
 #include "host/page/letter_container.h"
 #include "host/page/zone.h"
 
@@ -105,6 +106,9 @@ class CPage {
   void SetPageColor(Colour colour) { properties_.colour = colour; }
   FILLINGMETHOD GetDetectedFM() const { return properties_.filling_method; }
   void SetDetectedFM(FILLINGMETHOD method) { properties_.filling_method = method; }
+  // Those that preparation wiped off the page.
+  std::span<const LetterBoxes> letter_boxes() const { return properties_.letter_boxes; }
+  void set_letter_boxes(std::vector<LetterBoxes> rows) { properties_.letter_boxes = std::move(rows); }
   // The skew left after preparation, in pixels per thousand, and the one that the engine measured on the text.
   int GetSlope() const { return properties_.slope; }
   void SetSlope(int slope) { properties_.slope = slope; }
@@ -230,6 +234,7 @@ class CPage {
     std::optional<ImageSize> original_size;
     TransformMatrix to_original = identity_transform;
     std::shared_ptr<CImage> noise_map;
+    std::vector<LetterBoxes> letter_boxes;
     Pdf pdf;
     std::optional<CLetterCont> latin_letters;
     std::vector<RLINE> original_lines;

@@ -10,6 +10,7 @@
 #include "host/language/character_classes.h"
 #include "host/page/forms/check_boxes.h"
 #include "host/page/forms/form_services.h"
+#include "host/page/forms/letter_removal.h"
 #include "host/page/page.h"
 
 namespace zelk {
@@ -52,7 +53,7 @@ class BoxInText {
     const std::optional<int> neighbour = nearest_letter();
     if (!neighbour) {
       replace_readings();
-    } else if (!is_in_word(letters_.GetText()[*neighbour])) {
+    } else if (suits(letters_.GetText()[*neighbour])) {
       const LETTER letter = ballot_box(letters_.GetText()[*neighbour]);
       remove_readings();
       insert(letter, *nearest_letter());
@@ -80,9 +81,11 @@ class BoxInText {
            only->height < box_.frame.height() * 4 / 5;
   }
 
-  // A letter of a squarish typeface may still look like a box.
-  bool is_in_word(const LETTER& neighbour) const {
-    return -neighbour.rect().h_overlap(box_.frame) < box_.frame.width() / 5;
+  // A letter of a squarish typeface may still look like a box, but stands close to the next one or is too low.
+  bool suits(const LETTER& neighbour) const {
+    const int side = box_.frame.width();
+    return -neighbour.rect().h_overlap(box_.frame) >= side / 5 && side >= least_side * neighbour.size &&
+           side <= greatest_side * neighbour.size;
   }
 
   // Of the text that the box stands beside.
@@ -95,9 +98,9 @@ class BoxInText {
       if (letter.is_space() || is_reading(letter) || letter.ends.has(LetterEnd::turned)) continue;
       const tagRECT line{letter.left, letter.baseline - letter.size, letter.right(), letter.baseline};
       const int gap = -line.h_overlap(box_.frame);
-      const int side = box_.frame.width();
-      if (gap < least_gap && gap <= greatest_distance * letter.size && side >= least_side * letter.size &&
-          side <= greatest_side * letter.size && 2 * line.v_overlap(box_.frame) >= std::min<int>(letter.size, side)) {
+      const int shared_height = line.v_overlap(box_.frame);
+      if (gap < least_gap && gap <= greatest_distance * letter.size &&
+          2 * shared_height >= std::min<int>(letter.size, box_.frame.height())) {
         least_gap = gap;
         nearest = index;
       }
@@ -128,27 +131,8 @@ class BoxInText {
 
   void remove_readings(int from = 0) {
     for (int index = letters_.size() - 1; index >= from; --index) {
-      if (is_reading(letters_.GetText()[index])) remove(index);
+      if (is_reading(letters_.GetText()[index])) remove_from_text(letters_, index);
     }
-  }
-
-  // Also the space that is left without a word at one of its sides, and a line that is left empty.
-  void remove(int index) {
-    const std::span<const LETTER> text = letters_.DeleteLetter(index);
-    if (index == std::ssize(text)) return;
-    const bool opens_line = index == 0 || text[index - 1].ends_line();
-    const bool follows_gap = opens_line || is_gap(text[index - 1]);
-    if (follows_gap && (is_gap(text[index]) || (opens_line && text[index].ends_line()))) {
-      letters_.DeleteLetter(index);
-    } else if (!opens_line && is_gap(text[index - 1]) && text[index].ends_line()) {
-      letters_.DeleteLetter(index - 1);
-    } else if (!follows_gap && text[index].is_space()) {
-      letters_.GetText()[index - 1].ends.set(LetterEnd::word);
-    }
-  }
-
-  static bool is_gap(const LETTER& letter) {
-    return letter.is_space() && !letter.ends_line() && letter.leader == LeaderKind::none;
   }
 
   void insert(const LETTER& letter, int neighbour) {

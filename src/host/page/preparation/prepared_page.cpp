@@ -18,6 +18,7 @@
 #include "host/page/preparation/flatten.h"
 #include "host/page/preparation/hairlines.h"
 #include "host/page/preparation/large_letters.h"
+#include "host/page/preparation/letter_boxes.h"
 #include "host/page/preparation/letter_sense.h"
 #include "host/page/preparation/lone_specks.h"
 #include "host/page/preparation/page_scale.h"
@@ -237,6 +238,7 @@ class Preparation {
     result.bilevel = is_grey() ? thresholded() : std::move(page_);
     free_letters_from_thick_frames(result.bilevel);
     wipe_pen_strokes_in_text(result.bilevel);
+    result.letter_boxes = wipe_letter_boxes(result.bilevel);
     if (!pictures_.areas.empty()) {
       result.noise_map = noise_map_of(pictures_, draft_to_input_.then(from_input_), result.bilevel.size());
       melt_pictures(result.bilevel, result.noise_map);

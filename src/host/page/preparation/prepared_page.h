@@ -7,15 +7,17 @@
 #include "host/image/image.h"
 #include "host/image/resample.h"
 #include "host/language/languages.h"
+#include "host/page/preparation/letter_boxes.h"
 
 namespace zelk {
 
 struct PreparedPage {
-  CImage bilevel;           // 1 is ink; its resolution is the page's
-  CImage shaded;            // the grey or colour picture at the same size; empty when the input was bilevel
-  CImage noise_map;         // as CPage::GetNoiseMap has it; empty when the page has no pictures
-  double slope = 0;         // dy/dx that the text lines still have; positive when they sink to the right
-  bool dot_matrix = false;  // it was printed in dots, which have been joined
+  CImage bilevel;    // 1 is ink; its resolution is the page's
+  CImage shaded;     // the grey or colour picture at the same size; empty when the input was bilevel
+  CImage noise_map;  // as CPage::GetNoiseMap has it; empty when the page has no pictures
+  std::vector<LetterBoxes> letter_boxes;  // that were wiped off `bilevel`
+  double slope = 0;                       // dy/dx that the text lines still have; positive when they sink to the right
+  bool dot_matrix = false;                // it was printed in dots, which have been joined
   PageTransform to_input;
   ImageSize input_size;
   Resolution input_resolution;  // as given, as tagged if the text agrees, or as judged from the size of the text

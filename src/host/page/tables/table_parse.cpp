@@ -4,6 +4,7 @@
 #include <map>
 #include <utility>
 
+#include "host/page/forms/boxed_letters.h"
 #include "host/page/tables/table_finder.h"
 #include "host/page/tables/table_order.h"
 #include "host/page/tables/tagged_tables.h"
@@ -210,6 +211,7 @@ void deal_out_letters(CLetterCont& letters, int index, const CZone& zone) {
 }
 
 RECERR TableParse(CPage& page, bool grids_only) {
+  join_boxed_letters(page);  // or they would pass for columns
   gather_tagged_tables(page);
   for (int index = 0; index < page.OCRZoneCount(); ++index) {
     CZone& zone = page.OCRZone(index);

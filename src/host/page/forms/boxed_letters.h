@@ -1,0 +1,10 @@
+#pragma once
+
+namespace zelk {
+
+class CPage;
+
+// Makes words of the letters that were written into the page's letter boxes, one in each. An empty box parts two words.
+void join_boxed_letters(CPage& page);
+
+}  // namespace zelk

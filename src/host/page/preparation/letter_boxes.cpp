@@ -1,0 +1,155 @@
+// A row is found by its upper line. Letters hardly ever touch that, so the gaps in the pixels under it are the boxes.
+#include "host/page/preparation/letter_boxes.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <optional>
+
+#include "host/image/runs.h"
+#include "host/page/preparation/page_scale.h"
+
+namespace zelk {
+namespace {
+
+constexpr int narrowest_box = usual_text_height * 4 / 5;
+constexpr int widest_box = usual_text_height * 5 / 2;
+constexpr int lowest_box = usual_text_height;
+constexpr int highest_box = usual_text_height * 3;
+constexpr int thickest_box_line = usual_text_height / 4;
+constexpr double least_side_ink = 0.9;
+
+class BoxFinder {
+ public:
+  explicit BoxFinder(const CImage& page) : page_(page) {}
+
+  std::vector<LetterBoxes> rows() const {
+    std::vector<LetterBoxes> rows;
+    for (const tagRECT& box : boxes()) {
+      const auto row = std::ranges::find_if(rows, [&](const LetterBoxes& boxes) { return continues(boxes, box); });
+      row == rows.end() ? rows.push_back({box}) : row->push_back(box);
+    }
+    std::erase_if(rows, [&](const LetterBoxes& row) { return !is_for_letters(row) || is_part_of_table(row); });
+    return rows;
+  }
+
+ private:
+  bool is_ink(int x, int y) const { return page_.GetPixel(x, y) == 1; }
+  // The shares of a line that have ink within a pixel of it.
+  double level_ink(int y, int left, int right) const {
+    int covered = 0;
+    for (int x = left; x < right; ++x) covered += is_ink(x, y) || is_ink(x, y - 1) || is_ink(x, y + 1);
+    return double(covered) / std::max(right - left, 1);
+  }
+  double upright_ink(int x, int top, int bottom) const {
+    int covered = 0;
+    for (int y = top; y < bottom; ++y) covered += is_ink(x, y) || is_ink(x - 1, y) || is_ink(x + 1, y);
+    return double(covered) / std::max(bottom - top, 1);
+  }
+
+  // From left to right.
+  std::vector<tagRECT> boxes() const {
+    std::vector<tagRECT> boxes;
+    std::vector<PixelRun> lines;
+    for (int y = 0; y + lowest_box < page_.height(); ++y) {
+      if (!std::memchr(page_.row(y), 0xFF, static_cast<std::size_t>(page_.width() / 8))) continue;
+      lines.clear();
+      append_runs(page_.row(y), 0, page_.width(), true, lines);
+      for (const PixelRun& line : lines) {
+        if (line.length() > narrowest_box) add_boxes_under(line, y, boxes);
+      }
+    }
+    std::ranges::sort(boxes, {}, &tagRECT::left);
+    return boxes;
+  }
+
+  void add_boxes_under(const PixelRun& line, int y, std::vector<tagRECT>& boxes) const {
+    constexpr int clearance = 2;  // where the line is not quite level
+    std::vector<PixelRun> gaps;
+    append_runs(page_.row(y + clearance), line.start, line.end, false, gaps);
+    for (const PixelRun& gap : gaps) {
+      if (gap.length() < narrowest_box || gap.length() > widest_box) continue;
+      const std::optional<tagRECT> box = box_under(gap, y + 1);
+      if (box && std::ranges::none_of(boxes, [&](const tagRECT& other) { return other.overlaps(*box); })) {
+        boxes.push_back(*box);
+      }
+    }
+  }
+
+  std::optional<tagRECT> box_under(const PixelRun& gap, int top) const {
+    for (int bottom = top + lowest_box; bottom <= top + highest_box; ++bottom) {
+      if (level_ink(bottom, gap.start, gap.end) < least_side_ink) continue;
+      const bool is_closed =
+          std::min(upright_ink(gap.start - 1, top, bottom), upright_ink(gap.end, top, bottom)) >= least_side_ink;
+      return is_closed ? std::optional(tagRECT{gap.start, top, gap.end, bottom}) : std::nullopt;
+    }
+    return std::nullopt;
+  }
+
+  static bool continues(const LetterBoxes& row, const tagRECT& box) {
+    constexpr int tolerance = 3;
+    const tagRECT& last = row.back();
+    const int gap = box.left - last.right;
+    return gap > 0 && gap <= last.width() / 2 && std::abs(box.top - last.top) <= tolerance &&
+           std::abs(box.bottom - last.bottom) <= tolerance &&
+           std::abs(box.width() - last.width()) <= tolerance + last.width() / 10 &&
+           (row.size() < 2 || std::abs(gap - (last.left - row[row.size() - 2].right)) <= tolerance);
+  }
+
+  // Two or three squares that stand apart are check boxes.
+  static bool is_for_letters(const LetterBoxes& row) {
+    constexpr std::size_t least_boxes = 2;
+    constexpr std::size_t least_boxes_apart = 4;
+    if (row.size() < least_boxes) return false;
+    return row[1].left - row[0].right <= thickest_box_line || row.size() >= least_boxes_apart;
+  }
+
+  // Then lines run on beyond the row.
+  bool is_part_of_table(const LetterBoxes& row) const {
+    constexpr int reach = usual_text_height / 2;
+    constexpr double most_ink = 0.7;
+    const int left = row.front().left - thickest_box_line;
+    const int right = row.back().right + thickest_box_line;
+    if (level_ink(row.front().top - 1, left - reach, left) > most_ink) return true;
+    if (level_ink(row.back().top - 1, right, right + reach) > most_ink) return true;
+    return std::ranges::any_of(row, [&](const tagRECT& box) {
+      const int above = box.top - thickest_box_line;
+      const int below = box.bottom + thickest_box_line;
+      return upright_ink(box.left - 1, above - reach, above) > most_ink ||
+             upright_ink(box.left - 1, below, below + reach) > most_ink;
+    });
+  }
+
+  const CImage& page_;
+};
+
+int thickness_below(const tagRECT& box, const CImage& page) {
+  int thickness = 1;  // the line may begin a pixel further down
+  while (thickness < thickest_box_line && page.GetPixel(box.centre_x(), box.bottom + thickness) == 1) ++thickness;
+  return thickness;
+}
+
+// The lines round a box, and what reaches in from them where they are not quite straight.
+void wipe_lines_round(const tagRECT& box, CImage& page) {
+  const int reach = thickness_below(box, page) + 2;
+  const tagRECT outer = box.grown(reach, reach);
+  const tagRECT inner = box.grown(-1, -1);
+  for (const tagRECT& side : {tagRECT{outer.left, outer.top, outer.right, inner.top},
+                              tagRECT{outer.left, inner.bottom, outer.right, outer.bottom},
+                              tagRECT{outer.left, inner.top, inner.left, inner.bottom},
+                              tagRECT{inner.right, inner.top, outer.right, inner.bottom}}) {
+    page.ClearRect(&side);
+  }
+}
+
+}  // namespace
+
+std::vector<LetterBoxes> wipe_letter_boxes(CImage& page) {
+  std::vector<LetterBoxes> rows = BoxFinder(page).rows();
+  for (const LetterBoxes& row : rows) {
+    for (const tagRECT& box : row) wipe_lines_round(box, page);
+  }
+  return rows;
+}
+
+}  // namespace zelk
