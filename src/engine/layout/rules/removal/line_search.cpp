@@ -145,6 +145,7 @@ bool take_chart_apart(const LineSearch& search, POLY_BASE_IT& walk) {
   POLY_STEP* outline = walk->as<POLY_STEP>();
   if (!outline || search.in_mode(modes_without_tables)) return false;
   const std::vector<ChartField> fields = chart_fields(*outline, search.dpi());
+  if (fields.empty()) return false;
   for (const ChartField& field : fields) {
     auto frame = std::make_unique<POLY_REGN>();
     frame->setup(field.box);
@@ -154,7 +155,10 @@ bool take_chart_apart(const LineSearch& search, POLY_BASE_IT& walk) {
     setup_levels(*frame);
     walk.insert_before(std::move(frame))->set_parent(outline->parent);
   }
-  return !fields.empty();
+  // The strokes are the borders of these frames. Two circles that overlap would else be a picture, without their words.
+  outline->set_flag(POLY_FLAGS::rule_piece);
+  outline->set_shape(POLY_SHAPE::horizontal_border);
+  return true;
 }
 
 }  // namespace

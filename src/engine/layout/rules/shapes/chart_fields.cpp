@@ -6,16 +6,10 @@
 #include <tuple>
 
 #include "engine/layout/outlines/metrics.h"
+#include "host/image/text_measures.h"
 
 namespace zelk {
 namespace {
-
-bool holds_words(const POLY_STEP& opening, int dpi) {
-  constexpr int min_letters = 2;
-  return std::ranges::count_if(opening.children, [dpi](const POLY_BASE& letter) {
-           return letter.box.height() > dpi / 30 && letter.box.height() < dpi / 3;
-         }) >= min_letters;
-}
 
 double hull_area(std::vector<I2COORD> points) {
   std::ranges::sort(points, {}, [](I2COORD point) { return std::tuple(point.x, point.y); });
@@ -53,10 +47,15 @@ std::vector<ChartField> chart_fields(POLY_STEP& outline, int dpi) {
   }
   std::vector<ChartField> fields;
   std::vector<I2BOX> rectangles;
+  std::vector<tagRECT> letters;
   bool has_field = false;
   for (POLY_STEP& opening : only<POLY_STEP>(outline.children)) {
     if (opening.children.empty()) continue;
-    const bool is_field = holds_words(opening, dpi) && is_convex(opening);
+    for (const POLY_BASE& letter : opening.children) {
+      if (letter.box.height() > dpi / 3) return {};  // A drawing.
+      if (letter.box.height() > dpi / 30) letters.push_back(to_rect(letter.box));
+    }
+    const bool is_field = opening.children.size() > 1 && is_convex(opening);
     if (is_field && fills_its_box(opening)) {
       // Fields that share a wall are the cells of a table, whatever its outline.
       const I2BOX reach = opening.box.grown(dpi / 20, dpi / 20);
@@ -68,7 +67,8 @@ std::vector<ChartField> chart_fields(POLY_STEP& outline, int dpi) {
   }
   // A small ring may go round a word of the text.
   const bool is_small = fields.size() == 1 && outline.box.height() <= dpi / 3;
-  return has_field && !is_small ? fields : std::vector<ChartField>{};
+  if (!has_field || is_small || 2 * std::ranges::count(stand_in_words(letters), true) < std::ssize(letters)) return {};
+  return fields;
 }
 
 }  // namespace zelk
