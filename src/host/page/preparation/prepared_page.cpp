@@ -25,6 +25,7 @@
 #include "host/page/preparation/pen_strokes.h"
 #include "host/page/preparation/pictures.h"
 #include "host/page/preparation/polarity.h"
+#include "host/page/preparation/punch_holes.h"
 #include "host/page/preparation/speckle.h"
 #include "host/page/preparation/straighten.h"
 #include "host/page/preparation/thick_frames.h"
@@ -145,6 +146,7 @@ class Preparation {
       clean(height);
     }
     if (wipe_borders(page_, draft_, *ink_, height)) find_ink();
+    if (wipe_punch_holes(page_, *ink_, height)) find_ink();
     if (wipe_speckle(page_, *ink_, height)) find_ink();
   }
 

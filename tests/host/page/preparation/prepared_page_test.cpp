@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <random>
 
 #include "host/image/image_ops.h"
@@ -383,6 +384,21 @@ TEST(Preparation, ADarkBorderGoesWithItsDebrisButPageNumberAndPictureStay) {
   PreparedPage page = prepare_page(scan);
   ASSERT_TRUE(XorImgs(page.bilevel, sheet));
   EXPECT_EQ(ImageHistogram(page.bilevel)[1], 0u);
+}
+
+TEST(Preparation, PunchHolesGoButBulletsStay) {
+  for (const bool punched : {true, false}) {
+    CImage input(page_size, {}, 1);
+    const int letters = draw_mock_text(input, {110, 50, 1100, 800});
+    const std::vector<int> rows = punched ? std::vector{250, 650} : std::vector{150, 250, 350};
+    for (const int row : rows) {
+      for (int y = -14; y <= 14; ++y) {
+        const int half = static_cast<int>(std::sqrt(14 * 14 - y * y));
+        fill(input, {50 - half, row + y, 51 + half, row + y + 1}, 1);
+      }
+    }
+    EXPECT_EQ(Components(prepare_page(input).bilevel).size(), punched ? letters : letters + 3);
+  }
 }
 
 TEST(Preparation, AShortWordCloseToADarkBorderStays) {

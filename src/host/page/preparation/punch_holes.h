@@ -1,0 +1,12 @@
+// Wipes the holes of a sheet from a file, which a dark scanner lid turns into black discs.
+#pragma once
+
+#include "host/image/components.h"
+
+namespace zelk {
+
+// `page` is bilevel or flattened grey, and `ink` its components. No hole is smaller than a letter. Answers whether
+// anything was wiped.
+bool wipe_punch_holes(CImage& page, const Components& ink, int text_height);
+
+}  // namespace zelk
