@@ -97,6 +97,24 @@ TEST_F(Columns, AreNotPartedByTheSpacesOfATypewriter) {
   EXPECT_TRUE(columns.empty());
 }
 
+// The last line alone reaches under the picture that the others stand beside.
+TEST(ColumnSegments, OneSpaceInLineWithAMarginIsNoGutter) {
+  constexpr int rows = 10, left = 900, right = 1800, space = 12;
+  std::vector<COLUMN> segments;
+  const auto add_words = [&](int row, int from, int to) {
+    while (from < to) {
+      const int end = std::min<int>(from + 60 + segments.size() * 37 % 90, to);
+      segments.emplace_back(I2BOX(from, 50 * row, end, 50 * row + 30)).line_height = 30;
+      from = end + space;
+    }
+  };
+  for (int row = 0; row < rows; ++row) add_words(row, left, right);
+  add_words(rows - 1, 200, left - space);
+  COLUMN_LIST columns;
+  cut_segments_into_columns(columns, segments, {.dpi = 300});
+  EXPECT_EQ(columns.size(), 1);
+}
+
 TEST_F(Columns, SplitARegionThatSpansTheGutter) {
   std::vector<LineSpec> lines;
   for (const LineSpec& line : paragraph({200, 500}, 20)) lines.insert(lines.end(), {line, {900, line.baseline}});

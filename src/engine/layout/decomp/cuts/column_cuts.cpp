@@ -3,6 +3,7 @@
 #include "engine/layout/decomp/cuts/column_cuts.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <iterator>
 #include <utility>
@@ -23,6 +24,8 @@ DEBUGCLASS colcuts_debug_control{"colcuts_debug_control"};
 INT_THRESHOLD rounds_with_new_cuts{"colcuts_rounds_with_new_cuts", 5};  // later rounds only check the cuts there are
 
 constexpr int min_region_cells = 3;
+constexpr int most_lines_with_space = 2;
+constexpr double cells_per_line = 1.6;  // in text sizes
 constexpr Cell text_kinds{CellBit::text, CellBit::undecided};
 
 // The values of the working map.
@@ -120,7 +123,39 @@ class ColumnCutter {
       trace_point();
       check_cut_lists(cuts, box, field_, round++ < rounds_with_new_cuts);
     } while (split_crossing_cuts(cuts, box, field_));
+    drop_word_gaps(cuts.vertical, box);
     return cuts;
+  }
+
+  bool has_text(int row, int from, int to) const {
+    for (int x = from; x < to; ++x) {
+      if (work_.at(x, row) == text_cell) return true;
+    }
+    return false;
+  }
+
+  // Counts no further than just beyond the limit.
+  int rows_between_text(const RULE_LINE_LIST& cuts, float centre, const I2BOX& box, double limit) const {
+    int rows = 0;
+    for (const RULE_LINE& cut : cuts) {
+      if (std::abs(cut_centre(cut) - centre) >= 1) continue;
+      const CellSpan extent = cut_extent(cut), band = cut_band(cut);
+      for (int row = extent.start; row < extent.end && rows <= limit; ++row) {
+        rows += has_text(row, box.left, band.start) && has_text(row, band.end, box.right);
+      }
+    }
+    return rows;
+  }
+
+  // Where text flows round a picture, the white beside the picture and a space in the line above or below it look like
+  // one long gap. So does a space in the longest line of a few.
+  void drop_word_gaps(RULE_LINE_LIST& cuts, const I2BOX& box) const {
+    cuts.erase_if([&](const RULE_LINE& cut) {
+      if (cut.width >= cut.text_value) return false;
+      const double limit = most_lines_with_space * cells_per_line * cut.text_value;
+      const int rows = rows_between_text(cuts, cut_centre(cut), box, limit);
+      return rows > 0 && rows <= limit;
+    });
   }
 
   // Text that crosses a cut stays, and so holds the two sides together.

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <vector>
 
 #include "engine/layout/regions/tunables.h"
 #include "host/base/arithmetic.h"
+#include "host/base/band_index.h"
 
 namespace zelk {
 namespace {
@@ -16,6 +18,8 @@ constexpr int min_gap = 5;
 // A group of very few segments is cut off only by a gap wider than this.
 constexpr int sure_gutter = 30;
 constexpr int few_segments = 5;
+constexpr int least_parted_rows = 2;
+constexpr int most_parted_rows = 5;
 constexpr int min_width_times_rows = 100;
 // The spaces of fixed-pitch text are wide, so a gutter must be wider still. In line heights.
 constexpr double fixed_pitch_gutter = 1.0;
@@ -136,7 +140,31 @@ class Cutter {
     const bool is_wide = gap > std::max({2 * next.box.height() / rows.count, 2 * line_height / rows.count, min_gap}) &&
                          gap > line_height * gap_factor(rows);
     const bool strip_is_wide = next.box.right - segments[start].box.left > min_width_times_rows / rows.count;
-    return is_wide && strip_is_wide && (!parts_few || gap > sure_gutter);
+    if (!is_wide || !strip_is_wide) return false;
+    return gap > sure_gutter || (!parts_few && parts_many_rows(segments.subspan(start), i - start, right, rows));
+  }
+
+  // Where text flows round a picture, only the lines above and below it reach across, and one of their spaces may lie
+  // in line with its edge.
+  static bool parts_many_rows(Segments segments, int left_count, int right, const Rows& rows) {
+    if (rows.count < 2 * least_parted_rows) return true;
+    const int line_height = segments[left_count].line_height;
+    const int left = segments[left_count].box.left;
+    std::vector<const I2BOX*> ends;
+    BandIndex end_rows;
+    for (const COLUMN& segment : segments.first(left_count)) {
+      if (segment.box.right < right - 3 * line_height) continue;
+      ends.push_back(&segment.box);
+      end_rows.add(segment.box.top, segment.box.bottom);
+    }
+    int parted = 0;
+    for (const COLUMN& segment : segments.subspan(left_count)) {
+      const I2BOX& box = segment.box;
+      if (box.left > left + line_height) break;
+      parted += end_rows.any_near(box.top, box.bottom, [&](int place) { return box.v_overlap(*ends[place]) > 0; });
+      if (parted == most_parted_rows) return true;
+    }
+    return 2 * parted >= rows.count;
   }
 
   void hand_on_strip(Segments strip, const Rows& rows, Pass pass) {

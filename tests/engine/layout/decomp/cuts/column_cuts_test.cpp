@@ -67,6 +67,14 @@ TEST(ColumnCuts, AGapMustBeWideForItsLengthAndTheSizeOfTheText) {
   }
 }
 
+// The white beside the picture ends in a space of the line below it.
+TEST(ColumnCuts, ALineThatReachesUnderAPictureStaysWhole) {
+  const I2BOX beside_picture(62, 0, 120, 60), under_picture(0, 60, 120, 66);
+  TTBK_INFO maps = text_maps(under_picture, {beside_picture, {0, 60, 60, 66}, {62, 60, 120, 66}});
+  maps.kinds.set(to_rect(beside_picture), CellBit::text_area);
+  EXPECT_EQ(pieces(std::move(maps)), Boxes{beside_picture | under_picture});
+}
+
 TEST(ColumnCuts, VerticalTextIsCutInItsOwnDirection) {
   const Boxes blocks{{1, 3, 21, 63}, {26, 3, 56, 63}};
   TTBK_INFO maps = text_maps({1, 3, 56, 63}, blocks);
