@@ -52,6 +52,17 @@ TEST(ExactText, TheSignsOfAHeadlineAreNoRules) {
   }
 }
 
+// Its widest gap is no space, though the type shows none to compare it with.
+TEST(ExactText, AHeadingOfOneWordStaysWhole) {
+  const std::string read = read_amid_prose(u"The roads were closed until noon, and the post was late.",
+                                           {.font = "LiberationSerif-Regular",
+                                            .points = 10,
+                                            .title = u"Contents",
+                                            .title_font = "LiberationSerif-Bold",
+                                            .title_points = 16});
+  EXPECT_THAT(read, testing::StartsWith("Contents\n"));
+}
+
 TEST(ExactText, ShortBlanksToFillInAreNotLost) {
   const std::u16string text =
       u"She, __, sold it for __ pounds to a friend\nof mine on ___ June. I live at No. __, High\nStreet. My age: __";

@@ -49,6 +49,12 @@ int ink_gap(const PlacedChar& left, const PlacedChar& right) {
   return italic_or_normal_gap(*left.group, left.word->font, *right.group, right.word->font);
 }
 
+// A heading of one word has no spaces to measure, so its font may take the gap after the C of "Contents" for one.
+bool is_too_narrow_for_space(const PlacedChar& left, const PlacedChar& right) {
+  constexpr double narrowest_space = 0.3;  // in x-heights
+  return ink_gap(left, right) < narrowest_space * left.group->start->sublines.x_height();
+}
+
 std::optional<MeasuredGap> measure(const PlacedChar& left, const PlacedChar& right, float digit_pitch, float kern,
                                    bool corrected) {
   const std::optional<SpaceThreshold> model = langpack.compute_space_thr(
@@ -208,7 +214,7 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
   const std::optional<MeasuredGap> gap = measure_gap(left, right, digit_pitch, kern);
   if (!gap) return false;
   const float leaning = gap->leaning(gap->wider());
-  if (leaning >= spacing_z_margin) return make_definite(left, right, edit);
+  if (leaning >= spacing_z_margin && !is_too_narrow_for_space(left, right)) return make_definite(left, right, edit);
   if (leaning <= -spacing_z_margin) {
     edit.close_gap(left, right);
   } else {
