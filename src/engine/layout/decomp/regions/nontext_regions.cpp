@@ -19,7 +19,7 @@ namespace {
 
 // Rules against artwork, in what makes a table of a graphic.
 DOUBLE_THRESHOLD rule_area_weight{"pparse_rule_area_weight", 1.0};
-INT_THRESHOLD min_graphic_content{"pparse_min_graphic_content", 400};  // cells; with less, a graphic is dropped
+INT_THRESHOLD min_graphic_content{"pparse_min_graphic_content", 400};  // pixels of ink; with less, a graphic is dropped
 
 constexpr double pdf_rule_discount = 0.8;
 

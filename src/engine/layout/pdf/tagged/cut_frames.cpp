@@ -33,18 +33,21 @@ bool reaches_edge(const I2BOX& outline, const I2BOX& region) {
          outline.right >= region.right;
 }
 
-}  // namespace
-
-void drop_cut_frames(POLY_BASE& root, const CPage& page) {
-  const LetterRows letters(page.GetPdfLetters()->GetText());
-  for_each_in_tree(root, [&](POLY_BASE& node) {
-    const auto* region = node.as<POLY_REGN>();
-    if (!region || region->type != REGN_TYPE::TEXT) return;
-    if (!region->region_flag(REGN_FLAGS::tagged) && !region->region_flag(REGN_FLAGS::tagged_cell)) return;
+void drop_cut_frames(POLY_BASE& node, const LetterRows& letters) {
+  const auto* region = node.as<POLY_REGN>();
+  if (region && region->type == REGN_TYPE::TEXT &&
+      (region->region_flag(REGN_FLAGS::tagged) || region->region_flag(REGN_FLAGS::tagged_cell))) {
     node.children.erase_if([&](const POLY_BASE& outline) {
       return outline.is_step() && reaches_edge(outline.box, region->box) && !letters.have_ink_of(outline);
     });
-  });
+  }
+  for (POLY_BASE& child : node.children) drop_cut_frames(child, letters);
+}
+
+}  // namespace
+
+void drop_cut_frames(POLY_BASE& root, const CPage& page) {
+  drop_cut_frames(root, LetterRows(page.GetPdfLetters()->GetText()));
 }
 
 }  // namespace zelk
