@@ -27,7 +27,7 @@ class BoxFinder {
     std::vector<LetterBoxes> rows;
     for (const tagRECT& box : boxes()) {
       const auto row = std::ranges::find_if(rows, [&](const LetterBoxes& boxes) { return continues(boxes, box); });
-      row == rows.end() ? rows.push_back({box}) : row->push_back(box);
+      row == rows.end() ? rows.push_back({box}) : append(box, *row);
     }
     std::erase_if(rows, [&](const LetterBoxes& row) { return !is_for_letters(row) || is_part_of_table(row); });
     return rows;
@@ -64,11 +64,15 @@ class BoxFinder {
   }
 
   void add_boxes_under(const PixelRun& line, int y, std::vector<tagRECT>& boxes) const {
-    constexpr int clearance = 2;  // where the line is not quite level
+    // Where the line is not quite level, its ends lie in other rows.
+    constexpr int clearance = 2;
+    const int left = std::max(line.start - widest_box, 0);
+    const int right = std::min(line.end + widest_box, page_.width());
     std::vector<PixelRun> gaps;
-    append_runs(page_.row(y + clearance), line.start, line.end, false, gaps);
+    append_runs(page_.row(y + clearance), left, right, false, gaps);
     for (const PixelRun& gap : gaps) {
       if (gap.length() < narrowest_box || gap.length() > widest_box) continue;
+      if (level_ink(y, gap.start, gap.end) < least_side_ink) continue;
       const std::optional<tagRECT> box = box_under(gap, y + 1);
       if (box && std::ranges::none_of(boxes, [&](const tagRECT& other) { return other.overlaps(*box); })) {
         boxes.push_back(*box);
@@ -79,21 +83,44 @@ class BoxFinder {
   std::optional<tagRECT> box_under(const PixelRun& gap, int top) const {
     for (int bottom = top + lowest_box; bottom <= top + highest_box; ++bottom) {
       if (level_ink(bottom, gap.start, gap.end) < least_side_ink) continue;
-      const bool is_closed =
-          std::min(upright_ink(gap.start - 1, top, bottom), upright_ink(gap.end, top, bottom)) >= least_side_ink;
-      return is_closed ? std::optional(tagRECT{gap.start, top, gap.end, bottom}) : std::nullopt;
+      const std::optional<int> left = side_near(gap.start - 1, -1, top, bottom);
+      const std::optional<int> right = side_near(gap.end, 1, top, bottom);
+      return left && right ? std::optional(tagRECT{*left + 1, top, *right, bottom}) : std::nullopt;
     }
     return std::nullopt;
   }
 
+  // In a scan the corners are filled, so a side may lie a little further out than the gap under the line says.
+  std::optional<int> side_near(int x, int step, int top, int bottom) const {
+    constexpr int reach = usual_text_height / 6;
+    for (int moved = 0; moved <= reach; ++moved, x += step) {
+      if (upright_ink(x, top, bottom) >= least_side_ink) return x;
+    }
+    return std::nullopt;
+  }
+
+  static int pitch_of(const LetterBoxes& row) {
+    return row.size() < 2 ? 0 : row.back().left - row[row.size() - 2].left;
+  }
+
+  // One that the scan has broken may lie between.
   static bool continues(const LetterBoxes& row, const tagRECT& box) {
     constexpr int tolerance = 3;
     const tagRECT& last = row.back();
-    const int gap = box.left - last.right;
-    return gap > 0 && gap <= last.width() / 2 && std::abs(box.top - last.top) <= tolerance &&
+    const int step = box.left - last.left;
+    const int pitch = pitch_of(row);
+    const bool is_next =
+        step > last.width() && step <= last.width() * 3 / 2 && (pitch == 0 || std::abs(step - pitch) <= tolerance);
+    const bool is_next_but_one = pitch > 0 && std::abs(step - 2 * pitch) <= tolerance;
+    return (is_next || is_next_but_one) && std::abs(box.top - last.top) <= tolerance &&
            std::abs(box.bottom - last.bottom) <= tolerance &&
-           std::abs(box.width() - last.width()) <= tolerance + last.width() / 10 &&
-           (row.size() < 2 || std::abs(gap - (last.left - row[row.size() - 2].right)) <= tolerance);
+           std::abs(box.width() - last.width()) <= tolerance + last.width() / 10;
+  }
+
+  static void append(const tagRECT& box, LetterBoxes& row) {
+    const int pitch = pitch_of(row);
+    if (pitch > 0 && 2 * (box.left - row.back().left) > 3 * pitch) row.push_back(row.back().moved(pitch, 0));
+    row.push_back(box);
   }
 
   // Two or three squares that stand apart are check boxes.
