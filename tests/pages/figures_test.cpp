@@ -142,14 +142,28 @@ TEST(Figures, TheCaptionInTheFrameOfAPhotographIsRead) {
   }
 }
 
+TEST(Figures, ACaptionSetIntoAPhotographIsReadAndNothingElseOfIt) {
+  FigurePage sheet;
+  sheet.photograph(figure_place);
+  sheet.dots(figure_place, 25, 60, 45);
+  sheet.paint({380, 560, 800, 650}, 255);
+  sheet.write(u"The old mill", 450, 585);
+  const auto page = make_page(prepare_page(sheet.image, {.dpi = 300}));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)),
+            "The quick brown fox jumps over the lazy dog,\nThe old mill\nand the picture above this line shows how.\n");
+}
+
 TEST(Figures, ALetterThatTouchesAThickFrameIsRead) {
   FigurePage sheet;
   sheet.frame(figure_place, 30);
   sheet.write(u"members were asked to read", figure_place.left + 28, 500);
   sheet.write(u"every page of the report", figure_place.left + 28, 560);
+  sheet.write(u"7", 800, 700);
   const auto page = load(sheet.image);
   ASSERT_EQ(run_steps(*page), RECERR::ok);
-  EXPECT_THAT(to_utf8(text_of(*page)), testing::HasSubstr("members were asked to read\nevery page"));
+  EXPECT_THAT(to_utf8(text_of(*page)), testing::AllOf(testing::HasSubstr("members were asked to read\nevery page"),
+                                                      testing::HasSubstr("\n7\n")));
 }
 
 TEST(Figures, TheEndsOfRoundedFramesAreNoBrackets) {

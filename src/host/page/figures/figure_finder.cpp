@@ -3,7 +3,7 @@
 //
 // A figure begins as one piece of artwork and takes in the pieces near it. Its area is their common box, less notches
 // for the text that is set into its corners and sides. Whatever encloses a line of text, such as a frame, a map or a
-// flow chart, is left to the layout, which can ask the classifiers.
+// flow chart, is left to the layout, which can ask the classifiers. Only a photograph may enclose a caption.
 #include "host/page/figures/figure_finder.h"
 
 #include <algorithm>
@@ -38,6 +38,8 @@ constexpr int least_frame_per_figure = 3;  // by area
 constexpr int stray_letters = 3;
 constexpr int least_scraps_per_letter = 2;
 constexpr double most_light_text = 0.05;  // of its area
+constexpr double most_enclosed_text = 0.1;
+constexpr double least_photograph_fill = 0.5;
 
 struct Figure {
   ArtPiece whole;
@@ -105,6 +107,21 @@ class FigureSearch {
     return is_cut;
   }
 
+  // For a caption that is set into a photograph, and not for the text in a heavy frame. The layout goes by the outline
+  // of a zone, so a slit joins the hole to the outside.
+  bool cut_hole(Figure& figure, const tagRECT& text) const {
+    const tagRECT& box = figure.whole.box;
+    const tagRECT hole = text & box;
+    if (!is_photograph(figure.whole) || has_artwork(hole) ||
+        ImageHistogram(artwork_.ink, &box)[1] < least_photograph_fill * box.area()) {
+      return false;
+    }
+    const tagRECT roomy = widened(hole, text_clearance);
+    figure.area.Remove(has_artwork(roomy) ? hole : roomy);
+    figure.area.Remove({box.left, hole.centre_y(), hole.left, hole.centre_y() + 1});
+    return true;
+  }
+
   // A heavy frame may hold a table of figures, which form no words.
   bool has_few_labels(const Figure& figure) const {
     const int letters = figure.labels.letters;
@@ -128,14 +145,20 @@ class FigureSearch {
     if (is_taken(whole.box) || (is_flat && lines_within(whole.box) > 0)) return std::nullopt;
     Figure figure{whole, Vorn_Shape(whole.box), {}};
     LetterRow& labels = figure.labels;
+    std::int64_t enclosed_text = 0;
     for (const LetterRow& row : rows_) {
       if (!row.box.overlaps(whole.box)) continue;
-      if (row.kind != LetterRow::Kind::label && cut_notches(figure, row.box)) continue;
+      const bool is_text = row.kind != LetterRow::Kind::label;
+      if (is_text && cut_notches(figure, row.box)) continue;
+      if (is_text && cut_hole(figure, row.box)) {
+        enclosed_text += row.box.area();
+        continue;
+      }
       if (row.kind == LetterRow::Kind::line) return std::nullopt;
       labels.letters += row.letters;
       labels.ink += row.ink;
     }
-    if (!has_few_labels(figure)) return std::nullopt;
+    if (enclosed_text > most_enclosed_text * whole.box.area() || !has_few_labels(figure)) return std::nullopt;
     for (const Vorn_Shape& part : figure.area.ExtractShapes()) {
       if (std::ranges::none_of(part.GetRectArray(), [&](const tagRECT& rect) { return has_artwork(rect); })) {
         figure.area.Remove(part);
