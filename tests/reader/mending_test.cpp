@@ -129,9 +129,12 @@ TEST(Mending, ClosesUpTypewriterWords) {
   // Every character has a cell of one width, except for an underscore: that is a space between two adjoining cells.
   const std::pair<std::u16string_view, std::string_view> cases[] = {
       {u"load f_oo_._so now", "load foo.so now\n"},
+      {u"the foo._dll", "the foo.dll\n"},
       {u"controlf_ields", "controlfields\n"},
       {u"foo_.\nso", "foo .\nso\n"},
       {u"R,_and", "R, and\n"},
+      {u"old;_the", "old; the\n"},
+      {u"in_1986. So", "in 1986. So\n"},
       {u"of_the", "of the\n"},
       {u"1_2_3_._4_5", "1 2 3 . 4 5\n"},
       {u"python_-_the", "python - the\n"},

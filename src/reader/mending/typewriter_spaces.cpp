@@ -27,6 +27,7 @@ constexpr double centre_tolerance = 0.07;
 constexpr std::u16string_view leaning_glyphs = u"j()[]{},;'\"‘’“”";
 constexpr double leaning_factor = 2.5;
 constexpr std::u16string_view dashes = u"-–—";
+constexpr std::u16string_view ends_of_phrases = u".;:!?)]";
 
 struct Glyph {
   const LETTER* letter;
@@ -61,18 +62,38 @@ bool ends_word_after(const std::vector<Glyph>& side, std::size_t count) {
   return count == side.size() || side[count - 1].space_beyond || (!side[count - 1].is_sign() && side[count].is_sign());
 }
 
-// In tightly set prose, a pair of words such as "of the" or "R, and" keeps one pitch by chance.
-bool is_telling(std::span<const Glyph> stretch) {
-  const auto is_rare_in_prose = [](const Glyph& glyph) { return glyph.is_sign() && glyph.letter->code != u','; };
-  if (std::ranges::any_of(stretch, is_rare_in_prose)) return stretch.size() >= shortest_stretch;
-  return stretch.size() >= shortest_stretch_without_signs &&
-         std::ranges::any_of(stretch, &LETTER::in_suspect_word, &Glyph::letter);
+// Prose has commas anywhere, and other stops only at the end of a word.
+bool is_rare_in_prose(const Glyph& glyph, bool ends_word) {
+  if (!glyph.is_sign() || glyph.letter->code == u',') return false;
+  return !ends_word || ends_of_phrases.find(glyph.letter->code) == ends_of_phrases.npos;
+}
+
+bool has_rare_sign(std::span<const Glyph> before, std::span<const Glyph> after) {
+  const bool amid_name = before[0].letter->code == u'.' && ChrUIsLower(after[0].letter->code);  // As in "foo.dll".
+  for (std::size_t i = 0; i < before.size(); ++i) {
+    if (is_rare_in_prose(before[i], i == 0 && !before[i].space_beyond && !amid_name)) return true;
+  }
+  for (std::size_t i = 0; i < after.size(); ++i) {
+    const bool begins_word = i == 0 || after[i - 1].space_beyond;
+    if (is_rare_in_prose(after[i], after[i].space_beyond && !begins_word)) return true;
+  }
+  return false;
+}
+
+// In tightly set prose, a pair of words such as "of the", "R, and", "each; the" or "in 1986." keeps one pitch by
+// chance.
+bool is_telling(std::span<const Glyph> before, std::span<const Glyph> after) {
+  const std::size_t length = before.size() + after.size();
+  if (has_rare_sign(before, after)) return length >= shortest_stretch;
+  const auto is_suspect = [](const Glyph& glyph) { return glyph.letter->in_suspect_word(); };
+  return length >= shortest_stretch_without_signs &&
+         (std::ranges::any_of(before, is_suspect) || std::ranges::any_of(after, is_suspect));
 }
 
 bool keeps_one_pitch(std::span<const Glyph> before, std::span<const Glyph> after) {
   std::vector<Glyph> stretch(before.rbegin(), before.rend());
   stretch.insert(stretch.end(), after.begin(), after.end());
-  if (!is_telling(stretch)) return false;
+  if (!is_telling(before, after)) return false;
   // A row of single figures or of spaced dots has a pitch too.
   const auto all_apart = [](std::span<const Glyph> side) {
     return std::ranges::all_of(side.first(side.size() - 1), &Glyph::space_beyond);
