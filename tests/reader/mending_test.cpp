@@ -200,6 +200,8 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"then run ls and ln", "then run ls and ln\n"},
       {u"lnnova and lronwood, not lloyd or lb", "Innova and Ironwood, not lloyd or lb\n"},
       {u"ln.so ltem_2 a/lndex", "ln.so ltem_2 a/lndex\n"},
+      {u"llya and lvanov, an lvalue and llegar", "Ilya and Ivanov, an lvalue and llegar\n"},
+      {u"PaIva McIntosh MyIndex getIdx", "Palva McIntosh MyIndex getIdx\n"},
   };
   for (const auto& [read, expected] : cases) {
     CPage page;
@@ -207,6 +209,7 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
     for (const char16_t code : read) {
       LETTER letter = letter_at(code, {0, 0, 20, 30});
       if (code == u'l') letters.insertAltern(letter, u"I");
+      if (code == u'I') letters.insertAltern(letter, u"l");
       letters.AddLetter(letter);
     }
     letters.AddLineEnd();

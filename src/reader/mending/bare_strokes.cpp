@@ -12,9 +12,11 @@ namespace {
 // A shorter word may be a command or a unit, such as "ls" or "ln", unless it begins a sentence.
 constexpr std::size_t least_letters_within_sentence = 4;
 
-// Names such as "Innova" are in no dictionary, but hardly any word begins with an l before one of these.
-constexpr std::u16string_view never_after_initial_l = u"mnr";
+// Names such as "Innova" and "Ivanov" are in no dictionary, but hardly any word begins with an l before one of these.
+constexpr std::u16string_view never_after_initial_l = u"mnrv";
 constexpr std::size_t least_letters_of_name = 5;
+
+constexpr std::size_t least_letters_of_two_words = 6;
 
 // An i of which the classifiers saw so little has no dot, and was only chosen for the word that it makes.
 constexpr int least_error_without_dot = 70;
@@ -42,10 +44,6 @@ char16_t sign_before(std::span<const LETTER> letters, std::size_t index) {
   return u'.';
 }
 
-bool is_name(std::u16string_view word) {
-  return word.size() >= least_letters_of_name && is_among(word[1], never_after_initial_l);
-}
-
 // At the head of a zone or cell, and after a full stop, a code or a word with a capital. Elsewhere a small letter is
 // likelier, whose dot was lost in the scan.
 bool may_begin_with_capital(std::span<const LETTER> letters, std::size_t index) {
@@ -55,6 +53,32 @@ bool may_begin_with_capital(std::span<const LETTER> letters, std::size_t index) 
   if (index == 0 || letters[index - 1].zone != letter.zone || letters[index - 1].cell != letter.cell) return true;
   while (index > 0 && !letters[index - 1].is_space()) --index;
   return !ChrUIsLower(letters[index].code);
+}
+
+// A word that no dictionary has. An l before a whole word is a prefix, as in "lvalue".
+bool is_name(std::span<const LETTER> letters, std::size_t index, std::u16string_view word,
+             const LanguageSet& languages) {
+  if (word.size() < least_letters_within_sentence) return false;
+  if (word[1] == u'l') return may_begin_with_capital(letters, index);  // "Ilic", but also "llegar"
+  return word.size() >= least_letters_of_name && is_among(word[1], never_after_initial_l) &&
+         !is_listed(word.substr(1), languages);
+}
+
+// The name "Palva" was read as "PaIva", but a capital may begin the second part of "McIntosh", "MyIndex" or "getId".
+void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterCont& container,
+                          const LanguageSet& languages) {
+  LETTER& stroke = letters[index];
+  if (index == 0 || !ChrUIsLower(letters[index - 1].code) || !container.has_alternative(stroke, u'l')) return;
+  std::u16string first_part;
+  for (std::size_t i = index; i > 0 && ChrUIsAlpha(letters[i - 1].code); --i)
+    first_part.insert(0, 1, letters[i - 1].code);
+  std::u16string second_part = u"i";
+  for (std::size_t i = index + 1; i < letters.size() && ChrUIsLower(letters[i].code); ++i)
+    second_part += letters[i].code;
+  if (ChrUIsLower(first_part.front()) || first_part.ends_with(u'c') || second_part.size() == 1) return;
+  const bool may_be_two_words = first_part.size() + second_part.size() >= least_letters_of_two_words;
+  if (may_be_two_words && is_listed(first_part, languages) && is_listed(second_part, languages)) return;
+  container.read_as(u'l', stroke);
 }
 
 bool is_in_email_address(std::span<const LETTER> letters, std::size_t index) {
@@ -85,13 +109,15 @@ void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages
     LETTER& stroke = letters[index];
     if (stroke.style.has(LetterStyle::fixed_pitch)) continue;
     if (stroke.code == u'i') settle_dotless_i(letters, index, container);
+    if (stroke.code == u'I') settle_inner_capital(letters, index, container, languages);
     if (stroke.code != u'l' || !container.has_alternative(stroke, u'I')) continue;
     const std::u16string word = plain_word_at(letters, index);
     const char16_t before = sign_before(letters, index);
     if (word.size() < 2 || before == u'-') continue;
     if (word.size() < least_letters_within_sentence && !is_among(before, u".!?")) continue;
     if (is_listed(word, languages)) continue;
-    if (is_listed(u'i' + word.substr(1), languages) || is_name(word)) container.read_as(u'I', stroke);
+    if (is_listed(u'i' + word.substr(1), languages) || is_name(letters, index, word, languages))
+      container.read_as(u'I', stroke);
   }
 }
 
