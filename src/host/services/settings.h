@@ -127,7 +127,7 @@ inline CBoolSetting spell_AddInternationalDict{"spell_AddInternationalDict", fal
 inline CIntSetting sts_RetainColor{"Kernel.RetainColor", 0};
 // Gives text in a zone of unknown colour the ground that was measured round it.
 inline CBoolSetting sts_RetainColor_UseLocalBGColor{"Kernel.RetainColor.UseLocalBGColor", false};
-// Has the host undo the white balance of an image in the results. This host balances none.
+// Makes tinted paper white in the colour picture and in all colours that were measured on it.
 inline CBoolSetting sts_imgAWBPostProcEnabled{"Kernel.Img.AWBPostProcess", false};
 // Where the engine is asked to take ruling lines out of an image, it only finds them.
 inline CBoolSetting sts_imgLineRemovalDetectOnly{"Kernel.Img.LineRemoval.DetectOnly", false};
