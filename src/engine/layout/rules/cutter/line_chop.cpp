@@ -52,7 +52,7 @@ void LINE_CHOP::find_lines(POLY_STEP& outline, int min_length, CrossingLines& li
       cluster_segments(direction, segments[direction], lines[direction], x_resolution(), tolerance);
     }
     if (linechop_trim_hooks) trim_end_hooks(direction, lines[direction]);
-    validate_crossing_lines(direction, min_length, outline, lines[direction]);
+    validate_crossing_lines(direction, min_length, limits.long_piece, outline, lines[direction]);
     skew_.update_line_offsets(direction, lines[direction]);
   }
   show_crossing_lines(*image_, outline, lines);

@@ -12,9 +12,8 @@
 namespace zelk {
 namespace {
 
-DOUBLE_THRESHOLD linechop_max_dent{"linechop_max_dent", 5.0};   // pixels that a line's edge may be eaten away
-DOUBLE_THRESHOLD linechop_min_fill{"linechop_min_fill", 0.2};   // of a line's length that has ink between its edges
-INT_THRESHOLD linechop_long_piece{"linechop_long_piece", 150};  // in pixels; such a piece stands for itself
+DOUBLE_THRESHOLD linechop_max_dent{"linechop_max_dent", 5.0};  // pixels that a line's edge may be eaten away
+DOUBLE_THRESHOLD linechop_min_fill{"linechop_min_fill", 0.2};  // of a line's length that has ink between its edges
 
 constexpr double solid_bar_share = 0.98;
 constexpr int max_thin_bar = 14;
@@ -127,9 +126,9 @@ void add_segment_to_line(CROSSING_LINE& line, std::unique_ptr<LINE_SEGMENT> segm
 }
 
 // Cuts the line down to its first long segment. What follows becomes the next line of the list.
-bool salvage_long_segment(int direction, CROSSING_LINE_IT line) {
+bool salvage_long_segment(int direction, CROSSING_LINE_IT line, int long_piece) {
   LINE_SEGMENT_LIST& segments = line->segments;
-  while (!segments.empty() && std::abs(segments.front()->extent(direction)) <= linechop_long_piece) {
+  while (!segments.empty() && std::abs(segments.front()->extent(direction)) <= long_piece) {
     segments.pop_front();
   }
   if (segments.empty()) return false;
@@ -147,7 +146,7 @@ bool salvage_long_segment(int direction, CROSSING_LINE_IT line) {
   return true;
 }
 
-bool is_true_edge(CROSSING_LINE_IT line, int direction, int min_length, const POLY_STEP& outline) {
+bool is_true_edge(CROSSING_LINE_IT line, int direction, int min_length, int long_piece, const POLY_STEP& outline) {
   line->fill = 0;
   line->on_outline = false;
   const int extent = line->extent(direction);
@@ -161,14 +160,16 @@ bool is_true_edge(CROSSING_LINE_IT line, int direction, int min_length, const PO
     if (line->on_outline) return check_line_on_outline(direction, outline, *line);
     return line->fill >= linechop_solid_fill && check_line_on_holes(direction, outline.is_hole(), *line);
   };
-  return passes() || (salvage_long_segment(direction, line) && passes());
+  return passes() || (salvage_long_segment(direction, line, long_piece) && passes());
 }
 
 }  // namespace
 
-void validate_crossing_lines(int direction, int min_length, const POLY_STEP& outline, CROSSING_LINE_LIST& lines) {
+void validate_crossing_lines(int direction, int min_length, int long_piece, const POLY_STEP& outline,
+                             CROSSING_LINE_LIST& lines) {
   for (CROSSING_LINE& line : lines) drop_shadowed_segments(line, direction);
-  for (auto line = lines.begin(); line; ++line) line->valid = is_true_edge(line, direction, min_length, outline);
+  for (auto line = lines.begin(); line; ++line)
+    line->valid = is_true_edge(line, direction, min_length, long_piece, outline);
 }
 
 }  // namespace zelk

@@ -167,8 +167,11 @@ class LineCleaner {
     POLY_REGN* home = outline ? enclosing_region(*outline) : nullptr;
     if (!home || (arabic_ && is_pinched_stroke(*outline, x_height_))) return;
 
+    // On a page of 120 dpi the line under "missing" has grown into the "g", and its upper edge is true only up to
+    // there. A ruling line's piece would be too short, and the whole word was read as a dash.
+    const THR_PARAM limits{.long_piece = static_cast<int>(dblmuldbl(x_height_, underline_min_cut_width))};
     CrossingLines lines;
-    cutter_.find_lines(*outline, cutter_.x_resolution() / min_lengths_per_inch, lines);
+    cutter_.find_lines(*outline, cutter_.x_resolution() / min_lengths_per_inch, lines, nullptr, limits);
     keep_lowest_stroke(lines[EAST], clump, outline->area > 0);
     POLY_BASE_LIST bars;
     auto rule = lines[EAST].empty() ? nullptr : rule_from_stroke(*outline, *lines[EAST].front(), bars);

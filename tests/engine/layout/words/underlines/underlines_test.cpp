@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <string_view>
 #include <vector>
 
 #include "engine/layout/words/underlines/rule_recheck.h"
@@ -53,6 +54,37 @@ TEST(Underlines, AreCutOffDescendersWhichKeepTheirHoles) {
   ASSERT_EQ(page.region.lines.size(), 1);
   EXPECT_EQ(page.region.lines.front()->shape, POLY_SHAPE::underline);
   EXPECT_NEAR(page.region.lines.front()->width, 3, 0.3);
+}
+
+// At low resolution its upper edge seems to go on inside the bowl.
+TEST(Underlines, OfOneWordAreCutOffAGThatTheyRunInto) {
+  constexpr std::string_view lower_half_of_g = R"(
+..#####...........
+..###############.
+..################
+...#################
+...#####....#.######
+...##...........####
+..###...........####
+######..##......#####
+######..####...######
+######....###########
+#######...##########.
+..#################..
+...##############....
+.....##########......
+)";
+  Boxes ink{{50, 104, 165, 107}, {165, 79, 182, 83}, {165, 83, 170, 96}, {177, 83, 181, 92}, {167, 91, 179, 94}};
+  I2COORD pixel(163, 95);
+  for (const char sign : lower_half_of_g) {
+    if (sign == '#') ink.emplace_back(pixel, pixel + I2COORD(1, 1));
+    pixel = sign == '\n' ? I2COORD(163, pixel.y + 1) : pixel + I2COORD(1, 0);
+  }
+  TextPage page(ink);
+  remove_underlines(page.tree.pixels(), nullptr, page.regions, {});
+  EXPECT_EQ(page.region.lines.size(), 1);
+  ASSERT_EQ(page.line->clumps.size(), 1);
+  EXPECT_GE(page.line->clumps.front()->box.left, 160);
 }
 
 TEST(Underlines, AStrokeAboveTheBaselineStays) {
