@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <vector>
 
 #include "engine/layout/textlines/baselines/baseline_fit.h"
 #include "engine/layout/textlines/baselines/curve_segments.h"
@@ -25,6 +26,19 @@ constexpr int best_rank_weight = 2;
 struct PlacedLine {
   BK_LINE* line = nullptr;
   const POLY_REGN* region = nullptr;
+};
+
+// The lines of a region that have a baseline to give. On a sheet of thousands of boxes to tick hardly any has.
+struct Donors {
+  explicit Donors(const POLY_REGN& lender) : region(&lender) {
+    for (BK_LINE& line : bk_lines(lender.textlines)) {
+      const bool is_weak = line.line->flag(TEXTLINE_FLAGS::weak_baseline);
+      if (!is_weak && line.line->baseline.fit_error < baseline_curve_tolerance) lines.push_back(&line);
+    }
+  }
+
+  const POLY_REGN* region;
+  std::vector<BK_LINE*> lines;
 };
 
 bool has_several_lines(const POLY_REGN& region) { return region.textlines.begin()[1] != nullptr; }
@@ -75,13 +89,13 @@ class NearestLine {
  public:
   NearestLine(const BK_LINE& weak, Direction direction) : weak_(weak), direction_(direction) {}
 
-  void search(const POLY_REGN& region, double reach) {
-    for (BK_LINE& line : bk_lines(region.textlines)) {
-      if (!can_donate(line)) continue;
-      const double distance =
-          direction_ == Direction::beside ? -weak_.h_overlap(line) : std::abs(weak_.bottom_offset - line.bottom_offset);
+  void search(const Donors& donors, double reach) {
+    for (BK_LINE* line : donors.lines) {
+      if (!is_in_direction(*line)) continue;
+      const double distance = direction_ == Direction::beside ? -weak_.h_overlap(*line)
+                                                              : std::abs(weak_.bottom_offset - line->bottom_offset);
       if (distance > reach || (found_.line && distance >= distance_)) continue;
-      found_ = {&line, &region};
+      found_ = {line, donors.region};
       distance_ = distance;
     }
   }
@@ -89,9 +103,7 @@ class NearestLine {
   const PlacedLine& found() const { return found_; }
 
  private:
-  bool can_donate(const BK_LINE& line) const {
-    if (line.line->flag(TEXTLINE_FLAGS::weak_baseline)) return false;
-    if (line.line->baseline.fit_error >= baseline_curve_tolerance) return false;
+  bool is_in_direction(const BK_LINE& line) const {
     return direction_ == Direction::beside ? lies_beside(weak_, line)
                                            : weak_.h_overlap(line) > baseline_donor_overlap * weak_.width();
   }
@@ -102,22 +114,24 @@ class NearestLine {
   double distance_ = 0;
 };
 
-PlacedLine nearest_in_own_region(const PlacedLine& weak, Direction direction) {
+PlacedLine nearest_in_own_region(const PlacedLine& weak, Direction direction, const Donors& own) {
   NearestLine nearest(*weak.line, direction);
-  nearest.search(*weak.region, std::numeric_limits<double>::max());
+  nearest.search(own, std::numeric_limits<double>::max());
   return nearest.found();
 }
 
-PlacedLine nearest_on_page(const PlacedLine& weak, Direction direction, const POLY_BASE_ILIST& regions) {
+PlacedLine nearest_on_page(const PlacedLine& weak, Direction direction, const std::vector<Donors>& page) {
   NearestLine nearest(*weak.line, direction);
-  for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
-    if (!bk_regn(region) || (direction == Direction::beside && !has_several_lines(region))) continue;
-    nearest.search(region, std::trunc(donor_reach_in_spacings * bk_regn(region)->line_spacing));
+  for (const Donors& donors : page) {
+    const POLY_REGN& region = *donors.region;
+    if (donors.lines.empty() || !bk_regn(region)) continue;
+    if (direction == Direction::beside && !has_several_lines(region)) continue;
+    nearest.search(donors, std::trunc(donor_reach_in_spacings * bk_regn(region)->line_spacing));
   }
   return nearest.found();
 }
 
-PlacedLine find_baseline_donor(const PlacedLine& weak, const POLY_BASE_ILIST& regions) {
+PlacedLine find_baseline_donor(const PlacedLine& weak, const Donors& own, const std::vector<Donors>& page) {
   const BK_LINE& line = *weak.line;
   PlacedLine donor;
   int best_score = count_fitting_boxes(line, line.line->baseline);
@@ -130,10 +144,10 @@ PlacedLine find_baseline_donor(const PlacedLine& weak, const POLY_BASE_ILIST& re
       best_score = score;
     }
   };
-  offer(nearest_in_own_region(weak, Direction::beside), 0);
-  offer(nearest_in_own_region(weak, Direction::above_or_below), 1);
-  offer(nearest_on_page(weak, Direction::beside, regions), 1);
-  offer(nearest_on_page(weak, Direction::above_or_below, regions), 1);
+  offer(nearest_in_own_region(weak, Direction::beside, own), 0);
+  offer(nearest_in_own_region(weak, Direction::above_or_below, own), 1);
+  offer(nearest_on_page(weak, Direction::beside, page), 1);
+  offer(nearest_on_page(weak, Direction::above_or_below, page), 1);
   return donor;
 }
 
@@ -146,11 +160,15 @@ void take_neighbour_baseline(const PlacedLine& weak, const PlacedLine& donor) {
 }  // namespace
 
 void borrow_neighbour_baselines(POLY_BASE_ILIST& regions) {
-  for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
-    for (BK_LINE& line : bk_lines(region.textlines)) {
+  // A line that has borrowed stays weak, so the donors are the same throughout.
+  std::vector<Donors> page;
+  for (const POLY_REGN& region : only<POLY_REGN>(regions)) page.emplace_back(region);
+
+  for (const Donors& own : page) {
+    for (BK_LINE& line : bk_lines(own.region->textlines)) {
       if (!line.line->flag(TEXTLINE_FLAGS::weak_baseline)) continue;
-      const PlacedLine weak{&line, &region};
-      const PlacedLine donor = find_baseline_donor(weak, regions);
+      const PlacedLine weak{&line, own.region};
+      const PlacedLine donor = find_baseline_donor(weak, own, page);
       if (!donor.line) continue;
       take_neighbour_baseline(weak, donor);
       if (!line.height_words.empty()) set_line_sublines(*line.line);
