@@ -21,6 +21,8 @@ constexpr double least_side = 0.8;  // an x-height is less
 constexpr double greatest_side = 2.5;
 constexpr double greatest_distance = 8;
 
+constexpr std::size_t most_boxes = 2000;  // more are a pattern
+
 char16_t code_of(CheckBox::State state) {
   switch (state) {
     case CheckBox::State::empty:
@@ -168,7 +170,9 @@ void ImgFormPostProcessCheckboxInfo(CPage& page) {
   if (!ink || size == 0) return;
   const int least = static_cast<int>(least_side * size);
   const int greatest = static_cast<int>(greatest_side * size);
-  for (const CheckBox& box : find_check_boxes(*ink, least, greatest)) BoxInText(page.GetLetters(), box).put();
+  const std::vector<CheckBox> boxes = find_check_boxes(*ink, least, greatest);
+  if (boxes.size() > most_boxes) return;
+  for (const CheckBox& box : boxes) BoxInText(page.GetLetters(), box).put();
 }
 
 }  // namespace zelk

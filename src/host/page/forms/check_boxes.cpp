@@ -172,6 +172,14 @@ class SquareFinder {
   const CImage& ink_;
 };
 
+// `boxes` are in the order of their tops, and hardly higher than wide.
+bool is_in_last_boxes(int x, int y, const std::vector<CheckBox>& boxes, int greatest_side) {
+  for (auto box = boxes.rbegin(); box != boxes.rend() && box->frame.top + 2 * greatest_side >= y; ++box) {
+    if (box->frame.contains_pixel(x, y)) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 std::vector<CheckBox> find_check_boxes(const CImage& ink, int least_side, int greatest_side) {
@@ -188,10 +196,7 @@ std::vector<CheckBox> find_check_boxes(const CImage& ink, int least_side, int gr
     append_runs(ink.row(y), 0, ink.width(), true, runs);
     for (const PixelRun& run : runs) {
       if (run.length() < least_side || run.length() > greatest_side) continue;
-      const auto holds_run = [&](const CheckBox& box) {
-        return box.frame.contains_pixel((run.start + run.end) / 2, y);
-      };
-      if (std::ranges::any_of(boxes, holds_run)) continue;
+      if (is_in_last_boxes((run.start + run.end) / 2, y, boxes, greatest_side)) continue;
       if (const std::optional<CheckBox> box = finder.square_under(run, y)) boxes.push_back(*box);
     }
   }

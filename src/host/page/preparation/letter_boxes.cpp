@@ -74,10 +74,16 @@ class BoxFinder {
       if (gap.length() < narrowest_box || gap.length() > widest_box) continue;
       if (level_ink(y, gap.start, gap.end) < least_side_ink) continue;
       const std::optional<tagRECT> box = box_under(gap, y + 1);
-      if (box && std::ranges::none_of(boxes, [&](const tagRECT& other) { return other.overlaps(*box); })) {
-        boxes.push_back(*box);
-      }
+      if (box && !is_known(*box, boxes)) boxes.push_back(*box);
     }
+  }
+
+  // `boxes` are in the order of their tops.
+  static bool is_known(const tagRECT& box, const std::vector<tagRECT>& boxes) {
+    for (auto other = boxes.rbegin(); other != boxes.rend() && other->top + highest_box >= box.top; ++other) {
+      if (other->overlaps(box)) return true;
+    }
+    return false;
   }
 
   std::optional<tagRECT> box_under(const PixelRun& gap, int top) const {
