@@ -132,11 +132,15 @@ bool text_looks_like_labels(const RegionContent& content) {
 }
 
 // One short line under or over a framed picture. As a label of the picture it would be lost.
-bool text_is_caption(const RegionContent& content) {
-  const I2BOX& text = content.text_box;
-  const I2BOX& artwork = content.graphics_box;
-  return content.tally > 0 && text.width() >= 3 * text.height() && text.h_overlap(artwork) > 0 &&
-         text.v_overlap(artwork) <= 0;
+bool holds_caption(const POLY_REGN& frame, const I2BOX& artwork) {
+  for (const POLY_REGN& text : only<POLY_REGN>(frame.children)) {
+    const I2BOX& box = text.box;
+    if (text.type == REGN_TYPE::TEXT && text.text_tally > 0 && box.width() >= 3 * box.height() &&
+        box.h_overlap(artwork) > 0 && box.v_overlap(artwork) <= 0) {
+      return true;
+    }
+  }
+  return false;
 }
 
 bool holds_picture(const POLY_REGN& frame) {
@@ -243,7 +247,7 @@ void retype_box_region(POLY_REGN& box, bool pdf, bool no_relax) {
   const int nontext = content.shaped_area / 3 + content.graphics_area + content.picture_area;
   if (nontext <= content.text_area || content.tally >= limits.tally) return;
   if (!pdf && holds_framed_text(box)) return;
-  if (!pdf && text_is_caption(content)) {
+  if (holds_caption(box, content.graphics_box)) {
     if (holds_picture(box)) return;  // which stays a graphic of its own
     limits = {0, 0};
   }
@@ -257,6 +261,7 @@ void retype_box_region_PDF(POLY_REGN& block, CellMap& map) {
   for (POLY_REGN& child : only<POLY_REGN>(block.children)) {
     if (child.type != REGN_TYPE::BOXR && child.type != REGN_TYPE::TABL) continue;
     const RegionContent content = region_content(child);
+    if (child.type == REGN_TYPE::BOXR && holds_picture(child) && holds_caption(child, content.graphics_box)) continue;
     if (child.type == REGN_TYPE::BOXR && is_pdf_graphic_frame(child, content)) {
       child.type = REGN_TYPE::CGRR;
       demote_inner_regions(child.children, content.tally + 1, max_label_clumps);

@@ -191,6 +191,20 @@ TEST(BoxRetyping, AFrameBecomesAGraphicUnlessItHoldsMuchText) {
   }
 }
 
+TEST_F(BlockRegions, AFramedPictureKeepsItsCaption) {
+  POLY_REGN& frame = add_region(block, {200, 300, 900, 900}, REGN_TYPE::BOXR);
+  POLY_REGN& picture = add_region(frame, {220, 320, 880, 800}, REGN_TYPE::GRPH);
+  picture.area = picture.box.area();
+  add_region(frame, {500, 350, 530, 380}, REGN_TYPE::TEXT, 20);  // A label on the picture.
+  POLY_REGN& caption = add_region(frame, {400, 840, 600, 870}, REGN_TYPE::TEXT, 100);
+  add_clump(caption, caption.box);
+
+  retype_box_region_PDF(block, maps.kinds);
+  for (const bool pdf : {true, false}) retype_box_region(frame, pdf, false);
+  EXPECT_EQ(frame.type, REGN_TYPE::BOXR);
+  EXPECT_EQ(caption.type, REGN_TYPE::TEXT);
+}
+
 TEST_F(BlockRegions, AGraphicsContainerFullOfTextKeepsIt) {
   POLY_REGN& container = add_region(block, {200, 300, 900, 900}, REGN_TYPE::CGRR);
   add_outline(container, {210, 310, 260, 360});
