@@ -128,5 +128,16 @@ TEST(ExactText, SemicolonsSetOffByASpaceSurvive) {
   EXPECT_EQ(std::ranges::count(read, ';'), 3) << read;
 }
 
+// Many straight marks taper like curly ones, and an opening one is as close to its letter as a piece of it would be.
+TEST(ExactText, QuotationMarksStayWhatTheyAre) {
+  sts_quoteInTarvo = true;
+  for (const std::u16string_view text :
+       {u"‘I’ll come,’ he said, ‘if you can’t.’ ‘we know.’ And so they wrote “no” twice.",
+        u"'I'll come,' he said, 'if you can't.' 'we know.' And so they wrote \"no\" twice."}) {
+    EXPECT_THAT(read_amid_prose(text, {.font = "LiberationSerif-Regular"}), testing::HasSubstr(to_utf8(text)));
+  }
+  sts_quoteInTarvo = false;
+}
+
 }  // namespace
 }  // namespace zelk::test

@@ -163,6 +163,8 @@ class CLUMPGRP : public DLIST_PTR, public CandidateTraits {
   int area() const;
   double evaluate_x_cog() const;
   bool bullet_shape() const;
+  const CLASS_CH* sure_quote() const;    // PCC's answer if that is a quotation mark and no guess
+  int quote_side() const;                // of a quotation mark: 1 closing, -1 opening, 0 straight or not to be told
   int italicness() const;                // 1 slanted, -1 upright, 0 not to be told from this character
   LooseAccents loose_accents() const;    // the outlines wholly above the x-line
   POLY_BASE_ILIST get_outlines() const;  // the main body first

@@ -222,4 +222,17 @@ int quote_wider_part(const CLUMP& clump) {
   return 100 * lower > percent * upper ? -1 : 0;
 }
 
+const CLASS_CH* CLUMPGRP::sure_quote() const {
+  constexpr int least_guess_distance = 50;
+  const CLASS_CH* pcc = first_choice_of(CLASSIFIER_NAME::PCC);
+  return pcc && pcc->distance < least_guess_distance && pcc->is_any_of(u"'\"‘’“”") ? pcc : nullptr;
+}
+
+// Many typefaces taper their straight marks as well, and PCC knows those: "no" came out as ”no”.
+int CLUMPGRP::quote_side() const {
+  const CLASS_CH* mark = sure_quote();
+  if (!mark) return quote_wider_part(*start);
+  return mark->is_any_of(u"’”") - mark->is_any_of(u"‘“");
+}
+
 }  // namespace zelk

@@ -87,6 +87,13 @@ TEST(Clump, SortsArabicShapesAndQuotes) {
   EXPECT_EQ(quote_wider_part(quotes.clump(0)), 1);
   EXPECT_EQ(quote_wider_part(quotes.clump(1)), -1);
   EXPECT_EQ(quote_wider_part(quotes.clump(2)), 0);
+
+  // PCC tells a straight mark that tapers, unless it is guessing.
+  CLUMPGRP& tapered = quotes.group(0);
+  CLASS_CH* pcc = tapered.choices.push_back(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 60, u'\''));
+  EXPECT_EQ(tapered.quote_side(), 1);
+  pcc->distance = 8;
+  EXPECT_EQ(tapered.quote_side(), 0);
 }
 
 TEST(WidestGap, ShrinksAndMovesAsStretchesArrive) {

@@ -28,12 +28,12 @@ namespace {
 DOUBLE_THRESHOLD pair_size_ratio{"precore_pair_size_ratio", 1.5};
 DOUBLE_THRESHOLD bullet_digit_gap{"precore_bullet_digit_gap", 0.625};  // in x-heights
 
-constexpr std::u16string_view ticks = u"'`";
+constexpr std::u16string_view ticks = u"'`‘’";
 constexpr std::u16string_view bullets = u"•■";
 constexpr std::u16string_view bullet_like = u"•■0Oo*";
 
 struct QuoteForms {
-  char16_t curled(int wider_part) const { return wider_part > 0 ? closing : wider_part < 0 ? opening : straight; }
+  char16_t curled(int side) const { return side > 0 ? closing : side < 0 ? opening : straight; }
 
   char16_t straight;
   char16_t opening;
@@ -56,16 +56,17 @@ bool reads_cleanly(const CLUMP* clump, std::u16string_view set) {
 }
 
 int middle_of(const Sublines& lines) { return (lines.baseline + lines.x_line) / 2; }
-int quote_side(const CLUMP& clump) { return sts_quoteInTarvo ? quote_wider_part(clump) : 0; }
+int quote_side(const CLUMP& clump) { return sts_quoteInTarvo ? clump.groups.front()->quote_side() : 0; }
 
 bool have_like_heights(const CLUMP& a, const CLUMP& b) {
   return approximately_equal_int(a.box.height(), b.box.height(), pair_size_ratio);
 }
 
-// Not across a blank to fill in, as in "I, ____, agree".
+// Not across a blank to fill in, as in "I, ____, agree". One of a worn pair may lie a little off its place.
 bool is_followed_by_twin(const CLUMP& clump, std::u16string_view set) {
   const CLUMP* next = clump.next();
-  return reads_cleanly(&clump, set) && reads_cleanly(next, set) && have_like_heights(clump, *next) &&
+  return reads(&clump, set) && reads(next, set) && (reads_cleanly(&clump, set) || reads_cleanly(next, set)) &&
+         have_like_heights(clump, *next) &&
          approximately_equal_int(clump.box.width(), next->box.width(), pair_size_ratio) &&
          next->box.left - clump.box.right <= clump.box.height();
 }
@@ -84,22 +85,23 @@ void join_as(std::u16string_view text, CLUMP_IT& it, int count, POLY_REGN& regio
 
 void join_pair_as(char16_t ch, CLUMP_IT& it, POLY_REGN& region) { join_as({&ch, 1}, it, 2, region); }
 
-// False when its shape does not tell which way.
+// False when nothing tells which way.
 bool curl(CLUMP& clump, const QuoteForms& forms) {
   const int side = quote_side(clump);
   if (side == 0) return false;
   clump.first_choice()->set_ch(forms.curled(side));
-  clump.groups.front()->set_flag(CLUMPGRP_FLAGS::forced);
+  // One that PCC is not sure of may be the arm of a broken "T", and must stay free to be joined.
+  CLUMPGRP& group = *clump.groups.front();
+  group.set_flag(CLUMPGRP_FLAGS::forced, group.sure_quote() || !group.first_choice_of(CLASSIFIER_NAME::PCC));
   return true;
 }
 
 // True if it settled what the tick is.
 bool fix_tick(CLUMP_IT& it, POLY_REGN& region) {
-  if (!reads_cleanly(it.get(), ticks) || !it[1]) return false;
-  if (!is_followed_by_twin(*it, ticks)) return curl(*it, single_quote);
+  if (!it[1]) return false;
+  if (!is_followed_by_twin(*it, ticks)) return reads_cleanly(it.get(), ticks) && curl(*it, single_quote);
   if (twin_pairs_with_third(*it, ticks)) return false;
-  const int side = quote_side(*it);
-  join_pair_as(double_quote.curled(side == quote_side(*it[1]) ? side : 0), it, region);
+  join_pair_as(double_quote.curled(quote_side(*it) + quote_side(*it[1])), it, region);
   return true;
 }
 

@@ -96,6 +96,22 @@ std::unique_ptr<CLUMPGRP> best_join_of_three(const CLUMPGRP& first, const CLUMPG
   return with_head > with_tail && is_worth_joining(with_head, apart) ? std::move(head) : nullptr;
 }
 
+// "‘I'll" came out as "Tll", and "‘come" as "tome". The left arm of a broken "T" looks like a quote as well, but is
+// hardly apart from its stem, and the two read better together.
+bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPGRP& joined) {
+  constexpr int least_height_share = 4;
+  constexpr int least_gap_share = 7;
+  constexpr int least_loss = 5;
+  const CLASS_CH* quote = mark.choices.front();
+  const CLASS_CH* alone = letter.choices.front();
+  const CLASS_CH* together = joined.choices.front();
+  if (!quote || !alone || !together || !quote->is_any_of(u"'‘’") || !ChrUIsAlNum(alone->get_ch())) return false;
+  const int height = letter.box.height();
+  return least_height_share * mark.box.height() >= height &&
+         (least_gap_share * (letter.box.left - mark.box.right) > height ||
+          together->distance > alone->distance + least_loss);
+}
+
 // "rı" may be a broken "n", but where ı is a letter it is mostly just that, and "planlan" is as good a word as
 // "planları". The word search can still join the two.
 bool has_dotless_i(const CLUMP& first, const CLUMP* second) {
@@ -220,7 +236,7 @@ bool join_by_scores(CLUMP_IT& it, POLY_REGN& region) {
   std::unique_ptr<CLUMPGRP> joined = is_ink(it[2]) && may_be_broken(second)
                                          ? best_join_of_three(first, second, *it[2]->groups.front(), region)
                                          : best_join_of_two(first, second, region);
-  return joined && make_join_permanent(std::move(joined), it);
+  return joined && !is_opening_quote(first, second, *joined) && make_join_permanent(std::move(joined), it);
 }
 
 void classify_and_score(CLUMPGRP& group, POLY_REGN& region) {

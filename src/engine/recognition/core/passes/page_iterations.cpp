@@ -181,6 +181,7 @@ void reclassify_words(const CorePage& page) {
       }
     }
     top_choice_search(region);
+    curl_path_quotes(region);
   }
 }
 

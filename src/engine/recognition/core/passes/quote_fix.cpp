@@ -18,7 +18,7 @@ namespace {
 
 DOUBLE_THRESHOLD paws_quote_size_tolerance{"paws_quote_size_tolerance", 1.5};  // marks of a pair differ by less
 
-constexpr std::u16string_view ticks = u"'`";
+constexpr std::u16string_view ticks = u"'`‘’";
 constexpr std::u16string_view double_marks = u"\"«»„";
 
 bool is_clean(const CLASS_CH& choice, std::u16string_view marks) {
@@ -42,7 +42,8 @@ struct MarkPair {
 
   // Of three in a row, the nearer two belong together.
   bool are_twins(std::u16string_view marks) const {
-    if (!is_clean(*first.choice, marks) || !is_clean(*second.choice, marks)) return false;
+    if (!first.choice->is_any_of(marks) || !second.choice->is_any_of(marks)) return false;
+    if (!is_clean(*first.choice, marks) && !is_clean(*second.choice, marks)) return false;
     const bool same_size = agree(left().width(), right().width()) && agree(left().height(), right().height());
     const bool third_is_nearer =
         is_followed_by(marks) && second.group->end->box.left - right().right < right().left - left().right;
@@ -58,8 +59,13 @@ struct MarkPair {
            is_in_x_band(right()) && agree(left().height(), right().height());
   }
 
+  char16_t double_quote() const {
+    const int side = sts_quoteInTarvo ? first.group->quote_side() + second.group->quote_side() : 0;
+    return side > 0 ? u'”' : side < 0 ? u'“' : u'"';
+  }
+
   std::optional<char16_t> double_mark() const {
-    if (are_twins(ticks)) return u'"';
+    if (are_twins(ticks)) return double_quote();
     if (are_twins(u",") && left().top > middle() && right().top > middle()) return u'„';
     if (are_small_angles(u"(<") && !(first.choice->is(u'(') && is_followed_by(u"(<"))) return u'«';
     if (are_small_angles(u")>") && !is_followed_by(u">")) return u'»';
@@ -117,11 +123,22 @@ bool join_quote_pair(GRPNCH first, GRPNCH second, const CLASS_CH* next, const Wo
 }
 
 bool curl_quote_choice(const CLUMPGRP& group, CLASS_CH& choice) {
-  const int wider_part = is_clean(choice, u"\"'`") ? quote_wider_part(*group.start) : 0;
-  if (wider_part == 0) return false;
-  const std::u16string_view opening_and_closing = choice.is(u'"') ? u"“”" : u"‘’";
-  choice.set_ch(opening_and_closing[wider_part > 0]);
+  // The word search may have taken the other form of a mark, as words are more often printed with that.
+  const bool is_sure = group.sure_quote();
+  if (!is_clean(choice, is_sure ? u"\"“”'`‘’" : u"\"'`")) return false;
+  const int side = group.quote_side();
+  const std::u16string_view forms = choice.is_any_of(u"\"“”") ? u"“\"”" : u"‘'’";
+  const char16_t form = forms[side + 1];
+  if (choice.is(form) || (side == 0 && !is_sure)) return false;
+  choice.set_ch(form);
   return true;
+}
+
+void curl_path_quotes(POLY_REGN& region) {
+  if (!sts_quoteInTarvo) return;
+  for (const auto& [word, reading] : region.para()) {
+    for (const auto& [group, choice] : reading->pairs()) curl_quote_choice(*group, *choice);
+  }
 }
 
 void rewatch_region_words(POLY_REGN& region, const PFSM_FACTORY& factory) {

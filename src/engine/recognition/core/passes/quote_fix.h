@@ -13,8 +13,11 @@ void fix_quotes_c(const CorePage& page);
 // so the word must be read again. `next` is the choice that follows in the word, or null.
 bool join_quote_pair(GRPNCH first, GRPNCH second, const CLASS_CH* next, const WordContext& context);
 
-// Turns a straight quote into an opening or closing one if its shape tells which; true if it did.
+// Gives a quote the form that it is printed in, if that can be told; true if it had another.
 bool curl_quote_choice(const CLUMPGRP& group, CLASS_CH& choice);
+
+// Does that along the region's path if the host asks for it. Words that were classified anew need it again.
+void curl_path_quotes(POLY_REGN& region);
 
 // Reads all words of the region again and chooses its path.
 void rewatch_region_words(POLY_REGN& region, const PFSM_FACTORY& factory);
