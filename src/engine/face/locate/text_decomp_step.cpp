@@ -19,6 +19,7 @@ decltype(&real_text_decomp_image) text_decomp_image = real_text_decomp_image;
 namespace {
 
 Published<int> despeckle_count{"pparse_speckle_despeckleneededretcnt"};
+// Names of debug files.
 ARRAY_THRESHOLD save_noisemap{"_save_noisemap"};
 ARRAY_THRESHOLD save_tree_before_decomposition{"_save_outline_tree_before_text_decomp"};
 ARRAY_THRESHOLD save_tree_after_decomposition{"_save_outline_tree_after_text_decomp"};
