@@ -240,6 +240,20 @@ TEST(LineSearch, TakesTeethOfCombForLines) {
   }
 }
 
+// Letters that touch the line are no teeth.
+TEST(LineSearch, TakesTeethOnASingleLineForLines) {
+  for (const bool comb : {true, false}) {
+    Sheet sheet;
+    sheet.ink({100, 150, 704, 154});
+    for (int x = 100; x <= 700; x += 60) {
+      const int height = comb || x % 120 == 100 ? 30 : 22;
+      sheet.ink({x, 150 - height, x + stroke, 150});
+    }
+    sheet.search();
+    EXPECT_EQ(Sheet::letters(sheet.page()).size(), comb ? 0u : 11u);
+  }
+}
+
 TEST(LineSearch, SplitsFilledHeaderFromTable) {
   Sheet sheet;
   sheet.grid({100, 100, 1600, 700}, 3, 1);
