@@ -21,6 +21,17 @@ int box_of(const LETTER& letter, const LetterBoxes& row) {
   return static_cast<int>(std::ranges::find_if(row, holds) - row.begin());
 }
 
+// The cells of a table of one row look like letter boxes, but one may hold a number or a word. Two letters of about one
+// height tell; dirt is lower, and what is left of a line is thinner.
+bool holds_words(std::span<const LETTER> letters, const LetterBoxes& row) {
+  const auto share_box = [&](const LETTER& a, const LETTER& b) {
+    const auto [lower, higher] = std::minmax(a.height, b.height);
+    const int box = box_of(a, row);
+    return box == box_of(b, row) && 2 * lower >= higher && 8 * std::min(a.width, b.width) >= row[box].width();
+  };
+  return std::ranges::adjacent_find(letters, share_box) != letters.end();
+}
+
 // What else was read in a box is dirt or a bit of its line.
 void keep_one_in_each_box(std::vector<LETTER>& letters, const LetterBoxes& row) {
   std::vector<LETTER> kept;
@@ -65,7 +76,8 @@ void join_letters_of(const LetterBoxes& row, CLetterCont& letters) {
   std::ranges::copy_if(letters.GetText(), std::back_inserter(boxed), is_boxed);
   if (boxed.empty()) return;
   std::ranges::stable_sort(boxed, {}, &LETTER::left);
-  keep_one_in_each_box(boxed, row);
+  const bool is_table = holds_words(boxed, row);
+  if (!is_table) keep_one_in_each_box(boxed, row);
 
   // The first keeps the place for them all.
   int place = static_cast<int>(std::ranges::find_if(letters.GetText(), is_boxed) - letters.GetText().begin());
@@ -74,11 +86,14 @@ void join_letters_of(const LetterBoxes& row, CLetterCont& letters) {
     if (is_boxed(letters.GetText()[index])) remove_from_text(letters, index);
   }
   letters.DeleteLetter(place);
-  const auto parts_words = [&](const LETTER& a, const LETTER& b) { return box_of(b, row) > box_of(a, row) + 1; };
+  const int greatest_step = is_table ? 0 : 1;  // from box to box within a word
+  const auto parts_words = [&](const LETTER& a, const LETTER& b) {
+    return box_of(b, row) > box_of(a, row) + greatest_step;
+  };
   for (auto word = boxed.begin(); word != boxed.end();) {
     const auto last = std::adjacent_find(word, boxed.end(), parts_words);
     const auto end = last == boxed.end() ? last : last + 1;
-    settle_look_alikes({word, end});
+    if (!is_table) settle_look_alikes({word, end});
     if (word != boxed.begin()) letters.InsertSpace(place++, word->left, 1, /*underlined=*/false);
     for (; word != end; ++word) {
       word->ends.set(LetterEnd::word, word + 1 == end);

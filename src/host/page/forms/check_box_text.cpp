@@ -51,7 +51,7 @@ class BoxInText {
   BoxInText(CLetterCont& letters, const CheckBox& box) : letters_(letters), box_(box) {}
 
   void put() {
-    if (frames_a_letter()) return;
+    if (frames_a_word()) return;
     const std::optional<int> neighbour = nearest_letter();
     if (!neighbour) {
       replace_readings();
@@ -68,19 +68,18 @@ class BoxInText {
            box_.frame.grown(2, 2).contains_pixel(letter.rect().centre_x(), letter.rect().centre_y());
   }
 
-  // A form may have one box for each letter of a name, and a manual shows keys. What is read there is no mark.
-  bool frames_a_letter() const {
-    constexpr std::u16string_view marks = u"xXvV";
-    constexpr int greatest_error = 50;
-    const LETTER* only = nullptr;
+  // A manual shows keys and numbers its steps, and a page number may have a frame. What is read there is no mark.
+  bool frames_a_word() const {
+    constexpr std::u16string_view marks = u"xXvVIl";
+    constexpr int greatest_error = 65;
+    bool holds_letter = false;
     for (const LETTER& letter : letters_.GetText()) {
       if (!is_reading(letter)) continue;
-      if (only) return false;
-      only = &letter;
+      if (letter.height >= box_.frame.height() * 4 / 5) return false;  // the frame was read too
+      holds_letter |=
+          ChrUIsAlNum(letter.code) && marks.find(letter.code) == marks.npos && letter.error_estimate() < greatest_error;
     }
-    return only && box_.state != CheckBox::State::empty && ChrUIsAlNum(only->code) &&
-           marks.find(only->code) == marks.npos && only->error_estimate() < greatest_error &&
-           only->height < box_.frame.height() * 4 / 5;
+    return holds_letter && box_.state != CheckBox::State::empty;
   }
 
   // A letter of a squarish typeface may still look like a box, but stands close to the next one or is too low.

@@ -77,13 +77,16 @@ TEST_F(CheckBoxes, KeepTheirPlaceFarFromTheText) {
   EXPECT_EQ(settled(), "It ☐|");
 }
 
-TEST_F(CheckBoxes, AreNoCellsAndHoldNoLetters) {
-  write(u"A tea I I");
+TEST_F(CheckBoxes, AreNoCellsAndHoldNoWords) {
+  write(u"A tea I I 12");
   draw_frame(box_at(0).grown(4, 4));
   fill(place_of(0).grown(-2, -2));  // a key with its letter
   draw_frame(box_at(6));            // a row of two cells
   draw_frame({box_at(6).right - 3, box_at(6).top, box_at(6).right + 23, box_at(6).bottom});
-  EXPECT_EQ(settled(), "A tea I I|");
+  draw_frame((place_of(10) | place_of(11)).grown(8, 20));  // the number of a step
+  fill(place_of(10));
+  fill(place_of(11));
+  EXPECT_EQ(settled(), "A tea I I 12|");
 }
 
 }  // namespace

@@ -51,33 +51,52 @@ TEST(LetterBoxes, AreNoCellsOfATable) {
   EXPECT_EQ(ink_of(page), ink);
 }
 
-TEST(LetterBoxes, MakeWordsOfTheirLetters) {
-  LetterBoxes row;
-  for (int i = 0; i < 12; ++i) row.push_back(tagRECT{0, 0, width, height}.moved(100 + i * 50, 100));
-  CPage page;
-  page.set_letter_boxes({row});
-  const auto write = [&](char16_t code, int box, int size) {
+class LettersInBoxes : public testing::Test {
+ protected:
+  LettersInBoxes() {
+    for (int i = 0; i < 12; ++i) row_.push_back(tagRECT{0, 0, width, height}.moved(100 + i * 50, 100));
+    page_.set_letter_boxes({row_});
+  }
+
+  void write(char16_t code, int box, int size, int indent = 12) {
     LETTER letter;
     letter.code = code;
-    letter.set_rect(tagRECT{0, 0, size, size}.moved(row[box].left + 12, row[box].top + 12));
-    page.GetLetters().AddLetter(letter);
-  };
+    letter.set_rect(tagRECT{0, 0, size, size}.moved(row_[box].left + indent, row_[box].top + 12));
+    page_.GetLetters().AddLetter(letter);
+  }
+  std::string joined() {
+    join_boxed_letters(page_);
+    std::u16string text;
+    for (const LETTER& letter : page_.GetText()) text += letter.ends_line() ? u'|' : letter.code;
+    return to_utf8(text);
+  }
+
+  LetterBoxes row_;
+  CPage page_;
+};
+
+TEST_F(LettersInBoxes, MakeWords) {
   // Each letter was read as a word, on three lines.
   write(u'B', 0, 25);
   for (const auto& [code, box, size] : {std::tuple{u'5', 6, 25}, {u'l', 1, 25}, {u'.', 1, 4}}) {
-    page.GetLetters().AddSpace(row[box].left, 1, /*underlined=*/false);
+    page_.GetLetters().AddSpace(row_[box].left, 1, /*underlined=*/false);
     write(code, box, size);
   }
-  page.GetLetters().AddLineEnd();
+  page_.GetLetters().AddLineEnd();
   for (const auto& [code, box] : {std::pair{u'O', 7}, {u'D', 2}}) {
     write(code, box, 25);
-    page.GetLetters().AddLineEnd();
+    page_.GetLetters().AddLineEnd();
   }
+  EXPECT_EQ(joined(), "BID 50|");
+}
 
-  join_boxed_letters(page);
-  std::u16string text;
-  for (const LETTER& letter : page.GetText()) text += letter.ends_line() ? u'|' : letter.code;
-  EXPECT_EQ(to_utf8(text), "BID 50|");
+TEST_F(LettersInBoxes, AreWordsOfTheirOwnWhereABoxHoldsSeveral) {
+  write(u'7', 0, 18);
+  page_.GetLetters().AddLineEnd();
+  write(u'N', 1, 18, 4);
+  write(u'o', 1, 14, 24);
+  page_.GetLetters().AddLineEnd();
+  EXPECT_EQ(joined(), "7 No|");
 }
 
 }  // namespace
