@@ -112,6 +112,15 @@ bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPG
           together->distance > alone->distance + least_loss);
 }
 
+// Many typefaces set a closing quote above the stop before it: "holds.’" ended in a question mark.
+bool is_quote_over_stop(const CLUMPGRP& first, const CLUMPGRP& second) {
+  const auto is_over = [](const CLUMPGRP& quote, const CLUMPGRP& stop) {
+    return is_one_of(quote.first_char(), u"'’\"”") && is_one_of(stop.first_char(), u".,") &&
+           2 * (stop.box.top - quote.box.bottom) > stop.start->sublines.x_height();
+  };
+  return is_over(first, second) || is_over(second, first);
+}
+
 // "rı" may be a broken "n", but where ı is a letter it is mostly just that, and "planlan" is as good a word as
 // "planları". The word search can still join the two.
 bool has_dotless_i(const CLUMP& first, const CLUMP* second) {
@@ -233,6 +242,7 @@ bool join_by_scores(CLUMP_IT& it, POLY_REGN& region) {
   if (!is_ink(it[1])) return false;
   const CLUMPGRP& first = *it->groups.front();
   const CLUMPGRP& second = *it[1]->groups.front();
+  if (is_quote_over_stop(first, second)) return false;
   std::unique_ptr<CLUMPGRP> joined = is_ink(it[2]) && may_be_broken(second)
                                          ? best_join_of_three(first, second, *it[2]->groups.front(), region)
                                          : best_join_of_two(first, second, region);

@@ -105,6 +105,14 @@ TEST_F(Segmentation, JoinsPiecesThatScoreBetterTogether) {
   EXPECT_TRUE(is_linked(line));
 }
 
+TEST_F(Segmentation, LeavesAQuoteApartFromTheStopBelowIt) {
+  ClumpLine end = ClumpLine::of_boxes({{0, 36, 4, 40}, {5, 8, 9, 18}}, lines);
+  end.read_as(u".’");
+  for (int i = 0; i < 2; ++i) end.group(i).joined_lp = end.group(i).broken_lp = -100000;
+  prechop_by_scores(end.region());
+  EXPECT_EQ(text_of(end), u". ’");
+}
+
 TEST_F(Segmentation, PartsAFullStopFromTheArmThatReachesOverIt) {
   const Art letter_and_stop{"#######.....", "#######.....", "##..........", "##..........", "##..........",
                             "##..........", "##..........", "##....###...", "##....###...", "##....###..."};
