@@ -6,6 +6,7 @@
 #include <cstring>
 #include <optional>
 
+#include "host/image/line_ink.h"
 #include "host/image/runs.h"
 
 namespace zelk {
@@ -32,24 +33,12 @@ class SquareFinder {
  private:
   bool is_ink(int x, int y) const { return ink_.GetPixel(x, y) == 1; }
 
-  // The shares of a level or an upright line that have ink within a pixel of it.
-  double level_ink(int y, int left, int right) const {
-    int covered = 0;
-    for (int x = left; x < right; ++x) covered += is_ink(x, y) || is_ink(x, y - 1) || is_ink(x, y + 1);
-    return double(covered) / std::max(right - left, 1);
-  }
-  double upright_ink(int x, int top, int bottom) const {
-    int covered = 0;
-    for (int y = top; y < bottom; ++y) covered += is_ink(x, y) || is_ink(x - 1, y) || is_ink(x + 1, y);
-    return double(covered) / std::max(bottom - top, 1);
-  }
-
   // A tick that passes through a corner makes the upper side longer than it is, so the other sides are looked for from
   // the ends of the run inwards.
   std::optional<tagRECT> frame_under(const PixelRun& upper_side, int top) const {
     const int length = upper_side.length();
     const int depth = top + length * 3 / 4;
-    const auto is_side = [&](int x) { return upright_ink(x, top, depth) >= least_side_ink; };
+    const auto is_side = [&](int x) { return upright_ink(ink_, x, top, depth) >= least_side_ink; };
     int left = upper_side.start;
     int right = upper_side.end - 1;
     while (left < upper_side.start + length / 5 && !is_side(left)) ++left;
@@ -58,8 +47,8 @@ class SquareFinder {
 
     const int width = right + 1 - left;
     for (int bottom = top + width * 5 / 4; bottom >= top + width * 4 / 5; --bottom) {
-      if (level_ink(bottom, left, right + 1) >= least_side_ink &&
-          std::min(upright_ink(left, top, bottom), upright_ink(right, top, bottom)) >= least_side_ink) {
+      if (level_ink(ink_, bottom, left, right + 1) >= least_side_ink &&
+          std::min(upright_ink(ink_, left, top, bottom), upright_ink(ink_, right, top, bottom)) >= least_side_ink) {
         return tagRECT{left, top, right + 1, bottom + 1};
       }
     }
@@ -72,10 +61,10 @@ class SquareFinder {
     constexpr int gap = 2;
     const int reach = gap + frame.width() / 4;
     const auto beyond = [&](int x, int y) {
-      return std::max({level_ink(y, frame.left - reach, frame.left - gap),
-                       level_ink(y, frame.right + gap, frame.right + reach),
-                       upright_ink(x, frame.top - reach, frame.top - gap),
-                       upright_ink(x, frame.bottom + gap, frame.bottom + reach)});
+      return std::max({level_ink(ink_, y, frame.left - reach, frame.left - gap),
+                       level_ink(ink_, y, frame.right + gap, frame.right + reach),
+                       upright_ink(ink_, x, frame.top - reach, frame.top - gap),
+                       upright_ink(ink_, x, frame.bottom + gap, frame.bottom + reach)});
     };
     return std::max(beyond(frame.left, frame.top), beyond(frame.right - 1, frame.bottom - 1)) >= least_ink;
   }

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <optional>
 
+#include "host/image/line_ink.h"
 #include "host/image/runs.h"
 #include "host/page/preparation/page_scale.h"
 
@@ -34,19 +35,6 @@ class BoxFinder {
   }
 
  private:
-  bool is_ink(int x, int y) const { return page_.GetPixel(x, y) == 1; }
-  // The shares of a line that have ink within a pixel of it.
-  double level_ink(int y, int left, int right) const {
-    int covered = 0;
-    for (int x = left; x < right; ++x) covered += is_ink(x, y) || is_ink(x, y - 1) || is_ink(x, y + 1);
-    return double(covered) / std::max(right - left, 1);
-  }
-  double upright_ink(int x, int top, int bottom) const {
-    int covered = 0;
-    for (int y = top; y < bottom; ++y) covered += is_ink(x, y) || is_ink(x - 1, y) || is_ink(x + 1, y);
-    return double(covered) / std::max(bottom - top, 1);
-  }
-
   // From left to right.
   std::vector<tagRECT> boxes() const {
     std::vector<tagRECT> boxes;
@@ -72,7 +60,7 @@ class BoxFinder {
     append_runs(page_.row(y + clearance), left, right, false, gaps);
     for (const PixelRun& gap : gaps) {
       if (gap.length() < narrowest_box || gap.length() > widest_box) continue;
-      if (level_ink(y, gap.start, gap.end) < least_side_ink) continue;
+      if (level_ink(page_, y, gap.start, gap.end) < least_side_ink) continue;
       const std::optional<tagRECT> box = box_under(gap, y + 1);
       if (box && !is_known(*box, boxes)) boxes.push_back(*box);
     }
@@ -88,7 +76,7 @@ class BoxFinder {
 
   std::optional<tagRECT> box_under(const PixelRun& gap, int top) const {
     for (int bottom = top + lowest_box; bottom <= top + highest_box; ++bottom) {
-      if (level_ink(bottom, gap.start, gap.end) < least_side_ink) continue;
+      if (level_ink(page_, bottom, gap.start, gap.end) < least_side_ink) continue;
       const std::optional<int> left = side_near(gap.start - 1, -1, top, bottom);
       const std::optional<int> right = side_near(gap.end, 1, top, bottom);
       return left && right ? std::optional(tagRECT{*left + 1, top, *right, bottom}) : std::nullopt;
@@ -100,7 +88,7 @@ class BoxFinder {
   std::optional<int> side_near(int x, int step, int top, int bottom) const {
     constexpr int reach = usual_text_height / 6;
     for (int moved = 0; moved <= reach; ++moved, x += step) {
-      if (upright_ink(x, top, bottom) >= least_side_ink) return x;
+      if (upright_ink(page_, x, top, bottom) >= least_side_ink) return x;
     }
     return std::nullopt;
   }
@@ -143,13 +131,13 @@ class BoxFinder {
     constexpr double most_ink = 0.7;
     const int left = row.front().left - thickest_box_line;
     const int right = row.back().right + thickest_box_line;
-    if (level_ink(row.front().top - 1, left - reach, left) > most_ink) return true;
-    if (level_ink(row.back().top - 1, right, right + reach) > most_ink) return true;
+    if (level_ink(page_, row.front().top - 1, left - reach, left) > most_ink) return true;
+    if (level_ink(page_, row.back().top - 1, right, right + reach) > most_ink) return true;
     return std::ranges::any_of(row, [&](const tagRECT& box) {
       const int above = box.top - thickest_box_line;
       const int below = box.bottom + thickest_box_line;
-      return upright_ink(box.left - 1, above - reach, above) > most_ink ||
-             upright_ink(box.left - 1, below, below + reach) > most_ink;
+      return upright_ink(page_, box.left - 1, above - reach, above) > most_ink ||
+             upright_ink(page_, box.left - 1, below, below + reach) > most_ink;
     });
   }
 
