@@ -21,15 +21,51 @@ int box_of(const LETTER& letter, const LetterBoxes& row) {
   return static_cast<int>(std::ranges::find_if(row, holds) - row.begin());
 }
 
-// The cells of a table of one row look like letter boxes, but one may hold a number or a word. Two letters of about one
-// height tell; dirt is lower, and what is left of a line is thinner.
-bool holds_words(std::span<const LETTER> letters, const LetterBoxes& row) {
-  const auto share_box = [&](const LETTER& a, const LETTER& b) {
-    const auto [lower, higher] = std::minmax(a.height, b.height);
+bool is_in(const LetterBoxes& row, const LETTER& letter) {
+  return !letter.is_space() && box_of(letter, row) < std::ssize(row);
+}
+
+// From left to right.
+std::vector<LETTER> letters_in(const LetterBoxes& row, std::span<const LETTER> text) {
+  std::vector<LETTER> boxed;
+  std::ranges::copy_if(text, std::back_inserter(boxed), [&](const LETTER& letter) { return is_in(row, letter); });
+  std::ranges::stable_sort(boxed, {}, &LETTER::left);
+  return boxed;
+}
+
+// How often a box holds two letters of about one height. Dirt is lower, and what is left of a line is thinner.
+int count_shared_boxes(const LetterBoxes& row, std::span<const LETTER> text) {
+  const std::vector<LETTER> letters = letters_in(row, text);
+  int count = 0;
+  for (std::size_t next = 1; next < letters.size(); ++next) {
+    const LETTER& a = letters[next - 1];
+    const LETTER& b = letters[next];
     const int box = box_of(a, row);
-    return box == box_of(b, row) && 2 * lower >= higher && 8 * std::min(a.width, b.width) >= row[box].width();
-  };
-  return std::ranges::adjacent_find(letters, share_box) != letters.end();
+    const auto [lower, higher] = std::minmax(a.height, b.height);
+    count += box == box_of(b, row) && 2 * lower >= higher && 8 * std::min(a.width, b.width) >= row[box].width();
+  }
+  return count;
+}
+
+bool have_same_columns(const LetterBoxes& a, const LetterBoxes& b) {
+  const auto stand_in_line = [](const tagRECT& a, const tagRECT& b) { return 4 * a.h_overlap(b) >= 3 * a.width(); };
+  return a.size() == b.size() && stand_in_line(a.front(), b.front()) && stand_in_line(a.back(), b.back());
+}
+
+// The cells of a table of one row look like letter boxes, but one may hold a number or a word. So do the days of a
+// calendar, whose first week has single digits only.
+std::vector<bool> find_tables(std::span<const LetterBoxes> rows, std::span<const LETTER> text) {
+  std::vector<int> shared;
+  for (const LetterBoxes& row : rows) shared.push_back(count_shared_boxes(row, text));
+  std::vector<bool> are_tables;
+  for (std::size_t row = 0; row < rows.size(); ++row) {
+    bool is_table = shared[row] > 0;
+    for (std::size_t other = 0; other < rows.size() && !is_table; ++other) {
+      is_table = shared[other] > 1 && have_same_columns(rows[row], rows[other]);
+    }
+    are_tables.push_back(is_table);
+  }
+  return are_tables;
 }
 
 // What else was read in a box is dirt or a bit of its line.
@@ -45,40 +81,44 @@ void keep_one_in_each_box(std::vector<LETTER>& letters, const LetterBoxes& row) 
   letters = std::move(kept);
 }
 
-// Read alone, an O looks like a zero and an I like a one. The rest of the word tells.
+// Read alone, an O looks like a zero, and an I like a one or an l. The rest of the word tells.
 void settle_look_alikes(std::span<LETTER> word) {
-  constexpr std::u16string_view like_zero = u"0Oo";
-  constexpr std::u16string_view like_one = u"1Il|";
+  constexpr std::u16string_view round = u"0Oo";
+  constexpr std::u16string_view upright = u"1Il|";
   int digits = 0;
   int capitals = 0;
+  int small_letters = 0;
   int others = 0;
   for (const LETTER& letter : word) {
-    if (like_zero.find(letter.code) != like_zero.npos || like_one.find(letter.code) != like_one.npos) continue;
-    ++(ChrUIsDigit(letter.code) ? digits : ChrUIsUpper(letter.code) ? capitals : others);
+    if (round.find(letter.code) != round.npos || upright.find(letter.code) != upright.npos) continue;
+    if (ChrUIsDigit(letter.code)) {
+      ++digits;
+    } else if (ChrUIsUpper(letter.code)) {
+      ++capitals;
+    } else {
+      ++(ChrUIsLower(letter.code) ? small_letters : others);
+    }
   }
   for (LETTER& letter : word) {
-    if (like_zero.find(letter.code) != like_zero.npos) {
-      if (digits > 0 && capitals + others == 0) letter.code = u'0';
-      if (capitals > 0 && digits + others == 0) letter.code = u'O';
-    } else if (like_one.find(letter.code) != like_one.npos) {
-      if (digits > 0 && capitals + others == 0) letter.code = u'1';
+    const bool is_round = round.find(letter.code) != round.npos;
+    if (!is_round && upright.find(letter.code) == upright.npos) continue;
+    if (digits > 0 && capitals + small_letters + others == 0) {
+      letter.code = is_round ? u'0' : u'1';
+    } else if (capitals > 0 && digits + small_letters + others == 0) {
       // But the 1 of a postcode such as BS1 ends its word.
-      if (capitals > 0 && digits + others == 0 && &letter != &word.back()) letter.code = u'I';
+      if (is_round || &letter != &word.back()) letter.code = is_round ? u'O' : u'I';
+    } else if (small_letters > capitals && digits == 0 && &letter != &word.front()) {
+      letter.code = is_round ? u'o' : u'l';
     }
   }
 }
 
-void join_letters_of(const LetterBoxes& row, CLetterCont& letters) {
-  const auto is_boxed = [&](const LETTER& letter) {
-    return !letter.is_space() && box_of(letter, row) < std::ssize(row);
-  };
-  std::vector<LETTER> boxed;
-  std::ranges::copy_if(letters.GetText(), std::back_inserter(boxed), is_boxed);
+void join_letters_of(const LetterBoxes& row, bool is_table, CLetterCont& letters) {
+  std::vector<LETTER> boxed = letters_in(row, letters.GetText());
   if (boxed.empty()) return;
-  std::ranges::stable_sort(boxed, {}, &LETTER::left);
-  const bool is_table = holds_words(boxed, row);
   if (!is_table) keep_one_in_each_box(boxed, row);
 
+  const auto is_boxed = [&](const LETTER& letter) { return is_in(row, letter); };
   // The first keeps the place for them all.
   int place = static_cast<int>(std::ranges::find_if(letters.GetText(), is_boxed) - letters.GetText().begin());
   const LETTER first = letters.GetText()[place];
@@ -110,7 +150,9 @@ void join_letters_of(const LetterBoxes& row, CLetterCont& letters) {
 }  // namespace
 
 void join_boxed_letters(CPage& page) {
-  for (const LetterBoxes& row : page.letter_boxes()) join_letters_of(row, page.GetLetters());
+  const std::span<const LetterBoxes> rows = page.letter_boxes();
+  const std::vector<bool> are_tables = find_tables(rows, page.GetText());
+  for (std::size_t row = 0; row < rows.size(); ++row) join_letters_of(rows[row], are_tables[row], page.GetLetters());
 }
 
 }  // namespace zelk

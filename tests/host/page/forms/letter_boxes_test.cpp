@@ -83,11 +83,11 @@ TEST_F(LettersInBoxes, MakeWords) {
     write(code, box, size);
   }
   page_.GetLetters().AddLineEnd();
-  for (const auto& [code, box] : {std::pair{u'O', 7}, {u'D', 2}}) {
+  for (const auto& [code, box] : {std::pair{u'O', 7}, {u'D', 2}, {u'a', 9}, {u'I', 10}, {u't', 11}}) {
     write(code, box, 25);
     page_.GetLetters().AddLineEnd();
   }
-  EXPECT_EQ(joined(), "BID 50|");
+  EXPECT_EQ(joined(), "BID 50 alt|");
 }
 
 TEST_F(LettersInBoxes, AreWordsOfTheirOwnWhereABoxHoldsSeveral) {
@@ -97,6 +97,21 @@ TEST_F(LettersInBoxes, AreWordsOfTheirOwnWhereABoxHoldsSeveral) {
   write(u'o', 1, 14, 24);
   page_.GetLetters().AddLineEnd();
   EXPECT_EQ(joined(), "7 No|");
+}
+
+TEST_F(LettersInBoxes, AreWordsInTheFirstWeekOfACalendar) {
+  LetterBoxes second_week;
+  for (const tagRECT& box : row_) second_week.push_back(box.moved(0, 60));
+  page_.set_letter_boxes({row_, second_week});
+  for (const int day : {0, 1}) write(u'8', day, 18);
+  page_.GetLetters().AddLineEnd();
+  row_ = second_week;
+  for (const int day : {0, 1}) {
+    write(u'1', day, 18, 4);
+    write(u'5', day, 18, 24);
+  }
+  page_.GetLetters().AddLineEnd();
+  EXPECT_EQ(joined(), "8 8|15 15|");
 }
 
 }  // namespace
