@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -113,19 +114,42 @@ void settle_look_alikes(std::span<LETTER> word) {
   }
 }
 
+// The letter nearest to the left of the row, on the same line.
+std::optional<int> last_of_label(const LetterBoxes& row, std::span<const LETTER> text) {
+  constexpr int greatest_distance = 20;  // in cap heights
+  std::optional<int> last;
+  for (int index = 0; index < std::ssize(text); ++index) {
+    const LETTER& letter = text[index];
+    const int distance = row.front().left - letter.right();
+    if (!letter.is_space() && distance >= 0 && distance <= greatest_distance * letter.size &&
+        2 * letter.rect().v_overlap(row.front()) >= letter.height && (!last || letter.left > text[*last].left)) {
+      last = index;
+    }
+  }
+  return last;
+}
+
 void join_letters_of(const LetterBoxes& row, bool is_table, CLetterCont& letters) {
   std::vector<LETTER> boxed = letters_in(row, letters.GetText());
   if (boxed.empty()) return;
   if (!is_table) keep_one_in_each_box(boxed, row);
 
   const auto is_boxed = [&](const LETTER& letter) { return is_in(row, letter); };
-  // The first keeps the place for them all.
+  // They stand after the label beside them, or else where the first was.
   int place = static_cast<int>(std::ranges::find_if(letters.GetText(), is_boxed) - letters.GetText().begin());
-  const LETTER first = letters.GetText()[place];
+  LETTER neighbour = letters.GetText()[place];
   for (int index = letters.size() - 1; index > place; --index) {
     if (is_boxed(letters.GetText()[index])) remove_from_text(letters, index);
   }
-  letters.DeleteLetter(place);
+  if (!is_table && last_of_label(row, letters.GetText())) {
+    remove_from_text(letters, place);
+    place = *last_of_label(row, letters.GetText());
+    neighbour = letters.GetText()[place];
+    letters.GetText()[place++].ends.set(LetterEnd::word);
+    letters.InsertSpace(place++, boxed.front().left, 1, /*underlined=*/false);
+  } else {
+    letters.DeleteLetter(place);
+  }
   const int greatest_step = is_table ? 0 : 1;  // from box to box within a word
   const auto parts_words = [&](const LETTER& a, const LETTER& b) {
     return box_of(b, row) > box_of(a, row) + greatest_step;
@@ -137,8 +161,8 @@ void join_letters_of(const LetterBoxes& row, bool is_table, CLetterCont& letters
     if (word != boxed.begin()) letters.InsertSpace(place++, word->left, 1, /*underlined=*/false);
     for (; word != end; ++word) {
       word->ends.set(LetterEnd::word, word + 1 == end);
-      word->zone = first.zone;
-      word->cell = first.cell;
+      word->zone = neighbour.zone;
+      word->cell = neighbour.cell;
       letters.InsertLetter(place++, *word);
     }
   }

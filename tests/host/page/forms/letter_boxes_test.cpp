@@ -90,6 +90,18 @@ TEST_F(LettersInBoxes, MakeWords) {
   EXPECT_EQ(joined(), "BID 50 alt|");
 }
 
+TEST_F(LettersInBoxes, FollowTheLabelAtTheirLeft) {
+  write(u'5', 0, 25);
+  page_.GetLetters().AddLineEnd();
+  LETTER label;
+  label.code = u'N';
+  label.set_rect({60, 112, 80, 137});
+  label.size = 25;
+  page_.GetLetters().AddLetter(label);
+  page_.GetLetters().AddLineEnd();
+  EXPECT_EQ(joined(), "N 5|");
+}
+
 TEST_F(LettersInBoxes, AreWordsOfTheirOwnWhereABoxHoldsSeveral) {
   write(u'7', 0, 18);
   page_.GetLetters().AddLineEnd();
