@@ -68,7 +68,8 @@ class BoxInText {
            box_.frame.grown(2, 2).contains_pixel(letter.rect().centre_x(), letter.rect().centre_y());
   }
 
-  // A manual shows keys and numbers its steps, and a page number may have a frame. What is read there is no mark.
+  // A manual shows keys and numbers its steps, and a page number may have a frame. What is read there is no mark,
+  // unless it is unclear or a tick: a scribble is read as IE, a tick as v or s/.
   bool frames_a_word() const {
     constexpr std::u16string_view marks = u"xXvVIl";
     constexpr int greatest_error = 65;
@@ -76,8 +77,8 @@ class BoxInText {
     for (const LETTER& letter : letters_.GetText()) {
       if (!is_reading(letter)) continue;
       if (letter.height >= box_.frame.height() * 4 / 5) return false;  // the frame was read too
-      holds_letter |=
-          ChrUIsAlNum(letter.code) && marks.find(letter.code) == marks.npos && letter.error_estimate() < greatest_error;
+      if (letter.code == u'/' || letter.error_estimate() >= greatest_error) return false;
+      holds_letter |= ChrUIsAlNum(letter.code) && marks.find(letter.code) == marks.npos;
     }
     return holds_letter && box_.state != CheckBox::State::empty;
   }

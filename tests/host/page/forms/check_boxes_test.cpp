@@ -63,12 +63,14 @@ class CheckBoxes : public testing::Test {
 constexpr tagRECT box_at(int index) { return place_of(index).grown(3, 1); }
 
 TEST_F(CheckBoxes, ReplaceWhatWasReadThereOrStandWhereNothingWasRead) {
-  write(u"O tea    milk OI");
+  write(u"O tea    milk OI s/");
   draw_frame(box_at(0));
   draw_frame(box_at(7));
   draw_cross(box_at(7));
   draw_frame((place_of(14) | place_of(15)).grown(0, 13));
-  EXPECT_EQ(settled(), "☐ tea ☒ milk ☐|");
+  draw_frame((place_of(17) | place_of(18)).grown(0, 13));
+  fill(place_of(17).grown(-4, -4));  // a tick
+  EXPECT_EQ(settled(), "☐ tea ☒ milk ☐ ☑|");
 }
 
 TEST_F(CheckBoxes, KeepTheirPlaceFarFromTheText) {
