@@ -1,6 +1,7 @@
 #include "host/page/forms/boxed_letters.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 #include <optional>
 #include <span>
@@ -129,7 +130,21 @@ std::optional<int> last_of_label(const LetterBoxes& row, std::span<const LETTER>
   return last;
 }
 
-void join_letters_of(const LetterBoxes& row, bool is_table, CLetterCont& letters) {
+// Whether a line of plain text right above or below begins where the row does. Then what stands at the left is no label
+// but another column.
+bool is_part_of_column(const LetterBoxes& row, std::span<const LetterBoxes> rows, std::span<const LETTER> text) {
+  const tagRECT& box = row.front();
+  for (int index = 0; index < std::ssize(text); ++index) {
+    const LETTER& letter = text[index];
+    const int distance = -letter.rect().v_overlap(box);
+    if (letter.is_space() || (index > 0 && !text[index - 1].ends_line())) continue;
+    if (2 * std::abs(letter.left - box.left) > letter.size || distance < 0 || distance > 2 * box.height()) continue;
+    if (std::ranges::none_of(rows, [&](const LetterBoxes& other) { return is_in(other, letter); })) return true;
+  }
+  return false;
+}
+
+void join_letters_of(const LetterBoxes& row, bool may_have_label, bool is_table, CLetterCont& letters) {
   std::vector<LETTER> boxed = letters_in(row, letters.GetText());
   if (boxed.empty()) return;
   if (!is_table) keep_one_in_each_box(boxed, row);
@@ -141,7 +156,7 @@ void join_letters_of(const LetterBoxes& row, bool is_table, CLetterCont& letters
   for (int index = letters.size() - 1; index > place; --index) {
     if (is_boxed(letters.GetText()[index])) remove_from_text(letters, index);
   }
-  if (!is_table && last_of_label(row, letters.GetText())) {
+  if (may_have_label && last_of_label(row, letters.GetText())) {
     remove_from_text(letters, place);
     place = *last_of_label(row, letters.GetText());
     neighbour = letters.GetText()[place];
@@ -176,7 +191,10 @@ void join_letters_of(const LetterBoxes& row, bool is_table, CLetterCont& letters
 void join_boxed_letters(CPage& page) {
   const std::span<const LetterBoxes> rows = page.letter_boxes();
   const std::vector<bool> are_tables = find_tables(rows, page.GetText());
-  for (std::size_t row = 0; row < rows.size(); ++row) join_letters_of(rows[row], are_tables[row], page.GetLetters());
+  for (std::size_t row = 0; row < rows.size(); ++row) {
+    const bool may_have_label = !are_tables[row] && !is_part_of_column(rows[row], rows, page.GetText());
+    join_letters_of(rows[row], may_have_label, are_tables[row], page.GetLetters());
+  }
 }
 
 }  // namespace zelk

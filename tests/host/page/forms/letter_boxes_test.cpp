@@ -64,6 +64,14 @@ class LettersInBoxes : public testing::Test {
     letter.set_rect(tagRECT{0, 0, size, size}.moved(row_[box].left + indent, row_[box].top + 12));
     page_.GetLetters().AddLetter(letter);
   }
+  void write_line(char16_t code, int left, int top) {
+    LETTER letter;
+    letter.code = code;
+    letter.set_rect(tagRECT{0, 0, 20, 25}.moved(left, top));
+    letter.size = 25;
+    page_.GetLetters().AddLetter(letter);
+    page_.GetLetters().AddLineEnd();
+  }
   std::string joined() {
     join_boxed_letters(page_);
     std::u16string text;
@@ -93,13 +101,16 @@ TEST_F(LettersInBoxes, MakeWords) {
 TEST_F(LettersInBoxes, FollowTheLabelAtTheirLeft) {
   write(u'5', 0, 25);
   page_.GetLetters().AddLineEnd();
-  LETTER label;
-  label.code = u'N';
-  label.set_rect({60, 112, 80, 137});
-  label.size = 25;
-  page_.GetLetters().AddLetter(label);
-  page_.GetLetters().AddLineEnd();
+  write_line(u'N', 60, 112);
   EXPECT_EQ(joined(), "N 5|");
+}
+
+TEST_F(LettersInBoxes, StayInTheirColumnOfText) {
+  write_line(u'N', 60, 112);
+  write(u'5', 0, 25);
+  page_.GetLetters().AddLineEnd();
+  write_line(u'T', row_[0].left, row_[0].bottom + 20);
+  EXPECT_EQ(joined(), "N|5|T|");
 }
 
 TEST_F(LettersInBoxes, AreWordsOfTheirOwnWhereABoxHoldsSeveral) {
