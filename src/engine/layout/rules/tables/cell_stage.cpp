@@ -107,11 +107,19 @@ class CellStage {
   RuledCells find_box(const std::vector<const POLY_BASE*>& corners) {
     RuledCells grid;
     if (std::unique_ptr<POLY_REGN> cell = make_box_cell_region(outline_, !corners.empty(), results_.rules)) {
-      for (const POLY_BASE* corner : corners) results_.characters.erase(corner);
+      for (const POLY_BASE* corner : corners) delete_corner(*corner);
       grid.cells.push_back(std::move(cell));
       frame_pieces_to_rule_lines(outline_.box, results_, search_.modes);
     }
     return grid;
+  }
+
+  // Where a stroke runs on into the corner, a rule may name it as one of its pieces.
+  void delete_corner(const POLY_BASE& corner) {
+    for_each_in_tree(corner, [&](const POLY_BASE& piece) {
+      for (RULE_LINE& rule : results_.rules) rule.members.erase(&piece);
+    });
+    results_.characters.erase(&corner);
   }
 
   void take_from_results(POLY_REGN& cell, WaitingOutlines& outlines, bool are_cut_pieces) {
