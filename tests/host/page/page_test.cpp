@@ -143,10 +143,13 @@ TEST(Page, DrawsInWhatLiesFarBeyondIt) {
   constexpr tagRECT endless{INT_MIN, INT_MIN, INT_MAX, INT_MAX};
   CPage page;
   CZone table(ZONETYPE::table, endless);
-  table.table = CTable({{.rect = endless}});
+  table.table = CTable({cell(endless)});
   page.InsertUserZone(-1, table);
-  page.InsertLine(-1, {.x1 = INT_MIN, .x2 = INT_MAX, .width = INT_MAX});
-  page.InsertFrame(-1, {.rect = endless});
+  RLINE line;
+  line.x1 = INT_MIN;
+  line.x2 = line.width = INT_MAX;
+  page.InsertLine(-1, line);
+  page.InsertFrame(-1, cell(endless));
   const CZone& zone = page.UserZone(0);
   for (const int size : {zone.bounds().width(), zone.rects()[0].height(), zone.table->cells()[0].rect.width(),
                          page.Line(0).x2 - page.Line(0).x1, page.Frame(0).rect.height()}) {
