@@ -114,6 +114,33 @@ TEST(LineSearch, LeavesPlainTextAlone) {
   }
 }
 
+// The sides of a thin, bent frame are cut into several pieces. One that lies in a corner is deleted with it.
+TEST(LineSearch, ARuleForgetsThePieceThatIsDeletedFromACorner) {
+  Sheet sheet;
+  for (const I2BOX& piece : std::initializer_list<I2BOX>{{39, 1, 40, 41},
+                                                         {0, 0, 39, 1},
+                                                         {0, 40, 32, 41},
+                                                         {1, 26, 2, 38},
+                                                         {0, 9, 1, 21},
+                                                         {0, 29, 1, 41},
+                                                         {0, 0, 1, 6},
+                                                         {34, 37, 38, 38},
+                                                         {36, 40, 40, 41},
+                                                         {1, 6, 2, 9},
+                                                         {1, 21, 2, 24},
+                                                         {32, 39, 34, 40},
+                                                         {0, 24, 1, 26},
+                                                         {38, 35, 39, 37},
+                                                         {33, 38, 34, 39},
+                                                         {38, 39, 40, 40},
+                                                         {0, 39, 2, 40},
+                                                         {1, 6, 3, 7}}) {
+    sheet.ink(piece.moved({50, 50}));
+  }
+  sheet.search();
+  EXPECT_FALSE(sheet.rules().empty());
+}
+
 TEST(LineSearch, FreesLettersFromTheirUnderline) {
   for (const double slope : {0.0, 0.017}) {
     Sheet sheet;
