@@ -35,7 +35,7 @@ void draw_word(training::Bitmap& page, int left, int middle, const RenderedPage&
 CImage draw_form(Form form, int columns, int rows) {
   std::vector<RenderedPage> words;
   for (const char16_t* word : {u"harbour", u"window", u"market", u"letter", u"garden", u"number", u"office"}) {
-    words.push_back(render_line(word, {.font = sans, .points = 8}));
+    words.push_back(render_line(word, {.font = sans, .points = 8, .margin = 50}));
   }
   std::mt19937 chance;
   const auto up_to = [&](int most) { return static_cast<int>(chance() % (2 * most + 1)) - most; };
