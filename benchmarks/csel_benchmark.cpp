@@ -32,9 +32,12 @@ void csel_body_text(benchmark::State& state, training::Degradation degradation) 
 BENCHMARK_CAPTURE(csel_body_text, ordinary, ordinary_scan)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(csel_body_text, worn, worn_print)->Unit(benchmark::kMicrosecond);
 
-// Every sample is of another unseen font, so the memories do not help.
+const std::vector<training::FontEntry> unseen_fonts{
+    {"CharisSIL-Regular", "Charter"}, {"Lato-Regular", "Lato"}, {"PTF55F", "PT Serif"}, {"PTM55F", "PT Mono"}};
+
+// Every sample is drawn anew, in its own size and shape, so the memories do not help.
 void csel_mixed_fonts(benchmark::State& state, training::SampleKind kind) {
-  const training::GlyphSampler sampler({.fonts = font_catalogue(training::FontSet::held_out)});
+  const training::GlyphSampler sampler({.fonts = unseen_fonts});
   std::vector<segment_struct> segments;
   for (int index = 0; index < 2000; ++index) segments.push_back(segment_of(sampler.sample(index, kind)));
   classify_in_turn(state, segments);

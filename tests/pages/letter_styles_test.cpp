@@ -82,7 +82,7 @@ TEST(LetterStyles, FindsTheEmphasisedWordsByEitherMethod) {
 
 TEST(LetterStyles, SmallCapitalsAreMarkedButNotTheirInitials) {
   const std::u16string text = u"\uE000William \uE000Harbottle kept the books. " + std::u16string(prose);
-  const std::unique_ptr<CPage> page = read_styled(print("XCharter-Roman", "XCharter-Roman", text));
+  const std::unique_ptr<CPage> page = read_styled(print("CharisSIL-Regular", "CharisSIL-Regular", text));
   std::u16string marked;
   for (const LETTER& letter : page->GetText()) {
     if (letter.style.has(LetterStyle::small_capital) && !letter.is_space()) marked += letter.code;

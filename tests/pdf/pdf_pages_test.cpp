@@ -8,9 +8,6 @@
 #include "tests/pages/read_page.h"
 #include "tests/pdf/pdf_sketch.h"
 
-// The font library loses a few kilobytes once, when Poppler first asks it for a font that a file does not embed.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
-
 namespace zelk::test {
 namespace {
 

@@ -6,12 +6,15 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <iterator>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "host/image/image.h"
 #include "host/services/log.h"
+#include "tests/support/rendered_text.h"
+#include "training/corpus/font_files.h"
 
 namespace zelk::test {
 
@@ -51,27 +54,28 @@ struct PdfPageSketch {
   std::string attributes = "/MediaBox [0 0 360 288]";
 };
 
-// The file is removed with the object.
+// The file is removed with the object. It embeds its font, as Poppler's choice of another depends on those installed.
 class PdfSketch {
  public:
   explicit PdfSketch(const std::vector<PdfPageSketch>& pages, const std::vector<PdfElement>& elements = {},
                      const std::string& trailer = "") {
-    std::vector<std::string> objects(3);
+    std::vector<std::string> objects(6);
+    std::ifstream font_file(training::find_font_file(serif), std::ios::binary);
+    const std::string font{std::istreambuf_iterator<char>(font_file), {}};
     std::string page_refs;
     const auto add = [&](const std::string& object) {
       objects.push_back(object);
       return formatted("%zu 0 R ", objects.size());
     };
     for (const PdfPageSketch& page : pages) {
-      page_refs +=
-          add(formatted("<</Type/Page /Parent 2 0 R /Contents %zu 0 R ", objects.size() + 2) + page.attributes +
-              "/Resources <</Font <</F <</Type/Font /Subtype/Type1 /BaseFont/Times-Roman>> >> >> >>");
+      page_refs += add(formatted("<</Type/Page /Parent 2 0 R /Contents %zu 0 R ", objects.size() + 2) +
+                       page.attributes + "/Resources <</Font <</F 4 0 R>> >> >>");
       add(formatted("<</Length %zu>> stream\n", page.content.size()) + page.content + "\nendstream");
     }
     const std::function<std::string(const std::vector<PdfElement>&)> add_elements = [&](const auto& siblings) {
       std::string refs;
       for (const auto& [type, marks, kids, attributes] : siblings) {
-        refs += add("<</Type/StructElem /S/" + type + attributes + " /P 3 0 R /Pg 4 0 R /K [" + marks +
+        refs += add("<</Type/StructElem /S/" + type + attributes + " /P 3 0 R /Pg 7 0 R /K [" + marks +
                     add_elements(kids) + "]>>");
       }
       return refs;
@@ -80,6 +84,9 @@ class PdfSketch {
     objects[0] = "<</Type/Catalog /Pages 2 0 R /MarkInfo <</Marked true>> /StructTreeRoot 3 0 R>>";
     objects[1] = formatted("<</Type/Pages /Count %zu /Kids [%s]>>", pages.size(), page_refs.c_str());
     objects[2] = "<</Type/StructTreeRoot /K [" + element_refs + "]>>";
+    objects[3] = "<</Type/Font /Subtype/Type1 /BaseFont/Times-Roman /FontDescriptor 5 0 R>>";
+    objects[4] = "<</Type/FontDescriptor /FontName/Times-Roman /Flags 34 /FontFile3 6 0 R>>";
+    objects[5] = formatted("<</Subtype/OpenType /Length %zu>> stream\n", font.size()) + font + "\nendstream";
 
     std::string file = "%PDF-1.7\n";
     std::string table = formatted("xref\n0 %zu\n0000000000 65535 f \n", objects.size() + 1);

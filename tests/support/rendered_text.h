@@ -16,7 +16,7 @@ using training::Picture;
 using training::render_page;
 using training::RenderedPage;
 
-// Tests may use any face of the developer packages in scripts/packages.sh, and no other.
+// The usual faces. training/corpus/font_files.cpp lists all that tests may use.
 inline constexpr char serif[] = "NimbusRoman-Regular";
 inline constexpr char serif_italic[] = "NimbusRoman-Italic";
 inline constexpr char serif_bold[] = "NimbusRoman-Bold";

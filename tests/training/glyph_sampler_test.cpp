@@ -5,6 +5,7 @@
 #include <set>
 #include <stdexcept>
 
+#include "training/corpus/font_files.h"
 #include "training/corpus/parallel.h"
 
 namespace zelk::training {
@@ -33,6 +34,12 @@ TEST(GlyphSampler, SublinesFollowTheRedrawnLetter) {
     EXPECT_NEAR(p.sublines.descender_line, p.ink.height, 2);
   }
   EXPECT_THROW(sampler.sample_of(u"字", 0), std::runtime_error);
+}
+
+TEST(FontFiles, NoTestGetsAFontThatSomeDevelopersLack) {
+  for (const char* name : {"XCharter-Roman", "DejaVuSans-Oblique"}) {
+    EXPECT_THROW(find_font_file(name), std::runtime_error) << name;
+  }
 }
 
 TEST(FontCatalogue, NoHeldOutFamilyIsTrainedOn) {

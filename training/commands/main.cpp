@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "training/commands/command.h"
+#include "training/corpus/font_files.h"
 
 namespace zelk::training {
 
@@ -31,6 +32,7 @@ int main(int argc, char** argv) {
   for (const auto* command : zelk::training::Command::all()) {
     command->configure(*app.add_subcommand(command->name, command->description));
   }
+  zelk::training::allow_training_fonts();
   try {
     app.parse(argc, argv);
   } catch (const CLI::ParseError& error) {

@@ -1,10 +1,7 @@
 #include "training/corpus/font_catalogue.h"
 
-#include <filesystem>
-#include <map>
 #include <span>
 #include <sstream>
-#include <stdexcept>
 #include <string_view>
 
 namespace zelk::training {
@@ -147,32 +144,6 @@ constexpr Faces held_out_faces[] = {
     {"Anonymous", typewriter, "AnonymousPro", three},
 };
 
-// Where two folders hold the same name, the earlier one wins.
-constexpr std::string_view font_folders[] = {
-    "/usr/share/fonts/opentype",
-    "/usr/share/fonts/truetype",
-    "/usr/share/texmf/fonts/opentype",
-    "/usr/share/texlive/texmf-dist/fonts/opentype",
-    "/usr/share/texlive/texmf-dist/fonts/truetype",
-    "/usr/share/texlive/texmf-dist/fonts/type1/arkandis",
-    "/usr/share/texlive/texmf-dist/fonts/type1/public/gentium-tug",
-    "/usr/share/texlive/texmf-dist/fonts/type1/public/oswald",
-};
-
-std::map<std::string, std::string> installed_fonts() {
-  std::map<std::string, std::string> files;
-  for (const auto folder : font_folders) {
-    std::error_code absent;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder, absent)) {
-      const auto extension = entry.path().extension();
-      if (extension == ".otf" || extension == ".ttf" || extension == ".pfb") {
-        files.emplace(entry.path().stem().string(), entry.path().string());
-      }
-    }
-  }
-  return files;
-}
-
 }  // namespace
 
 std::vector<FontEntry> font_catalogue(FontSet set) {
@@ -190,13 +161,6 @@ std::vector<FontEntry> font_catalogue(FontSet set) {
     }
   }
   return entries;
-}
-
-std::string find_font_file(const std::string& name) {
-  static const auto files = installed_fonts();
-  const auto found = files.find(name);
-  if (found == files.end()) throw std::runtime_error("the font " + name + " is not installed");
-  return found->second;
 }
 
 }  // namespace zelk::training

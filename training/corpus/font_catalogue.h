@@ -21,7 +21,4 @@ struct FontEntry {
 
 std::vector<FontEntry> font_catalogue(FontSet set);
 
-// The installed font file with this name, such as "NimbusRoman-Regular". Throws when there is none.
-std::string find_font_file(const std::string& name);
-
 }  // namespace zelk::training

@@ -11,7 +11,7 @@
 #include <mutex>
 #include <stdexcept>
 
-#include "training/corpus/font_catalogue.h"
+#include "training/corpus/font_files.h"
 
 namespace zelk::training {
 namespace {

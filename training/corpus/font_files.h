@@ -1,0 +1,15 @@
+// Where the font files are.
+#pragma once
+
+#include <string>
+
+namespace zelk::training {
+
+// The file of the font with this name, such as "NimbusRoman-Regular". Throws when there is none.
+//
+// Tests and benchmarks find only the fonts that every developer has, so that they draw the same glyphs on every
+// machine. zelk-train asks for the others too.
+std::string find_font_file(const std::string& name);
+void allow_training_fonts();
+
+}  // namespace zelk::training
