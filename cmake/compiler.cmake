@@ -9,6 +9,10 @@ set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR})
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR})
 
+# A parent project may hide symbols and rename debug libraries, but Zelk's libraries find each other's by name.
+unset(CMAKE_CXX_VISIBILITY_PRESET)
+unset(CMAKE_DEBUG_POSTFIX)
+
 # CMake does not optimise without a build type, and a page then takes seven times as long. A parent project keeps the
 # type that it has, and its own flags come after these.
 get_property(has_many_types GLOBAL PROPERTY GENERATOR_IS_MULTI_CONFIG)
@@ -20,9 +24,11 @@ if(NOT CMAKE_BUILD_TYPE AND NOT has_many_types)
   endif()
 endif()
 
-find_program(CCACHE ccache)
-if(CCACHE)
-  set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
+if(NOT DEFINED CMAKE_CXX_COMPILER_LAUNCHER)
+  find_program(ZELK_CCACHE ccache)
+  if(ZELK_CCACHE)
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${ZELK_CCACHE})
+  endif()
 endif()
 
 # Results must not depend on the machine, so no fused multiply-add.

@@ -13,6 +13,8 @@ set_target_properties(zelk PROPERTIES EXPORT_NAME engine)
 set_target_properties(zelk_host PROPERTIES EXPORT_NAME host)
 foreach(library ${libraries})
   target_compile_features(${library} INTERFACE cxx_std_20)
+  get_target_property(name ${library} EXPORT_NAME)
+  add_library(zelk::${name} ALIAS ${library})  # for a project that has this one as a part
 endforeach()
 
 # An installation can be moved as a whole: the command finds its libraries and its data relative to itself.

@@ -11,10 +11,6 @@
 #include "host/services/library_folder.h"
 #include "host/services/log.h"
 
-#ifdef __APPLE__
-#include <mach-o/dyld.h>
-#endif
-
 namespace zelk {
 namespace {
 
@@ -24,41 +20,23 @@ namespace fs = std::filesystem;
 ARRAY_THRESHOLD data_folder{"Kernel.DataFolder"};
 ARRAY_THRESHOLD debug_folder{"Kernel.DebugFolder", "zelk-debug"};  // where debug pictures and dumps go
 
-// Seen from the folder of a library or a program: installed or in a build folder, one or two levels down.
-constexpr const char* data_folder_places[] = {"../share/zelk", "../data", "../../data", "../../share/zelk"};
-
-fs::path folder_of(const char* file) {
-  std::error_code ignored;
-  return fs::canonical(file, ignored).parent_path();
-}
-
-fs::path program_folder() {
-#ifdef __APPLE__
-  char program[4096] = "";
-  std::uint32_t size = sizeof program;
-  _NSGetExecutablePath(program, &size);
-#else
-  const char* program = "/proc/self/exe";
-#endif
-  return folder_of(program);
-}
-
-// The library comes first: another's program may lie anywhere, and beside data of its own.
+// An installation has its data in PREFIX/share/zelk and its libraries somewhere below PREFIX, be it
+// lib/x86_64-linux-gnu. A build folder has a link there.
 std::string find_data_folder() {
-  for (const fs::path& start : {library_folder(), program_folder()}) {
-    for (const char* place : data_folder_places) {
-      std::error_code ignored;
-      if (fs::is_directory(start / place, ignored)) return (start / place).lexically_normal();
-    }
+  const fs::path libraries = library_folder();
+  for (fs::path prefix = libraries; prefix.has_relative_path(); prefix = prefix.parent_path()) {
+    std::error_code ignored;
+    if (fs::is_directory(prefix / "share/zelk", ignored)) return prefix / "share/zelk";
   }
-  return (program_folder() / data_folder_places[0]).lexically_normal();
+  return libraries.parent_path() / "share/zelk";
 }
 
 }  // namespace
 
 fs::path library_folder() {
   Dl_info library;
-  return dladdr(data_folder_places, &library) ? folder_of(library.dli_fname) : fs::path();
+  std::error_code ignored;
+  return dladdr(&data_folder, &library) ? fs::canonical(library.dli_fname, ignored).parent_path() : fs::path();
 }
 
 File fopenU8(const std::string& path, const char* mode) {
