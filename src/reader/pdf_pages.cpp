@@ -13,6 +13,7 @@
 #include "host/services/files.h"
 #include "host/services/library_folder.h"
 #include "host/services/log.h"
+#include "reader/process.h"
 
 namespace zelk::reader {
 namespace {
@@ -34,6 +35,8 @@ PdfEntry load_pdf_module() {
 }
 
 std::unique_ptr<PdfFile> open_in_module(const char* path, std::span<const std::uint8_t> bytes) try {
+  refuse_forked_child();
+  const AtWork work;
   static const PdfEntry entry = load_pdf_module();
   return std::unique_ptr<PdfFile>(entry(path, bytes));
 } catch (const ImageFileError& error) {
@@ -43,6 +46,15 @@ std::unique_ptr<PdfFile> open_in_module(const char* path, std::span<const std::u
 class PdfPages : public PageSource {
  public:
   explicit PdfPages(std::unique_ptr<PdfFile> file) : file_(std::move(file)), page_count_(file_->page_count()) {}
+  PdfPages(const PdfPages&) = delete;
+  PdfPages& operator=(const PdfPages&) = delete;
+
+  // A child that was forked at work may find the file in use for good.
+  ~PdfPages() override {
+    const AtWork work;
+    if (forked_at_work()) static_cast<void>(file_.release());
+    file_.reset();
+  }
 
   int page_count() const override { return page_count_; }
 

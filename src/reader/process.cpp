@@ -43,8 +43,13 @@ void warn_of_clashing_scripts(const LanguageSet& languages) {
 
 }  // namespace
 
+void refuse_forked_child() {
+  if (forked_at_work()) throw Error("forked while a page was being read; fork between pages, or exec another program");
+}
+
 EngineLock take_turn() {
   static std::once_flag started;
+  refuse_forked_child();
   EngineLock turn = lock_engine();
   std::call_once(started, start_engine);
   return turn;
@@ -113,7 +118,10 @@ std::vector<Setting> settings() {
   return list;
 }
 
-void on_warning(void (*handler)(std::string_view message)) { set_warning_handler(handler); }
+void on_warning(void (*handler)(std::string_view message)) {
+  refuse_forked_child();
+  set_warning_handler(handler);
+}
 
 void release_data() {
   const auto turn = take_turn_between_pages();

@@ -12,6 +12,9 @@ namespace zelk::reader {
 // The same, for what would upset a page that is being read. Throws Error when the caller's progress function asks.
 [[nodiscard]] EngineLock take_turn_between_pages();
 
+// Throws Error in a child that was forked at work, as do the two above.
+void refuse_forked_child();
+
 // Throws Error for a language that is unknown or has no data, and warns of two that cannot share a page.
 LanguageSet languages_named(const std::vector<std::string>& codes);
 

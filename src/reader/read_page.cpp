@@ -112,11 +112,12 @@ class Steps {
       steps.callers_exception_ = std::current_exception();
       cancel_asked = true;
     }
-    return cancel_asked ? static_cast<int>(RECERR::cancelled) : 0;
+    return cancel_asked || forked_at_work() ? static_cast<int>(RECERR::cancelled) : 0;
   }
 
   void require(RECERR result) const {
     if (callers_exception_) std::rethrow_exception(callers_exception_);
+    refuse_forked_child();
     if (cancel_asked || result == RECERR::cancelled) throw Cancelled(describe(RECERR::cancelled));
     if (result == RECERR::out_of_memory) throw std::bad_alloc();
     if (result != RECERR::ok) throw Error(describe(result));

@@ -6,8 +6,8 @@
 //
 // One step runs at a time in a process, on the caller's thread. A step that another thread asks for meanwhile waits its
 // turn; CancelProcess does not wait, and ends whichever step is running. A callback may cancel and query; the steps
-// answer RECERR::busy there. No entry throws. The polygon and rectangle utilities of polygon_rects.h belong to the
-// interface too.
+// answer RECERR::busy there, and in the child of a fork() during a step. No entry throws. The polygon and rectangle
+// utilities of polygon_rects.h belong to the interface too.
 #pragma once
 
 #include <cstdint>

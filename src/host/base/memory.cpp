@@ -1,5 +1,7 @@
 #include "host/base/memory.h"
 
+#include <pthread.h>
+
 #include <array>
 #include <mutex>
 #include <new>
@@ -41,6 +43,11 @@ SharedPool& shared_pool() {
   static auto* pool = new SharedPool;  // outlives the static objects that own records
   return *pool;
 }
+
+// fork() waits for the mutex, which is only held for moments, so that the child finds it free.
+void release_pool() { shared_pool().mutex.unlock(); }
+[[maybe_unused]] const int pool_fork_watch =
+    pthread_atfork([] { shared_pool().mutex.lock(); }, release_pool, release_pool);
 
 [[gnu::tls_model("initial-exec")]] constinit thread_local FreeBlock* free_blocks[size_classes] = {};
 

@@ -2,14 +2,22 @@
 #include "host/services/caught_output.h"
 
 #include <fcntl.h>
+#include <pthread.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 
 namespace zelk {
 namespace {
 
 std::mutex standard_error_mutex;
+std::atomic<int> real_standard_error = -1;  // while it is caught
+
+// Only the parent reads the pipe, so what a child that is forked meanwhile has to say would be lost.
+[[maybe_unused]] const int output_fork_watch = pthread_atfork(nullptr, nullptr, [] {
+  if (real_standard_error >= 0) dup2(real_standard_error, STDERR_FILENO);
+});
 
 }  // namespace
 
@@ -18,6 +26,7 @@ CaughtStandardError::CaughtStandardError() : lock_(standard_error_mutex), saved_
   if (saved_ < 0 || pipe(ends) != 0) return;
   for (const int end : ends) fcntl(end, F_SETFL, O_NONBLOCK);
   caught_ = ends[0];
+  real_standard_error = saved_;
   dup2(ends[1], STDERR_FILENO);
   close(ends[1]);
 }
@@ -25,6 +34,7 @@ CaughtStandardError::CaughtStandardError() : lock_(standard_error_mutex), saved_
 CaughtStandardError::~CaughtStandardError() {
   if (saved_ < 0) return;
   dup2(saved_, STDERR_FILENO);
+  real_standard_error = -1;
   close(saved_);
   if (caught_ >= 0) close(caught_);
 }

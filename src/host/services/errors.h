@@ -18,7 +18,7 @@ enum class RECERR : std::uint32_t {
   general_failure = 0x8004C202,
   bad_parameter = 0x8004C203,
   not_supported = 0x8004C204,
-  busy = 0x8004C2FF,  // a step was asked for in a callback from another one
+  busy = 0x8004C2FF,  // a step was asked for in a callback from another one, or in a child that was forked during one
   cancelled = 0x8004C405,
   stopped_by_callback = 0x8004C406,
   language_data_unusable = 0x8004C40B,

@@ -1,5 +1,7 @@
 #include "host/services/threads.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <atomic>
 #include <future>
@@ -39,6 +41,10 @@ auto start(Work work) {
 
 struct ForkHandle::State {
   std::future<RECERR> result;
+  pid_t process = getpid();
+
+  // The child of a fork() has a copy of this, but not the thread.
+  bool is_left_behind() const { return process != getpid(); }
 };
 
 ForkHandle::ForkHandle() = default;
@@ -46,11 +52,15 @@ ForkHandle::ForkHandle(Task task)
     : state_(std::make_unique<State>(State{start([task = std::move(task)] { return catch_exceptions(task); })})) {}
 ForkHandle::ForkHandle(ForkHandle&&) noexcept = default;
 ForkHandle& ForkHandle::operator=(ForkHandle&&) noexcept = default;
-ForkHandle::~ForkHandle() = default;
+
+ForkHandle::~ForkHandle() {
+  if (state_ && state_->is_left_behind()) static_cast<void>(state_.release());
+}
 
 RECERR ForkHandle::join() {
-  const std::unique_ptr<State> state = std::move(state_);
-  return state ? state->result.get() : RECERR::ok;
+  if (!state_) return RECERR::ok;
+  const ForkHandle joined = std::move(*this);
+  return joined.state_->is_left_behind() ? kRecSetError(RECERR::busy) : joined.state_->result.get();
 }
 
 RECERR ImgStartFunctionsParallel(Task first, Task second) {

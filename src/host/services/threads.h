@@ -12,7 +12,8 @@ namespace zelk {
 
 using Task = std::function<RECERR()>;
 
-// A running task. Destroying the handle waits for it.
+// A running task. Destroying the handle waits for it, except in a child that was forked meanwhile: the task has stayed
+// behind with its thread, and joining it answers busy.
 class ForkHandle {
  public:
   ForkHandle();

@@ -4,6 +4,8 @@
 //   std::cout << page.text;
 //
 // Text and paths are UTF-8. A process reads one page at a time; other threads that ask for a page wait their turn.
+// The child of a fork() can read, unless a page was being read or a PDF file opened at that moment: then it only gets
+// Error, and should end with _exit(), since exit() would take apart what is half changed.
 #pragma once
 
 #include <cstddef>
