@@ -4,6 +4,8 @@
 #include <CLI/CLI.hpp>
 #include <iostream>
 
+#include "cli/terminal.h"
+
 namespace zelk::cli {
 namespace {
 
@@ -83,7 +85,7 @@ std::variant<Options, ExitStatus> parse_command_line(int argc, char** argv) {
   } catch (const CLI::CallForVersion& answer) {
     return print_and_end(std::string(answer.what()) + '\n');
   } catch (const CLI::ParseError& error) {
-    std::cerr << "zelk: " << error.what() << " (see zelk --help)\n";
+    complain(std::string(error.what()) + " (see zelk --help)");
     return ExitStatus::bad_usage;
   }
   return options;

@@ -39,7 +39,8 @@ bool interrupted() { return interrupt_seen; }
 void show_progress(const std::string& subject, std::string_view activity, int percent) {
   static const bool on_terminal = isatty(STDERR_FILENO) != 0;
   if (!on_terminal) return;
-  const std::string name = std::filesystem::path(subject).filename().string().substr(0, longest_subject);
+  const std::string name =
+      reader::printable(std::filesystem::path(subject).filename().string()).substr(0, longest_subject);
   std::cerr << erase_line << name << ": " << activity << ' ' << percent << '%';
   progress_shown = true;
 }
@@ -50,7 +51,7 @@ void clear_progress() {
 
 void complain(std::string_view message) {
   clear_progress();
-  std::cerr << "zelk: " << message << '\n';
+  std::cerr << "zelk: " << reader::printable(message) << '\n';
 }
 
 }  // namespace zelk::cli

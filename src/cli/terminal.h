@@ -14,7 +14,7 @@ bool interrupted();
 void show_progress(const std::string& subject, std::string_view activity, int percent);
 void clear_progress();
 
-// One line on standard error.
+// One line on standard error, whatever `message` holds.
 void complain(std::string_view message);
 
 }  // namespace zelk::cli

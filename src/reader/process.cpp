@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/face/zelk.h"
+#include "host/base/printable.h"
 #include "host/language/script_groups.h"
 #include "host/language/spell_check.h"
 #include "host/services/files.h"
@@ -79,6 +80,8 @@ LanguageSet languages_named(const std::vector<std::string>& codes) {
 }
 
 std::string_view version() { return ZELK_VERSION; }
+
+std::string printable(std::string_view text) { return zelk::printable(text); }
 
 std::vector<std::string> available_languages() {
   const auto turn = take_turn();

@@ -102,6 +102,29 @@ TEST_F(Command, EachBadFileGetsOneLineAndTheRunGoesOn) {
   }
 }
 
+TEST_F(Command, NamesCannotAddLinesOrCommandsToAMessage) {
+  write("note.tif", test::tiff_bytes({page_saying(u"The boats came home")}));
+  const std::string name = R"sh("$(printf 'a\nb\033[31m')")sh";
+  const std::string shown = R"(a\nb\x1B[31m)";
+  const std::pair<std::string, std::string> cases[] = {
+      {name, "zelk: " + shown + ": "},
+      {"--lang " + name + " a.png", "zelk: --lang: unknown language '" + shown + "'"},
+      {"--set " + name + " a.png", "zelk: --set: '" + shown + "' is not"},
+      {"--set " + name + "=1 a.png", "zelk: --set: unknown key '" + shown + "'"},
+      {"--set title_on=" + name + " a.png", "zelk: --set: '" + shown + "' is no value"},
+      {"--data " + name + " a.png", shown},
+      {"--" + name + " a.png", shown},
+      {"--layers note.tif/" + name + " note.tif", "zelk: note.tif: cannot write note.tif/" + shown + "/note-1: "},
+      {"--set Kernel.DataFolder=" + name + " --layout note.tif", "zelk: " + shown + "/"},
+      {"--set Kernel.LogLevel=2 --set Kernel.DataFolder=" + name + " --layout note.tif", "zelk: " + shown + "/"},
+  };
+  for (const auto& [arguments, message] : cases) {
+    const Outcome outcome = zelk(arguments);
+    EXPECT_THAT(outcome.err, HasSubstr(message)) << arguments;
+    EXPECT_THAT(outcome.err, ::testing::Not(::testing::AnyOf(HasSubstr("\033"), HasSubstr("\nb")))) << arguments;
+  }
+}
+
 TEST_F(Command, OnlyTheMainClassifiersFilesAreIndispensable) {
   ASSERT_TRUE(test::bilevel_pixels(
                   test::render_page(

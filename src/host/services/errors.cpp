@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "host/base/printable.h"
 #include "host/services/log.h"
 
 namespace zelk {
@@ -56,7 +57,7 @@ const char* describe(RECERR code) {
 
 RECERR kRecSetError(RECERR code, std::string_view detail, std::source_location where) {
   log_message(LogLevel::error, "%s:%u: %s (0x%08X) %s", where.file_name(), static_cast<unsigned>(where.line()),
-              describe(code), static_cast<unsigned>(code), std::string(detail).c_str());
+              describe(code), static_cast<unsigned>(code), printable(detail).c_str());
   return last_error = code;
 }
 

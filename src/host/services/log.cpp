@@ -7,6 +7,7 @@
 #include <set>
 #include <utility>
 
+#include "host/base/printable.h"
 #include "host/base/threshold.h"
 
 namespace zelk {
@@ -44,7 +45,7 @@ WarningHandler set_warning_handler(WarningHandler handler) {
 
 void warn(std::string_view message) {
   const std::string text(message);
-  log_message(LogLevel::warning, "%s", text.c_str());
+  log_message(LogLevel::warning, "%s", printable(text).c_str());
   const std::lock_guard lock(warnings().mutex);
   if (warnings().handler && warnings().heard.insert(text).second) warnings().handler(message);
 }

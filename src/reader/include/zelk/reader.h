@@ -21,7 +21,8 @@
 
 namespace zelk::reader {
 
-// Every failure but a lack of memory. `what()` is the reason in a few words, without the file's name.
+// Every failure but a lack of memory. `what()` is the reason in a few words, without the file's name. It may quote what
+// it was given, so see printable().
 class Error : public std::runtime_error {
  public:
   using std::runtime_error::runtime_error;
@@ -204,6 +205,11 @@ std::vector<Setting> settings();
 void set(const std::string& key, const std::string& value);
 // The handler hears once of each thing that costs accuracy but fails no page, such as a missing data file.
 void on_warning(void (*handler)(std::string_view message));
+
+// A message or the name of a file as one line that a terminal only shows: control characters, those that hide or
+// reorder their neighbours, and bytes that are no UTF-8 come as "\n" or "\x1B". What is printable already stays as it
+// is.
+std::string printable(std::string_view text);
 
 // A page goes through many image-sized buffers, and faulting each of them in afresh can cost more than reading it.
 // Where the system allows, this makes malloc keep freed memory for reuse and ask for it in huge pages. That holds for
