@@ -9,9 +9,12 @@ set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR})
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR})
 
-# A parent project may hide symbols and rename debug libraries, but Zelk's libraries find each other's by name.
-unset(CMAKE_CXX_VISIBILITY_PRESET)
-unset(CMAKE_DEBUG_POSTFIX)
+# A parent project or a user may hide symbols and rename debug libraries, but Zelk's libraries find each other's by
+# name.
+if(CMAKE_CXX_VISIBILITY_PRESET)
+  set(CMAKE_CXX_VISIBILITY_PRESET default)
+endif()
+set(CMAKE_DEBUG_POSTFIX "")
 
 # CMake does not optimise without a build type, and a page then takes seven times as long. A parent project keeps the
 # type that it has, and its own flags come after these.
