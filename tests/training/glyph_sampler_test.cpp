@@ -1,6 +1,6 @@
 #include "training/corpus/glyph_sampler.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <set>
 #include <stdexcept>
@@ -38,7 +38,8 @@ TEST(GlyphSampler, SublinesFollowTheRedrawnLetter) {
 
 TEST(FontFiles, NoTestGetsAFontThatSomeDevelopersLack) {
   for (const char* name : {"XCharter-Roman", "DejaVuSans-Oblique"}) {
-    EXPECT_THROW(find_font_file(name), std::runtime_error) << name;
+    EXPECT_THAT([&] { find_font_file(name); },
+                testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("not every developer has")));
   }
 }
 
