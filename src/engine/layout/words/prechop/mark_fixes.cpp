@@ -12,6 +12,7 @@
 #include "engine/geometry/region/region.h"
 #include "engine/layout/words/clump_gap.h"
 #include "engine/layout/words/prechop/prechop_scores.h"
+#include "engine/layout/words/prechop/stop_under_arm.h"
 #include "engine/model/clump/bullet_limits.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/recognition/chop/separation_chopper.h"
@@ -204,20 +205,12 @@ bool choices_vote_for_bullet(const CLUMPGRP& group) {
   return ranks_first && vote > 0;
 }
 
-// The outline of a full stop that reaches out from under the arm of a letter, by half its width or more. The foot of a
-// worn "n" does not reach out.
-const POLY_BASE* stop_under_arm(const CLUMP& clump) {
-  constexpr int least_stops_per_letter = 3;
-  const I2BOX& whole = clump.box;
-  const auto outermost = std::ranges::max_element(clump.outlines, {}, [](const auto& o) { return o.box.right; });
-  if (outermost == clump.outlines.end()) return nullptr;
-  const I2BOX& stop = outermost->box;
-  const int size = std::max(stop.width(), stop.height());
-  if (size * least_stops_per_letter > whole.height() || stop.bottom + size / 2 < whole.bottom) return nullptr;
-  const auto leaves_room = [&](const POLY_BASE& o) {
-    return &o == &*outermost || 2 * o.box.right <= stop.left + stop.right;
-  };
-  return std::ranges::all_of(clump.outlines, leaves_room) ? &*outermost : nullptr;
+const POLY_STEP* stop_under_arm(const CLUMP& clump) {
+  if (clump.outlines.empty() || clump.outlines.has_one_member()) return nullptr;
+  for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) {
+    if (stands_under_arm(outline, clump)) return &outline;
+  }
+  return nullptr;
 }
 
 bool page_is_in(std::initializer_list<LANGUAGES> languages) {
@@ -279,7 +272,7 @@ void fix_fractions(POLY_REGN& region) {
 void part_stops(POLY_REGN& region) {
   for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
     if (it->is_space() || it->flag(CLUMP_FLAGS::row_repeat_run) || it->flag(CLUMP_FLAGS::fixed_pitch)) continue;
-    const POLY_BASE* stop = stop_under_arm(*it);
+    const POLY_STEP* stop = stop_under_arm(*it);
     if (!stop) continue;
     ChopProposal cut;
     cut.separation.doubled_position = stop->box.left + stop->box.right - 1;
@@ -289,7 +282,8 @@ void part_stops(POLY_REGN& region) {
     if (!letter) continue;
     classify_and_score(*letter->groups.front(), region);
     classify_and_score(*point->groups.front(), region);
-    if (!reads_cleanly(point, u".") || !letter->first_choice() || letter->first_choice()->is_reject()) continue;
+    if (!reads_cleanly(point, u".,") || !letter->first_choice() || letter->first_choice()->is_reject()) continue;
+    if (needs_mark(*letter->groups.front(), *it->groups.front())) continue;
     make_chop_permanent(pieces, outlines, it, region.children, &region);
   }
 }

@@ -12,7 +12,8 @@ void fix_quotes(POLY_REGN& region);
 void fix_fractions(POLY_REGN& region);
 // A round mark with room on both sides is a bullet, if enough of its choices say so.
 void fix_bullets(POLY_REGN& region);
-// Parts a full stop from the letter whose arm reaches over it, as in "r.", which would be read as the letter alone.
+// Parts a full stop or comma from the letter whose arm reaches over it, as in "r.", which would be read as the letter
+// alone.
 void part_stops(POLY_REGN& region);
 // Joins the halves of æ and ť where those are common letters. Each half is a sound character too, as in "vaere".
 void rejoin_halved_letters(POLY_REGN& region);

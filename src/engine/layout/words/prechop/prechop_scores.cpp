@@ -13,6 +13,7 @@
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/words/prechop/chop_state_search.h"
+#include "engine/layout/words/prechop/stop_under_arm.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/recognition/chop/separation_chopper.h"
 #include "engine/recognition/classify/registry.h"
@@ -119,6 +120,13 @@ bool is_quote_over_stop(const CLUMPGRP& first, const CLUMPGRP& second) {
            2 * (stop.box.top - quote.box.bottom) > stop.start->sublines.x_height();
   };
   return is_over(first, second) || is_over(second, first);
+}
+
+// The letter reads as well with the mark as without it, so the scores cannot tell: "sorry." lost its stop.
+bool is_stop_under_arm(const CLUMPGRP& letter, const CLUMPGRP& mark, const CLUMPGRP& joined) {
+  const POLY_BASE_ILIST& outlines = mark.start->outlines;
+  return is_one_of(mark.first_char(), u".,") && !outlines.empty() && outlines.has_one_member() &&
+         stands_under_arm(*outlines.front()->as<POLY_STEP>(), *letter.start) && !needs_mark(letter, joined);
 }
 
 // "rı" may be a broken "n", but where ı is a letter it is mostly just that, and "planlan" is as good a word as
@@ -246,7 +254,8 @@ bool join_by_scores(CLUMP_IT& it, POLY_REGN& region) {
   std::unique_ptr<CLUMPGRP> joined = is_ink(it[2]) && may_be_broken(second)
                                          ? best_join_of_three(first, second, *it[2]->groups.front(), region)
                                          : best_join_of_two(first, second, region);
-  return joined && !is_opening_quote(first, second, *joined) && make_join_permanent(std::move(joined), it);
+  return joined && !is_opening_quote(first, second, *joined) && !is_stop_under_arm(first, second, *joined) &&
+         make_join_permanent(std::move(joined), it);
 }
 
 void classify_and_score(CLUMPGRP& group, POLY_REGN& region) {

@@ -113,19 +113,44 @@ TEST_F(Segmentation, LeavesAQuoteApartFromTheStopBelowIt) {
   EXPECT_EQ(text_of(end), u". ’");
 }
 
-TEST_F(Segmentation, PartsAFullStopFromTheArmThatReachesOverIt) {
-  const Art letter_and_stop{"#######.....", "#######.....", "##..........", "##..........", "##..........",
-                            "##..........", "##..........", "##....###...", "##....###...", "##....###..."};
-  const Art broken_n{"########....", "########....", "##..........", "##..........", "##..........",
-                     "##..........", "##..........", "##...###....", "##...###....", "##...###...."};
-  for (const auto& [art, characters] : {std::pair(letter_and_stop, 2), std::pair(broken_n, 1)}) {
-    ClumpLine text(art, 2, Sublines::from_heights(20, 20, 30, 8));
-    CLUMP_IT it = text.clumps().begin();
+// In one clump as in two.
+TEST_F(Segmentation, KeepsStopsApartFromTheArmThatReachesOverThem) {
+  const Art r_and_stop{"........", "........", "........", "........", "#####...", "#####...", "##......", "##......",
+                       "##......", "##......", "##......", "##..##..", "##..##..", "##..##..", "........", "........"};
+  const Art y_and_comma{"..........", "..........", "..........", "..........", "##....##..", "##....##..",
+                        ".##..##...", ".##..##...", "..####....", "..####....", "...##.....", "...##..##.",
+                        "...##..##.", "..##...##.", "..##...##.", "##.....#.."};
+  const Art f_and_stop{"....#####.", "....#####.", "....##....", "....##....", "..######..", "....##....",
+                       "....##....", "....##....", "....##....", "....##....", "....##....", "...##..##.",
+                       "...##..##.", "...##..##.", "..##......", "##........"};
+  const Art broken_n{"........", "........", "........", "........", "######..", "######..", "##......", "##......",
+                     "##......", "##......", "##......", "##..##..", "##..##..", "##..##..", "........", "........"};
+  const Art broken_l{"##......", "##......", "##......", "##......", "##......", "##......", "##......", "##......",
+                     "##......", "##......", "##......", "##......", "##.####.", "##.####.", "........", "........"};
+  struct Case {
+    const Art& art;
+    char16_t mark;
+    int characters;
+  };
+  const Case cases[]{
+      {r_and_stop, u'.', 2}, {y_and_comma, u',', 2}, {f_and_stop, u'.', 2}, {broken_n, u'.', 1}, {broken_l, u'.', 1},
+  };
+  const Sublines tall = Sublines::from_heights(28, 20, 28, 4);
+  for (const auto& [art, mark, characters] : cases) {
+    script.answers[CLASSIFIER_NAME::CSEL] = {{mark, 0}};
+    ClumpLine whole(art, 2, tall);
+    CLUMP_IT it = whole.clumps().begin();
     if (!it[1]->is_space()) make_join_permanent(it->test_join(it[2]), it);
-    script.answers[CLASSIFIER_NAME::CSEL] = {{u'.', 0}};
-    part_stops(text.region());
-    EXPECT_EQ(std::ssize(text.ink()), characters);
-    EXPECT_TRUE(is_linked(text));
+    part_stops(whole.region());
+    EXPECT_EQ(std::ssize(whole.ink()), characters);
+    EXPECT_TRUE(is_linked(whole));
+
+    ClumpLine parted(art, 2, tall);
+    if (parted.ink().size() < 2) continue;
+    parted.read_as(std::u16string(2, mark));
+    for (int i = 0; i < 2; ++i) parted.group(i).joined_lp = parted.group(i).broken_lp = -100000;
+    prechop_by_scores(parted.region());
+    EXPECT_EQ(std::ssize(parted.ink()), characters);
   }
 }
 

@@ -1,0 +1,57 @@
+#include "engine/layout/words/prechop/stop_under_arm.h"
+
+#include <algorithm>
+
+#include "engine/geometry/outline/chain_outline.h"
+#include "engine/model/clump/candidate.h"
+#include "engine/model/clump/clump.h"
+
+namespace zelk {
+namespace {
+
+// As small as a comma, and low enough to rest on the baseline or hang from it.
+bool has_size_and_place_of_stop(const I2BOX& mark, const Sublines& lines) {
+  const int x_height = lines.x_height();
+  return 2 * mark.width() <= x_height + 2 && 3 * mark.height() <= 2 * x_height &&
+         mark.top > lines.x_line + x_height / 2 && mark.bottom + mark.height() / 2 >= lines.baseline;
+}
+
+// A full stop is, and needs no arm above it. The foot that broke off an "L" is flat or ragged.
+bool is_compact(const POLY_STEP& mark) {
+  const int width = mark.box.width();
+  const int height = mark.box.height();
+  return 2 * std::max(width, height) <= 3 * std::min(width, height) && 5 * mark.area >= 3 * width * height;
+}
+
+}  // namespace
+
+// The foot of a worn "n" has the letter's arch above it, and the dot of a "!" nothing beside it.
+// Ink above the small letters does not count, as the hook of an "f" reaches far over the stop.
+bool stands_under_arm(const POLY_STEP& mark, const CLUMP& letter) {
+  const Sublines& lines = letter.sublines;
+  const I2BOX& box = mark.box;
+  if (!lines.known() || !has_size_and_place_of_stop(box, lines)) return false;
+  const int middle = (lines.x_line + lines.baseline) / 2;
+  const int end = std::max(letter.box.right, box.right);
+  const I2BOX beside(letter.box.left, box.top, box.left, box.bottom);
+  const I2BOX beyond(box.right - box.width() / 4, lines.x_line, end, middle);
+  const I2BOX around(box.left, middle, end, letter.box.bottom);
+  bool has_stem = false;
+  bool may_be_stop = is_compact(mark);
+  for (const POLY_STEP& outline : only<POLY_STEP>(letter.outlines)) {
+    if (&outline == &mark) continue;
+    if (outline.intersect(beyond) > 0 || outline.intersect(around) > 0) return false;
+    has_stem |= outline.intersect(beside) > 0;
+    may_be_stop |= outline.box.right > box.left;
+  }
+  return has_stem && may_be_stop;
+}
+
+bool needs_mark(const CLUMPGRP& letter, const CLUMPGRP& with_mark) {
+  const CLASS_CH* alone = letter.choices.front();
+  const CLASS_CH* together = with_mark.choices.front();
+  if (!alone || !together || together->is_reject()) return false;
+  return alone->get_ch() != together->get_ch() || alone->distance > together->distance;
+}
+
+}  // namespace zelk
