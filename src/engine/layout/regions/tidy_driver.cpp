@@ -159,6 +159,7 @@ TidyPage tidy_page_of(const BlockingPage& page, const BlockingOptions& options) 
 void tidyup_regions1(const BlockingPage& source, const BlockingOptions& options) {
   const TidyPage page = tidy_page_of(source, options);
   rebox_text_regions(page);
+  if (!page.is_asian() && !page.vertical) join_final_stops(page);
   split_by_size(page);
   relist_regions(page);
 }

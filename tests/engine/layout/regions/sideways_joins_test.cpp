@@ -147,6 +147,21 @@ TEST(OneLineJoins, SiblingsMustFollowClosely) {
   }
 }
 
+TEST(OneLineJoins, AShortLineKeepsItsFinalStop) {
+  struct Case {
+    LineSpec mark;
+    int joins;
+  };
+  const Case cases[]{{{160, 200, 1, 4}, 1}, {{160, 185, 1, 4}, 0}, {{160, 200, 1, 1}, 0}, {{220, 200, 1, 4}, 0}};
+  for (const auto& [mark, joins] : cases) {
+    RegionPage p;
+    p.add_text({{100, 200, 3}});
+    p.add_text({mark});
+    EXPECT_EQ(join_final_stops(p.page), joins) << mark.left << " " << mark.baseline;
+    EXPECT_EQ(p.text.size(), 2 - joins);
+  }
+}
+
 TEST(MergeInColumn, JoinsTheLevelPartsOfATable) {
   for (const int offset : {0, 20}) {
     RegionPage p;

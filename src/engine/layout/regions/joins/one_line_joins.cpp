@@ -68,11 +68,27 @@ const POLY_BASE* tiny_ring_of(const POLY_REGN& region, int dpi) {
   return is_open ? ring : nullptr;
 }
 
-POLY_REGN* text_ending_before(const I2BOX& ring, const TidyPage& page) {
-  const int reach = ring.left - page.dpi / 8;
-  const auto covers_rows = [&](const I2BOX& box) { return box.top <= ring.top && box.bottom >= ring.bottom; };
+// Null unless the region holds nothing else.
+const CLUMP* lone_clump_of(const POLY_REGN& region) {
+  if (is_forced_text(region) || region.textlines.empty() || !region.textlines.has_one_member()) return nullptr;
+  const CLUMP_LIST& clumps = bk_line(*region.textlines.front())->clumps;
+  return clumps.empty() || !clumps.has_one_member() ? nullptr : clumps.front();
+}
+
+// Not a speck, and low enough for a full stop. The baseline is not known yet.
+bool ends_line(const I2BOX& mark, const I2BOX& line) {
+  constexpr int least_marks_per_line = 3;  // in heights, as the next
+  constexpr int most_marks_per_line = 10;
+  return least_marks_per_line * mark.height() <= line.height() &&
+         line.height() <= most_marks_per_line * mark.height() && mark.top > line.centre_y() &&
+         mark.bottom <= line.bottom;
+}
+
+POLY_REGN* text_ending_before(const I2BOX& mark, const TidyPage& page) {
+  const int reach = mark.left - page.dpi / 8;
+  const auto covers_rows = [&](const I2BOX& box) { return box.top <= mark.top && box.bottom >= mark.bottom; };
   for (POLY_REGN& text : only<POLY_REGN>(page.text)) {
-    if (is_forced_text(text) || !covers_rows(text.box) || text.box.right < reach || text.box.right >= ring.left) {
+    if (is_forced_text(text) || !covers_rows(text.box) || text.box.right < reach || text.box.right >= mark.left) {
       continue;
     }
     const TEXT_LINE_IT line = std::ranges::find_if(text.textlines, covers_rows, &TEXT_LINE::box);
@@ -130,6 +146,23 @@ int join_box_to_text(const TidyPage& page) {
     const POLY_BASE* ring = is_forced_text(region) ? nullptr : tiny_ring_of(region, page.dpi);
     if (POLY_REGN* text = ring ? text_ending_before(ring->box, page) : nullptr) {
       join_regions(region, *text, page.text, false, page.flags);
+      ++joins;
+    }
+  }
+  return joins;
+}
+
+int join_final_stops(const TidyPage& page) {
+  int joins = 0;
+  for (POLY_BASE_IIT it = page.text.begin(); it;) {
+    POLY_REGN& region = region_at(it);
+    ++it;  // The region may go.
+    const CLUMP* mark = lone_clump_of(region);
+    POLY_REGN* text = mark ? text_ending_before(mark->box, page) : nullptr;
+    if (!text || text->parent != region.parent) continue;
+    if (std::ranges::any_of(
+            text->textlines, [&](const I2BOX& line) { return ends_line(mark->box, line); }, &TEXT_LINE::box)) {
+      join_regions(*text, region, page);
       ++joins;
     }
   }

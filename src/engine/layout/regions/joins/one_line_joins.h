@@ -13,5 +13,8 @@ int join_one_line_siblings(const TidyPage& page);
 void join_text_in_small_box(const TidyPage& page);
 // A tiny ring right after a text, which is the full stop of Asian scripts.
 int join_box_to_text(const TidyPage& page);
+// The full stop or comma that was torn off a short line, as from the last word of a paragraph. Alone it is too small
+// for text, and would be lost as noise.
+int join_final_stops(const TidyPage& page);
 
 }  // namespace zelk
