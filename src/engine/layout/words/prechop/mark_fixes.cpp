@@ -282,7 +282,7 @@ void part_stops(POLY_REGN& region) {
     if (!letter) continue;
     classify_and_score(*letter->groups.front(), region);
     classify_and_score(*point->groups.front(), region);
-    if (!reads_cleanly(point, u".,") || !letter->first_choice() || letter->first_choice()->is_reject()) continue;
+    if (!reads_cleanly(point, u".,") || !letter->first_choice()) continue;
     if (needs_mark(*letter->groups.front(), *it->groups.front())) continue;
     make_chop_permanent(pieces, outlines, it, region.children, &region);
   }

@@ -129,6 +129,14 @@ bool is_stop_under_arm(const CLUMPGRP& letter, const CLUMPGRP& mark, const CLUMP
          stands_under_arm(*outlines.front()->as<POLY_STEP>(), *letter.start) && !needs_mark(letter, joined);
 }
 
+// Old figures hang below the line and reach under the point before them: "5.34" became "534".
+bool is_point_before_digit(const CLUMPGRP& mark, const CLUMPGRP& digit, const CLUMPGRP& joined) {
+  const POLY_BASE_ILIST& outlines = mark.start->outlines;
+  return mark.first_char() == u'.' && ChrUIsDigit(digit.first_char()) && !outlines.empty() &&
+         outlines.has_one_member() && looks_like_stop(*outlines.front()->as<POLY_STEP>(), mark.start->sublines) &&
+         !needs_mark(digit, joined);
+}
+
 // "rı" may be a broken "n", but where ı is a letter it is mostly just that, and "planlan" is as good a word as
 // "planları". The word search can still join the two.
 bool has_dotless_i(const CLUMP& first, const CLUMP* second) {
@@ -255,7 +263,7 @@ bool join_by_scores(CLUMP_IT& it, POLY_REGN& region) {
                                          ? best_join_of_three(first, second, *it[2]->groups.front(), region)
                                          : best_join_of_two(first, second, region);
   return joined && !is_opening_quote(first, second, *joined) && !is_stop_under_arm(first, second, *joined) &&
-         make_join_permanent(std::move(joined), it);
+         !is_point_before_digit(first, second, *joined) && make_join_permanent(std::move(joined), it);
 }
 
 void classify_and_score(CLUMPGRP& group, POLY_REGN& region) {

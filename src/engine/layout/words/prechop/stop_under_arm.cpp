@@ -25,8 +25,12 @@ bool is_compact(const POLY_STEP& mark) {
 
 }  // namespace
 
-// The foot of a worn "n" has the letter's arch above it, and the dot of a "!" nothing beside it.
-// Ink above the small letters does not count, as the hook of an "f" reaches far over the stop.
+bool looks_like_stop(const POLY_STEP& mark, const Sublines& lines) {
+  return lines.known() && has_size_and_place_of_stop(mark.box, lines) && is_compact(mark);
+}
+
+// The foot of a worn "n" has the letter's arch above it, and the dot of a "!" nothing beside it. Ink above the small
+// letters does not count, as the hook of an "f" reaches far over the stop.
 bool stands_under_arm(const POLY_STEP& mark, const CLUMP& letter) {
   const Sublines& lines = letter.sublines;
   const I2BOX& box = mark.box;

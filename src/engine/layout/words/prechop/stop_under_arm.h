@@ -6,8 +6,13 @@
 namespace zelk {
 
 class POLY_STEP;
+struct Sublines;
 
-// The mark may be an outline of the letter's own clump, or lie in the next one. The letter's sublines must be known.
+// By its size, shape and place on the line.
+bool looks_like_stop(const POLY_STEP& mark, const Sublines& lines);
+
+// A mark that looks like a full stop may also stand beside the arm. It may be an outline of the letter's own clump, or
+// lie in the next one. False while the letter's sublines are unknown.
 bool stands_under_arm(const POLY_STEP& mark, const CLUMP& letter);
 
 // Whether the letter reads as another one, or better, with the mark than alone. A broken "L" does, but not "y,".
