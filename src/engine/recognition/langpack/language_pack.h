@@ -188,7 +188,7 @@ class LANGPACK : public CLASSIND, private ModelTables {
   static int collect_word_poset(WORDGRP& word, WordPoset& slots);
   // Sets word_lp and confidence.
   void value_word_poset(const WordPoset& slots, WTREE_TYPES stage, const WORDGRP& word) const;
-  // By word_lp, and then by reorder_I_and_1.
+  // By word_lp and a share of class_lp, and then by reorder_I_and_1.
   void order_word_poset(WORD_CH_LIST& readings) const;
   static void order_word_poset_total(WORD_CH_LIST& readings);
   void reorder_I_and_1(StrokeBias bias, WORD_CH_LIST& readings) const;

@@ -207,6 +207,28 @@ TEST_F(LanguagePack, DictionaryWordWinsUnlessFarBehind) {
   }
 }
 
+// The trees put all misfits in one class.
+TEST_F(LanguagePack, BetweenWordsOfLikeWorthTheLettersDecide) {
+  WORDGRP& word = line.word(1);
+  word.hypotheses.clear();
+  const auto add = [&](std::u16string_view text, int word_lp, int class_lp) {
+    WORD_CH* reading = read(text, WordSource::VITERBI);
+    reading->word_lp = word_lp;
+    reading->class_lp = class_lp;
+  };
+  add(u"FU", -19000, -80000);
+  add(u"EU", -20000, -5000);
+  model.order_word_poset(word.hypotheses);
+  EXPECT_EQ(word.hypotheses.front()->string(), u"EU");
+
+  // But not between figures and letters of one shape.
+  word.hypotheses.clear();
+  add(u"oo", -20000, -5000);
+  add(u"00", -19000, -80000);
+  model.order_word_poset(word.hypotheses);
+  EXPECT_EQ(word.hypotheses.front()->string(), u"00");
+}
+
 TEST_F(LanguagePack, ContextSettlesStrokes) {
   ASSERT_TRUE(reload());
   WORDGRP& word = line.word(1);

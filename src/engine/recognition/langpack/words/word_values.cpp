@@ -1,6 +1,8 @@
 // Values the readings of a word and puts the best first.
 
 #include <algorithm>
+#include <map>
+#include <string>
 
 #include "engine/model/word/hypothesis.h"
 #include "engine/recognition/langpack/feature_keys.h"
@@ -14,6 +16,11 @@ namespace {
 
 // Non-zero: a character weighs as much as its outline is long, so that cutting a word finer gains nothing.
 INT_THRESHOLD langpack_conf_mode{"langpack_conf_mode", 1};
+
+// The share of its letters' score that counts when a reading is ranked. To a word tree all letters that fit badly are
+// alike: without this share "EUR" was read as "FUR", though the "F" had one chance in 700. With a share of 1, worn
+// print gets non-words for words, as "eame" for "came".
+FLOAT_THRESHOLD langpack_rank_class_share{"langpack_rank_class_share", 0.3f};
 
 constexpr int lowest_word_lp = -2147383647;  // leaves room to add a word's value
 
@@ -33,6 +40,30 @@ int mean_class_lp(const WORD_CH& reading) {
     }
   }
   return static_cast<int>(std::max<std::int64_t>(sum / std::max<std::int64_t>(weight, 1), lowest_word_lp));
+}
+
+// The same for strings that only figures tell apart: an old-style "100" has the shape of "loo".
+std::u16string shape_of(std::u16string text) {
+  for (char16_t& ch : text) {
+    if (is_one_of(ch, u"oO0")) ch = u'o';
+    if (is_one_of(ch, u"Il1")) ch = u'l';
+  }
+  return text;
+}
+
+// By which the readings are ranked. Those of one shape share the best score of their letters.
+std::map<const WORD_CH*, double> rank_values(const WORD_CH_LIST& readings) {
+  std::map<std::u16string, int> class_lp_by_shape;
+  for (const WORD_CH& reading : readings) {
+    int& best = class_lp_by_shape.try_emplace(shape_of(reading.string()), reading.class_lp).first->second;
+    best = std::max(best, reading.class_lp);
+  }
+  std::map<const WORD_CH*, double> values;
+  for (const WORD_CH& reading : readings) {
+    const double class_lp = class_lp_by_shape.at(shape_of(reading.string()));
+    values[&reading] = reading.word_lp + static_cast<double>(langpack_rank_class_share) * class_lp;
+  }
+  return values;
 }
 
 }  // namespace
@@ -61,7 +92,8 @@ void LANGPACK::value_word_poset(const WordPoset& slots, WTREE_TYPES stage, const
 }
 
 void LANGPACK::order_word_poset(WORD_CH_LIST& readings) const {
-  readings.sort([](const WORD_CH& a, const WORD_CH& b) { return a.word_lp > b.word_lp; });
+  const auto values = rank_values(readings);
+  readings.sort([&](const WORD_CH& a, const WORD_CH& b) { return values.at(&a) > values.at(&b); });
   if (!readings.empty() && readings.front()->string().find_first_of(u"1I") != std::u16string::npos) {
     reorder_I_and_1(StrokeBias::none, readings);
   }
