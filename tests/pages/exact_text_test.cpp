@@ -52,6 +52,17 @@ TEST(ExactText, TheSignsOfAHeadlineAreNoRules) {
   }
 }
 
+// An "H" that the page has not shown before is not cut into "FI".
+TEST(ExactText, CapitalsOfCodesStayWhole) {
+  for (const std::u16string_view text : {u"HH 7730 118", u"Ref. NHS 4471, PH 12, HR/209, HB 22"}) {
+    for (const std::string_view font : {sans, "DejaVuSans", "Lato-Regular"}) {
+      const std::unique_ptr<CPage> page = load(grey_scan(render_page(text, {.font = std::string(font)})));
+      ASSERT_EQ(run_steps(*page), RECERR::ok);
+      EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(text) + "\n") << font;
+    }
+  }
+}
+
 // Its widest gap is no space, though the type shows none to compare it with.
 TEST(ExactText, AHeadingOfOneWordStaysWhole) {
   const std::string read = read_amid_prose(u"The roads were closed until noon, and the post was late.",

@@ -5,6 +5,7 @@
 #include <array>
 
 #include "engine/recognition/langpack/language_pack.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -39,6 +40,15 @@ Flags<CLUMPGRP_FLAGS> marks_by_segmentation(const CLUMPGRP& group) {
   return marks;
 }
 
+bool has_small_letter(const WORD_CH& reading) { return std::ranges::any_of(reading.string(), ChrUIsLower); }
+
+// Most capitals of a code are new to the page. AMM, which has no sample of them, then disagrees with the others, and by
+// the limits of the last cycle that alone makes a letter bad: the "H" of "NHS 4471" was cut into "FI".
+bool is_clear_capital(const CLASS_CH& choice) {
+  return choice.length() == 1 && ChrUIsUpper(choice.get_ch()) && is_trusted(choice) &&
+         choice.class_lp() >= even_odds_lp;
+}
+
 struct Tally {
   int bad = 0;
   bool has_poor = false;
@@ -69,10 +79,12 @@ Grade grade_choice(const CLASS_CH& choice, int cycle, const CLUMPGRP& group) {
 
 int mark_bad_groups(const WORD_CH& reading, int cycle) {
   Tally tally;
+  const bool may_be_code = !has_small_letter(reading);
   for (const auto& [group, choice] : reading.pairs()) {
     if (group->is_space()) continue;
     group->set_flag(marks_by_segmentation(*group));
-    const Grade grade = grade_choice(*choice, cycle, *group);
+    Grade grade = grade_choice(*choice, cycle, *group);
+    if (grade == Grade::bad && may_be_code && is_clear_capital(*choice)) grade = Grade::poor;
     if (!group->flag(both_marks) && grade == Grade::bad) group->set_flag(both_marks);
     tally.add(*group, grade);
   }
