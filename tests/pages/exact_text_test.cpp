@@ -63,6 +63,13 @@ TEST(ExactText, CapitalsOfCodesStayWhole) {
   }
 }
 
+TEST(ExactText, RomanNumeralsAreNoSmallLetters) {
+  const std::u16string_view text = u"World War II ended. Chapter III is long.";
+  for (const std::string_view font : {sans, "Lato-Regular"}) {
+    EXPECT_THAT(read_amid_prose(text, {.font = std::string(font)}), testing::HasSubstr(to_utf8(text))) << font;
+  }
+}
+
 // Its widest gap is no space, though the type shows none to compare it with.
 TEST(ExactText, AHeadingOfOneWordStaysWhole) {
   const std::string read = read_amid_prose(u"The roads were closed until noon, and the post was late.",

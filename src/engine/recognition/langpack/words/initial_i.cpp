@@ -15,6 +15,7 @@ namespace {
 INT_THRESHOLD langpack_il_word_fix{"langpack_il_word_fix", 1};  // lets the dictionaries choose between Il and ll
 
 constexpr int penalty = 300000;
+constexpr int numeral_tolerance = 60000;   // as in a face whose "I" and "l" differ a little
 constexpr int case_pair_tolerance = 1000;  // of the summed class log-probabilities
 
 enum class Strokes { none, il, Il, II, three_ending_in_l, three_ending_in_I };
@@ -153,6 +154,21 @@ void favour_case(const WordPoset& slots, const WORD_CH& preferred, const WORD_CH
 
 constexpr std::u16string_view apostrophes = u"'’‘";
 
+// Whether the gap after the word may be no space. The first strokes of "Illingworth" are no numeral.
+bool may_go_on(const WORDGRP& word) {
+  const CLUMP* gap = word.end_clump();
+  return gap && gap->is_space() && std::ranges::any_of(gap->groups, [](const CLUMPGRP& group) {
+           return std::ranges::any_of(group.choices, [](const CLASS_CH& it) { return it.get_ch() == no_space_char; });
+         });
+}
+
+// "II" or "III", but not the "’ll" of "he ’ll" in capitals.
+bool is_roman_numeral(const WORD_CH& reading) {
+  const std::u16string& text = reading.string();
+  const std::u16string_view head = head_of(reading);
+  return (head == u"II" || head == u"III") && text.find_first_of(apostrophes) == std::u16string::npos;
+}
+
 // As in "I’ll".
 bool contracts_i(const WORD_CH& reading) {
   const std::u16string_view text = from_first_letter(reading);
@@ -190,6 +206,19 @@ bool mistakes_contraction(const WORD_CH& reading, const WORD_CH& contraction) {
 }
 
 }  // namespace
+
+void settle_numeral(const WordPoset& slots, const WORDGRP& word) {
+  if (may_go_on(word)) return;
+  for (const WORD_CH* numeral : slots) {
+    if (!numeral || !is_roman_numeral(*numeral)) continue;
+    std::u16string misread = numeral->string();
+    std::ranges::replace(misread, u'I', u'l');
+    for (WORD_CH* reading : slots) {
+      if (!reading || reading->string() != misread) continue;
+      if (numeral->class_lp > reading->class_lp - numeral_tolerance) add_value(*reading, -penalty);
+    }
+  }
+}
 
 void settle_contracted_i(const WordPoset& slots, LANGUAGES main_language) {
   if (main_language != LANGUAGES::english) return;

@@ -88,6 +88,7 @@ void LANGPACK::value_word_poset(const WordPoset& slots, WTREE_TYPES stage, const
     total_score(*reading);
   }
   settle_initial_i(slots, word, main_lang_);
+  settle_numeral(slots, word);
   settle_contracted_i(slots, main_lang_);
 }
 
