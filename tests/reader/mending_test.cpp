@@ -198,7 +198,7 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
   const std::pair<std::u16string_view, std::string_view> cases[] = {
       {u"lt is late. lts lamp is from ltaly.", "It is late. Its lamp is from Italy.\n"},
       {u"then run ls and ln", "then run ls and ln\n"},
-      {u"lnnova and lronwood, not lloyd or lb", "Innova and Ironwood, not lloyd or lb\n"},
+      {u"lnnova, lbrahim and lronwood, not lloyd or lb", "Innova, Ibrahim and Ironwood, not lloyd or lb\n"},
       {u"ln.so ltem_2 a/lndex", "ln.so ltem_2 a/lndex\n"},
       {u"llya and lvanov, an lvalue and llegar", "Ilya and Ivanov, an lvalue and llegar\n"},
       {u"PaIva McIntosh MyIndex getIdx", "Palva McIntosh MyIndex getIdx\n"},

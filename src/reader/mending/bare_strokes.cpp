@@ -12,8 +12,9 @@ namespace {
 // A shorter word may be a command or a unit, such as "ls" or "ln", unless it begins a sentence.
 constexpr std::size_t least_letters_within_sentence = 4;
 
-// Names such as "Innova" and "Ivanov" are in no dictionary, but hardly any word begins with an l before one of these.
-constexpr std::u16string_view never_after_initial_l = u"mnrv";
+// Names such as "Innova", "Ivanov" and "Ibrahim" are in no dictionary, but hardly any word begins with an l before one
+// of these.
+constexpr std::u16string_view never_after_initial_l = u"bmnrv";
 constexpr std::size_t least_letters_of_name = 5;
 
 constexpr std::size_t least_letters_of_two_words = 6;
