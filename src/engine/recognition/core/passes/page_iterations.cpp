@@ -2,7 +2,10 @@
 
 #include "engine/recognition/core/passes/page_iterations.h"
 
+#include <algorithm>
 #include <array>
+#include <map>
+#include <string>
 
 #include "engine/geometry/region/region.h"
 #include "engine/model/word/word_debug.h"
@@ -112,21 +115,40 @@ class Iteration {
   HISTOGRAM page_word_languages_{0, language_count};
 };
 
-void reopen_if_doubtful(WORDGRP& word) {
+// What a settled word read before it was taken up again.
+struct SettledReading {
+  std::u16string text;
+  int word_lp;
+};
+using SettledReadings = std::map<const WORDGRP*, SettledReading>;
+
+void reopen_if_doubtful(WORDGRP& word, SettledReadings& reopened) {
   WordPoset slots;
   LANGPACK::collect_word_poset(word, slots);
   langpack.value_word_poset(slots, WTREE_TYPES::final, word);
   langpack.order_word_poset(word.hypotheses);
   const WORD_CH* best = word.hypotheses.front();
-  if (!best || word.flag(WORDGRP_FLAGS::noise) || best->word_lp < paws_keep_done_score)
-    word.set_flag(WORDGRP_FLAGS::done, false);
+  if (best && !word.flag(WORDGRP_FLAGS::noise) && best->word_lp >= paws_keep_done_score) return;
+  word.set_flag(WORDGRP_FLAGS::done, false);
+  if (best) reopened[&word] = {best->string(), best->word_lp};
+}
+
+// By now AMM knows the page, but it may know only one of two letters of like shape: on a page with many a "j", the only
+// "John" would end as "john". So a reading that is worth less than the old one does not replace it.
+void keep_better_reading(WORDGRP& word, const SettledReading& old) {
+  const WORD_CH* best = word.hypotheses.front();
+  if (!best || best->string() == old.text || best->word_lp >= old.word_lp) return;
+  const auto same = std::ranges::find(word.hypotheses, old.text, &WORD_CH::string);
+  if (!same) return;
+  same->word_lp = best->word_lp;
+  word.hypotheses.push_front(take_from_list(&*same));
 }
 
 // These two answer false when they were cancelled.
-bool reclassify_doubtful_words(const CorePage& page, POLY_REGN& region, int& words_seen) {
+bool reclassify_doubtful_words(const CorePage& page, POLY_REGN& region, int& words_seen, SettledReadings& reopened) {
   for (WORDGRP* word = first_chain_word(region); word; word = next_chain_word(*word)) {
     if (word->flag(WORDGRP_FLAGS::fixed)) continue;
-    if (word->flag(WORDGRP_FLAGS::done)) reopen_if_doubtful(*word);
+    if (word->flag(WORDGRP_FLAGS::done)) reopen_if_doubtful(*word, reopened);
     if (!word->flag(WORDGRP_FLAGS::done)) page.classifiers.clean_adaptive_classify(*word, region);
     page.report_progress(reclassify_start_percent, reclassify_end_percent, ++words_seen);
     if (GlobalInfo::cancel) return false;
@@ -134,7 +156,7 @@ bool reclassify_doubtful_words(const CorePage& page, POLY_REGN& region, int& wor
   return true;
 }
 
-bool reclassify_all_runs(const CorePage& page, POLY_REGN& region, int& words_seen) {
+bool reclassify_all_runs(const CorePage& page, POLY_REGN& region, int& words_seen, SettledReadings& /*reopened*/) {
   for (WORDBRK& run : region.wordbrks) {
     WORDGRP* word = run.words.front();
     if (word && !word->flag(WORDGRP_FLAGS::fixed)) page.classifiers.clean_adaptive_classify(*word, region);
@@ -174,10 +196,14 @@ void reclassify_words(const CorePage& page) {
   for (POLY_REGN& region : only<POLY_REGN>(page.regions)) {
     langpack.set_current_lang(region.language);
     if (!paws_reclassify) set_noise_probs(region, noise_level);
-    if (!reclassify(page, region, words_seen)) return;
+    SettledReadings reopened;
+    if (!reclassify(page, region, words_seen, reopened)) return;
     for (WORDBRK& run : region.wordbrks) {
       for (WORDGRP& word : run.words) {
-        if (needs_last_reading(word)) watch_dict(word, page.factory, nullptr, WTREE_TYPES::final, region);
+        if (!needs_last_reading(word)) continue;
+        watch_dict(word, page.factory, nullptr, WTREE_TYPES::final, region);
+        if (const auto old = reopened.find(&word); old != reopened.end()) keep_better_reading(word, old->second);
+        debug_word(word, region);
       }
     }
     top_choice_search(region);
