@@ -157,5 +157,16 @@ TEST(ExactText, QuotationMarksStayWhatTheyAre) {
   sts_quoteInTarvo = false;
 }
 
+// Its closing marks are the opening ones of English, which have no space after them.
+TEST(ExactText, GermanQuotationsKeepTheSpaceThatFollows) {
+  sts_quoteInTarvo = true;
+  const std::u16string_view text = u"Das Programm heißt „Wetter“ und läuft auf jedem Rechner.";
+  const RenderedPage printed = render_page(text, {.font = "LiberationSerif-Regular"});
+  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::german});
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+  sts_quoteInTarvo = false;
+}
+
 }  // namespace
 }  // namespace zelk::test

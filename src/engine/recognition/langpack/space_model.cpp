@@ -73,6 +73,14 @@ float descender_reach(const CLUMPGRP& group) {
 bool is_digit(const GapSide& side) { return ChrUIsDigit(side.choice->get_ch()); }
 bool is_single_digit(const GapSide& side) { return side.choice->length() == 1 && is_digit(side); }
 
+// English opens a quotation with the mark that closes it in „German“ and many other languages. No space belongs behind
+// an opening mark, however wide the gap. But here that made "„Wetter“und" of "„Wetter“ und".
+bool closes_quotation(const GapSide& side) {
+  const CLUMP* before = side.group->start->previous();
+  return side.choice->is_any_of(u"“‘") && before && !before->is_space() &&
+         !is_one_of(before->first_char(), u"([-–—“‘\"'");
+}
+
 // Negative by as much as a digit's ink stops short of its cell on the side of the gap.
 float overhang(const GapSide& digit, float pitch, bool gap_on_right) {
   const I2BOX& box = digit.group->box;
@@ -224,7 +232,8 @@ std::optional<SpaceThreshold> LANGPACK::compute_space_thr(const GapSide& left, c
                                ? descender_reach(*right.group)
                                : backward_kern_size(0, spacing.space, italic, *left.choice, *right.choice,
                                                     digit_pitch > 0 || has_narrow_one);
-  spacing.gap_correction = left_ch == u'•' ? 0 : std::max(-spacing.space, std::min(correction, spacing.space));
+  const bool is_plain_gap = left_ch == u'•' || closes_quotation(left);
+  spacing.gap_correction = is_plain_gap ? 0 : std::max(-spacing.space, std::min(correction, spacing.space));
 
   if (digit_pitch <= 0 && is_single_digit(left) && is_single_digit(right)) allow_for_broad_digits(left, right, spacing);
   if (digit_pitch > 0) {
