@@ -54,7 +54,8 @@ TEST(WordMachine, EachScriptHasItsOwnCapitalsAndSpellings) {
   const auto expect_in = [](LANGUAGES language, Tokens accepted, Tokens refused) {
     expect_verdicts(factory_for({language}).get_dict_machine(), accepted, refused);
   };
-  expect_in(turkish, {u"Işık", u"IŞIK", u"İçin", u"İÇİN"}, {u"Için", u"İşık", u"İÇIN"});
+  expect_in(turkish, {u"Işık", u"IŞIK", u"İçin", u"İÇİN", u"Sorgular'a", u"IŞIK'tan.", u"IŞIK'IN"},
+            {u"Için", u"İşık", u"İÇIN", u"Işık'lerı", u"Işık'TAN", u"O'dan"});
   expect_in(greek, {u"δρόμος", u"ΔΡΟΜΟΣ", u"Έχω", u"ΕΧΩ"}, {u"δρομος", u"δρόμοσ", u"Εχω"});
   expect_in(russian, {u"и", u"ещё", u"еще", u"МОСКВА"}, {u"ы", u"coн"});
   expect_in(romanian, {u"şi", u"ţară"}, {});

@@ -22,9 +22,39 @@ bool is_word(EntryFlags flags, LetterCase letter_case) {
   return flags.has(EntryFlag::upper_case);
 }
 
+bool is_turkish(const WordList& list) { return language_of(list.type) == LANGUAGES::turkish; }
+
 bool is_possessive_s(char16_t ch, LetterCase word_case) {
   return ch == u's' || (ch == u'S' && (word_case == upper || word_case == initial));
 }
+
+// Turkish parts a name from its endings by an apostrophe, as in "Ankara'ya". Sorted, for the search by beginnings.
+constexpr std::u16string_view turkish_endings[] = {
+    u"a",      u"da",   u"daki", u"dan",   u"de",   u"deki",  u"den",    u"dir",  u"dur",   u"dür",   u"dır",  u"e",
+    u"i",      u"in",   u"la",   u"lar",   u"lara", u"larda", u"lardan", u"ları", u"ların", u"le",    u"ler",  u"lerde",
+    u"lerden", u"lere", u"leri", u"lerin", u"na",   u"nda",   u"ndaki",  u"ndan", u"nde",   u"ndeki", u"nden", u"ne",
+    u"ni",     u"nin",  u"nu",   u"nun",   u"nü",   u"nün",   u"nı",     u"nın",  u"ta",    u"taki",  u"tan",  u"te",
+    u"teki",   u"ten",  u"tir",  u"tur",   u"tür",  u"tır",   u"u",      u"un",   u"ya",    u"ye",    u"yi",   u"yla",
+    u"yle",    u"yu",   u"yü",   u"yı",    u"ü",    u"ün",    u"ı",      u"ın"};
+static_assert(std::ranges::is_sorted(turkish_endings));
+
+// How much of an ending has been read: `length` letters, with which `ending` is the first to begin.
+struct EndingPlace {
+  std::uint32_t ending = 0;
+  std::uint32_t length = 0;
+
+  static constexpr std::uint32_t longest = 8;
+  static EndingPlace at(std::uint32_t position) { return {position / longest, position % longest}; }
+  std::uint32_t position() const { return ending * longest + length; }
+
+  std::optional<EndingPlace> after(char16_t small) const {
+    const std::u16string read = std::u16string(turkish_endings[ending].substr(0, length)) + small;
+    const auto next = std::ranges::lower_bound(turkish_endings, std::u16string_view(read));
+    if (next == std::end(turkish_endings) || !next->starts_with(read)) return std::nullopt;
+    return EndingPlace{static_cast<std::uint32_t>(next - std::begin(turkish_endings)), length + 1};
+  }
+  bool is_whole() const { return turkish_endings[ending].size() == length; }
+};
 
 // The type that tells "I am" from "1 am" also counts as a vote for English, in any word that merely begins so.
 bool is_sole_language(const MachineStep& step) {
@@ -73,7 +103,7 @@ class WordStep {
     if (!is_word(flags, case_of(reading_))) return;
 
     step_.offer_closing();
-    if (step_.ch == u'\'') offer(Phase::word_apostrophe, 0, list_.type);
+    if (step_.ch == u'\'' && !is_turkish_pronoun()) offer(Phase::word_apostrophe, 0, list_.type);
     // Not the en dash: between words it is far more often a misread hyphen.
     if (step_.is_any_of(u"-/—")) step_.offer(reading_at(Phase::word_joint, step_.joint()), MachineType::joiner);
   }
@@ -81,6 +111,11 @@ class WordStep {
  private:
   void offer(Phase phase, std::uint32_t position, MachineType type) {
     step_.offer(reading_at(phase, position, case_of(reading_), reading_.word_list), type);
+  }
+
+  // "O" takes its endings without an apostrophe: "o'dan" is "0'dan".
+  bool is_turkish_pronoun() const {
+    return is_turkish(list_) && list_.words.follow(list_.words.root(), u'o') == reading_.position;
   }
 
   void follow(char16_t ch, LetterCase letter_case) {
@@ -116,6 +151,21 @@ void continue_word(TokenReading reading, MachineStep& step) {
   }
 }
 
+void take_turkish_ending(TokenReading reading, MachineStep& step) {
+  const EndingPlace place = EndingPlace::at(reading.position);
+  if (!step.is_lower && !step.is_upper) {
+    if (place.length > 0 && place.is_whole()) step.offer_closing();
+    return;
+  }
+  const LetterCase word_case = case_of(reading);
+  if (step.is_upper && word_case != upper && word_case != initial) return;
+  const char16_t small = step.is_upper ? small_letter_in(LANGUAGES::turkish, step.ch) : step.ch;
+  if (const std::optional<EndingPlace> next = place.after(small)) {
+    step.offer(reading_at(Phase::word_apostrophe, next->position(), word_case, reading.word_list),
+               step.word_lists()[reading.word_list].type, next->is_whole());
+  }
+}
+
 void start_word(MachineStep& step) {
   for (std::uint32_t list = 0; list < step.word_lists().size(); ++list) {
     continue_word(reading_at(Phase::word, step.word_lists()[list].words.root(), unknown, list), step);
@@ -133,6 +183,7 @@ void advance_word(TokenReading reading, MachineStep& step) {
       return step.offer(reading_at(Phase::word, reading.position, case_of(reading), reading.word_list),
                         MachineType::uncounted);
     case Phase::word_apostrophe:
+      if (is_turkish(step.word_lists()[reading.word_list])) return take_turkish_ending(reading, step);
       if (!is_possessive_s(step.ch, case_of(reading))) return;
       return step.offer(reading_at(Phase::closing), step.word_lists()[reading.word_list].type, true);
     case Phase::word_joint:
