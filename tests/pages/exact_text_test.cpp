@@ -168,5 +168,14 @@ TEST(ExactText, GermanQuotationsKeepTheSpaceThatFollows) {
   sts_quoteInTarvo = false;
 }
 
+// In this face "к" has the shape of "К".
+TEST(ExactText, CyrillicWordsStayInSmallLetters) {
+  const std::u16string_view text = u"Здесь каталог и ключ, команды из кластера, вывод и время.";
+  const RenderedPage printed = render_page(text, {.font = serif});
+  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::russian});
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
 }  // namespace
 }  // namespace zelk::test

@@ -166,6 +166,17 @@ void map_to_page_script(CLASS_CH& answer) {
   answer.set_ch(qI2U(ChrPageModify2Language(GlobalInfo::nonlatin_lang(), U2I(answer.get_ch()))));
 }
 
+// Most Cyrillic capitals are their small letters enlarged. The classifiers go by the shape, and where a face gives "к"
+// that of "К", they made "Команды" of "команды". CSEL knows only the Latin look-alikes: its "H" may as well be an "и".
+void lower_x_high_cyrillic(CLASS_CH& answer, const CLUMPGRP& group, CLASSIFIER_NAME classifier) {
+  const std::u16string_view same_shape = classifier == CLASSIFIER_NAME::CSEL ? u"К" : u"ВГЖЗИКЛМНПТЦЧШЩЪЫЬЭЮЯ";
+  const Sublines& lines = group.start->sublines;
+  const bool is_x_high = group.box.top > (lines.cap_line + lines.x_line) / 2;
+  if (!is_x_high || answer.length() != 1 || !answer.is_any_of(same_shape)) return;
+  answer.set_ch(ChrUConv2Lower(answer.get_ch()));
+  answer.set_subline_flag(group);
+}
+
 }  // namespace
 
 CLASS_CH_LIST corrected_answers(CLASS_CH_LIST answers, const CLUMPGRP& group, CLASSIFIER_NAME classifier) {
@@ -176,6 +187,7 @@ CLASS_CH_LIST corrected_answers(CLASS_CH_LIST answers, const CLUMPGRP& group, CL
     if (answer->length() == 1) corrector.correct(*answer);
     answer->set_subline_flag(group);
     map_to_page_script(*answer);
+    lower_x_high_cyrillic(*answer, group, classifier);
     insert(std::move(answer), corrected);
   }
   return corrected;
