@@ -168,13 +168,23 @@ TEST(ExactText, GermanQuotationsKeepTheSpaceThatFollows) {
   sts_quoteInTarvo = false;
 }
 
-// In this face "к" has the shape of "К".
-TEST(ExactText, CyrillicWordsStayInSmallLetters) {
-  const std::u16string_view text = u"Здесь каталог и ключ, команды из кластера, вывод и время.";
-  const RenderedPage printed = render_page(text, {.font = serif});
-  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::russian});
-  ASSERT_EQ(run_steps(*page), RECERR::ok);
-  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+TEST(ExactText, ShortTextsKeepTheCaseOfTheirLetters) {
+  struct Sample {
+    LANGUAGES language;
+    const char* font;
+    std::u16string_view text;
+  };
+  for (const auto& [language, font, text] : {
+           // In this face "к" has the shape of "К".
+           Sample{LANGUAGES::russian, serif, u"Здесь каталог и ключ, команды из кластера, вывод и время."},
+           // Most of the tall letters are capitals with an accent, whose top is no cap line.
+           Sample{LANGUAGES::czech, sans, u"Čas se mění. Ústa jsou němá. Šaty jsou nové."},
+       }) {
+    const RenderedPage printed = render_page(text, {.font = font});
+    const std::unique_ptr<CPage> page = load(grey_scan(printed), {language});
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+  }
 }
 
 }  // namespace
