@@ -58,7 +58,7 @@ TEST(WordMachine, EachScriptHasItsOwnCapitalsAndSpellings) {
             {u"Için", u"İşık", u"İÇIN", u"Işık'lerı", u"Işık'TAN", u"O'dan"});
   expect_in(greek, {u"δρόμος", u"ΔΡΟΜΟΣ", u"Έχω", u"ΕΧΩ"}, {u"δρομος", u"δρόμοσ", u"Εχω"});
   expect_in(russian, {u"и", u"ещё", u"еще", u"МОСКВА"}, {u"ы", u"coн"});
-  expect_in(romanian, {u"şi", u"ţară"}, {});
+  expect_in(romanian, {u"şi", u"ţară", u"să-l"}, {u"să-I"});
   expect_in(italian, {u"dell’acqua", u"è"}, {u"dellacqua"});
   expect_in(catalan, {u"l'escola", u"col·lecció"}, {});
 

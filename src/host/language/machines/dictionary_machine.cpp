@@ -72,8 +72,11 @@ std::optional<Lexicon::Node> follow_spelling(const Lexicon& words, Lexicon::Node
 
 class WordStep {
  public:
-  WordStep(TokenReading reading, MachineStep& step)
-      : reading_(reading), step_(step), list_(step.word_lists()[reading.word_list]) {}
+  WordStep(TokenReading reading, MachineStep& step, bool after_small_word = false)
+      : reading_(reading),
+        step_(step),
+        list_(step.word_lists()[reading.word_list]),
+        after_small_word_(after_small_word) {}
 
   void take_letter() {
     const LetterCase so_far = case_of(reading_);
@@ -105,7 +108,8 @@ class WordStep {
     step_.offer_closing();
     if (step_.ch == u'\'' && !is_turkish_pronoun()) offer(Phase::word_apostrophe, 0, list_.type);
     // Not the en dash: between words it is far more often a misread hyphen.
-    if (step_.is_any_of(u"-/—")) step_.offer(reading_at(Phase::word_joint, step_.joint()), MachineType::joiner);
+    if (step_.is_any_of(u"-/—"))
+      step_.offer(reading_at(Phase::word_joint, step_.joint(), case_of(reading_)), MachineType::joiner);
   }
 
  private:
@@ -118,11 +122,19 @@ class WordStep {
     return is_turkish(list_) && list_.words.follow(list_.words.root(), u'o') == reading_.position;
   }
 
+  // Romanian has the word "l", as in "să-l", and "să-I" would be as good.
+  bool is_misread_l() const {
+    return after_small_word_ && step_.ch == u'I' && std::ranges::any_of(step_.word_lists(), [](const WordList& list) {
+             const std::optional<Lexicon::Node> l = list.words.follow(list.words.root(), u'l');
+             return l && is_word(list.words.flags(*l), lower);
+           });
+  }
+
   void follow(char16_t ch, LetterCase letter_case) {
     const std::optional<Lexicon::Node> node = follow_spelling(list_.words, reading_.position, ch);
     if (!node) return;
     const EntryFlags flags = list_.words.flags(*node);
-    const bool complete = is_word(flags, letter_case);
+    const bool complete = is_word(flags, letter_case) && !is_misread_l();
     const bool follows_i = complete && flags.has(EntryFlag::follows_pronoun_i) && is_sole_language(step_);
     step_.offer(reading_at(Phase::word, *node, letter_case, reading_.word_list),
                 follows_i ? MachineType::after_pronoun_i : list_.type, complete);
@@ -140,10 +152,11 @@ class WordStep {
   const TokenReading reading_;
   MachineStep& step_;
   const WordList& list_;
+  const bool after_small_word_;
 };
 
-void continue_word(TokenReading reading, MachineStep& step) {
-  WordStep word(reading, step);
+void continue_word(TokenReading reading, MachineStep& step, bool after_small_word = false) {
+  WordStep word(reading, step, after_small_word);
   if (step.is_lower || step.is_upper) {
     word.take_letter();
   } else {
@@ -166,9 +179,9 @@ void take_turkish_ending(TokenReading reading, MachineStep& step) {
   }
 }
 
-void start_word(MachineStep& step) {
+void start_word(MachineStep& step, bool after_small_word) {
   for (std::uint32_t list = 0; list < step.word_lists().size(); ++list) {
-    continue_word(reading_at(Phase::word, step.word_lists()[list].words.root(), unknown, list), step);
+    continue_word(reading_at(Phase::word, step.word_lists()[list].words.root(), unknown, list), step, after_small_word);
   }
 }
 
@@ -193,7 +206,7 @@ void advance_word(TokenReading reading, MachineStep& step) {
       }
       [[fallthrough]];
     default:
-      start_word(step);
+      start_word(step, case_of(reading) == lower);
   }
 }
 
