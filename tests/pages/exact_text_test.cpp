@@ -187,5 +187,14 @@ TEST(ExactText, ShortTextsKeepTheCaseOfTheirLetters) {
   }
 }
 
+// Where "r" and "ı" touch, all classifiers see an "n".
+TEST(ExactText, TouchingTurkishLettersStayTwo) {
+  const std::u16string_view text = u"Sıra yukarıdan başarılı biçimde kaldırılması ve satırlarının sırası.";
+  const RenderedPage printed = render_page(text, {.font = serif, .tracking = -0.03f});
+  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::turkish});
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
 }  // namespace
 }  // namespace zelk::test

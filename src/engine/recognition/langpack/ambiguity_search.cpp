@@ -29,6 +29,9 @@ constexpr Confusion accent_confusions[] = {{u"i", u"ì"}, {u"i", u"í"}, {u"ì",
 constexpr Confusion catalan_confusions[] = {{u"H", u"l·l"}};
 // The caron of a tall letter stands beside it, and in some faces so far off that it passes for an apostrophe.
 constexpr Confusion caron_confusions[] = {{u"d’", u"ď"}, {u"l’", u"ľ"}, {u"L’", u"Ľ"}, {u"t’", u"ť"}};
+// Of two letters that touch, the classifiers may see a third.
+constexpr Confusion turkish_confusions[] = {{u"n", u"rı"}, {u"m", u"nı"}, {u"h", u"lı"}};
+constexpr Confusion german_confusions[] = {{u"ffi", u"fü"}};
 
 void trie_add_table(TRIE& trie, std::span<const Confusion> table) {
   for (const auto& [read, meant] : table) trie.add_word(read).add_sublist(meant);
@@ -41,6 +44,8 @@ TRIE confusions_of(std::optional<LANGUAGES> language) {
   if (language == LANGUAGES::italian || language == LANGUAGES::portuguese) trie_add_table(trie, accent_confusions);
   if (language == LANGUAGES::catalan) trie_add_table(trie, catalan_confusions);
   if (language == LANGUAGES::czech || language == LANGUAGES::slovak) trie_add_table(trie, caron_confusions);
+  if (language == LANGUAGES::turkish) trie_add_table(trie, turkish_confusions);
+  if (language == LANGUAGES::german) trie_add_table(trie, german_confusions);
   return trie;
 }
 
