@@ -2,6 +2,7 @@
 
 #include "engine/layout/outlines/outline_nesting.h"
 #include "engine/layout/rules/shapes/line_end_pieces.h"
+#include "engine/layout/rules/shapes/removal_acceptance.h"
 #include "engine/layout/rules/shapes/reparent_children.h"
 #include "engine/layout/rules/tables/box_cells.h"
 #include "engine/layout/rules/tables/outline_splitting.h"
@@ -44,6 +45,22 @@ TEST(OutlineSplitting, SlantedCutKeepsAllInk) {
     ASSERT_TRUE(parts[0].has_one_member() && parts[1].has_one_member());
     EXPECT_EQ(parts[0].front()->area + parts[1].front()->area, block->area);
     EXPECT_NEAR(parts[0].front()->area, horizontal ? 200 * 70 : 100 * 20, 200);
+  }
+}
+
+// The text of a cell that a piece covers would be lost.
+TEST(RemovalAcceptance, NoPieceMayCoverTheCellsOfATable) {
+  const std::vector<I2BOX> sides{{0, 0, 200, 4}, {0, 196, 200, 200}, {0, 4, 4, 196}, {196, 4, 200, 196}};
+  for (const bool covers_cell : {false, true}) {
+    OutlineTree frame(pixels_from_boxes(200, 200, sides));
+    CutPieces cut;
+    cut.used_holes.push_back(frame.outline().children.pop_front());
+    for (const I2BOX& side : sides) cut.strokes.push_back(rectangle_outline(side));
+    if (covers_cell) {
+      cut.strokes.pop_front();
+      cut.remains.push_back(rectangle_outline({0, 0, 200, 100}));
+    }
+    EXPECT_EQ(line_removal_failed(frame.outline(), cut, {}), covers_cell);
   }
 }
 

@@ -1,4 +1,4 @@
-// A cut that has joined the wrong segments shows in the boxes and the contour length of its pieces.
+// A cut that has joined the wrong segments shows in the boxes, the ink and the contour length of its pieces.
 
 #include "engine/layout/rules/shapes/removal_acceptance.h"
 
@@ -16,6 +16,11 @@ namespace {
 DOUBLE_THRESHOLD touchline_removal_max_shrink{"touchline_removal_max_shrink", 1.27};
 // As has one that gains so much; the line then stays.
 DOUBLE_THRESHOLD touchline_removal_max_growth{"touchline_removal_max_growth", 1.33};
+
+// A sound cut moves ink and adds a few pixels for each joint: up to 1 % in large tables, and 41 pixels in the strokes
+// of a chart. One that takes cells of a table for ink adds thousands, and the text in them would be lost.
+constexpr double max_ink_growth = 1.02;
+constexpr int max_ink_in_joints = 500;
 
 constexpr int max_small_box_area = 200 * 200;
 constexpr int remains_margin = 2;
@@ -43,6 +48,19 @@ bool large_pieces_coincide(const POLY_BASE_LIST& pieces) {
   return false;
 }
 
+std::int64_t ink_of(const POLY_BASE_LIST& outlines) {
+  std::int64_t ink = 0;
+  for (const POLY_BASE& outline : outlines) ink += outline.area;  // that of a hole is negative
+  return ink;
+}
+
+// Where a rule is ragged or broken, its edges can be joined to those of the next.
+bool takes_paper_for_ink(const POLY_BASE& outline, const CutPieces& cut) {
+  const std::int64_t before = outline.area + ink_of(cut.used_holes);
+  const std::int64_t after = ink_of(cut.remains) + ink_of(cut.strokes);
+  return static_cast<double>(after) > max_ink_growth * static_cast<double>(before) + max_ink_in_joints;
+}
+
 }  // namespace
 
 bool line_removal_failed(const POLY_BASE& outline, const CutPieces& cut, LineModes modes) {
@@ -58,7 +76,7 @@ bool line_removal_failed(const POLY_BASE& outline, const CutPieces& cut, LineMod
     return true;
   }
   if (modes.has(LineMode::palette)) return false;
-  return exceeds_share(steps_before, steps_after, touchline_removal_max_shrink) ||
+  return takes_paper_for_ink(outline, cut) || exceeds_share(steps_before, steps_after, touchline_removal_max_shrink) ||
          exceeds_share(steps_after, steps_before, touchline_removal_max_growth);
 }
 

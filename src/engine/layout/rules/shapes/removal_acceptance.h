@@ -13,7 +13,8 @@ struct CutPieces {
   POLY_BASE_LIST strokes;     // the lines
 };
 
-// True when pieces leave the outline's box or lie on top of each other, or their contours are much too long or short.
+// True when pieces leave the outline's box or lie on top of each other, when they hold more ink than it did, or when
+// their contours are much too long or short.
 bool line_removal_failed(const POLY_BASE& outline, const CutPieces& cut, LineModes modes);
 
 }  // namespace zelk
