@@ -27,6 +27,9 @@ constexpr double meeting_distance = 0.02;
 constexpr double steepest_slope = 0.06;
 constexpr int least_dash_elongation = 2;
 constexpr int least_dashes = 8;
+constexpr int least_marks_in_step = 3;
+constexpr double reach_beside_marks = 1.5;  // in inches
+constexpr double least_share_in_step = 0.75;
 
 // What a stroke must show to pass for a rule. `clear_share` is how much of it has paper on both sides; the joined
 // serifs of a word have stems standing on them.
@@ -148,14 +151,15 @@ struct Candidate {
 
 class RuleSearch {
  public:
-  explicit RuleSearch(const CImage& image) : image_(image) {}
+  // `is_turned` when the rules to be found are the upright ones of the page.
+  RuleSearch(const CImage& image, bool is_turned) : image_(image), is_turned_(is_turned) {}
 
   std::vector<Candidate> candidates() const {
     std::vector<Candidate> found;
     for (Stroke& stroke : chained(pieces())) {
       if (stroke.length() < along(rule_between_rules.inches)) continue;
       stroke.fit();
-      if (std::abs(stroke.slope) > steepest_slope) continue;
+      if (std::abs(stroke.slope) > steepest_slope || (is_turned_ && keeps_step_with_text(stroke))) continue;
       found.push_back({stroke.line(), static_cast<double>(stroke.length()) / image_.resolution().x,
                        stroke.length() / stroke.width, clear_share(stroke)});
     }
@@ -243,7 +247,42 @@ class RuleSearch {
     return static_cast<double>(std::ranges::count_if(stroke.slices, is_clear)) / std::ssize(stroke.slices);
   }
 
+  // The ink at x that lies beside the stroke.
+  int ink_beside(const Stroke& stroke, int x) const {
+    const int y = static_cast<int>(stroke.y_at(x));
+    const int clearance = stroke.width / 2 + 2;
+    const int reach = across(reach_beside_marks);
+    int ink = 0;
+    for (int distance = clearance; distance < reach; ++distance) {
+      ink += (image_.GetPixel(x, y - distance) == 1) + (image_.GetPixel(x, y + distance) == 1);
+    }
+    return ink;
+  }
+
+  // The brackets around a column of figures stand under each other like dashes, and so do the bars and the "l" of a
+  // list. Each of them has its line of text beside it, and white beside the gap to the next. Without this, a loss
+  // "(1,250)" would lose its brackets and become a gain.
+  bool keeps_step_with_text(const Stroke& stroke) const {
+    if (stroke.dashes < least_marks_in_step) return false;
+    int marks = 0;
+    int in_step = 0;
+    int start = stroke.left();
+    int ink_before = 0;
+    for (std::size_t i = 1; i < stroke.slices.size(); ++i) {
+      const int end = stroke.slices[i - 1].x + 1;
+      const int next = stroke.slices[i].x;
+      if (next == end) continue;
+      const int ink_after = ink_beside(stroke, (end + next) / 2);
+      ++marks;
+      in_step += ink_beside(stroke, (start + end) / 2) > 2 * std::max(ink_before, ink_after);
+      ink_before = ink_after;
+      start = next;
+    }
+    return marks + 1 >= least_marks_in_step && in_step >= least_share_in_step * marks;
+  }
+
   const CImage& image_;
+  const bool is_turned_;
 };
 
 RECLINE stood_upright(RECLINE line) {
@@ -295,8 +334,8 @@ std::vector<RECLINE> ImgSearchLine(const CImage& image, const tagRECT* area, Lin
 std::vector<RECLINE> find_ruling_lines(const CImage& page, const tagRECT* area) {
   CImage part;
   if (!part.GetImageArea(page, area)) return {};
-  std::vector<Candidate> candidates = RuleSearch(part).candidates();
-  for (Candidate& candidate : RuleSearch(transposed(part)).candidates()) {
+  std::vector<Candidate> candidates = RuleSearch(part, false).candidates();
+  for (Candidate& candidate : RuleSearch(transposed(part), true).candidates()) {
     candidate.line = stood_upright(candidate.line);
     candidates.push_back(candidate);
   }

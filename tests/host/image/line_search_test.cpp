@@ -42,6 +42,17 @@ TEST(LineSearch, FindsSolidBrokenAndDashedRulesButNoLetters) {
   EXPECT_EQ(rules[3].direction, LineDirection::vertical);
 }
 
+TEST(LineSearch, BracketsUnderEachOtherAreNoDashedRule) {
+  for (const auto& [pitch_of_text, rules] : {std::pair(45, 0u), std::pair(38, 1u)}) {
+    CImage page({600, 800}, {}, 1);
+    for (int y = 50; y < 700; y += 45) paint_box(page, {300, y, 304, y + 33});
+    for (int y = 50; y < 700; y += pitch_of_text) {
+      for (int x = 310; x < 400; x += 20) paint_box(page, {x, y + 3, x + 15, y + 26});
+    }
+    EXPECT_EQ(find_ruling_lines(page).size(), rules);
+  }
+}
+
 TEST(LineSearch, AShortStrokeIsARuleOnlyBetweenRules) {
   CImage page({800, 300}, {}, 1);
   paint_box(page, {20, 50, 780, 53});

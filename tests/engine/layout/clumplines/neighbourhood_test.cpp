@@ -124,6 +124,20 @@ TEST(DottedLines, TellsLinesFromLookAlikes) {
   }
 }
 
+TEST(DottedLines, AColumnOfStrokesIsALineUnlessItKeepsStepWithTheTextBesideIt) {
+  for (const auto& [pitch_of_text, lines] : {std::pair(40, 0), std::pair(31, 1)}) {
+    std::vector<I2BOX> inked;
+    repeat_box(inked, {300, 100, 304, 124}, {0, 40}, 12);
+    for (const int left : {100, 120, 140, 400, 420}) {
+      repeat_box(inked, {left, 102, left + 14, 124}, {0, pitch_of_text}, 480 / pitch_of_text);
+    }
+    SearchedBlock block(inked);
+    block.read_all_as(u'l');
+    block.search();
+    EXPECT_EQ(block.lines().size(), lines);
+  }
+}
+
 TEST(DottedLines, DashedFrameGoesWithItsCornersAndShortSidesAndTheWordInItStays) {
   SearchedBlock block(pixels_from_art(
       {

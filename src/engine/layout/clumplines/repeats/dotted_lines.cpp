@@ -36,6 +36,7 @@ constexpr int max_speck_length = 4;
 constexpr int max_speck_thickness = 5;
 constexpr int min_dash_aspect = 3;
 constexpr double max_members_per_run_member = 1.5;
+constexpr double least_share_in_step = 0.75;
 
 int count_marked(const RepeatChain& chain, Flags<CLUMP_FLAGS> marks) {
   return static_cast<int>(std::ranges::count_if(chain.members, [&](const CLUMP* clump) { return clump->flag(marks); }));
@@ -80,6 +81,33 @@ bool is_column_of_characters(const RepeatChain& chain) {
     return clump->first_choice() && (low_byte == null_char || is_one_of(low_byte, u"1(){}[]"));
   });
   return std::ssize(chain.members) < 2 * strokes;
+}
+
+// The widths of the clumps beside a column that reach across that height.
+int ink_beside(EDGES_GRID& grid, const CLUMP& mark, int y) {
+  const int reach = 3 * grid.dpi / 2;
+  const CellRange cells{grid.column_of(mark.box.left - reach), grid.column_of(mark.box.right + reach),
+                        grid.row_of(y - grid.dpi / 4), grid.row_of(y + grid.dpi / 4)};
+  int ink = 0;
+  for (const CLUMP& clump : grid.clumps_in(cells)) {
+    const bool beside = clump.box.right <= mark.box.left || mark.box.right <= clump.box.left;
+    if (beside && clump.box.top <= y && y < clump.box.bottom) ink += clump.box.width();
+  }
+  return ink;
+}
+
+// A list may hold an "l" or a bar in every line, which no reading tells from a dash. But each has its line of text
+// beside it, and white beside the gap to the next.
+bool keeps_step_with_text(EDGES_GRID& grid, const RepeatChain& chain) {
+  int in_step = 0;
+  int ink_before = 0;
+  for (std::size_t i = 0; i + 1 < chain.members.size(); ++i) {
+    const CLUMP& mark = *chain.members[i];
+    const int ink_after = ink_beside(grid, mark, (mark.box.bottom + chain.members[i + 1]->box.top) / 2);
+    in_step += ink_beside(grid, mark, mark.box.centre_y()) > 2 * std::max(ink_before, ink_after);
+    ink_before = ink_after;
+  }
+  return in_step > 0 && in_step >= least_share_in_step * (std::ssize(chain.members) - 1);
 }
 
 std::unique_ptr<RULE_LINE> make_line(const RepeatChain& chain, CLMS::Line fit) {
@@ -138,7 +166,7 @@ void chain_row_repeats(EDGES_GRID& grid, CLUMP& seed, ParseFlags flags) {
 void chain_column_repeats(EDGES_GRID& grid, CLUMP& seed) {
   const std::optional<RepeatChain> chain = grow_chain(grid, RunAxis::column, seed);
   if (!chain) return;
-  const bool characters = is_column_of_characters(*chain);
+  const bool characters = is_column_of_characters(*chain) || keeps_step_with_text(grid, *chain);
   if (characters) {
     for (CLUMP* member : chain->members) member->set_flag(CLUMP_FLAGS::column_repeat_run, false);
   }
