@@ -9,6 +9,8 @@
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
+#include "host/image/runs.h"
+#include "host/page/preparation/pale_grids.h"
 
 namespace zelk {
 namespace {
@@ -122,6 +124,18 @@ ZELK_VECTORISED void stretch_contrast(std::uint8_t* deepest, const std::uint8_t*
   }
 }
 
+void darken(CImage& grey, const CImage& lines) {
+  constexpr int dark = 64;
+  std::vector<PixelRun> runs;
+  for (int y = 0; y < lines.height(); ++y) {
+    runs.clear();
+    append_runs(lines.row(y), 0, lines.width(), true, runs);
+    for (const PixelRun& run : runs) {
+      for (int x = run.start; x < run.end; ++x) grey.row(y)[x] = std::min<std::uint8_t>(grey.row(y)[x], dark);
+    }
+  }
+}
+
 // How much of the paper's light each pixel lacks, from 0 to 255. The paper is found by closing over the strokes, which
 // keeps the edges of shaded cells where they are.
 CImage ink_depths(const CImage& grey, int radius) {
@@ -161,12 +175,14 @@ CImage flatten(const CImage& grey, int text_height) {
   // What only just counts as a mark is not stretched to full black, or the grain round it would follow.
   const int least_range = 3 * (faintest - grain) / 2;
 
+  const CImage pale_grids = find_pale_grids(depths, levels, text_height, least_depth, faintest);
   const int width = grey.width();
   for (int y = 0; y < grey.height(); ++y) clear_where_faint(depths.row(y), levels.row(y), width, faintest);
   // Where only the pale fringe of a stroke is within reach, the stroke itself must still set the range.
   levels = local_maximum(std::move(levels), stroke_fringe);
   for (int y = 0; y < grey.height(); ++y) stretch_contrast(levels.row(y), depths.row(y), width, grain, least_range);
   depths.Free();
+  darken(levels, pale_grids);
   const double sharpening = sharpening_for(text_height);
   if (text_height <= highest_text_with_faint_hairlines)
     levels = with_hairlines_gathered_in_letters(levels, text_height, sharpening);

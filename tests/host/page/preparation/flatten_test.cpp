@@ -36,5 +36,27 @@ TEST(Flatten, AHairlineInSmallPrintHoldsALetterTogetherButJoinsNoTwo) {
   EXPECT_EQ(marks(bars_with_hairline(true), 2), 1);
 }
 
+// Pale rules are darker where they cross, and these crosses would be read as "+".
+TEST(Flatten, APaleGridStaysWholeOrGoesWhole) {
+  constexpr int text_height = 24;
+  constexpr int letters = 64;
+  for (const auto& [crossing, marks] : {std::pair(160, letters + 1), std::pair(190, letters)}) {
+    CImage page({800, 600}, {}, 8);
+    page.FillRect(nullptr, 255);
+    const auto fill = [&](const tagRECT& area, int level) { page.FillRect(&area, level); };
+    for (int y = 100; y <= 500; y += 100) fill({100, y, 702, y + 2}, 190);
+    for (int x = 100; x <= 700; x += 150) fill({x, 100, x + 2, 502}, 190);
+    for (int y = 100; y <= 500; y += 100) {
+      for (int x = 100; x <= 700; x += 150) fill({x, y, x + 2, y + 2}, crossing);
+    }
+    for (int y = 140; y < 500; y += 100) {
+      for (int x = 130; x < 700; x += 150) {
+        for (int letter = 0; letter < 4; ++letter) fill({x + 25 * letter, y, x + 25 * letter + 15, y + text_height}, 0);
+      }
+    }
+    EXPECT_EQ(Components(ImageCutThreshold(flatten(page, text_height), ink_threshold)).size(), marks);
+  }
+}
+
 }  // namespace
 }  // namespace zelk
