@@ -81,6 +81,18 @@ TEST(LineEndPieces, LengthenLineOnlyWhenAttached) {
   EXPECT_EQ(page.children.size(), 4);
 }
 
+TEST(LineEndPieces, BurrsOnALineAreDeletedButNoLetterBesideIt) {
+  RULE_LINE_LIST rules;
+  rules.emplace_back(POLY_SHAPE::vertical_line, F4COORD(200, 100), F4COORD(200, 900), 6.0f);
+  POLY_BASE_LIST pieces;
+  for (const I2BOX& piece : {I2BOX(196, 300, 204, 304), I2BOX(196, 400, 197, 404), I2BOX(203, 500, 208, 505)}) {
+    pieces.push_back(rectangle_outline(piece));
+  }
+  delete_line_end_debris(pieces, rules);
+  ASSERT_EQ(pieces.size(), 1);
+  EXPECT_EQ(pieces.front()->box.top, 500);
+}
+
 TEST(CornerPieces, GoWhereTheyJoinTwoSides) {
   RULE_LINE_LIST rules;
   rules.emplace_back(POLY_SHAPE::horizontal_border, F4COORD(120, 101), F4COORD(400, 101), 2.0f);

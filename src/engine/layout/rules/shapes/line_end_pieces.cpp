@@ -43,6 +43,17 @@ struct Ends {
     }
   }
 
+  // The rounded corners where rules cross leave burrs, which were read as "_" before the number in the cell.
+  bool cover(const I2BOX& piece, float width) const {
+    constexpr float burr = 1.5f;
+    const I2BOX box = along_line(piece, vertical);
+    const F4COORD centre = exact_centre(box);
+    if (centre.x <= start.x || centre.x >= end.x) return false;
+    const float middle = start.y + (end.y - start.y) * (centre.x - start.x) / (end.x - start.x);
+    const float reach = width / 2 + burr;
+    return box.top >= middle - reach && box.bottom <= middle + reach;
+  }
+
   bool vertical;
   F4COORD start;
   F4COORD end;
@@ -82,10 +93,11 @@ void attach_end_pieces_to_rule_lines(std::vector<EndPiece> pieces) {
 
 void delete_line_end_debris(POLY_BASE_LIST& pieces, const RULE_LINE_LIST& rules) {
   for (const RULE_LINE& line : rules) {
+    const Ends ends(line);
     pieces.erase_if([&](const POLY_BASE& piece) {
       const F4COORD centre = exact_centre(piece.box);
       return std::max(piece.box.width(), piece.box.height()) <= max_stub_size(line) &&
-             (is_at(centre, line.start) || is_at(centre, line.end));
+             (is_at(centre, line.start) || is_at(centre, line.end) || ends.cover(piece.box, line.width));
     });
   }
 }

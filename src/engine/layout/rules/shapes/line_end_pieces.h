@@ -20,7 +20,7 @@ std::vector<EndPiece> take_end_pieces(POLY_BASE_LIST& pieces, RULE_LINE_LIST& ru
 // Lengthens each line by its pieces, which go into the tree beside the line's other members.
 void attach_end_pieces_to_rule_lines(std::vector<EndPiece> pieces);
 
-// Deletes the small pieces that sit on an end of one of the lines.
+// Deletes the small pieces that sit on an end of one of the lines or lie within its thickness.
 void delete_line_end_debris(POLY_BASE_LIST& pieces, const RULE_LINE_LIST& rules);
 
 }  // namespace zelk
