@@ -2,6 +2,7 @@
 // were read as "+", "T" and "I-", and the table had lost its columns. So a grid stays whole or goes whole.
 #include "host/page/preparation/pale_grids.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <utility>
 #include <vector>
@@ -35,15 +36,27 @@ struct GridCounts {
   }
 };
 
-int rows_with_ink(const CImage& image) {
-  int rows = 0;
-  std::vector<PixelRun> runs;
-  for (int y = 0; y < image.height(); ++y) {
-    runs.clear();
-    append_runs(image.row(y), 0, image.width(), true, runs);
-    rows += !runs.empty();
+// Looks at full bytes only, since most pages have no lines and should lose no time here.
+bool may_hold_run(const std::uint8_t* row, int bytes, int length) {
+  constexpr std::uint8_t full = 0xFF;
+  const int least_full = std::max(length / 8 - 1, 1);
+  for (int i = least_full - 1; i < bytes; i += least_full) {
+    if (row[i] != full) continue;
+    int first = i;
+    int last = i;
+    while (first > 0 && row[first - 1] == full) --first;
+    while (last + 1 < bytes && row[last + 1] == full) ++last;
+    if (last - first + 1 >= least_full) return true;
   }
-  return rows;
+  return false;
+}
+
+bool may_hold_grid(const CImage& ink, int length) {
+  int rows = 0;
+  for (int y = 0; y < ink.height() && rows < least_rows_of_lines; ++y) {
+    rows += may_hold_run(ink.row(y), ink.width() / 8, length);
+  }
+  return rows == least_rows_of_lines;
 }
 
 }  // namespace
@@ -52,8 +65,8 @@ CImage find_pale_grids(const CImage& depths, const CImage& deepest, int text_hei
   CImage ink = ImageCutThreshold(depths, least_depth);
   ImageInvert(ink);
   const int length = shortest_grid_line * text_height;
+  if (!may_hold_grid(ink, length)) return {};
   CImage grid = long_runs(ink, length);
-  if (rows_with_ink(grid) < least_rows_of_lines) return {};
   const CImage upright = transposed(long_runs(transposed(ink), length));
   CImage crossings = grid;
   if (!AndImgs(crossings, upright) || !OrImgs(grid, upright)) return {};
