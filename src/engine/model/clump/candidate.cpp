@@ -61,6 +61,11 @@ void CLUMPGRP::set_end(CLUMP* clump) {
 CLUMPGRP* CLUMPGRP::single_group(const CLUMPGRP_LIST& list) { return find_member(list, is_single); }
 CLUMPGRP* CLUMPGRP::single_group(const CLUMPGRP_ILIST& list) { return find_member(list, is_single); }
 
+bool CLUMPGRP::pcc_is_sure_of(char16_t ch) const {
+  const CLASS_CH* choice = first_choice_of(CLASSIFIER_NAME::PCC);
+  return flag(CLUMPGRP_FLAGS::pcc_certain) && choice && choice->is(ch);
+}
+
 CLASS_CH* CLUMPGRP::first_choice_of(CLASSIFIER_NAME classifier) const {
   return find_member(choices, [&](const CLASS_CH& choice) { return choice.classifier == classifier; });
 }

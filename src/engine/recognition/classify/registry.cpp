@@ -101,17 +101,12 @@ CLASSIFIER_NAME enrol(CLASS_MGR& registry, const Registration& classifier, const
   return classifier.slot;
 }
 
-// Where ZPX reads a "5" and PCC is sure of an "S", neither is trusted.
-bool pcc_is_sure_of_s(const CLUMPGRP& group) {
-  const CLASS_CH* choice = group.first_choice_of(PCC);
-  return group.flag(CLUMPGRP_FLAGS::pcc_certain) && choice && choice->is(u'S');
-}
-
 // The one letter that has exactly the candidate's box, unless a letter there is in doubt.
 const LETTER* trusted_letter(const LETTER_GRID& grid, const CLUMPGRP& group) {
   const LETTER* found = nullptr;
   for (const LETTER* letter : grid.overlapping_boxes(group.box, nullptr, nullptr).records) {
-    if (letter->in_suspect_word() || (letter->code == u'5' && pcc_is_sure_of_s(group))) return nullptr;
+    // Where ZPX reads a "5" and PCC is sure of an "S", neither is trusted.
+    if (letter->in_suspect_word() || (letter->code == u'5' && group.pcc_is_sure_of(u'S'))) return nullptr;
     if (letter->rect() == to_rect(group.box) && std::exchange(found, letter)) return nullptr;
   }
   return found && found->code != null_char ? found : nullptr;
