@@ -201,7 +201,8 @@ TEST(ExactText, LettersThatTouchKeepTheirNumber) {
   const std::u16string_view text =
       u"He arrived and converted a terrible barrel. In Homs Thom took 18 mg/L of salt, or 5 mmol/L.";
   for (const PageDesign& design :
-       {PageDesign{.font = sans, .points = 9}, PageDesign{.font = sans, .points = 9, .tracking = -0.03f}}) {
+       {PageDesign{.font = serif, .points = 9, .tracking = -0.03f}, PageDesign{.font = sans, .points = 9},
+        PageDesign{.font = sans, .points = 9, .tracking = -0.03f}}) {
     EXPECT_THAT(read_amid_prose(std::u16string(text), design), testing::HasSubstr(to_utf8(text)));
   }
 }
