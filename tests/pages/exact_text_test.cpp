@@ -200,11 +200,15 @@ TEST(ExactText, TouchingTurkishLettersStayTwo) {
 TEST(ExactText, LettersThatTouchKeepTheirNumber) {
   const std::u16string_view text =
       u"He arrived and converted a terrible barrel. In Homs Thom took 18 mg/L of salt, or 5 mmol/L.";
-  for (const PageDesign& design :
-       {PageDesign{.font = serif, .points = 9, .tracking = -0.03f}, PageDesign{.font = sans, .points = 9},
-        PageDesign{.font = sans, .points = 9, .tracking = -0.03f}}) {
-    EXPECT_THAT(read_amid_prose(std::u16string(text), design), testing::HasSubstr(to_utf8(text)));
-  }
+  const std::pair<std::u16string_view, PageDesign> cases[] = {
+      {text, {.font = serif, .points = 9, .tracking = -0.03f}},
+      {text, {.font = sans, .points = 9}},
+      {text, {.font = sans, .points = 9, .tracking = -0.03f}},
+      {u"The club is clear. Wood burns in a modern barn. A clue is closed. It turns in the corner.",
+       {.font = "NimbusSans-Regular", .points = 9}},
+  };
+  for (const auto& [line, design] : cases)
+    EXPECT_THAT(read_amid_prose(line, design), testing::HasSubstr(to_utf8(line)));
 }
 
 }  // namespace

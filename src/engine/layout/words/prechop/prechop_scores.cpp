@@ -12,6 +12,7 @@
 #include <initializer_list>
 
 #include "engine/geometry/region/region.h"
+#include "engine/layout/words/clump_gap.h"
 #include "engine/layout/words/prechop/chop_state_search.h"
 #include "engine/layout/words/prechop/stop_under_arm.h"
 #include "engine/model/edit/clump_edit.h"
@@ -161,6 +162,22 @@ bool is_in_contraction(const CLUMP_IT& it) {
          (reads_as(first, strokes) && reads_as(first + 1, marks) && reads_as(first + 2, u"Il1vdm"));
 }
 
+// "rn" set close looks like an "m", and "cl" like a "d": "burns" came out as "bums", and "club" as "dub". Only the word
+// can tell, and its search can still join the two.
+bool may_be_two_letters(const CLUMPGRP& first, const CLUMPGRP& second, const CLUMPGRP& joined) {
+  // In x-heights. A letter that broke at 300 dpi shows a gap of 0.05, and "rn" in small print one of 0.09.
+  constexpr double widest_break = 0.07;
+  constexpr I2COORD italic_slant{1, -4};
+  const auto read = [&](std::u16string_view left, std::u16string_view right, std::u16string_view whole) {
+    return is_one_of(first.first_char(), left) && is_one_of(second.first_char(), right) &&
+           is_one_of(joined.first_char(), whole);
+  };
+  if (joined.clump_count != 2 || !(read(u"r", u"n", u"m") || read(u"c", u"lI1", u"d"))) return false;
+  const CLUMP& left = *first.start;
+  const int gap = std::max(gap_between(left, *second.start), left.italic_gap(*second.start, italic_slant));
+  return gap > widest_break * left.sublines.x_height();
+}
+
 void join_or_leave(CLUMP_IT& it, POLY_REGN& region, bool may_join, PrechopCounts& counts) {
   if (may_join && may_be_broken(*it->groups.front()) && !has_dotless_i(*it, it[1]) && !is_in_contraction(it) &&
       join_by_scores(it, region)) {
@@ -262,8 +279,11 @@ bool join_by_scores(CLUMP_IT& it, POLY_REGN& region) {
   std::unique_ptr<CLUMPGRP> joined = is_ink(it[2]) && may_be_broken(second)
                                          ? best_join_of_three(first, second, *it[2]->groups.front(), region)
                                          : best_join_of_two(first, second, region);
-  return joined && !is_opening_quote(first, second, *joined) && !is_stop_under_arm(first, second, *joined) &&
-         !is_point_before_digit(first, second, *joined) && make_join_permanent(std::move(joined), it);
+  if (!joined || is_opening_quote(first, second, *joined) || is_stop_under_arm(first, second, *joined) ||
+      is_point_before_digit(first, second, *joined) || may_be_two_letters(first, second, *joined)) {
+    return false;
+  }
+  return make_join_permanent(std::move(joined), it);
 }
 
 void classify_and_score(CLUMPGRP& group, POLY_REGN& region) {
