@@ -3,15 +3,16 @@
 product_packages=(g++ cmake ninja-build ccache pkg-config libleptonica-dev libutf8proc-dev libcli11-dev
   libpng-dev libdeflate-dev libtiff-dev nlohmann-json3-dev libpoppler-private-dev poppler-data fonts-urw-base35)
 developer_packages=(libgtest-dev libgmock-dev libbenchmark-dev libfreetype-dev libharfbuzz-dev libeigen3-dev
-  fonts-urw-base35 fonts-liberation2 fonts-dejavu-core fonts-sil-charis fonts-paratype fonts-lato fonts-vlgothic)
+  fonts-urw-base35 fonts-liberation2 fonts-dejavu-core fonts-sil-charis fonts-paratype fonts-lato fonts-vlgothic
+  fortunes python3)
 fuzzing_packages=(clang-19 libclang-rt-19-dev llvm-19)
 arm64_packages=(clang-19 binutils-aarch64-linux-gnu qemu-user-static)
 arm64_libraries=(libc++-19-dev libc++abi-19-dev libgcc-12-dev)
 training_packages=(fonts-texgyre fonts-cmu fonts-oldstandard fonts-ebgaramond fonts-linuxlibertine fonts-dejavu-extra
   fonts-crosextra-caladea fonts-crosextra-carlito fonts-noto-core fonts-open-sans fonts-junicode
   fonts-goudybookletter fonts-fanwood fonts-stix fonts-courier-prime
-  texlive-fonts-extra fortunes fortunes-de fortunes-es wamerican wbritish wfrench wngerman wspanish
-  aspell aspell-{es,cs,sk,sl,hr,ro,el,ru,et,lv} hunspell-{tr,sr,hu,lt} python3 python3.11-doc
+  texlive-fonts-extra fortunes-de fortunes-es wamerican wbritish wfrench wngerman wspanish
+  aspell aspell-{es,cs,sk,sl,hr,ro,el,ru,et,lv} hunspell-{tr,sr,hu,lt} python3.11-doc
   witalian wportuguese wbrazilian wdutch wcatalan wdanish wswedish wnorwegian wpolish wbulgarian wukrainian
   libreoffice-l10n-{bg,ca,cs,da,de,el,es,et,fi,fr,hr,hu,it,lt,lv,nb,nl,pl,pt,pt-br,ro,ru,sk,sl,sr,sv,tr,uk}
   libreoffice-help-{fi,hu})

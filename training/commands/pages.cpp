@@ -8,6 +8,7 @@
 #include "host/base/data_file.h"
 #include "host/language/utf8.h"
 #include "training/commands/command.h"
+#include "training/corpus/font_files.h"
 #include "training/corpus/saving.h"
 #include "training/pages/running_text.h"
 #include "training/pages/translated_text.h"
@@ -21,6 +22,7 @@ struct PagesOptions {
   int first_seed = 1;
   float severity = 1;
   bool held_out = false;
+  bool test_fonts = false;
   bool grey = false;
   std::string language = "eng";
 };
@@ -28,7 +30,8 @@ struct PagesOptions {
 std::function<RenderedPage(int seed)> page_maker(const PagesOptions& options) {
   const std::optional<LANGUAGES> language = language_from_code(options.language);
   if (!language) throw std::runtime_error("unknown language '" + options.language + "'");
-  const auto fonts = font_catalogue(options.held_out ? FontSet::held_out : FontSet::training);
+  std::vector<FontEntry> fonts = font_catalogue(options.held_out ? FontSet::held_out : FontSet::training);
+  if (options.test_fonts) std::erase_if(fonts, [](const FontEntry& font) { return !is_test_font(font.name); });
   if (language == LANGUAGES::english) {
     return [=, source = RunningText()](int seed) { return random_page(source, fonts, seed, options.severity); };
   }
@@ -61,6 +64,7 @@ const Command pages("pages", "Render random pages at 300 dpi, each with its text
   app.add_option("--severity", options->severity, "Of the degradation: 0 is clean, 1 is as in training");
   app.add_option("--lang", options->language, "The code of the text's language");
   app.add_flag("--held-out", options->held_out, "Use the held-out families");
+  app.add_flag("--test-fonts", options->test_fonts, "Use only the fonts that ./check installs");
   app.add_flag("--grey", options->grey, "Write grey images in place of bilevel ones");
   app.callback([options] { write_pages(*options); });
 });

@@ -1,5 +1,6 @@
 #include "training/corpus/font_files.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <map>
 #include <set>
@@ -89,6 +90,10 @@ std::map<std::string, std::string> training_fonts() {
 }  // namespace
 
 void allow_training_fonts() { training_fonts_allowed = true; }
+
+bool is_test_font(const std::string& name) {
+  return std::ranges::any_of(test_fonts, [&](const std::filesystem::path file) { return file.stem() == name; });
+}
 
 std::string find_font_file(const std::string& name) {
   if (training_fonts_allowed) {

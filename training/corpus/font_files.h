@@ -11,5 +11,6 @@ namespace zelk::training {
 // machine. zelk-train asks for the others too.
 std::string find_font_file(const std::string& name);
 void allow_training_fonts();
+bool is_test_font(const std::string& name);
 
 }  // namespace zelk::training
