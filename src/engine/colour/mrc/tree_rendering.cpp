@@ -25,13 +25,6 @@ void put_contour_with_holes(const POLY_STEP& outline, PIXELS& image) {
   for (const POLY_STEP& hole : only<POLY_STEP>(outline.children)) put_contour(hole, image);
 }
 
-void put_step_contours(const POLY_BASE_LIST& nodes, bool kept_out, PIXELS& image) {
-  for (const POLY_BASE& node : nodes) {
-    if (node.is_step() && node.flag(kept_out_mark) == kept_out) put_contour(*node.as<POLY_STEP>(), image);
-    put_step_contours(node.children, kept_out, image);
-  }
-}
-
 bool is_text_outline(const POLY_BASE& node) { return node.is_step() && node.flag(text_mark); }
 
 void put_text_subtrees(const POLY_BASE_LIST& nodes, PIXELS& image) {
@@ -76,8 +69,12 @@ class OutlinePainter {
 
 }  // namespace
 
-void put_flagged_step_contours(const POLY_BASE_LIST& tree, PIXELS& image) { put_step_contours(tree, true, image); }
-void put_unflagged_step_contours(const POLY_BASE_LIST& tree, PIXELS& image) { put_step_contours(tree, false, image); }
+void put_flagged_step_contours(const POLY_BASE_LIST& tree, PIXELS& image) {
+  put_marked_contours(tree, kept_out_mark, true, image);
+}
+void put_unflagged_step_contours(const POLY_BASE_LIST& tree, PIXELS& image) {
+  put_marked_contours(tree, kept_out_mark, false, image);
+}
 
 void put_rule_line_members(const POLY_BASE_LIST& tree, PIXELS& image) {
   for_each_rule_line(tree, [&](const RULE_LINE& rule) {

@@ -1,7 +1,6 @@
 // The exported entries that work on an image alone. Each traces a tree of its own, and nothing stays behind.
 #include "engine/colour/mrc/tree_rendering.h"
 #include "engine/colour/mrc/tree_walkers.h"
-#include "engine/face/images/line_removal.h"
 #include "engine/face/zelk.h"
 #include "engine/geometry/region/rule_line_walk.h"
 #include "engine/geometry/region/trace_page.h"
@@ -46,16 +45,6 @@ PIXELS copy_of_area(const CImage& image, const tagRECT& area) {
   PIXELS pixels;
   pixels.assign(std::move(copy));
   return pixels;
-}
-
-// A page that is all one block of text.
-POLY_BASE_LIST make_block_tree(const PIXELS& image) {
-  POLY_BASE_LIST tree;
-  POLY_REGN* page = make_master_outline(image.x_size(), image.y_size(), tree);
-  page->set_parse_controls(PARSE_CONTROL::off, PARSE_CONTROL::off, PARSE_CONTROL::off);
-  POLY_REGN* block = page->add_child(std::make_unique<POLY_REGN>(page->box));
-  block->set_parse_controls(PARSE_CONTROL::forced, PARSE_CONTROL::off, PARSE_CONTROL::off);
-  return tree;
 }
 
 RULE_LINE_LIST rule_lines_within(const tagRECT& area, std::span<const RLINE> lines) {
@@ -149,8 +138,6 @@ void erase_objects_at_border(CImage& image, const tagRECT& area) {
 }
 
 }  // namespace
-
-std::vector<RLINE> remove_lines_worker(CImage& image) { return remove_lines_in_area(image, image.bounds(), {}, 0, {}); }
 
 RECERR TarvoLineRemoval(CImage* image, const tagRECT* area, std::vector<RLINE>* found, unsigned mode, int min_length,
                         const RLINE* known, int known_count) {

@@ -126,6 +126,14 @@ void put_contour_tree(const POLY_BASE& root, I2COORD origin, PIXELS& image) {
   });
 }
 
+void put_marked_contours(const POLY_BASE_LIST& nodes, POLY_FLAGS mark, bool is_set, PIXELS& image) {
+  for (const POLY_BASE& node : nodes) {
+    const auto* outline = node.as<POLY_STEP>();
+    if (outline && node.flag(mark) == is_set) outline->put_contour(node.box.left, node.box.top, image);
+    put_marked_contours(node.children, mark, is_set, image);
+  }
+}
+
 void fill_contour_image(PIXELS& image) {
   const int byte_count = (image.x_size() + 7) / 8;
   for (int y = 0; y < image.y_size(); ++y) {

@@ -2,11 +2,14 @@
 
 #include "engine/layout/decomp/line_removal_service.h"
 
+#include "engine/geometry/measure/render.h"
+#include "engine/geometry/region/rule_line_walk.h"
 #include "engine/geometry/region/trace_page.h"
 #include "engine/layout/outlines/levels.h"
 #include "engine/layout/rules/removal/line_search.h"
 #include "host/base/threshold.h"
 #include "host/image/pixels.h"
+#include "host/services/settings.h"
 
 namespace zelk {
 namespace {
@@ -49,6 +52,34 @@ void run_line_removal(PIXELS& image, POLY_BASE_LIST& tree, LineRemovalFlags mode
     setup_levels(root);
     find_line_outlines(image, root.children, nullptr, modes, given_lines, limits);
   }
+}
+
+POLY_BASE_LIST make_block_tree(const PIXELS& image) {
+  POLY_BASE_LIST tree;
+  POLY_REGN* page = make_master_outline(image.x_size(), image.y_size(), tree);
+  page->set_parse_controls(PARSE_CONTROL::off, PARSE_CONTROL::off, PARSE_CONTROL::off);
+  POLY_REGN* block = page->add_child(std::make_unique<POLY_REGN>(page->box));
+  block->set_parse_controls(PARSE_CONTROL::forced, PARSE_CONTROL::off, PARSE_CONTROL::off);
+  return tree;
+}
+
+bool remove_lines_worker(CImage& image) {
+  const tagRECT area = image.bounds();
+  CImage copy;
+  copy.GetImageArea(image, &area);
+  PIXELS pixels;
+  pixels.assign(std::move(copy));
+  POLY_BASE_LIST tree = make_block_tree(pixels);
+  run_line_removal(pixels, tree, {}, 0, nullptr);
+
+  bool found = false;
+  for_each_rule_line(tree, [&](const RULE_LINE&) { found = true; });
+  if (!found || sts_imgLineRemovalDetectOnly) return found;
+  PIXELS rest(area.width(), area.height(), 1);
+  put_marked_contours(tree, POLY_FLAGS::rule_piece, false, rest);
+  fill_contour_image(rest);
+  image.nsW32_CopyRect(&area, *rest.get_cimage(), nullptr);
+  return true;
 }
 
 }  // namespace zelk

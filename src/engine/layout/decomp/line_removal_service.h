@@ -6,6 +6,7 @@
 
 namespace zelk {
 
+class CImage;
 class PIXELS;
 
 // The bit numbers cross the exported interface.
@@ -24,5 +25,11 @@ using LineRemovalFlags = Flags<LineRemovalFlag>;
 // 0 overrides the one that the mode implies. With `given_lines`, only lines that lie on one of those are accepted.
 void run_line_removal(PIXELS& image, POLY_BASE_LIST& tree, LineRemovalFlags mode, int min_length,
                       RULE_LINE_LIST* given_lines);
+
+// A page that is all one block of text.
+POLY_BASE_LIST make_block_tree(const PIXELS& image);
+
+// Erases the ruling lines of a bilevel image, sparing the letters that touch them. Answers whether there were any.
+bool remove_lines_worker(CImage& image);
 
 }  // namespace zelk

@@ -3,9 +3,9 @@
 
 #include <algorithm>
 
-#include "engine/face/images/line_removal.h"
 #include "engine/geometry/region/region_tree.h"
 #include "engine/geometry/region/rule_line_walk.h"
+#include "engine/layout/decomp/line_removal_service.h"
 #include "engine/layout/pdf/tree/tree_editing.h"
 #include "host/image/image_ops.h"
 
@@ -99,7 +99,7 @@ void apply_line_removal_in_area(CImage& image, const tagRECT& area, const POLY_B
   if (area.top < 1 || area.bottom >= image.height() || !image.RectValidate(area)) return;
   CImage mended;
   mended.GetImageArea(image, &area);
-  if (paint_rule_lines_in_area(mended, area, tree) == 0 || remove_lines_worker(mended).empty()) return;
+  if (paint_rule_lines_in_area(mended, area, tree) == 0 || !remove_lines_worker(mended)) return;
 
   CImage original;
   original.GetImageArea(image, &area);
