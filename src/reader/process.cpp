@@ -16,10 +16,6 @@ namespace zelk::reader {
 namespace {
 
 void start_engine() {
-  sts_quoteInTarvo = true;
-  sts_DecompFindRotatedText = true;
-  sts_DecompFindCheckboxes = true;
-  if (set_value("runSetSmallcaps", "1") != SetResult::done) throw Error("the engine cannot mark small capitals");
   InitTarvo();
   InitRecognition();
 }

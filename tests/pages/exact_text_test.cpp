@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 
 #include "host/language/utf8.h"
-#include "host/services/settings.h"
 #include "tests/pages/read_page.h"
 
 namespace zelk::test {
@@ -94,7 +93,6 @@ TEST(ExactText, ShortBlanksToFillInAreNotLost) {
 TEST(ExactText, CheckBoxesShowWhetherTheyAreTicked) {
   const std::u16string text =
       u"Do you own a car? ☒ Yes ☐ No\n☑ I pay by cheque.\n☐ I pay by card.\nThe society keeps your name and address.\n";
-  const SettingsScope scope{{sts_DecompFindCheckboxes, true}};
   const std::unique_ptr<CPage> page = load(grey_scan(render_page(text, {.font = "DejaVuSans"})));
   ASSERT_EQ(run_steps(*page), RECERR::ok);
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(text));
@@ -148,24 +146,20 @@ TEST(ExactText, SemicolonsSetOffByASpaceSurvive) {
 
 // Many straight marks taper like curly ones, and an opening one is as close to its letter as a piece of it would be.
 TEST(ExactText, QuotationMarksStayWhatTheyAre) {
-  sts_quoteInTarvo = true;
   for (const std::u16string_view text :
        {u"‘I’ll come,’ he said, ‘if you can’t.’ ‘we know.’ And so they wrote “no” twice.",
         u"'I'll come,' he said, 'if you can't.' 'we know.' And so they wrote \"no\" twice."}) {
     EXPECT_THAT(read_amid_prose(text, {.font = "LiberationSerif-Regular"}), testing::HasSubstr(to_utf8(text)));
   }
-  sts_quoteInTarvo = false;
 }
 
 // Its closing marks are the opening ones of English, which have no space after them.
 TEST(ExactText, GermanQuotationsKeepTheSpaceThatFollows) {
-  sts_quoteInTarvo = true;
   const std::u16string_view text = u"Das Programm heißt „Wetter“ und läuft auf jedem Rechner.";
   const RenderedPage printed = render_page(text, {.font = "LiberationSerif-Regular"});
   const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::german});
   ASSERT_EQ(run_steps(*page), RECERR::ok);
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
-  sts_quoteInTarvo = false;
 }
 
 TEST(ExactText, ShortTextsKeepTheCaseOfTheirLetters) {

@@ -11,6 +11,7 @@
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/recognition/langpack/model_file.h"
 #include "host/services/files.h"
+#include "host/services/settings.h"
 #include "training/langpack/experience.h"
 #include "training/langpack/page_workers.h"
 #include "training/langpack/seed_model.h"
@@ -122,6 +123,10 @@ void train_langpack(const LangpackTraining& options) {
   set_data_folder(options.folder);
   InitTarvo();
   InitRecognition();
+  // What these do rests on the model's answers, so it is trained without them.
+  sts_quoteInTarvo = false;
+  sts_DecompFindRotatedText = 0;
+  if (set_value("runSetSmallcaps", "0") != SetResult::done) throw std::logic_error("runSetSmallcaps is no setting");
   // The engine loads this only together with a model.
   if (!read_vtdata()) throw std::runtime_error("cannot read the character-transition model");
   Trainer(options).run();

@@ -70,9 +70,9 @@ using CIntSetting = Setting<int>;
 // Non-zero looks for handwritten signatures on ruling lines.
 inline CIntSetting sts_DecompFindSignatureZones{"Kernel.Decomp.FindSignatureZones", 0};
 // Non-zero looks for text that is set sideways on an upright page.
-inline CIntSetting sts_DecompFindRotatedText{"Kernel.Decomp.FindRotatedText", 0};
+inline CIntSetting sts_DecompFindRotatedText{"Kernel.Decomp.FindRotatedText", 1};
 // Reads check boxes as ☐, ☑ or ☒.
-inline CBoolSetting sts_DecompFindCheckboxes{"Kernel.Decomp.FindCheckboxes", false};
+inline CBoolSetting sts_DecompFindCheckboxes{"Kernel.Decomp.FindCheckboxes", true};
 // Text of fewer lines and fewer characters than this is noise.
 inline CIntSetting sts_DecompMinCharCount{"Kernel.Decomp.MinCharCount", 0};
 // Longer text is parted into regions of this many lines; 0 leaves it whole.
@@ -113,7 +113,7 @@ inline CBoolSetting sts_EnableFCon{"Kernel.OcrMgr.EnableFCon", true};
 // All that looks like text is text: no zone of it is dropped as noise, and no letter that stands alone.
 inline CBoolSetting sts_bSureText{"Kernel.OcrMgr.SureText", false};
 // Tells opening from closing quotation marks...
-inline CBoolSetting sts_quoteInTarvo{"Kernel.Ocr.Quotes.ByShape", false};
+inline CBoolSetting sts_quoteInTarvo{"Kernel.Ocr.Quotes.ByShape", true};
 // ...by their wider end, which is at least this many percent of the other.
 inline CIntSetting sts_quoteWiderPartRate{"Kernel.Ocr.Quotes.WiderPartRate", 150};
 // Cuts two dots of an Arabic letter apart that have run together.
