@@ -136,6 +136,16 @@ TEST(PdfPages, KeepTheWordsOfAPlacedImageWithOrWithoutTags) {
   }
 }
 
+TEST(PdfPages, KeepShortLinesAtTheEdgesOfAPhotograph) {
+  CImage photograph({500, 240}, {}, 1);
+  for (int y = 0; y < 240; ++y) {
+    for (int x = 0; x < 500; ++x) photograph.SetPixel(x, y, (x / 5 * 7 + y / 4 * (x / 9)) % 11 < 6);
+  }
+  const std::string content = pdf_text(50, 220, "Lost cat", 16) + pdf_scan(50, 150, photograph) +
+                              pdf_text(50, 140, "Milo") + pdf_text(50, 80, "Please call us if you have seen him.");
+  EXPECT_EQ(words_of(*read({content})), "Lost cat Milo Please call us if you have seen him. ");
+}
+
 // The serifs of "i" and "r" meet in the last "first". Cutting them takes more rounds than the other words need.
 TEST(PdfPages, TheLastDoubtfulWordIsFinished) {
   const std::string line = "on the first day of each month the first ship and his first letter";
