@@ -22,7 +22,7 @@
 namespace zelk::pdf {
 namespace {
 
-constexpr double most_rendered_pixels = 200e6;
+constexpr double most_rendered_pixels = 100e6;
 
 // Poppler draws what it can of a faulty page, and tells of the rest only here.
 thread_local int fault_count = 0;
@@ -82,13 +82,17 @@ const PlacedImage* scan_of(const PageSurvey& survey) {
   return least >= least_dpi_for_letters && most <= most_dpi_for_letters ? finest : nullptr;
 }
 
-void require_renderable(const Extent& page, PagePoint scale) {
-  const double width = std::round(page.width() * scale.x);
-  const double height = std::round(page.height() * scale.y);
-  if (!(width >= 1 && height >= 1)) throw ImageFileError("page without area");
-  if (std::max(width, height) > max_image_side || width * height > most_rendered_pixels) {
-    throw ImageFileError("page too large to render");
-  }
+// The resolution, lowered where the page would be too large: that of a small photograph may be a hundred times the
+// paper's. Small print would be lost below the least.
+PagePoint affordable_dpi(const Extent& page, PagePoint dpi) {
+  constexpr double least_dpi = 150;
+  const double width = page.width() * dpi.x / points_per_inch;
+  const double height = page.height() * dpi.y / points_per_inch;
+  if (!(std::round(width) >= 1 && std::round(height) >= 1)) throw ImageFileError("page without area");
+  const double excess =
+      std::max({1.0, std::max(width, height) / max_image_side, std::sqrt(width / most_rendered_pixels * height)});
+  if (excess > 1 && std::min(dpi.x, dpi.y) < excess * least_dpi) throw ImageFileError("page too large to render");
+  return {dpi.x / excess, dpi.y / excess};
 }
 
 void add_graphics(PdfContent& content, const PageSurvey& survey, PagePoint scale) {
@@ -155,9 +159,8 @@ class PopplerFile : public PdfFile {
 
   RenderedPdfPage render(int number, const PageSurvey& survey) const {
     const PlacedImage* scan = scan_of(survey);
-    const PagePoint dpi = scan ? scan->dpi : PagePoint{standard_dpi, standard_dpi};
+    const PagePoint dpi = affordable_dpi(survey.page, scan ? scan->dpi : PagePoint{standard_dpi, standard_dpi});
     const PagePoint scale{dpi.x / points_per_inch, dpi.y / points_per_inch};
-    require_renderable(survey.page, scale);
     PageRenderer renderer(*document_, survey.has_colour);
     draw(number, renderer, dpi, survey);
 

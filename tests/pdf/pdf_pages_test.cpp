@@ -110,6 +110,13 @@ TEST(PdfFile, ABadPageIsNamedAndTheOthersAreSound) {
   EXPECT_THAT([&] { open_pdf_file(locked.path()); }, ThrowsMessage<reader::Error>(HasSubstr("encrypted")));
 }
 
+TEST(PdfFile, ALongBannerIsRenderedAtALowerResolution) {
+  const RenderedPdfPage banner = rendered({pdf_text(30, 30, "Welcome", 30), "/MediaBox [0 0 14000 72]"});
+  EXPECT_EQ(banner.picture.width(), max_image_side);
+  EXPECT_EQ(banner.picture.resolution().x, 169);
+  EXPECT_EQ(banner.content.letters.size(), 7u);
+}
+
 TEST(PdfPages, AScanWithAStampKeepsItsText) {
   const CImage scan = bilevel_scan(render_line(u"The scanned words are still read."));
   const double width = scan.width() * 72.0 / 300, height = scan.height() * 72.0 / 300;
