@@ -27,9 +27,22 @@ constexpr double most_rendered_pixels = 100e6;
 // Poppler draws what it can of a faulty page, and tells of the rest only here.
 thread_local int fault_count = 0;
 
-// Slips of the program that wrote the file, which cost the page nothing.
+// Slips of the program that wrote the file, which cost the page nothing. Text that is shown in a missing font has a
+// message of its own, and a stream that was cut short has one of its filter's.
 bool is_harmless(std::string_view message) {
-  return message.starts_with("No current point in") || message.starts_with("Restoring state when no valid");
+  constexpr std::array beginnings{
+      "No current point in",  "Restoring state when no valid",
+      "Unknown font tag",     "ExtGState",
+      "Marked Content",       "DID NOT find",
+      "Bad annotation",       "Illegal annotation",
+      "Illegal URI-type",     "parseAction",
+      "Invalid Font",         "Expected the optional content",
+      "Expected the default", "Wrong type in font encoding",
+      "Bad widths",           "Missing 'endstream'",
+      "Bad 'Length'",
+  };
+  return message.ends_with("ToUnicode CMap") ||
+         std::ranges::any_of(beginnings, [&](const char* words) { return message.starts_with(words); });
 }
 
 void count_fault(ErrorCategory category, Goffset, const char* message) {
