@@ -62,8 +62,14 @@ bool tells_of_lost_pixels(std::string_view complaints) {
                              [&](const char* words) { return complaints.find(words) != complaints.npos; });
 }
 
-// The coloured frame round a link is the viewer's, and would touch the letters in it.
-bool is_part_of_page(Annot* annotation, void*) { return annotation->getType() != Annot::typeLink; }
+// The coloured frame round a link is the viewer's, and a reviewer's marks are drawn across the text. Both would touch
+// its letters. Text boxes, stamps and the values of a form are as good as printed.
+bool is_part_of_page(Annot* annotation, void*) {
+  constexpr std::array laid_over_text{Annot::typeLink,     Annot::typeHighlight, Annot::typeUnderline,
+                                      Annot::typeSquiggly, Annot::typeStrikeOut, Annot::typeCaret,
+                                      Annot::typeText,     Annot::typePopup,     Annot::typeFileAttachment};
+  return std::ranges::find(laid_over_text, annotation->getType()) == laid_over_text.end();
+}
 
 double share_of_images(const PageSurvey& survey) {
   double covered = 0;

@@ -132,7 +132,18 @@ TEST(PdfPages, ThatAreDamagedGiveWhatIsLeftAndSaySo) {
   EXPECT_EQ(page.text, "These words are sound.\n");
   EXPECT_THAT(page.damage, HasSubstr("damaged"));
   const std::string bad_link = "/MediaBox [0 0 360 288] /Annots [<</Subtype/Link /Rect []>>]";
-  EXPECT_EQ(read_as_file({sound + "h Q", bad_link}).damage, "") << "slips that cost nothing";
+  const std::string unused_font = "BT /Missing 9 Tf ET ";
+  EXPECT_EQ(read_as_file({sound + unused_font + "h Q", bad_link}).damage, "") << "slips that cost nothing";
+}
+
+TEST(PdfPages, AreReadWithoutAReviewersMarks) {
+  std::string marks;
+  for (const char* kind : {"StrikeOut", "Underline", "Squiggly", "Highlight"}) {
+    marks += formatted("<</Subtype/%s /Rect [30 197 230 210] /QuadPoints [30 210 230 210 30 197 230 197]>>", kind);
+  }
+  const std::string attributes = "/MediaBox [0 0 360 288] /Annots [" + marks + "]";
+  EXPECT_EQ(words_of(*read({pdf_text(30, 200, "These words are struck out by hand."), attributes})),
+            "These words are struck out by hand. ");
 }
 
 TEST(PdfPages, KeepTheWordsOfAPlacedImageWithOrWithoutTags) {
