@@ -8,6 +8,8 @@
 
 #include <cstring>
 
+#include "host/page/pdf_info.h"
+
 namespace zelk::pdf {
 namespace {
 
@@ -118,7 +120,8 @@ void PageRenderer::drawChar(GfxState* state, double x, double y, double dx, doub
   const std::optional<tagRECT> ink = ink_of(code, on_device(*state, x - origin_x, y - origin_y));
   const char16_t letter = code_of(text, length);
   blank_letter_count_ += !ink && letter <= u'z';
-  if (ink && !ink->is_empty()) glyphs_.push_back({on_page(*ink), letter, marks_.current(), turn_of_text(*state)});
+  if (ink && !ink->is_empty() && glyphs_.size() <= most_pdf_letters)
+    glyphs_.push_back({on_page(*ink), letter, marks_.current(), turn_of_text(*state)});
 }
 
 void PageRenderer::drawImage(GfxState* state, Object* ref, Stream* data, int width, int height, GfxImageColorMap* map,

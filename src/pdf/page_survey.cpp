@@ -4,6 +4,8 @@
 #include <GfxFont.h>
 #include <Stream.h>
 
+#include "host/page/pdf_info.h"
+
 namespace zelk::pdf {
 namespace {
 
@@ -74,7 +76,7 @@ class Surveyor : public OutputDev {
   void drawChar(GfxState* state, double x, double y, double, double, double, double, CharCode, int, const Unicode*,
                 int) override {
     if (state->getRender() == invisible_text || state->getFillOpacity() == 0) return;
-    survey_.letters.push_back(on_device(*state, x, y));
+    if (survey_.letters.size() <= most_pdf_letters) survey_.letters.push_back(on_device(*state, x, y));
     survey_.has_drawn_font |= state->getFont()->getType() == fontType3;
     survey_.has_colour = survey_.has_colour || is_coloured(*state, Paint::fill);
   }

@@ -9,6 +9,7 @@
 #include <PDFDoc.h>
 
 #include <array>
+#include <cerrno>
 #include <cstring>
 #include <optional>
 #include <string_view>
@@ -18,11 +19,17 @@
 #include "pdf/page_renderer.h"
 #include "pdf/page_survey.h"
 #include "pdf/text_layer.h"
+#include "pdf/work_limit.h"
 
 namespace zelk::pdf {
 namespace {
 
 constexpr double most_rendered_pixels = 100e6;
+
+// Of the processor. A map of a million lines takes a tenth of these.
+constexpr double most_seconds_to_open = 20;
+constexpr double most_seconds_to_survey = 10;
+constexpr double most_seconds_to_draw = 60;
 
 // Poppler draws what it can of a faulty page, and tells of the rest only here.
 thread_local int fault_count = 0;
@@ -128,8 +135,12 @@ void add_graphics(PdfContent& content, const PageSurvey& survey, PagePoint scale
 class PopplerFile : public PdfFile {
  public:
   PopplerFile(const char* path, std::span<const std::uint8_t> bytes)
-      : bytes_(bytes.begin(), bytes.end()), document_(open(path)) {
-    if (document_->getErrorCode() == errOpenFile) throw ImageFileError(std::strerror(document_->getFopenErrno()));
+      : file_(path ? GooFile::open(path) : nullptr), bytes_(bytes.begin(), bytes.end()) {
+    if (path && !file_) throw ImageFileError(std::strerror(errno));
+    limit_.start(most_seconds_to_open);
+    // The document deletes the stream.
+    document_ = std::make_unique<PDFDoc>(limited(source(), limit_).release(), std::nullopt, std::nullopt, nullptr,
+                                         [this] { was_repaired_ = true; });
     if (document_->getErrorCode() == errEncrypted) throw ImageFileError("encrypted PDF file");
     if (!document_->isOk() || page_count() < 1) throw ImageFileError("damaged PDF file");
     structure_ = read_structure_tree(*document_);
@@ -144,7 +155,7 @@ class PopplerFile : public PdfFile {
     if (!document_->getPage(number)) throw ImageFileError("damaged page");
     load_annotations(*document_->getPage(number));
     PageSurvey survey;
-    display(number, *make_surveyor(survey), {points_per_inch, points_per_inch});
+    display(number, *make_surveyor(survey), {points_per_inch, points_per_inch}, most_seconds_to_survey);
     if (survey.is_blank() && (fault_count > 0 || was_repaired_)) throw ImageFileError("damaged page");
 
     RenderedPdfPage page = render(number, survey);
@@ -153,25 +164,24 @@ class PopplerFile : public PdfFile {
   }
 
  private:
-  std::unique_ptr<PDFDoc> open(const char* path) {
-    const auto from = [this](auto source) {
-      return std::make_unique<PDFDoc>(std::move(source), std::nullopt, std::nullopt, nullptr,
-                                      [this] { was_repaired_ = true; });
-    };
-    if (path) return from(std::make_unique<GooString>(path));
-    return from(new MemStream(bytes_.data(), 0, std::ssize(bytes_), Object(objNull)));  // the document deletes it
+  std::unique_ptr<BaseStream> source() const {
+    if (!file_) return std::make_unique<MemStream>(bytes_.data(), 0, std::ssize(bytes_), Object(objNull));
+    return std::make_unique<FileStream>(file_.get(), 0, /*limited=*/false, file_->size(), Object(objNull));
   }
 
-  void display(int number, OutputDev& device, PagePoint dpi) const {
-    document_->displayPage(&device, number, dpi.x, dpi.y, /*rotate=*/0, /*useMediaBox=*/false, /*crop=*/true,
-                           /*printing=*/false, nullptr, nullptr, is_part_of_page);
+  void display(int number, OutputDev& device, PagePoint dpi, double most_seconds) const {
+    limit_.start(most_seconds);
+    document_->displayPage(
+        &device, number, dpi.x, dpi.y, /*rotate=*/0, /*useMediaBox=*/false, /*crop=*/true, /*printing=*/false,
+        [](void* limit) { return static_cast<WorkLimit*>(limit)->ends_drawing(); }, &limit_, is_part_of_page);
+    if (limit_.is_exceeded()) throw ImageFileError("page too complex to render");
   }
 
   // Of a broken JPEG image and of a font without shapes Poppler says nothing.
   void draw(int number, PageRenderer& renderer, PagePoint dpi, const PageSurvey& survey) const {
     std::optional<CaughtStandardError> complaints;
     if (survey.has_jpeg) complaints.emplace();
-    display(number, renderer, dpi);
+    display(number, renderer, dpi, most_seconds_to_draw);
     fault_count += complaints && tells_of_lost_pixels(complaints->text());
     fault_count += letters_are_all_text(survey) && renderer.blank_letter_count() > renderer.glyphs().size();
   }
@@ -210,9 +220,11 @@ class PopplerFile : public PdfFile {
   }
 
   const GlobalParamsIniter poppler_{count_fault};
+  const std::unique_ptr<GooFile> file_;
   const std::vector<char> bytes_;
+  mutable WorkLimit limit_;
   bool was_repaired_ = false;  // its table of objects was broken, as in a file that was cut short
-  const std::unique_ptr<PDFDoc> document_;
+  std::unique_ptr<PDFDoc> document_;
   std::map<int, std::vector<TaggedContent>> structure_;
 };
 
