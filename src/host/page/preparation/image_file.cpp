@@ -26,7 +26,7 @@ FileFormat format_of(FileBytes bytes) {
     if (start.starts_with(signature)) return FileFormat::tiff;
   }
   if (start.size() >= 2 && start[0] == 'P' && start[1] >= '1' && start[1] <= '7') return FileFormat::pnm;
-  throw ImageFileError("not a PNG, JPEG, TIFF or PNM image");
+  throw ImageFileError("not a PNG, JPEG, TIFF, PNM or PDF file");
 }
 
 // Gives up after the first block of anything but an image, which may have no end.
