@@ -1,7 +1,7 @@
 // Follows the marks in a page's content stream, which tie what is drawn to the document's structure tree.
 #pragma once
 
-#include <Dict.h>
+#include <Object.h>
 
 #include <string_view>
 #include <vector>

@@ -95,8 +95,24 @@ CImage PageRenderer::picture() {
   return image;
 }
 
+void PageRenderer::note_lettering(const SplashGlyphBitmap& glyph, tagPOINT corner) {
+  const tagRECT box = on_page({corner.x, corner.y, corner.x + glyph.w, corner.y + glyph.h});
+  if (lettering_.empty()) lettering_ = CImage(page_size_, {}, 8);
+  const tagRECT visible = box & lettering_.bounds();
+  const int row_size = glyph.aa ? glyph.w : (glyph.w + 7) / 8;
+  for (int y = visible.top; y < visible.bottom; ++y) {
+    const unsigned char* row = glyph.data + std::ptrdiff_t{y - box.top} * row_size;
+    std::uint8_t* covered = lettering_.row(y);
+    for (int x = visible.left; x < visible.right; ++x) {
+      const int column = x - box.left;
+      const int coverage = glyph.aa ? row[column] : (row[column / 8] << column % 8 & 0x80) != 0 ? 255 : 0;
+      covered[x] = std::max(covered[x], static_cast<std::uint8_t>(coverage));
+    }
+  }
+}
+
 // The glyph has just been drawn, so it comes from the font's cache. Nothing when the font has no shape for it.
-std::optional<tagRECT> PageRenderer::ink_of(CharCode code, PagePoint origin) {
+std::optional<tagRECT> PageRenderer::ink_of(CharCode code, PagePoint origin, bool is_filled) {
   const int x = to_pixel(std::floor(origin.x));
   const int y = to_pixel(std::floor(origin.y));
   const auto fraction = [](double rest) {
@@ -108,6 +124,7 @@ std::optional<tagRECT> PageRenderer::ink_of(CharCode code, PagePoint origin) {
                                   getSplash()->getClip(), &clipped)) {
     return std::nullopt;
   }
+  if (clipped != splashClipAllOutside && is_filled) note_lettering(glyph, {x - glyph.x, y - glyph.y});
   const tagRECT ink = clipped == splashClipAllOutside ? tagRECT{} : inked_part(glyph).moved(x - glyph.x, y - glyph.y);
   if (glyph.freeData) gfree(glyph.data);
   return ink;
@@ -117,7 +134,8 @@ void PageRenderer::drawChar(GfxState* state, double x, double y, double dx, doub
                             CharCode code, int byte_count, const Unicode* text, int length) {
   SplashOutputDev::drawChar(state, x, y, dx, dy, origin_x, origin_y, code, byte_count, text, length);
   if (state->getRender() == invisible_text || state->getFillOpacity() == 0 || !getCurrentFont()) return;
-  const std::optional<tagRECT> ink = ink_of(code, on_device(*state, x - origin_x, y - origin_y));
+  const std::optional<tagRECT> ink =
+      ink_of(code, on_device(*state, x - origin_x, y - origin_y), (state->getRender() & 1) == 0);
   const char16_t letter = code_of(text, length);
   blank_letter_count_ += !ink && letter <= u'z';
   if (ink && !ink->is_empty() && glyphs_.size() <= most_pdf_letters)

@@ -3,6 +3,7 @@
 
 #include <PDFDoc.h>
 #include <SplashOutputDev.h>
+#include <splash/SplashGlyphBitmap.h>
 
 #include <optional>
 #include <vector>
@@ -20,9 +21,15 @@ class PageRenderer : public SplashOutputDev {
   CImage picture();
   // In the order of drawing, without those that an image has covered.
   std::vector<Glyph>& glyphs() { return glyphs_; }
+  // Of the page's size, or empty when it has none: how far each pixel is covered by letters, from 0 to 255.
+  const CImage& lettering() const { return lettering_; }
   // The letters for which their font had no shape.
   std::size_t blank_letter_count() const { return blank_letter_count_; }
 
+  void startPage(int number, GfxState* state, XRef* objects) override {
+    SplashOutputDev::startPage(number, state, objects);
+    page_size_ = {getBitmapWidth(), getBitmapHeight()};
+  }
   void beginMarkedContent(const char* name, Dict* properties) override { marks_.begin(name, properties); }
   void endMarkedContent(GfxState*) override { marks_.end(); }
   void drawChar(GfxState* state, double x, double y, double dx, double dy, double origin_x, double origin_y,
@@ -36,11 +43,14 @@ class PageRenderer : public SplashOutputDev {
   void endTransparencyGroup(GfxState* state) override;
 
  private:
-  std::optional<tagRECT> ink_of(CharCode code, PagePoint origin);
+  std::optional<tagRECT> ink_of(CharCode code, PagePoint origin, bool is_filled);
+  void note_lettering(const SplashGlyphBitmap& glyph, tagPOINT corner);
   tagRECT on_page(const tagRECT& rect) const { return rect.moved(group_corners_.back().x, group_corners_.back().y); }
 
   MarkStack marks_;
   std::vector<Glyph> glyphs_;
+  ImageSize page_size_;
+  CImage lettering_;
   std::size_t blank_letter_count_ = 0;
   // A transparency group is drawn on a bitmap of its own; these are the corners of the open ones, on the page.
   std::vector<tagPOINT> group_corners_{{0, 0}};

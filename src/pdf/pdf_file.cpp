@@ -16,6 +16,7 @@
 
 #include "host/page/preparation/image_file.h"
 #include "host/services/caught_output.h"
+#include "pdf/dark_ground.h"
 #include "pdf/page_renderer.h"
 #include "pdf/page_survey.h"
 #include "pdf/text_layer.h"
@@ -193,12 +194,13 @@ class PopplerFile : public PdfFile {
     PageRenderer renderer(*document_, survey.has_colour);
     draw(number, renderer, dpi, survey);
 
-    RenderedPdfPage page{.picture = renderer.picture(), .content = {}};
+    RenderedPdfPage page;
+    page.picture = renderer.picture();
     // Short of memory, Poppler goes on with a bitmap of one pixel.
     if (page.picture.width() + 1 < survey.page.width() * scale.x) throw ImageFileError("page too large to render");
     page.picture.set_resolution({to_pixel(std::round(dpi.x)), to_pixel(std::round(dpi.y))});
     if (letters_are_all_text(survey)) {
-      add_text(page, renderer.glyphs(), number, survey, scale);
+      add_text(page, renderer, number, survey, scale);
     } else if (scan && scan->is_bilevel && survey.images.size() == 1 && !survey.has_colour) {
       page.picture.ConvertImageArea(page.picture, 1);
     }
@@ -206,10 +208,14 @@ class PopplerFile : public PdfFile {
     return page;
   }
 
-  void add_text(RenderedPdfPage& page, std::vector<Glyph>& glyphs, int number, const PageSurvey& survey,
+  void add_text(RenderedPdfPage& page, PageRenderer& renderer, int number, const PageSurvey& survey,
                 PagePoint scale) const {
+    std::vector<Glyph>& glyphs = renderer.glyphs();
     drop_unseen_glyphs(glyphs, page.picture);
     if (glyphs.empty() || glyphs.size() > most_pdf_letters) return;
+    std::vector<tagRECT> images;
+    for (const PlacedImage& image : survey.images) images.push_back(image.visible.pixels(scale));
+    page.black_on_white = without_dark_ground(page.picture, renderer.lettering(), glyphs, images);
     std::map<Mark, tagRECT> marked_areas;
     for (const auto& [mark, area] : survey.marked_areas) marked_areas[mark] = area.pixels(scale);
     const auto tagged = structure_.find(number);

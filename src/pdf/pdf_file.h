@@ -13,6 +13,8 @@ namespace zelk {
 struct RenderedPdfPage {
   // As a viewer shows the page, at 300 dpi or at the resolution of its scan; bilevel or grey when the page is.
   CImage picture;
+  // The same in grey with its text black on white, to be read instead; empty when there is no need for it.
+  CImage black_on_white;
   // Without letters unless they are all of the page's text: a scan has none, whatever an earlier OCR hid in it.
   PdfContent content;
   bool is_upright = false;        // most letters are known to run from left to right

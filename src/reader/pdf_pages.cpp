@@ -119,6 +119,7 @@ LoadedPage load_pdf_page(RenderedPdfPage rendered, PreparationOptions preparatio
     preparation.keep_colour |= rendered.has_flat_colours;
   }
   const int rendered_dpi = rendered.picture.resolution().x;
+  preparation.black_on_white = std::move(rendered.black_on_white);
   LoadedPage loaded = load_picture(std::move(rendered.picture), preparation);
   if (has_letters) loaded.input_dpi = rendered_dpi;
   if (rendered.is_incomplete) loaded.damage = "damaged page; text may be missing";

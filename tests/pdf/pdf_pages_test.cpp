@@ -154,6 +154,16 @@ TEST(PdfPages, KeepTheWordsOfAPlacedImageWithOrWithoutTags) {
   }
 }
 
+// No threshold parts the letters of all these boxes from their ground.
+TEST(PdfPages, KeepTheTextOfBoxesInManyColours) {
+  const std::string boxes =
+      "q .13 g 0 0 360 288 re f .9 .15 .15 rg 20 160 150 100 re f .7 .8 .2 rg 190 160 150 100 re f "
+      "0 .6 1 rg 20 30 150 100 re f .3 g 190 30 150 100 re f ";
+  const std::string text = "0 g " + pdf_text(40, 210, "Friday evening") + pdf_text(210, 210, "Saturday at noon") +
+                           pdf_text(40, 80, "Sunday morning") + ".9 .1 .1 rg " + pdf_text(210, 80, "Closed on Monday");
+  EXPECT_EQ(words_of(*read({boxes + text + "Q "})), "Friday evening Sunday morning Saturday at noon Closed on Monday ");
+}
+
 TEST(PdfPages, KeepShortLinesAtTheEdgesOfAPhotograph) {
   CImage photograph({500, 240}, {}, 1);
   for (int y = 0; y < 240; ++y) {

@@ -117,7 +117,12 @@ class Preparation {
     } else {
       page_.ConvertImageArea(input, 8);
     }
-    if (!bilevel_input_) shaded_ = is_colour && options_.keep_colour ? std::move(input) : page_;
+    if (!options_.black_on_white.empty()) {
+      shaded_ = is_colour && options_.keep_colour ? std::move(input) : std::move(page_);
+      page_ = options_.black_on_white;
+    } else if (!bilevel_input_) {
+      shaded_ = is_colour && options_.keep_colour ? std::move(input) : page_;
+    }
     resize(square_size_);
     melt_fine_patterns(page_);
     if (is_light_on_dark(page_)) page_.InvertRect();

@@ -29,6 +29,7 @@ struct PreparationOptions {
   bool turn_upright = true;
   bool keep_colour = true;                    // otherwise `shaded` is grey, which is quicker
   LanguageSet languages{LANGUAGES::english};  // their script helps to tell which way is up
+  CImage black_on_white{};                    // if not empty, the same picture in grey, whose ink is taken instead
 };
 
 // `input` is any non-empty image. Its own resolution gives the shape of its pixels; beyond that it sets the scale

@@ -1,0 +1,125 @@
+// A threshold can part two shades. A timetable or a poster has red, blue and black boxes side by side, with letters
+// that may be lighter or darker than their own box, so their ground is wiped box by box. It ends at a sudden change of
+// shade.
+#include "pdf/dark_ground.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <vector>
+
+#include "host/image/image_ops.h"
+
+namespace zelk::pdf {
+namespace {
+
+constexpr int white = 255;
+constexpr int darkest_light_ground = 205;  // text on lighter ground is left as it is, and so is a pale watermark
+constexpr int steepest_gradient = 3;       // from one pixel to the next
+constexpr std::array<tagPOINT, 4> sides{{{-1, 0}, {0, -1}, {1, 0}, {0, 1}}};
+
+class GroundRemoval {
+ public:
+  GroundRemoval(const CImage& picture, const CImage& lettering, std::span<const tagRECT> images)
+      : lettering_(lettering), images_(images) {
+    grey_.ConvertImageArea(picture, 8);
+  }
+
+  void wipe_around(const tagRECT& letter) {
+    const tagRECT area = letter.grown(2, 2) & grey_.bounds();
+    if (usual_ground(area) >= darkest_light_ground) return;
+    if (letters_.empty()) prepare_maps();
+    letters_.push_back(area);
+    for (int y = area.top; y < area.bottom; ++y) {
+      for (int x = area.left; x < area.right; ++x) take(x, y);
+    }
+    spread();
+  }
+
+  CImage result() && {
+    if (letters_.empty()) return {};
+    CImage wiped = grey_;
+    for (int y = 0; y < grey_.height(); ++y) {
+      for (int x = 0; x < grey_.width(); ++x) {
+        if (ground_.row(y)[x] || is_soft_edge(x, y)) wiped.row(y)[x] = white;
+      }
+    }
+    for (const tagRECT& area : letters_) {
+      for (int y = area.top; y < area.bottom; ++y) {
+        for (int x = area.left; x < area.right; ++x) wiped.row(y)[x] = white - lettering_.row(y)[x];
+      }
+    }
+    return wiped;
+  }
+
+ private:
+  void prepare_maps() {
+    ground_ = CImage(grey_.size(), {}, 8);
+    in_image_ = CImage(grey_.size(), {}, 1);
+    for (const tagRECT& image : images_) in_image_.nsW32_SetRect(&image);
+  }
+
+  // Of a letter that is only outlined nothing is covered, and its ground cannot be told from its ink.
+  int usual_ground(const tagRECT& area) const {
+    PixelCounts levels{};
+    bool is_covered = false;
+    for (int y = area.top; y < area.bottom; ++y) {
+      for (int x = area.left; x < area.right; ++x) {
+        if (lettering_.row(y)[x])
+          is_covered = true;
+        else
+          ++levels[grey_.row(y)[x]];
+      }
+    }
+    return is_covered ? level_fractile(levels, 0.5) : white;
+  }
+
+  void take(int x, int y) {
+    if (ground_.row(y)[x] || lettering_.row(y)[x]) return;
+    ground_.row(y)[x] = 1;
+    front_.push_back({x, y});
+  }
+
+  void spread() {
+    while (!front_.empty()) {
+      const auto [x, y] = front_.back();
+      front_.pop_back();
+      for (const auto& [dx, dy] : sides) {
+        if (!grey_.bounds().contains_pixel(x + dx, y + dy)) continue;
+        // A photograph has a place of any shade at its edge.
+        if (in_image_.GetPixel(x + dx, y + dy) != in_image_.GetPixel(x, y)) continue;
+        if (std::abs(grey_.row(y + dy)[x + dx] - grey_.row(y)[x]) <= steepest_gradient) take(x + dx, y + dy);
+      }
+    }
+  }
+
+  // Between the ground and a lighter neighbour, where it would stay behind as a hairline.
+  bool is_soft_edge(int x, int y) const {
+    if (!grey_.bounds().grown(-1, -1).contains_pixel(x, y) || lettering_.row(y)[x]) return false;
+    const int level = grey_.row(y)[x];
+    return std::ranges::any_of(sides, [&](tagPOINT side) {
+      return ground_.row(y + side.y)[x + side.x] && grey_.row(y + side.y)[x + side.x] < level &&
+             grey_.row(y - side.y)[x - side.x] > level;
+    });
+  }
+
+  const CImage& lettering_;
+  const std::span<const tagRECT> images_;
+  CImage grey_;
+  CImage ground_;  // 1 where it has been found
+  CImage in_image_;
+  std::vector<tagPOINT> front_;
+  std::vector<tagRECT> letters_;
+};
+
+}  // namespace
+
+CImage without_dark_ground(const CImage& picture, const CImage& lettering, std::span<const Glyph> glyphs,
+                           std::span<const tagRECT> images) {
+  if (lettering.empty()) return {};
+  GroundRemoval removal(picture, lettering, images);
+  for (const Glyph& glyph : glyphs) removal.wipe_around(glyph.box);
+  return std::move(removal).result();
+}
+
+}  // namespace zelk::pdf
