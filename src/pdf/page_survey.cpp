@@ -12,12 +12,14 @@ namespace {
 // In points.
 constexpr double thickest_rule = 4;
 constexpr double gap_within_drawing = 6;
+constexpr double greatest_pen_letter = 15;
 constexpr std::size_t most_drawings = 500;
 constexpr std::size_t most_images = 10'000;
 
 struct PathOutline {
   Extent extent;
   bool is_rectilinear = true;  // as rules, frames and tinted boxes are
+  double longest_piece = 0;    // the greatest side of a subpath
 };
 
 PathOutline outline_of(const GfxState& state) {
@@ -27,13 +29,16 @@ PathOutline outline_of(const GfxState& state) {
   for (int i = 0; i < path.getNumSubpaths(); ++i) {
     const GfxSubpath& piece = *path.getSubpath(i);
     PagePoint previous;
+    Extent extent;
     for (int j = 0; j < piece.getNumPoints(); ++j) {
       const PagePoint point = on_device(state, piece.getX(j), piece.getY(j));
       const double slant = j == 0 ? 0 : std::min(std::abs(point.x - previous.x), std::abs(point.y - previous.y));
       if (piece.getCurve(j) || slant > least_slant) outline.is_rectilinear = false;
-      outline.extent.add(point);
+      extent.add(point);
       previous = point;
     }
+    outline.extent |= extent;
+    outline.longest_piece = std::max({outline.longest_piece, extent.width(), extent.height()});
   }
   outline.extent = outline.extent & clip_extent(state);
   return outline;
@@ -129,7 +134,7 @@ class Surveyor : public OutputDev {
   }
 
   void note_path(GfxState& state, Paint paint) {
-    const auto [extent, is_rectilinear] = outline_of(state);
+    const auto [extent, is_rectilinear, longest_piece] = outline_of(state);
     const bool coloured = is_coloured(state, paint);
     ++survey_.path_count;
     survey_.marked_areas[marks_.current()] |= extent;
@@ -138,13 +143,15 @@ class Surveyor : public OutputDev {
       survey_.filled_curve_count += !is_rectilinear;
       survey_.has_coloured_area |= coloured && std::min(extent.width(), extent.height()) > thickest_rule;
     }
-    if (!is_rectilinear && extent.area() > 0) add_to_drawings(extent);
+    if (is_rectilinear || !(extent.area() > 0)) return;
+    add_to_drawings(extent, survey_.drawings);
+    // Drawing programs write letters with a pen; the curves of a diagram are longer.
+    if (paint == Paint::fill || longest_piece < greatest_pen_letter) add_to_drawings(extent, survey_.drawn_letters);
   }
 
-  void add_to_drawings(const Extent& path) {
+  static void add_to_drawings(const Extent& path, std::vector<Extent>& drawings) {
     const Extent near{path.left - gap_within_drawing, path.top - gap_within_drawing, path.right + gap_within_drawing,
                       path.bottom + gap_within_drawing};
-    auto& drawings = survey_.drawings;
     auto drawing = std::ranges::find_if(drawings, [&](const Extent& other) { return (other & near).area() > 0; });
     if (drawing == drawings.end()) {
       if (drawings.size() < most_drawings) drawings.emplace_back();

@@ -25,6 +25,7 @@ struct PageSurvey {
   std::vector<PagePoint> letters;  // the origins of those that can be seen
   std::vector<PlacedImage> images;
   std::vector<Extent> drawings;         // groups of curves and slanted lines
+  std::vector<Extent> drawn_letters;    // those that may be letters
   std::map<Mark, Extent> marked_areas;  // what the images and paths of each mark cover
   int path_count = 0;
   int filled_curve_count = 0;

@@ -205,6 +205,8 @@ class PopplerFile : public PdfFile {
       page.picture.ConvertImageArea(page.picture, 1);
     }
     add_graphics(page.content, survey, scale);
+    for (const PlacedImage& image : survey.images) page.possible_text.push_back(image.visible.pixels(scale));
+    for (const Extent& drawing : survey.drawn_letters) page.possible_text.push_back(drawing.pixels(scale));
     return page;
   }
 

@@ -17,6 +17,8 @@ struct RenderedPdfPage {
   CImage black_on_white;
   // Without letters unless they are all of the page's text: a scan has none, whatever an earlier OCR hid in it.
   PdfContent content;
+  // Where the picture may show text that is not among those letters: images, and curves like those of letters.
+  std::vector<tagRECT> possible_text;
   bool is_upright = false;        // most letters are known to run from left to right
   bool has_flat_colours = false;  // areas are painted in colour, so the page suits the palette parse
   bool is_incomplete = false;     // the page has faults, and only what was sound is shown

@@ -75,11 +75,16 @@ void attach(CPage& page, PdfContent content) {
 }
 
 // Given a text layer, the engine takes all other ink for graphics. That would lose the words of a screenshot, of a scan
-// pasted into a letter, and of a headline that was turned into curves.
-bool text_layer_misses_words(const CPage& page) {
+// pasted into a letter, and of a headline that was turned into curves. The lines of a diagram may look like words too.
+bool text_layer_misses_words(const CPage& page, std::vector<tagRECT> possible_text) {
   constexpr int least_missed_letters = 8;  // fewer line up by chance in a photograph
-  return page.GetPdfGraphicsMode() > 0 &&
-         find_lettering(page, *page.GetImage(IMAGEINDEX::bilevel)).letters_beyond_text_layer >= least_missed_letters;
+  if (page.GetPdfGraphicsMode() <= 0 || possible_text.empty()) return false;
+  for (tagRECT& area : possible_text) area = page.TransOr2Ocr(area);
+  const Lettering lettering = find_lettering(page, *page.GetImage(IMAGEINDEX::bilevel));
+  const auto may_be_letter = [&](const tagRECT& mark) {
+    return std::ranges::any_of(possible_text, [&](const tagRECT& area) { return area.overlaps(mark); });
+  };
+  return std::ranges::count_if(lettering.beyond_text_layer, may_be_letter) >= least_missed_letters;
 }
 
 void use_colours_as_palette_image(CPage& page) {
@@ -126,7 +131,7 @@ LoadedPage load_pdf_page(RenderedPdfPage rendered, PreparationOptions preparatio
 
   CPage& page = *loaded.page;
   attach(page, std::move(rendered.content));
-  if (text_layer_misses_words(page)) {
+  if (text_layer_misses_words(page, std::move(rendered.possible_text))) {
     attach(page, {});
   } else if (rendered.has_flat_colours) {
     use_colours_as_palette_image(page);

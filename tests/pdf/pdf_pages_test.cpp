@@ -154,6 +154,16 @@ TEST(PdfPages, KeepTheWordsOfAPlacedImageWithOrWithoutTags) {
   }
 }
 
+// A heartbeat is as high as a letter, and they stand in rows like words.
+TEST(PdfPages, ReadNoCurvesOfADiagram) {
+  std::string content = pdf_text(30, 260, "The patient was at rest.") + pdf_text(30, 20, "No change since March.");
+  for (int beat = 0; beat < 48; ++beat) {
+    content += formatted("q 1 0 0 1 %d %d cm 0 0 m 2 4 5 4 7 0 c 9 -3 l 11 16 l 13 -5 l 15 0 l 17 6 20 6 22 0 c S Q ",
+                         30 + beat % 12 * 25, 200 - beat / 12 * 40);
+  }
+  EXPECT_EQ(words_of(*read({content})), "The patient was at rest. No change since March. ");
+}
+
 // No threshold parts the letters of all these boxes from their ground.
 TEST(PdfPages, KeepTheTextOfBoxesInManyColours) {
   const std::string boxes =

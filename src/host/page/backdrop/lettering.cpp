@@ -98,7 +98,7 @@ class LetteringFinder {
       : page_(page),
         bilevel_(bilevel),
         dpi_(bilevel.resolution().y),
-        found_{marks_of_bilevel(page, bilevel), {}},
+        found_{.ink = marks_of_bilevel(page, bilevel), .kinds = {}},
         text_layer_(bilevel.size()),
         near_text_(bilevel.size()) {
     found_.kinds.assign(found_.ink.size(), InkKind::other);
@@ -246,7 +246,8 @@ class LetteringFinder {
       take(number);
       // The bars of a barcode and the ticks of an axis stand in a row too.
       const tagRECT& box = found_.ink[number].box;
-      found_.letters_beyond_text_layer += page_.isTextualPdf() && box.height() < least_bar_aspect * box.width();
+      if (page_.isTextualPdf() && box.height() < least_bar_aspect * box.width())
+        found_.beyond_text_layer.push_back(box);
     }
   }
 

@@ -17,9 +17,9 @@ enum class InkKind {
 
 struct Lettering {
   Components ink;
-  std::vector<InkKind> kinds;         // by the number of the component
-  int text_height = 0;                // of the body text's capitals
-  int letters_beyond_text_layer = 0;  // that stand in words on a PDF page, as part of an image or drawn as curves
+  std::vector<InkKind> kinds;                // by the number of the component
+  int text_height = 0;                       // of the body text's capitals
+  std::vector<tagRECT> beyond_text_layer{};  // letters that seem to stand in words on a PDF page which knows no such
 
   bool is_text(int number) const { return kinds[number] == InkKind::letter || kinds[number] == InkKind::small_mark; }
 };
