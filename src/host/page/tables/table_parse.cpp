@@ -69,9 +69,27 @@ std::span<const LETTER> first_word(std::span<const LETTER> letters) {
   return letters.first(length);
 }
 
+// Columns that are parted by white space alone may stand close to each other.
+bool has_rule_between_columns(const CZone& zone) {
+  return std::ranges::any_of(zone.table->cells(), [&](const CELL_INFO& cell) {
+    return cell.right.style != LineStyle::none && cell.rect.right < zone.bounds().width();
+  });
+}
+
+// The boxes in some rows of a form make columns that the other rows do not have. A sentence runs on across them.
+bool runs_on(const LETTER& last, const LETTER& next, const CZone& zone) {
+  constexpr double widest_space = 0.6;  // in letter sizes
+  if (next.left - last.right() > widest_space * next.size) return false;
+  const CELL_INFO& before = zone.table->GetCellInfo(cell_of(last, zone));
+  const CELL_INFO& after = zone.table->GetCellInfo(cell_of(next, zone));
+  return after.rect.left < before.rect.right || before.right.style == LineStyle::none;
+}
+
 // `letters` are those of the zone.
 std::vector<Phrase> phrases_of(std::span<const LETTER> letters, const CZone& zone) {
+  const bool is_ruled = has_rule_between_columns(zone);
   std::vector<Phrase> phrases;
+  LETTER last;
   bool in_line = false;
   while (!letters.empty()) {
     const std::span<const LETTER> word = first_word(letters);
@@ -82,7 +100,11 @@ std::vector<Phrase> phrases_of(std::span<const LETTER> letters, const CZone& zon
       continue;
     }
     const bool continues_text = in_line && word[0].left - phrases.back().box.right < word[0].size;
-    const std::vector<int> cells = cells_of_word(word, zone, continues_text);
+    std::vector<int> cells = cells_of_word(word, zone, continues_text);
+    if (is_ruled && continues_text && runs_on(last, word[0], zone)) {
+      std::ranges::replace(cells, int{cells.front()}, phrases.back().cell);
+    }
+    last = word.back();
     for (std::size_t i = 0; i < word.size(); ++i) {
       if (!in_line || cells[i] != phrases.back().cell) phrases.push_back({cells[i], {}, {}});
       phrases.back().box |= word[i].rect();

@@ -204,6 +204,24 @@ TEST_F(Tables, LinesBreakAtTheRulesColumnsSettleDigitsAndTitlesGoFirst) {
   EXPECT_EQ(ruled->OCRZone(1).type, ZONETYPE::table);
 }
 
+// The box for a number in the first row makes a column that the second row does not have.
+TEST_F(Tables, ASentenceRunsOnWhereNoRuleStands) {
+  frame();
+  rule_down(1100);
+  rule_down(700, 400, 600);
+  rule_across(600, 700);
+  print(230, 480, u"Interest");
+  print(730, 480, u"12");
+  print(230, 680, u"The rent of houses, fields and boats");
+  print(1130, 480, u"625");
+  print(1130, 680, u"48");
+  const std::unique_ptr<CPage> read = page();
+  ASSERT_EQ(LocateTarvoZones(read.get(), automatic_page.bits(), 0, nullptr, nullptr), RECERR::ok);
+  ASSERT_EQ(TarvoRecognize(read.get(), nullptr, nullptr, nullptr, &read->GetLetters(), 0), RECERR::ok);
+  ASSERT_EQ(TarvoPostProcess(0, read.get(), false, false, false, 0), RECERR::ok);
+  EXPECT_THAT(zone_texts(*read), ElementsAre(u"Interest/The rent of houses, fields and boats/|12/|625/||48/"));
+}
+
 TEST(TableOrder, AnUnreadTableStandsBetweenTheTextAboveAndBelow) {
   CPage page;
   page.InsertOCRZone(-1, CZone(ZONETYPE::table, {600, 400, 1000, 700}));
