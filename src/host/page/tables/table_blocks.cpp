@@ -17,7 +17,7 @@ constexpr int most_lines_between_rows = 4;    // a subheading, or the wrapped li
 constexpr int least_rows = 3;                 // with two columns; with more, one row less
 constexpr int least_rows_of_two_texts = 5;    // fewer may be two addresses side by side
 constexpr double least_aligned_share = 0.5;   // of the lines
-constexpr double least_priced_share = 0.3;    // likewise, where items with their prices have descriptions below them
+constexpr double least_wrapped_share = 0.3;   // likewise, where descriptions or long values go on below their rows
 constexpr double least_figure_share = 0.6;    // of a column of figures
 constexpr double least_length_ratio = 2;      // between a column of terms and one of their meanings
 constexpr double pitch_tolerance = 0.15;      // among the columns of a list
@@ -258,11 +258,18 @@ bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, b
   return has_line_numbers || std::ranges::all_of(columns, &BlockColumn::holds_index_entries);
 }
 
+// As in the box of facts beside an article.
+bool has_bold_labels(std::span<const BlockColumn> columns) {
+  const auto is_bold = [](const TextPiece* piece) { return piece->bold; };
+  return columns.size() == 2 && columns[0].share(is_bold) >= least_label_share &&
+         columns[1].share(is_bold) <= 1 - least_label_share;
+}
+
 // Without figures, two texts side by side look much like a table of two columns.
 bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
                        std::ptrdiff_t rows, bool ruled) {
   if (rows < least_rows || (!ruled && has_text_beside_list(block, gutters))) return false;
-  if (ruled || columns[0].holds_labels()) return true;
+  if (ruled || columns[0].holds_labels() || has_bold_labels(columns)) return true;
   if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
   if (has_bold_heading(block)) return true;
   if (columns.size() != 2) return !has_even_pitch(columns);
@@ -274,7 +281,8 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   const std::vector<BlockColumn> columns = columns_of(block, gutters);
   const bool ruled = !row_rules_in(bounds_of(block), rules).empty();
   if (has_parted_comments(columns)) return true;
-  const double least_share = columns.back().holds_prices() ? least_priced_share : least_aligned_share;
+  const bool may_wrap = columns.back().holds_prices() || has_bold_labels(columns);
+  const double least_share = may_wrap ? least_wrapped_share : least_aligned_share;
   const bool two_columns = columns.size() == 2;
   if (rows < least_rows - !two_columns || (!ruled && rows < least_share * block.size())) return false;
   // A running head and a widely spaced formula a few lines below it are no two rows.
@@ -398,6 +406,14 @@ TableBlock side_of(const TableBlock& block, int fold, bool left) {
   return lines_of(std::move(pieces));
 }
 
+// A heading of the article may stand on a line with one of the labels in the box beside it.
+std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const int> gutters) {
+  if (gutters.size() != 2) return {};
+  const std::vector<BlockColumn> columns = columns_of(stack, gutters);
+  if (columns[0].pieces.size() != 1 || !has_bold_labels(std::span(columns).last(2))) return {};
+  return gutters[0];
+}
+
 // Each part of a stack that is cut is judged anew, by its own gutters.
 void collect_tables(const TableBlock& stack, std::span<const RLINE> rules, std::vector<TableBlock>& tables) {
   const std::vector<int> gutters = find_gutters(stack);
@@ -405,6 +421,7 @@ void collect_tables(const TableBlock& stack, std::span<const RLINE> rules, std::
     for (const bool left : {true, false}) collect_tables(side_of(stack, cut, left), rules, tables);
   };
   if (const std::optional<int> cut = unrelated_columns(stack, gutters)) return collect_from_both_sides(*cut);
+  if (const std::optional<int> cut = edge_of_labelled_box(stack, gutters)) return collect_from_both_sides(*cut);
   const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
   if (runs.size() != 1 || runs.front().size() < stack.size()) {
     for (const TableBlock& run : runs) collect_tables(run, rules, tables);

@@ -181,6 +181,15 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
   }
 }
 
+// The heading "Repairs" belongs to the article at its left.
+TEST(NongriddedTables, ABoxOfFactsIsKnownByItsBoldLabels) {
+  ColumnPage article;
+  article.zone(0, 2, {u"Repairs"}).zone(20, 0, {u"Built", u"Owner", u"Stone", u"", u"Toll"});
+  for (LETTER& letter : article.page.GetText()) letter.style.set(LetterStyle::bold);
+  article.zone(30, 0, {u"In spring", u"The parish", u"Limestone", u"and oak", u"None"});
+  EXPECT_EQ(article.found(), "[Repairs]{Built|In spring/Owner|The parish/Stone|Limestone and oak/Toll|None}");
+}
+
 TEST(NongriddedTables, ProseThatWasJoinedToTheRowsIsPartedFromThem) {
   ColumnPage joined;
   joined.zone(0, 0,
