@@ -218,6 +218,9 @@ class PopplerFile : public PdfFile {
     std::vector<tagRECT> images;
     for (const PlacedImage& image : survey.images) images.push_back(image.visible.pixels(scale));
     page.black_on_white = without_dark_ground(page.picture, renderer.lettering(), glyphs, images);
+    for (const Glyph& glyph : glyphs) {
+      if (glyph.code == u'_') page.underscores.push_back(glyph.box);
+    }
     std::map<Mark, tagRECT> marked_areas;
     for (const auto& [mark, area] : survey.marked_areas) marked_areas[mark] = area.pixels(scale);
     const auto tagged = structure_.find(number);

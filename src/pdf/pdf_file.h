@@ -19,9 +19,10 @@ struct RenderedPdfPage {
   PdfContent content;
   // Where the picture may show text that is not among those letters: images, and curves like those of letters.
   std::vector<tagRECT> possible_text;
-  bool is_upright = false;        // most letters are known to run from left to right
-  bool has_flat_colours = false;  // areas are painted in colour, so the page suits the palette parse
-  bool is_incomplete = false;     // the page has faults, and only what was sound is shown
+  std::vector<tagRECT> underscores;  // which an underline may hide
+  bool is_upright = false;           // most letters are known to run from left to right
+  bool has_flat_colours = false;     // areas are painted in colour, so the page suits the palette parse
+  bool is_incomplete = false;        // the page has faults, and only what was sound is shown
 };
 
 class PdfFile {

@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "host/page/page.h"
 #include "host/page/preparation/prepared_page.h"
@@ -14,7 +15,8 @@ namespace zelk::reader {
 struct LoadedPage {
   std::unique_ptr<CPage> page;
   int input_dpi = 0;
-  std::string damage{};  // as in Page
+  std::string damage{};                // as in Page
+  std::vector<tagRECT> underscores{};  // of a PDF page, in the pixels of `page`
 };
 
 class PageSource {

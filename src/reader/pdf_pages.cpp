@@ -130,6 +130,7 @@ LoadedPage load_pdf_page(RenderedPdfPage rendered, PreparationOptions preparatio
   if (rendered.is_incomplete) loaded.damage = "damaged page; text may be missing";
 
   CPage& page = *loaded.page;
+  for (const tagRECT& box : rendered.underscores) loaded.underscores.push_back(page.TransOr2Ocr(box));
   attach(page, std::move(rendered.content));
   if (text_layer_misses_words(page, std::move(rendered.possible_text))) {
     attach(page, {});

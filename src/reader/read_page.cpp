@@ -15,6 +15,7 @@
 #include "reader/layer_files.h"
 #include "reader/mending/bare_strokes.h"
 #include "reader/mending/drop_capitals.h"
+#include "reader/mending/hidden_underscores.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
@@ -184,6 +185,7 @@ Page read_page(const Image& image, const Options& options, int index) {
   } else {
     steps.read_text();
     mend(page);
+    fill_in_hidden_underscores(page.GetLetters(), loaded.underscores);
     const std::vector<std::size_t> small_capitals = capitals_for_small_letters(page.GetText());
     if (options.styles) steps.measure_styles();
     put_in_lower_case(page.GetText(), small_capitals);

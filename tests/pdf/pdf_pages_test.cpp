@@ -154,6 +154,11 @@ TEST(PdfPages, KeepTheWordsOfAPlacedImageWithOrWithoutTags) {
   }
 }
 
+TEST(PdfPages, KeepTheUnderscoresOfAnUnderlinedAddress) {
+  const std::string content = pdf_text(30, 200, "anna_hill@parish.org") + ".7 w 30 198.5 m 134 198.5 l S ";
+  EXPECT_EQ(read_as_file({content}).text, "anna_hill@parish.org\n");
+}
+
 // A heartbeat is as high as a letter, and they stand in rows like words.
 TEST(PdfPages, ReadNoCurvesOfADiagram) {
   std::string content = pdf_text(30, 260, "The patient was at rest.") + pdf_text(30, 20, "No change since March.");
