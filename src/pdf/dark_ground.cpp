@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <vector>
 
+#include "host/image/components.h"
 #include "host/image/image_ops.h"
 
 namespace zelk::pdf {
@@ -16,6 +17,8 @@ namespace {
 constexpr int white = 255;
 constexpr int darkest_light_ground = 205;  // text on lighter ground is left as it is, and so is a pale watermark
 constexpr int steepest_gradient = 3;       // from one pixel to the next
+constexpr int greatest_drawn_letter = 2 * standard_dpi;
+constexpr int least_contrast = 40;
 constexpr std::array<tagPOINT, 4> sides{{{-1, 0}, {0, -1}, {1, 0}, {0, 1}}};
 
 class GroundRemoval {
@@ -44,6 +47,7 @@ class GroundRemoval {
         if (ground_.row(y)[x] || is_soft_edge(x, y)) wiped.row(y)[x] = white;
       }
     }
+    redraw_drawn_letters(wiped);
     for (const tagRECT& area : letters_) {
       for (int y = area.top; y < area.bottom; ++y) {
         for (int x = area.left; x < area.right; ++x) wiped.row(y)[x] = white - lettering_.row(y)[x];
@@ -72,6 +76,62 @@ class GroundRemoval {
       }
     }
     return is_covered ? level_fractile(levels, 0.5) : white;
+  }
+
+  // What is neither ground nor text nor photograph.
+  CImage other_marks() const {
+    CImage marks(grey_.size(), {}, 1);
+    for (int y = 0; y < grey_.height(); ++y) {
+      for (int x = 0; x < grey_.width(); ++x) {
+        if (!ground_.row(y)[x] && !lettering_.row(y)[x] && in_image_.GetPixel(x, y) == 0) marks.SetPixel(x, y, 1);
+      }
+    }
+    return marks;
+  }
+
+  struct Mark {
+    std::int64_t ground_sum = 0;
+    int ground_count = 0;
+    bool holds_text = false;
+    int contrast = 0;
+
+    int ground() const { return static_cast<int>(ground_sum / ground_count); }
+  };
+
+  std::vector<Mark> marks_on_ground(const Components& shapes) const {
+    std::vector<Mark> marks(shapes.size());
+    shapes.for_each_run([&](int number, int y, const PixelRun& run) {
+      for (const int x : {run.start - 1, run.end}) {
+        if (x < 0 || x >= grey_.width()) continue;
+        marks[number].holds_text |= lettering_.row(y)[x] > 0;
+        if (!ground_.row(y)[x]) continue;
+        marks[number].ground_sum += grey_.row(y)[x];
+        ++marks[number].ground_count;
+      }
+    });
+    return marks;
+  }
+
+  // A headline may be drawn as curves. In white it would vanish with the ground, so every mark of a letter's size on it
+  // becomes ink. A box that holds text of its own stays white.
+  void redraw_drawn_letters(CImage& wiped) const {
+    const Components shapes(other_marks());
+    std::vector<Mark> marks = marks_on_ground(shapes);
+    const auto for_each_pixel = [&](auto visit) {
+      shapes.for_each_run([&](int number, int y, const PixelRun& run) {
+        const tagRECT& box = shapes[number].box;
+        Mark& mark = marks[number];
+        const bool is_small = std::max(box.width(), box.height()) <= greatest_drawn_letter;
+        if (!is_small || mark.holds_text || mark.ground_count == 0) return;
+        for (int x = run.start; x < run.end; ++x) {
+          visit(mark, std::abs(grey_.row(y)[x] - mark.ground()), wiped.row(y)[x]);
+        }
+      });
+    };
+    for_each_pixel([](Mark& mark, int contrast, std::uint8_t&) { mark.contrast = std::max(mark.contrast, contrast); });
+    for_each_pixel([](const Mark& mark, int contrast, std::uint8_t& pixel) {
+      if (mark.contrast >= least_contrast) pixel = white - white * contrast / mark.contrast;
+    });
   }
 
   void take(int x, int y) {

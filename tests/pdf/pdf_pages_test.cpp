@@ -110,6 +110,17 @@ TEST(PdfFile, ABadPageIsNamedAndTheOthersAreSound) {
   EXPECT_THAT([&] { open_pdf_file(locked.path()); }, ThrowsMessage<reader::Error>(HasSubstr("encrypted")));
 }
 
+TEST(PdfFile, LightTextAndLightCurvesOnDarkGroundAreBothInk) {
+  const std::string ground = "q .1 .2 .4 rg 0 0 360 288 re f ";
+  const std::string curves = "1 g 100 100 m 120 100 l 110 120 l f 200 80 100 60 re f ";
+  const CImage ink =
+      rendered({ground + curves + pdf_text(30, 200, "I") + "0 g " + pdf_text(220, 100, "Free") + "Q "}).black_on_white;
+  const auto level_at = [&](int x, int y) { return ink.GetPixel(x * 300 / 72, (288 - y) * 300 / 72); };
+  EXPECT_EQ(level_at(50, 50), 255) << "the ground";
+  EXPECT_LT(level_at(110, 105), 40) << "the triangle";
+  EXPECT_EQ(level_at(210, 90), 255) << "a white box with text";
+}
+
 TEST(PdfFile, ALongBannerIsRenderedAtALowerResolution) {
   const RenderedPdfPage banner = rendered({pdf_text(30, 30, "Welcome", 30), "/MediaBox [0 0 14000 72]"});
   EXPECT_EQ(banner.picture.width(), max_image_side);
