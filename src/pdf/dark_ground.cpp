@@ -78,12 +78,12 @@ class GroundRemoval {
     return is_covered ? level_fractile(levels, 0.5) : white;
   }
 
-  // What is neither ground nor text nor photograph.
+  // What is neither ground nor text.
   CImage other_marks() const {
     CImage marks(grey_.size(), {}, 1);
     for (int y = 0; y < grey_.height(); ++y) {
       for (int x = 0; x < grey_.width(); ++x) {
-        if (!ground_.row(y)[x] && !lettering_.row(y)[x] && in_image_.GetPixel(x, y) == 0) marks.SetPixel(x, y, 1);
+        if (!ground_.row(y)[x] && !lettering_.row(y)[x]) marks.SetPixel(x, y, 1);
       }
     }
     return marks;
