@@ -15,8 +15,11 @@ namespace zelk::pdf {
 namespace {
 
 constexpr int white = 255;
-constexpr int darkest_light_ground = 205;  // text on lighter ground is left as it is, and so is a pale watermark
-constexpr int steepest_gradient = 3;       // from one pixel to the next
+constexpr int paper_white = 250;
+constexpr int darkest_light_ground = 205;  // dark text on lighter ground is left as it is
+constexpr int least_sure_contrast = 100;
+constexpr int tallest_pale_letter = standard_dpi / 4;  // a watermark is taller
+constexpr int steepest_gradient = 3;                   // from one pixel to the next
 constexpr int greatest_drawn_letter = 2 * standard_dpi;
 constexpr int least_contrast = 40;
 constexpr std::array<tagPOINT, 4> sides{{{-1, 0}, {0, -1}, {1, 0}, {0, 1}}};
@@ -30,9 +33,12 @@ class GroundRemoval {
 
   void wipe_around(const tagRECT& letter) {
     const tagRECT area = letter.grown(2, 2) & grey_.bounds();
-    if (usual_ground(area) >= darkest_light_ground) return;
+    const auto [ground, ink] = levels_in(area);
+    const bool is_pale = ground - ink < least_sure_contrast && letter.height() <= tallest_pale_letter;
+    if (ground >= darkest_light_ground && !is_pale) return;
     if (letters_.empty()) prepare_maps();
     letters_.push_back(area);
+    if (ground >= paper_white) return;
     for (int y = area.top; y < area.bottom; ++y) {
       for (int x = area.left; x < area.right; ++x) take(x, y);
     }
@@ -63,19 +69,27 @@ class GroundRemoval {
     for (const tagRECT& image : images_) in_image_.nsW32_SetRect(&image);
   }
 
+  struct Levels {
+    int ground = white;
+    int ink = 0;
+  };
+
   // Of a letter that is only outlined nothing is covered, and its ground cannot be told from its ink.
-  int usual_ground(const tagRECT& area) const {
-    PixelCounts levels{};
-    bool is_covered = false;
+  Levels levels_in(const tagRECT& area) const {
+    constexpr int full_coverage = 200;
+    PixelCounts ground{}, ink{};
+    bool is_covered = false, has_full_ink = false;
     for (int y = area.top; y < area.bottom; ++y) {
       for (int x = area.left; x < area.right; ++x) {
-        if (lettering_.row(y)[x])
-          is_covered = true;
-        else
-          ++levels[grey_.row(y)[x]];
+        const int coverage = lettering_.row(y)[x];
+        is_covered |= coverage > 0;
+        has_full_ink |= coverage >= full_coverage;
+        if (coverage == 0) ++ground[grey_.row(y)[x]];
+        if (coverage >= full_coverage) ++ink[grey_.row(y)[x]];
       }
     }
-    return is_covered ? level_fractile(levels, 0.5) : white;
+    if (!is_covered) return {};
+    return {level_fractile(ground, 0.5), has_full_ink ? level_fractile(ink, 0.5) : 0};
   }
 
   // What is neither ground nor text.
