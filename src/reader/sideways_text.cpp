@@ -1,4 +1,4 @@
-// All sideways pieces of a page are turned upright and pasted below each other on a page of their own, with a zone for
+// All such pieces of a page are turned upright and pasted below each other on a page of their own, with a zone for
 // each. That page is read as a whole, since the engine knows a typeface the better the more it sees of it, and its
 // letters are carried back. Which way a short word is turned hardly shows before it is read, so what makes no words is
 // turned over and read again.
@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "host/image/components.h"
+#include "reader/missed_text.h"
 
 namespace zelk::reader {
 namespace {
@@ -23,8 +24,9 @@ struct Piece {
   tagRECT upright{};  // on the page of pieces
   std::vector<LETTER> letters{};
 
-  int length() const { return area.height(); }
-  int height() const { return area.width(); }
+  bool is_turned() const { return is_turned_text(type); }
+  int length() const { return is_turned() ? area.height() : area.width(); }
+  int height() const { return is_turned() ? area.width() : area.height(); }
 
   // From 0 to 2. Upside down, most words are in no dictionary and their letters in doubt.
   double legibility() const {
@@ -76,7 +78,8 @@ CImage turned_upright(const CImage& page, const Piece& piece) {
   image.GetImageArea(page, &piece.area);
   const tagRECT inside = image.bounds().grown(-1, -1);
   Components(image).paint(image, false, [&](const Component& mark) { return !inside.contains(mark.box); });
-  image.RotateImageArea(image, nullptr, piece.type == ZONETYPE::left_text ? IMG_ROTATE::right : IMG_ROTATE::left);
+  if (piece.is_turned())
+    image.RotateImageArea(image, nullptr, piece.type == ZONETYPE::left_text ? IMG_ROTATE::right : IMG_ROTATE::left);
   return image;
 }
 
@@ -101,7 +104,10 @@ LETTER carried_back(LETTER letter, const Piece& piece) {
   const tagRECT box = letter.rect().moved(-piece.upright.left, -piece.upright.top);
   const int baseline = letter.baseline - piece.upright.top;
   const tagRECT& area = piece.area;
-  if (piece.type == ZONETYPE::left_text) {
+  if (!piece.is_turned()) {
+    letter.set_rect(box.moved(area.left, area.top));
+    letter.baseline = area.top + baseline;
+  } else if (piece.type == ZONETYPE::left_text) {
     letter.set_rect({area.left + box.top, area.bottom - box.right, area.left + box.bottom, area.bottom - box.left});
     letter.baseline = area.left + baseline;
   } else {
@@ -109,7 +115,7 @@ LETTER carried_back(LETTER letter, const Piece& piece) {
     letter.baseline = area.right - baseline;
     letter.ends.set(LetterEnd::vertical);
   }
-  letter.ends.set(LetterEnd::turned);
+  if (piece.is_turned()) letter.ends.set(LetterEnd::turned);
   letter.zone = piece.zone;
   letter.cell = piece.cell;
   return letter;
@@ -137,12 +143,16 @@ void read_sideways_text(CPage& page, const std::function<void(CPage&)>& read) {
   const CImage* ink = page.GetImage(IMAGEINDEX::bilevel);
   if (!ink) return;
   std::vector<Piece> pieces = sideways_pieces(page, ink->bounds());
+  for (const tagRECT& area : missed_text_areas(page)) {
+    pieces.push_back({area & ink->bounds(), ZONETYPE::text, page.OCRZoneCount()});
+    page.InsertOCRZone(-1, CZone(ZONETYPE::text, area));
+  }
   if (pieces.empty()) return;
   read_pieces(pieces, page, *ink, read);
 
   std::vector<Piece> turned_over;
   for (const Piece& piece : pieces) {
-    if (piece.legibility() < surely_legible) turned_over.emplace_back(piece).turn_over();
+    if (piece.is_turned() && piece.legibility() < surely_legible) turned_over.emplace_back(piece).turn_over();
   }
   read_pieces(turned_over, page, *ink, read);
   for (Piece& other : turned_over) {

@@ -7,7 +7,8 @@
 namespace zelk::reader {
 
 // Reads what is set sideways on a page that is read otherwise: a note in the margin, the title of a chart's axis, the
-// headings of a table's narrow columns. `read` fills in the letters of a page with such text turned upright.
+// headings of a table's narrow columns. The upright lines that were missed on a PDF page are read along with it. `read`
+// fills in the letters of a page that holds all this text, turned upright.
 void read_sideways_text(CPage& page, const std::function<void(CPage&)>& read);
 
 }  // namespace zelk::reader

@@ -5,6 +5,7 @@
 #include "engine/face/locate/locate_entry.h"
 #include "host/language/utf8.h"
 #include "host/page/preparation/image_file.h"
+#include "reader/missed_text.h"
 #include "tests/pages/read_page.h"
 #include "tests/pdf/pdf_sketch.h"
 
@@ -112,13 +113,16 @@ TEST(PdfFile, ABadPageIsNamedAndTheOthersAreSound) {
 
 TEST(PdfFile, LightTextAndLightCurvesOnDarkGroundAreBothInk) {
   const std::string ground = "q .1 .2 .4 rg 0 0 360 288 re f ";
+  const std::string pale = "1 .9 .8 rg 0 0 360 40 re f 1 .7 .5 rg " + pdf_text(30, 15, "I");
   const std::string curves = "1 g 100 100 m 120 100 l 110 120 l f 200 80 100 60 re f ";
   const CImage ink =
-      rendered({ground + curves + pdf_text(30, 200, "I") + "0 g " + pdf_text(220, 100, "Free") + "Q "}).black_on_white;
+      rendered({ground + curves + pdf_text(30, 200, "I") + "0 g " + pdf_text(220, 100, "Free") + pale + "Q "})
+          .black_on_white;
   const auto level_at = [&](int x, int y) { return ink.GetPixel(x * 300 / 72, (288 - y) * 300 / 72); };
   EXPECT_EQ(level_at(50, 50), 255) << "the ground";
   EXPECT_LT(level_at(110, 105), 40) << "the triangle";
   EXPECT_EQ(level_at(210, 90), 255) << "a white box with text";
+  EXPECT_LT(level_at(32, 18), 40) << "pale text on a tint";
 }
 
 TEST(PdfFile, ALongBannerIsRenderedAtALowerResolution) {
@@ -126,6 +130,22 @@ TEST(PdfFile, ALongBannerIsRenderedAtALowerResolution) {
   EXPECT_EQ(banner.picture.width(), max_image_side);
   EXPECT_EQ(banner.picture.resolution().x, 169);
   EXPECT_EQ(banner.content.letters.size(), 7u);
+}
+
+TEST(PdfPages, LinesThatLayoutMissedAreNoticed) {
+  const auto page =
+      load_pdf_page(rendered({pdf_lines(30, 200, {"This line was read.", "This one", "was not."})}), {}).page;
+  const std::span<const LETTER> letters = page->GetPdfLetters()->GetText();
+  const int first_bottom = letters.front().bottom();
+  tagRECT missed;
+  for (const LETTER& letter : letters) {
+    if (letter.top < first_bottom) {
+      page->GetLetters().AddLetter(letter);
+    } else {
+      missed |= letter.rect();
+    }
+  }
+  EXPECT_EQ(reader::missed_text_areas(*page), std::vector{missed.grown(2, 2)});
 }
 
 TEST(PdfPages, AScanWithAStampKeepsItsText) {

@@ -1,0 +1,65 @@
+#include "reader/missed_text.h"
+
+#include <algorithm>
+
+namespace zelk::reader {
+namespace {
+
+constexpr int least_letters = 3;  // a tick or an arrow may well be no text
+
+struct Line {
+  tagRECT box;
+  int letter_count = 0;
+  bool was_read = false;
+
+  bool goes_on_with(const tagRECT& letter) const {
+    return letter.v_overlap(box) > 0 && letter.left >= box.left &&
+           letter.left - box.right <= 2 * std::max(letter.height(), box.height());
+  }
+};
+
+// 1 where text was read, or will be read sideways.
+CImage known_text(const CPage& page) {
+  CImage known(GetImgSize(page, IMAGEINDEX::bilevel), {}, 1);
+  for (const LETTER& letter : page.GetText()) {
+    const tagRECT box = letter.rect();
+    if (!letter.is_space() || letter.leader != LeaderKind::none) known.nsW32_SetRect(&box);
+  }
+  for (const CZone& zone : page.ocr_zones()) {
+    if (is_turned_text(zone.type)) known.nsW32_SetRect(&zone.bounds());
+  }
+  return known;
+}
+
+std::vector<Line> lines_of_text_layer(const CPage& page) {
+  const CImage known = known_text(page);
+  std::vector<Line> lines;
+  for (const LETTER& letter : page.GetPdfLetters()->GetText()) {
+    if (letter.is_space() || letter.ends.has(LetterEnd::turned)) continue;
+    const tagRECT box = letter.rect();
+    if (lines.empty() || !lines.back().goes_on_with(box)) lines.emplace_back();
+    Line& line = lines.back();
+    line.box |= box;
+    ++line.letter_count;
+    line.was_read |= known.GetPixel(box.centre_x(), box.centre_y()) > 0;
+  }
+  return lines;
+}
+
+}  // namespace
+
+std::vector<tagRECT> missed_text_areas(const CPage& page) {
+  if (!page.isTextualPdf() || page.UserZoneCount() > 0) return {};
+  std::vector<tagRECT> areas;
+  for (const Line& line : lines_of_text_layer(page)) {
+    if (line.was_read || line.letter_count < least_letters) continue;
+    const tagRECT area = line.box.grown(2, 2);
+    const bool goes_on = !areas.empty() && area.h_overlap(areas.back()) > 0 && area.top > areas.back().top &&
+                         area.top - areas.back().bottom < area.height();
+    if (!goes_on) areas.emplace_back();
+    areas.back() |= area;
+  }
+  return areas;
+}
+
+}  // namespace zelk::reader
