@@ -118,18 +118,15 @@ TEST_F(BlockRegions, NontextAreasAreTypedByTheirContent) {
   EXPECT_EQ(block.clumps.front()->first_outline()->parent, &block);
 }
 
-TEST_F(BlockRegions, APdfGraphicTakesInALoneCaption) {
+TEST_F(BlockRegions, APdfGraphicTakesInNoCaption) {
   const I2BOX drawing(180, 280, 580, 384);
   paint(drawing, CellBit::graphics);
   add_outline(block, drawing.grown(-8, -8)).set_flag(POLY_FLAGS::graphics);
   const POLY_REGN& caption = add_region(block, {200, 409, 500, 429}, REGN_TYPE::TEXT);
-  const POLY_REGN& last_line = add_region(block, {200, 240, 500, 260}, REGN_TYPE::TEXT);
-  add_region(block, {200, 210, 500, 230}, REGN_TYPE::TEXT);
 
   make_nontext_regions(block, maps.kinds, {.textual_pdf = true});
-  EXPECT_EQ(regions().back()->box, drawing | caption.box);
-  EXPECT_EQ(caption.type, REGN_TYPE::CGRR);
-  EXPECT_EQ(last_line.type, REGN_TYPE::TEXT);
+  EXPECT_EQ(regions().back()->box, drawing);
+  EXPECT_EQ(caption.type, REGN_TYPE::TEXT);
 }
 
 TEST_F(BlockRegions, LinesAreRetypedByTheTextAroundThem) {
