@@ -70,6 +70,10 @@ struct Twins {
 constexpr Twins cyrillic_twins{u"ABCEHIJKMOPSTXYËÏaceijopsxyëï", u"АВСЕНІЈКМОРЅТХУЁЇасеіјорѕхуёї"};
 constexpr Twins greek_twins{u"ABEZHIKMNOPTYXÏoó", u"ΑΒΕΖΗΙΚΜΝΟΡΤΥΧΪοό"};
 
+// Twins in italics only, or merely alike. The letters beside them tell which they are.
+constexpr Twins cyrillic_near_twins{u"hkmnu", u"ћктпи"};
+constexpr Twins greek_near_twins{u"akpuvxy", u"ακρυνχγ"};
+
 constexpr char16_t first_foreign_letter = u'Ά';
 
 constexpr std::u16string_view comma_letters = u"șȘțȚ";
@@ -129,15 +133,26 @@ char16_t look_alike_in(LANGUAGES language, char16_t character) {
 }
 
 void unify_scripts(LANGUAGES language, std::u16string& text) {
+  const Twins& near = language == greek ? greek_near_twins : cyrillic_near_twins;
+  const auto as_foreign = [&](char16_t letter) {
+    const char16_t twin = translated(letter, near.latin, near.foreign);
+    return look_alike_in(language, in_alphabet(language, twin) ? twin : letter);
+  };
   for (auto start = text.begin(); (start = std::find_if(start, text.end(), ChrUIsAlpha)) != text.end();) {
     const std::span run(start, std::find_if_not(start, text.end(), ChrUIsAlpha));
-    int foreign_lead = 0;
+    int lead = 0;  // of the page's own letters over Latin ones
+    int near_lead = 0;
     for (const char16_t letter : run) {
-      const bool has_twin = latin_twin(letter) != look_alike_in(language, letter);
-      if (!has_twin) foreign_lead += letter >= first_foreign_letter ? 1 : -1;
+      if (latin_twin(letter) != look_alike_in(language, letter)) continue;
+      const bool has_near_twin = among(near.latin, letter) || among(near.foreign, letter);
+      (has_near_twin ? near_lead : lead) += letter >= first_foreign_letter ? 1 : -1;
     }
     for (char16_t& letter : run) {
-      if (foreign_lead != 0) letter = foreign_lead > 0 ? look_alike_in(language, letter) : latin_twin(letter);
+      if (lead != 0) {
+        letter = lead > 0 ? as_foreign(letter) : latin_twin(translated(letter, near.foreign, near.latin));
+      } else if (near_lead != 0) {
+        letter = near_lead > 0 ? look_alike_in(language, letter) : latin_twin(letter);
+      }
     }
     start += std::ssize(run);
   }

@@ -22,8 +22,8 @@ char16_t look_alike_in(LANGUAGES language, char16_t character);
 // The same for the Latin script.
 char16_t latin_twin(char16_t character);
 
-// Writes the twins in each run of letters in the script that most of its other letters are in: Latin, or that of the
-// language.
+// Writes the look-alikes in each run of letters in the script that most of its other letters are in: Latin, or that of
+// the language.
 void unify_scripts(LANGUAGES language, std::u16string& text);
 
 // Reads "ЗО" and "1З" as the numbers they are: in many faces nothing but its company tells a 3 from the Cyrillic З.

@@ -84,6 +84,11 @@ TEST(Alphabets, TwinsTakeTheScriptOfTheirRunOfLetters) {
   std::u16string text = u"D\u041D\u0421\u0420-cep\u0432ep, co";
   unify_scripts(LANGUAGES::russian, text);
   EXPECT_EQ(text, u"DHCP-сервер, co");
+
+  // In italics, "и" and "т" have the shapes of a u and an m.
+  text = u"do\u0438ble, ge\u043E\u0442etric, \u0438, \u0436\u0443mh";
+  unify_scripts(LANGUAGES::russian, text);
+  EXPECT_EQ(text, u"double, geometric, и, жутh");
 }
 
 TEST(Alphabets, ACyrillicZeAmongFiguresIsAThree) {
