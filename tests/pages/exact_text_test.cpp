@@ -155,7 +155,7 @@ TEST(ExactText, QuotationMarksStayWhatTheyAre) {
 
 // Its closing marks are the opening ones of English, which have no space after them.
 TEST(ExactText, GermanQuotationsKeepTheSpaceThatFollows) {
-  const std::u16string_view text = u"Das Programm heißt „Wetter“ und läuft auf jedem Rechner.";
+  const std::u16string_view text = u"Das Programm heißt „Wetter“ und läuft. Mit „k“ wird es beendet, „C“ gibt es, und auch „t“ geht. Se on. ”For” on se, ”tai” on.";
   const RenderedPage printed = render_page(text, {.font = "LiberationSerif-Regular"});
   const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::german});
   ASSERT_EQ(run_steps(*page), RECERR::ok);

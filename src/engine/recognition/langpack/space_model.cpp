@@ -77,8 +77,17 @@ bool is_single_digit(const GapSide& side) { return side.choice->length() == 1 &&
 // an opening mark, however wide the gap. But here that made "„Wetter“und" of "„Wetter“ und".
 bool closes_quotation(const GapSide& side) {
   const CLUMP* before = side.group->start->previous();
-  return side.choice->is_any_of(u"“‘") && before && !before->is_space() &&
-         !is_one_of(before->first_char(), u"([-–—“‘\"'");
+  if (!side.choice->is_any_of(u"“‘") || !before || before->is_space()) return false;
+  // A sign that stands alone, as in "„+“", may not have been recognised yet.
+  for (const CLUMP* clump = before; clump && !clump->is_space(); clump = clump->previous()) {
+    if (is_one_of(clump->first_char(), u"„‚")) return true;
+  }
+  return !is_one_of(before->first_char(), u"([-–—“‘\"'");
+}
+
+// Swedish and Finnish open a quotation with the mark that closes it elsewhere. There it stands close to the word.
+bool opens_quotation(const GapSide& side) {
+  return side.choice->is(u'”') && side.group->end && !side.group->end->is_space();
 }
 
 // Negative by as much as a digit's ink stops short of its cell on the side of the gap.
@@ -232,7 +241,7 @@ std::optional<SpaceThreshold> LANGPACK::compute_space_thr(const GapSide& left, c
                                ? descender_reach(*right.group)
                                : backward_kern_size(0, spacing.space, italic, *left.choice, *right.choice,
                                                     digit_pitch > 0 || has_narrow_one);
-  const bool is_plain_gap = left_ch == u'•' || closes_quotation(left);
+  const bool is_plain_gap = left_ch == u'•' || closes_quotation(left) || opens_quotation(right);
   spacing.gap_correction = is_plain_gap ? 0 : std::max(-spacing.space, std::min(correction, spacing.space));
 
   if (digit_pitch <= 0 && is_single_digit(left) && is_single_digit(right)) allow_for_broad_digits(left, right, spacing);
