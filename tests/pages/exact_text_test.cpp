@@ -205,5 +205,13 @@ TEST(ExactText, LettersThatTouchKeepTheirNumber) {
     EXPECT_THAT(read_amid_prose(line, design), testing::HasSubstr(to_utf8(line)));
 }
 
+// The list lacks "impostare" and "solare", but has "impastare" and "salare".
+TEST(ExactText, UnlistedWordsDoNotTurnIntoTheirNeighbours) {
+  const RenderedPage printed = render_page(u"Si deve impostare la porta del pannello solare.", {.font = serif});
+  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::italian});
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
 }  // namespace
 }  // namespace zelk::test

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/model/word/hypothesis.h"
+#include "engine/recognition/langpack/class_model.h"
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/recognition/langpack/model_observer.h"
@@ -21,6 +22,9 @@ INT_THRESHOLD langpack_conf_mode{"langpack_conf_mode", 1};
 // alike: without this share "EUR" was read as "FUR", though the "F" had one chance in 700. With a share of 1, worn
 // print gets non-words for words, as "eame" for "came".
 FLOAT_THRESHOLD langpack_rank_class_share{"langpack_rank_class_share", 0.3f};
+
+// A reading may fit the print worse by so much at its worst letter, and still win as the better word.
+INT_THRESHOLD langpack_rank_tolerated_misfit{"langpack_rank_tolerated_misfit", 150000};
 
 constexpr int lowest_word_lp = -2147383647;  // leaves room to add a word's value
 
@@ -51,6 +55,29 @@ std::u16string shape_of(std::u16string text) {
   return text;
 }
 
+// How common the sequence of letters is.
+int sequence_lp(const std::u16string& text) {
+  const std::u16string word = u' ' + text + u' ';
+  int sum = 0;
+  for (std::size_t i = 2; i < word.size(); ++i) {
+    sum += vt_score({word[i - 2], word[i - 1], word[i]}, std::nullopt, ViterbiAlphabet::letters);
+  }
+  return sum;
+}
+
+// No list holds all words. Where the letters speak clearly for one that it lacks, and follow each other as well as
+// those of its neighbour, the neighbour was not printed: "impostare" became "impastare". In worn print a "c" may pass
+// for an "e" just as clearly, but "eountry" is too odd to be a word. Where letters touch, as in "l·l", the classifiers
+// have no say.
+bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
+  const bool differs_in_single_letters =
+      reading.strlen() == printed.strlen() &&
+      std::ranges::equal(reading.pairs(), printed.pairs(), {}, &GRPNCH::group, &GRPNCH::group);
+  return differs_in_single_letters && word_ch_delta(reading, &printed) > langpack_rank_tolerated_misfit &&
+         shape_of(reading.string()) != shape_of(printed.string()) &&
+         sequence_lp(printed.string()) >= sequence_lp(reading.string());
+}
+
 // By which the readings are ranked. Those of one shape share the best score of their letters.
 std::map<const WORD_CH*, double> rank_values(const WORD_CH_LIST& readings) {
   std::map<std::u16string, int> class_lp_by_shape;
@@ -62,6 +89,14 @@ std::map<const WORD_CH*, double> rank_values(const WORD_CH_LIST& readings) {
   for (const WORD_CH& reading : readings) {
     const double class_lp = class_lp_by_shape.at(shape_of(reading.string()));
     values[&reading] = reading.word_lp + static_cast<double>(langpack_rank_class_share) * class_lp;
+  }
+  const auto printed = std::ranges::find_if(
+      readings, [](const WORD_CH& reading) { return reading.source == WordSource::VITERBI && reading.rank == 1; });
+  if (printed == readings.end()) return values;
+  for (const WORD_CH& reading : readings) {
+    double& value = values[&reading];
+    const double value_in_print = values[&*printed];
+    if (value > value_in_print && is_mere_neighbour(reading, *printed)) value = value_in_print - 1;
   }
   return values;
 }
