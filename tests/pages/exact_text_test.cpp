@@ -155,7 +155,9 @@ TEST(ExactText, QuotationMarksStayWhatTheyAre) {
 
 // Its closing marks are the opening ones of English, which have no space after them.
 TEST(ExactText, GermanQuotationsKeepTheSpaceThatFollows) {
-  const std::u16string_view text = u"Das Programm heißt „Wetter“ und läuft. Mit „k“ wird es beendet, „C“ gibt es, und auch „t“ geht. Se on. ”For” on se, ”tai” on.";
+  const std::u16string_view text =
+      u"Das Programm heißt „Wetter“ und läuft. Mit „k“ wird es beendet, „C“ gibt es, und auch „t“ geht. Se on. ”For” "
+      u"on se, ”tai” on.";
   const RenderedPage printed = render_page(text, {.font = "LiberationSerif-Regular"});
   const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::german});
   ASSERT_EQ(run_steps(*page), RECERR::ok);
@@ -203,6 +205,13 @@ TEST(ExactText, LettersThatTouchKeepTheirNumber) {
   };
   for (const auto& [line, design] : cases)
     EXPECT_THAT(read_amid_prose(line, design), testing::HasSubstr(to_utf8(line)));
+}
+
+TEST(ExactText, ApostrophesOverTheFootOfAnLStay) {
+  const RenderedPage printed = render_page(u"L'hunk non riesce. L'operazione va ripetuta.", {.font = sans});
+  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::italian});
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
 }
 
 // The list lacks "impostare" and "solare", but has "impastare" and "salare".

@@ -213,6 +213,14 @@ const POLY_STEP* stop_under_arm(const CLUMP& clump) {
   return nullptr;
 }
 
+const POLY_STEP* apostrophe_over_foot(const CLUMP& clump) {
+  if (clump.outlines.empty() || clump.outlines.has_one_member()) return nullptr;
+  for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) {
+    if (stands_over_foot(outline, clump)) return &outline;
+  }
+  return nullptr;
+}
+
 bool page_is_in(std::initializer_list<LANGUAGES> languages) {
   return std::ranges::find_first_of(GlobalInfo::langs, languages) != GlobalInfo::langs.end();
 }
@@ -266,6 +274,25 @@ void fix_quotes(POLY_REGN& region) {
 void fix_fractions(POLY_REGN& region) {
   for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
     if (!it->flag(CLUMP_FLAGS::row_repeat_run)) fix_fraction(it, region);
+  }
+}
+
+void part_apostrophes(POLY_REGN& region) {
+  for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
+    if (it->is_space()) continue;
+    const POLY_STEP* mark = apostrophe_over_foot(*it);
+    if (!mark) continue;
+    ChopProposal cut;
+    cut.separation.doubled_position = mark->box.left + mark->box.right - 1;
+    CLUMP_LIST pieces;
+    POLY_BASE_LIST outlines;
+    const auto [letter, apostrophe] = test_sep_chop_clump(*it, cut, pieces, outlines);
+    if (!letter) continue;
+    classify_and_score(*letter->groups.front(), region);
+    classify_and_score(*apostrophe->groups.front(), region);
+    if (reads(letter, u"L") && reads_cleanly(apostrophe, ticks)) {
+      make_chop_permanent(pieces, outlines, it, region.children, &region);
+    }
   }
 }
 

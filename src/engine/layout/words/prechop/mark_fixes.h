@@ -15,6 +15,8 @@ void fix_bullets(POLY_REGN& region);
 // Parts a full stop or comma from the letter whose arm reaches over it, as in "r.", which would be read as the letter
 // alone.
 void part_stops(POLY_REGN& region);
+// Parts an apostrophe from the "L" over whose foot it stands, which would be read as the letter alone.
+void part_apostrophes(POLY_REGN& region);
 // Joins the halves of æ and ť where those are common letters. Each half is a sound character too, as in "vaere".
 void rejoin_halved_letters(POLY_REGN& region);
 

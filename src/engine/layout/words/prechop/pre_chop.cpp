@@ -72,6 +72,7 @@ void pre_chop(int total, POLY_BASE_ILIST& regions, const LETTER_GRID& letters) {
   for (POLY_REGN& region : only<POLY_REGN>(regions)) {
     fix_bullets(region);
     part_stops(region);
+    part_apostrophes(region);
     rejoin_halved_letters(region);
   }
   stage_break(StageLevel::minor, "Fix Bullets", "PreChop");

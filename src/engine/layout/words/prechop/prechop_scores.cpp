@@ -130,6 +130,13 @@ bool is_stop_under_arm(const CLUMPGRP& letter, const CLUMPGRP& mark, const CLUMP
          stands_under_arm(*outlines.front()->as<POLY_STEP>(), *letter.start) && !needs_mark(letter, joined);
 }
 
+// In sans faces the apostrophe of "L'hunk" stands over the foot of the L, which reads as well with it.
+bool is_apostrophe_over_foot(const CLUMPGRP& letter, const CLUMPGRP& mark) {
+  const POLY_BASE_ILIST& outlines = mark.start->outlines;
+  return letter.first_char() == u'L' && is_one_of(mark.first_char(), u"'’") && !outlines.empty() &&
+         outlines.has_one_member() && stands_over_foot(*outlines.front()->as<POLY_STEP>(), *letter.start);
+}
+
 // Old figures hang below the line and reach under the point before them: "5.34" became "534".
 bool is_point_before_digit(const CLUMPGRP& mark, const CLUMPGRP& digit, const CLUMPGRP& joined) {
   const POLY_BASE_ILIST& outlines = mark.start->outlines;

@@ -5,6 +5,7 @@
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/clump/clump.h"
+#include "engine/run/global_info.h"
 
 namespace zelk {
 namespace {
@@ -49,6 +50,22 @@ bool stands_under_arm(const POLY_STEP& mark, const CLUMP& letter) {
     may_be_stop |= outline.box.right > box.left;
   }
   return has_stem && may_be_stop;
+}
+
+// An accent has its letter below it, not beside it. But the caron of an "Ľ" stands just there.
+bool stands_over_foot(const POLY_STEP& mark, const CLUMP& letter) {
+  if (std::ranges::count(GlobalInfo::langs, LANGUAGES::slovak) > 0) return false;
+  const Sublines& lines = letter.sublines;
+  const I2BOX& box = mark.box;
+  if (!lines.known() || box.bottom > (lines.x_line + lines.baseline) / 2 || 2 * box.width() > lines.x_height())
+    return false;
+  bool has_stem = false;
+  for (const POLY_STEP& outline : only<POLY_STEP>(letter.outlines)) {
+    if (&outline == &mark) continue;
+    if (outline.intersect(I2BOX(box.left, letter.box.top, letter.box.right, box.bottom)) > 0) return false;
+    has_stem |= outline.box.top <= box.top + box.height() / 2 && outline.box.right > box.left;
+  }
+  return has_stem;
 }
 
 bool needs_mark(const CLUMPGRP& letter, const CLUMPGRP& with_mark) {

@@ -1,4 +1,5 @@
-// Full stops and commas that stand under the arm of the letter before them, as in "r.", "y," and an italic "f.".
+// Full stops and commas that stand under the arm of the letter before them, as in "r.", "y," and an italic "f.",
+// and apostrophes over the foot of an "L".
 #pragma once
 
 #include "engine/model/model_fwd.h"
@@ -14,6 +15,9 @@ bool looks_like_stop(const POLY_STEP& mark, const Sublines& lines);
 // A mark that looks like a full stop may also stand beside the arm. It may be an outline of the letter's own clump, or
 // lie in the next one. False while the letter's sublines are unknown.
 bool stands_under_arm(const POLY_STEP& mark, const CLUMP& letter);
+
+// Whether the mark may be an apostrophe over the foot of an "L". It too may lie in either clump.
+bool stands_over_foot(const POLY_STEP& mark, const CLUMP& letter);
 
 // Whether the letter reads as another one, or better, with the mark than alone. A broken "L" does, but not "y,".
 bool needs_mark(const CLUMPGRP& letter, const CLUMPGRP& with_mark);
