@@ -214,6 +214,15 @@ TEST(ExactText, ApostrophesOverTheFootOfAnLStay) {
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
 }
 
+// The hook of the "f" runs into the first dot.
+TEST(ExactText, LettersKeepTheDotsThatTouchAnF) {
+  const RenderedPage printed =
+      render_page(u"Det var för mycket för mig.", {.font = "C059-Roman", .points = 10, .tracking = -0.025f});
+  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::swedish});
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
 // The list lacks "impostare" and "solare", but has "impastare" and "salare".
 TEST(ExactText, UnlistedWordsDoNotTurnIntoTheirNeighbours) {
   const RenderedPage printed = render_page(u"Si deve impostare la porta del pannello solare.", {.font = serif});

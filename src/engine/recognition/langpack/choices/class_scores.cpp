@@ -13,6 +13,7 @@
 namespace zelk {
 namespace {
 
+constexpr int lost_dot_lp = -100000;  // one chance in 17
 constexpr int guess_lp = -561151;
 constexpr int ground_truth_lp = -561152;
 
@@ -41,6 +42,14 @@ bool stroke_may_be_i(const CLUMPGRP& group, const CLASS_CH* amm_match) {
   if (group.clump_count != 1) return false;
   const LooseAccents accents = group.loose_accents();
   return accents.count == 1 || accents.body_top >= group.start->sublines.x_line - 1;
+}
+
+// The hook of an "f" may catch the first dot of "för". The classifiers then took the letter for an "o" with a speck.
+bool may_have_lost_dot(const CLUMPGRP& group, const CLASS_CH& choice) {
+  if (!choice.is_any_of(u"aou")) return false;
+  const CLUMP* before = group.start->previous();
+  return before && before->first_char() == u'f' && before->box.right > group.box.left &&
+         group.loose_accents().count > 0;
 }
 
 }  // namespace
@@ -82,7 +91,8 @@ int LANGPACK::auto_cls_lp(const CLUMPGRP& group, const CLASS_CH& choice, COMB_TY
 
   const int key = is_pre(type) ? precomb_kcon(levels) : comb_kcon(levels);
   if (model_observer) model_observer->on_choice(type, key, group, choice);
-  const int lp = cls_tree.at(static_cast<int>(type)).ch_to_lp(ch_to_index(choice), key);
+  int lp = cls_tree.at(static_cast<int>(type)).ch_to_lp(ch_to_index(choice), key);
+  if (may_have_lost_dot(group, choice)) lp += lost_dot_lp;
   if (is_pre(type) || !choice.is(u'i') || !stroke_may_be_i(group, levels.amm_match)) return lp;
 
   const CLUMP* before = group.start->previous();
