@@ -21,6 +21,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
     PageDesign design;
   } cases[] = {
       {"underscores", u"Send my_report_2024.txt to j_doe@example.org today.", {.font = sans}},
+      {"thin underscores", u"Write to daniel_wilson@fernhill.de today.", {.font = "NimbusSans-Regular"}},
       {"paths", u"Look in C:\\Users\\mary or in ~/notes/draft.txt first.", {.font = serif}},
       {"hyphens in codes", u"We need DG-5640, BR-1321 and 514-TBS-17 by Friday.", {.font = serif}},
       {"true dashes", u"See pages 12–15 and 230–241—the rest is lost.", {.font = serif}},

@@ -114,6 +114,18 @@ TEST(LineSearch, LeavesPlainTextAlone) {
   }
 }
 
+// As thin as a rule, but there is a letter on either side.
+TEST(LineSearch, SparesTheEmDashOfALightFace) {
+  for (const bool between_letters : {false, true}) {
+    Sheet sheet;
+    sheet.ring(200, 300);
+    sheet.ink({223, 318, 283, 320});
+    if (between_letters) sheet.ring(286, 300);
+    sheet.search();
+    EXPECT_EQ(Sheet::letters(sheet.page()).size(), between_letters ? 3u : 1u);
+  }
+}
+
 // The sides of a thin, bent frame are cut into several pieces. One that lies in a corner is deleted with it.
 TEST(LineSearch, ARuleForgetsThePieceThatIsDeletedFromACorner) {
   Sheet sheet;

@@ -50,6 +50,26 @@ bool is_ruled_out(const POLY_STEP& outline, const LineSearch& search) {
          !passes_area_sign_filter(outline, search.modes);
 }
 
+// The em dash of a light face is as thin as a rule. Taken for one, it came back as a blank to fill in: "moment __ but".
+// Letters stand close by on both sides of it, and none above or below.
+bool is_sign_between_letters(const POLY_STEP& bar, const POLY_BASE_LIST& neighbours) {
+  const int length = bar.box.width();
+  bool follows_letter = false;
+  bool precedes_letter = false;
+  for (const POLY_BASE& neighbour : neighbours) {
+    const I2BOX& letter = neighbour.box;
+    const int height = letter.height();
+    if (5 * height < 2 * length || height > 3 * length) continue;
+    if (letter.top >= bar.box.top || bar.box.bottom > letter.bottom + height / 2) continue;
+    const int gap_before = bar.box.left - letter.right;
+    const int gap_after = letter.left - bar.box.right;
+    const int gap = std::max(gap_before, gap_after);
+    if (gap < -length / 4) return false;
+    if (2 * gap <= length) (gap == gap_before ? follows_letter : precedes_letter) = true;
+  }
+  return follows_letter && precedes_letter;
+}
+
 bool is_solid_thin_bar(const POLY_STEP& outline) {
   constexpr int max_height = 14;
   constexpr int min_aspect = 10;
@@ -70,10 +90,11 @@ Verdict judge_leaf_by_shape(const POLY_STEP& outline, const LineSearch& search) 
   return search.in_mode(LineMode::forced) ? Verdict::cut : Verdict::skip;
 }
 
-Verdict judge_leaf(const POLY_STEP& outline, const LineSearch& search) {
+Verdict judge_leaf(const POLY_STEP& outline, const POLY_BASE_LIST& neighbours, const LineSearch& search) {
   const Verdict verdict = judge_leaf_by_shape(outline, search);
   if (verdict == Verdict::skip || outline.flag(POLY_FLAGS::pattern)) return Verdict::skip;
-  return is_ruled_out(outline, search) ? Verdict::skip : verdict;
+  if (is_ruled_out(outline, search) || is_sign_between_letters(outline, neighbours)) return Verdict::skip;
+  return verdict;
 }
 
 bool may_hold_lines(const POLY_STEP& outline, const LineSearch& search) {
@@ -133,11 +154,11 @@ Verdict judge_outline_with_holes(POLY_STEP& outline, const LineSearch& search) {
   return is_drawing(outline, search) ? Verdict::skip : Verdict::cut;
 }
 
-Verdict judge(POLY_BASE& node, const LineSearch& search) {
+Verdict judge(POLY_BASE& node, const POLY_BASE_LIST& neighbours, const LineSearch& search) {
   POLY_STEP* outline = node.as<POLY_STEP>();
   if (!outline) return Verdict::look_inside;
   if (outline->box.area() > max_modest_box_area && is_huge_outline(*outline)) return Verdict::skip;
-  return outline->levels == 0 ? judge_leaf(*outline, search) : judge_outline_with_holes(*outline, search);
+  return outline->levels == 0 ? judge_leaf(*outline, neighbours, search) : judge_outline_with_holes(*outline, search);
 }
 
 // Each field becomes a frame with its text.
@@ -176,7 +197,7 @@ void analyse_lines(const LineSearch& search, POLY_BASE_LIST& outlines) {
       ++walk;
       continue;
     }
-    const Verdict verdict = judge(*walk, search);
+    const Verdict verdict = judge(*walk, outlines, search);
     if (verdict == Verdict::cut || verdict == Verdict::cut_pdf_underline) {
       LineSearch attempt = search;
       attempt.modes.set(LineMode::pdf_underline, verdict == Verdict::cut_pdf_underline);
