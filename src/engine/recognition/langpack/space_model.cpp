@@ -132,6 +132,12 @@ void allow_for_broad_digits(const GapSide& left, const GapSide& right, Spacing& 
   spacing.gap_correction = std::max(spacing.gap_correction, std::min(spacing.kern - blank_in_cells, 0.0f));
 }
 
+// The space between two figures is no narrower than others, or half as wide where it parts thousands. One loose pair of
+// italic figures would else make a space of every gap in a number: "1959" came out as "19 5 9".
+bool knows_digit_space(const FONT_STAT& font, const Spacing& spacing) {
+  return font.digit_gap.count > 0 && 2 * font.digit_gap.mean >= spacing.space;
+}
+
 void bound_deviations(Spacing& spacing, bool between_letters) {
   constexpr double min_kern_dev = 0.5;
   constexpr double min_space_dev = 1.0;
@@ -247,7 +253,7 @@ std::optional<SpaceThreshold> LANGPACK::compute_space_thr(const GapSide& left, c
   if (digit_pitch <= 0 && is_single_digit(left) && is_single_digit(right)) allow_for_broad_digits(left, right, spacing);
   if (digit_pitch > 0) {
     allow_for_digit_pitch(left, right, digit_pitch, spacing);
-  } else if (stats->digit_gap.count > 0 && is_digit(left) && is_digit(right)) {
+  } else if (knows_digit_space(*stats, spacing) && is_digit(left) && is_digit(right)) {
     spacing.space = stats->digit_gap.mean;
     spacing.gap_correction /= 2;
   }

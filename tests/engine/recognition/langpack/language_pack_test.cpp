@@ -319,6 +319,12 @@ TEST_F(LanguagePack, SpaceThresholdLiesEquallyManyDeviationsFromKernAndSpace) {
   EXPECT_EQ(digits.space, 9);
   EXPECT_EQ(digits.gap_correction, -2);
 
+  // What a font knows of the spaces between digits counts, unless it is too narrow for one.
+  for (const auto& [digit_gap, space] : {std::pair{12.0f, 12.0f}, std::pair{5.0f, 14.0f}}) {
+    font_mgr.nfont_from_index(1)->digit_gap = {.mean = digit_gap, .count = 1};
+    EXPECT_EQ(model.compute_space_thr(side(2), side(3), 0, 0).value().space, space);
+  }
+
   line.region().para().push_back({&line.word(1), read(u"23", WordSource::TOPCHOICE)});
   EXPECT_TRUE(LANGPACK::test_fp_digits(line.region(), 0, 0, 12));
   EXPECT_FALSE(LANGPACK::test_fp_digits(line.region(), 0, 0, 16));
