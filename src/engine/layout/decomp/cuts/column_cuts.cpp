@@ -147,6 +147,55 @@ class ColumnCutter {
     return rows;
   }
 
+  // The blanks between two stretches of text in a row, but for those that another cut may part.
+  struct RowGaps {
+    int at_cut = 0;
+    int widest_other = 0;
+    int text = 0;
+    int blank = 0;
+  };
+
+  RowGaps gaps_in_row(int row, const RULE_LINE& cut, const RULE_LINE_LIST& cuts, const I2BOX& box) const {
+    const auto is_parted_by = [&](const RULE_LINE& other, int from, int to) {
+      const CellSpan extent = cut_extent(other), band = cut_band(other);
+      return extent.start <= row && row < extent.end && band.start < to && from < band.end;
+    };
+    RowGaps gaps;
+    int last_text = -1;
+    for (int x = box.left; x < box.right; ++x) {
+      if (work_.at(x, row) != text_cell) continue;
+      ++gaps.text;
+      const int gap = last_text < 0 ? 0 : x - last_text - 1;
+      gaps.blank += gap;
+      if (gap > 0 && is_parted_by(cut, last_text + 1, x)) {
+        gaps.at_cut = gap;
+      } else if (gap > gaps.widest_other && std::ranges::none_of(cuts, [&](const RULE_LINE& other) {
+                   return is_parted_by(other, last_text + 1, x);
+                 })) {
+        gaps.widest_other = gap;
+      }
+      last_text = x;
+    }
+    return gaps;
+  }
+
+  // In a typewriter paragraph, a few spaces easily stand under each other. But the gap between two columns is wider
+  // than most others in its rows.
+  bool is_river(const RULE_LINE_LIST& cuts, const RULE_LINE& cut, const I2BOX& box) const {
+    int wider_elsewhere = 0;
+    int widest_here = 0;
+    for (const RULE_LINE& part : cuts) {
+      if (std::abs(cut_centre(part) - cut_centre(cut)) >= 1) continue;
+      const CellSpan extent = cut_extent(part);
+      for (int row = extent.start; row < extent.end; ++row) {
+        const RowGaps gaps = gaps_in_row(row, part, cuts, box);
+        if (gaps.at_cut == 0 || gaps.text < gaps.blank) continue;  // a row of ascenders is mostly blank
+        ++(gaps.widest_other >= gaps.at_cut ? wider_elsewhere : widest_here);
+      }
+    }
+    return wider_elsewhere > widest_here;
+  }
+
   // Where text flows round a picture, the white beside the picture and a space in the line above or below it look like
   // one long gap. So does a space in the longest line of a few.
   void drop_word_gaps(RULE_LINE_LIST& cuts, const I2BOX& box) const {
@@ -154,7 +203,7 @@ class ColumnCutter {
       if (cut.width >= cut.text_value) return false;
       const double limit = most_lines_with_space * cells_per_line * cut.text_value;
       const int rows = rows_between_text(cuts, cut_centre(cut), box, limit);
-      return rows > 0 && rows <= limit;
+      return rows > 0 && (rows <= limit || is_river(cuts, cut, box));
     });
   }
 

@@ -75,6 +75,22 @@ TEST(ColumnCuts, ALineThatReachesUnderAPictureStaysWhole) {
   EXPECT_EQ(pieces(std::move(maps)), Boxes{beside_picture | under_picture});
 }
 
+// As in a typewriter paragraph. The gap between two columns is as narrow, but most spaces are narrower.
+TEST(ColumnCuts, SpacesThatStandUnderEachOtherPartNoColumns) {
+  const I2BOX area(0, 0, 124, 48);
+  for (const int space : {2, 5}) {
+    Boxes words;
+    for (int y = 0; y < area.bottom; y += 6) {
+      const int shift = 5 * (y / 6 % 3);
+      for (const int column : {0, 64}) {
+        words.push_back({column, y, column + 20 + shift, y + 5});
+        words.push_back({column + 20 + shift + space, y, column + 60, y + 5});
+      }
+    }
+    EXPECT_EQ(pieces(text_maps(area, words)).size(), space == 5 ? 1u : 2u) << space;
+  }
+}
+
 TEST(ColumnCuts, VerticalTextIsCutInItsOwnDirection) {
   const Boxes blocks{{1, 3, 21, 63}, {26, 3, 56, 63}};
   TTBK_INFO maps = text_maps({1, 3, 56, 63}, blocks);
