@@ -63,6 +63,14 @@ TEST(ExactText, CapitalsOfCodesStayWhole) {
   }
 }
 
+// A "p" or "u" in place of the µ would change the dose a millionfold, or make no sense.
+TEST(ExactText, MicrogramsAreNoPicograms) {
+  const std::u16string_view text = u"It holds 18 µg/L of iron, or 7 µmol/L.";
+  for (const std::string_view font : {sans, "NimbusSans-Regular", "DejaVuSans"}) {
+    EXPECT_THAT(read_amid_prose(text, {.font = std::string(font)}), testing::HasSubstr(to_utf8(text))) << font;
+  }
+}
+
 TEST(ExactText, RomanNumeralsAreNoSmallLetters) {
   const std::u16string_view text = u"World War II ended. Chapter III is long.";
   for (const std::string_view font : {sans, "Lato-Regular"}) {
