@@ -104,6 +104,7 @@ class Corrector {
     if (is_one_of(ch, u"-_")) return bar_by_position();
     if (is_one_of(ch, u"–—") && box_.top >= lines_.baseline) return bar_by_position();  // a long underscore
     if (is_one_of(ch, u"Jj")) return j_by_dot(ch);
+    if (is_one_of(ch, u"1Il") && is_slash()) return u'/';
     if (ch == u'9' && box_.top > (lines_.cap_line + lines_.baseline) / 2 && group_.start->holiness_metric() == 0) {
       return u',';
     }
@@ -116,6 +117,18 @@ class Corrector {
   char16_t bar_by_position() const {
     if (2 * box_.height() > lines_.x_height()) return reject_char;
     return 3 * (lines_.baseline - box_.top) < lines_.x_height() ? u'_' : u'-';
+  }
+
+  // An italic slash leans no more than an "l", and made "1175175" of "1175/75". But no "l" or "1" hangs below the line.
+  bool is_slash() const {
+    if (!lines_.known() || 5 * (box_.bottom - lines_.baseline) < lines_.x_height() || box_.top > mid_ascender_) {
+      return false;
+    }
+    const int quarter = box_.height() / 4;
+    I2BOX head, foot;
+    group_.sub_box_tbchop(box_.top, box_.top + quarter, head);
+    group_.sub_box_tbchop(box_.bottom - quarter, box_.bottom, foot);
+    return 5 * (head.centre_x() - foot.centre_x()) >= box_.height();
   }
 
   char16_t j_by_dot(char16_t ch) const {

@@ -52,6 +52,15 @@ TEST_F(Framework, ThePlaceOnTheLineDecidesBetweenTwins) {
   }
 }
 
+TEST_F(Framework, ALeaningStrokeIsASlashIfItHangsBelowTheLine) {
+  for (const int drop : {0, 6}) {
+    ClumpLine line =
+        ClumpLine::of_boxes({{22, 20, 26, 30}, {19, 30, 23, 40}, {16, 40, 20, 50}, {13, 45, 17, 50 + drop}}, lines);
+    classify(PCC, line.group(0), {{u'1', 5}});
+    EXPECT_EQ(line.group(0).first_char(), drop > 0 ? u'/' : u'1');
+  }
+}
+
 TEST_F(Framework, AnAccentDoesNotMakeACapital) {
   ClumpLine line = ClumpLine::of_boxes({small_letter, {14, 20, 22, 26}}, lines);
   classify(PCC, line.group(0), {{u'Ô', 5}});
