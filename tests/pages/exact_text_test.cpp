@@ -211,6 +211,7 @@ TEST(ExactText, LettersThatTouchKeepTheirNumber) {
       {text, {.font = sans, .points = 9, .tracking = -0.03f}},
       {u"The club is clear. Wood burns in a modern barn. A clue is closed. It turns in the corner.",
        {.font = "NimbusSans-Regular", .points = 9}},
+      {u"We met Thom and then Blom in Homs.", {.font = "Lato-Italic", .points = 12}},
   };
   for (const auto& [line, design] : cases)
     EXPECT_THAT(read_amid_prose(line, design), testing::HasSubstr(to_utf8(line)));

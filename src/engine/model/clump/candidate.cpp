@@ -66,6 +66,13 @@ bool CLUMPGRP::pcc_is_sure_of(char16_t ch) const {
   return flag(CLUMPGRP_FLAGS::pcc_certain) && choice && choice->is(ch);
 }
 
+bool CLUMPGRP::is_clear_m() const {
+  constexpr int least_whole_lp = -1000;
+  const CLASS_CH* by_page = first_choice_of(CLASSIFIER_NAME::AMM);
+  const bool looks_like_others = by_page && by_page->is(u'm') && by_page->distance == 0;
+  return pcc_is_sure_of(u'm') || (looks_like_others && joined_lp >= least_whole_lp);
+}
+
 CLASS_CH* CLUMPGRP::first_choice_of(CLASSIFIER_NAME classifier) const {
   return find_member(choices, [&](const CLASS_CH& choice) { return choice.classifier == classifier; });
 }

@@ -131,6 +131,7 @@ class CLUMPGRP : public DLIST_PTR, public CandidateTraits {
   char16_t first_char() const { return choices.empty() ? null_char : choices.front()->get_ch(); }
   CLASS_CH* first_choice_of(CLASSIFIER_NAME classifier) const;
   bool pcc_is_sure_of(char16_t ch) const;
+  bool is_clear_m() const;       // and not an "rn" set close
   CLASS_CH* top_nonrej() const;  // the top choice, or failing that the first that is no reject
   CLASS_CH* top_nonrej_lp() const { return top_nonrej(); }
   CLASS_CH* top_seg_ch() const;           // what stands for it when its segmentation is judged; never null

@@ -55,7 +55,7 @@ TRIE confusions = confusions_of(std::nullopt);
 void add_alternatives(const TRIE_NODE& node, CLUMP& start, CLUMP* end) {
   CLUMPGRP* group = group_between(start, end);
   if (!group) group = start.join(end);
-  if (!group || group->pcc_is_sure_of(u'm')) return;  // it would be cut into "rn" if that makes a word
+  if (!group || group->is_clear_m()) return;  // it would be cut into "rn" if that makes a word
   for (const std::u16string& text : node.sublist()) {
     if (std::ranges::find(group->choices, text, &CLASS_CH::get_str)) continue;
     auto choice = std::make_unique<CLASS_CH>(CLASSIFIER_NAME::AMBI, worst_measured_distance, text);

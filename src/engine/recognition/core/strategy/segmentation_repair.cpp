@@ -131,7 +131,7 @@ class Repair {
     CLUMPGRP& group = *pair.group;
     if (!is_wide(&group) && pair.choice->get_ch() != join_char) return;
     // Any "m" can be cut into "rn": "mg/L" came out as "rng/L", and "Thom" as "Thorn".
-    if (group.pcc_is_sure_of(u'm')) return;
+    if (group.is_clear_m()) return;
     if (group.clump_count > 1 && !chop_mgr.chopper_available(group)) {
       if (chops_ == 0) chop_wide_clumps(group);
       return;
