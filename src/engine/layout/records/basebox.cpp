@@ -20,9 +20,12 @@ INT_THRESHOLD basebox_confident_distance{"basebox_confident_distance", 2};
 INT_THRESHOLD basebox_usable_distance{"basebox_usable_distance", 10};   // a worse one tells nothing at all
 BOOL_THRESHOLD basebox_read_ligatures{"basebox_read_ligatures", true};  // "fi" tells as well as "f"
 
-// Readings that are too often given to glyphs of another height, such as old-style figures.
+// Readings that are too often given to glyphs of another height.
 constexpr std::string_view unreliable_tops = "Lr";
-constexpr std::string_view unreliable_bottoms = "MmWw3579";
+constexpr std::string_view unreliable_bottoms = "MmWw34579";
+
+// Old-style figures hang below the line, and brackets do in most typefaces.
+constexpr std::u16string_view hanging_characters = u"34579()[]{}";
 
 // To CSEL a small Cyrillic н is an H, so on a page in another script only these readings say how tall a glyph is: the
 // a, e, A and E of all three. Without them a heading such as "НОВЫЙ ЗАКОН" would pass for small letters.
@@ -82,6 +85,8 @@ void BASEBOX::set_classes(const CLASS_CH& choice, UpperClass upper, LowerClass l
   upper_class_sure = upper;
   lower_class_sure = lower;
 }
+
+bool BASEBOX::may_hang() const { return clump && is_one_of(clump->first_char(), hanging_characters); }
 
 void BASEBOX::set_from_clump(CLUMP& source) {
   box = source.box;

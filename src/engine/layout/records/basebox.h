@@ -33,6 +33,8 @@ class BASEBOX : public DLIST_PTR {
 
   bool flag(Flags<BASEBOX_FLAGS> any_of) const { return flags.has_any(any_of); }
   void set_flag(Flags<BASEBOX_FLAGS> which, bool on = true) { flags.set(which, on); }
+  // Read, if only just, as an old-style figure or a bracket that reaches below the baseline in some typefaces.
+  bool may_hang() const;
   bool in_band(int wanted) const { return wanted < 0 || band == wanted; }
 
   I2BOX box;

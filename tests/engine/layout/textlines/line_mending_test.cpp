@@ -72,6 +72,26 @@ TEST_F(Lines, AChangeOfSizeSplitsTheLine) {
   EXPECT_EQ(line.clumps.size(), 8);
 }
 
+TEST_F(Lines, OldStyleFiguresAndBracketsHangFromTheBaseline) {
+  for (const std::u16string_view amount : {u"22.44", u"(8.78)", u"3.79"}) {
+    std::vector<I2BOX> boxes;
+    for (const char16_t ch : amount) {
+      const int left = 16 * static_cast<int>(boxes.size());
+      const bool hangs = is_one_of(ch, u"34579()");
+      boxes.push_back(ch == u'.' ? I2BOX(left, 95, left + 5, 100) : I2BOX(left, 80, left + 14, hangs ? 108 : 100));
+    }
+    BK_LINE& line = line_of(boxes);
+    for (auto ch = amount.begin(); CLUMP & clump : line.clumps) {
+      clump.groups.front()->choices.front()->set_ch(*ch++);
+    }
+    line.simply_create_baseboxes();
+    line.slope = 0;
+    line.fit_constrained_line(9);
+    fit_baselines(regions);
+    EXPECT_NEAR(line.line->baseline.evaluate(40), 100, 0.5) << line.clumps.size();
+  }
+}
+
 TEST_F(Lines, AWeakLineBorrowsTheBaselineBesideIt) {
   line_of(letter_boxes(0, 100, 20));
   const BK_LINE& weak = line_of(letter_boxes(500, 101, 1), u'M');

@@ -300,6 +300,8 @@ void BaselineBands::join_class(LowerClass band_class) {
   }
 }
 
+// In the amounts "22.44" and "(8.78)" old-style figures and brackets hang. Did they weigh as much as the others, the
+// baseline would run under them, and the point would hang in the air and be lost.
 MainBand BaselineBands::choose_main_band() {
   bridge_bands();
   join_class(LowerClass::baseline);
@@ -316,7 +318,7 @@ MainBand BaselineBands::choose_main_band() {
       score += baseline_evidence_weight * baseline_evidence_weight;
       has_sure_glyph = true;
     } else if (box.box.height() > region_.small_limit) {
-      score += baseline_evidence_weight;
+      score += box.may_hang() ? 1 : baseline_evidence_weight * (box.lower_class == LowerClass::baseline ? 2 : 1);
       ++tall_boxes;
     } else {
       ++score;

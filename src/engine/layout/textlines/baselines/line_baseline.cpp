@@ -42,6 +42,32 @@ double band_tolerance(const BK_LINE& line, const BK_REGN& region) {
   return std::clamp<double>(baseline_jitter_factor * jitter.mean() + 1, baseline_min_tolerance, widest);
 }
 
+// Null unless it stands between two characters, and is read as a point.
+const CLUMP* decimal_point_of(const BK_LINE& line) {
+  for (const CLUMP& clump : line.clumps) {
+    if (clump.first_char() == u'.' && &clump != line.clumps.front() && next_in_list(&clump)) return &clump;
+  }
+  return nullptr;
+}
+
+// Where all figures of an amount hang, as in an old-style "3.79", only the point shows the baseline.
+void stand_on_point(BK_LINE& line, int small_limit) {
+  constexpr double deepest_figure = 0.35;  // in heights of the figure; a raised point is higher
+  int height = 0;
+  for (const BASEBOX& box : line.baseboxes) {
+    if (box.box.height() <= small_limit) continue;
+    if (!box.may_hang()) return;
+    height = std::max<int>(height, box.box.height());
+  }
+  const CLUMP* point = height > 0 ? decimal_point_of(line) : nullptr;
+  if (!point) return;
+  const double rise = line.line->baseline.evaluate(point->box.centre_x()) - point->box.bottom;
+  if (rise <= baseline_min_tolerance || rise > deepest_figure * height) return;
+  line.bottom_offset = point->box.bottom - line.slope * point->box.centre_x();
+  straighten_baseline(line);
+  measure_residuals(line);
+}
+
 void fit_to_band(BK_LINE& line, const BK_REGN& region, BaselineBands& bands, int main_band) {
   const std::vector<BASEBOX*> boxes = bands.assign_bands(main_band);
   if (boxes.empty()) return;
@@ -119,6 +145,7 @@ BK_LINE* fit_line_baseline(BK_LINE& line, POLY_REGN& region) {
 
   const MainBand main_band = bands.choose_main_band();
   fit_to_band(line, info, bands, main_band.index);
+  stand_on_point(line, info.small_limit);
   if (!main_band.has_evidence && baseline_mark_weak_lines) line.line->set_flag(TEXTLINE_FLAGS::weak_baseline);
   return part;
 }
