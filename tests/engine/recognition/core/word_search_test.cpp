@@ -54,6 +54,14 @@ TEST_F(WordSearch, ClassesWhatItFinds) {
   EXPECT_TRUE(search(two_units).empty());
 }
 
+TEST_F(WordSearch, ANumberIsNotGivenUpForUnlikelyOnesWithoutItsPoint) {
+  Lattice number(u"8#78");
+  offer(number.group(1), u'.', -60000);
+  CLUMPGRP& joined = *number.clump(1).join(&number.clump(3));
+  for (const char16_t digit : {u'7', u'1'}) offer(joined, digit, -200000);
+  EXPECT_THAT(texts_of(search(number)), testing::Contains(u"8.78"));
+}
+
 TEST_F(WordSearch, ReadsAWordThatIsDividedAtALineEnd) {
   Lattice word(u"inter- national", CLUMP_SPACE::possible);
   word.word_break(0).end_clump->set_flag(CLUMP_FLAGS::line_end);

@@ -85,7 +85,7 @@ class Expansion {
         if (divides_word) handle = handle.advance(u'\n');
       } else if (ch != null_char) {
         handle = handle.advance(ch);
-        signs += !is_letter_or_digit(ch);
+        signs += !is_letter_or_digit(ch) && !parts_digits(group, ch);
       }
       if (!handle.is_set()) return false;
     }
@@ -94,6 +94,13 @@ class Expansion {
     next.lone_hyphens += choice.is(u'-');
     inserter_.insert(next);
     return true;
+  }
+
+  // It belongs to the number as its digits do. Did it cost more, "8.78" would be given up for an "878" that takes ".7"
+  // for an unlikely 7.
+  bool parts_digits(const CLUMPGRP& mark, char16_t ch) const {
+    return state_.type == MachineType::digit && is_one_of(ch, u".,:/-–") && mark.end && mark.end != search_.end &&
+           ChrUIsDigit(mark.end->first_char());
   }
 
   int wildcard_base_cost(const CLUMPGRP& group) const {
