@@ -123,26 +123,28 @@ bool is_quote_over_stop(const CLUMPGRP& first, const CLUMPGRP& second) {
   return is_over(first, second) || is_over(second, first);
 }
 
+// The outline of a full stop or comma, or null.
+const POLY_STEP* point_of(const CLUMPGRP& mark) {
+  const POLY_BASE_ILIST& outlines = mark.start->outlines;
+  const bool is_point = is_one_of(mark.first_char(), u".,") && !outlines.empty() && outlines.has_one_member();
+  return is_point ? outlines.front()->as<POLY_STEP>() : nullptr;
+}
+
 // The letter reads as well with the mark as without it, so the scores cannot tell: "sorry." lost its stop.
 bool is_stop_under_arm(const CLUMPGRP& letter, const CLUMPGRP& mark, const CLUMPGRP& joined) {
-  const POLY_BASE_ILIST& outlines = mark.start->outlines;
-  return is_one_of(mark.first_char(), u".,") && !outlines.empty() && outlines.has_one_member() &&
-         stands_under_arm(*outlines.front()->as<POLY_STEP>(), *letter.start) && !needs_mark(letter, joined);
+  const POLY_STEP* point = point_of(mark);
+  return point && stands_under_arm(*point, *letter.start) && !needs_mark(letter, joined);
 }
 
-// In sans faces the apostrophe of "L'hunk" stands over the foot of the L, which reads as well with it.
-bool is_apostrophe_over_foot(const CLUMPGRP& letter, const CLUMPGRP& mark) {
-  const POLY_BASE_ILIST& outlines = mark.start->outlines;
-  return letter.first_char() == u'L' && is_one_of(mark.first_char(), u"'’") && !outlines.empty() &&
-         outlines.has_one_member() && stands_over_foot(*outlines.front()->as<POLY_STEP>(), *letter.start);
-}
-
-// Old figures hang below the line and reach under the point before them: "5.34" became "534".
+// Old figures hang below the line and reach under the point or comma before them: "5.34" became "534", and "2,541"
+// became "2641". The foot that broke off a figure is needed to read it well.
 bool is_point_before_digit(const CLUMPGRP& mark, const CLUMPGRP& digit, const CLUMPGRP& joined) {
-  const POLY_BASE_ILIST& outlines = mark.start->outlines;
-  return mark.first_char() == u'.' && ChrUIsDigit(digit.first_char()) && !outlines.empty() &&
-         outlines.has_one_member() && looks_like_stop(*outlines.front()->as<POLY_STEP>(), mark.start->sublines) &&
-         !needs_mark(digit, joined);
+  const POLY_STEP* point = point_of(mark);
+  const CLASS_CH* alone = digit.choices.front();
+  const CLASS_CH* together = joined.choices.front();
+  if (!point || !alone || !ChrUIsDigit(alone->get_ch())) return false;
+  if (!together || together->is_reject()) return true;
+  return has_size_and_place_of_stop(*point, mark.start->sublines) && together->distance >= alone->distance;
 }
 
 // "rı" may be a broken "n", but where ı is a letter it is mostly just that, and "planlan" is as good a word as

@@ -10,13 +10,6 @@
 namespace zelk {
 namespace {
 
-// As small as a comma, and low enough to rest on the baseline or hang from it.
-bool has_size_and_place_of_stop(const I2BOX& mark, const Sublines& lines) {
-  const int x_height = lines.x_height();
-  return 2 * mark.width() <= x_height + 2 && 3 * mark.height() <= 2 * x_height &&
-         mark.top > lines.x_line + x_height / 2 && mark.bottom + mark.height() / 2 >= lines.baseline;
-}
-
 // A full stop is, and needs no arm above it. The foot that broke off an "L" is flat or ragged.
 bool is_compact(const POLY_STEP& mark) {
   const int width = mark.box.width();
@@ -26,8 +19,11 @@ bool is_compact(const POLY_STEP& mark) {
 
 }  // namespace
 
-bool looks_like_stop(const POLY_STEP& mark, const Sublines& lines) {
-  return lines.known() && has_size_and_place_of_stop(mark.box, lines) && is_compact(mark);
+bool has_size_and_place_of_stop(const POLY_STEP& mark, const Sublines& lines) {
+  const I2BOX& box = mark.box;
+  const int x_height = lines.x_height();
+  return lines.known() && 2 * box.width() <= x_height + 2 && 3 * box.height() <= 2 * x_height &&
+         box.top > lines.x_line + x_height / 2 && box.bottom + box.height() / 2 >= lines.baseline;
 }
 
 // The foot of a worn "n" has the letter's arch above it, and the dot of a "!" nothing beside it. Ink above the small
@@ -35,7 +31,7 @@ bool looks_like_stop(const POLY_STEP& mark, const Sublines& lines) {
 bool stands_under_arm(const POLY_STEP& mark, const CLUMP& letter) {
   const Sublines& lines = letter.sublines;
   const I2BOX& box = mark.box;
-  if (!lines.known() || !has_size_and_place_of_stop(box, lines)) return false;
+  if (!has_size_and_place_of_stop(mark, lines)) return false;
   const int middle = (lines.x_line + lines.baseline) / 2;
   const int end = std::max(letter.box.right, box.right);
   const I2BOX beside(letter.box.left, box.top, box.left, box.bottom);

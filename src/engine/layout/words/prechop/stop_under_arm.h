@@ -9,10 +9,10 @@ namespace zelk {
 class POLY_STEP;
 struct Sublines;
 
-// By its size, shape and place on the line.
-bool looks_like_stop(const POLY_STEP& mark, const Sublines& lines);
+// As small as a comma, and low enough to rest on the baseline or hang from it. False while the sublines are unknown.
+bool has_size_and_place_of_stop(const POLY_STEP& mark, const Sublines& lines);
 
-// A mark that looks like a full stop may also stand beside the arm. It may be an outline of the letter's own clump, or
+// A mark of the shape of a full stop may also stand beside the arm. It may be an outline of the letter's own clump, or
 // lie in the next one. False while the letter's sublines are unknown.
 bool stands_under_arm(const POLY_STEP& mark, const CLUMP& letter);
 

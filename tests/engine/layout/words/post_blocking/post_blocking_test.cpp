@@ -114,12 +114,14 @@ TEST_F(Segmentation, LeavesAQuoteApartFromTheStopBelowIt) {
 }
 
 TEST_F(Segmentation, LeavesAPointApartFromTheOldFigureThatReachesUnderIt) {
-  ClumpLine number = ClumpLine::of_boxes({{0, 36, 4, 40}, {5, 20, 14, 48}}, lines);
-  number.read_as(u".3");
-  for (int i = 0; i < 2; ++i) number.group(i).joined_lp = number.group(i).broken_lp = -100000;
-  script.answers[CLASSIFIER_NAME::CSEL] = {{u'3', 0}};
-  prechop_by_scores(number.region());
-  EXPECT_EQ(text_of(number), u". 3");
+  for (const auto& [mark, joined] : {std::pair(u'.', u'3'), {u',', reject_char}}) {
+    ClumpLine number = ClumpLine::of_boxes({{0, 36, 4, 40}, {5, 20, 14, 48}}, lines);
+    number.read_as(std::u16string{mark, u'3'});
+    for (int i = 0; i < 2; ++i) number.group(i).joined_lp = number.group(i).broken_lp = -100000;
+    script.answers[CLASSIFIER_NAME::CSEL] = {{joined, 0}};
+    prechop_by_scores(number.region());
+    EXPECT_EQ(text_of(number), (std::u16string{mark, u' ', u'3'}));
+  }
 }
 
 // In one clump as in two.
