@@ -28,7 +28,7 @@ constexpr double steepest_slope = 0.06;
 constexpr int least_dash_elongation = 2;
 constexpr int least_dashes = 8;
 constexpr int least_marks_in_step = 3;
-constexpr double reach_beside_marks = 1.5;  // in inches
+constexpr double reach_beside_marks = 3;  // in inches
 constexpr double least_share_in_step = 0.75;
 
 // What a stroke must show to pass for a rule. `clear_share` is how much of it has paper on both sides; the joined

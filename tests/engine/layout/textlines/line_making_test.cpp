@@ -134,6 +134,19 @@ TEST(BrokenLines, TracesTheMarginsAndErasesARowOfDust) {
   EXPECT_NEAR(alignments.left_edges.front()->at(origin.y), origin.x, 8);
 }
 
+TEST(BrokenLines, AColumnOfBarsIsNoBrokenRule) {
+  for (const bool bars : {true, false}) {
+    TextBlock block(paragraphs(0));
+    const int clump_count = block.region.clumps.size();
+    for (int i = 0; i < 12; ++i) {
+      const int top = 100 + 50 * i;
+      block.region.clumps.push_back(box_clump({1900, top, 1903, top + (bars || i % 2 == 0 ? 36 : 46)}));
+    }
+    find_broken_lines(block.regions, 300);
+    EXPECT_EQ(block.region.clumps.size(), clump_count + (bars ? 12 : 0));
+  }
+}
+
 TEST(AutoOrientation, TellsATurnedPageAndKeepsItsClumps) {
   for (const bool turned : {false, true}) {
     TextBlock block(paragraphs(0));

@@ -181,15 +181,22 @@ TEST(SmallRegions, AreAbsorbedDissolvedOrTurnedIntoNoise) {
 }
 
 TEST(SmallRegions, AThinColumnStaysIfItKeepsToTheRows) {
-  for (const int shift : {0, 8}) {
+  struct Case {
+    int above;
+    int below;
+    bool stays;
+  };
+  for (const auto& [above, below, stays] : {Case{0, 0, true}, Case{8, 8, true}, Case{0, 8, false}}) {
     RegionPage p;
     p.add_text(paragraph({100, 200, 10}, 4));
-    POLY_REGN& ones = p.add_other({600, 180, 606, 350 + shift}, REGN_TYPE::TEXT);
+    POLY_REGN& strokes = p.add_other({600, 180 - above, 606, 350 + below}, REGN_TYPE::TEXT);
     p.other.clear();
-    p.text.push_back(&ones);
-    for (const int baseline : {200, 250, 300, 350}) add_line(ones, {{600, baseline - 20, 606, baseline + shift}});
+    p.text.push_back(&strokes);
+    for (const int baseline : {200, 250, 300, 350}) {
+      add_line(strokes, {{600, baseline - 20 - above, 606, baseline + below}});
+    }
     remove_narrow_regions(p.text, 300, 300);
-    EXPECT_EQ(p.text.size(), shift == 0 ? 2 : 1);
+    EXPECT_EQ(p.text.size(), stays ? 2 : 1) << above << " " << below;
   }
 }
 

@@ -85,7 +85,7 @@ bool is_column_of_characters(const RepeatChain& chain) {
 
 // The widths of the clumps beside a column that reach across that height.
 int ink_beside(EDGES_GRID& grid, const CLUMP& mark, int y) {
-  const int reach = 3 * grid.dpi / 2;
+  const int reach = 3 * grid.dpi;
   const CellRange cells{grid.column_of(mark.box.left - reach), grid.column_of(mark.box.right + reach),
                         grid.row_of(y - grid.dpi / 4), grid.row_of(y + grid.dpi / 4)};
   int ink = 0;

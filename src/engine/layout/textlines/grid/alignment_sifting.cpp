@@ -99,6 +99,19 @@ Strip strip_between(const BRK_LINE& left, const BRK_LINE& right) {
   return {left.intercept, right.intercept, std::min(left.first, right.first), std::max(left.last, right.last)};
 }
 
+// A list may hold an "l" or a bar in every line. They are of one height, with the white between two lines of text under
+// each. The pieces of a broken rule differ, or hardly part.
+bool are_characters(std::vector<I2BOX> pieces) {
+  constexpr double tolerance = 1.15;
+  constexpr int heights_per_gap = 8;
+  std::ranges::sort(pieces, {}, &I2BOX::top);
+  const auto [lowest, highest] = std::ranges::minmax(pieces | std::views::transform(&I2BOX::height));
+  const auto hardly_part = [&](const I2BOX& upper, const I2BOX& lower) {
+    return heights_per_gap * (lower.top - upper.bottom) < highest;
+  };
+  return highest <= tolerance * lowest && std::ranges::adjacent_find(pieces, hardly_part) == pieces.end();
+}
+
 class EdgeSifter {
  public:
   EdgeSifter(BK_GRID& grid, double slope, Alignments& alignments)
@@ -114,7 +127,7 @@ class EdgeSifter {
       cut_off_end(left, *right);
       cut_off_end(right, *left);
       left->is_separator = right->is_separator = true;
-      if (!left->parts.empty() && !right->parts.empty()) delete_clumps_in(strip_between(*left, *right));
+      if (!left->parts.empty() && !right->parts.empty()) delete_rule_in(strip_between(*left, *right));
     }
     BRK_LINE_LIST separators = lefts_.extract_if([](const BRK_LINE& edge) { return edge.is_separator; });
     separators.splice_back(rights_.extract_if([](const BRK_LINE& edge) { return edge.is_separator; }));
@@ -174,17 +187,26 @@ class EdgeSifter {
     }
   }
 
-  void delete_clumps_in(Strip strip) {
+  void delete_rule_in(Strip strip) {
     strip.left -= 1;
     strip.right += 1;
+    std::vector<CLUMP*> pieces;
+    std::vector<I2BOX> boxes;
     for_each_cell_of(strip, [&](BK_CELL& cell, double left, double right) {
-      const auto is_piece = [&](const CLUMP& clump) {
-        const I2BOX& box = clump.box;
-        return box.right > left && box.left < right && box.bottom > strip.top && box.top < strip.bottom &&
-               box.left >= left - grid_.small_limit && box.right <= right + grid_.small_limit;
-      };
-      for (CLUMP_LIST* clumps : cell.lists()) clumps->erase_if(is_piece);
+      for (CLUMP_LIST* clumps : cell.lists()) {
+        for (CLUMP& clump : *clumps) {
+          const I2BOX& box = clump.box;
+          if (box.right <= left || box.left >= right || box.bottom <= strip.top || box.top >= strip.bottom ||
+              box.left < left - grid_.small_limit || box.right > right + grid_.small_limit) {
+            continue;
+          }
+          pieces.push_back(&clump);
+          boxes.push_back(box);
+        }
+      }
     });
+    if (pieces.empty() || are_characters(std::move(boxes))) return;
+    for (CLUMP* piece : pieces) take_from_list(piece);
   }
 
   double least_gutter(int parts) const {

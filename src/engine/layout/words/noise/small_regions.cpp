@@ -66,10 +66,17 @@ bool is_sliver(const I2BOX& box, int x_resolution, int y_resolution) {
          (width < static_cast<int>(line_width_inches * x_resolution) && width < height / line_aspect);
 }
 
+// A bar or a bracket reaches a little above the capitals of its row, and below their feet.
+bool is_bar_around(const I2BOX& bar, const I2BOX& letter) {
+  constexpr double highest_bar = 2;  // in heights of the letter
+  return bar.top < letter.top && letter.bottom < bar.bottom && bar.height() <= highest_bar * letter.height();
+}
+
 bool has_clump_level_with(const POLY_REGN& region, const I2BOX& box) {
   if (region.box.v_overlap(box) <= 0) return false;
   for (const BK_LINE& line : bk_lines(region.textlines)) {
-    if (std::ranges::any_of(line.clumps, [&](const CLUMP& clump) { return stand_level(box, clump.box); })) return true;
+    const auto is_level = [&](const I2BOX& letter) { return stand_level(box, letter) || is_bar_around(box, letter); };
+    if (std::ranges::any_of(line.clumps, is_level, &CLUMP::box)) return true;
   }
   return false;
 }
