@@ -36,6 +36,9 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"contractions", u"We went home. ‘I’ll come,’ he said, ‘and I’d like to.’", {.font = "LiberationSerif-Regular"}},
       // Not cut into ">l<".
       {"asterisks", u"* * *\nThe rest is lost.", {.font = book_face, .points = 12.5f}},
+      {"units",
+       u"It holds 5.5 µg/L of zinc, 81 mg/dL of urea\nand 7.1 µg/mL of iron.",
+       {.font = "LiberationSans-Regular"}},
       {"old-style figures",
        u"It was built in 1851 and sold in 1901, with 100 acres.",
        {.font = "Lato-Regular", .features = {.old_style_figures = true}}},

@@ -127,6 +127,7 @@ constexpr auto latin_table = [] {
   table[u'ð'] = counted_as(u'd');
   table[u'Ý'] = counted_as(u'Y');
   table[u'ý'] = table[u'ÿ'] = counted_as(u'y');
+  table[u'µ'] = counted_as(u'm');  // in "µg" as in "mg"
   table[u'Þ'] = capital(0);
   table[u'þ'] = small(0);
   table[u'I'].shape = shape::capital_i;

@@ -24,6 +24,18 @@ std::u16string roman_numeral(int number) {
   return std::u16string(number / 10, u'X') + units[number % 10];
 }
 
+// Those that look like no word. "µg/L" was read as "pg/L", a millionth of that, and "mg/dL" as "mg/clL".
+void add_units(TRIE& words) {
+  constexpr std::array amounts{u"g", u"mg", u"µg", u"ng", u"mol", u"mmol", u"µmol", u"nmol"};
+  constexpr std::array volumes{u"l", u"L", u"dl", u"dL", u"ml", u"mL"};
+  for (const char16_t* unit : {u"µg", u"µl", u"µL", u"µm", u"µs", u"µmol", u"µA", u"µV", u"µF", u"dL", u"mL"}) {
+    words.add_word(unit);
+  }
+  for (const std::u16string amount : amounts) {
+    for (const char16_t* volume : volumes) words.add_word(amount + u'/' + volume);
+  }
+}
+
 }  // namespace
 
 void DICT_MGR::clear() {
@@ -48,6 +60,7 @@ void DICT_MGR::init_doc(std::span<const LANGUAGES> languages) {
   if (!languages.empty() && languages.front() == LANGUAGES::english) {
     for (const char16_t* word : {u"1st", u"£m", u"£bn"}) doc_words_.add_word(word);
   }
+  add_units(doc_words_);
   for (int number = 1; number <= highest_roman_numeral; ++number) doc_words_.add_word(roman_numeral(number));
 }
 
