@@ -11,6 +11,7 @@
 #include "host/image/text_measures.h"
 #include "host/language/script_groups.h"
 #include "host/page/preparation/borders.h"
+#include "host/page/preparation/broken_grids.h"
 #include "host/page/preparation/dark_panels.h"
 #include "host/page/preparation/descreen.h"
 #include "host/page/preparation/dot_matrix.h"
@@ -145,6 +146,11 @@ class Preparation {
     }
     const int height = at_least_one(text_height_of(mark_boxes(*ink_)).value_or(guess));
     const bool misjudged = std::max(height, guess) > text_height_tolerance * std::min(height, guess);
+    // The dots of its rules would pass for a halftone.
+    if (!is_grey() && mend_broken_grids(page_, *ink_, height)) {
+      raw = page_;
+      find_ink();
+    }
     std::optional<CImage> smooth = descreened(raw, draft_, *ink_, height);
     if (smooth || misjudged) {
       page_ = smooth ? std::move(*smooth) : std::move(raw);

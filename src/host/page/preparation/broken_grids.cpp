@@ -1,0 +1,123 @@
+// The pieces of a broken grid were read as "-", "i" and "T", and the columns of the table were lost with its rules.
+#include "host/page/preparation/broken_grids.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "host/image/image_ops.h"
+#include "host/image/morphology.h"
+
+namespace zelk {
+namespace {
+
+// In heights of the body text's capitals.
+constexpr double thickest_hairline = 0.2;
+constexpr double widest_rule_gap = 0.4;
+constexpr double shortest_mended = 3;
+constexpr double shortest_shape = 8;  // of a grid that hangs together in part
+
+// In lengths of a rule.
+constexpr double least_inked_length = 0.4;
+constexpr double most_ink_beside = 0.15;  // above or below; the serifs of a line of text have stems there
+
+constexpr double lowest_text = 10;  // in pixels; in smaller print the strokes of letters are as thin as rules
+constexpr int fewest_dashes = 60;
+constexpr int fewest_dashes_beside_shape = 10;
+constexpr int fewest_crossings = 9;
+
+struct GridMeasures {
+  explicit GridMeasures(double text_height)
+      : thickness(std::max(static_cast<int>(std::lround(thickest_hairline * text_height)), 3)),
+        gap(static_cast<int>(std::lround(widest_rule_gap * text_height))),
+        length(static_cast<int>(std::lround(shortest_mended * text_height))) {}
+
+  int thickness;
+  int gap;
+  int length;
+};
+
+// Most pages have no rules, and should lose no time here.
+bool may_hold_broken_grid(const Components& ink, double text_height) {
+  int dashes = 0;
+  bool has_large_shape = false;
+  for (const Component& shape : ink) {
+    const auto [shorter, longer] = std::minmax({shape.box.width(), shape.box.height()});
+    dashes += shorter <= thickest_hairline * text_height && longer >= 3 * shorter;
+    has_large_shape |= longer >= shortest_shape * text_height;
+  }
+  return dashes >= fewest_dashes || (has_large_shape && dashes >= fewest_dashes_beside_shape);
+}
+
+int ink_in(const CImage& image, int y, const PixelRun& span) {
+  if (y < 0 || y >= image.height()) return 0;
+  std::vector<PixelRun> runs;
+  append_runs(image.row(y), span.start, span.end, true, runs);
+  int count = 0;
+  for (const PixelRun& run : runs) count += run.length();
+  return count;
+}
+
+// The level rules of the image, with their gaps closed. `thin` holds its ink without the upright strokes.
+CImage mended_rules(const CImage& image, const CImage& thin, const GridMeasures& measures) {
+  CImage rules(image.size(), image.resolution(), 1);
+  std::vector<PixelRun> runs;
+  for (int y = 1; y + 1 < image.height(); ++y) {
+    // A slanting rule goes on in the next row.
+    runs.clear();
+    for (int row = y - 1; row <= y + 1; ++row) append_runs(thin.row(row), 0, thin.width(), true, runs);
+    std::ranges::sort(runs, {}, &PixelRun::start);
+    for (std::size_t i = 0; i < runs.size();) {
+      PixelRun rule = runs[i];
+      int inked = rule.length();
+      for (++i; i < runs.size() && runs[i].start - rule.end <= measures.gap; ++i) {
+        inked += std::max(runs[i].end - std::max(runs[i].start, rule.end), 0);
+        rule.end = std::max(rule.end, runs[i].end);
+      }
+      const auto is_clear = [&](int row) { return ink_in(image, row, rule) <= most_ink_beside * rule.length(); };
+      if (rule.length() >= measures.length && inked >= least_inked_length * rule.length() &&
+          is_clear(y - measures.thickness - 1) && is_clear(y + measures.thickness + 1)) {
+        fill_bits(rules.row(y), rule.start, rule.end, true);
+      }
+    }
+  }
+  return rules;
+}
+
+// What no upright run of more than the thickness of a rule holds.
+CImage without_upright_strokes(const CImage& image, const CImage& turned, int thickness) {
+  CImage thick = transposed(long_runs(turned, thickness + 1));
+  XorImgs(thick, image);
+  return thick;
+}
+
+}  // namespace
+
+bool mend_broken_grids(CImage& page, const Components& ink, double text_height) {
+  if (text_height < lowest_text || !may_hold_broken_grid(ink, text_height)) return false;
+  const GridMeasures measures(text_height);
+  const CImage turned = transposed(page);
+  CImage grid = mended_rules(page, without_upright_strokes(page, turned, measures.thickness), measures);
+  const CImage upright =
+      transposed(mended_rules(turned, without_upright_strokes(turned, page, measures.thickness), measures));
+  CImage crossings = grid;
+  AndImgs(crossings, upright);
+  OrImgs(grid, upright);
+
+  const Components grids(grid);
+  std::vector<int> counts(grids.size());
+  for (const Component& crossing : Components(crossings)) {
+    const int number =
+        grids.at((crossing.box.left + crossing.box.right) / 2, (crossing.box.top + crossing.box.bottom) / 2);
+    if (number >= 0) ++counts[number];
+  }
+  bool mended = false;
+  grids.for_each_run([&](int number, int y, const PixelRun& run) {
+    if (counts[number] < fewest_crossings) return;
+    fill_bits(page.row(y), run.start, run.end, true);
+    mended = true;
+  });
+  return mended;
+}
+
+}  // namespace zelk

@@ -1,0 +1,12 @@
+// Mends the hairlines of tables.
+#pragma once
+
+#include "host/image/components.h"
+
+namespace zelk {
+
+// Closes the gaps in the thin rules of a grid, which a threshold leaves as rows of dots and dashes. The page is
+// bilevel, and `ink` are the components of its set pixels. False where there is no such grid.
+bool mend_broken_grids(CImage& page, const Components& ink, double text_height);
+
+}  // namespace zelk

@@ -1,0 +1,37 @@
+#include "host/page/preparation/broken_grids.h"
+
+#include <gtest/gtest.h>
+
+#include "host/image/components.h"
+
+namespace zelk {
+namespace {
+
+// Letters stand in its cells, and in the margin a row of leaders and a column of strokes, which are no grid.
+TEST(BrokenGrids, TheirRulesAreClosedAndNothingElse) {
+  constexpr double text_height = 28;
+  CImage page({900, 700}, {}, 1);
+  const auto fill = [&](const tagRECT& area) { page.FillRect(&area, 1); };
+  for (int dash = 0; dash < 610; dash += 12) {
+    for (int y = 100; y <= 500; y += 80) fill({100 + dash, y, 108 + dash, y + 2});
+    for (int x = 100; x <= 700; x += 150) {
+      if (dash < 400) fill({x, 100 + dash, x + 2, 108 + dash});
+    }
+    fill({100 + dash, 600, 106 + dash, 604});
+  }
+  for (int y = 125; y < 500; y += 80) {
+    for (int x = 130; x < 700; x += 150) {
+      for (const int letter : {0, 25, 50}) fill({x + letter, y, x + letter + 15, y + 28});
+    }
+    fill({800, y, 804, y + 28});
+  }
+  EXPECT_TRUE(mend_broken_grids(page, Components(page), text_height));
+  constexpr int grid = 1;
+  constexpr int letters = 5 * 4 * 3;
+  constexpr int leaders = 51;
+  constexpr int strokes = 5;
+  EXPECT_EQ(Components(page).size(), grid + letters + leaders + strokes);
+}
+
+}  // namespace
+}  // namespace zelk
