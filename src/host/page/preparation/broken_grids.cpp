@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "host/image/image_ops.h"
@@ -13,9 +14,10 @@ namespace {
 
 // In heights of the body text's capitals.
 constexpr double thickest_hairline = 0.2;
-constexpr double widest_rule_gap = 0.4;
+constexpr double widest_rule_gap = 0.4;  // between its dots and dashes...
+constexpr double widest_rule_break = 1;  // ...and between pieces that are long enough to be rules themselves
 constexpr double shortest_mended = 3;
-constexpr double shortest_shape = 8;  // of a grid that hangs together in part
+constexpr double smallest_grid = 8;  // or part of one that hangs together
 
 // In lengths of a rule.
 constexpr double least_inked_length = 0.4;
@@ -23,30 +25,31 @@ constexpr double most_ink_beside = 0.15;  // above or below; the serifs of a lin
 
 constexpr double lowest_text = 10;  // in pixels; in smaller print the strokes of letters are as thin as rules
 constexpr int fewest_dashes = 60;
-constexpr int fewest_dashes_beside_shape = 10;
 constexpr int fewest_crossings = 9;
 
 struct GridMeasures {
   explicit GridMeasures(double text_height)
       : thickness(std::max(static_cast<int>(std::lround(thickest_hairline * text_height)), 3)),
         gap(static_cast<int>(std::lround(widest_rule_gap * text_height))),
+        widest_break(static_cast<int>(std::lround(widest_rule_break * text_height))),
         length(static_cast<int>(std::lround(shortest_mended * text_height))) {}
 
   int thickness;
   int gap;
+  int widest_break;
   int length;
 };
 
 // Most pages have no rules, and should lose no time here.
 bool may_hold_broken_grid(const Components& ink, double text_height) {
   int dashes = 0;
-  bool has_large_shape = false;
+  bool has_grid = false;
   for (const Component& shape : ink) {
     const auto [shorter, longer] = std::minmax({shape.box.width(), shape.box.height()});
     dashes += shorter <= thickest_hairline * text_height && longer >= 3 * shorter;
-    has_large_shape |= longer >= shortest_shape * text_height;
+    has_grid |= shorter >= smallest_grid * text_height;
   }
-  return dashes >= fewest_dashes || (has_large_shape && dashes >= fewest_dashes_beside_shape);
+  return has_grid || dashes >= fewest_dashes;
 }
 
 int ink_in(const CImage& image, int y, const PixelRun& span) {
@@ -67,6 +70,7 @@ CImage mended_rules(const CImage& image, const CImage& thin, const GridMeasures&
     runs.clear();
     for (int row = y - 1; row <= y + 1; ++row) append_runs(thin.row(row), 0, thin.width(), true, runs);
     std::ranges::sort(runs, {}, &PixelRun::start);
+    std::optional<int> last_end;
     for (std::size_t i = 0; i < runs.size();) {
       PixelRun rule = runs[i];
       int inked = rule.length();
@@ -77,7 +81,9 @@ CImage mended_rules(const CImage& image, const CImage& thin, const GridMeasures&
       const auto is_clear = [&](int row) { return ink_in(image, row, rule) <= most_ink_beside * rule.length(); };
       if (rule.length() >= measures.length && inked >= least_inked_length * rule.length() &&
           is_clear(y - measures.thickness - 1) && is_clear(y + measures.thickness + 1)) {
-        fill_bits(rules.row(y), rule.start, rule.end, true);
+        const bool continues = last_end && rule.start - *last_end <= measures.widest_break;
+        fill_bits(rules.row(y), continues ? *last_end : rule.start, rule.end, true);
+        last_end = rule.end;
       }
     }
   }
