@@ -17,15 +17,20 @@ constexpr double thickest_hairline = 0.2;
 constexpr double widest_rule_gap = 0.4;  // between its dots and dashes...
 constexpr double widest_rule_break = 1;  // ...and between pieces that are long enough to be rules themselves
 constexpr double shortest_mended = 3;
+constexpr double largest_speck = 0.3;
+constexpr double widest_speck_gap = 1;
 constexpr double smallest_grid = 8;  // or part of one that hangs together
 
 // In lengths of a rule.
 constexpr double least_inked_length = 0.4;
+constexpr double least_dotted_length = 0.08;
 constexpr double most_ink_beside = 0.15;  // above or below; the serifs of a line of text have stems there
 
 constexpr double lowest_text = 10;  // in pixels; in smaller print the strokes of letters are as thin as rules
 constexpr int fewest_dashes = 60;
-constexpr int fewest_crossings = 9;
+constexpr int fewest_specks = 300;
+constexpr int fewest_crossings = 16;   // drawings of beams and pipes have a few
+constexpr double most_crossed = 0.05;  // of a grid's pixels; the dots of a halftone are aligned everywhere
 
 struct GridMeasures {
   explicit GridMeasures(double text_height)
@@ -34,6 +39,15 @@ struct GridMeasures {
         widest_break(static_cast<int>(std::lround(widest_rule_break * text_height))),
         length(static_cast<int>(std::lround(shortest_mended * text_height))) {}
 
+  // Of rules that are left as a row of specks.
+  static GridMeasures of_specks(double text_height) {
+    GridMeasures measures(text_height);
+    measures.gap = static_cast<int>(std::lround(widest_speck_gap * text_height));
+    measures.inked = least_dotted_length;
+    return measures;
+  }
+
+  double inked = least_inked_length;
   int thickness;
   int gap;
   int widest_break;
@@ -79,7 +93,7 @@ CImage mended_rules(const CImage& image, const CImage& thin, const GridMeasures&
         rule.end = std::max(rule.end, runs[i].end);
       }
       const auto is_clear = [&](int row) { return ink_in(image, row, rule) <= most_ink_beside * rule.length(); };
-      if (rule.length() >= measures.length && inked >= least_inked_length * rule.length() &&
+      if (rule.length() >= measures.length && inked >= measures.inked * rule.length() &&
           is_clear(y - measures.thickness - 1) && is_clear(y + measures.thickness + 1)) {
         const bool continues = last_end && rule.start - *last_end <= measures.widest_break;
         fill_bits(rules.row(y), continues ? *last_end : rule.start, rule.end, true);
@@ -97,33 +111,67 @@ CImage without_upright_strokes(const CImage& image, const CImage& turned, int th
   return thick;
 }
 
+// Those parts of the level and upright rules that cross as in a grid, if any.
+std::optional<CImage> grids_of(CImage level, const CImage& upright) {
+  CImage crossings = level;
+  AndImgs(crossings, upright);
+  OrImgs(level, upright);
+
+  const Components grids(level);
+  std::vector<int> pixels(grids.size());
+  std::vector<int> crossed_pixels(grids.size());
+  std::vector<int> counts(grids.size());
+  grids.for_each_run([&](int number, int, const PixelRun& run) { pixels[number] += run.length(); });
+  for (const Component& crossing : Components(crossings)) {
+    const tagRECT& box = crossing.box;
+    const int number = grids.at((box.left + box.right) / 2, (box.top + box.bottom) / 2);
+    if (number < 0) continue;
+    crossed_pixels[number] += box.area();
+    ++counts[number];
+  }
+  bool found = false;
+  grids.for_each_run([&](int number, int y, const PixelRun& run) {
+    const bool is_grid = counts[number] >= fewest_crossings && crossed_pixels[number] < most_crossed * pixels[number];
+    found |= is_grid;
+    if (!is_grid) fill_bits(level.row(y), run.start, run.end, false);
+  });
+  if (!found) return std::nullopt;
+  return level;
+}
+
+// Too little is left of its rules to tell where they ran.
+bool wipe_dotted_grid(CImage& page, const Components& ink, double text_height) {
+  const auto is_speck = [&](const Component& shape) {
+    return std::max(shape.box.width(), shape.box.height()) <= largest_speck * text_height;
+  };
+  if (std::ranges::count_if(ink, is_speck) < fewest_specks) return false;
+  CImage specks(page.size(), page.resolution(), 1);
+  ink.paint(specks, true, is_speck);
+  const GridMeasures measures = GridMeasures::of_specks(text_height);
+  const CImage turned = transposed(specks);
+  const auto grid =
+      grids_of(mended_rules(specks, specks, measures), transposed(mended_rules(turned, turned, measures)));
+  if (!grid) return false;
+  ink.paint(page, false, [&](const Component& shape) {
+    const tagRECT& box = shape.box;
+    return is_speck(shape) && grid->GetPixel((box.left + box.right) / 2, (box.top + box.bottom) / 2) == 1;
+  });
+  return true;
+}
+
 }  // namespace
 
 bool mend_broken_grids(CImage& page, const Components& ink, double text_height) {
-  if (text_height < lowest_text || !may_hold_broken_grid(ink, text_height)) return false;
-  const GridMeasures measures(text_height);
-  const CImage turned = transposed(page);
-  CImage grid = mended_rules(page, without_upright_strokes(page, turned, measures.thickness), measures);
-  const CImage upright =
-      transposed(mended_rules(turned, without_upright_strokes(turned, page, measures.thickness), measures));
-  CImage crossings = grid;
-  AndImgs(crossings, upright);
-  OrImgs(grid, upright);
-
-  const Components grids(grid);
-  std::vector<int> counts(grids.size());
-  for (const Component& crossing : Components(crossings)) {
-    const int number =
-        grids.at((crossing.box.left + crossing.box.right) / 2, (crossing.box.top + crossing.box.bottom) / 2);
-    if (number >= 0) ++counts[number];
+  if (text_height < lowest_text) return false;
+  if (may_hold_broken_grid(ink, text_height)) {
+    const GridMeasures measures(text_height);
+    const CImage turned = transposed(page);
+    const auto grid =
+        grids_of(mended_rules(page, without_upright_strokes(page, turned, measures.thickness), measures),
+                 transposed(mended_rules(turned, without_upright_strokes(turned, page, measures.thickness), measures)));
+    if (grid) return OrImgs(page, *grid);
   }
-  bool mended = false;
-  grids.for_each_run([&](int number, int y, const PixelRun& run) {
-    if (counts[number] < fewest_crossings) return;
-    fill_bits(page.row(y), run.start, run.end, true);
-    mended = true;
-  });
-  return mended;
+  return wipe_dotted_grid(page, ink, text_height);
 }
 
 }  // namespace zelk

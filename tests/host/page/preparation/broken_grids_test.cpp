@@ -33,5 +33,22 @@ TEST(BrokenGrids, TheirRulesAreClosedAndNothingElse) {
   EXPECT_EQ(Components(page).size(), grid + letters + leaders + strokes);
 }
 
+TEST(BrokenGrids, AreWipedOffWhereOnlySpecksAreLeft) {
+  CImage page({900, 700}, {}, 1);
+  const auto fill = [&](const tagRECT& area) { page.FillRect(&area, 1); };
+  for (int step = 0; step < 610; step += 15) {
+    for (int y = 100; y <= 500; y += 80) fill({100 + step, y, 102 + step, y + 2});
+    for (int x = 100; x <= 700 && step <= 400; x += 150) fill({x, 100 + step, x + 2, 102 + step});
+  }
+  for (int y = 125; y < 500; y += 80) {
+    for (int x = 130; x < 700; x += 150) {
+      fill({x, y, x + 15, y + 28});
+      fill({x + 25, y + 23, x + 30, y + 28});  // a full stop
+    }
+  }
+  EXPECT_TRUE(mend_broken_grids(page, Components(page), 28));
+  EXPECT_EQ(Components(page).size(), 5 * 4 * 2);
+}
+
 }  // namespace
 }  // namespace zelk
