@@ -187,6 +187,22 @@ std::vector<tagRECT> without_loose_serifs(std::span<const tagRECT> marks) {
   return kept;
 }
 
+// Dashes, and the splinters of broken letters, which lie beside taller marks or on top of each other. On a receipt the
+// rows of dashes alone can outnumber the letters of any size.
+std::vector<bool> are_scraps(std::span<const tagRECT> marks) {
+  std::vector<bool> found = have_neighbours(transposed(marks), tight_gap);
+  const auto differ = [](const tagRECT& a, const tagRECT& b) {
+    return std::max(a.height(), b.height()) > 2 * std::min(a.height(), b.height());
+  };
+  for_each_pair(marks, letter_gap, differ, [&](int left, int right) {
+    found[marks[left].height() < marks[right].height() ? left : right] = true;
+  });
+  for (std::size_t i = 0; i < marks.size(); ++i) {
+    if (marks[i].width() >= 2 * marks[i].height()) found[i] = true;
+  }
+  return found;
+}
+
 double certainty_by_stops(std::span<const tagRECT> marks, Extenders commoner) {
   const std::vector<tagRECT> inverted = turned_right(turned_right(marks));
   if (commoner == Extenders::ascenders) return Votes{trailing_stops(marks), trailing_stops(inverted)}.certainty();
@@ -274,10 +290,11 @@ std::optional<double> small_print_height(std::span<const tagRECT> marks) {
   constexpr std::size_t letters_per_small_one = 10;
   constexpr double ascender_per_low_letter = 1.3;
   const std::vector<bool> in_word = stand_in_words(marks);
+  const std::vector<bool> is_scrap = are_scraps(marks);
   std::vector<int> heights;
   for (std::size_t i = 0; i < marks.size(); ++i) {
     const bool may_be_leader_dot = std::abs(marks[i].width() - marks[i].height()) <= 1;
-    if (in_word[i] && !may_be_leader_dot) heights.push_back(marks[i].height());
+    if (in_word[i] && !is_scrap[i] && !may_be_leader_dot) heights.push_back(marks[i].height());
   }
   const std::size_t rank = std::max(least_small_letters, heights.size() / letters_per_small_one);
   if (rank >= heights.size()) return std::nullopt;
