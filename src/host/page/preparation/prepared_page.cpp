@@ -23,6 +23,7 @@
 #include "host/page/preparation/letter_sense.h"
 #include "host/page/preparation/lone_specks.h"
 #include "host/page/preparation/page_scale.h"
+#include "host/page/preparation/pale_strokes.h"
 #include "host/page/preparation/pen_strokes.h"
 #include "host/page/preparation/pictures.h"
 #include "host/page/preparation/polarity.h"
@@ -159,6 +160,11 @@ class Preparation {
     if (wipe_borders(page_, draft_, *ink_, height)) find_ink();
     if (wipe_punch_holes(page_, *ink_, height)) find_ink();
     if (wipe_speckle(page_, *ink_, height)) find_ink();
+    // The dots of a printer have just been thickened as far as they may be.
+    if (!bilevel_input_ && !dot_matrix_) {
+      threshold_ = threshold_for(page_, height);
+      if (threshold_ != ink_threshold) find_ink();
+    }
   }
 
   void clean(int text_height) {
@@ -172,7 +178,7 @@ class Preparation {
   }
 
   CImage thresholded() const {
-    return ImageCutThreshold(page_, bilevel_input_ ? resampled_ink_threshold : ink_threshold);
+    return ImageCutThreshold(page_, bilevel_input_ ? resampled_ink_threshold : threshold_);
   }
 
   void find_ink() {
@@ -280,6 +286,7 @@ class Preparation {
   CImage shaded_;
   PageTransform from_input_;
   bool dot_matrix_ = false;
+  int threshold_ = ink_threshold;
 
   CImage draft_;                   // bilevel
   CImage unflattened_;             // the draft in grey, with its ground

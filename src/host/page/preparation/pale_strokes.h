@@ -1,0 +1,11 @@
+// Finds the threshold of a flattened page.
+#pragma once
+
+#include "host/image/image.h"
+
+namespace zelk {
+
+// `ink_threshold` (flatten.h) for evenly printed pages, and a lighter one where that would break pale strokes.
+int threshold_for(const CImage& flattened, int text_height);
+
+}  // namespace zelk
