@@ -14,6 +14,7 @@
 #include "host/services/settings.h"
 #include "reader/layer_files.h"
 #include "reader/mending/bare_strokes.h"
+#include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/hidden_underscores.h"
 #include "reader/mending/small_capitals.h"
@@ -145,6 +146,7 @@ void mend(CPage& page) {
   drop_stray_stops(page.GetLetters());
   close_up_spaces(page.GetLetters(), page.GetEnabledLanguages());
   read_strokes_in_numbers(page.GetLetters());
+  mend_decimal_points(page.GetLetters());
   settle_initial_strokes(page.GetLetters(), page.GetEnabledLanguages());
   if (const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel)) lower_specked_letters(page.GetText(), *bilevel);
 }

@@ -2,6 +2,7 @@
 
 #include "host/language/character_classes.h"
 #include "reader/mending/bare_strokes.h"
+#include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
@@ -150,6 +151,40 @@ TEST(Mending, ClosesUpTypewriterWords) {
       if (code != u'_') centre += pitch;
     }
     close_up_spaces(letters);
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
+TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
+  // An underscore stands for a thin space, and a semicolon for a comma that does not reach below the line.
+  const std::pair<std::u16string_view, std::string_view> cases[] = {
+      {u"net total 1 item 9._50", "net total 1 item 9.50\n"},
+      {u"a sum of 100_._60 due", "a sum of 100.60 due\n"},
+      {u"a sum of 9;50 due", "a sum of 9.50 due\n"},
+      {u"a sum of 9,50 due", "a sum of 9,50 due\n"},
+      {u"a sum of 1;500 due", "a sum of 1,500 due\n"},
+      {u"in the year 1920. 35 men", "in the year 1920. 35 men\n"},
+      {u"in part 2._30.3 of it", "in part 2. 30.3 of it\n"},
+  };
+  for (const auto& [set, expected] : cases) {
+    CPage page;
+    int left = 100;
+    for (const char16_t code : set) {
+      if (code == u' ' || code == u'_') {
+        const int right = left + (code == u' ' ? 24 : 6);
+        page.GetLetters().AddLetter(letter_at(u' ', {left, 70, right, 100}));
+        left = right;
+        continue;
+      }
+      const bool is_low = code == u'.' || code == u',' || code == u';';
+      const int bottom = code == u',' ? 106 : 100;
+      LETTER letter =
+          letter_at(code == u';' ? u',' : code, {left, is_low ? bottom - 8 : 70, left + (is_low ? 6 : 16), bottom});
+      letter.baseline = 100;
+      page.GetLetters().AddLetter(letter);
+      left = letter.right() + 4;
+    }
+    mend_decimal_points(page.GetLetters());
     EXPECT_EQ(printed(page), expected);
   }
 }

@@ -177,9 +177,7 @@ class Preparation {
     if (free_letters_from_thin_lines(page_, *ink_, text_height)) find_ink();
   }
 
-  CImage thresholded() const {
-    return ImageCutThreshold(page_, bilevel_input_ ? resampled_ink_threshold : threshold_);
-  }
+  CImage thresholded() const { return ImageCutThreshold(page_, bilevel_input_ ? resampled_ink_threshold : threshold_); }
 
   void find_ink() {
     draft_ = is_grey() ? thresholded() : page_;

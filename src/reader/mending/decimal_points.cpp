@@ -1,0 +1,102 @@
+#include "reader/mending/decimal_points.h"
+
+#include <algorithm>
+#include <optional>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "host/language/character_classes.h"
+
+namespace zelk::reader {
+namespace {
+
+bool is_figure(const LETTER& letter) { return ChrUIsDigit(letter.code); }
+
+bool is_plain_space(const LETTER& letter) {
+  return letter.is_space() && letter.leader == LeaderKind::none && !letter.ends_line();
+}
+
+// The median width of the page's spaces between words, which receipts set a whole cell wide.
+int usual_space(std::span<const LETTER> letters) {
+  std::vector<int> widths;
+  for (std::size_t index = 1; index + 1 < letters.size(); ++index) {
+    const LETTER& before = letters[index - 1];
+    const LETTER& after = letters[index + 1];
+    if (is_plain_space(letters[index]) && ChrUIsAlNum(before.code) && ChrUIsAlNum(after.code) &&
+        before.zone == after.zone)
+      widths.push_back(after.left - before.right());
+  }
+  if (widths.empty()) return 0;
+  const auto middle = widths.begin() + std::ssize(widths) / 2;
+  std::ranges::nth_element(widths, middle);
+  return *middle;
+}
+
+// A mark between the figures of an amount, each perhaps a space away.
+struct Separator {
+  std::size_t before;  // the figure
+  std::size_t mark;
+  std::size_t after;
+};
+
+// Nothing but a figure may stand on the left, and just two figures on the right.
+std::optional<Separator> separator_at(std::span<const LETTER> letters, std::size_t mark) {
+  const auto ends_line = [&](std::size_t index) { return letters[index].ends_line(); };
+  if (mark == 0 || ends_line(mark) || ends_line(mark - 1)) return std::nullopt;
+  const std::size_t before = mark - 1 - (mark > 1 && is_plain_space(letters[mark - 1]) ? 1 : 0);
+  const std::size_t after = mark + 1 + (mark + 1 < letters.size() && is_plain_space(letters[mark + 1]) ? 1 : 0);
+  if (after + 1 >= letters.size() || ends_line(before) || ends_line(after) || !is_figure(letters[before]) ||
+      !is_figure(letters[after]) || !is_figure(letters[after + 1]))
+    return std::nullopt;
+  const std::size_t next = after + 2;
+  const bool goes_on = next < letters.size() && !ends_line(after + 1) && !letters[next].is_space() &&
+                       (is_figure(letters[next]) || letters[next].code == u'.' || letters[next].code == u',');
+  return goes_on ? std::nullopt : std::optional(Separator{before, mark, after});
+}
+
+// In faces whose comma stands on the baseline, it is higher than a point.
+bool looks_like_point(const LETTER& mark, const LETTER& before, const LETTER& after) {
+  constexpr double greatest_drop = 0.05;  // below the feet of the figures, in their heights, as is the next
+  constexpr double greatest_height = 0.34;
+  const double height = (before.height + after.height) / 2.0;
+  const double feet = (before.bottom() + after.bottom()) / 2.0;
+  return mark.bottom() - feet <= greatest_drop * height && mark.height <= greatest_height * height;
+}
+
+}  // namespace
+
+void mend_decimal_points(CLetterCont& container) {
+  constexpr double widest_gap = 0.7;  // in spaces between words; beside a typewriter's points it is about half of one
+  const std::span<LETTER> letters = container.GetText();
+  std::vector<std::size_t> gaps;
+  std::optional<int> space;
+  for (std::size_t index = 0; index < letters.size(); ++index) {
+    LETTER& mark = letters[index];
+    if (mark.code != u'.' && mark.code != u',') continue;
+    const std::optional<Separator> found = separator_at(letters, index);
+    if (!found) continue;
+    const LETTER& before = letters[found->before];
+    const LETTER& after = letters[found->after];
+    if (mark.code == u',' && looks_like_point(mark, before, after)) container.read_as(u'.', mark);
+    if (mark.code != u'.' || found->after - found->before == 2) continue;
+    if (!space) space = usual_space(letters);
+    if (std::max(mark.left - before.right(), after.left - mark.right()) > widest_gap * *space) continue;
+    if (found->before + 1 != index) gaps.push_back(found->before + 1);
+    if (found->after - 1 != index) gaps.push_back(found->after - 1);
+  }
+  if (gaps.empty()) return;
+
+  std::vector<LETTER> kept;
+  kept.reserve(letters.size());
+  for (std::size_t index = 0; index < letters.size(); ++index) {
+    if (std::ranges::binary_search(gaps, index)) {
+      kept.back().ends.clear(LetterEnd::word);
+    } else {
+      kept.push_back(letters[index]);
+    }
+  }
+  container.Attach(std::move(kept));
+}
+
+}  // namespace zelk::reader

@@ -1,0 +1,12 @@
+// On a receipt the decimal point is the mark that matters most and prints worst.
+#pragma once
+
+#include "host/page/letter_container.h"
+
+namespace zelk::reader {
+
+// Reads the comma of "9,50" as a point where it looks like one, and takes out the space of "9. 50" where it is narrower
+// than those between words.
+void mend_decimal_points(CLetterCont& letters);
+
+}  // namespace zelk::reader
