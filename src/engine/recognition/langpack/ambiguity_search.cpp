@@ -18,10 +18,11 @@ struct Confusion {
 };
 
 constexpr Confusion common_confusions[] = {
-    {u"U", u"ll"}, {u"U", u"li"}, {u"U", u"il"},  {u"b", u"h"},  {u"c", u"e"},   {u"cl", u"d"}, {u"d", u"cl"},
-    {u"e", u"c"},  {u"f", u"t"},  {u"iii", u"m"}, {u"ii", u"n"}, {u"ii", u"u"},  {u"i", u"l"},  {u"li", u"h"},
-    {u"ll", u"n"}, {u"m", u"rn"}, {u"nn", u"rm"}, {u"rn", u"m"}, {u"r", u"T"},   {u"m", u"ra"}, {u"t", u"f"},
-    {u"n", u"rr"}, {u"m", u"re"}, {u"n", u"rt"},  {u"l", u"r"},  {u"fi", u"ti"}, {u"n", u"tr"},
+    {u"U", u"ll"}, {u"U", u"li"},  {u"U", u"il"}, {u"b", u"h"},   {u"c", u"e"},   {u"cl", u"d"},
+    {u"d", u"cl"}, {u"e", u"c"},   {u"f", u"t"},  {u"iii", u"m"}, {u"ii", u"n"},  {u"ii", u"u"},
+    {u"i", u"l"},  {u"li", u"h"},  {u"ll", u"n"}, {u"m", u"rn"},  {u"nn", u"rm"}, {u"rn", u"m"},
+    {u"r", u"T"},  {u"m", u"ra"},  {u"t", u"f"},  {u"n", u"rr"},  {u"m", u"re"},  {u"n", u"rt"},
+    {u"l", u"r"},  {u"fi", u"ti"}, {u"n", u"tr"}, {u"ld", u"kl"}, {u"lc", u"k"},
 };
 // Not for Italian, where nearly any word would then have a twin.
 constexpr Confusion vowel_confusions[] = {{u"a", u"o"}, {u"o,", u"a"}};
@@ -33,6 +34,8 @@ constexpr Confusion caron_confusions[] = {{u"d’", u"ď"}, {u"l’", u"ľ"}, {u
 // Of two letters that touch, the classifiers may see a third.
 constexpr Confusion turkish_confusions[] = {{u"n", u"rı"}, {u"m", u"nı"}, {u"h", u"lı"}};
 constexpr Confusion german_confusions[] = {{u"ffi", u"fü"}};
+constexpr Confusion czech_confusions[] = {{u"w", u"vy"}, {u"W", u"Vy"}};
+constexpr Confusion ij_confusions[] = {{u"y", u"ij"}};
 
 void trie_add_table(TRIE& trie, std::span<const Confusion> table) {
   for (const auto& [read, meant] : table) trie.add_word(read).add_sublist(meant);
@@ -44,7 +47,14 @@ TRIE confusions_of(std::optional<LANGUAGES> language) {
   if (language != LANGUAGES::italian) trie_add_table(trie, vowel_confusions);
   if (language == LANGUAGES::italian || language == LANGUAGES::portuguese) trie_add_table(trie, accent_confusions);
   if (language == LANGUAGES::catalan) trie_add_table(trie, catalan_confusions);
-  if (language == LANGUAGES::czech || language == LANGUAGES::slovak) trie_add_table(trie, caron_confusions);
+  if (language == LANGUAGES::czech || language == LANGUAGES::slovak) {
+    trie_add_table(trie, caron_confusions);
+    trie_add_table(trie, czech_confusions);
+  }
+  if (language == LANGUAGES::dutch || language == LANGUAGES::croatian || language == LANGUAGES::slovenian ||
+      language == LANGUAGES::finnish) {
+    trie_add_table(trie, ij_confusions);
+  }
   if (language == LANGUAGES::turkish) trie_add_table(trie, turkish_confusions);
   if (language == LANGUAGES::german) trie_add_table(trie, german_confusions);
   return trie;
