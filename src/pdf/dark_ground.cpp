@@ -33,11 +33,12 @@ class GroundRemoval {
 
   void wipe_around(const tagRECT& letter) {
     const tagRECT area = letter.grown(2, 2) & grey_.bounds();
-    const auto [ground, ink] = levels_in(area);
+    const Levels levels = levels_in(area);
+    const auto [ground, ink] = levels;
     const bool is_pale = ground - ink < least_sure_contrast && letter.height() <= tallest_pale_letter;
     if (ground >= darkest_light_ground && !is_pale) return;
     if (letters_.empty()) prepare_maps();
-    letters_.push_back(area);
+    letters_.push_back({area, levels});
     if (ground >= paper_white) return;
     for (int y = area.top; y < area.bottom; ++y) {
       for (int x = area.left; x < area.right; ++x) take(x, y);
@@ -54,9 +55,10 @@ class GroundRemoval {
       }
     }
     redraw_drawn_letters(wiped);
-    for (const tagRECT& area : letters_) {
+    for (const Letter& letter : letters_) {
+      const tagRECT& area = letter.area;
       for (int y = area.top; y < area.bottom; ++y) {
-        for (int x = area.left; x < area.right; ++x) wiped.row(y)[x] = white - lettering_.row(y)[x];
+        for (int x = area.left; x < area.right; ++x) wiped.row(y)[x] = white - coverage_at(x, y, letter.levels);
       }
     }
     return wiped;
@@ -73,6 +75,18 @@ class GroundRemoval {
     int ground = white;
     int ink = 0;
   };
+
+  struct Letter {
+    tagRECT area;
+    Levels levels;
+  };
+
+  // A paler watermark may run through the letter, or lie unseen below its ground.
+  int coverage_at(int x, int y, const Levels& letter) const {
+    const int coverage = lettering_.row(y)[x];
+    const int expected = coverage * std::abs(letter.ground - letter.ink) / white;
+    return 2 * std::abs(letter.ground - grey_.row(y)[x]) < expected ? 0 : coverage;
+  }
 
   // Of a letter that is only outlined nothing is covered, and its ground cannot be told from its ink.
   Levels levels_in(const tagRECT& area) const {
@@ -183,7 +197,7 @@ class GroundRemoval {
   CImage ground_;  // 1 where it has been found
   CImage in_image_;
   std::vector<tagPOINT> front_;
-  std::vector<tagRECT> letters_;
+  std::vector<Letter> letters_;
 };
 
 }  // namespace

@@ -15,6 +15,8 @@ namespace {
 
 SplashColor white_paper = {255, 255, 255};
 constexpr int row_padding = 4;
+// In pixels. A watermark has larger ones, and lies under the text.
+constexpr int greatest_text_letter = standard_dpi / 2;
 
 // Lighter than any threshold takes for ink, so that the box holds all of the binarised letter.
 constexpr int least_ink_coverage = 48;
@@ -97,6 +99,7 @@ CImage PageRenderer::picture() {
 
 void PageRenderer::note_lettering(const SplashGlyphBitmap& glyph, tagPOINT corner) {
   const tagRECT box = on_page({corner.x, corner.y, corner.x + glyph.w, corner.y + glyph.h});
+  if (std::max(glyph.w, glyph.h) > greatest_text_letter) return;
   if (lettering_.empty()) lettering_ = CImage(page_size_, {}, 8);
   const tagRECT visible = box & lettering_.bounds();
   const int row_size = glyph.aa ? glyph.w : (glyph.w + 7) / 8;

@@ -22,6 +22,7 @@ class PageRenderer : public SplashOutputDev {
   // In the order of drawing, without those that an image has covered.
   std::vector<Glyph>& glyphs() { return glyphs_; }
   // Of the page's size, or empty when it has none: how far each pixel is covered by letters, from 0 to 255.
+  // Those of the size of a watermark are left out.
   const CImage& lettering() const { return lettering_; }
   // The letters for which their font had no shape.
   std::size_t blank_letter_count() const { return blank_letter_count_; }

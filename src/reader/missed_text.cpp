@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "host/image/image_ops.h"
+
 namespace zelk::reader {
 namespace {
 
@@ -10,7 +12,6 @@ constexpr int least_letters = 3;  // a tick or an arrow may well be no text
 struct Line {
   tagRECT box;
   int letter_count = 0;
-  bool was_read = false;
 
   bool goes_on_with(const tagRECT& letter) const {
     return letter.v_overlap(box) > 0 && letter.left >= box.left &&
@@ -32,7 +33,6 @@ CImage known_text(const CPage& page) {
 }
 
 std::vector<Line> lines_of_text_layer(const CPage& page) {
-  const CImage known = known_text(page);
   std::vector<Line> lines;
   for (const LETTER& letter : page.GetPdfLetters()->GetText()) {
     if (letter.is_space() || letter.ends.has(LetterEnd::turned)) continue;
@@ -41,7 +41,6 @@ std::vector<Line> lines_of_text_layer(const CPage& page) {
     Line& line = lines.back();
     line.box |= box;
     ++line.letter_count;
-    line.was_read |= known.GetPixel(box.centre_x(), box.centre_y()) > 0;
   }
   return lines;
 }
@@ -50,9 +49,12 @@ std::vector<Line> lines_of_text_layer(const CPage& page) {
 
 std::vector<tagRECT> missed_text_areas(const CPage& page) {
   if (!page.isTextualPdf() || page.UserZoneCount() > 0) return {};
+  const CImage known = known_text(page);
   std::vector<tagRECT> areas;
   for (const Line& line : lines_of_text_layer(page)) {
-    if (line.was_read || line.letter_count < least_letters) continue;
+    // The letters of a watermark run across the text.
+    const bool was_read = ImageHistogram(known, &line.box)[1] > 0;
+    if (was_read || line.letter_count < least_letters) continue;
     const tagRECT area = line.box.grown(2, 2);
     const bool goes_on = !areas.empty() && area.h_overlap(areas.back()) > 0 && area.top > areas.back().top &&
                          area.top - areas.back().bottom < area.height();
