@@ -185,6 +185,14 @@ TEST(PdfPages, KeepTheWordsOfAPlacedImageWithOrWithoutTags) {
   }
 }
 
+TEST(PdfPages, KeepPaleTextOverAWatermark) {
+  const std::string content = "q .95 g " + pdf_text(10, 120, "DRAFT", 110) + "0 .3 .6 rg 30 240 300 20 re f 1 g " +
+                              pdf_text(40, 246, "Remark") + ".62 g " +
+                              pdf_lines(30, 190, {"These pale words run across the large letters", "of a watermark."}) +
+                              "Q ";
+  EXPECT_EQ(words_of(*read({content})), "Remark These pale words run across the large letters of a watermark. ");
+}
+
 TEST(PdfPages, KeepTheUnderscoresOfAnUnderlinedAddress) {
   const std::string content = pdf_text(30, 200, "anna_hill@parish.org") + ".7 w 30 198.5 m 134 198.5 l S ";
   EXPECT_EQ(read_as_file({content}).text, "anna_hill@parish.org\n");
