@@ -222,11 +222,13 @@ TEST_F(LanguagePack, BetweenWordsOfLikeWorthTheLettersDecide) {
   EXPECT_EQ(word.hypotheses.front()->string(), u"EU");
 
   // But not between figures and letters of one shape.
-  word.hypotheses.clear();
-  add(u"oo", -20000, -5000);
-  add(u"00", -19000, -80000);
-  model.order_word_poset(word.hypotheses);
-  EXPECT_EQ(word.hypotheses.front()->string(), u"00");
+  for (const auto& [letters, figures] : {std::pair(u"oo", u"00"), {u"SS", u"$5"}}) {
+    word.hypotheses.clear();
+    add(letters, -20000, -5000);
+    add(figures, -19000, -80000);
+    model.order_word_poset(word.hypotheses);
+    EXPECT_EQ(word.hypotheses.front()->string(), figures);
+  }
 }
 
 TEST_F(LanguagePack, ContextSettlesStrokes) {

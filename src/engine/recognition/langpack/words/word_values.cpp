@@ -47,11 +47,13 @@ int mean_class_lp(const WORD_CH& reading) {
   return static_cast<int>(std::max<std::int64_t>(sum / std::max<std::int64_t>(weight, 1), lowest_word_lp));
 }
 
-// The same for strings that only figures tell apart: an old-style "100" has the shape of "loo".
+// The same for strings that only figures and signs tell apart: an old-style "100" has the shape of "loo", and in small
+// print "$295" that of "S29S".
 std::u16string shape_of(std::u16string text) {
   for (char16_t& ch : text) {
     if (is_one_of(ch, u"oO0")) ch = u'o';
     if (is_one_of(ch, u"Il1")) ch = u'l';
+    if (is_one_of(ch, u"S5$")) ch = u'S';
   }
   return text;
 }
