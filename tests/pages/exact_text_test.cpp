@@ -28,6 +28,9 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"crowded points",
        u"Tea was $6.57 and cake $4.38, or 187.2 cents more than $3.22 each.",
        {.font = serif_bold, .tracking = -0.045f, .degradation = ordinary_scan}},
+      {"touching figures",
+       u"It cost 28,974.97 and 39,128.80 or 62,865.45 in all.",
+       {.font = serif_bold, .points = 9, .tracking = -0.04f, .degradation = ordinary_scan}},
       // Their serifs touch.
       {"masked digits",
        u"It was paid into account xxxxxx6789 on Friday.",

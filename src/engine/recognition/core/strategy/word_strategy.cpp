@@ -3,6 +3,7 @@
 
 #include "engine/recognition/core/strategy/word_strategy.h"
 
+#include <algorithm>
 #include <array>
 #include <ctime>
 
@@ -15,6 +16,7 @@
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "engine/recognition/langpack/choices/descender_alternatives.h"
 #include "engine/recognition/langpack/language_pack.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -60,7 +62,19 @@ WATER_OBJECTIVE challenge_single_reading(WORDGRP& word, const WordContext& conte
   return word.hypotheses.front()->strlen() > watch_long_word ? settled : check_reading;
 }
 
+// Any figures make a number, so it vouches for none of them: a touching "28" passed for a misshapen 2.
+bool is_doubtful_number(const WORDGRP& word) {
+  constexpr int misfit = -100000;
+  const WORD_CH* best = word.hypotheses.front();
+  return best && (best->word_class == WordClass::PURENUM || best->word_class == WordClass::UNITNUM) &&
+         std::ranges::any_of(best->pairs(), [](const GRPNCH& pair) {
+           return pair.choice && pair.group && ChrUIsDigit(pair.choice->get_ch()) &&
+                  LANGPACK::class_seg_lp(*pair.choice, pair.group) < misfit;
+         });
+}
+
 WATER_OBJECTIVE objective_by_readings(const WORDGRP& word) {
+  if (is_doubtful_number(word) && word.water.count() < max_cycles) return find_reading;
   if (word.dictionary_count < 1) return word.water.count() < max_cycles ? find_reading : accept_non_word;
   return word.dictionary_count == 1 && best_is_from_dictionary(word) ? check_reading : choose_reading;
 }
