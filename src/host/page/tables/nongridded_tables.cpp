@@ -3,6 +3,8 @@
 #include "host/page/tables/nongridded_tables.h"
 
 #include <algorithm>
+#include <functional>
+#include <iterator>
 #include <set>
 
 #include "host/page/tables/table_blocks.h"
@@ -243,6 +245,32 @@ PieceLine headings_over(const CZone& zone, const Pieces& pieces) {
   return one_to_each && columns.size() >= least_headings ? lines.back() : PieceLine();
 }
 
+// One or two sums are no table to the eye. But where layout has set them apart from their labels, nobody could tell
+// which of them is the total.
+std::vector<TableBlock> sums_apart_from_labels(const Pieces& pieces) {
+  const auto is_sum = [](const TextPiece& piece) {
+    const std::size_t point = piece.text.find_last_of(u".,");
+    return piece.is_figure() && point != piece.text.npos && point + 3 == piece.text.size();
+  };
+  const auto is_apart = [&](const PieceLine& line) {
+    if (line.size() != 2 || line[0]->zone == line[1]->zone || line[0]->prose || line[1]->prose) return false;
+    return is_sum(*line[1]) && !line[0]->is_figure();
+  };
+  const auto follows = [&](const PieceLine& above, const PieceLine& line) {
+    return is_apart(above) && is_apart(line) && above[0]->zone == line[0]->zone && above[1]->zone == line[1]->zone;
+  };
+  std::vector<TableBlock> blocks;
+  const std::vector<PieceLine> lines = lines_of(pieces);
+  for (auto first = lines.begin(); first != lines.end();) {
+    const auto last = std::adjacent_find(first, lines.end(), std::not_fn(follows));
+    const auto end = last == lines.end() ? last : last + 1;
+    const auto in_zone = [&](const TextPiece* piece) { return piece->zone == first->back()->zone; };
+    if (is_apart(*first) && std::ranges::count_if(pieces, in_zone) == end - first) blocks.emplace_back(first, end);
+    first = end;
+  }
+  return blocks;
+}
+
 std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one) {
   const std::vector<TextPiece> all_pieces = text_pieces(page);
   Pieces pieces;
@@ -254,6 +282,7 @@ std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one) {
   for (const CZone& zone : page.ocr_zones()) {
     if (PieceLine headings = headings_over(zone, pieces); !headings.empty()) blocks.push_back({std::move(headings)});
   }
+  std::ranges::move(sums_apart_from_labels(pieces), std::back_inserter(blocks));
   std::erase_if(blocks, [&](const TableBlock& block) {
     return block.empty() || !is_clear_of_other_zones(page, bounds_of(block));
   });

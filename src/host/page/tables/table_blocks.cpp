@@ -414,12 +414,33 @@ std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const
   return gutters[0];
 }
 
+// The widest white between two lines, if it is wider than most.
+std::optional<std::size_t> widest_break(const TableBlock& stack) {
+  constexpr double least_excess = 1.3;
+  constexpr std::size_t least_lines = 4;
+  if (stack.size() < least_lines) return {};
+  std::vector<int> steps;
+  for (std::size_t i = 1; i < stack.size(); ++i)
+    steps.push_back(stack[i].front()->baseline - stack[i - 1].front()->baseline);
+  const auto widest = std::ranges::max_element(steps);
+  const std::size_t after = widest - steps.begin() + 1;
+  const int width = *widest;
+  const auto middle = steps.begin() + std::ssize(steps) / 2;
+  std::ranges::nth_element(steps, middle);
+  return width >= least_excess * *middle ? std::optional(after) : std::nullopt;
+}
+
 // Each part of a stack that is cut is judged anew, by its own gutters.
 void collect_tables(const TableBlock& stack, std::span<const RLINE> rules, std::vector<TableBlock>& tables) {
   const std::vector<int> gutters = find_gutters(stack);
   const auto collect_from_both_sides = [&](int cut) {
     for (const bool left : {true, false}) collect_tables(side_of(stack, cut, left), rules, tables);
   };
+  // The head, the items and the sums of a receipt each have columns of their own, and no gutter runs through them all.
+  if (const std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : std::nullopt) {
+    collect_tables({stack.begin(), stack.begin() + *cut}, rules, tables);
+    return collect_tables({stack.begin() + *cut, stack.end()}, rules, tables);
+  }
   if (const std::optional<int> cut = unrelated_columns(stack, gutters)) return collect_from_both_sides(*cut);
   if (const std::optional<int> cut = edge_of_labelled_box(stack, gutters)) return collect_from_both_sides(*cut);
   const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);

@@ -74,6 +74,25 @@ TEST(NongriddedTables, ColumnsBecomeRowsBetweenWhatStandsAboveAndBelow) {
   }
 }
 
+TEST(NongriddedTables, ASumGoesWithItsLabelWhereverTheReceiptPutsIt) {
+  ColumnPage single;
+  single.zone(0, 0, {u"CORNER SHOP", u"TOTAL", u"THANK YOU"}).zone(20, 1, {u"5.55"});
+  EXPECT_EQ(single.found(), "[CORNER SHOP]{TOTAL|5.55}[THANK YOU]");
+
+  ColumnPage beside_list;
+  beside_list.zone(0, 0, {u"TEA", u"RYE BREAD"}).zone(20, 1, {u"5.55", u"OUR HOURS"});
+  EXPECT_EQ(beside_list.found(), "[TEA/RYE BREAD][5.55/OUR HOURS]");
+
+  // The texts of one part of the receipt stand in the gutters of the others.
+  ColumnPage parts;
+  parts.zone(0, 0, Lines(4, u"TILL    SEVEN AT THE DOOR ON THE LEFT"));
+  parts.zone(0, 6, Lines(4, u"TWO LOAVES OF BREAD    AS ORDERED BY PHONE"));
+  parts.zone(0, 12,
+             {u"SUM OF ALL GOODS SOLD HERE     5.55", u"CASH THAT YOU HAVE GIVEN US    6.00",
+              u"YOUR CHANGE IN SMALL COINS     0.45"});
+  EXPECT_THAT(parts.found(), testing::HasSubstr("{SUM OF ALL GOODS SOLD HERE|5.55/"));
+}
+
 TEST(NongriddedTables, WhatIsLeftOfASidewaysHeadingIsNoRow) {
   ColumnPage prices;
   prices.zone(0, 0, {u"2.", u"TEA", u"RYE BREAD", u"TOTAL"}).zone(20, 0, {u"7.10", u"3.10", u"2.45", u"5.55"});
