@@ -147,6 +147,8 @@ void mend(CPage& page) {
   close_up_spaces(page.GetLetters(), page.GetEnabledLanguages());
   read_strokes_in_numbers(page.GetLetters());
   mend_decimal_points(page.GetLetters());
+  const CImage* picture = page.GetImage(IMAGEINDEX::preprocessed);
+  if (picture && picture->bits_per_pixel() == 8) find_lost_points(page.GetLetters(), *picture);
   settle_initial_strokes(page.GetLetters(), page.GetEnabledLanguages());
   if (const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel)) lower_specked_letters(page.GetText(), *bilevel);
 }

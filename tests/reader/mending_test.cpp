@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <string_view>
+
 #include "host/language/character_classes.h"
 #include "reader/mending/bare_strokes.h"
 #include "reader/mending/decimal_points.h"
@@ -13,6 +16,8 @@
 
 namespace zelk::reader {
 namespace {
+
+using namespace std::string_view_literals;
 
 // As both the text and the letters give it.
 std::string printed(const CPage& page) {
@@ -185,6 +190,33 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
       left = letter.right() + 4;
     }
     mend_decimal_points(page.GetLetters());
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
+TEST(Mending, FindsAPointThatWasTooPaleOnlyWhereThereIsOne) {
+  constexpr std::uint8_t ink = 40;
+  constexpr std::uint8_t pale = 170;
+  const std::pair<tagRECT, std::string_view> cases[] = {
+      {{140, 95, 145, 100}, "9.50\n"},
+      {{140, 70, 145, 100}, "9 50\n"},  // a scratch
+      {{}, "9 50\n"},
+  };
+  for (const auto& [mark, expected] : cases) {
+    CPage page;
+    CImage grey({300, 200}, {}, 8);
+    const auto fill = [&](const tagRECT& box, std::uint8_t level) {
+      for (int y = box.top; y < box.bottom; ++y) std::fill_n(grey.row(y) + box.left, box.width(), level);
+    };
+    fill({0, 0, 300, 200}, 250);
+    fill(mark, pale);
+    for (int left = 110; const char16_t code : u"9 50"sv) {
+      const tagRECT box{left, 70, left + (code == u' ' ? 26 : 18), 100};
+      if (code != u' ') fill(box, ink);
+      page.GetLetters().AddLetter(letter_at(code, box));
+      left = box.right + (code == u'5' ? 4 : 0);
+    }
+    find_lost_points(page.GetLetters(), grey);
     EXPECT_EQ(printed(page), expected);
   }
 }

@@ -1,6 +1,7 @@
 #include "reader/mending/decimal_points.h"
 
 #include <algorithm>
+#include <numeric>
 #include <optional>
 #include <span>
 #include <utility>
@@ -64,7 +65,93 @@ bool looks_like_point(const LETTER& mark, const LETTER& before, const LETTER& af
   return mark.bottom() - feet <= greatest_drop * height && mark.height <= greatest_height * height;
 }
 
+// Looks for a mark that was too pale to be ink. Faded points are 0.35 to 1 as deep as the figures, and the paper's
+// grain is 0.25 at most. The mark must stand at the feet of the figures, with clean paper above it.
+class PaleMarks {
+ public:
+  PaleMarks(const CImage& grey, int text_height) : grey_(grey), side_(std::max(text_height / 10, 2)) {}
+
+  std::optional<tagRECT> between(const LETTER& before, const LETTER& after) const {
+    constexpr double least_contrast = 40;     // of the figures; light ones on a dark ground have none
+    constexpr double least_depth = 0.3;       // of their contrast
+    constexpr double most_depth_above = 0.3;  // of that of the mark
+    const int foot = (before.bottom() + after.bottom()) / 2;
+    const int height = (before.height + after.height) / 2;
+    const int margin = side_ / 2;
+    const tagRECT gap{before.right() + margin, foot - height, after.left - margin, foot + height / 10};
+    const tagRECT low{gap.left, foot - height * 3 / 10, gap.right, gap.bottom};
+    const tagRECT high{gap.left, gap.top, gap.right, foot - height * 4 / 10};
+    const Spot mark = darkest(low);
+    const Spot above = darkest(high);
+    const Spot figure = darkest(before.rect());
+    if (!mark.count || !above.count || !figure.count) return std::nullopt;
+    const double paper = above.mean;
+    const double contrast = paper - figure.level;
+    const double depth = paper - mark.level;
+    const bool is_mark = contrast >= least_contrast && depth >= least_depth * contrast;
+    if (!is_mark || paper - above.level > most_depth_above * depth) return std::nullopt;
+    return tagRECT{mark.left, mark.top, mark.left + side_, mark.top + side_};
+  }
+
+ private:
+  struct Spot {
+    int left = 0;
+    int top = 0;
+    double level = 255;
+    double mean = 0;  // of the whole area
+    int count = 0;
+  };
+
+  Spot darkest(const tagRECT& area) const {
+    Spot found;
+    double sum = 0;
+    for (int top = std::max(area.top, 0); top + side_ <= std::min(area.bottom, grey_.height()); ++top) {
+      for (int left = std::max(area.left, 0); left + side_ <= std::min(area.right, grey_.width()); ++left) {
+        int levels = 0;
+        for (int y = top; y < top + side_; ++y)
+          levels = std::accumulate(grey_.row(y) + left, grey_.row(y) + left + side_, levels);
+        const double level = static_cast<double>(levels) / (side_ * side_);
+        if (level < found.level) found = {left, top, level, 0, found.count};
+        sum += level;
+        ++found.count;
+      }
+    }
+    found.mean = found.count ? sum / found.count : 0;
+    return found;
+  }
+
+  const CImage& grey_;
+  int side_;
+};
+
+// "9 50", with the width of a point between the figures at most.
+bool may_have_lost_point(std::span<const LETTER> letters, std::size_t space) {
+  constexpr double widest_step = 2.4;  // in steps from figure to figure; a typewriter's point makes it 2
+  if (!is_plain_space(letters[space])) return false;
+  const std::optional<Separator> found = separator_at(letters, space);
+  if (!found || found->after - found->before != 2) return false;
+  const LETTER& first = letters[found->after];
+  const LETTER& second = letters[found->after + 1];
+  return first.rect().centre_x() - letters[found->before].rect().centre_x() <=
+         widest_step * (second.rect().centre_x() - first.rect().centre_x());
+}
+
 }  // namespace
+
+void find_lost_points(CLetterCont& container, const CImage& grey) {
+  const std::span<LETTER> letters = container.GetText();
+  for (std::size_t index = 0; index < letters.size(); ++index) {
+    if (!may_have_lost_point(letters, index)) continue;
+    LETTER& before = letters[index - 1];
+    const std::optional<tagRECT> mark = PaleMarks(grey, before.size).between(before, letters[index + 1]);
+    if (!mark) continue;
+    before.ends.clear(LetterEnd::word);
+    letters[index] = before;
+    letters[index].set_rect(*mark);
+    letters[index].alternative_count = 0;
+    letters[index].code = u'.';
+  }
+}
 
 void mend_decimal_points(CLetterCont& container) {
   constexpr double widest_gap = 0.7;  // in spaces between words; beside a typewriter's points it is about half of one

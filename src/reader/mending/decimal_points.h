@@ -1,6 +1,7 @@
 // On a receipt the decimal point is the mark that matters most and prints worst.
 #pragma once
 
+#include "host/image/image.h"
 #include "host/page/letter_container.h"
 
 namespace zelk::reader {
@@ -8,5 +9,8 @@ namespace zelk::reader {
 // Reads the comma of "9,50" as a point where it looks like one, and takes out the space of "9. 50" where it is narrower
 // than those between words.
 void mend_decimal_points(CLetterCont& letters);
+
+// Finds the point of "9 50" on the 8-bit picture of the page, where it was too pale for the engine to see.
+void find_lost_points(CLetterCont& letters, const CImage& grey);
 
 }  // namespace zelk::reader
