@@ -53,9 +53,10 @@ int threshold_for(const CImage& flattened, int text_height) {
   for (int i = 0; i < std::ssize(letters); ++i) {
     letters[i] = whole_letters(ImageCutThreshold(flattened, ink_threshold + i * step), text_height);
   }
+  const int most = std::ranges::max(letters);
+  if (letters.front() >= 0.99 * most) return ink_threshold;
   // Letters break at one end of the range and run together at the other, so its middle is the safest.
-  const double enough = 0.98 * std::ranges::max(letters);
-  const auto suits = [&](int count) { return count >= enough; };
+  const auto suits = [&](int count) { return count >= 0.98 * most; };
   const auto first = std::ranges::find_if(letters, suits) - letters.begin();
   const auto last = std::find_if(letters.rbegin(), letters.rend(), suits).base() - letters.begin() - 1;
   return ink_threshold + static_cast<int>(step * (first + last) / 2);
