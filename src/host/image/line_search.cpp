@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "host/base/band_index.h"
+#include "host/base/median.h"
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
@@ -92,8 +93,7 @@ struct Stroke {
   void fit() {
     std::vector<int> counts;
     for (const Slice& slice : slices) counts.push_back(slice.count);
-    std::ranges::nth_element(counts, counts.begin() + std::ssize(counts) / 2);
-    width = counts[counts.size() / 2];
+    width = median_of(std::move(counts));
     CentreLine course;
     for (const Slice& slice : slices) {
       if (slice.count <= width + 1) course.add(slice);

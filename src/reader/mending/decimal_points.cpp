@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "host/base/median.h"
 #include "host/language/character_classes.h"
 
 namespace zelk::reader {
@@ -28,10 +29,7 @@ int usual_space(std::span<const LETTER> letters) {
         before.zone == after.zone)
       widths.push_back(after.left - before.right());
   }
-  if (widths.empty()) return 0;
-  const auto middle = widths.begin() + std::ssize(widths) / 2;
-  std::ranges::nth_element(widths, middle);
-  return *middle;
+  return median_of(std::move(widths));
 }
 
 // A mark between the figures of an amount, each perhaps a space away.

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <utility>
 #include <vector>
 
+#include "host/base/median.h"
 #include "host/language/character_classes.h"
 
 namespace zelk::reader {
@@ -32,12 +34,7 @@ std::optional<StopShape> usual_stop(std::span<const LETTER> letters) {
     drops.push_back(drop_of(letters[index]));
   }
   if (widths.size() < fewest) return std::nullopt;
-  const auto median = [](std::vector<int>& values) {
-    const auto middle = values.begin() + std::ssize(values) / 2;
-    std::ranges::nth_element(values, middle);
-    return *middle;
-  };
-  return StopShape{median(widths), median(heights), median(drops)};
+  return StopShape{median_of(widths), median_of(heights), median_of(drops)};
 }
 
 bool looks_unlike(const LETTER& letter, const StopShape& usual) {

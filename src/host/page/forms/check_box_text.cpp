@@ -5,8 +5,10 @@
 #include <limits>
 #include <optional>
 #include <string_view>
+#include <utility>
 #include <vector>
 
+#include "host/base/median.h"
 #include "host/language/character_classes.h"
 #include "host/page/forms/check_boxes.h"
 #include "host/page/forms/form_services.h"
@@ -40,10 +42,7 @@ int typical_size(std::span<const LETTER> letters) {
   for (const LETTER& letter : letters) {
     if (!letter.is_space()) sizes.push_back(letter.size);
   }
-  if (sizes.empty()) return 0;
-  const auto middle = sizes.begin() + std::ssize(sizes) / 2;
-  std::ranges::nth_element(sizes, middle);
-  return *middle;
+  return median_of(std::move(sizes));
 }
 
 class BoxInText {

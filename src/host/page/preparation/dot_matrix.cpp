@@ -5,8 +5,10 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 #include <vector>
 
+#include "host/base/median.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/image/text_measures.h"
@@ -95,10 +97,8 @@ std::optional<PrinterDots> printer_dots(const Components& ink) {
     if (is_round(shape)) widths.push_back(width_as_disk(shape));
   }
   if (std::ssize(widths) < least_dots) return std::nullopt;
-  const auto middle = widths.begin() + std::ssize(widths) / 2;
-  std::ranges::nth_element(widths, middle);
 
-  PrinterDots dots{*middle, {}};
+  PrinterDots dots{median_of(std::move(widths)), {}};
   for (const Component& shape : ink) {
     if (is_round(shape) && std::abs(width_as_disk(shape) - dots.width) <= dots.width / 4 &&
         !belongs_to_letter(shape.box, ink) && has_dot_beside(shape.box, ink)) {

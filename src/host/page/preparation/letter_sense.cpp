@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "host/base/median.h"
 #include "host/image/text_measures.h"
 #include "host/pcc/codes.h"
 #include "host/pcc/pcc.h"
@@ -58,9 +59,8 @@ std::vector<tagRECT> sample_of_letters(std::span<const tagRECT> marks, bool side
   const auto size_of = [&](const tagRECT& box) { return sideways ? box.width() : box.height(); };
   std::vector<int> sizes(letters.size());
   std::ranges::transform(letters, sizes.begin(), size_of);
-  const auto median = sizes.begin() + std::ssize(sizes) / 2;
-  std::ranges::nth_element(sizes, median);
-  std::erase_if(letters, [&](const tagRECT& box) { return 2 * size_of(box) < *median || size_of(box) > 2 * *median; });
+  const int median = median_of(std::move(sizes));
+  std::erase_if(letters, [&](const tagRECT& box) { return 2 * size_of(box) < median || size_of(box) > 2 * median; });
   const std::size_t step = letters.size() / most_letters + 1;
   std::vector<tagRECT> sample;
   for (std::size_t i = 0; i < letters.size(); i += step) sample.push_back(letters[i]);

@@ -5,7 +5,10 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <utility>
 #include <vector>
+
+#include "host/base/median.h"
 
 namespace zelk {
 namespace {
@@ -62,9 +65,8 @@ std::optional<std::int64_t> usual_dot_area(const MarksByLetter& marks, const Com
     if (is_stem(ink[letter].box) && above.size() == 1) areas.push_back(ink[above.front()].area);
   }
   if (areas.size() < least_specks) return std::nullopt;
-  const auto median = areas.begin() + std::ssize(areas) / 2;
-  std::ranges::nth_element(areas, median);
-  return *median >= least_dot_area ? std::optional(*median) : std::nullopt;
+  const std::int64_t median = median_of(std::move(areas));
+  return median >= least_dot_area ? std::optional(median) : std::nullopt;
 }
 
 }  // namespace

@@ -6,7 +6,9 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <utility>
 
+#include "host/base/median.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -332,9 +334,8 @@ TableBlock without_large_headings(const TableBlock& block) {
   for (const PieceLine& line : block) pieces.insert(pieces.end(), line.begin(), line.end());
   std::vector<int> sizes;
   for (const TextPiece* piece : pieces) sizes.push_back(piece->size);
-  const auto middle = sizes.begin() + std::ssize(sizes) / 2;
-  std::ranges::nth_element(sizes, middle);
-  std::erase_if(pieces, [&](const TextPiece* piece) { return piece->size > greatest_size_ratio * *middle; });
+  const int usual_size = median_of(std::move(sizes));
+  std::erase_if(pieces, [&](const TextPiece* piece) { return piece->size > greatest_size_ratio * usual_size; });
   return lines_of(std::move(pieces));
 }
 
@@ -424,10 +425,7 @@ std::optional<std::size_t> widest_break(const TableBlock& stack) {
     steps.push_back(stack[i].front()->baseline - stack[i - 1].front()->baseline);
   const auto widest = std::ranges::max_element(steps);
   const std::size_t after = widest - steps.begin() + 1;
-  const int width = *widest;
-  const auto middle = steps.begin() + std::ssize(steps) / 2;
-  std::ranges::nth_element(steps, middle);
-  return width >= least_excess * *middle ? std::optional(after) : std::nullopt;
+  return *widest >= least_excess * median_of(steps) ? std::optional(after) : std::nullopt;
 }
 
 // Each part of a stack that is cut is judged anew, by its own gutters.

@@ -5,6 +5,7 @@
 #include <limits>
 #include <utility>
 
+#include "host/base/median.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -32,19 +33,12 @@ constexpr int least_lines_beside_rows = 6;
 constexpr int least_words_beside_rows = 4;
 constexpr double least_full_share_beside_rows = 0.85;
 
-int middle_value(std::vector<int> values) {
-  if (values.empty()) return 0;
-  const auto middle = values.begin() + values.size() / 2;
-  std::ranges::nth_element(values, middle);
-  return *middle;
-}
-
 int cap_height_of(std::span<const LETTER> letters) {
   std::vector<int> sizes;
   for (const LETTER& letter : letters) {
     if (!letter.is_space()) sizes.push_back(letter.size > 0 ? letter.size : letter.height);
   }
-  return std::max(middle_value(std::move(sizes)), 1);
+  return std::max(median_of(std::move(sizes)), 1);
 }
 
 int least_parting_gap(std::span<const LETTER> line) {
@@ -54,7 +48,7 @@ int least_parting_gap(std::span<const LETTER> line) {
     advances.push_back(line[i].rect().centre_x() - line[i - 1].rect().centre_x());
   }
   return static_cast<int>(
-      std::max(least_gap_in_sizes * cap_height_of(line), least_gap_in_advances * middle_value(std::move(advances))));
+      std::max(least_gap_in_sizes * cap_height_of(line), least_gap_in_advances * median_of(std::move(advances))));
 }
 
 bool is_rule_in_gap(const RLINE& rule, const tagRECT& gap) {
@@ -114,7 +108,7 @@ TextPiece piece_of(std::span<const LETTER> letters, int line) {
   // A dash alone in its cell stands above the baseline.
   piece.baseline = feet.empty()        ? piece.box.centre_y() + piece.size / 3
                    : piece.is_figure() ? foot_of_figure(letters)
-                                       : middle_value(std::move(feet));
+                                       : median_of(std::move(feet));
   piece.zone = letters.front().zone;
   piece.line = line;
   piece.bold = 2 * bold > piece.text.size();

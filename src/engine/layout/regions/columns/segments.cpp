@@ -8,6 +8,7 @@
 #include "engine/layout/records/region_relations.h"
 #include "engine/layout/regions/columns/recursive_cuts.h"
 #include "host/base/arithmetic.h"
+#include "host/base/median.h"
 
 namespace zelk {
 namespace {
@@ -182,9 +183,7 @@ bool has_even_steps(const POLY_REGN& region) {
     }
   }
   if (steps.size() < least_steps) return false;
-  const auto middle = steps.begin() + std::ssize(steps) / 2;
-  std::ranges::nth_element(steps, middle);
-  const double median = *middle;
+  const double median = median_of(steps);
   const auto within = std::ranges::count_if(steps, [&](int step) { return step < longest_step * median; });
   const auto even =
       std::ranges::count_if(steps, [&](int step) { return std::abs(step - median) <= tolerance * median; });

@@ -11,6 +11,7 @@
 #include "engine/layout/words/noise/ignore_zones.h"
 #include "engine/layout/words/noise/narrow_regions.h"
 #include "engine/layout/words/noise/region_removal.h"
+#include "host/base/median.h"
 #include "host/image/pixels.h"
 #include "host/page/page.h"
 
@@ -93,9 +94,7 @@ bool has_straight_margin(const POLY_REGN& region, int page_width) {
   const bool on_left = region.box.left + region.box.right < page_width;
   std::vector<int> ends;
   for (const TEXT_LINE& line : region.textlines) ends.push_back(on_left ? line.box.left : line.box.right);
-  const auto middle = ends.begin() + std::ssize(ends) / 2;
-  std::ranges::nth_element(ends, middle);
-  const int margin = *middle;
+  const int margin = median_of(ends);
   const int tolerance = region.textlines.front()->box.height() / tolerance_divisor + 1;
   return std::ranges::count_if(ends, [&](int end) { return std::abs(end - margin) <= tolerance; }) >
          min_aligned_share * std::ssize(ends);
