@@ -61,16 +61,47 @@ bool begins_column_of(const I2BOX& upper, const I2BOX& lower) {
   return upper.h_overlap(lower) >= least_shared_width * std::max(upper.width(), lower.width());
 }
 
-// A short centred title stands over only one of its columns, or over none, and would be read after the first.
-bool heads_the_rest(const UnreadRegion& title, const std::vector<UnreadRegion>& unread, int read_down_to) {
-  if (title.box.top < read_down_to) return false;
-  const I2BOX* below = nullptr;
-  for (const UnreadRegion& other : unread) {
-    if (&other == &title) continue;
-    if (title.box.bottom > other.box.top) return false;
-    if (title.box.h_overlap(other.box) > 0 && (!below || other.box.top < below->top)) below = &other.box;
+bool are_paragraphs(const UnreadRegion& upper, const UnreadRegion& lower) {
+  constexpr int least_lines = 3;
+  return upper.region->as<POLY_REGN>()->textlines.size() >= least_lines &&
+         lower.region->as<POLY_REGN>()->textlines.size() >= least_lines;
+}
+
+// The region's column goes on below the row, beside others. A row of several regions may be headings, each narrower
+// than its column.
+bool goes_on_as_column(const UnreadRegion& region, std::span<const UnreadRegion> row,
+                       std::span<const UnreadRegion> rest) {
+  const UnreadRegion* below = nullptr;
+  for (const UnreadRegion& other : rest) {
+    if (other.box.top < region.box.bottom || region.box.h_overlap(other.box) <= 0) continue;
+    if (!below || other.box.top < below->box.top) below = &other;
   }
-  return !below || !begins_column_of(title.box, *below);
+  if (!below) return false;
+  const bool is_as_wide = begins_column_of(region.box, below->box);
+  if (row.size() == 1 && !is_as_wide) return false;
+  if (row.size() > 1 && is_as_wide && are_paragraphs(region, *below)) return true;
+  const auto is_over = [&](const UnreadRegion& each) { return each.box.h_overlap(below->box) > 0; };
+  if (row.size() > 1 && std::ranges::count_if(row, is_over) > 1) return false;
+  const auto is_beside = [&](const UnreadRegion& other) {
+    return other.box.v_overlap(below->box) > 0 && other.box.h_overlap(below->box) <= 0;
+  };
+  return std::ranges::any_of(rest, is_beside) || goes_on_as_column(*below, row, rest);
+}
+
+// Of regions that are sorted by their tops: how many stand in a row over all the others and are to be read before them.
+// A short centred title stands over only one of its columns, or over none, and would be read after the first. So would
+// the closing of a letter or the totals of a bill, which stand at the right, after a line further down at the left.
+std::size_t size_of_heading(std::span<const UnreadRegion> unread, int read_down_to) {
+  if (unread.front().box.top < read_down_to) return 0;
+  std::size_t count = 0;
+  for (int bottom = 0; count < unread.size() && (count == 0 || unread[count].box.top < bottom); ++count) {
+    bottom = std::max<int>(bottom, unread[count].box.bottom);
+  }
+  const std::span<const UnreadRegion> row = unread.first(count);
+  const auto begins_column = [&](const UnreadRegion& region) {
+    return goes_on_as_column(region, row, unread.subspan(count));
+  };
+  return std::ranges::any_of(row, begins_column) ? 0 : count;
 }
 
 // What stands between two strips of white that run across all regions, from the top down.
@@ -211,24 +242,26 @@ std::vector<Band> articles_of(POLY_BASE_LIST& regions) {
 }
 
 // The comparison is not transitive, so a plain sort may put a paragraph behind the one below it. Here a region waits
-// for all that stand over it, and of those that are free the leftmost is read next, unless one heads all the rest.
+// for all that stand over it, and of those that are free the leftmost is read next, unless others head all the rest.
 void append_in_reading_order(const Band& article, POLY_BASE_LIST& regions) {
   std::vector<UnreadRegion> unread;
   for (POLY_BASE* region : article) unread.push_back({region, region->box});
+  std::ranges::stable_sort(unread, {}, [](const UnreadRegion& each) { return each.box.top; });
   for (UnreadRegion& lower : unread) {
     for (const UnreadRegion& upper : unread) lower.regions_over += stands_over(upper.box, lower.box);
   }
   int read_down_to = std::numeric_limits<int>::min();
+  std::size_t heading = 0;
   while (!unread.empty()) {
-    auto next = std::ranges::min_element(unread, {}, [](const UnreadRegion& each) { return each.box.top; });
-    if (!heads_the_rest(*next, unread, read_down_to)) {
-      next = std::ranges::min_element(unread, [](const UnreadRegion& a, const UnreadRegion& b) {
-        return a.regions_over == 0 && (b.regions_over > 0 || region_order_cmp(*a.region, *b.region) < 0);
-      });
-    }
+    if (heading == 0) heading = size_of_heading(unread, read_down_to);
+    const auto end = heading > 0 ? unread.begin() + heading : unread.end();
+    const auto next = std::min_element(unread.begin(), end, [](const UnreadRegion& a, const UnreadRegion& b) {
+      return a.regions_over == 0 && (b.regions_over > 0 || region_order_cmp(*a.region, *b.region) < 0);
+    });
     const I2BOX box = next->box;
     regions.push_back(take_from_list(next->region));
     unread.erase(next);
+    if (heading > 0) --heading;
     read_down_to = std::max<int>(read_down_to, box.bottom);
     for (UnreadRegion& lower : unread) lower.regions_over -= stands_over(box, lower.box);
   }

@@ -108,6 +108,12 @@ TEST(RegionOrder, TitlesAndArticlesAreReadFromTheTopDown) {
       {"a title over the issue and its date",
        {{300, 0, 600, 40}, {0, 60, 100, 80}, {780, 60, 900, 80}, {0, 100, 420, 400}, {500, 100, 900, 400}}},
       {"a running foot", {{0, 0, 420, 400}, {500, 0, 900, 700}, {0, 800, 200, 830}}},
+      {"the closing of a letter over its enclosures",
+       {{0, 0, 900, 60}, {500, 100, 700, 120}, {500, 200, 710, 220}, {0, 260, 180, 280}}},
+      {"the totals of a bill over its terms",
+       {{0, 0, 500, 20}, {560, 60, 660, 160}, {800, 60, 880, 160}, {0, 200, 400, 220}}},
+      {"references over the subject of a letter",
+       {{0, 0, 500, 40}, {650, 0, 800, 42}, {0, 100, 250, 120}, {0, 140, 120, 160}, {0, 180, 800, 220}}},
       {"a column beside a parted table",
        {{0, 0, 200, 300}, {260, 0, 560, 300}, {0, 340, 560, 600}, {640, 0, 900, 320}, {640, 335, 900, 700}}},
   };
