@@ -55,10 +55,13 @@ struct UnreadRegion {
   int regions_over = 0;
 };
 
-// A paragraph that begins a column higher than the others is as wide as the next one.
+// A paragraph that begins a column higher than the others is as wide as the next one. The name of a firm may be as wide
+// as the references at the right of its letter, but stands far above them.
 bool begins_column_of(const I2BOX& upper, const I2BOX& lower) {
   constexpr double least_shared_width = 0.9;
-  return upper.h_overlap(lower) >= least_shared_width * std::max(upper.width(), lower.width());
+  constexpr int widest_gap = 3;  // in heights of the upper
+  return upper.h_overlap(lower) >= least_shared_width * std::max(upper.width(), lower.width()) &&
+         lower.top - upper.bottom <= widest_gap * upper.height();
 }
 
 bool are_paragraphs(const UnreadRegion& upper, const UnreadRegion& lower) {

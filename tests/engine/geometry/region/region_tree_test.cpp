@@ -112,6 +112,8 @@ TEST(RegionOrder, TitlesAndArticlesAreReadFromTheTopDown) {
        {{0, 0, 900, 60}, {500, 100, 700, 120}, {500, 200, 710, 220}, {0, 260, 180, 280}}},
       {"the totals of a bill over its terms",
        {{0, 0, 500, 20}, {560, 60, 660, 160}, {800, 60, 880, 160}, {0, 200, 400, 220}}},
+      {"the name of a firm far above its references",
+       {{560, 0, 860, 20}, {0, 210, 180, 270}, {560, 200, 870, 280}, {0, 400, 900, 600}}},
       {"references over the subject of a letter",
        {{0, 0, 500, 40}, {650, 0, 800, 42}, {0, 100, 250, 120}, {0, 140, 120, 160}, {0, 180, 800, 220}}},
       {"a column beside a parted table",
