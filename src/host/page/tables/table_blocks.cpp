@@ -10,6 +10,7 @@
 
 #include "host/base/median.h"
 #include "host/language/character_classes.h"
+#include "host/page/tables/addresses.h"
 
 namespace zelk {
 namespace {
@@ -151,7 +152,8 @@ struct BlockColumn {
     return static_cast<double>(std::ranges::count_if(pieces, holds)) / std::max<std::size_t>(pieces.size(), 1);
   }
   bool holds_figures() const {
-    return pieces.size() > 1 && share([](const TextPiece* piece) { return piece->is_figure(); }) >= least_figure_share;
+    const auto is_figure = [](const TextPiece* piece) { return piece->is_figure() && !is_contact_detail(*piece); };
+    return pieces.size() > 1 && share(is_figure) >= least_figure_share;
   }
   bool holds_prices() const {
     const auto is_price = [](const TextPiece* piece) {

@@ -7,6 +7,7 @@
 
 #include "host/base/median.h"
 #include "host/language/character_classes.h"
+#include "host/page/tables/addresses.h"
 
 namespace zelk {
 namespace {
@@ -285,6 +286,7 @@ std::vector<TextPiece> text_pieces(const CPage& page) {
   std::erase_if(pieces, [](const TextPiece& piece) { return piece.box.is_empty(); });
   mark_prose(pieces);
   mark_prose_beside_rows(pieces);
+  mark_addresses(pieces);
   return pieces;
 }
 

@@ -273,6 +273,8 @@ TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
       {{u"int a = 1;     // 1st", u"int b = 22;    // 2nd", u"return a + b;  // 23"}},
       {{u"1", u"2", u"3", u"4"}, {u"Q. Were you?", u"A. Yes.", u"Q. When?", u"A. In May."}},
       {{u"5.1   Arrays ........ 23", u"5.2   Lists ......... 24", u"5.3   Frames ........ 26"}},
+      {{u"Phone 0191 555 0142", u"Fax 0191 555 0143", u"info@moss.example"},
+       {u"Northern Bank", u"Sort code 20-41-77", u"Account 30482915"}},
       {{u"Guide              12", u"The order is as follows:", u"0.5    1.0    1.1    2.0"}},
   };
   for (const std::vector<Lines>& columns : pages) {
@@ -281,6 +283,16 @@ TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
     const std::string before = typed.layout();
     EXPECT_EQ(typed.found(), before);
   }
+}
+
+TEST(NongriddedTables, AddressesSideBySideAreNoRowsOfTheItemsBelow) {
+  ColumnPage bill;
+  bill.zone(0, 0, {u"Nora Blake Ltd", u"2 Weavers Yard", u"Stroud GL5 1AA", u"Logo design", u"Cards", u"Website"})
+      .zone(20, 0, {u"Jan Weber", u"Ringstrasse 18", u"50674 Cologne"})
+      .zone(40, 3, {u"450.00", u"85.00", u"1,200.00"});
+  EXPECT_EQ(bill.found(),
+            "[Nora Blake Ltd/2 Weavers Yard/Stroud GL5 1AA][Jan Weber/Ringstrasse 18/50674 Cologne]"
+            "{Logo design|450.00/Cards|85.00/Website|1,200.00}");
 }
 
 TEST(NongriddedTables, TheDescriptorForbidsThemOrAsksForOne) {
