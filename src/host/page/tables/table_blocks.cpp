@@ -252,6 +252,18 @@ bool has_bold_heading(const TableBlock& block) {
   return std::ranges::all_of(block[0], &TextPiece::bold) && std::ranges::none_of(block[1], &TextPiece::bold);
 }
 
+// "What went well" and "What did not" head two lists on a slide, whose entries are phrases of about the same length.
+bool are_lists_of_phrases(std::span<const BlockColumn> columns) {
+  constexpr double greatest_length_ratio = 1.5;
+  constexpr int least_words = 3;
+  const auto is_phrase = [](const TextPiece* piece) { return piece->word_count() >= least_words; };
+  const double first = columns.front().mean_length();
+  const double last = columns.back().mean_length();
+  return columns.size() == 2 && std::max(first, last) <= greatest_length_ratio * std::min(first, last) &&
+         std::ranges::all_of(columns,
+                             [&](const BlockColumn& column) { return column.share(is_phrase) >= least_full_share; });
+}
+
 // Text that stands in columns but is read line by line.
 bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, bool ruled) {
   if (std::ranges::count_if(block, is_code) >= least_code_share * block.size()) return true;
@@ -275,7 +287,7 @@ bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, st
   if (rows < least_rows || (!ruled && has_text_beside_list(block, gutters))) return false;
   if (ruled || columns[0].holds_labels() || has_bold_labels(columns)) return true;
   if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
-  if (has_bold_heading(block)) return true;
+  if (has_bold_heading(block)) return !are_lists_of_phrases(columns);
   if (columns.size() != 2) return !has_even_pitch(columns);
   return rows >= least_rows_of_two_texts && columns[1].mean_length() >= least_length_ratio * columns[0].mean_length();
 }

@@ -201,6 +201,22 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
 }
 
 // The heading "Repairs" belongs to the article at its left.
+TEST(NongriddedTables, BoldHeadingsStandOverRowsOrOverTwoListsOfPhrases) {
+  const std::tuple<Lines, Lines, bool> pages[] = {
+      {{u"Task", u"Paint the hall", u"Mow the lawn"}, {u"Who", u"Ravi", u"Tom"}, true},
+      {{u"What went well", u"Sales up by 12%", u"Two new shops"},
+       {u"What did not", u"Late in May", u"The site was slow"},
+       false}};
+  for (const auto& [first, second, is_table] : pages) {
+    ColumnPage typed;
+    typed.zone(0, 0, first).zone(20, 0, second);
+    for (LETTER& letter : typed.page.GetText()) {
+      if (letter.top < 120) letter.style.set(LetterStyle::bold);
+    }
+    EXPECT_EQ(typed.found().front() == '{', is_table) << typed.layout();
+  }
+}
+
 TEST(NongriddedTables, ABoxOfFactsIsKnownByItsBoldLabels) {
   ColumnPage article;
   article.zone(0, 2, {u"Repairs"}).zone(20, 0, {u"Built", u"Owner", u"Stone", u"", u"Toll"});
