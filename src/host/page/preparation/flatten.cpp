@@ -154,6 +154,19 @@ int grain_of(const CImage& depths) {
   return level_fractile(paper, 0.45);
 }
 
+// On a poster the deepest specks of the paper cover far more of the page than its few words do. Where these specks
+// reach beyond the least depth of ink, they would pass for the page's usual ink, and then every speck for a mark.
+int end_of_grain(const PixelCounts& deepest, int grain, int least_depth) {
+  constexpr int deepest_speck_in_grains = 4;
+  constexpr int last_specks_share = 50;  // of the commonest depth
+  const int limit = std::min(deepest_speck_in_grains * grain, 255);
+  if (limit <= least_depth) return least_depth;
+  const auto commonest = *std::max_element(deepest.begin(), deepest.begin() + limit);
+  const auto end = std::find_if(deepest.begin() + least_depth, deepest.begin() + limit,
+                                [&](auto count) { return last_specks_share * count < commonest; });
+  return static_cast<int>(end - deepest.begin());
+}
+
 }  // namespace
 
 CImage flatten(const CImage& grey, int text_height) {
@@ -169,7 +182,7 @@ CImage flatten(const CImage& grey, int text_height) {
   CImage levels = local_maximum(depths, radius);
   const int least_depth = grain + std::max(faintest_ink_depth, static_cast<int>(faintest_ink_in_grains * grain));
   PixelCounts ink = sampled_histogram(levels);
-  std::fill_n(ink.begin(), std::min(least_depth, 255), 0);
+  std::fill_n(ink.begin(), end_of_grain(ink, grain, std::min(least_depth, 255)), 0);
   const int usual_ink = level_fractile(ink, 0.75);
   const int faintest = std::max(least_depth, grain + static_cast<int>(faintest_ink_share * (usual_ink - grain)));
   // What only just counts as a mark is not stretched to full black, or the grain round it would follow.

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <random>
+
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
 
@@ -56,6 +59,27 @@ TEST(Flatten, APaleGridStaysWholeOrGoesWhole) {
     }
     EXPECT_EQ(Components(ImageCutThreshold(flatten(page, text_height), ink_threshold)).size(), marks);
   }
+}
+
+// Such a poster has far more grain than ink.
+TEST(Flatten, TheGrainOfAPosterIsNoInk) {
+  constexpr int text_height = 31;
+  std::mt19937 random(1);
+  const auto noise = [&] {
+    int sum = 0;
+    for (int i = 0; i < 12; ++i) sum += static_cast<int>(random() % 8);
+    return sum - 42;
+  };
+  CImage page({1200, 1200}, {}, 8);
+  page.FillRect(nullptr, 241);
+  for (int letter = 0; letter < 4; ++letter) {
+    const tagRECT stem{300 + 150 * letter, 300, 350 + 150 * letter, 500};
+    page.FillRect(&stem, 20);
+  }
+  for (int y = 0; y < page.height(); ++y) {
+    for (int x = 0; x < page.width(); ++x) page.row(y)[x] = std::clamp(page.row(y)[x] + noise(), 0, 255);
+  }
+  EXPECT_EQ(Components(ImageCutThreshold(flatten(page, text_height), ink_threshold)).size(), 4);
 }
 
 }  // namespace
