@@ -92,8 +92,9 @@ FontMeasure FONT_STAT::ch_boldness(int class_index) const {
 FontMeasure FONT_STAT::ch_drift(int class_index) const { return class_measure(*this, class_index, &ClassStats::drift); }
 FontMeasure FONT_STAT::ch_width(int class_index) const { return class_measure(*this, class_index, &ClassStats::width); }
 
-float FONT_STAT::get_boldness1() const { return x_height.mean > 0 ? stroke_width.mean * 100 / x_height.mean : 0; }
-float FONT_STAT::get_boldness2() const { return get_boldness1() * stroke_width.mean; }
+float FONT_STAT::designed_stroke_width() const { return std::max(stroke_width.mean - ink_spread, 0.0f); }
+float FONT_STAT::get_boldness1() const { return x_height.mean > 0 ? designed_stroke_width() * 100 / x_height.mean : 0; }
+float FONT_STAT::get_boldness2() const { return get_boldness1() * designed_stroke_width(); }
 
 I2COORD FONT_STAT::italic_vect() const {
   return is_italic() && italic_slope.mean >= 1 ? I2COORD(1, -rounded(italic_slope.mean)) : upright_slant;
@@ -132,18 +133,23 @@ void FONT_STAT::merge(FONT_STAT& other) {
   italic_slope += other.italic_slope;
 }
 
+// Print that has spread fills the boxes of regular letters, too.
+int FONT_STAT::filledness_vote(double regular, double bold) const {
+  return ink_spread > 0 ? 0 : vote(filledness.mean, regular, bold);
+}
+
 void FONT_STAT::setup_bold_count() {
   if (!is_master() || x_height.mean <= 0) return;
   bold_vote += stroke_ratio_votes * vote(get_boldness1(), regular_stroke_ratio, bold_stroke_ratio) +
                vote(get_boldness2(), fontmgr_regular_level, fontmgr_bold_level) +
-               vote(filledness.mean, regular_filledness, bold_filledness);
+               filledness_vote(regular_filledness, bold_filledness);
 }
 
 void FONT_STAT::default_bold_count() {
   if (!is_master() || x_height.mean <= 0 || bold_vote != 0) return;
   const double middle_fill = (regular_filledness + bold_filledness) / 2;
   const double middle_level = (fontmgr_regular_level + fontmgr_bold_level) / 2;
-  const int by_fill = vote(filledness.mean, middle_fill, middle_fill);
+  const int by_fill = filledness_vote(middle_fill, middle_fill);
   if (by_fill == vote(get_boldness2(), middle_level, middle_level)) bold_vote = by_fill;
 }
 

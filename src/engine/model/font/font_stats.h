@@ -54,6 +54,7 @@ struct FontSummary {
   CH_METRIC stroke_width;  // ink over perimeter
   CH_METRIC filledness;    // ink over the area of the slanted box
   CH_METRIC italic_slope;
+  float ink_spread = 0;  // what a blurred scan or much ink has added to the stroke width
 
   // Votes: positive for what the name says, negative against.
   int bold_vote = 0;
@@ -137,6 +138,8 @@ class FONT_STAT : public DLIST_PTR, public FontSummary {
   FontMeasure ch_boldness(int class_index) const;
   FontMeasure ch_drift(int class_index) const;
   FontMeasure ch_width(int class_index) const;
+  float designed_stroke_width() const;  // without the ink spread
+  // Both are of the strokes as designed.
   float get_boldness1() const;  // 100 x stroke width / x-height
   float get_boldness2() const;  // 100 x stroke width squared / x-height
   I2COORD italic_vect() const;
@@ -164,6 +167,9 @@ class FONT_STAT : public DLIST_PTR, public FontSummary {
   void compute_widths();
 
   void log_stats() const;
+
+ private:
+  int filledness_vote(double regular, double bold) const;
 };
 
 }  // namespace zelk

@@ -150,6 +150,26 @@ TEST(BoldDecision, NoBoldFontIsLighterThanARegularOneUnlessItsVotesInsist) {
   }
 }
 
+// In a blurred scan the text is as heavy as the bold type of a sharp one. A short notice may really be bold throughout.
+TEST(BoldDecision, TheBodyOfABlurredPageIsRegular) {
+  for (const auto& [letters, body_is_bold] : {std::pair{600, false}, {60, true}}) {
+    FONT_STAT_LIST fonts;
+    const auto add = [&](double x_height, double stroke, int count) {
+      FONT_STAT* font = fonts.emplace_back();
+      font->x_height.add(x_height);
+      for (int i = 0; i < count; ++i) font->stroke_width.add(stroke);
+      return font;
+    };
+    const FONT_STAT* body = add(21, 2.1, letters);
+    const FONT_STAT* bold = add(21, 2.7, 30);
+    measure_ink_spread(fonts);
+    for (FONT_STAT& font : fonts) font.setup_bold_count();
+    unify_boldness(fonts);
+    EXPECT_EQ(body->bold_vote > 0, body_is_bold);
+    EXPECT_GT(bold->bold_vote, 0);
+  }
+}
+
 TEST(StudentTests, GradeByDistanceAndSampleSize) {
   const FontMeasure many{20, 100, 1};
   EXPECT_EQ(test_height(21, many), HeightFit::certain);

@@ -22,6 +22,13 @@ constexpr int main_book_font_vote = -1000;
 constexpr int mixed_book_font_vote = -900;
 constexpr double heading_excess = 0.15;
 
+// In x-heights. Sharp regular type has 0.058 to 0.068, and bold type 0.08 to 0.115.
+constexpr double regular_stroke = 0.063;
+constexpr double widest_regular_stroke = 0.07;
+// A shorter text, such as a notice, may be bold throughout.
+constexpr int least_letters_of_body = 150;
+constexpr double share_of_regular_type = 0.3;  // at least, in a body
+
 // The two fonts nearest to the line.
 struct Border {
   FONT_STAT* lightest_bold = nullptr;
@@ -89,6 +96,30 @@ std::vector<bool> fonts_sharing_lines(const POLY_BASE_ILIST& regions, int font_c
 }
 
 }  // namespace
+
+// The lighter type of a longer text is regular, however heavy it has come out.
+void measure_ink_spread(FONT_STAT_LIST& fonts) {
+  std::vector<const FONT_STAT*> by_spread;
+  int letters = 0;
+  for (const FONT_STAT& font : fonts) {
+    if (!font.is_master() || !font.stroke_width.measured() || font.x_height.mean <= 0) continue;
+    by_spread.push_back(&font);
+    letters += font.stroke_width.count;
+  }
+  if (letters < least_letters_of_body) return;
+
+  const auto spread_of = [](const FONT_STAT* font) {
+    return font->stroke_width.mean - regular_stroke * font->x_height.mean;
+  };
+  std::ranges::sort(by_spread, {}, spread_of);
+  double lighter = share_of_regular_type * letters;
+  const auto regular = std::ranges::find_if(by_spread, [&](const FONT_STAT* font) {
+    lighter -= font->stroke_width.count;
+    return lighter <= 0;
+  });
+  if ((*regular)->stroke_width.mean <= widest_regular_stroke * (*regular)->x_height.mean) return;
+  for (FONT_STAT& font : fonts) font.ink_spread = static_cast<float>(spread_of(*regular));
+}
 
 void unify_boldness(FONT_STAT_LIST& fonts) {
   const std::optional<Border> border = settle_border(fonts);

@@ -28,6 +28,7 @@ constexpr int min_italic_steepness = 3;
 void break_point(const char* done, const char* next) { show_brk(3, done, next, stage_dialogue); }
 
 void merge_and_decide_boldness(FONT_STAT_LIST& fonts, const POLY_BASE_ILIST& regions) {
+  measure_ink_spread(fonts);
   for (FONT_STAT& font : fonts) font.setup_bold_count();
   merge_initial_fonts(fonts, false);
   dump_fonts("merge initial fonts 1:\n", fonts);
