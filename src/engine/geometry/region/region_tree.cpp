@@ -64,31 +64,57 @@ bool begins_column_of(const I2BOX& upper, const I2BOX& lower) {
          lower.top - upper.bottom <= widest_gap * upper.height();
 }
 
+// Flush with the column or centred over it.
+bool may_head(const I2BOX& heading, const I2BOX& column) {
+  constexpr int greatest_indent = 15;
+  constexpr int greatest_offset = 10;
+  return std::abs(heading.left - column.left) <= greatest_indent ||
+         std::abs(heading.centre_x() - column.centre_x()) <= greatest_offset;
+}
+
 bool are_paragraphs(const UnreadRegion& upper, const UnreadRegion& lower) {
   constexpr int least_lines = 3;
   return upper.region->as<POLY_REGN>()->textlines.size() >= least_lines &&
          lower.region->as<POLY_REGN>()->textlines.size() >= least_lines;
 }
 
-// The region's column goes on below the row, beside others. A row of several regions may be headings, each narrower
-// than its column.
-bool goes_on_as_column(const UnreadRegion& region, std::span<const UnreadRegion> row,
-                       std::span<const UnreadRegion> rest) {
+const UnreadRegion* next_below(const UnreadRegion& region, std::span<const UnreadRegion> rest) {
   const UnreadRegion* below = nullptr;
   for (const UnreadRegion& other : rest) {
     if (other.box.top < region.box.bottom || region.box.h_overlap(other.box) <= 0) continue;
     if (!below || other.box.top < below->box.top) below = &other;
   }
-  if (!below) return false;
-  const bool is_as_wide = begins_column_of(region.box, below->box);
-  if (row.size() == 1 && !is_as_wide) return false;
-  if (row.size() > 1 && is_as_wide && are_paragraphs(region, *below)) return true;
-  const auto is_over = [&](const UnreadRegion& each) { return each.box.h_overlap(below->box) > 0; };
-  if (row.size() > 1 && std::ranges::count_if(row, is_over) > 1) return false;
+  return below;
+}
+
+// The region is the first of a column that goes on beside others further down.
+bool begins_column(const UnreadRegion& region, std::span<const UnreadRegion> rest);
+
+bool is_part_of_column(const UnreadRegion& region, std::span<const UnreadRegion> rest) {
   const auto is_beside = [&](const UnreadRegion& other) {
-    return other.box.v_overlap(below->box) > 0 && other.box.h_overlap(below->box) <= 0;
+    return other.box.v_overlap(region.box) > 0 && other.box.h_overlap(region.box) <= 0;
   };
-  return std::ranges::any_of(rest, is_beside) || goes_on_as_column(*below, row, rest);
+  return std::ranges::any_of(rest, is_beside) || begins_column(region, rest);
+}
+
+bool begins_column(const UnreadRegion& region, std::span<const UnreadRegion> rest) {
+  const UnreadRegion* below = next_below(region, rest);
+  return below && begins_column_of(region.box, below->box) && is_part_of_column(*below, rest);
+}
+
+// The first column is read first in any case, so it only counts if its text flows on. The others may begin with
+// headings, which are narrower than their columns.
+bool begin_columns(std::span<const UnreadRegion> row, std::span<const UnreadRegion> rest) {
+  const int left = std::ranges::min_element(row, {}, [](const UnreadRegion& each) { return each.box.left; })->box.left;
+  return std::ranges::any_of(row, [&](const UnreadRegion& region) {
+    const UnreadRegion* below = next_below(region, rest);
+    if (!below) return false;
+    const bool is_as_wide = begins_column_of(region.box, below->box);
+    if (is_as_wide && are_paragraphs(region, *below)) return true;
+    const auto is_over = [&](const UnreadRegion& each) { return each.box.h_overlap(below->box) > 0; };
+    return region.box.left > left && std::ranges::count_if(row, is_over) == 1 &&
+           (is_as_wide || may_head(region.box, below->box)) && is_part_of_column(*below, rest);
+  });
 }
 
 // Of regions that are sorted by their tops: how many stand in a row over all the others and are to be read before them.
@@ -100,11 +126,9 @@ std::size_t size_of_heading(std::span<const UnreadRegion> unread, int read_down_
   for (int bottom = 0; count < unread.size() && (count == 0 || unread[count].box.top < bottom); ++count) {
     bottom = std::max<int>(bottom, unread[count].box.bottom);
   }
-  const std::span<const UnreadRegion> row = unread.first(count);
-  const auto begins_column = [&](const UnreadRegion& region) {
-    return goes_on_as_column(region, row, unread.subspan(count));
-  };
-  return std::ranges::any_of(row, begins_column) ? 0 : count;
+  const std::span<const UnreadRegion> rest = unread.subspan(count);
+  const bool is_begun = count == 1 ? begins_column(unread.front(), rest) : begin_columns(unread.first(count), rest);
+  return is_begun ? 0 : count;
 }
 
 // What stands between two strips of white that run across all regions, from the top down.
@@ -180,27 +204,14 @@ bool has_short_texts(const Band& band, int most_lines) {
   });
 }
 
-// Flush with the column or centred over it.
-bool may_head(const I2BOX& heading, const I2BOX& column) {
-  constexpr int greatest_indent = 15;
-  constexpr int greatest_offset = 10;
-  return std::abs(heading.left - column.left) <= greatest_indent ||
-         std::abs(heading.centre_x() - column.centre_x()) <= greatest_offset;
-}
-
-// Stands to the right in its band, over a column that it does not head.
+// Stands to the right in its band, over a column that it does not head or over nothing.
 bool stands_over_by_chance(const POLY_BASE& region, const Band& own, std::span<const Band> below) {
   if (region.box.left == box_of(own).left) return false;
-  for (const Band& band : below) {
-    bool stands_over_band = false;
-    for (const POLY_BASE* other : band) {
-      if (other->box.h_overlap(region.box) <= 0) continue;
-      if (may_head(region.box, other->box)) return false;
-      stands_over_band = true;
-    }
-    if (stands_over_band) return true;
-  }
-  return false;
+  const auto is_under = [&](const POLY_BASE* other) { return other->box.h_overlap(region.box) > 0; };
+  const auto next = std::ranges::find_if(below, [&](const Band& band) { return std::ranges::any_of(band, is_under); });
+  return next == below.end() || std::ranges::none_of(*next, [&](const POLY_BASE* other) {
+           return is_under(other) && may_head(region.box, other->box);
+         });
 }
 
 // The address at the right of a letterhead, or the date in a running head, would be read in the middle of the page,
@@ -226,6 +237,17 @@ bool begins_page_foot(const Band& above, const Band& last) {
   return has_short_texts(last, 1) && foot.top - box_of(above).bottom >= least_gap * foot.height();
 }
 
+// A short heading stands at the left of its paragraph and begins on the same line, as in a report or a list of terms.
+bool has_side_heading(const Band& band) {
+  if (band.size() != 2) return false;
+  const POLY_REGN& left = *std::ranges::min(band, {}, [](auto* region) { return region->box.left; })->as<POLY_REGN>();
+  const POLY_REGN& right = *std::ranges::max(band, {}, [](auto* region) { return region->box.left; })->as<POLY_REGN>();
+  constexpr int most_lines = 2;
+  return left.type == REGN_TYPE::TEXT && right.type == REGN_TYPE::TEXT && left.textlines.size() <= most_lines &&
+         left.box.right <= right.box.left && 2 * left.box.width() < right.box.width() &&
+         left.box.height() <= right.box.height() && 4 * std::abs(left.box.top - right.box.top) < left.box.height();
+}
+
 // A page may hold several articles above each other, each in columns of its own. Without a cut between them they would
 // be mixed: first the left columns of both, then the right ones.
 std::vector<Band> articles_of(POLY_BASE_LIST& regions) {
@@ -233,7 +255,8 @@ std::vector<Band> articles_of(POLY_BASE_LIST& regions) {
   std::vector<Band> articles;
   std::vector<Gutter> gutters;
   for (std::size_t i = 0; i < bands.size(); ++i) {
-    if (i == 0 || ends_columns(std::span(bands).subspan(i), gutters) || ends_page_head(bands, i) ||
+    const bool has_side_headings = i > 0 && has_side_heading(bands[i - 1]) && has_side_heading(bands[i]);
+    if (i == 0 || has_side_headings || ends_columns(std::span(bands).subspan(i), gutters) || ends_page_head(bands, i) ||
         (i + 1 == bands.size() && begins_page_foot(bands[i - 1], bands[i]))) {
       articles.emplace_back();
       gutters.clear();
