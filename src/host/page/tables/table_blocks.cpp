@@ -292,11 +292,41 @@ bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, st
   return rows >= least_rows_of_two_texts && columns[1].mean_length() >= least_length_ratio * columns[0].mean_length();
 }
 
+// The value runs along the rule under it, and the label beside it does not.
+bool is_filled_in(const PieceLine& line, std::span<const RLINE> rules) {
+  constexpr double lowest_rule = 1;  // in sizes, below the baseline
+  const TextPiece& label = *line.front();
+  const TextPiece& value = *line.back();
+  return std::ranges::any_of(rules, [&](const RLINE& rule) {
+    const int drop = rule.y1 - value.baseline;
+    return rule.horizontal() && drop >= 0 && drop <= lowest_rule * value.size && rule.x1 > label.box.right &&
+           rule.x1 <= value.box.left + value.size && rule.x2 >= value.box.right;
+  });
+}
+
+// A form to be filled in may have labels without colons and values of all kinds. It would be read as a column of labels
+// and one of values.
+bool is_filled_form(const TableBlock& block, std::ptrdiff_t rows, std::span<const RLINE> rules) {
+  const auto filled = std::ranges::count_if(block, [&](const PieceLine& line) { return is_filled_in(line, rules); });
+  return filled >= 2 && filled >= least_label_share * rows;
+}
+
+// As in the row of references above a letter: "Your reference" over "PT/19", and "Date" over "8 January 2024".
+bool has_labels_over_values(const TableBlock& block, std::size_t columns) {
+  const auto is_figure = [](const TextPiece* piece) { return piece->is_figure(); };
+  return block.size() == 2 && columns > 2 && block[0].size() == columns && block[1].size() == columns &&
+         std::ranges::none_of(block[0], is_figure) &&
+         2 * std::ranges::count_if(block[1], is_figure) >= std::ssize(block[1]);
+}
+
 bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<const RLINE> rules) {
   const auto rows = std::ranges::count_if(block, [&](const PieceLine& line) { return is_row(line, gutters); });
   const std::vector<BlockColumn> columns = columns_of(block, gutters);
   const bool ruled = !row_rules_in(bounds_of(block), rules).empty();
-  if (has_parted_comments(columns)) return true;
+  if (has_parted_comments(columns) || is_filled_form(block, rows, rules) ||
+      has_labels_over_values(block, columns.size())) {
+    return true;
+  }
   const bool may_wrap = columns.back().holds_prices() || has_bold_labels(columns);
   const double least_share = may_wrap ? least_wrapped_share : least_aligned_share;
   const bool two_columns = columns.size() == 2;
@@ -359,7 +389,7 @@ std::optional<int> fold_of(const TableBlock& block) {
   const std::vector<int> gutters = find_gutters(rows);
   const std::vector<BlockColumn> columns = columns_of(rows, gutters);
   const std::size_t half = columns.size() / 2;
-  if (columns.size() % 2 != 0 || half < 2) return {};
+  if (columns.size() % 2 != 0 || half < 2 || rows.size() < least_rows) return {};
   if (std::ranges::any_of(columns, [](const BlockColumn& column) { return column.pieces.empty(); })) return {};
   const std::span<const BlockColumn> list = std::span(columns).first(half);
   const std::span<const BlockColumn> twin = std::span(columns).last(half);

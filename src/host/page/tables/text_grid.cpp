@@ -227,31 +227,61 @@ std::vector<CELL_INFO> cells_around(std::span<const PieceLine> lines, const tagR
   return cells;
 }
 
-std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Pieces& pieces) {
-  std::map<std::pair<int, int>, std::vector<CELL_INFO>> rows;
-  for (const CELL_INFO& cell : cells) rows[{cell.rect.top, cell.rect.bottom}].push_back(cell);
+namespace {
+
+struct RuledRow {
+  std::vector<CELL_INFO> cells;
+  std::vector<int> gutters;
+  std::vector<PieceLine> lines;
+};
+
+std::vector<RuledRow> rows_of(std::span<const CELL_INFO> cells, const Pieces& pieces) {
+  std::map<std::pair<int, int>, RuledRow> rows;
+  for (const CELL_INFO& cell : cells) rows[{cell.rect.top, cell.rect.bottom}].cells.push_back(cell);
   Pieces from_the_top = pieces;
   const auto height_of = [](const TextPiece* piece) { return piece->box.centre_y(); };
   std::ranges::stable_sort(from_the_top, {}, height_of);
 
-  cells.clear();
-  for (const auto& [span, row] : rows) {
+  std::vector<RuledRow> found;
+  for (auto& [span, row] : rows) {
     Pieces inside;
     for (auto piece = std::ranges::lower_bound(from_the_top, span.first, {}, height_of);
          piece != from_the_top.end() && height_of(*piece) < span.second; ++piece) {
-      if (std::ranges::any_of(row, [&](const CELL_INFO& cell) { return is_in(**piece, cell.rect); }))
+      if (std::ranges::any_of(row.cells, [&](const CELL_INFO& cell) { return is_in(**piece, cell.rect); }))
         inside.push_back(*piece);
     }
-    std::vector<int> gutters;
-    for (const CELL_INFO& cell : std::span(row).subspan(1)) gutters.push_back(cell.rect.left);
-    const std::vector<PieceLine> lines = lines_of(std::move(inside));
+    for (const CELL_INFO& cell : std::span(row.cells).subspan(1)) row.gutters.push_back(cell.rect.left);
+    row.lines = lines_of(std::move(inside));
+    found.push_back(std::move(row));
+  }
+  return found;
+}
+
+// Each box of a form has its label above the value. A label is no heading, as one would be if it stood over the first
+// of many rows.
+bool is_form(std::span<const RuledRow> rows) {
+  constexpr std::size_t least_rows = 3;
+  constexpr double least_share = 0.7;
+  const auto has_labels_over_values = [](const RuledRow& row) {
+    return row.lines.size() == 2 && !has_figure(row.lines[0]) && row.lines[0].size() >= row.lines[1].size();
+  };
+  return rows.size() >= least_rows && std::ranges::count_if(rows, has_labels_over_values) >= least_share * rows.size();
+}
+
+}  // namespace
+
+std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Pieces& pieces) {
+  std::vector<RuledRow> rows = rows_of(cells, pieces);
+  if (is_form(rows)) return cells;
+  cells.clear();
+  for (const RuledRow& row : rows) {
     std::vector<int> breaks;
-    if (holds_several_rows(lines, gutters) || is_heading_over_figures(lines, row.size())) {
-      breaks = find_row_breaks(lines, gutters, {});
-    } else if (span == rows.begin()->first && begins_with_unruled_heading(lines, gutters)) {
-      breaks = find_row_breaks(std::span(lines).first(2), gutters, {});
+    if (holds_several_rows(row.lines, row.gutters) || is_heading_over_figures(row.lines, row.cells.size())) {
+      breaks = find_row_breaks(row.lines, row.gutters, {});
+    } else if (&row == &rows.front() && begins_with_unruled_heading(row.lines, row.gutters)) {
+      breaks = find_row_breaks(std::span(row.lines).first(2), row.gutters, {});
     }
-    for (const CELL_INFO& cell : row) cut_into_rows(cell, breaks, cells);
+    for (const CELL_INFO& cell : row.cells) cut_into_rows(cell, breaks, cells);
   }
   return cells;
 }

@@ -301,6 +301,21 @@ TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
   }
 }
 
+TEST(NongriddedTables, ValuesOnLinesAndUnderLabelsGoWithTheirLabels) {
+  ColumnPage form;
+  form.zone(0, 0, {u"Surname", u"First name"}).zone(20, 0, {u"MARCHETTI", u"LUCA"});
+  const std::string before = form.layout();
+  EXPECT_EQ(form.found(), before);
+  for (const int row : {0, 1}) form.add_page_line({495, 104 + 50 * row}, {900, 104 + 50 * row});
+  EXPECT_EQ(form.found(), "{Surname|MARCHETTI/First name|LUCA}");
+
+  ColumnPage references;
+  references.zone(0, 0, {u"Policy", u"HH 7730"})
+      .zone(14, 0, {u"Contact", u"Ms Yates"})
+      .zone(28, 0, {u"Date", u"8.1.24"});
+  EXPECT_EQ(references.found(), "{Policy|Contact|Date/HH 7730|Ms Yates|8.1.24}");
+}
+
 TEST(NongriddedTables, AddressesSideBySideAreNoRowsOfTheItemsBelow) {
   ColumnPage bill;
   bill.zone(0, 0, {u"Nora Blake Ltd", u"2 Weavers Yard", u"Stroud GL5 1AA", u"Logo design", u"Cards", u"Website"})
@@ -334,6 +349,18 @@ TEST(TableParsing, AHeadingThatLostItsRuleIsStillARowOfItsOwn) {
   typed.add_page_line({260, 60}, {260, 160});
   ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
   EXPECT_EQ(typed.layout(), "{Goods|Tons/tea|310}");
+}
+
+TEST(TableParsing, TheBoxesOfAFormKeepTheirLabelsWithTheirValues) {
+  ColumnPage typed;
+  typed.zone(0, 0,
+             {u"Name       Month", u"Ann        March", u"Dept       Cost", u"Sales      4410", u"Train      Hotel",
+              u"84.60      112.00"},
+             ZONETYPE::table);
+  typed.add_page_line({260, 60}, {260, 360});
+  for (const int row : {1, 3}) typed.rule_under(row);
+  ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
+  EXPECT_EQ(typed.layout(), "{Name Ann|Month March/Dept Sales|Cost 4410/Train 84.60|Hotel 112.00}");
 }
 
 TEST(TableParsing, WhiteGapsMakeCellsUnlessOnlyGridsAreWanted) {
