@@ -64,12 +64,15 @@ bool begins_column_of(const I2BOX& upper, const I2BOX& lower) {
          lower.top - upper.bottom <= widest_gap * upper.height();
 }
 
-// Flush with the column or centred over it.
-bool may_head(const I2BOX& heading, const I2BOX& column) {
+// Flush with the column or centred over it. The authors of an article may be centred over its columns too, but have
+// several lines each.
+bool may_head(const POLY_BASE& heading, const I2BOX& column) {
   constexpr int greatest_indent = 15;
   constexpr int greatest_offset = 10;
-  return std::abs(heading.left - column.left) <= greatest_indent ||
-         std::abs(heading.centre_x() - column.centre_x()) <= greatest_offset;
+  constexpr int most_centred_lines = 2;
+  return std::abs(heading.box.left - column.left) <= greatest_indent ||
+         (std::abs(heading.box.centre_x() - column.centre_x()) <= greatest_offset &&
+          heading.as<POLY_REGN>()->textlines.size() <= most_centred_lines);
 }
 
 bool are_paragraphs(const UnreadRegion& upper, const UnreadRegion& lower) {
@@ -113,7 +116,7 @@ bool begin_columns(std::span<const UnreadRegion> row, std::span<const UnreadRegi
     if (is_as_wide && are_paragraphs(region, *below)) return true;
     const auto is_over = [&](const UnreadRegion& each) { return each.box.h_overlap(below->box) > 0; };
     return region.box.left > left && std::ranges::count_if(row, is_over) == 1 &&
-           (is_as_wide || may_head(region.box, below->box)) && is_part_of_column(*below, rest);
+           (is_as_wide || may_head(*region.region, below->box)) && is_part_of_column(*below, rest);
   });
 }
 
@@ -210,7 +213,7 @@ bool stands_over_by_chance(const POLY_BASE& region, const Band& own, std::span<c
   const auto is_under = [&](const POLY_BASE* other) { return other->box.h_overlap(region.box) > 0; };
   const auto next = std::ranges::find_if(below, [&](const Band& band) { return std::ranges::any_of(band, is_under); });
   return next == below.end() || std::ranges::none_of(*next, [&](const POLY_BASE* other) {
-           return is_under(other) && may_head(region.box, other->box);
+           return is_under(other) && may_head(region, other->box);
          });
 }
 
