@@ -84,7 +84,8 @@ bool are_paragraphs(const UnreadRegion& upper, const UnreadRegion& lower) {
 const UnreadRegion* next_below(const UnreadRegion& region, std::span<const UnreadRegion> rest) {
   const UnreadRegion* below = nullptr;
   for (const UnreadRegion& other : rest) {
-    if (other.box.top < region.box.bottom || region.box.h_overlap(other.box) <= 0) continue;
+    if (other.box.top < region.box.bottom || other.box.top == region.box.top) continue;
+    if (region.box.h_overlap(other.box) <= 0) continue;
     if (!below || other.box.top < below->box.top) below = &other;
   }
   return below;

@@ -2,6 +2,7 @@
 #include "host/page/tables/addresses.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "host/language/character_classes.h"
 
@@ -66,17 +67,44 @@ TextPiece* line_above(const TextPiece& line, std::vector<TextPiece>& pieces) {
   return above;
 }
 
-}  // namespace
+using Address = std::vector<TextPiece*>;  // from the last line up
 
-void mark_addresses(std::vector<TextPiece>& pieces) {
+std::vector<Address> find_addresses(std::vector<TextPiece>& pieces) {
+  std::vector<Address> addresses;
   for (TextPiece& last : pieces) {
     if (!has_post_code(last)) continue;
-    std::vector<TextPiece*> address{&last};
+    Address address{&last};
     // A column of towns has a post code in every line.
     for (TextPiece* line = line_above(last, pieces); line && !has_post_code(*line); line = line_above(*line, pieces)) {
       address.push_back(line);
     }
-    if (std::ssize(address) < least_lines || !has_house_number(*address[1])) continue;
+    if (std::ssize(address) >= least_lines && has_house_number(*address[1])) addresses.push_back(std::move(address));
+  }
+  return addresses;
+}
+
+// A list of customers may have whole addresses in one column, and figures beside each.
+bool is_in_list(const Address& address, const std::vector<Address>& addresses, const std::vector<TextPiece>& pieces) {
+  constexpr int farthest_next = 12;  // in sizes, from end to end
+  const TextPiece& last = *address.front();
+  const bool is_repeated = std::ranges::any_of(addresses, [&](const Address& other) {
+    const TextPiece& other_last = *other.front();
+    return &other != &address && 2 * std::abs(other_last.box.left - last.box.left) <= last.size &&
+           std::abs(other_last.baseline - last.baseline) <= farthest_next * last.size;
+  });
+  return is_repeated && std::ranges::any_of(address, [&](const TextPiece* line) {
+           return std::ranges::any_of(pieces, [&](const TextPiece& piece) {
+             return piece.box.left > line->box.right && share_baseline(piece, *line) && piece.is_figure();
+           });
+         });
+}
+
+}  // namespace
+
+void mark_addresses(std::vector<TextPiece>& pieces) {
+  const std::vector<Address> addresses = find_addresses(pieces);
+  for (const Address& address : addresses) {
+    if (is_in_list(address, addresses, pieces)) continue;
     for (TextPiece* line : address) line->prose = true;
   }
 }

@@ -15,10 +15,11 @@
 namespace zelk {
 namespace {
 
-constexpr double widest_row_step = 7;         // in sizes, from baseline to baseline
-constexpr int most_lines_between_rows = 4;    // a subheading, or the wrapped lines of a cell
-constexpr int least_rows = 3;                 // with two columns; with more, one row less
-constexpr int least_rows_of_two_texts = 5;    // fewer may be two addresses side by side
+constexpr double widest_row_step = 7;       // in sizes, from baseline to baseline
+constexpr int most_lines_between_rows = 4;  // a subheading, or the wrapped lines of a cell
+constexpr int least_rows = 3;               // with two columns; with more, one row less
+constexpr int least_lines_of_text = 5;
+constexpr int least_rows_of_two_texts = 5;    // unless the first column holds labels
 constexpr double least_aligned_share = 0.5;   // of the lines
 constexpr double least_wrapped_share = 0.3;   // likewise, where descriptions or long values go on below their rows
 constexpr double least_figure_share = 0.6;    // of a column of figures
@@ -112,6 +113,11 @@ bool is_much_smaller(const PieceLine& line, const PieceLine& above) {
   return above.front()->size > least_size_ratio * line.front()->size;
 }
 
+bool is_sentence(const TextPiece& piece) {
+  constexpr int least_words = 5;
+  return piece.word_count() >= least_words && piece.text.ends_with(u'.');
+}
+
 // A caption or a note between two tables runs from the first column into the others. A subheading may do so too,
 // but rows follow it at once.
 std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const int> gutters) {
@@ -121,7 +127,7 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
   for (const PieceLine& line : stack) {
     if (!is_row(line, gutters)) {
       between.push_back(line);
-      across += crosses_gutter(*line.front(), gutters);
+      across += crosses_gutter(*line.front(), gutters) * (is_sentence(*line.front()) ? most_lines_between_rows : 1);
       continue;
     }
     if (runs.empty() || std::ssize(between) + 2 * across > most_lines_between_rows || stands_apart(between, line) ||
@@ -174,7 +180,7 @@ struct BlockColumn {
   }
   // Prose in capitals, or with many of them, is known only by its full lines.
   bool is_running_text() const {
-    return std::ssize(pieces) >= least_rows_of_two_texts && share_of_full_lines(pieces, 2) >= least_full_share;
+    return std::ssize(pieces) >= least_lines_of_text && share_of_full_lines(pieces, 2) >= least_full_share;
   }
   double mean_length() const {
     double sum = 0;
@@ -274,6 +280,13 @@ bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, b
   return has_line_numbers || std::ranges::all_of(columns, &BlockColumn::holds_index_entries);
 }
 
+// "Arrival" or "First name".
+bool is_label(const TextPiece* piece) {
+  constexpr int most_words = 3;
+  return piece->text.size() > 1 && ChrUIsUpper(piece->text.front()) && piece->word_count() <= most_words &&
+         std::ranges::all_of(piece->text, [](char16_t letter) { return ChrUIsAlpha(letter) || letter == u' '; });
+}
+
 // As in the box of facts beside an article.
 bool has_bold_labels(std::span<const BlockColumn> columns) {
   const auto is_bold = [](const TextPiece* piece) { return piece->bold; };
@@ -281,15 +294,25 @@ bool has_bold_labels(std::span<const BlockColumn> columns) {
          columns[1].share(is_bold) <= 1 - least_label_share;
 }
 
+// The names of members, and their streets and towns with numbers and post codes.
+bool has_numbers_in_some(std::span<const BlockColumn> columns) {
+  constexpr double least_numbered = 0.8;
+  const auto has_number = [](const TextPiece* piece) { return std::ranges::any_of(piece->text, ChrUIsDigit); };
+  const auto is_numbered = [&](const BlockColumn& column) { return column.share(has_number) >= least_numbered; };
+  return std::ranges::any_of(columns, is_numbered) && columns[0].share(has_number) <= 1 - least_numbered;
+}
+
 // Without figures, two texts side by side look much like a table of two columns.
 bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
                        std::ptrdiff_t rows, bool ruled) {
   if (rows < least_rows || (!ruled && has_text_beside_list(block, gutters))) return false;
   if (ruled || columns[0].holds_labels() || has_bold_labels(columns)) return true;
+  if (columns.size() > 2 && has_numbers_in_some(columns)) return true;
   if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
   if (has_bold_heading(block)) return !are_lists_of_phrases(columns);
   if (columns.size() != 2) return !has_even_pitch(columns);
-  return rows >= least_rows_of_two_texts && columns[1].mean_length() >= least_length_ratio * columns[0].mean_length();
+  const int least = columns[0].share(is_label) == 1 ? least_rows : least_rows_of_two_texts;
+  return rows >= least && columns[1].mean_length() >= least_length_ratio * columns[0].mean_length();
 }
 
 // The value runs along the rule under it, and the label beside it does not.

@@ -182,6 +182,12 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
       {{{u"Name:", u"Town:", u"Post:"}, {u"Anne", u"Bath", u"Cook"}}, "{Name:|Anne/Town:|Bath/Post:|Cook}"},
       {{{u"fit new front pads", u"top up the coolant", u"change the old oil"}, {u"9.50", u"2.50", u"7.00"}},
        "{fit new front pads|9.50/top up the coolant|2.50/change the old oil|7.00}"},
+      {{{u"Arrival", u"Room", u"Guests"}, {u"Friday, 7 June 2024", u"Double with sea view", u"Two"}},
+       "{Arrival|Friday, 7 June 2024/Room|Double with sea view/Guests|Two}"},
+      {{{u"Joan Carter", u"Owen Price", u"Nora Blake"},
+        {u"9 Old Way", u"4 Bank St", u"2 The Yard"},
+        {u"Ely", u"Hull", u"York"}},
+       "{Joan Carter|9 Old Way|Ely/Owen Price|4 Bank St|Hull/Nora Blake|2 The Yard|York}"},
       {{{u"North:   Leeds    Ann", u"         York     Bob", u"South:   Bath     Eve"}},
        "{North:|Leeds|Ann/|York|Bob/South:|Bath|Eve}"},
       {{{u"Design of the page    96", u"and its changes", u"Hosting               45", u"Training              32"}},
@@ -200,7 +206,6 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
   }
 }
 
-// The heading "Repairs" belongs to the article at its left.
 TEST(NongriddedTables, BoldHeadingsStandOverRowsOrOverTwoListsOfPhrases) {
   const std::tuple<Lines, Lines, bool> pages[] = {
       {{u"Task", u"Paint the hall", u"Mow the lawn"}, {u"Who", u"Ravi", u"Tom"}, true},
@@ -217,6 +222,7 @@ TEST(NongriddedTables, BoldHeadingsStandOverRowsOrOverTwoListsOfPhrases) {
   }
 }
 
+// The heading "Repairs" belongs to the article at its left.
 TEST(NongriddedTables, ABoxOfFactsIsKnownByItsBoldLabels) {
   ColumnPage article;
   article.zone(0, 2, {u"Repairs"}).zone(20, 0, {u"Built", u"Owner", u"Stone", u"", u"Toll"});
@@ -324,6 +330,14 @@ TEST(NongriddedTables, AddressesSideBySideAreNoRowsOfTheItemsBelow) {
   EXPECT_EQ(bill.found(),
             "[Nora Blake Ltd/2 Weavers Yard/Stroud GL5 1AA][Jan Weber/Ringstrasse 18/50674 Cologne]"
             "{Logo design|450.00/Cards|85.00/Website|1,200.00}");
+}
+
+TEST(NongriddedTables, AListOfCustomersKeepsTheirAddresses) {
+  ColumnPage list;
+  const Lines customers = {u"Joan Carter",  u"12 Mill Way", u"Ely CB7 4DL",   u"Owen Price",  u"9 Bank Street",
+                           u"Hull HU1 2AB", u"Nora Blake",  u"2 Castle Yard", u"York YO8 4NW"};
+  list.zone(0, 0, customers).zone(20, 0, {u"120.50"}).zone(20, 3, {u"48.00"}).zone(20, 6, {u"310.25"});
+  EXPECT_THAT(list.found(), ::testing::StartsWith("{Joan Carter|120.50/"));
 }
 
 TEST(NongriddedTables, TheDescriptorForbidsThemOrAsksForOne) {
