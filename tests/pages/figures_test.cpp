@@ -223,6 +223,23 @@ TEST(Figures, TextThatAPenRingedOrCrossedIsRead) {
   }
 }
 
+TEST(Figures, ASignatureTakesNoLetterOfTheNameThatItTouches) {
+  for (const int touched : {470, 520, 570}) {
+    FigurePage sheet;
+    sheet.write(u"Yours sincerely,", 400, 200);
+    const int name_top = 480;
+    for (double x = -60; x < 240; x += 0.1) {
+      const double depth = x < 40 ? 2.5 * std::hypot(x, 5) : 100 + 30 * std::sin(x / 12);
+      sheet.paint(tagRECT{0, 0, 3, 3}.moved(touched + static_cast<int>(x), name_top + 18 - static_cast<int>(depth)));
+    }
+    sheet.write(u"Margaret Ellison", 400, name_top);
+    sheet.write(u"Head of the laboratory", 400, 540);
+    const auto page = load(sheet.image);
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_THAT(to_utf8(text_of(*page)), testing::HasSubstr("Margaret Ellison\n"));
+  }
+}
+
 TEST(Figures, TextOnGraphPaperIsRead) {
   const RenderedPage printed = render_page(sample_text.substr(0, 400), {.width = 1200});
   FigurePage sheet;

@@ -7,6 +7,8 @@
 #include <cmath>
 #include <cstdint>
 #include <iterator>
+#include <map>
+#include <optional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -33,6 +35,8 @@ constexpr double densest_drawing = 0.35;
 constexpr double least_text_inside = 0.06;  // by area
 constexpr double least_text_around = 0.12;
 constexpr double least_text_beside_stroke = 0.1;
+
+constexpr int least_letters_in_line = 3;
 
 // One run of ink in each row that it goes through.
 class Stroke {
@@ -72,13 +76,21 @@ class Stroke {
   }
 
   bool is_drawn_by_hand() const {
-    if (length() < shortest_stroke || std::ssize(runs_) < least_stroke_followed * length()) return false;
-    return box().width() - runs_.front().length() >= least_slant * length() && !is_mostly_upright();
+    return length() >= shortest_stroke && std::ssize(runs_) >= least_stroke_followed * length() && !is_mostly_upright();
   }
+  bool is_slanting() const { return box().width() - runs_.front().length() >= least_slant * length(); }
 
   void wipe_off(CImage& image) const {
     for (std::size_t i = 0; i < runs_.size(); ++i) fill_bits(image.row(rows_[i]), runs_[i].start, runs_[i].end, false);
     for (const auto& [row, run] : contacts_) fill_bits(image.row(row), run.start, run.end, false);
+  }
+
+  // What follows the first letter below `top` is more likely its stem.
+  void wipe_off_to_first_letter(CImage& image, int top) const {
+    for (std::size_t i = 0; i < runs_.size(); ++i) {
+      if (i > 0 && rows_[i - 1] >= top && rows_[i] != rows_[i - 1] + 1) return;
+      fill_bits(image.row(rows_[i]), runs_[i].start, runs_[i].end, false);
+    }
   }
 
  private:
@@ -182,12 +194,17 @@ bool is_thin_drawing(const Component& shape) {
          shape.stroke_width() <= thickest_pen;
 }
 
-CImage letters_among(const std::vector<tagRECT>& marks, ImageSize size) {
-  CImage letters(size, {}, 1);
-  for (const tagRECT& letter : letter_boxes(marks)) {
-    if (letter.height() < shortest_stroke) letters.FillRect(&letter, 1);
-  }
+// The letters that stand in rows.
+std::vector<tagRECT> letters_among(const std::vector<tagRECT>& marks) {
+  std::vector<tagRECT> letters = letter_boxes(marks);
+  std::erase_if(letters, [](const tagRECT& letter) { return letter.height() >= shortest_stroke; });
   return letters;
+}
+
+CImage painted(const std::vector<tagRECT>& boxes, ImageSize size) {
+  CImage image(size, {}, 1);
+  for (const tagRECT& box : boxes) image.FillRect(&box, 1);
+  return image;
 }
 
 // A large thin initial has no letters among its strokes, and a sketch set into the text only a few labels.
@@ -205,10 +222,12 @@ double text_share(const CImage& letters, const tagRECT& box, int reach) {
   return static_cast<double>(ImageHistogram(letters, &around)[1]) / static_cast<double>(around.area());
 }
 
-CImage drawings_in_text(const Components& ink, const std::vector<tagRECT>& marks, const CImage& letters) {
+CImage drawings_in_text(const Components& ink, const std::vector<tagRECT>& marks, const CImage& letters,
+                        const std::map<int, tagRECT>& parts_in_lines) {
   std::vector<bool> is_in_text;
   for (const Component& shape : ink) {
-    is_in_text.push_back(is_thin_drawing(shape) && holds_text(shape, marks) &&
+    const int number = static_cast<int>(is_in_text.size());
+    is_in_text.push_back(!parts_in_lines.contains(number) && is_thin_drawing(shape) && holds_text(shape, marks) &&
                          text_share(letters, shape.box, 2 * usual_text_height) >= least_text_around);
   }
   CImage drawings(letters.size(), {}, 1);
@@ -221,8 +240,56 @@ CImage drawings_in_text(const Components& ink, const std::vector<tagRECT>& marks
 // A sketch may have text set into its corner, but not along its own strokes.
 void wipe_strokes_down(CImage& page, const CImage& drawings, const CImage& letters) {
   for (const Stroke& stroke : strokes_down(drawings)) {
-    if (text_share(letters, stroke.box(), usual_text_height) >= least_text_beside_stroke) stroke.wipe_off(page);
+    if (stroke.is_slanting() && text_share(letters, stroke.box(), usual_text_height) >= least_text_beside_stroke)
+      stroke.wipe_off(page);
   }
+}
+
+// Where a drawing reaches down into a line of text, the part of its box that lies in the line.
+std::optional<tagRECT> part_in_line_below(const tagRECT& drawing, const std::vector<tagRECT>& letters) {
+  const auto ends_alike = [&](const tagRECT& letter) {
+    return 2 * std::abs(letter.bottom - drawing.bottom) <= usual_text_height;
+  };
+  const tagRECT beside = drawing.grown(2 * usual_text_height, 0);
+  int top = drawing.bottom;
+  int letters_in_line = 0;
+  for (const tagRECT& letter : letters) {
+    if (!letter.overlaps(beside)) continue;
+    if (ends_alike(letter)) {
+      top = std::min(top, letter.top);
+      ++letters_in_line;
+    } else if (letter.overlaps(drawing)) {
+      return std::nullopt;
+    }
+  }
+  const bool comes_from_above = top - drawing.top >= usual_text_height;
+  if (letters_in_line < least_letters_in_line || !comes_from_above) return std::nullopt;
+  return tagRECT{drawing.left, top - thickest_pen / 2, drawing.right, drawing.bottom};
+}
+
+// A signature often runs into the name below it, and takes the letters that it touches with it. It is wiped off there,
+// but stays as it is above. `parts` are those in a line, by the number of the drawing.
+void free_lines_below_drawings(CImage& page, const Components& ink, const std::map<int, tagRECT>& parts) {
+  CImage lines(page.size(), {}, 1);
+  for (const auto& [number, part] : parts) lines.FillRect(&part, 1);
+  CImage drawings(page.size(), {}, 1);
+  ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    if (parts.contains(number)) fill_bits(drawings.row(y), run.start, run.end, true);
+  });
+
+  CImage rest = drawings;
+  for (const Stroke& stroke : strokes_down(drawings)) {
+    const tagRECT box = stroke.box();
+    const auto found = std::ranges::find_if(parts, [&](const auto& part) { return part.second.overlaps(box); });
+    if (found != parts.end()) stroke.wipe_off_to_first_letter(rest, found->second.top);
+  }
+  CImage sideways = transposed(rest);
+  for (const Stroke& stroke : strokes_down(transposed(drawings))) stroke.wipe_off(sideways);
+
+  CImage wiped = transposed(sideways);
+  XorImgs(wiped, drawings);
+  AndImgs(wiped, lines);
+  XorImgs(page, wiped);
 }
 
 }  // namespace
@@ -231,8 +298,16 @@ void wipe_pen_strokes_in_text(CImage& page) {
   const Components ink(page);
   if (std::ranges::none_of(ink, is_thin_drawing)) return;
   const std::vector<tagRECT> marks = mark_boxes(ink);
-  const CImage letters = letters_among(marks, page.size());
-  const CImage drawings = drawings_in_text(ink, marks, letters);
+  const std::vector<tagRECT> letter_boxes = letters_among(marks);
+  std::map<int, tagRECT> parts_in_lines;
+  for (int number = 0; number < ink.size(); ++number) {
+    if (!is_thin_drawing(ink[number])) continue;
+    if (const auto part = part_in_line_below(ink[number].box, letter_boxes)) parts_in_lines[number] = *part;
+  }
+  if (!parts_in_lines.empty()) free_lines_below_drawings(page, ink, parts_in_lines);
+
+  const CImage letters = painted(letter_boxes, page.size());
+  const CImage drawings = drawings_in_text(ink, marks, letters, parts_in_lines);
   if (ImageHistogram(drawings)[1] == 0) return;
 
   wipe_strokes_down(page, drawings, letters);
