@@ -21,8 +21,9 @@ INT_THRESHOLD count_slack{"xheight_count_slack", 1};               // samples mo
 bool is_dominant(int count, int total) { return count > count_slack + dominant_share * total; }
 bool is_significant(int count, int total) { return count > count_slack + confident_share * total; }
 
-// Most small Cyrillic letters have neither ascender nor descender, so a line may show a single height.
-bool may_be_cyrillic() { return GlobalInfo::language_type().has(LanguageScript::cyrillic); }
+// Most small Cyrillic and Greek letters have neither ascender nor descender, so a line may show a single height. Taken
+// for the cap height, it turns "που" into "πσυ" and "ΤΟ".
+bool may_show_one_height() { return GlobalInfo::lang_isnt_latin(); }
 
 std::optional<int> cap_mode_for(double xheight, const HISTOGRAM& tops, double max_ratio) {
   return first_mode(tops, [&](int mode) { return are_partner_heights(xheight, mode, max_ratio); });
@@ -105,7 +106,7 @@ Peaks find_peaks(const HeightHistograms& seen) {
   constexpr double weak_share = 0.2;
   const HISTOGRAM& tops = seen.all_tops;
   const int main = tops.modian();
-  const double least_count = may_be_cyrillic() ? weak_share * std::max(1, tops.count(main)) : 0;
+  const double least_count = may_show_one_height() ? weak_share * std::max(1, tops.count(main)) : 0;
   const std::optional<int> lower = first_mode(tops, [&](int mode) {
     return are_partner_heights(mode, main, max_unclassed_cap_ratio) && tops.count(mode) >= least_count;
   });
@@ -162,7 +163,7 @@ void heights_from_all_tops(const HeightHistograms& seen, BK_WORD& word) {
       peaks.main.all == 1 && peaks.main.cap_classed == 0 && peaks.main.x_classed == 0 && peaks.lower.all == 0;
   if (vote > 0) {
     take_as_xheight(peaks.main.height, peaks, seen, word);
-  } else if ((vote == 0 && may_be_cyrillic()) || (lone_unread_glyph && word.xheight > 0)) {
+  } else if ((vote == 0 && may_show_one_height()) || (lone_unread_glyph && word.xheight > 0)) {
     take_as_xheight(static_cast<int>(word.xheight), peaks, seen, word);
   } else {
     take_as_capheight(peaks, seen, word);
