@@ -59,6 +59,15 @@ const ScriptSample script_samples[] = {
      {LANGUAGES::greek},
      u"Το πρωί, όταν ανοίγει η αγορά, οι ψαράδες φέρνουν τα δίχτυα τους στο λιμάνι. Ένας γέρος, ο Θανάσης, "
      u"διαβάζει εφημερίδα και ξέρει όλα τα νέα του χωριού."},
+    // Its first line has one height of letters only.
+    {"GreekTypewritten",
+     {LANGUAGES::greek},
+     u"προτιμώμενη εφαρμογή για τον δοσμένο τύπο θα ξεκινήσει με την εισαγωγή στα μέσα που",
+     "DejaVuSansMono"},
+    // The list knows the acronyms of the language. The others are Latin, although their letters look Cyrillic too.
+    {"BulgarianWithAcronyms",
+     {LANGUAGES::bulgarian},
+     u"Хората от НАТО и МВР получиха документа по HTTP вчера сутринта, а заявката с GROUP BY още не е готова."},
     {"RussianWithEnglish",
      {LANGUAGES::english, LANGUAGES::russian},
      u"НОВЫЙ ПОРЯДОК РАБОТЫ ОТДЕЛА ПРОДАЖ\nУтром, когда на улице ещё темно, сосед включает свой компьютер. Программа "

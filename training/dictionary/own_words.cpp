@@ -2,6 +2,8 @@
 
 namespace zelk::training {
 
+// The acronyms after the Greek and Cyrillic words have only letters that look Latin. Those that are in no list would
+// pass for English ones.
 std::u16string_view own_words(LANGUAGES language) {
   switch (language) {
     case LANGUAGES::english:
@@ -80,19 +82,22 @@ std::u16string_view own_words(LANGUAGES language) {
       return u"į o ar aš be čia dė iš ir ją ji jį jo jų ką ko na ne nė ši šį ta tą to tu tų už nr pvz kg km cm mm";
     case LANGUAGES::greek:
       return u"ή η ο αν ας δε εν εκ εξ θα κι με μη να οι σε τα τη τι το ως απ' σ' γι' μ' τ' θ' ν' κατ' παρ' επ' κ.λπ "
-             u"π.χ δηλ";
+             u"π.χ δηλ ΑΕΙ ΑΕΚ ΑΜΚΑ ΑΟΖ ΑΤΕ ΕΒΕΑ ΕΚΑΒ ΕΚΤ ΕΟΚ ΕΡΤ ΙΚΑ ΙΟΒΕ ΚΕΚ ΚΚΕ ΚΤΕΟ ΜΚΟ ΜΜΕ ΝΑΤΟ ΟΑΕΕ ΟΑΚΑ ΟΗΕ ΟΚΕ "
+             u"ΟΝΕ ΟΤΕ ΤΕΙ";
     case LANGUAGES::russian:
       return u"а в и к о с у я бы во вы да до её ей ею же за из им их ко ли мы на не ни но ну об он от по со та те то "
-             u"ту ты уж ум юг ах ох см гг др т.е т.д т.п кг км мм";
+             u"ту ты уж ум юг ах ох см гг др т.е т.д т.п кг км мм АНО ВКС ВМС ВСУ ВТО МРОТ МРТ МТС НАСА НКО НТВ ОЕСР "
+             u"РТС СМС СНТ СРО СТС ТНТ ТОО";
     case LANGUAGES::bulgarian:
       return u"а в е и о с у я аз ах би бе ви га ги го да до ей за из им ли ме ми му на не ни но от по са се си та те "
-             u"ти то тя ум уж че ще др лв т.е напр кг км см мм";
+             u"ти то тя ум уж че ще др лв т.е напр кг км см мм АСЕАН ВАС ВВС ВКС ВМРО ВМС ВСС КАТ КНР МВР МКС МОН МОСВ "
+             u"МТС НАСА НАТО НВО НЕК НСО ООН ОССЕ СМС СССР СТО ТАСС";
     case LANGUAGES::ukrainian:
       return u"а в є з і й о у я би бо ви де до за зі із її їй їм їх ми на не ні ну од ось по та те ти ті то ту це ці "
-             u"цю ця чи ще що як ін т.д кг км см мм";
+             u"цю ця чи ще що як ін т.д кг км см мм АТС ВВС ВСУ ВТО КНР МКС МРТ МТС НТВ НТУ ООС СМС СТС";
     case LANGUAGES::serbian:
       return u"а и к о с у би ће ћу да до га их им из ја је ју ли ме ми му на не ни но од он па по са се си су та те "
-             u"ти то ту уз ви за др тј нпр итд";
+             u"ти то ту уз ви за др тј нпр итд АТС МКС МТВ МТС ООН ТАСС";
     default:
       return u"";
   }

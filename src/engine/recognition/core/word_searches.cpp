@@ -127,16 +127,26 @@ bool follows_foreign_word(const WORDGRP& word) {
   return false;
 }
 
-bool names_latin_language() {
-  return std::ranges::any_of(GlobalInfo::langs, [](LANGUAGES language) { return is_latin(script_group_of(language)); });
+bool in_latin_capitals(const WORD_CH& reading) {
+  const std::u16string_view text = reading.string();
+  return std::ranges::count_if(text, ChrUIsAlpha) > 1 &&
+         std::ranges::none_of(text, [](char16_t ch) { return ChrUIsLower(ch) || (ChrUIsAlpha(ch) && ch >= u'Ά'); });
 }
 
-// Such as "APT" and "TCP", which no dictionary knows. Longer words in capitals are rather headings.
-bool is_acronym(std::u16string_view text) {
+// As the "BY" of "GROUP BY".
+bool follows_latin_capitals(const WORDGRP& word) {
+  return std::ranges::any_of(word.first_break->ending_words(), [](const WORDGRP& before) {
+    return !before.hypotheses.empty() && in_latin_capitals(*before.hypotheses.front());
+  });
+}
+
+// Such as "HTTP" and "TCP". The page's own acronyms, as "НАТО", are in its dictionary. Longer words in capitals are
+// rather headings.
+bool is_latin_acronym(const WORD_CH& latin, const WORDGRP& word) {
   constexpr int shortest = 3;  // "ОС" is as common as "OS"
   constexpr int longest = 5;
-  const auto letters = std::ranges::count_if(text, ChrUIsAlpha);
-  return letters >= shortest && letters <= longest && std::ranges::none_of(text, ChrUIsLower);
+  const auto letters = std::ranges::count_if(latin.string(), ChrUIsAlpha);
+  return in_latin_capitals(latin) && letters <= longest && (letters >= shortest || follows_latin_capitals(word));
 }
 
 // For a word that can be spelt wholly in either script. Where the two readings are different letters, as "все" and
@@ -145,8 +155,7 @@ bool is_acronym(std::u16string_view text) {
 bool is_foreign_at_a_tie(const WORD_CH& foreign, const WORD_CH& latin, const WORDGRP& word,
                          std::optional<LANGUAGES> region_language) {
   if (!std::ranges::equal(foreign.string(), latin.string(), {}, latin_twin)) return foreign.class_lp > latin.class_lp;
-  const bool only_latin = !foreign.from_dictionary() && (latin.from_dictionary() || is_acronym(latin.string()));
-  if (only_latin && names_latin_language()) return false;
+  if (!foreign.from_dictionary() && (latin.from_dictionary() || is_latin_acronym(latin, word))) return false;
   if (region_language) return region_language == GlobalInfo::nonlatin_lang();
   if (foreign.from_dictionary() != latin.from_dictionary()) return foreign.from_dictionary();
   return follows_foreign_word(word);
