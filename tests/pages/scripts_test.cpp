@@ -64,6 +64,10 @@ const ScriptSample script_samples[] = {
      {LANGUAGES::greek},
      u"προτιμώμενη εφαρμογή για τον δοσμένο τύπο θα ξεκινήσει με την εισαγωγή στα μέσα που",
      "DejaVuSansMono"},
+    {"BulgarianWithZeros",
+     {LANGUAGES::bulgarian},
+     u"Изходният код е 0, освен когато е дадена друга стойност. Ако числото е 0, нищо не се променя. Размерът е 0",
+     "C059-Roman"},
     // The list knows the acronyms of the language. The others are Latin, although their letters look Cyrillic too.
     {"BulgarianWithAcronyms",
      {LANGUAGES::bulgarian},

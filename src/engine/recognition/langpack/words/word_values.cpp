@@ -10,6 +10,7 @@
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/recognition/langpack/model_observer.h"
 #include "engine/recognition/langpack/words/initial_i.h"
+#include "engine/recognition/langpack/words/lone_ring.h"
 #include "engine/recognition/langpack/words/micro_sign.h"
 #include "host/base/threshold.h"
 
@@ -131,6 +132,7 @@ void LANGPACK::value_word_poset(const WordPoset& slots, WTREE_TYPES stage, const
   settle_numeral(slots, word);
   settle_contracted_i(slots, main_lang_);
   settle_micro_sign(slots);
+  settle_lone_ring(slots, word);
 }
 
 void LANGPACK::order_word_poset(WORD_CH_LIST& readings) const {
