@@ -299,6 +299,13 @@ TEST_F(Command, EverySettingCanBeGivenItsListedDefault) {
   EXPECT_EQ(outcome.out, "The boats came home\n") << outcome.err;
 }
 
+TEST_F(Command, TracesTheLettersInTheAreaOfInterest) {
+  write("note.tif", test::tiff_bytes({page_saying(u"The boats came home")}));
+  const std::string traced = "--set Kernel.LogLevel=6 --set amm_debug_level=15 note.tif";
+  EXPECT_THAT(zelk(traced).err, ::testing::Not(HasSubstr("\nprototype ")));
+  EXPECT_THAT(zelk("--set area_of_interest=0,0,9999,9999 " + traced).err, HasSubstr("\nprototype "));
+}
+
 TEST_F(Command, ReadsStandardInputAndPipes) {
   write("note.tif", test::tiff_bytes({page_saying(u"The boats came home")}));
   EXPECT_EQ(zelk("- <note.tif").out, "The boats came home\n");

@@ -10,6 +10,7 @@
 #include "engine/run/progress.h"
 #include "host/base/box.h"
 #include "host/base/flags.h"
+#include "host/base/threshold.h"
 #include "host/language/languages.h"
 #include "host/services/errors.h"
 
@@ -23,8 +24,8 @@ class GlobalInfo {
  public:
   GlobalInfo() = delete;
 
-  // Debug hooks report only what lies in this box.
-  static inline I2BOX area_of_interest;
+  // Some traces and debug pictures show only what lies in this box of the prepared image.
+  static inline Tunable<I2BOX> area_of_interest{"area_of_interest", {}};
 
   // Long loops test `cancel` between steps and then answer `cancelRC`, which is never reset.
   static inline std::atomic<bool> cancel = false;

@@ -4,6 +4,7 @@
 #include <cctype>
 #include <charconv>
 #include <cmath>
+#include <cstdlib>
 #include <locale>
 #include <sstream>
 
@@ -66,10 +67,32 @@ bool parse_value(std::string_view text, std::string& value) {
   return true;
 }
 
+bool parse_value(std::string_view text, I2BOX& value) {
+  int edges[4] = {};
+  if (text.empty()) {
+    value = {};
+    return true;
+  }
+  for (int& edge : edges) {
+    const std::size_t end = &edge == &edges[3] ? text.size() : text.find(',');
+    if (end == text.npos || !parse_value(text.substr(0, end), edge) || std::abs(edge) > max_coordinate) return false;
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  value = {edges[0], edges[1], edges[2], edges[3]};
+  return true;
+}
+
 std::string value_text(bool value) { return value ? "1" : "0"; }
 std::string value_text(int value) { return std::to_string(value); }
 std::string value_text(float value) { return real_text(value); }
 std::string value_text(double value) { return real_text(value); }
+
+std::string value_text(const I2BOX& value) {
+  if (value.is_unset()) return "";
+  std::string text = value_text(value.left);
+  for (const int edge : {value.top, value.right, value.bottom}) text += ',' + value_text(edge);
+  return text;
+}
 
 THRESHOLD::THRESHOLD(const char* name) : name_(name) { registry().push_back(this); }
 

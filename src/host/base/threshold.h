@@ -11,11 +11,14 @@
 
 #pragma once
 
+#include <concepts>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
+
+#include "host/base/box.h"
 
 namespace zelk {
 
@@ -26,6 +29,8 @@ bool parse_value(std::string_view text, int& value);
 bool parse_value(std::string_view text, float& value);
 bool parse_value(std::string_view text, double& value);
 bool parse_value(std::string_view text, std::string& value);
+// "left,top,right,bottom", or nothing for no box.
+bool parse_value(std::string_view text, I2BOX& value);
 
 // The shortest text that parse_value reads as the value.
 std::string value_text(bool value);
@@ -33,6 +38,7 @@ std::string value_text(int value);
 std::string value_text(float value);
 std::string value_text(double value);
 inline std::string value_text(const std::string& value) { return value; }
+std::string value_text(const I2BOX& value);
 
 // Both ends are included.
 template <class T>
@@ -99,7 +105,10 @@ class Tunable : public THRESHOLD {
   }
   bool set_from_text(std::string_view text) override {
     T value{};
-    if (!parse_value(text, value) || (range_ && (value < range_->least || value > range_->most))) return false;
+    if (!parse_value(text, value)) return false;
+    if constexpr (std::totally_ordered<T>) {
+      if (range_ && (value < range_->least || value > range_->most)) return false;
+    }
     *this = std::move(value);
     return true;
   }

@@ -29,6 +29,15 @@ TEST(Settings, AreSetByKeyInAnyCaseAndRefuseNonsense) {
   EXPECT_EQ(factor.value(), 2.25);
   EXPECT_EQ(sts_DecompTableFlags.value(), 30);
   sts_DecompTableFlags.reset();
+
+  Tunable<I2BOX> area{"test_area", {}};
+  EXPECT_EQ(set_value("test_area", "10,20,300,40"), SetResult::done);
+  EXPECT_EQ(area.text(), "10,20,300,40");
+  for (const char* text : {"10,20,300", "10,20,300,40,5", "10,20,300,", "10,20,300,99999"}) {
+    EXPECT_EQ(set_value("test_area", text), SetResult::bad_value) << text;
+  }
+  EXPECT_EQ(set_value("test_area", ""), SetResult::done);
+  EXPECT_TRUE(area.value().is_unset());
 }
 
 TEST(Threads, ATaskKeepsTheSettingsItWasForkedWith) {

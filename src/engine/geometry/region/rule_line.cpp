@@ -62,7 +62,7 @@ void RULE_LINE::rotate_left(I2COORD frame) {
 bool RULE_LINE::touches_interest(I2COORD offset) const {
   const F4COORD from = cell_to_page(start, offset);
   const F4COORD to = cell_to_page(end, offset);
-  const auto& interest = GlobalInfo::area_of_interest;
+  const I2BOX& interest = GlobalInfo::area_of_interest;
   return interest.right > from.x && to.x > interest.left && interest.bottom > from.y && to.y > interest.top;
 }
 

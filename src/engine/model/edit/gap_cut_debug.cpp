@@ -1,4 +1,4 @@
-// The pieces on the two sides of a gap, each in a colour of its own.
+// The pieces on the two sides of a gap that was cut between the dots of Arabic letters, each in a colour of its own.
 
 #include "engine/model/edit/gap_cut_debug.h"
 
@@ -9,7 +9,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD chopwithgap_show{"_chopwithgap_show", 0};  // draws a debug picture
+INT_THRESHOLD chopwithgap_show{"_chopwithgap_show", 0};  // draws such cuts in the area of interest
 
 constexpr int right_colour = 2;
 constexpr int left_colour = 6;
@@ -29,7 +29,7 @@ void draw(MANWIN& window, const POLY_BASE_LIST& pieces, int colour) {
 
 void debug_gap_cut(std::string_view stage, const POLY_BASE_LIST& right, const POLY_BASE_LIST& left, I2COORD start,
                    I2COORD vector) {
-  if (!chopwithgap_show || !GlobalInfo::area_of_interest.contains(start)) return;
+  if (!chopwithgap_show || !GlobalInfo::area_of_interest.value().contains(start)) return;
   I2BOX world(start, start + vector);
   for (const POLY_BASE& piece : right) world |= piece.box;
   for (const POLY_BASE& piece : left) world |= piece.box;

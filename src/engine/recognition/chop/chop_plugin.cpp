@@ -86,7 +86,7 @@ std::optional<ChopProposal> CHOPAPI::propose(CLUMPGRP& group, int pitch) const {
 
 std::optional<CHOPAPI::Cut> CHOPAPI::internal_chop(CLUMPGRP& group, int pitch) const {
   if (callbacks_.set_debug_fn) {
-    const bool of_interest = GlobalInfo::area_of_interest.contains(group.box);
+    const bool of_interest = GlobalInfo::area_of_interest.value().contains(group.box);
     callbacks_.set_debug_fn(of_interest ? debug_level_ : debug_level_ & debug_everywhere);
   }
   const int margin = debug_level_ < 0 ? 0 : crossing_margin(group);

@@ -113,9 +113,6 @@ void CLASS_MGR::pre_classify_group(CLUMPGRP& group, int font, POLY_REGN& region,
 }
 
 void CLASS_MGR::raw_classify_group(CLUMPGRP& group, int font, POLY_REGN& region) {
-  slot(CSEL).set_debug(csel_debug_level | debug_everywhere);
-  if (tarvo_uses_pcc) slot(PCC).set_debug(pcc_debug_level | debug_everywhere);
-  slot(ZPX).set_debug(zpx_debug_level | debug_everywhere);
   slot(AMM).set_debug(amm_debug_level | debug_everywhere);
   for (const CLASSIFIER_NAME name : {AMM, CSEL, PCC, ZPX}) ask(name, group, font, region);
   update_amm_as(group, font, region, true);
@@ -146,12 +143,11 @@ void CLASS_MGR::joined_classify_group(CLUMPGRP& group, POLY_REGN& region) { ask(
 
 void reclassifier(CLUMPGRP& group, POLY_REGN& region) {
   // Without an area of interest no classifier opens a display of its own.
-  const I2BOX area_of_interest = std::exchange(GlobalInfo::area_of_interest, {});
+  const ScopedValue quiet(GlobalInfo::area_of_interest, I2BOX());
   group.clear_choices();
   class_mgr.main_classify_group(group, 0, region);
   langpack.create_comb_chs(group, 0, langpack.combiner_for_group(group), region);
   langpack.prune_comb_chs(group, nullptr, 0);
-  GlobalInfo::area_of_interest = area_of_interest;
 }
 
 }  // namespace zelk

@@ -62,7 +62,8 @@ void CLASSAPI::set_debug(int level) {
 
 void CLASSAPI::pass_debug_level(const CLUMPGRP& group) const {
   if (!callbacks_.debug) return;
-  callbacks_.debug(GlobalInfo::area_of_interest.contains(group.box) ? debug_level_ : debug_level_ & debug_everywhere);
+  callbacks_.debug(GlobalInfo::area_of_interest.value().contains(group.box) ? debug_level_
+                                                                            : debug_level_ & debug_everywhere);
 }
 
 int CLASSAPI::classify_group(CLUMPGRP& group, int font, const POLY_REGN* region, ClassifyOptions options) {

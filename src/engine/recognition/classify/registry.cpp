@@ -150,14 +150,7 @@ void CLASS_MGR::init_page(int dpi) {
 }
 
 void CLASS_MGR::init_debugs() {
-  const std::pair<CLASSIFIER_NAME, int> levels[] = {{GROUNDTRUTH, pclass_debug_level},
-                                                    {CSEL, csel_debug_level},
-                                                    {PCC, pcc_debug_level},
-                                                    {ZPX, zpx_debug_level},
-                                                    {AMM, amm_debug_level}};
-  for (const auto& [name, level] : levels) {
-    if (CLASSAPI* classifier = get_classifier(name)) classifier->set_debug(level);
-  }
+  if (CLASSAPI* classifier = get_classifier(AMM)) classifier->set_debug(amm_debug_level);
 }
 
 void CLASS_MGR::init_langs(Languages languages) {

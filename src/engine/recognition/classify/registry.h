@@ -37,7 +37,7 @@ class CLASS_MGR {
   CLASSAPI& slot(CLASSIFIER_NAME name) { return slots_[static_cast<int>(name)]; }
 
   void init_page(int dpi);
-  void init_debugs();
+  void init_debugs();  // from the present settings
   void init_langs(Languages languages);
   void init_chars(const char16_t* characters);
   void forget();
@@ -104,7 +104,7 @@ class CLASS_MGR {
 
 extern CLASS_MGR class_mgr;
 
-// Classifies a candidate from scratch, for the word display.
+// Classifies a candidate from scratch, for a debugger.
 void reclassifier(CLUMPGRP& group, POLY_REGN& region);
 
 }  // namespace zelk

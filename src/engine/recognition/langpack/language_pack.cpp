@@ -99,6 +99,7 @@ void LANGPACK::init_doc(int dpi, CPage* page) {
     class_mgr.forget();
     if (languages.size() > 1) class_mgr.init_langs(languages);
   }
+  class_mgr.init_debugs();
   // The language of the previous document's last region must not carry over.
   current_lang_ = languages.empty() ? no_language : languages.front();
 

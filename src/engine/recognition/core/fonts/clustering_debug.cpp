@@ -49,7 +49,7 @@ void dump_fonts(const char* caption, const FONT_STAT_LIST& fonts) {
 void dump_watched_word(const POLY_BASE_ILIST& regions, const FONT_STAT_LIST& fonts) {
   if (!fontmgr_debug_bold) return;
   for_each_run(regions, [&](const WORDBRK& run, const POLY_REGN&) {
-    if (run.box.least_corner() != GlobalInfo::area_of_interest.least_corner()) return;
+    if (!GlobalInfo::area_of_interest.value().contains(run.box)) return;
     const FONT_STAT* font = fonts.empty() ? font_mgr.nfont_from_index(run.font)
                                           : std::ranges::find(fonts, run.font, &FONT_STAT::index).get();
     append(formatted("fontindex: %d\n", run.font) + (font ? row_of(*font) : ""));
