@@ -15,7 +15,6 @@
 namespace zelk {
 
 DEBUGCLASS word_debug_control{"word_debug_control"};
-BOOL_THRESHOLD word_reclassify{"word_reclassify", false};  // classifies a candidate anew when it is shown
 
 namespace {
 
@@ -92,7 +91,7 @@ void print_poset(CLUMPGRP& group, WORDGRP* word, MANWIN& window, POLY_REGN* regi
   }
 }
 
-void display_word(WORDGRP& word, POLY_REGN& region, ChoiceDisplay display, Reclassify reclassify) {
+void display_word(WORDGRP& word, POLY_REGN& region, ChoiceDisplay display) {
   int rows = 0;
   for (const CLUMP& clump : word.clumps()) rows = std::max(rows, clump.groups.size());
   tagRECT view = to_rect(word.box.grown(row_height, row_height));
@@ -105,7 +104,6 @@ void display_word(WORDGRP& word, POLY_REGN& region, ChoiceDisplay display, Recla
     plot_clump(clump, window, MW_COLOR::black);
     int top = word.box.bottom;
     for (CLUMPGRP& group : clump.groups) {
-      if (word_reclassify && reclassify) reclassify(&group, &region);
       draw_candidate(group, top, colour_of(group, word.hypotheses.front()), window);
       print_poset(group, &word, window, &region, display);
       top += row_height;

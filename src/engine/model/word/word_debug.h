@@ -13,7 +13,6 @@
 namespace zelk {
 
 extern DEBUGCLASS word_debug_control;
-extern BOOL_THRESHOLD word_reclassify;  // display_word has each candidate classified again before it lists it
 
 // The debugger's own number for the kind of dialogue to show.
 enum class DLG_TYPE {};
@@ -39,8 +38,7 @@ void show_box_window(std::string_view title, const I2BOX& box, const std::functi
 void plot_clump(const CLUMP& clump, MANWIN& window, MW_COLOR colour);
 
 // Saves a picture of the word with a row for each of the candidates at a clump, and logs its hypotheses and choices.
-using Reclassify = void (*)(CLUMPGRP*, POLY_REGN*);
-void display_word(WORDGRP& word, POLY_REGN& region, ChoiceDisplay display = nullptr, Reclassify reclassify = nullptr);
+void display_word(WORDGRP& word, POLY_REGN& region, ChoiceDisplay display = nullptr);
 
 // Makes the box the area of interest, or the word around it if it holds no whole clump. False if it finds neither.
 bool set_word_box(const I2BOX& box, const POLY_BASE_ILIST& regions);

@@ -206,8 +206,7 @@ void decide_lone_i(WORDGRP& word, const WORD_CH& following) {
 }
 
 void debug_word(WORDGRP& word, POLY_REGN& region) {
-  if (!word_debug_control.displays()) return;
-  display_word(word, region, score_displayer, [](CLUMPGRP* group, POLY_REGN* in) { reclassifier(*group, *in); });
+  if (word_debug_control.displays()) display_word(word, region, score_displayer);
 }
 
 bool finish_word(WORDGRP& word, int known_readings, const WordContext& context) {
