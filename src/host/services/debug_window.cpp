@@ -29,16 +29,24 @@ constexpr int smallest_font = 4;
 constexpr int largest_font = 20;
 constexpr float font_pixels_per_point = 3;
 
-constexpr int ink_grey = 160;
+constexpr std::uint32_t darkest_level = 160;  // of an image, so that every pen shows on it
 
 std::uint32_t pixel_value(MW_COLOR colour) {
   return palette[static_cast<std::size_t>(colour) % std::size(palette)] << 8;
 }
 
-// 0 for black to 255 for white.
-int lightness(const PIXELS& pixels, int x, int y) {
-  if (pixels.bits_per_pixel() > 8) return pixels.image_data(x, y)[1];
-  return 255 * std::abs(pixels.pixel(x, y) - pixels.black_pixel_value()) / ((1 << pixels.bits_per_pixel()) - 1);
+RGB8 colour_at(const PIXELS& pixels, int x, int y) {
+  const int value = pixels.pixel(x, y);
+  if (pixels.bits_per_pixel() > 8) return RGB8::from_packed(static_cast<std::uint32_t>(value));
+  if (const Palette* own = pixels.get_palette()) return (*own)[value];
+  const int whole = std::abs(pixels.white_pixel_value() - pixels.black_pixel_value());
+  const auto grey = static_cast<std::uint8_t>(255 * std::abs(value - pixels.black_pixel_value()) / whole);
+  return {grey, grey, grey};
+}
+
+std::uint32_t faded(RGB8 colour) {
+  const auto fade = [](std::uint32_t level) { return darkest_level + level * (255 - darkest_level) / 255; };
+  return fade(colour.red) << 24 | fade(colour.green) << 16 | fade(colour.blue) << 8;
 }
 
 std::string file_name_for(std::string title) {
@@ -140,8 +148,7 @@ void MANWIN::image(const PIXELS& pixels, int left, int top) {
     for (int x = 0; x < canvas_->width; ++x) {
       const int source_x = static_cast<int>(std::floor(x / canvas_->scale + offset.x));
       if (!extent.contains_pixel(source_x, source_y)) continue;
-      const std::uint32_t grey = ink_grey + lightness(pixels, source_x, source_y) * (255 - ink_grey) / 255;
-      canvas_->plot(x, y, grey * 0x01010100u);
+      canvas_->plot(x, y, faded(colour_at(pixels, source_x, source_y)));
     }
   }
   unsaved_ = true;

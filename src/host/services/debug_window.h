@@ -41,7 +41,7 @@ class MANWIN {
   void clear();
   // Starts a blank picture of another area.
   void zoom_rectangle(const tagRECT& world);
-  // Ink is drawn grey, so that every pen shows on it.
+  // Its colours are drawn pale, so that every pen shows on them.
   void image(const PIXELS& pixels, int left = 0, int top = 0);
   void move(F4COORD to) { position_ = to; }
   void draw(F4COORD to);

@@ -8,6 +8,7 @@
 
 #include "host/base/memory.h"
 #include "host/image/pixels.h"
+#include "host/page/preparation/image_file.h"
 #include "host/services/debug_window.h"
 #include "host/services/files.h"
 #include "host/services/log.h"
@@ -110,6 +111,21 @@ TEST(Files, DebugOutputStaysInTheDebugFolder) {
   const std::filesystem::path picture = window->update();
   EXPECT_EQ(picture.parent_path(), folder);
   EXPECT_GT(std::filesystem::file_size(picture), 0u);
+  std::filesystem::remove_all(folder);
+}
+
+TEST(DebugPictures, KeepTheColoursOfTheirBackground) {
+  const std::string folder = testing::TempDir() + "zelk_debug_colours_test";
+  ASSERT_EQ(set_value("Kernel.DebugFolder", folder), SetResult::done);
+  std::filesystem::create_directories(folder);
+  PIXELS coloured(1, 1, 24);
+  coloured.set_pixel(0, 0, 0x0000FF);
+  PIXELS indexed(1, 1, 8);
+  indexed.set_palette({RGB8{255, 0, 0}});
+  for (const PIXELS* background : {&coloured, &indexed}) {
+    const CImage picture = ImageFile(MANWIN::create_window("red", *background)->update()).read_page(0);
+    EXPECT_EQ(picture.GetPixel(1, 1), (RGB8{255, 160, 160}.packed()));
+  }
   std::filesystem::remove_all(folder);
 }
 
