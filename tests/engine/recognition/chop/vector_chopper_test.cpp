@@ -2,6 +2,7 @@
 
 #include "engine/model/edit/clump_edit.h"
 #include "engine/recognition/chop/vector/seam_cutting.h"
+#include "engine/recognition/chop/vector/seam_search.h"
 #include "tests/engine/recognition/chop/printed_line.h"
 #include "tests/support/outlines.h"
 
@@ -66,6 +67,22 @@ TEST(VectorChopper, ABarBetweenTwoStemsIsCutAccordingToItsHeight) {
   EXPECT_EQ(with_bar_at(17), (std::vector{14})) << "two serifs meet halfway";
   EXPECT_EQ(with_bar_at(9), (std::vector{8, 20})) << "a hyphen comes off both";
   EXPECT_EQ(with_bar_at(1), (std::vector{20})) << "an arm stays with the left letter";
+}
+
+TEST(VectorChopper, DeadPointsThatAreKeptForALookStartNoSeam) {
+  const auto chopped = [](bool keep) {
+    const ScopedValue keep_dead(vchop_keep_dead, keep);
+    auto line = std::make_unique<PrintedLine>(touching_pair(u"rn", serif));
+    line->find_seams();
+    return line;
+  };
+  const auto points_of = [](PrintedLine& line) {
+    return line.clump(0).first_outline()->as<POLY_STEP>()->chop_pts().size();
+  };
+  const auto usual = chopped(false);
+  const auto kept = chopped(true);
+  EXPECT_EQ(seams_of(kept->clump(0)).size(), seams_of(usual->clump(0)).size());
+  EXPECT_GT(points_of(*kept), points_of(*usual));
 }
 
 TEST(VectorChopper, ASeamGoesOnThroughAHole) {

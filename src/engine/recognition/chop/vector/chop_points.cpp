@@ -28,6 +28,7 @@ void tree_value_chops(const SeamSearch& search) {
 }
 
 void vchop_outline(POLY_STEP& outline, const CLUMP& clump) {
+  if (vchop_keep_dead != 0 && std::ranges::all_of(outline.chop_pts(), &CHOP_PT::is_dead)) outline.remove_all_chops();
   if (!outline.chop_pts().empty()) return;
   SeamSearch search{outline, clump, x_height_of(clump), clump.evaluate_italic_vect()};
   find_cuts(search);

@@ -6,7 +6,7 @@
 
 namespace zelk {
 
-// Keeps dead and useless points on their outlines, to be looked at.
+// Keeps dead points on their outlines, to be looked at. A few letters may then be cut at other places.
 inline INT_THRESHOLD vchop_keep_dead{"vchop_keep_dead", 0};
 
 struct SeamSearch {

@@ -205,7 +205,6 @@ void delete_points(POLY_STEP& outline, SeamSearch& search, Predicate unwanted) {
   for (CHOP_DETAIL* point : Details(outline).pointers()) {
     if (!unwanted(*point)) continue;
     point->set_flag(dead);
-    if (vchop_keep_dead != 0) continue;
     previous_round(point)->box |= point->box;
     search.discard(*point);
   }
@@ -249,6 +248,15 @@ void delete_useless_chops(SeamSearch& search) {
   search.outline.remove_bad_chops();
 }
 
+// They lose their direction and their links, so that nobody takes one for the start of a seam.
+void put_back_for_show(CHOP_PT_LIST& discarded) {
+  for (CHOP_PT& point : discarded) {
+    point.partner = point.next_chop = nullptr;
+    point.dir = 0;
+  }
+  spread_chop_pts(discarded);
+}
+
 }  // namespace
 
 void thin_seams(SeamSearch& search) {
@@ -259,9 +267,9 @@ void thin_seams(SeamSearch& search) {
   delete_dead_chops(search);
   compute_chop_overlaps(search.outline);
   find_useful_chops(search.outline);
-  if (vchop_keep_dead != 0) return;
   delete_useless_chops(search);
   assert_mutual_chops(search.outline);
+  if (vchop_keep_dead != 0) put_back_for_show(search.discarded);
 }
 
 }  // namespace zelk
