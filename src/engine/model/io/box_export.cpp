@@ -168,7 +168,9 @@ std::optional<std::vector<boxstruct>> read_cgfile_to_xyboxlist(const std::string
   POLY_BASE_ILIST text_regions;
   POLY_BASE_ILIST other_regions;
   sort_and_extract_regions(tree, text_regions, other_regions, true);
-  return character_boxes(text_regions, {.candidate = CLUMPGRP_FLAGS::best_path});
+  std::vector<boxstruct> boxes = character_boxes(text_regions, {.candidate = CLUMPGRP_FLAGS::best_path});
+  // Only the ground-truth tools mark best paths before they save a page.
+  return boxes.empty() ? character_boxes(text_regions, {}) : boxes;
 }
 
 }  // namespace zelk

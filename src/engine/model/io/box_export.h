@@ -28,7 +28,8 @@ bool write_xy_boxes(const std::string& path, std::span<const LETTER> letters, in
 // The low byte of each character.
 bool write_xy_text(const std::string& path, const POLY_BASE_ILIST& regions, ReadingFilter filter);
 
-// The best paths of an outline file, whose fonts replace the present ones. Nothing when it cannot be read.
+// The best paths of an outline file, or its first candidates if none is marked as best. Its fonts replace the present
+// ones. Nothing when it cannot be read.
 std::optional<std::vector<boxstruct>> read_cgfile_to_xyboxlist(const std::string& path);
 
 }  // namespace zelk

@@ -111,5 +111,12 @@ TEST_F(DebugFiles, BoxFilesKeepTheirLayout) {
   EXPECT_EQ(file.boxes[3].break_before, BoxBreak::space);
 }
 
+TEST_F(DebugFiles, AnOutlineFileGivesItsBestPathsOrElseItsFirstCandidates) {
+  const auto boxes = [&] { return save() ? read_cgfile_to_xyboxlist(path).value().size() : 0; };
+  EXPECT_EQ(boxes(), 3u);
+  line.group(1).set_flag(CLUMPGRP_FLAGS::best_path);
+  EXPECT_EQ(boxes(), 1u);
+}
+
 }  // namespace
 }  // namespace zelk::test
