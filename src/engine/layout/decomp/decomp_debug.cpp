@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/geometry/cutting/cutting_debug.h"
 #include "engine/geometry/measure/smoothness.h"
 #include "engine/layout/decomp/entry.h"
 #include "engine/layout/decomp/tunables.h"
@@ -21,7 +22,6 @@ namespace zelk {
 namespace {
 
 // For debugging: pictures, files and log entries.
-INT_THRESHOLD pparse_display_ara_profiles{"pparse_display_ara_profiles", 0};
 INT_THRESHOLD pparse_display_smoothness{"pparse_display_smoothness", 0};
 INT_THRESHOLD pparse_PDF_displayletters{"pparse_PDF_displayletters", 0};
 ARRAY_THRESHOLD save_outline_tree{"_save_outline_tree_in_decomp_image"};
@@ -33,8 +33,6 @@ Published<int> total_nodes{"_Info_total_nodes"};
 Published<int> total_steps{"_Info_total_steps"};
 Published<int> total_leaves{"_Info_total_leaves"};
 Published<int> total_parents{"_Info_total_parents"};
-
-std::unique_ptr<MANWIN> profile_window;
 
 void count_outline_tree_totals(const POLY_BASE_LIST& outlines) {
   const auto add = [](Published<int>& total, int amount) { total = total + amount; };
@@ -86,11 +84,9 @@ void decomp_break(int level, const char* done, const char* next) {
   show_brk(level, done, next, level == 0 ? opening_dialogue : step_dialogue);
 }
 
-MANWIN* arabic_profile_window() { return profile_window.get(); }
-
 DecompDisplay::DecompDisplay(const DecompRequest& request) : request_(request) {
   hold_decomp_image(request.callback ? nullptr : &request.image);
-  profile_window = pparse_display_ara_profiles ? MANWIN::create_window("check_arabic_profile", request.image) : nullptr;
+  set_cutting_debug_page(&request.image);
   if (!decomp_dump_maps) return;
   dump_colour_map(request);
   show_outline_kinds("clumps", request.image, request.tree);
@@ -98,7 +94,7 @@ DecompDisplay::DecompDisplay(const DecompRequest& request) : request_(request) {
 
 DecompDisplay::~DecompDisplay() {
   if (decomp_dump_maps) show_outline_kinds("clumps", request_.image, request_.tree);
-  if (profile_window) profile_window->update();
+  set_cutting_debug_page(nullptr);
   hold_decomp_image(nullptr);
 }
 

@@ -19,9 +19,6 @@ void trace_point(std::source_location where = std::source_location::current());
 // Lets a debugger stop between the step that is done and the next.
 void decomp_break(int level, const char* done, const char* next);
 
-// The picture of the last page for drawing the profiles of Arabic words into; null unless those are asked for.
-MANWIN* arabic_profile_window();
-
 // Holds the page image while a page is decomposed, and shows its tree before and after.
 class DecompDisplay {
  public:

@@ -23,6 +23,5 @@ inline constexpr int skip_rejected_answers_level = 3;
 inline INT_THRESHOLD langpack_reject_keep{"langpack_reject_keep", skip_rejected_answers_level};
 
 inline INT_THRESHOLD langpack_space_dbfont{"langpack_space_dbfont", -1};  // the font whose spaces are logged
-inline DEBUGCLASS langpack_debug_level{"langpack_debug_level"};
 
 }  // namespace zelk

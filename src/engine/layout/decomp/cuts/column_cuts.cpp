@@ -20,7 +20,6 @@
 namespace zelk {
 namespace {
 
-DEBUGCLASS colcuts_debug_control{"colcuts_debug_control"};
 INT_THRESHOLD rounds_with_new_cuts{"colcuts_rounds_with_new_cuts", 5};  // later rounds only check the cuts there are
 
 constexpr int min_region_cells = 3;
