@@ -1,6 +1,10 @@
 // The shape handlers. Where a slant or a serif can be seen depends on the letter: the left stem of a "B", the foot of a
 // "T". So each handler knows one character, or a few of one shape. It first makes sure that the glyph looks like them,
 // since a misread or damaged letter would give a wrong answer, and then reports what its letters can show.
+//
+// In their tests, directions and turns are in degrees, and a negative turn is a hollow; `of_rows` takes and
+// `percent_of` gives percent, as do the shares of rows. Other lengths are pixels of a glyph that was halved until it
+// fits into 64 x 64.
 #pragma once
 
 #include "engine/style/shapes/shape_context.h"

@@ -14,12 +14,12 @@ namespace {
 // Tries the ratio of a letter's height to its stem before its gaps.
 INT_THRESHOLD fcon_bold_linewidth{"fcon_bold_linewidth", 0};
 
-// The gaps are in percent of the ink.
+// The gaps are in percent of the ink. A letter between its two limits is no evidence.
 struct GapLimits {
   char character;
   int regular_above;
   int bold_below;
-  int weight;
+  int weight;  // of the letter in its word's vote
   // Narrow forms have small gaps in any weight: bold needs a width of at least this many 20ths of the height.
   int least_width = 10;
 };
@@ -36,7 +36,7 @@ constexpr GapLimits gap_limits[] = {
     {'v', 70, 33, 1, 8}, {'y', 96, 25, 1, 1}, {'z', 90, 60, 1, 8},
 };
 
-// The height in tenths of the stem.
+// The height in tenths of the stem; likewise.
 struct StemLimits {
   char character;
   int bold_below;

@@ -10,6 +10,7 @@
 namespace zelk::style {
 namespace {
 
+// A bin is an ink share in percent and holds a number of letters, so gaps and distances are in percentage points.
 class SplitFinder {
  public:
   explicit SplitFinder(const PercentHistogram& bins) : bins_(bins) {}
@@ -34,9 +35,9 @@ class SplitFinder {
 
  private:
   static constexpr int top = 100;
-  static constexpr int least_for_peaks = 40;
-  static constexpr int least_split = 40;  // lighter letters are never bold
-  static constexpr int peak_reach = 3;
+  static constexpr int least_for_peaks = 40;  // letters
+  static constexpr int least_split = 40;      // lighter letters are never bold
+  static constexpr int peak_reach = 3;        // what still belongs to a peak on either side of its top
 
   int at(int bin) const { return bin >= 0 && bin <= top ? bins_[bin] : 0; }
   int sum(int first, int last) const { return sum_of_bins(bins_, first, last); }

@@ -7,6 +7,9 @@
 namespace zelk::csel {
 namespace {
 
+// What the slant measure of the upright letter comes to, less `upright_slant`, and how much that varies. The measure
+// goes by where the ink lies: at the upper right in a "P", at the lower right in an "h". Held against one mean for all,
+// every "P" would vote for italic and every "h" for upright.
 struct SlantStats {
   char character;
   int mean;
