@@ -1,4 +1,4 @@
-// Cleans the speckled parts of a bilevel image and leaves the lone dots elsewhere alone.
+// Cleans the speckled parts of a bilevel image and leaves the lone dots elsewhere alone. For callers of the library.
 #pragma once
 
 namespace zelk {

@@ -1,4 +1,4 @@
-// Number punctuation by language, and the engine's numbering of countries.
+// Number punctuation by language, and the engine's numbering of countries. For callers of the library.
 #pragma once
 
 #include "engine/model/characters/ravlin.h"

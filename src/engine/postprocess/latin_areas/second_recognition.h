@@ -1,4 +1,5 @@
 // Repairs the Latin words and numbers that an Asian reader has turned into look-alike characters of its own script.
+// For callers that bring such a reading: the engine has no Asian reader.
 #pragma once
 
 #include "host/page/page.h"

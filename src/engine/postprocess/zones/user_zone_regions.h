@@ -11,6 +11,8 @@ namespace zelk {
 void add_user_and_grid_zones(CPage& page, POLY_BASE_LIST& tree, POLY_BASE_LIST* colour_regions,
                              PageDescriptor descriptor, bool around_existing_zones, const Palette* palette);
 
+// These two are for callers of the library.
+//
 // On a page that is read by its user zones alone, covers all the rest with ignored OCR zones.
 void fill_page_outside_user_zones(CPage& page);
 

@@ -1,5 +1,6 @@
 // The engine as a pipeline of messages: a producer queues bitmaps, the front end turns them into features, the back
 // end classifies those, and a consumer collects the answers in the producer's order. All on one thread.
+// For callers of the library; the engine itself calls the driver.
 #pragma once
 
 #include <deque>

@@ -43,6 +43,8 @@ class PrivateHeap {
   int free_bytes() const { return free_bytes_; }
   static int length_for(int size) { return (size + header_size + granule - 1) / granule * granule; }
 
+  // The rest is for debugging.
+
   // The address at which the blocks fail to tile the heap; nothing when all is well.
   std::optional<int> heap_check() const;
   // The bytes from an address to the end of the block in use that holds it; 0 when none does.

@@ -1,5 +1,6 @@
 // 64-bit integer and fixed-point arithmetic, with tests that tell beforehand whether a result will fit. A value is its
 // two's complement bits divided by 2 to the power `fraction`, which each call names. Results that do not fit wrap.
+// For callers of the library; letter style detection needs none of it.
 #pragma once
 
 #include <bit>

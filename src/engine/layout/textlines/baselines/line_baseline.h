@@ -27,7 +27,7 @@ BK_LINE& insert_split_part(BK_LINE& line, std::unique_ptr<BK_LINE> part, POLY_RE
 // step in the baseline, which now follows the line with a straight baseline, or null.
 BK_LINE* fit_line_baseline(BK_LINE& line, POLY_REGN& region);
 
-// A plainer fit that takes the line to be nearly straight and never splits it.
+// A plainer fit that takes the line to be nearly straight and never splits it, for callers of the library.
 void fit_line_baseline_by_levels(BK_LINE& line, const BK_REGN& region);
 
 // Splits the line at the first place where its glyphs change size, if there is one.
