@@ -29,7 +29,9 @@ INT_THRESHOLD csel_letterJ_fix{"csel_letterJ_fix", 1};  // no "3" where "J" is o
 
 constexpr int finest_dpi = 1200;
 constexpr int coarsest_dpi = 38;
-constexpr int worst_usable_rating = 63;
+constexpr int worst_usable_rating = 63;  // anything worse is a reject
+
+// A perfect score is rated 0, and each 100 more one worse.
 constexpr int worst_csel_rating = 124;
 constexpr int perfect_score = -2800;
 constexpr int scores_per_rating = 100;

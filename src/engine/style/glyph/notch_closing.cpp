@@ -9,7 +9,7 @@
 namespace zelk::style {
 namespace {
 
-constexpr int steep_wall = 60;
+constexpr int steep_wall = 60;           // in degrees
 constexpr int max_bridge_length = 3328;  // in 512ths of a pixel
 
 // A line between two points of a profile.

@@ -16,9 +16,11 @@ namespace zelk::style {
 namespace {
 
 constexpr int halt_no_template_to_release = 6101;
-constexpr int template_heap_size = 307200;
+constexpr int template_heap_size = 307200;  // in bytes
+// In pixels.
 constexpr int widest_template = 191;
 constexpr int highest_template = 127;
+
 constexpr int last_template_number = 32767;
 
 // Rows of pixels with room for one more on the right. All beyond them is white.

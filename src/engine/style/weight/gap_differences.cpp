@@ -109,7 +109,7 @@ void spread_regular(Words words, int limit) { spread_to_like_words(words, WordFl
 void spread_bold(Words words, int limit) { spread_to_like_words(words, WordFlag::bold_side, limit); }
 
 void spread_mixed(Words words, int limit) {
-  constexpr int plainly_bolder = 21;
+  constexpr int plainly_bolder = 21;  // a difference of gap ratios, as is `limit`
   spread_side(words, WordFlag::bold_side, [&](const GalleyWord& neighbour, int facing, std::optional<int> own) {
     return (neighbour.flags.has(WordFlag::bold_side) && facing < limit) ||
            (neighbour.flags.has(WordFlag::plain_side) && own >= plainly_bolder);
@@ -154,7 +154,7 @@ void move_run_ends(Words words, int dpi, int limit) {
 
 void clear_long_runs(Words words, bool of_bold_words) {
   constexpr int least_words = 21;
-  constexpr int most_ink = 47;
+  constexpr int most_ink = 47;  // in percent of the boxes
   const auto alike = [](const GalleyWord& a, const GalleyWord& b) {
     return a.is_bold() == b.is_bold() && a.group == b.group;
   };

@@ -113,8 +113,8 @@ void mark_regular_evidence(BoldPassState& state, int darkness) {
 }
 
 void mark_bold_evidence(BoldPassState& state, int darkness) {
-  constexpr int least_height = 15;
-  constexpr double slant_allowance[] = {1.0, 1.0, 1.1, 1.15, 1.2};
+  constexpr int least_height = 15;                                  // in pixels
+  constexpr double slant_allowance[] = {1.0, 1.0, 1.1, 1.15, 1.2};  // by slant class
   // Where many letters are plainly regular the print is thin, and so is its bold.
   const int letters = state.analysis.letter_count();
   const double thinness = state.regular_evidence > letters / 8    ? 0.8
@@ -147,6 +147,7 @@ void mark_bold_evidence(BoldPassState& state, int darkness) {
 }  // namespace
 
 PageEvidence mark_gap_evidence(BoldPassState& state) {
+  // In percent of ink.
   constexpr int usual_ink = 45;
   constexpr int most_darkness = 20;
   PageAnalysis& analysis = state.analysis;

@@ -30,7 +30,7 @@ int page_ink_mean(std::span<const StyleGroup> groups) {
 // When even the body text is dark, it is the printing that is heavy.
 bool is_heavily_printed(std::span<const StyleGroup> groups, int page_mean) {
   constexpr int least_body_letters = 201;
-  constexpr int heavy = 56;
+  constexpr int heavy = 56;  // in percent of ink
   std::vector<int> means;
   for (const StyleGroup& group : groups) {
     if (group.letter_count >= least_body_letters) means.push_back(group.ink_mean);
@@ -52,6 +52,7 @@ std::vector<std::optional<int>> stem_valleys(const PageAnalysis& analysis) {
 }  // namespace
 
 void vote_class_stroke(BoldPassState& state) {
+  // Ink is in percent, here and in the limits.
   constexpr int least_ink_share = 46;
   PageAnalysis& analysis = state.analysis;
   const int mean = page_ink_mean(analysis.groups);

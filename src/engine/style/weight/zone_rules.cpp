@@ -63,6 +63,7 @@ void make_bold_by_evidence(Words zone) {
 
 // In a bold zone: its few words that are no darker than the regular ones. A vote leaves a word with bold evidence bold.
 void take_back_light_words(Words zone, double regular_ink) {
+  // In percent of ink.
   constexpr double least_contrast = 10;
   constexpr double least_italic_contrast = 7;
   constexpr double italic_ink_factor = 1.15;
@@ -150,6 +151,7 @@ std::optional<ItalicMark> slant_of_heavy_zone(const WordSums& italic, const Word
 
 // Heavy print hides a slant from the recogniser or feigns one; the upright stems decide.
 void zone_italic_vote(Words zone, const PageAnalysis& analysis) {
+  // In percent of ink.
   constexpr double heavy_ink = 50;
   constexpr double same_weight = 2;
   WordSums italic, upright;

@@ -7,8 +7,8 @@
 namespace zelk::csel {
 namespace {
 
-constexpr int largest_side = 723;
-constexpr int speck_pixels = 5;
+constexpr int largest_side = 723;  // in pixels
+constexpr int speck_pixels = 5;    // less ink beside a gap is no half of a split accent
 
 void count_rows(const segment_struct& segment, AccentZone& zone) {
   zone.row_ink.assign(segment.height, 0);

@@ -9,8 +9,8 @@
 namespace zelk::csel {
 namespace {
 
-constexpr int too_many_candidates = 18;
-constexpr int candidate_bytes = 19;  // a code beyond 255 takes two
+constexpr int too_many_candidates = 18;  // that many are dropped
+constexpr int candidate_bytes = 19;      // a code beyond 255 takes two
 
 struct FeatureGroup {
   int first;

@@ -40,13 +40,14 @@ void cut_off_poor_candidates(cs_work_struct& work) {
 bool looks_cut_out_of_more(const cs_work_struct& work, const Answer& best) {
   if (!work.segment.flags.has(SegmentFlag::cut_out)) return false;
   const bool has_two_pieces = best.code == '=' || best.code == 'i' || best.code == 'j' || best.code == '!';
-  constexpr int tallest_wide_aspect = 88;
+  constexpr int tallest_wide_aspect = 88;  // the height in percent of the width
   constexpr int worst_good_rating = 4;
   constexpr int worst_fair_rating = 20;
   return work.aspect <= tallest_wide_aspect || best.rating > (has_two_pieces ? worst_fair_rating : worst_good_rating);
 }
 
-// The wider the segment, the better its rating must be for it to pass as one letter.
+// The wider the segment, the better its rating must be for it to pass as one letter. The aspect is the height in
+// percent of the width, and `slack` is in pixels.
 bool is_wide_for_its_rating(const cs_work_struct& work, int rating, const cs_context_struct& context) {
   const int aspect = work.aspect;
   const auto wider_than_m = [&](int slack) {

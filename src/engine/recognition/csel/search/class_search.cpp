@@ -10,7 +10,7 @@
 namespace zelk::csel {
 namespace {
 
-constexpr int full_search_rating = 80;
+constexpr int full_search_rating = 80;  // of all that only the full search finds
 
 // Returns true when the class is certain.
 bool test_quick_prototypes(ClassId id, cs_work_struct& work, const cs_context_struct& context) {

@@ -11,7 +11,7 @@ constexpr int widened(int limit) { return limit + limit / 2; }
 
 // The nearer the segment is to a prototype, the fewer other classes it can be.
 void restrict_classes(const LevelPrototype& prototype, int distance, ClassId own, ClassSet& possible) {
-  constexpr int bucket_width = 1280;
+  constexpr int bucket_width = 1280;  // of distance
   constexpr int bucket_count = 15;
   constexpr int masked_classes = 104;
   const int excess = distance - prototype.mask_offset;

@@ -9,6 +9,7 @@
 namespace zelk::csel {
 namespace {
 
+// Values of a feature. In a glyph of even ink all would be 40.
 constexpr int surely_light = 9;
 constexpr int dark_feature = 25;
 constexpr int surely_dark = 40;
