@@ -114,11 +114,6 @@ int sort_chop_dir_and_x(const CHOP_PT& a, const CHOP_PT& b) {
   return a.dir != b.dir ? a.dir - b.dir : sort_chop_x(a, b);
 }
 
-int sort_chop_group_and_x(const CHOP_PT& a, const CHOP_PT& b) {
-  const int by_group = static_cast<const CHOP_DETAIL&>(a).gi - static_cast<const CHOP_DETAIL&>(b).gi;
-  return by_group != 0 ? by_group : sort_chop_x(a, b);
-}
-
 int sort_chop_index(const CHOP_PT& a, const CHOP_PT& b) { return a.index - b.index; }
 
 int sort_chop_ol_and_ind(const CHOP_PT& a, const CHOP_PT& b) {

@@ -131,7 +131,6 @@ void compress_chops2(CHOP_PT_LIST& copies);
 // Three-way list orders.
 int sort_chop_x(const CHOP_PT& a, const CHOP_PT& b);
 int sort_chop_dir_and_x(const CHOP_PT& a, const CHOP_PT& b);
-int sort_chop_group_and_x(const CHOP_PT& a, const CHOP_PT& b);  // Detailed points only.
 int sort_chop_index(const CHOP_PT& a, const CHOP_PT& b);
 int sort_chop_ol_and_ind(const CHOP_PT& a, const CHOP_PT& b);
 int sort_chop_val(const CHOP_PT& a, const CHOP_PT& b);      // Largest value first.
