@@ -97,6 +97,12 @@ TEST(Figures, AFigureGetsOneGraphicZoneOfItsSizeAndYieldsNoText) {
       {"black photograph", [](FigurePage& page) { page.paint(figure_place); }},
       {"dull photograph", [](FigurePage& page) { page.photograph(figure_place); }},
       {"photograph at the edge", [&](FigurePage& page) { page.photograph(at_edge); }, at_edge},
+      {"photograph beside a scanner's border",
+       [](FigurePage& page) {
+         page.photograph({800, 250, 1200, 850});
+         page.paint({1160, 0, 1200, 1100}, 8);
+       },
+       {800, 250, 1160, 850}},
       {"weave", [](FigurePage& page) { page.dots(figure_place, 14, 27, 27); }},
       {"drawing", [](FigurePage& page) { page.working_drawing(); }},
   };

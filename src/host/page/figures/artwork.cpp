@@ -161,6 +161,37 @@ std::vector<double> roughness_of(const Components& patches, const CImage& shades
   return shares;
 }
 
+// A photograph that runs off the sheet hangs together with the scanner's black border, whose even shade and full height
+// would hide it.
+void part_from_borders(CImage& dark, const CImage& shades, int white) {
+  constexpr double palest_border = 0.25;
+  constexpr int least_side_in_borders = 8;  // what reaches further in than this is a dark picture
+  const auto [width, height] = shades.size();
+  const auto part_from_border = [&](int lines, int depth, auto cell_at) {
+    const int deepest = depth / least_side_in_borders;
+    std::vector<int> depths;
+    for (int line = 0; line < lines; ++line) {
+      int reach = 0;
+      while (reach < deepest) {
+        const tagRECT cell = cell_at(line, reach);
+        if (shades.row(cell.top)[cell.left] > palest_border * white) break;
+        ++reach;
+      }
+      depths.push_back(reach < deepest ? reach : 0);
+    }
+    std::ranges::nth_element(depths, depths.begin() + lines / 2);
+    const int border = depths[lines / 2];
+    if (border == 0) return;
+    const tagRECT strip = cell_at(0, 0) | cell_at(lines - 1, border);  // with the cells that its edge runs through
+    dark.FillRect(&strip, 0);
+  };
+  const auto cell = [](int x, int y) { return tagRECT{x, y, x + 1, y + 1}; };
+  part_from_border(height, width, [&](int line, int depth) { return cell(depth, line); });
+  part_from_border(height, width, [&](int line, int depth) { return cell(width - 1 - depth, line); });
+  part_from_border(width, height, [&](int line, int depth) { return cell(line, depth); });
+  part_from_border(width, height, [&](int line, int depth) { return cell(line, height - 1 - depth); });
+}
+
 // Thresholding leaves next to nothing of a dull photograph, and one along the page's edge is wiped off as a border.
 // Unlike a panel, a shadow or a border it changes its shade from place to place.
 void add_shaded_areas(Artwork& artwork, const CImage& shaded, int text_height) {
@@ -170,7 +201,9 @@ void add_shaded_areas(Artwork& artwork, const CImage& shaded, int text_height) {
   CImage shades;
   shades.GetImageArea(shaded, &whole_cells, &size, Stretch::smooth);
   shades.ConvertImageArea(shades, 8);
-  CImage dark = ImageCutThreshold(shades, static_cast<int>(palest_photograph * page_white(shades)));
+  const int white = page_white(shades);
+  CImage dark = ImageCutThreshold(shades, static_cast<int>(palest_photograph * white));
+  part_from_borders(dark, shades, white);
   open_by_square(dark, std::max(narrowest_shade * text_height / cell_side, 2));
 
   const Components patches(dark);
