@@ -66,13 +66,7 @@ void add_alternatives(const TRIE_NODE& node, CLUMP& start, CLUMP* end) {
   CLUMPGRP* group = group_between(start, end);
   if (!group) group = start.join(end);
   if (!group || group->is_clear_m()) return;  // it would be cut into "rn" if that makes a word
-  for (const std::u16string& text : node.sublist()) {
-    if (std::ranges::find(group->choices, text, &CLASS_CH::get_str)) continue;
-    auto choice = std::make_unique<CLASS_CH>(CLASSIFIER_NAME::AMBI, worst_measured_distance, text);
-    choice->set_flag(CLASS_CH_FLAGS::log_prob);
-    choice->clp = unset_lp / CLASS_CH::lp_unit;
-    insert_choice_into_poset(std::move(choice), group->choices);
-  }
+  for (const std::u16string& text : node.sublist()) offer_look_alike(*group, text);
 }
 
 // `from` stands for what has been read since `start`.
@@ -89,6 +83,14 @@ void walk(CLUMPGRP& group, const TRIE_NODE& from, CLUMP& start, const CLUMP* sto
 }
 
 }  // namespace
+
+CLASS_CH& offer_look_alike(CLUMPGRP& group, std::u16string_view text) {
+  if (const auto present = std::ranges::find(group.choices, text, &CLASS_CH::get_str)) return *present;
+  auto choice = std::make_unique<CLASS_CH>(CLASSIFIER_NAME::AMBI, worst_measured_distance, text);
+  choice->set_flag(CLASS_CH_FLAGS::log_prob);
+  choice->clp = unset_lp / CLASS_CH::lp_unit;
+  return *insert_choice_into_poset(std::move(choice), group.choices);
+}
 
 void ambig_set_lang(std::optional<LANGUAGES> language) { confusions = confusions_of(language); }
 

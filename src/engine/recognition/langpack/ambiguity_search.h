@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <string_view>
 
 #include "engine/model/model_fwd.h"
 #include "host/language/languages.h"
@@ -16,5 +17,8 @@ void ambig_clear();
 // For the strings that begin at a candidate of the reading, or at any from `first` up to `end`.
 void ambig_best_path(const WORD_CH& reading);
 void ambig_try_every_position(CLUMP* first, const CLUMP* end);
+
+// Adds the text to the candidate's choices, as the least likely, unless it is one of them. Answers the choice.
+CLASS_CH& offer_look_alike(CLUMPGRP& group, std::u16string_view text);
 
 }  // namespace zelk

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <limits>
 #include <map>
 #include <string>
 
@@ -16,6 +17,7 @@
 #include "engine/recognition/core/strategy/dictionary_watch.h"
 #include "engine/recognition/core/strategy/word_strategy.h"
 #include "engine/recognition/core/word_path_search.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
 #include "host/base/histogram.h"
@@ -122,6 +124,11 @@ struct SettledReading {
 };
 using SettledReadings = std::map<const WORDGRP*, SettledReading>;
 
+struct OldReadings {
+  SettledReadings settled;
+  std::map<const WORDGRP*, std::u16string> from_dictionary;  // of all words that are classified again
+};
+
 void reopen_if_doubtful(WORDGRP& word, SettledReadings& reopened) {
   WordPoset slots;
   LANGPACK::collect_word_poset(word, slots);
@@ -144,19 +151,52 @@ void keep_better_reading(WORDGRP& word, const SettledReading& old) {
   word.hypotheses.push_front(take_from_list(&*same));
 }
 
+bool offer_double_r(const WORD_CH& reading) {
+  bool has_n = false;
+  for (const auto& [group, choice] : reading.pairs()) {
+    if (!choice || !choice->is(u'n')) continue;
+    offer_look_alike(*group, u"rr");
+    has_n = true;
+  }
+  return has_n;
+}
+
+// Classifying a candidate again drops what it was only said to resemble: "Harry" would end as "Hany". `known` is what
+// the dictionaries made of the word before, if anything. To offer all look-alikes to the other words would do harm, as
+// most are names: "yearmon" would become "yeoman".
+void recover_look_alikes(WORDGRP& word, const std::u16string* known, const CorePage& page, POLY_REGN& region) {
+  if (word.hypotheses.empty() || word.hypotheses.front()->from_dictionary()) return;
+  const WORD_CH& best = *word.hypotheses.front();
+  const std::u16string text = best.string();
+  if (known && !std::ranges::find(word.hypotheses, *known, &WORD_CH::string)) {
+    ambig_best_path(best);
+  } else if (!offer_double_r(best)) {
+    return;
+  }
+  watch_dict(word, page.factory, nullptr, WTREE_TYPES::final, region);
+
+  const WORD_CH* found = word.hypotheses.front();
+  const bool is_word = found && (known ? found->string() == *known : found->from_dictionary());
+  if (!is_word) keep_better_reading(word, {text, std::numeric_limits<int>::max()});
+}
+
 // These two answer false when they were cancelled.
-bool reclassify_doubtful_words(const CorePage& page, POLY_REGN& region, int& words_seen, SettledReadings& reopened) {
+bool reclassify_doubtful_words(const CorePage& page, POLY_REGN& region, int& words_seen, OldReadings& old) {
   for (WORDGRP* word = first_chain_word(region); word; word = next_chain_word(*word)) {
     if (word->flag(WORDGRP_FLAGS::fixed)) continue;
-    if (word->flag(WORDGRP_FLAGS::done)) reopen_if_doubtful(*word, reopened);
-    if (!word->flag(WORDGRP_FLAGS::done)) page.classifiers.clean_adaptive_classify(*word, region);
+    if (word->flag(WORDGRP_FLAGS::done)) reopen_if_doubtful(*word, old.settled);
+    if (!word->flag(WORDGRP_FLAGS::done)) {
+      const WORD_CH* best = word->hypotheses.front();
+      if (best && best->from_dictionary()) old.from_dictionary[word] = best->string();
+      page.classifiers.clean_adaptive_classify(*word, region);
+    }
     page.report_progress(reclassify_start_percent, reclassify_end_percent, ++words_seen);
     if (GlobalInfo::cancel) return false;
   }
   return true;
 }
 
-bool reclassify_all_runs(const CorePage& page, POLY_REGN& region, int& words_seen, SettledReadings& /*reopened*/) {
+bool reclassify_all_runs(const CorePage& page, POLY_REGN& region, int& words_seen, OldReadings& /*old*/) {
   for (WORDBRK& run : region.wordbrks) {
     WORDGRP* word = run.words.front();
     if (word && !word->flag(WORDGRP_FLAGS::fixed)) page.classifiers.clean_adaptive_classify(*word, region);
@@ -196,13 +236,16 @@ void reclassify_words(const CorePage& page) {
   for (POLY_REGN& region : only<POLY_REGN>(page.regions)) {
     langpack.set_current_lang(region.language);
     if (!paws_reclassify) set_noise_probs(region, noise_level);
-    SettledReadings reopened;
-    if (!reclassify(page, region, words_seen, reopened)) return;
+    OldReadings old;
+    if (!reclassify(page, region, words_seen, old)) return;
     for (WORDBRK& run : region.wordbrks) {
       for (WORDGRP& word : run.words) {
         if (!needs_last_reading(word)) continue;
         watch_dict(word, page.factory, nullptr, WTREE_TYPES::final, region);
-        if (const auto old = reopened.find(&word); old != reopened.end()) keep_better_reading(word, old->second);
+        const auto known = old.from_dictionary.find(&word);
+        recover_look_alikes(word, known != old.from_dictionary.end() ? &known->second : nullptr, page, region);
+        if (const auto settled = old.settled.find(&word); settled != old.settled.end())
+          keep_better_reading(word, settled->second);
         debug_word(word, region);
       }
     }

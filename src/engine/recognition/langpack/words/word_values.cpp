@@ -12,6 +12,7 @@
 #include "engine/recognition/langpack/words/initial_i.h"
 #include "engine/recognition/langpack/words/lone_ring.h"
 #include "engine/recognition/langpack/words/micro_sign.h"
+#include "engine/recognition/langpack/words/touching_letters.h"
 #include "host/base/threshold.h"
 
 namespace zelk {
@@ -133,6 +134,7 @@ void LANGPACK::value_word_poset(const WordPoset& slots, WTREE_TYPES stage, const
   settle_contracted_i(slots, main_lang_);
   settle_micro_sign(slots);
   settle_lone_ring(slots, word);
+  settle_touching_letters(slots);
 }
 
 void LANGPACK::order_word_poset(WORD_CH_LIST& readings) const {

@@ -1,0 +1,121 @@
+// The classifiers may be sure of an "n" where two characters touch. Only the word tells that there were two.
+
+#include "engine/recognition/langpack/words/touching_letters.h"
+
+#include <algorithm>
+
+#include "engine/recognition/langpack/ambiguity_search.h"
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+// Below it, the word or number was hardly cut out of the "n". One with an arch makes no "rr".
+constexpr int least_cut_lp = -100000;
+constexpr int h_misfit = -100000;
+
+// A space beyond either end.
+char16_t character(const WORD_CH& reading, std::size_t at) {
+  const std::span<const GRPNCH> pairs = reading.pairs();
+  return at < pairs.size() && pairs[at].choice ? pairs[at].choice->get_ch() : u' ';
+}
+
+// Whether the text is `meant` but for an "n" in place of the pair.
+bool has_n_for(std::u16string_view pair, std::u16string_view text, std::u16string_view meant) {
+  if (text.size() + 1 != meant.size()) return false;
+  const auto at = static_cast<std::size_t>(std::ranges::mismatch(text, meant).in1 - text.begin());
+  return at < text.size() && text[at] == u'n' && meant.substr(at, 2) == pair &&
+         text.substr(at + 1) == meant.substr(at + 2);
+}
+
+// Whether an "n" of the reading may be an old-style 11, whose serifs touch: as in "2.n" and "n%", but not in "2n" or
+// "n.", which are fine as they are.
+bool may_be_touching_ones(const WORD_CH& reading, std::size_t at) {
+  const auto ch = [&](std::size_t i) { return character(reading, i); };
+  if (ch(at) != u'n') return false;
+  const auto is_mark = [&](std::size_t i) { return is_one_of(ch(i), u".,/-:"); };
+  if (ChrUIsAlNum(ch(at - 1)) || ChrUIsAlNum(ch(at + 1))) return false;
+  return ch(at + 1) == u'%' || (is_mark(at - 1) && ChrUIsDigit(ch(at - 2))) ||
+         (is_mark(at + 1) && ChrUIsDigit(ch(at + 2)) && ChrUIsDigit(ch(at + 3)));
+}
+
+bool is_look_alike(const WORD_CH& reading, const WORD_CH& meant) {
+  if (meant.word_class == WordClass::PURENUM || meant.word_class == WordClass::UNITNUM) {
+    if (!has_n_for(u"11", reading.string(), meant.string())) return false;
+    for (std::size_t i = 0; i < reading.pairs().size(); ++i) {
+      if (may_be_touching_ones(reading, i)) return true;
+    }
+    return false;
+  }
+  return meant.from_dictionary() && !reading.from_dictionary() && has_n_for(u"rr", reading.string(), meant.string());
+}
+
+// The next search for readings finds the number.
+void offer_ones(const WORD_CH& reading) {
+  for (std::size_t i = 0; i < reading.pairs().size(); ++i) {
+    if (may_be_touching_ones(reading, i)) offer_look_alike(*reading.pairs()[i].group, u"11");
+  }
+}
+
+void prefer_known_look_alikes(const WordPoset& slots) {
+  for (WORD_CH* meant : slots) {
+    if (!meant || meant->class_lp < least_cut_lp) continue;
+    for (WORD_CH* reading : slots) {
+      if (!reading || !is_look_alike(*reading, *meant)) continue;
+      const int gain = std::max(reading->word_lp - meant->word_lp, 0);
+      meant->word_lp += gain;
+      meant->confidence += gain;
+      constexpr int loss = 300000;
+      reading->word_lp -= loss;
+      reading->confidence -= loss;
+    }
+  }
+}
+
+// In old-style figures a slash may touch the 1 after it, where no seam parts the two. So the candidate is read as both.
+void replace_h_by_slash_and_one(WORD_CH& reading) {
+  const std::span<GRPNCH> pairs = reading.pairs();
+  bool changed = false;
+  for (std::size_t i = 1; i + 1 < pairs.size(); ++i) {
+    const auto [group, choice] = pairs[i];
+    if (!choice || !choice->is(u'h') || choice->class_lp() > h_misfit) continue;
+    if (!ChrUIsDigit(character(reading, i - 1)) || !ChrUIsDigit(character(reading, i + 1))) continue;
+    pairs[i].choice = &offer_look_alike(*group, u"/1");
+    changed = true;
+  }
+  if (changed) reading.setup_str();
+}
+
+// Old-style figures have a 0 like the letter o: "4007" came out as "4oo7".
+void replace_o_amid_figures(WORD_CH& reading) {
+  const std::span<GRPNCH> pairs = reading.pairs();
+  const auto ch = [&](std::size_t i) { return character(reading, i); };
+  bool changed = false;
+  for (std::size_t i = 1; i + 1 < pairs.size(); ++i) {
+    if (ch(i) != u'o' || !ChrUIsDigit(ch(i - 1))) continue;
+    std::size_t next = i + 1;
+    while (ch(next) == u'o' || (next == i + 1 && is_one_of(ch(next), u"/-.,"))) ++next;
+    if (!ChrUIsDigit(ch(next))) continue;
+    const auto zero = std::ranges::find_if(pairs[i].group->choices, [](const CLASS_CH& it) { return it.is(u'0'); });
+    if (!zero) continue;
+    pairs[i].choice = zero.get();
+    changed = true;
+  }
+  if (changed) reading.setup_str();
+}
+
+}  // namespace
+
+void settle_touching_letters(const WordPoset& slots) {
+  for (const WORD_CH* reading : slots) {
+    if (reading) offer_ones(*reading);
+  }
+  prefer_known_look_alikes(slots);
+  for (WORD_CH* reading : slots) {
+    if (!reading) continue;
+    replace_h_by_slash_and_one(*reading);
+    replace_o_amid_figures(*reading);
+  }
+}
+
+}  // namespace zelk
