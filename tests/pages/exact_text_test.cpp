@@ -223,6 +223,17 @@ TEST(ExactText, LettersThatTouchKeepTheirNumber) {
     EXPECT_THAT(read_amid_prose(line, design), testing::HasSubstr(to_utf8(line)));
 }
 
+// To the classifiers they are an "n".
+TEST(ExactText, TouchingDoubleRStaysTwo) {
+  const std::u16string_view text = u"Harry and Carrie carry a barrel. Terry came.";
+  for (const char* font : {"LiberationSerif-Regular", "NimbusRoman-Regular"}) {
+    for (const PageDesign& design : {PageDesign{.font = font, .points = 9, .degradation = ordinary_scan},
+                                     PageDesign{.font = font, .points = 10, .tracking = -0.03f}}) {
+      EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << font;
+    }
+  }
+}
+
 TEST(ExactText, ApostrophesOverTheFootOfAnLStay) {
   const RenderedPage printed = render_page(u"L'hunk non riesce. L'operazione va ripetuta.", {.font = sans});
   const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::italian});
