@@ -137,12 +137,12 @@ void fuzz_viterbi(ByteSpan input) {
 
 // Most characters follow the machine's own hints, which lead deep into it.
 void walk(PFSM_HANDLE machine, Input steps) {
-  constexpr int most_characters = 0x2100;
+  constexpr int max_characters = 0x2100;
   while (machine.is_set() && !steps.empty()) {
     const ADVANCE_HINT hint = machine.hint();
     const bool is_hinted = hint.get_count() > 0 && !steps.one_in(4);
     machine = machine.advance(is_hinted ? hint.get_choice(steps.below(hint.get_count()))
-                                        : static_cast<char16_t>(steps.below(most_characters)));
+                                        : static_cast<char16_t>(steps.below(max_characters)));
   }
 }
 

@@ -9,7 +9,7 @@
 namespace zelk::fuzz {
 namespace {
 
-constexpr int most_figures = 24;
+constexpr int max_figures = 24;
 
 // Every figure takes this many bytes, so that a mutation changes one of them and leaves the others.
 constexpr std::size_t figure_size = 32;
@@ -68,7 +68,7 @@ class Figure {
 
   // The same few glyphs over and over: touching, spaced out or at a fixed pitch, on level or sinking lines.
   void glyph_rows() {
-    constexpr int most_glyphs = 150;
+    constexpr int max_glyphs = 150;
     constexpr int glyphs_in_turn = 5;
     const int percent = draw_percent();
     const int gap = input_.between(-4, 11);
@@ -85,7 +85,7 @@ class Figure {
 
     int count = 0;
     for (int baseline = area_.top + leading; baseline <= area_.bottom + leading; baseline += leading) {
-      for (int x = area_.left; x < area_.right && count < most_glyphs;) {
+      for (int x = area_.left; x < area_.right && count < max_glyphs;) {
         const CImage& glyph = glyphs[count % glyphs_in_turn];
         stamp(glyph, x, baseline - glyph.height() + (x - area_.left) * sinking / 256, 0, slant);
         const int advance = pitch > 0 ? pitch : std::max(glyph.width() + gap, 1);
@@ -120,12 +120,12 @@ class Figure {
   void negative() { picture_.InvertRect(&area_); }
 
   void screen() {
-    constexpr int most_dots_across = 40;
+    constexpr int max_dots_across = 40;
     const int pitch = input_.between(2, 33);
     const int width = input_.between(1, pitch);
     const int height = input_.between(1, pitch);
-    for (int row = 0; row < std::min(most_dots_across, area_.height() / pitch); ++row) {
-      for (int column = 0; column < std::min(most_dots_across, area_.width() / pitch); ++column)
+    for (int row = 0; row < std::min(max_dots_across, area_.height() / pitch); ++row) {
+      for (int column = 0; column < std::min(max_dots_across, area_.width() / pitch); ++column)
         fill(area_.left + column * pitch + row % 2 * pitch / 2, area_.top + row * pitch, width, height);
     }
   }
@@ -191,7 +191,7 @@ tagRECT draw_area(ImageSize size, Input& input) {
 
 CImage draw_picture(ImageSize size, Input& input) {
   CImage picture(size, {}, 1);
-  for (int count = 0; count < most_figures && !input.empty(); ++count) Figure(picture, input.bytes(figure_size)).draw();
+  for (int count = 0; count < max_figures && !input.empty(); ++count) Figure(picture, input.bytes(figure_size)).draw();
   return picture;
 }
 

@@ -9,7 +9,7 @@
 namespace zelk::fuzz {
 namespace {
 
-constexpr int most_layers = 4;
+constexpr int max_layers = 4;
 constexpr int longest_layer_file = 0xFFFF;
 
 int draw_layer_number(Input& input) {
@@ -20,7 +20,7 @@ int draw_layer_number(Input& input) {
 void fuzz_memory_layers(ByteSpan bytes) {
   constexpr std::uint16_t depths[] = {24, 8, 1, 0, 32};
   Input input(bytes);
-  std::vector<Bytes> files(input.between(1, most_layers));
+  std::vector<Bytes> files(input.between(1, max_layers));
   std::vector<MrcMemLayer> layers;
   for (Bytes& file : files) {
     const ByteSpan taken = input.bytes(input.between(0, longest_layer_file));

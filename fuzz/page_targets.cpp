@@ -21,12 +21,12 @@ namespace {
 constexpr std::size_t part_size = 32;
 
 void fuzz_image_file(ByteSpan input) try {
-  constexpr int most_pages = 4;
-  constexpr int most_pixels_prepared = 1 << 16;
+  constexpr int max_pages = 4;
+  constexpr int max_pixels_prepared = 1 << 16;
   const ImageFile file(write_scratch_file("image", input));
-  for (int index = 0; index < std::min(file.page_count(), most_pages); ++index) {
+  for (int index = 0; index < std::min(file.page_count(), max_pages); ++index) {
     const CImage image = file.read_page(index);
-    if (image.bounds().area() <= most_pixels_prepared) make_page(prepare_page(image));
+    if (image.bounds().area() <= max_pixels_prepared) make_page(prepare_page(image));
   }
 } catch (const ImageFileError&) {
 }
@@ -104,9 +104,9 @@ std::vector<SettingsScope::Override> draw_settings(Input& choices) {
 void add_wishes(CPage& page, Input& choices) {
   constexpr LANGUAGES languages[] = {LANGUAGES::english, LANGUAGES::french, LANGUAGES::german, LANGUAGES::spanish};
   constexpr int zone_types = static_cast<int>(ZONETYPE::right_text) + 1;
-  constexpr int most_zones = 3;
+  constexpr int max_zones = 3;
   if (choices.one_in(16)) page.SetEnabledLanguages({choices.one_of(languages), choices.one_of(languages)});
-  while (page.UserZoneCount() < most_zones && choices.one_in(4)) {
+  while (page.UserZoneCount() < max_zones && choices.one_in(4)) {
     const auto type = static_cast<ZONETYPE>(choices.below(zone_types));
     page.InsertUserZone(-1, CZone(type, draw_area(GetImgSize(page, IMAGEINDEX::bilevel), choices)));
   }

@@ -22,11 +22,11 @@ constexpr std::string_view standard_input = "-";
 
 std::vector<std::uint8_t> read_to_end(std::FILE* file) {
   constexpr std::size_t block = 1 << 16;
-  constexpr std::size_t most_bytes = std::size_t{1} << 31;
+  constexpr std::size_t max_bytes = std::size_t{1} << 31;
   std::vector<std::uint8_t> bytes;
   while (!std::feof(file)) {
     const std::size_t filled = bytes.size();
-    if (filled >= most_bytes) throw reader::Error("file too large");
+    if (filled >= max_bytes) throw reader::Error("file too large");
     bytes.resize(filled + block);
     bytes.resize(filled + std::fread(bytes.data() + filled, 1, block, file));
     if (std::ferror(file)) throw reader::Error(std::strerror(errno));

@@ -49,7 +49,7 @@ std::variant<Options, ExitStatus> parse_command_line(int argc, char** argv) {
   app.add_option("--lang", languages, "The languages of the text")->option_text("eng,fra,...");
   app.add_option("--dpi", options.reading.dpi,
                  "The images' resolution; judged from the size of the text when not given")
-      ->check(CLI::Range(reader::Options::least_dpi, reader::Options::greatest_dpi))
+      ->check(CLI::Range(reader::Options::min_dpi, reader::Options::max_dpi))
       ->option_text("N");
   app.add_flag("--layout", options.reading.layout_only, "Stop after finding the zones");
   app.add_flag("--json", options.json, "Print each page as one line of JSON");

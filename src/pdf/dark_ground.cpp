@@ -17,11 +17,11 @@ namespace {
 constexpr int white = 255;
 constexpr int paper_white = 250;
 constexpr int darkest_light_ground = 205;  // dark text on lighter ground is left as it is
-constexpr int least_sure_contrast = 100;
+constexpr int min_sure_contrast = 100;
 constexpr int tallest_pale_letter = standard_dpi / 4;  // a watermark is taller
 constexpr int steepest_gradient = 3;                   // from one pixel to the next
-constexpr int greatest_drawn_letter = 2 * standard_dpi;
-constexpr int least_contrast = 40;
+constexpr int max_drawn_letter = 2 * standard_dpi;
+constexpr int min_contrast = 40;
 constexpr std::array<tagPOINT, 4> sides{{{-1, 0}, {0, -1}, {1, 0}, {0, 1}}};
 
 class GroundRemoval {
@@ -35,7 +35,7 @@ class GroundRemoval {
     const tagRECT area = letter.grown(2, 2) & grey_.bounds();
     const Levels levels = levels_in(area);
     const auto [ground, ink] = levels;
-    const bool is_pale = ground - ink < least_sure_contrast && letter.height() <= tallest_pale_letter;
+    const bool is_pale = ground - ink < min_sure_contrast && letter.height() <= tallest_pale_letter;
     if (ground >= darkest_light_ground && !is_pale) return;
     if (letters_.empty()) prepare_maps();
     letters_.push_back({area, levels});
@@ -149,7 +149,7 @@ class GroundRemoval {
       shapes.for_each_run([&](int number, int y, const PixelRun& run) {
         const tagRECT& box = shapes[number].box;
         Mark& mark = marks[number];
-        const bool is_small = std::max(box.width(), box.height()) <= greatest_drawn_letter;
+        const bool is_small = std::max(box.width(), box.height()) <= max_drawn_letter;
         if (!is_small || mark.holds_text || mark.ground_count == 0) return;
         for (int x = run.start; x < run.end; ++x) {
           visit(mark, std::abs(grey_.row(y)[x] - mark.ground()), wiped.row(y)[x]);
@@ -158,7 +158,7 @@ class GroundRemoval {
     };
     for_each_pixel([](Mark& mark, int contrast, std::uint8_t&) { mark.contrast = std::max(mark.contrast, contrast); });
     for_each_pixel([](const Mark& mark, int contrast, std::uint8_t& pixel) {
-      if (mark.contrast >= least_contrast) pixel = white - white * contrast / mark.contrast;
+      if (mark.contrast >= min_contrast) pixel = white - white * contrast / mark.contrast;
     });
   }
 

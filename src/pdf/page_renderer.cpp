@@ -16,10 +16,10 @@ namespace {
 SplashColor white_paper = {255, 255, 255};
 constexpr int row_padding = 4;
 // In pixels. A watermark has larger ones, and lies under the text.
-constexpr int greatest_text_letter = standard_dpi / 2;
+constexpr int max_text_letter = standard_dpi / 2;
 
 // Lighter than any threshold takes for ink, so that the box holds all of the binarised letter.
-constexpr int least_ink_coverage = 48;
+constexpr int min_ink_coverage = 48;
 
 tagRECT inked_part(const SplashGlyphBitmap& glyph) {
   if (!glyph.aa) return {0, 0, glyph.w, glyph.h};
@@ -28,8 +28,8 @@ tagRECT inked_part(const SplashGlyphBitmap& glyph) {
     const unsigned char* row = glyph.data + std::ptrdiff_t{y} * glyph.w;
     int left = 0;
     int right = glyph.w;
-    while (left < right && row[left] < least_ink_coverage) ++left;
-    while (left < right && row[right - 1] < least_ink_coverage) --right;
+    while (left < right && row[left] < min_ink_coverage) ++left;
+    while (left < right && row[right - 1] < min_ink_coverage) --right;
     ink |= {left, y, right, y + 1};
   }
   return ink;
@@ -99,7 +99,7 @@ CImage PageRenderer::picture() {
 
 void PageRenderer::note_lettering(const SplashGlyphBitmap& glyph, tagPOINT corner) {
   const tagRECT box = on_page({corner.x, corner.y, corner.x + glyph.w, corner.y + glyph.h});
-  if (std::max(glyph.w, glyph.h) > greatest_text_letter) return;
+  if (std::max(glyph.w, glyph.h) > max_text_letter) return;
   if (lettering_.empty()) lettering_ = CImage(page_size_, {}, 8);
   const tagRECT visible = box & lettering_.bounds();
   const int row_size = glyph.aa ? glyph.w : (glyph.w + 7) / 8;
@@ -141,7 +141,7 @@ void PageRenderer::drawChar(GfxState* state, double x, double y, double dx, doub
       ink_of(code, on_device(*state, x - origin_x, y - origin_y), (state->getRender() & 1) == 0);
   const char16_t letter = code_of(text, length);
   blank_letter_count_ += !ink && letter <= u'z';
-  if (ink && !ink->is_empty() && glyphs_.size() <= most_pdf_letters)
+  if (ink && !ink->is_empty() && glyphs_.size() <= max_pdf_letters)
     glyphs_.push_back({on_page(*ink), letter, marks_.current(), turn_of_text(*state)});
 }
 

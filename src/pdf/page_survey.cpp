@@ -12,9 +12,9 @@ namespace {
 // In points.
 constexpr double thickest_rule = 4;
 constexpr double gap_within_drawing = 6;
-constexpr double greatest_pen_letter = 15;
-constexpr std::size_t most_drawings = 500;
-constexpr std::size_t most_images = 10'000;
+constexpr double max_pen_letter = 15;
+constexpr std::size_t max_drawings = 500;
+constexpr std::size_t max_images = 10'000;
 
 struct PathOutline {
   Extent extent;
@@ -23,7 +23,7 @@ struct PathOutline {
 };
 
 PathOutline outline_of(const GfxState& state) {
-  constexpr double least_slant = 0.5;
+  constexpr double min_slant = 0.5;
   PathOutline outline;
   const GfxPath& path = *state.getPath();
   for (int i = 0; i < path.getNumSubpaths(); ++i) {
@@ -33,7 +33,7 @@ PathOutline outline_of(const GfxState& state) {
     for (int j = 0; j < piece.getNumPoints(); ++j) {
       const PagePoint point = on_device(state, piece.getX(j), piece.getY(j));
       const double slant = j == 0 ? 0 : std::min(std::abs(point.x - previous.x), std::abs(point.y - previous.y));
-      if (piece.getCurve(j) || slant > least_slant) outline.is_rectilinear = false;
+      if (piece.getCurve(j) || slant > min_slant) outline.is_rectilinear = false;
       extent.add(point);
       previous = point;
     }
@@ -48,13 +48,13 @@ enum class Paint { fill, stroke };
 
 // Of a pattern it is only known that it may be.
 bool is_coloured(GfxState& state, Paint paint) {
-  constexpr int least_spread = gfxColorComp1 / 50;
+  constexpr int min_spread = gfxColorComp1 / 50;
   const GfxColorSpace* space = paint == Paint::fill ? state.getFillColorSpace() : state.getStrokeColorSpace();
   if (space->getMode() == csPattern) return true;
   GfxRGB colour;
   space->getRGB(paint == Paint::fill ? state.getFillColor() : state.getStrokeColor(), &colour);
   const auto [least, most] = std::minmax({colour.r, colour.g, colour.b});
-  return most - least > least_spread;
+  return most - least > min_spread;
 }
 
 bool is_coloured(GfxImageColorMap& map) {
@@ -81,7 +81,7 @@ class Surveyor : public OutputDev {
   void drawChar(GfxState* state, double x, double y, double, double, double, double, CharCode, int, const Unicode*,
                 int) override {
     if (state->getRender() == invisible_text || state->getFillOpacity() == 0) return;
-    if (survey_.letters.size() <= most_pdf_letters) survey_.letters.push_back(on_device(*state, x, y));
+    if (survey_.letters.size() <= max_pdf_letters) survey_.letters.push_back(on_device(*state, x, y));
     survey_.has_drawn_font |= state->getFont()->getType() == fontType3;
     survey_.has_colour = survey_.has_colour || is_coloured(*state, Paint::fill);
   }
@@ -146,7 +146,7 @@ class Surveyor : public OutputDev {
     if (is_rectilinear || !(extent.area() > 0)) return;
     add_to_drawings(extent, survey_.drawings);
     // Drawing programs write letters with a pen; the curves of a diagram are longer.
-    if (paint == Paint::fill || longest_piece < greatest_pen_letter) add_to_drawings(extent, survey_.drawn_letters);
+    if (paint == Paint::fill || longest_piece < max_pen_letter) add_to_drawings(extent, survey_.drawn_letters);
   }
 
   static void add_to_drawings(const Extent& path, std::vector<Extent>& drawings) {
@@ -154,7 +154,7 @@ class Surveyor : public OutputDev {
                       path.bottom + gap_within_drawing};
     auto drawing = std::ranges::find_if(drawings, [&](const Extent& other) { return (other & near).area() > 0; });
     if (drawing == drawings.end()) {
-      if (drawings.size() < most_drawings) drawings.emplace_back();
+      if (drawings.size() < max_drawings) drawings.emplace_back();
       drawing = drawings.end() - 1;
     }
     *drawing |= path;
@@ -163,7 +163,7 @@ class Surveyor : public OutputDev {
   Extent note_image(const GfxState& state, ImageSize own_size, bool is_bilevel, bool coloured) {
     const Extent whole = image_extent(state);
     const Extent visible = whole & clip_extent(state);
-    if (!(visible.area() > 0) || survey_.images.size() == most_images) return {};
+    if (!(visible.area() > 0) || survey_.images.size() == max_images) return {};
     const ImageSize size = size_on_device(state, own_size);
     const PagePoint dpi{size.width * points_per_inch / whole.width(), size.height * points_per_inch / whole.height()};
     survey_.images.push_back({image_corners(state), visible, dpi, is_bilevel});

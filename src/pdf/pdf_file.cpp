@@ -25,12 +25,12 @@
 namespace zelk::pdf {
 namespace {
 
-constexpr double most_rendered_pixels = 100e6;
+constexpr double max_rendered_pixels = 100e6;
 
 // Of the processor. A map of a million lines takes a tenth of these.
-constexpr double most_seconds_to_open = 20;
-constexpr double most_seconds_to_survey = 10;
-constexpr double most_seconds_to_draw = 60;
+constexpr double max_seconds_to_open = 20;
+constexpr double max_seconds_to_survey = 10;
+constexpr double max_seconds_to_draw = 60;
 
 // Poppler draws what it can of a faulty page, and tells of the rest only here.
 thread_local int fault_count = 0;
@@ -88,37 +88,37 @@ double share_of_images(const PageSurvey& survey) {
 // Given letters, the engine takes all else for graphics. That would lose a scan with a stamped page number, and text
 // that was turned into curves.
 bool letters_are_all_text(const PageSurvey& survey) {
-  constexpr double greatest_image_share = 0.5;
-  return !survey.letters.empty() && !survey.has_drawn_font && share_of_images(survey) <= greatest_image_share &&
+  constexpr double max_image_share = 0.5;
+  return !survey.letters.empty() && !survey.has_drawn_font && share_of_images(survey) <= max_image_share &&
          survey.filled_curve_count < std::ssize(survey.letters);
 }
 
 // The image whose pixels the rendering should keep. Of a scan in several layers or strips it is the finest.
 const PlacedImage* scan_of(const PageSurvey& survey) {
-  constexpr double least_share_of_images = 0.02;
-  constexpr double least_dpi_for_letters = 200;
-  constexpr double most_dpi_for_letters = 600;
+  constexpr double min_share_of_images = 0.02;
+  constexpr double min_dpi_for_letters = 200;
+  constexpr double max_dpi_for_letters = 600;
   if (letters_are_all_text(survey)) return nullptr;
-  const double least_area = least_share_of_images * share_of_images(survey) * survey.page.area();
+  const double min_area = min_share_of_images * share_of_images(survey) * survey.page.area();
   const PlacedImage* finest = nullptr;
   for (const PlacedImage& image : survey.images) {
-    if (image.visible.area() >= least_area && (!finest || image.dpi.x > finest->dpi.x)) finest = &image;
+    if (image.visible.area() >= min_area && (!finest || image.dpi.x > finest->dpi.x)) finest = &image;
   }
   if (!finest || (survey.letters.empty() && survey.filled_curve_count == 0)) return finest;
   const auto [least, most] = std::minmax(finest->dpi.x, finest->dpi.y);
-  return least >= least_dpi_for_letters && most <= most_dpi_for_letters ? finest : nullptr;
+  return least >= min_dpi_for_letters && most <= max_dpi_for_letters ? finest : nullptr;
 }
 
 // The resolution, lowered where the page would be too large: that of a small photograph may be a hundred times the
 // paper's. Small print would be lost below the least.
 PagePoint affordable_dpi(const Extent& page, PagePoint dpi) {
-  constexpr double least_dpi = 150;
+  constexpr double min_dpi = 150;
   const double width = page.width() * dpi.x / points_per_inch;
   const double height = page.height() * dpi.y / points_per_inch;
   if (!(std::round(width) >= 1 && std::round(height) >= 1)) throw ImageFileError("page without area");
   const double excess =
-      std::max({1.0, std::max(width, height) / max_image_side, std::sqrt(width / most_rendered_pixels * height)});
-  if (excess > 1 && std::min(dpi.x, dpi.y) < excess * least_dpi) throw ImageFileError("page too large to render");
+      std::max({1.0, std::max(width, height) / max_image_side, std::sqrt(width / max_rendered_pixels * height)});
+  if (excess > 1 && std::min(dpi.x, dpi.y) < excess * min_dpi) throw ImageFileError("page too large to render");
   return {dpi.x / excess, dpi.y / excess};
 }
 
@@ -138,7 +138,7 @@ class PopplerFile : public PdfFile {
   PopplerFile(const char* path, std::span<const std::uint8_t> bytes)
       : file_(path ? GooFile::open(path) : nullptr), bytes_(bytes.begin(), bytes.end()) {
     if (path && !file_) throw ImageFileError(std::strerror(errno));
-    limit_.start(most_seconds_to_open);
+    limit_.start(max_seconds_to_open);
     // The document deletes the stream.
     document_ = std::make_unique<PDFDoc>(limited(source(), limit_).release(), std::nullopt, std::nullopt, nullptr,
                                          [this] { was_repaired_ = true; });
@@ -156,7 +156,7 @@ class PopplerFile : public PdfFile {
     if (!document_->getPage(number)) throw ImageFileError("damaged page");
     load_annotations(*document_->getPage(number));
     PageSurvey survey;
-    display(number, *make_surveyor(survey), {points_per_inch, points_per_inch}, most_seconds_to_survey);
+    display(number, *make_surveyor(survey), {points_per_inch, points_per_inch}, max_seconds_to_survey);
     if (survey.is_blank() && (fault_count > 0 || was_repaired_)) throw ImageFileError("damaged page");
 
     RenderedPdfPage page = render(number, survey);
@@ -182,7 +182,7 @@ class PopplerFile : public PdfFile {
   void draw(int number, PageRenderer& renderer, PagePoint dpi, const PageSurvey& survey) const {
     std::optional<CaughtStandardError> complaints;
     if (survey.has_jpeg) complaints.emplace();
-    display(number, renderer, dpi, most_seconds_to_draw);
+    display(number, renderer, dpi, max_seconds_to_draw);
     fault_count += complaints && tells_of_lost_pixels(complaints->text());
     fault_count += letters_are_all_text(survey) && renderer.blank_letter_count() > renderer.glyphs().size();
   }
@@ -214,7 +214,7 @@ class PopplerFile : public PdfFile {
                 PagePoint scale) const {
     std::vector<Glyph>& glyphs = renderer.glyphs();
     drop_unseen_glyphs(glyphs, page.picture);
-    if (glyphs.empty() || glyphs.size() > most_pdf_letters) return;
+    if (glyphs.empty() || glyphs.size() > max_pdf_letters) return;
     std::vector<tagRECT> images;
     for (const PlacedImage& image : survey.images) images.push_back(image.visible.pixels(scale));
     page.black_on_white = without_dark_ground(page.picture, renderer.lettering(), glyphs, images);

@@ -11,17 +11,17 @@ namespace zelk::pdf {
 namespace {
 
 // More than the labels of a chart: word processors tag a text box as a figure, and its paragraphs not at all.
-constexpr std::size_t most_letters_in_figure = 60;
+constexpr std::size_t max_letters_in_figure = 60;
 
 bool shows_contrast(const CImage& picture, const tagRECT& box) {
-  constexpr int least_contrast = 16;
+  constexpr int min_contrast = 16;
   const tagRECT area = box.grown(1, 1) & picture.bounds();
   const int channels = picture.bits_per_pixel() / 8;
   const std::uint8_t* corner = picture.row(area.top) + area.left * channels;
   for (int y = area.top; y < area.bottom; ++y) {
     const std::uint8_t* row = picture.row(y) + area.left * channels;
     for (int i = 0; i < area.width() * channels; ++i) {
-      if (std::abs(row[i] - corner[i % channels]) >= least_contrast) return true;
+      if (std::abs(row[i] - corner[i % channels]) >= min_contrast) return true;
     }
   }
   return false;
@@ -65,8 +65,8 @@ class Tagging {
       }
     }
     add_artifacts(claim(artifact));
-    if (!unclaimed_.empty() || content_.tags.size() > most_pdf_tags) return std::nullopt;
-    if (std::ranges::any_of(figure_letters_, [](auto& figure) { return figure.second > most_letters_in_figure; })) {
+    if (!unclaimed_.empty() || content_.tags.size() > max_pdf_tags) return std::nullopt;
+    if (std::ranges::any_of(figure_letters_, [](auto& figure) { return figure.second > max_letters_in_figure; })) {
       return std::nullopt;
     }
     drop_group_of_everything();
@@ -172,7 +172,7 @@ PdfContent text_layer(std::span<const Glyph> glyphs, std::span<const TaggedConte
   if (all_upright && !structure.empty()) tagged = Tagging(glyphs).run(structure, marked_areas);
   PdfContent content = tagged ? std::move(*tagged) : untagged_layer(glyphs);
   for (const GlyphLine& line : lines_of(glyphs)) {
-    if (content.text_areas.size() < most_pdf_areas) content.text_areas.push_back(line.box);
+    if (content.text_areas.size() < max_pdf_areas) content.text_areas.push_back(line.box);
   }
   return content;
 }

@@ -62,10 +62,10 @@ class LimitedStream : public BaseStream {
 }  // namespace
 
 void WorkLimit::start(double seconds) {
-  constexpr double most_growth = 1.5e9;
+  constexpr double max_growth = 1.5e9;
   *this = {};
   end_ = processor_time() + seconds;
-  greatest_memory_ = peak_memory() + most_growth;
+  greatest_memory_ = peak_memory() + max_growth;
 }
 
 bool WorkLimit::is_exceeded() {

@@ -7,7 +7,7 @@
 namespace zelk::reader {
 namespace {
 
-constexpr int least_letters = 3;  // a tick or an arrow may well be no text
+constexpr int min_letters = 3;  // a tick or an arrow may well be no text
 
 struct Line {
   tagRECT box;
@@ -54,7 +54,7 @@ std::vector<tagRECT> missed_text_areas(const CPage& page) {
   for (const Line& line : lines_of_text_layer(page)) {
     // The letters of a watermark run across the text.
     const bool was_read = ImageHistogram(known, &line.box)[1] > 0;
-    if (was_read || line.letter_count < least_letters) continue;
+    if (was_read || line.letter_count < min_letters) continue;
     const tagRECT area = line.box.grown(2, 2);
     const bool goes_on = !areas.empty() && area.h_overlap(areas.back()) > 0 && area.top > areas.back().top &&
                          area.top - areas.back().bottom < area.height();

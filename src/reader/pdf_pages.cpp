@@ -77,14 +77,14 @@ void attach(CPage& page, PdfContent content) {
 // Given a text layer, the engine takes all other ink for graphics. That would lose the words of a screenshot, of a scan
 // pasted into a letter, and of a headline that was turned into curves. The lines of a diagram may look like words too.
 bool text_layer_misses_words(const CPage& page, std::vector<tagRECT> possible_text) {
-  constexpr int least_missed_letters = 8;  // fewer line up by chance in a photograph
+  constexpr int min_missed_letters = 8;  // fewer line up by chance in a photograph
   if (page.GetPdfGraphicsMode() <= 0 || possible_text.empty()) return false;
   for (tagRECT& area : possible_text) area = page.TransOr2Ocr(area);
   const Lettering lettering = find_lettering(page, *page.GetImage(IMAGEINDEX::bilevel));
   const auto may_be_letter = [&](const tagRECT& mark) {
     return std::ranges::any_of(possible_text, [&](const tagRECT& area) { return area.overlaps(mark); });
   };
-  return std::ranges::count_if(lettering.beyond_text_layer, may_be_letter) >= least_missed_letters;
+  return std::ranges::count_if(lettering.beyond_text_layer, may_be_letter) >= min_missed_letters;
 }
 
 void use_colours_as_palette_image(CPage& page) {

@@ -167,7 +167,7 @@ Page read_page(const Image& image, const Options& options, int index) {
   const auto turn = take_turn_between_pages();
   cancel_asked = false;
   if (index < 0 || index >= image.page_count()) throw Error("no such page");
-  if (options.dpi && (*options.dpi < Options::least_dpi || *options.dpi > Options::greatest_dpi)) {
+  if (options.dpi && (*options.dpi < Options::min_dpi || *options.dpi > Options::max_dpi)) {
     throw Error("impossible resolution");
   }
   const LanguageSet languages = languages_named(options.languages);

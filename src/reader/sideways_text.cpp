@@ -14,7 +14,7 @@
 namespace zelk::reader {
 namespace {
 
-constexpr int greatest_side = 30000;
+constexpr int max_side = 30000;
 
 struct Piece {
   tagRECT area;  // on the page
@@ -65,7 +65,7 @@ ImageSize lay_out(std::vector<Piece>& pieces, int margin) {
   ImageSize size{0, margin};
   std::erase_if(pieces, [&](Piece& piece) {
     piece.upright = tagRECT{0, 0, piece.length(), piece.height()}.moved(margin, size.height);
-    if (std::max(piece.upright.right, piece.upright.bottom) + margin > greatest_side) return true;
+    if (std::max(piece.upright.right, piece.upright.bottom) + margin > max_side) return true;
     size = {std::max(size.width, piece.upright.right + margin), piece.upright.bottom + margin};
     return false;
   });

@@ -82,12 +82,12 @@ const ScriptSample script_samples[] = {
 class Scripts : public testing::TestWithParam<ScriptSample> {};
 
 TEST_P(Scripts, ASmallPageIsRead) {
-  constexpr int most_errors = 1;
+  constexpr int max_errors = 1;
   const RenderedPage printed =
       render_page(GetParam().text, {.font = GetParam().font, .width = 1300, .tracking = GetParam().tracking});
   const std::unique_ptr<CPage> page = load(bilevel_scan(printed), GetParam().languages);
   ASSERT_EQ(run_steps(*page), RECERR::ok);
-  EXPECT_LE(training::edit_distance(text_of(*page), printed.text()), most_errors) << to_utf8(text_of(*page));
+  EXPECT_LE(training::edit_distance(text_of(*page), printed.text()), max_errors) << to_utf8(text_of(*page));
 }
 
 TEST_P(Scripts, TurnedPagesComeUpright) {

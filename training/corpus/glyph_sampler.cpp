@@ -12,13 +12,13 @@ namespace zelk::training {
 
 namespace {
 
-constexpr int most_attempts = 500;
+constexpr int max_attempts = 500;
 constexpr float small_capital_share = 0.12f;
 constexpr float old_style_figure_share = 0.3f;
 constexpr float clipped_pair_share = 0.3f;
 constexpr float blemished_share = 0.06f;
-constexpr float least_blemished_size = 0.25f;  // in ems; a speck would make another sign of a smaller glyph
-constexpr float point_reach = 0.16f;           // in ems above the baseline
+constexpr float min_blemished_size = 0.25f;  // in ems; a speck would make another sign of a smaller glyph
+constexpr float point_reach = 0.16f;         // in ems above the baseline
 constexpr float stray_mark_share = 0.025f;
 constexpr float sign_pair_share = 0.22f;  // of pairs
 constexpr float crowded_share = 0.2f;  // of touching letters: those that run into each other, as badly spaced type does
@@ -194,7 +194,7 @@ void paint_disc(Bitmap& ink, Point centre, float radius, bool is_ink) {
 // A speck of dirt on the letter or beside it, or a void in its ink.
 void add_blemish(Bitmap& ink, float em_pixels, Random& random) {
   const Rect box = ink_bounds(ink);
-  if (std::min(box.width(), box.height()) < least_blemished_size * em_pixels) return;
+  if (std::min(box.width(), box.height()) < min_blemished_size * em_pixels) return;
   const float radius = em_pixels * random.uniform(0.02f, 0.055f);
   const Point centre{random.uniform(box.left - radius, box.right + radius),
                      random.uniform(box.top - radius, box.bottom + radius)};
@@ -207,7 +207,7 @@ void add_blemish(Bitmap& ink, float em_pixels, Random& random) {
 // A fleck or a short scratch over or under the letter. The engine stacks it with the letter, as it would an accent.
 void add_stray_mark(Specimen::Scan& scan, float em_pixels, Random& random) {
   const Rect box = ink_bounds(scan.ink);
-  if (std::min(box.width(), box.height()) < least_blemished_size * em_pixels) return;
+  if (std::min(box.width(), box.height()) < min_blemished_size * em_pixels) return;
   const int margin = static_cast<int>(0.4f * em_pixels);
   scan.add_margin(margin);
   const float radius = em_pixels * random.uniform(0.02f, 0.045f);
@@ -254,7 +254,7 @@ GlyphSample GlyphSampler::sample_of(std::u16string_view text, std::uint64_t inde
 }
 
 GlyphSample GlyphSampler::draw(SampleKind kind, std::u16string_view text, Random& random) const {
-  for (int count = 0; count < most_attempts; ++count)
+  for (int count = 0; count < max_attempts; ++count)
     if (auto sample = attempt(kind, text, random)) return std::move(*sample);
   throw std::runtime_error("no font gives a legible \"" + to_utf8(text) + '"');
 }

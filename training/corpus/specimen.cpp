@@ -12,9 +12,9 @@ namespace zelk::training {
 namespace {
 
 constexpr float skew_deviation = 0.012f;  // radians
-constexpr float least_ink_kept = 0.55f;
-constexpr float least_height_kept = 0.8f;
-constexpr float least_width_kept = 0.72f;
+constexpr float min_ink_kept = 0.55f;
+constexpr float min_height_kept = 0.8f;
+constexpr float min_width_kept = 0.72f;
 constexpr float far = 100;
 
 // How far a glyph reaches to the right (1) or left (-1), in thin bands from below the descenders upwards.
@@ -61,9 +61,9 @@ void cut_free(Bitmap& ink, const Coverage& own, int left, int right) {
 bool is_legible(const Bitmap& ink, const Coverage& printed, const Rect& printed_box) {
   constexpr int slack = 3;  // pixels by which the box of an outline exceeds that of its ink
   const Rect box = ink_bounds(ink);
-  return !box.is_empty() && box.height() >= least_height_kept * (printed_box.height() - slack) &&
-         box.width() >= least_width_kept * (printed_box.width() - slack) &&
-         ink_count(ink) >= least_ink_kept * std::reduce(printed.pixels.begin(), printed.pixels.end());
+  return !box.is_empty() && box.height() >= min_height_kept * (printed_box.height() - slack) &&
+         box.width() >= min_width_kept * (printed_box.width() - slack) &&
+         ink_count(ink) >= min_ink_kept * std::reduce(printed.pixels.begin(), printed.pixels.end());
 }
 
 }  // namespace

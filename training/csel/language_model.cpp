@@ -24,7 +24,7 @@ constexpr int close_beyond_certain = 64;  // anything further from all prototype
 
 constexpr int aspect_slack_percent = 20;
 constexpr double rarest_pattern_share = 0.01;
-constexpr std::size_t most_prototypes = csel::BlockFile::largest_block / sizeof(csel::PackedVector);
+constexpr std::size_t max_prototypes = csel::BlockFile::largest_block / sizeof(csel::PackedVector);
 
 struct MarkSet {
   LibrarySet set;
@@ -113,7 +113,7 @@ class ModelBuilder {
     std::vector<std::pair<Ravlin, int>> shapes(counts.begin(), counts.end());
     std::ranges::stable_sort(shapes, std::greater{},
                              [](const auto& shape) { return std::pair(is_indispensable(shape.first), shape.second); });
-    if (shapes.size() > csel::most_classes) shapes.resize(csel::most_classes);
+    if (shapes.size() > csel::max_classes) shapes.resize(csel::max_classes);
 
     model_.code_map.classes.assign(ravlin_count, no_class);
     for (const auto& [shape, count] : shapes) {
@@ -131,7 +131,7 @@ class ModelBuilder {
     for (const LearntPrototype& prototype : all) {
       if (class_of(prototype.code) == id) prototypes.push_back(&prototype);
     }
-    if (prototypes.size() > most_prototypes) throw std::runtime_error("a class has too many prototypes for its block");
+    if (prototypes.size() > max_prototypes) throw std::runtime_error("a class has too many prototypes for its block");
     put_similar_together(prototypes);
     for (const LearntPrototype* prototype : prototypes) {
       const int certain = certain_radius(*prototype, [&](Ravlin code) {

@@ -64,7 +64,7 @@ class BlockFileWriter {
     file.align(BlockFile::header_size);
     for (const DataWriter& block : blocks_) file.write_all(block.bytes());
     file.overwrite(checked_from - sizeof(std::uint32_t), checksum_of(std::span(file.bytes()).subspan(checked_from)));
-    if (blocks_.size() > BlockFile::most_blocks) throw std::runtime_error("too much data for " + path);
+    if (blocks_.size() > BlockFile::max_blocks) throw std::runtime_error("too much data for " + path);
     save_or_throw(path, file.bytes());
   }
 

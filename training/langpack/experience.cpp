@@ -20,8 +20,8 @@ constexpr float word_fading = 0.5f;
 constexpr double word_stiffness = 6;
 constexpr int word_neighbours = 4;
 constexpr float forgotten = 0.02f;
-constexpr double least_asked_for_tree = 100;
-constexpr double least_remembered = 0.0005;
+constexpr double min_asked_for_tree = 100;
+constexpr double min_remembered = 0.0005;
 
 using Correction = double (*)(const Question&, double log_odds);
 
@@ -50,10 +50,10 @@ int csel_level_of(const Question& question) {
 // In most sans-serif type I and l are the same stroke, and l is the commoner letter by far. Were that held against each
 // I, the words that begin with one would lose to what is no word: "Item" to "ltem".
 double with_care_for_capital_i(const Question& question, double log_odds) {
-  constexpr double least_for_stroke = -0.7;
+  constexpr double min_for_stroke = -0.7;
   const bool is_bare =
       csel_level_of(question) == Agreement::first_rank && pcc_level_of(question) == Agreement::lower_rank;
-  return is_bare ? std::max(log_odds, least_for_stroke) : log_odds;
+  return is_bare ? std::max(log_odds, min_for_stroke) : log_odds;
 }
 
 // Any number is as good as another to the dictionaries, and only the best figure of a candidate is kept, so nothing
@@ -62,11 +62,11 @@ double with_care_for_capital_i(const Question& question, double log_odds) {
 // word to say, not for the first ring that AMM happened to learn.
 double with_care_for_figures(const Question& question, double log_odds) {
   constexpr double doubt = 2;
-  constexpr double least_for_ring = -1.5;
+  constexpr double min_for_ring = -1.5;
   const CLASS_CH* choice = langpack.index_to_ch(question.table);
   const int pcc = pcc_level_of(question);
   if (!choice || pcc == Agreement::silent) return log_odds;
-  if (pcc == Agreement::first_rank) return choice->is_any_of(u"0O") ? std::max(log_odds, least_for_ring) : log_odds;
+  if (pcc == Agreement::first_rank) return choice->is_any_of(u"0O") ? std::max(log_odds, min_for_ring) : log_odds;
   if (choice->is(u'I')) return with_care_for_capital_i(question, log_odds);
   return choice->is_any_of(pcc == Agreement::pcc_rejects ? u"0123456789" : u"23456789") ? log_odds - doubt : log_odds;
 }
@@ -168,7 +168,7 @@ void fit(const Family& family, const std::map<Question, Tally>& tallies) {
     return probability_of(family.correction(question, estimate.log_odds(question)));
   };
   for (const auto& [tree, count] : asked)
-    if (count >= least_asked_for_tree) tree_of(tree) = grow_tree(plan_for(tree, family), samples, probability);
+    if (count >= min_asked_for_tree) tree_of(tree) = grow_tree(plan_for(tree, family), samples, probability);
 }
 
 void fit_all(const std::vector<Family>& families, const std::map<Question, Tally>& tallies, int threads) {
@@ -194,7 +194,7 @@ double remembered_probability(const Question& question) {
     }
     return result;
   }();
-  const double answer = std::clamp(model_probability(question), least_remembered, 1 - least_remembered);
+  const double answer = std::clamp(model_probability(question), min_remembered, 1 - min_remembered);
   const auto correction = corrections.find(question.tree);
   const double shift = correction == corrections.end() ? 0 : correction->second(question, 0);
   return probability_of(std::log(answer / (1 - answer)) - shift);

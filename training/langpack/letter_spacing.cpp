@@ -10,7 +10,7 @@ namespace zelk::training {
 namespace {
 
 constexpr float italic_slant = 0.22f;
-constexpr int least_samples = 30;
+constexpr int min_samples = 30;
 // A pair that stands closer than its halves say by this many x-heights is kerned, and gets an entry of its own.
 constexpr double kerned_pair_excess = -0.07;
 
@@ -71,7 +71,7 @@ struct HalfGaps {
     std::vector<STAT_1D> corrections(halves.size());
     for (const auto& [pair, gap] : gaps) corrections[pair.*side].add(excess(pair, gap), gap.count());
     for (std::size_t i = 0; i < halves.size(); ++i) {
-      corrections[i].add(-halves[i], least_samples);  // draws rare characters towards no gap of their own
+      corrections[i].add(-halves[i], min_samples);  // draws rare characters towards no gap of their own
       halves[i] += corrections[i].mean();
     }
   }
@@ -116,7 +116,7 @@ std::vector<CHAR_SIZE_ARRAY> gap_table(const LetterSpacing::PairGaps& gaps, int 
     table[i].trailing = sizer_for(halves.after[i]);
   }
   for (const auto& [pair, gap] : gaps)
-    if (gap.count() >= least_samples && halves.excess(pair, gap) < kerned_pair_excess)
+    if (gap.count() >= min_samples && halves.excess(pair, gap) < kerned_pair_excess)
       table[pair.first].pairs.push_back(sizer_for(gap.mean(), pair.second));
   return table;
 }
@@ -171,7 +171,7 @@ void LetterSpacing::fill(LANGPACK& model) const {
   std::vector<STAT_1D> widths(classes + 1);
   widths.front() = all_widths_;
   for (const auto& [class_index, width] : widths_)
-    if (width.count() >= least_samples) widths[class_index + 1] = width;
+    if (width.count() >= min_samples) widths[class_index + 1] = width;
   model.set_width_stats(widths);
 }
 

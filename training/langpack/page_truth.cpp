@@ -18,7 +18,7 @@ constexpr float whole_share = 0.84f;
 constexpr float piece_share = 0.76f;
 constexpr float notable_share_of_glyph = 0.25f;
 constexpr float notable_share_of_candidate = 0.3f;
-constexpr float most_of_glyph = 0.5f;
+constexpr float max_of_glyph = 0.5f;
 
 // Another kind of quotation mark is all but right. Another kind of dash is not: "DG–5640" is no part number.
 constexpr float look_alike_credit = 0.95f;
@@ -42,10 +42,10 @@ bool looks_like_small_letter(std::u16string_view printed, std::u16string_view re
 
 // Rescaling and another threshold move edges a little.
 std::int32_t owner_near(const Image<std::int32_t>& owners, PagePoint point) {
-  constexpr int greatest_reach = 2;
+  constexpr int max_reach = 2;
   const int x = static_cast<int>(point.x);
   const int y = static_cast<int>(point.y);
-  for (int reach = 0; reach <= greatest_reach; ++reach) {
+  for (int reach = 0; reach <= max_reach; ++reach) {
     for (int row = y - reach; row <= y + reach; ++row) {
       for (int column = x - reach; column <= x + reach; ++column) {
         if (owners.contains(column, row) && owners.at(column, row) != no_owner) return owners.at(column, row);
@@ -226,7 +226,7 @@ bool PageTruth::is_right(const WORD_CH& reading) {
   const Ink ink = ink_of(reading);
   std::vector<int> glyphs;
   for (const auto& [glyph, pixels] : ink.of_glyph) {
-    if (share_of(glyph, ink) > most_of_glyph) glyphs.push_back(glyph);
+    if (share_of(glyph, ink) > max_of_glyph) glyphs.push_back(glyph);
   }
   if (glyphs.empty() || !is_word_edge(glyphs.front()) || !is_word_edge(glyphs.back() + 1)) return false;
 
@@ -246,7 +246,7 @@ bool PageTruth::is_right(const WORD_CH& reading) {
 bool PageTruth::is_text(const WORD_CH& reading) {
   const Ink ink = ink_of(reading);
   return std::ranges::any_of(ink.of_glyph,
-                             [&](const auto& entry) { return share_of(entry.first, ink) > most_of_glyph; });
+                             [&](const auto& entry) { return share_of(entry.first, ink) > max_of_glyph; });
 }
 
 std::optional<int> PageTruth::line_of(const LETTER& letter) const {

@@ -12,8 +12,8 @@ namespace zelk::training {
 namespace {
 
 // The errors of one page are much alike, so many small pages teach more than a few large ones.
-constexpr float least_characters = 500;
-constexpr float most_characters = 2200;
+constexpr float min_characters = 500;
+constexpr float max_characters = 2200;
 constexpr int full_page_characters = 4000;
 
 constexpr float unseen_font_share = 0.25f;
@@ -181,7 +181,7 @@ PracticePage PracticePages::page(std::uint64_t seed) const {
   const std::vector<FontEntry>& known = foreign ? foreign->known_fonts : known_fonts_;
   const std::vector<FontEntry>& unseen = foreign ? foreign->unseen_fonts : unseen_fonts_;
   PageDesign design = design_for(page.kind, random.chance(unseen_font_share) ? unseen : known, random);
-  const auto length = static_cast<std::size_t>(random.log_uniform(least_characters, most_characters));
+  const auto length = static_cast<std::size_t>(random.log_uniform(min_characters, max_characters));
   design.specks = static_cast<int>(design.specks * length / full_page_characters);
 
   if (design.specks > 0 && random.chance(debris_share)) design.debris_lines = random.between(1, 3);

@@ -12,10 +12,10 @@ namespace zelk::training {
 namespace {
 
 // Within what a choice can store, and above the value that means "not scored".
-constexpr double least_probability = 0.0003;
-constexpr double greatest_probability = 0.9999;
+constexpr double min_probability = 0.0003;
+constexpr double max_probability = 0.9999;
 
-constexpr double least_asked_for_own_table = 60;
+constexpr double min_asked_for_own_table = 60;
 constexpr double weight_of_other_trees = 0.1;
 // A table must also answer the keys that so far came up only with other classes: the commonest, each with this weight.
 constexpr std::size_t borrowed_keys = 400;
@@ -70,7 +70,7 @@ class Grower {
   int range() const { return place_values_.front() * plan_.dims.front(); }
 
   Case make_case(const Question& question, double weight) const {
-    return {question, weight, std::clamp(estimate_(question), least_probability, greatest_probability)};
+    return {question, weight, std::clamp(estimate_(question), min_probability, max_probability)};
   }
 
   int neighbour_of(int key, Random& random) const {
@@ -205,7 +205,7 @@ class TreeWriter {
   static void write_subtree(const Node& leaf, TREE_PROB& subtree) {
     const int others = leaf.by_second_table.rbegin()->first + 1;
     const auto constant = [](double probability) { return std::array<TreeWord, 2>{0, leaf_for(probability)}; };
-    subtree.create(others + 1, 1, std::array{1}, least_probability);
+    subtree.create(others + 1, 1, std::array{1}, min_probability);
     subtree.setup(others, constant(leaf.probability));
     for (int table = 0; table < others; ++table) subtree.setup(table, others);
     for (const auto& [table, probability] : leaf.by_second_table) subtree.setup(table, constant(probability));
@@ -255,7 +255,7 @@ Node grow_average(const TreePlan& plan, std::span<const int> tables, const Deman
     double log_odds = 0;
     for (const int table : tables) {
       question.table = static_cast<std::int16_t>(table);
-      const double p = std::clamp(probability(question), least_probability, greatest_probability);
+      const double p = std::clamp(probability(question), min_probability, max_probability);
       log_odds += std::log(p / (1 - p));
     }
     return probability_of(log_odds / static_cast<double>(tables.size()));
@@ -281,7 +281,7 @@ TREE_PROB grow_tree(const TreePlan& plan, std::span<const Sample> samples, const
   const Demand borrowed = commonest(demands);
 
   const Grower grower(plan, probability);
-  TREE_PROB tree(plan.tables, grower.range(), plan.dims, least_probability);
+  TREE_PROB tree(plan.tables, grower.range(), plan.dims, min_probability);
   TreeWriter writer(tree);
   const auto grow_table = [&](int table) {
     for (const auto& [question, weight] : borrowed) demands[table][question] += weight;
@@ -298,7 +298,7 @@ TREE_PROB grow_tree(const TreePlan& plan, std::span<const Sample> samples, const
   std::vector<int> strangers;
   for (int table = 0; table < plan.tables; ++table) {
     if (table == plan.default_table) continue;
-    (asked[table] >= least_asked_for_own_table ? practised : strangers).push_back(table);
+    (asked[table] >= min_asked_for_own_table ? practised : strangers).push_back(table);
   }
   grow_table(plan.default_table);
   for (const int table : practised) grow_table(table);

@@ -18,8 +18,8 @@ constexpr std::string_view prose_files[] = {"literature", "wisdom", "people",   
 constexpr std::string_view author_lead = "\t\t--";
 
 // How often a word is preceded by something else. With more, the model would trust "ahnost" beside "almost".
-constexpr float least_salt = 0.015f;
-constexpr float most_salt = 0.15f;
+constexpr float min_salt = 0.015f;
+constexpr float max_salt = 0.15f;
 
 std::span<const TokenKind> salt_of(Subject subject) {
   using enum TokenKind;
@@ -143,7 +143,7 @@ std::u16string RunningText::salted_passage(Subject subject, float salt, float sm
 }
 
 std::u16string RunningText::paragraphs(std::size_t length, bool typographic, Random& random, Subject subject) const {
-  const float salt = random.log_uniform(least_salt, most_salt) * (subject == Subject::book ? 1 : 1.6f);
+  const float salt = random.log_uniform(min_salt, max_salt) * (subject == Subject::book ? 1 : 1.6f);
   const float small_capitals = subject == Subject::book && random.chance(0.25f) ? 0.5f : 0;
   std::u16string text;
   while (text.size() < length) {
@@ -215,13 +215,13 @@ std::u16string RunningText::records(std::size_t length, Random& random) const {
 
 RenderedPage random_page(const RunningText& source, const std::vector<FontEntry>& fonts, std::uint64_t seed,
                          float severity) {
-  constexpr float most_characters_per_square_em = 2.6f;
+  constexpr float max_characters_per_square_em = 2.6f;
   Random random(seed);
   PageDesign design = random_design(fonts, random, severity);
   if (random.chance(0.6f)) design.title = source.heading(random);
   const float square_ems = design.width * design.height / (design.em_pixels() * design.em_pixels());
   const bool typographic = design.justified || random.chance(0.4f);
-  return render_page(source.paragraphs(square_ems * most_characters_per_square_em, typographic, random), design);
+  return render_page(source.paragraphs(square_ems * max_characters_per_square_em, typographic, random), design);
 }
 
 }  // namespace zelk::training

@@ -17,14 +17,14 @@ using Distribution = std::vector<double>;
 
 constexpr int space_class = 1;
 // However often a context was seen, pages hold names and codes that the corpus does not.
-constexpr double least_fallback_share = 0.02;
+constexpr double min_fallback_share = 0.02;
 
 // Witten and Bell: the more different successors a context has had, the likelier is a new one.
 Distribution smoothed(std::span<const double> counts, const Distribution& fallback) {
   const double total = std::accumulate(counts.begin(), counts.end(), 0.0);
   const auto kinds = static_cast<double>(std::ranges::count_if(counts, [](double count) { return count > 0; }));
   if (total == 0) return fallback;
-  const double fallback_share = std::max(least_fallback_share, kinds / (kinds + total));
+  const double fallback_share = std::max(min_fallback_share, kinds / (kinds + total));
   Distribution mixed(counts.size());
   for (std::size_t i = 0; i < mixed.size(); ++i) {
     mixed[i] = (1 - fallback_share) * counts[i] / total + fallback_share * fallback[i];

@@ -10,7 +10,7 @@
 namespace zelk::training {
 namespace {
 
-constexpr std::size_t most_examples_per_code = 8000;
+constexpr std::size_t max_examples_per_code = 8000;
 constexpr int fewest_members = 4;
 constexpr int rounds = 8;
 constexpr int cost_per_aspect_class = 4;
@@ -79,7 +79,7 @@ std::vector<ZPX_PROTOTYPE> cluster_templates(std::span<const ZpxExample> example
 std::vector<ZPX_PROTOTYPE> learn_zpx_prototypes(std::span<const ZpxExample> examples, int budget, int threads) {
   std::vector<std::vector<ZpxExample>> by_code(zpx_code_count);
   for (const ZpxExample& example : examples) {
-    if (example.code != zpx_reject_code && by_code[example.code].size() < most_examples_per_code) {
+    if (example.code != zpx_reject_code && by_code[example.code].size() < max_examples_per_code) {
       by_code[example.code].push_back(example);
     }
   }

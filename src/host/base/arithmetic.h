@@ -13,12 +13,10 @@ constexpr float dblmuldbl(double a, double b) { return static_cast<float>(a * b)
 
 // The larger of two sizes is at most `ratio` times the smaller. A negative (unset) size equals nothing, and zero only
 // zero.
-constexpr bool approximately_equal_double(double a, double b, double ratio) {
+constexpr bool approximately_equal(double a, double b, double ratio) {
   const double smaller = std::min(a, b);
   return smaller >= 0 && static_cast<float>(std::max(a, b)) <= dblmuldbl(smaller, ratio);
 }
-constexpr bool approximately_equal_int(int a, int b, double ratio) { return approximately_equal_double(a, b, ratio); }
-constexpr bool approximately_equal(double a, double b, double ratio) { return approximately_equal_double(a, b, ratio); }
 
 // Halves go away from zero.
 constexpr int round_to_int(double value) { return static_cast<int>(value < 0 ? value - 0.5 : value + 0.5); }

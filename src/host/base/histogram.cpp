@@ -13,9 +13,9 @@ constexpr std::int64_t max_bins = 1 << 20;
 
 // The samples are sizes, so they scatter in proportion to their value. In percent of it:
 constexpr int peak_half_width = 5;
-constexpr int least_peak_distance = 15;
+constexpr int min_peak_distance = 15;
 
-constexpr int least_peak_percent = 10;  // of all samples
+constexpr int min_peak_percent = 10;  // of all samples
 
 }  // namespace
 
@@ -86,11 +86,11 @@ int HISTOGRAM::modian() const {
 bool HISTOGRAM::is_bump(int first, int last) const {
   if (count(first) == count(mode())) return false;
   const auto bins_in = [&](int percent) { return std::max(1, std::abs(first) * percent / 100); };
-  for (int distance = 1; distance <= bins_in(least_peak_distance); ++distance) {
+  for (int distance = 1; distance <= bins_in(min_peak_distance); ++distance) {
     if (std::max(count(first - distance), count(last + distance)) > count(first)) return true;
   }
   const int foot = bins_in(peak_half_width);
-  return 100LL * range_count(first - foot, last + foot) < std::int64_t{least_peak_percent} * total_;
+  return 100LL * range_count(first - foot, last + foot) < std::int64_t{min_peak_percent} * total_;
 }
 
 int HISTOGRAM::next_mode(int value) const {

@@ -105,7 +105,7 @@ CImage own_pixels(const CImage& selector, ImageSize size, LayerSide side) {
 // A little less than half way from the paper's colour to the ink's will do, as the foreground also pales where it takes
 // in such pixels, and the background does not darken for them.
 bool is_mostly_ink(const std::uint8_t* pixel, const std::uint8_t* ink, const std::uint8_t* paper, int channels) {
-  constexpr int least_percent = 40;
+  constexpr int min_percent = 40;
   int towards_ink = 0;
   int whole_way = 0;
   for (int channel = 0; channel < channels; ++channel) {
@@ -113,7 +113,7 @@ bool is_mostly_ink(const std::uint8_t* pixel, const std::uint8_t* ink, const std
     towards_ink += contrast * (pixel[channel] - paper[channel]);
     whole_way += contrast * contrast;
   }
-  return 100 * towards_ink > least_percent * whole_way;
+  return 100 * towards_ink > min_percent * whole_way;
 }
 
 // Whether the ink round a clear pixel is one piece and not all round it. Otherwise setting it would join two letters,

@@ -26,11 +26,11 @@ constexpr double widest_dash_gap = 0.05;
 constexpr double meeting_distance = 0.02;
 
 constexpr double steepest_slope = 0.06;
-constexpr int least_dash_elongation = 2;
-constexpr int least_dashes = 8;
-constexpr int least_marks_in_step = 3;
+constexpr int min_dash_elongation = 2;
+constexpr int min_dashes = 8;
+constexpr int min_marks_in_step = 3;
 constexpr double reach_beside_marks = 3;  // in inches
-constexpr double least_share_in_step = 0.75;
+constexpr double min_share_in_step = 0.75;
 
 // What a stroke must show to pass for a rule. `clear_share` is how much of it has paper on both sides; the joined
 // serifs of a word have stems standing on them.
@@ -106,7 +106,7 @@ struct Stroke {
     return {.start = {left(), static_cast<int>(y_at(left()))},
             .end = {right(), static_cast<int>(y_at(right() - 1))},
             .width = width,
-            .dashed = dashes >= least_dashes};
+            .dashed = dashes >= min_dashes};
   }
 };
 
@@ -173,7 +173,7 @@ class RuleSearch {
   std::vector<Stroke> pieces() const {
     const auto is_dash = [&](const Component& component) {
       const tagRECT& box = component.box;
-      return box.height() <= across(thickest_dash) && box.width() >= least_dash_elongation * box.height();
+      return box.height() <= across(thickest_dash) && box.width() >= min_dash_elongation * box.height();
     };
     const Components components(image_);
     std::vector<Stroke> found = strokes_of(components, is_dash);
@@ -182,9 +182,9 @@ class RuleSearch {
       dash.ends_in_dash = true;
     }
     CImage solid(image_.size(), image_.resolution(), 1);
-    const int least_run = along(long_run);
+    const int min_run = along(long_run);
     components.for_each_run([&](int number, int y, const PixelRun& run) {
-      if (run.length() >= least_run && !is_dash(components[number])) fill_bits(solid.row(y), run.start, run.end, true);
+      if (run.length() >= min_run && !is_dash(components[number])) fill_bits(solid.row(y), run.start, run.end, true);
     });
     std::ranges::move(solid_strokes(solid, across(thickest_rule)), std::back_inserter(found));
     std::ranges::stable_sort(found, {}, &Stroke::left);
@@ -263,7 +263,7 @@ class RuleSearch {
   // list. Each of them has its line of text beside it, and white beside the gap to the next. Without this, a loss
   // "(1,250)" would lose its brackets and become a gain.
   bool keeps_step_with_text(const Stroke& stroke) const {
-    if (stroke.dashes < least_marks_in_step) return false;
+    if (stroke.dashes < min_marks_in_step) return false;
     int marks = 0;
     int in_step = 0;
     int start = stroke.left();
@@ -278,7 +278,7 @@ class RuleSearch {
       ink_before = ink_after;
       start = next;
     }
-    return marks + 1 >= least_marks_in_step && in_step >= least_share_in_step * marks;
+    return marks + 1 >= min_marks_in_step && in_step >= min_share_in_step * marks;
   }
 
   const CImage& image_;

@@ -90,7 +90,7 @@ RunTable::RunTable(const CImage& image, const tagRECT* area, bool ink) {
   row_starts_.push_back(0);
   for (int y = rect.top; y < rect.bottom; ++y) {
     append_runs(image.row(y), rect.left, rect.right, ink, runs_);
-    if (size() > most_runs) throw std::bad_alloc();
+    if (size() > max_runs) throw std::bad_alloc();
     row_starts_.push_back(size());
   }
 }

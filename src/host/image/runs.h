@@ -28,7 +28,7 @@ std::vector<PixelRun> GetVertRuns(const CImage& image, int x, int from, int to);
 class RunTable {
  public:
   // Three times the runs of a sheet of A0 full of print. The limit is what bounds the memory that a page can take.
-  static constexpr int most_runs = 20'000'000;
+  static constexpr int max_runs = 20'000'000;
 
   // Throws std::bad_alloc for more than that.
   explicit RunTable(const CImage& image, const tagRECT* area = nullptr, bool ink = true);

@@ -10,8 +10,8 @@
 namespace zelk {
 namespace {
 
-constexpr int least_mark_size = 3;
-constexpr int least_letter_size = 5;
+constexpr int min_mark_size = 3;
+constexpr int min_letter_size = 5;
 constexpr int band_height = 64;
 
 // Gaps between the letters of a word, in letter heights.
@@ -20,7 +20,7 @@ constexpr double tight_gap = 0.25;
 
 bool are_alike(const tagRECT& a, const tagRECT& b) {
   const int low = std::min(a.height(), b.height());
-  return low >= least_letter_size && std::max(a.height(), b.height()) <= 2 * low;
+  return low >= min_letter_size && std::max(a.height(), b.height()) <= 2 * low;
 }
 
 // Alike, and level at their heads or their feet.
@@ -39,7 +39,7 @@ void for_each_pair(std::span<const tagRECT> boxes, double gap_in_heights, Fit fi
 
   for (const int index : order) {
     const tagRECT& box = boxes[index];
-    if (box.height() < least_letter_size || box.height() > 4 * band_height) continue;
+    if (box.height() < min_letter_size || box.height() > 4 * band_height) continue;
     int reach = box.right + static_cast<int>(gap_in_heights * box.height());
     std::optional<int> nearest;
     for (int band = box.top / band_height; band <= box.bottom / band_height; ++band) {
@@ -221,7 +221,7 @@ std::vector<tagRECT> transposed(std::span<const tagRECT> boxes) {
 std::vector<tagRECT> mark_boxes(const Components& components) {
   std::vector<tagRECT> boxes;
   for (const Component& component : components) {
-    if (std::max(component.box.width(), component.box.height()) >= least_mark_size) boxes.push_back(component.box);
+    if (std::max(component.box.width(), component.box.height()) >= min_mark_size) boxes.push_back(component.box);
   }
   return boxes;
 }
@@ -237,15 +237,15 @@ std::vector<tagRECT> letter_boxes(std::span<const tagRECT> marks) {
 }
 
 std::vector<bool> stand_in_words(std::span<const tagRECT> marks) {
-  constexpr int least_chain = 4;
+  constexpr int min_chain = 4;
   constexpr double word_gap = 1;
   std::vector<int> next(marks.size(), -1);
   for_each_pair(marks, word_gap, are_level, [&](int left, int right) { next[left] = right; });
 
   std::vector<bool> in_word(marks.size());
   for (int first = 0; first < std::ssize(marks); ++first) {
-    std::array<int, least_chain> chain{first};
-    for (int i = 1; i < least_chain; ++i) chain[i] = chain[i - 1] < 0 ? -1 : next[chain[i - 1]];
+    std::array<int, min_chain> chain{first};
+    for (int i = 1; i < min_chain; ++i) chain[i] = chain[i - 1] < 0 ? -1 : next[chain[i - 1]];
     if (chain.back() < 0) continue;
     for (const int link : chain) in_word[link] = true;
   }
@@ -258,8 +258,8 @@ int letters_in_words(std::span<const tagRECT> marks) {
 }
 
 std::optional<double> body_text_height(std::span<const tagRECT> marks) {
-  constexpr int least_letters = 8;
-  constexpr int most_marks_per_letter = 60;
+  constexpr int min_letters = 8;
+  constexpr int max_marks_per_letter = 60;
   constexpr double ascender_per_x_height = 1.45;
   // Noise and dithered pictures fall into columns about as often as into rows, which tells how much to discount.
   constexpr int chance_margin = 3;
@@ -269,24 +269,24 @@ std::optional<double> body_text_height(std::span<const tagRECT> marks) {
     heights[height] = std::max(heights[height] - chance_margin * count, 0);
   }
   for (const auto& [height, count] : heights) letters += count;
-  if (letters < least_letters + std::ssize(marks) / most_marks_per_letter) return std::nullopt;
+  if (letters < min_letters + std::ssize(marks) / max_marks_per_letter) return std::nullopt;
   // Headings and joined letters inflate the tall end; capitals and figures inflate the x-height.
   return std::min<double>(height_fractile(heights, 0.75), ascender_per_x_height * height_fractile(heights, 0.25));
 }
 
 std::optional<double> crop_text_height(std::span<const tagRECT> marks, ImageSize size) {
-  constexpr std::size_t most_marks = 40;
+  constexpr std::size_t max_marks = 40;
   constexpr int tallest_crop_in_heights = 12;
-  if (marks.empty() || marks.size() > most_marks) return std::nullopt;
+  if (marks.empty() || marks.size() > max_marks) return std::nullopt;
   const bool is_frame_or_ground = std::ranges::count(marks, tagRECT{0, 0, size.width, size.height}) > 0;
   if (is_frame_or_ground) return std::nullopt;
   const int height = height_fractile(count_by_height(marks), 0.75);
-  if (height < least_letter_size || size.height > tallest_crop_in_heights * height) return std::nullopt;
+  if (height < min_letter_size || size.height > tallest_crop_in_heights * height) return std::nullopt;
   return height;
 }
 
 std::optional<double> small_print_height(std::span<const tagRECT> marks) {
-  constexpr std::size_t least_small_letters = 8;
+  constexpr std::size_t min_small_letters = 8;
   constexpr std::size_t letters_per_small_one = 10;
   constexpr double ascender_per_low_letter = 1.3;
   const std::vector<bool> in_word = stand_in_words(marks);
@@ -296,20 +296,20 @@ std::optional<double> small_print_height(std::span<const tagRECT> marks) {
     const bool may_be_leader_dot = std::abs(marks[i].width() - marks[i].height()) <= 1;
     if (in_word[i] && !is_scrap[i] && !may_be_leader_dot) heights.push_back(marks[i].height());
   }
-  const std::size_t rank = std::max(least_small_letters, heights.size() / letters_per_small_one);
+  const std::size_t rank = std::max(min_small_letters, heights.size() / letters_per_small_one);
   if (rank >= heights.size()) return std::nullopt;
   std::ranges::nth_element(heights, heights.begin() + rank);
   return ascender_per_low_letter * heights[rank];
 }
 
 double text_slope(std::span<const tagRECT> letters) {
-  constexpr std::size_t least_letters = 20;
+  constexpr std::size_t min_letters = 20;
   constexpr double coarse_step = 0.005;
   constexpr int coarse_steps = 54;
   constexpr int fine_steps = 12;
-  constexpr double least_gain = 1.02;
-  constexpr double least_prominence = 1.3;
-  if (letters.size() < least_letters) return 0;
+  constexpr double min_gain = 1.02;
+  constexpr double min_prominence = 1.3;
+  if (letters.size() < min_letters) return 0;
   const double height = height_fractile(count_by_height(letters), 0.6);
   const BaselineSharpness sharpness(letters, height);
 
@@ -325,20 +325,20 @@ double text_slope(std::span<const tagRECT> letters) {
   const double rough_slope = best_near(0, coarse_step, coarse_steps, height / 10).second;
   const auto [score, slope] = best_near(rough_slope, coarse_step / fine_steps, fine_steps, fine_bin);
   const double score_far_off = sharpness(slope + coarse_steps * coarse_step, fine_bin);
-  return score >= least_gain * sharpness(0, fine_bin) && score >= least_prominence * score_far_off ? slope : 0;
+  return score >= min_gain * sharpness(0, fine_bin) && score >= min_prominence * score_far_off ? slope : 0;
 }
 
 std::optional<double> steep_slope(std::span<const tagRECT> marks) {
-  constexpr std::size_t least_letters = 20;
-  constexpr double most_level_share = 0.6;
+  constexpr std::size_t min_letters = 20;
+  constexpr double max_level_share = 0.6;
   constexpr int steps = 100;
-  constexpr double least_steep_slope = 0.25;
-  constexpr double least_prominence = 1.3;
+  constexpr double min_steep_slope = 0.25;
+  constexpr double min_prominence = 1.3;
   std::vector<tagRECT> letters(marks.begin(), marks.end());
-  std::erase_if(letters, [](const tagRECT& box) { return std::min(box.width(), box.height()) < least_letter_size; });
-  if (letters.size() < least_letters) return std::nullopt;
+  std::erase_if(letters, [](const tagRECT& box) { return std::min(box.width(), box.height()) < min_letter_size; });
+  if (letters.size() < min_letters) return std::nullopt;
   // This spares nearly all pages the search.
-  if (std::ranges::count(stand_in_words(letters), true) > most_level_share * std::ssize(letters)) return std::nullopt;
+  if (std::ranges::count(stand_in_words(letters), true) > max_level_share * std::ssize(letters)) return std::nullopt;
 
   const double height = height_fractile(count_by_height(letters), 0.5);
   const std::vector<tagRECT> sideways = transposed(letters);
@@ -351,14 +351,14 @@ std::optional<double> steep_slope(std::span<const tagRECT> marks) {
   }
   std::ranges::sort(scores);
   const auto [best, slope] = scores.back();
-  if (std::abs(slope) < least_steep_slope || best < least_prominence * scores[steps].first) return std::nullopt;
+  if (std::abs(slope) < min_steep_slope || best < min_prominence * scores[steps].first) return std::nullopt;
   return slope;
 }
 
 TurnEvidence turn_evidence(std::span<const tagRECT> marks, Extenders commoner) {
   // A chart may have more letters in its turned labels than in its title.
-  constexpr double least_sideways_excess = 2.5;
-  const bool sideways = close_pairs(transposed(marks)) > least_sideways_excess * close_pairs(marks);
+  constexpr double min_sideways_excess = 2.5;
+  const bool sideways = close_pairs(transposed(marks)) > min_sideways_excess * close_pairs(marks);
   const std::vector<tagRECT> level = sideways ? turned_right(marks) : std::vector(marks.begin(), marks.end());
 
   // A stop is rarely on the wrong side, so a few lines of them will do where nothing else can speak.
@@ -368,30 +368,30 @@ TurnEvidence turn_evidence(std::span<const tagRECT> marks, Extenders commoner) {
   const double by_stops = certainty_by_stops(level, commoner);
   // The page may not be in the script that it is said to be in, so the stops have a veto. But in worn type the
   // loose ears of r and g pass for a few inverted stops, which must not overrule a whole page of ascenders.
-  const double least_veto = std::max(1.0, std::abs(by_extenders) / 4);
-  const bool vetoed = by_extenders * by_stops < 0 && std::abs(by_stops) > least_veto;
+  const double min_veto = std::max(1.0, std::abs(by_extenders) / 4);
+  const bool vetoed = by_extenders * by_stops < 0 && std::abs(by_stops) > min_veto;
   return {sideways, vetoed ? (sideways ? by_stops : 0) : by_extenders + stop_weight * by_stops};
 }
 
-std::optional<IMG_ROTATE> turn_by(const TurnEvidence& evidence, double least_certainty) {
+std::optional<IMG_ROTATE> turn_by(const TurnEvidence& evidence, double min_certainty) {
   const auto [sideways, certainty] = evidence;
   // Leaving a sideways page alone is certainly wrong, so less evidence will do for it.
-  if (std::abs(certainty) < (sideways ? least_certainty / 2 : least_certainty)) return std::nullopt;
+  if (std::abs(certainty) < (sideways ? min_certainty / 2 : min_certainty)) return std::nullopt;
   if (sideways) return certainty > 0 ? IMG_ROTATE::right : IMG_ROTATE::left;
   return certainty > 0 ? IMG_ROTATE::none : IMG_ROTATE::down;
 }
 
-std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double least_certainty, Extenders commoner) {
-  return turn_by(turn_evidence(marks, commoner), least_certainty);
+std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double min_certainty, Extenders commoner) {
+  return turn_by(turn_evidence(marks, commoner), min_certainty);
 }
 
 std::optional<IMG_ROTATE> ImageOrientDetect(const CImage& image) {
-  constexpr double least_certainty = 1.5;
-  constexpr std::size_t least_letters = 4;
+  constexpr double min_certainty = 1.5;
+  constexpr std::size_t min_letters = 4;
   const std::vector<tagRECT> marks = mark_boxes(Components(image));
   const std::size_t letters = std::max(letter_boxes(marks).size(), letter_boxes(transposed(marks)).size());
-  const bool is_text = letters >= least_letters && 2 * letters >= marks.size();
-  return is_text ? upright_turn(marks, least_certainty) : std::nullopt;
+  const bool is_text = letters >= min_letters && 2 * letters >= marks.size();
+  return is_text ? upright_turn(marks, min_certainty) : std::nullopt;
 }
 
 }  // namespace zelk

@@ -12,7 +12,7 @@ namespace {
 
 // A damaged list may hold loops.
 constexpr std::size_t longest_word = 40;
-constexpr int most_prefixes = 4'000'000;
+constexpr int max_prefixes = 4'000'000;
 
 struct LentDictionary {
   ZPX_FSM_STATE root;
@@ -38,7 +38,7 @@ std::vector<std::u16string> lent_words(LANGUAGES language) {
 
   std::vector<std::u16string> words;
   std::vector<std::pair<std::u16string, ZPX_FSM_STATE>> open{{u"", dictionary.root}};
-  for (int visited = 0; !open.empty() && visited < most_prefixes; ++visited) {
+  for (int visited = 0; !open.empty() && visited < max_prefixes; ++visited) {
     const auto [prefix, state] = std::move(open.back());
     open.pop_back();
     if (dictionary.at_end(state)) words.push_back(prefix);

@@ -21,9 +21,9 @@ bool is_sound_tag(const PDFTAG& tag) {
 }
 
 const char* fault_of(const PdfContent& content) {
-  if (content.letters.size() > most_pdf_letters) return "too many letters";
-  if (content.tags.size() > most_pdf_tags) return "too many tags";
-  if (std::max({content.bitmaps.size(), content.graphics.size(), content.text_areas.size()}) > most_pdf_areas) {
+  if (content.letters.size() > max_pdf_letters) return "too many letters";
+  if (content.tags.size() > max_pdf_tags) return "too many tags";
+  if (std::max({content.bitmaps.size(), content.graphics.size(), content.text_areas.size()}) > max_pdf_areas) {
     return "too many areas";
   }
   if (!std::ranges::all_of(content.tags, is_sound_tag)) return "a tag without identity or of an unknown kind";

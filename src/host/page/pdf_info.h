@@ -56,9 +56,9 @@ struct PdfContent {
 };
 
 // A newspaper page has 30,000 letters. Several steps compare every tag or area with every other.
-inline constexpr std::size_t most_pdf_letters = 500'000;
-inline constexpr std::size_t most_pdf_tags = 10'000;
-inline constexpr std::size_t most_pdf_areas = 20'000;
+inline constexpr std::size_t max_pdf_letters = 500'000;
+inline constexpr std::size_t max_pdf_tags = 10'000;
+inline constexpr std::size_t max_pdf_areas = 20'000;
 
 // Gives the content to the page that was made of that picture; the page must have its bilevel image. What lies off the
 // page is dropped or cut. Content that contradicts itself, or is beyond these limits, is refused with

@@ -15,8 +15,8 @@ namespace {
 constexpr double meeting_distance = 0.04;
 constexpr double narrowest_cell = 0.07;  // lines closer than this are one double line
 
-constexpr double least_ruled_share = 0.6;   // of the side of a unit
-constexpr double least_double_share = 1.5;  // of the length that is ruled at all
+constexpr double min_ruled_share = 0.6;   // of the side of a unit
+constexpr double min_double_share = 1.5;  // of the length that is ruled at all
 
 int pixels(double inches, int dpi) { return static_cast<int>(inches * dpi); }
 
@@ -109,8 +109,8 @@ struct Boundary {
       reached = stop;
       border = rule.border;
     }
-    if (covered < least_ruled_share * (end - start)) return {};
-    if (drawn > least_double_share * covered) border.style = LineStyle::doubled;
+    if (covered < min_ruled_share * (end - start)) return {};
+    if (drawn > min_double_share * covered) border.style = LineStyle::doubled;
     return border;
   }
 };

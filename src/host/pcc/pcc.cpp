@@ -50,7 +50,7 @@ class PixelMemory {
 
   // Empty if the pixels are new to this edition of the library. Valid until the next call.
   Shape& shape_of(const Question& question, int edition) {
-    if (edition != edition_ || shapes_.size() >= most_shapes) shapes_.clear();
+    if (edition != edition_ || shapes_.size() >= max_shapes) shapes_.clear();
     edition_ = edition;
     std::string key;
     key.reserve(sizeof question.bitmap.width + question.bits.size());
@@ -62,7 +62,7 @@ class PixelMemory {
   void clear() { shapes_.clear(); }
 
  private:
-  static constexpr std::size_t most_shapes = 4096;
+  static constexpr std::size_t max_shapes = 4096;
 
   std::unordered_map<std::string, Shape> shapes_;
   int edition_ = 0;

@@ -149,7 +149,7 @@ std::vector<int> Verdict::runners_up(int first) const {
   // The engine sees only ranks. It would take a figure in second place for a sound one, with its point inside it, and
   // it ranks a 0 level with an O whenever it is offered, however plainly the ring is too wide for one.
   const char16_t best = classes_[first].code;
-  const auto least_for = [&](char16_t code) {
+  const auto min_for = [&](char16_t code) {
     const bool may_hide_point = best == several_characters_code && code >= u'0' && code <= u'9';
     const bool is_wide_ring = best == u'O' && code == u'0';
     return may_hide_point || is_wide_ring ? rival_probability : plausible_probability;
@@ -158,7 +158,7 @@ std::vector<int> Verdict::runners_up(int first) const {
   for (const int index : answers_) {
     if (of_class_[index] < plausible_probability || index == first) continue;
     const char16_t code = classes_[index].code;
-    if (of_class_[index] >= least_for(code) && !is_reject(code)) others.push_back(index);
+    if (of_class_[index] >= min_for(code) && !is_reject(code)) others.push_back(index);
   }
   std::ranges::sort(others, {}, [&](int index) { return std::pair(-of_class_[index], index); });
   return others;

@@ -10,17 +10,17 @@ namespace zelk::reader {
 namespace {
 
 // A shorter word may be a command or a unit, such as "ls" or "ln", unless it begins a sentence.
-constexpr std::size_t least_letters_within_sentence = 4;
+constexpr std::size_t min_letters_within_sentence = 4;
 
 // Names such as "Innova", "Ivanov" and "Ibrahim" are in no dictionary, but hardly any word begins with an l before one
 // of these.
 constexpr std::u16string_view never_after_initial_l = u"bmnrv";
-constexpr std::size_t least_letters_of_name = 5;
+constexpr std::size_t min_letters_of_name = 5;
 
-constexpr std::size_t least_letters_of_two_words = 6;
+constexpr std::size_t min_letters_of_two_words = 6;
 
 // An i of which the classifiers saw so little has no dot, and was only chosen for the word that it makes.
-constexpr int least_error_without_dot = 70;
+constexpr int min_error_without_dot = 70;
 
 constexpr std::u16string_view before_word = u" (\"“‘";
 
@@ -59,9 +59,9 @@ bool may_begin_with_capital(std::span<const LETTER> letters, std::size_t index) 
 // A word that no dictionary has. An l before a whole word is a prefix, as in "lvalue".
 bool is_name(std::span<const LETTER> letters, std::size_t index, std::u16string_view word,
              const LanguageSet& languages) {
-  if (word.size() < least_letters_within_sentence) return false;
+  if (word.size() < min_letters_within_sentence) return false;
   if (word[1] == u'l') return may_begin_with_capital(letters, index);  // "Ilic", but also "llegar"
-  return word.size() >= least_letters_of_name && is_among(word[1], never_after_initial_l) &&
+  return word.size() >= min_letters_of_name && is_among(word[1], never_after_initial_l) &&
          !is_listed(word.substr(1), languages);
 }
 
@@ -77,7 +77,7 @@ void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterC
   for (std::size_t i = index + 1; i < letters.size() && ChrUIsLower(letters[i].code); ++i)
     second_part += letters[i].code;
   if (ChrUIsLower(first_part.front()) || first_part.ends_with(u'c') || second_part.size() == 1) return;
-  const bool may_be_two_words = first_part.size() + second_part.size() >= least_letters_of_two_words;
+  const bool may_be_two_words = first_part.size() + second_part.size() >= min_letters_of_two_words;
   if (may_be_two_words && is_listed(first_part, languages) && is_listed(second_part, languages)) return;
   container.read_as(u'l', stroke);
 }
@@ -92,7 +92,7 @@ bool is_in_email_address(std::span<const LETTER> letters, std::size_t index) {
 // In an address no dictionary helps, and "stanley" can pass for "staniey".
 void settle_dotless_i(std::span<LETTER> letters, std::size_t index, CLetterCont& container) {
   LETTER& stroke = letters[index];
-  if (stroke.error_estimate() < least_error_without_dot) return;
+  if (stroke.error_estimate() < min_error_without_dot) return;
   const char16_t before = index == 0 ? u' ' : letters[index - 1].code;
   if (is_among(before, before_word)) {
     if (container.has_alternative(stroke, u'I') && may_begin_with_capital(letters, index))
@@ -115,7 +115,7 @@ void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages
     const std::u16string word = plain_word_at(letters, index);
     const char16_t before = sign_before(letters, index);
     if (word.size() < 2 || before == u'-') continue;
-    if (word.size() < least_letters_within_sentence && !is_among(before, u".!?")) continue;
+    if (word.size() < min_letters_within_sentence && !is_among(before, u".!?")) continue;
     if (is_listed(word, languages)) continue;
     if (is_listed(u'i' + word.substr(1), languages) || is_name(letters, index, word, languages))
       container.read_as(u'I', stroke);

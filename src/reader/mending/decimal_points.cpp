@@ -56,11 +56,11 @@ std::optional<Separator> separator_at(std::span<const LETTER> letters, std::size
 
 // In faces whose comma stands on the baseline, it is higher than a point.
 bool looks_like_point(const LETTER& mark, const LETTER& before, const LETTER& after) {
-  constexpr double greatest_drop = 0.05;  // below the feet of the figures, in their heights, as is the next
-  constexpr double greatest_height = 0.34;
+  constexpr double max_drop = 0.05;  // below the feet of the figures, in their heights, as is the next
+  constexpr double max_height = 0.34;
   const double height = (before.height + after.height) / 2.0;
   const double feet = (before.bottom() + after.bottom()) / 2.0;
-  return mark.bottom() - feet <= greatest_drop * height && mark.height <= greatest_height * height;
+  return mark.bottom() - feet <= max_drop * height && mark.height <= max_height * height;
 }
 
 // Looks for a mark that was too pale to be ink. Faded points are 0.35 to 1 as deep as the figures, and the paper's
@@ -70,9 +70,9 @@ class PaleMarks {
   PaleMarks(const CImage& grey, int text_height) : grey_(grey), side_(std::max(text_height / 10, 2)) {}
 
   std::optional<tagRECT> between(const LETTER& before, const LETTER& after) const {
-    constexpr double least_contrast = 40;     // of the figures; light ones on a dark ground have none
-    constexpr double least_depth = 0.3;       // of their contrast
-    constexpr double most_depth_above = 0.3;  // of that of the mark
+    constexpr double min_contrast = 40;      // of the figures; light ones on a dark ground have none
+    constexpr double min_depth = 0.3;        // of their contrast
+    constexpr double max_depth_above = 0.3;  // of that of the mark
     const int foot = (before.bottom() + after.bottom()) / 2;
     const int height = (before.height + after.height) / 2;
     const int margin = side_ / 2;
@@ -86,8 +86,8 @@ class PaleMarks {
     const double paper = above.mean;
     const double contrast = paper - figure.level;
     const double depth = paper - mark.level;
-    const bool is_mark = contrast >= least_contrast && depth >= least_depth * contrast;
-    if (!is_mark || paper - above.level > most_depth_above * depth) return std::nullopt;
+    const bool is_mark = contrast >= min_contrast && depth >= min_depth * contrast;
+    if (!is_mark || paper - above.level > max_depth_above * depth) return std::nullopt;
     return tagRECT{mark.left, mark.top, mark.left + side_, mark.top + side_};
   }
 

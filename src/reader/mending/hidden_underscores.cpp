@@ -8,8 +8,8 @@ namespace zelk::reader {
 namespace {
 
 // Most fill the gap, and a line to write on is longer than two.
-constexpr std::size_t most_in_gap = 2;
-constexpr double least_filled_share = 0.6;
+constexpr std::size_t max_in_gap = 2;
+constexpr double min_filled_share = 0.6;
 
 bool is_gap_in_line(std::span<const LETTER> letters, std::size_t index) {
   const LETTER& letter = letters[index];
@@ -29,7 +29,7 @@ std::vector<tagRECT> underscores_between(const LETTER& before, const LETTER& aft
     found.push_back(*box);
     length += box->width();
   }
-  if (found.size() > most_in_gap || length < least_filled_share * (after.left - before.right())) return {};
+  if (found.size() > max_in_gap || length < min_filled_share * (after.left - before.right())) return {};
   std::ranges::sort(found, {}, &tagRECT::left);
   return found;
 }

@@ -9,7 +9,7 @@
 namespace zelk::reader {
 namespace {
 
-constexpr std::size_t most_letters = 32;
+constexpr std::size_t max_letters = 32;
 
 // In cap heights. A true space can be as narrow, which is why the letters must make one word as well.
 constexpr double widest_gap = 0.36;
@@ -22,7 +22,7 @@ bool begins_second_word(const LETTER& before, const LETTER& after) {
 }  // namespace
 
 bool is_space_inside_lone_word(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
-  if (letters.size() > most_letters || !letters[index].is_space() || letters[index].ends_line()) return false;
+  if (letters.size() > max_letters || !letters[index].is_space() || letters[index].ends_line()) return false;
   if (letters.front().is_space() || !letters.back().ends_line()) return false;
   std::u16string word;
   for (std::size_t i = 0; i + 1 < letters.size(); ++i) {

@@ -12,7 +12,7 @@ constexpr std::u16string_view capitals_shaped_as_small = u"COSUVWXZ";
 constexpr std::u16string_view letters_of_x_height = u"acemnorsuvwxz";
 
 // Of the ink within the x-height. The top of a true capital has a third as much or more.
-constexpr double greatest_speck_share = 0.2;
+constexpr double max_speck_share = 0.2;
 
 int ink_in(const tagRECT& area, const CImage& bilevel) {
   const tagRECT inside = area & bilevel.bounds();
@@ -41,7 +41,7 @@ void lower_specked_letters(std::span<LETTER> letters, const CImage& bilevel) {
     if (!x_line) continue;
     const int above = ink_in({letter.left, letter.top, letter.right(), *x_line}, bilevel);
     const int body = ink_in({letter.left, *x_line, letter.right(), letter.bottom()}, bilevel);
-    if (above < greatest_speck_share * body) letter.code = ChrUConv2Lower(letter.code);
+    if (above < max_speck_share * body) letter.code = ChrUConv2Lower(letter.code);
   }
 }
 

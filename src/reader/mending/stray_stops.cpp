@@ -40,12 +40,12 @@ std::optional<StopShape> usual_stop(std::span<const LETTER> letters) {
 bool looks_unlike(const LETTER& letter, const StopShape& usual) {
   constexpr double least = 0.7;
   constexpr double most = 1.45;
-  constexpr double greatest_shift = 0.4;  // in heights of a stop
+  constexpr double max_shift = 0.4;  // in heights of a stop
   const auto is_unlike = [](int length, int usual_length) {
     return length < least * usual_length || length > most * usual_length;
   };
   return is_unlike(letter.width, usual.width) || is_unlike(letter.height, usual.height) ||
-         std::abs(drop_of(letter) - usual.drop) > greatest_shift * usual.height + 1;
+         std::abs(drop_of(letter) - usual.drop) > max_shift * usual.height + 1;
 }
 
 // A sentence does not end there: a small letter follows, or the true mark is before it.

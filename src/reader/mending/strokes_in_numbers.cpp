@@ -95,10 +95,10 @@ bool is_capital_i_for_one(std::span<const LETTER> word, std::size_t index) {
 // "5l" is five litres, "l1" a norm or a variable, and "41-II" a house number. So in a short word an l stays, and an I
 // is a one only where the classifiers have thought of that as well.
 void read_as_number(std::span<LETTER> word, CLetterCont& letters) {
-  constexpr int most_figures_of_short_word = 2;
+  constexpr int max_figures_of_short_word = 2;
   if (!std::ranges::all_of(word, is_in_number) || std::ranges::none_of(word, is_digit)) return;
   if (word.front().style.has(LetterStyle::fixed_pitch)) return;
-  const bool is_short = std::ranges::count_if(word, may_be_figure) <= most_figures_of_short_word;
+  const bool is_short = std::ranges::count_if(word, may_be_figure) <= max_figures_of_short_word;
   bool is_mended = false;
   for (std::size_t index = 0; index < word.size(); ++index) {
     LETTER& letter = word[index];

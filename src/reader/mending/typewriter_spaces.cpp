@@ -16,8 +16,8 @@ constexpr std::size_t shortest_stretch = 5;
 constexpr std::size_t shortest_stretch_without_signs = 8;
 
 // In cap heights.
-constexpr double least_pitch = 0.7;
-constexpr double greatest_pitch = 1.1;
+constexpr double min_pitch = 0.7;
+constexpr double max_pitch = 1.1;
 // In pitches. A typewriter face makes even its i and l wide.
 constexpr double narrowest_letter = 0.5;
 constexpr double widest_letter = 1.1;
@@ -107,7 +107,7 @@ bool keeps_one_pitch(std::span<const Glyph> before, std::span<const Glyph> after
     cap_height = std::max<int>(cap_height, glyph.letter->size);
   }
   const double pitch = fit.m();
-  if (pitch <= least_pitch * cap_height || pitch >= greatest_pitch * cap_height) return false;
+  if (pitch <= min_pitch * cap_height || pitch >= max_pitch * cap_height) return false;
   for (double centre = fit.c(pitch); const Glyph& glyph : stretch) {
     const double width = glyph.letter->width / pitch;
     if (width > widest_letter || (width < narrowest_letter && !glyph.is_sign())) return false;

@@ -69,10 +69,10 @@ TEST(TrimmedMean, DropsOutliersButNeverEverything) {
 }
 
 TEST(Arithmetic, RatiosIncludeTheirLimitAndRefuseUnsetSizes) {
-  EXPECT_TRUE(approximately_equal_int(115, 100, 1.15));
-  EXPECT_FALSE(approximately_equal_int(100, 116, 1.15));
-  EXPECT_FALSE(approximately_equal_double(-1, -1, 1.0));
-  EXPECT_FALSE(approximately_equal_double(0, 1, 20));
+  EXPECT_TRUE(approximately_equal(115, 100, 1.15));
+  EXPECT_FALSE(approximately_equal(100, 116, 1.15));
+  EXPECT_FALSE(approximately_equal(-1, -1, 1.0));
+  EXPECT_FALSE(approximately_equal(0, 1, 20));
 }
 
 }  // namespace

@@ -35,11 +35,11 @@ bool is_left_neighbour(const ColourRun& left, const ColourRun& right) {
 
 // Appends the cell and those to its right that reach into the rows of `band`.
 void Collect_row_cells(ColourRun& cell, std::span<ColourRun> cells, const tagRECT& band, std::vector<ColourRun*>& row) {
-  constexpr int most_neighbours = 4;  // beyond that the cell heads a whole block of rows
+  constexpr int max_neighbours = 4;  // beyond that the cell heads a whole block of rows
   if (std::ranges::count(row, &cell) > 0) return;
   row.push_back(&cell);
   const auto follows = [&](const ColourRun& other) { return is_left_neighbour(cell, other); };
-  if (std::ranges::count_if(cells, follows) > most_neighbours) return;
+  if (std::ranges::count_if(cells, follows) > max_neighbours) return;
   for (ColourRun& other : cells) {
     if (follows(other) && other.rect.v_overlap(band) > 0) Collect_row_cells(other, cells, band, row);
   }

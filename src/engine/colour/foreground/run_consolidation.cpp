@@ -34,8 +34,8 @@ INT_THRESHOLD foreground_thick_percent{"foreground_thick_percent", 40};
 BOOL_THRESHOLD foreground_bestcolor{"foreground_bestcolor", true};
 INT_THRESHOLD foreground_black_level{"foreground_black_level", 85};
 
-constexpr std::size_t most_groups = 64;
-constexpr std::size_t most_groups_with_neighbours = 62;
+constexpr std::size_t max_groups = 64;
+constexpr std::size_t max_groups_with_neighbours = 62;
 
 struct ColourGroup {
   std::vector<ColourRun*> members;
@@ -127,7 +127,7 @@ ColourGroups group_runs(std::span<ColourRun> runs, int tolerance) {
                        may_share_colour(run.colour, nearest->first().colour, tolerance);
     if (joins) {
       nearest->members.push_back(&run);
-    } else if (groups.size() < most_groups) {
+    } else if (groups.size() < max_groups) {
       groups.push_back({{&run}, {}});
     }
   }
@@ -135,7 +135,7 @@ ColourGroups group_runs(std::span<ColourRun> runs, int tolerance) {
 }
 
 void split_by_background(ColourGroups& groups) {
-  for (std::size_t index = 0, count = groups.size(); index < count && groups.size() < most_groups; ++index) {
+  for (std::size_t index = 0, count = groups.size(); index < count && groups.size() < max_groups; ++index) {
     std::vector<ColourRun*>& members = groups[index].members;
     const bool dark = members.front()->dark_background;
     const auto others =
@@ -176,7 +176,7 @@ class Harmony {
   // The coloured groups near one, from itself on.
   Members neighbours_of(std::size_t index, int radius) const {
     Members near;
-    if (index >= most_groups_with_neighbours) return near;
+    if (index >= max_groups_with_neighbours) return near;
     const RGB8 colour = groups_[index]->colour;
     for (ColourGroup* other : std::span(groups_).subspan(index)) {
       const int spread = colour_spread(other->colour);

@@ -34,7 +34,7 @@ DOUBLE_THRESHOLD foreground_correct_pdf_least_ink{"foreground_correct_pdf_least_
 // The masks of the last area measured are saved.
 BOOL_THRESHOLD foreground_savemasks{"foreground_savemasks", false};
 
-constexpr int least_ground_pixels = 31;
+constexpr int min_ground_pixels = 31;
 
 enum class Polarity { negative, mixed, positive };
 
@@ -128,15 +128,15 @@ bool Thick_stroke_test(const CImage& ink) {
 // Leaves of thick strokes only their core, where the ink is pure. Answers the percentage that survives an erosion, or
 // nothing for a mark too flat to have a colour of its own, such as a dash.
 std::optional<int> erode_thick_strokes(CImage& ink) {
-  constexpr int least_width = 9;
-  constexpr int least_height = 5;
-  if (ink.width() < least_width) return 0;
+  constexpr int min_width = 9;
+  constexpr int min_height = 5;
+  if (ink.width() < min_width) return 0;
   if (!foreground_thickness) {
     if (!Thick_stroke_test(ink)) return 0;
     ImgErosion4(ink);
     return 100;
   }
-  if (ink.height() < least_height) return std::nullopt;
+  if (ink.height() < min_height) return std::nullopt;
   CImage core = ink;
   ImgErosion4(core);
   const std::int64_t pixels = ImageHistogram(ink)[1];
@@ -152,9 +152,9 @@ RGB8 without_ground(RGB8 measured, RGB8 ground, int erosion_percent, bool textua
   if (!foreground_correctcolor || !foreground_thickness || erosion_percent >= pure_from_percent) return measured;
   const double base = textual_pdf ? foreground_correct_pdf_base : foreground_correct_base;
   const double slope = textual_pdf ? foreground_correct_pdf_slope : foreground_correct_slope;
-  const double least_ink = textual_pdf ? foreground_correct_pdf_least_ink : foreground_correct_least_ink;
+  const double min_ink = textual_pdf ? foreground_correct_pdf_least_ink : foreground_correct_least_ink;
   const double estimate = base - slope / std::max<double>(foreground_correct_least_percent, erosion_percent);
-  const double ink = std::max(least_ink, std::min(estimate, 1.0));
+  const double ink = std::max(min_ink, std::min(estimate, 1.0));
   const auto unmixed = [&](int level, int ground_level) {
     return static_cast<std::uint8_t>(std::clamp((level - ground_level * (1 - ink)) / ink, 0.0, 255.0));
   };
@@ -182,7 +182,7 @@ std::optional<RGB8> Measure_area_color(const CForeground& source, ColourRun& run
   const IndexCensus text(source, area, ink, true);
   const IndexCensus ground(source, area, covered, false);
   const std::optional<RGB8> ground_colour =
-      ground.total() >= least_ground_pixels ? std::optional(ground.colour().colour) : std::nullopt;
+      ground.total() >= min_ground_pixels ? std::optional(ground.colour().colour) : std::nullopt;
   const MeasuredColour measured =
       source.rendered ? text.purest_colour(ground_colour.value_or(white_rgb)) : text.colour();
   run.colour = measured.colour;
@@ -270,7 +270,7 @@ MeasuredColour measure_cell_ground(const CForeground& source, const tagRECT& int
     covered.nsW32_SetRect(&in_mask);
   }
   const IndexCensus ground(source, area, covered, false);
-  return ground.total() >= least_ground_pixels ? ground.colour() : MeasuredColour{white_rgb, false};
+  return ground.total() >= min_ground_pixels ? ground.colour() : MeasuredColour{white_rgb, false};
 }
 
 }  // namespace zelk

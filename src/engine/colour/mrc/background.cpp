@@ -17,9 +17,9 @@ namespace {
 // would show what is left of them.
 int dilation_count(int page_dpi) {
   constexpr int coarse_dpi = 220;
-  constexpr int least_blurring_subsample = 3;
+  constexpr int min_blurring_subsample = 3;
   if (sts_bMRCEnableUseBGDilatation != 0) return sts_bMRCEnableUseBGDilatation;
-  return page_dpi < coarse_dpi && sts_nMRCSubSampleSelLayer == 1 && sts_nMRCSubSampleBGLayer < least_blurring_subsample;
+  return page_dpi < coarse_dpi && sts_nMRCSubSampleSelLayer == 1 && sts_nMRCSubSampleBGLayer < min_blurring_subsample;
 }
 
 }  // namespace

@@ -21,15 +21,15 @@ namespace {
 INT_THRESHOLD mrc_consolidate_rate{"mrc_consolidate_rate", 90};
 INT_THRESHOLD mrc_consolidate_rate_white{"mrc_consolidate_rate_white", 75};
 
-constexpr int least_bright_level = 235;
+constexpr int min_bright_level = 235;
 
 bool is_gray_palette(const CImage& picture) {
-  constexpr int least_greys = 208;
+  constexpr int min_greys = 208;
   constexpr int largest_spread = 14;
   return std::ranges::count_if(ImgTransformPalette(picture).GetPalette(), [](RGB8 entry) {
            const auto [low, high] = std::minmax({entry.red, entry.green, entry.blue});
            return high - low <= largest_spread;
-         }) >= least_greys;
+         }) >= min_greys;
 }
 
 // Greys lie close together, and would merge too soon.
@@ -57,9 +57,9 @@ MainColours find_main_colours(const ConsolidatedImage& image) {
   MainColours main;
   main.first = commonest([](int, RGB8) { return true; }).value_or(0);
   main.second = commonest([&](int i, RGB8) { return i != main.first; }).value_or(main.first);
-  main.white = commonest([](int, RGB8 c) { return std::min({c.red, c.green, c.blue}) >= least_bright_level; });
+  main.white = commonest([](int, RGB8 c) { return std::min({c.red, c.green, c.blue}) >= min_bright_level; });
   main.ink = commonest([&](int i, RGB8 c) {
-    return i != main.first && i != main.second && std::max({c.red, c.green, c.blue}) < least_bright_level;
+    return i != main.first && i != main.second && std::max({c.red, c.green, c.blue}) < min_bright_level;
   });
   return main;
 }
@@ -81,17 +81,17 @@ void merge_overlapping_blocks(std::vector<tagRECT>& blocks) {
 // The sky of a photograph is as bright as the paper, and would be flattened with it. So the boxes round whatever is
 // not paper get an index that is never repainted. False when there are too many of them to be pictures.
 bool fill_ink_block_rects(CImage& indexes, const CImage& picture, int index) {
-  constexpr std::size_t most_blocks = 500;
+  constexpr std::size_t max_blocks = 500;
   constexpr int reach = 2;
   CImage grey;
   grey.ConvertImageArea(picture, 8);
-  CImage ink = ImageCutThreshold(grey, least_bright_level);
+  CImage ink = ImageCutThreshold(grey, min_bright_level);
   ImgErosion8(ink);
   save_layer_picture("colorbgbin", ink);
 
   std::vector<tagRECT> blocks;
   for (const Component& block : Components(ink)) blocks.push_back(block.box.grown(reach, reach) & ink.bounds());
-  if (blocks.size() > most_blocks) return false;
+  if (blocks.size() > max_blocks) return false;
   merge_overlapping_blocks(blocks);
   for (const tagRECT& block : blocks) {
     const tagRECT box = block.grown(-reach, -reach);

@@ -18,14 +18,14 @@ namespace {
 // A coloured bar behind a heading or along a margin. A large tint loses nothing in the background, but a narrow one
 // would be mostly blurred edge.
 bool is_colour_bar(const POLY_REGN& region) {
-  constexpr int least_side = 10;
-  constexpr int greatest_height = 120;
-  constexpr int least_elongation = 10;
+  constexpr int min_side = 10;
+  constexpr int max_height = 120;
+  constexpr int min_elongation = 10;
   if (region.type == REGN_TYPE::GRPH || region.type == REGN_TYPE::PICT) return false;
   const int width = region.box.width();
   const int height = region.box.height();
-  return region.region_flag(REGN_FLAGS::color_container) && std::min(width, height) >= least_side &&
-         (height <= greatest_height || width > least_elongation * height);
+  return region.region_flag(REGN_FLAGS::color_container) && std::min(width, height) >= min_side &&
+         (height <= max_height || width > min_elongation * height);
 }
 
 // The arms of an L-shaped bar are cut apart, or its imagette would be mostly empty.
@@ -45,9 +45,9 @@ void add_banded_imagettes(std::span<const tagRECT> bands, std::vector<Imagette>&
 
 bool is_solid_blot(const CImage& ink, const tagRECT& box) {
   constexpr int largest_speck = 10;
-  constexpr int least_percent = 61;
+  constexpr int min_percent = 61;
   return std::min(box.width(), box.height()) > largest_speck &&
-         100 * std::int64_t{ImageHistogram(ink, &box)[1]} / box.area() >= least_percent;
+         100 * std::int64_t{ImageHistogram(ink, &box)[1]} / box.area() >= min_percent;
 }
 
 }  // namespace
@@ -62,7 +62,7 @@ std::vector<Imagette> imagettes_of_zones(const CPage& page) {
 }
 
 std::vector<Imagette> imagettes_of_regions(const POLY_BASE_ILIST& other_regions, std::vector<tagRECT> colour_map) {
-  constexpr int least_side = 2;
+  constexpr int min_side = 2;
   std::vector<Imagette> imagettes;
   for (const POLY_REGN& region : only<POLY_REGN>(other_regions)) {
     if (!is_colour_bar(region)) continue;
@@ -74,7 +74,7 @@ std::vector<Imagette> imagettes_of_regions(const POLY_BASE_ILIST& other_regions,
     }
   }
   for (const tagRECT& area : colour_map) {
-    if (std::min(area.width(), area.height()) >= least_side) imagettes.push_back({area, {area}});
+    if (std::min(area.width(), area.height()) >= min_side) imagettes.push_back({area, {area}});
   }
   return imagettes;
 }

@@ -125,7 +125,7 @@ void build_selector_image(const POLY_BASE_ILIST& outlines, CImage& selector) {
 }
 
 bool is_uniform_area(const POLY_VECT& polygon, const CImage& image) {
-  constexpr int least_majority = 9;
+  constexpr int min_majority = 9;
   std::int64_t paper = 0;
   std::int64_t ink = 0;
   for (const tagRECT& cover : Poly2Shape(polygon)) {
@@ -134,7 +134,7 @@ bool is_uniform_area(const POLY_VECT& polygon, const CImage& image) {
     paper += counts[0];
     ink += counts[1];
   }
-  return least_majority * std::min(paper, ink) <= std::max(paper, ink);
+  return min_majority * std::min(paper, ink) <= std::max(paper, ink);
 }
 
 }  // namespace zelk

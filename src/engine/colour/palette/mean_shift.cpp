@@ -73,13 +73,13 @@ Luv window_mean(std::span<const LuvEntry> entries, Luv centre, float radius) {
 
 // A climb can come to rest on a plateau or a saddle, so it is shaken once and must come to rest again.
 Luv climb_to_mode(std::span<const LuvEntry> entries, Luv mode, float radius, std::minstd_rand& random) {
-  constexpr int most_steps = 20;
+  constexpr int max_steps = 20;
   constexpr float at_rest_below = 0.1f;
   constexpr float per_random_unit = 0x1p-31f;
   constexpr float shake_in_radii = 1.7321f / 2;  // from end to end, along each axis
   const auto jitter = [&] { return (static_cast<float>(random()) * per_random_unit - 0.5f) * shake_in_radii * radius; };
   bool shaken = false;
-  for (int step = 0; step < most_steps; ++step) {
+  for (int step = 0; step < max_steps; ++step) {
     const Luv mean = window_mean(entries, mode, radius);
     if ((mean - mode).squared_length() >= at_rest_below) {
       mode = mean;

@@ -102,9 +102,9 @@ void keep_large_color_outlines(POLY_BASE& node, const ColourParseLimits& limits)
 
 // A gradient is drawn as many stripes of one size, each close in colour to the one before; they are no boxes.
 bool is_textured_outline(const POLY_BASE& node, const Palette& palette) {
-  constexpr int least_side = 11;
-  constexpr int least_stripes = 11;
-  if (node.box.width() < least_side || node.box.height() < least_side) return false;
+  constexpr int min_side = 11;
+  constexpr int min_stripes = 11;
+  if (node.box.width() < min_side || node.box.height() < min_side) return false;
 
   const int tolerance = node.box.width() / 10;
   int elements = 0, like_in_width = 0, like_in_height = 0, like_in_colour = 0;
@@ -120,7 +120,7 @@ bool is_textured_outline(const POLY_BASE& node, const Palette& palette) {
     previous_size = child.box.size();
     previous_colour = child.color();
   }
-  const bool gradient = elements >= least_stripes && elements > tolerance / 3 && like_in_colour > elements / 3 &&
+  const bool gradient = elements >= min_stripes && elements > tolerance / 3 && like_in_colour > elements / 3 &&
                         std::max(like_in_width, like_in_height) > elements / 2;
   const bool tiled = elements > tolerance && std::min(like_in_width, like_in_height) > 3 * elements / 4;
   return gradient || tiled;

@@ -51,12 +51,12 @@ class SideWalk {
   // The mean position of the side's long edges, of those whose position `counts`.
   template <class Test>
   std::optional<int> mean_position(int side, Test counts) const {
-    constexpr int least_length = 17;
+    constexpr int min_length = 17;
     std::int64_t sum = 0, weight = 0;
     for (int edge = corners_[side]; edge != corners_[(side + 1) % side_count]; edge = (edge + 1) % polygon_.count) {
       const int length = polygon_.step(edge).dot(side_courses[side].heading);
       const int position = position_across(side, vertices_[edge] + polygon_.step(edge) / 2);
-      if (length < least_length || !counts(position)) continue;
+      if (length < min_length || !counts(position)) continue;
       sum += std::int64_t{position} * length;
       weight += length;
     }
@@ -92,16 +92,16 @@ ScanLine scan_line_color_match(const CImage& image, const tagRECT& line, RGB8 ta
 
 // The last line of the colour, seen from its inside. None when the lines hardly differ.
 std::optional<int> find_color_edge(const std::vector<ScanLine>& lines) {
-  constexpr int least_contrast = 30;
-  constexpr int least_luminance_step = 21;
+  constexpr int min_contrast = 30;
+  constexpr int min_luminance_step = 21;
   if (lines.empty()) return std::nullopt;
   const auto worst = std::ranges::max_element(lines, {}, &ScanLine::difference);
   auto best = std::ranges::min_element(lines.begin(), worst + 1, {}, &ScanLine::difference);
-  if (worst->difference - best->difference < least_contrast) {
+  if (worst->difference - best->difference < min_contrast) {
     best = std::ranges::min_element(worst, lines.end(), {}, &ScanLine::difference);
   }
   const int contrast = worst->difference - best->difference;
-  if (contrast < least_contrast) return std::nullopt;
+  if (contrast < min_contrast) return std::nullopt;
 
   const int end = static_cast<int>(lines.size()) - 1;
   const auto matches = [&](int line) { return std::abs(lines[line].difference - best->difference) <= contrast / 10; };
@@ -114,7 +114,7 @@ std::optional<int> find_color_edge(const std::vector<ScanLine>& lines) {
   // The colour is only a stripe here, perhaps the blend of two others.
   const int step = lines[last].luminance - lines[first].luminance;
   const int midway = (lines[first].luminance + lines[last].luminance) / 2;
-  for (int line = first + 1; line < last && std::abs(step) >= least_luminance_step; ++line) {
+  for (int line = first + 1; line < last && std::abs(step) >= min_luminance_step; ++line) {
     if (step > 0 ? lines[line].luminance > midway : lines[line].luminance < midway) return line;
   }
   return (first + last) / 2;
@@ -141,7 +141,7 @@ int refined_side(const CImage& image, const I2BOX& rectangle, Side side, int pos
 }  // namespace
 
 I2BOX fit_region_rectangle(const POLY_VECT& polygon) {
-  constexpr int least_tolerance = 16;
+  constexpr int min_tolerance = 16;
   if (polygon.area <= 0) return polygon.box;
   const SideWalk walk(polygon);
 
@@ -157,7 +157,7 @@ I2BOX fit_region_rectangle(const POLY_VECT& polygon) {
   }
   const auto fitted = [&](Side side) {
     const int tolerance =
-        std::max(least_tolerance, static_cast<int>(dblmuldbl(extent_across(side, estimate), cpparse_boxmargin)));
+        std::max(min_tolerance, static_cast<int>(dblmuldbl(extent_across(side, estimate), cpparse_boxmargin)));
     const auto is_near = [&](int position) { return std::abs(position - estimate[side]) < tolerance; };
     return walk.mean_position(side, is_near).value_or(estimate[side]);
   };

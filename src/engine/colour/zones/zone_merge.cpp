@@ -20,7 +20,7 @@ namespace {
 // On a textual PDF page the sides of a box are moved to the exact edges of its colour.
 BOOL_THRESHOLD cpparse_runfitrect2{"cpparse_runfitrect2", true};
 
-constexpr int least_box_side_divisor = 8;  // of an inch
+constexpr int min_box_side_divisor = 8;  // of an inch
 
 // A ruled frame is found by decomposition, and a container would cut through its rules.
 bool rectangle_on_page_lines(const CPage& page, const POLY_VECT& rectangle) {
@@ -68,8 +68,8 @@ class ColourZoneBuilder {
   void build_color_zones(POLY_BASE_LIST& outlines) const {
     for (POLY_BASE& node : outlines) {
       const bool is_candidate = node.kind == POLY_KIND::vect && is_colour_box(node) &&
-                                node.box.width() > resolution_.x / least_box_side_divisor &&
-                                node.box.height() > resolution_.y / least_box_side_divisor;
+                                node.box.width() > resolution_.x / min_box_side_divisor &&
+                                node.box.height() > resolution_.y / min_box_side_divisor;
       if (is_candidate) build_zone(*node.as<POLY_VECT>());
       build_color_zones(node.children);
     }

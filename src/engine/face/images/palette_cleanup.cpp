@@ -11,8 +11,8 @@ namespace zelk {
 namespace {
 
 constexpr int entry_count = std::tuple_size_v<Palette>;
-constexpr int most_entries_in_use = 254;
-constexpr int greatest_duplicate_difference = 2;
+constexpr int max_entries_in_use = 254;
+constexpr int max_duplicate_difference = 2;
 
 int entry_difference(RGB8 a, RGB8 b) {
   return std::abs(a.red - b.red) + std::abs(a.green - b.green) + std::abs(a.blue - b.blue);
@@ -98,9 +98,9 @@ void compact_palette_by_histogram(CImage& image, const PixelCounts& histogram) {
 void reduce_full_palette(CImage& image) {
   const Palette palette = image.GetPalette();
   const int count = used_entry_count(palette);
-  if (!image.IsPalette() || count <= most_entries_in_use) return;
+  if (!image.IsPalette() || count <= max_entries_in_use) return;
   IndexMap stand_ins = all_entries_kept();
-  for (int left = count; left > most_entries_in_use; --left) merge_closest_pair(palette, count, stand_ins);
+  for (int left = count; left > max_entries_in_use; --left) merge_closest_pair(palette, count, stand_ins);
   drop_replaced_entries(image, stand_ins, count);
 }
 
@@ -112,7 +112,7 @@ void merge_duplicate_entries(CImage& image) {
   for (int first = 0; first < count; ++first) {
     for (int second = first + 1; second < count && stand_ins[first] == first; ++second) {
       if (stand_ins[second] == second &&
-          entry_difference(palette[first], palette[second]) <= greatest_duplicate_difference) {
+          entry_difference(palette[first], palette[second]) <= max_duplicate_difference) {
         stand_ins[second] = static_cast<std::uint8_t>(first);
       }
     }

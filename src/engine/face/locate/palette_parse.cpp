@@ -26,13 +26,13 @@
 namespace zelk {
 namespace {
 
-constexpr int most_colours_of_flat_page = 180;
+constexpr int max_colours_of_flat_page = 180;
 
 // Such a page was rendered in a palette of its own, and nothing in it is to be masked out.
 bool has_flat_colours(const CPage& page, const CImage& preprocessed) {
   const auto is_used = [](std::uint32_t count) { return count != 0; };
   return preprocessed.IsPalette() && page.GetPageDescriptor().automatic() && page.UserZoneCount() == 0 &&
-         std::ranges::count_if(ImageHistogram(preprocessed), is_used) <= most_colours_of_flat_page;
+         std::ranges::count_if(ImageHistogram(preprocessed), is_used) <= max_colours_of_flat_page;
 }
 
 void reduce_to_palette(TarvoFaceClass& face, const CImage& source, const CImage& preprocessed) {

@@ -15,9 +15,9 @@
 namespace zelk {
 namespace {
 
-constexpr std::size_t most_parts = 4;
-constexpr int least_mark_side = 3;
-constexpr int least_cut_glyph_side = 16;
+constexpr std::size_t max_parts = 4;
+constexpr int min_mark_side = 3;
+constexpr int min_cut_glyph_side = 16;
 constexpr char16_t unread_code = u'~';
 
 struct BlockedLine {
@@ -60,7 +60,7 @@ struct ClumpPart {
   }
 
   bool could_be_mark(const I2BOX& mark) const {
-    return mark.width() >= least_mark_side && mark.height() >= least_mark_side && body.left <= mark.left &&
+    return mark.width() >= min_mark_side && mark.height() >= min_mark_side && body.left <= mark.left &&
            mark.right <= body.right;
   }
   // How far a mark may reach into the body.
@@ -82,7 +82,7 @@ std::vector<ClumpPart> parts_of(const CLUMP& clump) {
         std::ranges::find_if(parts, [&](const ClumpPart& each) { return each.box.h_overlap(outline.box) >= 0; });
     if (part != parts.end()) {
       part->add(outline);
-    } else if (parts.size() < most_parts) {
+    } else if (parts.size() < max_parts) {
       parts.emplace_back(outline);
     }
   }
@@ -107,7 +107,7 @@ LETTER letter_from_clump_part(const CLUMP& clump, const ClumpPart& part) {
 }
 
 bool is_cut_candidate(const POLY_STEP* outline) {
-  return outline && outline->area > 0 && std::min(outline->box.width(), outline->box.height()) >= least_cut_glyph_side;
+  return outline && outline->area > 0 && std::min(outline->box.width(), outline->box.height()) >= min_cut_glyph_side;
 }
 
 // The pieces of a cut glyph are examined in their turn.

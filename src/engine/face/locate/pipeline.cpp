@@ -44,14 +44,14 @@ INT_THRESHOLD cpparse_onlycpparse{"cpparse_onlycpparse", 0};    // 2 stops after
 ARRAY_THRESHOLD save_pparseinputtiff{"_save_pparseinputtiff"};  // writes a debug file
 
 constexpr int stop_after_colour_parse = 2;  // a value of cpparse_onlycpparse
-constexpr int least_colour_image_side = 16;
-constexpr int least_title_page_inches = 2;
+constexpr int min_colour_image_side = 16;
+constexpr int min_title_page_inches = 2;
 constexpr ParseFlags parse_without_titles =
     parse_for_another_engine | ParseFlags{ParseFlag::no_titles, ParseFlag::around_existing_zones};
 
 bool is_large_enough_for_titles(const CImage& image) {
-  return image.width() > least_title_page_inches * image.resolution().x &&
-         image.height() > least_title_page_inches * image.resolution().y;
+  return image.width() > min_title_page_inches * image.resolution().x &&
+         image.height() > min_title_page_inches * image.resolution().y;
 }
 
 CImage marked_cells_image(const PageCellMap& map, ImageSize cells) {
@@ -103,7 +103,7 @@ class Pipeline {
   void start_colour_parse() {
     const CImage* image = ImgGetImg(page_, IMAGEINDEX::preprocessed);
     has_colour_image_ = is_bilevel() && RetainColour{sts_RetainColor.value()} == RetainColour::own_colours && image &&
-                        std::min(image->width(), image->height()) >= least_colour_image_side;
+                        std::min(image->width(), image->height()) >= min_colour_image_side;
     if (!has_colour_image_ || descriptor_.no_colour_parse || flags_.has(ParseFlag::no_colour_parse)) return;
 
     if (flags_.has(ParseFlag::mrc_extension) && image->bits_per_pixel() == 8) {

@@ -26,13 +26,13 @@ ARRAY_THRESHOLD save_tree_after_decomposition{"_save_outline_tree_after_text_dec
 ARRAY_THRESHOLD save_tree_after_blocking{"_save_outline_tree_after_blocking"};
 
 constexpr int strongest_despeckle = 3;
-constexpr int least_dpi_for_noise_map = 250;
+constexpr int min_dpi_for_noise_map = 250;
 
 CImage* usable_noise_map(const CPage& page, ParseFlags flags) {
   if (flags.has_any(vertical_parse)) return nullptr;
   save_debug_image(save_noisemap, page, page.GetNoiseMap());
   const bool fine_enough =
-      GetImgDPI(page, IMAGEINDEX::preprocessed).x >= least_dpi_for_noise_map || page.GetPageFlag(PageFlag::enlarged);
+      GetImgDPI(page, IMAGEINDEX::preprocessed).x >= min_dpi_for_noise_map || page.GetPageFlag(PageFlag::enlarged);
   return fine_enough ? page.GetNoiseMap() : nullptr;
 }
 

@@ -34,7 +34,7 @@ BOOL_THRESHOLD mrc_savexor{"mrc_savexor", false};
 ARRAY_THRESHOLD save_selector{"_save_selector"};
 
 // Below this the background has too few pixels to spare any to smoothing, and the selector may be enlarged.
-constexpr int least_fine_dpi = 230;
+constexpr int min_fine_dpi = 230;
 constexpr int finest_dpi_for_big_selector = 450;
 
 struct ResolutionSettings {
@@ -66,7 +66,7 @@ class Separation {
         palette_page_(page.GetImage(IMAGEINDEX::palette)) {
     state.pageSize = picture().size();
     state.pageRes = picture().resolution().x;
-    const bool enlarges = state.pageRes < least_fine_dpi && sts_nMRCSubSampleSelLayer == 1;
+    const bool enlarges = state.pageRes < min_fine_dpi && sts_nMRCSubSampleSelLayer == 1;
     state.selectorBaseRes = enlarges ? state.pageRes * 3 / 2 : state.pageRes;
     state.multiSelector = sts_bMRCEnableMultiSelectorLayer != 0;
     state.bigSelector = parse_version_ && sts_bMRCEnableUseBigSelector && state.pageRes <= finest_dpi_for_big_selector;
@@ -179,7 +179,7 @@ class Separation {
           create_bg_layer({picture(), mask, covered_by_other_layers(), state_.bgMethod, dpi, state_.bigSelector});
     }
     save_layer_picture("mrcbgrn_neworigkis", background_);
-    if (!parse_version_ || state_.pageRes >= least_fine_dpi) calm_background();
+    if (!parse_version_ || state_.pageRes >= min_fine_dpi) calm_background();
 
     if (enlarges_selector() && !foreground_.picture.empty()) {
       MergeImages(foreground_.picture, stretched(background_, foreground_.picture.size(), Stretch::nearest), mask);
@@ -254,7 +254,7 @@ RECERR create_layers_of_area(MrcClass& state, const CImage& picture, MrcRequests
 }  // namespace
 
 RECERR create_mrc_layers(MrcClass& state, CPage& page, MrcRequests requests, const tagRECT* area) {
-  constexpr int least_side = 2;
+  constexpr int min_side = 2;
   // The bilevel image of such a page was made for recognition, without its pictures.
   if (page.GetPreprocFlags().has(PreprocFlag::machine_print) && page.GetImage(IMAGEINDEX::palette)) {
     page.DropImage(IMAGEINDEX::bilevel);
@@ -264,13 +264,13 @@ RECERR create_mrc_layers(MrcClass& state, CPage& page, MrcRequests requests, con
   if (picture->bits_per_pixel() == 1) return RECERR::image_is_bilevel;
   if (area && *area != picture->bounds()) return create_layers_of_area(state, *picture, requests, *area);
 
-  if (std::min(picture->width(), picture->height()) < least_side) {
+  if (std::min(picture->width(), picture->height()) < min_side) {
     state.layers.push_back({MrcLayerKind::background, picture->bounds(), 1, *picture});
     return RECERR::ok;
   }
   if (std::max(picture->width(), picture->height()) > max_image_side) return RECERR::image_too_large;
-  const auto [least_dpi, greatest_dpi] = std::minmax({picture->resolution().x, picture->resolution().y});
-  if (least_dpi < 1 || greatest_dpi > max_coordinate) return RECERR::bad_resolution;
+  const auto [min_dpi, max_dpi] = std::minmax({picture->resolution().x, picture->resolution().y});
+  if (min_dpi < 1 || max_dpi > max_coordinate) return RECERR::bad_resolution;
   if (requests.has(MrcRequest::selector)) return Separation(state, page, requests).run();
   return requests.has_any(all_mrc_layers) ? RECERR::bad_parameter : RECERR::ok;
 }

@@ -194,9 +194,9 @@ RECERR build_mrc_selector(MrcClass& state, CPage& page, bool fast_binarisation, 
 }
 
 void filter_2x2(CImage& image) {
-  constexpr int least_side = 3;
+  constexpr int min_side = 3;
   const int channels = image.bits_per_pixel() / 8;
-  if (channels == 0 || image.IsPalette() || std::min(image.width(), image.height()) < least_side) return;
+  if (channels == 0 || image.IsPalette() || std::min(image.width(), image.height()) < min_side) return;
   const int last_pixel = channels * (image.width() - 1);
   for (int y = 0; y < image.height(); ++y) {
     // Going right and down, nothing is read after it was written.

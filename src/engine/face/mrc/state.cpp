@@ -8,7 +8,7 @@
 namespace zelk {
 namespace {
 
-constexpr int least_zone_selector_method = 2;
+constexpr int min_zone_selector_method = 2;
 constexpr int usual_selector_method = 3;
 
 // The methods that the settings for new methods choose.
@@ -24,7 +24,7 @@ MrcClass::MrcClass()
       selectorMethod(sts_bMRCEnableNewSelectorCreate ? mrc_selector_new_THR.value() : usual_selector_method) {}
 
 bool MrcClass::has_zones_of(const CPage& page) const {
-  return selectorMethod >= least_zone_selector_method && page.GetImage(IMAGEINDEX::recognition);
+  return selectorMethod >= min_zone_selector_method && page.GetImage(IMAGEINDEX::recognition);
 }
 
 }  // namespace zelk

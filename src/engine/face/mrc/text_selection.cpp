@@ -90,20 +90,20 @@ class ObjectExamination {
 
   // A shadow in a photograph may have the size and the smooth edge of a large letter, but no letter is that solid.
   bool is_large_blot(const POLY_BASE& outline) const {
-    constexpr int least_short_side = 25;
-    constexpr int least_long_side = 61;
-    constexpr unsigned least_solid_pixels = 2;
+    constexpr int min_short_side = 25;
+    constexpr int min_long_side = 61;
+    constexpr unsigned min_solid_pixels = 2;
     const auto [shorter, longer] = std::minmax({outline.box.width(), outline.box.height()});
-    if (shorter < least_short_side || longer < least_long_side) return false;
+    if (shorter < min_short_side || longer < min_long_side) return false;
     const tagRECT box = scaled_rect(to_rect(outline.box), 1.0 / solid_map_reduction);
-    return ImageHistogram(outline.area > 0 ? solid_.ink : solid_.paper, &box)[1] >= least_solid_pixels;
+    return ImageHistogram(outline.area > 0 ? solid_.ink : solid_.paper, &box)[1] >= min_solid_pixels;
   }
 
   // A signature or a small sketch: no character, but it wants the selector's sharpness all the same.
   bool is_thin_and_winding(const POLY_BASE& node) const {
-    constexpr int most_levels = 3;
+    constexpr int max_levels = 3;
     constexpr double thickest_pen = 8;
-    if (!node.is_step() || node.flag(kept_out_mark) || node.is_hole() || node.levels > most_levels) return false;
+    if (!node.is_step() || node.flag(kept_out_mark) || node.is_hole() || node.levels > max_levels) return false;
     if (evaluate_linewidth_metric(node) >= thickest_pen) return false;
     const double winding = two_level_compactness(node, largest_ignored_hole);
     return (winding > mrc_signaturelininess / 2 && node.box.area() < 6 * square_inch_) ||
@@ -119,8 +119,8 @@ class ObjectExamination {
 
   bool is_pen_drawing(const POLY_BASE& outline) {
     constexpr int deepest_ink = 24;
-    constexpr int most_loops = 24;
-    return outline.children.size() <= most_loops && rasterise_outline_to_buffer(outline, raster_) <= deepest_ink;
+    constexpr int max_loops = 24;
+    return outline.children.size() <= max_loops && rasterise_outline_to_buffer(outline, raster_) <= deepest_ink;
   }
 
   const SolidAreas& solid_;
@@ -130,12 +130,12 @@ class ObjectExamination {
 
 // Under half an inch each way, or somewhat larger and sparse.
 bool is_slight_text(const POLY_REGN& region, Resolution dpi) {
-  constexpr double least_clumps_per_pixel = 0.02;
+  constexpr double min_clumps_per_pixel = 0.02;
   const int width = region.box.width();
   const int height = region.box.height();
   if (height < dpi.y / 2 && width < dpi.x / 2) return true;
   return height < 4 * dpi.y / 3 && width < 4 * dpi.x / 3 &&
-         region.clumps.size() < least_clumps_per_pixel * std::abs(region.area);
+         region.clumps.size() < min_clumps_per_pixel * std::abs(region.area);
 }
 
 // A few scraps within a picture easily pass for a word.

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int sliver_pixels = 4;
 constexpr int backdrop_area_factor = 5;
-constexpr int greatest_growth_percent = 120;  // of its area, for a frame that takes in the text it cuts
+constexpr int max_growth_percent = 120;  // of its area, for a frame that takes in the text it cuts
 constexpr int filling_graphic_percent = 80;
 constexpr int filling_table_divisor = 20;  // of an inch
 constexpr int last_zone_colour_index = 254;
@@ -67,7 +67,7 @@ void find_overlapping_frames(std::span<FRAME_CAND> candidates) {
 
 void avoid_crossing_text(FRAME_CAND& candidate, const CPage& page) {
   if (candidate.dropped || candidate.outer.is_empty()) return;
-  const bool grows_little = candidate.outer.area() < candidate.frame.area() * greatest_growth_percent / 100;
+  const bool grows_little = candidate.outer.area() < candidate.frame.area() * max_growth_percent / 100;
   if (candidate.count > 0 && !is_crossed(candidate.inner, page)) {
     shrink_frame_to_zones(candidate, page);
   } else if (grows_little && !is_crossed(candidate.outer, page)) {

@@ -27,9 +27,8 @@ constexpr int tagged_border_end_divisor = 8;
 
 // In pixels.
 constexpr int rule_width_slack = 7;
-constexpr int least_ignore_slack =
-    4;  // a frame may stick out of an ignore zone by a hundredth of its size, within these
-constexpr int greatest_ignore_slack = 8;
+constexpr int min_ignore_slack = 4;  // a frame may stick out of an ignore zone by a hundredth of its size, within these
+constexpr int max_ignore_slack = 8;
 
 // A tagged frame that is alone in another leaves its tag, and its place, to that one.
 bool yield_to_parent(const POLY_REGN& region) {
@@ -86,7 +85,7 @@ bool is_wanted_by_user(const tagRECT& frame, const CPage& page) {
   if (std::max({descriptor.columns, descriptor.tables, descriptor.graphics}) > PageDescriptor::Expect::none) {
     return false;
   }
-  const auto slack = [](int size) { return std::clamp(size / 100, least_ignore_slack, greatest_ignore_slack); };
+  const auto slack = [](int size) { return std::clamp(size / 100, min_ignore_slack, max_ignore_slack); };
   const tagRECT core = frame.grown(-slack(frame.width()), -slack(frame.height()));
   for (const CZone& zone : page.user_zones()) {
     const bool ignored = zone.type == ZONETYPE::ignore;

@@ -75,8 +75,8 @@ std::vector<tagRECT> zones_and_frame_borders(const CPage& page, const tagRECT& b
 // The graphics of a rendered page are exact, so much thinner pieces of them are believed.
 SliverLimits sliver_limits(Resolution dpi, bool textual_pdf) {
   const int parts_of_inch = textual_pdf ? 30 : 5;
-  const int greatest_aspect = textual_pdf ? 100 : 20;
-  return {dpi.x / parts_of_inch, dpi.y / parts_of_inch, greatest_aspect, greatest_aspect};
+  const int max_aspect = textual_pdf ? 100 : 20;
+  return {dpi.x / parts_of_inch, dpi.y / parts_of_inch, max_aspect, max_aspect};
 }
 
 std::vector<tagRECT> clear_of(std::span<const tagRECT> graphics, std::span<const tagRECT> obstacles, Resolution dpi,

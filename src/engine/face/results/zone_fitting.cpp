@@ -12,7 +12,7 @@
 namespace zelk {
 namespace {
 
-constexpr int most_zones = 4096;
+constexpr int max_zones = 4096;
 // By this many pixels a zone's rectangles keep overlapping, so that it stays in one piece.
 constexpr int neck_width = 10;
 
@@ -124,7 +124,7 @@ bool may_overlap(const CPage& page, const CZone& a, const CZone& b) {
 }  // namespace
 
 RECERR adjust_zone_coordinates(CPage& page) {
-  if (page.OCRZoneCount() == 0 || page.OCRZoneCount() > most_zones) return RECERR::page_parse_refused;
+  if (page.OCRZoneCount() == 0 || page.OCRZoneCount() > max_zones) return RECERR::page_parse_refused;
   std::vector<LetterSpread> spreads(page.ocr_zones().begin(), page.ocr_zones().end());
   for (const LETTER& letter : page.GetText()) {
     if (letter.zone < page.OCRZoneCount()) spreads[letter.zone].add(letter);

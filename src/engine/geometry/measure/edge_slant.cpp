@@ -17,8 +17,8 @@ constexpr double shortest_upright_run = 3;
 constexpr float inner_upper_fraction = 0.6875f;  // Rows that keep clear of serifs, for a second try.
 constexpr float inner_lower_fraction = 0.3125f;
 constexpr double max_lower_fraction_to_retry = 0.3;
-constexpr double least_lean = 0.001;
-constexpr double least_stroke_steepness = 1.5;  // Rise over lean.
+constexpr double min_lean = 0.001;
+constexpr double min_stroke_steepness = 1.5;  // Rise over lean.
 constexpr double steep_lean_rounding = 0.1;
 constexpr double flat_lean_rounding = 0.9;
 constexpr float no_crossing = 9999999;
@@ -151,10 +151,10 @@ class RowCrossings {
 
 // A steep lean rounds down and any other up; one too flat for a stroke is none.
 int rounded_lean(float lean, int height, int steep_limit) {
-  if (std::abs(lean) < least_lean) return 0;
+  if (std::abs(lean) < min_lean) return 0;
   const bool steep = static_cast<float>(height) / lean > static_cast<float>(steep_limit);
   const int rounded = static_cast<int>(std::floor(lean + (steep ? steep_lean_rounding : flat_lean_rounding)));
-  return least_stroke_steepness * rounded > height ? 0 : rounded;
+  return min_stroke_steepness * rounded > height ? 0 : rounded;
 }
 
 }  // namespace

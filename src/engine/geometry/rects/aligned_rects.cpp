@@ -8,8 +8,8 @@
 namespace zelk {
 
 std::vector<tagRECT> merge_aligned_rects(std::span<const tagRECT> bands, int tolerance) {
-  constexpr int least_tolerance = 4;
-  tolerance = std::max(tolerance, least_tolerance);
+  constexpr int min_tolerance = 4;
+  tolerance = std::max(tolerance, min_tolerance);
 
   std::vector<tagRECT> merged;
   int first_width = 0;  // keeps a run from drifting

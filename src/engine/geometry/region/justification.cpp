@@ -70,7 +70,7 @@ Line pair_with_row_below(Line line, std::vector<Row>& rows) {
       upper.include(*other);
       continue;
     }
-    if (approximately_equal_double(line->xheight, other->xheight, spacing_height_ratio)) {
+    if (approximately_equal(line->xheight, other->xheight, spacing_height_ratio)) {
       upper.next_word_width = first_word_width(*other);
       rows.push_back(upper);
       rows.push_back(gather_lower_row(other, divide));

@@ -58,27 +58,27 @@ struct UnreadRegion {
 // A paragraph that begins a column higher than the others is as wide as the next one. The name of a firm may be as wide
 // as the references at the right of its letter, but stands far above them.
 bool begins_column_of(const I2BOX& upper, const I2BOX& lower) {
-  constexpr double least_shared_width = 0.9;
+  constexpr double min_shared_width = 0.9;
   constexpr int widest_gap = 3;  // in heights of the upper
-  return upper.h_overlap(lower) >= least_shared_width * std::max(upper.width(), lower.width()) &&
+  return upper.h_overlap(lower) >= min_shared_width * std::max(upper.width(), lower.width()) &&
          lower.top - upper.bottom <= widest_gap * upper.height();
 }
 
 // Flush with the column or centred over it. The authors of an article may be centred over its columns too, but have
 // several lines each.
 bool may_head(const POLY_BASE& heading, const I2BOX& column) {
-  constexpr int greatest_indent = 15;
-  constexpr int greatest_offset = 10;
-  constexpr int most_centred_lines = 2;
-  return std::abs(heading.box.left - column.left) <= greatest_indent ||
-         (std::abs(heading.box.centre_x() - column.centre_x()) <= greatest_offset &&
-          heading.as<POLY_REGN>()->textlines.size() <= most_centred_lines);
+  constexpr int max_indent = 15;
+  constexpr int max_offset = 10;
+  constexpr int max_centred_lines = 2;
+  return std::abs(heading.box.left - column.left) <= max_indent ||
+         (std::abs(heading.box.centre_x() - column.centre_x()) <= max_offset &&
+          heading.as<POLY_REGN>()->textlines.size() <= max_centred_lines);
 }
 
 bool are_paragraphs(const UnreadRegion& upper, const UnreadRegion& lower) {
-  constexpr int least_lines = 3;
-  return upper.region->as<POLY_REGN>()->textlines.size() >= least_lines &&
-         lower.region->as<POLY_REGN>()->textlines.size() >= least_lines;
+  constexpr int min_lines = 3;
+  return upper.region->as<POLY_REGN>()->textlines.size() >= min_lines &&
+         lower.region->as<POLY_REGN>()->textlines.size() >= min_lines;
 }
 
 const UnreadRegion* next_below(const UnreadRegion& region, std::span<const UnreadRegion> rest) {
@@ -201,10 +201,10 @@ I2BOX box_of(const Band& band) {
   return box;
 }
 
-bool has_short_texts(const Band& band, int most_lines) {
+bool has_short_texts(const Band& band, int max_lines) {
   return std::ranges::all_of(band, [&](const POLY_BASE* region) {
     const POLY_REGN& text = *region->as<POLY_REGN>();
-    return text.type != REGN_TYPE::TEXT || text.textlines.size() <= most_lines;
+    return text.type != REGN_TYPE::TEXT || text.textlines.size() <= max_lines;
   });
 }
 
@@ -221,14 +221,14 @@ bool stands_over_by_chance(const POLY_BASE& region, const Band& own, std::span<c
 // The address at the right of a letterhead, or the date in a running head, would be read in the middle of the page,
 // after the left column. There may be a title above them.
 bool ends_page_head(std::span<const Band> bands, std::size_t count) {
-  constexpr std::size_t most_bands = 3;
-  constexpr int most_lines = 4;
-  constexpr int least_page_heights = 4;
-  if (count == 0 || count > most_bands) return false;
+  constexpr std::size_t max_bands = 3;
+  constexpr int max_lines = 4;
+  constexpr int min_page_heights = 4;
+  if (count == 0 || count > max_bands) return false;
   const std::span<const Band> head = bands.first(count);
   const int top = box_of(head.front()).top;
-  if (least_page_heights * (box_of(head.back()).bottom - top) > box_of(bands.back()).bottom - top) return false;
-  return std::ranges::all_of(head, [](const Band& band) { return has_short_texts(band, most_lines); }) &&
+  if (min_page_heights * (box_of(head.back()).bottom - top) > box_of(bands.back()).bottom - top) return false;
+  return std::ranges::all_of(head, [](const Band& band) { return has_short_texts(band, max_lines); }) &&
          std::ranges::any_of(head.back(), [&](const POLY_BASE* region) {
            return stands_over_by_chance(*region, head.back(), bands.subspan(count));
          });
@@ -236,9 +236,9 @@ bool ends_page_head(std::span<const Band> bands, std::size_t count) {
 
 // A running foot under the left column is no part of it.
 bool begins_page_foot(const Band& above, const Band& last) {
-  constexpr double least_gap = 2.5;  // in heights of the foot
+  constexpr double min_gap = 2.5;  // in heights of the foot
   const I2BOX foot = box_of(last);
-  return has_short_texts(last, 1) && foot.top - box_of(above).bottom >= least_gap * foot.height();
+  return has_short_texts(last, 1) && foot.top - box_of(above).bottom >= min_gap * foot.height();
 }
 
 // A short heading stands at the left of its paragraph and begins on the same line, as in a report or a list of terms.
@@ -246,8 +246,8 @@ bool has_side_heading(const Band& band) {
   if (band.size() != 2) return false;
   const POLY_REGN& left = *std::ranges::min(band, {}, [](auto* region) { return region->box.left; })->as<POLY_REGN>();
   const POLY_REGN& right = *std::ranges::max(band, {}, [](auto* region) { return region->box.left; })->as<POLY_REGN>();
-  constexpr int most_lines = 2;
-  return left.type == REGN_TYPE::TEXT && right.type == REGN_TYPE::TEXT && left.textlines.size() <= most_lines &&
+  constexpr int max_lines = 2;
+  return left.type == REGN_TYPE::TEXT && right.type == REGN_TYPE::TEXT && left.textlines.size() <= max_lines &&
          left.box.right <= right.box.left && 2 * left.box.width() < right.box.width() &&
          left.box.height() <= right.box.height() && 4 * std::abs(left.box.top - right.box.top) < left.box.height();
 }

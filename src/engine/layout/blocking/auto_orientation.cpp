@@ -275,8 +275,8 @@ float subline_mismatch_fraction(const POLY_BASE_ILIST& text_regions) {
 }
 
 float reclassification_confidence_shift(CLASSAPI& classifier, POLY_BASE_ILIST& text_regions) {
-  constexpr int least_samples = 20;
-  constexpr double least_deviation = 0.001;
+  constexpr int min_samples = 20;
+  constexpr double min_deviation = 0.001;
   STAT_1D losses;
   for (POLY_REGN& region : only<POLY_REGN>(text_regions)) {
     for (CLUMP& clump : region.clumps | std::views::filter(is_reliable_glyph)) {
@@ -284,9 +284,9 @@ float reclassification_confidence_shift(CLASSAPI& classifier, POLY_BASE_ILIST& t
     }
   }
   const double count = losses.count();
-  if (count < least_samples) return 0;
+  if (count < min_samples) return 0;
   const double deviation = std::sqrt(losses.variance() * count / (count - 1));
-  return deviation > least_deviation ? static_cast<float>(losses.mean() * std::sqrt(count) / deviation) : 0;
+  return deviation > min_deviation ? static_cast<float>(losses.mean() * std::sqrt(count) / deviation) : 0;
 }
 
 bool doubt_page_orientation(CLASSAPI& classifier, POLY_BASE_ILIST& text_regions) {

@@ -147,9 +147,9 @@ bool is_envelope_noise_graphics_outline(const POLY_BASE& outline, int dpi) {
       std::ssize(holes.large) < holes_needed(pparse_envelopenoise_area_div3)) {
     return false;
   }
-  const bool holes_are_empty = outline.levels == 1 || approximately_equal_double(std::abs(outline.two_level_area()),
-                                                                                 std::abs(outline.full_area()),
-                                                                                 pparse_envelopenoise_area_ratio_chgch);
+  const bool holes_are_empty =
+      outline.levels == 1 || approximately_equal(std::abs(outline.two_level_area()), std::abs(outline.full_area()),
+                                                 pparse_envelopenoise_area_ratio_chgch);
   return holes_are_empty && large_holes_have_medium_neighbours(holes);
 }
 

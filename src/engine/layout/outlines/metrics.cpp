@@ -164,7 +164,7 @@ BoxEdgePoints count_box_edge_points(const POLY_STEP& outline) {
 
 bool fills_its_box(const POLY_BASE& outline) {
   constexpr double max_box_to_area_ratio = 1.2;
-  return approximately_equal_double(outline.box.area(), std::abs(outline.area), max_box_to_area_ratio);
+  return approximately_equal(outline.box.area(), std::abs(outline.area), max_box_to_area_ratio);
 }
 
 I2COORD skew_tolerances(const I2BOX& box, double share) {

@@ -34,7 +34,7 @@ constexpr double max_square_aspect = 1.25;
 constexpr int max_character_holes = 3;
 constexpr int max_asian_character_holes = 9;
 
-bool is_square(const I2BOX& box) { return approximately_equal_double(box.width(), box.height(), max_square_aspect); }
+bool is_square(const I2BOX& box) { return approximately_equal(box.width(), box.height(), max_square_aspect); }
 
 // A square with strokes of a character's weight around one square hole.
 bool is_square_ring_character(const POLY_STEP& outline) {

@@ -16,7 +16,7 @@ namespace zelk {
 namespace {
 
 constexpr int mixed_block_side = 8;
-constexpr int least_mixed_pixels = 3;
+constexpr int min_mixed_pixels = 3;
 
 // A pixel is flat when its eight neighbours have its value.
 CImage without_flat_pixels(const CImage& image) {
@@ -54,11 +54,11 @@ void count_mixed_blocks(const CImage& rest, int band, CImage& blocks) {
   for (int y = std::max(band * mixed_block_side, 1); y < end; ++y) {
     for (int x = 1; x + 1 < rest.width(); ++x) {
       int& count = counts[(x - 1) / mixed_block_side];
-      if (count < least_mixed_pixels) count += is_mixed_pixel(rest, x, y);
+      if (count < min_mixed_pixels) count += is_mixed_pixel(rest, x, y);
     }
   }
   for (int column = 0; column < blocks.width(); ++column) {
-    if (counts[column] >= least_mixed_pixels) set_bit(blocks.row(band), column);
+    if (counts[column] >= min_mixed_pixels) set_bit(blocks.row(band), column);
   }
 }
 
@@ -107,13 +107,13 @@ CImage find_mixed_colour_blocks(const CImage& image) {
 }
 
 std::optional<tagRECT> find_uniform_frame(const CImage& image) {
-  constexpr int least_side = 100;
-  constexpr int greatest_depth = 8;
+  constexpr int min_side = 100;
+  constexpr int max_depth = 8;
   const auto [width, height] = image.size();
-  if (!image.IsPalette() || std::min(width, height) < least_side) return std::nullopt;
+  if (!image.IsPalette() || std::min(width, height) < min_side) return std::nullopt;
   const auto depth_from = [&](tagRECT line, int dx, int dy) {
     int depth = 0;
-    for (; depth < greatest_depth && ImageHistogram(image, &line)[image.row(0)[0]] == line.area(); ++depth) {
+    for (; depth < max_depth && ImageHistogram(image, &line)[image.row(0)[0]] == line.area(); ++depth) {
       line = line.moved(dx, dy);
     }
     return depth;

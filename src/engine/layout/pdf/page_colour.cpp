@@ -14,7 +14,7 @@ namespace {
 
 constexpr int palette_colour_count = 254;  // the last two indices mark what is masked or mixed
 constexpr int page_frame_margins_per_inch = 25;
-constexpr int least_panel_inches = 2;
+constexpr int min_panel_inches = 2;
 
 PixelCounts border_histogram(const CImage& image) {
   const int width = image.width();
@@ -49,8 +49,8 @@ bool is_page_frame(const POLY_BASE& outline, const PIXELS& image) {
 
 // A large rectangle that is tiled with several colours, as a table with tinted rows is, stays in one piece.
 bool is_tiled_panel(const POLY_BASE& hole, const PIXELS& image) {
-  return hole.box.width() > least_panel_inches * image.x_resolution() &&
-         hole.box.height() > least_panel_inches * image.y_resolution() && hole.children.size() >= 2 &&
+  return hole.box.width() > min_panel_inches * image.x_resolution() &&
+         hole.box.height() > min_panel_inches * image.y_resolution() && hole.children.size() >= 2 &&
          is_rectangular(hole);
 }
 

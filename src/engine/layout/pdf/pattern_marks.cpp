@@ -13,17 +13,17 @@ namespace {
 
 INT_THRESHOLD pparse_PDF_smallarea{"pparse_PDF_smallarea", 25};  // a smaller outline is a dot of a screen
 
-constexpr int most_holes_without_screen = 5000;
+constexpr int max_holes_without_screen = 5000;
 
 constexpr int longest_non_bar = 100;
 constexpr int thickest_bar = 24;
-constexpr int least_bar_count = 10;
+constexpr int min_bar_count = 10;
 // In a stack, each bar lies close under one of the last few, and along it.
 constexpr int bars_looked_back = 6;
 constexpr int stack_gap = 10;
-constexpr int least_stack_overlap = 51;
-constexpr int least_stack_bars = 4;
-constexpr int least_stack_depth = 46;
+constexpr int min_stack_overlap = 51;
+constexpr int min_stack_bars = 4;
+constexpr int min_stack_depth = 46;
 
 bool is_screen_dot(const POLY_BASE& node) { return node.is_step() && std::abs(node.area) < pparse_PDF_smallarea; }
 
@@ -43,7 +43,7 @@ void mark_small_outlines(POLY_BASE& outline) {
 
 bool is_halftone_screen(const POLY_BASE& outline, const PIXELS& image) {
   const int area = std::abs(outline.area);
-  return area > image.x_resolution() * image.y_resolution() && outline.children.size() > most_holes_without_screen &&
+  return area > image.x_resolution() * image.y_resolution() && outline.children.size() > max_holes_without_screen &&
          sum_small_outline_areas(outline) > area / 3;
 }
 
@@ -67,7 +67,7 @@ std::vector<Bar> bars_along(RunAxis axis, POLY_BASE_LIST& nodes) {
 bool continues_stack(std::span<const Bar> bars, int index) {
   const I2BOX& box = bars[index].box;
   return std::any_of(bars.begin() + std::max(index - bars_looked_back, 0), bars.begin() + index, [&](const Bar& above) {
-    return above.box.bottom + stack_gap > box.top && above.box.h_overlap(box) >= least_stack_overlap;
+    return above.box.bottom + stack_gap > box.top && above.box.h_overlap(box) >= min_stack_overlap;
   });
 }
 
@@ -77,11 +77,11 @@ void mark_as_pattern(std::span<const Bar> bars) {
 
 void mark_stacks(std::span<const Bar> bars) {
   const int count = static_cast<int>(bars.size());
-  if (count < least_bar_count) return;
+  if (count < min_bar_count) return;
   int marked = 0;
   for (int first = 0, end = 1; end <= count; ++end) {
     if (end < count && continues_stack(bars, end)) continue;
-    if (end - first >= least_stack_bars && bars[end - 1].box.bottom - bars[first].box.top >= least_stack_depth) {
+    if (end - first >= min_stack_bars && bars[end - 1].box.bottom - bars[first].box.top >= min_stack_depth) {
       mark_as_pattern(bars.subspan(first, end - first));
       marked += end - first;
     }

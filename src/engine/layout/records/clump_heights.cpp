@@ -15,12 +15,12 @@ HeightCensus::HeightCensus(const CLUMP_LIST& clumps, HeightMeasure height_of, in
   }
   small_limit = std::min(floor, tallest / 2);
   const bool large_print = large_print_floor < static_cast<int>(heights.mean()) / 2;
-  const int least_counted = large_print ? large_print_floor : small_limit;
+  const int min_counted = large_print ? large_print_floor : small_limit;
 
   all.set_min_max(0, tallest);
   without_leaders.set_min_max(0, tallest);
   for (const CLUMP& clump : clumps) {
-    if (height_of(clump) < least_counted) continue;
+    if (height_of(clump) < min_counted) continue;
     all.add(height_of(clump));
     if (!clump.flag(CLUMP_FLAGS::row_repeat)) without_leaders.add(height_of(clump));
   }

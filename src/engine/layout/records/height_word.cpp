@@ -126,13 +126,13 @@ auto evidence(const BK_WORD& word) { return std::tuple(word.xheight_count, word.
 
 void keep_heights_apart(BK_WORD& word) {
   constexpr double rounding_allowance = 0.125;
-  const double least_cap = xheight_min_cap_ratio * word.xheight + 1;
-  if (word.capheight >= least_cap || (xheight_min_cap_ratio - 1) * word.xheight <= 1) return;
+  const double min_cap = xheight_min_cap_ratio * word.xheight + 1;
+  if (word.capheight >= min_cap || (xheight_min_cap_ratio - 1) * word.xheight <= 1) return;
 
-  const double drop = word.capheight_count * (least_cap - word.capheight) / (word.xheight_count + word.capheight_count);
-  const double growth = word.capheight > 0 ? (least_cap - drop) / word.capheight : 1;
+  const double drop = word.capheight_count * (min_cap - word.capheight) / (word.xheight_count + word.capheight_count);
+  const double growth = word.capheight > 0 ? (min_cap - drop) / word.capheight : 1;
   word.capheight_sumsq = word.capheight_sumsq * growth * growth + rounding_allowance;
-  word.capheight = least_cap - drop;
+  word.capheight = min_cap - drop;
   word.xheight -= drop;
 }
 

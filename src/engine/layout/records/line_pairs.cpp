@@ -128,7 +128,7 @@ Partner partner_below(std::span<const PairedLine> lines, std::size_t place, bool
       const double distance = lower.line->line->baseline.evaluate(x) - upper.line->line->baseline.evaluate(x);
       const bool below =
           distance > lower.heights.xheight + upper.heights.descender && distance > lower.heights.capheight;
-      if (below && approximately_equal_double(upper.heights.xheight, lower.heights.xheight, spacing_height_ratio)) {
+      if (below && approximately_equal(upper.heights.xheight, lower.heights.xheight, spacing_height_ratio)) {
         return {lower.line, distance, partner.skipped};
       }
       if (below ? lower.heights.xheight > upper.heights.xheight : lower.clump_count > upper.clump_count) break;

@@ -124,7 +124,7 @@ LineBelow find_line_below(LineSearch search, TEXT_LINE& line, double skew) {
 
     const LineBelow found{other, baselines.distance()};
     const double other_xheight = main_heights(*other).xheight;
-    if (!approximately_equal_double(xheight, other_xheight, spacing_height_ratio)) {
+    if (!approximately_equal(xheight, other_xheight, spacing_height_ratio)) {
       if (other_xheight < xheight) {
         if (!best && smaller) break;
         if (!best) smaller = found;
@@ -146,7 +146,7 @@ LineBelow find_best_line_below(TEXT_LINE& line, double skew) {
   const LineBelow overlapping = find_line_below(LineSearch::overlapping, line, skew);
   const double two_rows = 2 * nearest.gap;
   const bool is_near = overlapping && overlapping.gap <= two_rows &&
-                       !approximately_equal_double(overlapping.gap, two_rows, regntidy_spacing_ratio);
+                       !approximately_equal(overlapping.gap, two_rows, regntidy_spacing_ratio);
   return is_near ? overlapping : nearest;
 }
 

@@ -37,11 +37,11 @@ std::vector<ContourPoint> contour_about_middle(const POLY_STEP& outline) {
 
 // Where the contour runs furthest out, in its order.
 std::vector<ContourPoint> arms_of(const POLY_STEP& outline) {
-  constexpr double least_reach = 0.6;  // of the longest arm
+  constexpr double min_reach = 0.6;  // of the longest arm
   std::vector<ContourPoint> contour = contour_about_middle(outline);
   std::ranges::rotate(contour, std::ranges::min_element(contour, {}, &ContourPoint::squared_reach));
   const double limit =
-      least_reach * least_reach * std::ranges::max(contour, {}, &ContourPoint::squared_reach).squared_reach();
+      min_reach * min_reach * std::ranges::max(contour, {}, &ContourPoint::squared_reach).squared_reach();
   std::vector<ContourPoint> arms;
   bool in_arm = false;
   for (const ContourPoint& point : contour) {
@@ -56,16 +56,16 @@ std::vector<ContourPoint> arms_of(const POLY_STEP& outline) {
 }  // namespace
 
 bool is_asterisk(const CLUMP& clump) {
-  constexpr std::size_t least_arms = 5;
-  constexpr std::size_t most_arms = 8;
+  constexpr std::size_t min_arms = 5;
+  constexpr std::size_t max_arms = 8;
   constexpr double shortest_arm = 0.75;  // of the longest
-  constexpr double most_uneven = 0.5;    // of the angle between two arms
-  constexpr int least_size = 8;          // in pixels
+  constexpr double max_uneven = 0.5;     // of the angle between two arms
+  constexpr int min_size = 8;            // in pixels
   const POLY_STEP* outline = clump.outlines.has_one_member() ? clump.first_outline()->as<POLY_STEP>() : nullptr;
-  if (!outline || std::min(clump.box.width(), clump.box.height()) < least_size) return false;
+  if (!outline || std::min(clump.box.width(), clump.box.height()) < min_size) return false;
 
   const std::vector<ContourPoint> arms = arms_of(*outline);
-  if (arms.size() < least_arms || arms.size() > most_arms) return false;
+  if (arms.size() < min_arms || arms.size() > max_arms) return false;
   const auto reach = [](const ContourPoint& arm) { return std::sqrt(arm.squared_reach()); };
   const auto angle = [](const ContourPoint& arm) { return std::atan2(arm.y, arm.x); };
   const double longest = reach(std::ranges::max(arms, {}, reach));
@@ -74,7 +74,7 @@ bool is_asterisk(const CLUMP& clump) {
   return std::ranges::all_of(arms, [&](const ContourPoint& arm) {
     const double turn =
         std::abs(std::remainder(angle(arm) - std::exchange(previous, angle(arm)), 2 * std::numbers::pi));
-    return reach(arm) >= shortest_arm * longest && std::abs(turn - even) <= most_uneven * even;
+    return reach(arm) >= shortest_arm * longest && std::abs(turn - even) <= max_uneven * even;
   });
 }
 

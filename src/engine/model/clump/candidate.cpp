@@ -67,10 +67,10 @@ bool CLUMPGRP::pcc_is_sure_of(char16_t ch) const {
 }
 
 bool CLUMPGRP::is_clear_m() const {
-  constexpr int least_whole_lp = -1000;
+  constexpr int min_whole_lp = -1000;
   const CLASS_CH* by_page = first_choice_of(CLASSIFIER_NAME::AMM);
   const bool looks_like_others = by_page && by_page->is(u'm') && by_page->distance == 0;
-  return pcc_is_sure_of(u'm') || (looks_like_others && joined_lp >= least_whole_lp);
+  return pcc_is_sure_of(u'm') || (looks_like_others && joined_lp >= min_whole_lp);
 }
 
 CLASS_CH* CLUMPGRP::first_choice_of(CLASSIFIER_NAME classifier) const {

@@ -223,9 +223,9 @@ int quote_wider_part(const CLUMP& clump) {
 }
 
 const CLASS_CH* CLUMPGRP::sure_quote() const {
-  constexpr int least_guess_distance = 50;
+  constexpr int min_guess_distance = 50;
   const CLASS_CH* pcc = first_choice_of(CLASSIFIER_NAME::PCC);
-  return pcc && pcc->distance < least_guess_distance && pcc->is_any_of(u"'\"‘’“”") ? pcc : nullptr;
+  return pcc && pcc->distance < min_guess_distance && pcc->is_any_of(u"'\"‘’“”") ? pcc : nullptr;
 }
 
 // Many typefaces taper their straight marks as well, and PCC knows those: "no" came out as ”no”.

@@ -29,7 +29,7 @@ constexpr int bar_rise = -bar_direction.y;
 // In pixels.
 constexpr double slice_slack = 1.5;
 constexpr double least_serif = 2;
-constexpr int least_top_overhang = 3;
+constexpr int min_top_overhang = 3;
 
 template <class Visit>
 void for_each_outline(const CLUMPGRP& group, Visit visit) {
@@ -210,7 +210,7 @@ StrokeReadings CLUMPGRP::analyse_I_top(I2COORD font_slant, bool barred) const {
   const double top_left = top->left.dot(across);
   const double top_right = top->right.dot(across);
   const double stem_width = widths.fractile(0.25f);
-  const double top_width = std::max(top_right - top_left, least_top_overhang * unit + stem_width);
+  const double top_width = std::max(top_right - top_left, min_top_overhang * unit + stem_width);
   const Stem stem = find_stem(slices, first, (top_width + stem_width) / 2).value_or(Stem{first, top_left, top_right});
   if (barred) {
     if (const auto bar = analyse_polish_l(*this, stem.first_slice, origin, down, top->right.x)) return *bar;

@@ -45,14 +45,14 @@ bool WordSpaces::are_like(float letter_space) const {
 }
 
 bool lists_the_alphabet(const CLUMP& first, const CLUMP& last) {
-  constexpr int least_steps = 3;
+  constexpr int min_steps = 3;
   int steps = 0;
   char16_t previous = 0;
   for (const CLUMP* clump = &first; clump && clump != last.next(); clump = clump->next()) {
     if (clump->is_space()) continue;
     const char16_t code = is_whole_letter(*clump) ? clump->first_char() : u'\0';
     steps = ChrUIsAlpha(code) && code == previous + 1 ? steps + 1 : 0;
-    if (steps == least_steps) return true;
+    if (steps == min_steps) return true;
     previous = code;
   }
   return false;

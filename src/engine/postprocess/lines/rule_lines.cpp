@@ -25,9 +25,9 @@ constexpr int pdf_border_distance_divisor = 20;
 constexpr int double_line_divisor = 20;
 constexpr int inside_border_divisor = 8;
 constexpr int inside_border_slack_divisor = 32;
-constexpr int least_spanned_percent = 75;
+constexpr int min_spanned_percent = 75;
 // With more lines than this around it, a frame is double on every side.
-constexpr int most_lines_of_single_frame = 6;
+constexpr int max_lines_of_single_frame = 6;
 
 enum BorderIndex { left_border, top_border, right_border, bottom_border };
 constexpr std::array all_borders{&CELL_INFO::left, &CELL_INFO::top, &CELL_INFO::right, &CELL_INFO::bottom};
@@ -87,7 +87,7 @@ bool spans_frame(const RLINE& line, const CELL_INFO& frame, Resolution dpi) {
   const int right = frame.rect.right - frame.right.width / 2;
   const int overshoot = dpi.x / overshoot_divisor;
   return line.x1 > left - overshoot && line.x2 < right + overshoot &&
-         std::min(line.x2, right) - std::max(line.x1, left) > (right - left) * least_spanned_percent / 100;
+         std::min(line.x2, right) - std::max(line.x1, left) > (right - left) * min_spanned_percent / 100;
 }
 
 // The lines along one border.
@@ -153,7 +153,7 @@ void find_double_borders(CPage& page, const BandIndex& rows, int frame_index, Re
   int total = 0;
   for (const BorderLines& side : sides) total += side.count;
   for (std::size_t side = 0; side < sides.size(); ++side) {
-    if (sides[side].count == 2 || total > most_lines_of_single_frame) {
+    if (sides[side].count == 2 || total > max_lines_of_single_frame) {
       sides[side].make_double(page.frames()[frame_index].*all_borders[side]);
     }
   }

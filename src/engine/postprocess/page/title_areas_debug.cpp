@@ -16,10 +16,10 @@ namespace {
 
 INT_THRESHOLD title_displayrect{"title_displayrect", 0};  // draws a debug picture
 
-constexpr int least_page_side = 256;
+constexpr int min_page_side = 256;
 
 struct Reduction {
-  int least_dpi;
+  int min_dpi;
   int factor;
 };
 constexpr Reduction reductions[] = {{240, 8}, {180, 6}, {130, 4}, {80, 3}};
@@ -64,7 +64,7 @@ void mask_title_image(CImage& image, const CPage& page) {
 }
 
 int reduction_factor(int dpi) {
-  const auto found = std::ranges::find_if(reductions, [&](Reduction reduction) { return dpi >= reduction.least_dpi; });
+  const auto found = std::ranges::find_if(reductions, [&](Reduction reduction) { return dpi >= reduction.min_dpi; });
   return found == std::end(reductions) ? 1 : found->factor;
 }
 
@@ -121,7 +121,7 @@ std::vector<tagRECT> detect_title_areas(CPage& page) {
   const bool shown = title_displayrect || zconv_debug_displaytempimage;
   if (!shown || title_search_skipped(page)) return {};
   const CImage* image = page.CreateImage(IMAGEINDEX::bilevel);
-  if (image && std::min(image->width(), image->height()) >= least_page_side) show_title_candidates(*image, page);
+  if (image && std::min(image->width(), image->height()) >= min_page_side) show_title_candidates(*image, page);
   return {};
 }
 

@@ -11,27 +11,27 @@
 namespace zelk {
 namespace {
 
-constexpr std::size_t most_segments = 500;
+constexpr std::size_t max_segments = 500;
 constexpr int accent_bands_per_inch = 5;
-constexpr ImageSize least_title_area{50, 130};
-constexpr ImageSize least_large_title_area{80, 180};
-constexpr int least_fine_dpi = 220;
+constexpr ImageSize min_title_area{50, 130};
+constexpr ImageSize min_large_title_area{80, 180};
+constexpr int min_fine_dpi = 220;
 constexpr int largest_speck_area = 19;
-constexpr int least_bar_aspect = 10;
-constexpr int least_traced_sizes_per_inch = 10;
-constexpr int most_contour_steps = 3755008;
+constexpr int min_bar_aspect = 10;
+constexpr int min_traced_sizes_per_inch = 10;
+constexpr int max_contour_steps = 3755008;
 
 void append_segments(const CImage& image, const tagRECT& area, std::vector<tagRECT>& segments) {
   const tagRECT inside = area & image.bounds();
   if (inside.is_empty()) return;
   for (const Component& component : Components(image, true, &inside)) {
-    if (segments.size() == most_segments) return;
+    if (segments.size() == max_segments) return;
     if (component.box.area() > 1) segments.push_back(component.box);
   }
 }
 
 // At either end of a title this is the side of its frame, or a column rule.
-bool is_upright_bar(const tagRECT& segment) { return segment.height() >= least_bar_aspect * segment.width(); }
+bool is_upright_bar(const tagRECT& segment) { return segment.height() >= min_bar_aspect * segment.width(); }
 
 double distance_from_chord(tagPOINT point, tagPOINT from, tagPOINT to) {
   const double dx = to.x - from.x;
@@ -58,8 +58,7 @@ std::vector<tagRECT> segment_bands_above_rects(const CImage& image, std::span<co
 
 std::optional<tagRECT> merge_segments_into_lines(std::vector<tagRECT> segments, const tagRECT& area, int dpi,
                                                  bool large_only) {
-  const auto [least_width, least_height] =
-      large_only && dpi >= least_fine_dpi ? least_large_title_area : least_title_area;
+  const auto [least_width, least_height] = large_only && dpi >= min_fine_dpi ? min_large_title_area : min_title_area;
   if (area.width() < least_width || area.height() < least_height) return std::nullopt;
   std::erase_if(segments, [](const tagRECT& segment) { return segment.area() <= largest_speck_area; });
   std::ranges::stable_sort(segments, {}, &tagRECT::left);
@@ -96,7 +95,7 @@ TitlePolygon chain_to_vertices(tagPOINT start, std::span<const std::uint8_t> cod
 }
 
 TitlePolygon merge_contour_vertices(TitlePolygon polygon, int dpi) {
-  constexpr std::size_t least_vertices = 3;
+  constexpr std::size_t min_vertices = 3;
   const int tolerance = dpi < 200 ? 8 : 4;
   const auto deviation = [&](std::size_t i) {
     const std::size_t size = polygon.size();
@@ -104,7 +103,7 @@ TitlePolygon merge_contour_vertices(TitlePolygon polygon, int dpi) {
   };
   // The flattest go first: a true corner also lies close to its neighbours while these are the steps of a ragged edge.
   for (int limit = 1; limit <= tolerance; ++limit) {
-    for (std::size_t i = polygon.size(); i-- > 0 && polygon.size() > least_vertices;) {
+    for (std::size_t i = polygon.size(); i-- > 0 && polygon.size() > min_vertices;) {
       if (deviation(i) <= limit) polygon.erase(polygon.begin() + static_cast<std::ptrdiff_t>(i));
     }
   }
@@ -118,17 +117,17 @@ TitlePolygon quarter_vertices(TitlePolygon polygon) {
 
 TitlePolygon trace_title_contour(const CImage& image, const tagRECT& segment, tagPOINT start) {
   const auto [x_dpi, y_dpi] = image.resolution();
-  if (segment.width() < x_dpi / least_traced_sizes_per_inch && segment.height() < y_dpi / least_traced_sizes_per_inch) {
+  if (segment.width() < x_dpi / min_traced_sizes_per_inch && segment.height() < y_dpi / min_traced_sizes_per_inch) {
     return {};
   }
-  const std::vector<std::uint8_t> codes = ImageContur(image, start.x, start.y, most_contour_steps);
+  const std::vector<std::uint8_t> codes = ImageContur(image, start.x, start.y, max_contour_steps);
   return merge_contour_vertices(chain_to_vertices(start, codes), x_dpi);
 }
 
 EdgeDirection edge_direction_class(int dx, int dy, int dpi) {
-  const int least_ratio = dpi > 300 ? 42 : 32;
-  if (least_ratio * std::abs(dx) < std::abs(dy)) return EdgeDirection::steep;
-  if (least_ratio * std::abs(dy) < std::abs(dx)) return EdgeDirection::flat;
+  const int min_ratio = dpi > 300 ? 42 : 32;
+  if (min_ratio * std::abs(dx) < std::abs(dy)) return EdgeDirection::steep;
+  if (min_ratio * std::abs(dy) < std::abs(dx)) return EdgeDirection::flat;
   return (dx < 0) == (dy < 0) ? EdgeDirection::falling : EdgeDirection::rising;
 }
 

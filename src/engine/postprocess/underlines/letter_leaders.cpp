@@ -12,10 +12,10 @@
 namespace zelk {
 namespace {
 
-constexpr int least_sure_run = 5;
-constexpr int most_step_growth = 5;
-constexpr int least_leaders_to_align = 5;
-constexpr int least_leaders_in_column = 3;
+constexpr int min_sure_run = 5;
+constexpr int max_step_growth = 5;
+constexpr int min_leaders_to_align = 5;
+constexpr int min_leaders_in_column = 3;
 constexpr int column_reach_in_heights = 3;
 constexpr int dot_position_tolerance = 2;
 
@@ -33,7 +33,7 @@ LetterRange even_run_from(const PageLetters& letters, int first, LetterTest belo
   const auto step_to = [&](int index) { return letters[index].left - letters[index - 1].left; };
   int last = first;
   while (!letters[last].ends_line() && letters.at(last + 1) && belongs(letters[last + 1])) {
-    if (last > first && step_to(last + 1) > most_step_growth * step_to(last)) break;
+    if (last > first && step_to(last + 1) > max_step_growth * step_to(last)) break;
     ++last;
   }
   return {first, last};
@@ -48,8 +48,7 @@ void align_leader_candidates(const PageLetters& letters, std::span<const LetterR
   for (const LetterRange& run : candidates | std::views::reverse) {
     const int right = letters[run.last].right();
     const auto ends_there = [&](const tagRECT& leader) { return std::abs(leader.right - right) <= reach; };
-    if (std::ranges::count_if(leaders, ends_there) >= least_leaders_in_column)
-      replace_run_by_leader(letters, run, kind);
+    if (std::ranges::count_if(leaders, ends_there) >= min_leaders_in_column) replace_run_by_leader(letters, run, kind);
   }
 }
 
@@ -59,7 +58,7 @@ void find_leaders_among(const PageLetters& letters, LetterTest belongs, LeaderKi
   for (int index = 0; index < letters.count(); ++index) {
     if (!belongs(letters[index])) continue;
     const LetterRange run = even_run_from(letters, index, belongs);
-    if (run.last - run.first + 1 < least_sure_run) {
+    if (run.last - run.first + 1 < min_sure_run) {
       candidates.push_back(run);
       index = run.last;
     } else if (replace_run_by_leader(letters, run, kind) == LeaderPlace::not_made) {
@@ -68,7 +67,7 @@ void find_leaders_among(const PageLetters& letters, LetterTest belongs, LeaderKi
       leaders.push_back(letters[index].rect());
     }
   }
-  if (std::ssize(leaders) >= least_leaders_to_align) align_leader_candidates(letters, candidates, leaders, kind);
+  if (std::ssize(leaders) >= min_leaders_to_align) align_leader_candidates(letters, candidates, leaders, kind);
 }
 
 // A dot that printed fat is read as a bullet, and would cut its leader in two.

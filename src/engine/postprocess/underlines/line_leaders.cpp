@@ -248,9 +248,9 @@ class LeaderFinder {
     const tagRECT& rect = leader.rect;
     LETTER* space = letters_.at(index + 1);
     const LETTER* next = letters_.at(index + 2);
-    const int least_space = letter.size / 4;  // a word space has a third or more
-    const bool attached = rect.left - letter.right() < least_space || is_right_to_left(letter);
-    const bool room_after = next && next->left - rect.right >= least_space && !is_right_to_left(letter);
+    const int min_space = letter.size / 4;  // a word space has a third or more
+    const bool attached = rect.left - letter.right() < min_space || is_right_to_left(letter);
+    const bool room_after = next && next->left - rect.right >= min_space && !is_right_to_left(letter);
 
     if (!space || !space->is_space() || (attached && space->ends_line())) {
       container_.InsertLetter(++index, underscore);

@@ -6,7 +6,7 @@
 namespace zelk {
 namespace {
 
-constexpr double least_slope_difference = 0.0001;
+constexpr double min_slope_difference = 0.0001;
 // Keeps a point that lies exactly on an end from being rounded off it.
 constexpr double rounding_slack = 1e-6;
 
@@ -27,7 +27,7 @@ std::optional<double> crossing_x(const LineSegment& a, const LineSegment& b) {
   if (is_upright(a)) return a.x1;
   if (is_upright(b)) return b.x1;
   const double difference = slope_of(a) - slope_of(b);
-  if (std::abs(difference) < least_slope_difference) return std::nullopt;
+  if (std::abs(difference) < min_slope_difference) return std::nullopt;
   return (b.y_at(0) - a.y_at(0)) / difference;
 }
 

@@ -30,9 +30,9 @@ bool is_blank_to_fill_in(const HLINE_REC& line, std::span<const LETTER> letters)
 
 // The rules of a table keep clear of its text.
 bool continues_text_line(const HLINE_REC& line, std::span<const LETTER> letters) {
-  constexpr int least_clearance = 5;  // the letter's size over the distance from its baseline
+  constexpr int min_clearance = 5;  // the letter's size over the distance from its baseline
   return std::ranges::any_of(letters, [&](const LETTER& letter) {
-    return !letter.is_space() && least_clearance * std::abs(line.y1 - letter.baseline) < letter.size;
+    return !letter.is_space() && min_clearance * std::abs(line.y1 - letter.baseline) < letter.size;
   });
 }
 

@@ -11,14 +11,14 @@
 namespace zelk {
 namespace {
 
-constexpr int least_covered_percent = 90;
+constexpr int min_covered_percent = 90;
 
 void colour_tables_under(CPage& page, const POLY_VECT& region, const Palette* palette) {
   std::vector<tagRECT> cover;
   for (CZone& zone : page.ocr_zones()) {
     if (zone.type != ZONETYPE::table || is_colour(zone.colour)) continue;
     if (cover.empty()) cover = Poly2Shape(region);
-    if (IntersectRegions(cover, {&zone.bounds(), 1}) > zone.bounds().area() * least_covered_percent / 100) {
+    if (IntersectRegions(cover, {&zone.bounds(), 1}) > zone.bounds().area() * min_covered_percent / 100) {
       zone.colour = color_from_index(palette, region.color());
     }
   }

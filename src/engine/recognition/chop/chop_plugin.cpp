@@ -14,7 +14,7 @@
 namespace zelk {
 namespace {
 
-constexpr int least_crossing_margin = 2;
+constexpr int min_crossing_margin = 2;
 constexpr int small_letter_height = 20;
 constexpr int height_per_margin_pixel = 10;
 
@@ -55,7 +55,7 @@ PIXELS framed_image(const CLUMPGRP& group) {
 }
 
 int crossing_margin(const CLUMPGRP& group) {
-  return std::max(0, (group.box.height() - small_letter_height) / height_per_margin_pixel) + least_crossing_margin;
+  return std::max(0, (group.box.height() - small_letter_height) / height_per_margin_pixel) + min_crossing_margin;
 }
 
 bool crosses_columns(const ChopProposal& cut, const I2BOX& box, int margin) {

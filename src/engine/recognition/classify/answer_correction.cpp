@@ -94,8 +94,8 @@ class Corrector {
 
   // In a short text, the accents of a few capitals may pass for the cap line. Then "Čas" became "čas".
   int least_capital_top() const {
-    constexpr double least_rise = 0.25;  // in x-heights; capitals rise by 0.3 or more
-    return static_cast<int>(lines_.x_line - least_rise * lines_.x_height());
+    constexpr double min_rise = 0.25;  // in x-heights; capitals rise by 0.3 or more
+    return static_cast<int>(lines_.x_line - min_rise * lines_.x_height());
   }
 
   char16_t by_position(char16_t ch) const {

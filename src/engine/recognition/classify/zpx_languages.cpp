@@ -14,7 +14,7 @@
 namespace zelk {
 namespace {
 
-constexpr std::size_t most_languages = 10;
+constexpr std::size_t max_languages = 10;
 constexpr int default_language_id = 1;
 
 using enum ScriptGroup;
@@ -104,7 +104,7 @@ std::optional<CodePage> zpx_face_load_data(const LanguageSet& languages) {
 
   std::vector<int> ids;
   for (const ZpxLanguageRow& row : language_table) {
-    if (!languages.contains(row.language) || ids.size() == most_languages) continue;
+    if (!languages.contains(row.language) || ids.size() == max_languages) continue;
     const std::optional<int> id = load_language(row, group);
     if (!id) return std::nullopt;
     ids.push_back(*id);

@@ -81,7 +81,7 @@ int Answer::cs_rating_class() const {
 }
 
 cs_answer_struct cs_answer_merge(AnswerList first, AnswerList second) {
-  if (first.empty() || first.size() + second.size() > most_answers) second.clear();
+  if (first.empty() || first.size() + second.size() > max_answers) second.clear();
   const bool second_in_front = std::ranges::any_of(
       second, [](const Answer& answer) { return is_alphanumeric(answer) && !cs_rating_poor(answer.rating); });
   return {std::move(first), std::move(second), second_in_front};
@@ -132,7 +132,7 @@ void cs_add_alternates(AnswerList& answers) {
   const std::size_t count = answers.size();
   for (std::size_t index = 0; index < count; ++index) {
     for (const auto& [answered, offered] : alternates) {
-      if (answered == answers[index].code && answers.size() < most_answers - 1) {
+      if (answered == answers[index].code && answers.size() < max_answers - 1) {
         answers.push_back({offered, answers[index].rating});
       }
     }

@@ -11,7 +11,7 @@
 
 namespace zelk::csel {
 
-inline constexpr std::size_t most_answers = 10;
+inline constexpr std::size_t max_answers = 10;
 inline constexpr int reject_rating = 255;
 
 struct Answer {

@@ -9,9 +9,9 @@ namespace {
 // In pixels.
 constexpr int widest_tested_one = 32;
 constexpr int widest_tested_d = 64;
-constexpr int least_d_elongation = 5;
+constexpr int min_d_elongation = 5;
 constexpr int widest_square_margin = 3;
-constexpr int least_rounding = 2;  // by which the margin of a round corner is the wider
+constexpr int min_rounding = 2;  // by which the margin of a round corner is the wider
 
 struct Margins {
   int left;
@@ -30,7 +30,7 @@ bool only_left_corner_is_square(const segment_struct& segment, int outer_row, in
   const Margins outer = margins_of_row(segment, outer_row);
   const Margins inner = segment.height >= 3 ? margins_of_row(segment, inner_row) : outer;
   const int left = std::min(outer.left, inner.left);
-  return left <= widest_square_margin && left <= std::min(outer.right, inner.right) - least_rounding;
+  return left <= widest_square_margin && left <= std::min(outer.right, inner.right) - min_rounding;
 }
 
 }  // namespace
@@ -45,7 +45,7 @@ bool cs_one_test(const segment_struct& segment) {
 }
 
 bool cs_d_test(const segment_struct& segment) {
-  if (segment.width > widest_tested_d || std::abs(segment.width - segment.height) < least_d_elongation) return false;
+  if (segment.width > widest_tested_d || std::abs(segment.width - segment.height) < min_d_elongation) return false;
   return only_left_corner_is_square(segment, 0, 1) &&
          only_left_corner_is_square(segment, segment.height - 1, segment.height - 2);
 }

@@ -7,8 +7,8 @@
 namespace zelk::csel {
 namespace {
 
-constexpr int most_messages = 119;
-constexpr int most_bitmap_units = 2560;
+constexpr int max_messages = 119;
+constexpr int max_bitmap_units = 2560;
 
 constexpr int bytes_per_unit = 128;
 constexpr int bitmap_overhead = 8;  // bytes
@@ -33,8 +33,7 @@ T md_queue_get(std::deque<T>& queue) {
 
 std::unique_ptr<Message> MessageStream::md_new_message(int width, int height) {
   const std::int64_t units = bitmap_units(width, height);
-  if (width < 0 || height < 0 || messages_in_use_ == most_messages ||
-      bitmap_units_in_use_ + units > most_bitmap_units) {
+  if (width < 0 || height < 0 || messages_in_use_ == max_messages || bitmap_units_in_use_ + units > max_bitmap_units) {
     return nullptr;
   }
   auto message = std::make_unique<Message>();

@@ -121,13 +121,13 @@ void allow_for_digit_pitch(const GapSide& left, const GapSide& right, float pitc
 // "BS1 4DJ", a gap as wide as the spaces is one. A space is half a digit wide; where that cannot be, the spaces are not
 // well known.
 void allow_for_broad_digits(const GapSide& left, const GapSide& right, Spacing& spacing) {
-  constexpr float least_share_of_space = 0.8f;
+  constexpr float min_share_of_space = 0.8f;
   const I2BOX& first = left.group->box;
   const I2BOX& second = right.group->box;
   const float pitch = 2 * (spacing.space - spacing.kern);
   const bool knows_spaces = pitch >= static_cast<float>(std::max(first.width(), second.width()));
   const auto gap = static_cast<float>(second.left - first.right);
-  if (!knows_spaces || gap < least_share_of_space * spacing.space) return;
+  if (!knows_spaces || gap < min_share_of_space * spacing.space) return;
   const float blank_in_cells = pitch - static_cast<float>(first.width() + second.width()) / 2;
   spacing.gap_correction = std::max(spacing.gap_correction, std::min(spacing.kern - blank_in_cells, 0.0f));
 }

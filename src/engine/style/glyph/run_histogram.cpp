@@ -21,7 +21,7 @@ constexpr int speck_width = 3;
 constexpr int thinnest_stem = 5;
 constexpr int hairline_limit = 7;
 constexpr int longest_stroke = 101;
-constexpr int least_ink = 40001;
+constexpr int min_ink = 40001;
 
 struct StemWidths {
   int alone = 0;        // the widest stem when it makes the only peak
@@ -63,8 +63,8 @@ bool peaks_are_stems(const RunHistogram& histogram, int short_share, int dpi, St
 
   // A tint makes many short runs too, in a comb of close peaks.
   const auto close = [dpi](int one, int next) { return next - one < pixels_of(hairline_limit, dpi); };
-  const int most_short_runs = peaks.size() == 1 ? 90 : peaks.size() == 2 ? 80 : 75;
-  return short_share <= most_short_runs || std::ranges::adjacent_find(peaks, close) == peaks.end();
+  const int max_short_runs = peaks.size() == 1 ? 90 : peaks.size() == 2 ? 80 : 75;
+  return short_share <= max_short_runs || std::ranges::adjacent_find(peaks, close) == peaks.end();
 }
 
 }  // namespace
@@ -85,7 +85,7 @@ RunSummary run_histogram_summary(const RunHistogram& histogram, int dpi) {
   return {.peak = *commonest > 0 ? static_cast<int>(commonest - histogram.begin()) + 1 : 0,
           .short_share = percent_of(std::accumulate(histogram.begin(), histogram.begin() + longest_short_run, 0),
                                     std::accumulate(histogram.begin(), histogram.end(), 0)),
-          .enough_ink = ink >= pixels_of(least_ink, dpi)};
+          .enough_ink = ink >= pixels_of(min_ink, dpi)};
 }
 
 bool run_histogram_peaks(const RunHistogram& histogram, int short_share, int dpi) {

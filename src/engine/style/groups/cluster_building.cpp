@@ -77,7 +77,7 @@ class ClusterBuilder {
       GalleyLetter& letter = letters_[i];
       if (!letter.starts_word() || letter.flags.has(EntryFlag::held) || letter.cluster != no_cluster) continue;
       if (letter.ends_word() && !rings_[i] && !admit_lone_letter(letter)) continue;
-      if (count_ == most_clusters) break;
+      if (count_ == max_clusters) break;
       ++count_;
       walk_from(i);
     }
@@ -123,10 +123,10 @@ class ClusterBuilder {
 
   // An italic word may share a round letter with upright ones. It is held out, or the two fonts would become one.
   bool claim_word(int start) {
-    constexpr int least_slanted = 3;
+    constexpr int min_slanted = 3;
     const std::span<GalleyLetter> word = rest_of_word(letters_, start);
     const int slant = word_slant_majority(word);
-    const bool conflict = std::min(slant, slant_) == upright_class && std::max(slant, slant_) >= least_slanted;
+    const bool conflict = std::min(slant, slant_) == upright_class && std::max(slant, slant_) >= min_slanted;
     if (slant_ == 0) slant_ = slant;
     for (GalleyLetter& letter : word) {
       if (conflict) letter.flags.set(EntryFlag::held);
@@ -178,7 +178,7 @@ int word_slant_majority(std::span<const GalleyLetter> word) {
     if (slant == 0 && letter.marks == StyleMark::alternate_form) {
       ++slanted;
       if (steepest == 0) steepest = usual_italic_class;
-    } else if (slant >= least_italic_class) {
+    } else if (slant >= min_italic_class) {
       ++slanted;
       steepest = std::max(steepest, slant);
     } else if (slant == upright_class || slant == upright_class + 1) {

@@ -133,9 +133,9 @@ class CharacterSamples {
 
  private:
   Sampled sign_size(Sampled bin) const {
-    constexpr int least_samples = 3;
+    constexpr int min_samples = 3;
     constexpr int size_limit = 127;
-    if (bin.count < least_samples) return {};
+    if (bin.count < min_samples) return {};
     const int size = bin.value << shift_;
     return {bin.count, size < size_limit ? size : 0};
   }
@@ -191,11 +191,11 @@ class ClusterMeasures {
 
   // A slight slant means nothing in a small letter, and a round letter shows its slant badly.
   void add_slant(const GalleyLetter& letter) {
-    constexpr int least_height_for_slight_slant = 19;
+    constexpr int min_height_for_slight_slant = 19;
     constexpr int enough_samples = 5;
     const int slant = letter.slant_class;
-    const bool is_slight = slant > upright_class && slant < least_italic_class;
-    if (slant == 0 || (is_slight && letter.height < least_height_for_slight_slant)) return;
+    const bool is_slight = slant > upright_class && slant < min_italic_class;
+    if (slant == 0 || (is_slight && letter.height < min_height_for_slight_slant)) return;
     if (is_among(letter.code, "eo") && record_.slant_count >= enough_samples) return;
     ++slants_[slant];
     ++record_.slant_count;
@@ -223,10 +223,10 @@ class ClusterMeasures {
     if (record_.tall_height == 0 || record_.x_height == 0 || record_.is_small_capitals()) return;
     if (heights_agree(record_.tall_height, record_.x_height)) return;
 
-    constexpr int most_overruled = 49;
-    if (record_.tall_count >= record_.x_count && record_.x_count <= most_overruled) {
+    constexpr int max_overruled = 49;
+    if (record_.tall_count >= record_.x_count && record_.x_count <= max_overruled) {
       record_.x_height = record_.x_count = 0;
-    } else if (record_.tall_count <= most_overruled && record_.tall_count < record_.x_count) {
+    } else if (record_.tall_count <= max_overruled && record_.tall_count < record_.x_count) {
       record_.tall_height = record_.tall_count = 0;
     }
   }
@@ -247,15 +247,15 @@ class ClusterMeasures {
       return;
     }
     record_.slant_class = slant;
-    const bool is_firm = slant >= least_italic_class && record_.slant_count > percent_part(record_.letter_count, 10);
+    const bool is_firm = slant >= min_italic_class && record_.slant_count > percent_part(record_.letter_count, 10);
     if (record_.slant_count == 1 && !is_firm) record_.slant_count = -1;
   }
 
   void finish_face() {
-    constexpr int least_marks = 3;
+    constexpr int min_marks = 3;
     constexpr int certain_percent = 86;
     const int marks = record_.mark_count = serif_marks_ + sans_marks_;
-    if (marks < least_marks) return;
+    if (marks < min_marks) return;
     if (marks <= percent_part(record_.letter_count, 5)) {
       record_.mark_count = 0;
       return;
@@ -277,7 +277,7 @@ class ClusterMeasures {
 // Small capitals are refused once a tenth of the letters are in lower case. On the way each word has its initial
 // flagged, which tells the capitals' height from that of the small ones.
 bool has_much_lower_case(const LetterList& members, std::span<GalleyLetter> letters) {
-  constexpr int least_letters = 11;
+  constexpr int min_letters = 11;
   int count = 0;
   int lower = 0;
   for (const int i : members) {
@@ -285,7 +285,7 @@ bool has_much_lower_case(const LetterList& members, std::span<GalleyLetter> lett
     if (!is_alphanumeric(letters[i].code)) continue;
     ++count;
     if (!is_lower(letters[i].code)) continue;
-    if (count >= least_letters && lower >= percent_part(count, 10)) return true;
+    if (count >= min_letters && lower >= percent_part(count, 10)) return true;
     ++lower;
   }
   return false;

@@ -37,9 +37,9 @@ struct PairSamples {
 
   // A row of dots or of one letter is evenly spaced in any font.
   bool is_varied() const {
-    constexpr std::size_t least_characters = 4;
+    constexpr std::size_t min_characters = 4;
     const auto prevails = [&](const auto& entry) { return entry.second >= 2 * all.count / 3; };
-    return by_code.size() >= least_characters && std::ranges::none_of(by_code, prevails);
+    return by_code.size() >= min_characters && std::ranges::none_of(by_code, prevails);
   }
 };
 
@@ -185,12 +185,12 @@ class PeakJudge {
 
   // A second peak at twice the pitch comes from missed spaces. One much nearer puts the pitch in doubt.
   std::optional<int> with_other_peaks(int pitch, const Hill& hill) const {
-    constexpr int least_height = 3;
+    constexpr int min_height = 3;
     const std::optional<int> second = second_peak(hill);
     const int second_height = second ? line().height[*second] : 0;
     const int before = hill.feet.from >= 2 ? sb_max(line().height, 0, hill.feet.from) : 0;
-    if (before >= least_height && before > second_height) return std::nullopt;
-    const bool is_near = second_height >= least_height && percent_of(position_, line().position[*second]) > 64;
+    if (before >= min_height && before > second_height) return std::nullopt;
+    const bool is_near = second_height >= min_height && percent_of(position_, line().position[*second]) > 64;
     return is_near ? -pitch : pitch;
   }
 

@@ -21,8 +21,8 @@ struct Facade {
   int resolution() const { return container.resolution; }
 };
 
-inline constexpr int most_clusters = 499;
-inline constexpr int most_groups = 38;
+inline constexpr int max_clusters = 499;
+inline constexpr int max_groups = 38;
 
 // Clusters and groups are numbered from 1; the blank record 0 stands for none.
 struct PageAnalysis {

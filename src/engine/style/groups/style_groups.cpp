@@ -17,8 +17,8 @@ namespace {
 
 constexpr int height_tolerance = 3;
 constexpr int no_group = 0;
-constexpr int least_score_for_neighbours = 2;
-constexpr int least_score_for_strangers = 4;
+constexpr int min_score_for_neighbours = 2;
+constexpr int min_score_for_strangers = 4;
 
 bool within(int a, int b, int tolerance) { return std::abs(a - b) < tolerance; }
 
@@ -91,7 +91,7 @@ class GroupBuilder {
       if (group_of(first.cluster) == no_group) {
         const StyleGroup& cluster = analysis_.clusters[first.cluster];
         if (clusters.empty() && cluster.tall_height == 0 && cluster.x_height == 0) continue;
-        if (analysis_.group_count() == most_groups) return false;
+        if (analysis_.group_count() == max_groups) return false;
         analysis_.groups.push_back(cluster);
         analysis_.group_of_cluster[first.cluster] = analysis_.group_count();
       }
@@ -104,7 +104,7 @@ class GroupBuilder {
     GalleyLetter& letter = analysis_.letters[position];
     const bool is_tall = is_reliable_letter(position, analysis_);
     if (!is_tall && !spans_x_height(letter.code)) return true;
-    if (analysis_.cluster_count() == most_clusters) return false;
+    if (analysis_.cluster_count() == max_clusters) return false;
 
     StyleGroup& cluster = analysis_.clusters.emplace_back();
     (is_tall ? cluster.tall_height : cluster.x_height) = letter.height;
@@ -120,9 +120,9 @@ class GroupBuilder {
     if (group_of(left) == group_of(right)) return 0;
     const StyleMatch match =
         score_style_match(analysis_.groups[group_of(left)], analysis_.groups[group_of(right)], MatchScope::neighbours);
-    if (match.score < least_score_for_neighbours) return 0;
+    if (match.score < min_score_for_neighbours) return 0;
     const int closeness = match.height_difference < 0 ? 0 : std::max(100 - match.height_difference, 0);
-    return std::min(match.score, least_score_for_strangers) * 100 + closeness;
+    return std::min(match.score, min_score_for_strangers) * 100 + closeness;
   }
 
   // The likest neighbours go first, so that a short word between two fonts joins the right one.
@@ -160,7 +160,7 @@ class GroupBuilder {
     for (int first = 1; first < analysis_.group_count(); ++first) {
       for (int second = std::max(first, analysis_.groups_settled) + 1; second <= analysis_.group_count();) {
         const StyleMatch match = score_style_match(analysis_.groups[first], analysis_.groups[second], MatchScope::page);
-        if (match.score >= least_score_for_strangers) {
+        if (match.score >= min_score_for_strangers) {
           merge_style_groups(first, second, analysis_);
         } else {
           ++second;
@@ -237,7 +237,7 @@ struct UngroupedRun {
 };
 
 bool slants_suit(int vote, int slant) {
-  return std::min(vote, slant) >= usual_italic_class || std::abs(vote - slant) < least_italic_class;
+  return std::min(vote, slant) >= usual_italic_class || std::abs(vote - slant) < min_italic_class;
 }
 
 // Nothing when the run needs a group of its own and there is no room for one.
@@ -260,11 +260,11 @@ std::optional<int> group_for_run(const UngroupedRun& run, PageAnalysis& analysis
   const int right_score = score(run.right);
   if (left_score > 0 || right_score > 0) return right_score > left_score ? run.right : run.left;
 
-  if (analysis.group_count() == most_groups) return std::nullopt;
+  if (analysis.group_count() == max_groups) return std::nullopt;
   analysis.groups.push_back(record);
   const int own = analysis.group_count();
   for (int group = 1; group < own; ++group) {
-    if (score(group) >= least_score_for_strangers) return merge_style_groups(group, own, analysis);
+    if (score(group) >= min_score_for_strangers) return merge_style_groups(group, own, analysis);
   }
   return own;
 }
@@ -292,7 +292,7 @@ void assign_runs_of_line(const BatchLine& line, PageAnalysis& analysis) {
 }  // namespace
 
 void build_style_groups(PageAnalysis& analysis) {
-  analysis.group_of_cluster.assign(most_clusters + 1, no_group);
+  analysis.group_of_cluster.assign(max_clusters + 1, no_group);
   GroupBuilder(analysis).build();
   for (GalleyLetter& letter : analysis.letters) {
     put_in_group(letter, analysis.group_of_cluster[std::max(letter.cluster, no_cluster)], analysis);
@@ -308,11 +308,11 @@ void decide_group_serif(PageAnalysis& analysis) {
 }
 
 void mark_light_serif_groups(PageAnalysis& analysis) {
-  constexpr int most_ink = 40;
+  constexpr int max_ink = 40;
   const std::vector<Lightness> lightness = tally_by_group<Lightness>(analysis);
   for (int number = 1; number <= analysis.group_count(); ++number) {
     StyleGroup& group = analysis.groups[number];
-    if (group.ink_mean <= most_ink && tends_to_serif(group.serif_class) && group.slant_class <= upright_class &&
+    if (group.ink_mean <= max_ink && tends_to_serif(group.serif_class) && group.slant_class <= upright_class &&
         group.letter_pitch <= 0 && 10 * lightness[number].light > 7 * lightness[number].total) {
       group.letter_pitch = 1;
     }

@@ -82,8 +82,8 @@ class StreamWriter {
   // Answers whether the break follows a large initial.
   bool write_word_break(const LETTER& letter) {
     if (last_right_ == 0) return false;
-    constexpr int most_plain_spaces = 2;
-    write_separator(letter.is_space() && letter.count > most_plain_spaces ? wide_space_code : space_code);
+    constexpr int max_plain_spaces = 2;
+    write_separator(letter.is_space() && letter.count > max_plain_spaces ? wide_space_code : space_code);
     CPS& record = stream_.back();
     record.left = letter.left;
     record.top = letter.top;

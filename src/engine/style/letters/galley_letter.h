@@ -33,7 +33,7 @@ using StyleMarks = Flags<StyleMark, std::uint8_t>;
 
 // A slant class is half the slant in degrees, 1 at least; 0 is unknown.
 inline constexpr int upright_class = 1;
-inline constexpr int least_italic_class = 4;
+inline constexpr int min_italic_class = 4;
 inline constexpr int usual_italic_class = 5;  // assumed of an alternate form that showed no slant
 
 enum class ItalicMark { looks_italic = 0, italic = 1, upright = 2, candidate = 3 };
@@ -88,7 +88,7 @@ struct GalleyLetter {
   bool is_italic() const { return attributes.has(LetterStyle::italic); }
   bool is_left_out() const { return flags.has_any({EntryFlag::held, EntryFlag::set_aside}); }
   // An italic "f" hangs below the line, so that its height is no cap height.
-  bool is_slanted_f() const { return code == 'f' && slant_class >= least_italic_class; }
+  bool is_slanted_f() const { return code == 'f' && slant_class >= min_italic_class; }
   bool is_long_f() const { return is_slanted_f() || (code == 'f' && marks == StyleMark::alternate_form); }
 };
 

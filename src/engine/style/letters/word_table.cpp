@@ -31,9 +31,9 @@ bool ends_paragraph(const GalleyWord& word, const GalleyWord& next, const Galley
 }
 
 bool is_wide_gap(const GalleyWord& word, const GalleyWord& next, const LineSoFar& line) {
-  constexpr int least_letters = 9;
+  constexpr int min_letters = 9;
   const int gap = std::abs(next.letters.front().left - word.letters.back().right());
-  return line.letters >= least_letters && gap > 2 * line.extent / line.letters;
+  return line.letters >= min_letters && gap > 2 * line.extent / line.letters;
 }
 
 // The words in the order of the walk, up to the bound of the sentence.
@@ -49,7 +49,7 @@ std::vector<GalleyWord*> words_walked(Words stretch, Walk walk) {
   return walked;
 }
 
-constexpr int most_plain_letters_passed = 4;
+constexpr int max_plain_letters_passed = 4;
 
 }  // namespace
 
@@ -117,7 +117,7 @@ int count_bold(std::span<const GalleyWord> words) {
 bool bold_neighbour_test(Words stretch, Walk walk) {
   const std::vector<GalleyWord*> walked = words_walked(stretch, walk);
   int plain_letters = 0;
-  for (std::size_t i = 1; i < walked.size() && plain_letters <= most_plain_letters_passed; ++i) {
+  for (std::size_t i = 1; i < walked.size() && plain_letters <= max_plain_letters_passed; ++i) {
     const GalleyWord& word = *walked[i];
     if (word.alphanumerics > 2 && word.bold_marked > word.alphanumerics / 2) return true;
     plain_letters = word.bold_marked == 0 ? plain_letters + word.alphanumerics : 0;
@@ -130,7 +130,7 @@ void extend_bold_run(Words stretch, Walk walk) {
   std::size_t run_length = 0;
   int plain_letters = 0;
   int plain_length = 0;
-  for (std::size_t i = 0; i < walked.size() && plain_letters <= most_plain_letters_passed; ++i) {
+  for (std::size_t i = 0; i < walked.size() && plain_letters <= max_plain_letters_passed; ++i) {
     const GalleyWord& word = *walked[i];
     if (word.bold_marked == 0) {
       plain_letters += word.alphanumerics;

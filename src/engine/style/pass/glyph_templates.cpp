@@ -169,12 +169,12 @@ class TemplateCache {
   }
 
   bool are_alike(const GlyphTemplate& query, const GlyphTemplate& known) {
-    constexpr int least_ink_percent = 87;
-    constexpr int most_ink_percent = 115;
+    constexpr int min_ink_percent = 87;
+    constexpr int max_ink_percent = 115;
     if (std::abs(query.rows - known.rows) > 1 || std::abs(query.width - known.width) > 1) return false;
     if (known.ink != 0) {
       const int percent = 100 * query.ink / known.ink;
-      if (percent < least_ink_percent || percent > most_ink_percent) return false;
+      if (percent < min_ink_percent || percent > max_ink_percent) return false;
     }
     const Planes a = planes_of(query);
     const Planes b = planes_of(known);
@@ -184,8 +184,8 @@ class TemplateCache {
 
   // The number of the match, which becomes the newest template. Specks match anything, and so are not looked up.
   std::optional<int> match_template(const GlyphTemplate& query) {
-    constexpr int least_side = 3;
-    if (query.width < least_side || query.rows < least_side) return std::nullopt;
+    constexpr int min_side = 3;
+    if (query.width < min_side || query.rows < min_side) return std::nullopt;
     const auto found = std::find_if(templates_.rbegin(), templates_.rend(),
                                     [&](const GlyphTemplate& known) { return are_alike(query, known); });
     if (found == templates_.rend()) return std::nullopt;

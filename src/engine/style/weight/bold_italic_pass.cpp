@@ -23,8 +23,8 @@ INT_THRESHOLD fcon_bold_new{"fcon_bold_new", 0};
 // Takes back the italic of words with upright stems. Despite its name it is no debugging aid.
 INT_THRESHOLD zconv_debug_italic{"zconv_debug_italic", 1};
 
-constexpr int least_dpi = 200;
-constexpr int greatest_dpi = 599;
+constexpr int min_dpi = 200;
+constexpr int max_dpi = 599;
 
 void mark_bold_letters(BoldPassState& state) {
   PageAnalysis& analysis = state.analysis;
@@ -48,7 +48,7 @@ void find_upright_words(PageAnalysis& analysis) {
 
 void bold_italic_pass(PageAnalysis& analysis) {
   BoldPassState state(analysis);
-  if (state.dpi < least_dpi || state.dpi > greatest_dpi || analysis.words.empty()) return;
+  if (state.dpi < min_dpi || state.dpi > max_dpi || analysis.words.empty()) return;
 
   vote_class_face_bits(analysis);
   std::optional<PageEvidence> evidence;

@@ -15,13 +15,13 @@ struct Scan {
 };
 
 Scan scan_for_thinner(Words words, int index, int step, int window) {
-  constexpr int most_bold = 3;
+  constexpr int max_bold = 3;
   const GalleyWord& word = words[index];
   int bold = 0;
   int reach = 1;
   for (int i = index + step; reach <= window && i >= 0 && i < std::ssize(words); i += step, ++reach) {
     if (words[i].group != word.group) return {ScanEnd::other_group, reach};
-    if (words[i].is_bold() && ++bold > most_bold) return {ScanEnd::many_bold, reach};
+    if (words[i].is_bold() && ++bold > max_bold) return {ScanEnd::many_bold, reach};
     if (words[i].stem != 0 && words[i].stem <= word.stem - 2) return {ScanEnd::thinner_word, reach};
   }
   return {ScanEnd::window, reach};
@@ -65,12 +65,12 @@ class BoldRun {
 
   // Answers the next word to look at.
   int grow() {
-    constexpr int most_words_before = 13;
-    constexpr int most_words_after = 15;
+    constexpr int max_words_before = 13;
+    constexpr int max_words_after = 15;
     const int first = context_.index_of(lead_);
     if (ink_ == 0 || stem_ == 0) return first + 1;
-    extend(first - 1, -1, most_words_before);
-    return end_ + extend(end_, 1, most_words_after);
+    extend(first - 1, -1, max_words_before);
+    return end_ + extend(end_, 1, max_words_after);
   }
 
  private:

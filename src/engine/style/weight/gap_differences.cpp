@@ -72,7 +72,7 @@ void spread_to_like_words(Words words, WordFlag side, int limit) {
 void vote_other_weight(GalleyWord& word) { vote_weight(word, !word.is_bold()); }
 
 bool is_like_run(const GalleyWord& word, Words run, int dpi, int limit) {
-  constexpr int least_comparisons = 6;
+  constexpr int min_comparisons = 6;
   MeanDifference difference;
   std::size_t similar = 0;
   for (const GalleyWord& other : run) {
@@ -80,7 +80,7 @@ bool is_like_run(const GalleyWord& word, Words run, int dpi, int limit) {
     ++similar;
     difference.add(letter_pair_difference(word, other));
   }
-  return similar > 3 * run.size() / 4 && difference.count >= least_comparisons && difference.is_below(limit);
+  return similar > 3 * run.size() / 4 && difference.count >= min_comparisons && difference.is_below(limit);
 }
 
 }  // namespace
@@ -153,13 +153,13 @@ void move_run_ends(Words words, int dpi, int limit) {
 }
 
 void clear_long_runs(Words words, bool of_bold_words) {
-  constexpr int least_words = 21;
-  constexpr int most_ink = 47;  // in percent of the boxes
+  constexpr int min_words = 21;
+  constexpr int max_ink = 47;  // in percent of the boxes
   const auto alike = [](const GalleyWord& a, const GalleyWord& b) {
     return a.is_bold() == b.is_bold() && a.group == b.group;
   };
   for (const Words run : runs_of(words, alike)) {
-    if (run.front().is_bold() != of_bold_words || std::ssize(run) < least_words) continue;
+    if (run.front().is_bold() != of_bold_words || std::ssize(run) < min_words) continue;
     int evidence = 0;
     int letters = 0;
     int ink = 0;
@@ -168,7 +168,7 @@ void clear_long_runs(Words words, bool of_bold_words) {
       letters += word.length();
       ink += word.ink;
     }
-    if (evidence <= letters / 5 || ink / std::ssize(run) > most_ink) continue;
+    if (evidence <= letters / 5 || ink / std::ssize(run) > max_ink) continue;
     for (GalleyWord& word : run) word.flags.clear({WordFlag::bold, WordFlag::bold_side});
   }
 }

@@ -113,7 +113,7 @@ void mark_regular_evidence(BoldPassState& state, int darkness) {
 }
 
 void mark_bold_evidence(BoldPassState& state, int darkness) {
-  constexpr int least_height = 15;                                  // in pixels
+  constexpr int min_height = 15;                                    // in pixels
   constexpr double slant_allowance[] = {1.0, 1.0, 1.1, 1.15, 1.2};  // by slant class
   // Where many letters are plainly regular the print is thin, and so is its bold.
   const int letters = state.analysis.letter_count();
@@ -124,7 +124,7 @@ void mark_bold_evidence(BoldPassState& state, int darkness) {
 
   for (GalleyLetter& letter : state.analysis.letters) {
     if (letter.cluster == no_cluster || letter.flags.has(EntryFlag::regular_evidence)) continue;
-    if (letter.height < least_height) continue;
+    if (letter.height < min_height) continue;
     const auto give_evidence = [&] {
       letter.flags.set({EntryFlag::bold, EntryFlag::bold_evidence});
       ++state.bold_evidence;
@@ -137,7 +137,7 @@ void mark_bold_evidence(BoldPassState& state, int darkness) {
     const std::optional<int> ratio = gap_ratio_of(letter, state.image());
     if (!ratio) continue;
     const double margin =
-        slant_allowance[std::min(letter.slant_class, least_italic_class)] * limits->bold_below - *ratio * factor;
+        slant_allowance[std::min(letter.slant_class, min_italic_class)] * limits->bold_below - *ratio * factor;
     if (margin <= 0) continue;
     give_evidence();
     letter.margin = static_cast<int>(margin);
@@ -149,7 +149,7 @@ void mark_bold_evidence(BoldPassState& state, int darkness) {
 PageEvidence mark_gap_evidence(BoldPassState& state) {
   // In percent of ink.
   constexpr int usual_ink = 45;
-  constexpr int most_darkness = 20;
+  constexpr int max_darkness = 20;
   PageAnalysis& analysis = state.analysis;
   for (GalleyLetter& letter : analysis.letters) {
     letter.flags.clear({EntryFlag::regular_evidence, EntryFlag::bold_evidence});
@@ -157,7 +157,7 @@ PageEvidence mark_gap_evidence(BoldPassState& state) {
   if (fcon_bold_linewidth) measure_line_widths(analysis);
 
   PageEvidence evidence{page_ink(analysis.words)};
-  const int darkness = std::clamp(evidence.ink.value_or(0) - usual_ink, -most_darkness, most_darkness);
+  const int darkness = std::clamp(evidence.ink.value_or(0) - usual_ink, -max_darkness, max_darkness);
   mark_regular_evidence(state, darkness);
   evidence.may_be_all_bold = analysis.group_count() == 1 && state.regular_evidence == 0;
   mark_bold_evidence(state, evidence.may_be_all_bold ? 0 : darkness);

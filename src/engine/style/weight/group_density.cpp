@@ -77,9 +77,9 @@ RowInkPeaks find_row_ink_peaks(const PercentHistogram& bins, bool may_use_valley
     return may_use_valley && second_is_regular ? bold_from(valley + 1, 4, 4) : peaks;
   }
 
-  constexpr int most_letters_in_valley = 5;
+  constexpr int max_letters_in_valley = 5;
   const int margin = low > 0 && high < last_percent ? 1 : 0;
-  const bool is_clear_valley = bins[valley] <= most_letters_in_valley && low < valley && valley < high &&
+  const bool is_clear_valley = bins[valley] <= max_letters_in_valley && low < valley && valley < high &&
                                sum_of_bins(bins, low - margin, high + margin) > 3 * total / 4;
   return may_use_valley && is_clear_valley ? bold_from(valley, 6, 4) : peaks;
 }
@@ -184,7 +184,7 @@ class CharacterGroup {
         std::ranges::count_if(members_, has_regular_evidence) > std::max<std::ptrdiff_t>(20, std::ssize(members_) / 4);
 
     if (density_.first == density_.last) {
-      const int limit = font_.slant_class < least_italic_class ? regular_ink_limit(code_) : dark_percent;
+      const int limit = font_.slant_class < min_italic_class ? regular_ink_limit(code_) : dark_percent;
       return density_.last < limit || known_regular ? all_regular() : all_bold();
     }
     if (density_.last > last_percent) return known_regular ? above_all() : 50;
@@ -303,7 +303,7 @@ void compare_group_entries(GroupEntries entries, const BoldPassState& state) {
   if (entries.size() == 2) compare_two(*entries[0], *entries[1], state);
   if (entries.size() == 3) compare_three(entries, state);
   if (entries.size() != 4) return;
-  const auto is_upright = [](const CharacterGroup* group) { return group->font().slant_class < least_italic_class; };
+  const auto is_upright = [](const CharacterGroup* group) { return group->font().slant_class < min_italic_class; };
   if (std::ranges::stable_partition(entries, is_upright).size() != 2) return;
   compare_two(*entries[0], *entries[1], state);
   compare_two(*entries[2], *entries[3], state);
@@ -331,7 +331,7 @@ int contour_share(const GalleyLetter& letter, const CImage& image) {
 }
 
 void measure_group_density(BoldPassState& state) {
-  constexpr std::size_t most_entries = 32;
+  constexpr std::size_t max_entries = 32;
   for (const LetterList& bucket : bucket_letters(state.analysis.letters, {.keep_all = true})) {
     const std::vector<LetterList> lists = chain_letters_by_cluster(bucket, state.analysis.letters);
     std::vector<CharacterGroup> groups;
@@ -339,8 +339,8 @@ void measure_group_density(BoldPassState& state) {
     GroupEntries entries;
     for (const LetterList& members : lists) {
       CharacterGroup& group = groups.emplace_back(state, members);
-      if (entries.size() < most_entries && group.can_be_compared()) entries.push_back(&group);
-      group.mark_letters(entries.size() < most_entries);
+      if (entries.size() < max_entries && group.can_be_compared()) entries.push_back(&group);
+      group.mark_letters(entries.size() < max_entries);
     }
     compare_group_entries(entries, state);
     state.density.groups += static_cast<int>(groups.size());

@@ -24,7 +24,7 @@ class SplitFinder {
     const bool clear_capital = is_upper(code) && found_.gap_length > 6 && below >= total_ / 6;
     if (found_.gap_length >= least_gap && (clear_capital || below > total_ / 5)) {
       found_.split = found_.gap_position;
-    } else if (total_ >= least_for_peaks) {
+    } else if (total_ >= min_for_peaks) {
       const int left = left_peak();
       const int right = right_peak();
       if (!split_between(left, right) && left < 50 && right > 50 && total_ > 150 && right - left > 15)
@@ -35,9 +35,9 @@ class SplitFinder {
 
  private:
   static constexpr int top = 100;
-  static constexpr int least_for_peaks = 40;  // letters
-  static constexpr int least_split = 40;      // lighter letters are never bold
-  static constexpr int peak_reach = 3;        // what still belongs to a peak on either side of its top
+  static constexpr int min_for_peaks = 40;  // letters
+  static constexpr int min_split = 40;      // lighter letters are never bold
+  static constexpr int peak_reach = 3;      // what still belongs to a peak on either side of its top
 
   int at(int bin) const { return bin >= 0 && bin <= top ? bins_[bin] : 0; }
   int sum(int first, int last) const { return sum_of_bins(bins_, first, last); }
@@ -90,7 +90,7 @@ class SplitFinder {
   }
 
   bool split_at(int bin, int peak_distance) {
-    if (bin < least_split || sum(found_.first, bin) <= total_ / 5) return false;
+    if (bin < min_split || sum(found_.first, bin) <= total_ / 5) return false;
     found_.split = found_.gap_position = bin;
     found_.gap_length = peak_distance;
     return true;

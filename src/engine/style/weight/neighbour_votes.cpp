@@ -12,8 +12,8 @@ namespace {
 // Ink, in percent of the letters' boxes.
 constexpr int dark_headline_letter = 50;
 constexpr int dark_initial = 40;
-constexpr int least_bold_ink = 45;
-constexpr int least_bold_ink_of_display_type = 30;
+constexpr int min_bold_ink = 45;
+constexpr int min_bold_ink_of_display_type = 30;
 // By which two words may differ that have one weight...
 constexpr int like_ink = 8;
 constexpr int hardly_darker = 9;
@@ -168,8 +168,8 @@ void neighbour_bold_vote(WordContext& context) {
   for (int index = 0; index < context.count(); ++index) {
     GalleyWord& word = context.words[index];
     const bool is_display_type = context.state.analysis.group(word.group).tall_height > context.state.display_type();
-    const int least_ink = is_display_type ? least_bold_ink_of_display_type : least_bold_ink;
-    if (word.is_bold() || (word.alphanumerics >= 2 && word.ink < least_ink)) continue;
+    const int min_ink = is_display_type ? min_bold_ink_of_display_type : min_bold_ink;
+    if (word.is_bold() || (word.alphanumerics >= 2 && word.ink < min_ink)) continue;
     if (big_letter_bold_vote(context, index)) continue;
     if (is_like_bold_neighbours(context, index)) vote_bold(word);
     if (is_short_word_among_bold(context, index)) vote_bold(word);

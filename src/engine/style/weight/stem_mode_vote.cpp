@@ -9,7 +9,7 @@
 namespace zelk::style {
 namespace {
 
-constexpr std::size_t most_doubted_words = 1024;
+constexpr std::size_t max_doubted_words = 1024;
 
 void count_in(std::span<int> bins, int value) {
   if (value < std::ssize(bins)) ++bins[value];
@@ -26,7 +26,7 @@ std::vector<int> count_family_words(WordContext& context) {
 
     if (index + 1 == context.count() && word_count_digits(word) == word.length()) continue;
     ++family.total;
-    if (word.is_bold() && !word.flags.has(WordFlag::bold_by_line) && doubted.size() < most_doubted_words &&
+    if (word.is_bold() && !word.flags.has(WordFlag::bold_by_line) && doubted.size() < max_doubted_words &&
         context.family_height(word) < context.state.heading_type()) {
       doubted.push_back(index);
       ++family.doubted;

@@ -22,11 +22,11 @@ float usual_boundary(std::span<const float> boundaries) {
 }
 
 float bold_thickness(const StrokeHistogram& histogram) {
-  constexpr float least_separation = 2.6f;
+  constexpr float min_separation = 2.6f;
   const HistogramSplit split = fhist_fit(histogram);
   const float low = fhist_value_at(histogram, 0.04f);
   const float high = fhist_value_at(histogram, 0.96f);
-  const bool has_two_weights = split.classes == 2 && split.separation >= least_separation;
+  const bool has_two_weights = split.classes == 2 && split.separation >= min_separation;
   return has_two_weights && split.threshold >= low && split.threshold <= high ? split.threshold : high;
 }
 
@@ -52,15 +52,15 @@ void rescale_ink_shares(const LetterList& list, PageAnalysis& analysis) {
 }
 
 std::vector<int> statistical_stroke_test(PageAnalysis& analysis) {
-  constexpr int least_letters = 500;
-  constexpr std::size_t most_of_a_character = 2000;
+  constexpr int min_letters = 500;
+  constexpr std::size_t max_of_a_character = 2000;
   std::vector<int> tested;
   for (int group = 1; group <= analysis.group_count(); ++group) {
-    if (analysis.groups[group].letter_count < least_letters) continue;
+    if (analysis.groups[group].letter_count < min_letters) continue;
     LetterList measured;
     std::vector<float> thicknesses;
     for (LetterList& bucket : bucket_letters(analysis.letters, {.cluster = group})) {
-      bucket.resize(std::min(bucket.size(), most_of_a_character));
+      bucket.resize(std::min(bucket.size(), max_of_a_character));
       std::vector<float> inks, boundaries;
       for (const int i : bucket) {
         const BoxPixels pixels = count_box_pixels(analysis.letters[i].box(), analysis.facade.image);

@@ -29,11 +29,11 @@ int page_ink_mean(std::span<const StyleGroup> groups) {
 
 // When even the body text is dark, it is the printing that is heavy.
 bool is_heavily_printed(std::span<const StyleGroup> groups, int page_mean) {
-  constexpr int least_body_letters = 201;
+  constexpr int min_body_letters = 201;
   constexpr int heavy = 56;  // in percent of ink
   std::vector<int> means;
   for (const StyleGroup& group : groups) {
-    if (group.letter_count >= least_body_letters) means.push_back(group.ink_mean);
+    if (group.letter_count >= min_body_letters) means.push_back(group.ink_mean);
   }
   return !means.empty() && page_mean >= heavy && std::ranges::min(means) + std::ranges::max(means) >= 2 * heavy;
 }
@@ -53,7 +53,7 @@ std::vector<std::optional<int>> stem_valleys(const PageAnalysis& analysis) {
 
 void vote_class_stroke(BoldPassState& state) {
   // Ink is in percent, here and in the limits.
-  constexpr int least_ink_share = 46;
+  constexpr int min_ink_share = 46;
   PageAnalysis& analysis = state.analysis;
   const int mean = page_ink_mean(analysis.groups);
   const DarkLimits caps = is_heavily_printed(analysis.groups, mean) ? DarkLimits{58, 56} : DarkLimits{56, 55};
@@ -66,9 +66,9 @@ void vote_class_stroke(BoldPassState& state) {
     const StyleGroup& group = analysis.group(letter.cluster);
     const DarkLimits& limits = group.tall_height > 0 && group.tall_height < state.small_type() ? in_small_type : usual;
     const bool is_dark =
-        group.ink_mean > (letter.is_italic() ? limits.italic : limits.upright) && letter.ink_share >= least_ink_share;
-    const int least_stem = state.pixels(group.serif_class == SerifClass::serif ? 4 : 5);
-    const bool is_thick = (letter.stroke_width == 0 || letter.stroke_width >= least_stem) &&
+        group.ink_mean > (letter.is_italic() ? limits.italic : limits.upright) && letter.ink_share >= min_ink_share;
+    const int min_stem = state.pixels(group.serif_class == SerifClass::serif ? 4 : 5);
+    const bool is_thick = (letter.stroke_width == 0 || letter.stroke_width >= min_stem) &&
                           analysis.words[letter.word].stem > valleys[letter.cluster].value_or(-1);
     if (is_dark && is_thick) letter.flags.set(EntryFlag::bold);
   }

@@ -40,7 +40,7 @@ void mark_italic_candidates(PageAnalysis& analysis) {
 }
 
 void test_letter_uprightness(PageAnalysis& analysis) {
-  constexpr int most_steps = 1000;
+  constexpr int max_steps = 1000;
   const CImage& image = analysis.facade.image;
   for (GalleyLetter& letter : analysis.letters) {
     if (!letter.italic_state.has(ItalicMark::candidate)) continue;
@@ -52,7 +52,7 @@ void test_letter_uprightness(PageAnalysis& analysis) {
       continue;
     }
     // A letter that nearly fills its box cannot be slanted, however ragged its edges are.
-    const int runs = count_long_runs(ImageContur(image, start->x, start->y, most_steps), letter.height / 2) +
+    const int runs = count_long_runs(ImageContur(image, start->x, start->y, max_steps), letter.height / 2) +
                      (letter.ink_share > 80) + (letter.ink_share > 85);
     if (runs >= letter.expected_runs) letter.italic_state.set(ItalicMark::upright);
   }

@@ -92,7 +92,7 @@ void decide_italic_run(Words run, ItalicRuns& outcome) {
 
 ItalicRuns decide_italic_runs(PageAnalysis& analysis) {
   const auto is_italic = [&](const GalleyWord& word) {
-    return analysis.group(word.group).slant_class >= least_italic_class;
+    return analysis.group(word.group).slant_class >= min_italic_class;
   };
   const auto same_slant = [&](const GalleyWord& a, const GalleyWord& b) { return is_italic(a) == is_italic(b); };
   ItalicRuns outcome;

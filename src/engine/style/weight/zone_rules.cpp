@@ -47,7 +47,7 @@ struct WeightSums {
 };
 
 void make_bold_by_evidence(Words zone) {
-  constexpr double most_letters_per_evidence = 6.2;
+  constexpr double max_letters_per_evidence = 6.2;
   constexpr int enough_resistance = 3;
   int evidence = 0;
   int letters = 0;
@@ -55,7 +55,7 @@ void make_bold_by_evidence(Words zone) {
     evidence += word.bold_evidence;
     letters += word.length();
   }
-  if (evidence == 0 || letters >= most_letters_per_evidence * evidence) return;
+  if (evidence == 0 || letters >= max_letters_per_evidence * evidence) return;
   for (GalleyWord& word : zone) {
     if (word.regular_resistance < enough_resistance) word.flags.set(WordFlag::bold);
   }
@@ -64,13 +64,13 @@ void make_bold_by_evidence(Words zone) {
 // In a bold zone: its few words that are no darker than the regular ones. A vote leaves a word with bold evidence bold.
 void take_back_light_words(Words zone, double regular_ink) {
   // In percent of ink.
-  constexpr double least_contrast = 10;
-  constexpr double least_italic_contrast = 7;
+  constexpr double min_contrast = 10;
+  constexpr double min_italic_contrast = 7;
   constexpr double italic_ink_factor = 1.15;
   for (GalleyWord& word : zone) {
     if (word.is_italic()) {
-      if (regular_ink + least_italic_contrast > italic_ink_factor * word.ink) vote_regular(word);
-    } else if (regular_ink + least_contrast > word.ink) {
+      if (regular_ink + min_italic_contrast > italic_ink_factor * word.ink) vote_regular(word);
+    } else if (regular_ink + min_contrast > word.ink) {
       word.flags.clear(WordFlag::bold);
     } else {
       vote_regular(word);
@@ -158,7 +158,7 @@ void zone_italic_vote(Words zone, const PageAnalysis& analysis) {
   for (GalleyWord& word : zone) {
     word_count_italic_marks(word);
     const bool is_italic = !word.flags.has(WordFlag::plain_side) &&
-                           (word.is_italic() || analysis.group(word.group).slant_class >= least_italic_class);
+                           (word.is_italic() || analysis.group(word.group).slant_class >= min_italic_class);
     (is_italic ? italic : upright).add(word);
     word_set_italic_state(word, is_italic ? ItalicMark::italic : ItalicMark::upright);
   }
@@ -179,7 +179,7 @@ void zone_italic_vote(Words zone, const PageAnalysis& analysis) {
 }
 
 void line_bold_correction(Words line) {
-  constexpr double least_contrast = 1.15;
+  constexpr double min_contrast = 1.15;
   const WeightSums sums(line);
   const auto& [bold, regular] = sums;
   if (line.size() < 3 || bold.words == 0 || regular.words == 0) return;
@@ -187,7 +187,7 @@ void line_bold_correction(Words line) {
     return (few.words <= 2 && few.words < many.words) || 3 * few.letters < many.letters;
   };
   const auto look_alike = [&](const WordSums& few) {
-    return regular.ink() * least_contrast > bold.ink() || (few.words == 1 && sums.differ_less_than(least_contrast));
+    return regular.ink() * min_contrast > bold.ink() || (few.words == 1 && sums.differ_less_than(min_contrast));
   };
 
   if (are_strays(bold, regular)) {

@@ -16,12 +16,12 @@ namespace {
 constexpr int cell_side = 8;  // as in the noise map
 
 // In heights of the body text.
-constexpr double least_letter_height = 0.4;
+constexpr double min_letter_height = 0.4;
 constexpr double tallest_lone_letter = 2.5;
 constexpr double tallest_initial = 7;
 constexpr double reach_along_line = 1.5;
 constexpr double reach_across_line = 0.4;
-constexpr double least_dot_size = 0.08;
+constexpr double min_dot_size = 0.08;
 
 // In inches.
 constexpr double usual_text_height = 0.1;
@@ -29,10 +29,10 @@ constexpr double tallest_headline = 2;
 constexpr double shortest_rule = 0.3;
 constexpr double thickest_stroke = 0.035;
 
-constexpr int least_rule_aspect = 12;
-constexpr int least_bar_aspect = 4;
+constexpr int min_rule_aspect = 12;
+constexpr int min_bar_aspect = 4;
 // In an image, words are so much of the ink that lies within so many of a letter's heights to its sides.
-constexpr double least_word_share = 0.6;
+constexpr double min_word_share = 0.6;
 constexpr int word_reach = 4;
 
 // A number for each cell of the page.
@@ -62,13 +62,13 @@ class CellLevels {
 // done for upright lines.
 void cut_letter_free(const CImage& bilevel, const tagRECT& letter, bool upright, CImage& cut) {
   const tagRECT box = (upright ? letter.transposed() : letter).grown(1, 1);
-  const int least_length = std::max(round_to_int(shortest_rule * bilevel.resolution().y), 3 * box.width());
+  const int min_length = std::max(round_to_int(shortest_rule * bilevel.resolution().y), 3 * box.width());
   const auto is_ink = [&](int x, int y) { return (upright ? bilevel.GetPixel(y, x) : bilevel.GetPixel(x, y)) > 0; };
   const auto is_line = [&](int y) {
     int left = box.centre_x(), right = left;
-    while (right - left < least_length && is_ink(right, y)) ++right;
-    while (right - left < least_length && right > left && is_ink(left - 1, y)) --left;
-    return right - left == least_length;
+    while (right - left < min_length && is_ink(right, y)) ++right;
+    while (right - left < min_length && right > left && is_ink(left - 1, y)) --left;
+    return right - left == min_length;
   };
   for (int y = box.top; y < box.bottom; ++y) {
     if (!is_line(y)) continue;
@@ -148,7 +148,7 @@ class LetteringFinder {
     const auto [thickness, length] = std::minmax({mark.box.width(), mark.box.height()});
     const bool taller_than_letters = mark.box.width() > mark.box.height() || in_heights(length) > tallest_lone_letter;
     return length >= shortest_rule * dpi_ && taller_than_letters && thickness < found_.text_height &&
-           length >= least_rule_aspect * thickness &&
+           length >= min_rule_aspect * thickness &&
            mark.stroke_width() * length * 1.5 > static_cast<double>(mark.area) && mark.perimeter < 3 * length;
   }
 
@@ -164,10 +164,10 @@ class LetteringFinder {
 
   void take(int number) {
     const tagRECT& box = found_.ink[number].box;
-    const bool is_small = in_heights(box.height()) < least_letter_height;
+    const bool is_small = in_heights(box.height()) < min_letter_height;
     found_.kinds[number] = is_small ? InkKind::small_mark : InkKind::letter;
     // A row of leader dots carries the line on; dust does not.
-    if (in_heights(std::max(box.width(), box.height())) < least_dot_size) return;
+    if (in_heights(std::max(box.width(), box.height())) < min_dot_size) return;
     const int size = std::max(box.height(), found_.text_height);
     near_text_.raise(
         box.grown(round_to_int(reach_along_line * size), is_small ? 0 : round_to_int(reach_across_line * size)), 1);
@@ -187,7 +187,7 @@ class LetteringFinder {
         take(number);
       } else if (lies_in_picture(mark.box)) {
         continue;
-      } else if (!page_.isTextualPdf() && height >= least_letter_height && height <= tallest_lone_letter) {
+      } else if (!page_.isTextualPdf() && height >= min_letter_height && height <= tallest_lone_letter) {
         take(number);
       } else {
         doubtful.push_back(number);
@@ -202,7 +202,7 @@ class LetteringFinder {
     std::vector<tagRECT> boxes;
     for (const int number : doubtful) {
       const tagRECT& box = found_.ink[number].box;
-      if (box.height() > tallest_headline * dpi_ || in_heights(box.height()) < least_letter_height / 2) continue;
+      if (box.height() > tallest_headline * dpi_ || in_heights(box.height()) < min_letter_height / 2) continue;
       numbers.push_back(number);
       boxes.push_back(box);
     }
@@ -230,7 +230,7 @@ class LetteringFinder {
       if (!in_word[number] || !in_image(number)) continue;
       const tagRECT& box = found_.ink[number].box;
       const tagRECT around = box.grown(word_reach * box.height(), box.height()) & words.bounds();
-      if (ImageHistogram(words, &around)[1] >= least_word_share * ImageHistogram(bilevel_, &around)[1]) {
+      if (ImageHistogram(words, &around)[1] >= min_word_share * ImageHistogram(bilevel_, &around)[1]) {
         text.raise(around, 1);
       }
     }
@@ -246,8 +246,7 @@ class LetteringFinder {
       take(number);
       // The bars of a barcode and the ticks of an axis stand in a row too.
       const tagRECT& box = found_.ink[number].box;
-      if (page_.isTextualPdf() && box.height() < least_bar_aspect * box.width())
-        found_.beyond_text_layer.push_back(box);
+      if (page_.isTextualPdf() && box.height() < min_bar_aspect * box.width()) found_.beyond_text_layer.push_back(box);
     }
   }
 

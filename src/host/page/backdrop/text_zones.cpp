@@ -12,7 +12,7 @@
 namespace zelk {
 namespace {
 
-constexpr int least_picture_heights = 3;  // of the text, for both its sides
+constexpr int min_picture_heights = 3;  // of the text, for both its sides
 
 bool holds_centre(const CZone& zone, const tagRECT& box) { return zone.PntInZone(box.centre_x(), box.centre_y()) >= 0; }
 
@@ -26,7 +26,7 @@ std::vector<tagRECT> find_picture_boxes(const CPage& page, const Lettering& lett
     boxes.push_back(bitmap.bounds() & page.GetImage(IMAGEINDEX::bilevel)->bounds());
   }
   std::erase_if(boxes, [&](const tagRECT& box) {
-    return std::min(box.width(), box.height()) < least_picture_heights * lettering.text_height;
+    return std::min(box.width(), box.height()) < min_picture_heights * lettering.text_height;
   });
   return boxes;
 }

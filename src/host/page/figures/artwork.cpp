@@ -14,31 +14,31 @@ namespace {
 
 // In text heights.
 constexpr int shortest_piece = 3;
-constexpr int least_photograph_side = 6;
+constexpr int min_photograph_side = 6;
 constexpr int shortest_open_photograph = 10;
 constexpr int shortest_drawing = 6;
 constexpr int narrowest_drawing = 2;
 constexpr double broadest_pen = 0.25;
-constexpr double least_dot = 0.2;  // the dots of a finer screen never pass for letters
-constexpr int least_texture_side = 4;
+constexpr double min_dot = 0.2;  // the dots of a finer screen never pass for letters
+constexpr int min_texture_side = 4;
 constexpr int narrowest_shade = 2;  // a line of text is lower
 
 // The letters of a headline are more open, and have fewer holes.
-constexpr double least_solid_density = 0.85;
-constexpr int least_photograph_holes = 10;
-constexpr double least_noisy_share = 0.25;
+constexpr double min_solid_density = 0.85;
+constexpr int min_photograph_holes = 10;
+constexpr double min_noisy_share = 0.25;
 
-constexpr double least_bent_share = 0.05;
+constexpr double min_bent_share = 0.05;
 constexpr double densest_drawing = 0.22;  // letters that an underline joins are denser
 
 constexpr double dot_reach = 1.25;  // in its own size; the rows of leaders lie further apart
-constexpr int least_dots_per_letter = 3;
-constexpr double least_texture_density = 0.4;
+constexpr int min_dots_per_letter = 3;
+constexpr double min_texture_density = 0.4;
 
 constexpr int cell_side = 8;               // of the noise map, and of the grid on which shades are compared
 constexpr double palest_photograph = 0.8;  // of the page's white
-constexpr int least_shade_step = 2;
-constexpr double least_roughness = 0.4;
+constexpr int min_shade_step = 2;
+constexpr double min_roughness = 0.4;
 
 tagRECT pixels_of(const tagRECT& cells) {
   return {cells.left * cell_side, cells.top * cell_side, cells.right * cell_side, cells.bottom * cell_side};
@@ -55,24 +55,24 @@ bool is_large(const Component& shape, int text_height) {
 bool is_noisy(const tagRECT& box, const CImage& noise_map) {
   const tagRECT cells = noise_map.bounds() & tagRECT{box.left / cell_side, box.top / cell_side, box.right / cell_side,
                                                      box.bottom / cell_side};
-  return ImageHistogram(noise_map, &cells)[0] < (1 - least_noisy_share) * cells.area();
+  return ImageHistogram(noise_map, &cells)[0] < (1 - min_noisy_share) * cells.area();
 }
 
 bool is_thin(const Component& shape, int text_height) { return shape.stroke_width() <= broadest_pen * text_height; }
 
 bool is_photograph(const Component& shape, const PageImages& page, int text_height) {
   const tagRECT& box = shape.box;
-  if (shorter_side(box) < least_photograph_side * text_height || is_thin(shape, text_height)) return false;
-  if (shape.density() >= least_solid_density || (page.noise_map && is_noisy(box, *page.noise_map))) return true;
+  if (shorter_side(box) < min_photograph_side * text_height || is_thin(shape, text_height)) return false;
+  if (shape.density() >= min_solid_density || (page.noise_map && is_noisy(box, *page.noise_map))) return true;
   return longer_side(box) >= shortest_open_photograph * text_height &&
-         Components(page.bilevel, false, &box).size() >= least_photograph_holes;
+         Components(page.bilevel, false, &box).size() >= min_photograph_holes;
 }
 
 bool is_drawing(const Component& shape, std::int64_t bent_ink, int text_height) {
   const tagRECT& box = shape.box;
   return is_thin(shape, text_height) && longer_side(box) >= shortest_drawing * text_height &&
          shorter_side(box) >= narrowest_drawing * text_height && shape.density() <= densest_drawing &&
-         bent_ink >= least_bent_share * shape.area;
+         bent_ink >= min_bent_share * shape.area;
 }
 
 ArtPiece::Kind kind_of(const Component& shape, std::int64_t bent_ink, const PageImages& page, int text_height) {
@@ -110,17 +110,16 @@ void add_large_shapes(Artwork& artwork, const PageImages& page, const Components
 }
 
 bool is_dot(const Component& shape, int text_height) {
-  return shorter_side(shape.box) >= least_dot * text_height && longer_side(shape.box) <= text_height && is_blob(shape);
+  return shorter_side(shape.box) >= min_dot * text_height && longer_side(shape.box) <= text_height && is_blob(shape);
 }
 
 // In badly blotted print many letters are blobs, but not most.
 bool is_texture(const Component& patch, const Components& ink, int text_height) {
-  if (shorter_side(patch.box) < least_texture_side * text_height || patch.density() < least_texture_density)
-    return false;
+  if (shorter_side(patch.box) < min_texture_side * text_height || patch.density() < min_texture_density) return false;
   int balance = 0;
   for (const Component& shape : ink) {
     if (!patch.box.contains(shape.box)) continue;
-    balance += is_dot(shape, text_height) - least_dots_per_letter * may_be_letter(shape, text_height);
+    balance += is_dot(shape, text_height) - min_dots_per_letter * may_be_letter(shape, text_height);
   }
   return balance > 0;
 }
@@ -155,7 +154,7 @@ std::vector<double> roughness_of(const Components& patches, const CImage& shades
   patches.for_each_run([&](int number, int y, const PixelRun& run) {
     const std::uint8_t* levels = shades.row(y);
     int steps = 0;
-    for (int x = run.start + 1; x < run.end; ++x) steps += std::abs(levels[x] - levels[x - 1]) >= least_shade_step;
+    for (int x = run.start + 1; x < run.end; ++x) steps += std::abs(levels[x] - levels[x - 1]) >= min_shade_step;
     shares[number] += static_cast<double>(steps) / static_cast<double>(patches[number].area);
   });
   return shares;
@@ -165,10 +164,10 @@ std::vector<double> roughness_of(const Components& patches, const CImage& shades
 // would hide it.
 void part_from_borders(CImage& dark, const CImage& shades, int white) {
   constexpr double palest_border = 0.25;
-  constexpr int least_side_in_borders = 8;  // what reaches further in than this is a dark picture
+  constexpr int min_side_in_borders = 8;  // what reaches further in than this is a dark picture
   const auto [width, height] = shades.size();
   const auto part_from_border = [&](int lines, int depth, auto cell_at) {
-    const int deepest = depth / least_side_in_borders;
+    const int deepest = depth / min_side_in_borders;
     std::vector<int> depths;
     for (int line = 0; line < lines; ++line) {
       int reach = 0;
@@ -209,8 +208,8 @@ void add_shaded_areas(Artwork& artwork, const CImage& shaded, int text_height) {
   const Components patches(dark);
   const std::vector<double> roughness = roughness_of(patches, shades);
   const auto is_picture = [&](int number) {
-    return roughness[number] >= least_roughness &&
-           shorter_side(pixels_of(patches[number].box)) >= least_photograph_side * text_height;
+    return roughness[number] >= min_roughness &&
+           shorter_side(pixels_of(patches[number].box)) >= min_photograph_side * text_height;
   };
   patches.for_each_run([&](int number, int y, const PixelRun& run) {
     const tagRECT area = pixels_of({run.start, y, run.end, y + 1});

@@ -29,17 +29,17 @@ constexpr double text_clearance = 0.4;
 constexpr double lowest_notched_figure = 6;
 
 // Letters that a drawing may hold, and their ink as a share of its own.
-constexpr int most_label_letters = 60;
-constexpr double most_label_ink = 0.35;
-constexpr double least_bent_ink = 0.08;
-constexpr double least_line_per_outline = 1.25;
-constexpr int least_frame_per_figure = 3;  // by area
+constexpr int max_label_letters = 60;
+constexpr double max_label_ink = 0.35;
+constexpr double min_bent_ink = 0.08;
+constexpr double min_line_per_outline = 1.25;
+constexpr int min_frame_per_figure = 3;  // by area
 // Some of a photograph's scraps look like letters, but most do not.
 constexpr int stray_letters = 3;
-constexpr int least_scraps_per_letter = 2;
-constexpr double most_light_text = 0.05;  // of its area
-constexpr double most_enclosed_text = 0.1;
-constexpr double least_photograph_fill = 0.5;
+constexpr int min_scraps_per_letter = 2;
+constexpr double max_light_text = 0.05;  // of its area
+constexpr double max_enclosed_text = 0.1;
+constexpr double min_photograph_fill = 0.5;
 
 struct Figure {
   ArtPiece whole;
@@ -113,7 +113,7 @@ class FigureSearch {
     const tagRECT& box = figure.whole.box;
     const tagRECT hole = text & box;
     if (!is_photograph(figure.whole) || has_artwork(hole) ||
-        ImageHistogram(artwork_.ink, &box)[1] < least_photograph_fill * box.area()) {
+        ImageHistogram(artwork_.ink, &box)[1] < min_photograph_fill * box.area()) {
       return false;
     }
     const tagRECT roomy = widened(hole, text_clearance);
@@ -125,9 +125,9 @@ class FigureSearch {
   // A heavy frame may hold a table of figures, which form no words.
   bool has_few_labels(const Figure& figure) const {
     const int letters = figure.labels.letters;
-    if (!is_photograph(figure.whole)) return letters <= most_label_letters;
+    if (!is_photograph(figure.whole)) return letters <= max_label_letters;
     const auto is_inside = [&](const Component& mark) { return figure.whole.box.contains(mark.box); };
-    return letters <= stray_letters + (std::ranges::count_if(ink_, is_inside) - letters) / least_scraps_per_letter;
+    return letters <= stray_letters + (std::ranges::count_if(ink_, is_inside) - letters) / min_scraps_per_letter;
   }
 
   // A form is not made a drawing by one flourish, nor is an oval round a word.
@@ -135,8 +135,8 @@ class FigureSearch {
     const ArtPiece& whole = figure.whole;
     if (is_photograph(whole)) return !has_light_text(whole.box);
     const int outline = 2 * (whole.box.width() + whole.box.height());
-    return whole.bent_ink >= least_bent_ink * whole.ink && whole.line_length >= least_line_per_outline * outline &&
-           figure.labels.ink <= most_label_ink * whole.ink;
+    return whole.bent_ink >= min_bent_ink * whole.ink && whole.line_length >= min_line_per_outline * outline &&
+           figure.labels.ink <= max_label_ink * whole.ink;
   }
 
   std::optional<Figure> figure_of(const ArtPiece& whole) const {
@@ -158,7 +158,7 @@ class FigureSearch {
       labels.letters += row.letters;
       labels.ink += row.ink;
     }
-    if (enclosed_text > most_enclosed_text * whole.box.area() || !has_few_labels(figure)) return std::nullopt;
+    if (enclosed_text > max_enclosed_text * whole.box.area() || !has_few_labels(figure)) return std::nullopt;
     for (const Vorn_Shape& part : figure.area.ExtractShapes()) {
       if (std::ranges::none_of(part.GetRectArray(), [&](const tagRECT& rect) { return has_artwork(rect); })) {
         figure.area.Remove(part);
@@ -183,7 +183,7 @@ class FigureSearch {
   // A part of a map or a flow chart is no figure by itself. A frame round the page does not count.
   bool is_entangled(const Figure& figure, const ArtPiece& piece) const {
     const bool is_frame =
-        piece.box.area() >= least_frame_per_figure * figure.whole.box.area() && piece.kind == ArtPiece::Kind::rule;
+        piece.box.area() >= min_frame_per_figure * figure.whole.box.area() && piece.kind == ArtPiece::Kind::rule;
     return !is_photograph(figure.whole) && !is_frame && piece.box.overlaps(widened(figure.whole.box, 1));
   }
 
@@ -233,7 +233,7 @@ class FigureSearch {
     for (const LetterRow& row : letter_rows(Components(page_, false, &box), page_.size(), text_height_)) {
       if (row.kind == LetterRow::Kind::line) area += row.box.area();
     }
-    return area > most_light_text * box.area();
+    return area > max_light_text * box.area();
   }
 
   const CImage& page_;

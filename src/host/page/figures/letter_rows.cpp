@@ -10,9 +10,9 @@ namespace zelk {
 namespace {
 
 constexpr int smear_cell = 4;
-constexpr double least_letter_intricacy = 32;  // a disc has 20, a thin "l" about 40
-constexpr double thinnest_letter = 0.012;      // its strokes, as a share of its longer side
-constexpr double most_litter = 0.6;            // round a line, as a share of its ink
+constexpr double min_letter_intricacy = 32;  // a disc has 20, a thin "l" about 40
+constexpr double thinnest_letter = 0.012;    // its strokes, as a share of its longer side
+constexpr double max_litter = 0.6;           // round a line, as a share of its ink
 
 // In text heights.
 constexpr double lowest_letter = 0.3;
@@ -34,7 +34,7 @@ void discount_littered_lines(std::vector<LetterRow>& rows, const Components& sha
   });
   for (LetterRow& row : rows) {
     const tagRECT around = row.box.grown(0, row.box.height());
-    if (row.kind == LetterRow::Kind::line && ImageHistogram(litter, &around)[1] > most_litter * row.ink) {
+    if (row.kind == LetterRow::Kind::line && ImageHistogram(litter, &around)[1] > max_litter * row.ink) {
       row.kind = LetterRow::Kind::label;
     }
   }
@@ -75,7 +75,7 @@ void mark_rows_near_lines(std::vector<LetterRow>& rows, int text_height) {
 
 }  // namespace
 
-bool is_blob(const Component& shape) { return shape.intricacy() < least_letter_intricacy; }
+bool is_blob(const Component& shape) { return shape.intricacy() < min_letter_intricacy; }
 
 bool may_be_letter(const Component& shape, int text_height) {
   return shape.box.height() >= lowest_letter * text_height && !is_blob(shape) &&

@@ -117,12 +117,12 @@ void settle_look_alikes(std::span<LETTER> word) {
 
 // The letter nearest to the left of the row, on the same line.
 std::optional<int> last_of_label(const LetterBoxes& row, std::span<const LETTER> text) {
-  constexpr int greatest_distance = 20;  // in cap heights
+  constexpr int max_distance = 20;  // in cap heights
   std::optional<int> last;
   for (int index = 0; index < std::ssize(text); ++index) {
     const LETTER& letter = text[index];
     const int distance = row.front().left - letter.right();
-    if (!letter.is_space() && distance >= 0 && distance <= greatest_distance * letter.size &&
+    if (!letter.is_space() && distance >= 0 && distance <= max_distance * letter.size &&
         2 * letter.rect().v_overlap(row.front()) >= letter.height && (!last || letter.left > text[*last].left)) {
       last = index;
     }
@@ -165,10 +165,8 @@ void join_letters_of(const LetterBoxes& row, bool may_have_label, bool is_table,
   } else {
     letters.DeleteLetter(place);
   }
-  const int greatest_step = is_table ? 0 : 1;  // from box to box within a word
-  const auto parts_words = [&](const LETTER& a, const LETTER& b) {
-    return box_of(b, row) > box_of(a, row) + greatest_step;
-  };
+  const int max_step = is_table ? 0 : 1;  // from box to box within a word
+  const auto parts_words = [&](const LETTER& a, const LETTER& b) { return box_of(b, row) > box_of(a, row) + max_step; };
   for (auto word = boxed.begin(); word != boxed.end();) {
     const auto last = std::adjacent_find(word, boxed.end(), parts_words);
     const auto end = last == boxed.end() ? last : last + 1;

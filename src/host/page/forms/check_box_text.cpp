@@ -19,11 +19,11 @@ namespace zelk {
 namespace {
 
 // In cap heights of the text beside the box.
-constexpr double least_side = 0.8;  // an x-height is less
-constexpr double greatest_side = 2.5;
-constexpr double greatest_distance = 8;
+constexpr double min_side = 0.8;  // an x-height is less
+constexpr double max_side = 2.5;
+constexpr double max_distance = 8;
 
-constexpr std::size_t most_boxes = 2000;  // more are a pattern
+constexpr std::size_t max_boxes = 2000;  // more are a pattern
 
 char16_t code_of(CheckBox::State state) {
   switch (state) {
@@ -71,12 +71,12 @@ class BoxInText {
   // unless it is unclear or a tick: a scribble is read as IE, a tick as v or s/.
   bool frames_a_word() const {
     constexpr std::u16string_view marks = u"xXvVIl";
-    constexpr int greatest_error = 65;
+    constexpr int max_error = 65;
     bool holds_letter = false;
     for (const LETTER& letter : letters_.GetText()) {
       if (!is_reading(letter)) continue;
       if (letter.height >= box_.frame.height() * 4 / 5) return false;  // the frame was read too
-      if (letter.code == u'/' || letter.error_estimate() >= greatest_error) return false;
+      if (letter.code == u'/' || letter.error_estimate() >= max_error) return false;
       holds_letter |= ChrUIsAlNum(letter.code) && marks.find(letter.code) == marks.npos;
     }
     return holds_letter && box_.state != CheckBox::State::empty;
@@ -85,8 +85,8 @@ class BoxInText {
   // A letter of a squarish typeface may still look like a box, but stands close to the next one or is too low.
   bool suits(const LETTER& neighbour) const {
     const int side = box_.frame.width();
-    return -neighbour.rect().h_overlap(box_.frame) >= side / 5 && side >= least_side * neighbour.size &&
-           side <= greatest_side * neighbour.size;
+    return -neighbour.rect().h_overlap(box_.frame) >= side / 5 && side >= min_side * neighbour.size &&
+           side <= max_side * neighbour.size;
   }
 
   // Of the text that the box stands beside.
@@ -100,7 +100,7 @@ class BoxInText {
       const tagRECT line{letter.left, letter.baseline - letter.size, letter.right(), letter.baseline};
       const int gap = -line.h_overlap(box_.frame);
       const int shared_height = line.v_overlap(box_.frame);
-      if (gap < least_gap && gap <= greatest_distance * letter.size &&
+      if (gap < least_gap && gap <= max_distance * letter.size &&
           2 * shared_height >= std::min<int>(letter.size, box_.frame.height())) {
         least_gap = gap;
         nearest = index;
@@ -167,10 +167,10 @@ void ImgFormPostProcessCheckboxInfo(CPage& page) {
   const CImage* ink = page.GetImage(IMAGEINDEX::bilevel);
   const int size = typical_size(page.GetText());
   if (!ink || size == 0) return;
-  const int least = static_cast<int>(least_side * size);
-  const int greatest = static_cast<int>(greatest_side * size);
+  const int least = static_cast<int>(min_side * size);
+  const int greatest = static_cast<int>(max_side * size);
   const std::vector<CheckBox> boxes = find_check_boxes(*ink, least, greatest);
-  if (boxes.size() > most_boxes) return;
+  if (boxes.size() > max_boxes) return;
   for (const CheckBox& box : boxes) BoxInText(page.GetLetters(), box).put();
 }
 

@@ -12,8 +12,8 @@
 namespace zelk {
 namespace {
 
-constexpr double least_side_ink = 0.9;   // share of a side's length
-constexpr double least_mark_ink = 0.04;  // share of the inside; less is dirt
+constexpr double min_side_ink = 0.9;   // share of a side's length
+constexpr double min_mark_ink = 0.04;  // share of the inside; less is dirt
 
 class SquareFinder {
  public:
@@ -38,7 +38,7 @@ class SquareFinder {
   std::optional<tagRECT> frame_under(const PixelRun& upper_side, int top) const {
     const int length = upper_side.length();
     const int depth = top + length * 3 / 4;
-    const auto is_side = [&](int x) { return upright_ink(ink_, x, top, depth) >= least_side_ink; };
+    const auto is_side = [&](int x) { return upright_ink(ink_, x, top, depth) >= min_side_ink; };
     int left = upper_side.start;
     int right = upper_side.end - 1;
     while (left < upper_side.start + length / 5 && !is_side(left)) ++left;
@@ -47,8 +47,8 @@ class SquareFinder {
 
     const int width = right + 1 - left;
     for (int bottom = top + width * 5 / 4; bottom >= top + width * 4 / 5; --bottom) {
-      if (level_ink(ink_, bottom, left, right + 1) >= least_side_ink &&
-          std::min(upright_ink(ink_, left, top, bottom), upright_ink(ink_, right, top, bottom)) >= least_side_ink) {
+      if (level_ink(ink_, bottom, left, right + 1) >= min_side_ink &&
+          std::min(upright_ink(ink_, left, top, bottom), upright_ink(ink_, right, top, bottom)) >= min_side_ink) {
         return tagRECT{left, top, right + 1, bottom + 1};
       }
     }
@@ -57,7 +57,7 @@ class SquareFinder {
 
   // Whether a side goes on beyond a corner.
   bool runs_on(const tagRECT& frame) const {
-    constexpr double least_ink = 0.8;
+    constexpr double min_ink = 0.8;
     constexpr int gap = 2;
     const int reach = gap + frame.width() / 4;
     const auto beyond = [&](int x, int y) {
@@ -66,16 +66,16 @@ class SquareFinder {
                        upright_ink(ink_, x, frame.top - reach, frame.top - gap),
                        upright_ink(ink_, x, frame.bottom + gap, frame.bottom + reach)});
     };
-    return std::max(beyond(frame.left, frame.top), beyond(frame.right - 1, frame.bottom - 1)) >= least_ink;
+    return std::max(beyond(frame.left, frame.top), beyond(frame.right - 1, frame.bottom - 1)) >= min_ink;
   }
 
   // A thick or slightly tilted side reaches further out than the line that was found. False when there is no end to it
   // nearby, as with the right side of a D.
   bool reach_outer_edge(tagRECT& frame) const {
-    constexpr double greatest_ink = 0.25;  // a tick may pass through the side
+    constexpr double max_ink = 0.25;  // a tick may pass through the side
     const int farthest = 1 + frame.width() / 8;
     const auto move_out = [&](std::int32_t& side, int step, auto ink_outside) {
-      for (int moved = 0; ink_outside() > greatest_ink; side += step) {
+      for (int moved = 0; ink_outside() > max_ink; side += step) {
         if (++moved > farthest) return false;
       }
       return true;
@@ -90,7 +90,7 @@ class SquareFinder {
 
   // Letters such as B, D and O have rounded corners or a notch in one of their sides.
   bool has_straight_sides(const tagRECT& frame) const {
-    constexpr double greatest_dented_share = 0.15;
+    constexpr double max_dented_share = 0.15;
     const int depth = 3 + frame.width() / 40;
     // Whether the line from an edge pixel inwards meets ink late.
     const auto is_dent = [&](int x, int y, int dx, int dy) {
@@ -110,7 +110,7 @@ class SquareFinder {
       top += is_dent(x, frame.top, 0, 1);
       bottom += is_dent(x, frame.bottom - 1, 0, -1);
     }
-    return std::max({left, right, top, bottom}) <= greatest_dented_share * frame.width();
+    return std::max({left, right, top, bottom}) <= max_dented_share * frame.width();
   }
 
   // Of the upper side, where no mark touches it.
@@ -137,22 +137,22 @@ class SquareFinder {
   bool has_bar_across(const tagRECT& inside) const {
     const tagRECT middle = inside.grown(-inside.width() / 4, -inside.height() / 4);
     for (int y = middle.top; y < middle.bottom; ++y) {
-      if (ink_share({inside.left, y, inside.right, y + 1}) >= least_side_ink) return true;
+      if (ink_share({inside.left, y, inside.right, y + 1}) >= min_side_ink) return true;
     }
     for (int x = middle.left; x < middle.right; ++x) {
-      if (ink_share({x, inside.top, x + 1, inside.bottom}) >= least_side_ink) return true;
+      if (ink_share({x, inside.top, x + 1, inside.bottom}) >= min_side_ink) return true;
     }
     return false;
   }
 
   // A cross reaches into all four corners, a tick or a stroke does not.
   CheckBox::State state_of(const tagRECT& inside) const {
-    if (ink_share(inside) < least_mark_ink) return CheckBox::State::empty;
+    if (ink_share(inside) < min_mark_ink) return CheckBox::State::empty;
     const int width = inside.width() / 3;
     const int height = inside.height() / 3;
     for (const int left : {inside.left, inside.right - width}) {
       for (const int top : {inside.top, inside.bottom - height}) {
-        if (ink_share({left, top, left + width, top + height}) < least_mark_ink) return CheckBox::State::ticked;
+        if (ink_share({left, top, left + width, top + height}) < min_mark_ink) return CheckBox::State::ticked;
       }
     }
     return CheckBox::State::crossed;
@@ -173,8 +173,8 @@ bool is_in_last_boxes(int x, int y, const std::vector<CheckBox>& boxes, int grea
 
 std::vector<CheckBox> find_check_boxes(const CImage& ink, int least_side, int greatest_side) {
   // So long a run of ink fills a whole byte, which few rows have.
-  constexpr int least_findable_side = 15;
-  least_side = std::max(least_side, least_findable_side);
+  constexpr int min_findable_side = 15;
+  least_side = std::max(least_side, min_findable_side);
 
   std::vector<CheckBox> boxes;
   std::vector<PixelRun> runs;

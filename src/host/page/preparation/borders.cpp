@@ -14,9 +14,9 @@
 namespace zelk {
 namespace {
 
-constexpr int least_length_in_heights = 8;
+constexpr int min_length_in_heights = 8;
 constexpr double margin_share = 0.18;  // of the page's width and height
-constexpr double most_ink_beyond_margin = 0.05;
+constexpr double max_ink_beyond_margin = 0.05;
 constexpr int debris_reach_in_cells = 6;
 constexpr int line_reach_in_heights = 8;
 constexpr int holes_per_light_letter = 3;  // at most, in a band with text
@@ -31,7 +31,7 @@ tagRECT within_margins(const CImage& page) {
 bool may_be_border(const Component& shape, const CImage& page, int text_height) {
   const int length = std::max(shape.box.width(), shape.box.height());
   const bool touches_edge = !page.bounds().grown(-text_height / 2, -text_height / 2).contains(shape.box);
-  return touches_edge && length >= least_length_in_heights * text_height &&
+  return touches_edge && length >= min_length_in_heights * text_height &&
          2 * shape.area >= std::int64_t{length} * text_height;
 }
 
@@ -84,7 +84,7 @@ std::set<int> find_borders(const CImage& draft, const Components& ink, int text_
   std::set<int> borders;
   for (const auto& [number, area] : ink_beyond_margin) {
     const Component& shape = ink[number];
-    if (area <= most_ink_beyond_margin * shape.area && !has_light_text(shape, draft, text_height))
+    if (area <= max_ink_beyond_margin * shape.area && !has_light_text(shape, draft, text_height))
       borders.insert(number);
   }
   return borders;

@@ -22,15 +22,15 @@ constexpr double widest_speck_gap = 1;
 constexpr double smallest_grid = 8;  // or part of one that hangs together
 
 // In lengths of a rule.
-constexpr double least_inked_length = 0.4;
-constexpr double least_dotted_length = 0.08;
-constexpr double most_ink_beside = 0.15;  // above or below; the serifs of a line of text have stems there
+constexpr double min_inked_length = 0.4;
+constexpr double min_dotted_length = 0.08;
+constexpr double max_ink_beside = 0.15;  // above or below; the serifs of a line of text have stems there
 
 constexpr double lowest_text = 10;  // in pixels; in smaller print the strokes of letters are as thin as rules
 constexpr int fewest_dashes = 60;
 constexpr int fewest_specks = 300;
-constexpr int fewest_crossings = 16;   // drawings of beams and pipes have a few
-constexpr double most_crossed = 0.05;  // of a grid's pixels; the dots of a halftone are aligned everywhere
+constexpr int fewest_crossings = 16;  // drawings of beams and pipes have a few
+constexpr double max_crossed = 0.05;  // of a grid's pixels; the dots of a halftone are aligned everywhere
 
 struct GridMeasures {
   explicit GridMeasures(double text_height)
@@ -43,11 +43,11 @@ struct GridMeasures {
   static GridMeasures of_specks(double text_height) {
     GridMeasures measures(text_height);
     measures.gap = static_cast<int>(std::lround(widest_speck_gap * text_height));
-    measures.inked = least_dotted_length;
+    measures.inked = min_dotted_length;
     return measures;
   }
 
-  double inked = least_inked_length;
+  double inked = min_inked_length;
   int thickness;
   int gap;
   int widest_break;
@@ -92,7 +92,7 @@ CImage mended_rules(const CImage& image, const CImage& thin, const GridMeasures&
         inked += std::max(runs[i].end - std::max(runs[i].start, rule.end), 0);
         rule.end = std::max(rule.end, runs[i].end);
       }
-      const auto is_clear = [&](int row) { return ink_in(image, row, rule) <= most_ink_beside * rule.length(); };
+      const auto is_clear = [&](int row) { return ink_in(image, row, rule) <= max_ink_beside * rule.length(); };
       if (rule.length() >= measures.length && inked >= measures.inked * rule.length() &&
           is_clear(y - measures.thickness - 1) && is_clear(y + measures.thickness + 1)) {
         const bool continues = last_end && rule.start - *last_end <= measures.widest_break;
@@ -131,7 +131,7 @@ std::optional<CImage> grids_of(CImage level, const CImage& upright) {
   }
   bool found = false;
   grids.for_each_run([&](int number, int y, const PixelRun& run) {
-    const bool is_grid = counts[number] >= fewest_crossings && crossed_pixels[number] < most_crossed * pixels[number];
+    const bool is_grid = counts[number] >= fewest_crossings && crossed_pixels[number] < max_crossed * pixels[number];
     found |= is_grid;
     if (!is_grid) fill_bits(level.row(y), run.start, run.end, false);
   });

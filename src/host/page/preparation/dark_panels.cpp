@@ -20,13 +20,13 @@ namespace {
 constexpr std::array dark_limits{0.5, 0.78};
 
 constexpr int tallest_letter_in_heights = 10;
-constexpr std::size_t least_letters = 3;
-constexpr double least_ground_share = 0.55;
-constexpr double least_lettering_share = 0.5;
-constexpr double least_bar_density = 0.9;
+constexpr std::size_t min_letters = 3;
+constexpr double min_ground_share = 0.55;
+constexpr double min_lettering_share = 0.5;
+constexpr double min_bar_density = 0.9;
 constexpr int tallest_bar_in_words = 3;
-constexpr int least_contrast = 50;
-constexpr double most_unevenness = 0.3;  // of the contrast
+constexpr int min_contrast = 50;
+constexpr double max_unevenness = 0.3;  // of the contrast
 constexpr int soft_edge = 3;
 
 // A white cell or label keeps its own dark text.
@@ -45,9 +45,9 @@ bool may_be_lettering(const Component& hole, const CImage& page, int text_height
 
 // The counters of bold black letters stand in rows too, but they are blobs.
 bool is_made_of_strokes(const Component& hole) {
-  constexpr int least_height = 6;
-  constexpr int least_intricacy = 30;
-  return hole.box.height() >= least_height && hole.intricacy() >= least_intricacy;
+  constexpr int min_height = 6;
+  constexpr int min_intricacy = 30;
+  return hole.box.height() >= min_height && hole.intricacy() >= min_intricacy;
 }
 
 struct Panel {
@@ -60,7 +60,7 @@ struct Panel {
   int unevenness = 0;
 
   bool holds_text(const Component& shape, int text_height) const {
-    if (shape.area - hole_area < least_ground_share * shape.area) return false;
+    if (shape.area - hole_area < min_ground_share * shape.area) return false;
     if (is_label(shape, text_height)) return true;
     std::vector<tagRECT> turned;
     for (const tagRECT& box : strokes) turned.push_back(box.transposed());
@@ -72,7 +72,7 @@ struct Panel {
     const auto fills_bar = [&](const tagRECT& word) {
       return tallest_bar_in_words * word.height() >= shape.box.height() && 3 * word.height() >= 2 * text_height;
     };
-    const bool is_bar = shape.density() >= least_bar_density && shape.box.height() >= text_height &&
+    const bool is_bar = shape.density() >= min_bar_density && shape.box.height() >= text_height &&
                         shape.box.width() >= 2 * shape.box.height();
     return is_bar && std::ranges::any_of(strokes, fills_bar);
   }
@@ -81,7 +81,7 @@ struct Panel {
     const std::vector<tagRECT> letters = letter_boxes(boxes);
     std::int64_t letter_area = 0;
     for (const tagRECT& letter : letters) letter_area += letter.area();
-    return letters.size() >= least_letters && letter_area >= least_lettering_share * hole_box_area;
+    return letters.size() >= min_letters && letter_area >= min_lettering_share * hole_box_area;
   }
 };
 
@@ -129,7 +129,7 @@ class PanelSearch {
       panel.letter_level = level_fractile(shades[i]->letters, 0.9);
       const int contrast = panel.letter_level - panel.ground_level;
       panel.unevenness = level_fractile(shades[i]->ground, 0.75) - level_fractile(shades[i]->ground, 0.25);
-      panel.chosen = contrast >= least_contrast && panel.unevenness <= most_unevenness * contrast;
+      panel.chosen = contrast >= min_contrast && panel.unevenness <= max_unevenness * contrast;
     }
   }
 

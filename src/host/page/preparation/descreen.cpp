@@ -18,7 +18,7 @@ namespace zelk {
 namespace {
 
 // In smaller text the counters and serifs are specks themselves.
-constexpr int least_text_height = 16;
+constexpr int min_text_height = 16;
 constexpr double screen_dot_side_in_heights = 0.14;
 
 // Specks are counted in cells half the text's height, over a window of cells shaped like a short word.
@@ -41,8 +41,8 @@ constexpr double crumbling_level = 0.4;
 constexpr double pinhole_level = 0.3;
 constexpr double dimmest_pinhole = 0.42;
 
-constexpr int least_tint_blurs = 2;
-constexpr int most_tint_blurs = 8;
+constexpr int min_tint_blurs = 2;
+constexpr int max_tint_blurs = 8;
 
 int cell_side(int text_height) { return text_height / 2; }
 
@@ -133,7 +133,7 @@ int tint_blurs(const CImage& counts, const CImage& crowds, int cell) {
     for (int x = 0; x < counts.width(); ++x) in_tints[counts.row(y)[x]] += crowds.row(y)[x] >= tint_crowd;
   }
   const double pixels_per_speck = static_cast<double>(cell) * cell / std::max(level_fractile(in_tints, 0.75), 1);
-  return std::clamp(static_cast<int>(std::lround(pixels_per_speck / 4)), least_tint_blurs, most_tint_blurs);
+  return std::clamp(static_cast<int>(std::lround(pixels_per_speck / 4)), min_tint_blurs, max_tint_blurs);
 }
 
 CImage blurred(CImage grey, int times) {
@@ -159,7 +159,7 @@ ZELK_VECTORISED void fade(CImage& target, const CImage& softer, const CImage& cr
 }  // namespace
 
 std::optional<CImage> descreened(const CImage& image, const CImage& draft, const Components& ink, int text_height) {
-  if (text_height < least_text_height) return std::nullopt;
+  if (text_height < min_text_height) return std::nullopt;
   const int cell = cell_side(text_height);
   const CImage counts = dot_counts(image, draft, ink, text_height);
   const CImage cells = crowding(counts);

@@ -16,9 +16,9 @@
 namespace zelk {
 namespace {
 
-constexpr int least_dots = 20;
-constexpr double least_dot_share = 0.15;  // of the marks; in ordinary print the stops and i-dots come near a tenth
-constexpr double least_dot_width = 2.2;
+constexpr int min_dots = 20;
+constexpr double min_dot_share = 0.15;  // of the marks; in ordinary print the stops and i-dots come near a tenth
+constexpr double min_dot_width = 2.2;
 
 // In widths of a dot.
 constexpr double widest_thickening = 0.8;
@@ -26,14 +26,14 @@ constexpr double lowest_dotted_letter = 3.5;
 constexpr double tallest_dotted_letter = 16;
 constexpr double blur_of_dots = 0.3;
 
-constexpr double least_share_in_letters = 0.4;  // of the dots
-constexpr double least_dots_per_height = 0.6;   // along the lines; the stops of addresses and amounts stay below it
-constexpr double most_loose_share = 0.2;        // of the thickened marks
-constexpr double longest_dotted_word = 8;       // in heights; a word that has grown into its leader is longer
+constexpr double min_share_in_letters = 0.4;  // of the dots
+constexpr double min_dots_per_height = 0.6;   // along the lines; the stops of addresses and amounts stay below it
+constexpr double max_loose_share = 0.2;       // of the thickened marks
+constexpr double longest_dotted_word = 8;     // in heights; a word that has grown into its leader is longer
 
-constexpr int least_beaded_letters = 10;
-constexpr double least_beaded_share = 0.33;  // the ragged edges of thermal print and of dithered type reach a fifth
-constexpr double least_bead_spacing = 3;
+constexpr int min_beaded_letters = 10;
+constexpr double min_beaded_share = 0.33;  // the ragged edges of thermal print and of dithered type reach a fifth
+constexpr double min_bead_spacing = 3;
 // In widths of a stroke.
 constexpr double closest_beads = 0.8;
 constexpr double farthest_beads = 1.6;
@@ -45,10 +45,10 @@ double width_as_disk(const Component& shape) {
 
 // The small letters of bold Cyrillic are square, dense and of one size too, but they have counters.
 bool is_round(const Component& shape) {
-  constexpr double most_intricate_dot = 30;
+  constexpr double max_intricate_dot = 30;
   const auto [narrow, wide] = std::minmax({shape.box.width(), shape.box.height()});
   return narrow >= 2 && wide <= narrow + 1 + narrow / 4 && shape.density() >= 0.6 &&
-         shape.intricacy() <= most_intricate_dot;
+         shape.intricacy() <= max_intricate_dot;
 }
 
 // The dots of an "i" or an umlaut stand well above a letter, or below it on a page that is upside down, and a printer's
@@ -92,11 +92,11 @@ std::optional<PrinterDots> printer_dots(const Components& ink) {
   std::vector<double> widths;
   int marks = 0;
   for (const Component& shape : ink) {
-    if (width_as_disk(shape) < least_dot_width) continue;
+    if (width_as_disk(shape) < min_dot_width) continue;
     ++marks;
     if (is_round(shape)) widths.push_back(width_as_disk(shape));
   }
-  if (std::ssize(widths) < least_dots) return std::nullopt;
+  if (std::ssize(widths) < min_dots) return std::nullopt;
 
   PrinterDots dots{median_of(std::move(widths)), {}};
   for (const Component& shape : ink) {
@@ -105,7 +105,7 @@ std::optional<PrinterDots> printer_dots(const Components& ink) {
       dots.boxes.push_back(shape.box);
     }
   }
-  if (std::ssize(dots.boxes) < std::max<double>(least_dots, least_dot_share * marks)) return std::nullopt;
+  if (std::ssize(dots.boxes) < std::max<double>(min_dots, min_dot_share * marks)) return std::nullopt;
   return dots;
 }
 
@@ -132,7 +132,7 @@ bool dots_have_become_letters(const PrinterDots& dots, const Components& shapes)
     return false;
 
   const auto is_loose = [&](const tagRECT& box) { return 2 * box.height() < *height; };
-  if (std::ranges::count_if(boxes, is_loose) > most_loose_share * std::ssize(boxes)) return false;
+  if (std::ranges::count_if(boxes, is_loose) > max_loose_share * std::ssize(boxes)) return false;
 
   const auto is_within_letter = [&](const tagRECT& dot) {
     const int number = shapes.at(dot.centre_x(), dot.centre_y());
@@ -144,8 +144,8 @@ bool dots_have_become_letters(const PrinterDots& dots, const Components& shapes)
   double text_length = 0;
   for (const tagRECT& box : boxes) text_length += is_loose(box) ? 0 : box.width() / *height;
   const auto within_letters = static_cast<double>(std::ranges::count_if(dots.boxes, is_within_letter));
-  return within_letters >= least_share_in_letters * std::ssize(dots.boxes) &&
-         within_letters >= least_dots_per_height * text_length;
+  return within_letters >= min_share_in_letters * std::ssize(dots.boxes) &&
+         within_letters >= min_dots_per_height * text_length;
 }
 
 // The fat dots of a fresh ribbon touch, and leave a row of beads along each level stroke: three or more runs of one
@@ -161,7 +161,7 @@ std::optional<double> beaded_stroke_width(const Components& ink) {
   ink.for_each_run([&](int number, int y, const PixelRun& run) {
     const double centre = (run.start + run.end) / 2.0;
     const double spacing = number == last.number && y == last.y ? centre - last.centre : 0;
-    if (std::min(spacing, last.spacing) >= least_bead_spacing && std::abs(spacing - last.spacing) <= 1) {
+    if (std::min(spacing, last.spacing) >= min_bead_spacing && std::abs(spacing - last.spacing) <= 1) {
       const double in_strokes = spacing / ink[number].stroke_width();
       if (in_strokes >= closest_beads && in_strokes <= farthest_beads) is_beaded[number] = true;
     }
@@ -172,21 +172,21 @@ std::optional<double> beaded_stroke_width(const Components& ink) {
   int beaded = 0;
   double widths = 0;
   for (int i = 0; i < ink.size(); ++i) {
-    if (ink[i].box.height() < lowest_dotted_letter * std::max(ink[i].stroke_width(), least_bead_spacing)) continue;
+    if (ink[i].box.height() < lowest_dotted_letter * std::max(ink[i].stroke_width(), min_bead_spacing)) continue;
     ++letters;
     beaded += is_beaded[i];
     widths += is_beaded[i] ? ink[i].stroke_width() : 0;
   }
-  if (beaded < std::max<double>(least_beaded_letters, least_beaded_share * letters)) return std::nullopt;
+  if (beaded < std::max<double>(min_beaded_letters, min_beaded_share * letters)) return std::nullopt;
   return widths / beaded;
 }
 
 // Scalloped strokes read worse than broken ones: a "y" becomes an "m", and a stop a "+".
 // `blur` is the standard deviation in pixels.
 CImage smoothed(const CImage& bilevel, double blur) {
-  constexpr int most_passes = 24;
+  constexpr int max_passes = 24;
   CImage grey = ImgConvert1to8LUT(bilevel, {255, 0});
-  const int passes = std::clamp(static_cast<int>(std::lround(2 * blur * blur)), 1, most_passes);
+  const int passes = std::clamp(static_cast<int>(std::lround(2 * blur * blur)), 1, max_passes);
   for (int i = 0; i < passes; ++i) grey = sharpened(grey, -1);
   return grey;
 }

@@ -11,8 +11,8 @@ namespace {
 
 // A dense page of A4 has half a million runs, one for every sixteen pixels.
 constexpr std::int64_t harmless_runs = 3'000'000;
-constexpr std::int64_t least_pixels_per_run = 6;
-constexpr int most_meltings = 8;
+constexpr std::int64_t min_pixels_per_run = 6;
+constexpr int max_meltings = 8;
 
 std::int64_t estimated_runs(const CImage& page) {
   constexpr int row_step = 31;
@@ -32,9 +32,9 @@ std::int64_t estimated_runs(const CImage& page) {
 void melt_fine_patterns(CImage& page) {
   const std::int64_t pixels = page.bounds().area();
   if (pixels < 2 * harmless_runs) return;
-  const std::int64_t most_runs =
-      std::clamp<std::int64_t>(pixels / least_pixels_per_run, harmless_runs, RunTable::most_runs);
-  for (int i = 0; i < most_meltings && estimated_runs(page) > most_runs; ++i) {
+  const std::int64_t max_runs =
+      std::clamp<std::int64_t>(pixels / min_pixels_per_run, harmless_runs, RunTable::max_runs);
+  for (int i = 0; i < max_meltings && estimated_runs(page) > max_runs; ++i) {
     if (page.bits_per_pixel() == 1) page = ImgConvert1to8LUT(page, {255, 0});
     page = sharpened(page, -1);
   }

@@ -117,9 +117,9 @@ ZELK_VECTORISED void clear_where_faint(std::uint8_t* depths, const std::uint8_t*
 
 // From white at the depth of the grain to black at the deepest nearby.
 ZELK_VECTORISED void stretch_contrast(std::uint8_t* deepest, const std::uint8_t* depths, int width, int grain,
-                                      int least_range) {
+                                      int min_range) {
   for (int x = 0; x < width; ++x) {
-    const int ink = quotient(255 * std::max(depths[x] - grain, 0), std::max(deepest[x] - grain, least_range));
+    const int ink = quotient(255 * std::max(depths[x] - grain, 0), std::max(deepest[x] - grain, min_range));
     deepest[x] = static_cast<std::uint8_t>(255 - std::min(ink, 255));
   }
 }
@@ -156,13 +156,13 @@ int grain_of(const CImage& depths) {
 
 // On a poster the deepest specks of the paper cover far more of the page than its few words do. Where these specks
 // reach beyond the least depth of ink, they would pass for the page's usual ink, and then every speck for a mark.
-int end_of_grain(const PixelCounts& deepest, int grain, int least_depth) {
+int end_of_grain(const PixelCounts& deepest, int grain, int min_depth) {
   constexpr int deepest_speck_in_grains = 4;
   constexpr int last_specks_share = 50;  // of the commonest depth
   const int limit = std::min(deepest_speck_in_grains * grain, 255);
-  if (limit <= least_depth) return least_depth;
+  if (limit <= min_depth) return min_depth;
   const auto commonest = *std::max_element(deepest.begin(), deepest.begin() + limit);
-  const auto end = std::find_if(deepest.begin() + least_depth, deepest.begin() + limit,
+  const auto end = std::find_if(deepest.begin() + min_depth, deepest.begin() + limit,
                                 [&](auto count) { return last_specks_share * count < commonest; });
   return static_cast<int>(end - deepest.begin());
 }
@@ -180,20 +180,20 @@ CImage flatten(const CImage& grey, int text_height) {
   }
 
   CImage levels = local_maximum(depths, radius);
-  const int least_depth = grain + std::max(faintest_ink_depth, static_cast<int>(faintest_ink_in_grains * grain));
+  const int min_depth = grain + std::max(faintest_ink_depth, static_cast<int>(faintest_ink_in_grains * grain));
   PixelCounts ink = sampled_histogram(levels);
-  std::fill_n(ink.begin(), end_of_grain(ink, grain, std::min(least_depth, 255)), 0);
+  std::fill_n(ink.begin(), end_of_grain(ink, grain, std::min(min_depth, 255)), 0);
   const int usual_ink = level_fractile(ink, 0.75);
-  const int faintest = std::max(least_depth, grain + static_cast<int>(faintest_ink_share * (usual_ink - grain)));
+  const int faintest = std::max(min_depth, grain + static_cast<int>(faintest_ink_share * (usual_ink - grain)));
   // What only just counts as a mark is not stretched to full black, or the grain round it would follow.
-  const int least_range = 3 * (faintest - grain) / 2;
+  const int min_range = 3 * (faintest - grain) / 2;
 
-  const CImage pale_grids = find_pale_grids(depths, levels, text_height, least_depth, faintest);
+  const CImage pale_grids = find_pale_grids(depths, levels, text_height, min_depth, faintest);
   const int width = grey.width();
   for (int y = 0; y < grey.height(); ++y) clear_where_faint(depths.row(y), levels.row(y), width, faintest);
   // Where only the pale fringe of a stroke is within reach, the stroke itself must still set the range.
   levels = local_maximum(std::move(levels), stroke_fringe);
-  for (int y = 0; y < grey.height(); ++y) stretch_contrast(levels.row(y), depths.row(y), width, grain, least_range);
+  for (int y = 0; y < grey.height(); ++y) stretch_contrast(levels.row(y), depths.row(y), width, grain, min_range);
   depths.Free();
   darken(levels, pale_grids);
   const double sharpening = sharpening_for(text_height);

@@ -17,7 +17,7 @@ namespace {
 constexpr double widest_break = 0.1;
 constexpr double narrowest_half = 0.35;  // wider than dots and accents
 constexpr double tallest_letter = 1.35;
-constexpr double most_interlock = 0.2;  // of the rows of two halves
+constexpr double max_interlock = 0.2;  // of the rows of two halves
 
 constexpr int bridge_width = 2;
 
@@ -41,11 +41,11 @@ class Bridging {
  private:
   int pixels(double heights) const { return static_cast<int>(std::lround(heights * text_height_)); }
 
-  bool may_be_half(const tagRECT& box) const { return box.width() >= least_width_ && box.height() < most_height_; }
+  bool may_be_half(const tagRECT& box) const { return box.width() >= min_width_ && box.height() < max_height_; }
 
   bool are_halves(const tagRECT& upper, const tagRECT& lower) const {
     const int shared_columns = std::min(upper.right, lower.right) - std::max(upper.left, lower.left);
-    return may_be_half(lower) && lower.bottom - upper.top <= most_height_ && lower.top >= upper.bottom - interlock_ &&
+    return may_be_half(lower) && lower.bottom - upper.top <= max_height_ && lower.top >= upper.bottom - interlock_ &&
            2 * shared_columns >= std::min(upper.width(), lower.width());
   }
 
@@ -67,9 +67,9 @@ class Bridging {
   const std::vector<bool> in_word_ = which_stand_in_words(ink_);
   const double text_height_;
   const int longest_bridge_ = pixels(widest_break);
-  const int least_width_ = pixels(narrowest_half);
-  const int most_height_ = pixels(tallest_letter);
-  const int interlock_ = pixels(most_interlock);
+  const int min_width_ = pixels(narrowest_half);
+  const int max_height_ = pixels(tallest_letter);
+  const int interlock_ = pixels(max_interlock);
   std::set<std::pair<int, int>> bridged_;
 };
 

@@ -13,7 +13,7 @@
 namespace zelk {
 namespace {
 
-constexpr std::size_t most_file_bytes = std::size_t{1} << 31;
+constexpr std::size_t max_file_bytes = std::size_t{1} << 31;
 
 enum class FileFormat { png, jpeg, tiff, pnm };
 
@@ -37,7 +37,7 @@ std::vector<std::uint8_t> read_image_bytes(const std::string& path) {
   std::vector<std::uint8_t> bytes;
   while (!std::feof(file.get())) {
     const std::size_t filled = bytes.size();
-    if (filled > most_file_bytes) throw ImageFileError("file too large");
+    if (filled > max_file_bytes) throw ImageFileError("file too large");
     bytes.resize(filled + block);
     bytes.resize(filled + std::fread(bytes.data() + filled, 1, block, file.get()));
     if (std::ferror(file.get())) throw ImageFileError(std::strerror(errno));
@@ -46,7 +46,7 @@ std::vector<std::uint8_t> read_image_bytes(const std::string& path) {
       format_of(bytes);
       std::error_code unknown;  // as for a pipe
       const std::uintmax_t size = std::filesystem::file_size(path, unknown);
-      if (!unknown && size < most_file_bytes) bytes.reserve(size + block);
+      if (!unknown && size < max_file_bytes) bytes.reserve(size + block);
     }
   }
   return bytes;

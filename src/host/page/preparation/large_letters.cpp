@@ -12,15 +12,15 @@ namespace zelk {
 namespace {
 
 constexpr double palest_letter = 0.78;  // of the page's white
-constexpr double least_stroke_in_heights = 0.35;
-constexpr double least_intricacy = 24;
-constexpr double most_letter_unevenness = 0.3;  // of the letter's depth
-constexpr int reduction = 4;                    // rows are sought among boxes of the size of ordinary letters
+constexpr double min_stroke_in_heights = 0.35;
+constexpr double min_intricacy = 24;
+constexpr double max_letter_unevenness = 0.3;  // of the letter's depth
+constexpr int reduction = 4;                   // rows are sought among boxes of the size of ordinary letters
 
 bool may_be_large_letter(const Component& shape, int text_height) {
   const bool is_stem = shape.box.height() >= 2 * shape.box.width();
-  return shape.stroke_width() >= least_stroke_in_heights * text_height && shape.box.height() >= 2 * text_height &&
-         shape.box.width() <= 3 * shape.box.height() && (shape.intricacy() >= least_intricacy || is_stem);
+  return shape.stroke_width() >= min_stroke_in_heights * text_height && shape.box.height() >= 2 * text_height &&
+         shape.box.width() <= 3 * shape.box.height() && (shape.intricacy() >= min_intricacy || is_stem);
 }
 
 tagRECT reduced(const tagRECT& box) {
@@ -44,7 +44,7 @@ std::map<int, PixelCounts> large_letters_among(const Components& shapes, int tex
 
 bool is_of_one_shade(const PixelCounts& levels, int white) {
   const int shade = level_fractile(levels, 0.5);
-  return shade - level_fractile(levels, 0.005) <= most_letter_unevenness * (white - shade);
+  return shade - level_fractile(levels, 0.005) <= max_letter_unevenness * (white - shade);
 }
 
 }  // namespace

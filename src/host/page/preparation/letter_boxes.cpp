@@ -18,7 +18,7 @@ constexpr int widest_box = usual_text_height * 5 / 2;
 constexpr int lowest_box = usual_text_height;
 constexpr int highest_box = usual_text_height * 3;
 constexpr int thickest_box_line = usual_text_height / 4;
-constexpr double least_side_ink = 0.9;
+constexpr double min_side_ink = 0.9;
 
 class BoxFinder {
  public:
@@ -60,7 +60,7 @@ class BoxFinder {
     append_runs(page_.row(y + clearance), left, right, false, gaps);
     for (const PixelRun& gap : gaps) {
       if (gap.length() < narrowest_box || gap.length() > widest_box) continue;
-      if (level_ink(page_, y, gap.start, gap.end) < least_side_ink) continue;
+      if (level_ink(page_, y, gap.start, gap.end) < min_side_ink) continue;
       const std::optional<tagRECT> box = box_under(gap, y + 1);
       if (box && !is_known(*box, boxes)) boxes.push_back(*box);
     }
@@ -76,7 +76,7 @@ class BoxFinder {
 
   std::optional<tagRECT> box_under(const PixelRun& gap, int top) const {
     for (int bottom = top + lowest_box; bottom <= top + highest_box; ++bottom) {
-      if (level_ink(page_, bottom, gap.start, gap.end) < least_side_ink) continue;
+      if (level_ink(page_, bottom, gap.start, gap.end) < min_side_ink) continue;
       const std::optional<int> left = side_near(gap.start - 1, -1, top, bottom);
       const std::optional<int> right = side_near(gap.end, 1, top, bottom);
       return left && right ? std::optional(tagRECT{*left + 1, top, *right, bottom}) : std::nullopt;
@@ -88,7 +88,7 @@ class BoxFinder {
   std::optional<int> side_near(int x, int step, int top, int bottom) const {
     constexpr int reach = usual_text_height / 6;
     for (int moved = 0; moved <= reach; ++moved, x += step) {
-      if (upright_ink(page_, x, top, bottom) >= least_side_ink) return x;
+      if (upright_ink(page_, x, top, bottom) >= min_side_ink) return x;
     }
     return std::nullopt;
   }
@@ -119,25 +119,25 @@ class BoxFinder {
 
   // Two or three squares that stand apart are check boxes.
   static bool is_for_letters(const LetterBoxes& row) {
-    constexpr std::size_t least_boxes = 2;
-    constexpr std::size_t least_boxes_apart = 4;
-    if (row.size() < least_boxes) return false;
-    return row[1].left - row[0].right <= thickest_box_line || row.size() >= least_boxes_apart;
+    constexpr std::size_t min_boxes = 2;
+    constexpr std::size_t min_boxes_apart = 4;
+    if (row.size() < min_boxes) return false;
+    return row[1].left - row[0].right <= thickest_box_line || row.size() >= min_boxes_apart;
   }
 
   // Then lines run on beyond the row.
   bool is_part_of_table(const LetterBoxes& row) const {
     constexpr int reach = usual_text_height / 2;
-    constexpr double most_ink = 0.7;
+    constexpr double max_ink = 0.7;
     const int left = row.front().left - thickest_box_line;
     const int right = row.back().right + thickest_box_line;
-    if (level_ink(page_, row.front().top - 1, left - reach, left) > most_ink) return true;
-    if (level_ink(page_, row.back().top - 1, right, right + reach) > most_ink) return true;
+    if (level_ink(page_, row.front().top - 1, left - reach, left) > max_ink) return true;
+    if (level_ink(page_, row.back().top - 1, right, right + reach) > max_ink) return true;
     return std::ranges::any_of(row, [&](const tagRECT& box) {
       const int above = box.top - thickest_box_line;
       const int below = box.bottom + thickest_box_line;
-      return upright_ink(page_, box.left - 1, above - reach, above) > most_ink ||
-             upright_ink(page_, box.left - 1, below, below + reach) > most_ink;
+      return upright_ink(page_, box.left - 1, above - reach, above) > max_ink ||
+             upright_ink(page_, box.left - 1, below, below + reach) > max_ink;
     });
   }
 

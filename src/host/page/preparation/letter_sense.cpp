@@ -53,7 +53,7 @@ int distance_from_character(const Glyph& glyph) {
 
 // Evenly spread over the page, without headings and specks.
 std::vector<tagRECT> sample_of_letters(std::span<const tagRECT> marks, bool sideways) {
-  constexpr std::size_t most_letters = 200;
+  constexpr std::size_t max_letters = 200;
   std::vector<tagRECT> letters = sideways ? transposed(letter_boxes(transposed(marks))) : letter_boxes(marks);
   if (letters.empty()) return letters;
   const auto size_of = [&](const tagRECT& box) { return sideways ? box.width() : box.height(); };
@@ -61,7 +61,7 @@ std::vector<tagRECT> sample_of_letters(std::span<const tagRECT> marks, bool side
   std::ranges::transform(letters, sizes.begin(), size_of);
   const int median = median_of(std::move(sizes));
   std::erase_if(letters, [&](const tagRECT& box) { return 2 * size_of(box) < median || size_of(box) > 2 * median; });
-  const std::size_t step = letters.size() / most_letters + 1;
+  const std::size_t step = letters.size() / max_letters + 1;
   std::vector<tagRECT> sample;
   for (std::size_t i = 0; i < letters.size(); i += step) sample.push_back(letters[i]);
   return sample;
@@ -71,11 +71,11 @@ std::vector<tagRECT> sample_of_letters(std::span<const tagRECT> marks, bool side
 
 std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<const tagRECT> marks, bool sideways,
                                                    const LanguageSet& languages) {
-  constexpr std::size_t least_letters = 8;
+  constexpr std::size_t min_letters = 8;
   constexpr int clear_difference = 25;
-  constexpr int least_odds = 3;
+  constexpr int min_odds = 3;
   const std::vector<tagRECT> letters = sample_of_letters(marks, sideways);
-  if (letters.size() < least_letters) return std::nullopt;
+  if (letters.size() < min_letters) return std::nullopt;
   const EngineLock lock = lock_engine();
   if (!lock || (!pcc_has_model() && _pcc_init() != 0)) return std::nullopt;
   _pcc_set_langs(languages.list().data(), languages.size());
@@ -92,9 +92,9 @@ std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<
   }
   _pcc_page_end();
   const auto [fewer, more] = std::minmax(upright, inverted);
-  if (more < static_cast<int>(least_letters)) return std::nullopt;
+  if (more < static_cast<int>(min_letters)) return std::nullopt;
   // The letters of a language that was not named are as strange either way.
-  if (more < least_odds * fewer) return 0;
+  if (more < min_odds * fewer) return 0;
   return (upright - inverted) / std::sqrt(std::max(upright + inverted, 1));
 }
 

@@ -23,8 +23,8 @@ constexpr double tallest_small_letter = 0.85;
 constexpr double broadest_stem = 0.6;
 constexpr double broadest_letter = 1;
 
-constexpr std::size_t least_specks = 10;
-constexpr int least_dot_area = 12;     // coarser dots vary too much
+constexpr std::size_t min_specks = 10;
+constexpr int min_dot_area = 12;       // coarser dots vary too much
 constexpr double largest_dirt = 0.45;  // of a dot's area
 
 using MarksByLetter = std::map<int, std::vector<int>>;
@@ -64,9 +64,9 @@ std::optional<std::int64_t> usual_dot_area(const MarksByLetter& marks, const Com
   for (const auto& [letter, above] : marks) {
     if (is_stem(ink[letter].box) && above.size() == 1) areas.push_back(ink[above.front()].area);
   }
-  if (areas.size() < least_specks) return std::nullopt;
+  if (areas.size() < min_specks) return std::nullopt;
   const std::int64_t median = median_of(std::move(areas));
-  return median >= least_dot_area ? std::optional(median) : std::nullopt;
+  return median >= min_dot_area ? std::optional(median) : std::nullopt;
 }
 
 }  // namespace

@@ -21,12 +21,12 @@ constexpr Range believable_text_height{17, 52};
 constexpr Range harmless_for_grey{0.75, 1.08};
 constexpr Range harmless_for_bilevel{0.7, 1.25};
 
-constexpr double least_small_print_height = 16;
+constexpr double min_small_print_height = 16;
 constexpr double enlarged_small_print_height = 24;
-constexpr double greatest_body_height = 90;
+constexpr double max_body_height = 90;
 
-constexpr double greatest_factor = 6;
-constexpr double most_enlarged_pixels = 60e6;
+constexpr double max_factor = 6;
+constexpr double max_enlarged_pixels = 60e6;
 // Leaves room for the frame to grow when the page is straightened.
 constexpr double longest_side = 0.78 * max_image_side;
 
@@ -57,9 +57,9 @@ double input_dpi_of(const ScaleEvidence& evidence) {
 // has no shades to recover, and whose small marks are more often the splinters of worn type.
 double allowing_for_small_print(double factor, const ScaleEvidence& evidence) {
   if (evidence.bilevel || !has_believable_text(evidence) || !evidence.small_print_height) return factor;
-  if (*evidence.small_print_height * factor >= least_small_print_height) return factor;
+  if (*evidence.small_print_height * factor >= min_small_print_height) return factor;
   return std::max(factor, std::min(enlarged_small_print_height / *evidence.small_print_height,
-                                   greatest_body_height / *evidence.text_height));
+                                   max_body_height / *evidence.text_height));
 }
 
 }  // namespace
@@ -72,8 +72,8 @@ PageScale choose_scale(const ScaleEvidence& evidence) {
   // Large text is often a slide's or a title page's, with small print beside it, so it is reduced no more than needed.
   if (factor < 1 && !evidence.given_dpi && dpi != evidence.tagged_dpi) factor /= harmless_for_grey.least;
   if (!evidence.given_dpi) factor = allowing_for_small_print(factor, evidence);
-  const double roomiest = std::max(1.0, std::sqrt(most_enlarged_pixels / width / height));
-  return {dpi, std::min({factor, greatest_factor, roomiest, longest_side / std::max(width, height)})};
+  const double roomiest = std::max(1.0, std::sqrt(max_enlarged_pixels / width / height));
+  return {dpi, std::min({factor, max_factor, roomiest, longest_side / std::max(width, height)})};
 }
 
 double paper_dpi_of(const ScaleEvidence& evidence) {
@@ -82,11 +82,11 @@ double paper_dpi_of(const ScaleEvidence& evidence) {
 
 int guess_text_height(ImageSize size, std::optional<int> dpi) {
   constexpr int usual_page_inches = 11;
-  constexpr int least_guess = 18;
-  constexpr int greatest_guess = 120;
+  constexpr int min_guess = 18;
+  constexpr int max_guess = 120;
   const int height =
       dpi.value_or(std::max(size.width, size.height) / usual_page_inches) / (standard_dpi / usual_text_height);
-  return std::clamp(height, dpi ? least_guess / 2 : least_guess, greatest_guess);
+  return std::clamp(height, dpi ? min_guess / 2 : min_guess, max_guess);
 }
 
 }  // namespace zelk

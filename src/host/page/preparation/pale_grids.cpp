@@ -14,11 +14,11 @@
 namespace zelk {
 namespace {
 
-constexpr int shortest_grid_line = 3;   // in heights of the body text's capitals
-constexpr int least_rows_of_lines = 4;  // of one direction, in pixel rows: a frame has two
+constexpr int shortest_grid_line = 3;  // in heights of the body text's capitals
+constexpr int min_rows_of_lines = 4;   // of one direction, in pixel rows: a frame has two
 
-constexpr int least_crossings = 9;
-constexpr double least_lasting_share = 0.25;  // of the crossings
+constexpr int min_crossings = 9;
+constexpr double min_lasting_share = 0.25;  // of the crossings
 // In times the faintest ink that lasts. A darker crossing lies on the axis of a chart, or in a picture.
 constexpr double darkest_crossing = 2;
 // Of a grid's pixels. The texture of a picture has long runs in both directions everywhere.
@@ -31,32 +31,32 @@ struct GridCounts {
   int lasting = 0;  // crossings that will not be cleared
 
   bool breaks_up() const {
-    return crossings >= least_crossings && crossed_pixels < largest_crossings * pixels &&
-           lasting >= least_lasting_share * crossings;
+    return crossings >= min_crossings && crossed_pixels < largest_crossings * pixels &&
+           lasting >= min_lasting_share * crossings;
   }
 };
 
 // Looks at full bytes only, since most pages have no lines and should lose no time here.
 bool may_hold_run(const std::uint8_t* row, int bytes, int length) {
   constexpr std::uint8_t full = 0xFF;
-  const int least_full = std::max(length / 8 - 1, 1);
-  for (int i = least_full - 1; i < bytes; i += least_full) {
+  const int min_full = std::max(length / 8 - 1, 1);
+  for (int i = min_full - 1; i < bytes; i += min_full) {
     if (row[i] != full) continue;
     int first = i;
     int last = i;
     while (first > 0 && row[first - 1] == full) --first;
     while (last + 1 < bytes && row[last + 1] == full) ++last;
-    if (last - first + 1 >= least_full) return true;
+    if (last - first + 1 >= min_full) return true;
   }
   return false;
 }
 
 bool may_hold_grid(const CImage& ink, int length) {
   int rows = 0;
-  for (int y = 0; y < ink.height() && rows < least_rows_of_lines; ++y) {
+  for (int y = 0; y < ink.height() && rows < min_rows_of_lines; ++y) {
     rows += may_hold_run(ink.row(y), ink.width() / 8, length);
   }
-  return rows == least_rows_of_lines;
+  return rows == min_rows_of_lines;
 }
 
 }  // namespace

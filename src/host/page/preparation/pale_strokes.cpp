@@ -19,14 +19,14 @@ constexpr int step = 13;
 
 // Of the pale pixels to the dark ones. The blurred edges of even print make 0.03 to 0.18, and thermal print has 0.2 to
 // 0.5.
-constexpr double least_pale_share = 0.21;
+constexpr double min_pale_share = 0.21;
 
 bool has_pale_strokes(const CImage& flattened) {
   const PixelCounts counts = sampled_histogram(flattened);
   const auto ink_end = counts.begin() + ink_threshold;
   const double dark = std::accumulate(counts.begin(), ink_end, 0.0);
   const double pale = std::accumulate(ink_end, counts.begin() + lightest_threshold, 0.0);
-  return pale > least_pale_share * dark;
+  return pale > min_pale_share * dark;
 }
 
 // Neither the pieces of a broken letter nor letters that have run together.

@@ -26,17 +26,17 @@ constexpr int shortest_stroke = 17 * usual_text_height / 10;  // brackets are sh
 constexpr int thickest_pen = usual_text_height / 4;
 constexpr int broadest_run = usual_text_height / 2;  // of a slanting stroke
 constexpr int longest_stroke_crossing = usual_text_height;
-constexpr double most_stroke_stray = 1.5;  // from the way that the stroke was going
+constexpr double max_stroke_stray = 1.5;  // from the way that the stroke was going
 
-constexpr double least_slant = 0.12;           // across for each pixel down
-constexpr double most_upright = 0.6;           // of its length
-constexpr double least_stroke_followed = 0.5;  // the rest lies in letters
+constexpr double min_slant = 0.12;           // across for each pixel down
+constexpr double max_upright = 0.6;          // of its length
+constexpr double min_stroke_followed = 0.5;  // the rest lies in letters
 constexpr double densest_drawing = 0.35;
-constexpr double least_text_inside = 0.06;  // by area
-constexpr double least_text_around = 0.12;
-constexpr double least_text_beside_stroke = 0.1;
+constexpr double min_text_inside = 0.06;  // by area
+constexpr double min_text_around = 0.12;
+constexpr double min_text_beside_stroke = 0.1;
 
-constexpr int least_letters_in_line = 3;
+constexpr int min_letters_in_line = 3;
 
 // One run of ink in each row that it goes through.
 class Stroke {
@@ -66,7 +66,7 @@ class Stroke {
 
   bool may_go_on_with(int row, const PixelRun& run) const {
     return run.length() <= std::min(broadest_run, 2 * runs_.back().length() + 2) &&
-           std::abs((run.start + run.end) / 2.0 - expected_centre(row)) <= most_stroke_stray + run.length() / 4.0;
+           std::abs((run.start + run.end) / 2.0 - expected_centre(row)) <= max_stroke_stray + run.length() / 4.0;
   }
 
   tagRECT box() const {
@@ -76,9 +76,9 @@ class Stroke {
   }
 
   bool is_drawn_by_hand() const {
-    return length() >= shortest_stroke && std::ssize(runs_) >= least_stroke_followed * length() && !is_mostly_upright();
+    return length() >= shortest_stroke && std::ssize(runs_) >= min_stroke_followed * length() && !is_mostly_upright();
   }
-  bool is_slanting() const { return box().width() - runs_.front().length() >= least_slant * length(); }
+  bool is_slanting() const { return box().width() - runs_.front().length() >= min_slant * length(); }
 
   void wipe_off(CImage& image) const {
     for (std::size_t i = 0; i < runs_.size(); ++i) fill_bits(image.row(rows_[i]), runs_[i].start, runs_[i].end, false);
@@ -101,7 +101,7 @@ class Stroke {
     std::vector<int> starts;
     for (const PixelRun& run : runs_) starts.push_back(run.start);
     std::ranges::sort(starts);
-    const auto span = static_cast<std::size_t>(most_upright * static_cast<double>(starts.size()));
+    const auto span = static_cast<std::size_t>(max_upright * static_cast<double>(starts.size()));
     for (std::size_t i = 0; i + span < starts.size(); ++i) {
       if (starts[i + span] - starts[i] <= 2) return true;
     }
@@ -148,8 +148,8 @@ struct StrokeRow {
 // False where the stroke ends.
 bool go_on(Stroke& stroke, StrokeRow& row) {
   const double centre = stroke.expected_centre(row.y);
-  const auto first = std::ranges::lower_bound(row.runs, centre - most_stroke_stray, {}, &PixelRun::end);
-  for (auto run = first; run != row.runs.end() && run->start <= centre + most_stroke_stray; ++run) {
+  const auto first = std::ranges::lower_bound(row.runs, centre - max_stroke_stray, {}, &PixelRun::end);
+  for (auto run = first; run != row.runs.end() && run->start <= centre + max_stroke_stray; ++run) {
     const auto number = run - row.runs.begin();
     if (!row.is_taken[number] && stroke.may_go_on_with(row.y, *run)) {
       row.is_taken[number] = true;
@@ -214,7 +214,7 @@ bool holds_text(const Component& shape, const std::vector<tagRECT>& marks) {
     if (2 * mark.height() >= usual_text_height && mark.height() < shortest_stroke && mark != shape.box)
       area += (mark & shape.box).area();
   }
-  return area >= least_text_inside * shape.box.area();
+  return area >= min_text_inside * shape.box.area();
 }
 
 double text_share(const CImage& letters, const tagRECT& box, int reach) {
@@ -228,7 +228,7 @@ CImage drawings_in_text(const Components& ink, const std::vector<tagRECT>& marks
   for (const Component& shape : ink) {
     const int number = static_cast<int>(is_in_text.size());
     is_in_text.push_back(!parts_in_lines.contains(number) && is_thin_drawing(shape) && holds_text(shape, marks) &&
-                         text_share(letters, shape.box, 2 * usual_text_height) >= least_text_around);
+                         text_share(letters, shape.box, 2 * usual_text_height) >= min_text_around);
   }
   CImage drawings(letters.size(), {}, 1);
   ink.for_each_run([&](int number, int y, const PixelRun& run) {
@@ -240,7 +240,7 @@ CImage drawings_in_text(const Components& ink, const std::vector<tagRECT>& marks
 // A sketch may have text set into its corner, but not along its own strokes.
 void wipe_strokes_down(CImage& page, const CImage& drawings, const CImage& letters) {
   for (const Stroke& stroke : strokes_down(drawings)) {
-    if (stroke.is_slanting() && text_share(letters, stroke.box(), usual_text_height) >= least_text_beside_stroke)
+    if (stroke.is_slanting() && text_share(letters, stroke.box(), usual_text_height) >= min_text_beside_stroke)
       stroke.wipe_off(page);
   }
 }
@@ -263,7 +263,7 @@ std::optional<tagRECT> part_in_line_below(const tagRECT& drawing, const std::vec
     }
   }
   const bool comes_from_above = top - drawing.top >= usual_text_height;
-  if (letters_in_line < least_letters_in_line || !comes_from_above) return std::nullopt;
+  if (letters_in_line < min_letters_in_line || !comes_from_above) return std::nullopt;
   return tagRECT{drawing.left, top - thickest_pen / 2, drawing.right, drawing.bottom};
 }
 

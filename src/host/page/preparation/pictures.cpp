@@ -17,14 +17,14 @@ namespace {
 constexpr int noise_cell_side = 8;
 constexpr int very_noisy = 4;  // the engine counts such a cell twice
 constexpr int melted_gap = 31;
-constexpr int least_melted_radius = 4;  // in cells; smaller patches may lie between words
+constexpr int min_melted_radius = 4;  // in cells; smaller patches may lie between words
 
 // Frames and grids are thinner than a tangle, and the largest letters simpler.
-constexpr int least_tangle_side_in_heights = 4;
-constexpr double least_tangle_density = 0.25;
-constexpr double least_tangle_intricacy = 300;
-constexpr double least_panel_density = 0.6;
-constexpr int least_clearing_radius = 3;  // in text heights
+constexpr int min_tangle_side_in_heights = 4;
+constexpr double min_tangle_density = 0.25;
+constexpr double min_tangle_intricacy = 300;
+constexpr double min_panel_density = 0.6;
+constexpr int min_clearing_radius = 3;  // in text heights
 
 constexpr double palest_picture = 0.92;  // of the page's white
 constexpr int ground_distance = 2;
@@ -33,14 +33,14 @@ constexpr double roughest_ground_of_letter = 0.3;
 
 // Marks are counted in cells as large as the text is high, up to so many cells away.
 constexpr int crowd_reach = 3;
-constexpr int least_crowd = 5;
-constexpr int least_scraps_per_letter = 2;  // in a picture
-constexpr int most_scraps_per_letter = 4;   // round a word that is kept
-constexpr int most_strays_per_letter = 2;   // in text
+constexpr int min_crowd = 5;
+constexpr int min_scraps_per_letter = 2;  // in a picture
+constexpr int max_scraps_per_letter = 4;  // round a word that is kept
+constexpr int max_strays_per_letter = 2;  // in text
 
 bool is_tangle(const Component& shape, int text_height) {
-  return std::min(shape.box.width(), shape.box.height()) >= least_tangle_side_in_heights * text_height &&
-         shape.density() >= least_tangle_density && shape.intricacy() >= least_tangle_intricacy;
+  return std::min(shape.box.width(), shape.box.height()) >= min_tangle_side_in_heights * text_height &&
+         shape.density() >= min_tangle_density && shape.intricacy() >= min_tangle_intricacy;
 }
 
 std::vector<std::uint8_t> levels_along_border(const CImage& grey, const tagRECT& box) {
@@ -110,8 +110,7 @@ struct Marks {
 
   bool are_text_within(const tagRECT& area) const {
     const auto is_within = [&](const tagRECT& mark) { return area.contains(mark); };
-    return std::ranges::count_if(letters, is_within) * most_strays_per_letter >
-           std::ranges::count_if(strays, is_within);
+    return std::ranges::count_if(letters, is_within) * max_strays_per_letter > std::ranges::count_if(strays, is_within);
   }
 
   std::vector<tagRECT> letters;
@@ -136,7 +135,7 @@ SortedMarks sort_by_ground(const Marks& marks, const CImage& shades, int text_he
       sorted.scraps.push_back(mark);
     }
   }
-  if (std::ssize(sorted.scraps) < least_crowd) return sorted;
+  if (std::ssize(sorted.scraps) < min_crowd) return sorted;
 
   // Some of a picture's scraps line up by chance.
   std::erase_if(sorted.letters, [&](const tagRECT& letter) {
@@ -149,7 +148,7 @@ SortedMarks sort_by_ground(const Marks& marks, const CImage& shades, int text_he
 // The dark border of a scan surrounds text, and so does a panel that was not turned over.
 bool holds_text(const Component& tangle, const CImage& page, const Marks& marks) {
   if (marks.are_text_within(tangle.box)) return true;
-  return tangle.density() >= least_panel_density &&
+  return tangle.density() >= min_panel_density &&
          Marks(Components(page, false, &tangle.box)).are_text_within(tangle.box);
 }
 
@@ -164,7 +163,7 @@ std::vector<tagRECT> areas_under(const std::set<int>& tangles, const Components&
     const tagRECT cells = cells_of({run.start, y, run.end, y + 1});
     if (tangles.contains(number)) covered.FillRect(&cells, 1);
   });
-  covered = local_minimum(local_maximum(covered, least_clearing_radius), least_clearing_radius);
+  covered = local_minimum(local_maximum(covered, min_clearing_radius), min_clearing_radius);
 
   std::vector<tagRECT> areas;
   for (const int tangle : tangles) {
@@ -196,13 +195,13 @@ Pictures find_pictures(const CImage& page, const Components& ink, const CImage& 
   std::erase_if(tangles, [&](int tangle) { return holds_text(ink[tangle], page, marks); });
   if (!tangles.empty()) pictures.areas = areas_under(tangles, ink, page.size(), text_height);
   for (const tagRECT& scrap : scraps) {
-    if (scrap_crowds.round(scrap) >= least_crowd + least_scraps_per_letter * letter_crowds.round(scrap)) {
+    if (scrap_crowds.round(scrap) >= min_crowd + min_scraps_per_letter * letter_crowds.round(scrap)) {
       pictures.areas.push_back(scrap.grown(text_height / 2, text_height / 2));
     }
   }
   // The margin takes in stops, dots and short words.
   for (const tagRECT& letter : letters) {
-    if (letter_crowds.round(letter) * most_scraps_per_letter > scrap_crowds.round(letter)) {
+    if (letter_crowds.round(letter) * max_scraps_per_letter > scrap_crowds.round(letter)) {
       pictures.lettering.push_back(letter.grown(letter.height(), letter.height() / 2));
     }
   }
@@ -226,7 +225,7 @@ CImage noise_map_of(const Pictures& pictures, const PageTransform& to_page, Imag
 
 void melt_pictures(CImage& page, const CImage& noise_map) {
   static_assert(noise_cell_side == 8, "a cell is one byte wide");
-  const CImage core = local_maximum(local_minimum(noise_map, least_melted_radius), least_melted_radius);
+  const CImage core = local_maximum(local_minimum(noise_map, min_melted_radius), min_melted_radius);
   const auto for_each_noisy_byte = [&](auto visit) {
     for (int y = 0; y < page.height(); ++y) {
       const std::uint8_t* cells = core.row(y / noise_cell_side);

@@ -12,11 +12,11 @@
 namespace zelk {
 namespace {
 
-constexpr double least_dark_share = 0.55;
-constexpr int least_range_of_shades = 50;
+constexpr double min_dark_share = 0.55;
+constexpr int min_range_of_shades = 50;
 // The counters of light letters are dark shapes that stand in words too.
 constexpr int light_letters_per_dark_one = 3;
-constexpr int least_light_letters = 8;
+constexpr int min_light_letters = 8;
 
 // The level that parts ground from lettering; nothing unless most of the page lies below it.
 std::optional<int> dark_ground_limit(const CImage& grey) {
@@ -24,8 +24,7 @@ std::optional<int> dark_ground_limit(const CImage& grey) {
   const int darkest = level_fractile(levels, 0.02);
   const int lightest = level_fractile(levels, 0.998);
   const int limit = (darkest + lightest) / 2;
-  if (lightest - darkest < least_range_of_shades || level_fractile(levels, least_dark_share) >= limit)
-    return std::nullopt;
+  if (lightest - darkest < min_range_of_shades || level_fractile(levels, min_dark_share) >= limit) return std::nullopt;
   return limit;
 }
 
@@ -45,7 +44,7 @@ bool reaches_the_edges(const CImage& dark) {
   int count = 0;
   for (int x = 0; x < width; ++x) count += dark.GetPixel(x, 0) + dark.GetPixel(x, height - 1);
   for (int y = 0; y < height; ++y) count += dark.GetPixel(0, y) + dark.GetPixel(width - 1, y);
-  return count >= least_dark_share * 2 * (width + height);
+  return count >= min_dark_share * 2 * (width + height);
 }
 
 // `dark` is bilevel.
@@ -57,7 +56,7 @@ bool has_light_text(const CImage& dark) {
   const int light_letters = letters_in_words(mark_boxes(light));
   const int dark_letters = letters_in_words(mark_boxes(Components(dark)));
   if (light_letters < light_letters_per_dark_one * dark_letters) return false;
-  return light_letters >= least_light_letters || is_light_word(light, dark.size());
+  return light_letters >= min_light_letters || is_light_word(light, dark.size());
 }
 
 }  // namespace
@@ -65,7 +64,7 @@ bool has_light_text(const CImage& dark) {
 bool is_light_on_dark(const CImage& image) {
   if (image.bits_per_pixel() == 1) {
     const PixelCounts counts = sampled_histogram(image);
-    return counts[1] > least_dark_share * (counts[0] + counts[1]) && has_light_text(image);
+    return counts[1] > min_dark_share * (counts[0] + counts[1]) && has_light_text(image);
   }
   const std::optional<int> limit = dark_ground_limit(image);
   return limit && has_light_text(ImageCutThreshold(image, *limit));

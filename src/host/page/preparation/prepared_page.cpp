@@ -36,7 +36,7 @@
 namespace zelk {
 namespace {
 
-constexpr double least_turn_certainty = 4;
+constexpr double min_turn_certainty = 4;
 constexpr double beyond_doubt = 8;
 constexpr double overwhelming = 10;
 constexpr double slope_left_alone = 0.0052;  // 0.3 degrees
@@ -63,12 +63,12 @@ PageTransform turning(ImageSize size, IMG_ROTATE turn) {
 
 // A fax's pixels are twice as high as wide.
 ImageSize size_in_square_pixels(const CImage& image) {
-  constexpr double most_elongation = 4;
-  constexpr double least_elongation = 1.1;
+  constexpr double max_elongation = 4;
+  constexpr double min_elongation = 1.1;
   const auto [x_dpi, y_dpi] = image.resolution();
   if (x_dpi <= 0 || y_dpi <= 0) return image.size();
   const double elongation = static_cast<double>(std::max(x_dpi, y_dpi)) / std::min(x_dpi, y_dpi);
-  if (elongation < least_elongation || elongation > most_elongation) return image.size();
+  if (elongation < min_elongation || elongation > max_elongation) return image.size();
   if (x_dpi > y_dpi) return {image.width(), at_least_one(image.height() * elongation)};
   return {at_least_one(image.width() * elongation), image.height()};
 }
@@ -205,13 +205,13 @@ class Preparation {
     // A few lines, or hairlines lost in worn type, can mislead the measures. Most pages need no second look.
     if (evidence.sideways || evidence.certainty < beyond_doubt) {
       const auto by_letters = upright_certainty_by_letters(draft_, marks, evidence.sideways, options_.languages);
-      if (std::abs(by_letters.value_or(0)) >= least_turn_certainty) {
+      if (std::abs(by_letters.value_or(0)) >= min_turn_certainty) {
         evidence.certainty = *by_letters;
       } else if (by_letters && !evidence.sideways && evidence.certainty > -overwhelming) {
         evidence.certainty = 0;  // the letters would have said so if the page were upside down
       }
     }
-    const IMG_ROTATE turn = turn_by(evidence, least_turn_certainty).value_or(IMG_ROTATE::none);
+    const IMG_ROTATE turn = turn_by(evidence, min_turn_certainty).value_or(IMG_ROTATE::none);
     if (turn == IMG_ROTATE::none) return;
     from_input_ = from_input_.then(turning(size_now(), turn));
     page_.RotateImageArea(page_, nullptr, turn);

@@ -13,17 +13,17 @@ namespace {
 
 // As shares of the page's shorter side. The holes are 5 to 8 mm wide, at most 16 mm from the edge, and 80 mm apart or
 // more.
-constexpr double least_width = 0.02;
-constexpr double most_width = 0.05;
+constexpr double min_width = 0.02;
+constexpr double max_width = 0.05;
 constexpr double reach_from_edge = 0.1;
-constexpr double least_distance = 0.25;
+constexpr double min_distance = 0.25;
 
 // On a grey page some of the middle may have passed for paper, but never as much as in an "O".
 bool is_disc(const Components& ink, int number) {
   constexpr int directions = 16;
-  constexpr double least_density = 0.65;
+  constexpr double min_density = 0.65;
   const tagRECT& box = ink[number].box;
-  if (std::abs(box.width() - box.height()) > box.width() / 8 + 1 || ink[number].density() < least_density) return false;
+  if (std::abs(box.width() - box.height()) > box.width() / 8 + 1 || ink[number].density() < min_density) return false;
   for (int i = 0; i < directions; ++i) {
     const double angle = 2 * std::numbers::pi * i / directions;
     const auto holds_point = [&](double share_of_radius) {
@@ -44,7 +44,7 @@ bool are_punched(const std::vector<tagRECT>& discs, bool in_column, int side) {
     places.push_back(in_column ? disc.centre_y() : disc.centre_x());
   }
   std::ranges::sort(places);
-  const auto too_close = [&](int a, int b) { return b - a < least_distance * side; };
+  const auto too_close = [&](int a, int b) { return b - a < min_distance * side; };
   return std::ranges::adjacent_find(places, too_close) == places.end();
 }
 
@@ -52,11 +52,11 @@ bool are_punched(const std::vector<tagRECT>& discs, bool in_column, int side) {
 
 bool wipe_punch_holes(CImage& page, const Components& ink, int text_height) {
   const int side = std::min(page.width(), page.height());
-  const double least = std::max<double>(least_width * side, text_height);
+  const double least = std::max<double>(min_width * side, text_height);
   std::vector<tagRECT> discs;
   for (int number = 0; number < ink.size(); ++number) {
     const int width = ink[number].box.width();
-    if (width >= least && width <= most_width * side && is_disc(ink, number)) {
+    if (width >= least && width <= max_width * side && is_disc(ink, number)) {
       discs.push_back(ink[number].box);
     }
   }

@@ -12,11 +12,11 @@ namespace zelk {
 namespace {
 
 constexpr double speck_side_in_heights = 0.11;  // a little less than the dot of an "i"
-constexpr double least_dot_side_in_heights = 0.06;
+constexpr double min_dot_side_in_heights = 0.06;
 constexpr double dot_reach_in_heights = 0.2;
 constexpr int cell_in_heights = 2;
-constexpr double least_speckled_share = 0.2;  // of the cells without print
-constexpr int least_speckled_cells = 5;
+constexpr double min_speckled_share = 0.2;  // of the cells without print
+constexpr int min_speckled_cells = 5;
 
 enum Cell : std::uint8_t { blank, speckled, printed };
 
@@ -54,7 +54,7 @@ std::optional<std::int64_t> speckle_area(const Components& ink, ImageSize size, 
   }
   const PixelCounts counts = ImageHistogram(cells);
   const int unprinted = counts[blank] + counts[speckled];
-  if (counts[speckled] < least_speckled_cells + least_speckled_share * unprinted) return std::nullopt;
+  if (counts[speckled] < min_speckled_cells + min_speckled_share * unprinted) return std::nullopt;
   const auto nearly_largest = areas.end() - 1 - std::ssize(areas) / 50;
   std::ranges::nth_element(areas, nearly_largest);
   return *nearly_largest;
@@ -64,11 +64,11 @@ std::optional<std::int64_t> speckle_area(const Components& ink, ImageSize size, 
 std::vector<bool> which_are_dirt(const Components& ink, std::int64_t largest, ImageSize size, int text_height) {
   CImage print(size, {}, 1);
   ink.paint(print, true, [&](const Component& shape) { return is_print(shape, text_height); });
-  const double least_dot = std::pow(least_dot_side_in_heights * text_height, 2);
+  const double min_dot = std::pow(min_dot_side_in_heights * text_height, 2);
   const int reach = static_cast<int>(std::lround(dot_reach_in_heights * text_height));
   const auto may_belong_to_letter = [&](const Component& speck) {
     const tagRECT near = speck.box.grown(reach, reach);
-    return speck.area >= least_dot && ImageHistogram(print, &near)[1] > 0;
+    return speck.area >= min_dot && ImageHistogram(print, &near)[1] > 0;
   };
   std::vector<bool> is_dirt;
   for (const Component& shape : ink) is_dirt.push_back(shape.area <= largest && !may_belong_to_letter(shape));

@@ -43,9 +43,9 @@ Straightening::Straightening(ImageSize skewed_size, double slope) {
 }
 
 bool Straightening::is_affordable() const {
-  constexpr std::int64_t most_frame_pixels = 100'000'000;
+  constexpr std::int64_t max_frame_pixels = 100'000'000;
   return std::max(size.width, size.height) <= max_image_side &&
-         std::int64_t{size.width} * size.height <= most_frame_pixels;
+         std::int64_t{size.width} * size.height <= max_frame_pixels;
 }
 
 CImage straighten_by_moving(const Components& ink, const Straightening& straightening, int largest_letter) {

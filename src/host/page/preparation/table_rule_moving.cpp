@@ -12,8 +12,8 @@
 namespace zelk {
 namespace {
 
-constexpr int least_touching = 2;            // of the feet on the rules, side by side, in text heights
-constexpr double most_across = 0.4;          // of the letters at the rules: the descenders
+constexpr int min_touching = 2;              // of the feet on the rules, side by side, in text heights
+constexpr double max_across = 0.4;           // of the letters at the rules: the descenders
 constexpr double way_from_letters = 0.2;     // by which the rules are moved, in text heights
 constexpr int clearance_beside_letters = 2;  // of a rule that is moved, in pixels
 
@@ -104,7 +104,7 @@ MovedRules move_table_rules(const ThinLines& lines) {
   const CImage letters = without(crossing, upright);
   const Contacts contacts = contacts_of(rules, letters);
   const int touching = contacts.above + contacts.below;
-  if (touching < least_touching * lines.text_height || contacts.across > most_across * touching) {
+  if (touching < min_touching * lines.text_height || contacts.across > max_across * touching) {
     CImage all = upright;
     OrImgs(all, whole(lines.level));
     return {.wiped = without(seams_beside(all, lines), lines.level.passages), .drawn = {}};

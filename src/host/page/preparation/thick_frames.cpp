@@ -16,16 +16,16 @@ constexpr int thinnest_bar = 9;
 constexpr int shortest_bar = 4 * usual_text_height;
 constexpr int lowest_freed_letter = usual_text_height / 2;
 constexpr int tallest_freed_letter = 2 * usual_text_height;
-constexpr int least_freed_side = 3;  // the ragged edge of a bar is thinner
+constexpr int min_freed_side = 3;  // the ragged edge of a bar is thinner
 
-constexpr int least_bar_slenderness = 20;  // the stems of large letters are stouter
+constexpr int min_bar_slenderness = 20;  // the stems of large letters are stouter
 
 CImage thick_bars_of(const CImage& page) {
   CImage thick = page;
   open_by_square(thick, thinnest_bar);
   CImage bars = long_strokes(thick, shortest_bar);
   Components(bars).paint(bars, false, [](const Component& bar) {
-    return std::max(bar.box.width(), bar.box.height()) < least_bar_slenderness * bar.stroke_width();
+    return std::max(bar.box.width(), bar.box.height()) < min_bar_slenderness * bar.stroke_width();
   });
   return bars;
 }
@@ -41,7 +41,7 @@ CImage letters_of(const CImage& page) {
   }
   CImage letters(page.size(), {}, 1);
   ink.paint(letters, true, [&](const Component& shape) {
-    return std::min(shape.box.width(), shape.box.height()) >= least_freed_side &&
+    return std::min(shape.box.width(), shape.box.height()) >= min_freed_side &&
            near_letters.GetPixel(shape.box.centre_x(), shape.box.centre_y()) == 1;
   });
   return letters;

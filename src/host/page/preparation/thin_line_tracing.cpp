@@ -17,9 +17,9 @@ constexpr double longest_gap = 0.5;  // where a faint line is broken
 constexpr double longest_crossing = 4;
 constexpr double widest_letter_stroke = 1.2;
 
-constexpr int seam_reach = 3;           // in pixels
-constexpr double most_stray = 1.5;      // in pixels, from the way that the line was going
-constexpr double least_followed = 0.5;  // of the line; the rest lies in letters
+constexpr int seam_reach = 3;         // in pixels
+constexpr double max_stray = 1.5;     // in pixels, from the way that the line was going
+constexpr double min_followed = 0.5;  // of the line; the rest lies in letters
 
 struct InkRow {
   InkRow(int y, std::span<const PixelRun> runs, int width) : y(y), runs(runs), is_taken(runs.size()) {
@@ -52,13 +52,13 @@ struct InkRow {
 // False where the line ends.
 bool go_on(ThinLine& line, InkRow& row, int text_height) {
   const double centre = line.expected_centre(row.y);
-  for (auto run = row.first_up_to(centre - most_stray); run != row.runs.end() && run->start <= centre + most_stray;
+  for (auto run = row.first_up_to(centre - max_stray); run != row.runs.end() && run->start <= centre + max_stray;
        ++run) {
     if (run->length() > thickest_thin_line * text_height || !line.is_as_thick_as(*run)) {
       line.pass(*run);
       return !line.is_lost(text_height);
     }
-    if (std::abs((run->start + run->end) / 2.0 - centre) > most_stray) continue;
+    if (std::abs((run->start + run->end) / 2.0 - centre) > max_stray) continue;
     const auto number = run - row.runs.begin();
     if (row.is_taken[number]) return false;
     row.is_taken[number] = true;
@@ -111,7 +111,7 @@ std::vector<ThinLine> lines_down(const CImage& image, int text_height) {
 
 }  // namespace
 
-bool ThinLine::is_unbroken() const { return std::ssize(steps_) >= least_followed * length(); }
+bool ThinLine::is_unbroken() const { return std::ssize(steps_) >= min_followed * length(); }
 
 void ThinLine::add(int row, const PixelRun& run) {
   if (!passed_.empty()) settle_crossing(row, run);
@@ -127,7 +127,7 @@ bool ThinLine::is_lost(int text_height) const {
 }
 
 bool ThinLine::is_as_thick_as(const PixelRun& run) const {
-  return run.length() <= 1.5 * mean(&Step::lengths, size(), 16) + most_stray;
+  return run.length() <= 1.5 * mean(&Step::lengths, size(), 16) + max_stray;
 }
 
 void ThinLine::paint(CImage& image, int text_height) const {
@@ -210,8 +210,8 @@ void ThinLine::settle_crossing(int row, const PixelRun& next) {
   int least_width = max_image_side;
   for (int i = 0; i < std::ssize(passed_); ++i) {
     const double left = centre + (i + 2) * step - thickness / 2;
-    const bool on_left = passed_[i].start < left - most_stray;
-    const bool on_right = passed_[i].end > left + thickness + most_stray;
+    const bool on_left = passed_[i].start < left - max_stray;
+    const bool on_right = passed_[i].end > left + thickness + max_stray;
     least_width = std::min(least_width, passed_[i].length());
     const tagRECT own{static_cast<int>(std::lround(left)), first_row + i,
                       static_cast<int>(std::lround(left + thickness)), first_row + i + 1};

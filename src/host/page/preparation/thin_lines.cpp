@@ -24,18 +24,18 @@ constexpr double dot_reach = 0.3;
 // Levels of a grey page. Lines that are printed pale have faint stretches, above all beside text.
 constexpr int faintest_line = 200;
 
-constexpr int least_lines = 4;
+constexpr int min_lines = 4;
 
-constexpr double least_gain = 1.2;     // in letters that stand free
+constexpr double min_gain = 1.2;       // in letters that stand free
 constexpr double densest_print = 1.5;  // in letters for the square of their height
-constexpr double least_ink = 0.15;     // of a letter, on average, in squares of its height
-constexpr double least_outline = 3;    // of a letter, on average, in its heights
-constexpr double most_outline = 12;    // in heights, for the square of the height; lines and letters stay below 8
+constexpr double min_ink = 0.15;       // of a letter, on average, in squares of its height
+constexpr double min_outline = 3;      // of a letter, on average, in its heights
+constexpr double max_outline = 12;     // in heights, for the square of the height; lines and letters stay below 8
 
 // Of the letters among the lines.
-constexpr int least_crossed_letters = 8;
-constexpr double least_crossed_share = 0.12;
-constexpr double least_share_on_paper = 0.04;  // once the lines of the other direction are known to be the paper's
+constexpr int min_crossed_letters = 8;
+constexpr double min_crossed_share = 0.12;
+constexpr double min_share_on_paper = 0.04;  // once the lines of the other direction are known to be the paper's
 
 // By number. A woven or hatched surface in a picture has pieces of the same size, but no words.
 std::vector<bool> which_are_letters(const ThinLines& lines, const Components& shapes) {
@@ -63,7 +63,7 @@ double crossed_share(const ThinLines& lines, const Ruling& ruling, const Compone
       if (box.left < crossing.x - reach && box.right > crossing.x + reach) crossed.insert(number);
     }
   }
-  if (std::ssize(crossed) < least_crossed_letters) return 0;
+  if (std::ssize(crossed) < min_crossed_letters) return 0;
   return static_cast<double>(crossed.size()) / letters;
 }
 
@@ -85,16 +85,16 @@ CImage with_scraps(const ThinLines& lines, CImage ruling, const Components& rest
 
 // Empty unless the lines are those of ruled paper.
 CImage lines_of_paper(const ThinLines& lines) {
-  if (std::max(std::ssize(lines.upright.lines), std::ssize(lines.level.lines)) < least_lines) return {};
+  if (std::max(std::ssize(lines.upright.lines), std::ssize(lines.level.lines)) < min_lines) return {};
   CImage all = lines.upright.ink;
   OrImgs(all, lines.level.ink);
   const Components rest(without(lines.page, all));
   const std::vector<bool> are_letters = which_are_letters(lines, rest);
   const double by_upright = crossed_share(lines, lines.upright, rest, are_letters, false);
   const double by_level = crossed_share(lines, lines.level, rest, are_letters, true);
-  if (std::max(by_upright, by_level) < least_crossed_share) return {};
-  if (by_level < least_share_on_paper) return with_scraps(lines, lines.upright.ink, rest);
-  if (by_upright < least_share_on_paper) return with_scraps(lines, lines.level.ink, rest);
+  if (std::max(by_upright, by_level) < min_crossed_share) return {};
+  if (by_level < min_share_on_paper) return with_scraps(lines, lines.upright.ink, rest);
+  if (by_upright < min_share_on_paper) return with_scraps(lines, lines.level.ink, rest);
   return with_scraps(lines, std::move(all), rest);
 }
 
@@ -105,15 +105,15 @@ double most_letters_held(const Component& shape, double text_height) {
   if (2 * std::min(box.width(), box.height()) < text_height) return 0;
   const double square = text_height * text_height;
   const double by_room = densest_print * static_cast<double>(box.area()) / square;
-  const double by_ink = static_cast<double>(shape.area) / (least_ink * square);
+  const double by_ink = static_cast<double>(shape.area) / (min_ink * square);
   const double outline_of_letters = static_cast<double>(shape.perimeter) - 2.0 * (box.width() + box.height());
-  return std::min({by_room, by_ink, outline_of_letters / (least_outline * text_height)});
+  return std::min({by_room, by_ink, outline_of_letters / (min_outline * text_height)});
 }
 
 // A dithered picture, whose rows of dots could be followed in any direction.
 bool is_grain(const Component& shape, int text_height) {
   return std::min(shape.box.width(), shape.box.height()) >= shortest_thin_line * text_height &&
-         static_cast<double>(shape.perimeter * text_height) > most_outline * static_cast<double>(shape.box.area());
+         static_cast<double>(shape.perimeter * text_height) > max_outline * static_cast<double>(shape.box.area());
 }
 
 }  // namespace
@@ -127,9 +127,9 @@ bool free_letters_from_thin_lines(CImage& page, const Components& ink, int text_
   for (const Component& shape : ink) {
     if (may_hold_lines(shape)) most_freed += most_letters_held(shape, text_height);
   }
-  if (most_freed < least_crossed_letters) return false;
+  if (most_freed < min_crossed_letters) return false;
   const int free_before = letters_in_words(mark_boxes(ink));
-  const double worth_freeing = least_gain * free_before + least_crossed_letters;
+  const double worth_freeing = min_gain * free_before + min_crossed_letters;
   if (free_before + most_freed < worth_freeing) return false;
 
   const bool is_grey = page.bits_per_pixel() == 8;

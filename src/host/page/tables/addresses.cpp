@@ -10,7 +10,7 @@ namespace zelk {
 namespace {
 
 constexpr double widest_step = 2.6;  // in sizes, from line to line
-constexpr int least_lines = 3;
+constexpr int min_lines = 3;
 
 std::vector<std::u16string_view> words_of(std::u16string_view text) {
   std::vector<std::u16string_view> words;
@@ -78,7 +78,7 @@ std::vector<Address> find_addresses(std::vector<TextPiece>& pieces) {
     for (TextPiece* line = line_above(last, pieces); line && !has_post_code(*line); line = line_above(*line, pieces)) {
       address.push_back(line);
     }
-    if (std::ssize(address) >= least_lines && has_house_number(*address[1])) addresses.push_back(std::move(address));
+    if (std::ssize(address) >= min_lines && has_house_number(*address[1])) addresses.push_back(std::move(address));
   }
   return addresses;
 }
@@ -110,9 +110,9 @@ void mark_addresses(std::vector<TextPiece>& pieces) {
 }
 
 bool is_contact_detail(const TextPiece& piece) {
-  constexpr int least_digits = 7;  // more than a date has
+  constexpr int min_digits = 7;  // more than a date has
   const std::vector<std::u16string_view> words = words_of(piece.text);
-  return words.size() > 1 && is_name(words[0]) && std::ranges::count_if(piece.text, ChrUIsDigit) >= least_digits &&
+  return words.size() > 1 && is_name(words[0]) && std::ranges::count_if(piece.text, ChrUIsDigit) >= min_digits &&
          piece.text.find_first_of(u"/.") == piece.text.npos;
 }
 

@@ -15,10 +15,10 @@ namespace zelk {
 namespace {
 
 // The labels along the axes of a chart line up as well.
-constexpr double greatest_graphic_share = 0.15;
+constexpr double max_graphic_share = 0.15;
 
 constexpr double farthest_heading = 2.5;  // in sizes, from its baseline to the grid
-constexpr std::size_t least_headings = 3;
+constexpr std::size_t min_headings = 3;
 
 // The caller's text zones and the paragraphs of a tagged page are known to be no tables.
 bool may_hold_table(const CPage& page, int index) {
@@ -39,7 +39,7 @@ bool is_clear_of_other_zones(const CPage& page, const tagRECT& area) {
       return false;
     }
   }
-  return graphics <= greatest_graphic_share * area.area();
+  return graphics <= max_graphic_share * area.area();
 }
 
 // The headings of narrow columns may be set sideways. Where one was taken for lines of odd signs, these came out as
@@ -242,7 +242,7 @@ PieceLine headings_over(const CZone& zone, const Pieces& pieces) {
     columns.insert(zone.table->cell_at(piece->box.centre_x() - grid.left, 1));
   }
   const bool one_to_each = columns.size() == lines.back().size() && !columns.contains(-1);
-  return one_to_each && columns.size() >= least_headings ? lines.back() : PieceLine();
+  return one_to_each && columns.size() >= min_headings ? lines.back() : PieceLine();
 }
 
 // One or two sums are no table to the eye. But where layout has set them apart from their labels, nobody could tell

@@ -15,25 +15,25 @@
 namespace zelk {
 namespace {
 
-constexpr double widest_row_step = 7;       // in sizes, from baseline to baseline
-constexpr int most_lines_between_rows = 4;  // a subheading, or the wrapped lines of a cell
-constexpr int least_rows = 3;               // with two columns; with more, one row less
-constexpr int least_lines_of_text = 5;
-constexpr int least_rows_of_two_texts = 5;    // unless the first column holds labels
-constexpr double least_aligned_share = 0.5;   // of the lines
-constexpr double least_wrapped_share = 0.3;   // likewise, where descriptions or long values go on below their rows
-constexpr double least_figure_share = 0.6;    // of a column of figures
-constexpr double least_length_ratio = 2;      // between a column of terms and one of their meanings
-constexpr double pitch_tolerance = 0.15;      // among the columns of a list
-constexpr double greatest_list_offset = 0.4;  // in sizes, between the columns of two lists of one make
-constexpr double least_code_share = 0.3;      // of the lines of a listing
-constexpr double least_counting_share = 0.7;  // of a column of line numbers
-constexpr double least_label_share = 0.7;     // of the first column of a form
-constexpr double least_full_share = 0.7;      // of the lines of running text
-constexpr double widest_heading_step = 5;     // in sizes, from a subheading to its first row
-constexpr int least_words_run_on = 6;
-constexpr int least_entries_run_on = 2;
-constexpr int least_lines_out_of_step = 4;  // that show two columns to be set apart from each other
+constexpr double widest_row_step = 7;      // in sizes, from baseline to baseline
+constexpr int max_lines_between_rows = 4;  // a subheading, or the wrapped lines of a cell
+constexpr int min_rows = 3;                // with two columns; with more, one row less
+constexpr int min_lines_of_text = 5;
+constexpr int min_rows_of_two_texts = 5;    // unless the first column holds labels
+constexpr double min_aligned_share = 0.5;   // of the lines
+constexpr double min_wrapped_share = 0.3;   // likewise, where descriptions or long values go on below their rows
+constexpr double min_figure_share = 0.6;    // of a column of figures
+constexpr double min_length_ratio = 2;      // between a column of terms and one of their meanings
+constexpr double pitch_tolerance = 0.15;    // among the columns of a list
+constexpr double max_list_offset = 0.4;     // in sizes, between the columns of two lists of one make
+constexpr double min_code_share = 0.3;      // of the lines of a listing
+constexpr double min_counting_share = 0.7;  // of a column of line numbers
+constexpr double min_label_share = 0.7;     // of the first column of a form
+constexpr double min_full_share = 0.7;      // of the lines of running text
+constexpr double widest_heading_step = 5;   // in sizes, from a subheading to its first row
+constexpr int min_words_run_on = 6;
+constexpr int min_entries_run_on = 2;
+constexpr int min_lines_out_of_step = 4;    // that show two columns to be set apart from each other
 constexpr double aligned_baselines = 0.12;  // in sizes, up to which the baselines of a row may differ
 
 std::vector<PieceLine> chains_of(const Pieces& pieces) {
@@ -102,20 +102,20 @@ bool stands_apart(const TableBlock& lines, const PieceLine& row) {
 // The items of an invoice follow the address and the date closely, but have headings of their own. The lines above may
 // add a column that the items lack.
 bool is_bold_heading(const PieceLine& line, std::span<const int> gutters) {
-  constexpr std::size_t least_headings = 3;
-  return line.size() >= std::max(gutters.size(), least_headings) && std::ranges::all_of(line, &TextPiece::bold) &&
+  constexpr std::size_t min_headings = 3;
+  return line.size() >= std::max(gutters.size(), min_headings) && std::ranges::all_of(line, &TextPiece::bold) &&
          std::ranges::none_of(line, &TextPiece::is_figure);
 }
 
 // The name of a firm and the word "Invoice" beside it are no row of the addresses below.
 bool is_much_smaller(const PieceLine& line, const PieceLine& above) {
-  constexpr double least_size_ratio = 1.4;
-  return above.front()->size > least_size_ratio * line.front()->size;
+  constexpr double min_size_ratio = 1.4;
+  return above.front()->size > min_size_ratio * line.front()->size;
 }
 
 bool is_sentence(const TextPiece& piece) {
-  constexpr int least_words = 5;
-  return piece.word_count() >= least_words && piece.text.ends_with(u'.');
+  constexpr int min_words = 5;
+  return piece.word_count() >= min_words && piece.text.ends_with(u'.');
 }
 
 // A caption or a note between two tables runs from the first column into the others. A subheading may do so too,
@@ -127,10 +127,10 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
   for (const PieceLine& line : stack) {
     if (!is_row(line, gutters)) {
       between.push_back(line);
-      across += crosses_gutter(*line.front(), gutters) * (is_sentence(*line.front()) ? most_lines_between_rows : 1);
+      across += crosses_gutter(*line.front(), gutters) * (is_sentence(*line.front()) ? max_lines_between_rows : 1);
       continue;
     }
-    if (runs.empty() || std::ssize(between) + 2 * across > most_lines_between_rows || stands_apart(between, line) ||
+    if (runs.empty() || std::ssize(between) + 2 * across > max_lines_between_rows || stands_apart(between, line) ||
         is_bold_heading(line, gutters) || is_much_smaller(line, runs.back().front())) {
       runs.emplace_back();
     } else {
@@ -159,7 +159,7 @@ struct BlockColumn {
   }
   bool holds_figures() const {
     const auto is_figure = [](const TextPiece* piece) { return piece->is_figure() && !is_contact_detail(*piece); };
-    return pieces.size() > 1 && share(is_figure) >= least_figure_share;
+    return pieces.size() > 1 && share(is_figure) >= min_figure_share;
   }
   bool holds_prices() const {
     const auto is_price = [](const TextPiece* piece) {
@@ -168,7 +168,7 @@ struct BlockColumn {
     return pieces.size() > 1 && share(is_price) == 1;
   }
   bool holds_labels() const {
-    return share([](const TextPiece* piece) { return piece->text.ends_with(u':'); }) >= least_label_share;
+    return share([](const TextPiece* piece) { return piece->text.ends_with(u':'); }) >= min_label_share;
   }
   // A word, a comma and page numbers, which may be most of the entry.
   bool holds_index_entries() const {
@@ -176,11 +176,11 @@ struct BlockColumn {
       return !ChrUIsDigit(piece->text.front()) && ChrUIsDigit(piece->text.back()) &&
              piece->text.find(u", ") != std::u16string::npos;
     };
-    return share(is_entry) >= least_figure_share;
+    return share(is_entry) >= min_figure_share;
   }
   // Prose in capitals, or with many of them, is known only by its full lines.
   bool is_running_text() const {
-    return std::ssize(pieces) >= least_lines_of_text && share_of_full_lines(pieces, 2) >= least_full_share;
+    return std::ssize(pieces) >= min_lines_of_text && share_of_full_lines(pieces, 2) >= min_full_share;
   }
   double mean_length() const {
     double sum = 0;
@@ -195,7 +195,7 @@ struct BlockColumn {
     };
     int steps = 0;
     for (std::size_t i = 1; i < pieces.size(); ++i) steps += number(pieces[i]) > number(pieces[i - 1]);
-    return steps >= least_counting_share * (pieces.size() - 1.0);
+    return steps >= min_counting_share * (pieces.size() - 1.0);
   }
 };
 
@@ -221,7 +221,7 @@ bool is_code(const PieceLine& line) {
 
 // Comments that stand far to the right of their lines have been laid out as a column of their own.
 bool has_parted_comments(std::span<const BlockColumn> columns) {
-  return columns.size() == 2 && columns[1].share(is_comment) >= least_label_share &&
+  return columns.size() == 2 && columns[1].share(is_comment) >= min_label_share &&
          columns[0].pieces.front()->zone != columns[1].pieces.front()->zone;
 }
 
@@ -248,10 +248,10 @@ bool has_text_beside_list(const TableBlock& block, std::span<const int> gutters)
     const TextPiece& above = *block[i - 1].back();
     const TextPiece& entry = *block[i].back();
     run_on += column_of(*block[i].front(), gutters) == 0 && column_of(entry, gutters) > 0 &&
-              column_of(above, gutters) == column_of(entry, gutters) && above.word_count() >= least_words_run_on &&
+              column_of(above, gutters) == column_of(entry, gutters) && above.word_count() >= min_words_run_on &&
               !ChrUIsLower(above.text.front()) && ChrUIsLower(entry.text.front());
   }
-  return run_on >= least_entries_run_on;
+  return run_on >= min_entries_run_on;
 }
 
 bool has_bold_heading(const TableBlock& block) {
@@ -260,19 +260,19 @@ bool has_bold_heading(const TableBlock& block) {
 
 // "What went well" and "What did not" head two lists on a slide, whose entries are phrases of about the same length.
 bool are_lists_of_phrases(std::span<const BlockColumn> columns) {
-  constexpr double greatest_length_ratio = 1.5;
-  constexpr int least_words = 3;
-  const auto is_phrase = [](const TextPiece* piece) { return piece->word_count() >= least_words; };
+  constexpr double max_length_ratio = 1.5;
+  constexpr int min_words = 3;
+  const auto is_phrase = [](const TextPiece* piece) { return piece->word_count() >= min_words; };
   const double first = columns.front().mean_length();
   const double last = columns.back().mean_length();
-  return columns.size() == 2 && std::max(first, last) <= greatest_length_ratio * std::min(first, last) &&
+  return columns.size() == 2 && std::max(first, last) <= max_length_ratio * std::min(first, last) &&
          std::ranges::all_of(columns,
-                             [&](const BlockColumn& column) { return column.share(is_phrase) >= least_full_share; });
+                             [&](const BlockColumn& column) { return column.share(is_phrase) >= min_full_share; });
 }
 
 // Text that stands in columns but is read line by line.
 bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, bool ruled) {
-  if (std::ranges::count_if(block, is_code) >= least_code_share * block.size()) return true;
+  if (std::ranges::count_if(block, is_code) >= min_code_share * block.size()) return true;
   if (2 * std::ranges::count_if(block, is_contents_entry) >= std::ssize(block)) return true;
   if (ruled) return false;
   const bool has_line_numbers =
@@ -282,37 +282,37 @@ bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, b
 
 // "Arrival" or "First name".
 bool is_label(const TextPiece* piece) {
-  constexpr int most_words = 3;
-  return piece->text.size() > 1 && ChrUIsUpper(piece->text.front()) && piece->word_count() <= most_words &&
+  constexpr int max_words = 3;
+  return piece->text.size() > 1 && ChrUIsUpper(piece->text.front()) && piece->word_count() <= max_words &&
          std::ranges::all_of(piece->text, [](char16_t letter) { return ChrUIsAlpha(letter) || letter == u' '; });
 }
 
 // As in the box of facts beside an article.
 bool has_bold_labels(std::span<const BlockColumn> columns) {
   const auto is_bold = [](const TextPiece* piece) { return piece->bold; };
-  return columns.size() == 2 && columns[0].share(is_bold) >= least_label_share &&
-         columns[1].share(is_bold) <= 1 - least_label_share;
+  return columns.size() == 2 && columns[0].share(is_bold) >= min_label_share &&
+         columns[1].share(is_bold) <= 1 - min_label_share;
 }
 
 // The names of members, and their streets and towns with numbers and post codes.
 bool has_numbers_in_some(std::span<const BlockColumn> columns) {
-  constexpr double least_numbered = 0.8;
+  constexpr double min_numbered = 0.8;
   const auto has_number = [](const TextPiece* piece) { return std::ranges::any_of(piece->text, ChrUIsDigit); };
-  const auto is_numbered = [&](const BlockColumn& column) { return column.share(has_number) >= least_numbered; };
-  return std::ranges::any_of(columns, is_numbered) && columns[0].share(has_number) <= 1 - least_numbered;
+  const auto is_numbered = [&](const BlockColumn& column) { return column.share(has_number) >= min_numbered; };
+  return std::ranges::any_of(columns, is_numbered) && columns[0].share(has_number) <= 1 - min_numbered;
 }
 
 // Without figures, two texts side by side look much like a table of two columns.
 bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
                        std::ptrdiff_t rows, bool ruled) {
-  if (rows < least_rows || (!ruled && has_text_beside_list(block, gutters))) return false;
+  if (rows < min_rows || (!ruled && has_text_beside_list(block, gutters))) return false;
   if (ruled || columns[0].holds_labels() || has_bold_labels(columns)) return true;
   if (columns.size() > 2 && has_numbers_in_some(columns)) return true;
   if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
   if (has_bold_heading(block)) return !are_lists_of_phrases(columns);
   if (columns.size() != 2) return !has_even_pitch(columns);
-  const int least = columns[0].share(is_label) == 1 ? least_rows : least_rows_of_two_texts;
-  return rows >= least && columns[1].mean_length() >= least_length_ratio * columns[0].mean_length();
+  const int least = columns[0].share(is_label) == 1 ? min_rows : min_rows_of_two_texts;
+  return rows >= least && columns[1].mean_length() >= min_length_ratio * columns[0].mean_length();
 }
 
 // The value runs along the rule under it, and the label beside it does not.
@@ -331,7 +331,7 @@ bool is_filled_in(const PieceLine& line, std::span<const RLINE> rules) {
 // and one of values.
 bool is_filled_form(const TableBlock& block, std::ptrdiff_t rows, std::span<const RLINE> rules) {
   const auto filled = std::ranges::count_if(block, [&](const PieceLine& line) { return is_filled_in(line, rules); });
-  return filled >= 2 && filled >= least_label_share * rows;
+  return filled >= 2 && filled >= min_label_share * rows;
 }
 
 // As in the row of references above a letter: "Your reference" over "PT/19", and "Date" over "8 January 2024".
@@ -351,12 +351,12 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
     return true;
   }
   const bool may_wrap = columns.back().holds_prices() || has_bold_labels(columns);
-  const double least_share = may_wrap ? least_wrapped_share : least_aligned_share;
+  const double min_share = may_wrap ? min_wrapped_share : min_aligned_share;
   const bool two_columns = columns.size() == 2;
-  if (rows < least_rows - !two_columns || (!ruled && rows < least_share * block.size())) return false;
+  if (rows < min_rows - !two_columns || (!ruled && rows < min_share * block.size())) return false;
   // A running head and a widely spaced formula a few lines below it are no two rows.
   const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
-  if (rows < least_rows && std::ranges::any_of(block, runs_across)) return false;
+  if (rows < min_rows && std::ranges::any_of(block, runs_across)) return false;
 
   if (is_listing(block, columns, ruled)) return false;
   return std::ranges::any_of(columns, &BlockColumn::holds_figures) ||
@@ -368,7 +368,7 @@ bool is_list(std::span<const BlockColumn> columns) {
   const BlockColumn& first = columns.front();
   return std::ranges::any_of(columns, [&](const BlockColumn& column) {
     return column.holds_figures() != first.holds_figures() ||
-           (!first.holds_figures() && column.mean_length() >= least_length_ratio * first.mean_length());
+           (!first.holds_figures() && column.mean_length() >= min_length_ratio * first.mean_length());
   });
 }
 
@@ -376,7 +376,7 @@ bool is_list(std::span<const BlockColumn> columns) {
 bool stands_like(const BlockColumn& twin, const BlockColumn& column, int pitch) {
   const tagRECT box = bounds_of(column.pieces);
   const tagRECT twin_box = bounds_of(twin.pieces);
-  const double tolerance = greatest_list_offset * column.pieces.front()->size;
+  const double tolerance = max_list_offset * column.pieces.front()->size;
   return std::min(std::abs(twin_box.left - box.left - pitch), std::abs(twin_box.right - box.right - pitch)) <=
          tolerance;
 }
@@ -396,13 +396,13 @@ bool has_headings_of_its_own(std::span<const BlockColumn> columns) {
 
 // "Starters" may stand between the columns of a bill of fare and be taken for one more.
 TableBlock without_large_headings(const TableBlock& block) {
-  constexpr double greatest_size_ratio = 1.25;
+  constexpr double max_size_ratio = 1.25;
   Pieces pieces;
   for (const PieceLine& line : block) pieces.insert(pieces.end(), line.begin(), line.end());
   std::vector<int> sizes;
   for (const TextPiece* piece : pieces) sizes.push_back(piece->size);
   const int usual_size = median_of(std::move(sizes));
-  std::erase_if(pieces, [&](const TextPiece* piece) { return piece->size > greatest_size_ratio * usual_size; });
+  std::erase_if(pieces, [&](const TextPiece* piece) { return piece->size > max_size_ratio * usual_size; });
   return lines_of(std::move(pieces));
 }
 
@@ -412,7 +412,7 @@ std::optional<int> fold_of(const TableBlock& block) {
   const std::vector<int> gutters = find_gutters(rows);
   const std::vector<BlockColumn> columns = columns_of(rows, gutters);
   const std::size_t half = columns.size() / 2;
-  if (columns.size() % 2 != 0 || half < 2 || rows.size() < least_rows) return {};
+  if (columns.size() % 2 != 0 || half < 2 || rows.size() < min_rows) return {};
   if (std::ranges::any_of(columns, [](const BlockColumn& column) { return column.pieces.empty(); })) return {};
   const std::span<const BlockColumn> list = std::span(columns).first(half);
   const std::span<const BlockColumn> twin = std::span(columns).last(half);
@@ -455,7 +455,7 @@ std::optional<int> unrelated_columns(const TableBlock& block, std::span<const in
       steps.push_back(((*right)->baseline - right[-1]->baseline) / static_cast<double>((*right)->size));
     }
     const int meetings = static_cast<int>(steps.size()) + interleaved;
-    if (steps.empty() || meetings < least_lines_out_of_step) continue;
+    if (steps.empty() || meetings < min_lines_out_of_step) continue;
     std::ranges::sort(steps);
     const double usual = steps[steps.size() / 2];
     const auto in_step =
@@ -484,15 +484,15 @@ std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const
 
 // The widest white between two lines, if it is wider than most.
 std::optional<std::size_t> widest_break(const TableBlock& stack) {
-  constexpr double least_excess = 1.3;
-  constexpr std::size_t least_lines = 4;
-  if (stack.size() < least_lines) return {};
+  constexpr double min_excess = 1.3;
+  constexpr std::size_t min_lines = 4;
+  if (stack.size() < min_lines) return {};
   std::vector<int> steps;
   for (std::size_t i = 1; i < stack.size(); ++i)
     steps.push_back(stack[i].front()->baseline - stack[i - 1].front()->baseline);
   const auto widest = std::ranges::max_element(steps);
   const std::size_t after = widest - steps.begin() + 1;
-  return *widest >= least_excess * median_of(steps) ? std::optional(after) : std::nullopt;
+  return *widest >= min_excess * median_of(steps) ? std::optional(after) : std::nullopt;
 }
 
 // Each part of a stack that is cut is judged anew, by its own gutters.

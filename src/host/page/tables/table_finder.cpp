@@ -16,17 +16,17 @@ namespace {
 INT_THRESHOLD table_least_cells{"table_least_cells", 4};  // a smaller grid is a frame
 
 // In inches.
-constexpr double least_letter_height = 0.04;
-constexpr double greatest_letter_height = 0.4;
+constexpr double min_letter_height = 0.04;
+constexpr double max_letter_height = 0.4;
 constexpr double tallest_row = 2.5;  // a higher cell is a column of text, or of rows without rules
 constexpr double rule_clearance = 0.015;
 constexpr double zone_margin = 0.01;
 
 // Shares of the cells, or of the table's area.
-constexpr double least_text_share = 0.15;
-constexpr double greatest_unruled_share = 0.25;
-constexpr double greatest_figure_share = 0.3;
-constexpr double greatest_tall_share = 0.5;
+constexpr double min_text_share = 0.15;
+constexpr double max_unruled_share = 0.25;
+constexpr double max_figure_share = 0.3;
+constexpr double max_tall_share = 0.5;
 
 enum class Content { nothing, text, figure };
 
@@ -46,9 +46,9 @@ Content content_of(const CELL_INFO& cell, const CImage& image) {
     const tagRECT& box = component.box;
     const int thickness = std::min(box.width(), box.height());
     const bool crosses_cell = box.width() == interior.width() || box.height() == interior.height();
-    if (thickness > greatest_letter_height * dpi) {
+    if (thickness > max_letter_height * dpi) {
       figure_area += box.area();
-    } else if (box.height() >= least_letter_height * dpi && !crosses_cell && interior.grown(-1, 0).contains(box)) {
+    } else if (box.height() >= min_letter_height * dpi && !crosses_cell && interior.grown(-1, 0).contains(box)) {
       letter_area += box.area();
     }
   }
@@ -69,8 +69,8 @@ bool has_table_shape(std::span<const CELL_INFO> cells, const tagRECT& table, int
     unruled += !is_ruled_off(cell, table);
     if (cell.rect.height() > tallest_row * dpi) tall_area += cell.rect.area();
   }
-  return std::ssize(cells) >= table_least_cells && unruled <= greatest_unruled_share * cells.size() &&
-         tall_area <= greatest_tall_share * table.area();
+  return std::ssize(cells) >= table_least_cells && unruled <= max_unruled_share * cells.size() &&
+         tall_area <= max_tall_share * table.area();
 }
 
 // Text in two rows and two columns at least.
@@ -86,8 +86,8 @@ bool has_table_content(std::span<const CELL_INFO> cells, const tagRECT& table, c
     text_rows.insert(cell.rect.top);
     text_columns.insert(cell.rect.left);
   }
-  return text_rows.size() > 1 && text_columns.size() > 1 && text_cells >= least_text_share * cells.size() &&
-         figure_area <= greatest_figure_share * table.area();
+  return text_rows.size() > 1 && text_columns.size() > 1 && text_cells >= min_text_share * cells.size() &&
+         figure_area <= max_figure_share * table.area();
 }
 
 bool is_taken(const CPage& page, const tagRECT& area) {

@@ -9,20 +9,20 @@
 namespace zelk {
 namespace {
 
-constexpr double greatest_crossing_share = 0.25;
-constexpr double least_rule_share = 0.7;  // of the table's width
+constexpr double max_crossing_share = 0.25;
+constexpr double min_rule_share = 0.7;  // of the table's width
 
 // With at least this many rules, and no more lines than this between two on average, the rules part the rows.
-constexpr std::size_t least_row_rules = 2;
-constexpr std::size_t most_lines_per_ruled_row = 3;
+constexpr std::size_t min_row_rules = 2;
+constexpr std::size_t max_lines_per_ruled_row = 3;
 
 // Wrapped lines stand closer than this, in sizes.
 constexpr double widest_wrap = 2.3;
-constexpr int least_words_before_wrap = 3;
-constexpr double least_heading_step = 2;  // in sizes, from the headings to the first row
+constexpr int min_words_before_wrap = 3;
+constexpr double min_heading_step = 2;  // in sizes, from the headings to the first row
 
 // So many lines side by side in the cells of one ruled row are no wrapped entries, even without figures.
-constexpr int least_unruled_rows = 5;
+constexpr int min_unruled_rows = 5;
 
 // Between two neighbouring edges of pieces.
 struct Strip {
@@ -60,7 +60,7 @@ bool has_figure(const PieceLine& line) { return std::ranges::any_of(line, &TextP
 bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
   const TextPiece& first = *line.front();
   if (has_figure(line) || first.baseline - above.front()->baseline >= widest_wrap * first.size) return false;
-  const auto is_long = [](const TextPiece* piece) { return piece->word_count() >= least_words_before_wrap; };
+  const auto is_long = [](const TextPiece* piece) { return piece->word_count() >= min_words_before_wrap; };
   if (column_of(first, gutters) > 0) return line.size() == 1 || std::ranges::any_of(above, is_long);
   const bool ends_statement = std::u16string_view(u";{}").find(above.front()->text.back()) != std::u16string_view::npos;
   return line.size() == 1 && ChrUIsLower(first.text.front()) && is_long(above.front()) && !ends_statement &&
@@ -73,7 +73,7 @@ bool begins_with_unruled_heading(std::span<const PieceLine> lines, std::span<con
   if (lines.size() < 2 || gutters.empty() || has_figure(lines[0])) return false;
   const TextPiece& entry = *lines[1].front();
   return lines[0].size() > gutters.size() && lines[1].size() > gutters.size() &&
-         entry.baseline - lines[0].front()->baseline >= least_heading_step * entry.size;
+         entry.baseline - lines[0].front()->baseline >= min_heading_step * entry.size;
 }
 
 std::vector<int> with_edges(int first, std::vector<int> inner, int last) {
@@ -104,8 +104,8 @@ bool holds_several_rows(std::span<const PieceLine> lines, std::span<const int> g
     ++shared;
     shared_with_figure += has_figure(line);
   }
-  const auto is_short = [](const PieceLine& line) { return line.front()->word_count() < least_unruled_rows; };
-  return shared_with_figure >= 2 || (shared >= least_unruled_rows && std::ranges::all_of(lines, is_short));
+  const auto is_short = [](const PieceLine& line) { return line.front()->word_count() < min_unruled_rows; };
+  return shared_with_figure >= 2 || (shared >= min_unruled_rows && std::ranges::all_of(lines, is_short));
 }
 
 void cut_into_rows(const CELL_INFO& cell, const std::vector<int>& breaks, std::vector<CELL_INFO>& cells) {
@@ -138,7 +138,7 @@ std::vector<PieceLine> lines_of(Pieces pieces) {
 std::vector<int> find_gutters(std::span<const PieceLine> lines) {
   const std::vector<Strip> strips = strips_of(lines);
   const auto is_light = [](const Strip& strip) {
-    return strip.parted > 0 && strip.inked <= greatest_crossing_share * (strip.inked + strip.parted);
+    return strip.parted > 0 && strip.inked <= max_crossing_share * (strip.inked + strip.parted);
   };
   std::vector<int> gutters;
   for (auto first = std::ranges::find_if(strips, is_light); first != strips.end();) {
@@ -165,7 +165,7 @@ std::vector<int> row_rules_in(const tagRECT& area, std::span<const RLINE> rules)
   std::vector<int> heights;
   for (const RLINE& rule : rules) {
     const int shared = std::min(rule.x2, area.right) - std::max(rule.x1, area.left);
-    if (rule.horizontal() && rule.y1 > area.top && rule.y1 < area.bottom && shared >= least_rule_share * area.width()) {
+    if (rule.horizontal() && rule.y1 > area.top && rule.y1 < area.bottom && shared >= min_rule_share * area.width()) {
       heights.push_back((rule.y1 + rule.y2) / 2);
     }
   }
@@ -176,7 +176,7 @@ std::vector<int> row_rules_in(const tagRECT& area, std::span<const RLINE> rules)
 std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<const int> gutters,
                                  std::span<const int> row_rules) {
   const bool ruled_rows =
-      row_rules.size() >= least_row_rules && lines.size() <= most_lines_per_ruled_row * (row_rules.size() + 1);
+      row_rules.size() >= min_row_rules && lines.size() <= max_lines_per_ruled_row * (row_rules.size() + 1);
   std::vector<int> breaks;
   bool row_has_figure = !lines.empty() && has_figure(lines.front());
   for (std::size_t i = 1; i < lines.size(); ++i) {
@@ -260,12 +260,12 @@ std::vector<RuledRow> rows_of(std::span<const CELL_INFO> cells, const Pieces& pi
 // Each box of a form has its label above the value. A label is no heading, as one would be if it stood over the first
 // of many rows.
 bool is_form(std::span<const RuledRow> rows) {
-  constexpr std::size_t least_rows = 3;
-  constexpr double least_share = 0.7;
+  constexpr std::size_t min_rows = 3;
+  constexpr double min_share = 0.7;
   const auto has_labels_over_values = [](const RuledRow& row) {
     return row.lines.size() == 2 && !has_figure(row.lines[0]) && row.lines[0].size() >= row.lines[1].size();
   };
-  return rows.size() >= least_rows && std::ranges::count_if(rows, has_labels_over_values) >= least_share * rows.size();
+  return rows.size() >= min_rows && std::ranges::count_if(rows, has_labels_over_values) >= min_share * rows.size();
 }
 
 }  // namespace

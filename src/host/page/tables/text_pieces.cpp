@@ -14,25 +14,25 @@ namespace {
 
 // A gap parts two pieces when it is wider than both of these. The second is for typewriter faces, in which a single
 // space is as wide as a capital is high.
-constexpr double least_gap_in_sizes = 1.3;
-constexpr double least_gap_in_advances = 1.9;
+constexpr double min_gap_in_sizes = 1.3;
+constexpr double min_gap_in_advances = 1.9;
 
-constexpr double least_even_gap = 0.5;  // of the line's widest
+constexpr double min_even_gap = 0.5;  // of the line's widest
 
 constexpr double widest_currency_gap = 8;  // in sizes
-constexpr double least_digit_share = 0.4;
+constexpr double min_digit_share = 0.4;
 constexpr std::size_t longest_list_marker = 4;
 
-constexpr int least_paragraph_lines = 3;
-constexpr int least_words_in_prose_line = 3;
-constexpr double least_full_line_share = 0.6;
-constexpr double least_run_on_share = 0.3;  // of lines that begin with a small letter
-constexpr double widest_leading = 4;        // in sizes, as in a typescript with double spacing
+constexpr int min_paragraph_lines = 3;
+constexpr int min_words_in_prose_line = 3;
+constexpr double min_full_line_share = 0.6;
+constexpr double min_run_on_share = 0.3;  // of lines that begin with a small letter
+constexpr double widest_leading = 4;      // in sizes, as in a typescript with double spacing
 
 // The wrapped cells of a table are much like a paragraph beside it, so more is asked of that.
-constexpr int least_lines_beside_rows = 6;
-constexpr int least_words_beside_rows = 4;
-constexpr double least_full_share_beside_rows = 0.85;
+constexpr int min_lines_beside_rows = 6;
+constexpr int min_words_beside_rows = 4;
+constexpr double min_full_share_beside_rows = 0.85;
 
 int cap_height_of(std::span<const LETTER> letters) {
   std::vector<int> sizes;
@@ -49,7 +49,7 @@ int least_parting_gap(std::span<const LETTER> line) {
     advances.push_back(line[i].rect().centre_x() - line[i - 1].rect().centre_x());
   }
   return static_cast<int>(
-      std::max(least_gap_in_sizes * cap_height_of(line), least_gap_in_advances * median_of(std::move(advances))));
+      std::max(min_gap_in_sizes * cap_height_of(line), min_gap_in_advances * median_of(std::move(advances))));
 }
 
 bool is_rule_in_gap(const RLINE& rule, const tagRECT& gap) {
@@ -69,8 +69,8 @@ bool holds_leader(const tagRECT& gap, std::span<const RLINE> rules) {
   return std::ranges::any_of(rules, [&](const RLINE& rule) { return is_leader_in_gap(rule, gap); });
 }
 
-bool parts_pieces(const tagRECT& gap, int least_gap, std::span<const RLINE> rules) {
-  if (gap.width() >= least_gap) return !holds_leader(gap, rules);
+bool parts_pieces(const tagRECT& gap, int min_gap, std::span<const RLINE> rules) {
+  if (gap.width() >= min_gap) return !holds_leader(gap, rules);
   return std::ranges::any_of(rules, [&](const RLINE& rule) { return is_rule_in_gap(rule, gap); });
 }
 
@@ -125,13 +125,13 @@ bool has_even_gaps(std::span<const LETTER> line) {
     narrowest = std::min(narrowest, gap);
     widest = std::max(widest, gap);
   }
-  return narrowest >= least_even_gap * widest;
+  return narrowest >= min_even_gap * widest;
 }
 
 void cut_line(std::span<const LETTER> line, int number, std::span<const RLINE> rules, std::vector<TextPiece>& pieces) {
   while (!line.empty() && line.front().is_space()) line = line.subspan(1);
   if (line.empty()) return;
-  const int least_gap = least_parting_gap(line);
+  const int min_gap = least_parting_gap(line);
   const std::size_t first_piece = pieces.size();
   std::size_t start = 0;
   bool ends_behind_leader = false;
@@ -143,7 +143,7 @@ void cut_line(std::span<const LETTER> line, int number, std::span<const RLINE> r
     const bool begins_amount = ChrUIsDigit(before->code) && is_currency_sign(line[i].code);
     before = &line[i];
     if (line[i - 1].is_space()) ends_behind_leader = holds_leader(gap, rules);
-    if (!line[i - 1].is_space() || !(begins_amount || parts_pieces(gap, least_gap, rules))) continue;
+    if (!line[i - 1].is_space() || !(begins_amount || parts_pieces(gap, min_gap, rules))) continue;
     if (start == 0 && is_list_marker(line.first(i))) continue;
     pieces.push_back(piece_of(line.subspan(start, i - start), number));
     start = i;
@@ -173,8 +173,8 @@ void join_currency_signs(std::vector<TextPiece>& pieces) {
 bool flows_on(const Pieces& lines, double least_full_share) {
   const auto run_on = std::count_if(lines.begin() + 1, lines.end(),
                                     [](const TextPiece* line) { return ChrUIsLower(line->text.front()); });
-  return share_of_full_lines(lines, least_words_in_prose_line) >= least_full_share &&
-         run_on >= least_run_on_share * (lines.size() - 1.0);
+  return share_of_full_lines(lines, min_words_in_prose_line) >= least_full_share &&
+         run_on >= min_run_on_share * (lines.size() - 1.0);
 }
 
 // The items of a bill may be written in small letters and be about as long, but each has its price.
@@ -191,7 +191,7 @@ bool is_priced(const TextPiece& line, std::span<const TextPiece> pieces) {
 bool is_paragraph(std::span<const TextPiece> run, std::span<const TextPiece> pieces) {
   Pieces lines;
   for (const TextPiece& line : run) lines.push_back(&line);
-  return std::ssize(run) >= least_paragraph_lines && flows_on(lines, least_full_line_share) &&
+  return std::ssize(run) >= min_paragraph_lines && flows_on(lines, min_full_line_share) &&
          !std::ranges::all_of(run, [&](const TextPiece& line) { return is_priced(line, pieces); });
 }
 
@@ -200,7 +200,7 @@ bool is_paragraph(std::span<const TextPiece> run, std::span<const TextPiece> pie
 void mark_prose_beside_rows(std::vector<TextPiece>& pieces) {
   Pieces long_pieces;
   for (const TextPiece& piece : pieces) {
-    if (piece.word_count() >= least_words_beside_rows) long_pieces.push_back(&piece);
+    if (piece.word_count() >= min_words_beside_rows) long_pieces.push_back(&piece);
   }
   std::ranges::stable_sort(long_pieces, {}, &TextPiece::baseline);
   std::vector<Pieces> runs;
@@ -214,7 +214,7 @@ void mark_prose_beside_rows(std::vector<TextPiece>& pieces) {
     (run == runs.rend() ? runs.emplace_back() : *run).push_back(piece);
   }
   for (const Pieces& run : runs) {
-    if (std::ssize(run) < least_lines_beside_rows || !flows_on(run, least_full_share_beside_rows)) continue;
+    if (std::ssize(run) < min_lines_beside_rows || !flows_on(run, min_full_share_beside_rows)) continue;
     if (std::ranges::all_of(run, [&](const TextPiece* line) { return is_priced(*line, pieces); })) continue;
     for (const TextPiece* line : run) pieces[line - pieces.data()].prose = true;
   }
@@ -262,7 +262,7 @@ void mark_prose(std::vector<TextPiece>& pieces) {
 int TextPiece::word_count() const { return static_cast<int>(std::ranges::count(text, u' ')) + 1; }
 
 bool TextPiece::is_figure() const {
-  return std::ranges::count_if(text, ChrUIsDigit) >= least_digit_share * static_cast<double>(text.size());
+  return std::ranges::count_if(text, ChrUIsDigit) >= min_digit_share * static_cast<double>(text.size());
 }
 
 std::vector<int> line_numbers(const CPage& page) {

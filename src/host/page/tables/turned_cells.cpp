@@ -9,18 +9,18 @@
 namespace zelk {
 namespace {
 
-constexpr double least_letter_extent = 0.035;  // in inches; dots and commas say nothing
-constexpr int least_turned_letters = 4;
-constexpr int most_turned_letters = 200;
+constexpr double min_letter_extent = 0.035;  // in inches; dots and commas say nothing
+constexpr int min_turned_letters = 4;
+constexpr int max_turned_letters = 200;
 constexpr double widest_letter_gap = 0.35;  // of a letter's extent across its line
-constexpr double least_stacked_share = 0.6;
-constexpr double least_lying_share = 0.65;
+constexpr double min_stacked_share = 0.6;
+constexpr double min_lying_share = 0.65;
 
 }  // namespace
 
 ZONETYPE text_direction_of(std::span<const tagRECT> letters) {
   const int count = static_cast<int>(letters.size());
-  if (count < least_turned_letters || count > most_turned_letters) return ZONETYPE::text;
+  if (count < min_turned_letters || count > max_turned_letters) return ZONETYPE::text;
 
   int lying = 0, stacked = 0, abreast = 0;
   int left_ragged_over_right = 0;
@@ -38,7 +38,7 @@ ZONETYPE text_direction_of(std::span<const tagRECT> letters) {
     ++stacked;
     left_ragged_over_right += std::abs(below->left - letter.left) - std::abs(below->right - letter.right);
   }
-  if (stacked < least_stacked_share * count || 2 * abreast > stacked || lying < least_lying_share * count) {
+  if (stacked < min_stacked_share * count || 2 * abreast > stacked || lying < min_lying_share * count) {
     return ZONETYPE::text;
   }
   // Ascenders outnumber descenders, so the tops of the letters are on the ragged side.
@@ -50,7 +50,7 @@ ZONETYPE text_direction_in(const CImage& image, const tagRECT& area) {
   std::vector<tagRECT> letters;
   for (const Component& component : Components(image, true, &area)) {
     const tagRECT& box = component.box;
-    if (std::max(box.width(), box.height()) >= least_letter_extent * image.resolution().y) letters.push_back(box);
+    if (std::max(box.width(), box.height()) >= min_letter_extent * image.resolution().y) letters.push_back(box);
   }
   return text_direction_of(letters);
 }

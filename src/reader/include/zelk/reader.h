@@ -79,8 +79,8 @@ class Image {
 enum class Stage { layout, reading };
 
 struct Options {
-  static constexpr int least_dpi = 30;
-  static constexpr int greatest_dpi = 4800;
+  static constexpr int min_dpi = 30;
+  static constexpr int max_dpi = 4800;
 
   std::vector<std::string> languages{"eng"};  // of those that available_languages() lists
   std::optional<int> dpi;                     // judged from the size of the text when absent

@@ -98,9 +98,9 @@ TEST(StyleGroups, APageOfTooManyFontsKeepsToTheLimit) {
   batch.analysis.groups.resize(1);
   build_style_groups(batch.analysis);
   assign_unclustered_runs(batch.analysis);
-  EXPECT_EQ(batch.analysis.group_count(), most_groups);
+  EXPECT_EQ(batch.analysis.group_count(), max_groups);
   for (const GalleyLetter& letter : batch.entries) {
-    EXPECT_THAT(letter.cluster, testing::AllOf(testing::Ge(0), testing::Le(most_groups)));
+    EXPECT_THAT(letter.cluster, testing::AllOf(testing::Ge(0), testing::Le(max_groups)));
   }
 }
 

@@ -32,11 +32,11 @@ ObjectUse object_use() {
 
 // A rendered page with a few words in another ink; on a scan nearly every pixel differs from the last.
 bool has_few_flat_inks(const CImage& picture, const CImage& selector) {
-  constexpr int most_changes = 13;
+  constexpr int max_changes = 13;
   if (selector.size() != picture.size()) return false;
   int changes = 0;
   int last = 0;
-  for (int y = 0; y < selector.height() && changes <= most_changes; ++y) {
+  for (int y = 0; y < selector.height() && changes <= max_changes; ++y) {
     for (const PixelRun& run : GetRuns(selector, y, 0, selector.width())) {
       for (int x = run.start; x < run.end; ++x) {
         const int colour = picture.GetPixel(x, y);
@@ -44,7 +44,7 @@ bool has_few_flat_inks(const CImage& picture, const CImage& selector) {
       }
     }
   }
-  return changes <= most_changes;
+  return changes <= max_changes;
 }
 
 struct ReducedInk {

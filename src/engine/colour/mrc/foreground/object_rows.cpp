@@ -177,14 +177,14 @@ class RowColouring {
 
   // A dot is too small to show its true colour, and has no say.
   std::vector<InkCount> inks_of(const RowMembers& members) const {
-    constexpr std::size_t most_inks = 19;
+    constexpr std::size_t max_inks = 19;
     std::vector<InkCount> inks;
     for (const FgObject* member : members) {
       if (!is_coloured(member) || std::max(member->box.width(), member->box.height()) <= tiny_) continue;
       const auto known = std::ranges::find(inks, member->palette_index, &InkCount::index);
       if (known != inks.end()) {
         ++known->count;
-      } else if (inks.size() < most_inks) {
+      } else if (inks.size() < max_inks) {
         inks.push_back({member->palette_index, 1});
       }
     }

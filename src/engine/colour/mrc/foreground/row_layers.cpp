@@ -73,14 +73,14 @@ void remove_small_rows_from_selector(std::vector<ObjectRow>& rows, std::span<con
 
 std::vector<PageLayer> build_row_layers(std::vector<ObjectRow> rows, std::span<const FgObject> objects,
                                         const CImage& selector, const Palette& palette) {
-  constexpr int least_gap = 400;
+  constexpr int min_gap = 400;
   std::ranges::stable_sort(rows, {}, [](const ObjectRow& row) { return std::pair(row.box.top, row.box.left); });
   add_line_object_rows(objects, rows);
   dump_rows("rowyr.txt", rows);
   show_single_objects(rows, selector);
 
   std::vector<PageLayer> layers;
-  for (const ObjectRow& band : gather_bands(std::move(rows), std::max(least_gap, selector.height() / 5))) {
+  for (const ObjectRow& band : gather_bands(std::move(rows), std::max(min_gap, selector.height() / 5))) {
     PageLayer layer{
         .kind = MrcLayerKind::foreground, .rect = band.box & selector.bounds(), .colour = palette[band.color].packed()};
     if (layer.mask.GetImageArea(draw_objects(band.members, selector), &layer.rect)) layers.push_back(std::move(layer));

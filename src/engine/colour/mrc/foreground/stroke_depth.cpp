@@ -85,12 +85,12 @@ CImage build_stroke_depth_image(const CImage& selector) {
 
 StrokeDepth measure_stroke_depth(const CImage& depth, const tagRECT& box) {
   constexpr int blot_depths_per_inch = 23;
-  constexpr int least_blot_depth = 7;
+  constexpr int min_blot_depth = 7;
   const PixelCounts counts = ImageHistogram(depth, &box);
   int deepest = 0;
   while (deepest < deepest_in_stroke && counts[deepest + 1] > 0) ++deepest;
   const int thickness = deepest_common_level(counts, deepest);
-  const bool is_deep = thickness >= std::max(depth.resolution().x / blot_depths_per_inch, least_blot_depth);
+  const bool is_deep = thickness >= std::max(depth.resolution().x / blot_depths_per_inch, min_blot_depth);
   return {std::max(thickness, mrc_fg_kusz ? 2 : 1), is_deep && has_frayed_edge(counts, deepest)};
 }
 

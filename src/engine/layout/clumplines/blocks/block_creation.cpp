@@ -9,8 +9,8 @@
 namespace zelk {
 namespace {
 
-constexpr int least_measured_height = 10;
-constexpr int least_column_width = 150;
+constexpr int min_measured_height = 10;
+constexpr int min_column_width = 150;
 
 class WeightedMean {
  public:
@@ -44,7 +44,7 @@ CLUMPBLOCK* only_block_above(std::span<CLUMPBLOCK* const> near, const I2BOX& lin
 bool continues_block(const CLUMPLINE& line, const CLUMPBLOCK& block) {
   const int half = line.box.height() / 2;
   if (block.box.left >= line.box.left + half || line.box.right - half >= block.box.right) return false;
-  return line.box.height() < least_measured_height ||
+  return line.box.height() < min_measured_height ||
          std::abs(block.mean_size - line.mean_size) < size_tolerance(line.mean_size);
 }
 
@@ -58,7 +58,7 @@ CLUMPBLOCK* block_to_join(const CLUMPLINE_SET& set, const CLUMPLINE& line, std::
   };
   const auto hides_block = [&](const CLUMPBLOCK* other) { return other != block && other->box.overlaps(joint); };
   const bool is_free = std::ranges::none_of(later, hides_line) && std::ranges::none_of(near, hides_block);
-  return is_free && joint.width() >= least_column_width ? block : nullptr;
+  return is_free && joint.width() >= min_column_width ? block : nullptr;
 }
 
 void add_line(CLUMPBLOCK& block, CLUMPLINE& line) {

@@ -9,8 +9,8 @@
 namespace zelk {
 namespace {
 
-constexpr int least_column_lines = 4;
-constexpr int most_heading_lines = 2;
+constexpr int min_column_lines = 4;
+constexpr int max_heading_lines = 2;
 constexpr int line_gap_slack = 5;
 
 bool is_large_in_other_type(const CLUMPBLOCK& block, const CLUMPBLOCK& column) {
@@ -32,7 +32,7 @@ std::vector<CLUMPBLOCK*> blocks_on_top_of(const CLUMPLINE_SET& set, const CLUMPB
   if (!row_top) return {};
   std::vector<CLUMPBLOCK*> row;
   for (CLUMPBLOCK* block : ending_below(set.blocks, *row_top - 1)) {
-    if (block->line_count() <= most_heading_lines && window.contains(block->box) &&
+    if (block->line_count() <= max_heading_lines && window.contains(block->box) &&
         !is_large_in_other_type(*block, column)) {
       row.push_back(block);
     }
@@ -58,7 +58,7 @@ bool can_take_in(const CLUMPLINE_SET& set, const CLUMPBLOCK& column, const std::
 int merge_blocks_into_column(CLUMPLINE_SET& set) {
   MergePicture picture(clumpline_display_merge_blocks, set.blocks);
   const auto takes_in_row = [&](CLUMPBLOCK* column) {
-    if (column->line_count() < least_column_lines) return false;
+    if (column->line_count() < min_column_lines) return false;
     const std::vector<CLUMPBLOCK*> row = blocks_on_top_of(set, *column);
     if (row.empty() || !can_take_in(set, *column, row)) return false;
     merge_clumpblocks_into(set, *column, row);

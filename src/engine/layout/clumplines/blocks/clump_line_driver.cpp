@@ -7,21 +7,21 @@
 namespace zelk {
 namespace {
 
-constexpr int least_chars_for_lines = 5;
-constexpr int greatest_sliver_thickness = 3;
-constexpr int least_thin_char_perimeter = 15;
+constexpr int min_chars_for_lines = 5;
+constexpr int max_sliver_thickness = 3;
+constexpr int min_thin_char_perimeter = 15;
 constexpr int sliver_aspect = 15;
 constexpr int speck_area = 32;
-constexpr int least_line_size = 2;
-constexpr int least_raw_line_size = 6;
+constexpr int min_line_size = 2;
+constexpr int min_raw_line_size = 6;
 constexpr std::uint8_t on_a_line = 0xFF;
 
 bool is_sliver(const CLUMP& clump) {
   const int width = clump.box.width();
   const int height = clump.box.height();
-  if (std::min(width, height) > greatest_sliver_thickness) return false;
-  if (clump.outlines.empty() || clump.first_outline()->outer_perimeter() < least_thin_char_perimeter) return true;
-  return height > greatest_sliver_thickness ? height >= sliver_aspect * width : width >= sliver_aspect * height;
+  if (std::min(width, height) > max_sliver_thickness) return false;
+  if (clump.outlines.empty() || clump.first_outline()->outer_perimeter() < min_thin_char_perimeter) return true;
+  return height > max_sliver_thickness ? height >= sliver_aspect * width : width >= sliver_aspect * height;
 }
 
 void move_clumps(CLUMPCHAR& from, CLUMPCHAR& to, bool vertical) {
@@ -62,9 +62,9 @@ void split_clumps_into_clumpchars(CLUMP_LIST& clumps, CLUMPLINE_SET& horizontal,
 }
 
 void drop_tiny_clumplines(CLUMPLINE_SET& set, CLUMP_LIST& clumps) {
-  const int least_size = set.raw_clumps ? least_raw_line_size : least_line_size;
+  const int min_size = set.raw_clumps ? min_raw_line_size : min_line_size;
   for (CLUMPLINE* line : set.lines) {
-    if (std::max(line->box.width(), line->box.height()) >= least_size) continue;
+    if (std::max(line->box.width(), line->box.height()) >= min_size) continue;
     for (CLUMPCHAR* character : line->chars) clumps.splice_back(character->clumps);
     line->merged = true;
   }
@@ -114,7 +114,7 @@ void make_clump_lines(CLUMP_LIST& clumps, const ClumpLineRequest& request) {
   split_clumps_into_clumpchars(clumps, horizontal, vertical);
 
   std::vector<CLUMPBLOCK*> blocks;
-  if (std::max(std::ssize(horizontal.chars), std::ssize(vertical.chars)) >= least_chars_for_lines) {
+  if (std::max(std::ssize(horizontal.chars), std::ssize(vertical.chars)) >= min_chars_for_lines) {
     make_blocks(horizontal, clumps);
     make_blocks(vertical, clumps);
     blocks = horizontal.blocks;

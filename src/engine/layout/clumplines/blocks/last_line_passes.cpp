@@ -10,8 +10,8 @@
 namespace zelk {
 namespace {
 
-constexpr int least_trimmed_lines = 5;
-constexpr int least_trimmed_chars = 3;
+constexpr int min_trimmed_lines = 5;
+constexpr int min_trimmed_chars = 3;
 
 void gather_lines(CLUMPLINE_SET& set) {
   set.lines.clear();
@@ -64,7 +64,7 @@ Protrusions protrusions(const CLUMPBLOCK& block, RowSide side) {
     if (outwards > half) found.lines.push_back(line);
   }
   if (std::ssize(found.lines) > block.line_count() / 5 || aligned <= 3 * block.line_count() / 4) return {};
-  std::erase_if(found.lines, [](const CLUMPLINE* line) { return line->char_count() < least_trimmed_chars; });
+  std::erase_if(found.lines, [](const CLUMPLINE* line) { return line->char_count() < min_trimmed_chars; });
   return found;
 }
 
@@ -102,7 +102,7 @@ void trim_block(CLUMPBLOCK& block) {
   bool trimmed = false;
   for (CLUMPLINE* line : left.lines) trimmed |= trim_left(*line, left.margin, slack);
   for (CLUMPLINE* line : right.lines) {
-    if (line->char_count() >= least_trimmed_chars) trimmed |= trim_right(*line, right.margin, slack);
+    if (line->char_count() >= min_trimmed_chars) trimmed |= trim_right(*line, right.margin, slack);
   }
   if (!trimmed) return;
   I2BOX lines;
@@ -139,7 +139,7 @@ int merge_justified_last_lines(CLUMPLINE_SET& set) {
 
 void trim_protruding_line_ends(CLUMPLINE_SET& set) {
   for (CLUMPBLOCK* block : set.blocks) {
-    if (block->line_count() >= least_trimmed_lines) trim_block(*block);
+    if (block->line_count() >= min_trimmed_lines) trim_block(*block);
   }
 }
 

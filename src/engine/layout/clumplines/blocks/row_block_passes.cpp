@@ -9,11 +9,11 @@
 namespace zelk {
 namespace {
 
-constexpr int least_headline_height = 60;
+constexpr int min_headline_height = 60;
 constexpr int headline_size_slack = 4;
 constexpr float simple_shapes_density = 5;
-constexpr int greatest_chain_height = 40;
-constexpr int least_block_height = 4;
+constexpr int max_chain_height = 40;
+constexpr int min_block_height = 4;
 
 // About the number of simple characters that the block is worth.
 float block_perimeter_density(const CLUMPBLOCK& block) {
@@ -70,7 +70,7 @@ bool has_line_in(const CLUMPBLOCK& block, const I2BOX& area) {
 }
 
 bool complete_headline(const CLUMPLINE_SET& set, CLUMPBLOCK& headline) {
-  if (headline.line_count() > 1 || headline.line_height < least_headline_height) return false;
+  if (headline.line_count() > 1 || headline.line_height < min_headline_height) return false;
   I2BOX row = stretch_over_pieces(headline.box, headline_pieces(set, headline));
   if (row == headline.box) return false;
   row = closed_over(row, set.blocks, has_line_in);
@@ -99,7 +99,7 @@ CLUMPBLOCK* next_in_chain(const CLUMPLINE_SET& set, const CLUMPBLOCK& block, Row
 }
 
 bool absorb_chain(const CLUMPLINE_SET& set, CLUMPBLOCK& block) {
-  if (block.line_count() != 1 || block.line_height > greatest_chain_height) return false;
+  if (block.line_count() != 1 || block.line_height > max_chain_height) return false;
   CLUMPLINE& line = *block.lines.front();
   bool grown = false;
   for (const RowSide side : both_row_sides) {
@@ -159,7 +159,7 @@ int absorb_tiny_blocks(CLUMPLINE_SET& set) {
 
 void delete_flat_blocks(CLUMPLINE_SET& set) {
   for (CLUMPBLOCK* block : set.blocks) {
-    if (block->box.height() >= least_block_height) continue;
+    if (block->box.height() >= min_block_height) continue;
     for (const CLUMPLINE* line : block->lines) {
       for (CLUMPCHAR* character : line->chars) delete_clumpchar_clumps(*character);
     }

@@ -64,7 +64,7 @@ struct SideNeighbours {
 SideNeighbours find_side_neighbours(EDGES_GRID& grid, const CLUMP& clump) {
   const I2BOX& own = clump.box;
   const I2BOX rows = own | band_box(clump);
-  const int least_overlap = std::max(static_cast<int>(min_band_overlap_share * rows.height()), min_band_overlap);
+  const int min_overlap = std::max(static_cast<int>(min_band_overlap_share * rows.height()), min_band_overlap);
   const bool is_stroke = 4 * own.width() < own.height();
   SideNeighbours sides;
   for (const CLUMP& other :
@@ -72,7 +72,7 @@ SideNeighbours find_side_neighbours(EDGES_GRID& grid, const CLUMP& clump) {
     if (&other == &clump) continue;
     const I2BOX& box = other.box;
     const int overlap = (box | band_box(other)).v_overlap(rows);
-    if (std::min(box.width(), box.height()) > max_speck_size && overlap > least_overlap) {
+    if (std::min(box.width(), box.height()) > max_speck_size && overlap > min_overlap) {
       if (box.left < own.left && box.right < own.right) {
         sides.left.consider({other.pair, own.left - box.right, overlap});
       } else if (box.left > own.left && box.right > own.right) {

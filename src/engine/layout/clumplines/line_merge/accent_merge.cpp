@@ -10,8 +10,8 @@ namespace zelk {
 namespace {
 
 constexpr int accents_per_inch = 20;
-constexpr int least_accent_limit = 10;
-constexpr int greatest_accent_limit = 60;
+constexpr int min_accent_limit = 10;
+constexpr int max_accent_limit = 60;
 constexpr int height_growth = 5;
 constexpr int width_growth = 2;
 
@@ -39,7 +39,7 @@ std::optional<I2BOX> accented_word(const CLUMPLINE_SET& set, const CLUMPLINE& ac
 }  // namespace
 
 int merge_accents(CLUMPLINE_SET& set) {
-  const int limit = std::clamp(set.resolution.x / accents_per_inch, least_accent_limit, greatest_accent_limit);
+  const int limit = std::clamp(set.resolution.x / accents_per_inch, min_accent_limit, max_accent_limit);
   MergePicture picture(clumpline_display_merge_accents, "merge_accents", set.lines, MergePicture::on_first_mark);
   return merge_each_line(set, [&](CLUMPLINE& accent) {
     if (std::max(accent.box.width(), accent.box.height()) > limit) return false;

@@ -10,9 +10,9 @@ namespace {
 
 constexpr int touching_top_slack = 5;
 constexpr int touching_bottom_slack = 6;
-constexpr int least_nesting_margin = 3;
-constexpr int greatest_nesting_margin = 15;
-constexpr int least_level_slack = 4;
+constexpr int min_nesting_margin = 3;
+constexpr int max_nesting_margin = 15;
+constexpr int min_level_slack = 4;
 
 bool merge_with_touching(const CLUMPLINE_SET& set, CLUMPLINE& line) {
   const I2BOX box = line.box;
@@ -30,8 +30,7 @@ bool merge_with_touching(const CLUMPLINE_SET& set, CLUMPLINE& line) {
 
 // The line with what lies within its columns and close above or below it; nothing when there is no such thing.
 std::optional<I2BOX> nest_around(const CLUMPLINE_SET& set, const CLUMPLINE& line) {
-  const I2BOX surround =
-      line.box.grown(0, std::clamp(line.box.height() / 5, least_nesting_margin, greatest_nesting_margin));
+  const I2BOX surround = line.box.grown(0, std::clamp(line.box.height() / 5, min_nesting_margin, max_nesting_margin));
   std::optional<I2BOX> nest;
   for (const CLUMPLINE* other : other_lines_ending_in(set, line, surround.top, surround.bottom)) {
     if (surround.contains(other->box)) nest = nest.value_or(line.box) | other->box;
@@ -56,7 +55,7 @@ bool merge_with_nested(const CLUMPLINE_SET& set, CLUMPLINE& line) {
 
 int merge_with_level_overlap(const CLUMPLINE_SET& set, CLUMPLINE& line) {
   const I2BOX box = line.box;
-  const int slack = std::max(least_level_slack, box.height() / 10);
+  const int slack = std::max(min_level_slack, box.height() / 10);
   for (const CLUMPLINE* other : other_lines_ending_in(set, line, box.top, box.bottom + slack)) {
     if (std::abs(other->box.top - box.top) >= slack || std::abs(other->box.bottom - box.bottom) >= slack) continue;
     if (box.h_overlap(other->box) <= 0) continue;

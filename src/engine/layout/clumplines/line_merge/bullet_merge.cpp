@@ -9,7 +9,7 @@
 namespace zelk {
 namespace {
 
-constexpr int least_item_chars = 3;
+constexpr int min_item_chars = 3;
 constexpr int indent_slack = 20;
 
 struct ListItem {
@@ -22,7 +22,7 @@ std::vector<ListItem> possible_items(const CLUMPLINE_SET& set) {
   for (CLUMPLINE* line : set.lines) {
     if (line->char_count() != 1 || line->chars.front()->code() == null_char) continue;
     CLUMPLINE* text = find_neighbour_line(set, *line, RowSide::right);
-    if (text && text->char_count() >= least_item_chars) items.push_back({line, text});
+    if (text && text->char_count() >= min_item_chars) items.push_back({line, text});
   }
   return items;
 }

@@ -16,7 +16,7 @@ constexpr std::u16string_view ascending = u"!#$%&()/0123456789ABCDEFGHIJKLMNOPQR
 
 constexpr int measured_weight = 4;
 constexpr int inferred_weight = 1;
-constexpr int least_sized_height = 10;
+constexpr int min_sized_height = 10;
 
 // Of two with the same left edge the newcomer goes first.
 void move_clumpchars_in_x_order(std::vector<CLUMPCHAR*>& destination, std::vector<CLUMPCHAR*>& source) {
@@ -43,7 +43,7 @@ LevelEstimates clumpchar_levels(const CLUMPCHAR& character) {
 
 void set_clumpline_mean_size(CLUMPLINE& line) {
   line.mean_size = 0;
-  if (line.box.height() < least_sized_height) return;
+  if (line.box.height() < min_sized_height) return;
   CMean sizes;
   for (const CLUMPCHAR* character : line.chars) {
     for (const CLUMP& clump : character->clumps) {

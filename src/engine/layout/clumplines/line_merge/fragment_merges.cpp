@@ -8,7 +8,7 @@ namespace zelk {
 namespace {
 
 constexpr int bottom_slack = 6;
-constexpr int greatest_flank_ratio = 5;
+constexpr int max_flank_ratio = 5;
 constexpr int line_spacing_slack = 5;
 
 // The lines on either side of a fragment.
@@ -34,7 +34,7 @@ std::optional<Flanks> matching_flanks(std::span<CLUMPLINE* const> around, const 
   if (!flanks.left || !flanks.right) return std::nullopt;
   const auto [lower, higher] = std::minmax({flanks.left->box.height(), flanks.right->box.height()});
   const int height = line.box.height();
-  if (lower < height || higher > greatest_flank_ratio * height || higher - lower > lower / 4) return std::nullopt;
+  if (lower < height || higher > max_flank_ratio * height || higher - lower > lower / 4) return std::nullopt;
   return flanks;
 }
 

@@ -9,7 +9,7 @@ namespace zelk {
 namespace {
 
 constexpr std::u16string_view marks = u"\"',-.\u00B7\u2018\u2019\u2022";
-constexpr int least_overlap = 5;
+constexpr int min_overlap = 5;
 constexpr int widest_box_level_tolerance = 8;
 constexpr int small_line_limits[] = {8, 16};
 
@@ -28,7 +28,7 @@ CLUMPLINE* best_line_for(const CLUMPLINE_SET& set, const I2BOX& box, int size) {
   CLUMPLINE* best = nullptr;
   for (CLUMPLINE* line : ending_below(set.lines, box.top)) {
     const bool in_reach = line->box.right >= box.left - 4 * std::min(size, line->box.height()) / 5;
-    if (in_reach && box.v_overlap(line->box) >= least_overlap && (!best || is_better_line(box, line->box, best->box))) {
+    if (in_reach && box.v_overlap(line->box) >= min_overlap && (!best || is_better_line(box, line->box, best->box))) {
       best = line;
     }
     if (line->box.bottom > box.bottom + size) break;

@@ -10,7 +10,7 @@
 namespace zelk {
 namespace {
 
-constexpr int least_chars_for_spread = 4;
+constexpr int min_chars_for_spread = 4;
 constexpr int level_slack = 3;
 constexpr int search_above = 10;
 
@@ -38,7 +38,7 @@ std::optional<int> measure_level(const CLUMPLINE& line, const Level& level) {
     if (depth > height / 8 && depth <= 2 * height / 5) inner_edges.Add(character->box.*level.edge);
   }
   if (weight > 0) return (sum + weight / 2) / weight;
-  if (line.char_count() < least_chars_for_spread || inner_edges.count() == 0) return std::nullopt;
+  if (line.char_count() < min_chars_for_spread || inner_edges.count() == 0) return std::nullopt;
   return inner_edges.Get(10, 2);
 }
 

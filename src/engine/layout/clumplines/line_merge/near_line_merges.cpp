@@ -29,8 +29,8 @@ bool lines_match_levels(const CLUMPLINE& line, const CLUMPLINE& other) {
     matches += std::ranges::any_of(other.chars,
                                    [&](const CLUMPCHAR* its) { return is_level(own->box.bottom, its->box.bottom); });
   }
-  const auto most_of = [](const CLUMPLINE& counted) { return counted.char_count() - counted.char_count() / 5; };
-  return matches > most_of(line) * most_of(other);
+  const auto max_of = [](const CLUMPLINE& counted) { return counted.char_count() - counted.char_count() / 5; };
+  return matches > max_of(line) * max_of(other);
 }
 
 int merge_near_lines(CLUMPLINE_SET& set, RowSide side, std::string_view title) {

@@ -10,26 +10,26 @@
 namespace zelk {
 namespace {
 
-constexpr int most_mark_chars = 2;
-constexpr int greatest_mark_height = 15;
-constexpr int greatest_mark_width = 20;
+constexpr int max_mark_chars = 2;
+constexpr int max_mark_height = 15;
+constexpr int max_mark_width = 20;
 constexpr int deepest_mark_overlap = 4;
-constexpr int greatest_text_ratio = 5;  // of the text's height to the mark's
+constexpr int max_text_ratio = 5;  // of the text's height to the mark's
 constexpr int text_bottom_slack = 6;
-constexpr int least_chars_for_advance = 5;
+constexpr int min_chars_for_advance = 5;
 
 CLUMPLINE* text_before_mark(const CLUMPLINE_SET& set, const CLUMPLINE& mark) {
   const I2BOX& box = mark.box;
   const int height = box.height();
-  if (mark.char_count() > most_mark_chars || height > greatest_mark_height || box.width() > greatest_mark_width) {
+  if (mark.char_count() > max_mark_chars || height > max_mark_height || box.width() > max_mark_width) {
     return nullptr;
   }
-  const std::vector<CLUMPLINE*> around = other_lines_ending_in(
-      set, mark, box.top - 3 * height, box.bottom + greatest_text_ratio * height + text_bottom_slack);
+  const std::vector<CLUMPLINE*> around =
+      other_lines_ending_in(set, mark, box.top - 3 * height, box.bottom + max_text_ratio * height + text_bottom_slack);
   const auto [text, gap] = closest_beside(around, mark, RowSide::left, -deepest_mark_overlap);
   if (!text || gap > closest_beside(around, mark, RowSide::right, -deepest_mark_overlap).distance) return nullptr;
   const int text_height = text->box.height();
-  if (text_height > greatest_text_ratio * height || gap > text_height) return nullptr;
+  if (text_height > max_text_ratio * height || gap > text_height) return nullptr;
   return find_earlier_text_line(set, mark, text->box.top - text_height, box, text_height) ? text : nullptr;
 }
 
@@ -40,7 +40,7 @@ int mean_advance(const CLUMPLINE& line) {
 }
 
 CLUMPLINE* text_after_mark(const CLUMPLINE_SET& set, const CLUMPLINE& line) {
-  if (line.char_count() < least_chars_for_advance) return nullptr;
+  if (line.char_count() < min_chars_for_advance) return nullptr;
   const I2BOX& box = line.box;
   const I2BOX& mark = line.chars.back()->box;
   const int height = box.height();

@@ -12,12 +12,12 @@ namespace {
 
 constexpr int small_line_search_above = 10;
 constexpr int search_below = 300;
-constexpr int greatest_distance = 32;
+constexpr int max_distance = 32;
 constexpr int widest_stacked_partner = 50;
-constexpr int most_stacked_partner_chars = 3;
+constexpr int max_stacked_partner_chars = 3;
 constexpr int row_slack = 5;
 constexpr int row_neighbours = 3;  // on each side
-constexpr int least_chars_for_width = 5;
+constexpr int min_chars_for_width = 5;
 constexpr int show_stacked_only = 2;  // a value of clumpline_display_merge_smalllines
 
 struct Surroundings {
@@ -88,7 +88,7 @@ bool is_piece_in_row(const CLUMPLINE& piece, const Surroundings& around) {
     const I2BOX row = beside.record->box.grown(0, row_slack);
     return piece.box.top >= row.top && piece.box.bottom <= row.bottom;
   };
-  return piece.box.width() <= widest_stacked_partner && piece.char_count() <= most_stacked_partner_chars &&
+  return piece.box.width() <= widest_stacked_partner && piece.char_count() <= max_stacked_partner_chars &&
          fits(around.left) && fits(around.right);
 }
 
@@ -111,7 +111,7 @@ I2BOX row_around(const CLUMPLINE_SET& set, const CLUMPLINE& line) {
 bool merge_small_line(const CLUMPLINE_SET& set, CLUMPLINE& line, MergePicture& picture) {
   const Surroundings around = surroundings_of(set, line);
   const Partner partner = choose_partner(line, around);
-  if (partner.nearest.distance > greatest_distance || partner.nearest.record->merged) return false;
+  if (partner.nearest.distance > max_distance || partner.nearest.record->merged) return false;
   CLUMPLINE& other = *partner.nearest.record;
   if (partner.stacked ? !is_piece_in_row(other, around) : !has_free_way(set, line, partner)) return false;
 
@@ -126,7 +126,7 @@ bool merge_small_line(const CLUMPLINE_SET& set, CLUMPLINE& line, MergePicture& p
 }
 
 std::optional<int> regular_width(const CLUMPLINE& line) {
-  if (line.char_count() < least_chars_for_width) return std::nullopt;
+  if (line.char_count() < min_chars_for_width) return std::nullopt;
   CMean widths;
   for (const CLUMPCHAR* character : line.chars) widths.Add(character->box.width());
   const int mean = widths.Get(10, 3);

@@ -10,14 +10,12 @@
 namespace zelk {
 namespace {
 
-constexpr int least_text_size = 5;
-constexpr int greatest_text_size = 100;
+constexpr int min_text_size = 5;
+constexpr int max_text_size = 100;
 constexpr int tallest_loose_mark = 30;
 constexpr int widest_gap_in_sizes = 3;
 
-bool has_text_size(const CLUMPLINE& line) {
-  return line.mean_size >= least_text_size && line.mean_size <= greatest_text_size;
-}
+bool has_text_size(const CLUMPLINE& line) { return line.mean_size >= min_text_size && line.mean_size <= max_text_size; }
 
 CLUMPLINE* level_neighbour(const CLUMPLINE_SET& set, const CLUMPLINE& line, RowSide side) {
   CLUMPLINE* other = find_neighbour_line(set, line, side);

@@ -21,8 +21,8 @@ namespace {
 
 constexpr int speck_area = 12;
 constexpr int enough_neighbours = 24;
-constexpr int least_noise_reach = 50;
-constexpr int least_shown_block_side = 1001;
+constexpr int min_noise_reach = 50;
+constexpr int min_shown_block_side = 1001;
 
 enum class Placed { large, all };
 
@@ -136,7 +136,7 @@ bool has_letters_near(EDGES_GRID& grid, const CLUMP& clump) {
 
   const I2BOX reach =
       I2BOX(clump.box.centre(), clump.box.centre())
-          .grown(std::max(clump.box.width(), least_noise_reach), std::max(clump.box.height(), least_noise_reach));
+          .grown(std::max(clump.box.width(), min_noise_reach), std::max(clump.box.height(), min_noise_reach));
   int simple_letters = 0;
   for (const CLUMP& other : grid.clumps_in(grid.window_around(reach, 0, 0))) {
     if (&other == &clump) continue;
@@ -180,7 +180,7 @@ void run_search_with_vote_display(MANWIN* window, const GridSetup& setup, CLUMP_
 }
 
 void mark_noise_clumps(EDGES_GRID& grid, const PIXELS* image, CLUMP_LIST& clumps) {
-  const bool shown = image && std::min(grid.area.width(), grid.area.height()) >= least_shown_block_side;
+  const bool shown = image && std::min(grid.area.width(), grid.area.height()) >= min_shown_block_side;
   const std::unique_ptr<MANWIN> window = shown ? MANWIN::create_window("noise clumps", *image) : nullptr;
   for (CLUMP& clump : clumps) {
     const bool is_noise = !has_letters_near(grid, clump);

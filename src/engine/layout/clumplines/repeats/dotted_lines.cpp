@@ -36,7 +36,7 @@ constexpr int max_speck_length = 4;
 constexpr int max_speck_thickness = 5;
 constexpr int min_dash_aspect = 3;
 constexpr double max_members_per_run_member = 1.5;
-constexpr double least_share_in_step = 0.75;
+constexpr double min_share_in_step = 0.75;
 
 int count_marked(const RepeatChain& chain, Flags<CLUMP_FLAGS> marks) {
   return static_cast<int>(std::ranges::count_if(chain.members, [&](const CLUMP* clump) { return clump->flag(marks); }));
@@ -107,7 +107,7 @@ bool keeps_step_with_text(EDGES_GRID& grid, const RepeatChain& chain) {
     in_step += ink_beside(grid, mark, mark.box.centre_y()) > 2 * std::max(ink_before, ink_after);
     ink_before = ink_after;
   }
-  return in_step > 0 && in_step >= least_share_in_step * (std::ssize(chain.members) - 1);
+  return in_step > 0 && in_step >= min_share_in_step * (std::ssize(chain.members) - 1);
 }
 
 std::unique_ptr<RULE_LINE> make_line(const RepeatChain& chain, CLMS::Line fit) {

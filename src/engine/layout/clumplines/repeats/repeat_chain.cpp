@@ -24,7 +24,7 @@ constexpr int backwards = -1;
 constexpr int forwards = 1;
 
 bool is_near(double a, double b, int slack = size_slack) {
-  return approximately_equal_double(a, b, size_tolerance) || std::abs(a - b) < slack;
+  return approximately_equal(a, b, size_tolerance) || std::abs(a - b) < slack;
 }
 
 struct Spacing {

@@ -23,7 +23,7 @@ namespace {
 INT_THRESHOLD rounds_with_new_cuts{"colcuts_rounds_with_new_cuts", 5};  // later rounds only check the cuts there are
 
 constexpr int min_region_cells = 3;
-constexpr int most_lines_with_space = 2;
+constexpr int max_lines_with_space = 2;
 constexpr double cells_per_line = 1.6;  // in text sizes
 constexpr Cell text_kinds{CellBit::text, CellBit::undecided};
 
@@ -200,7 +200,7 @@ class ColumnCutter {
   void drop_word_gaps(RULE_LINE_LIST& cuts, const I2BOX& box) const {
     cuts.erase_if([&](const RULE_LINE& cut) {
       if (cut.width >= cut.text_value) return false;
-      const double limit = most_lines_with_space * cells_per_line * cut.text_value;
+      const double limit = max_lines_with_space * cells_per_line * cut.text_value;
       const int rows = rows_between_text(cuts, cut_centre(cut), box, limit);
       return rows > 0 && (rows <= limit || is_river(cuts, cut, box));
     });

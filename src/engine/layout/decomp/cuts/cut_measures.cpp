@@ -32,7 +32,7 @@ struct SideText {
   int count = 0;
 
   float mean() const { return count > 0 ? static_cast<float>(sum) / count : colcuts_default_value.value(); }
-  bool has_size(float value) const { return count > 0 && approximately_equal_double(value, mean(), same_size_ratio); }
+  bool has_size(float value) const { return count > 0 && approximately_equal(value, mean(), same_size_ratio); }
 };
 
 SideText side_text(const CutView& view, CellSpan extent, CellSpan rows) {
@@ -49,7 +49,7 @@ void update_text_value(RULE_LINE& cut, const SideText& before, const SideText& a
   const float enough = dblmuldbl(min_side_share, cut_extent(cut).length());
   if (before.count >= enough && after.count >= enough) {
     const float value = std::min(before.mean(), after.mean());
-    if (!approximately_equal_double(value, cut.text_value, same_size_ratio)) cut.full_length = cut.length;
+    if (!approximately_equal(value, cut.text_value, same_size_ratio)) cut.full_length = cut.length;
     cut.text_value = value;
     cut.value_difference = std::abs(before.mean() - after.mean());
   } else if (cut.text_value < 0) {

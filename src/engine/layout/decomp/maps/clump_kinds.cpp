@@ -142,9 +142,9 @@ bool is_flat_bar(const CLUMP& clump) {
 // vanish from a headline such as "Rain — snow". Answers with its part of the row, as high as the letters beside it.
 std::optional<I2BOX> room_of_sign(const CLUMP& bar, const CLUMP_LIST& clumps) {
   // In lengths of the bar.
-  constexpr double least_letter_height = 0.4;
-  constexpr double least_letter_height_at_blank = 0.15;  // as in "Rate __ of interest"
-  constexpr double most_letter_height = 3;
+  constexpr double min_letter_height = 0.4;
+  constexpr double min_letter_height_at_blank = 0.15;  // as in "Rate __ of interest"
+  constexpr double max_letter_height = 3;
 
   const int length = bar.box.width();
   I2BOX room = bar.box;
@@ -153,7 +153,7 @@ std::optional<I2BOX> room_of_sign(const CLUMP& bar, const CLUMP_LIST& clumps) {
   for (const CLUMP& clump : clumps) {
     const I2BOX& letter = clump.box;
     const int height = letter.height();
-    if (height < least_letter_height_at_blank * length || height > most_letter_height * length) continue;
+    if (height < min_letter_height_at_blank * length || height > max_letter_height * length) continue;
     if (bar.box.top <= letter.top + height / 12 || bar.box.bottom >= letter.bottom + height / 2) continue;
 
     const int gap_before = bar.box.left - letter.right;
@@ -161,7 +161,7 @@ std::optional<I2BOX> room_of_sign(const CLUMP& bar, const CLUMP_LIST& clumps) {
     const int gap = std::max(gap_before, gap_after);
     const bool is_low = bar.box.bottom >= letter.bottom - height / 12;
     if (is_low && gap < -length / 4) return std::nullopt;  // an underline
-    if (!is_low && height < least_letter_height * length) continue;
+    if (!is_low && height < min_letter_height * length) continue;
     const int widest_gap = is_low ? height : std::max(length, height);
     if (gap < 0 || gap > widest_gap) continue;
 

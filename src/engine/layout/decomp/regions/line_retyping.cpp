@@ -27,7 +27,7 @@ constexpr int stack_tolerance_divisor = 10;
 constexpr int reach_divisor = 30;
 constexpr int speck_height_divisor = 60;
 constexpr int default_allowance_divisor = 90;
-constexpr int least_allowance_divisor = 120;
+constexpr int min_allowance_divisor = 120;
 
 // The horizontal lines of a block from the top down, to recognise the evenly spaced lines of a form.
 class RuleStack {
@@ -85,7 +85,7 @@ int height_allowance(const POLY_REGN& block, int resolution) {
     ++count;
   }
   if (count == 0) return resolution / default_allowance_divisor;
-  return std::max(resolution / least_allowance_divisor, sum / count / 4);
+  return std::max(resolution / min_allowance_divisor, sum / count / 4);
 }
 
 // What the map shows around the lines of a block.

@@ -31,12 +31,12 @@ bool has_rule_line_at(const POLY_BASE_LIST& tree, const I2BOX& box) {
 }
 
 bool crosses_text_area(const RULE_LINE& line, const tagRECT& area) {
-  constexpr int least_reach = 30;
-  constexpr float greatest_sag = 4;
-  const tagRECT inner = area.grown(-least_reach, 0);
+  constexpr int min_reach = 30;
+  constexpr float max_sag = 4;
+  const tagRECT inner = area.grown(-min_reach, 0);
   return line.start.y <= static_cast<float>(inner.bottom) && line.end.y >= static_cast<float>(inner.top) &&
          line.start.x <= static_cast<float>(inner.right) && line.end.x >= static_cast<float>(inner.left) &&
-         line.box.height() <= line.box.width() && static_cast<float>(line.box.height()) <= line.width + greatest_sag &&
+         line.box.height() <= line.box.width() && static_cast<float>(line.box.height()) <= line.width + max_sag &&
          4 * line.width <= static_cast<float>(area.height());
 }
 
@@ -54,11 +54,11 @@ int paint_rule_lines_in_area(CImage& copy, const tagRECT& area, const POLY_BASE_
 bool rule_line_spans_text_zone(const CPage& page, const RULE_LINE& line) {
   const int y = static_cast<int>((line.start.y + line.end.y) / 2);
   const tagRECT span{static_cast<int>(line.start.x), y, static_cast<int>(line.end.x), y};
-  const int least_overlap = static_cast<int>(0.8 * (line.end.x - line.start.x));
+  const int min_overlap = static_cast<int>(0.8 * (line.end.x - line.start.x));
   const int overhang = static_cast<int>(0.1 * (line.end.x - line.start.x));
   const auto holds_line = [&](const tagRECT& rect) {
     return rect.touches(span) && rect.left - span.left < overhang && span.right - rect.right < overhang &&
-           rect.h_overlap(span) > least_overlap;
+           rect.h_overlap(span) > min_overlap;
   };
   return std::ranges::any_of(page.ocr_zones(), [&](const CZone& zone) {
     return zone.type == ZONETYPE::text && std::ranges::any_of(zone.rects(), holds_line);

@@ -8,7 +8,7 @@
 namespace zelk {
 namespace {
 
-constexpr int least_run_length = 31;
+constexpr int min_run_length = 31;
 constexpr int highest_band = 19;
 constexpr int edges_before_gradient = 3;
 constexpr std::uint8_t full_byte = 0xFF;
@@ -19,7 +19,7 @@ struct RunMarker {
   int start = 0;
 
   void end_at(int x) {
-    if (x - start >= least_run_length) fill_bits(row, start, x, true);
+    if (x - start >= min_run_length) fill_bits(row, start, x, true);
     start = x;
   }
 };

@@ -19,7 +19,7 @@ DOUBLE_THRESHOLD pparse_PDF_groverlapratio{"pparse_PDF_groverlapratio", 0.3};
 
 constexpr int highest_dash_strip = 29;
 constexpr int shortest_dash_strip = 151;
-constexpr int least_dash_count = 5;
+constexpr int min_dash_count = 5;
 constexpr int largest_tiny_graphic = 100;
 
 POLY_REGN* find_overlapping_graphic(POLY_REGN& graphic) {
@@ -46,7 +46,7 @@ void merge_into(POLY_REGN& graphic, std::unique_ptr<POLY_REGN> other) {
 bool is_dash_strip(const POLY_BASE& node) {
   return is_graphic_region(node) && node.box.height() <= highest_dash_strip &&
          node.box.width() >= shortest_dash_strip &&
-         std::ranges::count_if(node.children, &POLY_BASE::is_step) >= least_dash_count;
+         std::ranges::count_if(node.children, &POLY_BASE::is_step) >= min_dash_count;
 }
 
 std::unique_ptr<RULE_LINE> rule_line_from_dashes(POLY_BASE& strip) {

@@ -51,12 +51,12 @@ I2BOX grown_over_graphics(I2BOX box, const POLY_BASE_LIST& nodes) {
 
 // Empty boxes side by side are a form, not a drawing.
 bool has_graphic_content(const POLY_BASE_LIST& nodes, const I2BOX& box) {
-  constexpr int least_share_divisor = 50000;
+  constexpr int min_share_divisor = 50000;
   std::int64_t area = 0;
   for (const POLY_BASE& node : nodes) {
     if (is_graphic_region(node) && box.contains(node.box)) area += std::abs(node.area);
   }
-  return area > box.area() / least_share_divisor;
+  return area > box.area() / min_share_divisor;
 }
 
 void absorb_box_content(POLY_REGN& graphic, POLY_BASE_LIST& nodes, const I2BOX& box) {
@@ -103,15 +103,15 @@ bool lies_in_graphic(const RULE_LINE& line, const POLY_REGN& graphic) {
 
 // The top edge of a picture's frame: right over the graphic, which fills its length a little further down.
 bool caps_graphic(const RULE_LINE& line, const POLY_REGN& graphic) {
-  constexpr int greatest_overhang = 20;
+  constexpr int max_overhang = 20;
   constexpr int probe_depth = 15;
-  constexpr double least_filled_share = 0.8;
+  constexpr double min_filled_share = 0.8;
   const int y = static_cast<int>((line.start.y + line.end.y) / 2);
   const I2BOX probe(line.box.left, y + probe_depth, line.box.right, y + probe_depth + 1);
   return !runs_upright(line) && y > graphic.box.top - joining_reach && y < graphic.box.top &&
-         line.start.x > static_cast<float>(graphic.box.left - greatest_overhang) &&
-         line.end.x < static_cast<float>(graphic.box.right + greatest_overhang) &&
-         std::abs(graphic.intersect(probe)) > least_filled_share * (line.end.x - line.start.x);
+         line.start.x > static_cast<float>(graphic.box.left - max_overhang) &&
+         line.end.x < static_cast<float>(graphic.box.right + max_overhang) &&
+         std::abs(graphic.intersect(probe)) > min_filled_share * (line.end.x - line.start.x);
 }
 
 std::optional<I2BOX> box_with_rule_line(const POLY_REGN& graphic, const RULE_LINE& line, const POLY_BASE_LIST& nodes) {

@@ -45,7 +45,7 @@ bool is_large_patch(const POLY_BASE& node, const LeastSize& least, const PIXELS&
 }
 
 bool nearly_fills_box(const POLY_BASE& outline) {
-  return approximately_equal_double(outline.box.area(), std::abs(outline.area), box_area_ratio);
+  return approximately_equal(outline.box.area(), std::abs(outline.area), box_area_ratio);
 }
 
 int patch_colour(const POLY_BASE& outline, int bits_per_pixel) {
@@ -73,12 +73,12 @@ const CImage* true_colour_image(const PIXELS& image, IMAGEINDEX index) {
 
 // A gentle gradient can fall into one palette entry, and is still a picture rather than a tinted box.
 bool box_colour_is_consistent(const PIXELS& image, const POLY_BASE& outline) {
-  constexpr int least_gradient_side = 100;
+  constexpr int min_gradient_side = 100;
   const CImage* source = true_colour_image(image, IMAGEINDEX::palette);
   const CImage* colours = true_colour_image(image, IMAGEINDEX::preprocessed);
   const tagRECT area = to_rect(outline.box);
   if (!image.get_palette() || !source || !colours || !colours->RectValidate(area)) return true;
-  if (std::max(area.width(), area.height()) < least_gradient_side || !varies_in_colour(outline, image, *source))
+  if (std::max(area.width(), area.height()) < min_gradient_side || !varies_in_colour(outline, image, *source))
     return true;
   if (!colour_transition_test(*image.get_cimage(), *colours, area, outline.color())) return false;
 
@@ -181,7 +181,7 @@ void replace_filled_holes(POLY_BASE_LIST& nodes) {
 
 bool outline_runs_along_box_sides(const POLY_STEP& outline) {
   constexpr int reach = 2;
-  constexpr int most_missing = 10;
+  constexpr int max_missing = 10;
   const I2BOX& box = outline.box;
   int left = 0, right = 0, top = 0, bottom = 0;
   for (const OutlineStep step : outline.steps()) {
@@ -190,15 +190,15 @@ bool outline_runs_along_box_sides(const POLY_STEP& outline) {
     top += step.y < box.top + reach;
     bottom += step.y > box.bottom - reach;
   }
-  return std::min(left, right) > box.height() - most_missing && std::min(top, bottom) > box.width() - most_missing;
+  return std::min(left, right) > box.height() - max_missing && std::min(top, bottom) > box.width() - max_missing;
 }
 
 // As the outline of an L-shaped or stepped tint does.
 bool consists_of_long_runs(const POLY_STEP& outline) {
-  constexpr int least_long_run = 10;
-  constexpr int most_short_runs = 4;
-  constexpr int least_side = 31;
-  constexpr int least_mean_run = 101;
+  constexpr int min_long_run = 10;
+  constexpr int max_short_runs = 4;
+  constexpr int min_side = 31;
+  constexpr int min_mean_run = 101;
   std::vector<int> turns;
   for (int step = 0, before = outline.count - 1; step < outline.count; before = step++) {
     if (outline.chain_code(step) != outline.chain_code(before)) turns.push_back(step);
@@ -207,10 +207,10 @@ bool consists_of_long_runs(const POLY_STEP& outline) {
   int short_runs = 0;
   for (int turn = 0; turn < turn_count; ++turn) {
     const int length = (turn + 1 < turn_count ? turns[turn + 1] : turns[0] + outline.count) - turns[turn];
-    if (length >= least_long_run && length < least_side) return false;
-    short_runs += length < least_long_run;
+    if (length >= min_long_run && length < min_side) return false;
+    short_runs += length < min_long_run;
   }
-  return short_runs <= most_short_runs && outline.count / (turn_count + 1) >= least_mean_run;
+  return short_runs <= max_short_runs && outline.count / (turn_count + 1) >= min_mean_run;
 }
 
 bool has_frame_shape(const POLY_STEP& outline) {

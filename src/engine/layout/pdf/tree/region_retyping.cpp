@@ -21,7 +21,7 @@ DOUBLE_THRESHOLD pparse_PDF_grratioinbox{"pparse_PDF_grratioinbox", 0.2};
 
 constexpr int thickest_chart_bar = 49;
 constexpr int widest_chart_gap = 29;
-constexpr std::size_t least_chart_bars = 4;
+constexpr std::size_t min_chart_bars = 4;
 
 bool is_cell_region(const POLY_BASE& node) { return has_region_type(&node, REGN_TYPE::CELL); }
 
@@ -86,7 +86,7 @@ void group_bars_from(std::span<POLY_REGN* const> boxes, RunAxis axis) {
     bars.push_back(box);
     stack |= box->box;
   }
-  if (bars.size() < least_chart_bars) return;
+  if (bars.size() < min_chart_bars) return;
   POLY_REGN* chart = parent.add_child(std::make_unique<POLY_REGN>(stack, REGN_TYPE::GRPH));
   for (POLY_REGN* bar : bars) chart->add_child(take_from_list(bar));
 }
@@ -133,7 +133,7 @@ void group_small_boxes_into_graphics(const CPage& page, POLY_BASE_LIST& tree) {
   });
   for (const RunAxis axis : {RunAxis::row, RunAxis::column}) {
     std::ranges::stable_sort(boxes, {}, [&](const POLY_REGN* box) { return along(axis, box->box).top; });
-    for (std::span<POLY_REGN* const> rest = boxes; rest.size() >= least_chart_bars; rest = rest.subspan(1)) {
+    for (std::span<POLY_REGN* const> rest = boxes; rest.size() >= min_chart_bars; rest = rest.subspan(1)) {
       const POLY_REGN& first = *rest.front();
       const bool is_table_row = axis == RunAxis::row && box_mostly_in_table_zone(page, first.box);
       if (along(axis, first.box).height() <= thickest_chart_bar && !is_table_row &&

@@ -36,9 +36,9 @@ void gather_glyphs(POLY_BASE& node, int dpi, POLY_BASE_LIST& glyphs) {
 }  // namespace
 
 bool is_flat_outline(const POLY_BASE& outline) {
-  constexpr int least_length = 151;
-  constexpr int least_aspect = 20;
-  return outline.box.width() >= least_length && outline.box.width() > least_aspect * outline.box.height();
+  constexpr int min_length = 151;
+  constexpr int min_aspect = 20;
+  return outline.box.width() >= min_length && outline.box.width() > min_aspect * outline.box.height();
 }
 
 POLY_BASE_LIST make_bilevel_outline_tree(const PIXELS& image) {

@@ -78,13 +78,13 @@ void move_outlines_into_region(POLY_BASE_LIST& nodes, POLY_REGN& region) {
 
 // Inner regions have the first choice.
 void insert_map_regions(POLY_BASE_LIST& nodes, POLY_BASE_LIST& graphics) {
-  constexpr double least_share = 0.99;
+  constexpr double min_share = 0.99;
   for (POLY_BASE& node : nodes) {
     insert_map_regions(node.children, graphics);
     if (!node.is_region()) continue;
     POLY_BASE_LIST inside = graphics.extract_if([&](const POLY_BASE& graphic) {
-      return node.box.overlaps(graphic.box) && std::abs(node.as<POLY_REGN>()->intersect(*graphic.as<POLY_REGN>())) >=
-                                                   least_share * std::abs(graphic.area);
+      return node.box.overlaps(graphic.box) &&
+             std::abs(node.as<POLY_REGN>()->intersect(*graphic.as<POLY_REGN>())) >= min_share * std::abs(graphic.area);
     });
     while (std::unique_ptr<POLY_BASE> graphic = inside.pop_front()) {
       move_outlines_into_region(node.children, *graphic->as<POLY_REGN>());
@@ -146,13 +146,13 @@ void union_graphics_outlines(POLY_BASE_LIST& nodes) {
   }
 }
 
-constexpr double least_nested_share = 0.95;
+constexpr double min_nested_share = 0.95;
 
 bool holds_nearly_all(const POLY_REGN& holder, const POLY_REGN& region) {
   constexpr int rows_spared = 4;
   const int shared = std::abs(holder.intersect(region));
   const int area = std::abs(region.area);
-  return shared >= least_nested_share * area || shared >= area - rows_spared * region.box.width();
+  return shared >= min_nested_share * area || shared >= area - rows_spared * region.box.width();
 }
 
 POLY_REGN* find_holder(POLY_BASE_LIST& nodes, const POLY_REGN& region, bool strict) {
@@ -182,7 +182,7 @@ POLY_REGN* insert_region_in_tree(POLY_BASE_LIST& tree, std::unique_ptr<POLY_REGN
   const I2BOX reach = region->box.grown(tolerance, tolerance);
   POLY_BASE_LIST inside = holder->children.extract_if([&](const POLY_BASE& node) {
     return node.is_region() && reach.contains(node.box) && !(strict && has_region_type(&node, REGN_TYPE::TEXT)) &&
-           std::abs(region->intersect(*node.as<POLY_REGN>())) > least_nested_share * std::abs(node.area);
+           std::abs(region->intersect(*node.as<POLY_REGN>())) > min_nested_share * std::abs(node.area);
   });
   adopt_nodes(*region, inside);
   return holder->add_child(std::move(region));

@@ -51,7 +51,7 @@ void type_zone_region(POLY_REGN& region, const CZone& zone) {
 
 // Turned text is read from the zone's rectangle, which must not shave its glyphs.
 void widen_turned_zone(CPage& page, int index, const I2BOX& glyphs) {
-  constexpr int greatest_push = 4;
+  constexpr int max_push = 4;
   const CZone& zone = page.OCRZone(index);
   const bool is_users = zone.user_zone >= 0 && zone.user_zone < page.UserZoneCount() &&
                         page.UserZone(zone.user_zone).type != ZONETYPE::automatic;
@@ -59,7 +59,7 @@ void widen_turned_zone(CPage& page, int index, const I2BOX& glyphs) {
   tagRECT rect = zone.bounds();
   const auto push = [&](int& side, int to, int outwards) {
     const int distance = (to - side) * outwards;
-    if (distance > 0 && distance <= greatest_push) side = to;
+    if (distance > 0 && distance <= max_push) side = to;
   };
   push(rect.left, glyphs.left, -1);
   push(rect.top, glyphs.top, -1);

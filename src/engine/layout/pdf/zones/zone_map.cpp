@@ -64,19 +64,19 @@ void mark_edge_cells(const tagRECT& frame, int before, int after, CellMap& map, 
 
 // An upright stroke in the midst of text divides nothing, unless that text is turned too.
 bool line_inside_text_zone(const CPage& page, const RULE_LINE& line) {
-  constexpr int least_clearance = 30;
+  constexpr int min_clearance = 30;
   const tagRECT box = to_rect(line.box);
   int in_turned_text = 0;
   int in_text = 0;
   for (const CZone& zone : page.ocr_zones()) {
     int& length = zone.type == ZONETYPE::vertical_text || is_turned_text(zone.type) ? in_turned_text : in_text;
     for (const tagRECT& rect : zone.rects()) {
-      const bool reaches_round = rect.left < box.left - least_clearance && rect.right > box.right + least_clearance;
+      const bool reaches_round = rect.left < box.left - min_clearance && rect.right > box.right + min_clearance;
       if (reaches_round) length += std::max(rect.v_overlap(box), 0);
     }
   }
-  const int most_of_line = 2 * box.height() / 3;
-  return in_text > most_of_line && in_turned_text <= most_of_line;
+  const int max_of_line = 2 * box.height() / 3;
+  return in_text > max_of_line && in_turned_text <= max_of_line;
 }
 
 tagRECT stroke_of(const RULE_LINE& line) {

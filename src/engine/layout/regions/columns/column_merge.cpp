@@ -55,7 +55,7 @@ bool look_like_true_columns(const COLUMN& a, const COLUMN& b) {
   if (a.line_num + b.line_num < many_lines_together) return false;
   return std::min(a.line_num, b.line_num) >= many_lines_each ||
          -a.box.h_overlap(b.box) >= gutter_line_heights * smaller_line_height(a, b) ||
-         approximately_equal_int(a.box.width(), b.box.width(), like_width_ratio);
+         approximately_equal(a.box.width(), b.box.width(), like_width_ratio);
 }
 
 bool sticks_out_sideways(const I2BOX& box, const I2BOX& of) {
@@ -243,7 +243,7 @@ class ColumnMerger {
     const int gap = -a.box.h_overlap(b.box);
     if (b.box.left < a.box.left || gap >= larger_line_height(a, b) || !share_rows(a, b)) return false;
     if (look_like_true_columns(a, b)) return false;
-    return approximately_equal_int(a.line_height, b.line_height, beside_height_ratio) &&
+    return approximately_equal(a.line_height, b.line_height, beside_height_ratio) &&
            gap_is_bridged(a, b, a.box.height(), wide_bridge_slack);
   }
 

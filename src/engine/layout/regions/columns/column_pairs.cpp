@@ -21,7 +21,7 @@ bool columns_are_table_twins(const COLUMN& a, const COLUMN& b) {
   const int gap = -a.box.h_overlap(b.box);
   return gap > 0 && gap <= a.box.width() / widths_per_gap && std::min(a.line_num, b.line_num) > min_column_lines &&
          a.box.v_overlap(b.box) >= std::min(a.box.height(), b.box.height()) / 2 &&
-         approximately_equal_int(a.box.width(), b.box.width(), twin_width_ratio);
+         approximately_equal(a.box.width(), b.box.width(), twin_width_ratio);
 }
 
 void take_in(COLUMN& column, const COLUMN& piece) {

@@ -56,15 +56,14 @@ class StackMerger {
   }
 
   static bool are_stacked(const COLUMN& a, const COLUMN& b) {
-    constexpr double least_shared_width = 0.95;
-    constexpr double greatest_height_ratio = 1.6;
+    constexpr double min_shared_width = 0.95;
+    constexpr double max_height_ratio = 1.6;
     const int gap = -a.box.v_overlap(b.box);
     const int line_height = smaller_line_height(a, b);
     const bool near = gap < std::max(4 * std::min(a.line_gap, b.line_gap), 2 * line_height);
     const bool aligned = left_offset(a, b) < 2 * line_height || right_offset(a, b) < 3 * line_height;
-    const bool one_over_other = gap < line_height && a.box.h_overlap(b.box) > least_shared_width * narrower_width(a, b);
-    return ((near && aligned) || one_over_other) &&
-           approximately_equal_int(a.line_height, b.line_height, greatest_height_ratio);
+    const bool one_over_other = gap < line_height && a.box.h_overlap(b.box) > min_shared_width * narrower_width(a, b);
+    return ((near && aligned) || one_over_other) && approximately_equal(a.line_height, b.line_height, max_height_ratio);
   }
 
   // Among the first `count` members.

@@ -18,8 +18,8 @@ constexpr int min_gap = 5;
 // A group of very few segments is cut off only by a gap wider than this.
 constexpr int sure_gutter = 30;
 constexpr int few_segments = 5;
-constexpr int least_parted_rows = 2;
-constexpr int most_parted_rows = 5;
+constexpr int min_parted_rows = 2;
+constexpr int max_parted_rows = 5;
 constexpr int min_width_times_rows = 100;
 // The spaces of fixed-pitch text are wide, so a gutter must be wider still. In line heights.
 constexpr double fixed_pitch_gutter = 1.0;
@@ -147,7 +147,7 @@ class Cutter {
   // Where text flows round a picture, only the lines above and below it reach across, and one of their spaces may lie
   // in line with its edge.
   static bool parts_many_rows(Segments segments, int left_count, int right, const Rows& rows) {
-    if (rows.count < 2 * least_parted_rows) return true;
+    if (rows.count < 2 * min_parted_rows) return true;
     const int line_height = segments[left_count].line_height;
     const int left = segments[left_count].box.left;
     std::vector<const I2BOX*> ends;
@@ -162,7 +162,7 @@ class Cutter {
       const I2BOX& box = segment.box;
       if (box.left > left + line_height) break;
       parted += end_rows.any_near(box.top, box.bottom, [&](int place) { return box.v_overlap(*ends[place]) > 0; });
-      if (parted == most_parted_rows) return true;
+      if (parted == max_parted_rows) return true;
     }
     return 2 * parted >= rows.count;
   }
@@ -224,7 +224,7 @@ class Cutter {
     for (int i = 1; i < std::ssize(segments); ++i) {
       const COLUMN& next = segments[i];
       if (next.box.top - bottom > paragraph_break * rows.typical_gap() ||
-          !approximately_equal_int(segments[i - 1].line_height, next.line_height, regntidy_column_heightratio) ||
+          !approximately_equal(segments[i - 1].line_height, next.line_height, regntidy_column_heightratio) ||
           (rows.count > 1 && pass == Pass::first && has_ended_above(overlap, next.box.top, sides))) {
         overlap = overlap_ending_below(next.box.top);
         cut_at_gutters(segments.subspan(start, i - start), Pass::later);
@@ -276,7 +276,7 @@ Crossing least_crossed(Segments segments, int from, int to) {
 
 bool is_usual_gutter_place(int x, int sum_of_sides) {
   return std::ranges::any_of(hidden_gutter_places, [&](double place) {
-    return approximately_equal_int(x, static_cast<int>(place * sum_of_sides), hidden_gutter_place_ratio);
+    return approximately_equal(x, static_cast<int>(place * sum_of_sides), hidden_gutter_place_ratio);
   });
 }
 

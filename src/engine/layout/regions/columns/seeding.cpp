@@ -49,7 +49,7 @@ bool column_gap_blocked(const I2BOX& from, const I2BOX& target, double text_heig
       page.text, [&](const POLY_BASE& region) { return region.box.overlaps(gap) && region.box.width() > text_height; });
   if (!stone) return gap.height() > max_gap_heights * text_height;
   const I2BOX& box = stone->box;
-  return !approximately_equal_int(box.h_overlap(gap), box.width(), regntidy_seed_alignment_ratio) ||
+  return !approximately_equal(box.h_overlap(gap), box.width(), regntidy_seed_alignment_ratio) ||
          !are_aligned(box, target) || -from.v_overlap(box) >= max_gap_heights * text_height ||
          column_gap_blocked(box, target, text_height, page);
 }

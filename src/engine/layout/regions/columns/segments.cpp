@@ -151,7 +151,7 @@ bool is_inset(const POLY_REGN& region, const TidyPage& page) {
   return any_other(region, page.text, [&](const I2BOX& other) {
     if (std::min(other.width(), other.height()) <= large_region_side * page.dpi) return false;
     const bool centred = other.contains(box) && other.width() > min_width_ratio * box.width() &&
-                         approximately_equal_int(box.left - other.left, other.right - box.right, margin_ratio);
+                         approximately_equal(box.left - other.left, other.right - box.right, margin_ratio);
     return centred || (other.overlaps(box) && ++overlapped == 2);
   });
 }
@@ -168,26 +168,26 @@ bool is_floating(const POLY_REGN& region, const TidyPage& page, double page_xhei
 
 // Typewriter letters advance in equal steps. Their pitch is measured with more care once the regions are settled.
 bool has_even_steps(const POLY_REGN& region) {
-  constexpr std::size_t least_steps = 12;
+  constexpr std::size_t min_steps = 12;
   constexpr double tolerance = 0.12;
   constexpr double longest_step = 1.5;  // A longer one leads across a space. In median steps, like the tolerance.
-  constexpr double least_share = 0.75;
+  constexpr double min_share = 0.75;
   std::vector<int> steps;  // In half pixels.
   for (const BK_LINE& line : bk_lines(region.textlines)) {
-    const int least_height = static_cast<int>(line.band_bottom - line.band_top) / 4;
+    const int min_height = static_cast<int>(line.band_bottom - line.band_top) / 4;
     const CLUMP* previous = nullptr;
     for (const CLUMP& clump : line.clumps) {
-      if (clump.box.height() < least_height) continue;
+      if (clump.box.height() < min_height) continue;
       if (previous) steps.push_back(clump.box.left + clump.box.right - previous->box.left - previous->box.right);
       previous = &clump;
     }
   }
-  if (steps.size() < least_steps) return false;
+  if (steps.size() < min_steps) return false;
   const double median = median_of(steps);
   const auto within = std::ranges::count_if(steps, [&](int step) { return step < longest_step * median; });
   const auto even =
       std::ranges::count_if(steps, [&](int step) { return std::abs(step - median) <= tolerance * median; });
-  return even >= least_share * within;
+  return even >= min_share * within;
 }
 
 // From top to bottom, without repeats.

@@ -76,7 +76,7 @@ bool column_heights_compatible(const POLY_BASE_ILIST& text, const POLY_REGN& reg
   for (const TEXT_LINE* line : lines_in_column(text, column)) {
     if (line->box.v_overlap(region.box) <= 0) continue;
     for (const TEXT_LINE& own : region.textlines) {
-      if (own.box.v_overlap(line->box) > 0 && !approximately_equal_double(own.xheight, line->xheight, xheight_ratio)) {
+      if (own.box.v_overlap(line->box) > 0 && !approximately_equal(own.xheight, line->xheight, xheight_ratio)) {
         return false;
       }
     }
@@ -113,16 +113,16 @@ I2BOX free_box_between_columns(const POLY_BASE_ILIST& text, const I2BOX& left, c
 // As a quotation is that two columns flow around.
 bool is_centred_inset(const POLY_BASE_ILIST& text, const POLY_REGN& region, const I2BOX& centres, const I2BOX& left,
                       const I2BOX& right) {
-  if (region.textlines.empty() || !approximately_equal_int(left.width(), right.width(), symmetry_ratio) ||
-      !approximately_equal_int(centres.left + centres.right, left.left + right.right, symmetry_ratio)) {
+  if (region.textlines.empty() || !approximately_equal(left.width(), right.width(), symmetry_ratio) ||
+      !approximately_equal(centres.left + centres.right, left.left + right.right, symmetry_ratio)) {
     return false;
   }
   const I2BOX free = free_box_between_columns(text, left, right, centres);
-  const int least_room = std::min(
+  const int min_room = std::min(
       {centres.left - free.left, centres.top - free.top, free.right - centres.right, free.bottom - centres.bottom});
   STAT_1D margins;
   for (const TEXT_LINE& line : region.textlines) margins.add(free.width() - line.box.width());
-  return least_room > region.xheight && margins.mean() > centred_margin_xheights * region.xheight;
+  return min_room > region.xheight && margins.mean() > centred_margin_xheights * region.xheight;
 }
 
 void dissolve_lines(POLY_REGN& region) {

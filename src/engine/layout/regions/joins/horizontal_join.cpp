@@ -105,15 +105,15 @@ bool mark_lone_symbols(POLY_REGN& region, int dpi) {
 }
 
 bool either_is_narrow(const POLY_REGN& region, const POLY_REGN& neighbour, int gap) {
-  const double least_width = gap >= 2 ? gap : symbol_width_in_heights * region.box.height();
-  return std::min(region.box.width(), neighbour.box.width()) < least_width;
+  const double min_width = gap >= 2 ? gap : symbol_width_in_heights * region.box.height();
+  return std::min(region.box.width(), neighbour.box.width()) < min_width;
 }
 
 bool xheights_agree(const POLY_REGN& region, const POLY_REGN& neighbour, int gap) {
   const double own = main_heights(bk_regn(region)->height_words).xheight;
   const double other = main_heights(bk_regn(neighbour)->height_words).xheight;
   const double ratio = regntidy_near_xheight_allowance / (gap / other + 1) + regntidy_far_xheight_ratio;
-  return approximately_equal_double(own, other, ratio) || neighbour.box.width() <= regntidy_narrow_neighbour * own;
+  return approximately_equal(own, other, ratio) || neighbour.box.width() <= regntidy_narrow_neighbour * own;
 }
 
 // Nearer to the edge of the page than to the text and its column.

@@ -120,7 +120,7 @@ const TEXT_LINE* line_of_last_marker(const POLY_REGN& markers, const POLY_REGN& 
 bool numbers_line(const TEXT_LINE& number, const TEXT_LINE& line) {
   const double slack = number_row_slack * line.box.height();
   return line.box.top - slack < number.box.top && number.box.bottom < line.box.bottom + slack &&
-         approximately_equal_double(number.xheight, line.xheight, number_xheight_ratio);
+         approximately_equal(number.xheight, line.xheight, number_xheight_ratio);
 }
 
 bool bullets_line(const TEXT_LINE& bullet, const TEXT_LINE& line) {

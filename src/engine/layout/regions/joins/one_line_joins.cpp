@@ -77,11 +77,10 @@ const CLUMP* lone_clump_of(const POLY_REGN& region) {
 
 // Not a speck, and low enough for a full stop. The baseline is not known yet.
 bool ends_line(const I2BOX& mark, const I2BOX& line) {
-  constexpr int least_marks_per_line = 3;  // in heights, as the next
-  constexpr int most_marks_per_line = 10;
-  return least_marks_per_line * mark.height() <= line.height() &&
-         line.height() <= most_marks_per_line * mark.height() && mark.top > line.centre_y() &&
-         mark.bottom <= line.bottom;
+  constexpr int min_marks_per_line = 3;  // in heights, as the next
+  constexpr int max_marks_per_line = 10;
+  return min_marks_per_line * mark.height() <= line.height() && line.height() <= max_marks_per_line * mark.height() &&
+         mark.top > line.centre_y() && mark.bottom <= line.bottom;
 }
 
 POLY_REGN* text_ending_before(const I2BOX& mark, const TidyPage& page) {

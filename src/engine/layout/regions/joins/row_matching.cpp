@@ -168,7 +168,7 @@ bool rows_match(POLY_REGN& region, POLY_REGN& neighbour, const PairCircumstances
 
   if (fewer == 1) {
     return rows.last_gap <= regntidy_single_line_gap * std::min(rows.first_height, rows.first_partner_height) &&
-           approximately_equal_double(rows.first_height, rows.first_partner_height, single_line_height_ratio);
+           approximately_equal(rows.first_height, rows.first_partner_height, single_line_height_ratio);
   }
   return pair.single_column || pair.linked || rows.matched < 2 ||
          (rows.widest_gap <= regntidy_max_row_gap && rows.summed_gaps / rows.matched <= regntidy_mean_row_gap);

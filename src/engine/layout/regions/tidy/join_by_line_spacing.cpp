@@ -41,7 +41,7 @@ const TEXT_LINE& bottom_line(const POLY_REGN& region) { return *bk_regn(region)-
 bool has_enough_clumps(const POLY_REGN& region) {
   return bk_regn(region)->line_clump_count > regntidy_last_line_clumps;
 }
-bool is_same_spacing(double a, double b) { return approximately_equal_double(a, b, regntidy_spacing_ratio); }
+bool is_same_spacing(double a, double b) { return approximately_equal(a, b, regntidy_spacing_ratio); }
 
 double baseline_distance(const POLY_REGN& upper, const POLY_REGN& lower, double skew) {
   return line_pair_baselines(bottom_line(upper), top_line(lower), skew).distance();
@@ -178,8 +178,8 @@ POLY_REGN* find_continuation(const TidyPage& page, const POLY_REGN& region, Obst
 bool xheights_agree(const POLY_REGN& upper, const POLY_REGN& lower) {
   const double a = main_heights(bottom_line(upper)).xheight;
   const double b = main_heights(top_line(lower)).xheight;
-  if (!approximately_equal_double(a, b, regntidy_join_xheight_ratio)) return false;
-  return approximately_equal_int(static_cast<int>(a), static_cast<int>(b), (regntidy_join_xheight_ratio + 1) / 2) ||
+  if (!approximately_equal(a, b, regntidy_join_xheight_ratio)) return false;
+  return approximately_equal(static_cast<int>(a), static_cast<int>(b), (regntidy_join_xheight_ratio + 1) / 2) ||
          std::max(upper.box.height(), lower.box.height()) <= low_region_xheights * static_cast<int>(std::min(a, b));
 }
 

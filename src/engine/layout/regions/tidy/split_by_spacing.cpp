@@ -67,8 +67,8 @@ LineStretch first_irregular_gap(POLY_REGN& region, double skew) {
     if (!below) continue;
 
     const bool same_size =
-        approximately_equal_double(main_heights(line).xheight, main_heights(*below.line).xheight, spacing_height_ratio);
-    if (same_size && approximately_equal_double(below.gap, spacing, regntidy_spacing_ratio)) {
+        approximately_equal(main_heights(line).xheight, main_heights(*below.line).xheight, spacing_height_ratio);
+    if (same_size && approximately_equal(below.gap, spacing, regntidy_spacing_ratio)) {
       last_regular = &line;
       continue;
     }
@@ -85,7 +85,7 @@ LineStretch first_irregular_gap(POLY_REGN& region, double skew) {
 
 // What was taken for the cap height of the one may be the x-height of the other.
 bool may_be_one_size(const BK_WORD& a, const BK_WORD& b) {
-  const auto equal = [](double x, double y) { return approximately_equal_double(x, y, regntidy_split_xheight_ratio); };
+  const auto equal = [](double x, double y) { return approximately_equal(x, y, regntidy_split_xheight_ratio); };
   return equal(a.xheight, b.xheight) || (a.flag(BK_WORD_FLAGS::taller_tops) && equal(a.capheight, b.xheight)) ||
          (b.flag(BK_WORD_FLAGS::taller_tops) && equal(a.xheight, b.capheight));
 }

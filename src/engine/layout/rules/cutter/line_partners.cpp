@@ -269,8 +269,8 @@ bool is_dashed_pair(const CROSSING_LINE& line) {
   const CROSSING_LINE& upper = thickness < 0 ? line : *line.partner;
   const std::optional<BrokenEdge> dashes = BrokenEdge::of(upper);
   return dashes &&
-         approximately_equal_double(dashes->mean_gap * upper.fill,
-                                    dashes->mean_length * std::abs(thickness) * gap_per_dash_area, gap_tolerance) &&
+         approximately_equal(dashes->mean_gap * upper.fill,
+                             dashes->mean_length * std::abs(thickness) * gap_per_dash_area, gap_tolerance) &&
          std::ranges::none_of(upper.segments,
                               [](const LINE_SEGMENT& dash) { return std::abs(dash.extent(EAST)) > max_dash; });
 }

@@ -182,7 +182,7 @@ bool is_profile_line_candidate(const POLY_STEP& outline, int dpi) {
 
 bool is_rectangular_outline(const POLY_STEP& outline, Resolution dpi, bool palette) {
   constexpr double unfilled_when_rendered = 0.05;
-  constexpr double least_unfilled_when_scanned = 0.06;
+  constexpr double min_unfilled_when_scanned = 0.06;
 
   const int width = outline.box.width();
   const int height = outline.box.height();
@@ -193,8 +193,8 @@ bool is_rectangular_outline(const POLY_STEP& outline, Resolution dpi, bool palet
   const auto lost_to_tilt = [](double side, double other) { return std::max(side / 100, 3.0) / other; };
   const double unfilled =
       palette ? unfilled_when_rendered
-              : std::max({least_unfilled_when_scanned, lost_to_tilt(height, width), lost_to_tilt(width, height)});
-  return approximately_equal_double(outline.box.area(), area, 1 + unfilled) &&
+              : std::max({min_unfilled_when_scanned, lost_to_tilt(height, width), lost_to_tilt(width, height)});
+  return approximately_equal(outline.box.area(), area, 1 + unfilled) &&
          outline.check_box_shape(slope_tolerances(outline.box, 50));
 }
 

@@ -8,7 +8,7 @@
 namespace zelk {
 namespace {
 
-constexpr int least_letters_beside = 3;
+constexpr int min_letters_beside = 3;
 constexpr int reach_in_heights = 8;
 
 bool is_upright_bar(const POLY_BASE& outline, int dpi) {
@@ -56,7 +56,7 @@ class MarginBars {
   };
 
   bool marks_text(const Side& text, const Side& margin) const {
-    return text.letters >= least_letters_beside && text.all_lower && 2 * text.above_foot > text.letters &&
+    return text.letters >= min_letters_beside && text.all_lower && 2 * text.above_foot > text.letters &&
            text.nearest <= dpi_ / 4 && margin.nearest > std::max(dpi_ / 6, text.nearest);
   }
 

@@ -13,7 +13,7 @@ namespace zelk {
 namespace {
 
 constexpr int min_fill_percent = 85;  // of its box, by a frame with round corners; a circle fills 78
-constexpr int most_frames_in_row = 16;
+constexpr int max_frames_in_row = 16;
 
 bool is_rectangle(const POLY_BASE& outline) {
   return 100 * std::abs(outline.area) >= min_fill_percent * outline.box.area();
@@ -75,7 +75,7 @@ void free_framed_words(POLY_BASE_LIST& outlines, int dpi) {
     }
   }
   // Of several frames in a row only the first and the last have other text beside them.
-  for (int round = 0; round < most_frames_in_row / 2 && !frames.empty(); ++round) {
+  for (int round = 0; round < max_frames_in_row / 2 && !frames.empty(); ++round) {
     const LineOfText text(outlines);
     const auto kept =
         std::ranges::partition(frames, [&](const auto& frame) { return text.goes_on_beside(frame.first->box); });

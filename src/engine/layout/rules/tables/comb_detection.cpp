@@ -148,7 +148,7 @@ void mark_rendered_teeth(const I2BOX& box, const RULE_LINE_LIST& rules, const Pi
 
 // A comb without a top: a line with nothing on it but short strokes of one height, at one pitch.
 bool mark_open_comb(const I2BOX& box, const RULE_LINE_LIST& rules, const Pieces& pieces, int dpi) {
-  constexpr int most_uneven = 3;
+  constexpr int max_uneven = 3;
   if (!rules.has_one_member() || std::ssize(pieces) < min_teeth ||
       horizontal_extent(*rules.front()) < 3 * box.width() / 4) {
     return false;
@@ -156,7 +156,7 @@ bool mark_open_comb(const I2BOX& box, const RULE_LINE_LIST& rules, const Pieces&
   std::vector<int> places;
   for (const POLY_STEP* piece : pieces) {
     if (piece->box.width() > dpi / 50 || piece->box.height() < 3 * piece->box.width() ||
-        std::abs(piece->box.height() - pieces.front()->box.height()) > most_uneven) {
+        std::abs(piece->box.height() - pieces.front()->box.height()) > max_uneven) {
       return false;
     }
     places.push_back(piece->box.left);
@@ -164,7 +164,7 @@ bool mark_open_comb(const I2BOX& box, const RULE_LINE_LIST& rules, const Pieces&
   std::ranges::sort(places);
   const int pitch = (places.back() - places.front()) / (std::ssize(places) - 1);
   for (std::size_t i = 1; i < places.size(); ++i) {
-    if (std::abs(places[i] - places[i - 1] - pitch) > most_uneven) return false;
+    if (std::abs(places[i] - places[i - 1] - pitch) > max_uneven) return false;
   }
   for (POLY_STEP* piece : pieces) piece->set_custom_flag(POLY_CUSTOM::comb_tooth);
   return true;

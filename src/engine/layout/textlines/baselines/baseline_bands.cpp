@@ -336,9 +336,9 @@ MainBand BaselineBands::choose_main_band() {
 int BaselineBands::choose_highest_strong_band() const {
   const auto strength = [](const BASELINE_BAND& band) { return static_cast<int>(band.boxes.size()) + band.score; };
   const BASELINE_BAND* highest = &*std::ranges::max_element(bands_, {}, strength);
-  const double least_strength = baseline_strong_band * strength(*highest);
+  const double min_strength = baseline_strong_band * strength(*highest);
   for (const BASELINE_BAND& band : bands_) {
-    if (strength(band) >= least_strength && band.last_level < highest->last_level) highest = &band;
+    if (strength(band) >= min_strength && band.last_level < highest->last_level) highest = &band;
   }
   return highest->parent;
 }

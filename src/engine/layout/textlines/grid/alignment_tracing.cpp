@@ -234,12 +234,12 @@ class AlignmentTracer {
 }  // namespace
 
 void mark_text_features(BK_GRID& grid) {
-  const int least_height = grid.is_speckled() ? 0 : grid.small_limit;
+  const int min_height = grid.is_speckled() ? 0 : grid.small_limit;
   for (int row = 0; row < grid.rows; ++row) {
     for (int column = 0; column < grid.cols; ++column) {
       const BK_CELL& cell = grid.cell(column, row);
       const auto seed = std::ranges::find_if(cell.normal.empty() ? cell.tall : cell.normal,
-                                             [&](const CLUMP& clump) { return clump.box.height() >= least_height; });
+                                             [&](const CLUMP& clump) { return clump.box.height() >= min_height; });
       if (seed) FeatureMarker(grid, column, row).mark(*seed);
     }
   }

@@ -15,7 +15,7 @@ DOUBLE_THRESHOLD brkline_max_blocked{"brkline_max_blocked", 0.25};
 INT_THRESHOLD brkline_min_parts{"brkline_min_parts", 5};  // fewer aligned lines are chance
 INT_THRESHOLD brkline_end_gap{"brkline_end_gap", 4};      // steps that the three parts at an end may span
 
-constexpr int least_rule_thickness = 2;
+constexpr int min_rule_thickness = 2;
 constexpr int end_parts = 3;
 
 }  // namespace
@@ -100,7 +100,7 @@ std::unique_ptr<BRK_LINE> BRK_LINE::split_at(int along) {
 }
 
 void BrokenRule::add_rule_part(LINE_PART part, int spacing) {
-  part.thickness = std::max(part.thickness, least_rule_thickness);
+  part.thickness = std::max(part.thickness, min_rule_thickness);
   parts.insert(place_for(part.step), part);
   if (spacing <= 0) return;
   dot_spacing += spacing;

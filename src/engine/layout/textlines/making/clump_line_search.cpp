@@ -109,7 +109,7 @@ class LineSearch {
 
   void consider_clear(BK_LINE& line, double distance, double overlap) {
     if (linesearch_match_heights &&
-        approximately_equal_double(rows_.height(), line.mean_height, linesearch_height_tolerance)) {
+        approximately_equal(rows_.height(), line.mean_height, linesearch_height_tolerance)) {
       if (++like_height_count_ == 1) like_height_ = line.line;
     }
     const bool first = match_ < LineMatch::one;

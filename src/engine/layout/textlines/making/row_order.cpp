@@ -125,8 +125,8 @@ TEXTLINE_SORT* find_row(const BK_LINE& line, Rows& rows) {
   if (!choice.row) return nullptr;
 
   if (by_last_line.row && by_last_line.fit > fit_to_last_line(line, *choice.row)) choice = by_last_line;
-  const double least_fit = makeline_row_overlap * std::min(line.fitted_height(), choice.row->last->fitted_height());
-  return choice.fit >= least_fit ? choice.row : nullptr;
+  const double min_fit = makeline_row_overlap * std::min(line.fitted_height(), choice.row->last->fitted_height());
+  return choice.fit >= min_fit ? choice.row : nullptr;
 }
 
 // A new row for the line goes in front of this one.

@@ -74,12 +74,12 @@ class LineRestorer {
   // A short flat piece between the letters is a dash or an underscore. That of a typewriter reaches a little under
   // them, and a thin one may have lost a row of pixels: "daniel_wilson" came out as "daniel wilson".
   void restore_dashes() {
-    constexpr double most_overlap = 0.25;
+    constexpr double max_overlap = 0.25;
     CLUMP_LIST dashes = line_.aside_flat.extract_if([&](const CLUMP& clump) {
       const I2BOX& box = clump.box;
       const BASEBOX* nearest = line_.nearest_box(clump);
       return nearest && !is_wide(box, nearest->clump->sublines) &&
-             box.h_overlap(nearest->box) < most_overlap * box.width() &&
+             box.h_overlap(nearest->box) < max_overlap * box.width() &&
              box.width() <= bkline_max_dash_aspect * (box.height() + 1) && !clump.groups.empty();
     });
     line_.add_clumps(std::move(dashes));

@@ -125,11 +125,11 @@ double least_space(const LINE_GAP_INFO& info) {
 // "6 x 6 cm" has more spaces than gaps between letters, and would be read as "6x6cm". Its typical gap is a space, then,
 // and the rest of the region knows how close letters stand. A line of spaced-out letters has yet wider spaces.
 double kern_gap_of(const BK_LINE& line, const REGION_GAPS& usual, double x_height) {
-  constexpr double least_share_of_space = 0.75;
+  constexpr double min_share_of_space = 0.75;
   constexpr double widest_kern = 0.35;  // in x-heights, between the letters of a list
   const double own = line.height_words.empty() ? 0 : line.height_words.front()->gap;
   if (own > widest_kern * x_height && lists_the_alphabet(*line.clumps.front(), *line.clumps.back())) return 0;
-  if (usual.word_space == 0 || own < least_share_of_space * usual.word_space) return own;
+  if (usual.word_space == 0 || own < min_share_of_space * usual.word_space) return own;
   int wider = 0;
   for (const CLUMP& clump : line.clumps) {
     const double gap = clump.next() ? gap_between(clump, *clump.next()) : 0;
@@ -148,7 +148,7 @@ I2BOX body_of(const CLUMP& clump) {
 }  // namespace
 
 REGION_GAPS::REGION_GAPS(const POLY_REGN& region) {
-  constexpr int least_gaps = 4;  // of either kind
+  constexpr int min_gaps = 4;  // of either kind
   std::vector<float> gaps;
   for (const BK_LINE& line : bk_lines(region.textlines)) {
     const double widest = wordgap_largest_sample * line_x_height(region, line);
@@ -162,7 +162,7 @@ REGION_GAPS::REGION_GAPS(const POLY_REGN& region) {
   const auto kerns = std::ranges::count_if(gaps, [&](float gap) { return gap <= split->gap(); });
   const bool is_plain =
       split->get_mean_space() >= wordgap_sample_floor * std::max<double>(wordgap_min_kern_gap, split->get_mean_kern());
-  if (!is_plain || kerns < least_gaps || std::ssize(gaps) - kerns < least_gaps) return;
+  if (!is_plain || kerns < min_gaps || std::ssize(gaps) - kerns < min_gaps) return;
   kern_gap = split->get_mean_kern();
   word_space = split->get_mean_space();
 }

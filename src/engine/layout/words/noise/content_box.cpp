@@ -108,7 +108,7 @@ bool holds_only_digits(const POLY_REGN& region) {
 
 // Such as "7" or "9 — 4". A lone 1 may be a scratch.
 bool is_number(const POLY_REGN& region) {
-  constexpr int most_digits = 6;
+  constexpr int max_digits = 6;
   if (!is_one_row(region.textlines)) return false;
   int digits = 0;
   bool may_be_scratch = true;
@@ -119,7 +119,7 @@ bool is_number(const POLY_REGN& region) {
       may_be_scratch = may_be_scratch && clump.first_char() == u'1';
     }
   }
-  return digits > 0 && digits <= most_digits && !may_be_scratch;
+  return digits > 0 && digits <= max_digits && !may_be_scratch;
 }
 
 class ContentBox {
@@ -201,9 +201,9 @@ class ContentBox {
   // A page number, or the score at the head of a report, need not be in line with the text. Scraps at the edge of the
   // sheet read as digits too.
   void add_numbers_apart(const POLY_BASE_ILIST& text) {
-    const int least_height = static_cast<int>(header_height_share * smallest_text_);
+    const int min_height = static_cast<int>(header_height_share * smallest_text_);
     add_if(text, [&](const POLY_REGN& region) {
-      return 3 * edge_distance(region.box) > dpi_ && region.box.height() > least_height && is_number(region);
+      return 3 * edge_distance(region.box) > dpi_ && region.box.height() > min_height && is_number(region);
     });
   }
 

@@ -26,7 +26,7 @@ DOUBLE_THRESHOLD min_dot_ratio{"noise_min_dot_ratio", 0.001};    // a smaller do
 
 constexpr int min_dot_area = 3;
 constexpr int max_dot_area = 98;
-constexpr std::size_t most_dots = 50;  // that a mean is taken of
+constexpr std::size_t max_dots = 50;  // that a mean is taken of
 
 using Dots = std::vector<const POLY_BASE*>;
 
@@ -150,10 +150,10 @@ double stroke_width(const Samples& samples) {
 double mean_small_dot(const std::vector<double>& areas) {
   constexpr std::size_t few = 3;
   constexpr std::size_t some = 10;
-  constexpr std::size_t least_of_many = 6;
+  constexpr std::size_t min_of_many = 6;
   const std::size_t count = areas.size();
   if (count <= few) return std::ranges::min(areas);
-  return mean_of(smallest(areas, count <= some ? count / 2 : std::clamp(count / some, least_of_many, most_dots)));
+  return mean_of(smallest(areas, count <= some ? count / 2 : std::clamp(count / some, min_of_many, max_dots)));
 }
 
 // The very smallest are likely to be specks after all.
@@ -161,14 +161,14 @@ double mean_small_dot_in_noise(const std::vector<double>& areas) {
   constexpr std::size_t too_few_to_choose = 20;
   constexpr std::size_t suspects = 3;
   if (areas.size() <= too_few_to_choose) return mean_of(areas);
-  const std::vector<double> small = smallest(areas, std::min(areas.size() / 2, most_dots));
+  const std::vector<double> small = smallest(areas, std::min(areas.size() / 2, max_dots));
   return mean_of(std::span(small).subspan(suspects));
 }
 
 double dot_area(const std::vector<double>& areas, const POLY_REGN& region) {
-  constexpr double least_typical = 4;
+  constexpr double min_typical = 4;
   constexpr double dots_per_square_xheight = 25;
-  const double typical = std::max(least_typical, region.xheight * region.xheight / dots_per_square_xheight);
+  const double typical = std::max(min_typical, region.xheight * region.xheight / dots_per_square_xheight);
   if (areas.empty()) return typical;
   const double measured =
       region.tiny_outline_rate >= noisy_tiny_rate ? mean_small_dot_in_noise(areas) : mean_small_dot(areas);

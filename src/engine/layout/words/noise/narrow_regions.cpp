@@ -20,7 +20,7 @@ bool are_alike(const Boxes& boxes, Measure measure) {
   constexpr double tolerance = 1.3;
   const double mean = mean_of(boxes, measure);
   return std::ranges::all_of(
-      boxes, [&](const I2BOX& box) { return approximately_equal_double(mean, std::invoke(measure, box), tolerance); });
+      boxes, [&](const I2BOX& box) { return approximately_equal(mean, std::invoke(measure, box), tolerance); });
 }
 
 bool has_text_beside(const I2BOX& column, const POLY_BASE_ILIST& text_regions) {
@@ -39,14 +39,14 @@ bool holds_lone_marks(const POLY_REGN& region) {
 
 // Dirt beside the text is not all of one size, nor straight below each other.
 bool is_one_of_several(const I2BOX& mark, const Boxes& marks) {
-  constexpr int least_markers = 3;
+  constexpr int min_markers = 3;
   constexpr double tolerance = 1.3;
   const auto is_twin = [&](const I2BOX& other) {
     return std::abs(other.left - mark.left) < mark.width() &&
-           approximately_equal_int(other.width(), mark.width(), tolerance) &&
-           approximately_equal_int(other.height(), mark.height(), tolerance);
+           approximately_equal(other.width(), mark.width(), tolerance) &&
+           approximately_equal(other.height(), mark.height(), tolerance);
   };
-  return std::ranges::count_if(marks, is_twin) >= least_markers;
+  return std::ranges::count_if(marks, is_twin) >= min_markers;
 }
 
 // Letters on their side are wider than high.
@@ -144,11 +144,11 @@ bool is_vertical_text_line(const POLY_REGN& region, int resolution) {
 bool holds_sideways_words(const POLY_REGN& region, int resolution) {
   constexpr int characters_per_inch = 30;
   if (region.type != REGN_TYPE::TEXT) return false;
-  const int least_extent = resolution / characters_per_inch;
+  const int min_extent = resolution / characters_per_inch;
   std::vector<tagRECT> letters;
   // Stacked letters pass for one with its accents, so the outlines count.
-  for (const I2BOX& box : contents_of(region, least_extent).outlines) {
-    if (std::max(box.width(), box.height()) >= least_extent) letters.push_back(to_rect(box));
+  for (const I2BOX& box : contents_of(region, min_extent).outlines) {
+    if (std::max(box.width(), box.height()) >= min_extent) letters.push_back(to_rect(box));
   }
   return is_turned_text(text_direction_of(letters));
 }

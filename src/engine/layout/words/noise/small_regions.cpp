@@ -10,10 +10,10 @@
 namespace zelk {
 namespace {
 
-constexpr int least_share_inside_text = 3;  // One part in so many of a picture.
-constexpr int picture_border = 4;           // Pixels within which a ruling line is the picture's own.
+constexpr int min_share_inside_text = 3;  // One part in so many of a picture.
+constexpr int picture_border = 4;         // Pixels within which a ruling line is the picture's own.
 constexpr int largest_speck_area = 20;
-constexpr int least_inked_share = 100;  // One part in so many of a graphic.
+constexpr int min_inked_share = 100;  // One part in so many of a graphic.
 
 bool is_left_alone(const POLY_REGN& region) {
   return is_forced_graphic(region) || region.region_flag(REGN_FLAGS::vertical_text);
@@ -45,7 +45,7 @@ bool lies_in_text(const POLY_REGN& picture, const POLY_REGN& text) {
   const I2BOX& box = picture.box;
   return box.left >= text.box.left && box.right <= text.box.right && box.bottom <= text.box.bottom &&
          text.box.top - box.top <= box.height() / 2 && !lies_below(text, picture) && is_one_column_beside(text, box) &&
-         std::abs(text.intersect(box)) >= std::abs(picture.area) / least_share_inside_text;
+         std::abs(text.intersect(box)) >= std::abs(picture.area) / min_share_inside_text;
 }
 
 void raise_top(POLY_REGN& region, int top) {
@@ -119,7 +119,7 @@ bool holds_only_specks(const POLY_REGN& region) {
     if (!child.is_step() || std::abs(child.area) > largest_speck_area) return false;
     ink += std::abs(child.area);
   }
-  return ink < std::abs(region.area) / least_inked_share;
+  return ink < std::abs(region.area) / min_inked_share;
 }
 
 }  // namespace

@@ -43,7 +43,7 @@ INT_THRESHOLD fpdetect_strong_weight{"fpdetect_strong_weight", 10};
 DOUBLE_THRESHOLD fpdetect_xheight_tolerance{"fpdetect_xheight_tolerance", 1.15};
 
 constexpr double narrowest_cell = 2.0;
-constexpr double least_widest_cell = 4.0;
+constexpr double min_widest_cell = 4.0;
 
 constexpr double proportional_short_steps = 0.4;
 constexpr double strongly_proportional_spread = 13.5;
@@ -86,7 +86,7 @@ int region_x_height(const POLY_REGN& region) {
 
 void bound_widths(BK_REGN& record) {
   record.min_char_width = std::max(record.min_char_width, narrowest_cell);
-  record.max_char_width = std::max(record.max_char_width, least_widest_cell);
+  record.max_char_width = std::max(record.max_char_width, min_widest_cell);
   if (record.repeat_spacing < narrowest_cell) record.repeat_spacing = record.min_char_width;
 }
 

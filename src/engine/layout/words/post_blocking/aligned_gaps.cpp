@@ -77,11 +77,11 @@ int gap_alignment_score(const I2BOX& space, const TEXT_LINE& other, double min_g
 bool is_aligned(const Space& space) {
   constexpr int aligned_on_both_sides = 8;
   constexpr int aligned_on_one_side = 4;
-  constexpr double least_tolerance = 2;
+  constexpr double min_tolerance = 2;
   const double height = space.text_height;
   if (space.box.width() <= height / 2) return false;
 
-  const double tolerance = std::max(least_tolerance, alignment_tolerance * height);
+  const double tolerance = std::max(min_tolerance, alignment_tolerance * height);
   const double min_gap = std::max(2 * height / space.box.width(), height / 2);
   int score = 0;
   for (const TEXT_LINE* other : lines_below_and_above(space)) {

@@ -60,7 +60,7 @@ int middle_of(const Sublines& lines) { return (lines.baseline + lines.x_line) / 
 int quote_side(const CLUMP& clump) { return sts_quoteInTarvo ? clump.groups.front()->quote_side() : 0; }
 
 bool have_like_heights(const CLUMP& a, const CLUMP& b) {
-  return approximately_equal_int(a.box.height(), b.box.height(), pair_size_ratio);
+  return approximately_equal(a.box.height(), b.box.height(), pair_size_ratio);
 }
 
 // Not across a blank to fill in, as in "I, ____, agree". One of a worn pair may lie a little off its place.
@@ -68,7 +68,7 @@ bool is_followed_by_twin(const CLUMP& clump, std::u16string_view set) {
   const CLUMP* next = clump.next();
   return reads(&clump, set) && reads(next, set) && (reads_cleanly(&clump, set) || reads_cleanly(next, set)) &&
          have_like_heights(clump, *next) &&
-         approximately_equal_int(clump.box.width(), next->box.width(), pair_size_ratio) &&
+         approximately_equal(clump.box.width(), next->box.width(), pair_size_ratio) &&
          next->box.left - clump.box.right <= clump.box.height();
 }
 
@@ -250,8 +250,8 @@ bool pcc_reads(const CLUMPGRP& group, char16_t letter) {
 }
 
 bool are_close(const CLUMP& left, const CLUMP& right) {
-  constexpr int least_gaps_per_xheight = 5;
-  return least_gaps_per_xheight * gap_between(left, right) <= left.sublines.x_height();
+  constexpr int min_gaps_per_xheight = 5;
+  return min_gaps_per_xheight * gap_between(left, right) <= left.sublines.x_height();
 }
 
 }  // namespace

@@ -101,17 +101,17 @@ std::unique_ptr<CLUMPGRP> best_join_of_three(const CLUMPGRP& first, const CLUMPG
 // "‘I'll" came out as "Tll", and "‘come" as "tome". The left arm of a broken "T" looks like a quote as well, but is
 // hardly apart from its stem, and the two read better together.
 bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPGRP& joined) {
-  constexpr int least_height_share = 4;
-  constexpr int least_gap_share = 7;
-  constexpr int least_loss = 5;
+  constexpr int min_height_share = 4;
+  constexpr int min_gap_share = 7;
+  constexpr int min_loss = 5;
   const CLASS_CH* quote = mark.choices.front();
   const CLASS_CH* alone = letter.choices.front();
   const CLASS_CH* together = joined.choices.front();
   if (!quote || !alone || !together || !quote->is_any_of(u"'‘’") || !ChrUIsAlNum(alone->get_ch())) return false;
   const int height = letter.box.height();
-  return least_height_share * mark.box.height() >= height &&
-         (least_gap_share * (letter.box.left - mark.box.right) > height ||
-          together->distance > alone->distance + least_loss);
+  return min_height_share * mark.box.height() >= height &&
+         (min_gap_share * (letter.box.left - mark.box.right) > height ||
+          together->distance > alone->distance + min_loss);
 }
 
 // Many typefaces set a closing quote above the stop before it: "holds.’" ended in a question mark.

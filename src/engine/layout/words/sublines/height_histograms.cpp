@@ -106,9 +106,9 @@ Peaks find_peaks(const HeightHistograms& seen) {
   constexpr double weak_share = 0.2;
   const HISTOGRAM& tops = seen.all_tops;
   const int main = tops.modian();
-  const double least_count = may_show_one_height() ? weak_share * std::max(1, tops.count(main)) : 0;
+  const double min_count = may_show_one_height() ? weak_share * std::max(1, tops.count(main)) : 0;
   const std::optional<int> lower = first_mode(tops, [&](int mode) {
-    return are_partner_heights(mode, main, max_unclassed_cap_ratio) && tops.count(mode) >= least_count;
+    return are_partner_heights(mode, main, max_unclassed_cap_ratio) && tops.count(mode) >= min_count;
   });
   return {.lower = peak_at(seen, lower, xheight_tolerance),
           .main = peak_at(seen, main, xheight_tolerance),

@@ -42,11 +42,11 @@ struct HeightSamples {
 };
 
 bool fits_xheight(double top, const BK_WORD& size) {
-  return approximately_equal_double(top, size.xheight, 1 + xheight_tolerance);
+  return approximately_equal(top, size.xheight, 1 + xheight_tolerance);
 }
 
 bool fits_capheight(double top, const BK_WORD& size) {
-  return approximately_equal_double(top, size.capheight, 1 + xheight_cap_tolerance);
+  return approximately_equal(top, size.capheight, 1 + xheight_cap_tolerance);
 }
 
 bool shows_height(const BASEBOX& glyph, const BK_REGN& region) {

@@ -17,8 +17,8 @@ BOOL_THRESHOLD disable_text_zone_conv{"_Disable_TextZoneConv", false};  // takes
 BOOL_THRESHOLD zconv_debug_PDF{"zconv_debug_PDF", false};               // treats every page as a PDF page with letters
 BOOL_THRESHOLD zconv_convertinframes{"zconv_convertinframes", true};    // also looks at the zones inside frames
 
-constexpr int most_mismatched_records = 15;
-constexpr int most_mismatched_letters = 11;
+constexpr int max_mismatched_records = 15;
+constexpr int max_mismatched_letters = 11;
 
 void delete_empty_text_zones(CPage& page) {
   for (int index = page.OCRZoneCount() - 1; index >= 0; --index) {
@@ -32,8 +32,8 @@ void delete_empty_text_zones(CPage& page) {
 // A few letters of the text layer that all fail to match the picture.
 bool is_short_and_mismatched(std::span<const LETTER> run) {
   const auto is_mismatched = [](const LETTER& l) { return l.is_space() || l.marks.has(LetterMark::doubtful); };
-  return run.size() <= most_mismatched_records && std::ranges::all_of(run, is_mismatched) &&
-         std::ranges::count(run, false, &LETTER::is_space) <= most_mismatched_letters;
+  return run.size() <= max_mismatched_records && std::ranges::all_of(run, is_mismatched) &&
+         std::ranges::count(run, false, &LETTER::is_space) <= max_mismatched_letters;
 }
 
 void convert_small_flagged_text_zones(CPage& page) {
@@ -60,12 +60,12 @@ bool is_framed_picture(std::int64_t frame, std::int64_t picture, std::int64_t te
 
 // Such as the caption "Fig. 12" under the picture.
 bool is_clearly_read(const PconZoneRec& zone) {
-  constexpr int least_letters = 3;
-  constexpr int greatest_error = 32;
+  constexpr int min_letters = 3;
+  constexpr int max_error = 32;
   const auto is_letter = [](const LETTER& letter) { return !letter.is_space(); };
-  const auto is_sure = [&](const LETTER& l) { return is_letter(l) && l.error_estimate() <= greatest_error; };
+  const auto is_sure = [&](const LETTER& l) { return is_letter(l) && l.error_estimate() <= max_error; };
   const auto count = std::ranges::count_if(zone.letters, is_letter);
-  return count >= least_letters && 4 * std::ranges::count_if(zone.letters, is_sure) >= 3 * count;
+  return count >= min_letters && 4 * std::ranges::count_if(zone.letters, is_sure) >= 3 * count;
 }
 
 // In a frame around a picture, the specks and scraps of text are part of the picture.

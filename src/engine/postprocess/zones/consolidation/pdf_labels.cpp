@@ -8,10 +8,10 @@
 namespace zelk {
 namespace {
 
-constexpr int most_slender_graphic = 45;
-constexpr int least_graphic_divisor = 7;  // of an inch
-constexpr int most_letters_per_label = 20;
-constexpr int most_swallowed_letters = 200;
+constexpr int max_slender_graphic = 45;
+constexpr int min_graphic_divisor = 7;  // of an inch
+constexpr int max_letters_per_label = 20;
+constexpr int max_swallowed_letters = 200;
 
 struct SmallPrintRule {
   double near_weight;
@@ -80,25 +80,25 @@ struct Entry {
 };
 
 bool is_small_print_label(const Entry& text, const Contacts& contacts) {
-  constexpr int least_near_tenths = 4;
-  constexpr int least_surrounded_perimeters = 6;
-  constexpr int least_size_range = 10;
+  constexpr int min_near_tenths = 4;
+  constexpr int min_surrounded_perimeters = 6;
+  constexpr int min_size_range = 10;
   const auto& [far, near, close] = contacts;
   const SmallPrintRule& rule = small_print_rules[text.mean_size - 1];
   if (contacts.touches() < rule.least_contacts) return false;
   if (text.letters < rule.letter_limit) {
     const double weighted_length = near.length * rule.near_weight + close.length * rule.close_weight;
-    return weighted_length >= 2 * text.perimeter && 10 * near.length > least_near_tenths * text.perimeter;
+    return weighted_length >= 2 * text.perimeter && 10 * near.length > min_near_tenths * text.perimeter;
   }
-  const bool surrounded = far.length + near.length + close.length >= least_surrounded_perimeters * text.perimeter;
-  return surrounded && text.letters < 2 * rule.letter_limit && text.size_range >= least_size_range;
+  const bool surrounded = far.length + near.length + close.length >= min_surrounded_perimeters * text.perimeter;
+  return surrounded && text.letters < 2 * rule.letter_limit && text.size_range >= min_size_range;
 }
 
 bool is_medium_print_label(const Entry& text, const Contacts& contacts) {
-  constexpr int most_letters = 39;
-  constexpr int least_touches = 7;
+  constexpr int max_letters = 39;
+  constexpr int min_touches = 7;
   const bool hemmed_in = 3 * contacts.near.length >= 2 * text.perimeter && 2 * contacts.close.length >= text.perimeter;
-  return hemmed_in && text.letters <= most_letters && contacts.touches() >= least_touches;
+  return hemmed_in && text.letters <= max_letters && contacts.touches() >= min_touches;
 }
 
 bool is_label_for_its_size(const Entry& text, const Contacts& contacts) {
@@ -110,28 +110,27 @@ bool is_label_for_its_size(const Entry& text, const Contacts& contacts) {
 }
 
 bool is_jumble_of_sizes(const Entry& text, const Contacts& contacts) {
-  constexpr int most_letters = 44;
-  constexpr int least_size_range = 25;
-  return text.letters <= most_letters && text.size_range >= least_size_range &&
-         contacts.far.length > text.perimeter / 2;
+  constexpr int max_letters = 44;
+  constexpr int min_size_range = 25;
+  return text.letters <= max_letters && text.size_range >= min_size_range && contacts.far.length > text.perimeter / 2;
 }
 
 // A few large letters with graphics all round, as in an emblem.
 bool is_monogram(const Entry& text, const Contacts& contacts) {
-  constexpr int least_size = 41;
-  constexpr int greatest_size = 79;
-  constexpr int most_letters = 5;
+  constexpr int min_size = 41;
+  constexpr int max_size = 79;
+  constexpr int max_letters = 5;
   constexpr int all_sides = 4;
   const auto& [far, near, close] = contacts;
   const bool enclosed = std::min({far.count, near.count, close.count}) >= all_sides &&
                         std::min(near.length, close.length) >= text.perimeter;
-  return enclosed && text.letters <= most_letters && text.mean_size >= least_size && text.mean_size <= greatest_size;
+  return enclosed && text.letters <= max_letters && text.mean_size >= min_size && text.mean_size <= max_size;
 }
 
 bool acts_as_graphic(const Entry& entry, Resolution dpi) {
   const auto [shorter, longer] = std::minmax({entry.zone->box.width(), entry.zone->box.height()});
   return (entry.state == Entry::State::graphic || entry.state == Entry::State::label) &&
-         shorter >= std::max(dpi.y / least_graphic_divisor, 1) && longer / shorter <= most_slender_graphic;
+         shorter >= std::max(dpi.y / min_graphic_divisor, 1) && longer / shorter <= max_slender_graphic;
 }
 
 // True when it found any.
@@ -170,10 +169,10 @@ void settle_inside(const Entry& graphic, std::span<Entry> entries) {
     sum.area += entry.zone->box.area();
   }
   if (2 * text.letters > labels.letters || 2 * text.area > labels.area) return;
-  if (labels.zones > 0 && labels.letters / labels.zones > most_letters_per_label) return;
+  if (labels.zones > 0 && labels.letters / labels.zones > max_letters_per_label) return;
   for (Entry& entry : entries) {
     if (entry.enclosing != &graphic) continue;
-    entry.state = text.letters <= most_swallowed_letters ? Entry::State::label : Entry::State::other;
+    entry.state = text.letters <= max_swallowed_letters ? Entry::State::label : Entry::State::other;
   }
 }
 

@@ -15,11 +15,11 @@ namespace {
 using std::int64_t;
 
 // Counts of letters.
-constexpr int most_doubted_letters = 150;
+constexpr int max_doubted_letters = 150;
 constexpr int letters_of_a_text_line = 8;
-constexpr int most_mismatched_pdf_letters = 9;
-constexpr int most_measured_letters = 14;
-constexpr int most_letters_of_a_streak = 19;
+constexpr int max_mismatched_pdf_letters = 9;
+constexpr int max_measured_letters = 14;
+constexpr int max_letters_of_a_streak = 19;
 
 // Error estimates.
 constexpr int sure_error = 64;
@@ -73,7 +73,7 @@ struct LetterSizes {
   Spread top;
 
   explicit LetterSizes(std::span<const LETTER> letters) {
-    if (letters.size() > most_measured_letters) return;
+    if (letters.size() > max_measured_letters) return;
     height = spread_of(letters, &LETTER::height);
     width = spread_of(letters, &LETTER::width);
     top = spread_of(letters, &LETTER::top);
@@ -157,13 +157,13 @@ Verdict judge_lone_letter(const LETTER& letter, const tagRECT& box, Resolution d
 }
 
 int votes_against_text(const LetterTally& tally, int count, const tagRECT& box) {
-  constexpr int most_sparse_letters = 27;
-  constexpr int most_sparse_plain_letters = 7;
+  constexpr int max_sparse_letters = 27;
+  constexpr int max_sparse_plain_letters = 7;
   const bool few_and_none_plain = count < 3 && tally.plain == 0;
   const bool half_unread = count > 1 && tally.unread >= count / 2;
   const bool mostly_unsure = count > 3 && tally.unsure > count / 2 + count / 4;
   const bool hardly_any_plain = tally.plain < count / 4;
-  const bool sparse = count <= most_sparse_letters && tally.plain <= most_sparse_plain_letters &&
+  const bool sparse = count <= max_sparse_letters && tally.plain <= max_sparse_plain_letters &&
                       tally.plain < count / 2 && tally.plain_area < box.area() / 8;
   const bool sparse_and_unread = sparse && count >= 4 && tally.unread >= std::max(count / 8, 1);
   return few_and_none_plain + half_unread + mostly_unsure + hardly_any_plain + sparse + sparse_and_unread;
@@ -208,9 +208,9 @@ Verdict judge_text_zone(const PconZoneRec& zone, std::span<const LETTER> letters
   if (count == 0) return in_doubt;
   const auto is_confirmed = [](const LETTER& letter) { return letter.marks.has(LetterMark::confirmed); };
   const auto is_mismatched = [](const LETTER& letter) { return letter.marks.has(LetterMark::doubtful); };
-  if (count > most_doubted_letters || std::ranges::count_if(letters, is_confirmed) > count / 2) return ZoneKind::text;
+  if (count > max_doubted_letters || std::ranges::count_if(letters, is_confirmed) > count / 2) return ZoneKind::text;
   if (count >= letters_of_a_text_line && 4 * zone.box.height() < 3 * zone.box.width()) return ZoneKind::text;
-  if (page.isTextualPdf() && count <= most_mismatched_pdf_letters && std::ranges::all_of(zone.letters, is_mismatched)) {
+  if (page.isTextualPdf() && count <= max_mismatched_pdf_letters && std::ranges::all_of(zone.letters, is_mismatched)) {
     return ZoneKind::graphics;
   }
   const Resolution dpi = GetImgDPI(page, IMAGEINDEX::recognition);
@@ -259,7 +259,7 @@ NeighbourVotes poll_surroundings(const tagRECT& box, const PconZoneList& list) {
 }
 
 ZoneKind judge_zone_surroundings(const tagRECT& box, const PconZoneList& list, int letter_count) {
-  if (letter_count <= most_letters_of_a_streak && box.height() > streak_aspect_ratio * box.width()) {
+  if (letter_count <= max_letters_of_a_streak && box.height() > streak_aspect_ratio * box.width()) {
     return ZoneKind::noise;
   }
   const bool textual_pdf = list.page().isTextualPdf();

@@ -27,9 +27,9 @@ BOOL_THRESHOLD simplify_chain_once{"simplify_chain_once", true};  // off, repeat
 
 constexpr int column_gap_divisor = 10;  // of an inch
 // In pixels.
-constexpr int least_loose_height = 16;
-constexpr int least_step = 8;
-constexpr int least_end_height = 4;
+constexpr int min_loose_height = 16;
+constexpr int min_step = 8;
+constexpr int min_end_height = 4;
 
 Rects build_column_bands(Rects boxes, std::span<const tagRECT> obstacles, Resolution dpi) {
   boxes.insert(boxes.end(), obstacles.begin(), obstacles.end());
@@ -121,7 +121,7 @@ void transpose(RectSimplifyContext& context) {
 void remove_loose_thin_rects(Rects& rects) {
   const Rects all = rects;
   std::erase_if(rects, [&](const tagRECT& rect) {
-    return rect.height() < least_loose_height &&
+    return rect.height() < min_loose_height &&
            (std::ranges::none_of(all, [&](const tagRECT& other) { return rests_on(other, rect); }) ||
             std::ranges::none_of(all, [&](const tagRECT& other) { return rests_on(rect, other); }));
   });
@@ -163,11 +163,11 @@ void align_zone_rect_edges(Rects& zone) {
     const tagRECT upper = zone[index - 1];
     const tagRECT lower = zone[index];
     for (tagRECT& rect : std::span(zone).subspan(index - 1, 2)) {
-      if (std::abs(upper.left - lower.left) < least_step) {
-        rect.left = std::max(rect.left, std::min(std::max(upper.left, lower.left), rect.right - least_step));
+      if (std::abs(upper.left - lower.left) < min_step) {
+        rect.left = std::max(rect.left, std::min(std::max(upper.left, lower.left), rect.right - min_step));
       }
-      if (std::abs(upper.right - lower.right) < least_step) {
-        rect.right = std::min(rect.right, std::max(std::min(upper.right, lower.right), rect.left + least_step));
+      if (std::abs(upper.right - lower.right) < min_step) {
+        rect.right = std::min(rect.right, std::max(std::min(upper.right, lower.right), rect.left + min_step));
       }
     }
   }
@@ -242,8 +242,8 @@ void trim_thin_zone_rects(CPage& page) {
   for (CZone& zone : page.ocr_zones()) {
     if (!is_found_graphic(zone, page)) continue;
     std::span<const tagRECT> rects = zone.rects();
-    if (rects.size() > 1 && rects.back().height() < least_end_height) rects = rects.first(rects.size() - 1);
-    if (rects.size() > 1 && rects.front().height() < least_end_height) rects = rects.subspan(1);
+    if (rects.size() > 1 && rects.back().height() < min_end_height) rects = rects.first(rects.size() - 1);
+    if (rects.size() > 1 && rects.front().height() < min_end_height) rects = rects.subspan(1);
     zone.SetRects(rects);
   }
 }

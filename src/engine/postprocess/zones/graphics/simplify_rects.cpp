@@ -16,7 +16,7 @@ using Rects = std::vector<tagRECT>;
 INT_THRESHOLD simplify_thin_ratio{"simplify_thin_ratio", 12};  // a graphic this thin is a rule
 INT_THRESHOLD simplify_clearance{"simplify_clearance", 4};     // pixels kept free around obstacles
 
-constexpr int most_passes = 21;
+constexpr int max_passes = 21;
 // In parts of an inch.
 constexpr int solid_divisor = 2;
 constexpr int speck_divisor = 12;
@@ -226,7 +226,7 @@ void simplify_rects(RectSimplifyContext& context) {
     for (const View view : both_views) cut_thin_stripes(context, view);
   }
   PairSimplifier simplifier(context);
-  for (int pass = 0; pass < most_passes; ++pass) {
+  for (int pass = 0; pass < max_passes; ++pass) {
     show_simplify_step(context);
     if (!simplifier.run_pass()) break;
   }

@@ -19,12 +19,12 @@ struct Share {
   int of(int length) const { return part * length / whole; }
 };
 
-constexpr Share most_ink{5, 6};
-constexpr Share most_extent{13, 16};
+constexpr Share max_ink{5, 6};
+constexpr Share max_extent{13, 16};
 constexpr int rows_per_cut_pixel = 10;
 constexpr Share top_band_end{5, 32};
 constexpr Share bottom_band_start{27, 32};
-constexpr Share least_closed_width{5, 8};
+constexpr Share min_closed_width{5, 8};
 constexpr int narrowest_piece = 3;
 
 struct Column {
@@ -76,7 +76,7 @@ std::optional<int> least_extent_column(const Profile& columns, int width, int he
   const ColumnRange range = around_first_boundary(width, count);
   if (range.empty()) return std::nullopt;
   const int least = least_in(columns, range, &Column::extent);
-  if (least > most_extent.of(height)) return std::nullopt;
+  if (least > max_extent.of(height)) return std::nullopt;
 
   const auto miss = [&](int x) { return std::abs(width / count - x); };
   std::optional<int> best;
@@ -103,7 +103,7 @@ std::optional<int> closed_band_column(const Profile& columns, int width, int hei
     return column.ink > 0 && column.top < top_band_end.of(height) &&
            column.top + column.extent > bottom_band_start.of(height);
   };
-  const int long_run = least_closed_width.of(width);
+  const int long_run = min_closed_width.of(width);
   int run = 0;
   int open_columns = 0;
   for (const Column& column : columns) {
@@ -142,7 +142,7 @@ std::optional<ProjectionCut> tarvo_vp_one(const segment_struct& segment, int cou
   const int width = segment.width;
   const int height = segment.height;
   const Profile columns = measure_columns(segment);
-  if (count < 1 || ink_in(columns, {0, width}) > most_ink.of(width * height)) return std::nullopt;
+  if (count < 1 || ink_in(columns, {0, width}) > max_ink.of(width * height)) return std::nullopt;
 
   switch (mode) {
     case CHOPPER_NAME::least_extent:

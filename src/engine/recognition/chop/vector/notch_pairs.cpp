@@ -155,9 +155,9 @@ bool cuts_off_less_than(const CHOP_PT& point, int steps) {
 }
 
 void delete_silly_chops(SeamSearch& search) {
-  const int least_steps = search.length(vchop_silly_ratio);
+  const int min_steps = search.length(vchop_silly_ratio);
   for (CHOP_DETAIL& point : Details(search.outline))
-    point.set_flag(CHOP_FLAGS::dead, cuts_off_less_than(point, least_steps));
+    point.set_flag(CHOP_FLAGS::dead, cuts_off_less_than(point, min_steps));
   for (CHOP_DETAIL* point : Details(search.outline).pointers()) {
     if (point->partner && point->partner->is_dead()) point->set_partner(nullptr, 0);
     if (point->is_dead()) search.discard(*point);

@@ -224,9 +224,9 @@ void find_useful_chops(POLY_STEP& outline) {
     const CHOP_DETAIL* end = seam_end(point);
     if (!end || end->outline != &outline) continue;
     const I2BOX span(point.pos, end->pos);
-    const int least_width = 2 * (point.ov + end->ov + span.width());
-    if (least_width >= outline.box.right - span.left + point.ov) continue;
-    if (least_width >= span.right - outline.box.left + end->ov) continue;
+    const int min_width = 2 * (point.ov + end->ov + span.width());
+    if (min_width >= outline.box.right - span.left + point.ov) continue;
+    if (min_width >= span.right - outline.box.left + end->ov) continue;
     for (CHOP_DETAIL* member : seam_points(point)) member->set_flag(end == point.partner ? useful_cut : useful_seam);
   }
 }

@@ -80,12 +80,12 @@ float MM_PROTO::score(const MM_SAMP& sample, bool display) const {
 }
 
 int MM_PROTO::sample_distance(const MM_SAMP& sample, int limit) const {
-  const auto least_score = [&](const MM_SAMP& kept) { return kept.least_score(sample); };
+  const auto min_score = [&](const MM_SAMP& kept) { return kept.min_score(sample); };
   // The likeliest comes first: the nearer it is, the sooner the others are given up.
-  const auto likeliest = std::ranges::min_element(kept_samples, {}, least_score);
+  const auto likeliest = std::ranges::min_element(kept_samples, {}, min_score);
   if (likeliest != kept_samples.end()) limit = std::min(limit, likeliest->match(sample, limit));
   for (const MM_SAMP& kept : kept_samples) {
-    if (&kept != &*likeliest && least_score(kept) < limit) limit = std::min(limit, kept.match(sample, limit));
+    if (&kept != &*likeliest && min_score(kept) < limit) limit = std::min(limit, kept.match(sample, limit));
   }
   amm_trace(AmmDebug::trace_samples, "prototype %d: nearest sample at %d", serial, limit);
   return limit;
@@ -155,7 +155,7 @@ bool MM_PROTO::add_sample(std::unique_ptr<MM_SAMP> sample, const CLUMPGRP& group
 
   const int alike = static_cast<int>(dblmuldbl(ink_area, amm_keep_factor) + keep_margin);
   const auto is_like_sample = [&](const MM_SAMP& kept) {
-    return kept.least_score(*sample) <= alike && kept.match(*sample, alike + 1) <= alike;
+    return kept.min_score(*sample) <= alike && kept.match(*sample, alike + 1) <= alike;
   };
   if (std::ranges::none_of(kept_samples, is_like_sample)) kept_samples.push_back(std::move(sample));
   return true;

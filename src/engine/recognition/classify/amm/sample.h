@@ -59,7 +59,7 @@ class MM_SAMP : public DLIST_PTR {
   std::pair<MM_SHRINK, MM_SHRINK> make_shrinks() const;
 
   // No match with another sample scores less.
-  int least_score(const MM_SAMP& other) const { return std::abs(ink_area - other.ink_area); }
+  int min_score(const MM_SAMP& other) const { return std::abs(ink_area - other.ink_area); }
 
   int font = 0;
   int ink_area = 0;

@@ -26,7 +26,7 @@ constexpr double heading_excess = 0.15;
 constexpr double regular_stroke = 0.063;
 constexpr double widest_regular_stroke = 0.07;
 // A shorter text, such as a notice, may be bold throughout.
-constexpr int least_letters_of_body = 150;
+constexpr int min_letters_of_body = 150;
 constexpr double share_of_regular_type = 0.3;  // at least, in a body
 
 // The two fonts nearest to the line.
@@ -106,7 +106,7 @@ void measure_ink_spread(FONT_STAT_LIST& fonts) {
     by_spread.push_back(&font);
     letters += font.stroke_width.count;
   }
-  if (letters < least_letters_of_body) return;
+  if (letters < min_letters_of_body) return;
 
   const auto spread_of = [](const FONT_STAT* font) {
     return font->stroke_width.mean - regular_stroke * font->x_height.mean;

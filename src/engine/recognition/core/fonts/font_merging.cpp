@@ -26,7 +26,7 @@ DOUBLE_THRESHOLD fontmgr_drift_factor{"fontmgr_drift_factor", 2.0};
 // Traces the comparison of two fonts: the later one's index in the upper half, the earlier one's in the lower.
 INT_THRESHOLD fontmgr_trace_pair{"fontmgr_trace_pair", 0};
 
-constexpr double least_font_deviation = 0.5;
+constexpr double min_font_deviation = 0.5;
 constexpr double min_width_deviation = 0.05;
 constexpr int min_samples_for_ratio = 7;
 constexpr int min_letters_for_bold_vote = 21;
@@ -34,12 +34,12 @@ constexpr float min_bold_filledness = 0.35f;
 constexpr float max_regular_filledness = 0.65f;
 
 Likeness compare_heights(const FontMeasure& a, const FontMeasure& b) {
-  return a.estimated || b.estimated ? Likeness::undecided : compare_samples(a, b, least_font_deviation);
+  return a.estimated || b.estimated ? Likeness::undecided : compare_samples(a, b, min_font_deviation);
 }
 
 Likeness compare_by_ratio(double a, double b) {
-  if (approximately_equal_double(a, b, fontmgr_same_ratio)) return Likeness::same;
-  return approximately_equal_double(a, b, fontmgr_differ_ratio) ? Likeness::undecided : Likeness::different;
+  if (approximately_equal(a, b, fontmgr_same_ratio)) return Likeness::same;
+  return approximately_equal(a, b, fontmgr_differ_ratio) ? Likeness::undecided : Likeness::different;
 }
 
 bool font_heights_compatible(const FONT_STAT& a, const FONT_STAT& b) {

@@ -57,7 +57,7 @@ double thickness_of(const CLUMP& clump, float drift = 0) {
 
 // From -4 for a sure difference to 4 for sure agreement. Only a value that is `far_enough` off can differ.
 int graded_vote(double value, const FontMeasure& sample, bool far_enough) {
-  const auto agrees = [&](double ratio) { return approximately_equal_double(value, sample.mean, ratio); };
+  const auto agrees = [&](double ratio) { return approximately_equal(value, sample.mean, ratio); };
   const int degrees = degrees_of(sample);
   const double deviations = std::abs(sample.mean - value) / sample.spread;
   const double as_newcomer = deviations / std::sqrt(1 + 1.0 / sample.count);
@@ -92,7 +92,7 @@ int ink_vote(double ink, FontMeasure expected, int lp) {
     return std::clamp(graded_vote(ink, expected, far_enough), -weight_against(weight, lp), weight);
 
   const double deviation = expected.count >= 2 ? std::sqrt(1 - 1.0 / expected.count) * expected.spread : 1;
-  const auto agrees = [&](double ratio) { return approximately_equal_double(ink, expected.mean, ratio); };
+  const auto agrees = [&](double ratio) { return approximately_equal(ink, expected.mean, ratio); };
   if (far_enough && difference > 2 * deviation && !agrees(fontmgr_area_differ_ratio))
     return -weight_against(weight, lp);
   return agrees(fontmgr_area_agree_ratio) || difference < 2 * deviation ? weight : 0;

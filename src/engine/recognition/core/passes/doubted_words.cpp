@@ -13,8 +13,8 @@ namespace zelk {
 namespace {
 
 constexpr double height_tolerance = 1.6;
-constexpr double widest_gap = 1.2;        // in heights of the sound word
-constexpr int least_letter_lp = -130000;  // dirt is read less surely
+constexpr double widest_gap = 1.2;      // in heights of the sound word
+constexpr int min_letter_lp = -130000;  // dirt is read less surely
 
 bool is_noise(const ChosenWord& chosen) { return chosen.word->flag(WORDGRP_FLAGS::noise); }
 
@@ -29,14 +29,14 @@ bool may_be_text(const ChosenWord& chosen) {
     return is_character(pair) && !is_upright_stroke(pair.choice->get_ch());
   };
   return std::ranges::count_if(pairs, is_character) >= 2 && std::ranges::any_of(pairs, is_plain) &&
-         chosen.reading->worst_ch_lp() >= least_letter_lp;
+         chosen.reading->worst_ch_lp() >= min_letter_lp;
 }
 
 bool vouches_for(const ChosenWord& sound, const ChosenWord& doubted) {
   const I2BOX& box = sound.word->box;
   const I2BOX& other = doubted.word->box;
   return !is_noise(sound) && may_be_text(sound) && sound.word->first_break->line == doubted.word->first_break->line &&
-         approximately_equal_int(box.height(), other.height(), height_tolerance) &&
+         approximately_equal(box.height(), other.height(), height_tolerance) &&
          -box.h_overlap(other) <= widest_gap * box.height();
 }
 

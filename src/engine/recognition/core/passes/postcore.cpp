@@ -47,7 +47,7 @@ void adopt_surrounding_font(WORDGRP& word, FONT_STAT& own, FONT_STAT& surroundin
 void borrow_cap_height(WORDBRK& run, FONT_STAT& own, const FONT_STAT* before, const FONT_STAT* after) {
   const auto estimate = estimate_word_heights(run);
   const int measured = run.first_clump->sublines.cap_height();
-  if (approximately_equal_int(measured, estimate.cap_height, cap_height_tolerance)) return;
+  if (approximately_equal(measured, estimate.cap_height, cap_height_tolerance)) return;
   const auto fits = [&](const FONT_STAT* font) { return font && !word_heights_mismatch(run, *font, estimate); };
   const FONT_STAT* donor = fits(before) ? before : fits(after) ? after : nullptr;
   if (!donor) return;

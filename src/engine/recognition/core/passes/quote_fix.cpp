@@ -35,7 +35,7 @@ struct MarkPair {
   const Sublines& lines() const { return first.group->start->sublines; }
   int middle() const { return (lines().baseline + lines().x_line) / 2; }
 
-  static bool agree(int a, int b) { return approximately_equal_double(a, b, paws_quote_size_tolerance); }
+  static bool agree(int a, int b) { return approximately_equal(a, b, paws_quote_size_tolerance); }
   bool is_followed_by(std::u16string_view marks) const {
     return next && second.group->end && is_one_of(next->get_ch(), marks);
   }

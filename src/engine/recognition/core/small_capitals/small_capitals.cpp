@@ -110,7 +110,7 @@ void smallcaps_numbers_between(const PARA_CH& path, RegionRecords& records) {
 
 }  // namespace
 
-bool heights_agree(double a, double b) { return approximately_equal_double(a, b, smallcaps_agree_tolerance); }
+bool heights_agree(double a, double b) { return approximately_equal(a, b, smallcaps_agree_tolerance); }
 
 bool is_mark(char16_t ch) { return ChrUIsPunct(ch) || ChrUIsMisc(ch); }
 

@@ -250,12 +250,12 @@ bool split_at_compound_boundary(const PlacedChar& before, const PlacedChar& left
 bool close_tight_number(const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second,
                         SpacingEdit& edit) {
   // In digit pitches. A point puts the digits 1.5 apart, and a point and a space 2.
-  constexpr double greatest_distance = 1.7;
-  constexpr double greatest_gap = 0.5;
+  constexpr double max_distance = 1.7;
+  constexpr double max_gap = 0.5;
   const FONT_STAT* font = font_mgr.nfont_from_index(first.word->font);
   if (!font || !separator.choice->is_any_of(u".,") ||
-      digit_distance(first, second) > greatest_distance * font->digit_pitch.mean ||
-      ink_gap(separator, second) > greatest_gap * font->digit_pitch.mean)
+      digit_distance(first, second) > max_distance * font->digit_pitch.mean ||
+      ink_gap(separator, second) > max_gap * font->digit_pitch.mean)
     return false;
   edit.close_gap(first, separator);
   edit.close_gap(separator, second);

@@ -11,7 +11,7 @@ namespace zelk {
 namespace {
 
 constexpr int beam_width = 20;
-constexpr int most_marks_per_side = 2;
+constexpr int max_marks_per_side = 2;
 
 using CharacterTest = bool (*)(char16_t);
 
@@ -121,7 +121,7 @@ std::unique_ptr<WORD_CH> letter_word_search(int max_marks, CLUMP* first, CLUMP* 
 std::unique_ptr<WORD_CH> with_fewest_marks(CLUMP* first, CLUMP* end, CharacterTest is_letter, WordSource source) {
   if (first == end) return nullptr;
   const double word_weight = std::max(1, total_word_weight(first, end));
-  for (int max_marks = 0; max_marks <= most_marks_per_side; ++max_marks) {
+  for (int max_marks = 0; max_marks <= max_marks_per_side; ++max_marks) {
     if (auto reading = letter_word_search(max_marks, first, end, is_letter, word_weight, source)) return reading;
   }
   return nullptr;

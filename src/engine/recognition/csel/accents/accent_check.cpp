@@ -52,7 +52,7 @@ bool cs_apply_accent(AnswerList& answers, std::size_t index, Accents detected) {
 
 void cs_add_accent_entry(AnswerList& answers, Accents detected) {
   const Ravlin code = code_of(detected);
-  if (code == Ravlin::null || answers.size() >= most_answers - 1) return;
+  if (code == Ravlin::null || answers.size() >= max_answers - 1) return;
   if (code == '.' && std::ranges::count(answers, code, &Answer::code) > 0) return;
   const auto place = answers.back().code == Ravlin::join ? answers.end() - 1 : answers.end();
   answers.insert(place, {code, answers.back().rating, true});

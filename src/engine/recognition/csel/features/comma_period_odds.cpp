@@ -7,7 +7,7 @@ namespace zelk::csel {
 namespace {
 
 constexpr int decisive_share = 981;  // thousandths
-constexpr int least_inked_feature = 6;
+constexpr int min_inked_feature = 6;
 
 // In thousandths, by the value of each measure.
 struct Likelihoods {
@@ -56,7 +56,7 @@ int cs_top_ink_class(const Zoning& features) {
 }
 
 int cs_ink_cell_count(const Zoning& features) {
-  return static_cast<int>(std::ranges::count_if(features, [](int feature) { return feature >= least_inked_feature; }));
+  return static_cast<int>(std::ranges::count_if(features, [](int feature) { return feature >= min_inked_feature; }));
 }
 
 int asymmetry_class(const Zoning& features) {

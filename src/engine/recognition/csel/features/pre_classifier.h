@@ -13,8 +13,8 @@ inline constexpr int pattern_table_count = 24;
 inline constexpr int patterns_per_table = 32;
 
 struct PreClassifierTables {
-  static constexpr int most_classes = 256;
-  using Row = std::bitset<most_classes>;  // the classes that show a pattern
+  static constexpr int max_classes = 256;
+  using Row = std::bitset<max_classes>;  // the classes that show a pattern
 
   std::vector<Ravlin> codes;
   std::array<std::array<Row, patterns_per_table>, pattern_table_count> rows;

@@ -36,7 +36,7 @@ std::optional<BlockFile> BlockFile::bin_open(const std::string& path) {
   const auto checksum = header.read<std::uint32_t>();
   if (has_checksum && checksum != checksum_of(mapped->bytes().subspan(header.position()))) return std::nullopt;
   const auto count = header.read<std::uint32_t>();
-  if (!header.require(count >= 1 && count <= most_blocks)) return std::nullopt;
+  if (!header.require(count >= 1 && count <= max_blocks)) return std::nullopt;
 
   DataReader contents(mapped->bytes());
   for (std::uint32_t block = 0; block < count; ++block) {

@@ -83,7 +83,7 @@ void read_pre_classifier(TableReader& file, PreClassifierTables& tables) {
   const int words = header.words_per_row;
   if (!file.require(words == (header.fx_nchbytes + 3) / 4)) return s_halt(table_halt, "0672, Bad fx_nchbytes count.");
   const int classes = header.class_count;
-  if (!file.require(classes >= 0 && classes <= std::min(32 * words, PreClassifierTables::most_classes))) return;
+  if (!file.require(classes >= 0 && classes <= std::min(32 * words, PreClassifierTables::max_classes))) return;
   tables.codes = file.ats_load<Ravlin>({0, header.codes.offset}, classes);
   for (int table = 0; table < pattern_table_count; ++table) {
     const auto rows = file.ats_load<std::uint32_t>({0, header.tables[table].offset}, patterns_per_table * words);
@@ -149,7 +149,7 @@ class LibraryReader {
   void read_classes(Library& library, std::size_t count, TableEntry code_table, TableEntry aspect_table) {
     const auto codes = directory_.table<Ravlin>(code_table);
     const auto aspects = directory_.table<AspectRange>(aspect_table);
-    if (!directory_.require(count <= most_classes && count <= codes.size() && count <= aspects.size())) return;
+    if (!directory_.require(count <= max_classes && count <= codes.size() && count <= aspects.size())) return;
     for (std::size_t id = 0; id < count; ++id) {
       const auto record = next_record<StoredClass>();
       library.classes.push_back({codes[id], aspects[id], prototypes(record.quick), levels(record), {}});

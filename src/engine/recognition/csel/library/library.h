@@ -16,9 +16,9 @@ namespace zelk::csel {
 using ClassId = std::uint8_t;
 using ClassList = std::vector<ClassId>;
 
-inline constexpr int most_classes = 108;
+inline constexpr int max_classes = 108;
 inline constexpr ClassId no_class = 255;
-using ClassSet = std::bitset<most_classes>;
+using ClassSet = std::bitset<max_classes>;
 
 // Of cs_segment_struct::aspect_percent; both ends are included.
 struct AspectRange {

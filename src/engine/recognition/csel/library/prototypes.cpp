@@ -122,8 +122,8 @@ PrototypeTest PrototypeSet::test_with(const ShapeProbe& segment, int horizon) co
     const ShapeBlock::Comparison found = Comparer::compare(segment, boxes, limit);
     for (unsigned near = found.near_lanes; near != 0; near &= near - 1) {
       const int box = std::countr_zero(near);
-      const int least_score = score_per_distance * found.distances[box];
-      if (least_score <= highest_useful_score(test, horizon) && test_cluster<Comparer>(first + box, segment, test))
+      const int min_score = score_per_distance * found.distances[box];
+      if (min_score <= highest_useful_score(test, horizon) && test_cluster<Comparer>(first + box, segment, test))
         return test;
     }
     first += ShapeBlock::lanes;

@@ -34,7 +34,7 @@ void cut_off_poor_candidates(cs_work_struct& work) {
     if (e != candidates.end() && e->rating < cut + allowance_for_e) *end++ = *e;
   }
   candidates.erase(end, candidates.end());
-  if (candidates.size() > most_answers) candidates.resize(most_answers);
+  if (candidates.size() > max_answers) candidates.resize(max_answers);
 }
 
 bool looks_cut_out_of_more(const cs_work_struct& work, const Answer& best) {
@@ -84,10 +84,10 @@ AnswerList cs_work_finish(cs_work_struct& work, const cs_context_struct& context
   cut_off_poor_candidates(work);
 
   AnswerList answers;
-  answers.reserve(most_answers);
+  answers.reserve(max_answers);
   for (const Candidate& candidate : work.candidates) answers.push_back({candidate.code, candidate.rating});
   if (may_be_two_letters(work, answers.front(), context)) {
-    if (answers.size() == most_answers) answers.pop_back();
+    if (answers.size() == max_answers) answers.pop_back();
     answers.push_back({Ravlin::join, std::min(answers.back().rating + 1, reject_rating)});
   }
   return answers;

@@ -85,7 +85,7 @@ struct cs_work_struct {
   ClassSet possible;
   ClassSet tried;
   std::vector<bool> groups_tried;
-  std::array<int, most_classes> class_scores;
+  std::array<int, max_classes> class_scores;
   std::vector<ScoredGroup> best_groups;  // at most two, the better first
   int best_class_score = no_score;
   int best_listed_score = no_score;

@@ -11,7 +11,7 @@ namespace zelk {
 namespace {
 
 // Below it, the word or number was hardly cut out of the "n". One with an arch makes no "rr".
-constexpr int least_cut_lp = -100000;
+constexpr int min_cut_lp = -100000;
 constexpr int h_misfit = -100000;
 
 // A space beyond either end.
@@ -59,7 +59,7 @@ void offer_ones(const WORD_CH& reading) {
 
 void prefer_known_look_alikes(const WordPoset& slots) {
   for (WORD_CH* meant : slots) {
-    if (!meant || meant->class_lp < least_cut_lp) continue;
+    if (!meant || meant->class_lp < min_cut_lp) continue;
     for (WORD_CH* reading : slots) {
       if (!reading || !is_look_alike(*reading, *meant)) continue;
       const int gain = std::max(reading->word_lp - meant->word_lp, 0);

@@ -75,11 +75,11 @@ int sequence_lp(const std::u16string& text) {
 // for an "e" just as clearly, but "eountry" is too odd to be a word. Where letters touch, as in "l·l", the classifiers
 // have no say.
 bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
-  constexpr int least_clear_class_lp = -10000;  // three letters in four
+  constexpr int min_clear_class_lp = -10000;  // three letters in four
   const bool differs_in_single_letters =
       reading.strlen() == printed.strlen() &&
       std::ranges::equal(reading.pairs(), printed.pairs(), {}, &GRPNCH::group, &GRPNCH::group);
-  return differs_in_single_letters && printed.class_lp > least_clear_class_lp &&
+  return differs_in_single_letters && printed.class_lp > min_clear_class_lp &&
          word_ch_delta(reading, &printed) > langpack_rank_tolerated_misfit &&
          shape_of(reading.string()) != shape_of(printed.string()) &&
          sequence_lp(printed.string()) >= sequence_lp(reading.string());

@@ -13,7 +13,7 @@
 namespace zelk {
 namespace {
 
-constexpr int most_texts = 256;
+constexpr int max_texts = 256;
 constexpr std::size_t longest_code_list = 9;
 constexpr int yen_sign = 165;
 constexpr int ascii_english = 47;  // the language that goes with a Greek or Cyrillic script
@@ -25,7 +25,7 @@ std::vector<int> read_texts(ZpxReader& reader, bool is_script) {
   for (int& number : numbers) {
     const std::string text = reader.text(zpx_script_text_size);
     number = static_cast<int>((is_script ? known.end() : std::ranges::find(known, text)) - known.begin());
-    if (reader.require(number < most_texts) && number == std::ssize(known)) known.push_back(text);
+    if (reader.require(number < max_texts) && number == std::ssize(known)) known.push_back(text);
   }
   return numbers;
 }

@@ -10,7 +10,7 @@ namespace zelk {
 namespace {
 
 // These bounds also end the walk through arcs that a damaged file has bent into a loop.
-constexpr int most_arcs_per_node = 64;
+constexpr int max_arcs_per_node = 64;
 constexpr std::size_t longest_word = 158;  // symbols
 
 constexpr int class_symbol = 0;  // leads from the end of a word to the list of its classes
@@ -64,7 +64,7 @@ std::optional<int> ZPX_DICT::next_sibling(int label) const {
 }
 
 std::optional<int> ZPX_DICT::find_arc(std::optional<int> arc, int symbol) const {
-  for (int seen = 0; seen < most_arcs_per_node && arc && is_label(*arc); ++seen, arc = next_sibling(*arc)) {
+  for (int seen = 0; seen < max_arcs_per_node && arc && is_label(*arc); ++seen, arc = next_sibling(*arc)) {
     if (symbol_at(*arc) == symbol) return arc;
     if (symbol_at(*arc) != dense_symbol_) continue;
     const int slot = resolve(*arc + 1) + symbol;

@@ -46,9 +46,9 @@ bool needs_main_pass(const ZPX_CHAR& character, const ZpxRequest& request) {
 // A thin crossbar is all that tells "e" from "c", so each keeps the other.
 void prune(ZpxGuessList& guesses) {
   if (zpx_best_score(guesses) <= pruning_margin) return;
-  const int least_score = guesses.front().score - pruning_margin;
+  const int min_score = guesses.front().score - pruning_margin;
   const std::string_view spared = guesses.front().is_one_of("ce") ? "ce" : "";
-  std::erase_if(guesses, [&](const ZPX_GUESS& guess) { return guess.score < least_score && !guess.is_one_of(spared); });
+  std::erase_if(guesses, [&](const ZPX_GUESS& guess) { return guess.score < min_score && !guess.is_one_of(spared); });
 }
 
 std::vector<int> ink_per_row(const ZPX_CHAR& character) {
@@ -60,10 +60,10 @@ std::vector<int> ink_per_row(const ZPX_CHAR& character) {
 }
 
 bool has_dot(const ZPX_CHAR& character, const ZpxLines& lines) {
-  constexpr double least_elongation = 2.5;
+  constexpr double min_elongation = 2.5;
   constexpr double tallest_dot = 1.8;
   const ZpxBox& box = character.box;
-  if (box.height() < least_elongation * box.width()) return false;
+  if (box.height() < min_elongation * box.width()) return false;
   if (box.bottom > (lines.baseline + lines.descender_line) / 2) return false;
   const int ascent = lines.x_line - lines.cap_line;
   const int first_row = lines.x_line - ascent / 2 - box.top;
@@ -82,8 +82,8 @@ bool has_dot(const ZPX_CHAR& character, const ZpxLines& lines) {
 std::optional<char> period_or_comma(const ZpxBox& box, const std::vector<ZPX_RUN>& runs) {
   // Elongations, the height over the median run, are in 64ths.
   constexpr int as_high_as_thick = 64;
-  constexpr int least_doubtful_elongation = 90;
-  constexpr int most_doubtful_elongation = 120;
+  constexpr int min_doubtful_elongation = 90;
+  constexpr int max_doubtful_elongation = 120;
   constexpr int tallest_doubtful_period = 7;
   constexpr int tallest_speck = 4;
 
@@ -92,8 +92,8 @@ std::optional<char> period_or_comma(const ZpxBox& box, const std::vector<ZPX_RUN
   std::ranges::sort(lengths);
   const int median_run = lengths[lengths.size() / 2];
   const int elongation = as_high_as_thick * zpx_environment.resolution.scaled_height(box.height()) / median_run;
-  if (elongation < least_doubtful_elongation) return '.';
-  if (elongation <= most_doubtful_elongation) {
+  if (elongation < min_doubtful_elongation) return '.';
+  if (elongation <= max_doubtful_elongation) {
     return box.height() <= tallest_doubtful_period ? std::optional('.') : std::nullopt;
   }
   const bool is_upright = runs.front().first == runs.back().first && runs.front().last == runs.back().last;

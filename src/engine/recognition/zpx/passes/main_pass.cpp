@@ -47,7 +47,7 @@ class GuessMaker {
   int best_score() const { return best_score_; }
 
   void add_match(const ZPX_MATCH& match, int slant, bool verbatim) {
-    if (match.score < filter_.least_score) return;
+    if (match.score < filter_.min_score) return;
     pattern_.evidence = ZpxEvidence::template_match;
     if (verbatim) return add({{static_cast<char>(match.code)}, character_.expected_weight}, match.score);
     if (!filter_.starts_word && only_starts_words(match.code)) return;
@@ -56,10 +56,10 @@ class GuessMaker {
 
     if (const std::optional<ZpxCharFlag> flag = flag_of_verdict(match.code)) note_verdict(match, *flag);
     if (match.code < zpx_first_ligature) {
-      if (may_stand_itself(match.code)) add(spelling_of(match.code), match.score, filter_.least_score);
+      if (may_stand_itself(match.code)) add(spelling_of(match.code), match.score, filter_.min_score);
       add_alternates(match.code, match.score);
     } else if (!character_.no_ligatures) {
-      add_series(zpx_char_components(match.code, ZpxAlternate::components), match.score, filter_.least_score);
+      add_series(zpx_char_components(match.code, ZpxAlternate::components), match.score, filter_.min_score);
     }
   }
 
@@ -67,7 +67,7 @@ class GuessMaker {
   // Nothing that matched worse than such a prototype is worth offering.
   void note_verdict(const ZPX_MATCH& match, ZpxCharFlag flag) {
     if (best_score_ > 0 && best_score_ - match.score < verdict_margin) character_.flags.set(flag);
-    filter_.least_score = match.score;
+    filter_.min_score = match.score;
   }
 
   bool may_stand_itself(int code) const {
@@ -99,14 +99,14 @@ class GuessMaker {
     if (zpx_char_has_mark3(code, code_list)) add_series(zpx_char_components(code, code_list), score - alternate_step);
   }
 
-  void add_series(const std::vector<ZpxSpelling>& spellings, int score, int least_score = 0) {
-    for (const ZpxSpelling& spelling : spellings) add(spelling, score -= alternate_step, least_score);
+  void add_series(const std::vector<ZpxSpelling>& spellings, int score, int min_score = 0) {
+    for (const ZpxSpelling& spelling : spellings) add(spelling, score -= alternate_step, min_score);
   }
 
-  void add(const ZpxSpelling& spelling, int score, int least_score = 0) {
+  void add(const ZpxSpelling& spelling, int score, int min_score = 0) {
     pattern_.text = spelling.text;
     pattern_.score = spelling.weight == character_.expected_weight ? score : score - score / 16;
-    if (pattern_.score < least_score || !zpx_add_guess(character_, pattern_)) return;
+    if (pattern_.score < min_score || !zpx_add_guess(character_, pattern_)) return;
     best_score_ = std::max(best_score_, pattern_.score);
   }
 
@@ -121,9 +121,8 @@ bool classify_matches(ZPX_CHAR& character, ZpxMatches matches, const ZpxContext*
   character.flags.clear({ZpxCharFlag::near_lower_verdict, ZpxCharFlag::near_upper_verdict});
   const int score = zpx_match_with_network(matches, character);
   if (score == 0) return false;
-  const int least_score = std::clamp(score - matches.margin, 0, score / 5);
-  zpx_matches_to_guesses(character, matches,
-                         {least_score, context && context->position == character.box.left, allowed});
+  const int min_score = std::clamp(score - matches.margin, 0, score / 5);
+  zpx_matches_to_guesses(character, matches, {min_score, context && context->position == character.box.left, allowed});
   return matches.network_rejected;
 }
 

@@ -17,7 +17,7 @@ bool zpx_classify_shapes_alt(ZPX_CHAR& character, const ZpxContext* context, std
 int zpx_match_with_network(ZpxMatches& matches, ZPX_CHAR& character);
 
 struct ZpxGuessFilter {
-  int least_score = 0;
+  int min_score = 0;
   bool starts_word = false;
   std::optional<std::string_view> allowed{};
 };

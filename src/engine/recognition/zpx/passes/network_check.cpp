@@ -11,10 +11,10 @@
 namespace zelk {
 namespace {
 
-constexpr int most_selector_rows = 11;
-constexpr int least_trusted_score = 200;
-constexpr int least_firm_match = 250;
-constexpr int least_firm_twin_match = 300;
+constexpr int max_selector_rows = 11;
+constexpr int min_trusted_score = 200;
+constexpr int min_firm_match = 250;
+constexpr int min_firm_twin_match = 300;
 constexpr int runner_up_margin = 300;
 
 // A match that the network does not confirm keeps at most these shares of the winner's score and of its own.
@@ -61,7 +61,7 @@ Answer answer_at(const ZPX_NET& net, int output) { return {net.codes[output], zp
 const ZPX_NET* ask_network(int matched_code, ZPX_CHAR& character) {
   if (matched_code == zpx_arabic_mask_code && zpx_environment.arabic) return nullptr;
   if (zpx_in_low_resolution_mode() || zpx_get_recognition_option(zpx_option::verify) == 0) return nullptr;
-  ZpxGroup* group = zpx_net_for_code(matched_code, character.box.height() <= most_selector_rows);
+  ZpxGroup* group = zpx_net_for_code(matched_code, character.box.height() <= max_selector_rows);
   if (!group) return nullptr;
   const std::optional<ZPX_FEATURES> features = zpx_extract_features(character.image());
   return features && zpx_net_eval(*features, group->net) ? &group->net : nullptr;
@@ -84,7 +84,7 @@ int rescore(ZpxMatches& matches, Answer winner, Answer runner_up) {
   const auto add = [&](const Answer& answer) {
     matches.list.insert(matches.list.begin(), {first.prototype, answer.code, answer.score, first.distance, true});
   };
-  const bool is_close = runner_up.score > least_trusted_score && winner.score - runner_up.score < runner_up_margin;
+  const bool is_close = runner_up.score > min_trusted_score && winner.score - runner_up.score < runner_up_margin;
   if (!runner_up.is_matched && (runner_up.code == first.code || is_close)) {
     add(runner_up);
     matches.margin = runner_up_margin;
@@ -103,17 +103,17 @@ int zpx_match_with_network(ZpxMatches& matches, ZPX_CHAR& character) {
   matches.network_rejected = net->codes[*best] == zpx_reject_code;
   if (matches.network_rejected) return matches.best_of_both_stages();
   const std::optional<int> second = strongest_output(*net, best);
-  if (match_score < least_trusted_score || !second) return match_score;
+  if (match_score < min_trusted_score || !second) return match_score;
 
   Answer winner = answer_at(*net, *best);
   Answer runner_up = answer_at(*net, *second);
   if (is_twin(winner.code, matches.list.front().code)) {
-    if (match_score < least_firm_twin_match) winner.score = (winner.score + match_score) / 2;
-  } else if (match_score < least_firm_match) {
+    if (match_score < min_firm_twin_match) winner.score = (winner.score + match_score) / 2;
+  } else if (match_score < min_firm_match) {
     winner.score = std::min(winner.score, match_score);
     runner_up = {};
   }
-  return winner.score < least_trusted_score ? match_score : rescore(matches, winner, runner_up);
+  return winner.score < min_trusted_score ? match_score : rescore(matches, winner, runner_up);
 }
 
 }  // namespace zelk

@@ -29,7 +29,7 @@ constexpr int threshold_score = 240;
 constexpr int good_first_stage_score = 700;
 constexpr int tolerance_score_range = 120;  // lost between a prototype's threshold and the end of the tolerance
 constexpr int erosion_penalty = 60;
-constexpr int least_margin = 160;
+constexpr int min_margin = 160;
 constexpr int fewest_rows_of_letter = 6;
 constexpr int fewest_rows_of_mark = 4;  // only a hyphen or a period is lower
 constexpr int default_hyphen_width = 5;
@@ -209,7 +209,7 @@ class Matcher {
     const int rows = character_.box.height();
     std::erase_if(matches_.list, [&](const ZPX_MATCH& match) { return !is_possible_at_height(match.code, rows); });
     keep_best_of_each_code(matches_.list);
-    matches_.margin = std::max(matches_.best_score() / (is_eroded_ ? 2 : 4), least_margin);
+    matches_.margin = std::max(matches_.best_score() / (is_eroded_ ? 2 : 4), min_margin);
   }
 
   void drop_unlikely_one() {
@@ -248,7 +248,7 @@ ZpxMatches zpx_match_shapes(ZPX_CHAR& character, const ZpxContext* context, int 
 ZpxMatches zpx_match_shapes_alt(ZPX_CHAR& character, std::string_view allowed, int count) {
   const auto probe = zpx_build_template(character.image(), {zpx_template_tables.size, zpx_environment.resolution});
   if (!probe) return {};
-  ZpxMatches matches{.list = {}, .slant = probe->slant, .margin = least_margin};
+  ZpxMatches matches{.list = {}, .slant = probe->slant, .margin = min_margin};
   const bool is_coarse = probe->is_small || zpx_in_low_resolution_mode();
   const int table_count = is_coarse ? zpx_table_count : zpx_low_resolution_table;
   for (ZPX_TEMPLATE_TABLE& table : std::span(zpx_template_tables.tables).first(table_count)) {

@@ -17,7 +17,7 @@ using namespace vietnamese_family;
 constexpr int overtaking_bonus = 2;
 
 constexpr int accent_check_margin = 300;
-constexpr int least_accent_score = 200;
+constexpr int min_accent_score = 200;
 constexpr int hopeless_accent_score = 100;
 constexpr int accent_rival_margin = 250;
 // A confirmed reading gains its own score times the accent's, divided by one of these.
@@ -26,9 +26,9 @@ constexpr int other_family_divisor = 10000;
 constexpr int families_with_hook[] = {'a', 'o', 'u', u_horn, o_horn, a_breve, e_circumflex, o_circumflex};
 
 constexpr int strongest_checked_digit = 700;
-constexpr int least_digit_score = 300;
-constexpr int least_digit_lead = 200;
-constexpr int least_lead_over_seven = 300;
+constexpr int min_digit_score = 300;
+constexpr int min_digit_lead = 200;
+constexpr int min_lead_over_seven = 300;
 
 constexpr int small_letter_bit = 32;
 constexpr int capital_penalty = 15;
@@ -85,7 +85,7 @@ std::optional<AccentVerdict> choose_accent(AccentScores& scores, int family) {
     if (zpx_shapes.active->accent_classes[accent] && scores[accent] > scores[best]) best = accent;
   }
   const int best_score = scores[best];
-  if (best_score < least_accent_score || best == none) {
+  if (best_score < min_accent_score || best == none) {
     const int any_blob = scores[hook] + scores[i_dot] + scores[dot];
     if (std::ranges::count(families_with_hook, family) == 0) return std::nullopt;
     if (any_blob <= std::max({best_score, scores[acute], scores[grave]})) return std::nullopt;
@@ -213,8 +213,8 @@ void zpx_verify_digit(ZPX_CHAR& character) {
   const DigitVerdict verdict = digit_verdict(*zpx_networks.digit_check);
   const std::string digit{static_cast<char>(verdict.code)};
   const ZPX_GUESS best = character.guesses.front();
-  const int least_lead = best.text == "7" ? least_lead_over_seven : least_digit_lead;
-  if (verdict.score < least_digit_score || verdict.lead < least_lead || digit == best.text) return;
+  const int min_lead = best.text == "7" ? min_lead_over_seven : min_digit_lead;
+  if (verdict.score < min_digit_score || verdict.lead < min_lead || digit == best.text) return;
 
   const int score = std::min(best.score + overtaking_bonus, zpx_full_score);
   if (ZPX_GUESS* known = zpx_find_guess(character.guesses, digit)) {

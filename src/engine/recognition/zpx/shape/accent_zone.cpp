@@ -6,8 +6,8 @@
 namespace zelk {
 namespace {
 
-constexpr int least_accent_percent = 12;  // of the letter's height
-constexpr int least_jump_percent = 20;    // of the waist's width
+constexpr int min_accent_percent = 12;  // of the letter's height
+constexpr int min_jump_percent = 20;    // of the waist's width
 
 struct Row : ZpxRowEnds {
   int ink = 0;
@@ -19,7 +19,7 @@ struct Row : ZpxRowEnds {
 class CutFinder {
  public:
   explicit CutFinder(const ZPX_BITMAP& letter)
-      : width_(letter.width), from_(least_accent_percent * letter.height / 100), half_(letter.height / 2) {
+      : width_(letter.width), from_(min_accent_percent * letter.height / 100), half_(letter.height / 2) {
     for (int y = 0; y <= half_; ++y) {
       rows_.push_back({zpx_row_ends(letter, y).value_or(ZpxRowEnds{}), zpx_ink_count(letter, y, y + 1)});
     }
@@ -43,7 +43,7 @@ class CutFinder {
       narrow_width = width;
       if (y + 1 < half_ && rows_[y + 1].width() > width) waist = y;
     }
-    if (waist <= from_ || 100 * ink_jump_near(narrow_row) / narrow_width < least_jump_percent) return 0;
+    if (waist <= from_ || 100 * ink_jump_near(narrow_row) / narrow_width < min_jump_percent) return 0;
     return rows_[waist].is_solid() && !rows_[waist - 1].is_solid() ? waist : waist + 1;
   }
 

@@ -33,7 +33,7 @@ Margins margins_of(const ZPX_BITMAP& bitmap, int top, int rows) {
 
 // Only when both sides lean to the right, and about equally.
 void deslant(ZPX_BITMAP& bitmap) {
-  constexpr int least_lean = 3;
+  constexpr int min_lean = 3;
   const int quarter = bitmap.height / 4;
   if (quarter == 0) return;
   const Margins top = margins_of(bitmap, 0, quarter);
@@ -41,7 +41,7 @@ void deslant(ZPX_BITMAP& bitmap) {
   const int lean = 4 * (top.left - bottom.left) / (3 * quarter);
   const int right_lean = 4 * (bottom.right - top.right) / (3 * quarter);
   const int tolerance = bitmap.width < 12 ? 1 : (bitmap.width + 4) / 8;
-  if (std::min(lean, right_lean) < least_lean || std::abs(lean - right_lean) > tolerance) return;
+  if (std::min(lean, right_lean) < min_lean || std::abs(lean - right_lean) > tolerance) return;
 
   const int rows_per_step = std::max(bitmap.height / lean, 1);
   for (int y = 0; y < bitmap.height; ++y) {

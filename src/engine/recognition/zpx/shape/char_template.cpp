@@ -13,17 +13,17 @@ constexpr int small_height = 12;
 constexpr int widest_narrow_aspect = 48;
 constexpr int square_aspect = 128;
 constexpr int widest_aspect = 255;
-constexpr int most_heights_per_width = 16;
-constexpr int most_widths_per_height = 18;
+constexpr int max_heights_per_width = 16;
+constexpr int max_widths_per_height = 18;
 constexpr int slant_band_percent = 17;  // of the height, at the top and at the bottom
 
 constexpr int smallest_eroded_side = 12;
 constexpr int largest_eroded_side = 100;
-constexpr int most_eroded_elongation = 4;
+constexpr int max_eroded_elongation = 4;
 constexpr double heavy_density = 0.6;
 constexpr double heavier_density = 0.7;  // these two each take one more pixel off
 constexpr double heaviest_density = 0.8;
-constexpr double least_ink_after_erosion = 0.333;
+constexpr double min_ink_after_erosion = 0.333;
 
 int bit_position(int x, int y, ZpxTemplateSize size) {
   if (size != ZpxTemplateSize{}) return y * size.width + x;
@@ -152,8 +152,8 @@ std::span<const std::uint16_t> ZpxTemplateBank::distances_from(const ZpxTemplate
 }
 
 std::optional<int> zpx_template_aspect(int width, int scaled_height) {
-  if (scaled_height <= 0 || scaled_height > most_heights_per_width * width ||
-      most_widths_per_height * scaled_height < width) {
+  if (scaled_height <= 0 || scaled_height > max_heights_per_width * width ||
+      max_widths_per_height * scaled_height < width) {
     return std::nullopt;
   }
   return std::min(square_aspect * width / scaled_height, widest_aspect);
@@ -174,7 +174,7 @@ std::optional<ZPX_TEMPLATE> zpx_build_eroded_template(const ZPX_BITMAP& bitmap, 
 
 std::optional<ZPX_BITMAP> zpx_erode_heavy_char(const ZPX_BITMAP& bitmap) {
   const auto [shorter, longer] = std::minmax(bitmap.width, bitmap.height);
-  if (shorter < smallest_eroded_side || longer > largest_eroded_side || longer > most_eroded_elongation * shorter) {
+  if (shorter < smallest_eroded_side || longer > largest_eroded_side || longer > max_eroded_elongation * shorter) {
     return std::nullopt;
   }
   const float density = middle_density(bitmap);
@@ -185,7 +185,7 @@ std::optional<ZPX_BITMAP> zpx_erode_heavy_char(const ZPX_BITMAP& bitmap) {
   };
   const ZPX_BITMAP thinned = eroded(bitmap, element_side(bitmap.width), element_side(bitmap.height));
   const int ink = zpx_ink_count(bitmap, 0, bitmap.height);
-  if (zpx_ink_count(thinned, 0, thinned.height) < least_ink_after_erosion * ink) return std::nullopt;
+  if (zpx_ink_count(thinned, 0, thinned.height) < min_ink_after_erosion * ink) return std::nullopt;
   return solid_part(thinned);
 }
 

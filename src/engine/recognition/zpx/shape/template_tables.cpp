@@ -11,7 +11,7 @@
 namespace zelk {
 namespace {
 
-constexpr int most_nodes = 2000;
+constexpr int max_nodes = 2000;
 constexpr int deepest_tree = 200;
 constexpr int rational_node_flag = 4;
 
@@ -60,7 +60,7 @@ ZPX_TEMPLATE_TABLE read_table(ZpxReader& reader, ZpxTemplateSize size) {
   if (has_tree) {
     reader.require(read_size(reader) == size);
     reader.skip(1);
-    reader.require(reader.be16() <= most_nodes);
+    reader.require(reader.be16() <= max_nodes);
     read_subtree(reader, size.pixel_count(), 0, table.tree);
   }
   for (int count = reader.be16(); count > 0 && reader.ok(); --count) table.add(read_prototype(reader, size));

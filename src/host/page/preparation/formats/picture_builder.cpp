@@ -10,7 +10,7 @@
 namespace zelk {
 namespace {
 
-constexpr std::int64_t most_pixels = 200'000'000;
+constexpr std::int64_t max_pixels = 200'000'000;
 constexpr int opaque = 255;
 
 template <int samples>
@@ -50,7 +50,7 @@ bool shows_better_on_black(const CImage& picture, const CImage& opacity) {
 
 ImageSize checked_size(std::int64_t width, std::int64_t height) {
   if (width <= 0 || height <= 0) throw ImageFileError(damaged_image);
-  if (std::max(width, height) > max_image_side || width * height > most_pixels) {
+  if (std::max(width, height) > max_image_side || width * height > max_pixels) {
     throw ImageFileError("image too large (" + std::to_string(width) + " x " + std::to_string(height) + " pixels)");
   }
   return {static_cast<int>(width), static_cast<int>(height)};

@@ -14,7 +14,7 @@
 namespace zelk {
 namespace {
 
-constexpr std::uint64_t most_block_bytes = std::uint64_t{1} << 30;
+constexpr std::uint64_t max_block_bytes = std::uint64_t{1} << 30;
 
 class TiffPageReader {
  public:
@@ -52,7 +52,7 @@ class TiffPageReader {
 
   static void check_block(std::uint64_t bytes, int planes) {
     if (bytes == 0) throw ImageFileError(damaged_image);
-    if (bytes > most_block_bytes / planes) throw ImageFileError("TIFF strip or tile too large");
+    if (bytes > max_block_bytes / planes) throw ImageFileError("TIFF strip or tile too large");
   }
 
   // Answers whether `unpack` gave pixels. These may be wrong all the same: the fax decoder makes do with what it finds.

@@ -11,7 +11,7 @@ namespace zelk {
 namespace {
 
 // A colour page of 300 dpi has 26 million. What is larger is read row by row, to spare memory.
-constexpr std::size_t most_bytes = 32 << 20;
+constexpr std::size_t max_bytes = 32 << 20;
 
 constexpr std::size_t signature_size = 8;
 
@@ -62,7 +62,7 @@ UnpackedPng::UnpackedPng(FileBytes file) : pieces_{file} {
   FileBytes unread = file.subspan(signature_size);
   std::optional<Chunk> chunk = take_chunk(unread);
   const std::size_t size = chunk && chunk->type == "IHDR" ? unpacked_size(chunk->data) : 0;
-  if (size == 0 || size > most_bytes) return;
+  if (size == 0 || size > max_bytes) return;
 
   FileBytes before_pixels;
   while (chunk && chunk->type != "IDAT") {
