@@ -9,6 +9,7 @@
 #include <initializer_list>
 #include <span>
 
+#include "engine/geometry/outline/chain_outline.h"
 #include "engine/geometry/region/region.h"
 #include "engine/layout/words/clump_gap.h"
 #include "engine/layout/words/prechop/prechop_scores.h"

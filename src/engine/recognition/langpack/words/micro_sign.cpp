@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/model/word/word_group.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {

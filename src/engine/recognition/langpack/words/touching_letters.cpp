@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "engine/model/word/word_group.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "host/language/character_classes.h"
 
