@@ -17,6 +17,7 @@
 #include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/hidden_underscores.h"
+#include "reader/mending/percentages.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
@@ -147,6 +148,7 @@ void mend(CPage& page) {
   close_up_spaces(page.GetLetters(), page.GetEnabledLanguages());
   read_strokes_in_numbers(page.GetLetters());
   mend_decimal_points(page.GetLetters());
+  read_percentages(page.GetLetters());
   const CImage* picture = page.GetImage(IMAGEINDEX::preprocessed);
   if (picture && picture->bits_per_pixel() == 8) find_lost_points(page.GetLetters(), *picture);
   settle_initial_strokes(page.GetLetters(), page.GetEnabledLanguages());

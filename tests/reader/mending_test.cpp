@@ -7,6 +7,7 @@
 #include "reader/mending/bare_strokes.h"
 #include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
+#include "reader/mending/percentages.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
@@ -94,6 +95,40 @@ TEST(Mending, ReadsStrokesInNumbersAsOnes) {
     }
     read_strokes_in_numbers(letters);
     EXPECT_EQ(printed(page), expected);
+  }
+}
+
+TEST(Mending, ReadsPercentagesThatTheClassifiersDoubted) {
+  // The classifiers were unsure of each ¾, 0 and 8, and thought of `next` first.
+  struct Case {
+    std::u16string_view read, next_for_fraction, next_for_figure;
+    std::string_view expected;
+  };
+  const Case cases[] = {
+      {u"GST 06¾", u"%", u"@", "GST @6%\n"},     {u"(8 6.00¾)", u"%", u"@", "(@ 6.00%)\n"},
+      {u"6¾ inches", u"⅜", u"@", "6¾ inches\n"}, {u"by 80%", u"%", u"B", "by 80%\n"},
+      {u"8 6.00", u"%", u"@", "8 6.00\n"},       {u"8\n6%", u"%", u"@", "8\n6%\n"},
+  };
+  for (const auto& [read, next_for_fraction, next_for_figure, expected] : cases) {
+    for (const bool is_sure : {false, true}) {
+      CPage page;
+      CLetterCont& letters = page.GetLetters();
+      for (int left = 0; const char16_t code : read) {
+        if (code == u'\n') {
+          letters.AddLineEnd();
+          continue;
+        }
+        LETTER letter = letter_at(code, {left, 0, left + 16, 30});
+        letter.error = is_sure ? 0 : 96;
+        if (code == u'¾') letters.insertAltern(letter, next_for_fraction);
+        if (code == u'0' || code == u'8') letters.insertAltern(letter, next_for_figure);
+        letters.AddLetter(letter);
+        left += 16;
+      }
+      const std::string untouched = printed(page);
+      read_percentages(letters);
+      EXPECT_EQ(printed(page), is_sure ? untouched : expected);
+    }
   }
 }
 
