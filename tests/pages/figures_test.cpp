@@ -148,6 +148,20 @@ TEST(Figures, TheCaptionInTheFrameOfAPhotographIsRead) {
   }
 }
 
+// Without its dot, the "i" of "bridge" may be read as a part of an "n".
+TEST(Figures, TheCaptionCloseBelowAPhotographKeepsItsDots) {
+  constexpr int gap = 3;
+  FigurePage sheet;
+  sheet.photograph(figure_place);
+  sheet.write(u"The bridge on opening day", 220, figure_place.bottom + gap);
+  const auto page = load(sheet.image);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  const int dots_in_caption = static_cast<int>(std::ranges::count_if(page->GetText(), [](const LETTER& letter) {
+    return letter.code == u'i' && letter.top == figure_place.bottom + gap;
+  }));
+  EXPECT_EQ(dots_in_caption, 2);
+}
+
 TEST(Figures, ACaptionSetIntoAPhotographIsReadAndNothingElseOfIt) {
   FigurePage sheet;
   sheet.photograph(figure_place);

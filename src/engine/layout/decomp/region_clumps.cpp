@@ -3,9 +3,12 @@
 #include "engine/layout/decomp/region_clumps.h"
 
 #include <algorithm>
+#include <span>
+#include <utility>
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/outlines/metrics.h"
+#include "engine/layout/records/cell_map.h"
 #include "engine/model/edit/clump_edit.h"
 
 namespace zelk {
@@ -36,6 +39,21 @@ std::optional<int> take_over_outlines(POLY_REGN& region, bool keep) {
   return tally;
 }
 
+// A region is made of whole cells, and close below a picture it may begin a little under the tops of its letters. The
+// dot of an "i" would then be left outside: "bridge" in a caption came out as "bndge".
+void take_marks_beside_letters(POLY_REGN& region, std::span<CLUMP*> clumps) {
+  const I2BOX reach = region.box.grown(0, cell_size);
+  std::vector<CLUMP*> marks;
+  for (CLUMP*& clump : clumps) {
+    if (!clump || !reach.contains(clump->box) || region.box.contains(clump->clump_centre_coord())) continue;
+    const auto stands_in_its_rows = [&mark = clump->box](const CLUMP& letter) {
+      return letter.box.top <= mark.top && mark.bottom <= letter.box.bottom;
+    };
+    if (std::ranges::any_of(region.clumps, stands_in_its_rows)) marks.push_back(std::exchange(clump, nullptr));
+  }
+  for (CLUMP* mark : marks) region.clumps.push_back(take_from_list(mark));
+}
+
 }  // namespace
 
 std::optional<int> find_clumps_in_block(CLUMP_LIST& clumps, POLY_REGN& region, bool keep) {
@@ -55,13 +73,14 @@ BlockClumps::BlockClumps(CLUMP_LIST& clumps) : clumps_(clumps) {
 
 std::optional<int> BlockClumps::find_in(POLY_REGN& region) {
   std::vector<Place*> places;
-  for (const int index : rows_.near(region.box.top, region.box.bottom)) {
+  for (const int index : rows_.near(region.box.top - cell_size, region.box.bottom + cell_size)) {
     if (places_[index].clump) places.push_back(&places_[index]);
   }
   std::ranges::sort(places, {}, &Place::order);
   std::vector<CLUMP*> clumps;
   for (const Place* place : places) clumps.push_back(place->clump);
   move_clumps_inside(region, clumps, region.clumps);
+  take_marks_beside_letters(region, clumps);
 
   const int found = static_cast<int>(std::ranges::count(clumps, nullptr));
   const std::optional<int> tally = take_over_outlines(region, false);
