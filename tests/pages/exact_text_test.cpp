@@ -84,6 +84,14 @@ TEST(ExactText, RomanNumeralsAreNoSmallLetters) {
   }
 }
 
+TEST(ExactText, NamesThatEndInLlHoldNoNumeral) {
+  const std::u16string_view text = u"Tidewell and Stonewell met Mr Marwell.";
+  for (const std::string_view font :
+       {sans, "Lato-Regular", "LiberationSans-Bold", "URWGothic-Book", "PTS55F", "DejaVuSans"}) {
+    EXPECT_THAT(read_amid_prose(text, {.font = std::string(font)}), testing::HasSubstr(to_utf8(text))) << font;
+  }
+}
+
 // Its widest gap is no space, though the type shows none to compare it with.
 TEST(ExactText, AHeadingOfOneWordStaysWhole) {
   const std::string read = read_amid_prose(u"The roads were closed until noon, and the post was late.",

@@ -63,8 +63,11 @@ char16_t char_at(const WORD_CH& reading, int position) {
   return position < reading.grp_count() ? reading[position].choice->get_ch() : null_char;
 }
 
-// An "l" or a digit may be a misread one.
-bool may_be_capital(char16_t ch) { return ch == u'l' || (!ChrUIsLower(ch) && (ChrUIsUpper(ch) || ChrUIsDigit(ch))); }
+// An "l" or a digit may be a misread one. But "ll" ends many a name that no dictionary has, and could pass for a
+// numeral: "Tidewell" came out as "TideweII".
+bool may_be_capital(char16_t ch, char16_t next) {
+  return ch == u'l' ? next != u'l' : !ChrUIsLower(ch) && (ChrUIsUpper(ch) || ChrUIsDigit(ch));
+}
 
 // The position of the first letter, if the reading is capitalised and long enough to be two words.
 std::optional<int> capital_initial(const WORD_CH& reading) {
@@ -159,7 +162,7 @@ class RegionSpacing {
 
     for (int position = *initial + 2; position < reading.grp_count(); ++position) {
       const char16_t ch = char_at(reading, position);
-      if (!may_be_capital(ch)) {
+      if (!may_be_capital(ch, char_at(reading, position + 1))) {
         if (ChrUIsLower(ch)) continue;
         return;
       }
