@@ -11,6 +11,7 @@
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/image/pixels.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -25,6 +26,20 @@ constexpr std::int64_t hopeless_join_factor = 700;
 bool is_hopeless(const CLUMPGRP& joined, const CLUMPGRP& left, const CLUMPGRP& right) {
   return joined.top_choice && left.top_choice && right.top_choice &&
          joined.segmentation_lp < hopeless_join_factor * std::min(left.segmentation_lp, right.segmentation_lp);
+}
+
+bool is_point(const CLUMPGRP& group) {
+  const CLASS_CH* top = group.top_nonrej();
+  return top && is_one_of(top->get_ch(), u".,:;");
+}
+
+// Two points side by side, as in "Encl.:", are no pieces of a letter unless a classifier sees one. PCC offers an "a"
+// for them even where it would rather read nothing.
+bool are_two_points(const CLUMPGRP& joined, const CLUMPGRP& left, const CLUMPGRP& right) {
+  const bool is_read = std::ranges::any_of(joined.choices, [](const CLASS_CH& choice) {
+    return !choice.is_reject() && choice.rank == 0 && choice.classifier != CLASSIFIER_NAME::RCOMB;
+  });
+  return !is_read && is_point(left) && is_point(right);
 }
 
 bool group_choices_all_poor(const CLUMPGRP& group) {
@@ -67,7 +82,7 @@ CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vinta
   if (!joined) return nullptr;
   joined->set_vintage(vintage);
   langpack.classify_and_prune(*joined, nullptr, font, classifiers, region);
-  if (is_hopeless(*joined, left, right)) {
+  if (is_hopeless(*joined, left, right) || are_two_points(*joined, left, right)) {
     left.start->groups.erase(joined);
     return nullptr;
   }

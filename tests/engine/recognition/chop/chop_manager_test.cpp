@@ -116,6 +116,13 @@ TEST_F(Segmentation, ABrokenLetterIsJoinedOnceButNeverAcrossASpace) {
   EXPECT_EQ(make_joined_group(*joined, line.group(2), 0, 1, line.region(), class_mgr), nullptr);
 }
 
+TEST_F(Segmentation, TwoPointsAreNoBrokenLetter) {
+  PrintedLine line(render_line(u"l.:", {.font = "LiberationSans-Regular"}));
+  read(line);
+  ASSERT_EQ(line.group(1).first_char(), u'.');
+  EXPECT_EQ(make_joined_group(line.group(1), line.group(2), 0, 1, line.region(), class_mgr), nullptr);
+}
+
 TEST_F(Segmentation, AKnownTextGuidesTheCutsAndAWrongOneLeavesNoTrace) {
   PrintedLine line(broken_at(render_line(u"mother", {.font = serif, .tracking = -0.06f}), 0.67));
   read(line);
