@@ -2,8 +2,10 @@
 #include "host/page/preparation/broken_grids.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "host/image/image_ops.h"
@@ -75,14 +77,24 @@ int ink_in(const CImage& image, int y, const PixelRun& span) {
   return count;
 }
 
-// The level rules of the image, with their gaps closed. `thin` holds its ink without the upright strokes.
+// The level rules of the image, with their gaps closed; empty without any. `thin` holds its ink without the upright
+// strokes.
 CImage mended_rules(const CImage& image, const CImage& thin, const GridMeasures& measures) {
-  CImage rules(image.size(), image.resolution(), 1);
+  CImage rules;
+  std::array<std::vector<PixelRun>, 3> rows;
+  std::array<int, 3> ink{};
   std::vector<PixelRun> runs;
-  for (int y = 1; y + 1 < image.height(); ++y) {
+  for (int y = -1; y + 1 < image.height(); ++y) {
+    std::vector<PixelRun>& next = rows[(y + 1) % 3];
+    next.clear();
+    append_runs(thin.row(y + 1), 0, thin.width(), true, next);
+    ink[(y + 1) % 3] = 0;
+    for (const PixelRun& run : next) ink[(y + 1) % 3] += run.length();
+    if (y < 1 || ink[0] + ink[1] + ink[2] < measures.inked * measures.length) continue;
+
     // A slanting rule goes on in the next row.
     runs.clear();
-    for (int row = y - 1; row <= y + 1; ++row) append_runs(thin.row(row), 0, thin.width(), true, runs);
+    for (const std::vector<PixelRun>& row : rows) runs.insert(runs.end(), row.begin(), row.end());
     std::ranges::sort(runs, {}, &PixelRun::start);
     std::optional<int> last_end;
     for (std::size_t i = 0; i < runs.size();) {
@@ -95,6 +107,7 @@ CImage mended_rules(const CImage& image, const CImage& thin, const GridMeasures&
       const auto is_clear = [&](int row) { return ink_in(image, row, rule) <= max_ink_beside * rule.length(); };
       if (rule.length() >= measures.length && inked >= measures.inked * rule.length() &&
           is_clear(y - measures.thickness - 1) && is_clear(y + measures.thickness + 1)) {
+        if (rules.empty()) rules = CImage(image.size(), image.resolution(), 1);
         const bool continues = last_end && rule.start - *last_end <= measures.widest_break;
         fill_bits(rules.row(y), continues ? *last_end : rule.start, rule.end, true);
         last_end = rule.end;
@@ -148,9 +161,11 @@ bool wipe_dotted_grid(CImage& page, const Components& ink, double text_height) {
   CImage specks(page.size(), page.resolution(), 1);
   ink.paint(specks, true, is_speck);
   const GridMeasures measures = GridMeasures::of_specks(text_height);
+  CImage level = mended_rules(specks, specks, measures);
+  if (level.empty()) return false;
   const CImage turned = transposed(specks);
-  const auto grid =
-      grids_of(mended_rules(specks, specks, measures), transposed(mended_rules(turned, turned, measures)));
+  const CImage upright = mended_rules(turned, turned, measures);
+  const auto grid = upright.empty() ? std::nullopt : grids_of(std::move(level), transposed(upright));
   if (!grid) return false;
   ink.paint(page, false, [&](const Component& shape) {
     const tagRECT& box = shape.box;
@@ -166,9 +181,11 @@ bool mend_broken_grids(CImage& page, const Components& ink, double text_height) 
   if (may_hold_broken_grid(ink, text_height)) {
     const GridMeasures measures(text_height);
     const CImage turned = transposed(page);
-    const auto grid =
-        grids_of(mended_rules(page, without_upright_strokes(page, turned, measures.thickness), measures),
-                 transposed(mended_rules(turned, without_upright_strokes(turned, page, measures.thickness), measures)));
+    CImage level = mended_rules(page, without_upright_strokes(page, turned, measures.thickness), measures);
+    const CImage upright =
+        level.empty() ? CImage()
+                      : mended_rules(turned, without_upright_strokes(turned, page, measures.thickness), measures);
+    const auto grid = upright.empty() ? std::nullopt : grids_of(std::move(level), transposed(upright));
     if (grid) return OrImgs(page, *grid);
   }
   return wipe_dotted_grid(page, ink, text_height);

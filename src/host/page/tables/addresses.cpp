@@ -37,6 +37,7 @@ std::u16string shape_of(std::u16string_view text) {
 
 // "50674 Cologne", "Fairview, Ohio 44126", "1010 Wien" or "Hexham NE46 1AB".
 bool has_post_code(const TextPiece& line) {
+  if (std::ranges::none_of(line.text, ChrUIsDigit)) return false;
   const std::vector<std::u16string_view> words = words_of(line.text);
   if (words.size() < 2 || words.size() > 6) return false;
   const std::u16string first = shape_of(words.front());
