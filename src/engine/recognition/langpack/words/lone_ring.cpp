@@ -19,7 +19,7 @@ enum class Ring { unknown, zero, letter };
 const GRPNCH* lone_ring(const WORD_CH& reading) {
   const GRPNCH* ring = nullptr;
   for (const GRPNCH& pair : reading.pairs()) {
-    const char16_t ch = pair.choice->get_ch();
+    const char16_t ch = pair.choice ? pair.choice->get_ch() : null_char;
     if (!ChrUIsAlNum(ch)) continue;
     if (ring || (ch != u'0' && !is_one_of(ch, letters_like_zero))) return nullptr;
     ring = &pair;

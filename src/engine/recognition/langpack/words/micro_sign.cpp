@@ -33,7 +33,8 @@ void settle_micro_sign(const WordPoset& slots) {
   for (WORD_CH* reading : slots) {
     if (!reading || reading->pairs().empty() || !may_be_micro_unit(reading->string())) continue;
     GRPNCH& first = reading->pairs().front();
-    CLASS_CH* sign = first.group && first.choice->length() == 1 ? micro_sign_for(*first.choice, *first.group) : nullptr;
+    if (!first.group || !first.choice || first.choice->length() != 1) continue;
+    CLASS_CH* sign = micro_sign_for(*first.choice, *first.group);
     if (!sign) continue;
     first.choice = sign;
     reading->setup_str();
