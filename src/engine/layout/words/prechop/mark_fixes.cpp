@@ -278,22 +278,28 @@ void fix_fractions(POLY_REGN& region) {
   }
 }
 
+// Cuts the mark off its letter, if `is_right` agrees with how the two then read.
+template <class IsRight>
+void part_mark(CLUMP_IT& it, const POLY_STEP& mark, POLY_REGN& region, IsRight is_right) {
+  ChopProposal cut;
+  cut.separation.doubled_position = mark.box.left + mark.box.right - 1;
+  CLUMP_LIST pieces;
+  POLY_BASE_LIST outlines;
+  const auto [letter, parted] = test_sep_chop_clump(*it, cut, pieces, outlines);
+  if (!letter) return;
+  classify_and_score(*letter->groups.front(), region);
+  classify_and_score(*parted->groups.front(), region);
+  if (is_right(*letter, *parted)) make_chop_permanent(pieces, outlines, it, region.children, &region);
+}
+
 void part_apostrophes(POLY_REGN& region) {
   for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
     if (it->is_space()) continue;
     const POLY_STEP* mark = apostrophe_over_foot(*it);
     if (!mark) continue;
-    ChopProposal cut;
-    cut.separation.doubled_position = mark->box.left + mark->box.right - 1;
-    CLUMP_LIST pieces;
-    POLY_BASE_LIST outlines;
-    const auto [letter, apostrophe] = test_sep_chop_clump(*it, cut, pieces, outlines);
-    if (!letter) continue;
-    classify_and_score(*letter->groups.front(), region);
-    classify_and_score(*apostrophe->groups.front(), region);
-    if (reads(letter, u"L") && reads_cleanly(apostrophe, ticks)) {
-      make_chop_permanent(pieces, outlines, it, region.children, &region);
-    }
+    part_mark(it, *mark, region, [](const CLUMP& letter, const CLUMP& apostrophe) {
+      return reads(&letter, u"L") && reads_cleanly(&apostrophe, ticks);
+    });
   }
 }
 
@@ -302,17 +308,10 @@ void part_stops(POLY_REGN& region) {
     if (it->is_space() || it->flag(CLUMP_FLAGS::row_repeat_run) || it->flag(CLUMP_FLAGS::fixed_pitch)) continue;
     const POLY_STEP* stop = stop_under_arm(*it);
     if (!stop) continue;
-    ChopProposal cut;
-    cut.separation.doubled_position = stop->box.left + stop->box.right - 1;
-    CLUMP_LIST pieces;
-    POLY_BASE_LIST outlines;
-    const auto [letter, point] = test_sep_chop_clump(*it, cut, pieces, outlines);
-    if (!letter) continue;
-    classify_and_score(*letter->groups.front(), region);
-    classify_and_score(*point->groups.front(), region);
-    if (!reads_cleanly(point, u".,") || !letter->first_choice()) continue;
-    if (needs_mark(*letter->groups.front(), *it->groups.front())) continue;
-    make_chop_permanent(pieces, outlines, it, region.children, &region);
+    part_mark(it, *stop, region, [&](const CLUMP& letter, const CLUMP& point) {
+      return reads_cleanly(&point, u".,") && letter.first_choice() &&
+             !needs_mark(*letter.groups.front(), *it->groups.front());
+    });
   }
 }
 
