@@ -2,6 +2,11 @@
 //
 // A profile holds distances from the border to the ink, so a stem that leans to the right has negative directions on
 // the left profile and positive ones on the right, and a notch in an edge is a peak of its depth polyline.
+//
+// The limits in the handlers describe how letters are drawn. Directions and turns are in degrees, lengths in percent of
+// the glyph's rows or columns, or else in its pixels, of which there are at most 64 each way. A handler that is too
+// strict only loses a witness, since rejected letters have no say in their font; one that is too lenient lets a
+// misread letter tell of serifs and slants that nobody drew. So when in doubt they reject.
 #pragma once
 
 #include <optional>

@@ -165,7 +165,7 @@ bool arm_meets_stem(const LetterShapeContext& shape) {
 std::optional<int> crossbar_of_t(const LetterShapeContext& shape) {
   const Polyline& ink = shape.row_ink().fine;
   const int fullest = poly_highest(ink);
-  const bool tail_is_fullest = ink.position[fullest] > (shape.rows() * 90 - 26) >> 7;
+  const bool tail_is_fullest = ink.position[fullest] > (shape.rows() * 90 - 26) >> 7;  // 70 % of the way down
   for (const int peak : poly_peaks(ink)) {
     if (!between(percent_of(ink.position[peak], shape.rows() - 1), 10, 49)) continue;
     if (peak == fullest || (tail_is_fullest && ink.height[peak] > percent_part(ink.height[fullest], 75))) return peak;
@@ -213,6 +213,7 @@ int vertex_under_crossbar(const LetterShapeContext& shape, RowRange bar) {
   if (!between((right.position[tip_end] + row) >> 1, bar.first, bar.last)) return under;
 
   if (tip_end == under) return right.position[under + 1] - bar.last < 3 ? under + 1 : under;
+  // A stretch of more than 12 % of the rows is a part of the stem.
   return under > tip_end + 1 && right.run[under - 1] > (shape.rows() * 15 + 49) >> 7 ? under - 1 : under;
 }
 
@@ -275,7 +276,7 @@ Verdict shape_r(const LetterShapeContext& shape) {
   if (!has_arm_of_r(shape) || !arm_meets_stem(shape)) return rejected;
   if (deepest_notch(shape.top()) == 0) return ShapeReading{};
   const InkProfile& ink = shape.row_ink();
-  const int stem_row = (shape.rows() * 86 - 22) >> 7;
+  const int stem_row = (shape.rows() * 86 - 22) >> 7;  // 67 % of the way down, above any serif
   const int stem = ink.values[stem_row],
             foot = sb_max(ink.fine.height, prof_first_ge(ink.fine, stem_row), ink.fine.last);
   return ShapeReading{.mark = serif_if(foot > stem + 2 && percent_of(stem, foot) <= 81)};
