@@ -33,6 +33,14 @@ struct ChopPieces {
   explicit operator bool() const { return first != nullptr; }
 };
 
+// A gap across a slant, and what it was measured on.
+struct MeasuredGapAcross {
+  I2BOX left;
+  I2BOX right;
+  I2COORD slant;
+  int gap = 0;
+};
+
 // What a copy of a clump takes over from it.
 struct ClumpTraits {
   Flags<CLUMP_FLAGS> flags;
@@ -64,7 +72,7 @@ struct ClumpTraits {
   Flags<CLUMP_CHOP, std::uint8_t> cut_sides_;
   MAP_TYPE map_type_ = MAP_TYPE::none;
   mutable std::int8_t italic_slope_ = unknown_slope;
-  mutable std::int16_t italic_gap_ = unknown;
+  mutable MeasuredGapAcross italic_gap_;
   mutable std::int16_t upper_mode_y_ = unknown;
   mutable std::int16_t lower_mode_y_ = unknown;
 };
@@ -169,7 +177,7 @@ class CLUMP : public DLIST_PTR, public ClumpTraits {
   I2COORD get_italic_vect() const;  // without measuring; (-1, 0) if it has not been
   void forget_slant() { italic_slope_ = unknown_slope; }
 
-  // Gaps to a clump on the right. The gap across the slant to the very next clump is measured only once.
+  // Gaps to a clump on the right. The last gap across a slant is remembered, as the same one is asked for many times.
   int italic_gap(const CLUMP& other, I2COORD slant) const;
   int horz_gap(const CLUMP& other) const;  // the least in any row; max_coordinate if they share none
   int min_approach2(const CLUMP& other, I2COORD* near_this = nullptr, I2COORD* near_other = nullptr) const;

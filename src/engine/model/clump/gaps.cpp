@@ -58,9 +58,11 @@ std::unique_ptr<CLUMP> CLUMP::space_clump(CLUMP* following, CLUMP_SPACE space) c
 
 int CLUMP::italic_gap(const CLUMP& other, I2COORD slant) const {
   if (&other == this) return 0;
-  if (&other != next()) return gap_across(*this, other, slant);
-  if (italic_gap_ == unknown) italic_gap_ = static_cast<std::int16_t>(gap_across(*this, other, slant));
-  return italic_gap_;
+  // Either clump may have changed since. When a touching "if" is cut in two, the "i" still has the gap behind the "f",
+  // and would be read as a word of its own.
+  if (italic_gap_.left != box || italic_gap_.right != other.box || italic_gap_.slant != slant)
+    italic_gap_ = {box, other.box, slant, gap_across(*this, other, slant)};
+  return italic_gap_.gap;
 }
 
 int CLUMP::horz_gap(const CLUMP& other) const {

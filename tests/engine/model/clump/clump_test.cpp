@@ -55,8 +55,16 @@ TEST(Clump, GapsFollowTheSlantAndTheRows) {
   EXPECT_EQ(left.horz_gap(right), 3) << "at the corners of the stairs";
   EXPECT_EQ(left.min_approach2(right), 9);
   EXPECT_EQ(left.italic_gap(right, upright_slant), -2) << "an overlap of 3";
-  EXPECT_EQ(left.italic_gap(right, {1, -1}), -2) << "the gap to the next clump is kept";
-  EXPECT_NEAR(left.shallow_copy(nullptr, 0)->italic_gap(right, {1, -1}), 2, 1);
+  EXPECT_NEAR(left.italic_gap(right, {1, -1}), 2, 1);
+}
+
+TEST(Clump, AGapIsMeasuredAgainWhenTheClumpHasGrown) {
+  ClumpLine line({"##..##.....##", "##..##.....##"});
+  CLUMP& first = line.clump(0);
+  const CLUMP& last = line.clump(2);
+  EXPECT_EQ(first.italic_gap(last, upright_slant), 9);
+  first.add_outlines(line.clump(1).outlines);
+  EXPECT_EQ(first.italic_gap(last, upright_slant), 5);
 }
 
 TEST(Clump, ASpaceFillsTheGapAndMayBeReadAsNone) {
