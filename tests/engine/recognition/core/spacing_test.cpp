@@ -124,6 +124,18 @@ TEST_F(Spacing, GapsAreJudgedAgainstTheFont) {
   }
 }
 
+TEST_F(Spacing, ADateIsNoTightNumberOnceTheSpacesAreKnown) {
+  FONT_STAT& font = *font_mgr.nfont_from_index(1);
+  font.digit_pitch = {20, 20, 0};
+  font.separator_vote = -1;
+  for (const auto& [spaces, mended] : {std::pair{100, "4,1"}, {5000, "4, 1"}}) {
+    font.space = {6, spaces, 1};
+    read(u"4, 1", {1, 9});
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended);
+  }
+}
+
 TEST_F(Spacing, FixedPitchLinesAreLeftAlone) {
   read(u"ab cdef", {2, 2, 2, 14, 2});
   line->text_line().set_flag(TEXTLINE_FLAGS::fixed_pitch);

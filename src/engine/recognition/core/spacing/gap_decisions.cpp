@@ -166,6 +166,14 @@ bool is_one_number(float pitch, const PlacedChar& first, const PlacedChar& separ
          (distance < limit && has_narrow_gaps(pitch, first, separator, second));
 }
 
+// Narrow spaces in text, as in "June 14, 1995", leave the digits no further apart than some points do. But text has so
+// many spaces that its font knows how wide they are.
+bool is_usual_space(int gap, const FONT_STAT& font) {
+  constexpr int min_count = 1000;     // a space within the font counts ten times
+  constexpr double min_share = 0.77;  // of the usual space; a point and a "1" stand up to 0.68 apart
+  return font.space.count >= min_count && gap >= min_share * font.space.mean;
+}
+
 }  // namespace
 
 void SpacingEdit::make_space(const PlacedChar& left, const PlacedChar& right) {
@@ -255,7 +263,8 @@ bool close_tight_number(const PlacedChar& first, const PlacedChar& separator, co
   const FONT_STAT* font = font_mgr.nfont_from_index(first.word->font);
   if (!font || !separator.choice->is_any_of(u".,") ||
       digit_distance(first, second) > max_distance * font->digit_pitch.mean ||
-      ink_gap(separator, second) > max_gap * font->digit_pitch.mean)
+      ink_gap(separator, second) > max_gap * font->digit_pitch.mean ||
+      (separator.choice->is(u',') && is_usual_space(ink_gap(separator, second), *font)))
     return false;
   edit.close_gap(first, separator);
   edit.close_gap(separator, second);
