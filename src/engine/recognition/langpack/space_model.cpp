@@ -63,11 +63,20 @@ Spacing measured_spacing(int font, const WORDGRP& right_word) {
   return spacing;
 }
 
-// How far the tail of a "j" reaches out to the left.
-float descender_reach(const CLUMPGRP& group) {
+// How far the tail of a "j" or a "J" reaches out to the left, going by the slant. The gap tables know the tail of an
+// italic "j", but a J has one in some faces only.
+std::optional<float> tail_reach(const GapSide& side, const FONT_STAT& font, bool italic) {
+  if (!is_one_of(side.choice->get_ch(), italic ? u"J" : u"jJ")) return std::nullopt;
+  const CLUMPGRP& group = *side.group;
+  const int baseline = group.start->sublines.baseline;
   I2BOX above_baseline;
-  group.sub_box_tbchop(group.box.top, group.start->sublines.baseline, above_baseline);
-  return above_baseline.is_unset() ? 0.0f : static_cast<float>(above_baseline.left - group.box.left);
+  group.sub_box_tbchop(group.box.top, baseline, above_baseline);
+  if (above_baseline.is_unset()) return 0.0f;
+
+  const I2COORD slant = italic ? font.italic_vect() : upright_slant;
+  const float lean = static_cast<float>(slant.x * (group.box.bottom - baseline)) / static_cast<float>(-slant.y);
+  const float reach = static_cast<float>(above_baseline.left - group.box.left) - lean;
+  return italic && reach <= 0 ? std::nullopt : std::optional(reach);
 }
 
 bool is_digit(const GapSide& side) { return ChrUIsDigit(side.choice->get_ch()); }
@@ -94,7 +103,7 @@ bool opens_quotation(const GapSide& side) {
 float overhang(const GapSide& digit, float pitch, bool gap_on_right) {
   const I2BOX& box = digit.group->box;
   if (!digit.choice->is(u'1')) return (static_cast<float>(box.width()) - pitch) / 2;
-  const double centre = digit.group->start->evaluate_x_cog();
+  const double centre = digit.group->evaluate_x_cog();
   return static_cast<float>(gap_on_right ? box.right - centre : centre - box.left) - pitch / 2;
 }
 
@@ -243,10 +252,13 @@ std::optional<SpaceThreshold> LANGPACK::compute_space_thr(const GapSide& left, c
   const char16_t left_ch = left.choice->get_ch();
   const char16_t right_ch = right.choice->get_ch();
   const bool has_narrow_one = stats->fixed_digit_vote < 0 && !(left_ch == u'1' && right_ch == u'1');
-  const float correction = is_one_of(right_ch, u"jJ") && !italic
-                               ? descender_reach(*right.group)
-                               : backward_kern_size(0, spacing.space, italic, *left.choice, *right.choice,
-                                                    digit_pitch > 0 || has_narrow_one);
+  float correction =
+      backward_kern_size(0, spacing.space, italic, *left.choice, *right.choice, digit_pitch > 0 || has_narrow_one);
+  if (const std::optional<float> tail = tail_reach(right, *stats, italic)) {
+    // The hook of the "f" in "of July" takes room at the top.
+    const CHAR_SIZER& after = sizes_of(*left.choice, italic ? italic_gaps : upright_gaps).trailing;
+    correction = *tail + std::max(0.0f, -after.at(spacing.space));
+  }
   const bool is_plain_gap = left_ch == u'•' || closes_quotation(left) || opens_quotation(right);
   spacing.gap_correction = is_plain_gap ? 0 : std::max(-spacing.space, std::min(correction, spacing.space));
 

@@ -301,6 +301,28 @@ TEST_F(LanguagePack, PoorWordsAreNoiseOnNoisyPagesOnly) {
   EXPECT_FALSE(is_noise(-1000, 0.1f));
 }
 
+TEST_F(LanguagePack, TheTailOfAJTakesNoRoomFromASpace) {
+  // The lower half lies below the baseline.
+  test::ClumpLine tailed({"##....##", "##....##", "......##", "....####"}, 5, {10, 5, 0, 20});
+  tailed.break_words(1000);
+  FONT_STAT_LIST fonts;
+  fonts.emplace_back()->space = {.mean = 14, .count = 10, .spread = 3};
+  font_mgr.setup_font_list(fonts, model);
+  WORDGRP& word = tailed.word(0);
+  word.font = 1;
+  const struct {
+    std::u16string_view text;
+    bool italic;
+    float correction;
+  } cases[] = {{u"fJ", false, 10}, {u"fj", false, 10}, {u"fJ", true, 10}, {u"fj", true, 0}, {u"fe", false, 0}};
+  for (const auto& [text, italic, correction] : cases) {
+    tailed.read_as(text);
+    word.set_flag(WORDGRP_FLAGS::italic, italic);
+    const auto side = [&](int i) { return GapSide{tailed.group(i).top_choice, &tailed.group(i), &word}; };
+    EXPECT_EQ(model.compute_space_thr(side(0), side(1), 0, 0).value().gap_correction, correction);
+  }
+}
+
 TEST_F(LanguagePack, SpaceThresholdLiesEquallyManyDeviationsFromKernAndSpace) {
   line.read_as(u"ab23");
   const auto side = [&](int clump) {
