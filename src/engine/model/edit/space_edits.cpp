@@ -198,8 +198,10 @@ int italic_or_normal_gap(const CLUMPGRP& left, int left_font, const CLUMPGRP& ri
 }
 
 float width_based_gap(float gap, const PlacedChar& left, const PlacedChar& right) {
+  // Where a touching "if" was cut, the width of the "f" does not tell where it ends.
+  const std::u16string_view overhanging = left.group->start->cut_value != 0 ? u"" : u"cfrt";
   const auto boxes = static_cast<float>(left.group->box.width() + right.group->box.width());
-  return gap + (boxes - advance_width(left, u"cfrt") - advance_width(right, u"jy"));
+  return gap + (boxes - advance_width(left, overhanging) - advance_width(right, u"jy"));
 }
 
 int width_fp_gap(const CLUMPGRP& left, const CLUMPGRP& right) { return std::max(0, right.box.left - left.box.right); }
