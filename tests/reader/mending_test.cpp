@@ -68,6 +68,27 @@ TEST(Mending, ClosesUpTheSpacesInsideQuotes) {
   }
 }
 
+TEST(Mending, OneWordOfEvenPitchAmidProseIsChance) {
+  for (const int words : {1, 2}) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    for (int i = 0; i < 1000; ++i) letters.AddLetter(letter_at(u'e', {20 * i, 0, 20 * i + 14, 30}));
+    std::string expected(1000, 'e');
+    for (int word = 0; word < words; ++word) {
+      letters.AddLineEnd();
+      int cell = 0;
+      for (const char16_t code : u"sum (x)"sv) {
+        const int left = 24 * cell;
+        if (code != u' ') ++cell;
+        letters.AddLetter(letter_at(code, {left + 4, 0, left + (code == u' ' ? 5 : 20), 30}));
+      }
+      expected += words == 1 ? "\nsum (x)" : "\nsum(x)";
+    }
+    close_up_spaces(letters);
+    EXPECT_EQ(printed(page), expected + "\n");
+  }
+}
+
 TEST(Mending, ReadsStrokesInNumbersAsOnes) {
   // An underscore stands for a space that is no wider than the blank beside a 1, and a tilde for one of narrow type.
   const std::pair<std::u16string_view, std::string_view> cases[] = {

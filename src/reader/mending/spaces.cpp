@@ -1,5 +1,6 @@
 #include "reader/mending/spaces.h"
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -8,13 +9,30 @@
 #include "reader/mending/typewriter_spaces.h"
 
 namespace zelk::reader {
+namespace {
+
+// A face of one pitch is rarely used for a single word of a page, but among so many letters some words of prose keep a
+// pitch by chance, as "of 15/08/2023" does.
+constexpr std::size_t letters_for_a_chance_pitch = 1000;
+
+std::vector<std::size_t> spaces_inside_typewriter_words(std::span<const LETTER> letters) {
+  std::vector<std::size_t> spaces;
+  for (std::size_t index = 0; index < letters.size(); ++index) {
+    if (is_space_inside_typewriter_word(letters, index)) spaces.push_back(index);
+  }
+  if (spaces.size() == 1 && letters.size() >= letters_for_a_chance_pitch) spaces.clear();
+  return spaces;
+}
+
+}  // namespace
 
 void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
   const std::span<const LETTER> read = letters.GetText();
+  const std::vector<std::size_t> typewriter_spaces = spaces_inside_typewriter_words(read);
   std::vector<LETTER> kept;
   kept.reserve(read.size());
   for (std::size_t index = 0; index < read.size(); ++index) {
-    if (is_space_inside_quotes(read, index) || is_space_inside_typewriter_word(read, index) ||
+    if (is_space_inside_quotes(read, index) || std::ranges::binary_search(typewriter_spaces, index) ||
         is_space_inside_lone_word(read, index, languages)) {
       kept.back().ends.clear(LetterEnd::word);
     } else {
