@@ -116,9 +116,11 @@ bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPG
 
 // Many typefaces set a closing quote above the stop before it: "holds.’" ended in a question mark.
 bool is_quote_over_stop(const CLUMPGRP& first, const CLUMPGRP& second) {
+  // In x-heights. Bold Times leaves 0.36; the bar of a "!" is half as far from its dot.
+  constexpr double min_gap = 0.3;
   const auto is_over = [](const CLUMPGRP& quote, const CLUMPGRP& stop) {
     return is_one_of(quote.first_char(), u"'’\"”") && is_one_of(stop.first_char(), u".,") &&
-           2 * (stop.box.top - quote.box.bottom) > stop.start->sublines.x_height();
+           stop.box.top - quote.box.bottom > min_gap * stop.start->sublines.x_height();
   };
   return is_over(first, second) || is_over(second, first);
 }
