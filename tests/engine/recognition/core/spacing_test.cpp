@@ -124,15 +124,24 @@ TEST_F(Spacing, GapsAreJudgedAgainstTheFont) {
   }
 }
 
-TEST_F(Spacing, ADateIsNoTightNumberOnceTheSpacesAreKnown) {
+TEST_F(Spacing, AFontThatKnowsItsSpacesIsTrusted) {
   FONT_STAT& font = *font_mgr.nfont_from_index(1);
   font.digit_pitch = {20, 20, 0};
   font.separator_vote = -1;
-  for (const auto& [spaces, mended] : {std::pair{100, "4,1"}, {5000, "4, 1"}}) {
-    font.space = {6, spaces, 1};
+  const struct {
+    int known_spaces;
+    const char* names;
+    const char* date;
+  } cases[] = {{100, "ab?cd", "4,1"}, {5000, "ab cd", "4, 1"}};
+  for (const auto& [known_spaces, names, date] : cases) {
+    font.space = {14, known_spaces, 2};
+    read(u"abcd", {2, 14, 2});
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), names);
+    font.space = {6, known_spaces, 1};
     read(u"4, 1", {1, 9});
     fix_spacing(PFSM_FACTORY(), regions);
-    EXPECT_EQ(spelling(), mended);
+    EXPECT_EQ(spelling(), date);
   }
 }
 

@@ -125,9 +125,24 @@ bool clearly_ends_number(const MeasuredGap& gap, const PlacedChar& left, const P
   return is_wide && beside_digit && !inside_parenthesis && reading && reading->strlen() >= min_number_length;
 }
 
+// Text has so many spaces that its font knows how wide they are. A space within the font counts ten times.
+bool knows_spaces(const FONT_STAT* font) {
+  constexpr int min_count = 1000;
+  return font && font->space.count >= min_count;
+}
+
+// To the dictionaries "Kirill Ishanov" is no better than "KirillIshanov".
+bool is_usual_word_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  constexpr int min_margins = 3;
+  return ChrUIsAlpha(left.choice->get_ch()) && ChrUIsAlpha(right.choice->get_ch()) &&
+         knows_spaces(font_mgr.nfont_from_index(left.word->font)) && gap.below_space(gap.narrower()) <= 1 &&
+         gap.leaning(gap.narrower()) >= static_cast<float>(min_margins * spacing_z_margin);
+}
+
 CLUMP_SPACE new_space_class(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   const float leaning = gap.leaning(gap.narrower());
   if (leaning <= -spacing_z_margin) return CLUMP_SPACE::none;
+  if (is_usual_word_space(gap, left, right)) return CLUMP_SPACE::definite;
   if (is_strong_space(gap) && !is_one_of(left.choice->get_ch(), u"-$,") && !is_one_of(right.choice->get_ch(), u"-$"))
     return clearly_ends_number(gap, left, right) ? CLUMP_SPACE::definite : CLUMP_SPACE::probable;
   if (leaning >= spacing_z_margin) return CLUMP_SPACE::definite;
@@ -166,12 +181,10 @@ bool is_one_number(float pitch, const PlacedChar& first, const PlacedChar& separ
          (distance < limit && has_narrow_gaps(pitch, first, separator, second));
 }
 
-// Narrow spaces in text, as in "June 14, 1995", leave the digits no further apart than some points do. But text has so
-// many spaces that its font knows how wide they are.
+// Narrow spaces in text, as in "June 14, 1995", leave the digits no further apart than some points do.
 bool is_usual_space(int gap, const FONT_STAT& font) {
-  constexpr int min_count = 1000;     // a space within the font counts ten times
   constexpr double min_share = 0.77;  // of the usual space; a point and a "1" stand up to 0.68 apart
-  return font.space.count >= min_count && gap >= min_share * font.space.mean;
+  return knows_spaces(&font) && gap >= min_share * font.space.mean;
 }
 
 }  // namespace
