@@ -29,6 +29,7 @@
 #include "host/page/preparation/polarity.h"
 #include "host/page/preparation/punch_holes.h"
 #include "host/page/preparation/speckle.h"
+#include "host/page/preparation/straight_grids.h"
 #include "host/page/preparation/straighten.h"
 #include "host/page/preparation/thick_frames.h"
 #include "host/page/preparation/thin_lines.h"
@@ -148,9 +149,12 @@ class Preparation {
     const int height = at_least_one(text_height_of(mark_boxes(*ink_)).value_or(guess));
     const bool misjudged = std::max(height, guess) > text_height_tolerance * std::min(height, guess);
     // The dots of its rules would pass for a halftone.
-    if (!is_grey() && mend_broken_grids(page_, *ink_, height)) {
-      raw = page_;
-      find_ink();
+    if (!is_grey()) {
+      const std::optional<bool> mended = mend_straight_grids(page_, *ink_, height);
+      if (mended ? *mended : mend_broken_grids(page_, *ink_, height)) {
+        raw = page_;
+        find_ink();
+      }
     }
     std::optional<CImage> smooth = descreened(raw, draft_, *ink_, height);
     if (smooth || misjudged) {

@@ -1,0 +1,398 @@
+// The pieces of a broken grid were read as "-", "i" and "T", and the columns of the table were lost with its rules. So
+// a grid stays whole or goes whole: its rules are found by all their pieces at once, which stand in line from one end
+// of the table to the other.
+#include "host/page/preparation/straight_grids.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "host/image/image_ops.h"
+#include "host/image/text_measures.h"
+#include "host/page/preparation/thin_line_tracing.h"
+
+namespace zelk {
+namespace {
+
+// In heights of the body text's capitals.
+constexpr double thickest_rule = 0.2;
+constexpr double thickest_splinter = 0.1;  // thinner than a full stop
+constexpr double thickest_wiped = 0.3;     // where another rule's ragged edge adds to it
+constexpr double shortest_rule = 6;
+constexpr double shortest_cross = 1.5;  // of pieces of two rules
+constexpr double widest_lost_part = 4;
+constexpr double reach_of_crossing = 1.5;    // the ends of a broken rule are lost
+constexpr double smallest_part_of_grid = 8;  // that hangs together
+constexpr double window = 0.5;               // a rule has pieces in many of these along its course
+constexpr double rule_surroundings = 0.4;
+constexpr double closest_text = 0.25;
+constexpr double tallest_row = 6;
+constexpr double speck_side = 0.11;  // a little less than a full stop
+constexpr double lowest_mark = 0.5;
+constexpr double highest_mark = 2;
+constexpr double longest_word = 20;
+constexpr double highest_dot = 0.35;  // above a letter; as far below it reaches a comma
+constexpr double widest_point = 1.4;  // with the gaps on both its sides, as in a typewriter's "1.5" or in "2–3"
+
+// In lengths of a rule.
+constexpr double min_occupied = 0.2;
+constexpr double max_text_beside = 0.15;
+constexpr double min_drawn = 0.25;  // of each rule; where less is left, others may have gone altogether
+constexpr double max_strays = 0.1;
+constexpr double max_wiped = 0.95;  // of all rules
+constexpr double unbroken = 0.9999;
+
+constexpr double min_alignment = 0.6;   // of the ink around a rule
+constexpr double lowest_capitals = 10;  // in pixels; in smaller print the strokes of letters are as thin as rules
+constexpr int fewest_scraps = 60;
+constexpr int fewest_level_rules = 3;
+constexpr int fewest_upright_rules = 2;
+constexpr double max_row_unevenness = 0.07;  // of rows
+
+struct RuleTrack {
+  double offset;  // of its middle where x is 0
+  int start;
+  int end;
+  int inked;
+  int strays;  // dashes beside it: the rule is bent
+
+  int length() const { return end - start; }
+  double share() const { return static_cast<double>(inked) / length(); }
+};
+
+// Most pages have no rules, and should lose no time here.
+bool may_hold_pieces_of_rules(const Components& ink, double text_height) {
+  int scraps = 0;
+  bool has_grid = false;
+  for (const Component& shape : ink) {
+    const auto [shorter, longer] = std::minmax({shape.box.width(), shape.box.height()});
+    scraps += shorter <= thickest_splinter * text_height;
+    has_grid |= shorter >= smallest_part_of_grid * text_height;
+  }
+  return has_grid || scraps >= fewest_scraps;
+}
+
+// Finds the level rules of an image.
+class RuleSearch {
+ public:
+  RuleSearch(ImageSize size, const Components& ink, double text_height, double slope)
+      : text_height_(text_height),
+        slope_(slope),
+        margin_(static_cast<int>(std::abs(slope) * size.width) + 1),
+        rows_(size.height + 2 * margin_),
+        inked_(rows_.size() + 1),
+        dashed_(rows_.size() + 1) {
+    const double thickness = thickest_rule * text_height;
+    ink.for_each_run([&](int number, int y, const PixelRun& run) {
+      const tagRECT& box = ink[number].box;
+      const auto [shorter, longer] = std::minmax({box.width(), box.height()});
+      const bool is_scrap = shorter <= thickness;
+      const bool is_long = longer >= shortest_cross * text_height && run.length() > thickness;
+      if (is_scrap || is_long) rows_[row_of((run.start + run.end) / 2, y)].push_back(run);
+    });
+    for (std::size_t row = 0; row < rows_.size(); ++row) {
+      inked_[row + 1] = inked_[row];
+      dashed_[row + 1] = dashed_[row];
+      for (const PixelRun& run : rows_[row]) {
+        inked_[row + 1] += run.length();
+        if (run.length() > thickness) dashed_[row + 1] += run.length();
+      }
+    }
+  }
+
+  std::vector<RuleTrack> run() const {
+    std::vector<RuleTrack> tracks;
+    const int surroundings = pixels(rule_surroundings);
+    for (int row = 0; row < std::ssize(rows_); ++row) {
+      const int ink = ink_around(row, half_thickness_);
+      if (ink == 0 || ink < min_alignment * ink_around(row, surroundings)) continue;
+      bool is_peak = true;
+      for (int other = std::max(row - surroundings, 0); other <= row + surroundings && is_peak; ++other) {
+        const int theirs = ink_around(other, half_thickness_);
+        is_peak = other < row ? theirs < ink : theirs <= ink;
+      }
+      if (is_peak) add_tracks(row, tracks);
+    }
+    return tracks;
+  }
+
+ private:
+  int pixels(double heights) const { return static_cast<int>(std::lround(heights * text_height_)); }
+  int row_of(int x, int y) const { return static_cast<int>(std::lround(y - slope_ * x)) + margin_; }
+
+  static int around(const std::vector<int>& sums, int row, int reach) {
+    const int last = static_cast<int>(sums.size()) - 1;
+    return sums[std::clamp(row + reach + 1, 0, last)] - sums[std::clamp(row - reach, 0, last)];
+  }
+  int ink_around(int row, int reach) const { return around(inked_, row, reach); }
+
+  void add_tracks(int row, std::vector<RuleTrack>& tracks) const {
+    std::vector<PixelRun> runs;
+    double moment = 0;
+    for (int i = std::max(row - half_thickness_, 0); i <= row + half_thickness_ && i < std::ssize(rows_); ++i) {
+      runs.insert(runs.end(), rows_[i].begin(), rows_[i].end());
+      moment += (i + 0.5) * (inked_[i + 1] - inked_[i]);
+    }
+    const double offset = moment / ink_around(row, half_thickness_) - margin_;
+    std::ranges::sort(runs, {}, &PixelRun::start);
+    const double window_length = window * text_height_;
+    const int strays = around(dashed_, row, pixels(rule_surroundings)) - around(dashed_, row, half_thickness_);
+    for (auto run = runs.begin(); run != runs.end();) {
+      PixelRun rule{run->start, run->start};
+      int inked = 0;
+      int windows = 0;
+      int last_window = -1;
+      for (; run != runs.end() && run->start - rule.end <= widest_lost_part * text_height_; ++run) {
+        if (run->end <= rule.end) continue;
+        inked += run->end - std::max(run->start, rule.end);
+        const int first_new = std::max(static_cast<int>(run->start / window_length), last_window + 1);
+        last_window = static_cast<int>((run->end - 1) / window_length);
+        windows += last_window - first_new + 1;
+        rule.end = run->end;
+      }
+      if (rule.length() >= shortest_rule * text_height_ && windows * window_length >= min_occupied * rule.length()) {
+        tracks.push_back({offset, rule.start, rule.end, inked, strays});
+      }
+    }
+  }
+
+  const double text_height_;
+  const double slope_;
+  const int margin_;
+  const int half_thickness_ = std::max(pixels(0.08), 1);
+  std::vector<std::vector<PixelRun>> rows_;  // along the slope
+  std::vector<int> inked_;                   // in all rows before
+  std::vector<int> dashed_;                  // the same without what may be pieces of upright rules
+};
+
+void drop_lines_of_text(std::vector<RuleTrack>& rules, const std::vector<tagRECT>& letters, double slope,
+                        double text_height) {
+  const double reach = closest_text * text_height;
+  std::erase_if(rules, [&](const RuleTrack& rule) {
+    int length = 0;
+    for (const tagRECT& letter : letters) {
+      const double y = rule.offset + slope * letter.centre_x();
+      const bool is_beside =
+          letter.right > rule.start && letter.left < rule.end && y >= letter.top - reach && y < letter.bottom + reach;
+      if (is_beside) length += letter.width();
+    }
+    return length > max_text_beside * rule.length();
+  });
+}
+
+// Drops what does not cross a few of the others, until nothing changes.
+void keep_grid(std::vector<RuleTrack>& level, std::vector<RuleTrack>& upright, double text_height) {
+  const double reach = reach_of_crossing * text_height;
+  const auto cross = [&](const RuleTrack& a, const RuleTrack& b) {
+    return a.offset >= b.start - reach && a.offset <= b.end + reach && b.offset >= a.start - reach &&
+           b.offset <= a.end + reach;
+  };
+  const auto drop_loose = [&](std::vector<RuleTrack>& rules, const std::vector<RuleTrack>& others, int fewest) {
+    return std::erase_if(rules, [&](const RuleTrack& rule) {
+      return std::ranges::count_if(others, [&](const RuleTrack& other) { return cross(rule, other); }) < fewest;
+    });
+  };
+  while (drop_loose(level, upright, fewest_upright_rules) + drop_loose(upright, level, fewest_level_rules) > 0) {
+  }
+}
+
+// A broken rule has lost its ends.
+void reach_out(std::vector<RuleTrack>& rules, const std::vector<RuleTrack>& others, double slope, double text_height) {
+  const double reach = reach_of_crossing * text_height;
+  for (RuleTrack& rule : rules) {
+    const int start = rule.start;
+    const int end = rule.end;
+    for (const RuleTrack& other : others) {
+      const int x = static_cast<int>(std::lround(other.offset - slope * rule.offset));
+      if (std::abs(x - start) <= reach) rule.start = std::min(rule.start, x);
+      if (std::abs(x - end) <= reach) rule.end = std::max(rule.end, x);
+    }
+  }
+}
+
+// Where some rules are half there, others may have gone altogether, and the rows of the table would share cells. Their
+// distances are then multiples of a row, which those of a table with some text in two lines are not.
+bool lacks_rules(const std::vector<RuleTrack>& rules, double text_height) {
+  std::vector<double> steps;
+  for (std::size_t i = 1; i < rules.size(); ++i) {
+    const double step = rules[i].offset - rules[i - 1].offset;
+    if (step > 0) steps.push_back(step);
+  }
+  if (steps.empty() || std::ranges::max(steps) > tallest_row * text_height) return true;
+  const double row = std::ranges::min(steps);
+  const auto is_multiple = [&](double step) {
+    return std::abs(step / row - std::round(step / row)) < max_row_unevenness;
+  };
+  return std::ranges::max(steps) > (2 - max_row_unevenness) * row && std::ranges::all_of(steps, is_multiple);
+}
+
+// Anew, since the rules were looked for without what stands near text, and have been prolonged.
+void measure(const CImage& page, std::vector<RuleTrack>& rules, double slope) {
+  for (RuleTrack& rule : rules) {
+    rule.inked = 0;
+    for (int x = rule.start; x < rule.end; ++x) {
+      const int centre = static_cast<int>(std::floor(rule.offset + slope * x));
+      bool is_set = false;
+      for (int y = centre - 2; y <= centre + 2 && !is_set; ++y) is_set = page.GetPixel(x, y) == 1;
+      rule.inked += is_set;
+    }
+  }
+}
+
+void paint(CImage& page, const std::vector<RuleTrack>& rules, double slope, int thickness, int value) {
+  for (const RuleTrack& rule : rules) {
+    for (int x = rule.start; x < rule.end; ++x) {
+      const int top = static_cast<int>(std::lround(rule.offset + slope * x)) - thickness / 2;
+      const tagRECT part{x, top, x + 1, top + thickness};
+      page.FillRect(&part, value);
+    }
+  }
+}
+
+void draw(CImage& page, const std::vector<RuleTrack>& rules, double slope) { paint(page, rules, slope, 2, 1); }
+
+// Spares the strokes of letters that cross a rule or stand on it.
+void wipe(CImage& page, const std::vector<RuleTrack>& rules, double slope, double text_height) {
+  const int thickness = static_cast<int>(std::lround(thickest_wiped * text_height));
+  for (const RuleTrack& rule : rules) {
+    for (int x = std::max(rule.start - 2, 0); x < std::min(rule.end + 2, page.width()); ++x) {
+      const int centre = static_cast<int>(std::floor(rule.offset + slope * x));
+      for (int y = std::max(centre - 2, 0); y <= std::min(centre + 2, page.height() - 1); ++y) {
+        if (page.GetPixel(x, y) != 1) continue;
+        int top = y;
+        int bottom = y + 1;
+        while (top > 0 && y - top <= thickness && page.GetPixel(x, top - 1) == 1) --top;
+        while (bottom < page.height() && bottom - y <= thickness && page.GetPixel(x, bottom) == 1) ++bottom;
+        const tagRECT piece{x, top, x + 1, bottom};
+        if (piece.height() <= thickness) page.FillRect(&piece, 0);
+        y = bottom;
+      }
+    }
+  }
+}
+
+// The lines of text, with the points and dashes between their letters. Those of a column of sums stand in line, as the
+// pieces of a rule do.
+CImage lines_of_text(const CImage& page, const Components& ink, double text_height) {
+  CImage lines(page.size(), page.resolution(), 1);
+  for (const Component& shape : ink) {
+    const int width = shape.box.width();
+    const int height = shape.box.height();
+    if (height < lowest_mark * text_height || height > highest_mark * text_height ||
+        width <= thickest_rule * text_height || width > longest_word * text_height) {
+      continue;
+    }
+    const tagRECT box = shape.box.grown(0, static_cast<int>(highest_dot * text_height));
+    lines.FillRect(&box, 1);
+  }
+  std::vector<PixelRun> runs;
+  for (int y = 0; y < lines.height(); ++y) {
+    runs.clear();
+    append_runs(lines.row(y), 0, lines.width(), true, runs);
+    for (std::size_t i = 1; i < runs.size(); ++i) {
+      if (runs[i].start - runs[i - 1].end > widest_point * text_height) continue;
+      fill_bits(lines.row(y), runs[i - 1].end, runs[i].start, true);
+    }
+  }
+  return lines;
+}
+
+class StraightGrid {
+ public:
+  StraightGrid(const CImage& page, const Components& ink, double text_height) : text_height_(text_height) {
+    std::vector<tagRECT> marks;
+    for (const Component& shape : ink) marks.push_back(shape.box);
+    slope_ = text_slope(letter_boxes(marks));
+    level_ = RuleSearch(page.size(), ink, text_height, slope_).run();
+    if (!has_level_rules()) return;
+
+    std::vector<tagRECT> letters;
+    const std::vector<bool> in_word = stand_in_words(marks);
+    for (std::size_t i = 0; i < marks.size(); ++i) {
+      if (in_word[i]) letters.push_back(marks[i]);
+    }
+    drop_lines_of_text(level_, letters, slope_, text_height);
+    if (!has_level_rules()) return;
+
+    CImage rest = page;
+    wipe(rest, level_, slope_, text_height);
+    text_ = lines_of_text(page, Components(rest), text_height);
+    const CImage turned = transposed(without(std::move(rest), text_));
+    upright_ = RuleSearch(turned.size(), Components(turned), text_height, -slope_).run();
+    drop_lines_of_text(upright_, transposed(letters), -slope_, text_height);
+    keep_grid(level_, upright_, text_height);
+    reach_out(level_, upright_, slope_, text_height);
+    reach_out(upright_, level_, -slope_, text_height);
+    measure(page, level_, slope_);
+    measure(transposed(page), upright_, -slope_);
+    CImage turned_text = transposed(text_);
+    paint(turned_text, upright_, -slope_, 5, 0);
+    text_ = transposed(turned_text);
+  }
+
+  std::optional<bool> mend(CImage& page) const {
+    if (!has_level_rules() || upright_.empty()) return std::nullopt;
+    double length = 0;
+    double inked = 0;
+    double strays = 0;
+    double least = 1;
+    for (const std::vector<RuleTrack>* rules : {&level_, &upright_}) {
+      for (const RuleTrack& rule : *rules) {
+        length += rule.length();
+        inked += rule.inked;
+        strays += rule.strays;
+        least = std::min(least, rule.share());
+      }
+    }
+    if (strays > max_strays * inked) return std::nullopt;
+    const bool is_drawn = least >= min_drawn && !lacks_rules(level_, text_height_);
+    if (inked >= unbroken * length) return false;
+    if (!is_drawn && inked >= max_wiped * length) return std::nullopt;
+
+    wipe(page, level_, slope_, text_height_);
+    CImage text = page;
+    AndImgs(text, text_);
+    CImage turned = transposed(without(std::move(page), text_));
+    wipe(turned, upright_, -slope_, text_height_);
+    if (is_drawn) draw(turned, upright_, -slope_);
+    page = transposed(turned);
+    if (is_drawn) {
+      draw(page, level_, slope_);
+    } else {
+      wipe_specks(page);
+    }
+    return OrImgs(page, text);
+  }
+
+ private:
+  bool has_level_rules() const { return std::ssize(level_) >= fewest_level_rules; }
+
+  // Of some rules nothing else is left.
+  void wipe_specks(CImage& page) const {
+    const tagRECT table{std::ranges::min(level_, {}, &RuleTrack::start).start - 2,
+                        std::ranges::min(upright_, {}, &RuleTrack::start).start - 2,
+                        std::ranges::max(level_, {}, &RuleTrack::end).end + 2,
+                        std::ranges::max(upright_, {}, &RuleTrack::end).end + 2};
+    const double largest = std::pow(speck_side * text_height_, 2);
+    Components(page).paint(page, false, [&](const Component& shape) {
+      return shape.area <= largest && table.contains_pixel(shape.box.centre_x(), shape.box.centre_y());
+    });
+  }
+
+  const double text_height_;
+  double slope_ = 0;
+  std::vector<RuleTrack> level_;
+  std::vector<RuleTrack> upright_;
+  CImage text_;
+};
+
+}  // namespace
+
+std::optional<bool> mend_straight_grids(CImage& page, const Components& ink, double text_height) {
+  if (text_height < lowest_capitals || !may_hold_pieces_of_rules(ink, text_height)) return std::nullopt;
+  return StraightGrid(page, ink, text_height).mend(page);
+}
+
+}  // namespace zelk

@@ -1,0 +1,59 @@
+#include "host/page/preparation/straight_grids.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <initializer_list>
+
+namespace zelk {
+namespace {
+
+constexpr double text_height = 28;
+constexpr int cells = 5 * 4;
+constexpr int marks_per_cell = 5;
+
+// A table of sums, whose points stand in line. Of every 15 pixels of its rules `inked` are left, and of each rule whose
+// number is in `faint` only two. `bend` is how far its rules sink towards their middle.
+CImage table_of_sums(int inked, std::initializer_list<int> faint = {}, int bend = 0) {
+  CImage page({900, 700}, {}, 1);
+  const auto fill = [&](const tagRECT& area) { page.FillRect(&area, 1); };
+  for (int rule = 0; rule < 5; ++rule) {
+    const int length = std::ranges::count(faint, rule) > 0 ? 2 : inked;
+    for (int x = 100; x < 700; ++x) {
+      const int y = 100 + 80 * rule + bend * std::min(x - 100, 700 - x) / 300;
+      if (x % 15 < length) fill({x, y, x + 1, y + 2});
+    }
+  }
+  for (int x = 100; x <= 700; x += 120) {
+    for (int y = 100; y < 420; ++y) {
+      if (y % 15 < inked) fill({x, y, x + 2, y + 1});
+    }
+  }
+  for (int y = 125; y < 420; y += 80) {
+    for (int x = 120; x < 700; x += 120) {
+      for (const int digit : {0, 20, 48, 68}) fill({x + digit, y, x + digit + 15, y + 28});
+      fill({x + 39, y + 24, x + 43, y + 28});
+    }
+  }
+  return page;
+}
+
+TEST(StraightGrids, AreDrawnWholeOrWipedOffWhole) {
+  CImage dashed = table_of_sums(7);
+  EXPECT_EQ(mend_straight_grids(dashed, Components(dashed), text_height), true);
+  EXPECT_EQ(Components(dashed).size(), 1 + cells * marks_per_cell);
+
+  CImage half_gone = table_of_sums(7, {1, 3});
+  EXPECT_EQ(mend_straight_grids(half_gone, Components(half_gone), text_height), true);
+  EXPECT_EQ(Components(half_gone).size(), cells * marks_per_cell);
+}
+
+TEST(StraightGrids, AreLeftAloneWhereTheyAreWholeOrBent) {
+  CImage whole = table_of_sums(15);
+  EXPECT_EQ(mend_straight_grids(whole, Components(whole), text_height), false);
+  CImage bent = table_of_sums(13, {}, 9);
+  EXPECT_EQ(mend_straight_grids(bent, Components(bent), text_height), std::nullopt);
+}
+
+}  // namespace
+}  // namespace zelk
