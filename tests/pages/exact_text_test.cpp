@@ -242,6 +242,22 @@ TEST(ExactText, TouchingDoubleRStaysTwo) {
   }
 }
 
+// No dictionary knows the names, and "modem" is a word, too. Only its width tells that a letter is two.
+TEST(ExactText, LettersTooWideForOneAreTwo) {
+  const std::u16string_view text =
+      u"Many men and women have made a name in modern times, and then many more\n"
+      u"among them and near them came to mind in the morning and in the evening.\n"
+      u"garryhill@example.com jerry.clark@example.com laurafarrell@example.org\n"
+      u"donald-fernandez@example.org and Burns and Modern corner of the subpattern.";
+  const PageDesign designs[] = {
+      {.font = "LiberationSerif-Regular", .points = 9, .degradation = ordinary_scan},
+      {.font = "NimbusSans-Regular", .points = 8, .degradation = ordinary_scan},
+      {.font = "PTF56F", .points = 10, .tracking = -0.03f},
+  };
+  for (const PageDesign& design : designs)
+    EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << design.font;
+}
+
 TEST(ExactText, ApostrophesOverTheFootOfAnLStay) {
   const RenderedPage printed = render_page(u"L'hunk non riesce. L'operazione va ripetuta.", {.font = sans});
   const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::italian});

@@ -17,6 +17,7 @@
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/postcore.h"
 #include "engine/recognition/core/passes/precore.h"
+#include "engine/recognition/core/passes/wide_letters.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/word_path_search.h"
 #include "engine/run/global_info.h"
@@ -95,6 +96,7 @@ void coremain(POLY_BASE_ILIST& regions) {
 bool coremain2(POLY_BASE_ILIST& regions) {
   const CorePage page(regions);
   if (!postcore_stage(page)) return false;
+  part_wide_letters(page);
   renew_optimal_path(regions);
   if (runSetSmallcaps) set_smallcaps(regions);
 

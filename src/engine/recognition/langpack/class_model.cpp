@@ -148,6 +148,15 @@ int vt_score(const Trigram& characters, std::optional<LANGUAGES> language, Viter
   return vt_model.value().score(characters, language, alphabet);
 }
 
+int vt_word_score(const std::u16string& text) {
+  const std::u16string word = u' ' + text + u' ';
+  int sum = 0;
+  for (std::size_t i = 2; i < word.size(); ++i) {
+    sum += vt_score({word[i - 2], word[i - 1], word[i]}, std::nullopt, ViterbiAlphabet::letters);
+  }
+  return sum;
+}
+
 ClassModel::Continuation vt_after(char16_t first, char16_t second, ViterbiAlphabet alphabet) {
   return vt_model.value().after(first, second, alphabet);
 }

@@ -84,6 +84,8 @@ class ClassModel {
 [[nodiscard]] bool read_vtdata();
 // By the engine's model, which must have been loaded.
 int vt_score(const Trigram& characters, std::optional<LANGUAGES> language, ViterbiAlphabet alphabet);
+// How common the sequence of the word's letters is.
+int vt_word_score(const std::u16string& text);
 ClassModel::Continuation vt_after(char16_t first, char16_t second, ViterbiAlphabet alphabet);
 
 }  // namespace zelk

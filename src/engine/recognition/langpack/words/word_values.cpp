@@ -60,16 +60,6 @@ std::u16string shape_of(std::u16string text) {
   return text;
 }
 
-// How common the sequence of letters is.
-int sequence_lp(const std::u16string& text) {
-  const std::u16string word = u' ' + text + u' ';
-  int sum = 0;
-  for (std::size_t i = 2; i < word.size(); ++i) {
-    sum += vt_score({word[i - 2], word[i - 1], word[i]}, std::nullopt, ViterbiAlphabet::letters);
-  }
-  return sum;
-}
-
 // No list holds all words. Where the letters speak clearly for one that it lacks, and follow each other as well as
 // those of its neighbour, the neighbour was not printed: "impostare" became "impastare". In worn print a "c" may pass
 // for an "e" just as clearly, but "eountry" is too odd to be a word. Where letters touch, as in "l·l", the classifiers
@@ -82,7 +72,7 @@ bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
   return differs_in_single_letters && printed.class_lp > min_clear_class_lp &&
          word_ch_delta(reading, &printed) > langpack_rank_tolerated_misfit &&
          shape_of(reading.string()) != shape_of(printed.string()) &&
-         sequence_lp(printed.string()) >= sequence_lp(reading.string());
+         vt_word_score(printed.string()) >= vt_word_score(reading.string());
 }
 
 // By which the readings are ranked. Those of one shape share the best score of their letters.
