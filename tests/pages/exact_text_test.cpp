@@ -258,6 +258,15 @@ TEST(ExactText, LettersTooWideForOneAreTwo) {
     EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << design.font;
 }
 
+// In small bold print a slash is nearly as steep as a 1.
+TEST(ExactText, DatesWithSlashesAreNoNumbers) {
+  const std::u16string_view text =
+      u"On 26/07/1978 it was KE-9783/47, and 2112 or 3141 on 18/11/2012.\n"
+      u"05/07/1959 LC-5774/57 LK-9752/92 DR-9808/30 NS-761/51 24/07/2027 15/06/2014";
+  const PageDesign design{.font = "LiberationSans-Bold", .points = 9, .degradation = ordinary_scan};
+  EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text)));
+}
+
 TEST(ExactText, ApostrophesOverTheFootOfAnLStay) {
   const RenderedPage printed = render_page(u"L'hunk non riesce. L'operazione va ripetuta.", {.font = sans});
   const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::italian});

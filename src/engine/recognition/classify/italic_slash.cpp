@@ -32,15 +32,9 @@ enum class Verdict { slash, perhaps_letter, leave };
 
 // The top quarter keeps to the right and the bottom quarter to the left.
 bool is_slash_shaped(const CLUMP& clump) {
-  const I2BOX& box = clump.box;
-  const int rows = std::min(box.height() / 4, max_profile_rows);
-  const POLY_STEP* outline = outline_cast<POLY_STEP>(clump.first_outline());
-  if (!outline || rows <= 0) return false;
-  std::vector<int> lefts(rows, max_coordinate);
-  std::vector<int> rights(rows, -max_coordinate);
-  outline->left_edge_profile(box.top, box.top + rows, lefts);
-  outline->right_edge_profile(box.bottom - rows, box.bottom, rights);
-  return std::ranges::min(lefts) > box.left + box.width() / 3 && std::ranges::max(rights) < box.right - box.width() / 3;
+  const FreeCorners free = free_corners(clump);
+  const int third = clump.box.width() / 3;
+  return free.top_left > third && free.bottom_right > third;
 }
 
 Verdict judge(const FONT_STAT& font, const CLUMP& clump, const CLUMPGRP& group, I2COORD slant) {
@@ -111,6 +105,18 @@ void make_slash(SlashOrOne choices, CLUMPGRP& group, CLASS_CH_LIST& list, bool m
 }
 
 }  // namespace
+
+FreeCorners free_corners(const CLUMP& clump) {
+  const I2BOX& box = clump.box;
+  const int rows = std::min(box.height() / 4, max_profile_rows);
+  const POLY_STEP* outline = outline_cast<POLY_STEP>(clump.first_outline());
+  if (!outline || rows <= 0) return {};
+  std::vector<int> lefts(rows, max_coordinate);
+  std::vector<int> rights(rows, -max_coordinate);
+  outline->left_edge_profile(box.top, box.top + rows, lefts);
+  outline->right_edge_profile(box.bottom - rows, box.bottom, rights);
+  return {std::ranges::min(lefts) - box.left, box.right - std::ranges::max(rights)};
+}
 
 SlashOneChoices find_slash_one_choices(CLASS_CH_LIST& list) {
   SlashOneChoices found;

@@ -13,6 +13,7 @@
 #include "engine/recognition/classify/amm/maintenance.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/core/passes/doubted_words.h"
+#include "engine/recognition/core/passes/figure_slashes.h"
 #include "engine/recognition/core/passes/lone_characters.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/postcore.h"
@@ -97,6 +98,7 @@ bool coremain2(POLY_BASE_ILIST& regions) {
   const CorePage page(regions);
   if (!postcore_stage(page)) return false;
   part_wide_letters(page);
+  restore_slashes_between_figures(regions);
   renew_optimal_path(regions);
   if (runSetSmallcaps) set_smallcaps(regions);
 
