@@ -267,6 +267,17 @@ TEST(ExactText, DatesWithSlashesAreNoNumbers) {
   EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text)));
 }
 
+// They are strokes like an "l", but lower.
+TEST(ExactText, CapitalIIsKnownByItsHeight) {
+  const std::u16string_view text =
+      u"The little mill will still fill till Lily, Bill, Phil and Nell tell Tim.\n"
+      u"He is ill in April. If it is his, Ian will find it in his inn. The list is in it.\n"
+      u"Mr. Hill, Mr. Reid and Dr. Bell live in Leeds. Iris is in Paris. If UID is IoT,";
+  for (const char* font : {"LiberationSans-Regular", "LiberationSans-Bold"}) {
+    EXPECT_THAT(read_amid_prose(text, {.font = font, .points = 10}), testing::HasSubstr("If UID is IoT,")) << font;
+  }
+}
+
 TEST(ExactText, ApostrophesOverTheFootOfAnLStay) {
   const RenderedPage printed = render_page(u"L'hunk non riesce. L'operazione va ripetuta.", {.font = sans});
   const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::italian});

@@ -15,6 +15,7 @@
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/figure_slashes.h"
 #include "engine/recognition/core/passes/lone_characters.h"
+#include "engine/recognition/core/passes/low_capitals.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/postcore.h"
 #include "engine/recognition/core/passes/precore.h"
@@ -99,6 +100,7 @@ bool coremain2(POLY_BASE_ILIST& regions) {
   if (!postcore_stage(page)) return false;
   part_wide_letters(page);
   restore_slashes_between_figures(regions);
+  restore_low_capitals(page);
   renew_optimal_path(regions);
   if (runSetSmallcaps) set_smallcaps(regions);
 

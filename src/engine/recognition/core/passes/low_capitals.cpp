@@ -1,0 +1,103 @@
+#include "engine/recognition/core/passes/low_capitals.h"
+
+#include <map>
+#include <span>
+#include <string>
+
+#include "engine/geometry/region/region.h"
+#include "engine/model/clump/candidate.h"
+#include "engine/model/clump/clump.h"
+#include "engine/model/word/word_group.h"
+#include "engine/model/word/word_path.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "host/base/histogram.h"
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+constexpr int max_height = 500;
+constexpr int min_letters_of_font = 10;
+constexpr int min_difference = 2;  // in pixels, between the capitals and the other tall letters
+
+struct LetterHeightsOfFont {
+  HISTOGRAM capitals{0, max_height};
+  HISTOGRAM dotted{0, max_height};
+  HISTOGRAM tall{0, max_height};
+
+  HISTOGRAM* of(const CLASS_CH& choice) {
+    if (choice.is(u'i')) return &dotted;
+    if (choice.is(u'l')) return &tall;
+    return choice.is_any_of(u"BDEFHKLMNPRT") ? &capitals : nullptr;
+  }
+};
+using HeightsByFont = std::map<int, LetterHeightsOfFont>;
+
+template <class Visit>
+void for_each_reading(const POLY_BASE_ILIST& regions, Visit visit) {
+  for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
+    for (const auto& [word, reading] : region.para()) {
+      if (word && reading && !word->flag(WORDGRP_FLAGS::fixed)) visit(*word, *reading);
+    }
+  }
+}
+
+HeightsByFont measure_heights(const POLY_BASE_ILIST& regions) {
+  HeightsByFont fonts;
+  for_each_reading(regions, [&](const WORDGRP& word, const WORD_CH& reading) {
+    LetterHeightsOfFont& font = fonts[word.font];
+    for (const auto& [group, choice] : reading.pairs()) {
+      HISTOGRAM* heights = group && choice ? font.of(*choice) : nullptr;
+      if (heights && group->box.height() < max_height) heights->add(group->box.height());
+    }
+  });
+  return fonts;
+}
+
+bool is_as_low_as_capitals(const GRPNCH& stroke, LetterHeightsOfFont& font) {
+  const HISTOGRAM& own = *font.of(*stroke.choice);
+  if (own.total_count() < min_letters_of_font || font.capitals.total_count() < min_letters_of_font) return false;
+  const auto capital = static_cast<int>(font.capitals.median());
+  const int height = stroke.group->box.height();
+  return static_cast<int>(own.median()) >= capital + min_difference && (height == capital || height == capital - 1);
+}
+
+// Within a word of small letters there is no capital.
+bool may_be_capital(std::span<const GRPNCH> pairs, std::size_t at) {
+  const char16_t before = at > 0 && pairs[at - 1].choice ? pairs[at - 1].choice->get_ch() : u' ';
+  return !ChrUIsAlNum(before) || ChrUIsUpper(before);
+}
+
+// In tiny print an "l" may lose a row of pixels: "lists" is no "Iists".
+bool spoils_word(const WORD_CH& reading, std::size_t at, const PFSM_FACTORY& factory) {
+  if (!reading.from_dictionary()) return false;
+  std::u16string text;
+  for (std::size_t i = 0; i < reading.pairs().size(); ++i) {
+    const CLASS_CH* choice = reading.pairs()[i].choice;
+    if (choice) text += i == at ? u"I" : choice->get_str();
+  }
+  return langpack.analyse_word_string(text, &factory, nullptr) != WordKind::word;
+}
+
+}  // namespace
+
+void restore_low_capitals(const CorePage& page) {
+  HeightsByFont fonts = measure_heights(page.regions);
+  for_each_reading(page.regions, [&](const WORDGRP& word, WORD_CH& reading) {
+    const std::span<GRPNCH> pairs = reading.pairs();
+    bool changed = false;
+    for (std::size_t i = 0; i < pairs.size(); ++i) {
+      const auto [group, choice] = pairs[i];
+      if (!group || !choice || !choice->is_any_of(u"il") || !may_be_capital(pairs, i)) continue;
+      if (!group->is_ch_present(u'I', CLASSIFIER_NAME::AMBI) || !is_as_low_as_capitals(pairs[i], fonts[word.font]))
+        continue;
+      if (spoils_word(reading, i, page.factory)) continue;
+      pairs[i].choice = &offer_look_alike(*group, u"I");
+      changed = true;
+    }
+    if (changed) reading.setup_str();
+  });
+}
+
+}  // namespace zelk

@@ -1,0 +1,12 @@
+// Where the dot of an "i" has run into its stem, an "i", an "l" and an "I" are the same stroke. But in many faces the
+// capitals are lower than the other tall letters, and that tells them apart.
+#pragma once
+
+#include "engine/recognition/core/core_page.h"
+
+namespace zelk {
+
+// Reads "If" for "if" and "Ian" for "lan" where the stroke is as low as the capitals of its font.
+void restore_low_capitals(const CorePage& page);
+
+}  // namespace zelk
