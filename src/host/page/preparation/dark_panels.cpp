@@ -61,6 +61,8 @@ struct Panel {
 
   bool holds_text(const Component& shape, int text_height) const {
     if (shape.area - hole_area < min_ground_share * shape.area) return false;
+    // The heavy letters of "ssz" run together into a bar as high as an x, and their counters stand in a row.
+    if (std::min(shape.box.width(), shape.box.height()) < text_height) return false;
     if (is_label(shape, text_height)) return true;
     std::vector<tagRECT> turned;
     for (const tagRECT& box : strokes) turned.push_back(box.transposed());
@@ -72,8 +74,7 @@ struct Panel {
     const auto fills_bar = [&](const tagRECT& word) {
       return tallest_bar_in_words * word.height() >= shape.box.height() && 3 * word.height() >= 2 * text_height;
     };
-    const bool is_bar = shape.density() >= min_bar_density && shape.box.height() >= text_height &&
-                        shape.box.width() >= 2 * shape.box.height();
+    const bool is_bar = shape.density() >= min_bar_density && shape.box.width() >= 2 * shape.box.height();
     return is_bar && std::ranges::any_of(strokes, fills_bar);
   }
 

@@ -277,9 +277,17 @@ TEST(Preparation, ABilevelPanelIsTurnedOverButAFigureIsNot) {
   const int shapes = draw_mock_text(input, {100, 80, 1100, 380}, {.ink = 0});
   fill(input, {100, 500, 600, 800}, 1);
   fill(input, {200, 600, 230, 630}, 0);
+  // As the heavy letters of "ssz" that touch, with their counters.
+  fill(input, {700, 600, 780, 618}, 1);
+  for (int left = 705; left < 765; left += 14) {
+    fill(input, {left, 604, left + 12, 607}, 0);
+    fill(input, {left + 4, 607, left + 7, 611}, 0);
+    fill(input, {left, 611, left + 12, 614}, 0);
+  }
   const PreparedPage page = prepare_page(input);
-  EXPECT_EQ(Components(page.bilevel).size(), shapes + 1);
+  EXPECT_EQ(Components(page.bilevel).size(), shapes + 2);
   EXPECT_EQ(page.bilevel.GetPixel(500, 700), 1);
+  EXPECT_EQ(page.bilevel.GetPixel(702, 602), 1);
 }
 
 TEST(Preparation, APhotographIsNoisyAndMeltedButTextOnATintIsNot) {
