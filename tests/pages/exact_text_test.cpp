@@ -231,6 +231,12 @@ TEST(ExactText, LettersThatTouchKeepTheirNumber) {
     EXPECT_THAT(read_amid_prose(line, design), testing::HasSubstr(to_utf8(line)));
 }
 
+TEST(ExactText, AWordWhoseLettersAllTouchIsNoDash) {
+  const std::string text = read_amid_prose(u"The unmistakable smell of burning rubber came from downstairs.",
+                                           {.font = "LiberationSerif-Bold", .tracking = -0.09f});
+  EXPECT_THAT(text, testing::Not(testing::HasSubstr("—"))) << text;
+}
+
 // To the classifiers they are an "n".
 TEST(ExactText, TouchingDoubleRStaysTwo) {
   const std::u16string_view text = u"Harry and Carrie carry a barrel. Terry came.";

@@ -102,7 +102,8 @@ class Corrector {
     if (is_one_of(ch, u"'`") && box_.top > middle_) return u',';
     if (ch == u',' && box_.bottom < middle_) return u'\'';
     if (is_one_of(ch, u"-_")) return bar_by_position();
-    if (is_one_of(ch, u"–—") && box_.top >= lines_.baseline) return bar_by_position();  // a long underscore
+    // A long underscore, or a whole word that touches: its squeezed picture looks like a bar.
+    if (is_one_of(ch, u"–—") && (box_.top >= lines_.baseline || is_too_high_for_bar())) return bar_by_position();
     if (is_one_of(ch, u"Jj")) return j_by_dot(ch);
     if (is_one_of(ch, u"1Il") && is_slash()) return u'/';
     if (ch == u'9' && box_.top > (lines_.cap_line + lines_.baseline) / 2 && group_.start->holiness_metric() == 0) {
@@ -114,8 +115,10 @@ class Corrector {
     return ch;
   }
 
+  bool is_too_high_for_bar() const { return 2 * box_.height() > lines_.x_height(); }
+
   char16_t bar_by_position() const {
-    if (2 * box_.height() > lines_.x_height()) return reject_char;
+    if (is_too_high_for_bar()) return reject_char;
     return 3 * (lines_.baseline - box_.top) < lines_.x_height() ? u'_' : u'-';
   }
 
