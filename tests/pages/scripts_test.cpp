@@ -72,6 +72,9 @@ const ScriptSample script_samples[] = {
     {"BulgarianWithAcronyms",
      {LANGUAGES::bulgarian},
      u"Хората от НАТО и МВР получиха документа по HTTP вчера сутринта, а заявката с GROUP BY още не е готова."},
+    {"BulgarianWithCodes",
+     {LANGUAGES::bulgarian},
+     u"Ключът „-p“ е като „-c“ и важи за файловете „xx01“ и „xx02“, ако числото е под 0x37 или друго."},
     {"RussianWithEnglish",
      {LANGUAGES::english, LANGUAGES::russian},
      u"НОВЫЙ ПОРЯДОК РАБОТЫ ОТДЕЛА ПРОДАЖ\nУтром, когда на улице ещё темно, сосед включает свой компьютер. Программа "

@@ -149,11 +149,24 @@ bool is_latin_acronym(const WORD_CH& latin, const WORDGRP& word) {
   return in_latin_capitals(latin) && letters <= longest && (letters >= shortest || follows_latin_capitals(word));
 }
 
+// A quoted option, as “-p”, a name with a counter, as "xx01", or a number as "0x37". In capitals, "СО2" is as common.
+bool is_latin_code(const WORD_CH& latin) {
+  std::u16string_view text = latin.string();
+  const bool quoted = !text.empty() && is_one_of(text.front(), u"\"'“”„‘’«(");
+  text.remove_prefix(std::min(text.find_first_not_of(u"\"'“”„‘’«("), text.size()));
+  while (!text.empty() && !ChrUIsAlNum(text.back())) text.remove_suffix(1);
+  if (text.starts_with(u"0x") || text.starts_with(u"0X")) return true;
+  if (text.size() == 2 && text[0] == u'-') return quoted && ChrUIsAlpha(text[1]);
+  return std::ranges::all_of(text, [](char16_t ch) { return ChrUIsLower(ch) || ChrUIsDigit(ch); }) &&
+         std::ranges::count_if(text, ChrUIsLower) > 1 && ChrUIsDigit(text.empty() ? u' ' : text.back());
+}
+
 // For a word that can be spelt wholly in either script. Where the two readings are different letters, as "все" and
 // "ace", the classifiers know which is printed. Where they are twins, as "со" and "co", only its company tells, unless
 // the word is known in Latin letters alone.
 bool is_foreign_at_a_tie(const WORD_CH& foreign, const WORD_CH& latin, const WORDGRP& word,
                          std::optional<LANGUAGES> region_language) {
+  if (!foreign.from_dictionary() && is_latin_code(latin)) return false;
   if (!std::ranges::equal(foreign.string(), latin.string(), {}, latin_twin)) return foreign.class_lp > latin.class_lp;
   if (!foreign.from_dictionary() && (latin.from_dictionary() || is_latin_acronym(latin, word))) return false;
   if (region_language) return region_language == GlobalInfo::nonlatin_lang();
