@@ -22,8 +22,10 @@ class SquareFinder {
   std::optional<CheckBox> square_under(const PixelRun& upper_side, int top) const {
     std::optional<tagRECT> frame = frame_under(upper_side, top);
     if (!frame || !reach_outer_edge(*frame) || runs_on(*frame) || !has_straight_sides(*frame)) return std::nullopt;
-    const int thickness = side_thickness(*frame);
+    const int thickness = upper_side_thickness(*frame);
     if (thickness > frame->width() / 5) return std::nullopt;  // a blot
+    // The stems of a П whose serifs touch. A pen or a coarse scan makes less of a difference.
+    if (upright_thickness(*frame) > std::max(2 * thickness, thickness + 2)) return std::nullopt;
     const int margin = thickness + 1 + frame->width() / 12;
     const tagRECT inside = frame->grown(-margin, -margin);
     if (has_bar_across(inside)) return std::nullopt;
@@ -113,14 +115,29 @@ class SquareFinder {
     return std::max({left, right, top, bottom}) <= max_dented_share * frame.width();
   }
 
-  // Of the upper side, where no mark touches it.
-  int side_thickness(const tagRECT& frame) const {
-    int thickness = frame.height();
+  int upper_side_thickness(const tagRECT& frame) const {
+    return side_thickness(frame.left, frame.width(), frame.height(),
+                          [&](int along, int inwards) { return is_ink(along, frame.top + inwards); });
+  }
+  // Of the thicker upright side.
+  int upright_thickness(const tagRECT& frame) const {
+    const auto thickness = [&](int edge, int step) {
+      return side_thickness(frame.top, frame.height(), frame.width(),
+                            [&](int along, int inwards) { return is_ink(edge + step * inwards, along); });
+    };
+    return std::max(thickness(frame.left, 1), thickness(frame.right - 1, -1));
+  }
+
+  // Where no mark touches it.
+  template <typename IsInk>
+  static int side_thickness(int start, int length, int depth, IsInk is_ink) {
+    int thickness = depth;
     for (const int tenths : {3, 5, 7}) {
-      const int x = frame.left + frame.width() * tenths / 10;
-      int y = frame.top + !is_ink(x, frame.top);
-      while (y < frame.bottom && is_ink(x, y)) ++y;
-      thickness = std::min(thickness, y - frame.top);
+      const int along = start + length * tenths / 10;
+      const int outer = !is_ink(along, 0);
+      int inner = outer;
+      while (inner < depth && is_ink(along, inner)) ++inner;
+      thickness = std::min(thickness, inner);
     }
     return thickness;
   }

@@ -91,5 +91,13 @@ TEST_F(CheckBoxes, AreNoCellsAndHoldNoWords) {
   EXPECT_EQ(settled(), "A tea I I 12|");
 }
 
+TEST_F(CheckBoxes, AreNoHeavyLettersWhoseSerifsTouch) {
+  write(u"П о");
+  draw_frame(box_at(0));
+  fill({box_at(0).left, box_at(0).top, box_at(0).left + 8, box_at(0).bottom});
+  fill({box_at(0).right - 8, box_at(0).top, box_at(0).right, box_at(0).bottom});
+  EXPECT_EQ(settled(), "П о|");
+}
+
 }  // namespace
 }  // namespace zelk
