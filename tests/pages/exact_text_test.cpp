@@ -31,6 +31,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"touching figures",
        u"It cost 28,974.97 and 39,128.80 or 62,865.45 in all.",
        {.font = serif_bold, .points = 9, .tracking = -0.04f, .degradation = ordinary_scan}},
+      {"hexadecimal prefixes", u"Put 0x or 0X before it. An ox has none.", {.font = sans}},
       // Their serifs touch.
       {"masked digits",
        u"It was paid into account xxxxxx6789 on Friday.",

@@ -15,12 +15,12 @@ constexpr std::u16string_view letters_like_zero = u"OОΟ";
 
 enum class Ring { unknown, zero, letter };
 
-// The zero or O that is the reading's only letter or digit; null if there is none.
+// The zero or O that is the reading's only letter or digit, but for the x of a hexadecimal "0x"; null if there is none.
 const GRPNCH* lone_ring(const WORD_CH& reading) {
   const GRPNCH* ring = nullptr;
   for (const GRPNCH& pair : reading.pairs()) {
     const char16_t ch = pair.choice ? pair.choice->get_ch() : null_char;
-    if (!ChrUIsAlNum(ch)) continue;
+    if (!ChrUIsAlNum(ch) || (ring && &pair == ring + 1 && is_one_of(ch, u"xX"))) continue;
     if (ring || (ch != u'0' && !is_one_of(ch, letters_like_zero))) return nullptr;
     ring = &pair;
   }
