@@ -37,6 +37,7 @@ constexpr std::u16string_view code_patterns[] = {
     u"<code>", u"<code>", u"<code>", u"<code>", u"<code>", u"<code>", u"<code>", u"<code>", u"A-9#", u"AA-9##",
     u"AAA-#####", u"9#-A", u"9AA#", u"A9# 9AA", u"{#}9####", u"<hex>", u"<hex>-<hex>", u"{0x|#}<hex>", u"{v}9.#.##",
     u"9.9#.#", u"9##.9#.#.9#", u"<WORD>-9#", u"N-9###", u"AA## #### ####", u"9##-#-####-####-#", u"AAA/<year>/0##",
+    u"(9#####-A)", u"(9######-A)", u"9######-A",
 };
 
 constexpr std::u16string_view address_patterns[] = {
