@@ -93,6 +93,29 @@ TEST(ExactText, NamesThatEndInLlHoldNoNumeral) {
   }
 }
 
+// The numbers are in small print, whose digits are hardly taller than the small letters of the listing.
+TEST(ExactText, ANumberedListingKeepsItsSmallLetters) {
+  const std::u16string text =
+      u"\\DeclareRobustCommand\\namefamily{%\n\\not@math@alphabet\\namefamily\\relax\n"
+      u"\\fontencoding{U}\\selectfont}\n\\DeclareMathSymbol{\\sqsupset}\n\\global\\let\\less\\more\n"
+      u"\\ProcessNames\\ShellEscape\n";
+  const RenderedPage listing = render_page(text, {.font = "DejaVuSansMono", .points = 9, .margin = 200});
+  PIXELS page = bilevel_pixels(listing);
+  std::string expected;
+  for (int i = 0; i < std::ssize(listing.lines); ++i) {
+    const std::u16string number = std::u16string(u"3") + static_cast<char16_t>(u'1' + i);
+    const RenderedPage label = render_line(number, {.points = 7});
+    const auto& ink = label.lines.front().box;
+    page.paste_in(140, static_cast<int>(listing.lines[i].origin.y) - ink.height(), bilevel_pixels(label), ink.left,
+                  ink.top, ink.width(), ink.height());
+    expected += to_utf8(number + u" " + listing.lines[i].text) + "\n";
+  }
+
+  const std::unique_ptr<CPage> read = load(*page.get_cimage());
+  ASSERT_EQ(run_steps(*read), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*read)), expected);
+}
+
 // Its widest gap is no space, though the type shows none to compare it with.
 TEST(ExactText, AHeadingOfOneWordStaysWhole) {
   const std::string read = read_amid_prose(u"The roads were closed until noon, and the post was late.",

@@ -117,11 +117,18 @@ FONT_STAT* likelier_neighbour(const WORDBRK& run, NeighbourFonts neighbours) {
   return before ? before : after;
 }
 
+// A listing may be numbered in smaller print. In the font of its numbers, the letters would be as tall as capitals:
+// "logo" was read as "l0g0", and "symbol" as "SyMbOl".
+FONT_STAT* fallback_font(const WORDBRK& run, FONT_STAT* own, FONT_STAT* neighbour) {
+  return own && word_heights_nearer(run, *own, *neighbour) ? own : neighbour;
+}
+
 FONT_STAT* font_for_odd_word(const WORDBRK& run, const POLY_REGN& region, DRIFT_GRID& grid, NeighbourFonts neighbours) {
   FontContest contest(run, region, grid, neighbours);
-  contest.enter(font_mgr.nfont_from_index(run.font));
+  FONT_STAT* const own = font_mgr.nfont_from_index(run.font);
+  contest.enter(own);
   if (!contest.is_convincing()) contest.find_font_by_style(italic_bias(*run.words.front(), neighbours));
-  if (!contest.winner()) return likelier_neighbour(run, neighbours);
+  if (!contest.winner()) return fallback_font(run, own, likelier_neighbour(run, neighbours));
   for (FONT_STAT* neighbour : {neighbours.before, neighbours.after}) {
     if (overrules(neighbour, *contest.winner(), run)) return neighbour;
   }

@@ -20,6 +20,8 @@ WordHeights estimate_word_heights(const WORDBRK& run);
 bool word_heights_mismatch(const WORDBRK& run, const FONT_STAT& font, const WordHeights& heights);
 // The converse, going by the spread of the font's heights too.
 bool word_heights_fit_font(const WORDBRK& run, const FONT_STAT& font, const WordHeights& heights);
+// True when fewer letters of the word miss the font's heights than the rival's.
+bool word_heights_nearer(const WORDBRK& run, const FONT_STAT& font, const FONT_STAT& rival);
 // Replaces the word's heights by the font's where the two clearly differ.
 void adopt_font_heights(const FONT_STAT& font, WordHeights& heights);
 // Turns letters like "c" and "S" into the case that fits the heights.

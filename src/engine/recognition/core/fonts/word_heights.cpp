@@ -284,8 +284,12 @@ HeightComparison compare_rounded_heights(const WordHeights& word, const FONT_STA
   return compare_heights(word, font, static_cast<float>(heights.x_height), static_cast<float>(heights.cap_height));
 }
 
+int cost_at(const WORDBRK& run, const LetterHeights& heights) {
+  return score_height_hypothesis(letters_of(run), {heights, {}}).cost;
+}
+
 bool explains_as_well(const WORDBRK& run, const LetterHeights& heights, int own_cost) {
-  const int cost = score_height_hypothesis(letters_of(run), {heights, {}}).cost;
+  const int cost = cost_at(run, heights);
   return cost < 1 || cost <= own_cost;
 }
 
@@ -320,6 +324,10 @@ bool word_heights_fit_font(const WORDBRK& run, const FONT_STAT& font, const Word
   if (worse == undecided && better >= likely) return true;
   const LetterHeights means{round_to_int(x.mean), round_to_int(cap.mean), round_to_int(font.get_desc_stats().mean)};
   return explains_as_well(run, means, heights.cost);
+}
+
+bool word_heights_nearer(const WORDBRK& run, const FONT_STAT& font, const FONT_STAT& rival) {
+  return cost_at(run, font.get_heights()) < cost_at(run, rival.get_heights());
 }
 
 void adopt_font_heights(const FONT_STAT& font, WordHeights& heights) {
