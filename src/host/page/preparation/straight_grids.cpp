@@ -28,6 +28,7 @@ constexpr double smallest_part_of_grid = 8;  // that hangs together
 constexpr double window = 0.5;               // a rule has pieces in many of these along its course
 constexpr double rule_surroundings = 0.4;
 constexpr double closest_text = 0.25;
+constexpr double shortest_stem = 0.3;
 constexpr double tallest_row = 6;
 constexpr double speck_side = 0.11;  // a little less than a full stop
 constexpr double lowest_mark = 0.5;
@@ -39,6 +40,7 @@ constexpr double widest_point = 1.4;  // with the gaps on both its sides, as in 
 // In lengths of a rule.
 constexpr double min_occupied = 0.2;
 constexpr double max_text_beside = 0.15;
+constexpr double max_stems = 0.07;
 constexpr double min_drawn = 0.25;  // of each rule; where less is left, others may have gone altogether
 constexpr double max_strays = 0.1;
 constexpr double max_wiped = 0.95;  // of all rules
@@ -182,6 +184,27 @@ void drop_lines_of_text(std::vector<RuleTrack>& rules, const std::vector<tagRECT
   });
 }
 
+// The hairlines of letters may be lost as well. What is left of their heads or feet stands in line like the pieces of a
+// rule, and no longer hangs together as a word does, but it has the stems on one side.
+bool has_stems_beside(const CImage& page, const RuleTrack& rule, double slope, double text_height) {
+  const int nearest = static_cast<int>(std::ceil(thickest_rule * text_height));
+  const int farthest = static_cast<int>(std::lround(shortest_stem * text_height));
+  int above = 0;
+  int below = 0;
+  for (int x = rule.start; x < rule.end; ++x) {
+    const int y = static_cast<int>(std::floor(rule.offset + slope * x));
+    const auto has_ink = [&](int side) {
+      for (int step = nearest; step <= farthest; ++step) {
+        if (page.GetPixel(x, y + side * step) == 1) return true;
+      }
+      return false;
+    };
+    above += has_ink(-1);
+    below += has_ink(1);
+  }
+  return std::max(above, below) > max_stems * rule.length();
+}
+
 // Drops what does not cross a few of the others, until nothing changes.
 void keep_grid(std::vector<RuleTrack>& level, std::vector<RuleTrack>& upright, double text_height) {
   const double reach = reach_of_crossing * text_height;
@@ -314,14 +337,18 @@ class StraightGrid {
       if (in_word[i]) letters.push_back(marks[i]);
     }
     drop_lines_of_text(level_, letters, slope_, text_height);
+    std::erase_if(level_, [&](const RuleTrack& rule) { return has_stems_beside(page, rule, slope_, text_height); });
     if (!has_level_rules()) return;
 
     CImage rest = page;
     wipe(rest, level_, slope_, text_height);
     text_ = lines_of_text(page, Components(rest), text_height);
+    const CImage turned_rest = transposed(rest);
     const CImage turned = transposed(without(std::move(rest), text_));
     upright_ = RuleSearch(turned.size(), Components(turned), text_height, -slope_).run();
     drop_lines_of_text(upright_, transposed(letters), -slope_, text_height);
+    std::erase_if(upright_,
+                  [&](const RuleTrack& rule) { return has_stems_beside(turned_rest, rule, -slope_, text_height); });
     keep_grid(level_, upright_, text_height);
     reach_out(level_, upright_, slope_, text_height);
     reach_out(upright_, level_, -slope_, text_height);

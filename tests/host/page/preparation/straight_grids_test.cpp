@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <initializer_list>
 
+#include "host/image/image_ops.h"
+
 namespace zelk {
 namespace {
 
@@ -12,9 +14,9 @@ constexpr double text_height = 28;
 constexpr int cells = 5 * 4;
 constexpr int marks_per_cell = 5;
 
-// A table of sums, whose points stand in line. Of every 15 pixels of its rules `inked` are left, and of each rule whose
-// number is in `faint` only two. `bend` is how far its rules sink towards their middle.
-CImage table_of_sums(int inked, std::initializer_list<int> faint = {}, int bend = 0) {
+// Of every 15 pixels of its rules `inked` are left, and of each rule whose number is in `faint` only two. `bend` is how
+// far its rules sink towards their middle.
+CImage empty_table(int inked, std::initializer_list<int> faint = {}, int bend = 0) {
   CImage page({900, 700}, {}, 1);
   const auto fill = [&](const tagRECT& area) { page.FillRect(&area, 1); };
   for (int rule = 0; rule < 5; ++rule) {
@@ -29,6 +31,13 @@ CImage table_of_sums(int inked, std::initializer_list<int> faint = {}, int bend 
       if (y % 15 < inked) fill({x, y, x + 2, y + 1});
     }
   }
+  return page;
+}
+
+// The points of the sums stand in line.
+CImage table_of_sums(int inked, std::initializer_list<int> faint = {}, int bend = 0) {
+  CImage page = empty_table(inked, faint, bend);
+  const auto fill = [&](const tagRECT& area) { page.FillRect(&area, 1); };
   for (int y = 125; y < 420; y += 80) {
     for (int x = 120; x < 700; x += 120) {
       for (const int digit : {0, 20, 48, 68}) fill({x + digit, y, x + digit + 15, y + 28});
@@ -46,6 +55,26 @@ TEST(StraightGrids, AreDrawnWholeOrWipedOffWhole) {
   CImage half_gone = table_of_sums(7, {1, 3});
   EXPECT_EQ(mend_straight_grids(half_gone, Components(half_gone), text_height), true);
   EXPECT_EQ(Components(half_gone).size(), cells * marks_per_cell);
+}
+
+// Without its hairlines, print in a face such as Bodoni falls into stems of all heights and loose feet, which stand in
+// line.
+TEST(StraightGrids, KeepTheFeetOfBrokenLetters) {
+  CImage page = empty_table(7, {1, 3});
+  CImage feet(page.size(), {}, 1);
+  for (int y = 125; y < 420; y += 80) {
+    for (int x = 110; x < 690; x += 24) {
+      if ((x + 20) % 120 < 20 || (x + 20) % 120 > 85) continue;  // beside an upright rule
+      const tagRECT stem{x, y + 6 * (x / 24 % 3), x + 7, y + 28 - 6 * (x / 24 % 2)};
+      const tagRECT foot{x + 9, y + 25, x + 19, y + 28};
+      page.FillRect(&stem, 1);
+      feet.FillRect(&foot, 1);
+    }
+  }
+  OrImgs(page, feet);
+  EXPECT_EQ(mend_straight_grids(page, Components(page), text_height), true);
+  AndImgs(page, feet);
+  EXPECT_EQ(Components(page).size(), Components(feet).size());
 }
 
 TEST(StraightGrids, AreLeftAloneWhereTheyAreWholeOrBent) {
