@@ -38,6 +38,12 @@ TEST(HorizontalJoin, JoinsOnlyWhatIsOneBlock) {
        {{450, 200, 20, 26}, {430, 250, 20, 26}, {480, 300, 20, 26}},
        false,
        1},
+      {"two short columns", paragraph({100, 200, 40, 26}, 3), paragraph({850, 200, 40, 26}, 3), true, 0},
+      {"labels and values",
+       {{100, 200, 40, 26}, {100, 250, 16, 26}, {100, 300, 40, 26}},
+       paragraph({850, 200, 40, 26}, 3),
+       true,
+       1},
   };
   for (const Case& test : cases) {
     RegionPage p;

@@ -43,6 +43,12 @@ constexpr int straight_edge_divisor = 60;  // Of an inch.
 constexpr double bullet_gap_divisor = 2.7;
 constexpr double symbol_width_in_heights = 1.5;
 
+// In x-heights.
+constexpr double narrowest_paragraph = 16;
+constexpr double narrowest_gutter = 2;
+constexpr double min_full_line = 0.75;  // of the paragraph's width
+constexpr int min_lines = 3;            // captions of two lines under two pictures may be one
+
 // Two small blocks that together span a column.
 constexpr int max_spanning_lines = 3;
 constexpr int spanning_edge_tolerance = 15;
@@ -96,6 +102,23 @@ bool look_like_two_blocks(const POLY_REGN& left, const POLY_REGN& right, const P
       std::min({mean_deviation(left_lines, &I2BOX::centre_x), mean_deviation(left_lines, &I2BOX::right),
                 mean_deviation(right_lines, &I2BOX::left), mean_deviation(right_lines, &I2BOX::centre_x)});
   return raggedness < dpi / straight_edge_divisor;
+}
+
+// Its lines are full, but for the last. Those of a list of labels or values end anywhere.
+bool is_paragraph(const POLY_REGN& region) {
+  const std::vector<I2BOX> lines = line_boxes(region);
+  if (std::ssize(lines) < min_lines ||
+      region.box.width() < narrowest_paragraph * main_heights(bk_regn(region)->height_words).xheight)
+    return false;
+  return std::all_of(lines.begin(), lines.end() - 1,
+                     [&](const I2BOX& line) { return line.width() >= min_full_line * region.box.width(); });
+}
+
+// Columns of a few lines are too short to be found as such, and the page passes for one of a single column. They were
+// read across.
+bool are_paragraphs_side_by_side(const POLY_REGN& left, const POLY_REGN& right) {
+  const double xheight = main_heights(bk_regn(left)->height_words).xheight;
+  return right.box.left - left.box.right >= narrowest_gutter * xheight && is_paragraph(left) && is_paragraph(right);
 }
 
 bool mark_lone_symbols(POLY_REGN& region, int dpi) {
@@ -215,6 +238,7 @@ class HorizontalJoin {
     pair.linked = !pair.region.lines.empty() || !pair.neighbour->lines.empty();
     if (pair.gap() < 0) return true;
     pair.linked = pair.linked || regions_linked_by_rules(pair.left(), pair.right(), page_.dpi);
+    if (!pair.linked && are_paragraphs_side_by_side(pair.left(), pair.right())) return false;
     const POLY_REGN* column = pair.column ? pair.neighbour_column : nullptr;
     return single_column_ || pair.linked || !look_like_two_blocks(pair.left(), pair.right(), column, page_.dpi);
   }
