@@ -49,14 +49,24 @@ std::vector<PieceLine> chains_of(const Pieces& pieces) {
   return chains;
 }
 
+struct Stack {
+  Pieces pieces;
+  tagRECT bounds;
+  int baseline = 0;
+  bool ended = false;
+};
+
+// A heading in the article beside a box of facts may stand level with one of the facts. The text below it would end the
+// box there.
+void leave_out_heading_of(const tagRECT& prose, Stack& stack) {
+  const auto is_above = [&](const TextPiece* piece) { return piece->box.h_overlap(prose) > 0; };
+  if (std::ssize(stack.pieces) <= 2 * min_rows || std::ranges::count_if(stack.pieces, is_above) != 1) return;
+  std::erase_if(stack.pieces, is_above);
+  stack.bounds = bounds_of(stack.pieces);
+}
+
 // A stack begins with a chain of several pieces, and ends at prose or at a wide gap.
 std::vector<TableBlock> stacks_of(const std::vector<PieceLine>& chains) {
-  struct Stack {
-    Pieces pieces;
-    tagRECT bounds;
-    int baseline = 0;
-    bool ended = false;
-  };
   std::vector<Stack> open;
   std::vector<TableBlock> stacks;
   const auto close_ended = [&] {
@@ -70,6 +80,7 @@ std::vector<TableBlock> stacks_of(const std::vector<PieceLine>& chains) {
     const tagRECT box = bounds_of(chain);
     const auto is_above = [&](const Stack& stack) { return stack.bounds.h_overlap(box) > 0; };
     for (Stack& stack : open) {
+      if (first.prose) leave_out_heading_of(box, stack);
       stack.ended = is_above(stack) && (first.prose || first.baseline - stack.baseline > widest_row_step * first.size);
     }
     close_ended();

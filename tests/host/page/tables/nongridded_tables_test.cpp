@@ -231,6 +231,18 @@ TEST(NongriddedTables, ABoxOfFactsIsKnownByItsBoldLabels) {
   EXPECT_EQ(article.found(), "[Repairs]{Built|In spring/Owner|The parish/Stone|Limestone and oak/Toll|None}");
 }
 
+TEST(NongriddedTables, ABoxOfFactsGoesOnBesideTheTextUnderAHeading) {
+  ColumnPage article;
+  article.zone(0, 3, {u"Repairs"}).zone(30, 0, {u"Built", u"Owner", u"Stone", u"Toll", u"Style", u"Boats", u"Trams"});
+  for (LETTER& letter : article.page.GetText()) letter.style.set(LetterStyle::bold);
+  article.zone(40, 0, {u"In spring", u"The parish", u"Limestone", u"None", u"Gothic", u"Punts", u"Never"});
+  article.zone(0, 4,
+               {u"The boats came in from", u"the bank at dusk, and", u"no one on the quay saw",
+                u"them land, for it was", u"dark and the rain fell"});
+  EXPECT_THAT(article.found(), testing::HasSubstr("{Built|In spring/Owner|The parish/Stone|Limestone/Toll|None/"
+                                                  "Style|Gothic/Boats|Punts/Trams|Never}"));
+}
+
 TEST(NongriddedTables, ProseThatWasJoinedToTheRowsIsPartedFromThem) {
   ColumnPage joined;
   joined.zone(0, 0,
