@@ -58,10 +58,12 @@ struct Stack {
 
 // A heading in the article beside a box of facts may stand level with one of the facts. The text below it would end the
 // box there.
-void leave_out_heading_of(const tagRECT& prose, Stack& stack) {
-  const auto is_above = [&](const TextPiece* piece) { return piece->box.h_overlap(prose) > 0; };
+void leave_out_heading_of(const TextPiece& prose, Stack& stack) {
+  const auto is_above = [&](const TextPiece* piece) { return piece->box.h_overlap(prose.box) > 0; };
   if (std::ssize(stack.pieces) <= 2 * min_rows || std::ranges::count_if(stack.pieces, is_above) != 1) return;
-  std::erase_if(stack.pieces, is_above);
+  const auto heading = std::ranges::find_if(stack.pieces, is_above);
+  if (prose.baseline - (*heading)->baseline > widest_heading_step * prose.size) return;
+  stack.pieces.erase(heading);
   stack.bounds = bounds_of(stack.pieces);
 }
 
@@ -80,7 +82,7 @@ std::vector<TableBlock> stacks_of(const std::vector<PieceLine>& chains) {
     const tagRECT box = bounds_of(chain);
     const auto is_above = [&](const Stack& stack) { return stack.bounds.h_overlap(box) > 0; };
     for (Stack& stack : open) {
-      if (first.prose) leave_out_heading_of(box, stack);
+      if (first.prose) leave_out_heading_of(first, stack);
       stack.ended = is_above(stack) && (first.prose || first.baseline - stack.baseline > widest_row_step * first.size);
     }
     close_ended();
