@@ -24,7 +24,8 @@ class SquareFinder {
     if (!frame || !reach_outer_edge(*frame) || runs_on(*frame) || !has_straight_sides(*frame)) return std::nullopt;
     const int thickness = upper_side_thickness(*frame);
     if (thickness > frame->width() / 5) return std::nullopt;  // a blot
-    // The stems of a П whose serifs touch. A pen or a coarse scan makes less of a difference.
+    // The stems of a П whose serifs touch. A pen or a coarse scan makes less of a difference, and a shadow thickens
+    // only one side.
     if (upright_thickness(*frame) > std::max(2 * thickness, thickness + 2)) return std::nullopt;
     const int margin = thickness + 1 + frame->width() / 12;
     const tagRECT inside = frame->grown(-margin, -margin);
@@ -119,13 +120,13 @@ class SquareFinder {
     return side_thickness(frame.left, frame.width(), frame.height(),
                           [&](int along, int inwards) { return is_ink(along, frame.top + inwards); });
   }
-  // Of the thicker upright side.
+  // Of the thinner upright side.
   int upright_thickness(const tagRECT& frame) const {
     const auto thickness = [&](int edge, int step) {
       return side_thickness(frame.top, frame.height(), frame.width(),
                             [&](int along, int inwards) { return is_ink(edge + step * inwards, along); });
     };
-    return std::max(thickness(frame.left, 1), thickness(frame.right - 1, -1));
+    return std::min(thickness(frame.left, 1), thickness(frame.right - 1, -1));
   }
 
   // Where no mark touches it.

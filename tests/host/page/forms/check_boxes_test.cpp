@@ -91,6 +91,16 @@ TEST_F(CheckBoxes, AreNoCellsAndHoldNoWords) {
   EXPECT_EQ(settled(), "A tea I I 12|");
 }
 
+TEST_F(CheckBoxes, MayThrowAShadow) {
+  write(u"O tea");
+  const tagRECT frame = box_at(0);
+  fill({frame.left + 3, frame.top + 3, frame.right + 3, frame.bottom + 3});
+  fill(frame);
+  const tagRECT inside = frame.grown(-2, -2);
+  image_->ClearRect(&inside);
+  EXPECT_EQ(settled(), "☐ tea|");
+}
+
 TEST_F(CheckBoxes, AreNoHeavyLettersWhoseSerifsTouch) {
   write(u"П о");
   draw_frame(box_at(0));
