@@ -51,6 +51,13 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
     EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << what;
 }
 
+// Some old-style zeros have the shape of this circle.
+TEST(ExactText, AnEvenRingAmongPenDrawnLettersIsAZero) {
+  EXPECT_THAT(
+      read_amid_prose(u"It stood at ○x, so good old Tom took no ox to town.", {.font = "LiberationSerif-Regular"}),
+      testing::HasSubstr("at 0x, so good old Tom took no ox to town."));
+}
+
 TEST(ExactText, TheSignsOfAHeadlineAreNoRules) {
   for (const std::u16string title : {u"Rain — snow – ice", u"Plan A = Plan B", u"9 — 4", u"Up_to now"}) {
     const std::string read = read_amid_prose(u"The roads were closed until noon, and the post was late.",

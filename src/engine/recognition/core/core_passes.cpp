@@ -16,6 +16,7 @@
 #include "engine/recognition/core/passes/figure_slashes.h"
 #include "engine/recognition/core/passes/lone_characters.h"
 #include "engine/recognition/core/passes/low_capitals.h"
+#include "engine/recognition/core/passes/old_style_zeros.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/postcore.h"
 #include "engine/recognition/core/passes/precore.h"
@@ -101,6 +102,7 @@ bool coremain2(POLY_BASE_ILIST& regions) {
   part_wide_letters(page);
   restore_slashes_between_figures(regions);
   restore_low_capitals(page);
+  restore_old_style_zeros(regions);
   renew_optimal_path(regions);
   if (runSetSmallcaps) set_smallcaps(regions);
 

@@ -1,0 +1,85 @@
+#include "engine/recognition/core/passes/old_style_zeros.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <span>
+
+#include "engine/geometry/region/region.h"
+#include "engine/model/clump/candidate.h"
+#include "engine/model/clump/clump.h"
+#include "engine/model/word/word_group.h"
+#include "engine/model/word/word_path.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
+#include "host/base/histogram.h"
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+constexpr int max_excess = 100;
+constexpr int min_rings_of_font = 10;
+// In pixels, of both sides of the ring over its top and foot. In Garamond at 9 to 12 points, an "o" has 4 or 5 and a 0
+// at most 1.
+constexpr int min_excess_of_letter = 4;
+constexpr int max_excess_of_zero = 2;
+
+bool is_ring(const GRPNCH& pair) { return pair.group && pair.choice && pair.choice->is_any_of(u"oоο"); }
+
+// How much thicker the sides are than the top and the foot.
+std::optional<int> side_excess(const CLUMPGRP& ring) {
+  const POLY_BASE* outline = ring.start->first_outline();
+  if (!outline || outline->children.size() != 1 || outline->box != ring.box) return std::nullopt;
+  const I2BOX& hole = outline->children.front()->box;
+  return (ring.box.width() - hole.width()) - (ring.box.height() - hole.height());
+}
+
+std::map<int, HISTOGRAM> measure_fonts(const POLY_BASE_ILIST& regions) {
+  std::map<int, HISTOGRAM> fonts;
+  for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
+    for (const auto& [word, reading] : region.para()) {
+      if (!word || !reading) continue;
+      HISTOGRAM& excesses = fonts.try_emplace(word->font, 0, max_excess).first->second;
+      for (const GRPNCH& pair : reading->pairs()) {
+        const std::optional<int> excess = is_ring(pair) ? side_excess(*pair.group) : std::nullopt;
+        if (excess) excesses.add(std::clamp(*excess, 0, max_excess - 1));
+      }
+    }
+  }
+  return fonts;
+}
+
+// As in "0", "30x" and "xx00". Between other letters there is no figure.
+bool is_among_figures(std::span<const GRPNCH> pairs, std::size_t at) {
+  const auto is_letter = [&](const GRPNCH& pair) { return pair.choice && ChrUIsAlpha(pair.choice->get_ch()); };
+  const auto may_stand_by_figure = [&](const GRPNCH& pair) { return is_ring(pair) || pair.choice->is_any_of(u"xXхХ"); };
+  const auto is_end = [&](const GRPNCH& pair) { return !pair.choice || !ChrUIsAlNum(pair.choice->get_ch()); };
+  const auto ring = pairs.begin() + static_cast<std::ptrdiff_t>(at);
+  const auto end = std::find_if(ring, pairs.end(), is_end);
+  const auto start = std::find_if(std::make_reverse_iterator(ring), pairs.rend(), is_end).base();
+  return std::all_of(start, end, [&](const GRPNCH& pair) { return !is_letter(pair) || may_stand_by_figure(pair); });
+}
+
+}  // namespace
+
+void restore_old_style_zeros(const POLY_BASE_ILIST& regions) {
+  std::map<int, HISTOGRAM> fonts = measure_fonts(regions);
+  for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
+    for (const auto& [word, reading] : region.para()) {
+      if (!word || !reading || word->flag(WORDGRP_FLAGS::fixed)) continue;
+      HISTOGRAM& excesses = fonts.at(word->font);
+      if (excesses.total_count() < min_rings_of_font || excesses.median() < min_excess_of_letter) continue;
+      const std::span<GRPNCH> pairs = reading->pairs();
+      bool changed = false;
+      for (std::size_t i = 0; i < pairs.size(); ++i) {
+        if (!is_ring(pairs[i]) || !is_among_figures(pairs, i)) continue;
+        if (side_excess(*pairs[i].group).value_or(max_excess) > max_excess_of_zero) continue;
+        pairs[i].choice = &offer_look_alike(*pairs[i].group, u"0");
+        changed = true;
+      }
+      if (changed) reading->setup_str();
+    }
+  }
+}
+
+}  // namespace zelk
