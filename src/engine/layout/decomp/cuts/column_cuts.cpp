@@ -24,7 +24,8 @@ INT_THRESHOLD rounds_with_new_cuts{"colcuts_rounds_with_new_cuts", 5};  // later
 
 constexpr int min_region_cells = 3;
 constexpr int max_lines_with_space = 2;
-constexpr double cells_per_line = 1.6;  // in text sizes
+constexpr int max_lines_with_wide_space = 4;  // narrow justified columns have spaces as wide as the gap between them
+constexpr double cells_per_line = 1.6;        // in text sizes
 constexpr Cell text_kinds{CellBit::text, CellBit::undecided};
 
 // The values of the working map.
@@ -178,8 +179,8 @@ class ColumnCutter {
     return gaps;
   }
 
-  // In a typewriter paragraph, a few spaces easily stand under each other. But the gap between two columns is wider
-  // than most others in its rows.
+  // In a typewriter paragraph, a few spaces easily stand under each other, and in a justified one they are wider than
+  // the text is high. But the gap between two columns is wider than most others in its rows.
   bool is_river(const RULE_LINE_LIST& cuts, const RULE_LINE& cut, const I2BOX& box) const {
     int wider_elsewhere = 0;
     int widest_here = 0;
@@ -199,10 +200,12 @@ class ColumnCutter {
   // one long gap. So does a space in the longest line of a few.
   void drop_word_gaps(RULE_LINE_LIST& cuts, const I2BOX& box) const {
     cuts.erase_if([&](const RULE_LINE& cut) {
-      if (cut.width >= cut.text_value) return false;
-      const double limit = max_lines_with_space * cells_per_line * cut.text_value;
+      const bool is_wide = cut.width >= cut.text_value;
+      const int max_lines = is_wide ? max_lines_with_wide_space : max_lines_with_space;
+      const double limit = max_lines * cells_per_line * cut.text_value;
       const int rows = rows_between_text(cuts, cut_centre(cut), box, limit);
-      return rows > 0 && (rows <= limit || is_river(cuts, cut, box));
+      if (rows == 0) return false;
+      return is_wide ? rows <= limit && is_river(cuts, cut, box) : rows <= limit || is_river(cuts, cut, box);
     });
   }
 

@@ -75,19 +75,25 @@ TEST(ColumnCuts, ALineThatReachesUnderAPictureStaysWhole) {
   EXPECT_EQ(pieces(std::move(maps)), Boxes{beside_picture | under_picture});
 }
 
-// As in a typewriter paragraph. The gap between two columns is as narrow, but most spaces are narrower.
+// As in a typewriter paragraph, where those of a justified line are wide. The gap between two columns may be as narrow,
+// but most spaces are narrower.
 TEST(ColumnCuts, SpacesThatStandUnderEachOtherPartNoColumns) {
-  const I2BOX area(0, 0, 124, 48);
-  for (const int space : {2, 5}) {
+  const struct {
+    int gap;
+    int space;
+    std::size_t columns;
+  } cases[] = {{4, 2, 2}, {4, 5, 1}, {7, 2, 2}, {7, 8, 1}};
+  for (const auto& [gap, space, columns] : cases) {
+    const I2BOX area(0, 0, 120 + gap, 24);
     Boxes words;
     for (int y = 0; y < area.bottom; y += 6) {
       const int shift = 5 * (y / 6 % 3);
-      for (const int column : {0, 64}) {
+      for (const int column : {0, 60 + gap}) {
         words.push_back({column, y, column + 20 + shift, y + 5});
         words.push_back({column + 20 + shift + space, y, column + 60, y + 5});
       }
     }
-    EXPECT_EQ(pieces(text_maps(area, words)).size(), space == 5 ? 1u : 2u) << space;
+    EXPECT_EQ(pieces(text_maps(area, words)).size(), columns) << gap << " " << space;
   }
 }
 
