@@ -83,7 +83,8 @@ void MachineStep::offer(TokenReading reading, MachineType type, bool complete) {
 }
 
 void MachineStep::offer_closing(int marks_so_far) {
-  if (marks_so_far < max_closing_marks && is_any_of(closing_marks)) {
+  const bool is_greek_semicolon = ch == u'·' && next_.factory_ && has_greek_words(*next_.factory_);
+  if (marks_so_far < max_closing_marks && (is_greek_semicolon || is_any_of(closing_marks))) {
     offer(reading_at(Phase::closing, marks_so_far + 1), MachineType::uncounted, true);
   }
 }

@@ -101,6 +101,7 @@ class Corrector {
   char16_t by_position(char16_t ch) const {
     if (is_one_of(ch, u"'`") && box_.top > middle_) return u',';
     if (ch == u',' && box_.bottom < middle_) return u'\'';
+    if (ch == u'.' && is_greek_semicolon()) return u'·';
     if (is_one_of(ch, u"-_")) return bar_by_position();
     // A long underscore, or a whole word that touches: its squeezed picture looks like a bar.
     if (is_one_of(ch, u"–—") && (box_.top >= lines_.baseline || is_too_high_for_bar())) return bar_by_position();
@@ -113,6 +114,12 @@ class Corrector {
       return ch == u'0' ? u'•' : u'.';
     }
     return ch;
+  }
+
+  // Read as a full stop that hangs in the air, the "·" of the Greek "κλείδωμα·" was lost.
+  bool is_greek_semicolon() const {
+    return GlobalInfo::lang_isnt_latin() && GlobalInfo::nonlatin_lang() == LANGUAGES::greek &&
+           4 * (lines_.baseline - box_.bottom) > lines_.x_height();
   }
 
   bool is_too_high_for_bar() const { return 2 * box_.height() > lines_.x_height(); }
