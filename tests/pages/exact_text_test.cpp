@@ -339,5 +339,16 @@ TEST(ExactText, UnlistedWordsDoNotTurnIntoTheirNeighbours) {
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
 }
 
+// The commas of small scans are hardly larger than the points. All amounts together show which is which.
+TEST(ExactText, CommasAndPointsOfAmountsKeepTheirPlaces) {
+  for (const std::u16string_view text : {u"Of 6,750.97 and 43,840.92 he paid 2,936.23 and 5,591.95 or 3,270.45",
+                                         u"Of 6.750,97 and 43.840,92 he paid 2.936,23 and 5.591,95 or 3.270,45"}) {
+    for (const float threshold : {0.65f, 0.7f, 0.75f}) {
+      const PageDesign design{.points = 7, .degradation = {.blur = 1.3f, .threshold = threshold, .grain = 0.05f}};
+      EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << threshold;
+    }
+  }
+}
+
 }  // namespace
 }  // namespace zelk::test

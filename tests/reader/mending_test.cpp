@@ -224,6 +224,7 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
       {u"a sum of 9;50 due", "a sum of 9.50 due\n"},
       {u"a sum of 9,50 due", "a sum of 9,50 due\n"},
       {u"a sum of 1;500 due", "a sum of 1,500 due\n"},
+      {u"a sum of 1.500;50 or 9;50 due", "a sum of 1.500,50 or 9,50 due\n"},
       {u"in the year 1920. 35 men", "in the year 1920. 35 men\n"},
       {u"in part 2._30.3 of it", "in part 2. 30.3 of it\n"},
   };

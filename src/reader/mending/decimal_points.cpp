@@ -54,6 +54,16 @@ std::optional<Separator> separator_at(std::span<const LETTER> letters, std::size
   return goes_on ? std::nullopt : std::optional(Separator{before, mark, after});
 }
 
+// "6.750,97": there the comma parts the cents.
+bool has_pointed_thousands(std::span<const LETTER> letters) {
+  for (std::size_t mark = 5; mark < letters.size(); ++mark) {
+    if (letters[mark].code == u',' && letters[mark - 4].code == u'.' && is_figure(letters[mark - 5]) &&
+        std::ranges::all_of(letters.subspan(mark - 3, 3), is_figure) && separator_at(letters, mark))
+      return true;
+  }
+  return false;
+}
+
 // In faces whose comma stands on the baseline, it is higher than a point.
 bool looks_like_point(const LETTER& mark, const LETTER& before, const LETTER& after) {
   constexpr double max_drop = 0.05;  // below the feet of the figures, in their heights, as is the next
@@ -154,6 +164,7 @@ void find_lost_points(CLetterCont& container, const CImage& grey) {
 void mend_decimal_points(CLetterCont& container) {
   constexpr double widest_gap = 0.7;  // in spaces between words; beside a typewriter's points it is about half of one
   const std::span<LETTER> letters = container.GetText();
+  const bool has_decimal_commas = has_pointed_thousands(letters);
   std::vector<std::size_t> gaps;
   std::optional<int> space;
   for (std::size_t index = 0; index < letters.size(); ++index) {
@@ -163,7 +174,8 @@ void mend_decimal_points(CLetterCont& container) {
     if (!found) continue;
     const LETTER& before = letters[found->before];
     const LETTER& after = letters[found->after];
-    if (mark.code == u',' && looks_like_point(mark, before, after)) container.read_as(u'.', mark);
+    if (mark.code == u',' && !has_decimal_commas && looks_like_point(mark, before, after))
+      container.read_as(u'.', mark);
     if (mark.code != u'.' || found->after - found->before == 2) continue;
     if (!space) space = usual_space(letters);
     if (std::max(mark.left - before.right(), after.left - mark.right()) > widest_gap * *space) continue;

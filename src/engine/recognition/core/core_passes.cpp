@@ -12,6 +12,7 @@
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/classify/amm/maintenance.h"
 #include "engine/recognition/classify/registry.h"
+#include "engine/recognition/core/passes/amount_marks.h"
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/figure_slashes.h"
 #include "engine/recognition/core/passes/lone_characters.h"
@@ -103,6 +104,7 @@ bool coremain2(POLY_BASE_ILIST& regions) {
   restore_slashes_between_figures(regions);
   restore_low_capitals(page);
   restore_old_style_zeros(regions);
+  tell_thousands_from_cents(regions);
   renew_optimal_path(regions);
   if (runSetSmallcaps) set_smallcaps(regions);
 

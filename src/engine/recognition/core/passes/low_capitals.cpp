@@ -4,11 +4,9 @@
 #include <span>
 #include <string>
 
-#include "engine/geometry/region/region.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/clump/clump.h"
-#include "engine/model/word/word_group.h"
-#include "engine/model/word/word_path.h"
+#include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/base/histogram.h"
@@ -33,15 +31,6 @@ struct LetterHeightsOfFont {
   }
 };
 using HeightsByFont = std::map<int, LetterHeightsOfFont>;
-
-template <class Visit>
-void for_each_reading(const POLY_BASE_ILIST& regions, Visit visit) {
-  for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
-    for (const auto& [word, reading] : region.para()) {
-      if (word && reading && !word->flag(WORDGRP_FLAGS::fixed)) visit(*word, *reading);
-    }
-  }
-}
 
 HeightsByFont measure_heights(const POLY_BASE_ILIST& regions) {
   HeightsByFont fonts;

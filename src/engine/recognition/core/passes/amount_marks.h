@@ -1,0 +1,13 @@
+// In small scans a comma is often no larger than a point: "6,750.97" came out as "6.750.97", and the German "6.750,97"
+// likewise.
+#pragma once
+
+#include "engine/geometry/outline/outline_node.h"
+
+namespace zelk {
+
+// No amount has the same mark before its thousands and before its cents. Where it was read so, all amounts of the page
+// together tell by the size of their marks which of the two is the comma. Then smaller amounts follow them.
+void tell_thousands_from_cents(const POLY_BASE_ILIST& regions);
+
+}  // namespace zelk

@@ -1,0 +1,20 @@
+// For the passes that put right single characters of the words finally chosen.
+#pragma once
+
+#include "engine/geometry/region/region.h"
+#include "engine/model/word/word_group.h"
+#include "engine/model/word/word_path.h"
+
+namespace zelk {
+
+// Calls visit(const WORDGRP&, WORD_CH&) for all words that are not fixed.
+template <class Visit>
+void for_each_reading(const POLY_BASE_ILIST& regions, Visit visit) {
+  for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
+    for (const auto& [word, reading] : region.para()) {
+      if (word && reading && !word->flag(WORDGRP_FLAGS::fixed)) visit(*word, *reading);
+    }
+  }
+}
+
+}  // namespace zelk
