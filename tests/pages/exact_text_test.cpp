@@ -350,5 +350,11 @@ TEST(ExactText, CommasAndPointsOfAmountsKeepTheirPlaces) {
   }
 }
 
+TEST(ExactText, PointsBesideAnFAreNotLost) {
+  const std::u16string_view text = u"Write to ian.ford@example.org, a.farrell@example.org, or p.ferry@example.org.";
+  const PageDesign design{.font = "NimbusRoman-Italic", .points = 10};
+  EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text)));
+}
+
 }  // namespace
 }  // namespace zelk::test

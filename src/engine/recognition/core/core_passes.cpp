@@ -16,6 +16,7 @@
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/figure_slashes.h"
 #include "engine/recognition/core/passes/lone_characters.h"
+#include "engine/recognition/core/passes/lost_points.h"
 #include "engine/recognition/core/passes/low_capitals.h"
 #include "engine/recognition/core/passes/old_style_zeros.h"
 #include "engine/recognition/core/passes/page_iterations.h"
@@ -104,6 +105,7 @@ bool coremain2(POLY_BASE_ILIST& regions) {
   restore_slashes_between_figures(regions);
   restore_low_capitals(page);
   restore_old_style_zeros(regions);
+  restore_lost_points(regions);
   tell_thousands_from_cents(regions);
   renew_optimal_path(regions);
   if (runSetSmallcaps) set_smallcaps(regions);

@@ -1,0 +1,12 @@
+// A point that touches its neighbour, or stands close under it, may be taken for a part of it: "83,261.48" came out as
+// "83,26148", and "ian.ford@" as "ianford@".
+#pragma once
+
+#include "engine/geometry/outline/outline_node.h"
+
+namespace zelk {
+
+// Parts such a point from the letter or the 1 that it was read with.
+void restore_lost_points(const POLY_BASE_ILIST& regions);
+
+}  // namespace zelk
