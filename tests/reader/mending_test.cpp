@@ -398,6 +398,7 @@ TEST(Mending, PrintsSmallCapitalsInLowerCaseBesideAFullOne) {
   const std::pair<std::u16string_view, std::string_view> cases[] = {
       {u"The Port of London, *AND* more", "The Port of London, AND MORE\n"},
       {u"l. day perry", "L. DAY PERRY\n"},
+      {u"In vaT", "In VAT\n"},  // the "T" of some faces is higher
       {u"\u00c9cole\nof 1 art", "\u00c9cole\nOF 1 ART\n"},
   };
   for (const auto& [set, expected] : cases) {

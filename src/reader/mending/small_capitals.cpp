@@ -3,6 +3,22 @@
 #include "host/language/character_classes.h"
 
 namespace zelk::reader {
+namespace {
+
+// Recognition gives the full capitals of a run its style too, and this mark besides.
+bool is_full(const LETTER& letter) { return letter.marks.has(LetterMark::clump_mark); }
+
+// In some faces the "T" is higher than the other capitals: "VAT" turned into "vaT". No word of small capitals ends in a
+// full one unless it begins with one.
+bool only_ends_in_full_capital(std::span<const LETTER> letters, std::size_t index) {
+  std::size_t first = index;
+  std::size_t last = index;
+  while (first > 0 && ChrUIsUpper(letters[first - 1].code) && !letters[first - 1].ends_line()) --first;
+  while (last + 1 < letters.size() && ChrUIsUpper(letters[last + 1].code) && !letters[last].ends_line()) ++last;
+  return !is_full(letters[first]) && is_full(letters[last]);
+}
+
+}  // namespace
 
 std::vector<std::size_t> capitals_for_small_letters(std::span<const LETTER> letters) {
   std::vector<std::size_t> found;
@@ -11,10 +27,13 @@ std::vector<std::size_t> capitals_for_small_letters(std::span<const LETTER> lett
     bool has_full_capital = false;
     for (; index < letters.size() && letters[index].style.has(LetterStyle::small_capital); ++index) {
       const LETTER& letter = letters[index];
-      // Recognition gives the full capitals of a run its style too, and this mark besides.
-      const bool is_full = letter.marks.has(LetterMark::clump_mark);
-      if (ChrUIsUpper(letter.code) && is_full) has_full_capital = true;
-      if (ChrUIsUpper(letter.code) && !is_full) found.push_back(index);
+      if (ChrUIsUpper(letter.code) && !only_ends_in_full_capital(letters, index)) {
+        if (is_full(letter)) {
+          has_full_capital = true;
+        } else {
+          found.push_back(index);
+        }
+      }
       if (letter.ends_line()) break;
     }
     if (!has_full_capital) found.resize(before_run);
