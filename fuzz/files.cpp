@@ -20,10 +20,10 @@ struct ScratchFolder {
 // Headers and indexes lie at the ends of a file, so places there are likelier.
 std::size_t draw_place(std::size_t size, Input& edits) {
   constexpr int max_halvings = 12;
-  constexpr int largest_file = 1 << 24;
+  constexpr int max_file = 1 << 24;
   const bool from_end = edits.one_in(8);
   const std::size_t reach = 1 + ((size - 1) >> edits.between(0, max_halvings));
-  const std::size_t distance = edits.below(largest_file) % reach;
+  const std::size_t distance = edits.below(max_file) % reach;
   return from_end ? size - 1 - distance : distance;
 }
 

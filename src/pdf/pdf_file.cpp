@@ -170,8 +170,8 @@ class PopplerFile : public PdfFile {
     return std::make_unique<FileStream>(file_.get(), 0, /*limited=*/false, file_->size(), Object(objNull));
   }
 
-  void display(int number, OutputDev& device, PagePoint dpi, double most_seconds) const {
-    limit_.start(most_seconds);
+  void display(int number, OutputDev& device, PagePoint dpi, double max_seconds) const {
+    limit_.start(max_seconds);
     document_->displayPage(
         &device, number, dpi.x, dpi.y, /*rotate=*/0, /*useMediaBox=*/false, /*crop=*/true, /*printing=*/false,
         [](void* limit) { return static_cast<WorkLimit*>(limit)->ends_drawing(); }, &limit_, is_part_of_page);

@@ -65,11 +65,11 @@ void WorkLimit::start(double seconds) {
   constexpr double max_growth = 1.5e9;
   *this = {};
   end_ = processor_time() + seconds;
-  greatest_memory_ = peak_memory() + max_growth;
+  max_memory_ = peak_memory() + max_growth;
 }
 
 bool WorkLimit::is_exceeded() {
-  is_exceeded_ = is_exceeded_ || processor_time() > end_ || peak_memory() > greatest_memory_;
+  is_exceeded_ = is_exceeded_ || processor_time() > end_ || peak_memory() > max_memory_;
   return is_exceeded_;
 }
 

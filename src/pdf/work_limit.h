@@ -20,7 +20,7 @@ class WorkLimit {
 
  private:
   double end_ = 0;
-  double greatest_memory_ = 0;
+  double max_memory_ = 0;
   unsigned reads_ = 0;
   unsigned commands_ = 0;
   bool is_exceeded_ = false;

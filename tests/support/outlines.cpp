@@ -78,8 +78,8 @@ std::string chain_codes(const POLY_STEP& outline) {
 }
 
 std::unique_ptr<POLY_STEP> rectangle_outline(const I2BOX& box) {
-  return chain_outline(box.least_corner(), std::string(box.height(), '3') + std::string(box.width(), '0') +
-                                               std::string(box.height(), '1') + std::string(box.width(), '2'));
+  return chain_outline(box.min_corner(), std::string(box.height(), '3') + std::string(box.width(), '0') +
+                                             std::string(box.height(), '1') + std::string(box.width(), '2'));
 }
 
 }  // namespace zelk::test

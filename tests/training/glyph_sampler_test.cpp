@@ -25,7 +25,7 @@ TEST(GlyphSampler, SamplesAreTightAndDoNotDependOnThreads) {
 }
 
 TEST(GlyphSampler, SublinesFollowTheRedrawnLetter) {
-  const GlyphSampler sampler({.fonts = test_fonts, .severity = 0, .chopped_share = 0, .largest_em = 50});
+  const GlyphSampler sampler({.fonts = test_fonts, .severity = 0, .chopped_share = 0, .max_em = 50});
   for (int index = 0; index < 50; ++index) {
     const GlyphSample x = sampler.sample_of(u"x", index);
     EXPECT_NEAR(x.sublines.x_line, 0, 2);

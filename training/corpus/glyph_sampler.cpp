@@ -66,9 +66,8 @@ float weight_of(const FontEntry& font) {
 }
 
 float random_em(const SamplerOptions& options, Random& random) {
-  const float em =
-      random.chance(0.7f) ? random.uniform(32, 54) : random.log_uniform(options.smallest_em, options.largest_em);
-  return std::clamp(em, options.smallest_em, options.largest_em);
+  const float em = random.chance(0.7f) ? random.uniform(32, 54) : random.log_uniform(options.min_em, options.max_em);
+  return std::clamp(em, options.min_em, options.max_em);
 }
 
 char16_t neighbour_of(char16_t character, Random& random) {

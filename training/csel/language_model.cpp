@@ -24,7 +24,7 @@ constexpr int close_beyond_certain = 64;  // anything further from all prototype
 
 constexpr int aspect_slack_percent = 20;
 constexpr double rarest_pattern_share = 0.01;
-constexpr std::size_t max_prototypes = csel::BlockFile::largest_block / sizeof(csel::PackedVector);
+constexpr std::size_t max_prototypes = csel::BlockFile::max_block / sizeof(csel::PackedVector);
 
 struct MarkSet {
   LibrarySet set;
@@ -145,12 +145,12 @@ class ModelBuilder {
 
   // The shapes of one member of the "l" class that neither of the others comes near.
   static TrainedAlternate alternate(Ravlin member, std::span<const LearntPrototype> prototypes) {
-    constexpr int smallest_useful_radius = 8;
+    constexpr int min_useful_radius = 8;
     TrainedAlternate alternate;
     for (const LearntPrototype& prototype : prototypes) {
       if (prototype.code != member) continue;
       const int radius = certain_radius(prototype, [](Ravlin code) { return _xchrep(code) == 'l'; });
-      if (radius < smallest_useful_radius) continue;
+      if (radius < min_useful_radius) continue;
       alternate.vectors.push_back(pack(prototype.shape));
       alternate.radii.push_back(as_score(radius));
     }

@@ -30,9 +30,8 @@ class BlockFileWriter {
   template <class Range>
   csel::BlockReference add(const Range& values) {
     const std::size_t size = std::span(values).size_bytes();
-    auto block = std::ranges::find_if(blocks_, [&](const DataWriter& data) {
-      return data.position() + alignment + size <= BlockFile::largest_block;
-    });
+    auto block = std::ranges::find_if(
+        blocks_, [&](const DataWriter& data) { return data.position() + alignment + size <= BlockFile::max_block; });
     if (block == blocks_.end()) block = blocks_.emplace(block);
     block->align(alignment);
     const csel::BlockReference place{static_cast<std::int16_t>(block - blocks_.begin()),

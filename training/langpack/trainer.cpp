@@ -93,7 +93,7 @@ class Trainer {
     if (!langpack.serialize(trial_path_.c_str())) throw std::runtime_error("cannot write " + trial_path_);
     load(trial_path_);
     const ErrorRates rates = measure();
-    const bool is_best = rates.all.mean() <= least_error_;
+    const bool is_best = rates.all.mean() <= min_error_;
     std::printf("round %d: %.2f %% character error (old books %.2f, office %.2f, mixed %.2f), %d failed, %ju kB%s\n",
                 round, rates.all.mean(), rates.of_kind[0].mean(), rates.of_kind[1].mean(), rates.of_kind[2].mean(),
                 rates.failed_pages, std::filesystem::file_size(trial_path_) / 1000, is_best ? ", kept" : "");
@@ -101,7 +101,7 @@ class Trainer {
                 100 * rates.likely_choices.right / rates.likely_choices.asked);
     std::fflush(stdout);
     if (is_best) {
-      least_error_ = rates.all.mean();
+      min_error_ = rates.all.mean();
       std::filesystem::rename(trial_path_, model_path_);
     } else {
       std::filesystem::remove(trial_path_);
@@ -114,7 +114,7 @@ class Trainer {
   const PracticePages pages_;
   Experience experience_;
   std::uint64_t next_seed_ = 0;
-  double least_error_ = HUGE_VAL;
+  double min_error_ = HUGE_VAL;
 };
 
 }  // namespace

@@ -22,7 +22,7 @@ constexpr std::size_t borrowed_keys = 400;
 constexpr double borrowed_weight = 0.15;
 constexpr double neighbour_weight = 0.1;
 constexpr int subtree_overhead_words = 10;
-constexpr int smallest_branch_words = 3;
+constexpr int min_branch_words = 3;
 
 struct Case {
   Question question;
@@ -95,9 +95,9 @@ class Grower {
   Node grow(std::span<const Case> cases) const {
     const Mass mass = mass_of(cases);
     Node best{mass.probability(), mass.loss()};
-    double least_loss = 0;
-    for (const Case& item : cases) least_loss += Mass{item.weight, item.weight * item.probability}.loss();
-    if (best.cost - least_loss < plan_.word_cost * smallest_branch_words) return best;
+    double min_loss = 0;
+    for (const Case& item : cases) min_loss += Mass{item.weight, item.weight * item.probability}.loss();
+    if (best.cost - min_loss < plan_.word_cost * min_branch_words) return best;
 
     if (Node refined = refine(cases, best.probability); refined.cost < best.cost) best = std::move(refined);
     if (const int digit = best_digit(cases); digit >= 0) {
@@ -109,15 +109,15 @@ class Grower {
   // -1 when all cases have one key.
   int best_digit(std::span<const Case> cases) const {
     int best = -1;
-    double least_cost = HUGE_VAL;
+    double min_cost = HUGE_VAL;
     for (int digit = 0; digit < std::ssize(plan_.dims); ++digit) {
       std::vector<Mass> parts(plan_.dims[digit]);
       for (const Case& item : cases) parts[digit_of(item, digit)].add(item);
       if (std::ranges::count_if(parts, [](const Mass& part) { return part.weight > 0; }) < 2) continue;
       double cost = plan_.word_cost * parts.size();
       for (const Mass& part : parts) cost += part.loss();
-      if (cost < least_cost) {
-        least_cost = cost;
+      if (cost < min_cost) {
+        min_cost = cost;
         best = digit;
       }
     }

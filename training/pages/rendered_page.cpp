@@ -96,8 +96,8 @@ class Press {
  private:
   Point anywhere() { return {random_.uniform(0, coverage_.width), random_.uniform(0, coverage_.height)}; }
 
-  void print_blot(Point centre, float largest_radius) {
-    const float radius = random_.log_uniform(0.9f, largest_radius) * design_.dpi / 300;
+  void print_blot(Point centre, float max_radius) {
+    const float radius = random_.log_uniform(0.9f, max_radius) * design_.dpi / 300;
     Contour blot;
     for (float angle = 0; angle < 2 * pi; angle += pi / 3.5f) {
       const float reach = radius * random_.uniform(0.6f, 1.4f);

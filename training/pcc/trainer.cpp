@@ -27,7 +27,7 @@ constexpr int warm_up_rounds = 20;
 // Drawing an example costs more than learning from it, so each is kept for a while and used a few times.
 constexpr int fresh_per_step = batch_size / 4;
 constexpr std::size_t first_pool_size = 20'000;
-constexpr std::size_t largest_pool_size = 400'000;
+constexpr std::size_t max_pool_size = 400'000;
 
 // Features are centred for learning; the first layer's biases take that over afterwards.
 constexpr float feature_centre = 0.2f;
@@ -38,7 +38,7 @@ class ExamplePool {
  public:
   ExamplePool(const PccExamples& examples, std::uint64_t seed, std::uint64_t number)
       : examples_(examples), first_index_(number << 40), random_(seed, number) {
-    pool_.reserve(largest_pool_size);
+    pool_.reserve(max_pool_size);
   }
 
   void fill_batch(Matrix& inputs, std::span<int> labels) {
@@ -53,8 +53,8 @@ class ExamplePool {
 
  private:
   void draw_fresh() {
-    if (pool_.size() < largest_pool_size) pool_.emplace_back();
-    pool_[drawn_ % largest_pool_size] = examples_.example(first_index_ + drawn_);
+    if (pool_.size() < max_pool_size) pool_.emplace_back();
+    pool_[drawn_ % max_pool_size] = examples_.example(first_index_ + drawn_);
     ++drawn_;
   }
 

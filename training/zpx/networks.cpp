@@ -50,15 +50,14 @@ Loss logistic_loss(const std::vector<int>& codes, const NetTraining& training) {
 // `real` reads a weight, or with `input` = in_count the bias, as the engine should have it.
 void round_layer(ZPX_NET_LAYER& layer, int scale, const std::function<float(int input, int output)>& real) {
   constexpr int scale_unit = 65536;
-  constexpr int largest_weight = 127;
+  constexpr int max_weight = 127;
   float largest = 0;
   for (int output = 0; output < layer.out_count; ++output) {
     for (int input = 0; input <= layer.in_count; ++input) largest = std::max(largest, std::abs(real(input, output)));
   }
-  layer.scale =
-      scale != 0 ? scale : std::clamp<int>(std::ceil(scale_unit * largest / largest_weight), 1, scale_unit - 1);
+  layer.scale = scale != 0 ? scale : std::clamp<int>(std::ceil(scale_unit * largest / max_weight), 1, scale_unit - 1);
   const auto rounded = [&](int input, int output) {
-    return std::clamp(round_to_int(real(input, output) * scale_unit / layer.scale), -largest_weight, largest_weight);
+    return std::clamp(round_to_int(real(input, output) * scale_unit / layer.scale), -max_weight, max_weight);
   };
   for (int output = 0; output < layer.out_count; ++output) {
     layer.bias[output] = rounded(layer.in_count, output);

@@ -17,8 +17,8 @@ constexpr int small_prototypes = 500;
 constexpr int low_resolution_prototypes = 2500;
 
 // Body text at 150 to 200 dpi.
-constexpr float smallest_coarse_em = 17;
-constexpr float largest_coarse_em = 27;
+constexpr float min_coarse_em = 17;
+constexpr float max_coarse_em = 27;
 
 template <class Predicate>
 std::vector<ZpxExample> those(const std::vector<ZpxExample>& examples, Predicate wanted) {
@@ -45,10 +45,8 @@ ZpxModel train_zpx(const ZpxCharacters& characters, const ZpxTraining& training,
   const int threads = training.threads;
   const int epochs = training.epochs;
   const SamplerOptions options{.alphabet = alphabet_of(characters.group()), .seed = training.seed};
-  const SamplerOptions coarse_options{.alphabet = options.alphabet,
-                                      .seed = training.seed,
-                                      .smallest_em = smallest_coarse_em,
-                                      .largest_em = largest_coarse_em};
+  const SamplerOptions coarse_options{
+      .alphabet = options.alphabet, .seed = training.seed, .min_em = min_coarse_em, .max_em = max_coarse_em};
   std::vector<ZpxExample> normal = draw_zpx_examples(characters, options, {training.samples, reject_share, threads});
   const std::vector<ZpxExample> small = those(normal, std::mem_fn(&ZpxExample::is_small));
   std::erase_if(normal, std::mem_fn(&ZpxExample::is_small));

@@ -9,8 +9,8 @@ namespace {
 constexpr int hueless_below = 60;  // no hue shows in a colour this dark
 constexpr int pale_above = 200;
 
-int largest_channel(RGB8 colour) { return std::max({colour.red, colour.green, colour.blue}); }
-int smallest_channel(RGB8 colour) { return std::min({colour.red, colour.green, colour.blue}); }
+int max_channel(RGB8 colour) { return std::max({colour.red, colour.green, colour.blue}); }
+int min_channel(RGB8 colour) { return std::min({colour.red, colour.green, colour.blue}); }
 
 struct ChannelDifferences {
   ChannelDifferences(RGB8 a, RGB8 b)
@@ -46,8 +46,8 @@ struct HueSaturationLightness {
     constexpr int sextant = scale / 6;
     constexpr int white_sum = 510;  // of the largest and the smallest channel
     constexpr int mid_grey_sum = 256;
-    const int most = largest_channel(colour);
-    const int sum = most + smallest_channel(colour);
+    const int most = max_channel(colour);
+    const int sum = most + min_channel(colour);
     const int range = colour_spread(colour);
     lightness = (sum * scale + white_sum / 2) / white_sum;
     if (range == 0) return;
@@ -117,9 +117,9 @@ HueRelation relate_primaries(RGB8 a, RGB8 b, HueRelation relation) {
 
 }  // namespace
 
-int colour_spread(RGB8 colour) { return largest_channel(colour) - smallest_channel(colour); }
+int colour_spread(RGB8 colour) { return max_channel(colour) - min_channel(colour); }
 
-int largest_channel_difference(RGB8 a, RGB8 b) {
+int max_channel_difference(RGB8 a, RGB8 b) {
   const ChannelDifferences by(a, b);
   return std::max({by.red, by.green, by.blue});
 }
@@ -139,8 +139,8 @@ int color_distance(RGB8 a, RGB8 b) {
 }
 
 bool is_gray_rgb(RGB8 colour, int tolerance) {
-  if (largest_channel(colour) < hueless_below) return true;
-  if (smallest_channel(colour) > pale_above && is_pastel(colour)) return false;
+  if (max_channel(colour) < hueless_below) return true;
+  if (min_channel(colour) > pale_above && is_pastel(colour)) return false;
   if (colour_spread(colour) < tolerance) return true;
 
   // The outer channels may lie further apart when the middle one is close to both.
@@ -160,8 +160,8 @@ int hue_weighted_color_distance(RGB8 a, RGB8 b) {
   constexpr int flat_below = 20;
   constexpr int clear_difference = 25;
 
-  const int level_a = std::max(largest_channel(a), hueless_below);
-  const int level_b = std::max(largest_channel(b), hueless_below);
+  const int level_a = std::max(max_channel(a), hueless_below);
+  const int level_b = std::max(max_channel(b), hueless_below);
   const int lighter = std::max(level_a, level_b);
   const bool dark_greys = lighter <= pale_above && is_gray_rgb(a, grey_tolerance) && is_gray_rgb(b, grey_tolerance);
   if (lighter == hueless_below || (dark_greys && std::abs(level_a - level_b) <= same_grey_within)) return 0;

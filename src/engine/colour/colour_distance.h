@@ -17,7 +17,7 @@ bool is_gray_rgb(RGB8 colour, int tolerance);
 
 // The largest difference between two channels of the colour; small for a grey.
 int colour_spread(RGB8 colour);
-int largest_channel_difference(RGB8 a, RGB8 b);
+int max_channel_difference(RGB8 a, RGB8 b);
 int squared_euclidean_distance(RGB8 a, RGB8 b);
 
 inline bool palette_colors_similar(const Palette& palette, int a, int b, int limit) {

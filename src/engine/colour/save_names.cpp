@@ -29,7 +29,7 @@ bool skip_sign(std::string_view& text, char sign) {
 
 // `text` follows the opening percent sign. It is moved past the closing one, or left alone when there is no field.
 std::optional<NumberField> parse_number_field(std::string_view& text) {
-  constexpr int largest_offset = 99'999'999;
+  constexpr int max_offset = 99'999'999;
   NumberField field;
   std::string_view rest = text;
   if (skip_sign(rest, '/')) {
@@ -39,7 +39,7 @@ std::optional<NumberField> parse_number_field(std::string_view& text) {
     while (skip_sign(rest, '/')) ++field.offset;
   }
   for (; !rest.empty() && rest[0] >= '0' && rest[0] <= '9'; rest.remove_prefix(1), ++field.width) {
-    field.offset = std::min(10 * field.offset + (rest[0] - '0'), largest_offset);
+    field.offset = std::min(10 * field.offset + (rest[0] - '0'), max_offset);
   }
   while (skip_sign(rest, '+')) ++field.counter_steps;
   field.shows_name = field.offset == 0 && skip_sign(rest, '*');

@@ -40,9 +40,9 @@ class BandIndex {
 
  private:
   static constexpr int band_size = 64;
-  static constexpr int largest_coordinate = 32767;
+  static constexpr int max_coordinate = 32767;
 
-  static int band_of(int coordinate) { return std::clamp(coordinate, 0, largest_coordinate) / band_size; }
+  static int band_of(int coordinate) { return std::clamp(coordinate, 0, max_coordinate) / band_size; }
 
   std::vector<std::vector<int>> bands_;
   int count_ = 0;

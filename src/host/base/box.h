@@ -100,8 +100,8 @@ struct I2BOX {
   constexpr int centre_x() const { return (left + right) / 2; }
   constexpr int centre_y() const { return (top + bottom) / 2; }
   constexpr I2COORD centre() const { return {centre_x(), centre_y()}; }
-  constexpr I2COORD least_corner() const { return {left, top}; }
-  constexpr I2COORD greatest_corner() const { return {right, bottom}; }
+  constexpr I2COORD min_corner() const { return {left, top}; }
+  constexpr I2COORD max_corner() const { return {right, bottom}; }
 
   // Holds no pixel.
   constexpr bool is_empty() const { return right <= left || bottom <= top; }

@@ -17,8 +17,8 @@ constexpr bool pooling = true;
 #endif
 
 constexpr std::size_t granule = 16;
-constexpr std::size_t largest_block = 512;
-constexpr std::size_t size_classes = largest_block / granule + 1;
+constexpr std::size_t max_block = 512;
+constexpr std::size_t size_classes = max_block / granule + 1;
 constexpr std::size_t slab_bytes = 16 * 1024;
 
 struct FreeBlock {
@@ -55,7 +55,7 @@ struct TidyAtThreadExit {
   ~TidyAtThreadExit() { tidyup_fastmem(); }
 };
 
-bool is_pooled(std::size_t size) { return pooling && size - 1 < largest_block; }
+bool is_pooled(std::size_t size) { return pooling && size - 1 < max_block; }
 std::size_t size_class_of(std::size_t size) { return (size + granule - 1) / granule; }
 
 FreeBlock* carve_slab(std::size_t block_size) {

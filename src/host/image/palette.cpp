@@ -31,7 +31,7 @@ struct ColourSum {
 // Takes a census of colours, chooses a palette for them, and then answers for each the index of its entry.
 class Quantiser {
  public:
-  explicit Quantiser(int most_colours) : most_colours_(std::clamp(most_colours, 1, palette_size)) {}
+  explicit Quantiser(int max_colours) : max_colours_(std::clamp(max_colours, 1, palette_size)) {}
 
   void add(RGB8 colour, double count) {
     int found = find(colour);
@@ -63,7 +63,7 @@ class Quantiser {
   }
 
   // Whether all colours so far fit into the palette.
-  bool is_exact() const { return std::ssize(bins_) <= most_colours_; }
+  bool is_exact() const { return std::ssize(bins_) <= max_colours_; }
 
   // Of a colour that was added.
   std::uint8_t index_of(RGB8 colour) const { return bins_[find(colour)].index; }
@@ -147,7 +147,7 @@ class Quantiser {
   std::vector<Box> cut_into_boxes(std::span<int> bins) const {
     if (bins.empty()) return {};
     std::vector<Box> boxes{box_of(bins)};
-    while (std::ssize(boxes) < most_colours_) {
+    while (std::ssize(boxes) < max_colours_) {
       Box& worst = *std::ranges::max_element(boxes, {}, &Box::error);
       if (worst.error == 0) break;
       const int channel = worst.widest_channel;
@@ -165,7 +165,7 @@ class Quantiser {
     return boxes;
   }
 
-  const int most_colours_;
+  const int max_colours_;
   std::vector<Bin> bins_;
   std::vector<int> first_in_cell_ = std::vector<int>(1 << 3 * cell_bits, no_bin);
   std::vector<RGB8> entries_;
@@ -218,8 +218,8 @@ CImage ImgTransformPalette(const CImage& source) {
   return colours.ConvertImageArea(source, 24) ? ImgConvertRegionPalette(colours, {&whole, 1}) : CImage{};
 }
 
-Palette ConvertPaletteFromColorObject(std::span<objcolor> objects, int most_colours) {
-  Quantiser quantiser(most_colours);
+Palette ConvertPaletteFromColorObject(std::span<objcolor> objects, int max_colours) {
+  Quantiser quantiser(max_colours);
   for (const objcolor& object : objects) quantiser.add(colour_of(object), std::max(object.count, 1u));
   const Palette palette = quantiser.choose_palette();
   for (objcolor& object : objects) object.index = quantiser.index_of(colour_of(object));

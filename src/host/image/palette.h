@@ -26,7 +26,7 @@ struct objcolor {
   std::int32_t index = 0;   // into a palette
 };
 
-// A palette of at most `most_colours` entries for the objects, each of which is given its index.
-Palette ConvertPaletteFromColorObject(std::span<objcolor> objects, int most_colours = 256);
+// A palette of at most `max_colours` entries for the objects, each of which is given its index.
+Palette ConvertPaletteFromColorObject(std::span<objcolor> objects, int max_colours = 256);
 
 }  // namespace zelk

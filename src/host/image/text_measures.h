@@ -49,10 +49,10 @@ struct TurnEvidence {
   double certainty = 0;  // that the text is upright, or would be if turned to the right; in standard deviations
 };
 TurnEvidence turn_evidence(std::span<const tagRECT> marks, Extenders commoner);
-std::optional<IMG_ROTATE> turn_by(const TurnEvidence& evidence, double least_certainty);
+std::optional<IMG_ROTATE> turn_by(const TurnEvidence& evidence, double min_certainty);
 
-// The turn that sets the text upright, when the evidence is at least `least_certainty` standard deviations strong.
-std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double least_certainty,
+// The turn that sets the text upright, when the evidence is at least `min_certainty` standard deviations strong.
+std::optional<IMG_ROTATE> upright_turn(std::span<const tagRECT> marks, double min_certainty,
                                        Extenders commoner = Extenders::ascenders);
 
 // The same for a bilevel image that holds little more than a line or two.

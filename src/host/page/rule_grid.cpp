@@ -130,11 +130,11 @@ std::vector<Rule> rules_in(std::span<const RLINE> lines, const tagRECT& area, Li
 }
 
 // The first and the last lie at `low` and `high`.
-std::vector<Boundary> gather_boundaries(const std::vector<Rule>& rules, int low, int high, int least_distance) {
+std::vector<Boundary> gather_boundaries(const std::vector<Rule>& rules, int low, int high, int min_distance) {
   std::vector<Boundary> boundaries{{low, {}}};
   Boundary last{high, {}};
   for (const Rule& rule : rules) {
-    const int distance = least_distance + rule.border.width / 2;
+    const int distance = min_distance + rule.border.width / 2;
     if (high - rule.position < distance) {
       last.rules.push_back(rule);
     } else if (rule.position - boundaries.back().position < distance) {
@@ -169,11 +169,10 @@ void drop_idle_boundaries(std::vector<Boundary>& boundaries, const std::vector<B
 
 class Grid {
  public:
-  Grid(std::span<const RLINE> lines, const tagRECT& area, int least_distance)
-      : rows_(
-            gather_boundaries(rules_in(lines, area, LineDirection::horizontal), area.top, area.bottom, least_distance)),
+  Grid(std::span<const RLINE> lines, const tagRECT& area, int min_distance)
+      : rows_(gather_boundaries(rules_in(lines, area, LineDirection::horizontal), area.top, area.bottom, min_distance)),
         columns_(
-            gather_boundaries(rules_in(lines, area, LineDirection::vertical), area.left, area.right, least_distance)) {
+            gather_boundaries(rules_in(lines, area, LineDirection::vertical), area.left, area.right, min_distance)) {
     drop_idle_boundaries(rows_, columns_);
     drop_idle_boundaries(columns_, rows_);
   }

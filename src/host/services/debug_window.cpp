@@ -25,8 +25,8 @@ constexpr float min_side = 800;
 constexpr float max_side = 4000;
 
 // Leptonica's built-in fonts come in the even point sizes, drawn at 300 dpi.
-constexpr int smallest_font = 4;
-constexpr int largest_font = 20;
+constexpr int min_font = 4;
+constexpr int max_font = 20;
 constexpr float font_pixels_per_point = 3;
 
 constexpr std::uint32_t darkest_level = 160;  // of an image, so that every pen shows on it
@@ -110,7 +110,7 @@ struct MANWIN::Canvas {
 
   L_BMF* font(float world_size) {
     const int points = round_to_int(world_size * scale / font_pixels_per_point) / 2 * 2;
-    const int size = std::clamp(points, smallest_font, largest_font);
+    const int size = std::clamp(points, min_font, max_font);
     if (!fonts.contains(size)) fonts[size] = bmfCreate(nullptr, size);
     return fonts[size];
   }

@@ -9,12 +9,12 @@ thread_local std::vector<SettingsScope::Override> thread_overrides;
 
 // The largest number for a tunable without a range. It turns any rule off, and the readers, who multiply it with
 // resolutions and sizes, do not overflow.
-constexpr double largest_number = 1'000'000;
+constexpr double max_number = 1'000'000;
 
 bool is_too_large(const THRESHOLD& tunable, std::string_view text) {
   const bool is_text = dynamic_cast<const Tunable<std::string>*>(&tunable) != nullptr;
   double number = 0;
-  return !is_text && tunable.range_text().empty() && parse_value(text, number) && std::abs(number) > largest_number;
+  return !is_text && tunable.range_text().empty() && parse_value(text, number) && std::abs(number) > max_number;
 }
 
 }  // namespace

@@ -58,7 +58,7 @@ TEST(Consolidation, FindsTheInksOfANoisyPicture) {
   ASSERT_EQ(std::ssize(counts), in_use);
   EXPECT_EQ(std::ranges::count_if(counts, [](std::uint32_t count) { return count > 300; }), 3);
   for (const auto& [x, y, ink] : {std::tuple{9, 9, red_ink}, {90, 70, yellow_tint}, {90, 9, white_paper}}) {
-    EXPECT_LE(largest_channel_difference(palette[indexes.pixel(x, y)], ink), 4);
+    EXPECT_LE(max_channel_difference(palette[indexes.pixel(x, y)], ink), 4);
   }
 }
 

@@ -43,7 +43,7 @@ CLetterCont::Colours colours_of(const CPage& page, int letter) {
 }
 
 MATCHER_P2(IsNear, truth, levels, "") {
-  return is_colour(arg) && largest_channel_difference(RGB8::from_packed(arg), truth) <= levels;
+  return is_colour(arg) && max_channel_difference(RGB8::from_packed(arg), truth) <= levels;
 }
 
 TEST(TextColour, GivesTheWordsOfOneInkOneColour) {

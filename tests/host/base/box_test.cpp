@@ -20,7 +20,7 @@ TEST(Box, GapsAreNegativeOverlaps) {
 TEST(Box, TurnsWithItsCornersAndBack) {
   const I2BOX original(10, 20, 30, 70);
   I2BOX box = original;
-  I2COORD least = box.least_corner(), greatest = box.greatest_corner();
+  I2COORD least = box.min_corner(), greatest = box.max_corner();
   const I2COORD frame(100, 200);
   box.rotate_left(frame);
   least.rotate_left(frame);

@@ -22,7 +22,7 @@ std::unique_ptr<CPage> read_colour_scan(const CImage& scan, bool keep_colours, c
 }
 
 bool looks_like(Colour colour, RGB8 truth, Colour when_absent, int levels) {
-  return largest_channel_difference(RGB8::from_packed(is_colour(colour) ? colour : when_absent), truth) <= levels;
+  return max_channel_difference(RGB8::from_packed(is_colour(colour) ? colour : when_absent), truth) <= levels;
 }
 
 std::vector<CLetterCont::Colours> letter_colours(const CPage& page) {

@@ -74,7 +74,7 @@ int nearest_grey(RGB8 colour, int level_step) {
 
 bool lies_within(RGB8 a, RGB8 b, int radius) {
   constexpr int roughly_alike_below = 60;
-  return radius > 0 ? rgb_distance(a, b) < radius * radius : largest_channel_difference(a, b) < roughly_alike_below;
+  return radius > 0 ? rgb_distance(a, b) < radius * radius : max_channel_difference(a, b) < roughly_alike_below;
 }
 
 // None when the colour is not greyish.
@@ -111,7 +111,7 @@ bool may_share_colour(RGB8 colour, RGB8 other, int tolerance) {
   const int other_spread = colour_spread(other);
   const bool same_kind = (spread > tolerance) == (other_spread > tolerance);
   const bool borderline = other_spread != tolerance && std::abs(spread - other_spread) <= like_spread_within;
-  return largest_channel_difference(colour, other) <= tolerance && (same_kind || borderline);
+  return max_channel_difference(colour, other) <= tolerance && (same_kind || borderline);
 }
 
 // A run that is of exactly one colour joins only its equals. When the groups run out, the rest keep what was measured.

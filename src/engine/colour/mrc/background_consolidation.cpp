@@ -25,10 +25,10 @@ constexpr int min_bright_level = 235;
 
 bool is_gray_palette(const CImage& picture) {
   constexpr int min_greys = 208;
-  constexpr int largest_spread = 14;
+  constexpr int max_spread = 14;
   return std::ranges::count_if(ImgTransformPalette(picture).GetPalette(), [](RGB8 entry) {
            const auto [low, high] = std::minmax({entry.red, entry.green, entry.blue});
-           return high - low <= largest_spread;
+           return high - low <= max_spread;
          }) >= min_greys;
 }
 
@@ -125,13 +125,13 @@ IndexSet large_colours(const ConsolidatedImage& image, const MainColours& main) 
   return chosen;
 }
 
-IndexSet dominant_colours(const ConsolidatedImage& image, const MainColours& main, int least_white_percent) {
+IndexSet dominant_colours(const ConsolidatedImage& image, const MainColours& main, int min_white_percent) {
   const auto reaches = [&](int index, int percent) {
     return 100 * std::int64_t{image.counts[index]} >= percent * image.indexes.bounds().area();
   };
   IndexSet chosen;
   chosen[main.first] = reaches(main.first, mrc_consolidate_rate);
-  if (main.white) chosen[*main.white] = reaches(*main.white, least_white_percent);
+  if (main.white) chosen[*main.white] = reaches(*main.white, min_white_percent);
   return chosen;
 }
 

@@ -44,9 +44,9 @@ void add_banded_imagettes(std::span<const tagRECT> bands, std::vector<Imagette>&
 }
 
 bool is_solid_blot(const CImage& ink, const tagRECT& box) {
-  constexpr int largest_speck = 10;
+  constexpr int max_speck = 10;
   constexpr int min_percent = 61;
-  return std::min(box.width(), box.height()) > largest_speck &&
+  return std::min(box.width(), box.height()) > max_speck &&
          100 * std::int64_t{ImageHistogram(ink, &box)[1]} / box.area() >= min_percent;
 }
 

@@ -77,12 +77,12 @@ DistanceRange choose_consolidation_range(const Palette& palette, const PixelCoun
   return {start.value_or(usual_start_distance()), end_distance(leading)};
 }
 
-int merge_palette_by_distance(COLOR_CLUSTER& cluster, int limit, int most_merges, ColourDistance distance) {
+int merge_palette_by_distance(COLOR_CLUSTER& cluster, int limit, int max_merges, ColourDistance distance) {
   const std::vector<int> used = cluster.used_entries();
   IndexTable labels = identity_table();
   int merges = 0;
   for (auto first = used.begin(); first != used.end(); ++first) {
-    for (auto second = first + 1; second != used.end() && merges < most_merges; ++second) {
+    for (auto second = first + 1; second != used.end() && merges < max_merges; ++second) {
       if (distance(cluster.palette[*first], cluster.palette[*second]) >= limit) continue;
       labels[*second] = labels[*first];
       ++merges;
@@ -95,9 +95,9 @@ std::vector<std::uint32_t> consolidate_index_image(IndexImage& image, DistanceRa
                                                    ColourDistance distance) {
   COLOR_CLUSTER cluster(image.palette, ImageHistogram(image.indexes));
   int in_use = 0;
-  int most_merges = first_pass_merges(cluster, merge_limit);
+  int max_merges = first_pass_merges(cluster, merge_limit);
   for (int limit = range.start + distance_step; limit < range.end; limit += distance_step) {
-    in_use = merge_palette_by_distance(cluster, limit, std::exchange(most_merges, merge_limit), distance);
+    in_use = merge_palette_by_distance(cluster, limit, std::exchange(max_merges, merge_limit), distance);
   }
   translate_indexes(image.indexes, cluster.table);
   image.palette = cluster.palette;

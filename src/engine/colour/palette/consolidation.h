@@ -37,8 +37,8 @@ DistanceRange choose_consolidation_range(const Palette& palette, const PixelCoun
 
 using ColourDistance = int (*)(RGB8, RGB8);
 
-// Merges entries that are closer than `limit`, at most `most_merges` pairs. Answers the number then in use.
-int merge_palette_by_distance(COLOR_CLUSTER& cluster, int limit, int most_merges, ColourDistance distance);
+// Merges entries that are closer than `limit`, at most `max_merges` pairs. Answers the number then in use.
+int merge_palette_by_distance(COLOR_CLUSTER& cluster, int limit, int max_merges, ColourDistance distance);
 
 // Runs the passes and rewrites the pixels. Answers the pixel count of each entry in use; none when no pass ran.
 std::vector<std::uint32_t> consolidate_index_image(IndexImage& image, DistanceRange range, int merge_limit,

@@ -24,14 +24,14 @@ struct PixelLines {
   std::uint8_t& at(int line, int position) const { return origin[line * across + position * along]; }
 };
 
-// Where two lines `distance` apart agree on one index for `least_length` pixels, the lines between them take it.
-void bridge_lines(const PixelLines lines, int distance, int least_length) {
+// Where two lines `distance` apart agree on one index for `min_length` pixels, the lines between them take it.
+void bridge_lines(const PixelLines lines, int distance, int min_length) {
   for (int near = 0, far = distance; far < lines.count; ++near, ++far) {
     for (int start = 0; start < lines.length;) {
       const std::uint8_t index = lines.at(near, start);
       int end = start;
       while (end < lines.length && lines.at(near, end) == index && lines.at(far, end) == index) ++end;
-      for (int between = near + 1; between < far && end - start >= least_length; ++between) {
+      for (int between = near + 1; between < far && end - start >= min_length; ++between) {
         for (int position = start; position < end; ++position) lines.at(between, position) = index;
       }
       start = std::max(end, start + 1);
@@ -87,8 +87,8 @@ void fill_index_gaps(CImage& indexes) {
   if (!has_sides_of(indexes, 6)) return;
   const PixelLines rows = PixelLines::rows_of(indexes);
   for (const PixelLines& lines : {rows, rows.transposed()}) {
-    bridge_lines(lines, /*distance=*/3, /*least_length=*/6);
-    bridge_lines(lines, /*distance=*/4, /*least_length=*/9);
+    bridge_lines(lines, /*distance=*/3, /*min_length=*/6);
+    bridge_lines(lines, /*distance=*/4, /*min_length=*/9);
   }
 }
 

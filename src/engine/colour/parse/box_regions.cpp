@@ -88,11 +88,11 @@ void dissolve_black_region_shells(POLY_BASE& root) {
 POLY_VECT* filling_child(POLY_BASE& node) {
   constexpr int min_percent = 90;
   POLY_VECT* filling = nullptr;
-  int largest_area = 0;
+  int max_area = 0;
   for (POLY_VECT& child : only<POLY_VECT>(node.children)) {
-    if (!has_palette_colour(child) || std::abs(child.area) <= largest_area) continue;
-    largest_area = std::abs(child.area);
-    const auto [smaller, larger] = std::minmax({std::abs(node.area), largest_area});
+    if (!has_palette_colour(child) || std::abs(child.area) <= max_area) continue;
+    max_area = std::abs(child.area);
+    const auto [smaller, larger] = std::minmax({std::abs(node.area), max_area});
     if (is_colour_box(child) && std::int64_t{100} * smaller / larger >= min_percent) filling = &child;
   }
   return filling;

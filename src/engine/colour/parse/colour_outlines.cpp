@@ -25,7 +25,7 @@ INT_THRESHOLD cpparse_texturecolordist{"cpparse_texturecolordist", 500};
 
 struct ColourParseLimits {
   explicit ColourParseLimits(Resolution dpi)
-      : least_area(static_cast<int>(static_cast<float>(dpi.y) * (static_cast<float>(dpi.x) * cpparse_minareafactor))),
+      : min_area(static_cast<int>(static_cast<float>(dpi.y) * (static_cast<float>(dpi.x) * cpparse_minareafactor))),
         long_side(dpi.x / 2) {}
 
   static bool is_sliver(const I2BOX& box) {
@@ -34,7 +34,7 @@ struct ColourParseLimits {
 
   bool is_large(const POLY_BASE& outline) const {
     const int area = std::abs(outline.area);
-    return area > least_area && !is_sliver(outline.box) &&
+    return area > min_area && !is_sliver(outline.box) &&
            4 * std::int64_t{area} > std::int64_t{cpparse_minsize} * outline.outer_perimeter();
   }
   bool is_long(const I2BOX& box) const {
@@ -42,9 +42,9 @@ struct ColourParseLimits {
            (box.height() >= long_side && box.width() > cpparse_minsize);
   }
   // Tells most outlines, the letters, apart before they are built.
-  bool might_stay(const I2BOX& box) const { return is_long(box) || box.area() > least_area; }
+  bool might_stay(const I2BOX& box) const { return is_long(box) || box.area() > min_area; }
 
-  int least_area;
+  int min_area;
   int long_side;
 };
 

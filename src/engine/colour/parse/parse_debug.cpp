@@ -17,7 +17,7 @@ void plot_labelled(MANWIN& window, const POLY_BASE_LIST& nodes, bool colour_outl
   for (const POLY_BASE& node : nodes) {
     if (node.is_polygon()) {
       const MW_COLOR pen = !colour_outlines ? MW_COLOR::red : is_colour_box(node) ? MW_COLOR::green : MW_COLOR::blue;
-      const I2COORD outer = node.parent ? node.parent->box.least_corner() : I2COORD();
+      const I2COORD outer = node.parent ? node.parent->box.min_corner() : I2COORD();
       std::string label = formatted("%d,%d(%d,%d)", node.box.left, node.box.top, outer.x, outer.y);
       if (palette && has_palette_colour(node)) {
         const RGB8 colour = (*palette)[node.color()];
@@ -25,7 +25,7 @@ void plot_labelled(MANWIN& window, const POLY_BASE_LIST& nodes, bool colour_outl
       }
       plot_polygon(node, window, pen);
       window.text_color(pen);
-      window.text(node.box.least_corner(), label);
+      window.text(node.box.min_corner(), label);
     }
     plot_labelled(window, node.children, colour_outlines, palette);
   }

@@ -99,7 +99,7 @@ class OutlinePlacer {
       return overlap.cover() > grazing_cover ? Relation::partly : Relation::grazing;
     }
     const bool node_is_larger = std::abs(node.area) > std::abs(outline_.area);
-    if (overlap.likeness() < least_likeness(overlap) || !has_telling_shape(node)) {
+    if (overlap.likeness() < min_likeness(overlap) || !has_telling_shape(node)) {
       return node_is_larger ? Relation::holds_outline : Relation::inside_outline;
     }
     const POLY_VECT* outer = outline_cast<POLY_VECT>(outline_.parent);
@@ -109,7 +109,7 @@ class OutlinePlacer {
   }
 
   // The shapes of a rendered page are exact, and large ones that differ by a margin are meant to.
-  float least_likeness(const ShapeOverlap& overlap) const {
+  float min_likeness(const ShapeOverlap& overlap) const {
     constexpr float strictest = 0.94f;
     constexpr float pixels_per_likeness = 1e7f;
     if (!textual_pdf_) return cpparse_combine_overlap;

@@ -20,8 +20,8 @@ struct ShapeOverlap {
   // 1 for the same shape.
   float likeness() const { return 2 * shared / (smaller + larger); }
   // The smaller one belongs to the larger: it is nearly covered, or tiny beside it and covered in part.
-  bool is_strong(float least_cover, float tiny_ratio, float least_cover_when_tiny) const {
-    return cover() >= least_cover || (smaller / larger <= tiny_ratio && cover() >= least_cover_when_tiny);
+  bool is_strong(float min_cover, float tiny_ratio, float min_cover_when_tiny) const {
+    return cover() >= min_cover || (smaller / larger <= tiny_ratio && cover() >= min_cover_when_tiny);
   }
 
   float shared;

@@ -56,12 +56,12 @@ void drop_replaced_entries(CImage& image, const IndexMap& stand_ins, int count) 
 
 void merge_closest_pair(const Palette& palette, int count, IndexMap& stand_ins) {
   std::pair<int, int> closest;
-  int least_difference = std::numeric_limits<int>::max();
+  int min_difference = std::numeric_limits<int>::max();
   for (int first = 0; first < count; ++first) {
     for (int second = first + 1; second < count && stand_ins[first] == first; ++second) {
       const int difference = entry_difference(palette[first], palette[second]);
-      if (stand_ins[second] != second || difference >= least_difference) continue;
-      least_difference = difference;
+      if (stand_ins[second] != second || difference >= min_difference) continue;
+      min_difference = difference;
       closest = {first, second};
     }
   }

@@ -86,7 +86,7 @@ class ObjectExamination {
   }
 
  private:
-  static constexpr int largest_ignored_hole = 25;
+  static constexpr int max_ignored_hole = 25;
 
   // A shadow in a photograph may have the size and the smooth edge of a large letter, but no letter is that solid.
   bool is_large_blot(const POLY_BASE& outline) const {
@@ -105,7 +105,7 @@ class ObjectExamination {
     constexpr double thickest_pen = 8;
     if (!node.is_step() || node.flag(kept_out_mark) || node.is_hole() || node.levels > max_levels) return false;
     if (evaluate_linewidth_metric(node) >= thickest_pen) return false;
-    const double winding = two_level_compactness(node, largest_ignored_hole);
+    const double winding = two_level_compactness(node, max_ignored_hole);
     return (winding > mrc_signaturelininess / 2 && node.box.area() < 6 * square_inch_) ||
            (winding > mrc_signaturelininess / 4 && node.box.area() < 3 * square_inch_);
   }
@@ -114,7 +114,7 @@ class ObjectExamination {
   static bool is_plain_ground(const POLY_BASE* parent) {
     constexpr double raggedest = -4;
     return !parent || !parent->is_step() || parent->flag(kept_out_mark) ||
-           two_level_compactness(*parent, largest_ignored_hole) < raggedest;
+           two_level_compactness(*parent, max_ignored_hole) < raggedest;
   }
 
   bool is_pen_drawing(const POLY_BASE& outline) {

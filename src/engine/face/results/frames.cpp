@@ -99,9 +99,9 @@ RLINE* line_along_edge(CPage& page, const BandIndex& rows, const CELL_INFO& fram
   const Resolution dpi = view(GetImgDPI(page, IMAGEINDEX::bilevel));
   const tagRECT rect = view(frame.rect);
   const int end_slack = dpi.x / (frame.flags.any() ? tagged_border_end_divisor : border_end_divisor);
-  int least_distance = dpi.y / line_distance_divisor;
+  int min_distance = dpi.y / line_distance_divisor;
   RLINE* nearest = nullptr;
-  const int reach = std::max(end_slack, least_distance);
+  const int reach = std::max(end_slack, min_distance);
   for (const int index : rows.near(frame.rect.top - reach, frame.rect.bottom + reach)) {
     RLINE& page_line = page.lines()[index];
     const RLINE line = view(page_line);
@@ -109,8 +109,8 @@ RLINE* line_along_edge(CPage& page, const BandIndex& rows, const CELL_INFO& fram
     if (std::abs(line.x1 - rect.left) >= end_slack || std::abs(line.x2 - rect.right) >= end_slack) continue;
     const int inwards = side == BoxSide::bottom ? rect.bottom - line.y1 : line.y1 - rect.top;
     const int distance = std::min(std::abs(inwards), std::abs(inwards - line.width / 2));
-    if (distance < least_distance) {
-      least_distance = distance;
+    if (distance < min_distance) {
+      min_distance = distance;
       nearest = &page_line;
     }
   }

@@ -14,7 +14,7 @@ namespace zelk {
 namespace {
 
 // In pixels.
-constexpr int largest_ignored_side = 8;
+constexpr int max_ignored_side = 8;
 constexpr int table_overhang = 5;
 constexpr int stroke_overhang = 4;
 
@@ -170,7 +170,7 @@ void place_in_table(CPage& page, POLY_BASE_LIST& tree, const tagRECT& whole_pict
 
 bool is_picture(const POLY_BASE& node) {
   const POLY_REGN* region = node.as<POLY_REGN>();
-  return region && is_graphic(*region) && std::min(node.box.width(), node.box.height()) > largest_ignored_side;
+  return region && is_graphic(*region) && std::min(node.box.width(), node.box.height()) > max_ignored_side;
 }
 
 }  // namespace

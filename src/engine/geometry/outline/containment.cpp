@@ -18,7 +18,7 @@ void advance_along_outline(WIND_REC& record) {
   ++record.index;
 }
 
-bool most_remaining_points_inside(const POLY_BASE& container, WIND_REC cursor) {
+bool max_remaining_points_inside(const POLY_BASE& container, WIND_REC cursor) {
   std::vector<WIND_REC> points;
   for (; cursor.index < cursor.outline->count; advance_along_outline(cursor)) points.push_back(cursor);
   container.fast_winding(points);
@@ -48,7 +48,7 @@ std::vector<POLY_BASE*> find_contained(const POLY_BASE& container, List& candida
     }
     open.resize(still_open);
   } while (open.size() > 1);
-  if (!open.empty() && most_remaining_points_inside(container, open.front())) inside.push_back(open.front().outline);
+  if (!open.empty() && max_remaining_points_inside(container, open.front())) inside.push_back(open.front().outline);
   return inside;
 }
 
@@ -107,7 +107,7 @@ void POLY_BASE::fast_centrement(POLY_BASE_LIST& from, POLY_BASE_LIST& to, const 
   std::vector<WIND_REC> centres;
   for (POLY_BASE& candidate : from) {
     if (&candidate == this || &candidate == except || !box.contains(candidate.box.centre())) continue;
-    if (box.contains(candidate.box.least_corner()) || box.contains(candidate.box.greatest_corner())) {
+    if (box.contains(candidate.box.min_corner()) || box.contains(candidate.box.max_corner())) {
       centres.push_back({.outline = &candidate, .point = candidate.outline_centre_coord()});
     }
   }

@@ -104,15 +104,15 @@ PolygonCheck POLY_VECT::check_shape() const {
   if (std::ranges::any_of(vectors_, [](I2COORD v) { return v.x != 0 && v.y != 0; })) return PolygonCheck::slanted;
 
   const std::vector<Band> bands = split_into_bands(*this);
-  std::size_t most_crossings = 0;
+  std::size_t max_crossings = 0;
   for (std::size_t i = 0; i < bands.size(); ++i) {
     if (!alternates(bands[i])) return PolygonCheck::crossed;
     if (interior_width(bands[i]) == 0 || (i > 0 && !runs_overlap(bands[i], bands[i - 1]))) {
       return PolygonCheck::disconnected;
     }
-    most_crossings = std::max(most_crossings, bands[i].size());
+    max_crossings = std::max(max_crossings, bands[i].size());
   }
-  return most_crossings == 2 ? PolygonCheck::one_run_per_row : PolygonCheck::several_runs;
+  return max_crossings == 2 ? PolygonCheck::one_run_per_row : PolygonCheck::several_runs;
 }
 
 bool POLY_VECT::check_box_shape(I2COORD tolerance) const {

@@ -96,7 +96,7 @@ int POLY_VECT::setup(I2COORD top_left, I2COORD bottom_right) {
   return setup(top_left, sides);
 }
 
-int POLY_VECT::setup(const I2BOX& rectangle) { return setup(rectangle.least_corner(), rectangle.greatest_corner()); }
+int POLY_VECT::setup(const I2BOX& rectangle) { return setup(rectangle.min_corner(), rectangle.max_corner()); }
 
 int POLY_VECT::setup(int width, int height) { return setup(I2COORD(), I2COORD(width, height)); }
 

@@ -113,7 +113,7 @@ void POLY_REGN::rotate_left(I2COORD frame, bool subtree) {
 }
 
 void POLY_REGN::put_contour(int x, int y, PIXELS& image) const {
-  I2COORD pen = start - box.least_corner() + I2COORD(x, y);
+  I2COORD pen = start - box.min_corner() + I2COORD(x, y);
   for (const I2COORD edge : vectors()) {
     if (edge.x != 0) {
       pen += I2COORD(edge.x, 0);

@@ -188,7 +188,7 @@ TTBK_INFO& maps_of_block(POLY_REGN& block) {
   if (!block.decomp_info) block.decomp_info = std::make_unique<TTBK_INFO>();
   auto& maps = static_cast<TTBK_INFO&>(*block.decomp_info);
   const I2COORD size = cells_for(block.box.size());
-  const I2COORD origin = block.box.least_corner();
+  const I2COORD origin = block.box.min_corner();
   if (maps.size() != size || maps.origin() != origin) maps.setup(size, origin);
   return maps;
 }

@@ -32,7 +32,7 @@ bool compare_outline_shapes(const POLY_STEP* a, const POLY_STEP* b) {
 
 bool is_exact_copy(const POLY_STEP& a, const POLY_STEP& b) {
   if (a.area != b.area || a.count != b.count) return false;
-  if (a.start - a.box.least_corner() != b.start - b.box.least_corner()) return false;
+  if (a.start - a.box.min_corner() != b.start - b.box.min_corner()) return false;
   for (int i = 0; i < a.count; ++i) {
     if (a.chain_code(i) != b.chain_code(i)) return false;
   }

@@ -31,9 +31,9 @@ void delete_outlines(POLY_BASE_LIST& outlines, const Unwanted& unwanted) {
   for (POLY_BASE& node : outlines) delete_outlines(node.children, unwanted);
 }
 
-void delete_speckle_outlines(POLY_BASE_LIST& tree, int least_area) {
+void delete_speckle_outlines(POLY_BASE_LIST& tree, int min_area) {
   delete_outlines(tree, [&](const POLY_BASE& outline) {
-    return std::abs(outline.area) < least_area && !outline.flag(POLY_FLAGS::rule_piece);
+    return std::abs(outline.area) < min_area && !outline.flag(POLY_FLAGS::rule_piece);
   });
 }
 
@@ -89,18 +89,18 @@ bool is_too_noisy(const OutlineSizes& sizes) {
 
 void cut_speckles(POLY_BASE_LIST& tree, const OutlineSizes& sizes) {
   constexpr int max_specks = 55000;
-  constexpr int largest_area = 15;  // these are counted on their own
+  constexpr int max_area = 15;  // these are counted on their own
 
   const int bearable =
       std::min(sizes.page_size.x * sizes.page_size.y / std::max<int>(pparse_speckle_pixels_per_speck, 1), max_specks);
   const auto specks_from = [&](int area) {
     const auto first = sizes.by_area.begin();
-    return area == largest_area ? first[area] : std::accumulate(first + area, first + largest_area, 0);
+    return area == max_area ? first[area] : std::accumulate(first + area, first + max_area, 0);
   };
-  int least_area = 0;
-  while (least_area <= largest_area && specks_from(least_area) >= bearable) ++least_area;
-  if (least_area == 0) return;
-  delete_speckle_outlines(tree, least_area);
+  int min_area = 0;
+  while (min_area <= max_area && specks_from(min_area) >= bearable) ++min_area;
+  if (min_area == 0) return;
+  delete_speckle_outlines(tree, min_area);
   if (!tree.empty()) setup_levels(*tree.front());
 }
 

@@ -130,7 +130,7 @@ void show(std::string_view title, const PIXELS& image) {
 }
 
 std::optional<POLY_BASE_LIST> remove_strike_line(const POLY_STEP& word, I2COORD from, I2COORD to) {
-  const I2COORD origin = word.box.least_corner();
+  const I2COORD origin = word.box.min_corner();
   PIXELS letters(word.box.width() + 1, word.box.height(), 1);
   put_contour_tree(word, origin, letters);
   fill_contour_image(letters);

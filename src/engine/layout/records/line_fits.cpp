@@ -50,7 +50,7 @@ auto at_least(int height) {
   return [height](const Glyph& glyph) { return glyph.box.height() >= height; };
 }
 
-int least_full_height(const BK_LINE& line, int min_height) {
+int min_full_height(const BK_LINE& line, int min_height) {
   return std::max(min_height, static_cast<int>(bkline_min_height_factor * line.median_height + 0.5));
 }
 
@@ -65,7 +65,7 @@ void BK_LINE::compute_median_size(int min_height, int band) {
 
 void BK_LINE::accumulate_tbs(LINLSQ* bottoms, LINLSQ* tops, int min_height, int band) {
   compute_median_size(min_height, band);
-  const int low = bkline_height_window ? least_full_height(*this, min_height) : min_height;
+  const int low = bkline_height_window ? min_full_height(*this, min_height) : min_height;
   const auto add_points = [&](const Glyph& glyph, bool) {
     if (bottoms) bottoms->add(glyph.x(), glyph.bottom);
     if (tops) tops->add(glyph.x(), glyph.top);
@@ -89,7 +89,7 @@ void BK_LINE::accumulate_tbs(LINLSQ* bottoms, LINLSQ* tops, int min_height, int 
 void BK_LINE::compute_err_fraction(int min_height, int band) {
   int points = 0;
   int errors = 0;
-  for_each_glyph(*this, band, at_least(least_full_height(*this, min_height)), [&](const Glyph& glyph, bool) {
+  for_each_glyph(*this, band, at_least(min_full_height(*this, min_height)), [&](const Glyph& glyph, bool) {
     ++points;
     if (std::abs(bottom_at(glyph.x()) - glyph.bottom) > max_bottom_error) ++errors;
   });

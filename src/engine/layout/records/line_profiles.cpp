@@ -12,7 +12,7 @@
 namespace zelk {
 namespace {
 
-constexpr int smallest_glyphs_per_inch = 100;
+constexpr int min_glyphs_per_inch = 100;
 
 // These fill their cells, so the borders of the cells may lie just inside them.
 constexpr std::u16string_view cell_filling_letters = u"MWmw";
@@ -79,14 +79,14 @@ void BK_LINE::compute_clump_profiles(int resolution) {
   edge_profile.assign(length, 0);
   chop_marks.assign(length, {});
 
-  const int smallest_glyph = resolution / smallest_glyphs_per_inch;
+  const int min_glyph = resolution / min_glyphs_per_inch;
   for (const CLUMP& clump : clumps) {
     const I2BOX& box = clump.box;
     mark_seams(*this, clump);
     if (clump.flag(CLUMP_FLAGS::row_repeat)) continue;
     if (box.is_unset() || box.left < left || box.right > right) {
       log_message(LogLevel::warning, "clump %d..%d lies outside its line %d..%d", box.left, box.right, left, right);
-    } else if (std::max(box.width(), box.height()) >= smallest_glyph) {
+    } else if (std::max(box.width(), box.height()) >= min_glyph) {
       project_clump(*this, clump);
     }
   }

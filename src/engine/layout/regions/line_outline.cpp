@@ -123,7 +123,7 @@ void follow_bands(Staircase& stairs, const Bands& bands, const Side& side) {
 
 void set_outline_from_bands(POLY_REGN& region, const BOX1_LIST& bands) {
   if (bands.empty()) return;
-  Staircase stairs(bands.front().least_corner());
+  Staircase stairs(bands.front().min_corner());
   follow_bands(stairs, bands, left_side);
   follow_bands(stairs, std::views::reverse(bands), right_side);
   stairs.close_around(region);

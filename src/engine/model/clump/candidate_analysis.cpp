@@ -49,7 +49,7 @@ bool main_body_first(const POLY_BASE& a, const POLY_BASE& b) {
 
 int ink_area(const POLY_BASE& outline) { return std::abs(outline.two_level_area()); }
 
-int largest_outline_area(const CLUMPGRP& group) {
+int max_outline_area(const CLUMPGRP& group) {
   int largest = 0;
   for (const CLUMP& clump : group.clumps()) {
     for (const POLY_BASE& outline : clump.outlines) largest = std::max(largest, ink_area(outline));
@@ -156,7 +156,7 @@ void CLUMPGRP::sub_box_tbchop(int top, int bottom, I2BOX& part) const {
 
 int CLUMPGRP::remove_noise(const NoiseRemover& remove) {
   while (true) {
-    const int largest = largest_outline_area(*this);
+    const int largest = max_outline_area(*this);
     CLUMPGRP* survivor = this;
     if (!remove_one_speck(survivor, largest / 4, remove)) return largest;
     if (survivor == this) continue;

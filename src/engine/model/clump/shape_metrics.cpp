@@ -64,7 +64,7 @@ double typical_run_length(OutlineRuns& runs, const CLUMP& clump, int first_line,
 }
 
 // The chessboard distance from the background of the ink pixel that lies deepest.
-int greatest_depth(const CLUMP& clump) {
+int max_depth(const CLUMP& clump) {
   const I2BOX frame = clump.box.grown(1, 1);
   POLY_STEP_RUN_IT runs;
   runs.setup(clump.outlines, clump.box.top, clump.box.bottom);
@@ -174,7 +174,7 @@ double CLUMP::evaluate_vwidth_metric(double* share) const {
 }
 
 double CLUMP::evaluate_spot_metric() const {
-  const int depth = outlines.empty() || box.is_empty() ? 0 : greatest_depth(*this);
+  const int depth = outlines.empty() || box.is_empty() ? 0 : max_depth(*this);
   return std::max(box.width(), box.height()) / (2.0 * depth);
 }
 

@@ -145,8 +145,8 @@ void FONT_STAT::add_word(const WORDGRP& word, const LetterHeights& line, CLASSIN
       add_style_marks(*this, *letter);
       add_heights(*this, *letter, line);
       add_ink(*this, *letter, drift, slant);
-      largest_width = std::max(largest_width, clump.box.width());
-      if (previous) largest_gap = std::max(largest_gap, clump.box.left - previous->box.right);
+      max_width = std::max(max_width, clump.box.width());
+      if (previous) max_gap = std::max(max_gap, clump.box.left - previous->box.right);
       dump.add(letter->group, letter->choice, letter->class_index, drift);
     }
     if (!clump.is_space()) previous = &clump;
@@ -158,7 +158,7 @@ void FONT_STAT::add_word_widths(const WORDBRK& run, CLASSIND& class_index) {
     const std::optional<Letter> letter = letter_of(clump, class_index);
     if (!letter || !has_class(letter->class_index)) continue;
     HISTOGRAM& widths = classes[letter->class_index].widths;
-    if (widths.empty()) widths.set_min_max(0, largest_width + 1);
+    if (widths.empty()) widths.set_min_max(0, max_width + 1);
     widths.add(letter->group.box.width());
   }
 }

@@ -47,8 +47,8 @@ FontMeasure pitch_window(const HISTOGRAM& histogram) {
 }  // namespace
 
 void FONT_STAT::setup_kern_counts() {
-  kern_histogram.set_min_max(-largest_width, largest_width + largest_gap);
-  digit_pitch_histogram.set_min_max(0, 2 * largest_width);
+  kern_histogram.set_min_max(-max_width, max_width + max_gap);
+  digit_pitch_histogram.set_min_max(0, 2 * max_width);
 }
 
 FontMeasure FONT_STAT::compute_kern_stats() const {

@@ -125,7 +125,7 @@ void FONT_STAT::merge(FONT_STAT& other) {
   x_height += other.x_height;
   for (int subtype = 0; subtype < cap_stat_subtypes; ++subtype) cap_heights[subtype] += other.cap_heights[subtype];
   descender += other.descender;
-  largest_width = std::max(largest_width, other.largest_width);
+  max_width = std::max(max_width, other.max_width);
 
   for (int i = 0; i < std::min(class_count(), other.class_count()); ++i) merge_class(classes[i], other.classes[i]);
   stroke_width += other.stroke_width;

@@ -48,8 +48,8 @@ struct FontSummary {
   std::array<CH_METRIC, cap_stat_subtypes> cap_heights;
   CH_METRIC descender;
   float small_caps_height = 0;
-  int largest_width = 0;
-  int largest_gap = 0;
+  int max_width = 0;
+  int max_gap = 0;
 
   CH_METRIC stroke_width;  // ink over perimeter
   CH_METRIC filledness;    // ink over the area of the slanted box

@@ -61,8 +61,8 @@ void transfer(auto& archive, I2COORD& point) { Members(archive, StoredClass::poi
 void transfer(auto& archive, F4COORD& point) { Members(archive, StoredClass::float_point).values(point.x, point.y); }
 
 void transfer(auto& archive, I2BOX& box) {
-  I2COORD least = box.least_corner();
-  I2COORD greatest = box.greatest_corner();
+  I2COORD least = box.min_corner();
+  I2COORD greatest = box.max_corner();
   Members(archive, StoredClass::box).embedded(least, greatest);
   box = {least.x, least.y, greatest.x, greatest.y};
 }

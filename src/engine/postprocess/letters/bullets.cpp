@@ -145,18 +145,18 @@ const LETTER* model_bullet(const PageLetters& letters, int index, const BulletLi
   const int gap = gap_after(letters, index);
   if (gap <= limits.min_gap) return nullptr;
   const LETTER* nearest = nullptr;
-  int least_distance = max_model_distance;
+  int min_distance = max_model_distance;
   for (int other = 0; other + 1 < letters.count(); ++other) {
     const LETTER& bullet = letters[other];
     if (!is_marked(bullet)) continue;
     const std::span<const std::u16string> readings = letters.container().alternatives(bullet);
     const int distance = std::abs(bullet.top - letter.top);
-    if (!readings.empty() && readings.front().starts_with(letter.code) && distance < least_distance &&
+    if (!readings.empty() && readings.front().starts_with(letter.code) && distance < min_distance &&
         std::abs(bullet.left - letter.left) <= limits.x_tolerance &&
         std::abs(bullet.height - letter.height) <= limits.y_tolerance &&
         std::abs(gap_after(letters, other) - gap) <= 2 * limits.x_tolerance) {
       nearest = &bullet;
-      least_distance = distance;
+      min_distance = distance;
     }
   }
   return nearest;

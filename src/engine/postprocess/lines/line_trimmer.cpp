@@ -20,8 +20,8 @@ constexpr double line_to_word_ratio = 2.5;
 bool boxes_meet(const DirectedLine& horizontal, const DirectedLine& vertical) {
   const auto [top, bottom] = std::minmax(horizontal.start.across, horizontal.end.across);
   const auto [left, right] = std::minmax(horizontal.start.along, horizontal.end.along);
-  const auto [least_x, greatest_x] = std::minmax(vertical.start.across, vertical.end.across);
-  return vertical.start.along <= bottom && vertical.end.along >= top && least_x <= right && greatest_x >= left;
+  const auto [min_x, max_x] = std::minmax(vertical.start.across, vertical.end.across);
+  return vertical.start.along <= bottom && vertical.end.along >= top && min_x <= right && max_x >= left;
 }
 
 bool passes_clear(const DirectedLine& line, const tagRECT& word) {

@@ -225,15 +225,15 @@ int find_frame_for_line(const RLINE& page_line, bool horizontal, const CPage& pa
   const int y = (line.y1 + line.y2) / 2;
   const int overshoot = dpi.x / overshoot_divisor;
   int best = -1;
-  int least_distance = std::numeric_limits<int>::max();
+  int min_distance = std::numeric_limits<int>::max();
   const std::span<const CELL_INFO> frames = page.frames();
-  for (int index = 0; index < std::ssize(frames) && least_distance > 0; ++index) {
+  for (int index = 0; index < std::ssize(frames) && min_distance > 0; ++index) {
     const tagRECT rect = view(frames[index].rect);
     if (line.x2 >= rect.right + overshoot || line.x1 <= rect.left - overshoot) continue;
     const int distance = std::min(std::abs(y - rect.top), std::abs(y - rect.bottom));
-    if (distance < least_distance && spans_frame(line, view(frames[index]), dpi)) {
+    if (distance < min_distance && spans_frame(line, view(frames[index]), dpi)) {
       best = index;
-      least_distance = distance;
+      min_distance = distance;
     }
   }
   return best;

@@ -55,15 +55,15 @@ class Grouper {
   Grouper(const DirectedPage& page, std::span<const CVoteLine> records)
       : records_(records),
         used_(records.size()),
-        least_across_from_(records.size()),
+        min_across_from_(records.size()),
         max_offset_(page.dpi_across() / millimetres_per_inch * max_offset_millimetres),
         max_width_difference_(page.dpi_across() / millimetres_per_inch * max_width_difference_millimetres) {
-    int least_across = std::numeric_limits<int>::max();
+    int min_across = std::numeric_limits<int>::max();
     for (int index = static_cast<int>(records.size()) - 1; index >= 0; --index) {
       const LinePoint start = records[index].start;
-      least_across_from_[index] = least_across = std::min(least_across, start.across);
-      least_along_ = std::min(least_along_, start.along);
-      greatest_along_ = std::max(greatest_along_, start.along);
+      min_across_from_[index] = min_across = std::min(min_across, start.across);
+      min_along_ = std::min(min_along_, start.along);
+      max_along_ = std::max(max_along_, start.along);
     }
   }
 
@@ -86,8 +86,8 @@ class Grouper {
  private:
   // All records from there on start behind the seed's line, wherever on the page they do.
   int end_of_reach(const CVoteLine& seed) const {
-    const double last = std::max(seed.across_at(least_along_), seed.across_at(greatest_along_)) + max_offset_ + 1;
-    return static_cast<int>(std::ranges::upper_bound(least_across_from_, last) - least_across_from_.begin());
+    const double last = std::max(seed.across_at(min_along_), seed.across_at(max_along_)) + max_offset_ + 1;
+    return static_cast<int>(std::ranges::upper_bound(min_across_from_, last) - min_across_from_.begin());
   }
 
   // True when the record lies so far before the seed's line that the scan may stop.
@@ -106,9 +106,9 @@ class Grouper {
 
   std::span<const CVoteLine> records_;
   std::vector<bool> used_;
-  std::vector<int> least_across_from_;  // Of the starts of a record and all after it.
-  int least_along_ = std::numeric_limits<int>::max();
-  int greatest_along_ = std::numeric_limits<int>::lowest();
+  std::vector<int> min_across_from_;  // Of the starts of a record and all after it.
+  int min_along_ = std::numeric_limits<int>::max();
+  int max_along_ = std::numeric_limits<int>::lowest();
   double max_offset_;
   double max_width_difference_;
 };

@@ -16,7 +16,7 @@ constexpr int accent_bands_per_inch = 5;
 constexpr ImageSize min_title_area{50, 130};
 constexpr ImageSize min_large_title_area{80, 180};
 constexpr int min_fine_dpi = 220;
-constexpr int largest_speck_area = 19;
+constexpr int max_speck_area = 19;
 constexpr int min_bar_aspect = 10;
 constexpr int min_traced_sizes_per_inch = 10;
 constexpr int max_contour_steps = 3755008;
@@ -58,9 +58,9 @@ std::vector<tagRECT> segment_bands_above_rects(const CImage& image, std::span<co
 
 std::optional<tagRECT> merge_segments_into_lines(std::vector<tagRECT> segments, const tagRECT& area, int dpi,
                                                  bool large_only) {
-  const auto [least_width, least_height] = large_only && dpi >= min_fine_dpi ? min_large_title_area : min_title_area;
-  if (area.width() < least_width || area.height() < least_height) return std::nullopt;
-  std::erase_if(segments, [](const tagRECT& segment) { return segment.area() <= largest_speck_area; });
+  const auto [min_width, min_height] = large_only && dpi >= min_fine_dpi ? min_large_title_area : min_title_area;
+  if (area.width() < min_width || area.height() < min_height) return std::nullopt;
+  std::erase_if(segments, [](const tagRECT& segment) { return segment.area() <= max_speck_area; });
   std::ranges::stable_sort(segments, {}, &tagRECT::left);
   tagRECT line;
   for (const tagRECT& segment : segments) {

@@ -54,7 +54,7 @@ bool rejoin_group_image(CLUMPGRP& group) {
   auto image = std::make_unique<PIXELS>();
   group.render(*image);
   if (!join_image(*image, group).changed) return false;
-  group.set_image(std::move(image), group.box.least_corner());
+  group.set_image(std::move(image), group.box.min_corner());
   return true;
 }
 

@@ -87,13 +87,13 @@ class Corrector {
       return lower_if(box_.bottom - *top < lines_.x_height() + (lines_.x_line - lines_.cap_line) / 2);
     }
     if (classify_always_decide_case || offers_[same_shape_letters.find(form.base)] == 1) {
-      return lower_if(*top > std::max(least_capital_top(), mid_ascender_));
+      return lower_if(*top > std::max(min_capital_top(), mid_ascender_));
     }
     return std::nullopt;
   }
 
   // In a short text, the accents of a few capitals may pass for the cap line. Then "Čas" became "čas".
-  int least_capital_top() const {
+  int min_capital_top() const {
     constexpr double min_rise = 0.25;  // in x-heights; capitals rise by 0.3 or more
     return static_cast<int>(lines_.x_line - min_rise * lines_.x_height());
   }

@@ -8,7 +8,7 @@ namespace zelk {
 namespace {
 
 constexpr float min_covered_share = 0.5f;
-constexpr int largest_dot_side = 11;
+constexpr int max_dot_side = 11;
 
 LETTER_GRID pdf_letters;
 
@@ -47,7 +47,7 @@ int dummy_init_classifier() { return 0; }
 void dummy_end_recog() { pdf_letters.clear(); }
 
 void dummy_classify_grp(CLUMPGRP& group, const POLY_BASE_ILIST&, CLASS_CH_LIST& answers) {
-  const bool is_dot = group.box.width() <= largest_dot_side && group.box.height() <= largest_dot_side;
+  const bool is_dot = group.box.width() <= max_dot_side && group.box.height() <= max_dot_side;
   const char16_t by_size = is_dot ? u'.' : reject_char;
   answers.emplace_back(CLASSIFIER_NAME::ARABIC, 0, group.start ? group.start->classify_Arabic() : by_size);
 }

@@ -17,7 +17,7 @@ namespace {
 
 INT_THRESHOLD classify_italic_slash{"classify_italic_slash", 1};  // tells an italic I, l or 1 from a slash
 
-constexpr int largest_glyph_side = 1200;
+constexpr int max_glyph_side = 1200;
 
 // The candidate's outlines where one clump lists them all; else null.
 const POLY_BASE_ILIST* listed_outlines(const CLUMPGRP& group) {
@@ -72,7 +72,7 @@ int CLASSAPI::classify_group(CLUMPGRP& group, int font, const POLY_REGN* region,
 
 int CLASSAPI::internal_classify(CLUMPGRP& group, int font, const POLY_REGN* region, const ClassifyOptions& options) {
   const bool rating = options.proposed != nullptr;
-  if (!rating && std::max(group.box.width(), group.box.height()) > largest_glyph_side) {
+  if (!rating && std::max(group.box.width(), group.box.height()) > max_glyph_side) {
     add_reject(group, id_);
     return 1;
   }

@@ -138,8 +138,8 @@ class PeakJudge {
   }
 
   // The usual distance of some pairs in percent of the pitch; 100 when they are too few to tell.
-  int relative_distance(const Distances& some, int least_percent, int pitch) const {
-    if (some.count < 3 || percent_of(some.count, samples_.all.count) < least_percent) return 100;
+  int relative_distance(const Distances& some, int min_percent, int pitch) const {
+    if (some.count < 3 || percent_of(some.count, samples_.all.count) < min_percent) return 100;
     return percent_of(2 * sw_median_index(some.bins, some.count), pitch);
   }
 

@@ -132,9 +132,9 @@ class GroupBuilder {
     return best;
   }
 
-  void merge_neighbours(std::span<const int> clusters, int least_value) {
+  void merge_neighbours(std::span<const int> clusters, int min_value) {
     for (std::size_t i = 1; i < clusters.size(); ++i) {
-      if (merge_value(clusters[i - 1], clusters[i]) < least_value) continue;
+      if (merge_value(clusters[i - 1], clusters[i]) < min_value) continue;
       merge_style_groups(group_of(clusters[i - 1]), group_of(clusters[i]), analysis_);
     }
   }

@@ -20,8 +20,8 @@ void count_alphanumeric(GalleyWord& word, const GalleyLetter& letter) {
   word.regular_resistance += letter.flags.has(EntryFlag::regular_evidence);
   word.italic_candidates += letter.italic_state.has(ItalicMark::candidate);
   word.upright_letters += letter.italic_state.has(ItalicMark::upright);
-  if (letter.height > 0) word.least_height = std::min(word.least_height, letter.height);
-  word.greatest_height = std::max(word.greatest_height, letter.height);
+  if (letter.height > 0) word.min_height = std::min(word.min_height, letter.height);
+  word.max_height = std::max(word.max_height, letter.height);
 }
 
 int mean_ink_of(std::span<const GalleyLetter> word) {

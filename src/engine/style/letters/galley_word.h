@@ -38,8 +38,8 @@ struct GalleyWord {
   int regular_resistance = 0;  // and votes for bold
   int italic_candidates = 0;
   int upright_letters = 0;
-  int least_height = 2048;
-  int greatest_height = 0;
+  int min_height = 2048;
+  int max_height = 0;
 
   int regular_evidence = 0;  // among all its letters
   int ink = 0;               // mean ink share; 0 for a word of single stems

@@ -187,10 +187,10 @@ bool PrivateHeap::heap_is_block(int address) const {
   return block && address == block->address;
 }
 
-void PrivateHeap::heap_dump(std::FILE* file, int least_length) const {
+void PrivateHeap::heap_dump(std::FILE* file, int min_length) const {
   std::fprintf(file, "\n%td used, %d avail, next = %d\n\n", std::ssize(memory_) - free_bytes_, free_bytes_, rover_);
   for (const Block& block : all_blocks()) {
-    if (block.length < least_length) continue;
+    if (block.length < min_length) continue;
     std::fprintf(file, "%8d: %7d%s\n", block.address, block.length, block.is_free ? "" : block.movable ? "-" : "+");
   }
 }

@@ -51,7 +51,7 @@ class PrivateHeap {
   int heap_room_after(int address) const;
   bool heap_holds_address(int address) const;
   bool heap_is_block(int address) const;
-  void heap_dump(std::FILE* file, int least_length = 0) const;
+  void heap_dump(std::FILE* file, int min_length = 0) const;
 
  private:
   struct Block {

@@ -106,14 +106,14 @@ class BoldRun {
   }
 
   // Answers the number of words that continue the run. Very many show that the run was no bolder than its text.
-  int extend(int from, int step, int most_words) {
+  int extend(int from, int step, int max_words) {
     int passed = 0;
     int i = from;
     for (; is_of_family(i) && !words_[i].is_bold() && continues_run(i, step); i += step) ++passed;
     const bool was_stopped = i >= 0 && i < context_.count();
     if (passed > 0 && was_stopped && words_[i - step].length() == 1) --passed;
 
-    if (passed > most_words) {
+    if (passed > max_words) {
       context_.state.split_words += passed;
       return passed;
     }

@@ -23,8 +23,7 @@ struct MeanDifference {
 };
 
 bool have_similar_heights(const GalleyWord& a, const GalleyWord& b, int dpi) {
-  return std::min(std::abs(a.least_height - b.least_height), std::abs(a.greatest_height - b.greatest_height)) <=
-         dpi / 50;
+  return std::min(std::abs(a.min_height - b.min_height), std::abs(a.max_height - b.max_height)) <= dpi / 50;
 }
 
 std::optional<int> pair_difference(const GalleyWord& word, std::span<const GalleyWord> others, bool needs_margin) {

@@ -21,7 +21,7 @@ struct GapLimits {
   int bold_below;
   int weight;  // of the letter in its word's vote
   // Narrow forms have small gaps in any weight: bold needs a width of at least this many 20ths of the height.
-  int least_width = 10;
+  int min_width = 10;
 };
 
 constexpr GapLimits gap_limits[] = {
@@ -133,7 +133,7 @@ void mark_bold_evidence(BoldPassState& state, int darkness) {
       give_evidence();
     }
     const GapLimits* limits = limits_of(letter.code, gap_limits);
-    if (letter.is_bold() || !limits || 20 * letter.width < limits->least_width * letter.height) continue;
+    if (letter.is_bold() || !limits || 20 * letter.width < limits->min_width * letter.height) continue;
     const std::optional<int> ratio = gap_ratio_of(letter, state.image());
     if (!ratio) continue;
     const double margin =

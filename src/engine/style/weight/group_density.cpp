@@ -32,7 +32,7 @@ struct RowInkPeaks {
   int low = 0;   // the first peak
   int high = 0;  // the last
   // A letter is bold from this ink per row on, if its size is within the limits.
-  std::optional<int> least_bold;
+  std::optional<int> min_bold;
   int width_limit = 0;
   int height_limit = 0;
 };
@@ -211,7 +211,7 @@ class CharacterGroup {
   }
 
   bool has_bold_rows(const GalleyLetter& letter) const {
-    return peaks_.least_bold && ink_per_row(letter) >= *peaks_.least_bold &&
+    return peaks_.min_bold && ink_per_row(letter) >= *peaks_.min_bold &&
            is_near_usual_size(letter, peaks_.width_limit, peaks_.height_limit, state_.pixels(6));
   }
 

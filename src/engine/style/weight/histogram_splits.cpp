@@ -15,14 +15,14 @@ class SplitFinder {
  public:
   explicit SplitFinder(const PercentHistogram& bins) : bins_(bins) {}
 
-  DensitySplit find(int least_gap, Ravlin code) {
+  DensitySplit find(int min_gap, Ravlin code) {
     if (!find_range() || found_.last - found_.first < 3) return found_;
     total_ = sum(found_.first, found_.last);
     find_widest_gap();
 
     const int below = sum(found_.first, found_.gap_position);
     const bool clear_capital = is_upper(code) && found_.gap_length > 6 && below >= total_ / 6;
-    if (found_.gap_length >= least_gap && (clear_capital || below > total_ / 5)) {
+    if (found_.gap_length >= min_gap && (clear_capital || below > total_ / 5)) {
       found_.split = found_.gap_position;
     } else if (total_ >= min_for_peaks) {
       const int left = left_peak();
@@ -138,8 +138,8 @@ int first_maximum(std::span<const int> bins) {
   return *highest > 0 ? static_cast<int>(highest - bins.begin()) : 0;
 }
 
-DensitySplit find_density_split(const PercentHistogram& shares, int least_gap, Ravlin code) {
-  return SplitFinder(shares).find(least_gap, code);
+DensitySplit find_density_split(const PercentHistogram& shares, int min_gap, Ravlin code) {
+  return SplitFinder(shares).find(min_gap, code);
 }
 
 std::optional<int> find_histogram_valley(std::span<const int> bins) {

@@ -26,7 +26,7 @@ struct DensitySplit {
 };
 
 // `shares` counts the ink shares of the letters of one character.
-DensitySplit find_density_split(const PercentHistogram& shares, int least_gap, Ravlin code);
+DensitySplit find_density_split(const PercentHistogram& shares, int min_gap, Ravlin code);
 
 // The valley between a clear peak on the left and one on the right.
 std::optional<int> find_histogram_valley(std::span<const int> bins);

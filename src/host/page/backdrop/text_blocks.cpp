@@ -20,14 +20,14 @@ constexpr double paragraph_gap = 1.5;
 constexpr double measured_width = 14;  // of the text on either side of a gap
 constexpr double narrowest_space = 0.35;
 constexpr double widest_space = 2;
-constexpr double smallest_frame = 3;  // less is a highlight or a key cap within a line
+constexpr double min_frame = 3;  // less is a highlight or a key cap within a line
 constexpr double corner_tolerance = 0.25;
 
 // In typewritten text the spaces are wide and line up exactly, so a gutter is measured against them instead.
 constexpr double typewriter_height_per_space = 1.5;
 
 // Word spaces can lie one under the other for a few rows, so the fewer rows a gutter has, the wider it must be.
-double least_gutter_for(int rows) { return rows >= 8 ? narrowest_gutter : rows >= 4 ? 1.5 : rows >= 2 ? 3 : 5; }
+double min_gutter_for(int rows) { return rows >= 8 ? narrowest_gutter : rows >= 4 ? 1.5 : rows >= 2 ? 3 : 5; }
 
 using Marks = std::span<PageMark>;
 
@@ -138,7 +138,7 @@ std::vector<tagRECT> find_frames(const BlockSearch& search) {
       const tagRECT frame{top.x1, top.y1, top.x2, left.y2};
       if (top.horizontal() && left.vertical() && std::abs(left.x1 - frame.left) <= tolerance &&
           std::abs(left.y1 - frame.top) <= tolerance &&
-          std::min(frame.width(), frame.height()) >= smallest_frame * search.text_height &&
+          std::min(frame.width(), frame.height()) >= min_frame * search.text_height &&
           has_line({frame.right, frame.top, frame.right, frame.bottom}) &&
           has_line({frame.left, frame.bottom, frame.right, frame.bottom})) {
         frames.push_back(frame);
@@ -257,7 +257,7 @@ class BlockCutter {
     if (rows > 1 && is_ruled(gap, true)) return true;
     const double unit =
         std::max<double>(height, typewriter_height_per_space * std::max(left.word_space, right.word_space));
-    return to - from >= least_gutter_for(rows) * unit;
+    return to - from >= min_gutter_for(rows) * unit;
   }
 
   // How many rows from the first on have an upright gap in common that may be a gutter.

@@ -92,7 +92,7 @@ class BoxInText {
   // Of the text that the box stands beside.
   std::optional<int> nearest_letter() const {
     std::optional<int> nearest;
-    int least_gap = std::numeric_limits<int>::max();
+    int min_gap = std::numeric_limits<int>::max();
     const std::span<const LETTER> text = letters_.GetText();
     for (int index = 0; index < std::ssize(text); ++index) {
       const LETTER& letter = text[index];
@@ -100,9 +100,9 @@ class BoxInText {
       const tagRECT line{letter.left, letter.baseline - letter.size, letter.right(), letter.baseline};
       const int gap = -line.h_overlap(box_.frame);
       const int shared_height = line.v_overlap(box_.frame);
-      if (gap < least_gap && gap <= max_distance * letter.size &&
+      if (gap < min_gap && gap <= max_distance * letter.size &&
           2 * shared_height >= std::min<int>(letter.size, box_.frame.height())) {
-        least_gap = gap;
+        min_gap = gap;
         nearest = index;
       }
     }

@@ -180,8 +180,8 @@ class SquareFinder {
 };
 
 // `boxes` are in the order of their tops, and hardly higher than wide.
-bool is_in_last_boxes(int x, int y, const std::vector<CheckBox>& boxes, int greatest_side) {
-  for (auto box = boxes.rbegin(); box != boxes.rend() && box->frame.top + 2 * greatest_side >= y; ++box) {
+bool is_in_last_boxes(int x, int y, const std::vector<CheckBox>& boxes, int max_side) {
+  for (auto box = boxes.rbegin(); box != boxes.rend() && box->frame.top + 2 * max_side >= y; ++box) {
     if (box->frame.contains_pixel(x, y)) return true;
   }
   return false;
@@ -189,10 +189,10 @@ bool is_in_last_boxes(int x, int y, const std::vector<CheckBox>& boxes, int grea
 
 }  // namespace
 
-std::vector<CheckBox> find_check_boxes(const CImage& ink, int least_side, int greatest_side) {
+std::vector<CheckBox> find_check_boxes(const CImage& ink, int min_side, int max_side) {
   // So long a run of ink fills a whole byte, which few rows have.
   constexpr int min_findable_side = 15;
-  least_side = std::max(least_side, min_findable_side);
+  min_side = std::max(min_side, min_findable_side);
 
   std::vector<CheckBox> boxes;
   std::vector<PixelRun> runs;
@@ -202,8 +202,8 @@ std::vector<CheckBox> find_check_boxes(const CImage& ink, int least_side, int gr
     runs.clear();
     append_runs(ink.row(y), 0, ink.width(), true, runs);
     for (const PixelRun& run : runs) {
-      if (run.length() < least_side || run.length() > greatest_side) continue;
-      if (is_in_last_boxes((run.start + run.end) / 2, y, boxes, greatest_side)) continue;
+      if (run.length() < min_side || run.length() > max_side) continue;
+      if (is_in_last_boxes((run.start + run.end) / 2, y, boxes, max_side)) continue;
       if (const std::optional<CheckBox> box = finder.square_under(run, y)) boxes.push_back(*box);
     }
   }

@@ -14,8 +14,8 @@ struct CheckBox {
   State state = State::empty;
 };
 
-// The squares whose upper side is a run of `least_side` to `greatest_side` pixels, from the top of the page down. The
+// The squares whose upper side is a run of `min_side` to `max_side` pixels, from the top of the page down. The
 // cells of a table or of a comb for single letters are none, as their sides run on.
-std::vector<CheckBox> find_check_boxes(const CImage& ink, int least_side, int greatest_side);
+std::vector<CheckBox> find_check_boxes(const CImage& ink, int min_side, int max_side);
 
 }  // namespace zelk

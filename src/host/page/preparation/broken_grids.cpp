@@ -19,9 +19,9 @@ constexpr double thickest_hairline = 0.2;
 constexpr double widest_rule_gap = 0.4;  // between its dots and dashes...
 constexpr double widest_rule_break = 1;  // ...and between pieces that are long enough to be rules themselves
 constexpr double shortest_mended = 3;
-constexpr double largest_speck = 0.3;
+constexpr double max_speck = 0.3;
 constexpr double widest_speck_gap = 1;
-constexpr double smallest_grid = 8;  // or part of one that hangs together
+constexpr double min_grid = 8;  // or part of one that hangs together
 
 // In lengths of a rule.
 constexpr double min_inked_length = 0.4;
@@ -63,7 +63,7 @@ bool may_hold_broken_grid(const Components& ink, double text_height) {
   for (const Component& shape : ink) {
     const auto [shorter, longer] = std::minmax({shape.box.width(), shape.box.height()});
     dashes += shorter <= thickest_hairline * text_height && longer >= 3 * shorter;
-    has_grid |= shorter >= smallest_grid * text_height;
+    has_grid |= shorter >= min_grid * text_height;
   }
   return has_grid || dashes >= fewest_dashes;
 }
@@ -155,7 +155,7 @@ std::optional<CImage> grids_of(CImage level, const CImage& upright) {
 // Too little is left of its rules to tell where they ran.
 bool wipe_dotted_grid(CImage& page, const Components& ink, double text_height) {
   const auto is_speck = [&](const Component& shape) {
-    return std::max(shape.box.width(), shape.box.height()) <= largest_speck * text_height;
+    return std::max(shape.box.width(), shape.box.height()) <= max_speck * text_height;
   };
   if (std::ranges::count_if(ink, is_speck) < fewest_specks) return false;
   CImage specks(page.size(), page.resolution(), 1);

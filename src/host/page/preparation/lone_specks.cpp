@@ -14,7 +14,7 @@ namespace zelk {
 namespace {
 
 // In text heights.
-constexpr double largest_mark = 0.4;
+constexpr double max_mark = 0.4;
 constexpr double highest_float = 0.35;  // between a mark and its letter
 constexpr double lowest_small_letter = 0.55;
 constexpr double tallest_small_letter = 0.85;
@@ -24,8 +24,8 @@ constexpr double broadest_stem = 0.6;
 constexpr double broadest_letter = 1;
 
 constexpr std::size_t min_specks = 10;
-constexpr int min_dot_area = 12;       // coarser dots vary too much
-constexpr double largest_dirt = 0.45;  // of a dot's area
+constexpr int min_dot_area = 12;   // coarser dots vary too much
+constexpr double max_dirt = 0.45;  // of a dot's area
 
 using MarksByLetter = std::map<int, std::vector<int>>;
 
@@ -46,7 +46,7 @@ MarksByLetter marks_over_small_letters(const Components& ink, double text_height
   MarksByLetter marks;
   for (int number = 0; number < ink.size(); ++number) {
     const tagRECT& box = ink[number].box;
-    if (std::max(box.width(), box.height()) > largest_mark * text_height) continue;
+    if (std::max(box.width(), box.height()) > max_mark * text_height) continue;
     if (const auto letter = small_letter_below(box, ink, text_height)) marks[*letter].push_back(number);
   }
   return marks;
@@ -77,7 +77,7 @@ void wipe_specks_over_letters(CImage& page, const Components& ink, double text_h
   if (!dot_area) return;
   for (const auto& [letter, above] : marks) {
     const Component& mark = ink[above.front()];
-    if (above.size() == 1 && is_one_broad_letter(ink[letter].box) && mark.area <= largest_dirt * *dot_area) {
+    if (above.size() == 1 && is_one_broad_letter(ink[letter].box) && mark.area <= max_dirt * *dot_area) {
       page.FillRect(&mark.box, page.bits_per_pixel() == 1 ? 0 : 255);
     }
   }

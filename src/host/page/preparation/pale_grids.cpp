@@ -22,7 +22,7 @@ constexpr double min_lasting_share = 0.25;  // of the crossings
 // In times the faintest ink that lasts. A darker crossing lies on the axis of a chart, or in a picture.
 constexpr double darkest_crossing = 2;
 // Of a grid's pixels. The texture of a picture has long runs in both directions everywhere.
-constexpr double largest_crossings = 0.05;
+constexpr double max_crossings = 0.05;
 
 struct GridCounts {
   int pixels = 0;
@@ -31,7 +31,7 @@ struct GridCounts {
   int lasting = 0;  // crossings that will not be cleared
 
   bool breaks_up() const {
-    return crossings >= min_crossings && crossed_pixels < largest_crossings * pixels &&
+    return crossings >= min_crossings && crossed_pixels < max_crossings * pixels &&
            lasting >= min_lasting_share * crossings;
   }
 };
@@ -61,8 +61,8 @@ bool may_hold_grid(const CImage& ink, int length) {
 
 }  // namespace
 
-CImage find_pale_grids(const CImage& depths, const CImage& deepest, int text_height, int least_depth, int faintest) {
-  CImage ink = ImageCutThreshold(depths, least_depth);
+CImage find_pale_grids(const CImage& depths, const CImage& deepest, int text_height, int min_depth, int faintest) {
+  CImage ink = ImageCutThreshold(depths, min_depth);
   ImageInvert(ink);
   const int length = shortest_grid_line * text_height;
   if (!may_hold_grid(ink, length)) return {};

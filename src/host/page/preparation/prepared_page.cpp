@@ -42,7 +42,7 @@ constexpr double beyond_doubt = 8;
 constexpr double overwhelming = 10;
 constexpr double slope_left_alone = 0.0052;  // 0.3 degrees
 constexpr double text_height_tolerance = 1.6;
-constexpr int largest_letter_in_heights = 4;
+constexpr int max_letter_in_heights = 4;
 // For a bilevel page that was resampled. A line one pixel wide comes out mid-grey where it falls between pixels, and
 // would break at a threshold of one half.
 constexpr int resampled_ink_threshold = 145;
@@ -247,7 +247,7 @@ class Preparation {
   void straighten(double slope) {
     const Straightening plan(size_now(), slope);
     if (!is_grey() && std::abs(slope) <= steepest_slope_for_moving) {
-      page_ = straighten_by_moving(Components(page_), plan, largest_letter_in_heights * usual_text_height);
+      page_ = straighten_by_moving(Components(page_), plan, max_letter_in_heights * usual_text_height);
       from_input_ = from_input_.then(plan.to_straight);
       return;
     }

@@ -23,9 +23,9 @@ constexpr double thickest_wiped = 0.3;     // where another rule's ragged edge a
 constexpr double shortest_rule = 6;
 constexpr double shortest_cross = 1.5;  // of pieces of two rules
 constexpr double widest_lost_part = 4;
-constexpr double reach_of_crossing = 1.5;    // the ends of a broken rule are lost
-constexpr double smallest_part_of_grid = 8;  // that hangs together
-constexpr double window = 0.5;               // a rule has pieces in many of these along its course
+constexpr double reach_of_crossing = 1.5;  // the ends of a broken rule are lost
+constexpr double min_part_of_grid = 8;     // that hangs together
+constexpr double window = 0.5;             // a rule has pieces in many of these along its course
 constexpr double rule_surroundings = 0.4;
 constexpr double closest_text = 0.25;
 constexpr double shortest_stem = 0.3;
@@ -71,7 +71,7 @@ bool may_hold_pieces_of_rules(const Components& ink, double text_height) {
   for (const Component& shape : ink) {
     const auto [shorter, longer] = std::minmax({shape.box.width(), shape.box.height()});
     scraps += shorter <= thickest_splinter * text_height;
-    has_grid |= shorter >= smallest_part_of_grid * text_height;
+    has_grid |= shorter >= min_part_of_grid * text_height;
   }
   return has_grid || scraps >= fewest_scraps;
 }

@@ -48,12 +48,12 @@ bool Straightening::is_affordable() const {
          std::int64_t{size.width} * size.height <= max_frame_pixels;
 }
 
-CImage straighten_by_moving(const Components& ink, const Straightening& straightening, int largest_letter) {
+CImage straighten_by_moving(const Components& ink, const Straightening& straightening, int max_letter) {
   CImage result(straightening.size, {}, 1);
   ink.for_each_run([&](int number, int y, const PixelRun& run) {
     const tagRECT& box = ink[number].box;
     const PagePoint centre{(box.left + box.right) / 2.0, (box.top + box.bottom) / 2.0};
-    if (std::max(box.width(), box.height()) > largest_letter) {
+    if (std::max(box.width(), box.height()) > max_letter) {
       draw_sheared(result, y, run, straightening.to_straight, centre);
     } else {
       draw_run(result, y, run, shift_at(straightening.to_straight, centre.x, centre.y));

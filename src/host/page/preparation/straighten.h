@@ -21,7 +21,7 @@ struct Straightening {
 inline constexpr double steepest_slope_for_moving = 0.035;
 
 // Straightens a bilevel page by moving each letter whole, as resampling would put steps into its edges. Only shapes
-// larger than `largest_letter` are turned.
-CImage straighten_by_moving(const Components& ink, const Straightening& straightening, int largest_letter);
+// larger than `max_letter` are turned.
+CImage straighten_by_moving(const Components& ink, const Straightening& straightening, int max_letter);
 
 }  // namespace zelk

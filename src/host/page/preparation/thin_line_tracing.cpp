@@ -143,7 +143,7 @@ void ThinLine::paint(CImage& image, int text_height) const {
   }
   const int thickness = static_cast<int>(std::lround(mean(&Step::lengths, size(), size())));
   for (const Crossing& crossing : crossings_) {
-    const bool is_other_line = crossing.least_width > widest_letter_stroke * text_height &&
+    const bool is_other_line = crossing.min_width > widest_letter_stroke * text_height &&
                                crossing.end_row - crossing.first_row <= thickest_thin_line * text_height + 2;
     const int start = crossing.x - thickness / 2;
     const tagRECT junction{start, crossing.first_row, start + thickness, crossing.end_row};
@@ -207,12 +207,12 @@ void ThinLine::settle_crossing(int row, const PixelRun& next) {
   const double thickness = mean(&Step::lengths, size(), 16);
   const double centre = mean(&Step::centres, size(), 4);
   const double step = ((next.start + next.end) / 2.0 - centre) / static_cast<double>(passed_.size() + 2);
-  int least_width = max_image_side;
+  int min_width = max_image_side;
   for (int i = 0; i < std::ssize(passed_); ++i) {
     const double left = centre + (i + 2) * step - thickness / 2;
     const bool on_left = passed_[i].start < left - max_stray;
     const bool on_right = passed_[i].end > left + thickness + max_stray;
-    least_width = std::min(least_width, passed_[i].length());
+    min_width = std::min(min_width, passed_[i].length());
     const tagRECT own{static_cast<int>(std::lround(left)), first_row + i,
                       static_cast<int>(std::lround(left + thickness)), first_row + i + 1};
     if (on_left && on_right) {
@@ -221,7 +221,7 @@ void ThinLine::settle_crossing(int row, const PixelRun& next) {
       footholds_.push_back(own);
     }
   }
-  crossings_.push_back({static_cast<int>(expected_centre(row)), first_row, row, least_width});
+  crossings_.push_back({static_cast<int>(expected_centre(row)), first_row, row, min_width});
   passed_.clear();
 }
 

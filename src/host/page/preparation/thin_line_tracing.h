@@ -19,7 +19,7 @@ struct Crossing {
   int x;
   int first_row;
   int end_row;
-  int least_width;
+  int min_width;
 };
 
 // One run of ink in each row that it goes through.

@@ -18,7 +18,7 @@ namespace zelk {
 namespace {
 
 // In heights of the body text's capitals.
-constexpr double largest_scrap = 0.35;
+constexpr double max_scrap = 0.35;
 constexpr double dot_reach = 0.3;
 
 // Levels of a grey page. Lines that are printed pale have faint stretches, above all beside text.
@@ -73,7 +73,7 @@ CImage with_scraps(const ThinLines& lines, CImage ruling, const Components& rest
   rest.paint(letters, true, [&](const Component& shape) { return lines.may_be_letter(shape.box); });
   CImage near_ruling = ruling;
   ImgDilatation8(near_ruling);
-  const int largest = static_cast<int>(largest_scrap * lines.text_height);
+  const int largest = static_cast<int>(max_scrap * lines.text_height);
   const int reach = static_cast<int>(dot_reach * lines.text_height);
   rest.paint(ruling, true, [&](const Component& shape) {
     const tagRECT around = shape.box.grown(reach, reach);
@@ -123,14 +123,14 @@ bool free_letters_from_thin_lines(CImage& page, const Components& ink, int text_
     return std::max(shape.box.width(), shape.box.height()) >= shortest_thin_line * text_height &&
            shape.stroke_width() <= thickest_thin_line * text_height && !is_grain(shape, text_height);
   };
-  double most_freed = 0;
+  double max_freed = 0;
   for (const Component& shape : ink) {
-    if (may_hold_lines(shape)) most_freed += most_letters_held(shape, text_height);
+    if (may_hold_lines(shape)) max_freed += most_letters_held(shape, text_height);
   }
-  if (most_freed < min_crossed_letters) return false;
+  if (max_freed < min_crossed_letters) return false;
   const int free_before = letters_in_words(mark_boxes(ink));
   const double worth_freeing = min_gain * free_before + min_crossed_letters;
-  if (free_before + most_freed < worth_freeing) return false;
+  if (free_before + max_freed < worth_freeing) return false;
 
   const bool is_grey = page.bits_per_pixel() == 8;
   CImage visible = is_grey ? ImageCutThreshold(page, faintest_line) : page;

@@ -42,7 +42,7 @@ int cap_height_of(std::span<const LETTER> letters) {
   return std::max(median_of(std::move(sizes)), 1);
 }
 
-int least_parting_gap(std::span<const LETTER> line) {
+int min_parting_gap(std::span<const LETTER> line) {
   std::vector<int> advances;
   for (std::size_t i = 1; i < line.size(); ++i) {
     if (line[i].is_space() || line[i - 1].is_space()) continue;
@@ -131,7 +131,7 @@ bool has_even_gaps(std::span<const LETTER> line) {
 void cut_line(std::span<const LETTER> line, int number, std::span<const RLINE> rules, std::vector<TextPiece>& pieces) {
   while (!line.empty() && line.front().is_space()) line = line.subspan(1);
   if (line.empty()) return;
-  const int min_gap = least_parting_gap(line);
+  const int min_gap = min_parting_gap(line);
   const std::size_t first_piece = pieces.size();
   std::size_t start = 0;
   bool ends_behind_leader = false;
@@ -170,10 +170,10 @@ void join_currency_signs(std::vector<TextPiece>& pieces) {
 
 // A paragraph breaks its line only where the next word would not have fitted, and often in mid-sentence. A column of
 // names or descriptions has short lines as well, and begins each with a capital.
-bool flows_on(const Pieces& lines, double least_full_share) {
+bool flows_on(const Pieces& lines, double min_full_share) {
   const auto run_on = std::count_if(lines.begin() + 1, lines.end(),
                                     [](const TextPiece* line) { return ChrUIsLower(line->text.front()); });
-  return share_of_full_lines(lines, min_words_in_prose_line) >= least_full_share &&
+  return share_of_full_lines(lines, min_words_in_prose_line) >= min_full_share &&
          run_on >= min_run_on_share * (lines.size() - 1.0);
 }
 
@@ -294,14 +294,14 @@ bool share_baseline(const TextPiece& a, const TextPiece& b) {
   return 2 * std::abs(a.baseline - b.baseline) <= std::max(a.size, b.size);
 }
 
-double share_of_full_lines(const Pieces& lines, int least_words) {
+double share_of_full_lines(const Pieces& lines, int min_words) {
   const tagRECT column = bounds_of(lines);
   int full = 0;
   for (std::size_t i = 1; i < lines.size(); ++i) {
     const TextPiece& next = *lines[i];
     const double first_word = std::min(next.text.find(u' '), next.text.size()) + 2;
     const double room = column.right - lines[i - 1]->box.right;
-    full += lines[i - 1]->word_count() >= least_words && room * next.text.size() < first_word * next.box.width();
+    full += lines[i - 1]->word_count() >= min_words && room * next.text.size() < first_word * next.box.width();
   }
   return full / std::max(lines.size() - 1.0, 1.0);
 }

@@ -36,7 +36,7 @@ std::vector<int> line_numbers(const CPage& page);
 
 bool share_baseline(const TextPiece& a, const TextPiece& b);
 // Of lines below each other: those that have so many words, and no room for the first word of the next.
-double share_of_full_lines(const Pieces& lines, int least_words);
+double share_of_full_lines(const Pieces& lines, int min_words);
 tagRECT bounds_of(const Pieces& pieces);
 
 }  // namespace zelk

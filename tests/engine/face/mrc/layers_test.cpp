@@ -158,7 +158,7 @@ TEST(MrcLayers, EveryWayOfPartingKeepsThePageAndClearsTheBackground) {
   const struct {
     Stage stage;
     std::vector<std::string> choices;
-    double least_likeness = 25;
+    double min_likeness = 25;
   } ways[] = {
       {Stage::read, {}},
       {Stage::read, {"SelectorfromLetter"}},
@@ -180,14 +180,14 @@ TEST(MrcLayers, EveryWayOfPartingKeepsThePageAndClearsTheBackground) {
       {Stage::picture_only, {"Version=21", "SelectorFastBin"}, 22},
       {Stage::picture_only, {"MultiSelectorLayer"}, 22},
   };
-  for (const auto& [stage, choices, least_likeness] : ways) {
+  for (const auto& [stage, choices, min_likeness] : ways) {
     SCOPED_TRACE(testing::PrintToString(choices));
     const ScopedChoices scope(choices);
     const std::unique_ptr<CPage> page = leaflet_at(stage);
     const Layers layers(*page);
     ASSERT_EQ(layers.result, RECERR::ok);
     ASSERT_EQ(layers[0].kind, background);
-    EXPECT_GT(likeness(layers, *page), least_likeness);
+    EXPECT_GT(likeness(layers, *page), min_likeness);
     EXPECT_EQ(count_ghosts(*layers[0].image), 0);
   }
 }

@@ -141,7 +141,7 @@ TEST(PaletteTree, RulesJoinTheGraphicUnderThemAndFrameTheBoxBetweenThem) {
   BlankPage page;
   const auto add_rule = [&](const I2BOX& box) {
     RULE_LINE& line =
-        *page.root.lines.emplace_back(POLY_SHAPE::horizontal_line, box.least_corner(), box.greatest_corner(), 3.0f);
+        *page.root.lines.emplace_back(POLY_SHAPE::horizontal_line, box.min_corner(), box.max_corner(), 3.0f);
     line.box = box;
     line.members.push_back(page.root.add_child(rectangle_outline(box)));
     line.members.front()->set_color(5);

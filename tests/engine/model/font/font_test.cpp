@@ -77,7 +77,7 @@ TEST(FontStats, HeightsThatCameOutAlikeAreSetApart) {
 TEST(FontStats, SpacingIgnoresStrays) {
   FONT_STAT font;
   font.letter_unit = 15;
-  font.largest_width = font.largest_gap = 30;
+  font.max_width = font.max_gap = 30;
   font.setup_kern_counts();
   for (const int gap : {2, 3, 3, 4, 40}) font.kern_histogram.add(gap);
   font.compute_kern();

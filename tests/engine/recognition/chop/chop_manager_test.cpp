@@ -204,7 +204,7 @@ TEST(ProjectionChopper, EachModeFindsTheThinBridge) {
   const std::vector<I2BOX> ring{{2, 2, 36, 4}, {2, 30, 36, 32}, {2, 2, 12, 32}, {22, 2, 36, 32}};
   const std::vector<I2BOX> blocks{{2, 2, 16, 32}, {16, 16, 22, 18}, {22, 8, 36, 32}};
   using enum CHOPPER_NAME;
-  for (const CHOPPER_NAME mode : {least_extent, nearest_slanted, narrowest_gap, least_ink, closed_band}) {
+  for (const CHOPPER_NAME mode : {min_extent, nearest_slanted, narrowest_gap, min_ink, closed_band}) {
     ClumpLine line = ClumpLine::of_boxes(mode == closed_band ? ring : blocks);
     const auto cut = tarvo_vp_one(prepare_chop_segment(framed_image(line.group(0))), 2, mode);
     ASSERT_TRUE(cut) << static_cast<int>(mode);

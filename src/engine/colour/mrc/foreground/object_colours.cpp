@@ -175,10 +175,10 @@ std::optional<Shade> colour_from_edge(const ObjectSamples& samples) {
 // A large patch of a tint that thresholding happened to take for ink. Small ones may be faint letters.
 bool is_patch_of_background(const Shade& colour, const ShadeSum& background, const tagRECT& area, int dpi) {
   constexpr int min_samples = 300;
-  constexpr int largest_distance = 6700;
+  constexpr int max_distance = 6700;
   constexpr int min_sides_per_inch = 7;
   return background.count >= min_samples && std::max(area.width(), area.height()) >= dpi / min_sides_per_inch &&
-         hue_weighted_color_distance(colour.rounded(), background.mean().truncated()) <= largest_distance;
+         hue_weighted_color_distance(colour.rounded(), background.mean().truncated()) <= max_distance;
 }
 
 void decide_fg_object_color(FgObject& object, const CImage& depth, const CImage& picture) {

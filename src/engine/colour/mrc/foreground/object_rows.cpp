@@ -99,16 +99,16 @@ ObjectRow* row_to_join(const ObjectRow& row, std::span<ObjectRow* const> long_ro
 
   const tagRECT& head = row.members.front()->box;
   ObjectRow* nearest = nullptr;
-  int least_distance = reach;
+  int min_distance = reach;
   for (ObjectRow* other : long_rows) {
     if (other == &row || other->members.empty()) continue;
     const tagRECT& box = other->box;
     if (head.overlaps({box.left - margin, box.top - margin, box.right + margin, box.bottom + margin_below}))
       return other;
     const int distance = distance_to_row(CentredBox(head), box).value_or(reach);
-    if (distance >= least_distance) continue;
+    if (distance >= min_distance) continue;
     nearest = other;
-    least_distance = distance;
+    min_distance = distance;
   }
   return nearest;
 }

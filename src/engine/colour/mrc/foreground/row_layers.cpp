@@ -52,10 +52,10 @@ std::vector<ObjectRow> gather_bands(std::vector<ObjectRow> rows, int widest_gap)
 
 void remove_small_rows_from_selector(std::vector<ObjectRow>& rows, std::span<const FgObject> objects,
                                      CImage& selector) {
-  constexpr int largest_speck = 3;
+  constexpr int max_speck = 3;
   std::vector<const FgObject*> unwanted;
   std::erase_if(rows, [&](const ObjectRow& row) {
-    if (std::max(row.box.width(), row.box.height()) > largest_speck) return false;
+    if (std::max(row.box.width(), row.box.height()) > max_speck) return false;
     unwanted.insert(unwanted.end(), row.members.begin(), row.members.end());
     return true;
   });

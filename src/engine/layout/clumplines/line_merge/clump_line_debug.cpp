@@ -117,8 +117,8 @@ void show_clumpline_reaches(std::span<CLUMPLINE* const> lines, std::span<CLUMPLI
   for (int index = 0; const CLUMPLINE* line : lines) {
     const I2BOX reach(line->left_reach, line->box.top, line->right_reach, line->box.bottom);
     pen.box(reach, MW_COLOR::red);
-    pen.stroke(reach.least_corner(), {reach.left, reach.bottom}, MW_COLOR::green);
-    pen.stroke({reach.right, reach.top}, reach.greatest_corner(), MW_COLOR::magenta);
+    pen.stroke(reach.min_corner(), {reach.left, reach.bottom}, MW_COLOR::green);
+    pen.stroke({reach.right, reach.top}, reach.max_corner(), MW_COLOR::magenta);
     pen.label(reach, formatted("%d", index++));
   }
 }

@@ -21,11 +21,11 @@ std::vector<CLUMPLINE*> other_lines_ending_in(const CLUMPLINE_SET& set, const CL
 }
 
 Closest<CLUMPLINE> closest_beside(std::span<CLUMPLINE* const> others, const CLUMPLINE& line, RowSide side,
-                                  int least_gap) {
+                                  int min_gap) {
   Closest<CLUMPLINE> closest;
   for (CLUMPLINE* other : others) {
     const int gap = gap_towards(side, line.box, other->box);
-    if (gap >= least_gap && line.box.v_overlap(other->box) >= 0) closest.offer(other, gap);
+    if (gap >= min_gap && line.box.v_overlap(other->box) >= 0) closest.offer(other, gap);
   }
   return closest;
 }

@@ -32,9 +32,8 @@ struct Closest {
 // The unmerged lines but `line` with `above` < bottom <= `down_to`.
 std::vector<CLUMPLINE*> other_lines_ending_in(const CLUMPLINE_SET& set, const CLUMPLINE& line, int above, int down_to);
 
-// Of `others`, the nearest on that side that touches the rows of `line` and keeps at least `least_gap` away.
-Closest<CLUMPLINE> closest_beside(std::span<CLUMPLINE* const> others, const CLUMPLINE& line, RowSide side,
-                                  int least_gap);
+// Of `others`, the nearest on that side that touches the rows of `line` and keeps at least `min_gap` away.
+Closest<CLUMPLINE> closest_beside(std::span<CLUMPLINE* const> others, const CLUMPLINE& line, RowSide side, int min_gap);
 
 // The nearest unmerged line in the row. It may reach a quarter of the way into `line`.
 CLUMPLINE* find_neighbour_line(const CLUMPLINE_SET& set, const CLUMPLINE& line, RowSide side);

@@ -122,7 +122,7 @@ void show_hline_votes(MANWIN* window, EDGES_GRID& grid) {
   }
   for (CLUMP& clump : grid.clumps()) {
     if (GlobalInfo::cancel) break;
-    if (window) window->text(clump.box.least_corner(), std::to_string(clump.hline_vote));
+    if (window) window->text(clump.box.min_corner(), std::to_string(clump.hline_vote));
     const bool unsupported = clump.hline_vote == -1 || clump.hline_vote == 0;
     if (unsupported || clump.first_outline()->flag(POLY_FLAGS::rule_piece)) mark_line_clump_outlines(grid, clump);
   }

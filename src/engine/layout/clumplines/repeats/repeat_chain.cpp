@@ -31,7 +31,7 @@ struct Spacing {
   int pitch;
   int gap;
 
-  int least_gap() const { return static_cast<int>(dblmuldbl(0.8, gap)); }
+  int min_gap() const { return static_cast<int>(dblmuldbl(0.8, gap)); }
   int next_reach() const { return static_cast<int>(dblmuldbl(1.2, pitch)); }
   int next_but_one_reach() const { return std::max(2 * pitch + 4, static_cast<int>(dblmuldbl(2.2, pitch))); }
 };
@@ -105,15 +105,15 @@ class ChainGrower {
 
   CLUMP* next_backwards(const CLUMP& current) {
     const I2BOX box = box_of(current);
-    CLUMP* next = search(current, box.left - spacing_.next_reach(), box.left - spacing_.least_gap());
+    CLUMP* next = search(current, box.left - spacing_.next_reach(), box.left - spacing_.min_gap());
     if (next && !is_taken(*next) && lies_beyond(*next, current, backwards)) return next;
-    return search(current, box.left - spacing_.next_but_one_reach(), box.right - spacing_.least_gap());
+    return search(current, box.left - spacing_.next_but_one_reach(), box.right - spacing_.min_gap());
   }
 
   CLUMP* next_forwards(const CLUMP& current) {
     const I2BOX box = box_of(current);
-    if (CLUMP* next = search(current, box.right + spacing_.least_gap(), box.right + spacing_.next_reach())) return next;
-    return search(current, box.left + spacing_.least_gap(), box.right + spacing_.next_but_one_reach());
+    if (CLUMP* next = search(current, box.right + spacing_.min_gap(), box.right + spacing_.next_reach())) return next;
+    return search(current, box.left + spacing_.min_gap(), box.right + spacing_.next_but_one_reach());
   }
 
   Fit fit_of(const I2BOX& box, int distance) const {

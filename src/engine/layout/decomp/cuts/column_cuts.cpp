@@ -78,7 +78,7 @@ class ColumnCutter {
         continue;
       }
       for (POLY_REGN& piece : only<POLY_REGN>(pieces)) {
-        piece.move(region->box.least_corner());
+        piece.move(region->box.min_corner());
         if (vertical_text) piece.set_region_flag(REGN_FLAGS::vertical_text);
       }
       region.append_list(pieces);

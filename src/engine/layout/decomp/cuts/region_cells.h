@@ -7,8 +7,7 @@
 namespace zelk {
 
 inline I2BOX cell_box(const POLY_BASE& region, const CellMap& map) {
-  return to_box(to_rect({region.box.least_corner() / cell_size, region.box.greatest_corner() / cell_size}) &
-                map.bounds());
+  return to_box(to_rect({region.box.min_corner() / cell_size, region.box.max_corner() / cell_size}) & map.bounds());
 }
 
 // Calls visit(x, y) for each cell of the map that lies in the region and in none of its holes.

@@ -111,7 +111,7 @@ double noise_map_fraction(const POLY_BASE& outline, const PIXELS& noise_map, int
     weight += level == heavy_noise ? 2 : std::min(level, 1);
     ++samples;
   };
-  const I2BOX box(outline.box.least_corner() / scale, outline.box.greatest_corner() / scale);
+  const I2BOX box(outline.box.min_corner() / scale, outline.box.max_corner() / scale);
   if (box.area() <= pparse_noise_sample_area) {
     for (int y = box.top; y <= box.bottom; ++y) {
       for (int x = box.left; x <= box.right; ++x) sample({x, y});

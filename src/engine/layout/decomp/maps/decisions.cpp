@@ -70,7 +70,7 @@ bool may_stand_alone(const CLUMP& clump, bool vertical_page) {
 
 bool is_large_amid_text(const I2BOX& box, const CellCounts& stacked) {
   constexpr int min_cells = 8;
-  const I2COORD cells = box.greatest_corner() / cell_size - box.least_corner() / cell_size;
+  const I2COORD cells = box.max_corner() / cell_size - box.min_corner() / cell_size;
   return stacked.text > 4 * stacked.noise_or_line && cells.x * cells.y >= min_cells &&
          stacked.text > cells.x * cells.y / 2;
 }

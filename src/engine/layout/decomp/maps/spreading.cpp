@@ -154,14 +154,14 @@ class TextSpread {
   // An obstacle in a corner bars two sides; giving up the fewest lines may clear the other.
   bool stop_at_cheapest_barrier() {
     std::optional<Side> cheapest;
-    int least_cut = 0;
+    int min_cut = 0;
     for (const Side side : sides_) {
       const int cut = line_count(side) - first_line(side, [&](int distance) { return is_barrier(side, distance); });
-      if (cut == 0 || (cheapest && cut >= least_cut)) continue;
+      if (cut == 0 || (cheapest && cut >= min_cut)) continue;
       cheapest = side;
-      least_cut = cut;
+      min_cut = cut;
     }
-    if (cheapest) keep_lines(*cheapest, line_count(*cheapest) - least_cut);
+    if (cheapest) keep_lines(*cheapest, line_count(*cheapest) - min_cut);
     return cheapest.has_value();
   }
 

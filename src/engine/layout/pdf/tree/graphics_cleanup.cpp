@@ -20,7 +20,7 @@ DOUBLE_THRESHOLD pparse_PDF_groverlapratio{"pparse_PDF_groverlapratio", 0.3};
 constexpr int highest_dash_strip = 29;
 constexpr int shortest_dash_strip = 151;
 constexpr int min_dash_count = 5;
-constexpr int largest_tiny_graphic = 100;
+constexpr int max_tiny_graphic = 100;
 
 POLY_REGN* find_overlapping_graphic(POLY_REGN& graphic) {
   for (POLY_BASE* node = next_in_list<POLY_BASE>(&graphic); node; node = next_in_list(node)) {
@@ -73,10 +73,10 @@ std::unique_ptr<RULE_LINE> rule_line_from_dashes(POLY_BASE& strip) {
 // Specks far apart may have been bridged on the cell map.
 bool is_tiny_graphic(const POLY_BASE& node) {
   if (!node.parent || !is_found_graphic(node)) return false;
-  if (node.box.area() <= largest_tiny_graphic) return true;
+  if (node.box.area() <= max_tiny_graphic) return true;
   int ink = 0;
   for (const POLY_BASE& child : node.children) ink += child.is_step() ? std::abs(child.area) : child.box.area();
-  return !node.children.empty() && ink <= largest_tiny_graphic;
+  return !node.children.empty() && ink <= max_tiny_graphic;
 }
 
 // Ruling lines and regions are pointed to from elsewhere, and a region may hold a letter.

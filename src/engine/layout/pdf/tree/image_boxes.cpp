@@ -26,7 +26,7 @@ struct LeastSize {
   int area;
 };
 
-LeastSize least_box_size(const POLY_BASE* parent, const PIXELS& image) {
+LeastSize min_box_size(const POLY_BASE* parent, const PIXELS& image) {
   const int x_dpi = image.x_resolution();
   const int y_dpi = image.y_resolution();
   if (has_region_type(parent, REGN_TYPE::BOXR)) return {x_dpi / 18, y_dpi / 18, x_dpi * y_dpi / 80};
@@ -34,7 +34,7 @@ LeastSize least_box_size(const POLY_BASE* parent, const PIXELS& image) {
   return {(x_dpi + 6) / 12, (y_dpi + 6) / 12, x_dpi * y_dpi / (in_table ? 40 : 30)};
 }
 
-LeastSize least_frame_size(const PIXELS& image) {
+LeastSize min_frame_size(const PIXELS& image) {
   return {image.x_resolution() / 12, image.y_resolution() / 12, image.x_resolution() * image.y_resolution() / 30};
 }
 
@@ -239,7 +239,7 @@ void keep_outermost_outlines(POLY_BASE_LIST nodes, POLY_BASE& parent, int bits_p
 void make_page_image_boxes(POLY_BASE_LIST& nodes, const PIXELS& image) {
   if (nodes.empty()) return;
   replace_filled_holes(nodes);
-  const LeastSize least = least_box_size(nodes.front()->parent, image);
+  const LeastSize least = min_box_size(nodes.front()->parent, image);
   for (POLY_BASE* node : nodes.pointers()) {
     if (!is_box_outline(*node, least, image)) {
       make_page_image_boxes(node->children, image);
@@ -261,7 +261,7 @@ void dissolve_frame_outlines(POLY_BASE_LIST& nodes, const PIXELS& image) {
   for (POLY_BASE* node : nodes.pointers()) {
     dissolve_frame_outlines(node->children, image);
     if (has_region_type(node->parent, REGN_TYPE::BOXR, REGN_TYPE::CELL) &&
-        is_large_patch(*node, least_frame_size(image), image) && has_frame_shape(*node->as<POLY_STEP>())) {
+        is_large_patch(*node, min_frame_size(image), image) && has_frame_shape(*node->as<POLY_STEP>())) {
       adopt_nodes(*node->parent, node->children);
       nodes.erase(node);
     }

@@ -125,14 +125,14 @@ void union_poly_steps(POLY_BASE& graphic) {
   I2BOX area;
   for (const POLY_BASE& patch : patches) area |= patch.box;
   PIXELS filled(area.width(), area.height(), 1);
-  for (const POLY_BASE& patch : patches) put_contour_tree(patch, area.least_corner(), filled);
+  for (const POLY_BASE& patch : patches) put_contour_tree(patch, area.min_corner(), filled);
   fill_contour_image(filled);
   show_outline_union(filled);
 
   POLY_BASE_LIST traced;
   POLY_REGN& frame = *make_master_outline(area.width(), area.height(), traced);
   complete_outline_tree(filled, traced);
-  for (POLY_BASE& outline : frame.children) outline.move(area.least_corner());
+  for (POLY_BASE& outline : frame.children) outline.move(area.min_corner());
   adopt_nodes(graphic, frame.children);
 }
 

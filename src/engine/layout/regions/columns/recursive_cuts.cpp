@@ -63,14 +63,14 @@ struct Rows {
   void open_row(const COLUMN& first, int gap) {
     ++count;
     gaps += gap;
-    largest_gap = std::max(largest_gap, gap);
+    max_gap = std::max(max_gap, gap);
     line_heights += first.line_height;
     later_heights += first.box.height();
   }
 
   int typical_gap() const {
     if (count == 1) return min_gap;
-    return std::min(std::max((gaps - largest_gap) / (count - 1), min_gap), later_heights / count);
+    return std::min(std::max((gaps - max_gap) / (count - 1), min_gap), later_heights / count);
   }
 
   bool has_fixed_pitch() const { return 2 * fixed_pitch_area > area; }
@@ -87,7 +87,7 @@ struct Rows {
   I2BOX bounds;
   int count = 1;
   int gaps = 0;
-  int largest_gap = 0;
+  int max_gap = 0;
   int line_heights;
   int later_heights = 0;  // Of all rows but the first.
   int area = 0;
@@ -265,7 +265,7 @@ struct Crossing {
   int count;
 };
 
-Crossing least_crossed(Segments segments, int from, int to) {
+Crossing min_crossed(Segments segments, int from, int to) {
   Crossing best{from, static_cast<int>(segments.size()) + 1};
   for (int x = from; x < to; x += 2) {
     const auto count = std::ranges::count_if(segments, [&](const COLUMN& segment) { return crosses(segment, x); });
@@ -295,7 +295,7 @@ int find_hidden_gutter(std::span<COLUMN> segments, int rows, int dpi) {
   for (int from = bounds.left + hidden_gutter_first_step * step; from < segments.back().box.left; from += step) {
     const int to = from + 2 * step;
     if (!looks_like_gutter(segments, from, to)) continue;
-    const Crossing gutter = least_crossed(segments, from, to);
+    const Crossing gutter = min_crossed(segments, from, to);
     if (gutter.count > 1 || !is_usual_gutter_place(gutter.x, bounds.left + bounds.right)) continue;
     const auto left_count = std::ranges::count_if(segments, [&](const COLUMN& s) { return s.box.left <= gutter.x; });
     if (std::min(left_count, std::ssize(segments) - left_count) < hidden_gutter_min_side) continue;

@@ -16,8 +16,7 @@ bool is_large_graphic(const POLY_REGN& region, int dpi) {
 }
 
 bool holds_an_end(const POLY_REGN& graphic, const RULE_LINE& rule) {
-  return graphic.winding_number(rule.box.least_corner()) != 0 ||
-         graphic.winding_number(rule.box.greatest_corner()) != 0;
+  return graphic.winding_number(rule.box.min_corner()) != 0 || graphic.winding_number(rule.box.max_corner()) != 0;
 }
 
 // The columns between the two boxes, over the rows of both.
@@ -33,7 +32,7 @@ bool rule_connects(const RULE_LINE& rule, const POLY_REGN& a, const POLY_REGN& b
   if (a.box.contains(reach) || b.box.contains(reach)) return false;
 
   const auto runs = [&](const I2BOX& from, const I2BOX& to) {
-    return from.contains(reach.least_corner()) && to.contains(reach.greatest_corner());
+    return from.contains(reach.min_corner()) && to.contains(reach.max_corner());
   };
   if (!runs(a.box, b.box) && !runs(b.box, a.box)) return false;
 

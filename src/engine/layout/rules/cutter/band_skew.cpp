@@ -118,8 +118,8 @@ void BandSkew::fill_band_tables(SegmentLists& segments, const I2BOX& box) {
     const auto band_of = [&](I2COORD corner) {
       return std::clamp(across(direction, corner) / band_size, 0, static_cast<int>(table.size()) - 1);
     };
-    const int first = band_of(box.least_corner());
-    const std::span<Band> covered = table.subspan(first, band_of(box.greatest_corner()) - first + 1);
+    const int first = band_of(box.min_corner());
+    const std::span<Band> covered = table.subspan(first, band_of(box.max_corner()) - first + 1);
     std::ranges::fill(covered, Band{});
     if (!unskewed) measure_bands(segments, direction, covered, first);
   }

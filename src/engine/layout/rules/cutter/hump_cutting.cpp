@@ -34,7 +34,7 @@ class HumpFinder {
   // `gap` holds the columns of the character.
   std::optional<HumpStretch> find(Extent gap) const {
     const std::optional<HumpStretch> range = search_range(gap);
-    const std::optional<HumpStretch> hump = range ? largest_hump(*range) : std::nullopt;
+    const std::optional<HumpStretch> hump = range ? max_hump(*range) : std::nullopt;
     if (!hump) return std::nullopt;
     const HumpStretch whole{shoulder(hump->left, -1), shoulder(hump->right, 1)};
     return is_deep_enough(whole, gap) ? std::optional(whole) : std::nullopt;
@@ -71,7 +71,7 @@ class HumpFinder {
     return range;
   }
 
-  std::optional<HumpStretch> largest_hump(HumpStretch range) const {
+  std::optional<HumpStretch> max_hump(HumpStretch range) const {
     std::optional<HumpStretch> best;
     double best_area = touchline_touchchar_MinHupSize;
     double area = 0;

@@ -85,7 +85,7 @@ bool check_line_on_outline(int direction, const POLY_STEP& outline, const CROSSI
   if (has_sparse_lead_in(line, direction, outline)) return false;
   const DentGauge gauge(line, outline.is_hole(), squared_dent_tolerance(outline, direction));
   const I2COORD far_corner =
-      direction == EAST || direction == NORTH ? outline.box.least_corner() : outline.box.greatest_corner();
+      direction == EAST || direction == NORTH ? outline.box.min_corner() : outline.box.max_corner();
   const auto breaks_stroke = [&](I2COORD point) {
     return gauge.is_too_deep(point) || (gauge.is_behind(point) && across(direction, point - far_corner) == 0);
   };
@@ -110,7 +110,7 @@ bool check_line_on_holes(int direction, bool in_hole, const CROSSING_LINE& line)
     if (any_point_between(*first, *last, too_deep)) return false;
     for (; first != last; ++first) {
       const I2BOX& box = first->outline->box;
-      if (first->outline != hole && (too_deep(box.least_corner()) || too_deep(box.greatest_corner()))) return false;
+      if (first->outline != hole && (too_deep(box.min_corner()) || too_deep(box.max_corner()))) return false;
     }
   }
   return true;

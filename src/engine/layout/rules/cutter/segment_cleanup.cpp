@@ -84,8 +84,8 @@ class GapFiller {
     for_each_ring_pair(line_.segments, [&](const LINE_SEGMENT& before, const LINE_SEGMENT& after) {
       if (&before == &after || progress(direction_, after.start - before.end) <= max_unsearched_gap) return;
       const I2BOX gap(before.end, after.start);
-      gaps.emplace_back(gap.least_corner() - point_at<I2COORD>(direction_, 0, ink_is_lower ? 2 : 1),
-                        gap.greatest_corner() + point_at<I2COORD>(direction_, 0, ink_is_lower ? 1 : 2));
+      gaps.emplace_back(gap.min_corner() - point_at<I2COORD>(direction_, 0, ink_is_lower ? 2 : 1),
+                        gap.max_corner() + point_at<I2COORD>(direction_, 0, ink_is_lower ? 1 : 2));
     });
     return gaps;
   }

@@ -20,15 +20,15 @@ constexpr int corner_inset = 2;
 
 bool passes_through(const RULE_LINE& vertical_line, const I2BOX& box) {
   const F4COORD down = vertical_line.end - vertical_line.start;
-  const F4COORD near = F4COORD(box.least_corner()) - vertical_line.start;
-  const F4COORD far = F4COORD(box.greatest_corner()) - vertical_line.start;
+  const F4COORD near = F4COORD(box.min_corner()) - vertical_line.start;
+  const F4COORD far = F4COORD(box.max_corner()) - vertical_line.start;
   return down.dot(far) > 0 && down.dot(near) < down.dot(down) && down.cross(near) > 0 && down.cross(far) < 0;
 }
 
 bool holds_line(const POLY_REGN& region, const RULE_LINE& line) {
   const I2BOX core = line.box.grown(-corner_inset, -corner_inset);
-  const I2COORD first = core.least_corner();
-  const I2COORD last = core.greatest_corner();
+  const I2COORD first = core.min_corner();
+  const I2COORD last = core.max_corner();
   if (region.winding_number(first) != 0 && region.winding_number(last) != 0) return true;
   return (region.type == REGN_TYPE::CTAB || region.type == REGN_TYPE::CELL) && region.box.contains(first) &&
          region.box.contains(last);

@@ -23,7 +23,7 @@ constexpr int min_rounded_corners = 3;
 
 std::unique_ptr<RULE_LINE> top_border_of(const I2BOX& box) {
   auto line =
-      std::make_unique<RULE_LINE>(POLY_SHAPE::horizontal_line, box.least_corner(), F4COORD(box.right, box.top), 1.0f);
+      std::make_unique<RULE_LINE>(POLY_SHAPE::horizontal_line, box.min_corner(), F4COORD(box.right, box.top), 1.0f);
   line->box = {box.left, box.top, box.right, box.top + 1};
   return line;
 }

@@ -23,7 +23,7 @@ class Drawing {
         vertical_(vertical),
         box_(along_line(outline.box, vertical)),
         image_(outline.box.width() + 1, outline.box.height(), 1) {
-    put_contour_tree(outline, outline.box.least_corner(), image_);
+    put_contour_tree(outline, outline.box.min_corner(), image_);
     fill_contour_image(image_);
   }
 
@@ -40,7 +40,7 @@ class Drawing {
     POLY_BASE& strip = *tree.push_back(std::move(region));
     complete_outline_tree(image_, tree);
 
-    strip.move(outline_.box.least_corner());
+    strip.move(outline_.box.min_corner());
     setup_levels(strip);
     set_parents(strip.children, outline_.parent);
     return std::move(strip.children);

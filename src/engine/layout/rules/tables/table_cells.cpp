@@ -183,7 +183,7 @@ std::vector<GridLine> sorted_lines(RULE_LINE_LIST& rules, POLY_SHAPE kind) {
   return lines;
 }
 
-bool most_lines_bound_cells(GridLines rows, GridLines columns) {
+bool max_lines_bound_cells(GridLines rows, GridLines columns) {
   const auto borders = [](GridLines lines, POLY_SHAPE kind) {
     return std::ranges::count(lines, kind, [](const GridLine& line) { return line.rule->shape; });
   };
@@ -214,7 +214,7 @@ RuledCells make_table_cells(const I2BOX& box, RULE_LINE_LIST& rules, bool rounde
   RuledCells grid;
   grid.cells = CellSearch{box, static_cast<float>(coverage), static_cast<float>(slack)}.all_cells(rows, columns);
 
-  if (!most_lines_bound_cells(rows, columns)) {
+  if (!max_lines_bound_cells(rows, columns)) {
     for (const GridLine& line : rows) line.rule->shape = POLY_SHAPE::horizontal_rule;
     for (const GridLine& line : columns) line.rule->shape = POLY_SHAPE::vertical_rule;
     return {};

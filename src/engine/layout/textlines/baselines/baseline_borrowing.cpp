@@ -136,10 +136,10 @@ PlacedLine find_baseline_donor(const PlacedLine& weak, const Donors& own, const 
   PlacedLine donor;
   int best_score = count_fitting_boxes(line, line.line->baseline);
   // The first donor needs only to be as good as the line's own baseline, if that is good enough.
-  const auto offer = [&](const PlacedLine& candidate, int least_equal_score) {
+  const auto offer = [&](const PlacedLine& candidate, int min_equal_score) {
     if (!candidate.line) return;
     const int score = count_fitting_boxes(line, straight_curve(line, borrowed_offset(weak, candidate)));
-    if (score > best_score || (score == best_score && score >= least_equal_score && !donor.line)) {
+    if (score > best_score || (score == best_score && score >= min_equal_score && !donor.line)) {
       donor = candidate;
       best_score = score;
     }

@@ -153,11 +153,11 @@ bool reasonable_vpos(const BK_LINE& line, const CLUMP& stem, const CLUMP& piece,
 
 bool reasonable_approach(const BK_LINE& line, const CLUMP& stem, const CLUMP& piece, int height) {
   constexpr int min_size = 2;
-  constexpr int largest_speck = 3;
+  constexpr int max_speck = 3;
   const I2BOX& box = piece.box;
   const bool high_up = line.bottom_at(box.left) - height > box.centre_y();
   const int size = high_up ? box.width() - box.height() + min_size : box.width();
-  const int factor = high_up && std::max(box.width(), box.height()) > largest_speck ? 1 : 2;
+  const int factor = high_up && std::max(box.width(), box.height()) > max_speck ? 1 : 2;
   const int limit = std::min(stem.box.width(), std::max(size, min_size) * factor);
   for (const POLY_STEP& outline : only<POLY_STEP>(stem.outlines)) {
     if (outline.min_distance2(box.centre()) <= limit * limit) return true;

@@ -209,7 +209,7 @@ class EdgeSifter {
     for (CLUMP* piece : pieces) take_from_list(piece);
   }
 
-  double least_gutter(int parts) const {
+  double min_gutter(int parts) const {
     return align_gutter_width * grid_.typical_height * (align_gutter_parts + parts) / parts;
   }
 
@@ -245,13 +245,13 @@ class EdgeSifter {
 
   // True if it stays. If it does not, neither does the left edge that faces it.
   bool settle_right_edge(const BRK_LINE& right) {
-    const double gutter = least_gutter(right.part_count());
+    const double gutter = min_gutter(right.part_count());
     const auto left = std::ranges::find_if(lefts_, [&](const BRK_LINE& edge) { return edge.runs_beside(right); });
     if (!left || left->intercept > right.intercept + 2 * gutter) {
       return !holds_text({right.intercept, right.intercept + gutter, right.first, right.last}, right.part_count());
     }
     const int parts = std::max(left->part_count(), right.part_count());
-    if (left->intercept - right.intercept >= least_gutter(parts) && !holds_text(strip_between(right, *left), parts)) {
+    if (left->intercept - right.intercept >= min_gutter(parts) && !holds_text(strip_between(right, *left), parts)) {
       return true;
     }
     lefts_.erase(left.get());
@@ -259,7 +259,7 @@ class EdgeSifter {
   }
 
   bool left_edge_stays(const BRK_LINE& left, const BRK_LINE_LIST& kept_rights) {
-    const double gutter = least_gutter(left.part_count());
+    const double gutter = min_gutter(left.part_count());
     for (auto right = kept_rights.last(); right && right->intercept >= left.intercept - 2 * gutter; --right) {
       if (right->runs_beside(left)) {
         return !holds_text(strip_between(*right, left), std::max(left.part_count(), right->part_count()));

@@ -44,9 +44,9 @@ class FeatureMarker {
 
   bool feed_column(int column) {
     bool fed = false;
-    const auto feed = [&](const CLUMP_LIST& clumps, int least_size) {
+    const auto feed = [&](const CLUMP_LIST& clumps, int min_size) {
       for (const CLUMP& clump : clumps) {
-        if (std::max(clump.box.width(), clump.box.height()) < least_size) continue;
+        if (std::max(clump.box.width(), clump.box.height()) < min_size) continue;
         biggest_gap(clump.box.left, clump.box.right, span_);
         fed = true;
       }

@@ -57,7 +57,7 @@ int nearest_occupied(const HISTOGRAM& heights, int height) {
   return height;
 }
 
-CLUMP_LIST& largest_clumps(BK_CELL& cell) { return cell.tall.empty() ? cell.normal : cell.tall; }
+CLUMP_LIST& max_clumps(BK_CELL& cell) { return cell.tall.empty() ? cell.normal : cell.tall; }
 
 bool is_solid(const CLUMP& clump) { return clump.first_outline() && clump.first_outline()->children.empty(); }
 
@@ -76,7 +76,7 @@ int count_interlocking(BK_GRID& grid, const CLUMP& clump, Among among) {
   if (!is_solid(clump) || 2 * box.width() <= box.height() || 2 * box.height() <= box.width()) return 0;
   int count = 0;
   grid.for_each_cell(grid.cell_range(box.grown(box.width() / 2, box.width() / 2)), [&](BK_CELL& cell) {
-    for (const CLUMP& other : largest_clumps(cell)) {
+    for (const CLUMP& other : max_clumps(cell)) {
       count += boxes_interlock(box, other.box) && is_solid(other) &&
                (among == Among::all_clumps || other.flag(CLUMP_FLAGS::in_box_cluster));
     }
@@ -220,7 +220,7 @@ int BK_GRID::file_clumps(CLUMP_LIST& clumps) {
 void BK_GRID::remove_overlapping_boxes() {
   std::vector<CLUMP*> clustered;
   for (BK_CELL& home : cells) {
-    for (CLUMP& clump : largest_clumps(home)) {
+    for (CLUMP& clump : max_clumps(home)) {
       if (count_interlocking(*this, clump, Among::all_clumps) >= 2) clump.set_flag(CLUMP_FLAGS::in_box_cluster);
       if (clump.flag(CLUMP_FLAGS::in_box_cluster) && is_solid(clump)) clustered.push_back(&clump);
     }

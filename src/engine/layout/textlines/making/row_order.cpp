@@ -132,12 +132,12 @@ TEXTLINE_SORT* find_row(const BK_LINE& line, Rows& rows) {
 // A new row for the line goes in front of this one.
 Rows::iterator nearest_row_below(const BK_LINE& line, Rows& rows) {
   auto nearest = rows.end();
-  double least_depth = std::numeric_limits<double>::max();
+  double min_depth = std::numeric_limits<double>::max();
   const auto end = rows.begin() + std::ssize(rows_in_question(line, rows));
   for (auto row = rows.begin(); row != end; ++row) {
     const double depth = depth_below(line, *row);
-    if (depth >= 0 && depth < least_depth) {
-      least_depth = depth;
+    if (depth >= 0 && depth < min_depth) {
+      min_depth = depth;
       nearest = row;
     }
   }

@@ -107,7 +107,7 @@ double italic_allowance(const CLUMP_LIST& clumps) {
 }
 
 // In x-heights: halfway up to the line's plain spaces, if it has enough of them.
-double least_space(const LINE_GAP_INFO& info) {
+double min_space(const LINE_GAP_INFO& info) {
   const double floor = (info.kern_ratio + italic_allowance(info.bk_line.clumps)) * wordgap_sample_floor;
   GAP_SAMPLE_BUFFER& spaces = info.samples;
   spaces.clear();
@@ -222,7 +222,7 @@ MEDIAN_HEIGHT_STRATEGY::MEDIAN_HEIGHT_STRATEGY(const LINE_GAP_INFO& info) {
 KERN_GAP_STRATEGY::KERN_GAP_STRATEGY(const LINE_GAP_INFO& info)
     : x_height_(info.x_height),
       chars(info.bk_line.clumps, info.x_height),
-      limit0(least_space(info)),
+      limit0(min_space(info)),
       limit1(limit0 + (wordgap_surer_limit - wordgap_kern_limit) * info.kern_ratio) {}
 
 double KERN_GAP_STRATEGY::shape_adjustment(int left_index, const CLUMP& left, int right_index,

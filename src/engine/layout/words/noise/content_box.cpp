@@ -19,7 +19,7 @@ namespace {
 INT_THRESHOLD body_tally{"noise_body_tally", 500, {1, 100000}};
 INT_THRESHOLD outlying_tally{"noise_outlying_tally", 100};          // text above or below the body needs more
 DOUBLE_THRESHOLD short_text_tally{"noise_short_text_tally", 32.0};  // text of the body's size needs this much
-DOUBLE_THRESHOLD least_tally{"noise_least_tally", 0.0};             // text in line with the body needs this much...
+DOUBLE_THRESHOLD min_tally{"noise_least_tally", 0.0};               // text in line with the body needs this much...
 // ...and this for each square that would fit beside the first in its box.
 DOUBLE_THRESHOLD tally_per_square{"noise_tally_per_square", 1.0};
 INT_THRESHOLD text_like_count{"noise_text_like_count", 5};  // so many letter-like clumps make a text
@@ -141,15 +141,15 @@ class ContentBox {
       const bool among_the_best = has_little_text() && region.text_tally >= half_best_tally_;
       if (region.text_tally <= limit && !is_forced_text(region) && !among_the_best) continue;
       add_with_frame(region);
-      smallest_text_ = std::min(smallest_text_, typical_height_of(region));
-      largest_text_ = std::max(largest_text_, typical_height_of(region));
+      min_text_ = std::min(min_text_, typical_height_of(region));
+      max_text_ = std::max(max_text_, typical_height_of(region));
     }
   }
 
   void add_headers_and_footers(const POLY_BASE_ILIST& text) {
     const double margin = page_edge_share * width_;
     add_if(text, [&](const POLY_REGN& region) {
-      return region.box.height() > header_height_share * smallest_text_ && region.box.left > margin &&
+      return region.box.height() > header_height_share * min_text_ && region.box.left > margin &&
              region.box.right < width_ - margin && is_headerfooter_text(region, box_, dpi_ / 5, side_margin());
     });
   }
@@ -201,7 +201,7 @@ class ContentBox {
   // A page number, or the score at the head of a report, need not be in line with the text. Scraps at the edge of the
   // sheet read as digits too.
   void add_numbers_apart(const POLY_BASE_ILIST& text) {
-    const int min_height = static_cast<int>(header_height_share * smallest_text_);
+    const int min_height = static_cast<int>(header_height_share * min_text_);
     add_if(text, [&](const POLY_REGN& region) {
       return 3 * edge_distance(region.box) > dpi_ && region.box.height() > min_height && is_number(region);
     });
@@ -241,11 +241,10 @@ class ContentBox {
     const I2BOX& box = region.box;
     const int tally = region.text_tally;
     if (box.right <= box_.left || box.left >= box_.right || box.height() <= 0) return false;
-    if (tally < least_tally || typical_height_of(region) < (1 - text_height_tolerance) * smallest_text_) return false;
+    if (tally < min_tally || typical_height_of(region) < (1 - text_height_tolerance) * min_text_) return false;
 
     const bool is_far = box_.top - box.bottom >= 2 * box.top || box.top - box_.bottom >= height_ - box.bottom;
-    if (is_far &&
-        (typical_height_of(region) < (1 + text_height_tolerance) * smallest_text_ || tally < short_text_tally)) {
+    if (is_far && (typical_height_of(region) < (1 + text_height_tolerance) * min_text_ || tally < short_text_tally)) {
       return false;
     }
     return tally > std::max(box.width() / box.height() - 1, 0) * tally_per_square;
@@ -259,8 +258,8 @@ class ContentBox {
     const double needed =
         has_little_text() ? half_best_tally_ * short_text_tally / body_tally : short_text_tally.value();
     return region.text_tally >= static_cast<int>(needed) &&
-           typical_height_of(region) >= (1 - text_height_tolerance) * smallest_text_ &&
-           typical_height_of(region) <= (1 + text_height_tolerance) * largest_text_;
+           typical_height_of(region) >= (1 - text_height_tolerance) * min_text_ &&
+           typical_height_of(region) <= (1 + text_height_tolerance) * max_text_;
   }
 
   bool has_banner_size(const I2BOX& box) const {
@@ -294,8 +293,8 @@ class ContentBox {
   int height_;
   int dpi_;
   int half_best_tally_ = 0;
-  int smallest_text_ = max_coordinate;  // the heights of the body text
-  int largest_text_ = 0;
+  int min_text_ = max_coordinate;  // the heights of the body text
+  int max_text_ = 0;
 };
 
 }  // namespace

@@ -92,10 +92,10 @@ const POLY_BASE* accent_of(const CLUMP& clump) { return clump.groups.front()->lo
 
 Dots dots_of(const CLUMP& clump) {
   constexpr int stop_gap_allowance = 2;
-  constexpr int smallest_stops_per_xheight = 14;
+  constexpr int min_stops_per_xheight = 14;
   const char16_t ch = clump.first_char();
   if (ch == u'.' && !clump.outlines.empty() && is_full_stop(clump, stop_gap_allowance) &&
-      smallest_stops_per_xheight * clump.box.height() > clump.sublines.x_height()) {
+      min_stops_per_xheight * clump.box.height() > clump.sublines.x_height()) {
     return {clump.first_outline()};
   }
   if (ch == u':' && is_colon(clump)) return {clump.outlines.front(), clump.outlines.back()};

@@ -70,7 +70,7 @@ class Sheet {
   }
 
   bool holds(const I2BOX& box) const {
-    return holds(box.least_corner()) && holds(box.greatest_corner()) && holds(I2COORD(box.right, box.top)) &&
+    return holds(box.min_corner()) && holds(box.max_corner()) && holds(I2COORD(box.right, box.top)) &&
            holds(I2COORD(box.left, box.bottom));
   }
 
@@ -199,9 +199,9 @@ void remove_page_edge_graphics(PIXELS& image, POLY_BASE_ILIST& text_regions, POL
   const Sheet sheet(image, *page);
   demote_graphics_if(other_regions, [&](const POLY_REGN& region) { return !sheet.holds(region); });
 
-  const int largest_area = image.x_size() * image.y_size() / 9;
+  const int max_area = image.x_size() * image.y_size() / 9;
   demote_text_if(text_regions, other_regions, [&](POLY_REGN& region) {
-    if (region.type != REGN_TYPE::TEXT || is_forced_text(region) || std::abs(region.area) > largest_area) return false;
+    if (region.type != REGN_TYPE::TEXT || is_forced_text(region) || std::abs(region.area) > max_area) return false;
     if (!may_be_cut_off(region, image.x_size())) return false;
     return !trim_to_sheet(region, sheet) && region.text_tally < certain_text_tally;
   });

@@ -123,10 +123,10 @@ bool stands_alone(CLUMP& fragment, const I2BOX& source, POLY_REGN& region) {
   return noise <= possible_noise || (noise <= certain_noise && source.width() > 2 * fragment.box.h_overlap(source));
 }
 
-bool is_dust(const CLUMP& clump, int largest_outline, double dot_size) {
+bool is_dust(const CLUMP& clump, int max_outline, double dot_size) {
   const int outlines = clump.outlines.size();
   const double dot_area = dot_size * dot_size;
-  return outlines > 1 && largest_outline < static_cast<int>(dot_area / 2) &&
+  return outlines > 1 && max_outline < static_cast<int>(dot_area / 2) &&
          std::abs(clump.area()) / outlines < static_cast<int>(dot_area / 4);
 }
 

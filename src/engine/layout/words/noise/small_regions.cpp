@@ -12,7 +12,7 @@ namespace {
 
 constexpr int min_share_inside_text = 3;  // One part in so many of a picture.
 constexpr int picture_border = 4;         // Pixels within which a ruling line is the picture's own.
-constexpr int largest_speck_area = 20;
+constexpr int max_speck_area = 20;
 constexpr int min_inked_share = 100;  // One part in so many of a graphic.
 
 bool is_left_alone(const POLY_REGN& region) {
@@ -116,7 +116,7 @@ void replace_by_children(POLY_REGN& frame) {
 bool holds_only_specks(const POLY_REGN& region) {
   int ink = 0;
   for (const POLY_BASE& child : region.children) {
-    if (!child.is_step() || std::abs(child.area) > largest_speck_area) return false;
+    if (!child.is_step() || std::abs(child.area) > max_speck_area) return false;
     ink += std::abs(child.area);
   }
   return ink < std::abs(region.area) / min_inked_share;

@@ -172,7 +172,7 @@ char16_t best_char(const CLUMP* clump) {
 }
 
 // Among digits it is more likely a zero.
-double least_bullet_gap(const CLUMP& clump, const POLY_REGN& region) {
+double min_bullet_gap(const CLUMP& clump, const POLY_REGN& region) {
   if (clump.flag(CLUMP_FLAGS::fixed_pitch)) return region.pitch;
   const char16_t before = best_char(clump.previous());
   const char16_t after = clump.previous() ? best_char(clump.next()) : null_char;
@@ -337,7 +337,7 @@ void fix_bullets(POLY_REGN& region) {
     CLUMPGRP* group = clump.groups.front();
     if (clump.flag(CLUMP_FLAGS::row_repeat_run) || !group || !group->top_choice) continue;
     if (choices_vote_for_bullet(*group) && reads_like_bullet(*group) && has_bullet_shape(clump, *group) &&
-        stands_apart(clump, least_bullet_gap(clump, region))) {
+        stands_apart(clump, min_bullet_gap(clump, region))) {
       class_mgr.fake_classify_group(*group, u'•', region);
     }
   }

@@ -26,9 +26,9 @@ void add_glyph(const BASEBOX& glyph, const BK_REGN& region, HeightHistograms& se
 HeightHistograms histograms_for(const POLY_BASE_ILIST& regions) {
   int largest = 0;
   for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
-    for (const BK_LINE& line : bk_lines(region.textlines)) largest = std::max(largest, largest_top_or_depth(line));
+    for (const BK_LINE& line : bk_lines(region.textlines)) largest = std::max(largest, max_top_or_depth(line));
   }
-  return {largest, largest_gap(regions)};
+  return {largest, max_gap(regions)};
 }
 
 void replace_height_words(BK_WORD_LIST& words, const HeightHistograms& seen, const BK_REGN& region) {
@@ -38,13 +38,13 @@ void replace_height_words(BK_WORD_LIST& words, const HeightHistograms& seen, con
 
 }  // namespace
 
-int largest_top_or_depth(const BK_LINE& line) {
+int max_top_or_depth(const BK_LINE& line) {
   int largest = 0;
   for (const BASEBOX& glyph : line.baseboxes) largest = std::max({largest, top_of(glyph), depth_of(glyph)});
   return largest;
 }
 
-int largest_gap(const POLY_BASE_ILIST& regions) {
+int max_gap(const POLY_BASE_ILIST& regions) {
   int largest = 1;
   for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
     for (BK_LINE& line : bk_lines(region.textlines)) {

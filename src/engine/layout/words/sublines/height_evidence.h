@@ -16,8 +16,8 @@ inline int depth_of(const BASEBOX& glyph) { return static_cast<int>(glyph.base_d
 // Leaders say nothing about the size of the text.
 inline bool is_repeated_mark(const BASEBOX& glyph) { return glyph.clump && glyph.clump->flag(CLUMP_FLAGS::row_repeat); }
 
-int largest_top_or_depth(const BK_LINE& line);
-int largest_gap(const POLY_BASE_ILIST& regions);
+int max_top_or_depth(const BK_LINE& line);
+int max_gap(const POLY_BASE_ILIST& regions);
 
 // Counts the gap after the glyph if it lies within a word.
 void add_kerning_gap(const BASEBOX& glyph, const BK_REGN& region, HISTOGRAM& gaps);

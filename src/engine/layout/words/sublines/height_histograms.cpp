@@ -185,12 +185,12 @@ void measure_descender(const HISTOGRAM& depths, BK_WORD& word) {
 
 }  // namespace
 
-HeightHistograms::HeightHistograms(int largest_height, int largest_gap)
-    : gaps(0, largest_gap),
-      cap_tops(0, largest_height),
-      x_tops(0, largest_height),
-      depths(0, largest_height),
-      all_tops(0, largest_height) {}
+HeightHistograms::HeightHistograms(int max_height, int max_gap)
+    : gaps(0, max_gap),
+      cap_tops(0, max_height),
+      x_tops(0, max_height),
+      depths(0, max_height),
+      all_tops(0, max_height) {}
 
 void HeightHistograms::clear() {
   for (HISTOGRAM* histogram : {&gaps, &cap_tops, &x_tops, &depths, &all_tops}) histogram->clear();

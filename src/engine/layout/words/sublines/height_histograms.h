@@ -10,7 +10,7 @@ namespace zelk {
 
 // Of a word, a line, a region or the page. Tops and depths are measured from the baseline.
 struct HeightHistograms {
-  HeightHistograms(int largest_height, int largest_gap);
+  HeightHistograms(int max_height, int max_gap);
 
   void clear();
 

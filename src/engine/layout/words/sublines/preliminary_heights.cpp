@@ -38,7 +38,7 @@ double best_xheight(const BK_WORD& word, const BK_REGN& region) {
 
 void preliminary_xheight_kerngap(PIXELS& image, CLASSAPI* classifier, POLY_BASE_ILIST& regions, ParseFlags flags) {
   make_baseboxes(image, classifier, regions, flags);
-  HeightHistograms seen(tallest_glyph(regions), largest_gap(regions));
+  HeightHistograms seen(tallest_glyph(regions), max_gap(regions));
   for (POLY_REGN& region : only<POLY_REGN>(regions)) {
     const BK_REGN& record = ensure_bk_regn(region);
     seen.clear();

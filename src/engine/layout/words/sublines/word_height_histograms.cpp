@@ -45,7 +45,7 @@ void add_glyph(const BASEBOX& glyph, const BK_REGN& region, bool confident_only,
 
 template <class Measure>
 void for_each_word(const LineToMeasure& target, bool confident_only, Measure measure) {
-  HeightHistograms seen(largest_top_or_depth(target.line), 0);
+  HeightHistograms seen(max_top_or_depth(target.line), 0);
   for (BASEBOX_IT glyph = target.line.baseboxes.begin(); glyph; ++glyph) {
     WORDBRK* const word_break = target.breaks.find(*glyph);
     if (!word_break) continue;

@@ -17,7 +17,7 @@ struct SmallPrintRule {
   double near_weight;
   double close_weight;
   int letter_limit;
-  int least_contacts;
+  int min_contacts;
 };
 
 // By letter size in hundredths of an inch, from 1.
@@ -85,7 +85,7 @@ bool is_small_print_label(const Entry& text, const Contacts& contacts) {
   constexpr int min_size_range = 10;
   const auto& [far, near, close] = contacts;
   const SmallPrintRule& rule = small_print_rules[text.mean_size - 1];
-  if (contacts.touches() < rule.least_contacts) return false;
+  if (contacts.touches() < rule.min_contacts) return false;
   if (text.letters < rule.letter_limit) {
     const double weighted_length = near.length * rule.near_weight + close.length * rule.close_weight;
     return weighted_length >= 2 * text.perimeter && 10 * near.length > min_near_tenths * text.perimeter;

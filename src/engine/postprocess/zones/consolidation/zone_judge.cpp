@@ -28,7 +28,7 @@ constexpr int unsure_error = 96;
 
 constexpr char16_t unread_code = 0x7F7F;
 constexpr int streak_aspect_ratio = 10;
-constexpr double largest_speck_square_inches = 0.125;
+constexpr double max_speck_square_inches = 0.125;
 
 // In an even row of letters, in pixels.
 constexpr int even_deviation = 3;
@@ -264,7 +264,7 @@ ZoneKind judge_zone_surroundings(const tagRECT& box, const PconZoneList& list, i
   }
   const bool textual_pdf = list.page().isTextualPdf();
   const Resolution dpi = GetImgDPI(list.page(), IMAGEINDEX::recognition);
-  if (!textual_pdf && static_cast<double>(box.area()) > largest_speck_square_inches * dpi.x * dpi.y) {
+  if (!textual_pdf && static_cast<double>(box.area()) > max_speck_square_inches * dpi.x * dpi.y) {
     return ZoneKind::graphics;
   }
   NeighbourVotes votes = poll_surroundings(box, list);

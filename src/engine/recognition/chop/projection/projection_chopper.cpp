@@ -27,8 +27,8 @@ constexpr WidthScale by_x_height{653, 128};
 constexpr WidthScale by_cap_height{484, 91};
 constexpr std::array<int, 3> fewest_counts{2, 3, 4};
 
-constexpr CHOPPER_NAME all_modes[] = {CHOPPER_NAME::least_extent, CHOPPER_NAME::nearest_slanted,
-                                      CHOPPER_NAME::narrowest_gap, CHOPPER_NAME::least_ink, CHOPPER_NAME::closed_band};
+constexpr CHOPPER_NAME all_modes[] = {CHOPPER_NAME::min_extent, CHOPPER_NAME::nearest_slanted,
+                                      CHOPPER_NAME::narrowest_gap, CHOPPER_NAME::min_ink, CHOPPER_NAME::closed_band};
 
 std::array<int, 3> likely_counts(int width, int measure, const WidthScale& scale) {
   const int excess = scale_unit * width / measure - scale.three_characters;
@@ -51,16 +51,16 @@ template <class Predicate>
 std::optional<ChopProposal> cheapest_cut(const CLUMPGRP& group, const PIXELS& image, int pitch, Predicate acceptable) {
   const segment_struct segment = prepare_chop_segment(image);
   std::optional<ChopProposal> best;
-  int least_cost = std::numeric_limits<int>::max();
+  int min_cost = std::numeric_limits<int>::max();
   for (const int count : chars_in_clump(*group.start, group.box.width(), pitch)) {
     for (const CHOPPER_NAME mode : all_modes) {
       const std::optional<ProjectionCut> cut = chop_image(segment, count, mode);
       if (!cut) continue;
-      ChopProposal proposal{group.box.least_corner() + cut->start, cut->vector, upright_slant};
+      ChopProposal proposal{group.box.min_corner() + cut->start, cut->vector, upright_slant};
       const int cost = cut_cost(segment, *cut, mode);
-      if (cost >= least_cost || !acceptable(proposal)) continue;
+      if (cost >= min_cost || !acceptable(proposal)) continue;
       best = std::move(proposal);
-      least_cost = cost;
+      min_cost = cost;
     }
   }
   return best;

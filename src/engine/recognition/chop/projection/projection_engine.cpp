@@ -61,7 +61,7 @@ int ink_in(const Profile& columns, ColumnRange range) {
   return ink;
 }
 
-int least_in(const Profile& columns, ColumnRange range, int Column::*measure) {
+int min_in(const Profile& columns, ColumnRange range, int Column::*measure) {
   return (*std::ranges::min_element(columns.begin() + range.first, columns.begin() + range.end, {}, measure)).*measure;
 }
 
@@ -72,10 +72,10 @@ ColumnRange around_first_boundary(int width, int count) {
   return {first, std::min(first + character, width - narrowest_piece)};
 }
 
-std::optional<int> least_extent_column(const Profile& columns, int width, int height, int count) {
+std::optional<int> min_extent_column(const Profile& columns, int width, int height, int count) {
   const ColumnRange range = around_first_boundary(width, count);
   if (range.empty()) return std::nullopt;
-  const int least = least_in(columns, range, &Column::extent);
+  const int least = min_in(columns, range, &Column::extent);
   if (least > max_extent.of(height)) return std::nullopt;
 
   const auto miss = [&](int x) { return std::abs(width / count - x); };
@@ -87,10 +87,10 @@ std::optional<int> least_extent_column(const Profile& columns, int width, int he
   return best;
 }
 
-std::optional<int> least_ink_column(const Profile& columns, int width, int height, int count) {
+std::optional<int> min_ink_column(const Profile& columns, int width, int height, int count) {
   const ColumnRange range = around_first_boundary(width, count);
   if (range.empty()) return std::nullopt;
-  const int least = least_in(columns, range, &Column::ink);
+  const int least = min_in(columns, range, &Column::ink);
   if (rows_per_cut_pixel * least >= height) return std::nullopt;
   int x = range.first;
   while (columns[x].ink != least) ++x;
@@ -122,7 +122,7 @@ std::optional<int> closed_band_column(const Profile& columns, int width, int hei
   ColumnRange range{std::max(open_columns, border), open_columns + run};
   if (range.end - 1 > width - border) range.end = width - border;
   if (range.empty()) return std::nullopt;
-  const int least = least_in(columns, range, &Column::ink);
+  const int least = min_in(columns, range, &Column::ink);
   if (least >= height / 2) return std::nullopt;
   int x = range.end - 1;
   while (columns[x].ink != least) --x;
@@ -145,14 +145,14 @@ std::optional<ProjectionCut> tarvo_vp_one(const segment_struct& segment, int cou
   if (count < 1 || ink_in(columns, {0, width}) > max_ink.of(width * height)) return std::nullopt;
 
   switch (mode) {
-    case CHOPPER_NAME::least_extent:
-      return vertical_cut(least_extent_column(columns, width, height, count), columns, segment);
+    case CHOPPER_NAME::min_extent:
+      return vertical_cut(min_extent_column(columns, width, height, count), columns, segment);
     case CHOPPER_NAME::nearest_slanted:
       return nearest_slanted_cut(segment, count);
     case CHOPPER_NAME::narrowest_gap:
       return narrowest_gap_cut(segment, count);
-    case CHOPPER_NAME::least_ink:
-      return vertical_cut(least_ink_column(columns, width, height, count), columns, segment);
+    case CHOPPER_NAME::min_ink:
+      return vertical_cut(min_ink_column(columns, width, height, count), columns, segment);
     case CHOPPER_NAME::closed_band:
       return vertical_cut(count == 2 ? closed_band_column(columns, width, height) : std::nullopt, columns, segment);
   }

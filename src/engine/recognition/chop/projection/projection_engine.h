@@ -9,10 +9,10 @@
 namespace zelk {
 
 enum class CHOPPER_NAME {
-  least_extent,     // the column whose ink spans the fewest rows
+  min_extent,       // the column whose ink spans the fewest rows
   nearest_slanted,  // the shortest cut near the expected place
   narrowest_gap,    // the shortest cut within half a character of it
-  least_ink,        // a column with hardly any ink
+  min_ink,          // a column with hardly any ink
   closed_band,      // a thin column between two letters that touch at both the top and the bottom
 };
 

@@ -19,11 +19,11 @@ namespace {
 
 constexpr int specks_per_x_square = 10;
 
-int largest_speck(const CLUMP& clump) {
+int max_speck(const CLUMP& clump) {
   return clump.sublines.x_height() * clump.sublines.x_height() / specks_per_x_square;
 }
 
-int smallest_outline(ClumpRun run) {
+int min_outline(ClumpRun run) {
   int smallest = std::numeric_limits<int>::max();
   for (const CLUMP& clump : run) {
     for (const POLY_BASE& outline : clump.outlines) smallest = std::min(smallest, std::abs(outline.two_level_area()));
@@ -118,8 +118,8 @@ class NoiseSearch {
   static CLUMP_LIST without_smallest(CLUMP& first, CLUMP* end) {
     CLUMP_LIST copies;
     const int reach = longest_group(first);
-    const int smallest = smallest_outline(ClumpRun(&first, end, reach));
-    if (reach > 0 && smallest <= largest_speck(first)) nr_clump_range(&first, reach, end, smallest, nullptr, copies);
+    const int smallest = min_outline(ClumpRun(&first, end, reach));
+    if (reach > 0 && smallest <= max_speck(first)) nr_clump_range(&first, reach, end, smallest, nullptr, copies);
     return copies;
   }
 

@@ -41,7 +41,7 @@ DOUBLE_THRESHOLD chop_value_numerator{"chop_value_numerator", 64.0};  // scales 
 DOUBLE_THRESHOLD chop_edge_fraction{"chop_edge_fraction", 0.125};     // of the x-height: this near, a cut grazes a hole
 
 constexpr int no_partnership_penalty = 5;
-constexpr double largest_value = 32767;
+constexpr double max_value = 32767;
 
 // The feature code measures lengths in 25ths of the x-height.
 constexpr int kcon_units_per_size = 25;
@@ -273,7 +273,7 @@ int CHOP_DETAIL::weigh_cut(int size, I2COORD upright) {
                            : distance_factor(size, end, {}, &partner->pos, end->partner ? &end->partner->pos : nullptr);
   const int distance = chop_seam_distance(end->pos - pos, dir, size, upright);
   if (distance != invalid_seam) pd = weighted_distance(distance, factor);
-  return value = static_cast<std::int16_t>(std::clamp(chop_value_numerator / factor, -largest_value, largest_value));
+  return value = static_cast<std::int16_t>(std::clamp(chop_value_numerator / factor, -max_value, max_value));
 }
 
 std::string CHOP_DETAIL::debug_str(int size) const {

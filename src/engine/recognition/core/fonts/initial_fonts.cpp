@@ -96,8 +96,8 @@ class Clustering {
   FONT_STAT_LIST fonts;
 
  private:
-  DRIFT_GRID::Cell& first_cell(const WORDBRK& run) { return grid_.cell_at(run.words.front()->box.least_corner()); }
-  DRIFT_GRID::Cell& last_cell(const WORDBRK& run) { return grid_.cell_at(run.words.front()->box.greatest_corner()); }
+  DRIFT_GRID::Cell& first_cell(const WORDBRK& run) { return grid_.cell_at(run.words.front()->box.min_corner()); }
+  DRIFT_GRID::Cell& last_cell(const WORDBRK& run) { return grid_.cell_at(run.words.front()->box.max_corner()); }
 
   void open_font() {
     current_ = fonts.emplace_back();

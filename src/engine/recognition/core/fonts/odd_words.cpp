@@ -38,7 +38,7 @@ class FontContest {
         word_(*run.words.front()),
         region_(region),
         heights_(estimate_word_heights(run)),
-        drift_(grid.cell_at(word_.box.least_corner()).drift) {
+        drift_(grid.cell_at(word_.box.min_corner()).drift) {
     const bool heightless = heights_.shows_no_height();
     enter_neighbours(neighbours, heightless ? heightless_bonus : 0);
     if (heightless) heights_.x_estimated = heights_.cap_estimated = false;

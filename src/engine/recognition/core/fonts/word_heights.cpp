@@ -135,12 +135,12 @@ HeightScore score_height_hypothesis(std::span<const WordLetter> letters, const H
   return tally.total();
 }
 
-int largest_x_height(int cap_height) { return static_cast<int>(cap_height / xheight_min_cap_ratio - 0.5); }
-int smallest_cap_height(int x_height) { return static_cast<int>(dblmuldbl(x_height, xheight_min_cap_ratio) + 0.5) + 1; }
+int max_x_height(int cap_height) { return static_cast<int>(cap_height / xheight_min_cap_ratio - 0.5); }
+int min_cap_height(int x_height) { return static_cast<int>(dblmuldbl(x_height, xheight_min_cap_ratio) + 0.5) + 1; }
 
 bool are_in_proportion(const LetterHeights& heights) {
   return heights.x_height >= static_cast<int>(heights.cap_height / xheight_max_cap_ratio + 0.5) &&
-         heights.x_height <= largest_x_height(heights.cap_height);
+         heights.x_height <= max_x_height(heights.cap_height);
 }
 
 // Starts from the line's heights, and lets each letter propose those at which it would fit.
@@ -207,8 +207,8 @@ class HeightSearch {
       accept(score(x_height, cap_height));
       return;
     }
-    const Trial as_capitals = score(largest_x_height(cap_height), cap_height);
-    const Trial as_small_letters = score(x_height, smallest_cap_height(x_height));
+    const Trial as_capitals = score(max_x_height(cap_height), cap_height);
+    const Trial as_small_letters = score(x_height, min_cap_height(x_height));
     accept(as_small_letters.cost < as_capitals.cost ? as_small_letters : as_capitals);
   }
 
@@ -221,7 +221,7 @@ class HeightSearch {
 
   void try_as_tall_letter(const Sublines& shown, const Sublines& line) {
     const int cap_height = shown.cap_height();
-    const int x_height = std::min(cap_height * line.x_height() / line.cap_height(), largest_x_height(cap_height));
+    const int x_height = std::min(cap_height * line.x_height() / line.cap_height(), max_x_height(cap_height));
     const Trial scaled = nudged_score(proposal(x_height, cap_height, shown, line));
     const std::optional<Trial> same_x =
         score_if_no_worse({{best_.x_height, scaled.cap_height, best_.descender}, scaled.baseline}, scaled);
@@ -239,7 +239,7 @@ class HeightSearch {
 
   void try_as_small_letter(const Sublines& shown, const Sublines& line) {
     const int x_height = shown.x_height();
-    const int cap_height = std::max(line.cap_height() * x_height / line.x_height(), smallest_cap_height(x_height));
+    const int cap_height = std::max(line.cap_height() * x_height / line.x_height(), min_cap_height(x_height));
     const Trial scaled = nudged_score(proposal(x_height, cap_height, shown, line));
     const std::optional<Trial> same_cap =
         score_if_no_worse({{scaled.x_height, best_.cap_height, scaled.descender}, scaled.baseline}, scaled);

@@ -7,8 +7,8 @@
 namespace zelk::csel {
 namespace {
 
-constexpr int largest_side = 723;  // in pixels
-constexpr int speck_pixels = 5;    // less ink beside a gap is no half of a split accent
+constexpr int max_side = 723;    // in pixels
+constexpr int speck_pixels = 5;  // less ink beside a gap is no half of a split accent
 
 void count_rows(const segment_struct& segment, AccentZone& zone) {
   zone.row_ink.assign(segment.height, 0);
@@ -188,12 +188,12 @@ void fill_grid(const segment_struct& segment, AccentZone& zone) {
 }  // namespace
 
 std::optional<AccentZone> find_accent_zone(const segment_struct& segment, Accents candidates, MarkPlace place) {
-  if (segment.width > largest_side || segment.bitmap.empty()) return std::nullopt;
+  if (segment.width > max_side || segment.bitmap.empty()) return std::nullopt;
   AccentZone zone;
   count_rows(segment, zone);
   zone.rows =
       place == MarkPlace::standalone ? segment.height : LetterTopSearch(segment, zone).cs_accent_zone(candidates);
-  if (zone.rows > largest_side) return std::nullopt;
+  if (zone.rows > max_side) return std::nullopt;
 
   zone.column_ink.assign(segment.width, 0);
   for (int y = 0; y < zone.rows; ++y) {

@@ -10,7 +10,7 @@
 namespace zelk::csel {
 namespace {
 
-constexpr int largest_feature = 127;
+constexpr int max_feature = 127;
 constexpr int word_bits = segment_struct::word_bits;
 
 using ZoneCounts = std::array<int, zone_count>;
@@ -97,12 +97,12 @@ void cs_normalise_features(Zoning& counts, const NormalisationTables& tables) {
   const std::uint64_t mantissa = root_bits <= 16 ? sum << (32 - 2 * root_bits) : sum >> (2 * root_bits - 32);
   const std::int64_t factor = inverse_root(static_cast<std::uint32_t>(mantissa), tables);
   for (int& count : counts)
-    count = static_cast<int>(std::min<std::int64_t>((count * factor) >> root_bits, largest_feature));
+    count = static_cast<int>(std::min<std::int64_t>((count * factor) >> root_bits, max_feature));
 }
 
 int cs_aspect_class(int width, int height) {
   const int ratio = width * 12288 / std::max(height, 1);
-  return std::min((static_cast<int>(std::sqrt(ratio)) + 1) / 2, largest_feature);
+  return std::min((static_cast<int>(std::sqrt(ratio)) + 1) / 2, max_feature);
 }
 
 int cs_slant_class(const Zoning& features) {

@@ -42,7 +42,7 @@ std::optional<BlockFile> BlockFile::bin_open(const std::string& path) {
   for (std::uint32_t block = 0; block < count; ++block) {
     contents.seek(header.read<std::uint32_t>());
     const auto length = header.read<std::uint16_t>();
-    header.require(length <= largest_block);
+    header.require(length <= max_block);
     file.blocks_.push_back(contents.read_bytes(length));
   }
   if (!header.ok() || !contents.ok()) return std::nullopt;

@@ -30,7 +30,7 @@ class BlockFile {
   static constexpr std::string_view checksum_mark = "check:";
   static constexpr std::size_t header_size = 512;
   static constexpr std::size_t max_blocks = 50;
-  static constexpr std::size_t largest_block = 32767;
+  static constexpr std::size_t max_block = 32767;
 
   // Nothing when the file is missing, fails its checksum, or its index does not lie within it.
   static std::optional<BlockFile> bin_open(const std::string& path);

@@ -83,7 +83,7 @@ class Matcher {
         is_tiny_print_(line_ && !zpx_in_low_resolution_mode() && line_->height < small_line_height &&
                        character.box.height() < 2 * line_->height),
         is_coarse_(zpx_in_low_resolution_mode() || is_tiny_print_),
-        least_hyphen_width_(line_ ? line_->height / (mode < 2 ? 4 : 5) : default_hyphen_width) {
+        min_hyphen_width_(line_ ? line_->height / (mode < 2 ? 4 : 5) : default_hyphen_width) {
     int level = line_ ? mode + 2 : mode;
     if (is_coarse_) level = context && !zpx_dictionaries_changed() ? mode : mode + 3;
     uses_trees_ = level < level_count;
@@ -172,7 +172,7 @@ class Matcher {
 
   bool compare(const ZPX_PROTOTYPE& prototype, int distance) {
     if (distance >= limit_of(prototype) || !zpx_is_defined(prototype.code())) return false;
-    if (prototype.code() == '-' && character_.box.width() < least_hyphen_width_) return false;
+    if (prototype.code() == '-' && character_.box.width() < min_hyphen_width_) return false;
     if (aspect_difference(prototype) > aspect_tolerance(prototype)) return false;
     add_match(prototype, distance);
     return true;
@@ -222,7 +222,7 @@ class Matcher {
   const std::optional<ZpxContext::Line> line_;
   const bool is_tiny_print_;
   const bool is_coarse_;
-  const int least_hyphen_width_;
+  const int min_hyphen_width_;
   SearchLevel level_{};
   bool uses_trees_ = true;
   bool is_eroded_ = false;

@@ -17,8 +17,8 @@ constexpr int max_heights_per_width = 16;
 constexpr int max_widths_per_height = 18;
 constexpr int slant_band_percent = 17;  // of the height, at the top and at the bottom
 
-constexpr int smallest_eroded_side = 12;
-constexpr int largest_eroded_side = 100;
+constexpr int min_eroded_side = 12;
+constexpr int max_eroded_side = 100;
 constexpr int max_eroded_elongation = 4;
 constexpr double heavy_density = 0.6;
 constexpr double heavier_density = 0.7;  // these two each take one more pixel off
@@ -174,7 +174,7 @@ std::optional<ZPX_TEMPLATE> zpx_build_eroded_template(const ZPX_BITMAP& bitmap, 
 
 std::optional<ZPX_BITMAP> zpx_erode_heavy_char(const ZPX_BITMAP& bitmap) {
   const auto [shorter, longer] = std::minmax(bitmap.width, bitmap.height);
-  if (shorter < smallest_eroded_side || longer > largest_eroded_side || longer > max_eroded_elongation * shorter) {
+  if (shorter < min_eroded_side || longer > max_eroded_side || longer > max_eroded_elongation * shorter) {
     return std::nullopt;
   }
   const float density = middle_density(bitmap);

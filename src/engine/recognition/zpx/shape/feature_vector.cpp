@@ -11,11 +11,11 @@
 namespace zelk {
 namespace {
 
-constexpr int smallest_side = 3;
+constexpr int min_side = 3;
 constexpr int too_many_contours = 25;
 constexpr int zones_per_side = 3;
 constexpr int direction_count = 8;
-constexpr int largest_feature = 255;
+constexpr int max_feature = 255;
 constexpr int longest_contour = 5;  // in twice the height; a longer one gives the same feature
 
 constexpr std::uint8_t white = 0;
@@ -120,12 +120,12 @@ void count_directions(const std::vector<Point>& points, const ZPX_BITMAP& image,
 
 void normalise_directions(ZPX_FEATURES& features) {
   const std::span bins = std::span(features).first<zpx_direction_bin_count>();
-  const float factor = largest_feature / std::max<float>(std::ranges::max(bins), 1);
-  for (std::uint8_t& bin : bins) bin = std::min(static_cast<int>(bin * factor), largest_feature);
+  const float factor = max_feature / std::max<float>(std::ranges::max(bins), 1);
+  for (std::uint8_t& bin : bins) bin = std::min(static_cast<int>(bin * factor), max_feature);
 }
 
 ZPX_BITMAP enlarged(const ZPX_BITMAP& bitmap) {
-  const int factor = ceil_div(smallest_side, std::min(bitmap.width, bitmap.height));
+  const int factor = ceil_div(min_side, std::min(bitmap.width, bitmap.height));
   ZPX_BITMAP large(factor * bitmap.width, factor * bitmap.height);
   zpx_scale_bitmap(bitmap, large);
   return large;
@@ -169,15 +169,15 @@ bool zpx_contour_direction_features(const ZPX_BITMAP& bitmap, ZPX_FEATURES& feat
   normalise_directions(features);
   const float relative_length = static_cast<float>(total_length) / static_cast<float>(2 * image.height);
   features[zpx_contour_length_feature] = relative_length >= longest_contour
-                                             ? largest_feature
-                                             : round_to_int(relative_length * (largest_feature / longest_contour));
+                                             ? max_feature
+                                             : round_to_int(relative_length * (max_feature / longest_contour));
   return true;
 }
 
 std::optional<ZPX_FEATURES> zpx_extract_features(const ZPX_BITMAP& bitmap) {
   if (bitmap.empty()) return std::nullopt;
   ZPX_FEATURES features{};
-  const bool is_tiny = std::min(bitmap.width, bitmap.height) < smallest_side;
+  const bool is_tiny = std::min(bitmap.width, bitmap.height) < min_side;
   const bool traced =
       is_tiny ? padded_direction_features(enlarged(bitmap), features) : padded_direction_features(bitmap, features);
   if (!traced) return std::nullopt;

@@ -13,7 +13,7 @@ namespace zelk {
 namespace {
 
 constexpr int handled = 1;
-constexpr tmsize_t largest_tiff_allocation = tmsize_t{1} << 30;
+constexpr tmsize_t max_tiff_allocation = tmsize_t{1} << 30;
 
 TiffHandle& handle_at(void* self) { return *static_cast<TiffHandle*>(self); }
 
@@ -23,7 +23,7 @@ TiffHandle::TiffHandle(FileBytes bytes) : bytes_(bytes) {
   const std::unique_ptr<TIFFOpenOptions, void (*)(TIFFOpenOptions*)> options(TIFFOpenOptionsAlloc(),
                                                                              TIFFOpenOptionsFree);
   if (!options) throw std::bad_alloc();
-  TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), largest_tiff_allocation);
+  TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), max_tiff_allocation);
   TIFFOpenOptionsSetErrorHandlerExtR(options.get(), on_error, this);
   TIFFOpenOptionsSetWarningHandlerExtR(options.get(), on_warning, this);
   const auto write = [](thandle_t, void*, tmsize_t) { return tmsize_t{0}; };

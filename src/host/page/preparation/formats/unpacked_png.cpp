@@ -83,12 +83,12 @@ UnpackedPng::UnpackedPng(FileBytes file) : pieces_{file} {
 
 // As one chunk of blocks that are stored without compression.
 void UnpackedPng::add_pixels(FileBytes pixels) {
-  constexpr std::size_t largest_block = 0xFFFF;
+  constexpr std::size_t max_block = 0xFFFF;
   constexpr std::size_t block_header_size = 5;
   constexpr std::array<std::uint8_t, 2> stream_header{0x78, 0x01};
   constexpr std::size_t missing_checksums = 8;  // of the stream and of the chunk
 
-  const std::size_t blocks = (pixels.size() + largest_block - 1) / largest_block;
+  const std::size_t blocks = (pixels.size() + max_block - 1) / max_block;
   const std::size_t length = stream_header.size() + blocks * block_header_size + pixels.size() + missing_checksums / 2;
   framing_.reserve(8 + stream_header.size() + blocks * block_header_size +
                    missing_checksums);  // the pieces point into it
@@ -97,8 +97,8 @@ void UnpackedPng::add_pixels(FileBytes pixels) {
     pieces_.emplace_back(framing_.end() - std::ssize(bytes), framing_.end());
   };
   add_framing({length >> 24, length >> 16, length >> 8, length, 'I', 'D', 'A', 'T', 0x78, 0x01});
-  for (std::size_t start = 0; start < pixels.size(); start += largest_block) {
-    const FileBytes block = pixels.subspan(start, std::min(largest_block, pixels.size() - start));
+  for (std::size_t start = 0; start < pixels.size(); start += max_block) {
+    const FileBytes block = pixels.subspan(start, std::min(max_block, pixels.size() - start));
     const std::size_t is_last = start + block.size() == pixels.size();
     add_framing({is_last, block.size(), block.size() >> 8, ~block.size(), ~block.size() >> 8});
     pieces_.push_back(block);

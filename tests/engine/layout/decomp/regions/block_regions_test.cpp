@@ -37,11 +37,11 @@ void add_clump(POLY_REGN& region, const I2BOX& box) {
 class BlockRegions : public testing::Test {
  protected:
   void paint(const I2BOX& box, Cell bits) {
-    maps.kinds.set(to_rect({maps.kinds.cell_of(box.least_corner()), maps.kinds.cell_of(box.greatest_corner())}), bits);
+    maps.kinds.set(to_rect({maps.kinds.cell_of(box.min_corner()), maps.kinds.cell_of(box.max_corner())}), bits);
   }
 
   RULE_LINE& add_line(POLY_SHAPE shape, const I2BOX& box) {
-    RULE_LINE& line = *block.lines.emplace_back(shape, box.least_corner(), I2COORD(box.right, box.top), 2.0f);
+    RULE_LINE& line = *block.lines.emplace_back(shape, box.min_corner(), I2COORD(box.right, box.top), 2.0f);
     line.box = box;
     line.members.push_back(&add_outline(block, box, shape));
     line.members.front()->set_flag(POLY_FLAGS::rule_piece);
@@ -55,7 +55,7 @@ class BlockRegions : public testing::Test {
   }
 
   POLY_REGN block{I2BOX(100, 200, 1700, 2200)};
-  TTBK_INFO maps{cells_for(block.box.size()), block.box.least_corner()};
+  TTBK_INFO maps{cells_for(block.box.size()), block.box.min_corner()};
 };
 
 TEST_F(BlockRegions, ColumnsBecomeTextRegionsAndSpecksDoNot) {

@@ -55,7 +55,7 @@ struct Cut {
       return false;
     });
     if (!rules.empty()) cutter.extract_non_ul_outlines(lines[direction], step, outline, dead, pieces);
-    pieces.sort_by([&](const POLY_BASE& piece) { return along(direction, piece.box.least_corner()); });
+    pieces.sort_by([&](const POLY_BASE& piece) { return along(direction, piece.box.min_corner()); });
   }
   Cut(OutlineTree& tree, int direction) : Cut(tree.pixels(), tree.outline(), direction) {}
 

@@ -107,24 +107,24 @@ void split_lines_around_column(POLY_REGN& graphic, const Clearing& clearing, con
 
 // The white space between the lines of two regions that stand side by side.
 struct Channel {
-  int least_gap = max_coordinate;
+  int min_gap = max_coordinate;
   int left_bank = -max_coordinate;
   int right_bank = max_coordinate;
 
   void add(const I2BOX& left, const I2BOX& right) {
-    least_gap = std::min(least_gap, right.left - left.right);
+    min_gap = std::min(min_gap, right.left - left.right);
     left_bank = std::max<int>(left_bank, left.right);
     right_bank = std::min<int>(right_bank, right.left);
   }
   // A line just above or below narrows it too, unless it lies right across.
   void narrow_from_left(const I2BOX& box) {
-    if (box.right > left_bank && box.right - left_bank < least_gap) left_bank = box.right;
+    if (box.right > left_bank && box.right - left_bank < min_gap) left_bank = box.right;
   }
   void narrow_from_right(const I2BOX& box) {
-    if (box.left < right_bank && right_bank - box.left < least_gap) right_bank = box.left;
+    if (box.left < right_bank && right_bank - box.left < min_gap) right_bank = box.left;
   }
   int margin() const {
-    return std::min<int>(std::max(std::min(right_bank - left_bank, least_gap) - line_clearance, 0),
+    return std::min<int>(std::max(std::min(right_bank - left_bank, min_gap) - line_clearance, 0),
                          boxize_max_line_margin);
   }
 };
@@ -170,7 +170,7 @@ class Encounter {
   }
 
   bool has_conflict() const { return conflict_; }
-  int least_margin() const { return std::min(left_.margin(), right_.margin()); }
+  int min_margin() const { return std::min(left_.margin(), right_.margin()); }
 
   void move_limits_apart() {
     for (TEXT_LINE& line : region_.textlines) {
@@ -288,7 +288,7 @@ POLY_REGN* find_owning_graphic(POLY_REGN& region, const TidyPage& page) {
       owner = &sibling;
       return true;
     }
-    const int margin = encounter.has_conflict() ? 0 : encounter.least_margin();
+    const int margin = encounter.has_conflict() ? 0 : encounter.min_margin();
     const bool is_closest = encounter.has_conflict() || margin < std::min<int>(best_margin, boxize_graphic_reach);
     if (may_be_owned && is_graphic(sibling) && (is_closest || (!owner && lies_between_bands(region.box, sibling)))) {
       owner = &sibling;
