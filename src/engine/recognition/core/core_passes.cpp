@@ -50,6 +50,17 @@ std::vector<ChosenWord> lone_noise_parentheses(const POLY_BASE_ILIST& regions) {
   return found;
 }
 
+// In the words finally chosen. The classifiers take these characters for one another, and no dictionary helps in names
+// and numbers, but they differ from the other print of the page.
+void settle_look_alikes(const CorePage& page) {
+  part_wide_letters(page);
+  restore_slashes_between_figures(page.regions);
+  restore_low_capitals(page);
+  restore_old_style_zeros(page.regions);
+  restore_lost_points(page.regions);
+  tell_thousands_from_cents(page.regions);
+}
+
 }  // namespace
 
 void mark_presegmented_groups(POLY_BASE_ILIST& regions) {
@@ -101,12 +112,7 @@ void coremain(POLY_BASE_ILIST& regions) {
 bool coremain2(POLY_BASE_ILIST& regions) {
   const CorePage page(regions);
   if (!postcore_stage(page)) return false;
-  part_wide_letters(page);
-  restore_slashes_between_figures(regions);
-  restore_low_capitals(page);
-  restore_old_style_zeros(regions);
-  restore_lost_points(regions);
-  tell_thousands_from_cents(regions);
+  settle_look_alikes(page);
   renew_optimal_path(regions);
   if (runSetSmallcaps) set_smallcaps(regions);
 

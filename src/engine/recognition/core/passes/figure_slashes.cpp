@@ -3,12 +3,10 @@
 #include <algorithm>
 #include <span>
 
-#include "engine/geometry/region/region.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/clump/clump.h"
-#include "engine/model/word/word_group.h"
-#include "engine/model/word/word_path.h"
 #include "engine/recognition/classify/italic_slash.h"
+#include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "host/language/character_classes.h"
 
@@ -75,11 +73,7 @@ void restore_slashes(WORD_CH& reading) {
 }  // namespace
 
 void restore_slashes_between_figures(const POLY_BASE_ILIST& regions) {
-  for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
-    for (const auto& [word, reading] : region.para()) {
-      if (word && reading && !word->flag(WORDGRP_FLAGS::fixed)) restore_slashes(*reading);
-    }
-  }
+  for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) { restore_slashes(reading); });
 }
 
 }  // namespace zelk

@@ -5,11 +5,9 @@
 #include <optional>
 #include <span>
 
-#include "engine/geometry/region/region.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/clump/clump.h"
-#include "engine/model/word/word_group.h"
-#include "engine/model/word/word_path.h"
+#include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "host/base/histogram.h"
 #include "host/language/character_classes.h"
@@ -36,16 +34,13 @@ std::optional<int> side_excess(const CLUMPGRP& ring) {
 
 std::map<int, HISTOGRAM> measure_fonts(const POLY_BASE_ILIST& regions) {
   std::map<int, HISTOGRAM> fonts;
-  for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
-    for (const auto& [word, reading] : region.para()) {
-      if (!word || !reading) continue;
-      HISTOGRAM& excesses = fonts.try_emplace(word->font, 0, max_excess).first->second;
-      for (const GRPNCH& pair : reading->pairs()) {
-        const std::optional<int> excess = is_ring(pair) ? side_excess(*pair.group) : std::nullopt;
-        if (excess) excesses.add(std::clamp(*excess, 0, max_excess - 1));
-      }
+  for_each_reading(regions, [&](const WORDGRP& word, const WORD_CH& reading) {
+    HISTOGRAM& excesses = fonts.try_emplace(word.font, 0, max_excess).first->second;
+    for (const GRPNCH& pair : reading.pairs()) {
+      const std::optional<int> excess = is_ring(pair) ? side_excess(*pair.group) : std::nullopt;
+      if (excess) excesses.add(std::clamp(*excess, 0, max_excess - 1));
     }
-  }
+  });
   return fonts;
 }
 
@@ -64,22 +59,19 @@ bool is_among_figures(std::span<const GRPNCH> pairs, std::size_t at) {
 
 void restore_old_style_zeros(const POLY_BASE_ILIST& regions) {
   std::map<int, HISTOGRAM> fonts = measure_fonts(regions);
-  for (const POLY_REGN& region : only<POLY_REGN>(regions)) {
-    for (const auto& [word, reading] : region.para()) {
-      if (!word || !reading || word->flag(WORDGRP_FLAGS::fixed)) continue;
-      HISTOGRAM& excesses = fonts.at(word->font);
-      if (excesses.total_count() < min_rings_of_font || excesses.median() < min_excess_of_letter) continue;
-      const std::span<GRPNCH> pairs = reading->pairs();
-      bool changed = false;
-      for (std::size_t i = 0; i < pairs.size(); ++i) {
-        if (!is_ring(pairs[i]) || !is_among_figures(pairs, i)) continue;
-        if (side_excess(*pairs[i].group).value_or(max_excess) > max_excess_of_zero) continue;
-        pairs[i].choice = &offer_look_alike(*pairs[i].group, u"0");
-        changed = true;
-      }
-      if (changed) reading->setup_str();
+  for_each_reading(regions, [&](const WORDGRP& word, WORD_CH& reading) {
+    HISTOGRAM& excesses = fonts.at(word.font);
+    if (excesses.total_count() < min_rings_of_font || excesses.median() < min_excess_of_letter) return;
+    const std::span<GRPNCH> pairs = reading.pairs();
+    bool changed = false;
+    for (std::size_t i = 0; i < pairs.size(); ++i) {
+      if (!is_ring(pairs[i]) || !is_among_figures(pairs, i)) continue;
+      if (side_excess(*pairs[i].group).value_or(max_excess) > max_excess_of_zero) continue;
+      pairs[i].choice = &offer_look_alike(*pairs[i].group, u"0");
+      changed = true;
     }
-  }
+    if (changed) reading.setup_str();
+  });
 }
 
 }  // namespace zelk

@@ -5,10 +5,8 @@
 #include <string>
 #include <string_view>
 
-#include "engine/geometry/region/region.h"
 #include "engine/model/font/font_manager.h"
-#include "engine/model/word/word_group.h"
-#include "engine/model/word/word_path.h"
+#include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "engine/recognition/langpack/class_model.h"
 #include "engine/recognition/langpack/language_pack.h"
@@ -108,11 +106,8 @@ void part_letters(const WORDGRP& word, WORD_CH& reading, const PFSM_FACTORY& fac
 }  // namespace
 
 void part_wide_letters(const CorePage& page) {
-  for (POLY_REGN& region : only<POLY_REGN>(page.regions)) {
-    for (const auto& [word, reading] : region.para()) {
-      if (word && reading && !word->flag(WORDGRP_FLAGS::fixed)) part_letters(*word, *reading, page.factory);
-    }
-  }
+  for_each_reading(page.regions,
+                   [&](const WORDGRP& word, WORD_CH& reading) { part_letters(word, reading, page.factory); });
 }
 
 }  // namespace zelk
