@@ -9,7 +9,10 @@
 namespace zelk::style {
 namespace {
 
-constexpr int bowl_wall = 51;  // from this direction on, an edge is the top or the underside of a bowl
+// In degrees from the vertical.
+constexpr int bowl_wall = 51;        // from this direction on, an edge is the top or the underside of a bowl
+constexpr int max_shoulder = -36;    // up to here, it comes out to a bowl and does not just lean
+constexpr int min_stem_slant = -13;  // a right edge that leans further to the left is no stem
 
 // The vertex at which the edge beside an ascender has stepped back from the border.
 std::optional<int> ascender_start(const Polyline& side) {
@@ -25,9 +28,10 @@ int bowl_top_segment(const Polyline& side, int ascender) {
 
 // The one notch under a "b", which is vertex 0 when there is none. The spur of the stem may make a slight second one.
 std::optional<int> notch_under_bowl(const LetterShapeContext& shape) {
+  constexpr int max_notch_area = 10;  // in percent of the glyph's box; a "b" has up to 2, an "h" without serifs over 30
   const EdgeProfile& bottom = shape.bottom();
   const Peaks notches = poly_peaks(bottom.depth);
-  if (notch_area(bottom) > 10 || notches.size() > 2) return std::nullopt;
+  if (notch_area(bottom) > max_notch_area || notches.size() > 2) return std::nullopt;
   if (notches.size() == 2) {
     const int spur = notches[0], depth = bottom.depth.height[spur];
     if (depth > 1 || depth + 1 >= bottom.fine.height[spur] || bottom.fine.position[spur] >= shape.width() / 4)
@@ -62,14 +66,16 @@ std::optional<LeftBowl> find_left_bowl(const EdgeProfile& left) {
 
 // The bowl is round and starts at about the x-height, and the ascender above it stands on the right.
 bool is_bowl_of_d(const LetterShapeContext& shape, const LeftBowl& bowl) {
+  constexpr int max_round_turn = 84;         // in degrees; a squarer shoulder is no bowl
+  constexpr int min_three_stroke_rows = 34;  // in percent; a "d" has two strokes there, its bowl and its stem
   const Polyline& side = bowl.side;
   const int top_row = side.position[bowl.top];
-  if (bowl.ascender == bowl.top || side.turn[bowl.top + 1] > 84) return false;
+  if (bowl.ascender == bowl.top || side.turn[bowl.top + 1] > max_round_turn) return false;
   if (8 * top_row < shape.rows() || 5 * top_row > 3 * shape.rows()) return false;
   if (7 * side.position[bowl.ascender] > shape.rows()) return false;
   if (!between(side.height[bowl.top], shape.width() / 2, shape.width() - 1)) return false;
   const int widest_row = side.position[sb_argmin_first(side.height, 0, side.last)];
-  return histogram_percent<5>(shape.row_runs().between(top_row, widest_row)).share[3] < 34 &&
+  return histogram_percent<5>(shape.row_runs().between(top_row, widest_row)).share[3] < min_three_stroke_rows &&
          sb_min(side.height, 0, bowl.top) >= shape.of_width(25);
 }
 
@@ -87,7 +93,7 @@ std::optional<RightBowl> find_right_bowl(const Polyline& side, int serif_rows) {
   const int bottom = *underside + 1;
   if (poly_no_left_turn(side, 0, bottom)) return RightBowl{side.position[bottom]};
 
-  const int top = sb_first_le(side.direction, 1, foot - 2, -36).value_or(foot - 1);
+  const int top = sb_first_le(side.direction, 1, foot - 2, max_shoulder).value_or(foot - 1);
   if (side.position[top] >= serif_rows || !poly_no_left_turn(side, top, bottom)) return std::nullopt;
   return RightBowl{side.position[bottom], true};
 }
@@ -99,7 +105,7 @@ std::optional<RightBowl> find_right_bowl(const LetterShapeContext& shape) {
   const Polyline& coarse = shape.right().coarse;
   const auto bowl = find_right_bowl(coarse, shape.of_rows(20));
   if (bowl && bowl->cursive) {
-    const int top = sb_first_le(coarse.direction, 1, coarse.last, -36).value_or(coarse.last);
+    const int top = sb_first_le(coarse.direction, 1, coarse.last, max_shoulder).value_or(coarse.last);
     if (sb_max(coarse.direction, 0, top) > 40) return std::nullopt;
   }
   return bowl;
@@ -125,12 +131,13 @@ Verdict shape_b(const LetterShapeContext& shape) {
 Verdict shape_d(const LetterShapeContext& shape) {
   const Polyline& left = shape.left().fine;
   if (left.last == 0) return rejected;
+  // Under the bowl the left edge ends at once. A long end after a hollow is a foot of its own.
   if (left.run[left.last - 1] > shape.of_width(12) && left.turn[left.last - 1] < 0) return rejected;
   const auto bowl = find_left_bowl(shape.left());
   if (!bowl || !is_bowl_of_d(shape, *bowl)) return rejected;
 
   const int slant = longest_direction(shape.right().fine);
-  if (!between(slant, -13, 30)) return rejected;
+  if (!between(slant, min_stem_slant, 30)) return rejected;
   const int bowl_top = bowl->side.position[bowl->top];
   const bool serif = hangs_from_serif(shape, {bowl_top - percent_part(bowl_top, 60), bowl_top}, Thinness::lenient);
   return ShapeReading{slant, serif ? MARK_SERIF : mark_without_serifs(shape, slant)};
@@ -149,7 +156,8 @@ Verdict shape_Pp(const LetterShapeContext& shape) {
 Verdict shape_q(const LetterShapeContext& shape) {
   const Polyline& right = shape.right().fine;
   const int stem = poly_longest_run(right);
-  if (percent_of(right.run[stem], shape.rows()) < 35 || !between(right.direction[stem], -13, 26)) return rejected;
+  if (percent_of(right.run[stem], shape.rows()) < 35 || !between(right.direction[stem], min_stem_slant, 26))
+    return rejected;
   return ShapeReading{right.direction[stem]};
 }
 

@@ -12,6 +12,10 @@ namespace {
 
 constexpr int thick_bar_flag = 0x8000;
 
+// The bows of an "S" take up most of its width. A serif at the end of one leaves a small notch behind it.
+constexpr int min_bow_width = 60;    // in percent of the glyph's
+constexpr int max_serif_notch = 15;  // in percent of the rows
+
 // The height of the opening on the right in the high byte, and the ink of the upper right quarter in the low one. Both
 // are in pixels of the page.
 int measure_opening(const LetterShapeContext& shape, bool thick_bar) {
@@ -31,8 +35,10 @@ int measure_opening(const LetterShapeContext& shape, bool thick_bar) {
 
 // The back of a round letter also leans when its lower end is cut short, so a slight lean needs a full-length end.
 std::optional<int> slant_of_back(const LetterShapeContext& shape, int lower_end_column) {
+  const int max_slight_lean = shape.rows() < 18 ? 8 : 4;  // in degrees, which are coarser in a small letter
+  constexpr int min_full_length = 87;                     // in percent of the width
   const int slant = -mean_direction(shape.left().fine);
-  if (slant > (shape.rows() < 18 ? 8 : 4) || percent_of(lower_end_column, shape.width()) >= 87) return slant;
+  if (slant > max_slight_lean || percent_of(lower_end_column, shape.width()) >= min_full_length) return slant;
   return std::nullopt;
 }
 
@@ -44,6 +50,7 @@ Arc arc_side_ok(const EdgeProfile& side) {
   const int rows = side.span, width = side.length;
   const Peaks notches = poly_peaks(side.depth);
   if (notches.empty()) {
+    // An edge that nears its border at 20 to 50 degrees over two thirds of the width is a straight slope, and no arc.
     const Stretch ramp = poly_longest_straight(edge, -35, 15);
     return percent_of(edge.distance(ramp.from, ramp.to), width) < 66 ? Arc::plain : Arc::malformed;
   }
@@ -53,6 +60,7 @@ Arc arc_side_ok(const EdgeProfile& side) {
     if (sb_min(edge.height, notches[notches.size() > 1 ? 1 : 0], edge.last) < rows / 2) return Arc::malformed;
     if (notches.size() == 1) return Arc::plain;
   }
+  // The spur stands at the right end, and the notch before it is shallow.
   const bool behind_spur =
       percent_of(edge.position[notches[0]], width) >= 58 && percent_of(edge.height[notches[0]], rows) <= 15;
   return behind_spur ? Arc::spurred : Arc::malformed;
@@ -70,10 +78,13 @@ std::optional<int> thinnest_between_bulges(const Polyline& ink, int middle) {
 bool has_stroke_contrast(const LetterShapeContext& shape) {
   const auto back = thinnest_between_bulges(shape.row_ink().fine, shape.width() / 2);
   const auto arms = thinnest_between_bulges(shape.column_ink().fine, shape.width() / 2);
-  return back && arms && *back * 100 / std::max(*arms, 1) > 120;
+  constexpr int max_even_stroke = 120;  // the back, in percent of the arms
+  return back && arms && *back * 100 / std::max(*arms, 1) > max_even_stroke;
 }
 
-// An "e" whose mouth has run shut is a ring with a bar across it.
+// An "e" whose mouth has run shut is a ring with a bar across it. Its columns cross 1, 3 and 1 strokes, or 2 where the
+// mouth was, and its rows 1, 2, 1, 2 and 1. A "B" or an "8" may do the same, but is narrower, has a flatter side or a
+// waist, or no bar in the middle from edge to edge.
 bool is_closed_e(const LetterShapeContext& shape) {
   if (!poly_convex(shape.right().coarse) || !poly_convex(shape.top().coarse) || !poly_convex(shape.bottom().coarse))
     return false;
@@ -88,12 +99,14 @@ bool is_closed_e(const LetterShapeContext& shape) {
 // In what follows, `head` is the part of an "e" above its mouth, transposed: its rows are the letter's columns, and its
 // right edge is the underside of the bar.
 
-// The eye is filled with ink, but the head still ends in a long, flat bar under a round top.
+// The eye is filled with ink, but the head still ends in a long, flat bar under a round top. The limits are in percent,
+// and in degrees for directions and steepness. They keep out heads that end in a hook or a slope, as in "c" and "s".
 bool has_filled_eye(const LetterShapeContext& shape, MeasuredGlyph& head, int mouth_top) {
   if (head.runs.share[2] > 14 || head.runs.share[3] != 0 || percent_of(mouth_top, shape.rows()) < 33) return false;
   const Polyline& ink = shape.row_ink().fine;
   const auto bar_end = sb_last_le(ink.direction, 1, prof_last_le(ink, mouth_top), -70);
   if (!bar_end) return false;
+  // A row just above the mouth that is full of ink is proof enough.
   if (percent_of(sb_max(shape.row_ink().values, 9 * mouth_top / 10, mouth_top - 1), shape.width()) > 82) return true;
 
   const EdgeProfile& underside = head.right;
@@ -107,6 +120,7 @@ bool has_filled_eye(const LetterShapeContext& shape, MeasuredGlyph& head, int mo
          mean_steepness(shape.top().fine) > 20;
 }
 
+// Columns in the middle of the head cross its top and its bar, and none crosses more.
 bool has_open_eye(const MeasuredGlyph& head) {
   const RunCounts& runs = head.runs;
   const Polyline& underside = head.right.coarse;
@@ -128,16 +142,18 @@ std::optional<Polyline> underside_of_eye(const LetterShapeContext& shape, RowRan
 
 // The column in which the round lower stroke of an "e" ends.
 std::optional<int> end_of_lower_stroke(const LetterShapeContext& shape, int rows_below_mouth) {
+  constexpr int min_end = 55;  // in percent of the width
   const EdgeProfile& bottom = shape.bottom();
   const auto stroke = part_within(bottom.fine, rows_below_mouth),
              outline = part_within(bottom.coarse, rows_below_mouth);
-  if (!stroke || percent_of(bottom.fine.position[stroke->to], shape.width()) < 55) return std::nullopt;
+  if (!stroke || percent_of(bottom.fine.position[stroke->to], shape.width()) < min_end) return std::nullopt;
   if (outline && !poly_no_left_turn(bottom.coarse, 0, outline->to)) return std::nullopt;
   return bottom.fine.position[stroke->to];
 }
 
 // The second of the three strokes that a column in the middle of an "e" crosses.
 bool has_thick_bar(const LetterShapeContext& shape) {
+  constexpr int min_thickness = 3;  // in pixels
   const RunCounts& runs = shape.column_runs();
   const int column = shape.width() * runs.position[3] / 100;
   if (runs.share[3] == 0 || runs.counts[column] != 3) return false;
@@ -145,7 +161,7 @@ bool has_thick_bar(const LetterShapeContext& shape) {
   const int limit = shape.rows() - 1;
   const int eye = bits_find_white_fwd(pixels, bits_find_black_fwd(pixels, 0, limit), limit);
   const int bar = bits_find_black_fwd(pixels, eye, limit);
-  return bits_find_white_fwd(pixels, bar, limit) - bar >= 3;
+  return bits_find_white_fwd(pixels, bar, limit) - bar >= min_thickness;
 }
 
 struct UpperBow {
@@ -159,10 +175,10 @@ std::optional<UpperBow> upper_bow(const LetterShapeContext& shape) {
   const auto bow = part_within(top.fine, shape.of_rows(40));
   if (!bow) return std::nullopt;
   const int from = std::max(bow->from - 1, 0), to = std::min(bow->to + 1, top.fine.last);
-  if (percent_of(top.fine.distance(from, to), shape.width()) < 60) return std::nullopt;
+  if (percent_of(top.fine.distance(from, to), shape.width()) < min_bow_width) return std::nullopt;
 
   if (const Peaks notches = poly_peaks(top.depth); !notches.empty() && notches.back() > from) {
-    if (percent_of(top.depth.height[notches.back()], shape.rows()) > 15 ||
+    if (percent_of(top.depth.height[notches.back()], shape.rows()) > max_serif_notch ||
         percent_of(top.depth.position[notches.back()], shape.width()) < 40)
       return std::nullopt;
   }
@@ -176,10 +192,10 @@ std::optional<int> lower_bow_steepness(const LetterShapeContext& shape) {
   const auto lower_half = part_within(envelope, shape.of_rows(50)), bow = part_within(envelope, shape.of_rows(40));
   if (!lower_half || !bow) return std::nullopt;
   const int end = std::min(lower_half->to + 1, envelope.last);
-  if (percent_of(envelope.position[end], shape.width()) < 60) return std::nullopt;
+  if (percent_of(envelope.position[end], shape.width()) < min_bow_width) return std::nullopt;
 
   const auto spoils_bow = [&](int notch) {
-    return notch < end && (percent_of(depth.height[notch], shape.rows()) > 15 ||
+    return notch < end && (percent_of(depth.height[notch], shape.rows()) > max_serif_notch ||
                            percent_of(depth.position[notch], shape.width()) > 60);
   };
   if (std::ranges::any_of(poly_peaks(depth), spoils_bow)) return std::nullopt;
@@ -220,13 +236,14 @@ Verdict shape_e(const LetterShapeContext& shape) {
 
   const int mouth = right.fine.rise[hollows[0]] == 0 ? hollows[0] + 1 : hollows[0];
   const int mouth_row = right.fine.position[mouth], mouth_depth = right.depth.height[mouth];
-  if (percent_of(mouth_depth, shape.width()) < 25 || mouth_depth == shape.width()) return rejected;
+  constexpr int min_mouth_depth = 25;  // in percent of the width
+  if (percent_of(mouth_depth, shape.width()) < min_mouth_depth || mouth_depth == shape.width()) return rejected;
   const auto lower_end = end_of_lower_stroke(shape, shape.rows() - 1 - mouth_row);
   if (!lower_end) return rejected;
   const auto underside = underside_of_eye(shape, {right.fine.position[hollows[0]], mouth_row});
   if (!underside) return rejected;
 
-  // The bar of an italic "e" climbs to the right.
+  // The bar of an italic "e" climbs to the right, by more than 20 degrees.
   const int bar_slope =
       poly_mean_dir(*underside, prof_last_le(*underside, shape.width() - 1 - mouth_depth), underside->last);
   const auto slant = slant_of_back(shape, *lower_end);
@@ -244,7 +261,8 @@ Verdict shape_Ss(const LetterShapeContext& shape) {
   // The two bows can be compared only in an upright letter; 0 says that they were not.
   const auto slant = slant_through_bows(shape, left_hollows[0], right_hollows[0]);
   int difference = *lower_steepness != upper->steepness ? *lower_steepness - upper->steepness : 1;
-  if (slant > 9 || upper->offset >= shape.of_width(15)) difference = 0;
+  constexpr int max_upright_slant = 9;  // in degrees
+  if (slant > max_upright_slant || upper->offset >= shape.of_width(15)) difference = 0;
   const int hook_rows = rows_with_two_runs(shape, 0, shape.right().fine.position[right_hollows[0]]);
   return ShapeReading{.slant = slant, .measure = hook_measure(shape, hook_rows, difference)};
 }

@@ -36,27 +36,34 @@ std::optional<SideHollow> only_hollow(const EdgeProfile& side) {
 
 // How uneven the bar of a "5" is, in degrees; nothing when the top is no such bar.
 std::optional<int> top_bar_steepness(const LetterShapeContext& shape) {
+  constexpr int min_bar_length = 35;  // in percent of the width
+  constexpr int max_dent = 10;        // in percent of the rows, within the bar
+  constexpr int max_bar_start = 30;   // in percent of the width; a notch up to there lies before it
+  constexpr int max_mean_direction = 11, max_steepness = 30;  // in degrees, of a bar without notches
   const Polyline& top = shape.top().fine;
   const auto bar = part_within(top, shape.of_rows(25));
-  if (!bar || percent_of(top.distance(bar->from, bar->to), shape.width()) < 35) return std::nullopt;
+  if (!bar || percent_of(top.distance(bar->from, bar->to), shape.width()) < min_bar_length) return std::nullopt;
   const int steepness = poly_mean_absdir(top, bar->from, bar->to);
 
   const Peaks notches = poly_peaks(shape.top().depth);
   const auto is_harmless = [&](int notch) {
-    return notch > bar->from && notch < bar->to ? percent_of(top.height[notch], shape.rows()) <= 10
-                                                : percent_of(top.position[notch], shape.width()) <= 30;
+    return notch > bar->from && notch < bar->to ? percent_of(top.height[notch], shape.rows()) <= max_dent
+                                                : percent_of(top.position[notch], shape.width()) <= max_bar_start;
   };
-  const bool level = notches.empty() ? poly_mean_dir(top, bar->from, bar->to) <= 11 && steepness <= 30
-                                     : std::ranges::all_of(notches, is_harmless);
+  const bool level = notches.empty()
+                         ? poly_mean_dir(top, bar->from, bar->to) <= max_mean_direction && steepness <= max_steepness
+                         : std::ranges::all_of(notches, is_harmless);
   return level ? std::optional(steepness) : std::nullopt;
 }
 
 // The same for the underside of its bowl, which has to be wide and round.
 std::optional<int> bowl_steepness(const LetterShapeContext& shape) {
+  constexpr int min_bowl_width = 60;  // in percent of the glyph's
   const EdgeProfile& bottom = shape.bottom();
   const auto bowl = part_within(bottom.fine, shape.of_rows(50));
   const auto outline = part_within(bottom.coarse, shape.of_rows(50));
-  if (!bowl || percent_of(bottom.fine.distance(bowl->from, bowl->to), shape.width()) < 60) return std::nullopt;
+  if (!bowl || percent_of(bottom.fine.distance(bowl->from, bowl->to), shape.width()) < min_bowl_width)
+    return std::nullopt;
   if (!outline || !poly_no_left_turn(bottom.coarse, outline->from, outline->to)) return std::nullopt;
   return poly_mean_absdir(bottom.fine, bowl->from, bowl->to);
 }
@@ -66,11 +73,13 @@ bool starts_with_corner(const LetterShapeContext& shape) {
   const Polyline &top = shape.top().fine, &left = shape.left().fine;
   const int before_bar = std::max(sb_first_le(top.height, 0, top.last, shape.of_rows(40)).value_or(0) - 1, 0);
   if (percent_of(top.position[before_bar], shape.width()) >= 17) return true;
+  // In degrees from the vertical. A curve begins neither as steeply as a stem nor as flat as the underside of a bar.
   return left.direction[0] >= -29 || (left.direction[0] <= -71 && left.turn[1] >= 65);
 }
 
 // The short stem of a "5" ends abruptly above the hollow of the bowl.
 bool stem_ends_in_corner(const LetterShapeContext& shape, int hollow) {
+  // In degrees. The left edge runs down the stem and then in, under it. An "S" takes several gentle turns to get there.
   const Polyline& left = shape.left().fine;
   const int end = sb_first_ge(left.direction, 0, hollow, 30).value_or(0);
   if (end == 0) return false;
@@ -104,14 +113,16 @@ Verdict shape_4(const LetterShapeContext& shape) {
 Verdict shape_5(const LetterShapeContext& shape) {
   const auto left = only_hollow(shape.left()), right = only_hollow(shape.right());
   const auto bar = top_bar_steepness(shape), bowl = bowl_steepness(shape);
+  // In degrees. The hollows of an "S" lean apart by 50 to 80, those of a "5" by less than 30.
   if (!left || !right || !bar || !bowl || left->direction - right->direction > 60) return rejected;
 
   const int upper_hook = rows_with_two_runs(shape, 0, right->row);
   const int lower_hook = rows_with_two_runs(shape, left->row, shape.rows());
-  const bool open_without_hooks = percent_of(upper_hook, right->row) <= 14 &&
-                                  percent_of(lower_hook, shape.rows() - left->row) <= 14 &&
+  constexpr int max_hook = 14;  // in percent of the rows above or below the hollow; in most faces an "S" has more
+  const bool open_without_hooks = percent_of(upper_hook, right->row) <= max_hook &&
+                                  percent_of(lower_hook, shape.rows() - left->row) <= max_hook &&
                                   percent_of(right->area, left->area) < 50;
-  const bool too_small_to_tell = shape.width() < 14;
+  const bool too_small_to_tell = shape.width() < 14;  // pixels
   const bool ends_cut_back = shape.right().fine.direction[0] > 0 && last_direction(shape.left().fine) > 0;
   if (open_without_hooks || too_small_to_tell || starts_with_corner(shape) ||
       stem_ends_in_corner(shape, left->vertex) || ends_cut_back || left->direction < right->direction)

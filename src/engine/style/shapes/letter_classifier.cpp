@@ -18,12 +18,17 @@ namespace {
 constexpr int min_judged_width = 5;
 constexpr int min_judged_height = 8;
 
-constexpr int max_cut_size = 127;
+// Of a letter that is cut out at full size. Larger ones are halved, and so are those whose bits, as they are or
+// transposed, do not fit a glyph.
+constexpr int max_cut_size = 127;  // in pixels
+constexpr int max_cut_row_bytes = 24;
+constexpr int min_wide_row_bytes = 16;  // from here on, a letter may have no more rows than a glyph that is measured
 
 bool fits_as_cut(int rows, int width) {
   const int row_bytes = bytes_for(width);
-  return row_bytes <= 24 && rows <= max_cut_size && (row_bytes < 16 || rows <= max_glyph_size) &&
-         rows * row_bytes <= GlyphBitmap::max_bytes && bytes_for(rows) * width <= GlyphBitmap::max_bytes;
+  return row_bytes <= max_cut_row_bytes && rows <= max_cut_size &&
+         (row_bytes < min_wide_row_bytes || rows <= max_glyph_size) && rows * row_bytes <= GlyphBitmap::max_bytes &&
+         bytes_for(rows) * width <= GlyphBitmap::max_bytes;
 }
 
 bool lies_on(const PageBits& page, const LetterCut& letter) {
@@ -54,7 +59,8 @@ GlyphBitmap copy_from_page(const LetterCut& letter, const PageBits& page) {
 }
 
 int slant_class_of(std::optional<int> slant) {
-  if (!slant || *slant < -3) return 0;
+  constexpr int min_upright = -3;  // in degrees
+  if (!slant || *slant < min_upright) return 0;
   return std::clamp(std::abs(*slant) / 2, 1, 15);
 }
 

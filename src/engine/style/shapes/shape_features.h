@@ -29,12 +29,14 @@ std::optional<VertexRange> part_within(const Polyline& line, int height);
 int next_hollow(const Polyline& line, int from);
 // The vertex of `from..to` with the most negative turn, the first of equals.
 int sharpest_hollow(const Polyline& line, int from, int to);
-// The edge goes straight in and out again at this inner vertex, as at a break in a stroke.
+// The edge goes straight in and out again at this inner vertex, as at a break in a stroke. Fewer than three pixels each
+// way may be a ragged edge.
 inline bool is_crack(const Polyline& line, int vertex) { return line.rise[vertex - 1] >= 3 && line.rise[vertex] <= -3; }
 
 // Stems
 
-// The longest nearly straight part of an edge.
+// The longest nearly straight part of an edge. Its segments keep within `tolerance` degrees of the first: a wide
+// tolerance takes in worn edges and the brackets of serifs, a narrow one the bare stem.
 struct StemEdge {
   int length = 0;     // in rows
   int direction = 0;  // from end to end
@@ -66,7 +68,8 @@ int rows_with_two_runs(const LetterShapeContext& shape, int first_row, int end_r
 // The row at which, from `first_row` down, the third row in a row crosses two strokes.
 std::optional<int> third_forked_row(const LetterShapeContext& shape, int first_row);
 
-// The measure of an "S" or "5": how many rows of the page its upper hook hangs down, and a difference of directions.
+// The measure of an "S" or "5": how many rows of the page its upper hook hangs down, and in the lowest byte a
+// difference of directions.
 int hook_measure(const LetterShapeContext& shape, int hook_rows, int flatness_difference);
 
 }  // namespace zelk::style

@@ -28,6 +28,7 @@ struct Stroke {
   int width = 0;
 };
 
+// By the strokes that the rows cross, from the top down. Changes of one or two rows are ragged edges.
 std::optional<Hook> hook_of(const RunCounts& runs) {
   switch (run_signature(runs, 2)) {
     case 01:
@@ -82,7 +83,7 @@ std::optional<Stroke> find_stroke(const LetterShapeContext& shape) {
   const auto width = commonest_width(shape, first_row, end_row);
   if (!width) return std::nullopt;
   const RowRange rows = stem_rows(shape, *width, start, limit);
-  if (rows.last - rows.first < shape.of_rows(20)) return std::nullopt;
+  if (rows.last - rows.first < shape.of_rows(20)) return std::nullopt;  // too short to take a slant from
   return Stroke{*hook, rows, *width};
 }
 
@@ -113,7 +114,8 @@ std::optional<int> stem_left_column(const LetterShapeContext& shape, const Strok
   return count > 0 && stroke.width > 0 ? std::optional(round_div(sum, count)) : std::nullopt;
 }
 
-// Two reaches that could be the two halves of one serif design.
+// Two reaches that could be the two halves of one serif design. Up to two pixels apart they always are; beyond that the
+// longer one may be up to 1.6 times the shorter, or twice if only three pixels part them.
 bool reaches_alike(int one, int other) {
   const auto [shorter, longer] = std::minmax(one, other);
   if (longer - shorter < 3) return true;
@@ -141,7 +143,7 @@ class StrokeEnds {
 
   // Nothing when no "1", "I" or "l" ends like this.
   std::optional<ShapeMark> mark() const {
-    if (reach_[shortest_corner()] < -2) return rejected;
+    if (reach_[shortest_corner()] < -2) return rejected;  // pixels: an end is cut back behind the side of the stem
     switch (pattern()) {
       case 0:
         return plain_stroke();
@@ -175,6 +177,8 @@ class StrokeEnds {
   using Mark = std::optional<ShapeMark>;
   static constexpr int every_corner = at(top_left) | at(bottom_left) | at(top_right) | at(bottom_right);
 
+  // What lies within a fifth of the rows from the top or bottom belongs to that end. A flag droops further, and beside
+  // one the foot is allowed more too.
   void measure_reaches(int stem_left) {
     const auto columns_within = [](const Polyline& edge, int height) {
       const VertexRange part = part_within(edge, height).value_or(VertexRange{});
@@ -205,7 +209,8 @@ class StrokeEnds {
   // A stem that loses a pixel at its end is still a plain stem.
   int shortest() const { return reach_[shortest_corner()] == -1 ? 0 : reach_[shortest_corner()]; }
 
-  // The corners that stand out.
+  // The corners that stand out: by more than a ragged edge would, and by a third of the longest at least. Reaches that
+  // differ by two pixels or less are all alike.
   int pattern() const {
     if (longest() - shortest() <= 2) return shortest() > 2 ? every_corner : 0;
     const int noise = std::max(1, std::min({shape_.of_width(30), shape_.of_rows(15), percent_part(stroke_.width, 30)}));
@@ -221,6 +226,7 @@ class StrokeEnds {
     const int fullest = sb_argmax_first(ink.height, 0, prof_last_le(ink, shape_.rows() / 2));
     const int row = ink.position[fullest], length = ink.height[fullest];
     if (!between(row, shape_.of_rows(10), shape_.of_rows(40))) return false;
+    // A bar is clearly longer than the stem is wide, and not too short for the letter's height.
     if (length < 1 || shape_.rows() / length > 5 || 7 * length <= 9 * stroke_.width) return false;
 
     // Near the top it may be a serif, which is likelier when there is one at the foot too.
@@ -238,7 +244,8 @@ class StrokeEnds {
   Mark flag_only() const {
     if (stroke_.hook == Hook::bottom) return rejected;
     if (longest() <= 2) return plain_stroke();
-    return top_slope_ < -14 ? MARK_NONE : MARK_SANS;
+    constexpr int min_level_slope = -14;  // in degrees; a steeper flag says nothing of serifs
+    return top_slope_ < min_level_slope ? MARK_NONE : MARK_SANS;
   }
 
   Mark left_foot_only() const {
@@ -262,7 +269,8 @@ class StrokeEnds {
 
   Mark tail_only() const {
     if (has_crossbar()) return rejected;
-    const bool rounded_heel = poly_diag_cross(shape_.left().fine, 0, 0) > 400;
+    constexpr int max_square_heel = 400;  // in 256ths of a pixel, from the lower left corner to the ink
+    const bool rounded_heel = poly_diag_cross(shape_.left().fine, 0, 0) > max_square_heel;
     if (percent_of(shape_.width(), shape_.rows()) < 45 && rounded_heel) return MARK_NONE;
     if (reach_[top_left] > 2 * reach_[bottom_right]) return flag_only();
     const bool italic_tail = stroke_.hook == Hook::bottom && sheared() && longest() <= shape_.of_width(60);

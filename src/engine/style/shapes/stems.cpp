@@ -13,6 +13,9 @@ namespace {
 
 // The row of the crossbar, by the ink below the hook; without one, the end of a hook that curls over.
 std::optional<int> crossbar_of_f(const LetterShapeContext& shape) {
+  constexpr int max_ink_slope = -20;      // in degrees, under the bar
+  constexpr int min_serif_row = 66;       // in percent of the rows; ink that thins out below there is a foot serif
+  constexpr int min_curled_columns = 15;  // in percent; they cross the hook twice
   const Polyline &right = shape.right().fine, &ink = shape.row_ink().fine;
   const int hook = sb_argmax_first(right.direction, 0, prof_first_ge(right, shape.rows() / 2));
   if (hook == right.last) return std::nullopt;
@@ -20,18 +23,22 @@ std::optional<int> crossbar_of_f(const LetterShapeContext& shape) {
 
   std::optional<int> crossbar;
   for (const int peak : poly_peaks(ink)) {
-    const auto thinning = sb_first_le(ink.direction, peak, ink.last - 1, -20);
-    if (ink.position[peak] <= hook_end || !thinning || percent_of(ink.position[*thinning + 1], shape.rows()) >= 66)
+    const auto thinning = sb_first_le(ink.direction, peak, ink.last - 1, max_ink_slope);
+    if (ink.position[peak] <= hook_end || !thinning ||
+        percent_of(ink.position[*thinning + 1], shape.rows()) >= min_serif_row)
       continue;
     if (crossbar) return std::nullopt;
     crossbar = ink.position[peak];
   }
-  if (crossbar || rect_crossings(shape.transposed.bitmap, {0, 0, shape.width() - 1, hook_end}).share[2] < 15)
+  if (crossbar ||
+      rect_crossings(shape.transposed.bitmap, {0, 0, shape.width() - 1, hook_end}).share[2] < min_curled_columns)
     return crossbar;
   return hook_end;
 }
 
 int slant_of_f(const LetterShapeContext& shape) {
+  constexpr int max_bend = 15;        // in degrees, within one stem
+  constexpr int max_short_stem = 20;  // in percent of the rows, too short to lean measurably
   const Polyline& left = shape.left().fine;
   const Peaks notches = clear_notches(shape.left());
   if (notches.empty())
@@ -39,15 +46,16 @@ int slant_of_f(const LetterShapeContext& shape) {
 
   const int longest = sb_argmax_first(left.run, poly_peak_extent(left, notches[0]).from, left.last);
   VertexRange stem{longest, longest + 1};
-  if (stem.from > 0 && std::abs(left.turn[stem.from]) < 15) {
+  if (stem.from > 0 && std::abs(left.turn[stem.from]) < max_bend) {
     --stem.from;
-  } else if (stem.to < left.last && std::abs(left.turn[stem.to]) < 15) {
+  } else if (stem.to < left.last && std::abs(left.turn[stem.to]) < max_bend) {
     ++stem.to;
   }
-  return percent_of(left.distance(stem.from, stem.to), shape.rows()) > 20 ? -left.chord(stem.from, stem.to) : 0;
+  return percent_of(left.distance(stem.from, stem.to), shape.rows()) > max_short_stem ? -left.chord(stem.from, stem.to)
+                                                                                      : 0;
 }
 
-// An italic "f" swings out to the left below the baseline.
+// An italic "f" swings out to the left below the baseline, by 28 degrees or more.
 bool has_descending_tail(const LetterShapeContext& shape) {
   const Polyline &left = shape.left().fine, &bottom = shape.bottom().fine;
   const int lowest_column = bottom.position[sb_argmin_last(bottom.height, 0, bottom.last)];
@@ -57,7 +65,8 @@ bool has_descending_tail(const LetterShapeContext& shape) {
 
 // "i" and "j"
 
-// Dot, head serif, stem and foot serif, in the left edge of an "i" whose dot has run into its stem.
+// Dot, head serif, stem and foot serif, in the left edge of an "i" whose dot has run into its stem. The limits say how
+// far down each begins, in percent of the rows, and how steeply the edge comes out or goes in there.
 bool left_edge_of_joined_i(const LetterShapeContext& shape) {
   const Polyline& left = shape.left().fine;
   const auto in_percent = [&](int rows) { return percent_of(rows, shape.rows()); };
@@ -77,7 +86,8 @@ bool left_edge_of_joined_i(const LetterShapeContext& shape) {
          left.direction[foot] <= -20;
 }
 
-// Above the stem the right edge shows nothing but the round dot.
+// Above the stem the right edge shows nothing but the round dot. What stands out further, in percent of the width, is a
+// hook or an arm.
 bool only_dot_above(const LetterShapeContext& shape, int stem) {
   const EdgeProfile& right = shape.right();
   const Polyline& edge = right.fine;
@@ -92,6 +102,7 @@ bool only_dot_above(const LetterShapeContext& shape, int stem) {
 }
 
 bool is_joined_serif_i(const LetterShapeContext& shape) {
+  // In percent of the rows and columns. Nearly all rows cross one stroke. A column may cross dot, serif and foot.
   const auto &rows = shape.row_runs().share, &columns = shape.column_runs().share;
   if (rows[0] != 0 || rows[1] < 85 || rows[2] > 10 || rows[3] > 10 || rows[4] != 0) return false;
   if (columns[0] != 0 || columns[3] > 25 || columns[4] != 0 || !left_edge_of_joined_i(shape)) return false;
@@ -133,10 +144,12 @@ bool has_arm_of_r(const LetterShapeContext& shape) {
   const Polyline& right = shape.right().fine;
   const int beside_stem =
       sb_max(right.height, prof_last_le(right, shape.rows() / 2), prof_first_ge(right, shape.of_rows(60)));
-  if (right.vertices() < 3 || percent_of(beside_stem, shape.width()) < 40) return false;
+  constexpr int min_room = 40, max_room = 60;  // in percent of the width
+  if (right.vertices() < 3 || percent_of(beside_stem, shape.width()) < min_room) return false;
 
   const int gap = deepest_notch(shape.right()), crotch = deepest_notch(shape.top());
-  if (clear_notches(shape.right()).size() > 1 || percent_of(gap, shape.width()) > 60) return false;
+  if (clear_notches(shape.right()).size() > 1 || percent_of(gap, shape.width()) > max_room) return false;
+  // Between stem and arm the top is only slightly open. A deep opening is that of a "v" or "y".
   if (percent_of(crotch, shape.rows()) > 30 && gap > 2) return false;
   const bool three_strokes = histogram_percent<5>(shape.row_runs().between(0, shape.of_rows(60))).share[3] >= 19;
   return !(crotch <= 1 && three_strokes && gap >= 2);
@@ -150,8 +163,9 @@ bool arm_meets_stem(const LetterShapeContext& shape) {
   while (first <= lowest && right.turn[first] >= 0) ++first;
   int after = first, total_turn = 0;
   for (; after <= lowest && right.turn[after] < 0; ++after) total_turn += right.turn[after];
-  if (total_turn > -10) return false;
+  if (total_turn > -10) return false;  // degrees: an edge as straight as this has no arm
 
+  // Below the arm, the edge may not run in once more.
   if (after < lowest && right.turn[after] > 45 && right.rise[after] > std::max(2, shape.of_width(15))) return false;
   // A gentle turn under a deep crotch is the side of a "v".
   if (total_turn >= -34 && deepest_notch(shape.top()) > shape.rows() / 4 && shape.row_runs().share[3] == 0)
@@ -162,6 +176,7 @@ bool arm_meets_stem(const LetterShapeContext& shape) {
 
 // "t"
 
+// The fullest row between 10 and 49 % of the way down. The tail may be fuller, but not by more than a third.
 std::optional<int> crossbar_of_t(const LetterShapeContext& shape) {
   const Polyline& ink = shape.row_ink().fine;
   const int fullest = poly_highest(ink);
@@ -249,6 +264,7 @@ Verdict shape_ij(const LetterShapeContext& shape) {
 
   const Polyline &left = shape.left().fine, &right = shape.right().fine;
   int right_top = prof_first_ge(right, stem_top->by_edge);
+  // In degrees. An edge that comes out almost level is still the upper side of the head serif.
   if (right.turn[right_top] < -50 && right.direction[right_top] < -75) ++right_top;
   const int left_side = sb_argmax_first(left.run, prof_first_ge(left, stem_top->by_edge), left.last);
   const int right_side = sb_argmax_first(right.run, right_top, right.last);
@@ -257,10 +273,11 @@ Verdict shape_ij(const LetterShapeContext& shape) {
     reading.slant = two_sided_slant(left.direction[left_side], right.direction[right_side]);
 
   // The last vertex is left out: there the tail of every "j" turns as sharply as a foot serif does.
-  const int serif_turn = shape.width() < 7 ? -35 : -25;
+  const int serif_turn = shape.width() < 7 ? -35 : -25;  // in degrees; in a narrow letter ragged edges turn further
   int foot = right_top;
   while (foot < right.last && right.turn[foot] > serif_turn) ++foot;
   if (foot < right.last) {
+    // The foot of an "i" stands near the right border.
     if (percent_of(right.height[foot], shape.rows()) > 40) return rejected;
     reading.mark = MARK_SERIF;
   }
@@ -279,7 +296,8 @@ Verdict shape_r(const LetterShapeContext& shape) {
   const int stem_row = (shape.rows() * 86 - 22) >> 7;  // 67 % of the way down, above any serif
   const int stem = ink.values[stem_row],
             foot = sb_max(ink.fine.height, prof_first_ge(ink.fine, stem_row), ink.fine.last);
-  return ShapeReading{.mark = serif_if(foot > stem + 2 && percent_of(stem, foot) <= 81)};
+  constexpr int max_stem_share = 81;  // in percent of the foot's ink
+  return ShapeReading{.mark = serif_if(foot > stem + 2 && percent_of(stem, foot) <= max_stem_share)};
 }
 
 // A "t" with a tail says nothing, since most faces give it one. One that runs straight down is sans serif.
