@@ -23,6 +23,8 @@ std::optional<BoldTable> table_tagged(ByteSpan tag) {
 
 }  // namespace
 
+// The rows follow the trainer's list of families, in which some have only one of the weights. The zeros at the end of a
+// bold list stand for rows that its table does not have.
 std::optional<int> partner_row(BoldTable table, int row) {
   constexpr int none = -1;
   using Rows = std::array<int, 12>;

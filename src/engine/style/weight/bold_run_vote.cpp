@@ -38,6 +38,7 @@ bool has_thinner_neighbour(Words words, int index) {
 
   const bool bounded_before = before.end == ScanEnd::other_group || before.reach == index;
   const bool bounded_after = after.end == ScanEnd::other_group || index + after.reach == std::ssize(words);
+  // Among so few words, a thinner one may be missing by chance.
   const auto is_cut_short = [](const Scan& scan, bool bounded) {
     return (bounded && scan.reach < 3) || (scan.end == ScanEnd::many_bold && scan.reach < 5);
   };
@@ -135,6 +136,8 @@ class BoldRun {
   int stem_ = 0;
 };
 
+// A regular word that is left over in a bold line was measured badly. In large type, which is measured best, two bold
+// words are enough to say so. In smaller type it takes more.
 void complete_bold_line(Words line, const WordContext& context) {
   GalleyWord* last = nullptr;
   int height = 0;

@@ -22,6 +22,7 @@ struct MeanDifference {
   bool is_below(int limit) const { return count > 0 && std::abs(sum / count) < limit; }
 };
 
+// They differ by up to a point and a half.
 bool have_similar_heights(const GalleyWord& a, const GalleyWord& b, int dpi) {
   return std::min(std::abs(a.min_height - b.min_height), std::abs(a.max_height - b.max_height)) <= dpi / 50;
 }

@@ -14,7 +14,9 @@ namespace {
 // Tries the ratio of a letter's height to its stem before its gaps.
 INT_THRESHOLD fcon_bold_linewidth{"fcon_bold_linewidth", 0};
 
-// The gaps are in percent of the ink. A letter between its two limits is no evidence.
+// Thick strokes leave little white between them. The gaps are in percent of the ink, and a letter between its two
+// limits is no evidence. To find the limits anew, take `gap_ratio_of` each character in many typefaces: bold letters
+// should hardly ever exceed `regular_above`, nor regular ones stay below `bold_below`.
 struct GapLimits {
   char character;
   int regular_above;
@@ -36,7 +38,8 @@ constexpr GapLimits gap_limits[] = {
     {'v', 70, 33, 1, 8}, {'y', 96, 25, 1, 1}, {'z', 90, 60, 1, 8},
 };
 
-// The height in tenths of the stem; likewise.
+// The height in tenths of the first stem's width: at 40, the letter is four stems high. Letters between the limits are
+// no evidence here either.
 struct StemLimits {
   char character;
   int bold_below;
@@ -61,7 +64,8 @@ std::optional<int> gap_ratio_of(const GalleyLetter& letter, const CImage& image)
   return std::nullopt;
 }
 
-// Both answer by how much the ratio is beyond the limit, or 0. `darkness` is the page's, in percent.
+// Both answer by how much the ratio is beyond the limit, or 0. `darkness` is the page's, in percent. The limits move
+// apart on a dark page, and together on a light one.
 int bold_width_limit(Ravlin code, int ratio, int darkness) {
   const StemLimits* limits = limits_of(code, stem_limits);
   return limits ? std::max((100 - darkness) * limits->bold_below / 100 - ratio, 0) : 0;
@@ -78,8 +82,9 @@ void measure_line_widths(PageAnalysis& analysis) {
   }
 }
 
-// Capitals fill their boxes less.
+// Capitals fill their boxes less. Without an allowance, a page with many of them would pass for thinly printed.
 std::optional<int> page_ink(std::span<const GalleyWord> words) {
+  constexpr int allowance_for_capitals = 5;  // in percent of ink
   int letters = 0;
   int ink = 0;
   int capitals = 0;
@@ -90,7 +95,7 @@ std::optional<int> page_ink(std::span<const GalleyWord> words) {
     capitals += word.capitals;
   }
   if (letters == 0) return std::nullopt;
-  return ink / letters + (capitals > letters / 4 ? 5 : 0);
+  return ink / letters + (capitals > letters / 4 ? allowance_for_capitals : 0);
 }
 
 void mark_regular_evidence(BoldPassState& state, int darkness) {
@@ -114,8 +119,8 @@ void mark_regular_evidence(BoldPassState& state, int darkness) {
 
 void mark_bold_evidence(BoldPassState& state, int darkness) {
   constexpr int min_height = 15;                                    // in pixels
-  constexpr double slant_allowance[] = {1.0, 1.0, 1.1, 1.15, 1.2};  // by slant class
-  // Where many letters are plainly regular the print is thin, and so is its bold.
+  constexpr double slant_allowance[] = {1.0, 1.0, 1.1, 1.15, 1.2};  // on the bold limit, by slant class
+  // Where many letters are plainly regular the print is thin, and so is its bold. Its gaps are taken for smaller.
   const int letters = state.analysis.letter_count();
   const double thinness = state.regular_evidence > letters / 8    ? 0.8
                           : state.regular_evidence > letters / 20 ? 0.9

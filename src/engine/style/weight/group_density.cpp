@@ -20,6 +20,9 @@ namespace {
 constexpr int last_percent = 100;
 // No regular letter fills this much of its box, save those of `regular_ink_limit`.
 constexpr int dark_percent = 55;
+// The least gap between the ink shares of two weights, in percentage points. Italics vary more.
+constexpr int min_gap = 5;
+constexpr int min_gap_of_italics = 7;
 
 int regular_ink_limit(Ravlin code) { return code == 'a' ? 62 : is_among(code, "emn") ? 60 : dark_percent; }
 
@@ -31,7 +34,8 @@ int ink_per_row(const GalleyLetter& letter) {
 struct RowInkPeaks {
   int low = 0;   // the first peak
   int high = 0;  // the last
-  // A letter is bold from this ink per row on, if its size is within the limits.
+  // A letter is bold from this ink per row on, if its size differs from the usual one by no more than the limits. They
+  // are in pixels.
   std::optional<int> min_bold;
   int width_limit = 0;
   int height_limit = 0;
@@ -127,6 +131,8 @@ class CharacterGroup {
     const int height = std::abs(letter.height - usual_height_);
     return width <= width_limit && height <= height_limit && width + height <= sum_limit;
   }
+  // Ink per row grows with a letter's width, and is compared only among letters of the usual size. The ink's share of
+  // the box hardly does, and allows more.
   bool has_usual_size(const GalleyLetter& letter) const {
     return is_near_usual_size(letter, state_.pixels(4), state_.pixels(4), state_.pixels(6));
   }
@@ -146,7 +152,6 @@ class CharacterGroup {
     usual_height_ = first_maximum(heights);
   }
 
-  // Italics vary more, and so need a wider gap.
   void fill_histograms() {
     const auto has_bin = [](int value) { return value >= 1 && value <= last_percent; };
     PercentHistogram shares{};
@@ -158,12 +163,15 @@ class CharacterGroup {
       italics += letter.is_italic();
     }
     typical_letters_ = sum_of_bins(shares, 0, last_percent);
-    density_ = find_density_split(shares, italics > members_.size() / 2 ? 7 : 5, code_);
+    density_ = find_density_split(shares, italics > members_.size() / 2 ? min_gap_of_italics : min_gap, code_);
   }
 
   // An "I" without serifs is all ink, and differs from one with serifs by more than weight does.
   int threshold_at_split() const {
-    return density_.last < 45 || (density_.first > 60 && code_ == 'I') ? above_all() : *density_.split;
+    // In percent of ink.
+    constexpr int min_bold = 45;
+    constexpr int max_serifed = 60;
+    return density_.last < min_bold || (density_.first > max_serifed && code_ == 'I') ? above_all() : *density_.split;
   }
 
   // The thresholds of a group that has one weight throughout. The page keeps count of such groups.
@@ -190,13 +198,14 @@ class CharacterGroup {
     if (density_.last > last_percent) return known_regular ? above_all() : 50;
     if (density_.last < dark_percent) return all_regular();
     if (density_.first > regular_ink_limit(code_)) return known_regular ? all_regular() : all_bold();
-    if (density_.gap_position <= dark_percent || density_.gap_length < 5) return all_regular();
+    if (density_.gap_position <= dark_percent || density_.gap_length < min_gap) return all_regular();
     return known_regular ? above_all() : density_.gap_position;
   }
 
   void mark_letter(int i) {
     GalleyLetter& letter = letters_[i];
     const bool is_plain_stem = peaks_.low == peaks_.high && is_single_stem(code_);
+    // The ink per row of a plain stem is its width. Up to a fifth of the height, it is regular.
     if (is_plain_stem && 5 * peaks_.low <= usual_height_) return;
     if ((is_plain_stem && has_usual_size(letter)) || has_bold_rows(letter)) {
       letter.flags.set(EntryFlag::bold);
@@ -229,12 +238,14 @@ class CharacterGroup {
     return percent_of(ink, letter.height * usual_width_);
   }
 
+  // A bold stem takes a quarter of its letter's width, or a fifth of an upright capital's.
   bool has_thin_stems(const GalleyLetter& letter) const {
     const bool is_upright_capital = is_upper(letter.code) && !letter.is_italic() && letter.stroke_width != 0;
     return letter.stroke_width < std::max(letter.width / (is_upright_capital ? 5 : 4), state_.pixels(4));
   }
 
-  // On a darkly printed page, the lighter side of a clear split is proof of the regular weight.
+  // On a darkly printed page, the lighter side of a clear split is proof of the regular weight. It is not if that side
+  // is as dark as bold type: all above 50 percent of ink, and up to 60 or more.
   void mark_by_share(GalleyLetter& letter, int share) const {
     if (share > *threshold_) letter.flags.set(EntryFlag::bold);
     const bool is_certain =
@@ -258,6 +269,7 @@ class CharacterGroup {
 
 using GroupEntries = std::vector<const CharacterGroup*>;
 
+// A point of type size makes about three pixels of cap height at 300 dpi.
 bool are_of_one_size(const CharacterGroup& a, const CharacterGroup& b, const BoldPassState& state) {
   const int tall = std::abs(a.font().tall_height - b.font().tall_height);
   const int small = std::abs(a.font().x_height - b.font().x_height);
@@ -266,7 +278,8 @@ bool are_of_one_size(const CharacterGroup& a, const CharacterGroup& b, const Bol
 
 // False when `dark` is not darker throughout.
 bool mark_if_all_darker(const CharacterGroup& dark, const CharacterGroup& light) {
-  if (dark.font().ink_mean <= light.font().ink_mean + 10 || dark.density().split) return false;
+  constexpr int max_difference = 10;  // in percent of ink, between fonts of one weight
+  if (dark.font().ink_mean <= light.font().ink_mean + max_difference || dark.density().split) return false;
   if (dark.density().first <= light.density().last) return false;
   dark.mark_darker_than(light.density().last + 1);
   return true;
@@ -280,6 +293,7 @@ void compare_two(const CharacterGroup& first, const CharacterGroup& second, cons
 
   const bool same_box = std::abs(dark.usual_width() - light.usual_width()) < 3 &&
                         std::abs(dark.usual_height() - light.usual_height()) < 3;
+  // In pixels a row. The ink shares of the dark group, in percent, all exceed it, unless its letters are very wide.
   const int light_peak = std::max(light.peaks().low, light.peaks().high);
   const bool has_fuller_rows = std::min(dark.peaks().low, dark.peaks().high) - light_peak >= 2;
   if (same_box && has_fuller_rows && dark.font().ink_mean > 40) dark.mark_darker_than(light_peak);

@@ -15,18 +15,23 @@ class SplitFinder {
  public:
   explicit SplitFinder(const PercentHistogram& bins) : bins_(bins) {}
 
+  // The lighter side of a gap must hold a fair share of the letters, or it is only a few that were printed badly.
   DensitySplit find(int min_gap, Ravlin code) {
-    if (!find_range() || found_.last - found_.first < 3) return found_;
+    constexpr int min_range = 3;  // a narrower one holds one weight
+    constexpr int max_common_gap = 6;
+    if (!find_range() || found_.last - found_.first < min_range) return found_;
     total_ = sum(found_.first, found_.last);
     find_widest_gap();
 
     const int below = sum(found_.first, found_.gap_position);
-    const bool clear_capital = is_upper(code) && found_.gap_length > 6 && below >= total_ / 6;
+    const bool clear_capital = is_upper(code) && found_.gap_length > max_common_gap && below >= total_ / 6;
     if (found_.gap_length >= min_gap && (clear_capital || below > total_ / 5)) {
       found_.split = found_.gap_position;
     } else if (total_ >= min_for_peaks) {
       const int left = left_peak();
       const int right = right_peak();
+      // Among very many letters, tops so far apart hint at two weights even without a clear valley: one of boxes that
+      // are less than half full, and one of fuller ones.
       if (!split_between(left, right) && left < 50 && right > 50 && total_ > 150 && right - left > 15)
         split_by_halves();
     }
@@ -48,10 +53,12 @@ class SplitFinder {
 
   // One broken or blotted letter, far from the rest, is no second weight.
   bool find_range() {
+    constexpr int min_whole = 30;  // a broken letter has less ink
+    constexpr int max_clean = 60;  // a blotted one has more
     int first = next_in_use(1, 1);
     int last = next_in_use(top, -1);
-    if (first < 30 && at(first) == 1 && sum(first + 1, first + 3) == 0) first = next_in_use(first + 1, 1);
-    if (last > 60 && at(last) == 1 && sum(last - 3, last - 1) == 0) last = next_in_use(last - 1, -1);
+    if (first < min_whole && at(first) == 1 && sum(first + 1, first + 3) == 0) first = next_in_use(first + 1, 1);
+    if (last > max_clean && at(last) == 1 && sum(last - 3, last - 1) == 0) last = next_in_use(last - 1, -1);
     if (first > top || last < 1) return false;
     found_.first = first;
     found_.last = last;
@@ -96,14 +103,17 @@ class SplitFinder {
     return true;
   }
 
+  // One stray letter may lie in the valley.
   bool split_between(int left, int right) {
-    if (right - left < 8 || !peaks_hold_most(left, right)) return false;
+    constexpr int min_distance = 8;
+    if (right - left < min_distance || !peaks_hold_most(left, right)) return false;
     const int valley = static_cast<int>(std::min_element(bins_.begin() + left, bins_.begin() + right) - bins_.begin());
     return at(valley) < 2 && split_at(valley, right - left);
   }
 
   // With very many letters the outermost tops may be stray ones; the highest bin of each half is taken instead.
   void split_by_halves() {
+    constexpr int min_distance = 7;
     const int half = (found_.last - found_.first) / 2;
     int left = found_.first;
     int right = found_.last;
@@ -112,7 +122,7 @@ class SplitFinder {
       if (at(found_.last - distance) > at(right)) right = found_.last - distance;
     }
     int bin = right + peak_reach + 1;
-    if (right - left >= 7 && peaks_hold_most(left, right)) {
+    if (right - left >= min_distance && peaks_hold_most(left, right)) {
       bin = right;
       while (bin >= found_.last - half && at(bin) != 0) --bin;
     }
@@ -155,6 +165,7 @@ std::optional<int> find_histogram_valley(std::span<const int> bins) {
   while (valley < right && bins[valley] >= bins[valley + 1]) ++valley;
   if (valley == left || valley == right) return std::nullopt;
 
+  // One weight has chance dips too. A true valley is deep against the samples on both sides, and nearly empty.
   const int below = sum_of_bins(bins, 2, valley - 1);
   const int above = sum_of_bins(bins, valley + 1, last - 1);
   const bool is_deep = std::min(bins[left], bins[right]) - bins[valley] > (below + above) / 10;

@@ -27,7 +27,10 @@ class ModelTest {
   }
 
   bool finds_bold() const {
-    if (letter_.ink_share < (group_.tall_height > state_.large_type() ? 30 : 40)) return false;
+    // In percent of ink. No bold letter has less.
+    constexpr int min_ink = 40;
+    constexpr int min_ink_of_large_type = 30;
+    if (letter_.ink_share < (group_.tall_height > state_.large_type() ? min_ink_of_large_type : min_ink)) return false;
     if (is_heavy_display_letter()) return true;
     const std::optional<Likeness> regular = likeness_to(false);
     const std::optional<Likeness> bold = likeness_to(true);
@@ -38,7 +41,8 @@ class ModelTest {
  private:
   // The model has no samples so large.
   bool is_heavy_display_letter() const {
-    return group_.tall_height > state_.display_type() && letter_.stroke_width >= letter_.height / 5.5 &&
+    constexpr double max_height = 5.5;  // in widths of a bold stem
+    return group_.tall_height > state_.display_type() && letter_.stroke_width >= letter_.height / max_height &&
            letter_.stroke_width > state_.pixels(9);
   }
 
@@ -47,6 +51,7 @@ class ModelTest {
     const std::span<const BoldSample> samples = state_.model->samples({serif_, bold, letter_.is_italic()}, index_);
     const int count = static_cast<int>(samples.size());
     const int tolerance = state_.pixels(3);
+    // Cap heights grow by three pixels a column, from 18. This is three columns before the letter's own.
     const int first_column = std::max(0, group_.tall_height / tolerance - 9);
 
     Likeness likeness;
@@ -71,7 +76,7 @@ class ModelTest {
     return std::max(std::abs(letter_.width - sample.width), std::abs(letter_.height - sample.height));
   }
 
-  // In small type a pixel of stem is mere noise.
+  // In small type a pixel of stem is mere noise. The lead is in pixels: by how much nearer the stem is to bold ones.
   bool has_bold_stems(const Likeness& regular, const Likeness& bold) const {
     const double lead = regular.stem_difference - bold.stem_difference;
     const int height = group_.tall_height;
@@ -101,6 +106,7 @@ class ModelTest {
     return letter_.is_italic() || letter_.stroke_width > thin || letter_.stroke_width == 0;
   }
 
+  // The letter is all but the sample itself, in its pixels of ink and in its size.
   bool is_bold_sample(const Likeness& regular, const Likeness& bold) const {
     return bold.ink_difference <= state_.pixels(2) && regular.ink_difference > state_.pixels(20) &&
            size_difference(bold.sample) <= state_.pixels(1);

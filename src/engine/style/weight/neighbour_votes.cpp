@@ -90,6 +90,9 @@ bool is_sign_of_bold_amount(const WordContext& context, int index) {
 // A line that is bold but for one word is bold throughout: if that word is not much lighter, or the line is long.
 void vote_with_rest_of_line(const WordContext& context, int index) {
   constexpr int words_of_long_line = 5;
+  // In percent of ink. A single other word is a weaker witness.
+  constexpr int max_lighter = 10;
+  constexpr int max_lighter_than_one = 5;
   GalleyWord& word = context.words[index];
   const Words line = context.line_around(index);
   const int others = static_cast<int>(line.size()) - 1;
@@ -98,8 +101,9 @@ void vote_with_rest_of_line(const WordContext& context, int index) {
   for (const GalleyWord& other : line) ink += other.ink;
   ink /= others;
 
-  const bool is_alike =
-      others == 1 ? word.ink >= ink - 5 && word.bold_marked == word.alphanumerics / 2 : word.ink >= ink - 10;
+  const bool is_alike = others == 1
+                            ? word.ink >= ink - max_lighter_than_one && word.bold_marked == word.alphanumerics / 2
+                            : word.ink >= ink - max_lighter;
   if (is_alike) {
     vote_bold(word);
   } else if (others >= words_of_long_line) {

@@ -1,4 +1,5 @@
-// The vote that compares a word's stems with those usual in its family.
+// The vote that compares a word's stems with those usual in its family. Stems are in pixels, and one more or less is
+// within the noise of the print. Ink is in percent of the letters' boxes.
 
 #include <algorithm>
 #include <cstdlib>
@@ -70,13 +71,16 @@ bool has_misleading_ink(const GalleyWord& word) {
 }
 
 bool has_usual_ink(const GalleyWord& word, const FamilyWords& family) {
-  return word.alphanumerics >= 2 && sum_of_bins(family.regular_inks, word.ink - 5, word.ink + 5) > family.total / 3;
+  constexpr int reach = 5;
+  return word.alphanumerics >= 2 &&
+         sum_of_bins(family.regular_inks, word.ink - reach, word.ink + reach) > family.total / 3;
 }
 
 bool is_of_regular_weight(const WordContext& context, int index) {
   const GalleyWord& word = context.words[index];
   const FamilyWords& family = context.families[context.family_of(word)];
   const bool is_tiny = context.family_height(word) <= context.state.tiny_type();
+  // So many marks are no accident, except in tiny type and in a row of capital "I"s.
   const bool is_well_marked = word.bold_marked > 7 || (word.bold_marked >= 5 && word.bold_marked == word.length());
   if (word.stem > family.regular_stem() + 1) return false;
   if (is_well_marked && word_count_capital_i(word) < 4 && !is_tiny) return false;

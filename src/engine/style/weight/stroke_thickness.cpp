@@ -21,8 +21,9 @@ float usual_boundary(std::span<const float> boundaries) {
   return sum / static_cast<float>(boundaries.size());
 }
 
+// Where the letters do not part into two weights, only the thickest 4 percent count as bold.
 float bold_thickness(const StrokeHistogram& histogram) {
-  constexpr float min_separation = 2.6f;
+  constexpr float min_separation = 2.6f;  // how many times better than the worst the best split must be
   const HistogramSplit split = fhist_fit(histogram);
   const float low = fhist_value_at(histogram, 0.04f);
   const float high = fhist_value_at(histogram, 0.96f);

@@ -24,7 +24,8 @@ int page_ink_mean(std::span<const StyleGroup> groups) {
     sum += group.ink_mean * group.letter_count;
     letters += group.letter_count;
   }
-  return letters == 0 ? 55 : sum / letters;
+  constexpr int if_unknown = 55;
+  return letters == 0 ? if_unknown : sum / letters;
 }
 
 // When even the body text is dark, it is the printing that is heavy.
@@ -56,6 +57,9 @@ void vote_class_stroke(BoldPassState& state) {
   constexpr int min_ink_share = 46;
   PageAnalysis& analysis = state.analysis;
   const int mean = page_ink_mean(analysis.groups);
+  // A dark group has clearly more ink than the page's mean. Where much of the page is bold the mean is high, and no
+  // group could exceed it by so much: there the caps decide. Small type is denser in any weight, and has limits of its
+  // own.
   const DarkLimits caps = is_heavily_printed(analysis.groups, mean) ? DarkLimits{58, 56} : DarkLimits{56, 55};
   const DarkLimits usual{std::min(mean + 9, caps.upright), std::min(mean + 9, caps.italic)};
   const DarkLimits in_small_type{std::min(mean, 49) + 10, std::min(mean, 47) + 12};

@@ -9,6 +9,7 @@
 namespace zelk::style {
 namespace {
 
+// An upright stem has two long edges. A bar or a bowl mostly breaks the one that it joins.
 int expected_runs_of(Ravlin code) {
   if (is_among(code, "04569BDEFGKPbdkpq")) return 1;
   if (is_among(code, "1HIJLMNTUaghijlrt")) return 2;
@@ -40,7 +41,7 @@ void mark_italic_candidates(PageAnalysis& analysis) {
 }
 
 void test_letter_uprightness(PageAnalysis& analysis) {
-  constexpr int max_steps = 1000;
+  constexpr int max_steps = 1000;  // along the outline, from pixel to pixel
   const CImage& image = analysis.facade.image;
   for (GalleyLetter& letter : analysis.letters) {
     if (!letter.italic_state.has(ItalicMark::candidate)) continue;

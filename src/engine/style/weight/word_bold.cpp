@@ -49,7 +49,8 @@ GroupRuns even_out_headings(const BoldPassState& state) {
   return runs;
 }
 
-// Answers whether the page has one weight throughout.
+// Answers whether the page has one weight throughout. A density group is one character in one font, so that a page with
+// fewer than 60 has little more than one font.
 bool decide_whole_page(const BoldPassState& state, const GroupRuns& runs) {
   const Words words = state.analysis.words;
   const int count = static_cast<int>(words.size());
@@ -156,9 +157,10 @@ void vote_by_margins(Words words) { std::ranges::for_each(words, word_slant_vote
 void vote_disputed_words_regular(Words words) { std::ranges::for_each(words, word_drop_flag14_if_marked); }
 
 void decide_word_bold(BoldPassState& state) {
+  constexpr int enough_resistance = 3;  // letters that proved to be regular
   WordContext context(state);
   for (GalleyWord& word : context.words) {
-    if (has_bold_majority(word) && word.regular_resistance < 3) word.flags.set(WordFlag::bold);
+    if (has_bold_majority(word) && word.regular_resistance < enough_resistance) word.flags.set(WordFlag::bold);
   }
   neighbour_bold_vote(context);
   stem_mode_vote(context);

@@ -11,8 +11,9 @@ namespace {
 
 // A bold weight has a slightly larger x-height than its regular.
 bool is_bolder_weight_of(const StyleGroup& bold, const StyleGroup& regular, const BoldPassState& state) {
+  constexpr int min_darker = 8;  // in percent of ink
   return bold.tall_height - regular.tall_height <= state.pixels(2) &&
-         bold.x_height - regular.x_height <= state.pixels(3) && bold.ink_mean - regular.ink_mean >= 8;
+         bold.x_height - regular.x_height <= state.pixels(3) && bold.ink_mean - regular.ink_mean >= min_darker;
 }
 
 bool are_one_family(const StyleGroup& a, const StyleGroup& b, const BoldPassState& state) {

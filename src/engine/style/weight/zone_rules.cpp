@@ -101,9 +101,12 @@ class DensityVote {
   static constexpr double clear_contrast = 3;
   static constexpr double usual_contrast = 5;  // between regular and bold type
 
+  // Bold type has more ink. Less than the minimum is no measure: the ink of words of single stems counts as 0.
   static bool is_light_throughout(const WeightSums& sums) {
+    constexpr double min_ink = 20;
+    constexpr double max_ink = 40;
     const double ink = sums.bold.ink();
-    return (sums.regular.words == 0 || sums.differ_less_than(usual_contrast)) && ink > 20 && ink < 40;
+    return (sums.regular.words == 0 || sums.differ_less_than(usual_contrast)) && ink > min_ink && ink < max_ink;
   }
 
   void decide_mixed(Words zone, const WeightSums& sums) const {
@@ -179,6 +182,7 @@ void zone_italic_vote(Words zone, const PageAnalysis& analysis) {
 }
 
 void line_bold_correction(Words line) {
+  // A ratio of ink shares. For a single word it also serves as their difference, in percentage points.
   constexpr double min_contrast = 1.15;
   const WeightSums sums(line);
   const auto& [bold, regular] = sums;
