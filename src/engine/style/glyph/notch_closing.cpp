@@ -10,7 +10,7 @@ namespace zelk::style {
 namespace {
 
 constexpr int steep_wall = 60;           // in degrees
-constexpr int max_bridge_length = 3328;  // in 512ths of a pixel
+constexpr int max_bridge_length = 3328;  // in 512ths of a pixel: six and a half
 
 // A line between two points of a profile.
 struct Bridge {
@@ -22,6 +22,7 @@ struct Bridge {
   int length() const { return secant_of(angle_of(run, rise)) * run; }
 };
 
+// A notch is at least two pixels deep, and has no more than two vertices between its lips.
 std::optional<VertexRange> steep_mouth(const Polyline& depth, int peak) {
   const int level = depth.height[peak] - 2;
   const auto from = sb_last_le(depth.height, 0, peak, level), to = sb_first_le(depth.height, peak, depth.last, level);
@@ -72,6 +73,7 @@ void draw_bridge(GlyphBitmap& glyph, GlyphSide side, const Bridge& bridge) {
 
 bool profile_close_notch(MeasuredGlyph& glyph, GlyphSide side, NotchReach reach) {
   const EdgeProfile& edge = side == GlyphSide::left ? glyph.left : glyph.right;
+  // About 15 percent of the longer side, in 512ths of a pixel.
   const int for_size = (9728 * std::max(edge.length, edge.span) - 9664) / 128;
   const int max_length = std::clamp(for_size, static_cast<int>(reach), max_bridge_length);
   bool drew = false;

@@ -17,9 +17,10 @@ namespace zelk::style {
 namespace {
 
 constexpr int max_nesting = 15;
-constexpr int min_tolerance = 10;
-constexpr int steep_chord = 60;
+constexpr int min_tolerance = 10;  // in 128ths of a pixel
+constexpr int steep_chord = 60;    // in degrees
 
+// In 512ths, by whole degrees.
 const auto secants = [] {
   std::array<int, 90> table{};
   for (int degrees = 0; degrees < 90; ++degrees)
@@ -27,10 +28,13 @@ const auto secants = [] {
   return table;
 }();
 
+// In 128ths of a pixel: 4 percent of a glyph's size. In a small glyph the steps between pixels weigh more, and it gets
+// half a pixel and 2.5 percent.
 int fine_tolerance(const Profile& profile) {
+  constexpr int max_small_size = 27;  // in pixels
   const auto [shorter, longer] = std::minmax(profile.length, profile.span);
   const int size = std::max((shorter + 3 * longer + 2) / 4, 10);
-  return size > 27 ? 5 * size : (13 * size + 2) / 4 + 64;
+  return size > max_small_size ? 5 * size : (13 * size + 2) / 4 + 64;
 }
 
 class LineFitter {

@@ -10,7 +10,7 @@ namespace zelk::style {
 namespace {
 
 constexpr int max_signature_digits = 5;
-constexpr int count_fit_tolerance = 10;
+constexpr int count_fit_tolerance = 10;  // in 128ths of a step of the scale
 
 template <class Measure>
 void fill_profile(Profile& profile, const GlyphBitmap& glyph, Measure measure_row) {
@@ -141,10 +141,12 @@ bool row_ink_thin(const InkProfile& ink, RowRange stem, RowRange serif, Thinness
   const int fullest = sb_argmax_first(line.height, from, to);
   const int peak = line.height[fullest];
 
+  constexpr int max_sharp_turn = -80;  // in degrees
   // An even stem shows a serif by less, but only one that lies at the very end or stands out sharply.
   const bool even = std::ranges::adjacent_find(rows, std::not_equal_to()) == rows.end();
-  if (even && fullest != (at_top ? 0 : line.last) && line.turn[fullest] > -80) return false;
+  if (even && fullest != (at_top ? 0 : line.last) && line.turn[fullest] > max_sharp_turn) return false;
   if (peak - mean <= (even || thinness == Thinness::lenient ? 1 : 2)) return false;
+  // In percent of the serif's ink.
   return percent_of(mean, peak) < (thinness == Thinness::strict ? 75 : 82);
 }
 

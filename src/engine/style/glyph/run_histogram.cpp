@@ -13,15 +13,15 @@
 namespace zelk::style {
 namespace {
 
-constexpr int longest_short_run = 7;
-constexpr int histogram_fit_tolerance = 10;
+constexpr int longest_short_run = 7;         // in pixels
+constexpr int histogram_fit_tolerance = 10;  // in 128ths of a step of the counts
 
 // In 600ths of an inch.
 constexpr int speck_width = 3;
 constexpr int thinnest_stem = 5;
 constexpr int hairline_limit = 7;
 constexpr int longest_stroke = 101;
-constexpr int min_ink = 40001;
+constexpr int min_ink = 40001;  // of all runs together
 
 struct StemWidths {
   int alone = 0;        // the widest stem when it makes the only peak
@@ -63,6 +63,7 @@ bool peaks_are_stems(const RunHistogram& histogram, int short_share, int dpi, St
 
   // A tint makes many short runs too, in a comb of close peaks.
   const auto close = [dpi](int one, int next) { return next - one < pixels_of(hairline_limit, dpi); };
+  // In percent of all runs.
   const int max_short_runs = peaks.size() == 1 ? 90 : peaks.size() == 2 ? 80 : 75;
   return short_share <= max_short_runs || std::ranges::adjacent_find(peaks, close) == peaks.end();
 }

@@ -123,7 +123,7 @@ class ClusterBuilder {
 
   // An italic word may share a round letter with upright ones. It is held out, or the two fonts would become one.
   bool claim_word(int start) {
-    constexpr int min_slanted = 3;
+    constexpr int min_slanted = 3;  // as a slant class
     const std::span<GalleyLetter> word = rest_of_word(letters_, start);
     const int slant = word_slant_majority(word);
     const bool conflict = std::min(slant, slant_) == upright_class && std::max(slant, slant_) >= min_slanted;

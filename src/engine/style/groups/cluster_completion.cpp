@@ -19,7 +19,7 @@ struct VerticalClass {
   bool tall;
   int weight;
   std::string_view ascii;
-  std::initializer_list<std::pair<int, int>> ranges;
+  std::initializer_list<std::pair<int, int>> ranges;  // of Ravlin codes beyond ASCII, first and last
 
   bool holds(Ravlin code) const {
     const auto in_range = [&](const auto& range) {
@@ -29,6 +29,8 @@ struct VerticalClass {
   }
 };
 
+// Eight signs count as much as one letter like "O" or "s", whose capital and small form look alike, and eight of those
+// as much as one letter of known height.
 constexpr int reliable_weight = 64;
 constexpr int ambiguous_weight = 8;
 constexpr int sign_weight = 1;
@@ -75,7 +77,7 @@ void guess_heights(StyleGroup& cluster, const LetterList& members, std::span<con
 }
 
 struct NearestHeight {
-  int difference = 65536;
+  int difference = 65536;  // more than any height
   const StyleGroup* cluster = nullptr;
 
   void offer(int own, int theirs, const StyleGroup& neighbour) {
@@ -83,7 +85,8 @@ struct NearestHeight {
   }
 };
 
-// Like with like, or each height with what the neighbour's other height suggests.
+// Like with like, or each height with what the neighbour's other height suggests: capitals are about half as high again
+// as small letters.
 enum class Comparison { direct, crosswise };
 
 // False when there was nothing to compare.
@@ -103,6 +106,7 @@ bool borrow_neighbour_heights(Comparison comparison, int number, PageAnalysis& a
       small.offer(cluster.x_height, direct ? neighbour.x_height : 2 * neighbour.tall_height / 3, neighbour);
     }
   }
+  // Small letters are two thirds as high, and so are their differences.
   const StyleGroup* lender = small.difference < 2 * tall.difference / 3 ? small.cluster : tall.cluster;
   if (!lender) return false;
   cluster.tall_height = lender->tall_height;

@@ -58,7 +58,7 @@ class ModeFinder {
   int count_ = 0;
 };
 
-// The measure of "I", "l" and "1" is five small numbers.
+// The measure of "I", "l" and "1" is five small numbers: four of three bits, and the last of four.
 class StrokeMeasureMean {
  public:
   void add(int measure) {
@@ -134,7 +134,7 @@ class CharacterSamples {
  private:
   Sampled sign_size(Sampled bin) const {
     constexpr int min_samples = 3;
-    constexpr int size_limit = 127;
+    constexpr int size_limit = 127;  // in pixels
     if (bin.count < min_samples) return {};
     const int size = bin.value << shift_;
     return {bin.count, size < size_limit ? size : 0};
@@ -142,8 +142,8 @@ class CharacterSamples {
 
   const int shift_;
   const bool dot_matrix_;
-  ModeFinder<32> full_stop_, comma_, apostrophe_;
-  ModeFinder<40> capital_o_, zero_;
+  ModeFinder<32> full_stop_, comma_, apostrophe_;  // sizes, in the bins of the heights
+  ModeFinder<40> capital_o_, zero_;                // heights in tenths of the width
   StrokeMeasureMean capital_i_, small_l_, one_;
   CurveMeasureMean capital_s_, five_;
   int comma_measures_ = 0;
@@ -191,7 +191,7 @@ class ClusterMeasures {
 
   // A slight slant means nothing in a small letter, and a round letter shows its slant badly.
   void add_slant(const GalleyLetter& letter) {
-    constexpr int min_height_for_slight_slant = 19;
+    constexpr int min_height_for_slight_slant = 19;  // in pixels
     constexpr int enough_samples = 5;
     const int slant = letter.slant_class;
     const bool is_slight = slant > upright_class && slant < min_italic_class;
@@ -214,8 +214,11 @@ class ClusterMeasures {
   }
 
   void finish_heights() {
+    // Among many ascenders a few capitals are a poor sample. All letters that reach the top line then give the height.
+    constexpr int max_few_capitals = 9;
     const int tall_count = tall_.total();
-    const bool too_few_capitals = tall_count == 0 || (tall_count <= 9 && tall_count < top_line_.total() / 8);
+    const bool too_few_capitals =
+        tall_count == 0 || (tall_count <= max_few_capitals && tall_count < top_line_.total() / 8);
     record_.tall_count = too_few_capitals ? -top_line_.total() : tall_count;
     record_.tall_height = (too_few_capitals ? top_line_ : tall_).typical();
     record_.x_count = x_.total();
@@ -223,7 +226,7 @@ class ClusterMeasures {
     if (record_.tall_height == 0 || record_.x_height == 0 || record_.is_small_capitals()) return;
     if (heights_agree(record_.tall_height, record_.x_height)) return;
 
-    constexpr int max_overruled = 49;
+    constexpr int max_overruled = 49;  // letters; a height that more of them show is kept although the other disagrees
     if (record_.tall_count >= record_.x_count && record_.x_count <= max_overruled) {
       record_.x_height = record_.x_count = 0;
     } else if (record_.tall_count <= max_overruled && record_.tall_count < record_.x_count) {
@@ -231,7 +234,8 @@ class ClusterMeasures {
     }
   }
 
-  // An italic needs a tenth of the letters to show it, unless the set is only a word or so.
+  // An italic needs a tenth of the letters to show it, unless the set is only a word or so. Class 2, a slant of about
+  // four degrees, is neither upright nor italic.
   bool is_believable_slant(int slant) const {
     const int samples = record_.slant_count;
     if (slant <= 2) return slant != 2;
@@ -253,10 +257,11 @@ class ClusterMeasures {
 
   void finish_face() {
     constexpr int min_marks = 3;
-    constexpr int certain_percent = 86;
+    constexpr int certain_percent = 86;    // of the marks
+    constexpr int min_marked_percent = 5;  // of the letters
     const int marks = record_.mark_count = serif_marks_ + sans_marks_;
     if (marks < min_marks) return;
-    if (marks <= percent_part(record_.letter_count, 5)) {
+    if (marks <= percent_part(record_.letter_count, min_marked_percent)) {
       record_.mark_count = 0;
       return;
     }

@@ -57,6 +57,7 @@ PairSamples sample_pairs(const LetterList& members, Pairs pairs, const PageAnaly
     if (i + 1 == analysis.letter_count()) continue;
     const GalleyLetter& left = analysis.letters[i];
     const GalleyLetter& right = analysis.letters[i + 1];
+    // Half the distance of the centres.
     const int bin = (2 * (right.left - left.left) + right.width - left.width) / 4;
     if (bin < 1 || bin >= distance_bins || !counts_as_pair(left, right, pairs, analysis.facade.dot_matrix)) continue;
 
@@ -82,6 +83,8 @@ void fill_valleys(std::array<std::int16_t, distance_bins>& bins) {
   }
 }
 
+// Widths and positions are in bins. Heights are on the scale of `log_scale16`: exact for low counts, then four steps to
+// each doubling.
 class PeakJudge {
  public:
   PeakJudge(const PairSamples& samples, const Facade& facade)
@@ -94,16 +97,25 @@ class PeakJudge {
 
   // The pitch, or nothing when the peak does not decide.
   std::optional<int> judge() const {
+    constexpr int min_narrow_pairs = 4;  // in percent of all pairs
+    constexpr int min_wide_pairs = 2;    // likewise
+    // In percent of the pitch. A fixed pitch sets "mm" no wider than "ll".
+    constexpr int min_difference = 26;
+
+    // A top that is broad for its height holds more than one distance.
     const Extent top = extent_at(70);
     if (top.right - top.left >= std::max(2, percent_part(line().height[peak_], 25))) return std::nullopt;
     const int pitch = top.left + top.right;
 
-    const int narrow_percent = relative_distance(samples_.with_narrow, 4, pitch);
-    if (relative_distance(samples_.with_wide, 2, pitch) - narrow_percent >= 26) return proportional_pitch;
+    const int narrow_percent = relative_distance(samples_.with_narrow, min_narrow_pairs, pitch);
+    const int wide_percent = relative_distance(samples_.with_wide, min_wide_pairs, pitch);
+    if (wide_percent - narrow_percent >= min_difference) return proportional_pitch;
     if (pitch == 0 || !is_concentrated(pitch, narrow_percent)) return std::nullopt;
 
     const Hill hill = hill_of_peak();
     if (!is_steep(hill) || !is_plausible(pitch, hill)) return std::nullopt;
+    // A hill that is only just steep may be of either kind. In proportional type there are pairs in the valleys beside
+    // it, or the narrow pairs stand closer.
     if (hill.depth < 4 * hill.width && !facade_.dot_matrix) {
       if (hill.floor >= 2) return proportional_pitch;
       if (hill.depth == 3 * hill.width) return 0;
@@ -143,6 +155,8 @@ class PeakJudge {
     return percent_of(2 * sw_median_index(some.bins, some.count), pitch);
   }
 
+  // Proportional type spreads its distances, so that its peak has a broad base and few of the pairs. The base may have
+  // 30 bins to 100 pixels of pitch, and fewer where narrow pairs stand closer.
   bool is_concentrated(int pitch, int narrow_percent) const {
     const Extent half = extent_at(50);
     const Extent base = extent_at(20);
@@ -160,6 +174,7 @@ class PeakJudge {
     return {feet, right - left - 1, floor, line().height[peak_] - floor};
   }
 
+  // A fixed pitch makes a tower, at least three times as deep as wide. From a dot-matrix printer half of that will do.
   bool is_steep(const Hill& hill) const {
     if (hill.floor > hill.width) return false;
     const int higher_foot = std::max(line().height[hill.feet.from], line().height[hill.feet.to]);
@@ -169,9 +184,12 @@ class PeakJudge {
 
   // Small proportional type spreads over so few bins that it looks fixed, so a narrow pitch needs more proof.
   bool is_plausible(int pitch, const Hill& hill) const {
+    constexpr int min_small_type = 16;  // in letters to the inch
+    constexpr int min_pairs = 25;
     const int per_inch = round_div(facade_.resolution(), pitch);
-    if (per_inch < 16) return true;
-    if (samples_.all.count < 25 || hill.depth < 6 * hill.width) return false;
+    if (per_inch < min_small_type) return true;
+    if (samples_.all.count < min_pairs || hill.depth < 6 * hill.width) return false;
+    // At 20 or 21 letters to the inch even that proves nothing without a thousand pairs or a broader hill.
     return !((per_inch == 20 || per_inch == 21) && samples_.all.count <= 1000 && hill.width < 4);
   }
 
@@ -185,12 +203,14 @@ class PeakJudge {
 
   // A second peak at twice the pitch comes from missed spaces. One much nearer puts the pitch in doubt.
   std::optional<int> with_other_peaks(int pitch, const Hill& hill) const {
-    constexpr int min_height = 3;
+    constexpr int min_height = 3;             // lower peaks are a stray pair or two
+    constexpr int max_position_percent = 64;  // of the second peak's; a missed space puts the first at 50
     const std::optional<int> second = second_peak(hill);
     const int second_height = second ? line().height[*second] : 0;
     const int before = hill.feet.from >= 2 ? sb_max(line().height, 0, hill.feet.from) : 0;
     if (before >= min_height && before > second_height) return std::nullopt;
-    const bool is_near = second_height >= min_height && percent_of(position_, line().position[*second]) > 64;
+    const bool is_near =
+        second_height >= min_height && percent_of(position_, line().position[*second]) > max_position_percent;
     return is_near ? -pitch : pitch;
   }
 
@@ -206,7 +226,8 @@ class PeakJudge {
 int pitch_of(const LetterList& members, Pairs pairs, const PageAnalysis& analysis) {
   const bool dot_matrix = analysis.facade.dot_matrix;
   const PairSamples samples = sample_pairs(members, pairs, analysis);
-  if (samples.all.count < (dot_matrix ? 5 : 15)) return 0;
+  const int min_pairs = dot_matrix ? 5 : 15;
+  if (samples.all.count < min_pairs) return 0;
   const int unproven = dot_matrix ? 0 : proportional_pitch;
   return samples.is_varied() ? PeakJudge(samples, analysis.facade).judge().value_or(unproven) : unproven;
 }

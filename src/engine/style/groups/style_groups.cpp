@@ -15,8 +15,11 @@
 namespace zelk::style {
 namespace {
 
-constexpr int height_tolerance = 3;
+constexpr int height_tolerance = 3;  // in pixels
 constexpr int no_group = 0;
+
+// Two records that merely do not contradict each other score at least 2, which is enough for neighbours. With a measure
+// in common they score at least 4.
 constexpr int min_score_for_neighbours = 2;
 constexpr int min_score_for_strangers = 4;
 
@@ -121,6 +124,7 @@ class GroupBuilder {
     const StyleMatch match =
         score_style_match(analysis_.groups[group_of(left)], analysis_.groups[group_of(right)], MatchScope::neighbours);
     if (match.score < min_score_for_neighbours) return 0;
+    // The score counts in hundreds. Between equal scores the nearer height decides, by the pixel.
     const int closeness = match.height_difference < 0 ? 0 : std::max(100 - match.height_difference, 0);
     return std::min(match.score, min_score_for_strangers) * 100 + closeness;
   }
@@ -200,7 +204,8 @@ struct FaceVotes {
     }
     const auto prevails = [&](int votes, int against) {
       if (serif_shapes == 0 && sans_shapes == 0) return votes > 0 && against == 0;
-      return votes > 10 * against && votes > against + 10;
+      constexpr int clear_majority = 10;  // as a ratio, and as a lead in letters
+      return votes > clear_majority * against && votes > against + clear_majority;
     };
     if (prevails(read_as_serif, read_as_sans)) return SerifClass::serif;
     return prevails(read_as_sans, read_as_serif) ? SerifClass::sans : face;
@@ -214,10 +219,14 @@ struct Lightness {
 
   void add(const GalleyLetter& letter) {
     constexpr std::string_view by_weight = "oOIli";
+    // In percent of the box. Between the two a letter proves a little less.
+    constexpr int min_half_dark_ink = 20;
+    constexpr int min_dark_ink = 25;
     if (!is_among(letter.code, by_weight)) return;
     const int weight = static_cast<int>(by_weight.find(static_cast<char>(letter.code))) + 1;
     total += weight;
-    if (letter.ink_share < 25) light += letter.ink_share < 20 || letter.code == 'o' ? weight : weight - 1;
+    if (letter.ink_share >= min_dark_ink) return;
+    light += letter.ink_share < min_half_dark_ink || letter.code == 'o' ? weight : weight - 1;
   }
 };
 
@@ -308,7 +317,7 @@ void decide_group_serif(PageAnalysis& analysis) {
 }
 
 void mark_light_serif_groups(PageAnalysis& analysis) {
-  constexpr int max_ink = 40;
+  constexpr int max_ink = 40;  // in percent of the boxes
   const std::vector<Lightness> lightness = tally_by_group<Lightness>(analysis);
   for (int number = 1; number <= analysis.group_count(); ++number) {
     StyleGroup& group = analysis.groups[number];

@@ -12,6 +12,7 @@
 namespace zelk::style {
 namespace {
 
+// With so many letters on both sides a measure is firm, and a small difference shows two fonts.
 constexpr int many_samples = 10;
 
 int tenth_of(int value) { return percent_part(value, 10); }
@@ -50,6 +51,7 @@ class Comparer {
     return a_.case_mode != CaseMode::lower_case && b_.case_mode != CaseMode::lower_case;
   }
 
+  // The scan alone can make a difference of two pixels, here and among the x-heights.
   bool tall_heights_fit() {
     if (a_.tall_height == 0 || b_.tall_height == 0) return true;
     tall_difference_ = std::abs(a_.tall_height - b_.tall_height);
@@ -57,7 +59,10 @@ class Comparer {
     const int evidence = std::min(tall_evidence(a_), tall_evidence(b_));
     const bool same_source = (a_.tall_count < 0) == (b_.tall_count < 0);
 
-    bool match = percent >= 70;
+    // The heights are compared in percent of the greater one. Ascenders and capitals of one font differ by more than
+    // capitals do among themselves.
+    constexpr int min_percent_unproven = 70;
+    bool match = percent >= min_percent_unproven;
     if (page_wide_ || evidence > 0) {
       match = *tall_difference_ < 3 || (evidence < many_samples && percent >= (same_source ? 85 : 75));
     }
@@ -76,7 +81,9 @@ class Comparer {
     return difference <= 2 || (!well_measured && difference <= tenth_of(own));
   }
 
-  // Whether the x-height of `small` suits the capitals of `tall`, which has no x-height to compare with.
+  // Whether the x-height of `small` suits the capitals of `tall`, which has no x-height to compare with. In text
+  // faces it is 57 to 80 percent of theirs. The limits leave some room, and more where a few ascenders stand in for
+  // them.
   bool fits_under(const StyleGroup& small, const StyleGroup& tall) const {
     if (small.x_height == 0 || tall.x_height != 0 || tall.tall_height == 0) return true;
     const auto at_most = [&](int percent) { return small.x_height <= percent_part(tall.tall_height, percent); };
@@ -85,6 +92,8 @@ class Comparer {
     return ascenders == 0 || at_most(ascenders > many_samples && ascenders > tall.letter_count / 2 ? 85 : 90);
   }
 
+  // A slant class is two degrees. Between neighbours, two samples each tell an upright from an italic. Two italics need
+  // many samples, or a difference of eight degrees.
   bool slants_fit() {
     if (a_.slant_class == 0 || b_.slant_class == 0) return true;
     const int difference = std::abs(a_.slant_class - b_.slant_class);
@@ -118,8 +127,11 @@ class Comparer {
 
   bool inks_fit() const {
     if (std::min(a_.letter_count, b_.letter_count) <= many_samples || a_.ink_mean == 0 || b_.ink_mean == 0) return true;
+    // About two thirds, either way round.
+    constexpr int min_percent = 65;
+    constexpr int max_percent = 150;
     const int percent = percent_of(a_.ink_mean, b_.ink_mean);
-    return percent >= 65 && percent <= 150;
+    return percent >= min_percent && percent <= max_percent;
   }
 
   int height_difference() const {
@@ -135,6 +147,7 @@ class Comparer {
     return measures;
   }
 
+  // 6 when both records have every measure, 4 or 5 when they share some, and less when there was none to compare.
   int shared_evidence() const {
     constexpr Measures all{Measure::tall_height, Measure::x_height, Measure::pitch};
     const Measures a = measures_of(a_);

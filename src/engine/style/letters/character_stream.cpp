@@ -37,12 +37,13 @@ RavlinLanguage language_of(const CPage& page) {
 
 // The readers of bar codes, check marks, handwriting and the like, whose letters have no typeface.
 bool is_from_special_reader(const LETTER& letter) {
+  // Values of `LETTER::source`.
   constexpr int special_readers[] = {4, 5, 6, 7, 8, 9, 10, 14, 17};
   return std::ranges::count(special_readers, letter.source) > 0;
 }
 
 bool can_be_measured(const LETTER& letter, const CImage& image) {
-  constexpr int flat_height = 3;
+  constexpr int flat_height = 3;  // in pixels
   if (letter.right() > image.width() || letter.bottom() > image.height()) return false;
   if (letter.height <= flat_height && ChrUIsAlNum(letter.code)) return false;
   return !is_from_special_reader(letter);

@@ -139,17 +139,22 @@ void word_slant_vote(GalleyWord& word) {
   }
   const int margin = word.margin_mean = total_weight > 0 ? sum / total_weight : sum;
 
+  // Means of the letters' margins, in percent of their ink. Where many letters speak for bold, a smaller mean will do.
+  constexpr int min_bold_margin = 12;
+  constexpr int max_doubtful_margin = 9;
+  constexpr int max_regular_margin = -11;
+  constexpr int many_letters = 4;
   const bool many_for_bold = for_bold > word.length() / 4;
   if (for_regular > word.length() / 3) {
     take_regular_side(word);
-  } else if (many_for_bold && for_bold <= 4 && margin >= 12) {
+  } else if (many_for_bold && for_bold <= many_letters && margin >= min_bold_margin) {
     vote_bold(word);
     word.side = WeightSide::bold;
-  } else if (many_for_bold && for_bold >= 4 && margin > 9) {
+  } else if (many_for_bold && for_bold >= many_letters && margin > max_doubtful_margin) {
     word.flags.clear(WordFlag::plain_side);
     word.flags.set(WordFlag::bold_side);
     word.side = WeightSide::bold;
-  } else if (margin <= -11) {
+  } else if (margin <= max_regular_margin) {
     take_regular_side(word);
   }
 }
@@ -212,7 +217,9 @@ void word_upright_vote(GalleyWord& word) {
     ++candidates;
     if (letter.italic_state.has(ItalicMark::upright) && !letter.italic_state.has(ItalicMark::italic)) proof += *weight;
   }
-  if (proof >= (candidates == 1 ? 1 : 3)) word_set_italic_state(word, ItalicMark::upright);
+  // In the weights of `upright_weight_of`. A lone candidate has no other letter to bear it out.
+  const int min_proof = candidates == 1 ? 1 : 3;
+  if (proof >= min_proof) word_set_italic_state(word, ItalicMark::upright);
 }
 
 }  // namespace zelk::style

@@ -12,7 +12,7 @@ struct CodeRange {
   int last;
 };
 
-// The classes are counted through these ranges.
+// The classes are counted through these ranges of Ravlin codes.
 constexpr CodeRange classed_codes[] = {
     {'0', '9'},     {'A', 'Z'},     {'a', 'z'},     {0x80, 0x81},   {0x84, 0x86},   {0xE0, 0xE7},   {0xF8, 0xFB},
     {0x103, 0x10A}, {0x10F, 0x112}, {0x123, 0x124}, {0x129, 0x12C}, {0x133, 0x134}, {0x14D, 0x152}, {0x159, 0x15A},

@@ -131,10 +131,11 @@ std::optional<int> gap_ink_ratio(const GalleyLetter& letter, const CImage& image
 }
 
 std::optional<int> band_stem_width(const GalleyLetter& letter, const CImage& image) {
-  constexpr int min_height = 8;
+  constexpr int min_height = 8;  // in pixels
   const std::optional<int> level = plain_stem_level(letter.code);
   if (!level || letter.height < min_height) return std::nullopt;
 
+  // Three 32nds of the height to either side of the level.
   const int above = (4 * *level - 3) * letter.height / 32;
   const int below = (4 * *level + 3) * letter.height / 32;
   int sum = 0;

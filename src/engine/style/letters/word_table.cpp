@@ -137,6 +137,7 @@ void extend_bold_run(Words stretch, Walk walk) {
       plain_length += word.length();
       continue;
     }
+    // Too few of the letters since the last bold word are bold.
     if (plain_length > 0 && 6 * word.bold_marked < plain_length + word.length()) break;
     run_length = i + 1;
     plain_letters = plain_length = 0;

@@ -12,7 +12,7 @@ namespace zelk::style {
 
 class Galley {
  public:
-  static constexpr int capacity = 10000;
+  static constexpr int capacity = 10000;  // in entries
 
   using BatchHandler = std::function<void(std::span<GalleyLetter> batch)>;
 

@@ -134,6 +134,7 @@ class TemplateCache {
   PrivateHeap::Handle template_alloc(int size) {
     for (;;) {
       if (const auto block = heap_.heap_alloc(size)) return *block;
+      // With a fifth of the heap free, moving the blocks together makes room without losing a template.
       if (heap_.free_bytes() >= template_heap_size / 5) {
         heap_.heap_compact();
       } else if (!release_oldest(PrivateHeap::length_for(size))) {
@@ -169,6 +170,7 @@ class TemplateCache {
   }
 
   bool are_alike(const GlyphTemplate& query, const GlyphTemplate& known) {
+    // Of the known glyph's ink.
     constexpr int min_ink_percent = 87;
     constexpr int max_ink_percent = 115;
     if (std::abs(query.rows - known.rows) > 1 || std::abs(query.width - known.width) > 1) return false;

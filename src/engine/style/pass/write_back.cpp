@@ -105,6 +105,7 @@ class StyleWriter {
 
   void write_style(const GalleyLetter& entry, LETTER& letter) {
     const StyleGroup& group = analysis_.group(entry.cluster);
+    // A font without capitals on the page is taken to have them at 7/5 of its x-height.
     if (const int size = group.tall_height != 0 ? group.tall_height : group.x_height * 7 / 5) {
       size_ = static_cast<std::uint16_t>(size);
     }
@@ -128,7 +129,8 @@ class StyleWriter {
     letter.style.set(LetterStyle::small_capital,
                      group.is_small_capitals() && !entry.flags.has(EntryFlag::small_capitals_initial));
     if (!group.is_small_capitals()) return;
-    const bool like_previous = cursor_ > 0 && std::abs(letters_[cursor_ - 1].size - size_) <= 2;
+    constexpr int max_difference = 2;  // in pixels
+    const bool like_previous = cursor_ > 0 && std::abs(letters_[cursor_ - 1].size - size_) <= max_difference;
     letter.size = like_previous ? letters_[cursor_ - 1].size : size_;
   }
 
@@ -136,7 +138,7 @@ class StyleWriter {
   const std::span<LETTER> letters_;
   int cursor_;
   const StyleFields fields_;
-  std::uint16_t size_ = 20;  // of the last letter whose group had one
+  std::uint16_t size_ = 20;  // in pixels, of the last letter whose group had one
 };
 
 }  // namespace
