@@ -59,7 +59,7 @@ bool prefers_second(const cs_segment_struct& segment, const cs_answer_struct& an
 
 // Segments lower than this are unlikely to be letters, going by the run's well-recognised ones.
 int lowest_letter_height(std::span<const cs_segment_struct> segments, std::span<const cs_answer_struct> answers) {
-  constexpr int unknown = 256;
+  constexpr int unknown = 256;  // in pixels; hardly any segment is as high, so the ratings decide
   const auto is_good_letter = [](const Answer& entry) {
     return is_alphanumeric(entry) && cs_rating_good(entry.rating);
   };

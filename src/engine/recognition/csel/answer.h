@@ -31,6 +31,7 @@ struct cs_answer_struct {
   bool second_in_front = false;  // it holds a fair letter or digit
 };
 
+// Ratings from 4 to 8 are fair.
 constexpr bool cs_rating_poor(int rating) { return rating > 8; }
 constexpr bool cs_rating_good(int rating) { return rating < 4; }
 

@@ -28,14 +28,14 @@ INT_THRESHOLD csel_letterl_fix{"csel_letterl_fix", 1};  // no "l" for the stem o
 INT_THRESHOLD csel_letterJ_fix{"csel_letterJ_fix", 1};  // no "3" where "J" is offered
 
 constexpr int finest_dpi = 1200;
-constexpr int coarsest_dpi = 38;
+constexpr int coarsest_dpi = 38;         // the resolution factor goes up to 31
 constexpr int worst_usable_rating = 63;  // anything worse is a reject
 
 // A perfect score is rated 0, and each 100 more one worse.
 constexpr int worst_csel_rating = 124;
 constexpr int perfect_score = -2800;
 constexpr int scores_per_rating = 100;
-constexpr int last_rated_code = 478;
+constexpr int last_rated_code = 478;  // the last that a choice converts to
 
 std::optional<csel::Engine> engine;
 csel::PageControl page;

@@ -9,7 +9,7 @@ namespace {
 // In pixels.
 constexpr int widest_tested_one = 32;
 constexpr int widest_tested_d = 64;
-constexpr int min_d_elongation = 5;
+constexpr int min_d_elongation = 5;  // between width and height
 constexpr int widest_square_margin = 3;
 constexpr int min_rounding = 2;  // by which the margin of a round corner is the wider
 

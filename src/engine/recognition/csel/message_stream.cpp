@@ -7,8 +7,9 @@
 namespace zelk::csel {
 namespace {
 
+// What may be under way at once. Beyond that, new messages are refused until others have been freed.
 constexpr int max_messages = 119;
-constexpr int max_bitmap_units = 2560;
+constexpr int max_bitmap_units = 2560;  // 320 KB
 
 constexpr int bytes_per_unit = 128;
 constexpr int bitmap_overhead = 8;  // bytes

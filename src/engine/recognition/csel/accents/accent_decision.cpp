@@ -18,7 +18,8 @@ namespace {
 
 using enum Accent;
 
-// What the numbers of runs in the mark's rows suggest.
+// What the numbers of runs in the mark's rows suggest. Two strokes or two dots make two runs in a row. Four or more are
+// a crowd, as where the arms of the letter stand beside them.
 enum class RunShape { simple, forked, ringed };
 
 RunShape run_shape(const AccentZone& zone) {
@@ -43,7 +44,9 @@ int larger_middle(std::span<const int> counts) {
   return std::max(counts[counts.size() / 2], counts[(counts.size() - 1) / 2]);
 }
 
-// Whether the mark is solid and roundish.
+// Whether the mark is solid and roundish. Its sides may differ by about a third of the shorter one, or by two thirds if
+// enough rows and columns are full. Anything longer is a stroke. A high mark is only held to this where it could be an
+// acute or a grave.
 bool is_blob(const AccentZone& zone, Accents candidates) {
   const std::span<const int> rows = trimmed_rows(zone);
   const std::span<const int> columns = std::span(zone.column_ink).subspan(zone.left, zone.width());
@@ -66,6 +69,7 @@ bool is_blob(const AccentZone& zone, Accents candidates) {
          (full_columns > 0 && full_rows > 0 && full_columns + full_rows > std::min(height, width));
 }
 
+// Ink is measured by `peak_`, that of the fullest cell, so that the limits hold for marks of every size.
 class AccentJudge {
  public:
   AccentJudge(const segment_struct& segment, const AccentZone& zone, Accents candidates)
@@ -128,13 +132,16 @@ class AccentJudge {
     return difference_of_columns(left_ == 1 && right_ == 4 ? 2 : 1, left_ == 0 && right_ == 3 ? 2 : 3);
   }
 
-  // For a mark of two parts or two strokes.
+  // For a mark of two parts or two strokes. Two dots leave the middle at most a quarter of the ink beside it, or an
+  // eighth where all of it is at the top, as in the tip of a circumflex.
   Accent default_guess() const {
     const bool middle_only_on_top = lower(middle_) == 0 && cell(0, middle_) > 0;
     const int share = middle_only_on_top || column(middle_) == 0 ? 8 : 4;
     return zone_.is_split || column(middle_) <= beside_middle() / share ? diaeresis : circumflex;
   }
 
+  // The density is the ink in percent of the mark's box: a disc fills 79, a slanted stroke much less. The height share
+  // is in percent of the whole letter with its mark.
   bool is_dot() const {
     if (zone_.width() < 4) return true;
     const std::span<const int> rows = trimmed_rows(zone_);
@@ -165,6 +172,7 @@ class AccentJudge {
     return cell(2, 2) <= peak_ / 2 && cell(3, 2) > 0 && upper(2) > 0 && has_both_sides(2);
   }
 
+  // A ring is about as wide as high. Two dots side by side are wider, by three quarters or more.
   Accents diaeresis_or_ring() const {
     if (blob_) {
       const int off_centre = std::abs((zone_.left + zone_.right) / 2 - segment_.width / 2);
@@ -207,7 +215,7 @@ class AccentJudge {
   }
 
   Accents weigh_evidence() const {
-    const int slack = segment_.height / 16;
+    const int slack = segment_.height / 16;  // in pixels, between a mark's height and its width
     const bool two_feet = left_foot_ > 0 && right_foot_ > 0;
     const int for_circumflex = (slack + zone_.rows < zone_.width()) + (runs_ == RunShape::forked) +
                                (right_foot_ > peak_ && left_foot_ > 0) + (left_foot_ > peak_ && right_foot_ > 0) +

@@ -7,8 +7,8 @@
 namespace zelk::csel {
 namespace {
 
-constexpr int max_side = 723;    // in pixels
-constexpr int speck_pixels = 5;  // less ink beside a gap is no half of a split accent
+constexpr int max_side = 723;    // in pixels; anything larger is no accent
+constexpr int min_part_ink = 5;  // in pixels; less ink beside a gap is a speck, and no half of a split accent
 
 void count_rows(const segment_struct& segment, AccentZone& zone) {
   zone.row_ink.assign(segment.height, 0);
@@ -50,6 +50,8 @@ class LetterTopSearch {
   }
 
  private:
+  // The rows in which the accent's end is looked for: a third of a wide letter, or as many as half the width of a
+  // narrow one. Small letters are searched further down, as their accents have at least a few rows too.
   int highest_accent() const {
     if (width_ >= height_) return height_ < 18 ? height_ : height_ / 3 + 1;
     return (width_ / 2 + 1) * (width_ < 12 ? 2 : 1);
@@ -61,6 +63,7 @@ class LetterTopSearch {
     return std::min(start, end);
   }
 
+  // In pixels of ink. Thinner rows may part the accent from the letter.
   bool is_thick(int y) const { return ink_[y] > (width_ < 31 ? 3 : 4); }
   int first_thick_row(int start, int end) const {
     return first_row(start, end, [&](int y) { return is_thick(y); });
@@ -92,7 +95,7 @@ class LetterTopSearch {
     return std::nullopt;
   }
 
-  // Two dots that sink between the two arms of a letter.
+  // Two dots that sink between the two arms of a letter: rows of two runs, then of four.
   std::optional<int> end_of_four_runs() const {
     if (limit_ < 4 || runs_[2] != 2) return std::nullopt;
     const int start = first_row(3, limit_, [&](int y) { return runs_[y] != 2; });
@@ -100,6 +103,7 @@ class LetterTopSearch {
     return end > start && end < limit_ ? std::optional(end) : std::nullopt;
   }
 
+  // A bar is a row with ink over more than half the letter's width, below a narrower one.
   std::optional<int> row_above_bar() const {
     const int end = std::min(limit_ + 3 + (width_ > 30), height_);
     const int narrow = first_row(first_thick_row(3, end) + 1, end, [&](int y) { return ink_[y] < width_ / 2; });
@@ -108,7 +112,7 @@ class LetterTopSearch {
     return std::max(narrow, bar - 2);
   }
 
-  // Accents are about as high as their second row is wide.
+  // Accents are about as high as their second row is wide, give or take three rows.
   std::optional<int> thinnest_row() const {
     if (height_ < 2) return std::nullopt;
     const int start = std::max(std::min(height_, ink_[1]), 6) - 3;
@@ -127,6 +131,7 @@ class LetterTopSearch {
   const int profile_rows_;
 };
 
+// In a mark of 10 pixels or more the gap may lie a column beside the middle.
 bool has_thin_middle(const AccentZone& zone) {
   const int middle = (zone.left + zone.right) / 2;
   const auto is_thin = [&](int x) { return zone.column_ink[x] < 2; };
@@ -145,8 +150,8 @@ void check_split(AccentZone& zone) {
       zone.is_split = has_thin_middle(zone);
       return;
     }
-    if (ink_between(zone.left, gap) >= speck_pixels) {
-      zone.is_split = ink_between(gap, zone.right) >= speck_pixels;
+    if (ink_between(zone.left, gap) >= min_part_ink) {
+      zone.is_split = ink_between(gap, zone.right) >= min_part_ink;
       if (!zone.is_split) zone.right = gap;
       return;
     }
@@ -167,6 +172,8 @@ constexpr std::array<std::array<int, AccentZone::grid_columns>, 9> column_shifts
 constexpr std::array<std::array<int, AccentZone::grid_rows>, 7> row_shifts = {
     {{0, -1, -2, -3}, {0, -1, -1, -2}, {0, 0, -1, -1}, {0, 0, 0, 0}, {0, 0, 1, 1}, {0, 1, 1, 2}, {0, 1, 2, 3}}};
 
+// Five cells of one pixel would leave out up to four columns of a zone 7 to 9 pixels wide, so there they are two wide
+// and overlap. Likewise, cells are a row higher as soon as three such cells leave some rows for the fourth.
 void fill_grid(const segment_struct& segment, AccentZone& zone) {
   const int cell_width = zone.width() >= 7 && zone.width() <= 9 ? 2 : std::max(zone.width() / 5, 1);
   const int quarter = (zone.rows - 1) / 4;

@@ -6,17 +6,18 @@
 namespace zelk::csel {
 namespace {
 
-constexpr int decisive_share = 981;  // thousandths
-constexpr int min_inked_feature = 6;
+constexpr int min_decisive_share = 981;  // in thousandths; the prototypes decide on anything less clear
+constexpr int min_inked_feature = 6;     // in a mark of even ink all features would be 40
 
-// In thousandths, by the value of each measure.
+// How many of a thousand periods, or commas, have each value of a measure. To find them anew, count the values of
+// `measure` over many glyphs of both.
 struct Likelihoods {
-  std::array<int, 14> top_ink;
-  std::array<int, 19> shape;
-  std::array<int, 12> position;
-  int above_baseline;
-  std::array<int, 41> coverage;
-  std::array<int, 26> asymmetry;
+  std::array<int, 14> top_ink;    // by the 16ths of the ink that lie in the upper half
+  std::array<int, 19> shape;      // by the height in quarters of the width
+  std::array<int, 12> position;   // by the eighths of the mark that hang below the baseline
+  int above_baseline;             // in place of `position`, for a mark that ends higher up
+  std::array<int, 41> coverage;   // by the number of cells with ink
+  std::array<int, 26> asymmetry;  // by the squared differences between mirrored cells, summed, in steps of 2048
 };
 
 constexpr Likelihoods period{
@@ -44,7 +45,7 @@ int limited_to(const auto& table, int value) { return std::min<int>(value, table
 struct Measures {
   int top_ink;
   int shape;
-  std::optional<int> position;  // eighths of the mark that hang below the baseline
+  std::optional<int> position;
   int coverage;
   int asymmetry;
 };
@@ -120,8 +121,8 @@ std::optional<Ravlin> cs_two_class_odds(Odds for_comma, Odds for_period) {
   const int period_weight = rounded_quotient(for_period.product, for_comma.rival_divisor);
   const int thousandth = rounded_quotient(comma_weight, 1000) + rounded_quotient(period_weight, 1000);
   if (thousandth == 0) return std::nullopt;
-  if (comma_weight / thousandth >= decisive_share) return ravlin(',');
-  if (period_weight / thousandth >= decisive_share) return ravlin('.');
+  if (comma_weight / thousandth >= min_decisive_share) return ravlin(',');
+  if (period_weight / thousandth >= min_decisive_share) return ravlin('.');
   return std::nullopt;
 }
 

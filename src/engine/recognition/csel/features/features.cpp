@@ -52,7 +52,7 @@ void smooth_towards_median(Zoning& counts) {
     if (count != 0) count = (count + median) / 2;
 }
 
-// 256 over the square root of a mantissa between a quarter and one.
+// 256 over the square root of a mantissa between a quarter and one. The tables go by its 512ths, from the 128th on.
 int inverse_root(std::uint32_t mantissa, const NormalisationTables& tables) {
   const int rounded = static_cast<int>(mantissa >= 0xFFFF0000 ? mantissa >> 16 : (mantissa + 0x8000) >> 16);
   const int index = std::min((rounded + 64) >> 7, 511) - 128;
@@ -101,6 +101,7 @@ void cs_normalise_features(Zoning& counts, const NormalisationTables& tables) {
 }
 
 int cs_aspect_class(int width, int height) {
+  // Four times 3072, so that the root is twice the class and can be rounded.
   const int ratio = width * 12288 / std::max(height, 1);
   return std::min((static_cast<int>(std::sqrt(ratio)) + 1) / 2, max_feature);
 }

@@ -32,9 +32,10 @@ struct Line {
 
 // The first of `preferred` that touches the edge, else the first of `otherwise` that is nearest to it.
 const Line& line_at(int edge, std::array<const Line*, 4> preferred, std::array<const Line*, 4> otherwise) {
+  constexpr int min_gap = 2;  // in pixels; a nearer line touches the edge
   const auto distance = [&](const Line* line) { return line->row ? std::abs(*line->row - edge) : 1 << 30; };
   for (const Line* line : preferred) {
-    if (distance(line) < 2) return *line;
+    if (distance(line) < min_gap) return *line;
   }
   return *std::ranges::min(otherwise, {}, distance);
 }
@@ -62,6 +63,7 @@ void cut_to_capacity(std::vector<Ravlin>& codes) {
 }  // namespace
 
 std::array<int, pattern_table_count> dark_patterns(const Zoning& features) {
+  // There are 40 features, so a cell is dark from about five eighths of their mean on.
   const int threshold = std::accumulate(features.begin(), features.end(), 0) / 64;
   Zoning bits;
   for (int feature = 0; feature < feature_count; ++feature) {

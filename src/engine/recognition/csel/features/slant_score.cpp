@@ -10,6 +10,8 @@ namespace {
 // What the slant measure of the upright letter comes to, less `upright_slant`, and how much that varies. The measure
 // goes by where the ink lies: at the upper right in a "P", at the lower right in an "h". Held against one mean for all,
 // every "P" would vote for italic and every "h" for upright.
+// To measure them anew, take the mean and the standard deviation of `slant_class_width * slant_class - upright_slant`
+// over many upright glyphs of each character.
 struct SlantStats {
   char character;
   int mean;
@@ -29,6 +31,7 @@ constexpr SlantStats slant_stats[] = {
     {'s', -21, 1330},  {'t', 902, 3954},   {'u', -114, 1022}, {'v', 337, 1141},  {'w', 183, 625},   {'x', 506, 1736},
     {'y', 1756, 1207}, {'z', 1547, 1499}};
 
+// No slant class reaches this mean.
 constexpr SlantStats of_other_codes{0, 10000, 1000};
 
 const SlantStats& cs_slant_stats(Ravlin code) {
@@ -40,6 +43,7 @@ const SlantStats& cs_slant_stats(Ravlin code) {
 
 bool cs_is_ascii_alnum(Ravlin code) { return &cs_slant_stats(code) != &of_other_codes; }
 
+// In 256ths of a deviation.
 int cs_slant_score(int slant_class, Ravlin code) {
   const SlantStats& stats = cs_slant_stats(code);
   return 256 * (slant_class_width * slant_class - stats.mean - upright_slant) / stats.deviation;

@@ -227,6 +227,7 @@ class LibraryReader {
     prototype.near_limit = thresholds[0];
     prototype.certain_limit = thresholds[1];
     prototype.close_limit = thresholds[2];
+    // These limits go beyond 16 bits, so the files hold half of what they exceed 4097 by.
     for (const int halved : thresholds.subspan(common_thresholds)) prototype.pass_limits.push_back(2 * halved + 4097);
     prototype.mask_offset = details.mask_offset;
     if (classes_.require(details.mask_count <= details.masks.size())) {

@@ -10,7 +10,7 @@
 namespace zelk::csel {
 namespace {
 
-// The features in the low and the high half of each packed byte.
+// The features in the low and the high half of each packed byte. The order is that of the data files.
 constexpr std::pair<int, int> feature_pairs[] = {{5, 30},  {13, 20}, {27, 26}, {1, 3},   {12, 7},  {23, 8},  {36, 21},
                                                  {14, 6},  {37, 22}, {25, 9},  {4, 34},  {0, 28},  {10, 24}, {35, 38},
                                                  {15, 32}, {2, 29},  {17, 19}, {11, 39}, {16, 33}, {18, 31}};
@@ -24,6 +24,7 @@ constexpr int whole_distances(int score) { return (score & ~(score_per_distance 
 }  // namespace
 
 ShapeVector cs_proto_setup(const cs_feature_struct& features) {
+  // Features go up to 127, levels up to 15.
   ShapeVector vector;
   for (int feature = 0; feature < feature_count; ++feature)
     vector.levels[feature] = static_cast<std::int16_t>(std::min(highest_level, (features.zoning[feature] + 3) / 8));

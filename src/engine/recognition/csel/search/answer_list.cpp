@@ -11,6 +11,7 @@ namespace {
 // A "c" is so often an "e" that lost its bar that the "e" may trail this much further behind.
 constexpr int allowance_for_e = 13;
 
+// A rival may be half as bad again as the best, and a little more, as the best may be near 0.
 constexpr int cut_off_rating(int best_rating) { return std::min(3 * best_rating / 2 + 6, reject_rating); }
 
 void cs_penalise_sublines(cs_work_struct& work, const cs_context_struct& context) {
@@ -47,7 +48,7 @@ bool looks_cut_out_of_more(const cs_work_struct& work, const Answer& best) {
 }
 
 // The wider the segment, the better its rating must be for it to pass as one letter. The aspect is the height in
-// percent of the width, and `slack` is in pixels.
+// percent of the width, and `slack` is in pixels. Below 39 no segment passes, and above 180 every one does.
 bool is_wide_for_its_rating(const cs_work_struct& work, int rating, const cs_context_struct& context) {
   const int aspect = work.aspect;
   const auto wider_than_m = [&](int slack) {

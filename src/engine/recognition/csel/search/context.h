@@ -43,6 +43,7 @@ struct cs_context_struct {
 
   SizeTable normal_sizes() const { return {resolution_factor}; }
   SizeTable halved_sizes() const { return {2 * resolution_factor}; }
+  // A hundredth of an inch, in pixels.
   int size_tolerance() const { return 12 / resolution_factor; }
   // Eight points, in pixels.
   int cs_small_size_limit() const { return (8 * (1200 / resolution_factor) + 36) / 72; }

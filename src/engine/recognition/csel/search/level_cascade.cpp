@@ -7,13 +7,14 @@ namespace {
 
 using PassedLevels = std::bitset<level_count>;
 
+// For segments that no class has accepted within its limits.
 constexpr int widened(int limit) { return limit + limit / 2; }
 
 // The nearer the segment is to a prototype, the fewer other classes it can be.
 void restrict_classes(const LevelPrototype& prototype, int distance, ClassId own, ClassSet& possible) {
   constexpr int bucket_width = 1280;  // of distance
   constexpr int bucket_count = 15;
-  constexpr int masked_classes = 104;
+  constexpr int masked_classes = 104;  // the masks say nothing of the classes after these
   const int excess = distance - prototype.mask_offset;
   if (excess >= bucket_count * bucket_width || prototype.masks.empty()) return;
   const int bucket = excess < 0 ? 0 : excess / bucket_width + 1;

@@ -40,6 +40,8 @@ int update_height_unit(const ReferenceLines& lines, cs_context_struct& context, 
   } else if (lines.x_line && lines.descender) {
     context.height_unit = *lines.descender - *lines.x_line;
   }
+  // At least 22/300 inch, the capitals of print of seven or eight points. Marks of smaller print are judged once more
+  // with the halved sizes.
   return context.height_unit = std::max({context.height_unit, sizes[10] + sizes[12], 1});
 }
 
@@ -64,6 +66,9 @@ Placement place(const cs_segment_struct& segment, int unit) {
 
 enum class Verdict { no_mark, hyphen, comma, comma_or_period };
 
+// The limits are in the units of `Placement`: a tallness of 16 is that of a square, and a height of 16 that of a
+// capital. Absolute sizes are in 300ths of an inch, so that 12 is a millimetre. They hold even where no reference lines
+// are known.
 class MarkJudge {
  public:
   MarkJudge(cs_work_struct& work, cs_context_struct& context, SizeTable sizes)
@@ -87,7 +92,6 @@ class MarkJudge {
   }
 
  private:
-  // Sizes are in 300ths of an inch.
   bool lower_than(int size) const { return work_.segment.height < sizes_[size]; }
   bool higher_than(int size) const { return work_.segment.height > sizes_[size]; }
 
@@ -206,13 +210,15 @@ class MarkJudge {
 
   // Reaches the baseline and is dark all through its lower part.
   bool is_solid_on_baseline() const {
-    constexpr std::array lower_features{25, 26, 27, 33, 34, 35};
-    return lines_.baseline.value_or(0) <= work_.segment.height &&
-           std::ranges::all_of(lower_features, [&](int feature) { return work_.features.zoning[feature] >= 20; });
+    constexpr int min_dark_feature = 20;                          // half of what even ink gives
+    constexpr std::array lower_features{25, 26, 27, 33, 34, 35};  // from the last three bands
+    return lines_.baseline.value_or(0) <= work_.segment.height && std::ranges::all_of(lower_features, [&](int feature) {
+             return work_.features.zoning[feature] >= min_dark_feature;
+           });
   }
 
   ClassList marks_similar_to(Ravlin mark) const {
-    constexpr std::size_t long_list = 7;
+    constexpr std::size_t max_extended_list = 7;  // a longer one goes without the answer's own class
     ClassList classes;
     if (mark == hyphen) {
       cs_dash_classes(context_, classes);
@@ -228,7 +234,7 @@ class MarkJudge {
       return classes;
     }
     const ClassId own = context_.class_of(mark);
-    if (classes.size() <= long_list && own != no_class && std::ranges::find(classes, own) == classes.end()) {
+    if (classes.size() <= max_extended_list && own != no_class && std::ranges::find(classes, own) == classes.end()) {
       classes.push_back(own);
     }
     return classes;

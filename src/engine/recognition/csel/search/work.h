@@ -29,6 +29,7 @@ enum class AnswerSource {
   full_search,
 };
 
+// Each 256 of a score, which are 4 of distance, make it one worse.
 constexpr int rating_of(int score) { return std::min((score >> 8) + 1, 255); }
 
 struct Candidate {
