@@ -24,7 +24,7 @@ struct Overlap {
 };
 
 // A laxer test of size than the rules use. Two letters with a "t", as in "ft", are as high as an ideograph, so only
-// their widths need be those of Latin letters. The Latin group may not be empty.
+// their widths need be those of Latin letters. The Latin group may not be empty. For callers of the library.
 bool has_latin_sizes_or_is_pair_with_t(const Overlap& overlap);
 
 // Neither group may be empty. Never undecided.

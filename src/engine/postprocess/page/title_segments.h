@@ -11,7 +11,7 @@
 
 namespace zelk {
 
-// Both leave out single pixels, and stop at 500 segments.
+// For callers of the library. Both leave out single pixels, and stop at 500 segments.
 std::vector<tagRECT> collect_title_segments(const CImage& image, const tagRECT& area);
 // Of the fifth of an inch above each rectangle, where its accents would be.
 std::vector<tagRECT> segment_bands_above_rects(const CImage& image, std::span<const tagRECT> rects);

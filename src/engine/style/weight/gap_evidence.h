@@ -18,7 +18,8 @@ PageEvidence mark_gap_evidence(BoldPassState& state);
 // After the words are decided.
 void apply_zone_and_line_rules(BoldPassState& state, const PageEvidence& evidence);
 
-// Sets the gap ratio, margin and weight of each letter that has limits, the bold limit lowered by a percentage.
+// Sets the gap ratio, margin and weight of each letter that has limits, the bold limit lowered by a percentage. For
+// callers of the library.
 void measure_gap_margins(PageAnalysis& analysis, int percent);
 
 }  // namespace zelk::style
