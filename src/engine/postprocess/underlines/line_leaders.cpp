@@ -166,12 +166,27 @@ class LeaderFinder {
     leader.line->uses.set(LineUse::leader);
   }
 
+  // Computer Modern has underscores that are wider than its capitals are high: "gs_input_profile". A blank to fill in
+  // can be as short, but has room beside it.
+  bool is_underscore(int index, const Leader& leader) const {
+    constexpr double max_width_in_word = 1.3;  // in capital heights; two narrow underscores begin at 1.5
+    const LETTER& letter = letters_[index];
+    const int width = leader.rect.width();
+    if (leader.line->style != DashKind::solid || width <= 0) return false;
+    if (width < letter.size) return true;
+    const LETTER* next = letters_.at(index + 2);
+    const int min_space = min_underscore_space(letter);
+    return width < max_width_in_word * letter.size && leader.rect.left - letter.right() < min_space && next &&
+           !letters_[index].ends_line() && !letters_[index + 1].ends_line() &&
+           next->left - leader.rect.right < min_space;
+  }
+
+  // A word space has a third of the letters' size or more.
+  static int min_underscore_space(const LETTER& letter) { return letter.size / 4; }
+
   // Answers the last letter dealt with.
   int place_after(int index, Leader& leader) {
-    const int width = leader.rect.width();
-    if (leader.line->style == DashKind::solid && width > 0 && width < letters_[index].size) {
-      return place_underscore(index, leader);
-    }
+    if (is_underscore(index, leader)) return place_underscore(index, leader);
     if (leader.line->style == DashKind::dotted) {
       index = absorb_dots_before(index, leader);
       absorb_dots_after(index, leader);
@@ -248,7 +263,7 @@ class LeaderFinder {
     const tagRECT& rect = leader.rect;
     LETTER* space = letters_.at(index + 1);
     const LETTER* next = letters_.at(index + 2);
-    const int min_space = letter.size / 4;  // a word space has a third or more
+    const int min_space = min_underscore_space(letter);
     const bool attached = rect.left - letter.right() < min_space || is_right_to_left(letter);
     const bool room_after = next && next->left - rect.right >= min_space && !is_right_to_left(letter);
 

@@ -111,7 +111,10 @@ TEST_F(Leaders, MayPrecedeAWordAndShortOnesAreUnderscores) {
   add_rule({200, 100}, {570, 100});
   type(100, 200, u"a  b");
   add_rule({120, 203}, {142, 203});
-  EXPECT_EQ(run(), "<solid> total\na_ b\n");
+  type(100, 300, u"gs  in   out");
+  add_rule({139, 303}, {177, 303});  // as wide as in Computer Modern
+  add_rule({225, 303}, {263, 303});
+  EXPECT_EQ(run(), "<solid> total\na_ b\ngs_in<solid>out\n");
 }
 
 TEST_F(Leaders, FillBlanksThatCrossAColumnOrHangBelowTheirZone) {
