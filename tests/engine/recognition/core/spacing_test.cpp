@@ -127,13 +127,14 @@ TEST_F(Spacing, GapsAreJudgedAgainstTheFont) {
 TEST_F(Spacing, AFontThatKnowsItsSpacesIsTrusted) {
   FONT_STAT& font = *font_mgr.nfont_from_index(1);
   font.digit_pitch = {20, 20, 0};
-  font.separator_vote = -1;
   const struct {
     int known_spaces;
+    int separator_vote;
     const char* names;
     const char* date;
-  } cases[] = {{100, "ab?cd", "4,1"}, {5000, "ab cd", "4, 1"}};
-  for (const auto& [known_spaces, names, date] : cases) {
+  } cases[] = {{100, -1, "ab?cd", "4,1"}, {5000, -1, "ab cd", "4, 1"}, {5000, 1, "ab cd", "4, 1"}};
+  for (const auto& [known_spaces, separator_vote, names, date] : cases) {
+    font.separator_vote = separator_vote;
     font.space = {14, known_spaces, 2};
     read(u"abcd", {2, 14, 2});
     fix_spacing(PFSM_FACTORY(), regions);

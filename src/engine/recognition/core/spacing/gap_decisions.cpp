@@ -172,19 +172,22 @@ bool sets_separators_close(const FONT_STAT* font, float pitch) {
          (font->spaced_digit_pitch.count == 0 || font->spaced_digit_pitch.mean >= wide_digit_space_pitches * pitch);
 }
 
+// Narrow spaces in text, as in "June 14, 1995" or the page numbers of an index, "188, 78–411", leave the digits no
+// further apart than some points do.
+bool has_space_after_comma(const PlacedChar& separator, const PlacedChar& second) {
+  constexpr double min_share = 0.77;  // of the usual space; a point and a "1" stand up to 0.68 apart
+  const FONT_STAT* font = font_mgr.nfont_from_index(second.word->font);
+  return separator.choice->is(u',') && knows_spaces(font) && ink_gap(separator, second) >= min_share * font->space.mean;
+}
+
 bool is_one_number(float pitch, const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second) {
+  if (has_space_after_comma(separator, second)) return false;
   const double distance = digit_distance(first, second);
   const double limit = spaced_digit_distance(*first.word, pitch, 2);
   if (spacing_punc_fix == separators_by_font)
     return distance <= limit && sets_separators_close(font_mgr.nfont_from_index(first.word->font), pitch);
   return spacing_punc_fix != separators_by_gaps ||
          (distance < limit && has_narrow_gaps(pitch, first, separator, second));
-}
-
-// Narrow spaces in text, as in "June 14, 1995", leave the digits no further apart than some points do.
-bool is_usual_space(int gap, const FONT_STAT& font) {
-  constexpr double min_share = 0.77;  // of the usual space; a point and a "1" stand up to 0.68 apart
-  return knows_spaces(&font) && gap >= min_share * font.space.mean;
 }
 
 }  // namespace
@@ -276,8 +279,7 @@ bool close_tight_number(const PlacedChar& first, const PlacedChar& separator, co
   const FONT_STAT* font = font_mgr.nfont_from_index(first.word->font);
   if (!font || !separator.choice->is_any_of(u".,") ||
       digit_distance(first, second) > max_distance * font->digit_pitch.mean ||
-      ink_gap(separator, second) > max_gap * font->digit_pitch.mean ||
-      (separator.choice->is(u',') && is_usual_space(ink_gap(separator, second), *font)))
+      ink_gap(separator, second) > max_gap * font->digit_pitch.mean || has_space_after_comma(separator, second))
     return false;
   edit.close_gap(first, separator);
   edit.close_gap(separator, second);
