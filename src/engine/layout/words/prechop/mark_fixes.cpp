@@ -134,20 +134,36 @@ void fix_guillemet(CLUMP_IT& it, POLY_REGN& region) {
   }
 }
 
-void fix_fraction(CLUMP_IT& it, POLY_REGN& region) {
-  const bool is_three = it->first_char() == u'3';
-  if (!reads(it.get(), u"13Il'") || !reads(it[1], u"/") || !starts_with_any(it[2], is_three ? u"4" : u"24")) return;
-
+// A small character above the slash and one below, both so near that they share columns with it.
+bool stand_around_slash(const CLUMP_IT& it) {
   const Sublines& lines = it->sublines;
   const I2BOX& numerator = it->box;
   const I2BOX& slash = it[1]->box;
   const I2BOX& denominator = it[2]->box;
   const bool is_raised = numerator.bottom < (2 * lines.baseline + lines.x_line) / 3 && numerator.bottom < slash.bottom;
   const bool is_lowered = denominator.top >= lines.x_line - 1 && denominator.top > slash.top;
-  if (!is_raised || !is_lowered || slash.left > numerator.right || denominator.left >= slash.right) return;
+  return is_raised && is_lowered && slash.left <= numerator.right && denominator.left < slash.right;
+}
 
+void fix_fraction(CLUMP_IT& it, POLY_REGN& region) {
+  const bool is_three = it->first_char() == u'3';
+  if (!reads(it.get(), u"13Il'") || !reads(it[1], u"/") || !starts_with_any(it[2], is_three ? u"4" : u"24") ||
+      !stand_around_slash(it))
+    return;
   const char16_t text[]{is_three ? u'3' : u'1', u'/', it[2]->first_char(), 0};
   join_as(text, it, 3, region);
+}
+
+// The rings of some percent signs stand free of the stroke, and "0/0" passes for a number: "8.4%" came out as "8.40/0".
+void fix_percent_sign(CLUMP_IT& it, POLY_REGN& region) {
+  constexpr std::u16string_view rings = u"0OoQ°";
+  if (!starts_with_any(it.get(), rings) || !reads(it[1], u"/") || !starts_with_any(it[2], rings) ||
+      !stand_around_slash(it))
+    return;
+  std::unique_ptr<CLUMPGRP> joined = it->test_join(it[3]);
+  if (!joined) return;
+  classify_and_score(*joined, region);
+  if (joined->first_char() == u'%') make_join_permanent(std::move(joined), it);
 }
 
 bool has_bullet_shape(const CLUMP& clump, const CLUMPGRP& group) {
@@ -268,13 +284,16 @@ void fix_quotes(POLY_REGN& region) {
       fix_guillemet(it, region);
     } else if (!fix_tick(it, region)) {
       fix_fraction(it, region);
+      fix_percent_sign(it, region);
     }
   }
 }
 
 void fix_fractions(POLY_REGN& region) {
   for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
-    if (!it->flag(CLUMP_FLAGS::row_repeat_run)) fix_fraction(it, region);
+    if (it->flag(CLUMP_FLAGS::row_repeat_run)) continue;
+    fix_fraction(it, region);
+    fix_percent_sign(it, region);
   }
 }
 

@@ -6,9 +6,9 @@ namespace zelk {
 class POLY_REGN;
 
 // Joins pairs of ticks, commas and angles into quotation marks, curls straight quotes if the host asks for that, and
-// joins fractions.
+// joins fractions and percent signs.
 void fix_quotes(POLY_REGN& region);
-// Joins a raised digit, a slash and a lowered digit.
+// Joins a raised digit, a slash and a lowered digit, and the rings and the stroke of a percent sign.
 void fix_fractions(POLY_REGN& region);
 // A round mark with room on both sides is a bullet, if enough of its choices say so.
 void fix_bullets(POLY_REGN& region);

@@ -105,6 +105,17 @@ TEST_F(Segmentation, JoinsPiecesThatScoreBetterTogether) {
   EXPECT_TRUE(is_linked(line));
 }
 
+TEST_F(Segmentation, JoinsTheRingsAndTheStrokeOfAPercentSign) {
+  for (const auto& [joined, expected] : {std::pair(u'%', u"%"), {u'n', u"0 / 0"}}) {
+    ClumpLine sign = ClumpLine::of_boxes({{0, 10, 6, 26}, {8, 10, 14, 40}, {16, 24, 22, 40}}, lines);
+    sign.read_as(u"0/0");
+    sign.clump(1).box.outset(3, 0);
+    script.answers[CLASSIFIER_NAME::CSEL] = {{joined, 0}};
+    fix_fractions(sign.region());
+    EXPECT_EQ(text_of(sign), expected);
+  }
+}
+
 TEST_F(Segmentation, LeavesAQuoteApartFromTheStopBelowIt) {
   ClumpLine end = ClumpLine::of_boxes({{0, 36, 4, 40}, {5, 8, 9, 18}}, lines);
   end.read_as(u".’");
