@@ -9,6 +9,7 @@
 #include <limits>
 
 #include "host/base/box.h"
+#include "host/image/image.h"
 #include "host/image/resample.h"
 
 namespace zelk::pdf {
@@ -77,6 +78,14 @@ inline Extent image_extent(const GfxState& state) {
 inline ImageSize size_on_device(const GfxState& state, ImageSize own) {
   const bool is_turned = std::abs(state.getCTM()[1]) > std::abs(state.getCTM()[0]);
   return is_turned ? ImageSize{own.height, own.width} : own;
+}
+
+// The nearest quarter turn.
+inline IMG_ROTATE turn_of_text(const GfxState& state) {
+  double along_x = 0, along_y = 0, up_x = 0, up_y = 0;
+  state.getFontTransMat(&along_x, &along_y, &up_x, &up_y);
+  if (std::abs(along_x) >= std::abs(along_y)) return along_x > 0 ? IMG_ROTATE::none : IMG_ROTATE::down;
+  return along_y > 0 ? IMG_ROTATE::right : IMG_ROTATE::left;
 }
 
 inline bool hides_what_is_below(const GfxState& state, const int* masked_colours) {

@@ -35,13 +35,6 @@ tagRECT inked_part(const SplashGlyphBitmap& glyph) {
   return ink;
 }
 
-IMG_ROTATE turn_of_text(const GfxState& state) {
-  double along_x = 0, along_y = 0, up_x = 0, up_y = 0;
-  state.getFontTransMat(&along_x, &along_y, &up_x, &up_y);
-  if (std::abs(along_x) >= std::abs(along_y)) return along_x > 0 ? IMG_ROTATE::none : IMG_ROTATE::down;
-  return along_y > 0 ? IMG_ROTATE::right : IMG_ROTATE::left;
-}
-
 // A ligature counts as its first letter.
 char16_t code_of(const Unicode* text, int length) {
   constexpr char16_t unknown = 0xFFFD;

@@ -4,6 +4,8 @@
 #include <GfxFont.h>
 #include <Stream.h>
 
+#include <optional>
+
 #include "host/page/pdf_info.h"
 
 namespace zelk::pdf {
@@ -15,6 +17,7 @@ constexpr double gap_within_drawing = 6;
 constexpr double max_pen_letter = 15;
 constexpr std::size_t max_drawings = 500;
 constexpr std::size_t max_images = 10'000;
+constexpr std::size_t max_turned_runs = 1000;
 
 struct PathOutline {
   Extent extent;
@@ -61,6 +64,24 @@ bool is_coloured(GfxImageColorMap& map) {
   return map.getNumPixelComps() > 1 || map.getColorSpace()->getMode() == csIndexed;
 }
 
+// The room of a letter as its font's size gives it. Nothing where that is not known, or the letter stands aslant.
+std::optional<TextRun> turned_letter(GfxState& state, PagePoint origin, PagePoint end) {
+  constexpr double ascent = 0.8;  // in ems
+  constexpr double descent = 0.22;
+  constexpr double max_slant = 0.02;
+  constexpr double usual_unit = 0.001;
+  const GfxFont& font = *state.getFont();
+  if (font.getType() == fontType3 && std::abs(font.getFontMatrix()[3] - usual_unit) > usual_unit / 10)
+    return std::nullopt;
+  double along_x = 0, along_y = 0, up_x = 0, up_y = 0;
+  state.getFontTransMat(&along_x, &along_y, &up_x, &up_y);
+  if (std::abs(along_x) > max_slant * std::abs(along_y)) return std::nullopt;
+  TextRun letter{.turn = turn_of_text(state), .letter_count = 1};
+  letter.extent.add({origin.x + ascent * up_x, origin.y});
+  letter.extent.add({origin.x - descent * up_x, end.y});
+  return letter;
+}
+
 class Surveyor : public OutputDev {
  public:
   explicit Surveyor(PageSurvey& survey) : survey_(survey) {}
@@ -78,10 +99,13 @@ class Surveyor : public OutputDev {
   void beginMarkedContent(const char* name, Dict* properties) override { marks_.begin(name, properties); }
   void endMarkedContent(GfxState*) override { marks_.end(); }
 
-  void drawChar(GfxState* state, double x, double y, double, double, double, double, CharCode, int, const Unicode*,
-                int) override {
+  void drawChar(GfxState* state, double x, double y, double dx, double dy, double origin_x, double origin_y, CharCode,
+                int, const Unicode* text, int length) override {
     if (state->getRender() == invisible_text || state->getFillOpacity() == 0) return;
     if (survey_.letters.size() <= max_pdf_letters) survey_.letters.push_back(on_device(*state, x, y));
+    if (length < 1 || text[0] != u' ')
+      note_turned_letter(*state, on_device(*state, x - origin_x, y - origin_y),
+                         on_device(*state, x - origin_x + dx, y - origin_y + dy));
     survey_.has_drawn_font |= state->getFont()->getType() == fontType3;
     survey_.has_colour = survey_.has_colour || is_coloured(*state, Paint::fill);
   }
@@ -113,6 +137,7 @@ class Surveyor : public OutputDev {
     const Extent visible = note_image(*state, {width, height}, is_bilevel, !is_bilevel && is_coloured(*map));
     if (hides_what_is_below(*state, masked_colours)) {
       std::erase_if(survey_.letters, [&](PagePoint letter) { return visible.contains(letter); });
+      std::erase_if(survey_.turned_runs, [&](const TextRun& run) { return (run.extent & visible).area() > 0; });
     }
     OutputDev::drawImage(state, ref, data, width, height, map, interpolate, masked_colours, is_inline);
   }
@@ -128,6 +153,29 @@ class Surveyor : public OutputDev {
   }
 
  private:
+  void note_turned_letter(GfxState& state, PagePoint origin, PagePoint end) {
+    const IMG_ROTATE turn = turn_of_text(state);
+    if (turn != IMG_ROTATE::left && turn != IMG_ROTATE::right) return;
+    const std::optional<TextRun> letter = turned_letter(state, origin, end);
+    if (!letter) return;
+    std::vector<TextRun>& runs = survey_.turned_runs;
+    if (runs.empty() || !goes_on_with(runs.back(), *letter)) {
+      if (runs.size() == max_turned_runs) return;
+      runs.push_back({.turn = turn});
+    }
+    runs.back().extent |= letter->extent;
+    ++runs.back().letter_count;
+  }
+
+  static bool goes_on_with(const TextRun& run, const TextRun& letter) {
+    constexpr double max_gap = 1.5;  // in heights of the letters
+    const double height = letter.extent.width();
+    const double shared =
+        std::min(run.extent.right, letter.extent.right) - std::max(run.extent.left, letter.extent.left);
+    const double gap = std::max(run.extent.top, letter.extent.top) - std::min(run.extent.bottom, letter.extent.bottom);
+    return run.turn == letter.turn && shared > height / 2 && gap < max_gap * height;
+  }
+
   bool note_pattern() {
     ++survey_.path_count;
     return survey_.has_colour = true;

@@ -19,10 +19,18 @@ struct PlacedImage {
   bool is_bilevel = false;
 };
 
+// Upright letters, or letters that a quarter turn makes upright, on one line.
+struct TextRun {
+  Extent extent;
+  IMG_ROTATE turn = IMG_ROTATE::none;
+  int letter_count = 0;
+};
+
 // Everything is in points.
 struct PageSurvey {
   Extent page;
   std::vector<PagePoint> letters;  // the origins of those that can be seen
+  std::vector<TextRun> turned_runs;
   std::vector<PlacedImage> images;
   std::vector<Extent> drawings;         // groups of curves and slanted lines
   std::vector<Extent> drawn_letters;    // those that may be letters

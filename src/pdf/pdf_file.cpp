@@ -122,6 +122,19 @@ PagePoint affordable_dpi(const Extent& page, PagePoint dpi) {
   return {dpi.x / excess, dpi.y / excess};
 }
 
+// Not of a page that is all sideways, as a wide table is in a tall report. That one is turned as a whole.
+std::vector<tagRECT> sideways_lines(const PageSurvey& survey, PagePoint scale) {
+  constexpr int min_letters = 3;  // fewer may be a symbol
+  std::ptrdiff_t letter_count = 0;
+  std::vector<tagRECT> lines;
+  for (const TextRun& run : survey.turned_runs) {
+    letter_count += run.letter_count;
+    if (run.letter_count >= min_letters) lines.push_back(run.extent.pixels(scale));
+  }
+  if (2 * letter_count > std::ssize(survey.letters)) lines.clear();
+  return lines;
+}
+
 void add_graphics(PdfContent& content, const PageSurvey& survey, PagePoint scale) {
   for (const PlacedImage& image : survey.images) {
     std::ranges::transform(image.corners, content.bitmaps.emplace_back().corners.begin(), [&](PagePoint corner) {
@@ -199,6 +212,7 @@ class PopplerFile : public PdfFile {
     // Short of memory, Poppler goes on with a bitmap of one pixel.
     if (page.picture.width() + 1 < survey.page.width() * scale.x) throw ImageFileError("page too large to render");
     page.picture.set_resolution({to_pixel(std::round(dpi.x)), to_pixel(std::round(dpi.y))});
+    page.sideways_lines = sideways_lines(survey, scale);
     if (letters_are_all_text(survey)) {
       add_text(page, renderer, number, survey, scale);
     } else if (scan && scan->is_bilevel && survey.images.size() == 1 && !survey.has_colour) {
@@ -221,6 +235,12 @@ class PopplerFile : public PdfFile {
     for (const Glyph& glyph : glyphs) {
       if (glyph.code == u'_') page.underscores.push_back(glyph.box);
     }
+    std::erase_if(glyphs, [&](const Glyph& glyph) {
+      const bool is_turned = glyph.turn == IMG_ROTATE::left || glyph.turn == IMG_ROTATE::right;
+      return is_turned &&
+             std::ranges::any_of(page.sideways_lines, [&](const tagRECT& line) { return line.overlaps(glyph.box); });
+    });
+    if (glyphs.empty()) return;
     std::map<Mark, tagRECT> marked_areas;
     for (const auto& [mark, area] : survey.marked_areas) marked_areas[mark] = area.pixels(scale);
     const auto tagged = structure_.find(number);

@@ -20,6 +20,8 @@ struct RenderedPdfPage {
   // Where the picture may show text that is not among those letters: images, and curves like those of letters.
   std::vector<tagRECT> possible_text;
   std::vector<tagRECT> underscores;  // which an underline may hide
+  // Turned a quarter from the rest, such as the title of a chart's axis. The content is without them.
+  std::vector<tagRECT> sideways_lines;
   bool is_upright = false;           // most letters are known to run from left to right
   bool has_flat_colours = false;     // areas are painted in colour, so the page suits the palette parse
   bool is_incomplete = false;        // the page has faults, and only what was sound is shown

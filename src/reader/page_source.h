@@ -7,6 +7,7 @@
 
 #include "host/page/page.h"
 #include "host/page/preparation/prepared_page.h"
+#include "reader/sideways_lines.h"
 #include "zelk/reader.h"
 
 namespace zelk::reader {
@@ -15,8 +16,10 @@ namespace zelk::reader {
 struct LoadedPage {
   std::unique_ptr<CPage> page;
   int input_dpi = 0;
-  std::string damage{};                // as in Page
-  std::vector<tagRECT> underscores{};  // of a PDF page, in the pixels of `page`
+  std::string damage{};  // as in Page
+  // Of a PDF page, in the pixels of `page`.
+  std::vector<tagRECT> underscores{};
+  std::vector<SidewaysLine> sideways_lines{};
 };
 
 class PageSource {

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <filesystem>
+#include <optional>
 #include <string_view>
 
 #include "host/page/backdrop/lettering.h"
@@ -131,6 +132,10 @@ LoadedPage load_pdf_page(RenderedPdfPage rendered, PreparationOptions preparatio
 
   CPage& page = *loaded.page;
   for (const tagRECT& box : rendered.underscores) loaded.underscores.push_back(page.TransOr2Ocr(box));
+  for (const tagRECT& area : rendered.sideways_lines) {
+    if (std::optional<SidewaysLine> line = wipe_off(page, page.TransOr2Ocr(area)))
+      loaded.sideways_lines.push_back(std::move(*line));
+  }
   attach(page, std::move(rendered.content));
   if (text_layer_misses_words(page, std::move(rendered.possible_text))) {
     attach(page, {});

@@ -195,7 +195,8 @@ Page read_page(const Image& image, const Options& options, int index) {
     const std::vector<std::size_t> small_capitals = capitals_for_small_letters(page.GetText());
     if (options.styles) steps.measure_styles();
     put_in_lower_case(page.GetText(), small_capitals);
-    read_sideways_text(page, read_turned_text);
+    draw_again(page, loaded.sideways_lines);
+    read_sideways_text(page, loaded.sideways_lines, read_turned_text);
   }
 
   Page result = results_of(page, loaded.input_dpi);

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "host/image/components.h"
@@ -58,6 +59,32 @@ std::vector<Piece> sideways_pieces(const CPage& page, const tagRECT& picture) {
   for (Piece& piece : pieces) piece.area &= picture;
   std::erase_if(pieces, [](const Piece& piece) { return piece.area.is_empty(); });
   return pieces;
+}
+
+// The cell of a table that the line stands in.
+std::optional<Piece> piece_in_cell(const CPage& page, const tagRECT& line) {
+  for (int index = 0; index < page.OCRZoneCount(); ++index) {
+    const CZone& zone = page.OCRZone(index);
+    const tagRECT& bounds = zone.bounds();
+    if (!zone.table || !bounds.contains(line)) continue;
+    const int cell = zone.table->cell_at(line.centre_x() - bounds.left, line.centre_y() - bounds.top);
+    if (cell >= 0) return Piece{line, ZONETYPE::left_text, index, cell};
+  }
+  return std::nullopt;
+}
+
+// Before what stands beside it on the right, such as the numbers of its axis, or else at the end.
+void insert_sideways_zone(CPage& page, const tagRECT& line) {
+  constexpr int max_gap = 3;  // in heights of the line
+  int place = 0;
+  while (place < page.OCRZoneCount()) {
+    const tagRECT& zone = page.OCRZone(place).bounds();
+    if (zone.v_overlap(line) > 0 && zone.centre_x() > line.right && zone.left - line.right <= max_gap * line.width())
+      break;
+    ++place;
+  }
+  page.InsertOCRZone(place, CZone(ZONETYPE::left_text, line));
+  for (LETTER& letter : page.GetText()) letter.zone += letter.zone >= place;
 }
 
 // Gives each its place. Those for which there is no more room are dropped.
@@ -138,11 +165,17 @@ void read_pieces(std::vector<Piece>& pieces, const CPage& page, const CImage& in
 
 }  // namespace
 
-void read_sideways_text(CPage& page, const std::function<void(CPage&)>& read) {
+void read_sideways_text(CPage& page, std::span<const SidewaysLine> lines, const std::function<void(CPage&)>& read) {
   constexpr double surely_legible = 1.5;
   const CImage* ink = page.GetImage(IMAGEINDEX::bilevel);
   if (!ink) return;
+  for (const SidewaysLine& line : lines) {
+    if (!piece_in_cell(page, line.area)) insert_sideways_zone(page, line.area);
+  }
   std::vector<Piece> pieces = sideways_pieces(page, ink->bounds());
+  for (const SidewaysLine& line : lines) {
+    if (const std::optional<Piece> piece = piece_in_cell(page, line.area)) pieces.push_back(*piece);
+  }
   for (const tagRECT& area : missed_text_areas(page)) {
     pieces.push_back({area & ink->bounds(), ZONETYPE::text, page.OCRZoneCount()});
     page.InsertOCRZone(-1, CZone(ZONETYPE::text, area));

@@ -198,6 +198,13 @@ TEST(PdfPages, KeepTheUnderscoresOfAnUnderlinedAddress) {
   EXPECT_EQ(read_as_file({content}).text, "anna_hill@parish.org\n");
 }
 
+TEST(PdfPages, KeepTheTitleOfAnUprightAxisBesideItsNumbers) {
+  std::string chart = "BT /F 11 Tf 0 1 -1 0 36 120 Tm (Thousands of pounds) Tj ET 60 90 m 60 250 l 340 250 l S ";
+  for (int i = 0; i < 5; ++i) chart += pdf_text(42, 100 + 35 * i, std::to_string(10 + 5 * i));
+  chart += pdf_lines(30, 60, {"Sales grew in each of the five years, and", "most of all in the last."});
+  EXPECT_THAT(read_as_file({chart}).text, HasSubstr("Thousands of pounds\n\n30\n25\n20\n15\n10\n"));
+}
+
 // A heartbeat is as high as a letter, and they stand in rows like words.
 TEST(PdfPages, ReadNoCurvesOfADiagram) {
   std::string content = pdf_text(30, 260, "The patient was at rest.") + pdf_text(30, 20, "No change since March.");
