@@ -363,6 +363,7 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
       has_labels_over_values(block, columns.size())) {
     return true;
   }
+  if (columns.size() == 2 && label_entries(columns[0].pieces, columns[1].pieces)) return true;
   const bool may_wrap = columns.back().holds_prices() || has_bold_labels(columns);
   const double min_share = may_wrap ? min_wrapped_share : min_aligned_share;
   const bool two_columns = columns.size() == 2;

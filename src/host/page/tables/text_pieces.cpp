@@ -188,11 +188,31 @@ bool is_priced(const TextPiece& line, std::span<const TextPiece> pieces) {
   return has_amount;
 }
 
+bool has_room_for_word_of(const TextPiece& next, const TextPiece& line, int right) {
+  const double first_word = std::min(next.text.find(u' '), next.text.size()) + 2;
+  return static_cast<double>(right - line.box.right) * next.text.size() >= first_word * next.box.width();
+}
+
+bool is_line_number(const TextPiece& piece) {
+  constexpr std::size_t max_digits = 3;
+  return piece.text.size() <= max_digits && std::ranges::all_of(piece.text, ChrUIsDigit);
+}
+
+bool is_labelled(const Pieces& lines, std::span<const TextPiece> pieces) {
+  const tagRECT column = bounds_of(lines);
+  Pieces labels;
+  for (const TextPiece& piece : pieces) {
+    if (piece.box.right < column.left && piece.box.v_overlap(column) > 0) labels.push_back(&piece);
+  }
+  return label_entries(labels, lines);
+}
+
 bool is_paragraph(std::span<const TextPiece> run, std::span<const TextPiece> pieces) {
   Pieces lines;
   for (const TextPiece& line : run) lines.push_back(&line);
   return std::ssize(run) >= min_paragraph_lines && flows_on(lines, min_full_line_share) &&
-         !std::ranges::all_of(run, [&](const TextPiece& line) { return is_priced(line, pieces); });
+         !std::ranges::all_of(run, [&](const TextPiece& line) { return is_priced(line, pieces); }) &&
+         !is_labelled(lines, pieces);
 }
 
 // Layout may join the lines of a paragraph to the rows of a table that stands close beside it. The paragraph then
@@ -216,6 +236,7 @@ void mark_prose_beside_rows(std::vector<TextPiece>& pieces) {
   for (const Pieces& run : runs) {
     if (std::ssize(run) < min_lines_beside_rows || !flows_on(run, min_full_share_beside_rows)) continue;
     if (std::ranges::all_of(run, [&](const TextPiece* line) { return is_priced(*line, pieces); })) continue;
+    if (is_labelled(run, pieces)) continue;
     for (const TextPiece* line : run) pieces[line - pieces.data()].prose = true;
   }
 }
@@ -294,15 +315,29 @@ bool share_baseline(const TextPiece& a, const TextPiece& b) {
   return 2 * std::abs(a.baseline - b.baseline) <= std::max(a.size, b.size);
 }
 
-double share_of_full_lines(const Pieces& lines, int min_words) {
-  const tagRECT column = bounds_of(lines);
-  int full = 0;
-  for (std::size_t i = 1; i < lines.size(); ++i) {
-    const TextPiece& next = *lines[i];
-    const double first_word = std::min(next.text.find(u' '), next.text.size()) + 2;
-    const double room = column.right - lines[i - 1]->box.right;
-    full += lines[i - 1]->word_count() >= min_words && room * next.text.size() < first_word * next.box.width();
+bool label_entries(const Pieces& labels, const Pieces& lines) {
+  constexpr int min_labels = 3;
+  constexpr int max_words = 4;
+  const int right = bounds_of(lines).right;
+  int beside_entries = 0;
+  for (const TextPiece* label : labels) {
+    if (label->word_count() > max_words || is_line_number(*label)) return false;
+    const auto entry =
+        std::ranges::find_if(lines, [&](const TextPiece* line) { return share_baseline(*label, *line); });
+    if (entry == lines.end()) continue;
+    const TextPiece* above = entry == lines.begin() ? nullptr : entry[-1];
+    const bool goes_on = above && !above->text.ends_with(u'.') && !has_room_for_word_of(**entry, *above, right);
+    if (goes_on) return false;
+    ++beside_entries;
   }
+  return beside_entries >= min_labels && 2 * beside_entries > std::ssize(labels);
+}
+
+double share_of_full_lines(const Pieces& lines, int min_words) {
+  const int right = bounds_of(lines).right;
+  int full = 0;
+  for (std::size_t i = 1; i < lines.size(); ++i)
+    full += lines[i - 1]->word_count() >= min_words && !has_room_for_word_of(*lines[i], *lines[i - 1], right);
   return full / std::max(lines.size() - 1.0, 1.0);
 }
 

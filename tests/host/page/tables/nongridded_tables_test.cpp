@@ -198,6 +198,11 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
        "port]"},
       {{{u"int a = 1;", u"run(&a);", u"return a;"}, {u"// the first", u"// may change it", u"// and the last"}},
        "{int a = 1;|// the first/run(&a);|// may change it/return a;|// and the last}"},
+      {{{u"1998-2004", u"", u"", u"2004-2010", u"", u"", u"2010-2016"},
+        {u"Clerk at the mill, where", u"he kept the books and", u"wrote the letters.", u"Mate of the ferry, and",
+         u"for some winters of the", u"river boat.", u"Pilot"}},
+       "{1998-2004|Clerk at the mill, where he kept the books and wrote the letters./2004-2010|Mate of the ferry, and "
+       "for some winters of the river boat./2010-2016|Pilot}"},
   };
   for (const auto& [columns, expected] : cases) {
     ColumnPage typed;
