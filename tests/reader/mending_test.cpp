@@ -153,11 +153,13 @@ TEST(Mending, ReadsPercentagesThatTheClassifiersDoubted) {
   }
 }
 
-TEST(Mending, ClosesUpAWordThatIsAloneOnItsPage) {
+TEST(Mending, ClosesUpAWordThatIsAloneOnItsPageAndAnyAddress) {
   // An underscore stands for a thin space.
   const std::pair<std::u16string_view, std::string_view> cases[] = {
-      {u"comma_nd", "command\n"}, {u"g_lob_al", "global\n"}, {u"12_3.50", "12 3.50\n"},   {u"of_the", "of the\n"},
-      {u"in to", "in to\n"},      {u"Set_Up", "Set Up\n"},   {u"go in_to", "go in to\n"},
+      {u"comma_nd", "command\n"},  {u"g_lob_al", "global\n"},
+      {u"12_3.50", "12 3.50\n"},   {u"of_the", "of the\n"},
+      {u"in to", "in to\n"},       {u"Set_Up", "Set Up\n"},
+      {u"go in_to", "go in to\n"}, {u"or jo@oak._uk if", "or jo@oak.uk if\n"},
   };
   for (const auto& [set, expected] : cases) {
     CPage page;
@@ -345,13 +347,10 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
 // A comma stands for a small speck, a semicolon for one below the line, and an underscore for a wide gap.
 TEST(Mending, DropsSpecksThatPassForFullStops) {
   const std::pair<std::u16string_view, std::string_view> cases[] = {
-      {u"we have, closed", "we have closed\n"},
-      {u"we have; closed", "we have closed\n"},
-      {u"two in. by four", "two in. by four\n"},
-      {u"It ended, They left", "It ended. They left\n"},
-      {u"in 1911._. .", "in 1911.\n"},
-      {u"and so on . . .", "and so on . . .\n"},
-      {u"Rice_. . . . . .", "Rice . . . . . .\n"},
+      {u"we have, closed", "we have closed\n"},  {u"we have; closed", "we have closed\n"},
+      {u"two in. by four", "two in. by four\n"}, {u"It ended, They left", "It ended. They left\n"},
+      {u"jo@oak, uk", "jo@oak. uk\n"},           {u"in 1911._. .", "in 1911.\n"},
+      {u"and so on . . .", "and so on . . .\n"}, {u"Rice_. . . . . .", "Rice . . . . . .\n"},
   };
   constexpr std::u16string_view sound_stops = u"a. b. c. d. e. f. g. h. i. j.\n";
   for (const auto& [read, expected] : cases) {

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "host/language/character_classes.h"
 #include "reader/mending/lone_words.h"
 #include "reader/mending/quote_spaces.h"
 #include "reader/mending/typewriter_spaces.h"
@@ -24,6 +25,20 @@ std::vector<std::size_t> spaces_inside_typewriter_words(std::span<const LETTER> 
   return spaces;
 }
 
+// "office@oakley. example": the point leaves more room than the letters do, and no dictionary knows the address.
+bool is_space_inside_address(std::span<const LETTER> letters, std::size_t index) {
+  constexpr double max_gap = 0.3;  // in cap heights; word spaces begin at 0.35
+  if (index == 0 || index + 1 >= letters.size() || !letters[index].is_space() || letters[index].ends_line())
+    return false;
+  const LETTER& point = letters[index - 1];
+  const LETTER& next = letters[index + 1];
+  if (point.code != u'.' || !ChrUIsLower(next.code) || next.left - point.right() > max_gap * next.size) return false;
+  while (index > 0 && !letters[index - 1].is_space()) {
+    if (letters[--index].code == u'@') return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
@@ -33,7 +48,7 @@ void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
   kept.reserve(read.size());
   for (std::size_t index = 0; index < read.size(); ++index) {
     if (is_space_inside_quotes(read, index) || std::ranges::binary_search(typewriter_spaces, index) ||
-        is_space_inside_lone_word(read, index, languages)) {
+        is_space_inside_lone_word(read, index, languages) || is_space_inside_address(read, index)) {
       kept.back().ends.clear(LetterEnd::word);
     } else {
       kept.push_back(read[index]);

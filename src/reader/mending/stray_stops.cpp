@@ -55,6 +55,14 @@ bool is_amid_sentence(std::span<const LETTER> letters, std::size_t stop) {
   return before == u',' || before == u'.' || (ChrUIsAlpha(before) && ChrUIsLower(letters[stop + 2].code));
 }
 
+// The point of "office@oakley.example" in small print is no speck, though smaller than most.
+bool is_in_address(std::span<const LETTER> letters, std::size_t stop) {
+  while (stop > 0 && !letters[stop - 1].is_space()) {
+    if (letters[--stop].code == u'@') return true;
+  }
+  return false;
+}
+
 // The end of a few stops that begin at `first`, each set off by spaces, beyond which the line ends.
 std::size_t end_of_trail(std::span<const LETTER> letters, std::size_t first) {
   constexpr std::size_t longest = 3;  // a leader has more
@@ -92,7 +100,8 @@ void drop_stray_stops(CLetterCont& container) {
         continue;
       }
     }
-    if (usual && is_stop(letter) && is_amid_sentence(letters, index) && looks_unlike(letter, *usual)) {
+    if (usual && is_stop(letter) && is_amid_sentence(letters, index) && looks_unlike(letter, *usual) &&
+        !is_in_address(letters, index)) {
       kept.back().ends |= letter.ends;
       continue;
     }

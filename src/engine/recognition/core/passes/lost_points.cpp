@@ -41,7 +41,19 @@ bool is_like_points_of_font(const POLY_STEP& mark, double point_width, int basel
          mark.area >= min_area * point_width * point_width;
 }
 
-// "y." or ".f", where a point stands free under the arm or beside the tail of the letter.
+// For a font that has shown too few points, as that of a single line in small print.
+bool is_like_any_point(const POLY_STEP& mark, const Sublines& lines) {
+  // In x-heights.
+  constexpr double min_width = 0.14;
+  constexpr double max_width = 0.36;
+  const auto fits = [&](int size) {
+    return size >= min_width * lines.x_height() && size <= max_width * lines.x_height();
+  };
+  return lines.known() && fits(mark.box.width()) && fits(mark.box.height()) &&
+         std::abs(mark.box.width() - mark.box.height()) <= 1 && std::abs(mark.box.bottom - lines.baseline) <= 1;
+}
+
+// "y." or ".f", where a point stands free under the arm or beside the tail of the letter. A width of 0 is unknown.
 std::u16string text_with_free_point(const GRPNCH& pair, double point_width) {
   const CLUMPGRP& group = *pair.group;
   const char16_t letter = pair.choice->get_ch();
@@ -51,7 +63,9 @@ std::u16string text_with_free_point(const GRPNCH& pair, double point_width) {
   const Sublines& lines = group.start->sublines;
   for (const CLUMP& clump : group.clumps()) {
     for (const POLY_STEP& mark : only<POLY_STEP>(clump.outlines)) {
-      if (!is_like_points_of_font(mark, point_width, lines.baseline)) continue;
+      const bool is_point =
+          point_width > 0 ? is_like_points_of_font(mark, point_width, lines.baseline) : is_like_any_point(mark, lines);
+      if (!is_point) continue;
       const I2BOX& box = mark.box;
       const bool ink_before = has_ink(group, {group.box.left, box.top, box.left, box.bottom}, &mark);
       const bool ink_after = has_ink(group, {box.right, box.top, group.box.right, box.bottom}, &mark);
@@ -121,8 +135,8 @@ void restore_lost_points(const POLY_BASE_ILIST& regions) {
       std::u16string text;
       if (pair.choice->is(u'1')) {
         if (knows_ones) text = text_with_touching_mark(*pair.group, static_cast<int>(ones->second.median()));
-      } else if (knows_points) {
-        text = text_with_free_point(pair, point_width.mean);
+      } else if (knows_points || is_address(pairs)) {
+        text = text_with_free_point(pair, knows_points ? point_width.mean : 0);
       }
       if (text.empty() || !is_usual(pairs, i, text)) continue;
       pair.choice = &offer_look_alike(*pair.group, text);
