@@ -121,6 +121,16 @@ bool begin_columns(std::span<const UnreadRegion> row, std::span<const UnreadRegi
   });
 }
 
+// The date under the title of a newsletter may be as wide as the middle one of its columns.
+bool is_centred_over_all(const UnreadRegion& heading, std::span<const UnreadRegion> rest) {
+  constexpr int max_offset = 10;
+  constexpr int max_lines = 2;
+  I2BOX all;
+  for (const UnreadRegion& each : rest) all |= each.box;
+  return heading.region->as<POLY_REGN>()->textlines.size() <= max_lines &&
+         std::abs(heading.box.centre_x() - all.centre_x()) <= max_offset;
+}
+
 // Of regions that are sorted by their tops: how many stand in a row over all the others and are to be read before them.
 // A short centred title stands over only one of its columns, or over none, and would be read after the first. So would
 // the closing of a letter or the totals of a bill, which stand at the right, after a line further down at the left.
@@ -131,7 +141,8 @@ std::size_t size_of_heading(std::span<const UnreadRegion> unread, int read_down_
     bottom = std::max<int>(bottom, unread[count].box.bottom);
   }
   const std::span<const UnreadRegion> rest = unread.subspan(count);
-  const bool is_begun = count == 1 ? begins_column(unread.front(), rest) : begin_columns(unread.first(count), rest);
+  const bool is_begun = count == 1 ? begins_column(unread.front(), rest) && !is_centred_over_all(unread.front(), rest)
+                                   : begin_columns(unread.first(count), rest);
   return is_begun ? 0 : count;
 }
 

@@ -100,6 +100,8 @@ TEST(RegionOrder, TitlesAndArticlesAreReadFromTheTopDown) {
   const std::pair<const char*, std::vector<I2BOX>> layouts[] = {
       {"over the gutter", {{430, 0, 490, 50}, {0, 100, 420, 400}, {500, 100, 900, 400}}},
       {"over the middle column", {{350, 0, 550, 50}, {0, 100, 280, 400}, {310, 100, 590, 400}, {620, 100, 900, 400}}},
+      {"a date as wide as the middle column",
+       {{315, 0, 585, 20}, {0, 60, 280, 400}, {310, 50, 590, 400}, {620, 60, 900, 400}}},
       {"a column that begins higher", {{0, 200, 420, 400}, {500, 0, 900, 150}, {500, 200, 900, 400}}},
       {"a heading to each column", {{0, 0, 100, 50}, {0, 100, 420, 400}, {500, 0, 600, 50}, {500, 100, 900, 400}}},
       {"two articles",
