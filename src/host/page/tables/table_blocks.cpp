@@ -323,7 +323,9 @@ bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, st
   if (columns.size() > 2 && has_numbers_in_some(columns)) return true;
   if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
   if (has_bold_heading(block)) return !are_lists_of_phrases(columns);
-  if (columns.size() != 2) return !has_even_pitch(columns);
+  // The last lines of a justified paragraph, beside a heading and below the date of a newsletter, have wide gaps too.
+  const auto has_one_piece = [](const BlockColumn& column) { return column.pieces.size() == 1; };
+  if (columns.size() != 2) return !has_even_pitch(columns) && std::ranges::none_of(columns, has_one_piece);
   const int least = columns[0].share(is_label) == 1 ? min_rows : min_rows_of_two_texts;
   return rows >= least && columns[1].mean_length() >= min_length_ratio * columns[0].mean_length();
 }

@@ -314,6 +314,7 @@ TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
       {{u"5.1   Arrays ........ 23", u"5.2   Lists ......... 24", u"5.3   Frames ........ 26"}},
       {{u"Phone 0191 555 0142", u"Fax 0191 555 0143", u"info@moss.example"},
        {u"Northern Bank", u"Sort code 20-41-77", u"Account 30482915"}},
+      {{u"", u"", u"Bridge opens"}, {u"April 2021      Free to all", u"bought at       the door or", u"by phone."}},
       {{u"Guide              12", u"The order is as follows:", u"0.5    1.0    1.1    2.0"}},
   };
   for (const std::vector<Lines>& columns : pages) {
