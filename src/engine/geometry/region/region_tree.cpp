@@ -75,6 +75,13 @@ bool may_head(const POLY_BASE& heading, const I2BOX& column) {
           heading.as<POLY_REGN>()->textlines.size() <= max_centred_lines);
 }
 
+// The address of a customer may be flush with the prices far below it.
+bool is_near(const POLY_BASE& heading, const I2BOX& column) {
+  constexpr int widest_gap = 5;  // in lines of the heading
+  const int lines = std::max<int>(heading.as<POLY_REGN>()->textlines.size(), 1);
+  return (column.top - heading.box.bottom) * lines <= widest_gap * heading.box.height();
+}
+
 bool are_paragraphs(const UnreadRegion& upper, const UnreadRegion& lower) {
   constexpr int min_lines = 3;
   return upper.region->as<POLY_REGN>()->textlines.size() >= min_lines &&
@@ -117,7 +124,8 @@ bool begin_columns(std::span<const UnreadRegion> row, std::span<const UnreadRegi
     if (is_as_wide && are_paragraphs(region, *below)) return true;
     const auto is_over = [&](const UnreadRegion& each) { return each.box.h_overlap(below->box) > 0; };
     return region.box.left > left && std::ranges::count_if(row, is_over) == 1 &&
-           (is_as_wide || may_head(*region.region, below->box)) && is_part_of_column(*below, rest);
+           (is_as_wide || (may_head(*region.region, below->box) && is_near(*region.region, below->box))) &&
+           is_part_of_column(*below, rest);
   });
 }
 

@@ -109,6 +109,8 @@ TEST(RegionOrder, TitlesAndArticlesAreReadFromTheTopDown) {
       {"a letterhead with an address", {{0, 0, 200, 30}, {700, 0, 880, 30}, {0, 100, 420, 400}, {500, 100, 900, 400}}},
       {"a title over the issue and its date",
        {{300, 0, 600, 40}, {0, 60, 100, 80}, {780, 60, 900, 80}, {0, 100, 420, 400}, {500, 100, 900, 400}}},
+      {"an address flush with the prices far below it",
+       {{0, 0, 180, 20}, {600, 0, 760, 20}, {0, 50, 250, 70}, {0, 160, 300, 400}, {600, 160, 900, 400}}},
       {"a running foot", {{0, 0, 420, 400}, {500, 0, 900, 700}, {0, 800, 200, 830}}},
       {"the closing of a letter over its enclosures",
        {{0, 0, 900, 60}, {500, 100, 700, 120}, {500, 200, 710, 220}, {0, 260, 180, 280}}},
