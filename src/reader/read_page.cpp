@@ -188,6 +188,7 @@ Page read_page(const Image& image, const Options& options, int index) {
   std::vector<Box> signatures = steps.signature_areas();
   if (options.layout_only) {
     move_tables_into_reading_order(page);
+    add_sideways_zones(page, loaded.sideways_lines);
   } else {
     steps.read_text();
     mend(page);

@@ -165,13 +165,17 @@ void read_pieces(std::vector<Piece>& pieces, const CPage& page, const CImage& in
 
 }  // namespace
 
+void add_sideways_zones(CPage& page, std::span<const SidewaysLine> lines) {
+  for (const SidewaysLine& line : lines) {
+    if (!piece_in_cell(page, line.area)) insert_sideways_zone(page, line.area);
+  }
+}
+
 void read_sideways_text(CPage& page, std::span<const SidewaysLine> lines, const std::function<void(CPage&)>& read) {
   constexpr double surely_legible = 1.5;
   const CImage* ink = page.GetImage(IMAGEINDEX::bilevel);
   if (!ink) return;
-  for (const SidewaysLine& line : lines) {
-    if (!piece_in_cell(page, line.area)) insert_sideways_zone(page, line.area);
-  }
+  add_sideways_zones(page, lines);
   std::vector<Piece> pieces = sideways_pieces(page, ink->bounds());
   for (const SidewaysLine& line : lines) {
     if (const std::optional<Piece> piece = piece_in_cell(page, line.area)) pieces.push_back(*piece);

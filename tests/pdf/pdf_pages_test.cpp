@@ -202,7 +202,12 @@ TEST(PdfPages, KeepTheTitleOfAnUprightAxisBesideItsNumbers) {
   std::string chart = "BT /F 11 Tf 0 1 -1 0 36 120 Tm (Thousands of pounds) Tj ET 60 90 m 60 250 l 340 250 l S ";
   for (int i = 0; i < 5; ++i) chart += pdf_text(42, 100 + 35 * i, std::to_string(10 + 5 * i));
   chart += pdf_lines(30, 60, {"Sales grew in each of the five years, and", "most of all in the last."});
-  EXPECT_THAT(read_as_file({chart}).text, HasSubstr("Thousands of pounds\n\n30\n25\n20\n15\n10\n"));
+  const PdfSketch file({PdfPageSketch{chart}});
+  const reader::Image image = reader::Image::from_file(file.path());
+  EXPECT_THAT(reader::read_page(image).text, HasSubstr("Thousands of pounds\n\n30\n25\n20\n15\n10\n"));
+  reader::Options options;
+  options.layout_only = true;
+  EXPECT_EQ(reader::read_page(image, options).zones.front().type, "left_text");
 }
 
 // A heartbeat is as high as a letter, and they stand in rows like words.
