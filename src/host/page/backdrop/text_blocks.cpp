@@ -260,22 +260,27 @@ class BlockCutter {
     return to - from >= min_gutter_for(rows) * unit;
   }
 
-  // How many rows from the first on have an upright gap in common that may be a gutter.
+  // How many rows from the first on have an upright gap in common that may be a gutter. The first may be narrower than
+  // any column, as "From" and "To" over two addresses are.
   std::size_t rows_sharing_a_gap(std::span<const Row> rows) const {
     std::vector<Stretch> columns;
-    for (std::size_t count = 0; count < rows.size(); ++count) {
-      std::vector<Stretch> parts = solid_parts(rows[count].marks);
+    std::size_t sharing = 0;
+    for (std::size_t count = 1; count <= rows.size(); ++count) {
+      std::vector<Stretch> parts = solid_parts(rows[count - 1].marks);
       for (const Stretch& column : columns) parts.push_back({column.box.transposed()});
       columns = stretches_of(std::move(parts), true);
-      const double margin = narrowest_column * search_.text_height / 2;
       const auto is_gap = [&](const Stretch& left, const Stretch& right) {
-        return right.box.top - left.box.bottom >= narrowest_gutter * search_.text_height &&
-               left.box.bottom - columns.front().box.top >= margin &&
+        return right.box.top - left.box.bottom >= narrowest_gutter * search_.text_height;
+      };
+      const double margin = narrowest_column * search_.text_height / 2;
+      const auto is_gutter = [&](const Stretch& left, const Stretch& right) {
+        return is_gap(left, right) && left.box.bottom - columns.front().box.top >= margin &&
                columns.back().box.bottom - right.box.top >= margin;
       };
-      if (std::ranges::adjacent_find(columns, is_gap) == columns.end()) return count;
+      if (std::ranges::adjacent_find(columns, is_gap) == columns.end()) break;
+      if (std::ranges::adjacent_find(columns, is_gutter) != columns.end()) sharing = count;
     }
-    return rows.size();
+    return sharing;
   }
 
   static int white_above(std::span<const Row> rows, std::size_t index) {
@@ -290,7 +295,14 @@ class BlockCutter {
         white_above(rows, count - 1) > paragraph_gap * search_.text_height) {
       --count;
     }
-    return rows.first(count > 0 && find_gutter(marks_of(rows.first(count))) ? count : 0);
+    // The white between two addresses may run on through the table below them, whose own gaps are no gutters.
+    constexpr int max_trials = 12;
+    for (int trial = 0; count > 0 && trial < max_trials; ++trial) {
+      if (find_gutter(marks_of(rows.first(count)))) return rows.first(count);
+      do --count;
+      while (count > 0 && white_above(rows, count) <= paragraph_gap * search_.text_height);
+    }
+    return {};
   }
 
   bool continues_paragraph(const Row& above, const Row& below) const {

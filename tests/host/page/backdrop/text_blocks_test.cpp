@@ -43,6 +43,19 @@ TEST(TextBlocks, ColumnsUnderATitleAreReadInTurnThoughTheirParagraphsEndSideBySi
             (std::vector<tagPOINT>{{400, 0}, {0, 200}, {0, 550}, {700, 200}, {700, 550}, {0, 900}}));
 }
 
+// "From" and "To" are narrower than any column, and the white between them runs on through the items of the bill.
+TEST(TextBlocks, AddressesOverATableAreReadInTurn) {
+  MarkedPage page;
+  for (const int left : {0, 460}) page.lines(left, 0, 3, 1).lines(left, 50, 15, 3);
+  for (int row = 0; row < 3; ++row) {
+    for (const int left : {0, 460, 583, 706}) page.lines(left, 280 + 100 * row, left == 0 ? 12 : 3, 1);
+  }
+  const std::vector<tagPOINT> corners = page.block_corners();
+  ASSERT_GE(corners.size(), 2u);
+  EXPECT_EQ(corners[0], (tagPOINT{0, 0}));
+  EXPECT_EQ(corners[1], (tagPOINT{460, 0}));
+}
+
 TEST(TextBlocks, BulletsAndAlignedTypewriterSpacesMakeNoColumns) {
   EXPECT_EQ(MarkedPage().lines(0, 0, 1, 2).lines(200, 0, 30, 2).blocks().size(), 1u);
   EXPECT_EQ(MarkedPage().lines(0, 0, 40, 12, 30, 20).blocks().size(), 1u);
