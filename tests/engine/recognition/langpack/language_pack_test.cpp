@@ -160,6 +160,8 @@ TEST_F(LanguagePack, VotesFilterLookalikes) {
     answer(1, classifier, u",");
   }
   EXPECT_EQ(combined(0), u"lt1");
+  EXPECT_EQ(combined(1), u",.'") << "a comma's tail would hang below the line";
+  line.clump(1).sublines.baseline -= 2;
   EXPECT_EQ(combined(1), u",'");
 }
 

@@ -122,6 +122,13 @@ bool is_x_high(const CLUMPGRP& group) {
   return lines.known() && group.box.top > (lines.cap_line + lines.x_line) / 2;
 }
 
+// A comma's tail hangs below the line. In the small points of some sans serif type, which are higher than wide, most
+// classifiers see a comma none the less.
+bool stands_on_baseline(const CLUMPGRP& group) {
+  const Sublines& lines = group.start->sublines;
+  return lines.known() && group.box.bottom <= lines.baseline;
+}
+
 NUM_CHOP_TYPE stroke_context(const CLUMPGRP& group, const WORDGRP* word) {
   if (!word || group.flag(CLUMPGRP_FLAGS::chopped)) return NUM_CHOP_TYPE::unknown;
   return word->flag(WORDGRP_FLAGS::numeric) ? NUM_CHOP_TYPE::numeric : NUM_CHOP_TYPE::text;
@@ -181,7 +188,7 @@ StrokeReadings LANGPACK::il1_filter(const CLUMPGRP& group, NUM_CHOP_TYPE mode, i
 LANGPACK::DotComma LANGPACK::dotcom_filter(const CLUMPGRP& group) {
   int lead = 0;
   for (const CLASSIFIER_NAME voter : voters) lead += dotcom_response(voter, group);
-  return {.dot = lead >= -1, .comma = lead <= 1};
+  return {.dot = lead >= -1 || stands_on_baseline(group), .comma = lead <= 1};
 }
 
 int LANGPACK::auto_I1_lp(CLUMPGRP& group, const CLASS_CH& choice) const {
