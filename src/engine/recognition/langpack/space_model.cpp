@@ -94,9 +94,10 @@ bool closes_quotation(const GapSide& side) {
   return !is_one_of(before->first_char(), u"([-–—“‘\"'");
 }
 
-// Swedish and Finnish open a quotation with the mark that closes it elsewhere. There it stands close to the word.
+// An opening mark stands close to the word. Where the spaces are narrow, what the gap tables add to those before it
+// made "said,“if" of "said, “if". Swedish and Finnish open a quotation with the mark that closes it elsewhere.
 bool opens_quotation(const GapSide& side) {
-  return side.choice->is(u'”') && side.group->end && !side.group->end->is_space();
+  return side.choice->is_any_of(u"“”") && side.group->end && !side.group->end->is_space();
 }
 
 // Negative by as much as a digit's ink stops short of its cell on the side of the gap.
