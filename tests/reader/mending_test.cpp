@@ -328,6 +328,7 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"ln.so ltem_2 a/lndex", "ln.so ltem_2 a/lndex\n"},
       {u"llya and lvanov, an lvalue and llegar", "Ilya and Ivanov, an lvalue and llegar\n"},
       {u"PaIva McIntosh MyIndex getIdx", "Palva McIntosh MyIndex getIdx\n"},
+      {u"Jessylnk, UlDs, Wilmington and MySqlDump", "JessyInk, UIDs, Wilmington and MySqlDump\n"},
   };
   for (const auto& [read, expected] : cases) {
     CPage page;

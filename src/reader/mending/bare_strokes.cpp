@@ -82,6 +82,24 @@ void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterC
   container.read_as(u'l', stroke);
 }
 
+// "JessyInk" was read as "Jessylnk", and "UIDs" as "UlDs". The l of "Silva" and "Palmer" is one.
+bool is_inner_capital(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
+  constexpr std::size_t min_letters_of_first_part = 4;
+  constexpr std::size_t min_letters_of_second_part = 3;
+  if (index == 0 || index + 1 == letters.size()) return false;
+  if (ChrUIsUpper(letters[index - 1].code)) return ChrUIsUpper(letters[index + 1].code);
+  if (!is_among(letters[index + 1].code, never_after_initial_l)) return false;
+
+  std::size_t first = index;
+  while (first > 0 && ChrUIsAlpha(letters[first - 1].code)) --first;
+  const std::size_t letters_before = index - first;
+  std::u16string word;
+  for (std::size_t i = first; i < letters.size() && ChrUIsAlpha(letters[i].code); ++i) word += letters[i].code;
+  const std::u16string second_part = u'i' + word.substr(letters_before + 1);
+  return letters_before >= min_letters_of_first_part && second_part.size() >= min_letters_of_second_part &&
+         ChrUIsUpper(word.front()) && is_listed(second_part, languages) && !is_listed(word, languages);
+}
+
 bool is_in_email_address(std::span<const LETTER> letters, std::size_t index) {
   std::size_t start = index;
   while (start > 0 && !letters[start - 1].is_space()) --start;
@@ -112,6 +130,10 @@ void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages
     if (stroke.code == u'i') settle_dotless_i(letters, index, container);
     if (stroke.code == u'I') settle_inner_capital(letters, index, container, languages);
     if (stroke.code != u'l' || !container.has_alternative(stroke, u'I')) continue;
+    if (is_inner_capital(letters, index, languages)) {
+      container.read_as(u'I', stroke);
+      continue;
+    }
     const std::u16string word = plain_word_at(letters, index);
     const char16_t before = sign_before(letters, index);
     if (word.size() < 2 || before == u'-') continue;
