@@ -150,7 +150,7 @@ void mend(CPage& page) {
   mend_decimal_points(page.GetLetters());
   read_percentages(page.GetLetters());
   const CImage* picture = page.GetImage(IMAGEINDEX::preprocessed);
-  if (picture && picture->bits_per_pixel() == 8) find_lost_points(page.GetLetters(), *picture);
+  find_lost_points(page.GetLetters(), picture && picture->bits_per_pixel() == 8 ? picture : nullptr);
   settle_initial_strokes(page.GetLetters(), page.GetEnabledLanguages());
   if (const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel)) lower_specked_letters(page.GetText(), *bilevel);
 }

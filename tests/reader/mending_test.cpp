@@ -275,9 +275,31 @@ TEST(Mending, FindsAPointThatWasTooPaleOnlyWhereThereIsOne) {
       page.GetLetters().AddLetter(letter_at(code, box));
       left = box.right + (code == u'5' ? 4 : 0);
     }
-    find_lost_points(page.GetLetters(), grey);
+    find_lost_points(page.GetLetters(), &grey);
     EXPECT_EQ(printed(page), expected);
   }
+}
+
+// Each amount begins a line, and ends at the given place.
+TEST(Mending, RestoresThePointsThatAColumnOfAmountsHasLost) {
+  const std::pair<std::u16string_view, int> lines[] = {
+      {u"1.95", 300}, {u"7.00", 300}, {u"9 50", 300}, {u"9 50", 340}, {u"9_50", 300}};
+  CPage page;
+  for (int top = 0; const auto& [text, right] : lines) {
+    const bool is_far = text[1] == u'_';
+    int left = right - (is_far ? 100 : 86);
+    for (const char16_t code : text) {
+      const bool is_figure = code >= u'0' && code <= u'9';
+      const int width = is_figure ? 20 : code == u'.' ? 6 : 18;
+      const int advance = is_figure ? 22 : is_far ? 32 : 18;
+      page.GetLetters().AddLetter(letter_at(code == u'_' ? u' ' : code, {left, top, left + width, top + 30}));
+      left += advance;
+    }
+    page.GetLetters().AddLineEnd();
+    top += 50;
+  }
+  find_lost_points(page.GetLetters(), nullptr);
+  EXPECT_EQ(printed(page), "1.95\n7.00\n9.50\n9 50\n9 50\n");
 }
 
 TEST(Mending, JoinsADropCapitalToItsWord) {

@@ -1,6 +1,7 @@
 #include "reader/mending/decimal_points.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 #include <optional>
 #include <span>
@@ -132,6 +133,48 @@ class PaleMarks {
   int side_;
 };
 
+// The amounts that stand in columns, by their right ends.
+class AmountColumns {
+ public:
+  explicit AmountColumns(std::span<const LETTER> letters) {
+    for (std::size_t mark = 0; mark < letters.size(); ++mark) {
+      if (letters[mark].code != u'.') continue;
+      const std::optional<Separator> found = separator_at(letters, mark);
+      if (found && found->after - found->before == 2) amounts_.push_back(measure(letters, *found));
+    }
+  }
+
+  // Thermal print can lose points without a trace. But "16 50" is an amount where it ends flush with others, and its
+  // figures stand as far apart as theirs.
+  bool ends_one(std::span<const LETTER> letters, const Separator& gap) const {
+    constexpr int min_others = 2;
+    constexpr double max_shift = 0.3;  // in figures, as is the next
+    constexpr double max_difference = 0.25;
+    const Amount here = measure(letters, gap);
+    return std::ranges::count_if(amounts_, [&](const Amount& other) {
+             return std::abs(other.right - here.right) <= max_shift * here.pitch &&
+                    std::abs(other.pitch - here.pitch) <= max_difference * here.pitch &&
+                    std::abs(other.step - here.step) <= max_difference * here.pitch;
+           }) >= min_others;
+  }
+
+ private:
+  struct Amount {
+    double right;
+    double step;   // from the last figure before the point to the first after it
+    double pitch;  // from figure to figure
+  };
+
+  static Amount measure(std::span<const LETTER> letters, const Separator& gap) {
+    const auto centre = [&](std::size_t index) { return letters[index].rect().centre_x(); };
+    return {static_cast<double>(letters[gap.after + 1].right()),
+            static_cast<double>(centre(gap.after) - centre(gap.before)),
+            static_cast<double>(centre(gap.after + 1) - centre(gap.after))};
+  }
+
+  std::vector<Amount> amounts_;
+};
+
 // "9 50", with the width of a point between the figures at most.
 bool may_have_lost_point(std::span<const LETTER> letters, std::size_t space) {
   constexpr double widest_step = 2.4;  // in steps from figure to figure; a typewriter's point makes it 2
@@ -146,12 +189,17 @@ bool may_have_lost_point(std::span<const LETTER> letters, std::size_t space) {
 
 }  // namespace
 
-void find_lost_points(CLetterCont& container, const CImage& grey) {
+void find_lost_points(CLetterCont& container, const CImage* grey) {
   const std::span<LETTER> letters = container.GetText();
+  const AmountColumns columns(letters);
   for (std::size_t index = 0; index < letters.size(); ++index) {
     if (!may_have_lost_point(letters, index)) continue;
     LETTER& before = letters[index - 1];
-    const std::optional<tagRECT> mark = PaleMarks(grey, before.size).between(before, letters[index + 1]);
+    const LETTER& after = letters[index + 1];
+    std::optional<tagRECT> mark;
+    if (grey) mark = PaleMarks(*grey, before.size).between(before, after);
+    if (!mark && columns.ends_one(letters, {index - 1, index, index + 1}))
+      mark = tagRECT{before.right(), before.bottom() - 1, after.left, before.bottom()};
     if (!mark) continue;
     before.ends.clear(LetterEnd::word);
     letters[index] = before;

@@ -10,7 +10,8 @@ namespace zelk::reader {
 // than those between words.
 void mend_decimal_points(CLetterCont& letters);
 
-// Finds the point of "9 50" on the 8-bit picture of the page, where it was too pale for the engine to see.
-void find_lost_points(CLetterCont& letters, const CImage& grey);
+// Finds the point of "9 50" on the 8-bit picture of the page, if there is one, where it was too pale for the engine to
+// see. Where it is gone altogether, a column of amounts can still tell that there was one.
+void find_lost_points(CLetterCont& letters, const CImage* grey);
 
 }  // namespace zelk::reader
