@@ -114,7 +114,9 @@ struct ScriptReadings {
   WORD_CH_LIST readings;
   WordPoset slots;
   int dictionary_count = 0;
-  int non_latin_balance = 0;  // of the best reading, before its choices are rewritten into the other script
+  // Of the best reading, before its choices are rewritten into the other script.
+  int letters = 0;
+  int strangers = 0;  // letters of the other script among them
 };
 
 // Whether the word before leans to the page's non-Latin script.
@@ -167,7 +169,9 @@ bool is_latin_code(const WORD_CH& latin) {
 bool is_foreign_at_a_tie(const WORD_CH& foreign, const WORD_CH& latin, const WORDGRP& word,
                          std::optional<LANGUAGES> region_language) {
   if (!foreign.from_dictionary() && is_latin_code(latin)) return false;
-  if (!std::ranges::equal(foreign.string(), latin.string(), {}, latin_twin)) return foreign.class_lp > latin.class_lp;
+  if (!std::ranges::equal(foreign.string(), latin.string(), {}, latin_twin)) {
+    return foreign.confidence > latin.confidence;
+  }
   if (!foreign.from_dictionary() && (latin.from_dictionary() || is_latin_acronym(latin, word))) return false;
   if (region_language) return region_language == GlobalInfo::nonlatin_lang();
   if (foreign.from_dictionary() != latin.from_dictionary()) return foreign.from_dictionary();
@@ -224,26 +228,28 @@ int LANGPACK::compute_word_poset(WORDGRP& word, POLY_REGN& region, const PFSM_FA
     word.read_lattice = lattice;
     return real_compute_word_poset(word, region, factory, wildcards, slots);
   }
-  const auto read_in = [&](void (*force)(WORDGRP&)) {
+  const auto read_in = [&](void (*force)(WORDGRP&), const PFSM_FACTORY* words, bool is_latin_reading) {
     ScriptReadings result;
     force(word);
-    result.dictionary_count = real_compute_word_poset(word, region, factory, wildcards, result.slots);
+    result.dictionary_count = real_compute_word_poset(word, region, words, wildcards, result.slots);
     value_word_poset(result.slots, WTREE_TYPES::iterations, word);
     result.readings.splice_back(word.hypotheses);
     order_word_poset(result.readings);
-    if (const WORD_CH* best = result.readings.front()) result.non_latin_balance = best->count_non_latin();
+    if (const WORD_CH* best = result.readings.front()) {
+      result.letters = static_cast<int>(std::ranges::count_if(best->string(), ChrUIsAlpha));
+      const int others = result.letters + (is_latin_reading ? 1 : -1) * best->count_non_latin();
+      result.strangers = others / 2;
+    }
     return result;
   };
-  ScriptReadings foreign = read_in(force_russian_word);
-  ScriptReadings latin = read_in(force_latin_word);
+  ScriptReadings foreign = read_in(force_russian_word, factory, false);
+  ScriptReadings latin = read_in(force_latin_word, factory ? &dict_mgr.latin_factory() : nullptr, true);
 
   const LANGUAGES language = GlobalInfo::nonlatin_lang();
-  const int for_foreign = foreign.non_latin_balance;
-  const int for_latin = -latin.non_latin_balance;
+  const bool in_doubt = foreign.strangers == latin.strangers && foreign.letters > 0 && latin.letters > 0;
   const bool is_foreign =
-      for_foreign > for_latin ||
-      (for_foreign == for_latin && for_foreign > 0 &&
-       is_foreign_at_a_tie(*foreign.readings.front(), *latin.readings.front(), word, current_lang_));
+      in_doubt ? is_foreign_at_a_tie(*foreign.readings.front(), *latin.readings.front(), word, current_lang_)
+               : foreign.letters - 2 * foreign.strangers > latin.letters - 2 * latin.strangers;
   ScriptReadings& winner = is_foreign ? foreign : latin;
   word.hypotheses.splice_back(winner.readings);
   if (is_foreign) {

@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 #include <string>
 
 #include "host/base/threshold.h"
+#include "host/language/script_groups.h"
 #include "host/language/spell_check.h"
 
 namespace zelk {
@@ -42,16 +44,25 @@ void DICT_MGR::clear() {
   user_words_.clear();
   doc_words_.clear();
   dicts_.clear();
+  latin_dicts_.clear();
   factory_.clear();
+  latin_factory_.clear();
 }
 
 void DICT_MGR::set_langs(std::span<const LANGUAGES> languages) {
   clear();
-  const auto obtain = [&](std::optional<LANGUAGES> language) {
-    if (const Dictionary* dictionary = ChkGetMDMD(language)) dicts_.push_back(dictionary);
+  const auto obtain = [](std::optional<LANGUAGES> language, std::vector<const Dictionary*>& dictionaries) {
+    if (const Dictionary* dictionary = ChkGetMDMD(language)) dictionaries.push_back(dictionary);
   };
-  for (const LANGUAGES language : languages) obtain(language);
-  if (!languages.empty() && dict_add_international) obtain(std::nullopt);
+  for (const LANGUAGES language : languages) obtain(language, dicts_);
+  if (!languages.empty() && dict_add_international) obtain(std::nullopt, dicts_);
+
+  const auto is_in_latin_letters = [](LANGUAGES language) { return is_latin(script_group_of(language)); };
+  if (std::ranges::all_of(languages, is_in_latin_letters)) return;
+  std::ranges::copy_if(dicts_, std::back_inserter(latin_dicts_), [&](const Dictionary* dictionary) {
+    return !dictionary->language || is_in_latin_letters(*dictionary->language);
+  });
+  if (std::ranges::none_of(languages, is_in_latin_letters)) obtain(LANGUAGES::english, latin_dicts_);
 }
 
 void DICT_MGR::init_doc(std::span<const LANGUAGES> languages) {
@@ -66,6 +77,7 @@ void DICT_MGR::init_doc(std::span<const LANGUAGES> languages) {
 
 PFSM_FACTORY& DICT_MGR::init_lang(std::optional<LANGUAGES> language) {
   factory_.setup(language, dicts_, user_words_, doc_words_);
+  if (!latin_dicts_.empty()) latin_factory_.setup(std::nullopt, latin_dicts_, user_words_, doc_words_);
   return factory_;
 }
 

@@ -14,6 +14,7 @@
 #include "engine/recognition/langpack/dictionary_manager.h"
 #include "engine/recognition/langpack/model_file.h"
 #include "engine/run/global_info.h"
+#include "host/language/script_groups.h"
 #include "host/language/spell_check.h"
 #include "host/page/page.h"
 #include "host/services/files.h"
@@ -78,6 +79,7 @@ bool LANGPACK::set_langs() {
   for (const LANGUAGES language : languages) {
     if (has_engine_number(language)) main_lang_ = language;
   }
+  latin_lang_ = is_latin(script_group_of(main_lang_)) ? main_lang_ : LANGUAGES::english;
   main_ravlin_lang_ = GlobalInfo::lang_to_ravlin(main_lang_);
   current_lang_ = languages.empty() ? no_language : languages.front();
   return true;

@@ -259,6 +259,7 @@ class LANGPACK : public CLASSIND, private ModelTables {
   bool loaded_ = false;
   bool has_unmapped_lang_ = false;  // one of the page's languages has no number in the engine
   LANGUAGES main_lang_ = LANGUAGES::english;
+  LANGUAGES latin_lang_ = LANGUAGES::english;  // of the words in Latin letters
   std::optional<LANGUAGES> current_lang_ = no_language;
   int main_ravlin_lang_ = 0;
   LanguageSet lang_table_;

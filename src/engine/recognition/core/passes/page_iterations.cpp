@@ -48,6 +48,11 @@ std::optional<LANGUAGES> clear_winner(HISTOGRAM& votes) {
   return static_cast<LANGUAGES>(winner);
 }
 
+// The English words on a Greek page do not make it English.
+bool is_language_of_page(std::optional<LANGUAGES> language) {
+  return language && std::ranges::count(GlobalInfo::langs, *language) > 0;
+}
+
 std::optional<int> best_total(WORDGRP& word) {
   return word.hypotheses.empty() ? std::nullopt : std::optional(LANGPACK::total_score(*word.hypotheses.front()));
 }
@@ -64,7 +69,7 @@ class Iteration {
     for (WORDGRP* word = first_chain_word(region); word; word = next_chain_word(*word)) {
       if (!word->flag(WORDGRP_FLAGS::done)) {
         work_on(*word, page_.context(region));
-      } else if (const WORD_CH* best = word->hypotheses.front(); best && best->language) {
+      } else if (const WORD_CH* best = word->hypotheses.front(); best && is_language_of_page(best->language)) {
         word_languages.add(number_of(*best->language));
         page_word_languages_.add(number_of(*best->language));
       }

@@ -119,9 +119,9 @@ void LANGPACK::value_word_poset(const WordPoset& slots, WTREE_TYPES stage, const
     reading->word_lp = tree.ch_to_lp(0, key) + tie_break;
     total_score(*reading);
   }
-  settle_initial_i(slots, word, main_lang_);
+  settle_initial_i(slots, word, latin_lang_);
   settle_numeral(slots, word);
-  settle_contracted_i(slots, main_lang_);
+  settle_contracted_i(slots, latin_lang_);
   settle_micro_sign(slots);
   settle_lone_ring(slots, word);
   settle_touching_letters(slots);
