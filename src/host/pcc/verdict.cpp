@@ -78,7 +78,6 @@ int index_of(std::span<const CharacterClass> classes, char16_t code) {
 // character is on this page, as a natural logarithm. Otherwise a Greek ι would pass for half an n, an italic English u
 // for the Cyrillic и, and the d' of "Lord's" for the Czech ď.
 constexpr std::int16_t prior_of_own_letter = 2 * activation_unit;
-constexpr std::int16_t prior_of_quoted_latin = -2 * activation_unit;
 constexpr std::int16_t prior_of_foreign_letter = -8 * activation_unit;
 
 // A letter that has a Latin twin is learnt under the Latin code.
@@ -90,11 +89,7 @@ bool is_written_in(std::span<const LANGUAGES> languages, char16_t code) {
 std::int16_t prior_of(char16_t code, std::span<const LANGUAGES> languages) {
   if (!is_written_in(languages, code)) return ChrConvUnicode2CP(code, CodePage::western) ? 0 : prior_of_foreign_letter;
   if (!ChrUIsAlpha(code)) return 0;
-  if (code > u'z') return in_alphabet(LANGUAGES::english, code) ? 0 : prior_of_own_letter;
-  const bool is_usual = std::ranges::any_of(languages, [&](LANGUAGES language) {
-    return is_latin(script_group_of(language)) || look_alike_in(language, code) != code;
-  });
-  return is_usual ? 0 : prior_of_quoted_latin;
+  return in_alphabet(LANGUAGES::english, code) ? 0 : prior_of_own_letter;
 }
 
 }  // namespace

@@ -63,7 +63,14 @@ CLUMPGRP* CLUMPGRP::single_group(const CLUMPGRP_ILIST& list) { return find_membe
 
 bool CLUMPGRP::pcc_is_sure_of(char16_t ch) const {
   const CLASS_CH* choice = first_choice_of(CLASSIFIER_NAME::PCC);
-  return flag(CLUMPGRP_FLAGS::pcc_certain) && choice && choice->is(ch);
+  if (!choice || !choice->is(ch)) return false;
+  if (flag(CLUMPGRP_FLAGS::pcc_certain)) return true;
+  // On a Cyrillic page it is never quite sure of an "m", which may be an italic "т", but of its shape. Without this,
+  // ".com" was read as ".corn".
+  constexpr int max_distance_of_m = 70;
+  return ch == u'm' && choice->distance <= max_distance_of_m && find_member(choices, [](const CLASS_CH& other) {
+           return other.classifier == CLASSIFIER_NAME::PCC && other.is(u'т');
+         });
 }
 
 bool CLUMPGRP::is_clear_m() const {
