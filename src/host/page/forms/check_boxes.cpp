@@ -30,7 +30,9 @@ class SquareFinder {
     const int margin = thickness + 1 + frame->width() / 12;
     const tagRECT inside = frame->grown(-margin, -margin);
     if (has_bar_across(inside)) return std::nullopt;
-    return CheckBox{*frame, state_of(inside)};
+    const CheckBox::State state = state_of(inside);
+    if (state == CheckBox::State::crossed && !meets_in_middle(inside)) return std::nullopt;
+    return CheckBox{*frame, state};
   }
 
  private:
@@ -161,6 +163,11 @@ class SquareFinder {
       if (ink_share({x, inside.top, x + 1, inside.bottom}) >= min_side_ink) return true;
     }
     return false;
+  }
+
+  // A cross does. In a bold П whose serifs touch, only their brackets reach into the corners.
+  bool meets_in_middle(const tagRECT& inside) const {
+    return ink_share(inside.grown(-inside.width() / 3, -inside.height() / 3)) >= min_mark_ink;
   }
 
   // A cross reaches into all four corners, a tick or a stroke does not.

@@ -109,5 +109,16 @@ TEST_F(CheckBoxes, AreNoHeavyLettersWhoseSerifsTouch) {
   EXPECT_EQ(settled(), "П о|");
 }
 
+TEST_F(CheckBoxes, AreNoLettersWhoseSerifsHaveBrackets) {
+  constexpr int bracket = 9;
+  write(u"П о");
+  const tagRECT frame = box_at(0);
+  draw_frame(frame);
+  for (const int left : {frame.left, frame.right - bracket}) {
+    for (const int top : {frame.top, frame.bottom - bracket}) fill({left, top, left + bracket, top + bracket});
+  }
+  EXPECT_EQ(settled(), "П о|");
+}
+
 }  // namespace
 }  // namespace zelk
