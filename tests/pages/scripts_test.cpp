@@ -79,6 +79,12 @@ const ScriptSample script_samples[] = {
     {"BulgarianWithCodes",
      {LANGUAGES::bulgarian},
      u"Ключът „-p“ е като „-c“ и важи за файловете „xx01“ и „xx02“, ако числото е под 0x37 или друго."},
+    // Papers quote English whatever their language. No other language is named for these words.
+    {"UkrainianWithEnglishSentences",
+     {LANGUAGES::ukrainian},
+     u"Рахунок надіслано вчора. William, if you can, please pay the sum by May. See pp. 4 and 7 of Ref. PA-5467/84. "
+     u"Решту грошей отримаємо в листопаді.",
+     "LiberationSerif-Regular"},
     {"RussianWithEnglish",
      {LANGUAGES::english, LANGUAGES::russian},
      u"НОВЫЙ ПОРЯДОК РАБОТЫ ОТДЕЛА ПРОДАЖ\nУтром, когда на улице ещё темно, сосед включает свой компьютер. Программа "

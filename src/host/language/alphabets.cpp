@@ -74,6 +74,8 @@ constexpr Twins greek_twins{u"ABEZHIKMNOPTYXÏoó", u"ΑΒΕΖΗΙΚΜΝΟΡΤΥ
 constexpr Twins cyrillic_near_twins{u"hkmnu", u"ћктпи"};
 constexpr Twins greek_near_twins{u"akpuvxy", u"ακρυνχγ"};
 
+const Twins& near_twins_of(LANGUAGES language) { return language == greek ? greek_near_twins : cyrillic_near_twins; }
+
 constexpr char16_t first_foreign_letter = u'Ά';
 
 constexpr std::u16string_view comma_letters = u"șȘțȚ";
@@ -132,12 +134,23 @@ char16_t look_alike_in(LANGUAGES language, char16_t character) {
   return in_alphabet(language, twin) ? twin : character;
 }
 
+char16_t close_twin_in(LANGUAGES language, char16_t character) {
+  const Twins& near = near_twins_of(language);
+  const char16_t twin = translated(character, near.latin, near.foreign);
+  return look_alike_in(language, in_alphabet(language, twin) ? twin : character);
+}
+
+char16_t close_latin_twin(LANGUAGES language, char16_t character) {
+  const Twins& near = near_twins_of(language);
+  return latin_twin(translated(character, near.foreign, near.latin));
+}
+
+bool has_twin(LANGUAGES language, char16_t letter) {
+  return close_latin_twin(language, letter) != close_twin_in(language, letter);
+}
+
 void unify_scripts(LANGUAGES language, std::u16string& text) {
-  const Twins& near = language == greek ? greek_near_twins : cyrillic_near_twins;
-  const auto as_foreign = [&](char16_t letter) {
-    const char16_t twin = translated(letter, near.latin, near.foreign);
-    return look_alike_in(language, in_alphabet(language, twin) ? twin : letter);
-  };
+  const Twins& near = near_twins_of(language);
   for (auto start = text.begin(); (start = std::find_if(start, text.end(), ChrUIsAlpha)) != text.end();) {
     const std::span run(start, std::find_if_not(start, text.end(), ChrUIsAlpha));
     int lead = 0;  // of the page's own letters over Latin ones
@@ -149,21 +162,10 @@ void unify_scripts(LANGUAGES language, std::u16string& text) {
     }
     for (char16_t& letter : run) {
       if (lead != 0) {
-        letter = lead > 0 ? as_foreign(letter) : latin_twin(translated(letter, near.foreign, near.latin));
+        letter = lead > 0 ? close_twin_in(language, letter) : close_latin_twin(language, letter);
       } else if (near_lead != 0) {
         letter = near_lead > 0 ? look_alike_in(language, letter) : latin_twin(letter);
       }
-    }
-    start += std::ssize(run);
-  }
-}
-
-void restore_threes(std::u16string& text) {
-  const auto may_be_figure = [](char16_t ch) { return ChrUIsDigit(ch) || ch == u'З' || latin_twin(ch) == u'O'; };
-  for (auto start = text.begin(); (start = std::find_if(start, text.end(), ChrUIsAlNum)) != text.end();) {
-    const std::span run(start, std::find_if_not(start, text.end(), ChrUIsAlNum));
-    if (run.size() > 1 && std::ranges::count(run, u'З') > 0 && std::ranges::all_of(run, may_be_figure)) {
-      for (char16_t& ch : run) ch = ChrUIsDigit(ch) ? ch : ch == u'З' ? u'3' : u'0';
     }
     start += std::ssize(run);
   }

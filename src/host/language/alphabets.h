@@ -22,12 +22,16 @@ char16_t look_alike_in(LANGUAGES language, char16_t character);
 // The same for the Latin script.
 char16_t latin_twin(char16_t character);
 
+// The same with letters that are alike in italics only, or merely similar, such as и and u.
+char16_t close_twin_in(LANGUAGES language, char16_t character);
+char16_t close_latin_twin(LANGUAGES language, char16_t character);
+// Whether the letter exists in both scripts, or has such a close twin in the other.
+bool has_twin(LANGUAGES language, char16_t letter);
+constexpr bool is_latin_letter(char16_t letter) { return letter < u'Ά'; }
+
 // Writes the look-alikes in each run of letters in the script that most of its other letters are in: Latin, or that of
 // the language.
 void unify_scripts(LANGUAGES language, std::u16string& text);
-
-// Reads "ЗО" and "1З" as the numbers they are: in many faces nothing but its company tells a 3 from the Cyrillic З.
-void restore_threes(std::u16string& text);
 
 // As ChrUConv2Lower, but in Turkish I is the capital of ı.
 char16_t small_letter_in(std::optional<LANGUAGES> language, char16_t character);

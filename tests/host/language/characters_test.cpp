@@ -91,12 +91,6 @@ TEST(Alphabets, TwinsTakeTheScriptOfTheirRunOfLetters) {
   EXPECT_EQ(text, u"double, geometric, и, жутh");
 }
 
-TEST(Alphabets, ACyrillicZeAmongFiguresIsAThree) {
-  std::u16string text = u"ЗО 1З.ОЗ З ООО ЗАО";
-  restore_threes(text);
-  EXPECT_EQ(text, u"30 13.03 З ООО ЗАО");
-}
-
 TEST(Alphabets, OnlyGreekAndCyrillicCannotShareAPage) {
   using enum LANGUAGES;
   EXPECT_TRUE(can_share_page(russian, english));

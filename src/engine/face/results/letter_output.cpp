@@ -10,9 +10,11 @@
 #include "engine/model/font/font_tunables.h"
 #include "engine/model/word/word_group.h"
 #include "engine/model/word/word_path.h"
+#include "engine/recognition/langpack/dictionary_manager.h"
 #include "engine/recognition/langpack/probability_tree.h"
 #include "engine/run/global_info.h"
 #include "host/language/alphabets.h"
+#include "host/language/mixed_scripts.h"
 #include "host/page/page.h"
 #include "host/services/settings.h"
 
@@ -134,6 +136,7 @@ class TextWriter {
     const bool keep_lone_characters =
         sure_text_ || (page_.OCRZoneCount() > 0 && page_.OCRZone(zone_).flags.has(ZoneFlag::sure_text));
 
+    const int first_letter = letters_.size();
     for (const auto& [word, reading] : region.para()) {
       if (!word || !reading || reading->pairs().empty()) continue;
       const bool kept = keep_noise || (keep_lone_characters && reading->grp_count() == 1);
@@ -144,6 +147,7 @@ class TextWriter {
       }
       note_gap(reading->pairs().back().group->end, word->first_break->font);
     }
+    if (GlobalInfo::lang_isnt_latin()) settle_region_scripts(letters_.GetText().subspan(first_letter));
   }
 
  private:
@@ -156,7 +160,6 @@ class TextWriter {
   void write_word(const WORDGRP& word, const WORD_CH& reading) {
     const int italic_count = word.italic_count();
     const std::span<const GRPNCH> pairs = reading.pairs();
-    const int first_letter = letters_.size();
     for (std::size_t i = 0; i < pairs.size(); ++i) {
       GRPNCH pair = pairs[i];
       if (const GRPNCH whole = i + 1 < pairs.size() ? broken_b(pair, pairs[i + 1]) : GRPNCH(); whole.group) {
@@ -175,18 +178,19 @@ class TextWriter {
       }
       write_choice(letter, pair);
     }
-    if (GlobalInfo::lang_isnt_latin()) settle_scripts(letters_.GetText().subspan(first_letter));
     if (!letters_.empty()) letters_.back().ends.set(LetterEnd::word);
   }
 
-  // A word is read in one script as a whole, which leaves Cyrillic letters in the first part of "DHCP-сервер". And a
-  // longer word that was tried over the same ink may have rewritten the choices since.
-  static void settle_scripts(std::span<LETTER> word) {
+  // A word is read in one script as a whole and by itself, which leaves Cyrillic letters in the first part of
+  // "DHCP-сервер" and in the "pay" of a quoted sentence.
+  static void settle_region_scripts(std::span<LETTER> letters) {
+    const auto is_word = [](const PFSM_FACTORY& factory) {
+      return [&factory](const std::u16string& text) { return factory.get_dict_machine().advance(text).at_end(); };
+    };
     std::u16string text;
-    for (const LETTER& letter : word) text += letter.code;
-    unify_scripts(GlobalInfo::nonlatin_lang(), text);
-    restore_threes(text);
-    for (std::size_t i = 0; i < word.size(); ++i) word[i].code = text[i];
+    for (const LETTER& letter : letters) text += letter.code;
+    settle_scripts(GlobalInfo::nonlatin_lang(), {is_word(dict_mgr.latin_factory()), is_word(dict_mgr.factory())}, text);
+    for (std::size_t i = 0; i < letters.size(); ++i) letters[i].code = text[i];
   }
 
   static bool is_ignored(const CLUMP& clump, const WORDGRP& word) {
@@ -263,6 +267,8 @@ LETTER fill_letter(const CLASS_CH& choice, int position, const CLUMPGRP& group, 
 }
 
 void make_lc(const POLY_BASE_ILIST& regions, const CPage& page, CLetterCont& letters) {
+  // The last region may have left out the dictionaries of the other languages.
+  if (GlobalInfo::lang_isnt_latin()) dict_mgr.init_all();
   TextWriter writer(page, letters, is_clean_page(regions));
   for (const POLY_REGN& region : only<POLY_REGN>(regions)) writer.write_region(region);
   letters.AddLineEnd();

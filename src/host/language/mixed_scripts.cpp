@@ -1,0 +1,238 @@
+// "pay" may be spelt wholly in Cyrillic letters. What tells its script are the dictionaries, the rest of its token as
+// in "example.co.uk", and the words beside it in the sentence, in this order.
+
+#include "host/language/mixed_scripts.h"
+
+#include <algorithm>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "host/language/alphabets.h"
+#include "host/language/among.h"
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+enum class WordScript { latin, own };
+
+class MixedText {
+ public:
+  MixedText(LANGUAGES language, const KnownWords& known, std::u16string& text)
+      : language_(language), known_(known), text_(text) {}
+
+  void settle() {
+    find_runs();
+    for (std::size_t i = 0; i < runs_.size(); ++i) {
+      if (!runs_[i].is_clear) runs_[i].script = script_of_ambiguous(i);
+    }
+    for (const Run& run : runs_) {
+      if (!run.is_clear && run.script) write(run, *run.script);
+    }
+  }
+
+ private:
+  struct Run {  // of letters
+    std::size_t start;
+    std::size_t end;
+    bool is_clear;
+    std::optional<WordScript> script;
+  };
+
+  void find_runs() {
+    for (auto start = text_.begin(); (start = std::find_if(start, text_.end(), ChrUIsAlpha)) != text_.end();) {
+      const auto end = std::find_if_not(start, text_.end(), ChrUIsAlpha);
+      const std::u16string_view letters(start, end);
+      const auto clear = std::ranges::find_if(letters, [&](char16_t letter) { return !has_twin(language_, letter); });
+      Run run{static_cast<std::size_t>(start - text_.begin()), static_cast<std::size_t>(end - text_.begin()),
+              clear != letters.end(), std::nullopt};
+      if (run.is_clear) run.script = is_latin_letter(*clear) ? WordScript::latin : WordScript::own;
+      runs_.push_back(run);
+      start = end;
+    }
+  }
+
+  std::u16string_view letters_of(const Run& run) const {
+    return std::u16string_view(text_).substr(run.start, run.end - run.start);
+  }
+
+  std::u16string spelt(const Run& run, WordScript script) const {
+    std::u16string word(letters_of(run));
+    for (char16_t& letter : word)
+      letter = script == WordScript::latin ? close_latin_twin(language_, letter) : close_twin_in(language_, letter);
+    return word;
+  }
+
+  void write(const Run& run, WordScript script) { text_.replace(run.start, run.end - run.start, spelt(run, script)); }
+
+  std::optional<WordScript> script_of_ambiguous(std::size_t index) const {
+    const Run& run = runs_[index];
+    if (const auto script = script_of_token(index)) return script;
+    const std::u16string latin = spelt(run, WordScript::latin);
+    const bool is_known_latin = known_.in_latin(latin);
+    const bool is_known_own = known_.in_own_script(spelt(run, WordScript::own));
+    if (is_axis(run, latin) || (!is_known_own && is_code(run, latin)) || is_option(run)) return WordScript::latin;
+    const int balance = sentence_balance(index);
+    if (is_known_latin != is_known_own) {
+      const bool is_latin = is_known_latin || (balance < 0 && ChrUIsUpper(latin.back()));
+      return is_latin ? WordScript::latin : WordScript::own;
+    }
+    if (!is_known_own && is_acronym(latin)) return WordScript::latin;
+    if (const auto script = script_of_close_twins(run)) return script;
+    if (balance != 0) return balance < 0 ? WordScript::latin : WordScript::own;
+    return is_known_own ? std::optional(WordScript::own) : std::nullopt;
+  }
+
+  // An upright "m" is no "т", so what the classifiers made of such letters outweighs the company.
+  std::optional<WordScript> script_of_close_twins(const Run& run) const {
+    std::optional<WordScript> script;
+    for (const char16_t letter : letters_of(run)) {
+      if (latin_twin(letter) != look_alike_in(language_, letter)) continue;
+      const WordScript own = is_latin_letter(letter) ? WordScript::latin : WordScript::own;
+      if (script.value_or(own) != own) return std::nullopt;
+      script = own;
+    }
+    return script;
+  }
+
+  // "uk" in "example.co.uk", and the "t" of "don't".
+  std::optional<WordScript> script_of_token(std::size_t index) const {
+    const auto joined = [&](std::size_t left) {
+      const std::u16string_view between =
+          std::u16string_view(text_).substr(runs_[left].end, runs_[left + 1].start - runs_[left].end);
+      return std::ranges::all_of(between, [](char16_t ch) { return among(u".,@_'’", ch) || ChrUIsDigit(ch); });
+    };
+    if (index > 0 && runs_[index - 1].script && joined(index - 1)) return runs_[index - 1].script;
+    for (std::size_t next = index; next + 1 < runs_.size() && joined(next); ++next) {
+      if (runs_[next + 1].is_clear) return runs_[next + 1].script;
+    }
+    return std::nullopt;
+  }
+
+  // As the "Y" in "X, Y". At the beginning of a sentence it is a word in many languages, and before a stop an initial.
+  bool is_axis(const Run& run, std::u16string_view latin) const {
+    if (latin != u"X" && latin != u"Y") return false;
+    const std::size_t before = run.start == 0 ? text_.npos : text_.find_last_not_of(u' ', run.start - 1);
+    const bool begins = before == text_.npos || !(ChrUIsAlNum(text_[before]) || text_[before] == u',');
+    return !begins && (run.end == text_.size() || text_[run.end] != u'.');
+  }
+
+  bool is_digit(std::size_t at) const { return at < text_.size() && ChrUIsDigit(text_[at]); }
+
+  // A name with a counter, as "xx01", a length as "32px", or a number as "0x37". In capitals, "СО2" is as common.
+  bool is_code(const Run& run, std::u16string_view latin) const {
+    if (latin == u"x") return run.start > 0 && text_[run.start - 1] == u'0' && is_digit(run.end);
+    return latin.size() > 1 && std::ranges::all_of(latin, ChrUIsLower) &&
+           (is_digit(run.start - 1) || is_digit(run.end));
+  }
+
+  // As in “-p”.
+  bool is_option(const Run& run) const {
+    return run.end - run.start == 1 && run.start > 1 && text_[run.start - 1] == u'-' &&
+           among(u"\"'“”„‚‘’«(", text_[run.start - 2]);
+  }
+
+  // Such as "HTTP" and "TCP".
+  static bool is_acronym(std::u16string_view latin) {
+    constexpr std::size_t shortest = 3;  // "ОС" is as common as "OS"
+    constexpr std::size_t longest = 5;   // beyond that it is rather a heading
+    return latin.size() >= shortest && latin.size() <= longest && std::ranges::all_of(latin, ChrUIsUpper);
+  }
+
+  // How many of the words around it in its sentence are in the page's own script rather than in Latin letters.
+  int sentence_balance(std::size_t index) const {
+    constexpr std::size_t reach = 8;
+    int balance = 0;
+    const auto count = [&](const Run& run) {
+      if (run.is_clear) balance += run.script == WordScript::own ? 1 : -1;
+    };
+    for (std::size_t i = index; i > 0 && index - i < reach && !ends_sentence(i - 1); --i) count(runs_[i - 1]);
+    for (std::size_t i = index; i + 1 < runs_.size() && i - index < reach && !ends_sentence(i); ++i)
+      count(runs_[i + 1]);
+    return balance;
+  }
+
+  // Not the stop of "Ref. PA-5467/84".
+  bool ends_sentence(std::size_t last) const {
+    const std::size_t next = runs_[last + 1].start;
+    const std::u16string_view text = text_;
+    const std::u16string_view between = text.substr(runs_[last].end, next - runs_[last].end);
+    const std::size_t stop = between.find_first_of(u".!?");
+    if (stop == between.npos || between.find(u' ', stop) == between.npos || !ChrUIsUpper(text[next])) return false;
+    const std::u16string_view word = text.substr(next, text.find(u' ', next) - next);
+    return std::ranges::none_of(word, ChrUIsDigit);
+  }
+
+  const LANGUAGES language_;
+  const KnownWords& known_;
+  std::u16string& text_;
+  std::vector<Run> runs_;
+};
+
+// In many faces nothing but its company tells a 3 from the Cyrillic З, or an old-style 0 from an o.
+class MixedFigures {
+ public:
+  MixedFigures(LANGUAGES language, const KnownWords& known, std::u16string& text)
+      : language_(language), known_(known), text_(text) {}
+
+  void settle() {
+    for (std::size_t start = 0; start < text_.size();) {
+      std::size_t end = start;
+      while (end < text_.size() && ChrUIsAlNum(text_[end])) ++end;
+      if (end > start) settle_run(start, end);
+      start = end + 1;
+    }
+  }
+
+ private:
+  static bool is_ring(char16_t ch) { return ChrUConv2Lower(latin_twin(ch)) == u'o'; }
+
+  void settle_run(std::size_t start, std::size_t end) {
+    if (text_[start] == u'3' && end - start > 1) read_as_letter(start, end);
+    const std::u16string_view run = std::u16string_view(text_).substr(start, end - start);
+    const bool may_be_number =
+        std::ranges::all_of(run, [](char16_t ch) { return ChrUIsDigit(ch) || ch == u'З' || is_ring(ch); });
+    if (!may_be_number || !is_number(start, end)) return;
+    for (std::size_t i = start; i < end; ++i) {
+      if (!ChrUIsDigit(text_[i])) text_[i] = text_[i] == u'З' ? u'3' : u'0';
+    }
+  }
+
+  // "3а" for "За".
+  void read_as_letter(std::size_t start, std::size_t end) {
+    std::u16string word = u"З" + text_.substr(start + 1, end - start - 1);
+    if (!std::ranges::all_of(word, ChrUIsAlpha)) return;
+    for (char16_t& letter : word) letter = close_twin_in(language_, letter);
+    if (known_.in_own_script(word)) text_.replace(start, end - start, word);
+  }
+
+  bool is_number(std::size_t start, std::size_t end) const {
+    const std::u16string_view run = std::u16string_view(text_).substr(start, end - start);
+    const bool follows_point = start > 1 && among(u".,", text_[start - 1]) && ChrUIsDigit(text_[start - 2]);
+    const bool precedes_point = end + 1 < text_.size() && among(u".,", text_[end]) && ChrUIsDigit(text_[end + 1]);
+    if (run.size() == 1 && !ChrUIsDigit(run[0])) {
+      if (follows_point || precedes_point) return true;
+      const bool stands_alone = (start == 0 || text_[start - 1] == u' ') && (end == text_.size() || text_[end] != u'.');
+      return run[0] == u'З' && stands_alone && !known_.in_own_script(u"З");
+    }
+    const auto figures = std::ranges::count_if(run, ChrUIsDigit);
+    // The Greek for "2nd" is "2ο".
+    const bool is_ordinal = language_ == LANGUAGES::greek && figures + 1 == std::ssize(run) && is_ring(run.back());
+    return std::ranges::count(run, u'З') > 0 || (figures > 0 && (follows_point || !is_ordinal));
+  }
+
+  const LANGUAGES language_;
+  const KnownWords& known_;
+  std::u16string& text_;
+};
+
+}  // namespace
+
+void settle_scripts(LANGUAGES language, const KnownWords& known, std::u16string& text) {
+  unify_scripts(language, text);
+  MixedFigures(language, known, text).settle();
+  MixedText(language, known, text).settle();
+}
+
+}  // namespace zelk

@@ -1,0 +1,19 @@
+// Gives each word of a page in two scripts the right one, where its letters exist in both.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "host/language/languages.h"
+
+namespace zelk {
+
+struct KnownWords {
+  std::function<bool(const std::u16string&)> in_latin;
+  std::function<bool(const std::u16string&)> in_own_script;
+};
+
+// `text` is running text with its spaces, of a page in the Greek or Cyrillic `language`. Each letter keeps its place.
+void settle_scripts(LANGUAGES language, const KnownWords& known, std::u16string& text);
+
+}  // namespace zelk

@@ -1,0 +1,52 @@
+#include "host/language/mixed_scripts.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "host/language/utf8.h"
+
+namespace zelk {
+namespace {
+
+const KnownWords known{
+    .in_latin = [](const std::u16string& word) { return std::set<std::u16string>{u"pay", u"He", u"a"}.contains(word); },
+    .in_own_script =
+        [](const std::u16string& word) { return std::set<std::u16string>{u"Не", u"а", u"с", u"от", u"За", u"ООО"}.contains(word); }};
+
+std::string settled(std::u16string text, LANGUAGES language = LANGUAGES::russian) {
+  settle_scripts(language, known, text);
+  return to_utf8(text);
+}
+
+// The look-alikes among the words read, which are marked here by \u escapes, are in the wrong script.
+TEST(MixedScripts, AreToldByDictionariesTokensAndSentences) {
+  const struct {
+    std::u16string_view read;
+    std::string_view printed;
+  } cases[] = {
+      // "рау", "РА", "со.ик"
+      {u"Please \u0440\u0430\u0443 now", "Please pay now"},
+      {u"Ref. \u0420\u0410-5467/84. Дальше", "Ref. PA-5467/84. Дальше"},
+      {u"jo@example.\u0441\u043E.\u0438k", "jo@example.co.uk"},
+      // "He", "om", "c"
+      {u"Write to Hill. He удалось найти", "Write to Hill. Не удалось найти"},
+      {u"письмо om друга", "письмо от друга"},
+      {u"Audacity c Firefox", "Audacity с Firefox"},
+      // "Х,У"
+      {u"по осям \u0425,\u0423 и", "по осям X,Y и"},
+      {u"дом А. \u0425. Петрова", "дом А. Х. Петрова"},
+  };
+  for (const auto& [read, printed] : cases) EXPECT_EQ(settled(std::u16string(read)), printed);
+  EXPECT_EQ(settled(u"άξονες X,Ψ", LANGUAGES::greek), "άξονες Χ,Ψ");
+}
+
+TEST(MixedScripts, FiguresAreToldByTheirCompany) {
+  EXPECT_EQ(settled(u"ЗО 1З.ОЗ 2.З. З, ООО ЗАО З. Петров"), "30 13.03 2.3. 3, ООО ЗАО З. Петров");
+  EXPECT_EQ(settled(u"2о19 и 3.3о, 3а 3D"), "2019 и 3.30, За 3D");
+  EXPECT_EQ(settled(u"3 роки, 3, З роки"), "3 роки, 3, 3 роки");
+  EXPECT_EQ(settled(u"το 2ο από 87ο4 και 5,813.1ο", LANGUAGES::greek), "το 2ο από 8704 και 5,813.10");
+}
+
+}  // namespace
+}  // namespace zelk
