@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -78,10 +79,18 @@ class MixedText {
       const bool is_latin = is_known_latin || (balance < 0 && ChrUIsUpper(latin.back()));
       return is_latin ? WordScript::latin : WordScript::own;
     }
-    if (!is_known_own && is_acronym(latin)) return WordScript::latin;
+    if ((!is_known_own && is_acronym(latin)) || is_part_of_latin_token(index)) return WordScript::latin;
+    // One such letter may be misjudged, as in "no" for "по", but "name" is not "пате".
+    if (is_known_own && balance != 0 && close_twins_in(run) < 2)
+      return balance < 0 ? WordScript::latin : WordScript::own;
     if (const auto script = script_of_close_twins(run)) return script;
     if (balance != 0) return balance < 0 ? WordScript::latin : WordScript::own;
     return is_known_own ? std::optional(WordScript::own) : std::nullopt;
+  }
+
+  std::ptrdiff_t close_twins_in(const Run& run) const {
+    return std::ranges::count_if(
+        letters_of(run), [&](char16_t letter) { return latin_twin(letter) == look_alike_in(language_, letter); });
   }
 
   // An upright "m" is no "т", so what the classifiers made of such letters outweighs the company.
@@ -108,6 +117,20 @@ class MixedText {
       if (runs_[next + 1].is_clear) return runs_[next + 1].script;
     }
     return std::nullopt;
+  }
+
+  // As the "to" in "many-to-one". But in "IP-адрес" either part has a script of its own.
+  bool is_part_of_latin_token(std::size_t index) const {
+    const auto parted = [&](std::size_t left) { return text_.find(u' ', runs_[left].end) < runs_[left + 1].start; };
+    std::size_t first = index;
+    while (first > 0 && !parted(first - 1)) --first;
+    std::size_t last = index;
+    while (last + 1 < runs_.size() && !parted(last)) ++last;
+    const auto token = std::span(runs_).subspan(first, last + 1 - first);
+    const auto has = [&](WordScript script) {
+      return std::ranges::any_of(token, [&](const Run& run) { return run.is_clear && run.script == script; });
+    };
+    return has(WordScript::latin) && !has(WordScript::own);
   }
 
   // As the "Y" in "X, Y". At the beginning of a sentence it is a word in many languages, and before a stop an initial.

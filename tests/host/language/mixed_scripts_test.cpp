@@ -10,9 +10,14 @@ namespace zelk {
 namespace {
 
 const KnownWords known{
-    .in_latin = [](const std::u16string& word) { return std::set<std::u16string>{u"pay", u"He", u"a"}.contains(word); },
+    .in_latin =
+        [](const std::u16string& word) {
+          return std::set<std::u16string>{u"pay", u"He", u"a", u"no", u"name"}.contains(word);
+        },
     .in_own_script =
-        [](const std::u16string& word) { return std::set<std::u16string>{u"Не", u"а", u"с", u"от", u"За", u"ООО"}.contains(word); }};
+        [](const std::u16string& word) {
+          return std::set<std::u16string>{u"Не", u"а", u"с", u"от", u"по", u"пате", u"За", u"ООО"}.contains(word);
+        }};
 
 std::string settled(std::u16string text, LANGUAGES language = LANGUAGES::russian) {
   settle_scripts(language, known, text);
@@ -33,6 +38,10 @@ TEST(MixedScripts, AreToldByDictionariesTokensAndSentences) {
       {u"Write to Hill. He удалось найти", "Write to Hill. Не удалось найти"},
       {u"письмо om друга", "письмо от друга"},
       {u"Audacity c Firefox", "Audacity с Firefox"},
+      // "р", and "no" for "по"
+      {u"адрес site.com/\u0440/download тут", "адрес site.com/p/download тут"},
+      {u"спросить no телефону", "спросить по телефону"},
+      {u"поле name пусто", "поле name пусто"},
       // "Х,У"
       {u"по осям \u0425,\u0423 и", "по осям X,Y и"},
       {u"дом А. \u0425. Петрова", "дом А. Х. Петрова"},
