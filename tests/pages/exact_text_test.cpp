@@ -270,6 +270,32 @@ TEST(ExactText, LettersThatTouchKeepTheirNumber) {
     EXPECT_THAT(read_amid_prose(line, design), testing::HasSubstr(to_utf8(line)));
 }
 
+// Clears the ink of each column that is less than `min_height` high.
+void erase_hairlines(PIXELS& page, int min_height) {
+  const int ink = page.black_pixel_value();
+  for (int x = 0; x < page.x_size(); ++x) {
+    for (int y = 0, start = 0; y <= page.y_size(); ++y) {
+      if (y < page.y_size() && page.pixel(x, y) == ink) continue;
+      if (y - start < min_height) {
+        for (int i = start; i < y; ++i) page.set_pixel(x, i, page.white_pixel_value());
+      }
+      start = y + 1;
+    }
+  }
+}
+
+// All upright strokes stand alone then, and nothing but the word tells which belong together: "column" may be "cohmm".
+TEST(ExactText, WordsSurviveTheLossOfTheirHairlines) {
+  const std::u16string text =
+      u"We found an unused number in the column for running accounts. On\nSunday the amount in the document around the "
+      u"mountain was undone.\n";
+  PIXELS picture = bilevel_pixels(render_page(text, {.font = "C059-Roman", .points = 10}));
+  erase_hairlines(picture, 5);
+  const std::unique_ptr<CPage> page = load(*picture.get_cimage());
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(text));
+}
+
 TEST(ExactText, AWordWhoseLettersAllTouchIsNoDash) {
   const std::string text = read_amid_prose(u"The unmistakable smell of burning rubber came from downstairs.",
                                            {.font = "LiberationSerif-Bold", .tracking = -0.09f});

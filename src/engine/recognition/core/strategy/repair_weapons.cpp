@@ -106,6 +106,9 @@ bool wildcards_find_word(WORDGRP& word, const WordContext& context) {
 // For a word that no dictionary knows. Mostly some of its letters touch or are broken: "brand" was left as "Mud", and
 // "instance" as "insumce".
 int weapon_repair(WORDGRP& word, const WordContext& context) {
+  if (!word.hypotheses.empty()) {
+    if (const int gains = regroup_stems(word, context)) return gains;
+  }
   const int bad = mark_anew(word, mark_bad_groups);
   if (bad == all_sound) return finish(word, unknown_word, context);
   if (bad == 0) return leave_unrepaired(word);

@@ -7,6 +7,7 @@
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/chop/chop_manager.h"
 #include "engine/recognition/chop/group_joiner.h"
+#include "engine/recognition/chop/separation_chopper.h"
 #include "engine/recognition/core/strategy/group_grading.h"
 #include "engine/recognition/langpack/language_pack.h"
 
@@ -30,6 +31,18 @@ CLUMPGRP* single_at(const CLUMP* clump) { return clump ? clump->single_group() :
 // "Yo" may be a "%" in two parts, and so may a ring before a slash.
 bool may_be_percent_sign(char16_t left, char16_t right) {
   return (left == u'Y' && right == u'o') || (right == u'/' && is_one_of(left, u"0o°"));
+}
+
+// Upright strokes that may belong to either neighbour when the hairs between them are lost.
+bool is_letter_of_stems(char16_t letter) { return is_one_of(letter, u"mnuhiltrHIMNU1[]{}|!"); }
+
+bool is_stem(const POLY_BASE& outline) {
+  constexpr double max_width = 0.6;  // of its height; the foot of a stem is wide, and half of a round letter narrow
+  return outline.box.width() < max_width * outline.box.height();
+}
+
+bool holds_parted_stems(const CLUMP& clump) {
+  return !clump.outlines.empty() && !clump.outlines.has_one_member() && std::ranges::all_of(clump.outlines, is_stem);
 }
 
 class Repair {
@@ -58,6 +71,27 @@ class Repair {
     const bool takes_third =
         is_percent ? is_suspect(*third) || third->choice->get_ch() == u'o' : is_piece(*third) && is_narrow(*joined);
     if (takes_third) join(*joined, *third->group);
+  }
+
+  // Parts all stems from `first` up to `end`, and offers each with the one or two that follow.
+  void regroup_stems(CLUMP* first, const CLUMP* end) {
+    if (std::ranges::none_of(ClumpRun(first, end), holds_parted_stems)) return;
+    for (CLUMP& clump : ClumpRun(first, end)) {
+      while (holds_parted_stems(clump)) {
+        CLUMPGRP* alone = clump.single_group();
+        if (!alone || !test_for_sep_chop(*alone)) break;
+        const int made = chop(*alone);
+        if (made == 0) break;
+        chops_ += made;
+      }
+    }
+    for (CLUMP& clump : ClumpRun(first, end)) {
+      CLUMPGRP* joined = clump.single_group();
+      for (int more = 0; joined && joined->end && joined->end != end && more < 2; ++more) {
+        CLUMPGRP* next = joined->end->single_group();
+        joined = next ? join(*joined, *next) : nullptr;
+      }
+    }
   }
 
   int finish() {
@@ -181,6 +215,20 @@ int repair_word_segmentation(WORDGRP& word, const WordContext& context) {
   const std::span<const GRPNCH> pairs = word.hypotheses.front()->pairs();
   for (std::size_t i = 0; i < pairs.size(); ++i)
     repair.mend(pairs[i], {i > 0 ? pairs[i - 1].group : nullptr, i + 1 < pairs.size() ? pairs[i + 1].group : nullptr});
+  return repair.finish();
+}
+
+int regroup_stems(WORDGRP& word, const WordContext& context) {
+  Repair repair(word, context);
+  const std::vector<GRPNCH> pairs = [&] {
+    const auto all = word.hypotheses.front()->pairs();
+    return std::vector<GRPNCH>(all.begin(), all.end());
+  }();
+  for (std::size_t i = 0; i < pairs.size(); ++i) {
+    const std::size_t first = i;
+    while (i < pairs.size() && is_letter_of_stems(pairs[i].choice->get_ch())) ++i;
+    if (i - first > 1) repair.regroup_stems(pairs[first].group->start, pairs[i - 1].group->end);
+  }
   return repair.finish();
 }
 

@@ -12,6 +12,10 @@ float split_width_limit(const POLY_REGN& region);
 // Works on the marked candidates; see group_grading.h.
 int repair_word_segmentation(WORDGRP& word, const WordContext& context);
 
+// Takes the stems of neighbouring letters apart and together in every way. Where print has lost its hairlines, as thin
+// faces do when they are scanned, nothing else shows which belong together: "found" was read as "fotmd".
+int regroup_stems(WORDGRP& word, const WordContext& context);
+
 // Joins neighbours that may be the pieces of one letter, whatever their scores.
 int join_suspect_pairs(WORDGRP& word, const WordContext& context);
 
