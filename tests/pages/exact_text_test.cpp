@@ -215,6 +215,14 @@ TEST(ExactText, QuotationMarksStayWhatTheyAre) {
   }
 }
 
+// The letter's foot or shoulder is under the mark.
+TEST(ExactText, QuotationMarksCloseToTheirWordAreNotLost) {
+  const std::u16string_view text = u"Press 'Account' or \"Apply\", then 'len', 'Num', 'license' and 'Action'.";
+  for (const char* font :
+       {"NimbusRoman-Regular", "NimbusSans-Regular", "LiberationSerif-Regular", "PTF55F", "C059-Bold"})
+    EXPECT_THAT(read_amid_prose(text, {.font = font, .points = 10}), testing::HasSubstr(to_utf8(text))) << font;
+}
+
 // Its closing marks are the opening ones of English, which have no space after them.
 TEST(ExactText, GermanQuotationsKeepTheSpaceThatFollows) {
   const std::u16string_view text =

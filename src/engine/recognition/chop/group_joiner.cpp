@@ -42,6 +42,15 @@ bool are_two_points(const CLUMPGRP& joined, const CLUMPGRP& left, const CLUMPGRP
   return !is_read && is_point(left) && is_point(right);
 }
 
+// Before the words are parted, only the gap tells. A mark within a word is a piece of a "%" or of a broken letter.
+bool may_begin_word(const CLUMPGRP& mark) {
+  constexpr int min_gap_share = 5;  // of the x-height
+  const CLUMP* before = mark.start->previous();
+  if (!before || before->is_space() || before->flag(CLUMP_FLAGS::line_end) || !ChrUIsAlNum(before->first_char()))
+    return true;
+  return min_gap_share * (mark.box.left - before->box.right) > mark.start->sublines.x_height();
+}
+
 bool group_choices_all_poor(const CLUMPGRP& group) {
   return std::ranges::none_of(group.choices, [](const CLASS_CH& choice) {
     const int lp = LANGPACK::log_prob(choice);
@@ -76,13 +85,28 @@ struct Joiner {
 
 }  // namespace
 
+bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPGRP& joined) {
+  constexpr int min_height_share = 4;
+  constexpr int min_gap_share = 7;
+  constexpr int min_loss = 5;
+  const CLASS_CH* quote = mark.first_choice_of(CLASSIFIER_NAME::CSEL);
+  const CLASS_CH* alone = letter.first_choice_of(CLASSIFIER_NAME::CSEL);
+  const CLASS_CH* together = joined.first_choice_of(CLASSIFIER_NAME::CSEL);
+  if (!quote || !alone || !together || !quote->is_any_of(u"'‘’") || !ChrUIsAlNum(alone->get_ch())) return false;
+  const int height = letter.box.height();
+  return may_begin_word(mark) && min_height_share * mark.box.height() >= height &&
+         (min_gap_share * (letter.box.left - mark.box.right) > height ||
+          together->distance > alone->distance + min_loss);
+}
+
 CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vintage, POLY_REGN& region,
                             CLASS_MGR& classifiers) {
   CLUMPGRP* joined = join_debug_control.enabled() ? left.start->join(right.end) : nullptr;
   if (!joined) return nullptr;
   joined->set_vintage(vintage);
   langpack.classify_and_prune(*joined, nullptr, font, classifiers, region);
-  if (is_hopeless(*joined, left, right) || are_two_points(*joined, left, right)) {
+  if (is_hopeless(*joined, left, right) || are_two_points(*joined, left, right) ||
+      is_opening_quote(left, right, *joined)) {
     left.start->groups.erase(joined);
     return nullptr;
   }

@@ -9,6 +9,11 @@ namespace zelk {
 class CLASS_MGR;
 class POLY_REGN;
 
+// Whether the first of two candidates is a quote before the other, going by how CSEL reads them alone and joined.
+// "‘I'll" came out as "Tll", and "‘come" as "tome". The left arm of a broken "T" looks like a quote as well, but is
+// hardly apart from its stem, and the two read better together.
+bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPGRP& joined);
+
 // The new candidate over both, classified and scored; null when joining is off or it scores too badly.
 CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vintage, POLY_REGN& region,
                             CLASS_MGR& classifiers);

@@ -16,6 +16,7 @@
 #include "engine/layout/words/prechop/stop_under_arm.h"
 #include "engine/model/clump/bullet_limits.h"
 #include "engine/model/edit/clump_edit.h"
+#include "engine/recognition/chop/group_joiner.h"
 #include "engine/recognition/chop/separation_chopper.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/run/global_info.h"
@@ -222,18 +223,10 @@ bool choices_vote_for_bullet(const CLUMPGRP& group) {
   return ranks_first && vote > 0;
 }
 
-const POLY_STEP* stop_under_arm(const CLUMP& clump) {
+const POLY_STEP* find_mark(const CLUMP& clump, bool (*is_mark)(const POLY_STEP&, const CLUMP&)) {
   if (clump.outlines.empty() || clump.outlines.has_one_member()) return nullptr;
   for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) {
-    if (stands_under_arm(outline, clump)) return &outline;
-  }
-  return nullptr;
-}
-
-const POLY_STEP* apostrophe_over_foot(const CLUMP& clump) {
-  if (clump.outlines.empty() || clump.outlines.has_one_member()) return nullptr;
-  for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) {
-    if (stands_over_foot(outline, clump)) return &outline;
+    if (is_mark(outline, clump)) return &outline;
   }
   return nullptr;
 }
@@ -297,27 +290,43 @@ void fix_fractions(POLY_REGN& region) {
   }
 }
 
-// Cuts the mark off its letter, if `is_right` agrees with how the two then read.
+enum class MarkSide { left, right };
+
+// Cuts the mark off its letter, if `is_right` agrees with how the two then read, from left to right.
 template <class IsRight>
-void part_mark(CLUMP_IT& it, const POLY_STEP& mark, POLY_REGN& region, IsRight is_right) {
+void part_mark(CLUMP_IT& it, const POLY_STEP& mark, MarkSide side, POLY_REGN& region, IsRight is_right) {
   ChopProposal cut;
-  cut.separation.doubled_position = mark.box.left + mark.box.right - 1;
+  cut.separation.doubled_position = mark.box.left + mark.box.right - (side == MarkSide::right ? 1 : 0);
   CLUMP_LIST pieces;
   POLY_BASE_LIST outlines;
-  const auto [letter, parted] = test_sep_chop_clump(*it, cut, pieces, outlines);
-  if (!letter) return;
-  classify_and_score(*letter->groups.front(), region);
-  classify_and_score(*parted->groups.front(), region);
-  if (is_right(*letter, *parted)) make_chop_permanent(pieces, outlines, it, region.children, &region);
+  const auto [left, right] = test_sep_chop_clump(*it, cut, pieces, outlines);
+  if (!left) return;
+  classify_and_score(*left->groups.front(), region);
+  classify_and_score(*right->groups.front(), region);
+  if (is_right(*left, *right)) make_chop_permanent(pieces, outlines, it, region.children, &region);
 }
 
 void part_apostrophes(POLY_REGN& region) {
   for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
     if (it->is_space()) continue;
-    const POLY_STEP* mark = apostrophe_over_foot(*it);
+    const POLY_STEP* mark = find_mark(*it, stands_over_foot);
     if (!mark) continue;
-    part_mark(it, *mark, region, [](const CLUMP& letter, const CLUMP& apostrophe) {
+    part_mark(it, *mark, MarkSide::right, region, [](const CLUMP& letter, const CLUMP& apostrophe) {
       return reads(&letter, u"L") && reads_cleanly(&apostrophe, ticks);
+    });
+  }
+}
+
+void part_opening_quotes(POLY_REGN& region) {
+  for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
+    if (it->is_space() || it->flag(CLUMP_FLAGS::row_repeat_run)) continue;
+    const POLY_STEP* mark = find_mark(*it, stands_over_shoulder);
+    if (!mark) continue;
+    part_mark(it, *mark, MarkSide::left, region, [&](const CLUMP& quote, const CLUMP& letter) {
+      const CLUMPGRP& alone = *letter.groups.front();
+      const CLUMPGRP& together = *it->groups.front();
+      return reads_cleanly(&quote, ticks) && ChrUIsAlpha(letter.first_char()) &&
+             (!needs_mark(alone, together) || is_opening_quote(*quote.groups.front(), alone, together));
     });
   }
 }
@@ -325,9 +334,9 @@ void part_apostrophes(POLY_REGN& region) {
 void part_stops(POLY_REGN& region) {
   for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
     if (it->is_space() || it->flag(CLUMP_FLAGS::row_repeat_run) || it->flag(CLUMP_FLAGS::fixed_pitch)) continue;
-    const POLY_STEP* stop = stop_under_arm(*it);
+    const POLY_STEP* stop = find_mark(*it, stands_under_arm);
     if (!stop) continue;
-    part_mark(it, *stop, region, [&](const CLUMP& letter, const CLUMP& point) {
+    part_mark(it, *stop, MarkSide::right, region, [&](const CLUMP& letter, const CLUMP& point) {
       return reads_cleanly(&point, u".,") && letter.first_choice() &&
              !needs_mark(*letter.groups.front(), *it->groups.front());
     });

@@ -17,6 +17,9 @@ void fix_bullets(POLY_REGN& region);
 void part_stops(POLY_REGN& region);
 // Parts an apostrophe from the "L" over whose foot it stands, which would be read as the letter alone.
 void part_apostrophes(POLY_REGN& region);
+// Parts an opening quote from the letter whose shoulder or foot reaches under it, as in "'A" and "'len", which would be
+// read as "A" and "Ten". A pair of quotes then still has to be joined.
+void part_opening_quotes(POLY_REGN& region);
 // Joins the halves of æ and ť where those are common letters. Each half is a sound character too, as in "vaere".
 void rejoin_halved_letters(POLY_REGN& region);
 

@@ -67,7 +67,10 @@ double width_factor(const POLY_REGN& region) {
 }  // namespace
 
 void pre_chop(int total, POLY_BASE_ILIST& regions, const LETTER_GRID& letters) {
-  for (POLY_REGN& region : only<POLY_REGN>(regions)) fix_quotes(region);
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
+    part_opening_quotes(region);
+    fix_quotes(region);
+  }
   stage_break(StageLevel::minor, "Fix Quotes", "Fix Bullets");
   for (POLY_REGN& region : only<POLY_REGN>(regions)) {
     fix_bullets(region);

@@ -16,6 +16,7 @@
 #include "engine/layout/words/prechop/chop_state_search.h"
 #include "engine/layout/words/prechop/stop_under_arm.h"
 #include "engine/model/edit/clump_edit.h"
+#include "engine/recognition/chop/group_joiner.h"
 #include "engine/recognition/chop/separation_chopper.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/language_pack.h"
@@ -96,22 +97,6 @@ std::unique_ptr<CLUMPGRP> best_join_of_three(const CLUMPGRP& first, const CLUMPG
       mean_score({{first, first.joined_lp + break_before_tail}, {*tail, break_before_tail + own_score(*tail)}});
   if (own_score(*whole) > std::max(with_head, with_tail) && is_worth_joining(own_score(*whole), apart)) return whole;
   return with_head > with_tail && is_worth_joining(with_head, apart) ? std::move(head) : nullptr;
-}
-
-// "‘I'll" came out as "Tll", and "‘come" as "tome". The left arm of a broken "T" looks like a quote as well, but is
-// hardly apart from its stem, and the two read better together.
-bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPGRP& joined) {
-  constexpr int min_height_share = 4;
-  constexpr int min_gap_share = 7;
-  constexpr int min_loss = 5;
-  const CLASS_CH* quote = mark.choices.front();
-  const CLASS_CH* alone = letter.choices.front();
-  const CLASS_CH* together = joined.choices.front();
-  if (!quote || !alone || !together || !quote->is_any_of(u"'‘’") || !ChrUIsAlNum(alone->get_ch())) return false;
-  const int height = letter.box.height();
-  return min_height_share * mark.box.height() >= height &&
-         (min_gap_share * (letter.box.left - mark.box.right) > height ||
-          together->distance > alone->distance + min_loss);
 }
 
 // Many typefaces set a closing quote above the stop before it: "holds.’" ended in a question mark.

@@ -64,6 +64,25 @@ bool stands_over_foot(const POLY_STEP& mark, const CLUMP& letter) {
   return has_stem;
 }
 
+// An accent stands higher than all the rest of its letter, and the dots of an "ï" have each other beside them.
+bool stands_over_shoulder(const POLY_STEP& mark, const CLUMP& letter) {
+  const Sublines& lines = letter.sublines;
+  const I2BOX& box = mark.box;
+  const int x_height = lines.x_height();
+  if (!lines.known() || box.bottom > (lines.x_line + lines.baseline) / 2 || 2 * box.width() > x_height ||
+      box.height() < box.width() || 4 * box.height() < x_height)
+    return false;
+  const I2BOX before(letter.box.left, letter.box.top, box.left + box.width() / 2, box.bottom);
+  const I2BOX beside(box.right, box.top, letter.box.right, box.bottom);
+  bool has_letter = false;
+  for (const POLY_STEP& outline : only<POLY_STEP>(letter.outlines)) {
+    if (&outline == &mark) continue;
+    if (outline.intersect(before) > 0 || outline.box.left + outline.box.right <= box.left + box.right) return false;
+    has_letter |= outline.box.height() >= 2 * box.height() && outline.intersect(beside) > 0;
+  }
+  return has_letter;
+}
+
 bool needs_mark(const CLUMPGRP& letter, const CLUMPGRP& with_mark) {
   const CLASS_CH* alone = letter.choices.front();
   const CLASS_CH* together = with_mark.choices.front();

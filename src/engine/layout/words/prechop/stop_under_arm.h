@@ -1,5 +1,5 @@
 // Full stops and commas that stand under the arm of the letter before them, as in "r.", "y," and an italic "f.",
-// and apostrophes over the foot of an "L".
+// apostrophes over the foot of an "L", and opening quotes over the left side of a letter.
 #pragma once
 
 #include "engine/model/model_fwd.h"
@@ -18,6 +18,9 @@ bool stands_under_arm(const POLY_STEP& mark, const CLUMP& letter);
 
 // Whether the mark may be an apostrophe over the foot of an "L". It too may lie in either clump.
 bool stands_over_foot(const POLY_STEP& mark, const CLUMP& letter);
+
+// Whether the mark may be an opening quote over the left foot or shoulder of the letter.
+bool stands_over_shoulder(const POLY_STEP& mark, const CLUMP& letter);
 
 // Whether the letter reads as another one, or better, with the mark than alone. A broken "L" does, but not "y,".
 bool needs_mark(const CLUMPGRP& letter, const CLUMPGRP& with_mark);
