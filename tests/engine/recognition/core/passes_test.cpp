@@ -5,6 +5,7 @@
 #include "engine/recognition/core/core_passes.h"
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/lone_characters.h"
+#include "engine/recognition/core/passes/old_style_zeros.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/quote_fix.h"
@@ -47,6 +48,15 @@ TEST(WordPath, ADictionaryWordSwallowsADoubtfulSpace) {
   whole.source = WordSource::SYS_DICT;
   top_choice_search(line.region());
   EXPECT_THAT(path_of(line), ElementsAre(u"today"));
+}
+
+TEST(OldStyleFigures, ALoneNIsEleven) {
+  for (const auto& [text, last] : {std::pair(u"102 n", u"11"), {u"102 an", u"an"}, {u"so n", u"n"}}) {
+    Lattice line(text);
+    choose_first_choices(line);
+    restore_old_style_ones(line.regions());
+    EXPECT_EQ(path_of(line).back(), last);
+  }
 }
 
 TEST(GapStatistics, PartsKernsFromSpaces) {

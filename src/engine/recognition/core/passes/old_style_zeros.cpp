@@ -55,7 +55,53 @@ bool is_among_figures(std::span<const GRPNCH> pairs, std::size_t at) {
   return std::all_of(start, end, [&](const GRPNCH& pair) { return !is_letter(pair) || may_stand_by_figure(pair); });
 }
 
+// Of a font whose figures are as high as its small letters.
+struct FigureHeights {
+  int small = 0;
+  int tall = 0;
+
+  bool are_old_style() const { return small > tall; }
+};
+
+std::map<int, FigureHeights> measure_figures(const POLY_BASE_ILIST& regions) {
+  std::map<int, FigureHeights> fonts;
+  for_each_reading(regions, [&](const WORDGRP& word, const WORD_CH& reading) {
+    for (const GRPNCH& pair : reading.pairs()) {
+      if (!pair.group || !pair.choice || !pair.choice->is_any_of(u"012")) continue;
+      const Sublines& lines = pair.group->start->sublines;
+      if (!lines.known()) continue;
+      FigureHeights& heights = fonts[word.font];
+      ++(4 * pair.group->box.height() < 5 * lines.x_height() ? heights.small : heights.tall);
+    }
+  });
+  return fonts;
+}
+
+// The serifs of an old-style 11 touch, and make an "n" of it.
+void restore_elevens(WORD_CH& reading) {
+  const std::span<GRPNCH> pairs = reading.pairs();
+  const auto is_letter = [&](std::size_t at) {
+    return at < pairs.size() && pairs[at].choice && ChrUIsAlpha(pairs[at].choice->get_ch());
+  };
+  bool changed = false;
+  for (std::size_t i = 0; i < pairs.size(); ++i) {
+    if (!pairs[i].group || !pairs[i].choice || !pairs[i].choice->is(u'n') || is_letter(i - 1) || is_letter(i + 1))
+      continue;
+    if (pairs[i].group->pcc_is_sure_of(u'n')) continue;
+    pairs[i].choice = &offer_look_alike(*pairs[i].group, u"11");
+    changed = true;
+  }
+  if (changed) reading.setup_str();
+}
+
 }  // namespace
+
+void restore_old_style_ones(const POLY_BASE_ILIST& regions) {
+  std::map<int, FigureHeights> fonts = measure_figures(regions);
+  for_each_reading(regions, [&](const WORDGRP& word, WORD_CH& reading) {
+    if (fonts[word.font].are_old_style()) restore_elevens(reading);
+  });
+}
 
 void restore_old_style_zeros(const POLY_BASE_ILIST& regions) {
   std::map<int, HISTOGRAM> fonts = measure_fonts(regions);
