@@ -12,12 +12,13 @@ namespace {
 // A shorter word may be a command or a unit, such as "ls" or "ln", unless it begins a sentence.
 constexpr std::size_t min_letters_within_sentence = 4;
 
-// Names such as "Innova", "Ivanov" and "Ibrahim" are in no dictionary, but hardly any word begins with an l before one
-// of these.
+// Hardly any word begins with an l before one of these. So "Innova", "Ivanov" and "Ibrahim" are names, though they are
+// in no dictionary.
 constexpr std::u16string_view never_after_initial_l = u"bmnrv";
 constexpr std::size_t min_letters_of_name = 5;
 
 constexpr std::size_t min_letters_of_two_words = 6;
+constexpr std::size_t min_letters_of_second_word = 3;
 
 // An i of which the classifiers saw so little has no dot, and was only chosen for the word that it makes.
 constexpr int min_error_without_dot = 70;
@@ -65,7 +66,8 @@ bool is_name(std::span<const LETTER> letters, std::size_t index, std::u16string_
          !is_listed(word.substr(1), languages);
 }
 
-// The name "Palva" was read as "PaIva", but a capital may begin the second part of "McIntosh", "MyIndex" or "getId".
+// The name "Palva" was read as "PaIva", but a capital may begin the second part of "McIntosh", "MyIndex", "getId" or
+// "VexiInk".
 void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterCont& container,
                           const LanguageSet& languages) {
   LETTER& stroke = letters[index];
@@ -78,7 +80,11 @@ void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterC
     second_part += letters[i].code;
   if (ChrUIsLower(first_part.front()) || first_part.ends_with(u'c') || second_part.size() == 1) return;
   const bool may_be_two_words = first_part.size() + second_part.size() >= min_letters_of_two_words;
-  if (may_be_two_words && is_listed(first_part, languages) && is_listed(second_part, languages)) return;
+  if (may_be_two_words && is_listed(second_part, languages)) {
+    const bool only_i_fits =
+        second_part.size() >= min_letters_of_second_word && is_among(second_part[1], never_after_initial_l);
+    if (only_i_fits || is_listed(first_part, languages)) return;
+  }
   container.read_as(u'l', stroke);
 }
 
