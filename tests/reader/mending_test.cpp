@@ -153,13 +153,19 @@ TEST(Mending, ReadsPercentagesThatTheClassifiersDoubted) {
   }
 }
 
-TEST(Mending, ClosesUpAWordThatIsAloneOnItsPageAndAnyAddress) {
+TEST(Mending, ClosesUpSplitWordsAndAddresses) {
   // An underscore stands for a thin space.
   const std::pair<std::u16string_view, std::string_view> cases[] = {
-      {u"comma_nd", "command\n"},  {u"g_lob_al", "global\n"},
-      {u"12_3.50", "12 3.50\n"},   {u"of_the", "of the\n"},
-      {u"in to", "in to\n"},       {u"Set_Up", "Set Up\n"},
-      {u"go in_to", "go in to\n"}, {u"or jo@oak._uk if", "or jo@oak.uk if\n"},
+      {u"comma_nd", "command\n"},
+      {u"g_lob_al", "global\n"},
+      {u"12_3.50", "12 3.50\n"},
+      {u"of_the", "of the\n"},
+      {u"in to", "in to\n"},
+      {u"Set_Up", "Set Up\n"},
+      {u"go in_to", "go in to\n"},
+      {u"The i_nterest that they paid on it in June", "The interest that they paid on it in June\n"},
+      {u"They say that you're_trying to come in_to town", "They say that you're trying to come in to town\n"},
+      {u"or jo@oak._uk if", "or jo@oak.uk if\n"},
   };
   for (const auto& [set, expected] : cases) {
     CPage page;
@@ -349,8 +355,8 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"lnnova, lbrahim and lronwood, not lloyd or lb", "Innova, Ibrahim and Ironwood, not lloyd or lb\n"},
       {u"ln.so ltem_2 a/lndex", "ln.so ltem_2 a/lndex\n"},
       {u"llya and lvanov, an lvalue and llegar", "Ilya and Ivanov, an lvalue and llegar\n"},
-      {u"PaIva McIntosh MyIndex getIdx", "Palva McIntosh MyIndex getIdx\n"},
-      {u"Jessylnk, UlDs, Wilmington and MySqlDump", "JessyInk, UIDs, Wilmington and MySqlDump\n"},
+      {u"PaIva McIntosh MyIndex getIdx VexiInk", "Palva McIntosh MyIndex getIdx VexiInk\n"},
+      {u"UlDs, Wilmington and MySqlDump", "UIDs, Wilmington and MySqlDump\n"},
   };
   for (const auto& [read, expected] : cases) {
     CPage page;

@@ -10,6 +10,7 @@ namespace zelk::reader {
 namespace {
 
 constexpr std::size_t max_letters = 32;
+constexpr std::size_t min_length_of_split_word = 5;
 
 // In cap heights. A true space can be as narrow, which is why the letters must make one word as well.
 constexpr double widest_gap = 0.36;
@@ -36,6 +37,28 @@ bool is_space_inside_lone_word(std::span<const LETTER> letters, std::size_t inde
     if (begins_second_word(before, after)) return false;
   }
   return is_listed(word, languages);
+}
+
+bool is_space_inside_split_word(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
+  if (index == 0 || index + 1 >= letters.size() || !letters[index].is_space() || letters[index].ends_line())
+    return false;
+  const auto is_letter = [&](std::size_t at) { return !letters[at].is_space() && ChrUIsAlpha(letters[at].code); };
+  const LETTER& before = letters[index - 1];
+  const LETTER& after = letters[index + 1];
+  if (!is_letter(index - 1) || !is_letter(index + 1) || !ChrUIsLower(after.code)) return false;
+  if (after.left - before.right() > widest_gap * before.size) return false;
+
+  std::size_t first = index - 1;
+  while (first > 0 && is_letter(first - 1) && !letters[first - 1].ends_line()) --first;
+  if (first > 0 && !letters[first - 1].is_space() && !letters[first - 1].ends_line()) return false;  // "You're trying"
+  std::size_t last = index + 1;
+  while (!letters[last].ends_line() && last + 1 < letters.size() && is_letter(last + 1)) ++last;
+  std::u16string left;
+  std::u16string right;
+  for (std::size_t i = first; i < index; ++i) left += letters[i].code;
+  for (std::size_t i = index + 1; i <= last; ++i) right += letters[i].code;
+  return left.size() + right.size() >= min_length_of_split_word &&
+         !(is_listed(left, languages) && is_listed(right, languages)) && is_listed(left + right, languages);
 }
 
 }  // namespace zelk::reader

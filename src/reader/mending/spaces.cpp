@@ -48,7 +48,8 @@ void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
   kept.reserve(read.size());
   for (std::size_t index = 0; index < read.size(); ++index) {
     if (is_space_inside_quotes(read, index) || std::ranges::binary_search(typewriter_spaces, index) ||
-        is_space_inside_lone_word(read, index, languages) || is_space_inside_address(read, index)) {
+        is_space_inside_lone_word(read, index, languages) || is_space_inside_split_word(read, index, languages) ||
+        is_space_inside_address(read, index)) {
       kept.back().ends.clear(LetterEnd::word);
     } else {
       kept.push_back(read[index]);
