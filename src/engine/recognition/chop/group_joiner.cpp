@@ -46,8 +46,9 @@ bool are_two_points(const CLUMPGRP& joined, const CLUMPGRP& left, const CLUMPGRP
 bool may_begin_word(const CLUMPGRP& mark) {
   constexpr int min_gap_share = 5;  // of the x-height
   const CLUMP* before = mark.start->previous();
-  if (!before || before->is_space() || before->flag(CLUMP_FLAGS::line_end) || !ChrUIsAlNum(before->first_char()))
-    return true;
+  if (!before || before->is_space() || before->flag(CLUMP_FLAGS::line_end)) return true;
+  if (ChrUIsDigit(before->first_char())) return false;
+  if (!ChrUIsAlpha(before->first_char())) return true;
   return min_gap_share * (mark.box.left - before->box.right) > mark.start->sublines.x_height();
 }
 
