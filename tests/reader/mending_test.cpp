@@ -192,6 +192,11 @@ TEST(Mending, ASpeckMakesNoCapital) {
     LETTER letters[] = {letter_at(u'r', {0, 10, 20, 30}), letter_at(u'V', body | top_part)};
     lower_specked_letters(letters, image);
     EXPECT_EQ(letters[1].code, expected);
+
+    LETTER for_letters[] = {letter_at(u'f', {0, 0, 20, 30}), letter_at(u'V', body | top_part),
+                            letter_at(u'r', {42, 10, 60, 30})};
+    lower_specked_letters(for_letters, image);
+    EXPECT_EQ(for_letters[1].code, expected);
   }
 }
 

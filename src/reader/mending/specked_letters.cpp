@@ -23,10 +23,16 @@ int ink_in(const tagRECT& area, const CImage& bilevel) {
   return ink;
 }
 
-// The top of the nearest letter in the same word that shows the x-height.
-std::optional<int> x_line_before(std::span<const LETTER> letters, std::size_t index) {
-  for (; index > 0 && ChrUIsLower(letters[index - 1].code); --index) {
-    if (letters_of_x_height.find(letters[index - 1].code) != letters_of_x_height.npos) return letters[index - 1].top;
+bool has_x_height(const LETTER& letter) { return letters_of_x_height.find(letter.code) != letters_of_x_height.npos; }
+
+// The top of a letter in the same word that shows the x-height. The first letter may well be a capital.
+std::optional<int> x_line_beside(std::span<const LETTER> letters, std::size_t index) {
+  if (index == 0 || !ChrUIsAlpha(letters[index - 1].code)) return std::nullopt;
+  for (std::size_t i = index; i > 0 && ChrUIsLower(letters[i - 1].code); --i) {
+    if (has_x_height(letters[i - 1])) return letters[i - 1].top;
+  }
+  for (std::size_t i = index + 1; i < letters.size() && ChrUIsLower(letters[i].code); ++i) {
+    if (has_x_height(letters[i])) return letters[i].top;
   }
   return std::nullopt;
 }
@@ -37,9 +43,11 @@ void lower_specked_letters(std::span<LETTER> letters, const CImage& bilevel) {
   for (std::size_t index = 0; index < letters.size(); ++index) {
     LETTER& letter = letters[index];
     if (capitals_shaped_as_small.find(letter.code) == capitals_shaped_as_small.npos) continue;
-    const std::optional<int> x_line = x_line_before(letters, index);
+    const std::optional<int> x_line = x_line_beside(letters, index);
     if (!x_line) continue;
-    const int above = ink_in({letter.left, letter.top, letter.right(), *x_line}, bilevel);
+    // The arm of a "Y" or "f" may reach over the letter.
+    const int free_left = std::clamp<int>(letters[index - 1].right(), letter.left, letter.right());
+    const int above = ink_in({free_left, letter.top, letter.right(), *x_line}, bilevel);
     const int body = ink_in({letter.left, *x_line, letter.right(), letter.bottom()}, bilevel);
     if (above < max_speck_share * body) letter.code = ChrUConv2Lower(letter.code);
   }

@@ -1,4 +1,5 @@
-// A speck of dirt over a small letter makes it as tall as its capital, and some differ in nothing else: "serVant".
+// A speck of dirt over a small letter, or the tip of an "f" before it, makes it as tall as its capital, and some differ
+// in nothing else: "serVant" and "fOr".
 #pragma once
 
 #include <span>
