@@ -10,6 +10,7 @@
 #include "engine/recognition/classify/pcc_face.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/language_pack.h"
+#include "engine/run/global_info.h"
 #include "host/image/pixels.h"
 #include "host/language/character_classes.h"
 
@@ -41,6 +42,9 @@ bool are_two_points(const CLUMPGRP& joined, const CLUMPGRP& left, const CLUMPGRP
   });
   return !is_read && is_point(left) && is_point(right);
 }
+
+// The accent of a Greek capital stands before it like a quote.
+bool has_greek_accents() { return std::ranges::count(GlobalInfo::langs, LANGUAGES::greek) > 0; }
 
 // Before the words are parted, only the gap tells. A mark within a word is a piece of a "%" or of a broken letter.
 bool may_begin_word(const CLUMPGRP& mark) {
@@ -107,7 +111,7 @@ CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vinta
   joined->set_vintage(vintage);
   langpack.classify_and_prune(*joined, nullptr, font, classifiers, region);
   if (is_hopeless(*joined, left, right) || are_two_points(*joined, left, right) ||
-      is_opening_quote(left, right, *joined)) {
+      (!has_greek_accents() && is_opening_quote(left, right, *joined))) {
     left.start->groups.erase(joined);
     return nullptr;
   }

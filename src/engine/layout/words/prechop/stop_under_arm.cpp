@@ -65,7 +65,9 @@ bool stands_over_foot(const POLY_STEP& mark, const CLUMP& letter) {
 }
 
 // An accent stands higher than all the rest of its letter, and the dots of an "ï" have each other beside them.
+// The accent of a Greek capital, as in "Όταν", stands just there.
 bool stands_over_shoulder(const POLY_STEP& mark, const CLUMP& letter) {
+  if (std::ranges::count(GlobalInfo::langs, LANGUAGES::greek) > 0) return false;
   const Sublines& lines = letter.sublines;
   const I2BOX& box = mark.box;
   const int x_height = lines.x_height();
