@@ -118,6 +118,8 @@ class FONT_STAT : public DLIST_PTR, public FontSummary {
   bool has_class(int class_index) const { return class_index >= 0 && class_index < class_count(); }
   bool is_italic() const { return italic_count > 0; }
   bool is_fixed_pitch() const { return fixed_pitch_balance > 0; }
+  // Text has so many spaces that it shows how wide they are. A space within the font counts ten times.
+  bool knows_spaces() const { return space.count >= 1000; }
 
   CH_METRIC& cap(CAP_STAT_SUBTYPE subtype = CAP_STAT_SUBTYPE::all) { return cap_heights[static_cast<int>(subtype)]; }
   const CH_METRIC& cap(CAP_STAT_SUBTYPE subtype = CAP_STAT_SUBTYPE::all) const {

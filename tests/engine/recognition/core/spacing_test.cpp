@@ -132,8 +132,10 @@ TEST_F(Spacing, AFontThatKnowsItsSpacesIsTrusted) {
     int separator_vote;
     const char* names;
     const char* date;
-  } cases[] = {{100, -1, "ab?cd", "4,1"}, {5000, -1, "ab cd", "4, 1"}, {5000, 1, "ab cd", "4, 1"}};
-  for (const auto& [known_spaces, separator_vote, names, date] : cases) {
+    const char* close_words;  // as the overhanging letters of "if you" stand
+  } cases[] = {
+      {100, -1, "ab?cd", "4,1", "ab?cd"}, {5000, -1, "ab cd", "4, 1", "ab cd"}, {5000, 1, "ab cd", "4, 1", "ab cd"}};
+  for (const auto& [known_spaces, separator_vote, names, date, close_words] : cases) {
     font.separator_vote = separator_vote;
     font.space = {14, known_spaces, 2};
     read(u"abcd", {2, 14, 2});
@@ -143,6 +145,9 @@ TEST_F(Spacing, AFontThatKnowsItsSpacesIsTrusted) {
     read(u"4, 1", {1, 9});
     fix_spacing(PFSM_FACTORY(), regions);
     EXPECT_EQ(spelling(), date);
+    read(u"ab cd", {2, 5, 2});
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), close_words);
   }
 }
 

@@ -83,8 +83,15 @@ bool is_narrower(const FontMeasure& own, const FontMeasure& usual) {
   return own.mean < usual.mean && compare_samples(own, usual, min_space_deviation) == Likeness::different;
 }
 
+// A short line may have hardly a space, and then its looser letters pass for words: "example. com".
+bool are_too_narrow(const FontMeasure& spaces, const FONT_STAT& font) {
+  constexpr float min_share = 0.5f;  // of the usual space
+  return font.knows_spaces() && spaces.mean < min_share * font.space.mean;
+}
+
 // Only if the spaces stay clear of the kerns. `spread` is the one that a new record gets.
 void note_narrow_spaces(const FONT_STAT& font, TEXT_LINE& line, const FontMeasure& spaces, float spread) {
+  if (are_too_narrow(spaces, font)) return;
   const FontMeasure& kern = font.kern;
   const float narrowest = spaces.mean - spaces.spread;
   if (SPACE_VAR* known = find_space_var(line.space_vars, font.index)) {

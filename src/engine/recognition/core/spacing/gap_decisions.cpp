@@ -49,10 +49,9 @@ int ink_gap(const PlacedChar& left, const PlacedChar& right) {
   return italic_or_normal_gap(*left.group, left.word->font, *right.group, right.word->font);
 }
 
-// A heading of one word has no spaces to measure, so its font may take the gap after the C of "Contents" for one.
-bool is_too_narrow_for_space(const PlacedChar& left, const PlacedChar& right) {
-  constexpr double narrowest_space = 0.3;  // in x-heights
-  return ink_gap(left, right) < narrowest_space * left.group->start->sublines.x_height();
+bool is_in_text(const PlacedChar& letter) {
+  const FONT_STAT* font = font_mgr.nfont_from_index(letter.word->font);
+  return font && font->knows_spaces();
 }
 
 std::optional<MeasuredGap> measure(const PlacedChar& left, const PlacedChar& right, float digit_pitch, float kern,
@@ -65,6 +64,15 @@ std::optional<MeasuredGap> measure(const PlacedChar& left, const PlacedChar& rig
     return MeasuredGap{ink, static_cast<float>(width_fp_gap(*left.group, *right.group)), *model};
   const float correction = corrected ? model->gap_correction : 0;
   return MeasuredGap{ink + correction, width_based_gap(ink, left, right) + correction, *model};
+}
+
+// A heading of one word has no spaces to measure, so its font may take the gap after the C of "Contents" for one. In
+// text, the overhanging letters of "if you" can stand as close.
+bool is_too_narrow_for_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  constexpr double narrowest_space = 0.3;    // in x-heights
+  constexpr float min_share_in_text = 0.6f;  // of the usual space, with the overhangs taken into account
+  if (ink_gap(left, right) >= narrowest_space * left.group->start->sublines.x_height()) return false;
+  return !is_in_text(left) || gap.narrower() < min_share_in_text * gap.model.space;
 }
 
 bool is_strong_space(const MeasuredGap& gap) {
@@ -125,17 +133,13 @@ bool clearly_ends_number(const MeasuredGap& gap, const PlacedChar& left, const P
   return is_wide && beside_digit && !inside_parenthesis && reading && reading->strlen() >= min_number_length;
 }
 
-// Text has so many spaces that its font knows how wide they are. A space within the font counts ten times.
-bool knows_spaces(const FONT_STAT* font) {
-  constexpr int min_count = 1000;
-  return font && font->space.count >= min_count;
-}
-
 // To the dictionaries "Kirill Ishanov" is no better than "KirillIshanov".
 bool is_usual_word_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   constexpr int min_margins = 3;
-  return ChrUIsAlpha(left.choice->get_ch()) && ChrUIsAlpha(right.choice->get_ch()) &&
-         knows_spaces(font_mgr.nfont_from_index(left.word->font)) && gap.below_space(gap.narrower()) <= 1 &&
+  // The hook of the "f" in "if you" reaches far over the arm of the "y".
+  const int max_below_space = left.choice->is(u'f') && right.choice->is_any_of(u"vwy") ? 2 : 1;
+  return ChrUIsAlpha(left.choice->get_ch()) && ChrUIsAlpha(right.choice->get_ch()) && is_in_text(left) &&
+         gap.below_space(gap.narrower()) <= max_below_space &&
          gap.leaning(gap.narrower()) >= static_cast<float>(min_margins * spacing_z_margin);
 }
 
@@ -177,7 +181,8 @@ bool sets_separators_close(const FONT_STAT* font, float pitch) {
 bool has_space_after_comma(const PlacedChar& separator, const PlacedChar& second) {
   constexpr double min_share = 0.77;  // of the usual space; a point and a "1" stand up to 0.68 apart
   const FONT_STAT* font = font_mgr.nfont_from_index(second.word->font);
-  return separator.choice->is(u',') && knows_spaces(font) && ink_gap(separator, second) >= min_share * font->space.mean;
+  return separator.choice->is(u',') && font && font->knows_spaces() &&
+         ink_gap(separator, second) >= min_share * font->space.mean;
 }
 
 bool is_one_number(float pitch, const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second) {
@@ -238,7 +243,8 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
   const std::optional<MeasuredGap> gap = measure_gap(left, right, digit_pitch, kern);
   if (!gap) return false;
   const float leaning = gap->leaning(gap->wider());
-  if (leaning >= spacing_z_margin && !is_too_narrow_for_space(left, right)) return make_definite(left, right, edit);
+  if (leaning >= spacing_z_margin && !is_too_narrow_for_space(*gap, left, right))
+    return make_definite(left, right, edit);
   if (leaning <= -spacing_z_margin) {
     edit.close_gap(left, right);
   } else {
