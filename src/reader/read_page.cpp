@@ -16,6 +16,7 @@
 #include "reader/mending/bare_strokes.h"
 #include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
+#include "reader/mending/faded_commas.h"
 #include "reader/mending/hidden_underscores.h"
 #include "reader/mending/percentages.h"
 #include "reader/mending/small_capitals.h"
@@ -145,6 +146,7 @@ void show_greys_as_colours(CPage& page) {
 void mend(CPage& page) {
   join_drop_capitals(page.GetLetters());
   drop_stray_stops(page.GetLetters());
+  restore_faded_commas(page.GetLetters(), page.GetEnabledLanguages());
   close_up_spaces(page.GetLetters(), page.GetEnabledLanguages());
   read_strokes_in_numbers(page.GetLetters());
   mend_decimal_points(page.GetLetters());

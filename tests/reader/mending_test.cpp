@@ -7,6 +7,7 @@
 #include "reader/mending/bare_strokes.h"
 #include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
+#include "reader/mending/faded_commas.h"
 #include "reader/mending/percentages.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
@@ -408,6 +409,33 @@ TEST(Mending, DropsSpecksThatPassForFullStops) {
     letters.AddLineEnd();
     drop_stray_stops(letters);
     EXPECT_EQ(printed(page), "a. b. c. d. e. f. g. h. i. j.\n" + std::string(expected));
+  }
+}
+
+TEST(Mending, RestoresCommasWithoutTheirTails) {
+  constexpr std::u16string_view prose =
+      u"The rain came. they left. but Ann. who had time. stayed. It was dry. Then. The end.\n";
+  const struct {
+    std::u16string_view read;
+    std::string_view expected;
+    int error = 50;
+  } cases[] = {
+      {prose, "The rain came, they left, but Ann. who had time, stayed. It was dry. Then. The end.\n"},
+      {prose, "The rain came. they left. but Ann. who had time. stayed. It was dry. Then. The end.\n", 0},
+      {u"He came early. then left. It was max. four feet. Good. Then we ate.\n",
+       "He came early. then left. It was max. four feet. Good. Then we ate.\n"},
+      {u"it rained here. then they came. and they left. but then some stayed. so did we.\n",
+       "it rained here. then they came. and they left. but then some stayed. so did we.\n"},
+  };
+  for (const auto& [read, expected, error] : cases) {
+    CPage page;
+    for (const char16_t code : read) {
+      LETTER letter = letter_at(code, {0, 0, 20, 30});
+      letter.error = error;
+      code == u'\n' ? page.GetLetters().AddLineEnd() : page.GetLetters().AddLetter(letter);
+    }
+    restore_faded_commas(page.GetLetters(), {LANGUAGES::english});
+    EXPECT_EQ(printed(page), expected);
   }
 }
 
