@@ -355,16 +355,22 @@ TEST(Mending, TakesADropCapitalOutOfALineFurtherDown) {
 }
 
 TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
-  const std::pair<std::u16string_view, std::string_view> cases[] = {
+  const struct {
+    std::u16string_view read;
+    std::string_view expected;
+    LANGUAGES language = LANGUAGES::english;
+  } cases[] = {
       {u"lt is late. lts lamp is from ltaly.", "It is late. Its lamp is from Italy.\n"},
       {u"then run ls and ln", "then run ls and ln\n"},
       {u"lnnova, lbrahim and lronwood, not lloyd or lb", "Innova, Ibrahim and Ironwood, not lloyd or lb\n"},
       {u"ln.so ltem_2 a/lndex", "ln.so ltem_2 a/lndex\n"},
       {u"llya and lvanov, an lvalue and llegar", "Ilya and Ivanov, an lvalue and llegar\n"},
       {u"PaIva McIntosh MyIndex getIdx VexiInk", "Palva McIntosh MyIndex getIdx VexiInk\n"},
-      {u"UlDs, Wilmington and MySqlDump", "UIDs, Wilmington and MySqlDump\n"},
+      {u"UlDs and MySqlDump", "UIDs and MySqlDump\n"},
+      {u"Er rief lan. “ls that so?”", "Er rief Ian. “Is that so?”\n", LANGUAGES::german},
+      {u"das lange lied mit ls", "das lange lied mit ls\n", LANGUAGES::german},
   };
-  for (const auto& [read, expected] : cases) {
+  for (const auto& [read, expected, language] : cases) {
     CPage page;
     CLetterCont& letters = page.GetLetters();
     for (const char16_t code : read) {
@@ -374,7 +380,7 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       letters.AddLetter(letter);
     }
     letters.AddLineEnd();
-    settle_initial_strokes(letters, {LANGUAGES::english});
+    settle_initial_strokes(letters, {language});
     EXPECT_EQ(printed(page), expected);
   }
 }

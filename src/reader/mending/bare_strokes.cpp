@@ -66,6 +66,18 @@ bool is_name(std::span<const LETTER> letters, std::size_t index, std::u16string_
          !is_listed(word.substr(1), languages);
 }
 
+// English names and sentences turn up in every language, whose dictionary does not know them: “Is that Ian?”
+bool is_english_with_capital(std::u16string_view word, bool begins_sentence, const LanguageSet& languages) {
+  const auto has_in_small_letters = [&](LANGUAGES language) {
+    return spellings_of(word, language).has(EntryFlag::lower_case);  // unlike "LAN"
+  };
+  if (has_in_small_letters(LANGUAGES::english) || std::ranges::any_of(languages.list(), has_in_small_letters))
+    return false;
+  const EntryFlags with_capital = spellings_of(u'i' + std::u16string(word.substr(1)), LANGUAGES::english);
+  return begins_sentence ? with_capital.any()
+                         : with_capital.has(EntryFlag::capitalised) && !with_capital.has(EntryFlag::lower_case);
+}
+
 // The name "Palva" was read as "PaIva", but a capital may begin the second part of "McIntosh", "MyIndex", "getId" or
 // "VexiInk".
 void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterCont& container,
@@ -88,22 +100,10 @@ void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterC
   container.read_as(u'l', stroke);
 }
 
-// "JessyInk" was read as "Jessylnk", and "UIDs" as "UlDs". The l of "Silva" and "Palmer" is one.
-bool is_inner_capital(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
-  constexpr std::size_t min_letters_of_first_part = 4;
-  constexpr std::size_t min_letters_of_second_part = 3;
-  if (index == 0 || index + 1 == letters.size()) return false;
-  if (ChrUIsUpper(letters[index - 1].code)) return ChrUIsUpper(letters[index + 1].code);
-  if (!is_among(letters[index + 1].code, never_after_initial_l)) return false;
-
-  std::size_t first = index;
-  while (first > 0 && ChrUIsAlpha(letters[first - 1].code)) --first;
-  const std::size_t letters_before = index - first;
-  std::u16string word;
-  for (std::size_t i = first; i < letters.size() && ChrUIsAlpha(letters[i].code); ++i) word += letters[i].code;
-  const std::u16string second_part = u'i' + word.substr(letters_before + 1);
-  return letters_before >= min_letters_of_first_part && second_part.size() >= min_letters_of_second_part &&
-         ChrUIsUpper(word.front()) && is_listed(second_part, languages) && !is_listed(word, languages);
+// "UIDs" was read as "UlDs".
+bool stands_between_capitals(std::span<const LETTER> letters, std::size_t index) {
+  return index > 0 && index + 1 < letters.size() && ChrUIsUpper(letters[index - 1].code) &&
+         ChrUIsUpper(letters[index + 1].code);
 }
 
 bool is_in_email_address(std::span<const LETTER> letters, std::size_t index) {
@@ -136,16 +136,19 @@ void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages
     if (stroke.code == u'i') settle_dotless_i(letters, index, container);
     if (stroke.code == u'I') settle_inner_capital(letters, index, container, languages);
     if (stroke.code != u'l' || !container.has_alternative(stroke, u'I')) continue;
-    if (is_inner_capital(letters, index, languages)) {
+    if (stands_between_capitals(letters, index)) {
       container.read_as(u'I', stroke);
       continue;
     }
     const std::u16string word = plain_word_at(letters, index);
     const char16_t before = sign_before(letters, index);
     if (word.size() < 2 || before == u'-') continue;
-    if (word.size() < min_letters_within_sentence && !is_among(before, u".!?")) continue;
-    if (is_listed(word, languages)) continue;
-    if (is_listed(u'i' + word.substr(1), languages) || is_name(letters, index, word, languages))
+    const bool begins_sentence = is_among(before, u".!?");
+    const bool is_long_enough = begins_sentence || word.size() >= min_letters_within_sentence;
+    const bool begins_with_capital =
+        is_long_enough && !is_listed(word, languages) &&
+        (is_listed(u'i' + word.substr(1), languages) || is_name(letters, index, word, languages));
+    if (begins_with_capital || is_english_with_capital(word, begins_sentence, languages))
       container.read_as(u'I', stroke);
   }
 }

@@ -8,8 +8,8 @@
 namespace zelk::reader {
 
 // Reads a word's first l as I where that was another reading, and only the I makes a word or may begin a name; and its
-// first i where that has no dot, as "Inc" was read as "inc". An I within a name becomes an l, and the
-// l of "Jessylnk" an I.
+// first i where that has no dot, as "Inc" was read as "inc". An I within a name becomes an l, and
+// an l between capitals an I.
 void settle_initial_strokes(CLetterCont& letters, const LanguageSet& languages);
 
 }  // namespace zelk::reader
