@@ -1,10 +1,12 @@
 #include <gmock/gmock.h>
 
+#include "engine/model/font/font_manager.h"
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/core/core_passes.h"
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/lone_characters.h"
+#include "engine/recognition/core/passes/lost_points.h"
 #include "engine/recognition/core/passes/old_style_zeros.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/precore.h"
@@ -19,6 +21,7 @@
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
 #include "tests/engine/recognition/core/lattice.h"
+#include "tests/support/clump_line.h"
 
 namespace zelk::test {
 namespace {
@@ -99,6 +102,45 @@ TEST(DoubtedWords, AreTextBesideSoundOnesUnlessTheyAreStrokes) {
   keep_doubted_words_in_text(regions);
   EXPECT_FALSE(line.word(0).flag(WORDGRP_FLAGS::noise));
   EXPECT_TRUE(line.word(2).flag(WORDGRP_FLAGS::noise));
+}
+
+TEST(LostPoints, ACommaMayTouchTheFootOfALetter) {
+  const std::pair<I2BOX, std::u16string> cases[] = {
+      {{150, 26, 157, 36}, u"t.t.t.t.t.t,"}, {{150, 26, 157, 31}, u"t.t.t.t.t.t"},  // only a long foot
+  };
+  for (const auto& [mark, expected] : cases) {
+    std::vector<I2BOX> boxes;
+    for (int left = 2; left < 130; left += 27) {
+      boxes.push_back({left, 10, left + 12, 30});
+      boxes.push_back({left + 16, 25, left + 21, 30});
+    }
+    boxes.push_back({139, 10, 151, 30});
+    boxes.push_back(mark);
+    ClumpLine line(pixels_from_boxes(170, 40, boxes), Sublines{30, 10, 2, 38});
+    line.read_as(u"t.t.t.t.t.t");
+    line.break_words(1000);
+
+    CLASSIND classes;
+    classes.setup(0);
+    FONT_STAT_LIST fonts;
+    FONT_STAT& font = *fonts.emplace_back();
+    font.setup(1, classes.capacity());
+    font.add_word(line.word(0), {20, 28, 8}, classes, 0);
+    font.add_word_widths(line.word_break(0), classes);
+    font_mgr.setup_font_list(fonts, classes);
+    font_mgr.compute_widths();
+
+    WORDGRP& word = line.word(0);
+    word.font = 1;
+    std::vector<GRPNCH> pairs;
+    for (int i = 0; i < 11; ++i) pairs.push_back({&line.group(i), line.group(i).top_choice});
+    WORD_CH& reading = *word.hypotheses.emplace_back();
+    reading.setup(pairs);
+    line.region().para().push_back({&word, &reading});
+    restore_lost_points(line.regions());
+    EXPECT_EQ(reading.string(), expected);
+    font_mgr.shutdown();
+  }
 }
 
 TEST(SmallCapitals, AreToldFromFullOnes) {

@@ -92,6 +92,29 @@ std::u16string text_with_touching_mark(const CLUMPGRP& one, int usual_width) {
   return box.bottom - lines.baseline >= min_drop ? u"1," : u"1.";
 }
 
+// "t," where the comma touches the foot of the letter.
+std::u16string text_with_touching_comma(const GRPNCH& pair, const WORDGRP& word, double point_width) {
+  constexpr std::u16string_view letters_on_the_line = u"acdehiklmnortuxz";
+  constexpr double min_drop = 0.6;   // of the width of a point; in these letters only the tail hangs so low
+  constexpr double min_extra = 0.5;  // by which the comma widens the letter, in the same measure
+  const char16_t letter = pair.choice->get_ch();
+  const CLUMPGRP& group = *pair.group;
+  const I2BOX& box = group.box;
+  const Sublines& lines = group.start->sublines;
+  const FontMeasure usual = font_mgr.ch_width(*pair.choice, &word);
+  if (!is_one_of(letter, letters_on_the_line) || !lines.known() || usual.count < min_samples_of_font ||
+      box.bottom - lines.baseline < min_drop * point_width || box.width() < usual.mean + min_extra * point_width)
+    return {};
+  const int below = lines.baseline + 2;
+  const int tail_start = box.left + static_cast<int>(usual.mean - point_width);
+  const int above_comma = lines.baseline - static_cast<int>(2 * point_width);
+  const int letter_end = box.left + static_cast<int>(usual.mean) + 2;
+  const bool has_tail = has_ink(group, {tail_start, below, box.right, box.bottom});
+  const bool is_clear = !has_ink(group, {box.left, below, tail_start, box.bottom}) &&
+                        !has_ink(group, {letter_end, box.top, box.right, above_comma});
+  return has_tail && is_clear ? std::u16string{letter, u','} : std::u16string();
+}
+
 bool is_address(std::span<const GRPNCH> pairs) {
   return std::ranges::any_of(pairs, [](const GRPNCH& pair) { return pair.choice && pair.choice->is(u'@'); });
 }
@@ -103,6 +126,8 @@ bool is_usual(std::span<const GRPNCH> pairs, std::size_t at, std::u16string_view
   const auto is_figure = [&](std::size_t i) { return pairs[i].choice && ChrUIsDigit(pairs[i].choice->get_ch()); };
   if (text.front() == u'.') return is_address(pairs) && !(at > 0 && is_mark(at - 1));
   const std::size_t next = at + 1;
+  if (text.back() == u',' && ChrUIsAlpha(text.front()))
+    return next == pairs.size() || (pairs[next].choice && pairs[next].choice->is_any_of(u"\"'”’“‘»«)"));
   if (!ChrUIsDigit(text.front())) return next == pairs.size() || (is_address(pairs) && !is_mark(next));
   std::size_t end = next;
   while (end < pairs.size() && is_figure(end)) ++end;
@@ -137,6 +162,7 @@ void restore_lost_points(const POLY_BASE_ILIST& regions) {
         if (knows_ones) text = text_with_touching_mark(*pair.group, static_cast<int>(ones->second.median()));
       } else if (knows_points || is_address(pairs)) {
         text = text_with_free_point(pair, knows_points ? point_width.mean : 0);
+        if (text.empty() && knows_points) text = text_with_touching_comma(pair, word, point_width.mean);
       }
       if (text.empty() || !is_usual(pairs, i, text)) continue;
       pair.choice = &offer_look_alike(*pair.group, text);
