@@ -432,6 +432,8 @@ TEST(Mending, RestoresCommasWithoutTheirTails) {
        "He came early. then left. It was max. four feet. Good. Then we ate.\n"},
       {u"it rained here. then they came. and they left. but then some stayed. so did we.\n",
        "it rained here. then they came. and they left. but then some stayed. so did we.\n"},
+      {u"One lamp incl. tax. Two lamps incl. postage. All lamps incl. bulbs. Thank you. Call us. Come soon.\n",
+       "One lamp incl. tax. Two lamps incl. postage. All lamps incl. bulbs. Thank you. Call us. Come soon.\n"},
   };
   for (const auto& [read, expected, error] : cases) {
     CPage page;

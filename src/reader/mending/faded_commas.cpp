@@ -1,6 +1,7 @@
 #include "reader/mending/faded_commas.h"
 
 #include <algorithm>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -24,13 +25,14 @@ char16_t first_of_next_word(std::span<const LETTER> letters, std::size_t stop) {
   return is_item ? u' ' : letters[next].code;
 }
 
-bool follows_whole_word(std::span<const LETTER> letters, std::size_t stop, const LanguageSet& languages) {
+// Empty unless it is a whole word that a comma may follow.
+std::u16string word_before(std::span<const LETTER> letters, std::size_t stop, const LanguageSet& languages) {
   std::size_t start = stop;
   while (start > 0 && ChrUIsAlpha(letters[start - 1].code)) --start;
-  if (stop - start < min_letters_of_word || (start > 0 && !letters[start - 1].is_space())) return false;
+  if (stop - start < min_letters_of_word || (start > 0 && !letters[start - 1].is_space())) return {};
   std::u16string word;
   for (std::size_t index = start; index < stop; ++index) word += letters[index].code;
-  return ChrUIsLower(word.back()) && is_listed(word, languages);
+  return ChrUIsLower(word.back()) && is_listed(word, languages) ? word : std::u16string();
 }
 
 // On a clean page such stops are true ones, as at the ends of the short entries of a reference card.
@@ -50,17 +52,21 @@ bool is_worn(std::span<const LETTER> letters) {
 void restore_faded_commas(CLetterCont& container, const LanguageSet& languages) {
   const std::span<LETTER> letters = container.GetText();
   if (!is_worn(letters)) return;
-  std::vector<std::size_t> amid_sentences;
+  std::map<std::u16string, std::vector<std::size_t>> amid_sentences;  // by the word before the stop
   std::size_t sentences = 0;
   for (std::size_t index = 0; index < letters.size(); ++index) {
     if (letters[index].code != u'.' || letters[index].leader != LeaderKind::none) continue;
     const char16_t next = first_of_next_word(letters, index);
     sentences += ChrUIsUpper(next);
-    if (ChrUIsLower(next) && follows_whole_word(letters, index, languages)) amid_sentences.push_back(index);
+    if (!ChrUIsLower(next)) continue;
+    if (const std::u16string word = word_before(letters, index, languages); !word.empty())
+      amid_sentences[word].push_back(index);
   }
+  // An invoice has "incl. tax" and "incl. postage", but few words have a comma after them twice on a page.
+  std::erase_if(amid_sentences, [](const auto& stops) { return stops.second.size() > 1; });
   // Some people write no capitals at all.
   if (amid_sentences.size() < min_stops_amid_sentences || amid_sentences.size() > sentences) return;
-  for (const std::size_t index : amid_sentences) container.read_as(u',', letters[index]);
+  for (const auto& [word, stops] : amid_sentences) container.read_as(u',', letters[stops.front()]);
 }
 
 }  // namespace zelk::reader
