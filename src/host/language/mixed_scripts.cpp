@@ -230,14 +230,20 @@ class MixedFigures {
     if (known_.in_own_script(word)) text_.replace(start, end - start, word);
   }
 
+  // The Ukrainian word "З" begins a sentence or a line, so that the one of "на З роки" is a 3.
+  bool is_amid_sentence(std::size_t start) const {
+    return start > 1 && text_[start - 1] == u' ' && (ChrUIsLower(text_[start - 2]) || text_[start - 2] == u',');
+  }
+
   bool is_number(std::size_t start, std::size_t end) const {
     const std::u16string_view run = std::u16string_view(text_).substr(start, end - start);
     const bool follows_point = start > 1 && among(u".,", text_[start - 1]) && ChrUIsDigit(text_[start - 2]);
     const bool precedes_point = end + 1 < text_.size() && among(u".,", text_[end]) && ChrUIsDigit(text_[end + 1]);
     if (run.size() == 1 && !ChrUIsDigit(run[0])) {
       if (follows_point || precedes_point) return true;
-      const bool stands_alone = (start == 0 || text_[start - 1] == u' ') && (end == text_.size() || text_[end] != u'.');
-      return run[0] == u'З' && stands_alone && !known_.in_own_script(u"З");
+      const bool stands_alone =
+          (start == 0 || among(u" \n", text_[start - 1])) && (end == text_.size() || text_[end] != u'.');
+      return run[0] == u'З' && stands_alone && (is_amid_sentence(start) || !known_.in_own_script(u"З"));
     }
     const auto figures = std::ranges::count_if(run, ChrUIsDigit);
     // The Greek for "2nd" is "2ο".
@@ -255,6 +261,7 @@ class MixedFigures {
 void settle_scripts(LANGUAGES language, const KnownWords& known, std::u16string& text) {
   unify_scripts(language, text);
   MixedFigures(language, known, text).settle();
+  std::ranges::replace(text, u'\n', u' ');
   MixedText(language, known, text).settle();
 }
 

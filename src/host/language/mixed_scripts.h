@@ -13,7 +13,8 @@ struct KnownWords {
   std::function<bool(const std::u16string&)> in_own_script;
 };
 
-// `text` is running text with its spaces, of a page in the Greek or Cyrillic `language`. Each letter keeps its place.
+// `text` is running text with its spaces, of a page in the Greek or Cyrillic `language`. Each letter keeps its place,
+// and the line feeds that part the lines become spaces.
 void settle_scripts(LANGUAGES language, const KnownWords& known, std::u16string& text);
 
 }  // namespace zelk

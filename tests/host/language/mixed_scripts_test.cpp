@@ -54,6 +54,11 @@ TEST(MixedScripts, FiguresAreToldByTheirCompany) {
   EXPECT_EQ(settled(u"ЗО 1З.ОЗ 2.З. З, ООО ЗАО З. Петров"), "30 13.03 2.3. 3, ООО ЗАО З. Петров");
   EXPECT_EQ(settled(u"2о19 и 3.3о, 3а 3D"), "2019 и 3.30, За 3D");
   EXPECT_EQ(settled(u"3 роки, 3, З роки"), "3 роки, 3, 3 роки");
+  const KnownWords ukrainian{.in_latin = [](const std::u16string&) { return false; },
+                             .in_own_script = [](const std::u16string& word) { return word == u"З"; }};
+  std::u16string text = u"З нами на З роки\nЗ чаєм. З ним";
+  settle_scripts(LANGUAGES::ukrainian, ukrainian, text);
+  EXPECT_EQ(to_utf8(text), "З нами на 3 роки З чаєм. З ним");
   EXPECT_EQ(settled(u"το 2ο από 87ο4 και 5,813.1ο", LANGUAGES::greek), "το 2ο από 8704 και 5,813.10");
 }
 

@@ -188,7 +188,7 @@ class TextWriter {
       return [&factory](const std::u16string& text) { return factory.get_dict_machine().advance(text).at_end(); };
     };
     std::u16string text;
-    for (const LETTER& letter : letters) text += letter.code;
+    for (const LETTER& letter : letters) text += letter.is_space() && letter.ends_line() ? u'\n' : letter.code;
     settle_scripts(GlobalInfo::nonlatin_lang(), {is_word(dict_mgr.latin_factory()), is_word(dict_mgr.factory())}, text);
     for (std::size_t i = 0; i < letters.size(); ++i) letters[i].code = text[i];
   }
