@@ -50,12 +50,19 @@ class MixedText {
               clear != letters.end(), std::nullopt};
       if (run.is_clear) run.script = is_latin_letter(*clear) ? WordScript::latin : WordScript::own;
       runs_.push_back(run);
+      text_balance_ += leaning_of(run);
       start = end;
     }
   }
 
   std::u16string_view letters_of(const Run& run) const {
     return std::u16string_view(text_).substr(run.start, run.end - run.start);
+  }
+
+  // What parts the run from the next one.
+  std::u16string_view gap_after(std::size_t index) const {
+    const std::size_t start = runs_[index].end;
+    return std::u16string_view(text_).substr(start, runs_[index + 1].start - start);
   }
 
   std::u16string spelt(const Run& run, WordScript script) const {
@@ -70,9 +77,12 @@ class MixedText {
   std::optional<WordScript> script_of_ambiguous(std::size_t index) const {
     const Run& run = runs_[index];
     if (const auto script = script_of_token(index)) return script;
+    if (const auto script = script_of_name_after(index)) return script;
     const std::u16string latin = spelt(run, WordScript::latin);
-    const bool is_known_latin = known_.in_latin(latin);
-    const bool is_known_own = known_.in_own_script(spelt(run, WordScript::own));
+    // That "a" is an English word says nothing of the "Α.Ε." of a Greek company.
+    const bool is_word = !begins_initials(index);
+    const bool is_known_latin = is_word && known_.in_latin(latin);
+    const bool is_known_own = is_word && known_.in_own_script(spelt(run, WordScript::own));
     if (is_axis(run, latin) || (!is_known_own && is_code(run, latin)) || is_option(run)) return WordScript::latin;
     const int balance = sentence_balance(index);
     if (is_known_latin != is_known_own) {
@@ -85,7 +95,7 @@ class MixedText {
       return balance < 0 ? WordScript::latin : WordScript::own;
     if (const auto script = script_of_close_twins(run)) return script;
     if (balance != 0) return balance < 0 ? WordScript::latin : WordScript::own;
-    return is_known_own ? std::optional(WordScript::own) : std::nullopt;
+    return std::nullopt;
   }
 
   std::ptrdiff_t close_twins_in(const Run& run) const {
@@ -108,9 +118,7 @@ class MixedText {
   // "uk" in "example.co.uk", and the "t" of "don't".
   std::optional<WordScript> script_of_token(std::size_t index) const {
     const auto joined = [&](std::size_t left) {
-      const std::u16string_view between =
-          std::u16string_view(text_).substr(runs_[left].end, runs_[left + 1].start - runs_[left].end);
-      return std::ranges::all_of(between, [](char16_t ch) { return among(u".,@_'’", ch) || ChrUIsDigit(ch); });
+      return std::ranges::all_of(gap_after(left), [](char16_t ch) { return among(u".,@_'’", ch) || ChrUIsDigit(ch); });
     };
     if (index > 0 && runs_[index - 1].script && joined(index - 1)) return runs_[index - 1].script;
     for (std::size_t next = index; next + 1 < runs_.size() && joined(next); ++next) {
@@ -119,9 +127,31 @@ class MixedText {
     return std::nullopt;
   }
 
+  bool is_initial(const Run& run) const {
+    return run.end - run.start == 1 && ChrUIsUpper(text_[run.start]) && !is_digit(run.start - 1) &&
+           run.end < text_.size() && text_[run.end] == u'.';
+  }
+
+  bool begins_initials(std::size_t index) const {
+    return is_initial(runs_[index]) && index + 1 < runs_.size() && gap_after(index) == u"." &&
+           is_initial(runs_[index + 1]);
+  }
+
+  // Of "Петров" for the initials in "Х. А. Петров", and of "Smith" for those in "A. Smith". The "X" of "Mac OS X." is
+  // none.
+  std::optional<WordScript> script_of_name_after(std::size_t index) const {
+    if (index > 0 && gap_after(index - 1) == u" " && runs_[index - 1].script == WordScript::latin) return std::nullopt;
+    while (index + 1 < runs_.size() && is_initial(runs_[index]) &&
+           (gap_after(index) == u"." || gap_after(index) == u". ")) {
+      ++index;
+      if (runs_[index].is_clear) return runs_[index].script;
+    }
+    return std::nullopt;
+  }
+
   // As the "to" in "many-to-one". But in "IP-адрес" either part has a script of its own.
   bool is_part_of_latin_token(std::size_t index) const {
-    const auto parted = [&](std::size_t left) { return text_.find(u' ', runs_[left].end) < runs_[left + 1].start; };
+    const auto parted = [&](std::size_t left) { return among(gap_after(left), u' '); };
     std::size_t first = index;
     while (first > 0 && !parted(first - 1)) --first;
     std::size_t last = index;
@@ -163,24 +193,30 @@ class MixedText {
     return latin.size() >= shortest && latin.size() <= longest && std::ranges::all_of(latin, ChrUIsUpper);
   }
 
-  // How many of the words around it in its sentence are in the page's own script rather than in Latin letters.
+  // 1 for a word that is clearly in the page's own script, -1 for one in Latin letters.
+  static int leaning_of(const Run& run) {
+    if (!run.is_clear) return 0;
+    return run.script == WordScript::own ? 1 : -1;
+  }
+
+  // How many of the words around it in its sentence are in the page's own script rather than in Latin letters. A
+  // sentence that can be spelt wholly in either, as "HOT TOMATO", follows the rest of the text.
   int sentence_balance(std::size_t index) const {
     constexpr std::size_t reach = 8;
     int balance = 0;
-    const auto count = [&](const Run& run) {
-      if (run.is_clear) balance += run.script == WordScript::own ? 1 : -1;
-    };
+    const auto count = [&](const Run& run) { balance += leaning_of(run); };
     for (std::size_t i = index; i > 0 && index - i < reach && !ends_sentence(i - 1); --i) count(runs_[i - 1]);
     for (std::size_t i = index; i + 1 < runs_.size() && i - index < reach && !ends_sentence(i); ++i)
       count(runs_[i + 1]);
-    return balance;
+    return balance != 0 ? balance : text_balance_;
   }
 
-  // Not the stop of "Ref. PA-5467/84".
+  // Not the stop of "Ref. PA-5467/84" or of an initial.
   bool ends_sentence(std::size_t last) const {
+    if (is_initial(runs_[last])) return false;
     const std::size_t next = runs_[last + 1].start;
     const std::u16string_view text = text_;
-    const std::u16string_view between = text.substr(runs_[last].end, next - runs_[last].end);
+    const std::u16string_view between = gap_after(last);
     const std::size_t stop = between.find_first_of(u".!?");
     if (stop == between.npos || between.find(u' ', stop) == between.npos || !ChrUIsUpper(text[next])) return false;
     const std::u16string_view word = text.substr(next, text.find(u' ', next) - next);
@@ -191,6 +227,7 @@ class MixedText {
   const KnownWords& known_;
   std::u16string& text_;
   std::vector<Run> runs_;
+  int text_balance_ = 0;
 };
 
 // In many faces nothing but its company tells a 3 from the Cyrillic З, or an old-style 0 from an o.

@@ -12,11 +12,12 @@ namespace {
 const KnownWords known{
     .in_latin =
         [](const std::u16string& word) {
-          return std::set<std::u16string>{u"pay", u"He", u"a", u"no", u"name"}.contains(word);
+          return std::set<std::u16string>{u"pay", u"He", u"a", u"no", u"name", u"A", u"X", u"HOT"}.contains(word);
         },
     .in_own_script =
         [](const std::u16string& word) {
-          return std::set<std::u16string>{u"Не", u"а", u"с", u"от", u"по", u"пате", u"За", u"ООО"}.contains(word);
+          return std::set<std::u16string>{u"Не", u"а", u"с", u"от", u"по", u"пате", u"За", u"ООО", u"НОТ"}.contains(
+              word);
         }};
 
 std::string settled(std::u16string text, LANGUAGES language = LANGUAGES::russian) {
@@ -45,6 +46,10 @@ TEST(MixedScripts, AreToldByDictionariesTokensAndSentences) {
       // "Х,У"
       {u"по осям \u0425,\u0423 и", "по осям X,Y и"},
       {u"дом А. \u0425. Петрова", "дом А. Х. Петрова"},
+      {u"от X. Петрова, \u0410. Smith и фирмы A.E.", "от Х. Петрова, A. Smith и фирмы А.Е."},
+      {u"новый Firefox X. Дальше", "новый Firefox X. Дальше"},
+      // "НОТ"
+      {u"Buy good soup. \u041D\u041E\u0422 TOMATO", "Buy good soup. HOT TOMATO"},
   };
   for (const auto& [read, printed] : cases) EXPECT_EQ(settled(std::u16string(read)), printed);
   EXPECT_EQ(settled(u"άξονες X,Ψ", LANGUAGES::greek), "άξονες Χ,Ψ");
