@@ -85,6 +85,11 @@ const ScriptSample script_samples[] = {
      u"Рахунок надіслано вчора. William, if you can, please pay the sum by May. See pp. 4 and 7 of Ref. PA-5467/84. "
      u"Решту грошей отримаємо в листопаді.",
      "LiberationSerif-Regular"},
+    // Its capital "І" has the shape of an l.
+    {"UkrainianWithoutSerifs",
+     {LANGUAGES::ukrainian},
+     u"Лист надіслав Іван. І це все, що ми знаємо. Ілля та Ірина ще не відповіли. І він теж чекає. Інші вже тут.",
+     "LiberationSans-Regular"},
     {"RussianWithEnglish",
      {LANGUAGES::english, LANGUAGES::russian},
      u"НОВЫЙ ПОРЯДОК РАБОТЫ ОТДЕЛА ПРОДАЖ\nУтром, когда на улице ещё темно, сосед включает свой компьютер. Программа "

@@ -167,6 +167,9 @@ void unify_scripts(LANGUAGES language, std::u16string& text) {
         letter = near_lead > 0 ? look_alike_in(language, letter) : latin_twin(letter);
       }
     }
+    // In sans serif type an l is the shape of the capital of "Іван" and "Ιστορία".
+    if (lead > 0 && run.front() == u'l' && look_alike_in(language, u'I') != u'I')
+      run.front() = look_alike_in(language, u'I');
     start += std::ssize(run);
   }
 }

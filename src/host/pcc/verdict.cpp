@@ -78,6 +78,7 @@ int index_of(std::span<const CharacterClass> classes, char16_t code) {
 // character is on this page, as a natural logarithm. Otherwise a Greek ι would pass for half an n, an italic English u
 // for the Cyrillic и, and the d' of "Lord's" for the Czech ď.
 constexpr std::int16_t prior_of_own_letter = 2 * activation_unit;
+constexpr std::int16_t prior_of_quoted_l = -activation_unit;
 constexpr std::int16_t prior_of_foreign_letter = -8 * activation_unit;
 
 // A letter that has a Latin twin is learnt under the Latin code.
@@ -86,9 +87,18 @@ bool is_written_in(std::span<const LANGUAGES> languages, char16_t code) {
                              [&](LANGUAGES language) { return in_alphabet(language, look_alike_in(language, code)); });
 }
 
+// In sans serif type the Ukrainian "І" is the shape of an l, and begins many more words there.
+bool is_rather_cyrillic_i(char16_t code, std::span<const LANGUAGES> languages) {
+  const auto has_cyrillic_i = [](LANGUAGES language) { return in_alphabet(language, u'\u0456'); };
+  const auto is_in_latin_letters = [](LANGUAGES language) { return is_latin(script_group_of(language)); };
+  return code == u'l' && std::ranges::any_of(languages, has_cyrillic_i) &&
+         std::ranges::none_of(languages, is_in_latin_letters);
+}
+
 std::int16_t prior_of(char16_t code, std::span<const LANGUAGES> languages) {
   if (!is_written_in(languages, code)) return ChrConvUnicode2CP(code, CodePage::western) ? 0 : prior_of_foreign_letter;
   if (!ChrUIsAlpha(code)) return 0;
+  if (is_rather_cyrillic_i(code, languages)) return prior_of_quoted_l;
   return in_alphabet(LANGUAGES::english, code) ? 0 : prior_of_own_letter;
 }
 

@@ -89,6 +89,10 @@ TEST(Alphabets, TwinsTakeTheScriptOfTheirRunOfLetters) {
   text = u"do\u0438ble, ge\u043E\u0442etric, \u0438, \u0436\u0443mh";
   unify_scripts(LANGUAGES::russian, text);
   EXPECT_EQ(text, u"double, geometric, и, жутh");
+
+  text = u"l\u0432\u0430\u043D, list";
+  unify_scripts(LANGUAGES::ukrainian, text);
+  EXPECT_EQ(text, u"Іван, list");
 }
 
 TEST(Alphabets, OnlyGreekAndCyrillicCannotShareAPage) {

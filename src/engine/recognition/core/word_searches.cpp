@@ -163,13 +163,20 @@ bool is_latin_code(const WORD_CH& latin) {
          std::ranges::count_if(text, ChrUIsLower) > 1 && ChrUIsDigit(text.empty() ? u' ' : text.back());
 }
 
+// The Ukrainian word "І" is the shape of an l in sans serif type. In longer words the other letters tell.
+bool is_lone_stroke(const WORD_CH& foreign, const WORD_CH& latin) {
+  const auto twin_in_shape = [](char16_t letter) { return letter == u'l' ? u'I' : latin_twin(letter); };
+  return std::ranges::count_if(latin.string(), ChrUIsAlpha) == 1 &&
+         std::ranges::equal(foreign.string(), latin.string(), {}, twin_in_shape, twin_in_shape);
+}
+
 // For a word that can be spelt wholly in either script. Where the two readings are different letters, as "все" and
 // "ace", the classifiers know which is printed. Where they are twins, as "со" and "co", only its company tells, unless
 // the word is known in Latin letters alone.
 bool is_foreign_at_a_tie(const WORD_CH& foreign, const WORD_CH& latin, const WORDGRP& word,
                          std::optional<LANGUAGES> region_language) {
   if (!foreign.from_dictionary() && is_latin_code(latin)) return false;
-  if (!std::ranges::equal(foreign.string(), latin.string(), {}, latin_twin)) {
+  if (!std::ranges::equal(foreign.string(), latin.string(), {}, latin_twin) && !is_lone_stroke(foreign, latin)) {
     return foreign.confidence > latin.confidence;
   }
   if (!foreign.from_dictionary() && (latin.from_dictionary() || is_latin_acronym(latin, word))) return false;
