@@ -66,7 +66,7 @@ bool is_coloured(GfxImageColorMap& map) {
 
 // The room of a letter as its font's size gives it. Nothing where that is not known, or the letter stands aslant.
 std::optional<TextRun> turned_letter(GfxState& state, PagePoint origin, PagePoint end) {
-  constexpr double ascent = 0.8;  // in ems
+  constexpr double ascent = 0.9;  // in ems, with an accent
   constexpr double descent = 0.22;
   constexpr double max_slant = 0.02;
   constexpr double usual_unit = 0.001;
@@ -80,6 +80,13 @@ std::optional<TextRun> turned_letter(GfxState& state, PagePoint origin, PagePoin
   letter.extent.add({origin.x + ascent * up_x, origin.y});
   letter.extent.add({origin.x - descent * up_x, end.y});
   return letter;
+}
+
+PagePoint middle_of_letter(const GfxState& state, PagePoint origin, PagePoint end) {
+  constexpr double height = 0.25;  // in ems
+  double along_x = 0, along_y = 0, up_x = 0, up_y = 0;
+  state.getFontTransMat(&along_x, &along_y, &up_x, &up_y);
+  return {(origin.x + end.x) / 2 + height * up_x, (origin.y + end.y) / 2 + height * up_y};
 }
 
 class Surveyor : public OutputDev {
@@ -104,8 +111,8 @@ class Surveyor : public OutputDev {
     if (state->getRender() == invisible_text || state->getFillOpacity() == 0) return;
     if (survey_.letters.size() <= max_pdf_letters) survey_.letters.push_back(on_device(*state, x, y));
     if (length < 1 || text[0] != u' ')
-      note_turned_letter(*state, on_device(*state, x - origin_x, y - origin_y),
-                         on_device(*state, x - origin_x + dx, y - origin_y + dy));
+      note_turn(*state, on_device(*state, x - origin_x, y - origin_y),
+                on_device(*state, x - origin_x + dx, y - origin_y + dy));
     survey_.has_drawn_font |= state->getFont()->getType() == fontType3;
     survey_.has_colour = survey_.has_colour || is_coloured(*state, Paint::fill);
   }
@@ -153,9 +160,13 @@ class Surveyor : public OutputDev {
   }
 
  private:
-  void note_turned_letter(GfxState& state, PagePoint origin, PagePoint end) {
+  void note_turn(GfxState& state, PagePoint origin, PagePoint end) {
     const IMG_ROTATE turn = turn_of_text(state);
-    if (turn != IMG_ROTATE::left && turn != IMG_ROTATE::right) return;
+    if (turn != IMG_ROTATE::left && turn != IMG_ROTATE::right) {
+      if (survey_.other_letters.size() <= max_pdf_letters)
+        survey_.other_letters.push_back(middle_of_letter(state, origin, end));
+      return;
+    }
     const std::optional<TextRun> letter = turned_letter(state, origin, end);
     if (!letter) return;
     std::vector<TextRun>& runs = survey_.turned_runs;

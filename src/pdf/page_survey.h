@@ -21,7 +21,7 @@ struct PlacedImage {
 
 // Upright letters, or letters that a quarter turn makes upright, on one line.
 struct TextRun {
-  Extent extent;
+  Extent extent{};
   IMG_ROTATE turn = IMG_ROTATE::none;
   int letter_count = 0;
 };
@@ -31,6 +31,7 @@ struct PageSurvey {
   Extent page;
   std::vector<PagePoint> letters;  // the origins of those that can be seen
   std::vector<TextRun> turned_runs;
+  std::vector<PagePoint> other_letters;  // the middles of those that are not turned a quarter
   std::vector<PlacedImage> images;
   std::vector<Extent> drawings;         // groups of curves and slanted lines
   std::vector<Extent> drawn_letters;    // those that may be letters

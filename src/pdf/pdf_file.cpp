@@ -122,14 +122,17 @@ PagePoint affordable_dpi(const Extent& page, PagePoint dpi) {
   return {dpi.x / excess, dpi.y / excess};
 }
 
-// Not of a page that is all sideways, as a wide table is in a tall report. That one is turned as a whole.
+// Not of a page that is all sideways, as a wide table is in a tall report. That one is turned as a whole. Nor are the
+// letters of a watermark that the text runs across, which would be wiped off with it.
 std::vector<tagRECT> sideways_lines(const PageSurvey& survey, PagePoint scale) {
   constexpr int min_letters = 3;  // fewer may be a symbol
   std::ptrdiff_t letter_count = 0;
   std::vector<tagRECT> lines;
   for (const TextRun& run : survey.turned_runs) {
     letter_count += run.letter_count;
-    if (run.letter_count >= min_letters) lines.push_back(run.extent.pixels(scale));
+    const auto is_within = [&](PagePoint letter) { return run.extent.contains(letter); };
+    if (run.letter_count >= min_letters && std::ranges::none_of(survey.other_letters, is_within))
+      lines.push_back(run.extent.pixels(scale));
   }
   if (2 * letter_count > std::ssize(survey.letters)) lines.clear();
   return lines;

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "host/image/components.h"
@@ -68,21 +69,26 @@ std::optional<Piece> piece_in_cell(const CPage& page, const tagRECT& line) {
     const tagRECT& bounds = zone.bounds();
     if (!zone.table || !bounds.contains(line)) continue;
     const int cell = zone.table->cell_at(line.centre_x() - bounds.left, line.centre_y() - bounds.top);
-    if (cell >= 0) return Piece{line, ZONETYPE::left_text, index, cell};
+    if (cell >= 0) return Piece{line.grown(1, 1), ZONETYPE::left_text, index, cell};
   }
   return std::nullopt;
 }
 
-// Before what stands beside it on the right, such as the numbers of its axis, or else at the end.
+// Before what stands beside it on the right, such as the numbers of its axis, or else before what it stands over, as
+// the heading of a column does, or at the end.
 void insert_sideways_zone(CPage& page, const tagRECT& line) {
   constexpr int max_gap = 3;  // in heights of the line
-  int place = 0;
-  while (place < page.OCRZoneCount()) {
-    const tagRECT& zone = page.OCRZone(place).bounds();
-    if (zone.v_overlap(line) > 0 && zone.centre_x() > line.right && zone.left - line.right <= max_gap * line.width())
-      break;
-    ++place;
-  }
+  const auto is_beside = [&](const CZone& zone) {
+    const tagRECT& box = zone.bounds();
+    return box.v_overlap(line) > 0 && box.centre_x() > line.right && box.left - line.right <= max_gap * line.width();
+  };
+  const auto is_below = [&](const CZone& zone) {
+    return zone.bounds().h_overlap(line) > 0 && zone.bounds().top >= line.bottom;
+  };
+  const auto zones = page.ocr_zones();
+  auto next = std::ranges::find_if(zones, is_beside);
+  if (next == zones.end()) next = std::ranges::find_if(zones, is_below);
+  const int place = static_cast<int>(next - zones.begin());
   page.InsertOCRZone(place, CZone(ZONETYPE::left_text, line));
   for (LETTER& letter : page.GetText()) letter.zone += letter.zone >= place;
 }
@@ -178,7 +184,10 @@ void read_sideways_text(CPage& page, std::span<const SidewaysLine> lines, const 
   add_sideways_zones(page, lines);
   std::vector<Piece> pieces = sideways_pieces(page, ink->bounds());
   for (const SidewaysLine& line : lines) {
-    if (const std::optional<Piece> piece = piece_in_cell(page, line.area)) pieces.push_back(*piece);
+    if (std::optional<Piece> piece = piece_in_cell(page, line.area)) {
+      piece->area &= ink->bounds();
+      pieces.push_back(std::move(*piece));
+    }
   }
   for (const tagRECT& area : missed_text_areas(page)) {
     pieces.push_back({area & ink->bounds(), ZONETYPE::text, page.OCRZoneCount()});

@@ -210,6 +210,27 @@ TEST(PdfPages, KeepTheTitleOfAnUprightAxisBesideItsNumbers) {
   EXPECT_EQ(reader::read_page(image, options).zones.front().type, "left_text");
 }
 
+TEST(PdfPages, KeepTheTextOverASidewaysWatermark) {
+  const std::vector<std::string> lines = {"These lines of text run on across the large",
+                                          "letters of a watermark that stands",
+                                          "upright on the page, and are all there."};
+  const std::string content = "q .8 g BT /F 80 Tf 0 1 -1 0 170 40 Tm (DRAFT) Tj ET Q " + pdf_lines(30, 190, lines);
+  EXPECT_THAT(words_of(*read({content})), HasSubstr(lines[0] + " " + lines[1] + " " + lines[2]));
+}
+
+TEST(PdfPages, KeepTheTailsOfSidewaysHeadings) {
+  std::string table = pdf_text(30, 60, "Nobody was asked twice.");
+  for (int row = 0; row <= 4; ++row) table += formatted("30 %d m 150 %d l S ", 100 + 20 * row, 100 + 20 * row);
+  for (const int x : {30, 90, 120, 150}) table += formatted("%d 100 m %d 260 l S ", x, x);
+  table += "30 260 m 150 260 l S ";
+  for (int row = 0; row < 4; ++row)
+    table += pdf_text(35, 105 + 20 * row, "Region") + pdf_text(97, 105 + 20 * row, "15") +
+             pdf_text(127, 105 + 20 * row, "24");
+  for (const auto& [x, heading] : {std::pair(109, "Happy people"), {139, "Prompt reply"}})
+    table += formatted("BT /F 9 Tf 0 1 -1 0 %d.1 185 Tm (%s) Tj ET ", x, heading);
+  EXPECT_THAT(read_as_file({table}).text, HasSubstr("Happy people\tPrompt reply"));
+}
+
 // A heartbeat is as high as a letter, and they stand in rows like words.
 TEST(PdfPages, ReadNoCurvesOfADiagram) {
   std::string content = pdf_text(30, 260, "The patient was at rest.") + pdf_text(30, 20, "No change since March.");
