@@ -292,26 +292,36 @@ TEST(Mending, FindsAPointThatWasTooPaleOnlyWhereThereIsOne) {
   }
 }
 
-// Each amount begins a line, and ends at the given place.
-TEST(Mending, RestoresThePointsThatAColumnOfAmountsHasLost) {
-  const std::pair<std::u16string_view, int> lines[] = {
-      {u"1.95", 300}, {u"7.00", 300}, {u"9 50", 300}, {u"9 50", 340}, {u"9_50", 300}};
-  CPage page;
-  for (int top = 0; const auto& [text, right] : lines) {
-    const bool is_far = text[1] == u'_';
-    int left = right - (is_far ? 100 : 86);
-    for (const char16_t code : text) {
-      const bool is_figure = code >= u'0' && code <= u'9';
-      const int width = is_figure ? 20 : code == u'.' ? 6 : 18;
-      const int advance = is_figure ? 22 : is_far ? 32 : 18;
-      page.GetLetters().AddLetter(letter_at(code == u'_' ? u' ' : code, {left, top, left + width, top + 30}));
-      left += advance;
+// Each line ends at the given place. A comma stands for a point of half the width, an underscore for a wide gap.
+TEST(Mending, RestoresThePointsThatAColumnOfAmountsHasLostInWornPrint) {
+  using Lines = std::vector<std::pair<std::u16string_view, int>>;
+  const std::pair<Lines, std::string_view> pages[] = {
+      {{{u"1,95", 300}, {u"7.00", 300}, {u"9 50", 300}, {u"9 50", 340}, {u"9_50", 300}},
+       "1.95\n7.00\n9.50\n9 50\n9 50\n"},
+      {{{u"1,95", 300}, {u"7.00", 300}, {u"01 44 50", 300}, {u"5-18 20:38", 300}},
+       "1.95\n7.00\n01 44 50\n5-18 20:38\n"},
+      {{{u"1,95", 300}, {u"7.00", 300}, {u"2 50", 300}, {u"3 75", 300}}, "1.95\n7.00\n2 50\n3 75\n"},
+      {{{u"1.95", 300}, {u"7.00", 300}, {u"9 50", 300}}, "1.95\n7.00\n9 50\n"},
+  };
+  for (const auto& [lines, expected] : pages) {
+    CPage page;
+    for (int top = 0; const auto& [text, right] : lines) {
+      const auto is_figure = [](char16_t code) { return code >= u'0' && code <= u'9'; };
+      const auto advance = [&](char16_t code) { return is_figure(code) ? 22 : code == u'_' ? 32 : 18; };
+      int left = right + 2;
+      for (const char16_t code : text) left -= advance(code);
+      for (const char16_t code : text) {
+        const int width = is_figure(code) ? 20 : code == u'.' ? 6 : code == u',' ? 3 : 18;
+        const char16_t read = code == u'_' ? u' ' : code == u',' ? u'.' : code;
+        page.GetLetters().AddLetter(letter_at(read, {left, top, left + width, top + 30}));
+        left += advance(code);
+      }
+      page.GetLetters().AddLineEnd();
+      top += 50;
     }
-    page.GetLetters().AddLineEnd();
-    top += 50;
+    find_lost_points(page.GetLetters(), nullptr);
+    EXPECT_EQ(printed(page), expected);
   }
-  find_lost_points(page.GetLetters(), nullptr);
-  EXPECT_EQ(printed(page), "1.95\n7.00\n9.50\n9 50\n9 50\n");
 }
 
 TEST(Mending, JoinsADropCapitalToItsWord) {

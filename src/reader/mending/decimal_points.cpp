@@ -5,6 +5,7 @@
 #include <numeric>
 #include <optional>
 #include <span>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -133,59 +134,109 @@ class PaleMarks {
   int side_;
 };
 
-// The amounts that stand in columns, by their right ends.
+// "9 50", with the width of a point between the figures at most.
+constexpr double widest_step = 2.4;  // in steps from figure to figure; a typewriter's point makes it 2
+
+double centre(const LETTER& letter) { return letter.rect().centre_x(); }
+
+// From one figure of the cents to the other.
+double pitch_of(std::span<const LETTER> letters, const Separator& gap) {
+  return centre(letters[gap.after + 1]) - centre(letters[gap.after]);
+}
+
+// As in the date and time "03-2018 20:38".
+bool joins_figures(std::span<const LETTER> letters, std::size_t mark) {
+  constexpr std::u16string_view joiners = u":/-–";
+  return mark > 0 && mark + 1 < letters.size() && joiners.find(letters[mark].code) != joiners.npos &&
+         is_figure(letters[mark - 1]) && is_figure(letters[mark + 1]);
+}
+
+std::size_t first_figure(std::span<const LETTER> letters, std::size_t figure) {
+  while (figure > 0 && is_figure(letters[figure - 1])) --figure;
+  return figure;
+}
+
+bool may_have_lost_point(std::span<const LETTER> letters, std::size_t space) {
+  if (!is_plain_space(letters[space])) return false;
+  const std::optional<Separator> found = separator_at(letters, space);
+  if (!found || found->after - found->before != 2) return false;
+  const std::size_t first = first_figure(letters, found->before);
+  return centre(letters[found->after]) - centre(letters[found->before]) <= widest_step * pitch_of(letters, *found) &&
+         !joins_figures(letters, found->after + 2) && !(first > 0 && joins_figures(letters, first - 1));
+}
+
+// Not one of several groups, as in the telephone number "01 44 16 50", nor a sum after a number of pieces.
+bool is_only_gap(std::span<const LETTER> letters, const Separator& gap) {
+  const auto is_gap = [&](std::size_t space) {
+    return space > 0 && space + 1 < letters.size() && is_plain_space(letters[space]) && is_figure(letters[space - 1]) &&
+           is_figure(letters[space + 1]) &&
+           centre(letters[space + 1]) - centre(letters[space - 1]) <= widest_step * pitch_of(letters, gap);
+  };
+  const std::size_t first = first_figure(letters, gap.before);
+  return !is_gap(gap.after + 2) && !(first > 0 && is_gap(first - 1));
+}
+
+// The amounts that stand in columns, by their right ends. Thermal print can lose points without a trace. But "16 50" is
+// an amount where it ends flush with others, and its figures stand as far apart as theirs.
 class AmountColumns {
  public:
   explicit AmountColumns(std::span<const LETTER> letters) {
-    for (std::size_t mark = 0; mark < letters.size(); ++mark) {
-      if (letters[mark].code != u'.') continue;
-      const std::optional<Separator> found = separator_at(letters, mark);
-      if (found && found->after - found->before == 2) amounts_.push_back(measure(letters, *found));
+    for (std::size_t mark = 1; mark < letters.size(); ++mark) {
+      if (letters[mark].code == u'.') {
+        const std::optional<Separator> found = separator_at(letters, mark);
+        if (found && found->after - found->before == 2) amounts_.push_back(measure(letters, *found));
+      } else if (may_have_lost_point(letters, mark)) {
+        gaps_.push_back(measure(letters, {mark - 1, mark, mark + 1}));
+      }
     }
+    is_worn_ = has_uneven_points();
   }
 
-  // Thermal print can lose points without a trace. But "16 50" is an amount where it ends flush with others, and its
-  // figures stand as far apart as theirs.
+  // Most amounts must have kept their points. Otherwise "2 50" may be two pieces at 50.
   bool ends_one(std::span<const LETTER> letters, const Separator& gap) const {
     constexpr int min_others = 2;
-    constexpr double max_shift = 0.3;  // in figures, as is the next
-    constexpr double max_difference = 0.25;
+    if (!is_worn_ || !is_only_gap(letters, gap)) return false;
     const Amount here = measure(letters, gap);
-    return std::ranges::count_if(amounts_, [&](const Amount& other) {
-             return std::abs(other.right - here.right) <= max_shift * here.pitch &&
-                    std::abs(other.pitch - here.pitch) <= max_difference * here.pitch &&
-                    std::abs(other.step - here.step) <= max_difference * here.pitch;
-           }) >= min_others;
+    const auto is_in_column = [&](const Amount& other) { return share_column(here, other); };
+    const auto others = std::ranges::count_if(amounts_, is_in_column);
+    return others >= min_others && others > std::ranges::count_if(gaps_, is_in_column);
   }
 
  private:
   struct Amount {
     double right;
-    double step;   // from the last figure before the point to the first after it
-    double pitch;  // from figure to figure
+    double step;        // from the last figure before the point to the first after it
+    double pitch;       // from figure to figure
+    double point_size;  // its area, in that of a square as wide as the pitch
   };
 
   static Amount measure(std::span<const LETTER> letters, const Separator& gap) {
-    const auto centre = [&](std::size_t index) { return letters[index].rect().centre_x(); };
+    const double pitch = pitch_of(letters, gap);
     return {static_cast<double>(letters[gap.after + 1].right()),
-            static_cast<double>(centre(gap.after) - centre(gap.before)),
-            static_cast<double>(centre(gap.after + 1) - centre(gap.after))};
+            centre(letters[gap.after]) - centre(letters[gap.before]), pitch,
+            static_cast<double>(letters[gap.mark].rect().area()) / std::max(pitch * pitch, 1.0)};
+  }
+
+  static bool share_column(const Amount& a, const Amount& b) {
+    constexpr double max_shift = 0.3;  // in figures, as is the next
+    constexpr double max_difference = 0.25;
+    return std::abs(a.right - b.right) <= max_shift * a.pitch &&
+           std::abs(a.pitch - b.pitch) <= max_difference * a.pitch &&
+           std::abs(a.step - b.step) <= max_difference * a.pitch;
+  }
+
+  // Sound print loses no points, and those that it has are all alike.
+  bool has_uneven_points() const {
+    constexpr double max_share = 0.6;  // of the largest; on a sound page at 300 dpi the smallest has 0.7 or more
+    if (amounts_.empty()) return false;
+    const auto [smallest, largest] = std::ranges::minmax(amounts_, {}, &Amount::point_size);
+    return smallest.point_size < max_share * largest.point_size;
   }
 
   std::vector<Amount> amounts_;
+  std::vector<Amount> gaps_;
+  bool is_worn_ = false;
 };
-
-// "9 50", with the width of a point between the figures at most.
-bool may_have_lost_point(std::span<const LETTER> letters, std::size_t space) {
-  constexpr double widest_step = 2.4;  // in steps from figure to figure; a typewriter's point makes it 2
-  if (!is_plain_space(letters[space])) return false;
-  const std::optional<Separator> found = separator_at(letters, space);
-  if (!found || found->after - found->before != 2) return false;
-  const LETTER& first = letters[found->after];
-  const LETTER& second = letters[found->after + 1];
-  return first.rect().centre_x() - letters[found->before].rect().centre_x() <=
-         widest_step * (second.rect().centre_x() - first.rect().centre_x());
-}
 
 }  // namespace
 
