@@ -166,6 +166,7 @@ TEST(Mending, ClosesUpSplitWordsAndAddresses) {
       {u"go in_to", "go in to\n"},
       {u"The i_nterest that they paid on it in June", "The interest that they paid on it in June\n"},
       {u"They say that you're_trying to come in_to town", "They say that you're trying to come in to town\n"},
+      {u"If they give_n steps to each of them", "If they give n steps to each of them\n"},
       {u"or jo@oak._uk if", "or jo@oak.uk if\n"},
   };
   for (const auto& [set, expected] : cases) {

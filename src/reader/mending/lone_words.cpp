@@ -57,8 +57,11 @@ bool is_space_inside_split_word(std::span<const LETTER> letters, std::size_t ind
   std::u16string right;
   for (std::size_t i = first; i < index; ++i) left += letters[i].code;
   for (std::size_t i = index + 1; i <= last; ++i) right += letters[i].code;
-  return left.size() + right.size() >= min_length_of_split_word &&
-         !(is_listed(left, languages) && is_listed(right, languages)) && is_listed(left + right, languages);
+  // The "n" of "give n steps" is in no dictionary, but whole.
+  const bool left_is_word = left.size() == 1 || is_listed(left, languages);
+  const bool right_is_word = right.size() == 1 || is_listed(right, languages);
+  return left.size() + right.size() >= min_length_of_split_word && !(left_is_word && right_is_word) &&
+         is_listed(left + right, languages);
 }
 
 }  // namespace zelk::reader
