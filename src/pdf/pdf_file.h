@@ -22,9 +22,9 @@ struct RenderedPdfPage {
   std::vector<tagRECT> underscores;  // which an underline may hide
   // Turned a quarter from the rest, such as the title of a chart's axis. The content is without them.
   std::vector<tagRECT> sideways_lines;
-  bool is_upright = false;           // most letters are known to run from left to right
-  bool has_flat_colours = false;     // areas are painted in colour, so the page suits the palette parse
-  bool is_incomplete = false;        // the page has faults, and only what was sound is shown
+  bool is_upright = false;        // most letters are known to run from left to right
+  bool has_flat_colours = false;  // areas are painted in colour, so the page suits the palette parse
+  bool is_incomplete = false;     // the page has faults, and only what was sound is shown
 };
 
 class PdfFile {

@@ -223,6 +223,12 @@ TEST(ExactText, QuotationMarksCloseToTheirWordAreNotLost) {
     EXPECT_THAT(read_amid_prose(text, {.font = font, .points = 10}), testing::HasSubstr(to_utf8(text))) << font;
 }
 
+TEST(ExactText, ApostrophesBeforeAnAAreNotLost) {
+  const std::u16string_view text = u"D'Angelo and M'Adam met O'Arcy in L'Aquila and d'Arc in town.";
+  for (const char* font : {"NimbusRoman-Regular", "LiberationSerif-Regular"})
+    EXPECT_THAT(read_amid_prose(text, {.font = font, .points = 10}), testing::HasSubstr(to_utf8(text))) << font;
+}
+
 // Its closing marks are the opening ones of English, which have no space after them.
 TEST(ExactText, GermanQuotationsKeepTheSpaceThatFollows) {
   const std::u16string_view text =

@@ -56,6 +56,13 @@ bool may_begin_word(const CLUMPGRP& mark) {
   return min_gap_share * (mark.box.left - before->box.right) > mark.start->sublines.x_height();
 }
 
+// Before the slope of an "A" there is room for an apostrophe but for no part of the letter, which reads the same with
+// both: "d'Arc" became "dArc". The accent of an "À" stands higher.
+bool stands_before_slope(const CLUMPGRP& mark, const CLUMPGRP& letter) {
+  return mark.box.bottom <= letter.box.centre_y() && mark.box.right <= letter.box.centre_x() &&
+         2 * (letter.box.top - mark.box.top) < mark.box.height();
+}
+
 bool group_choices_all_poor(const CLUMPGRP& group) {
   return std::ranges::none_of(group.choices, [](const CLASS_CH& choice) {
     const int lp = LANGPACK::log_prob(choice);
@@ -99,6 +106,7 @@ bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPG
   const CLASS_CH* together = joined.first_choice_of(CLASSIFIER_NAME::CSEL);
   if (!quote || !alone || !together || !quote->is_any_of(u"'‘’") || !ChrUIsAlNum(alone->get_ch())) return false;
   const int height = letter.box.height();
+  if (alone->is(u'A') && together->is(u'A') && stands_before_slope(mark, letter)) return true;
   return may_begin_word(mark) && min_height_share * mark.box.height() >= height &&
          (min_gap_share * (letter.box.left - mark.box.right) > height ||
           together->distance > alone->distance + min_loss);
