@@ -157,7 +157,7 @@ void fix_fraction(CLUMP_IT& it, POLY_REGN& region) {
 
 // The rings of some percent signs stand free of the stroke, and "0/0" passes for a number: "8.4%" came out as "8.40/0".
 void fix_percent_sign(CLUMP_IT& it, POLY_REGN& region) {
-  constexpr std::u16string_view rings = u"0OoQ°";
+  constexpr std::u16string_view rings = u"0OoQ°ОоΟο";
   if (!starts_with_any(it.get(), rings) || !reads(it[1], u"/") || !starts_with_any(it[2], rings) ||
       !stand_around_slash(it))
     return;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <tuple>
 
 #include "engine/layout/words/post_blocking/aligned_gaps.h"
 #include "engine/layout/words/post_blocking/driver.h"
@@ -106,9 +107,11 @@ TEST_F(Segmentation, JoinsPiecesThatScoreBetterTogether) {
 }
 
 TEST_F(Segmentation, JoinsTheRingsAndTheStrokeOfAPercentSign) {
-  for (const auto& [joined, expected] : {std::pair(u'%', u"%"), {u'n', u"0 / 0"}}) {
+  const std::tuple<std::u16string_view, char16_t, std::u16string_view> cases[] = {
+      {u"0/0", u'%', u"%"}, {u"0/0", u'n', u"0 / 0"}, {u"о/о", u'%', u"%"}};  // the last is Cyrillic
+  for (const auto& [read, joined, expected] : cases) {
     ClumpLine sign = ClumpLine::of_boxes({{0, 10, 6, 26}, {8, 10, 14, 40}, {16, 24, 22, 40}}, lines);
-    sign.read_as(u"0/0");
+    sign.read_as(read);
     sign.clump(1).box.outset(3, 0);
     script.answers[CLASSIFIER_NAME::CSEL] = {{joined, 0}};
     fix_fractions(sign.region());
