@@ -62,6 +62,16 @@ TEST(OldStyleFigures, ALoneNIsEleven) {
   }
 }
 
+TEST(OldStyleFigures, TenMayPassForCyrillicLettersInANumber) {
+  for (const auto& [text, last] : {std::pair(u"102 то%", u"10%"), {u"102 то.", u"то."}, {u"102 кто%", u"кто%"}}) {
+    Lattice line(text);
+    offer(line.group(3), u'1', -200000);
+    choose_first_choices(line);
+    restore_old_style_ones(line.regions());
+    EXPECT_EQ(path_of(line).back(), last);
+  }
+}
+
 TEST(GapStatistics, PartsKernsFromSpaces) {
   const auto threshold = find_threshold(std::array{8.f, 1.f, 9.f, 2.f, 1.f});
   EXPECT_EQ(threshold->gap(), 2);

@@ -94,12 +94,33 @@ void restore_elevens(WORD_CH& reading) {
   if (changed) reading.setup_str();
 }
 
+// An old-style 1 has the serifs of a small capital I, and passes for a Cyrillic "т": "10%" and "10.8" came out as "то%"
+// and "то.8".
+void restore_tens(WORD_CH& reading) {
+  const std::span<GRPNCH> pairs = reading.pairs();
+  const auto is_one = [](const CLASS_CH& choice) { return choice.is(u'1'); };
+  const auto is_letter = [](const GRPNCH& pair) { return pair.choice && ChrUIsAlpha(pair.choice->get_ch()); };
+  const auto is_figure = [](const GRPNCH& pair) {
+    return pair.choice && (ChrUIsDigit(pair.choice->get_ch()) || pair.choice->is(u'%'));
+  };
+  const auto one = std::ranges::find_if(pairs, is_letter);
+  if (std::ranges::count_if(pairs, is_letter) != 2 || !is_ring(one[1]) || !one->choice->is(u'т') || !one->group ||
+      std::ranges::none_of(one->group->choices, is_one) || std::ranges::none_of(pairs, is_figure)) {
+    return;
+  }
+  one[0].choice = &offer_look_alike(*one[0].group, u"1");
+  one[1].choice = &offer_look_alike(*one[1].group, u"0");
+  reading.setup_str();
+}
+
 }  // namespace
 
 void restore_old_style_ones(const POLY_BASE_ILIST& regions) {
   std::map<int, FigureHeights> fonts = measure_figures(regions);
   for_each_reading(regions, [&](const WORDGRP& word, WORD_CH& reading) {
-    if (fonts[word.font].are_old_style()) restore_elevens(reading);
+    if (!fonts[word.font].are_old_style()) return;
+    restore_elevens(reading);
+    restore_tens(reading);
   });
 }
 
