@@ -8,6 +8,7 @@
 #include "engine/recognition/classify/answer_merge.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/language_pack.h"
+#include "engine/run/global_info.h"
 
 namespace zelk {
 namespace {
@@ -135,6 +136,8 @@ void CLASS_MGR::adapt_to_word(WORDGRP& word, POLY_REGN& region) {
 }
 
 void CLASS_MGR::adapt_to_group(CLUMPGRP& group, int font, const CLASS_CH& accepted) {
+  // The Cyrillic ones stand for letters that were cut in the wrong place.
+  if (accepted.classifier == CLASSIFIER_NAME::AMBI && GlobalInfo::lang_isnt_latin()) return;
   const auto is_barred_l = [](const CLASS_CH& choice) { return choice.get_ch() == u'ł'; };
   if (accepted.get_ch() == u'l' && std::ranges::any_of(group.choices, is_barred_l)) return;
   if (slot(AMM).is_on()) slot(AMM).adapt_to_group(group, font, accepted);

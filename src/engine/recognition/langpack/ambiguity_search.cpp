@@ -36,6 +36,14 @@ constexpr Confusion turkish_confusions[] = {{u"n", u"rı"}, {u"m", u"nı"}, {u"h
 constexpr Confusion german_confusions[] = {{u"ffi", u"fü"}};
 constexpr Confusion czech_confusions[] = {{u"w", u"vy"}, {u"W", u"Vy"}};
 constexpr Confusion ij_confusions[] = {{u"y", u"ij"}};
+// The serifs of bold Cyrillic letters meet, and what a cut between the uprights leaves resembles other letters.
+constexpr Confusion cyrillic_confusions[] = {
+    {u"тш", u"ни"}, {u"тш", u"ли"},   {u"тш", u"ин"}, {u"ют", u"ни"}, {u"шш", u"ини"}, {u"шс", u"ик"}, {u"шс", u"нк"},
+    {u"шс", u"пк"}, {u"ппс", u"шк"},  {u"шо", u"лю"}, {u"яш", u"жн"}, {u"яш", u"жи"},  {u"яю", u"жн"}, {u"мс", u"ж"},
+    {u"пм", u"ци"}, {u"юпо", u"клю"}, {u"пя", u"ци"}, {u"тц", u"щ"},  {u"ьт", u"ы"},   {u"іі", u"й"},
+};
+// The crossbar of a tau runs into the iota beside it.
+constexpr Confusion greek_confusions[] = {{u"π", u"τι"}, {u"α", u"ά"}};
 
 void trie_add_table(TRIE& trie, std::span<const Confusion> table) {
   for (const auto& [read, meant] : table) trie.add_word(read).add_sublist(meant);
@@ -60,7 +68,16 @@ TRIE confusions_of(std::optional<LANGUAGES> language) {
   return trie;
 }
 
+// Of what was read only: the classifiers offer so many like letters there that half the words would have twins.
+TRIE reading_confusions_of(std::optional<LANGUAGES> language) {
+  TRIE trie;
+  if (language && is_cyrillic(*language)) trie_add_table(trie, cyrillic_confusions);
+  if (language == LANGUAGES::greek) trie_add_table(trie, greek_confusions);
+  return trie;
+}
+
 TRIE confusions = confusions_of(std::nullopt);
+TRIE reading_confusions;
 
 void add_alternatives(const TRIE_NODE& node, CLUMP& start, CLUMP* end) {
   CLUMPGRP* group = group_between(start, end);
@@ -82,6 +99,19 @@ void walk(CLUMPGRP& group, const TRIE_NODE& from, CLUMP& start, const CLUMP* sto
   }
 }
 
+void follow_reading(std::span<const GRPNCH> pairs) {
+  const TRIE_NODE* node = reading_confusions.get_head();
+  CLUMP& start = *pairs.front().group->start;
+  for (const auto& [group, choice] : pairs) {
+    if (group->is_space() || !choice || choice->length() == 0) return;
+    for (const char16_t ch : choice->get_str()) {
+      node = node->try_find_it(ch);
+      if (!node) return;
+    }
+    if (node->ends_word()) add_alternatives(*node, start, group->end);
+  }
+}
+
 }  // namespace
 
 CLASS_CH& offer_look_alike(CLUMPGRP& group, std::u16string_view text) {
@@ -92,15 +122,22 @@ CLASS_CH& offer_look_alike(CLUMPGRP& group, std::u16string_view text) {
   return *insert_choice_into_poset(std::move(choice), group.choices);
 }
 
-void ambig_set_lang(std::optional<LANGUAGES> language) { confusions = confusions_of(language); }
+void ambig_set_lang(std::optional<LANGUAGES> language) {
+  confusions = confusions_of(language);
+  reading_confusions = reading_confusions_of(language);
+}
 
-void ambig_clear() { confusions.clear(); }
+void ambig_clear() {
+  confusions.clear();
+  reading_confusions.clear();
+}
 
 void ambig_best_path(const WORD_CH& reading) {
   for (const GRPNCH& pair : reading.pairs()) {
     if (!pair.group->is_space())
       walk(*pair.group, *confusions.get_head(), *pair.group->start, reading.pairs().back().group->end);
   }
+  for (std::size_t i = 0; i < reading.pairs().size(); ++i) follow_reading(reading.pairs().subspan(i));
 }
 
 void ambig_try_every_position(CLUMP* first, const CLUMP* end) {

@@ -120,6 +120,14 @@ TEST_F(WordSearch, AmbiguitiesOfferRivalWordsOnce) {
   EXPECT_EQ(find_string_match(u"dear", word.first(), word.end()), MatchQuality::ambiguity);
 }
 
+TEST_F(WordSearch, CyrillicLettersThatTouchAreLookedForBehindWhatWasRead) {
+  set_up_words(factory, {u"включен"});
+  ambig_set_lang(LANGUAGES::russian);
+  Lattice word(u"вюпочен");
+  ambig_best_path(word.give_reading(word.word(0)));
+  EXPECT_THAT(texts_of(search(word)), ElementsAre(u"включен"));
+}
+
 TEST(StringMatch, GradesAPathByItsWorstStep) {
   using enum MatchQuality;
   const std::tuple<std::u16string_view, std::u16string_view, MatchQuality> cases[] = {
