@@ -79,6 +79,11 @@ const ScriptSample script_samples[] = {
     {"BulgarianWithCodes",
      {LANGUAGES::bulgarian},
      u"Ключът „-p“ е като „-c“ и важи за файловете „xx01“ и „xx02“, ако числото е под 0x37 или друго."},
+    // A dot of the last "ї" leans over the stop.
+    {"UkrainianItalic",
+     {LANGUAGES::ukrainian},
+     u"Він змінив частоту дискретизації. Книга лежить на станції. Сестра поїхала до Австрії.",
+     "LiberationSans-Italic"},
     // Papers quote English whatever their language. No other language is named for these words.
     {"UkrainianWithEnglishSentences",
      {LANGUAGES::ukrainian},

@@ -343,6 +343,23 @@ void part_stops(POLY_REGN& region) {
   }
 }
 
+void return_accents(POLY_REGN& region) {
+  constexpr std::u16string_view narrow_letters = u"iìíîïjіїјίϊΐ";
+  for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
+    CLUMP* next = it[1];
+    if (it->is_space() || !next || next->is_space() || !are_close(*it, *next)) continue;
+    const POLY_STEP* stop = find_mark(*next, stands_under_accent);
+    if (!stop) continue;
+    CLUMP_IT marks = it;
+    part_mark(++marks, *stop, MarkSide::right, region,
+              [](const CLUMP&, const CLUMP& point) { return reads_cleanly(&point, u".,"); });
+    std::unique_ptr<CLUMPGRP> letter = marks.get() != next ? it->test_join(it[2]) : nullptr;
+    if (!letter) continue;
+    classify_and_score(*letter, region);
+    if (is_one_of(letter->first_char(), narrow_letters)) make_join_permanent(std::move(letter), it);
+  }
+}
+
 void rejoin_halved_letters(POLY_REGN& region) {
   const std::span<const Halves> letters = letters_often_halved();
   if (letters.empty()) return;

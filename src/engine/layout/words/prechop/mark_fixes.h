@@ -15,6 +15,9 @@ void fix_bullets(POLY_REGN& region);
 // Parts a full stop or comma from the letter whose arm reaches over it, as in "r.", which would be read as the letter
 // alone.
 void part_stops(POLY_REGN& region);
+// Gives back to a narrow letter the accent or dot that leans over the stop behind it, as in "aquí." and an italic "ї.".
+// The two marks would pass for a colon or get lost.
+void return_accents(POLY_REGN& region);
 // Parts an apostrophe from the "L" over whose foot it stands, which would be read as the letter alone.
 void part_apostrophes(POLY_REGN& region);
 // Parts an opening quote from the letter whose shoulder or foot reaches under it, as in "'A" and "'len", which would be

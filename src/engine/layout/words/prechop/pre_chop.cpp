@@ -74,6 +74,7 @@ void pre_chop(int total, POLY_BASE_ILIST& regions, const LETTER_GRID& letters) {
   stage_break(StageLevel::minor, "Fix Quotes", "Fix Bullets");
   for (POLY_REGN& region : only<POLY_REGN>(regions)) {
     fix_bullets(region);
+    return_accents(region);
     part_stops(region);
     part_apostrophes(region);
     rejoin_halved_letters(region);

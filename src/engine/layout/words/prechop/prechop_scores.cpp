@@ -117,10 +117,18 @@ const POLY_STEP* point_of(const CLUMPGRP& mark) {
   return is_point ? outlines.front()->as<POLY_STEP>() : nullptr;
 }
 
+// The classifiers may know a bold "ί" only by what it resembles together with its stop.
+bool has_accent(const CLUMPGRP& letter) {
+  for (const POLY_STEP& outline : only<POLY_STEP>(letter.start->outlines)) {
+    if (outline.box.bottom <= letter.start->sublines.x_line + 1) return true;
+  }
+  return false;
+}
+
 // The letter reads as well with the mark as without it, so the scores cannot tell: "sorry." lost its stop.
 bool is_stop_under_arm(const CLUMPGRP& letter, const CLUMPGRP& mark, const CLUMPGRP& joined) {
   const POLY_STEP* point = point_of(mark);
-  return point && stands_under_arm(*point, *letter.start) && !needs_mark(letter, joined);
+  return point && stands_under_arm(*point, *letter.start) && (has_accent(letter) || !needs_mark(letter, joined));
 }
 
 // Old figures hang below the line and reach under the point or comma before them: "5.34" became "534", and "2,541"

@@ -48,6 +48,14 @@ bool stands_under_arm(const POLY_STEP& mark, const CLUMP& letter) {
   return has_stem && may_be_stop;
 }
 
+bool stands_under_accent(const POLY_STEP& mark, const CLUMP& marks) {
+  if (!has_size_and_place_of_stop(mark, marks.sublines)) return false;
+  for (const POLY_STEP& outline : only<POLY_STEP>(marks.outlines)) {
+    if (&outline != &mark && outline.box.bottom > marks.sublines.x_line + 1) return false;
+  }
+  return true;
+}
+
 // An accent has its letter below it, not beside it. But the caron of an "Ľ" stands just there.
 bool stands_over_foot(const POLY_STEP& mark, const CLUMP& letter) {
   if (std::ranges::count(GlobalInfo::langs, LANGUAGES::slovak) > 0) return false;

@@ -16,6 +16,9 @@ bool has_size_and_place_of_stop(const POLY_STEP& mark, const Sublines& lines);
 // lie in the next one. False while the letter's sublines are unknown.
 bool stands_under_arm(const POLY_STEP& mark, const CLUMP& letter);
 
+// Whether the mark is the lower one of two, and the upper one stands above the small letters.
+bool stands_under_accent(const POLY_STEP& mark, const CLUMP& marks);
+
 // Whether the mark may be an apostrophe over the foot of an "L". It too may lie in either clump.
 bool stands_over_foot(const POLY_STEP& mark, const CLUMP& letter);
 
