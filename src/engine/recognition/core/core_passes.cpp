@@ -56,8 +56,8 @@ void settle_look_alikes(const CorePage& page) {
   part_wide_letters(page);
   restore_slashes_between_figures(page.regions);
   restore_low_capitals(page);
-  restore_old_style_zeros(page.regions);
   restore_old_style_ones(page.regions);
+  restore_old_style_zeros(page.regions);
   restore_lost_points(page.regions);
   tell_thousands_from_cents(page.regions);
 }

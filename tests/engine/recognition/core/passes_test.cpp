@@ -53,9 +53,19 @@ TEST(WordPath, ADictionaryWordSwallowsADoubtfulSpace) {
   EXPECT_THAT(path_of(line), ElementsAre(u"today"));
 }
 
-TEST(OldStyleFigures, ALoneNIsEleven) {
-  for (const auto& [text, last] : {std::pair(u"102 n", u"11"), {u"102 an", u"an"}, {u"so n", u"n"}}) {
+TEST(OldStyleFigures, OnesAreAsLowAsSmallLetters) {
+  for (const auto& [text, last] : {std::pair(u"102 n", u"11"),
+                                   {u"102 an", u"an"},
+                                   {u"so n", u"n"},
+                                   {u"102 0.3", u"0.1"},
+                                   {u"102 ro", u"10"},
+                                   {u"102 or", u"or"},
+                                   {u"so 3", u"3"}}) {
     Lattice line(text);
+    if (const char16_t end = *(std::u16string_view(last).end() - 1); end != u'n')
+      for (CLUMP& clump : line.clumps()) {
+        if (!clump.is_space()) offer(*clump.single_group(), u'l', -9000);
+      }
     choose_first_choices(line);
     restore_old_style_ones(line.regions());
     EXPECT_EQ(path_of(line).back(), last);
