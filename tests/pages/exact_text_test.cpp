@@ -343,13 +343,20 @@ TEST(ExactText, LettersTooWideForOneAreTwo) {
     EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << design.font;
 }
 
-// In small bold print a slash is nearly as steep as a 1.
+// In small bold print a slash is nearly as steep as a 1. In italic Schoolbook it stands apart, as a word of its own.
 TEST(ExactText, DatesWithSlashesAreNoNumbers) {
   const std::u16string_view text =
       u"On 26/07/1978 it was KE-9783/47, and 2112 or 3141 on 18/11/2012.\n"
       u"05/07/1959 LC-5774/57 LK-9752/92 DR-9808/30 NS-761/51 24/07/2027 15/06/2014";
   const PageDesign design{.font = "LiberationSans-Bold", .points = 9, .degradation = ordinary_scan};
   EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text)));
+
+  const auto without_spaces = [](std::string line) {
+    std::erase(line, ' ');
+    return line;
+  };
+  const std::string spaced = read_amid_prose(text, {.font = "C059-Italic", .points = 12});
+  EXPECT_THAT(without_spaces(spaced), testing::HasSubstr(without_spaces(to_utf8(text))));
 }
 
 // They are strokes like an "l", but lower.

@@ -168,6 +168,7 @@ TEST(Mending, ClosesUpSplitWordsAndAddresses) {
       {u"They say that you're_trying to come in_to town", "They say that you're trying to come in to town\n"},
       {u"If they give_n steps to each of them", "If they give n steps to each of them\n"},
       {u"or jo@oak._uk if", "or jo@oak.uk if\n"},
+      {u"KE-9783_/_47 and 1 / 2", "KE-9783/47 and 1 / 2\n"},
   };
   for (const auto& [set, expected] : cases) {
     CPage page;

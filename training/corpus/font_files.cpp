@@ -13,6 +13,7 @@ namespace {
 // All come with `developer_packages` of scripts/packages.sh. A new machine has no others.
 constexpr std::string_view test_fonts[] = {
     "/usr/share/fonts/opentype/urw-base35/C059-Bold.otf",
+    "/usr/share/fonts/opentype/urw-base35/C059-Italic.otf",
     "/usr/share/fonts/opentype/urw-base35/C059-Roman.otf",
     "/usr/share/fonts/opentype/urw-base35/NimbusMonoPS-Italic.otf",
     "/usr/share/fonts/opentype/urw-base35/NimbusMonoPS-Regular.otf",

@@ -39,6 +39,18 @@ bool is_space_inside_address(std::span<const LETTER> letters, std::size_t index)
   return false;
 }
 
+// "4806 / 20" in a face whose slash keeps its distance.
+bool is_space_beside_slash(std::span<const LETTER> letters, std::size_t index) {
+  constexpr double max_gap = 0.3;  // in cap heights; the spaces of "Page 4 / 63" are wider
+  if (index == 0 || index + 1 >= letters.size() || !letters[index].is_space() || letters[index].ends_line())
+    return false;
+  const LETTER& before = letters[index - 1];
+  const LETTER& next = letters[index + 1];
+  const bool is_beside =
+      (before.code == u'/' && ChrUIsDigit(next.code)) || (next.code == u'/' && ChrUIsDigit(before.code));
+  return is_beside && next.left - before.right() <= max_gap * next.size;
+}
+
 }  // namespace
 
 void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
@@ -49,7 +61,7 @@ void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
   for (std::size_t index = 0; index < read.size(); ++index) {
     if (is_space_inside_quotes(read, index) || std::ranges::binary_search(typewriter_spaces, index) ||
         is_space_inside_lone_word(read, index, languages) || is_space_inside_split_word(read, index, languages) ||
-        is_space_inside_address(read, index)) {
+        is_space_inside_address(read, index) || is_space_beside_slash(read, index)) {
       kept.back().ends.clear(LetterEnd::word);
     } else {
       kept.push_back(read[index]);
