@@ -24,6 +24,9 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"thin underscores", u"Write to daniel_wilson@fernhill.de today.", {.font = "NimbusSans-Regular"}},
       {"paths", u"Look in C:\\Users\\mary or in ~/notes/draft.txt first.", {.font = serif}},
       {"hyphens in codes", u"We need DG-5640, BR-1321 and 514-TBS-17 by Friday.", {.font = serif}},
+      {"a d that could be cut into cl",
+       u"They write dass and dient, and dvi is a kind of file.",
+       {.font = "C059-Roman"}},
       // Higher than wide.
       {"points of light type", u"See pp. 91 and 862, Fig. 11, and Table 2.7 on 18.8 kg.", {.font = "URWGothic-Book"}},
       {"a tailed l that touches the stop",

@@ -82,7 +82,7 @@ TRIE reading_confusions;
 void add_alternatives(const TRIE_NODE& node, CLUMP& start, CLUMP* end) {
   CLUMPGRP* group = group_between(start, end);
   if (!group) group = start.join(end);
-  if (!group || group->is_clear_m()) return;  // it would be cut into "rn" if that makes a word
+  if (!group || is_clearly_one_letter(*group)) return;  // it would be cut in two if that makes a word
   for (const std::u16string& text : node.sublist()) offer_look_alike(*group, text);
 }
 
@@ -144,6 +144,10 @@ void ambig_try_every_position(CLUMP* first, const CLUMP* end) {
   for (CLUMP& clump : ClumpRun(first, end)) {
     for (CLUMPGRP& group : clump.groups) walk(group, *confusions.get_head(), clump, end);
   }
+}
+
+bool is_clearly_one_letter(const CLUMPGRP& group) {
+  return group.is_clear_m() || group.pcc_is_sure_of(u'd') || group.pcc_is_sure_of(u'b');
 }
 
 }  // namespace zelk

@@ -9,6 +9,7 @@
 #include "engine/recognition/chop/group_joiner.h"
 #include "engine/recognition/chop/separation_chopper.h"
 #include "engine/recognition/core/strategy/group_grading.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
 #include "engine/recognition/langpack/language_pack.h"
 
 namespace zelk {
@@ -164,8 +165,7 @@ class Repair {
   void mend_merged(GRPNCH pair, Neighbours neighbours) {
     CLUMPGRP& group = *pair.group;
     if (!is_wide(&group) && pair.choice->get_ch() != join_char) return;
-    // Any "m" can be cut into "rn": "mg/L" came out as "rng/L", and "Thom" as "Thorn".
-    if (group.is_clear_m()) return;
+    if (is_clearly_one_letter(group)) return;
     if (group.clump_count > 1 && !chop_mgr.chopper_available(group)) {
       if (chops_ == 0) chop_wide_clumps(group);
       return;
