@@ -62,6 +62,14 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
     EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << what;
 }
 
+// The 1 of a typewriter has a wide foot, which is no point: "1.28".
+TEST(ExactText, FiguresInTypewriterTypeGetNoPoints) {
+  const std::string text = read_amid_prose(
+      u"By 1911, some 11 of 121 towns had \uE001libpoppler102 and \uE0011055 and \uE00110 or \uE001128 in 1812.",
+      {.font = "LiberationSerif-Regular", .points = 10, .typewriter_font = "LiberationMono-Regular"});
+  EXPECT_THAT(text, testing::HasSubstr("libpoppler102 and 1055 and 10 or 128 in 1812."));
+}
+
 // Some old-style zeros have the shape of this circle.
 TEST(ExactText, AnEvenRingAmongPenDrawnLettersIsAZero) {
   EXPECT_THAT(

@@ -32,6 +32,19 @@ bool has_ink(const CLUMPGRP& group, const I2BOX& area, const POLY_STEP* left_out
   return false;
 }
 
+struct InkSpan {
+  int left;
+  int right;
+};
+
+// Where the ink of these rows begins and ends.
+InkSpan ink_span(const CLUMPGRP& group, int top, int bottom) {
+  InkSpan span{group.box.left, group.box.right};
+  while (span.left < span.right && !has_ink(group, {span.left, top, span.left + 1, bottom})) ++span.left;
+  while (span.left < span.right && !has_ink(group, {span.right - 1, top, span.right, bottom})) --span.right;
+  return span;
+}
+
 // The feet that break off letters are smaller or flatter, the ends of a "y" and an "f" hang lower.
 bool is_like_points_of_font(const POLY_STEP& mark, double point_width, int baseline) {
   constexpr double tolerance = 1.5;  // in pixels
@@ -85,10 +98,12 @@ std::u16string text_with_touching_mark(const CLUMPGRP& one, int usual_width) {
   if (!lines.known() || box.width() < min_width * usual_width) return {};
   const int middle = (lines.x_line + lines.baseline) / 2;
   if (has_ink(one, {box.left + usual_width - 1, box.top, box.right, middle})) return {};
-  // The foot of another figure is not so high.
+  // The foot of another figure is not so high. That of a wider face may be, but it reaches as far to the left: a "102"
+  // in typewriter type amid other print would become "1.02".
   const int point = usual_width / 3;
-  if (!has_ink(one, {box.right - point / 2, lines.baseline - 3 * point / 4, box.right, lines.baseline - point / 2}))
-    return {};
+  const InkSpan foot = ink_span(one, lines.baseline - 3 * point / 4, lines.baseline - point / 2);
+  const InkSpan stem = ink_span(one, lines.baseline - 2 * point, lines.baseline - 2 * point + 1);
+  if (foot.right <= box.right - point / 2 || (foot.right - stem.right) - (stem.left - foot.left) < point / 2) return {};
   return box.bottom - lines.baseline >= min_drop ? u"1," : u"1.";
 }
 
