@@ -35,6 +35,10 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"narrow spaces before quotation marks",
        u"It is all there, “if you like.” He said, “Is it?”",
        {.font = "PTS55F"}},
+      // The thin "yp" is one piece, and passed for a drawing.
+      {"touching letters beside a gap",
+       u"Size XL, M, S. Rev. B. Appendix C. Type Ib. Class A.",
+       {.font = "LiberationSerif-Regular", .tracking = -0.01f}},
       {"true dashes", u"See pages 12–15 and 230–241—the rest is lost.", {.font = serif}},
       {"crowded points",
        u"Tea was $6.57 and cake $4.38, or 187.2 cents more than $3.22 each.",

@@ -202,8 +202,10 @@ MAP_TYPE thin_smooth_kind(const CLUMP& clump, const PageEvidence& page) {
   if (height < pparse_joined_word_max_height && clump.box.width() > pparse_joined_word_min_aspect * height) {
     return MAP_TYPE::text;
   }
-  const bool in_doubt =
-      vote >= thin_drawing_vote || (page.prepared_tree && evaluate_lininess_metric(clump) > prepared_doubt_lininess);
+  // Few lines vouch for the "yp" of "Type Ib", and it would vanish from the text. Its surroundings can tell.
+  const bool is_small = height < pparse_joined_word_max_height && clump.box.width() < pparse_joined_word_max_height;
+  const bool in_doubt = vote >= (is_small ? drawing_vote : thin_drawing_vote) ||
+                        (page.prepared_tree && evaluate_lininess_metric(clump) > prepared_doubt_lininess);
   return in_doubt ? MAP_TYPE::undecided : MAP_TYPE::graphics;
 }
 
