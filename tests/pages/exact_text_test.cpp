@@ -39,6 +39,10 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"touching letters beside a gap",
        u"Size XL, M, S. Rev. B. Appendix C. Type Ib. Class A.",
        {.font = "LiberationSerif-Regular", .tracking = -0.01f}},
+      // The capitals are new to the page, and wide beside the narrow figure.
+      {"capitals in codes",
+       u"Units W1A, N1C and E1W 3SS; A1B, H1Z 2T4.",
+       {.font = "LiberationSans-Regular", .points = 13}},
       {"true dashes", u"See pages 12–15 and 230–241—the rest is lost.", {.font = serif}},
       {"crowded points",
        u"Tea was $6.57 and cake $4.38, or 187.2 cents more than $3.22 each.",

@@ -2,6 +2,8 @@
 
 #include "engine/recognition/langpack/ambiguity_search.h"
 
+#include <algorithm>
+#include <array>
 #include <span>
 
 #include "engine/model/choice/choice_order.h"
@@ -146,8 +148,18 @@ void ambig_try_every_position(CLUMP* first, const CLUMP* end) {
   }
 }
 
+bool is_clear_capital(const CLUMPGRP& group) {
+  constexpr std::array classifiers{CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC, CLASSIFIER_NAME::ZPX};
+  return std::ranges::any_of(std::u16string_view(u"HW"), [&](char16_t capital) {
+    return std::ranges::all_of(classifiers, [&](CLASSIFIER_NAME classifier) {
+      const CLASS_CH* first = group.first_choice_of(classifier);
+      return first && first->is(capital);
+    });
+  });
+}
+
 bool is_clearly_one_letter(const CLUMPGRP& group) {
-  return group.is_clear_m() || group.pcc_is_sure_of(u'd') || group.pcc_is_sure_of(u'b');
+  return group.is_clear_m() || group.pcc_is_sure_of(u'd') || group.pcc_is_sure_of(u'b') || is_clear_capital(group);
 }
 
 }  // namespace zelk

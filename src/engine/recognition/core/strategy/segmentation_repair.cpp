@@ -154,7 +154,7 @@ class Repair {
   // The rest of its letter may be stuck to a neighbour.
   void chop_neighbour_for_join(CLUMPGRP& group, Neighbours neighbours) {
     const auto chopped = [&](CLUMPGRP* neighbour) {
-      const int made = is_wide(neighbour) ? chop(*neighbour) : 0;
+      const int made = is_wide(neighbour) && !is_clear_capital(*neighbour) ? chop(*neighbour) : 0;
       chops_ += made;
       return made > 0;
     };
