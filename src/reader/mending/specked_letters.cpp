@@ -37,6 +37,16 @@ std::optional<int> x_line_beside(std::span<const LETTER> letters, std::size_t in
   return std::nullopt;
 }
 
+// "ViSit" has no other letter of x-height, but a true capital would be as high as the first.
+bool is_lower_than_first_capital(std::span<const LETTER> letters, std::size_t index) {
+  constexpr double min_step = 0.1;  // of the first capital's height
+  std::size_t first = index;
+  while (first > 0 && ChrUIsLower(letters[first - 1].code)) --first;
+  if (first == 0 || first == index || !ChrUIsUpper(letters[first - 1].code)) return false;
+  const LETTER& capital = letters[first - 1];
+  return letters[index].top - capital.top >= min_step * capital.height && letters[index].height < capital.height;
+}
+
 }  // namespace
 
 void lower_specked_letters(std::span<LETTER> letters, const CImage& bilevel) {
@@ -44,7 +54,10 @@ void lower_specked_letters(std::span<LETTER> letters, const CImage& bilevel) {
     LETTER& letter = letters[index];
     if (capitals_shaped_as_small.find(letter.code) == capitals_shaped_as_small.npos) continue;
     const std::optional<int> x_line = x_line_beside(letters, index);
-    if (!x_line) continue;
+    if (!x_line) {
+      if (is_lower_than_first_capital(letters, index)) letter.code = ChrUConv2Lower(letter.code);
+      continue;
+    }
     // The arm of a "Y" or "f" may reach over the letter.
     const int free_left = std::clamp<int>(letters[index - 1].right(), letter.left, letter.right());
     const int above = ink_in({free_left, letter.top, letter.right(), *x_line}, bilevel);
