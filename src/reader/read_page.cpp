@@ -17,6 +17,7 @@
 #include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/faded_commas.h"
+#include "reader/mending/footnote_figures.h"
 #include "reader/mending/hidden_underscores.h"
 #include "reader/mending/percentages.h"
 #include "reader/mending/small_capitals.h"
@@ -151,6 +152,7 @@ void mend(CPage& page) {
   read_strokes_in_numbers(page.GetLetters());
   mend_decimal_points(page.GetLetters());
   read_percentages(page.GetLetters());
+  read_footnote_figures(page.GetLetters());
   const CImage* picture = page.GetImage(IMAGEINDEX::preprocessed);
   find_lost_points(page.GetLetters(), picture && picture->bits_per_pixel() == 8 ? picture : nullptr);
   settle_initial_strokes(page.GetLetters(), page.GetEnabledLanguages());

@@ -8,6 +8,7 @@
 #include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/faded_commas.h"
+#include "reader/mending/footnote_figures.h"
 #include "reader/mending/percentages.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
@@ -200,6 +201,31 @@ TEST(Mending, ASpeckMakesNoCapital) {
                             letter_at(u'r', {42, 10, 60, 30})};
     lower_specked_letters(for_letters, image);
     EXPECT_EQ(for_letters[1].code, expected);
+  }
+}
+
+TEST(Mending, ACapitalWithinAWordIsAsHighAsTheFirst) {
+  const CImage blank({100, 30}, {}, 1);
+  for (const auto& [top, expected] : {std::pair(5, u's'), {0, u'S'}}) {
+    LETTER letters[] = {letter_at(u'V', {0, 0, 20, 30}), letter_at(u'i', {22, 0, 30, 30}),
+                        letter_at(u'S', {32, top, 50, 30}), letter_at(u'i', {52, 0, 60, 30})};
+    lower_specked_letters(letters, blank);
+    EXPECT_EQ(letters[2].code, expected);
+  }
+}
+
+TEST(Mending, ReadsTheFigureOfAFootnote) {
+  for (const auto& [height, expected] : {std::pair(18, "t.1\n"), {12, "t.'\n"}}) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    letters.AddLetter(letter_at(u't', {0, 5, 12, 30}));
+    letters.AddLetter(letter_at(u'.', {14, 25, 20, 30}));
+    LETTER mark = letter_at(u'\'', {22, 0, 32, height});
+    letters.insertAltern(mark, u"1");
+    letters.AddLetter(mark);
+    letters.AddLineEnd();
+    read_footnote_figures(letters);
+    EXPECT_EQ(printed(page), expected);
   }
 }
 
