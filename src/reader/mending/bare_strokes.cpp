@@ -100,10 +100,11 @@ void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterC
   container.read_as(u'l', stroke);
 }
 
-// "UIDs" was read as "UlDs".
+// "UIDs" was read as "UlDs". But the l of "AlCl3" and "TlO" is one.
 bool stands_between_capitals(std::span<const LETTER> letters, std::size_t index) {
+  constexpr std::u16string_view elements_with_l = u"ACFT";
   return index > 0 && index + 1 < letters.size() && ChrUIsUpper(letters[index - 1].code) &&
-         ChrUIsUpper(letters[index + 1].code);
+         !is_among(letters[index - 1].code, elements_with_l) && ChrUIsUpper(letters[index + 1].code);
 }
 
 bool is_in_email_address(std::span<const LETTER> letters, std::size_t index) {

@@ -159,7 +159,7 @@ bool is_clear_capital(const CLUMPGRP& group) {
 }
 
 bool is_clearly_one_letter(const CLUMPGRP& group) {
-  return group.is_clear_m() || group.pcc_is_sure_of(u'd') || group.pcc_is_sure_of(u'b') || is_clear_capital(group);
+  return group.is_clear_m() || group.pcc_is_sure_of(u'd') || group.pcc_is_sure_of(u'b');
 }
 
 }  // namespace zelk

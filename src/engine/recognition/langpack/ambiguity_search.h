@@ -21,10 +21,11 @@ void ambig_try_every_position(CLUMP* first, const CLUMP* end);
 // Adds the text to the candidate's choices, as the least likely, unless it is one of them. Answers the choice.
 CLASS_CH& offer_look_alike(CLUMPGRP& group, std::u16string_view text);
 
-// An m, a d or a b that is no "rn", "cl" or "lo" set close, or an H or W that is no "FI" or "VV". Any of them can be
-// cut so: "mg/L" came out as "rng/L", "Thom" as "Thorn", "dass" as "class", and a variable d as "cl".
+// An m, a d or a b that is no "rn", "cl" or "lo" set close. Any of them can be cut so: "mg/L" came out as "rng/L",
+// "Thom" as "Thorn", "dass" as "class", and a variable d as "cl".
 bool is_clearly_one_letter(const CLUMPGRP& group);
-// An H or a W on which the classifiers agree. New to the page, it was cut into "FI" or "VV".
+// An H or a W on which the classifiers agree. It is no reason to cut it that a narrow figure stands beside it: "H1Z"
+// came out as "FI1Z". Within a word it may still be the "VV" of "SAVVY".
 bool is_clear_capital(const CLUMPGRP& group);
 
 }  // namespace zelk
