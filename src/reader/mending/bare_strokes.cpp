@@ -78,6 +78,11 @@ bool is_english_with_capital(std::u16string_view word, bool begins_sentence, con
                          : with_capital.has(EntryFlag::capitalised) && !with_capital.has(EntryFlag::lower_case);
 }
 
+// As English names do, those of programs turn up in every language.
+bool is_listed_in_any(std::u16string_view word, const LanguageSet& languages) {
+  return is_listed(word, languages) || spellings_of(word, LANGUAGES::english).has(EntryFlag::lower_case);
+}
+
 // The name "Palva" was read as "PaIva", but a capital may begin the second part of "McIntosh", "MyIndex", "getId" or
 // "VexiInk".
 void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterCont& container,
@@ -92,10 +97,10 @@ void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterC
     second_part += letters[i].code;
   if (ChrUIsLower(first_part.front()) || first_part.ends_with(u'c') || second_part.size() == 1) return;
   const bool may_be_two_words = first_part.size() + second_part.size() >= min_letters_of_two_words;
-  if (may_be_two_words && is_listed(second_part, languages)) {
+  if (may_be_two_words && is_listed_in_any(second_part, languages)) {
     const bool only_i_fits =
         second_part.size() >= min_letters_of_second_word && is_among(second_part[1], never_after_initial_l);
-    if (only_i_fits || is_listed(first_part, languages)) return;
+    if (only_i_fits || is_listed_in_any(first_part, languages)) return;
   }
   container.read_as(u'l', stroke);
 }
