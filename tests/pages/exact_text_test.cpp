@@ -405,12 +405,17 @@ TEST(ExactText, LettersKeepTheDotsThatTouchAnF) {
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
 }
 
-// The list lacks "impostare" and "solare", but has "impastare" and "salare".
+// The lists lack "impostare", "solare" and "kontolisten", but have "impastare", "salare" and "kontoristen".
 TEST(ExactText, UnlistedWordsDoNotTurnIntoTheirNeighbours) {
-  const RenderedPage printed = render_page(u"Si deve impostare la porta del pannello solare.", {.font = serif});
-  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::italian});
-  ASSERT_EQ(run_steps(*page), RECERR::ok);
-  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+  const std::pair<std::u16string_view, LANGUAGES> cases[] = {
+      {u"Si deve impostare la porta del pannello solare.", LANGUAGES::italian},
+      {u"Automatisk bring frem kontolisten eller handlinger.", LANGUAGES::norwegian}};
+  for (const auto& [text, language] : cases) {
+    const RenderedPage printed = render_page(text, {.font = serif});
+    const std::unique_ptr<CPage> page = load(grey_scan(printed), {language});
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+  }
 }
 
 // The commas of small scans are hardly larger than the points. All amounts together show which is which.

@@ -404,6 +404,7 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"ln.so ltem_2 a/lndex", "ln.so ltem_2 a/lndex\n"},
       {u"llya and lvanov, an lvalue and llegar", "Ilya and Ivanov, an lvalue and llegar\n"},
       {u"PaIva McIntosh MyIndex getIdx VexiInk", "Palva McIntosh MyIndex getIdx VexiInk\n"},
+      {u"VexiInk и PaIva", "VexiInk и Palva\n", LANGUAGES::russian},
       {u"UlDs, MySqlDump and AlCl3", "UIDs, MySqlDump and AlCl3\n"},
       {u"Er rief lan. “ls that so?”", "Er rief Ian. “Is that so?”\n", LANGUAGES::german},
       {u"das lange lied mit ls", "das lange lied mit ls\n", LANGUAGES::german},

@@ -14,6 +14,7 @@
 #include "engine/recognition/langpack/words/micro_sign.h"
 #include "engine/recognition/langpack/words/touching_letters.h"
 #include "host/base/threshold.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -60,19 +61,26 @@ std::u16string shape_of(std::u16string text) {
   return text;
 }
 
+int flow_of_letters(std::u16string text) {
+  std::ranges::transform(text, text.begin(), ChrUConv2Lower);
+  return vt_word_score(text);
+}
+
 // No list holds all words. Where the letters speak clearly for one that it lacks, and follow each other as well as
 // those of its neighbour, the neighbour was not printed: "impostare" became "impastare". In worn print a "c" may pass
-// for an "e" just as clearly, but "eountry" is too odd to be a word. Where letters touch, as in "l·l", the classifiers
-// have no say.
+// for an "e" just as clearly, but "eountry" is too odd to be a word. The Norwegian "kontolisten" is a little odd too,
+// but nothing wears an "l" to the "r" of "kontoristen". Where letters touch, as in "l·l", the classifiers have no say.
 bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
   constexpr int min_clear_class_lp = -10000;  // three letters in four
+  constexpr int max_misfit_by_wear = 245000;
   const bool differs_in_single_letters =
       reading.strlen() == printed.strlen() &&
       std::ranges::equal(reading.pairs(), printed.pairs(), {}, &GRPNCH::group, &GRPNCH::group);
-  return differs_in_single_letters && printed.class_lp > min_clear_class_lp &&
-         word_ch_delta(reading, &printed) > langpack_rank_tolerated_misfit &&
-         shape_of(reading.string()) != shape_of(printed.string()) &&
-         vt_word_score(printed.string()) >= vt_word_score(reading.string());
+  if (!differs_in_single_letters || printed.class_lp <= min_clear_class_lp) return false;
+  const int misfit = word_ch_delta(reading, &printed);
+  const int tolerated_oddity = 2 * std::max(misfit - max_misfit_by_wear, 0);
+  return misfit > langpack_rank_tolerated_misfit && shape_of(reading.string()) != shape_of(printed.string()) &&
+         flow_of_letters(printed.string()) + tolerated_oddity >= flow_of_letters(reading.string());
 }
 
 // By which the readings are ranked. Those of one shape share the best score of their letters.
