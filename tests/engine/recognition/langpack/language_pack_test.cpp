@@ -12,6 +12,7 @@
 #include "engine/recognition/langpack/choices/choice_zones.h"
 #include "engine/recognition/langpack/chop_valuer.h"
 #include "engine/recognition/langpack/feature_keys.h"
+#include "engine/recognition/langpack/words/carons.h"
 #include "engine/recognition/langpack/words/initial_i.h"
 #include "tests/engine/recognition/core/lattice.h"
 #include "tests/support/clump_line.h"
@@ -59,10 +60,10 @@ class LanguagePack : public testing::Test {
     return text;
   }
 
-  // A reading of the two clumps of the second word.
+  // A reading of the two clumps of the second word, or of the first of them.
   WORD_CH* read(std::u16string_view text, WordSource source, int class_lp = 0) {
     std::vector<GRPNCH> pairs;
-    for (int i = 0; i < 2; ++i) {
+    for (int i = 0; i < std::ssize(text); ++i) {
       CLUMPGRP& group = line.group(2 + i);
       group.segmentation_lp = 0;
       pairs.push_back({&group, group.choices.emplace_back(text[i], RCOMB, class_lp)});
@@ -271,6 +272,21 @@ TEST_F(LanguagePack, WhatPrecedesChoosesBetweenTheFormsOfIl) {
     model.order_word_poset(word.hypotheses);
     EXPECT_EQ(word.hypotheses.front()->string(), winner);
   }
+}
+
+TEST_F(LanguagePack, AMarkBesideALetterIsItsCaron) {
+  const auto first_of = [&](std::u16string_view split, std::u16string_view word) {
+    line.word(1).hypotheses.clear();
+    WordPoset slots;
+    slots[WordPoset::dictionary] = read(word, WordSource::SYS_DICT);
+    slots[WordPoset::top_choice] = read(split, WordSource::TOPCHOICE);
+    slots[WordPoset::dictionary]->word_lp = -1;
+    settle_carons(slots);
+    model.order_word_poset(line.word(1).hypotheses);
+    return line.word(1).hypotheses.front()->string();
+  };
+  EXPECT_EQ(first_of(u"t’", u"ť"), u"ť");
+  EXPECT_EQ(first_of(u"d’", u"ť"), u"d’");
 }
 
 TEST_F(LanguagePack, TheSearchesTellWhatKindOfWordAStringIs) {
