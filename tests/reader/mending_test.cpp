@@ -403,6 +403,7 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"lnnova, lbrahim and lronwood, not lloyd or lb", "Innova, Ibrahim and Ironwood, not lloyd or lb\n"},
       {u"ln.so ltem_2 a/lndex", "ln.so ltem_2 a/lndex\n"},
       {u"llya and lvanov, an lvalue and llegar", "Ilya and Ivanov, an lvalue and llegar\n"},
+      {u"with “gdb” or “lldb”", "with “gdb” or “lldb”\n"},
       {u"PaIva McIntosh MyIndex getIdx VexiInk", "Palva McIntosh MyIndex getIdx VexiInk\n"},
       {u"VexiInk и PaIva", "VexiInk и Palva\n", LANGUAGES::russian},
       {u"UlDs, MySqlDump and AlCl3", "UIDs, MySqlDump and AlCl3\n"},

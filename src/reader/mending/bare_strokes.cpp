@@ -51,7 +51,7 @@ char16_t sign_before(std::span<const LETTER> letters, std::size_t index) {
 bool may_begin_with_capital(std::span<const LETTER> letters, std::size_t index) {
   const LETTER& letter = letters[index];
   if (is_among(sign_before(letters, index), u".!?")) return true;
-  while (index > 0 && letters[index - 1].is_space()) --index;
+  while (index > 0 && (letters[index - 1].is_space() || is_among(letters[index - 1].code, before_word))) --index;
   if (index == 0 || letters[index - 1].zone != letter.zone || letters[index - 1].cell != letter.cell) return true;
   while (index > 0 && !letters[index - 1].is_space()) --index;
   return !ChrUIsLower(letters[index].code);

@@ -63,6 +63,7 @@ struct FigureHeights {
   int tall = 0;
 
   bool are_old_style() const { return small > tall; }
+  bool are_tall() const { return tall > small; }
 };
 
 // In Liberation Sans, figures and capitals are only 1.2 times as high.
@@ -175,7 +176,9 @@ void restore_old_style_ones(const POLY_BASE_ILIST& regions) {
 
 void restore_old_style_zeros(const POLY_BASE_ILIST& regions) {
   std::map<int, HISTOGRAM> fonts = measure_fonts(regions);
+  std::map<int, FigureHeights> figures = measure_figures(regions);
   for_each_reading(regions, [&](const WORDGRP& word, WORD_CH& reading) {
+    if (figures[word.font].are_tall()) return;
     HISTOGRAM& excesses = fonts.at(word.font);
     if (excesses.total_count() < min_rings_of_font || excesses.median() < min_excess_of_letter) return;
     const std::span<GRPNCH> pairs = reading.pairs();
