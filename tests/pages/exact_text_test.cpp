@@ -405,6 +405,15 @@ TEST(ExactText, LettersKeepTheDotsThatTouchAnF) {
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
 }
 
+// The "f" reaches over the "o", and the "V" over the "e". No letter touches another.
+TEST(ExactText, KernedItalicsStayApart) {
+  const RenderedPage printed =
+      render_page(u"Vocal music for Vera.", {.font = "NimbusRoman-Italic", .points = 12, .tracking = -0.08f});
+  const std::unique_ptr<CPage> page = load(grey_scan(printed));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
 // The lists lack "impostare", "solare" and "kontolisten", but have "impastare", "salare" and "kontoristen".
 TEST(ExactText, UnlistedWordsDoNotTurnIntoTheirNeighbours) {
   const std::pair<std::u16string_view, LANGUAGES> cases[] = {

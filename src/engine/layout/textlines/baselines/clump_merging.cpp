@@ -10,6 +10,7 @@
 #include "engine/model/clump/candidate.h"
 #include "engine/recognition/classify/plugin.h"
 #include "host/base/arithmetic.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -73,12 +74,59 @@ bool is_digit_and_point(const CLUMP& digit, const CLUMP& point) {
          is_tucked_under(point.box, digit.box);
 }
 
+// The letter that the classifier clearly sees in the clump by itself; 0 if it sees none, or a stroke that may be a
+// piece of a broken "H".
+char16_t whole_letter(const CLUMP& clump) {
+  constexpr int max_distance = 15;
+  const CLASS_CH* choice = clump.groups.empty() ? nullptr : clump.groups.front()->top_nonrej();
+  if (!choice || choice->distance > max_distance) return u'\0';
+  const char16_t ch = choice->get_ch();
+  return ChrUIsAlNum(ch) && !is_one_of(ch, u"Il1") ? ch : u'\0';
+}
+
+// The marks over "äy" and "ij" may belong to either letter.
+bool have_mark_above(const CLUMP& a, const CLUMP& b) {
+  const I2BOX both = a.box | b.box;
+  const int top_of_lower = std::max(a.box.top, b.box.top);
+  const auto is_mark = [&](const CLUMP& it) { return it.box.bottom <= top_of_lower && it.box.h_overlap(both) > 0; };
+  for (const CLUMP* it = a.previous(); it && it->box.right > both.left; it = it->previous())
+    if (is_mark(*it)) return true;
+  for (const CLUMP* it = a.next(); it && it->box.left < both.right; it = it->next())
+    if (it != &b && is_mark(*it)) return true;
+  return false;
+}
+
+// In italics, an "o" stands under the arm of a "V" and within the reach of an "f". But the C in a ring is a ©.
+bool are_kerned_letters(const CLUMP& a, const CLUMP& b, int height) {
+  if (2 * std::min(a.box.height(), b.box.height()) < height) return false;
+  if (2 * a.box.v_overlap(b.box) < std::min(a.box.height(), b.box.height())) return false;
+  const char16_t first = whole_letter(a);
+  const char16_t second = whole_letter(b);
+  const bool b_is_ringed = is_one_of(first, u"oO0cCQ") && a.box.contains(b.box);
+  const bool a_is_ringed = is_one_of(second, u"oO0cCQ") && b.box.contains(a.box);
+  return first && second && !a_is_ringed && !b_is_ringed && !have_mark_above(a, b);
+}
+
+// The right dot of the "ä" in an italic "äy" stands over the "y". The dots of "ij" are further apart.
+bool is_second_dot(const CLUMP& clump, const CLUMP& piece) {
+  const I2BOX& dot = piece.box;
+  return std::ranges::any_of(clump.outlines, [&](const POLY_BASE& outline) {
+    const I2BOX& first = outline.box;
+    return first.bottom <= clump.box.centre_y() && std::abs(first.top - dot.top) <= 1 &&
+           std::abs(first.width() - dot.width()) <= 1 && std::abs(first.height() - dot.height()) <= 1 &&
+           first.right < dot.left && dot.left - first.right <= dot.width();
+  });
+}
+
 // `piece` must not overlap one of its other neighbours more.
 bool is_upright_pair(const CLUMP& clump, const CLUMP& piece, int height) {
   if (piece.box.left >= clump.box.right) return false;
   const int overlap = pair_overlap(clump, piece, height);
   const auto overlaps_more = [&](const CLUMP* other) { return other && other->box.h_overlap(piece.box) > overlap; };
-  if (!covers_half_of_either(overlap, clump.box, piece.box) || overlaps_more(piece.next())) return false;
+  if (!covers_half_of_either(overlap, clump.box, piece.box)) return false;
+  if (is_second_dot(clump, piece)) return true;
+  if (overlaps_more(piece.next())) return false;
+  if (are_kerned_letters(clump, piece, height)) return false;
   return piece.previous() == &clump ? !is_digit_and_point(clump, piece) : !overlaps_more(piece.previous());
 }
 
