@@ -12,7 +12,7 @@
 #include "engine/recognition/langpack/choices/choice_zones.h"
 #include "engine/recognition/langpack/chop_valuer.h"
 #include "engine/recognition/langpack/feature_keys.h"
-#include "engine/recognition/langpack/words/carons.h"
+#include "engine/recognition/langpack/words/apostrophes.h"
 #include "engine/recognition/langpack/words/initial_i.h"
 #include "tests/engine/recognition/core/lattice.h"
 #include "tests/support/clump_line.h"
@@ -281,7 +281,7 @@ TEST_F(LanguagePack, AMarkBesideALetterIsItsCaron) {
     slots[WordPoset::dictionary] = read(word, WordSource::SYS_DICT);
     slots[WordPoset::top_choice] = read(split, WordSource::TOPCHOICE);
     slots[WordPoset::dictionary]->word_lp = -1;
-    settle_carons(slots);
+    settle_apostrophes(slots);
     model.order_word_poset(line.word(1).hypotheses);
     return line.word(1).hypotheses.front()->string();
   };

@@ -219,6 +219,7 @@ std::optional<MeasuredGap> measure_gap(const PlacedChar& left, const PlacedChar&
 }
 
 bool decide_new_space(float digit_pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
+  if (left.choice->is(u'@') || right.choice->is(u'@')) return false;  // it keeps more distance than letters do
   if (is_pitched_digit(left, digit_pitch) && is_pitched_digit(right, digit_pitch))
     return decide_digit_gap(digit_pitch, left, right, edit);
 

@@ -13,7 +13,7 @@ namespace {
 
 // Below it, the word or number was hardly cut out of the "n". One with an arch makes no "rr".
 constexpr int min_cut_lp = -100000;
-constexpr int h_misfit = -100000;
+constexpr int misfit = -100000;
 
 // A space beyond either end.
 char16_t character(const WORD_CH& reading, std::size_t at) {
@@ -79,9 +79,25 @@ void replace_h_by_slash_and_one(WORD_CH& reading) {
   bool changed = false;
   for (std::size_t i = 1; i + 1 < pairs.size(); ++i) {
     const auto [group, choice] = pairs[i];
-    if (!choice || !choice->is(u'h') || choice->class_lp() > h_misfit) continue;
+    if (!choice || !choice->is(u'h') || choice->class_lp() > misfit) continue;
     if (!ChrUIsDigit(character(reading, i - 1)) || !ChrUIsDigit(character(reading, i + 1))) continue;
     pairs[i].choice = &offer_look_alike(*group, u"/1");
+    changed = true;
+  }
+  if (changed) reading.setup_str();
+}
+
+// A cut through "rr" may leave the arm of the second "r" to the letter after it, and then it looks like a "t" that is
+// too low: "jerty" for "jerry".
+void replace_low_t_after_r(WORD_CH& reading) {
+  if (reading.from_dictionary()) return;
+  const std::span<GRPNCH> pairs = reading.pairs();
+  bool changed = false;
+  for (std::size_t i = 1; i < pairs.size(); ++i) {
+    if (character(reading, i - 1) != u'r' || character(reading, i) != u't') continue;
+    const auto [group, choice] = pairs[i];
+    if (choice->class_lp() > misfit || group->box.top < pairs[i - 1].group->box.top) continue;
+    pairs[i].choice = &offer_look_alike(*group, u"r");
     changed = true;
   }
   if (changed) reading.setup_str();
@@ -115,6 +131,7 @@ void settle_touching_letters(const WordPoset& slots) {
   for (WORD_CH* reading : slots) {
     if (!reading) continue;
     replace_h_by_slash_and_one(*reading);
+    replace_low_t_after_r(*reading);
     replace_o_amid_figures(*reading);
   }
 }

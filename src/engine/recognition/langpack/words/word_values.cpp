@@ -9,7 +9,7 @@
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/recognition/langpack/model_observer.h"
-#include "engine/recognition/langpack/words/carons.h"
+#include "engine/recognition/langpack/words/apostrophes.h"
 #include "engine/recognition/langpack/words/initial_i.h"
 #include "engine/recognition/langpack/words/lone_ring.h"
 #include "engine/recognition/langpack/words/micro_sign.h"
@@ -134,7 +134,7 @@ void LANGPACK::value_word_poset(const WordPoset& slots, WTREE_TYPES stage, const
   settle_micro_sign(slots);
   settle_lone_ring(slots, word);
   settle_touching_letters(slots);
-  settle_carons(slots);
+  settle_apostrophes(slots);
 }
 
 void LANGPACK::order_word_poset(WORD_CH_LIST& readings) const {
