@@ -369,7 +369,9 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   const bool may_wrap = columns.back().holds_prices() || has_bold_labels(columns);
   const double min_share = may_wrap ? min_wrapped_share : min_aligned_share;
   const bool two_columns = columns.size() == 2;
-  if (rows < min_rows - !two_columns || (!ruled && rows < min_share * block.size())) return false;
+  std::size_t entries = block.size();
+  for (std::size_t i = 0; i < block.size(); ++i) entries -= stands_beside_wrap(block, i) ? 2 : 0;
+  if (rows < min_rows - !two_columns || (!ruled && rows < min_share * entries)) return false;
   // A running head and a widely spaced formula a few lines below it are no two rows.
   const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
   if (rows < min_rows && std::ranges::any_of(block, runs_across)) return false;
@@ -463,10 +465,15 @@ std::optional<int> unrelated_columns(const TableBlock& block, std::span<const in
   for (const int gutter : gutters) {
     std::vector<double> steps;  // down from left to right, in sizes
     int interleaved = 0;
+    int beside_wrap = 0;
     for (std::size_t i = 0; i < block.size(); ++i) {
       const PieceLine& line = block[i];
       const auto right = std::ranges::find_if(line, [&](const TextPiece* piece) { return piece->box.left > gutter; });
-      interleaved += i > 0 && are_interleaved(block[i - 1], line, gutter);
+      if (stands_beside_wrap(block, i)) {
+        ++beside_wrap;
+      } else if (i > 0 && !stands_beside_wrap(block, i - 1)) {
+        interleaved += are_interleaved(block[i - 1], line, gutter);
+      }
       if (right == line.begin() || right == line.end()) continue;
       steps.push_back(((*right)->baseline - right[-1]->baseline) / static_cast<double>((*right)->size));
     }
@@ -476,7 +483,7 @@ std::optional<int> unrelated_columns(const TableBlock& block, std::span<const in
     const double usual = steps[steps.size() / 2];
     const auto in_step =
         std::ranges::count_if(steps, [&](double step) { return std::abs(step - usual) <= aligned_baselines; });
-    if (2 * in_step <= meetings) return gutter;
+    if (2 * (in_step + beside_wrap) <= meetings + beside_wrap) return gutter;
   }
   return {};
 }

@@ -2,6 +2,7 @@
 #include "host/page/tables/text_grid.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <map>
 
 #include "host/language/character_classes.h"
@@ -67,6 +68,15 @@ bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const i
          !crosses_gutter(first, gutters);
 }
 
+// "Transactions with / other holders   842": the figures stand beside a further line of the label.
+bool ends_wrapped_label(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
+  const TextPiece& label = *above.front();
+  const TextPiece& rest = *line.front();
+  return above.size() == 1 && line.size() > 1 && has_figure(line) && !has_figure(above) &&
+         column_of(label, gutters) == 0 && column_of(rest, gutters) == 0 && ChrUIsLower(rest.text.front()) &&
+         label.word_count() >= min_words_before_wrap && rest.baseline - label.baseline < widest_wrap * rest.size;
+}
+
 // White headings on a dark bar have no rule under them once the bar is lightened. Headings of two lines seldom have
 // two in every column, and are set closer.
 bool begins_with_unruled_heading(std::span<const PieceLine> lines, std::span<const int> gutters) {
@@ -74,6 +84,37 @@ bool begins_with_unruled_heading(std::span<const PieceLine> lines, std::span<con
   const TextPiece& entry = *lines[1].front();
   return lines[0].size() > gutters.size() && lines[1].size() > gutters.size() &&
          entry.baseline - lines[0].front()->baseline >= min_heading_step * entry.size;
+}
+
+// An entry that wraps goes on with a small letter, or its lines stand closer to each other than to those around them.
+bool is_one_entry(std::span<const PieceLine> lines, std::size_t first, std::size_t last) {
+  constexpr double min_white_around = 1.15;
+  const TextPiece& top = *lines[first].front();
+  const TextPiece& bottom = *lines[last].front();
+  if (ChrUIsLower(bottom.text.front())) return true;
+  const double least = min_white_around * (bottom.baseline - top.baseline);
+  return std::ranges::all_of(lines, [&](const PieceLine& line) {
+    return std::ranges::all_of(line, [&](const TextPiece* piece) {
+      return piece == &top || piece == &bottom || piece->box.h_overlap(top.box | bottom.box) <= 0 ||
+             piece->baseline <= top.baseline - least || piece->baseline >= bottom.baseline + least;
+    });
+  });
+}
+
+bool is_between_lines_of_entry(std::span<const PieceLine> lines, std::size_t index) {
+  constexpr double centring = 0.2;  // in sizes, up to which the line may be off the middle
+  if (index == 0 || index + 1 >= lines.size()) return false;
+  const PieceLine& above = lines[index - 1];
+  const PieceLine& below = lines[index + 1];
+  if (above.size() > 1 || below.size() > 1 || !has_figure(lines[index])) return false;
+  const tagRECT entry = above.front()->box | below.front()->box;
+  const int size = above.front()->size;
+  const int top = above.front()->baseline;
+  const int bottom = below.front()->baseline;
+  return std::abs(2 * lines[index].front()->baseline - top - bottom) <= 2 * centring * size &&
+         bottom - top < widest_wrap * size && above.front()->box.h_overlap(below.front()->box) > 0 &&
+         std::ranges::none_of(lines[index], [&](const TextPiece* piece) { return piece->box.h_overlap(entry) > 0; }) &&
+         is_one_entry(lines, index - 1, index + 1);
 }
 
 std::vector<int> with_edges(int first, std::vector<int> inner, int last) {
@@ -161,6 +202,11 @@ int column_of(const TextPiece& piece, std::span<const int> gutters) {
   return static_cast<int>(std::ranges::upper_bound(gutters, piece.box.left) - gutters.begin());
 }
 
+bool stands_beside_wrap(std::span<const PieceLine> lines, std::size_t index) {
+  return is_between_lines_of_entry(lines, index) && !is_between_lines_of_entry(lines, index - 1) &&
+         !is_between_lines_of_entry(lines, index + 1);
+}
+
 std::vector<int> row_rules_in(const tagRECT& area, std::span<const RLINE> rules) {
   std::vector<int> heights;
   for (const RLINE& rule : rules) {
@@ -185,9 +231,12 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
     const auto rule = std::ranges::upper_bound(row_rules, above);
     const bool ruled_off = rule != row_rules.end() && *rule < first.baseline;
     const bool ends_heading = i == 1 && begins_with_unruled_heading(lines, gutters);
-    const bool goes_on =
-        !ruled_off && !ends_heading &&
-        (is_wrapped(lines[i], lines[i - 1], gutters) || (ruled_rows && !(row_has_figure && has_figure(lines[i]))));
+    const bool is_wrap = stands_beside_wrap(lines, i) || stands_beside_wrap(lines, i - 1) ||
+                         ends_wrapped_label(lines[i], lines[i - 1], gutters) ||
+                         is_wrapped(lines[i], lines[i - 1], gutters);
+    const bool in_ruled_row =
+        ruled_rows && first.baseline - above < widest_wrap * first.size && !(row_has_figure && has_figure(lines[i]));
+    const bool goes_on = !ruled_off && !ends_heading && (is_wrap || in_ruled_row);
     row_has_figure = (goes_on && row_has_figure) || has_figure(lines[i]);
     if (goes_on) continue;
     breaks.push_back(ruled_off ? *rule : (bounds_of(lines[i - 1]).bottom + bounds_of(lines[i]).top) / 2);

@@ -22,6 +22,10 @@ bool crosses_gutter(const TextPiece& piece, std::span<const int> gutters);
 // The number of gutters to the left of the piece.
 int column_of(const TextPiece& piece, std::span<const int> gutters);
 
+// "Other income / and gains" is one entry of two lines, and the figures of its row may stand half way between them.
+// Lines of two texts that are set half a line apart throughout are no such rows.
+bool stands_beside_wrap(std::span<const PieceLine> lines, std::size_t index);
+
 // The y of each horizontal rule within `area` that runs across most of it.
 std::vector<int> row_rules_in(const tagRECT& area, std::span<const RLINE> rules);
 

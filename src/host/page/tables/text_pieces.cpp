@@ -2,6 +2,7 @@
 #include "host/page/tables/text_pieces.h"
 
 #include <algorithm>
+#include <array>
 #include <limits>
 #include <utility>
 
@@ -207,12 +208,31 @@ bool is_labelled(const Pieces& lines, std::span<const TextPiece> pieces) {
   return label_entries(labels, lines);
 }
 
+// The label of a row may wrap to three lines and more, with the row's figures beside the first, the middle or the last.
+bool is_label_of_row(const Pieces& lines, std::span<const TextPiece> pieces) {
+  constexpr double alignment = 0.2;  // in sizes
+  const tagRECT label = bounds_of(lines);
+  const TextPiece* figure = nullptr;
+  for (const TextPiece& piece : pieces) {
+    if (piece.box.left < label.right || piece.box.v_overlap(label) <= 0) continue;
+    // "(7)" and "—" are figures here as well.
+    if (std::ranges::any_of(piece.text, ChrUIsAlpha) || (figure && !share_baseline(*figure, piece))) return false;
+    figure = &piece;
+  }
+  if (!figure) return false;
+  const int first = lines.front()->baseline;
+  const int last = lines.back()->baseline;
+  return std::ranges::any_of(std::array{first, (first + last) / 2, last}, [&](int height) {
+    return std::abs(figure->baseline - height) <= alignment * figure->size;
+  });
+}
+
 bool is_paragraph(std::span<const TextPiece> run, std::span<const TextPiece> pieces) {
   Pieces lines;
   for (const TextPiece& line : run) lines.push_back(&line);
   return std::ssize(run) >= min_paragraph_lines && flows_on(lines, min_full_line_share) &&
          !std::ranges::all_of(run, [&](const TextPiece& line) { return is_priced(line, pieces); }) &&
-         !is_labelled(lines, pieces);
+         !is_labelled(lines, pieces) && !is_label_of_row(lines, pieces);
 }
 
 // Layout may join the lines of a paragraph to the rows of a table that stands close beside it. The paragraph then

@@ -211,6 +211,37 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
   }
 }
 
+// They are centred beside the label, or stand beside its last line.
+TEST(NongriddedTables, TheFiguresOfAWrappedLabelAreInItsRow) {
+  ColumnPage accounts;
+  const auto type_zone = [&](int left, std::initializer_list<std::pair<int, std::u16string_view>> lines) {
+    const int first = accounts.page.GetLetters().size();
+    for (const auto& [baseline, line] : lines) accounts.type(left, baseline, line);
+    tagRECT bounds;
+    for (LETTER& letter : accounts.page.GetText().subspan(first)) {
+      letter.zone = accounts.page.OCRZoneCount();
+      bounds |= letter.rect();
+    }
+    accounts.page.InsertOCRZone(-1, CZone(ZONETYPE::text, bounds));
+  };
+  type_zone(100, {{20, u"Income"},
+                  {100, u"Sale of shares"},
+                  {150, u"to other holders"},
+                  {230, u"Bank of"},
+                  {280, u"Scotland"},
+                  {360, u"Lasting effects of"},
+                  {410, u"changes in the tax"},
+                  {460, u"rules"},
+                  {540, u"Loss from the sale"},
+                  {590, u"of land"},
+                  {670, u"Rents"}});
+  for (const int left : {600, 800})
+    type_zone(left, {{20, u"2024"}, {125, u"12"}, {255, u"(34)"}, {410, u"56"}, {590, u"78"}, {670, u"90"}});
+  EXPECT_EQ(accounts.found(),
+            "{Income|2024|2024/Sale of shares to other holders|12|12/Bank of Scotland|(34)|(34)/"
+            "Lasting effects of changes in the tax rules|56|56/Loss from the sale of land|78|78/Rents|90|90}");
+}
+
 TEST(NongriddedTables, BoldHeadingsStandOverRowsOrOverTwoListsOfPhrases) {
   const std::tuple<Lines, Lines, bool> pages[] = {
       {{u"Task", u"Paint the hall", u"Mow the lawn"}, {u"Who", u"Ravi", u"Tom"}, true},
