@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "host/page/forms/boxed_letters.h"
+#include "host/page/tables/box_labels.h"
 #include "host/page/tables/table_finder.h"
 #include "host/page/tables/table_order.h"
 #include "host/page/tables/tagged_tables.h"
@@ -195,8 +196,9 @@ void cut_at_white_gaps(CZone& zone, const Pieces& pieces, std::span<const RLINE>
   if (pieces.empty()) return;
   const bool has_columns =
       std::ranges::any_of(cells, [&](const CELL_INFO& cell) { return cell.rect.left != area.left; });
-  zone.table = table_of(
-      has_columns ? split_tall_cells(std::move(cells), pieces) : cells_around(lines_of(pieces), area, rules), area);
+  zone.table = table_of(has_columns ? split_tall_cells(cut_labels_beside_boxes(std::move(cells), pieces), pieces)
+                                    : cells_around(lines_of(pieces), area, rules),
+                        area);
 }
 
 void add_unruled_cells(CPage& page) {

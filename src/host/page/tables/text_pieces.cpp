@@ -71,8 +71,8 @@ bool holds_leader(const tagRECT& gap, std::span<const RLINE> rules) {
 }
 
 bool parts_pieces(const tagRECT& gap, int min_gap, std::span<const RLINE> rules) {
-  if (gap.width() >= min_gap) return !holds_leader(gap, rules);
-  return std::ranges::any_of(rules, [&](const RLINE& rule) { return is_rule_in_gap(rule, gap); });
+  if (std::ranges::any_of(rules, [&](const RLINE& rule) { return is_rule_in_gap(rule, gap); })) return true;
+  return gap.width() >= min_gap && !holds_leader(gap, rules);
 }
 
 // "•", "3." or "(b)" belongs to the item after it.

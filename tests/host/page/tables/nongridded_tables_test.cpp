@@ -426,6 +426,45 @@ TEST(TableParsing, TheBoxesOfAFormKeepTheirLabelsWithTheirValues) {
   EXPECT_EQ(typed.layout(), "{Name Ann|Month March/Dept Sales|Cost 4410/Train 84.60|Hotel 112.00}");
 }
 
+// Only the boxes at the right are ruled. The number of box 9 stands below a shaded one.
+TEST(TableParsing, LabelsBesideTheBoxesOfAFormAreInTheirRowsAndMergedCellsStayWhole) {
+  const struct {
+    Lines lines;
+    std::vector<int> ruled_rows;
+    std::string expected;
+  } cases[] = {
+      {{u"Fish    7   Tons landed here      7     25", u"Add     8   Fees paid earlier     8     40",
+        u"slips   9   Sum of both lines     9     65"},
+       {1, 2},
+       "{Fish Add slips|7 Tons landed here|7|25|8 Fees paid earlier|8|40|9 Sum of both lines|9|65}"},
+      {{u"        7   Tons landed here", u"        8   Fees paid earlier     8     40",
+        u"        9   Sum of both lines     9     65"},
+       {2},
+       "{7 Tons landed here||/8 Fees paid earlier|8|40/9 Sum of both lines|9|65}"},
+      {{u"What we have sold this year       A     25", u"What we have paid to others       B     40",
+        u"What is left of all our money     C     65"},
+       {1, 2},
+       "{What we have sold this year|A|25/What we have paid to others|B|40/What is left of all our money|C|65}"},
+      {{u"The gates are locked at dusk,     Mon   25", u"but those who have a key can      Tue   40",
+        u"still come in by the old door     Wed   65"},
+       {1, 2},
+       "{The gates are locked at dusk, but those who have a key can still come in by the old door|Mon|25|Tue|40|"
+       "Wed|65}"},
+      {{u"Joan Carter                       Mon   25", u"12 Mill Way                       Tue   40",
+        u"Ely                               Wed   65"},
+       {1, 2},
+       "{Joan Carter 12 Mill Way Ely|Mon|25|Tue|40|Wed|65}"},
+  };
+  for (const auto& [lines, ruled_rows, expected] : cases) {
+    ColumnPage typed;
+    typed.zone(0, 0, lines, ZONETYPE::table);
+    for (const int x : {760, 880}) typed.add_page_line({x, 60}, {x, 210});
+    for (const int row : ruled_rows) typed.add_page_line({760, 60 + 50 * row}, {960, 60 + 50 * row});
+    ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
+    EXPECT_EQ(typed.layout(), expected);
+  }
+}
+
 TEST(TableParsing, WhiteGapsMakeCellsUnlessOnlyGridsAreWanted) {
   const struct {
     bool column_rule;
