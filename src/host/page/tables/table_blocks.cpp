@@ -518,6 +518,30 @@ std::optional<std::size_t> widest_break(const TableBlock& stack) {
   return *widest >= min_excess * median_of(steps) ? std::optional(after) : std::nullopt;
 }
 
+// The heading of a column of figures may have several lines, and begin above those of the other columns.
+void take_in_headings(TableBlock& table, const Pieces& free_pieces) {
+  constexpr double widest_step = 2;  // in sizes
+  const std::vector<int> gutters = find_gutters(table);
+  Pieces headings;
+  for (const BlockColumn& column : columns_of(table, gutters)) {
+    if (!column.holds_figures()) continue;
+    const TextPiece* top = column.pieces.front();
+    const auto goes_before = [&](const TextPiece* piece) {
+      return !piece->is_figure() && !piece->prose && piece->baseline < top->baseline &&
+             top->baseline - piece->baseline < widest_step * top->size && piece->box.h_overlap(top->box) > 0 &&
+             column_of(*piece, gutters) == column_of(*top, gutters) && !crosses_gutter(*piece, gutters);
+    };
+    while (!top->is_figure()) {
+      const auto next = std::ranges::find_if(free_pieces, goes_before);
+      if (next == free_pieces.end()) break;
+      headings.push_back(top = *next);
+    }
+  }
+  if (headings.empty()) return;
+  for (const PieceLine& line : table) headings.insert(headings.end(), line.begin(), line.end());
+  table = lines_of(std::move(headings));
+}
+
 // Each part of a stack that is cut is judged anew, by its own gutters.
 void collect_tables(const TableBlock& stack, std::span<const RLINE> rules, std::vector<TableBlock>& tables) {
   const std::vector<int> gutters = find_gutters(stack);
@@ -546,6 +570,13 @@ void collect_tables(const TableBlock& stack, std::span<const RLINE> rules, std::
 std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const RLINE> rules) {
   std::vector<TableBlock> tables;
   for (const TableBlock& stack : stacks_of(chains_of(pieces))) collect_tables(stack, rules, tables);
+  Pieces free_pieces = pieces;
+  for (const TableBlock& table : tables) {
+    for (const PieceLine& line : table) {
+      std::erase_if(free_pieces, [&](auto* piece) { return std::ranges::find(line, piece) != line.end(); });
+    }
+  }
+  for (TableBlock& table : tables) take_in_headings(table, free_pieces);
   return tables;
 }
 

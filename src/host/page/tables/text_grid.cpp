@@ -117,6 +117,21 @@ bool is_between_lines_of_entry(std::span<const PieceLine> lines, std::size_t ind
          is_one_entry(lines, index - 1, index + 1);
 }
 
+// "Non-controlling / interests" over one column and "Total / equity" over the next.
+bool is_heading_of_columns(const PieceLine& line, std::span<const int> gutters) {
+  return !has_figure(line) && column_of(*line.front(), gutters) > 0 &&
+         std::ranges::none_of(line, [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
+}
+
+// The first label shows that the headings above the other columns have ended, even without a rule below them.
+bool ends_headings(std::span<const PieceLine> lines, std::size_t index, std::span<const int> gutters) {
+  const auto is_heading = [&](const PieceLine& line) {
+    return !has_figure(line) && column_of(*line.front(), gutters) > 0;
+  };
+  return column_of(*lines[index].front(), gutters) == 0 && has_figure(lines[index]) &&
+         std::ranges::all_of(lines.first(index), is_heading);
+}
+
 std::vector<int> with_edges(int first, std::vector<int> inner, int last) {
   std::erase_if(inner, [&](int edge) { return edge <= first || edge >= last; });
   inner.push_back(first);
@@ -225,6 +240,8 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
       row_rules.size() >= min_row_rules && lines.size() <= max_lines_per_ruled_row * (row_rules.size() + 1);
   std::vector<int> breaks;
   bool row_has_figure = !lines.empty() && has_figure(lines.front());
+  const auto is_heading = [&](const PieceLine& line) { return is_heading_of_columns(line, gutters); };
+  const auto headings_end = std::ranges::find_if_not(lines, is_heading);
   for (std::size_t i = 1; i < lines.size(); ++i) {
     const int above = lines[i - 1].front()->baseline;
     const TextPiece& first = *lines[i].front();
@@ -236,7 +253,9 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
                          is_wrapped(lines[i], lines[i - 1], gutters);
     const bool in_ruled_row =
         ruled_rows && first.baseline - above < widest_wrap * first.size && !(row_has_figure && has_figure(lines[i]));
-    const bool goes_on = !ruled_off && !ends_heading && (is_wrap || in_ruled_row);
+    const bool in_heading = lines.begin() + i < headings_end && first.baseline - above < widest_wrap * first.size;
+    const bool goes_on =
+        !ruled_off && !ends_heading && !ends_headings(lines, i, gutters) && (is_wrap || in_ruled_row || in_heading);
     row_has_figure = (goes_on && row_has_figure) || has_figure(lines[i]);
     if (goes_on) continue;
     breaks.push_back(ruled_off ? *rule : (bounds_of(lines[i - 1]).bottom + bounds_of(lines[i]).top) / 2);

@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
+#include <functional>
 #include <limits>
 #include <utility>
 
@@ -111,6 +113,7 @@ TextPiece piece_of(std::span<const LETTER> letters, int line) {
   piece.baseline = feet.empty()        ? piece.box.centre_y() + piece.size / 3
                    : piece.is_figure() ? foot_of_figure(letters)
                                        : median_of(std::move(feet));
+  piece.letter_count = letters.size();
   piece.zone = letters.front().zone;
   piece.line = line;
   piece.bold = 2 * bold > piece.text.size();
@@ -129,8 +132,13 @@ bool has_even_gaps(std::span<const LETTER> line) {
   return narrowest >= min_even_gap * widest;
 }
 
-void cut_line(std::span<const LETTER> line, int number, std::span<const RLINE> rules, std::vector<TextPiece>& pieces) {
-  while (!line.empty() && line.front().is_space()) line = line.subspan(1);
+// `place` is that of the line's first letter on the page.
+void cut_line(std::span<const LETTER> line, std::size_t place, int number, std::span<const RLINE> rules,
+              std::vector<TextPiece>& pieces) {
+  while (!line.empty() && line.front().is_space()) {
+    line = line.subspan(1);
+    ++place;
+  }
   if (line.empty()) return;
   const int min_gap = min_parting_gap(line);
   const std::size_t first_piece = pieces.size();
@@ -147,12 +155,64 @@ void cut_line(std::span<const LETTER> line, int number, std::span<const RLINE> r
     if (!line[i - 1].is_space() || !(begins_amount || parts_pieces(gap, min_gap, rules))) continue;
     if (start == 0 && is_list_marker(line.first(i))) continue;
     pieces.push_back(piece_of(line.subspan(start, i - start), number));
+    pieces.back().first_letter = place + start;
     start = i;
   }
   pieces.push_back(piece_of(line.subspan(start), number));
+  pieces.back().first_letter = place + start;
   pieces.back().ends_behind_leader = ends_behind_leader;
   const bool evenly_spaced = has_even_gaps(line);
   for (TextPiece& piece : std::span(pieces).subspan(first_piece)) piece.evenly_spaced = evenly_spaced;
+}
+
+// Two entries of a row may stand almost as close as two words. The rows above and below show where the next column
+// begins, or ends if it holds figures.
+bool begins_column(const TextPiece& rest, const TextPiece& whole, std::span<const TextPiece> pieces) {
+  constexpr double alignment = 0.25;   // in sizes
+  constexpr double farthest_row = 12;  // likewise
+  constexpr int min_rows_alike = 2;
+  int rows = 0;
+  for (const TextPiece& entry : pieces) {
+    const int distance = std::abs(entry.baseline - rest.baseline);
+    if (share_baseline(entry, rest) || distance > farthest_row * rest.size) continue;
+    const int offset = entry.is_figure() ? entry.box.right - rest.box.right : entry.box.left - rest.box.left;
+    if (std::abs(offset) > alignment * rest.size) continue;
+    rows += std::ranges::any_of(pieces, [&](const TextPiece& other) {
+      return share_baseline(other, entry) && other.box.right <= entry.box.left && other.box.h_overlap(whole.box) > 0;
+    });
+  }
+  return rows >= min_rows_alike;
+}
+
+void cut_at_columns(std::span<const LETTER> letters, std::span<const RLINE> rules, std::vector<TextPiece>& pieces) {
+  constexpr double min_gap = 0.75;       // of one that always parts two pieces
+  constexpr double min_gap_ratio = 1.5;  // to the other spaces
+  for (std::size_t index = 0; index < pieces.size(); ++index) {
+    const std::span text = letters.subspan(pieces[index].first_letter, pieces[index].letter_count);
+    std::vector<std::pair<int, std::size_t>> gaps;  // and where the next word begins
+    for (std::size_t i = 1; i + 1 < text.size(); ++i) {
+      if (text[i].is_space() && !text[i - 1].is_space() && !text[i + 1].is_space())
+        gaps.emplace_back(text[i + 1].left - text[i - 1].right(), i + 1);
+    }
+    if (gaps.empty()) continue;
+    std::ranges::sort(gaps, std::greater());
+    const auto [widest, next] = gaps.front();
+    const LETTER& before = text[next - 2];
+    const tagRECT both = before.rect() | text[next].rect();
+    const bool is_wide =
+        widest >= min_gap * min_parting_gap(text) && (gaps.size() == 1 || widest >= min_gap_ratio * gaps[1].first);
+    if (!is_wide || before.code == u'.' || is_list_marker(text.first(next)) ||
+        holds_leader({before.right(), both.top, text[next].left, both.bottom}, rules))
+      continue;
+    TextPiece rest = piece_of(text.subspan(next), pieces[index].line);
+    if (!begins_column(rest, pieces[index], pieces)) continue;
+    TextPiece first = piece_of(text.first(next), pieces[index].line);
+    first.first_letter = pieces[index].first_letter;
+    rest.first_letter = first.first_letter + next;
+    rest.ends_behind_leader = pieces[index].ends_behind_leader;
+    pieces[index] = std::move(first);
+    pieces.insert(pieces.begin() + index + 1, std::move(rest));
+  }
 }
 
 // Accounts set the currency sign at the left edge of the column, far from its amount and close to the one before.
@@ -208,23 +268,55 @@ bool is_labelled(const Pieces& lines, std::span<const TextPiece> pieces) {
   return label_entries(labels, lines);
 }
 
-// The label of a row may wrap to three lines and more, with the row's figures beside the first, the middle or the last.
-bool is_label_of_row(const Pieces& lines, std::span<const TextPiece> pieces) {
-  constexpr double alignment = 0.2;  // in sizes
-  const tagRECT label = bounds_of(lines);
-  const TextPiece* figure = nullptr;
+// The first figures to the right of the lines, one for each row, up to the next column of text.
+Pieces figures_beside(const Pieces& lines, std::span<const TextPiece> pieces) {
+  const tagRECT column = bounds_of(lines);
+  const auto is_beside = [&](const TextPiece& piece) {
+    return piece.box.left >= column.right && piece.box.v_overlap(column) > 0;
+  };
+  int end = std::numeric_limits<int>::max();
   for (const TextPiece& piece : pieces) {
-    if (piece.box.left < label.right || piece.box.v_overlap(label) <= 0) continue;
-    // "(7)" and "—" are figures here as well.
-    if (std::ranges::any_of(piece.text, ChrUIsAlpha) || (figure && !share_baseline(*figure, piece))) return false;
-    figure = &piece;
+    if (is_beside(piece) && piece.word_count() >= min_words_in_prose_line) end = std::min(end, piece.box.left);
   }
-  if (!figure) return false;
-  const int first = lines.front()->baseline;
-  const int last = lines.back()->baseline;
-  return std::ranges::any_of(std::array{first, (first + last) / 2, last}, [&](int height) {
-    return std::abs(figure->baseline - height) <= alignment * figure->size;
-  });
+  Pieces beside;
+  for (const TextPiece& piece : pieces) {
+    if (!is_beside(piece) || piece.box.left >= end) continue;
+    const auto row =
+        std::ranges::find_if(beside, [&](const TextPiece* other) { return share_baseline(*other, piece); });
+    if (row == beside.end()) {
+      beside.push_back(&piece);
+    } else if (piece.box.left < (*row)->box.left) {
+      *row = &piece;
+    }
+  }
+  // "(7)" and "—" are figures here as well.
+  std::erase_if(beside, [](const TextPiece* piece) { return std::ranges::any_of(piece->text, ChrUIsAlpha); });
+  return beside;
+}
+
+// In a statement of accounts many labels wrap, and all of them together look much like a paragraph. But each has its
+// figures beside its first line, its last or its middle.
+bool label_figures(const Pieces& lines, std::span<const TextPiece> pieces) {
+  constexpr double alignment = 0.2;  // in sizes
+  constexpr double min_aligned_share = 0.8;
+  const Pieces figures = figures_beside(lines, pieces);
+  int labels = 0;
+  int aligned = 0;
+  for (auto first = lines.begin(); first != lines.end();) {
+    const auto next = std::find_if(first + 1, lines.end(), [](auto* line) { return !ChrUIsLower(line->text.front()); });
+    const int top = (*first)->baseline;
+    const int bottom = next[-1]->baseline;
+    const auto is_beside = [&](const TextPiece* figure) {
+      return std::ranges::any_of(std::array{top, (top + bottom) / 2, bottom}, [&](int height) {
+        return std::abs(figure->baseline - height) <= alignment * figure->size;
+      });
+    };
+    const bool ends_in_leader = next[-1]->text.ends_with(u"..");
+    aligned += !ends_in_leader && std::ranges::any_of(figures, is_beside);
+    ++labels;
+    first = next;
+  }
+  return aligned > 0 && 2 * aligned >= labels && aligned >= min_aligned_share * figures.size();
 }
 
 bool is_paragraph(std::span<const TextPiece> run, std::span<const TextPiece> pieces) {
@@ -232,7 +324,7 @@ bool is_paragraph(std::span<const TextPiece> run, std::span<const TextPiece> pie
   for (const TextPiece& line : run) lines.push_back(&line);
   return std::ssize(run) >= min_paragraph_lines && flows_on(lines, min_full_line_share) &&
          !std::ranges::all_of(run, [&](const TextPiece& line) { return is_priced(line, pieces); }) &&
-         !is_labelled(lines, pieces) && !is_label_of_row(lines, pieces);
+         !is_labelled(lines, pieces) && !label_figures(lines, pieces);
 }
 
 // Layout may join the lines of a paragraph to the rows of a table that stands close beside it. The paragraph then
@@ -320,9 +412,11 @@ std::vector<TextPiece> text_pieces(const CPage& page) {
   std::vector<TextPiece> pieces;
   for (auto first = numbers.begin(); first != numbers.end();) {
     const auto end = std::upper_bound(first, numbers.end(), *first);
-    cut_line(page.GetText().subspan(first - numbers.begin(), end - first), *first, page.lines(), pieces);
+    const std::size_t place = first - numbers.begin();
+    cut_line(page.GetText().subspan(place, end - first), place, *first, page.lines(), pieces);
     first = end;
   }
+  cut_at_columns(page.GetText(), page.lines(), pieces);
   join_currency_signs(pieces);
   std::erase_if(pieces, [](const TextPiece& piece) { return piece.box.is_empty(); });
   mark_prose(pieces);

@@ -14,6 +14,8 @@ struct TextPiece {
   tagRECT box;
   int baseline = 0;
   int size = 0;  // the height of its capitals
+  std::size_t first_letter = 0;  // on the page
+  std::size_t letter_count = 0;
   int zone = 0;
   int line = 0;  // counted through the page
   bool bold = false;

@@ -29,6 +29,19 @@ class ColumnPage : public test::TypedPage {
     return *this;
   }
 
+  // A zone of lines with baselines of their own.
+  ColumnPage& lines(int left, std::initializer_list<std::pair<int, std::u16string_view>> lines) {
+    const int first = page.GetLetters().size();
+    for (const auto& [baseline, line] : lines) type(left, baseline, line);
+    tagRECT bounds;
+    for (LETTER& letter : page.GetText().subspan(first)) {
+      letter.zone = page.OCRZoneCount();
+      bounds |= letter.rect();
+    }
+    page.InsertOCRZone(-1, CZone(ZONETYPE::text, bounds));
+    return *this;
+  }
+
   void rule_under(int row) { add_page_line({90, 110 + 50 * row}, {1200, 110 + 50 * row}); }
 
   // Zones in brackets, lines parted by slashes; tables in braces, with bars between cells and slashes between rows.
@@ -214,32 +227,45 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
 // They are centred beside the label, or stand beside its last line.
 TEST(NongriddedTables, TheFiguresOfAWrappedLabelAreInItsRow) {
   ColumnPage accounts;
-  const auto type_zone = [&](int left, std::initializer_list<std::pair<int, std::u16string_view>> lines) {
-    const int first = accounts.page.GetLetters().size();
-    for (const auto& [baseline, line] : lines) accounts.type(left, baseline, line);
-    tagRECT bounds;
-    for (LETTER& letter : accounts.page.GetText().subspan(first)) {
-      letter.zone = accounts.page.OCRZoneCount();
-      bounds |= letter.rect();
-    }
-    accounts.page.InsertOCRZone(-1, CZone(ZONETYPE::text, bounds));
-  };
-  type_zone(100, {{20, u"Income"},
-                  {100, u"Sale of shares"},
-                  {150, u"to other holders"},
-                  {230, u"Bank of"},
-                  {280, u"Scotland"},
-                  {360, u"Lasting effects of"},
-                  {410, u"changes in the tax"},
-                  {460, u"rules"},
-                  {540, u"Loss from the sale"},
-                  {590, u"of land"},
-                  {670, u"Rents"}});
+  accounts.lines(100, {{20, u"Income"},
+                       {100, u"Sale of shares"},
+                       {150, u"to other holders"},
+                       {230, u"Bank of"},
+                       {280, u"Scotland"},
+                       {360, u"Lasting effects of"},
+                       {410, u"changes in the tax"},
+                       {460, u"rules"},
+                       {540, u"Loss from the sale"},
+                       {590, u"of land"},
+                       {670, u"Rents"}});
   for (const int left : {600, 800})
-    type_zone(left, {{20, u"2024"}, {125, u"12"}, {255, u"(34)"}, {410, u"56"}, {590, u"78"}, {670, u"90"}});
+    accounts.lines(left, {{20, u"2024"}, {125, u"12"}, {255, u"(34)"}, {410, u"56"}, {590, u"78"}, {670, u"90"}});
   EXPECT_EQ(accounts.found(),
             "{Income|2024|2024/Sale of shares to other holders|12|12/Bank of Scotland|(34)|(34)/"
             "Lasting effects of changes in the tax rules|56|56/Loss from the sale of land|78|78/Rents|90|90}");
+}
+
+TEST(NongriddedTables, LongLabelsAreNoParagraphAndTheirHeadingsMayWrap) {
+  ColumnPage accounts;
+  accounts.lines(600, {{40, u"Last"}, {90, u"year"}, {200, u"12"}, {330, u"(34)"}, {430, u"5"}});
+  accounts.lines(800, {{90, u"Now"}, {200, u"16"}, {330, u"(38)"}, {430, u"9"}});
+  accounts.lines(100, {{175, u"Our share of the gain"},
+                       {225, u"of firms held in part"},
+                       {305, u"The cost of the goods"},
+                       {355, u"and of any work hired"},
+                       {430, u"Other costs and fees"}});
+  EXPECT_EQ(accounts.found(),
+            "{|Last year|Now/Our share of the gain of firms held in part|12|16/"
+            "The cost of the goods and of any work hired|(34)|(38)/Other costs and fees|5|9}");
+}
+
+// "Architect" reaches almost to the next column.
+TEST(NongriddedTables, AWordCloseToTheNextColumnIsNoPartOfIt) {
+  ColumnPage facts;
+  facts.zone(0, 0, {u"Architect  Amos", u"Owner      Jane", u"Height     31 m", u"Built      1871"});
+  for (LETTER& letter : facts.page.GetText()) letter.style.set(LetterStyle::bold, letter.left < 300);
+  for (LETTER& letter : facts.page.GetText().first(9)) letter.left += 10;
+  EXPECT_EQ(facts.found(), "{Architect|Amos/Owner|Jane/Height|31 m/Built|1871}");
 }
 
 TEST(NongriddedTables, BoldHeadingsStandOverRowsOrOverTwoListsOfPhrases) {
