@@ -17,6 +17,7 @@
 #include "engine/postprocess/zones/consolidation/consolidate_page.h"
 #include "engine/postprocess/zones/display_hooks.h"
 #include "engine/run/tunables.h"
+#include "host/page/facing_pages.h"
 #include "host/page/forms/form_services.h"
 #include "host/page/tables/nongridded_tables.h"
 #include "host/page/tables/table_finder.h"
@@ -72,6 +73,7 @@ class Stages {
     if (const RECERR result = TableParse(page_, modes_.any()); result != RECERR::ok) return result;
     trace("TableParse");
     save_text(save_txtA);
+    if (const std::optional<int> fold = find_fold(page_)) part_facing_pages(page_, *fold);
     const PageDescriptor descriptor = face_->request.descriptor;
     if (modes_.any() || descriptor.table_text_apart || !kRecGetNongriddedTableDetect()) return RECERR::ok;
     return FindNonGriddedTables(page_, descriptor);

@@ -5,8 +5,10 @@
 #include <algorithm>
 #include <functional>
 #include <iterator>
+#include <limits>
 #include <set>
 
+#include "host/page/facing_pages.h"
 #include "host/page/tables/table_blocks.h"
 #include "host/page/tables/table_finder.h"
 #include "host/services/settings.h"
@@ -277,7 +279,11 @@ std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one) {
   for (const TextPiece& piece : all_pieces) {
     if (may_hold_table(page, piece.zone)) pieces.push_back(&piece);
   }
-  std::vector<TableBlock> blocks = find_table_blocks(pieces, page.lines());
+  const int fold = find_fold(page).value_or(std::numeric_limits<int>::max());
+  const auto second_page = std::ranges::stable_partition(pieces, [&](auto* piece) { return piece->box.left < fold; });
+  std::vector<TableBlock> blocks = find_table_blocks({pieces.begin(), second_page.begin()}, page.lines());
+  std::ranges::move(find_table_blocks({second_page.begin(), second_page.end()}, page.lines()),
+                    std::back_inserter(blocks));
   for (TableBlock& block : blocks) leave_out_sideways_headings(page, block);
   for (const CZone& zone : page.ocr_zones()) {
     if (PieceLine headings = headings_over(zone, pieces); !headings.empty()) blocks.push_back({std::move(headings)});

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "host/language/utf8.h"
+#include "host/page/facing_pages.h"
 #include "host/page/tables/table_finder.h"
 #include "host/services/settings.h"
 #include "tests/support/typed_page.h"
@@ -266,6 +267,24 @@ TEST(NongriddedTables, AWordCloseToTheNextColumnIsNoPartOfIt) {
   for (LETTER& letter : facts.page.GetText()) letter.style.set(LetterStyle::bold, letter.left < 300);
   for (LETTER& letter : facts.page.GetText().first(9)) letter.left += 10;
   EXPECT_EQ(facts.found(), "{Architect|Amos/Owner|Jane/Height|31 m/Built|1871}");
+}
+
+TEST(FacingPages, AreReadOneAfterTheOther) {
+  const auto type_pages = [](std::u16string_view foot) {
+    auto pages = std::make_unique<ColumnPage>();
+    pages->lines(100, {{100, u"Income                                      Outlay"},
+                       {200, u"rents         12                            taxes         15"},
+                       {250, u"wine          13                            oil           16"},
+                       {300, u"fees          14                            pay           17"},
+                       {1100, foot}});
+    return pages;
+  };
+  const auto pages = type_pages(u"46" + std::u16string(66, u' ') + u"47");
+  const std::optional<int> fold = find_fold(pages->page);
+  ASSERT_TRUE(fold);
+  part_facing_pages(pages->page, *fold);
+  EXPECT_EQ(pages->found(), "[Income]{rents|12/wine|13/fees|14}[46][Outlay]{taxes|15/oil|16/pay|17}[47]");
+  EXPECT_FALSE(find_fold(type_pages(u"46" + std::u16string(66, u' ') + u"52")->page));
 }
 
 TEST(NongriddedTables, BoldHeadingsStandOverRowsOrOverTwoListsOfPhrases) {
