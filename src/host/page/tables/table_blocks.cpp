@@ -71,9 +71,14 @@ void leave_out_heading_of(const TextPiece& prose, Stack& stack) {
 std::vector<TableBlock> stacks_of(const std::vector<PieceLine>& chains) {
   std::vector<Stack> open;
   std::vector<TableBlock> stacks;
+  // The first label of a table may wrap, and stand clear of the headings and of the figures beside it.
+  Pieces loose;
   const auto close_ended = [&] {
     for (Stack& stack : open) {
-      if (stack.ended) stacks.push_back(lines_of(std::move(stack.pieces)));
+      if (!stack.ended) continue;
+      std::ranges::copy_if(loose, std::back_inserter(stack.pieces),
+                           [&](const TextPiece* piece) { return stack.bounds.contains(piece->box); });
+      stacks.push_back(lines_of(std::move(stack.pieces)));
     }
     std::erase_if(open, [](const Stack& stack) { return stack.ended; });
   };
@@ -87,7 +92,10 @@ std::vector<TableBlock> stacks_of(const std::vector<PieceLine>& chains) {
     }
     close_ended();
     auto stack = std::ranges::find_if(open, is_above);
-    if (stack == open.end() && chain.size() < 2) continue;
+    if (stack == open.end() && chain.size() < 2) {
+      if (!first.prose) loose.push_back(&first);
+      continue;
+    }
     if (stack == open.end()) stack = open.emplace(open.end());
     stack->pieces.insert(stack->pieces.end(), chain.begin(), chain.end());
     stack->bounds |= box;

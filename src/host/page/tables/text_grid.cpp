@@ -117,19 +117,25 @@ bool is_between_lines_of_entry(std::span<const PieceLine> lines, std::size_t ind
          is_one_entry(lines, index - 1, index + 1);
 }
 
-// "Non-controlling / interests" over one column and "Total / equity" over the next.
-bool is_heading_of_columns(const PieceLine& line, std::span<const int> gutters) {
-  return !has_figure(line) && column_of(*line.front(), gutters) > 0 &&
-         std::ranges::none_of(line, [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
-}
-
-// The first label shows that the headings above the other columns have ended, even without a rule below them.
-bool ends_headings(std::span<const PieceLine> lines, std::size_t index, std::span<const int> gutters) {
+// How many lines of headings stand above the columns of figures. The first label shows that they have ended, even
+// without a rule below them.
+std::size_t count_heading_lines(std::span<const PieceLine> lines, std::span<const int> gutters) {
   const auto is_heading = [&](const PieceLine& line) {
     return !has_figure(line) && column_of(*line.front(), gutters) > 0;
   };
-  return column_of(*lines[index].front(), gutters) == 0 && has_figure(lines[index]) &&
-         std::ranges::all_of(lines.first(index), is_heading);
+  const auto end = std::ranges::find_if_not(lines, is_heading);
+  if (end == lines.end() || column_of(*end->front(), gutters) > 0) return 0;
+  // The figures of a label that wraps stand beside its second line.
+  const std::span first_row(end, std::min(end + 2, lines.end()));
+  return std::ranges::any_of(first_row, has_figure) ? end - lines.begin() : 0;
+}
+
+// "Non-controlling / interests" over one column and "Total / equity" over the next. A heading over several columns is a
+// row of its own.
+bool is_wrapped_heading(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
+  const auto is_over_several = [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); };
+  return line.front()->baseline - above.front()->baseline < widest_wrap * line.front()->size &&
+         std::ranges::none_of(line, is_over_several) && std::ranges::none_of(above, is_over_several);
 }
 
 std::vector<int> with_edges(int first, std::vector<int> inner, int last) {
@@ -240,22 +246,20 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
       row_rules.size() >= min_row_rules && lines.size() <= max_lines_per_ruled_row * (row_rules.size() + 1);
   std::vector<int> breaks;
   bool row_has_figure = !lines.empty() && has_figure(lines.front());
-  const auto is_heading = [&](const PieceLine& line) { return is_heading_of_columns(line, gutters); };
-  const auto headings_end = std::ranges::find_if_not(lines, is_heading);
+  const std::size_t heading_lines = count_heading_lines(lines, gutters);
   for (std::size_t i = 1; i < lines.size(); ++i) {
     const int above = lines[i - 1].front()->baseline;
     const TextPiece& first = *lines[i].front();
     const auto rule = std::ranges::upper_bound(row_rules, above);
     const bool ruled_off = rule != row_rules.end() && *rule < first.baseline;
-    const bool ends_heading = i == 1 && begins_with_unruled_heading(lines, gutters);
+    const bool ends_heading = i == heading_lines || (i == 1 && begins_with_unruled_heading(lines, gutters));
     const bool is_wrap = stands_beside_wrap(lines, i) || stands_beside_wrap(lines, i - 1) ||
                          ends_wrapped_label(lines[i], lines[i - 1], gutters) ||
                          is_wrapped(lines[i], lines[i - 1], gutters);
     const bool in_ruled_row =
         ruled_rows && first.baseline - above < widest_wrap * first.size && !(row_has_figure && has_figure(lines[i]));
-    const bool in_heading = lines.begin() + i < headings_end && first.baseline - above < widest_wrap * first.size;
-    const bool goes_on =
-        !ruled_off && !ends_heading && !ends_headings(lines, i, gutters) && (is_wrap || in_ruled_row || in_heading);
+    const bool in_heading = i < heading_lines && is_wrapped_heading(lines[i], lines[i - 1], gutters);
+    const bool goes_on = !ruled_off && !ends_heading && (is_wrap || in_ruled_row || in_heading);
     row_has_figure = (goes_on && row_has_figure) || has_figure(lines[i]);
     if (goes_on) continue;
     breaks.push_back(ruled_off ? *rule : (bounds_of(lines[i - 1]).bottom + bounds_of(lines[i]).top) / 2);

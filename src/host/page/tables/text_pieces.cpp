@@ -77,12 +77,13 @@ bool parts_pieces(const tagRECT& gap, int min_gap, std::span<const RLINE> rules)
   return gap.width() >= min_gap && !holds_leader(gap, rules);
 }
 
-// "•", "3." or "(b)" belongs to the item after it.
+// "•", "3." or "(b)" belongs to the item after it. "No." and "Pos." head columns.
 bool is_list_marker(std::span<const LETTER> letters) {
   while (letters.back().is_space()) letters = letters.first(letters.size() - 1);
   const char16_t last = letters.back().code;
   if (letters.size() == 1) return std::u16string_view(u"•·▪■□○●◦*").find(last) != std::u16string_view::npos;
-  return letters.size() <= longest_list_marker && (last == u'.' || last == u')');
+  const bool is_word = ChrUIsUpper(letters[0].code) && ChrUIsLower(letters[1].code);
+  return letters.size() <= longest_list_marker && !is_word && (last == u'.' || last == u')');
 }
 
 bool is_currency_sign(char16_t code) { return std::u16string_view(u"$€£¥").find(code) != std::u16string_view::npos; }
@@ -175,8 +176,9 @@ bool begins_column(const TextPiece& rest, const TextPiece& whole, std::span<cons
   for (const TextPiece& entry : pieces) {
     const int distance = std::abs(entry.baseline - rest.baseline);
     if (share_baseline(entry, rest) || distance > farthest_row * rest.size) continue;
-    const int offset = entry.is_figure() ? entry.box.right - rest.box.right : entry.box.left - rest.box.left;
-    if (std::abs(offset) > alignment * rest.size) continue;
+    const int from_left = std::abs(entry.box.left - rest.box.left);
+    const int from_right = std::abs(entry.box.right - rest.box.right);
+    if ((entry.is_figure() ? std::min(from_left, from_right) : from_left) > alignment * rest.size) continue;
     rows += std::ranges::any_of(pieces, [&](const TextPiece& other) {
       return share_baseline(other, entry) && other.box.right <= entry.box.left && other.box.h_overlap(whole.box) > 0;
     });
@@ -201,7 +203,9 @@ void cut_at_columns(std::span<const LETTER> letters, std::span<const RLINE> rule
     const tagRECT both = before.rect() | text[next].rect();
     const bool is_wide =
         widest >= min_gap * min_parting_gap(text) && (gaps.size() == 1 || widest >= min_gap_ratio * gaps[1].first);
-    if (!is_wide || before.code == u'.' || is_list_marker(text.first(next)) ||
+    const bool is_section_number = next <= longest_list_marker && ChrUIsDigit(text[0].code);
+    const bool is_dots = before.code == u'.' && (next == 2 || !ChrUIsAlNum(text[next - 3].code));
+    if (!is_wide || is_dots || is_section_number || is_list_marker(text.first(next)) ||
         holds_leader({before.right(), both.top, text[next].left, both.bottom}, rules))
       continue;
     TextPiece rest = piece_of(text.subspan(next), pieces[index].line);

@@ -204,6 +204,7 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
        "{Joan Carter|9 Old Way|Ely/Owen Price|4 Bank St|Hull/Nora Blake|2 The Yard|York}"},
       {{{u"North:   Leeds    Ann", u"         York     Bob", u"South:   Bath     Eve"}},
        "{North:|Leeds|Ann/|York|Bob/South:|Bath|Eve}"},
+      {{{u"No.   Item    Qty", u"1     tea     12", u"2     ale     13"}}, "{No.|Item|Qty/1|tea|12/2|ale|13}"},
       {{{u"Design of the page    96", u"and its changes", u"Hosting               45", u"Training              32"}},
        "{Design of the page and its changes|96/Hosting|45/Training|32}"},
       {{{u"Leek soup             4.50", u"With oil and bread", u"Fish pie              7.20", u"Baked in cream",
