@@ -8,6 +8,7 @@
 #include <limits>
 #include <set>
 
+#include "host/language/character_classes.h"
 #include "host/page/facing_pages.h"
 #include "host/page/tables/table_blocks.h"
 #include "host/page/tables/table_finder.h"
@@ -227,6 +228,69 @@ void make_table(CPage& page, const FoundTable& found) {
   TableInsertion(page, found).run();
 }
 
+bool has_word(const TextPiece& piece) {
+  constexpr int min_letters = 3;
+  return std::ranges::count_if(piece.text, ChrUIsAlpha) >= min_letters;
+}
+
+// A form may rule nothing but its boxes, which leaves their labels outside the grid. Each stands level with its row.
+std::optional<FoundTable> grid_with_labels(const CPage& page, int index, std::span<const TextPiece> pieces) {
+  constexpr std::size_t min_rows = 3;
+  constexpr double min_labelled_share = 0.7;
+  const CZone& zone = page.OCRZone(index);
+  if (zone.type != ZONETYPE::table || !zone.table || zone.user_zone >= 0 || zone.flags.has(ZoneFlag::tagged)) return {};
+  const tagRECT& grid = zone.bounds();
+  FoundTable found{grid, {}};
+  std::vector<CELL_INFO> rows;
+  for (CELL_INFO cell : zone.table->cells()) {
+    cell.rect = cell.rect.moved(grid.left, grid.top);
+    if (cell.rect.left == grid.left) rows.push_back(cell);
+    found.cells.push_back(cell);
+  }
+
+  std::size_t labelled = 0;
+  for (const CELL_INFO& row : rows) {
+    tagRECT label;
+    for (const TextPiece& piece : pieces) {
+      const int height = piece.box.centre_y();
+      if (height < row.rect.top || height >= row.rect.bottom || piece.box.left >= row.rect.right) continue;
+      // Rows that have names need no labels, and text that lies across their edges is none.
+      if (piece.zone == index ? has_word(piece) : piece.prose || !may_hold_table(page, piece.zone)) return {};
+      if (piece.zone == index) continue;
+      const int slack = piece.size / 3;
+      if (piece.box.right > grid.left || piece.box.top < row.rect.top - slack ||
+          piece.box.bottom > row.rect.bottom + slack)
+        return {};
+      label |= piece.box;
+    }
+    if (label.is_empty()) continue;
+    ++labelled;
+    found.area.left = std::min(found.area.left, label.left);
+  }
+  if (rows.size() < min_rows || labelled < min_labelled_share * rows.size()) return {};
+  for (CELL_INFO& row : rows) {
+    row.rect = {found.area.left, row.rect.top, grid.left, row.rect.bottom};
+    row.left = row.top = row.bottom = {};
+    row.right = Border{LineStyle::single, 1};
+    found.cells.push_back(row);
+  }
+  return found;
+}
+
+void join_labels_to_grids(CPage& page) {
+  if (std::ranges::count(page.ocr_zones(), ZONETYPE::table, &CZone::type) == 0) return;
+  std::vector<TextPiece> pieces = text_pieces(page);
+  for (int index = 0; index < page.OCRZoneCount(); ++index) {
+    const std::optional<FoundTable> found = grid_with_labels(page, index, pieces);
+    if (!found) continue;
+    CZone& grid = page.OCRZone(index);
+    grid.type = ZONETYPE::text;
+    grid.table.reset();
+    make_table(page, *found);
+    pieces = text_pieces(page);
+  }
+}
+
 // A grid may begin below the table's headings. Layout takes each of them for a column of its own, and reads whatever
 // stands above the last ones between them.
 PieceLine headings_over(const CZone& zone, const Pieces& pieces) {
@@ -315,6 +379,7 @@ RECERR FindNonGriddedTables(CPage& page, PageDescriptor descriptor) {
   if (descriptor.tables == PageDescriptor::Expect::none) return RECERR::ok;
   const bool exactly_one = descriptor.tables == PageDescriptor::Expect::one;
   if (exactly_one && std::ranges::count(page.ocr_zones(), ZONETYPE::table, &CZone::type) > 0) return RECERR::ok;
+  join_labels_to_grids(page);
   for (const FoundTable& table : find_tables(page, exactly_one)) make_table(page, table);
   return RECERR::ok;
 }

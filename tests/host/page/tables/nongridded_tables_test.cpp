@@ -452,6 +452,21 @@ TEST(NongriddedTables, HeadingsAboveAGridAreOneRow) {
   EXPECT_EQ(typed.found(), "{Goods|Tons|Price}{tea|310|4.20/rye|44|1.75}");
 }
 
+TEST(NongriddedTables, LabelsOutsideAGridOfBoxesJoinItsRows) {
+  const std::pair<Lines, std::string> cases[] = {
+      {{u"Sales abroad", u"Wages paid", u"Rent"}, "{Sales abroad|11|3702/Wages paid|12|4936/Rent|13|6170}"},
+      {{u"Sales abroad"}, "[Sales abroad]{11|3702/12|4936/13|6170}"},
+  };
+  for (const auto& [labels, expected] : cases) {
+    ColumnPage form;
+    form.zone(0, 0, labels).zone(20, 0, {u"11   3702", u"12   4936", u"13   6170"}, ZONETYPE::table);
+    form.add_page_line({570, 60}, {570, 210});
+    for (const int row : {1, 2}) form.add_page_line({500, 60 + 50 * row}, {680, 60 + 50 * row});
+    ASSERT_EQ(TableParse(form.page, false), RECERR::ok);
+    EXPECT_EQ(form.found(), expected);
+  }
+}
+
 TEST(TableParsing, AHeadingThatLostItsRuleIsStillARowOfItsOwn) {
   ColumnPage typed;
   typed.zone(0, 0, {u"Goods      Tons", u"tea        310"}, ZONETYPE::table);
