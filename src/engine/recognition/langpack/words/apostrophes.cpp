@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/model/word/hypothesis.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -37,19 +38,33 @@ bool lacks_apostrophe(const WORD_CH& reading, const WORD_CH& meant) {
   const auto at = text.find_first_of(apostrophe_marks, 1);
   if (at == text.npos || at + 1 == text.size() || !ChrUIsAlpha(text[at - 1]) || !ChrUIsAlpha(text[at + 1]))
     return false;
-  return meant.class_lp > min_clear_class_lp && (meant.from_dictionary() || ChrUIsUpper(text[at + 1])) &&
-         !reading.from_dictionary() && reading.string() == text.substr(0, at) + text.substr(at + 1);
+  const bool may_be_cut = is_one_of(text[at - 1], u"FPTVY");  // the tip of its arm
+  return meant.class_lp > min_clear_class_lp &&
+         (meant.from_dictionary() || (ChrUIsUpper(text[at + 1]) && !may_be_cut)) && !reading.from_dictionary() &&
+         reading.string() == text.substr(0, at) + text.substr(at + 1);
+}
+
+// Which form is printed is for the classifiers to say, not for the words.
+bool has_worse_form(const WORD_CH& reading, const WORD_CH& meant) {
+  const auto agree = [](char16_t a, char16_t b) {
+    return a == b || (is_one_of(a, apostrophe_marks) && is_one_of(b, apostrophe_marks));
+  };
+  return reading.class_lp < meant.class_lp && reading.string() != meant.string() &&
+         std::ranges::equal(reading.string(), meant.string(), agree);
 }
 
 }  // namespace
 
 void settle_apostrophes(const WordPoset& slots) {
-  for (const WORD_CH* meant : slots) {
+  for (WORD_CH* meant : slots) {
     if (!meant) continue;
     for (WORD_CH* reading : slots) {
       if (!reading) continue;
       const bool is_split = meant->from_dictionary() && is_split_spelling(reading->string(), meant->string());
-      if (!is_split && !lacks_apostrophe(*reading, *meant)) continue;
+      if (!is_split && !lacks_apostrophe(*reading, *meant) && !has_worse_form(*reading, *meant)) continue;
+      const int gain = std::max(reading->word_lp - meant->word_lp, 0);
+      meant->word_lp += gain;
+      meant->confidence += gain;
       constexpr int loss = 300000;
       reading->word_lp -= loss;
       reading->confidence -= loss;
