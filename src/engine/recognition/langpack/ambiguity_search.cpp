@@ -37,6 +37,7 @@ constexpr Confusion caron_confusions[] = {{u"d’", u"ď"}, {u"l’", u"ľ"}, {u
 constexpr Confusion turkish_confusions[] = {{u"n", u"rı"}, {u"m", u"nı"}, {u"h", u"lı"}};
 constexpr Confusion german_confusions[] = {{u"ffi", u"fü"}};
 constexpr Confusion czech_confusions[] = {{u"w", u"vy"}, {u"W", u"Vy"}};
+constexpr Confusion polish_confusions[] = {{u"m", u"wy"}, {u"m", u"ny"}, {u"m", u"yw"}, {u"rn", u"wy"}};
 constexpr Confusion ij_confusions[] = {{u"y", u"ij"}};
 // The serifs of bold Cyrillic letters meet, and what a cut between the uprights leaves resembles other letters.
 constexpr Confusion cyrillic_confusions[] = {
@@ -65,6 +66,7 @@ TRIE confusions_of(std::optional<LANGUAGES> language) {
       language == LANGUAGES::finnish) {
     trie_add_table(trie, ij_confusions);
   }
+  if (language == LANGUAGES::polish) trie_add_table(trie, polish_confusions);
   if (language == LANGUAGES::turkish) trie_add_table(trie, turkish_confusions);
   if (language == LANGUAGES::german) trie_add_table(trie, german_confusions);
   return trie;
