@@ -38,7 +38,8 @@ class LimitedStream : public BaseStream {
   void reset() override { source_->reset(); }
   void close() override { source_->close(); }
   int getChar() override { return limit_.ends_reading() ? EOF : source_->getChar(); }
-  int lookChar() override { return source_->lookChar(); }
+  // A line that could be looked at but not read would be read for ever.
+  int lookChar() override { return limit_.ends_reading() ? EOF : source_->lookChar(); }
   int getUnfilteredChar() override { return source_->getUnfilteredChar(); }
   void unfilteredReset() override { source_->unfilteredReset(); }
   Goffset getPos() override { return source_->getPos(); }

@@ -132,6 +132,26 @@ TEST(PdfFile, ALongBannerIsRenderedAtALowerResolution) {
   EXPECT_EQ(banner.content.letters.size(), 7u);
 }
 
+// Nine drawings that show the next one ten times each. It takes as long as a page may.
+TEST(PdfFile, APageOfABillionLinesIsGivenUp) {
+  std::string file =
+      "%PDF-1.7\n1 0 obj <</Type/Catalog /Pages 2 0 R>> endobj\n2 0 obj <</Type/Pages /Count 1 /Kids [3 0 R]>> endobj\n"
+      "3 0 obj <</Type/Page /Parent 2 0 R /MediaBox [0 0 99 99] /Contents 4 0 R /Resources 5 0 R>> endobj\n";
+  std::string names;
+  for (int i = 4; i < 14; ++i) {
+    std::string content;
+    for (int times = 0; times < 10; ++times) content += i < 13 ? formatted("/X%d Do ", i + 2) : "0 0 m 9 9 l S ";
+    const int number = i == 4 ? 4 : i + 1;
+    file += formatted("%d 0 obj <</Subtype/Form /BBox [0 0 99 99] /Resources 5 0 R /Length %zu>> stream\n", number,
+                      content.size()) +
+            content + "\nendstream endobj\n";
+    names += formatted("/X%d %d 0 R ", number, number);
+  }
+  file += "5 0 obj <</XObject <<" + names + ">> >> endobj\ntrailer <</Root 1 0 R>>\n%%EOF\n";
+  const auto pdf = open_pdf_file(std::span(reinterpret_cast<const std::uint8_t*>(file.data()), file.size()));
+  EXPECT_THAT([&] { pdf->render_page(0); }, ThrowsMessage<ImageFileError>(HasSubstr("too complex")));
+}
+
 TEST(PdfPages, LinesThatLayoutMissedAreNoticed) {
   const auto page =
       load_pdf_page(rendered({pdf_lines(30, 200, {"This line was read.", "This one", "was not."})}), {}).page;
