@@ -113,17 +113,47 @@ bool begins_column(const UnreadRegion& region, std::span<const UnreadRegion> res
   return below && begins_column_of(region.box, below->box) && is_part_of_column(*below, rest);
 }
 
+// Running text is wide for its lines. Those of an address, a date or some references are short.
+bool is_running_text(const UnreadRegion& region) {
+  constexpr int min_width = 12;  // in lines
+  const int lines = region.region->as<POLY_REGN>()->textlines.size();
+  return lines > 1 && region.box.width() * lines >= min_width * region.box.height();
+}
+
+// At the top of a further column, text that goes on from the one before may stand beside the first column's heading, or
+// beside a paragraph over a picture and its caption.
+bool goes_on_beside(const UnreadRegion& region, std::span<const UnreadRegion> row, std::span<const UnreadRegion> rest) {
+  const auto is_column_before = [&](const UnreadRegion& before) {
+    const auto runs_across = [&](const UnreadRegion& other) {
+      return other.box.left < before.box.right && other.box.right > region.box.left;
+    };
+    return before.box.right <= region.box.left && is_running_text(before) && std::ranges::none_of(rest, runs_across);
+  };
+  return is_running_text(region) &&
+         (std::ranges::any_of(row, is_column_before) || std::ranges::any_of(rest, is_column_before));
+}
+
+// "Bill to" and "Deliver to" stand side by side, and the second may be flush with a column below.
+bool is_one_of_addresses(const UnreadRegion& region, std::span<const UnreadRegion> row) {
+  constexpr int max_offset = 10;
+  return !is_running_text(region) && std::ranges::any_of(row, [&](const UnreadRegion& other) {
+    return other.region != region.region && std::abs(other.box.top - region.box.top) <= max_offset &&
+           are_paragraphs(region, other) && !is_running_text(other);
+  });
+}
+
 // The first column is read first in any case, so it only counts if its text flows on. The others may begin with
 // headings, which are narrower than their columns.
 bool begin_columns(std::span<const UnreadRegion> row, std::span<const UnreadRegion> rest) {
   const int left = std::ranges::min_element(row, {}, [](const UnreadRegion& each) { return each.box.left; })->box.left;
   return std::ranges::any_of(row, [&](const UnreadRegion& region) {
+    if (region.box.left > left && goes_on_beside(region, row, rest)) return true;
     const UnreadRegion* below = next_below(region, rest);
     if (!below) return false;
     const bool is_as_wide = begins_column_of(region.box, below->box);
     if (is_as_wide && are_paragraphs(region, *below)) return true;
     const auto is_over = [&](const UnreadRegion& each) { return each.box.h_overlap(below->box) > 0; };
-    return region.box.left > left && std::ranges::count_if(row, is_over) == 1 &&
+    return region.box.left > left && std::ranges::count_if(row, is_over) == 1 && !is_one_of_addresses(region, row) &&
            (is_as_wide || (may_head(*region.region, below->box) && is_near(*region.region, below->box))) &&
            is_part_of_column(*below, rest);
   });
@@ -253,11 +283,16 @@ bool ends_page_head(std::span<const Band> bands, std::size_t count) {
          });
 }
 
-// A running foot under the left column is no part of it.
+// A running foot under the left column is no part of it. The caption of a picture is, which may stand as far below the
+// text, but hardly in the margin.
 bool begins_page_foot(const Band& above, const Band& last) {
   constexpr double min_gap = 2.5;  // in heights of the foot
+  constexpr int widest_number = 4;
   const I2BOX foot = box_of(last);
-  return has_short_texts(last, 1) && foot.top - box_of(above).bottom >= min_gap * foot.height();
+  const double highest_foot = foot.width() <= widest_number * foot.height() ? 0.8 : 0.9;  // of the page's height
+  const POLY_REGN* page = enclosing_region(*last.front());
+  return has_short_texts(last, 1) && foot.top - box_of(above).bottom >= min_gap * foot.height() &&
+         (!page || foot.top - page->box.top >= highest_foot * page->box.height());
 }
 
 // A short heading stands at the left of its paragraph and begins on the same line, as in a report or a list of terms.

@@ -111,7 +111,7 @@ TEST(RegionOrder, TitlesAndArticlesAreReadFromTheTopDown) {
        {{300, 0, 600, 40}, {0, 60, 100, 80}, {780, 60, 900, 80}, {0, 100, 420, 400}, {500, 100, 900, 400}}},
       {"an address flush with the prices far below it",
        {{0, 0, 180, 20}, {600, 0, 760, 20}, {0, 50, 250, 70}, {0, 160, 300, 400}, {600, 160, 900, 400}}},
-      {"a running foot", {{0, 0, 420, 400}, {500, 0, 900, 700}, {0, 800, 200, 830}}},
+      {"a running foot", {{0, 0, 420, 400}, {500, 0, 900, 700}, {0, 950, 200, 980}}},
       {"the closing of a letter over its enclosures",
        {{0, 0, 900, 60}, {500, 100, 700, 120}, {500, 200, 710, 220}, {0, 260, 180, 280}}},
       {"the totals of a bill over its terms",
@@ -137,6 +137,31 @@ TEST(RegionOrder, TitlesAndArticlesAreReadFromTheTopDown) {
   for (const auto& [name, boxes] : layouts) {
     POLY_REGN page(I2BOX(0, 0, 1000, 1000));
     for (auto box = boxes.rbegin(); box != boxes.rend(); ++box) add(page, *box, REGN_TYPE::TEXT);
+    POLY_BASE_ILIST text;
+    POLY_BASE_ILIST other;
+    sort_and_extract_regions(page.children, text, other, false);
+    EXPECT_TRUE(std::ranges::equal(text, boxes, {}, &POLY_BASE::box)) << name;
+  }
+}
+
+TEST(RegionOrder, LinesTellTextThatGoesOnFromAddresses) {
+  const std::tuple<const char*, std::vector<I2BOX>, std::vector<int>> layouts[] = {
+      {"text of the first column beside its heading",
+       {{0, 50, 100, 70}, {0, 100, 420, 400}, {500, 0, 880, 60}, {500, 300, 700, 400}},
+       {1, 12, 3, 4}},
+      {"the caption of a picture under the first column",
+       {{0, 0, 420, 400}, {0, 600, 200, 620}, {500, 0, 900, 500}},
+       {16, 1, 20}},
+      {"two addresses over the references and their values",
+       {{0, 0, 150, 80}, {500, 0, 650, 80}, {0, 100, 180, 130}, {0, 180, 300, 210}, {500, 180, 600, 210}},
+       {4, 4, 1, 2, 2}},
+  };
+  for (const auto& [name, boxes, line_counts] : layouts) {
+    POLY_REGN page(I2BOX(0, 0, 1000, 1000));
+    for (std::size_t i = 0; i < boxes.size(); ++i) {
+      POLY_REGN* region = add(page, boxes[i], REGN_TYPE::TEXT);
+      for (int line = 0; line < line_counts[i]; ++line) region->textlines.emplace_back();
+    }
     POLY_BASE_ILIST text;
     POLY_BASE_ILIST other;
     sort_and_extract_regions(page.children, text, other, false);
