@@ -121,17 +121,41 @@ bool stands_apart(const TableBlock& lines, const PieceLine& row) {
 }
 
 // The items of an invoice follow the address and the date closely, but have headings of their own. The lines above may
-// add a column that the items lack.
-bool is_bold_heading(const PieceLine& line, std::span<const int> gutters) {
+// add columns that the items lack.
+bool is_bold_heading(const TableBlock& lines, std::size_t index, std::span<const int> gutters) {
   constexpr std::size_t min_headings = 3;
-  return line.size() >= std::max(gutters.size(), min_headings) && std::ranges::all_of(line, &TextPiece::bold) &&
-         std::ranges::none_of(line, &TextPiece::is_figure);
+  const PieceLine& line = lines[index];
+  if (line.size() < min_headings || !std::ranges::all_of(line, &TextPiece::bold) ||
+      std::ranges::any_of(line, &TextPiece::is_figure)) {
+    return false;
+  }
+  const bool heads_next = index + 1 < lines.size() && lines[index + 1].size() == line.size() &&
+                          std::ranges::any_of(lines[index + 1], &TextPiece::is_figure);
+  return heads_next || line.size() >= gutters.size();
 }
 
 // The name of a firm and the word "Invoice" beside it are no row of the addresses below.
 bool is_much_smaller(const PieceLine& line, const PieceLine& above) {
   constexpr double min_size_ratio = 1.4;
   return above.front()->size > min_size_ratio * line.front()->size;
+}
+
+bool is_price(const TextPiece* piece) {
+  return piece->is_figure() && piece->text.find_first_of(u".,") < piece->text.size() - 1;
+}
+
+// Below the sums of an invoice, the details of the bank and of the firm may stand side by side. They leave the column
+// of prices empty, and begin further left than the sums or at a distance from them.
+bool ends_sums(const TableBlock& sums, const PieceLine& next, const PieceLine& row, std::span<const int> gutters) {
+  constexpr double min_gap_ratio = 1.3;  // to the step between the last two sums
+  if (sums.size() < 2 || column_of(*row.back(), gutters) >= column_of(*sums.back().back(), gutters)) return false;
+  const PieceLine& above = sums.end()[-2];
+  const PieceLine& last = sums.back();
+  if (!is_price(above.back()) || !is_price(last.back())) return false;
+  const int column = column_of(*next.front(), gutters);
+  return (column < column_of(*above.front(), gutters) && column < column_of(*last.front(), gutters)) ||
+         next.front()->baseline - last.front()->baseline >
+             min_gap_ratio * (last.front()->baseline - above.front()->baseline);
 }
 
 bool is_sentence(const TextPiece& piece) {
@@ -145,14 +169,16 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
   std::vector<TableBlock> runs;
   TableBlock between;
   int across = 0;
-  for (const PieceLine& line : stack) {
+  for (std::size_t i = 0; i < stack.size(); ++i) {
+    const PieceLine& line = stack[i];
     if (!is_row(line, gutters)) {
       between.push_back(line);
       across += crosses_gutter(*line.front(), gutters) * (is_sentence(*line.front()) ? max_lines_between_rows : 1);
       continue;
     }
     if (runs.empty() || std::ssize(between) + 2 * across > max_lines_between_rows || stands_apart(between, line) ||
-        is_bold_heading(line, gutters) || is_much_smaller(line, runs.back().front())) {
+        is_bold_heading(stack, i, gutters) || is_much_smaller(line, runs.back().front()) ||
+        ends_sums(runs.back(), between.empty() ? line : between.front(), line, gutters)) {
       runs.emplace_back();
     } else {
       runs.back().insert(runs.back().end(), between.begin(), between.end());
@@ -182,12 +208,7 @@ struct BlockColumn {
     const auto is_figure = [](const TextPiece* piece) { return piece->is_figure() && !is_contact_detail(*piece); };
     return pieces.size() > 1 && share(is_figure) >= min_figure_share;
   }
-  bool holds_prices() const {
-    const auto is_price = [](const TextPiece* piece) {
-      return piece->is_figure() && piece->text.find_first_of(u".,") < piece->text.size() - 1;
-    };
-    return pieces.size() > 1 && share(is_price) == 1;
-  }
+  bool holds_prices() const { return pieces.size() > 1 && share(is_price) == 1; }
   bool holds_labels() const {
     return share([](const TextPiece* piece) { return piece->text.ends_with(u':'); }) >= min_label_share;
   }
@@ -301,11 +322,13 @@ bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, b
   return has_line_numbers || std::ranges::all_of(columns, &BlockColumn::holds_index_entries);
 }
 
-// "Arrival" or "First name".
+// "Arrival", "First name" or "Invoice no."
 bool is_label(const TextPiece* piece) {
   constexpr int max_words = 3;
   return piece->text.size() > 1 && ChrUIsUpper(piece->text.front()) && piece->word_count() <= max_words &&
-         std::ranges::all_of(piece->text, [](char16_t letter) { return ChrUIsAlpha(letter) || letter == u' '; });
+         std::ranges::all_of(piece->text, [](char16_t letter) {
+           return ChrUIsAlpha(letter) || letter == u' ' || letter == u'.' || letter == u':';
+         });
 }
 
 // As in the box of facts beside an article.
@@ -315,10 +338,19 @@ bool has_bold_labels(std::span<const BlockColumn> columns) {
          columns[1].share(is_bold) <= 1 - min_label_share;
 }
 
+bool has_number(const TextPiece* piece) { return std::ranges::any_of(piece->text, ChrUIsDigit); }
+
+// "Invoice no.", "Date" and "Contact" beside their values. Were they read by column, one would have to guess which
+// belongs to which, so two rows are enough.
+bool is_labelled_list(const TableBlock& block, std::span<const BlockColumn> columns) {
+  return columns.size() == 2 && block.size() >= 2 &&
+         std::ranges::all_of(block, [](const PieceLine& line) { return line.size() == 2; }) &&
+         columns[0].share(is_label) == 1 && columns[1].share(has_number) >= 0.5;
+}
+
 // The names of members, and their streets and towns with numbers and post codes.
 bool has_numbers_in_some(std::span<const BlockColumn> columns) {
   constexpr double min_numbered = 0.8;
-  const auto has_number = [](const TextPiece* piece) { return std::ranges::any_of(piece->text, ChrUIsDigit); };
   const auto is_numbered = [&](const BlockColumn& column) { return column.share(has_number) >= min_numbered; };
   return std::ranges::any_of(columns, is_numbered) && columns[0].share(has_number) <= 1 - min_numbered;
 }
@@ -370,7 +402,7 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   const std::vector<BlockColumn> columns = columns_of(block, gutters);
   const bool ruled = !row_rules_in(bounds_of(block), rules).empty();
   if (has_parted_comments(columns) || is_filled_form(block, rows, rules) ||
-      has_labels_over_values(block, columns.size())) {
+      has_labels_over_values(block, columns.size()) || is_labelled_list(block, columns)) {
     return true;
   }
   if (columns.size() == 2 && label_entries(columns[0].pieces, columns[1].pieces)) return true;
@@ -483,7 +515,11 @@ std::optional<int> unrelated_columns(const TableBlock& block, std::span<const in
         interleaved += are_interleaved(block[i - 1], line, gutter);
       }
       if (right == line.begin() || right == line.end()) continue;
-      steps.push_back(((*right)->baseline - right[-1]->baseline) / static_cast<double>((*right)->size));
+      // An old-style 7 hangs below the line, but the prices beside it show where that is.
+      const auto drop_of = [&](const TextPiece* piece) { return piece->baseline - right[-1]->baseline; };
+      const TextPiece* level = *std::ranges::min_element(
+          right, line.end(), {}, [&](const TextPiece* piece) { return std::abs(drop_of(piece)); });
+      steps.push_back(drop_of(level) / static_cast<double>(level->size));
     }
     const int meetings = static_cast<int>(steps.size()) + interleaved;
     if (steps.empty() || meetings < min_lines_out_of_step) continue;
@@ -511,6 +547,22 @@ std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const
   const std::vector<BlockColumn> columns = columns_of(stack, gutters);
   if (columns[0].pieces.size() != 1 || !has_bold_labels(std::span(columns).last(2))) return {};
   return gutters[0];
+}
+
+// A caption and a heading in the next column of a newsletter may stand level with two rows. They are few, and flush
+// with the text of their column. Answers the gutter before them.
+std::optional<int> edge_of_next_column(const TableBlock& stack, std::span<const int> gutters, const Pieces& prose) {
+  constexpr int farthest_text = 12;  // in sizes
+  if (gutters.empty()) return {};
+  const Pieces last = columns_of(stack, gutters).back().pieces;
+  if (last.empty() || 2 * last.size() > stack.size() || std::ranges::any_of(last, &TextPiece::is_figure)) return {};
+  const tagRECT bounds = bounds_of(stack);
+  const TextPiece& first = *last.front();
+  const bool is_flush = std::ranges::any_of(prose, [&](const TextPiece* line) {
+    const int gap = std::max(line->box.top, bounds.top) - std::min(line->box.bottom, bounds.bottom);
+    return std::abs(line->box.left - first.box.left) < first.size && gap <= farthest_text * first.size;
+  });
+  return is_flush ? std::optional(gutters.back()) : std::nullopt;
 }
 
 // The widest white between two lines, if it is wider than most.
@@ -550,25 +602,50 @@ void take_in_headings(TableBlock& table, const Pieces& free_pieces) {
   table = lines_of(std::move(headings));
 }
 
+// The address beside an invoice's number and date would lie within a table of these and of the wider items below, and
+// be torn up into its cells. Answers the line that would take it in.
+std::optional<std::size_t> line_around_prose(const TableBlock& stack, const Pieces& prose) {
+  tagRECT bounds;
+  for (std::size_t i = 0; i < stack.size(); ++i) {
+    bounds |= bounds_of(stack[i]);
+    const auto is_inside = [&](const TextPiece* piece) {
+      return bounds.contains_pixel(piece->box.centre_x(), piece->box.centre_y());
+    };
+    if (i > 0 && std::ranges::any_of(prose, is_inside)) return i;
+  }
+  return {};
+}
+
+struct Surroundings {
+  std::span<const RLINE> rules;
+  Pieces prose;
+};
+
 // Each part of a stack that is cut is judged anew, by its own gutters.
-void collect_tables(const TableBlock& stack, std::span<const RLINE> rules, std::vector<TableBlock>& tables) {
+void collect_tables(const TableBlock& stack, const Surroundings& page, std::vector<TableBlock>& tables) {
   const std::vector<int> gutters = find_gutters(stack);
   const auto collect_from_both_sides = [&](int cut) {
-    for (const bool left : {true, false}) collect_tables(side_of(stack, cut, left), rules, tables);
+    for (const bool left : {true, false}) collect_tables(side_of(stack, cut, left), page, tables);
+  };
+  const auto collect_above_and_below = [&](std::size_t cut) {
+    collect_tables({stack.begin(), stack.begin() + cut}, page, tables);
+    collect_tables({stack.begin() + cut, stack.end()}, page, tables);
   };
   // The head, the items and the sums of a receipt each have columns of their own, and no gutter runs through them all.
-  if (const std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : std::nullopt) {
-    collect_tables({stack.begin(), stack.begin() + *cut}, rules, tables);
-    return collect_tables({stack.begin() + *cut, stack.end()}, rules, tables);
-  }
+  if (const std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : std::nullopt)
+    return collect_above_and_below(*cut);
   if (const std::optional<int> cut = unrelated_columns(stack, gutters)) return collect_from_both_sides(*cut);
   if (const std::optional<int> cut = edge_of_labelled_box(stack, gutters)) return collect_from_both_sides(*cut);
   const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
   if (runs.size() != 1 || runs.front().size() < stack.size()) {
-    for (const TableBlock& run : runs) collect_tables(run, rules, tables);
+    for (const TableBlock& run : runs) collect_tables(run, page, tables);
   } else if (const std::optional<int> fold = fold_of(stack)) {
     collect_from_both_sides(*fold);
-  } else if (is_table(stack, gutters, rules)) {
+  } else if (is_table(stack, gutters, page.rules)) {
+    if (const std::optional<int> cut = edge_of_next_column(stack, gutters, page.prose))
+      return collect_from_both_sides(*cut);
+    if (const std::optional<std::size_t> cut = line_around_prose(stack, page.prose))
+      return collect_above_and_below(*cut);
     tables.push_back(stack);
   }
 }
@@ -576,8 +653,10 @@ void collect_tables(const TableBlock& stack, std::span<const RLINE> rules, std::
 }  // namespace
 
 std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const RLINE> rules) {
+  Surroundings page{rules, {}};
+  std::ranges::copy_if(pieces, std::back_inserter(page.prose), &TextPiece::prose);
   std::vector<TableBlock> tables;
-  for (const TableBlock& stack : stacks_of(chains_of(pieces))) collect_tables(stack, rules, tables);
+  for (const TableBlock& stack : stacks_of(chains_of(pieces))) collect_tables(stack, page, tables);
   Pieces free_pieces = pieces;
   for (const TableBlock& table : tables) {
     for (const PieceLine& line : table) {

@@ -77,13 +77,18 @@ bool ends_wrapped_label(const PieceLine& line, const PieceLine& above, std::span
          label.word_count() >= min_words_before_wrap && rest.baseline - label.baseline < widest_wrap * rest.size;
 }
 
-// White headings on a dark bar have no rule under them once the bar is lightened. Headings of two lines seldom have
-// two in every column, and are set closer.
+// White headings on a dark bar have no rule under them once the bar is lightened, and those on a grey one may have none
+// at all. Headings of two lines seldom have two in every column, and are set closer in one weight.
 bool begins_with_unruled_heading(std::span<const PieceLine> lines, std::span<const int> gutters) {
   if (lines.size() < 2 || gutters.empty() || has_figure(lines[0])) return false;
+  constexpr std::size_t min_bold_headings = 3;
   const TextPiece& entry = *lines[1].front();
-  return lines[0].size() > gutters.size() && lines[1].size() > gutters.size() &&
-         entry.baseline - lines[0].front()->baseline >= min_heading_step * entry.size;
+  const bool is_bold = lines[0].size() >= min_bold_headings && lines[0].size() == lines[1].size() &&
+                       std::ranges::all_of(lines[0], &TextPiece::bold) &&
+                       std::ranges::none_of(lines[1], &TextPiece::bold);
+  return (is_bold && has_figure(lines[1])) ||
+         (lines[0].size() > gutters.size() && lines[1].size() > gutters.size() &&
+          entry.baseline - lines[0].front()->baseline >= min_heading_step * entry.size);
 }
 
 // An entry that wraps goes on with a small letter, or its lines stand closer to each other than to those around them.

@@ -427,6 +427,36 @@ TEST(NongriddedTables, AddressesSideBySideAreNoRowsOfTheItemsBelow) {
             "{Logo design|450.00/Cards|85.00/Website|1,200.00}");
 }
 
+TEST(NongriddedTables, TheHeadTheItemsAndTheFootOfAnInvoiceArePartedFromEachOther) {
+  ColumnPage invoice;
+  invoice.zone(0, 4, {u"Pos.    Item             Qty       Price"});
+  for (LETTER& letter : invoice.page.GetText()) letter.style.set(LetterStyle::bold);
+  invoice.zone(0, 5, {u"1       Saw              3         12.50", u"2       Axe              4          9.00"});
+  for (const int row : {5, 6}) invoice.rule_under(row);
+  invoice.zone(0, 0, {u"Nora Blake Ltd", u"2 Weavers Yard", u"Stroud GL5 1AA"});
+  invoice.zone(25, 0, {u"Invoice no.", u"Date", u"Contact"}).zone(40, 0, {u"4471", u"3.4.24", u"Jan Weber"});
+  invoice.zone(25, 7, {u"Net", u"VAT"}).zone(36, 7, {u"73.50", u"14.70"});
+  invoice.zone(0, 9, {u"County Bank", u"Sort 20-11"}).zone(20, 9, {u"Leeds", u"GB 418"});
+  EXPECT_EQ(invoice.found(),
+            "[Nora Blake Ltd/2 Weavers Yard/Stroud GL5 1AA]{Invoice no.|4471/Date|3.4.24/Contact|Jan Weber}"
+            "{Pos.|Item|Qty|Price/1|Saw|3|12.50/2|Axe|4|9.00/||Net|73.50/||VAT|14.70}"
+            "[County Bank/Sort 20-11][Leeds/GB 418]");
+}
+
+TEST(NongriddedTables, CaptionsInTheNextColumnAreNoEntries) {
+  ColumnPage newsletter;
+  newsletter.zone(
+      0, 0,
+      {u"Adults     47     3,677", u"Staff      32     6,950", u"Guests     85     9,712", u"Groups     11     1,204"});
+  newsletter.zone(40, 0, {u"Our team", u"", u"Money"});
+  newsletter.zone(40, 5,
+                  {u"The boats came in from", u"the bank at dusk, and", u"no one on the quay saw",
+                   u"them land, for it was", u"dark and the rain fell"});
+  EXPECT_THAT(
+      newsletter.found(),
+      ::testing::StartsWith("{Adults|47|3,677/Staff|32|6,950/Guests|85|9,712/Groups|11|1,204}[Our team/Money]"));
+}
+
 TEST(NongriddedTables, AListOfCustomersKeepsTheirAddresses) {
   ColumnPage list;
   const Lines customers = {u"Joan Carter",  u"12 Mill Way", u"Ely CB7 4DL",   u"Owen Price",  u"9 Bank Street",
