@@ -80,7 +80,8 @@ class LineMatcher {
   Room room_under_letter() const {
     const int size = letters_.neighbour_letter_means(index_).size;
     tagRECT zone = letters_.zone_rect(index_);
-    if (arabic_) zone.bottom += size / 3;
+    // The line below the last words of a zone hangs out of it where they have no descenders.
+    zone.bottom += size / 3;
     return {zone, letter().baseline + size * (arabic_ ? arabic_underline_depth : underline_depth)};
   }
 

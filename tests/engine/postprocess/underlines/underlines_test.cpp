@@ -49,6 +49,14 @@ TEST_F(Underlines, ThatOutrunTheirWordGetASpace) {
   EXPECT_EQ(page.GetText()[10].right(), 500);
 }
 
+// The last words of the zone have no descenders.
+TEST_F(Underlines, MayHangBelowTheirZone) {
+  page.OCRZone(0) = CZone(ZONETYPE::text, {90, 100, 790, 201});
+  type(100, 200, u"Mara Lind");
+  add_rule({100, 208}, {600, 208});
+  EXPECT_EQ(run(), "[Mara Lind \n]");
+}
+
 TEST_F(Underlines, AreToldFromStrikesAndFromStrokesOfTheLetters) {
   type(100, 200, u"keep gone stroke");
   add_rule({195, 188}, {283, 188});
