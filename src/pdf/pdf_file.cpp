@@ -70,13 +70,56 @@ bool tells_of_lost_pixels(std::string_view complaints) {
                              [&](const char* words) { return complaints.find(words) != complaints.npos; });
 }
 
+// A filled shape may be there to hide what it covers, and a measured line has its length beside it.
+bool is_mere_stroke(const Annot& mark) {
+  switch (mark.getType()) {
+    case Annot::typeInk:
+    case Annot::typePolyLine:
+      return true;
+    case Annot::typeLine:
+      return !static_cast<const AnnotLine&>(mark).getCaption();
+    case Annot::typeSquare:
+    case Annot::typeCircle:
+      return !static_cast<const AnnotGeometry&>(mark).getInteriorColor();
+    case Annot::typePolygon:
+      return !static_cast<const AnnotPolygon&>(mark).getInteriorColor();
+    default:
+      return false;
+  }
+}
+
+using PenMarks = std::vector<const Annot*>;
+
+// What a reviewer drew through words and around them. A cross in a box of a form is drawn with the same pen, but covers
+// no text.
+PenMarks pen_marks_over_text(Page& page, const PageSurvey& survey) {
+  constexpr int min_letters = 3;
+  std::array<double, 6> to_survey;
+  page.getDefaultCTM(to_survey.data(), points_per_inch, points_per_inch, /*rotate=*/0, /*useMediaBox=*/false,
+                     /*upsideDown=*/true);
+  const auto [a, b, c, d, e, f] = to_survey;
+  PenMarks marks;
+  for (const Annot* mark : page.getAnnots()->getAnnots()) {
+    if (!is_mere_stroke(*mark)) continue;
+    const PDFRectangle& corners = mark->getRect();
+    Extent area;
+    area.add({a * corners.x1 + c * corners.y1 + e, b * corners.x1 + d * corners.y1 + f});
+    area.add({a * corners.x2 + c * corners.y2 + e, b * corners.x2 + d * corners.y2 + f});
+    const auto is_covered = [&](PagePoint letter) { return area.contains(letter); };
+    if (std::ranges::count_if(survey.letters, is_covered) >= min_letters) marks.push_back(mark);
+  }
+  return marks;
+}
+
 // The coloured frame round a link is the viewer's, and a reviewer's marks are drawn across the text. Both would touch
 // its letters. Text boxes, stamps and the values of a form are as good as printed.
-bool is_part_of_page(Annot* annotation, void*) {
+bool is_part_of_page(Annot* annotation, void* pen_marks) {
   constexpr std::array laid_over_text{Annot::typeLink,     Annot::typeHighlight, Annot::typeUnderline,
                                       Annot::typeSquiggly, Annot::typeStrikeOut, Annot::typeCaret,
                                       Annot::typeText,     Annot::typePopup,     Annot::typeFileAttachment};
-  return std::ranges::find(laid_over_text, annotation->getType()) == laid_over_text.end();
+  const PenMarks& left_out = *static_cast<const PenMarks*>(pen_marks);
+  return std::ranges::find(laid_over_text, annotation->getType()) == laid_over_text.end() &&
+         std::ranges::find(left_out, annotation) == left_out.end();
 }
 
 double share_of_images(const PageSurvey& survey) {
@@ -171,8 +214,10 @@ class PopplerFile : public PdfFile {
     fault_count = 0;
     if (!document_->getPage(number)) throw ImageFileError("damaged page");
     load_annotations(*document_->getPage(number));
-    PageSurvey survey;
-    display(number, *make_surveyor(survey), {points_per_inch, points_per_inch}, max_seconds_to_survey);
+    pen_marks_.clear();
+    PageSurvey survey = survey_of(number);
+    pen_marks_ = pen_marks_over_text(*document_->getPage(number), survey);
+    if (!pen_marks_.empty()) survey = survey_of(number);
     if (survey.is_blank() && (fault_count > 0 || was_repaired_)) throw ImageFileError("damaged page");
 
     RenderedPdfPage page = render(number, survey);
@@ -186,11 +231,18 @@ class PopplerFile : public PdfFile {
     return std::make_unique<FileStream>(file_.get(), 0, /*limited=*/false, file_->size(), Object(objNull));
   }
 
+  PageSurvey survey_of(int number) const {
+    PageSurvey survey;
+    display(number, *make_surveyor(survey), {points_per_inch, points_per_inch}, max_seconds_to_survey);
+    return survey;
+  }
+
   void display(int number, OutputDev& device, PagePoint dpi, double max_seconds) const {
     limit_.start(max_seconds);
     document_->displayPage(
         &device, number, dpi.x, dpi.y, /*rotate=*/0, /*useMediaBox=*/false, /*crop=*/true, /*printing=*/false,
-        [](void* limit) { return static_cast<WorkLimit*>(limit)->ends_drawing(); }, &limit_, is_part_of_page);
+        [](void* limit) { return static_cast<WorkLimit*>(limit)->ends_drawing(); }, &limit_, is_part_of_page,
+        &pen_marks_);
     if (limit_.is_exceeded()) throw ImageFileError("page too complex to render");
   }
 
@@ -257,7 +309,8 @@ class PopplerFile : public PdfFile {
   const std::unique_ptr<GooFile> file_;
   const std::vector<char> bytes_;
   mutable WorkLimit limit_;
-  bool was_repaired_ = false;  // its table of objects was broken, as in a file that was cut short
+  mutable PenMarks pen_marks_;  // of the page at hand, which are left out
+  bool was_repaired_ = false;   // its table of objects was broken, as in a file that was cut short
   std::unique_ptr<PDFDoc> document_;
   std::map<int, std::vector<TaggedContent>> structure_;
 };
