@@ -101,6 +101,8 @@ class LineCleaner {
       if (droop > max_droop && box.width() > dblmuldbl(x_height_, underline_min_cut_width)) {
         cut_underline_from_clump(clump);
       }
+    } else if (is_tail(clump)) {
+      return;
     } else if (x_height_ <= box.width() * (underline_accept_half_width ? 2 : 1) || top >= 2 * max_top) {
       if (arabic_ && is_plain_bar(clump)) {
         POLY_REGN* home = text_region_around(clump.first_outline());
@@ -122,6 +124,21 @@ class LineCleaner {
     const I2BOX& box = clump.box;
     return outline && box.width() > x_height_ / 2 && box.height() <= max_bar_height &&
            min_bar_aspect * box.height() < box.width() && !is_pinched_stroke(*outline, x_height_);
+  }
+
+  // In PT Sans and PT Serif, the tail of a Q hangs free under it, and "Qty" would be read as "Oty". It is a slanting
+  // wave, and no bar.
+  bool is_tail(const CLUMP& mark) const {
+    constexpr double max_width = 1.6;  // in x-heights
+    constexpr double max_filled = 0.7;
+    constexpr double max_gap = 0.15;  // in x-heights
+    const I2BOX& box = mark.box;
+    if (box.width() > max_width * x_height_ || std::abs(mark.area()) > max_filled * box.width() * box.height())
+      return false;
+    return std::ranges::any_of(line_.clumps, [&](const CLUMP& letter) {
+      return letter.box.height() > x_height_ && std::abs(box.top - letter.box.bottom) <= max_gap * x_height_ &&
+             2 * letter.box.h_overlap(box) >= letter.box.width();
+    });
   }
 
   // The flatter the mark, the further it may be from a character that reaches down to it.

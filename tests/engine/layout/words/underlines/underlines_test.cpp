@@ -94,6 +94,18 @@ TEST(Underlines, AStrokeAboveTheBaselineStays) {
   EXPECT_TRUE(page.region.lines.empty());
 }
 
+TEST(Underlines, TheFreeTailOfAQIsNone) {
+  const I2BOX bowl(50, 70, 78, 101);
+  const Boxes tail{{56, 103, 64, 105}, {62, 105, 72, 107}, {70, 107, 82, 109}};
+  TextPage page({bowl, tail[0], tail[1], tail[2]});
+  remove_underlines(page.tree.pixels(), nullptr, page.regions, {});
+  EXPECT_EQ(boxes_of(page.line->clumps), (Boxes{bowl, {56, 103, 82, 109}}));
+
+  TextPage underlined({bowl, {56, 103, 82, 106}});
+  remove_underlines(underlined.tree.pixels(), nullptr, underlined.regions, {});
+  EXPECT_EQ(boxes_of(underlined.line->clumps), Boxes{bowl});
+}
+
 TEST(Underlines, HangingMarksAreSetAsideUnlessACharacterReachesThem) {
   const I2BOX letter(50, 80, 62, 106), tail(54, 107, 58, 111), stray(150, 107, 154, 111), bar(200, 104, 260, 107);
   for (const bool arabic : {false, true}) {
