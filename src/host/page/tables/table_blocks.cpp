@@ -179,6 +179,9 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
     if (runs.empty() || std::ssize(between) + 2 * across > max_lines_between_rows || stands_apart(between, line) ||
         is_bold_heading(stack, i, gutters) || is_much_smaller(line, runs.back().front()) ||
         ends_sums(runs.back(), between.empty() ? line : between.front(), line, gutters)) {
+      // The number and the date of an invoice may have columns of their own, which its items run across.
+      std::erase_if(between, [](const PieceLine& each) { return each.size() < 2; });
+      if (!between.empty()) runs.push_back(std::move(between));
       runs.emplace_back();
     } else {
       runs.back().insert(runs.back().end(), between.begin(), between.end());

@@ -443,6 +443,17 @@ TEST(NongriddedTables, TheHeadTheItemsAndTheFootOfAnInvoiceArePartedFromEachOthe
             "[County Bank/Sort 20-11][Leeds/GB 418]");
 }
 
+TEST(NongriddedTables, TheItemsOfAnInvoiceMayRunAcrossTheColumnsOfItsHead) {
+  ColumnPage invoice;
+  invoice.zone(0, 2, {u"Description"}).zone(30, 2, {u"Qty"}).zone(40, 2, {u"Amount"});
+  for (LETTER& letter : invoice.page.GetText()) letter.style.set(LetterStyle::bold);
+  invoice.zone(0, 3, {u"Workbench in beech", u"Vice with a clamp", u"Saw for the left hand"});
+  invoice.zone(30, 3, {u"8", u"12", u"3"}).zone(40, 3, {u"2,532.00", u"598.80", u"42.00"});
+  invoice.zone(0, 0, {u"Invoice no.", u"Order date"}).zone(14, 0, {u"20422", u"14/02/2020"});
+  EXPECT_THAT(invoice.found(),
+              ::testing::StartsWith("{Invoice no.|20422/Order date|14/02/2020}{Description|Qty|Amount/"));
+}
+
 TEST(NongriddedTables, CaptionsInTheNextColumnAreNoEntries) {
   ColumnPage newsletter;
   newsletter.zone(
