@@ -243,14 +243,15 @@ TEST(Figures, TextThatAPenRingedOrCrossedIsRead) {
   }
 }
 
+// It may end in the line of the name, or run on through it.
 TEST(Figures, ASignatureTakesNoLetterOfTheNameThatItTouches) {
-  for (const int touched : {470, 520, 570}) {
+  for (const auto& [touched, reach] : {std::pair(470, 18), {520, 18}, {570, 18}, {460, 56}, {550, 56}}) {
     FigurePage sheet;
     sheet.write(u"Yours sincerely,", 400, 200);
     const int name_top = 480;
     for (double x = -60; x < 240; x += 0.1) {
       const double depth = x < 40 ? 2.5 * std::hypot(x, 5) : 100 + 30 * std::sin(x / 12);
-      sheet.paint(tagRECT{0, 0, 3, 3}.moved(touched + static_cast<int>(x), name_top + 18 - static_cast<int>(depth)));
+      sheet.paint(tagRECT{0, 0, 3, 3}.moved(touched + static_cast<int>(x), name_top + reach - static_cast<int>(depth)));
     }
     sheet.write(u"Margaret Ellison", 400, name_top);
     sheet.write(u"Head of the laboratory", 400, 540);

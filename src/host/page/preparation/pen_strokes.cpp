@@ -245,20 +245,22 @@ void wipe_strokes_down(CImage& page, const CImage& drawings, const CImage& lette
   }
 }
 
-// Where a drawing reaches down into a line of text, the part of its box that lies in the line.
+// Where a drawing reaches down into a line of text, the part of its box that lies in the line. It may hang out of the
+// line, and touch the next one.
 std::optional<tagRECT> part_in_line_below(const tagRECT& drawing, const std::vector<tagRECT>& letters) {
-  const auto ends_alike = [&](const tagRECT& letter) {
-    return 2 * std::abs(letter.bottom - drawing.bottom) <= usual_text_height;
+  const auto ends_in_line = [&](const tagRECT& letter) {
+    const int drop = drawing.bottom - letter.bottom;
+    return 2 * drop >= -usual_text_height && drop <= usual_text_height;
   };
   const tagRECT beside = drawing.grown(2 * usual_text_height, 0);
   int top = drawing.bottom;
   int letters_in_line = 0;
   for (const tagRECT& letter : letters) {
     if (!letter.overlaps(beside)) continue;
-    if (ends_alike(letter)) {
+    if (ends_in_line(letter)) {
       top = std::min(top, letter.top);
       ++letters_in_line;
-    } else if (letter.overlaps(drawing)) {
+    } else if (letter.overlaps(drawing) && drawing.bottom - letter.top > usual_text_height / 4) {
       return std::nullopt;
     }
   }
