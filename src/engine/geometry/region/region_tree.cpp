@@ -114,9 +114,9 @@ bool begins_column(const UnreadRegion& region, std::span<const UnreadRegion> res
 }
 
 // Running text is wide for its lines. Those of an address, a date or some references are short.
-bool is_running_text(const UnreadRegion& region) {
+bool is_running_text(const POLY_BASE& region) {
   constexpr int min_width = 12;  // in lines
-  const int lines = region.region->as<POLY_REGN>()->textlines.size();
+  const int lines = region.as<POLY_REGN>()->textlines.size();
   return lines > 1 && region.box.width() * lines >= min_width * region.box.height();
 }
 
@@ -127,18 +127,19 @@ bool goes_on_beside(const UnreadRegion& region, std::span<const UnreadRegion> ro
     const auto runs_across = [&](const UnreadRegion& other) {
       return other.box.left < before.box.right && other.box.right > region.box.left;
     };
-    return before.box.right <= region.box.left && is_running_text(before) && std::ranges::none_of(rest, runs_across);
+    return before.box.right <= region.box.left && is_running_text(*before.region) &&
+           std::ranges::none_of(rest, runs_across);
   };
-  return is_running_text(region) &&
+  return is_running_text(*region.region) &&
          (std::ranges::any_of(row, is_column_before) || std::ranges::any_of(rest, is_column_before));
 }
 
 // "Bill to" and "Deliver to" stand side by side, and the second may be flush with a column below.
 bool is_one_of_addresses(const UnreadRegion& region, std::span<const UnreadRegion> row) {
   constexpr int max_offset = 10;
-  return !is_running_text(region) && std::ranges::any_of(row, [&](const UnreadRegion& other) {
+  return !is_running_text(*region.region) && std::ranges::any_of(row, [&](const UnreadRegion& other) {
     return other.region != region.region && std::abs(other.box.top - region.box.top) <= max_offset &&
-           are_paragraphs(region, other) && !is_running_text(other);
+           are_paragraphs(region, other) && !is_running_text(*other.region);
   });
 }
 
@@ -259,7 +260,7 @@ bool has_short_texts(const Band& band, int max_lines) {
 
 // Stands to the right in its band, over a column that it does not head or over nothing.
 bool stands_over_by_chance(const POLY_BASE& region, const Band& own, std::span<const Band> below) {
-  if (region.box.left == box_of(own).left) return false;
+  if (region.box.left == box_of(own).left || is_running_text(region)) return false;
   const auto is_under = [&](const POLY_BASE* other) { return other->box.h_overlap(region.box) > 0; };
   const auto next = std::ranges::find_if(below, [&](const Band& band) { return std::ranges::any_of(band, is_under); });
   return next == below.end() || std::ranges::none_of(*next, [&](const POLY_BASE* other) {

@@ -181,7 +181,8 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
         ends_sums(runs.back(), between.empty() ? line : between.front(), line, gutters)) {
       // The number and the date of an invoice may have columns of their own, which its items run across.
       std::erase_if(between, [](const PieceLine& each) { return each.size() < 2; });
-      if (!between.empty()) runs.push_back(std::move(between));
+      if (!between.empty() && (runs.empty() || runs.back().size() > 1)) runs.emplace_back();
+      if (!between.empty()) runs.back().insert(runs.back().end(), between.begin(), between.end());
       runs.emplace_back();
     } else {
       runs.back().insert(runs.back().end(), between.begin(), between.end());

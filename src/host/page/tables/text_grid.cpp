@@ -83,9 +83,10 @@ bool begins_with_unruled_heading(std::span<const PieceLine> lines, std::span<con
   if (lines.size() < 2 || gutters.empty() || has_figure(lines[0])) return false;
   constexpr std::size_t min_bold_headings = 3;
   const TextPiece& entry = *lines[1].front();
+  // A lone "1" hardly shows its weight.
+  const auto bold_in = [](const PieceLine& line) { return std::ranges::count_if(line, &TextPiece::bold); };
   const bool is_bold = lines[0].size() >= min_bold_headings && lines[0].size() == lines[1].size() &&
-                       std::ranges::all_of(lines[0], &TextPiece::bold) &&
-                       std::ranges::none_of(lines[1], &TextPiece::bold);
+                       bold_in(lines[0]) + 1 >= std::ssize(lines[0]) && 2 * bold_in(lines[1]) < std::ssize(lines[1]);
   return (is_bold && has_figure(lines[1])) ||
          (lines[0].size() > gutters.size() && lines[1].size() > gutters.size() &&
           entry.baseline - lines[0].front()->baseline >= min_heading_step * entry.size);

@@ -452,6 +452,18 @@ TEST(NongriddedTables, TheItemsOfAnInvoiceMayRunAcrossTheColumnsOfItsHead) {
   invoice.zone(0, 0, {u"Invoice no.", u"Order date"}).zone(14, 0, {u"20422", u"14/02/2020"});
   EXPECT_THAT(invoice.found(),
               ::testing::StartsWith("{Invoice no.|20422/Order date|14/02/2020}{Description|Qty|Amount/"));
+
+  ColumnPage row;
+  row.zone(
+      0, 0,
+      {u"Number    Date      Contact           E-mail", u"60688     5.3.14    Simon Langley     thea@abbott.example"});
+  row.zone(0, 2, {u"Description                   Qty                   Price"});
+  for (LETTER& letter : row.page.GetText()) letter.style.set(LetterStyle::bold, letter.top > 160);
+  row.zone(0, 3,
+           {u"Consulting, by the hour         1                   96.39",
+            u"Door handle made of brass       7                   33.33",
+            u"Coffee from the highlands       9                   93.01"});
+  EXPECT_THAT(row.found(), ::testing::StartsWith("{Number|Date|Contact|E-mail/60688|5.3.14|Simon Langley|thea@"));
 }
 
 TEST(NongriddedTables, CaptionsInTheNextColumnAreNoEntries) {
