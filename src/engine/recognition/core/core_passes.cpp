@@ -13,6 +13,7 @@
 #include "engine/recognition/classify/amm/maintenance.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/core/passes/amount_marks.h"
+#include "engine/recognition/core/passes/bare_stems.h"
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/figure_slashes.h"
 #include "engine/recognition/core/passes/lone_characters.h"
@@ -59,6 +60,7 @@ void settle_look_alikes(const CorePage& page) {
   restore_old_style_ones(page.regions);
   restore_old_style_zeros(page.regions);
   restore_lost_points(page.regions);
+  tell_stems_of_fours(page.regions);
   tell_thousands_from_cents(page.regions);
 }
 

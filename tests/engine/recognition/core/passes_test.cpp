@@ -4,6 +4,7 @@
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/core/core_passes.h"
+#include "engine/recognition/core/passes/bare_stems.h"
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/lone_characters.h"
 #include "engine/recognition/core/passes/lost_points.h"
@@ -80,6 +81,35 @@ TEST(OldStyleFigures, TenMayPassForCyrillicLettersInANumber) {
     restore_old_style_ones(line.regions());
     EXPECT_EQ(path_of(line).back(), last);
   }
+}
+
+// The last word of a line of figures in cells of 12 pixels. "l" is the bare stem of a 1, and "k" that of a 4, which
+// stands further right.
+std::u16string read_bare_stems(std::u16string_view drawn) {
+  constexpr int cell = 12;
+  std::u16string seen;
+  std::vector<I2BOX> boxes;
+  for (int left = 2; const char16_t ch : drawn) {
+    const bool is_stem = is_one_of(ch, u"lk");
+    const int width = is_stem ? 4 : is_one_of(ch, u".-") ? 2 : 10;
+    const int middle = left + (ch == u'.' ? 3 : ch == u'-' ? 3 : cell / 2) + (ch == u'k' ? 2 : 0);
+    if (ch != u' ') boxes.emplace_back(middle - width / 2, ch == u'.' ? 27 : 10, middle - width / 2 + width, 30);
+    seen += is_stem ? u'1' : ch;
+    if (ch != u'-') left += ch == u'.' ? 6 : cell;  // the end of a crossbar has no room of its own
+  }
+  Lattice line(seen, boxes);
+  choose_first_choices(line);
+  tell_stems_of_fours(line.regions());
+  return path_of(line).back();
+}
+
+TEST(BareStems, AreFoursWhereTheyStandRightInTheirCells) {
+  for (const auto& [drawn, read] : {std::pair(u"2l5 6l8 9l0 202k", u"2024"),
+                                    {u"2l5 6l8 9l0 k3.l", u"43.1"},
+                                    {u"2l5 6l8 9l0 5-k8", u"548"},
+                                    {u"2l5 6l8 9l0 kl", u"11"},
+                                    {u"2k5 6k8 9k0 202k", u"2021"}})  // a face whose 1 stands there
+    EXPECT_EQ(read_bare_stems(std::u16string(u"235689 0.9 2.3 5.6 8.9 3.2 ") + drawn), read);
 }
 
 TEST(GapStatistics, PartsKernsFromSpaces) {

@@ -1,0 +1,221 @@
+#include "engine/recognition/core/passes/bare_stems.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <map>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "engine/model/clump/candidate.h"
+#include "engine/model/clump/clump.h"
+#include "engine/model/clump/lattice_choices.h"
+#include "engine/recognition/core/passes/each_reading.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+char16_t char_of(const GRPNCH& pair) {
+  return pair.group && pair.choice && pair.choice->length() == 1 ? pair.choice->get_ch() : u' ';
+}
+
+// All distances are between the middles of the ink.
+double middle_of(const GRPNCH& pair) { return (pair.group->box.left + pair.group->box.right) / 2.0; }
+
+// The ink of these figures stands in the middle of the cell.
+bool is_centred(const GRPNCH& pair) { return is_one_of(char_of(pair), u"0235689"); }
+bool is_point(const GRPNCH& pair) { return is_one_of(char_of(pair), u".,"); }
+bool is_dash(const GRPNCH& pair) { return is_one_of(char_of(pair), u"-–—"); }
+// What the stem of a figure may be taken for.
+bool is_stroke(const GRPNCH& pair) { return is_one_of(char_of(pair), u"1Iil|!J[]{}"); }
+bool is_in_cell(const GRPNCH& pair) { return ChrUIsDigit(char_of(pair)) || is_stroke(pair); }
+bool is_closed_gap(const GRPNCH& pair) { return pair.group && pair.group->is_space(); }
+
+double middle_value(std::vector<double>& values) {
+  const auto middle = values.begin() + std::ssize(values) / 2;
+  std::ranges::nth_element(values, middle);
+  return *middle;
+}
+
+// Of distances that are nearly all the same, the mean. Figures that are set in their own widths have none.
+std::optional<double> common_distance(std::vector<double>& distances) {
+  constexpr std::size_t min_samples = 5;
+  constexpr double tolerance = 1;  // in pixels
+  constexpr double min_share = 0.9;
+  if (distances.size() < min_samples) return std::nullopt;
+  const double median = middle_value(distances);
+  double sum = 0;
+  int count = 0;
+  for (const double distance : distances) {
+    if (std::abs(distance - median) > tolerance) continue;
+    sum += distance;
+    ++count;
+  }
+  if (count < min_share * static_cast<double>(distances.size())) return std::nullopt;
+  return sum / count;
+}
+
+// In widths of a cell. What is left of a 1 is wider where it has kept its flag or its foot.
+constexpr double max_stem_width = 0.45;
+// In 32 scanned tables of Latin Modern at 7 to 10 points, the bare stem of a 1 stood at most 0.07 from the middle of
+// its cell, and that of a 4 between 0.12 and 0.2 to the right.
+constexpr double max_shift_of_one = 0.09;
+constexpr double min_shift_of_four = 0.115;
+constexpr double max_shift_of_four = 0.25;
+
+// How the figures and points of a font follow each other.
+class FigureCells {
+ public:
+  void measure(std::span<const GRPNCH> pairs) {
+    for (std::size_t i = 0; i < pairs.size(); ++i) {
+      if (char_of(pairs[i]) == u'1') widths_of_ones_.push_back(pairs[i].group->box.width());
+      if (i == 0) continue;
+      const GRPNCH& left = pairs[i - 1];
+      const GRPNCH& right = pairs[i];
+      if (is_centred(left) && is_centred(right)) between_figures_.push_back(middle_of(right) - middle_of(left));
+      if (is_centred(left) && is_point(right)) before_point_.push_back(middle_of(right) - middle_of(left));
+      if (is_point(left) && is_centred(right)) after_point_.push_back(middle_of(right) - middle_of(left));
+    }
+  }
+
+  void settle() {
+    pitch_ = common_distance(between_figures_);
+    to_point_ = common_distance(before_point_);
+    from_point_ = common_distance(after_point_);
+    ones_are_bare_ = pitch_ && !widths_of_ones_.empty() && middle_value(widths_of_ones_) <= max_stem_width * *pitch_;
+  }
+
+  // The 1 of some faces is narrower than the other figures, and so never in the middle of a cell of theirs.
+  void compare_ones(std::span<const GRPNCH> pairs) {
+    for (std::size_t i = 0; pitch_ && i < pairs.size(); ++i) {
+      const std::optional<double> shift = char_of(pairs[i]) == u'1' ? shift_of(pairs, i) : std::nullopt;
+      if (!shift || *shift > max_shift_of_one) continue;
+      ++(*shift < -max_shift_of_one ? ones_on_the_left_ : ones_in_the_middle_);
+    }
+  }
+
+  bool tell_ones_from_fours() const {
+    constexpr int min_ones = 3;
+    constexpr int min_share = 10;
+    return ones_in_the_middle_ >= std::max(min_ones, min_share * ones_on_the_left_);
+  }
+
+  std::optional<double> pitch() const { return pitch_; }
+  bool ones_are_bare() const { return ones_are_bare_; }
+
+  // How far the figure stands to the right of the middle of its cell, by the places of the others.
+  std::optional<double> shift_of(std::span<const GRPNCH> pairs, std::size_t figure) const {
+    std::vector<double> shifts;
+    bool has_figure = false;
+    for (const int step : {-1, 1}) {
+      double distance = 0;
+      std::size_t last = figure;
+      for (std::size_t at = figure + step; at < pairs.size(); at += step) {
+        if (is_closed_gap(pairs[at])) continue;
+        const std::optional<double> next =
+            step > 0 ? distance_between(pairs[last], pairs[at]) : distance_between(pairs[at], pairs[last]);
+        if (!next) break;
+        distance += *next;
+        last = at;
+        has_figure |= ChrUIsDigit(char_of(pairs[at])) && char_of(pairs[at]) != u'1';
+        if (!is_centred(pairs[at]) && !is_point(pairs[at])) continue;
+        shifts.push_back(pairs[figure].group->evaluate_x_cog() - (middle_of(pairs[at]) - step * distance));
+      }
+    }
+    if (shifts.empty() || !has_figure) return std::nullopt;
+    return middle_value(shifts) / *pitch_;
+  }
+
+ private:
+  std::optional<double> distance_between(const GRPNCH& left, const GRPNCH& right) const {
+    if (is_in_cell(left) && is_in_cell(right)) return pitch_;
+    if (is_in_cell(left) && is_point(right)) return to_point_;
+    if (is_point(left) && is_in_cell(right)) return from_point_;
+    return std::nullopt;
+  }
+
+  std::vector<double> widths_of_ones_;
+  std::vector<double> between_figures_;
+  std::vector<double> before_point_;
+  std::vector<double> after_point_;
+  std::optional<double> pitch_;
+  std::optional<double> to_point_;
+  std::optional<double> from_point_;
+  bool ones_are_bare_ = false;
+  int ones_in_the_middle_ = 0;
+  int ones_on_the_left_ = 0;
+};
+
+// What the stroke is left of, or nothing.
+std::u16string_view figure_of(std::span<const GRPNCH> pairs, std::size_t at, const FigureCells& cells) {
+  const GRPNCH& stroke = pairs[at];
+  const bool is_one = char_of(stroke) == u'1';
+  if (!is_stroke(stroke) || (!is_one && !cells.ones_are_bare())) return {};
+  if (stroke.group->box.width() > max_stem_width * *cells.pitch()) return {};
+  const std::optional<double> shift = cells.shift_of(pairs, at);
+  if (!shift) return {};
+  if (*shift >= min_shift_of_four && *shift <= max_shift_of_four) return u"4";
+  return !is_one && std::abs(*shift) <= max_shift_of_one ? u"1" : u"";
+}
+
+// The left end of the crossbar may be left, too, and pass for a hyphen: "4410" came out as "4-110". But a hyphen has
+// room of its own.
+bool join_crossbar(std::vector<GRPNCH>& pairs, std::size_t dash, const FigureCells& cells) {
+  constexpr double min_shift = 0.08;
+  constexpr double max_reach = 0.5;
+  const std::size_t stem = dash + 1;
+  if (stem >= pairs.size() || !is_dash(pairs[dash]) || !(is_stroke(pairs[stem]) || char_of(pairs[stem]) == u'4') ||
+      pairs[dash].group->end != pairs[stem].group->start)
+    return false;
+  std::vector<GRPNCH> without_dash = pairs;
+  without_dash.erase(without_dash.begin() + static_cast<std::ptrdiff_t>(dash));
+  const std::optional<double> shift = cells.shift_of(without_dash, dash);
+  if (!shift || *shift < min_shift || *shift > max_shift_of_four) return false;
+  const double middle = pairs[stem].group->evaluate_x_cog() - *shift * *cells.pitch();
+  if (middle - middle_of(pairs[dash]) > max_reach * *cells.pitch()) return false;
+
+  CLUMP& start = *pairs[dash].group->start;
+  CLUMP* end = pairs[stem].group->end;
+  CLUMPGRP* whole = group_between(start, end);
+  if (!whole) whole = start.join(end);
+  if (!whole) return false;
+  without_dash[dash] = {whole, &offer_look_alike(*whole, u"4")};
+  pairs = std::move(without_dash);
+  return true;
+}
+
+}  // namespace
+
+void tell_stems_of_fours(const POLY_BASE_ILIST& regions) {
+  std::map<int, FigureCells> fonts;
+  for_each_reading(regions,
+                   [&](const WORDGRP& word, const WORD_CH& reading) { fonts[word.font].measure(reading.pairs()); });
+  for (auto& [font, cells] : fonts) cells.settle();
+  for_each_reading(
+      regions, [&](const WORDGRP& word, const WORD_CH& reading) { fonts.at(word.font).compare_ones(reading.pairs()); });
+
+  for_each_reading(regions, [&](const WORDGRP& word, WORD_CH& reading) {
+    const FigureCells& cells = fonts.at(word.font);
+    if (!cells.tell_ones_from_fours()) return;
+    std::vector<GRPNCH> pairs(reading.pairs().begin(), reading.pairs().end());
+    bool changed = false;
+    for (std::size_t i = 0; i < pairs.size(); ++i) {
+      if (join_crossbar(pairs, i, cells)) {
+        changed = true;
+        continue;
+      }
+      const std::u16string_view figure = figure_of(pairs, i, cells);
+      if (figure.empty()) continue;
+      pairs[i].choice = &offer_look_alike(*pairs[i].group, figure);
+      changed = true;
+    }
+    if (changed) reading.setup(pairs);
+  });
+}
+
+}  // namespace zelk
