@@ -151,6 +151,19 @@ TEST_F(Spacing, AFontThatKnowsItsSpacesIsTrusted) {
   }
 }
 
+// It stands alone in the cell of a 1 or a 4.
+TEST_F(Spacing, TheRoomBesideABareStemIsNoSpace) {
+  const Case cases[] = {{u"32 l", {12, 15}, "32l"}, {u"32 l", {12, 22}, "32 l"}, {u"( l23", {16, 12, 12}, "(l23"}};
+  font_mgr.nfont_from_index(1)->digit_pitch = {22, 20, 0};
+  for (const auto& [reading, gaps, mended] : cases) {
+    read(reading, gaps);
+    CLUMPGRP& stem = line->group(static_cast<int>(reading.find(u'l')) - 1);
+    insert_choice_into_poset(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 1, u"1"), stem.choices);
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended);
+  }
+}
+
 TEST_F(Spacing, FixedPitchLinesAreLeftAlone) {
   read(u"ab cdef", {2, 2, 2, 14, 2});
   line->text_line().set_flag(TEXTLINE_FLAGS::fixed_pitch);

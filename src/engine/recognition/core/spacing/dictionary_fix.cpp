@@ -49,9 +49,10 @@ bool continues_digit_run(const WordGap& gap, int pitch) {
   return gap.right.group->box.centre_x() - stem <= pitch + pitch_tolerance;
 }
 
+bool is_digit(const PlacedChar& letter) { return letter && ChrUIsDigit(letter.choice->get_ch()); }
+
 bool is_separator_between_digits(const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second) {
-  return first && second && is_digit_separator(separator.choice->get_ch()) && ChrUIsDigit(first.choice->get_ch()) &&
-         ChrUIsDigit(second.choice->get_ch());
+  return is_digit(first) && is_digit_separator(separator.choice->get_ch()) && is_digit(second);
 }
 
 float digit_pitch_of(const WORDGRP& word) {
@@ -118,13 +119,16 @@ class RegionSpacing {
   }
 
   bool closes_number(const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second) {
-    return spacing_punc_fix && is_separator_between_digits(first, separator, second) &&
-           close_tight_number(first, separator, second, edit_);
+    const bool may_be_number = is_separator_between_digits(first, separator, second) ||
+                               (is_digit(first) && second && is_digit_separator(separator.choice->get_ch()) &&
+                                may_be_bare_stem(second, digit_pitch_));
+    return spacing_punc_fix && may_be_number && close_tight_number(first, separator, second, edit_);
   }
 
   bool decide_inner_gap(const ChosenWord& chosen, const InnerGap& gap) {
     if (gap.is_compound_joint) return decide_compound_joint(chosen, gap, edit_);
-    if (closes_number(gap.before, gap.left, gap.right)) return false;
+    if (close_gap_beside_stem(gap.left, gap.right, edit_) || closes_number(gap.before, gap.left, gap.right))
+      return false;
     if (is_number_triple(gap.before, gap.left, gap.right))
       return fix_digit_punctuation(digit_pitch_, gap.before, gap.left, gap.right, edit_);
     return decide_gap(digit_pitch_, gap.left, gap.right, edit_);
@@ -135,8 +139,8 @@ class RegionSpacing {
       if (spacing_leader_fix) demote_fixed_word_space(digit_pitch_, 0, gap.left, gap.right);
       return false;
     }
-    if (gap.is_forced() || closes_number(gap.before, gap.left, gap.right) ||
-        closes_number(gap.left, gap.right, gap.after))
+    if (gap.is_forced() || close_gap_beside_stem(gap.left, gap.right, edit_) ||
+        closes_number(gap.before, gap.left, gap.right) || closes_number(gap.left, gap.right, gap.after))
       return false;
     if (is_number_triple(gap.before, gap.left, gap.right))
       return fix_digit_punctuation(digit_pitch_, gap.before, gap.left, gap.right, edit_);

@@ -97,6 +97,16 @@ double digit_distance(const PlacedChar& left, const PlacedChar& right) {
   return (distance.pitch + distance.box_pitch) / 2;
 }
 
+float digit_pitch_in_font(const WORDGRP& word) {
+  const FONT_STAT* font = font_mgr.nfont_from_index(word.font);
+  return font ? font->digit_pitch.mean : 0;
+}
+
+bool holds_figures(const WORDGRP& word) {
+  const WORD_CH* reading = word.hypotheses.front();
+  return reading && reading->string().find_first_of(u"023456789") != std::u16string::npos;
+}
+
 // The spacing of the word's line, if its letters stand further apart than is usual in the font.
 const SPACE_VAR* looser_line(const WORDGRP& word, const FONT_STAT& font) {
   const SPACE_VAR* on_line = find_space_var(word.first_break->line->space_vars, word.font);
@@ -218,6 +228,41 @@ std::optional<MeasuredGap> measure_gap(const PlacedChar& left, const PlacedChar&
   return measure(left, right, digit_pitch, kern, true);
 }
 
+bool may_be_bare_stem(const PlacedChar& letter, float digit_pitch) {
+  constexpr float max_width = 0.5f;  // in digit pitches
+  const auto is_letter = [](char16_t ch) { return ChrUIsAlpha(ch) && !is_one_of(ch, u"IlJi"); };
+  const WORD_CH* reading = letter.word->hypotheses.front();
+  return static_cast<float>(letter.group->box.width()) <= max_width * digit_pitch &&
+         letter.group->is_ch_present(u'1', CLASSIFIER_NAME::AMBI) && reading &&
+         std::ranges::none_of(reading->string(), is_letter);
+}
+
+bool close_gap_beside_stem(const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
+  // In digit pitches. The stem of a 4 stands to the right in its cell.
+  constexpr double max_distance_from_stem = 1.1;
+  constexpr double max_distance_to_stem = 1.22;
+  constexpr double max_gap_in_brackets = 1;
+  const float pitch = std::max(digit_pitch_in_font(*left.word), digit_pitch_in_font(*right.word));
+  const bool left_is_stem = may_be_bare_stem(left, pitch);
+  const bool right_is_stem = may_be_bare_stem(right, pitch);
+  const bool is_in_number = holds_figures(*left.word) || holds_figures(*right.word);
+  if (!is_in_number || !(left_is_stem || right_is_stem)) return false;
+  const auto is_figure = [&](const PlacedChar& letter, bool is_stem) {
+    return is_stem || is_pitched_digit(letter, pitch);
+  };
+  const bool opens = left.choice->is(u'(') && right_is_stem;
+  const bool closes = right.choice->is(u')') && left_is_stem;
+  if (opens || closes) {
+    if (ink_gap(left, right) > max_gap_in_brackets * pitch) return false;
+  } else {
+    if (!is_figure(left, left_is_stem) || !is_figure(right, right_is_stem)) return false;
+    if (digit_distance(left, right) > (right_is_stem ? max_distance_to_stem : max_distance_from_stem) * pitch)
+      return false;
+  }
+  edit.close_gap(left, right);
+  return true;
+}
+
 bool decide_new_space(float digit_pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
   if (left.choice->is(u'@') || right.choice->is(u'@')) return false;  // it keeps more distance than letters do
   if (is_pitched_digit(left, digit_pitch) && is_pitched_digit(right, digit_pitch))
@@ -280,10 +325,11 @@ bool split_at_compound_boundary(const PlacedChar& before, const PlacedChar& left
 // fall apart: "1,307 .4".
 bool close_tight_number(const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second,
                         SpacingEdit& edit) {
-  // In digit pitches. A point puts the digits 1.5 apart, and a point and a space 2.
-  constexpr double max_distance = 1.7;
-  constexpr double max_gap = 0.5;
   const FONT_STAT* font = font_mgr.nfont_from_index(first.word->font);
+  // In digit pitches. A point puts the digits 1.5 apart, and a point and a space 2. A bare stem leaves more room.
+  const bool is_before_stem = font && may_be_bare_stem(second, font->digit_pitch.mean);
+  const double max_distance = is_before_stem ? 1.8 : 1.7;
+  const double max_gap = is_before_stem ? 0.8 : 0.5;
   if (!font || !separator.choice->is_any_of(u".,") ||
       digit_distance(first, second) > max_distance * font->digit_pitch.mean ||
       ink_gap(separator, second) > max_gap * font->digit_pitch.mean || has_space_after_comma(separator, second))

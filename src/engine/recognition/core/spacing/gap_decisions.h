@@ -44,6 +44,12 @@ std::optional<MeasuredGap> measure_gap(const PlacedChar& left, const PlacedChar&
 
 bool on_fixed_pitch_line(const WORDGRP& word);
 
+// In a poor scan of thin type, no more may be left of a 1 or a 4 than its stem, which passes for any upright stroke.
+bool may_be_bare_stem(const PlacedChar& letter, float digit_pitch);
+// The room beside such a stem is no space where a figure stands in the next cell: "03.06.24" came out as "03.06.2 1",
+// and "(4,860.22)" as "( 1,860.22)". False if it may be one.
+bool close_gap_beside_stem(const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit);
+
 // For two characters without and with a space clump between them, and for whichever is the case.
 bool decide_new_space(float digit_pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit);
 bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left, const PlacedChar& right,
