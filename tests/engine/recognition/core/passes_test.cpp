@@ -4,6 +4,7 @@
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/core/core_passes.h"
+#include "engine/recognition/core/passes/amount_marks.h"
 #include "engine/recognition/core/passes/bare_stems.h"
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/lone_characters.h"
@@ -110,6 +111,31 @@ TEST(BareStems, AreFoursWhereTheyStandRightInTheirCells) {
                                     {u"2l5 6l8 9l0 kl", u"11"},
                                     {u"2k5 6k8 9k0 202k", u"2021"}})  // a face whose 1 stands there
     EXPECT_EQ(read_bare_stems(std::u16string(u"235689 0.9 2.3 5.6 8.9 3.2 ") + drawn), read);
+}
+
+// The last row of a column that stands flush right. Its commas have lost their tails, and a pixel more.
+std::u16string read_column(const std::vector<std::u16string_view>& rows) {
+  std::vector<std::unique_ptr<Lattice>> lines;
+  POLY_BASE_ILIST regions;
+  for (const std::u16string_view row : rows) {
+    std::vector<I2BOX> boxes;
+    for (int left = 200 - 10 * static_cast<int>(row.size()); const char16_t ch : row) {
+      boxes.emplace_back(left, ch == u'.' ? 27 : ch == u',' ? 28 : 14, left + 8, 30);
+      left += 10;
+    }
+    lines.push_back(std::make_unique<Lattice>(row, boxes));
+    choose_first_choices(*lines.back());
+    regions.push_back(&lines.back()->region());
+  }
+  tell_thousands_from_cents(regions);
+  return path_of(*lines.back()).back();
+}
+
+TEST(AmountMarks, AreToldByTheColumnWhereCommasLookLikePoints) {
+  EXPECT_EQ(read_column({u"9.82", u"544.38", u"1.917.50"}), u"1,917.50");
+  EXPECT_EQ(read_column({u"5,193.20", u"7,402.66", u"2,114.08", u"3.208.15", u"9.820.44"}), u"9,820.44");
+  EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"544.38", u"6.05", u"1.917,50"}), u"1,917.50");
+  EXPECT_EQ(read_column({u"1.204.16", u"1.204.17", u"1.204.18"}), u"1.204.18");
 }
 
 TEST(GapStatistics, PartsKernsFromSpaces) {

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <cstdlib>
 #include <optional>
 #include <span>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "engine/model/clump/candidate.h"
@@ -73,11 +75,13 @@ struct MarkSizes {
 
   double excess() const { return thousands - cents; }
   char16_t mark_before_cents() const { return excess() > 0 ? u'.' : u','; }
-  // The marks of a version, such as "1.204.17", may differ by a pixel or two as well.
+  // The marks of a version, such as "1.204.17", may differ by a pixel or two as well. And a comma that has lost its
+  // tail may be the smaller mark: by 0.6 on a page that came out with "8,07" for "8.07".
   bool tell_marks() const {
-    constexpr double min_sum = 3;  // in pixels, as is the next
+    constexpr double min_sum = 3;  // in pixels, as are the next two
     constexpr double min_excess = 0.5;
-    return std::abs(excess()) >= min_excess && std::abs(excess()) * amounts >= min_sum;
+    constexpr double min_excess_of_cents = 1;
+    return (excess() >= min_excess || excess() <= -min_excess_of_cents) && std::abs(excess()) * amounts >= min_sum;
   }
 };
 
@@ -94,35 +98,73 @@ MarkSizes measure_marks(const POLY_BASE_ILIST& regions) {
   return sizes;
 }
 
+bool is_read_with(char16_t mark_before_cents, std::span<const GRPNCH> pairs, const Amount& amount) {
+  const auto is_before_cents = [&](std::size_t mark) { return char_at(pairs, mark) == mark_before_cents; };
+  return is_before_cents(amount.cents) && std::ranges::none_of(amount.thousands, is_before_cents);
+}
+
 bool needs_other_marks(std::span<const GRPNCH> pairs, const Amount& amount, const MarkSizes& sizes) {
   constexpr double tolerance = 1.5;  // in pixels
   const double cents = size_of(*pairs[amount.cents].group);
-  const char16_t expected = sizes.mark_before_cents();
-  const bool is_as_expected =
-      char_at(pairs, amount.cents) == expected &&
-      std::ranges::none_of(amount.thousands, [&](std::size_t mark) { return char_at(pairs, mark) == expected; });
-  if (is_as_expected) return false;
+  if (is_read_with(sizes.mark_before_cents(), pairs, amount)) return false;
   if (amount.thousands.empty()) return std::abs(cents - sizes.cents) < std::abs(cents - sizes.thousands);
   const double own_excess = mean_size_of_thousands(pairs, amount) - cents;
   return (sizes.excess() > 0 ? own_excess : -own_excess) >= std::abs(sizes.excess()) / 2 - tolerance;
 }
 
+void read_with_mark_before_cents(char16_t before_cents, WORD_CH& reading, const Amount& amount) {
+  const bool is_point = before_cents == u'.';
+  const auto read_as = [&](std::size_t mark, std::u16string_view text) {
+    GRPNCH& pair = reading.pairs()[mark];
+    pair.choice = &offer_look_alike(*pair.group, text);
+  };
+  for (const std::size_t mark : amount.thousands) read_as(mark, is_point ? u"," : u".");
+  read_as(amount.cents, is_point ? u"." : u",");
+  reading.setup_str();
+}
+
+void follow_mark_sizes(const POLY_BASE_ILIST& regions) {
+  const MarkSizes sizes = measure_marks(regions);
+  if (!sizes.tell_marks()) return;
+  for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
+    if (needs_other_marks(reading.pairs(), amount, sizes))
+      read_with_mark_before_cents(sizes.mark_before_cents(), reading, amount);
+  });
+}
+
+// Where the scan has left no tail to any comma, the column of an amount shows which mark stands before the cents: in
+// that of "9.82" and "544.38", "1.917.50" is no version or article number.
+void follow_columns(const POLY_BASE_ILIST& regions) {
+  constexpr int tolerance = 2;  // in pixels
+  constexpr int min_amounts = 2;
+  constexpr int min_majority = 5;  // for each amount with the other mark
+  std::vector<std::pair<int, char16_t>> places;
+  const auto place_of = [](const GRPNCH& mark) { return mark.group->box.centre_x(); };
+  for_each_amount(regions, [&](const WORD_CH& reading, const Amount& amount) {
+    const std::span<const GRPNCH> pairs = reading.pairs();
+    const char16_t mark = char_at(pairs, amount.cents);
+    if (is_read_with(mark, pairs, amount)) places.emplace_back(place_of(pairs[amount.cents]), mark);
+  });
+  for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
+    const auto count_in_column = [&](char16_t mark) {
+      return std::ranges::count_if(places, [&](const auto& other) {
+        return other.second == mark && std::abs(other.first - place_of(reading.pairs()[amount.cents])) <= tolerance;
+      });
+    };
+    const std::ptrdiff_t points = count_in_column(u'.');
+    const std::ptrdiff_t commas = count_in_column(u',');
+    const auto [fewer, more] = std::minmax(points, commas);
+    const char16_t usual = points > commas ? u'.' : u',';
+    if (more >= min_amounts && more >= min_majority * fewer && !is_read_with(usual, reading.pairs(), amount))
+      read_with_mark_before_cents(usual, reading, amount);
+  });
+}
+
 }  // namespace
 
 void tell_thousands_from_cents(const POLY_BASE_ILIST& regions) {
-  const MarkSizes sizes = measure_marks(regions);
-  if (!sizes.tell_marks()) return;
-  const bool has_points = sizes.mark_before_cents() == u'.';
-  for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
-    const std::span<GRPNCH> pairs = reading.pairs();
-    if (!needs_other_marks(pairs, amount, sizes)) return;
-    const auto read_as = [&](std::size_t mark, std::u16string_view text) {
-      pairs[mark].choice = &offer_look_alike(*pairs[mark].group, text);
-    };
-    for (const std::size_t mark : amount.thousands) read_as(mark, has_points ? u"," : u".");
-    read_as(amount.cents, has_points ? u"." : u",");
-    reading.setup_str();
-  });
+  follow_mark_sizes(regions);
+  follow_columns(regions);
 }
 
 }  // namespace zelk
