@@ -95,7 +95,8 @@ class LineCleaner {
     const float max_top = dblmuldbl(x_height_, underline_max_resting_top);
 
     const bool rests = droop <= dblmuldbl(box.height(), underline_hanging_share) ||
-                       (box.width() <= dblmuldbl(box.height(), underline_max_resting_aspect) && top <= max_top);
+                       (box.width() <= dblmuldbl(box.height(), underline_max_resting_aspect) && top <= max_top) ||
+                       (top <= max_top && is_foot_of_letter(clump, baseline));
     if (rests) {
       const double max_droop = x_height_ * (arabic_ ? underline_droop_height_Arabic : underline_droop_height);
       if (droop > max_droop && box.width() > dblmuldbl(x_height_, underline_min_cut_width)) {
@@ -112,6 +113,21 @@ class LineCleaner {
     } else if (!hangs_from_character(clump, baseline)) {
       set_aside(clump);
     }
+  }
+
+  // A scan loses the hairline of a 2 in thin type. Without its foot it looks like a 9: "2023" came out as "9093". What
+  // is over an underline reaches down to the baseline.
+  bool is_foot_of_letter(const CLUMP& bar, double baseline) const {
+    constexpr double max_width = 1.25;  // in x-heights
+    constexpr double min_lift = 0.1;    // likewise
+    if (bar.box.width() > max_width * x_height_) return false;
+    const auto is_above = [&](const CLUMP& other) {
+      return other.box.bottom <= bar.box.top && 3 * bar.box.h_overlap(other.box) >= bar.box.width();
+    };
+    const auto reaches_down = [&](const CLUMP& other) {
+      return &other != &bar && bar.box.h_overlap(other.box) > 0 && other.box.bottom > baseline - min_lift * x_height_;
+    };
+    return std::ranges::any_of(line_.clumps, is_above) && std::ranges::none_of(line_.clumps, reaches_down);
   }
 
   void set_aside(CLUMP& clump) {

@@ -118,6 +118,14 @@ TEST(Underlines, HangingMarksAreSetAsideUnlessACharacterReachesThem) {
   }
 }
 
+// As that of a 2 whose hairline is lost. The second bar lies under a whole letter.
+TEST(Underlines, TheFootOfABrokenLetterStays) {
+  const I2BOX hook(58, 76, 66, 94), foot(50, 99, 65, 102), letter(100, 80, 114, 100), bar(100, 101, 115, 104);
+  TextPage page({hook, foot, letter, bar});
+  remove_underlines(page.tree.pixels(), nullptr, page.regions, {});
+  EXPECT_EQ(boxes_of(page.line->aside_flat), Boxes{bar});
+}
+
 TEST(StrokeProfiles, FindDoubleBarsAndRunTogetherDots) {
   const auto double_bar = [](const Boxes& ink) { return has_double_bar(*TextPage(ink).line->clumps.front()); };
   EXPECT_TRUE(double_bar({{50, 90, 150, 94}, {50, 104, 150, 107}, {60, 80, 64, 107}}));
