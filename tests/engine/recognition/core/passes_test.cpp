@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <functional>
+
 #include "engine/model/font/font_manager.h"
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/classify/registry.h"
@@ -86,7 +88,7 @@ TEST(OldStyleFigures, TenMayPassForCyrillicLettersInANumber) {
 
 // The last word of a line of figures in cells of 12 pixels. "l" is the bare stem of a 1, and "k" that of a 4, which
 // stands further right.
-std::u16string read_bare_stems(std::u16string_view drawn) {
+std::u16string read_bare_stems(std::u16string_view drawn, const std::function<void(WORD_CH&)>& misread = {}) {
   constexpr int cell = 12;
   std::u16string seen;
   std::vector<I2BOX> boxes;
@@ -100,6 +102,7 @@ std::u16string read_bare_stems(std::u16string_view drawn) {
   }
   Lattice line(seen, boxes);
   choose_first_choices(line);
+  if (misread) misread(*(line.region().para().end() - 1)->reading);
   tell_stems_of_fours(line.regions());
   return path_of(line).back();
 }
@@ -111,6 +114,18 @@ TEST(BareStems, AreFoursWhereTheyStandRightInTheirCells) {
                                     {u"2l5 6l8 9l0 kl", u"11"},
                                     {u"2k5 6k8 9k0 202k", u"2021"}})  // a face whose 1 stands there
     EXPECT_EQ(read_bare_stems(std::u16string(u"235689 0.9 2.3 5.6 8.9 3.2 ") + drawn), read);
+}
+
+TEST(BareStems, AreNoPartOfAnAWithThePointBefore) {
+  const auto join_point = [](WORD_CH& reading) {
+    std::vector<GRPNCH> pairs(reading.pairs().begin(), reading.pairs().end());
+    CLUMPGRP& joined = *pairs[1].group->start->join(pairs[2].group->end);
+    pairs[1] = {&joined, offer(joined, u'A', -1000)};
+    pairs.erase(pairs.begin() + 2);
+    reading.setup(pairs);
+    ASSERT_EQ(reading.string(), u"7A0");
+  };
+  EXPECT_EQ(read_bare_stems(u"235689 0.9 2.3 5.6 8.9 3.2 2l5 6l8 9l0 7.l0", join_point), u"7.10");
 }
 
 // The last row of a column that stands flush right. Its commas have lost their tails, and a pixel more.

@@ -33,7 +33,11 @@ bool is_point(const GRPNCH& pair) { return is_one_of(char_of(pair), u".,"); }
 bool is_dash(const GRPNCH& pair) { return is_one_of(char_of(pair), u"-–—"); }
 // What the stem of a figure may be taken for.
 bool is_stroke(const GRPNCH& pair) { return is_one_of(char_of(pair), u"1Iil|!J[]{}"); }
-bool is_in_cell(const GRPNCH& pair) { return ChrUIsDigit(char_of(pair)) || is_stroke(pair); }
+// Without its hairlines, an 8 is as good as an S.
+bool may_be_eight(const GRPNCH& pair) {
+  return is_one_of(char_of(pair), u"Ss$") && pair.group->is_ch_present(u'8', CLASSIFIER_NAME::AMBI);
+}
+bool is_in_cell(const GRPNCH& pair) { return ChrUIsDigit(char_of(pair)) || is_stroke(pair) || may_be_eight(pair); }
 bool is_closed_gap(const GRPNCH& pair) { return pair.group && pair.group->is_space(); }
 
 double middle_value(std::vector<double>& values) {
@@ -151,16 +155,35 @@ class FigureCells {
   int ones_on_the_left_ = 0;
 };
 
+// The figure whose stem stands there, or nothing.
+std::u16string_view figure_with_stem_at(std::optional<double> shift) {
+  if (!shift) return {};
+  if (*shift >= min_shift_of_four && *shift <= max_shift_of_four) return u"4";
+  return std::abs(*shift) <= max_shift_of_one ? u"1" : u"";
+}
+
 // What the stroke is left of, or nothing.
 std::u16string_view figure_of(std::span<const GRPNCH> pairs, std::size_t at, const FigureCells& cells) {
   const GRPNCH& stroke = pairs[at];
+  if (may_be_eight(stroke)) {
+    const std::optional<double> shift = cells.ones_are_bare() ? cells.shift_of(pairs, at) : std::nullopt;
+    return shift && std::abs(*shift) <= max_shift_of_one ? u"8" : u"";
+  }
   const bool is_one = char_of(stroke) == u'1';
   if (!is_stroke(stroke) || (!is_one && !cells.ones_are_bare())) return {};
   if (stroke.group->box.width() > max_stem_width * *cells.pitch()) return {};
-  const std::optional<double> shift = cells.shift_of(pairs, at);
-  if (!shift) return {};
-  if (*shift >= min_shift_of_four && *shift <= max_shift_of_four) return u"4";
-  return !is_one && std::abs(*shift) <= max_shift_of_one ? u"1" : u"";
+  return figure_with_stem_at(cells.shift_of(pairs, at));
+}
+
+GRPNCH read_as(std::u16string_view text, CLUMPGRP& group) {
+  CLASS_CH& choice = offer_look_alike(group, text);
+  if (!group.top_choice) group.top_choice = &choice;
+  return {&group, &choice};
+}
+
+CLUMPGRP* candidate_over(CLUMP& start, CLUMP* end) {
+  CLUMPGRP* present = group_between(start, end);
+  return present ? present : start.join(end);
 }
 
 // The left end of the crossbar may be left, too, and pass for a hyphen: "4410" came out as "4-110". But a hyphen has
@@ -179,13 +202,34 @@ bool join_crossbar(std::vector<GRPNCH>& pairs, std::size_t dash, const FigureCel
   const double middle = pairs[stem].group->evaluate_x_cog() - *shift * *cells.pitch();
   if (middle - middle_of(pairs[dash]) > max_reach * *cells.pitch()) return false;
 
-  CLUMP& start = *pairs[dash].group->start;
-  CLUMP* end = pairs[stem].group->end;
-  CLUMPGRP* whole = group_between(start, end);
-  if (!whole) whole = start.join(end);
+  CLUMPGRP* whole = candidate_over(*pairs[dash].group->start, pairs[stem].group->end);
   if (!whole) return false;
-  without_dash[dash] = {whole, &offer_look_alike(*whole, u"4")};
+  without_dash[dash] = read_as(u"4", *whole);
   pairs = std::move(without_dash);
+  return true;
+}
+
+// A point and a stem may pass for what is left of an "A": "7.40" came out as "7A0".
+bool part_point_from_stem(std::vector<GRPNCH>& pairs, std::size_t at, const FigureCells& cells) {
+  constexpr int min_ratio = 3;  // of their heights
+  const auto is_figure = [&](std::size_t i) { return i < pairs.size() && ChrUIsDigit(char_of(pairs[i])); };
+  if (char_of(pairs[at]) != u'A' || !is_figure(at - 1) || !is_figure(at + 1)) return false;
+  CLUMP& first = *pairs[at].group->start;
+  CLUMP* end = pairs[at].group->end;
+  if (first.next() == end || !first.next() || first.next()->is_space()) return false;
+  CLUMPGRP* point = candidate_over(first, first.next());
+  CLUMPGRP* stem = candidate_over(*first.next(), end);
+  if (!point || !stem || min_ratio * point->box.height() > stem->box.height() ||
+      point->box.bottom < stem->box.bottom - 1) {
+    return false;
+  }
+  std::vector<GRPNCH> parted = pairs;
+  parted[at] = read_as(u".", *point);
+  parted.insert(parted.begin() + static_cast<std::ptrdiff_t>(at) + 1, read_as(u"1", *stem));
+  const std::u16string_view figure = figure_with_stem_at(cells.shift_of(parted, at + 1));
+  if (figure.empty()) return false;
+  parted[at + 1] = read_as(figure, *stem);
+  pairs = std::move(parted);
   return true;
 }
 
@@ -205,13 +249,13 @@ void tell_stems_of_fours(const POLY_BASE_ILIST& regions) {
     std::vector<GRPNCH> pairs(reading.pairs().begin(), reading.pairs().end());
     bool changed = false;
     for (std::size_t i = 0; i < pairs.size(); ++i) {
-      if (join_crossbar(pairs, i, cells)) {
+      if (join_crossbar(pairs, i, cells) || part_point_from_stem(pairs, i, cells)) {
         changed = true;
         continue;
       }
       const std::u16string_view figure = figure_of(pairs, i, cells);
-      if (figure.empty()) continue;
-      pairs[i].choice = &offer_look_alike(*pairs[i].group, figure);
+      if (figure.empty() || pairs[i].choice->is(figure.front())) continue;
+      pairs[i] = read_as(figure, *pairs[i].group);
       changed = true;
     }
     if (changed) reading.setup(pairs);
