@@ -139,7 +139,7 @@ void follow_columns(const POLY_BASE_ILIST& regions) {
   constexpr int min_amounts = 2;
   constexpr int min_majority = 5;  // for each amount with the other mark
   std::vector<std::pair<int, char16_t>> places;
-  const auto place_of = [](const GRPNCH& mark) { return mark.group->box.centre_x(); };
+  const auto place_of = [](const GRPNCH& mark) { return mark.group->box.left; };
   for_each_amount(regions, [&](const WORD_CH& reading, const Amount& amount) {
     const std::span<const GRPNCH> pairs = reading.pairs();
     const char16_t mark = char_at(pairs, amount.cents);
