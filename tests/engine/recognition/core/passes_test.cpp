@@ -116,16 +116,24 @@ TEST(BareStems, AreFoursWhereTheyStandRightInTheirCells) {
     EXPECT_EQ(read_bare_stems(std::u16string(u"235689 0.9 2.3 5.6 8.9 3.2 ") + drawn), read);
 }
 
-TEST(BareStems, AreNoPartOfAnAWithThePointBefore) {
-  const auto join_point = [](WORD_CH& reading) {
-    std::vector<GRPNCH> pairs(reading.pairs().begin(), reading.pairs().end());
-    CLUMPGRP& joined = *pairs[1].group->start->join(pairs[2].group->end);
-    pairs[1] = {&joined, offer(joined, u'A', -1000)};
-    pairs.erase(pairs.begin() + 2);
-    reading.setup(pairs);
-    ASSERT_EQ(reading.string(), u"7A0");
-  };
-  EXPECT_EQ(read_bare_stems(u"235689 0.9 2.3 5.6 8.9 3.2 2l5 6l8 9l0 7.l0", join_point), u"7.10");
+TEST(BareStems, AreNoPartOfALetterWithAPointBeside) {
+  const struct {
+    std::u16string_view drawn;
+    std::size_t joined;
+    char16_t seen;
+    std::u16string_view read;
+  } cases[] = {{u"7.l0", 1, u'A', u"7.10"}, {u"68l.5", 2, u'L', u"6815"}};
+  for (const auto& [drawn, joined, seen, read] : cases) {
+    const auto join = [&](WORD_CH& reading) {
+      std::vector<GRPNCH> pairs(reading.pairs().begin(), reading.pairs().end());
+      CLUMPGRP& letter = *pairs[joined].group->start->join(pairs[joined + 1].group->end);
+      pairs[joined] = {&letter, offer(letter, seen, -1000)};
+      pairs.erase(pairs.begin() + static_cast<std::ptrdiff_t>(joined) + 1);
+      reading.setup(pairs);
+    };
+    std::u16string others = u"235689 0.9 2.3 5.6 8.9 3.2 2l5 6l8 9l0 ";
+    EXPECT_EQ(read_bare_stems(others.append(drawn), join), read);
+  }
 }
 
 // The last row of a column that stands flush right. Its commas have lost their tails, and a pixel more.

@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/geometry/outline/chain_outline.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/clump/clump.h"
 #include "engine/model/clump/lattice_choices.h"
@@ -26,6 +27,17 @@ char16_t char_of(const GRPNCH& pair) {
 
 // All distances are between the middles of the ink.
 double middle_of(const GRPNCH& pair) { return (pair.group->box.left + pair.group->box.right) / 2.0; }
+
+// Of the tallest outline, beside which specks may lie.
+double middle_of_stem(const CLUMPGRP& group) {
+  const POLY_STEP* tallest = nullptr;
+  for (const CLUMP& clump : group.clumps()) {
+    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) {
+      if (!tallest || outline.box.height() > tallest->box.height()) tallest = &outline;
+    }
+  }
+  return tallest ? tallest->evaluate_x_cog() : group.evaluate_x_cog();
+}
 
 // The ink of these figures stands in the middle of the cell.
 bool is_centred(const GRPNCH& pair) { return is_one_of(char_of(pair), u"0235689"); }
@@ -114,6 +126,9 @@ class FigureCells {
 
   // How far the figure stands to the right of the middle of its cell, by the places of the others.
   std::optional<double> shift_of(std::span<const GRPNCH> pairs, std::size_t figure) const {
+    return shift_of(pairs, figure, pairs[figure].group->evaluate_x_cog());
+  }
+  std::optional<double> shift_of(std::span<const GRPNCH> pairs, std::size_t figure, double middle) const {
     std::vector<double> shifts;
     bool has_figure = false;
     for (const int step : {-1, 1}) {
@@ -128,7 +143,7 @@ class FigureCells {
         last = at;
         has_figure |= ChrUIsDigit(char_of(pairs[at])) && char_of(pairs[at]) != u'1';
         if (!is_centred(pairs[at]) && !is_point(pairs[at])) continue;
-        shifts.push_back(pairs[figure].group->evaluate_x_cog() - (middle_of(pairs[at]) - step * distance));
+        shifts.push_back(middle - (middle_of(pairs[at]) - step * distance));
       }
     }
     if (shifts.empty() || !has_figure) return std::nullopt;
@@ -162,9 +177,23 @@ std::u16string_view figure_with_stem_at(std::optional<double> shift) {
   return std::abs(*shift) <= max_shift_of_one ? u"1" : u"";
 }
 
+GRPNCH read_as(std::u16string_view text, CLUMPGRP& group) {
+  CLASS_CH& choice = offer_look_alike(group, text);
+  if (!group.top_choice) group.top_choice = &choice;
+  return {&group, &choice};
+}
+
+// With a piece of the next figure, a 1 may pass for an "L": "6815" came out as "68L5". A true "L" is wider than a cell.
+std::u16string_view figure_in_l(std::span<const GRPNCH> pairs, std::size_t at, const FigureCells& cells) {
+  std::vector<GRPNCH> with_one(pairs.begin(), pairs.end());
+  with_one[at] = read_as(u"1", *pairs[at].group);
+  return figure_with_stem_at(cells.shift_of(with_one, at, middle_of_stem(*pairs[at].group)));
+}
+
 // What the stroke is left of, or nothing.
 std::u16string_view figure_of(std::span<const GRPNCH> pairs, std::size_t at, const FigureCells& cells) {
   const GRPNCH& stroke = pairs[at];
+  if (char_of(stroke) == u'L') return figure_in_l(pairs, at, cells);
   if (may_be_eight(stroke)) {
     const std::optional<double> shift = cells.ones_are_bare() ? cells.shift_of(pairs, at) : std::nullopt;
     return shift && std::abs(*shift) <= max_shift_of_one ? u"8" : u"";
@@ -173,12 +202,6 @@ std::u16string_view figure_of(std::span<const GRPNCH> pairs, std::size_t at, con
   if (!is_stroke(stroke) || (!is_one && !cells.ones_are_bare())) return {};
   if (stroke.group->box.width() > max_stem_width * *cells.pitch()) return {};
   return figure_with_stem_at(cells.shift_of(pairs, at));
-}
-
-GRPNCH read_as(std::u16string_view text, CLUMPGRP& group) {
-  CLASS_CH& choice = offer_look_alike(group, text);
-  if (!group.top_choice) group.top_choice = &choice;
-  return {&group, &choice};
 }
 
 CLUMPGRP* candidate_over(CLUMP& start, CLUMP* end) {

@@ -7,8 +7,8 @@
 namespace zelk {
 
 // Tells such stems apart by their places. Figures in a table are all equally wide. The stem of a 1 stands in the middle
-// of its cell, that of a 4 further to the right. What else such a figure was taken for is put right as well: a hyphen and
-// a 1, an "A" with the point before, an S for an 8.
+// of its cell, that of a 4 further to the right. What else such a figure was taken for is put right as well: a hyphen
+// and a 1, an "A" with the point before, an S for an 8.
 void tell_stems_of_fours(const POLY_BASE_ILIST& regions);
 
 }  // namespace zelk
