@@ -73,9 +73,10 @@ class Stages {
     if (const RECERR result = TableParse(page_, modes_.any()); result != RECERR::ok) return result;
     trace("TableParse");
     save_text(save_txtA);
+    if (modes_.any()) return RECERR::ok;
     if (const std::optional<int> fold = find_fold(page_)) part_facing_pages(page_, *fold);
     const PageDescriptor descriptor = face_->request.descriptor;
-    if (modes_.any() || descriptor.table_text_apart || !kRecGetNongriddedTableDetect()) return RECERR::ok;
+    if (descriptor.table_text_apart || !kRecGetNongriddedTableDetect()) return RECERR::ok;
     return FindNonGriddedTables(page_, descriptor);
   }
 

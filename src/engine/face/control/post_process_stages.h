@@ -8,7 +8,7 @@ namespace zelk {
 class CPage;
 
 struct PostProcessModes {
-  // Any of these leaves out the search for tables without rules, and the stages for forms.
+  // Any of these leaves out facing pages, the search for tables without rules, and the stages for forms.
   bool text_only = false;
   bool colour_only = false;  // measure text colours even without engine data; no bullets
   bool no_bullets = false;

@@ -15,6 +15,7 @@ namespace zelk {
 namespace {
 
 constexpr int min_labelled_rows = 3;
+constexpr double min_labelled_share = 0.8;  // of the lines, or of the rows with text in their boxes if these are fewer
 constexpr double min_margin_gap = 1;        // in sizes
 constexpr double max_margin_share = 0.7;    // of the rows that have a line beside them in the margin
 constexpr double max_run_on_share = 0.34;   // of lines that go on with a small letter
@@ -94,9 +95,28 @@ std::vector<int> edges_beside(const tagRECT& area, std::span<const CellText> cel
   return edges;
 }
 
-// A name beside a group of rows, or a remark that runs on beside them, belongs to them all.
+// The text in the boxes beside a cell, by rows.
+std::vector<PieceLine> rows_beside(const tagRECT& area, std::span<const CellText> cells) {
+  Pieces text;
+  for (const CellText& cell : cells) {
+    if (cell.info.rect.left < area.right) continue;
+    std::ranges::copy_if(cell.text, std::back_inserter(text), [&](const TextPiece* piece) {
+      return piece->box.centre_y() > area.top && piece->box.centre_y() < area.bottom;
+    });
+  }
+  return lines_of(std::move(text));
+}
+
+// A name beside a group of rows, or a remark that runs on beside them, belongs to them all. So does an address beside
+// "Date | 12 May" and "Terms | 30 days", which have labels of their own.
 bool label_rows(std::span<const PieceLine> lines, const tagRECT& area, std::span<const CellText> cells) {
-  int boxed = 0;
+  const std::vector<PieceLine> rows = rows_beside(area, cells);
+  const auto is_labelled = [](const PieceLine& row) { return row.size() > 1 && row.front()->has_word(); };
+  if (2 * std::ranges::count_if(rows, is_labelled) > std::ssize(rows)) return false;
+  const auto boxed = std::ranges::count_if(rows, [&](const PieceLine& row) {
+    return std::ranges::any_of(lines,
+                               [&](const PieceLine& line) { return share_baseline(*row.front(), *line.front()); });
+  });
   int numbered = 0;
   int run_on = 0;
   int words = 0;
@@ -105,15 +125,10 @@ bool label_rows(std::span<const PieceLine> lines, const tagRECT& area, std::span
     numbered += is_numbered(line);
     run_on += ChrUIsLower(first.text.front()) && first.text.find(u' ') != 1 && !is_item_number(first);
     for (const TextPiece* piece : line) words += piece->word_count();
-    const auto has_box = [&](const CellText& cell) {
-      return cell.info.rect.left >= area.right &&
-             std::ranges::any_of(cell.text, [&](const TextPiece* piece) { return share_baseline(*piece, first); });
-    };
-    boxed += std::ranges::any_of(cells, has_box);
   }
   if (boxed > 0 && numbered > 1 && 2 * numbered >= std::ssize(lines)) return true;
-  return boxed >= min_labelled_rows && run_on <= max_run_on_share * lines.size() &&
-         words >= min_words_in_label * lines.size();
+  return boxed >= min_labelled_rows && boxed >= min_labelled_share * std::min(rows.size(), lines.size()) &&
+         run_on <= max_run_on_share * lines.size() && words >= min_words_in_label * lines.size();
 }
 
 // An edge between two lines, and of several the last. A shaded box has no rule above the next, but the labels may be

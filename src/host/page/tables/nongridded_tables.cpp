@@ -8,7 +8,6 @@
 #include <limits>
 #include <set>
 
-#include "host/language/character_classes.h"
 #include "host/page/facing_pages.h"
 #include "host/page/tables/table_blocks.h"
 #include "host/page/tables/table_finder.h"
@@ -228,11 +227,6 @@ void make_table(CPage& page, const FoundTable& found) {
   TableInsertion(page, found).run();
 }
 
-bool has_word(const TextPiece& piece) {
-  constexpr int min_letters = 3;
-  return std::ranges::count_if(piece.text, ChrUIsAlpha) >= min_letters;
-}
-
 // A form may rule nothing but its boxes, which leaves their labels outside the grid. Each stands level with its row.
 std::optional<FoundTable> grid_with_labels(const CPage& page, int index, std::span<const TextPiece> pieces) {
   constexpr std::size_t min_rows = 3;
@@ -255,7 +249,7 @@ std::optional<FoundTable> grid_with_labels(const CPage& page, int index, std::sp
       const int height = piece.box.centre_y();
       if (height < row.rect.top || height >= row.rect.bottom || piece.box.left >= row.rect.right) continue;
       // Rows that have names need no labels, and text that lies across their edges is none.
-      if (piece.zone == index ? has_word(piece) : piece.prose || !may_hold_table(page, piece.zone)) return {};
+      if (piece.zone == index ? piece.has_word() : piece.prose || !may_hold_table(page, piece.zone)) return {};
       if (piece.zone == index) continue;
       const int slack = piece.size / 3;
       if (piece.box.right > grid.left || piece.box.top < row.rect.top - slack ||

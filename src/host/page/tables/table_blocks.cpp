@@ -51,6 +51,8 @@ std::vector<PieceLine> chains_of(const Pieces& pieces) {
 
 struct Stack {
   Pieces pieces;
+  // The first label of a table may wrap, and stand clear of the headings and of the figures beside it.
+  Pieces loose;
   tagRECT bounds;
   int baseline = 0;
   bool ended = false;
@@ -68,17 +70,16 @@ void leave_out_heading_of(const TextPiece& prose, Stack& stack) {
 }
 
 // A stack begins with a chain of several pieces, and ends at prose or at a wide gap.
-std::vector<TableBlock> stacks_of(const std::vector<PieceLine>& chains) {
+std::vector<Stack> stacks_of(const std::vector<PieceLine>& chains) {
   std::vector<Stack> open;
-  std::vector<TableBlock> stacks;
-  // The first label of a table may wrap, and stand clear of the headings and of the figures beside it.
+  std::vector<Stack> stacks;
   Pieces loose;
   const auto close_ended = [&] {
     for (Stack& stack : open) {
       if (!stack.ended) continue;
-      std::ranges::copy_if(loose, std::back_inserter(stack.pieces),
+      std::ranges::copy_if(loose, std::back_inserter(stack.loose),
                            [&](const TextPiece* piece) { return stack.bounds.contains(piece->box); });
-      stacks.push_back(lines_of(std::move(stack.pieces)));
+      stacks.push_back(std::move(stack));
     }
     std::erase_if(open, [](const Stack& stack) { return stack.ended; });
   };
@@ -660,7 +661,14 @@ std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const 
   Surroundings page{rules, {}};
   std::ranges::copy_if(pieces, std::back_inserter(page.prose), &TextPiece::prose);
   std::vector<TableBlock> tables;
-  for (const TableBlock& stack : stacks_of(chains_of(pieces))) collect_tables(stack, page, tables);
+  for (const Stack& stack : stacks_of(chains_of(pieces))) {
+    const std::size_t found = tables.size();
+    Pieces all = stack.pieces;
+    all.insert(all.end(), stack.loose.begin(), stack.loose.end());
+    collect_tables(lines_of(std::move(all)), page, tables);
+    // A list that is set at heights of its own would cost the table beside it its rows.
+    if (tables.size() == found && !stack.loose.empty()) collect_tables(lines_of(stack.pieces), page, tables);
+  }
   Pieces free_pieces = pieces;
   for (const TableBlock& table : tables) {
     for (const PieceLine& line : table) {

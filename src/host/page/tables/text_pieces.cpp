@@ -398,6 +398,11 @@ void mark_prose(std::vector<TextPiece>& pieces) {
 
 int TextPiece::word_count() const { return static_cast<int>(std::ranges::count(text, u' ')) + 1; }
 
+bool TextPiece::has_word() const {
+  constexpr int min_letters = 3;
+  return std::ranges::count_if(text, ChrUIsAlpha) >= min_letters;
+}
+
 bool TextPiece::is_figure() const {
   return std::ranges::count_if(text, ChrUIsDigit) >= min_digit_share * static_cast<double>(text.size());
 }

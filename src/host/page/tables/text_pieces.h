@@ -13,7 +13,7 @@ struct TextPiece {
   std::u16string text;
   tagRECT box;
   int baseline = 0;
-  int size = 0;  // the height of its capitals
+  int size = 0;                  // the height of its capitals
   std::size_t first_letter = 0;  // on the page
   std::size_t letter_count = 0;
   int zone = 0;
@@ -24,6 +24,8 @@ struct TextPiece {
   bool ends_behind_leader = false;  // its line ends with one word after a leader
 
   int word_count() const;
+  // Rather than a number, a sign or a code.
+  bool has_word() const;
   // An amount, a date or a code rather than words.
   bool is_figure() const;
 };

@@ -285,7 +285,21 @@ TEST(FacingPages, AreReadOneAfterTheOther) {
   ASSERT_TRUE(fold);
   part_facing_pages(pages->page, *fold);
   EXPECT_EQ(pages->found(), "[Income]{rents|12/wine|13/fees|14}[46][Outlay]{taxes|15/oil|16/pay|17}[47]");
-  EXPECT_FALSE(find_fold(type_pages(u"46" + std::u16string(66, u' ') + u"52")->page));
+  const auto centred = type_pages(std::u16string(12, u' ') + u"46" + std::u16string(42, u' ') + u"47");
+  centred->lines(100, {{350, u"lent to the harbour office                  owed to the town and banks"}});
+  EXPECT_TRUE(find_fold(centred->page));
+
+  // They are no page numbers when they do not follow each other, head the two inner columns, are two of many in a row
+  // or belong to a list.
+  const std::u16string_view feet[] = {
+      u"46                                                                  52",
+      u"Sum                    46                    47",
+      u"46            52                                      53            47",
+  };
+  for (const std::u16string_view foot : feet) EXPECT_FALSE(find_fold(type_pages(foot)->page));
+  const auto list = type_pages(u"46                                                                  47");
+  list->lines(100, {{1050, u"45"}});
+  EXPECT_FALSE(find_fold(list->page));
 }
 
 TEST(NongriddedTables, BoldHeadingsStandOverRowsOrOverTwoListsOfPhrases) {
@@ -564,6 +578,10 @@ TEST(TableParsing, LabelsBesideTheBoxesOfAFormAreInTheirRowsAndMergedCellsStayWh
        {1, 2},
        "{The gates are locked at dusk, but those who have a key can still come in by the old door|Mon|25|Tue|40|"
        "Wed|65}"},
+      {{u"Joan Carter and Sons Ltd          Date  25", u"12 Mill Way, High Bridge          Terms 40",
+        u"Ely, CB7 4AB, Great Britain       Agent 65"},
+       {1, 2},
+       "{Joan Carter and Sons Ltd 12 Mill Way, High Bridge Ely, CB7 4AB, Great Britain|Date|25|Terms|40|Agent|65}"},
       {{u"Joan Carter                       Mon   25", u"12 Mill Way                       Tue   40",
         u"Ely                               Wed   65"},
        {1, 2},
