@@ -14,6 +14,7 @@
 #include <optional>
 #include <string_view>
 
+#include "host/base/threshold.h"
 #include "host/page/preparation/image_file.h"
 #include "host/services/caught_output.h"
 #include "pdf/dark_ground.h"
@@ -29,7 +30,7 @@ constexpr double max_rendered_pixels = 100e6;
 
 // Of the processor. A map of a million lines takes a tenth of these.
 constexpr double max_seconds_to_open = 20;
-constexpr double max_seconds_to_survey = 10;
+DOUBLE_THRESHOLD max_seconds_to_survey{"pdf_max_seconds_to_survey", 10};  // known once a PDF file was opened
 constexpr double max_seconds_to_draw = 60;
 
 // Poppler draws what it can of a faulty page, and tells of the rest only here.
@@ -197,12 +198,7 @@ class PopplerFile : public PdfFile {
   PopplerFile(const char* path, std::span<const std::uint8_t> bytes)
       : file_(path ? GooFile::open(path) : nullptr), bytes_(bytes.begin(), bytes.end()) {
     if (path && !file_) throw ImageFileError(std::strerror(errno));
-    limit_.start(max_seconds_to_open);
-    // The document deletes the stream.
-    document_ = std::make_unique<PDFDoc>(limited(source(), limit_).release(), std::nullopt, std::nullopt, nullptr,
-                                         [this] { was_repaired_ = true; });
-    if (document_->getErrorCode() == errEncrypted) throw ImageFileError("encrypted PDF file");
-    if (!document_->isOk() || page_count() < 1) throw ImageFileError("damaged PDF file");
+    open_document();
     structure_ = read_structure_tree(*document_);
   }
 
@@ -211,9 +207,13 @@ class PopplerFile : public PdfFile {
   RenderedPdfPage render_page(int index) const override {
     const int number = index + 1;
     if (index < 0 || index >= page_count()) throw ImageFileError("no such page");
+    // Where a page was given up, Poppler came to an early end of the file, and takes that for damage from then on.
+    if (limit_.is_exceeded()) open_document();
+    limit_.start(max_seconds_to_open);
     fault_count = 0;
     if (!document_->getPage(number)) throw ImageFileError("damaged page");
     load_annotations(*document_->getPage(number));
+    check_limit();
     pen_marks_.clear();
     PageSurvey survey = survey_of(number);
     pen_marks_ = pen_marks_over_text(*document_->getPage(number), survey);
@@ -226,6 +226,16 @@ class PopplerFile : public PdfFile {
   }
 
  private:
+  void open_document() const {
+    limit_.start(max_seconds_to_open);
+    was_repaired_ = false;
+    // The document deletes the stream.
+    document_ = std::make_unique<PDFDoc>(limited(source(), limit_).release(), std::nullopt, std::nullopt, nullptr,
+                                         [this] { was_repaired_ = true; });
+    if (document_->getErrorCode() == errEncrypted) throw ImageFileError("encrypted PDF file");
+    if (!document_->isOk() || page_count() < 1) throw ImageFileError("damaged PDF file");
+  }
+
   std::unique_ptr<BaseStream> source() const {
     if (!file_) return std::make_unique<MemStream>(bytes_.data(), 0, std::ssize(bytes_), Object(objNull));
     return std::make_unique<FileStream>(file_.get(), 0, /*limited=*/false, file_->size(), Object(objNull));
@@ -243,6 +253,10 @@ class PopplerFile : public PdfFile {
         &device, number, dpi.x, dpi.y, /*rotate=*/0, /*useMediaBox=*/false, /*crop=*/true, /*printing=*/false,
         [](void* limit) { return static_cast<WorkLimit*>(limit)->ends_drawing(); }, &limit_, is_part_of_page,
         &pen_marks_);
+    check_limit();
+  }
+
+  void check_limit() const {
     if (limit_.is_exceeded()) throw ImageFileError("page too complex to render");
   }
 
@@ -309,9 +323,9 @@ class PopplerFile : public PdfFile {
   const std::unique_ptr<GooFile> file_;
   const std::vector<char> bytes_;
   mutable WorkLimit limit_;
-  mutable PenMarks pen_marks_;  // of the page at hand, which are left out
-  bool was_repaired_ = false;   // its table of objects was broken, as in a file that was cut short
-  std::unique_ptr<PDFDoc> document_;
+  mutable PenMarks pen_marks_;         // of the page at hand, which are left out
+  mutable bool was_repaired_ = false;  // its table of objects was broken, as in a file that was cut short
+  mutable std::unique_ptr<PDFDoc> document_;
   std::map<int, std::vector<TaggedContent>> structure_;
 };
 

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/face/locate/locate_entry.h"
+#include "host/base/threshold.h"
 #include "host/language/utf8.h"
 #include "host/page/preparation/image_file.h"
 #include "reader/missed_text.h"
@@ -132,11 +133,13 @@ TEST(PdfFile, ALongBannerIsRenderedAtALowerResolution) {
   EXPECT_EQ(banner.content.letters.size(), 7u);
 }
 
-// Nine drawings that show the next one ten times each. It takes as long as a page may.
-TEST(PdfFile, APageOfABillionLinesIsGivenUp) {
+// Nine drawings that show the next one ten times each. The page after it is sound.
+TEST(PdfFile, OnlyThePageOfABillionLinesIsGivenUp) {
   std::string file =
-      "%PDF-1.7\n1 0 obj <</Type/Catalog /Pages 2 0 R>> endobj\n2 0 obj <</Type/Pages /Count 1 /Kids [3 0 R]>> endobj\n"
-      "3 0 obj <</Type/Page /Parent 2 0 R /MediaBox [0 0 99 99] /Contents 4 0 R /Resources 5 0 R>> endobj\n";
+      "%PDF-1.7\n1 0 obj <</Type/Catalog /Pages 2 0 R>> endobj\n"
+      "2 0 obj <</Type/Pages /Count 2 /Kids [3 0 R 15 0 R]>> endobj\n"
+      "3 0 obj <</Type/Page /Parent 2 0 R /MediaBox [0 0 99 99] /Contents 4 0 R /Resources 5 0 R>> endobj\n"
+      "15 0 obj <</Type/Page /Parent 2 0 R /MediaBox [0 0 99 99] /Contents 14 0 R>> endobj\n";
   std::string names;
   for (int i = 4; i < 14; ++i) {
     std::string content;
@@ -149,7 +152,11 @@ TEST(PdfFile, APageOfABillionLinesIsGivenUp) {
   }
   file += "5 0 obj <</XObject <<" + names + ">> >> endobj\ntrailer <</Root 1 0 R>>\n%%EOF\n";
   const auto pdf = open_pdf_file(std::span(reinterpret_cast<const std::uint8_t*>(file.data()), file.size()));
+  THRESHOLD& seconds = *THRESHOLD::find("pdf_max_seconds_to_survey").at(0);
+  seconds.set_from_text("0.3");
   EXPECT_THAT([&] { pdf->render_page(0); }, ThrowsMessage<ImageFileError>(HasSubstr("too complex")));
+  seconds.reset();
+  EXPECT_FALSE(ink_bounds(pdf->render_page(1).picture).is_empty());
 }
 
 TEST(PdfPages, LinesThatLayoutMissedAreNoticed) {
