@@ -89,25 +89,55 @@ bool is_mere_stroke(const Annot& mark) {
   }
 }
 
+// A pen's strokes may all be in one annotation.
+std::vector<Extent> strokes_of(const Annot& mark, const std::array<double, 6>& to_survey) {
+  const auto& [a, b, c, d, e, f] = to_survey;
+  const auto on_survey = [&](double x, double y) { return PagePoint{a * x + c * y + e, b * x + d * y + f}; };
+  std::vector<Extent> strokes;
+  if (mark.getType() == Annot::typeInk) {
+    const auto& ink = static_cast<const AnnotInk&>(mark);
+    for (const AnnotPath* path : std::span(ink.getInkList(), ink.getInkListLength())) {
+      if (!path) continue;
+      Extent& stroke = strokes.emplace_back();
+      for (int i = 0; i < path->getCoordsLength(); ++i) stroke.add(on_survey(path->getX(i), path->getY(i)));
+    }
+  }
+  if (strokes.empty()) {
+    const PDFRectangle& corners = mark.getRect();
+    Extent& stroke = strokes.emplace_back();
+    stroke.add(on_survey(corners.x1, corners.y1));
+    stroke.add(on_survey(corners.x2, corners.y2));
+  }
+  return strokes;
+}
+
+// A large tick may reach over the first letters of the label beside its box, and without it the box would seem empty.
+bool runs_over_text(const Extent& stroke, const PageSurvey& survey) {
+  constexpr int min_letters = 8;
+  constexpr int min_letters_of_flat = 3;
+  constexpr double min_flat_aspect = 4;
+  constexpr double reach = 4;  // in points; a line through the letters lies so far above their baseline
+  const Extent around{stroke.left, stroke.top - reach, stroke.right, stroke.bottom + reach};
+  const auto letters = std::ranges::count_if(survey.letters, [&](PagePoint letter) { return around.contains(letter); });
+  const bool is_flat = stroke.width() >= min_flat_aspect * stroke.height();
+  return letters >= (is_flat ? min_letters_of_flat : min_letters);
+}
+
 using PenMarks = std::vector<const Annot*>;
 
-// What a reviewer drew through words and around them. A cross in a box of a form is drawn with the same pen, but covers
-// no text.
+// What a reviewer drew through words and around them. A cross in a box of a form is drawn with the same pen, and keeps
+// the strokes that are in one annotation with it.
 PenMarks pen_marks_over_text(Page& page, const PageSurvey& survey) {
-  constexpr int min_letters = 3;
   std::array<double, 6> to_survey;
   page.getDefaultCTM(to_survey.data(), points_per_inch, points_per_inch, /*rotate=*/0, /*useMediaBox=*/false,
                      /*upsideDown=*/true);
-  const auto [a, b, c, d, e, f] = to_survey;
   PenMarks marks;
   for (const Annot* mark : page.getAnnots()->getAnnots()) {
-    if (!is_mere_stroke(*mark)) continue;
-    const PDFRectangle& corners = mark->getRect();
-    Extent area;
-    area.add({a * corners.x1 + c * corners.y1 + e, b * corners.x1 + d * corners.y1 + f});
-    area.add({a * corners.x2 + c * corners.y2 + e, b * corners.x2 + d * corners.y2 + f});
-    const auto is_covered = [&](PagePoint letter) { return area.contains(letter); };
-    if (std::ranges::count_if(survey.letters, is_covered) >= min_letters) marks.push_back(mark);
+    if (is_mere_stroke(*mark) && std::ranges::all_of(strokes_of(*mark, to_survey), [&](const Extent& stroke) {
+          return runs_over_text(stroke, survey);
+        })) {
+      marks.push_back(mark);
+    }
   }
   return marks;
 }

@@ -199,14 +199,14 @@ TEST(PdfPages, AreReadWithoutAReviewersMarks) {
   for (const char* kind : {"StrikeOut", "Underline", "Squiggly", "Highlight"}) {
     marks += formatted("<</Subtype/%s /Rect [30 197 230 210] /QuadPoints [30 210 230 210 30 197 230 197]>>", kind);
   }
-  marks += "<</Subtype/Ink /Rect [25 195 235 212] /C [0 0 0] /InkList [[28 206 130 200 232 206]]>>";
+  marks += "<</Subtype/Ink /Rect [25 201 235 205] /C [0 0 0] /InkList [[28 204 130 202 232 204]]>>";
   const std::string attributes = "/MediaBox [0 0 360 288] /Annots [" + marks + "]";
   EXPECT_EQ(words_of(*read({pdf_text(30, 200, "These words are struck out by hand."), attributes})),
             "These words are struck out by hand. ");
 
-  // But a cross in a box of a form is an answer.
-  const std::string cross = "/Annots [<</Subtype/Ink /Rect [20 20 40 40] /C [0 0 0] /InkList [[22 22 38 38]]>>]";
-  EXPECT_FALSE(ink_bounds(rendered({"", "/MediaBox [0 0 72 72]" + cross}).picture).is_empty());
+  // But a large tick in a box of a form is an answer, and may reach over its label.
+  const std::string tick = "/Annots [<</Subtype/Ink /Rect [8 18 42 42] /C [0 0 0] /InkList [[10 30 20 20 40 40]]>>]";
+  EXPECT_LT(ink_bounds(rendered({pdf_text(24, 24, "Yes"), "/MediaBox [0 0 72 72]" + tick}).picture).left, 60);
 }
 
 TEST(PdfPages, KeepTheWordsOfAPlacedImageWithOrWithoutTags) {

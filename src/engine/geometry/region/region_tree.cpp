@@ -285,15 +285,16 @@ bool ends_page_head(std::span<const Band> bands, std::size_t count) {
 }
 
 // A running foot under the left column is no part of it. The caption of a picture is, which may stand as far below the
-// text, but hardly in the margin.
+// text, but hardly in the margin. A page number may stand higher, where a small page lies on larger paper.
 bool begins_page_foot(const Band& above, const Band& last) {
-  constexpr double min_gap = 2.5;  // in heights of the foot
-  constexpr int widest_number = 4;
+  constexpr double min_gap = 2.5;       // in heights of the foot
+  constexpr int widest_number = 4;      // in heights as well
+  constexpr double highest_foot = 0.9;  // of the page's height
   const I2BOX foot = box_of(last);
-  const double highest_foot = foot.width() <= widest_number * foot.height() ? 0.8 : 0.9;  // of the page's height
   const POLY_REGN* page = enclosing_region(*last.front());
   return has_short_texts(last, 1) && foot.top - box_of(above).bottom >= min_gap * foot.height() &&
-         (!page || foot.top - page->box.top >= highest_foot * page->box.height());
+         (!page || foot.width() <= widest_number * foot.height() ||
+          foot.top - page->box.top >= highest_foot * page->box.height());
 }
 
 // A short heading stands at the left of its paragraph and begins on the same line, as in a report or a list of terms.

@@ -146,13 +146,15 @@ bool is_price(const TextPiece* piece) {
 }
 
 // Below the sums of an invoice, the details of the bank and of the firm may stand side by side. They leave the column
-// of prices empty, and begin further left than the sums or at a distance from them.
+// of prices empty, and begin further left than the sums or at a distance from them. Items are no sums: what follows
+// them at a distance are the sums themselves, which may stand further left than the prices.
 bool ends_sums(const TableBlock& sums, const PieceLine& next, const PieceLine& row, std::span<const int> gutters) {
   constexpr double min_gap_ratio = 1.3;  // to the step between the last two sums
   if (sums.size() < 2 || column_of(*row.back(), gutters) >= column_of(*sums.back().back(), gutters)) return false;
   const PieceLine& above = sums.end()[-2];
   const PieceLine& last = sums.back();
-  if (!is_price(above.back()) || !is_price(last.back())) return false;
+  const bool is_item = last.size() > 2 && column_of(*last.front(), gutters) == 0;
+  if (is_item || !is_price(above.back()) || !is_price(last.back())) return false;
   const int column = column_of(*next.front(), gutters);
   return (column < column_of(*above.front(), gutters) && column < column_of(*last.front(), gutters)) ||
          next.front()->baseline - last.front()->baseline >
@@ -162,6 +164,15 @@ bool ends_sums(const TableBlock& sums, const PieceLine& next, const PieceLine& r
 bool is_sentence(const TextPiece& piece) {
   constexpr int min_words = 5;
   return piece.word_count() >= min_words && piece.text.ends_with(u'.');
+}
+
+// Without the heading above them. Where the words of one row stand too close to be told apart, all stay lines of text:
+// a table of the others would have that row's words in the cells of the next.
+TableBlock rows_in_one_run(const TableBlock& lines) {
+  const auto has_cells = [](const PieceLine& line) { return line.size() > 1; };
+  const auto first = std::ranges::find_if(lines, has_cells);
+  const auto last = std::find_if(lines.rbegin(), lines.rend(), has_cells).base();
+  return first < last && std::all_of(first, last, has_cells) ? TableBlock(first, last) : TableBlock();
 }
 
 // A caption or a note between two tables runs from the first column into the others. A subheading may do so too,
@@ -181,7 +192,7 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
         is_bold_heading(stack, i, gutters) || is_much_smaller(line, runs.back().front()) ||
         ends_sums(runs.back(), between.empty() ? line : between.front(), line, gutters)) {
       // The number and the date of an invoice may have columns of their own, which its items run across.
-      std::erase_if(between, [](const PieceLine& each) { return each.size() < 2; });
+      between = rows_in_one_run(between);
       if (!between.empty() && (runs.empty() || runs.back().size() > 1)) runs.emplace_back();
       if (!between.empty()) runs.back().insert(runs.back().end(), between.begin(), between.end());
       runs.emplace_back();

@@ -112,6 +112,7 @@ TEST(RegionOrder, TitlesAndArticlesAreReadFromTheTopDown) {
       {"an address flush with the prices far below it",
        {{0, 0, 180, 20}, {600, 0, 760, 20}, {0, 50, 250, 70}, {0, 160, 300, 400}, {600, 160, 900, 400}}},
       {"a running foot", {{0, 0, 420, 400}, {500, 0, 900, 700}, {0, 950, 200, 980}}},
+      {"a page number far above the end of the paper", {{0, 0, 420, 400}, {500, 0, 900, 400}, {0, 500, 50, 520}}},
       {"the closing of a letter over its enclosures",
        {{0, 0, 900, 60}, {500, 100, 700, 120}, {500, 200, 710, 220}, {0, 260, 180, 280}}},
       {"the totals of a bill over its terms",

@@ -455,6 +455,13 @@ TEST(NongriddedTables, TheHeadTheItemsAndTheFootOfAnInvoiceArePartedFromEachOthe
             "[Nora Blake Ltd/2 Weavers Yard/Stroud GL5 1AA]{Invoice no.|4471/Date|3.4.24/Contact|Jan Weber}"
             "{Pos.|Item|Qty|Price/1|Saw|3|12.50/2|Axe|4|9.00/||Net|73.50/||VAT|14.70}"
             "[County Bank/Sort 20-11][Leeds/GB 418]");
+
+  ColumnPage sums;  // they stand at a distance from the items, and to the left of the prices
+  sums.zone(0, 0,
+            {u"Item             Unit       Price", u"Saw              pcs        12.50",
+             u"Axe              pcs         9.00"});
+  sums.zone(7, 4, {u"Net       21.50", u"VAT        4.30"}).zone(0, 7, {u"Please pay within ten days of this date."});
+  EXPECT_THAT(sums.found(), ::testing::HasSubstr("9.00/|Net|21.50|/|VAT|4.30|}"));
 }
 
 TEST(NongriddedTables, TheItemsOfAnInvoiceMayRunAcrossTheColumnsOfItsHead) {
@@ -466,6 +473,13 @@ TEST(NongriddedTables, TheItemsOfAnInvoiceMayRunAcrossTheColumnsOfItsHead) {
   invoice.zone(0, 0, {u"Invoice no.", u"Order date"}).zone(14, 0, {u"20422", u"14/02/2020"});
   EXPECT_THAT(invoice.found(),
               ::testing::StartsWith("{Invoice no.|20422/Order date|14/02/2020}{Description|Qty|Amount/"));
+
+  ColumnPage close;  // "Customer" and "K-528" are one piece
+  close.zone(0, 0, {u"Date      14/02/2020", u"Customer K-528", u"Contact   Ingrid Thorsen"});
+  close.zone(0, 4, {u"Item                          Qty     Amount"});
+  close.zone(0, 5,
+             {u"Workbench in beech            8       2,532.00", u"Saw for the left hand         12      598.80"});
+  EXPECT_THAT(close.found(), ::testing::Not(::testing::HasSubstr("Date|")));
 
   ColumnPage row;
   row.zone(
