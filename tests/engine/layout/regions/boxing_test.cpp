@@ -89,6 +89,17 @@ TEST_F(Boxing, TextIsCutBackFromATable) {
   EXPECT_NEAR(body.box.right, 595, 5);
 }
 
+TEST_F(Boxing, TextCloseAboveATableKeepsTheLettersThatReachIntoIt) {
+  add_other({200, 305, 1500, 900}, REGN_TYPE::TABL);
+  const POLY_REGN& label = add_voted_text({{100, 300, 40}}, sure);
+  BK_LINE& line = *bk_line(*label.textlines.front());
+  line.clumps.begin()[20]->box.bottom = 308;  // a "p"
+  line.clumps.front()->box.bottom = 340;      // an initial beside the table
+  boxize();
+  EXPECT_EQ(line.clumps.size(), 40);
+  EXPECT_GT(label.box.right, 700);
+}
+
 TEST_F(Boxing, AGridWithoutTextIsAPictureOnlyOnAPdfPage) {
   for (const bool textual_pdf : {false, true}) {
     BoxedPage boxed;

@@ -27,22 +27,16 @@ void outline_text_at(POLY_BASE_IIT& walk, const TidyPage& page) {
   for (POLY_BASE& part : make_region_outline(page.skew, page.colour_parse, region_at(walk))) walk.insert(&part);
 }
 
-// The line keeps its clumps only as long as their common box stays off the table.
-void keep_line_off_table(BK_LINE& line, const I2BOX& table) {
-  I2BOX kept;
-  const auto reaches_table = [&](const CLUMP& clump) {
-    if ((kept | clump.box).touches(table)) return true;
-    kept |= clump.box;
-    return false;
-  };
-  delete_line_clumps(line, line.clumps, reaches_table);
-  delete_line_clumps(line, line.aside_flat, reaches_table);
+// Text close above a table reaches into it with its tails, and stays whole: "Spouse" would else lose its "p".
+void clear_line_off_table(BK_LINE& line, const I2BOX& table) {
+  const auto lies_in_table = [&](const CLUMP& clump) { return table.contains(clump.box.centre()); };
+  delete_line_clumps(line, line.clumps, lies_in_table);
+  delete_line_clumps(line, line.aside_flat, lies_in_table);
 }
 
 void limit_line_at_table(TEXT_LINE& line, const I2BOX& table) {
-  const auto in_table_rows = [&](int y) { return table.top <= y && y <= table.bottom; };
   const auto between_edges = [&](int x) { return line.left_edge < x && x < line.right_edge; };
-  if (!in_table_rows(line.box.top) && !in_table_rows(line.box.bottom)) return;
+  if (line.box.centre_y() < table.top || line.box.centre_y() > table.bottom) return;
   if (between_edges(table.left)) {
     line.right_edge = line.right_limit = table.left;
   } else if (between_edges(table.right)) {
@@ -53,7 +47,7 @@ void limit_line_at_table(TEXT_LINE& line, const I2BOX& table) {
 // False when nothing usable is left of the text.
 bool trim_text_region_at_table(const I2BOX& table, POLY_REGN& text, const TidyPage& page) {
   if (text.type != REGN_TYPE::TEXT || is_forced_text(text)) return true;
-  for (BK_LINE& line : bk_lines(text.textlines)) keep_line_off_table(line, table);
+  for (BK_LINE& line : bk_lines(text.textlines)) clear_line_off_table(line, table);
 
   if (!text.textlines.extract_if(has_no_clumps).empty()) ensure_bk_regn(text).compute_line_spacing(text);
   if (!rebox_text_region(page.text, text)) return false;
