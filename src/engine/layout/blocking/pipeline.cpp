@@ -11,6 +11,7 @@
 #include "engine/layout/blocking/auto_orientation.h"
 #include "engine/layout/blocking/core_setup.h"
 #include "engine/layout/blocking/finish.h"
+#include "engine/layout/regions/tidy/large_print.h"
 #include "engine/layout/regions/tidy_driver.h"
 #include "engine/layout/stage_break.h"
 #include "engine/layout/textlines/baselines/subline_writer.h"
@@ -176,6 +177,7 @@ bool block_text_regions(const BlockingPage& page, const BlockingOptions& options
   if (page.text_regions.empty() && page.other_regions.empty()) return false;
   const auto window = pparse_display_ara_underline ? MANWIN::create_window("remove_underlines", page.image) : nullptr;
 
+  if (!options.parse_flags.has_any(asian_parse) && !options.vertical) part_large_print(page.text_regions);
   Alignments alignments;
   if (blocking_find_broken_lines) alignments = find_broken_lines(page.text_regions, page.image.x_resolution());
   const ColumnEdgeScope column_edges(alignments);

@@ -3,6 +3,7 @@
 #include "engine/layout/regions/tidy/block_splits.h"
 #include "engine/layout/regions/tidy/graphics_and_text.h"
 #include "engine/layout/regions/tidy/join_by_line_spacing.h"
+#include "engine/layout/regions/tidy/large_print.h"
 #include "engine/layout/regions/tidy/late_splits.h"
 #include "engine/layout/regions/tidy/occupancy_map.h"
 #include "engine/layout/regions/tidy/split_by_size.h"
@@ -46,6 +47,38 @@ TEST(VerticalTidying, SplitsBetweenLinesThatDoNotBelongTogether) {
     test.step(p.page);
     EXPECT_EQ(p.line_counts(), test.expected) << test.name;
     EXPECT_EQ(p.root().children.size(), p.text.size()) << test.name;
+  }
+}
+
+TEST(VerticalTidying, PartsLargePrintFromTheLinesBesideIt) {
+  struct Case {
+    const char* name;
+    std::vector<I2BOX> large;
+    int lines_beside;
+    Counts letters;  // of each region
+  };
+  const std::vector<I2BOX> number{{200, 100, 240, 180}, {250, 100, 290, 180}, {300, 100, 340, 180}};
+  const Case cases[] = {
+      {"number of a form", number, 2, {3, 4, 40}},
+      {"with a hyphen", {number[0], {250, 140, 270, 148}, {280, 100, 320, 180}}, 2, {3, 4, 40}},
+      {"initial", {number[0]}, 2, {45}},
+      {"sum on a line of its own", number, 1, {27}},
+      {"bars of a chart", {{200, 100, 240, 180}, {280, 40, 320, 180}, {360, 130, 400, 180}}, 2, {47}},
+  };
+  for (const Case& test : cases) {
+    RegionPage p;
+    POLY_REGN& region = *p.root().add_child(std::make_unique<POLY_REGN>(I2BOX(100, 40, 800, 200), REGN_TYPE::TEXT));
+    p.text.push_back(&region);
+    std::vector<I2BOX> small = letter_boxes(100, 125, 4);
+    for (int line = 0; line < test.lines_beside; ++line) {
+      for (const I2BOX& box : letter_boxes(420, 125 + 50 * line, 20)) small.push_back(box);
+    }
+    for (const I2BOX& box : small) region.clumps.push_back(box_clump(box, u'a'));
+    for (const I2BOX& box : test.large) region.clumps.push_back(box_clump(box, u'4'));
+    part_large_print(p.text);
+    Counts letters;
+    for (const POLY_REGN& part : only<POLY_REGN>(p.text)) letters.push_back(part.clumps.size());
+    EXPECT_EQ(letters, test.letters) << test.name;
   }
 }
 
