@@ -93,6 +93,33 @@ TEST(LineEndPieces, BurrsOnALineAreDeletedButNoLetterBesideIt) {
   EXPECT_EQ(pieces.front()->box.top, 500);
 }
 
+TEST(LineEndPieces, RoundCornersAreDeletedButNoLetterThatTouchesTheLine) {
+  // The corner ends where the line below it begins, and so does the "r".
+  constexpr int radius = 60;
+  constexpr int width = 6;
+  InkRows corner(radius, std::string(radius, '.'));
+  InkRows letter(radius, std::string(width, '#') + std::string(radius / 2, '.'));
+  for (int y = 0; y < radius; ++y) {
+    for (int x = 0; x < radius; ++x) {
+      const double distance = std::hypot(radius - x, radius - y);
+      if (distance <= radius && distance >= radius - width) corner[y][x] = '#';
+    }
+    if (y < width) letter[y].assign(letter[y].size(), '#');
+  }
+  RULE_LINE_LIST rules;
+  POLY_BASE_LIST pieces;
+  for (const InkRows& shape : {corner, letter}) {
+    const int left = 200 * pieces.size() + 100;
+    pieces.push_back(trace_shape(shape, {left, 100}));
+    RULE_LINE& rule =
+        *rules.emplace_back(POLY_SHAPE::vertical_line, F4COORD(left + 3, 160), F4COORD(left + 3, 900), 6.0f);
+    rule.box = {left, 160, left + 6, 900};
+  }
+  delete_round_corners(pieces, rules);
+  ASSERT_EQ(pieces.size(), 1);
+  EXPECT_EQ(pieces.front()->box.left, 300);
+}
+
 TEST(CornerPieces, GoWhereTheyJoinTwoSides) {
   RULE_LINE_LIST rules;
   rules.emplace_back(POLY_SHAPE::horizontal_border, F4COORD(120, 101), F4COORD(400, 101), 2.0f);

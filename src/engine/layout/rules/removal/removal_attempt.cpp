@@ -13,6 +13,7 @@
 #include "engine/layout/rules/removal/line_debug.h"
 #include "engine/layout/rules/removal/rule_line_joining.h"
 #include "engine/layout/rules/removal/rule_placement.h"
+#include "engine/layout/rules/shapes/line_end_pieces.h"
 #include "engine/layout/rules/shapes/line_shape_tests.h"
 #include "engine/layout/rules/shapes/page_line_hints.h"
 #include "engine/layout/rules/tables/cell_stage.h"
@@ -83,6 +84,7 @@ class RemovalAttempt {
     merge_collinear_rule_lines(results_.rules);
     if (upper_rules) upper_rules->splice_back(results_.rules);
     POLY_REGN* region = make_cell_regions(search_, walk_, is_table_body_, results_);
+    if (!search_.in_mode(LineMode::palette)) delete_round_corners(results_.characters, results_.rules);
     const std::unique_ptr<POLY_BASE> replaced = walk_.remove();
     if (is_rectangular_ && !region) mark_border_lines(results_.rules, outline_.box, search_.resolution());
     place_rule_lines(search_, region ? region : outline_.parent, results_);

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "engine/geometry/outline/chain_outline.h"
 #include "engine/layout/axis.h"
 
 namespace zelk {
@@ -59,6 +60,25 @@ struct Ends {
   F4COORD end;
 };
 
+// A quarter of a ring as thick as the lines. Letters that touch a line have longer strokes for their size.
+bool is_round_corner(const POLY_BASE& piece, float line_width) {
+  constexpr float max_stroke = 1.2f;  // in diagonals; that of a quarter ring is 1.11, and of an "L" or an "r" 1.3
+  constexpr int min_side = 4;         // in line widths, as the strokes
+  const auto* outline = piece.as<POLY_STEP>();
+  const auto [shorter, longer] = std::minmax({piece.box.width(), piece.box.height()});
+  const auto is_more_than_a_nick = [&](const POLY_BASE& hole) {
+    return std::abs(static_cast<float>(hole.area)) > line_width * line_width;
+  };
+  if (!outline || std::ranges::any_of(piece.children, is_more_than_a_nick) || longer > 2 * shorter ||
+      shorter < min_side * line_width)
+    return false;
+  const float diagonal = std::hypot(static_cast<float>(shorter), static_cast<float>(longer));
+  if (static_cast<float>(std::abs(piece.area)) > max_stroke * line_width * diagonal) return false;
+  constexpr float min_bend = 0.08f;  // of the sides, from the middle; a slash has none
+  const F4COORD bend = outline->compute_centroid(false) - exact_centre(piece.box);
+  return std::abs(bend.x) > min_bend * piece.box.width() && std::abs(bend.y) > min_bend * piece.box.height();
+}
+
 }  // namespace
 
 std::vector<EndPiece> take_end_pieces(POLY_BASE_LIST& pieces, RULE_LINE_LIST& rules) {
@@ -100,6 +120,15 @@ void delete_line_end_debris(POLY_BASE_LIST& pieces, const RULE_LINE_LIST& rules)
              (is_at(centre, line.start) || is_at(centre, line.end) || ends.cover(piece.box, line.width));
     });
   }
+}
+
+void delete_round_corners(POLY_BASE_LIST& pieces, const RULE_LINE_LIST& rules) {
+  pieces.erase_if([&](const POLY_BASE& piece) {
+    return std::ranges::any_of(rules, [&](const RULE_LINE& line) {
+      const int reach = static_cast<int>(line.width / 2 + end_tolerance);
+      return line.box.grown(reach, reach).overlaps(piece.box) && is_round_corner(piece, line.width);
+    });
+  });
 }
 
 }  // namespace zelk
