@@ -409,6 +409,18 @@ TEST(TaggedPages, WhoseTagsMissOrMisplaceALetterAreParsedLikeOthers) {
   }
 }
 
+TEST(TaggedPages, WhoseTagsTearUpTheLinesOfAFormAreParsedLikeOthers) {
+  std::string form;
+  std::vector<PdfElement> structure;
+  for (int row = 0; row < 10; ++row) {
+    const int mark = 2 * row;
+    form += pdf_marked(mark, pdf_text(30, 250 - 20 * row, "Goods landed here")) +
+            pdf_marked(mark + 1, pdf_text(200, 250 - 20 * row, std::to_string(row + 31)));
+    for (const int number : {mark, mark + 1}) structure.push_back({"P", std::to_string(number)});
+  }
+  EXPECT_THAT(read_as_file({form}, structure).text, HasSubstr("Goods landed here\t32\nGoods landed here\t33\n"));
+}
+
 TEST(TaggedPages, YieldToTheCallersZones) {
   const auto page = load_pdf_page(rendered({tagged_page}, tagged_structure), {}).page;
   page->InsertUserZone(-1, CZone(ZONETYPE::ignore, page->TransOr2Ocr({700, 80, 1490, 500})));

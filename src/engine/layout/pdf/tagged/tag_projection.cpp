@@ -39,6 +39,21 @@ bool is_in_reading_order(const TableRecord& table) {
   return true;
 }
 
+// A form designer tags each text that it places, so that a label, its number and its box are three paragraphs on one
+// line. Read by such tags, a form falls apart. In the columns of an index, paragraphs stand side by side as well, but
+// do not follow each other.
+bool tear_up_lines(const std::deque<ParaRecord>& paragraphs) {
+  constexpr double min_torn_share = 0.4;
+  constexpr std::size_t min_paragraphs = 20;
+  const auto is_line = [](const tagRECT& box, const ParaRecord& paragraph) {
+    return box.height() < 2 * paragraph.letters.front().height();
+  };
+  int torn = 0;
+  for (std::size_t i = 1; i < paragraphs.size(); ++i)
+    torn += is_line(paragraphs[i - 1].box | paragraphs[i].box, paragraphs[i]);
+  return paragraphs.size() >= min_paragraphs && torn >= min_torn_share * paragraphs.size();
+}
+
 class Projection {
  public:
   Projection(TagLayout& layout, std::span<const PDFTAG> tags) : layout_(layout), tags_(tags) {}
@@ -52,7 +67,7 @@ class Projection {
       if (tag.underlines) letter.style.set(LetterStyle::underlined);
       add_letter(tag, letter.rect());
     }
-    if (!FinishTagRecords()) return false;
+    if (!FinishTagRecords() || tear_up_lines(layout_.paragraphs)) return false;
     GroupFigureTags();
     for (BoxGroup& group : layout_.groups) group.set_box(group.box);
     return true;
