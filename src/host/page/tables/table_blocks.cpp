@@ -371,10 +371,21 @@ bool has_numbers_in_some(std::span<const BlockColumn> columns) {
   return std::ranges::any_of(columns, is_numbered) && columns[0].share(has_number) <= 1 - min_numbered;
 }
 
+// Beside the headings in its margin, a form may have two columns of boxes to tick. Only a line across both of them
+// hides the gutter, and their sentences would be read across it.
+bool hides_further_columns(const TableBlock& block, std::span<const int> gutters) {
+  const auto has_two_texts = [&](const PieceLine& line) {
+    return line.size() > 1 && column_of(*line.end()[-2], gutters) == column_of(*line.back(), gutters) &&
+           line.end()[-2]->word_count() > 1 && line.back()->word_count() > 1;
+  };
+  return 3 * std::ranges::count_if(block, has_two_texts) >= std::ssize(block);
+}
+
 // Without figures, two texts side by side look much like a table of two columns.
 bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
                        std::ptrdiff_t rows, bool ruled) {
   if (rows < min_rows || (!ruled && has_text_beside_list(block, gutters))) return false;
+  if (columns.size() == 2 && hides_further_columns(block, gutters)) return false;
   if (ruled || columns[0].holds_labels() || has_bold_labels(columns)) return true;
   if (columns.size() > 2 && has_numbers_in_some(columns)) return true;
   if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
