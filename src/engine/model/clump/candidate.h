@@ -163,6 +163,7 @@ class CLUMPGRP : public DLIST_PTR, public CandidateTraits {
 
   int perimeter() const;
   int area() const;
+  double ink_share() const;  // of the box: 1 for an upright bar
   double evaluate_x_cog() const;
   bool bullet_shape() const;
   const CLASS_CH* sure_quote() const;    // PCC's answer if that is a quotation mark and no guess

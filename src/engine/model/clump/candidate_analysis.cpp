@@ -90,6 +90,9 @@ void CLUMPGRP::render_upside_down(PIXELS& out, RenderMargins margins) const {
 
 int CLUMPGRP::perimeter() const { return sum_over_ink(*this, std::mem_fn(&CLUMP::perimeter)); }
 int CLUMPGRP::area() const { return sum_over_ink(*this, std::mem_fn(&CLUMP::area)); }
+double CLUMPGRP::ink_share() const {
+  return std::abs(area()) / (static_cast<double>(box.width()) * static_cast<double>(box.height()));
+}
 bool CLUMPGRP::bullet_shape() const { return is_compact_as_bullet(perimeter(), area()); }
 
 double CLUMPGRP::evaluate_x_cog() const {

@@ -112,6 +112,8 @@ TEST(BareStems, AreFoursWhereTheyStandRightInTheirCells) {
                                     {u"2l5 6l8 9l0 k3.l", u"43.1"},
                                     {u"2l5 6l8 9l0 5-k8", u"548"},
                                     {u"2l5 6l8 9l0 kl", u"11"},
+                                    {u"2l5 6l8 9l0 68L5", u"68L5"},
+                                    {u"2l5 6l8 9l0 Ak23", u"A123"},
                                     {u"2k5 6k8 9k0 202k", u"2021"}})  // a face whose 1 stands there
     EXPECT_EQ(read_bare_stems(std::u16string(u"235689 0.9 2.3 5.6 8.9 3.2 ") + drawn), read);
 }
@@ -159,6 +161,7 @@ TEST(AmountMarks, AreToldByTheColumnWhereCommasLookLikePoints) {
   EXPECT_EQ(read_column({u"5,193.20", u"7,402.66", u"2,114.08", u"3.208.15", u"9.820.44"}), u"9,820.44");
   EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"544.38", u"6.05", u"1.917,50"}), u"1,917.50");
   EXPECT_EQ(read_column({u"1.204.16", u"1.204.17", u"1.204.18"}), u"1.204.18");
+  EXPECT_EQ(read_column({u"12,50", u"10,00", u"24,80", u"18,20", u"11,40", u"18.30"}), u"18.30");
 }
 
 TEST(GapStatistics, PartsKernsFromSpaces) {

@@ -153,8 +153,8 @@ TEST_F(Spacing, AFontThatKnowsItsSpacesIsTrusted) {
 
 // It stands alone in the cell of a 1 or a 4.
 TEST_F(Spacing, TheRoomBesideABareStemIsNoSpace) {
-  const Case cases[] = {{u"32 l", {12, 15}, "32l"}, {u"32 l", {12, 22}, "32 l"}, {u"( l23", {16, 12, 12}, "(l23"}};
-  font_mgr.nfont_from_index(1)->digit_pitch = {22, 20, 0};
+  const Case cases[] = {{u"32 l", {12, 15}, "32l"}, {u"32 l", {12, 24}, "32 l"}, {u"( l23", {16, 12, 12}, "(l23"}};
+  font_mgr.nfont_from_index(1)->digit_pitch = {26, 20, 0};
   for (const auto& [reading, gaps, mended] : cases) {
     read(reading, gaps);
     CLUMPGRP& stem = line->group(static_cast<int>(reading.find(u'l')) - 1);

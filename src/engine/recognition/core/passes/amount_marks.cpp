@@ -146,6 +146,7 @@ void follow_columns(const POLY_BASE_ILIST& regions) {
     if (is_read_with(mark, pairs, amount)) places.emplace_back(place_of(pairs[amount.cents]), mark);
   });
   for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
+    if (amount.thousands.empty()) return;  // below "12,50", "18.30" may be a time
     const auto count_in_column = [&](char16_t mark) {
       return std::ranges::count_if(places, [&](const auto& other) {
         return other.second == mark && std::abs(other.first - place_of(reading.pairs()[amount.cents])) <= tolerance;

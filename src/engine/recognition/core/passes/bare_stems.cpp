@@ -28,15 +28,15 @@ char16_t char_of(const GRPNCH& pair) {
 // All distances are between the middles of the ink.
 double middle_of(const GRPNCH& pair) { return (pair.group->box.left + pair.group->box.right) / 2.0; }
 
-// Of the tallest outline, beside which specks may lie.
-double middle_of_stem(const CLUMPGRP& group) {
+// Beside it, specks may lie.
+const POLY_STEP* tallest_outline(const CLUMPGRP& group) {
   const POLY_STEP* tallest = nullptr;
   for (const CLUMP& clump : group.clumps()) {
     for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) {
       if (!tallest || outline.box.height() > tallest->box.height()) tallest = &outline;
     }
   }
-  return tallest ? tallest->evaluate_x_cog() : group.evaluate_x_cog();
+  return tallest;
 }
 
 // The ink of these figures stands in the middle of the cell.
@@ -78,6 +78,14 @@ std::optional<double> common_distance(std::vector<double>& distances) {
 
 // In widths of a cell. What is left of a 1 is wider where it has kept its flag or its foot.
 constexpr double max_stem_width = 0.45;
+
+// A 1 that has kept its flag covers two fifths of its box. In TeX Gyre Adventor it stands as far to the right as the
+// stem of a 4, and "141.87" became "444.87".
+bool is_bare_stem(const CLUMPGRP& group, double pitch) {
+  constexpr double min_ink_share = 0.45;
+  return group.box.width() <= max_stem_width * pitch && group.ink_share() >= min_ink_share;
+}
+
 // In 32 scanned tables of Latin Modern at 7 to 10 points, the bare stem of a 1 stood at most 0.07 from the middle of
 // its cell, and that of a 4 between 0.12 and 0.2 to the right.
 constexpr double max_shift_of_one = 0.09;
@@ -89,7 +97,7 @@ class FigureCells {
  public:
   void measure(std::span<const GRPNCH> pairs) {
     for (std::size_t i = 0; i < pairs.size(); ++i) {
-      if (char_of(pairs[i]) == u'1') widths_of_ones_.push_back(pairs[i].group->box.width());
+      if (char_of(pairs[i]) == u'1') ones_.push_back(pairs[i].group);
       if (i == 0) continue;
       const GRPNCH& left = pairs[i - 1];
       const GRPNCH& right = pairs[i];
@@ -103,7 +111,10 @@ class FigureCells {
     pitch_ = common_distance(between_figures_);
     to_point_ = common_distance(before_point_);
     from_point_ = common_distance(after_point_);
-    ones_are_bare_ = pitch_ && !widths_of_ones_.empty() && middle_value(widths_of_ones_) <= max_stem_width * *pitch_;
+    if (!pitch_) return;
+    constexpr int min_share = 4;  // one in four
+    const auto bare = std::ranges::count_if(ones_, [&](const CLUMPGRP* one) { return is_bare_stem(*one, *pitch_); });
+    ones_are_bare_ = bare > 0 && min_share * bare >= std::ssize(ones_);
   }
 
   // The 1 of some faces is narrower than the other figures, and so never in the middle of a cell of theirs.
@@ -158,7 +169,7 @@ class FigureCells {
     return std::nullopt;
   }
 
-  std::vector<double> widths_of_ones_;
+  std::vector<const CLUMPGRP*> ones_;
   std::vector<double> between_figures_;
   std::vector<double> before_point_;
   std::vector<double> after_point_;
@@ -183,24 +194,36 @@ GRPNCH read_as(std::u16string_view text, CLUMPGRP& group) {
   return {&group, &choice};
 }
 
-// With a piece of the next figure, a 1 may pass for an "L": "6815" came out as "68L5". A true "L" is wider than a cell.
+// With a piece of the next figure, a 1 may pass for an "L": "6815" came out as "68L5". The foot of a
+// true "L", as in the part number "74L25", is one piece with its stem.
 std::u16string_view figure_in_l(std::span<const GRPNCH> pairs, std::size_t at, const FigureCells& cells) {
+  if (!cells.ones_are_bare()) return {};
+  const POLY_STEP* stem = tallest_outline(*pairs[at].group);
+  if (!stem || stem->box.width() > max_stem_width * *cells.pitch()) return {};
   std::vector<GRPNCH> with_one(pairs.begin(), pairs.end());
   with_one[at] = read_as(u"1", *pairs[at].group);
-  return figure_with_stem_at(cells.shift_of(with_one, at, middle_of_stem(*pairs[at].group)));
+  return figure_with_stem_at(cells.shift_of(with_one, at, stem->evaluate_x_cog()));
+}
+
+// As the "l" of "Al2(SO4)3", which is no 4.
+bool is_beside_letter(std::span<const GRPNCH> pairs, std::size_t at) {
+  const auto is_letter = [&](std::size_t i) {
+    return i < pairs.size() && ChrUIsAlpha(char_of(pairs[i])) && !is_in_cell(pairs[i]);
+  };
+  return is_letter(at - 1) || is_letter(at + 1);
 }
 
 // What the stroke is left of, or nothing.
 std::u16string_view figure_of(std::span<const GRPNCH> pairs, std::size_t at, const FigureCells& cells) {
+  if (is_beside_letter(pairs, at)) return {};
   const GRPNCH& stroke = pairs[at];
   if (char_of(stroke) == u'L') return figure_in_l(pairs, at, cells);
   if (may_be_eight(stroke)) {
     const std::optional<double> shift = cells.ones_are_bare() ? cells.shift_of(pairs, at) : std::nullopt;
     return shift && std::abs(*shift) <= max_shift_of_one ? u"8" : u"";
   }
-  const bool is_one = char_of(stroke) == u'1';
-  if (!is_stroke(stroke) || (!is_one && !cells.ones_are_bare())) return {};
-  if (stroke.group->box.width() > max_stem_width * *cells.pitch()) return {};
+  if (!is_stroke(stroke) || !is_bare_stem(*stroke.group, *cells.pitch())) return {};
+  if (char_of(stroke) != u'1' && !cells.ones_are_bare()) return {};
   return figure_with_stem_at(cells.shift_of(pairs, at));
 }
 

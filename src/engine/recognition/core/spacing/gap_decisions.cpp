@@ -229,12 +229,15 @@ std::optional<MeasuredGap> measure_gap(const PlacedChar& left, const PlacedChar&
 }
 
 bool may_be_bare_stem(const PlacedChar& letter, float digit_pitch) {
-  constexpr float max_width = 0.5f;  // in digit pitches
+  // A whole 1 is wider or has less ink in its box. In faces where it is narrower than other figures, "01 18" became
+  // "0118".
+  constexpr float max_width = 0.4f;  // in digit pitches
+  constexpr double min_ink_share = 0.45;
   const auto is_letter = [](char16_t ch) { return ChrUIsAlpha(ch) && !is_one_of(ch, u"IlJi"); };
   const WORD_CH* reading = letter.word->hypotheses.front();
   return static_cast<float>(letter.group->box.width()) <= max_width * digit_pitch &&
-         letter.group->is_ch_present(u'1', CLASSIFIER_NAME::AMBI) && reading &&
-         std::ranges::none_of(reading->string(), is_letter);
+         letter.group->ink_share() >= min_ink_share && letter.group->is_ch_present(u'1', CLASSIFIER_NAME::AMBI) &&
+         reading && std::ranges::none_of(reading->string(), is_letter);
 }
 
 bool close_gap_beside_stem(const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
