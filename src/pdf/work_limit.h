@@ -1,6 +1,7 @@
 // Keeps a small file that unpacks to gigabytes from using up the machine.
 #pragma once
 
+#include <Object.h>
 #include <Stream.h>
 
 #include <memory>
