@@ -30,20 +30,6 @@ bool is_split_spelling(std::u16string_view text, std::u16string_view word) {
   return is_split && text.empty();
 }
 
-// One may touch the foot of an "L" or the top of an "A", and then passes for a part of it. But what a cut leaves of an
-// "F" may pass for an apostrophe, as in "F'ig".
-bool lacks_apostrophe(const WORD_CH& reading, const WORD_CH& meant) {
-  constexpr int min_clear_class_lp = -30000;
-  const std::u16string text = meant.string();
-  const auto at = text.find_first_of(apostrophe_marks, 1);
-  if (at == text.npos || at + 1 == text.size() || !ChrUIsAlpha(text[at - 1]) || !ChrUIsAlpha(text[at + 1]))
-    return false;
-  const bool may_be_cut = is_one_of(text[at - 1], u"FPTVY");  // the tip of its arm
-  return meant.class_lp > min_clear_class_lp &&
-         (meant.from_dictionary() || (ChrUIsUpper(text[at + 1]) && !may_be_cut)) && !reading.from_dictionary() &&
-         reading.string() == text.substr(0, at) + text.substr(at + 1);
-}
-
 // Which form is printed is for the classifiers to say, not for the words.
 bool has_worse_form(const WORD_CH& reading, const WORD_CH& meant) {
   const auto agree = [](char16_t a, char16_t b) {
@@ -61,7 +47,7 @@ void settle_apostrophes(const WordPoset& slots) {
     for (WORD_CH* reading : slots) {
       if (!reading) continue;
       const bool is_split = meant->from_dictionary() && is_split_spelling(reading->string(), meant->string());
-      if (!is_split && !lacks_apostrophe(*reading, *meant) && !has_worse_form(*reading, *meant)) continue;
+      if (!is_split && !has_worse_form(*reading, *meant)) continue;
       const int gain = std::max(reading->word_lp - meant->word_lp, 0);
       meant->word_lp += gain;
       meant->confidence += gain;

@@ -4,7 +4,7 @@
 
 namespace zelk {
 
-// Reads "byť", not "byt’", and "L'Aquila", not "LAquila".
+// Reads "byť", not "byt’", and leaves the form of an apostrophe to the classifiers.
 void settle_apostrophes(const WordPoset& slots);
 
 }  // namespace zelk
