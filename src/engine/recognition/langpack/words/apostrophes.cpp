@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/model/word/hypothesis.h"
+#include "engine/recognition/langpack/words/preference.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -47,13 +48,7 @@ void settle_apostrophes(const WordPoset& slots) {
     for (WORD_CH* reading : slots) {
       if (!reading) continue;
       const bool is_split = meant->from_dictionary() && is_split_spelling(reading->string(), meant->string());
-      if (!is_split && !has_worse_form(*reading, *meant)) continue;
-      const int gain = std::max(reading->word_lp - meant->word_lp, 0);
-      meant->word_lp += gain;
-      meant->confidence += gain;
-      constexpr int loss = 300000;
-      reading->word_lp -= loss;
-      reading->confidence -= loss;
+      if (is_split || has_worse_form(*reading, *meant)) prefer_to_misreading(*meant, *reading);
     }
   }
 }

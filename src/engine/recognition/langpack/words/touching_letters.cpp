@@ -6,6 +6,7 @@
 
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
+#include "engine/recognition/langpack/words/preference.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -62,13 +63,7 @@ void prefer_known_look_alikes(const WordPoset& slots) {
   for (WORD_CH* meant : slots) {
     if (!meant || meant->class_lp < min_cut_lp) continue;
     for (WORD_CH* reading : slots) {
-      if (!reading || !is_look_alike(*reading, *meant)) continue;
-      const int gain = std::max(reading->word_lp - meant->word_lp, 0);
-      meant->word_lp += gain;
-      meant->confidence += gain;
-      constexpr int loss = 300000;
-      reading->word_lp -= loss;
-      reading->confidence -= loss;
+      if (reading && is_look_alike(*reading, *meant)) prefer_to_misreading(*meant, *reading);
     }
   }
 }
