@@ -20,13 +20,13 @@ constexpr Tier tiers[] = {
     {u"taoinsr", 20},
     {u"hldcum", 14},
     {u"fpgwyb.,", 10},
-    {u"vk1", 7},
-    {u"TAISCMEBPHWRDNLFGO023456789-", 5},
-    {u"xjqzJKUVY’;:()/$", 3.5f},
-    {u"QXZ!?\"'“”‘—é%&", 2},
+    {u"vk13", 7},
+    {u"TAISCMEBPHWRDNLFGO02456789-", 5},
+    {u"xjqzJKUVY’';:()/$%", 3.5f},
+    {u"QXZ!?\"“”‘—é&", 2.5f},
     {u"[]*–•àèäöü@£€_=", 1.2f},
-    {u"#+<>~\\{}§°©®«»êçñáíóúâîôûëïßÉ½¼¾", 0.7f},
-    {u"^|¢¥¶†‡™±×÷„¡¿■ãõåøæœìòùÄÖÜÀÈÇ⅛⅜⅝⅞", 0.4f},
+    {u"#+<>~\\{}§¥°©®«»êçñáíóúâîôûëïßÉ½¼¾", 0.7f},
+    {u"^|¢¶†‡™±×÷„¡¿■ãõåøæœìòùÄÖÜÀÈÇ⅛⅜⅝⅞", 0.4f},
     {u"`·‹›µýÿÁÂÃÅÆÊËÌÍÎÏÑÒÓÔÕØÙÚÛŒ", 0.25f},
 };
 
@@ -43,11 +43,14 @@ constexpr std::u16string_view twins[] = {
 
 // Of the letters that Western European languages lack.
 constexpr std::u16string_view frequent_letters = u"бвгдзиклмнптчыьяαεηικλμνπρςστυάέίıł";
+// Small or bold type all but hides their marks.
+constexpr std::u16string_view subtle_letters = u"їѐѝйґѓќήόύώϊϋāēīūģķļņėęįųő";
 
 float weight_of_further(char16_t character) {
   if (learnt_as({&character, 1})[0] != character) return 0.3f;
+  if (character == u'З') return 0.35f;  // a 3 is as common on a Cyrillic page, and looks the same in many faces
   const bool is_frequent = among(frequent_letters, ChrUConv2Lower(character));
-  if (ChrUIsLower(character)) return is_frequent ? 3 : 1;
+  if (ChrUIsLower(character)) return is_frequent ? 3 : among(subtle_letters, character) ? 1.6f : 1;
   return is_frequent ? 0.8f : 0.35f;
 }
 

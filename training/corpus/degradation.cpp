@@ -12,6 +12,7 @@ namespace {
 
 constexpr float body_em = 44;  // 10.5 points at 300 dpi
 constexpr int middle_grey = 128;
+constexpr float office_scan_share = 0.12f;
 
 void add_scaled(float* __restrict target, const float* __restrict source, float factor, int count) {
   for (int i = 0; i < count; ++i) target[i] += factor * source[i];
@@ -155,6 +156,15 @@ Degradation random_degradation(Random& random, float em_pixels, float severity) 
   const float scale = std::pow(em_pixels / body_em, 0.75f);
   const float wear = severity * std::sqrt(random.uniform());
   Degradation result;
+  if (random.chance(office_scan_share * std::min(severity, 1.f))) {
+    // Laser print on a flatbed. Nothing is worn, but hairlines are thinner than a pixel, and the threshold decides what
+    // is left of them: of a 4 perhaps only its stem.
+    result.blur = random.uniform(0.3f, 1.3f);
+    result.threshold = random.uniform(0.28f, 0.5f);  // above it, a t may lose its bar
+    result.grain = random.uniform(0.01f, 0.05f);
+    result.grain_size = 1;
+    return result;
+  }
   result.ink_spread =
       scale * severity * (random.chance(0.12f) ? random.uniform(0.3f, 1.f) : random.uniform(-0.1f, 0.4f));
   result.blur = scale * severity * random.uniform(0.3f, 1.15f);
@@ -166,7 +176,7 @@ Degradation random_degradation(Random& random, float em_pixels, float severity) 
 
   if (random.chance(0.3f * std::min(severity, 1.f))) {
     result.bilevel_scan = random.chance(0.25f);
-    const float scanned_em = result.bilevel_scan ? random.uniform(19, 32) : random.log_uniform(10.5f, 28);
+    const float scanned_em = result.bilevel_scan ? random.uniform(19, 32) : random.log_uniform(10.5f, 32);
     result.upscaling = std::max(1.f, em_pixels / scanned_em);
     result.blur *= 0.5f;
     result.ink_spread *= 0.4f;

@@ -63,6 +63,7 @@ constexpr Faces training_faces[] = {
     {"Times", book, "NimbusRoman", four},
     {"Times", book, "LiberationSerif", four},
     {"Times", book, "texgyretermes", lower_four},
+    {"Palatino", serif, "Domitian", roman_four},
     {"Times", serif, "STIX", four},
     {"Times", serif, "STIXTwoText", four},
     {"Palatino", book, "texgyrepagella", lower_four},
@@ -111,6 +112,11 @@ constexpr Faces training_faces[] = {
     {"Chivo", sans, "Chivo", "-Regular -Light -Bold"},
     {"Montserrat", sans, "Montserrat", two},
     {"Oswald", sans, "0swald", "-Regular -Light -Bold"},
+    {"Cuprum", sans, "Cuprum", four},
+    {"Nunito", sans, "Nunito", four},
+    {"Inria Sans", sans, "InriaSans", four},
+    {"Cabin", sans, "CabinCondensed", "-RegularCondensed -BoldCondensed"},
+    {"Kurier", sans, "KurierCond", "-Regular -Bold"},
     {"Biolinum", sans, "LinBiolinum_", "R RI RB"},
     {"Optimum", sans, "QTOptimum", bare_three},
     {"Eurotype", sans, "QTEurotype", ". -Bold"},
@@ -129,6 +135,8 @@ constexpr Faces training_faces[] = {
     {"Go Mono", typewriter, "GoMono", two},
     {"Inconsolata", typewriter, "Inconsolatazi4", two},
     {"Plex Mono", typewriter, "IBMPlexMono", two},
+    {"Roboto Mono", typewriter, "RobotoMono", two},
+    {"Cascadia", typewriter, "CascadiaCod3", two},
 };
 
 constexpr Faces held_out_faces[] = {

@@ -20,7 +20,10 @@ constexpr float blemished_share = 0.06f;
 constexpr float min_blemished_size = 0.25f;  // in ems; a speck would make another sign of a smaller glyph
 constexpr float point_reach = 0.16f;         // in ems above the baseline
 constexpr float stray_mark_share = 0.025f;
-constexpr float sign_pair_share = 0.22f;  // of pairs
+constexpr float sign_pair_share = 0.22f;        // of pairs
+constexpr float deceptive_pair_share = 0.15f;   // of the other pairs
+constexpr float further_cyrillic_share = 0.1f;  // of pairs and fragments
+constexpr float clogged_dot_share = 0.2f;
 constexpr float crowded_share = 0.2f;  // of touching letters: those that run into each other, as badly spaced type does
 
 // The letters that stand beside each other in a word of one script.
@@ -43,6 +46,17 @@ constexpr ScriptLetters cyrillic_letters{
 constexpr std::u16string_view figures = u"0011223456789";
 constexpr std::u16string_view stops = u"...,,,;:’’-)";
 constexpr std::u16string_view points = u"..,";
+// Run together, they look like one other character, or like others: rn like m, un like mi, “I like F, 11 like n.
+constexpr std::u16string_view deceptive_pairs[] = {
+    u"rn", u"rn", u"rm", u"cl", u"cl", u"ol", u"ti", u"tt", u"rt", u"rr", u"ri", u"ry", u"nu", u"un", u"un",
+    u"um", u"mu", u"mi", u"ni", u"in", u"ki", u"vi", u"vv", u"ci", u"ca", u"li", u"il", u"ll", u"nn", u"IT",
+    u"TI", u"LI", u"II", u"AT", u"FF", u"dī", u"tī", u"rı", u"rı", u"ır", u"ır", u"ıl", u"ıl", u"lı", u"nı",
+    u"ın", u"sı", u"tı", u"ım", u"1/", u"/1", u"/4", u".1", u".4", u"1.", u"1,", u"11", u"11", u"0x", u"x3",
+    u"x1", u"I1", u"“I", u"“T", u"’l", u"I’", u"’t", u"(i", u"(l", u"T)", u".”", u",”"};
+constexpr std::u16string_view deceptive_greek_pairs[] = {u"ιν", u"νι", u"αι", u"αλ", u"αν", u"στ", u"ατ", u"τη", u"ει"};
+constexpr std::u16string_view deceptive_cyrillic_pairs[] = {
+    u"кн", u"ни", u"ин", u"нн", u"жн", u"же", u"аж", u"шк", u"кл", u"ки", u"ик", u"тк", u"гл", u"лл", u"лю",
+    u"ли", u"ти", u"ци", u"пп", u"ши", u"иш", u"жи", u"ьн", u"сн", u"рм", u"нк", u"то", u"їі", u"ії", u"що"};
 // The signs that stand tight against figures, and so have to be cut free from them.
 constexpr std::u16string_view figure_signs = u".,$£€%-/()";
 
@@ -73,16 +87,25 @@ float random_em(const SamplerOptions& options, Random& random) {
 char16_t neighbour_of(char16_t character, Random& random) {
   if (is_among(character, figures)) return random.pick(random.chance(0.3f) ? points : figures);
   if (is_among(character, figure_signs) && random.chance(0.7f)) return random.pick(figures);
+  // The arm of an r reaches the next one, and what a cut leaves of either looks like a t.
+  if (character == u'r' && random.chance(0.3f)) return character;
   const ScriptLetters& letters = letters_beside(character);
   return random.pick(ChrUIsUpper(character) && random.chance(0.4f) ? letters.capitals : letters.running);
 }
 
+std::u16string random_deceptive_pair(const ScriptLetters& letters, Random& random) {
+  return std::u16string(&letters == &greek_letters      ? random.pick(deceptive_greek_pairs)
+                        : &letters == &cyrillic_letters ? random.pick(deceptive_cyrillic_pairs)
+                                                        : random.pick(deceptive_pairs));
+}
+
 std::u16string random_neighbours(const ScriptLetters& letters, Random& random) {
+  if (random.chance(deceptive_pair_share)) return random_deceptive_pair(letters, random);
   std::u16string text{random.pick(random.chance(0.75f)  ? letters.running
                                   : random.chance(0.7f) ? letters.capitals
                                                         : figures)};
   text += random.chance(0.12f) ? random.pick(stops) : neighbour_of(text[0], random);
-  if (random.chance(0.1f)) text += random.pick(letters.running);
+  if (random.chance(0.15f)) text += random.pick(letters.running);
   const bool is_ligature = text[0] == u'f' && is_among(text[1], u"fil");
   return is_ligature ? random_neighbours(letters, random) : text;
 }
@@ -90,12 +113,13 @@ std::u16string random_neighbours(const ScriptLetters& letters, Random& random) {
 // A sign is small beside its neighbour. A classifier that has not met the two together takes them for the neighbour
 // alone, and "$6.57" becomes "$657".
 std::u16string random_sign_pair(const ScriptLetters& letters, Random& random) {
-  // # is a figure, A a capital and a a small letter.
+  // # is a figure, A a capital and a a small letter. The others reach over the sign beside them.
   // clang-format off
   constexpr std::u16string_view shapes[] = {
       u"#.", u"#.", u"#.", u"#.", u"#.", u".#", u".#", u".#", u".#", u".#", u"#,", u"#,", u",#", u",#", u"#.#", u"$#",
       u"#%", u"#-", u"-#", u"A-", u"-A", u"A.", u".a", u"a.", u"a.", u"a,", u"-a", u"a_", u"_a", u"/a", u"a/", u"(#",
-      u":\\", u":\\", u":/", u"//", u"\\A", u"a\\"};
+      u":\\", u":\\", u":/", u"//", u"\\A", u"a\\", u"y.", u"r.", u"f.", u"v.", u"y,", u"r,", u"f,", u"T.", u"L’",
+      u"d’", u"’A", u"’a", u"L'", u"d'", u"'A", u"'a"};
   // clang-format on
   std::u16string text(random.pick(shapes));
   for (char16_t& c : text) {
@@ -183,6 +207,14 @@ void clip_end(Bitmap& ink, std::u16string_view text, Random& random) {
     std::fill_n(ink.row(y) + (at_start ? box.left : box.right - count), count, 0);
 }
 
+// Whether the dot of an i stands clear of its stem. Once they have run together, the letter looks like a bold I.
+bool has_blank_row(const Bitmap& ink) {
+  const Rect box = ink_bounds(ink);
+  for (int y = box.top; y < box.bottom; ++y)
+    if (std::all_of(ink.row(y) + box.left, ink.row(y) + box.right, [](auto pixel) { return !pixel; })) return true;
+  return false;
+}
+
 void paint_disc(Bitmap& ink, Point centre, float radius, bool is_ink) {
   const auto cell = [](float at) { return static_cast<int>(std::floor(at)); };
   for (int y = cell(centre.y - radius); y <= cell(centre.y + radius); ++y)
@@ -231,8 +263,9 @@ GlyphSampler::GlyphSampler(SamplerOptions options) : options_(std::move(options)
 GlyphSample GlyphSampler::sample(std::uint64_t index, SampleKind kind) const {
   Random random(options_.seed, index);
   const std::u16string& text = options_.alphabet[texts_.draw(random)].text;
-  // Pairs and fragments come in the alphabet's scripts, in the same shares.
-  const ScriptLetters& letters = letters_beside(text[0]);
+  // Pairs and fragments come in the alphabet's scripts, in the same shares, but Cyrillic has more letters that are as
+  // wide as two.
+  const ScriptLetters& letters = random.chance(further_cyrillic_share) ? cyrillic_letters : letters_beside(text[0]);
   switch (kind) {
     case SampleKind::glyph:
       return draw(kind, text, random);
@@ -271,19 +304,25 @@ std::optional<GlyphSample> GlyphSampler::attempt(SampleKind kind, std::u16string
   // Where all characters are equally wide, a dash is a hyphen to the eye.
   if (sample.font->genre == Genre::typewriter && (text == u"–" || text == u"—")) return std::nullopt;
 
-  const TypeVariation variation = random_variation(random, options_.variation);
+  const bool is_cyrillic = !text.empty() && &letters_beside(text[0]) == &cyrillic_letters;
+  TypeVariation variation = random_variation(random, options_.variation);
+  if (random.chance(options_.variation)) imitate_style(variation, *sample.font, is_cyrillic, random);
   Specimen specimen(*typefaces_[font], sample.em_pixels, variation,
                     random_degradation(random, sample.em_pixels, options_.severity));
   if (kind == SampleKind::dirt) {
     specimen.append(random_dirt(random), 0);
   } else if (kind == SampleKind::glyph) {
-    if (!set_glyph(specimen, sample, random.chance(options_.chopped_share), random)) return std::nullopt;
+    if (!set_glyph(specimen, sample, random.chance((is_cyrillic ? 1.5f : 1) * options_.chopped_share), random))
+      return std::nullopt;
   } else if (!set_letters(specimen, text, kind == SampleKind::touching_pair, random)) {
     return std::nullopt;
   }
 
   auto scan = specimen.scan(random);
   if (!scan || (kind == SampleKind::fragment && !halve(scan->ink, text[0], random))) return std::nullopt;
+  if (kind == SampleKind::glyph && text.size() == 1 && is_among(text[0], u"ij") && !has_blank_row(scan->ink) &&
+      !random.chance(clogged_dot_share))
+    return std::nullopt;
   if (kind == SampleKind::loose_pair && std::ranges::all_of(text, ChrUIsAlNum) && random.chance(clipped_pair_share))
     clip_end(scan->ink, text, random);
   // With a mark over or under it, an S is a worn dollar sign.

@@ -42,4 +42,21 @@ TypeVariation random_variation(Random& random, float strength) {
   return result;
 }
 
+void imitate_style(TypeVariation& variation, const FontEntry& font, bool is_cyrillic, Random& random) {
+  constexpr float stem = 0.08f;
+  // Few bold faces have Cyrillic letters.
+  if (font.is_body_face && random.chance(is_cyrillic ? 0.25f : 0.07f)) {
+    const float growth = random.uniform(0.01f, 0.025f);
+    variation.weight.x += growth;
+    variation.weight.y += growth;
+  }
+  if (font.is_body_face && random.chance(0.03f)) variation.slant += random.uniform(0.15f, 0.25f);
+  const bool is_plain = font.genre == Genre::sans || font.genre == Genre::typewriter;
+  if (random.chance(is_plain ? 0.15f : 0.03f)) {
+    const float width = random.uniform(0.6f, 0.9f);
+    variation.width *= width;
+    variation.weight.x += random.uniform() * stem / 2 * (1 / width - 1);  // most narrow faces keep their stems
+  }
+}
+
 }  // namespace zelk::training

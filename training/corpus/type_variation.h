@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "training/corpus/font_catalogue.h"
 #include "training/corpus/random.h"
 #include "training/corpus/typeface.h"
 
@@ -25,5 +26,9 @@ struct TypeVariation {
 };
 
 TypeVariation random_variation(Random& random, float strength = 1);
+
+// What a word processor does to a face whose family lacks the wanted style: it thickens or slants the regular one. Also
+// the narrow letters of receipt printers and of full tables.
+void imitate_style(TypeVariation& variation, const FontEntry& font, bool is_cyrillic, Random& random);
 
 }  // namespace zelk::training

@@ -17,7 +17,7 @@ namespace zelk::training {
 
 namespace {
 
-constexpr int hidden_widths[] = {512, 256, 256};
+constexpr int hidden_widths[] = {640, 320, 256};
 constexpr int batch_size = 256;
 constexpr int steps_per_round = 16;
 constexpr float highest_learning_rate = 0.002f;
@@ -105,20 +105,23 @@ pcc::Layer quantise(const DenseLayer& dense, int outputs, float input_centre) {
 void restore_output(const pcc::Layer& layer, int output, float input_centre, DenseLayer& dense, int column) {
   const float step = std::ldexp(static_cast<float>(layer.scales[output]), -pcc::scale_bits);
   float bias = static_cast<float>(layer.biases[output]) / pcc::activation_unit;
-  for (int input = 0; input < layer.inputs; ++input) {
-    const float weight = layer.weights[output * layer.inputs + input] * step;
+  for (int input = 0; input < dense.weights.rows; ++input) {
+    const float weight = input < layer.inputs ? layer.weights[output * layer.inputs + input] * step : 0;
     dense.weights.row(input)[column] = weight;
     bias += input_centre * weight;
   }
   dense.biases.values[column] = bias;
 }
 
-// A class that the stored network lacks starts as an unlikely kind of dirt.
+// A layer may have got wider since. Its new units have random weights, but nothing listens to them yet, so the network
+// answers as before. A class that the stored network lacks starts as an unlikely kind of dirt.
 void restore(const TrainedPcc& stored, std::span<const pcc::CharacterClass> classes, Perceptron& perceptron) {
   constexpr float new_class_handicap = 3;
-  const auto inputs_of = [](const DenseLayer& dense) { return dense.weights.rows; };
-  if (!std::ranges::equal(stored.layers, perceptron, {}, &pcc::Layer::inputs, inputs_of))
-    throw std::runtime_error("the stored network has other layers");
+  const auto fits = [](const pcc::Layer& layer, const DenseLayer& dense) {
+    return layer.inputs <= dense.weights.rows && layer.outputs <= dense.weights.columns;
+  };
+  if (!std::ranges::equal(stored.layers, perceptron, fits))
+    throw std::runtime_error("the stored network has more or wider layers");
   for (std::size_t i = 0; i + 1 < perceptron.size(); ++i)
     for (int output = 0; output < stored.layers[i].outputs; ++output)
       restore_output(stored.layers[i], output, i == 0 ? feature_centre : 0, perceptron[i], output);

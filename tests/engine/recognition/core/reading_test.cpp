@@ -82,7 +82,7 @@ TEST_F(Reading, PartsLettersThatTouch) {
 
 TEST_F(Reading, RepairLowersTheErrorOnTouchingAndOnBrokenLetters) {
   training::Degradation badly_worn = worn_print;
-  badly_worn.threshold = 0.56f;
+  badly_worn.threshold = 0.6f;
   for (const PageDesign& design : {PageDesign{.width = 1400, .tracking = -0.05f, .degradation = ordinary_scan},
                                    PageDesign{.width = 1400, .degradation = badly_worn}}) {
     const RenderedPage page = render_page(reading_prose, design);
