@@ -134,6 +134,20 @@ TEST(BrokenLines, TracesTheMarginsAndErasesARowOfDust) {
   EXPECT_NEAR(alignments.left_edges.front()->at(origin.y), origin.x, 8);
 }
 
+// They are thin and level, as dashes are.
+TEST(BrokenLines, TheMacronsOfALineAreNoBrokenRule) {
+  POLY_REGN region({0, 0, 500, 200});
+  for (int x = 0; x < 480; x += 24) {
+    region.clumps.push_back(box_clump({x, 100, x + 18, 118}));
+    region.clumps.push_back(box_clump({x + 1, 94, x + 14, 96}));
+  }
+  const int clump_count = region.clumps.size();
+  POLY_BASE_ILIST regions;
+  regions.push_back(&region);
+  find_broken_lines(regions, 300);
+  EXPECT_EQ(region.clumps.size(), clump_count);
+}
+
 TEST(BrokenLines, AColumnOfBarsIsNoBrokenRule) {
   for (const bool bars : {true, false}) {
     TextBlock block(paragraphs(0));

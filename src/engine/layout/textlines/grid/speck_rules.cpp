@@ -19,6 +19,7 @@ INT_THRESHOLD speckrule_max_gap{"speckrule_max_gap", 4};      // columns without
 constexpr int max_specks_in_cell = 5;
 constexpr int white_beside_rule = 3;   // In typical heights.
 constexpr int gap_that_ends_dots = 3;  // Columns.
+constexpr int accents_per_height = 3;  // An accent hangs no higher over its letter than this part of a typical height.
 
 void mark_horizontal(BK_GRID& grid, const RULE_LINE& line) {
   const F4COORD run = line.end - line.start;
@@ -85,10 +86,13 @@ void mark_speck_rule(BK_GRID& grid, int column, int row) {
   const I2BOX band = flat_row_of(specks, !cell.tiny.empty());
   if (band.is_unset()) return;
 
+  // The macrons of a Latvian line are thin and level, as the dashes of a rule are.
+  const int accent_gap = grid.typical_height / accents_per_height;
   bool near_letter = false;
   grid.for_each_cell({column, row - 1, column, row + 1}, [&](const BK_CELL& near) {
     for (const CLUMP& letter : near.normal) {
-      near_letter |= letter.box.h_overlap(band) > 0 && -letter.box.v_overlap(band) <= band.height();
+      const int reach = letter.box.top >= band.bottom ? std::max(band.height(), accent_gap) : band.height();
+      near_letter |= letter.box.h_overlap(band) > 0 && -letter.box.v_overlap(band) <= reach;
     }
   });
   const BK_CELL* other = grid.find_cell(column, row - 1);
