@@ -362,6 +362,26 @@ TEST(ExactText, LettersTooWideForOneAreTwo) {
     EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << design.font;
 }
 
+// Type that a word processor has thickened joins the stop to the last letter.
+TEST(ExactText, HeavyTypeKeepsItsFullStops) {
+  const std::u16string_view text =
+      u"They did the housework. He took a seat. She has left the park. It was a split. We had lunch.\n"
+      u"The coordinates of the variables are in the doctrines. Sometimes he wrote notes. He ate the carpet.";
+  struct Heavy {
+    const char* font;
+    float growth;
+    float tracking;
+    float points;
+  };
+  for (const auto& [font, growth, tracking, points] : {Heavy{"NimbusRoman-Regular", 0.025f, 0.02f, 9},
+                                                       {"C059-Roman", 0.015f, -0.02f, 10},
+                                                       {"PTF55F", 0.025f, -0.02f, 10}}) {
+    PageDesign design{.font = font, .points = points, .tracking = tracking, .degradation = ordinary_scan};
+    design.variation.weight = {growth, growth};
+    EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << font;
+  }
+}
+
 // In small bold print a slash is nearly as steep as a 1. In italic Schoolbook it stands apart, as a word of its own.
 TEST(ExactText, DatesWithSlashesAreNoNumbers) {
   const std::u16string_view text =

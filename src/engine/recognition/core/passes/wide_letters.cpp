@@ -4,7 +4,11 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
+#include "engine/geometry/outline/chain_outline.h"
+#include "engine/model/clump/candidate.h"
+#include "engine/model/clump/clump.h"
 #include "engine/model/font/font_manager.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
@@ -29,9 +33,11 @@ constexpr JoinedPair joined_pairs[] = {
     {u'n', u"rr", 1.12f, 1.17f, 1.13f},  {u'n', u"ri", 1.12f, 1.3f, 0},  {u'n', u"rs", 1.12f, 1.3f, 0},
     {u'n', u"ra", 1.12f, 1.3f, 0},       {u'n', u"rt", 1.12f, 1.3f, 0},  {u'n', u"ry", 1.12f, 1.3f, 0},
     {u'm', u"rn", 1.025f, 1.06f, 1.06f}, {u'd', u"cl", 1.12f, 1.15f, 0}, {u'd', u"dl", 1.3f, 1.4f, 0},
+    {u'e', u"es", 1.4f, 1.4f, 0},
 };
 
-constexpr int min_samples = 10;
+constexpr int min_samples_of_pair = 10;
+constexpr int min_samples_before_stop = 3;
 constexpr float min_excess = 0.8f;        // in pixels
 constexpr float min_spreads = 2.8f;       // of the widths of such letters
 constexpr int max_likeness_distance = 4;  // of AMM, to the letters of the page
@@ -40,7 +46,7 @@ constexpr int min_rival_length = 4;       // "in" is no "irr"
 constexpr int tolerated_oddity = 110000;
 
 // In widths of the font's own letter; 0 if too few of them are known.
-float relative_width(const WORDGRP& word, const GRPNCH& pair) {
+float relative_width(const WORDGRP& word, const GRPNCH& pair, int min_samples) {
   const FontMeasure own = font_mgr.ch_width(*pair.choice, &word);
   const auto width = static_cast<float>(pair.group->box.width());
   const float excess = std::max(min_excess, min_spreads * own.spread);
@@ -80,24 +86,52 @@ std::u16string_view pair_for(const WORD_CH& reading, std::size_t at, float width
   }
   if (makes_word) return {};
   const auto usual = std::ranges::find(joined_pairs, seen, &JoinedPair::seen);
-  if (usual->min_width_of_name == 0 || width < usual->min_width_of_name) return {};
+  if (usual == std::end(joined_pairs) || usual->min_width_of_name == 0 || width < usual->min_width_of_name) return {};
   if (seen == u'n' && looks_like_others(reading.pairs()[at])) return {};
   const bool reads_oddly =
       vt_word_score(word_around(reading, at, usual->pair)) < vt_word_score(word_around(reading, at)) - tolerated_oddity;
   return reads_oddly ? std::u16string_view() : usual->pair;
 }
 
+// Heavy type joins the full stop to the last letter, which is then wider, but only at its foot. So is an "l" with a
+// large serif, though by less than a stop.
+bool ends_in_stop(const WORDGRP& word, const GRPNCH& letter) {
+  constexpr float min_stop_width = 0.3f;  // in x-heights
+  constexpr int feet = 3;                 // in a letter's height, the stop being one
+  const float relative = relative_width(word, letter, min_samples_before_stop);
+  const I2BOX& box = letter.group->box;
+  const int rows = box.height() - box.height() / feet;
+  if (relative == 0 || rows <= 0 || !ChrUIsLower(letter.choice->get_ch())) return false;
+  const float own_width = static_cast<float>(box.width()) / relative;
+  const float excess = static_cast<float>(box.width()) - own_width;
+  if (excess < min_stop_width * static_cast<float>(letter.group->start->sublines.x_height())) return false;
+  std::vector<int> right_edges(rows, -max_coordinate);
+  for (const CLUMP& clump : letter.group->clumps()) {
+    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines))
+      outline.right_edge_profile(box.top, box.top + rows, right_edges);
+  }
+  return static_cast<float>(std::ranges::max(right_edges) - box.left) <= own_width + 1;
+}
+
+// What the letter is read as instead; empty if it stays.
+std::u16string meant_by(const WORDGRP& word, const WORD_CH& reading, std::size_t at, const PFSM_FACTORY& factory) {
+  const GRPNCH& letter = reading.pairs()[at];
+  const char16_t seen = letter.choice->get_ch();
+  if (letter.group->pcc_is_sure_of(seen)) return {};
+  if (at + 1 == reading.pairs().size() && ends_in_stop(word, letter)) return {seen, u'.'};
+  if (!letter.choice->is_any_of(u"nmde")) return {};
+  const float width = relative_width(word, letter, min_samples_of_pair);
+  return width == 0 ? std::u16string() : std::u16string(pair_for(reading, at, width, factory));
+}
+
 void part_letters(const WORDGRP& word, WORD_CH& reading, const PFSM_FACTORY& factory) {
   bool changed = false;
   for (std::size_t i = 0; i < reading.pairs().size(); ++i) {
     GRPNCH& letter = reading.pairs()[i];
-    if (!letter.group || !letter.choice || !letter.choice->is_any_of(u"nmd")) continue;
-    if (letter.group->pcc_is_sure_of(letter.choice->get_ch())) continue;
-    const float width = relative_width(word, letter);
-    if (width == 0) continue;
-    const std::u16string_view pair = pair_for(reading, i, width, factory);
-    if (pair.empty()) continue;
-    letter.choice = &offer_look_alike(*letter.group, pair);
+    if (!letter.group || !letter.choice || letter.choice->length() != 1) continue;
+    const std::u16string meant = meant_by(word, reading, i, factory);
+    if (meant.empty()) continue;
+    letter.choice = &offer_look_alike(*letter.group, meant);
     changed = true;
   }
   if (changed) reading.setup_str();
