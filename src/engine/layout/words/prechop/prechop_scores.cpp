@@ -142,6 +142,16 @@ bool is_point_before_digit(const CLUMPGRP& mark, const CLUMPGRP& digit, const CL
   return has_size_and_place_of_stop(*point, mark.start->sublines) && together->distance >= alone->distance;
 }
 
+// A stop and the capital of the next sentence make the shape of another letter: ". Invoice" became "Лnvoice".
+bool is_stop_before_word(const CLUMPGRP& mark, const CLUMPGRP& next) {
+  // In x-heights. The foot that broke off a letter lies close to it. Roboto leaves 0.6 after a stop.
+  constexpr double widest_break = 0.3;
+  const POLY_STEP* point = point_of(mark);
+  const Sublines& lines = mark.start->sublines;
+  return point && has_size_and_place_of_stop(*point, lines) &&
+         gap_between(*mark.start, *next.start) > widest_break * lines.x_height();
+}
+
 // "rı" may be a broken "n", but where ı is a letter it is mostly just that, and "planlan" is as good a word as
 // "planları". The word search can still join the two.
 bool has_dotless_i(const CLUMP& first, const CLUMP* second) {
@@ -279,7 +289,7 @@ bool join_by_scores(CLUMP_IT& it, POLY_REGN& region) {
   if (!is_ink(it[1])) return false;
   const CLUMPGRP& first = *it->groups.front();
   const CLUMPGRP& second = *it[1]->groups.front();
-  if (is_quote_over_stop(first, second)) return false;
+  if (is_quote_over_stop(first, second) || is_stop_before_word(first, second)) return false;
   std::unique_ptr<CLUMPGRP> joined = is_ink(it[2]) && may_be_broken(second)
                                          ? best_join_of_three(first, second, *it[2]->groups.front(), region)
                                          : best_join_of_two(first, second, region);

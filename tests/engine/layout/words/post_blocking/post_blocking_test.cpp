@@ -127,6 +127,18 @@ TEST_F(Segmentation, LeavesAQuoteApartFromTheStopBelowIt) {
   EXPECT_EQ(text_of(end), u". ’");
 }
 
+// Joined, the two look like a Cyrillic "Л".
+TEST_F(Segmentation, LeavesAStopApartFromTheNextWord) {
+  script.answers[CLASSIFIER_NAME::CSEL] = {{u'Л', 0}};
+  for (const auto& [start, expected] : {std::pair(14, u". I"), {7, u"Л"}}) {
+    ClumpLine sentences = ClumpLine::of_boxes({{0, 36, 4, 40}, {start, 10, start + 4, 40}}, lines);
+    sentences.read_as(u".I");
+    for (int i = 0; i < 2; ++i) sentences.group(i).joined_lp = sentences.group(i).broken_lp = -100000;
+    prechop_by_scores(sentences.region());
+    EXPECT_EQ(text_of(sentences), expected);
+  }
+}
+
 TEST_F(Segmentation, LeavesAPointApartFromTheOldFigureThatReachesUnderIt) {
   for (const auto& [mark, joined] : {std::pair(u'.', u'3'), {u',', reject_char}}) {
     ClumpLine number = ClumpLine::of_boxes({{0, 36, 4, 40}, {5, 20, 14, 48}}, lines);
