@@ -8,6 +8,7 @@
 #include "engine/model/font/font_samples_debug.h"
 #include "engine/model/font/font_stats.h"
 #include "engine/model/word/word_group.h"
+#include "engine/run/global_info.h"
 #include "host/base/threshold.h"
 #include "host/language/character_classes.h"
 
@@ -33,6 +34,13 @@ std::optional<Letter> letter_of(const CLUMP& clump, CLASSIND& classes) {
   const CLASS_CH* choice = group ? group->top_nonrej_lp() : nullptr;
   if (!choice || choice->is_reject()) return std::nullopt;
   return Letter{clump, *group, *choice, classes.ch_to_index(*choice)};
+}
+
+// The class whose usual width the letter shows. Before the words are read, a Cyrillic "м" is an "m" to CSEL. Measured
+// with those, the true "m" of ".com" was so wide that it passed for an "rn".
+int width_class_of(const Letter& letter, CLASSIND& classes) {
+  const CLASS_CH* choice = GlobalInfo::lang_isnt_latin() ? letter.group.first_choice_of(CLASSIFIER_NAME::PCC) : nullptr;
+  return choice && !choice->is_reject() ? classes.ch_to_index(*choice) : letter.class_index;
 }
 
 void add_style_marks(FONT_STAT& font, const Letter& letter) {
@@ -156,8 +164,9 @@ void FONT_STAT::add_word(const WORDGRP& word, const LetterHeights& line, CLASSIN
 void FONT_STAT::add_word_widths(const WORDBRK& run, CLASSIND& class_index) {
   for (const CLUMP& clump : run.clumps()) {
     const std::optional<Letter> letter = letter_of(clump, class_index);
-    if (!letter || !has_class(letter->class_index)) continue;
-    HISTOGRAM& widths = classes[letter->class_index].widths;
+    const int index = letter ? width_class_of(*letter, class_index) : -1;
+    if (!has_class(index)) continue;
+    HISTOGRAM& widths = classes[index].widths;
     if (widths.empty()) widths.set_min_max(0, max_width + 1);
     widths.add(letter->group.box.width());
   }
