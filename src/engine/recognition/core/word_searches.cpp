@@ -117,6 +117,13 @@ struct ScriptReadings {
   // Of the best reading, before its choices are rewritten into the other script.
   int letters = 0;
   int strangers = 0;  // letters of the other script among them
+
+  // The shares are compared, not the numbers: cut into its strokes, the first letter of "Шаље" gave the Latin reading
+  // "IIIaљe" more letters of its own.
+  bool is_purer_than(const ScriptReadings& other) const {
+    if (letters == 0 || other.letters == 0) return letters > 0;
+    return strangers * other.letters < other.strangers * letters;
+  }
 };
 
 // Whether the word before leans to the page's non-Latin script.
@@ -256,7 +263,7 @@ int LANGPACK::compute_word_poset(WORDGRP& word, POLY_REGN& region, const PFSM_FA
   const bool in_doubt = foreign.strangers == latin.strangers && foreign.letters > 0 && latin.letters > 0;
   const bool is_foreign =
       in_doubt ? is_foreign_at_a_tie(*foreign.readings.front(), *latin.readings.front(), word, current_lang_)
-               : foreign.letters - 2 * foreign.strangers > latin.letters - 2 * latin.strangers;
+               : foreign.is_purer_than(latin);
   ScriptReadings& winner = is_foreign ? foreign : latin;
   word.hypotheses.splice_back(winner.readings);
   if (is_foreign) {
