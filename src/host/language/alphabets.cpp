@@ -150,15 +150,17 @@ bool has_twin(LANGUAGES language, char16_t letter) {
 }
 
 void unify_scripts(LANGUAGES language, std::u16string& text) {
-  const Twins& near = near_twins_of(language);
+  const bool has_capital_i = look_alike_in(language, u'I') != u'I';
   for (auto start = text.begin(); (start = std::find_if(start, text.end(), ChrUIsAlpha)) != text.end();) {
     const std::span run(start, std::find_if_not(start, text.end(), ChrUIsAlpha));
+    // In sans serif type an l is the shape of the capital of "Іван" and "Ιστορία".
+    const bool may_begin_with_i = has_capital_i && run.front() == u'l';
     int lead = 0;  // of the page's own letters over Latin ones
     int near_lead = 0;
-    for (const char16_t letter : run) {
+    for (const char16_t letter : run.subspan(may_begin_with_i ? 1 : 0)) {
       if (latin_twin(letter) != look_alike_in(language, letter)) continue;
-      const bool has_near_twin = among(near.latin, letter) || among(near.foreign, letter);
-      (has_near_twin ? near_lead : lead) += letter >= first_foreign_letter ? 1 : -1;
+      // Bulgarian has no letter like the "h" of "Thom", so that one is clear.
+      (has_twin(language, letter) ? near_lead : lead) += letter >= first_foreign_letter ? 1 : -1;
     }
     for (char16_t& letter : run) {
       if (lead != 0) {
@@ -167,9 +169,7 @@ void unify_scripts(LANGUAGES language, std::u16string& text) {
         letter = near_lead > 0 ? look_alike_in(language, letter) : latin_twin(letter);
       }
     }
-    // In sans serif type an l is the shape of the capital of "Іван" and "Ιστορία".
-    if (lead > 0 && run.front() == u'l' && look_alike_in(language, u'I') != u'I')
-      run.front() = look_alike_in(language, u'I');
+    if (may_begin_with_i && (lead > 0 || (lead == 0 && near_lead > 0))) run.front() = look_alike_in(language, u'I');
     start += std::ssize(run);
   }
 }
