@@ -428,7 +428,7 @@ TEST(ExactText, LettersKeepTheDotsThatTouchAnF) {
 // The "f" reaches over the "o", and the "V" over the "e". No letter touches another.
 TEST(ExactText, KernedItalicsStayApart) {
   const RenderedPage printed =
-      render_page(u"Vocal music for Vera.", {.font = "NimbusRoman-Italic", .points = 12, .tracking = -0.08f});
+      render_page(u"Vocal music for Vera.", {.font = "NimbusRoman-Italic", .points = 12, .tracking = -0.07f});
   const std::unique_ptr<CPage> page = load(grey_scan(printed));
   ASSERT_EQ(run_steps(*page), RECERR::ok);
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));

@@ -72,6 +72,12 @@ const ScriptSample script_samples[] = {
      {LANGUAGES::bulgarian},
      u"Изходният код е 0, освен когато е дадена друга стойност. Ако числото е 0, нищо не се променя. Размерът е 0",
      "C059-Roman"},
+    // Its "к" touches the letter after it.
+    {"RussianSetTight",
+     {LANGUAGES::russian},
+     u"Он также сказал, что Кливленд далеко. Скажи, как же так вышло. Кликните здесь.",
+     "LiberationSans-Regular",
+     -0.02f},
     // The list knows the acronyms of the language. The others are Latin, although their letters look Cyrillic too.
     {"BulgarianWithAcronyms",
      {LANGUAGES::bulgarian},

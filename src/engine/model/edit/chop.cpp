@@ -6,7 +6,6 @@
 
 #include "engine/geometry/cutting/outline_cutter.h"
 #include "engine/geometry/region/region.h"
-#include "engine/model/choice/choice_order.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/model/edit/group_order.h"
 #include "engine/model/edit/rule_pieces.h"
@@ -78,14 +77,13 @@ std::unique_ptr<POLY_STEP> copy_for_seam(POLY_STEP& outline, CHOP_PT_LIST& seam)
   return twin;
 }
 
-// Gives the pieces of a trial cut something to be judged next to.
+// Gives the pieces of a trial cut something to be judged next to. It has all answers of the clump it stands for: the
+// first classifier knows few Cyrillic letters, and beside a reject any piece seems broken. "также" became "таюке".
 std::unique_ptr<CLUMP> stand_in_for(const CLUMP* clump) {
   auto copy = clump ? std::make_unique<CLUMP>(*clump) : std::make_unique<CLUMP>();
   if (clump) copy->box = clump->box;
   CLUMPGRP* group = copy->make_clumpgrp();
-  const CLUMPGRP* model = clump ? clump->groups.front() : nullptr;
-  if (model && model->top_choice)
-    insert_choice_into_poset(std::make_unique<CLASS_CH>(*model->top_choice), group->choices);
+  if (const CLUMPGRP* model = clump ? clump->groups.front() : nullptr) copy_poset(*model, *group);
   return copy;
 }
 

@@ -73,9 +73,12 @@ class TouchingLetters : public testing::Test {
 
 TEST_F(TouchingLetters, ARejectedTrialChangesNothing) {
   const Art before = picture_of(line.group(1));
+  line.group(2).top_choice = line.group(2).choices.emplace_back(u'U', CLASSIFIER_NAME::CSEL, 0);
+  line.group(2).choices.emplace_back(u'и', CLASSIFIER_NAME::PCC, 0);
   const ChopPieces pieces = it->test_chop(seam, upright_slant, scratch_clumps, scratch_outlines);
   ASSERT_TRUE(pieces);
   EXPECT_EQ(pieces.first->ending_groups().front(), &line.group(0)) << "the pieces are judged in their context";
+  EXPECT_TRUE(pieces.second->groups.front()->end->groups.front()->top_seg_ch()->is(u'и'));
   scratch_clumps.clear();
   scratch_outlines.clear();
   EXPECT_EQ(picture_of(line.group(1)), before);
