@@ -72,6 +72,11 @@ const ScriptSample script_samples[] = {
      {LANGUAGES::bulgarian},
      u"Изходният код е 0, освен когато е дадена друга стойност. Ако числото е 0, нищо не се променя. Размерът е 0",
      "C059-Roman"},
+    // Its capitals made of stems are whole letters.
+    {"BulgarianWithStems",
+     {LANGUAGES::bulgarian},
+     u"Ще дойда утре. Шаблонът също е готов. Широчината на листа ще се провери. Щом чуете звънеца, влезте също така. ",
+     "C059-Roman"},
     // Its "к" touches the letter after it.
     {"RussianSetTight",
      {LANGUAGES::russian},

@@ -22,6 +22,7 @@
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
 #include "host/base/arithmetic.h"
+#include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/page/letter.h"
 
@@ -37,7 +38,19 @@ BOOL_THRESHOLD rescore_tail{"precore_rescore_tail", false};  // judges the rest 
 // These overhang their neighbours, so blocking may have merged the two.
 constexpr std::u16string_view kerned_letters = u"wWvVyYTPp";
 
-bool may_be_touching(const CLUMPGRP& group) { return group.joined_lp < chop_trial_lp; }
+// The first classifier knows few Cyrillic letters, and without its vote a wide one seems to be several: "Ще" became
+// "IЦе".
+bool is_clear_foreign_letter(const CLUMPGRP& group) {
+  constexpr int max_distance = 20;
+  const CLASS_CH* by_pcc = group.first_choice_of(CLASSIFIER_NAME::PCC);
+  const CLASS_CH* by_zpx = group.first_choice_of(CLASSIFIER_NAME::ZPX);
+  return by_pcc && by_zpx && *by_pcc == *by_zpx && by_pcc->distance <= max_distance && !by_pcc->is_reject() &&
+         !is_latin_letter(latin_twin(by_pcc->get_ch())) && ChrUIsAlpha(by_pcc->get_ch());
+}
+
+bool may_be_touching(const CLUMPGRP& group) {
+  return group.joined_lp < chop_trial_lp && !is_clear_foreign_letter(group);
+}
 bool may_be_broken(const CLUMPGRP& group) { return group.broken_lp < join_trial_lp; }
 bool is_ink(const CLUMP* clump) { return clump && !clump->is_space(); }
 
