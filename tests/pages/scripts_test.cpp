@@ -75,7 +75,8 @@ const ScriptSample script_samples[] = {
     // Its capitals made of stems are whole letters.
     {"BulgarianWithStems",
      {LANGUAGES::bulgarian},
-     u"Ще дойда утре. Шаблонът също е готов. Широчината на листа ще се провери. Щом чуете звънеца, влезте също така. ",
+     u"Ще дойда утре. Шаблонът също е готов. Широчината на листа ще се провери. Щом чуете звънеца, влезте също така. "
+     u"Сървърът за LDAP не отговори.",
      "C059-Roman"},
     // Its "к" touches the letter after it.
     {"RussianSetTight",

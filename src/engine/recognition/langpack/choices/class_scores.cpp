@@ -9,6 +9,7 @@
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/recognition/langpack/model_observer.h"
 #include "engine/recognition/langpack/tunables.h"
+#include "host/language/alphabets.h"
 
 namespace zelk {
 namespace {
@@ -91,7 +92,14 @@ int LANGPACK::auto_cls_lp(const CLUMPGRP& group, const CLASS_CH& choice, COMB_TY
 
   const int key = is_pre(type) ? precomb_kcon(levels) : comb_kcon(levels);
   if (model_observer) model_observer->on_choice(type, key, group, choice);
-  int lp = cls_tree.at(static_cast<int>(type)).ch_to_lp(ch_to_index(choice), key);
+  const auto learnt_lp = [&](const CLASS_CH& as) {
+    return cls_tree.at(static_cast<int>(type)).ch_to_lp(ch_to_index(as), key);
+  };
+  int lp = learnt_lp(choice);
+  // The trees have seen less of the Cyrillic letters, and trust them more readily: an "О" that none but AMM offered was
+  // as good as the "D" of "LDAP".
+  if (const char16_t twin = latin_twin(choice.get_ch()); choice.length() == 1 && twin != choice.get_ch())
+    lp = std::min(lp, learnt_lp(CLASS_CH(CLASSIFIER_NAME::RCOMB, 0, twin)));
   if (may_have_lost_dot(group, choice)) lp += lost_dot_lp;
   if (is_pre(type) || !choice.is(u'i') || !stroke_may_be_i(group, levels.amm_match)) return lp;
 
