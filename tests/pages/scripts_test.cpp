@@ -51,6 +51,12 @@ const ScriptSample script_samples[] = {
     {"Slovak",
      {LANGUAGES::slovak},
      u"Treba vyčistiť výber a uložiť zmeny. Chcem ďalej čítať, keď budeš mať čas, a odpoveď je ľahká."},
+    // The "y" of "byť" touches the "t", whose caron stands apart.
+    {"SlovakSetTight",
+     {LANGUAGES::slovak},
+     u"Môže to byť aj inak, ale musí to byť zadané. Tento účet mohol byť pridelený a môže byť prázdny.",
+     "LiberationSerif-Bold",
+     -0.02f},
     {"Latvian",
      {LANGUAGES::latvian},
      u"Vakarā, kad saule jau rietēja, ģimene sēdēja pie upes. Bērni ķēra zivis, māte lasīja žurnālu, bet kaimiņš "

@@ -89,9 +89,12 @@ void pre_chop(int total, POLY_BASE_ILIST& regions, const LETTER_GRID& letters) {
     if (GlobalInfo::cancel) return;
   }
 
-  // Chopping may have freed the parts of a fraction that touched.
+  // Chopping may have freed the parts of a fraction that touched, or the "t" of a Slovak "byť" from its "y".
   stage_break(StageLevel::minor, "PreChop", "Fix Fractions");
-  for (POLY_REGN& region : only<POLY_REGN>(regions)) fix_fractions(region);
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
+    fix_fractions(region);
+    rejoin_halved_letters(region);
+  }
 }
 
 void finish_prechop_region(const PrechopCounts& counts, POLY_REGN& region) {
