@@ -293,6 +293,27 @@ class MixedFigures {
   std::u16string& text_;
 };
 
+// In Bulgarian a "ь" stands before an "о" only. Elsewhere it is the "ъ" of "към" in small print.
+void spell_bulgarian(std::u16string& text) {
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const char16_t next = i + 1 < text.size() ? text[i + 1] : u' ';
+    if (text[i] == u'ь' && next != u'о') text[i] = u'ъ';
+    if (text[i] == u'Ь' && next != u'О') text[i] = u'Ъ';
+  }
+}
+
+// The dots of "її", another word for "her", run into each other. No other word is made of such letters alone.
+void spell_ukrainian(std::u16string& text) {
+  for (std::size_t i = 0; i + 1 < text.size(); ++i) {
+    const bool begins = i == 0 || !ChrUIsAlNum(text[i - 1]);
+    const bool ends = i + 2 == text.size() || !ChrUIsAlNum(text[i + 2]);
+    if (!begins || !ends || !among(u"іїІЇ", text[i]) || !among(u"ії", text[i + 1])) continue;
+    if (!among(u"їЇ", text[i]) && text[i + 1] != u'ї') continue;
+    text[i] = ChrUIsUpper(text[i]) ? u'Ї' : u'ї';
+    text[i + 1] = u'ї';
+  }
+}
+
 }  // namespace
 
 void settle_scripts(LANGUAGES language, const KnownWords& known, std::u16string& text) {
@@ -300,6 +321,8 @@ void settle_scripts(LANGUAGES language, const KnownWords& known, std::u16string&
   MixedFigures(language, known, text).settle();
   std::ranges::replace(text, u'\n', u' ');
   MixedText(language, known, text).settle();
+  if (language == LANGUAGES::bulgarian) spell_bulgarian(text);
+  if (language == LANGUAGES::ukrainian) spell_ukrainian(text);
 }
 
 }  // namespace zelk

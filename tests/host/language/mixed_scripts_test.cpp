@@ -67,5 +67,11 @@ TEST(MixedScripts, FiguresAreToldByTheirCompany) {
   EXPECT_EQ(settled(u"το 2ο από 87ο4 και 5,813.1ο", LANGUAGES::greek), "το 2ο από 8704 και 5,813.10");
 }
 
+TEST(MixedScripts, WordsKeepToTheSpellingOfTheirLanguage) {
+  EXPECT_EQ(settled(u"Їі книга, ії станції й її. Том ІІ", LANGUAGES::ukrainian), "Її книга, її станції й її. Том ІІ");
+  EXPECT_EQ(settled(u"кьм нея миньон", LANGUAGES::bulgarian), "към нея миньон");
+  EXPECT_EQ(settled(u"кьм", LANGUAGES::russian), "кьм");
+}
+
 }  // namespace
 }  // namespace zelk
