@@ -57,6 +57,7 @@ void settle_look_alikes(const CorePage& page) {
   part_wide_letters(page);
   restore_slashes_between_figures(page.regions);
   restore_low_capitals(page);
+  if (GlobalInfo::lang_isnt_latin()) lower_x_high_capitals(page.regions);
   restore_old_style_ones(page.regions);
   restore_old_style_zeros(page.regions);
   restore_lost_points(page.regions);

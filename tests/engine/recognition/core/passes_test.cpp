@@ -11,6 +11,7 @@
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/lone_characters.h"
 #include "engine/recognition/core/passes/lost_points.h"
+#include "engine/recognition/core/passes/low_capitals.h"
 #include "engine/recognition/core/passes/old_style_zeros.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/precore.h"
@@ -83,6 +84,15 @@ TEST(OldStyleFigures, TenMayPassForCyrillicLettersInANumber) {
     choose_first_choices(line);
     restore_old_style_ones(line.regions());
     EXPECT_EQ(path_of(line).back(), last);
+  }
+}
+
+TEST(CyrillicCapitals, StandHigherThanSmallLetters) {
+  for (const auto& [top, expected] : {std::pair(20, u"сосна"), {13, u"Сосна"}}) {
+    Lattice line(u"СоСна", {{0, top, 9, 40}, {10, 20, 19, 40}, {20, 21, 29, 40}, {30, 20, 39, 40}, {40, 20, 49, 40}});
+    choose_first_choices(line);
+    lower_x_high_capitals(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
   }
 }
 

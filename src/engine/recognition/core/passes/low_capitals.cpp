@@ -69,7 +69,42 @@ bool spoils_word(const WORD_CH& reading, std::size_t at, const PFSM_FACTORY& fac
   return langpack.analyse_word_string(text, &factory, nullptr) != WordKind::word;
 }
 
+constexpr std::u16string_view enlarged_small_letters = u"ВГЖЗИКЛМНОПРСТУХЦЧШЩЪЫЬЭЮЯЄЉЊЏ";
+constexpr std::u16string_view x_high_letters = u"агежзиклмнопрстухцчшщъыьэюяєљњџ";
+
+// The nearest letter of the word that is surely x-high.
+const CLUMPGRP* x_high_neighbour(std::span<const GRPNCH> pairs, std::size_t at) {
+  for (std::size_t reach = 1; reach < pairs.size(); ++reach) {
+    for (const std::size_t i : {at - reach, at + reach}) {
+      if (i < pairs.size() && pairs[i].group && pairs[i].choice && pairs[i].choice->is_any_of(x_high_letters))
+        return pairs[i].group;
+    }
+  }
+  return nullptr;
+}
+
+bool is_x_high(std::span<const GRPNCH> pairs, std::size_t at) {
+  constexpr int tolerance_divisor = 8;  // of a letter's height, where a capital is a third higher
+  const CLUMPGRP* neighbour = x_high_neighbour(pairs, at);
+  return neighbour && pairs[at].group->box.top >= neighbour->box.top - neighbour->box.height() / tolerance_divisor;
+}
+
 }  // namespace
+
+void lower_x_high_capitals(const POLY_BASE_ILIST& regions) {
+  for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
+    const std::span<GRPNCH> pairs = reading.pairs();
+    bool changed = false;
+    for (std::size_t i = 0; i < pairs.size(); ++i) {
+      const auto [group, choice] = pairs[i];
+      if (!group || !choice || !choice->is_any_of(enlarged_small_letters) || !is_x_high(pairs, i)) continue;
+      const char16_t small = ChrUConv2Lower(choice->get_ch());
+      pairs[i].choice = &offer_look_alike(*group, {&small, 1});
+      changed = true;
+    }
+    if (changed) reading.setup_str();
+  });
+}
 
 void restore_low_capitals(const CorePage& page) {
   HeightsByFont fonts = measure_heights(page.regions);
