@@ -90,6 +90,11 @@ const ScriptSample script_samples[] = {
      u"Он также сказал, что Кливленд далеко. Скажи, как же так вышло. Кликните здесь.",
      "LiberationSans-Regular",
      -0.02f},
+    // "ѝ" is a word, but not "й", which only names the letter.
+    {"BulgarianWithGraveAccents",
+     {LANGUAGES::bulgarian},
+     u"Майка ѝ дойде с влака в неделя. Той ѝ даде своята книга, а буквата й е в края ѝ.",
+     "PTS55F"},
     // The list knows the acronyms of the language. The others are Latin, although their letters look Cyrillic too.
     {"BulgarianWithAcronyms",
      {LANGUAGES::bulgarian},

@@ -16,6 +16,7 @@
 #include "engine/recognition/core/passes/bare_stems.h"
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/figure_slashes.h"
+#include "engine/recognition/core/passes/grave_accents.h"
 #include "engine/recognition/core/passes/lone_characters.h"
 #include "engine/recognition/core/passes/lost_points.h"
 #include "engine/recognition/core/passes/low_capitals.h"
@@ -58,6 +59,7 @@ void settle_look_alikes(const CorePage& page) {
   restore_slashes_between_figures(page.regions);
   restore_low_capitals(page);
   if (GlobalInfo::lang_isnt_latin()) lower_x_high_capitals(page.regions);
+  if (GlobalInfo::nonlatin_lang() == LANGUAGES::bulgarian) restore_grave_accents(page.regions);
   restore_old_style_ones(page.regions);
   restore_old_style_zeros(page.regions);
   restore_lost_points(page.regions);
