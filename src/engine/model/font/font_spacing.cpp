@@ -44,11 +44,25 @@ FontMeasure pitch_window(const HISTOGRAM& histogram) {
   return window(histogram, median, median * langpack_digitpitchwobble);
 }
 
+// In Garamond, "11" takes three quarters of the room of "99". Measured by the mean of both, a 9 seems to stand a space
+// apart: "1991" came out as "19 91".
+bool is_one_narrower(const HISTOGRAM& beside_one, const HISTOGRAM& without_one) {
+  constexpr int min_pairs = 5;
+  // Garamond has 0.86, and faces whose figures are all alike 0.95 and more. In broken print, the halves of a 0 pass for
+  // ones and make up to 0.77.
+  constexpr float min_ratio = 0.8f;
+  constexpr float max_ratio = 0.92f;
+  if (beside_one.total_count() < min_pairs || without_one.total_count() < min_pairs) return false;
+  const float ratio = beside_one.median() / without_one.median();
+  return ratio > min_ratio && ratio < max_ratio;
+}
+
 }  // namespace
 
 void FONT_STAT::setup_kern_counts() {
   kern_histogram.set_min_max(-max_width, max_width + max_gap);
-  digit_pitch_histogram.set_min_max(0, 2 * max_width);
+  for (HISTOGRAM* pitches : {&digit_pitch_histogram, &pitch_beside_one_histogram, &pitch_without_one_histogram})
+    pitches->set_min_max(0, 2 * max_width);
 }
 
 FontMeasure FONT_STAT::compute_kern_stats() const {
@@ -64,6 +78,7 @@ FontMeasure FONT_STAT::compute_kern_stats() const {
 void FONT_STAT::compute_kern() {
   kern = compute_kern_stats();
   digit_pitch = pitch_window(digit_pitch_histogram);
+  digits_vary = is_one_narrower(pitch_beside_one_histogram, pitch_without_one_histogram);
   space_low = static_cast<float>(narrowest_space * letter_unit + kern.mean + kern.spread);
   space_high = static_cast<float>(
       std::max(widest_space * letter_unit + 2 * kern.spread + kern.mean, space_kern_multiple * kern.mean));

@@ -62,6 +62,7 @@ struct FontSummary {
   int fixed_pitch_balance = 0;
   int serif_balance = 0;
   int fixed_digit_vote = 0;   // the digits all have one pitch
+  bool digits_vary = false;   // some have more room than others, as old-style figures do
   int separator_vote = 0;     // points and commas stand between digits without spaces
   int justified_balance = 0;  // its words lie in justified regions
 
@@ -77,7 +78,9 @@ struct FontSummary {
   FontMeasure digit_pitch;
   FontMeasure digit_gap;           // between digits that have a space between them...
   FontMeasure spaced_digit_pitch;  // ...and the pitch of those
-  int pooled_space_count = 0;      // degrees of freedom and sum of squares of the spaces about each line's own mean
+  bool has_fixed_digits() const { return fixed_digit_vote >= 0 && !digits_vary; }
+
+  int pooled_space_count = 0;  // degrees of freedom and sum of squares of the spaces about each line's own mean
   double pooled_space_squares = 0;
 };
 
@@ -99,6 +102,8 @@ class FONT_STAT : public DLIST_PTR, public FontSummary {
   HISTOGRAM space_histogram;
   HISTOGRAM same_font_space_histogram;
   HISTOGRAM digit_pitch_histogram;
+  HISTOGRAM pitch_beside_one_histogram;   // the same, of the pairs with a 1 only...
+  HISTOGRAM pitch_without_one_histogram;  // ...and of the others
   HISTOGRAM digit_gap_histogram;
   HISTOGRAM spaced_digit_pitch_histogram;
   std::vector<float> gaps;  // from add_gap, for the search for a threshold between kerns and spaces

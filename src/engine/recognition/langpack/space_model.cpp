@@ -252,7 +252,7 @@ std::optional<SpaceThreshold> LANGPACK::compute_space_thr(const GapSide& left, c
 
   const char16_t left_ch = left.choice->get_ch();
   const char16_t right_ch = right.choice->get_ch();
-  const bool has_narrow_one = stats->fixed_digit_vote < 0 && !(left_ch == u'1' && right_ch == u'1');
+  const bool has_narrow_one = !stats->has_fixed_digits() && !(left_ch == u'1' && right_ch == u'1');
   float correction =
       backward_kern_size(0, spacing.space, italic, *left.choice, *right.choice, digit_pitch > 0 || has_narrow_one);
   if (const std::optional<float> tail = tail_reach(right, *stats, italic)) {

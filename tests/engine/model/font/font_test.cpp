@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <vector>
 
 #include "engine/model/font/font_manager.h"
 #include "tests/support/clump_line.h"
@@ -87,6 +88,23 @@ TEST(FontStats, SpacingIgnoresStrays) {
   for (const int gap : {11, 12, 13, 22}) font.space_histogram.add(gap);
   font.compute_space();
   EXPECT_FLOAT_EQ(font.space.mean, 12);
+}
+
+TEST(FontStats, KnowsWhetherTheFiguresHaveOnePitch) {
+  const struct {
+    int pitch_beside_one;
+    bool fixed;
+  } cases[] = {{23, true}, {20, false}, {12, true}};
+  for (const auto& [pitch, fixed] : cases) {
+    FONT_STAT font;
+    font.letter_unit = 15;
+    font.max_width = font.max_gap = 30;
+    font.setup_kern_counts();
+    font.pitch_beside_one_histogram.add(pitch, 8);
+    font.pitch_without_one_histogram.add(23, 8);
+    font.compute_kern();
+    EXPECT_EQ(font.has_fixed_digits(), fixed);
+  }
 }
 
 TEST(FontManager, ExpectsTheWidthsThatAFontHasShown) {

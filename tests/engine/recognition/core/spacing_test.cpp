@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/model/choice/choice_order.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/model/edit/space_edits.h"
 #include "engine/model/font/font_manager.h"

@@ -55,6 +55,7 @@ int gap_between(const WordLetter& left, const WordLetter& right, const FONT_STAT
 
 // False if the two digits do not stand a space apart.
 bool add_spaced_digits(FONT_STAT& font, const WordLetter& left, const WordLetter& right, float gap) {
+  if (font.digits_vary) return false;
   const DigitDistance distance(left, right);
   if (gap < font.space_low || distance.least <= langpack_digitminspace * font.digit_pitch.mean ||
       !fits_digit_cell(left, font) || !fits_digit_cell(right, font))
@@ -79,7 +80,10 @@ int fixed_digit_vote(const WordLetter& left, const WordLetter& right, float pitc
 
 void add_digit_pair(FONT_STAT& font, const WordLetter& left, const WordLetter& right, float gap, SpacingPass pass) {
   if (pass == SpacingPass::fonts) {
-    font.digit_pitch_histogram.add(nearest(DigitDistance(left, right).pitch));
+    const int pitch = nearest(DigitDistance(left, right).pitch);
+    const bool has_one = left.ch() == u'1' || right.ch() == u'1';
+    font.digit_pitch_histogram.add(pitch);
+    (has_one ? font.pitch_beside_one_histogram : font.pitch_without_one_histogram).add(pitch);
   } else if (font.digit_pitch.count > 0 && !add_spaced_digits(font, left, right, gap)) {
     font.fixed_digit_vote += fixed_digit_vote(left, right, font.digit_pitch.mean);
   }

@@ -57,7 +57,7 @@ bool is_separator_between_digits(const PlacedChar& first, const PlacedChar& sepa
 
 float digit_pitch_of(const WORDGRP& word) {
   const FONT_STAT* font = font_mgr.nfont_from_index(word.font);
-  return font && font->fixed_digit_vote >= 0 ? font->digit_pitch.mean : 0;
+  return font && font->has_fixed_digits() ? font->digit_pitch.mean : 0;
 }
 
 char16_t char_at(const WORD_CH& reading, int position) {
