@@ -79,6 +79,16 @@ std::optional<float> tail_reach(const GapSide& side, const FONT_STAT& font, bool
   return italic && reach <= 0 ? std::nullopt : std::optional(reach);
 }
 
+// How far the hook of an "f" hangs over the figure after it. The gap tables go by faces with a short hook, but that of
+// Garamond reaches over most of a space: "of 1950" came out as "of1950".
+float hook_reach(const GapSide& side) {
+  const CLUMPGRP& group = *side.group;
+  const Sublines& sublines = group.start->sublines;
+  I2BOX below_hook;
+  group.sub_box_tbchop(sublines.baseline - sublines.x_height(), sublines.baseline, below_hook);
+  return below_hook.is_unset() ? 0.0f : static_cast<float>(group.box.right - below_hook.right);
+}
+
 bool is_digit(const GapSide& side) { return ChrUIsDigit(side.choice->get_ch()); }
 bool is_single_digit(const GapSide& side) { return side.choice->length() == 1 && is_digit(side); }
 
@@ -260,6 +270,7 @@ std::optional<SpaceThreshold> LANGPACK::compute_space_thr(const GapSide& left, c
     const CHAR_SIZER& after = sizes_of(*left.choice, italic ? italic_gaps : upright_gaps).trailing;
     correction = *tail + std::max(0.0f, -after.at(spacing.space));
   }
+  if (!italic && left_ch == u'f' && is_single_digit(right)) correction = std::max(correction, hook_reach(left));
   const bool is_plain_gap = left_ch == u'•' || closes_quotation(left) || opens_quotation(right);
   spacing.gap_correction = is_plain_gap ? 0 : std::max(-spacing.space, std::min(correction, spacing.space));
 

@@ -36,10 +36,13 @@ class Spacing : public testing::Test {
   void TearDown() override { font_mgr.shutdown(); }
 
   // `text` is the present reading, with its spaces and the joints of compounds; `gaps` lie between its characters.
-  void read(std::u16string_view text, const std::vector<int>& gaps) {
+  // `more_ink` is drawn as well, on one of them.
+  void read(std::u16string_view text, const std::vector<int>& gaps, const std::vector<I2BOX>& more_ink = {}) {
     std::vector<I2BOX> boxes{{2, 10, 12, 30}};
     for (const int gap : gaps) boxes.push_back(boxes.back().moved({10 + gap, 0}));
-    line.emplace(pixels_from_boxes(boxes.back().right + 2, 32, boxes), Sublines{30, 10, 2, 38});
+    const int width = boxes.back().right + 2;
+    boxes.insert(boxes.end(), more_ink.begin(), more_ink.end());
+    line.emplace(pixels_from_boxes(width, 32, boxes), Sublines{30, 10, 2, 38});
     regions = line->regions();
     std::u16string letters(text);
     std::erase_if(letters, [](char16_t ch) { return is_one_of(ch, u" |"); });
@@ -150,6 +153,29 @@ TEST_F(Spacing, AFontThatKnowsItsSpacesIsTrusted) {
     fix_spacing(PFSM_FACTORY(), regions);
     EXPECT_EQ(spelling(), close_words);
   }
+}
+
+TEST_F(Spacing, KerningMakesNoSpacesAndTakesNone) {
+  font_mgr.nfont_from_index(1)->space = {14, 5000, 2};
+  const Case cases[] = {
+      {u"ab. \"If", {2, 2, 5, 2, 2}, "ab. \"If"},
+      {u"P.J.", {2, 14, 2}, "P. J."},
+  };
+  for (const auto& [reading, gaps, mended] : cases) {
+    read(reading, gaps);
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended);
+  }
+  font_mgr.nfont_from_index(1)->space = {6, 5000, 1};
+  read(u"SPAN", {2, 5, 2});
+  fix_spacing(PFSM_FACTORY(), regions);
+  EXPECT_EQ(spelling(), "SPAN");
+}
+
+TEST_F(Spacing, TheHookOfAnFHangsOverTheSpaceBeforeAFigure) {
+  read(u"of 23", {2, 12, 2}, {{20, 2, 24, 12}, {20, 2, 30, 6}});
+  fix_spacing(PFSM_FACTORY(), regions);
+  EXPECT_EQ(spelling(), "of 23");
 }
 
 // It stands alone in the cell of a 1 or a 4.

@@ -34,6 +34,7 @@ DOUBLE_THRESHOLD spacing_digit_space_ratio{"spacing_digit_space_ratio", 0.5};
 constexpr int number_split_margins = 3;
 constexpr int min_number_length = 3;
 constexpr int compound_threshold_level = 3;  // of fontmgr_new_fcon
+constexpr double narrowest_space = 0.3;      // in x-heights, unless letters hang over it
 constexpr double wide_digit_space_pitches = 1.75;
 constexpr int separators_by_gaps = 1;
 constexpr int separators_by_font = 2;
@@ -69,10 +70,28 @@ std::optional<MeasuredGap> measure(const PlacedChar& left, const PlacedChar& rig
 // A heading of one word has no spaces to measure, so its font may take the gap after the C of "Contents" for one. In
 // text, the overhanging letters of "if you" can stand as close.
 bool is_too_narrow_for_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
-  constexpr double narrowest_space = 0.3;    // in x-heights
   constexpr float min_share_in_text = 0.6f;  // of the usual space, with the overhangs taken into account
   if (ink_gap(left, right) >= narrowest_space * left.group->start->sublines.x_height()) return false;
   return !is_in_text(left) || gap.narrower() < min_share_in_text * gap.model.space;
+}
+
+// The gap tables allow for the room that kerning takes from "VAT" and "SPAN". But a true space is not kerned, and keeps
+// its room between two capitals.
+bool is_kerned_pair(const PlacedChar& left, const PlacedChar& right) {
+  return ChrUIsUpper(left.choice->get_ch()) && ChrUIsUpper(right.choice->get_ch()) &&
+         ink_gap(left, right) < narrowest_space * left.group->start->sublines.x_height();
+}
+
+// Some faces kern the space between a stop and the quotation mark over it, and the dictionaries cannot tell that
+// "Kerr.“I’ll" is no word. In German, the mark closes a quotation and no letter follows.
+bool is_space_before_quotation(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  constexpr float min_above_kern = 1.5f;
+  const CLUMP* before = left.group->start->previous();
+  if (before && before->is_space()) before = before->previous();
+  const bool may_be_code = before && is_one_of(before->first_char(), u"'\"‘’“”");  // as '"a","b"' and '"a":"b"'
+  if (may_be_code && left.choice->is_any_of(u",:;")) return false;
+  return left.choice->is_any_of(u".,:;!?") && right.choice->is_any_of(u"“”„‘\"") && right.group->end &&
+         ChrUIsAlpha(right.group->end->first_char()) && gap.above_kern(gap.ink) >= min_above_kern;
 }
 
 bool is_strong_space(const MeasuredGap& gap) {
@@ -143,17 +162,19 @@ bool clearly_ends_number(const MeasuredGap& gap, const PlacedChar& left, const P
   return is_wide && beside_digit && !inside_parenthesis && reading && reading->strlen() >= min_number_length;
 }
 
-// To the dictionaries "Kirill Ishanov" is no better than "KirillIshanov".
+// To the dictionaries "Kirill Ishanov" is no better than "KirillIshanov", nor "P. J." than "P.J.".
 bool is_usual_word_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   constexpr int min_margins = 3;
   // The hook of the "f" in "if you" reaches far over the arm of the "y".
   const int max_below_space = left.choice->is(u'f') && right.choice->is_any_of(u"vwy") ? 2 : 1;
-  return ChrUIsAlpha(left.choice->get_ch()) && ChrUIsAlpha(right.choice->get_ch()) && is_in_text(left) &&
-         gap.below_space(gap.narrower()) <= max_below_space &&
+  const bool parts_words = ChrUIsAlpha(left.choice->get_ch()) && ChrUIsAlpha(right.choice->get_ch());
+  const bool parts_initials = left.choice->is(u'.') && ChrUIsUpper(right.choice->get_ch());
+  return (parts_words || parts_initials) && is_in_text(left) && gap.below_space(gap.narrower()) <= max_below_space &&
          gap.leaning(gap.narrower()) >= static_cast<float>(min_margins * spacing_z_margin);
 }
 
 CLUMP_SPACE new_space_class(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  if (is_space_before_quotation(gap, left, right)) return CLUMP_SPACE::definite;
   const float leaning = gap.leaning(gap.narrower());
   if (leaning <= -spacing_z_margin) return CLUMP_SPACE::none;
   if (is_usual_word_space(gap, left, right)) return CLUMP_SPACE::definite;
@@ -268,6 +289,7 @@ bool close_gap_beside_stem(const PlacedChar& left, const PlacedChar& right, Spac
 
 bool decide_new_space(float digit_pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
   if (left.choice->is(u'@') || right.choice->is(u'@')) return false;  // it keeps more distance than letters do
+  if (is_kerned_pair(left, right)) return false;
   if (is_pitched_digit(left, digit_pitch) && is_pitched_digit(right, digit_pitch))
     return decide_digit_gap(digit_pitch, left, right, edit);
 
@@ -291,6 +313,7 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
 
   const std::optional<MeasuredGap> gap = measure_gap(left, right, digit_pitch, kern);
   if (!gap) return false;
+  if (is_space_before_quotation(*gap, left, right)) return make_definite(left, right, edit);
   const float leaning = gap->leaning(gap->wider());
   if (leaning >= spacing_z_margin && !is_too_narrow_for_space(*gap, left, right))
     return make_definite(left, right, edit);
