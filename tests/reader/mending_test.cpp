@@ -52,6 +52,8 @@ TEST(Mending, ClosesUpTheSpacesInsideQuotes) {
       {u"Smith “ Jones", "Smith “ Jones\n"},
       {u"„Ja“_und_’tis dogs’_day", "„Ja“ und ’tis dogs’ day\n"},
       {u"end “\n” next", "end “\n” next\n"},
+      {u"or_’?’ or_’.a’ or_”.”", "or ’?’ or ’.a’ or ”.”\n"},
+      {u"the “_heathen_’’ of", "the “heathen’’ of\n"},
   };
   for (const auto& [set, expected] : cases) {
     CPage page;
@@ -170,6 +172,7 @@ TEST(Mending, ClosesUpSplitWordsAndAddresses) {
       {u"If they give_n steps to each of them", "If they give n steps to each of them\n"},
       {u"or jo@oak._uk if", "or jo@oak.uk if\n"},
       {u"KE-9783_/_47 and 1 / 2", "KE-9783/47 and 1 / 2\n"},
+      {u"use Foo::_Bar or this:_it", "use Foo::Bar or this: it\n"},
   };
   for (const auto& [set, expected] : cases) {
     CPage page;
@@ -242,6 +245,7 @@ TEST(Mending, ClosesUpTypewriterWords) {
       {u"of_the", "of the\n"},
       {u"1_2_3_._4_5", "1 2 3 . 4 5\n"},
       {u"python_-_the", "python - the\n"},
+      {u"or_\"U\"_to", "or \"U\" to\n"},
   };
   constexpr int pitch = 26;
   for (const auto& [set, expected] : cases) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <string_view>
 
+#include "host/language/character_classes.h"
+
 namespace zelk::reader {
 namespace {
 
@@ -42,6 +44,21 @@ class Neighbours {
   std::ptrdiff_t index_;
 };
 
+// A sign or a name that begins with a point may be quoted with the same mark on both sides, and then the space belongs
+// before the first: "or ’?’" and "the ’.size()’ of".
+bool quotes_what_follows(const Neighbours& space, const QuoteEnd& end) {
+  const LETTER& mark = *space.at(end.outwards);
+  int offset = 2 * end.outwards;
+  const LETTER* next = space.at(offset);
+  if (next && next->code == mark.code) next = space.at(offset += end.outwards);  // two ticks for a double mark
+  const bool is_point = next && next->code == u'.';
+  while (next && is_among(*next, end.signs_outside)) {
+    if (next->code == mark.code) return true;
+    next = space.at(offset += end.outwards);
+  }
+  return is_point && next && ChrUIsLower(next->code);
+}
+
 // A straight mark does not show which end it is, and goes with the nearer word.
 bool parts_mark_from_words(const Neighbours& space, const QuoteEnd& end) {
   const LETTER* word = space.at(-end.outwards);
@@ -54,7 +71,9 @@ bool parts_mark_from_words(const Neighbours& space, const QuoteEnd& end) {
 
   const LETTER* outside = space.at(2 * end.outwards);
   if (!outside) return true;
-  if (!outside->is_space()) return is_curly && is_among(*outside, end.signs_outside);
+  if (!outside->is_space()) {
+    return is_curly && is_among(*outside, end.signs_outside) && !quotes_what_follows(space, end);
+  }
   const LETTER* other_word = space.at(3 * end.outwards);
   return is_curly || !other_word || gap < clearly_nearer * gap_between(*mark, *other_word);
 }

@@ -51,6 +51,17 @@ bool is_space_beside_slash(std::span<const LETTER> letters, std::size_t index) {
   return is_beside && next.left - before.right() <= max_gap * next.size;
 }
 
+// "Finance:: Quote": the colons leave more room than the letters do, and the dictionaries know both names.
+bool is_space_after_scope(std::span<const LETTER> letters, std::size_t index) {
+  constexpr double max_gap = 0.3;  // in cap heights; word spaces begin at 0.35
+  if (index < 2 || index + 1 >= letters.size() || !letters[index].is_space() || letters[index].ends_line())
+    return false;
+  const LETTER& colon = letters[index - 1];
+  const LETTER& next = letters[index + 1];
+  return colon.code == u':' && letters[index - 2].code == u':' && ChrUIsAlpha(next.code) &&
+         next.left - colon.right() <= max_gap * next.size;
+}
+
 }  // namespace
 
 void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
@@ -61,7 +72,8 @@ void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
   for (std::size_t index = 0; index < read.size(); ++index) {
     if (is_space_inside_quotes(read, index) || std::ranges::binary_search(typewriter_spaces, index) ||
         is_space_inside_lone_word(read, index, languages) || is_space_inside_split_word(read, index, languages) ||
-        is_space_inside_address(read, index) || is_space_beside_slash(read, index)) {
+        is_space_inside_address(read, index) || is_space_beside_slash(read, index) ||
+        is_space_after_scope(read, index)) {
       kept.back().ends.clear(LetterEnd::word);
     } else {
       kept.push_back(read[index]);

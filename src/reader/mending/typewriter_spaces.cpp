@@ -11,6 +11,8 @@
 namespace zelk::reader {
 namespace {
 
+using namespace std::string_view_literals;
+
 constexpr std::size_t letters_each_side = 6;
 constexpr std::size_t shortest_stretch = 5;
 constexpr std::size_t shortest_stretch_without_signs = 8;
@@ -68,14 +70,21 @@ bool is_rare_in_prose(const Glyph& glyph, bool ends_word) {
   return !ends_word || ends_of_phrases.find(glyph.letter->code) == ends_of_phrases.npos;
 }
 
+// As in 'or "Cancel" to'.
+bool quotes_word(std::span<const Glyph> side, std::size_t i) {
+  const bool is_at_edge = i == 0 || side[i - 1].space_beyond || side[i].space_beyond;
+  return is_at_edge && u"\"'“”‘’"sv.find(side[i].letter->code) != std::u16string_view::npos;
+}
+
 bool has_rare_sign(std::span<const Glyph> before, std::span<const Glyph> after) {
   const bool amid_name = before[0].letter->code == u'.' && ChrUIsLower(after[0].letter->code);  // As in "foo.dll".
   for (std::size_t i = 0; i < before.size(); ++i) {
-    if (is_rare_in_prose(before[i], i == 0 && !before[i].space_beyond && !amid_name)) return true;
+    if (!quotes_word(before, i) && is_rare_in_prose(before[i], i == 0 && !before[i].space_beyond && !amid_name))
+      return true;
   }
   for (std::size_t i = 0; i < after.size(); ++i) {
     const bool begins_word = i == 0 || after[i - 1].space_beyond;
-    if (is_rare_in_prose(after[i], after[i].space_beyond && !begins_word)) return true;
+    if (!quotes_word(after, i) && is_rare_in_prose(after[i], after[i].space_beyond && !begins_word)) return true;
   }
   return false;
 }
