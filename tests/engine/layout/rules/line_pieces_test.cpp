@@ -64,6 +64,19 @@ TEST(RemovalAcceptance, NoPieceMayCoverTheCellsOfATable) {
   }
 }
 
+// Cut off, it would be lost.
+TEST(RemovalAcceptance, ADashThatTouchesAFigureIsNoLine) {
+  for (const int dash_top : {18, 32}) {
+    const I2BOX dash(0, dash_top, 44, dash_top + 4);
+    const I2BOX figure(44, 0, 60, 36);
+    OutlineTree both(pixels_from_boxes(60, 36, {dash, figure}));
+    CutPieces cut;
+    cut.strokes.push_back(rectangle_outline(dash));
+    cut.remains.push_back(rectangle_outline(figure));
+    EXPECT_EQ(line_removal_failed(both.outline(), cut, {}), dash_top == 18) << "an underline is cut off";
+  }
+}
+
 TEST(LineEndPieces, LengthenLineOnlyWhenAttached) {
   POLY_REGN page({0, 0, 500, 100});
   RULE_LINE_LIST rules;

@@ -2,6 +2,7 @@
 
 #include "engine/layout/rules/shapes/removal_acceptance.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 #include <vector>
@@ -61,6 +62,22 @@ bool takes_paper_for_ink(const POLY_BASE& outline, const CutPieces& cut) {
   return static_cast<double>(after) > max_ink_growth * static_cast<double>(before) + max_ink_in_joints;
 }
 
+// A dash that touches a figure passes for a line, and "44–6" lost it. Lines that strike out or underline a word are
+// longer than that or run below it.
+bool is_dash_beside_figure(const POLY_BASE& outline, const CutPieces& cut) {
+  constexpr int max_text_height = 60;  // in pixels
+  constexpr double widest = 3;         // in heights
+  constexpr double highest = 0.35;     // both as shares of the height
+  constexpr double lowest = 0.8;
+  const I2BOX& box = outline.box;
+  const double height = box.height();
+  if (height > max_text_height || box.width() > widest * height || cut.strokes.empty()) return false;
+  return std::ranges::all_of(cut.strokes, [&](const POLY_BASE& stroke) {
+    const double place = (stroke.box.centre_y() - box.top) / height;
+    return stroke.box.width() > stroke.box.height() && place > highest && place < lowest;
+  });
+}
+
 }  // namespace
 
 bool line_removal_failed(const POLY_BASE& outline, const CutPieces& cut, LineModes modes) {
@@ -75,6 +92,7 @@ bool line_removal_failed(const POLY_BASE& outline, const CutPieces& cut, LineMod
       pieces_outside_outline_box(outline.box, cut.strokes, steps_after)) {
     return true;
   }
+  if (is_dash_beside_figure(outline, cut)) return true;
   if (modes.has(LineMode::palette)) return false;
   return takes_paper_for_ink(outline, cut) || exceeds_share(steps_before, steps_after, touchline_removal_max_shrink) ||
          exceeds_share(steps_after, steps_before, touchline_removal_max_growth);
