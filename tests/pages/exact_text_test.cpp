@@ -242,6 +242,17 @@ TEST(ExactText, QuotationMarksCloseToTheirWordAreNotLost) {
     EXPECT_THAT(read_amid_prose(text, {.font = font, .points = 10}), testing::HasSubstr(to_utf8(text))) << font;
 }
 
+// Set close, the marks overlap.
+TEST(ExactText, QuotationMarksOverStopsAreNotLost) {
+  const std::u16string_view text =
+      u"He wrote \"stop\", \"wait\" and \"go\". Press 'S', then wait. 'Feed them,' she said.";
+  for (const char* font : {"Lato-Italic", "PTS55F", "NimbusSans-Regular"}) {
+    EXPECT_THAT(read_amid_prose(text, {.font = font, .points = 11, .tracking = -0.05f}),
+                testing::HasSubstr(to_utf8(text)))
+        << font;
+  }
+}
+
 TEST(ExactText, ApostrophesBeforeAnAAreNotLost) {
   const std::u16string_view text = u"D'Angelo and M'Adam met O'Arcy in L'Aquila and d'Arc in town.";
   for (const char* font : {"NimbusRoman-Regular", "LiberationSerif-Regular"})

@@ -23,6 +23,9 @@ void part_apostrophes(POLY_REGN& region);
 // Parts an opening quote from the letter whose shoulder or foot reaches under it, as in "'A" and "'len", which would be
 // read as "A" and "Ten". A pair of quotes then still has to be joined.
 void part_opening_quotes(POLY_REGN& region);
+// Parts a closing quotation mark from the stop or comma under it. Kerned, as in "size”.", the second tick and the stop
+// lie in one clump, which reads as a question mark or a colon.
+void part_quotes_from_stops(POLY_REGN& region);
 // Joins the halves of æ and ť where those are common letters. Each half is a sound character too, as in "vaere".
 void rejoin_halved_letters(POLY_REGN& region);
 

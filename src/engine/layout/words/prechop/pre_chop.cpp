@@ -69,6 +69,7 @@ double width_factor(const POLY_REGN& region) {
 void pre_chop(int total, POLY_BASE_ILIST& regions, const LETTER_GRID& letters) {
   for (POLY_REGN& region : only<POLY_REGN>(regions)) {
     part_opening_quotes(region);
+    part_quotes_from_stops(region);
     fix_quotes(region);
   }
   stage_break(StageLevel::minor, "Fix Quotes", "Fix Bullets");

@@ -84,13 +84,16 @@ bool stands_over_shoulder(const POLY_STEP& mark, const CLUMP& letter) {
     return false;
   const I2BOX before(letter.box.left, letter.box.top, box.left + box.width() / 2, box.bottom);
   const I2BOX beside(box.right, box.top, letter.box.right, box.bottom);
+  // The dot of a "j" stands beside the mark, and its tail reaches under it.
+  bool is_beside_ink = false;
   bool has_letter = false;
   for (const POLY_STEP& outline : only<POLY_STEP>(letter.outlines)) {
     if (&outline == &mark) continue;
     if (outline.intersect(before) > 0 || outline.box.left + outline.box.right <= box.left + box.right) return false;
-    has_letter |= outline.box.height() >= 2 * box.height() && outline.intersect(beside) > 0;
+    is_beside_ink |= outline.intersect(beside) > 0;
+    has_letter |= outline.box.height() >= 2 * box.height();
   }
-  return has_letter;
+  return is_beside_ink && has_letter;
 }
 
 bool needs_mark(const CLUMPGRP& letter, const CLUMPGRP& with_mark) {
