@@ -253,6 +253,16 @@ TEST(ExactText, QuotationMarksOverStopsAreNotLost) {
   }
 }
 
+// Without them, the words are in the dictionary.
+TEST(ExactText, HyphensThatTouchALetterAreNotLost) {
+  const std::u16string_view text = u"By co-operation and co-ordination, the co-author won.";
+  for (const char* font : {"LiberationSerif-Bold", "C059-Bold", "Lato-Regular"}) {
+    EXPECT_THAT(read_amid_prose(text, {.font = font, .points = 9, .tracking = -0.05f, .degradation = ordinary_scan}),
+                testing::HasSubstr(to_utf8(text)))
+        << font;
+  }
+}
+
 TEST(ExactText, ApostrophesBeforeAnAAreNotLost) {
   const std::u16string_view text = u"D'Angelo and M'Adam met O'Arcy in L'Aquila and d'Arc in town.";
   for (const char* font : {"NimbusRoman-Regular", "LiberationSerif-Regular"})
