@@ -106,6 +106,7 @@ TEST(Mending, ReadsStrokesInNumbersAsOnes) {
       {u"14I, 4I, 41-II, (l1, l2)", "141, 4I, 41-II, (l1, l2)\n"},
       {u"08:ll ll:50 5l/100", "08:11 11:50 5l/100\n"},
       {u"an I5 that I had", "an I5 that I had\n"},
+      {u"I5% in I979", "15% in 1979\n"},
       {u"9 1 7 l\n4", "9 1 7 l\n4\n"},
   };
   for (const auto& [set, expected] : cases) {
@@ -170,6 +171,7 @@ TEST(Mending, ClosesUpSplitWordsAndAddresses) {
       {u"The i_nterest that they paid on it in June", "The interest that they paid on it in June\n"},
       {u"They say that you're_trying to come in_to town", "They say that you're trying to come in to town\n"},
       {u"If they give_n steps to each of them", "If they give n steps to each of them\n"},
+      {u"I_ron in 5 m_I of the water that Ann and I drink", "Iron in 5 ml of the water that Ann and I drink\n"},
       {u"or jo@oak._uk if", "or jo@oak.uk if\n"},
       {u"KE-9783_/_47 and 1 / 2", "KE-9783/47 and 1 / 2\n"},
       {u"use Foo::_Bar or this:_it", "use Foo::Bar or this: it\n"},

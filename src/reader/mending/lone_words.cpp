@@ -11,9 +11,16 @@ namespace {
 
 constexpr std::size_t max_letters = 32;
 constexpr std::size_t min_length_of_split_word = 5;
+constexpr std::size_t min_length_after_i = 4;  // "I ron", as the thin stroke leaves wide gaps
 
 // In cap heights. A true space can be as narrow, which is why the letters must make one word as well.
 constexpr double widest_gap = 0.36;
+
+// In small letters, as it stands: "ron" is none, though Ron is.
+bool is_small_word(std::u16string_view word, const LanguageSet& languages) {
+  return std::ranges::any_of(
+      languages.list(), [&](LANGUAGES language) { return spellings_of(word, language).has(EntryFlag::lower_case); });
+}
 
 // As in "Log In" or "Check Out".
 bool begins_second_word(const LETTER& before, const LETTER& after) {
@@ -59,9 +66,23 @@ bool is_space_inside_split_word(std::span<const LETTER> letters, std::size_t ind
   for (std::size_t i = index + 1; i <= last; ++i) right += letters[i].code;
   // The "n" of "give n steps" is in no dictionary, but whole.
   const bool left_is_word = left.size() == 1 || is_listed(left, languages);
-  const bool right_is_word = right.size() == 1 || is_listed(right, languages);
-  return left.size() + right.size() >= min_length_of_split_word && !(left_is_word && right_is_word) &&
+  const bool right_is_word = right.size() == 1 || is_small_word(right, languages);
+  const std::size_t min_length = left == u"I" ? min_length_after_i : min_length_of_split_word;
+  return left.size() + right.size() >= min_length && !(left_is_word && right_is_word) &&
          is_listed(left + right, languages);
+}
+
+bool is_space_inside_litres(std::span<const LETTER> letters, std::size_t index) {
+  constexpr std::u16string_view parts = u"mcd";
+  if (index == 0 || index + 1 >= letters.size() || !letters[index].is_space() || letters[index].ends_line())
+    return false;
+  const LETTER& before = letters[index - 1];
+  const LETTER& after = letters[index + 1];
+  const bool is_stroke = after.code == u'I' || after.code == u'l';
+  const bool begins_word = index == 1 || letters[index - 2].is_space();
+  const bool ends_word = index + 2 == letters.size() || !ChrUIsAlNum(letters[index + 2].code);
+  return is_stroke && begins_word && ends_word && parts.find(before.code) != parts.npos &&
+         after.left - before.right() <= widest_gap * before.size;
 }
 
 }  // namespace zelk::reader

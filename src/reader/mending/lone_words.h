@@ -17,4 +17,7 @@ bool is_space_inside_lone_word(std::span<const LETTER> letters, std::size_t inde
 // strokes, and the few short words of a table hardly show how wide its spaces are: "I nterest" and "Creati nine".
 bool is_space_inside_split_word(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages);
 
+// Whether it is the narrow space of "m l", which stood alone in a column of units.
+bool is_space_inside_litres(std::span<const LETTER> letters, std::size_t index);
+
 }  // namespace zelk::reader

@@ -70,10 +70,13 @@ void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
   std::vector<LETTER> kept;
   kept.reserve(read.size());
   for (std::size_t index = 0; index < read.size(); ++index) {
-    if (is_space_inside_quotes(read, index) || std::ranges::binary_search(typewriter_spaces, index) ||
-        is_space_inside_lone_word(read, index, languages) || is_space_inside_split_word(read, index, languages) ||
-        is_space_inside_address(read, index) || is_space_beside_slash(read, index) ||
-        is_space_after_scope(read, index)) {
+    if (is_space_inside_litres(read, index)) {
+      kept.back().ends.clear(LetterEnd::word);
+      letters.read_as(u'l', letters.GetText()[index + 1]);
+    } else if (is_space_inside_quotes(read, index) || std::ranges::binary_search(typewriter_spaces, index) ||
+               is_space_inside_lone_word(read, index, languages) ||
+               is_space_inside_split_word(read, index, languages) || is_space_inside_address(read, index) ||
+               is_space_beside_slash(read, index) || is_space_after_scope(read, index)) {
       kept.back().ends.clear(LetterEnd::word);
     } else {
       kept.push_back(read[index]);

@@ -88,8 +88,18 @@ bool is_l_for_one(std::span<const LETTER> word, std::size_t index, bool is_behin
 }
 
 bool is_capital_i_for_one(std::span<const LETTER> word, std::size_t index) {
+  constexpr int figures_of_year = 3;  // in "I979"; "I5" may be a road, and "I0034567" an article
   if (index > 0 && is_digit(word[index - 1])) return true;
-  return index + 1 < word.size() && is_digit(word[index + 1]) && std::ranges::any_of(word.first(index), is_digit);
+  return index + 1 < word.size() && is_digit(word[index + 1]) &&
+         (std::ranges::any_of(word.first(index), is_digit) ||
+          std::ranges::count_if(word.subspan(index), is_digit) == figures_of_year);
+}
+
+// "15%" was read as "I5%".
+bool begins_percentage(std::span<const LETTER> word, std::size_t index) {
+  std::size_t end = index + 1;
+  while (end < word.size() && is_digit(word[end])) ++end;
+  return end > index + 1 && end < word.size() && word[end].code == u'%';
 }
 
 // "5l" is five litres, "l1" a norm or a variable, and "41-II" a house number. So in a short word an l stays, and an I
@@ -105,8 +115,9 @@ void read_as_number(std::span<LETTER> word, CLetterCont& letters) {
     if (letter.code == u'l') {
       is_mended = !is_short && is_l_for_one(word, index, /*is_behind_mended=*/is_mended);
     } else {
-      is_mended = letter.code == u'I' && is_capital_i_for_one(word, index) &&
-                  (!is_short || letters.has_alternative(letter, u'1'));
+      is_mended = letter.code == u'I' &&
+                  (begins_percentage(word, index) ||
+                   (is_capital_i_for_one(word, index) && (!is_short || letters.has_alternative(letter, u'1'))));
     }
     if (is_mended) letters.read_as(u'1', letter);
   }
