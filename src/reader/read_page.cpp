@@ -20,6 +20,7 @@
 #include "reader/mending/footnote_figures.h"
 #include "reader/mending/hidden_underscores.h"
 #include "reader/mending/percentages.h"
+#include "reader/mending/slashes.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
@@ -154,9 +155,12 @@ void mend(CPage& page) {
   read_percentages(page.GetLetters());
   read_footnote_figures(page.GetLetters());
   const CImage* picture = page.GetImage(IMAGEINDEX::preprocessed);
-  find_lost_points(page.GetLetters(), picture && picture->bits_per_pixel() == 8 ? picture : nullptr);
+  const CImage* grey = picture && picture->bits_per_pixel() == 8 ? picture : nullptr;
+  find_lost_points(page.GetLetters(), grey);
+  const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel);
+  if (bilevel) settle_slashes(page.GetLetters(), page.GetEnabledLanguages(), *bilevel);
   settle_initial_strokes(page.GetLetters(), page.GetEnabledLanguages());
-  if (const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel)) lower_specked_letters(page.GetText(), *bilevel);
+  if (bilevel) lower_specked_letters(page.GetText(), *bilevel);
 }
 
 // Sideways text that has been turned upright. It is few words, and a letter that stands alone is no speck.

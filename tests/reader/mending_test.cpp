@@ -10,6 +10,7 @@
 #include "reader/mending/faded_commas.h"
 #include "reader/mending/footnote_figures.h"
 #include "reader/mending/percentages.h"
+#include "reader/mending/slashes.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
@@ -428,6 +429,34 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
     letters.AddLineEnd();
     settle_initial_strokes(letters, {language});
     EXPECT_EQ(printed(page), expected);
+  }
+}
+
+TEST(Mending, TellsASlashByHowFarItLeans) {
+  const struct {
+    std::u16string_view read;
+    int slant;  // of the word, in pixels
+    int lean;   // of the letter in the middle
+    std::string_view expected;
+  } cases[] = {
+      {u"HIO", 0, 8, "H/O\n"},     {u"HIO", 6, 15, "H/O\n"},     {u"HIO", 6, 8, "HIO\n"},
+      {u"HiO", 0, 8, "HiO\n"},     {u"co/or", 6, 6, "color\n"},  {u"co/or", 0, 8, "co/or\n"},
+      {u"a I b", 7, 7, "a I b\n"}, {u"a I b", 0, 12, "a / b\n"},
+  };
+  for (const auto& [read, slant, lean, expected] : cases) {
+    CPage page;
+    CImage bilevel({300, 60}, {}, 1);
+    for (std::size_t i = 0; i < read.size(); ++i) {
+      const int left = 10 + 30 * static_cast<int>(i);
+      const int shift = i == read.size() / 2 ? lean : slant;
+      page.GetLetters().AddLetter(letter_at(read[i], {left, 10, left + 5 + shift, 40}));
+      for (int y = 10; y < 40; ++y) {
+        for (int x = 0; x < 5; ++x) bilevel.SetPixel(left + x + shift * (40 - y) / 30, y, 1);
+      }
+    }
+    page.GetLetters().AddLineEnd();
+    settle_slashes(page.GetLetters(), {LANGUAGES::english}, bilevel);
+    EXPECT_EQ(printed(page), expected) << slant << " " << lean;
   }
 }
 
