@@ -159,7 +159,7 @@ void mend(CPage& page) {
   find_lost_points(page.GetLetters(), grey);
   const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel);
   if (bilevel) settle_slashes(page.GetLetters(), page.GetEnabledLanguages(), *bilevel);
-  settle_initial_strokes(page.GetLetters(), page.GetEnabledLanguages());
+  settle_initial_strokes(page.GetLetters(), page.GetEnabledLanguages(), grey);
   if (bilevel) lower_specked_letters(page.GetText(), *bilevel);
 }
 

@@ -413,8 +413,10 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"with “gdb” or “lldb”", "with “gdb” or “lldb”\n"},
       {u"PaIva McIntosh MyIndex getIdx VexiInk", "Palva McIntosh MyIndex getIdx VexiInk\n"},
       {u"VexiInk и PaIva", "VexiInk и Palva\n", LANGUAGES::russian},
-      {u"UlDs, MySqlDump and AlCl3", "UIDs, MySqlDump and AlCl3\n"},
+      {u"UlDs, URls, MySqlDump, HCl and AlCl3", "UIDs, URIs, MySqlDump, HCl and AlCl3\n"},
+      {u"linelndex, mylnk and Vilnius; l/O at 5 l/min", "lineIndex, myInk and Vilnius; I/O at 5 l/min\n"},
       {u"Er rief lan. “ls that so?”", "Er rief Ian. “Is that so?”\n", LANGUAGES::german},
+      {u"I'Italie, l'Iran, I'll, I've", "l'Italie, l'Iran, I'll, I've\n", LANGUAGES::french},
       {u"das lange lied mit ls", "das lange lied mit ls\n", LANGUAGES::german},
   };
   for (const auto& [read, expected, language] : cases) {
@@ -429,6 +431,44 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
     letters.AddLineEnd();
     settle_initial_strokes(letters, {language});
     EXPECT_EQ(printed(page), expected);
+  }
+}
+
+// An exclamation mark stands for a capital I that was read as l, a bar for an l that was read as I.
+TEST(Mending, TellsABareStrokeByItsShape) {
+  constexpr std::u16string_view known = u"I still fell. If I shall, He Had The book.\n";
+  constexpr std::u16string_view read = u"Vexy!nk, !an, O!F, |dap, Nai|, 5 | oil and ad@stan!ey.uk\n";
+  constexpr std::string_view told = "VexyInk, Ian, OIF, ldap, Nail, 5 l oil and ad@stanley.uk\n";
+  constexpr std::string_view untold = "Vexylnk, Ian, OIF, Idap, NaiI, 5 I oil and ad@stanley.uk\n";
+  const struct {
+    double lower;  // the capitals, in pixels
+    double wider;
+    std::string_view expected;
+  } cases[] = {{2, 0, told}, {0.5, 0, told}, {0, 0.5, told}, {0, 0, untold}};
+  for (const auto& [lower, wider, expected] : cases) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    CImage grey({2400, 60}, {}, 8);
+    const auto fill = [&](const tagRECT& box, std::uint8_t level) {
+      for (int y = box.top; y < box.bottom; ++y) std::fill_n(grey.row(y) + box.left, box.width(), level);
+    };
+    fill(grey.bounds(), 255);
+    int left = 10;
+    const std::u16string text = std::u16string(known).append(read);
+    for (const char16_t code : text) {
+      const bool is_capital = code == u'!' || ChrUIsUpper(code);
+      const tagRECT box{left, is_capital ? 10 + static_cast<int>(lower) : 10, left + 5, 40};
+      fill(box, 0);
+      if (is_capital && lower == 0.5) fill({box.left, box.top, box.right, box.top + 1}, 128);
+      if (is_capital && wider > 0) fill({box.right, box.top, box.right + 1, box.bottom}, 128);
+      left += 20;
+      LETTER letter = letter_at(code == u'!' ? u'l' : code == u'|' ? u'I' : code, box);
+      if (page.GetText().size() < known.size()) letter.error = 0;
+      letters.insertAltern(letter, letter.code == u'l' ? u"I" : u"l");
+      code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter);
+    }
+    settle_initial_strokes(letters, {LANGUAGES::english}, &grey);
+    EXPECT_EQ(printed(page), "I still fell. If I shall, He Had The book.\n" + std::string(expected));
   }
 }
 

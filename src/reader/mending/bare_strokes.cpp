@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <string>
+#include <vector>
 
 #include "host/language/character_classes.h"
 #include "reader/mending/listed_words.h"
+#include "reader/mending/stroke_shapes.h"
 
 namespace zelk::reader {
 namespace {
@@ -105,11 +107,46 @@ void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterC
   container.read_as(u'l', stroke);
 }
 
-// "UIDs" was read as "UlDs". But the l of "AlCl3" and "TlO" is one.
-bool stands_between_capitals(std::span<const LETTER> letters, std::size_t index) {
+// "UIDs" was read as "UlDs", and "URIs" as "URls". But the l of "AlCl3", "HCl" and "TlO" is one.
+bool stands_among_initials(std::span<const LETTER> letters, std::size_t index) {
   constexpr std::u16string_view elements_with_l = u"ACFT";
-  return index > 0 && index + 1 < letters.size() && ChrUIsUpper(letters[index - 1].code) &&
-         !is_among(letters[index - 1].code, elements_with_l) && ChrUIsUpper(letters[index + 1].code);
+  const auto code_at = [&](std::size_t i) { return i < letters.size() ? letters[i].code : u' '; };
+  if (code_at(index + 1) == u'/' && ChrUIsUpper(code_at(index + 2)))
+    return index == 0 || !ChrUIsAlNum(letters[index - 1].code);  // "I/O", but also "60 l/min"
+  if (index == 0 || !ChrUIsUpper(letters[index - 1].code) || is_among(letters[index - 1].code, elements_with_l))
+    return false;
+  if (ChrUIsUpper(code_at(index + 1))) return true;
+  const std::size_t end = index + (code_at(index + 1) == u's' ? 2 : 1);
+  return index > 1 && ChrUIsUpper(letters[index - 2].code) && !ChrUIsAlNum(code_at(end));
+}
+
+std::u16string small_letters_after(std::span<const LETTER> letters, std::size_t index) {
+  std::u16string found;
+  while (++index < letters.size() && ChrUIsLower(letters[index].code)) found += letters[index].code;
+  return found;
+}
+
+// "lineIndex" was read as "linelndex". No word has this l, the second part is one with an I, and hardly any begins as
+// it does with the l.
+bool begins_second_part(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
+  if (index < 2 || !ChrUIsLower(letters[index - 1].code)) return false;
+  std::u16string first_part;
+  for (std::size_t i = index; i > 0 && ChrUIsAlpha(letters[i - 1].code); --i)
+    first_part.insert(0, 1, letters[i - 1].code);
+  const std::u16string rest = small_letters_after(letters, index);
+  const bool only_i_fits = rest.size() + 1 >= min_letters_of_second_word && is_among(rest[0], never_after_initial_l);
+  return (only_i_fits || rest.starts_with(u"tem")) &&  // "getItem"
+         is_listed_in_any(u'i' + rest, languages) && is_listed_in_any(first_part, languages) &&
+         !is_listed_in_any(first_part + u'l' + rest, languages);
+}
+
+// The l of "l'Iliade". What follows "I'" is shorter: "I'm", "I'll", "I've".
+bool is_elided_article(std::span<const LETTER> letters, std::size_t index) {
+  constexpr std::size_t min_letters = 3;
+  if (index + min_letters + 1 >= letters.size() || !is_among(letters[index + 1].code, u"'’")) return false;
+  if (index > 0 && !is_among(letters[index - 1].code, before_word)) return false;
+  return std::ranges::all_of(letters.subspan(index + 2, min_letters),
+                             [](const LETTER& letter) { return ChrUIsAlpha(letter.code); });
 }
 
 bool is_in_email_address(std::span<const LETTER> letters, std::size_t index) {
@@ -132,17 +169,89 @@ void settle_dotless_i(std::span<LETTER> letters, std::size_t index, CLetterCont&
   }
 }
 
+bool is_bare_stroke(const LETTER& letter) { return letter.code == u'l' || letter.code == u'I'; }
+
+// The foot or head of an italic neighbour can make the I of "TCP/IP" as high as an l.
+bool stands_among_capitals(std::span<const LETTER> letters, std::size_t index) {
+  const char16_t before = index > 0 ? letters[index - 1].code : u' ';
+  const char16_t after = index + 1 < letters.size() ? letters[index + 1].code : u' ';
+  const auto is_capital = [](char16_t code) { return ChrUIsUpper(code) && code != u'I'; };
+  return (is_capital(before) || is_capital(after)) && !ChrUIsLower(before) && !ChrUIsLower(after);
+}
+
+// A worn l is likelier within a word, unless a second part begins with the stroke, as in "PixelInk", or it is an
+// initial, as in "URIs". The parts of "Ixelles" are chance.
+bool may_be_inner_capital(char16_t before, std::u16string_view rest, const LanguageSet& languages) {
+  constexpr std::u16string_view after_l = u"aeioul";
+  if (!ChrUIsLower(before)) return rest.empty() || rest == u"s";
+  if (rest.size() < 2) return rest == u"d";  // "getId", but not "aIt"
+  return !is_among(rest[0], after_l) && is_listed_in_any(u'i' + std::u16string(rest), languages);
+}
+
+// Reads the strokes of the word from `first` to `end` as their shapes tell, and marks them as settled.
+void settle_by_shape(std::size_t first, std::size_t end, const StrokeShapes& shapes, CLetterCont& container,
+                     const LanguageSet& languages, std::vector<bool>& is_settled) {
+  const std::span<LETTER> letters = container.GetText();
+  std::u16string word;
+  for (std::size_t i = first; i < end; ++i) word += letters[i].code;
+  std::u16string told = word;
+  for (std::size_t i = first; i < end; ++i) {
+    if (!is_bare_stroke(letters[i]) || letters[i].style.has(LetterStyle::fixed_pitch)) continue;
+    const auto reading = shapes.reading_of(letters[i]);
+    if (!reading) continue;
+    const bool is_likely =
+        *reading == u'l'
+            ? !stands_among_capitals(letters, i)
+            : i == first || may_be_inner_capital(told[i - first - 1], small_letters_after(letters, i), languages);
+    if (*reading != letters[i].code && (!is_likely || !container.has_alternative(letters[i], *reading))) continue;
+    told[i - first] = *reading;
+    is_settled[i] = true;
+  }
+  if (told == word) return;
+  // The shape of a worn stroke may deceive, but hardly in just such a way that it makes a word. After a number, a lone
+  // stroke is as likely to be a unit.
+  const auto makes_word = [&](std::u16string_view text) {
+    return is_listed(text, languages) || is_listed(text, {LANGUAGES::english});
+  };
+  const bool is_unit =
+      word.size() == 1 && first > 1 && letters[first - 1].is_space() && ChrUIsDigit(letters[first - 2].code);
+  const bool spoils_word = !is_unit && makes_word(word) && !makes_word(told);
+  for (std::size_t i = first; i < end; ++i) {
+    if (told[i - first] == letters[i].code) continue;
+    if (spoils_word)
+      is_settled[i] = false;
+    else
+      container.read_as(told[i - first], letters[i]);
+  }
+}
+
+std::vector<bool> settle_by_shape(CLetterCont& container, const LanguageSet& languages, const CImage* grey) {
+  const std::span<const LETTER> letters = container.GetText();
+  const StrokeShapes shapes(letters, languages, grey);
+  std::vector<bool> is_settled(letters.size());
+  for (std::size_t first = 0, end = 0; first < letters.size(); first = end + 1) {
+    end = first;
+    while (end < letters.size() && ChrUIsAlpha(letters[end].code)) ++end;
+    if (std::any_of(letters.begin() + first, letters.begin() + end, is_bare_stroke))
+      settle_by_shape(first, end, shapes, container, languages, is_settled);
+  }
+  return is_settled;
+}
+
 }  // namespace
 
-void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages) {
+void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages, const CImage* grey) {
   const std::span<LETTER> letters = container.GetText();
+  const std::vector<bool> is_settled = settle_by_shape(container, languages, grey);
   for (std::size_t index = 0; index < letters.size(); ++index) {
     LETTER& stroke = letters[index];
-    if (stroke.style.has(LetterStyle::fixed_pitch)) continue;
+    if (stroke.code == u'I' && is_elided_article(letters, index) && container.has_alternative(stroke, u'l'))
+      container.read_as(u'l', stroke);
+    if (stroke.style.has(LetterStyle::fixed_pitch) || is_settled[index]) continue;
     if (stroke.code == u'i') settle_dotless_i(letters, index, container);
     if (stroke.code == u'I') settle_inner_capital(letters, index, container, languages);
     if (stroke.code != u'l' || !container.has_alternative(stroke, u'I')) continue;
-    if (stands_between_capitals(letters, index)) {
+    if (stands_among_initials(letters, index) || begins_second_part(letters, index, languages)) {
       container.read_as(u'I', stroke);
       continue;
     }

@@ -1,0 +1,178 @@
+#include "reader/mending/stroke_shapes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "host/base/median.h"
+#include "host/language/character_classes.h"
+#include "reader/mending/listed_words.h"
+
+namespace zelk::reader {
+namespace {
+
+// In three scripts. Round letters reach a little further than flat ones.
+constexpr std::u16string_view flat_letters = u"hkBDEFHKLMNPRTВЕИКМНПРТΒΓΕΗΚΜΝΠΡΤ";
+
+// In pixels. The capitals of Times are lower by 0.5, and those of Helvetica by 0.05.
+constexpr double min_height_gap = 0.3;
+constexpr double min_width_gap = 0.12;
+
+constexpr int margin = 3;  // of rows inside a letter that its ends leave alone
+constexpr int min_contrast = 60;
+
+bool lies_well_inside(const LETTER& letter, const CImage& grey) {
+  return letter.width > 0 && letter.height > 4 * margin && letter.left > 0 && letter.right() < grey.width() &&
+         letter.top >= margin && letter.bottom() + margin <= grey.height();
+}
+
+// How far the ink goes beyond row `inside` in steps of `direction`, in pixels and parts of them: a row at its end
+// counts as far as it is dark. Nothing without a clear end.
+std::optional<double> reach_beyond(int inside, int direction, const LETTER& letter, const CImage& grey) {
+  constexpr int rows = 2 * margin;
+  const auto darkness = [&](int steps) {
+    const std::uint8_t* row = grey.row(inside + steps * direction);
+    return 255 - *std::min_element(row + letter.left, row + letter.right());
+  };
+  const int ink = darkness(0);
+  const int paper = darkness(rows);
+  if (ink - paper < min_contrast) return std::nullopt;
+  double reach = 0;
+  for (int steps = 1; steps < rows; ++steps)
+    reach += std::clamp(static_cast<double>(darkness(steps) - paper) / (ink - paper), 0.0, 1.0);
+  return reach;
+}
+
+// Nothing where the grey picture does not show it, as in light print on a dark ground.
+std::optional<double> height_of(const LETTER& letter, const CImage* grey) {
+  if (!grey) return letter.height;
+  if (!lies_well_inside(letter, *grey)) return std::nullopt;
+  const int first = letter.top + margin;
+  const int last = letter.bottom() - 1 - margin;
+  const auto above = reach_beyond(first, -1, letter, *grey);
+  const auto below = reach_beyond(last, 1, letter, *grey);
+  if (!above || !below) return std::nullopt;
+  return last - first + 1 + *above + *below;
+}
+
+// Less the width of the stem, in the middle half of its height.
+std::optional<double> thinness_of(const LETTER& stroke, const CImage* grey) {
+  constexpr int fringe = 2;
+  if (!grey || !lies_well_inside(stroke, *grey) || stroke.left < fringe || stroke.right() + fringe > grey->width())
+    return std::nullopt;
+  const int top = stroke.top + stroke.height / 4;
+  const int bottom = stroke.bottom() - stroke.height / 4;
+  std::uint8_t ink = 255;
+  std::uint8_t paper = 0;
+  double sum = 0;
+  for (int y = top; y < bottom; ++y) {
+    for (const std::uint8_t level : std::span(grey->row(y) + stroke.left - fringe, stroke.width + 2 * fringe)) {
+      ink = std::min(ink, level);
+      paper = std::max(paper, level);
+      sum += level;
+    }
+  }
+  if (paper - ink < min_contrast) return std::nullopt;
+  return (sum / (bottom - top) - paper * (stroke.width + 2 * fringe)) / (paper - ink);
+}
+
+// Whether a dictionary knows the stroke's word, and only as it was read.
+bool is_proven(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
+  std::size_t first = index;
+  while (first > 0 && ChrUIsAlpha(letters[first - 1].code)) --first;
+  std::u16string word;
+  for (std::size_t i = first; i < letters.size() && ChrUIsAlpha(letters[i].code); ++i) word += letters[i].code;
+  if (word.size() == 1 && first > 1 && ChrUIsDigit(letters[first - 2].code)) return false;  // "5 l"
+  if (!is_listed(word, languages)) return false;
+  word[index - first] = letters[index].code == u'I' ? u'l' : u'I';
+  return !is_listed(word, languages);
+}
+
+// Where "Ian" was read as the Czech "lan", its stroke is just as high as the capitals are. In a fax a third of the
+// letters are as high as the other kind, which is wear. Without parts of pixels, a step of one may be wear as well.
+void take_out_misread(std::vector<double>& capitals, std::vector<double>& small_letters, bool has_grey) {
+  constexpr double min_whole_step = 2;
+  const double max_share = has_grey ? 0.33 : 0.1;
+  const double capital = median_of(capitals);
+  const double small_letter = median_of(small_letters);
+  if (!has_grey && small_letter - capital < min_whole_step) return;
+  const auto is_capital = [&](double value) { return std::abs(value - capital) < std::abs(value - small_letter); };
+  const auto is_small_letter = [&](double value) { return std::abs(value - small_letter) < std::abs(value - capital); };
+  if (std::ranges::count_if(capitals, is_small_letter) > max_share * capitals.size() ||
+      std::ranges::count_if(small_letters, is_capital) > max_share * small_letters.size())
+    return;
+  std::erase_if(capitals, is_small_letter);
+  std::erase_if(small_letters, is_capital);
+}
+
+}  // namespace
+
+double StrokeShapes::Range::distance(double value) const { return std::max({low - value, value - high, 0.0}); }
+
+std::optional<char16_t> StrokeShapes::Kinds::reading_of(double value, double min_gap) const {
+  constexpr double min_share_of_spread = 0.5;  // otherwise the page has several faces of this size
+  const double gap = small_letters.low - capitals.high;
+  if (gap < std::max(min_gap, min_share_of_spread * std::max(capitals.spread(), small_letters.spread())))
+    return std::nullopt;
+  if (capitals.distance(value) < gap / 3) return u'I';
+  if (small_letters.distance(value) < gap / 3) return u'l';
+  return std::nullopt;
+}
+
+StrokeShapes::Range StrokeShapes::range_of(std::vector<double>& values) {
+  constexpr double outliers = 0.03;  // worn letters, and the few from other faces
+  const auto fractile = [&](double share) {
+    const auto place = values.begin() + std::lround(share * (values.size() - 1));
+    std::ranges::nth_element(values, place);
+    return *place;
+  };
+  return {fractile(outliers), fractile(1 - outliers)};
+}
+
+StrokeShapes::StrokeShapes(std::span<const LETTER> letters, const LanguageSet& languages, const CImage* grey)
+    : grey_(grey) {
+  struct Values {
+    std::vector<double> capitals;
+    std::vector<double> small_letters;
+  };
+  std::map<int, Values> heights;
+  std::map<int, Values> thinness;
+  for (std::size_t index = 0; index < letters.size(); ++index) {
+    const LETTER& letter = letters[index];
+    if (letter.style.has(LetterStyle::fixed_pitch)) continue;
+    const bool is_capital = ChrUIsUpper(letter.code);
+    const auto list_in = [&](std::map<int, Values>& values) -> std::vector<double>& {
+      return is_capital ? values[letter.size].capitals : values[letter.size].small_letters;
+    };
+    if (letter.code == u'I' || letter.code == u'l') {
+      if (!is_proven(letters, index, languages)) continue;
+      if (const auto measured = thinness_of(letter, grey)) list_in(thinness).push_back(*measured);
+    } else if (flat_letters.find(letter.code) == flat_letters.npos) {
+      continue;
+    }
+    if (const auto height = height_of(letter, grey)) list_in(heights).push_back(*height);
+  }
+  const std::size_t min_letters = grey ? 3 : 6;
+  const auto learn = [&](std::map<int, Values>& found, Kinds_by_size& kinds) {
+    for (auto& [size, values] : found) {
+      take_out_misread(values.capitals, values.small_letters, /*has_grey=*/grey != nullptr);
+      if (std::min(values.capitals.size(), values.small_letters.size()) >= min_letters)
+        kinds[size] = {range_of(values.capitals), range_of(values.small_letters)};
+    }
+  };
+  learn(heights, heights_);
+  learn(thinness, thinness_);
+}
+
+std::optional<char16_t> StrokeShapes::reading_of(const LETTER& stroke) const {
+  const auto reading_by = [&](const Kinds_by_size& kinds, std::optional<double> value, double min_gap) {
+    const auto font = kinds.find(stroke.size);
+    return value && font != kinds.end() ? font->second.reading_of(*value, min_gap) : std::nullopt;
+  };
+  if (const auto reading = reading_by(heights_, height_of(stroke, grey_), min_height_gap)) return reading;
+  return reading_by(thinness_, thinness_of(stroke, grey_), min_width_gap);
+}
+
+}  // namespace zelk::reader
