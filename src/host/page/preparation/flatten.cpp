@@ -30,7 +30,12 @@ constexpr int stroke_fringe = 4;
 constexpr int coarse_grain = 24;
 
 // Sharpening brings back the hairlines and the gaps between letters that scanning blurs; small text loses more of them.
-double sharpening_for(int text_height) { return std::clamp(24.0 / text_height, 1.5, 2.5); }
+// In large text they are several pixels wide, and there it only brings out the grain: on receipts that were scanned at
+// 600 dpi, bold letters became hollow, and "RM" was read as "RIVI".
+double sharpening_for(int text_height) {
+  constexpr int highest_text_with_narrow_hairlines = 40;
+  return text_height > highest_text_with_narrow_hairlines ? 0 : std::clamp(24.0 / text_height, 1.5, 2.5);
+}
 
 // In text this small a hairline is thinner than a pixel.
 constexpr int highest_text_with_faint_hairlines = 10;
@@ -199,7 +204,7 @@ CImage flatten(const CImage& grey, int text_height) {
   const double sharpening = sharpening_for(text_height);
   if (text_height <= highest_text_with_faint_hairlines)
     levels = with_hairlines_gathered_in_letters(levels, text_height, sharpening);
-  return sharpened(levels, sharpening);
+  return sharpening > 0 ? sharpened(levels, sharpening) : levels;
 }
 
 }  // namespace zelk

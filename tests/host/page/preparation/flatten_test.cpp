@@ -61,6 +61,21 @@ TEST(Flatten, APaleGridStaysWholeOrGoesWhole) {
   }
 }
 
+// On receipts scanned at 600 dpi the middle of a bold stroke is a mere grey, and grainy.
+TEST(Flatten, BoldStrokesOfLargeTextStaySolid) {
+  constexpr int text_height = 50;
+  CImage page({400, 200}, {}, 8);
+  page.FillRect(nullptr, 255);
+  for (int left = 40; left < 340; left += 50) {
+    const tagRECT rim{left, 70, left + 20, 70 + text_height};
+    page.FillRect(&rim, 20);
+    for (int y = rim.top + 4; y < rim.bottom - 4; ++y) {
+      for (int x = rim.left + 4; x < rim.right - 4; ++x) page.row(y)[x] = (x + y) % 3 ? 90 : 140;
+    }
+  }
+  EXPECT_EQ(Components(ImageCutThreshold(flatten(page, text_height), ink_threshold), /*value=*/false).size(), 1);
+}
+
 // Such a poster has far more grain than ink.
 TEST(Flatten, TheGrainOfAPosterIsNoInk) {
   constexpr int text_height = 31;
