@@ -1,10 +1,14 @@
 #include "engine/recognition/langpack/words/lone_ring.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <iterator>
+#include <span>
 
 #include "engine/model/font/font_manager.h"
 #include "engine/model/font/font_tunables.h"
 #include "engine/model/word/word_group.h"
+#include "engine/recognition/langpack/words/preference.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -39,7 +43,43 @@ Ring ring_by_width(const I2BOX& box, const FONT_STAT* font) {
   return width < widest_zero_in_e * e_width ? Ring::zero : Ring::unknown;
 }
 
+bool differ_only_in_rings(const WORD_CH& a, const WORD_CH& b) {
+  const auto are_alike = [](char16_t x, char16_t y) {
+    return x == y || (x == u'0' && is_one_of(y, letters_like_zero)) || (y == u'0' && is_one_of(x, letters_like_zero));
+  };
+  return a.string() != b.string() && std::ranges::equal(a.string(), b.string(), are_alike);
+}
+
+// A code such as "X4B0T" has fewer capitals together than a name, and the hexadecimal "FFC0CB" none beyond F.
+bool has_zero_among_capitals(const WORD_CH& reading, const FONT_STAT* font) {
+  constexpr std::ptrdiff_t min_capitals = 3;
+  const std::span<const GRPNCH> pairs = reading.pairs();
+  const auto is_capital = [](const GRPNCH& pair) { return pair.choice && ChrUIsUpper(pair.choice->get_ch()); };
+  for (std::size_t i = 1; i + 1 < pairs.size(); ++i) {
+    const auto [group, choice] = pairs[i];
+    if (!group || !choice || !choice->is(u'0') || !is_capital(pairs[i - 1]) || !is_capital(pairs[i + 1])) continue;
+    const auto zero = pairs.begin() + static_cast<std::ptrdiff_t>(i);
+    const auto end = std::find_if_not(zero + 1, pairs.end(), is_capital);
+    const auto start = std::find_if_not(std::make_reverse_iterator(zero), pairs.rend(), is_capital).base();
+    const bool is_name = end - start > min_capitals &&
+                         std::any_of(start, end, [](const GRPNCH& pair) { return pair.choice->get_ch() > u'F'; });
+    if (is_name && ring_by_width(group->box, font) != Ring::zero) return true;
+  }
+  return false;
+}
+
 }  // namespace
+
+void settle_zeros_among_capitals(const WordPoset& slots, const WORDGRP& word) {
+  const FONT_STAT* font = font_mgr.nfont_from_index(word.first_break->font);
+  for (WORD_CH* misreading : slots) {
+    if (!misreading || !has_zero_among_capitals(*misreading, font)) continue;
+    for (WORD_CH* meant : slots) {
+      if (meant && differ_only_in_rings(*meant, *misreading) && !has_zero_among_capitals(*meant, font))
+        prefer_to_misreading(*meant, *misreading);
+    }
+  }
+}
 
 void settle_lone_ring(const WordPoset& slots, const WORDGRP& word) {
   const GRPNCH* zero = nullptr;

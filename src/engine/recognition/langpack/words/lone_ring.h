@@ -1,13 +1,17 @@
-// Tells a lone zero from the capital O, as Portuguese has it for an article.
+// Tells a zero from the capital O where the search for words cannot.
 #pragma once
 
 #include "engine/recognition/langpack/word_poset.h"
 
 namespace zelk {
 
-// Where the readings differ in that, penalises those that do not fit the ring's width. To the classifiers both are one
-// shape, and among letters the sequence decides, but here there is none: "É 0" was read as "É O", and "O tipo" as
-// "0 tipo".
+// Of a lone ring, which in Portuguese may be an article. Penalises the readings that do not fit its width. To the
+// classifiers both are one shape, and among letters the sequence decides, but here there is none: "É 0" was read as "É
+// O", and "O tipo" as "0 tipo".
 void settle_lone_ring(const WordPoset& slots, const WORDGRP& word);
+
+// In the narrow faces of thermal printers both are alike, and a page with more zeros than Os teaches the former: the
+// names "RESTORAN" and "TONYMOLY" were read as "REST0RAN" and "TONYM0LY".
+void settle_zeros_among_capitals(const WordPoset& slots, const WORDGRP& word);
 
 }  // namespace zelk

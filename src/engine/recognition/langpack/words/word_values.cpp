@@ -9,6 +9,7 @@
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/recognition/langpack/model_observer.h"
+#include "engine/recognition/langpack/words/acronyms.h"
 #include "engine/recognition/langpack/words/apostrophes.h"
 #include "engine/recognition/langpack/words/initial_i.h"
 #include "engine/recognition/langpack/words/lone_ring.h"
@@ -133,8 +134,10 @@ void LANGPACK::value_word_poset(const WordPoset& slots, WTREE_TYPES stage, const
   settle_contracted_i(slots, latin_lang_);
   settle_micro_sign(slots);
   settle_lone_ring(slots, word);
+  settle_zeros_among_capitals(slots, word);
   settle_touching_letters(slots);
   settle_apostrophes(slots);
+  settle_acronyms(slots);
 }
 
 void LANGPACK::order_word_poset(WORD_CH_LIST& readings) const {
