@@ -276,6 +276,8 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
       {u"a sum of 1.500;50 or 9;50 due", "a sum of 1.500,50 or 9,50 due\n"},
       {u"in the year 1920. 35 men", "in the year 1920. 35 men\n"},
       {u"in part 2._30.3 of it", "in part 2. 30.3 of it\n"},
+      {u"a_b_c 5_.00", "a b c 5.00\n"},  // the spaces of the other words are as narrow
+      {u"a_b_c 5._00", "a b c 5. 00\n"},
   };
   for (const auto& [set, expected] : cases) {
     CPage page;

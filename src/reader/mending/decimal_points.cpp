@@ -238,6 +238,13 @@ class AmountColumns {
   bool is_worn_ = false;
 };
 
+// "5 .00": receipts often print the total in letters of double width, whose points stand further off than the words of
+// the other lines. Nothing else has a space on that side of the point.
+bool is_double_width_amount(std::span<const LETTER> letters, const Separator& point) {
+  return point.before + 1 != point.mark && point.after == point.mark + 1 &&
+         centre(letters[point.after]) - centre(letters[point.before]) <= widest_step * pitch_of(letters, point);
+}
+
 }  // namespace
 
 void find_lost_points(CLetterCont& container, const CImage* grey) {
@@ -277,7 +284,8 @@ void mend_decimal_points(CLetterCont& container) {
       container.read_as(u'.', mark);
     if (mark.code != u'.' || found->after - found->before == 2) continue;
     if (!space) space = usual_space(letters);
-    if (std::max(mark.left - before.right(), after.left - mark.right()) > widest_gap * *space) continue;
+    const bool is_narrow = std::max(mark.left - before.right(), after.left - mark.right()) <= widest_gap * *space;
+    if (!is_narrow && !is_double_width_amount(letters, *found)) continue;
     if (found->before + 1 != index) gaps.push_back(found->before + 1);
     if (found->after - 1 != index) gaps.push_back(found->after - 1);
   }
