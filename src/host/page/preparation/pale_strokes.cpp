@@ -21,14 +21,6 @@ constexpr int step = 13;
 // 0.5.
 constexpr double min_pale_share = 0.21;
 
-bool has_pale_strokes(const CImage& flattened) {
-  const PixelCounts counts = sampled_histogram(flattened);
-  const auto ink_end = counts.begin() + ink_threshold;
-  const double dark = std::accumulate(counts.begin(), ink_end, 0.0);
-  const double pale = std::accumulate(ink_end, counts.begin() + lightest_threshold, 0.0);
-  return pale > min_pale_share * dark;
-}
-
 // Neither the pieces of a broken letter nor letters that have run together.
 int whole_letters(const CImage& ink, int text_height) {
   constexpr double lowest = 0.6;  // in text heights
@@ -46,6 +38,14 @@ int whole_letters(const CImage& ink, int text_height) {
 }
 
 }  // namespace
+
+bool has_pale_strokes(const CImage& flattened) {
+  const PixelCounts counts = sampled_histogram(flattened);
+  const auto ink_end = counts.begin() + ink_threshold;
+  const double dark = std::accumulate(counts.begin(), ink_end, 0.0);
+  const double pale = std::accumulate(ink_end, counts.begin() + lightest_threshold, 0.0);
+  return pale > min_pale_share * dark;
+}
 
 int threshold_for(const CImage& flattened, int text_height) {
   if (!has_pale_strokes(flattened)) return ink_threshold;

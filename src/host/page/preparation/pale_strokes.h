@@ -5,6 +5,9 @@
 
 namespace zelk {
 
+// As thermal print has, and even print has not.
+bool has_pale_strokes(const CImage& flattened);
+
 // `ink_threshold` (flatten.h) for evenly printed pages, and a lighter one where that would break pale strokes.
 int threshold_for(const CImage& flattened, int text_height);
 

@@ -33,6 +33,7 @@
 #include "host/page/preparation/straighten.h"
 #include "host/page/preparation/thick_frames.h"
 #include "host/page/preparation/thin_lines.h"
+#include "host/page/preparation/worn_rules.h"
 
 namespace zelk {
 namespace {
@@ -168,6 +169,7 @@ class Preparation {
     if (!bilevel_input_ && !dot_matrix_) {
       threshold_ = threshold_for(page_, height);
       if (threshold_ != ink_threshold) find_ink();
+      if (has_pale_strokes(page_) && wipe_worn_rules(page_, *ink_, height)) find_ink();
     }
   }
 
