@@ -191,6 +191,23 @@ TEST(Mending, ClosesUpSplitWordsAndAddresses) {
   }
 }
 
+TEST(Mending, ReadsAOneThatCompletesAWordAsAnL) {
+  for (const auto& [set, expected] : {std::pair(u"Tota_1 due"sv, "Total due\n"sv), {u"call_1 of"sv, "call 1 of\n"sv}}) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    for (int left = 0; const char16_t code : set) {
+      const int width = code == u'_' ? 12 : 30;  // double, but for the strokes
+      const char16_t glyph = code == u'_' ? u' ' : code == u'1' ? u'l' : code;
+      letters.AddLetter(letter_at(glyph, {left, 0, left + width, 30}));
+      if (code == u'1') letters.read_as(u'1', letters.GetText().back());
+      left += width;
+    }
+    letters.AddLineEnd();
+    close_up_spaces(letters, {*language_from_code("eng")});
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
 TEST(Mending, ASpeckMakesNoCapital) {
   for (const auto& [top_part, expected] : {std::pair(tagRECT{25, 2, 28, 5}, u'v'), {tagRECT{22, 0, 40, 10}, u'V'}}) {
     CImage image({60, 30}, {300, 300}, 1);

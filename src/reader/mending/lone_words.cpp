@@ -15,6 +15,8 @@ constexpr std::size_t min_length_after_i = 4;  // "I ron", as the thin stroke le
 
 // In cap heights. A true space can be as narrow, which is why the letters must make one word as well.
 constexpr double widest_gap = 0.36;
+// Letters of double width, in which receipts print the total, also stand twice as far apart.
+constexpr double cap_height_by_width = 1.2;
 
 // In small letters, as it stands: "ron" is none, though Ron is.
 bool is_small_word(std::u16string_view word, const LanguageSet& languages) {
@@ -53,7 +55,8 @@ bool is_space_inside_split_word(std::span<const LETTER> letters, std::size_t ind
   const LETTER& before = letters[index - 1];
   const LETTER& after = letters[index + 1];
   if (!is_letter(index - 1) || !is_letter(index + 1) || !ChrUIsLower(after.code)) return false;
-  if (after.left - before.right() > widest_gap * before.size) return false;
+  if (after.left - before.right() > widest_gap * std::max<double>(before.size, cap_height_by_width * before.width))
+    return false;
 
   std::size_t first = index - 1;
   while (first > 0 && is_letter(first - 1) && !letters[first - 1].ends_line()) --first;
@@ -83,6 +86,19 @@ bool is_space_inside_litres(std::span<const LETTER> letters, std::size_t index) 
   const bool ends_word = index + 2 == letters.size() || !ChrUIsAlNum(letters[index + 2].code);
   return is_stroke && begins_word && ends_word && parts.find(before.code) != parts.npos &&
          after.left - before.right() <= widest_gap * before.size;
+}
+
+void read_ones_of_split_words(CLetterCont& container, const LanguageSet& languages) {
+  const std::span<LETTER> letters = container.GetText();
+  for (std::size_t index = 1; index < letters.size(); ++index) {
+    LETTER& one = letters[index];
+    const bool is_last = one.ends_line() || index + 1 == letters.size() || letters[index + 1].is_space();
+    if (one.code != u'1' || !is_last || !container.has_alternative(one, u'l')) continue;
+    one.code = u'l';
+    const bool ends_word = is_space_inside_split_word(letters, index - 1, languages);
+    one.code = u'1';
+    if (ends_word) container.read_as(u'l', one);
+  }
 }
 
 }  // namespace zelk::reader

@@ -6,7 +6,7 @@
 #include <span>
 
 #include "host/language/languages.h"
-#include "host/page/letter.h"
+#include "host/page/letter_container.h"
 
 namespace zelk::reader {
 
@@ -19,5 +19,9 @@ bool is_space_inside_split_word(std::span<const LETTER> letters, std::size_t ind
 
 // Whether it is the narrow space of "m l", which stood alone in a column of units.
 bool is_space_inside_litres(std::span<const LETTER> letters, std::size_t index);
+
+// Reads the 1 of "Tota 1" as the l of such a word. Receipts print the total in letters of double width, where one
+// upright stroke is like the other.
+void read_ones_of_split_words(CLetterCont& letters, const LanguageSet& languages);
 
 }  // namespace zelk::reader
