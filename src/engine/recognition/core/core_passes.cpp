@@ -24,7 +24,7 @@
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/postcore.h"
 #include "engine/recognition/core/passes/precore.h"
-#include "engine/recognition/core/passes/swallowed_hyphens.h"
+#include "engine/recognition/core/passes/swallowed_marks.h"
 #include "engine/recognition/core/passes/wide_letters.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/word_path_search.h"
@@ -57,7 +57,7 @@ std::vector<ChosenWord> lone_noise_parentheses(const POLY_BASE_ILIST& regions) {
 // and numbers, but they differ from the other print of the page.
 void settle_look_alikes(const CorePage& page) {
   part_wide_letters(page);
-  free_swallowed_hyphens(page);
+  free_swallowed_marks(page);
   restore_slashes_between_figures(page.regions);
   restore_low_capitals(page);
   if (GlobalInfo::lang_isnt_latin()) lower_x_high_capitals(page.regions);

@@ -6,7 +6,7 @@
 
 namespace zelk {
 
-// Gives the letters of the chosen words back the hyphens that stick out of them.
-void free_swallowed_hyphens(const CorePage& page);
+// Gives the letters of the chosen words back the hyphens that stick out of them, and an "L" its apostrophe.
+void free_swallowed_marks(const CorePage& page);
 
 }  // namespace zelk

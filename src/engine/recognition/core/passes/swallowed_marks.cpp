@@ -1,4 +1,4 @@
-#include "engine/recognition/core/passes/swallowed_hyphens.h"
+#include "engine/recognition/core/passes/swallowed_marks.h"
 
 #include <algorithm>
 #include <string>
@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/geometry/outline/chain_outline.h"
+#include "engine/layout/words/prechop/stop_under_arm.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "engine/recognition/langpack/language_pack.h"
@@ -89,8 +90,32 @@ void free_hyphens(const WORDGRP& word, WORD_CH& reading) {
   if (changed) reading.setup_str();
 }
 
+// In "L'Aquila" it stands so close to the "L" that the two look like one.
+const CLUMP* apostrophe_over_foot(const GRPNCH& letter) {
+  if (!letter.group || !letter.choice || !letter.choice->is(u'L')) return nullptr;
+  const CLUMP& stem = *letter.group->start;
+  const CLUMP* mark = stem.next();
+  if (!mark || mark->is_space() || mark == letter.group->end || !mark->outlines.has_one_member()) return nullptr;
+  const POLY_STEP* outline = mark->first_outline()->as<POLY_STEP>();
+  return outline && is_one_of(mark->first_char(), u"'’") && stands_over_foot(*outline, stem) ? mark : nullptr;
+}
+
+void free_apostrophes(const WORDGRP&, WORD_CH& reading) {
+  bool changed = false;
+  for (GRPNCH& letter : reading.pairs()) {
+    const CLUMP* mark = apostrophe_over_foot(letter);
+    if (!mark) continue;
+    letter.choice = &offer_look_alike(*letter.group, std::u16string{u'L', mark->first_char()});
+    changed = true;
+  }
+  if (changed) reading.setup_str();
+}
+
 }  // namespace
 
-void free_swallowed_hyphens(const CorePage& page) { for_each_reading(page.regions, free_hyphens); }
+void free_swallowed_marks(const CorePage& page) {
+  for_each_reading(page.regions, free_hyphens);
+  for_each_reading(page.regions, free_apostrophes);
+}
 
 }  // namespace zelk
