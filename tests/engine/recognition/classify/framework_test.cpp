@@ -42,7 +42,7 @@ TEST_F(Framework, ThePlaceOnTheLineDecidesBetweenTwins) {
       {u'O', 30, 50, u'o'},  {u'o', 20, 50, u'O'},        {u'o', 20, 32, u'°'}, {u'S', 31, 45, u's'},
       {u's', 20, 45, u'S'},  {u'P', 30, 60, u'p'},        {u'p', 20, 50, u'P'}, {u'\'', 46, 56, u','},
       {u',', 20, 30, u'\''}, {u'-', 52, 55, u'_'},        {u'_', 38, 41, u'-'}, {u'-', 30, 45, reject_char},
-      {u'—', 52, 55, u'_'},  {u'—', 38, 41, u'—'},        {u'9', 44, 56, u','}, {u'j', 20, 50, u'J'},
+      {u'—', 52, 55, u'_'},  {u'—', 38, 41, u'–'},        {u'9', 44, 56, u','}, {u'j', 20, 50, u'J'},
       {u'l', 30, 50, u'l'},  {u'"', 30, 50, reject_char}, {u'ô', 20, 50, u'ô'}, {u'l', 30, 50, reject_char, PCC},
   };
   for (const auto& each : cases) {
