@@ -343,8 +343,8 @@ TEST(ExactText, WordsSurviveTheLossOfTheirHairlines) {
   const std::u16string text =
       u"We found an unused number in the column for running accounts. On\nSunday the amount in the document around the "
       u"mountain was undone.\n";
-  PIXELS picture = bilevel_pixels(render_page(text, {.font = "LiberationSerif-Regular", .points = 10}));
-  erase_hairlines(picture, 4);
+  PIXELS picture = bilevel_pixels(render_page(text, {.font = "C059-Roman", .points = 12}));
+  erase_hairlines(picture, 5);
   const std::unique_ptr<CPage> page = load(*picture.get_cimage());
   ASSERT_EQ(run_steps(*page), RECERR::ok);
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(text));

@@ -20,11 +20,11 @@ struct Confusion {
 };
 
 constexpr Confusion common_confusions[] = {
-    {u"U", u"ll"}, {u"U", u"li"}, {u"U", u"il"},  {u"b", u"h"},   {u"c", u"e"},   {u"cl", u"d"},
-    {u"d", u"cl"}, {u"e", u"c"},  {u"f", u"t"},   {u"iii", u"m"}, {u"ii", u"n"},  {u"ii", u"u"},
-    {u"i", u"l"},  {u"li", u"h"}, {u"ll", u"n"},  {u"m", u"rn"},  {u"nn", u"rm"}, {u"rn", u"m"},
-    {u"r", u"T"},  {u"m", u"ra"}, {u"t", u"f"},   {u"n", u"rr"},  {u"m", u"re"},  {u"n", u"rt"},
-    {u"l", u"r"},  {u"L", u"l."}, {u"fi", u"ti"}, {u"n", u"tr"},  {u"ld", u"kl"}, {u"lc", u"k"},
+    {u"U", u"ll"},  {u"U", u"li"}, {u"U", u"il"},  {u"b", u"h"},   {u"c", u"e"},  {u"cl", u"d"},  {u"d", u"cl"},
+    {u"e", u"c"},   {u"f", u"t"},  {u"iii", u"m"}, {u"ii", u"n"},  {u"ii", u"u"}, {u"i", u"l"},   {u"li", u"h"},
+    {u"ll", u"n"},  {u"m", u"rn"}, {u"nn", u"rm"}, {u"rn", u"m"},  {u"r", u"T"},  {u"m", u"ra"},  {u"t", u"f"},
+    {u"n", u"rr"},  {u"m", u"re"}, {u"n", u"rt"},  {u"l", u"r"},   {u"L", u"l."}, {u"fi", u"ti"}, {u"n", u"tr"},
+    {u"ld", u"kl"}, {u"lc", u"k"}, {u"lO", u"fo"}, {u"IO", u"fo"},
 };
 // Not for Italian, where nearly any word would then have a twin.
 constexpr Confusion vowel_confusions[] = {{u"a", u"o"}, {u"o,", u"a"}};
