@@ -16,6 +16,7 @@ constexpr double min_mean_length = 0.15;  // the grain of the paper makes rows, 
 constexpr double max_mean_length = 2;     // the pieces of a solid rule are longer
 constexpr double max_shift = 0.15;        // from dash to dash, on curled paper
 constexpr double max_gap = 3;
+constexpr double max_accent_gap = 0.4;  // from an accent to its letter
 // Dots and dashes that lead from one text to another have it nearer.
 constexpr int min_distance_from_text = 6;
 
@@ -63,6 +64,16 @@ class RowFinder {
            is_clear(last.right, last.right + distance, last.centre_y());
   }
 
+  // The dots of "її міні" and the macrons of a Latvian line are as flat and level as dashes.
+  bool are_accents(const Row& row) const {
+    const int gap = static_cast<int>(max_accent_gap * text_height_);
+    const auto has_letter_below = [&](const tagRECT& mark) {
+      const int reach = mark.width();  // the stem of an "ї" stands between its dots
+      return !is_blank({mark.left - reach, mark.bottom, mark.right + reach, mark.bottom + gap});
+    };
+    return 2 * std::ranges::count_if(row, has_letter_below) > std::ssize(row);
+  }
+
  private:
   void add(const tagRECT& mark) {
     const int y = mark.centre_y();
@@ -89,11 +100,9 @@ class RowFinder {
            is_clear(last.right, mark.left, mark.centre_y());
   }
 
-  bool is_clear(int left, int right, int y) const {
-    const tagRECT gap{std::max(left, 0), std::max(y - 1, 0), std::min(right, text_.width()),
-                      std::min(y + 2, text_.height())};
-    return gap.left >= gap.right || ImageHistogram(text_, &gap)[1] == 0;
-  }
+  bool is_clear(int left, int right, int y) const { return is_blank({left, y - 1, right, y + 2}); }
+
+  bool is_blank(const tagRECT& area) const { return ImageHistogram(text_, &area)[1] == 0; }
 
   int text_height_;
   CImage text_;
@@ -108,7 +117,7 @@ bool wipe_worn_rules(CImage& page, const Components& ink, int text_height) {
   const RowFinder finder(ink, page.size(), text_height);
   bool wiped = false;
   for (const Row& row : finder.rows()) {
-    if (!are_dashes(row, text_height) || !finder.stands_apart_from_text(row)) continue;
+    if (!are_dashes(row, text_height) || !finder.stands_apart_from_text(row) || finder.are_accents(row)) continue;
     for (const tagRECT& mark : row) {
       const tagRECT area = mark.grown(fringe, fringe);
       page.FillRect(&area, page.bits_per_pixel() == 1 ? 0 : 255);
