@@ -166,8 +166,8 @@ TEST_F(Spacing, KerningMakesNoSpacesAndTakesNone) {
     fix_spacing(PFSM_FACTORY(), regions);
     EXPECT_EQ(spelling(), mended);
   }
-  font_mgr.nfont_from_index(1)->space = {6, 5000, 1};
-  read(u"SPAN", {2, 5, 2});
+  font_mgr.nfont_from_index(1)->space = {3, 5000, 1};
+  read(u"SPAN", {1, 3, 1});
   fix_spacing(PFSM_FACTORY(), regions);
   EXPECT_EQ(spelling(), "SPAN");
 }

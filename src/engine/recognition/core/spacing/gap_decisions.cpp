@@ -34,7 +34,6 @@ DOUBLE_THRESHOLD spacing_digit_space_ratio{"spacing_digit_space_ratio", 0.5};
 constexpr int number_split_margins = 3;
 constexpr int min_number_length = 3;
 constexpr int compound_threshold_level = 3;  // of fontmgr_new_fcon
-constexpr double narrowest_space = 0.3;      // in x-heights, unless letters hang over it
 constexpr double wide_digit_space_pitches = 1.75;
 constexpr int separators_by_gaps = 1;
 constexpr int separators_by_font = 2;
@@ -70,6 +69,7 @@ std::optional<MeasuredGap> measure(const PlacedChar& left, const PlacedChar& rig
 // A heading of one word has no spaces to measure, so its font may take the gap after the C of "Contents" for one. In
 // text, the overhanging letters of "if you" can stand as close.
 bool is_too_narrow_for_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  constexpr double narrowest_space = 0.3;    // in x-heights
   constexpr float min_share_in_text = 0.6f;  // of the usual space, with the overhangs taken into account
   if (ink_gap(left, right) >= narrowest_space * left.group->start->sublines.x_height()) return false;
   return !is_in_text(left) || gap.narrower() < min_share_in_text * gap.model.space;
@@ -78,8 +78,9 @@ bool is_too_narrow_for_space(const MeasuredGap& gap, const PlacedChar& left, con
 // The gap tables allow for the room that kerning takes from "VAT" and "SPAN". But a true space is not kerned, and keeps
 // its room between two capitals.
 bool is_kerned_pair(const PlacedChar& left, const PlacedChar& right) {
+  constexpr double widest_kerned_gap = 0.2;  // in x-heights; in narrow faces, the space of "AT A" has 0.27
   return ChrUIsUpper(left.choice->get_ch()) && ChrUIsUpper(right.choice->get_ch()) &&
-         ink_gap(left, right) < narrowest_space * left.group->start->sublines.x_height();
+         ink_gap(left, right) < widest_kerned_gap * left.group->start->sublines.x_height();
 }
 
 // Some faces kern the space between a stop and the quotation mark over it, and the dictionaries cannot tell that
