@@ -35,7 +35,9 @@ bool is_seen_by_all(char16_t letter, const CLUMPGRP& group) {
 }
 
 // Letters of two scripts may look alike, and accents may be lost.
-bool is_plain_capital(char16_t ch) { return u'A' <= ch && ch <= u'Z'; }
+bool is_plain_capital(const CLASS_CH& choice) {
+  return choice.length() == 1 && u'A' <= choice.get_ch() && choice.get_ch() <= u'Z';
+}
 
 // Whether the classifiers side with `printed` wherever the readings differ.
 bool is_misreading_of(const WORD_CH& printed, const WORD_CH& reading) {
@@ -44,9 +46,8 @@ bool is_misreading_of(const WORD_CH& printed, const WORD_CH& reading) {
     return false;
   return std::ranges::equal(reading.pairs(), printed.pairs(), [](const GRPNCH& read, const GRPNCH& seen) {
     if (!read.choice || !seen.choice || !seen.group) return read.choice == seen.choice;
-    const char16_t letter = seen.choice->get_ch();
-    return read.choice->get_ch() == letter ||
-           (is_plain_capital(read.choice->get_ch()) && is_plain_capital(letter) && is_seen_by_all(letter, *seen.group));
+    return *read.choice == *seen.choice || (is_plain_capital(*read.choice) && is_plain_capital(*seen.choice) &&
+                                            is_seen_by_all(seen.choice->get_ch(), *seen.group));
   });
 }
 
