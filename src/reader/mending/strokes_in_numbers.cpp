@@ -88,11 +88,16 @@ bool is_l_for_one(std::span<const LETTER> word, std::size_t index, bool is_behin
 }
 
 bool is_capital_i_for_one(std::span<const LETTER> word, std::size_t index) {
-  constexpr int figures_of_year = 3;  // in "I979"; "I5" may be a road, and "I0034567" an article
   if (index > 0 && is_digit(word[index - 1])) return true;
-  return index + 1 < word.size() && is_digit(word[index + 1]) &&
-         (std::ranges::any_of(word.first(index), is_digit) ||
-          std::ranges::count_if(word.subspan(index), is_digit) == figures_of_year);
+  return index + 1 < word.size() && is_digit(word[index + 1]) && std::ranges::any_of(word.first(index), is_digit);
+}
+
+// "1979" was read as "I979". But "I405" is a road, and "I0034567" an article.
+bool begins_year(std::span<const LETTER> word, std::size_t index) {
+  constexpr std::u16string_view centuries = u"89";
+  constexpr int figures_after_one = 3;
+  return index + 1 < word.size() && centuries.find(word[index + 1].code) != centuries.npos &&
+         std::ranges::count_if(word, is_digit) == figures_after_one;
 }
 
 // "15%" was read as "I5%".
@@ -115,9 +120,9 @@ void read_as_number(std::span<LETTER> word, CLetterCont& letters) {
     if (letter.code == u'l') {
       is_mended = !is_short && is_l_for_one(word, index, /*is_behind_mended=*/is_mended);
     } else {
-      is_mended = letter.code == u'I' &&
-                  (begins_percentage(word, index) ||
-                   (is_capital_i_for_one(word, index) && (!is_short || letters.has_alternative(letter, u'1'))));
+      const bool is_in_doubt = letters.has_alternative(letter, u'1');
+      is_mended = letter.code == u'I' && (begins_percentage(word, index) || (begins_year(word, index) && is_in_doubt) ||
+                                          (is_capital_i_for_one(word, index) && (!is_short || is_in_doubt)));
     }
     if (is_mended) letters.read_as(u'1', letter);
   }
