@@ -194,7 +194,9 @@ TEST(Mending, ClosesUpSplitWordsAndAddresses) {
 }
 
 TEST(Mending, ReadsAOneThatCompletesAWordAsAnL) {
-  for (const auto& [set, expected] : {std::pair(u"Tota_1 due"sv, "Total due\n"sv), {u"call_1 of"sv, "call 1 of\n"sv}}) {
+  for (const auto& [set, expected] : {std::pair(u"Tota_1 due"sv, "Total due\n"sv),
+                                      {u"call_1 of"sv, "call 1 of\n"sv},
+                                      {u"custom_er"sv, "custom er\n"sv}}) {  // an m is as wide in any type
     CPage page;
     CLetterCont& letters = page.GetLetters();
     for (int left = 0; const char16_t code : set) {

@@ -17,6 +17,12 @@ constexpr std::size_t min_length_after_i = 4;  // "I ron", as the thin stroke le
 constexpr double widest_gap = 0.36;
 // Letters of double width, in which receipts print the total, also stand twice as far apart.
 constexpr double cap_height_by_width = 1.2;
+constexpr std::u16string_view wide_letters = u"mw";  // in any type
+
+double widest_gap_after(const LETTER& letter) {
+  const bool may_be_double = wide_letters.find(ChrUConv2Lower(letter.code)) == wide_letters.npos;
+  return widest_gap * std::max<double>(letter.size, may_be_double ? cap_height_by_width * letter.width : 0);
+}
 
 // In small letters, as it stands: "ron" is none, though Ron is.
 bool is_small_word(std::u16string_view word, const LanguageSet& languages) {
@@ -55,8 +61,7 @@ bool is_space_inside_split_word(std::span<const LETTER> letters, std::size_t ind
   const LETTER& before = letters[index - 1];
   const LETTER& after = letters[index + 1];
   if (!is_letter(index - 1) || !is_letter(index + 1) || !ChrUIsLower(after.code)) return false;
-  if (after.left - before.right() > widest_gap * std::max<double>(before.size, cap_height_by_width * before.width))
-    return false;
+  if (after.left - before.right() > widest_gap_after(before)) return false;
 
   std::size_t first = index - 1;
   while (first > 0 && is_letter(first - 1) && !letters[first - 1].ends_line()) --first;
