@@ -288,7 +288,11 @@ TEST(Mending, ClosesUpTypewriterWords) {
 
 TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
   // An underscore stands for a thin space, and a semicolon for a comma that does not reach below the line.
-  const std::pair<std::u16string_view, std::string_view> cases[] = {
+  const struct {
+    std::u16string_view set;
+    std::string_view expected;
+    int width = 16;  // of the figures
+  } cases[] = {
       {u"net total 1 item 9._50", "net total 1 item 9.50\n"},
       {u"a sum of 100_._60 due", "a sum of 100.60 due\n"},
       {u"a sum of 9;50 due", "a sum of 9.50 due\n"},
@@ -297,10 +301,11 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
       {u"a sum of 1.500;50 or 9;50 due", "a sum of 1.500,50 or 9,50 due\n"},
       {u"in the year 1920. 35 men", "in the year 1920. 35 men\n"},
       {u"in part 2._30.3 of it", "in part 2. 30.3 of it\n"},
-      {u"a_b_c 5_.00", "a b c 5.00\n"},  // the spaces of the other words are as narrow
-      {u"a_b_c 5._00", "a b c 5. 00\n"},
+      {u"a_b_c 5_.00", "a b c 5.00\n", 30},  // the spaces of the other words are as narrow
+      {u"a_b_c 5._00", "a b c 5. 00\n", 30},
+      {u"a_b_c 3_.22", "a b c 3 .22\n"},
   };
-  for (const auto& [set, expected] : cases) {
+  for (const auto& [set, expected, width] : cases) {
     CPage page;
     int left = 100;
     for (const char16_t code : set) {
@@ -313,7 +318,7 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
       const bool is_low = code == u'.' || code == u',' || code == u';';
       const int bottom = code == u',' ? 106 : 100;
       LETTER letter =
-          letter_at(code == u';' ? u',' : code, {left, is_low ? bottom - 8 : 70, left + (is_low ? 6 : 16), bottom});
+          letter_at(code == u';' ? u',' : code, {left, is_low ? bottom - 8 : 70, left + (is_low ? 6 : width), bottom});
       letter.baseline = 100;
       page.GetLetters().AddLetter(letter);
       left = letter.right() + 4;

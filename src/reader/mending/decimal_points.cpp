@@ -239,10 +239,12 @@ class AmountColumns {
 };
 
 // "5 .00": receipts often print the total in letters of double width, whose points stand further off than the words of
-// the other lines. Nothing else has a space on that side of the point.
+// the other lines. In ordinary type that is a space, as in "3 .22 rifles".
 bool is_double_width_amount(std::span<const LETTER> letters, const Separator& point) {
-  return point.before + 1 != point.mark && point.after == point.mark + 1 &&
-         centre(letters[point.after]) - centre(letters[point.before]) <= widest_step * pitch_of(letters, point);
+  const LETTER& after = letters[point.after];
+  const double pitch = pitch_of(letters, point);  // at most 0.9 heights in ordinary type, and 1.1 or more in this
+  return pitch >= after.height && point.before + 1 != point.mark && point.after == point.mark + 1 &&
+         centre(after) - centre(letters[point.before]) <= widest_step * pitch;
 }
 
 }  // namespace
