@@ -66,7 +66,7 @@ TEST(RemovalAcceptance, NoPieceMayCoverTheCellsOfATable) {
 
 // Cut off, it would be lost.
 TEST(RemovalAcceptance, ADashThatTouchesAFigureIsNoLine) {
-  for (const int dash_top : {18, 32}) {
+  for (const int dash_top : {18, 26, 32}) {
     const I2BOX dash(0, dash_top, 44, dash_top + 4);
     const I2BOX figure(44, 0, 60, 36);
     OutlineTree both(pixels_from_boxes(60, 36, {dash, figure}));

@@ -68,7 +68,7 @@ bool is_dash_beside_figure(const POLY_BASE& outline, const CutPieces& cut) {
   constexpr int max_text_height = 60;  // in pixels
   constexpr double widest = 3;         // in heights
   constexpr double highest = 0.35;     // both as shares of the height
-  constexpr double lowest = 0.8;
+  constexpr double lowest = 0.73;      // the underline of "my" may be at 0.78
   const I2BOX& box = outline.box;
   const double height = box.height();
   if (height > max_text_height || box.width() > widest * height || cut.strokes.empty()) return false;
