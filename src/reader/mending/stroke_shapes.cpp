@@ -155,7 +155,7 @@ StrokeShapes::StrokeShapes(std::span<const LETTER> letters, const LanguageSet& l
     if (const auto height = height_of(letter, grey)) list_in(heights).push_back(*height);
   }
   const std::size_t min_letters = grey ? 3 : 6;
-  const auto learn = [&](std::map<int, Values>& found, Kinds_by_size& kinds) {
+  const auto learn = [&](std::map<int, Values>& found, KindsBySize& kinds) {
     for (auto& [size, values] : found) {
       take_out_misread(values.capitals, values.small_letters, /*has_grey=*/grey != nullptr);
       if (std::min(values.capitals.size(), values.small_letters.size()) >= min_letters)
@@ -167,7 +167,7 @@ StrokeShapes::StrokeShapes(std::span<const LETTER> letters, const LanguageSet& l
 }
 
 std::optional<char16_t> StrokeShapes::reading_of(const LETTER& stroke) const {
-  const auto reading_by = [&](const Kinds_by_size& kinds, std::optional<double> value, double min_gap) {
+  const auto reading_by = [&](const KindsBySize& kinds, std::optional<double> value, double min_gap) {
     const auto font = kinds.find(stroke.size);
     return value && font != kinds.end() ? font->second.reading_of(*value, min_gap) : std::nullopt;
   };

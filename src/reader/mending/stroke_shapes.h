@@ -36,13 +36,13 @@ class StrokeShapes {
     Range small_letters;
     std::optional<char16_t> reading_of(double value, double min_gap) const;
   };
-  using Kinds_by_size = std::map<int, Kinds>;  // by the cap height that the letters give
+  using KindsBySize = std::map<int, Kinds>;  // by the cap height that the letters give
 
   static Range range_of(std::vector<double>& values);
 
   const CImage* grey_;
-  Kinds_by_size heights_;
-  Kinds_by_size thinness_;
+  KindsBySize heights_;
+  KindsBySize thinness_;
 };
 
 }  // namespace zelk::reader
