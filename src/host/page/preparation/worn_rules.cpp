@@ -16,9 +16,11 @@ constexpr double min_mean_length = 0.15;  // the grain of the paper makes rows, 
 constexpr double max_mean_length = 2;     // the pieces of a solid rule are longer
 constexpr double max_shift = 0.15;        // from dash to dash, on curled paper
 constexpr double max_gap = 3;
-constexpr double max_accent_gap = 0.4;  // from an accent to its letter
+constexpr double max_distance_from_letter = 0.5;  // of its dots and accents
 // Dots and dashes that lead from one text to another have it nearer.
 constexpr int min_distance_from_text = 6;
+// Between the dashes that stand for nil in the columns of a table. Their text may be far off.
+constexpr double min_column_gap = 1;
 
 std::vector<tagRECT> flat_marks(const Components& ink, int text_height) {
   std::vector<tagRECT> marks;
@@ -57,21 +59,28 @@ class RowFinder {
   const std::vector<Row>& rows() const { return rows_; }
 
   bool stands_apart_from_text(const Row& row) const {
-    const int distance = min_distance_from_text * text_height_;
+    const auto are_near = [&](const tagRECT& mark, const tagRECT& next) {
+      return next.left - mark.right < min_column_gap * text_height_;
+    };
+    const bool may_be_columns = std::ranges::adjacent_find(row, are_near) == row.end();
+    const int distance = may_be_columns ? text_.width() : min_distance_from_text * text_height_;
     const tagRECT& first = row.front();
     const tagRECT& last = row.back();
     return is_clear(first.left - distance, first.left, first.centre_y()) &&
            is_clear(last.right, last.right + distance, last.centre_y());
   }
 
-  // The dots of "її міні" and the macrons of a Latvian line are as flat and level as dashes.
-  bool are_accents(const Row& row) const {
-    const int gap = static_cast<int>(max_accent_gap * text_height_);
-    const auto has_letter_below = [&](const tagRECT& mark) {
-      const int reach = mark.width();  // the stem of an "ї" stands between its dots
-      return !is_blank({mark.left - reach, mark.bottom, mark.right + reach, mark.bottom + gap});
+  // The dots of "mining in cities" and Latvian macrons make a row, too. Those of an "ï" stand on either side of its
+  // stem.
+  bool belongs_to_letters(const Row& row) const {
+    const auto reach = static_cast<int>(max_distance_from_letter * text_height_);
+    const auto is_near_letter = [&](const tagRECT& mark) {
+      const tagRECT area{std::max(mark.left - mark.width(), 0), std::max(mark.top - reach, 0),
+                         std::min(mark.right + mark.width(), text_.width()),
+                         std::min(mark.bottom + reach, text_.height())};
+      return ImageHistogram(text_, &area)[1] > 0;
     };
-    return 2 * std::ranges::count_if(row, has_letter_below) > std::ssize(row);
+    return 2 * std::ranges::count_if(row, is_near_letter) > std::ssize(row);
   }
 
  private:
@@ -100,9 +109,11 @@ class RowFinder {
            is_clear(last.right, mark.left, mark.centre_y());
   }
 
-  bool is_clear(int left, int right, int y) const { return is_blank({left, y - 1, right, y + 2}); }
-
-  bool is_blank(const tagRECT& area) const { return ImageHistogram(text_, &area)[1] == 0; }
+  bool is_clear(int left, int right, int y) const {
+    const tagRECT gap{std::max(left, 0), std::max(y - 1, 0), std::min(right, text_.width()),
+                      std::min(y + 2, text_.height())};
+    return gap.left >= gap.right || ImageHistogram(text_, &gap)[1] == 0;
+  }
 
   int text_height_;
   CImage text_;
@@ -117,7 +128,8 @@ bool wipe_worn_rules(CImage& page, const Components& ink, int text_height) {
   const RowFinder finder(ink, page.size(), text_height);
   bool wiped = false;
   for (const Row& row : finder.rows()) {
-    if (!are_dashes(row, text_height) || !finder.stands_apart_from_text(row) || finder.are_accents(row)) continue;
+    if (!are_dashes(row, text_height) || !finder.stands_apart_from_text(row) || finder.belongs_to_letters(row))
+      continue;
     for (const tagRECT& mark : row) {
       const tagRECT area = mark.grown(fringe, fringe);
       page.FillRect(&area, page.bits_per_pixel() == 1 ? 0 : 255);
