@@ -95,6 +95,10 @@ const ScriptSample script_samples[] = {
      {LANGUAGES::bulgarian},
      u"Майка ѝ дойде с влака в неделя. Той ѝ даде своята книга, а буквата й е в края ѝ.",
      "PTS55F"},
+    {"RussianWithNumeroSigns",
+     {LANGUAGES::russian},
+     u"Счёт № 5 оплачен вчера. Дом № 17 стоит у реки, а поезд № 234 уже ушёл.",
+     "DejaVuSans"},
     // The list knows the acronyms of the language. The others are Latin, although their letters look Cyrillic too.
     {"BulgarianWithAcronyms",
      {LANGUAGES::bulgarian},

@@ -20,6 +20,7 @@
 #include "engine/recognition/core/passes/lone_characters.h"
 #include "engine/recognition/core/passes/lost_points.h"
 #include "engine/recognition/core/passes/low_capitals.h"
+#include "engine/recognition/core/passes/numero_signs.h"
 #include "engine/recognition/core/passes/old_style_zeros.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/postcore.h"
@@ -29,6 +30,7 @@
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/word_path_search.h"
 #include "engine/run/global_info.h"
+#include "host/language/alphabets.h"
 
 namespace zelk {
 namespace {
@@ -62,6 +64,8 @@ void settle_look_alikes(const CorePage& page) {
   restore_low_capitals(page);
   if (GlobalInfo::lang_isnt_latin()) lower_x_high_capitals(page.regions);
   if (GlobalInfo::nonlatin_lang() == LANGUAGES::bulgarian) restore_grave_accents(page.regions);
+  if (GlobalInfo::lang_isnt_latin() && in_alphabet(GlobalInfo::nonlatin_lang(), u'№'))
+    restore_numero_signs(page.regions);
   restore_old_style_ones(page.regions);
   restore_old_style_zeros(page.regions);
   restore_lost_points(page.regions);
