@@ -34,6 +34,12 @@ std::optional<double> reach_of_accent(const CLUMPGRP& group) {
   return (accent->box.width() + shift) / group.box.width();
 }
 
+// In Carlito, the classifiers see an accent, but prefer the common word "и", "and".
+bool is_accented_i(const GRPNCH& pair) {
+  return pair.choice->is(u'и') && pair.group->loose_accents().count == 1 &&
+         std::ranges::any_of(pair.group->choices, [](const CLASS_CH& choice) { return choice.is(u'й'); });
+}
+
 }  // namespace
 
 void restore_grave_accents(const POLY_BASE_ILIST& regions) {
@@ -42,7 +48,8 @@ void restore_grave_accents(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
     const bool is_alone = std::ranges::count_if(reading.string(), ChrUIsAlNum) == 1;
     for (GRPNCH& pair : reading.pairs()) {
-      if (!pair.group || !pair.choice || !pair.choice->is(u'й')) continue;
+      if (!pair.group || !pair.choice) continue;
+      if (!pair.choice->is(u'й') && !(is_alone && is_accented_i(pair))) continue;
       if (is_alone) {
         lone.emplace_back(&pair, &reading);
       } else if (const auto reach = reach_of_accent(*pair.group)) {
