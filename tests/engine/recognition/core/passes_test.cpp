@@ -216,6 +216,15 @@ TEST(DoubtedWords, AreTextBesideSoundOnesUnlessTheyAreStrokes) {
   EXPECT_TRUE(line.word(2).flag(WORDGRP_FLAGS::noise));
 }
 
+TEST(DoubtedWords, AreTextAmidALine) {
+  Lattice line(u"a be 3 Go 3");
+  choose_first_choices(line);
+  for (const int i : {0, 2, 4}) line.word(i).set_flag(WORDGRP_FLAGS::noise);
+  POLY_BASE_ILIST regions = line.regions();
+  keep_doubted_words_in_text(regions);
+  for (const int i : {0, 2, 4}) EXPECT_EQ(line.word(i).flag(WORDGRP_FLAGS::noise), i != 2) << i;
+}
+
 TEST(LostPoints, ACommaMayTouchTheFootOfALetter) {
   const std::pair<I2BOX, std::u16string> cases[] = {
       {{150, 26, 157, 36}, u"t.t.t.t.t.t,"}, {{150, 26, 157, 31}, u"t.t.t.t.t.t"},  // only a long foot

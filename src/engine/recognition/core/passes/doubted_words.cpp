@@ -21,16 +21,18 @@ bool is_noise(const ChosenWord& chosen) { return chosen.word->flag(WORDGRP_FLAGS
 // Scratches read as 1, I and l.
 bool is_upright_stroke(char16_t code) { return is_one_of(code, u"1Iil|!"); }
 
-// Specks and strokes pass for one letter, but seldom for two.
-bool may_be_text(const ChosenWord& chosen) {
+bool has_characters(const ChosenWord& chosen, int min_count) {
   const auto pairs = chosen.reading->pairs();
   const auto is_character = [](const GRPNCH& pair) { return ChrUIsAlNum(pair.choice->get_ch()); };
   const auto is_plain = [&](const GRPNCH& pair) {
     return is_character(pair) && !is_upright_stroke(pair.choice->get_ch());
   };
-  return std::ranges::count_if(pairs, is_character) >= 2 && std::ranges::any_of(pairs, is_plain) &&
+  return std::ranges::count_if(pairs, is_character) >= min_count && std::ranges::any_of(pairs, is_plain) &&
          chosen.reading->worst_ch_lp() >= min_letter_lp;
 }
+
+// Specks and strokes pass for one letter, but seldom for two.
+bool may_be_text(const ChosenWord& chosen) { return has_characters(chosen, 2); }
 
 bool vouches_for(const ChosenWord& sound, const ChosenWord& doubted) {
   const I2BOX& box = sound.word->box;
@@ -40,6 +42,17 @@ bool vouches_for(const ChosenWord& sound, const ChosenWord& doubted) {
          -box.h_overlap(other) <= widest_gap * box.height();
 }
 
+// The 3 of a Russian "— 3 Гб" may as well be a "З", and was dropped for that doubt.
+bool is_character_amid_line(const PARA_CH& path, int index) {
+  if (index == 0 || index + 1 >= path.grp_count() || !has_characters(path[index], 1)) return false;
+  const ChosenWord& previous = path[index - 1];
+  const ChosenWord& next = path[index + 1];
+  return !is_noise(previous) && !is_noise(next) &&
+         previous.word->last_break->line == path[index].word->first_break->line &&
+         next.word->first_break->line == path[index].word->last_break->line &&
+         (vouches_for(previous, path[index]) || vouches_for(next, path[index]));
+}
+
 }  // namespace
 
 void keep_doubted_words_in_text(POLY_BASE_ILIST& regions) {
@@ -47,10 +60,10 @@ void keep_doubted_words_in_text(POLY_BASE_ILIST& regions) {
     const auto& path = region.para();
     std::vector<WORDGRP*> kept;
     for (int i = 0; i < path.grp_count(); ++i) {
-      if (!is_noise(path[i]) || !may_be_text(path[i])) continue;
+      if (!is_noise(path[i])) continue;
       const bool is_in_text = (i > 0 && vouches_for(path[i - 1], path[i])) ||
                               (i + 1 < path.grp_count() && vouches_for(path[i + 1], path[i]));
-      if (is_in_text) kept.push_back(path[i].word);
+      if ((may_be_text(path[i]) && is_in_text) || is_character_amid_line(path, i)) kept.push_back(path[i].word);
     }
     for (WORDGRP* word : kept) word->set_flag(WORDGRP_FLAGS::noise, false);
   }
