@@ -403,6 +403,13 @@ TEST(ExactText, HeavyTypeKeepsItsFullStops) {
   }
 }
 
+TEST(ExactText, PercentSignsThatTouchTheirFigureStayWhole) {
+  const std::u16string_view text =
+      u"It fell to 50% and rose by 59%, then 27.9%; and 80% of 30% is less than 48% or 69%.";
+  const PageDesign design{.font = "LiberationSans-Bold", .points = 9, .tracking = -0.05f, .degradation = ordinary_scan};
+  EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text)));
+}
+
 // In small bold print a slash is nearly as steep as a 1. In italic Schoolbook it stands apart, as a word of its own.
 TEST(ExactText, DatesWithSlashesAreNoNumbers) {
   const std::u16string_view text =

@@ -180,6 +180,24 @@ void fix_percent_sign(CLUMP_IT& it, POLY_REGN& region) {
   if (joined->first_char() == u'%') make_join_permanent(std::move(joined), it);
 }
 
+// The last cut between touching figures may go through the "%" after them, whose halves look like a 9 and a 6.
+void mend_cut_percent_sign(CLUMP_IT& it, POLY_REGN& region) {
+  constexpr int max_distance = 20;  // as that of marks in ordinary print
+  constexpr std::u16string_view left_halves = u"90Oo";
+  constexpr std::u16string_view right_halves = u"60Oo";
+  if (!starts_with_any(it.get(), left_halves) || !starts_with_any(it[1], right_halves) ||
+      it[1]->box.left > it->box.right)
+    return;
+  std::unique_ptr<CLUMPGRP> joined = it->test_join(it[2]);
+  if (!joined) return;
+  classify_and_score(*joined, region);
+  const auto is_sure = [&](CLASSIFIER_NAME name) {
+    const CLASS_CH* choice = joined->first_choice_of(name);
+    return choice && choice->is(u'%') && choice->distance <= max_distance;
+  };
+  if (is_sure(CLASSIFIER_NAME::CSEL) && is_sure(CLASSIFIER_NAME::PCC)) make_join_permanent(std::move(joined), it);
+}
+
 bool has_bullet_shape(const CLUMP& clump, const CLUMPGRP& group) {
   const int shorter = std::min(group.box.width(), group.box.height());
   const int longer = std::max(group.box.width(), group.box.height());
@@ -302,6 +320,7 @@ void fix_fractions(POLY_REGN& region) {
     if (it->flag(CLUMP_FLAGS::row_repeat_run)) continue;
     fix_fraction(it, region);
     fix_percent_sign(it, region);
+    mend_cut_percent_sign(it, region);
   }
 }
 

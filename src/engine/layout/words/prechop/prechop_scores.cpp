@@ -41,7 +41,7 @@ constexpr std::u16string_view kerned_letters = u"wWvVyYTPp";
 // The first classifier knows few Cyrillic letters, and without its vote a wide one seems to be several: "Ще" became
 // "IЦе".
 bool is_clear_foreign_letter(const CLUMPGRP& group) {
-  constexpr int max_distance = 20;
+  constexpr int max_distance = 20;  // as that of letters in ordinary print
   const CLASS_CH* by_pcc = group.first_choice_of(CLASSIFIER_NAME::PCC);
   const CLASS_CH* by_zpx = group.first_choice_of(CLASSIFIER_NAME::ZPX);
   return by_pcc && by_zpx && *by_pcc == *by_zpx && by_pcc->distance <= max_distance && !by_pcc->is_reject() &&
