@@ -437,6 +437,15 @@ TEST(ExactText, CapitalIIsKnownByItsHeight) {
   }
 }
 
+// The first of the two may stand over the shoulder of the letter, where an opening quote would.
+TEST(ExactText, HungarianDoubleAcutesAreNoQuotes) {
+  const RenderedPage printed = render_page(u"A megfelelő idő a következő előtt volt, az erdőn és a mezőn túl.",
+                                           {.font = "C059-Bold", .points = 10});
+  const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::hungarian});
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
 TEST(ExactText, ApostrophesOverTheFootOfAnLStay) {
   const RenderedPage printed = render_page(u"L'hunk non riesce. L'operazione va ripetuta.", {.font = sans});
   const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::italian});

@@ -1,6 +1,7 @@
 #include "engine/layout/words/prechop/stop_under_arm.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/model/clump/candidate.h"
@@ -84,12 +85,18 @@ bool stands_over_shoulder(const POLY_STEP& mark, const CLUMP& letter) {
     return false;
   const I2BOX before(letter.box.left, letter.box.top, box.left + box.width() / 2, box.bottom);
   const I2BOX beside(box.right, box.top, letter.box.right, box.bottom);
+  const bool has_double_acutes = std::ranges::count(GlobalInfo::langs, LANGUAGES::hungarian) > 0;
+  const auto is_twin = [&](const I2BOX& other) {
+    constexpr int slack = 2;  // in pixels
+    return std::abs(other.top - box.top) <= slack && std::abs(other.height() - box.height()) <= slack;
+  };
   // The dot of a "j" stands beside the mark, and its tail reaches under it.
   bool is_beside_ink = false;
   bool has_letter = false;
   for (const POLY_STEP& outline : only<POLY_STEP>(letter.outlines)) {
     if (&outline == &mark) continue;
     if (outline.intersect(before) > 0 || outline.box.left + outline.box.right <= box.left + box.right) return false;
+    if (has_double_acutes && is_twin(outline.box)) return false;  // "ő"
     is_beside_ink |= outline.intersect(beside) > 0;
     has_letter |= outline.box.height() >= 2 * box.height();
   }
