@@ -141,9 +141,9 @@ bool is_angle_pair(const CLUMP_IT& it, std::u16string_view angles) {
 
 // Of three in a row, the outer one is a real bracket.
 void fix_guillemet(CLUMP_IT& it, POLY_REGN& region) {
-  if (is_angle_pair(it, u"(<")) {
-    if (it->first_char() == u'<' || !starts_with_any(it[2], u"(<")) join_pair_as(u'«', it, region);
-  } else if (is_angle_pair(it, u")>") && !starts_with_any(it[2], u">")) {
+  if (is_angle_pair(it, u"(<‹")) {
+    if (it->first_char() != u'(' || !starts_with_any(it[2], u"(<‹")) join_pair_as(u'«', it, region);
+  } else if (is_angle_pair(it, u")>›") && !starts_with_any(it[2], u">›")) {
     join_pair_as(u'»', it, region);
   }
 }
@@ -306,7 +306,7 @@ void fix_quotes(POLY_REGN& region) {
       fix_low_quote(it, region);
     } else if (it->first_char() == u'.') {
       fix_colon(it, region);
-    } else if (starts_with_any(it.get(), u"(<)>")) {
+    } else if (starts_with_any(it.get(), u"(<‹)>›")) {
       fix_guillemet(it, region);
     } else if (!fix_tick(it, region)) {
       fix_fraction(it, region);
