@@ -446,6 +446,13 @@ TEST(ExactText, HungarianDoubleAcutesAreNoQuotes) {
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
 }
 
+// With it, the letter looks like an "E".
+TEST(ExactText, TheStopUnderAnFStays) {
+  const std::u16string_view text = u"Save it as XCF. Print the PDF. It was a GIF. She sent an AVIF. He likes QIF.";
+  for (const char* font : {"C059-Italic", "NimbusRoman-Italic", "LiberationSans-Regular"})
+    EXPECT_THAT(read_amid_prose(text, {.font = font, .points = 9}), testing::HasSubstr(to_utf8(text))) << font;
+}
+
 TEST(ExactText, ApostrophesOverTheFootOfAnLStay) {
   const RenderedPage printed = render_page(u"L'hunk non riesce. L'operazione va ripetuta.", {.font = sans});
   const std::unique_ptr<CPage> page = load(grey_scan(printed), {LANGUAGES::italian});

@@ -9,16 +9,12 @@
 #include "engine/run/global_info.h"
 
 namespace zelk {
-namespace {
 
-// A full stop is, and needs no arm above it. The foot that broke off an "L" is flat or ragged.
 bool is_compact(const POLY_STEP& mark) {
   const int width = mark.box.width();
   const int height = mark.box.height();
   return 2 * std::max(width, height) <= 3 * std::min(width, height) && 5 * mark.area >= 3 * width * height;
 }
-
-}  // namespace
 
 bool has_size_and_place_of_stop(const POLY_STEP& mark, const Sublines& lines) {
   const I2BOX& box = mark.box;

@@ -9,6 +9,9 @@ namespace zelk {
 class POLY_STEP;
 struct Sublines;
 
+// A full stop is, and needs no arm above it. The foot that broke off an "L" is flat or ragged.
+bool is_compact(const POLY_STEP& mark);
+
 // As small as a comma, and low enough to rest on the baseline or hang from it. False while the sublines are unknown.
 bool has_size_and_place_of_stop(const POLY_STEP& mark, const Sublines& lines);
 

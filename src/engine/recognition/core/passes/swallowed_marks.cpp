@@ -1,6 +1,7 @@
 #include "engine/recognition/core/passes/swallowed_marks.h"
 
 #include <algorithm>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -90,22 +91,54 @@ void free_hyphens(const WORDGRP& word, WORD_CH& reading) {
   if (changed) reading.setup_str();
 }
 
-// In "L'Aquila" it stands so close to the "L" that the two look like one.
-const CLUMP* apostrophe_over_foot(const GRPNCH& letter) {
-  if (!letter.group || !letter.choice || !letter.choice->is(u'L')) return nullptr;
-  const CLUMP& stem = *letter.group->start;
+// In "L'Aquila" it stands over the foot of the "L", and the two look like one.
+std::u16string with_apostrophe(const CLUMPGRP& letter) {
+  const CLUMP& stem = *letter.start;
   const CLUMP* mark = stem.next();
-  if (!mark || mark->is_space() || mark == letter.group->end || !mark->outlines.has_one_member()) return nullptr;
+  if (!mark || mark == letter.end || mark->is_space() || !mark->outlines.has_one_member()) return {};
   const POLY_STEP* outline = mark->first_outline()->as<POLY_STEP>();
-  return outline && is_one_of(mark->first_char(), u"'’") && stands_over_foot(*outline, stem) ? mark : nullptr;
+  if (!outline || !is_one_of(mark->first_char(), u"'’") || !stands_over_foot(*outline, stem)) return {};
+  return {u'L', mark->first_char()};
 }
 
-void free_apostrophes(const WORDGRP&, WORD_CH& reading) {
+// With its stop, an "F" looks like an "E". But the lowest arm of an E is no dot.
+bool is_f_with_stop(const CLUMPGRP& letter) {
+  for (const CLUMP& clump : letter.clumps()) {
+    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines))
+      if (is_compact(outline) && stands_under_arm(outline, *letter.start)) return true;
+  }
+  return false;
+}
+
+// Empty unless the letter at `at` is its last.
+std::u16string word_up_to(std::span<const GRPNCH> pairs, std::size_t at) {
+  const auto is_letter = [&](std::size_t i) { return pairs[i].choice && ChrUIsAlpha(pairs[i].choice->get_ch()); };
+  if (at + 1 < pairs.size() && is_letter(at + 1)) return {};
+  std::size_t first = at;
+  while (first > 0 && is_letter(first - 1)) --first;
+  std::u16string word;
+  for (std::size_t i = first; i <= at; ++i) word += pairs[i].choice->get_str();
+  return word;
+}
+
+// In worn print the lowest arm of an "E" may break off as round as a dot. So "CLOSE" stays, but "XCE" is "XCF."
+bool may_end_in_f(std::span<const GRPNCH> pairs, std::size_t at, const PFSM_FACTORY& factory) {
+  const std::u16string word = word_up_to(pairs, at);
+  const bool has_stop = at + 1 < pairs.size() && pairs[at + 1].choice && pairs[at + 1].choice->is(u'.');
+  return !word.empty() && !has_stop && langpack.analyse_word_string(word, &factory, nullptr) != WordKind::word;
+}
+
+void free_marks(WORD_CH& reading, const PFSM_FACTORY& factory) {
   bool changed = false;
-  for (GRPNCH& letter : reading.pairs()) {
-    const CLUMP* mark = apostrophe_over_foot(letter);
-    if (!mark) continue;
-    letter.choice = &offer_look_alike(*letter.group, std::u16string{u'L', mark->first_char()});
+  const std::span<GRPNCH> pairs = reading.pairs();
+  for (std::size_t i = 0; i < pairs.size(); ++i) {
+    GRPNCH& letter = pairs[i];
+    if (!letter.group || !letter.choice) continue;
+    std::u16string meant;
+    if (letter.choice->is(u'L')) meant = with_apostrophe(*letter.group);
+    if (letter.choice->is(u'E') && may_end_in_f(pairs, i, factory) && is_f_with_stop(*letter.group)) meant = u"F.";
+    if (meant.empty()) continue;
+    letter.choice = &offer_look_alike(*letter.group, meant);
     changed = true;
   }
   if (changed) reading.setup_str();
@@ -115,7 +148,7 @@ void free_apostrophes(const WORDGRP&, WORD_CH& reading) {
 
 void free_swallowed_marks(const CorePage& page) {
   for_each_reading(page.regions, free_hyphens);
-  for_each_reading(page.regions, free_apostrophes);
+  for_each_reading(page.regions, [&](const WORDGRP&, WORD_CH& reading) { free_marks(reading, page.factory); });
 }
 
 }  // namespace zelk

@@ -6,7 +6,8 @@
 
 namespace zelk {
 
-// Gives the letters of the chosen words back the hyphens that stick out of them, and an "L" its apostrophe.
+// Gives the letters of the chosen words back the hyphens that stick out of them, an "L" its apostrophe, and an "F" its
+// full stop.
 void free_swallowed_marks(const CorePage& page);
 
 }  // namespace zelk
