@@ -105,7 +105,7 @@ class Corrector {
     if (is_one_of(ch, u"-_")) return bar_by_position();
     // A long underscore, or a whole word that touches: its squeezed picture looks like a bar.
     if (is_one_of(ch, u"–—") && (box_.top >= lines_.baseline || is_too_high_for_bar())) return bar_by_position();
-    if (is_one_of(ch, u"–—")) return dash_by_length();
+    if (is_one_of(ch, u"–—")) return dash_by_length(ch);
     if (is_one_of(ch, u"Jj")) return j_by_dot(ch);
     if (is_one_of(ch, u"1Il") && is_slash()) return u'/';
     if (ch == u'9' && box_.top > (lines_.cap_line + lines_.baseline) / 2 && group_.start->holiness_metric() == 0) {
@@ -130,9 +130,14 @@ class Corrector {
     return 3 * (lines_.baseline - box_.top) < lines_.x_height() ? u'_' : u'-';
   }
 
-  // To the classifiers all long bars look the same. An en dash is about one x-height long and an em dash two, or 1.4 in
-  // typewriter faces.
-  char16_t dash_by_length() const { return 3 * box_.width() < 4 * lines_.x_height() ? u'–' : u'—'; }
+  // To the classifiers all long bars look the same. Most en dashes are about one x-height long and em dashes two, but
+  // some of both lie in between.
+  char16_t dash_by_length(char16_t ch) const {
+    constexpr double longest_sure_en = 1.1;
+    constexpr double shortest_sure_em = 1.35;
+    const double length = static_cast<double>(box_.width()) / lines_.x_height();
+    return length < longest_sure_en ? u'–' : length > shortest_sure_em ? u'—' : ch;
+  }
 
   // An italic slash leans no more than an "l", and made "1175175" of "1175/75". But no "l" or "1" hangs below the line.
   bool is_slash() const {
