@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/layout/words/prechop/stop_under_arm.h"
@@ -101,11 +102,22 @@ std::u16string with_apostrophe(const CLUMPGRP& letter) {
   return {u'L', mark->first_char()};
 }
 
+// Whether there is room for another dot between the letter's foot and the mark. The lowest arm of an "E" takes it.
+bool has_short_foot(const CLUMPGRP& letter, const POLY_STEP& mark) {
+  std::vector<int> right_edges(mark.box.height(), -max_coordinate);
+  for (const CLUMP& clump : letter.clumps()) {
+    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines))
+      if (&outline != &mark) outline.right_edge_profile(mark.box.top, mark.box.bottom, right_edges);
+  }
+  return mark.box.left - std::ranges::max(right_edges) >= mark.box.width();
+}
+
 // With its stop, an "F" looks like an "E". But the lowest arm of an E is no dot.
 bool is_f_with_stop(const CLUMPGRP& letter) {
   for (const CLUMP& clump : letter.clumps()) {
     for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines))
-      if (is_compact(outline) && stands_under_arm(outline, *letter.start)) return true;
+      if (is_compact(outline) && stands_under_arm(outline, *letter.start) && has_short_foot(letter, outline))
+        return true;
   }
   return false;
 }
