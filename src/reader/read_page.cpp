@@ -146,9 +146,10 @@ void show_greys_as_colours(CPage& page) {
 }
 
 void mend(CPage& page) {
+  const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel);
   join_drop_capitals(page.GetLetters());
+  if (bilevel) restore_faded_commas(page.GetLetters(), *bilevel);
   drop_stray_stops(page.GetLetters());
-  restore_faded_commas(page.GetLetters(), page.GetEnabledLanguages());
   close_up_spaces(page.GetLetters(), page.GetEnabledLanguages());
   read_strokes_in_numbers(page.GetLetters());
   mend_decimal_points(page.GetLetters());
@@ -157,7 +158,6 @@ void mend(CPage& page) {
   const CImage* picture = page.GetImage(IMAGEINDEX::preprocessed);
   const CImage* grey = picture && picture->bits_per_pixel() == 8 ? picture : nullptr;
   find_lost_points(page.GetLetters(), grey);
-  const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel);
   if (bilevel) settle_slashes(page.GetLetters(), page.GetEnabledLanguages(), *bilevel);
   settle_initial_strokes(page.GetLetters(), page.GetEnabledLanguages(), grey);
   if (bilevel) lower_specked_letters(page.GetText(), *bilevel);

@@ -561,31 +561,40 @@ TEST(Mending, DropsSpecksThatPassForFullStops) {
   }
 }
 
+// A semicolon stands for a comma's head, which is a little lower on the right.
 TEST(Mending, RestoresCommasWithoutTheirTails) {
   constexpr std::u16string_view prose =
-      u"The rain came. they left. but Ann. who had time. stayed. It was dry. Then. The end.\n";
-  const struct {
-    std::u16string_view read;
-    std::string_view expected;
-    int error = 50;
-  } cases[] = {
-      {prose, "The rain came, they left, but Ann. who had time, stayed. It was dry. Then. The end.\n"},
-      {prose, "The rain came. they left. but Ann. who had time. stayed. It was dry. Then. The end.\n", 0},
-      {u"He came early. then left. It was max. four feet. Good. Then we ate.\n",
-       "He came early. then left. It was max. four feet. Good. Then we ate.\n"},
-      {u"it rained here. then they came. and they left. but then some stayed. so did we.\n",
-       "it rained here. then they came. and they left. but then some stayed. so did we.\n"},
+      u"The rain came; they left; but Ann; who had time; stayed max. 5 days. It was dry. “So;” he said. He left. She "
+      u"slept. In May; Tom came. He ate.\n";
+  const std::pair<std::u16string_view, std::string_view> cases[] = {
+      {prose,
+       "The rain came, they left, but Ann, who had time, stayed max. 5 days. It was dry. “So,” he said. He left. She "
+       "slept. In May, Tom came. He ate.\n"},
       {u"One lamp incl. tax. Two lamps incl. postage. All lamps incl. bulbs. Thank you. Call us. Come soon.\n",
        "One lamp incl. tax. Two lamps incl. postage. All lamps incl. bulbs. Thank you. Call us. Come soon.\n"},
+      {u"Ann; Tom and Jo came. They left. It rained.\n", "Ann. Tom and Jo came. They left. It rained.\n"},
   };
-  for (const auto& [read, expected, error] : cases) {
+  for (const auto& [read, expected] : cases) {
     CPage page;
+    CImage bilevel({4000, 40}, {}, 1);
+    int left = 0;
     for (const char16_t code : read) {
-      LETTER letter = letter_at(code, {0, 0, 20, 30});
-      letter.error = error;
+      const bool is_head = code == u';';
+      const bool is_stop = is_head || code == u'.';
+      LETTER letter = letter_at(is_head ? u'.' : code, {left, is_stop ? 24 : 0, left + (is_stop ? 5 : 20),
+                                                        is_head   ? 30
+                                                        : is_stop ? 29
+                                                                  : 30});
+      if (is_stop) {
+        const tagRECT ink = letter.rect();
+        bilevel.FillRect(&ink, 1);
+        for (int y = 27; is_head && y < 30; ++y) bilevel.SetPixel(left, y, 0);
+        if (is_head) bilevel.SetPixel(left + 1, 29, 0);
+      }
+      left += 25;
       code == u'\n' ? page.GetLetters().AddLineEnd() : page.GetLetters().AddLetter(letter);
     }
-    restore_faded_commas(page.GetLetters(), {LANGUAGES::english});
+    restore_faded_commas(page.GetLetters(), bilevel);
     EXPECT_EQ(printed(page), expected);
   }
 }

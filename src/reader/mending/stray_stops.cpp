@@ -41,8 +41,9 @@ bool looks_unlike(const LETTER& letter, const StopShape& usual) {
   constexpr double least = 0.7;
   constexpr double most = 1.45;
   constexpr double max_shift = 0.4;  // in heights of a stop
+  // In small print a pixel is half of a stop.
   const auto is_unlike = [](int length, int usual_length) {
-    return length < least * usual_length || length > most * usual_length;
+    return std::abs(length - usual_length) > 1 && (length < least * usual_length || length > most * usual_length);
   };
   return is_unlike(letter.width, usual.width) || is_unlike(letter.height, usual.height) ||
          std::abs(drop_of(letter) - usual.drop) > max_shift * usual.height + 1;
