@@ -95,6 +95,24 @@ std::unique_ptr<CLUMPGRP> best_join_of_two(const CLUMPGRP& first, const CLUMPGRP
   return is_worth_joining(own_score(*pair), score_apart(first, second)) ? std::move(pair) : nullptr;
 }
 
+// Worn small print leaves of an apostrophe no more than its head, a dot as high as the capitals. With the stem before
+// it that is an "F" or an "r" to all classifiers but PCC, which knows how such letters break: "l'image" became
+// "Fimage".
+bool is_head_of_apostrophe(const CLUMP& mark, const CLUMPGRP& joined) {
+  constexpr int max_distance = 60;  // of PCC's answer; broken letters have up to 50
+  const Sublines& lines = mark.sublines;
+  if (!lines.known() || !mark.outlines.has_one_member() || mark.box.bottom > lines.x_line + 1 ||
+      2 * mark.box.top > lines.cap_line + lines.x_line || 2 * mark.box.width() > lines.x_height())
+    return false;
+  // The accent of a "Č" stands over its letter.
+  const CLUMP* next = mark.next();
+  if (mark.previous()->box.right > mark.box.left || (next && !next->is_space() && next->box.left < mark.box.right))
+    return false;
+  const CLASS_CH* by_pcc = joined.first_choice_of(CLASSIFIER_NAME::PCC);
+  return by_pcc && (by_pcc->is_reject() || by_pcc->distance > max_distance) && joined.first_char() != u'f' &&
+         is_one_of(mark.groups.front()->first_char(), u".'’‘`");
+}
+
 std::unique_ptr<CLUMPGRP> best_join_of_three(const CLUMPGRP& first, const CLUMPGRP& second, const CLUMPGRP& third,
                                              POLY_REGN& region) {
   std::unique_ptr<CLUMPGRP> head = trial_join(*first.start, *second.start, region);
@@ -108,7 +126,9 @@ std::unique_ptr<CLUMPGRP> best_join_of_three(const CLUMPGRP& first, const CLUMPG
   const int with_head = score_apart(*head, third);
   const int with_tail =
       mean_score({{first, first.joined_lp + break_before_tail}, {*tail, break_before_tail + own_score(*tail)}});
-  if (own_score(*whole) > std::max(with_head, with_tail) && is_worth_joining(own_score(*whole), apart)) return whole;
+  if (own_score(*whole) > std::max(with_head, with_tail) && is_worth_joining(own_score(*whole), apart) &&
+      !is_head_of_apostrophe(*third.start, *whole))
+    return whole;
   return with_head > with_tail && is_worth_joining(with_head, apart) ? std::move(head) : nullptr;
 }
 
@@ -203,6 +223,18 @@ bool may_be_two_letters(const CLUMPGRP& first, const CLUMPGRP& second, const CLU
   const CLUMP& left = *first.start;
   const int gap = std::max(gap_between(left, *second.start), left.italic_gap(*second.start, italic_slant));
   return gap > widest_break * left.sublines.x_height();
+}
+
+// The dot behind a stem may also be the upper left of a broken "?" or "2". With an l it looks like a 1, as in "I’ll".
+bool begins_next_character(const CLUMP_IT& it, POLY_REGN& region) {
+  constexpr int max_distance = 60;
+  constexpr std::u16string_view strokes = u"Il1";
+  if (!is_ink(it[2])) return false;
+  const std::unique_ptr<CLUMPGRP> next = trial_join(*it[1], *it[2], region);
+  const CLASS_CH* by_pcc = next->first_choice_of(CLASSIFIER_NAME::PCC);
+  if (next->first_char() == u'?') return true;
+  if (!by_pcc || by_pcc->is_reject() || by_pcc->distance > max_distance) return false;
+  return !(is_one_of(it[2]->first_char(), strokes) && is_ink(it[3]) && is_one_of(it[3]->first_char(), strokes));
 }
 
 void join_or_leave(CLUMP_IT& it, POLY_REGN& region, bool may_join, PrechopCounts& counts) {
@@ -306,6 +338,12 @@ bool join_by_scores(CLUMP_IT& it, POLY_REGN& region) {
   std::unique_ptr<CLUMPGRP> joined = is_ink(it[2]) && may_be_broken(second)
                                          ? best_join_of_three(first, second, *it[2]->groups.front(), region)
                                          : best_join_of_two(first, second, region);
+  if (joined && joined->clump_count == 2 && is_head_of_apostrophe(*second.start, *joined)) {
+    const bool stands_in_word = !is_ink(it[2]) || 2 * gap_between(*it[1], *it[2]) <= it->sublines.x_height();
+    if (ChrUIsAlNum(first.first_char()) && stands_in_word && !begins_next_character(it, region))
+      class_mgr.fake_classify_group(*it[1]->groups.front(), u"’", region);
+    return false;
+  }
   if (!joined || is_opening_quote(first, second, *joined) || is_stop_under_arm(first, second, *joined) ||
       is_point_before_digit(first, second, *joined) || may_be_two_letters(first, second, *joined)) {
     return false;
