@@ -121,9 +121,22 @@ void fix_colon(CLUMP_IT& it, POLY_REGN& region) {
   if (joined->first_char() == u':') join_pair_as(u':', it, region);
 }
 
+// The spaces are not all known yet.
+bool begins_word(const CLUMP& tick) {
+  const CLUMP* before = tick.previous();
+  return !before || before->is_space() || is_one_of(before->first_char(), u",;:([{=") ||
+         3 * gap_between(*before, tick) > tick.sublines.x_height();
+}
+
+bool is_worn_low_quote(const CLUMP_IT& it) {
+  return is_followed_by_twin(*it, u".,") && begins_word(*it) && it[2] && ChrUIsAlNum(it[2]->first_char()) &&
+         gap_between(*it[1], *it[2]) < it->sublines.x_height() / 2;
+}
+
+// In worn print the two commas may have lost their tails, and "„alles“" would begin with two stops.
 void fix_low_quote(CLUMP_IT& it, POLY_REGN& region) {
-  if (is_followed_by_twin(*it, u",") && std::min(it->box.top, it[1]->box.top) > middle_of(it->sublines) &&
-      !twin_pairs_with_third(*it, u",")) {
+  if ((is_followed_by_twin(*it, u",") || is_worn_low_quote(it)) &&
+      std::min(it->box.top, it[1]->box.top) > middle_of(it->sublines) && !twin_pairs_with_third(*it, u",")) {
     join_pair_as(u'„', it, region);
   }
 }
@@ -306,6 +319,7 @@ void fix_quotes(POLY_REGN& region) {
       fix_low_quote(it, region);
     } else if (it->first_char() == u'.') {
       fix_colon(it, region);
+      fix_low_quote(it, region);
     } else if (starts_with_any(it.get(), u"(<‹)>›")) {
       fix_guillemet(it, region);
     } else if (!fix_tick(it, region)) {
@@ -366,13 +380,6 @@ bool completes_quote(const CLUMP* other, const I2BOX& tick) {
   const int height = tick.height();
   return approximately_equal(box.height(), height, pair_size_ratio) && std::abs(box.top - tick.top) <= height / 4 &&
          2 * std::max(tick.left - box.right, box.left - tick.right) <= height + 1;
-}
-
-// The spaces are not all known yet.
-bool begins_word(const CLUMP& tick) {
-  const CLUMP* before = tick.previous();
-  return !before || before->is_space() || is_one_of(before->first_char(), u",;:([{=") ||
-         3 * gap_between(*before, tick) > tick.sublines.x_height();
 }
 
 // What the second tick of a double mark may hang over. A run of touching letters reads as nothing yet. In worn print,
