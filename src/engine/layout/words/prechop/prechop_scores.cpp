@@ -132,6 +132,26 @@ std::unique_ptr<CLUMPGRP> best_join_of_three(const CLUMPGRP& first, const CLUMPG
   return with_head > with_tail && is_worth_joining(with_head, apart) ? std::move(head) : nullptr;
 }
 
+// "un" and "nu" may break into four stems, of which three together look like an "m": "une" became "tme".
+std::unique_ptr<CLUMPGRP> first_pair_of_four_stems(const CLUMP_IT& it, POLY_REGN& region) {
+  constexpr std::u16string_view stems = u"Il1ı|";
+  constexpr int count = 4;
+  for (int index = 0; index < count; ++index) {
+    if (!is_ink(it[index]) || !is_one_of(it[index]->first_char(), stems)) return nullptr;
+    const Sublines& lines = it[index]->sublines;
+    if (2 * it[index]->box.top < lines.cap_line + lines.x_line) return nullptr;  // an l
+    if (index < count - 1 && !may_be_broken(*it[index]->groups.front())) return nullptr;
+  }
+  const CLUMPGRP& first = *it->groups.front();
+  const CLUMPGRP& last = *it[3]->groups.front();
+  std::unique_ptr<CLUMPGRP> left = trial_join(*it, *it[1], region);
+  const std::unique_ptr<CLUMPGRP> right = trial_join(*it[2], *it[3], region);
+  const std::unique_ptr<CLUMPGRP> head = trial_join(*it, *it[2], region);
+  const std::unique_ptr<CLUMPGRP> tail = trial_join(*it[1], *it[3], region);
+  return score_apart(*left, *right) > std::max(score_apart(*head, last), score_apart(first, *tail)) ? std::move(left)
+                                                                                                    : nullptr;
+}
+
 // Many typefaces set a closing quote above the stop before it: "holds.’" ended in a question mark.
 bool is_quote_over_stop(const CLUMPGRP& first, const CLUMPGRP& second) {
   // In x-heights. Bold Times leaves 0.36; the bar of a "!" is half as far from its dot.
@@ -335,6 +355,8 @@ bool join_by_scores(CLUMP_IT& it, POLY_REGN& region) {
   const CLUMPGRP& first = *it->groups.front();
   const CLUMPGRP& second = *it[1]->groups.front();
   if (is_quote_over_stop(first, second) || is_stop_before_word(first, second)) return false;
+  if (std::unique_ptr<CLUMPGRP> pair = first_pair_of_four_stems(it, region))
+    return make_join_permanent(std::move(pair), it);
   std::unique_ptr<CLUMPGRP> joined = is_ink(it[2]) && may_be_broken(second)
                                          ? best_join_of_three(first, second, *it[2]->groups.front(), region)
                                          : best_join_of_two(first, second, region);
