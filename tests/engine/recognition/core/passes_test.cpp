@@ -97,18 +97,19 @@ TEST(CyrillicCapitals, StandHigherThanSmallLetters) {
 }
 
 // The last word of a line of figures in cells of 12 pixels. "l" is the bare stem of a 1, and "k" that of a 4, which
-// stands further right.
+// stands further right. The end of a crossbar ("-") and the ball of a 5 (",") have no room of their own.
 std::u16string read_bare_stems(std::u16string_view drawn, const std::function<void(WORD_CH&)>& misread = {}) {
   constexpr int cell = 12;
   std::u16string seen;
   std::vector<I2BOX> boxes;
   for (int left = 2; const char16_t ch : drawn) {
     const bool is_stem = is_one_of(ch, u"lk");
-    const int width = is_stem ? 4 : is_one_of(ch, u".-") ? 2 : 10;
-    const int middle = left + (ch == u'.' ? 3 : ch == u'-' ? 3 : cell / 2) + (ch == u'k' ? 2 : 0);
-    if (ch != u' ') boxes.emplace_back(middle - width / 2, ch == u'.' ? 27 : 10, middle - width / 2 + width, 30);
+    const int width = is_stem ? 4 : is_one_of(ch, u".-,") ? 2 : 10;
+    const int middle = left + (ch == u',' ? -1 : is_one_of(ch, u".-") ? 3 : cell / 2) + (ch == u'k' ? 2 : 0);
+    const int top = is_one_of(ch, u".,") ? 27 : 10;
+    if (ch != u' ') boxes.emplace_back(middle - width / 2, top, middle - width / 2 + width, 30);
     seen += is_stem ? u'1' : ch;
-    if (ch != u'-') left += ch == u'.' ? 6 : cell;  // the end of a crossbar has no room of its own
+    if (!is_one_of(ch, u"-,")) left += ch == u'.' ? 6 : cell;
   }
   Lattice line(seen, boxes);
   choose_first_choices(line);
@@ -134,7 +135,7 @@ TEST(BareStems, AreNoPartOfALetterWithAPointBeside) {
     std::size_t joined;
     char16_t seen;
     std::u16string_view read;
-  } cases[] = {{u"7.l0", 1, u'A', u"7.10"}, {u"68l.5", 2, u'L', u"6815"}};
+  } cases[] = {{u"7.l0", 1, u'A', u"7.10"}, {u"68l,5", 2, u'L', u"6815"}, {u"68k.5", 2, u'L', u"684.5"}};
   for (const auto& [drawn, joined, seen, read] : cases) {
     const auto join = [&](WORD_CH& reading) {
       std::vector<GRPNCH> pairs(reading.pairs().begin(), reading.pairs().end());

@@ -195,6 +195,14 @@ bool is_point_before_digit(const CLUMPGRP& mark, const CLUMPGRP& digit, const CL
   return has_size_and_place_of_stop(*point, mark.start->sublines) && together->distance >= alone->distance;
 }
 
+// In worn tables a 4 may be no more than its stem, which looks like an "L" with the point after it: "354.02" became
+// "35L02".
+bool is_point_after_stem(const CLUMP_IT& it, const CLUMPGRP& mark, const CLUMPGRP& joined) {
+  const POLY_STEP* point = point_of(mark);
+  return point && joined.first_char() == u'L' && has_size_and_place_of_stop(*point, mark.start->sublines) &&
+         is_ink(it[-1]) && ChrUIsDigit(it[-1]->groups.front()->first_char());
+}
+
 // A stop and the capital of the next sentence make the shape of another letter: ". Invoice" became "Лnvoice".
 bool is_stop_before_word(const CLUMPGRP& mark, const CLUMPGRP& next) {
   // In x-heights. The foot that broke off a letter lies close to it. Roboto leaves 0.6 after a stop.
@@ -367,7 +375,8 @@ bool join_by_scores(CLUMP_IT& it, POLY_REGN& region) {
     return false;
   }
   if (!joined || is_opening_quote(first, second, *joined) || is_stop_under_arm(first, second, *joined) ||
-      is_point_before_digit(first, second, *joined) || may_be_two_letters(first, second, *joined)) {
+      is_point_before_digit(first, second, *joined) || is_point_after_stem(it, second, *joined) ||
+      may_be_two_letters(first, second, *joined)) {
     return false;
   }
   return make_join_permanent(std::move(joined), it);

@@ -135,6 +135,13 @@ class FigureCells {
   std::optional<double> pitch() const { return pitch_; }
   bool ones_are_bare() const { return ones_are_bare_; }
 
+  // The ball of a 5 that has lost its hairline is no point: the 5 follows as closely as any figure.
+  bool has_room_for_point(const CLUMPGRP& stem, const GRPNCH& next) const {
+    if (!pitch_ || !to_point_ || !from_point_) return false;
+    const double distance = middle_of(next) - stem.evaluate_x_cog();
+    return 2 * distance > *pitch_ + *to_point_ + *from_point_ - 2 * min_shift_of_four * *pitch_;
+  }
+
   // How far the figure stands to the right of the middle of its cell, by the places of the others.
   std::optional<double> shift_of(std::span<const GRPNCH> pairs, std::size_t figure) const {
     return shift_of(pairs, figure, pairs[figure].group->evaluate_x_cog());
@@ -255,26 +262,32 @@ bool join_crossbar(std::vector<GRPNCH>& pairs, std::size_t dash, const FigureCel
   return true;
 }
 
-// A point and a stem may pass for what is left of an "A": "7.40" came out as "7A0".
+// A point and a stem may pass for what is left of an "A", and a stem and a point for an "L" or a 4: "7.40" came out as
+// "7A0", and "4,860.22" as "4860.22".
 bool part_point_from_stem(std::vector<GRPNCH>& pairs, std::size_t at, const FigureCells& cells) {
   constexpr int min_ratio = 3;  // of their heights
   const auto is_figure = [&](std::size_t i) { return i < pairs.size() && ChrUIsDigit(char_of(pairs[i])); };
-  if (char_of(pairs[at]) != u'A' || !is_figure(at - 1) || !is_figure(at + 1)) return false;
+  const bool stem_first = is_one_of(char_of(pairs[at]), u"L4") && cells.ones_are_bare();
+  if (!(stem_first || (char_of(pairs[at]) == u'A' && is_figure(at - 1))) || !is_figure(at + 1)) return false;
   CLUMP& first = *pairs[at].group->start;
   CLUMP* end = pairs[at].group->end;
   if (first.next() == end || !first.next() || first.next()->is_space()) return false;
-  CLUMPGRP* point = candidate_over(first, first.next());
-  CLUMPGRP* stem = candidate_over(*first.next(), end);
-  if (!point || !stem || min_ratio * point->box.height() > stem->box.height() ||
-      point->box.bottom < stem->box.bottom - 1) {
+  CLUMPGRP* left = candidate_over(first, first.next());
+  CLUMPGRP* right = candidate_over(*first.next(), end);
+  if (!left || !right) return false;
+  CLUMPGRP& stem = stem_first ? *left : *right;
+  CLUMPGRP& point = stem_first ? *right : *left;
+  if (min_ratio * point.box.height() > stem.box.height() || point.box.bottom < stem.box.bottom - 1 ||
+      (stem_first && !cells.has_room_for_point(stem, pairs[at + 1]))) {
     return false;
   }
   std::vector<GRPNCH> parted = pairs;
-  parted[at] = read_as(u".", *point);
-  parted.insert(parted.begin() + static_cast<std::ptrdiff_t>(at) + 1, read_as(u"1", *stem));
-  const std::u16string_view figure = figure_with_stem_at(cells.shift_of(parted, at + 1));
+  parted[at] = read_as(stem_first ? u"1" : u".", *left);
+  parted.insert(parted.begin() + static_cast<std::ptrdiff_t>(at) + 1, read_as(stem_first ? u"." : u"1", *right));
+  const std::size_t figure_at = stem_first ? at : at + 1;
+  const std::u16string_view figure = figure_with_stem_at(cells.shift_of(parted, figure_at));
   if (figure.empty()) return false;
-  parted[at + 1] = read_as(figure, *stem);
+  parted[figure_at] = read_as(figure, stem);
   pairs = std::move(parted);
   return true;
 }
