@@ -70,6 +70,25 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
     EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << what;
 }
 
+// Worn scans of faces with hairlines keep only the heads of apostrophes and quotation marks. "I’ll" became "Fll", and
+// the end of the quotation a colon.
+TEST(ExactText, MarksWithoutTheirTails) {
+  const std::u16string_view text = u"He said I’ll go if you don’t, and she said „So do they.”\n";
+  for (const double left : {0.4, 0.5}) {
+    const RenderedPage printed = render_page(text, {.font = "C059-Roman", .points = 9});
+    CImage scan = bilevel_scan(printed);
+    for (const training::TrueGlyph& glyph : printed.glyphs) {
+      if (!is_one_of(glyph.text[0], u"’”„")) continue;
+      tagRECT tail{glyph.box.left, glyph.box.top, glyph.box.right, glyph.box.bottom};
+      tail.top += static_cast<int>(left * tail.height());
+      scan.FillRect(&tail, 0);
+    }
+    const std::unique_ptr<CPage> page = load(scan);
+    EXPECT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(text)) << left;
+  }
+}
+
 // The 1 of a typewriter has a wide foot, which is no point: "1.28".
 TEST(ExactText, FiguresInTypewriterTypeGetNoPoints) {
   const std::string text = read_amid_prose(

@@ -141,6 +141,31 @@ void fix_low_quote(CLUMP_IT& it, POLY_REGN& region) {
   }
 }
 
+// Of a worn closing quotation mark, the heads of its two ticks may be left. With the stop before it, these two dots as
+// high as the capitals look like a 7: "“if you don’t.”" ended in "don’t7".
+bool fix_worn_quote(CLUMP_IT& it, POLY_REGN& region) {
+  const auto is_head = [&](const CLUMP* clump) {
+    return reads(clump, u".'`‘’") && clump->sublines.known() && clump->box.bottom <= clump->sublines.x_line + 1 &&
+           2 * clump->box.top <= clump->sublines.cap_line + clump->sublines.x_line;
+  };
+  const CLUMP* twin = it[1];
+  if (!is_head(it.get()) || !is_head(twin) || is_head(it[2]) || is_head(it[-1]) || !have_like_heights(*it, *twin) ||
+      !(starts_with_any(it.get(), u".") || starts_with_any(twin, u".")) || std::abs(it->box.top - twin->box.top) > 1 ||
+      twin->box.left - it->box.right > it->box.height())
+    return false;
+  const CLUMP* before = it[-1];
+  const CLUMP* after = it[2];
+  const bool ends_word =
+      !after || after->is_space() || 3 * (after->box.left - twin->box.right) > twin->sublines.x_height();
+  // The accents of an "ű" stand over their letter.
+  const bool follows_word = before && (is_one_of(before->first_char(), u".,") ||
+                                       (before->box.right <= it->box.left &&
+                                        (ChrUIsAlNum(before->first_char()) || is_one_of(before->first_char(), u"!?"))));
+  if (!ends_word || !follows_word) return false;
+  join_pair_as(u'”', it, region);
+  return true;
+}
+
 bool is_angle_pair(const CLUMP_IT& it, std::u16string_view angles) {
   const Sublines& lines = it->sublines;
   const auto is_small_angle = [&](const CLUMP* clump) {
@@ -313,6 +338,7 @@ bool are_close(const CLUMP& left, const CLUMP& right) {
 void fix_quotes(POLY_REGN& region) {
   for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
     if (it->flag(CLUMP_FLAGS::row_repeat_run)) continue;
+    if (fix_worn_quote(it, region)) continue;
     if (reads_cleanly(it.get(), u"\"")) {
       curl(*it, double_quote);
     } else if (it->first_char() == u',') {
