@@ -565,11 +565,11 @@ TEST(Mending, DropsSpecksThatPassForFullStops) {
 TEST(Mending, RestoresCommasWithoutTheirTails) {
   constexpr std::u16string_view prose =
       u"The rain came; they left; but Ann; who had time; stayed max. 5 days. It was dry. “So;” he said. He left. She "
-      u"slept. In May; Tom came. He ate.\n";
+      u"slept. In May; Tom came. He ate. It cost 2;415;917.50.\n";
   const std::pair<std::u16string_view, std::string_view> cases[] = {
       {prose,
        "The rain came, they left, but Ann, who had time, stayed max. 5 days. It was dry. “So,” he said. He left. She "
-       "slept. In May, Tom came. He ate.\n"},
+       "slept. In May, Tom came. He ate. It cost 2,415,917.50.\n"},
       {u"One lamp incl. tax. Two lamps incl. postage. All lamps incl. bulbs. Thank you. Call us. Come soon.\n",
        "One lamp incl. tax. Two lamps incl. postage. All lamps incl. bulbs. Thank you. Call us. Come soon.\n"},
       {u"Ann; Tom and Jo came. They left. It rained.\n", "Ann. Tom and Jo came. They left. It rained.\n"},
