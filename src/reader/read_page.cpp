@@ -13,6 +13,7 @@
 #include "host/page/tables/table_order.h"
 #include "host/services/settings.h"
 #include "reader/layer_files.h"
+#include "reader/mending/at_signs.h"
 #include "reader/mending/bare_strokes.h"
 #include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
@@ -154,6 +155,7 @@ void mend(CPage& page) {
   read_strokes_in_numbers(page.GetLetters());
   mend_decimal_points(page.GetLetters());
   read_percentages(page.GetLetters());
+  read_worn_at_signs(page.GetLetters());
   read_footnote_figures(page.GetLetters());
   const CImage* picture = page.GetImage(IMAGEINDEX::preprocessed);
   const CImage* grey = picture && picture->bits_per_pixel() == 8 ? picture : nullptr;

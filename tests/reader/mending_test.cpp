@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "host/language/character_classes.h"
+#include "reader/mending/at_signs.h"
 #include "reader/mending/bare_strokes.h"
 #include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
@@ -595,6 +596,31 @@ TEST(Mending, RestoresCommasWithoutTheirTails) {
       code == u'\n' ? page.GetLetters().AddLineEnd() : page.GetLetters().AddLetter(letter);
     }
     restore_faded_commas(page.GetLetters(), bilevel);
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
+// A "Q" stands for a worn "@", and a "~" for the narrow gap beside it.
+TEST(Mending, ReadsWornAtSigns) {
+  const std::pair<std::u16string_view, std::string_view> cases[] = {
+      {u"See mary.hillQexample.co.uk.", "See mary.hill@example.co.uk.\n"},
+      {u"See hill~Qexample.org now", "See hill@example.org now\n"},
+      {u"See hill Qexample.org", "See hill oexample.org\n"},
+      {u"See hilloexample.org", "See hilloexample.org\n"},
+      {u"no. QfQtheQsame kind", "no. ofotheosame kind\n"},
+  };
+  for (const auto& [read, expected] : cases) {
+    CPage page;
+    int left = 0;
+    for (const char16_t code : read) {
+      const bool is_gap = code == u' ' || code == u'~';
+      const int width = code == u' ' ? 20 : code == u'~' ? 9 : 16;
+      const char16_t seen = code == u'Q' ? u'o' : is_gap ? u' ' : code;
+      page.GetLetters().AddLetter(letter_at(seen, {left, code == u'Q' ? 5 : 10, left + width, 30}));
+      left += width;
+    }
+    page.GetLetters().AddLineEnd();
+    read_worn_at_signs(page.GetLetters());
     EXPECT_EQ(printed(page), expected);
   }
 }
