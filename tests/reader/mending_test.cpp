@@ -562,27 +562,31 @@ TEST(Mending, DropsSpecksThatPassForFullStops) {
   }
 }
 
-// A semicolon stands for a comma's head, which is a little lower on the right.
+// A semicolon stands for a comma's head, which is a little lower on the right, and a "!" for a stop that leans to the
+// left by chance.
 TEST(Mending, RestoresCommasWithoutTheirTails) {
   constexpr std::u16string_view prose =
       u"The rain came; they left; but Ann; who had time; stayed max. 5 days. It was dry. “So;” he said. He left. She "
-      u"slept. In May; Tom came. He ate. It cost 2;415;917.50.\n";
+      u"slept. In May; Tom came. He ate. It cost 2;415;917.50. Ask 192.168.100.17.\n";
   const std::pair<std::u16string_view, std::string_view> cases[] = {
       {prose,
        "The rain came, they left, but Ann, who had time, stayed max. 5 days. It was dry. “So,” he said. He left. She "
-       "slept. In May, Tom came. He ate. It cost 2,415,917.50.\n"},
+       "slept. In May, Tom came. He ate. It cost 2,415,917.50. Ask 192.168.100.17.\n"},
       {u"One lamp incl. tax. Two lamps incl. postage. All lamps incl. bulbs. Thank you. Call us. Come soon.\n",
        "One lamp incl. tax. Two lamps incl. postage. All lamps incl. bulbs. Thank you. Call us. Come soon.\n"},
+      {u"It took approx. five men. They built max. four walls incl. doors. He left! She slept! It rained! Tom came!\n",
+       "It took approx. five men. They built max. four walls incl. doors. He left. She slept. It rained. Tom came.\n"},
       {u"Ann; Tom and Jo came. They left. It rained.\n", "Ann. Tom and Jo came. They left. It rained.\n"},
   };
   for (const auto& [read, expected] : cases) {
     CPage page;
-    CImage bilevel({4000, 40}, {}, 1);
+    CImage bilevel({6000, 40}, {}, 1);
     int left = 0;
     for (const char16_t code : read) {
       const bool is_head = code == u';';
-      const bool is_stop = is_head || code == u'.';
-      LETTER letter = letter_at(is_head ? u'.' : code, {left, is_stop ? 24 : 0, left + (is_stop ? 5 : 20),
+      const bool leans_left = code == u'!';
+      const bool is_stop = is_head || leans_left || code == u'.';
+      LETTER letter = letter_at(is_stop ? u'.' : code, {left, is_stop ? 24 : 0, left + (is_stop ? 5 : 20),
                                                         is_head   ? 30
                                                         : is_stop ? 29
                                                                   : 30});
@@ -591,6 +595,7 @@ TEST(Mending, RestoresCommasWithoutTheirTails) {
         bilevel.FillRect(&ink, 1);
         for (int y = 27; is_head && y < 30; ++y) bilevel.SetPixel(left, y, 0);
         if (is_head) bilevel.SetPixel(left + 1, 29, 0);
+        if (leans_left) bilevel.SetPixel(left, 24, 0), bilevel.SetPixel(left + 4, 28, 0);
       }
       left += 25;
       code == u'\n' ? page.GetLetters().AddLineEnd() : page.GetLetters().AddLetter(letter);

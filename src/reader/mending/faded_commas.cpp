@@ -136,8 +136,11 @@ class Heads {
   // Nothing where the page has too few stops amid sentences, or they look like its others.
   static std::optional<Heads> learn(std::span<const Stop> stops) {
     constexpr std::size_t min_stops = 3;
-    constexpr double min_difference = 1.25;  // in standard deviations
-    constexpr double min_lean = 0.1;         // the stops of file names may be larger than the others, but are as round
+    // In standard deviations. Abbreviations differ from the ends of sentences by up to 1.7 in small print, by chance.
+    constexpr double min_difference = 1.8;
+    // The stops of file names may be larger than the others, but are as round. It is not enough that the ends of
+    // sentences lean to the left.
+    constexpr double min_lean = 0.13;
     std::array<std::vector<Shape>, 2> kinds;
     for (const Stop& stop : stops) {
       if (stop.place == Place::end_of_sentence) kinds[0].push_back(stop.shape);
@@ -150,7 +153,8 @@ class Heads {
     heads.measure_spread(kinds);
     const double lean = heads.comma_.lean - heads.stop_.lean;
     const double height = heads.comma_.height - heads.stop_.height;
-    if (lean < min_lean || std::hypot(lean / heads.spread_.lean, height / heads.spread_.height) < min_difference)
+    if (std::min(lean, heads.comma_.lean) < min_lean ||
+        std::hypot(lean / heads.spread_.lean, height / heads.spread_.height) < min_difference)
       return std::nullopt;
     return heads;
   }
@@ -208,6 +212,17 @@ double likeness_needed(Place place) {
   }
 }
 
+// "192.168.100.17" has the groups of an amount.
+bool is_internet_address(std::span<const LETTER> letters, std::span<const std::size_t> marks) {
+  constexpr int max_part = 255;
+  if (marks.size() != 3) return false;
+  const auto is_part = [&](std::size_t mark) {
+    const auto figure = [&](std::size_t back) { return letters[mark - back].code - u'0'; };
+    return 100 * figure(3) + 10 * figure(2) + figure(1) <= max_part;
+  };
+  return is_part(marks[0]) && is_part(marks[1]);
+}
+
 // The number whose cents the mark at `point` parts off, from its first figure; nothing if that is its only mark.
 std::vector<std::size_t> marks_of_amount(std::span<const LETTER> letters, std::size_t point) {
   const auto is_figure = [&](std::size_t index) { return index < letters.size() && ChrUIsDigit(letters[index].code); };
@@ -234,7 +249,7 @@ void part_thousands(CLetterCont& container, const Heads& heads, const CImage& bi
   double thousands = 0;
   for (std::size_t index = 0; index < letters.size(); ++index) {
     std::vector<std::size_t> marks = marks_of_amount(letters, index);
-    if (marks.empty()) continue;
+    if (marks.empty() || is_internet_address(letters, marks)) continue;
     thousands += likeness(marks[1]) - likeness(marks[0]);
     amounts.push_back(std::move(marks));
   }
