@@ -613,6 +613,7 @@ TEST(Mending, ReadsWornAtSigns) {
       {u"See hill Qexample.org", "See hill oexample.org\n"},
       {u"See hilloexample.org", "See hilloexample.org\n"},
       {u"no. QfQtheQsame kind", "no. ofotheosame kind\n"},
+      {u"Visit~Green.org", "Visit Green.org\n"},
   };
   for (const auto& [read, expected] : cases) {
     CPage page;
@@ -621,7 +622,7 @@ TEST(Mending, ReadsWornAtSigns) {
       const bool is_gap = code == u' ' || code == u'~';
       const int width = code == u' ' ? 20 : code == u'~' ? 9 : 16;
       const char16_t seen = code == u'Q' ? u'o' : is_gap ? u' ' : code;
-      page.GetLetters().AddLetter(letter_at(seen, {left, code == u'Q' ? 5 : 10, left + width, 30}));
+      page.GetLetters().AddLetter(letter_at(seen, {left, code == u'Q' || code == u'G' ? 5 : 10, left + width, 30}));
       left += width;
     }
     page.GetLetters().AddLineEnd();

@@ -14,7 +14,7 @@
 namespace zelk::reader {
 namespace {
 
-constexpr std::u16string_view likenesses = u"aoeG";
+constexpr std::u16string_view likenesses = u"aoe";  // no capital: those of "Visit Green.org" are as high
 constexpr std::u16string_view low_letters = u"acemnorsuvwxz";
 
 bool is_in_address(const LETTER& letter) {
