@@ -59,6 +59,8 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"contractions", u"We went home. ‘I’ll come,’ he said, ‘and I’d like to.’", {.font = "LiberationSerif-Regular"}},
       // Not cut into ">l<".
       {"asterisks", u"* * *\nThe rest is lost.", {.font = book_face, .points = 12.5f}},
+      // No „and.
+      {"two dots before a word", u"She left at noon ..and then he slept.", {.font = "LiberationSerif-Regular"}},
       {"units",
        u"It holds 5.5 µg/L of zinc, 81 mg/dL of urea\nand 7.1 µg/mL of iron.",
        {.font = "LiberationSans-Regular"}},

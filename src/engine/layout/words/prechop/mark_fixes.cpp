@@ -128,9 +128,22 @@ bool begins_word(const CLUMP& tick) {
          3 * gap_between(*before, tick) > tick.sublines.x_height();
 }
 
+bool quotation_ends_after(const CLUMP& start) {
+  const auto is_raised = [](const CLUMP* clump) {
+    return clump && is_one_of(clump->first_char(), u".'‘’`") && clump->box.bottom <= middle_of(clump->sublines);
+  };
+  for (const CLUMP* clump = &start; clump; clump = clump->next()) {
+    if (!is_one_of(clump->first_char(), u"\"“”„") && !(is_raised(clump) && is_raised(clump->next()))) continue;
+    const CLUMP* before = clump->previous();
+    return !before->is_space() && 3 * gap_between(*before, *clump) <= clump->sublines.x_height();
+  }
+  return false;
+}
+
+// Some people write "..and then" with two dots.
 bool is_worn_low_quote(const CLUMP_IT& it) {
   return is_followed_by_twin(*it, u".,") && begins_word(*it) && it[2] && ChrUIsAlNum(it[2]->first_char()) &&
-         gap_between(*it[1], *it[2]) < it->sublines.x_height() / 2;
+         gap_between(*it[1], *it[2]) < it->sublines.x_height() / 2 && quotation_ends_after(*it[2]);
 }
 
 // In worn print the two commas may have lost their tails, and "„alles“" would begin with two stops.
