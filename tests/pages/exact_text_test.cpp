@@ -431,6 +431,17 @@ TEST(ExactText, PercentSignsThatTouchTheirFigureStayWhole) {
   EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text)));
 }
 
+// Its hairline wears through in a scan.
+TEST(ExactText, QuestionMarksKeepTheirBall) {
+  const std::u16string_view text =
+      u"Why? Who? Did the cats eat it all? Can the staff? Is it here? No? What is his name?";
+  for (const float points : {8.0f, 11.0f}) {
+    const PageDesign design{
+        .points = points, .tracking = 0.02f, .degradation = {.ink_spread = -0.15f, .blur = 0.8f, .grain = 0.05f}};
+    EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text))) << points;
+  }
+}
+
 // In small bold print a slash is nearly as steep as a 1. In italic Schoolbook it stands apart, as a word of its own.
 TEST(ExactText, DatesWithSlashesAreNoNumbers) {
   const std::u16string_view text =

@@ -6,6 +6,7 @@
 #include "engine/layout/words/prechop/mark_fixes.h"
 
 #include <algorithm>
+#include <array>
 #include <initializer_list>
 #include <span>
 
@@ -99,9 +100,31 @@ bool curl(CLUMP& clump, const QuoteForms& forms) {
   return true;
 }
 
+bool both_classifiers_are_sure_of(const CLUMPGRP& group, char16_t mark) {
+  constexpr int max_distance = 20;  // as that of marks in ordinary print
+  return std::ranges::all_of(std::array{CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC}, [&](CLASSIFIER_NAME name) {
+    const CLASS_CH* choice = group.first_choice_of(name);
+    return choice && choice->is(mark) && choice->distance <= max_distance;
+  });
+}
+
+// Where the hairline of a "?" wears through, its ball passes for a quotation mark: "meeting?" came out as "meeting‘?".
+// A real one closes the word, or begins one, or stands as high as the "?".
+bool join_ball_of_question_mark(CLUMP_IT& it, POLY_REGN& region) {
+  constexpr int min_gaps_before_word = 3;  // in an x-height
+  if (!starts_with_any(it[1], u"?") || gap_between(*it, *it[1]) > 1 || it->box.top <= it[1]->box.top ||
+      quote_side(*it) > 0 || !it[-1] || min_gaps_before_word * gap_between(*it[-1], *it) > it->sublines.x_height())
+    return false;
+  std::unique_ptr<CLUMPGRP> joined = it->test_join(it[2]);
+  if (!joined) return false;
+  classify_and_score(*joined, region);
+  return both_classifiers_are_sure_of(*joined, u'?') && make_join_permanent(std::move(joined), it);
+}
+
 // True if it settled what the tick is.
 bool fix_tick(CLUMP_IT& it, POLY_REGN& region) {
   if (!it[1]) return false;
+  if (reads(it.get(), ticks) && join_ball_of_question_mark(it, region)) return true;
   if (!is_followed_by_twin(*it, ticks)) return reads_cleanly(it.get(), ticks) && curl(*it, single_quote);
   if (twin_pairs_with_third(*it, ticks)) return false;
   join_pair_as(double_quote.curled(quote_side(*it) + quote_side(*it[1])), it, region);
@@ -233,7 +256,6 @@ void fix_percent_sign(CLUMP_IT& it, POLY_REGN& region) {
 
 // The last cut between touching figures may go through the "%" after them, whose halves look like a 9 and a 6.
 void mend_cut_percent_sign(CLUMP_IT& it, POLY_REGN& region) {
-  constexpr int max_distance = 20;  // as that of marks in ordinary print
   constexpr std::u16string_view left_halves = u"90Oo";
   constexpr std::u16string_view right_halves = u"60Oo";
   if (!starts_with_any(it.get(), left_halves) || !starts_with_any(it[1], right_halves) ||
@@ -242,11 +264,7 @@ void mend_cut_percent_sign(CLUMP_IT& it, POLY_REGN& region) {
   std::unique_ptr<CLUMPGRP> joined = it->test_join(it[2]);
   if (!joined) return;
   classify_and_score(*joined, region);
-  const auto is_sure = [&](CLASSIFIER_NAME name) {
-    const CLASS_CH* choice = joined->first_choice_of(name);
-    return choice && choice->is(u'%') && choice->distance <= max_distance;
-  };
-  if (is_sure(CLASSIFIER_NAME::CSEL) && is_sure(CLASSIFIER_NAME::PCC)) make_join_permanent(std::move(joined), it);
+  if (both_classifiers_are_sure_of(*joined, u'%')) make_join_permanent(std::move(joined), it);
 }
 
 bool has_bullet_shape(const CLUMP& clump, const CLUMPGRP& group) {
