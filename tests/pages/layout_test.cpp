@@ -121,6 +121,20 @@ TEST(Layout, TheRulesOfATableLeaveNoBarsOrDashesInItsText) {
   EXPECT_EQ(sorted_ink(text_of(*page)), sorted_ink(printed)) << to_utf8(text_of(*page));
 }
 
+// Each dash has the shape of a speck or of a piece of a rule, and no letter beside it.
+TEST(Layout, ARowOfDashesInATableIsNotLost) {
+  for (const std::u16string dash : {u"-", u"–", u"—", u"--"}) {
+    const std::u16string dashes = u" \t " + dash + u" \t " + dash + u" \t " + dash;
+    const std::u16string table = u"Sales \t 6411 \t 2301 \t 1026\nRepairs" + dashes + u"\nFuel" + dashes +
+                                 u"\nInterest \t 7962 \t 1950 \t 908\nWages" + dashes;
+    const auto page = load(bilevel_scan(render_page(table, {.font = "LiberationSans-Regular", .points = 10})));
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    const std::u16string text = text_of(*page);
+    EXPECT_EQ(std::ranges::count_if(text, [](char16_t code) { return is_one_of(code, u"-–—"); }), 9 * dash.size())
+        << to_utf8(text);
+  }
+}
+
 // As the keys in a manual. A frame round a single letter is hardly longer than a stroke of type.
 TEST(Layout, FramedWordsStayInTheirSentence) {
   constexpr int margin = 20, padding = 8, stroke = 3;

@@ -49,7 +49,7 @@ enum class LetterMark {
   page_parse = 15,  // made from a clump before recognition
   confident = 16,   // a second classifier agrees
   doubtful = 17,    // from a PDF text layer that does not match the picture
-  confirmed = 23,   // vouched for by another source
+  confirmed = 23,   // vouched for by another source, or by its place in a table
   clump_mark = 31,  // handed on from the letter's clump
 };
 using LetterMarks = Flags<LetterMark, std::uint32_t>;

@@ -260,6 +260,7 @@ LETTER fill_letter(const CLASS_CH& choice, int position, const CLUMPGRP& group, 
   letter.style = style_of(clump, font, italic_count);
   letter.marks.set(LetterMark::confident, is_confident(choice, letter.code, group));
   letter.marks.set(LetterMark::clump_mark, clump.flag(CLUMP_FLAGS::full_capital));
+  letter.marks.set(LetterMark::confirmed, clump.flag(CLUMP_FLAGS::nil_sign));
   letter.source = LETTER::this_engine;
   letter.source_part = recognition_core_part;
   letter.language = letter.second_language = LETTER::no_language;

@@ -34,6 +34,7 @@ enum class POLY_CUSTOM {
   cut_piece = 3,                // Cut off by line removal, or otherwise due to be dissolved into its parent.
   no_table = 4,                 // Suppresses table detection once.
   highlighted = 5,              // Only debug pictures look at it.
+  nil_sign = 6,                 // A dash that stands for nothing in a table.
   long_stroke = 8,              // Signature search: a long pen stroke.
   large_stroke = 9,             // Signature search: a piece nearly as large as a signature.
   was_hole = 10,                // Colour parse: a hole that was reversed into a region.

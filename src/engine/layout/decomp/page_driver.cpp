@@ -27,6 +27,7 @@
 #include "engine/layout/outlines/clump_finding.h"
 #include "engine/layout/outlines/graphics_marking.h"
 #include "engine/layout/outlines/levels.h"
+#include "engine/layout/outlines/nil_signs.h"
 #include "engine/layout/outlines/speckle.h"
 #include "engine/layout/pdf/cut_frames.h"
 #include "engine/layout/pdf/palette_outlines.h"
@@ -92,6 +93,7 @@ void find_lines_and_graphics(const DecompRequest& request) {
   for (POLY_BASE& root : request.tree) {
     if (!request.prepared_tree) {
       setup_levels(root);
+      if (!request.palette_page) mark_nil_signs(root, request.image.x_resolution());
       if (!root.children.empty()) {
         free_framed_words(root.children, request.image.x_resolution());
         drop_margin_bars(root.children, request.image.x_resolution());

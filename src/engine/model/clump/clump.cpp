@@ -40,6 +40,7 @@ CLUMP::CLUMP(POLY_BASE* outline) {
   add_outline(outline);
   shape_ = outline->shape_metric();
   set_flag(CLUMP_FLAGS::inverse, outline->is_hole());
+  set_flag(CLUMP_FLAGS::nil_sign, outline->custom_flag(POLY_CUSTOM::nil_sign));
 }
 
 CLUMP::CLUMP(const CLUMP& other) : DLIST_PTR(), ClumpTraits(other) {}

@@ -22,6 +22,8 @@ enum class CLUMP_FLAGS {
   similar_line_below = 27,
   descender = 28,  // read as a letter that hangs below the baseline
 
+  nil_sign = 19,  // a dash that stands for nothing in a table
+
   vertical_text = 17,
   no_direction = 18,  // too small to tell the direction of its text
   in_signature = 21,

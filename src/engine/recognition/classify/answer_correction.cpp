@@ -216,12 +216,26 @@ void lower_x_high_cyrillic(CLASS_CH& answer, const CLUMPGRP& group, CLASSIFIER_N
   answer.set_subline_flag(group);
 }
 
+// In a row of nothing else, a dash has no line to stand in, and could as well be an underscore or a squeezed "=".
+void take_for_dash(CLASS_CH& answer, const CLUMPGRP& group) {
+  if (group.clump_count > 1) return reject(answer);
+  if (answer.length() == 1 && !is_one_of(answer.get_ch(), u"–—")) answer.set_ch(u'-');
+}
+
 }  // namespace
 
 CLASS_CH_LIST corrected_answers(CLASS_CH_LIST answers, const CLUMPGRP& group, CLASSIFIER_NAME classifier) {
-  Corrector corrector(answers, group, classifier);
   const auto insert = ranks_by_sublines(classifier) ? insert_choice_into_poset2 : insert_choice_into_poset;
   CLASS_CH_LIST corrected;
+  if (group.start->flag(CLUMP_FLAGS::nil_sign)) {
+    while (std::unique_ptr<CLASS_CH> answer = answers.pop_front()) {
+      take_for_dash(*answer, group);
+      insert(std::move(answer), corrected);
+    }
+    return corrected;
+  }
+
+  Corrector corrector(answers, group, classifier);
   while (std::unique_ptr<CLASS_CH> answer = answers.pop_front()) {
     if (answer->length() == 1) corrector.correct(*answer);
     answer->set_subline_flag(group);

@@ -82,7 +82,9 @@ int CLASSAPI::internal_classify(CLUMPGRP& group, int font, const POLY_REGN* regi
   if (rating && answers.empty()) return group.choices.size();
 
   if (font > 0 && classify_italic_slash) decide_slash(answers, group, font);
-  if (group.start->sublines.known()) answers = corrected_answers(std::move(answers), group, id_);
+  // Many dashes of a table have no sublines.
+  const bool is_correctable = group.start->sublines.known() || group.start->flag(CLUMP_FLAGS::nil_sign);
+  if (is_correctable) answers = corrected_answers(std::move(answers), group, id_);
   if (region) drop_filtered_answers(answers, *region);
   return merge_answers(std::move(answers), group, id_, rating);
 }

@@ -7,6 +7,7 @@
 #include "engine/layout/outlines/generated_characters.h"
 #include "engine/layout/outlines/graphics_marking.h"
 #include "engine/layout/outlines/metrics.h"
+#include "engine/layout/outlines/nil_signs.h"
 #include "engine/layout/outlines/speckle.h"
 #include "host/services/settings.h"
 #include "tests/support/outline_trees.h"
@@ -56,6 +57,32 @@ TEST(OutlineMetrics, CountChangesOfRunsAndTurnsOfTheContour) {
 TEST(OutlineMetrics, TellAnUnderlineFromAStrokeThrough) {
   EXPECT_TRUE(outline_profile_test(OutlineTree(word_with_stroke(u"hold the blackboard", 1)).outline()));
   EXPECT_FALSE(outline_profile_test(OutlineTree(word_with_stroke(u"hold the blackboard", 13)).outline()));
+}
+
+// The table has the labels "A" and "B" and a column of figures 30 pixels high, whose second row is up to the case.
+TEST(NilSigns, AreDashesThatStandAloneInARowAndAColumn) {
+  const struct {
+    const char* name;
+    std::vector<I2BOX> marks;
+    bool is_nil;
+  } cases[] = {
+      {"a dash", {{400, 123, 412, 127}}, true},
+      {"two hyphens", {{400, 123, 412, 127}, {416, 123, 428, 127}}, true},
+      {"a minus", {{400, 123, 412, 127}, {418, 110, 436, 140}}, false},
+      {"an underscore", {{400, 142, 415, 145}}, false},
+      {"a rule over a sum", {{400, 62, 430, 65}}, false},
+      {"a full stop", {{400, 134, 407, 140}}, false},
+      {"a leader", {{340, 134, 350, 138}, {360, 134, 370, 138}, {380, 134, 390, 138}, {400, 134, 410, 138}}, false}};
+  for (const auto& [name, marks, is_nil] : cases) {
+    std::vector<I2BOX> boxes = marks;
+    for (const int top : {30, 110, 190}) boxes.emplace_back(30, top, 50, top + 30);
+    for (const int top : {30, 190}) boxes.emplace_back(400, top, 420, top + 30);
+    OutlineTree tree(pixels_from_boxes(600, 300, boxes));
+    mark_nil_signs(tree.page(), 300);
+    const auto marked = std::ranges::count_if(
+        tree.outlines(), [](const POLY_BASE* outline) { return outline->custom_flag(POLY_CUSTOM::nil_sign); });
+    EXPECT_EQ(marked, is_nil ? std::ssize(marks) : 0) << name;
+  }
 }
 
 TEST(ClumpFinding, AFrameIsGraphicsUnlessItsTextOutweighsIt) {

@@ -81,6 +81,7 @@ bool is_bar(const CLUMP* clump) {
 int measured_band_height(const CLUMP& clump) { return clump.sublines.descender_line - clump.sublines.cap_line; }
 
 std::optional<Repeat> gather_five(EDGES_GRID& grid, RunAxis axis, CLUMP& clump, int reach) {
+  if (clump.flag(CLUMP_FLAGS::nil_sign)) return std::nullopt;
   Repeat repeat{axis};
   repeat.members[Repeat::middle] = &clump;
   for (const int step : {-1, 1}) {
@@ -88,7 +89,7 @@ std::optional<Repeat> gather_five(EDGES_GRID& grid, RunAxis axis, CLUMP& clump, 
       const I2BOX box = repeat.box(i);
       const int edge = step < 0 ? box.left : box.right;
       CLUMP* next = find_neighbour(grid, *repeat.members[i], {axis, edge, edge + step * reach, box.top, box.bottom});
-      if (!next) return std::nullopt;
+      if (!next || next->flag(CLUMP_FLAGS::nil_sign)) return std::nullopt;
       repeat.members[i + step] = next;
     }
   }

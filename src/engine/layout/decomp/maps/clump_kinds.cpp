@@ -236,7 +236,7 @@ std::optional<MAP_TYPE> compact_kind(const CLUMP& clump, const PageEvidence& pag
 
 // Nothing for a clump on noisy ground that can be judged only when all others are painted.
 std::optional<MAP_TYPE> first_kind(const CLUMP& clump, const CLUMP_LIST& clumps, const PageEvidence& page) {
-  if (clump.flag(CLUMP_FLAGS::row_repeat_run)) return MAP_TYPE::text;
+  if (clump.flag({CLUMP_FLAGS::row_repeat_run, CLUMP_FLAGS::nil_sign})) return MAP_TYPE::text;
   if (clump.flag(CLUMP_FLAGS::column_repeat_run)) return MAP_TYPE::picture;
   if (is_flat_bar(clump) && !(page.flags.has(ParseFlag::arabic) && is_large_dash_clump(clump, page.dpi))) {
     return room_of_sign(clump, clumps) ? MAP_TYPE::text : MAP_TYPE::picture;

@@ -45,6 +45,7 @@ bool is_character_sized(const POLY_STEP& outline, int dpi) {
 
 bool is_ruled_out(const POLY_STEP& outline, const LineSearch& search) {
   return outline.flag(POLY_FLAGS::rule_piece) || outline.custom_flag(POLY_CUSTOM::not_a_line) ||
+         outline.custom_flag(POLY_CUSTOM::nil_sign) ||
          (search.in_mode(LineMode::spare_characters) && is_character_sized(outline, search.dpi())) ||
          (search.in_mode(LineMode::spare_short_dashes) && is_short_dash_outline(outline, search.dpi())) ||
          !passes_area_sign_filter(outline, search.modes);

@@ -35,6 +35,7 @@ bool is_stacked(const CLUMP& clump, const CLUMP_LIST& clumps, int height) {
 void set_odd_clumps_aside(BK_LINE& line, int height, bool arabic, int resolution) {
   const float wide = dblmuldbl(arabic ? arabic_wide_factor : bkline_wide_factor.value(), height);
   line.aside_odd.splice_back(line.clumps.extract_if([&](const CLUMP& clump) {
+    if (clump.flag(CLUMP_FLAGS::nil_sign)) return false;
     return is_too_tall(clump, height) || clump.box.height() <= dblmuldbl(bkline_flat_factor, height) ||
            (clump.box.width() > wide && is_stacked(clump, line.clumps, height));
   }));

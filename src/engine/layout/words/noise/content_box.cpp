@@ -97,11 +97,13 @@ bool has_slivers(const TEXT_LINE& line, int max_width) {
   return false;
 }
 
+bool is_nil_sign(const CLUMP& clump) { return clump.flag(CLUMP_FLAGS::nil_sign); }
 bool is_digit(const CLUMP& clump) { return clump.first_choice() && ChrUIsDigit(clump.first_char()); }
 
-bool holds_only_digits(const POLY_REGN& region) {
+template <class Predicate>
+bool holds_only(const POLY_REGN& region, Predicate is_wanted) {
   for (const BK_LINE& line : bk_lines(region.textlines)) {
-    if (!std::ranges::all_of(line.clumps, is_digit)) return false;
+    if (!std::ranges::all_of(line.clumps, is_wanted)) return false;
   }
   return true;
 }
@@ -190,11 +192,13 @@ class ContentBox {
   }
 
   // The line numbers of a poem, or the few entries of a table's last column, are too short to count as text. Dirt
-  // neither reads as digits nor keeps to the rows, and scraps of the facing page lie closer to the edge.
+  // neither reads as digits nor keeps to the rows, and scraps of the facing page lie closer to the edge. That a dash
+  // stands in a row is known.
   void add_numbers_beside_rows(const POLY_BASE_ILIST& text) {
+    const auto is_figure = [](const CLUMP& clump) { return is_digit(clump) || is_nil_sign(clump); };
     add_if(text, [&](const POLY_REGN& region) {
-      return !box_.contains(region.box) && 2 * horizontal_margin(region.box) > dpi_ && holds_only_digits(region) &&
-             is_column_of_characters(region, text);
+      return !box_.contains(region.box) && 2 * horizontal_margin(region.box) > dpi_ && holds_only(region, is_figure) &&
+             (holds_only(region, is_nil_sign) || is_column_of_characters(region, text));
     });
   }
 

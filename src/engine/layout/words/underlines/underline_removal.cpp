@@ -89,7 +89,7 @@ class LineCleaner {
   void examine(CLUMP& clump) {
     const I2BOX box = clump.box;
     const double baseline = line_.bottom_at((box.left + box.right) / 2.0);
-    if (line_.line->box.top > baseline) return;
+    if (line_.line->box.top > baseline || clump.flag(CLUMP_FLAGS::nil_sign)) return;
     const double droop = box.bottom - baseline;
     const double top = box.top - baseline;
     const float max_top = dblmuldbl(x_height_, underline_max_resting_top);
