@@ -126,6 +126,19 @@ TEST_F(Lines, CoreSetUpChainsTheClumpsInReadingOrder) {
   EXPECT_TRUE(clumps[4]->flag(CLUMP_FLAGS::line_end));
 }
 
+// In small type, the macron of "ā" is as flat as a piece of a rule.
+TEST(Baseboxes, AMacronStaysWithItsLetterAndARuleDoesNot) {
+  const I2BOX macron(11, 73, 21, 75);
+  const I2BOX rule(40, 73, 80, 75);
+  OutlineTree tree(pixels_from_boxes(200, 200, {macron, rule, {10, 80, 22, 100}, {52, 80, 64, 100}}));
+  BK_LINE& line = *bk_line(*tree.page().textlines.push_back(make_text_line(&tree.page())));
+  for (POLY_STEP* outline : tree.outlines()) line.add_clump(std::make_unique<CLUMP>(outline));
+  line.create_baseboxes(tree.pixels(), nullptr, 20, {});
+  EXPECT_EQ(line.clumps.front()->box, I2BOX(10, 73, 22, 100));
+  ASSERT_EQ(line.aside_odd.size(), 1);
+  EXPECT_EQ(line.aside_odd.front()->box, rule);
+}
+
 TEST(Restore, CutsADescenderOffTheNextLineAndSortsOutWhatWasSetAside) {
   const std::vector<I2BOX> underline_and_speck{{10, 103, 90, 105}, {60, 40, 62, 41}};
   std::vector<I2BOX> ink = underline_and_speck;

@@ -6,8 +6,11 @@
 #include "engine/layout/records/clump_heights.h"
 #include "engine/layout/records/line_record.h"
 #include "engine/layout/records/line_tunables.h"
+#include "engine/run/global_info.h"
 #include "host/base/arithmetic.h"
 #include "host/image/pixels.h"
+#include "host/language/character_classes.h"
+#include "host/page/page_characters.h"
 
 namespace zelk {
 namespace {
@@ -32,11 +35,29 @@ bool is_stacked(const CLUMP& clump, const CLUMP_LIST& clumps, int height) {
   });
 }
 
+bool page_has_macrons() {
+  return !GlobalInfo::thePage || ChrPageIsEnabled(GlobalInfo::thePage, U2I(u'ū'));  // Latvian and Lithuanian
+}
+
+// The macron of "ā" in small type is as flat as a piece of a rule, but stands close over a letter.
+bool is_flat_accent(const CLUMP& mark, const CLUMP_LIST& clumps, int height) {
+  constexpr double min_width = 0.35;  // in text heights, like the next; dust is narrower
+  constexpr double max_gap = 0.4;
+  const I2BOX& box = mark.box;
+  return box.width() >= min_width * height && std::ranges::any_of(clumps, [&](const CLUMP& letter) {
+           const int gap = letter.box.top - box.bottom;
+           return gap >= 0 && gap <= max_gap * height && is_glyph_high(letter, height) &&
+                  2 * letter.box.h_overlap(box) >= box.width() && 2 * box.width() <= 3 * letter.box.width();
+         });
+}
+
 void set_odd_clumps_aside(BK_LINE& line, int height, bool arabic, int resolution) {
+  const bool has_macrons = page_has_macrons();
   const float wide = dblmuldbl(arabic ? arabic_wide_factor : bkline_wide_factor.value(), height);
   line.aside_odd.splice_back(line.clumps.extract_if([&](const CLUMP& clump) {
     if (clump.flag(CLUMP_FLAGS::nil_sign)) return false;
-    return is_too_tall(clump, height) || clump.box.height() <= dblmuldbl(bkline_flat_factor, height) ||
+    const bool is_flat = clump.box.height() <= dblmuldbl(bkline_flat_factor, height);
+    return is_too_tall(clump, height) || (is_flat && !(has_macrons && is_flat_accent(clump, line.clumps, height))) ||
            (clump.box.width() > wide && is_stacked(clump, line.clumps, height));
   }));
   if (!line.clumps.empty()) return;
