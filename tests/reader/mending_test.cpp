@@ -305,6 +305,9 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
       {u"a_b_c 5_.00", "a b c 5.00\n", 30},  // the spaces of the other words are as narrow
       {u"a_b_c 5._00", "a b c 5. 00\n", 30},
       {u"a_b_c 3_.22", "a b c 3 .22\n"},
+      {u"a sum of 1,584-93 due", "a sum of 1,584.93 due\n"},
+      {u"on pages 34-53 of it", "on pages 34-53 of it\n"},
+      {u"on 2021-08-03 at six", "on 2021-08-03 at six\n"},
   };
   for (const auto& [set, expected, width] : cases) {
     CPage page;
@@ -317,9 +320,9 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
         continue;
       }
       const bool is_low = code == u'.' || code == u',' || code == u';';
-      const int bottom = code == u',' ? 106 : 100;
-      LETTER letter =
-          letter_at(code == u';' ? u',' : code, {left, is_low ? bottom - 8 : 70, left + (is_low ? 6 : width), bottom});
+      const int bottom = code == u',' ? 106 : code == u'-' ? 88 : 100;
+      const int top = is_low ? bottom - 8 : code == u'-' ? 84 : 70;
+      LETTER letter = letter_at(code == u';' ? u',' : code, {left, top, left + (is_low ? 6 : width), bottom});
       letter.baseline = 100;
       page.GetLetters().AddLetter(letter);
       left = letter.right() + 4;

@@ -156,6 +156,18 @@ std::size_t first_figure(std::span<const LETTER> letters, std::size_t figure) {
   return figure;
 }
 
+// Old-style figures hang below the line, and the point between them seems to float: "31,584-93". But no hyphen follows
+// upon thousands, or is as high as wide. In a date there is another one.
+bool is_floating_point(std::span<const LETTER> letters, std::size_t mark) {
+  const std::optional<Separator> found = separator_at(letters, mark);
+  if (!found || found->after - found->before != 2) return false;
+  const std::size_t first = first_figure(letters, found->before);
+  if (joins_figures(letters, found->after + 2) || (first > 0 && joins_figures(letters, first - 1))) return false;
+  const bool follows_thousands =
+      mark - first == 3 && first > 1 && letters[first - 1].code == u',' && is_figure(letters[first - 2]);
+  return follows_thousands || letters[mark].width <= letters[mark].height;
+}
+
 bool may_have_lost_point(std::span<const LETTER> letters, std::size_t space) {
   if (!is_plain_space(letters[space])) return false;
   const std::optional<Separator> found = separator_at(letters, space);
@@ -277,6 +289,7 @@ void mend_decimal_points(CLetterCont& container) {
   std::optional<int> space;
   for (std::size_t index = 0; index < letters.size(); ++index) {
     LETTER& mark = letters[index];
+    if (mark.code == u'-' && is_floating_point(letters, index)) container.read_as(u'.', mark);
     if (mark.code != u'.' && mark.code != u',') continue;
     const std::optional<Separator> found = separator_at(letters, index);
     if (!found) continue;
