@@ -118,7 +118,7 @@ void CLUMP::add_clump(std::unique_ptr<CLUMP> other) {
   box |= other->box;
   groups.clear();
   forget_slant();
-  flags.copy({CLUMP_FLAGS::row_repeat, CLUMP_FLAGS::row_repeat_run}, flags & other->flags);
+  flags.copy({CLUMP_FLAGS::row_repeat, CLUMP_FLAGS::row_repeat_run, CLUMP_FLAGS::nil_sign}, flags & other->flags);
   if (sublines.baseline == Sublines::unset) sublines = other->sublines;
 }
 

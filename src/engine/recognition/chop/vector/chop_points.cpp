@@ -77,7 +77,7 @@ void value_chops(const SeamSearch& search) {
 }
 
 int VECT_CHOP::vchop_clump(CLUMP& clump) {
-  if (clump.flag(CLUMP_FLAGS::row_repeat)) return 1;
+  if (clump.flag({CLUMP_FLAGS::row_repeat, CLUMP_FLAGS::nil_sign})) return 1;
   for (POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) vchop_outline(outline, clump);
   if (model_observer) model_observer->on_seams(clump);
   return clump.groups.empty() ? 0 : clump.groups.front()->count_chops();
