@@ -49,11 +49,12 @@ bool are_level_twins(const I2BOX& a, const I2BOX& b) { return a.v_overlap(b) > 0
 class NilSearch {
  public:
   NilSearch(POLY_BASE& root, int dpi) : dpi_(dpi) {
+    const I2BOX inside = root.box.grown(-1, -1);  // letters may be cut off at the page's edge
     for_each_in_tree(root, [&](POLY_BASE& node) {
       POLY_STEP* outline = node.as<POLY_STEP>();
       if (!outline || outline->area <= 0 || outline->box.height() * dashes_per_inch > dpi) return;
       all_.push_back(outline);
-      if (is_dash(*outline, dpi)) dashes_.push_back(outline);
+      if (is_dash(*outline, dpi) && inside.contains(outline->box)) dashes_.push_back(outline);
     });
     std::ranges::sort(all_, {}, place);
   }

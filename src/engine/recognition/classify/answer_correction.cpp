@@ -102,6 +102,7 @@ class Corrector {
     if (is_one_of(ch, u"'`") && box_.top > middle_) return u',';
     if (ch == u',' && box_.bottom < middle_) return u'\'';
     if (ch == u'.' && is_greek_semicolon()) return u'·';
+    if (ch == u':' && is_point_over_scrap()) return u'.';
     if (is_one_of(ch, u"-_")) return bar_by_position();
     // A long underscore, or a whole word that touches: its squeezed picture looks like a bar.
     if (is_one_of(ch, u"–—") && (box_.top >= lines_.baseline || is_too_high_for_bar())) return bar_by_position();
@@ -121,6 +122,11 @@ class Corrector {
   bool is_greek_semicolon() const {
     return GlobalInfo::lang_isnt_latin() && GlobalInfo::nonlatin_lang() == LANGUAGES::greek &&
            4 * (lines_.baseline - box_.bottom) > lines_.x_height();
+  }
+
+  // A scrap of the pale rule under a row of figures made "115:63" of "115.63".
+  bool is_point_over_scrap() const {
+    return box_.top > middle_ && 2 * (box_.bottom - lines_.baseline) > lines_.x_height();
   }
 
   bool is_too_high_for_bar() const { return 2 * box_.height() > lines_.x_height(); }

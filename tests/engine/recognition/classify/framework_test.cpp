@@ -39,11 +39,17 @@ TEST_F(Framework, ThePlaceOnTheLineDecidesBetweenTwins) {
     char16_t expected;
     CLASSIFIER_NAME classifier = CSEL;
   } cases[] = {
-      {u'O', 30, 50, u'o'},  {u'o', 20, 50, u'O'},        {u'o', 20, 32, u'°'}, {u'S', 31, 45, u's'},
-      {u's', 20, 45, u'S'},  {u'P', 30, 60, u'p'},        {u'p', 20, 50, u'P'}, {u'\'', 46, 56, u','},
-      {u',', 20, 30, u'\''}, {u'-', 52, 55, u'_'},        {u'_', 38, 41, u'-'}, {u'-', 30, 45, reject_char},
-      {u'—', 52, 55, u'_'},  {u'—', 38, 41, u'–'},        {u'9', 44, 56, u','}, {u'j', 20, 50, u'J'},
-      {u'l', 30, 50, u'l'},  {u'"', 30, 50, reject_char}, {u'ô', 20, 50, u'ô'}, {u'l', 30, 50, reject_char, PCC},
+      {u'O', 30, 50, u'o'},  {u'o', 20, 50, u'O'},
+      {u'o', 20, 32, u'°'},  {u'S', 31, 45, u's'},
+      {u's', 20, 45, u'S'},  {u'P', 30, 60, u'p'},
+      {u'p', 20, 50, u'P'},  {u'\'', 46, 56, u','},
+      {u',', 20, 30, u'\''}, {u'-', 52, 55, u'_'},
+      {u'_', 38, 41, u'-'},  {u'-', 30, 45, reject_char},
+      {u':', 45, 62, u'.'},  {u':', 32, 50, u':'},
+      {u'—', 52, 55, u'_'},  {u'—', 38, 41, u'–'},
+      {u'9', 44, 56, u','},  {u'j', 20, 50, u'J'},
+      {u'l', 30, 50, u'l'},  {u'"', 30, 50, reject_char},
+      {u'ô', 20, 50, u'ô'},  {u'l', 30, 50, reject_char, PCC},
   };
   for (const auto& each : cases) {
     ClumpLine line = ClumpLine::of_boxes({{10, each.top, 22, each.bottom}}, lines);
