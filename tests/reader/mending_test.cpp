@@ -128,6 +128,24 @@ TEST(Mending, ReadsStrokesInNumbersAsOnes) {
   }
 }
 
+// A 9 and a 6 in the room of one figure are the halves of a percent sign.
+TEST(Mending, JoinsACutPercentSignAndReadsAZeroBeforeIt) {
+  const struct {
+    std::u16string_view read;
+    int width;  // of the last two letters
+    std::string_view expected;
+  } cases[] = {{u"096", 12, "0%\n"}, {u"196", 20, "196\n"}, {u"O%", 20, "0%\n"}};
+  for (const auto& [read, width, expected] : cases) {
+    CPage page;
+    for (int left = 0; const char16_t code : read) {
+      page.GetLetters().AddLetter(letter_at(code, {left, 0, left + (left > 0 ? width : 20), 30}));
+      left = page.GetText().back().right();
+    }
+    read_percentages(page.GetLetters());
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
 TEST(Mending, ReadsPercentagesThatTheClassifiersDoubted) {
   // The classifiers were unsure of each ¾, 0 and 8, and thought of `next` first.
   struct Case {
