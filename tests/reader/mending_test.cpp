@@ -306,7 +306,8 @@ TEST(Mending, ClosesUpTypewriterWords) {
 }
 
 TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
-  // An underscore stands for a thin space, and a semicolon for a comma that does not reach below the line.
+  // An underscore stands for a thin space, a semicolon for a comma that does not reach below the line, and "·" for a
+  // point that was read as a hyphen.
   const struct {
     std::u16string_view set;
     std::string_view expected;
@@ -323,7 +324,8 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
       {u"a_b_c 5_.00", "a b c 5.00\n", 30},  // the spaces of the other words are as narrow
       {u"a_b_c 5._00", "a b c 5. 00\n", 30},
       {u"a_b_c 3_.22", "a b c 3 .22\n"},
-      {u"a sum of 1,584-93 due", "a sum of 1,584.93 due\n"},
+      {u"a sum of 1,584·93 due", "a sum of 1,584.93 due\n"},
+      {u"from 1,200-50 units on", "from 1,200-50 units on\n"},
       {u"on pages 34-53 of it", "on pages 34-53 of it\n"},
       {u"on 2021-08-03 at six", "on 2021-08-03 at six\n"},
   };
@@ -338,9 +340,11 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
         continue;
       }
       const bool is_low = code == u'.' || code == u',' || code == u';';
-      const int bottom = code == u',' ? 106 : code == u'-' ? 88 : 100;
-      const int top = is_low ? bottom - 8 : code == u'-' ? 84 : 70;
-      LETTER letter = letter_at(code == u';' ? u',' : code, {left, top, left + (is_low ? 6 : width), bottom});
+      const bool floats = code == u'-' || code == u'·';
+      const int bottom = code == u',' ? 106 : floats ? 88 : 100;
+      const int top = is_low ? bottom - 8 : floats ? 83 : 70;
+      const char16_t read = code == u';' ? u',' : code == u'·' ? u'-' : code;
+      LETTER letter = letter_at(read, {left, top, left + (is_low || code == u'·' ? 6 : width), bottom});
       letter.baseline = 100;
       page.GetLetters().AddLetter(letter);
       left = letter.right() + 4;

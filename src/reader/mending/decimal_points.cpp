@@ -156,8 +156,9 @@ std::size_t first_figure(std::span<const LETTER> letters, std::size_t figure) {
   return figure;
 }
 
-// Old-style figures hang below the line, and the point between them seems to float: "31,584-93". But no hyphen follows
-// upon thousands, or is as high as wide. In a date there is another one.
+// Old-style figures hang below the line, and the point between them seems to float: "31,584-93". But a hyphen is wider
+// than high, as in "1,200-50 units". The point of a scan may be so by a pixel or two, which only thousands before it
+// excuse. In a date there is another one.
 bool is_floating_point(std::span<const LETTER> letters, std::size_t mark) {
   const std::optional<Separator> found = separator_at(letters, mark);
   if (!found || found->after - found->before != 2) return false;
@@ -165,7 +166,8 @@ bool is_floating_point(std::span<const LETTER> letters, std::size_t mark) {
   if (joins_figures(letters, found->after + 2) || (first > 0 && joins_figures(letters, first - 1))) return false;
   const bool follows_thousands =
       mark - first == 3 && first > 1 && letters[first - 1].code == u',' && is_figure(letters[first - 2]);
-  return follows_thousands || letters[mark].width <= letters[mark].height;
+  const double max_aspect = follows_thousands ? 1.25 : 1;
+  return letters[mark].width <= max_aspect * letters[mark].height;
 }
 
 bool may_have_lost_point(std::span<const LETTER> letters, std::size_t space) {
