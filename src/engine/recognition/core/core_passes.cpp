@@ -62,7 +62,7 @@ void settle_look_alikes(const CorePage& page) {
   free_swallowed_marks(page);
   restore_slashes_between_figures(page.regions);
   restore_low_capitals(page);
-  if (GlobalInfo::lang_isnt_latin()) lower_x_high_capitals(page.regions);
+  if (GlobalInfo::lang_isnt_latin()) tell_capitals_by_height(page.regions);
   if (GlobalInfo::nonlatin_lang() == LANGUAGES::bulgarian) restore_grave_accents(page.regions);
   if (GlobalInfo::lang_isnt_latin() && in_alphabet(GlobalInfo::nonlatin_lang(), u'№'))
     restore_numero_signs(page.regions);

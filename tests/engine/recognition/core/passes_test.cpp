@@ -88,10 +88,21 @@ TEST(OldStyleFigures, TenMayPassForCyrillicLettersInANumber) {
 }
 
 TEST(CyrillicCapitals, StandHigherThanSmallLetters) {
-  for (const auto& [top, expected] : {std::pair(20, u"сосна"), {13, u"Сосна"}}) {
-    Lattice line(u"СоСна", {{0, top, 9, 40}, {10, 20, 19, 40}, {20, 21, 29, 40}, {30, 20, 39, 40}, {40, 20, 49, 40}});
+  struct Case {
+    const char16_t* read;
+    int top;
+    int bottom;
+    const char16_t* expected;
+  };
+  for (const auto& [read, top, bottom, expected] : {Case{u"СоСна", 20, 36, u"сосна"},
+                                                    {u"СоСна", 13, 36, u"Сосна"},
+                                                    {u"сосна", 15, 36, u"Сосна"},
+                                                    {u"доска", 15, 40, u"Доска"},
+                                                    {u"доска", 12, 36, u"доска"},  // in italics
+                                                    {u"Τοπος", 20, 36, u"τοπος"}}) {
+    Lattice line(read, {{0, top, 9, bottom}, {10, 20, 19, 36}, {20, 21, 29, 36}, {30, 20, 39, 36}, {40, 20, 49, 36}});
     choose_first_choices(line);
-    lower_x_high_capitals(line.regions());
+    tell_capitals_by_height(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);
   }
 }

@@ -1,6 +1,7 @@
 #include "engine/recognition/core/passes/low_capitals.h"
 
 #include <map>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -10,6 +11,7 @@
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/base/histogram.h"
+#include "host/language/among.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -69,8 +71,8 @@ bool spoils_word(const WORD_CH& reading, std::size_t at, const PFSM_FACTORY& fac
   return langpack.analyse_word_string(text, &factory, nullptr) != WordKind::word;
 }
 
-constexpr std::u16string_view enlarged_small_letters = u"ВГЖЗИКЛМНОПРСТУХЦЧШЩЪЫЬЭЮЯЄЉЊЏ";
-constexpr std::u16string_view x_high_letters = u"агежзиклмнопрстухцчшщъыьэюяєљњџ";
+constexpr std::u16string_view enlarged_small_letters = u"ВГЖЗИКЛМНОПРСТУХЦЧШЩЪЫЬЭЮЯЄЉЊЏΕΙΚΟΠΤΥΧ";
+constexpr std::u16string_view x_high_letters = u"агежзиклмнопрстухцчшщъыьэюяєљњџαγεηικμνοπρσςτυχω";
 
 // The nearest letter of the word that is surely x-high.
 const CLUMPGRP* x_high_neighbour(std::span<const GRPNCH> pairs, std::size_t at) {
@@ -83,23 +85,41 @@ const CLUMPGRP* x_high_neighbour(std::span<const GRPNCH> pairs, std::size_t at) 
   return nullptr;
 }
 
-bool is_x_high(std::span<const GRPNCH> pairs, std::size_t at) {
-  constexpr int tolerance_divisor = 8;  // of a letter's height, where a capital is a third higher
+// The same letter in the other case, if its height beside that one says that it is that.
+std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
+  // In heights of that letter. A capital stands up by a third above it, and by a quarter in typewriter faces.
+  constexpr double highest_small_letter = 0.125;
+  constexpr double lowest_capital = 0.2;
+  constexpr double highest_capital = 0.6;  // beyond that there is an accent, or a speck
+  constexpr double shortest_feet = 0.1;
+  const auto [group, choice] = pairs[at];
+  if (!group || !choice || choice->length() != 1) return std::nullopt;
+  const char16_t letter = choice->get_ch();
+  const char16_t capital = ChrUConv2Upper(letter);
+  // An italic "д" is as tall as its capital, but has no feet.
+  const bool may_have_feet = letter == u'д';
+  if (!may_have_feet && !among(enlarged_small_letters, capital)) return std::nullopt;
   const CLUMPGRP* neighbour = x_high_neighbour(pairs, at);
-  return neighbour && pairs[at].group->box.top >= neighbour->box.top - neighbour->box.height() / tolerance_divisor;
+  if (!neighbour) return std::nullopt;
+
+  const double height = neighbour->box.height();
+  const double rise = (neighbour->box.top - group->box.top) / height;
+  if (letter == capital) return rise <= highest_small_letter ? std::optional(ChrUConv2Lower(letter)) : std::nullopt;
+  if (may_have_feet && group->box.bottom - neighbour->box.bottom < shortest_feet * height) return std::nullopt;
+  const bool begins_word = at == 0 || !pairs[at - 1].choice || !ChrUIsAlNum(pairs[at - 1].choice->get_ch());
+  return begins_word && rise >= lowest_capital && rise <= highest_capital ? std::optional(capital) : std::nullopt;
 }
 
 }  // namespace
 
-void lower_x_high_capitals(const POLY_BASE_ILIST& regions) {
+void tell_capitals_by_height(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
     bool changed = false;
     for (std::size_t i = 0; i < pairs.size(); ++i) {
-      const auto [group, choice] = pairs[i];
-      if (!group || !choice || !choice->is_any_of(enlarged_small_letters) || !is_x_high(pairs, i)) continue;
-      const char16_t small = ChrUConv2Lower(choice->get_ch());
-      pairs[i].choice = &offer_look_alike(*group, {&small, 1});
+      const std::optional<char16_t> letter = recased(pairs, i);
+      if (!letter) continue;
+      pairs[i].choice = &offer_look_alike(*pairs[i].group, {&*letter, 1});
       changed = true;
     }
     if (changed) reading.setup_str();

@@ -9,8 +9,9 @@ namespace zelk {
 // Reads "If" for "if" and "Ian" for "lan" where the stroke is as low as the capitals of its font.
 void restore_low_capitals(const CorePage& page);
 
-// Reads "место" for "меСто", and "очередь" for "Очередь" if its first letter is as low as the others. Most Cyrillic
-// capitals are their small letters enlarged, and a line of few tall letters does not show how high capitals are.
-void lower_x_high_capitals(const POLY_BASE_ILIST& regions);
+// Reads "место" for "меСто", "очередь" for "Очередь" if its first letter is as low as the others, and "Очередь" for
+// "очередь" if it stands higher. Most Cyrillic capitals and many Greek ones are their small letters enlarged, and a
+// line of few tall letters, or of typewriter ones, does not show how high capitals are.
+void tell_capitals_by_height(const POLY_BASE_ILIST& regions);
 
 }  // namespace zelk
