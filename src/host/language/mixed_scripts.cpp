@@ -83,7 +83,10 @@ class MixedText {
     const bool is_word = !begins_initials(index);
     const bool is_known_latin = is_word && known_.in_latin(latin);
     const bool is_known_own = is_word && known_.in_own_script(spelt(run, WordScript::own));
-    if (is_axis(run, latin) || (!is_known_own && is_code(run, latin)) || is_option(run)) return WordScript::latin;
+    if (is_ending_of_latin_word(index)) return WordScript::own;
+    if (!is_known_own && (is_code(run, latin) || is_file_ending(run))) return WordScript::latin;
+    if (is_axis(run, latin) || is_option(run) || is_beside_latin_slash(index)) return WordScript::latin;
+    if (const auto script = script_of_capitals_beside(index)) return script;
     const int balance = sentence_balance(index);
     if (is_known_latin != is_known_own) {
       const bool is_latin = is_known_latin || (balance < 0 && ChrUIsUpper(latin.back()));
@@ -173,24 +176,70 @@ class MixedText {
 
   bool is_digit(std::size_t at) const { return at < text_.size() && ChrUIsDigit(text_[at]); }
 
-  // A name with a counter, as "xx01", a length as "32px", or a number as "0x37". In capitals, "СО2" is as common.
+  // A name with a counter, as "xx01" and "MP3", a length as "32px", a number as "0x37", or a name like "MyToto".
   bool is_code(const Run& run, std::u16string_view latin) const {
     if (latin == u"x") return run.start > 0 && text_[run.start - 1] == u'0' && is_digit(run.end);
-    return latin.size() > 1 && std::ranges::all_of(latin, ChrUIsLower) &&
-           (is_digit(run.start - 1) || is_digit(run.end));
+    if (latin == u"C") return among(u"+#", run.end < text_.size() ? text_[run.end] : u' ');
+    if (latin.size() < 2) return false;
+    if (std::ranges::all_of(latin, ChrUIsUpper)) return is_digit(run.end) && latin != u"CO";
+    const auto inner_capital = std::ranges::adjacent_find(
+        latin, [](char16_t left, char16_t right) { return ChrUIsLower(left) && ChrUIsUpper(right); });
+    return (inner_capital != latin.end() && latin.size() > longest_acronym) ||
+           (std::ranges::all_of(latin, ChrUIsLower) && (is_digit(run.start - 1) || is_digit(run.end)));
   }
 
-  // As in “-p”.
-  bool is_option(const Run& run) const {
-    return run.end - run.start == 1 && run.start > 1 && text_[run.start - 1] == u'-' &&
-           among(u"\"'“”„‚‘’«(", text_[run.start - 2]);
+  // Whether a token begins with `mark` and then the run.
+  bool follows_leading(char16_t mark, const Run& run) const {
+    return run.start > 0 && text_[run.start - 1] == mark &&
+           (run.start == 1 || among(u" \"'“”„‚‘’«([", text_[run.start - 2]));
   }
+
+  // As in "-p".
+  bool is_option(const Run& run) const { return run.end - run.start == 1 && follows_leading(u'-', run); }
+
+  // As in ".exe".
+  bool is_file_ending(const Run& run) const { return ChrUIsLower(text_[run.start]) && follows_leading(u'.', run); }
+
+  // As the "а" in "Firefox-а" and in "„Firefox“-а".
+  bool is_ending_of_latin_word(std::size_t index) const {
+    const Run& run = runs_[index];
+    if (index == 0) return false;
+    const std::u16string_view gap = gap_after(index - 1);
+    const bool is_joined = gap == u"-" || (gap.size() == 2 && gap[1] == u'-' && among(u"“”»\"", gap[0]));
+    return is_joined && run.end - run.start == 1 && ChrUIsLower(text_[run.start]) &&
+           runs_[index - 1].script == WordScript::latin && runs_[index - 1].end - runs_[index - 1].start > 1 &&
+           (run.end == text_.size() || !(text_[run.end] == u'-' || is_digit(run.end))) && sentence_balance(index) > 0;
+  }
+
+  // As the "IP" in "TCP/IP" and the "y" in "y/N".
+  bool is_beside_latin_slash(std::size_t index) const {
+    constexpr std::size_t longest = 2;
+    const auto is_latin = [&](const Run& run) { return run.is_clear && run.script == WordScript::latin; };
+    return runs_[index].end - runs_[index].start <= longest &&
+           ((index > 0 && gap_after(index - 1) == u"/" && is_latin(runs_[index - 1])) ||
+            (index + 1 < runs_.size() && gap_after(index) == u"/" && is_latin(runs_[index + 1])));
+  }
+
+  // Names in capitals that stand together, as "CMYK" and "RGB", are in one script.
+  std::optional<WordScript> script_of_capitals_beside(std::size_t index) const {
+    const auto is_in_capitals = [&](const Run& run) {
+      return run.end - run.start > 1 && std::ranges::all_of(letters_of(run), ChrUIsUpper);
+    };
+    if (!is_in_capitals(runs_[index])) return std::nullopt;
+    const auto beside = [&](std::size_t left, std::size_t other) {
+      return gap_after(left) == u" " && runs_[other].is_clear && is_in_capitals(runs_[other]);
+    };
+    if (index > 0 && beside(index - 1, index - 1)) return runs_[index - 1].script;
+    if (index + 1 < runs_.size() && beside(index, index + 1)) return runs_[index + 1].script;
+    return std::nullopt;
+  }
+
+  static constexpr std::size_t longest_acronym = 5;  // beyond that it is rather a heading
 
   // Such as "HTTP" and "TCP".
   static bool is_acronym(std::u16string_view latin) {
     constexpr std::size_t shortest = 3;  // "ОС" is as common as "OS"
-    constexpr std::size_t longest = 5;   // beyond that it is rather a heading
-    return latin.size() >= shortest && latin.size() <= longest && std::ranges::all_of(latin, ChrUIsUpper);
+    return latin.size() >= shortest && latin.size() <= longest_acronym && std::ranges::all_of(latin, ChrUIsUpper);
   }
 
   // 1 for a word that is clearly in the page's own script, -1 for one in Latin letters.

@@ -48,6 +48,13 @@ TEST(MixedScripts, AreToldByDictionariesTokensAndSentences) {
       {u"дом А. \u0425. Петрова", "дом А. Х. Петрова"},
       {u"от X. Петрова, \u0410. Smith и фирмы A.E.", "от Х. Петрова, A. Smith и фирмы А.Е."},
       {u"новый Firefox X. Дальше", "новый Firefox X. Дальше"},
+      // "срр", "НЕХ8", "С", "ОС", "а" and "е"
+      {u"в .\u0441\u0440\u0440 и \u041D\u0415\u04258 на \u0421++", "в .cpp и HEX8 на C++"},
+      {u"под OS/\u041E\u0421 с ключом -\u0430 и -\u0435, но", "под OS/OC с ключом -a и -e, но"},
+      // "a"
+      {u"окно Firefox-\u0061 или „Firefox“-\u0061 будет", "окно Firefox-а или „Firefox“-а будет"},
+      // "МАС", "НТ"
+      {u"адрес \u041C\u0410\u0421 USB и ЛИФТ HT готов", "адрес MAC USB и ЛИФТ НТ готов"},
       // "НОТ"
       {u"Buy good soup. \u041D\u041E\u0422 TOMATO", "Buy good soup. HOT TOMATO"},
   };
