@@ -47,6 +47,18 @@ constexpr Confusion cyrillic_confusions[] = {
 };
 // The crossbar of a tau runs into the iota beside it.
 constexpr Confusion greek_confusions[] = {{u"π", u"τι"}, {u"α", u"ά"}};
+// Only where the reading is no word: "το" and "τα" are equally common. In tight type an alpha runs into the letter
+// after it, and a cut may fall within the alpha, whose halves resemble Latin letters, too. Nearly every word has an
+// accent, which may be lost, or be taken for an apostrophe.
+constexpr Confusion greek_misspellings[] = {
+    {u"ca", u"αι"},   {u"cα", u"αι"},   {u"οα", u"αι"}, {u"οά", u"αί"},  {u"οd", u"αί"}, {u"οw", u"αν"}, {u"οΝ", u"αν"},
+    {u"οαό", u"ανά"}, {u"οοσ", u"ακτ"}, {u"ισ", u"κτ"}, {u"ρσ", u"εκτ"}, {u"r", u"τ"},   {u"rr", u"ιτ"}, {u"vr", u"ντ"},
+    {u"cc", u"α"},    {u"έι", u"ά"},    {u"τι", u"π"},  {u"ττ", u"π"},   {u"τι", u"η"},  {u"ΙΙ", u"Π"},  {u"ο", u"α"},
+    {u"α", u"ο"},     {u"σ", u"ο"},     {u"ο", u"σ"},   {u"ά", u"ό"},    {u"ό", u"ά"},   {u"ε", u"έ"},   {u"η", u"ή"},
+    {u"ι", u"ί"},     {u"ο", u"ό"},     {u"υ", u"ύ"},   {u"ω", u"ώ"},    {u"ι'", u"ί"},  {u"ι’", u"ί"},  {u"'Α", u"Ά"},
+    {u"'Ε", u"Έ"},    {u"'Η", u"Ή"},    {u"'Ι", u"Ί"},  {u"'Ο", u"Ό"},   {u"'Υ", u"Ύ"},  {u"'Ω", u"Ώ"},  {u"’Α", u"Ά"},
+    {u"’Ε", u"Έ"},    {u"’Η", u"Ή"},    {u"’Ι", u"Ί"},  {u"’Ο", u"Ό"},   {u"’Υ", u"Ύ"},  {u"’Ω", u"Ώ"},
+};
 
 void trie_add_table(TRIE& trie, std::span<const Confusion> table) {
   for (const auto& [read, meant] : table) trie.add_word(read).add_sublist(meant);
@@ -80,8 +92,15 @@ TRIE reading_confusions_of(std::optional<LANGUAGES> language) {
   return trie;
 }
 
+TRIE misspellings_of(std::optional<LANGUAGES> language) {
+  TRIE trie;
+  if (language == LANGUAGES::greek) trie_add_table(trie, greek_misspellings);
+  return trie;
+}
+
 TRIE confusions = confusions_of(std::nullopt);
 TRIE reading_confusions;
+TRIE misspellings;
 
 void add_alternatives(const TRIE_NODE& node, CLUMP& start, CLUMP* end) {
   CLUMPGRP* group = group_between(start, end);
@@ -103,8 +122,8 @@ void walk(CLUMPGRP& group, const TRIE_NODE& from, CLUMP& start, const CLUMP* sto
   }
 }
 
-void follow_reading(std::span<const GRPNCH> pairs) {
-  const TRIE_NODE* node = reading_confusions.get_head();
+void follow_reading(std::span<const GRPNCH> pairs, const TRIE& strings) {
+  const TRIE_NODE* node = strings.get_head();
   CLUMP& start = *pairs.front().group->start;
   for (const auto& [group, choice] : pairs) {
     if (group->is_space() || !choice || choice->length() == 0) return;
@@ -129,11 +148,13 @@ CLASS_CH& offer_look_alike(CLUMPGRP& group, std::u16string_view text) {
 void ambig_set_lang(std::optional<LANGUAGES> language) {
   confusions = confusions_of(language);
   reading_confusions = reading_confusions_of(language);
+  misspellings = misspellings_of(language);
 }
 
 void ambig_clear() {
   confusions.clear();
   reading_confusions.clear();
+  misspellings.clear();
 }
 
 void ambig_best_path(const WORD_CH& reading) {
@@ -141,7 +162,10 @@ void ambig_best_path(const WORD_CH& reading) {
     if (!pair.group->is_space())
       walk(*pair.group, *confusions.get_head(), *pair.group->start, reading.pairs().back().group->end);
   }
-  for (std::size_t i = 0; i < reading.pairs().size(); ++i) follow_reading(reading.pairs().subspan(i));
+  for (std::size_t i = 0; i < reading.pairs().size(); ++i) {
+    follow_reading(reading.pairs().subspan(i), reading_confusions);
+    if (!reading.from_dictionary()) follow_reading(reading.pairs().subspan(i), misspellings);
+  }
 }
 
 void ambig_try_every_position(CLUMP* first, const CLUMP* end) {

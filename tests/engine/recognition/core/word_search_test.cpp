@@ -120,12 +120,24 @@ TEST_F(WordSearch, AmbiguitiesOfferRivalWordsOnce) {
   EXPECT_EQ(find_string_match(u"dear", word.first(), word.end()), MatchQuality::ambiguity);
 }
 
-TEST_F(WordSearch, CyrillicLettersThatTouchAreLookedForBehindWhatWasRead) {
-  set_up_words(factory, {u"включен"});
-  ambig_set_lang(LANGUAGES::russian);
-  Lattice word(u"вюпочен");
-  ambig_best_path(word.give_reading(word.word(0)));
-  EXPECT_THAT(texts_of(search(word)), ElementsAre(u"включен"));
+TEST_F(WordSearch, LettersThatTouchAreLookedForBehindWhatWasRead) {
+  for (const auto& [language, read, printed] : {std::tuple(LANGUAGES::russian, u"вюпочен", u"включен"),
+                                                {LANGUAGES::greek, u"κcα", u"και"},
+                                                {LANGUAGES::greek, u"'Ενας", u"Ένας"}}) {
+    set_up_words(factory, {printed});
+    ambig_set_lang(language);
+    Lattice word(read);
+    ambig_best_path(word.give_reading(word.word(0)));
+    EXPECT_THAT(texts_of(search(word)), ElementsAre(printed));
+  }
+}
+
+TEST_F(WordSearch, AGreekWordHasNoRivalsThatDifferInAVowel) {
+  set_up_words(factory, {u"το", u"τα"});
+  ambig_set_lang(LANGUAGES::greek);
+  Lattice word(u"το");
+  ambig_best_path(word.give_reading(word.word(0), WordSource::SYS_DICT));
+  EXPECT_THAT(texts_of(search(word)), ElementsAre(u"το"));
 }
 
 TEST(StringMatch, GradesAPathByItsWorstStep) {
