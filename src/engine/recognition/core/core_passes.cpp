@@ -17,6 +17,7 @@
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/figure_slashes.h"
 #include "engine/recognition/core/passes/grave_accents.h"
+#include "engine/recognition/core/passes/greek_dots.h"
 #include "engine/recognition/core/passes/lone_characters.h"
 #include "engine/recognition/core/passes/lost_points.h"
 #include "engine/recognition/core/passes/low_capitals.h"
@@ -63,6 +64,7 @@ void settle_look_alikes(const CorePage& page) {
   restore_slashes_between_figures(page.regions);
   restore_low_capitals(page);
   if (GlobalInfo::lang_isnt_latin()) tell_capitals_by_height(page.regions);
+  if (GlobalInfo::nonlatin_lang() == LANGUAGES::greek) settle_greek_dots(page.regions);
   if (GlobalInfo::nonlatin_lang() == LANGUAGES::bulgarian) restore_grave_accents(page.regions);
   if (GlobalInfo::lang_isnt_latin() && in_alphabet(GlobalInfo::nonlatin_lang(), u'№'))
     restore_numero_signs(page.regions);

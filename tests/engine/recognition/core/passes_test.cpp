@@ -9,6 +9,7 @@
 #include "engine/recognition/core/passes/amount_marks.h"
 #include "engine/recognition/core/passes/bare_stems.h"
 #include "engine/recognition/core/passes/doubted_words.h"
+#include "engine/recognition/core/passes/greek_dots.h"
 #include "engine/recognition/core/passes/lone_characters.h"
 #include "engine/recognition/core/passes/lost_points.h"
 #include "engine/recognition/core/passes/low_capitals.h"
@@ -273,6 +274,31 @@ TEST(LostPoints, ACommaMayTouchTheFootOfALetter) {
     restore_lost_points(line.regions());
     EXPECT_EQ(reading.string(), expected);
     font_mgr.shutdown();
+  }
+}
+
+TEST(GreekDots, AreToldByTheirHeightAndFreedFromTheLetterBefore) {
+  struct Case {
+    I2BOX mark;
+    const char16_t* apart;   // what a mark that was read as a raised dot becomes
+    const char16_t* joined;  // and one that was taken for a part of the last letter
+  };
+  for (const auto& [mark, apart, joined] : {Case{{43, 26, 47, 30}, u"ναι.", u"ναι."},
+                                            {{43, 13, 47, 17}, u"ναι·", u"ναι·"},
+                                            {{43, 29, 44, 30}, u"ναι.", u"ναι"},   // a speck
+                                            {{43, 0, 47, 4}, u"ναι·", u"ναι"}}) {  // an accent
+    Lattice line(u"ναι·", {{2, 10, 14, 30}, {18, 10, 30, 30}, {34, 10, 40, 30}, mark});
+    choose_first_choices(line);
+    settle_greek_dots(line.regions());
+    EXPECT_EQ(path_of(line).back(), apart);
+
+    CLUMPGRP& letter = *line.clump(2).join(line.clump(3).next());
+    WORD_CH& reading = *line.region().para().begin()->reading;
+    std::vector<GRPNCH> pairs(reading.pairs().begin(), reading.pairs().begin() + 2);
+    pairs.push_back({&letter, offer(letter, u'ι', -1000)});
+    reading.setup(pairs);
+    settle_greek_dots(line.regions());
+    EXPECT_EQ(reading.string(), joined);
   }
 }
 
