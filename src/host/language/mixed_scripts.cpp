@@ -85,7 +85,8 @@ class MixedText {
     const bool is_known_own = is_word && known_.in_own_script(spelt(run, WordScript::own));
     if (is_ending_of_latin_word(index)) return WordScript::own;
     if (!is_known_own && (is_code(run, latin) || is_file_ending(run))) return WordScript::latin;
-    if (is_axis(run, latin) || is_option(run) || is_beside_latin_slash(index)) return WordScript::latin;
+    if (is_axis(run, latin) || is_coordinate(run, latin) || is_option(run) || is_beside_latin_slash(index))
+      return WordScript::latin;
     if (const auto script = script_of_capitals_beside(index)) return script;
     const int balance = sentence_balance(index);
     if (is_known_latin != is_known_own) {
@@ -166,6 +167,11 @@ class MixedText {
     return has(WordScript::latin) && !has(WordScript::own);
   }
 
+  // As the "x1" of a point.
+  bool is_coordinate(const Run& run, std::u16string_view latin) const {
+    return (latin == u"x" || latin == u"y") && !is_digit(run.start - 1) && is_digit(run.end) && !is_digit(run.end + 1);
+  }
+
   // As the "Y" in "X, Y". At the beginning of a sentence it is a word in many languages, and before a stop an initial.
   bool is_axis(const Run& run, std::u16string_view latin) const {
     if (latin != u"X" && latin != u"Y") return false;
@@ -178,7 +184,7 @@ class MixedText {
 
   // A name with a counter, as "xx01" and "MP3", a length as "32px", a number as "0x37", or a name like "MyToto".
   bool is_code(const Run& run, std::u16string_view latin) const {
-    if (latin == u"x") return run.start > 0 && text_[run.start - 1] == u'0' && is_digit(run.end);
+    if (latin == u"x" && run.start > 0 && text_[run.start - 1] == u'0') return is_digit(run.end);
     if (latin == u"C") return among(u"+#", run.end < text_.size() ? text_[run.end] : u' ');
     if (latin.size() < 2) return false;
     if (std::ranges::all_of(latin, ChrUIsUpper)) return is_digit(run.end) && latin != u"CO";
@@ -351,8 +357,24 @@ void spell_bulgarian(std::u16string& text) {
   }
 }
 
-// The dots of "її", another word for "her", run into each other. No other word is made of such letters alone.
-void spell_ukrainian(std::u16string& text) {
+// The dots of "її", another word for "her", run into each other. No other word is made of such letters alone. In longer
+// words, an "і" that ends them after a vowel is an "ї", as in "події".
+void spell_ukrainian(const KnownWords& known, std::u16string& text) {
+  constexpr std::u16string_view vowels = u"аеєиіїоуюя";
+  for (std::size_t i = 2; i < text.size(); ++i) {
+    const bool ends = i + 1 == text.size() || !ChrUIsAlNum(text[i + 1]);
+    if (!ends || !among(vowels, text[i - 1]) || !ChrUIsAlpha(text[i - 2])) continue;
+    if (text[i] == u'1') {
+      std::size_t start = i;
+      while (start > 0 && ChrUIsAlpha(text[start - 1])) --start;
+      const std::u16string word = text.substr(start, i - start);
+      if (known.in_own_script(word) || !known.in_own_script(word + u'ї')) continue;
+    } else if (text[i] != u'і') {
+      continue;
+    }
+    text[i] = u'ї';
+    if (text[i - 1] == u'ї') text[i - 1] = u'і';
+  }
   for (std::size_t i = 0; i + 1 < text.size(); ++i) {
     const bool begins = i == 0 || !ChrUIsAlNum(text[i - 1]);
     const bool ends = i + 2 == text.size() || !ChrUIsAlNum(text[i + 2]);
@@ -371,7 +393,7 @@ void settle_scripts(LANGUAGES language, const KnownWords& known, std::u16string&
   std::ranges::replace(text, u'\n', u' ');
   MixedText(language, known, text).settle();
   if (language == LANGUAGES::bulgarian) spell_bulgarian(text);
-  if (language == LANGUAGES::ukrainian) spell_ukrainian(text);
+  if (language == LANGUAGES::ukrainian) spell_ukrainian(known, text);
 }
 
 }  // namespace zelk

@@ -16,8 +16,8 @@ const KnownWords known{
         },
     .in_own_script =
         [](const std::u16string& word) {
-          return std::set<std::u16string>{u"Не", u"а", u"с", u"от", u"по", u"пате", u"За", u"ООО", u"НОТ"}.contains(
-              word);
+          return std::set<std::u16string>{u"Не", u"а", u"с", u"от", u"по", u"пате", u"За", u"ООО", u"НОТ", u"події"}
+              .contains(word);
         }};
 
 std::string settled(std::u16string text, LANGUAGES language = LANGUAGES::russian) {
@@ -76,6 +76,7 @@ TEST(MixedScripts, FiguresAreToldByTheirCompany) {
 
 TEST(MixedScripts, WordsKeepToTheSpellingOfTheirLanguage) {
   EXPECT_EQ(settled(u"Їі книга, ії станції й її. Том ІІ", LANGUAGES::ukrainian), "Її книга, її станції й її. Том ІІ");
+  EXPECT_EQ(settled(u"моєі надїі, поді1 щодня1", LANGUAGES::ukrainian), "моєї надії, події щодня1");
   EXPECT_EQ(settled(u"кьм нея миньон", LANGUAGES::bulgarian), "към нея миньон");
   EXPECT_EQ(settled(u"кьм", LANGUAGES::russian), "кьм");
 }

@@ -45,6 +45,9 @@ constexpr Confusion cyrillic_confusions[] = {
     {u"шс", u"пк"}, {u"ппс", u"шк"},  {u"шо", u"лю"}, {u"яш", u"жн"}, {u"яш", u"жи"},  {u"яю", u"жн"}, {u"мс", u"ж"},
     {u"пм", u"ци"}, {u"юпо", u"клю"}, {u"пя", u"ци"}, {u"тц", u"щ"},  {u"ьт", u"ы"},   {u"іі", u"й"},
 };
+// Only where the reading is no word. In tight sans serif type a "к" runs into the "л", and in small print a "щ" and a
+// "ц" lose their tails.
+constexpr Confusion cyrillic_misspellings[] = {{u"е", u"кл"}, {u"ш", u"щ"}, {u"п", u"ц"}};
 // The crossbar of a tau runs into the iota beside it.
 constexpr Confusion greek_confusions[] = {{u"π", u"τι"}, {u"α", u"ά"}};
 // Only where the reading is no word: "το" and "τα" are equally common. In tight type an alpha runs into the letter
@@ -94,6 +97,7 @@ TRIE reading_confusions_of(std::optional<LANGUAGES> language) {
 
 TRIE misspellings_of(std::optional<LANGUAGES> language) {
   TRIE trie;
+  if (language && is_cyrillic(*language)) trie_add_table(trie, cyrillic_misspellings);
   if (language == LANGUAGES::greek) trie_add_table(trie, greek_misspellings);
   return trie;
 }
