@@ -50,7 +50,7 @@ class BoxInText {
   BoxInText(CLetterCont& letters, const CheckBox& box) : letters_(letters), box_(box) {}
 
   void put() {
-    if (frames_a_word()) return;
+    if (frames_a_word() || is_initial_de()) return;
     const std::optional<int> neighbour = nearest_letter();
     if (!neighbour) {
       replace_readings();
@@ -80,6 +80,13 @@ class BoxInText {
       holds_letter |= ChrUIsAlNum(letter.code) && marks.find(letter.code) == marks.npos;
     }
     return holds_letter && box_.state != CheckBox::State::empty;
+  }
+
+  // In bold type the Cyrillic letter is a frame with two feet. A box that was read as one has a space after it.
+  bool is_initial_de() const {
+    return std::ranges::any_of(letters_.GetText(), [&](const LETTER& letter) {
+      return letter.code == u'Д' && is_reading(letter) && !letter.ends.has(LetterEnd::word);
+    });
   }
 
   // A letter of a squarish typeface may still look like a box, but stands close to the next one or is too low.

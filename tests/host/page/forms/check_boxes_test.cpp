@@ -120,5 +120,11 @@ TEST_F(CheckBoxes, AreNoLettersWhoseSerifsHaveBrackets) {
   EXPECT_EQ(settled(), "П о|");
 }
 
+TEST_F(CheckBoxes, AreNoInitialsWithFeet) {
+  write(u"Да");
+  draw_frame(box_at(0));
+  EXPECT_EQ(settled(), "Да|");
+}
+
 }  // namespace
 }  // namespace zelk
