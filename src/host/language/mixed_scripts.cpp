@@ -51,6 +51,7 @@ class MixedText {
       if (run.is_clear) run.script = is_latin_letter(*clear) ? WordScript::latin : WordScript::own;
       runs_.push_back(run);
       text_balance_ += leaning_of(run);
+      has_latin_option_ |= run.script == WordScript::latin && (follows_leading(u'-', run) || follows_two_dashes(run));
       start = end;
     }
   }
@@ -85,9 +86,11 @@ class MixedText {
     const bool is_known_own = is_word && known_.in_own_script(spelt(run, WordScript::own));
     if (is_ending_of_latin_word(index)) return WordScript::own;
     if (!is_known_own && (is_code(run, latin) || is_file_ending(run))) return WordScript::latin;
-    if (is_axis(run, latin) || is_coordinate(run, latin) || is_option(run) || is_beside_latin_slash(index))
+    if (is_axis(run, latin) || is_coordinate(run, latin) || is_option(run, is_known_own) ||
+        is_beside_latin_slash(index)) {
       return WordScript::latin;
-    if (const auto script = script_of_capitals_beside(index)) return script;
+    }
+    if (!is_known_latin && is_beside_own_capitals(index)) return WordScript::own;
     const int balance = sentence_balance(index);
     if (is_known_latin != is_known_own) {
       const bool is_latin = is_known_latin || (balance < 0 && ChrUIsUpper(latin.back()));
@@ -200,8 +203,17 @@ class MixedText {
            (run.start == 1 || among(u" \"'“”„‚‘’«([", text_[run.start - 2]));
   }
 
-  // As in "-p".
-  bool is_option(const Run& run) const { return run.end - run.start == 1 && follows_leading(u'-', run); }
+  // As in "--help".
+  bool follows_two_dashes(const Run& run) const {
+    return std::u16string_view(text_).substr(0, run.start).ends_with(u"--");
+  }
+
+  // As in "-p". But some write speech as "-А ты?", and "-а" may be an ending, unless the text has clear options, too.
+  bool is_option(const Run& run, bool is_known_own) const {
+    if (run.end - run.start != 1 || !follows_leading(u'-', run)) return false;
+    const bool is_quoted = run.start > 1 && text_[run.start - 2] != u' ';
+    return is_quoted || !is_known_own || has_latin_option_;
+  }
 
   // As in ".exe".
   bool is_file_ending(const Run& run) const { return ChrUIsLower(text_[run.start]) && follows_leading(u'.', run); }
@@ -212,7 +224,7 @@ class MixedText {
     if (index == 0) return false;
     const std::u16string_view gap = gap_after(index - 1);
     const bool is_joined = gap == u"-" || (gap.size() == 2 && gap[1] == u'-' && among(u"“”»\"", gap[0]));
-    return is_joined && run.end - run.start == 1 && ChrUIsLower(text_[run.start]) &&
+    return is_joined && run.end - run.start == 1 && among(u"aeiouy", close_latin_twin(language_, text_[run.start])) &&
            runs_[index - 1].script == WordScript::latin && runs_[index - 1].end - runs_[index - 1].start > 1 &&
            (run.end == text_.size() || !(text_[run.end] == u'-' || is_digit(run.end))) && sentence_balance(index) > 0;
   }
@@ -226,18 +238,18 @@ class MixedText {
             (index + 1 < runs_.size() && gap_after(index) == u"/" && is_latin(runs_[index + 1])));
   }
 
-  // Names in capitals that stand together, as "CMYK" and "RGB", are in one script.
-  std::optional<WordScript> script_of_capitals_beside(std::size_t index) const {
+  // As an unknown name in "ПЕТРОВ ОСТАП". In "ТЕЛЕФОН SAMSUNG НЕ РАБОТАЕТ" a Latin name says nothing of the word
+  // beside it.
+  bool is_beside_own_capitals(std::size_t index) const {
     const auto is_in_capitals = [&](const Run& run) {
       return run.end - run.start > 1 && std::ranges::all_of(letters_of(run), ChrUIsUpper);
     };
-    if (!is_in_capitals(runs_[index])) return std::nullopt;
-    const auto beside = [&](std::size_t left, std::size_t other) {
-      return gap_after(left) == u" " && runs_[other].is_clear && is_in_capitals(runs_[other]);
+    const auto is_own = [&](const Run& run) {
+      return run.is_clear && run.script == WordScript::own && is_in_capitals(run);
     };
-    if (index > 0 && beside(index - 1, index - 1)) return runs_[index - 1].script;
-    if (index + 1 < runs_.size() && beside(index, index + 1)) return runs_[index + 1].script;
-    return std::nullopt;
+    return is_in_capitals(runs_[index]) &&
+           ((index > 0 && gap_after(index - 1) == u" " && is_own(runs_[index - 1])) ||
+            (index + 1 < runs_.size() && gap_after(index) == u" " && is_own(runs_[index + 1])));
   }
 
   static constexpr std::size_t longest_acronym = 5;  // beyond that it is rather a heading
@@ -283,6 +295,7 @@ class MixedText {
   std::u16string& text_;
   std::vector<Run> runs_;
   int text_balance_ = 0;
+  bool has_latin_option_ = false;
 };
 
 // In many faces nothing but its company tells a 3 from the Cyrillic З, or an old-style 0 from an o.

@@ -50,11 +50,14 @@ TEST(MixedScripts, AreToldByDictionariesTokensAndSentences) {
       {u"новый Firefox X. Дальше", "новый Firefox X. Дальше"},
       // "срр", "НЕХ8", "С", "ОС", "а" and "е"
       {u"в .\u0441\u0440\u0440 и \u041D\u0415\u04258 на \u0421++", "в .cpp и HEX8 на C++"},
-      {u"под OS/\u041E\u0421 с ключом -\u0430 и -\u0435, но", "под OS/OC с ключом -a и -e, но"},
+      {u"под OS/\u041E\u0421 с ключом -d, -\u0430 и -\u0435, но", "под OS/OC с ключом -d, -a и -e, но"},
+      // "a"
+      {u"суффикс -\u0061 или", "суффикс -а или"},
       // "a"
       {u"окно Firefox-\u0061 или „Firefox“-\u0061 будет", "окно Firefox-а или „Firefox“-а будет"},
-      // "МАС", "НТ"
+      // "МАС", "HT" and "HOT"
       {u"адрес \u041C\u0410\u0421 USB и ЛИФТ HT готов", "адрес MAC USB и ЛИФТ НТ готов"},
+      {u"ЛИФТ USB HOT ГОТОВ", "ЛИФТ USB НОТ ГОТОВ"},
       // "НОТ"
       {u"Buy good soup. \u041D\u041E\u0422 TOMATO", "Buy good soup. HOT TOMATO"},
   };
