@@ -50,17 +50,18 @@ constexpr Confusion cyrillic_confusions[] = {
 constexpr Confusion cyrillic_misspellings[] = {{u"е", u"кл"}, {u"ш", u"щ"}, {u"п", u"ц"}};
 // The crossbar of a tau runs into the iota beside it.
 constexpr Confusion greek_confusions[] = {{u"π", u"τι"}, {u"α", u"ά"}};
-// Only where the reading is no word: "το" and "τα" are equally common. In tight type an alpha runs into the letter
-// after it, and a cut may fall within the alpha, whose halves resemble Latin letters, too. Nearly every word has an
-// accent, which may be lost, or be taken for an apostrophe.
+// Only where the reading is no word. In tight type an alpha runs into the letter after it, and a cut may fall within
+// the alpha, whose halves resemble Latin letters, too. Nearly every word has an accent, which may be lost, or be taken
+// for an apostrophe. An alpha alone is no omicron: the dictionary may lack one of two forms like "σπάρους" and
+// "σπόρους".
 constexpr Confusion greek_misspellings[] = {
     {u"ca", u"αι"},   {u"cα", u"αι"},   {u"οα", u"αι"}, {u"οά", u"αί"},  {u"οd", u"αί"}, {u"οw", u"αν"}, {u"οΝ", u"αν"},
     {u"οαό", u"ανά"}, {u"οοσ", u"ακτ"}, {u"ισ", u"κτ"}, {u"ρσ", u"εκτ"}, {u"r", u"τ"},   {u"rr", u"ιτ"}, {u"vr", u"ντ"},
-    {u"cc", u"α"},    {u"έι", u"ά"},    {u"τι", u"π"},  {u"ττ", u"π"},   {u"τι", u"η"},  {u"ΙΙ", u"Π"},  {u"ο", u"α"},
-    {u"α", u"ο"},     {u"σ", u"ο"},     {u"ο", u"σ"},   {u"ά", u"ό"},    {u"ό", u"ά"},   {u"ε", u"έ"},   {u"η", u"ή"},
-    {u"ι", u"ί"},     {u"ο", u"ό"},     {u"υ", u"ύ"},   {u"ω", u"ώ"},    {u"ι'", u"ί"},  {u"ι’", u"ί"},  {u"'Α", u"Ά"},
-    {u"'Ε", u"Έ"},    {u"'Η", u"Ή"},    {u"'Ι", u"Ί"},  {u"'Ο", u"Ό"},   {u"'Υ", u"Ύ"},  {u"'Ω", u"Ώ"},  {u"’Α", u"Ά"},
-    {u"’Ε", u"Έ"},    {u"’Η", u"Ή"},    {u"’Ι", u"Ί"},  {u"’Ο", u"Ό"},   {u"’Υ", u"Ύ"},  {u"’Ω", u"Ώ"},
+    {u"cc", u"α"},    {u"έι", u"ά"},    {u"τι", u"π"},  {u"ττ", u"π"},   {u"τι", u"η"},  {u"ΙΙ", u"Π"},  {u"σ", u"ο"},
+    {u"ο", u"σ"},     {u"ε", u"έ"},     {u"η", u"ή"},   {u"ι", u"ί"},    {u"ο", u"ό"},   {u"υ", u"ύ"},   {u"ω", u"ώ"},
+    {u"ι'", u"ί"},    {u"ι’", u"ί"},    {u"'Α", u"Ά"},  {u"'Ε", u"Έ"},   {u"'Η", u"Ή"},  {u"'Ι", u"Ί"},  {u"'Ο", u"Ό"},
+    {u"'Υ", u"Ύ"},    {u"'Ω", u"Ώ"},    {u"’Α", u"Ά"},  {u"’Ε", u"Έ"},   {u"’Η", u"Ή"},  {u"’Ι", u"Ί"},  {u"’Ο", u"Ό"},
+    {u"’Υ", u"Ύ"},    {u"’Ω", u"Ώ"},
 };
 
 void trie_add_table(TRIE& trie, std::span<const Confusion> table) {

@@ -135,9 +135,11 @@ TEST_F(WordSearch, LettersThatTouchAreLookedForBehindWhatWasRead) {
 TEST_F(WordSearch, AGreekWordHasNoRivalsThatDifferInAVowel) {
   set_up_words(factory, {u"το", u"τα"});
   ambig_set_lang(LANGUAGES::greek);
-  Lattice word(u"το");
-  ambig_best_path(word.give_reading(word.word(0), WordSource::SYS_DICT));
-  EXPECT_THAT(texts_of(search(word)), ElementsAre(u"το"));
+  for (const WordSource source : {WordSource::SYS_DICT, WordSource::TOPCHOICE}) {
+    Lattice word(u"το");
+    ambig_best_path(word.give_reading(word.word(0), source));
+    EXPECT_THAT(texts_of(search(word)), ElementsAre(u"το"));
+  }
 }
 
 TEST(StringMatch, GradesAPathByItsWorstStep) {
