@@ -106,6 +106,12 @@ TEST(CyrillicCapitals, StandHigherThanSmallLetters) {
     tell_capitals_by_height(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);
   }
+  // The box of the italic "υ" has a corner of the "Κ".
+  Lattice italic(u"Κυρος", {{0, 13, 9, 36}, {10, 13, 19, 36}, {20, 20, 29, 40}, {30, 20, 39, 36}, {40, 20, 49, 40}});
+  italic.clump(1).single_group()->box.left = 8;
+  choose_first_choices(italic);
+  tell_capitals_by_height(italic.regions());
+  EXPECT_EQ(path_of(italic).back(), u"Κυρος");
 }
 
 // The last word of a line of figures in cells of 12 pixels. "l" is the bare stem of a 1, and "k" that of a 4, which

@@ -74,15 +74,21 @@ bool spoils_word(const WORD_CH& reading, std::size_t at, const PFSM_FACTORY& fac
 constexpr std::u16string_view enlarged_small_letters = u"ВГЖЗИКЛМНОПРСТУХЦЧШЩЪЫЬЭЮЯЄЉЊЏΕΙΚΟΠΤΥΧ";
 constexpr std::u16string_view x_high_letters = u"агежзиклмнопрстухцчшщъыьэюяєљњџαγεηικμνοπρσςτυχω";
 
-// The nearest letter of the word that is surely x-high.
+// The nearest letter of the word that is surely x-high. The box of one that leans into the letter may hold a part of
+// it, as that of the "υ" in an italic "Κυ".
 const CLUMPGRP* x_high_neighbour(std::span<const GRPNCH> pairs, std::size_t at) {
+  const I2BOX& box = pairs[at].group->box;
+  const CLUMPGRP* leaning = nullptr;
   for (std::size_t reach = 1; reach < pairs.size(); ++reach) {
     for (const std::size_t i : {at - reach, at + reach}) {
-      if (i < pairs.size() && pairs[i].group && pairs[i].choice && pairs[i].choice->is_any_of(x_high_letters))
-        return pairs[i].group;
+      if (i >= pairs.size() || !pairs[i].group || !pairs[i].choice || !pairs[i].choice->is_any_of(x_high_letters))
+        continue;
+      const I2BOX& other = pairs[i].group->box;
+      if (other.left >= box.right || other.right <= box.left) return pairs[i].group;
+      if (!leaning) leaning = pairs[i].group;
     }
   }
-  return nullptr;
+  return leaning;
 }
 
 // The same letter in the other case, if its height beside that one says that it is that.
