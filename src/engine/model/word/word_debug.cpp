@@ -83,7 +83,9 @@ void plot_clump(const CLUMP& clump, MANWIN& window, MW_COLOR colour) {
 }
 
 void print_poset(CLUMPGRP& group, WORDGRP* word, MANWIN& window, POLY_REGN* region, ChoiceDisplay display) {
-  log_message(LogLevel::trace, "Poset has %d entries%s\n", group.choices.size(),
+  const I2BOX& box = group.box;
+  log_message(LogLevel::trace, "Poset of (%d,%d)->(%d,%d) has %d entries%s\n", box.left, box.top, box.right, box.bottom,
+              static_cast<int>(group.choices.size()),
               group.flag(CLUMPGRP_FLAGS::pcc_certain) ? " (PCC is certain)" : "");
   for (CLASS_CH& choice : group.choices) {
     log_message(LogLevel::trace, "%s", choice.debug_str().c_str());
