@@ -125,6 +125,27 @@ TEST(ExactText, CapitalsOfCodesStayWhole) {
   }
 }
 
+// Without any paper around it.
+CImage cut_out(const RenderedPage& printed) {
+  tagRECT box = printed.glyphs.front().box;
+  for (const training::TrueGlyph& glyph : printed.glyphs) box = box | glyph.box;
+  training::Bitmap ink(box.width(), box.height());
+  for (int y = 0; y < ink.height; ++y)
+    for (int x = 0; x < ink.width; ++x) ink.at(x, y) = printed.ink.at(box.left + x, box.top + y);
+  return *to_pixels(ink).get_cimage();
+}
+
+// Nothing else shows how high the capitals of such a word are.
+TEST(ExactText, LoneWordsKeepTheirCase) {
+  const std::pair<std::u16string_view, std::string_view> cases[] = {{u"common", "Lato-Regular"},
+                                                                    {u"ones", "LiberationSans-Regular"}};
+  for (const auto& [word, font] : cases) {
+    const std::unique_ptr<CPage> page = load(cut_out(render_line(word, {.font = std::string(font), .points = 10.5f})));
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(word) + "\n");
+  }
+}
+
 // A "p" or "u" in place of the µ would change the dose a millionfold, or make no sense.
 TEST(ExactText, MicrogramsAreNoPicograms) {
   const std::u16string_view text = u"It holds 18 µg/L of iron, or 7 µmol/L.";

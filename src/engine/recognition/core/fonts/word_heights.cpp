@@ -64,7 +64,7 @@ class HeightTally {
     // A tall initial is forgiven unless small letters speak for these very heights.
     const bool forgiven = initial_cost_ > 0 && caps_ > misfit_evidence && x_letters_ <= 0;
     int cost = forgiven ? cost_ - initial_cost_ : cost_;
-    if (highest_x_top_ - lowest_cap_top_ < min_ascender_rise) cost += crossed_lines_cost;
+    if (highest_x_top_ < lowest_cap_top_ + min_ascender_rise) cost += crossed_lines_cost;
     return {cost, excess_, x_letters_ > 0, (forgiven ? caps_ - misfit_evidence : caps_) > 0, descenders_ > 0};
   }
 
@@ -120,7 +120,7 @@ class HeightTally {
   int caps_ = 0;
   int descenders_ = 0;
   int highest_x_top_ = std::numeric_limits<int>::max();
-  int lowest_cap_top_ = 0;
+  int lowest_cap_top_ = std::numeric_limits<int>::min();  // not 0, where small letters may stand too
 };
 
 HeightScore score_height_hypothesis(std::span<const WordLetter> letters, const HeightHypothesis& guess) {
