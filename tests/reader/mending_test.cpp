@@ -305,6 +305,22 @@ TEST(Mending, ClosesUpTypewriterWords) {
   }
 }
 
+TEST(Mending, ALoneTypewriterWordStaysWholeBesideItsNarrowLetters) {
+  // An underscore stands for a space between two adjoining cells.
+  for (const auto& [set, expected] : {std::pair(u"in_j_ury"sv, "injury\n"sv), {u"every day"sv, "every day\n"sv}}) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    for (int centre = 100; const char16_t code : set) {
+      const int reach = code == u'i' || code == u'j' ? 7 : 10;
+      letters.AddLetter(letter_at(code == u'_' ? u' ' : code, {centre - reach, 0, centre + reach, 30}));
+      if (code != u'_') centre += 26;
+    }
+    letters.AddLineEnd();
+    close_up_spaces(letters, {*language_from_code("eng")});
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
 TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
   // An underscore stands for a thin space, a semicolon for a comma that does not reach below the line, and "·" for a
   // point that was read as a hyphen.

@@ -1,7 +1,9 @@
 #include "reader/mending/lone_words.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
+#include <vector>
 
 #include "host/language/character_classes.h"
 #include "reader/mending/listed_words.h"
@@ -24,6 +26,31 @@ double widest_gap_after(const LETTER& letter) {
   return widest_gap * std::max<double>(letter.size, may_be_double ? cap_height_by_width * letter.width : 0);
 }
 
+// A typewriter face leaves more room beside its narrow letters than others leave between words: "parameters" became
+// "pa ramete rs". Its cells tell them from a true space, which in such a face is one more cell.
+bool keeps_typewriter_pitch(std::span<const LETTER> line) {
+  constexpr std::size_t min_letters = 5;
+  // In pitches. An "r" stands 0.17 off, and a space moves a letter by 0.4.
+  constexpr double tolerance = 0.2;
+  constexpr double narrowest_letter = 0.48;
+  constexpr double widest_letter = 1.1;
+  std::vector<double> centres;
+  for (const LETTER& letter : line) {
+    if (!letter.is_space()) centres.push_back(letter.left + letter.width / 2.0);
+  }
+  if (centres.size() < min_letters) return false;
+  const double pitch = (centres.back() - centres.front()) / static_cast<double>(centres.size() - 1);
+  // Such a face makes its l and m about as wide as other letters. Without this, "a long" may keep a pitch.
+  const auto is_odd_width = [&](const LETTER& letter) {
+    return !letter.is_space() && (letter.width < narrowest_letter * pitch || letter.width > widest_letter * pitch);
+  };
+  if (std::ranges::any_of(line, is_odd_width)) return false;
+  const auto is_off_pitch = [&](double left, double right) {
+    return std::abs(right - left - pitch) > tolerance * pitch;
+  };
+  return std::ranges::adjacent_find(centres, is_off_pitch) == centres.end();
+}
+
 // In small letters, as it stands: "ron" is none, though Ron is.
 bool is_small_word(std::u16string_view word, const LanguageSet& languages) {
   return std::ranges::any_of(
@@ -40,6 +67,7 @@ bool begins_second_word(const LETTER& before, const LETTER& after) {
 bool is_space_inside_lone_word(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
   if (letters.size() > max_letters || !letters[index].is_space() || letters[index].ends_line()) return false;
   if (letters.front().is_space() || !letters.back().ends_line()) return false;
+  const bool is_typewritten = keeps_typewriter_pitch(letters);
   std::u16string word;
   for (std::size_t i = 0; i + 1 < letters.size(); ++i) {
     if (!letters[i].is_space()) {
@@ -48,7 +76,8 @@ bool is_space_inside_lone_word(std::span<const LETTER> letters, std::size_t inde
     }
     const LETTER& before = letters[i - 1];
     const LETTER& after = letters[i + 1];
-    if (letters[i].ends_line() || after.left - before.right() > widest_gap * before.size) return false;
+    if (letters[i].ends_line()) return false;
+    if (!is_typewritten && after.left - before.right() > widest_gap * before.size) return false;
     if (begins_second_word(before, after)) return false;
   }
   return is_listed(word, languages);

@@ -75,6 +75,15 @@ bool is_too_narrow_for_space(const MeasuredGap& gap, const PlacedChar& left, con
   return !is_in_text(left) || gap.narrower() < min_share_in_text * gap.model.space;
 }
 
+// Nor does a lone word show what its spaces would be like, so its font may take the room beside an "l" or an "r" for
+// one: "leaders" became "I eaders". A true space is wider than that.
+bool is_inside_lone_word(const PlacedChar& left, const PlacedChar& right) {
+  constexpr double narrowest_space = 0.4;  // in x-heights; the space of "a long" may have 0.43
+  const WORD_CH* reading = left.word->hypotheses.front();
+  return left.word == right.word && reading && reading->from_dictionary() && !is_in_text(left) &&
+         ink_gap(left, right) < narrowest_space * left.group->start->sublines.x_height();
+}
+
 // The gap tables allow for the room that kerning takes from "VAT" and "SPAN". But a true space is not kerned, and keeps
 // its room between two capitals.
 bool is_kerned_pair(const PlacedChar& left, const PlacedChar& right) {
@@ -296,7 +305,8 @@ bool decide_new_space(float digit_pitch, const PlacedChar& left, const PlacedCha
 
   const bool corrected = !GlobalInfo::language_type().has(LanguageScript::cyrillic);
   const std::optional<MeasuredGap> gap = measure(left, right, digit_pitch, 0, corrected);
-  const CLUMP_SPACE space = gap ? new_space_class(*gap, left, right) : CLUMP_SPACE::none;
+  CLUMP_SPACE space = gap ? new_space_class(*gap, left, right) : CLUMP_SPACE::none;
+  if (space == CLUMP_SPACE::definite && is_inside_lone_word(left, right)) space = CLUMP_SPACE::possible;
   if (space == CLUMP_SPACE::definite) return make_definite(left, right, edit);
   if (space != CLUMP_SPACE::none) {
     trace("doubtful space", left);
@@ -316,7 +326,7 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
   if (!gap) return false;
   if (is_space_before_quotation(*gap, left, right)) return make_definite(left, right, edit);
   const float leaning = gap->leaning(gap->wider());
-  if (leaning >= spacing_z_margin && !is_too_narrow_for_space(*gap, left, right))
+  if (leaning >= spacing_z_margin && !is_too_narrow_for_space(*gap, left, right) && !is_inside_lone_word(left, right))
     return make_definite(left, right, edit);
   if (leaning <= -spacing_z_margin) {
     edit.close_gap(left, right);
