@@ -48,6 +48,11 @@ constexpr Confusion cyrillic_confusions[] = {
 // Only where the reading is no word. In tight sans serif type a "к" runs into the "л", and in small print a "щ" and a
 // "ц" lose their tails.
 constexpr Confusion cyrillic_misspellings[] = {{u"е", u"кл"}, {u"ш", u"щ"}, {u"п", u"ц"}};
+// A cut amid touching letters leaves part of the one to the other: "explanaticns", "wrthdrawn", "prIvacy".
+constexpr Confusion latin_confusions[] = {{u"c", u"o"}, {u"r", u"i"}, {u"I", u"i"}, {u"1", u"i"}, {u"rr", u"m"}};
+// Where two letters touch and no cut parts them, the classifiers guess: "dalmaians", "innially", "higant".
+constexpr Confusion latin_pairs[] = {{u"i", u"ti"}, {u"t", u"ti"}, {u"d", u"iti"}, {u"ni", u"iti"}, {u"h", u"li"},
+                                     {u"b", u"ti"}, {u"e", u"ti"}, {u"t", u"th"},  {u"n", u"ri"},   {u"u", u"or"}};
 // The crossbar of a tau runs into the iota beside it.
 constexpr Confusion greek_confusions[] = {{u"π", u"τι"}, {u"α", u"ά"}};
 // Only where the reading is no word. In tight type an alpha runs into the letter after it, and a cut may fall within
@@ -88,11 +93,22 @@ TRIE confusions_of(std::optional<LANGUAGES> language) {
   return trie;
 }
 
+bool is_latin(std::optional<LANGUAGES> language) {
+  return !language || (!is_cyrillic(*language) && language != LANGUAGES::greek);
+}
+
 // Of what was read only: the classifiers offer so many like letters there that half the words would have twins.
 TRIE reading_confusions_of(std::optional<LANGUAGES> language) {
   TRIE trie;
   if (language && is_cyrillic(*language)) trie_add_table(trie, cyrillic_confusions);
   if (language == LANGUAGES::greek) trie_add_table(trie, greek_confusions);
+  if (is_latin(language)) trie_add_table(trie, latin_confusions);
+  return trie;
+}
+
+TRIE pair_confusions_of(std::optional<LANGUAGES> language) {
+  TRIE trie;
+  if (is_latin(language)) trie_add_table(trie, latin_pairs);
   return trie;
 }
 
@@ -106,6 +122,7 @@ TRIE misspellings_of(std::optional<LANGUAGES> language) {
 TRIE confusions = confusions_of(std::nullopt);
 TRIE reading_confusions;
 TRIE misspellings;
+TRIE pair_confusions;
 
 void add_alternatives(const TRIE_NODE& node, CLUMP& start, CLUMP* end) {
   CLUMPGRP* group = group_between(start, end);
@@ -127,8 +144,14 @@ void walk(CLUMPGRP& group, const TRIE_NODE& from, CLUMP& start, const CLUMP* sto
   }
 }
 
-void follow_reading(std::span<const GRPNCH> pairs, const TRIE& strings) {
-  const TRIE_NODE* node = strings.get_head();
+// Unlike the others, PCC has learnt to reject what is more or less than a letter.
+bool is_letter_to_pcc(const CLUMPGRP* group) {
+  const CLASS_CH* first = group ? group->first_choice_of(CLASSIFIER_NAME::PCC) : nullptr;
+  return first && !first->is_reject();
+}
+
+void follow_reading(std::span<const GRPNCH> pairs, const TRIE& table, bool offers_pairs) {
+  const TRIE_NODE* node = table.get_head();
   CLUMP& start = *pairs.front().group->start;
   for (const auto& [group, choice] : pairs) {
     if (group->is_space() || !choice || choice->length() == 0) return;
@@ -136,7 +159,8 @@ void follow_reading(std::span<const GRPNCH> pairs, const TRIE& strings) {
       node = node->try_find_it(ch);
       if (!node) return;
     }
-    if (node->ends_word()) add_alternatives(*node, start, group->end);
+    if (node->ends_word() && !(offers_pairs && is_letter_to_pcc(group_between(start, group->end))))
+      add_alternatives(*node, start, group->end);
   }
 }
 
@@ -154,12 +178,14 @@ void ambig_set_lang(std::optional<LANGUAGES> language) {
   confusions = confusions_of(language);
   reading_confusions = reading_confusions_of(language);
   misspellings = misspellings_of(language);
+  pair_confusions = pair_confusions_of(language);
 }
 
 void ambig_clear() {
   confusions.clear();
   reading_confusions.clear();
   misspellings.clear();
+  pair_confusions.clear();
 }
 
 void ambig_best_path(const WORD_CH& reading) {
@@ -168,8 +194,9 @@ void ambig_best_path(const WORD_CH& reading) {
       walk(*pair.group, *confusions.get_head(), *pair.group->start, reading.pairs().back().group->end);
   }
   for (std::size_t i = 0; i < reading.pairs().size(); ++i) {
-    follow_reading(reading.pairs().subspan(i), reading_confusions);
-    if (!reading.from_dictionary()) follow_reading(reading.pairs().subspan(i), misspellings);
+    follow_reading(reading.pairs().subspan(i), reading_confusions, false);
+    follow_reading(reading.pairs().subspan(i), pair_confusions, true);
+    if (!reading.from_dictionary()) follow_reading(reading.pairs().subspan(i), misspellings, false);
   }
 }
 

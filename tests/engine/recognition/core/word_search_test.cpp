@@ -121,9 +121,12 @@ TEST_F(WordSearch, AmbiguitiesOfferRivalWordsOnce) {
 }
 
 TEST_F(WordSearch, LettersThatTouchAreLookedForBehindWhatWasRead) {
-  for (const auto& [language, read, printed] : {std::tuple(LANGUAGES::russian, u"вюпочен", u"включен"),
-                                                {LANGUAGES::greek, u"κcα", u"και"},
-                                                {LANGUAGES::greek, u"'Ενας", u"Ένας"}}) {
+  const std::tuple<LANGUAGES, std::u16string_view, std::u16string_view> cases[] = {
+      {LANGUAGES::russian, u"вюпочен", u"включен"},    {LANGUAGES::greek, u"κcα", u"και"},
+      {LANGUAGES::greek, u"'Ενας", u"Ένας"},           {LANGUAGES::english, u"naticnal", u"national"},
+      {LANGUAGES::english, u"innially", u"initially"}, {LANGUAGES::english, u"dalmaians", u"dalmatians"},
+  };
+  for (const auto& [language, read, printed] : cases) {
     set_up_words(factory, {printed});
     ambig_set_lang(language);
     Lattice word(read);
@@ -140,6 +143,15 @@ TEST_F(WordSearch, AGreekWordHasNoRivalsThatDifferInAVowel) {
     ambig_best_path(word.give_reading(word.word(0), source));
     EXPECT_THAT(texts_of(search(word)), ElementsAre(u"το"));
   }
+}
+
+TEST_F(WordSearch, PairsAreNotLookedForInWhatPccSeesAsALetter) {
+  set_up_words(factory, {u"station"});
+  ambig_set_lang(LANGUAGES::english);
+  Lattice word(u"staion");
+  insert_choice_into_poset(std::make_unique<CLASS_CH>(u'i', CLASSIFIER_NAME::PCC, 1), word.group(3).choices);
+  ambig_best_path(word.give_reading(word.word(0)));
+  EXPECT_TRUE(search(word).empty());
 }
 
 TEST(StringMatch, GradesAPathByItsWorstStep) {
