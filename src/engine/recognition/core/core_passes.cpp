@@ -26,6 +26,7 @@
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/postcore.h"
 #include "engine/recognition/core/passes/precore.h"
+#include "engine/recognition/core/passes/recurring_words.h"
 #include "engine/recognition/core/passes/swallowed_marks.h"
 #include "engine/recognition/core/passes/wide_letters.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
@@ -73,6 +74,7 @@ void settle_look_alikes(const CorePage& page) {
   restore_lost_points(page.regions);
   tell_stems_of_fours(page.regions);
   tell_thousands_from_cents(page.regions);
+  mend_by_recurring_words(page.regions);
 }
 
 }  // namespace

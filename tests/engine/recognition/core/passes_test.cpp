@@ -17,6 +17,7 @@
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/quote_fix.h"
+#include "engine/recognition/core/passes/recurring_words.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/spacing/gap_statistics.h"
 #include "engine/recognition/core/strategy/dictionary_watch.h"
@@ -306,6 +307,24 @@ TEST(GreekDots, AreToldByTheirHeightAndFreedFromTheLetterBefore) {
     settle_greek_dots(line.regions());
     EXPECT_EQ(reading.string(), joined);
   }
+}
+
+TEST(RecurringWords, LendTheirLettersWhereOthersAreInDoubt) {
+  Lattice line(u"Total Tofal. Tofal Iotal Pound Pound Round xIotal");
+  const auto doubt = [&](int letter) { line.group(letter).choices.front()->clp = -100000 / CLASS_CH::lp_unit; };
+  doubt(7);   // the first "f"
+  doubt(21);  // both of "Pound", but only the second may be an "R"
+  doubt(26);
+  offer(line.group(26), u'R', -200000);
+  line.group(36).choices.front()->set_string(u"fi");
+  for (int i = 0; i < 8; ++i) {
+    const bool is_known = i == 0 || (i >= 4 && i < 7);
+    line.give_reading(line.word(i), is_known ? WordSource::SYS_DICT : WordSource::TOPCHOICE);
+  }
+  top_choice_search(line.region());
+  mend_by_recurring_words(line.regions());
+  EXPECT_THAT(path_of(line),
+              ElementsAre(u"Total", u"Total.", u"Tofal", u"Total", u"Pound", u"Round", u"Round", u"fiIotal"));
 }
 
 TEST(SmallCapitals, AreToldFromFullOnes) {
