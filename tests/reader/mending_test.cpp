@@ -260,6 +260,16 @@ TEST(Mending, ACapitalWithinAWordIsAsHighAsTheFirst) {
   }
 }
 
+TEST(Mending, ASmallCapitalThatHasNoShapeOfASmallLetterIsOneToo) {
+  const CImage blank({100, 30}, {}, 1);
+  for (const auto& [top, expected] : {std::pair(8, u'l'), {0, u'L'}}) {
+    LETTER letters[] = {letter_at(u'P', {0, 0, 20, 30}), letter_at(u'L', {22, top, 40, 30}),
+                        letter_at(u'u', {42, 8, 60, 30}), letter_at(u's', {62, 8, 80, 30})};
+    lower_specked_letters(letters, blank);
+    EXPECT_EQ(letters[1].code, expected);
+  }
+}
+
 TEST(Mending, ReadsTheFigureOfAFootnote) {
   for (const auto& [height, expected] : {std::pair(18, "t.1\n"), {12, "t.'\n"}}) {
     CPage page;

@@ -1,6 +1,7 @@
 #include "reader/mending/specked_letters.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <string_view>
 
 #include "host/language/character_classes.h"
@@ -47,12 +48,26 @@ bool is_lower_than_first_capital(std::span<const LETTER> letters, std::size_t in
   return letters[index].top - capital.top >= min_step * capital.height && letters[index].height < capital.height;
 }
 
+// Of small capitals, recognition takes those for small letters that have their shape, and leaves the others: "PLus".
+bool is_small_capital(std::span<const LETTER> letters, std::size_t index) {
+  constexpr double min_step = 0.15;  // of the full capital's height
+  constexpr double tolerance = 0.1;  // of the letter's own
+  const LETTER& letter = letters[index];
+  const std::optional<int> x_line = x_line_beside(letters, index);
+  if (!x_line || !ChrUIsUpper(letter.code) || !ChrUIsUpper(letters[index - 1].code)) return false;
+  const LETTER& full = letters[index - 1];
+  return letter.top - full.top >= min_step * full.height && std::abs(letter.top - *x_line) <= tolerance * letter.height;
+}
+
 }  // namespace
 
 void lower_specked_letters(std::span<LETTER> letters, const CImage& bilevel) {
   for (std::size_t index = 0; index < letters.size(); ++index) {
     LETTER& letter = letters[index];
-    if (capitals_shaped_as_small.find(letter.code) == capitals_shaped_as_small.npos) continue;
+    if (capitals_shaped_as_small.find(letter.code) == capitals_shaped_as_small.npos) {
+      if (is_small_capital(letters, index)) letter.code = ChrUConv2Lower(letter.code);
+      continue;
+    }
     const std::optional<int> x_line = x_line_beside(letters, index);
     if (!x_line) {
       if (is_lower_than_first_capital(letters, index)) letter.code = ChrUConv2Lower(letter.code);

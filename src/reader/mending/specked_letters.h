@@ -10,7 +10,7 @@
 namespace zelk::reader {
 
 // Puts in lower case each such capital inside a word whose body is no taller than a small letter, and any that is lower
-// than the capital at the word's start.
+// than the capital at the word's start. So are small capitals after a full one.
 void lower_specked_letters(std::span<LETTER> letters, const CImage& bilevel);
 
 }  // namespace zelk::reader
