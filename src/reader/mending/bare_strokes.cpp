@@ -238,10 +238,30 @@ std::vector<bool> settle_by_shape(CLetterCont& container, const LanguageSet& lan
   return is_settled;
 }
 
+// The stem of an i whose dot a neighbour has caught is no capital or figure: "dIrectory", "nutt1ng".
+bool is_stem_of_i(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
+  const auto is_stem = [](const LETTER& letter) { return letter.code == u'I' || letter.code == u'1'; };
+  if (!is_stem(letters[index]) || index == 0 || !ChrUIsLower(letters[index - 1].code)) return false;
+  std::size_t first = index;
+  while (first > 0 && ChrUIsAlNum(letters[first - 1].code)) --first;
+  std::u16string word;
+  for (std::size_t i = first; i < letters.size() && ChrUIsAlNum(letters[i].code); ++i) {
+    if (i > first && !is_stem(letters[i]) && !ChrUIsLower(letters[i].code)) return false;
+    word += i > first && is_stem(letters[i]) ? u'i' : letters[i].code;
+  }
+  const bool is_inside = index - first + 1 < word.size();
+  if (!is_inside || word.size() < min_letters_of_name || !is_listed(word, languages)) return false;
+  word[index - first] = u'l';
+  return !is_listed(word, languages);
+}
+
 }  // namespace
 
 void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages, const CImage* grey) {
   const std::span<LETTER> letters = container.GetText();
+  for (std::size_t index = 0; index < letters.size(); ++index) {
+    if (is_stem_of_i(letters, index, languages)) container.read_as(u'i', letters[index]);
+  }
   const std::vector<bool> is_settled = settle_by_shape(container, languages, grey);
   for (std::size_t index = 0; index < letters.size(); ++index) {
     LETTER& stroke = letters[index];

@@ -58,29 +58,36 @@ bool is_small_word(std::u16string_view word, const LanguageSet& languages) {
 }
 
 // As in "Log In" or "Check Out".
-bool begins_second_word(const LETTER& before, const LETTER& after) {
-  return ChrUIsLower(before.code) && ChrUIsUpper(after.code);
+bool begins_second_word(char16_t before, char16_t after) { return ChrUIsLower(before) && ChrUIsUpper(after); }
+
+char16_t as_printed(char16_t code) { return code; }
+// In thin type an l that stands apart is as good as a capital or a figure: "dea Is" and "I yin g".
+char16_t stroke_as_l(char16_t code) { return code == u'I' || code == u'1' ? u'l' : code; }
+
+// The whole text without its spaces, if these are so narrow that it may be one word.
+std::u16string lone_word(std::span<const LETTER> letters, char16_t (*reading_of)(char16_t)) {
+  if (letters.empty() || letters.front().is_space() || !letters.back().ends_line()) return {};
+  const bool is_typewritten = keeps_typewriter_pitch(letters);
+  std::u16string word;
+  for (std::size_t i = 0; i + 1 < letters.size(); ++i) {
+    if (!letters[i].is_space()) {
+      word += reading_of(letters[i].code);
+      continue;
+    }
+    const LETTER& before = letters[i - 1];
+    const LETTER& after = letters[i + 1];
+    if (letters[i].ends_line()) return {};
+    if (!is_typewritten && after.left - before.right() > widest_gap * before.size) return {};
+    if (begins_second_word(reading_of(before.code), reading_of(after.code))) return {};
+  }
+  return word;
 }
 
 }  // namespace
 
 bool is_space_inside_lone_word(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
-  if (letters.size() > max_letters || !letters[index].is_space() || letters[index].ends_line()) return false;
-  if (letters.front().is_space() || !letters.back().ends_line()) return false;
-  const bool is_typewritten = keeps_typewriter_pitch(letters);
-  std::u16string word;
-  for (std::size_t i = 0; i + 1 < letters.size(); ++i) {
-    if (!letters[i].is_space()) {
-      word += letters[i].code;
-      continue;
-    }
-    const LETTER& before = letters[i - 1];
-    const LETTER& after = letters[i + 1];
-    if (letters[i].ends_line()) return false;
-    if (!is_typewritten && after.left - before.right() > widest_gap * before.size) return false;
-    if (begins_second_word(before, after)) return false;
-  }
-  return is_listed(word, languages);
+  return letters.size() <= max_letters && letters[index].is_space() && !letters[index].ends_line() &&
+         is_listed(lone_word(letters, as_printed), languages);
 }
 
 bool is_space_inside_split_word(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
@@ -120,6 +127,16 @@ bool is_space_inside_litres(std::span<const LETTER> letters, std::size_t index) 
   const bool ends_word = index + 2 == letters.size() || !ChrUIsAlNum(letters[index + 2].code);
   return is_stroke && begins_word && ends_word && parts.find(before.code) != parts.npos &&
          after.left - before.right() <= widest_gap * before.size;
+}
+
+void read_strokes_of_lone_word(CLetterCont& container, const LanguageSet& languages) {
+  const std::span<LETTER> letters = container.GetText();
+  if (letters.size() > max_letters || is_listed(lone_word(letters, as_printed), languages)) return;
+  const std::u16string word = lone_word(letters, stroke_as_l);
+  if (word.size() < min_length_of_split_word || !is_listed(word, languages)) return;
+  for (LETTER& letter : letters) {
+    if (stroke_as_l(letter.code) != letter.code) container.read_as(u'l', letter);
+  }
 }
 
 void read_ones_of_split_words(CLetterCont& container, const LanguageSet& languages) {

@@ -65,6 +65,7 @@ bool is_space_after_scope(std::span<const LETTER> letters, std::size_t index) {
 }  // namespace
 
 void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
+  read_strokes_of_lone_word(letters, languages);
   read_ones_of_split_words(letters, languages);
   const std::span<const LETTER> read = letters.GetText();
   const std::vector<std::size_t> typewriter_spaces = spaces_inside_typewriter_words(read);
