@@ -310,21 +310,49 @@ TEST(GreekDots, AreToldByTheirHeightAndFreedFromTheLetterBefore) {
 }
 
 TEST(RecurringWords, LendTheirLettersWhereOthersAreInDoubt) {
-  Lattice line(u"Total Tofal. Tofal Iotal Pound Pound Round xIotal");
-  const auto doubt = [&](int letter) { line.group(letter).choices.front()->clp = -100000 / CLASS_CH::lp_unit; };
-  doubt(7);   // the first "f"
-  doubt(21);  // both of "Pound", but only the second may be an "R"
-  doubt(26);
-  offer(line.group(26), u'R', -200000);
+  Lattice line(u"Total Tofal. Tokal Iotal Pound Pound Round xIotal 3otal");
+  const auto doubt = [&](int letter, char16_t other) {
+    line.group(letter).choices.front()->clp = -100000 / CLASS_CH::lp_unit;
+    if (other) offer(line.group(letter), other, -200000);
+  };
+  doubt(7, u't');
+  doubt(21, null_char);  // both of "Pound", but only the second may be an "R"
+  doubt(26, u'R');
   line.group(36).choices.front()->set_string(u"fi");
-  for (int i = 0; i < 8; ++i) {
+  doubt(42, null_char);
+  for (int i = 0; i < 9; ++i) {
     const bool is_known = i == 0 || (i >= 4 && i < 7);
     line.give_reading(line.word(i), is_known ? WordSource::SYS_DICT : WordSource::TOPCHOICE);
   }
   top_choice_search(line.region());
   mend_by_recurring_words(line.regions());
   EXPECT_THAT(path_of(line),
-              ElementsAre(u"Total", u"Total.", u"Tofal", u"Total", u"Pound", u"Round", u"Round", u"fiIotal"));
+              ElementsAre(u"Total", u"Total.", u"Tokal", u"Total", u"Pound", u"Round", u"Round", u"fiIotal", u"Total"));
+}
+
+TEST(RecurringWords, LeaveNamesThatDifferInALetter) {
+  const struct {
+    std::u16string_view text;
+    char16_t offered;  // for the last character, which is in doubt
+  } cases[] = {
+      {u"Marty Marta Marta", u'y'},     // the page shows this one clearly, too
+      {u"Peters Petera Peterc", u's'},  // either may be meant
+      {u"Parts Part5", u's'},           // the fifth
+  };
+  for (const auto& [text, offered] : cases) {
+    Lattice line(text);
+    CLUMPGRP& last = line.group(static_cast<int>(text.size() - std::ranges::count(text, u' ')) - 1);
+    last.choices.front()->clp = -100000 / CLASS_CH::lp_unit;
+    offer(last, offered, -200000);
+    if (text.ends_with(u'c')) offer(last, u'a', -200000);
+    for (int i = 0; i <= std::ranges::count(text, u' '); ++i) {
+      const bool is_known = i == 0 || text.ends_with(u'c');
+      line.give_reading(line.word(i), is_known ? WordSource::SYS_DICT : WordSource::TOPCHOICE);
+    }
+    top_choice_search(line.region());
+    mend_by_recurring_words(line.regions());
+    EXPECT_EQ(path_of(line).back(), text.substr(text.rfind(u' ') + 1));
+  }
 }
 
 TEST(SmallCapitals, AreToldFromFullOnes) {

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <iterator>
 #include <map>
 #include <set>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/model/clump/candidate.h"
@@ -37,20 +39,45 @@ std::vector<GRPNCH*> characters_of(WORD_CH& reading) {
 char16_t sole_char(const GRPNCH& pair) { return pair.choice->length() == 1 ? pair.choice->get_ch() : null_char; }
 int letter_lp(const GRPNCH& pair) { return LANGPACK::class_seg_lp(*pair.choice, pair.group); }
 
-using WordsByLength = std::map<std::size_t, std::set<std::u16string>>;
+std::u16string text_of(std::span<GRPNCH* const> characters) {
+  std::u16string text;
+  for (const GRPNCH* pair : characters) text += sole_char(*pair);
+  return text;
+}
 
-// In small letters, capitalised and in capitals.
-void add_sure_word(WORD_CH& reading, WordsByLength& words) {
+// The parts of a reading between its signs.
+std::vector<std::span<GRPNCH* const>> words_of(std::span<GRPNCH* const> characters) {
+  const auto is_sign = [](const GRPNCH* pair) { return std::ranges::none_of(pair->choice->get_str(), ChrUIsAlNum); };
+  std::vector<std::span<GRPNCH* const>> words;
+  for (auto first = characters.begin(); first != characters.end();) {
+    const auto end = std::find_if(first, characters.end(), is_sign);
+    if (first != end) words.emplace_back(first, end);
+    first = std::find_if_not(end, characters.end(), is_sign);
+  }
+  return words;
+}
+
+struct SureWords {
+  std::map<std::size_t, std::set<std::u16string>> listed;  // by length; in small letters, capitalised and in capitals
+  std::set<std::u16string> clear;                          // any whose letters are beyond doubt, as they stand
+};
+
+void add_sure_words(WORD_CH& reading, SureWords& words) {
+  const std::vector<GRPNCH*> characters = characters_of(reading);
+  for (const std::span<GRPNCH* const> word : words_of(characters)) {
+    if (std::ranges::all_of(word, [](const GRPNCH* pair) { return letter_lp(*pair) > max_lp_in_unknown_word; }))
+      words.clear.insert(text_of(word));
+  }
   if (!reading.from_dictionary() || reading.word_lp < min_lp_of_sure_word) return;
   std::u16string text;
-  for (const GRPNCH* pair : characters_of(reading)) {
+  for (const GRPNCH* pair : characters) {
     const char16_t ch = sole_char(*pair);
     if (!ChrUIsAlpha(ch)) continue;
     if (letter_lp(*pair) < min_lp_of_sure_letter) return;
     text += ch;
   }
   if (text.size() < min_recurring_length) return;
-  std::set<std::u16string>& alike = words[text.size()];
+  std::set<std::u16string>& alike = words.listed[text.size()];
   std::ranges::transform(text, text.begin(), ChrUConv2Lower);
   alike.insert(text);
   text.front() = ChrUConv2Upper(text.front());
@@ -60,62 +87,67 @@ void add_sure_word(WORD_CH& reading, WordsByLength& words) {
 }
 
 // Of a worn "T" no more than the stem may be left, and that is a clear "l".
-bool is_bare_stem_of(char16_t letter, char16_t read) { return letter == u'T' && is_one_of(read, u"Il1["); }
+bool is_bare_stem(char16_t read) { return is_one_of(read, u"Il1"); }
+bool is_bare_stem_of(char16_t letter, char16_t read) { return letter == u'T' && is_bare_stem(read); }
 
 // Whether the letter may be what was printed there.
-bool may_be(char16_t letter, const GRPNCH& read, bool is_first, bool word_is_unknown) {
+bool may_be(char16_t letter, const GRPNCH& read, bool word_is_unknown) {
   const char16_t ch = sole_char(read);
-  if (word_is_unknown && is_first && is_bare_stem_of(letter, ch)) return true;
-  if (!ChrUIsAlNum(ch)) return false;  // a sign, or an "fi" or "t." in one piece
-  if (word_is_unknown) return letter_lp(read) <= max_lp_in_unknown_word;
-  return letter_lp(read) <= max_lp_in_known_word &&
-         std::ranges::any_of(read.group->choices, [=](const CLASS_CH& choice) { return choice.is(letter); });
+  return ChrUIsAlNum(ch) &&  // no "fi" or "t." in one piece
+         letter_lp(read) <= (word_is_unknown ? max_lp_in_unknown_word : max_lp_in_known_word) &&
+         (ChrUIsDigit(ch) ||  // hardly right before letters
+          std::ranges::any_of(read.group->choices, [=](const CLASS_CH& choice) { return choice.is(letter); }));
 }
 
-// What the characters lack of the word, if these are all doubtful and nothing else of a word stands around them.
-std::vector<std::size_t> doubtful_differences(std::span<GRPNCH* const> characters, std::size_t first,
-                                              std::u16string_view word, bool is_unknown) {
-  const auto is_part_of_word = [&](std::size_t at) {
-    return at < characters.size() && std::ranges::any_of(characters[at]->choice->get_str(), ChrUIsAlNum);
-  };
-  if (is_part_of_word(first - 1) || is_part_of_word(first + word.size())) return {};
-  std::vector<std::size_t> differences;
+// Whether all that the characters lack of the word is in doubt.
+bool may_be(std::u16string_view word, std::span<GRPNCH* const> characters, bool is_unknown) {
+  std::size_t differences = 0;
   for (std::size_t i = 0; i < word.size(); ++i) {
-    const GRPNCH& pair = *characters[first + i];
-    if (sole_char(pair) == word[i]) continue;
-    if (ChrUConv2Lower(sole_char(pair)) == ChrUConv2Lower(word[i])) return {};
-    if (differences.size() == word.size() / letters_per_doubt || !may_be(word[i], pair, i == 0, is_unknown)) return {};
-    differences.push_back(first + i);
+    const char16_t ch = sole_char(*characters[i]);
+    if (ch == word[i]) continue;
+    if (ChrUConv2Lower(ch) == ChrUConv2Lower(word[i]) || ++differences > word.size() / letters_per_doubt) return false;
+    if (is_unknown && i == 0 && is_bare_stem_of(word[i], ch)) continue;
+    // "BOLT5" is the fifth, and not several.
+    if (ChrUIsDigit(ch) && i + 1 == word.size()) return false;
+    if (!may_be(word[i], *characters[i], is_unknown)) return false;
   }
-  return differences;
+  return differences > 0;
 }
 
-bool mend(WORD_CH& reading, const WordsByLength& words) {
-  const std::vector<GRPNCH*> characters = characters_of(reading);
-  const bool is_unknown = !reading.from_dictionary();
-  for (const auto& [length, of_length] : words) {
-    for (std::size_t first = 0; first + length <= characters.size(); ++first) {
-      for (const std::u16string& word : of_length) {
-        const std::vector<std::size_t> differences = doubtful_differences(characters, first, word, is_unknown);
-        if (differences.empty()) continue;
-        for (const std::size_t at : differences) {
-          GRPNCH& pair = *characters[at];
-          pair.choice = &offer_look_alike(*pair.group, {&word[at - first], 1});
-        }
-        return true;
-      }
-    }
+// Leaves names alone that differ in a letter, as "Hansen" and "Hanson": what the page shows clearly, too, is a word of
+// its own, and where two words fit, nothing tells which is meant.
+bool mend(std::span<GRPNCH* const> characters, const SureWords& words, bool is_unknown) {
+  const std::u16string text = text_of(characters);
+  const bool is_clear = words.clear.contains(text);
+  if (is_clear && !is_bare_stem(text.front())) return false;
+  const auto alike = words.listed.find(text.size());
+  if (alike == words.listed.end() || alike->second.contains(text)) return false;
+  const auto fits = [&](std::u16string_view word) { return may_be(word, characters, is_unknown); };
+  const auto found = std::ranges::find_if(alike->second, fits);
+  if (found == alike->second.end()) return false;
+  const auto is_another = [&](std::u16string_view word) {
+    return !std::ranges::equal(word, *found, {}, ChrUConv2Lower, ChrUConv2Lower) && fits(word);
+  };
+  if (std::any_of(std::next(found), alike->second.end(), is_another)) return false;
+  if (is_clear && !is_bare_stem_of(found->front(), text.front())) return false;
+  for (std::size_t i = 0; i < found->size(); ++i) {
+    GRPNCH& pair = *characters[i];
+    if (text[i] != (*found)[i]) pair.choice = &offer_look_alike(*pair.group, {&(*found)[i], 1});
   }
-  return false;
+  return true;
 }
 
 }  // namespace
 
 void mend_by_recurring_words(const POLY_BASE_ILIST& regions) {
-  WordsByLength words;
-  for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) { add_sure_word(reading, words); });
+  SureWords words;
+  for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) { add_sure_words(reading, words); });
   for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
-    if (mend(reading, words)) reading.setup_str();
+    const bool is_unknown = !reading.from_dictionary();
+    const std::vector<GRPNCH*> characters = characters_of(reading);
+    bool is_mended = false;
+    for (const std::span<GRPNCH* const> word : words_of(characters)) is_mended |= mend(word, words, is_unknown);
+    if (is_mended) reading.setup_str();
   });
 }
 
