@@ -9,6 +9,7 @@
 #include "engine/model/choice/choice_order.h"
 #include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/hypothesis.h"
+#include "host/language/character_classes.h"
 #include "host/language/word_trie.h"
 
 namespace zelk {
@@ -49,7 +50,8 @@ constexpr Confusion cyrillic_confusions[] = {
 // "ц" lose their tails.
 constexpr Confusion cyrillic_misspellings[] = {{u"е", u"кл"}, {u"ш", u"щ"}, {u"п", u"ц"}};
 // A cut amid touching letters leaves part of the one to the other: "explanaticns", "wrthdrawn", "prIvacy".
-constexpr Confusion latin_confusions[] = {{u"c", u"o"}, {u"r", u"i"}, {u"I", u"i"}, {u"1", u"i"}, {u"rr", u"m"}};
+constexpr Confusion latin_strokes[] = {{u"I", u"i"}, {u"1", u"i"}};
+constexpr Confusion latin_confusions[] = {{u"c", u"o"}, {u"r", u"i"}, {u"rr", u"m"}};
 // Where two letters touch and no cut parts them, the classifiers guess: "dalmaians", "innially", "higant".
 constexpr Confusion latin_pairs[] = {{u"i", u"ti"}, {u"t", u"ti"}, {u"d", u"iti"}, {u"ni", u"iti"}, {u"h", u"li"},
                                      {u"b", u"ti"}, {u"e", u"ti"}, {u"t", u"th"},  {u"n", u"ri"},   {u"u", u"or"}};
@@ -102,6 +104,12 @@ TRIE reading_confusions_of(std::optional<LANGUAGES> language) {
   TRIE trie;
   if (language && is_cyrillic(*language)) trie_add_table(trie, cyrillic_confusions);
   if (language == LANGUAGES::greek) trie_add_table(trie, greek_confusions);
+  if (is_latin(language)) trie_add_table(trie, latin_strokes);
+  return trie;
+}
+
+TRIE letter_confusions_of(std::optional<LANGUAGES> language) {
+  TRIE trie;
   if (is_latin(language)) trie_add_table(trie, latin_confusions);
   return trie;
 }
@@ -122,6 +130,7 @@ TRIE misspellings_of(std::optional<LANGUAGES> language) {
 TRIE confusions = confusions_of(std::nullopt);
 TRIE reading_confusions;
 TRIE misspellings;
+TRIE letter_confusions;
 TRIE pair_confusions;
 
 void add_alternatives(const TRIE_NODE& node, CLUMP& start, CLUMP* end) {
@@ -178,6 +187,7 @@ void ambig_set_lang(std::optional<LANGUAGES> language) {
   confusions = confusions_of(language);
   reading_confusions = reading_confusions_of(language);
   misspellings = misspellings_of(language);
+  letter_confusions = letter_confusions_of(language);
   pair_confusions = pair_confusions_of(language);
 }
 
@@ -185,6 +195,7 @@ void ambig_clear() {
   confusions.clear();
   reading_confusions.clear();
   misspellings.clear();
+  letter_confusions.clear();
   pair_confusions.clear();
 }
 
@@ -193,10 +204,14 @@ void ambig_best_path(const WORD_CH& reading) {
     if (!pair.group->is_space())
       walk(*pair.group, *confusions.get_head(), *pair.group->start, reading.pairs().back().group->end);
   }
+  // The dictionaries lack many names, and would make others of them: "Petaling" became "Retorting".
+  const bool may_be_name = std::ranges::any_of(reading.string(), ChrUIsUpper);
   for (std::size_t i = 0; i < reading.pairs().size(); ++i) {
     follow_reading(reading.pairs().subspan(i), reading_confusions, false);
-    follow_reading(reading.pairs().subspan(i), pair_confusions, true);
     if (!reading.from_dictionary()) follow_reading(reading.pairs().subspan(i), misspellings, false);
+    if (may_be_name) continue;
+    follow_reading(reading.pairs().subspan(i), letter_confusions, false);
+    follow_reading(reading.pairs().subspan(i), pair_confusions, true);
   }
 }
 

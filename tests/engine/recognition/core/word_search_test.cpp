@@ -154,6 +154,16 @@ TEST_F(WordSearch, PairsAreNotLookedForInWhatPccSeesAsALetter) {
   EXPECT_TRUE(search(word).empty());
 }
 
+TEST_F(WordSearch, NamesAreNotMadeOthersByTouchingLetters) {
+  for (const auto& [name, listed] : {std::pair(u"Marcni", u"Maroni"), {u"Martnez", u"Martinez"}}) {
+    set_up_words(factory, {listed});
+    ambig_set_lang(LANGUAGES::english);
+    Lattice word(name);
+    ambig_best_path(word.give_reading(word.word(0)));
+    EXPECT_TRUE(search(word).empty());
+  }
+}
+
 TEST(StringMatch, GradesAPathByItsWorstStep) {
   using enum MatchQuality;
   const std::tuple<std::u16string_view, std::u16string_view, MatchQuality> cases[] = {
