@@ -190,6 +190,7 @@ TEST(Mending, ClosesUpSplitWordsAndAddresses) {
       {u"in to", "in to\n"},
       {u"Set_Up", "Set Up\n"},
       {u"dea_Is", "deals\n"},
+      {u"Pear_1", "Pear 1\n"},
       {u"Log_In", "Log In\n"},
       {u"go in_to", "go in to\n"},
       {u"The i_nterest that they paid on it in June", "The interest that they paid on it in June\n"},

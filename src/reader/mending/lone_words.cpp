@@ -134,6 +134,7 @@ void read_strokes_of_lone_word(CLetterCont& container, const LanguageSet& langua
   if (letters.size() > max_letters || is_listed(lone_word(letters, as_printed), languages)) return;
   const std::u16string word = lone_word(letters, stroke_as_l);
   if (word.size() < min_length_of_split_word || !is_listed(word, languages)) return;
+  if (letters[letters.size() - 2].code == u'1') return;  // "Mode1" and "Pear 1" are numbered
   for (LETTER& letter : letters) {
     if (stroke_as_l(letter.code) != letter.code) container.read_as(u'l', letter);
   }
