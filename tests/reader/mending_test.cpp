@@ -496,7 +496,7 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"with “gdb” or “lldb”", "with “gdb” or “lldb”\n"},
       {u"PaIva McIntosh MyIndex getIdx VexiInk", "Palva McIntosh MyIndex getIdx VexiInk\n"},
       {u"VexiInk и PaIva", "VexiInk и Palva\n", LANGUAGES::russian},
-      {u"a dIrectory of nutt1ng, HitIng and mod1", "a directory of nutting, HitIng and mod1\n"},
+      {u"a dIrectory of stud1o, HitIng and mod1", "a directory of stud1o, HitIng and mod1\n"},
       {u"UlDs, URls, MySqlDump, HCl and AlCl3", "UIDs, URIs, MySqlDump, HCl and AlCl3\n"},
       {u"linelndex, mylnk and Vilnius; l/O at 5 l/min", "lineIndex, myInk and Vilnius; I/O at 5 l/min\n"},
       {u"Er rief lan. “ls that so?”", "Er rief Ian. “Is that so?”\n", LANGUAGES::german},

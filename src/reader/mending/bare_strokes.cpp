@@ -238,9 +238,10 @@ std::vector<bool> settle_by_shape(CLetterCont& container, const LanguageSet& lan
   return is_settled;
 }
 
-// The stem of an i whose dot a neighbour has caught is no capital or figure: "dIrectory", "nutt1ng".
+// The stem of an i whose dot a neighbour has caught is no capital: "dIrectory". A figure is left, as in the "stud1o" of
+// a password.
 bool is_stem_of_i(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
-  const auto is_stem = [](const LETTER& letter) { return letter.code == u'I' || letter.code == u'1'; };
+  const auto is_stem = [](const LETTER& letter) { return letter.code == u'I'; };
   if (!is_stem(letters[index]) || index == 0 || !ChrUIsLower(letters[index - 1].code)) return false;
   std::size_t first = index;
   while (first > 0 && ChrUIsAlNum(letters[first - 1].code)) --first;
