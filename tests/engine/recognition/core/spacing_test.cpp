@@ -178,6 +178,18 @@ TEST_F(Spacing, TheHookOfAnFHangsOverTheSpaceBeforeAFigure) {
   EXPECT_EQ(spelling(), "of 23");
 }
 
+TEST_F(Spacing, TheHookOfAnFHangsOverTheWholeSpace) {
+  font_mgr.nfont_from_index(1)->space = {14, 5000, 2};
+  constexpr I2BOX hook(20, 2, 34, 8);
+  const I2BOX stem(20, 2, 24, 12);
+  const Case cases[] = {{u"ofus", {2, 12, 2}, "of us"}, {u"ofus", {2, 3, 2}, "ofus"}};
+  for (const auto& [reading, gaps, mended] : cases) {
+    read(reading, gaps, {stem, hook});
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended);
+  }
+}
+
 // It stands alone in the cell of a 1 or a 4.
 TEST_F(Spacing, TheRoomBesideABareStemIsNoSpace) {
   const Case cases[] = {{u"32 l", {12, 15}, "32l"}, {u"32 l", {12, 24}, "32 l"}, {u"( l23", {16, 12, 12}, "(l23"}};

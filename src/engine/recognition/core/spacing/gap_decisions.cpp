@@ -7,7 +7,9 @@
 #include "engine/recognition/core/spacing/gap_decisions.h"
 
 #include <algorithm>
+#include <vector>
 
+#include "engine/geometry/outline/chain_outline.h"
 #include "engine/geometry/region/region.h"
 #include "engine/model/font/font_manager.h"
 #include "engine/model/font/font_tunables.h"
@@ -104,6 +106,35 @@ bool is_space_before_quotation(const MeasuredGap& gap, const PlacedChar& left, c
          ChrUIsAlpha(right.group->end->first_char()) && gap.above_kern(gap.ink) >= min_above_kern;
 }
 
+// Between the parts of two letters that stand on the rows of the small letters.
+int body_gap(const CLUMPGRP& left, const CLUMPGRP& right) {
+  const Sublines& lines = left.start->sublines;
+  if (lines.x_height() <= 0) return 0;
+  std::vector<int> right_edges(lines.x_height(), -max_coordinate);
+  std::vector<int> left_edges(right_edges.size(), max_coordinate);
+  for (const CLUMP& clump : left.clumps()) {
+    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines))
+      outline.right_edge_profile(lines.x_line, lines.baseline, right_edges);
+  }
+  for (const CLUMP& clump : right.clumps()) {
+    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines))
+      outline.left_edge_profile(lines.x_line, lines.baseline, left_edges);
+  }
+  return std::ranges::min(left_edges) - std::ranges::max(right_edges);
+}
+
+// In old-style faces the hook of an "f" reaches over the whole space, and the dictionaries that should then decide know
+// neither "ofJanuary" nor an English "ifyou" on a page in another language. A tall small letter keeps clear of the hook
+// within a word, too, as in the Danish "afbryde".
+bool is_space_under_hook(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  constexpr float min_share = 0.7f;  // of the usual space; the letters of a word have up to 0.3
+  const Sublines& lines = left.group->start->sublines;
+  const bool fits_under_hook = right.group->box.top > lines.x_line - lines.x_height() / 3;
+  return left.choice->is(u'f') && ChrUIsAlpha(right.choice->get_ch()) && is_in_text(left) &&
+         (fits_under_hook || ChrUIsUpper(right.choice->get_ch())) &&
+         static_cast<float>(body_gap(*left.group, *right.group)) >= min_share * gap.model.space;
+}
+
 bool is_strong_space(const MeasuredGap& gap) {
   return gap.above_kern(gap.narrower()) > spacing_z_strong && gap.narrower() > gap.model.threshold;
 }
@@ -184,7 +215,8 @@ bool is_usual_word_space(const MeasuredGap& gap, const PlacedChar& left, const P
 }
 
 CLUMP_SPACE new_space_class(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
-  if (is_space_before_quotation(gap, left, right)) return CLUMP_SPACE::definite;
+  if (is_space_before_quotation(gap, left, right) || is_space_under_hook(gap, left, right))
+    return CLUMP_SPACE::definite;
   const float leaning = gap.leaning(gap.narrower());
   if (leaning <= -spacing_z_margin) return CLUMP_SPACE::none;
   if (is_usual_word_space(gap, left, right)) return CLUMP_SPACE::definite;
@@ -324,7 +356,8 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
 
   const std::optional<MeasuredGap> gap = measure_gap(left, right, digit_pitch, kern);
   if (!gap) return false;
-  if (is_space_before_quotation(*gap, left, right)) return make_definite(left, right, edit);
+  if (is_space_before_quotation(*gap, left, right) || is_space_under_hook(*gap, left, right))
+    return make_definite(left, right, edit);
   const float leaning = gap->leaning(gap->wider());
   if (leaning >= spacing_z_margin && !is_too_narrow_for_space(*gap, left, right) && !is_inside_lone_word(left, right))
     return make_definite(left, right, edit);
