@@ -168,6 +168,30 @@ TEST(Restore, CutsADescenderOffTheNextLineAndSortsOutWhatWasSetAside) {
   EXPECT_EQ(region.removed_on_restore.by_area[1], 1);
 }
 
+// Old-style figures may break it, and take small sublines from their low neighbours.
+TEST(Restore, LeavesTheOtherHalfOfABrokenLineAlone) {
+  OutlineTree tree(pixels_from_boxes(200, 140, {{10, 80, 22, 100}, {40, 80, 52, 100}, {80, 72, 92, 100}}));
+  POLY_REGN& region = tree.page();
+  BK_LINE& left = *bk_line(*region.textlines.push_back(make_text_line(&region)));
+  BK_LINE& right = *bk_line(*region.textlines.push_back(make_text_line(&region)));
+  for (POLY_STEP* outline : tree.outlines()) {
+    auto clump = std::make_unique<CLUMP>(outline);
+    const bool is_figure = clump->box.left == 80;
+    clump->make_clumpgrp();
+    clump->set_sublines(is_figure ? Sublines::from_heights(100, 15, 20, 8) : Sublines::from_heights(100, 20, 28, 8));
+    (is_figure ? right : left).add_clump(std::move(clump));
+  }
+  for (BK_LINE* line : {&left, &right}) {
+    line->band_top = 70;
+    line->band_bottom = 110;
+    line->line->baseline.set_line(200, 0, 100);
+    line->create_baseboxes(tree.pixels(), nullptr, 20, {});
+  }
+  right.restore_and_remerge(tree.pixels(), nullptr, region, 20);
+  EXPECT_EQ(right.clumps.front()->box, I2BOX(80, 72, 92, 100));
+  EXPECT_EQ(left.clumps.size(), 2);
+}
+
 TEST(SmallRegions, AreAbsorbedDissolvedOrTurnedIntoNoise) {
   POLY_REGN page({0, 0, 2000, 2000});
   POLY_BASE_ILIST text;

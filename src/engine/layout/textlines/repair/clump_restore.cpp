@@ -140,12 +140,18 @@ class LineRestorer {
     Sublines sublines;  // At the clump.
   };
 
+  // Old-style figures can break a line in two. The half beside them took the feet of "686" for letters of its own.
+  bool is_beside(const BK_LINE& other) const {
+    const auto overlap = std::min(line_.band_bottom, other.band_bottom) - std::max(line_.band_top, other.band_top);
+    return 2 * overlap > std::min(line_.band_bottom - line_.band_top, other.band_bottom - other.band_top);
+  }
+
   Neighbour neighbour_at(const CLUMP& clump, TEXT_LINE* (*step)(TEXT_LINE*)) const {
     const I2BOX& box = clump.box;
     const int margin = makeline_gap_multiple * height_;
     for (TEXT_LINE* text_line = step(line_.line); text_line; text_line = step(text_line)) {
       BK_LINE* other = bk_line(*text_line);
-      if (!other || other->left - margin > box.left || other->right + margin < box.right) continue;
+      if (!other || is_beside(*other) || other->left - margin > box.left || other->right + margin < box.right) continue;
       if (column_edge_separates(other->left, other->right, box.left, box.right, other->band_top, other->band_bottom)) {
         continue;
       }
