@@ -243,6 +243,25 @@ TEST(Figures, TextThatAPenRingedOrCrossedIsRead) {
   }
 }
 
+// In old-style faces it runs on under the next letters.
+TEST(Figures, TheLongTailOfAQIsNoPenStroke) {
+  const RenderedPage printed =
+      render_page(u"The Queen had a question. Quite a few were left when the Quakers went home.",
+                  {.font = "LiberationSerif-Regular", .width = 1200});
+  FigurePage sheet;
+  sheet.image = grey_scan(printed);
+  for (const auto& [text, box, ink, word] : printed.glyphs) {
+    if (text != u"Q") continue;
+    for (double x = 0; x < 50; x += 0.2) {
+      const int depth = static_cast<int>(14 * std::sin(x / 20));
+      sheet.paint(tagRECT{0, 0, 3, 3}.moved(box.right - 8 + static_cast<int>(x), box.bottom - 4 + depth));
+    }
+  }
+  const auto page = load(sheet.image);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
 // It may end in the line of the name, or run on through it.
 TEST(Figures, ASignatureTakesNoLetterOfTheNameThatItTouches) {
   for (const auto& [touched, reach] : {std::pair(470, 18), {520, 18}, {570, 18}, {460, 56}, {550, 56}}) {

@@ -9,6 +9,7 @@
 #include <iterator>
 #include <map>
 #include <optional>
+#include <set>
 #include <span>
 #include <utility>
 #include <vector>
@@ -217,6 +218,34 @@ bool holds_text(const Component& shape, const std::vector<tagRECT>& marks) {
   return area >= min_text_inside * shape.box.area();
 }
 
+// The long tail of an old-style "Q" runs on under the next letters, and without it "Questo" became "Ouesto". What is
+// drawn round a word also goes over it, and a slash through it.
+std::set<int> letters_with_long_tails(const Components& ink, const std::vector<tagRECT>& marks) {
+  std::map<int, std::vector<tagRECT>> rooms_over_tails;
+  for (int number = 0; number < ink.size(); ++number) {
+    const tagRECT& letter = ink[number].box;
+    const bool has_size_of_letter =
+        letter.height() <= 2 * usual_text_height && 2 * letter.width() <= 5 * letter.height();
+    if (!has_size_of_letter || !is_thin_drawing(ink[number])) continue;
+    std::vector<tagRECT>& rooms = rooms_over_tails[number];
+    for (const tagRECT& mark : marks) {
+      if (mark == letter || !mark.overlaps(letter)) continue;
+      rooms.push_back({mark.left + mark.width() / 4, letter.top, mark.right, mark.bottom - thickest_pen / 2});
+    }
+  }
+  std::set<int> found;
+  for (const auto& [number, rooms] : rooms_over_tails) found.insert(number);
+  if (found.empty()) return found;
+  ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    const auto rooms = rooms_over_tails.find(number);
+    const tagRECT piece{run.start, y, run.end, y + 1};
+    if (rooms != rooms_over_tails.end() &&
+        std::ranges::any_of(rooms->second, [&](const tagRECT& room) { return room.overlaps(piece); }))
+      found.erase(number);
+  });
+  return found;
+}
+
 double text_share(const CImage& letters, const tagRECT& box, int reach) {
   const tagRECT around = box.grown(reach, reach) & letters.bounds();
   return static_cast<double>(ImageHistogram(letters, &around)[1]) / static_cast<double>(around.area());
@@ -224,10 +253,12 @@ double text_share(const CImage& letters, const tagRECT& box, int reach) {
 
 CImage drawings_in_text(const Components& ink, const std::vector<tagRECT>& marks, const CImage& letters,
                         const std::map<int, tagRECT>& parts_in_lines) {
+  const std::set<int> tailed_letters = letters_with_long_tails(ink, marks);
   std::vector<bool> is_in_text;
   for (const Component& shape : ink) {
     const int number = static_cast<int>(is_in_text.size());
-    is_in_text.push_back(!parts_in_lines.contains(number) && is_thin_drawing(shape) && holds_text(shape, marks) &&
+    is_in_text.push_back(!parts_in_lines.contains(number) && !tailed_letters.contains(number) &&
+                         is_thin_drawing(shape) && holds_text(shape, marks) &&
                          text_share(letters, shape.box, 2 * usual_text_height) >= min_text_around);
   }
   CImage drawings(letters.size(), {}, 1);

@@ -192,6 +192,24 @@ TEST(Restore, LeavesTheOtherHalfOfABrokenLineAlone) {
   EXPECT_EQ(left.clumps.size(), 2);
 }
 
+TEST(Restore, JoinsNoLetterToTheTailOfAQ) {
+  const std::vector<I2BOX> q{{10, 72, 40, 100}, {30, 100, 34, 112}, {30, 108, 75, 112}};
+  for (const int foot : {100, 84}) {
+    const bool is_letter = foot == 100;  // and no accent
+    std::vector<I2BOX> ink = q;
+    ink.push_back({50, 72, 62, foot});
+    OutlineTree tree(pixels_from_boxes(200, 140, ink));
+    POLY_REGN& region = tree.page();
+    BK_LINE& line = *bk_line(*region.textlines.push_back(make_text_line(&region)));
+    for (POLY_STEP* outline : tree.outlines()) {
+      CLUMP& clump = *line.add_clump(std::make_unique<CLUMP>(outline));
+      clump.make_clumpgrp()->choices.emplace_back(CLASSIFIER_NAME::CSEL, 40, outline->box.left == 10 ? u'Q' : u'I');
+    }
+    line.merge_overlapping_clumps(tree.pixels(), nullptr, 20);
+    EXPECT_EQ(line.clumps.size(), is_letter ? 2 : 1);
+  }
+}
+
 TEST(SmallRegions, AreAbsorbedDissolvedOrTurnedIntoNoise) {
   POLY_REGN page({0, 0, 2000, 2000});
   POLY_BASE_ILIST text;

@@ -107,6 +107,21 @@ bool are_kerned_letters(const CLUMP& a, const CLUMP& b, int height) {
   return first && second && !a_is_ringed && !b_is_ringed && !have_mark_above(a, b);
 }
 
+// As the letters of "QIF" over the long tail of an old-style "Q", which passes for a "c" or for nothing. An accent is
+// lower than they are, or reaches higher.
+bool stands_over_tail(const CLUMP& letter, const CLUMP& tailed, int height) {
+  constexpr int slack = 2;  // in pixels
+  const I2BOX& box = letter.box;
+  const bool may_be_q = tailed.first_char() == reject_char || is_one_of(tailed.first_char(), u"QCcСс");
+  const bool is_letter_beside = box.left > tailed.box.left && 4 * box.height() >= 3 * height;
+  const bool reaches_higher = box.top < tailed.box.top - slack;
+  const bool has_tail = 4 * (tailed.box.bottom - box.bottom) >= height;
+  if (!may_be_q || !is_letter_beside || reaches_higher || !has_tail) return false;
+  I2BOX below;
+  tailed.sub_box_lrchop(box.left, box.right, below);
+  return !below.is_unset() && below.top >= box.bottom - slack;
+}
+
 // The right dot of the "ä" in an italic "äy" stands over the "y". The dots of "ij" are further apart.
 bool is_second_dot(const CLUMP& clump, const CLUMP& piece) {
   const I2BOX& dot = piece.box;
@@ -126,7 +141,7 @@ bool is_upright_pair(const CLUMP& clump, const CLUMP& piece, int height) {
   if (!covers_half_of_either(overlap, clump.box, piece.box)) return false;
   if (is_second_dot(clump, piece)) return true;
   if (overlaps_more(piece.next())) return false;
-  if (are_kerned_letters(clump, piece, height)) return false;
+  if (are_kerned_letters(clump, piece, height) || stands_over_tail(piece, clump, height)) return false;
   return piece.previous() == &clump ? !is_digit_and_point(clump, piece) : !overlaps_more(piece.previous());
 }
 
