@@ -77,6 +77,22 @@ TEST(RemovalAcceptance, ADashThatTouchesAFigureIsNoLine) {
   }
 }
 
+// Heavy letters touch with their feet.
+TEST(RemovalAcceptance, ARowOfSerifsIsNoUnderline) {
+  for (const int thickness : {2, 6}) {
+    const std::vector<I2BOX> stems{{4, 0, 10, 24}, {34, 0, 40, 24}, {64, 0, 70, 24}};
+    const std::vector<I2BOX> row{{0, 30 - thickness, 90, 30}, {0, 24, 14, 30}, {30, 24, 44, 30}, {60, 24, 74, 30}};
+    std::vector<I2BOX> ink = stems;
+    ink.insert(ink.end(), row.begin(), row.end());
+    OutlineTree word(pixels_from_boxes(90, 30, ink));
+    OutlineTree feet(pixels_from_boxes(90, 30, row));
+    CutPieces cut;
+    cut.strokes.push_back(feet.page().children.pop_front());
+    for (const I2BOX& stem : stems) cut.remains.push_back(rectangle_outline(stem));
+    EXPECT_EQ(line_removal_failed(word.outline(), cut, {}), thickness == 2);
+  }
+}
+
 TEST(LineEndPieces, LengthenLineOnlyWhenAttached) {
   POLY_REGN page({0, 0, 500, 100});
   RULE_LINE_LIST rules;

@@ -62,13 +62,30 @@ bool takes_paper_for_ink(const POLY_BASE& outline, const CutPieces& cut) {
   return static_cast<double>(after) > max_ink_growth * static_cast<double>(before) + max_ink_in_joints;
 }
 
+constexpr int max_text_height = 60;  // in pixels
+
+// In heavy type the serifs of a word touch. Together with the full stop they passed for an underline, and "välillä."
+// lost them. But they are rounded, and leave gaps under the letters, where an underline has none.
+bool is_row_of_serifs(const POLY_BASE& outline, const CutPieces& cut) {
+  constexpr int max_height = 40;  // in pixels; an underlined word is higher
+  constexpr int max_width = 5;    // in heights
+  constexpr double min_fill = 0.4;
+  constexpr double max_fill = 0.72;
+  const I2BOX& word = outline.box;
+  if (word.height() > max_height || word.width() > max_width * word.height() || cut.strokes.empty()) return false;
+  return std::ranges::all_of(cut.strokes, [&](const POLY_BASE& stroke) {
+    const double fill = stroke.area / static_cast<double>(stroke.box.area());
+    return stroke.box.width() > stroke.box.height() && stroke.box.bottom >= word.bottom - 1 &&
+           5 * stroke.box.height() >= word.height() && fill > min_fill && fill < max_fill;
+  });
+}
+
 // A dash that touches a figure passes for a line, and "44–6" lost it. Lines that strike out or underline a word are
 // longer than that or run below it.
 bool is_dash_beside_figure(const POLY_BASE& outline, const CutPieces& cut) {
-  constexpr int max_text_height = 60;  // in pixels
-  constexpr double widest = 3;         // in heights
-  constexpr double highest = 0.35;     // both as shares of the height
-  constexpr double lowest = 0.73;      // the underline of "my" may be at 0.78
+  constexpr double widest = 3;      // in heights
+  constexpr double highest = 0.35;  // both as shares of the height
+  constexpr double lowest = 0.73;   // the underline of "my" may be at 0.78
   const I2BOX& box = outline.box;
   const double height = box.height();
   if (height > max_text_height || box.width() > widest * height || cut.strokes.empty()) return false;
@@ -92,7 +109,7 @@ bool line_removal_failed(const POLY_BASE& outline, const CutPieces& cut, LineMod
       pieces_outside_outline_box(outline.box, cut.strokes, steps_after)) {
     return true;
   }
-  if (is_dash_beside_figure(outline, cut)) return true;
+  if (is_dash_beside_figure(outline, cut) || is_row_of_serifs(outline, cut)) return true;
   if (modes.has(LineMode::palette)) return false;
   return takes_paper_for_ink(outline, cut) || exceeds_share(steps_before, steps_after, touchline_removal_max_shrink) ||
          exceeds_share(steps_after, steps_before, touchline_removal_max_growth);
