@@ -97,10 +97,12 @@ std::u16string_view pair_for(const WORD_CH& reading, std::size_t at, float width
 // large serif, though by less than a stop.
 bool ends_in_stop(const WORDGRP& word, const GRPNCH& letter) {
   constexpr float min_stop_width = 0.3f;  // in x-heights
-  constexpr int feet = 3;                 // in a letter's height, the stop being one
+  constexpr int max_stop_height = 2;      // in fifths of the letter's
   const float relative = relative_width(word, letter, min_samples_before_stop);
   const I2BOX& box = letter.group->box;
-  const int rows = box.height() - box.height() / feet;
+  const int rows = box.height() - max_stop_height * box.height() / 5;
+  const Sublines& lines = letter.group->start->sublines;
+  if (lines.known() && box.bottom > lines.baseline + lines.x_height() / 8) return false;  // a comma
   if (relative == 0 || rows <= 0 || !ChrUIsLower(letter.choice->get_ch())) return false;
   const float own_width = static_cast<float>(box.width()) / relative;
   const float excess = static_cast<float>(box.width()) - own_width;
