@@ -192,13 +192,13 @@ TEST(Restore, LeavesTheOtherHalfOfABrokenLineAlone) {
   EXPECT_EQ(left.clumps.size(), 2);
 }
 
+// Unlike the accent on a letter, or one over the underline that hangs from a "p".
 TEST(Restore, JoinsNoLetterToTheTailOfAQ) {
-  const std::vector<I2BOX> q{{10, 72, 40, 100}, {30, 100, 34, 112}, {30, 108, 75, 112}};
-  for (const int foot : {100, 84}) {
-    const bool is_letter = foot == 100;  // and no accent
-    std::vector<I2BOX> ink = q;
-    ink.push_back({50, 72, 62, foot});
-    OutlineTree tree(pixels_from_boxes(200, 140, ink));
+  constexpr I2BOX tail(30, 108, 75, 112);
+  constexpr I2BOX underline(10, 108, 75, 112);
+  const std::tuple<I2BOX, int, int> cases[] = {{tail, 100, 2}, {tail, 84, 1}, {underline, 100, 1}};
+  for (const auto& [stroke, foot, clumps] : cases) {
+    OutlineTree tree(pixels_from_boxes(200, 140, {{10, 72, 40, 100}, {30, 100, 34, 112}, stroke, {50, 72, 62, foot}}));
     POLY_REGN& region = tree.page();
     BK_LINE& line = *bk_line(*region.textlines.push_back(make_text_line(&region)));
     for (POLY_STEP* outline : tree.outlines()) {
@@ -206,7 +206,7 @@ TEST(Restore, JoinsNoLetterToTheTailOfAQ) {
       clump.make_clumpgrp()->choices.emplace_back(CLASSIFIER_NAME::CSEL, 40, outline->box.left == 10 ? u'Q' : u'I');
     }
     line.merge_overlapping_clumps(tree.pixels(), nullptr, 20);
-    EXPECT_EQ(line.clumps.size(), is_letter ? 2 : 1);
+    EXPECT_EQ(line.clumps.size(), clumps);
   }
 }
 

@@ -108,7 +108,8 @@ bool are_kerned_letters(const CLUMP& a, const CLUMP& b, int height) {
 }
 
 // As the letters of "QIF" over the long tail of an old-style "Q", which passes for a "c" or for nothing. An accent is
-// lower than they are, or reaches higher.
+// lower than they are, or reaches higher. The underline of "map", which hangs from the "p", begins further left than a
+// tail.
 bool stands_over_tail(const CLUMP& letter, const CLUMP& tailed, int height) {
   constexpr int slack = 2;  // in pixels
   const I2BOX& box = letter.box;
@@ -117,6 +118,9 @@ bool stands_over_tail(const CLUMP& letter, const CLUMP& tailed, int height) {
   const bool reaches_higher = box.top < tailed.box.top - slack;
   const bool has_tail = 4 * (tailed.box.bottom - box.bottom) >= height;
   if (!may_be_q || !is_letter_beside || reaches_higher || !has_tail) return false;
+  I2BOX tail;
+  tailed.sub_box_tbchop(box.bottom + slack, tailed.box.bottom, tail);
+  if (tail.is_unset() || 4 * (tail.left - tailed.box.left) < height) return false;
   I2BOX below;
   tailed.sub_box_lrchop(box.left, box.right, below);
   return !below.is_unset() && below.top >= box.bottom - slack;
