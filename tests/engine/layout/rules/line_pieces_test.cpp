@@ -77,19 +77,22 @@ TEST(RemovalAcceptance, ADashThatTouchesAFigureIsNoLine) {
   }
 }
 
-// Heavy letters touch with their feet.
+// Heavy letters touch with their feet. An underline that runs through them is whole in at least one row.
 TEST(RemovalAcceptance, ARowOfSerifsIsNoUnderline) {
-  for (const int thickness : {2, 6}) {
-    const std::vector<I2BOX> stems{{4, 0, 10, 24}, {34, 0, 40, 24}, {64, 0, 70, 24}};
-    const std::vector<I2BOX> row{{0, 30 - thickness, 90, 30}, {0, 24, 14, 30}, {30, 24, 44, 30}, {60, 24, 74, 30}};
+  const std::vector<I2BOX> stems{{4, 0, 10, 24}, {34, 0, 40, 24}, {80, 0, 86, 24}};
+  const std::vector<I2BOX> feet{{0, 24, 14, 28}, {30, 24, 44, 28}, {76, 24, 90, 28}};
+  const std::pair<I2BOX, bool> joints[] = {{{3, 28, 87, 30}, true}, {{0, 28, 90, 30}, false}, {{0, 24, 90, 30}, false}};
+  for (const auto& [joint, are_serifs] : joints) {
+    std::vector<I2BOX> row = feet;
+    row.push_back(joint);
     std::vector<I2BOX> ink = stems;
     ink.insert(ink.end(), row.begin(), row.end());
     OutlineTree word(pixels_from_boxes(90, 30, ink));
-    OutlineTree feet(pixels_from_boxes(90, 30, row));
+    OutlineTree rule(pixels_from_boxes(90, 30, row));
     CutPieces cut;
-    cut.strokes.push_back(feet.page().children.pop_front());
+    cut.strokes.push_back(rule.page().children.pop_front());
     for (const I2BOX& stem : stems) cut.remains.push_back(rectangle_outline(stem));
-    EXPECT_EQ(line_removal_failed(word.outline(), cut, {}), thickness == 2);
+    EXPECT_EQ(line_removal_failed(word.outline(), cut, {}), are_serifs);
   }
 }
 

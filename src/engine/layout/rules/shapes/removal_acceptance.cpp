@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <vector>
 
+#include "engine/geometry/outline/chain_outline.h"
 #include "engine/geometry/outline/shares.h"
 #include "host/base/threshold.h"
 
@@ -64,10 +65,20 @@ bool takes_paper_for_ink(const POLY_BASE& outline, const CutPieces& cut) {
 
 constexpr int max_text_height = 60;  // in pixels
 
-// In heavy type the serifs of a word touch. Together with the full stop they passed for an underline, and "välillä."
-// lost them. But they are rounded, and leave gaps under the letters, where an underline has none.
+// An underline that touches a word runs on through all of its box, and the edges of serifs are rounded.
+bool has_full_row(const POLY_BASE& stroke) {
+  constexpr double min_share = 0.98;
+  const POLY_STEP* contour = stroke.as<POLY_STEP>();
+  if (!contour || stroke.box.height() <= 0) return false;
+  std::vector<int> inked(stroke.box.height());
+  contour->horizontal_profile(stroke.box.top, stroke.box.bottom, false, inked);
+  return std::ranges::max(inked) >= min_share * stroke.box.width();
+}
+
+// In small heavy type the serifs of a word touch. Together with the full stop they passed for an underline, and the
+// word lost them. But they leave gaps under the letters, where an underline has none.
 bool is_row_of_serifs(const POLY_BASE& outline, const CutPieces& cut) {
-  constexpr int max_height = 40;  // in pixels; an underlined word is higher
+  constexpr int max_height = 40;  // in pixels; the serifs of larger type keep apart
   constexpr int max_width = 5;    // in heights
   constexpr double min_fill = 0.4;
   constexpr double max_fill = 0.72;
@@ -76,7 +87,7 @@ bool is_row_of_serifs(const POLY_BASE& outline, const CutPieces& cut) {
   return std::ranges::all_of(cut.strokes, [&](const POLY_BASE& stroke) {
     const double fill = stroke.area / static_cast<double>(stroke.box.area());
     return stroke.box.width() > stroke.box.height() && stroke.box.bottom >= word.bottom - 1 &&
-           5 * stroke.box.height() >= word.height() && fill > min_fill && fill < max_fill;
+           5 * stroke.box.height() >= word.height() && fill > min_fill && fill < max_fill && !has_full_row(stroke);
   });
 }
 
