@@ -262,6 +262,28 @@ TEST(Figures, TheLongTailOfAQIsNoPenStroke) {
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
 }
 
+// It begins beside the first letter, as the tail of a "Q" would.
+TEST(Figures, APenStrokeThatRunsOnUnderAWordIsNoTail) {
+  const RenderedPage printed =
+      render_page(u"Nobody knew where the river came from, and few men went there alone in the winter.",
+                  {.font = "LiberationSerif-Regular", .width = 1200});
+  FigurePage sheet;
+  sheet.image = grey_scan(printed);
+  for (const std::size_t word : {1, 11}) {
+    const auto& box = printed.words[word].box;
+    const int width = box.right - box.left;
+    for (double t = 0; t <= 1; t += 0.002) {
+      const double u = 1 - t;
+      const double x = -4 * u * u * u + 12 * u * u * t + 3 * (width - 8) * u * t * t + width * t * t * t;
+      const double y = -20 * u * u * u + 47 * u * u * t + 55 * u * t * t + 4 * t * t * t;
+      sheet.paint(tagRECT{0, 0, 3, 3}.moved(box.left + static_cast<int>(x), box.bottom + static_cast<int>(y)));
+    }
+  }
+  const auto page = load(sheet.image);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+}
+
 // It may end in the line of the name, or run on through it.
 TEST(Figures, ASignatureTakesNoLetterOfTheNameThatItTouches) {
   for (const auto& [touched, reach] : {std::pair(470, 18), {520, 18}, {570, 18}, {460, 56}, {550, 56}}) {

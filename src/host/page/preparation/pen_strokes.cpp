@@ -218,9 +218,18 @@ bool holds_text(const Component& shape, const std::vector<tagRECT>& marks) {
   return area >= min_text_inside * shape.box.area();
 }
 
+// As a "Q" does, and no stroke that begins beside a letter and runs on below the word.
+bool has_bowl(const CImage& shapes, const tagRECT& box) {
+  return std::ranges::any_of(Components(shapes, false, &box), [&](const Component& hole) {
+    const bool is_enclosed = hole.box.left > box.left && hole.box.top > box.top && hole.box.right < box.right &&
+                             hole.box.bottom < box.bottom;
+    return is_enclosed && 2 * hole.box.height() >= usual_text_height && 2 * hole.box.width() >= usual_text_height;
+  });
+}
+
 // The long tail of an old-style "Q" runs on under the next letters, and without it "Questo" became "Ouesto". What is
 // drawn round a word also goes over it, and a slash through it.
-std::set<int> letters_with_long_tails(const Components& ink, const std::vector<tagRECT>& marks) {
+std::set<int> letters_with_long_tails(const Components& ink, const std::vector<tagRECT>& marks, ImageSize page) {
   std::map<int, std::vector<tagRECT>> rooms_over_tails;
   for (int number = 0; number < ink.size(); ++number) {
     const tagRECT& letter = ink[number].box;
@@ -243,6 +252,11 @@ std::set<int> letters_with_long_tails(const Components& ink, const std::vector<t
         std::ranges::any_of(rooms->second, [&](const tagRECT& room) { return room.overlaps(piece); }))
       found.erase(number);
   });
+  CImage shapes(page, {}, 1);
+  ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    if (found.contains(number)) fill_bits(shapes.row(y), run.start, run.end, true);
+  });
+  std::erase_if(found, [&](int number) { return !has_bowl(shapes, ink[number].box); });
   return found;
 }
 
@@ -253,7 +267,7 @@ double text_share(const CImage& letters, const tagRECT& box, int reach) {
 
 CImage drawings_in_text(const Components& ink, const std::vector<tagRECT>& marks, const CImage& letters,
                         const std::map<int, tagRECT>& parts_in_lines) {
-  const std::set<int> tailed_letters = letters_with_long_tails(ink, marks);
+  const std::set<int> tailed_letters = letters_with_long_tails(ink, marks, letters.size());
   std::vector<bool> is_in_text;
   for (const Component& shape : ink) {
     const int number = static_cast<int>(is_in_text.size());
