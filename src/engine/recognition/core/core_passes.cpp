@@ -23,6 +23,7 @@
 #include "engine/recognition/core/passes/low_capitals.h"
 #include "engine/recognition/core/passes/numero_signs.h"
 #include "engine/recognition/core/passes/old_style_zeros.h"
+#include "engine/recognition/core/passes/overhung_greek.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/postcore.h"
 #include "engine/recognition/core/passes/precore.h"
@@ -65,7 +66,10 @@ void settle_look_alikes(const CorePage& page) {
   restore_slashes_between_figures(page.regions);
   restore_low_capitals(page);
   if (GlobalInfo::lang_isnt_latin()) tell_capitals_by_height(page.regions);
-  if (GlobalInfo::nonlatin_lang() == LANGUAGES::greek) settle_greek_dots(page.regions);
+  if (GlobalInfo::nonlatin_lang() == LANGUAGES::greek) {
+    settle_greek_dots(page.regions);
+    restore_overhung_greek(page.regions, page.factory);
+  }
   if (GlobalInfo::nonlatin_lang() == LANGUAGES::bulgarian) restore_grave_accents(page.regions);
   if (GlobalInfo::lang_isnt_latin() && in_alphabet(GlobalInfo::nonlatin_lang(), u'№'))
     restore_numero_signs(page.regions);

@@ -14,6 +14,7 @@
 #include "engine/recognition/core/passes/lost_points.h"
 #include "engine/recognition/core/passes/low_capitals.h"
 #include "engine/recognition/core/passes/old_style_zeros.h"
+#include "engine/recognition/core/passes/overhung_greek.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/quote_fix.h"
@@ -479,6 +480,19 @@ TEST_F(CorePasses, DecideALoneStrokeByTheNextWord) {
     POLY_BASE_ILIST regions = line.regions();
     precore(CorePage(regions));
     EXPECT_EQ(path_of(line).front(), meant);
+  }
+}
+
+TEST_F(CorePasses, RestoreGreekLettersThatRanIntoTheNext) {
+  PFSM_FACTORY factory;
+  set_up_words(factory, {u"άλλου", u"αλλού", u"στο"}, LANGUAGES::greek);
+  for (const auto& [read, reach, expected] :
+       {std::tuple(u"αλλου", 0, u"αλλου"), {u"αλλου", 4, u"άλλου"}, {u"οτο", 0, u"οτο"}, {u"οτο", 4, u"στο"}}) {
+    Lattice line(read);
+    line.group(1).box.left -= reach;
+    choose_first_choices(line);
+    restore_overhung_greek(line.regions(), factory);
+    EXPECT_EQ(path_of(line).back(), expected);
   }
 }
 

@@ -122,9 +122,13 @@ TEST_F(WordSearch, AmbiguitiesOfferRivalWordsOnce) {
 
 TEST_F(WordSearch, LettersThatTouchAreLookedForBehindWhatWasRead) {
   const std::tuple<LANGUAGES, std::u16string_view, std::u16string_view> cases[] = {
-      {LANGUAGES::russian, u"вюпочен", u"включен"},    {LANGUAGES::greek, u"κcα", u"και"},
-      {LANGUAGES::greek, u"'Ενας", u"Ένας"},           {LANGUAGES::english, u"naticnal", u"national"},
-      {LANGUAGES::english, u"innially", u"initially"}, {LANGUAGES::english, u"dalmaians", u"dalmatians"},
+      {LANGUAGES::russian, u"вюпочен", u"включен"},
+      {LANGUAGES::greek, u"κcα", u"και"},
+      {LANGUAGES::greek, u"'Ενας", u"Ένας"},
+      {LANGUAGES::greek, u"εmλογή", u"επιλογή"},
+      {LANGUAGES::english, u"naticnal", u"national"},
+      {LANGUAGES::english, u"innially", u"initially"},
+      {LANGUAGES::english, u"dalmaians", u"dalmatians"},
   };
   for (const auto& [language, read, printed] : cases) {
     set_up_words(factory, {printed});
