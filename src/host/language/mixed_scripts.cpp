@@ -16,6 +16,8 @@
 namespace zelk {
 namespace {
 
+using namespace std::string_view_literals;
+
 enum class WordScript { latin, own };
 
 class MixedText {
@@ -398,6 +400,29 @@ void spell_ukrainian(const KnownWords& known, std::u16string& text) {
   }
 }
 
+// No Greek word has an "l", and in worn sans serif print an omicron passes for a sigma: "στοlχεία" and "τσ" are
+// "στοιχεία" and "το".
+void spell_greek(const KnownWords& known, std::u16string& text) {
+  for (std::size_t start = 0; start < text.size();) {
+    std::size_t end = start;
+    while (end < text.size() && ChrUIsAlpha(text[end])) ++end;
+    std::u16string word = text.substr(start, end - start);
+    const auto latin_letters = std::ranges::count_if(word, is_latin_letter);
+    if (latin_letters < std::ssize(word) && latin_letters == std::ranges::count(word, u'l')) {
+      std::ranges::replace(word, u'l', u'ι');
+      for (std::size_t i = 1; i < word.size() && !known.in_own_script(word); ++i) {
+        if (word[i] != u'σ') continue;
+        for (const char16_t omicron : u"οόσ"sv) {
+          word[i] = omicron;
+          if (known.in_own_script(word)) break;
+        }
+      }
+      text.replace(start, end - start, word);
+    }
+    start = end + 1;
+  }
+}
+
 }  // namespace
 
 void settle_scripts(LANGUAGES language, const KnownWords& known, std::u16string& text) {
@@ -405,6 +430,7 @@ void settle_scripts(LANGUAGES language, const KnownWords& known, std::u16string&
   MixedFigures(language, known, text).settle();
   std::ranges::replace(text, u'\n', u' ');
   MixedText(language, known, text).settle();
+  if (language == LANGUAGES::greek) spell_greek(known, text);
   if (language == LANGUAGES::bulgarian) spell_bulgarian(text);
   if (language == LANGUAGES::ukrainian) spell_ukrainian(known, text);
 }

@@ -16,7 +16,8 @@ const KnownWords known{
         },
     .in_own_script =
         [](const std::u16string& word) {
-          return std::set<std::u16string>{u"Не", u"а", u"с", u"от", u"по", u"пате", u"За", u"ООО", u"НОТ", u"події"}
+          return std::set<std::u16string>{u"Не",  u"а",   u"с",     u"от",       u"по", u"пате", u"За",
+                                          u"ООО", u"НОТ", u"події", u"στοιχεία", u"το", u"μόνο", u"στο"}
               .contains(word);
         }};
 
@@ -82,6 +83,10 @@ TEST(MixedScripts, WordsKeepToTheSpellingOfTheirLanguage) {
   EXPECT_EQ(settled(u"моєі надїі, поді1 щодня1", LANGUAGES::ukrainian), "моєї надії, події щодня1");
   EXPECT_EQ(settled(u"кьм нея миньон", LANGUAGES::bulgarian), "към нея миньон");
   EXPECT_EQ(settled(u"кьм", LANGUAGES::russian), "кьм");
+}
+
+TEST(MixedScripts, GreekWordsHaveNoLatinLetters) {
+  EXPECT_EQ(settled(u"τσ στοlχεία, μσνο στσ σι ίincl", LANGUAGES::greek), "το στοιχεία, μόνο στο σι ίincl");
 }
 
 }  // namespace
