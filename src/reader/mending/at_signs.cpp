@@ -5,11 +5,11 @@
 #include <optional>
 #include <span>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "host/base/median.h"
 #include "host/language/character_classes.h"
+#include "reader/mending/spaces.h"
 
 namespace zelk::reader {
 namespace {
@@ -75,18 +75,7 @@ void read_worn_at_signs(CLetterCont& container) {
     container.read_as(u'@', letter);
     if (follows_gap) gaps.push_back(index - 1);
   }
-  if (gaps.empty()) return;
-
-  std::vector<LETTER> kept;
-  kept.reserve(letters.size());
-  for (std::size_t index = 0; index < letters.size(); ++index) {
-    if (std::ranges::binary_search(gaps, index)) {
-      kept.back().ends.clear(LetterEnd::word);
-    } else {
-      kept.push_back(letters[index]);
-    }
-  }
-  container.Attach(std::move(kept));
+  take_out_spaces(container, gaps);
 }
 
 }  // namespace zelk::reader

@@ -11,6 +11,7 @@
 
 #include "host/base/median.h"
 #include "host/language/character_classes.h"
+#include "reader/mending/spaces.h"
 
 namespace zelk::reader {
 namespace {
@@ -306,18 +307,7 @@ void mend_decimal_points(CLetterCont& container) {
     if (found->before + 1 != index) gaps.push_back(found->before + 1);
     if (found->after - 1 != index) gaps.push_back(found->after - 1);
   }
-  if (gaps.empty()) return;
-
-  std::vector<LETTER> kept;
-  kept.reserve(letters.size());
-  for (std::size_t index = 0; index < letters.size(); ++index) {
-    if (std::ranges::binary_search(gaps, index)) {
-      kept.back().ends.clear(LetterEnd::word);
-    } else {
-      kept.push_back(letters[index]);
-    }
-  }
-  container.Attach(std::move(kept));
+  take_out_spaces(container, gaps);
 }
 
 }  // namespace zelk::reader

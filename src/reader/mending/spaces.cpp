@@ -87,4 +87,19 @@ void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
   letters.Attach(std::move(kept));
 }
 
+void take_out_spaces(CLetterCont& letters, std::span<const std::size_t> spaces) {
+  if (spaces.empty()) return;
+  const std::span<const LETTER> read = letters.GetText();
+  std::vector<LETTER> kept;
+  kept.reserve(read.size());
+  for (std::size_t index = 0; index < read.size(); ++index) {
+    if (std::ranges::binary_search(spaces, index)) {
+      kept.back().ends.clear(LetterEnd::word);
+    } else {
+      kept.push_back(read[index]);
+    }
+  }
+  letters.Attach(std::move(kept));
+}
+
 }  // namespace zelk::reader

@@ -28,7 +28,7 @@ constexpr int bar_rise = -bar_direction.y;
 
 // In pixels.
 constexpr double slice_slack = 1.5;
-constexpr double least_serif = 2;
+constexpr double min_serif_pixels = 2;
 constexpr int min_top_overhang = 3;
 
 template <class Visit>
@@ -178,7 +178,7 @@ std::optional<StrokeReadings> analyse_polish_l(const CLUMPGRP& group, int first_
 
 // `left` and `right` are how many pixels the top reaches beyond the stem.
 StrokeReadings judge_serifs(double left, double right, const TopCorners& top, int height) {
-  const double min_serif = std::max(least_serif, double{dblmuldbl(height, min_serif_share)});
+  const double min_serif = std::max(min_serif_pixels, double{dblmuldbl(height, min_serif_share)});
   const bool flat = top.right.x - top.left.x > -flat_top_ratio * (top.right.y - top.left.y);
   if (left < min_serif) return undecided_stroke;
   const int min_flag_lead = flat ? 4 : 3;

@@ -34,10 +34,10 @@ bool continues_word(const LargeWord& word, const I2BOX& box) {
   return 4 * word.box.v_overlap(box) >= 3 * height && box.left - word.box.right < height;
 }
 
-std::vector<LargeWord> large_words(CLUMP_LIST& clumps, int least_height) {
+std::vector<LargeWord> large_words(CLUMP_LIST& clumps, int min_height) {
   std::vector<CLUMP*> letters;
   std::vector<CLUMP*> others;
-  for (CLUMP& clump : clumps) (clump.box.height() > least_height ? letters : others).push_back(&clump);
+  for (CLUMP& clump : clumps) (clump.box.height() > min_height ? letters : others).push_back(&clump);
   std::ranges::stable_sort(letters, {}, [](const CLUMP* clump) { return clump->box.left; });
   std::vector<LargeWord> words;
   for (CLUMP* letter : letters) {
@@ -110,8 +110,8 @@ void part_large_print(POLY_BASE_ILIST& text) {
     POLY_REGN& region = region_at(it);
     if (is_forced_text(region) || !region.parent) continue;
     const HeightCensus heights(region.clumps, box_height, 0, 0);
-    const int least_height = static_cast<int>(regntidy_large_print * heights.median(/*ignore_leaders=*/true));
-    for (const LargeWord& word : large_words(region.clumps, least_height)) {
+    const int min_height = static_cast<int>(regntidy_large_print * heights.median(/*ignore_leaders=*/true));
+    for (const LargeWord& word : large_words(region.clumps, min_height)) {
       if (!is_text(word) || !stands_beside_lines(word, region.clumps)) continue;
       std::vector<CLUMP*> clumps = word.letters;
       clumps.insert(clumps.end(), word.marks.begin(), word.marks.end());
