@@ -13,20 +13,8 @@
 #include "host/page/tables/table_order.h"
 #include "host/services/settings.h"
 #include "reader/layer_files.h"
-#include "reader/mending/at_signs.h"
-#include "reader/mending/bare_strokes.h"
-#include "reader/mending/decimal_points.h"
-#include "reader/mending/drop_capitals.h"
-#include "reader/mending/faded_commas.h"
-#include "reader/mending/footnote_figures.h"
-#include "reader/mending/hidden_underscores.h"
-#include "reader/mending/percentages.h"
-#include "reader/mending/slashes.h"
+#include "reader/mending/mending.h"
 #include "reader/mending/small_capitals.h"
-#include "reader/mending/spaces.h"
-#include "reader/mending/specked_letters.h"
-#include "reader/mending/stray_stops.h"
-#include "reader/mending/strokes_in_numbers.h"
 #include "reader/page_results.h"
 #include "reader/page_source.h"
 #include "reader/process.h"
@@ -146,25 +134,6 @@ void show_greys_as_colours(CPage& page) {
   page.Attach(IMAGEINDEX::preprocessed, colours);
 }
 
-void mend(CPage& page) {
-  const CImage* bilevel = page.GetImage(IMAGEINDEX::bilevel);
-  join_drop_capitals(page.GetLetters());
-  if (bilevel) restore_faded_commas(page.GetLetters(), *bilevel);
-  drop_stray_stops(page.GetLetters());
-  close_up_spaces(page.GetLetters(), page.GetEnabledLanguages());
-  read_strokes_in_numbers(page.GetLetters());
-  mend_decimal_points(page.GetLetters());
-  read_percentages(page.GetLetters());
-  read_worn_at_signs(page.GetLetters());
-  read_footnote_figures(page.GetLetters());
-  const CImage* picture = page.GetImage(IMAGEINDEX::preprocessed);
-  const CImage* grey = picture && picture->bits_per_pixel() == 8 ? picture : nullptr;
-  find_lost_points(page.GetLetters(), grey);
-  if (bilevel) settle_slashes(page.GetLetters(), page.GetEnabledLanguages(), *bilevel);
-  settle_initial_strokes(page.GetLetters(), page.GetEnabledLanguages(), grey);
-  if (bilevel) lower_specked_letters(page.GetText(), *bilevel);
-}
-
 // Sideways text that has been turned upright. It is few words, and a letter that stands alone is no speck.
 void read_turned_text(CPage& turned) {
   const SettingsScope scope{{sts_bSureText, true}};
@@ -201,11 +170,10 @@ Page read_page(const Image& image, const Options& options, int index) {
     add_sideways_zones(page, loaded.sideways_lines);
   } else {
     steps.read_text();
-    mend(page);
-    fill_in_hidden_underscores(page.GetLetters(), loaded.underscores);
+    mend(page, loaded.underscores);
     const std::vector<std::size_t> small_capitals = capitals_for_small_letters(page.GetText());
     if (options.styles) steps.measure_styles();
-    put_in_lower_case(page.GetText(), small_capitals);
+    lower_small_capitals(page, small_capitals);
     draw_again(page, loaded.sideways_lines);
     read_sideways_text(page, loaded.sideways_lines, read_turned_text);
   }

@@ -242,34 +242,38 @@ TEST(Mending, ASpeckMakesNoCapital) {
     image.FillRect(&all, 0);
     image.FillRect(&body, 1);
     image.FillRect(&top_part, 1);
-    LETTER letters[] = {letter_at(u'r', {0, 10, 20, 30}), letter_at(u'V', body | top_part)};
+    CLetterCont letters;
+    letters.Attach({letter_at(u'r', {0, 10, 20, 30}), letter_at(u'V', body | top_part)});
     lower_specked_letters(letters, image);
-    EXPECT_EQ(letters[1].code, expected);
+    EXPECT_EQ(letters.GetText()[1].code, expected);
 
-    LETTER for_letters[] = {letter_at(u'f', {0, 0, 20, 30}), letter_at(u'V', body | top_part),
-                            letter_at(u'r', {42, 10, 60, 30})};
+    CLetterCont for_letters;
+    for_letters.Attach(
+        {letter_at(u'f', {0, 0, 20, 30}), letter_at(u'V', body | top_part), letter_at(u'r', {42, 10, 60, 30})});
     lower_specked_letters(for_letters, image);
-    EXPECT_EQ(for_letters[1].code, expected);
+    EXPECT_EQ(for_letters.GetText()[1].code, expected);
   }
 }
 
 TEST(Mending, ACapitalWithinAWordIsAsHighAsTheFirst) {
   const CImage blank({100, 30}, {}, 1);
   for (const auto& [top, expected] : {std::pair(5, u's'), {0, u'S'}}) {
-    LETTER letters[] = {letter_at(u'V', {0, 0, 20, 30}), letter_at(u'i', {22, 0, 30, 30}),
-                        letter_at(u'S', {32, top, 50, 30}), letter_at(u'i', {52, 0, 60, 30})};
+    CLetterCont letters;
+    letters.Attach({letter_at(u'V', {0, 0, 20, 30}), letter_at(u'i', {22, 0, 30, 30}),
+                    letter_at(u'S', {32, top, 50, 30}), letter_at(u'i', {52, 0, 60, 30})});
     lower_specked_letters(letters, blank);
-    EXPECT_EQ(letters[2].code, expected);
+    EXPECT_EQ(letters.GetText()[2].code, expected);
   }
 }
 
 TEST(Mending, ASmallCapitalThatHasNoShapeOfASmallLetterIsOneToo) {
   const CImage blank({100, 30}, {}, 1);
   for (const auto& [top, expected] : {std::pair(8, u'l'), {0, u'L'}}) {
-    LETTER letters[] = {letter_at(u'P', {0, 0, 20, 30}), letter_at(u'L', {22, top, 40, 30}),
-                        letter_at(u'u', {42, 8, 60, 30}), letter_at(u's', {62, 8, 80, 30})};
+    CLetterCont letters;
+    letters.Attach({letter_at(u'P', {0, 0, 20, 30}), letter_at(u'L', {22, top, 40, 30}),
+                    letter_at(u'u', {42, 8, 60, 30}), letter_at(u's', {62, 8, 80, 30})});
     lower_specked_letters(letters, blank);
-    EXPECT_EQ(letters[1].code, expected);
+    EXPECT_EQ(letters.GetText()[1].code, expected);
   }
 }
 

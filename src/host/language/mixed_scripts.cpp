@@ -12,6 +12,7 @@
 #include "host/language/alphabets.h"
 #include "host/language/among.h"
 #include "host/language/character_classes.h"
+#include "host/language/correction.h"
 
 namespace zelk {
 namespace {
@@ -423,16 +424,54 @@ void spell_greek(const KnownWords& known, std::u16string& text) {
   }
 }
 
+// The text of a region, and what its corrections may go by.
+struct RegionText {
+  LANGUAGES language;
+  const KnownWords& known;
+  std::u16string& text;
+  std::span<const I2BOX> boxes;
+};
+
+std::vector<PrintedWord> words_of(const RegionText& region) {
+  std::vector<PrintedWord> words(1);
+  for (std::size_t i = 0; i < region.text.size(); ++i) {
+    if (among(u" \n", region.text[i])) {
+      words.emplace_back();
+    } else {
+      words.back().text += region.text[i];
+      if (i < region.boxes.size()) words.back().box |= region.boxes[i];
+    }
+  }
+  return words;
+}
+
+// Which alphabet, and so which letter or figure?
+const Correction<RegionText> unify_lines{"unify_scripts",
+                                         [](RegionText& region) { unify_scripts(region.language, region.text); }};
+const Correction<RegionText> settle_figures{"settle_mixed_figures", [](RegionText& region) {
+                                              MixedFigures(region.language, region.known, region.text).settle();
+                                            }};
+const Correction<RegionText> settle_words{
+    "settle_mixed_scripts", [](RegionText& region) { MixedText(region.language, region.known, region.text).settle(); }};
+// Which spelling, once the alphabet is known?
+const Correction<RegionText> settle_spelling{"settle_spelling", [](RegionText& region) {
+                                               if (region.language == LANGUAGES::greek)
+                                                 spell_greek(region.known, region.text);
+                                               if (region.language == LANGUAGES::bulgarian)
+                                                 spell_bulgarian(region.text);
+                                               if (region.language == LANGUAGES::ukrainian)
+                                                 spell_ukrainian(region.known, region.text);
+                                             }};
+
 }  // namespace
 
-void settle_scripts(LANGUAGES language, const KnownWords& known, std::u16string& text) {
-  unify_scripts(language, text);
-  MixedFigures(language, known, text).settle();
+void settle_scripts(LANGUAGES language, const KnownWords& known, std::u16string& text, std::span<const I2BOX> boxes) {
+  RegionText region{language, known, text, boxes};
+  unify_lines.run(region);
+  settle_figures.run(region);
   std::ranges::replace(text, u'\n', u' ');
-  MixedText(language, known, text).settle();
-  if (language == LANGUAGES::greek) spell_greek(known, text);
-  if (language == LANGUAGES::bulgarian) spell_bulgarian(text);
-  if (language == LANGUAGES::ukrainian) spell_ukrainian(known, text);
+  settle_words.run(region);
+  settle_spelling.run(region);
 }
 
 }  // namespace zelk

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <functional>
+#include <span>
 #include <string>
 
+#include "host/base/box.h"
 #include "host/language/languages.h"
 
 namespace zelk {
@@ -14,7 +16,8 @@ struct KnownWords {
 };
 
 // `text` is running text with its spaces, of a page in the Greek or Cyrillic `language`. Each letter keeps its place,
-// and the line feeds that part the lines become spaces.
-void settle_scripts(LANGUAGES language, const KnownWords& known, std::u16string& text);
+// and the line feeds that part the lines become spaces. `boxes` are those of the letters, for the log.
+void settle_scripts(LANGUAGES language, const KnownWords& known, std::u16string& text,
+                    std::span<const I2BOX> boxes = {});
 
 }  // namespace zelk

@@ -61,7 +61,8 @@ struct LETTER {
   static constexpr char16_t object_code = 0xFFFC;  // stands for a picture within the text
   static constexpr std::uint16_t no_language = 0xFFFF;
   static constexpr std::uint8_t suspect_word_bit = 0x80;
-  static constexpr std::uint8_t this_engine = 15;  // a value of `source`
+  static constexpr std::uint8_t error_of_correction = 50;  // no classifier vouches for it
+  static constexpr std::uint8_t this_engine = 15;          // a value of `source`
 
   // In pixels of the page image.
   std::uint16_t left = 0;

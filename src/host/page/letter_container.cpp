@@ -117,6 +117,8 @@ void CLetterCont::read_as(char16_t code, LETTER& letter) {
   std::vector<std::u16string> others{{letter.code}};
   std::ranges::remove_copy(alternatives(letter), std::back_inserter(others), std::u16string{code});
   letter.code = code;
+  if (letter.error_estimate() < LETTER::error_of_correction)
+    letter.error = LETTER::error_of_correction | (letter.error & LETTER::suspect_word_bit);
   letter.alternative_count = 0;
   for (const std::u16string& other : others) insertAltern(letter, other);
 }
@@ -155,6 +157,19 @@ std::vector<tagRECT> DecompCreateWordRects(const CLetterCont& letters) {
       }
     }
     in_word = !letter.is_space() && !letter.ends.has(LetterEnd::word) && !letter.ends_line();
+  }
+  return words;
+}
+
+std::vector<PrintedWord> words_of(const CLetterCont& letters) {
+  std::vector<PrintedWord> words(1);
+  for (const LETTER& letter : letters.GetText()) {
+    if (letter.is_space()) {
+      words.emplace_back();
+    } else {
+      words.back().text += letter.code;
+      words.back().box |= to_box(letter.rect());
+    }
   }
   return words;
 }

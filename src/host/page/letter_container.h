@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "host/language/correction.h"
 #include "host/page/colour.h"
 #include "host/page/letter.h"
 
@@ -47,7 +48,7 @@ class CLetterCont {
   void insertAltern(LETTER& letter, std::u16string_view reading);
   std::span<const std::u16string> alternatives(const LETTER& letter) const;
   bool has_alternative(const LETTER& letter, char16_t code) const;
-  // Corrects the letter. What it was read as becomes its first alternative.
+  // Corrects the letter, which is then in doubt. What it was read as becomes its first alternative.
   void read_as(char16_t code, LETTER& letter);
 
   struct Colours {
@@ -80,6 +81,9 @@ class CLetterCont {
 
 // One box for each word.
 std::vector<tagRECT> DecompCreateWordRects(const CLetterCont& letters);
+
+// What they say, for the log of corrections.
+std::vector<PrintedWord> words_of(const CLetterCont& letters);
 
 // Orders the page's letters by zone and, within a table, by cell; otherwise they keep their order.
 void SortLettersByCells(CPage& page);

@@ -13,7 +13,7 @@
 namespace zelk {
 namespace {
 
-INT_THRESHOLD log_level{"Kernel.LogLevel", 0};  // from 1 (errors) to 6 (traces)
+INT_THRESHOLD log_level{"Kernel.LogLevel", 0};  // as LogLevel
 
 struct Warnings {
   std::mutex mutex;

@@ -16,7 +16,7 @@ WarningHandler set_warning_handler(WarningHandler handler);
 // One line, without a line end. A handler hears the same message only once.
 void warn(std::string_view message);
 
-enum class LogLevel { error = 1, warning = 2, trace = 6 };
+enum class LogLevel { error = 1, warning = 2, correction = 4, trace = 6 };
 
 bool log_enabled(LogLevel level);
 // Writes one line; adds the line end when the text has none.

@@ -55,7 +55,8 @@ void move_before(CLetterCont& letters, int index, int first) {
   const LetterRow text = letters.GetText();
   LETTER capital = text[index];
   // Without a line to measure it by, an S or an O may have been read as a small letter, and a bare stem as an l.
-  capital.code = capital.code == u'l' ? u'I' : ChrUConv2Upper(capital.code);
+  const char16_t code = capital.code == u'l' ? u'I' : ChrUConv2Upper(capital.code);
+  if (code != capital.code) letters.read_as(code, capital);
   capital.zone = text[first].zone;
   capital.cell = text[first].cell;
   capital.style.set(LetterStyle::drop_capital);

@@ -61,23 +61,24 @@ bool is_small_capital(std::span<const LETTER> letters, std::size_t index) {
 
 }  // namespace
 
-void lower_specked_letters(std::span<LETTER> letters, const CImage& bilevel) {
+void lower_specked_letters(CLetterCont& container, const CImage& bilevel) {
+  const std::span<LETTER> letters = container.GetText();
   for (std::size_t index = 0; index < letters.size(); ++index) {
     LETTER& letter = letters[index];
     if (capitals_shaped_as_small.find(letter.code) == capitals_shaped_as_small.npos) {
-      if (is_small_capital(letters, index)) letter.code = ChrUConv2Lower(letter.code);
+      if (is_small_capital(letters, index)) container.read_as(ChrUConv2Lower(letter.code), letter);
       continue;
     }
     const std::optional<int> x_line = x_line_beside(letters, index);
     if (!x_line) {
-      if (is_lower_than_first_capital(letters, index)) letter.code = ChrUConv2Lower(letter.code);
+      if (is_lower_than_first_capital(letters, index)) container.read_as(ChrUConv2Lower(letter.code), letter);
       continue;
     }
     // The arm of a "Y" or "f" may reach over the letter.
     const int free_left = std::clamp<int>(letters[index - 1].right(), letter.left, letter.right());
     const int above = ink_in({free_left, letter.top, letter.right(), *x_line}, bilevel);
     const int body = ink_in({letter.left, *x_line, letter.right(), letter.bottom()}, bilevel);
-    if (above < max_speck_share * body) letter.code = ChrUConv2Lower(letter.code);
+    if (above < max_speck_share * body) container.read_as(ChrUConv2Lower(letter.code), letter);
   }
 }
 

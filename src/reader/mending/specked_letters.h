@@ -2,15 +2,13 @@
 // in nothing else: "serVant" and "fOr".
 #pragma once
 
-#include <span>
-
 #include "host/image/image.h"
-#include "host/page/letter.h"
+#include "host/page/letter_container.h"
 
 namespace zelk::reader {
 
 // Puts in lower case each such capital inside a word whose body is no taller than a small letter, and any that is lower
 // than the capital at the word's start. So are small capitals after a full one.
-void lower_specked_letters(std::span<LETTER> letters, const CImage& bilevel);
+void lower_specked_letters(CLetterCont& letters, const CImage& bilevel);
 
 }  // namespace zelk::reader

@@ -70,6 +70,7 @@ bool is_confident(const CLASS_CH& choice, char16_t code, const CLUMPGRP& group) 
 }
 
 std::uint8_t error_estimate(const CLASS_CH& choice) {
+  if (choice.class_lp() == unset_lp) return LETTER::error_of_correction;
   const double error = (1 - std::exp(choice.class_lp() / lp_per_nat)) * worst_error_estimate;
   return static_cast<std::uint8_t>(std::clamp<double>(error, 0, worst_error_estimate));
 }
@@ -183,14 +184,25 @@ class TextWriter {
 
   // A word is read in one script as a whole and by itself, which leaves Cyrillic letters in the first part of
   // "DHCP-сервер" and in the "pay" of a quoted sentence.
-  static void settle_region_scripts(std::span<LETTER> letters) {
+  void settle_region_scripts(std::span<LETTER> letters) {
     const auto is_word = [](const PFSM_FACTORY& factory) {
       return [&factory](const std::u16string& text) { return factory.get_dict_machine().advance(text).at_end(); };
     };
     std::u16string text;
-    for (const LETTER& letter : letters) text += letter.is_space() && letter.ends_line() ? u'\n' : letter.code;
-    settle_scripts(GlobalInfo::nonlatin_lang(), {is_word(dict_mgr.latin_factory()), is_word(dict_mgr.factory())}, text);
-    for (std::size_t i = 0; i < letters.size(); ++i) letters[i].code = text[i];
+    std::vector<I2BOX> boxes;
+    for (const LETTER& letter : letters) {
+      text += letter.is_space() && letter.ends_line() ? u'\n' : letter.code;
+      boxes.push_back(to_box(letter.rect()));
+    }
+    settle_scripts(GlobalInfo::nonlatin_lang(), {is_word(dict_mgr.latin_factory()), is_word(dict_mgr.factory())}, text,
+                   boxes);
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+      if (latin_twin(letters[i].code) == latin_twin(text[i])) {
+        letters[i].code = text[i];  // the same print, and as sure as before
+      } else {
+        letters_.read_as(text[i], letters[i]);
+      }
+    }
   }
 
   static bool is_ignored(const CLUMP& clump, const WORDGRP& word) {

@@ -26,7 +26,9 @@ CorePage::CorePage(POLY_BASE_ILIST& text_regions)
     : regions(text_regions),
       factory(dict_mgr.factory()),
       classifiers(class_mgr),
-      word_breaks(count_word_breaks(text_regions)) {}
+      word_breaks(count_word_breaks(text_regions)) {
+  for (const LANGUAGES language : GlobalInfo::langs) languages.insert(language);
+}
 
 void CorePage::report_progress(int start, int end, int done) const {
   // The spacing fixes add breaks that were not counted.

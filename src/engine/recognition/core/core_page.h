@@ -3,6 +3,7 @@
 
 #include "engine/geometry/outline/outline_node.h"
 #include "engine/model/model_fwd.h"
+#include "host/language/languages.h"
 
 namespace zelk {
 
@@ -35,6 +36,7 @@ struct CorePage {
   const PFSM_FACTORY& factory;
   CLASS_MGR& classifiers;
   int word_breaks;
+  LanguageSet languages;
 };
 
 // Notes the progress of the run, and reports it.

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <cstdlib>
+#include <span>
 #include <vector>
 
 #include "engine/geometry/region/region.h"
@@ -34,8 +35,23 @@
 #include "engine/recognition/core/word_path_search.h"
 #include "engine/run/global_info.h"
 #include "host/language/alphabets.h"
+#include "host/language/correction.h"
 
 namespace zelk {
+
+// Those in angle brackets are noise.
+static std::vector<PrintedWord> words_of(const CorePage& page) {
+  std::vector<PrintedWord> words;
+  for (const POLY_REGN& region : only<POLY_REGN>(page.regions)) {
+    for (const auto& [word, reading] : region.para()) {
+      if (!word || !reading) continue;
+      const std::u16string& text = reading->string();
+      words.push_back({word->flag(WORDGRP_FLAGS::noise) ? u"<" + text + u">" : text, word->box});
+    }
+  }
+  return words;
+}
+
 namespace {
 
 INT_THRESHOLD amm_fix_ambigs{"amm_fix_ambigs", 1};  // forgets samples that look like those of another letter
@@ -58,27 +74,60 @@ std::vector<ChosenWord> lone_noise_parentheses(const POLY_BASE_ILIST& regions) {
   return found;
 }
 
-// In the words finally chosen. The classifiers take these characters for one another, and no dictionary helps in names
+bool is_read_as(LANGUAGES language) { return GlobalInfo::nonlatin_lang() == language; }
+
+// Of the words finally chosen. The classifiers take these characters for one another, and no dictionary helps in names
 // and numbers, but they differ from the other print of the page.
-void settle_look_alikes(const CorePage& page) {
-  part_wide_letters(page);
-  free_swallowed_marks(page);
-  restore_slashes_between_figures(page.regions);
-  restore_low_capitals(page);
-  if (GlobalInfo::lang_isnt_latin()) tell_capitals_by_height(page.regions);
-  if (GlobalInfo::nonlatin_lang() == LANGUAGES::greek) {
-    settle_greek_dots(page.regions);
-    restore_overhung_greek(page.regions, page.factory);
-  }
-  if (GlobalInfo::nonlatin_lang() == LANGUAGES::bulgarian) restore_grave_accents(page.regions);
-  if (GlobalInfo::lang_isnt_latin() && in_alphabet(GlobalInfo::nonlatin_lang(), u'№'))
-    restore_numero_signs(page.regions);
-  restore_old_style_ones(page.regions);
-  restore_old_style_zeros(page.regions);
-  restore_lost_points(page.regions);
-  tell_stems_of_fours(page.regions);
-  tell_thousands_from_cents(page.regions);
-  mend_by_recurring_words(page.regions);
+const Correction<const CorePage> look_alikes[] = {
+    // One letter or two?
+    {"part_wide_letters", part_wide_letters},
+    {"free_swallowed_marks", free_swallowed_marks},
+    // I, l, 1 or a slash?
+    {"restore_slashes_between_figures", [](const CorePage& page) { restore_slashes_between_figures(page.regions); }},
+    {"restore_low_capitals", restore_low_capitals},
+    // Which letter of the Greek or Cyrillic alphabet, and is it a capital?
+    {"tell_capitals_by_height",
+     [](const CorePage& page) {
+       if (GlobalInfo::lang_isnt_latin()) tell_capitals_by_height(page.regions);
+     }},
+    {"settle_greek_dots",
+     [](const CorePage& page) {
+       if (is_read_as(LANGUAGES::greek)) settle_greek_dots(page.regions);
+     }},
+    {"restore_overhung_greek",
+     [](const CorePage& page) {
+       if (is_read_as(LANGUAGES::greek)) restore_overhung_greek(page.regions, page.factory);
+     }},
+    {"restore_grave_accents",
+     [](const CorePage& page) {
+       if (is_read_as(LANGUAGES::bulgarian)) restore_grave_accents(page.regions);
+     }},
+    {"restore_numero_signs",
+     [](const CorePage& page) {
+       if (GlobalInfo::lang_isnt_latin() && in_alphabet(GlobalInfo::nonlatin_lang(), u'№'))
+         restore_numero_signs(page.regions);
+     }},
+    // A letter or a figure of old style?
+    {"restore_old_style_ones", [](const CorePage& page) { restore_old_style_ones(page.regions); }},
+    {"restore_old_style_zeros", [](const CorePage& page) { restore_old_style_zeros(page.regions); }},
+    // Was a point taken for a part of a character?
+    {"restore_lost_points", [](const CorePage& page) { restore_lost_points(page.regions); }},
+    // A 1 or what is left of a 4?
+    {"tell_stems_of_fours", [](const CorePage& page) { tell_stems_of_fours(page.regions); }},
+    // A point or a comma? This goes by the figures between them.
+    {"tell_thousands_from_cents", [](const CorePage& page) { tell_thousands_from_cents(page.regions); }},
+    // What is still in doubt, the page's other words decide.
+    {"mend_by_recurring_words", [](const CorePage& page) { mend_by_recurring_words(page.regions); }},
+};
+
+// Text or noise?
+const Correction<const CorePage> false_noise[] = {
+    {"keep_lone_characters_in_rows", [](const CorePage& page) { keep_lone_characters_in_rows(page.regions); }},
+    {"keep_doubted_words_in_text", [](const CorePage& page) { keep_doubted_words_in_text(page.regions); }},
+};
+
+void correct(std::span<const Correction<const CorePage>> corrections, const CorePage& page) {
+  for (const Correction<const CorePage>& correction : corrections) correction.run(page);
 }
 
 }  // namespace
@@ -132,7 +181,7 @@ void coremain(POLY_BASE_ILIST& regions) {
 bool coremain2(POLY_BASE_ILIST& regions) {
   const CorePage page(regions);
   if (!postcore_stage(page)) return false;
-  settle_look_alikes(page);
+  correct(look_alikes, page);
   renew_optimal_path(regions);
   if (runSetSmallcaps) set_smallcaps(regions);
 
@@ -142,8 +191,7 @@ bool coremain2(POLY_BASE_ILIST& regions) {
   show_brk(0, "Tarvo Core Complete", "Continue\n-\n-\n-\n-\n-", DLG_TYPE{2});
   page.classifiers.clear_zpx_letters();
   if (runCheckLegalParentheses) check_legal_parentheses(regions);
-  keep_lone_characters_in_rows(regions);
-  keep_doubted_words_in_text(regions);
+  correct(false_noise, page);
   return true;
 }
 

@@ -185,6 +185,11 @@ CLASS_CH& offer_look_alike(CLUMPGRP& group, std::u16string_view text) {
   return *insert_choice_into_poset(std::move(choice), group.choices);
 }
 
+void read_as(std::u16string_view text, GRPNCH& character, WORD_CH& word) {
+  character.choice = &offer_look_alike(*character.group, text);
+  word.setup_str();
+}
+
 void ambig_set_lang(std::optional<LANGUAGES> language) {
   confusions = confusions_of(language);
   reading_confusions = reading_confusions_of(language);

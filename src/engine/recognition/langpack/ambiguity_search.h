@@ -10,6 +10,8 @@
 
 namespace zelk {
 
+struct GRPNCH;
+
 // Nothing means all languages.
 void ambig_set_lang(std::optional<LANGUAGES> language);
 void ambig_clear();
@@ -20,6 +22,9 @@ void ambig_try_every_position(CLUMP* first, const CLUMP* end);
 
 // Adds the text to the candidate's choices, as the least likely, unless it is one of them. Answers the choice.
 CLASS_CH& offer_look_alike(CLUMPGRP& group, std::u16string_view text);
+
+// Corrects a character of the word. What it was read as stays one of its choices.
+void read_as(std::u16string_view text, GRPNCH& character, WORD_CH& word);
 
 // An m, a d or a b that is no "rn", "cl" or "lo" set close. Any of them can be cut so: "mg/L" came out as "rng/L",
 // "Thom" as "Thorn", "dass" as "class", and a variable d as "cl".

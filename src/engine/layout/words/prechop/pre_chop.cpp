@@ -3,6 +3,8 @@
 #include "engine/layout/words/prechop/pre_chop.h"
 
 #include <algorithm>
+#include <span>
+#include <vector>
 
 #include "engine/geometry/rects/bucket_grids.h"
 #include "engine/geometry/region/region.h"
@@ -14,8 +16,23 @@
 #include "engine/recognition/core/core_passes.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/base/arithmetic.h"
+#include "host/language/correction.h"
 
 namespace zelk {
+
+static std::vector<PrintedWord> words_of(const POLY_REGN& region) {
+  std::vector<PrintedWord> words(1);
+  for (const CLUMP& clump : region.clumps) {
+    if (clump.is_space()) {
+      words.emplace_back();
+    } else {
+      if (clump.first_choice()) words.back().text += clump.first_choice()->get_str();
+      words.back().box |= clump.box;
+    }
+  }
+  return words;
+}
+
 namespace {
 
 // Cases that must be seen before they teach the size of letters.
@@ -64,22 +81,37 @@ double width_factor(const POLY_REGN& region) {
   return touching ? touching_width : broken_width;
 }
 
+// Which mark do several clumps make together?
+const Correction<POLY_REGN> quote_fixes[] = {
+    {"part_opening_quotes", part_opening_quotes},
+    {"part_quotes_from_stops", part_quotes_from_stops},
+    {"fix_quotes", fix_quotes},
+};
+const Correction<POLY_REGN> mark_fixes[] = {
+    {"fix_bullets", fix_bullets},
+    {"return_accents", return_accents},
+    {"part_stops", part_stops},
+    {"part_apostrophes", part_apostrophes},
+    {"rejoin_halved_letters", rejoin_halved_letters},
+};
+// Chopping may have freed the parts of a fraction that touched, or the "t" of a Slovak "byť" from its "y".
+const Correction<POLY_REGN> fixes_after_chopping[] = {
+    {"fix_fractions", fix_fractions},
+    {"rejoin_chopped_letters", rejoin_halved_letters},
+};
+
+void correct(std::span<const Correction<POLY_REGN>> corrections, POLY_BASE_ILIST& regions) {
+  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
+    for (const Correction<POLY_REGN>& correction : corrections) correction.run(region);
+  }
+}
+
 }  // namespace
 
 void pre_chop(int total, POLY_BASE_ILIST& regions, const LETTER_GRID& letters) {
-  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
-    part_opening_quotes(region);
-    part_quotes_from_stops(region);
-    fix_quotes(region);
-  }
+  correct(quote_fixes, regions);
   stage_break(StageLevel::minor, "Fix Quotes", "Fix Bullets");
-  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
-    fix_bullets(region);
-    return_accents(region);
-    part_stops(region);
-    part_apostrophes(region);
-    rejoin_halved_letters(region);
-  }
+  correct(mark_fixes, regions);
   stage_break(StageLevel::minor, "Fix Bullets", "PreChop");
 
   int done = 0;
@@ -90,12 +122,8 @@ void pre_chop(int total, POLY_BASE_ILIST& regions, const LETTER_GRID& letters) {
     if (GlobalInfo::cancel) return;
   }
 
-  // Chopping may have freed the parts of a fraction that touched, or the "t" of a Slovak "byť" from its "y".
   stage_break(StageLevel::minor, "PreChop", "Fix Fractions");
-  for (POLY_REGN& region : only<POLY_REGN>(regions)) {
-    fix_fractions(region);
-    rejoin_halved_letters(region);
-  }
+  correct(fixes_after_chopping, regions);
 }
 
 void finish_prechop_region(const PrechopCounts& counts, POLY_REGN& region) {

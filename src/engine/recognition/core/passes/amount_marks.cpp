@@ -114,13 +114,9 @@ bool needs_other_marks(std::span<const GRPNCH> pairs, const Amount& amount, cons
 
 void read_with_mark_before_cents(char16_t before_cents, WORD_CH& reading, const Amount& amount) {
   const bool is_point = before_cents == u'.';
-  const auto read_as = [&](std::size_t mark, std::u16string_view text) {
-    GRPNCH& pair = reading.pairs()[mark];
-    pair.choice = &offer_look_alike(*pair.group, text);
-  };
-  for (const std::size_t mark : amount.thousands) read_as(mark, is_point ? u"," : u".");
-  read_as(amount.cents, is_point ? u"." : u",");
-  reading.setup_str();
+  const std::span<GRPNCH> pairs = reading.pairs();
+  for (const std::size_t mark : amount.thousands) read_as(is_point ? u"," : u".", pairs[mark], reading);
+  read_as(is_point ? u"." : u",", pairs[amount.cents], reading);
 }
 
 void follow_mark_sizes(const POLY_BASE_ILIST& regions) {

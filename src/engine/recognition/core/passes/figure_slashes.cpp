@@ -84,7 +84,6 @@ std::vector<GRPNCH*> without_spaces(WORD_CH& reading) {
 void restore_slashes(std::span<GRPNCH* const> line, WORD_CH& reading) {
   const std::span<GRPNCH> pairs = reading.pairs();
   const bool italic = is_italic(pairs);
-  bool changed = false;
   for (std::size_t i = 1; i + 1 < line.size(); ++i) {
     const GRPNCH& before = *line[i - 1];
     GRPNCH& stroke = *line[i];
@@ -94,11 +93,8 @@ void restore_slashes(std::span<GRPNCH* const> line, WORD_CH& reading) {
     const bool is_inside = &before + 1 == &stroke && &stroke + 1 == &after;
     const bool hangs = hangs_lower(before, stroke, after);
     if (!is_inside && !(hangs && is_near(before, stroke) && is_near(stroke, after))) continue;
-    if (!is_slash(*stroke.group, italic && !hangs)) continue;
-    stroke.choice = &offer_look_alike(*stroke.group, u"/");
-    changed = true;
+    if (is_slash(*stroke.group, italic && !hangs)) read_as(u"/", stroke, reading);
   }
-  if (changed) reading.setup_str();
 }
 
 }  // namespace

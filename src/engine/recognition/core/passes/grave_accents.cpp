@@ -61,9 +61,8 @@ void restore_grave_accents(const POLY_BASE_ILIST& regions) {
   const auto middle = breves.begin() + std::ssize(breves) / 2;
   std::ranges::nth_element(breves, middle);
   for (const auto& [pair, reading] : lone) {
-    if (const auto reach = reach_of_accent(*pair->group); !reach || *reach > widest_grave * *middle) continue;
-    pair->choice = &offer_look_alike(*pair->group, u"ѝ");
-    reading->setup_str();
+    const auto reach = reach_of_accent(*pair->group);
+    if (reach && *reach <= widest_grave * *middle) read_as(u"ѝ", *pair, *reading);
   }
 }
 

@@ -88,14 +88,10 @@ std::u16string settled(std::span<const GRPNCH> pairs, std::size_t at) {
 void settle_greek_dots(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
-    bool changed = false;
     for (std::size_t i = 0; i < pairs.size(); ++i) {
       const std::u16string text = settled(pairs, i);
-      if (text.empty()) continue;
-      pairs[i].choice = &offer_look_alike(*pairs[i].group, text);
-      changed = true;
+      if (!text.empty()) read_as(text, pairs[i], reading);
     }
-    if (changed) reading.setup_str();
   });
 }
 

@@ -168,7 +168,6 @@ void restore_lost_points(const POLY_BASE_ILIST& regions) {
     const auto ones = widths_of_one.find(word.font);
     const bool knows_ones = ones != widths_of_one.end() && ones->second.total_count() >= min_samples_of_font;
     const std::span<GRPNCH> pairs = reading.pairs();
-    bool changed = false;
     for (std::size_t i = 0; i < pairs.size(); ++i) {
       GRPNCH& pair = pairs[i];
       if (!pair.group || !pair.choice || pair.choice->length() != 1) continue;
@@ -179,11 +178,8 @@ void restore_lost_points(const POLY_BASE_ILIST& regions) {
         text = text_with_free_point(pair, knows_points ? point_width.mean : 0);
         if (text.empty() && knows_points) text = text_with_touching_comma(pair, word, point_width.mean);
       }
-      if (text.empty() || !is_usual(pairs, i, text)) continue;
-      pair.choice = &offer_look_alike(*pair.group, text);
-      changed = true;
+      if (!text.empty() && is_usual(pairs, i, text)) read_as(text, pair, reading);
     }
-    if (changed) reading.setup_str();
   });
 }
 

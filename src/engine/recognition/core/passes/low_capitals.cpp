@@ -121,14 +121,10 @@ std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
 void tell_capitals_by_height(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
-    bool changed = false;
     for (std::size_t i = 0; i < pairs.size(); ++i) {
       const std::optional<char16_t> letter = recased(pairs, i);
-      if (!letter) continue;
-      pairs[i].choice = &offer_look_alike(*pairs[i].group, {&*letter, 1});
-      changed = true;
+      if (letter) read_as({&*letter, 1}, pairs[i], reading);
     }
-    if (changed) reading.setup_str();
   });
 }
 
@@ -136,17 +132,13 @@ void restore_low_capitals(const CorePage& page) {
   HeightsByFont fonts = measure_heights(page.regions);
   for_each_reading(page.regions, [&](const WORDGRP& word, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
-    bool changed = false;
     for (std::size_t i = 0; i < pairs.size(); ++i) {
       const auto [group, choice] = pairs[i];
       if (!group || !choice || !choice->is_any_of(u"il") || !may_be_capital(pairs, i)) continue;
       if (!group->is_ch_present(u'I', CLASSIFIER_NAME::AMBI) || !is_as_low_as_capitals(pairs[i], fonts[word.font]))
         continue;
-      if (spoils_word(reading, i, page.factory)) continue;
-      pairs[i].choice = &offer_look_alike(*group, u"I");
-      changed = true;
+      if (!spoils_word(reading, i, page.factory)) read_as(u"I", pairs[i], reading);
     }
-    if (changed) reading.setup_str();
   });
 }
 

@@ -129,19 +129,13 @@ std::u16string_view ones_for(std::span<const GRPNCH> pairs, std::size_t at) {
 
 void restore_ones(WORD_CH& reading) {
   const std::span<GRPNCH> pairs = reading.pairs();
-  bool changed = false;
-  const auto replace = [&](GRPNCH& pair, std::u16string_view text) {
-    pair.choice = &offer_look_alike(*pair.group, text);
-    changed = true;
-  };
   for (std::size_t i = 0; i < pairs.size(); ++i) {
     const std::u16string_view ones = ones_for(pairs, i);
     if (ones.empty()) continue;
     const bool zeros_follow = pairs[i].choice->is(u'r');
-    replace(pairs[i], ones);
-    while (zeros_follow && i + 1 < pairs.size() && is_ring(pairs[i + 1])) replace(pairs[++i], u"0");
+    read_as(ones, pairs[i], reading);
+    while (zeros_follow && i + 1 < pairs.size() && is_ring(pairs[i + 1])) read_as(u"0", pairs[++i], reading);
   }
-  if (changed) reading.setup_str();
 }
 
 // An old-style 1 has the serifs of a small capital I, and passes for a Cyrillic "т": "10%" and "10.8" came out as "то%"
@@ -158,9 +152,8 @@ void restore_tens(WORD_CH& reading) {
       std::ranges::none_of(one->group->choices, is_one) || std::ranges::none_of(pairs, is_figure)) {
     return;
   }
-  one[0].choice = &offer_look_alike(*one[0].group, u"1");
-  one[1].choice = &offer_look_alike(*one[1].group, u"0");
-  reading.setup_str();
+  read_as(u"1", one[0], reading);
+  read_as(u"0", one[1], reading);
 }
 
 }  // namespace
@@ -182,14 +175,10 @@ void restore_old_style_zeros(const POLY_BASE_ILIST& regions) {
     HISTOGRAM& excesses = fonts.at(word.font);
     if (excesses.total_count() < min_rings_of_font || excesses.median() < min_excess_of_letter) return;
     const std::span<GRPNCH> pairs = reading.pairs();
-    bool changed = false;
     for (std::size_t i = 0; i < pairs.size(); ++i) {
       if (!is_ring(pairs[i]) || !is_among_figures(pairs, i)) continue;
-      if (side_excess(*pairs[i].group).value_or(max_excess) > max_excess_of_zero) continue;
-      pairs[i].choice = &offer_look_alike(*pairs[i].group, u"0");
-      changed = true;
+      if (side_excess(*pairs[i].group).value_or(max_excess) <= max_excess_of_zero) read_as(u"0", pairs[i], reading);
     }
-    if (changed) reading.setup_str();
   });
 }
 

@@ -32,21 +32,20 @@ bool is_greek_word(const std::u16string& text, const PFSM_FACTORY& factory) {
   return langpack.analyse_word_string(text, &factory, nullptr) == WordKind::word;
 }
 
-// The letters belong to one word. True if it had lost some ink.
-bool restore_letter(std::span<GRPNCH> letters, std::u16string word, const PFSM_FACTORY& factory) {
+// The letters belong to one word of the reading.
+void restore_letter(std::span<GRPNCH> letters, std::u16string word, const PFSM_FACTORY& factory, WORD_CH& reading) {
   for (std::size_t i = 0; i + 1 < letters.size(); ++i) {
     const char16_t read = word[i];
     const char16_t meant = with_lost_ink(read, word[i + 1]);
     if (meant == null_char || letters[i + 1].group->box.left >= letters[i].group->box.right) continue;
-    if (is_greek_word(word, factory)) return false;
+    if (is_greek_word(word, factory)) return;
     word[i] = meant;
     if (is_greek_word(word, factory)) {
-      letters[i].choice = &offer_look_alike(*letters[i].group, {&meant, 1});
-      return true;
+      read_as({&meant, 1}, letters[i], reading);
+      return;
     }
     word[i] = read;
   }
-  return false;
 }
 
 }  // namespace
@@ -54,15 +53,13 @@ bool restore_letter(std::span<GRPNCH> letters, std::u16string word, const PFSM_F
 void restore_overhung_greek(const POLY_BASE_ILIST& regions, const PFSM_FACTORY& factory) {
   for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
-    bool changed = false;
     for (std::size_t start = 0; start < pairs.size(); ++start) {
       std::u16string word;
       while (start + word.size() < pairs.size() && letter_of(pairs[start + word.size()]) != null_char)
         word += letter_of(pairs[start + word.size()]);
-      changed |= restore_letter(pairs.subspan(start, word.size()), word, factory);
+      restore_letter(pairs.subspan(start, word.size()), word, factory, reading);
       start += word.size();
     }
-    if (changed) reading.setup_str();
   });
 }
 

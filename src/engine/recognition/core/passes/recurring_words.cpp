@@ -116,25 +116,23 @@ bool may_be(std::u16string_view word, std::span<GRPNCH* const> characters, bool 
 
 // Leaves names alone that differ in a letter, as "Hansen" and "Hanson": what the page shows clearly, too, is a word of
 // its own, and where two words fit, nothing tells which is meant.
-bool mend(std::span<GRPNCH* const> characters, const SureWords& words, bool is_unknown) {
+void mend(std::span<GRPNCH* const> characters, const SureWords& words, bool is_unknown, WORD_CH& reading) {
   const std::u16string text = text_of(characters);
   const bool is_clear = words.clear.contains(text);
-  if (is_clear && !is_bare_stem(text.front())) return false;
+  if (is_clear && !is_bare_stem(text.front())) return;
   const auto alike = words.listed.find(text.size());
-  if (alike == words.listed.end() || alike->second.contains(text)) return false;
+  if (alike == words.listed.end() || alike->second.contains(text)) return;
   const auto fits = [&](std::u16string_view word) { return may_be(word, characters, is_unknown); };
   const auto found = std::ranges::find_if(alike->second, fits);
-  if (found == alike->second.end()) return false;
+  if (found == alike->second.end()) return;
   const auto is_another = [&](std::u16string_view word) {
     return !std::ranges::equal(word, *found, {}, ChrUConv2Lower, ChrUConv2Lower) && fits(word);
   };
-  if (std::any_of(std::next(found), alike->second.end(), is_another)) return false;
-  if (is_clear && !is_bare_stem_of(found->front(), text.front())) return false;
+  if (std::any_of(std::next(found), alike->second.end(), is_another)) return;
+  if (is_clear && !is_bare_stem_of(found->front(), text.front())) return;
   for (std::size_t i = 0; i < found->size(); ++i) {
-    GRPNCH& pair = *characters[i];
-    if (text[i] != (*found)[i]) pair.choice = &offer_look_alike(*pair.group, {&(*found)[i], 1});
+    if (text[i] != (*found)[i]) read_as({&(*found)[i], 1}, *characters[i], reading);
   }
-  return true;
 }
 
 }  // namespace
@@ -145,9 +143,7 @@ void mend_by_recurring_words(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
     const bool is_unknown = !reading.from_dictionary();
     const std::vector<GRPNCH*> characters = characters_of(reading);
-    bool is_mended = false;
-    for (const std::span<GRPNCH* const> word : words_of(characters)) is_mended |= mend(word, words, is_unknown);
-    if (is_mended) reading.setup_str();
+    for (const std::span<GRPNCH* const> word : words_of(characters)) mend(word, words, is_unknown, reading);
   });
 }
 

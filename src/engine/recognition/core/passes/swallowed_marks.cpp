@@ -67,7 +67,6 @@ bool is_too_wide(const WORDGRP& word, const GRPNCH& letter, int bar) {
 }
 
 void free_hyphens(const WORDGRP& word, WORD_CH& reading) {
-  bool changed = false;
   bool is_freed = false;  // a cut may leave half of the hyphen on either side
   const auto pairs = reading.pairs();
   for (std::size_t i = 0; i < pairs.size(); ++i) {
@@ -85,11 +84,9 @@ void free_hyphens(const WORDGRP& word, WORD_CH& reading) {
     const bool after = i + 1 < pairs.size() && is_hyphen(bars.right);
     if (before == after || !is_too_wide(word, letter, before ? bars.left : bars.right)) continue;
     const std::u16string text(letter.choice->get_str());
-    letter.choice = &offer_look_alike(*letter.group, before ? u"-" + text : text + u"-");
+    read_as(before ? u"-" + text : text + u"-", letter, reading);
     is_freed = after;
-    changed = true;
   }
-  if (changed) reading.setup_str();
 }
 
 // In "L'Aquila" it stands over the foot of the "L", and the two look like one.
@@ -141,7 +138,6 @@ bool may_end_in_f(std::span<const GRPNCH> pairs, std::size_t at, const PFSM_FACT
 }
 
 void free_marks(WORD_CH& reading, const PFSM_FACTORY& factory) {
-  bool changed = false;
   const std::span<GRPNCH> pairs = reading.pairs();
   for (std::size_t i = 0; i < pairs.size(); ++i) {
     GRPNCH& letter = pairs[i];
@@ -149,11 +145,8 @@ void free_marks(WORD_CH& reading, const PFSM_FACTORY& factory) {
     std::u16string meant;
     if (letter.choice->is(u'L')) meant = with_apostrophe(*letter.group);
     if (letter.choice->is(u'E') && may_end_in_f(pairs, i, factory) && is_f_with_stop(*letter.group)) meant = u"F.";
-    if (meant.empty()) continue;
-    letter.choice = &offer_look_alike(*letter.group, meant);
-    changed = true;
+    if (!meant.empty()) read_as(meant, letter, reading);
   }
-  if (changed) reading.setup_str();
 }
 
 }  // namespace

@@ -127,16 +127,12 @@ std::u16string meant_by(const WORDGRP& word, const WORD_CH& reading, std::size_t
 }
 
 void part_letters(const WORDGRP& word, WORD_CH& reading, const PFSM_FACTORY& factory) {
-  bool changed = false;
   for (std::size_t i = 0; i < reading.pairs().size(); ++i) {
     GRPNCH& letter = reading.pairs()[i];
     if (!letter.group || !letter.choice || letter.choice->length() != 1) continue;
     const std::u16string meant = meant_by(word, reading, i, factory);
-    if (meant.empty()) continue;
-    letter.choice = &offer_look_alike(*letter.group, meant);
-    changed = true;
+    if (!meant.empty()) read_as(meant, letter, reading);
   }
-  if (changed) reading.setup_str();
 }
 
 }  // namespace

@@ -71,15 +71,12 @@ void prefer_known_look_alikes(const WordPoset& slots) {
 // In old-style figures a slash may touch the 1 after it, where no seam parts the two. So the candidate is read as both.
 void replace_h_by_slash_and_one(WORD_CH& reading) {
   const std::span<GRPNCH> pairs = reading.pairs();
-  bool changed = false;
   for (std::size_t i = 1; i + 1 < pairs.size(); ++i) {
     const auto [group, choice] = pairs[i];
     if (!choice || !choice->is(u'h') || choice->class_lp() > misfit) continue;
     if (!ChrUIsDigit(character(reading, i - 1)) || !ChrUIsDigit(character(reading, i + 1))) continue;
-    pairs[i].choice = &offer_look_alike(*group, u"/1");
-    changed = true;
+    read_as(u"/1", pairs[i], reading);
   }
-  if (changed) reading.setup_str();
 }
 
 // A cut through "rr" may leave the arm of the second "r" to the letter after it, and then it looks like a "t" that is
@@ -87,15 +84,12 @@ void replace_h_by_slash_and_one(WORD_CH& reading) {
 void replace_low_t_after_r(WORD_CH& reading) {
   if (reading.from_dictionary()) return;
   const std::span<GRPNCH> pairs = reading.pairs();
-  bool changed = false;
   for (std::size_t i = 1; i < pairs.size(); ++i) {
     if (character(reading, i - 1) != u'r' || character(reading, i) != u't') continue;
     const auto [group, choice] = pairs[i];
     if (choice->class_lp() > misfit || group->box.top < pairs[i - 1].group->box.top) continue;
-    pairs[i].choice = &offer_look_alike(*group, u"r");
-    changed = true;
+    read_as(u"r", pairs[i], reading);
   }
-  if (changed) reading.setup_str();
 }
 
 // Old-style figures have a 0 like the letter o: "4007" came out as "4oo7".

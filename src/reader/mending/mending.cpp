@@ -1,0 +1,99 @@
+#include "reader/mending/mending.h"
+
+#include <cstddef>
+
+#include "host/language/correction.h"
+#include "reader/mending/at_signs.h"
+#include "reader/mending/bare_strokes.h"
+#include "reader/mending/decimal_points.h"
+#include "reader/mending/drop_capitals.h"
+#include "reader/mending/faded_commas.h"
+#include "reader/mending/footnote_figures.h"
+#include "reader/mending/hidden_underscores.h"
+#include "reader/mending/percentages.h"
+#include "reader/mending/slashes.h"
+#include "reader/mending/small_capitals.h"
+#include "reader/mending/spaces.h"
+#include "reader/mending/specked_letters.h"
+#include "reader/mending/stray_stops.h"
+#include "reader/mending/strokes_in_numbers.h"
+
+namespace zelk::reader {
+namespace {
+
+// The text, and what its corrections may go by.
+struct ReadText {
+  CLetterCont& letters;
+  const LanguageSet& languages;
+  const CImage* bilevel;  // may be missing, and so may the next
+  const CImage* grey;     // of 8 bits
+  const std::vector<tagRECT>& underscores;
+};
+
+std::vector<PrintedWord> words_of(const ReadText& text) { return words_of(text.letters); }
+
+const Correction<ReadText> corrections[] = {
+    // Which letters make a word?
+    {"join_drop_capitals", [](ReadText& text) { join_drop_capitals(text.letters); }},
+    // A point, a comma or nothing?
+    {"restore_faded_commas",
+     [](ReadText& text) {
+       if (text.bilevel) restore_faded_commas(text.letters, *text.bilevel);
+     }},
+    {"drop_stray_stops", [](ReadText& text) { drop_stray_stops(text.letters); }},
+    // Spaces. The strokes and points of numbers also close up those beside them.
+    {"close_up_spaces", [](ReadText& text) { close_up_spaces(text.letters, text.languages); }},
+    {"read_strokes_in_numbers", [](ReadText& text) { read_strokes_in_numbers(text.letters); }},
+    {"mend_decimal_points", [](ReadText& text) { mend_decimal_points(text.letters); }},
+    // Signs and small figures that pass for others.
+    {"read_percentages", [](ReadText& text) { read_percentages(text.letters); }},
+    {"read_worn_at_signs", [](ReadText& text) { read_worn_at_signs(text.letters); }},
+    {"read_footnote_figures", [](ReadText& text) { read_footnote_figures(text.letters); }},
+    // Was there a point between two figures? By now it is known which characters are figures.
+    {"find_lost_points", [](ReadText& text) { find_lost_points(text.letters, text.grey); }},
+    // I, l or a slash?
+    {"settle_slashes",
+     [](ReadText& text) {
+       if (text.bilevel) settle_slashes(text.letters, text.languages, *text.bilevel);
+     }},
+    {"settle_initial_strokes", [](ReadText& text) { settle_initial_strokes(text.letters, text.languages, text.grey); }},
+    // A capital or a small letter?
+    {"lower_specked_letters",
+     [](ReadText& text) {
+       if (text.bilevel) lower_specked_letters(text.letters, *text.bilevel);
+     }},
+    // What the picture hides, but the file tells.
+    {"fill_in_hidden_underscores", [](ReadText& text) { fill_in_hidden_underscores(text.letters, text.underscores); }},
+};
+
+struct SmallCapitals {
+  CLetterCont& letters;
+  const std::vector<std::size_t>& indices;
+};
+
+std::vector<PrintedWord> words_of(const SmallCapitals& capitals) { return words_of(capitals.letters); }
+
+const Correction<SmallCapitals> small_capitals{"lower_small_capitals", [](SmallCapitals& capitals) {
+                                                 put_in_lower_case(capitals.letters.GetText(), capitals.indices);
+                                               }};
+
+}  // namespace
+
+void mend(CPage& page, const std::vector<tagRECT>& underscores) {
+  const CImage* picture = page.GetImage(IMAGEINDEX::preprocessed);
+  ReadText text{
+      .letters = page.GetLetters(),
+      .languages = page.GetEnabledLanguages(),
+      .bilevel = page.GetImage(IMAGEINDEX::bilevel),
+      .grey = picture && picture->bits_per_pixel() == 8 ? picture : nullptr,
+      .underscores = underscores,
+  };
+  for (const Correction<ReadText>& correction : corrections) correction.run(text);
+}
+
+void lower_small_capitals(CPage& page, const std::vector<std::size_t>& indices) {
+  SmallCapitals capitals{page.GetLetters(), indices};
+  small_capitals.run(capitals);
+}
+
+}  // namespace zelk::reader
