@@ -193,7 +193,7 @@ CImage flatten(const CImage& grey, int text_height) {
   // What only just counts as a mark is not stretched to full black, or the grain round it would follow.
   const int min_range = 3 * (faintest - grain) / 2;
 
-  const CImage pale_grids = find_pale_grids(depths, levels, text_height, min_depth, faintest);
+  const CImage pale_grids = take_pale_grids(depths, levels, text_height, min_depth, faintest);
   const int width = grey.width();
   for (int y = 0; y < grey.height(); ++y) clear_where_faint(depths.row(y), levels.row(y), width, faintest);
   // Where only the pale fringe of a stroke is within reach, the stroke itself must still set the range.

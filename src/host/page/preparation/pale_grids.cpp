@@ -1,9 +1,11 @@
 // Two pale rules are darker where they cross. When the rules fell to the threshold and the crossings did not, these
-// were read as "+", "T" and "I-", and the table had lost its columns. So a grid stays whole or goes whole.
+// were read as "+", "T" and "I-", and the table had lost its columns. Paler rules last only beside text, and the scraps
+// of a spreadsheet's grid were read as "|" and "1". So a grid stays whole or goes whole.
 #include "host/page/preparation/pale_grids.h"
 
 #include <algorithm>
 #include <cstdint>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -26,14 +28,14 @@ constexpr double max_crossings = 0.05;
 
 struct GridCounts {
   int pixels = 0;
+  int faint_pixels = 0;  // which are cleared except near darker ink
   int crossed_pixels = 0;
   int crossings = 0;
   int lasting = 0;  // crossings that will not be cleared
 
-  bool breaks_up() const {
-    return crossings >= min_crossings && crossed_pixels < max_crossings * pixels &&
-           lasting >= min_lasting_share * crossings;
-  }
+  bool is_grid() const { return crossings >= min_crossings && crossed_pixels < max_crossings * pixels; }
+  bool loses_its_lines() const { return is_grid() && lasting >= min_lasting_share * crossings; }
+  bool is_faint() const { return is_grid() && 2 * faint_pixels > pixels; }
 };
 
 // Looks at full bytes only, since most pages have no lines and should lose no time here.
@@ -59,21 +61,14 @@ bool may_hold_grid(const CImage& ink, int length) {
   return rows == min_rows_of_lines;
 }
 
-}  // namespace
-
-CImage find_pale_grids(const CImage& depths, const CImage& deepest, int text_height, int min_depth, int faintest) {
-  CImage ink = ImageCutThreshold(depths, min_depth);
-  ImageInvert(ink);
-  const int length = shortest_grid_line * text_height;
-  if (!may_hold_grid(ink, length)) return {};
-  CImage grid = long_runs(ink, length);
-  const CImage upright = transposed(long_runs(transposed(ink), length));
-  CImage crossings = grid;
-  if (!AndImgs(crossings, upright) || !OrImgs(grid, upright)) return {};
-
-  const Components grids(grid);
+std::vector<GridCounts> count_crossings(const Components& grids, const CImage& crossings, const CImage& depths,
+                                        const CImage& deepest, int faintest) {
   std::vector<GridCounts> counts(grids.size());
-  grids.for_each_run([&](int number, int, const PixelRun& run) { counts[number].pixels += run.length(); });
+  grids.for_each_run([&](int number, int y, const PixelRun& run) {
+    const std::span line(depths.row(y) + run.start, run.length());
+    counts[number].pixels += run.length();
+    counts[number].faint_pixels += std::ranges::count_if(line, [&](int depth) { return depth < faintest; });
+  });
   for (const Component& crossing : Components(crossings)) {
     const tagPOINT centre{(crossing.box.left + crossing.box.right) / 2, (crossing.box.top + crossing.box.bottom) / 2};
     const int number = grids.at(centre.x, centre.y);
@@ -83,13 +78,36 @@ CImage find_pale_grids(const CImage& depths, const CImage& deepest, int text_hei
     ++counts[number].crossings;
     counts[number].lasting += depth >= faintest && depth < darkest_crossing * faintest;
   }
+  return counts;
+}
+
+}  // namespace
+
+CImage take_pale_grids(CImage& depths, const CImage& deepest, int text_height, int min_depth, int faintest) {
+  CImage ink = ImageCutThreshold(depths, min_depth);
+  ImageInvert(ink);
+  const int length = shortest_grid_line * text_height;
+  if (!may_hold_grid(ink, length)) return {};
+  CImage lines = long_runs(ink, length);
+  const CImage upright = transposed(long_runs(transposed(ink), length));
+  CImage crossings = lines;
+  if (!AndImgs(crossings, upright) || !OrImgs(lines, upright)) return {};
+
+  const Components grids(lines);
+  const std::vector<GridCounts> counts = count_crossings(grids, crossings, depths, deepest, faintest);
   bool found = false;
   grids.for_each_run([&](int number, int y, const PixelRun& run) {
-    const bool stays = counts[number].breaks_up();
-    found |= stays;
-    if (!stays) fill_bits(grid.row(y), run.start, run.end, false);
+    if (counts[number].loses_its_lines()) {
+      found = true;
+      return;
+    }
+    fill_bits(lines.row(y), run.start, run.end, false);
+    if (!counts[number].is_faint()) return;
+    for (std::uint8_t& depth : std::span(depths.row(y) + run.start, run.length())) {
+      if (depth < faintest) depth = 0;
+    }
   });
-  return found ? std::move(grid) : CImage{};
+  return found ? std::move(lines) : CImage{};
 }
 
 }  // namespace zelk

@@ -39,11 +39,17 @@ TEST(Flatten, AHairlineInSmallPrintHoldsALetterTogetherButJoinsNoTwo) {
   EXPECT_EQ(marks(bars_with_hairline(true), 2), 1);
 }
 
-// Pale rules are darker where they cross, and these crosses would be read as "+".
+// Pale rules are darker where they cross, and these crosses would be read as "+". Rules near figures last longer than
+// others, and their scraps would be read as "1".
 TEST(Flatten, APaleGridStaysWholeOrGoesWhole) {
   constexpr int text_height = 24;
   constexpr int letters = 64;
-  for (const auto& [crossing, marks] : {std::pair(160, letters + 1), std::pair(190, letters)}) {
+  const struct {
+    int crossing;
+    int first_letter;  // from the rule on its left
+    int marks;
+  } cases[] = {{160, 30, letters + 1}, {190, 30, letters}, {190, 10, letters}};
+  for (const auto& [crossing, first_letter, marks] : cases) {
     CImage page({800, 600}, {}, 8);
     page.FillRect(nullptr, 255);
     const auto fill = [&](const tagRECT& area, int level) { page.FillRect(&area, level); };
@@ -53,7 +59,7 @@ TEST(Flatten, APaleGridStaysWholeOrGoesWhole) {
       for (int x = 100; x <= 700; x += 150) fill({x, y, x + 2, y + 2}, crossing);
     }
     for (int y = 140; y < 500; y += 100) {
-      for (int x = 130; x < 700; x += 150) {
+      for (int x = 100 + first_letter; x < 700; x += 150) {
         for (int letter = 0; letter < 4; ++letter) fill({x + 25 * letter, y, x + 25 * letter + 15, y + text_height}, 0);
       }
     }
