@@ -6,7 +6,9 @@
 #include <algorithm>
 #include <array>
 #include <numeric>
+#include <vector>
 
+#include "host/image/components.h"
 #include "host/image/image_ops.h"
 #include "host/image/text_measures.h"
 #include "host/page/preparation/flatten.h"
@@ -21,12 +23,36 @@ constexpr int step = 13;
 // 0.5.
 constexpr double min_pale_share = 0.21;
 
+// A pale stroke joins darker ones. What comes up without dark ink is a scrap of a grey rule or the grain of paper.
+// Upright scraps beside the figures of a spreadsheet, counted as letters, were kept and read: "20,469" became
+// "20,4691".
+struct InkedMarks {
+  std::vector<tagRECT> boxes;
+  int scraps = 0;
+};
+
+InkedMarks inked_marks(const Components& ink, const Components& dark_ink) {
+  constexpr double min_dark_share = 0.25;  // scraps that touch dark ink have up to 0.1, letters 0.5 and more
+  constexpr int min_scrap_size = 3;        // finer grain leaves letters as they are
+  std::vector<int> dark_area(ink.size());
+  dark_ink.for_each_run([&](int, int y, const PixelRun& run) { dark_area[ink.at(run.start, y)] += run.length(); });
+  InkedMarks marks;
+  for (int i = 0; i < ink.size(); ++i) {
+    const tagRECT& box = ink[i].box;
+    if (dark_area[i] >= min_dark_share * ink[i].area) {
+      marks.boxes.push_back(box);
+    } else {
+      marks.scraps += std::max(box.width(), box.height()) >= min_scrap_size;
+    }
+  }
+  return marks;
+}
+
 // Neither the pieces of a broken letter nor letters that have run together.
-int whole_letters(const CImage& ink, int text_height) {
+int whole_letters(const std::vector<tagRECT>& marks, int text_height) {
   constexpr double lowest = 0.6;  // in text heights
   constexpr double highest = 3;
   constexpr double widest = 1.3;  // in their own heights
-  const std::vector<tagRECT> marks = mark_boxes(Components(ink));
   const std::vector<bool> in_word = stand_in_words(marks);
   int count = 0;
   for (std::size_t i = 0; i < marks.size(); ++i) {
@@ -49,9 +75,15 @@ bool has_pale_strokes(const CImage& flattened) {
 
 int threshold_for(const CImage& flattened, int text_height) {
   if (!has_pale_strokes(flattened)) return ink_threshold;
-  std::array<int, (lightest_threshold - ink_threshold) / step + 1> letters;
+  // For each letter. A photograph of a receipt was read as garbage at 0.8, and one at 0.2 is none the worse.
+  constexpr double max_scraps = 0.35;
+  const Components dark_ink(ImageCutThreshold(flattened, ink_threshold));
+  std::array<int, (lightest_threshold - ink_threshold) / step + 1> letters{};
   for (int i = 0; i < std::ssize(letters); ++i) {
-    letters[i] = whole_letters(ImageCutThreshold(flattened, ink_threshold + i * step), text_height);
+    const InkedMarks marks = inked_marks(Components(ImageCutThreshold(flattened, ink_threshold + i * step)), dark_ink);
+    const int count = whole_letters(marks.boxes, text_height);
+    if (marks.scraps > max_scraps * count) break;
+    letters[i] = count;
   }
   const int most = std::ranges::max(letters);
   if (letters.front() >= 0.99 * most) return ink_threshold;

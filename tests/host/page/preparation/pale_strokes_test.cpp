@@ -33,5 +33,24 @@ TEST(PaleStrokes, AreKeptByALighterThreshold) {
   EXPECT_EQ(threshold_for(words_with_band(0), text_height), ink_threshold);
 }
 
+// Pieces of a table's rules look like letters, and grain joins the pieces of some.
+TEST(PaleStrokes, ScrapsAndGrainAreNoReasonForALighterThreshold) {
+  constexpr int text_height = 28;
+  CImage scraps = words_with_band(0);
+  CImage grain = words_with_band(180);
+  for (int top = 50; top < 700; top += 50) {
+    for (int x = 930; x < 990; x += 15) {
+      const tagRECT scrap{x, top, x + 4, top + text_height};
+      scraps.FillRect(&scrap, 170);
+    }
+    for (int x = 50; x < 900; x += 12) {
+      const tagRECT speck{x, top + 35, x + 4, top + 39};
+      grain.FillRect(&speck, 170);
+    }
+  }
+  EXPECT_EQ(threshold_for(scraps, text_height), ink_threshold);
+  EXPECT_EQ(threshold_for(grain, text_height), ink_threshold);
+}
+
 }  // namespace
 }  // namespace zelk
