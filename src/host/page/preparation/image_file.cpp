@@ -70,7 +70,7 @@ DecodedPage ImageFile::decode_page(int index, bool keep_colour) const {
   const FileFormat format = format_of(bytes_);
   if (format == FileFormat::tiff) return decode_tiff(bytes_, index, keep_colour);
   const auto decode = format == FileFormat::png ? decode_png : format == FileFormat::jpeg ? decode_jpeg : decode_pnm;
-  return {decode(bytes_, keep_colour), {}};
+  return decode(bytes_, keep_colour);
 }
 
 CImage ImageFile::read_page(int index) const {

@@ -188,6 +188,32 @@ TEST_F(ImageFileTest, ADamagedFaxPageIsKeptAsFarAsItGoesAndSaysSo) {
   EXPECT_THROW(open(tiff).read_page(0), ImageFileError);
 }
 
+TEST_F(ImageFileTest, AFileThatBreaksOffIsKeptAsFarAsItGoes) {
+  CImage drawn({320, 400}, {}, 8);
+  drawn.FillRect(nullptr, 255);
+  test::draw_mock_text(drawn, drawn.bounds());
+  CImage bits;
+  bits.ConvertImageArea(drawn, 1);
+  // The one strip of such a TIFF file is a whole JPEG file.
+  const std::string tiff = written_tiff(
+      drawn.size(),
+      {{TIFFTAG_COMPRESSION, COMPRESSION_JPEG}, {TIFFTAG_JPEGTABLESMODE, 0}, {TIFFTAG_ROWSPERSTRIP, drawn.height()}},
+      std::string(drawn.row(0), drawn.row(drawn.height())));
+  const std::size_t jpeg_start = tiff.find("\xFF\xD8");
+  const std::string jpeg = tiff.substr(jpeg_start, tiff.find("\xFF\xD9", jpeg_start) + 2 - jpeg_start);
+  for (const std::string& whole : {jpeg, png_of(drawn), png_of(bits)}) {
+    const CImage sound = open(whole).read_page(0);
+    const DecodedPage page = open(whole.substr(0, whole.size() * 2 / 3)).decode_page(0, false);
+    EXPECT_THAT(page.damage, HasSubstr("damaged"));
+    const tagRECT head{0, 0, 320, 100};
+    const tagRECT end{0, 390, 320, 400};
+    EXPECT_EQ(ImageHistogram(page.image, &head), ImageHistogram(sound, &head));
+    EXPECT_EQ(ImageHistogram(page.image, &end)[sound.bits_per_pixel() == 1 ? 0 : 255], 3200u) << "white";
+  }
+  const DecodedPage unfinished = open(jpeg.substr(0, jpeg.size() - 2)).decode_page(0, false);
+  EXPECT_EQ(ImageHistogram(unfinished.image), ImageHistogram(open(jpeg).read_page(0)));
+}
+
 TEST_F(ImageFileTest, ABadTiffPageSparesTheOthers) {
   const ImageFile file = open(tiff_of({4, 100'000, 4}));
   ASSERT_EQ(file.page_count(), 3);

@@ -30,7 +30,19 @@ FileBytes exif_segment(FileBytes bytes) {
   return {};
 }
 
-CImage jpeg_pixels(FileBytes bytes) {
+// The decoder makes the blocks that it lacks mid-grey. That would pass for a dark band with an edge.
+void whiten_missing_end(CImage& picture) {
+  constexpr std::uint8_t missing = 128;
+  const int row_bytes = picture.width() * picture.bits_per_pixel() / 8;
+  for (int y = picture.height() - 1; y >= 0; --y) {
+    std::uint8_t* const row = picture.row(y);
+    int end = row_bytes;
+    while (end > 0 && row[end - 1] == missing) row[--end] = 255;
+    if (end == row_bytes) return;
+  }
+}
+
+DecodedPage jpeg_pixels(FileBytes bytes) {
   silence_leptonica();
   const CaughtStandardError muted;
   l_int32 width = 0, height = 0;
@@ -38,17 +50,22 @@ CImage jpeg_pixels(FileBytes bytes) {
     throw ImageFileError(damaged_image);
   }
   checked_size(width, height);
-  const PixPtr pix(pixReadMem(bytes.data(), bytes.size()));
+  l_int32 faults = 0;
+  const PixPtr pix(pixReadMemJpeg(bytes.data(), bytes.size(), 0, 1, &faults, L_JPEG_CONTINUE_WITH_BAD_DATA));
   if (!pix) throw ImageFileError(damaged_image);
-  return from_pix(*pix, {pixGetXRes(pix.get()), pixGetYRes(pix.get())});
+  CImage picture = from_pix(*pix, {pixGetXRes(pix.get()), pixGetYRes(pix.get())});
+  if (faults == 0) return {std::move(picture), {}};
+  whiten_missing_end(picture);
+  return {std::move(picture), "damaged page; text may be missing"};
 }
 
 }  // namespace
 
-CImage decode_jpeg(FileBytes bytes, bool keep_colour) {
-  CImage picture = jpeg_pixels(bytes);
-  if (!keep_colour && picture.bits_per_pixel() == 24) picture.ConvertImageArea(picture, 8);
-  return as_shown(std::move(picture), exif_orientation(exif_segment(bytes)));
+DecodedPage decode_jpeg(FileBytes bytes, bool keep_colour) {
+  DecodedPage page = jpeg_pixels(bytes);
+  if (!keep_colour && page.image.bits_per_pixel() == 24) page.image.ConvertImageArea(page.image, 8);
+  page.image = as_shown(std::move(page.image), exif_orientation(exif_segment(bytes)));
+  return page;
 }
 
 }  // namespace zelk

@@ -32,23 +32,32 @@ class PngReader {
     }
     png_set_read_fn(png_, this, supply);
     png_set_option(png_, PNG_IGNORE_ADLER32, PNG_OPTION_ON);  // each chunk has a checksum of its own
-    if (file_.is_unpacked()) png_set_crc_action(png_, PNG_CRC_QUIET_USE, PNG_CRC_QUIET_USE);
+    if (file_.is_unpacked()) {
+      png_set_crc_action(png_, PNG_CRC_QUIET_USE, PNG_CRC_QUIET_USE);
+    } else {
+      png_set_compression_buffer_size(png_, piece_size);
+    }
   }
   PngReader(const PngReader&) = delete;
   PngReader& operator=(const PngReader&) = delete;
   ~PngReader() { png_destroy_read_struct(&png_, &info_, nullptr); }
 
-  CImage read(bool keep_colour) {
+  DecodedPage read(bool keep_colour) {
     attempt([&] { png_read_info(png_, info_); });
     const ImageSize size = checked_size(png_get_image_width(png_, info_), png_get_image_height(png_, info_));
     const std::optional<bool> one_is_black = bilevel_polarity();
     CImage picture = one_is_black ? read_bits(size, *one_is_black) : read_shades(size, keep_colour);
     picture.set_resolution(
         {dpi(png_get_x_pixels_per_meter(png_, info_)), dpi(png_get_y_pixels_per_meter(png_, info_))});
-    return as_shown(std::move(picture), orientation());
+    DecodedPage page{as_shown(std::move(picture), orientation()), {}};
+    if (first_bad_row_) page.damage = damaged_from_row(*first_bad_row_);
+    return page;
   }
 
  private:
+  // Of a file that breaks off, the last piece is lost whole.
+  static constexpr std::size_t piece_size = 256;
+
   static void supply(png_structp png, png_bytep out, std::size_t count) {
     if (!static_cast<PngReader*>(png_get_io_ptr(png))->file_.read(out, count)) png_error(png, "");
   }
@@ -65,6 +74,18 @@ class PngReader {
   void attempt(Calls calls) {
     if (setjmp(png_jmpbuf(png_))) throw ImageFileError(damaged_image);
     calls();
+  }
+
+  // False at the first row of a plain file that is damaged; those above it are worth reading. Of an interlaced file
+  // rows may be missing anywhere.
+  bool read_row(int y, std::uint8_t* out) {
+    if (setjmp(png_jmpbuf(png_)) == 0) {
+      png_read_row(png_, out, nullptr);
+      return true;
+    }
+    if (y == 0 || png_get_interlace_type(png_, info_) != PNG_INTERLACE_NONE) throw ImageFileError(damaged_image);
+    first_bad_row_ = y;
+    return false;
   }
 
   std::span<const png_color> palette() const {
@@ -91,12 +112,15 @@ class PngReader {
 
   CImage read_bits(ImageSize size, bool one_is_black) {
     CImage picture(size, {}, 1);
+    int passes = 1;
     attempt([&] {
-      const int passes = png_set_interlace_handling(png_);
+      passes = png_set_interlace_handling(png_);
       png_read_update_info(png_, info_);
-      for (int i = 0; i < passes * size.height; ++i) png_read_row(png_, picture.row(i % size.height), nullptr);
     });
-    if (!one_is_black) picture.InvertRect();
+    for (int i = 0; i < passes * size.height && read_row(i % size.height, picture.row(i % size.height)); ++i) {
+    }
+    const tagRECT sound{0, 0, size.width, first_bad_row_.value_or(size.height)};
+    if (!one_is_black) picture.InvertRect(&sound);
     return picture;
   }
 
@@ -124,7 +148,7 @@ class PngReader {
     for (const PngPass& pass : passes()) {
       const int count = (size.width - pass.left + pass.column_step - 1) / pass.column_step;
       for (int y = pass.top; y < size.height && count > 0; y += pass.row_step) {
-        attempt([&] { png_read_row(png_, row.data(), nullptr); });
+        if (!read_row(y, row.data())) return std::move(picture).finish();
         picture.put(y, row.data(), count, pass.left, pass.column_step);
       }
     }
@@ -141,10 +165,11 @@ class PngReader {
   UnpackedPng file_;
   png_structp png_ = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, give_up, keep_quiet);
   png_infop info_ = png_create_info_struct(png_);
+  std::optional<int> first_bad_row_;
 };
 
 }  // namespace
 
-CImage decode_png(FileBytes bytes, bool keep_colour) { return PngReader(bytes).read(keep_colour); }
+DecodedPage decode_png(FileBytes bytes, bool keep_colour) { return PngReader(bytes).read(keep_colour); }
 
 }  // namespace zelk

@@ -13,7 +13,7 @@ class PnmReader {
  public:
   explicit PnmReader(FileBytes bytes) : unread_(reinterpret_cast<const char*>(bytes.data()), bytes.size()) {}
 
-  CImage read(bool keep_colour) {
+  DecodedPage read(bool keep_colour) {
     const std::string_view magic = take(2);
     const auto is_one_of = [&](std::string_view digits) { return digits.find(magic[1]) != digits.npos; };
     is_text_ = is_one_of("123");
@@ -29,7 +29,7 @@ class PnmReader {
     take(1);
     const ImageSize size = checked_size(width_, height_);
     if (white_ < 1 || white_ > 0xFFFF || samples_ < 1 || samples_ > 4) throw ImageFileError(damaged_image);
-    return is_bitmap ? read_bits(size) : read_shades(size, keep_colour);
+    return {is_bitmap ? read_bits(size) : read_shades(size, keep_colour), {}};
   }
 
  private:
@@ -119,6 +119,6 @@ class PnmReader {
 
 }  // namespace
 
-CImage decode_pnm(FileBytes bytes, bool keep_colour) { return PnmReader(bytes).read(keep_colour); }
+DecodedPage decode_pnm(FileBytes bytes, bool keep_colour) { return PnmReader(bytes).read(keep_colour); }
 
 }  // namespace zelk

@@ -33,8 +33,7 @@ class TiffPageReader {
     if (!has_pixels_) throw ImageFileError(damaged_image);
     picture.set_resolution(resolution());
     DecodedPage page{as_shown(std::move(picture), tiff_.field<std::uint16_t>(TIFFTAG_ORIENTATION)), {}};
-    if (first_bad_row_)
-      page.damage = "damaged from pixel row " + std::to_string(*first_bad_row_) + " on; text may be missing";
+    if (first_bad_row_) page.damage = damaged_from_row(*first_bad_row_);
     return page;
   }
 
