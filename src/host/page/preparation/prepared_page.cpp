@@ -29,6 +29,7 @@
 #include "host/page/preparation/polarity.h"
 #include "host/page/preparation/punch_holes.h"
 #include "host/page/preparation/speckle.h"
+#include "host/page/preparation/stamps.h"
 #include "host/page/preparation/straight_grids.h"
 #include "host/page/preparation/straighten.h"
 #include "host/page/preparation/thick_frames.h"
@@ -160,6 +161,10 @@ class Preparation {
     std::optional<CImage> smooth = descreened(raw, draft_, *ink_, height);
     if (smooth || misjudged) {
       page_ = smooth ? std::move(*smooth) : std::move(raw);
+      clean(height);
+    }
+    if (is_grey() && wipe_stamps(unflattened_, *ink_, height)) {
+      page_ = std::move(unflattened_);
       clean(height);
     }
     if (wipe_borders(page_, draft_, *ink_, height)) find_ink();
