@@ -23,11 +23,16 @@ enum class WordScript { latin, own };
 
 class MixedText {
  public:
-  MixedText(LANGUAGES language, const KnownWords& known, std::u16string& text)
-      : language_(language), known_(known), text_(text) {}
+  MixedText(LANGUAGES language, const KnownWords& known, const IsItalic& is_italic, std::u16string& text)
+      : language_(language), known_(known), is_italic_(is_italic), text_(text) {}
 
   void settle() {
     find_runs();
+    std::ranges::replace(text_, u'\n', u' ');
+    for (std::size_t i = 0; i + 1 < runs_.size(); ++i) {
+      numbered_items_ += runs_[i].may_be_numeral && runs_[i].end - runs_[i].start > 1 && gap_after(i) == u". " &&
+                         ChrUIsUpper(text_[runs_[i + 1].start]);
+    }
     for (std::size_t i = 0; i < runs_.size(); ++i) {
       if (!runs_[i].is_clear) runs_[i].script = script_of_ambiguous(i);
     }
@@ -41,6 +46,8 @@ class MixedText {
     std::size_t start;
     std::size_t end;
     bool is_clear;
+    bool may_be_numeral;  // a Roman one
+    std::ptrdiff_t line;
     std::optional<WordScript> script;
   };
 
@@ -49,8 +56,14 @@ class MixedText {
       const auto end = std::find_if_not(start, text_.end(), ChrUIsAlpha);
       const std::u16string_view letters(start, end);
       const auto clear = std::ranges::find_if(letters, [&](char16_t letter) { return !has_twin(language_, letter); });
-      Run run{static_cast<std::size_t>(start - text_.begin()), static_cast<std::size_t>(end - text_.begin()),
-              clear != letters.end(), std::nullopt};
+      Run run{static_cast<std::size_t>(start - text_.begin()),
+              static_cast<std::size_t>(end - text_.begin()),
+              clear != letters.end(),
+              false,
+              std::count(text_.begin(), start, u'\n'),
+              std::nullopt};
+      run.may_be_numeral = spelt(run, WordScript::latin).find_first_not_of(u"IVX") == std::u16string::npos;
+      numerals_ += run.may_be_numeral && run.end - run.start > 1;
       if (run.is_clear) run.script = is_latin_letter(*clear) ? WordScript::latin : WordScript::own;
       runs_.push_back(run);
       text_balance_ += leaning_of(run);
@@ -76,53 +89,84 @@ class MixedText {
     return word;
   }
 
-  void write(const Run& run, WordScript script) { text_.replace(run.start, run.end - run.start, spelt(run, script)); }
+  void write(const Run& run, WordScript script) {
+    text_.replace(run.start, run.end - run.start, is_degree(run) ? u"C" : spelt(run, script));
+  }
 
   std::optional<WordScript> script_of_ambiguous(std::size_t index) const {
     const Run& run = runs_[index];
     if (const auto script = script_of_token(index)) return script;
-    if (const auto script = script_of_name_after(index)) return script;
     const std::u16string latin = spelt(run, WordScript::latin);
+    if (is_degree(run) || numbers_item(index)) return WordScript::latin;
+    if (const auto script = script_of_name_after(index)) return script;
     // That "a" is an English word says nothing of the "Α.Ε." of a Greek company.
     const bool is_word = !begins_initials(index);
     const bool is_known_latin = is_word && known_.in_latin(latin);
     const bool is_known_own = is_word && known_.in_own_script(spelt(run, WordScript::own));
+    const int seen = balance_of_close_twins(run);
     if (is_ending_of_latin_word(index)) return WordScript::own;
-    if (!is_known_own && (is_code(run, latin) || is_file_ending(run))) return WordScript::latin;
-    if (is_axis(run, latin) || is_coordinate(run, latin) || is_option(run, is_known_own) ||
+    if (is_numeral(index)) return WordScript::latin;
+    if (seen < 0 && is_digit(run.end)) return WordScript::latin;  // "m2"
+    if (seen <= 0 && !is_known_own && (is_code(run, latin) || is_file_ending(run))) return WordScript::latin;
+    if (is_axis(run, latin) || is_variable(run) || is_coordinate(run, latin) || is_option(run, is_known_own) ||
         is_beside_latin_slash(index)) {
       return WordScript::latin;
     }
     if (!is_known_latin && is_beside_own_capitals(index)) return WordScript::own;
-    const int balance = sentence_balance(index);
-    if (is_known_latin != is_known_own) {
-      const bool is_latin = is_known_latin || (balance < 0 && ChrUIsUpper(latin.back()));
-      return is_latin ? WordScript::latin : WordScript::own;
-    }
-    if ((!is_known_own && is_acronym(latin)) || is_part_of_latin_token(index)) return WordScript::latin;
-    // One such letter may be misjudged, as in "no" for "по", but "name" is not "пате".
-    if (is_known_own && balance != 0 && close_twins_in(run) < 2)
-      return balance < 0 ? WordScript::latin : WordScript::own;
-    if (const auto script = script_of_close_twins(run)) return script;
-    if (balance != 0) return balance < 0 ? WordScript::latin : WordScript::own;
-    return std::nullopt;
+    if (is_known_latin == is_known_own && ((!is_known_own && is_acronym(latin)) || is_part_of_latin_token(index)))
+      return WordScript::latin;
+
+    // No witness is certain. Nearly any two letters are a word of some language, so that "cm" is no reason to doubt the
+    // "ст." of a Russian sentence.
+    const int sentence = std::clamp(sentence_balance(index), -1, 1);
+    int balance = (is_known_latin || is_known_own ? 1 : 2) * seen + sentence;
+    if (is_known_own && !is_known_latin) balance += ChrUIsUpper(latin.back()) ? 1 : 2;
+    if (is_known_latin && !is_known_own) balance -= may_be_abbreviation(run) ? 1 : 2;
+    if (balance == 0) balance = sentence;
+    if (balance == 0) return std::nullopt;
+    return balance < 0 ? WordScript::latin : WordScript::own;
   }
 
-  std::ptrdiff_t close_twins_in(const Run& run) const {
-    return std::ranges::count_if(
-        letters_of(run), [&](char16_t letter) { return latin_twin(letter) == look_alike_in(language_, letter); });
-  }
-
-  // An upright "m" is no "т", so what the classifiers made of such letters outweighs the company.
-  std::optional<WordScript> script_of_close_twins(const Run& run) const {
-    std::optional<WordScript> script;
-    for (const char16_t letter : letters_of(run)) {
+  // What the classifiers made of the letters that resemble their twins only in italics: an upright "m" is no "т".
+  // Positive for the page's own script.
+  int balance_of_close_twins(const Run& run) const {
+    int balance = 0;
+    for (std::size_t at = run.start; at < run.end; ++at) {
+      const char16_t letter = text_[at];
       if (latin_twin(letter) != look_alike_in(language_, letter)) continue;
-      const WordScript own = is_latin_letter(letter) ? WordScript::latin : WordScript::own;
-      if (script.value_or(own) != own) return std::nullopt;
-      script = own;
+      const bool is_open = is_italic_ && is_italic_(at) && (language_ != LANGUAGES::greek || among(u"aα", letter));
+      if (!is_open) balance += is_latin_letter(letter) ? -1 : 1;
     }
-    return script;
+    return std::clamp(balance, -2, 2);
+  }
+
+  // As "ст." and the Greek numbers "α)" and "Α΄".
+  bool may_be_abbreviation(const Run& run) const {
+    const std::size_t length = run.end - run.start;
+    if (length == 1 && is_digit(run.start - 1)) return true;  // "3α"
+    return run.end < text_.size() && among(u".)΄'´’", text_[run.end]) &&
+           (length == 1 || (length == 2 && ChrUIsLower(text_[run.end - 1])));
+  }
+
+  bool is_degree(const Run& run) const {
+    return run.end - run.start == 1 && run.start > 0 && text_[run.start - 1] == u'°' &&
+           ChrUConv2Lower(latin_twin(text_[run.start])) == u'c';
+  }
+
+  // As the "II" of "Том II" and the "I" of "Дія I.", but not the Ukrainian word "І" or an initial.
+  bool is_numeral(std::size_t index) const {
+    const Run& run = runs_[index];
+    if (!run.may_be_numeral || run.end - run.start > 1) return run.may_be_numeral;
+    const bool is_ten = latin_twin(text_[run.start]) == u'X';
+    if (is_ten && numerals_ == 0) return false;
+    if (is_initial(run) && index + 1 < runs_.size() && is_initial(runs_[index + 1])) return false;
+    return run.end == text_.size() || among(u".,;:)-–—", text_[run.end]) ||
+           (!is_ten && index > 0 && gap_after(index - 1) == u" ");
+  }
+
+  // As in "I. Кравець" where "XIV. Бондаренко" stands, too.
+  bool numbers_item(std::size_t index) const {
+    return numbered_items_ > 1 && runs_[index].may_be_numeral && index + 1 < runs_.size() && gap_after(index) == u". ";
   }
 
   // "uk" in "example.co.uk", and the "t" of "don't".
@@ -150,10 +194,12 @@ class MixedText {
   // Of "Петров" for the initials in "Х. А. Петров", and of "Smith" for those in "A. Smith". The "X" of "Mac OS X." is
   // none.
   std::optional<WordScript> script_of_name_after(std::size_t index) const {
-    if (index > 0 && gap_after(index - 1) == u" " && runs_[index - 1].script == WordScript::latin) return std::nullopt;
+    if (index > 0 && gap_after(index - 1) == u" " && runs_[index - 1].script == WordScript::latin)
+      return is_initial(runs_[index]) ? runs_[index - 1].script : std::nullopt;
     while (index + 1 < runs_.size() && is_initial(runs_[index]) &&
            (gap_after(index) == u"." || gap_after(index) == u". ")) {
       ++index;
+      if (ChrUIsLower(text_[runs_[index].start])) return std::nullopt;
       if (runs_[index].is_clear) return runs_[index].script;
     }
     return std::nullopt;
@@ -186,17 +232,27 @@ class MixedText {
     return !begins && (run.end == text_.size() || text_[run.end] != u'.');
   }
 
+  // As the "a" in "a < 5".
+  bool is_variable(const Run& run) const {
+    const std::size_t next = text_.find_first_not_of(u' ', run.end);
+    return run.end - run.start == 1 && ChrUIsLower(text_[run.start]) && next != text_.npos &&
+           among(u"<>≤≥≠≈", text_[next]);
+  }
+
   bool is_digit(std::size_t at) const { return at < text_.size() && ChrUIsDigit(text_[at]); }
 
-  // A name with a counter, as "xx01" and "MP3", a length as "32px", a number as "0x37", or a name like "MyToto".
+  // A name with a counter, as "xx01" and "MP3", a length as "32px", a number as "0x37", a name like "MyToto", or the
+  // beginning of a formula, as "H2O" and "CaCO3".
   bool is_code(const Run& run, std::u16string_view latin) const {
     if (latin == u"x" && run.start > 0 && text_[run.start - 1] == u'0') return is_digit(run.end);
     if (latin == u"C") return among(u"+#", run.end < text_.size() ? text_[run.end] : u' ');
+    const bool is_capital = ChrUIsUpper(latin.back());
+    if (is_capital && is_digit(run.end) && run.end + 1 < text_.size() && ChrUIsUpper(text_[run.end + 1])) return true;
     if (latin.size() < 2) return false;
     if (std::ranges::all_of(latin, ChrUIsUpper)) return is_digit(run.end) && latin != u"CO";
     const auto inner_capital = std::ranges::adjacent_find(
         latin, [](char16_t left, char16_t right) { return ChrUIsLower(left) && ChrUIsUpper(right); });
-    return (inner_capital != latin.end() && latin.size() > longest_acronym) ||
+    return (inner_capital != latin.end() && (latin.size() > longest_acronym || is_digit(run.end))) ||
            (std::ranges::all_of(latin, ChrUIsLower) && (is_digit(run.start - 1) || is_digit(run.end)));
   }
 
@@ -263,10 +319,12 @@ class MixedText {
     return latin.size() >= shortest && latin.size() <= longest_acronym && std::ranges::all_of(latin, ChrUIsUpper);
   }
 
-  // 1 for a word that is clearly in the page's own script, -1 for one in Latin letters.
-  static int leaning_of(const Run& run) {
-    if (!run.is_clear) return 0;
-    return run.script == WordScript::own ? 1 : -1;
+  // Positive for a word that is clearly or, with an upright "m" or "т", probably in the page's own script, negative for
+  // one in Latin letters.
+  int leaning_of(const Run& run) const {
+    if (run.may_be_numeral) return 0;
+    if (!run.script) return std::clamp(balance_of_close_twins(run), -1, 1);
+    return (run.is_clear ? 2 : 1) * (run.script == WordScript::own ? 1 : -1);
   }
 
   // How many of the words around it in its sentence are in the page's own script rather than in Latin letters. A
@@ -274,7 +332,8 @@ class MixedText {
   int sentence_balance(std::size_t index) const {
     constexpr std::size_t reach = 8;
     int balance = 0;
-    const auto count = [&](const Run& run) { balance += leaning_of(run); };
+    // The next line of a table or a list may be in another script.
+    const auto count = [&](const Run& run) { balance += (run.line == runs_[index].line ? 2 : 1) * leaning_of(run); };
     for (std::size_t i = index; i > 0 && index - i < reach && !ends_sentence(i - 1); --i) count(runs_[i - 1]);
     for (std::size_t i = index; i + 1 < runs_.size() && i - index < reach && !ends_sentence(i); ++i)
       count(runs_[i + 1]);
@@ -295,9 +354,12 @@ class MixedText {
 
   const LANGUAGES language_;
   const KnownWords& known_;
+  const IsItalic& is_italic_;
   std::u16string& text_;
   std::vector<Run> runs_;
   int text_balance_ = 0;
+  int numerals_ = 0;        // of more than one letter
+  int numbered_items_ = 0;  // by such numerals
   bool has_latin_option_ = false;
 };
 
@@ -353,6 +415,9 @@ class MixedFigures {
           (start == 0 || among(u" \n", text_[start - 1])) && (end == text_.size() || text_[end] != u'.');
       return run[0] == u'З' && stands_alone && (is_amid_sentence(start) || !known_.in_own_script(u"З"));
     }
+    // Oxygen is "О2". Its letter is wider than a figure.
+    const bool begins_with_capital = is_ring(run.front()) && ChrUIsUpper(run.front());
+    if (begins_with_capital && !follows_point && !precedes_point) return false;
     const auto figures = std::ranges::count_if(run, ChrUIsDigit);
     // The Greek for "2nd" is "2ο".
     const bool is_ordinal = language_ == LANGUAGES::greek && figures + 1 == std::ssize(run) && is_ring(run.back());
@@ -428,6 +493,7 @@ void spell_greek(const KnownWords& known, std::u16string& text) {
 struct RegionText {
   LANGUAGES language;
   const KnownWords& known;
+  const IsItalic& is_italic;
   std::u16string& text;
   std::span<const I2BOX> boxes;
 };
@@ -452,7 +518,8 @@ const Correction<RegionText> settle_figures{"settle_mixed_figures", [](RegionTex
                                               MixedFigures(region.language, region.known, region.text).settle();
                                             }};
 const Correction<RegionText> settle_words{
-    "settle_mixed_scripts", [](RegionText& region) { MixedText(region.language, region.known, region.text).settle(); }};
+    "settle_mixed_scripts",
+    [](RegionText& region) { MixedText(region.language, region.known, region.is_italic, region.text).settle(); }};
 // Which spelling, once the alphabet is known?
 const Correction<RegionText> settle_spelling{"settle_spelling", [](RegionText& region) {
                                                if (region.language == LANGUAGES::greek)
@@ -465,13 +532,14 @@ const Correction<RegionText> settle_spelling{"settle_spelling", [](RegionText& r
 
 }  // namespace
 
-void settle_scripts(LANGUAGES language, const KnownWords& known, std::u16string& text, std::span<const I2BOX> boxes) {
-  RegionText region{language, known, text, boxes};
+void settle_scripts(LANGUAGES language, const KnownWords& known, const IsItalic& is_italic, std::u16string& text,
+                    std::span<const I2BOX> boxes) {
+  RegionText region{language, known, is_italic, text, boxes};
   unify_lines.run(region);
   settle_figures.run(region);
-  std::ranges::replace(text, u'\n', u' ');
   settle_words.run(region);
   settle_spelling.run(region);
+  std::ranges::replace(text, u'\n', u' ');
 }
 
 }  // namespace zelk

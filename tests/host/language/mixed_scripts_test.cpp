@@ -12,17 +12,18 @@ namespace {
 const KnownWords known{
     .in_latin =
         [](const std::u16string& word) {
-          return std::set<std::u16string>{u"pay", u"He", u"a", u"no", u"name", u"A", u"X", u"HOT"}.contains(word);
+          return std::set<std::u16string>{u"pay", u"He", u"a", u"cm", u"on", u"x", u"no", u"name", u"A", u"X", u"HOT"}
+              .contains(word);
         },
     .in_own_script =
         [](const std::u16string& word) {
-          return std::set<std::u16string>{u"Не",  u"а",   u"с",     u"от",       u"по", u"пате", u"За",
+          return std::set<std::u16string>{u"Не",  u"а",   u"и",     u"с",        u"от", u"по",   u"пате", u"За",
                                           u"ООО", u"НОТ", u"події", u"στοιχεία", u"το", u"μόνο", u"στο"}
               .contains(word);
         }};
 
 std::string settled(std::u16string text, LANGUAGES language = LANGUAGES::russian) {
-  settle_scripts(language, known, text);
+  settle_scripts(language, known, {}, text);
   return to_utf8(text);
 }
 
@@ -66,6 +67,37 @@ TEST(MixedScripts, AreToldByDictionariesTokensAndSentences) {
   EXPECT_EQ(settled(u"άξονες X,Ψ", LANGUAGES::greek), "άξονες Χ,Ψ");
 }
 
+// A word that the other script knows is no reason to doubt what is printed.
+TEST(MixedScripts, ShortWordsStayAsPrinted) {
+  const struct {
+    LANGUAGES language;
+    std::u16string_view read;
+    std::string_view printed;
+  } cases[] = {
+      {LANGUAGES::russian, u"Согласно ст. 12 закона и оп. 4 фонда", "Согласно ст. 12 закона и оп. 4 фонда"},
+      {LANGUAGES::russian, u"Содержание О2 в воздухе", "Содержание О2 в воздухе"},
+      // "Н2О", "СО2" and "С"
+      {LANGUAGES::russian, u"\u041D2\u041E, \u0421\u041E2, NaCl при 5 °\u0441 и 83 cm",
+       "H2O, CO2, NaCl при 5 °C и 83 cm"},
+      // "х", "у"
+      {LANGUAGES::russian, u"если \u0445 ≤ 5, \u0443 > 3", "если x ≤ 5, y > 3"},
+      {LANGUAGES::greek, u"α) η αίτηση, άρθρο 3α του νόμου, άξονα x του",
+       "α) η αίτηση, άρθρο 3α του νόμου, άξονα x του"},
+      // "І"
+      {LANGUAGES::ukrainian, u"Роман \u0406. був батьком. \u0406 він, \u0406. О. Ткач, XIX ст.",
+       "Роман I. був батьком. І він, І. О. Ткач, XIX ст."},
+      {LANGUAGES::ukrainian, u"\u0406. Кравець XIV. Ткач \u0425. Гайдук IV. Бондар",
+       "I. Кравець XIV. Ткач X. Гайдук IV. Бондар"},
+  };
+  for (const auto& [language, read, printed] : cases) EXPECT_EQ(settled(std::u16string(read), language), printed);
+
+  // In italics, "ст." looks like "cm.".
+  std::u16string text = u"по cm. 12 закона";
+  settle_scripts(
+      LANGUAGES::russian, known, [](std::size_t) { return true; }, text);
+  EXPECT_EQ(to_utf8(text), "по ст. 12 закона");
+}
+
 TEST(MixedScripts, FiguresAreToldByTheirCompany) {
   EXPECT_EQ(settled(u"ЗО 1З.ОЗ 2.З. З, ООО ЗАО З. Петров"), "30 13.03 2.3. 3, ООО ЗАО З. Петров");
   EXPECT_EQ(settled(u"2о19 и 3.3о, 3а 3D"), "2019 и 3.30, За 3D");
@@ -73,13 +105,13 @@ TEST(MixedScripts, FiguresAreToldByTheirCompany) {
   const KnownWords ukrainian{.in_latin = [](const std::u16string&) { return false; },
                              .in_own_script = [](const std::u16string& word) { return word == u"З"; }};
   std::u16string text = u"З нами на З роки\nЗ чаєм. З ним";
-  settle_scripts(LANGUAGES::ukrainian, ukrainian, text);
+  settle_scripts(LANGUAGES::ukrainian, ukrainian, {}, text);
   EXPECT_EQ(to_utf8(text), "З нами на 3 роки З чаєм. З ним");
   EXPECT_EQ(settled(u"το 2ο από 87ο4 και 5,813.1ο", LANGUAGES::greek), "το 2ο από 8704 και 5,813.10");
 }
 
 TEST(MixedScripts, WordsKeepToTheSpellingOfTheirLanguage) {
-  EXPECT_EQ(settled(u"Їі книга, ії станції й її. Том ІІ", LANGUAGES::ukrainian), "Її книга, її станції й її. Том ІІ");
+  EXPECT_EQ(settled(u"Їі книга, ії станції й її. Том ІІ", LANGUAGES::ukrainian), "Її книга, її станції й її. Том II");
   EXPECT_EQ(settled(u"моєі надїі, поді1 щодня1", LANGUAGES::ukrainian), "моєї надії, події щодня1");
   EXPECT_EQ(settled(u"кьм нея миньон", LANGUAGES::bulgarian), "към нея миньон");
   EXPECT_EQ(settled(u"кьм", LANGUAGES::russian), "кьм");

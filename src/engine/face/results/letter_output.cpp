@@ -194,8 +194,9 @@ class TextWriter {
       text += letter.is_space() && letter.ends_line() ? u'\n' : letter.code;
       boxes.push_back(to_box(letter.rect()));
     }
-    settle_scripts(GlobalInfo::nonlatin_lang(), {is_word(dict_mgr.latin_factory()), is_word(dict_mgr.factory())}, text,
-                   boxes);
+    const auto is_italic = [&](std::size_t at) { return letters[at].style.has(LetterStyle::italic); };
+    settle_scripts(GlobalInfo::nonlatin_lang(), {is_word(dict_mgr.latin_factory()), is_word(dict_mgr.factory())},
+                   is_italic, text, boxes);
     for (std::size_t i = 0; i < letters.size(); ++i) {
       if (latin_twin(letters[i].code) == latin_twin(text[i])) {
         letters[i].code = text[i];  // the same print, and as sure as before
