@@ -38,9 +38,12 @@ const Command pcc_command("pcc", "Train the PCC network (pcc.bin)", [](CLI::App&
   app.add_option("--rounds", training->rounds, "How long to train")->check(CLI::PositiveNumber);
   app.add_option("--threads", training->learners, "The result depends on it")->check(CLI::PositiveNumber);
   app.add_option("--seed", training->seed);
-  app.add_option_function<std::string>(
+  CLI::Option* from = app.add_option_function<std::string>(
       "--from", [=](const std::string& path) { training->start = read_network(path); },
       "A pcc.bin to go on from, instead of random weights");
+  app.add_flag("--only-new", training->only_new_classes,
+               "Learn only the characters that the network to go on from lacks, and leave the others as they are")
+      ->needs(from);
   app.callback([=] { train(*training, *folder); });
 });
 

@@ -26,8 +26,9 @@ constexpr Tier tiers[] = {
     {u"QXZ!?\"“”‘—é&", 2.5f},
     {u"[]*–•àèäöü@£€_=", 1.2f},
     {u"#+<>~\\{}§¥°©®«»êçñáíóúâîôûëïßÉ½¼¾", 0.7f},
-    {u"^|¢¶†‡™±×÷„¡¿■ãõåøæœìòùÄÖÜÀÈÇ⅛⅜⅝⅞", 0.4f},
-    {u"`·‹›µýÿÁÂÃÅÆÊËÌÍÎÏÑÒÓÔÕØÙÚÛŒ", 0.25f},
+    {u"^|¢¶†‡™±×÷„¡¿■ãõåøæœìòùÄÖÜÀÈÇ⅛⅜⅝⅞≤≥‰−", 0.4f},
+    {u"`·‹›µýÿÁÂÃÅÆÊËÌÍÎÏÑÒÓÔÕØÙÚÛŒ≈", 0.25f},
+    {u"≠", 0.1f},
 };
 
 const WeightedText ligatures[] = {{u"fi", 2.5f}, {u"ff", 1.5f}, {u"fl", 1.5f}, {u"ffi", 1}, {u"ffl", 0.5f}};
@@ -108,6 +109,7 @@ std::vector<WeightedText> alphabet_of(ScriptGroup group) {
 std::u16string learnt_as(std::u16string_view text) {
   // Y stands in for У well enough on a page, but the shape is that of a large y.
   if (text.size() != 1 || text == u"У") return std::u16string(text);
+  if (text == u"−") return u"–";  // only its length tells a minus sign from a dash
   return {with_cedilla(latin_twin(text[0]))};
 }
 

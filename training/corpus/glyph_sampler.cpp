@@ -23,7 +23,6 @@ constexpr float stray_mark_share = 0.025f;
 constexpr float sign_pair_share = 0.22f;        // of pairs
 constexpr float deceptive_pair_share = 0.15f;   // of the other pairs
 constexpr float further_cyrillic_share = 0.1f;  // of pairs and fragments
-constexpr float clogged_dot_share = 0.2f;
 constexpr float crowded_share = 0.2f;  // of touching letters: those that run into each other, as badly spaced type does
 
 // The letters that stand beside each other in a word of one script.
@@ -320,8 +319,7 @@ std::optional<GlyphSample> GlyphSampler::attempt(SampleKind kind, std::u16string
 
   auto scan = specimen.scan(random);
   if (!scan || (kind == SampleKind::fragment && !halve(scan->ink, text[0], random))) return std::nullopt;
-  if (kind == SampleKind::glyph && text.size() == 1 && is_among(text[0], u"ij") && !has_blank_row(scan->ink) &&
-      !random.chance(clogged_dot_share))
+  if (kind == SampleKind::glyph && text.size() == 1 && is_among(text[0], u"ij") && !has_blank_row(scan->ink))
     return std::nullopt;
   if (kind == SampleKind::loose_pair && std::ranges::all_of(text, ChrUIsAlNum) && random.chance(clipped_pair_share))
     clip_end(scan->ink, text, random);

@@ -93,7 +93,10 @@ float Learner::output_errors(std::span<const int> labels) {
   for (int example = 0; example < std::ssize(labels); ++example) {
     const std::span errors(errors_.back().row(example), class_count_);
     loss += recipe_.loss(std::span(activations_.back().row(example), class_count_), labels[example], errors);
-    for (float& error : errors) error *= 1.f / labels.size();
+    for (std::size_t output = 0; output < errors.size(); ++output) {
+      const bool learns = recipe_.learning_outputs.empty() || recipe_.learning_outputs[output];
+      errors[output] *= learns ? 1.f / labels.size() : 0;
+    }
   }
   return loss / labels.size();
 }
@@ -123,12 +126,14 @@ float Learner::step(std::span<const int> labels, float learning_rate) {
   ++steps_;
   const float rate =
       learning_rate * std::sqrt(1 - std::pow(square_memory, steps_)) / (1 - std::pow(mean_memory, steps_));
-  for (std::size_t layer = layers_.size(); layer-- > 0;) {
+  const bool all_learn = recipe_.learning_outputs.empty();
+  const std::size_t first_layer = all_learn ? 0 : layers_.size() - 1;
+  for (std::size_t layer = layers_.size(); layer-- > first_layer;) {
     backward(layer);
     for (const auto part : parts) {
       std::vector<float>& values = (layers_[layer].*part).values;
       descend(values.data(), (gradients_[layer].*part).row(0), (means_[layer].*part).row(0),
-              (mean_squares_[layer].*part).row(0), values.size(), rate, learning_rate * weight_decay);
+              (mean_squares_[layer].*part).row(0), values.size(), rate, all_learn ? learning_rate * weight_decay : 0);
     }
   }
   return loss;

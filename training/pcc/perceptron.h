@@ -28,6 +28,7 @@ float softmax_cross_entropy(std::span<const float> logits, int label, std::span<
 struct Recipe {
   Loss loss = softmax_cross_entropy;
   int tanh_units = 0;  // in place of rectifiers, a hidden layer has this many tanh units, and the rest are idle
+  std::vector<bool> learning_outputs = {};  // where given, all that does not lead to these alone stays as it is
 };
 
 // Adam with weight decay, on the loss of the first `class_count` outputs.

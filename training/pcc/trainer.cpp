@@ -138,6 +138,13 @@ void restore(const TrainedPcc& stored, std::span<const pcc::CharacterClass> clas
   }
 }
 
+std::vector<bool> new_classes(const TrainedPcc& stored, std::span<const pcc::CharacterClass> classes) {
+  std::vector<bool> are_new;
+  for (const pcc::CharacterClass& each : classes)
+    are_new.push_back(std::ranges::count(stored.classes, each.code, &pcc::CharacterClass::code) == 0);
+  return are_new;
+}
+
 }  // namespace
 
 TrainedPcc train_pcc(const PccTraining& training) {
@@ -151,7 +158,9 @@ TrainedPcc train_pcc(const PccTraining& training) {
   Perceptron start = random_perceptron(widths, random);
   if (training.start) restore(*training.start, model.classes, start);
   const float rate_share = training.start ? resumed_rate_share : 1;
-  std::vector learners(training.learners, Learner(std::move(start), class_count, batch_size));
+  Recipe recipe;
+  if (training.only_new_classes) recipe.learning_outputs = new_classes(*training.start, model.classes);
+  std::vector learners(training.learners, Learner(std::move(start), class_count, batch_size, recipe));
   const PccExamples examples(training.seed);
   std::vector<ExamplePool> pools;
   for (int number = 1; number <= training.learners; ++number) pools.emplace_back(examples, training.seed, number);

@@ -17,6 +17,7 @@ struct PccTraining {
   int learners = 3;   // one thread each; the result depends on their number
   std::uint64_t seed = 1;
   std::optional<TrainedPcc> start;  // a network to go on from; its classes may be others
+  bool only_new_classes = false;    // leaves the answers about all others as they are
   std::function<void(int round, float loss)> progress = [](int, float) {};
 };
 
