@@ -254,6 +254,16 @@ void fix_percent_sign(CLUMP_IT& it, POLY_REGN& region) {
   if (joined->first_char() == u'%') make_join_permanent(std::move(joined), it);
 }
 
+// The last ring of "‰" stands free of the others, and "3 ‰" came out as "3 %o".
+void fix_per_mille_sign(CLUMP_IT& it, POLY_REGN& region) {
+  if (!starts_with_any(it.get(), u"%") || !it[1] || it[1]->is_space()) return;
+  std::unique_ptr<CLUMPGRP> joined = it->test_join(it[2]);
+  if (!joined) return;
+  class_mgr.pre_classify_group(*joined, 0, region, true);  // CSEL does not know the sign, so PCC has to be asked, too
+  const CLASS_CH* answer = joined->first_choice_of(CLASSIFIER_NAME::PCC);
+  if (answer && answer->is(u'‰')) make_join_permanent(std::move(joined), it);
+}
+
 // The last cut between touching figures may go through the "%" after them, whose halves look like a 9 and a 6.
 void mend_cut_percent_sign(CLUMP_IT& it, POLY_REGN& region) {
   constexpr std::u16string_view left_halves = u"90Oo";
@@ -382,6 +392,7 @@ void fix_quotes(POLY_REGN& region) {
     } else if (!fix_tick(it, region)) {
       fix_fraction(it, region);
       fix_percent_sign(it, region);
+      fix_per_mille_sign(it, region);
     }
   }
 }
@@ -391,6 +402,7 @@ void fix_fractions(POLY_REGN& region) {
     if (it->flag(CLUMP_FLAGS::row_repeat_run)) continue;
     fix_fraction(it, region);
     fix_percent_sign(it, region);
+    fix_per_mille_sign(it, region);
     mend_cut_percent_sign(it, region);
   }
 }
