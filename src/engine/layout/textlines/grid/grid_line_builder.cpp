@@ -136,7 +136,7 @@ class RegionBuilder {
   void output() {
     rows_.for_each_row([&](BK_ROW& row) { region_.textlines.splice_back(row.lines); });
     for (BK_LINE& line : bk_lines(region_.textlines)) {
-      line.clumps.erase_if(is_proxy);
+      line.filter_fake_clumps();
       line.fit_constrained_line(grid_.small_limit);
     }
     region_.textlines.erase_if([](const TEXT_LINE& line) { return bk_line(line) && bk_line(line)->clumps.empty(); });
