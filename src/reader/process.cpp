@@ -18,6 +18,10 @@ namespace {
 void start_engine() {
   InitTarvo();
   InitRecognition();
+  // The engine's defaults are for callers that know neither. Here a page is read as a person would.
+  for (const char* key : {"runSetSmallcaps", "Kernel.Decomp.FindCheckboxes"}) {
+    [[maybe_unused]] const SetResult result = set_value(key, "1");
+  }
 }
 
 std::string listed(const LanguageSet& languages) {

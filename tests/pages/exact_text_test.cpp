@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "host/language/utf8.h"
+#include "host/services/settings.h"
 #include "tests/pages/read_page.h"
 
 namespace zelk::test {
@@ -215,6 +216,7 @@ TEST(ExactText, ShortBlanksToFillInAreNotLost) {
 }
 
 TEST(ExactText, CheckBoxesShowWhetherTheyAreTicked) {
+  const SettingsScope scope{{sts_DecompFindCheckboxes, true}};
   const std::u16string text =
       u"Do you own a car? ☒ Yes ☐ No\n☑ I pay by cheque.\n☐ I pay by card.\nThe society keeps your name and address.\n";
   const std::unique_ptr<CPage> page = load(grey_scan(render_page(text, {.font = "DejaVuSans"})));

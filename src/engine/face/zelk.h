@@ -4,6 +4,9 @@
 // TarvoPostProcess, TarvoPCON1 if it wants letter styles, and FreeTarvoData. At the end it calls ShutdownRecognition
 // and QuitTarvo. The results are left in the page.
 //
+// Small capitals and check boxes are found only where `runSetSmallcaps` and "Kernel.Decomp.FindCheckboxes" are on. Both
+// are off by default; the reader (zelk/reader.h) turns them on.
+//
 // One step runs at a time in a process, on the caller's thread. A step that another thread asks for meanwhile waits its
 // turn; CancelProcess does not wait, and ends whichever step is running. A callback may cancel and query; the steps
 // answer RECERR::busy there, and in the child of a fork() during a step. No entry throws. The polygon and rectangle

@@ -72,7 +72,7 @@ inline CIntSetting sts_DecompFindSignatureZones{"Kernel.Decomp.FindSignatureZone
 // Non-zero looks for text that is set sideways on an upright page.
 inline CIntSetting sts_DecompFindRotatedText{"Kernel.Decomp.FindRotatedText", 1};
 // Reads check boxes as ☐, ☑ or ☒.
-inline CBoolSetting sts_DecompFindCheckboxes{"Kernel.Decomp.FindCheckboxes", true};
+inline CBoolSetting sts_DecompFindCheckboxes{"Kernel.Decomp.FindCheckboxes", false};
 // Text of fewer lines and fewer characters than this is noise.
 inline CIntSetting sts_DecompMinCharCount{"Kernel.Decomp.MinCharCount", 0};
 // Longer text is parted into regions of this many lines; 0 leaves it whole.

@@ -57,7 +57,7 @@ namespace {
 INT_THRESHOLD amm_fix_ambigs{"amm_fix_ambigs", 1};  // forgets samples that look like those of another letter
 // Keeps the column of ")" in the heading of a court filing.
 INT_THRESHOLD runCheckLegalParentheses{"runCheckLegalParentheses", 1};
-INT_THRESHOLD runSetSmallcaps{"runSetSmallcaps", 1};  // writes small capitals as such
+INT_THRESHOLD runSetSmallcaps{"runSetSmallcaps", 0};  // writes small capitals as such
 
 constexpr int min_legal_parentheses = 5;
 constexpr int left_edge_tolerance_divisor = 8;
