@@ -10,6 +10,7 @@
 #include "training/commands/command.h"
 #include "training/corpus/font_files.h"
 #include "training/corpus/saving.h"
+#include "training/pages/ordinary_things.h"
 #include "training/pages/running_text.h"
 #include "training/pages/translated_text.h"
 
@@ -24,6 +25,7 @@ struct PagesOptions {
   bool held_out = false;
   bool test_fonts = false;
   bool grey = false;
+  bool things = false;
   std::string language = "eng";
 };
 
@@ -32,6 +34,11 @@ std::function<RenderedPage(int seed)> page_maker(const PagesOptions& options) {
   if (!language) throw std::runtime_error("unknown language '" + options.language + "'");
   std::vector<FontEntry> fonts = font_catalogue(options.held_out ? FontSet::held_out : FontSet::training);
   if (options.test_fonts) std::erase_if(fonts, [](const FontEntry& font) { return !is_test_font(font.name); });
+  if (options.things) {
+    return [=, fonts = fonts_for(*language, fonts)](int seed) {
+      return things_page(*language, fonts, seed, options.severity);
+    };
+  }
   if (language == LANGUAGES::english) {
     return [=, source = RunningText()](int seed) { return random_page(source, fonts, seed, options.severity); };
   }
@@ -65,6 +72,7 @@ const Command pages("pages", "Render random pages at 300 dpi, each with its text
   app.add_option("--lang", options->language, "The code of the text's language");
   app.add_flag("--held-out", options->held_out, "Use the held-out families");
   app.add_flag("--test-fonts", options->test_fonts, "Use only the fonts that ./check installs");
+  app.add_flag("--things", options->things, "Names, abbreviations, codes and signs in place of prose");
   app.add_flag("--grey", options->grey, "Write grey images in place of bilevel ones");
   app.callback([options] { write_pages(*options); });
 });
