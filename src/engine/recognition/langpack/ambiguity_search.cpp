@@ -1,4 +1,6 @@
-// Walks the choices of consecutive candidates through a trie of the strings that are often misread.
+// Walks the choices of consecutive candidates through a trie of the strings that are often misread. Only what the print
+// leaves open is offered its look-alikes. The dictionaries lack many names and would make words of them: "Siena" became
+// "Sierra", and "Jones" on a Spanish page "Jorres".
 
 #include "engine/recognition/langpack/ambiguity_search.h"
 
@@ -138,20 +140,21 @@ TRIE pair_confusions;
 void add_alternatives(const TRIE_NODE& node, CLUMP& start, CLUMP* end) {
   CLUMPGRP* group = group_between(start, end);
   if (!group) group = start.join(end);
-  if (!group || is_clearly_one_letter(*group)) return;  // it would be cut in two if that makes a word
+  if (!group) return;
   for (const std::u16string& text : node.sublist()) offer_look_alike(*group, text);
 }
 
-// `from` stands for what has been read since `start`.
-void walk(CLUMPGRP& group, const TRIE_NODE& from, CLUMP& start, const CLUMP* stop) {
+// `from` stands for what has been read since `start`, and `is_open` says whether any of it is in doubt.
+void walk(CLUMPGRP& group, const TRIE_NODE& from, CLUMP& start, const CLUMP* stop, bool is_open = false) {
+  is_open |= !has_clear_shape(group);
   for (const CLASS_CH& choice : group.choices) {
     if (choice.classifier == CLASSIFIER_NAME::AMBI || choice.length() == 0) continue;
     const TRIE_NODE* node = &from;
     for (int i = 0; node && i < choice.length(); ++i) node = node->try_find_it(choice.get_ch(i));
     if (!node) continue;
-    if (node->ends_word()) add_alternatives(*node, start, group.end);
+    if (node->ends_word() && is_open) add_alternatives(*node, start, group.end);
     if (!group.end || group.end == stop) continue;
-    for (CLUMPGRP& next : group.end->groups) walk(next, *node, start, stop);
+    for (CLUMPGRP& next : group.end->groups) walk(next, *node, start, stop, is_open);
   }
 }
 
@@ -164,18 +167,30 @@ bool is_letter_to_pcc(const CLUMPGRP* group) {
 void follow_reading(std::span<const GRPNCH> pairs, const TRIE& table, bool offers_pairs) {
   const TRIE_NODE* node = table.get_head();
   CLUMP& start = *pairs.front().group->start;
+  bool is_open = false;
   for (const auto& [group, choice] : pairs) {
+    is_open |= !has_clear_shape(*group);
     if (group->is_space() || !choice || choice->length() == 0) return;
     for (const char16_t ch : choice->get_str()) {
       node = node->try_find_it(ch);
       if (!node) return;
     }
-    if (node->ends_word() && !(offers_pairs && is_letter_to_pcc(group_between(start, group->end))))
+    if (node->ends_word() && is_open && !(offers_pairs && is_letter_to_pcc(group_between(start, group->end))))
       add_alternatives(*node, start, group->end);
   }
 }
 
 }  // namespace
+
+bool has_clear_shape(const CLUMPGRP& group) {
+  // Touching letters that pass for one are at 84 or more in 13 faces. The "d" of a French "dans" is at 40, and became
+  // "cl" to make a word.
+  constexpr int max_clear_distance = 45;
+  if (is_clearly_one_letter(group)) return true;
+  if (group.flag(CLUMPGRP_FLAGS::chopped)) return false;  // half of an "o" is as clear a "c" as any
+  const CLASS_CH* first = group.first_choice_of(CLASSIFIER_NAME::PCC);
+  return first && !first->is_reject() && first->distance <= max_clear_distance;
+}
 
 CLASS_CH& offer_look_alike(CLUMPGRP& group, std::u16string_view text) {
   if (const auto present = std::ranges::find(group.choices, text, &CLASS_CH::get_str)) return *present;

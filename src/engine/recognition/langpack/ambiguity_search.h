@@ -12,6 +12,9 @@ namespace zelk {
 
 struct GRPNCH;
 
+// Whether PCC is sure of what it sees. What it is sure of has no look-alikes.
+bool has_clear_shape(const CLUMPGRP& group);
+
 // Nothing means all languages.
 void ambig_set_lang(std::optional<LANGUAGES> language);
 void ambig_clear();

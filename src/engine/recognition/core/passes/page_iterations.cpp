@@ -159,7 +159,7 @@ void keep_better_reading(WORDGRP& word, const SettledReading& old) {
 bool offer_double_r(const WORD_CH& reading) {
   bool has_n = false;
   for (const auto& [group, choice] : reading.pairs()) {
-    if (!choice || !choice->is(u'n')) continue;
+    if (!choice || !choice->is(u'n') || has_clear_shape(*group)) continue;
     offer_look_alike(*group, u"rr");
     has_n = true;
   }
