@@ -534,11 +534,15 @@ TEST(ExactText, KernedItalicsStayApart) {
   EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
 }
 
-// The lists lack "impostare", "solare" and "kontolisten", but have "impastare", "salare" and "kontoristen".
+// The lists lack "impostare", "solare" and "kontolisten", but have "impastare", "salare" and "kontoristen". They have
+// "Sierra", "Harry", "Jorres" and "Français" for the names.
 TEST(ExactText, UnlistedWordsDoNotTurnIntoTheirNeighbours) {
   const std::pair<std::u16string_view, LANGUAGES> cases[] = {
       {u"Si deve impostare la porta del pannello solare.", LANGUAGES::italian},
-      {u"Automatisk bring frem kontolisten eller handlinger.", LANGUAGES::norwegian}};
+      {u"Automatisk bring frem kontolisten eller handlinger.", LANGUAGES::norwegian},
+      {u"We met Hany in Siena, and came home by train.", LANGUAGES::english},
+      {u"La casa de Jones es grande y blanca.", LANGUAGES::spanish},
+      {u"Le nom de François est celui de son père.", LANGUAGES::french}};
   for (const auto& [text, language] : cases) {
     const RenderedPage printed = render_page(text, {.font = serif});
     const std::unique_ptr<CPage> page = load(grey_scan(printed), {language});

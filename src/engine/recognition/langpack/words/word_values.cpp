@@ -1,6 +1,7 @@
 // Values the readings of a word and puts the best first.
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <string>
 
@@ -68,43 +69,84 @@ int flow_of_letters(std::u16string text) {
   return vt_word_score(text);
 }
 
-// No list holds all words. Where the letters speak clearly for one that it lacks, and follow each other as well as
-// those of its neighbour, the neighbour was not printed: "impostare" became "impastare". In worn print a "c" may pass
-// for an "e" just as clearly, but "eountry" is too odd to be a word. The Norwegian "kontolisten" is a little odd too,
-// but nothing wears an "l" to the "r" of "kontoristen". Where letters touch, as in "l·l", the classifiers have no say.
+// Whether the classifiers speak clearly for each letter of the print that the reading has another one for.
+bool is_clear_where_it_differs(const WORD_CH& printed, const WORD_CH& reading) {
+  constexpr int min_clear_lp = -10000;  // three letters in four
+  return std::ranges::equal(printed.pairs(), reading.pairs(), [](const GRPNCH& print, const GRPNCH& other) {
+    return print.group == other.group && print.choice && other.choice &&
+           (*print.choice == *other.choice || LANGPACK::class_seg_lp(*print.choice, print.group) > min_clear_lp);
+  });
+}
+
+bool has_look_alike(const WORD_CH& reading) {
+  return std::ranges::any_of(reading.pairs(), [](const GRPNCH& pair) {
+    return pair.choice && pair.choice->classifier == CLASSIFIER_NAME::AMBI;
+  });
+}
+
+// No list holds all words. Where the letters speak clearly for one that it lacks, its neighbour was not printed:
+// "François" became "Français". In worn print a "c" may pass for an "e" almost as clearly, and a "y" for a "v". There
+// the neighbour is only refused if the letters printed follow each other as well as its own do: "impostare" is a word,
+// but "eountry" is not. Where letters touch, as in "l·l", the classifiers have no say.
 bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
-  constexpr int min_clear_class_lp = -10000;  // three letters in four
-  constexpr int max_misfit_by_wear = 245000;
-  const bool differs_in_single_letters =
-      reading.strlen() == printed.strlen() &&
-      std::ranges::equal(reading.pairs(), printed.pairs(), {}, &GRPNCH::group, &GRPNCH::group);
-  if (!differs_in_single_letters || printed.class_lp <= min_clear_class_lp) return false;
+  constexpr int max_misfit_by_wear = 253000;  // of a "c" read as "e"; an "o" of "Verona" misfits an "e" by 255000
+  if (!is_clear_where_it_differs(printed, reading) || shape_of(reading.string()) == shape_of(printed.string()))
+    return false;
   const int misfit = word_ch_delta(reading, &printed);
-  const int tolerated_oddity = 2 * std::max(misfit - max_misfit_by_wear, 0);
-  return misfit > langpack_rank_tolerated_misfit && shape_of(reading.string()) != shape_of(printed.string()) &&
-         flow_of_letters(printed.string()) + tolerated_oddity >= flow_of_letters(reading.string());
+  if (misfit <= langpack_rank_tolerated_misfit) return false;
+  if (misfit > max_misfit_by_wear && !has_look_alike(reading)) return true;
+  return flow_of_letters(printed.string()) >= flow_of_letters(reading.string());
+}
+
+// Whether CSEL and PCC both see each of its letters. A quotation mark beside a letter makes no word: "n°" is no "n''".
+bool is_plainly_printed(const WORD_CH& reading) {
+  constexpr int min_letters = 3;
+  const auto is_seen = [](const GRPNCH& pair) {
+    return pair.choice && std::ranges::all_of(std::array{CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC}, [&](auto maker) {
+             const CLASS_CH* first = pair.group->first_choice_of(maker);
+             return first && *first == *pair.choice;
+           });
+  };
+  return reading.from_dictionary() && std::ranges::count_if(reading.string(), ChrUIsAlpha) >= min_letters &&
+         std::ranges::all_of(reading.pairs(), is_seen);
+}
+
+using RankValues = std::map<const WORD_CH*, double>;
+
+// A letter that is new to the page counts as a poor one, and its halves may fit better: "sœur" became "sceur". A word
+// of such halves is no plain one: "dvi" is not the number "clvi".
+void put_plain_words_first(RankValues& values) {
+  const auto best = std::ranges::max_element(values, {}, [](const auto& it) { return it.second; });
+  if (best == values.end() || best->first->from_dictionary()) return;
+  const auto [unlisted, best_value] = *best;
+  for (auto& [reading, value] : values) {
+    if (reading->grp_count() <= unlisted->grp_count() && is_plainly_printed(*reading)) value = best_value + 1;
+  }
+}
+
+void put_mere_neighbours_last(RankValues& values) {
+  const auto printed = std::ranges::find_if(
+      values, [](const auto& it) { return it.first->source == WordSource::VITERBI && it.first->rank == 1; });
+  if (printed == values.end()) return;
+  for (auto& [reading, value] : values) {
+    if (value > printed->second && is_mere_neighbour(*reading, *printed->first)) value = printed->second - 1;
+  }
 }
 
 // By which the readings are ranked. Those of one shape share the best score of their letters.
-std::map<const WORD_CH*, double> rank_values(const WORD_CH_LIST& readings) {
+RankValues rank_values(const WORD_CH_LIST& readings) {
   std::map<std::u16string, int> class_lp_by_shape;
   for (const WORD_CH& reading : readings) {
     int& best = class_lp_by_shape.try_emplace(shape_of(reading.string()), reading.class_lp).first->second;
     best = std::max(best, reading.class_lp);
   }
-  std::map<const WORD_CH*, double> values;
+  RankValues values;
   for (const WORD_CH& reading : readings) {
     const double class_lp = class_lp_by_shape.at(shape_of(reading.string()));
     values[&reading] = reading.word_lp + static_cast<double>(langpack_rank_class_share) * class_lp;
   }
-  const auto printed = std::ranges::find_if(
-      readings, [](const WORD_CH& reading) { return reading.source == WordSource::VITERBI && reading.rank == 1; });
-  if (printed == readings.end()) return values;
-  for (const WORD_CH& reading : readings) {
-    double& value = values[&reading];
-    const double value_in_print = values[&*printed];
-    if (value > value_in_print && is_mere_neighbour(reading, *printed)) value = value_in_print - 1;
-  }
+  put_plain_words_first(values);
+  put_mere_neighbours_last(values);
   return values;
 }
 
