@@ -126,7 +126,7 @@ void put_plain_words_first(RankValues& values) {
 
 void put_mere_neighbours_last(RankValues& values) {
   const auto printed = std::ranges::find_if(
-      values, [](const auto& it) { return it.first->source == WordSource::VITERBI && it.first->rank == 1; });
+      values, [](const auto& it) { return it.first->source == WordSource::TOPCHOICE && it.first->rank == 1; });
   if (printed == values.end()) return;
   for (auto& [reading, value] : values) {
     if (value > printed->second && is_mere_neighbour(*reading, *printed->first)) value = printed->second - 1;
