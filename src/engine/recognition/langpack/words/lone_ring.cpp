@@ -68,7 +68,55 @@ bool has_zero_among_capitals(const WORD_CH& reading, const FONT_STAT* font) {
   return false;
 }
 
+// Old-style zeros are as wide as they are high, but only as high as small letters.
+bool is_tall(const CLUMPGRP& group) {
+  constexpr double min_height = 1.2;  // in x-heights
+  return group.box.height() > min_height * group.start->sublines.x_height();
+}
+
+// In worn print a zero may gain some width, and most numbers are amounts. So only a letter beside it lets a ring be
+// one.
+bool has_other_letter(const WORD_CH& reading) {
+  return std::ranges::any_of(reading.string(),
+                             [](char16_t ch) { return ChrUIsAlpha(ch) && !is_one_of(ch, letters_like_zero); });
+}
+
+char16_t character(std::span<const GRPNCH> pairs, std::size_t at) {
+  return at < pairs.size() && pairs[at].choice ? pairs[at].choice->get_ch() : null_char;
+}
+
+// Null where the width does not tell.
+char16_t ring_in_code(std::span<const GRPNCH> pairs, std::size_t at, const FONT_STAT* font) {
+  constexpr double min_width_amid_figures = 0.9;  // a zero that touches its neighbour may have 0.88
+  const I2BOX& box = pairs[at].group->box;
+  const Ring shape = ring_by_width(box, font);
+  if (shape != Ring::letter) return shape == Ring::zero ? u'0' : null_char;
+  const bool is_beside_letter = ChrUIsAlpha(character(pairs, at - 1)) || ChrUIsAlpha(character(pairs, at + 1));
+  return is_beside_letter || box.width() >= min_width_amid_figures * box.height() ? u'O' : null_char;
+}
+
+void read_rings_by_width(WORD_CH& reading, const FONT_STAT* font) {
+  const std::span<GRPNCH> pairs = reading.pairs();
+  bool changed = false;
+  for (std::size_t i = 0; i < pairs.size(); ++i) {
+    if (!is_one_of(character(pairs, i), u"0O") || !is_tall(*pairs[i].group)) continue;
+    const char16_t meant = ring_in_code(pairs, i, font);
+    const auto choice = std::ranges::find_if(pairs[i].group->choices, [&](const CLASS_CH& it) { return it.is(meant); });
+    if (!choice || pairs[i].choice->is(meant)) continue;
+    pairs[i].choice = choice.get();
+    changed = true;
+  }
+  if (changed) reading.setup_str();
+}
+
 }  // namespace
+
+void settle_rings_in_codes(const WordPoset& slots, const WORDGRP& word) {
+  const FONT_STAT* font = font_mgr.nfont_from_index(word.first_break->font);
+  for (WORD_CH* reading : slots) {
+    if (reading && !reading->from_dictionary() && has_other_letter(*reading)) read_rings_by_width(*reading, font);
+  }
+}
 
 void settle_zeros_among_capitals(const WordPoset& slots, const WORDGRP& word) {
   const FONT_STAT* font = font_mgr.nfont_from_index(word.first_break->font);

@@ -176,6 +176,7 @@ void LANGPACK::value_word_poset(const WordPoset& slots, WTREE_TYPES stage, const
   settle_contracted_i(slots, latin_lang_);
   settle_micro_sign(slots);
   settle_lone_ring(slots, word);
+  settle_rings_in_codes(slots, word);
   settle_zeros_among_capitals(slots, word);
   settle_touching_letters(slots);
   settle_apostrophes(slots);
