@@ -11,7 +11,7 @@
 #include "engine/model/word/hypothesis.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/langpack/words/acronyms.h"
-#include "engine/recognition/langpack/words/lone_ring.h"
+#include "engine/recognition/langpack/words/rings.h"
 #include "tests/support/clump_line.h"
 
 namespace zelk {

@@ -13,8 +13,8 @@
 #include "engine/recognition/langpack/words/acronyms.h"
 #include "engine/recognition/langpack/words/apostrophes.h"
 #include "engine/recognition/langpack/words/initial_i.h"
-#include "engine/recognition/langpack/words/lone_ring.h"
 #include "engine/recognition/langpack/words/micro_sign.h"
+#include "engine/recognition/langpack/words/rings.h"
 #include "engine/recognition/langpack/words/touching_letters.h"
 #include "host/base/threshold.h"
 #include "host/language/character_classes.h"
@@ -175,8 +175,7 @@ void LANGPACK::value_word_poset(const WordPoset& slots, WTREE_TYPES stage, const
   settle_numeral(slots, word);
   settle_contracted_i(slots, latin_lang_);
   settle_micro_sign(slots);
-  settle_lone_ring(slots, word);
-  settle_rings_in_codes(slots, word);
+  settle_rings(slots, word);
   settle_zeros_among_capitals(slots, word);
   settle_touching_letters(slots);
   settle_apostrophes(slots);

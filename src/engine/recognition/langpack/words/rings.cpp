@@ -1,4 +1,4 @@
-#include "engine/recognition/langpack/words/lone_ring.h"
+#include "engine/recognition/langpack/words/rings.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -14,21 +14,22 @@
 namespace zelk {
 namespace {
 
-constexpr int misshapen_ring_penalty = 300000;
 constexpr std::u16string_view letters_like_zero = u"OОΟ";
 
 enum class Ring { unknown, zero, letter };
 
-// The zero or O that is the reading's only letter or digit, but for the x of a hexadecimal "0x"; null if there is none.
-const GRPNCH* lone_ring(const WORD_CH& reading) {
+bool is_ring(char16_t ch) { return ch == u'0' || is_one_of(ch, letters_like_zero); }
+
+// Whether a zero or an O is its only letter or digit, but for the x of a hexadecimal "0x".
+bool is_lone_ring(const WORD_CH& reading) {
   const GRPNCH* ring = nullptr;
   for (const GRPNCH& pair : reading.pairs()) {
     const char16_t ch = pair.choice ? pair.choice->get_ch() : null_char;
     if (!ChrUIsAlNum(ch) || (ring && &pair == ring + 1 && is_one_of(ch, u"xX"))) continue;
-    if (ring || (ch != u'0' && !is_one_of(ch, letters_like_zero))) return nullptr;
+    if (ring || !is_ring(ch)) return false;
     ring = &pair;
   }
-  return ring;
+  return ring != nullptr;
 }
 
 // By the width over the height, in 80 faces: that of a zero is 0.74 at most, and that of an O at least 0.76 but for
@@ -74,36 +75,41 @@ bool is_tall(const CLUMPGRP& group) {
   return group.box.height() > min_height * group.start->sublines.x_height();
 }
 
-// In worn print a zero may gain some width, and most numbers are amounts. So only a letter beside it lets a ring be
-// one.
-bool has_other_letter(const WORD_CH& reading) {
-  return std::ranges::any_of(reading.string(),
-                             [](char16_t ch) { return ChrUIsAlpha(ch) && !is_one_of(ch, letters_like_zero); });
+// Whether no word and no number says what its rings are. In worn print a zero may gain some width, and most numbers are
+// amounts, so figures alone make a number.
+bool leaves_rings_open(const WORD_CH& reading) {
+  const auto is_other_letter = [](char16_t ch) { return ChrUIsAlpha(ch) && !is_ring(ch); };
+  return is_lone_ring(reading) ||
+         (!reading.from_dictionary() && std::ranges::any_of(reading.string(), is_other_letter));
 }
 
 char16_t character(std::span<const GRPNCH> pairs, std::size_t at) {
   return at < pairs.size() && pairs[at].choice ? pairs[at].choice->get_ch() : null_char;
 }
 
-// Null where the width does not tell.
-char16_t ring_in_code(std::span<const GRPNCH> pairs, std::size_t at, const FONT_STAT* font) {
+Ring ring_at(std::span<const GRPNCH> pairs, std::size_t at, const FONT_STAT* font) {
   constexpr double min_width_amid_figures = 0.9;  // a zero that touches its neighbour may have 0.88
   const I2BOX& box = pairs[at].group->box;
   const Ring shape = ring_by_width(box, font);
-  if (shape != Ring::letter) return shape == Ring::zero ? u'0' : null_char;
-  const bool is_beside_letter = ChrUIsAlpha(character(pairs, at - 1)) || ChrUIsAlpha(character(pairs, at + 1));
-  return is_beside_letter || box.width() >= min_width_amid_figures * box.height() ? u'O' : null_char;
+  const bool is_amid_figures = ChrUIsDigit(character(pairs, at - 1)) || ChrUIsDigit(character(pairs, at + 1));
+  const bool is_doubtful = is_amid_figures && !ChrUIsAlpha(character(pairs, at - 1)) &&
+                           !ChrUIsAlpha(character(pairs, at + 1)) &&
+                           box.width() < min_width_amid_figures * box.height();
+  return shape == Ring::letter && is_doubtful ? Ring::unknown : shape;
 }
 
 void read_rings_by_width(WORD_CH& reading, const FONT_STAT* font) {
   const std::span<GRPNCH> pairs = reading.pairs();
   bool changed = false;
   for (std::size_t i = 0; i < pairs.size(); ++i) {
-    if (!is_one_of(character(pairs, i), u"0O") || !is_tall(*pairs[i].group)) continue;
-    const char16_t meant = ring_in_code(pairs, i, font);
-    const auto choice = std::ranges::find_if(pairs[i].group->choices, [&](const CLASS_CH& it) { return it.is(meant); });
-    if (!choice || pairs[i].choice->is(meant)) continue;
-    pairs[i].choice = choice.get();
+    if (!is_ring(character(pairs, i)) || !is_tall(*pairs[i].group)) continue;
+    const Ring shape = ring_at(pairs, i, font);
+    if (shape == Ring::unknown || pairs[i].choice->is(u'0') == (shape == Ring::zero)) continue;
+    const auto meant = std::ranges::find_if(pairs[i].group->choices, [&](const CLASS_CH& it) {
+      return shape == Ring::zero ? it.is(u'0') : it.is_any_of(letters_like_zero);
+    });
+    if (!meant) continue;
+    pairs[i].choice = meant.get();
     changed = true;
   }
   if (changed) reading.setup_str();
@@ -111,10 +117,10 @@ void read_rings_by_width(WORD_CH& reading, const FONT_STAT* font) {
 
 }  // namespace
 
-void settle_rings_in_codes(const WordPoset& slots, const WORDGRP& word) {
+void settle_rings(const WordPoset& slots, const WORDGRP& word) {
   const FONT_STAT* font = font_mgr.nfont_from_index(word.first_break->font);
   for (WORD_CH* reading : slots) {
-    if (reading && !reading->from_dictionary() && has_other_letter(*reading)) read_rings_by_width(*reading, font);
+    if (reading && leaves_rings_open(*reading)) read_rings_by_width(*reading, font);
   }
 }
 
@@ -126,24 +132,6 @@ void settle_zeros_among_capitals(const WordPoset& slots, const WORDGRP& word) {
       if (meant && differ_only_in_rings(*meant, *misreading) && !has_zero_among_capitals(*meant, font))
         prefer_to_misreading(*meant, *misreading);
     }
-  }
-}
-
-void settle_lone_ring(const WordPoset& slots, const WORDGRP& word) {
-  const GRPNCH* zero = nullptr;
-  const GRPNCH* letter = nullptr;
-  for (const WORD_CH* reading : slots) {
-    const GRPNCH* ring = reading ? lone_ring(*reading) : nullptr;
-    if (ring) (ring->choice->is(u'0') ? zero : letter) = ring;
-  }
-  if (!zero || !letter || zero->group != letter->group) return;
-  const Ring shape = ring_by_width(zero->group->box, font_mgr.nfont_from_index(word.first_break->font));
-  if (shape == Ring::unknown) return;
-  for (WORD_CH* reading : slots) {
-    const GRPNCH* ring = reading ? lone_ring(*reading) : nullptr;
-    if (!ring || ring->choice->is(u'0') == (shape == Ring::zero)) continue;
-    reading->word_lp -= misshapen_ring_penalty;
-    reading->confidence -= misshapen_ring_penalty;
   }
 }
 
