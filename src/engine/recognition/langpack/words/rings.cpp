@@ -33,15 +33,16 @@ bool is_lone_ring(const WORD_CH& reading) {
 }
 
 // By the width over the height, in 80 faces: that of a zero is 0.74 at most, and that of an O at least 0.76 but for
-// condensed and some typewriter faces.
+// condensed and some typewriter faces. Small print may gain a pixel, and then the face's "e" tells.
 Ring ring_by_width(const I2BOX& box, const FONT_STAT* font) {
   constexpr double widest_zero = 0.75;
-  constexpr double widest_zero_in_e = 0.9;  // in the same measure of the face's "e"; an O of a condensed face has 0.93
-  if (box.width() - 1 > widest_zero * box.height()) return Ring::letter;  // small print may gain a pixel
+  constexpr double widest_zero_in_e = 0.92;  // in the same measure of the face's "e"; an O of a condensed face has 0.93
+  if (box.width() - 1 > widest_zero * box.height()) return Ring::letter;
+  if (!font || font->is_fixed_pitch() || font->letter_unit <= 0) return Ring::unknown;
   const double width = static_cast<double>(box.width()) / box.height();
-  if (width >= widest_zero || !font || font->is_fixed_pitch() || font->letter_unit <= 0) return Ring::unknown;
   const double e_width = font->letter_unit / fcon_default_spacesize / font->x_height.mean;
-  return width < widest_zero_in_e * e_width ? Ring::zero : Ring::unknown;
+  if (width < widest_zero_in_e * e_width) return Ring::zero;
+  return width < widest_zero ? Ring::unknown : Ring::letter;
 }
 
 bool differ_only_in_rings(const WORD_CH& a, const WORD_CH& b) {
@@ -87,15 +88,27 @@ char16_t character(std::span<const GRPNCH> pairs, std::size_t at) {
   return at < pairs.size() && pairs[at].choice ? pairs[at].choice->get_ch() : null_char;
 }
 
+bool is_seen_as_letter(const CLUMPGRP& group) {
+  constexpr int min_lead = 50000;
+  const auto lp_of = [&](std::u16string_view characters) {
+    const auto choice =
+        std::ranges::find_if(group.choices, [&](const CLASS_CH& it) { return it.is_any_of(characters); });
+    return choice && choice->is_log_prob() ? choice->class_lp() : unset_lp;
+  };
+  return lp_of(letters_like_zero) - lp_of(u"0") > min_lead;
+}
+
+// A zero that touches its neighbour may be as wide as an O. So amid figures the classifiers must see the letter, too,
+// or the ring be wider still.
 Ring ring_at(std::span<const GRPNCH> pairs, std::size_t at, const FONT_STAT* font) {
-  constexpr double min_width_amid_figures = 0.9;  // a zero that touches its neighbour may have 0.88
-  const I2BOX& box = pairs[at].group->box;
-  const Ring shape = ring_by_width(box, font);
-  const bool is_amid_figures = ChrUIsDigit(character(pairs, at - 1)) || ChrUIsDigit(character(pairs, at + 1));
-  const bool is_doubtful = is_amid_figures && !ChrUIsAlpha(character(pairs, at - 1)) &&
-                           !ChrUIsAlpha(character(pairs, at + 1)) &&
-                           box.width() < min_width_amid_figures * box.height();
-  return shape == Ring::letter && is_doubtful ? Ring::unknown : shape;
+  constexpr double widest_touching_zero = 0.9;
+  const CLUMPGRP& group = *pairs[at].group;
+  const Ring shape = ring_by_width(group.box, font);
+  const bool is_beside_letter = ChrUIsAlpha(character(pairs, at - 1)) || ChrUIsAlpha(character(pairs, at + 1));
+  const bool is_beside_figure = ChrUIsDigit(character(pairs, at - 1)) || ChrUIsDigit(character(pairs, at + 1));
+  const bool may_touch =
+      is_beside_figure && !is_beside_letter && group.box.width() < widest_touching_zero * group.box.height();
+  return shape == Ring::letter && may_touch && !is_seen_as_letter(group) ? Ring::unknown : shape;
 }
 
 void read_rings_by_width(WORD_CH& reading, const FONT_STAT* font) {
