@@ -89,11 +89,15 @@ bool has_look_alike(const WORD_CH& reading) {
 // the neighbour is only refused if the letters printed follow each other as well as its own do: "impostare" is a word,
 // but "eountry" is not. Where letters touch, as in "l·l", the classifiers have no say.
 bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
+  constexpr int min_misfit_of_letter = 200000;
   constexpr int max_misfit_by_wear = 253000;  // of a "c" read as "e"; an "o" of "Verona" misfits an "e" by 255000
   if (!is_clear_where_it_differs(printed, reading) || shape_of(reading.string()) == shape_of(printed.string()))
     return false;
   const int misfit = word_ch_delta(reading, &printed);
   if (misfit <= langpack_rank_tolerated_misfit) return false;
+  // Any figures make a number, so it vouches for none of them: "10c" became "100". But the last figure of a worn "2.78"
+  // looked like an "S".
+  if (misfit > min_misfit_of_letter && std::ranges::none_of(reading.string(), ChrUIsAlpha)) return true;
   if (misfit > max_misfit_by_wear && !has_look_alike(reading)) return true;
   return flow_of_letters(printed.string()) >= flow_of_letters(reading.string());
 }
@@ -113,14 +117,23 @@ bool is_plainly_printed(const WORD_CH& reading) {
 
 using RankValues = std::map<const WORD_CH*, double>;
 
+std::u16string without_ligatures(std::u16string text) {
+  for (std::size_t at = 0; (at = text.find(u'œ', at)) != std::u16string::npos;) text.replace(at, 1, u"oe");
+  return text;
+}
+
 // A letter that is new to the page counts as a poor one, and its halves may fit better: "sœur" became "sceur". A word
-// of such halves is no plain one: "dvi" is not the number "clvi".
+// of such halves is no plain one: "dvi" is not the number "clvi". The lists have "soeur", too.
 void put_plain_words_first(RankValues& values) {
   const auto best = std::ranges::max_element(values, {}, [](const auto& it) { return it.second; });
-  if (best == values.end() || best->first->from_dictionary()) return;
-  const auto [unlisted, best_value] = *best;
+  if (best == values.end()) return;
+  const auto [first, best_value] = *best;
+  const std::u16string first_text = without_ligatures(first->string());
   for (auto& [reading, value] : values) {
-    if (reading->grp_count() <= unlisted->grp_count() && is_plainly_printed(*reading)) value = best_value + 1;
+    const bool may_replace = first->from_dictionary() ? reading->grp_count() < first->grp_count() &&
+                                                            without_ligatures(reading->string()) == first_text
+                                                      : reading->grp_count() <= first->grp_count();
+    if (may_replace && is_plainly_printed(*reading)) value = best_value + 1;
   }
 }
 
