@@ -53,6 +53,8 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
        u"It cost 28,974.97 and 39,128.80 or 62,865.45 in all.",
        {.font = serif_bold, .points = 9, .tracking = -0.04f, .degradation = ordinary_scan}},
       {"hexadecimal prefixes", u"Put 0x or 0X before it. An ox has none.", {.font = sans}},
+      {"zeros and Os of codes and formulas", u"Order QKT0RW to OX2 7DN: more CO2 and H2O, less CaCO3.", {.font = sans}},
+      {"letters after figures", u"See item 10c, then 44b, and the rest of 82c.", {.font = sans}},
       // Their serifs touch.
       {"masked digits",
        u"It was paid into account xxxxxx6789 on Friday.",

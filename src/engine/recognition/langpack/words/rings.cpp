@@ -111,13 +111,22 @@ Ring ring_at(std::span<const GRPNCH> pairs, std::size_t at, const FONT_STAT* fon
   return shape == Ring::letter && may_touch && !is_seen_as_letter(group) ? Ring::unknown : shape;
 }
 
+// A worn "O" may lose some width, and no name such as "Osama" holds a zero. A code in small letters has other figures.
+bool may_hold_zero(const WORD_CH& reading) {
+  const auto is_figure = [](char16_t ch) { return ChrUIsDigit(ch) && !is_ring(ch); };
+  return is_lone_ring(reading) || std::ranges::none_of(reading.string(), ChrUIsLower) ||
+         std::ranges::any_of(reading.string(), is_figure);
+}
+
 void read_rings_by_width(WORD_CH& reading, const FONT_STAT* font) {
   const std::span<GRPNCH> pairs = reading.pairs();
+  const bool takes_zeros = may_hold_zero(reading);
   bool changed = false;
   for (std::size_t i = 0; i < pairs.size(); ++i) {
     if (!is_ring(character(pairs, i)) || !is_tall(*pairs[i].group)) continue;
     const Ring shape = ring_at(pairs, i, font);
     if (shape == Ring::unknown || pairs[i].choice->is(u'0') == (shape == Ring::zero)) continue;
+    if (shape == Ring::zero && !takes_zeros) continue;
     const auto meant = std::ranges::find_if(pairs[i].group->choices, [&](const CLASS_CH& it) {
       return shape == Ring::zero ? it.is(u'0') : it.is_any_of(letters_like_zero);
     });
