@@ -54,8 +54,10 @@ bool lies_over_text(const CImage& grey, const Components& ink, int number, int l
   return letters_in_words(mark_boxes(Components(text))) >= min_letters;
 }
 
-void wipe_stamp(CImage& grey, const tagRECT& area, const StampShades& shades) {
-  constexpr int narrowest_stroke = 3;  // in pixels; the soft edges of letters are narrower
+// False, and nothing done, if hardly anything there is broad enough: the letters of a tight table touch its grey rules.
+bool wipe_stamp(CImage& grey, const tagRECT& area, const StampShades& shades) {
+  constexpr int narrowest_stroke = 3;      // in pixels; the soft edges of letters are narrower
+  constexpr double min_broad_share = 0.2;  // stamps have 0.5 and more, rules 0.01
   constexpr int soft_edge = 2;
   const int white = page_white(grey);
   const int palest = (shades.stamp + white) / 2;
@@ -66,13 +68,16 @@ void wipe_stamp(CImage& grey, const tagRECT& area, const StampShades& shades) {
       if (level(x, y) >= shades.limit() && level(x, y) < palest) stamp.SetPixel(x, y, 1);
     }
   }
+  const double all = ImageHistogram(stamp)[1];
   open_by_square(stamp, narrowest_stroke);
+  if (ImageHistogram(stamp)[1] < min_broad_share * all) return false;
   for (int i = 0; i < soft_edge; ++i) ImgDilatation8(stamp);
   for (int y = 0; y < area.height(); ++y) {
     for (int x = 0; x < area.width(); ++x) {
       if (stamp.GetPixel(x, y) && level(x, y) >= shades.limit()) level(x, y) = static_cast<std::uint8_t>(white);
     }
   }
+  return true;
 }
 
 }  // namespace
@@ -97,8 +102,7 @@ bool wipe_stamps(CImage& grey, const Components& ink, int text_height) {
   for (const int number : candidates) {
     const std::optional<StampShades> shades = stamp_shades(levels[place[number]]);
     if (!shades || !lies_over_text(grey, ink, number, shades->limit())) continue;
-    wipe_stamp(grey, ink[number].box.grown(text_height, text_height) & grey.bounds(), *shades);
-    found = true;
+    found |= wipe_stamp(grey, ink[number].box.grown(text_height, text_height) & grey.bounds(), *shades);
   }
   return found;
 }
