@@ -18,6 +18,7 @@
 #include "host/page/preparation/image_file.h"
 #include "host/services/caught_output.h"
 #include "pdf/dark_ground.h"
+#include "pdf/lost_content.h"
 #include "pdf/page_renderer.h"
 #include "pdf/page_survey.h"
 #include "pdf/text_layer.h"
@@ -35,27 +36,29 @@ constexpr double max_seconds_to_draw = 60;
 
 // Poppler draws what it can of a faulty page, and tells of the rest only here.
 thread_local int fault_count = 0;
+thread_local int object_fault_count = 0;  // of placed objects; it does not say of which
 
 // Slips of the program that wrote the file, which cost the page nothing. Text that is shown in a missing font has a
 // message of its own, and a stream that was cut short has one of its filter's.
-bool is_harmless(std::string_view message) {
-  constexpr std::array beginnings{
-      "No current point in",  "Restoring state when no valid",
-      "Unknown font tag",     "ExtGState",
-      "Marked Content",       "DID NOT find",
-      "Bad annotation",       "Illegal annotation",
-      "Illegal URI-type",     "parseAction",
-      "Invalid Font",         "Expected the optional content",
-      "Expected the default", "Wrong type in font encoding",
-      "Bad widths",           "Missing 'endstream'",
-      "Bad 'Length'",
-  };
-  return message.ends_with("ToUnicode CMap") ||
-         std::ranges::any_of(beginnings, [&](const char* words) { return message.starts_with(words); });
-}
+constexpr std::array harmless{
+    "No current point in",  "Restoring state when no valid",
+    "Unknown font tag",     "ExtGState",
+    "Marked Content",       "DID NOT find",
+    "Bad annotation",       "Illegal annotation",
+    "Illegal URI-type",     "parseAction",
+    "Invalid Font",         "Expected the optional content",
+    "Expected the default", "Wrong type in font encoding",
+    "Bad widths",           "Missing 'endstream'",
+    "Bad 'Length'",         "xref num",
+};
+constexpr std::array harmless_if_empty{"XObject '", "Bad form bounding box", "Bad image parameters"};
 
-void count_fault(ErrorCategory category, Goffset, const char* message) {
-  fault_count += (category == errSyntaxError && !is_harmless(message)) || category == errIO || category == errInternal;
+void count_fault(ErrorCategory category, Goffset, const char* text) {
+  const std::string_view message(text);
+  const auto begins = [&](const char* words) { return message.starts_with(words); };
+  if (category != errSyntaxError && category != errIO && category != errInternal) return;
+  if (std::ranges::any_of(harmless, begins) || message.ends_with("ToUnicode CMap")) return;
+  ++(std::ranges::any_of(harmless_if_empty, begins) ? object_fault_count : fault_count);
 }
 
 // Word processors write links that have no area, and those are no fault of the page.
@@ -240,7 +243,7 @@ class PopplerFile : public PdfFile {
     // Where a page was given up, Poppler came to an early end of the file, and takes that for damage from then on.
     if (limit_.is_exceeded()) open_document();
     limit_.start(max_seconds_to_open);
-    fault_count = 0;
+    fault_count = object_fault_count = 0;
     if (!document_->getPage(number)) throw ImageFileError("damaged page");
     load_annotations(*document_->getPage(number));
     check_limit();
@@ -248,10 +251,10 @@ class PopplerFile : public PdfFile {
     PageSurvey survey = survey_of(number);
     pen_marks_ = pen_marks_over_text(*document_->getPage(number), survey);
     if (!pen_marks_.empty()) survey = survey_of(number);
-    if (survey.is_blank() && (fault_count > 0 || was_repaired_)) throw ImageFileError("damaged page");
+    if (survey.is_blank() && lacks_something(number)) throw ImageFileError("damaged page");
 
     RenderedPdfPage page = render(number, survey);
-    page.is_incomplete = fault_count > 0;
+    page.is_incomplete = lacks_something(number);
     return page;
   }
 
@@ -264,6 +267,13 @@ class PopplerFile : public PdfFile {
                                          [this] { was_repaired_ = true; });
     if (document_->getErrorCode() == errEncrypted) throw ImageFileError("encrypted PDF file");
     if (!document_->isOk() || page_count() < 1) throw ImageFileError("damaged PDF file");
+  }
+
+  // Of a file that was cut short, an object that holds nothing may have been lost.
+  bool lacks_something(int number) const {
+    Page& page = *document_->getPage(number);
+    return fault_count > 0 || (object_fault_count > 0 && (was_repaired_ || !only_empty_objects_are_faulty(page))) ||
+           (was_repaired_ && lacks_contents(page, *document_->getXRef()));
   }
 
   std::unique_ptr<BaseStream> source() const {

@@ -192,6 +192,28 @@ TEST(PdfPages, ThatAreDamagedGiveWhatIsLeftAndSaySo) {
   const std::string bad_link = "/MediaBox [0 0 360 288] /Annots [<</Subtype/Link /Rect []>>]";
   const std::string unused_font = "BT /Missing 9 Tf ET ";
   EXPECT_EQ(read_as_file({sound + unused_font + "h Q", bad_link}).damage, "") << "slips that cost nothing";
+  const std::string page_size = "/MediaBox [0 0 360 288]";
+  EXPECT_EQ(read_as_file({sound + "/X Do", page_size, "/XObject <</X <<>> >>"}).damage, "");
+  EXPECT_NE(read_as_file({sound + "/X Do", page_size, "/XObject <</X 8 0 R>>"}).damage, "") << "it holds the text";
+}
+
+TEST(PdfPages, AreSoundIfOnlyTheTableOfObjectsIsWrong) {
+  const PdfSketch sketch({{pdf_text(30, 200, "All is here.")}, {" "}});
+  std::ifstream written(sketch.path(), std::ios::binary);
+  std::string file{std::istreambuf_iterator<char>(written), {}};
+  const auto replace = [&](const std::string& old, const std::string& text) {
+    ASSERT_NE(file.find(old), file.npos);
+    file.replace(file.find(old), old.size(), text);
+  };
+  const std::size_t contents = file.find("8 0 obj");
+  replace(formatted("%010zu", contents), formatted("%010zu", contents + 2));
+  std::ofstream(sketch.path()) << file;
+  EXPECT_FALSE(open_pdf_file(sketch.path())->render_page(0).is_incomplete);
+  EXPECT_FALSE(open_pdf_file(sketch.path())->render_page(1).is_incomplete);
+  replace("8 0 obj", "8 0 ###");
+  std::ofstream(sketch.path()) << file;
+  EXPECT_THAT([&] { open_pdf_file(sketch.path())->render_page(0); },
+              ThrowsMessage<ImageFileError>(HasSubstr("damaged")));
 }
 
 TEST(PdfPages, AreReadWithoutAReviewersMarks) {

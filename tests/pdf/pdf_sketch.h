@@ -52,6 +52,7 @@ inline std::string pdf_image(const CImage& image) {
 struct PdfPageSketch {
   std::string content;
   std::string attributes = "/MediaBox [0 0 360 288]";
+  std::string resources = {};
 };
 
 // The file is removed with the object. It embeds its font, as Poppler's choice of another depends on those installed.
@@ -69,7 +70,7 @@ class PdfSketch {
     };
     for (const PdfPageSketch& page : pages) {
       page_refs += add(formatted("<</Type/Page /Parent 2 0 R /Contents %zu 0 R ", objects.size() + 2) +
-                       page.attributes + "/Resources <</Font <</F 4 0 R>> >> >>");
+                       page.attributes + "/Resources <</Font <</F 4 0 R>> " + page.resources + " >> >>");
       add(formatted("<</Length %zu>> stream\n", page.content.size()) + page.content + "\nendstream");
     }
     const std::function<std::string(const std::vector<PdfElement>&)> add_elements = [&](const auto& siblings) {
