@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <utility>
 #include <vector>
 
 #include "host/image/image_ops.h"
@@ -28,11 +29,19 @@ tagRECT within_margins(const CImage& page) {
                              -static_cast<int>(margin_share * page.height()));
 }
 
+// A rule that runs off the page lies across its edge.
+bool lies_along_edge(const tagRECT& box, const CImage& page) {
+  constexpr int reach = 2;
+  return box.width() >= box.height() ? box.top < reach || box.bottom > page.height() - reach
+                                     : box.left < reach || box.right > page.width() - reach;
+}
+
+// The torn edge of a receipt, or the shadow beside it, may be thin.
 bool may_be_border(const Component& shape, const CImage& page, int text_height) {
   const int length = std::max(shape.box.width(), shape.box.height());
   const bool touches_edge = !page.bounds().grown(-text_height / 2, -text_height / 2).contains(shape.box);
   return touches_edge && length >= min_length_in_heights * text_height &&
-         2 * shape.area >= std::int64_t{length} * text_height;
+         (lies_along_edge(shape.box, page) || 2 * shape.area >= std::int64_t{length} * text_height);
 }
 
 // Whichever way the page lies.
@@ -68,6 +77,22 @@ bool has_light_text(const Component& band, const CImage& draft, int text_height)
   return holes_per_light_letter * word_letters(holes, text_height).size() > holes.size();
 }
 
+// A torn edge leaves pieces between those that are as long as a border.
+void add_pieces(std::set<int>& borders, const CImage& draft, const Components& ink, int text_height) {
+  std::vector<int> pieces;
+  for (int number = 0; number < ink.size(); ++number) {
+    const tagRECT& box = ink[number].box;
+    if (lies_along_edge(box, draft) && std::min(box.width(), box.height()) < text_height) pieces.push_back(number);
+  }
+  if (pieces.empty()) return;
+  std::set<std::pair<int, int>> letters;
+  for (const tagRECT& letter : line_letters(mark_boxes(ink), draft, text_height))
+    letters.emplace(letter.left, letter.top);
+  for (const int piece : pieces) {
+    if (!letters.contains({ink[piece].box.left, ink[piece].box.top})) borders.insert(piece);
+  }
+}
+
 std::set<int> find_borders(const CImage& draft, const Components& ink, int text_height) {
   std::map<int, std::int64_t> ink_beyond_margin;
   for (int number = 0; number < ink.size(); ++number) {
@@ -87,6 +112,7 @@ std::set<int> find_borders(const CImage& draft, const Components& ink, int text_
     if (area <= max_ink_beyond_margin * shape.area && !has_light_text(shape, draft, text_height))
       borders.insert(number);
   }
+  if (!borders.empty()) add_pieces(borders, draft, ink, text_height);
   return borders;
 }
 
@@ -133,7 +159,7 @@ bool wipe_borders(CImage& page, const CImage& draft, const Components& ink, int 
   ink.for_each_run([&](int number, int y, const PixelRun& run) {
     if (!borders.contains(number)) return;
     debris.insert(patches.at(run.start / side, y / side));
-    wipe(area_of(run, y));
+    wipe(area_of(run, y).grown(1, 1));  // with its soft edge
   });
   patches.for_each_run([&](int number, int y, const PixelRun& run) {
     if (debris.contains(number)) wipe({run.start * side, y * side, run.end * side, (y + 1) * side});

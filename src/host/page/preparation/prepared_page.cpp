@@ -173,7 +173,10 @@ class Preparation {
     // The dots of a printer have just been thickened as far as they may be.
     if (!bilevel_input_ && !dot_matrix_) {
       threshold_ = threshold_for(page_, height);
-      if (threshold_ != ink_threshold) find_ink();
+      if (threshold_ != ink_threshold) {
+        find_ink();
+        if (wipe_borders(page_, draft_, *ink_, height)) find_ink();
+      }
       if (has_pale_strokes(page_) && wipe_worn_rules(page_, *ink_, height)) find_ink();
     }
   }

@@ -394,6 +394,23 @@ TEST(Preparation, ADarkBorderGoesWithItsDebrisButPageNumberAndPictureStay) {
   EXPECT_EQ(ImageHistogram(page.bilevel)[1], 0u);
 }
 
+// Its teeth were read as letters, and its sides taken for the rules of a table.
+TEST(Preparation, ATornEdgeGoesButARuleThatRunsOffThePageStays) {
+  CImage sheet(page_size, {}, 1);
+  draw_mock_text(sheet, {160, 150, 1100, 800});
+  fill(sheet, {0, 100, page_size.width, 103}, 1);
+  CImage scan = sheet;
+  fill(scan, {page_size.width - 3, 300, page_size.width, page_size.height}, 1);
+  for (int x = 0; x < page_size.width - 20; x += 20) {
+    const int gap = x % 300 == 0 ? 4 : 0;  // some teeth stand alone
+    fill(scan, {x + gap, page_size.height - 5, x + 20, page_size.height}, 1);
+    fill(scan, {x + 8, page_size.height - 12, x + 14, page_size.height}, 1);
+  }
+  PreparedPage page = prepare_page(scan);
+  ASSERT_TRUE(XorImgs(page.bilevel, sheet));
+  EXPECT_EQ(ImageHistogram(page.bilevel)[1], 0u);
+}
+
 TEST(Preparation, PunchHolesGoButBulletsStay) {
   for (const bool punched : {true, false}) {
     CImage input(page_size, {}, 1);
