@@ -54,7 +54,7 @@ class BoxInText {
     const std::optional<int> neighbour = nearest_letter();
     if (!neighbour) {
       replace_readings();
-    } else if (suits(letters_.GetText()[*neighbour])) {
+    } else if (suits(letters_.GetText()[*neighbour]) && !carries_on_word(*neighbour)) {
       const LETTER letter = ballot_box(letters_.GetText()[*neighbour]);
       remove_readings();
       insert(letter, *nearest_letter());
@@ -94,6 +94,18 @@ class BoxInText {
     const int side = box_.frame.width();
     return -neighbour.rect().h_overlap(box_.frame) >= side / 5 && side >= min_side * neighbour.size &&
            side <= max_side * neighbour.size;
+  }
+
+  // In the wide type of a receipt the gap beside a letter is as broad as that beside a box. "FISH" became "FIS ☑".
+  bool carries_on_word(int neighbour) const {
+    constexpr double least_apart = 1.5;  // a box stands, in gaps between the letters of its label
+    const std::span<const LETTER> text = letters_.GetText();
+    const bool is_before = text[neighbour].rect().centre_x() < box_.frame.centre_x();
+    const int next = is_before ? neighbour - 1 : neighbour + 1;
+    if (next < 0 || next >= std::ssize(text) || text[next].is_space()) return false;
+    if (text[std::min(neighbour, next)].ends_line()) return false;
+    const int letter_gap = -text[neighbour].rect().h_overlap(text[next].rect());
+    return -text[neighbour].rect().h_overlap(box_.frame) < least_apart * letter_gap;
   }
 
   // Of the text that the box stands beside.

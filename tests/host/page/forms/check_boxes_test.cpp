@@ -120,6 +120,12 @@ TEST_F(CheckBoxes, AreNoLettersWhoseSerifsHaveBrackets) {
   EXPECT_EQ(settled(), "П о|");
 }
 
+TEST_F(CheckBoxes, AreNoLettersOfWideType) {
+  write(u"FISH");
+  draw_frame(place_of(3).grown(1, 0));
+  EXPECT_EQ(settled(), "FISH|");
+}
+
 TEST_F(CheckBoxes, AreNoInitialsWithFeet) {
   write(u"Да");
   draw_frame(box_at(0));
