@@ -243,6 +243,21 @@ TEST(Figures, TextThatAPenRingedOrCrossedIsRead) {
   }
 }
 
+// Hardly any text stands round it, and it touches the sum below.
+TEST(Figures, TheTotalOfAReceiptIsReadInThePensRing) {
+  FigurePage sheet;
+  const std::u16string_view lines[] = {u"Chicken rice", u"Iced tea", u"Total", u"Cash", u"Change"};
+  const std::u16string_view sums[] = {u"18.40", u"3.75", u"22.15", u"50.00", u"27.85"};
+  for (int line = 0; line < 5; ++line) {
+    sheet.write(std::u16string(lines[line]), 250, 200 + 60 * line);
+    sheet.write(std::u16string(sums[line]), 800, 200 + 60 * line);
+  }
+  sheet.oval({760, 296, 940, 382});
+  const auto page = load(sheet.image);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_THAT(to_utf8(text_of(*page)), testing::HasSubstr("\n22.15\nCash\n50.00\n"));
+}
+
 // In old-style faces it runs on under the next letters.
 TEST(Figures, TheLongTailOfAQIsNoPenStroke) {
   const RenderedPage printed =

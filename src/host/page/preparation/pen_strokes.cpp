@@ -33,7 +33,8 @@ constexpr double min_slant = 0.12;           // across for each pixel down
 constexpr double max_upright = 0.6;          // of its length
 constexpr double min_stroke_followed = 0.5;  // the rest lies in letters
 constexpr double densest_drawing = 0.35;
-constexpr double min_text_inside = 0.06;  // by area
+constexpr double min_text_inside = 0.06;
+constexpr double min_text_in_ring = 0.1;
 constexpr double min_text_around = 0.12;
 constexpr double min_text_beside_stroke = 0.1;
 
@@ -208,14 +209,19 @@ CImage painted(const std::vector<tagRECT>& boxes, ImageSize size) {
   return image;
 }
 
-// A large thin initial has no letters among its strokes, and a sketch set into the text only a few labels.
-bool holds_text(const Component& shape, const std::vector<tagRECT>& marks) {
+// By area. A large thin initial has no letters among its strokes, and a sketch set into the text only a few labels.
+double text_inside(const Component& shape, const std::vector<tagRECT>& marks) {
   std::int64_t area = 0;
   for (const tagRECT& mark : marks) {
     if (2 * mark.height() >= usual_text_height && mark.height() < shortest_stroke && mark != shape.box)
       area += (mark & shape.box).area();
   }
-  return area >= min_text_inside * shape.box.area();
+  return static_cast<double>(area) / static_cast<double>(shape.box.area());
+}
+
+// Little text stands round the total of a receipt, but it fills the ring that a pen drew round it.
+bool is_ring(const Component& shape, const std::vector<tagRECT>& marks) {
+  return is_thin_drawing(shape) && text_inside(shape, marks) >= min_text_in_ring;
 }
 
 // As a "Q" does, and no stroke that begins beside a letter and runs on below the word.
@@ -272,7 +278,7 @@ CImage drawings_in_text(const Components& ink, const std::vector<tagRECT>& marks
   for (const Component& shape : ink) {
     const int number = static_cast<int>(is_in_text.size());
     is_in_text.push_back(!parts_in_lines.contains(number) && !tailed_letters.contains(number) &&
-                         is_thin_drawing(shape) && holds_text(shape, marks) &&
+                         is_thin_drawing(shape) && text_inside(shape, marks) >= min_text_inside &&
                          text_share(letters, shape.box, 2 * usual_text_height) >= min_text_around);
   }
   CImage drawings(letters.size(), {}, 1);
@@ -353,7 +359,10 @@ void wipe_pen_strokes_in_text(CImage& page) {
   }
   if (!parts_in_lines.empty()) free_lines_below_drawings(page, ink, parts_in_lines);
 
-  const CImage letters = painted(letter_boxes, page.size());
+  CImage letters = painted(letter_boxes, page.size());
+  for (const Component& shape : ink) {
+    if (is_ring(shape, marks)) letters.FillRect(&shape.box, 1);
+  }
   const CImage drawings = drawings_in_text(ink, marks, letters, parts_in_lines);
   if (ImageHistogram(drawings)[1] == 0) return;
 
