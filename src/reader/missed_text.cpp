@@ -3,15 +3,21 @@
 #include <algorithm>
 
 #include "host/image/image_ops.h"
+#include "host/language/character_classes.h"
 
 namespace zelk::reader {
 namespace {
 
-constexpr int min_letters = 3;  // a tick or an arrow may well be no text
-
 struct Line {
   tagRECT box;
   int letter_count = 0;
+  bool has_word = false;
+
+  // A tick or an arrow may well be none, and the dots on which a form is filled in are none.
+  bool is_text() const {
+    constexpr int min_letters = 3;
+    return has_word && letter_count >= min_letters;
+  }
 
   bool goes_on_with(const tagRECT& letter) const {
     return letter.v_overlap(box) > 0 && letter.left >= box.left &&
@@ -41,6 +47,7 @@ std::vector<Line> lines_of_text_layer(const CPage& page) {
     Line& line = lines.back();
     line.box |= box;
     ++line.letter_count;
+    line.has_word |= ChrUIsAlNum(letter.code);
   }
   return lines;
 }
@@ -54,7 +61,7 @@ std::vector<tagRECT> missed_text_areas(const CPage& page) {
   for (const Line& line : lines_of_text_layer(page)) {
     // The letters of a watermark run across the text.
     const bool was_read = ImageHistogram(known, &line.box)[1] > 0;
-    if (was_read || line.letter_count < min_letters) continue;
+    if (was_read || !line.is_text()) continue;
     const tagRECT area = line.box.grown(2, 2);
     const bool goes_on = !areas.empty() && area.h_overlap(areas.back()) > 0 && area.top > areas.back().top &&
                          area.top - areas.back().bottom < area.height();

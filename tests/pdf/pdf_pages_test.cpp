@@ -173,6 +173,9 @@ TEST(PdfPages, LinesThatLayoutMissedAreNoticed) {
     }
   }
   EXPECT_EQ(reader::missed_text_areas(*page), std::vector{missed.grown(2, 2)});
+
+  const auto unfilled_form = load_pdf_page(rendered({pdf_text(30, 200, "............")}), {}).page;
+  EXPECT_TRUE(reader::missed_text_areas(*unfilled_form).empty());
 }
 
 TEST(PdfPages, AScanWithAStampKeepsItsText) {
