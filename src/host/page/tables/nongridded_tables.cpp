@@ -11,6 +11,7 @@
 #include "host/page/facing_pages.h"
 #include "host/page/tables/table_blocks.h"
 #include "host/page/tables/table_finder.h"
+#include "host/page/tables/table_order.h"
 #include "host/services/settings.h"
 
 namespace zelk {
@@ -374,7 +375,9 @@ RECERR FindNonGriddedTables(CPage& page, PageDescriptor descriptor) {
   const bool exactly_one = descriptor.tables == PageDescriptor::Expect::one;
   if (exactly_one && std::ranges::count(page.ocr_zones(), ZONETYPE::table, &CZone::type) > 0) return RECERR::ok;
   join_labels_to_grids(page);
-  for (const FoundTable& table : find_tables(page, exactly_one)) make_table(page, table);
+  const std::vector<FoundTable> tables = find_tables(page, exactly_one);
+  for (const FoundTable& table : tables) make_table(page, table);
+  if (!tables.empty()) sort_zones_for_reading(page);
   return RECERR::ok;
 }
 

@@ -5,7 +5,9 @@
 #include <numeric>
 
 #include "host/base/sort.h"
+#include "host/page/facing_pages.h"
 #include "host/page/page.h"
+#include "host/page/reading_order.h"
 
 namespace zelk {
 namespace {
@@ -70,11 +72,13 @@ std::vector<int> order_by_place(const CPage& page) {
   return order;
 }
 
-}  // namespace
+BlockKind kind_of(const CZone& zone) {
+  if (zone.type == ZONETYPE::table) return BlockKind::table;
+  return zone.type == ZONETYPE::graphic ? BlockKind::picture : BlockKind::text;
+}
 
-void move_tables_into_reading_order(CPage& page) {
+void rearrange_zones(CPage& page, const std::vector<int>& order) {
   const int count = page.OCRZoneCount();
-  const std::vector<int> order = page.GetText().empty() ? order_by_place(page) : order_as_read(page);
   std::vector<std::uint16_t> new_index(count);
   for (int place = 0; place < count; ++place) new_index[order[place]] = static_cast<std::uint16_t>(place);
   for (LETTER& letter : page.GetText()) {
@@ -82,6 +86,31 @@ void move_tables_into_reading_order(CPage& page) {
   }
   QSort(
       count, [&](int a, int b) { return new_index[a] < new_index[b]; }, [&](int a, int b) { page.SwapOCRZones(a, b); });
+}
+
+}  // namespace
+
+void move_tables_into_reading_order(CPage& page) {
+  rearrange_zones(page, page.GetText().empty() ? order_by_place(page) : order_as_read(page));
+}
+
+void sort_zones_for_reading(CPage& page) {
+  const auto is_placed = [](const CZone& zone) { return zone.flags.has(ZoneFlag::tagged); };
+  if (page.UserZoneCount() > 0 || std::ranges::any_of(page.ocr_zones(), is_placed)) return;
+  std::vector<PageBlock> blocks;
+  for (const CZone& zone : page.ocr_zones()) blocks.push_back({zone.bounds(), 0, kind_of(zone)});
+  for (const LETTER& letter : page.GetText()) {
+    if (letter.zone < blocks.size()) blocks[letter.zone].line_count += letter.ends_line();
+  }
+  const CImage* image = page.GetImage(IMAGEINDEX::bilevel);
+  std::vector<int> order;
+  for (const std::size_t index : reading_order(blocks, image ? image->bounds() : tagRECT())) order.push_back(index);
+  if (const std::optional<int> fold = find_fold(page)) {
+    std::ranges::stable_partition(order, [&](int index) { return page.OCRZone(index).bounds().centre_x() < *fold; });
+  }
+  std::ranges::stable_partition(order, [&](int index) { return page.OCRZone(index).type != ZONETYPE::graphic; });
+  rearrange_zones(page, order);
+  SortLettersByCells(page);
 }
 
 }  // namespace zelk

@@ -10,4 +10,7 @@ class CPage;
 // where it stands.
 void move_tables_into_reading_order(CPage& page);
 
+// Puts all zones of a recognised page into reading order, unless the user or the tags of a PDF page gave it.
+void sort_zones_for_reading(CPage& page);
+
 }  // namespace zelk

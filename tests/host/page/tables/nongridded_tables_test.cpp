@@ -111,7 +111,7 @@ TEST(NongriddedTables, WhatIsLeftOfASidewaysHeadingIsNoRow) {
   ColumnPage prices;
   prices.zone(0, 0, {u"2.", u"TEA", u"RYE BREAD", u"TOTAL"}).zone(20, 0, {u"7.10", u"3.10", u"2.45", u"5.55"});
   EXPECT_EQ(prices.zone(12, 0, {u"H"}, ZONETYPE::left_text).found(),
-            "[2.][7.10][H]{TEA|3.10/RYE BREAD|2.45/TOTAL|5.55}");
+            "[2.][H][7.10]{TEA|3.10/RYE BREAD|2.45/TOTAL|5.55}");
 }
 
 TEST(NongriddedTables, SubheadingsSpanEntriesWrapAndCurrencySignsGoWithTheirAmounts) {

@@ -1,0 +1,28 @@
+// The order in which a person reads the blocks of a page.
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <vector>
+
+#include "host/base/box.h"
+
+namespace zelk {
+
+enum class BlockKind { text, table, picture };
+
+struct PageBlock {
+  tagRECT box;
+  int line_count = 0;
+  BlockKind kind = BlockKind::text;
+
+  bool is_text() const { return kind == BlockKind::text; }
+};
+
+// The indices of the blocks, the first to be read first. `page` may be empty if unknown.
+std::vector<std::size_t> reading_order(std::span<const PageBlock> blocks, const tagRECT& page);
+
+// Blocks in one column go from top to bottom, others from left to right. This is no strict weak order.
+int reading_order_cmp(const tagRECT& a, const tagRECT& b);
+
+}  // namespace zelk

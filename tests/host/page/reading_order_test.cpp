@@ -1,0 +1,124 @@
+#include "host/page/reading_order.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <numeric>
+#include <tuple>
+
+namespace zelk::test {
+namespace {
+
+constexpr tagRECT page{0, 0, 1000, 1000};
+
+std::vector<tagRECT> in_order(const std::vector<PageBlock>& blocks) {
+  std::vector<tagRECT> boxes;
+  for (const std::size_t index : reading_order(blocks, page)) boxes.push_back(blocks.at(index).box);
+  return boxes;
+}
+
+TEST(ReadingOrder, NoBlockComesBeforeOneThatStandsOverIt) {
+  // A centred title, two columns, a wide paragraph and a short line at the left margin. By their left sides alone, the
+  // last would precede the title and the right column.
+  const std::vector<tagRECT> boxes{
+      {200, 0, 700, 50}, {0, 100, 420, 400}, {500, 100, 900, 400}, {10, 450, 900, 600}, {5, 650, 100, 700}};
+  std::vector<int> handed_over(boxes.size());
+  std::iota(handed_over.begin(), handed_over.end(), 0);
+  do {
+    std::vector<PageBlock> blocks;
+    for (const int i : handed_over) blocks.push_back({boxes[i]});
+    ASSERT_EQ(in_order(blocks), boxes) << testing::PrintToString(handed_over);
+  } while (std::ranges::next_permutation(handed_over).found);
+}
+
+TEST(ReadingOrder, TitlesAndArticlesAreReadFromTheTopDown) {
+  const std::pair<const char*, std::vector<tagRECT>> layouts[] = {
+      {"over the gutter", {{430, 0, 490, 50}, {0, 100, 420, 400}, {500, 100, 900, 400}}},
+      {"over the middle column", {{350, 0, 550, 50}, {0, 100, 280, 400}, {310, 100, 590, 400}, {620, 100, 900, 400}}},
+      {"a date as wide as the middle column",
+       {{315, 0, 585, 20}, {0, 60, 280, 400}, {310, 50, 590, 400}, {620, 60, 900, 400}}},
+      {"a column that begins higher", {{0, 200, 420, 400}, {500, 0, 900, 150}, {500, 200, 900, 400}}},
+      {"a heading to each column", {{0, 0, 100, 50}, {0, 100, 420, 400}, {500, 0, 600, 50}, {500, 100, 900, 400}}},
+      {"two articles",
+       {{0, 0, 420, 300}, {480, 0, 900, 320}, {0, 340, 250, 380}, {0, 400, 470, 700}, {540, 400, 900, 700}}},
+      {"a letterhead with an address", {{0, 0, 200, 30}, {700, 0, 880, 30}, {0, 100, 420, 400}, {500, 100, 900, 400}}},
+      {"a title over the issue and its date",
+       {{300, 0, 600, 40}, {0, 60, 100, 80}, {780, 60, 900, 80}, {0, 100, 420, 400}, {500, 100, 900, 400}}},
+      {"an address flush with the prices far below it",
+       {{0, 0, 180, 20}, {600, 0, 760, 20}, {0, 50, 250, 70}, {0, 160, 300, 400}, {600, 160, 900, 400}}},
+      {"a running foot", {{0, 0, 420, 400}, {500, 0, 900, 700}, {0, 950, 200, 980}}},
+      {"a page number far above the end of the paper", {{0, 0, 420, 400}, {500, 0, 900, 400}, {0, 500, 50, 520}}},
+      {"the closing of a letter over its enclosures",
+       {{0, 0, 900, 60}, {500, 100, 700, 120}, {500, 200, 710, 220}, {0, 260, 180, 280}}},
+      {"the totals of a bill over its terms",
+       {{0, 0, 500, 20}, {560, 60, 660, 160}, {800, 60, 880, 160}, {0, 200, 400, 220}}},
+      {"the name of a firm far above its references",
+       {{560, 0, 860, 20}, {0, 210, 180, 270}, {560, 200, 870, 280}, {0, 400, 900, 600}}},
+      {"an address and references over the items of a bill",
+       {{0, 0, 200, 60}, {600, 0, 850, 60}, {0, 100, 150, 120}, {0, 140, 400, 300}, {820, 140, 900, 300}}},
+      {"an address at the right of a name, over nothing",
+       {{0, 0, 300, 40}, {700, 0, 880, 60}, {0, 150, 120, 500}, {200, 150, 600, 500}}},
+      {"headings beside their paragraphs",
+       {{0, 0, 100, 20},
+        {200, 0, 900, 100},
+        {0, 130, 80, 150},
+        {200, 130, 900, 250},
+        {0, 280, 90, 300},
+        {200, 280, 900, 400}}},
+      {"references over the subject of a letter",
+       {{0, 0, 500, 40}, {650, 0, 800, 42}, {0, 100, 250, 120}, {0, 140, 120, 160}, {0, 180, 800, 220}}},
+      {"a column beside a parted table",
+       {{0, 0, 200, 300}, {260, 0, 560, 300}, {0, 340, 560, 600}, {640, 0, 900, 320}, {640, 335, 900, 700}}},
+  };
+  for (const auto& [name, boxes] : layouts) {
+    std::vector<PageBlock> blocks;
+    for (auto box = boxes.rbegin(); box != boxes.rend(); ++box) blocks.push_back({*box});
+    EXPECT_EQ(in_order(blocks), boxes) << name;
+  }
+}
+
+TEST(ReadingOrder, LinesTellTextThatGoesOnFromAddresses) {
+  const std::tuple<const char*, std::vector<tagRECT>, std::vector<int>> layouts[] = {
+      {"text of the first column beside its heading",
+       {{0, 50, 100, 70}, {0, 100, 420, 400}, {500, 0, 880, 60}, {500, 300, 700, 400}},
+       {1, 12, 3, 4}},
+      {"the same over an indented list, under a title",
+       {{0, 0, 300, 30}, {0, 100, 100, 120}, {0, 140, 420, 700}, {500, 80, 880, 130}, {560, 160, 880, 680}},
+       {1, 1, 20, 2, 20}},
+      {"the caption of a picture under the first column",
+       {{0, 0, 420, 400}, {0, 600, 200, 620}, {500, 0, 900, 500}},
+       {16, 1, 20}},
+      {"two addresses over the references and their values",
+       {{0, 0, 150, 80}, {500, 0, 650, 80}, {0, 100, 180, 130}, {0, 180, 300, 210}, {500, 180, 600, 210}},
+       {4, 4, 1, 2, 2}},
+      {"a side column beside headings that are narrower than their paragraphs",
+       {{300, 0, 600, 40}, {0, 100, 600, 400}, {0, 440, 100, 460}, {0, 480, 600, 900}, {700, 100, 900, 300}},
+       {1, 12, 1, 16, 10}},
+      {"a sheet of labels",
+       {{0, 0, 200, 100}, {0, 150, 210, 250}, {300, 0, 500, 100}, {300, 150, 500, 250}},
+       {4, 4, 4, 4}},
+      {"a footnote that reaches under a caption beside a speck",
+       {{0, 0, 420, 400}, {500, 0, 800, 300}, {500, 320, 800, 340}, {0, 440, 560, 460}, {850, 100, 900, 300}},
+       {16, 12, 1, 1, 1}},
+      {"a short last paragraph over a footnote",
+       {{0, 0, 420, 300}, {0, 340, 420, 380}, {500, 200, 700, 320}, {0, 420, 600, 440}},
+       {12, 2, 2, 1}},
+  };
+  for (const auto& [name, boxes, line_counts] : layouts) {
+    std::vector<PageBlock> blocks;
+    for (std::size_t i = 0; i < boxes.size(); ++i) blocks.push_back({boxes[i], line_counts[i]});
+    EXPECT_EQ(in_order(blocks), boxes) << name;
+  }
+}
+
+// The items of a bill reach across its page, so the references at the right are read before the heading over them.
+TEST(ReadingOrder, ATableEndsTheColumnsAboveIt) {
+  const std::vector<PageBlock> blocks{{{0, 0, 150, 60}, 3},
+                                      {{600, 0, 850, 60}, 3, BlockKind::table},
+                                      {{0, 200, 300, 220}, 1},
+                                      {{10, 240, 900, 500}, 12, BlockKind::table}};
+  EXPECT_THAT(reading_order(blocks, page), testing::ElementsAre(0, 1, 2, 3));
+}
+
+}  // namespace
+}  // namespace zelk::test
