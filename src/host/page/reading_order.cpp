@@ -264,15 +264,19 @@ bool begins_page_foot(const Band& above, const Band& last, const tagRECT& page) 
           foot.top - page.top >= highest_foot * page.height());
 }
 
-// A short heading stands at the left of its paragraph and begins on the same line, as in a report or a list of terms.
-bool has_side_heading(const Band& band) {
+// A short heading stands at the left of its paragraph and begins on the same line, as in a report or a list of terms. A
+// note at the right, such as the names in the minutes of a meeting, may stand beside any line.
+bool has_side_note(const Band& band) {
   if (band.size() != 2) return false;
-  const PageBlock& left = *std::ranges::min(band, {}, [](auto* block) { return block->box.left; });
-  const PageBlock& right = *std::ranges::max(band, {}, [](auto* block) { return block->box.left; });
   constexpr int max_lines = 2;
-  return left.is_text() && right.is_text() && left.line_count <= max_lines && left.box.right <= right.box.left &&
-         2 * left.box.width() < right.box.width() && left.box.height() <= right.box.height() &&
-         4 * std::abs(left.box.top - right.box.top) < left.box.height();
+  const auto [note, text] = std::ranges::minmax(band, {}, [](auto* block) { return block->box.width(); });
+  if (!note->is_text() || !text->is_text() || note->line_count > max_lines || note->box.h_overlap(text->box) > 0 ||
+      2 * note->box.width() >= text->box.width())
+    return false;
+  const int slack = note->box.height() / 4;
+  if (note->box.right > text->box.left)
+    return note->box.top > text->box.top - slack && note->box.bottom < text->box.bottom + slack;
+  return note->box.height() <= text->box.height() && std::abs(note->box.top - text->box.top) < slack;
 }
 
 // A page may hold several articles above each other, each in columns of its own. Without a cut between them they would
@@ -281,9 +285,10 @@ std::vector<Band> articles_of(std::span<const PageBlock> blocks, const tagRECT& 
   const std::vector<Band> bands = bands_of(blocks);
   std::vector<Band> articles;
   std::vector<Gutter> gutters;
+  const auto is_noted = [&](std::size_t i) { return i < bands.size() && has_side_note(bands[i]); };
   for (std::size_t i = 0; i < bands.size(); ++i) {
-    const bool has_side_headings = i > 0 && has_side_heading(bands[i - 1]) && has_side_heading(bands[i]);
-    if (i == 0 || has_side_headings || ends_columns(std::span(bands).subspan(i), gutters) || ends_page_head(bands, i) ||
+    const bool follows_note = i > 0 && is_noted(i - 1) && (is_noted(i) || (i > 1 && is_noted(i - 2)));
+    if (i == 0 || follows_note || ends_columns(std::span(bands).subspan(i), gutters) || ends_page_head(bands, i) ||
         (i + 1 == bands.size() && begins_page_foot(bands[i - 1], bands[i], page))) {
       articles.emplace_back();
       gutters.clear();

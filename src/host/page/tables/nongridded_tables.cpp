@@ -9,6 +9,7 @@
 #include <set>
 
 #include "host/page/facing_pages.h"
+#include "host/page/tables/side_notes.h"
 #include "host/page/tables/table_blocks.h"
 #include "host/page/tables/table_finder.h"
 #include "host/page/tables/table_order.h"
@@ -377,7 +378,7 @@ RECERR FindNonGriddedTables(CPage& page, PageDescriptor descriptor) {
   join_labels_to_grids(page);
   const std::vector<FoundTable> tables = find_tables(page, exactly_one);
   for (const FoundTable& table : tables) make_table(page, table);
-  if (!tables.empty()) sort_zones_for_reading(page);
+  if (part_paragraphs_with_notes(page) || !tables.empty()) sort_zones_for_reading(page);
   return RECERR::ok;
 }
 

@@ -94,9 +94,13 @@ void move_tables_into_reading_order(CPage& page) {
   rearrange_zones(page, page.GetText().empty() ? order_by_place(page) : order_as_read(page));
 }
 
+bool has_given_order(const CPage& page) {
+  const auto is_tagged = [](const CZone& zone) { return zone.flags.has(ZoneFlag::tagged); };
+  return page.UserZoneCount() > 0 || std::ranges::any_of(page.ocr_zones(), is_tagged);
+}
+
 void sort_zones_for_reading(CPage& page) {
-  const auto is_placed = [](const CZone& zone) { return zone.flags.has(ZoneFlag::tagged); };
-  if (page.UserZoneCount() > 0 || std::ranges::any_of(page.ocr_zones(), is_placed)) return;
+  if (has_given_order(page)) return;
   std::vector<PageBlock> blocks;
   for (const CZone& zone : page.ocr_zones()) blocks.push_back({zone.bounds(), 0, kind_of(zone)});
   for (const LETTER& letter : page.GetText()) {

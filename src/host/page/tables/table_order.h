@@ -10,7 +10,10 @@ class CPage;
 // where it stands.
 void move_tables_into_reading_order(CPage& page);
 
-// Puts all zones of a recognised page into reading order, unless the user or the tags of a PDF page gave it.
+// Whether the user or the tags of a PDF page have put the zones in order.
+bool has_given_order(const CPage& page);
+
+// Puts all zones of a recognised page into reading order, unless that was given.
 void sort_zones_for_reading(CPage& page);
 
 }  // namespace zelk

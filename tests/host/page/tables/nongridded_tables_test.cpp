@@ -107,6 +107,23 @@ TEST(NongriddedTables, ASumGoesWithItsLabelWhereverTheReceiptPutsIt) {
   EXPECT_THAT(parts.found(), testing::HasSubstr("{SUM OF ALL GOODS SOLD HERE|5.55/"));
 }
 
+TEST(NongriddedTables, NotesGoWithTheParagraphsTheyStandBeside) {
+  const std::initializer_list<std::pair<int, std::u16string_view>> items{
+      {100, u"THE CAR PARK IS CLOSED FOR REPAIRS UNTIL"},
+      {140, u"THE END OF MARCH."},
+      {200, u"PRICES WILL GO UP IN APRIL. A NOTICE"},
+      {240, u"WILL BE PUT UP."}};
+  ColumnPage minutes;
+  minutes.lines(100, items).lines(1100, {{140, u"HALE"}, {240, u"ORTON"}});
+  EXPECT_EQ(minutes.found(),
+            "[THE CAR PARK IS CLOSED FOR REPAIRS UNTIL/THE END OF MARCH.][HALE]"
+            "[PRICES WILL GO UP IN APRIL. A NOTICE/WILL BE PUT UP.][ORTON]");
+
+  ColumnPage one_address;
+  one_address.lines(100, items).lines(1100, {{100, u"TOWN HALL"}, {140, u"YORK"}});
+  EXPECT_THAT(one_address.found(), testing::EndsWith("[TOWN HALL/YORK]"));
+}
+
 TEST(NongriddedTables, WhatIsLeftOfASidewaysHeadingIsNoRow) {
   ColumnPage prices;
   prices.zone(0, 0, {u"2.", u"TEA", u"RYE BREAD", u"TOTAL"}).zone(20, 0, {u"7.10", u"3.10", u"2.45", u"5.55"});
