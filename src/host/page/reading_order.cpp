@@ -131,18 +131,11 @@ bool begin_columns(std::span<const UnreadBlock> row, std::span<const UnreadBlock
   });
 }
 
-// The date under the title of a newsletter may be as wide as the middle one of its columns.
-bool is_centred_over_all(const UnreadBlock& heading, std::span<const UnreadBlock> rest) {
-  constexpr int max_offset = 10;
-  constexpr int max_lines = 2;
-  tagRECT all;
-  for (const UnreadBlock& each : rest) all |= each.box;
-  return heading.block->line_count <= max_lines && std::abs(heading.box.centre_x() - all.centre_x()) <= max_offset;
-}
-
 // Of blocks that are sorted by their tops: how many stand in a row over all the others and are to be read before them.
 // A short centred title stands over only one of its columns, or over none, and would be read after the first. So would
 // the closing of a letter or the totals of a bill, which stand at the right, after a line further down at the left.
+// What stands alone is the top of a column only if it is running text: a date or the name of a firm may be as wide as
+// one.
 std::size_t size_of_heading(std::span<const UnreadBlock> unread, int read_down_to) {
   if (unread.front().box.top < read_down_to) return 0;
   std::size_t count = 0;
@@ -150,7 +143,7 @@ std::size_t size_of_heading(std::span<const UnreadBlock> unread, int read_down_t
     bottom = std::max<int>(bottom, unread[count].box.bottom);
   }
   const std::span<const UnreadBlock> rest = unread.subspan(count);
-  const bool is_begun = count == 1 ? begins_column(unread.front(), rest) && !is_centred_over_all(unread.front(), rest)
+  const bool is_begun = count == 1 ? is_running_text(*unread.front().block) && begins_column(unread.front(), rest)
                                    : begin_columns(unread.first(count), rest);
   return is_begun ? 0 : count;
 }

@@ -37,7 +37,6 @@ TEST(ReadingOrder, TitlesAndArticlesAreReadFromTheTopDown) {
       {"over the middle column", {{350, 0, 550, 50}, {0, 100, 280, 400}, {310, 100, 590, 400}, {620, 100, 900, 400}}},
       {"a date as wide as the middle column",
        {{315, 0, 585, 20}, {0, 60, 280, 400}, {310, 50, 590, 400}, {620, 60, 900, 400}}},
-      {"a column that begins higher", {{0, 200, 420, 400}, {500, 0, 900, 150}, {500, 200, 900, 400}}},
       {"a heading to each column", {{0, 0, 100, 50}, {0, 100, 420, 400}, {500, 0, 600, 50}, {500, 100, 900, 400}}},
       {"two articles",
        {{0, 0, 420, 300}, {480, 0, 900, 320}, {0, 340, 250, 380}, {0, 400, 470, 700}, {540, 400, 900, 700}}},
@@ -94,6 +93,7 @@ TEST(ReadingOrder, LinesTellTextThatGoesOnFromAddresses) {
       {"a side column beside headings that are narrower than their paragraphs",
        {{300, 0, 600, 40}, {0, 100, 600, 400}, {0, 440, 100, 460}, {0, 480, 600, 900}, {700, 100, 900, 300}},
        {1, 12, 1, 16, 10}},
+      {"a column that begins higher", {{0, 200, 420, 400}, {500, 0, 900, 150}, {500, 200, 900, 400}}, {8, 6, 8}},
       {"names beside the items of minutes",
        {{0, 0, 600, 60}, {700, 40, 800, 60}, {0, 90, 600, 150}, {700, 110, 750, 130}, {0, 180, 200, 200}},
        {3, 1, 3, 1, 1}},
@@ -114,13 +114,15 @@ TEST(ReadingOrder, LinesTellTextThatGoesOnFromAddresses) {
   }
 }
 
-// The items of a bill reach across its page, so the references at the right are read before the heading over them.
+// The items of a bill reach across its page, so the references at the right are read before the heading over them, and
+// the name of the firm over the references before both columns.
 TEST(ReadingOrder, ATableEndsTheColumnsAboveIt) {
-  const std::vector<PageBlock> blocks{{{0, 0, 150, 60}, 3},
-                                      {{600, 0, 850, 60}, 3, BlockKind::table},
-                                      {{0, 200, 300, 220}, 1},
-                                      {{10, 240, 900, 500}, 12, BlockKind::table}};
-  EXPECT_THAT(reading_order(blocks, page), testing::ElementsAre(0, 1, 2, 3));
+  const std::vector<PageBlock> blocks{{{500, 0, 900, 30}, 1},
+                                      {{0, 100, 150, 160}, 3},
+                                      {{500, 40, 900, 160}, 3, BlockKind::table},
+                                      {{0, 300, 300, 320}, 1},
+                                      {{10, 340, 900, 600}, 12, BlockKind::table}};
+  EXPECT_THAT(reading_order(blocks, page), testing::ElementsAre(0, 1, 2, 3, 4));
 }
 
 }  // namespace

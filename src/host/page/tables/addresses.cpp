@@ -22,9 +22,8 @@ std::vector<std::u16string_view> words_of(std::u16string_view text) {
   return words;
 }
 
-bool is_name(std::u16string_view word) {
-  return word.size() > 2 && ChrUIsUpper(word[0]) && std::ranges::none_of(word, ChrUIsDigit);
-}
+bool is_word(std::u16string_view word) { return word.size() > 2 && std::ranges::none_of(word, ChrUIsDigit); }
+bool is_name(std::u16string_view word) { return is_word(word) && ChrUIsUpper(word[0]); }
 
 // Letters are written A and digits 9.
 std::u16string shape_of(std::u16string_view text) {
@@ -49,11 +48,11 @@ bool has_post_code(const TextPiece& line) {
   return words.size() > 2 && last == u"9AA" && area.size() <= 4 && area.front() == u'A' && area.find(u'9') != area.npos;
 }
 
-// "27 River Lane", "Gartenweg 8" or "Flat 3, Old Mill House".
+// "27 River Lane", "Gartenweg 8", "Flat 3, Old Mill House" or "36, rue des lilas".
 bool has_house_number(const TextPiece& line) {
   constexpr std::size_t longest_number = 5;
   const std::vector<std::u16string_view> words = words_of(line.text);
-  return std::ranges::any_of(words, is_name) && std::ranges::any_of(words, [](std::u16string_view word) {
+  return std::ranges::any_of(words, is_word) && std::ranges::any_of(words, [](std::u16string_view word) {
            return ChrUIsDigit(word[0]) && word.size() <= longest_number && word.find(u'.') == word.npos;
          });
 }

@@ -451,10 +451,10 @@ TEST(NongriddedTables, ValuesOnLinesAndUnderLabelsGoWithTheirLabels) {
 TEST(NongriddedTables, AddressesSideBySideAreNoRowsOfTheItemsBelow) {
   ColumnPage bill;
   bill.zone(0, 0, {u"Nora Blake Ltd", u"2 Weavers Yard", u"Stroud GL5 1AA", u"Logo design", u"Cards", u"Website"})
-      .zone(20, 0, {u"Jan Weber", u"Ringstrasse 18", u"50674 Cologne"})
+      .zone(20, 0, {u"Jan Weber", u"36, rue des lilas", u"75010 Paris"})
       .zone(40, 3, {u"450.00", u"85.00", u"1,200.00"});
   EXPECT_EQ(bill.found(),
-            "[Nora Blake Ltd/2 Weavers Yard/Stroud GL5 1AA][Jan Weber/Ringstrasse 18/50674 Cologne]"
+            "[Nora Blake Ltd/2 Weavers Yard/Stroud GL5 1AA][Jan Weber/36, rue des lilas/75010 Paris]"
             "{Logo design|450.00/Cards|85.00/Website|1,200.00}");
 }
 
