@@ -13,11 +13,8 @@ bool lie_in_one_column(const tagRECT& a, const tagRECT& b) {
   return 2 * shared_width > std::min(a.width(), b.width()) && shared_width > a.v_overlap(b);
 }
 
-// A footnote may reach a little way under the next column, and is read after it all the same.
 bool stands_over(const tagRECT& upper, const tagRECT& lower) {
-  constexpr int max_slant = 15;
-  return upper.top < lower.top &&
-         (lie_in_one_column(upper, lower) || (upper.bottom <= lower.top && upper.h_overlap(lower) > max_slant));
+  return upper.top < lower.top && lie_in_one_column(upper, lower);
 }
 
 struct UnreadBlock {
@@ -41,6 +38,7 @@ bool may_head(const PageBlock& heading, const tagRECT& column) {
   constexpr int max_indent = 15;
   constexpr int max_offset = 10;
   constexpr int max_centred_lines = 2;
+  if (heading.kind == BlockKind::table) return false;
   return std::abs(heading.box.left - column.left) <= max_indent ||
          (std::abs(heading.box.centre_x() - column.centre_x()) <= max_offset &&
           heading.line_count <= max_centred_lines);
@@ -198,11 +196,13 @@ bool ends_in(const Band& band, Gutter gutter) {
 }
 
 // No column above goes on in the first of these bands and the one after it. A short heading need not run across all the
-// columns itself if those of its own article do. The last paragraph of a column is no heading of the footnotes.
+// columns itself if those of its own article do. The last paragraph of a column is no heading of the footnotes. What
+// stands alone and lies across one gutter, as "Sunday" does over the middle of four timetables, is in no column.
 bool ends_columns(std::span<const Band> bands, const std::vector<Gutter>& gutters) {
   const auto is_ended = [&](Gutter gutter) { return ends_in(bands[0], gutter); };
   const bool may_be_heading = bands.size() > 1 && ((bands[0].size() == 1 && !is_running_text(*bands[0].front())) ||
                                                    std::ranges::any_of(gutters, is_ended));
+  if (bands[0].size() == 1 && std::ranges::any_of(gutters, is_ended)) return true;
   return !gutters.empty() && std::ranges::all_of(gutters, [&](Gutter gutter) {
     return is_ended(gutter) || (may_be_heading && ends_in(bands[1], gutter));
   });

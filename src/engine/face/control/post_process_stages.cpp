@@ -77,7 +77,11 @@ class Stages {
     if (const std::optional<int> fold = find_fold(page_)) part_facing_pages(page_, *fold);
     const PageDescriptor descriptor = face_->request.descriptor;
     if (descriptor.table_text_apart || !kRecGetNongriddedTableDetect()) return RECERR::ok;
-    return FindNonGriddedTables(page_, descriptor);
+    std::vector<tagRECT> frames;
+    for (const POLY_REGN& region : only<POLY_REGN>(face_->regions->non_text)) {
+      if (region.type == REGN_TYPE::BOXR) frames.push_back(to_rect(region.box));
+    }
+    return FindNonGriddedTables(page_, descriptor, frames);
   }
 
   void settle_frames() {

@@ -371,14 +371,14 @@ std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one) {
 
 bool kRecGetNongriddedTableDetect() { return sts_DecompTableDetectFlags != ruled_tables_only; }
 
-RECERR FindNonGriddedTables(CPage& page, PageDescriptor descriptor) {
+RECERR FindNonGriddedTables(CPage& page, PageDescriptor descriptor, std::span<const tagRECT> frames) {
   if (descriptor.tables == PageDescriptor::Expect::none) return RECERR::ok;
   const bool exactly_one = descriptor.tables == PageDescriptor::Expect::one;
   if (exactly_one && std::ranges::count(page.ocr_zones(), ZONETYPE::table, &CZone::type) > 0) return RECERR::ok;
   join_labels_to_grids(page);
   const std::vector<FoundTable> tables = find_tables(page, exactly_one);
   for (const FoundTable& table : tables) make_table(page, table);
-  if (part_paragraphs_with_notes(page) || !tables.empty()) sort_zones_for_reading(page);
+  if (part_paragraphs_with_notes(page) || !tables.empty()) sort_zones_for_reading(page, frames);
   return RECERR::ok;
 }
 

@@ -2,6 +2,7 @@
 #include "host/page/tables/table_order.h"
 
 #include <algorithm>
+#include <functional>
 #include <numeric>
 
 #include "host/base/sort.h"
@@ -77,6 +78,53 @@ BlockKind kind_of(const CZone& zone) {
   return zone.type == ZONETYPE::graphic ? BlockKind::picture : BlockKind::text;
 }
 
+struct ZoneBlocks {
+  explicit ZoneBlocks(const CPage& page) {
+    if (const CImage* image = page.GetImage(IMAGEINDEX::bilevel)) sheet = image->bounds();
+    for (const CZone& zone : page.ocr_zones()) blocks.push_back({zone.bounds(), 0, kind_of(zone)});
+    for (const LETTER& letter : page.GetText()) {
+      if (letter.zone < blocks.size()) blocks[letter.zone].line_count += letter.ends_line();
+    }
+  }
+
+  tagRECT sheet;
+  std::vector<PageBlock> blocks;
+};
+
+// The frames come from the largest to the smallest, so that each is met before those within it.
+std::vector<int> order_within(const ZoneBlocks& zones, const std::vector<int>& indices,
+                              std::span<const tagRECT> frames) {
+  struct Group {
+    std::vector<int> indices;
+    std::size_t frame;
+  };
+  std::vector<Group> groups;
+  std::vector<PageBlock> blocks;
+  for (const int index : indices) {
+    const PageBlock& block = zones.blocks[index];
+    const auto holds_block = [&](const tagRECT& frame) {
+      return frame.contains_pixel(block.box.centre_x(), block.box.centre_y());
+    };
+    const std::size_t frame = std::ranges::find_if(frames, holds_block) - frames.begin();
+    const auto group = std::ranges::find(groups, frame, &Group::frame);
+    if (frame < frames.size() && group != groups.end()) {
+      group->indices.push_back(index);
+    } else {
+      groups.push_back({{index}, frame});
+      blocks.push_back(frame < frames.size() ? PageBlock{frames[frame], 0, BlockKind::picture} : block);
+    }
+  }
+  std::vector<int> order;
+  for (const std::size_t place : reading_order(blocks, zones.sheet)) {
+    const Group& group = groups[place];
+    const std::vector<int> inner = group.frame < frames.size()
+                                       ? order_within(zones, group.indices, frames.subspan(group.frame + 1))
+                                       : group.indices;
+    order.insert(order.end(), inner.begin(), inner.end());
+  }
+  return order;
+}
+
 void rearrange_zones(CPage& page, const std::vector<int>& order) {
   const int count = page.OCRZoneCount();
   std::vector<std::uint16_t> new_index(count);
@@ -99,16 +147,11 @@ bool has_given_order(const CPage& page) {
   return page.UserZoneCount() > 0 || std::ranges::any_of(page.ocr_zones(), is_tagged);
 }
 
-void sort_zones_for_reading(CPage& page) {
+void sort_zones_for_reading(CPage& page, std::span<const tagRECT> frames) {
   if (has_given_order(page)) return;
-  std::vector<PageBlock> blocks;
-  for (const CZone& zone : page.ocr_zones()) blocks.push_back({zone.bounds(), 0, kind_of(zone)});
-  for (const LETTER& letter : page.GetText()) {
-    if (letter.zone < blocks.size()) blocks[letter.zone].line_count += letter.ends_line();
-  }
-  const CImage* image = page.GetImage(IMAGEINDEX::bilevel);
-  std::vector<int> order;
-  for (const std::size_t index : reading_order(blocks, image ? image->bounds() : tagRECT())) order.push_back(index);
+  std::vector<tagRECT> from_the_largest(frames.begin(), frames.end());
+  std::ranges::stable_sort(from_the_largest, std::greater(), &tagRECT::area);
+  std::vector<int> order = order_within(ZoneBlocks(page), order_as_found(page), from_the_largest);
   if (const std::optional<int> fold = find_fold(page)) {
     std::ranges::stable_partition(order, [&](int index) { return page.OCRZone(index).bounds().centre_x() < *fold; });
   }

@@ -222,6 +222,16 @@ TEST_F(Tables, ASentenceRunsOnWhereNoRuleStands) {
   EXPECT_THAT(zone_texts(*read), ElementsAre(u"Interest/The rent of houses, fields and boats/|12/|625/||48/"));
 }
 
+// Labels in a chart may stand level with short lines beside its frame, and would be read in turn with them.
+TEST(TableOrder, WhatStandsInAFrameIsReadInOneGo) {
+  CPage page;
+  const std::vector<tagRECT> boxes{{30, 30, 140, 40}, {30, 100, 100, 110}, {170, 30, 230, 40}, {190, 100, 260, 110}};
+  for (const int index : {0, 2, 1, 3}) page.InsertOCRZone(-1, CZone(ZONETYPE::text, boxes[index]));
+  const tagRECT frame{20, 20, 150, 120};
+  sort_zones_for_reading(page, {&frame, 1});
+  EXPECT_TRUE(std::ranges::equal(page.ocr_zones(), boxes, {}, &CZone::bounds));
+}
+
 TEST(TableOrder, AnUnreadTableStandsBetweenTheTextAboveAndBelow) {
   CPage page;
   page.InsertOCRZone(-1, CZone(ZONETYPE::table, {600, 400, 1000, 700}));
