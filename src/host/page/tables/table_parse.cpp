@@ -4,12 +4,14 @@
 #include <map>
 #include <utility>
 
+#include "host/language/character_classes.h"
 #include "host/page/forms/boxed_letters.h"
 #include "host/page/tables/box_labels.h"
 #include "host/page/tables/table_finder.h"
 #include "host/page/tables/table_order.h"
 #include "host/page/tables/tagged_tables.h"
 #include "host/page/tables/text_grid.h"
+#include "host/page/tables/unruled_columns.h"
 #include "host/services/settings.h"
 
 namespace zelk {
@@ -133,6 +135,33 @@ void sort_for_reading(std::vector<Phrase>& phrases) {
   }
 }
 
+void drop_trailing_spaces(Phrase& phrase) {
+  while (phrase.letters.back().is_space() && phrase.letters.back().leader == LeaderKind::none)
+    phrase.letters.pop_back();
+}
+
+// Layout may have taken the white beside the commas of a typewriter's "3,269,557" for a gutter.
+void join_torn_numbers(std::vector<Phrase>& phrases) {
+  constexpr double widest_gap = 0.8;  // in letter sizes
+  for (auto phrase = phrases.begin(); phrase != phrases.end() && phrase + 1 != phrases.end();) {
+    drop_trailing_spaces(*phrase);
+    const Phrase& rest = phrase[1];
+    const LETTER& last = phrase->letters.back();
+    const LETTER& next = rest.letters.front();
+    const bool is_torn = share_row(*phrase, rest) && last.code == u',' && ChrUIsDigit(next.code) &&
+                         phrase->letters.size() > 1 && ChrUIsDigit(phrase->letters.end()[-2].code) &&
+                         next.left - last.right() < widest_gap * next.size;
+    if (!is_torn) {
+      ++phrase;
+      continue;
+    }
+    phrase->letters.back().ends.clear({LetterEnd::word, LetterEnd::line});
+    phrase->letters.insert(phrase->letters.end(), rest.letters.begin(), rest.letters.end());
+    phrase->box |= rest.box;
+    phrases.erase(phrase + 1);
+  }
+}
+
 auto count_characters(const Phrase& phrase) { return std::ranges::count(phrase.letters, false, &LETTER::is_space); }
 
 char16_t digit_shaped_like(char16_t letter) {
@@ -170,9 +199,7 @@ void settle_lone_digits(std::vector<Phrase>& phrases, const CTable& table, CLett
 }
 
 void write_as_line(Phrase& phrase, CLetterCont& letters) {
-  while (phrase.letters.back().is_space() && phrase.letters.back().leader == LeaderKind::none) {
-    phrase.letters.pop_back();
-  }
+  drop_trailing_spaces(phrase);
   for (LETTER letter : phrase.letters) {
     letter.cell = static_cast<std::uint16_t>(phrase.cell);
     letter.ends.clear({LetterEnd::line, LetterEnd::page});
@@ -196,9 +223,11 @@ void cut_at_white_gaps(CZone& zone, const Pieces& pieces, std::span<const RLINE>
   if (pieces.empty()) return;
   const bool has_columns =
       std::ranges::any_of(cells, [&](const CELL_INFO& cell) { return cell.rect.left != area.left; });
-  zone.table = table_of(has_columns ? split_tall_cells(cut_labels_beside_boxes(std::move(cells), pieces), pieces)
-                                    : cells_around(lines_of(pieces), area, rules),
-                        area);
+  zone.table = table_of(
+      has_columns
+          ? split_tall_cells(cut_labels_beside_boxes(cut_unruled_columns(std::move(cells), pieces), pieces), pieces)
+          : cells_around(lines_of(pieces), area, rules),
+      area);
 }
 
 void add_unruled_cells(CPage& page) {
@@ -222,6 +251,7 @@ void deal_out_letters(CLetterCont& letters, int index, const CZone& zone) {
                        [&](const LETTER& letter) { return letter.zone == index; });
   std::vector<Phrase> phrases = phrases_of(own_letters, zone);
   sort_for_reading(phrases);
+  join_torn_numbers(phrases);
   settle_lone_digits(phrases, *zone.table, letters);
   CLetterCont dealt;
   for (const LETTER& letter : letters.GetText()) {

@@ -163,19 +163,6 @@ bool is_heading_over_figures(std::span<const PieceLine> lines, std::size_t colum
   return !has_figure(lines[0]) && 2 * std::ranges::count_if(lines[1], &TextPiece::is_figure) >= std::ssize(lines[1]);
 }
 
-// Two amounts above each other, each with something beside it, are two rows. Text that merely wraps is not.
-bool holds_several_rows(std::span<const PieceLine> lines, std::span<const int> gutters) {
-  int shared = 0;
-  int shared_with_figure = 0;
-  for (const PieceLine& line : lines) {
-    if (column_of(*line.front(), gutters) > 0 || column_of(*line.back(), gutters) == 0) continue;
-    ++shared;
-    shared_with_figure += has_figure(line);
-  }
-  const auto is_short = [](const PieceLine& line) { return line.front()->word_count() < min_unruled_rows; };
-  return shared_with_figure >= 2 || (shared >= min_unruled_rows && std::ranges::all_of(lines, is_short));
-}
-
 void cut_into_rows(const CELL_INFO& cell, const std::vector<int>& breaks, std::vector<CELL_INFO>& cells) {
   const std::vector<int> edges = with_edges(cell.rect.top, breaks, cell.rect.bottom);
   for (std::size_t i = 1; i < edges.size(); ++i) {
@@ -273,13 +260,22 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
   return breaks;
 }
 
-std::vector<CELL_INFO> cells_around(std::span<const PieceLine> lines, const tagRECT& area,
-                                    std::span<const RLINE> rules) {
-  const std::vector<int> gutters = find_gutters(lines);
-  const std::vector<int> row_rules = row_rules_in(area, rules);
-  const std::vector<int> row_edges = with_edges(area.top, find_row_breaks(lines, gutters, row_rules), area.bottom);
+bool holds_several_rows(std::span<const PieceLine> lines, std::span<const int> gutters) {
+  int shared = 0;
+  int shared_with_figure = 0;
+  for (const PieceLine& line : lines) {
+    if (column_of(*line.front(), gutters) > 0 || column_of(*line.back(), gutters) == 0) continue;
+    ++shared;
+    shared_with_figure += has_figure(line);
+  }
+  const auto is_short = [](const PieceLine& line) { return line.front()->word_count() < min_unruled_rows; };
+  return shared_with_figure >= 2 || (shared >= min_unruled_rows && std::ranges::all_of(lines, is_short));
+}
 
-  std::vector<std::vector<int>> gutters_by_row(row_edges.size() - 1, gutters);
+std::vector<CELL_INFO> cells_between(std::span<const PieceLine> lines, const tagRECT& area,
+                                     std::span<const int> gutters, std::span<const int> row_breaks) {
+  const std::vector<int> row_edges = with_edges(area.top, {row_breaks.begin(), row_breaks.end()}, area.bottom);
+  std::vector<std::vector<int>> gutters_by_row(row_edges.size() - 1, {gutters.begin(), gutters.end()});
   for (const PieceLine& line : lines) {
     for (const TextPiece* piece : line) {
       const auto below = std::upper_bound(row_edges.begin() + 1, row_edges.end() - 1, piece->box.centre_y());
@@ -289,18 +285,27 @@ std::vector<CELL_INFO> cells_around(std::span<const PieceLine> lines, const tagR
     }
   }
 
-  const auto border_at = [&](int y) {
-    return std::ranges::binary_search(row_rules, y) ? Border{LineStyle::single, 1} : Border{};
-  };
   std::vector<CELL_INFO> cells;
   for (std::size_t row = 0; row < gutters_by_row.size(); ++row) {
     const std::vector<int> edges = with_edges(area.left, gutters_by_row[row], area.right);
     for (std::size_t column = 1; column < edges.size(); ++column) {
-      CELL_INFO& cell = cells.emplace_back();
-      cell.rect = {edges[column - 1], row_edges[row], edges[column], row_edges[row + 1]};
-      cell.top = border_at(cell.rect.top);
-      cell.bottom = border_at(cell.rect.bottom);
+      cells.emplace_back().rect = {edges[column - 1], row_edges[row], edges[column], row_edges[row + 1]};
     }
+  }
+  return cells;
+}
+
+std::vector<CELL_INFO> cells_around(std::span<const PieceLine> lines, const tagRECT& area,
+                                    std::span<const RLINE> rules) {
+  const std::vector<int> gutters = find_gutters(lines);
+  const std::vector<int> row_rules = row_rules_in(area, rules);
+  std::vector<CELL_INFO> cells = cells_between(lines, area, gutters, find_row_breaks(lines, gutters, row_rules));
+  const auto border_at = [&](int y) {
+    return std::ranges::binary_search(row_rules, y) ? Border{LineStyle::single, 1} : Border{};
+  };
+  for (CELL_INFO& cell : cells) {
+    cell.top = border_at(cell.rect.top);
+    cell.bottom = border_at(cell.rect.bottom);
   }
   return cells;
 }

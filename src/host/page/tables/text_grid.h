@@ -33,7 +33,13 @@ std::vector<int> row_rules_in(const tagRECT& area, std::span<const RLINE> rules)
 std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<const int> gutters,
                                  std::span<const int> row_rules);
 
+// Two amounts above each other, each with something beside it, are two rows. Text that merely wraps is not.
+bool holds_several_rows(std::span<const PieceLine> lines, std::span<const int> gutters);
+
 // Cells that tile `area`, in page coordinates. A cell spans the gutters that its text crosses.
+std::vector<CELL_INFO> cells_between(std::span<const PieceLine> lines, const tagRECT& area,
+                                     std::span<const int> gutters, std::span<const int> row_breaks);
+// The same with the gutters and rows that the lines show.
 std::vector<CELL_INFO> cells_around(std::span<const PieceLine> lines, const tagRECT& area,
                                     std::span<const RLINE> rules);
 

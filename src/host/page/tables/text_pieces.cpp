@@ -88,6 +88,23 @@ bool is_list_marker(std::span<const LETTER> letters) {
 
 bool is_currency_sign(char16_t code) { return std::u16string_view(u"$€£¥").find(code) != std::u16string_view::npos; }
 
+// "68.90 €" or "€ 68.90". Between two amounts a sign may belong to either; those at the ends of the lines tell.
+bool writes_currency_last(std::span<const LETTER> letters) {
+  int last_over_first = 0;
+  for (std::size_t i = 0; i < letters.size(); ++i) {
+    if (!is_currency_sign(letters[i].code)) continue;
+    const auto ends = [](const LETTER& letter) { return letter.ends_line(); };
+    const auto is_text = [](const LETTER& letter) { return !letter.is_space(); };
+    const auto line = std::find_if(letters.rend() - i, letters.rend(), ends).base();
+    const auto end = std::find_if(letters.begin() + i, letters.end(), ends);
+    const auto before = std::find_if(letters.rend() - i, std::reverse_iterator(line), is_text);
+    const bool follows_amount = before.base() != line && ChrUIsDigit(before->code);
+    const bool is_last = std::none_of(letters.begin() + i + 1, end == letters.end() ? end : end + 1, is_text);
+    last_over_first += (follows_amount && is_last) - !follows_amount;
+  }
+  return last_over_first > 0;
+}
+
 // Most old-style figures hang below the line, but a 0, a 1, a 2 or the point always stands on it.
 int foot_of_figure(std::span<const LETTER> letters) {
   int foot = std::numeric_limits<int>::max();
@@ -135,7 +152,7 @@ bool has_even_gaps(std::span<const LETTER> line) {
 
 // `place` is that of the line's first letter on the page.
 void cut_line(std::span<const LETTER> line, std::size_t place, int number, std::span<const RLINE> rules,
-              std::vector<TextPiece>& pieces) {
+              bool currency_last, std::vector<TextPiece>& pieces) {
   while (!line.empty() && line.front().is_space()) {
     line = line.subspan(1);
     ++place;
@@ -150,7 +167,7 @@ void cut_line(std::span<const LETTER> line, std::size_t place, int number, std::
     if (line[i].is_space()) continue;
     const tagRECT both = before->rect() | line[i].rect();
     const tagRECT gap{before->right(), both.top, line[i].left, both.bottom};
-    const bool begins_amount = ChrUIsDigit(before->code) && is_currency_sign(line[i].code);
+    const bool begins_amount = !currency_last && ChrUIsDigit(before->code) && is_currency_sign(line[i].code);
     before = &line[i];
     if (line[i - 1].is_space()) ends_behind_leader = holds_leader(gap, rules);
     if (!line[i - 1].is_space() || !(begins_amount || parts_pieces(gap, min_gap, rules))) continue;
@@ -164,6 +181,44 @@ void cut_line(std::span<const LETTER> line, std::size_t place, int number, std::
   pieces.back().ends_behind_leader = ends_behind_leader;
   const bool evenly_spaced = has_even_gaps(line);
   for (TextPiece& piece : std::span(pieces).subspan(first_piece)) piece.evenly_spaced = evenly_spaced;
+}
+
+// In a typewriter face all characters are as wide, "i" and "m" too.
+bool is_typewritten(std::span<const LETTER> letters) {
+  constexpr double tolerance = 0.12;
+  constexpr double min_even_share = 0.85;
+  std::vector<double> advances;  // in sizes
+  for (std::size_t i = 1; i < letters.size(); ++i) {
+    const LETTER& before = letters[i - 1];
+    if (!ChrUIsAlpha(before.code) || !ChrUIsAlpha(letters[i].code) || before.ends_line() || before.size == 0) continue;
+    advances.push_back((letters[i].rect().centre_x() - before.rect().centre_x()) / static_cast<double>(before.size));
+  }
+  if (advances.empty()) return false;
+  const double usual = median_of(advances);
+  return std::ranges::count_if(advances, [&](double advance) {
+           return std::abs(advance - usual) <= tolerance * usual;
+         }) >= min_even_share * advances.size();
+}
+
+// In a typewriter face white runs down the page beside the commas of "3,269,557" and between "40" and "years", and
+// layout takes it for a gutter. Two figures with a blank between them are two entries.
+void join_typewritten(std::vector<TextPiece>& pieces, std::span<const RLINE> rules) {
+  constexpr double widest_space = 1.3;  // in sizes
+  for (TextPiece& piece : pieces) {
+    for (TextPiece& next : pieces) {
+      if (piece.box.is_empty() || next.box.is_empty() || next.line == piece.line || !share_baseline(piece, next))
+        continue;
+      const tagRECT both = piece.box | next.box;
+      const tagRECT gap{piece.box.right, both.top, next.box.left, both.bottom};
+      const bool is_blank = 2 * gap.width() > piece.size;
+      const auto is_rule = [&](const RLINE& rule) { return is_rule_in_gap(rule, gap); };
+      if (gap.width() < 0 || gap.width() >= widest_space * piece.size || std::ranges::any_of(rules, is_rule)) continue;
+      if (is_blank && ChrUIsDigit(piece.text.back()) && ChrUIsDigit(next.text.front())) continue;
+      next.text.insert(0, piece.text + (is_blank ? u" " : u""));
+      next.box |= std::exchange(piece.box, {});
+      break;
+    }
+  }
 }
 
 // Two entries of a row may stand almost as close as two words. The rows above and below show where the next column
@@ -418,14 +473,16 @@ std::vector<int> line_numbers(const CPage& page) {
 
 std::vector<TextPiece> text_pieces(const CPage& page) {
   const std::vector<int> numbers = line_numbers(page);
+  const bool currency_last = writes_currency_last(page.GetText());
   std::vector<TextPiece> pieces;
   for (auto first = numbers.begin(); first != numbers.end();) {
     const auto end = std::upper_bound(first, numbers.end(), *first);
     const std::size_t place = first - numbers.begin();
-    cut_line(page.GetText().subspan(place, end - first), place, *first, page.lines(), pieces);
+    cut_line(page.GetText().subspan(place, end - first), place, *first, page.lines(), currency_last, pieces);
     first = end;
   }
   cut_at_columns(page.GetText(), page.lines(), pieces);
+  if (is_typewritten(page.GetText())) join_typewritten(pieces, page.lines());
   join_currency_signs(pieces);
   std::erase_if(pieces, [](const TextPiece& piece) { return piece.box.is_empty(); });
   mark_prose(pieces);

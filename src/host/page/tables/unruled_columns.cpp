@@ -1,0 +1,89 @@
+// Cells of one width share their columns, wherever in the table they are. Their text is judged together, as if there
+// were no rules.
+#include "host/page/tables/unruled_columns.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <functional>
+#include <iterator>
+#include <map>
+#include <utility>
+
+#include "host/page/tables/table_blocks.h"
+
+namespace zelk {
+namespace {
+
+Pieces pieces_in(const tagRECT& area, const Pieces& pieces) {
+  Pieces inside;
+  std::ranges::copy_if(pieces, std::back_inserter(inside), [&](const TextPiece* piece) {
+    return area.contains_pixel(piece->box.centre_x(), piece->box.centre_y());
+  });
+  return inside;
+}
+
+// A gutter is wherever its white is widest. Where the other rows have a rule in the same white, both are one edge.
+void move_to_rules(std::vector<int>& gutters, std::span<const CELL_INFO> cells, const Pieces& text) {
+  for (int& gutter : gutters) {
+    const auto parts_alike = [&](int x) {
+      return std::ranges::all_of(text, [&](const TextPiece* piece) {
+        const int overhang = std::min(piece->box.right - x, x - piece->box.left);
+        return crosses_gutter(*piece, {&gutter, 1}) ||
+               (overhang <= piece->size / 2 && (piece->box.centre_x() < x) == (piece->box.centre_x() < gutter));
+      });
+    };
+    int nearest = gutter;
+    for (const CELL_INFO& cell : cells) {
+      const int edge = cell.rect.left;
+      const bool is_nearer = nearest == gutter || std::abs(edge - gutter) < std::abs(nearest - gutter);
+      if (is_nearer && parts_alike(edge)) nearest = edge;
+    }
+    gutter = nearest;
+  }
+}
+
+// Bulleted lists, or the lines of an address, fill the cells of one column.
+bool may_hold_columns(const tagRECT& area, std::span<const CELL_INFO> cells, const std::vector<PieceLine>& lines) {
+  const bool spans_columns = std::ranges::any_of(
+      cells, [&](const CELL_INFO& cell) { return cell.rect.left > area.left && cell.rect.left < area.right; });
+  const auto has_entries = [](const PieceLine& line) { return line.size() > 1; };
+  const auto has_amount = [](const PieceLine& line) {
+    return std::any_of(line.begin() + 1, line.end(), std::mem_fn(&TextPiece::is_figure));
+  };
+  return spans_columns || 2 * std::ranges::count_if(lines, has_amount) > std::ranges::count_if(lines, has_entries);
+}
+
+void cut_cell(const CELL_INFO& cell, const Pieces& text, std::span<const int> gutters, std::vector<CELL_INFO>& cells) {
+  const std::vector<PieceLine> lines = lines_of(text);
+  std::vector<int> breaks;
+  if (holds_several_rows(lines, gutters)) breaks = find_row_breaks(lines, gutters, {});
+  for (const CELL_INFO& part : cells_between(lines, cell.rect, gutters, breaks)) {
+    CELL_INFO& added = cells.emplace_back(cell);
+    added.rect = part.rect;
+    if (part.rect.left != cell.rect.left) added.left = {};
+    if (part.rect.top != cell.rect.top) added.top = {};
+    if (part.rect.right != cell.rect.right) added.right = {};
+    if (part.rect.bottom != cell.rect.bottom) added.bottom = {};
+  }
+}
+
+}  // namespace
+
+std::vector<CELL_INFO> cut_unruled_columns(std::vector<CELL_INFO> cells, const Pieces& pieces) {
+  std::map<std::pair<int, int>, std::vector<CELL_INFO>> by_width;
+  for (const CELL_INFO& cell : cells) by_width[{cell.rect.left, cell.rect.right}].push_back(cell);
+  std::vector<CELL_INFO> cut;
+  for (const auto& [width, alike] : by_width) {
+    Pieces text;
+    for (const CELL_INFO& cell : alike) std::ranges::copy(pieces_in(cell.rect, pieces), std::back_inserter(text));
+    std::vector<int> gutters;
+    const std::vector<PieceLine> lines = lines_of(text);
+    if (may_hold_columns(alike.front().rect, cells, lines) && !find_table_blocks(text, {}).empty())
+      gutters = find_gutters(lines);
+    move_to_rules(gutters, cells, text);
+    for (const CELL_INFO& cell : alike) cut_cell(cell, pieces_in(cell.rect, text), gutters, cut);
+  }
+  return cut;
+}
+
+}  // namespace zelk
