@@ -250,8 +250,10 @@ std::optional<FoundTable> grid_with_labels(const CPage& page, int index, std::sp
     for (const TextPiece& piece : pieces) {
       const int height = piece.box.centre_y();
       if (height < row.rect.top || height >= row.rect.bottom || piece.box.left >= row.rect.right) continue;
-      // Rows that have names need no labels, and text that lies across their edges is none.
-      if (piece.zone == index ? piece.has_word() : piece.prose || !may_hold_table(page, piece.zone)) return {};
+      // Rows that have names need no labels, unless these are the headings. Text that lies across their edges is none.
+      const bool is_heading = row.rect.top == grid.top;
+      if (piece.zone == index ? piece.has_word() && !is_heading : piece.prose || !may_hold_table(page, piece.zone))
+        return {};
       if (piece.zone == index) continue;
       const int slack = piece.size / 3;
       if (piece.box.right > grid.left || piece.box.top < row.rect.top - slack ||
