@@ -59,13 +59,33 @@ void write_cell_texts(std::span<const LETTER> letters, std::vector<Cell>& cells)
   }
 }
 
-// A cell that spans several rows or columns stands in its first; the others stay empty, so that columns line up.
-std::string table_text(const std::vector<Cell>& cells) {
+// By cell.
+std::vector<tagRECT> last_letters(std::span<const LETTER> letters, std::size_t cell_count) {
+  std::vector<tagRECT> boxes(cell_count);
+  for (const LETTER& letter : letters) {
+    if (!letter.is_space() && letter.cell < cell_count) boxes[letter.cell] = letter.rect();
+  }
+  return boxes;
+}
+
+// A cell that spans several rows or columns stands in its first; the others stay empty, so that columns line up. But a
+// heading beside two levels of others is often set level with the lower ones: "Source", below and left of "Year".
+std::string table_text(const std::vector<Cell>& cells, const std::vector<tagRECT>& ends) {
+  const auto row_of = [&](std::size_t index) {
+    const Cell& cell = cells[index];
+    const int last = cell.row + cell.row_span - 1;
+    if (cell.row > 0 || last == 0) return cell.row;
+    for (std::size_t other = 0; other < cells.size(); ++other) {
+      if (other != index && cells[other].row == last && ends[other].v_overlap(ends[index]) > 0) return last;
+    }
+    return cell.row;
+  };
   int columns = 0;
   std::map<int, std::map<int, std::string>> rows;
-  for (const Cell& cell : cells) {
+  for (std::size_t index = 0; index < cells.size(); ++index) {
+    const Cell& cell = cells[index];
     columns = std::max(columns, cell.column + 1);
-    if (!cell.text.empty()) append_piece(rows[cell.row][cell.column], " ", cell.text);
+    if (!cell.text.empty()) append_piece(rows[row_of(index)][cell.column], " ", cell.text);
   }
   std::string text;
   for (auto& [number, row] : rows) {
@@ -98,7 +118,7 @@ void write_texts(std::span<const LETTER> letters, Page& page) {
       for (Cell& cell : cells) cell.text.clear();
       write_cell_texts(run, cells);
       write_cell_texts(run, zone.cells);
-      text = table_text(cells);
+      text = table_text(cells, last_letters(run, cells.size()));
     }
     append_piece(zone.text, "\n", text);
     append_piece(page.text, "\n\n", text);

@@ -6,11 +6,13 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <set>
 #include <utility>
 
 #include "host/base/median.h"
 #include "host/language/character_classes.h"
 #include "host/page/tables/addresses.h"
+#include "host/page/tables/framed_tables.h"
 
 namespace zelk {
 namespace {
@@ -605,6 +607,11 @@ std::optional<std::size_t> widest_break(const TableBlock& stack) {
   return *widest >= min_excess * median_of(steps) ? std::optional(after) : std::nullopt;
 }
 
+void add_to(TableBlock& table, Pieces pieces) {
+  for (const PieceLine& line : table) pieces.insert(pieces.end(), line.begin(), line.end());
+  table = lines_of(std::move(pieces));
+}
+
 // The heading of a column of figures may have several lines, and begin above those of the other columns.
 void take_in_headings(TableBlock& table, const Pieces& free_pieces) {
   constexpr double widest_step = 2;  // in sizes
@@ -624,9 +631,60 @@ void take_in_headings(TableBlock& table, const Pieces& free_pieces) {
       headings.push_back(top = *next);
     }
   }
-  if (headings.empty()) return;
-  for (const PieceLine& line : table) headings.insert(headings.end(), line.begin(), line.end());
-  table = lines_of(std::move(headings));
+  if (!headings.empty()) add_to(table, std::move(headings));
+}
+
+bool fills_columns(const PieceLine& line, std::span<const int> gutters) {
+  constexpr std::size_t min_columns = 3;
+  std::set<int> columns;
+  for (const TextPiece* piece : line) columns.insert(column_of(*piece, gutters));
+  return columns.size() >= min_columns && columns.size() == gutters.size() + 1 && columns.size() == line.size() &&
+         std::ranges::none_of(line, [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
+}
+
+// A heading over several columns may be the only one at its height, and so no row. The rule under it, which leaves out
+// the first column, or the one that the table begins with shows that it belongs to the table.
+void take_in_spanning_headings(TableBlock& table, Pieces& free_pieces, std::span<const RLINE> rules) {
+  constexpr double widest_step = 4;  // in sizes
+  while (true) {
+    const tagRECT bounds = bounds_of(table);
+    const TextPiece& first = *table.front().front();
+    const auto runs_across = [&](const RLINE& rule) {
+      return rule.horizontal() && rule.x1 <= first.box.left + first.size && rule.x2 >= bounds.right - first.size;
+    };
+    const auto is_ruled_off = [&](const TextPiece* piece) {
+      return std::ranges::any_of(rules, [&](const RLINE& rule) {
+        return rule.horizontal() && rule.y1 >= piece->baseline && rule.y1 <= bounds.top + first.size / 2 &&
+               rule.x1 > first.box.left + first.size && rule.x2 <= bounds.right + 4 * first.size &&
+               rule.x1 <= piece->box.left + piece->size && rule.x2 >= piece->box.right - piece->size;
+      });
+    };
+    Pieces above;
+    for (const TextPiece* piece : free_pieces) {
+      const int step = table.front().front()->baseline - piece->baseline;
+      if (!piece->prose && step > 0 && step < widest_step * piece->size && piece->box.centre_x() > bounds.left &&
+          piece->box.centre_x() < bounds.right)
+        above.push_back(piece);
+    }
+    std::vector<PieceLine> lines = lines_of(std::move(above));
+    if (lines.empty()) return;
+    PieceLine& line = lines.back();
+    const bool is_below_top_rule = line.size() > 1 && std::ranges::any_of(rules, [&](const RLINE& rule) {
+                                     const int rise = bounds_of(line).top - rule.y1;
+                                     return runs_across(rule) && rise > 0 && rise < widest_step * first.size;
+                                   });
+    const bool is_cut_off = std::ranges::any_of(rules, [&](const RLINE& rule) {
+      return runs_across(rule) && rule.y1 > line.front()->baseline && rule.y1 < bounds.top + first.size / 2;
+    });
+    const bool belongs = !is_cut_off && (is_below_top_rule || std::ranges::any_of(line, is_ruled_off));
+    if (!belongs && !fills_columns(line, find_gutters(table))) return;
+    const tagRECT grown = bounds | bounds_of(line);
+    std::ranges::copy_if(free_pieces, std::back_inserter(line), [&](const TextPiece* piece) {
+      return !piece->prose && grown.contains(piece->box) && std::ranges::find(line, piece) == line.end();
+    });
+    std::erase_if(free_pieces, [&](const TextPiece* piece) { return std::ranges::find(line, piece) != line.end(); });
+    add_to(table, std::move(line));
+  }
 }
 
 // The address beside an invoice's number and date would lie within a table of these and of the wider items below, and
@@ -641,6 +699,11 @@ std::optional<std::size_t> line_around_prose(const TableBlock& stack, const Piec
     if (i > 0 && std::ranges::any_of(prose, is_inside)) return i;
   }
   return {};
+}
+
+void take_out(const TableBlock& table, Pieces& pieces) {
+  for (const PieceLine& line : table)
+    std::erase_if(pieces, [&](const TextPiece* piece) { return std::ranges::find(line, piece) != line.end(); });
 }
 
 struct Surroundings {
@@ -683,7 +746,13 @@ std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const 
   Surroundings page{rules, {}};
   std::ranges::copy_if(pieces, std::back_inserter(page.prose), &TextPiece::prose);
   std::vector<TableBlock> tables;
-  for (const Stack& stack : stacks_of(chains_of(pieces))) {
+  Pieces free_pieces = pieces;
+  for (TableBlock& block : find_framed_blocks(pieces, rules)) {
+    if (!is_table(block, find_gutters(block), rules)) continue;
+    take_out(block, free_pieces);
+    tables.push_back(std::move(block));
+  }
+  for (const Stack& stack : stacks_of(chains_of(free_pieces))) {
     const std::size_t found = tables.size();
     Pieces all = stack.pieces;
     all.insert(all.end(), stack.loose.begin(), stack.loose.end());
@@ -691,13 +760,11 @@ std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const 
     // A list that is set at heights of its own would cost the table beside it its rows.
     if (tables.size() == found && !stack.loose.empty()) collect_tables(lines_of(stack.pieces), page, tables);
   }
-  Pieces free_pieces = pieces;
-  for (const TableBlock& table : tables) {
-    for (const PieceLine& line : table) {
-      std::erase_if(free_pieces, [&](auto* piece) { return std::ranges::find(line, piece) != line.end(); });
-    }
+  for (const TableBlock& table : tables) take_out(table, free_pieces);
+  for (TableBlock& table : tables) {
+    take_in_headings(table, free_pieces);
+    take_in_spanning_headings(table, free_pieces, rules);
   }
-  for (TableBlock& table : tables) take_in_headings(table, free_pieces);
   return tables;
 }
 

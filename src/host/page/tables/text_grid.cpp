@@ -3,9 +3,12 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
+#include <list>
 #include <map>
 
 #include "host/language/character_classes.h"
+#include "host/page/tables/heading_cells.h"
 
 namespace zelk {
 namespace {
@@ -66,6 +69,18 @@ bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const i
   const bool ends_statement = std::u16string_view(u";{}").find(above.front()->text.back()) != std::u16string_view::npos;
   return line.size() == 1 && ChrUIsLower(first.text.front()) && is_long(above.front()) && !ends_statement &&
          !crosses_gutter(first, gutters);
+}
+
+// Both a label and the text beside it may wrap, and then all of the line goes on in small letters.
+bool goes_on_in_each_column(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
+  if (line.size() < 2 || line.front()->baseline - above.front()->baseline >= widest_wrap * line.front()->size)
+    return false;
+  return std::ranges::all_of(line, [&](const TextPiece* piece) {
+    return ChrUIsLower(piece->text.front()) && std::ranges::any_of(above, [&](const TextPiece* start) {
+             return column_of(*start, gutters) == column_of(*piece, gutters) && !ChrUIsLower(start->text.front()) &&
+                    start->word_count() >= min_words_before_wrap;
+           });
+  });
 }
 
 // "Transactions with / other holders   842": the figures stand beside a further line of the label.
@@ -144,6 +159,18 @@ bool is_wrapped_heading(const PieceLine& line, const PieceLine& above, std::span
          std::ranges::none_of(line, is_over_several) && std::ranges::none_of(above, is_over_several);
 }
 
+// Rather than groups of rows, each of which has figures.
+bool rules_part_rows(std::span<const PieceLine> lines, std::span<const int> row_rules) {
+  if (row_rules.size() < min_row_rules || lines.size() > max_lines_per_ruled_row * (row_rules.size() + 1)) return false;
+  std::vector<int> rows_with_figures(row_rules.size() + 1);
+  for (const PieceLine& line : lines) {
+    const auto below = std::ranges::upper_bound(row_rules, line.front()->baseline);
+    rows_with_figures[below - row_rules.begin()] += has_figure(line);
+  }
+  return 3 * std::ranges::count_if(rows_with_figures, [](int rows) { return rows > 1; }) <
+         std::ssize(rows_with_figures);
+}
+
 std::vector<int> with_edges(int first, std::vector<int> inner, int last) {
   std::erase_if(inner, [&](int edge) { return edge <= first || edge >= last; });
   inner.push_back(first);
@@ -161,6 +188,39 @@ bool is_in(const TextPiece& piece, const tagRECT& area) {
 bool is_heading_over_figures(std::span<const PieceLine> lines, std::size_t columns) {
   if (lines.size() != 2 || columns < 2 || lines[0].size() != columns || lines[1].size() != columns) return false;
   return !has_figure(lines[0]) && 2 * std::ranges::count_if(lines[1], &TextPiece::is_figure) >= std::ssize(lines[1]);
+}
+
+// The headings of narrow columns may stand no further apart than words do. That gutters run through the spaces of a
+// line shows it, unless that is only one.
+PieceLine cut_at_gutters(const PieceLine& line, std::span<const int> gutters, std::list<TextPiece>& parts) {
+  constexpr double min_wide_gap = 0.8;  // in sizes
+  PieceLine cut;
+  for (const TextPiece* piece : line) {
+    // A heading may hang a little over its column.
+    const int slack = piece->size / 4;
+    const auto gutter_in = [&](const TextPiece::Gap& gap) {
+      return std::ranges::find_if(gutters, [&](int x) { return gap.left - slack <= x && x <= gap.right + slack; });
+    };
+    const auto is_at_gutter = [&](const TextPiece::Gap& gap) { return gutter_in(gap) != gutters.end(); };
+    const auto is_crossed = [&](int x) { return crosses_gutter(*piece, {&x, 1}); };
+    const auto at_gutters = std::ranges::count_if(piece->gaps, is_at_gutter);
+    const bool stands_in_columns = at_gutters > 1 && at_gutters == std::ranges::count_if(gutters, is_crossed);
+    for (const TextPiece::Gap& gap : std::vector(piece->gaps)) {
+      if (!is_at_gutter(gap) || !(stands_in_columns || gap.right - gap.left >= min_wide_gap * piece->size)) continue;
+      TextPiece& first = parts.emplace_back(*piece);
+      TextPiece& rest = parts.emplace_back(*piece);
+      const std::size_t length = gap.next - piece->word_offset;
+      first.text.resize(length - 1);
+      first.box.right = std::min(gap.left, *gutter_in(gap));
+      rest.text.erase(0, length);
+      rest.word_offset = gap.next;
+      rest.box.left = std::max(gap.right, *gutter_in(gap));
+      cut.push_back(&first);
+      piece = &rest;
+    }
+    cut.push_back(piece);
+  }
+  return cut;
 }
 
 void cut_into_rows(const CELL_INFO& cell, const std::vector<int>& breaks, std::vector<CELL_INFO>& cells) {
@@ -235,8 +295,7 @@ std::vector<int> row_rules_in(const tagRECT& area, std::span<const RLINE> rules)
 
 std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<const int> gutters,
                                  std::span<const int> row_rules) {
-  const bool ruled_rows =
-      row_rules.size() >= min_row_rules && lines.size() <= max_lines_per_ruled_row * (row_rules.size() + 1);
+  const bool ruled_rows = rules_part_rows(lines, row_rules);
   std::vector<int> breaks;
   bool row_has_figure = !lines.empty() && has_figure(lines.front());
   const std::size_t heading_lines = count_heading_lines(lines, gutters);
@@ -248,9 +307,11 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
     const bool ends_heading = i == heading_lines || (i == 1 && begins_with_unruled_heading(lines, gutters));
     const bool is_wrap = stands_beside_wrap(lines, i) || stands_beside_wrap(lines, i - 1) ||
                          ends_wrapped_label(lines[i], lines[i - 1], gutters) ||
-                         is_wrapped(lines[i], lines[i - 1], gutters);
+                         is_wrapped(lines[i], lines[i - 1], gutters) ||
+                         goes_on_in_each_column(lines[i], lines[i - 1], gutters);
     const bool in_ruled_row =
-        ruled_rows && first.baseline - above < widest_wrap * first.size && !(row_has_figure && has_figure(lines[i]));
+        ruled_rows && first.baseline - above < widest_wrap * first.size && !(row_has_figure && has_figure(lines[i])) &&
+        std::ranges::none_of(lines[i], [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
     const bool in_heading = i < heading_lines && is_wrapped_heading(lines[i], lines[i - 1], gutters);
     const bool goes_on = !ruled_off && !ends_heading && (is_wrap || in_ruled_row || in_heading);
     row_has_figure = (goes_on && row_has_figure) || has_figure(lines[i]);
@@ -295,11 +356,27 @@ std::vector<CELL_INFO> cells_between(std::span<const PieceLine> lines, const tag
   return cells;
 }
 
-std::vector<CELL_INFO> cells_around(std::span<const PieceLine> lines, const tagRECT& area,
+std::vector<CELL_INFO> cells_around(std::span<const PieceLine> found_lines, const tagRECT& area,
                                     std::span<const RLINE> rules) {
-  const std::vector<int> gutters = find_gutters(lines);
+  const std::vector<int> gutters = find_gutters(found_lines);
+  std::list<TextPiece> parts;
+  std::vector<PieceLine> lines(found_lines.begin(), found_lines.end());
   const std::vector<int> row_rules = row_rules_in(area, rules);
-  std::vector<CELL_INFO> cells = cells_between(lines, area, gutters, find_row_breaks(lines, gutters, row_rules));
+  const std::size_t heading_count = count_headings(lines, gutters, rules);
+  for (PieceLine& line : std::span(lines).first(heading_count)) line = cut_at_gutters(line, gutters, parts);
+  tagRECT body = area;
+  std::vector<CELL_INFO> cells;
+  if (heading_count > 0) {
+    const int above = bounds_of(lines[heading_count - 1]).bottom;
+    const int below = bounds_of(lines[heading_count]).top;
+    const auto rule = std::ranges::find_if(row_rules, [&](int y) { return y >= above && y <= below; });
+    body.top = rule == row_rules.end() ? (above + below) / 2 : *rule;
+    const tagRECT headings{area.left, area.top, area.right, body.top};
+    cells = heading_cells(lines, heading_count, headings, gutters, rules);
+  }
+  const std::span rows = std::span(lines).subspan(heading_count);
+  const std::vector<int> breaks = find_row_breaks(rows, gutters, row_rules);
+  std::ranges::copy(cells_between(rows, body, gutters, breaks), std::back_inserter(cells));
   const auto border_at = [&](int y) {
     return std::ranges::binary_search(row_rules, y) ? Border{LineStyle::single, 1} : Border{};
   };

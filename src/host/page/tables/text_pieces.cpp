@@ -132,6 +132,12 @@ TextPiece piece_of(std::span<const LETTER> letters, int line) {
                    : piece.is_figure() ? foot_of_figure(letters)
                                        : median_of(std::move(feet));
   piece.letter_count = letters.size();
+  for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
+    const int left = letters[i - 1].right();
+    const int right = letters[i + 1].left;
+    const bool parts_words = letters[i].is_space() && !letters[i - 1].is_space() && !letters[i + 1].is_space();
+    if (parts_words) piece.gaps.push_back({left, right, i + 1});
+  }
   piece.zone = letters.front().zone;
   piece.line = line;
   piece.bold = 2 * bold > piece.text.size();
@@ -216,6 +222,7 @@ void join_typewritten(std::vector<TextPiece>& pieces, std::span<const RLINE> rul
       if (is_blank && ChrUIsDigit(piece.text.back()) && ChrUIsDigit(next.text.front())) continue;
       next.text.insert(0, piece.text + (is_blank ? u" " : u""));
       next.box |= std::exchange(piece.box, {});
+      next.gaps.clear();
       break;
     }
   }

@@ -10,6 +10,12 @@ namespace zelk {
 
 // The words of a text line between two wide gaps or rules.
 struct TextPiece {
+  struct Gap {
+    int left = 0;
+    int right = 0;
+    std::size_t next = 0;  // where the word behind it begins, counted from the first letter
+  };
+
   std::u16string text;
   tagRECT box;
   int baseline = 0;
@@ -22,6 +28,9 @@ struct TextPiece {
   bool prose = false;               // a line of a paragraph
   bool evenly_spaced = false;       // all words of its line stand about as far apart, as in justified type
   bool ends_behind_leader = false;  // its line ends with one word after a leader
+
+  std::vector<Gap> gaps;        // between its words
+  std::size_t word_offset = 0;  // of its first word, in a part of a piece
 
   int word_count() const;
   // Rather than a number, a sign or a code.

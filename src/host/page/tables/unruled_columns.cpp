@@ -42,15 +42,15 @@ void move_to_rules(std::vector<int>& gutters, std::span<const CELL_INFO> cells, 
   }
 }
 
-// Bulleted lists, or the lines of an address, fill the cells of one column.
+// Bulleted lists, numbered labels and addresses fill the cells of one column. Two figures beside a name do not.
 bool may_hold_columns(const tagRECT& area, std::span<const CELL_INFO> cells, const std::vector<PieceLine>& lines) {
   const bool spans_columns = std::ranges::any_of(
       cells, [&](const CELL_INFO& cell) { return cell.rect.left > area.left && cell.rect.left < area.right; });
   const auto has_entries = [](const PieceLine& line) { return line.size() > 1; };
-  const auto has_amount = [](const PieceLine& line) {
-    return std::any_of(line.begin() + 1, line.end(), std::mem_fn(&TextPiece::is_figure));
+  const auto has_figures = [](const PieceLine& line) {
+    return std::count_if(line.begin() + 1, line.end(), std::mem_fn(&TextPiece::is_figure)) > 1;
   };
-  return spans_columns || 2 * std::ranges::count_if(lines, has_amount) > std::ranges::count_if(lines, has_entries);
+  return spans_columns || 2 * std::ranges::count_if(lines, has_figures) > std::ranges::count_if(lines, has_entries);
 }
 
 void cut_cell(const CELL_INFO& cell, const Pieces& text, std::span<const int> gutters, std::vector<CELL_INFO>& cells) {

@@ -147,6 +147,30 @@ TEST(NongriddedTables, RulesBetweenTheRowsKeepTheirLinesTogether) {
   EXPECT_EQ(ruled.found(), "{Name|Home/Anne Marie|Upper Town/Boris|Quay}");
 }
 
+// 20 pixels to a character.
+TEST(NongriddedTables, HeadingsOverSeveralColumnsSpanThemAndWrap) {
+  ColumnPage report;
+  report.zone(0, 0,
+              {u"              Women           Men", u"Region     Paid  Not       Paid  Not",
+               u"                 paid            paid", u"North        12   15         22   25", u"",
+               u"South        32   35         42   45", u"no part of the table"});
+  for (const int row : {-1, 2, 5}) report.rule_under(row);
+  report.add_page_line({310, 110}, {480, 110});
+  report.add_page_line({610, 110}, {800, 110});
+  EXPECT_EQ(report.found(),
+            "{Region|Women|Men|Paid|Not paid|Paid|Not paid/North|12|15|22|25/South|32|35|42|45}[no part of the table]");
+}
+
+TEST(NongriddedTables, ACurrencySignGoesWithTheAmountBeforeItWhereLinesEndInOne) {
+  ColumnPage invoice;
+  invoice.zone(0, 0,
+               {u"Lamp     68.90 €  19 %     826.80 €", u"Track    41.25 €  19 %     247.50 €",
+                u"Plug      5.00 €   7 %       5.00 €"});
+  EXPECT_EQ(invoice.found(),
+            "{Lamp|68.90 €|19 %|826.80 €/Track|41.25 €|19 %|247.50 €/"
+            "Plug|5.00 €|7 %|5.00 €}");
+}
+
 TEST(NongriddedTables, HeadingsAreARowEvenWithoutARuleUnderThem) {
   ColumnPage ruled;
   ruled.zone(0, 0, {u"Name"}).zone(20, 0, {u"Home"});
@@ -583,6 +607,18 @@ TEST(TableParsing, TheBoxesOfAFormKeepTheirLabelsWithTheirValues) {
   for (const int row : {1, 3}) typed.rule_under(row);
   ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
   EXPECT_EQ(typed.layout(), "{Name Ann|Month March/Dept Sales|Cost 4410/Train 84.60|Hotel 112.00}");
+}
+
+TEST(TableParsing, RowsBelowARuledHeadingAreCutAtItsColumns) {
+  ColumnPage typed;
+  typed.zone(
+      0, 0,
+      {u"Country   Home    Away", u"Austria   86.2    13.8", u"Belgium   0       100.0", u"Cyprus    81.0    3.8"},
+      ZONETYPE::table);
+  for (const int x : {260, 420}) typed.add_page_line({x, 60}, {x, 110});
+  for (const int row : {0, 1, 2}) typed.rule_under(row);
+  ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
+  EXPECT_EQ(typed.layout(), "{Country|Home|Away/Austria|86.2|13.8/Belgium|0|100.0/Cyprus|81.0|3.8}");
 }
 
 // Only the boxes at the right are ruled. The number of box 9 stands below a shaded one.
