@@ -7,15 +7,15 @@
 #include <tuple>
 #include <utility>
 
+#include "host/page/tables/column_spans.h"
 #include "host/page/tables/text_grid.h"
 
 namespace zelk {
 namespace {
 
 constexpr std::size_t most_heading_lines = 8;
-constexpr double widest_heading_wrap = 2.3;  // in sizes, between the lines of one heading
+constexpr double widest_heading_wrap = 2.6;  // in sizes, between the lines of one heading
 constexpr double lowest_heading_rule = 1.5;  // in sizes, from a baseline to the rule under it
-constexpr double off_centre = 2;  // in sizes, as headings are centred over columns of figures set to the right
 
 struct Heading {
   tagRECT box;
@@ -26,11 +26,6 @@ struct Heading {
 
   bool covers(int column) const { return first <= column && column <= last; }
   bool shares_columns(const Heading& other) const { return first <= other.last && other.first <= last; }
-};
-
-struct Extent {
-  int left = 0;
-  int right = 0;
 };
 
 Heading heading_of(const TextPiece& piece, std::span<const int> gutters) {
@@ -75,21 +70,9 @@ std::vector<Heading> join_wrapped(std::span<const Pieces> lines, std::span<const
   return headings;
 }
 
-std::vector<Extent> extents_of(std::span<const Pieces> lines, std::span<const int> gutters, const tagRECT& area) {
-  std::vector<Extent> extents(gutters.size() + 1, {area.right, area.left});
-  for (const Pieces& line : lines) {
-    for (const TextPiece* piece : line) {
-      if (crosses_gutter(*piece, gutters)) continue;
-      Extent& extent = extents[column_of(*piece, gutters)];
-      extent = {std::min(extent.left, piece->box.left), std::max(extent.right, piece->box.right)};
-    }
-  }
-  return extents;
-}
-
 class HeadingGrid {
  public:
-  HeadingGrid(std::vector<Heading> headings, std::vector<Extent> columns, std::span<const RLINE> rules)
+  HeadingGrid(std::vector<Heading> headings, std::vector<ColumnExtent> columns, std::span<const RLINE> rules)
       : headings_(std::move(headings)), columns_(std::move(columns)), rules_(rules) {}
 
   std::vector<CELL_INFO> run(const tagRECT& area, std::span<const int> gutters) {
@@ -113,8 +96,6 @@ class HeadingGrid {
     });
   }
 
-  int centre_of(int column) const { return (columns_[column].left + columns_[column].right) / 2; }
-
   const RLINE* rule_under(const Heading& heading) const {
     const auto is_under = [&](const RLINE& rule) {
       const int drop = rule.y1 - heading.baseline;
@@ -137,7 +118,7 @@ class HeadingGrid {
       return std::abs(other->box.centre_x() - x) < std::abs(heading.box.centre_x() - x);
     };
     const auto is_free = [&](int column) {
-      const int x = centre_of(column);
+      const int x = columns_[column].centre();
       if (rule && (x < rule->x1 || x > rule->x2)) return false;
       return std::ranges::none_of(all,
                                   [&](const Heading& other) {
@@ -152,17 +133,7 @@ class HeadingGrid {
     while (last + 1 < std::ssize(columns_) && is_free(last + 1)) ++last;
     if (rule) return {first, last};
 
-    std::pair widest(heading.first, heading.last);
-    for (int from = first; from <= heading.first; ++from) {
-      for (int to = heading.last; to <= last; ++to) {
-        const int centre = (columns_[from].left + columns_[to].right) / 2;
-        if (std::abs(centre - heading.box.centre_x()) <= off_centre * heading.size &&
-            to - from > widest.second - widest.first) {
-          widest = {from, to};
-        }
-      }
-    }
-    return widest;
+    return centred_span(heading.box, heading.size, columns_, {heading.first, heading.last}, {first, last});
   }
 
   // The fewest heights that part each heading from the next one below it.
@@ -220,7 +191,7 @@ class HeadingGrid {
   }
 
   std::vector<Heading> headings_;
-  std::vector<Extent> columns_;
+  std::vector<ColumnExtent> columns_;
   std::span<const RLINE> rules_;
 };
 
@@ -257,7 +228,7 @@ std::size_t count_headings(std::span<const Pieces> lines, std::span<const int> g
 
 std::vector<CELL_INFO> heading_cells(std::span<const Pieces> lines, std::size_t count, const tagRECT& area,
                                      std::span<const int> gutters, std::span<const RLINE> rules) {
-  return HeadingGrid(join_wrapped(lines.first(count), gutters, rules), extents_of(lines, gutters, area), rules)
+  return HeadingGrid(join_wrapped(lines.first(count), gutters, rules), column_extents(lines, gutters, area), rules)
       .run(area, gutters);
 }
 

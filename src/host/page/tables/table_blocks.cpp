@@ -4,7 +4,9 @@
 #include "host/page/tables/table_blocks.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstdlib>
 #include <iterator>
 #include <set>
 #include <utility>
@@ -183,6 +185,7 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
   std::vector<TableBlock> runs;
   TableBlock between;
   int across = 0;
+  std::size_t last_row = 0;
   for (std::size_t i = 0; i < stack.size(); ++i) {
     const PieceLine& line = stack[i];
     if (!is_row(line, gutters)) {
@@ -202,10 +205,15 @@ std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const in
       runs.back().insert(runs.back().end(), between.begin(), between.end());
     }
     runs.back().push_back(line);
+    last_row = i;
     between.clear();
     across = 0;
   }
   // The last row's cells may wrap as well.
+  if (!runs.empty() && stands_beside_wrap(stack, last_row)) {
+    runs.back().push_back(between.front());
+    between.erase(between.begin());
+  }
   for (const PieceLine& line : between) {
     if (runs.empty() || column_of(*line.front(), gutters) == 0 || crosses_gutter(*line.front(), gutters)) break;
     const TableBlock pair{runs.back().back(), line};
@@ -330,6 +338,26 @@ bool are_lists_of_phrases(std::span<const BlockColumn> columns) {
                              [&](const BlockColumn& column) { return column.share(is_phrase) >= min_full_share; });
 }
 
+// The scales on both sides of a chart run up the page in even steps.
+bool are_scales(std::span<const BlockColumn> columns) {
+  constexpr std::size_t min_marks = 4;
+  constexpr double tolerance = 0.01;
+  return std::ranges::all_of(std::array{&columns.front(), &columns.back()}, [](const BlockColumn* column) {
+    std::vector<double> marks;
+    for (const TextPiece* piece : column->pieces) {
+      std::string digits(piece->text.begin(), piece->text.end());
+      std::erase(digits, ',');
+      marks.push_back(std::atof(digits.c_str()));
+    }
+    if (marks.size() < min_marks) return false;
+    const double step = marks[0] - marks[1];
+    for (std::size_t i = 1; i < marks.size(); ++i) {
+      if (step <= 0 || std::abs(marks[i - 1] - marks[i] - step) > tolerance * step) return false;
+    }
+    return true;
+  });
+}
+
 // Text that stands in columns but is read line by line.
 bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, bool ruled) {
   if (std::ranges::count_if(block, is_code) >= min_code_share * block.size()) return true;
@@ -445,7 +473,7 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
   if (rows < min_rows && std::ranges::any_of(block, runs_across)) return false;
 
-  if (is_listing(block, columns, ruled)) return false;
+  if (is_listing(block, columns, ruled) || are_scales(columns)) return false;
   return std::ranges::any_of(columns, &BlockColumn::holds_figures) ||
          is_table_of_texts(block, gutters, columns, rows, ruled);
 }

@@ -8,6 +8,7 @@
 #include <map>
 
 #include "host/language/character_classes.h"
+#include "host/page/tables/column_spans.h"
 #include "host/page/tables/heading_cells.h"
 
 namespace zelk {
@@ -57,6 +58,27 @@ std::vector<Strip> strips_of(std::span<const PieceLine> lines) {
   return strips;
 }
 
+// One piece alone may as well be a heading over the columns around it.
+bool holds_column(std::span<const PieceLine> lines, int left, int right) {
+  std::ptrdiff_t entries = 0;
+  for (const PieceLine& line : lines) {
+    entries += std::ranges::count_if(
+        line, [&](const TextPiece* piece) { return piece->box.left >= left && piece->box.right <= right; });
+  }
+  return entries > 1;
+}
+
+// Text that stands alone at its height tells nothing of the columns, but should not be cut by the edge of its own.
+int middle_of(Strip strip, std::span<const PieceLine> lines) {
+  for (const PieceLine& line : lines) {
+    const tagRECT& box = line.front()->box;
+    if (line.size() > 1 || box.right <= strip.left || box.left >= strip.right) continue;
+    if (box.left < strip.left && box.right < strip.right) strip.left = box.right;
+    if (box.right > strip.right && box.left > strip.left) strip.right = box.left;
+  }
+  return (strip.left + strip.right) / 2;
+}
+
 bool has_figure(const PieceLine& line) { return std::ranges::any_of(line, &TextPiece::is_figure); }
 
 // A long description wraps, and leaves the first column of its further lines empty, or goes on there in small letters.
@@ -83,12 +105,14 @@ bool goes_on_in_each_column(const PieceLine& line, const PieceLine& above, std::
   });
 }
 
-// "Transactions with / other holders   842": the figures stand beside a further line of the label.
+// "Transactions with / other holders   842": the figures stand beside a further line of the label, which may also be a
+// short name in brackets.
 bool ends_wrapped_label(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
   const TextPiece& label = *above.front();
   const TextPiece& rest = *line.front();
-  return above.size() == 1 && line.size() > 1 && has_figure(line) && !has_figure(above) &&
-         column_of(label, gutters) == 0 && column_of(rest, gutters) == 0 && ChrUIsLower(rest.text.front()) &&
+  const bool goes_on = ChrUIsLower(rest.text.front()) || (rest.text.front() == u'(' && rest.text.back() == u')');
+  return goes_on && above.size() == 1 && line.size() > 1 && has_figure(line) && !has_figure(above) &&
+         column_of(label, gutters) == 0 && column_of(rest, gutters) == 0 &&
          label.word_count() >= min_words_before_wrap && rest.baseline - label.baseline < widest_wrap * rest.size;
 }
 
@@ -260,8 +284,13 @@ std::vector<int> find_gutters(std::span<const PieceLine> lines) {
     const std::span stretch(first, std::find_if_not(first, strips.end(), is_light));
     const Strip& emptiest = *std::ranges::min_element(
         stretch, {}, [](const Strip& strip) { return std::pair(strip.inked, strip.left - strip.right); });
+    int last = emptiest.left;
     for (const Strip& strip : stretch) {
-      if (&strip == &emptiest || strip.inked == 0) gutters.push_back((strip.left + strip.right) / 2);
+      const bool is_further = strip.inked == 0 && (&strip < &emptiest ? holds_column(lines, strip.right, emptiest.left)
+                                                                      : holds_column(lines, last, strip.left));
+      if (&strip != &emptiest && !is_further) continue;
+      gutters.push_back(middle_of(strip, lines));
+      last = strip.right;
     }
     first = std::find_if(first + stretch.size(), strips.end(), is_light);
   }
@@ -333,6 +362,23 @@ bool holds_several_rows(std::span<const PieceLine> lines, std::span<const int> g
   return shared_with_figure >= 2 || (shared >= min_unruled_rows && std::ranges::all_of(lines, is_short));
 }
 
+namespace {
+
+int last_column_of(const TextPiece& piece, std::span<const int> gutters) {
+  return static_cast<int>(std::ranges::lower_bound(gutters, piece.box.right) - gutters.begin());
+}
+
+// "In thousands" may stand alone over all columns of figures. It begins and ends where no entry does.
+bool is_subheading(const PieceLine& line, std::span<const int> gutters, std::span<const ColumnExtent> columns) {
+  const TextPiece& text = *line.front();
+  const int column = column_of(text, gutters);
+  if (line.size() > 1 || column == 0 || text.is_figure()) return false;
+  return crosses_gutter(text, gutters) ||
+         (text.box.left > columns[column].left + text.size && text.box.right < columns[column].right - text.size);
+}
+
+}  // namespace
+
 std::vector<CELL_INFO> cells_between(std::span<const PieceLine> lines, const tagRECT& area,
                                      std::span<const int> gutters, std::span<const int> row_breaks) {
   const std::vector<int> row_edges = with_edges(area.top, {row_breaks.begin(), row_breaks.end()}, area.bottom);
@@ -344,6 +390,22 @@ std::vector<CELL_INFO> cells_between(std::span<const PieceLine> lines, const tag
         return crosses_gutter(*piece, {&x, 1});
       });
     }
+  }
+
+  const std::vector<ColumnExtent> columns = column_extents(lines, gutters, area);
+  for (const PieceLine& line : lines) {
+    const int height = line.front()->box.centre_y();
+    const auto below = std::upper_bound(row_edges.begin() + 1, row_edges.end() - 1, height);
+    const auto is_in_row = [&](const PieceLine& other) {
+      return other.front()->box.centre_y() >= below[-1] && other.front()->box.centre_y() < *below;
+    };
+    if (!is_subheading(line, gutters, columns) || std::ranges::count_if(lines, is_in_row) > 1) continue;
+    const TextPiece& text = *line.front();
+    const int last_column = static_cast<int>(gutters.size());
+    const auto [first, last] = centred_span(
+        text.box, text.size, columns, {column_of(text, gutters), last_column_of(text, gutters)}, {1, last_column});
+    std::erase_if(gutters_by_row[below - row_edges.begin() - 1],
+                  [&](int x) { return first < last && x >= gutters[first] && x <= gutters[last - 1]; });
   }
 
   std::vector<CELL_INFO> cells;
@@ -428,6 +490,28 @@ bool is_form(std::span<const RuledRow> rows) {
   return rows.size() >= min_rows && std::ranges::count_if(rows, has_labels_over_values) >= min_share * rows.size();
 }
 
+// The lines beside the row's first cell, if that holds a name for all of them: it is centred on them, and has not a
+// line for each.
+std::vector<PieceLine> rows_beside_group_name(const RuledRow& row) {
+  constexpr std::size_t min_rows = 2;
+  if (row.cells.size() < 3) return {};
+  Pieces name;
+  Pieces entries;
+  for (const PieceLine& line : row.lines) {
+    for (const TextPiece* piece : line) (is_in(*piece, row.cells.front().rect) ? name : entries).push_back(piece);
+  }
+  std::vector<PieceLine> rows = lines_of(entries);
+  if (name.empty() || rows.size() < min_rows) return {};
+  const bool are_rows = std::ranges::all_of(
+      rows, [&](const PieceLine& line) { return line.size() == row.cells.size() - 1 && has_figure(line); });
+  const auto stands_on_row = [&](const TextPiece* piece) {
+    return std::ranges::any_of(rows, [&](const PieceLine& line) { return share_baseline(*piece, *line.front()); });
+  };
+  const bool names_each = name.size() >= rows.size() && std::ranges::all_of(name, stands_on_row);
+  const int off_centre = bounds_of(name).centre_y() - bounds_of(entries).centre_y();
+  return are_rows && !names_each && std::abs(off_centre) <= name.front()->size / 2 ? rows : std::vector<PieceLine>();
+}
+
 }  // namespace
 
 std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Pieces& pieces) {
@@ -436,6 +520,12 @@ std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Piec
   cells.clear();
   for (const RuledRow& row : rows) {
     std::vector<int> breaks;
+    if (const std::vector<PieceLine> entries = rows_beside_group_name(row); !entries.empty()) {
+      cells.push_back(row.cells.front());
+      breaks = find_row_breaks(entries, row.gutters, {});
+      for (const CELL_INFO& cell : std::span(row.cells).subspan(1)) cut_into_rows(cell, breaks, cells);
+      continue;
+    }
     if (holds_several_rows(row.lines, row.gutters) || is_heading_over_figures(row.lines, row.cells.size())) {
       breaks = find_row_breaks(row.lines, row.gutters, {});
     } else if (&row == &rows.front() && begins_with_unruled_heading(row.lines, row.gutters)) {

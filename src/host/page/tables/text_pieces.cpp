@@ -72,9 +72,8 @@ bool holds_leader(const tagRECT& gap, std::span<const RLINE> rules) {
   return std::ranges::any_of(rules, [&](const RLINE& rule) { return is_leader_in_gap(rule, gap); });
 }
 
-bool parts_pieces(const tagRECT& gap, int min_gap, std::span<const RLINE> rules) {
-  if (std::ranges::any_of(rules, [&](const RLINE& rule) { return is_rule_in_gap(rule, gap); })) return true;
-  return gap.width() >= min_gap && !holds_leader(gap, rules);
+bool holds_rule(const tagRECT& gap, std::span<const RLINE> rules) {
+  return std::ranges::any_of(rules, [&](const RLINE& rule) { return is_rule_in_gap(rule, gap); });
 }
 
 // "•", "3." or "(b)" belongs to the item after it. "No." and "Pos." head columns.
@@ -167,7 +166,13 @@ void cut_line(std::span<const LETTER> line, std::size_t place, int number, std::
   const int min_gap = min_parting_gap(line);
   const std::size_t first_piece = pieces.size();
   std::size_t start = 0;
+  std::size_t behind_leader = 0;
   bool ends_behind_leader = false;
+  const auto end_piece = [&](std::size_t end) {
+    pieces.push_back(piece_of(line.subspan(start, end - start), number));
+    pieces.back().first_letter = place + start;
+    start = end;
+  };
   const LETTER* before = &line.front();
   for (std::size_t i = 1; i < line.size(); ++i) {
     if (line[i].is_space()) continue;
@@ -176,14 +181,15 @@ void cut_line(std::span<const LETTER> line, std::size_t place, int number, std::
     const bool begins_amount = !currency_last && ChrUIsDigit(before->code) && is_currency_sign(line[i].code);
     before = &line[i];
     if (line[i - 1].is_space()) ends_behind_leader = holds_leader(gap, rules);
-    if (!line[i - 1].is_space() || !(begins_amount || parts_pieces(gap, min_gap, rules))) continue;
+    const bool is_parted = holds_rule(gap, rules) || (gap.width() >= min_gap && !ends_behind_leader);
+    if (ends_behind_leader && gap.width() >= min_gap) behind_leader = i;
+    if (!line[i - 1].is_space() || !(begins_amount || is_parted)) continue;
     if (start == 0 && is_list_marker(line.first(i))) continue;
-    pieces.push_back(piece_of(line.subspan(start, i - start), number));
-    pieces.back().first_letter = place + start;
-    start = i;
+    // A leader holds an entry and its page together, but several figures behind it are a row of a table.
+    if (behind_leader > start) end_piece(behind_leader);
+    end_piece(i);
   }
-  pieces.push_back(piece_of(line.subspan(start), number));
-  pieces.back().first_letter = place + start;
+  end_piece(line.size());
   pieces.back().ends_behind_leader = ends_behind_leader;
   const bool evenly_spaced = has_even_gaps(line);
   for (TextPiece& piece : std::span(pieces).subspan(first_piece)) piece.evenly_spaced = evenly_spaced;
@@ -248,9 +254,41 @@ bool begins_column(const TextPiece& rest, const TextPiece& whole, std::span<cons
   return rows >= min_rows_alike;
 }
 
+// The white between two figures, of which each may be an entry. "12 345" is one number.
+struct FigureGap {
+  int left = 0;
+  int right = 0;
+  int baseline = 0;
+};
+
+std::vector<FigureGap> gaps_between_figures(std::span<const TextPiece> pieces) {
+  constexpr double min_gap = 0.6;  // in sizes
+  std::vector<FigureGap> found;
+  for (const TextPiece& piece : pieces) {
+    for (const TextPiece::Gap& gap : piece.gaps) {
+      const bool parts_figures = ChrUIsDigit(piece.text[gap.next - 2]) && ChrUIsDigit(piece.text[gap.next]);
+      if (parts_figures && gap.right - gap.left >= min_gap * piece.size)
+        found.push_back({gap.left, gap.right, piece.baseline});
+    }
+  }
+  return found;
+}
+
+// Columns of figures may stand so close that all rows are joined alike.
+bool is_narrow_gutter(int left, int right, const TextPiece& piece, std::span<const FigureGap> gaps) {
+  constexpr double farthest_row = 12;  // in sizes
+  constexpr int min_rows = 4;
+  const auto is_alike = [&](const FigureGap& gap) {
+    return std::abs(gap.baseline - piece.baseline) <= farthest_row * piece.size &&
+           2 * (std::min(gap.right, right) - std::max(gap.left, left)) >= right - left;
+  };
+  return std::ranges::count_if(gaps, is_alike) >= min_rows;
+}
+
 void cut_at_columns(std::span<const LETTER> letters, std::span<const RLINE> rules, std::vector<TextPiece>& pieces) {
   constexpr double min_gap = 0.75;       // of one that always parts two pieces
   constexpr double min_gap_ratio = 1.5;  // to the other spaces
+  const std::vector<FigureGap> figure_gaps = gaps_between_figures(pieces);
   for (std::size_t index = 0; index < pieces.size(); ++index) {
     const std::span text = letters.subspan(pieces[index].first_letter, pieces[index].letter_count);
     std::vector<std::pair<int, std::size_t>> gaps;  // and where the next word begins
@@ -265,13 +303,16 @@ void cut_at_columns(std::span<const LETTER> letters, std::span<const RLINE> rule
     const tagRECT both = before.rect() | text[next].rect();
     const bool is_wide =
         widest >= min_gap * min_parting_gap(text) && (gaps.size() == 1 || widest >= min_gap_ratio * gaps[1].first);
+    const bool is_between_figures = ChrUIsDigit(before.code) && ChrUIsDigit(text[next].code) &&
+                                    is_narrow_gutter(before.right(), text[next].left, pieces[index], figure_gaps);
     const bool is_section_number = next <= longest_list_marker && ChrUIsDigit(text[0].code);
     const bool is_dots = before.code == u'.' && (next == 2 || !ChrUIsAlNum(text[next - 3].code));
-    if (!is_wide || is_dots || is_section_number || is_list_marker(text.first(next)) ||
+    if (!(is_wide || is_between_figures) || is_dots || (is_section_number && !is_between_figures) ||
+        is_list_marker(text.first(next)) ||
         holds_leader({before.right(), both.top, text[next].left, both.bottom}, rules))
       continue;
     TextPiece rest = piece_of(text.subspan(next), pieces[index].line);
-    if (!begins_column(rest, pieces[index], pieces)) continue;
+    if (!is_between_figures && !begins_column(rest, pieces[index], pieces)) continue;
     TextPiece first = piece_of(text.first(next), pieces[index].line);
     first.first_letter = pieces[index].first_letter;
     rest.first_letter = first.first_letter + next;

@@ -7,6 +7,7 @@
 #include <functional>
 #include <iterator>
 #include <map>
+#include <set>
 #include <utility>
 
 #include "host/page/tables/table_blocks.h"
@@ -53,10 +54,30 @@ bool may_hold_columns(const tagRECT& area, std::span<const CELL_INFO> cells, con
   return spans_columns || 2 * std::ranges::count_if(lines, has_figures) > std::ranges::count_if(lines, has_entries);
 }
 
-void cut_cell(const CELL_INFO& cell, const Pieces& text, std::span<const int> gutters, std::vector<CELL_INFO>& cells) {
-  const std::vector<PieceLine> lines = lines_of(text);
+// The rules between other rows, as far as the text leaves room for them.
+std::vector<int> edges_through(const tagRECT& area, std::span<const CELL_INFO> cells,
+                               const std::vector<PieceLine>& lines) {
+  constexpr int min_share = 4;  // of lines that are parted, to one that is crossed
+  std::set<int> edges;
+  for (const CELL_INFO& cell : cells) {
+    const int x = cell.rect.left;
+    if (x <= area.left || x >= area.right) continue;
+    const auto is_crossed = [&](const PieceLine& line) {
+      return std::ranges::any_of(line, [&](const TextPiece* piece) { return crosses_gutter(*piece, {&x, 1}); });
+    };
+    const auto is_parted = [&](const PieceLine& line) {
+      return !is_crossed(line) && line.front()->box.left < x && line.back()->box.right > x;
+    };
+    const auto parted = std::ranges::count_if(lines, is_parted);
+    if (parted > 0 && parted >= min_share * std::ranges::count_if(lines, is_crossed)) edges.insert(x);
+  }
+  return {edges.begin(), edges.end()};
+}
+
+void cut_cell(const CELL_INFO& cell, const std::vector<PieceLine>& lines, std::span<const int> gutters, bool has_rows,
+              std::vector<CELL_INFO>& cells) {
   std::vector<int> breaks;
-  if (holds_several_rows(lines, gutters)) breaks = find_row_breaks(lines, gutters, {});
+  if (has_rows) breaks = find_row_breaks(lines, gutters, {});
   for (const CELL_INFO& part : cells_between(lines, cell.rect, gutters, breaks)) {
     CELL_INFO& added = cells.emplace_back(cell);
     added.rect = part.rect;
@@ -67,9 +88,33 @@ void cut_cell(const CELL_INFO& cell, const Pieces& text, std::span<const int> gu
   }
 }
 
+// A double rule encloses no column. What is read there are its strokes.
+void close_double_rules(std::vector<CELL_INFO>& cells, const Pieces& pieces) {
+  constexpr double widest_rule = 1.5;  // in sizes
+  if (pieces.empty()) return;
+  const int size = pieces.front()->size;
+  std::set<int> edges;
+  for (const CELL_INFO& cell : cells) edges.insert(cell.rect.left);
+  for (auto edge = edges.begin(); edge != edges.end() && std::next(edge) != edges.end(); ++edge) {
+    const int left = *edge;
+    const int right = *std::next(edge);
+    const auto is_entry = [&](const TextPiece* piece) {
+      return piece->box.centre_x() >= left && piece->box.centre_x() < right &&
+             piece->box.width() < 2 * (right - left) && piece->text.find_first_not_of(u"|Il ") != piece->text.npos;
+    };
+    if (right - left > widest_rule * size || std::ranges::any_of(pieces, is_entry)) continue;
+    for (CELL_INFO& cell : cells) {
+      if (cell.rect.left == left) cell.rect.left = right;
+      if (cell.rect.right == left) cell.rect.right = right;
+    }
+    std::erase_if(cells, [](const CELL_INFO& cell) { return cell.rect.width() <= 0; });
+  }
+}
+
 }  // namespace
 
 std::vector<CELL_INFO> cut_unruled_columns(std::vector<CELL_INFO> cells, const Pieces& pieces) {
+  close_double_rules(cells, pieces);
   std::map<std::pair<int, int>, std::vector<CELL_INFO>> by_width;
   for (const CELL_INFO& cell : cells) by_width[{cell.rect.left, cell.rect.right}].push_back(cell);
   std::vector<CELL_INFO> cut;
@@ -81,7 +126,13 @@ std::vector<CELL_INFO> cut_unruled_columns(std::vector<CELL_INFO> cells, const P
     if (may_hold_columns(alike.front().rect, cells, lines) && !find_table_blocks(text, {}).empty())
       gutters = find_gutters(lines);
     move_to_rules(gutters, cells, text);
-    for (const CELL_INFO& cell : alike) cut_cell(cell, pieces_in(cell.rect, text), gutters, cut);
+    if (gutters.empty()) gutters = edges_through(alike.front().rect, cells, lines);
+    std::vector<std::vector<PieceLine>> lines_by_cell;
+    for (const CELL_INFO& cell : alike) lines_by_cell.push_back(lines_of(pieces_in(cell.rect, text)));
+    // Where the rules part groups of rows, a group may have one row, below its heading.
+    const bool has_groups = std::ranges::any_of(
+        lines_by_cell, [&](const std::vector<PieceLine>& inside) { return holds_several_rows(inside, gutters); });
+    for (std::size_t i = 0; i < alike.size(); ++i) cut_cell(alike[i], lines_by_cell[i], gutters, has_groups, cut);
   }
   return cut;
 }

@@ -250,7 +250,7 @@ TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
        "{Design of the page and its changes|96/Hosting|45/Training|32}"},
       {{{u"Leek soup             4.50", u"With oil and bread", u"Fish pie              7.20", u"Baked in cream",
          u"Sweets", u"Plum cake             3.10", u"With a glass of port"}},
-       "{Leek soup|4.50/With oil and bread/Fish pie|7.20/Baked in cream|/Sweets|/Plum cake|3.10}[With a glass of "
+       "{Leek soup|4.50/With oil and bread|/Fish pie|7.20/Baked in cream|/Sweets|/Plum cake|3.10}[With a glass of "
        "port]"},
       {{{u"int a = 1;", u"run(&a);", u"return a;"}, {u"// the first", u"// may change it", u"// and the last"}},
        "{int a = 1;|// the first/run(&a);|// may change it/return a;|// and the last}"},
