@@ -9,7 +9,7 @@
 namespace zelk {
 namespace {
 
-constexpr double widest_step = 2.6;  // in sizes, from line to line
+constexpr double widest_step = 3;  // in sizes, from line to line
 constexpr int min_lines = 3;
 
 std::vector<std::u16string_view> words_of(std::u16string_view text) {

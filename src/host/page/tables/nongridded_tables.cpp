@@ -337,16 +337,6 @@ std::vector<TableBlock> sums_apart_from_labels(const Pieces& pieces) {
 
 std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one) {
   const std::vector<TextPiece> all_pieces = text_pieces(page);
-  // DBG-begin
-  if (getenv("TDBG")) {
-    for (const RLINE& r : page.lines())
-      fprintf(stderr, "rule %d,%d %d,%d w%d h%d\n", r.x1, r.y1, r.x2, r.y2, r.width, (int)r.horizontal());
-    for (const TextPiece& q : all_pieces)
-      fprintf(stderr, "piece [%d %d %d %d] b%d s%d z%d l%d p%d B%d '%s'\n", q.box.left, q.box.top, q.box.right,
-              q.box.bottom, q.baseline, q.size, q.zone, q.line, q.prose, q.bold,
-              std::string(q.text.begin(), q.text.end()).c_str());
-  }
-  // DBG-end
   Pieces pieces;
   for (const TextPiece& piece : all_pieces) {
     if (may_hold_table(page, piece.zone)) pieces.push_back(&piece);

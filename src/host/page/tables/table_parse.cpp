@@ -10,6 +10,7 @@
 #include "host/page/tables/table_finder.h"
 #include "host/page/tables/table_order.h"
 #include "host/page/tables/tagged_tables.h"
+#include "host/page/tables/tall_cells.h"
 #include "host/page/tables/text_grid.h"
 #include "host/page/tables/unruled_columns.h"
 #include "host/services/settings.h"

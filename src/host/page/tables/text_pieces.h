@@ -48,11 +48,6 @@ std::vector<TextPiece> text_pieces(const CPage& page);
 std::vector<int> line_numbers(const CPage& page);
 
 bool share_baseline(const TextPiece& a, const TextPiece& b);
-// The years in a curriculum vitae each stand beside the first line of an entry, and the lines after it are no rows.
-// `lines` are those of the entries, from the top.
-bool label_entries(const Pieces& labels, const Pieces& lines);
-// Of lines below each other: those that have so many words, and no room for the first word of the next.
-double share_of_full_lines(const Pieces& lines, int min_words);
 tagRECT bounds_of(const Pieces& pieces);
 
 }  // namespace zelk

@@ -10,6 +10,8 @@
 #include <set>
 #include <utility>
 
+#include "host/base/median.h"
+#include "host/page/tables/row_breaks.h"
 #include "host/page/tables/table_blocks.h"
 
 namespace zelk {
@@ -91,8 +93,9 @@ void cut_cell(const CELL_INFO& cell, const std::vector<PieceLine>& lines, std::s
 // A double rule encloses no column. What is read there are its strokes.
 void close_double_rules(std::vector<CELL_INFO>& cells, const Pieces& pieces) {
   constexpr double widest_rule = 1.5;  // in sizes
-  if (pieces.empty()) return;
-  const int size = pieces.front()->size;
+  std::vector<int> sizes;
+  for (const TextPiece* piece : pieces) sizes.push_back(piece->size);
+  const int size = median_of(std::move(sizes));
   std::set<int> edges;
   for (const CELL_INFO& cell : cells) edges.insert(cell.rect.left);
   for (auto edge = edges.begin(); edge != edges.end() && std::next(edge) != edges.end(); ++edge) {

@@ -161,6 +161,19 @@ TEST(NongriddedTables, HeadingsOverSeveralColumnsSpanThemAndWrap) {
             "{Region|Women|Men|Paid|Not paid|Paid|Not paid/North|12|15|22|25/South|32|35|42|45}[no part of the table]");
 }
 
+TEST(NongriddedTables, RulesOfOneLengthHoldATableTogether) {
+  ColumnPage report;
+  report.zone(
+      0, 0, {u"Group", u"Rent", u"Food", u"Other costs", u"Travel and hotels in", u"all regions", u"Post", u"A note."});
+  report.zone(30, 0, {u"Change", u"0.1%", u"0.6%"})
+      .zone(30, 4, {u"Between 1.9% and 2.2%", u"with a mean of 1.4%", u"Not known"});
+  for (const int row : {-1, 0, 6}) report.rule_under(row);
+  EXPECT_EQ(
+      report.found(),
+      "{Group|Change/Rent|0.1%/Food|0.6%/Other costs|/Travel and hotels in all regions|Between 1.9% and 2.2% with a "
+      "mean of 1.4%/Post|Not known}[A note.]");
+}
+
 TEST(NongriddedTables, ACurrencySignGoesWithTheAmountBeforeItWhereLinesEndInOne) {
   ColumnPage invoice;
   invoice.zone(0, 0,
@@ -619,6 +632,15 @@ TEST(TableParsing, RowsBelowARuledHeadingAreCutAtItsColumns) {
   for (const int row : {0, 1, 2}) typed.rule_under(row);
   ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
   EXPECT_EQ(typed.layout(), "{Country|Home|Away/Austria|86.2|13.8/Belgium|0|100.0/Cyprus|81.0|3.8}");
+}
+
+TEST(TableParsing, ANameBesideSeveralRowsIsOneCell) {
+  ColumnPage typed;
+  typed.zone(0, 0, {u"          Low    5%    8%", u"Fuel      High   15%   9%", u"          Top    20%   11%"},
+             ZONETYPE::table);
+  for (const int x : {260, 400, 520}) typed.add_page_line({x, 60}, {x, 210});
+  ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
+  EXPECT_EQ(typed.layout(), "{Fuel|Low|5%|8%|High|15%|9%|Top|20%|11%}");
 }
 
 // Only the boxes at the right are ruled. The number of box 9 stands below a shaded one.

@@ -1,0 +1,85 @@
+#include "host/page/tables/block_columns.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "host/language/character_classes.h"
+#include "host/page/tables/addresses.h"
+#include "host/page/tables/prose_lines.h"
+
+namespace zelk {
+namespace {
+
+constexpr int min_lines_of_text = 5;
+constexpr double min_figure_share = 0.6;    // of a column of figures
+constexpr double min_counting_share = 0.7;  // of a column of line numbers
+
+}  // namespace
+
+int BlockColumn::left() const { return bounds_of(pieces).left; }
+
+bool BlockColumn::holds_figures() const {
+  const auto is_figure = [](const TextPiece* piece) { return piece->is_figure() && !is_contact_detail(*piece); };
+  return pieces.size() > 1 && share(is_figure) >= min_figure_share;
+}
+
+bool BlockColumn::holds_prices() const { return pieces.size() > 1 && share(is_price) == 1; }
+
+bool BlockColumn::holds_labels() const {
+  return share([](const TextPiece* piece) { return piece->text.ends_with(u':'); }) >= min_label_share;
+}
+
+bool BlockColumn::holds_index_entries() const {
+  const auto is_entry = [](const TextPiece* piece) {
+    return !ChrUIsDigit(piece->text.front()) && ChrUIsDigit(piece->text.back()) &&
+           piece->text.find(u", ") != std::u16string::npos;
+  };
+  return share(is_entry) >= min_figure_share;
+}
+
+bool BlockColumn::is_running_text() const {
+  return std::ssize(pieces) >= min_lines_of_text && share_of_full_lines(pieces, 2) >= min_full_share;
+}
+
+double BlockColumn::mean_length() const {
+  double sum = 0;
+  for (const TextPiece* piece : pieces) sum += piece->text.size();
+  return sum / std::max<std::size_t>(pieces.size(), 1);
+}
+
+bool BlockColumn::counts_up() const {
+  const auto number = [](const TextPiece* piece) {
+    const std::string digits(piece->text.begin(), piece->text.end());
+    return digits.size() <= 3 ? std::atoi(digits.c_str()) : 0;
+  };
+  int steps = 0;
+  for (std::size_t i = 1; i < pieces.size(); ++i) steps += number(pieces[i]) > number(pieces[i - 1]);
+  return steps >= min_counting_share * (pieces.size() - 1.0);
+}
+
+std::vector<BlockColumn> columns_of(const TableBlock& block, std::span<const int> gutters) {
+  std::vector<BlockColumn> columns(gutters.size() + 1);
+  for (const PieceLine& line : block) {
+    for (const TextPiece* piece : line) columns[column_of(*piece, gutters)].pieces.push_back(piece);
+  }
+  return columns;
+}
+
+bool is_about(int a, int b) {
+  constexpr double pitch_tolerance = 0.15;
+  return std::abs(a - b) <= pitch_tolerance * std::max(a, b);
+}
+
+bool is_price(const TextPiece* piece) {
+  return piece->is_figure() && piece->text.find_first_of(u".,") < piece->text.size() - 1;
+}
+
+bool has_bold_labels(std::span<const BlockColumn> columns) {
+  const auto is_bold = [](const TextPiece* piece) { return piece->bold; };
+  return columns.size() == 2 && columns[0].share(is_bold) >= min_label_share &&
+         columns[1].share(is_bold) <= 1 - min_label_share;
+}
+
+bool has_number(const TextPiece* piece) { return std::ranges::any_of(piece->text, ChrUIsDigit); }
+
+}  // namespace zelk

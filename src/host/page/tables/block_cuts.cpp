@@ -1,0 +1,183 @@
+#include "host/page/tables/block_cuts.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "host/base/median.h"
+#include "host/language/character_classes.h"
+#include "host/page/tables/block_columns.h"
+#include "host/page/tables/row_breaks.h"
+
+namespace zelk {
+namespace {
+
+constexpr double max_list_offset = 0.4;     // in sizes, between the columns of two lists of one make
+constexpr int min_lines_out_of_step = 4;    // that show two columns to be set apart from each other
+constexpr double aligned_baselines = 0.12;  // in sizes, up to which the baselines of a row may differ
+
+// Entries and what they lead to: a price, a page, or a meaning that is much longer.
+bool is_list(std::span<const BlockColumn> columns) {
+  const BlockColumn& first = columns.front();
+  return std::ranges::any_of(columns, [&](const BlockColumn& column) {
+    return column.holds_figures() != first.holds_figures() ||
+           (!first.holds_figures() && column.mean_length() >= min_length_ratio * first.mean_length());
+  });
+}
+
+// As far from its list's first column as its twin is. Prices keep their right edges in line.
+bool stands_like(const BlockColumn& twin, const BlockColumn& column, int pitch) {
+  const tagRECT box = bounds_of(column.pieces);
+  const tagRECT twin_box = bounds_of(twin.pieces);
+  const double tolerance = max_list_offset * column.pieces.front()->size;
+  return std::min(std::abs(twin_box.left - box.left - pitch), std::abs(twin_box.right - box.right - pitch)) <=
+         tolerance;
+}
+
+// "Price" over the prices shows a table, unless both halves have the same headings.
+bool has_headings_of_its_own(std::span<const BlockColumn> columns) {
+  const auto is_headed = [](const BlockColumn& column) {
+    return column.holds_figures() && std::ranges::none_of(column.pieces.front()->text, ChrUIsDigit);
+  };
+  const std::size_t half = columns.size() / 2;
+  return std::ranges::any_of(columns, is_headed) &&
+         !std::ranges::equal(
+             columns.first(half), columns.last(half), {},
+             [](const BlockColumn& column) { return column.pieces.front()->text; },
+             [](const BlockColumn& column) { return column.pieces.front()->text; });
+}
+
+// "Starters" may stand between the columns of a bill of fare and be taken for one more.
+TableBlock without_large_headings(const TableBlock& block) {
+  constexpr double max_size_ratio = 1.25;
+  Pieces pieces;
+  for (const PieceLine& line : block) pieces.insert(pieces.end(), line.begin(), line.end());
+  std::vector<int> sizes;
+  for (const TextPiece* piece : pieces) sizes.push_back(piece->size);
+  const int usual_size = median_of(std::move(sizes));
+  std::erase_if(pieces, [&](const TextPiece* piece) { return piece->size > max_size_ratio * usual_size; });
+  return lines_of(std::move(pieces));
+}
+
+// Two lines that overlap in height, one wholly to the left of the gutter and one wholly to the right.
+bool are_interleaved(const PieceLine& above, const PieceLine& below, int gutter) {
+  const auto is_left = [&](const TextPiece* piece) { return piece->box.left < gutter; };
+  return below.front()->baseline - above.front()->baseline < above.front()->size &&
+         is_left(above.front()) == is_left(above.back()) && is_left(below.front()) == is_left(below.back()) &&
+         is_left(above.front()) != is_left(below.front());
+}
+
+TableBlock side_of(const TableBlock& block, int fold, bool left) {
+  Pieces pieces;
+  for (const PieceLine& line : block) {
+    std::ranges::copy_if(line, std::back_inserter(pieces),
+                         [&](auto* piece) { return (piece->box.left < fold) == left; });
+  }
+  return lines_of(std::move(pieces));
+}
+
+}  // namespace
+
+std::optional<int> fold_of(const TableBlock& block) {
+  const TableBlock rows = without_large_headings(block);
+  const std::vector<int> gutters = find_gutters(rows);
+  const std::vector<BlockColumn> columns = columns_of(rows, gutters);
+  const std::size_t half = columns.size() / 2;
+  if (columns.size() % 2 != 0 || half < 2 || rows.size() < min_table_rows) return {};
+  if (std::ranges::any_of(columns, [](const BlockColumn& column) { return column.pieces.empty(); })) return {};
+  const std::span<const BlockColumn> list = std::span(columns).first(half);
+  const std::span<const BlockColumn> twin = std::span(columns).last(half);
+  if (!is_list(list) || !is_list(twin) || has_headings_of_its_own(columns)) return {};
+  const int pitch = twin[0].left() - list[0].left();
+  bool stand_alike = true;
+  for (std::size_t i = 0; i < half; ++i) {
+    if (list[i].holds_figures() != twin[i].holds_figures()) return {};
+    if (!is_about(twin[i].left() - list[i].left(), pitch)) return {};
+    stand_alike &= stands_like(twin[i], list[i], pitch);
+  }
+  // Two columns of one table may be alike by chance, but hardly as wide or as far apart as well. Item numbers grow
+  // wider.
+  const bool numbered = list[0].counts_up() && twin[0].counts_up();
+  const bool priced = list.front().holds_figures() != list.back().holds_figures();
+  const bool as_wide = is_about(bounds_of(list[0].pieces).width(), bounds_of(twin[0].pieces).width());
+  if (!stand_alike && !(priced && (numbered || as_wide))) return {};
+  return gutters[half - 1];
+}
+
+std::optional<int> unrelated_columns(const TableBlock& block, std::span<const int> gutters) {
+  for (const int gutter : gutters) {
+    std::vector<double> steps;  // down from left to right, in sizes
+    int interleaved = 0;
+    int beside_wrap = 0;
+    for (std::size_t i = 0; i < block.size(); ++i) {
+      const PieceLine& line = block[i];
+      const auto right = std::ranges::find_if(line, [&](const TextPiece* piece) { return piece->box.left > gutter; });
+      if (stands_beside_wrap(block, i)) {
+        ++beside_wrap;
+      } else if (i > 0 && !stands_beside_wrap(block, i - 1)) {
+        interleaved += are_interleaved(block[i - 1], line, gutter);
+      }
+      if (right == line.begin() || right == line.end()) continue;
+      // An old-style 7 hangs below the line, but the prices beside it show where that is.
+      const auto drop_of = [&](const TextPiece* piece) { return piece->baseline - right[-1]->baseline; };
+      const TextPiece* level = *std::ranges::min_element(
+          right, line.end(), {}, [&](const TextPiece* piece) { return std::abs(drop_of(piece)); });
+      steps.push_back(drop_of(level) / static_cast<double>(level->size));
+    }
+    const int meetings = static_cast<int>(steps.size()) + interleaved;
+    if (steps.empty() || meetings < min_lines_out_of_step) continue;
+    std::ranges::sort(steps);
+    const double usual = steps[steps.size() / 2];
+    const auto in_step =
+        std::ranges::count_if(steps, [&](double step) { return std::abs(step - usual) <= aligned_baselines; });
+    if (2 * (in_step + beside_wrap) <= meetings + beside_wrap) return gutter;
+  }
+  return {};
+}
+
+std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const int> gutters) {
+  if (gutters.size() != 2) return {};
+  const std::vector<BlockColumn> columns = columns_of(stack, gutters);
+  if (columns[0].pieces.size() != 1 || !has_bold_labels(std::span(columns).last(2))) return {};
+  return gutters[0];
+}
+
+std::optional<int> edge_of_next_column(const TableBlock& stack, std::span<const int> gutters, const Pieces& prose) {
+  constexpr int farthest_text = 12;  // in sizes
+  if (gutters.empty()) return {};
+  const Pieces last = columns_of(stack, gutters).back().pieces;
+  if (last.empty() || 2 * last.size() > stack.size() || std::ranges::any_of(last, &TextPiece::is_figure)) return {};
+  const tagRECT bounds = bounds_of(stack);
+  const TextPiece& first = *last.front();
+  const bool is_flush = std::ranges::any_of(prose, [&](const TextPiece* line) {
+    const int gap = std::max(line->box.top, bounds.top) - std::min(line->box.bottom, bounds.bottom);
+    return std::abs(line->box.left - first.box.left) < first.size && gap <= farthest_text * first.size;
+  });
+  return is_flush ? std::optional(gutters.back()) : std::nullopt;
+}
+
+std::optional<std::size_t> widest_break(const TableBlock& stack) {
+  constexpr double min_excess = 1.3;
+  constexpr std::size_t min_lines = 4;
+  if (stack.size() < min_lines) return {};
+  std::vector<int> steps;
+  for (std::size_t i = 1; i < stack.size(); ++i)
+    steps.push_back(stack[i].front()->baseline - stack[i - 1].front()->baseline);
+  const auto widest = std::ranges::max_element(steps);
+  const std::size_t after = widest - steps.begin() + 1;
+  return *widest >= min_excess * median_of(steps) ? std::optional(after) : std::nullopt;
+}
+
+std::optional<std::size_t> line_around_prose(const TableBlock& stack, const Pieces& prose) {
+  tagRECT bounds;
+  for (std::size_t i = 0; i < stack.size(); ++i) {
+    bounds |= bounds_of(stack[i]);
+    const auto is_inside = [&](const TextPiece* piece) {
+      return bounds.contains_pixel(piece->box.centre_x(), piece->box.centre_y());
+    };
+    if (i > 0 && std::ranges::any_of(prose, is_inside)) return i;
+  }
+  return {};
+}
+
+}  // namespace zelk
