@@ -181,12 +181,23 @@ class LeaderFinder {
            next->left - leader.rect.right < min_space;
   }
 
+  // The dash that opens a line of dialogue, "— Pourquoi", is long enough to pass for a rule. But the blanks to fill in
+  // lie at the feet of the letters.
+  static bool is_dash(const LETTER& neighbour, const Leader& leader) {
+    constexpr double min_rise = 0.2;   // above the baseline, in capital heights, as are the next two
+    constexpr double max_rise = 0.65;  // a line through a word or over it is higher or longer
+    constexpr double max_width = 2;
+    const double rise = neighbour.baseline - (leader.line->y1 + leader.line->y2) / 2.0;
+    return leader.line->style == DashKind::solid && rise >= min_rise * neighbour.size &&
+           rise <= max_rise * neighbour.size && leader.rect.width() <= max_width * neighbour.size;
+  }
+
   // A word space has a third of the letters' size or more.
   static int min_underscore_space(const LETTER& letter) { return letter.size / 4; }
 
   // Answers the last letter dealt with.
   int place_after(int index, Leader& leader) {
-    if (is_underscore(index, leader)) return place_underscore(index, leader);
+    if (is_dash(letters_[index], leader) || is_underscore(index, leader)) return place_underscore(index, leader);
     if (leader.line->style == DashKind::dotted) {
       index = absorb_dots_before(index, leader);
       absorb_dots_after(index, leader);
@@ -244,10 +255,11 @@ class LeaderFinder {
     space->count = static_cast<std::uint16_t>(gap <= min_space_width ? 1 : letters_in(gap, means_.width));
   }
 
+  // Or a dash.
   static LETTER underscore_like(LETTER letter, const Leader& leader) {
     const auto [top, bottom] = std::minmax(leader.line->y1, leader.line->y2);
     letter.set_rect({leader.rect.left, top, leader.rect.right, std::max(top + letter.size / 8, bottom)});
-    letter.code = u'_';
+    letter.code = is_dash(letter, leader) ? u'—' : u'_';
     letter.ends.set(LetterEnd::word);
     letter.error = letter.alternative_count = 0;
     letter.first_alternative = letter.recognition = 0;
@@ -306,7 +318,17 @@ class LeaderFinder {
     }
   }
 
+  void place_dash_before(int index, const Leader& leader) {
+    LETTER dash = underscore_like(letters_[index], leader);
+    dash.ends = LetterEnd::word;
+    leader.line->uses.set(LineUse::leader);
+    container_.InsertLetter(index, dash);
+    const LETTER& word = letters_[index + 1];
+    if (word.left - dash.right() >= min_underscore_space(word)) container_.InsertSpace(index + 1, word.left, 1, false);
+  }
+
   void place_before(int index, const Leader& leader) {
+    if (is_dash(letters_[index], leader)) return place_dash_before(index, leader);
     insert(leader, index, index);
     assign_leader_cell(index);
     const LETTER& word = letters_[index + 1];
