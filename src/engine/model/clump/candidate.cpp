@@ -73,6 +73,13 @@ bool CLUMPGRP::pcc_is_sure_of(char16_t ch) const {
          });
 }
 
+bool CLUMPGRP::is_clear(char16_t ch) const {
+  // The 1 of "26/312" has 17, and strokes that may as well be an I, an l or what is left of a 4 begin at 39.
+  constexpr int max_distance = 30;
+  const CLASS_CH* choice = first_choice_of(CLASSIFIER_NAME::PCC);
+  return choice && choice->is(ch) && choice->distance < max_distance;
+}
+
 bool CLUMPGRP::is_clear_m() const {
   constexpr int min_whole_lp = -1000;
   const CLASS_CH* by_page = first_choice_of(CLASSIFIER_NAME::AMM);

@@ -107,8 +107,7 @@ const Correction<const CorePage> look_alikes[] = {
        if (GlobalInfo::lang_isnt_latin() && in_alphabet(GlobalInfo::nonlatin_lang(), u'№'))
          restore_numero_signs(page.regions);
      }},
-    // A letter or a figure of old style?
-    {"restore_old_style_ones", [](const CorePage& page) { restore_old_style_ones(page.regions); }},
+    // An "o" or a zero of old style?
     {"restore_old_style_zeros", [](const CorePage& page) { restore_old_style_zeros(page.regions); }},
     // Was a point taken for a part of a character?
     {"restore_lost_points", [](const CorePage& page) { restore_lost_points(page.regions); }},

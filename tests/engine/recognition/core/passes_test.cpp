@@ -61,35 +61,6 @@ TEST(WordPath, ADictionaryWordSwallowsADoubtfulSpace) {
   EXPECT_THAT(path_of(line), ElementsAre(u"today"));
 }
 
-TEST(OldStyleFigures, OnesAreAsLowAsSmallLetters) {
-  for (const auto& [text, last] : {std::pair(u"102 n", u"11"),
-                                   {u"102 an", u"an"},
-                                   {u"so n", u"n"},
-                                   {u"102 0.3", u"0.1"},
-                                   {u"102 ro", u"10"},
-                                   {u"102 or", u"or"},
-                                   {u"so 3", u"3"}}) {
-    Lattice line(text);
-    if (const char16_t end = *(std::u16string_view(last).end() - 1); end != u'n')
-      for (CLUMP& clump : line.clumps()) {
-        if (!clump.is_space()) offer(*clump.single_group(), u'l', -9000);
-      }
-    choose_first_choices(line);
-    restore_old_style_ones(line.regions());
-    EXPECT_EQ(path_of(line).back(), last);
-  }
-}
-
-TEST(OldStyleFigures, TenMayPassForCyrillicLettersInANumber) {
-  for (const auto& [text, last] : {std::pair(u"102 то%", u"10%"), {u"102 то.", u"то."}, {u"102 кто%", u"кто%"}}) {
-    Lattice line(text);
-    offer(line.group(3), u'1', -200000);
-    choose_first_choices(line);
-    restore_old_style_ones(line.regions());
-    EXPECT_EQ(path_of(line).back(), last);
-  }
-}
-
 TEST(CyrillicCapitals, StandHigherThanSmallLetters) {
   struct Case {
     const char16_t* read;
@@ -169,8 +140,9 @@ TEST(BareStems, AreNoPartOfALetterWithAPointBeside) {
   }
 }
 
-// The last row of a column that stands flush right. Its commas have lost their tails, and a pixel more.
-std::u16string read_column(const std::vector<std::u16string_view>& rows) {
+// The last row of a column that stands flush right. Its commas have lost their tails, and a pixel more. To PCC, each
+// point is `doubt` away from a true one.
+std::u16string read_column(const std::vector<std::u16string_view>& rows, int doubt = 60) {
   std::vector<std::unique_ptr<Lattice>> lines;
   POLY_BASE_ILIST regions;
   for (const std::u16string_view row : rows) {
@@ -181,6 +153,10 @@ std::u16string read_column(const std::vector<std::u16string_view>& rows) {
     }
     lines.push_back(std::make_unique<Lattice>(row, boxes));
     choose_first_choices(*lines.back());
+    for (int i = 0; i < std::ssize(row); ++i) {
+      if (row[i] == u'.')
+        lines.back()->group(i).choices.push_back(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, doubt, u"."));
+    }
     regions.push_back(&lines.back()->region());
   }
   tell_thousands_from_cents(regions);
@@ -192,6 +168,7 @@ TEST(AmountMarks, AreToldByTheColumnWhereCommasLookLikePoints) {
   EXPECT_EQ(read_column({u"5,193.20", u"7,402.66", u"2,114.08", u"3.208.15", u"9.820.44"}), u"9,820.44");
   EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"544.38", u"6.05", u"1.917,50"}), u"1,917.50");
   EXPECT_EQ(read_column({u"1.204.16", u"1.204.17", u"1.204.18"}), u"1.204.18");
+  EXPECT_EQ(read_column({u"9.82", u"544.38", u"1.917.50"}, 15), u"1.917.50");
   EXPECT_EQ(read_column({u"12,50", u"10,00", u"24,80", u"18,20", u"11,40", u"18.30"}), u"18.30");
 }
 

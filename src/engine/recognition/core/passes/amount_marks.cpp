@@ -12,6 +12,7 @@
 
 #include "engine/model/clump/candidate.h"
 #include "engine/model/clump/clump.h"
+#include "engine/model/clump/lattice_choices.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "host/language/character_classes.h"
@@ -67,14 +68,25 @@ double mean_size_of_thousands(std::span<const GRPNCH> pairs, const Amount& amoun
   return sum / static_cast<double>(amount.thousands.size());
 }
 
-// The mean sizes of the marks in the page's amounts over a thousand.
+// How far from a true point or comma the mark looks to PCC.
+int doubt_about(const GRPNCH& mark) {
+  const CLASS_CH* seen = mark.group->first_choice_of(CLASSIFIER_NAME::PCC);
+  return seen && seen->get_str() == mark.choice->get_str() ? seen->distance : worst_measured_distance;
+}
+
+// The means of the marks in the page's amounts over a thousand.
 struct MarkSizes {
   double thousands = 0;
   double cents = 0;
+  double doubt_about_thousands = 0;
+  double doubt_about_cents = 0;
   int amounts = 0;
 
   double excess() const { return thousands - cents; }
   char16_t mark_before_cents() const { return excess() > 0 ? u'.' : u','; }
+  // Article numbers such as "6.710.39" and addresses such as "192.168.100.17" have true points. On nearly all clear
+  // pages and sound scans the doubt is less, and where commas have lost their tails 27 or more.
+  bool are_clear() const { return std::max(doubt_about_thousands, doubt_about_cents) < 24; }
   // The marks of a version, such as "1.204.17", may differ by a pixel or two as well. And a comma that has lost its
   // tail may be the smaller mark: by 0.6 on a page that came out with "8,07" for "8.07".
   bool tell_marks() const {
@@ -91,10 +103,14 @@ MarkSizes measure_marks(const POLY_BASE_ILIST& regions) {
     if (amount.thousands.empty()) return;
     sizes.thousands += mean_size_of_thousands(reading.pairs(), amount);
     sizes.cents += size_of(*reading.pairs()[amount.cents].group);
+    sizes.doubt_about_thousands += doubt_about(reading.pairs()[amount.thousands.front()]);
+    sizes.doubt_about_cents += doubt_about(reading.pairs()[amount.cents]);
     ++sizes.amounts;
   });
   sizes.thousands /= std::max(sizes.amounts, 1);
   sizes.cents /= std::max(sizes.amounts, 1);
+  sizes.doubt_about_thousands /= std::max(sizes.amounts, 1);
+  sizes.doubt_about_cents /= std::max(sizes.amounts, 1);
   return sizes;
 }
 
@@ -119,8 +135,7 @@ void read_with_mark_before_cents(char16_t before_cents, WORD_CH& reading, const 
   read_as(is_point ? u"." : u",", pairs[amount.cents], reading);
 }
 
-void follow_mark_sizes(const POLY_BASE_ILIST& regions) {
-  const MarkSizes sizes = measure_marks(regions);
+void follow_mark_sizes(const POLY_BASE_ILIST& regions, const MarkSizes& sizes) {
   if (!sizes.tell_marks()) return;
   for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
     if (needs_other_marks(reading.pairs(), amount, sizes))
@@ -160,7 +175,9 @@ void follow_columns(const POLY_BASE_ILIST& regions) {
 }  // namespace
 
 void tell_thousands_from_cents(const POLY_BASE_ILIST& regions) {
-  follow_mark_sizes(regions);
+  const MarkSizes sizes = measure_marks(regions);
+  if (sizes.are_clear()) return;
+  follow_mark_sizes(regions, sizes);
   follow_columns(regions);
 }
 

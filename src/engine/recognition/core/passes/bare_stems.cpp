@@ -229,7 +229,8 @@ std::u16string_view figure_of(std::span<const GRPNCH> pairs, std::size_t at, con
     const std::optional<double> shift = cells.ones_are_bare() ? cells.shift_of(pairs, at) : std::nullopt;
     return shift && std::abs(*shift) <= max_shift_of_one ? u"8" : u"";
   }
-  if (!is_stroke(stroke) || !is_bare_stem(*stroke.group, *cells.pitch())) return {};
+  if (!is_stroke(stroke) || stroke.group->is_clear(char_of(stroke)) || !is_bare_stem(*stroke.group, *cells.pitch()))
+    return {};
   if (char_of(stroke) != u'1' && !cells.ones_are_bare()) return {};
   return figure_with_stem_at(cells.shift_of(pairs, at));
 }
@@ -246,7 +247,7 @@ bool join_crossbar(std::vector<GRPNCH>& pairs, std::size_t dash, const FigureCel
   constexpr double max_reach = 0.5;
   const std::size_t stem = dash + 1;
   if (stem >= pairs.size() || !is_dash(pairs[dash]) || !(is_stroke(pairs[stem]) || char_of(pairs[stem]) == u'4') ||
-      pairs[dash].group->end != pairs[stem].group->start)
+      pairs[stem].group->is_clear(char_of(pairs[stem])) || pairs[dash].group->end != pairs[stem].group->start)
     return false;
   std::vector<GRPNCH> without_dash = pairs;
   without_dash.erase(without_dash.begin() + static_cast<std::ptrdiff_t>(dash));

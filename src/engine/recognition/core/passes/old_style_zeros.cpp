@@ -8,7 +8,6 @@
 
 #include "engine/model/clump/candidate.h"
 #include "engine/model/clump/clump.h"
-#include "engine/recognition/classify/italic_slash.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "host/base/histogram.h"
@@ -62,7 +61,6 @@ struct FigureHeights {
   int small = 0;
   int tall = 0;
 
-  bool are_old_style() const { return small > tall; }
   bool are_tall() const { return tall > small; }
 };
 
@@ -86,86 +84,7 @@ std::map<int, FigureHeights> measure_figures(const POLY_BASE_ILIST& regions) {
   return fonts;
 }
 
-// An old-style 1 is a small capital I.
-bool may_be_one(const CLUMPGRP& group) {
-  return is_as_high_as_x(group) &&
-         std::ranges::any_of(group.choices, [](const CLASS_CH& choice) { return choice.is_any_of(u"1Il"); });
-}
-
-// An "r" that begins a word of rings alone, as no word does.
-bool is_one_before_zeros(std::span<const GRPNCH> pairs, std::size_t at) {
-  const auto is_letter = [](const GRPNCH& pair) { return pair.choice && ChrUIsAlNum(pair.choice->get_ch()); };
-  if (!pairs[at].choice->is(u'r') || (at > 0 && is_letter(pairs[at - 1]))) return false;
-  const auto rest = pairs.subspan(at + 1);
-  const auto end = std::ranges::find_if_not(rest, is_letter);
-  return end != rest.begin() && std::all_of(rest.begin(), end, is_ring);
-}
-
-// In bold Garamond the two touch: "02/02h962". The stem of an "h" is upright, as in "12h30".
-bool is_slash_and_one(std::span<const GRPNCH> pairs, std::size_t at) {
-  constexpr double min_free_corner = 0.15;  // of the width
-  const auto is_figure = [](const GRPNCH& pair) { return pair.choice && ChrUIsDigit(pair.choice->get_ch()); };
-  if (at == 0 || at + 1 == pairs.size() || !is_figure(pairs[at - 1]) || !is_figure(pairs[at + 1])) return false;
-  const CLUMP& stem = *pairs[at].group->start;
-  return free_corners(stem).top_left >= min_free_corner * stem.box.width();
-}
-
-// What an old-style 1 was taken for, or an 11 whose serifs touch.
-std::u16string_view ones_for(std::span<const GRPNCH> pairs, std::size_t at) {
-  const GRPNCH& pair = pairs[at];
-  if (!pair.group || !pair.choice) return {};
-  const auto is_letter = [&](std::size_t i) {
-    return i < pairs.size() && pairs[i].choice && ChrUIsAlpha(pairs[i].choice->get_ch());
-  };
-  const bool is_alone = !is_letter(at - 1) && !is_letter(at + 1);
-  if (pair.choice->is(u'n')) return is_alone && !pair.group->pcc_is_sure_of(u'n') ? u"11" : u"";
-  if (pair.choice->is(u'h')) return is_slash_and_one(pairs, at) ? u"/1" : u"";
-  if (!may_be_one(*pair.group)) return {};
-  // These reach below the line. So "4,019.07" can be told from "4,039.07".
-  if (pair.choice->is_any_of(u"34579")) return u"1";
-  if (pair.choice->is_any_of(u"Il")) return is_alone ? u"1" : u"";
-  return is_one_before_zeros(pairs, at) ? u"1" : u"";
-}
-
-void restore_ones(WORD_CH& reading) {
-  const std::span<GRPNCH> pairs = reading.pairs();
-  for (std::size_t i = 0; i < pairs.size(); ++i) {
-    const std::u16string_view ones = ones_for(pairs, i);
-    if (ones.empty()) continue;
-    const bool zeros_follow = pairs[i].choice->is(u'r');
-    read_as(ones, pairs[i], reading);
-    while (zeros_follow && i + 1 < pairs.size() && is_ring(pairs[i + 1])) read_as(u"0", pairs[++i], reading);
-  }
-}
-
-// An old-style 1 has the serifs of a small capital I, and passes for a Cyrillic "т": "10%" and "10.8" came out as "то%"
-// and "то.8".
-void restore_tens(WORD_CH& reading) {
-  const std::span<GRPNCH> pairs = reading.pairs();
-  const auto is_one = [](const CLASS_CH& choice) { return choice.is(u'1'); };
-  const auto is_letter = [](const GRPNCH& pair) { return pair.choice && ChrUIsAlpha(pair.choice->get_ch()); };
-  const auto is_figure = [](const GRPNCH& pair) {
-    return pair.choice && (ChrUIsDigit(pair.choice->get_ch()) || pair.choice->is(u'%'));
-  };
-  const auto one = std::ranges::find_if(pairs, is_letter);
-  if (std::ranges::count_if(pairs, is_letter) != 2 || !is_ring(one[1]) || !one->choice->is(u'т') || !one->group ||
-      std::ranges::none_of(one->group->choices, is_one) || std::ranges::none_of(pairs, is_figure)) {
-    return;
-  }
-  read_as(u"1", one[0], reading);
-  read_as(u"0", one[1], reading);
-}
-
 }  // namespace
-
-void restore_old_style_ones(const POLY_BASE_ILIST& regions) {
-  std::map<int, FigureHeights> fonts = measure_figures(regions);
-  for_each_reading(regions, [&](const WORDGRP& word, WORD_CH& reading) {
-    if (!fonts[word.font].are_old_style()) return;
-    restore_ones(reading);
-    restore_tens(reading);
-  });
-}
 
 void restore_old_style_zeros(const POLY_BASE_ILIST& regions) {
   std::map<int, HISTOGRAM> fonts = measure_fonts(regions);

@@ -9,7 +9,4 @@ namespace zelk {
 // Reads "0," for "o," and "30x" for "3ox" where the ring is not drawn as the other "o" of its font.
 void restore_old_style_zeros(const POLY_BASE_ILIST& regions);
 
-// Reads "11," for "n," in a font whose figures are old-style ones.
-void restore_old_style_ones(const POLY_BASE_ILIST& regions);
-
 }  // namespace zelk

@@ -130,10 +130,11 @@ std::u16string word_up_to(std::span<const GRPNCH> pairs, std::size_t at) {
   return word;
 }
 
-// In worn print the lowest arm of an "E" may break off as round as a dot. So "CLOSE" stays, but "XCE" is "XCF."
+// In worn print the lowest arm of an "E" may break off as round as a dot. So "CLOSE" and "E-MAIL" stay, but "XCE" is
+// "XCF."
 bool may_end_in_f(std::span<const GRPNCH> pairs, std::size_t at, const PFSM_FACTORY& factory) {
   const std::u16string word = word_up_to(pairs, at);
-  const bool has_stop = at + 1 < pairs.size() && pairs[at + 1].choice && pairs[at + 1].choice->is(u'.');
+  const bool has_stop = at + 1 < pairs.size() && pairs[at + 1].choice && pairs[at + 1].choice->is_any_of(u".-");
   return !word.empty() && !has_stop && langpack.analyse_word_string(word, &factory, nullptr) != WordKind::word;
 }
 
