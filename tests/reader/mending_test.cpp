@@ -4,14 +4,11 @@
 #include <string_view>
 
 #include "host/language/character_classes.h"
-#include "reader/mending/at_signs.h"
 #include "reader/mending/bare_strokes.h"
 #include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/faded_commas.h"
 #include "reader/mending/footnote_figures.h"
-#include "reader/mending/percentages.h"
-#include "reader/mending/slashes.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
@@ -125,58 +122,6 @@ TEST(Mending, ReadsStrokesInNumbersAsOnes) {
     }
     read_strokes_in_numbers(letters);
     EXPECT_EQ(printed(page), expected);
-  }
-}
-
-// A 9 and a 6 in the room of one figure are the halves of a percent sign.
-TEST(Mending, JoinsACutPercentSignAndReadsAZeroBeforeIt) {
-  const struct {
-    std::u16string_view read;
-    int width;  // of the last two letters
-    std::string_view expected;
-  } cases[] = {{u"096", 12, "0%\n"}, {u"196", 20, "196\n"}, {u"O%", 20, "0%\n"}};
-  for (const auto& [read, width, expected] : cases) {
-    CPage page;
-    for (int left = 0; const char16_t code : read) {
-      page.GetLetters().AddLetter(letter_at(code, {left, 0, left + (left > 0 ? width : 20), 30}));
-      left = page.GetText().back().right();
-    }
-    read_percentages(page.GetLetters());
-    EXPECT_EQ(printed(page), expected);
-  }
-}
-
-TEST(Mending, ReadsPercentagesThatTheClassifiersDoubted) {
-  // The classifiers were unsure of each ¾, 0 and 8, and thought of `next` first.
-  struct Case {
-    std::u16string_view read, next_for_fraction, next_for_figure;
-    std::string_view expected;
-  };
-  const Case cases[] = {
-      {u"GST 06¾", u"%", u"@", "GST @6%\n"},     {u"(8 6.00¾)", u"%", u"@", "(@ 6.00%)\n"},
-      {u"6¾ inches", u"⅜", u"@", "6¾ inches\n"}, {u"by 80%", u"%", u"B", "by 80%\n"},
-      {u"8 6.00", u"%", u"@", "8 6.00\n"},       {u"8\n6%", u"%", u"@", "8\n6%\n"},
-  };
-  for (const auto& [read, next_for_fraction, next_for_figure, expected] : cases) {
-    for (const bool is_sure : {false, true}) {
-      CPage page;
-      CLetterCont& letters = page.GetLetters();
-      for (int left = 0; const char16_t code : read) {
-        if (code == u'\n') {
-          letters.AddLineEnd();
-          continue;
-        }
-        LETTER letter = letter_at(code, {left, 0, left + 16, 30});
-        letter.error = is_sure ? 0 : 96;
-        if (code == u'¾') letters.insertAltern(letter, next_for_fraction);
-        if (code == u'0' || code == u'8') letters.insertAltern(letter, next_for_figure);
-        letters.AddLetter(letter);
-        left += 16;
-      }
-      const std::string untouched = printed(page);
-      read_percentages(letters);
-      EXPECT_EQ(printed(page), is_sure ? untouched : expected);
-    }
   }
 }
 
@@ -301,6 +246,8 @@ TEST(Mending, ClosesUpTypewriterWords) {
       {u"foo_.\nso", "foo .\nso\n"},
       {u"R,_and", "R, and\n"},
       {u"old;_the", "old; the\n"},
+      {u"41C,_43 C", "41C, 43 C\n"},
+      {u"tel_:_(03) https_:_//www", "tel : (03) https://www\n"},
       {u"in_1986. So", "in 1986. So\n"},
       {u"of_the", "of the\n"},
       {u"1_2_3_._4_5", "1 2 3 . 4 5\n"},
@@ -339,8 +286,7 @@ TEST(Mending, ALoneTypewriterWordStaysWholeBesideItsNarrowLetters) {
 }
 
 TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
-  // An underscore stands for a thin space, a semicolon for a comma that does not reach below the line, and "·" for a
-  // point that was read as a hyphen.
+  // An underscore stands for a thin space, and a semicolon for a comma that does not reach below the line.
   const struct {
     std::u16string_view set;
     std::string_view expected;
@@ -348,19 +294,17 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
   } cases[] = {
       {u"net total 1 item 9._50", "net total 1 item 9.50\n"},
       {u"a sum of 100_._60 due", "a sum of 100.60 due\n"},
-      {u"a sum of 9;50 due", "a sum of 9.50 due\n"},
+      {u"2.80 and 4.10 and 9;50", "2.80 and 4.10 and 9.50\n"},
+      {u"the notes 9;50 of 1920", "the notes 9,50 of 1920\n"},
       {u"a sum of 9,50 due", "a sum of 9,50 due\n"},
       {u"a sum of 1;500 due", "a sum of 1,500 due\n"},
       {u"a sum of 1.500;50 or 9;50 due", "a sum of 1.500,50 or 9,50 due\n"},
       {u"in the year 1920. 35 men", "in the year 1920. 35 men\n"},
       {u"in part 2._30.3 of it", "in part 2. 30.3 of it\n"},
       {u"a_b_c 5_.00", "a b c 5.00\n", 30},  // the spaces of the other words are as narrow
-      {u"a_b_c 5._00", "a b c 5. 00\n", 30},
+      {u"a_b_c 5._00", "a b c 5.00\n", 30},
       {u"a_b_c 3_.22", "a b c 3 .22\n"},
-      {u"a sum of 1,584·93 due", "a sum of 1,584.93 due\n"},
-      {u"from 1,200-50 units on", "from 1,200-50 units on\n"},
-      {u"on pages 34-53 of it", "on pages 34-53 of it\n"},
-      {u"on 2021-08-03 at six", "on 2021-08-03 at six\n"},
+      {u"won_by 3._24 left early and they all went home", "won by 3. 24 left early and they all went home\n"},
   };
   for (const auto& [set, expected, width] : cases) {
     CPage page;
@@ -373,11 +317,10 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
         continue;
       }
       const bool is_low = code == u'.' || code == u',' || code == u';';
-      const bool floats = code == u'-' || code == u'·';
-      const int bottom = code == u',' ? 106 : floats ? 88 : 100;
-      const int top = is_low ? bottom - 8 : floats ? 83 : 70;
-      const char16_t read = code == u';' ? u',' : code == u'·' ? u'-' : code;
-      LETTER letter = letter_at(read, {left, top, left + (is_low || code == u'·' ? 6 : width), bottom});
+      const int bottom = code == u',' ? 106 : 100;
+      const int top = is_low ? bottom - 8 : 70;
+      LETTER letter = letter_at(code == u';' ? u',' : code, {left, top, left + (is_low ? 6 : width), bottom});
+      if (is_low) page.GetLetters().insertAltern(letter, u".");
       letter.baseline = 100;
       page.GetLetters().AddLetter(letter);
       left = letter.right() + 4;
@@ -505,6 +448,8 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"linelndex, mylnk and Vilnius; l/O at 5 l/min", "lineIndex, myInk and Vilnius; I/O at 5 l/min\n"},
       {u"Er rief lan. “ls that so?”", "Er rief Ian. “Is that so?”\n", LANGUAGES::german},
       {u"I'Italie, l'Iran, I'll, I've", "l'Italie, l'Iran, I'll, I've\n", LANGUAGES::french},
+      {u"NaCI, CaCI2 and MCI; in 1995 I left", "NaCl, CaCl2 and MCI; in 1995 I left\n"},
+      {u"mit 5 I wasser", "mit 5 l wasser\n", LANGUAGES::german},
       {u"das lange lied mit ls", "das lange lied mit ls\n", LANGUAGES::german},
   };
   for (const auto& [read, expected, language] : cases) {
@@ -560,34 +505,6 @@ TEST(Mending, TellsABareStrokeByItsShape) {
   }
 }
 
-TEST(Mending, TellsASlashByHowFarItLeans) {
-  const struct {
-    std::u16string_view read;
-    int slant;  // of the word, in pixels
-    int lean;   // of the letter in the middle
-    std::string_view expected;
-  } cases[] = {
-      {u"HIO", 0, 8, "H/O\n"},     {u"HIO", 6, 15, "H/O\n"},     {u"HIO", 6, 8, "HIO\n"},
-      {u"HiO", 0, 8, "HiO\n"},     {u"co/or", 6, 6, "color\n"},  {u"co/or", 0, 8, "co/or\n"},
-      {u"a I b", 7, 7, "a I b\n"}, {u"a I b", 0, 12, "a / b\n"},
-  };
-  for (const auto& [read, slant, lean, expected] : cases) {
-    CPage page;
-    CImage bilevel({300, 60}, {}, 1);
-    for (std::size_t i = 0; i < read.size(); ++i) {
-      const int left = 10 + 30 * static_cast<int>(i);
-      const int shift = i == read.size() / 2 ? lean : slant;
-      page.GetLetters().AddLetter(letter_at(read[i], {left, 10, left + 5 + shift, 40}));
-      for (int y = 10; y < 40; ++y) {
-        for (int x = 0; x < 5; ++x) bilevel.SetPixel(left + x + shift * (40 - y) / 30, y, 1);
-      }
-    }
-    page.GetLetters().AddLineEnd();
-    settle_slashes(page.GetLetters(), {LANGUAGES::english}, bilevel);
-    EXPECT_EQ(printed(page), expected) << slant << " " << lean;
-  }
-}
-
 // A comma stands for a small speck, a semicolon for one below the line, and an underscore for a wide gap.
 TEST(Mending, DropsSpecksThatPassForFullStops) {
   const std::pair<std::u16string_view, std::string_view> cases[] = {
@@ -626,11 +543,11 @@ TEST(Mending, DropsSpecksThatPassForFullStops) {
 TEST(Mending, RestoresCommasWithoutTheirTails) {
   constexpr std::u16string_view prose =
       u"The rain came; they left; but Ann; who had time; stayed max. 5 days. It was dry. “So;” he said. He left. She "
-      u"slept. In May; Tom came. He ate. It cost 2;415;917.50. Ask 192.168.100.17.\n";
+      u"slept. In May; Tom came. He ate.\n";
   const std::pair<std::u16string_view, std::string_view> cases[] = {
       {prose,
        "The rain came, they left, but Ann, who had time, stayed max. 5 days. It was dry. “So,” he said. He left. She "
-       "slept. In May, Tom came. He ate. It cost 2,415,917.50. Ask 192.168.100.17.\n"},
+       "slept. In May, Tom came. He ate.\n"},
       {u"One lamp incl. tax. Two lamps incl. postage. All lamps incl. bulbs. Thank you. Call us. Come soon.\n",
        "One lamp incl. tax. Two lamps incl. postage. All lamps incl. bulbs. Thank you. Call us. Come soon.\n"},
       {u"It took approx. five men. They built max. four walls incl. doors. He left! She slept! It rained! Tom came!\n",
@@ -660,32 +577,6 @@ TEST(Mending, RestoresCommasWithoutTheirTails) {
       code == u'\n' ? page.GetLetters().AddLineEnd() : page.GetLetters().AddLetter(letter);
     }
     restore_faded_commas(page.GetLetters(), bilevel);
-    EXPECT_EQ(printed(page), expected);
-  }
-}
-
-// A "Q" stands for a worn "@", and a "~" for the narrow gap beside it.
-TEST(Mending, ReadsWornAtSigns) {
-  const std::pair<std::u16string_view, std::string_view> cases[] = {
-      {u"See mary.hillQexample.co.uk.", "See mary.hill@example.co.uk.\n"},
-      {u"See hill~Qexample.org now", "See hill@example.org now\n"},
-      {u"See hill Qexample.org", "See hill oexample.org\n"},
-      {u"See hilloexample.org", "See hilloexample.org\n"},
-      {u"no. QfQtheQsame kind", "no. ofotheosame kind\n"},
-      {u"Visit~Green.org", "Visit Green.org\n"},
-  };
-  for (const auto& [read, expected] : cases) {
-    CPage page;
-    int left = 0;
-    for (const char16_t code : read) {
-      const bool is_gap = code == u' ' || code == u'~';
-      const int width = code == u' ' ? 20 : code == u'~' ? 9 : 16;
-      const char16_t seen = code == u'Q' ? u'o' : is_gap ? u' ' : code;
-      page.GetLetters().AddLetter(letter_at(seen, {left, code == u'Q' || code == u'G' ? 5 : 10, left + width, 30}));
-      left += width;
-    }
-    page.GetLetters().AddLineEnd();
-    read_worn_at_signs(page.GetLetters());
     EXPECT_EQ(printed(page), expected);
   }
 }

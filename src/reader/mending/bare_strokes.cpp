@@ -171,6 +171,25 @@ void settle_dotless_i(std::span<LETTER> letters, std::size_t index, CLetterCont&
 
 bool is_bare_stroke(const LETTER& letter) { return letter.code == u'l' || letter.code == u'I'; }
 
+// As in "NaCl" and "MgCl2". No word goes on with two capitals there.
+bool ends_chloride(std::span<const LETTER> letters, std::size_t index) {
+  const char16_t after = index + 1 < letters.size() ? letters[index + 1].code : u' ';
+  return index > 1 && letters[index - 1].code == u'C' && ChrUIsLower(letters[index - 2].code) && !ChrUIsAlpha(after);
+}
+
+// A single letter amid signs is no word: "S.r.l.", "l/min", "µg/l".
+bool stands_amid_signs(std::span<const LETTER> letters, std::size_t first, std::size_t end) {
+  return end - first == 1 && ((first > 0 && is_among(letters[first - 1].code, u"./")) ||
+                              (end < letters.size() && letters[end].code == u'/'));
+}
+
+// "3 l mléka". Only English has an "I" there: "in 1995 I left".
+bool is_litres(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
+  return index > 1 && index + 2 < letters.size() && letters[index - 1].is_space() && letters[index + 1].is_space() &&
+         ChrUIsDigit(letters[index - 2].code) && ChrUIsLower(letters[index + 2].code) &&
+         !languages.contains(LANGUAGES::english);
+}
+
 // The foot or head of an italic neighbour can make the I of "TCP/IP" as high as an l.
 bool stands_among_capitals(std::span<const LETTER> letters, std::size_t index) {
   const char16_t before = index > 0 ? letters[index - 1].code : u' ';
@@ -181,8 +200,10 @@ bool stands_among_capitals(std::span<const LETTER> letters, std::size_t index) {
 
 // A worn l is likelier within a word, unless a second part begins with the stroke, as in "PixelInk", or it is an
 // initial, as in "URIs". The parts of "Ixelles" are chance.
-bool may_be_inner_capital(char16_t before, std::u16string_view rest, const LanguageSet& languages) {
+bool may_be_inner_capital(std::u16string_view first_part, std::u16string_view rest, const LanguageSet& languages) {
   constexpr std::u16string_view after_l = u"aeioul";
+  if (first_part == u"Mac" || first_part == u"Mc") return !rest.empty();  // "MacIver"
+  const char16_t before = first_part.back();
   if (!ChrUIsLower(before)) return rest.empty() || rest == u"s";
   if (rest.size() < 2) return rest == u"d";  // "getId", but not "aIt"
   return !is_among(rest[0], after_l) && is_listed_in_any(u'i' + std::u16string(rest), languages);
@@ -199,10 +220,10 @@ void settle_by_shape(std::size_t first, std::size_t end, const StrokeShapes& sha
     if (!is_bare_stroke(letters[i]) || letters[i].style.has(LetterStyle::fixed_pitch)) continue;
     const auto reading = shapes.reading_of(letters[i]);
     if (!reading) continue;
-    const bool is_likely =
-        *reading == u'l'
-            ? !stands_among_capitals(letters, i)
-            : i == first || may_be_inner_capital(told[i - first - 1], small_letters_after(letters, i), languages);
+    const bool is_likely = *reading == u'l'
+                               ? !stands_among_capitals(letters, i)
+                               : i == first || may_be_inner_capital(std::u16string_view(told).substr(0, i - first),
+                                                                    small_letters_after(letters, i), languages);
     if (*reading != letters[i].code && (!is_likely || !container.has_alternative(letters[i], *reading))) continue;
     told[i - first] = *reading;
     is_settled[i] = true;
@@ -215,7 +236,7 @@ void settle_by_shape(std::size_t first, std::size_t end, const StrokeShapes& sha
   };
   const bool is_unit =
       word.size() == 1 && first > 1 && letters[first - 1].is_space() && ChrUIsDigit(letters[first - 2].code);
-  const bool spoils_word = !is_unit && makes_word(word) && !makes_word(told);
+  const bool spoils_word = !is_unit && !stands_amid_signs(letters, first, end) && makes_word(word) && !makes_word(told);
   for (std::size_t i = first; i < end; ++i) {
     if (told[i - first] == letters[i].code) continue;
     if (spoils_word)
@@ -266,7 +287,9 @@ void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages
   const std::vector<bool> is_settled = settle_by_shape(container, languages, grey);
   for (std::size_t index = 0; index < letters.size(); ++index) {
     LETTER& stroke = letters[index];
-    if (stroke.code == u'I' && is_elided_article(letters, index) && container.has_alternative(stroke, u'l'))
+    if (stroke.code == u'I' &&
+        (is_elided_article(letters, index) || ends_chloride(letters, index) || is_litres(letters, index, languages)) &&
+        container.has_alternative(stroke, u'l'))
       container.read_as(u'l', stroke);
     if (stroke.style.has(LetterStyle::fixed_pitch) || is_settled[index]) continue;
     if (stroke.code == u'i') settle_dotless_i(letters, index, container);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 #include <optional>
 #include <span>
@@ -57,14 +58,17 @@ std::optional<Separator> separator_at(std::span<const LETTER> letters, std::size
   return goes_on ? std::nullopt : std::optional(Separator{before, mark, after});
 }
 
-// "6.750,97": there the comma parts the cents.
-bool has_pointed_thousands(std::span<const LETTER> letters) {
-  for (std::size_t mark = 5; mark < letters.size(); ++mark) {
-    if (letters[mark].code == u',' && letters[mark - 4].code == u'.' && is_figure(letters[mark - 5]) &&
-        std::ranges::all_of(letters.subspan(mark - 3, 3), is_figure) && separator_at(letters, mark))
-      return true;
-  }
-  return false;
+// Whether the page parts cents with points. "6.750,97" and "9,50" do not.
+bool has_decimal_points(std::span<const LETTER> letters) {
+  const auto count_before_cents = [&](char16_t code) {
+    int count = 0;
+    for (std::size_t mark = 0; mark < letters.size(); ++mark) {
+      const std::optional<Separator> found = letters[mark].code == code ? separator_at(letters, mark) : std::nullopt;
+      count += found && found->after - found->before == 2;
+    }
+    return count;
+  };
+  return count_before_cents(u'.') > count_before_cents(u',');
 }
 
 // In faces whose comma stands on the baseline, it is higher than a point.
@@ -157,20 +161,6 @@ std::size_t first_figure(std::span<const LETTER> letters, std::size_t figure) {
   return figure;
 }
 
-// Old-style figures hang below the line, and the point between them seems to float: "31,584-93". But a hyphen is wider
-// than high, as in "1,200-50 units". The point of a scan may be so by a pixel or two, which only thousands before it
-// excuse. In a date there is another one.
-bool is_floating_point(std::span<const LETTER> letters, std::size_t mark) {
-  const std::optional<Separator> found = separator_at(letters, mark);
-  if (!found || found->after - found->before != 2) return false;
-  const std::size_t first = first_figure(letters, found->before);
-  if (joins_figures(letters, found->after + 2) || (first > 0 && joins_figures(letters, first - 1))) return false;
-  const bool follows_thousands =
-      mark - first == 3 && first > 1 && letters[first - 1].code == u',' && is_figure(letters[first - 2]);
-  const double max_aspect = follows_thousands ? 1.25 : 1;
-  return letters[mark].width <= max_aspect * letters[mark].height;
-}
-
 bool may_have_lost_point(std::span<const LETTER> letters, std::size_t space) {
   if (!is_plain_space(letters[space])) return false;
   const std::optional<Separator> found = separator_at(letters, space);
@@ -253,13 +243,26 @@ class AmountColumns {
   bool is_worn_ = false;
 };
 
-// "5 .00": receipts often print the total in letters of double width, whose points stand further off than the words of
-// the other lines. In ordinary type that is a space, as in "3 .22 rifles".
+// "5 .00" or "96. 20": receipts often print the total in letters of double width, whose points stand further off than
+// the words of the other lines. In ordinary type that is a space, as in "3 .22 rifles".
 bool is_double_width_amount(std::span<const LETTER> letters, const Separator& point) {
   const LETTER& after = letters[point.after];
   const double pitch = pitch_of(letters, point);  // at most 0.9 heights in ordinary type, and 1.1 or more in this
-  return pitch >= after.height && point.before + 1 != point.mark && point.after == point.mark + 1 &&
-         centre(after) - centre(letters[point.before]) <= widest_step * pitch;
+  return pitch >= after.height && centre(after) - centre(letters[point.before]) <= widest_step * pitch;
+}
+
+// The narrowest space on the line that is not beside the point. A justified line may squeeze them all, and "won by 3.
+// 24 left early" has no amount.
+int narrowest_space_of_line(std::span<const LETTER> letters, const Separator& point) {
+  std::size_t first = point.before;
+  while (first > 0 && !letters[first - 1].ends_line()) --first;
+  int narrowest = std::numeric_limits<int>::max();
+  for (std::size_t index = first + 1; index + 1 < letters.size() && !letters[index].ends_line(); ++index) {
+    const bool is_beside_point = index > point.before && index < point.after;
+    if (is_plain_space(letters[index]) && !is_beside_point)
+      narrowest = std::min(narrowest, letters[index + 1].left - letters[index - 1].right());
+  }
+  return narrowest;
 }
 
 }  // namespace
@@ -287,22 +290,26 @@ void find_lost_points(CLetterCont& container, const CImage* grey) {
 void mend_decimal_points(CLetterCont& container) {
   constexpr double widest_gap = 0.7;  // in spaces between words; beside a typewriter's points it is about half of one
   const std::span<LETTER> letters = container.GetText();
-  const bool has_decimal_commas = has_pointed_thousands(letters);
+  const bool has_points = has_decimal_points(letters);
   std::vector<std::size_t> gaps;
   std::optional<int> space;
   for (std::size_t index = 0; index < letters.size(); ++index) {
     LETTER& mark = letters[index];
-    if (mark.code == u'-' && is_floating_point(letters, index)) container.read_as(u'.', mark);
     if (mark.code != u'.' && mark.code != u',') continue;
     const std::optional<Separator> found = separator_at(letters, index);
     if (!found) continue;
     const LETTER& before = letters[found->before];
     const LETTER& after = letters[found->after];
-    if (mark.code == u',' && !has_decimal_commas && looks_like_point(mark, before, after))
+    const bool is_closed = found->after - found->before == 2;
+    if (mark.code == u',' && is_closed && has_points && container.has_alternative(mark, u'.') &&
+        looks_like_point(mark, before, after))
       container.read_as(u'.', mark);
-    if (mark.code != u'.' || found->after - found->before == 2) continue;
+    if (mark.code != u'.' || is_closed) continue;
     if (!space) space = usual_space(letters);
-    const bool is_narrow = std::max(mark.left - before.right(), after.left - mark.right()) <= widest_gap * *space;
+    const int gap = std::max(mark.left - before.right(), after.left - mark.right());
+    const bool may_end_sentence = found->after - 1 != index;
+    const int usual = may_end_sentence ? std::min(*space, narrowest_space_of_line(letters, *found)) : *space;
+    const bool is_narrow = gap <= widest_gap * usual;
     if (!is_narrow && !is_double_width_amount(letters, *found)) continue;
     if (found->before + 1 != index) gaps.push_back(found->before + 1);
     if (found->after - 1 != index) gaps.push_back(found->after - 1);

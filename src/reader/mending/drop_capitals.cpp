@@ -10,8 +10,9 @@ namespace zelk::reader {
 namespace {
 
 // In cap heights of the text beside the capital.
-constexpr double min_drop = 1;    // of its foot below the first baseline
-constexpr double max_rise = 2.5;  // of its top above that baseline
+constexpr double min_drop = 1;      // of its foot below the first baseline
+constexpr double max_rise = 2.5;    // of its top above that baseline
+constexpr double min_height = 1.6;  // a ring that marks a place on a map has 1.4
 constexpr double widest_margin = 1.5;
 
 constexpr int slenderest_capital = 10;  // height over width; beyond it lies a bar in the margin
@@ -30,8 +31,9 @@ bool may_be_drop_capital(LetterRow letters, int index) {
 bool hangs_beside(const LETTER& capital, const LETTER& first) {
   const int margin = first.left - capital.right();
   const int rise = first.baseline - capital.top;
-  return ChrUIsAlpha(first.code) && std::abs(margin) <= widest_margin * first.size && rise > 0 &&
-         rise <= max_rise * first.size && capital.bottom() - first.baseline >= min_drop * first.size;
+  return ChrUIsAlpha(first.code) && capital.height >= min_height * first.size &&
+         std::abs(margin) <= widest_margin * first.size && rise > 0 && rise <= max_rise * first.size &&
+         capital.bottom() - first.baseline >= min_drop * first.size;
 }
 
 // The letter that follows the capital at `index` in the text. A capital in a black box may have joined a line further

@@ -212,54 +212,6 @@ double likeness_needed(Place place) {
   }
 }
 
-// "192.168.100.17" has the groups of an amount.
-bool is_internet_address(std::span<const LETTER> letters, std::span<const std::size_t> marks) {
-  constexpr int max_part = 255;
-  if (marks.size() != 3) return false;
-  const auto is_part = [&](std::size_t mark) {
-    const auto figure = [&](std::size_t back) { return letters[mark - back].code - u'0'; };
-    return 100 * figure(3) + 10 * figure(2) + figure(1) <= max_part;
-  };
-  return is_part(marks[0]) && is_part(marks[1]);
-}
-
-// The number whose cents the mark at `point` parts off, from its first figure; nothing if that is its only mark.
-std::vector<std::size_t> marks_of_amount(std::span<const LETTER> letters, std::size_t point) {
-  const auto is_figure = [&](std::size_t index) { return index < letters.size() && ChrUIsDigit(letters[index].code); };
-  const auto is_stop = [&](std::size_t index) { return index < letters.size() && letters[index].code == u'.'; };
-  const auto ends = [&](std::size_t index) { return !is_figure(index) && !(is_stop(index) && is_figure(index + 1)); };
-  if (!is_stop(point) || !is_figure(point + 1) || !is_figure(point + 2) || !ends(point + 3)) return {};
-  std::vector<std::size_t> marks{point};
-  while (marks.back() >= 5 && is_stop(marks.back() - 4) && is_figure(marks.back() - 5) && is_figure(marks.back() - 1) &&
-         is_figure(marks.back() - 2) && is_figure(marks.back() - 3))
-    marks.push_back(marks.back() - 4);
-  const bool is_whole = marks.size() > 1 && !(marks.back() >= 2 && is_stop(marks.back() - 2));
-  return is_whole ? marks : std::vector<std::size_t>();
-}
-
-// "1.917.50" is either "1,917.50" or "1.917,50", and so are the others of its page.
-void part_thousands(CLetterCont& container, const Heads& heads, const CImage& bilevel) {
-  constexpr double min_likeness = 4;
-  const std::span<LETTER> letters = container.GetText();
-  const auto likeness = [&](std::size_t mark) {
-    const auto shape = shape_of(letters[mark], bilevel);
-    return shape ? heads.likeness_to_comma(*shape) : 0;
-  };
-  std::vector<std::vector<std::size_t>> amounts;
-  double thousands = 0;
-  for (std::size_t index = 0; index < letters.size(); ++index) {
-    std::vector<std::size_t> marks = marks_of_amount(letters, index);
-    if (marks.empty() || is_internet_address(letters, marks)) continue;
-    thousands += likeness(marks[1]) - likeness(marks[0]);
-    amounts.push_back(std::move(marks));
-  }
-  if (std::abs(thousands) < min_likeness) return;
-  for (const std::vector<std::size_t>& marks : amounts) {
-    const auto commas = thousands > 0 ? std::span(marks).subspan(1) : std::span(marks).first(1);
-    for (const std::size_t mark : commas) container.read_as(u',', letters[mark]);
-  }
-}
-
 }  // namespace
 
 void restore_faded_commas(CLetterCont& container, const CImage& bilevel) {
@@ -271,7 +223,6 @@ void restore_faded_commas(CLetterCont& container, const CImage& bilevel) {
     if (heads->likeness_to_comma(stop.shape) > likeness_needed(stop.place))
       container.read_as(u',', letters[stop.index]);
   }
-  part_thousands(container, *heads, bilevel);
 }
 
 }  // namespace zelk::reader

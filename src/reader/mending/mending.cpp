@@ -3,15 +3,12 @@
 #include <cstddef>
 
 #include "host/language/correction.h"
-#include "reader/mending/at_signs.h"
 #include "reader/mending/bare_strokes.h"
 #include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/faded_commas.h"
 #include "reader/mending/footnote_figures.h"
 #include "reader/mending/hidden_underscores.h"
-#include "reader/mending/percentages.h"
-#include "reader/mending/slashes.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
@@ -45,17 +42,11 @@ const Correction<ReadText> corrections[] = {
     {"close_up_spaces", [](ReadText& text) { close_up_spaces(text.letters, text.languages); }},
     {"read_strokes_in_numbers", [](ReadText& text) { read_strokes_in_numbers(text.letters); }},
     {"mend_decimal_points", [](ReadText& text) { mend_decimal_points(text.letters); }},
-    // Signs and small figures that pass for others.
-    {"read_percentages", [](ReadText& text) { read_percentages(text.letters); }},
-    {"read_worn_at_signs", [](ReadText& text) { read_worn_at_signs(text.letters); }},
+    // A small figure or an apostrophe?
     {"read_footnote_figures", [](ReadText& text) { read_footnote_figures(text.letters); }},
     // Was there a point between two figures? By now it is known which characters are figures.
     {"find_lost_points", [](ReadText& text) { find_lost_points(text.letters, text.grey); }},
-    // I, l or a slash?
-    {"settle_slashes",
-     [](ReadText& text) {
-       if (text.bilevel) settle_slashes(text.letters, text.languages, *text.bilevel);
-     }},
+    // I or l?
     {"settle_initial_strokes", [](ReadText& text) { settle_initial_strokes(text.letters, text.languages, text.grey); }},
     // A capital or a small letter?
     {"lower_specked_letters",

@@ -12,9 +12,6 @@ namespace {
 constexpr std::u16string_view capitals_shaped_as_small = u"COSUVWXZ";
 constexpr std::u16string_view letters_of_x_height = u"acemnorsuvwxz";
 
-// Of the ink within the x-height. The top of a true capital has a third as much or more.
-constexpr double max_speck_share = 0.2;
-
 int ink_in(const tagRECT& area, const CImage& bilevel) {
   const tagRECT inside = area & bilevel.bounds();
   int ink = 0;
@@ -59,6 +56,18 @@ bool is_small_capital(std::span<const LETTER> letters, std::size_t index) {
   return letter.top - full.top >= min_step * full.height && std::abs(letter.top - *x_line) <= tolerance * letter.height;
 }
 
+// Whether the strokes go on above the x-line, and not just a speck or the roundness of the letter.
+bool reaches_above(int x_line, const tagRECT& letter, const CImage& bilevel) {
+  constexpr double max_rise = 0.1;  // of a small letter, in its height
+  // Of the ink in a row below the x-line. Specks have 0.3, and the top of a capital begins at 0.54.
+  constexpr double min_density = 0.42;
+  const int rise = x_line - letter.top;
+  if (rise <= max_rise * letter.height()) return false;
+  const double above = ink_in({letter.left, letter.top, letter.right, x_line}, bilevel);
+  const double body = ink_in({letter.left, x_line, letter.right, letter.bottom}, bilevel);
+  return above / rise >= min_density * body / std::max(letter.bottom - x_line, 1);
+}
+
 }  // namespace
 
 void lower_specked_letters(CLetterCont& container, const CImage& bilevel) {
@@ -76,9 +85,8 @@ void lower_specked_letters(CLetterCont& container, const CImage& bilevel) {
     }
     // The arm of a "Y" or "f" may reach over the letter.
     const int free_left = std::clamp<int>(letters[index - 1].right(), letter.left, letter.right());
-    const int above = ink_in({free_left, letter.top, letter.right(), *x_line}, bilevel);
-    const int body = ink_in({letter.left, *x_line, letter.right(), letter.bottom()}, bilevel);
-    if (above < max_speck_share * body) container.read_as(ChrUConv2Lower(letter.code), letter);
+    const tagRECT free_part{free_left, letter.top, letter.right(), letter.bottom()};
+    if (!reaches_above(*x_line, free_part, bilevel)) container.read_as(ChrUConv2Lower(letter.code), letter);
   }
 }
 

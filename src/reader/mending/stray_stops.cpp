@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -23,12 +24,16 @@ int drop_of(const LETTER& letter) { return letter.bottom() - letter.baseline; }
 
 bool is_stop(const LETTER& letter) { return letter.code == u'.' && letter.leader == LeaderKind::none; }
 
-// None when the page has too few to tell.
-std::optional<StopShape> usual_stop(std::span<const LETTER> letters) {
+// In letters of this size. Those of a heading or a note would be unlike the others. None when there are too few to
+// tell.
+std::optional<StopShape> usual_stop(std::span<const LETTER> letters, int size) {
   constexpr std::size_t fewest = 8;
+  constexpr double tolerance = 0.15;
   std::vector<int> widths, heights, drops;
   for (std::size_t index = 1; index < letters.size(); ++index) {
-    if (!is_stop(letters[index]) || letters[index - 1].is_space()) continue;
+    if (!is_stop(letters[index]) || letters[index - 1].is_space() ||
+        std::abs(letters[index].size - size) > tolerance * size)
+      continue;
     widths.push_back(letters[index].width);
     heights.push_back(letters[index].height);
     drops.push_back(drop_of(letters[index]));
@@ -87,7 +92,12 @@ bool is_far_behind(const LETTER& word, const LETTER& stop) {
 
 void drop_stray_stops(CLetterCont& container) {
   const std::span<const LETTER> letters = container.GetText();
-  const std::optional<StopShape> usual = usual_stop(letters);
+  std::map<int, std::optional<StopShape>> usual;  // by the size of the letters
+  const auto is_speck = [&](const LETTER& stop) {
+    const auto [own, is_new] = usual.try_emplace(stop.size);
+    if (is_new) own->second = usual_stop(letters, stop.size);
+    return own->second && looks_unlike(stop, *own->second);
+  };
   std::vector<LETTER> kept;
   kept.reserve(letters.size());
   for (std::size_t index = 0; index < letters.size(); ++index) {
@@ -101,8 +111,7 @@ void drop_stray_stops(CLetterCont& container) {
         continue;
       }
     }
-    if (usual && is_stop(letter) && is_amid_sentence(letters, index) && looks_unlike(letter, *usual) &&
-        !is_in_address(letters, index)) {
+    if (is_stop(letter) && is_amid_sentence(letters, index) && is_speck(letter) && !is_in_address(letters, index)) {
       kept.back().ends |= letter.ends;
       continue;
     }

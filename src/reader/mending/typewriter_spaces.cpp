@@ -129,6 +129,17 @@ bool keeps_one_pitch(std::span<const Glyph> before, std::span<const Glyph> after
 // With its two spaces, a dash between words is about as wide as a letter.
 bool is_spaced_dash(const Glyph& glyph) { return glyph.space_beyond && dashes.find(glyph.letter->code) != dashes.npos; }
 
+// As after "41 °C," and before the colon of "TEL : 03-6057", but not in "https : //" and "tools: : toTitleCase".
+bool parts_phrases(const std::vector<Glyph>& before, const std::vector<Glyph>& after) {
+  const auto reads = [](const std::vector<Glyph>& side, std::size_t i, std::u16string_view marks) {
+    return i < side.size() && marks.find(side[i].letter->code) != marks.npos;
+  };
+  if (reads(before, 0, u",;") || reads(after, 0, u";")) return true;
+  const bool follows_colon = reads(before, 0, u":") && !reads(before, 1, u":") && !reads(after, 0, u"/:");
+  const bool precedes_colon = reads(after, 0, u":") && !reads(after, 1, u"/:") && !reads(before, 0, u":");
+  return follows_colon || precedes_colon;
+}
+
 }  // namespace
 
 bool is_space_inside_typewriter_word(std::span<const LETTER> letters, std::size_t index) {
@@ -136,6 +147,7 @@ bool is_space_inside_typewriter_word(std::span<const LETTER> letters, std::size_
   const std::vector<Glyph> before = glyphs_beside(letters, static_cast<std::ptrdiff_t>(index), -1);
   const std::vector<Glyph> after = glyphs_beside(letters, static_cast<std::ptrdiff_t>(index), +1);
   if (before.empty() || after.empty() || is_spaced_dash(before.front()) || is_spaced_dash(after.front())) return false;
+  if (parts_phrases(before, after)) return false;
 
   for (std::size_t left = 1; left <= before.size(); ++left) {
     if (!ends_word_after(before, left)) continue;
