@@ -25,6 +25,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"thin underscores", u"Write to daniel_wilson@fernhill.de today.", {.font = "NimbusSans-Regular"}},
       {"paths", u"Look in C:\\Users\\mary or in ~/notes/draft.txt first.", {.font = serif}},
       {"comparisons", u"Those aged ≥ 45 with a score ≤ 12, p ≤ 0.05 and n ≤ 24,999.", {.font = serif}},
+      {"fractions", u"Bake it for 2½ hours with ¼ of the sugar and ¾ of a cup.", {.font = serif_bold, .points = 9}},
       {"hyphens in codes", u"We need DG-5640, BR-1321 and 514-TBS-17 by Friday.", {.font = serif}},
       {"a d that could be cut into cl",
        u"They write dass and dient, and dvi is a kind of file.",

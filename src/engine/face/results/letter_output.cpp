@@ -4,6 +4,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <string>
+#include <string_view>
+#include <utility>
 
 #include "engine/geometry/region/region.h"
 #include "engine/model/font/font_manager.h"
@@ -77,6 +81,13 @@ std::uint8_t error_estimate(const CLASS_CH& choice) {
 
 bool is_confirmed(const WORD_CH& reading) {
   return (reading.from_dictionary() || reading.source == WordSource::COMPOUND) && reading.flag(WORD_CH_FLAGS::valued);
+}
+
+// What one of the classifiers calls "1/2" is one sign where it is one candidate. A fraction in full size has three.
+std::u16string as_one_sign(std::u16string_view text) {
+  constexpr std::pair<std::u16string_view, char16_t> fractions[] = {{u"1/2", u'½'}, {u"1/4", u'¼'}, {u"3/4", u'¾'}};
+  const auto* const fraction = std::ranges::find(fractions, text, &std::pair<std::u16string_view, char16_t>::first);
+  return fraction == std::end(fractions) ? std::u16string(text) : std::u16string{fraction->second};
 }
 
 // A "B" whose stem has come off reads as "13". Empty unless a candidate over both pairs was read as "B".
@@ -220,11 +231,12 @@ class TextWriter {
     }
     pending_ = {};
 
-    for (const char16_t ch : pair.choice->get_str()) {
+    const std::u16string text = as_one_sign(pair.choice->get_str());
+    for (const char16_t ch : text) {
       letter.code = as_spelt_in(page_.GetEnabledLanguages(), ch);
       letters_.AddLetter(letter);
     }
-    if (pair.choice->length() > 1) return;
+    if (text.size() > 1) return;
     for (const CLASS_CH& other : pair.group->choices) {
       if (!other.is_log_prob()) break;
       if (&other != pair.choice && is_letter(other)) letters_.insertAltern(letters_.back(), other.get_str());
