@@ -603,6 +603,7 @@ TEST(Mending, PrintsSmallCapitalsInLowerCaseBesideAFullOne) {
       {u"l. day perry", "L. DAY PERRY\n"},
       {u"In vaT", "In VAT\n"},  // the "T" of some faces is higher
       {u"\u00c9cole\nof 1 art", "\u00c9cole\nOF 1 ART\n"},
+      {u"The train to Derby is late, and all of them\nwait", "The train to Derby is late, and all of them\nwait\n"},
   };
   for (const auto& [set, expected] : cases) {
     CPage page;

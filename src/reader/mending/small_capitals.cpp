@@ -1,5 +1,7 @@
 #include "reader/mending/small_capitals.h"
 
+#include <utility>
+
 #include "host/language/character_classes.h"
 
 namespace zelk::reader {
@@ -7,6 +9,10 @@ namespace {
 
 // Recognition gives the full capitals of a run its style too, and this mark besides.
 bool is_full(const LETTER& letter) { return letter.marks.has(LetterMark::clump_mark); }
+
+// A line with so many small capitals is prose, and the next may be its end, without a full one. Under a shorter line,
+// which may be a heading, such a line may as well be in capitals of a smaller type.
+constexpr std::size_t min_in_line_of_prose = 30;
 
 // In some faces the "T" is higher than the other capitals: "VAT" turned into "vaT". No word of small capitals ends in a
 // full one unless it begins with one.
@@ -22,9 +28,10 @@ bool only_ends_in_full_capital(std::span<const LETTER> letters, std::size_t inde
 
 std::vector<std::size_t> capitals_for_small_letters(std::span<const LETTER> letters) {
   std::vector<std::size_t> found;
+  bool goes_on_from_above = false;
   for (std::size_t index = 0; index < letters.size(); ++index) {
     const std::size_t before_run = found.size();
-    bool has_full_capital = false;
+    bool has_full_capital = std::exchange(goes_on_from_above, false);
     for (; index < letters.size() && letters[index].style.has(LetterStyle::small_capital); ++index) {
       const LETTER& letter = letters[index];
       if (ChrUIsUpper(letter.code) && !only_ends_in_full_capital(letters, index)) {
@@ -34,7 +41,10 @@ std::vector<std::size_t> capitals_for_small_letters(std::span<const LETTER> lett
           found.push_back(index);
         }
       }
-      if (letter.ends_line()) break;
+      if (letter.ends_line()) {
+        goes_on_from_above = has_full_capital && found.size() - before_run >= min_in_line_of_prose;
+        break;
+      }
     }
     if (!has_full_capital) found.resize(before_run);
   }

@@ -28,6 +28,7 @@
 #include "engine/recognition/langpack/dictionary_manager.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
+#include "host/language/character_classes.h"
 #include "tests/engine/recognition/core/lattice.h"
 #include "tests/support/clump_line.h"
 
@@ -345,6 +346,29 @@ TEST(SmallCapitals, AreToldFromFullOnes) {
   EXPECT_FALSE(line.word(2).flag(WORDGRP_FLAGS::small_caps));
   EXPECT_TRUE(line.clump(4).flag(CLUMP_FLAGS::full_capital));
   EXPECT_FALSE(line.clump(5).flag(CLUMP_FLAGS::full_capital));
+}
+
+// Small letters stand for small capitals.
+TEST(SmallCapitals, FewFullOnesInALineOfProse) {
+  const std::pair<std::u16string_view, bool> cases[] = {
+      {u"Letters to a friend about the road from Derby said he", true},
+      {u"here the taller letTers of the line sTand in the midst of woRds", false},
+  };
+  for (const auto& [text, expected] : cases) {
+    std::vector<I2BOX> boxes;
+    std::u16string capitals;
+    for (int left = 2; const char16_t ch : text) {
+      if (ch != u' ') boxes.emplace_back(left, ChrUIsUpper(ch) ? 16 : 20, left + 8, 30);
+      capitals += ChrUConv2Upper(ch);
+      left += 10;
+    }
+    Lattice line(capitals, boxes);
+    choose_first_choices(line);
+    set_smallcaps(line.regions());
+    for (const ChosenWord& chosen : line.region().para()) {
+      EXPECT_EQ(chosen.word->flag(WORDGRP_FLAGS::small_caps), expected);
+    }
+  }
 }
 
 class CorePasses : public testing::Test {

@@ -18,17 +18,17 @@ struct SMALLCAPS_RECORD {
   float high_mean = 0;   // of its full capitals, or its tall digits
 };
 
-struct RegionRecords {
-  std::vector<SMALLCAPS_RECORD> words;
-  std::vector<SMALLCAPS_RECORD> numbers;
-  std::optional<int> last_marked;
-  std::optional<int> previous_small_height;  // on the last line that had one
-};
-
 // Of the capitals on one line.
 struct CapitalHeights {
   int small = 0;
   std::optional<int> full;
+};
+
+struct RegionRecords {
+  std::vector<SMALLCAPS_RECORD> words;
+  std::vector<SMALLCAPS_RECORD> numbers;
+  std::optional<int> last_marked;
+  std::optional<CapitalHeights> previous;  // those of the last line that had enough capitals
 };
 
 // Of a word, only so many candidates are measured.

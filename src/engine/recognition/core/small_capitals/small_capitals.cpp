@@ -3,6 +3,8 @@
 
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 
+#include <cmath>
+
 #include "engine/geometry/region/region.h"
 #include "engine/model/font/font_manager.h"
 #include "engine/model/word/word_group.h"
@@ -20,6 +22,8 @@ DOUBLE_THRESHOLD smallcaps_tall_ratio_max_large{"smallcaps_tall_ratio_max_large"
 DOUBLE_THRESHOLD smallcaps_agree_tolerance{"smallcaps_agree_tolerance", 1.1};  // letters of one height differ by less
 
 constexpr int min_capitals_on_line = 4;
+constexpr int min_tall_initials = 2;
+constexpr double height_scatter = 1.05;  // of letters of one height
 constexpr std::u16string_view shaped_like_capitals = u"copsuvwxz";
 
 I2BOX line_box(const ChosenWord& chosen) {
@@ -34,8 +38,13 @@ int capital_height(const CLUMPGRP& group) {
   return (group.box.bottom - baseline > floor_div(group.box.bottom - top, 2) ? group.box.bottom : baseline) - top;
 }
 
-// Adds the capitals of a word that may be in small capitals to the histogram.
-bool is_candidate(const WORD_CH& reading, HISTOGRAM& heights) {
+struct LineCapitals {
+  HISTOGRAM heights;
+  HISTOGRAM initials;  // of them, those that begin a word and are higher than the next
+};
+
+// Adds the capitals of a word that may be in small capitals.
+bool is_candidate(const WORD_CH& reading, LineCapitals& line) {
   std::vector<int> capitals;
   int digits = 0;
   int small_letters = 0;
@@ -55,44 +64,67 @@ bool is_candidate(const WORD_CH& reading, HISTOGRAM& heights) {
   const int others = reading.grp_count() - neutral - static_cast<int>(capitals.size());
   const bool qualifies = capitals.empty() ? digits > 0 && digits == others
                                           : digits == others || (small_letters > 0 && small_letters == others);
-  if (!qualifies)
-    return reading.grp_count() == 1 && reading[0].choice->length() == 1 && is_mark(reading[0].choice->get_ch());
-  for (const int height : capitals) heights.add(height);
+  if (!qualifies) return neutral == reading.grp_count();
+  for (const int height : capitals) line.heights.add(height);
+  if (capitals.size() > 1 && capitals[0] > capitals[1]) line.initials.add(capitals[0]);
   return true;
 }
 
 // Answers the candidates, and leaves `index` at the first word of the next line.
-std::vector<int> smallcaps_collect_line(const PARA_CH& path, int& index, HISTOGRAM& heights) {
+std::vector<int> smallcaps_collect_line(const PARA_CH& path, int& index, LineCapitals& capitals) {
   const I2BOX line = line_box(path[index]);
-  heights.set_min_max(0, std::max(0, line.height()));
+  for (HISTOGRAM* heights : {&capitals.heights, &capitals.initials})
+    heights->set_min_max(0, std::max(0, line.height()));
   std::vector<int> candidates;
   for (; index < path.grp_count() && line_box(path[index]) == line; ++index) {
     path[index].word->set_flag(WORDGRP_FLAGS::small_caps, false);
-    if (is_candidate(*path[index].reading, heights)) candidates.push_back(index);
+    if (is_candidate(*path[index].reading, capitals)) candidates.push_back(index);
   }
   return candidates;
 }
 
-std::optional<int> full_capital_height(const HISTOGRAM& heights, int small) {
-  const bool is_large = small >= large_type_height;
-  const double low = is_large ? smallcaps_tall_ratio_min_large : smallcaps_tall_ratio_min;
-  const double high = is_large ? smallcaps_tall_ratio_max_large : smallcaps_tall_ratio_max;
-  for (int mode = HISTOGRAM::no_mode; (mode = heights.next_mode(mode)) != HISTOGRAM::no_mode;) {
-    const double ratio = static_cast<double>(mode) / small;
-    if (low <= ratio && ratio <= high) return mode;
+// In a full line of prose, the few full capitals are too rare to make a mode. They stand at the head of words, though,
+// where those of a face with a taller "T", or with its accents grown on, stand anywhere. And no letter is nearly as
+// high, as some are in a caption whose capitals measure 13, 14 or 15 pixels.
+std::optional<int> height_of_tall_initials(const LineCapitals& line, int small, double low, double high) {
+  int best = 0;
+  for (int height = static_cast<int>(std::ceil(low)); height <= high; ++height) {
+    if (line.initials.count(height) > line.initials.count(best)) best = height;
+  }
+  const auto near_best = [&](const HISTOGRAM& heights) {
+    return heights.range_count(best / height_scatter, best * height_scatter);
+  };
+  const int initials = near_best(line.initials);
+  if (initials < min_tall_initials || 2 * initials < near_best(line.heights)) return std::nullopt;
+  for (int height = small + 1; height < best; ++height) {
+    if (line.heights.count(height) == 0) return best;
   }
   return std::nullopt;
 }
 
+std::optional<int> full_capital_height(const LineCapitals& line, int small) {
+  const bool is_large = small >= large_type_height;
+  const double low = small * (is_large ? smallcaps_tall_ratio_min_large : smallcaps_tall_ratio_min);
+  const double high = small * (is_large ? smallcaps_tall_ratio_max_large : smallcaps_tall_ratio_max);
+  for (int mode = HISTOGRAM::no_mode; (mode = line.heights.next_mode(mode)) != HISTOGRAM::no_mode;) {
+    if (low <= mode && mode <= high) return mode;
+  }
+  return height_of_tall_initials(line, small, low, high);
+}
+
 RegionRecords smallcaps_scan_lines(const PARA_CH& path) {
   RegionRecords records;
-  HISTOGRAM heights;
+  LineCapitals capitals;
   for (int index = 0; index < path.grp_count();) {
-    const std::vector<int> candidates = smallcaps_collect_line(path, index, heights);
-    const int small = heights.modian();
-    if (heights.total_count() < min_capitals_on_line || small <= 0) continue;
-    smallcaps_decide_words(path, candidates, {small, full_capital_height(heights, small)}, records);
-    records.previous_small_height = small;
+    const std::vector<int> candidates = smallcaps_collect_line(path, index, capitals);
+    const int small = capitals.heights.modian();
+    if (capitals.heights.total_count() < min_capitals_on_line || small <= 0) continue;
+    const bool is_like_previous = records.previous && heights_agree(small, records.previous->small);
+    CapitalHeights heights{small, full_capital_height(capitals, small)};
+    // The last line of a paragraph may hold a single full capital.
+    if (!heights.full && is_like_previous) heights.full = records.previous->full;
+    smallcaps_decide_words(path, candidates, heights, records);
+    records.previous = heights;
   }
   return records;
 }

@@ -212,10 +212,9 @@ class LineDecision {
   bool is_accepted(int word, const Census& census) const {
     if (census.small + census.full + census.marks + census.digits + census.lower_case != census.all) return false;
     if (in_run_) return true;
-    if (census.all == 1 && census.marks == 1) return false;
+    if (census.marks == census.all) return false;
     if (looks_like_small_capitals(word, census)) return true;
-    const std::optional<int> above = records_.previous_small_height;
-    return follows_marked(word) && above && heights_agree(heights_.small, *above);
+    return follows_marked(word) && records_.previous && heights_agree(heights_.small, records_.previous->small);
   }
 
   // A word of full capitals, or of a single one, only belongs to small capitals beside it.
@@ -231,6 +230,8 @@ class LineDecision {
 
   bool is_small(const Letter& letter, LetterKind kind, const Census& census) const {
     if (is_near(letter.height(), heights_.small)) return true;
+    // The stroke of an "Ø" also reaches below the baseline.
+    if (kind == LetterKind::other) return is_near(letter.ascent(), heights_.small);
     if (kind == LetterKind::fused_accent) return !is_full_with_accent(letter);
     if (kind != LetterKind::descending && kind != LetterKind::loose_accent) return false;
     return has_jump(census) ? is_near(letter.top, census.tops.modian()) : is_near(letter.ascent(), heights_.small);
