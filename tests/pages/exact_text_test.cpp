@@ -55,6 +55,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
        {.font = serif_bold, .points = 9, .tracking = -0.04f, .degradation = ordinary_scan}},
       {"hexadecimal prefixes", u"Put 0x or 0X before it. An ox has none.", {.font = sans}},
       {"zeros and Os of codes and formulas", u"Order QKT0RW to OX2 7DN: more CO2 and H2O, less CaCO3.", {.font = sans}},
+      {"short formulas", u"Take H2O, O2, NaCl and Al2O3 on 02/04, or 02 of 20.", {.font = "LiberationSerif-Bold"}},
       {"letters after figures", u"See item 10c, then 44b, and the rest of 82c.", {.font = sans}},
       // Their serifs touch.
       {"masked digits",

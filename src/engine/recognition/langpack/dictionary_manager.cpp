@@ -38,6 +38,11 @@ void add_units(TRIE& words) {
   }
 }
 
+// Their "l" stands where a capital might: "NaCI".
+void add_chlorides(TRIE& words) {
+  for (const char16_t* salt : {u"HCl", u"NaCl", u"KCl", u"LiCl", u"AgCl", u"CaCl2", u"MgCl2"}) words.add_word(salt);
+}
+
 }  // namespace
 
 void DICT_MGR::clear() {
@@ -72,6 +77,7 @@ void DICT_MGR::init_doc(std::span<const LANGUAGES> languages) {
     for (const char16_t* word : {u"1st", u"£m", u"£bn"}) doc_words_.add_word(word);
   }
   add_units(doc_words_);
+  add_chlorides(doc_words_);
   for (int number = 1; number <= highest_roman_numeral; ++number) doc_words_.add_word(roman_numeral(number));
 }
 

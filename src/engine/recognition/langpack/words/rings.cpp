@@ -98,17 +98,35 @@ bool is_seen_as_letter(const CLUMPGRP& group) {
   return lp_of(letters_like_zero) - lp_of(u"0") > min_lead;
 }
 
-// A zero that touches its neighbour may be as wide as an O. So amid figures the classifiers must see the letter, too,
-// or the ring be wider still.
+bool touches_neighbour(std::span<const GRPNCH> pairs, std::size_t at) {
+  const I2BOX& ring = pairs[at].group->box;
+  return (at > 0 && pairs[at - 1].group && pairs[at - 1].group->box.right >= ring.left) ||
+         (at + 1 < pairs.size() && pairs[at + 1].group && pairs[at + 1].group->box.left <= ring.right);
+}
+
+// Amid formulas, the "O2" of oxygen is no number. Yet most such words are, as in "03-55423228", so all the evidence
+// must be against a zero.
+bool is_oxygen(const WORD_CH& reading, const FONT_STAT* font) {
+  const std::span<const GRPNCH> pairs = reading.pairs();
+  const bool has_its_form = is_ring(character(pairs, 0)) && is_one_of(character(pairs, 1), u"23") &&
+                            (pairs.size() == 2 || (pairs.size() == 3 && is_one_of(character(pairs, 2), u",.;)")));
+  return has_its_form && !touches_neighbour(pairs, 0) && is_seen_as_letter(*pairs[0].group) &&
+         ring_by_width(pairs[0].group->box, font) == Ring::letter;
+}
+
+// Amid figures a zero may be as wide as an O where it touches its neighbour, is italic, or is worn, as in "Fax:03-".
+// There the classifiers must see the letter, too, or the ring be wider still. Not so in "H2O".
 Ring ring_at(std::span<const GRPNCH> pairs, std::size_t at, const FONT_STAT* font) {
-  constexpr double widest_touching_zero = 0.9;
+  constexpr double widest_doubtful_zero = 0.9;
   const CLUMPGRP& group = *pairs[at].group;
   const Ring shape = ring_by_width(group.box, font);
   const bool is_beside_letter = ChrUIsAlpha(character(pairs, at - 1)) || ChrUIsAlpha(character(pairs, at + 1));
-  const bool is_beside_figure = ChrUIsDigit(character(pairs, at - 1)) || ChrUIsDigit(character(pairs, at + 1));
-  const bool may_touch =
-      is_beside_figure && !is_beside_letter && group.box.width() < widest_touching_zero * group.box.height();
-  return shape == Ring::letter && may_touch && !is_seen_as_letter(group) ? Ring::unknown : shape;
+  const bool follows_figure = ChrUIsDigit(character(pairs, at - 1));
+  const bool is_beside_figure = follows_figure || ChrUIsDigit(character(pairs, at + 1));
+  const bool is_clear = follows_figure && !touches_neighbour(pairs, at) && !(font && font->is_italic());
+  const bool may_be_zero = is_beside_figure && !is_beside_letter && !is_clear &&
+                           group.box.width() < widest_doubtful_zero * group.box.height();
+  return shape == Ring::letter && may_be_zero && !is_seen_as_letter(group) ? Ring::unknown : shape;
 }
 
 // A worn "O" may lose some width, and no name such as "Osama" holds a zero. A code in small letters has other figures.
@@ -142,7 +160,7 @@ void read_rings_by_width(WORD_CH& reading, const FONT_STAT* font) {
 void settle_rings(const WordPoset& slots, const WORDGRP& word) {
   const FONT_STAT* font = font_mgr.nfont_from_index(word.first_break->font);
   for (WORD_CH* reading : slots) {
-    if (reading && leaves_rings_open(*reading)) read_rings_by_width(*reading, font);
+    if (reading && (leaves_rings_open(*reading) || is_oxygen(*reading, font))) read_rings_by_width(*reading, font);
   }
 }
 
