@@ -37,6 +37,13 @@ bool is_slash_shaped(const CLUMP& clump) {
   return free.top_left > third && free.bottom_right > third;
 }
 
+// No such letter reaches below the baseline. An italic slash of Schoolbook leans like its letters, and in "/usr/lib" it
+// was read as an "I".
+bool hangs_below_letters(const CLUMP& clump) {
+  constexpr double min_overhang = 0.08;  // in heights of the stroke
+  return clump.box.bottom - clump.sublines.baseline >= min_overhang * clump.box.height() && is_slash_shaped(clump);
+}
+
 Verdict judge(const FONT_STAT& font, const CLUMP& clump, const CLUMPGRP& group, I2COORD slant) {
   const bool leans_alone = font.italic_count < 0 && slant.x >= 1;
   const int steepness = -slant.y;
@@ -150,7 +157,7 @@ void resolve_italic_slash(int font, CLUMP& clump, CLUMPGRP& group, CLASS_CH_LIST
   const Verdict verdict = judge(*stats, clump, group, slant);
   if (verdict == Verdict::slash) {
     for (const SlashOrOne own : found) make_slash(own, group, list, mark_only);
-  } else if (verdict == Verdict::perhaps_letter && leans_like_font(*stats, slant)) {
+  } else if (verdict == Verdict::perhaps_letter && leans_like_font(*stats, slant) && !hangs_below_letters(clump)) {
     for (const SlashOrOne own : found) convert_slash_to_one(own, group, list);
   }
 }

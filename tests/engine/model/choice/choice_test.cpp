@@ -148,7 +148,7 @@ class ItalicSlash : public testing::Test {
   ~ItalicSlash() override { font_mgr.shutdown(); }
 
   // CSEL's answers for a stroke that rises 4 pixels for each to the right, after resolution in a font of that kind.
-  std::string resolved(std::u16string_view answers, int italic_count) {
+  std::string resolved(std::u16string_view answers, int italic_count, int baseline = 42) {
     FONT_STAT_LIST fonts;
     fonts.emplace_back()->italic_count = italic_count;
     fonts.front()->italic_slope.add(4);
@@ -156,7 +156,7 @@ class ItalicSlash : public testing::Test {
 
     std::vector<I2BOX> stairs;
     for (int i = 0; i < 10; ++i) stairs.emplace_back(12 - i, 2 + 4 * i, 15 - i, 6 + 4 * i);
-    ClumpLine line = ClumpLine::of_boxes(stairs, Sublines::from_heights(42, 28, 40, 10));
+    ClumpLine line = ClumpLine::of_boxes(stairs, Sublines::from_heights(baseline, 28, 40, 10));
     CLUMPGRP& group = line.group(0);
     int distance = 0;
     for (const char16_t ch : answers) group.choices.push_back(answer(CSEL, ch, 0, ++distance));
@@ -172,6 +172,7 @@ TEST_F(ItalicSlash, FollowsTheSlantOfTheFont) {
   EXPECT_EQ(resolved(u"/7", 5), "lI17");
   EXPECT_EQ(resolved(u"/l", 5), "l");
   EXPECT_EQ(resolved(u"l/", 0), "l/");
+  EXPECT_EQ(resolved(u"/7", 5, 38), "/7") << "no letter hangs below the line";
 }
 
 }  // namespace
