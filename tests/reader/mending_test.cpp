@@ -449,7 +449,7 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"Er rief lan. “ls that so?”", "Er rief Ian. “Is that so?”\n", LANGUAGES::german},
       {u"I'Italie, l'Iran, I'll, I've", "l'Italie, l'Iran, I'll, I've\n", LANGUAGES::french},
       {u"NaCI, CaCI2 and MCI; in 1995 I left", "NaCl, CaCl2 and MCI; in 1995 I left\n"},
-      {u"mit 5 I wasser", "mit 5 l wasser\n", LANGUAGES::german},
+      {u"nach Art. 2 I und 3", "nach Art. 2 I und 3\n", LANGUAGES::german},
       {u"das lange lied mit ls", "das lange lied mit ls\n", LANGUAGES::german},
   };
   for (const auto& [read, expected, language] : cases) {

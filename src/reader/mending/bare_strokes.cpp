@@ -183,13 +183,6 @@ bool stands_amid_signs(std::span<const LETTER> letters, std::size_t first, std::
                               (end < letters.size() && letters[end].code == u'/'));
 }
 
-// "3 l mléka". Only English has an "I" there: "in 1995 I left".
-bool is_litres(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
-  return index > 1 && index + 2 < letters.size() && letters[index - 1].is_space() && letters[index + 1].is_space() &&
-         ChrUIsDigit(letters[index - 2].code) && ChrUIsLower(letters[index + 2].code) &&
-         !languages.contains(LANGUAGES::english);
-}
-
 // The foot or head of an italic neighbour can make the I of "TCP/IP" as high as an l.
 bool stands_among_capitals(std::span<const LETTER> letters, std::size_t index) {
   const char16_t before = index > 0 ? letters[index - 1].code : u' ';
@@ -287,8 +280,7 @@ void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages
   const std::vector<bool> is_settled = settle_by_shape(container, languages, grey);
   for (std::size_t index = 0; index < letters.size(); ++index) {
     LETTER& stroke = letters[index];
-    if (stroke.code == u'I' &&
-        (is_elided_article(letters, index) || ends_chloride(letters, index) || is_litres(letters, index, languages)) &&
+    if (stroke.code == u'I' && (is_elided_article(letters, index) || ends_chloride(letters, index)) &&
         container.has_alternative(stroke, u'l'))
       container.read_as(u'l', stroke);
     if (stroke.style.has(LetterStyle::fixed_pitch) || is_settled[index]) continue;
