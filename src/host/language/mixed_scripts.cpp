@@ -160,8 +160,15 @@ class MixedText {
     const bool is_ten = latin_twin(text_[run.start]) == u'X';
     if (is_ten && numerals_ == 0) return false;
     if (is_initial(run) && index + 1 < runs_.size() && is_initial(runs_[index + 1])) return false;
+    if (joins_capitals(index)) return false;
     return run.end == text_.size() || among(u".,;:)-–—", text_[run.end]) ||
            (!is_ten && index > 0 && gap_after(index - 1) == u" ");
+  }
+
+  // As the Ukrainian word in "ВІЙНА І МИР".
+  bool joins_capitals(std::size_t index) const {
+    return index > 0 && index + 1 < runs_.size() && gap_after(index - 1) == u" " && gap_after(index) == u" " &&
+           is_in_capitals(runs_[index - 1]) && is_in_capitals(runs_[index + 1]);
   }
 
   // As in "I. Кравець" where "XIV. Бондаренко" stands, too.
@@ -297,12 +304,14 @@ class MixedText {
             (index + 1 < runs_.size() && gap_after(index) == u"/" && is_latin(runs_[index + 1])));
   }
 
+  // A whole word.
+  bool is_in_capitals(const Run& run) const {
+    return run.end - run.start > 1 && std::ranges::all_of(letters_of(run), ChrUIsUpper);
+  }
+
   // As an unknown name in "ПЕТРОВ ОСТАП". In "ТЕЛЕФОН SAMSUNG НЕ РАБОТАЕТ" a Latin name says nothing of the word
   // beside it.
   bool is_beside_own_capitals(std::size_t index) const {
-    const auto is_in_capitals = [&](const Run& run) {
-      return run.end - run.start > 1 && std::ranges::all_of(letters_of(run), ChrUIsUpper);
-    };
     const auto is_own = [&](const Run& run) {
       return run.is_clear && run.script == WordScript::own && is_in_capitals(run);
     };

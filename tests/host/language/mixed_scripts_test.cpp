@@ -86,6 +86,7 @@ TEST(MixedScripts, ShortWordsStayAsPrinted) {
       // "І"
       {LANGUAGES::ukrainian, u"Роман \u0406. був батьком. \u0406 він, \u0406. О. Ткач, XIX ст.",
        "Роман I. був батьком. І він, І. О. Ткач, XIX ст."},
+      {LANGUAGES::ukrainian, u"ВІЙНА \u0406 МИР", "ВІЙНА І МИР"},
       {LANGUAGES::ukrainian, u"\u0406. Кравець XIV. Ткач \u0425. Гайдук IV. Бондар",
        "I. Кравець XIV. Ткач X. Гайдук IV. Бондар"},
   };
