@@ -1,5 +1,6 @@
-// "pay" may be spelt wholly in Cyrillic letters. What tells its script are the dictionaries, the rest of its token as
-// in "example.co.uk", and the words beside it in the sentence, in this order.
+// "pay" may be spelt wholly in Cyrillic letters. Its script is that of the rest of its token, as in "example.co.uk", or
+// of what it must be, such as a Roman numeral. Else the shapes of its letters, the dictionaries and the words beside it
+// in the sentence are weighed against each other.
 
 #include "host/language/mixed_scripts.h"
 

@@ -1,6 +1,5 @@
 #include "engine/recognition/core/passes/greek_dots.h"
 
-#include <algorithm>
 #include <optional>
 #include <span>
 #include <string>

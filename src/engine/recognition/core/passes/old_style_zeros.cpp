@@ -56,7 +56,7 @@ bool is_among_figures(std::span<const GRPNCH> pairs, std::size_t at) {
   return std::all_of(start, end, [&](const GRPNCH& pair) { return !is_letter(pair) || may_stand_by_figure(pair); });
 }
 
-// Of a font whose figures are as high as its small letters.
+// How many figures of a font are as high as its small letters, and how many are higher.
 struct FigureHeights {
   int small = 0;
   int tall = 0;

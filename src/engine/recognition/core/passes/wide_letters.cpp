@@ -1,7 +1,6 @@
 #include "engine/recognition/core/passes/wide_letters.h"
 
 #include <algorithm>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
