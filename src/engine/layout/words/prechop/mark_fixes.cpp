@@ -256,7 +256,7 @@ void fix_percent_sign(CLUMP_IT& it, POLY_REGN& region) {
 
 // The last ring of "‰" stands free of the others, and "3 ‰" came out as "3 %o".
 void fix_per_mille_sign(CLUMP_IT& it, POLY_REGN& region) {
-  if (!starts_with_any(it.get(), u"%") || !it[1] || it[1]->is_space()) return;
+  if (!starts_with_any(it.get(), u"%") || !it[1] || !ChrUIsAlNum(it[1]->first_char())) return;  // "%," looks like "‰"
   std::unique_ptr<CLUMPGRP> joined = it->test_join(it[2]);
   if (!joined) return;
   class_mgr.pre_classify_group(*joined, 0, region, true);  // CSEL does not know the sign, so PCC has to be asked, too

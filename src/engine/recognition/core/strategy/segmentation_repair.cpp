@@ -165,7 +165,8 @@ class Repair {
   void mend_merged(GRPNCH pair, Neighbours neighbours) {
     CLUMPGRP& group = *pair.group;
     if (!is_wide(&group) && pair.choice->get_ch() != join_char) return;
-    if (is_clearly_one_letter(group)) return;
+    // The foot of a 1 would make a point: "12" became "1.2".
+    if (is_clearly_one_letter(group) || group.is_clear(u'1')) return;
     if (group.clump_count > 1 && !chop_mgr.chopper_available(group)) {
       if (chops_ == 0) chop_wide_clumps(group);
       return;

@@ -14,6 +14,7 @@
 #include "engine/recognition/langpack/words/apostrophes.h"
 #include "engine/recognition/langpack/words/initial_i.h"
 #include "engine/recognition/langpack/words/micro_sign.h"
+#include "engine/recognition/langpack/words/per_mille_sign.h"
 #include "engine/recognition/langpack/words/rings.h"
 #include "engine/recognition/langpack/words/touching_letters.h"
 #include "host/base/threshold.h"
@@ -188,6 +189,7 @@ void LANGPACK::value_word_poset(const WordPoset& slots, WTREE_TYPES stage, const
   settle_numeral(slots, word);
   settle_contracted_i(slots, latin_lang_);
   settle_micro_sign(slots);
+  settle_per_mille_sign(slots);
   settle_rings(slots, word);
   settle_zeros_among_capitals(slots, word);
   settle_touching_letters(slots);
