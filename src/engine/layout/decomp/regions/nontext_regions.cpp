@@ -10,7 +10,7 @@
 #include "engine/layout/decomp/region_clumps.h"
 #include "engine/layout/decomp/regions/box_retyping.h"
 #include "engine/layout/decomp/regions/cell_tracing.h"
-#include "engine/layout/decomp/regions/text_in_graphics.h"
+#include "engine/layout/decomp/regions/pdf_captions.h"
 #include "engine/layout/outlines/outline_nesting.h"
 #include "engine/model/clump/clump.h"
 
@@ -81,8 +81,11 @@ void make_nontext_regions(POLY_REGN& block, CellMap& map, const NontextOptions& 
   POLY_BASE_LIST areas = nontext_areas(map);
   while (auto area = areas.pop_front()) {
     POLY_REGN& region = *area->as<POLY_REGN>();
+    AbsorbedCaptions captions;
+    if (options.textual_pdf) captions = absorb_caption_regions(block, region, options.y_resolution);
     find_clumps_in_block(block.clumps, region, true);
     const bool stays = decide_nontext_region(block, region, options);
+    give_back_captions(block, region, captions);
     if (options.textual_pdf && (!stays || region.type == REGN_TYPE::NONB)) restore_text_in_graphics(block, region);
     if (stays) {
       block.add_child(std::move(area));

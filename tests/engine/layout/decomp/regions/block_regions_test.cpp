@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <memory>
 #include <vector>
 
@@ -118,15 +119,18 @@ TEST_F(BlockRegions, NontextAreasAreTypedByTheirContent) {
   EXPECT_EQ(block.clumps.front()->first_outline()->parent, &block);
 }
 
-TEST_F(BlockRegions, APdfGraphicTakesInNoCaption) {
-  const I2BOX drawing(180, 280, 580, 384);
-  paint(drawing, CellBit::graphics);
-  add_outline(block, drawing.grown(-8, -8)).set_flag(POLY_FLAGS::graphics);
-  const POLY_REGN& caption = add_region(block, {200, 409, 500, 429}, REGN_TYPE::TEXT);
+TEST_F(BlockRegions, APdfGraphicSpansItsCaptionAndTakesNoText) {
+  const I2BOX bar(180, 280, 580, 384), leg(180, 384, 284, 784);
+  for (const I2BOX& part : {bar, leg}) paint(part, CellBit::graphics);
+  add_outline(block, bar.grown(-8, -8)).set_flag(POLY_FLAGS::graphics);
+  const I2BOX label(300, 320, 340, 340), caption(200, 809, 500, 829);
+  const I2BOX beside_leg(400, 560, 560, 580), next_line(400, 590, 560, 610);
+  for (const I2BOX& text : {label, caption, beside_leg, next_line}) add_region(block, text, REGN_TYPE::TEXT, 50);
 
-  make_nontext_regions(block, maps.kinds, {.textual_pdf = true});
-  EXPECT_EQ(regions().back()->box, drawing);
-  EXPECT_EQ(caption.type, REGN_TYPE::TEXT);
+  make_nontext_regions(block, maps.kinds, {.y_resolution = 300, .textual_pdf = true});
+  ASSERT_EQ(regions().size(), 5u);
+  EXPECT_EQ(std::ranges::count(regions(), REGN_TYPE::TEXT, &POLY_REGN::type), 4);
+  EXPECT_EQ(regions().back()->box, bar | leg | caption);
 }
 
 TEST_F(BlockRegions, LinesAreRetypedByTheTextAroundThem) {
