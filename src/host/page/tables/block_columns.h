@@ -38,6 +38,7 @@ std::vector<BlockColumn> columns_of(const TableBlock& block, std::span<const int
 // Equal but for what type is set off by.
 bool is_about(int a, int b);
 
+bool has_number(const TextPiece* piece);
 bool is_price(const TextPiece* piece);
 
 // As in the box of facts beside an article.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
+#include <utility>
 #include <vector>
 
 #include "host/base/median.h"
@@ -67,16 +69,16 @@ bool are_interleaved(const PieceLine& above, const PieceLine& below, int gutter)
          is_left(above.front()) != is_left(below.front());
 }
 
-TableBlock side_of(const TableBlock& block, int fold, bool left) {
+}  // namespace
+
+TableBlock side_of(const TableBlock& block, int cut, bool left) {
   Pieces pieces;
   for (const PieceLine& line : block) {
     std::ranges::copy_if(line, std::back_inserter(pieces),
-                         [&](auto* piece) { return (piece->box.left < fold) == left; });
+                         [&](auto* piece) { return (piece->box.left < cut) == left; });
   }
   return lines_of(std::move(pieces));
 }
-
-}  // namespace
 
 std::optional<int> fold_of(const TableBlock& block) {
   const TableBlock rows = without_large_headings(block);

@@ -8,6 +8,9 @@
 
 namespace zelk {
 
+// What begins to the left of the cut, or else to its right.
+TableBlock side_of(const TableBlock& block, int cut, bool left);
+
 // The x at which a price list, an index or a glossary goes on in a second column of the same make.
 std::optional<int> fold_of(const TableBlock& block);
 
