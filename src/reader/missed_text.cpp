@@ -1,6 +1,7 @@
 #include "reader/missed_text.h"
 
 #include <algorithm>
+#include <set>
 
 #include "host/image/image_ops.h"
 #include "host/language/character_classes.h"
@@ -52,23 +53,48 @@ std::vector<Line> lines_of_text_layer(const CPage& page) {
   return lines;
 }
 
+std::set<CellPlace> filled_cells(const CPage& page) {
+  std::set<CellPlace> filled;
+  for (const LETTER& letter : page.GetText()) {
+    if (!letter.is_space() || letter.leader != LeaderKind::none) filled.insert({letter.zone, letter.cell});
+  }
+  return filled;
+}
+
 }  // namespace
 
-std::vector<tagRECT> missed_text_areas(const CPage& page) {
+std::optional<CellPlace> cell_around(const CPage& page, const tagRECT& line) {
+  for (int index = 0; index < page.OCRZoneCount(); ++index) {
+    const CZone& zone = page.OCRZone(index);
+    const tagRECT& bounds = zone.bounds();
+    if (!zone.table || !bounds.contains(line)) continue;
+    const int cell = zone.table->cell_at(line.centre_x() - bounds.left, line.centre_y() - bounds.top);
+    if (cell >= 0) return CellPlace{index, cell};
+  }
+  return std::nullopt;
+}
+
+std::vector<MissedText> missed_text(const CPage& page) {
   if (!page.isTextualPdf() || page.UserZoneCount() > 0) return {};
   const CImage known = known_text(page);
-  std::vector<tagRECT> areas;
+  const std::set<CellPlace> filled = filled_cells(page);
+  std::vector<MissedText> missed;
   for (const Line& line : lines_of_text_layer(page)) {
     // The letters of a watermark run across the text.
     const bool was_read = ImageHistogram(known, &line.box)[1] > 0;
-    if (was_read || !line.is_text()) continue;
+    if (was_read || !line.has_word) continue;
+    std::optional<CellPlace> cell = cell_around(page, line.box);
+    if (cell && filled.contains(*cell)) cell.reset();
+    if (!cell && !line.is_text()) continue;  // but a lone "0" in its cell is an entry
     const tagRECT area = line.box.grown(2, 2);
-    const bool goes_on = !areas.empty() && area.h_overlap(areas.back()) > 0 && area.top > areas.back().top &&
-                         area.top - areas.back().bottom < area.height();
-    if (!goes_on) areas.emplace_back();
-    areas.back() |= area;
+    const auto goes_on = [&](const MissedText& above) {
+      return above.cell == cell && area.h_overlap(above.area) > 0 && area.top > above.area.top &&
+             area.top - above.area.bottom < area.height();
+    };
+    if (missed.empty() || !goes_on(missed.back())) missed.push_back({{}, cell});
+    missed.back().area |= area;
   }
-  return areas;
+  return missed;
 }
 
 }  // namespace zelk::reader

@@ -62,16 +62,10 @@ std::vector<Piece> sideways_pieces(const CPage& page, const tagRECT& picture) {
   return pieces;
 }
 
-// The cell of a table that the line stands in.
 std::optional<Piece> piece_in_cell(const CPage& page, const tagRECT& line) {
-  for (int index = 0; index < page.OCRZoneCount(); ++index) {
-    const CZone& zone = page.OCRZone(index);
-    const tagRECT& bounds = zone.bounds();
-    if (!zone.table || !bounds.contains(line)) continue;
-    const int cell = zone.table->cell_at(line.centre_x() - bounds.left, line.centre_y() - bounds.top);
-    if (cell >= 0) return Piece{line.grown(1, 1), ZONETYPE::left_text, index, cell};
-  }
-  return std::nullopt;
+  const std::optional<CellPlace> place = cell_around(page, line);
+  if (!place) return std::nullopt;
+  return Piece{line.grown(1, 1), ZONETYPE::left_text, place->zone, place->cell};
 }
 
 // Before what stands beside it on the right, such as the numbers of its axis, or else before what it stands over, as
@@ -189,9 +183,10 @@ void read_sideways_text(CPage& page, std::span<const SidewaysLine> lines, const 
       pieces.push_back(std::move(*piece));
     }
   }
-  for (const tagRECT& area : missed_text_areas(page)) {
-    pieces.push_back({area & ink->bounds(), ZONETYPE::text, page.OCRZoneCount()});
-    page.InsertOCRZone(-1, CZone(ZONETYPE::text, area));
+  for (const MissedText& text : missed_text(page)) {
+    const CellPlace place = text.cell.value_or(CellPlace{page.OCRZoneCount()});
+    pieces.push_back({text.area & ink->bounds(), ZONETYPE::text, place.zone, place.cell});
+    if (!text.cell) page.InsertOCRZone(-1, CZone(ZONETYPE::text, text.area));
   }
   if (pieces.empty()) return;
   read_pieces(pieces, page, *ink, read);

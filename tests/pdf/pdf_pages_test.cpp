@@ -6,6 +6,7 @@
 #include "host/base/threshold.h"
 #include "host/language/utf8.h"
 #include "host/page/preparation/image_file.h"
+#include "host/page/tables/table_finder.h"
 #include "reader/missed_text.h"
 #include "tests/pages/read_page.h"
 #include "tests/pdf/pdf_sketch.h"
@@ -172,10 +173,25 @@ TEST(PdfPages, LinesThatLayoutMissedAreNoticed) {
       missed |= letter.rect();
     }
   }
-  EXPECT_EQ(reader::missed_text_areas(*page), std::vector{missed.grown(2, 2)});
+  EXPECT_EQ(reader::missed_text(*page), (std::vector<reader::MissedText>{{missed.grown(2, 2), {}}}));
 
   const auto unfilled_form = load_pdf_page(rendered({pdf_text(30, 200, "............")}), {}).page;
-  EXPECT_TRUE(reader::missed_text_areas(*unfilled_form).empty());
+  EXPECT_TRUE(reader::missed_text(*unfilled_form).empty());
+}
+
+TEST(PdfPages, AMissedFigureIsTheEntryOfItsCell) {
+  const auto page = load_pdf_page(rendered({pdf_text(30, 200, "0")}), {}).page;
+  const tagRECT figure = page->GetPdfLetters()->GetText().front().rect();
+  EXPECT_TRUE(reader::missed_text(*page).empty());  // a speck, for all that one knows
+
+  const tagRECT area = figure.grown(20, 20);
+  CZone table(ZONETYPE::table, area);
+  std::vector<CELL_INFO> cells(1);
+  cells[0].rect = area;
+  table.table = table_of(cells, area);
+  page->InsertOCRZone(-1, std::move(table));
+  EXPECT_EQ(reader::missed_text(*page),
+            (std::vector<reader::MissedText>{{figure.grown(2, 2), reader::CellPlace{0, 0}}}));
 }
 
 TEST(PdfPages, AScanWithAStampKeepsItsText) {
