@@ -10,6 +10,7 @@
 #include "engine/face/results/simplify_zones.h"
 #include "engine/face/results/zone_fitting.h"
 #include "engine/face/zelk.h"
+#include "engine/geometry/region/region.h"
 #include "engine/postprocess/letters/bullets.h"
 #include "engine/postprocess/lines/rule_lines.h"
 #include "engine/postprocess/page/original_lines.h"
