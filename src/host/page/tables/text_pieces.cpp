@@ -176,7 +176,7 @@ void cut_line(std::span<const LETTER> line, std::size_t place, int number, std::
     if (!line[i - 1].is_space() || !(begins_amount || is_parted)) continue;
     if (start == 0 && is_list_marker(line.first(i))) continue;
     // A leader holds an entry and its page together, but several figures behind it are a row of a table.
-    if (behind_leader > start) end_piece(behind_leader);
+    if (behind_leader > start && behind_leader < i) end_piece(behind_leader);
     end_piece(i);
   }
   end_piece(line.size());
