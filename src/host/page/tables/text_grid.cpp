@@ -16,6 +16,7 @@ namespace zelk {
 namespace {
 
 constexpr double max_crossing_share = 0.25;
+
 // Between two neighbouring edges of pieces.
 struct Strip {
   int left = 0;
@@ -99,6 +100,19 @@ PieceLine cut_at_gutters(const PieceLine& line, std::span<const int> gutters, st
   return cut;
 }
 
+int last_column_of(const TextPiece& piece, std::span<const int> gutters) {
+  return static_cast<int>(std::ranges::lower_bound(gutters, piece.box.right) - gutters.begin());
+}
+
+// "In thousands" may stand alone over all columns of figures. It begins and ends where no entry does.
+bool is_subheading(const PieceLine& line, std::span<const int> gutters, std::span<const ColumnExtent> columns) {
+  const TextPiece& text = *line.front();
+  const int column = column_of(text, gutters);
+  if (line.size() > 1 || column == 0 || text.is_figure()) return false;
+  return crosses_gutter(text, gutters) ||
+         (text.box.left > columns[column].left + text.size && text.box.right < columns[column].right - text.size);
+}
+
 }  // namespace
 
 std::vector<PieceLine> lines_of(Pieces pieces) {
@@ -145,23 +159,6 @@ bool crosses_gutter(const TextPiece& piece, std::span<const int> gutters) {
 int column_of(const TextPiece& piece, std::span<const int> gutters) {
   return static_cast<int>(std::ranges::upper_bound(gutters, piece.box.left) - gutters.begin());
 }
-
-namespace {
-
-int last_column_of(const TextPiece& piece, std::span<const int> gutters) {
-  return static_cast<int>(std::ranges::lower_bound(gutters, piece.box.right) - gutters.begin());
-}
-
-// "In thousands" may stand alone over all columns of figures. It begins and ends where no entry does.
-bool is_subheading(const PieceLine& line, std::span<const int> gutters, std::span<const ColumnExtent> columns) {
-  const TextPiece& text = *line.front();
-  const int column = column_of(text, gutters);
-  if (line.size() > 1 || column == 0 || text.is_figure()) return false;
-  return crosses_gutter(text, gutters) ||
-         (text.box.left > columns[column].left + text.size && text.box.right < columns[column].right - text.size);
-}
-
-}  // namespace
 
 std::vector<int> with_edges(int first, std::vector<int> inner, int last) {
   std::erase_if(inner, [&](int edge) { return edge <= first || edge >= last; });
