@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <set>
 #include <utility>
 #include <vector>
@@ -49,12 +50,21 @@ class Bridging {
            2 * shared_columns >= std::min(upper.width(), lower.width());
   }
 
+  // Those of "=", which would be read as "-".
+  static bool are_equal_bars(const tagRECT& upper, const tagRECT& lower) {
+    constexpr int min_aspect = 3;
+    constexpr int slack = 2;  // in pixels
+    return upper.width() >= min_aspect * upper.height() && lower.width() >= min_aspect * lower.height() &&
+           std::abs(upper.left - lower.left) <= slack && std::abs(upper.right - lower.right) <= slack;
+  }
+
   // A pair gets one bridge, so that no counter is closed that was open in the type.
   void bridge_from(int upper, int y, const PixelRun& run) {
     for (int row = y + 2; row <= y + 1 + longest_bridge_; ++row) {
       for (int x = run.start - 1; x <= run.end; ++x) {
         const int lower = page_.GetPixel(x, row) == 1 ? ink_.at(x, row) : -1;
         if (lower < 0 || lower == upper || !are_halves(ink_[upper].box, ink_[lower].box)) continue;
+        if (are_equal_bars(ink_[upper].box, ink_[lower].box)) continue;
         if (in_word_[upper] && in_word_[lower]) continue;  // whole letters of small print, in two close lines
         const tagRECT bridge{x, y + 1, x + bridge_width, row};
         if (bridged_.emplace(upper, lower).second) page_.FillRect(&bridge, 1);

@@ -17,6 +17,7 @@ TEST(Hairlines, JoinTheHalvesOfALetterAndNothingElse) {
   } cases[] = {
       {"the loop of a g", {{20, 30, 36, 46}, {19, 49, 39, 61}}, 1},
       {"the dot of an i", {{22, 23, 27, 28}, {19, 30, 31, 50}}, 2},
+      {"an equals sign", {{20, 35, 40, 39}, {20, 42, 40, 46}}, 2},
       {"letters of two lines", {{20, 10, 40, 40}, {20, 42, 40, 72}}, 2},
       {"letters side by side", {{20, 30, 40, 50}, {41, 30, 60, 50}}, 2},
   };
