@@ -270,6 +270,14 @@ bool is_stem_of_i(std::span<const LETTER> letters, std::size_t index, const Lang
   return !is_listed(word, languages);
 }
 
+// As in "Kl. 10", "Pl. 4" and "Gl. 3". But "VI. 12" is a numeral.
+bool ends_abbreviation(std::span<const LETTER> letters, std::size_t index) {
+  constexpr std::u16string_view first_letters = u"ABFGKP";
+  return index > 0 && index + 3 < letters.size() && is_among(letters[index - 1].code, first_letters) &&
+         (index == 1 || letters[index - 2].is_space() || is_among(letters[index - 2].code, u"([")) &&
+         letters[index + 1].code == u'.' && letters[index + 2].is_space() && ChrUIsDigit(letters[index + 3].code);
+}
+
 }  // namespace
 
 void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages, const CImage* grey) {
@@ -280,7 +288,8 @@ void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages
   const std::vector<bool> is_settled = settle_by_shape(container, languages, grey);
   for (std::size_t index = 0; index < letters.size(); ++index) {
     LETTER& stroke = letters[index];
-    if (stroke.code == u'I' && (is_elided_article(letters, index) || ends_chloride(letters, index)) &&
+    if (stroke.code == u'I' &&
+        (is_elided_article(letters, index) || ends_chloride(letters, index) || ends_abbreviation(letters, index)) &&
         container.has_alternative(stroke, u'l'))
       container.read_as(u'l', stroke);
     if (stroke.style.has(LetterStyle::fixed_pitch) || is_settled[index]) continue;
