@@ -109,10 +109,10 @@ class MixedText {
     if (is_numeral(index)) return WordScript::latin;
     if (seen < 0 && is_digit(run.end)) return WordScript::latin;  // "m2"
     if (seen <= 0 && !is_known_own && (is_code(run, latin) || is_file_ending(run))) return WordScript::latin;
-    if (is_axis(run, latin) || is_variable(run) || is_coordinate(run, latin) || is_option(run, is_known_own) ||
-        is_beside_latin_slash(index)) {
+    if (is_axis(run, latin) || is_variable(run) || is_coordinate(run, latin) || is_option(run, is_known_own)) {
       return WordScript::latin;
     }
+    if (const auto script = script_beside_slash(index)) return script;
     if (!is_known_latin && is_beside_own_capitals(index)) return WordScript::own;
     if (is_known_latin == is_known_own && ((!is_known_own && is_acronym(latin)) || is_part_of_latin_token(index)))
       return WordScript::latin;
@@ -296,13 +296,14 @@ class MixedText {
            (run.end == text_.size() || !(text_[run.end] == u'-' || is_digit(run.end))) && sentence_balance(index) > 0;
   }
 
-  // As the "IP" in "TCP/IP" and the "y" in "y/N".
-  bool is_beside_latin_slash(std::size_t index) const {
+  // As of the "IP" in "TCP/IP", the "y" in "y/N" and the "а" in "а/я".
+  std::optional<WordScript> script_beside_slash(std::size_t index) const {
     constexpr std::size_t longest = 2;
-    const auto is_latin = [&](const Run& run) { return run.is_clear && run.script == WordScript::latin; };
-    return runs_[index].end - runs_[index].start <= longest &&
-           ((index > 0 && gap_after(index - 1) == u"/" && is_latin(runs_[index - 1])) ||
-            (index + 1 < runs_.size() && gap_after(index) == u"/" && is_latin(runs_[index + 1])));
+    if (runs_[index].end - runs_[index].start > longest) return std::nullopt;
+    if (index > 0 && gap_after(index - 1) == u"/" && runs_[index - 1].is_clear) return runs_[index - 1].script;
+    if (index + 1 < runs_.size() && gap_after(index) == u"/" && runs_[index + 1].is_clear)
+      return runs_[index + 1].script;
+    return std::nullopt;
   }
 
   // A whole word.

@@ -75,6 +75,7 @@ TEST(MixedScripts, ShortWordsStayAsPrinted) {
     std::string_view printed;
   } cases[] = {
       {LANGUAGES::russian, u"Согласно ст. 12 закона и оп. 4 фонда", "Согласно ст. 12 закона и оп. 4 фонда"},
+      {LANGUAGES::russian, u"дом 12, \u0061/я 9", "дом 12, а/я 9"},
       {LANGUAGES::russian, u"Содержание О2 в воздухе", "Содержание О2 в воздухе"},
       // "Н2О", "СО2" and "С"
       {LANGUAGES::russian, u"\u041D2\u041E, \u0421\u041E2, NaCl при 5 °\u0441 и 83 cm",
