@@ -219,9 +219,12 @@ double text_inside(const Component& shape, const std::vector<tagRECT>& marks) {
   return static_cast<double>(area) / static_cast<double>(shape.box.area());
 }
 
-// Little text stands round the total of a receipt, but it fills the ring that a pen drew round it.
+// Little text stands round the total of a receipt, but it fills the ring that a pen drew round it. The corner of a
+// drawing with text beside its sides is higher.
 bool is_ring(const Component& shape, const std::vector<tagRECT>& marks) {
-  return is_thin_drawing(shape) && text_inside(shape, marks) >= min_text_in_ring;
+  constexpr int max_lines = 6;
+  return shape.box.height() <= max_lines * usual_text_height && is_thin_drawing(shape) &&
+         text_inside(shape, marks) >= min_text_in_ring;
 }
 
 // As a "Q" does, and no stroke that begins beside a letter and runs on below the word.
