@@ -11,6 +11,7 @@
 #include "engine/recognition/core/strategy/group_grading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "engine/recognition/langpack/language_pack.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -162,11 +163,16 @@ class Repair {
     if (neighbours.next && chopped(single_at(group.end))) join_next(group, single_at(group.end));
   }
 
+  // The foot of a 1 would make a point: "12" became "1.2".
+  static bool is_one_beside_figure(const CLUMPGRP& group) {
+    const auto is_figure = [](const CLUMP* clump) { return clump && ChrUIsDigit(clump->first_char()); };
+    return group.is_clear(u'1') && (is_figure(group.start->previous()) || is_figure(group.end));
+  }
+
   void mend_merged(GRPNCH pair, Neighbours neighbours) {
     CLUMPGRP& group = *pair.group;
     if (!is_wide(&group) && pair.choice->get_ch() != join_char) return;
-    // The foot of a 1 would make a point: "12" became "1.2".
-    if (is_clearly_one_letter(group) || group.is_clear(u'1')) return;
+    if (is_clearly_one_letter(group) || is_one_beside_figure(group)) return;
     if (group.clump_count > 1 && !chop_mgr.chopper_available(group)) {
       if (chops_ == 0) chop_wide_clumps(group);
       return;
