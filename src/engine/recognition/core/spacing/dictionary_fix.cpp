@@ -10,6 +10,7 @@
 #include "engine/model/font/font_manager.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/core/spacing/digit_cells.h"
+#include "engine/recognition/core/spacing/number_gaps.h"
 #include "engine/recognition/core/spacing/path_gaps.h"
 #include "engine/recognition/core/spacing/tunables.h"
 #include "engine/recognition/core/word_path_search.h"

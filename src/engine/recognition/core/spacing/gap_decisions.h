@@ -5,25 +5,10 @@
 
 #include <optional>
 
-#include "engine/model/edit/space_edits.h"
+#include "engine/recognition/core/spacing/spacing_edit.h"
 #include "engine/recognition/langpack/language_pack.h"
 
 namespace zelk {
-
-// A region whose spaces are being mended.
-struct SpacingEdit {
-  explicit SpacingEdit(POLY_REGN& edited) : region(edited) {}
-  SpacingEdit(const SpacingEdit&) = delete;
-  SpacingEdit& operator=(const SpacingEdit&) = delete;
-  ~SpacingEdit() { delete_parked_groups(parked); }
-
-  void make_space(const PlacedChar& left, const PlacedChar& right);
-  // Removes the space between the two, if there is one. That may delete the left word.
-  void close_gap(const PlacedChar& left, const PlacedChar& right);
-
-  POLY_REGN& region;
-  CLUMPGRP_LIST parked;
-};
 
 // A gap measured in two ways, and what the font and the line lead one to expect there.
 struct MeasuredGap {
@@ -44,12 +29,6 @@ std::optional<MeasuredGap> measure_gap(const PlacedChar& left, const PlacedChar&
 
 bool on_fixed_pitch_line(const WORDGRP& word);
 
-// In a poor scan of thin type, no more may be left of a 1 or a 4 than its stem, which passes for any upright stroke.
-bool may_be_bare_stem(const PlacedChar& letter, float digit_pitch);
-// The room beside such a stem is no space where a figure stands in the next cell: "03.06.24" came out as "03.06.2 1",
-// and "(4,860.22)" as "( 1,860.22)". False if it may be one.
-bool close_gap_beside_stem(const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit);
-
 // For two characters without and with a space clump between them, and for whichever is the case.
 bool decide_new_space(float digit_pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit);
 bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left, const PlacedChar& right,
@@ -61,9 +40,6 @@ bool decide_gap(float digit_pitch, const PlacedChar& left, const PlacedChar& rig
 bool split_at_compound_boundary(const PlacedChar& before, const PlacedChar& left, const PlacedChar& right,
                                 const PlacedChar& after, SpacingEdit& edit);
 
-// Closes both gaps of a point or comma between digits that stand too near for a space. False if they do not.
-bool close_tight_number(const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second,
-                        SpacingEdit& edit);
 // Both gaps of a point, comma or hyphen between two digits.
 bool fix_digit_punctuation(float digit_pitch, const PlacedChar& first, const PlacedChar& separator,
                            const PlacedChar& second, SpacingEdit& edit);

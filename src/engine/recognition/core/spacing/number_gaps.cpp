@@ -1,0 +1,167 @@
+// Figures stand in cells of one width, so the distance of two tells whether a space parts them, whatever the gap
+// between their ink.
+
+#include "engine/recognition/core/spacing/number_gaps.h"
+
+#include <algorithm>
+
+#include "engine/geometry/region/text_line.h"
+#include "engine/model/font/font_manager.h"
+#include "engine/model/font/font_tunables.h"
+#include "engine/model/font/space_var.h"
+#include "engine/model/word/word_group.h"
+#include "engine/recognition/core/spacing/digit_cells.h"
+#include "engine/recognition/core/spacing/tunables.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+// In digit pitches, for a font that does not know: the distance of two digits a space apart, and the space.
+DOUBLE_THRESHOLD spacing_digit_gap_ratio{"spacing_digit_gap_ratio", 1.25};
+DOUBLE_THRESHOLD spacing_digit_space_ratio{"spacing_digit_space_ratio", 0.5};
+
+constexpr double wide_digit_space_pitches = 1.75;
+constexpr int separators_by_gaps = 1;
+constexpr int separators_by_font = 2;
+
+// The mean of the two estimates.
+double digit_distance(const PlacedChar& left, const PlacedChar& right) {
+  const DigitPitch distance = compute_digit_pitch(*left.group, *left.choice, *right.group, *right.choice);
+  return (distance.pitch + distance.box_pitch) / 2;
+}
+
+float digit_pitch_in_font(const WORDGRP& word) {
+  const FONT_STAT* font = font_mgr.nfont_from_index(word.font);
+  return font ? font->digit_pitch.mean : 0;
+}
+
+bool holds_figures(const WORDGRP& word) {
+  const WORD_CH* reading = word.hypotheses.front();
+  return reading && reading->string().find_first_of(u"023456789") != std::u16string::npos;
+}
+
+// The spacing of the word's line, if its letters stand further apart than is usual in the font.
+const SPACE_VAR* looser_line(const WORDGRP& word, const FONT_STAT& font) {
+  const SPACE_VAR* on_line = find_space_var(word.first_break->line->space_vars, word.font);
+  return on_line && on_line->kern > font.kern.mean ? on_line : nullptr;
+}
+
+// The distance beyond which a space parts two digits that would else be `cells` apart.
+double spaced_digit_distance(const WORDGRP& word, float pitch, int cells) {
+  const FONT_STAT* font = font_mgr.nfont_from_index(word.font);
+  double distance = (cells - 1 + spacing_digit_gap_ratio) * pitch;
+  if (font && font->spaced_digit_pitch.count > 0) {
+    distance = (cells * double{pitch} + font->spaced_digit_pitch.mean) / 2;
+    if (const SPACE_VAR* line = looser_line(word, *font)) distance += line->kern - font->kern.mean;
+  }
+  return std::max(distance, (cells - 1 + langpack_digitminspace) * pitch);
+}
+
+bool has_narrow_gaps(float pitch, const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second) {
+  double kern_and_space = pitch * spacing_digit_space_ratio;
+  if (const FONT_STAT* font = font_mgr.nfont_from_index(first.word->font)) {
+    const SPACE_VAR* line = font->spaced_digit_pitch.count > 0 ? looser_line(*first.word, *font) : nullptr;
+    kern_and_space = line ? line->kern + line->space : font->kern.mean + font->space.mean;
+  }
+  const auto [before, after] =
+      separator_gaps({first.group, first.choice}, *separator.group, {second.group, second.choice}, pitch);
+  return std::max(before, after) <= kern_and_space * spacing_digit_space_ratio;
+}
+
+bool sets_separators_close(const FONT_STAT* font, float pitch) {
+  return font && font->separator_vote > 0 &&
+         (font->spaced_digit_pitch.count == 0 || font->spaced_digit_pitch.mean >= wide_digit_space_pitches * pitch);
+}
+
+// Narrow spaces in text, as in "June 14, 1995" or the page numbers of an index, "188, 78–411", leave the digits no
+// further apart than some points do.
+bool has_space_after_comma(const PlacedChar& separator, const PlacedChar& second) {
+  constexpr double min_share = 0.77;  // of the usual space; a point and a "1" stand up to 0.68 apart
+  const FONT_STAT* font = font_mgr.nfont_from_index(second.word->font);
+  return separator.choice->is(u',') && font && font->knows_spaces() &&
+         ink_gap(separator, second) >= min_share * font->space.mean;
+}
+
+}  // namespace
+
+bool is_pitched_digit(const PlacedChar& letter, float pitch) {
+  return pitch > 0 && letter.choice->length() == 1 && ChrUIsDigit(letter.choice->get_ch()) &&
+         static_cast<float>(letter.group->box.width()) <= pitch;
+}
+
+bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
+  if (digit_distance(left, right) >= spaced_digit_distance(*left.word, pitch, 1))
+    return edit.make_definite(left, right);
+  edit.close_gap(left, right);
+  return false;
+}
+
+bool may_be_bare_stem(const PlacedChar& letter, float digit_pitch) {
+  // A whole 1 is wider or has less ink in its box. In faces where it is narrower than other figures, "01 18" became
+  // "0118".
+  constexpr float max_width = 0.4f;  // in digit pitches
+  constexpr double min_ink_share = 0.45;
+  const auto is_letter = [](char16_t ch) { return ChrUIsAlpha(ch) && !is_one_of(ch, u"IlJi"); };
+  const WORD_CH* reading = letter.word->hypotheses.front();
+  return static_cast<float>(letter.group->box.width()) <= max_width * digit_pitch &&
+         letter.group->ink_share() >= min_ink_share && letter.group->is_ch_present(u'1', CLASSIFIER_NAME::AMBI) &&
+         reading && std::ranges::none_of(reading->string(), is_letter);
+}
+
+bool close_gap_beside_stem(const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
+  // In digit pitches. The stem of a 4 stands to the right in its cell.
+  constexpr double max_distance_from_stem = 1.1;
+  constexpr double max_distance_to_stem = 1.22;
+  constexpr double max_gap_in_brackets = 1;
+  const float pitch = std::max(digit_pitch_in_font(*left.word), digit_pitch_in_font(*right.word));
+  const bool left_is_stem = may_be_bare_stem(left, pitch);
+  const bool right_is_stem = may_be_bare_stem(right, pitch);
+  const bool is_in_number = holds_figures(*left.word) || holds_figures(*right.word);
+  if (!is_in_number || !(left_is_stem || right_is_stem)) return false;
+  const auto is_figure = [&](const PlacedChar& letter, bool is_stem) {
+    return is_stem || is_pitched_digit(letter, pitch);
+  };
+  const bool opens = left.choice->is(u'(') && right_is_stem;
+  const bool closes = right.choice->is(u')') && left_is_stem;
+  if (opens || closes) {
+    if (ink_gap(left, right) > max_gap_in_brackets * pitch) return false;
+  } else {
+    if (!is_figure(left, left_is_stem) || !is_figure(right, right_is_stem)) return false;
+    if (digit_distance(left, right) > (right_is_stem ? max_distance_to_stem : max_distance_from_stem) * pitch)
+      return false;
+  }
+  edit.close_gap(left, right);
+  return true;
+}
+
+bool is_one_number(float pitch, const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second) {
+  if (has_space_after_comma(separator, second)) return false;
+  const double distance = digit_distance(first, second);
+  const double limit = spaced_digit_distance(*first.word, pitch, 2);
+  if (spacing_punc_fix == separators_by_font)
+    return distance <= limit && sets_separators_close(font_mgr.nfont_from_index(first.word->font), pitch);
+  return spacing_punc_fix != separators_by_gaps ||
+         (distance < limit && has_narrow_gaps(pitch, first, separator, second));
+}
+
+// A table of figures has no spaces to measure, so its font takes the gaps beside the points for them, and the numbers
+// fall apart: "1,307 .4".
+bool close_tight_number(const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second,
+                        SpacingEdit& edit) {
+  const FONT_STAT* font = font_mgr.nfont_from_index(first.word->font);
+  // In digit pitches. A point puts the digits 1.5 apart, and a point and a space 2. A bare stem leaves more room.
+  const bool is_before_stem = font && may_be_bare_stem(second, font->digit_pitch.mean);
+  const double max_distance = is_before_stem ? 1.8 : 1.7;
+  const double max_gap = is_before_stem ? 0.8 : 0.5;
+  if (!font || !separator.choice->is_any_of(u".,") ||
+      digit_distance(first, second) > max_distance * font->digit_pitch.mean ||
+      ink_gap(separator, second) > max_gap * font->digit_pitch.mean || has_space_after_comma(separator, second))
+    return false;
+  edit.close_gap(first, separator);
+  edit.close_gap(separator, second);
+  return true;
+}
+
+}  // namespace zelk

@@ -1,0 +1,25 @@
+// The gaps between figures and around the points of numbers, which are measured in digit pitches. A digit pitch of 0 is
+// unknown.
+#pragma once
+
+#include "engine/recognition/core/spacing/spacing_edit.h"
+
+namespace zelk {
+
+bool is_pitched_digit(const PlacedChar& letter, float pitch);
+// Makes or closes the space between two such digits. True when it has made a definite one.
+bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit);
+
+// In a poor scan of thin type, no more may be left of a 1 or a 4 than its stem, which passes for any upright stroke.
+bool may_be_bare_stem(const PlacedChar& letter, float digit_pitch);
+// The room beside such a stem is no space where a figure stands in the next cell: "03.06.24" came out as "03.06.2 1",
+// and "(4,860.22)" as "( 1,860.22)". False if it may be one.
+bool close_gap_beside_stem(const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit);
+
+// Whether a point, comma or hyphen between two digits belongs to one number with both.
+bool is_one_number(float pitch, const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second);
+// Closes both gaps of a point or comma between digits that stand too near for a space. False if they do not.
+bool close_tight_number(const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second,
+                        SpacingEdit& edit);
+
+}  // namespace zelk
