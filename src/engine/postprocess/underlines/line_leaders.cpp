@@ -116,6 +116,13 @@ class LeaderFinder {
            (line.x2 - line.x1 >= sure_length_ || !letter_contains_line(line, letters_.all()));
   }
 
+  // The lines of a chart begin at the middle of the numbers on its axis, and lead to no text. A leader or a blank lies
+  // at the feet of the letters.
+  static bool is_chart_line(const LETTER& last, const Leader& leader) {
+    constexpr double min_rise = 0.25;  // above the baseline, in capital heights
+    return last.baseline - (leader.line->y1 + leader.line->y2) / 2.0 >= min_rise * last.size;
+  }
+
   std::optional<Leader> leader_after(int index) const {
     const int gap = gap_after(index);
     if (gap <= 0) return std::nullopt;
@@ -133,7 +140,8 @@ class LeaderFinder {
       HLINE_REC& line = lines_[place];
       const Leader leader(line, line.x1 < letter.left ? letter.right() : line.x1, std::min(line.x2, zone_right),
                           means_.width);
-      if (line.x1 < zone_right && fits(leader, index, probe)) return leader;
+      if (line.x1 >= zone_right || !fits(leader, index, probe)) continue;
+      if (gap_after(index) < endless_gap || is_dash(letter, leader) || !is_chart_line(letter, leader)) return leader;
     }
     return std::nullopt;
   }

@@ -163,6 +163,14 @@ TEST_F(Leaders, AreNotMadeOfTheRulesCloseUnderTheTextOfALedger) {
   EXPECT_EQ(run(), "name of\n");
 }
 
+TEST_F(Leaders, AreNotMadeOfTheLinesOfAChart) {
+  type(100, 100, u"2.40");
+  add_rule({190, 90}, {470, 90});  // at half the height of the number
+  type(100, 200, u"Name");
+  add_rule({190, 200}, {470, 200});
+  EXPECT_EQ(run(), "2.40\nName<solid>\n");
+}
+
 TEST_F(Leaders, AreFoundByTheirColumnWhenTheyStartFarFromTheWord) {
   type(100, 100, u"One                        1");
   type(100, 200, u"Two                        2");
