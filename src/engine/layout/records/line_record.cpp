@@ -158,6 +158,11 @@ bool BK_LINE::is_sparse() const {
   return clump_count < 2 || dblmuldbl(bkline_sparse_factor, width()) > static_cast<float>(clump_width);
 }
 
+bool BK_LINE::holds_only_nil_signs() const {
+  return !clumps.empty() &&
+         std::ranges::all_of(clumps, [](const CLUMP& clump) { return clump.flag(CLUMP_FLAGS::nil_sign); });
+}
+
 double BK_LINE::v_overlap(const BK_LINE& other) const {
   const double x = (std::max(left, other.left) + std::min(right, other.right)) * 0.5;
   return std::min(bottom_at(x), other.bottom_at(x)) - std::max(top_at(x), other.top_at(x));

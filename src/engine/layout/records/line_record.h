@@ -63,6 +63,8 @@ class BK_LINE : public EXTENDER, public SmallBlock {
   std::array<CLUMP_LIST*, 3> clump_lists() { return {&clumps, &aside_flat, &aside_odd}; }
   // A single clump, or mostly gaps.
   bool is_sparse() const;
+  // Nothing but the dashes that stand for nothing in a table.
+  bool holds_only_nil_signs() const;
   // From y to the nearest clump between two columns: 0 or less inside one, the largest int when there is none.
   int nearest_y_dist(int x0, int x1, int y) const;
   // The member of `words` nearest in x; null when there are none.

@@ -7,6 +7,7 @@
 #include "engine/layout/textlines/baselines/baseline_fit.h"
 #include "engine/layout/textlines/grid/broken_line_search.h"
 #include "engine/layout/textlines/making/clump_scan.h"
+#include "engine/layout/textlines/making/interlopers.h"
 #include "engine/layout/textlines/making/line_merging.h"
 #include "engine/layout/textlines/making/row_order.h"
 #include "tests/support/blocking_lines.h"
@@ -121,6 +122,18 @@ TEST(LineMaking, RowsAreReadFromLeftToRight) {
   std::vector<double> baselines;
   for (const BK_LINE& line : bk_lines(region.textlines)) baselines.push_back(std::round(line.bottom_offset));
   EXPECT_EQ(baselines, (std::vector<double>{100, 96, 150, 147}));
+}
+
+TEST(LineMaking, MarksCloseUnderALineGoWithItUnlessTheyStandForNothing) {
+  for (const bool stands_for_nothing : {false, true}) {
+    POLY_REGN region({0, 0, 900, 500});
+    for (const int y : {100, 200, 300}) add_line(region, letter_boxes(10, y, 10));
+    BK_LINE& dash = add_line(region, {{10, 130, 30, 133}});
+    dash.clumps.front()->set_flag(CLUMP_FLAGS::nil_sign, stands_for_nothing);
+    ensure_bk_regn(region);
+    remove_interlopers(region);
+    EXPECT_EQ(region.textlines.size(), stands_for_nothing ? 4 : 3);
+  }
 }
 
 TEST(BrokenLines, TracesTheMarginsAndErasesARowOfDust) {

@@ -317,6 +317,8 @@ TEST_F(LanguagePack, PoorWordsAreNoiseOnNoisyPagesOnly) {
   EXPECT_TRUE(is_noise(-50000, 0.1f));
   EXPECT_FALSE(is_noise(-50000, 0));
   EXPECT_FALSE(is_noise(-1000, 0.1f));
+  for (const int clump : {2, 3}) line.clump(clump).set_flag(CLUMP_FLAGS::nil_sign);
+  EXPECT_FALSE(is_noise(-50000, 0.1f)) << "a dash that stands for nothing in a table";
 }
 
 TEST_F(LanguagePack, TheTailOfAJTakesNoRoomFromASpace) {

@@ -43,7 +43,7 @@ void remove_interlopers(POLY_REGN& region) {
   bool spacing_is_stale = false;
   for (TEXT_LINE* text_line : region.textlines.pointers()) {
     BK_LINE& line = *bk_line(*text_line);
-    if (line.alnum_count > 0) continue;
+    if (line.alnum_count > 0 || line.holds_only_nil_signs()) continue;
     const Neighbour below = nearest_neighbour(line, 1);
     if (!dwarfs(below, line, max_distance) && !dwarfs(nearest_neighbour(line, -1), line, max_distance)) continue;
 

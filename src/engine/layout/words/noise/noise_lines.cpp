@@ -38,8 +38,7 @@ bool is_solid_dash(const CLUMP& clump) {
 }
 
 bool is_noise(const BK_LINE& line, NoiseLines which) {
-  const auto is_nil_sign = [](const CLUMP& clump) { return clump.flag(CLUMP_FLAGS::nil_sign); };
-  if (!line.clumps.empty() && std::ranges::all_of(line.clumps, is_nil_sign)) return false;
+  if (line.holds_only_nil_signs()) return false;
   const STAT_1D sizes = sizes_in(line);
   if (sizes.count() == 0) return true;
   if (which == NoiseLines::empty || sizes.mean() >= noise_min_xheight) return false;

@@ -47,6 +47,12 @@ bool is_flat_dash(const WORD_CH& reading, const WORDGRP& word) {
   return reading.grp_count() == 1 && reading.string().starts_with(u'-') && word.box.width() > 2 * word.box.height();
 }
 
+// It was told from dirt by its place in a table.
+bool stands_for_nothing(const WORD_CH& reading) {
+  return std::ranges::all_of(reading.pairs(),
+                             [](const GRPNCH& pair) { return pair.group->start->flag(CLUMP_FLAGS::nil_sign); });
+}
+
 bool is_tabular(const POLY_REGN& region) {
   return region_of_type(region.parent, REGN_TYPE::TABL) || region.justification == JUSTIFICATION::tabular;
 }
@@ -78,7 +84,8 @@ void LANGPACK::set_noise_conf(const POLY_REGN& region, const PARA_CH& path, int 
   reading->noise_lp =
       reading->string() == u"•" ? bullet_noise_lp : word_tree[static_cast<int>(WTREE_TYPES::junk)].ch_to_lp(0, key);
   const bool may_discard = teeout_discard_junk && !word->flag(WORDGRP_FLAGS::fixed) &&
-                           level > langpack_noise_level_min && !(langpack_noise_table_exempt && is_tabular(region));
+                           level > langpack_noise_level_min && !(langpack_noise_table_exempt && is_tabular(region)) &&
+                           !stands_for_nothing(*reading);
   word->set_flag(WORDGRP_FLAGS::noise, may_discard && reading->noise_lp <= noise_limit);
 }
 
