@@ -202,7 +202,26 @@ class Grid {
       ++units.right;
     }
     while (units.bottom < row_count() && continues_below(units)) ++units.bottom;
+    if (const std::optional<int> corner = inner_corner(units)) {
+      units.right = *corner;
+      while (units.bottom < row_count() && continues_below(units)) ++units.bottom;
+    }
     return units;
+  }
+
+  // No cell has the shape of an L. Its left part is a cell beside several rows, and the rule between the two was too
+  // pale to be found above the last of them.
+  std::optional<int> inner_corner(const tagRECT& units) const {
+    if (units.bottom == row_count()) return std::nullopt;
+    for (int column = units.left + 1; column < units.right; ++column) {
+      if (parts_units(columns_[column], rows_, units.bottom, units.bottom + 1)) {
+        const Boundary& below = rows_[units.bottom];
+        const bool is_corner =
+            !parts_units(below, columns_, units.left, column) && parts_units(below, columns_, column, units.right);
+        return is_corner ? std::optional(column) : std::nullopt;
+      }
+    }
+    return std::nullopt;
   }
 
   bool continues_below(const tagRECT& units) const {

@@ -3,6 +3,7 @@
 #include "engine/face/zelk.h"
 #include "host/page/page_lines.h"
 #include "host/page/page_loader.h"
+#include "host/page/rule_grid.h"
 #include "host/page/tables/table_finder.h"
 #include "host/page/tables/table_order.h"
 #include "tests/support/rendered_text.h"
@@ -151,6 +152,23 @@ TEST_F(Tables, OuterRulesMayBeMissingAndInnerOnesDouble) {
   ASSERT_EQ(ruled->OCRZoneCount(), 1);
   EXPECT_EQ(ruled->OCRZone(0).table->GetCellNumber(), 6);
   EXPECT_EQ(ruled->OCRZone(0).table->GetCellInfo(0).bottom.style, LineStyle::doubled);
+}
+
+// A spreadsheet may have its own pale lines between its black ones.
+TEST(RuleGrid, ACellBesideSeveralRowsKeepsItsShapeWhereTheRuleNextToItIsTooPale) {
+  const auto rule = [](int x1, int y1, int x2, int y2) {
+    RLINE line;
+    std::tie(line.x1, line.y1, line.x2, line.y2) = std::tuple(x1, y1, x2, y2);
+    line.flags.set(x1 == x2 ? LineFlag::vertical : LineFlag::horizontal);
+    return line;
+  };
+  const RLINE lines[] = {rule(0, 0, 900, 0),     rule(0, 100, 900, 100),  rule(300, 400, 900, 400),
+                         rule(0, 500, 900, 500), rule(0, 0, 0, 500),      rule(900, 0, 900, 500),
+                         rule(300, 0, 300, 100), rule(300, 400, 300, 500)};
+  std::vector<tagRECT> cells;
+  for (const CELL_INFO& cell : cells_between(lines, {0, 0, 900, 500}, 300)) cells.push_back(cell.rect);
+  EXPECT_THAT(cells, ElementsAre(tagRECT{0, 0, 300, 100}, tagRECT{300, 0, 900, 100}, tagRECT{0, 100, 300, 500},
+                                 tagRECT{300, 100, 900, 400}, tagRECT{300, 400, 900, 500}));
 }
 
 TEST_F(Tables, FramesAndChartsAreNoTables) {
