@@ -1,6 +1,7 @@
 #include "host/page/tables/side_notes.h"
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 #include <set>
 
@@ -92,9 +93,25 @@ std::size_t cut_at_notes(int zone, const LinesByZone& texts, Cuts& cuts) {
   return count;
 }
 
+// The notes and the paragraphs may each ask for a cut in the same white.
+std::vector<int> cuts_between_letters(const CPage& page, int index, const std::set<int>& cuts) {
+  std::set<int> middles;
+  for (const LETTER& letter : page.GetText()) {
+    if (letter.zone == index && !letter.is_space()) middles.insert(letter.rect().centre_y());
+  }
+  std::vector<int> heights;
+  for (const int cut : cuts) {
+    const auto next = middles.lower_bound(cut);
+    if (next == middles.begin() || next == middles.end()) continue;
+    if (heights.empty() || *std::prev(next) >= heights.back()) heights.push_back(cut);
+  }
+  return heights;
+}
+
 // The parts but the first come after all other zones.
 void cut_zone(CPage& page, int index, const std::set<int>& cuts) {
-  const std::vector<int> heights(cuts.begin(), cuts.end());
+  const std::vector<int> heights = cuts_between_letters(page, index, cuts);
+  if (heights.empty()) return;
   std::vector<tagRECT> ink(heights.size() + 1);
   std::size_t part = 0;
   for (LETTER& letter : page.GetText()) {

@@ -261,6 +261,7 @@ std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const 
   for (const TableBlock& table : tables) take_out(table, free_pieces);
   for (TableBlock& table : tables) {
     take_in_headings(table, free_pieces);
+    take_out(table, free_pieces);
     take_in_spanning_headings(table, free_pieces, rules);
   }
   return tables;
