@@ -28,8 +28,9 @@ constexpr std::string_view unreliable_bottoms = "MmWw34579";
 constexpr std::u16string_view hanging_characters = u"34579()[]{}";
 
 // To CSEL a small Cyrillic н is an H, so on a page in another script only these readings say how tall a glyph is: the
-// a, e, A and E of all three. Without them a heading such as "НОВЫЙ ЗАКОН" would pass for small letters.
-constexpr std::u16string_view reliable_in_any_script = u"aeAEаеАЕΑΕ";
+// a, e, A and E of all three, and the figures that are always tall and resemble no small letter, as 3 does the з and 4
+// the ч. Without them "НОВЫЙ ЗАКОН" and "ИНН 7707" would pass for small letters, and "43 %" become "4з %".
+constexpr std::u16string_view reliable_in_any_script = u"aeAEаеАЕΑΕ56789";
 
 bool is_among(Ravlin code, std::string_view characters) {
   return std::ranges::any_of(characters, [code](char character) { return code == character; });
@@ -87,6 +88,11 @@ void BASEBOX::set_classes(const CLASS_CH& choice, UpperClass upper, LowerClass l
 }
 
 bool BASEBOX::may_hang() const { return clump && is_one_of(clump->first_char(), hanging_characters); }
+
+void BASEBOX::forget_top_if_hanging() {
+  constexpr double shallowest = 0.15;  // in heights of the figure; old-style ones hang by 0.25 or more
+  if (may_hang() && base_dist > shallowest * box.height()) upper_class = upper_class_sure = UpperClass::none;
+}
 
 void BASEBOX::set_from_clump(CLUMP& source) {
   box = source.box;

@@ -35,6 +35,8 @@ class BASEBOX : public DLIST_PTR {
   void set_flag(Flags<BASEBOX_FLAGS> which, bool on = true) { flags.set(which, on); }
   // Read, if only just, as an old-style figure or a bracket that reaches below the baseline in some typefaces.
   bool may_hang() const;
+  // To be called once `base_dist` is known: the top of a figure that does hang is no cap height.
+  void forget_top_if_hanging();
   bool in_band(int wanted) const { return wanted < 0 || band == wanted; }
 
   I2BOX box;

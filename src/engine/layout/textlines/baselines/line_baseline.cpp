@@ -24,6 +24,7 @@ double set_residuals(std::span<BASEBOX* const> boxes, const BSPLINE& curve) {
   STAT_1D sizes;
   for (BASEBOX* box : boxes) {
     box->base_dist = box->box.bottom - curve.evaluate(box->box.left);
+    box->forget_top_if_hanging();
     sizes.add(std::abs(box->base_dist));
   }
   return sizes.mean();
