@@ -242,15 +242,20 @@ bool is_in_contraction(const CLUMP_IT& it) {
 bool may_be_two_letters(const CLUMPGRP& first, const CLUMPGRP& second, const CLUMPGRP& joined) {
   // In x-heights. A letter that broke at 300 dpi shows a gap of 0.05, and "rn" in small print one of 0.09.
   constexpr double widest_break = 0.07;
+  constexpr I2COORD italic_slant{1, -4};
   constexpr std::u16string_view stems = u"Il1ІіΙι";
   const auto read = [&](std::u16string_view left, std::u16string_view right, std::u16string_view whole) {
     return is_one_of(first.first_char(), left) && is_one_of(second.first_char(), right) &&
            is_one_of(joined.first_char(), whole);
   };
-  if (joined.clump_count != 2 ||
-      !(read(u"r", u"n", u"m") || read(u"c", u"lI1", u"d") || read(stems, stems, u"ПпНнИиШшΠπΗ")))
-    return false;
-  return first.start->horz_gap(*second.start) > widest_break * first.start->sublines.x_height();
+  if (joined.clump_count != 2) return false;
+  const CLUMP& left = *first.start;
+  const CLUMP& right = *second.start;
+  const double widest = widest_break * left.sublines.x_height();
+  // The long serifs of an italic "II" leave no gap across the slant, but one in each row.
+  if (read(stems, stems, u"ПпНнИиШшΠπΗ")) return left.horz_gap(right) > widest;
+  return (read(u"r", u"n", u"m") || read(u"c", u"lI1", u"d")) &&
+         std::max(gap_between(left, right), left.italic_gap(right, italic_slant)) > widest;
 }
 
 // The dot behind a stem may also be the upper left of a broken "?" or "2". With an l it looks like a 1, as in "I’ll".
