@@ -91,7 +91,9 @@ bool BASEBOX::may_hang() const { return clump && is_one_of(clump->first_char(), 
 
 void BASEBOX::forget_top_if_hanging() {
   constexpr double shallowest = 0.15;  // in heights of the figure; old-style ones hang by 0.25 or more
-  if (may_hang() && base_dist > shallowest * box.height()) upper_class = upper_class_sure = UpperClass::none;
+  // Latin letters show their heights well enough to outvote a few figures.
+  if (GlobalInfo::lang_isnt_latin() && may_hang() && base_dist > shallowest * box.height())
+    upper_class = upper_class_sure = UpperClass::none;
 }
 
 void BASEBOX::set_from_clump(CLUMP& source) {
