@@ -22,6 +22,32 @@ using namespace std::string_view_literals;
 
 enum class WordScript { latin, own };
 
+// What stands between the spaces around that place.
+std::u16string_view token_at(std::u16string_view text, std::size_t at) {
+  const std::size_t before = text.find_last_of(u" \n"sv, at);
+  const std::size_t start = before == text.npos ? 0 : before + 1;
+  return text.substr(start, text.find_first_of(u" \n"sv, at) - start);
+}
+
+// As the "5db0-b783" of a hash, a key like "55B3S" or an address like "65:3c:27:68". What resembles a З is a 3 there,
+// and what exists in both scripts a Latin letter.
+bool is_code_token(LANGUAGES language, std::u16string_view token) {
+  constexpr int fewest_parts = 4;  // where no letter is clear
+  int figures = 0;
+  int threes = 0;
+  int latin_letters = 0;
+  int parts = 1;
+  for (const char16_t ch : token) {
+    figures += ChrUIsDigit(ch);
+    threes += among(u"Зз", ch);
+    parts += among(u":-", ch);
+    if (!ChrUIsAlpha(ch) || has_twin(language, ch) || among(u"Зз", ch)) continue;
+    if (!is_latin_letter(ch)) return false;
+    ++latin_letters;
+  }
+  return (latin_letters > 0 && figures + threes > 0) || (parts >= fewest_parts && figures > 0);
+}
+
 class MixedText {
  public:
   MixedText(LANGUAGES language, const KnownWords& known, const IsItalic& is_italic, std::u16string& text)
@@ -68,6 +94,8 @@ class MixedText {
       if (run.is_clear) run.script = is_latin_letter(*clear) ? WordScript::latin : WordScript::own;
       runs_.push_back(run);
       text_balance_ += leaning_of(run);
+      line_balances_.resize(run.line + 1);
+      line_balances_[run.line] += leaning_of(run);
       has_latin_option_ |= run.script == WordScript::latin && (follows_leading(u'-', run) || follows_two_dashes(run));
       start = end;
     }
@@ -106,8 +134,10 @@ class MixedText {
     const bool is_known_own = is_word && known_.in_own_script(spelt(run, WordScript::own));
     const int seen = balance_of_close_twins(run);
     if (is_ending_of_latin_word(index)) return WordScript::own;
+    if (is_code_token(language_, token_at(text_, run.start))) return WordScript::latin;
     if (is_numeral(index)) return WordScript::latin;
-    if (seen < 0 && is_digit(run.end)) return WordScript::latin;  // "m2"
+    // "m2", and "v1.0" on a Greek page. To the classifiers an "m" is the "т" of italics.
+    if ((seen < 0 || latin == u"m" || latin == u"v") && is_digit(run.end)) return WordScript::latin;
     if (seen <= 0 && !is_known_own && (is_code(run, latin) || is_file_ending(run))) return WordScript::latin;
     if (is_axis(run, latin) || is_variable(run) || is_coordinate(run, latin) || is_option(run, is_known_own)) {
       return WordScript::latin;
@@ -202,7 +232,8 @@ class MixedText {
   // Of "Петров" for the initials in "Х. А. Петров", and of "Smith" for those in "A. Smith". The "X" of "Mac OS X." is
   // none.
   std::optional<WordScript> script_of_name_after(std::size_t index) const {
-    if (index > 0 && gap_after(index - 1) == u" " && runs_[index - 1].script == WordScript::latin)
+    if (index > 0 && gap_after(index - 1) == u" " && runs_[index - 1].script == WordScript::latin &&
+        runs_[index - 1].line == runs_[index].line)
       return is_initial(runs_[index]) ? runs_[index - 1].script : std::nullopt;
     while (index + 1 < runs_.size() && is_initial(runs_[index]) &&
            (gap_after(index) == u"." || gap_after(index) == u". ")) {
@@ -253,6 +284,7 @@ class MixedText {
   // beginning of a formula, as "H2O" and "CaCO3".
   bool is_code(const Run& run, std::u16string_view latin) const {
     if (latin == u"x" && run.start > 0 && text_[run.start - 1] == u'0') return is_digit(run.end);
+    if (latin == u"pH") return true;
     if (latin == u"C") return among(u"+#", run.end < text_.size() ? text_[run.end] : u' ');
     const bool is_capital = ChrUIsUpper(latin.back());
     if (is_capital && is_digit(run.end) && run.end + 1 < text_.size() && ChrUIsUpper(text_[run.end + 1])) return true;
@@ -338,17 +370,23 @@ class MixedText {
     return (run.is_clear ? 2 : 1) * (run.script == WordScript::own ? 1 : -1);
   }
 
-  // How many of the words around it in its sentence are in the page's own script rather than in Latin letters. A
-  // sentence that can be spelt wholly in either, as "HOT TOMATO", follows the rest of the text.
+  // How many of the words around it in its sentence are in the page's own script rather than in Latin letters. Those of
+  // its line come first, since the next one of a table or a list may be in another script. A sentence that can be spelt
+  // wholly in either, as "HOT TOMATO", follows the rest of the text.
   int sentence_balance(std::size_t index) const {
     constexpr std::size_t reach = 8;
-    int balance = 0;
-    // The next line of a table or a list may be in another script.
-    const auto count = [&](const Run& run) { balance += (run.line == runs_[index].line ? 2 : 1) * leaning_of(run); };
+    int on_line = 0;
+    int elsewhere = 0;
+    const auto count = [&](const Run& run) {
+      (run.line == runs_[index].line ? on_line : elsewhere) += leaning_of(run);
+    };
     for (std::size_t i = index; i > 0 && index - i < reach && !ends_sentence(i - 1); --i) count(runs_[i - 1]);
     for (std::size_t i = index; i + 1 < runs_.size() && i - index < reach && !ends_sentence(i); ++i)
       count(runs_[i + 1]);
-    return balance != 0 ? balance : text_balance_;
+    if (on_line != 0) return on_line;
+    // "Сер. П № 329104" has more than one sentence.
+    if (const int whole_line = line_balances_[runs_[index].line]; whole_line != 0) return whole_line;
+    return elsewhere != 0 ? elsewhere : text_balance_;
   }
 
   // Not the stop of "Ref. PA-5467/84" or of an initial.
@@ -369,6 +407,7 @@ class MixedText {
   std::u16string& text_;
   std::vector<Run> runs_;
   int text_balance_ = 0;
+  std::vector<int> line_balances_;
   int numerals_ = 0;        // of more than one letter
   int numbered_items_ = 0;  // by such numerals
   bool has_latin_option_ = false;
@@ -377,8 +416,8 @@ class MixedText {
 // In many faces nothing but its company tells a 3 from the Cyrillic З, or an old-style 0 from an o.
 class MixedFigures {
  public:
-  MixedFigures(LANGUAGES language, const KnownWords& known, std::u16string& text)
-      : language_(language), known_(known), text_(text) {}
+  MixedFigures(LANGUAGES language, const KnownWords& known, std::u16string& text, std::span<const I2BOX> boxes)
+      : language_(language), known_(known), text_(text), boxes_(boxes) {}
 
   void settle() {
     for (std::size_t start = 0; start < text_.size();) {
@@ -393,6 +432,12 @@ class MixedFigures {
   static bool is_ring(char16_t ch) { return ChrUConv2Lower(latin_twin(ch)) == u'o'; }
 
   void settle_run(std::size_t start, std::size_t end) {
+    const bool in_code = is_code_token(language_, token_at(text_, start));
+    for (std::size_t i = start; i < end; ++i) {
+      if (among(u"Зз", text_[i]) && (in_code || is_three(i, start, end))) text_[i] = u'3';
+    }
+    if (in_code) return;
+    if (is_second_of_three_names(start, end)) text_[start] = u'З';
     if (text_[start] == u'3' && end - start > 1) read_as_letter(start, end);
     const std::u16string_view run = std::u16string_view(text_).substr(start, end - start);
     const bool may_be_number =
@@ -401,6 +446,44 @@ class MixedFigures {
     for (std::size_t i = start; i < end; ++i) {
       if (!ChrUIsDigit(text_[i])) text_[i] = text_[i] == u'З' ? u'3' : u'0';
     }
+  }
+
+  // Whether that З or з, amid the other characters of its run, must be a figure. In "56з" it need not be.
+  bool is_three(std::size_t at, std::size_t start, std::size_t end) const {
+    constexpr std::size_t longest_letters = 1;  // as in "P3044"; "МАЗ500" is a lorry
+    const std::u16string_view before = std::u16string_view(text_).substr(start, at - start);
+    if (before.empty() && at + 1 == end) return false;
+    if (at + 1 == end && (is_raised_or_lowered(at, start) || ends_formula(before))) return true;
+    if (!before.empty() && ChrUIsDigit(before.back()) && text_[at] == u'З') return true;
+    return at + 1 < end && ChrUIsDigit(text_[at + 1]) &&
+           (before.size() <= longest_letters || ChrUIsDigit(before.back()));
+  }
+
+  // As in "m³" and "CaCO₃".
+  bool is_raised_or_lowered(std::size_t at, std::size_t start) const {
+    constexpr double least_shift = 0.2;  // in heights of the figure
+    if (at == start || at >= boxes_.size()) return false;
+    const I2BOX& before = boxes_[at - 1];
+    const I2BOX& box = boxes_[at];
+    const double shift = least_shift * box.height();
+    // The tail of an у or ц before it hangs low, too, but does not begin lower.
+    return box.bottom - before.bottom > shift || (before.bottom - box.bottom > shift && before.top - box.top > shift);
+  }
+
+  // As in "CaCO3" with figures in full size.
+  bool ends_formula(std::u16string_view before) const {
+    const auto inner_capital = std::ranges::adjacent_find(
+        before, [](char16_t left, char16_t right) { return ChrUIsLower(left) && ChrUIsUpper(right); });
+    return inner_capital != before.end() &&
+           std::ranges::all_of(before, [&](char16_t letter) { return is_latin_letter(latin_twin(letter)); });
+  }
+
+  // As in "(Іваненко 3. К., Козак О. Т.)".
+  bool is_second_of_three_names(std::size_t start, std::size_t end) const {
+    const std::u16string_view after = std::u16string_view(text_).substr(end);
+    return end - start == 1 && text_[start] == u'3' && start > 1 && text_[start - 1] == u' ' &&
+           ChrUIsLower(text_[start - 2]) && after.size() > 4 && after.starts_with(u". ") && ChrUIsUpper(after[2]) &&
+           after[3] == u'.' && among(u",;)", after[4]);
   }
 
   // "3а" for "За".
@@ -438,6 +521,7 @@ class MixedFigures {
   const LANGUAGES language_;
   const KnownWords& known_;
   std::u16string& text_;
+  const std::span<const I2BOX> boxes_;  // of the characters, if known
 };
 
 // In Bulgarian a "ь" stands before an "о" only. Elsewhere it is the "ъ" of "към" in small print.
@@ -525,9 +609,9 @@ std::vector<PrintedWord> words_of(const RegionText& region) {
 // Which alphabet, and so which letter or figure?
 const Correction<RegionText> unify_lines{"unify_scripts",
                                          [](RegionText& region) { unify_scripts(region.language, region.text); }};
-const Correction<RegionText> settle_figures{"settle_mixed_figures", [](RegionText& region) {
-                                              MixedFigures(region.language, region.known, region.text).settle();
-                                            }};
+const Correction<RegionText> settle_figures{
+    "settle_mixed_figures",
+    [](RegionText& region) { MixedFigures(region.language, region.known, region.text, region.boxes).settle(); }};
 const Correction<RegionText> settle_words{
     "settle_mixed_scripts",
     [](RegionText& region) { MixedText(region.language, region.known, region.is_italic, region.text).settle(); }};

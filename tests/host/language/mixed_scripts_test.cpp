@@ -104,12 +104,29 @@ TEST(MixedScripts, FiguresAreToldByTheirCompany) {
   EXPECT_EQ(settled(u"ЗО 1З.ОЗ 2.З. З, ООО ЗАО З. Петров"), "30 13.03 2.3. 3, ООО ЗАО З. Петров");
   EXPECT_EQ(settled(u"2о19 и 3.3о, 3а 3D"), "2019 и 3.30, За 3D");
   EXPECT_EQ(settled(u"3 роки, 3, З роки"), "3 роки, 3, 3 роки");
+  EXPECT_EQ(settled(u"З7в, 56з, МАЗ500, СаСОЗ (Ткач 3. К., Козак О. Т.)"),
+            "37в, 56з, МАЗ500, CaCO3 (Ткач З. К., Козак О. Т.)");
   const KnownWords ukrainian{.in_latin = [](const std::u16string&) { return false; },
                              .in_own_script = [](const std::u16string& word) { return word == u"З"; }};
   std::u16string text = u"З нами на З роки\nЗ чаєм. З ним";
   settle_scripts(LANGUAGES::ukrainian, ukrainian, {}, text);
   EXPECT_EQ(to_utf8(text), "З нами на 3 роки З чаєм. З ним");
   EXPECT_EQ(settled(u"το 2ο από 87ο4 και 5,813.1ο", LANGUAGES::greek), "το 2ο από 8704 και 5,813.10");
+}
+
+// "1с9е-b78З", "65:Зс:27:68", "НРАХЗR", "т2" and "a/c"
+TEST(MixedScripts, CodesAreLatin) {
+  EXPECT_EQ(settled(u"ключ 1\u04419\u0435-b78З и 65:З\u0441:27:68, \u041D\u0420\u0410\u0425ЗR и 978-З-05-335"),
+            "ключ 1c9e-b783 и 65:3c:27:68, HPAX3R и 978-3-05-335");
+  EXPECT_EQ(settled(u"Send list of 5 \u04422 to Hill\nдом, \u0061/\u0063 31"), "Send list of 5 m2 to Hill дом, а/с 31");
+}
+
+TEST(MixedScripts, RaisedOrLoweredThreesAreFigures) {
+  std::u16string text = u"2 тз, воз";
+  const std::vector<I2BOX> boxes{{0, 0, 9, 20},   {10, 0, 19, 20}, {20, 5, 29, 20}, {30, 0, 35, 11}, {36, 17, 39, 23},
+                                 {40, 0, 49, 20}, {50, 5, 59, 20}, {60, 5, 69, 20}, {70, 5, 79, 21}};
+  settle_scripts(LANGUAGES::russian, known, {}, text, boxes);
+  EXPECT_EQ(to_utf8(text), "2 m3, воз");
 }
 
 TEST(MixedScripts, WordsKeepToTheSpellingOfTheirLanguage) {
