@@ -64,7 +64,13 @@ class MixedText {
       if (!runs_[i].is_clear) runs_[i].script = script_of_ambiguous(i);
     }
     for (const Run& run : runs_) {
-      if (!run.is_clear && run.script) write(run, *run.script);
+      // What a З was read for, as in "rc3", kept the letters beside it from being unified.
+      const bool is_mixed = run.is_clear && is_code_token(language_, token_at(text_, run.start));
+      if (run.script && (!run.is_clear || is_mixed)) write(run, *run.script);
+    }
+    for (std::size_t i = 0; i < runs_.size(); ++i) {
+      if (is_numeral_with_stroke(i))
+        std::replace(text_.begin() + runs_[i].start, text_.begin() + runs_[i].end, u'l', u'I');
     }
   }
 
@@ -194,6 +200,14 @@ class MixedText {
     if (joins_capitals(index)) return false;
     return run.end == text_.size() || among(u".,;:)-–—", text_[run.end]) ||
            (!is_ten && index > 0 && gap_after(index - 1) == u" ");
+  }
+
+  // As "Ill" for "III": in sans serif type an l is the shape of the numeral, and among words of another script that of
+  // a Latin word.
+  bool is_numeral_with_stroke(std::size_t index) const {
+    const std::u16string_view letters = letters_of(runs_[index]);
+    return letters.size() > 1 && among(u"IVX", letters[0]) && letters.find_first_not_of(u"IVXl") == letters.npos &&
+           among(letters, u'l') && sentence_balance(index) > 0;
   }
 
   // As the Ukrainian word in "ВІЙНА І МИР".
