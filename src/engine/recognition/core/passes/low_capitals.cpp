@@ -1,5 +1,6 @@
 #include "engine/recognition/core/passes/low_capitals.h"
 
+#include <algorithm>
 #include <map>
 #include <optional>
 #include <span>
@@ -108,7 +109,9 @@ std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
   const CLUMPGRP* neighbour = x_high_neighbour(pairs, at);
   if (!neighbour) return std::nullopt;
 
-  const double height = neighbour->box.height();
+  // Without the tail of the "у" in "Курган".
+  const double height = std::min(neighbour->box.bottom, group->box.bottom) - neighbour->box.top;
+  if (height <= 0) return std::nullopt;
   const double rise = (neighbour->box.top - group->box.top) / height;
   if (letter == capital) return rise <= highest_small_letter ? std::optional(ChrUConv2Lower(letter)) : std::nullopt;
   if (may_have_feet && group->box.bottom - neighbour->box.bottom < shortest_feet * height) return std::nullopt;
