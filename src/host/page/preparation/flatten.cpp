@@ -28,6 +28,11 @@ constexpr int stroke_fringe = 4;
 
 // Paper coarser than this is smoothed first.
 constexpr int coarse_grain = 24;
+// Where ink is faint, stretching it brings out finer grain, too: receipts in pale violet ink on pink paper came out
+// strewn with specks. They have 0.05 to 0.08, and other receipts in faint ink 0.03 at most. The dots of a worn ribbon
+// make as much grain in dark ink, and smoothing would drown them.
+constexpr int faint_ink = 170;
+constexpr double coarse_share_of_faint_ink = 0.04;
 
 // Sharpening brings back the hairlines and the gaps between letters that scanning blurs; small text loses more of them.
 // In large text they are several pixels wide, and there it only brings out the grain: on receipts that were scanned at
@@ -172,23 +177,39 @@ int end_of_grain(const PixelCounts& deepest, int grain, int min_depth) {
   return static_cast<int>(end - deepest.begin());
 }
 
+// What tells ink from paper.
+struct Ground {
+  CImage depths;
+  CImage deepest;  // within the radius
+  int grain = 0;
+  int min_depth = 0;  // of a mark, going by the grain
+  int usual_ink = 0;
+
+  bool is_coarse() const {
+    return grain > coarse_grain || (usual_ink < faint_ink && grain > coarse_share_of_faint_ink * usual_ink);
+  }
+};
+
+Ground ground_of(const CImage& grey, int radius) {
+  Ground ground{.depths = ink_depths(grey, radius)};
+  ground.grain = grain_of(ground.depths);
+  ground.deepest = local_maximum(ground.depths, radius);
+  const int grain = ground.grain;
+  ground.min_depth = grain + std::max(faintest_ink_depth, static_cast<int>(faintest_ink_in_grains * grain));
+  PixelCounts ink = sampled_histogram(ground.deepest);
+  std::fill_n(ink.begin(), end_of_grain(ink, grain, std::min(ground.min_depth, 255)), 0);
+  ground.usual_ink = level_fractile(ink, 0.75);
+  return ground;
+}
+
 }  // namespace
 
 CImage flatten(const CImage& grey, int text_height) {
   const int radius = std::max(text_height / 2, 4);
-  CImage depths = ink_depths(grey, radius);
-  int grain = grain_of(depths);
-  const bool coarse = grain > coarse_grain;
-  if (coarse) {
-    depths = ink_depths(sharpened(grey, -1), radius);
-    grain = grain_of(depths);
-  }
+  Ground ground = ground_of(grey, radius);
+  if (ground.is_coarse()) ground = ground_of(sharpened(grey, -1), radius);
+  auto& [depths, levels, grain, min_depth, usual_ink] = ground;
 
-  CImage levels = local_maximum(depths, radius);
-  const int min_depth = grain + std::max(faintest_ink_depth, static_cast<int>(faintest_ink_in_grains * grain));
-  PixelCounts ink = sampled_histogram(levels);
-  std::fill_n(ink.begin(), end_of_grain(ink, grain, std::min(min_depth, 255)), 0);
-  const int usual_ink = level_fractile(ink, 0.75);
   const int faintest = std::max(min_depth, grain + static_cast<int>(faintest_ink_share * (usual_ink - grain)));
   // What only just counts as a mark is not stretched to full black, or the grain round it would follow.
   const int min_range = 3 * (faintest - grain) / 2;

@@ -82,25 +82,45 @@ TEST(Flatten, BoldStrokesOfLargeTextStaySolid) {
   EXPECT_EQ(Components(ImageCutThreshold(flatten(page, text_height), ink_threshold), /*value=*/false).size(), 1);
 }
 
-// Such a poster has far more grain than ink.
-TEST(Flatten, TheGrainOfAPosterIsNoInk) {
-  constexpr int text_height = 31;
+void add_grain(CImage& page, int levels) {
   std::mt19937 random(1);
   const auto noise = [&] {
     int sum = 0;
-    for (int i = 0; i < 12; ++i) sum += static_cast<int>(random() % 8);
-    return sum - 42;
+    for (int i = 0; i < 12; ++i) sum += static_cast<int>(random() % levels);
+    return sum - 6 * (levels - 1);
   };
+  for (int y = 0; y < page.height(); ++y) {
+    for (int x = 0; x < page.width(); ++x) page.row(y)[x] = std::clamp(page.row(y)[x] + noise(), 0, 255);
+  }
+}
+
+// Such a poster has far more grain than ink.
+TEST(Flatten, TheGrainOfAPosterIsNoInk) {
+  constexpr int text_height = 31;
   CImage page({1200, 1200}, {}, 8);
   page.FillRect(nullptr, 241);
   for (int letter = 0; letter < 4; ++letter) {
     const tagRECT stem{300 + 150 * letter, 300, 350 + 150 * letter, 500};
     page.FillRect(&stem, 20);
   }
-  for (int y = 0; y < page.height(); ++y) {
-    for (int x = 0; x < page.width(); ++x) page.row(y)[x] = std::clamp(page.row(y)[x] + noise(), 0, 255);
-  }
+  add_grain(page, 8);
   EXPECT_EQ(Components(ImageCutThreshold(flatten(page, text_height), ink_threshold)).size(), 4);
+}
+
+// As on receipts in violet ink on pink paper.
+TEST(Flatten, FaintInkBringsNoSpecksOfThePaperWithIt) {
+  constexpr int text_height = 20;
+  constexpr int letters = 200;
+  CImage page({600, 800}, {}, 8);
+  page.FillRect(nullptr, 220);
+  for (int letter = 0; letter < letters; ++letter) {
+    const int left = 100 + 20 * (letter % 20);
+    const int top = 100 + 60 * (letter / 20);
+    const tagRECT stem{left, top, left + 4, top + text_height};
+    page.FillRect(&stem, 140);
+  }
+  add_grain(page, 7);
+  EXPECT_EQ(Components(ImageCutThreshold(flatten(page, text_height), ink_threshold)).size(), letters);
 }
 
 }  // namespace
