@@ -286,7 +286,8 @@ TEST(Mending, ALoneTypewriterWordStaysWholeBesideItsNarrowLetters) {
 }
 
 TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
-  // An underscore stands for a thin space, and a semicolon for a comma that does not reach below the line.
+  // An underscore stands for a thin space, a semicolon for a comma that does not reach below the line, and a tilde for
+  // a point with room after it.
   const struct {
     std::u16string_view set;
     std::string_view expected;
@@ -305,6 +306,7 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
       {u"a_b_c 5._00", "a b c 5.00\n", 30},
       {u"a_b_c 3_.22", "a b c 3 .22\n"},
       {u"won_by 3._24 left early and they all went home", "won by 3. 24 left early and they all went home\n"},
+      {u"in 3~24 and 7._16 it_is", "in 3.24 and 7.16 it is\n"},  // a wide point, as in even pitch
   };
   for (const auto& [set, expected, width] : cases) {
     CPage page;
@@ -316,14 +318,17 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
         left = right;
         continue;
       }
-      const bool is_low = code == u'.' || code == u',' || code == u';';
+      const bool is_low = code == u'.' || code == u',' || code == u';' || code == u'~';
       const int bottom = code == u',' ? 106 : 100;
       const int top = is_low ? bottom - 8 : 70;
-      LETTER letter = letter_at(code == u';' ? u',' : code, {left, top, left + (is_low ? 6 : width), bottom});
+      LETTER letter = letter_at(code == u';'   ? u','
+                                : code == u'~' ? u'.'
+                                               : code,
+                                {left, top, left + (is_low ? 6 : width), bottom});
       if (is_low) page.GetLetters().insertAltern(letter, u".");
       letter.baseline = 100;
       page.GetLetters().AddLetter(letter);
-      left = letter.right() + 4;
+      left = letter.right() + (code == u'~' ? 10 : 4);
     }
     mend_decimal_points(page.GetLetters());
     EXPECT_EQ(printed(page), expected);
@@ -366,7 +371,16 @@ TEST(Mending, RestoresThePointsThatAColumnOfAmountsHasLostInWornPrint) {
       {{{u"1,95", 300}, {u"7.00", 300}, {u"01 44 50", 300}, {u"5-18 20:38", 300}},
        "1.95\n7.00\n01 44 50\n5-18 20:38\n"},
       {{{u"1,95", 300}, {u"7.00", 300}, {u"2 50", 300}, {u"3 75", 300}}, "1.95\n7.00\n2 50\n3 75\n"},
-      {{{u"1.95", 300}, {u"7.00", 300}, {u"9 50", 300}}, "1.95\n7.00\n9 50\n"},
+      {{{u"1.95", 300}, {u"7.00", 300}, {u"8.00", 300}, {u"9 50", 300}, {u"0 50", 300}},
+       "1.95\n7.00\n8.00\n9 50\n0.50\n"},
+      {{{u"1,95", 300},
+        {u"7.00", 300},
+        {u"8.00", 300},
+        {u"9.00", 300},
+        {u"6.00", 300},
+        {u"9 50", 200},
+        {u"A 9 50", 200}},
+       "1.95\n7.00\n8.00\n9.00\n6.00\n9.50\nA 9 50\n"},
   };
   for (const auto& [lines, expected] : pages) {
     CPage page;

@@ -181,11 +181,25 @@ bool is_only_gap(std::span<const LETTER> letters, const Separator& gap) {
   return !is_gap(gap.after + 2) && !(first > 0 && is_gap(first - 1));
 }
 
-// The amounts that stand in columns, by their right ends. Thermal print can lose points without a trace. But "16 50" is
-// an amount where it ends flush with others, and its figures stand as far apart as theirs.
-class AmountColumns {
+// Whether nothing near stands on the line beside the two groups of figures, as in a column of its own.
+bool stand_alone(std::span<const LETTER> letters, const Separator& gap) {
+  constexpr double min_distance = 1.2;  // in figures; the space of a word is half of one
+  const double least = min_distance * pitch_of(letters, gap);
+  const std::size_t first = first_figure(letters, gap.before);
+  const std::size_t last = gap.after + 1;
+  const bool is_clear_before =
+      first == 0 || letters[first - 1].ends_line() ||
+      (first > 1 && is_plain_space(letters[first - 1]) && letters[first].left - letters[first - 2].right() >= least);
+  return is_clear_before && (last + 2 >= letters.size() || letters[last].ends_line() || letters[last + 1].ends_line() ||
+                             (letters[last + 1].is_space() && letters[last + 2].left - letters[last].right() >= least));
+}
+
+// The amounts of the page, with their right ends, which tell the columns. Thermal print can lose points without a
+// trace. But "16 50" is an amount where its figures stand as far apart as those of the others, if it ends flush with
+// some of them or fills a column alone.
+class Amounts {
  public:
-  explicit AmountColumns(std::span<const LETTER> letters) {
+  explicit Amounts(std::span<const LETTER> letters) {
     for (std::size_t mark = 1; mark < letters.size(); ++mark) {
       if (letters[mark].code == u'.') {
         const std::optional<Separator> found = separator_at(letters, mark);
@@ -197,14 +211,27 @@ class AmountColumns {
     is_worn_ = has_uneven_points();
   }
 
-  // Most amounts must have kept their points. Otherwise "2 50" may be two pieces at 50.
-  bool ends_one(std::span<const LETTER> letters, const Separator& gap) const {
-    constexpr int min_others = 2;
-    if (!is_worn_ || !is_only_gap(letters, gap)) return false;
+  // Most amounts must have kept their points. Otherwise "2 50" may be two pieces at 50. But "0 40" has no other
+  // meaning.
+  bool include(std::span<const LETTER> letters, const Separator& gap) const {
+    constexpr int min_in_column = 2;
+    constexpr int min_on_page = 5;
+    const bool starts_with_zero = letters[gap.before].code == u'0' && first_figure(letters, gap.before) == gap.before;
+    if ((!is_worn_ && !starts_with_zero) || !is_only_gap(letters, gap)) return false;
     const Amount here = measure(letters, gap);
-    const auto is_in_column = [&](const Amount& other) { return share_column(here, other); };
-    const auto others = std::ranges::count_if(amounts_, is_in_column);
-    return others >= min_others && others > std::ranges::count_if(gaps_, is_in_column);
+    const auto outnumber_gaps = [&](int least, auto is_like) {
+      const auto others = std::ranges::count_if(amounts_, is_like);
+      return others >= least && others > std::ranges::count_if(gaps_, is_like);
+    };
+    return outnumber_gaps(min_in_column, [&](const Amount& other) { return share_column(here, other); }) ||
+           (stand_alone(letters, gap) &&
+            outnumber_gaps(min_on_page, [&](const Amount& other) { return are_spaced_alike(here, other); }));
+  }
+
+  // Whether another amount, whose figures stand as far apart, has its point close to both.
+  bool have_one_like(std::span<const LETTER> letters, const Separator& point) const {
+    const Amount here = measure(letters, point);
+    return std::ranges::any_of(amounts_, [&](const Amount& other) { return are_spaced_alike(here, other); });
   }
 
  private:
@@ -222,12 +249,18 @@ class AmountColumns {
             static_cast<double>(letters[gap.mark].rect().area()) / std::max(pitch * pitch, 1.0)};
   }
 
-  static bool share_column(const Amount& a, const Amount& b) {
-    constexpr double max_shift = 0.3;  // in figures, as is the next
-    constexpr double max_difference = 0.25;
-    return std::abs(a.right - b.right) <= max_shift * a.pitch &&
-           std::abs(a.pitch - b.pitch) <= max_difference * a.pitch &&
+  static constexpr double max_difference = 0.25;  // in figures
+
+  static bool are_spaced_alike(const Amount& a, const Amount& b) {
+    return std::abs(a.pitch - b.pitch) <= max_difference * a.pitch &&
            std::abs(a.step - b.step) <= max_difference * a.pitch;
+  }
+
+  // The last sums of a receipt may be in smaller print.
+  static bool share_column(const Amount& a, const Amount& b) {
+    constexpr double max_shift = 0.3;  // in figures
+    return std::abs(a.right - b.right) <= max_shift * a.pitch &&
+           std::abs(a.step / a.pitch - b.step / b.pitch) <= max_difference;
   }
 
   // Sound print loses no points, and those that it has are all alike.
@@ -269,14 +302,14 @@ int narrowest_space_of_line(std::span<const LETTER> letters, const Separator& po
 
 void find_lost_points(CLetterCont& container, const CImage* grey) {
   const std::span<LETTER> letters = container.GetText();
-  const AmountColumns columns(letters);
+  const Amounts amounts(letters);
   for (std::size_t index = 0; index < letters.size(); ++index) {
     if (!may_have_lost_point(letters, index)) continue;
     LETTER& before = letters[index - 1];
     const LETTER& after = letters[index + 1];
     std::optional<tagRECT> mark;
     if (grey) mark = PaleMarks(*grey, before.size).between(before, after);
-    if (!mark && columns.ends_one(letters, {index - 1, index, index + 1}))
+    if (!mark && amounts.include(letters, {index - 1, index, index + 1}))
       mark = tagRECT{before.right(), before.bottom() - 1, after.left, before.bottom()};
     if (!mark) continue;
     before.ends.clear(LetterEnd::word);
@@ -291,6 +324,7 @@ void mend_decimal_points(CLetterCont& container) {
   constexpr double widest_gap = 0.7;  // in spaces between words; beside a typewriter's points it is about half of one
   const std::span<LETTER> letters = container.GetText();
   const bool has_points = has_decimal_points(letters);
+  const Amounts amounts(letters);
   std::vector<std::size_t> gaps;
   std::optional<int> space;
   for (std::size_t index = 0; index < letters.size(); ++index) {
@@ -310,7 +344,7 @@ void mend_decimal_points(CLetterCont& container) {
     const bool may_end_sentence = found->after - 1 != index;
     const int usual = may_end_sentence ? std::min(*space, narrowest_space_of_line(letters, *found)) : *space;
     const bool is_narrow = gap <= widest_gap * usual;
-    if (!is_narrow && !is_double_width_amount(letters, *found)) continue;
+    if (!is_narrow && !is_double_width_amount(letters, *found) && !amounts.have_one_like(letters, *found)) continue;
     if (found->before + 1 != index) gaps.push_back(found->before + 1);
     if (found->after - 1 != index) gaps.push_back(found->after - 1);
   }
