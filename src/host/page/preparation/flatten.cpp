@@ -191,7 +191,8 @@ struct Ground {
 };
 
 Ground ground_of(const CImage& grey, int radius) {
-  Ground ground{.depths = ink_depths(grey, radius)};
+  Ground ground;
+  ground.depths = ink_depths(grey, radius);
   ground.grain = grain_of(ground.depths);
   ground.deepest = local_maximum(ground.depths, radius);
   const int grain = ground.grain;
