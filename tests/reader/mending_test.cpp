@@ -335,6 +335,25 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
   }
 }
 
+TEST(Mending, ReadsTheFirstSignOfAnAmountByWhatFollows) {
+  const std::tuple<std::u16string_view, std::u16string_view, std::string_view> cases[] = {
+      {u"017.90", u"@", "@17.90\n"}, {u"0.90", u"@", "0.90\n"},     {u"017.90", u"O", "017.90\n"},
+      {u"l0.00", u"1", "10.00\n"},   {u"al0.00", u"1", "al0.00\n"}, {u"l0.0", u"1", "l0.0\n"},
+  };
+  for (const auto& [read, other, expected] : cases) {
+    CPage page;
+    for (int left = 0; const char16_t code : read) {
+      LETTER letter = letter_at(code, {left, 0, left + 16, 30});
+      page.GetLetters().insertAltern(letter, other);
+      page.GetLetters().AddLetter(letter);
+      left += 20;
+    }
+    page.GetLetters().AddLineEnd();
+    mend_decimal_points(page.GetLetters());
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
 TEST(Mending, FindsAPointThatWasTooPaleOnlyWhereThereIsOne) {
   constexpr std::uint8_t ink = 40;
   constexpr std::uint8_t pale = 170;
@@ -517,6 +536,24 @@ TEST(Mending, TellsABareStrokeByItsShape) {
     }
     settle_initial_strokes(letters, {LANGUAGES::english}, &grey);
     EXPECT_EQ(printed(page), "I still fell. If I shall, He Had The book.\n" + std::string(expected));
+  }
+}
+
+TEST(Mending, DropsAPointThatIsTheFootOfAFigure) {
+  // From the first 2 to the 6, which touch.
+  for (const auto& [distance, expected] : {std::pair{13, "26.79\n"}, {18, "2.6.79\n"}}) {
+    CPage page;
+    for (int left = 0; const char16_t code : u"2.6.79"sv) {
+      const bool is_foot = left == 12;
+      const tagRECT box = is_foot        ? tagRECT{11, 17, distance, 20}
+                          : code == u'.' ? tagRECT{left + 2, 17, left + 5, 20}
+                                         : tagRECT{left, 0, left + 12, 20};
+      page.GetLetters().AddLetter(letter_at(code, box));
+      left = is_foot ? distance : left + (code == u'.' ? 7 : 12);
+    }
+    page.GetLetters().AddLineEnd();
+    drop_stray_stops(page.GetLetters());
+    EXPECT_EQ(printed(page), expected);
   }
 }
 

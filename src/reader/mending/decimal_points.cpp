@@ -284,6 +284,21 @@ bool is_double_width_amount(std::span<const LETTER> letters, const Separator& po
   return pitch >= after.height && centre(after) - centre(letters[point.before]) <= widest_step * pitch;
 }
 
+// "@17.90" was read as "017.90", and "10.00" in even pitch as "l0.00". Elsewhere an l before figures may be meant.
+void mend_start_of_amount(CLetterCont& container, const Separator& point) {
+  const std::span<LETTER> letters = container.GetText();
+  const auto begins_word = [&](std::size_t index) { return index == 0 || letters[index - 1].is_space(); };
+  const std::size_t first = first_figure(letters, point.before);
+  LETTER& figure = letters[first];
+  if (begins_word(first)) {
+    if (figure.code == u'0' && first < point.before && container.has_alternative(figure, u'@'))
+      container.read_as(u'@', figure);
+  } else if (LETTER& stroke = letters[first - 1];
+             stroke.code == u'l' && begins_word(first - 1) && container.has_alternative(stroke, u'1')) {
+    container.read_as(u'1', stroke);
+  }
+}
+
 // The narrowest space on the line that is not beside the point. A justified line may squeeze them all, and "won by 3.
 // 24 left early" has no amount.
 int narrowest_space_of_line(std::span<const LETTER> letters, const Separator& point) {
@@ -338,6 +353,7 @@ void mend_decimal_points(CLetterCont& container) {
     if (mark.code == u',' && is_closed && has_points && container.has_alternative(mark, u'.') &&
         looks_like_point(mark, before, after))
       container.read_as(u'.', mark);
+    if (mark.code == u'.' && is_closed) mend_start_of_amount(container, *found);
     if (mark.code != u'.' || is_closed) continue;
     if (!space) space = usual_space(letters);
     const int gap = std::max(mark.left - before.right(), after.left - mark.right());

@@ -6,8 +6,9 @@
 
 namespace zelk::reader {
 
-// Reads the comma of "9,50" as a point where it looks like one and most cents of the page follow points, and takes out
-// the space of "9. 50" where it is narrower than those between words.
+// Reads the comma of "9,50" as a point where it looks like one and most cents of the page follow points, takes out the
+// space of "9. 50" where it is narrower than those between words, and mends what the first sign of "@17.90" or "10.00"
+// was mistaken for.
 void mend_decimal_points(CLetterCont& letters);
 
 // Finds the point of "9 50" on the 8-bit picture of the page, if there is one, where it was too pale for the engine to

@@ -69,6 +69,29 @@ bool is_in_address(std::span<const LETTER> letters, std::size_t stop) {
   return false;
 }
 
+// The furthest from centre to centre of two figures that stand side by side in the word.
+int widest_figure_step(std::span<const LETTER> letters, std::size_t index) {
+  while (index > 0 && !letters[index - 1].is_space()) --index;
+  int widest = 0;
+  for (; index + 1 < letters.size() && !letters[index + 1].is_space(); ++index) {
+    if (ChrUIsDigit(letters[index].code) && ChrUIsDigit(letters[index + 1].code))
+      widest = std::max(widest, letters[index + 1].rect().centre_x() - letters[index].rect().centre_x());
+  }
+  return widest;
+}
+
+// Where "26" has run together, the foot of the 2 may be cut off as a point, and "26.79" become "2.6.79". But a true
+// point has figures 1.3 times as far apart as without one, or further.
+bool is_foot_of_figure(std::span<const LETTER> letters, std::size_t stop) {
+  constexpr double widest_step = 1.15;
+  if (stop == 0 || stop + 1 >= letters.size()) return false;
+  const LETTER& before = letters[stop - 1];
+  const LETTER& after = letters[stop + 1];
+  const bool touches_both = letters[stop].left <= before.right() && letters[stop].right() >= after.left;
+  return touches_both && ChrUIsDigit(before.code) && ChrUIsDigit(after.code) &&
+         after.rect().centre_x() - before.rect().centre_x() <= widest_step * widest_figure_step(letters, stop);
+}
+
 // The end of a few stops that begin at `first`, each set off by spaces, beyond which the line ends.
 std::size_t end_of_trail(std::span<const LETTER> letters, std::size_t first) {
   constexpr std::size_t longest = 3;  // a leader has more
@@ -111,7 +134,9 @@ void drop_stray_stops(CLetterCont& container) {
         continue;
       }
     }
-    if (is_stop(letter) && is_amid_sentence(letters, index) && is_speck(letter) && !is_in_address(letters, index)) {
+    const bool is_dirt =
+        is_stop(letter) && is_amid_sentence(letters, index) && is_speck(letter) && !is_in_address(letters, index);
+    if (is_dirt || (is_stop(letter) && is_foot_of_figure(letters, index))) {
       kept.back().ends |= letter.ends;
       continue;
     }

@@ -5,8 +5,8 @@
 
 namespace zelk::reader {
 
-// Takes out the full stops that stand far from all words, and those amid a sentence that differ from the page's others
-// in size or height.
+// Takes out the full stops that stand far from all words, those amid a sentence that differ from the page's others in
+// size or height, and those that were cut off a figure.
 void drop_stray_stops(CLetterCont& letters);
 
 }  // namespace zelk::reader
