@@ -243,7 +243,14 @@ bool chop_pt_outline(std::unique_ptr<POLY_BASE> outline, CHOP_PT_LIST& seam, I2C
       const CHOP_PT& to = from + 1 == run_end ? **run : **(from + 1);
       cut.add_segment(*on, {as_cut_point(**from), as_cut_point(to), ((*from)->dir == 1) != outline->is_hole()});
     }
-    if (on != outline.get()) cut.retire(take_from_list(on));
+    if (on != outline.get()) {
+      // As the dot of a typewriter zero, without which it would become an O.
+      while (std::unique_ptr<POLY_BASE> inside = on->children.pop_front()) {
+        const bool on_first_side = centre_on_first_side(inside->box, seam.front()->pos, seam.back()->pos, side_vector);
+        cut.side(on_first_side).uncut.push_back(std::move(inside));
+      }
+      cut.retire(take_from_list(on));
+    }
     run = run_end;
   }
   cut.retire(std::move(outline));

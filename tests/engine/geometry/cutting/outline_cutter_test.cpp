@@ -24,9 +24,13 @@ CutPoint point_on(const POLY_STEP& outline, I2COORD point) {
 }
 
 // A vertical cut from `top` down to `bottom`, whose points go to the list.
+void add_cut(CHOP_PT_LIST& list, POLY_STEP& upper, I2COORD top, POLY_STEP& lower, I2COORD bottom) {
+  CHOP_DETAIL* end = CHOP_DETAIL::save_minormax(bottom, -1, false, lower, point_on(lower, bottom).index, list);
+  end->set_partner(CHOP_DETAIL::save_minormax(top, 1, false, upper, point_on(upper, top).index, list), 0);
+}
+
 void add_cut(CHOP_PT_LIST& list, POLY_STEP& outline, I2COORD top, I2COORD bottom) {
-  CHOP_DETAIL* lower = CHOP_DETAIL::save_minormax(bottom, -1, false, outline, point_on(outline, bottom).index, list);
-  lower->set_partner(CHOP_DETAIL::save_minormax(top, 1, false, outline, point_on(outline, top).index, list), 0);
+  add_cut(list, outline, top, outline, bottom);
 }
 
 const InkRows two_rings = {"#########", "#.#####.#", "#########"};
@@ -98,6 +102,19 @@ TEST(OutlineCutter, ASeamCutKeepsHolesAndOtherSeamsWithTheirPieces) {
     EXPECT_TRUE(point.is_mutual() && point.outline == &right);
     EXPECT_EQ(right.points()[point.index], point.pos);
   }
+}
+
+TEST(OutlineCutter, ASeamCutKeepsTheInkInsideARing) {
+  auto ring = trace_shape({"#########", "#.......#", "#.....#.#", "#.......#", "#########"});
+  POLY_STEP& hole = *ring->children.front()->as<POLY_STEP>();
+  CHOP_PT_LIST seam;
+  add_cut(seam, hole, {4, 4}, *ring, {4, 5});
+  add_cut(seam, *ring, {4, 0}, hole, {4, 1});
+  POLY_BASE_LIST first, second;
+  ASSERT_TRUE(chop_pt_outline(std::move(ring), seam, {0, -5}, first, second));
+  EXPECT_THAT(draw_outlines(first, 9, 5), ElementsAre("####.....", "#........", "#........", "#........", "####....."));
+  EXPECT_THAT(draw_outlines(second, 9, 5),
+              ElementsAre("....#####", "........#", "......#.#", "........#", "....#####"));
 }
 
 TEST(OutlineCutter, RepeatedCutsLeaveOnlySoundSeams) {
