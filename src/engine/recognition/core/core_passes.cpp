@@ -29,6 +29,7 @@
 #include "engine/recognition/core/passes/postcore.h"
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/recurring_words.h"
+#include "engine/recognition/core/passes/ring_widths.h"
 #include "engine/recognition/core/passes/swallowed_marks.h"
 #include "engine/recognition/core/passes/wide_letters.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
@@ -107,6 +108,8 @@ const Correction<const CorePage> look_alikes[] = {
        if (GlobalInfo::lang_isnt_latin() && in_alphabet(GlobalInfo::nonlatin_lang(), u'№'))
          restore_numero_signs(page.regions);
      }},
+    // An O or a zero?
+    {"tell_zeros_by_width", [](const CorePage& page) { tell_zeros_by_width(page.regions); }},
     // An "o" or a zero of old style?
     {"restore_old_style_zeros", [](const CorePage& page) { restore_old_style_zeros(page.regions); }},
     // Was a point taken for a part of a character?

@@ -19,6 +19,7 @@
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/quote_fix.h"
 #include "engine/recognition/core/passes/recurring_words.h"
+#include "engine/recognition/core/passes/ring_widths.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/spacing/gap_statistics.h"
 #include "engine/recognition/core/strategy/dictionary_watch.h"
@@ -86,6 +87,29 @@ TEST(CyrillicCapitals, StandHigherThanSmallLetters) {
   choose_first_choices(italic);
   tell_capitals_by_height(italic.regions());
   EXPECT_EQ(path_of(italic).back(), u"Κυρος");
+}
+
+TEST(Rings, AreZerosIfNoWiderThanThoseOfNumbers) {
+  // In "drawn", an O is wide and a 0 is narrow, whatever they were read as.
+  for (const auto& [drawn, read, expected] : {std::tuple(u"CO2", u"C02", u"CO2"),
+                                              {u"K0TR7", u"KOTR7", u"K0TR7"},
+                                              {u"QKT0RW", u"QKTORW", u"QKT0RW"},
+                                              {u"OSLO", u"OSLO", u"OSLO"},
+                                              {u"OxO4f", u"Ox04f", u"0x04f"},
+                                              {u"isOpen", u"is0pen", u"isOpen"},
+                                              {u"0", u"0", u"0"},
+                                              {u"205", u"205", u"205"}}) {
+    const std::u16string numbers = u"100 200 305 ";
+    std::vector<I2BOX> boxes;
+    for (int left = 2; const char16_t ch : numbers + drawn) {
+      if (ch != u' ') boxes.emplace_back(left, 10, left + (ch == u'O' ? 18 : 13), 30);
+      left += 20;
+    }
+    Lattice line(numbers + read, boxes);
+    choose_first_choices(line);
+    tell_zeros_by_width(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
 }
 
 // The last word of a line of figures in cells of 12 pixels. "l" is the bare stem of a 1, and "k" that of a 4, which
