@@ -14,6 +14,7 @@
 #include "engine/recognition/core/fonts/font_merging.h"
 #include "engine/recognition/core/fonts/word_letters.h"
 #include "engine/recognition/langpack/language_pack.h"
+#include "host/language/character_classes.h"
 #include "host/services/settings.h"
 
 namespace zelk {
@@ -66,7 +67,7 @@ void resolve_word_slashes(WORDBRK& run) {
     resolve_italic_slash(run.font, *letter.clump, *letter.group, letter.group->choices, true);
     if (letter.group->flag(CLUMPGRP_FLAGS::certain_slash)) {
       strokes.push_back(letter.group);
-    } else {
+    } else if (ChrUIsAlNum(letter.group->first_char())) {  // a stop leans neither way
       others.push_back(letter.clump);
     }
   }
