@@ -485,6 +485,9 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"KI. 10, PI. 4 and VI. 12, by KI. Then", "Kl. 10, Pl. 4 and VI. 12, by KI. Then\n"},
       {u"nach Art. 2 I und 3", "nach Art. 2 I und 3\n", LANGUAGES::german},
       {u"das lange lied mit ls", "das lange lied mit ls\n", LANGUAGES::german},
+      {u"6 I mleka, 30 I/min, S.r.I. i 1795-1880 I. Nowak", "6 l mleka, 30 l/min, S.r.l. i 1795-1880 I. Nowak\n",
+       LANGUAGES::polish},
+      {u"Carlo Ill. e l'Ill.mo", "Carlo III. e l'Ill.mo\n", LANGUAGES::italian},
   };
   for (const auto& [read, expected, language] : cases) {
     CPage page;

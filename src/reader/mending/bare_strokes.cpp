@@ -278,6 +278,37 @@ bool ends_abbreviation(std::span<const LETTER> letters, std::size_t index) {
          letters[index + 1].code == u'.' && letters[index + 2].is_space() && ChrUIsDigit(letters[index + 3].code);
 }
 
+// As in "6 l mleka" and "30 l/min". But "Art. 2 I" and "§ 5 I" name a paragraph, English has "in 1995 I left", and in
+// "1795-1880 I. Smith" it is an initial.
+bool is_litre(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
+  const auto code_at = [&](std::size_t i) { return i < letters.size() ? letters[i].code : u' '; };
+  if (index < 2 || !letters[index - 1].is_space() || !ChrUIsDigit(letters[index - 2].code)) return false;
+  if (code_at(index + 1) == u'/') return ChrUIsLower(code_at(index + 2));
+  if (!is_among(code_at(index + 1), u" ,;)") || languages.contains(LANGUAGES::english)) return false;
+  std::size_t number = index - 2;
+  while (number > 0 && !letters[number].is_space()) --number;
+  return number == 0 || !is_among(letters[number - 1].code, u".§");
+}
+
+// As in "S.r.l." and "s.l.".
+bool ends_small_abbreviation(std::span<const LETTER> letters, std::size_t index) {
+  return index > 1 && index + 1 < letters.size() && letters[index - 1].code == u'.' &&
+         ChrUIsLower(letters[index - 2].code) && !ChrUIsAlNum(letters[index + 1].code);
+}
+
+// "III" was read as "Ill", which only English has. But "Ill.mo" is Italian.
+bool is_in_numeral(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
+  constexpr std::size_t strokes_of_three = 3;
+  std::size_t first = index;
+  while (first > 0 && ChrUIsAlNum(letters[first - 1].code)) --first;
+  std::size_t end = index;
+  while (end < letters.size() && ChrUIsAlNum(letters[end].code)) ++end;
+  const bool goes_on = end + 1 < letters.size() && letters[end].code == u'.' && ChrUIsAlNum(letters[end + 1].code);
+  return end - first == strokes_of_three && !goes_on && letters[first].code == u'I' &&
+         !languages.contains(LANGUAGES::english) &&
+         std::all_of(letters.begin() + first, letters.begin() + end, is_bare_stroke);
+}
+
 }  // namespace
 
 void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages, const CImage* grey) {
@@ -294,9 +325,15 @@ void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages
       container.read_as(u'l', stroke);
     if (stroke.style.has(LetterStyle::fixed_pitch) || is_settled[index]) continue;
     if (stroke.code == u'i') settle_dotless_i(letters, index, container);
+    if (stroke.code == u'I' && container.has_alternative(stroke, u'l') &&
+        (is_litre(letters, index, languages) || ends_small_abbreviation(letters, index))) {
+      container.read_as(u'l', stroke);
+      continue;
+    }
     if (stroke.code == u'I') settle_inner_capital(letters, index, container, languages);
     if (stroke.code != u'l' || !container.has_alternative(stroke, u'I')) continue;
-    if (stands_among_initials(letters, index) || begins_second_part(letters, index, languages)) {
+    if (stands_among_initials(letters, index) || begins_second_part(letters, index, languages) ||
+        is_in_numeral(letters, index, languages)) {
       container.read_as(u'I', stroke);
       continue;
     }

@@ -15,6 +15,7 @@
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/core/passes/amount_marks.h"
 #include "engine/recognition/core/passes/bare_stems.h"
+#include "engine/recognition/core/passes/clear_strokes.h"
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/figure_slashes.h"
 #include "engine/recognition/core/passes/grave_accents.h"
@@ -84,6 +85,7 @@ const Correction<const CorePage> look_alikes[] = {
     {"part_wide_letters", part_wide_letters},
     {"free_swallowed_marks", free_swallowed_marks},
     // I, l, 1 or a slash?
+    {"keep_clear_strokes", [](const CorePage& page) { keep_clear_strokes(page.regions); }},
     {"restore_slashes_between_figures", [](const CorePage& page) { restore_slashes_between_figures(page.regions); }},
     {"restore_low_capitals", restore_low_capitals},
     // Which letter of the Greek or Cyrillic alphabet, and is it a capital?

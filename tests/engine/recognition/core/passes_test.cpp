@@ -8,6 +8,7 @@
 #include "engine/recognition/core/core_passes.h"
 #include "engine/recognition/core/passes/amount_marks.h"
 #include "engine/recognition/core/passes/bare_stems.h"
+#include "engine/recognition/core/passes/clear_strokes.h"
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/greek_dots.h"
 #include "engine/recognition/core/passes/lone_characters.h"
@@ -108,6 +109,26 @@ TEST(Rings, AreZerosIfNoWiderThanThoseOfNumbers) {
     Lattice line(numbers + read, boxes);
     choose_first_choices(line);
     tell_zeros_by_width(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
+TEST(ClearStrokes, AreReadAsPrintedWhereNoWordTells) {
+  for (const auto& [read, printed, expected] : {std::tuple(u"xl", u"x1", u"x1"),
+                                                {u"lull", u"1ull", u"1ull"},
+                                                {u"incl", u"inc1", u"incl"},
+                                                {u"6 1", u"6 l", u"l"},
+                                                {u"no 1", u"no l", u"1"},
+                                                {u"71", u"7l", u"71"},
+                                                {u"DRIVER", u"DRlVER", u"DRIVER"}}) {
+    Lattice line(read);
+    int index = 0;
+    for (const char16_t ch : std::u16string_view(printed)) {
+      if (ch == u' ') continue;
+      insert_choice_into_poset(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 10, ch), line.group(index++).choices);
+    }
+    choose_first_choices(line);
+    keep_clear_strokes(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);
   }
 }

@@ -1,0 +1,74 @@
+#include "engine/recognition/core/passes/clear_strokes.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <span>
+#include <string_view>
+
+#include "engine/model/clump/candidate.h"
+#include "engine/recognition/core/passes/each_reading.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+constexpr std::u16string_view strokes = u"Il1";
+
+// Any figures make a number, and any letter may stand alone.
+bool is_listed_word(const WORD_CH& reading) {
+  constexpr int min_letters = 2;
+  return reading.from_dictionary() && std::ranges::count_if(reading.string(), ChrUIsAlpha) >= min_letters;
+}
+
+char16_t code_at(std::span<const GRPNCH> pairs, std::size_t at) {
+  return at < pairs.size() && pairs[at].choice ? pairs[at].choice->get_ch() : null_char;
+}
+
+// As the l of "6 l" and "s. l.", while a 1 may begin a cell or a line.
+bool may_be_letter_after(const WORD_CH* before) {
+  if (!before || before->string().empty()) return false;
+  const std::u16string& text = before->string();
+  return ChrUIsDigit(text.back()) || (text.size() == 2 && text.back() == u'.');
+}
+
+// A 1 has its place among figures, at the head of "1ull" and at the end of "x1". But "incl" has an l.
+bool may_be_one(std::span<const GRPNCH> pairs, std::size_t at) {
+  constexpr int max_letters = 4;
+  const auto is_other_figure = [&](const GRPNCH& pair) {
+    return &pair != &pairs[at] && pair.choice && ChrUIsDigit(pair.choice->get_ch());
+  };
+  if (std::ranges::any_of(pairs, is_other_figure)) return true;
+  const auto letters = std::ranges::count_if(
+      pairs, [](const GRPNCH& pair) { return pair.choice && ChrUIsAlpha(pair.choice->get_ch()); });
+  return !ChrUIsAlNum(code_at(pairs, at - 1)) ? letters <= max_letters : letters == 2;
+}
+
+bool may_be(char16_t seen, std::span<const GRPNCH> pairs, std::size_t at, const WORD_CH* before) {
+  if (seen == u'1') return may_be_one(pairs, at);
+  if (pairs[at].choice->is(u'1')) {
+    const auto letters = std::ranges::count_if(
+        pairs, [](const GRPNCH& pair) { return pair.choice && ChrUIsAlNum(pair.choice->get_ch()); });
+    return letters == 1 && may_be_letter_after(before);
+  }
+  return seen == u'I' || !(ChrUIsUpper(code_at(pairs, at - 1)) && ChrUIsUpper(code_at(pairs, at + 1)));
+}
+
+}  // namespace
+
+void keep_clear_strokes(const POLY_BASE_ILIST& regions) {
+  const WORD_CH* before = nullptr;
+  for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
+    const std::span<GRPNCH> pairs = reading.pairs();
+    for (std::size_t i = 0; i < pairs.size() && !is_listed_word(reading); ++i) {
+      if (!pairs[i].group || !pairs[i].choice || !pairs[i].choice->is_any_of(strokes)) continue;
+      const auto seen =
+          std::ranges::find_if(strokes, [&](char16_t stroke) { return pairs[i].group->is_clear(stroke); });
+      if (seen != strokes.end() && !pairs[i].choice->is(*seen) && may_be(*seen, pairs, i, before))
+        read_as({&*seen, 1}, pairs[i], reading);
+    }
+    before = &reading;
+  });
+}
+
+}  // namespace zelk
