@@ -90,6 +90,17 @@ const ScriptSample script_samples[] = {
      u"Он также сказал, что Кливленд далеко. Скажи, как же так вышло. Кликните здесь.",
      "LiberationSans-Regular",
      -0.02f},
+    // Only its figures show that these letters are capitals.
+    {"RussianWithNumbers",
+     {LANGUAGES::russian},
+     u"ИНН 7707083895, КПП 773601005, БИК 044525225",
+     "LiberationSerif-Italic"},
+    // The serifs of its numerals nearly touch.
+    {"RussianWithNumerals",
+     {LANGUAGES::russian},
+     u"I. Общие положения вступают в силу. II. Особые условия действуют до конца года. III. Заключение печатается "
+     u"отдельно.",
+     "C059-Italic"},
     // "ѝ" is a word, but not "й", which only names the letter.
     {"BulgarianWithGraveAccents",
      {LANGUAGES::bulgarian},

@@ -206,8 +206,8 @@ class MixedText {
   // a Latin word.
   bool is_numeral_with_stroke(std::size_t index) const {
     const std::u16string_view letters = letters_of(runs_[index]);
-    return letters.size() > 1 && among(u"IVX", letters[0]) && letters.find_first_not_of(u"IVXl") == letters.npos &&
-           among(letters, u'l') && sentence_balance(index) > 0;
+    return letters.size() > 1 && letters.find_first_not_of(u"IVXl") == letters.npos && among(letters, u'l') &&
+           sentence_balance(index) > 0;
   }
 
   // As the Ukrainian word in "ВІЙНА І МИР".

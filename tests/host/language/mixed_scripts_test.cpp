@@ -121,6 +121,10 @@ TEST(MixedScripts, CodesAreLatin) {
   EXPECT_EQ(settled(u"Send list of 5 \u04422 to Hill\nдом, \u0061/\u0063 31"), "Send list of 5 m2 to Hill дом, а/с 31");
 }
 
+TEST(MixedScripts, StrokesAmongWordsOfAnotherScriptAreNumerals) {
+  EXPECT_EQ(settled(u"Николай ll. и Борис Ill, Illinois"), "Николай II. и Борис III, Illinois");
+}
+
 TEST(MixedScripts, RaisedOrLoweredThreesAreFigures) {
   std::u16string text = u"2 тз, воз";
   const std::vector<I2BOX> boxes{{0, 0, 9, 20},   {10, 0, 19, 20}, {20, 5, 29, 20}, {30, 0, 35, 11}, {36, 17, 39, 23},

@@ -88,6 +88,12 @@ TEST(CyrillicCapitals, StandHigherThanSmallLetters) {
   choose_first_choices(italic);
   tell_capitals_by_height(italic.regions());
   EXPECT_EQ(path_of(italic).back(), u"Κυρος");
+  // The "у" has a tail.
+  Lattice typewritten(u"курск",
+                      {{0, 16, 9, 36}, {10, 20, 19, 42}, {20, 20, 29, 42}, {30, 20, 39, 36}, {40, 20, 49, 36}});
+  choose_first_choices(typewritten);
+  tell_capitals_by_height(typewritten.regions());
+  EXPECT_EQ(path_of(typewritten).back(), u"Курск");
 }
 
 TEST(Rings, AreZerosIfNoWiderThanThoseOfNumbers) {

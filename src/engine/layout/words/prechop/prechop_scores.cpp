@@ -15,6 +15,7 @@
 #include "engine/layout/words/clump_gap.h"
 #include "engine/layout/words/prechop/chop_state_search.h"
 #include "engine/layout/words/prechop/stop_under_arm.h"
+#include "engine/model/clump/foreign_letters.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/recognition/chop/group_joiner.h"
 #include "engine/recognition/chop/separation_chopper.h"
@@ -22,7 +23,6 @@
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
 #include "host/base/arithmetic.h"
-#include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/page/letter.h"
 
@@ -37,16 +37,6 @@ BOOL_THRESHOLD rescore_tail{"precore_rescore_tail", false};  // judges the rest 
 
 // These overhang their neighbours, so blocking may have merged the two.
 constexpr std::u16string_view kerned_letters = u"wWvVyYTPp";
-
-// The first classifier knows few Cyrillic letters, and without its vote a wide one seems to be several: "Ще" became
-// "IЦе".
-bool is_clear_foreign_letter(const CLUMPGRP& group) {
-  constexpr int max_distance = 20;  // as that of letters in ordinary print
-  const CLASS_CH* by_pcc = group.first_choice_of(CLASSIFIER_NAME::PCC);
-  const CLASS_CH* by_zpx = group.first_choice_of(CLASSIFIER_NAME::ZPX);
-  return by_pcc && by_zpx && *by_pcc == *by_zpx && by_pcc->distance <= max_distance && !by_pcc->is_reject() &&
-         !is_latin_letter(latin_twin(by_pcc->get_ch())) && ChrUIsAlpha(by_pcc->get_ch());
-}
 
 bool may_be_touching(const CLUMPGRP& group) {
   return group.joined_lp < chop_trial_lp && !is_clear_foreign_letter(group);

@@ -4,10 +4,12 @@
 #include <optional>
 
 #include "engine/geometry/region/region.h"
+#include "engine/model/clump/foreign_letters.h"
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/recognition/langpack/model_observer.h"
 #include "engine/recognition/langpack/tunables.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -52,6 +54,14 @@ std::optional<int> observed_key(SEGP_TYPES type, const CLASS_CH& top, CLUMPGRP& 
   if (type == amm_joined) return seen(ammjoined_kcon(top, group, region));
   if (type == amm_broken) return seen(ammbroken_kcon(top, group, region));
   return std::nullopt;
+}
+
+// The models know the wide capitals of other alphabets only as several Latin letters. Small letters are left to them,
+// as they part "ть" from "тъ".
+constexpr int lowest_of_clear_capital = -1000;
+
+bool is_clear_capital(const CLUMPGRP& group) {
+  return is_clear_foreign_letter(group) && ChrUIsUpper(group.first_choice_of(CLASSIFIER_NAME::PCC)->get_ch());
 }
 
 // A region's share of some kind of letter, and the band in which two estimates are blended by it.
@@ -113,8 +123,10 @@ int LANGPACK::autojoined_lp(SEGP_TYPES type, CLUMPGRP& group, const POLY_REGN& r
   const CLASS_CH& top = judged_choice(group);
   type = pair_for(type, group);
   const std::optional<int> key = observed_key(type, top, group, region);
-  if (!key) return prejoined_lp(group, region);
-  return is_for_fixed_pitch(type) ? seg_lp(type, top, *key) : interp_lp(top, type, *key, region);
+  const int joined = !key                       ? prejoined_lp(group, region)
+                     : is_for_fixed_pitch(type) ? seg_lp(type, top, *key)
+                                                : interp_lp(top, type, *key, region);
+  return joined < lowest_of_clear_capital && is_clear_capital(group) ? lowest_of_clear_capital : joined;
 }
 
 int LANGPACK::autobroken_lp(SEGP_TYPES type, CLUMPGRP& group, const POLY_REGN& region) const {

@@ -1,0 +1,16 @@
+#include "engine/model/clump/foreign_letters.h"
+
+#include "host/language/alphabets.h"
+#include "host/language/character_classes.h"
+
+namespace zelk {
+
+bool is_clear_foreign_letter(const CLUMPGRP& group) {
+  constexpr int max_distance = 20;  // as that of letters in ordinary print
+  const CLASS_CH* by_pcc = group.first_choice_of(CLASSIFIER_NAME::PCC);
+  const CLASS_CH* by_zpx = group.first_choice_of(CLASSIFIER_NAME::ZPX);
+  return by_pcc && by_zpx && *by_pcc == *by_zpx && by_pcc->distance <= max_distance && !by_pcc->is_reject() &&
+         !is_latin_letter(latin_twin(by_pcc->get_ch())) && ChrUIsAlpha(by_pcc->get_ch());
+}
+
+}  // namespace zelk
