@@ -13,46 +13,46 @@
 namespace zelk {
 namespace {
 
-// A small character above the slash and one below, both so near that they share columns with it.
+// A small character beside the top of the slash and one beside its foot, both almost over or under it. Only the slash
+// tells: on a line of little but fractions, the line's heights may be those of their small figures.
 bool stand_around_slash(const CLUMP_IT& it) {
-  const Sublines& lines = it->sublines;
-  const I2BOX& numerator = it->box;
+  const I2BOX& above = it->box;
   const I2BOX& slash = it[1]->box;
-  const I2BOX& denominator = it[2]->box;
-  const bool is_raised = numerator.bottom < (2 * lines.baseline + lines.x_line) / 3 && numerator.bottom < slash.bottom;
-  const bool is_lowered = denominator.top >= lines.x_line - 1 && denominator.top > slash.top;
-  return is_raised && is_lowered && slash.left <= numerator.right && denominator.left < slash.right;
+  const I2BOX& below = it[2]->box;
+  const int eighth = slash.height() / 8;
+  const bool has_comma = below.bottom > slash.bottom + eighth;  // of "¾,", the 4 and the comma may be one clump
+  return above.bottom <= slash.bottom - 2 * eighth && below.top >= slash.top + 2 * eighth && !has_comma &&
+         slash.left - above.right <= eighth && below.left - slash.right <= eighth;
 }
 
-void fix_fraction(CLUMP_IT& it, POLY_REGN& region) {
-  const bool is_three = it->first_char() == u'3';
-  if (!reads(it.get(), u"13Il'") || !reads(it[1], u"/") || !starts_with_any(it[2], is_three ? u"4" : u"24") ||
-      !stand_around_slash(it))
-    return;
-  const char16_t text[]{is_three ? u'3' : u'1', u'/', it[2]->first_char(), 0};
-  join_as(text, it, 3, region);
-}
-
-// The rings of some percent signs stand free of the stroke, and "0/0" passes for a number: "8.4%" came out as "8.40/0".
-void fix_percent_sign(CLUMP_IT& it, POLY_REGN& region) {
-  constexpr std::u16string_view rings = u"0OoQ°ОоΟο";
-  if (!starts_with_any(it.get(), rings) || !reads(it[1], u"/") || !starts_with_any(it[2], rings) ||
-      !stand_around_slash(it))
-    return;
+// The figures of a fraction and the rings of some percent signs stand free of the stroke: "3½" came out as "31/2", and
+// "8.4%" as "8.40/0". What the pieces are read as tells little, for they are too small: a 3 passes for a tick.
+void join_around_slash(CLUMP_IT& it, POLY_REGN& region) {
+  constexpr std::u16string_view signs = u"½¼¾⅓⅔⅛⅜⅝⅞%";
+  if (it->is_space() || !reads(it[1], u"/") || !it[2] || it[2]->is_space() || !stand_around_slash(it)) return;
   std::unique_ptr<CLUMPGRP> joined = it->test_join(it[3]);
   if (!joined) return;
   classify_and_score(*joined, region);
-  if (joined->first_char() == u'%') make_join_permanent(std::move(joined), it);
+  const char16_t sign = joined->first_char();
+  const CLASS_CH* second_answer = joined->first_choice_of(CLASSIFIER_NAME::PCC);
+  if (is_one_of(sign, signs) && second_answer && second_answer->is(sign)) make_join_permanent(std::move(joined), it);
 }
 
 // The last ring of "‰" stands free of the others, and "3 ‰" came out as "3 %o".
+bool is_last_ring(const CLUMP* clump, const CLUMP& sign) {
+  if (!clump || clump->is_space() || !are_close(sign, *clump)) return false;
+  const int quarter = sign.box.height() / 4;
+  return clump->box.top >= sign.box.top + quarter && clump->box.height() > quarter &&
+         clump->box.bottom <= sign.box.bottom + 1;  // a comma hangs lower
+}
+
 void fix_per_mille_sign(CLUMP_IT& it, POLY_REGN& region) {
-  if (!starts_with_any(it.get(), u"%") || !it[1] || !ChrUIsAlNum(it[1]->first_char())) return;  // "%," looks like "‰"
+  if (!starts_with_any(it.get(), u"%") || !is_last_ring(it[1], *it)) return;
   std::unique_ptr<CLUMPGRP> joined = it->test_join(it[2]);
   if (!joined) return;
   class_mgr.pre_classify_group(*joined, 0, region, true);  // CSEL does not know the sign, so PCC has to be asked, too
   const CLASS_CH* answer = joined->first_choice_of(CLASSIFIER_NAME::PCC);
-  if (answer && answer->is(u'‰')) make_join_permanent(std::move(joined), it);
+  if (answer && answer->is(u'‰')) join_as(u"‰", it, 2, region);
 }
 
 // The last cut between touching figures may go through the "%" after them, whose halves look like a 9 and a 6.
@@ -70,16 +70,11 @@ void mend_cut_percent_sign(CLUMP_IT& it, POLY_REGN& region) {
 
 }  // namespace
 
-void join_compound_sign(CLUMP_IT& it, POLY_REGN& region) {
-  fix_fraction(it, region);
-  fix_percent_sign(it, region);
-  fix_per_mille_sign(it, region);
-}
-
-void fix_fractions(POLY_REGN& region) {
+void join_compound_signs(POLY_REGN& region) {
   for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
     if (it->flag(CLUMP_FLAGS::row_repeat_run)) continue;
-    join_compound_sign(it, region);
+    join_around_slash(it, region);
+    fix_per_mille_sign(it, region);
     mend_cut_percent_sign(it, region);
   }
 }

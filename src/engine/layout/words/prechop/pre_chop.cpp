@@ -87,6 +87,7 @@ double width_factor(const POLY_REGN& region) {
 
 // Which mark do several clumps make together?
 const Correction<POLY_REGN> quote_fixes[] = {
+    {"join_compound_signs", join_compound_signs},  // before the 1 of a fraction passes for a tick
     {"part_opening_quotes", part_opening_quotes},
     {"part_quotes_from_stops", part_quotes_from_stops},
     {"fix_quotes", fix_quotes},
@@ -100,7 +101,7 @@ const Correction<POLY_REGN> mark_fixes[] = {
 };
 // Chopping may have freed the parts of a fraction that touched, or the "t" of a Slovak "byť" from its "y".
 const Correction<POLY_REGN> fixes_after_chopping[] = {
-    {"fix_fractions", fix_fractions},
+    {"join_freed_signs", join_compound_signs},
     {"rejoin_chopped_letters", rejoin_halved_letters},
 };
 

@@ -8,7 +8,6 @@
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/words/clump_gap.h"
-#include "engine/layout/words/prechop/compound_signs.h"
 #include "engine/layout/words/prechop/mark_readings.h"
 #include "engine/layout/words/prechop/prechop_scores.h"
 #include "engine/model/edit/clump_edit.h"
@@ -50,15 +49,14 @@ bool twin_pairs_with_third(const CLUMP& clump, std::u16string_view set) {
 
 void join_pair_as(char16_t ch, CLUMP_IT& it, POLY_REGN& region) { join_as({&ch, 1}, it, 2, region); }
 
-// False when nothing tells which way.
-bool curl(CLUMP& clump, const QuoteForms& forms) {
+// Leaves it as it is when nothing tells which way.
+void curl(CLUMP& clump, const QuoteForms& forms) {
   const int side = quote_side(clump);
-  if (side == 0) return false;
+  if (side == 0) return;
   clump.first_choice()->set_ch(forms.curled(side));
   // One that PCC is not sure of may be the arm of a broken "T", and must stay free to be joined.
   CLUMPGRP& group = *clump.groups.front();
   group.set_flag(CLUMPGRP_FLAGS::forced, group.sure_quote() || !group.first_choice_of(CLASSIFIER_NAME::PCC));
-  return true;
 }
 
 // Where the hairline of a "?" wears through, its ball passes for a quotation mark: "meeting?" came out as "meeting‘?".
@@ -74,14 +72,14 @@ bool join_ball_of_question_mark(CLUMP_IT& it, POLY_REGN& region) {
   return both_classifiers_are_sure_of(*joined, u'?') && make_join_permanent(std::move(joined), it);
 }
 
-// True if it settled what the tick is.
-bool fix_tick(CLUMP_IT& it, POLY_REGN& region) {
-  if (!it[1]) return false;
-  if (reads(it.get(), ticks) && join_ball_of_question_mark(it, region)) return true;
-  if (!is_followed_by_twin(*it, ticks)) return reads_cleanly(it.get(), ticks) && curl(*it, single_quote);
-  if (twin_pairs_with_third(*it, ticks)) return false;
-  join_pair_as(double_quote.curled(quote_side(*it) + quote_side(*it[1])), it, region);
-  return true;
+void fix_tick(CLUMP_IT& it, POLY_REGN& region) {
+  if (!it[1]) return;
+  if (reads(it.get(), ticks) && join_ball_of_question_mark(it, region)) return;
+  if (!is_followed_by_twin(*it, ticks)) {
+    if (reads_cleanly(it.get(), ticks)) curl(*it, single_quote);
+  } else if (!twin_pairs_with_third(*it, ticks)) {
+    join_pair_as(double_quote.curled(quote_side(*it) + quote_side(*it[1])), it, region);
+  }
 }
 
 // In italics, the upper dot of a colon leans so far to the right that it may be a clump of its own, which passes for a
@@ -183,8 +181,8 @@ void fix_quotes(POLY_REGN& region) {
       fix_low_quote(it, region);
     } else if (starts_with_any(it.get(), u"(<‹)>›")) {
       fix_guillemet(it, region);
-    } else if (!fix_tick(it, region)) {
-      join_compound_sign(it, region);
+    } else {
+      fix_tick(it, region);
     }
   }
 }

@@ -60,17 +60,6 @@ TEST(MarkFixes, JoinTheHalvesOfQuotationMarks) {
   }
 }
 
-TEST(MarkFixes, JoinTheCommonFractions) {
-  const std::pair<std::u16string, std::u16string> cases[]{{u"l/2", u"1/2"}, {u"3/4", u"3/4"}, {u"3/2", u"3 / 2"}};
-  for (const auto& [read, expected] : cases) {
-    ClumpLine line = ClumpLine::of_boxes({{0, 10, 6, 26}, {8, 10, 14, 40}, {16, 24, 22, 40}}, lines);
-    line.read_as(read);
-    line.clump(1).box.outset(3, 0);
-    fix_fractions(line.region());
-    EXPECT_EQ(text_of(line), expected);
-  }
-}
-
 TEST(PreChop, DerivesTheCharacterWidthFromWhatItDid) {
   const std::pair<PrechopCounts, int> cases[]{{{0, 0, 20, 300}, 15}, {{5, 0, 20, 300}, 20}, {{0, 5, 20, 300}, 10},
                                               {{5, 5, 20, 300}, 15}, {{0, 5, 0, 0}, 8},     {{}, 12}};
@@ -109,16 +98,19 @@ TEST_F(Segmentation, JoinsPiecesThatScoreBetterTogether) {
   EXPECT_TRUE(is_linked(line));
 }
 
-TEST_F(Segmentation, JoinsTheRingsAndTheStrokeOfAPercentSign) {
+// Whatever the pieces were read as. On a line of little but fractions, the heights are those of their small figures.
+TEST_F(Segmentation, JoinsTheFiguresOrRingsAroundASlash) {
+  install_scripted<CLASSIFIER_NAME::PCC>(class_mgr);
   const std::tuple<std::u16string_view, char16_t, std::u16string_view> cases[] = {
-      {u"0/0", u'%', u"%"}, {u"0/0", u'n', u"0 / 0"}, {u"о/о", u'%', u"%"}};  // the last is Cyrillic
-  for (const auto& [read, joined, expected] : cases) {
-    ClumpLine sign = ClumpLine::of_boxes({{0, 10, 6, 26}, {8, 10, 14, 40}, {16, 24, 22, 40}}, lines);
-    sign.read_as(read);
-    sign.clump(1).box.outset(3, 0);
-    script.answers[CLASSIFIER_NAME::CSEL] = {{joined, 0}};
-    fix_fractions(sign.region());
-    EXPECT_EQ(text_of(sign), expected);
+      {u"0/0", u'%', u"%"}, {u"1/2", u'½', u"½"}, {u"'/4", u'¾', u"¾"}, {u"0/0", u'n', u"0 / 0"}};
+  for (const Sublines& heights : {lines, Sublines::from_heights(40, 12, 4, 8)}) {
+    for (const auto& [read, joined, expected] : cases) {
+      ClumpLine sign = ClumpLine::of_boxes({{0, 10, 6, 26}, {8, 10, 14, 40}, {16, 24, 22, 40}}, heights);
+      sign.read_as(read);
+      script.answers[CLASSIFIER_NAME::CSEL] = script.answers[CLASSIFIER_NAME::PCC] = {{joined, 0}};
+      join_compound_signs(sign.region());
+      EXPECT_EQ(text_of(sign), expected);
+    }
   }
 }
 
