@@ -289,6 +289,22 @@ TEST_F(LanguagePack, AMarkBesideALetterIsItsCaron) {
   EXPECT_EQ(first_of(u"d’", u"ť"), u"d’");
 }
 
+// To the dictionaries, "m’" is a word with a quotation mark, and "m2" none.
+TEST_F(LanguagePack, TheClassifiersTellARaisedFigureFromAnApostrophe) {
+  for (const auto& [figure_lp, winner] : {std::pair{-20000, u"m2"}, {-90000, u"m'"}}) {
+    line.word(1).hypotheses.clear();
+    WordPoset slots;
+    slots[WordPoset::dictionary] = read(u"m'", WordSource::SYS_DICT);
+    slots[WordPoset::top_choice] = read(u"m2", WordSource::TOPCHOICE);
+    slots[WordPoset::dictionary]->class_lp = -50000;
+    slots[WordPoset::top_choice]->class_lp = figure_lp;
+    slots[WordPoset::top_choice]->word_lp = -90000;
+    settle_apostrophes(slots);
+    model.order_word_poset(line.word(1).hypotheses);
+    EXPECT_EQ(line.word(1).hypotheses.front()->string(), winner);
+  }
+}
+
 TEST_F(LanguagePack, TheSearchesTellWhatKindOfWordAStringIs) {
   ASSERT_EQ(langpack.init_recognition(nullptr), RECERR::ok);
   PFSM_FACTORY factory;
@@ -308,9 +324,9 @@ TEST_F(LanguagePack, PoorWordsAreNoiseOnNoisyPagesOnly) {
   tree.create(1, 6 * 6 * 5 * 7 * 6 * 32, junk_dims, 0);
   tree.setup(0,
              training::table_by_rule(junk_dims, [](const training::RuleKey& key) { return key[0] == 5 ? 0.1 : 0.9; }));
-  const auto is_noise = [&](int class_lp, float level) {
+  const auto is_noise = [&](int class_lp, float level, std::u16string_view text = u"~;") {
     PARA_CH chosen;
-    chosen.push_back({&line.word(1), read(u"~;", WordSource::TOPCHOICE, class_lp)});
+    chosen.push_back({&line.word(1), read(text, WordSource::TOPCHOICE, class_lp)});
     model.set_noise_conf(line.region(), chosen, 0, level);
     return line.word(1).flag(WORDGRP_FLAGS::noise);
   };

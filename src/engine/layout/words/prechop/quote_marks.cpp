@@ -72,8 +72,14 @@ bool join_ball_of_question_mark(CLUMP_IT& it, POLY_REGN& region) {
   return both_classifiers_are_sure_of(*joined, u'?') && make_join_permanent(std::move(joined), it);
 }
 
+// CSEL takes any small raised mark for a tick, and "2⁴⁹" ended in a quotation mark. PCC sees its true size.
+bool may_be_raised_figure(const CLUMP& clump) {
+  const CLASS_CH* answer = clump.groups.front()->first_choice_of(CLASSIFIER_NAME::PCC);
+  return answer && ChrUIsDigit(answer->get_ch());
+}
+
 void fix_tick(CLUMP_IT& it, POLY_REGN& region) {
-  if (!it[1]) return;
+  if (!it[1] || may_be_raised_figure(*it)) return;
   if (reads(it.get(), ticks) && join_ball_of_question_mark(it, region)) return;
   if (!is_followed_by_twin(*it, ticks)) {
     if (reads_cleanly(it.get(), ticks)) curl(*it, single_quote);

@@ -31,10 +31,13 @@ bool is_split_spelling(std::u16string_view text, std::u16string_view word) {
   return is_split && text.empty();
 }
 
-// Which form is printed is for the classifiers to say, not for the words.
+// Which form is printed is for the classifiers to say, not for the words. To these an apostrophe suits any word, but a
+// small raised figure none: "44 km²," came out as "44 km’,".
 bool has_worse_form(const WORD_CH& reading, const WORD_CH& meant) {
-  const auto agree = [](char16_t a, char16_t b) {
-    return a == b || (is_one_of(a, apostrophe_marks) && is_one_of(b, apostrophe_marks));
+  constexpr std::u16string_view raised_figures = u"023456789";
+  const auto agree = [&](char16_t a, char16_t b) {
+    return a == b ||
+           (is_one_of(a, apostrophe_marks) && (is_one_of(b, apostrophe_marks) || is_one_of(b, raised_figures)));
   };
   return reading.class_lp < meant.class_lp && reading.string() != meant.string() &&
          std::ranges::equal(reading.string(), meant.string(), agree);
