@@ -333,6 +333,9 @@ TEST_F(LanguagePack, PoorWordsAreNoiseOnNoisyPagesOnly) {
   EXPECT_TRUE(is_noise(-50000, 0.1f));
   EXPECT_FALSE(is_noise(-50000, 0));
   EXPECT_FALSE(is_noise(-1000, 0.1f));
+  EXPECT_TRUE(is_noise(-50000, 0.1f, u"≤"));
+  answer(2, PCC, u"≤");
+  EXPECT_FALSE(is_noise(-50000, 0.1f, u"≤")) << "a sign that only PCC knows";
   for (const int clump : {2, 3}) line.clump(clump).set_flag(CLUMP_FLAGS::nil_sign);
   EXPECT_FALSE(is_noise(-50000, 0.1f)) << "a dash that stands for nothing in a table";
 }
