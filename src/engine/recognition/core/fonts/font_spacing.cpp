@@ -68,11 +68,20 @@ void pool_line_spaces(FONT_STAT& font, const TEXT_LINE&) {
   font.same_font_space_histogram.clear();
 }
 
+// Blocking finds no spaces on a line that has hardly anything else, such as "x ≤ 5, y ≥ 7, 3 ± 2", and then they are
+// measured as kerns. On the letter-spaced lines of books and papers, the kerns have up to 0.8 of a space, and there 0.9
+// and more.
+bool are_overlooked_spaces(const FontMeasure& kerns, const FONT_STAT& font) {
+  constexpr float min_share = 0.85f;  // of the usual space
+  return font.knows_spaces() && kerns.mean >= min_share * font.space.mean;
+}
+
 // On a letter-spaced line the spaces grow with the kerns.
 void flush_line_kerns(FONT_STAT& font, TEXT_LINE& line) {
   if (font.kern_histogram.empty()) return;
   const FontMeasure own = font.compute_kern_stats();
-  if (own.count >= min_line_samples && compare_samples(own, font.kern, min_kern_deviation) == Likeness::different) {
+  if (own.count >= min_line_samples && !are_overlooked_spaces(own, font) &&
+      compare_samples(own, font.kern, min_kern_deviation) == Likeness::different) {
     line.space_vars.emplace_back(font.index, font.space.mean + (own.mean - font.kern.mean), font.space.spread,
                                  font.space.count, own.mean, font.kern.spread, own.count);
   }

@@ -134,14 +134,18 @@ bool clearly_ends_number(const MeasuredGap& gap, const PlacedChar& left, const P
   return is_wide && beside_digit && !inside_parenthesis && reading && reading->strlen() >= min_number_length;
 }
 
-// To the dictionaries "Kirill Ishanov" is no better than "KirillIshanov", nor "P. J." than "P.J.".
+// To the dictionaries "Kirill Ishanov" is no better than "KirillIshanov", nor "P. J." than "P.J." and "x ≤ 5" than
+// "x≤5".
 bool is_usual_word_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   constexpr int min_margins = 3;
   // The hook of the "f" in "if you" reaches far over the arm of the "y".
   const int max_below_space = left.choice->is(u'f') && right.choice->is_any_of(u"vwy") ? 2 : 1;
   const bool parts_words = ChrUIsAlpha(left.choice->get_ch()) && ChrUIsAlpha(right.choice->get_ch());
   const bool parts_initials = left.choice->is(u'.') && ChrUIsUpper(right.choice->get_ch());
-  return (parts_words || parts_initials) && is_in_text(left) && gap.below_space(gap.narrower()) <= max_below_space &&
+  constexpr std::u16string_view operators = u"≤≥<>=≠≈±×÷+";
+  const bool parts_formula = left.choice->is_any_of(operators) || right.choice->is_any_of(operators);
+  return (parts_words || parts_initials || parts_formula) && is_in_text(left) &&
+         gap.below_space(gap.narrower()) <= max_below_space &&
          gap.leaning(gap.narrower()) >= static_cast<float>(min_margins * spacing_z_margin);
 }
 
