@@ -169,10 +169,18 @@ class Repair {
     return group.is_clear(u'1') && (is_figure(group.start->previous()) || is_figure(group.end));
   }
 
+  // No dictionary knows a sign that stands alone, and "†" became "1.", "&" "81" and "±" "-±". Under the slash of "¾,"
+  // a comma may hide, so fractions and percent signs are cut.
+  static bool is_clear_sign(const GRPNCH& pair) {
+    constexpr std::u16string_view signs = u"&†‡±≤≥≠≈÷§¶€£№©®";
+    const char16_t sign = pair.choice->get_ch();
+    return is_one_of(sign, signs) && pair.group->is_clear(sign);
+  }
+
   void mend_merged(GRPNCH pair, Neighbours neighbours) {
     CLUMPGRP& group = *pair.group;
     if (!is_wide(&group) && pair.choice->get_ch() != join_char) return;
-    if (is_clearly_one_letter(group) || is_one_beside_figure(group)) return;
+    if (is_clearly_one_letter(group) || is_one_beside_figure(group) || is_clear_sign(pair)) return;
     if (group.clump_count > 1 && !chop_mgr.chopper_available(group)) {
       if (chops_ == 0) chop_wide_clumps(group);
       return;
