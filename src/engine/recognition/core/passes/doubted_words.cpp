@@ -53,6 +53,24 @@ bool is_character_amid_line(const PARA_CH& path, int index) {
          (vouches_for(previous, path[index]) || vouches_for(next, path[index]));
 }
 
+// As the "·" of "82 Forge Terrace · 01632 960018", half-way up with as much room on either side. A speck lies anywhere.
+bool is_point_between_words(const PARA_CH& path, int index) {
+  constexpr int min_rise = 4;  // in an x-height
+  constexpr double max_imbalance = 1.5;
+  if (index == 0 || index + 1 >= path.grp_count() || path[index].reading->string() != u"·") return false;
+  const I2BOX& point = path[index].word->box;
+  const auto is_text_beside = [&](const ChosenWord& chosen) {
+    return !is_noise(chosen) && may_be_text(chosen) &&
+           chosen.word->first_break->line == path[index].word->first_break->line;
+  };
+  const Sublines& lines = path[index].word->first_break->first_clump->sublines;
+  const int middle = (lines.baseline + lines.x_line) / 2;
+  return is_text_beside(path[index - 1]) && is_text_beside(path[index + 1]) &&
+         min_rise * std::abs(point.centre_y() - middle) <= lines.x_height() &&
+         approximately_equal(point.left - path[index - 1].word->box.right, path[index + 1].word->box.left - point.right,
+                             max_imbalance);
+}
+
 }  // namespace
 
 void keep_doubted_words_in_text(POLY_BASE_ILIST& regions) {
@@ -63,7 +81,8 @@ void keep_doubted_words_in_text(POLY_BASE_ILIST& regions) {
       if (!is_noise(path[i])) continue;
       const bool is_in_text = (i > 0 && vouches_for(path[i - 1], path[i])) ||
                               (i + 1 < path.grp_count() && vouches_for(path[i + 1], path[i]));
-      if ((may_be_text(path[i]) && is_in_text) || is_character_amid_line(path, i)) kept.push_back(path[i].word);
+      if ((may_be_text(path[i]) && is_in_text) || is_character_amid_line(path, i) || is_point_between_words(path, i))
+        kept.push_back(path[i].word);
     }
     for (WORDGRP* word : kept) word->set_flag(WORDGRP_FLAGS::noise, false);
   }
