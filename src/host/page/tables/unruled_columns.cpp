@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "host/base/median.h"
+#include "host/page/tables/heading_cells.h"
 #include "host/page/tables/row_breaks.h"
 #include "host/page/tables/table_blocks.h"
 
@@ -50,8 +51,14 @@ bool may_hold_columns(const tagRECT& area, std::span<const CELL_INFO> cells, con
   const bool spans_columns = std::ranges::any_of(
       cells, [&](const CELL_INFO& cell) { return cell.rect.left > area.left && cell.rect.left < area.right; });
   const auto has_entries = [](const PieceLine& line) { return line.size() > 1; };
-  const auto has_figures = [](const PieceLine& line) {
-    return std::count_if(line.begin() + 1, line.end(), std::mem_fn(&TextPiece::is_figure)) > 1;
+  // "0.0156" with "3,533,692" beside it is no numbered label.
+  const auto begins_with_amount = [](const PieceLine& line) {
+    constexpr std::size_t max_item_number = 3;
+    return line.front()->is_figure() && line.front()->text.size() > max_item_number;
+  };
+  const auto has_figures = [&](const PieceLine& line) {
+    const auto figures = std::count_if(line.begin() + 1, line.end(), std::mem_fn(&TextPiece::is_figure));
+    return figures > (begins_with_amount(line) ? 0 : 1);
   };
   return spans_columns || 2 * std::ranges::count_if(lines, has_figures) > std::ranges::count_if(lines, has_entries);
 }
@@ -76,11 +83,8 @@ std::vector<int> edges_through(const tagRECT& area, std::span<const CELL_INFO> c
   return {edges.begin(), edges.end()};
 }
 
-void cut_cell(const CELL_INFO& cell, const std::vector<PieceLine>& lines, std::span<const int> gutters, bool has_rows,
-              std::vector<CELL_INFO>& cells) {
-  std::vector<int> breaks;
-  if (has_rows) breaks = find_row_breaks(lines, gutters, {});
-  for (const CELL_INFO& part : cells_between(lines, cell.rect, gutters, breaks)) {
+void add_parts(const CELL_INFO& cell, std::span<const CELL_INFO> parts, std::vector<CELL_INFO>& cells) {
+  for (const CELL_INFO& part : parts) {
     CELL_INFO& added = cells.emplace_back(cell);
     added.rect = part.rect;
     if (part.rect.left != cell.rect.left) added.left = {};
@@ -88,6 +92,28 @@ void cut_cell(const CELL_INFO& cell, const std::vector<PieceLine>& lines, std::s
     if (part.rect.right != cell.rect.right) added.right = {};
     if (part.rect.bottom != cell.rect.bottom) added.bottom = {};
   }
+}
+
+void cut_cell(const CELL_INFO& cell, const std::vector<PieceLine>& lines, std::span<const int> gutters, bool has_rows,
+              std::vector<CELL_INFO>& cells) {
+  std::vector<int> breaks;
+  if (has_rows) breaks = find_row_breaks(lines, gutters, {});
+  add_parts(cell, cells_between(lines, cell.rect, gutters, breaks), cells);
+}
+
+// "U.S. population" over "Proportion / (total)" and "Total". `lines` are those of the cell and of all below it.
+bool holds_headings(std::span<const PieceLine> lines, std::size_t count, std::span<const int> gutters) {
+  return count > 1 && count < lines.size() && !gutters.empty() &&
+         std::ranges::none_of(lines.first(count), has_figure) && lines[count - 1].size() > 1;
+}
+
+// The first column of a table is that of its labels, which no heading spans. Here it has a cell of its own.
+std::vector<CELL_INFO> heading_cells_in(const tagRECT& area, std::span<const PieceLine> lines, std::size_t count,
+                                        std::vector<int> gutters) {
+  gutters.insert(gutters.begin(), area.left);
+  std::vector<CELL_INFO> cells = heading_cells(lines, count, area, gutters, {});
+  std::erase_if(cells, [](const CELL_INFO& cell) { return cell.rect.width() <= 0; });
+  return cells;
 }
 
 // A double rule encloses no column. What is read there are its strokes.
@@ -135,7 +161,14 @@ std::vector<CELL_INFO> cut_unruled_columns(std::vector<CELL_INFO> cells, const P
     // Where the rules part groups of rows, a group may have one row, below its heading.
     const bool has_groups = std::ranges::any_of(
         lines_by_cell, [&](const std::vector<PieceLine>& inside) { return holds_several_rows(inside, gutters); });
-    for (std::size_t i = 0; i < alike.size(); ++i) cut_cell(alike[i], lines_by_cell[i], gutters, has_groups, cut);
+    for (std::size_t i = 0; i < alike.size(); ++i) {
+      const std::size_t count = lines_by_cell[i].size();
+      if (i == 0 && holds_headings(lines, count, gutters)) {
+        add_parts(alike[i], heading_cells_in(alike[i].rect, lines, count, gutters), cut);
+      } else {
+        cut_cell(alike[i], lines_by_cell[i], gutters, has_groups, cut);
+      }
+    }
   }
   return cut;
 }

@@ -634,6 +634,21 @@ TEST(TableParsing, RowsBelowARuledHeadingAreCutAtItsColumns) {
   EXPECT_EQ(typed.layout(), "{Country|Home|Away/Austria|86.2|13.8/Belgium|0|100.0/Cyprus|81.0|3.8}");
 }
 
+TEST(TableParsing, TheColumnsBesideARuledOneAreCutAtTheirGapsBelowAHeadingThatSpansThem) {
+  ColumnPage typed;
+  typed.zone(0, 0,
+             {u"Age           People in all the land", u"          Share       Adults      Total",
+              u"0 to 1    0.0156                  3533", u"1 to 2    0.0287                  6493",
+              u"2 to 4    0.0419                  9483", u"20 up     0.1803      0.2650      4083"},
+             ZONETYPE::table);
+  typed.add_page_line({260, 60}, {260, 360});
+  typed.rule_under(1);
+  ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
+  EXPECT_EQ(typed.layout(),
+            "{Age|People in all the land|Share|Adults|Total/0 to 1|0.0156||3533/1 to 2|0.0287||6493/2 to 4|0.0419||9483/"
+            "20 up|0.1803|0.2650|4083}");
+}
+
 TEST(TableParsing, ANameBesideSeveralRowsIsOneCell) {
   ColumnPage typed;
   typed.zone(0, 0, {u"          Low    5%    8%", u"Fuel      High   15%   9%", u"          Top    20%   11%"},
