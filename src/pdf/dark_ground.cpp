@@ -40,8 +40,12 @@ class GroundRemoval {
     if (letters_.empty()) prepare_maps();
     letters_.push_back({area, levels});
     if (ground >= paper_white) return;
+    // A rule close to the letter is no ground, or it would be wiped off with all the table's others.
+    const auto is_ground = [&](int level) { return 2 * std::abs(level - ground) < std::abs(ink - ground); };
     for (int y = area.top; y < area.bottom; ++y) {
-      for (int x = area.left; x < area.right; ++x) take(x, y);
+      for (int x = area.left; x < area.right; ++x) {
+        if (is_ground(grey_.row(y)[x])) take(x, y);
+      }
     }
     spread();
   }

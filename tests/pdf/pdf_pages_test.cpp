@@ -127,6 +127,20 @@ TEST(PdfFile, LightTextAndLightCurvesOnDarkGroundAreBothInk) {
   EXPECT_LT(level_at(32, 18), 40) << "pale text on a tint";
 }
 
+// The tails of the letters touch the rule, which is a part of the whole grid.
+TEST(PdfFile, TheRulesOfATableOutlastTheTintOfItsCells) {
+  const RenderedPdfPage page =
+      rendered({"q .66 .82 0 rg 30 100 100 14 re f Q .5 w 30 100 m 330 100 l S " + pdf_text(34, 101, "pages")});
+  const auto darkest_at = [&](int x, int y) {  // in points
+    int darkest = 255;
+    for (int row = -3; row <= 3; ++row)
+      darkest = std::min<int>(darkest, page.black_on_white.row((288 - y) * 300 / 72 + row)[x * 300 / 72]);
+    return darkest;
+  };
+  EXPECT_LT(darkest_at(300, 100), 128);
+  EXPECT_GT(darkest_at(120, 107), 250);
+}
+
 TEST(PdfFile, ALongBannerIsRenderedAtALowerResolution) {
   const RenderedPdfPage banner = rendered({pdf_text(30, 30, "Welcome", 30), "/MediaBox [0 0 14000 72]"});
   EXPECT_EQ(banner.picture.width(), max_image_side);
