@@ -113,6 +113,43 @@ void take_in_headings(TableBlock& table, const Pieces& free_pieces) {
   if (!headings.empty()) add_to(table, std::move(headings));
 }
 
+void take_in_stacked_headings(TableBlock& table, Pieces& free_pieces) {
+  constexpr std::size_t min_columns = 3;
+  constexpr std::size_t max_lines = 6;
+  constexpr double farthest = 4;       // in sizes, from the first row
+  constexpr double widest_wrap = 1.8;  // in sizes
+  const std::vector<int> gutters = find_gutters(table);
+  if (gutters.size() + 1 < min_columns) return;
+  const tagRECT bounds = bounds_of(table);
+  int below = table.front().front()->baseline;
+  // "Persons Persons Persons" over "trained counseled tested" looks much like a justified paragraph, but a real one
+  // runs across the gutters.
+  Pieces above;
+  std::ranges::copy_if(free_pieces, std::back_inserter(above), [&](const TextPiece* piece) {
+    return piece->baseline < below && piece->box.h_overlap(bounds) > 0;
+  });
+
+  const std::vector<PieceLine> lines = lines_of(std::move(above));
+  Pieces headings;
+  std::set<int> columns;
+  std::size_t count = 0;
+  for (auto line = lines.rbegin(); line != lines.rend(); ++line, ++count) {
+    const TextPiece& first = *line->front();
+    const auto is_heading = [&](const TextPiece* piece) {
+      return !piece->is_figure() && !crosses_gutter(*piece, gutters);
+    };
+    if (below - first.baseline > (headings.empty() ? farthest : widest_wrap) * first.size) break;
+    if (!std::ranges::all_of(*line, is_heading)) break;
+    for (const TextPiece* piece : *line) columns.insert(column_of(*piece, gutters));
+    headings.insert(headings.end(), line->begin(), line->end());
+    below = first.baseline;
+  }
+  if (count < 2 || count > max_lines || columns.size() != gutters.size() + 1) return;
+  std::erase_if(free_pieces,
+                [&](const TextPiece* piece) { return std::ranges::find(headings, piece) != headings.end(); });
+  add_to(table, std::move(headings));
+}
+
 void take_in_spanning_headings(TableBlock& table, Pieces& free_pieces, std::span<const RLINE> rules) {
   while (true) {
     LineAbove above(table, free_pieces, rules);

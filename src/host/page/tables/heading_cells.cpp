@@ -195,6 +195,25 @@ class HeadingGrid {
   std::span<const RLINE> rules_;
 };
 
+// Without a rule below them: they fill the first line and go on where they need more, and the first row stands further
+// off than their lines do from each other.
+std::size_t count_unruled_headings(std::span<const Pieces> lines, std::span<const int> gutters) {
+  constexpr double min_step_to_row = 1.2;  // in steps between their own lines
+  const auto has_figure = [](const Pieces& line) { return std::ranges::any_of(line, &TextPiece::is_figure); };
+  const auto body = std::ranges::find_if(lines, has_figure);
+  const std::size_t count = body - lines.begin();
+  if (body == lines.end() || count < 2 || count > most_heading_lines || lines.front().size() != gutters.size() + 1)
+    return 0;
+  int widest_step = 0;
+  for (std::size_t i = 1; i < count; ++i) {
+    if (column_of(*lines[i].front(), gutters) == 0) return 0;
+    widest_step = std::max(widest_step, lines[i].front()->baseline - lines[i - 1].front()->baseline);
+  }
+  const TextPiece& first = *body->front();
+  const bool is_apart = first.baseline - lines[count - 1].front()->baseline >= min_step_to_row * widest_step;
+  return is_apart && column_of(first, gutters) == 0 && widest_step < widest_heading_wrap * first.size ? count : 0;
+}
+
 }  // namespace
 
 std::size_t count_headings(std::span<const Pieces> lines, std::span<const int> gutters, std::span<const RLINE> rules) {
@@ -208,7 +227,7 @@ std::size_t count_headings(std::span<const Pieces> lines, std::span<const int> g
     if (rule.horizontal() && is_below_line && rule.x1 < left && rule.x2 > gutters.back()) end = std::min(end, rule.y1);
   }
   const auto body = std::ranges::find_if(lines, [&](const Pieces& line) { return line.front()->baseline > end; });
-  if (body == lines.end()) return 0;
+  if (body == lines.end()) return count_unruled_headings(lines, gutters);
   const std::span headings(lines.begin(), body);
   const TextPiece* label = nullptr;
   int labels = 0;

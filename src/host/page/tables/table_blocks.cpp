@@ -262,6 +262,7 @@ std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const 
   for (TableBlock& table : tables) {
     take_in_headings(table, free_pieces);
     take_out(table, free_pieces);
+    take_in_stacked_headings(table, free_pieces);
     take_in_spanning_headings(table, free_pieces, rules);
   }
   return tables;

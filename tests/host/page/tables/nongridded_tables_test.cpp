@@ -192,6 +192,14 @@ TEST(NongriddedTables, HeadingsAreARowEvenWithoutARuleUnderThem) {
   EXPECT_EQ(ruled.found(), "{Name|Home/Anne|Town/Boris|Quay/Clare|Hill}");
 }
 
+// White headings on a dark bar, which has no rule under it.
+TEST(NongriddedTables, HeadingsThatBeginOnOneLineWrapAboveTheirColumns) {
+  ColumnPage typed;
+  typed.zone(0, 0, {u"State      Halt      Persons", u"           days      reached", u"                     by June"})
+      .zone(0, 4, {u"Delhi      17        3665", u"Gujarat    13        3810", u"Kerala     26        5680"});
+  EXPECT_EQ(typed.found(), "{State|Halt days|Persons reached by June/Delhi|17|3665/Gujarat|13|3810/Kerala|26|5680}");
+}
+
 TEST(NongriddedTables, APriceListInTwoColumnsIsTwoTables) {
   ColumnPage list;
   list.zone(0, 0, {u"apple", u"berry", u"cress"}).zone(10, 0, {u"12", u"13", u"14"});
@@ -644,9 +652,10 @@ TEST(TableParsing, TheColumnsBesideARuledOneAreCutAtTheirGapsBelowAHeadingThatSp
   typed.add_page_line({260, 60}, {260, 360});
   typed.rule_under(1);
   ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
-  EXPECT_EQ(typed.layout(),
-            "{Age|People in all the land|Share|Adults|Total/0 to 1|0.0156||3533/1 to 2|0.0287||6493/2 to 4|0.0419||9483/"
-            "20 up|0.1803|0.2650|4083}");
+  EXPECT_EQ(
+      typed.layout(),
+      "{Age|People in all the land|Share|Adults|Total/0 to 1|0.0156||3533/1 to 2|0.0287||6493/2 to 4|0.0419||9483/"
+      "20 up|0.1803|0.2650|4083}");
 }
 
 TEST(TableParsing, ANameBesideSeveralRowsIsOneCell) {
