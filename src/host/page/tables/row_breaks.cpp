@@ -35,6 +35,17 @@ bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const i
          !crosses_gutter(first, gutters);
 }
 
+// "2.12.2009 to" with nothing but "19.12.2009" below it.
+bool ends_range(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
+  const TextPiece& end = *line.front();
+  return line.size() == 1 && ChrUIsDigit(end.text.front()) &&
+         end.baseline - above.front()->baseline < widest_wrap * end.size &&
+         std::ranges::any_of(above, [&](const TextPiece* start) {
+           return column_of(*start, gutters) == column_of(end, gutters) && ChrUIsDigit(start->text.front()) &&
+                  start->text.find(u' ') != start->text.npos && ChrUIsLower(start->text.back());
+         });
+}
+
 // Both a label and the text beside it may wrap, and then all of the line goes on in small letters.
 bool goes_on_in_each_column(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
   if (line.size() < 2 || line.front()->baseline - above.front()->baseline >= widest_wrap * line.front()->size)
@@ -168,10 +179,10 @@ std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<con
     const auto rule = std::ranges::upper_bound(row_rules, above);
     const bool ruled_off = rule != row_rules.end() && *rule < first.baseline;
     const bool ends_heading = i == heading_lines || (i == 1 && begins_with_unruled_heading(lines, gutters));
-    const bool is_wrap = stands_beside_wrap(lines, i) || stands_beside_wrap(lines, i - 1) ||
-                         ends_wrapped_label(lines[i], lines[i - 1], gutters) ||
-                         is_wrapped(lines[i], lines[i - 1], gutters) ||
-                         goes_on_in_each_column(lines[i], lines[i - 1], gutters);
+    const bool is_wrap =
+        stands_beside_wrap(lines, i) || stands_beside_wrap(lines, i - 1) ||
+        ends_wrapped_label(lines[i], lines[i - 1], gutters) || is_wrapped(lines[i], lines[i - 1], gutters) ||
+        goes_on_in_each_column(lines[i], lines[i - 1], gutters) || ends_range(lines[i], lines[i - 1], gutters);
     const bool in_ruled_row =
         ruled_rows && first.baseline - above < widest_wrap * first.size && !(row_has_figure && has_figure(lines[i])) &&
         std::ranges::none_of(lines[i], [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });

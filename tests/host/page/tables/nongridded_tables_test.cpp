@@ -200,6 +200,14 @@ TEST(NongriddedTables, HeadingsThatBeginOnOneLineWrapAboveTheirColumns) {
   EXPECT_EQ(typed.found(), "{State|Halt days|Persons reached by June/Delhi|17|3665/Gujarat|13|3810/Kerala|26|5680}");
 }
 
+TEST(NongriddedTables, ARangeMayEndOnALineOfItsOwn) {
+  ColumnPage typed;
+  typed.zone(0, 0,
+             {u"Delhi      1.12.2009     17    3665", u"Gujarat    2.12.2009 to  13    3810", u"           3.1.2010",
+              u"Kerala     4.1.2010      26    5680"});
+  EXPECT_EQ(typed.found(), "{Delhi|1.12.2009|17|3665/Gujarat|2.12.2009 to 3.1.2010|13|3810/Kerala|4.1.2010|26|5680}");
+}
+
 TEST(NongriddedTables, APriceListInTwoColumnsIsTwoTables) {
   ColumnPage list;
   list.zone(0, 0, {u"apple", u"berry", u"cress"}).zone(10, 0, {u"12", u"13", u"14"});
