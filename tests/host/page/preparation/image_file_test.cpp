@@ -1,6 +1,7 @@
 #include "host/page/preparation/image_file.h"
 
 #include <gmock/gmock.h>
+#include <png.h>
 #include <tiffio.h>
 #include <unistd.h>
 
@@ -29,6 +30,24 @@ class ImageFileTest : public testing::Test {
 
   std::string png_of(const CImage& image) const {
     EXPECT_TRUE(image.Save(path_));
+    return file_content();
+  }
+
+  // Of a grey picture.
+  std::string interlaced_png_of(const CImage& image) const {
+    std::FILE* const file = std::fopen(path_.c_str(), "wb");
+    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+    png_infop info = png_create_info_struct(png);
+    png_init_io(png, file);
+    png_set_IHDR(png, info, image.width(), image.height(), 8, PNG_COLOR_TYPE_GRAY, PNG_INTERLACE_ADAM7,
+                 PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+    png_write_info(png, info);
+    for (int i = png_set_interlace_handling(png) * image.height(); i > 0; --i) {
+      png_write_row(png, image.row((image.height() - i % image.height()) % image.height()));
+    }
+    png_write_end(png, info);
+    png_destroy_write_struct(&png, &info);
+    std::fclose(file);
     return file_content();
   }
 
@@ -210,6 +229,18 @@ TEST_F(ImageFileTest, AFileThatBreaksOffIsKeptAsFarAsItGoes) {
     EXPECT_EQ(ImageHistogram(page.image, &head), ImageHistogram(sound, &head));
     EXPECT_EQ(ImageHistogram(page.image, &end)[sound.bits_per_pixel() == 1 ? 0 : 255], 3200u) << "white";
   }
+  // The second half of an interlaced file fills in every second row.
+  const std::string interlaced = interlaced_png_of(drawn);
+  EXPECT_EQ(ImageHistogram(open(interlaced).read_page(0)), ImageHistogram(drawn));
+  const DecodedPage coarse = open(interlaced.substr(0, interlaced.size() * 9 / 10)).decode_page(0, false);
+  EXPECT_THAT(coarse.damage, HasSubstr("damaged"));
+  for (int y = 360; y < 400; ++y)
+    EXPECT_TRUE(std::equal(drawn.row(y & ~1), drawn.row(y & ~1) + 320, coarse.image.row(y)));
+  EXPECT_THROW(open(interlaced.substr(0, interlaced.size() / 4)).decode_page(0, false), ImageFileError);
+  const DecodedPage pnm = open("P5\n4 4\n255\n12345678").decode_page(0, false);
+  EXPECT_EQ(pnm.image.GetPixel(3, 1), '8');
+  EXPECT_EQ(pnm.image.GetPixel(0, 2), 255) << "white";
+  EXPECT_THAT(pnm.damage, HasSubstr("row 2"));
   const DecodedPage unfinished = open(jpeg.substr(0, jpeg.size() - 2)).decode_page(0, false);
   EXPECT_EQ(ImageHistogram(unfinished.image), ImageHistogram(open(jpeg).read_page(0)));
 }

@@ -15,12 +15,14 @@
 namespace zelk {
 namespace {
 
-// The pixels that one pass over the file holds. An interlaced file has seven passes.
+// The pixels that one pass over the file holds. An interlaced file has seven passes, the last of which
+// brings every second row.
 struct PngPass {
   int left = 0;
   int top = 0;
   int column_step = 1;
   int row_step = 1;
+  bool is_last = true;
 };
 
 class PngReader {
@@ -76,14 +78,20 @@ class PngReader {
     calls();
   }
 
-  // False at the first row of a plain file that is damaged; those above it are worth reading. Of an interlaced file
-  // rows may be missing anywhere.
-  bool read_row(int y, std::uint8_t* out) {
-    if (setjmp(png_jmpbuf(png_)) == 0) {
-      png_read_row(png_, out, nullptr);
-      return true;
-    }
-    if (y == 0 || png_get_interlace_type(png_, info_) != PNG_INTERLACE_NONE) throw ImageFileError(damaged_image);
+  bool is_interlaced() const { return png_get_interlace_type(png_, info_) != PNG_INTERLACE_NONE; }
+
+  bool try_row(std::uint8_t* out, std::uint8_t* filled) {
+    if (setjmp(png_jmpbuf(png_))) return false;
+    png_read_row(png_, out, filled);
+    return true;
+  }
+
+  // False where the file breaks off. What has been read is worth keeping, unless it is an interlaced picture that is
+  // still too coarse: its figures would be misread. `filled` is a row of the picture, which gets what such a file has
+  // of it so far.
+  bool read_row(int y, bool is_last_pass, std::uint8_t* out, std::uint8_t* filled = nullptr) {
+    if (try_row(out, filled)) return true;
+    if (y == 0 || !is_last_pass) throw ImageFileError(damaged_image);
     first_bad_row_ = y;
     return false;
   }
@@ -117,18 +125,21 @@ class PngReader {
       passes = png_set_interlace_handling(png_);
       png_read_update_info(png_, info_);
     });
-    for (int i = 0; i < passes * size.height && read_row(i % size.height, picture.row(i % size.height)); ++i) {
+    for (int i = 0; i < passes * size.height; ++i) {
+      const int y = i % size.height;
+      if (!read_row(y, i / size.height == passes - 1, nullptr, picture.row(y))) break;
     }
-    const tagRECT sound{0, 0, size.width, first_bad_row_.value_or(size.height)};
+    const tagRECT sound{0, 0, size.width, is_interlaced() ? size.height : first_bad_row_.value_or(size.height)};
     if (!one_is_black) picture.InvertRect(&sound);
     return picture;
   }
 
   std::vector<PngPass> passes() const {
-    if (png_get_interlace_type(png_, info_) == PNG_INTERLACE_NONE) return {PngPass{}};
+    if (!is_interlaced()) return {PngPass{}};
     std::vector<PngPass> all;
     for (int i = 0; i < PNG_INTERLACE_ADAM7_PASSES; ++i) {
-      all.push_back({PNG_PASS_START_COL(i), PNG_PASS_START_ROW(i), PNG_PASS_COL_OFFSET(i), PNG_PASS_ROW_OFFSET(i)});
+      all.push_back({PNG_PASS_START_COL(i), PNG_PASS_START_ROW(i), PNG_PASS_COL_OFFSET(i), PNG_PASS_ROW_OFFSET(i),
+                     i == PNG_INTERLACE_ADAM7_PASSES - 1});
     }
     return all;
   }
@@ -148,8 +159,10 @@ class PngReader {
     for (const PngPass& pass : passes()) {
       const int count = (size.width - pass.left + pass.column_step - 1) / pass.column_step;
       for (int y = pass.top; y < size.height && count > 0; y += pass.row_step) {
-        if (!read_row(y, row.data())) return std::move(picture).finish();
+        if (!read_row(y, pass.is_last, row.data())) return std::move(picture).finish();
         picture.put(y, row.data(), count, pass.left, pass.column_step);
+        // Also stands for the row below, in case that is missing.
+        if (!pass.is_last && y + 1 < size.height) picture.put(y + 1, row.data(), count, pass.left, pass.column_step);
       }
     }
     return std::move(picture).finish();

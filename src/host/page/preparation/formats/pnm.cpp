@@ -1,6 +1,7 @@
 // PBM, PGM and PPM files, as text or raw, and PAM files. Leptonica refuses all but a few values for white.
 #include <algorithm>
 #include <charconv>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -29,7 +30,9 @@ class PnmReader {
     take(1);
     const ImageSize size = checked_size(width_, height_);
     if (white_ < 1 || white_ > 0xFFFF || samples_ < 1 || samples_ > 4) throw ImageFileError(damaged_image);
-    return {is_bitmap ? read_bits(size) : read_shades(size, keep_colour), {}};
+    DecodedPage page{is_bitmap ? read_bits(size) : read_shades(size, keep_colour), {}};
+    if (first_bad_row_) page.damage = damaged_from_row(*first_bad_row_);
+    return page;
   }
 
  private:
@@ -70,9 +73,22 @@ class PnmReader {
     }
   }
 
+  // Where the file breaks off, the rows above are worth reading.
+  template <typename ReadRow>
+  void read_rows(int height, ReadRow read_row) {
+    for (int y = 0; y < height && !first_bad_row_; ++y) {
+      try {
+        read_row(y);
+      } catch (const ImageFileError&) {
+        if (y == 0) throw;
+        first_bad_row_ = y;
+      }
+    }
+  }
+
   CImage read_bits(ImageSize size) {
     CImage picture(size, {0, 0}, 1);
-    for (int y = 0; y < size.height; ++y) {
+    read_rows(size.height, [&](int y) {
       if (is_text_) {
         for (int x = 0; x < size.width; ++x) {
           skip_blanks_and_comments();
@@ -82,7 +98,7 @@ class PnmReader {
         std::ranges::copy(take((size.width + 7) / 8), picture.row(y));
         fill_bits(picture.row(y), size.width, 8 * picture.bytes_per_line(), false);
       }
-    }
+    });
     return picture;
   }
 
@@ -98,14 +114,14 @@ class PnmReader {
                               samples_ % 2 == 0 ? SampleLayout::Alpha::straight : SampleLayout::Alpha::none};
     PictureBuilder picture(size, layout, keep_colour);
     std::vector<std::uint8_t> row(size.width * samples_);
-    for (int y = 0; y < size.height; ++y) {
+    read_rows(size.height, [&](int y) {
       if (white_ == 255 && !is_text_) {
         std::ranges::copy(take(row.size()), row.begin());
       } else {
         for (std::uint8_t& level : row) level = (std::min(sample(), white_) * 255 + white_ / 2) / white_;
       }
       picture.put(y, row.data(), size.width);
-    }
+    });
     return std::move(picture).finish();
   }
 
@@ -115,6 +131,7 @@ class PnmReader {
   int height_ = 0;
   int samples_ = 0;
   int white_ = 0;
+  std::optional<int> first_bad_row_;
 };
 
 }  // namespace
