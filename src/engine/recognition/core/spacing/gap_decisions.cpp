@@ -69,6 +69,36 @@ bool is_inside_lone_word(const PlacedChar& left, const PlacedChar& right) {
          ink_gap(left, right) < narrowest_space * left.group->start->sublines.x_height();
 }
 
+// The dictionaries know neither "Selby" nor "Ilkley", which stand alone in the cells of a table and came out as "Sel
+// by" and "I lkley". But there the gap between two letters is no wider than another one in the word, and a space is.
+bool is_even_gap_of_lone_word(const PlacedChar& left, const PlacedChar& right) {
+  constexpr double narrowest_space = 0.4;  // in x-heights, as is the next
+  constexpr double distance_of_next_cell = 2;
+  constexpr double max_excess = 1.35;
+  constexpr int longest_word = 12;  // a line of tightly set prose also has spaces as narrow
+  // In a heading in small capitals, the space of "AS OF" may be as narrow. An I may be an l.
+  const bool may_be_small = ChrUIsLower(right.choice->get_ch()) || right.choice->is(u'I');
+  if (is_in_text(left) || !ChrUIsAlpha(left.choice->get_ch()) || !may_be_small) return false;
+  const int gap = ink_gap(left, right);
+  const int x_height = left.group->start->sublines.x_height();
+  if (gap >= narrowest_space * x_height) return false;
+  bool has_equal = false;
+  int length = 2;
+  const auto is_last_word = [&](const CLUMP* clump, auto step) {
+    for (const CLUMP* next = step(clump); next; next = step(next)) {
+      if (next->is_space()) continue;
+      const int other = std::max(next->box.left - clump->box.right, clump->box.left - next->box.right);
+      if (other >= narrowest_space * x_height) return other >= distance_of_next_cell * x_height;
+      has_equal |= gap <= max_excess * other;
+      if (++length > longest_word) return false;
+      clump = next;
+    }
+    return true;
+  };
+  return is_last_word(left.group->start, [](const CLUMP* clump) { return clump->previous(); }) &&
+         is_last_word(right.group->start, [](const CLUMP* clump) { return clump->next(); }) && has_equal;
+}
+
 // The gap tables allow for the room that kerning takes from "VAT" and "SPAN". But a true space is not kerned, and keeps
 // its room between two capitals.
 bool is_kerned_pair(const PlacedChar& left, const PlacedChar& right) {
@@ -187,7 +217,7 @@ bool decide_new_space(float digit_pitch, const PlacedChar& left, const PlacedCha
   CLUMP_SPACE space = gap ? new_space_class(*gap, left, right) : CLUMP_SPACE::none;
   if (space == CLUMP_SPACE::definite && is_inside_lone_word(left, right)) space = CLUMP_SPACE::possible;
   if (space == CLUMP_SPACE::definite) return edit.make_definite(left, right);
-  if (space != CLUMP_SPACE::none) {
+  if (space != CLUMP_SPACE::none && !is_even_gap_of_lone_word(left, right)) {
     trace_spacing("doubtful space", left);
     insert_new_space(space, *right.word, *left.group, *right.group, edit.region, edit.parked);
   }
@@ -208,7 +238,7 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
   const float leaning = gap->leaning(gap->wider());
   if (leaning >= spacing_z_margin && !is_too_narrow_for_space(*gap, left, right) && !is_inside_lone_word(left, right))
     return edit.make_definite(left, right);
-  if (leaning <= -spacing_z_margin) {
+  if (leaning <= -spacing_z_margin || is_even_gap_of_lone_word(left, right)) {
     edit.close_gap(left, right);
   } else {
     trace_spacing("thinned space", left);
