@@ -496,6 +496,15 @@ TEST(ExactText, DatesWithSlashesAreNoNumbers) {
   EXPECT_THAT(without_spaces(spaced), testing::HasSubstr(without_spaces(to_utf8(text))));
 }
 
+TEST(ExactText, AnItalicNumeralIsNoSlash) {
+  const RenderedPage printed = render_page(
+      u"The sons were Henry _I._, Charles _II._, John _I._, and Louis _III._, and all four lived in the tower.",
+      {.font = "NimbusRoman-Regular", .emphasis_font = serif_italic});
+  const std::unique_ptr<CPage> page = load(bilevel_scan(printed));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  EXPECT_THAT(to_utf8(text_of(*page)), testing::Not(testing::HasSubstr("/")));
+}
+
 // They are strokes like an "l", but lower.
 TEST(ExactText, CapitalIIsKnownByItsHeight) {
   const std::u16string_view text =
