@@ -119,11 +119,15 @@ bool begins_hexadecimal(std::span<const GRPNCH> pairs, std::size_t at) {
 }
 
 // As in "isOpen" and "IOError", in faces where the two look alike. Codes with a zero have other figures, too, or are in
-// capitals.
+// capitals, or hexadecimal like "be0fea".
 bool is_inside_name(std::span<const GRPNCH> pairs, std::size_t at) {
   const auto is_other_figure = [](const GRPNCH& pair) { return is_figure(pair) && !pair.choice->is(u'0'); };
-  return ChrUIsAlpha(character_at(pairs, at - 1)) && ChrUIsAlpha(character_at(pairs, at + 1)) &&
-         ChrUIsLower(character_at(pairs, at + 2)) && std::ranges::none_of(pairs, is_other_figure);
+  const auto is_beyond_f = [](const GRPNCH& pair) {
+    return is_letter(pair) && ChrUConv2Lower(pair.choice->get_ch()) > u'f';
+  };
+  return std::ranges::any_of(pairs, is_beyond_f) && ChrUIsAlpha(character_at(pairs, at - 1)) &&
+         ChrUIsAlpha(character_at(pairs, at + 1)) && ChrUIsLower(character_at(pairs, at + 2)) &&
+         std::ranges::none_of(pairs, is_other_figure);
 }
 
 // Such as the "QKT0RW" of a booking. A name in capitals has no zero, and is as often in a face that has none.
