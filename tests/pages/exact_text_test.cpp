@@ -24,6 +24,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"underscores", u"Send my_report_2024.txt to j_doe@example.org today.", {.font = sans}},
       {"thin underscores", u"Write to daniel_wilson@fernhill.de today.", {.font = "NimbusSans-Regular"}},
       {"paths", u"Look in C:\\Users\\mary or in ~/notes/draft.txt first.", {.font = serif}},
+      {"bars", u"if (item == 0 || value <= 1) break;", {.font = "LiberationMono-Regular", .points = 12}},
       {"comparisons", u"Those aged ≥ 45 with a score ≤ 12, p ≤ 0.05 and n ≤ 24,999.", {.font = serif}},
       {"fractions", u"Bake it for 2½ hours with ¼ of the sugar and ¾ of a cup.", {.font = serif_bold, .points = 9}},
       {"lines of fractions", u"½, ¼, ¾, 9½, 5¼, 1¾, 1/6, 8/13", {.font = "LiberationSans-Regular", .points = 9}},

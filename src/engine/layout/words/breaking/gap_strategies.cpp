@@ -198,6 +198,9 @@ FIXED_PITCH_STRATEGY::FIXED_PITCH_STRATEGY(const LINE_GAP_INFO& info)
 }
 
 CLUMP_SPACE FIXED_PITCH_STRATEGY::gap_class(int, const CLUMP& left, int, const CLUMP& right) {
+  // Two thin signs leave as much room as a space, and "||" became "| |". But a space puts them two pitches apart.
+  constexpr double widest_step = 1.25;
+  if (right.box.centre_x() - left.box.centre_x() <= widest_step * pitch_) return CLUMP_SPACE::none;
   int gap = gap_between(left, right);
   if (gap >= pitch_) return CLUMP_SPACE::definite;
   for (; cut_ && cut_->x < right.box.left; ++cut_) {

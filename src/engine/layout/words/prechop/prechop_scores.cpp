@@ -228,12 +228,12 @@ bool is_in_contraction(const CLUMP_IT& it) {
 }
 
 // "rn" set close looks like an "m", and "cl" like a "d": "burns" came out as "bums", and "club" as "dub". The numeral
-// II looks like a "П". Only the word can tell, and its search can still join the two.
+// II looks like a "П", and "||" like an H. Only the word can tell, and its search can still join the two.
 bool may_be_two_letters(const CLUMPGRP& first, const CLUMPGRP& second, const CLUMPGRP& joined) {
   // In x-heights. A letter that broke at 300 dpi shows a gap of 0.05, and "rn" in small print one of 0.09.
   constexpr double widest_break = 0.07;
   constexpr I2COORD italic_slant{1, -4};
-  constexpr std::u16string_view stems = u"Il1ІіΙι";
+  constexpr std::u16string_view stems = u"|Il1ІіΙι";
   const auto read = [&](std::u16string_view left, std::u16string_view right, std::u16string_view whole) {
     return is_one_of(first.first_char(), left) && is_one_of(second.first_char(), right) &&
            is_one_of(joined.first_char(), whole);
@@ -243,7 +243,7 @@ bool may_be_two_letters(const CLUMPGRP& first, const CLUMPGRP& second, const CLU
   const CLUMP& right = *second.start;
   const double widest = widest_break * left.sublines.x_height();
   // The long serifs of an italic "II" leave no gap across the slant, but one in each row.
-  if (read(stems, stems, u"ПпНнИиШшΠπΗ")) return left.horz_gap(right) > widest;
+  if (read(stems, stems, u"ПпНнИиШшΠπΗHN")) return left.horz_gap(right) > widest;
   return (read(u"r", u"n", u"m") || read(u"c", u"lI1", u"d")) &&
          std::max(gap_between(left, right), left.italic_gap(right, italic_slant)) > widest;
 }
