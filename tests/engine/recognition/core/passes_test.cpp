@@ -103,6 +103,7 @@ TEST(Rings, AreZerosIfNoWiderThanThoseOfNumbers) {
                                               {u"QKT0RW", u"QKTORW", u"QKT0RW"},
                                               {u"OSLO", u"OSLO", u"OSLO"},
                                               {u"OxO4f", u"Ox04f", u"0x04f"},
+                                              {u"OxO4,Of", u"Ox04,Of", u"0x04,Of"},
                                               {u"isOpen", u"is0pen", u"isOpen"},
                                               {u"0", u"0", u"0"},
                                               {u"205", u"205", u"205"}}) {

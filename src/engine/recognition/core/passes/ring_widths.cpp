@@ -108,14 +108,14 @@ char16_t character_at(std::span<const GRPNCH> pairs, std::size_t at) {
   return at < pairs.size() && pairs[at].choice ? pairs[at].choice->get_ch() : null_char;
 }
 
-// As in "0x1f", which was read as "Ox1f".
-bool begins_hexadecimal(std::span<const GRPNCH> pairs, std::size_t at) {
-  if (ChrUIsAlNum(character_at(pairs, at - 1)) || character_at(pairs, at + 1) != u'x') return false;
-  const auto digits = pairs.subspan(at + 2);
-  const auto end = std::ranges::find_if_not(digits, [](const GRPNCH& pair) {
-    return pair.choice && is_one_of(pair.choice->get_ch(), u"0123456789abcdefABCDEF");
-  });
-  return std::any_of(digits.begin(), end, is_figure);
+// The end of a number like "0x1f", which was read as "Ox1f", or `at` if none begins there. What follows it is no part
+// of it: "0x20,offset".
+std::size_t end_of_hexadecimal(std::span<const GRPNCH> pairs, std::size_t at) {
+  if (ChrUIsAlNum(character_at(pairs, at - 1)) || character_at(pairs, at + 1) != u'x') return at;
+  std::size_t end = at + 2;
+  bool has_figure = false;
+  for (; is_one_of(character_at(pairs, end), u"0123456789abcdefABCDEFOo"); ++end) has_figure |= is_figure(pairs[end]);
+  return has_figure ? end : at;
 }
 
 // As in "isOpen" and "IOError", in faces where the two look alike. Codes with a zero have other figures, too, or are in
@@ -138,6 +138,13 @@ bool may_be_code(const WORD_CH& reading) {
          (!reading.from_dictionary() && std::ranges::count_if(reading.pairs(), is_capital) >= min_letters);
 }
 
+// As in "O2" and "3O4". In scans some zeros of sums, dates and times are two pixels wider than the others.
+bool may_be_letter_in_number(std::span<const GRPNCH> pairs) {
+  const auto first = std::ranges::find_if(pairs, is_figure);
+  const auto end = std::find_if_not(first, pairs.end(), is_figure);
+  return end - first > 1 && std::none_of(end, pairs.end(), is_figure);
+}
+
 // Nothing where the print leaves it open.
 std::optional<char16_t> shown_by_size(std::span<const GRPNCH> pairs, std::size_t at, const ZerosOfFont& zeros,
                                       bool is_fixed_pitch) {
@@ -149,7 +156,8 @@ std::optional<char16_t> shown_by_size(std::span<const GRPNCH> pairs, std::size_t
   if (!is_tall(ring) || touches_neighbour(pairs, at)) return std::nullopt;
   const bool is_in_number = std::ranges::none_of(pairs, is_letter);
   if (zeros.have_ink_inside() || zeros.are_narrower_than(ring.box))
-    return is_in_number && (is_lone || !ring.is_clear(u'O')) ? std::nullopt : std::optional(u'O');
+    return is_in_number && !(ring.is_clear(u'O') && may_be_letter_in_number(pairs)) ? std::nullopt
+                                                                                    : std::optional(u'O');
   return !is_in_number && !is_fixed_pitch && zeros.are_as_wide_as(ring.box) ? std::optional(u'0') : std::nullopt;
 }
 
@@ -164,11 +172,11 @@ void tell_zeros_by_width(const POLY_BASE_ILIST& regions) {
     const ZerosOfFont& zeros = fonts[word.font];
     const bool is_fixed_pitch = font_mgr.is_font_fixed_pitch(word.font);
     const std::span<GRPNCH> pairs = reading.pairs();
-    bool is_hexadecimal = false;
+    std::size_t hexadecimal_end = 0;
     for (std::size_t i = 0; i < pairs.size(); ++i) {
       if (!pairs[i].group || !pairs[i].choice || !pairs[i].choice->is_any_of(u"0Oo")) continue;
-      is_hexadecimal |= begins_hexadecimal(pairs, i);
-      const auto letter = is_hexadecimal              ? std::optional(u'0')
+      hexadecimal_end = std::max(hexadecimal_end, end_of_hexadecimal(pairs, i));
+      const auto letter = i < hexadecimal_end         ? std::optional(u'0')
                           : pairs[i].choice->is(u'o') ? std::nullopt
                           : is_inside_name(pairs, i)  ? std::optional(u'O')
                                                       : shown_by_size(pairs, i, zeros, is_fixed_pitch);
