@@ -482,11 +482,13 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"Er rief lan. “ls that so?”", "Er rief Ian. “Is that so?”\n", LANGUAGES::german},
       {u"I'Italie, l'Iran, I'll, I've", "l'Italie, l'Iran, I'll, I've\n", LANGUAGES::french},
       {u"NaCI, CaCI2 and MCI; in 1995 I left", "NaCl, CaCl2 and MCI; in 1995 I left\n"},
-      {u"KI. 10, PI. 4 and VI. 12, by KI. Then", "Kl. 10, Pl. 4 and VI. 12, by KI. Then\n"},
+      {u"KI. 10, PI. 4 and VI. 12, by KI. Then, AI. 3 of KI. 2023",
+       "Kl. 10, Pl. 4 and VI. 12, by KI. Then, AI. 3 of KI. 2023\n"},
       {u"nach Art. 2 I und 3", "nach Art. 2 I und 3\n", LANGUAGES::german},
       {u"das lange lied mit ls", "das lange lied mit ls\n", LANGUAGES::german},
       {u"6 I mleka, 30 I/min, S.r.I. i 1795-1880 I. Nowak", "6 l mleka, 30 l/min, S.r.l. i 1795-1880 I. Nowak\n",
        LANGUAGES::polish},
+      {u"15 I 1990, vol.I, 3", "15 I 1990, vol.I, 3\n", LANGUAGES::polish},
       {u"Carlo Ill. e l'Ill.mo", "Carlo III. e l'Ill.mo\n", LANGUAGES::italian},
   };
   for (const auto& [read, expected, language] : cases) {

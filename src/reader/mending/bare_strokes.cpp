@@ -270,30 +270,38 @@ bool is_stem_of_i(std::span<const LETTER> letters, std::size_t index, const Lang
   return !is_listed(word, languages);
 }
 
-// As in "Kl. 10", "Pl. 4" and "Gl. 3". But "VI. 12" is a numeral.
-bool ends_abbreviation(std::span<const LETTER> letters, std::size_t index) {
-  constexpr std::u16string_view first_letters = u"ABFGKP";
-  return index > 0 && index + 3 < letters.size() && is_among(letters[index - 1].code, first_letters) &&
-         (index == 1 || letters[index - 2].is_space() || is_among(letters[index - 2].code, u"([")) &&
-         letters[index + 1].code == u'.' && letters[index + 2].is_space() && ChrUIsDigit(letters[index + 3].code);
+// As in "Kl. 10", "Pl. 4" and "Gl. 3". But "VI. 12" is a numeral, a year begins a sentence, and English has AI and BI.
+bool ends_abbreviation(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
+  constexpr std::size_t max_figures = 3;
+  if (index == 0 || index + 3 >= letters.size() || letters[index + 1].code != u'.' || !letters[index + 2].is_space())
+    return false;
+  const bool begins_word = index == 1 || letters[index - 2].is_space() || is_among(letters[index - 2].code, u"([");
+  const bool is_english = languages.contains(LANGUAGES::english);
+  const auto number = letters.subspan(index + 3);
+  const auto end = std::ranges::find_if_not(number, [](const LETTER& letter) { return ChrUIsDigit(letter.code); });
+  const std::size_t figures = end - number.begin();
+  return begins_word && is_among(letters[index - 1].code, is_english ? u"FGKP" : u"ABFGKP") && figures > 0 &&
+         figures <= max_figures;
 }
 
-// As in "6 l mleka" and "30 l/min". But "Art. 2 I" and "§ 5 I" name a paragraph, English has "in 1995 I left", and in
-// "1795-1880 I. Smith" it is an initial.
+// As in "6 l mleka" and "30 l/min". But "Art. 2 I" and "§ 5 I" name a paragraph, and "15 I 1990" is a date. English has
+// "in 1995 I left", and in "1795-1880 I. Smith" it is an initial.
 bool is_litre(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
   const auto code_at = [&](std::size_t i) { return i < letters.size() ? letters[i].code : u' '; };
   if (index < 2 || !letters[index - 1].is_space() || !ChrUIsDigit(letters[index - 2].code)) return false;
   if (code_at(index + 1) == u'/') return ChrUIsLower(code_at(index + 2));
   if (!is_among(code_at(index + 1), u" ,;)") || languages.contains(LANGUAGES::english)) return false;
+  if (ChrUIsDigit(code_at(index + 2))) return false;
   std::size_t number = index - 2;
   while (number > 0 && !letters[number].is_space()) --number;
   return number == 0 || !is_among(letters[number - 1].code, u".§");
 }
 
-// As in "S.r.l." and "s.l.".
+// As in "S.r.l." and "s.l.", but not in "vol.I".
 bool ends_small_abbreviation(std::span<const LETTER> letters, std::size_t index) {
   return index > 1 && index + 1 < letters.size() && letters[index - 1].code == u'.' &&
-         ChrUIsLower(letters[index - 2].code) && !ChrUIsAlNum(letters[index + 1].code);
+         ChrUIsLower(letters[index - 2].code) && (index == 2 || !ChrUIsAlpha(letters[index - 3].code)) &&
+         !ChrUIsAlNum(letters[index + 1].code);
 }
 
 // "III" was read as "Ill", which only English has. But "Ill.mo" is Italian.
@@ -320,7 +328,8 @@ void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages
   for (std::size_t index = 0; index < letters.size(); ++index) {
     LETTER& stroke = letters[index];
     if (stroke.code == u'I' &&
-        (is_elided_article(letters, index) || ends_chloride(letters, index) || ends_abbreviation(letters, index)) &&
+        (is_elided_article(letters, index) || ends_chloride(letters, index) ||
+         ends_abbreviation(letters, index, languages)) &&
         container.has_alternative(stroke, u'l'))
       container.read_as(u'l', stroke);
     if (stroke.style.has(LetterStyle::fixed_pitch) || is_settled[index]) continue;
