@@ -35,10 +35,10 @@ bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const i
          !crosses_gutter(first, gutters);
 }
 
-// "2.12.2009 to" with nothing but "19.12.2009" below it.
+// "2.12.2009 to" with nothing but "19.12.2009" below it. A sum such as "49 kg" below "30 kg" has a unit, too.
 bool ends_range(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
   const TextPiece& end = *line.front();
-  return line.size() == 1 && ChrUIsDigit(end.text.front()) &&
+  return line.size() == 1 && ChrUIsDigit(end.text.front()) && std::ranges::none_of(end.text, ChrUIsAlpha) &&
          end.baseline - above.front()->baseline < widest_wrap * end.size &&
          std::ranges::any_of(above, [&](const TextPiece* start) {
            return column_of(*start, gutters) == column_of(end, gutters) && ChrUIsDigit(start->text.front()) &&

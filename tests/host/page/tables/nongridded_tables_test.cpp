@@ -206,6 +206,9 @@ TEST(NongriddedTables, ARangeMayEndOnALineOfItsOwn) {
              {u"Delhi      1.12.2009     17    3665", u"Gujarat    2.12.2009 to  13    3810", u"           3.1.2010",
               u"Kerala     4.1.2010      26    5680"});
   EXPECT_EQ(typed.found(), "{Delhi|1.12.2009|17|3665/Gujarat|2.12.2009 to 3.1.2010|13|3810/Kerala|4.1.2010|26|5680}");
+  ColumnPage summed;
+  summed.zone(0, 0, {u"Flour  12 kg  3.50", u"Salt   30 kg  9.99", u"       42 kg", u"Rice    4 kg  8.20"});
+  EXPECT_EQ(summed.found(), "{Flour|12 kg|3.50/Salt|30 kg|9.99/|42 kg|/Rice|4 kg|8.20}");
 }
 
 TEST(NongriddedTables, APriceListInTwoColumnsIsTwoTables) {
