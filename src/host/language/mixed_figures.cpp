@@ -1,0 +1,133 @@
+#include "host/language/mixed_figures.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "host/language/alphabets.h"
+#include "host/language/among.h"
+#include "host/language/character_classes.h"
+#include "host/language/code_tokens.h"
+
+namespace zelk {
+namespace {
+
+using namespace std::string_view_literals;
+
+class MixedFigures {
+ public:
+  MixedFigures(LANGUAGES language, const KnownWords& known, std::u16string& text, std::span<const I2BOX> boxes)
+      : language_(language), known_(known), text_(text), boxes_(boxes) {}
+
+  void settle() {
+    for (std::size_t start = 0; start < text_.size();) {
+      std::size_t end = start;
+      while (end < text_.size() && ChrUIsAlNum(text_[end])) ++end;
+      if (end > start) settle_run(start, end);
+      start = end + 1;
+    }
+  }
+
+ private:
+  static bool is_ring(char16_t ch) { return ChrUConv2Lower(latin_twin(ch)) == u'o'; }
+
+  void settle_run(std::size_t start, std::size_t end) {
+    const bool in_code = is_code_token(language_, token_at(text_, start));
+    for (std::size_t i = start; i < end; ++i) {
+      if (among(u"Зз", text_[i]) && (in_code || is_three(i, start, end))) text_[i] = u'3';
+    }
+    if (in_code) return;
+    if (is_second_of_three_names(start, end)) text_[start] = u'З';
+    if (text_[start] == u'3' && end - start > 1) read_as_letter(start, end);
+    const std::u16string_view run = std::u16string_view(text_).substr(start, end - start);
+    const bool may_be_number =
+        std::ranges::all_of(run, [](char16_t ch) { return ChrUIsDigit(ch) || ch == u'З' || is_ring(ch); });
+    if (!may_be_number || !is_number(start, end)) return;
+    for (std::size_t i = start; i < end; ++i) {
+      if (!ChrUIsDigit(text_[i])) text_[i] = text_[i] == u'З' ? u'3' : u'0';
+    }
+  }
+
+  // Whether that З or з, amid the other characters of its run, must be a figure. In "56з" it need not be.
+  bool is_three(std::size_t at, std::size_t start, std::size_t end) const {
+    constexpr std::size_t longest_letters = 1;  // as in "P3044"; "МАЗ500" is a lorry
+    const std::u16string_view before = std::u16string_view(text_).substr(start, at - start);
+    if (before.empty() && at + 1 == end) return false;
+    if (at + 1 == end && (is_raised_or_lowered(at, start) || ends_formula(before))) return true;
+    if (!before.empty() && ChrUIsDigit(before.back()) && text_[at] == u'З') return true;
+    return at + 1 < end && ChrUIsDigit(text_[at + 1]) &&
+           (before.size() <= longest_letters || ChrUIsDigit(before.back()));
+  }
+
+  // As in "m³" and "CaCO₃".
+  bool is_raised_or_lowered(std::size_t at, std::size_t start) const {
+    constexpr double least_shift = 0.2;  // in heights of the figure
+    if (at == start || at >= boxes_.size()) return false;
+    const I2BOX& before = boxes_[at - 1];
+    const I2BOX& box = boxes_[at];
+    const double shift = least_shift * box.height();
+    // The tail of an у or ц before it hangs low, too, but does not begin lower.
+    return box.bottom - before.bottom > shift || (before.bottom - box.bottom > shift && before.top - box.top > shift);
+  }
+
+  // As in "CaCO3" with figures in full size.
+  bool ends_formula(std::u16string_view before) const {
+    const auto inner_capital = std::ranges::adjacent_find(
+        before, [](char16_t left, char16_t right) { return ChrUIsLower(left) && ChrUIsUpper(right); });
+    return inner_capital != before.end() &&
+           std::ranges::all_of(before, [&](char16_t letter) { return is_latin_letter(latin_twin(letter)); });
+  }
+
+  // As in "(Іваненко 3. К., Козак О. Т.)".
+  bool is_second_of_three_names(std::size_t start, std::size_t end) const {
+    const std::u16string_view after = std::u16string_view(text_).substr(end);
+    return end - start == 1 && text_[start] == u'3' && start > 1 && text_[start - 1] == u' ' &&
+           ChrUIsLower(text_[start - 2]) && after.size() > 4 && after.starts_with(u". ") && ChrUIsUpper(after[2]) &&
+           after[3] == u'.' && among(u",;)", after[4]);
+  }
+
+  // "3а" for "За".
+  void read_as_letter(std::size_t start, std::size_t end) {
+    std::u16string word = u"З" + text_.substr(start + 1, end - start - 1);
+    if (!std::ranges::all_of(word, ChrUIsAlpha)) return;
+    for (char16_t& letter : word) letter = close_twin_in(language_, letter);
+    if (known_.in_own_script(word)) text_.replace(start, end - start, word);
+  }
+
+  // The Ukrainian word "З" begins a sentence or a line, so that the one of "на З роки" is a 3.
+  bool is_amid_sentence(std::size_t start) const {
+    return start > 1 && text_[start - 1] == u' ' && (ChrUIsLower(text_[start - 2]) || text_[start - 2] == u',');
+  }
+
+  bool is_number(std::size_t start, std::size_t end) const {
+    const std::u16string_view run = std::u16string_view(text_).substr(start, end - start);
+    const bool follows_point = start > 1 && among(u".,", text_[start - 1]) && ChrUIsDigit(text_[start - 2]);
+    const bool precedes_point = end + 1 < text_.size() && among(u".,", text_[end]) && ChrUIsDigit(text_[end + 1]);
+    if (run.size() == 1 && !ChrUIsDigit(run[0])) {
+      if (follows_point || precedes_point) return true;
+      const bool stands_alone =
+          (start == 0 || among(u" \n", text_[start - 1])) && (end == text_.size() || text_[end] != u'.');
+      return run[0] == u'З' && stands_alone && (is_amid_sentence(start) || !known_.in_own_script(u"З"));
+    }
+    // Oxygen is "О2". Its letter is wider than a figure.
+    const bool begins_with_capital = is_ring(run.front()) && ChrUIsUpper(run.front());
+    if (begins_with_capital && !follows_point && !precedes_point) return false;
+    const auto figures = std::ranges::count_if(run, ChrUIsDigit);
+    // The Greek for "2nd" is "2ο".
+    const bool is_ordinal = language_ == LANGUAGES::greek && figures + 1 == std::ssize(run) && is_ring(run.back());
+    return std::ranges::count(run, u'З') > 0 || (figures > 0 && (follows_point || !is_ordinal));
+  }
+
+  const LANGUAGES language_;
+  const KnownWords& known_;
+  std::u16string& text_;
+  const std::span<const I2BOX> boxes_;  // of the characters, if known
+};
+
+}  // namespace
+
+void settle_mixed_figures(LANGUAGES language, const KnownWords& known, std::u16string& text,
+                          std::span<const I2BOX> boxes) {
+  MixedFigures(language, known, text, boxes).settle();
+}
+
+}  // namespace zelk
