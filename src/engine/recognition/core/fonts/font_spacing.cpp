@@ -69,11 +69,12 @@ void pool_line_spaces(FONT_STAT& font, const TEXT_LINE&) {
 }
 
 // Blocking finds no spaces on a line that has hardly anything else, such as "x ≤ 5, y ≥ 7, 3 ± 2", and then they are
-// measured as kerns. On the letter-spaced lines of books and papers, the kerns have up to 0.8 of a space, and there 0.9
-// and more.
+// measured as kerns, of 0.88 to 1.12 of the usual space. On the letter-spaced lines of books and papers, the kerns have
+// up to 0.8. Headings may be spaced out further than words are, and "OF THE" would come out as "O F T H E".
 bool are_overlooked_spaces(const FontMeasure& kerns, const FONT_STAT& font) {
   constexpr float min_share = 0.85f;  // of the usual space
-  return font.knows_spaces() && kerns.mean >= min_share * font.space.mean;
+  constexpr float max_share = 1.2f;
+  return font.knows_spaces() && kerns.mean >= min_share * font.space.mean && kerns.mean <= max_share * font.space.mean;
 }
 
 // On a letter-spaced line the spaces grow with the kerns.
