@@ -75,12 +75,12 @@ bool sets_separators_close(const FONT_STAT* font, float pitch) {
          (font->spaced_digit_pitch.count == 0 || font->spaced_digit_pitch.mean >= wide_digit_space_pitches * pitch);
 }
 
-// Narrow spaces in text, as in "June 14, 1995" or the page numbers of an index, "188, 78–411", leave the digits no
-// further apart than some points do.
-bool has_space_after_comma(const PlacedChar& separator, const PlacedChar& second) {
+// Narrow spaces in text, as in "June 14, 1995", "he was 5. 10 more came" or the page numbers of an index, "188,
+// 78–411", leave the digits no further apart than some points do.
+bool has_space_after_mark(const PlacedChar& separator, const PlacedChar& second) {
   constexpr double min_share = 0.77;  // of the usual space; a point and a "1" stand up to 0.68 apart
   const FONT_STAT* font = font_mgr.nfont_from_index(second.word->font);
-  return separator.choice->is(u',') && font && font->knows_spaces() &&
+  return separator.choice->is_any_of(u".,") && font && font->knows_spaces() &&
          ink_gap(separator, second) >= min_share * font->space.mean;
 }
 
@@ -137,7 +137,7 @@ bool close_gap_beside_stem(const PlacedChar& left, const PlacedChar& right, Spac
 }
 
 bool is_one_number(float pitch, const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second) {
-  if (has_space_after_comma(separator, second)) return false;
+  if (has_space_after_mark(separator, second)) return false;
   const double distance = digit_distance(first, second);
   const double limit = spaced_digit_distance(*first.word, pitch, 2);
   if (spacing_punc_fix == separators_by_font)
@@ -157,7 +157,7 @@ bool close_tight_number(const PlacedChar& first, const PlacedChar& separator, co
   const double max_gap = is_before_stem ? 0.8 : 0.5;
   if (!font || !separator.choice->is_any_of(u".,") ||
       digit_distance(first, second) > max_distance * font->digit_pitch.mean ||
-      ink_gap(separator, second) > max_gap * font->digit_pitch.mean || has_space_after_comma(separator, second))
+      ink_gap(separator, second) > max_gap * font->digit_pitch.mean || has_space_after_mark(separator, second))
     return false;
   edit.close_gap(first, separator);
   edit.close_gap(separator, second);
