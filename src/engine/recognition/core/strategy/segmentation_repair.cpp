@@ -170,11 +170,12 @@ class Repair {
   }
 
   // No dictionary knows a sign that stands alone, and "†" became "1.", "&" "81" and "±" "-±". Under the slash of "¾,"
-  // a comma may hide, so fractions and percent signs are cut.
+  // a comma may hide, so fractions and percent signs are cut. But "‰" became "%o". It was joined from its pieces, which
+  // took the answers of the classifiers away.
   static bool is_clear_sign(const GRPNCH& pair) {
     constexpr std::u16string_view signs = u"&†‡±≤≥≠≈÷§¶€£№©®";
     const char16_t sign = pair.choice->get_ch();
-    return is_one_of(sign, signs) && pair.group->is_clear(sign);
+    return sign == u'‰' || (is_one_of(sign, signs) && pair.group->is_clear(sign));
   }
 
   void mend_merged(GRPNCH pair, Neighbours neighbours) {
