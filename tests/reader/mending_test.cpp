@@ -475,7 +475,7 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"ln.so ltem_2 a/lndex", "ln.so ltem_2 a/lndex\n"},
       {u"llya and lvanov, an lvalue and llegar", "Ilya and Ivanov, an lvalue and llegar\n"},
       {u"with “gdb” or “lldb”", "with “gdb” or “lldb”\n"},
-      {u"PaIva McIntosh MyIndex getIdx VexiInk", "Palva McIntosh MyIndex getIdx VexiInk\n"},
+      {u"PaIva HaIons McIntosh MyIndex getIdx VexiInk", "Palva Halons McIntosh MyIndex getIdx VexiInk\n"},
       {u"VexiInk и PaIva", "VexiInk и Palva\n", LANGUAGES::russian},
       {u"a dIrectory of stud1o, HitIng and mod1", "a directory of stud1o, HitIng and mod1\n"},
       {u"UlDs, URls, MySqlDump, HCl and AlCl3", "UIDs, URIs, MySqlDump, HCl and AlCl3\n"},

@@ -20,6 +20,7 @@ constexpr std::u16string_view never_after_initial_l = u"bmnrv";
 constexpr std::size_t min_letters_of_name = 5;
 
 constexpr std::size_t min_letters_of_two_words = 6;
+constexpr std::size_t min_letters_of_first_word = 3;  // "Halons" is no "Ha" and "ions"
 constexpr std::size_t min_letters_of_second_word = 3;
 
 // An i of which the classifiers saw so little has no dot, and was only chosen for the word that it makes.
@@ -102,7 +103,9 @@ void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterC
   if (may_be_two_words && is_listed_in_any(second_part, languages)) {
     const bool only_i_fits =
         second_part.size() >= min_letters_of_second_word && is_among(second_part[1], never_after_initial_l);
-    if (only_i_fits || is_listed_in_any(first_part, languages)) return;
+    const bool is_first_word =
+        first_part.size() >= min_letters_of_first_word && is_listed_in_any(first_part, languages);
+    if (only_i_fits || is_first_word) return;
   }
   container.read_as(u'l', stroke);
 }

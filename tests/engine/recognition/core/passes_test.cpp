@@ -101,6 +101,7 @@ TEST(Rings, AreZerosIfNoWiderThanThoseOfNumbers) {
   for (const auto& [drawn, read, expected] : {std::tuple(u"CO2", u"C02", u"CO2"),
                                               {u"K0TR7", u"KOTR7", u"K0TR7"},
                                               {u"QKT0RW", u"QKTORW", u"QKT0RW"},
+                                              {u"PM1O", u"PM10", u"PM10"},
                                               {u"OSLO", u"OSLO", u"OSLO"},
                                               {u"OxO4f", u"Ox04f", u"0x04f"},
                                               {u"OxO4,Of", u"Ox04,Of", u"0x04,Of"},

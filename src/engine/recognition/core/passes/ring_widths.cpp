@@ -155,9 +155,13 @@ std::optional<char16_t> shown_by_size(std::span<const GRPNCH> pairs, std::size_t
   if (is_lone && stands_like_an_x(ring) && ring.is_clear(u'o')) return u'o';
   if (!is_tall(ring) || touches_neighbour(pairs, at)) return std::nullopt;
   const bool is_in_number = std::ranges::none_of(pairs, is_letter);
-  if (zeros.have_ink_inside() || zeros.are_narrower_than(ring.box))
-    return is_in_number && !(ring.is_clear(u'O') && may_be_letter_in_number(pairs)) ? std::nullopt
-                                                                                    : std::optional(u'O');
+  if (zeros.have_ink_inside() || zeros.are_narrower_than(ring.box)) {
+    // In one report, the zeros of "PM10" and "C10" were wider than those of its numbers.
+    const bool follows_figure = at > 0 && is_figure(pairs[at - 1]);
+    if (follows_figure && ring.is_clear(u'0')) return u'0';
+    if ((is_in_number || follows_figure) && !ring.is_clear(u'O')) return std::nullopt;
+    return is_in_number && !may_be_letter_in_number(pairs) ? std::nullopt : std::optional(u'O');
+  }
   return !is_in_number && !is_fixed_pitch && zeros.are_as_wide_as(ring.box) ? std::optional(u'0') : std::nullopt;
 }
 

@@ -170,12 +170,13 @@ class Repair {
   }
 
   // No dictionary knows a sign that stands alone, and "†" became "1.", "&" "81" and "±" "-±". Under the slash of "¾,"
-  // a comma may hide, so fractions and percent signs are cut. But "‰" became "%o". It was joined from its pieces, which
-  // took the answers of the classifiers away.
+  // a comma may hide, so fractions and percent signs are cut. Nor is a "‰" that was joined from its pieces, which took
+  // the answers of the classifiers away: it became "%o".
   static bool is_clear_sign(const GRPNCH& pair) {
-    constexpr std::u16string_view signs = u"&†‡±≤≥≠≈÷§¶€£№©®";
+    constexpr std::u16string_view signs = u"&†‡±≤≥≠≈÷§¶€£№©®‰";
     const char16_t sign = pair.choice->get_ch();
-    return sign == u'‰' || (is_one_of(sign, signs) && pair.group->is_clear(sign));
+    const bool was_joined = sign == u'‰' && !pair.group->first_choice_of(CLASSIFIER_NAME::PCC);
+    return was_joined || (is_one_of(sign, signs) && pair.group->is_clear(sign));
   }
 
   void mend_merged(GRPNCH pair, Neighbours neighbours) {
