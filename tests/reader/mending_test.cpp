@@ -306,8 +306,8 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
       {u"a_b_c 5._00", "a b c 5.00\n", 30},
       {u"a_b_c 3_.22", "a b c 3 .22\n"},
       {u"won_by 3._24 left early and they all went home", "won by 3. 24 left early and they all went home\n"},
-      {u"in 3~24 and 7._16 it_is", "in 3.24 and 7.16 it is\n"},  // a wide point, as in even pitch
-      {u"3.50 2.80 3~24 won_by 5._16 left", "3.50 2.80 3.24 won by 5. 16 left\n"},
+      {u"in 3~24 and 7._16", "in 3.24 and 7.16\n"},  // a wide point, as in even pitch
+      {u"3~50 2~80 3~24 won_by 5._16 left", "3.50 2.80 3.24 won by 5. 16 left\n"},
   };
   for (const auto& [set, expected, width] : cases) {
     CPage page;

@@ -228,13 +228,10 @@ class Amounts {
             outnumber_gaps(min_on_page, [&](const Amount& other) { return are_spaced_alike(here, other); }));
   }
 
-  // Whether other amounts, whose figures stand as far apart, have their points close to both. One is enough, unless a
-  // sentence may end there: a "1" has much room, so that "won by 5. 12 left early" may be as wide as a few of them.
-  bool have_some_like(std::span<const LETTER> letters, const Separator& point, bool may_end_sentence) const {
+  // Whether another amount, whose figures stand as far apart, has its point close to both.
+  bool have_one_like(std::span<const LETTER> letters, const Separator& point) const {
     const Amount here = measure(letters, point);
-    const auto alike =
-        std::ranges::count_if(amounts_, [&](const Amount& other) { return are_spaced_alike(here, other); });
-    return may_end_sentence ? 2 * alike > std::ssize(amounts_) : alike > 0;
+    return std::ranges::any_of(amounts_, [&](const Amount& other) { return are_spaced_alike(here, other); });
   }
 
  private:
@@ -316,7 +313,7 @@ int narrowest_space_of_line(std::span<const LETTER> letters, const Separator& po
   return narrowest;
 }
 
-// As the "12 left early" behind "won by 5.".
+// As the "12 left early" behind "won by 5.". In narrow print the space is no wider than beside the point of an amount.
 bool goes_on_in_words(std::span<const LETTER> letters, const Separator& point) {
   const std::size_t next = point.after + 2;
   return next + 1 < letters.size() && !letters[next - 1].ends_line() && is_plain_space(letters[next]) &&
@@ -371,8 +368,8 @@ void mend_decimal_points(CLetterCont& container) {
     const int usual = may_end_sentence ? std::min(*space, narrowest_space_of_line(letters, *found)) : *space;
     const bool is_narrow = gap <= widest_gap * usual;
     const bool goes_on = may_end_sentence && goes_on_in_words(letters, *found);
-    if (!is_narrow && !is_double_width_amount(letters, *found) && !amounts.have_some_like(letters, *found, goes_on))
-      continue;
+    const bool is_like_others = !goes_on && amounts.have_one_like(letters, *found);
+    if (!is_narrow && !is_double_width_amount(letters, *found) && !is_like_others) continue;
     if (found->before + 1 != index) gaps.push_back(found->before + 1);
     if (found->after - 1 != index) gaps.push_back(found->after - 1);
   }
