@@ -18,6 +18,10 @@ enum class BandShift { below = 0, above = 2, main = 3 };
 
 enum class BASEBOX_FLAGS { slice = 0 };  // One of several boxes of a wide clump.
 
+// How far old-style figures and brackets reach below the baseline, in their heights. Raised points and asterisks stand
+// further above the feet of figures.
+inline constexpr double deepest_hang = 0.35;
+
 // As a box's band: none yet. As the band asked for: every band.
 inline constexpr int no_band = -1;
 

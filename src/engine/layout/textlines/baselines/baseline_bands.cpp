@@ -300,6 +300,15 @@ void BaselineBands::join_class(LowerClass band_class) {
   }
 }
 
+// Old-style figures hang below their neighbours by no more than a third of their height. In "*4.5" the asterisk stands
+// far above both figures, and would make the line at its foot the baseline if they did not weigh in full.
+bool BaselineBands::may_hang_here(const BASEBOX& glyph) const {
+  if (!glyph.may_hang()) return false;
+  return std::ranges::any_of(line_.baseboxes, [&](const BASEBOX& other) {
+    return !other.may_hang() && glyph.base_dist - other.base_dist <= deepest_hang * glyph.box.height();
+  });
+}
+
 // In the amounts "22.44" and "(8.78)" old-style figures and brackets hang. Did they weigh as much as the others, the
 // baseline would run under them, and the point would hang in the air and be lost.
 MainBand BaselineBands::choose_main_band() {
@@ -318,7 +327,7 @@ MainBand BaselineBands::choose_main_band() {
       score += baseline_evidence_weight * baseline_evidence_weight;
       has_sure_glyph = true;
     } else if (box.box.height() > region_.small_limit) {
-      score += box.may_hang() ? 1 : baseline_evidence_weight * (box.lower_class == LowerClass::baseline ? 2 : 1);
+      score += may_hang_here(box) ? 1 : baseline_evidence_weight * (box.lower_class == LowerClass::baseline ? 2 : 1);
       ++tall_boxes;
     } else {
       ++score;

@@ -65,6 +65,7 @@ class BaselineBands {
   void bridge_bands();
   void join_bands(int from, int into);
   void join_class(LowerClass band_class);
+  bool may_hang_here(const BASEBOX& glyph) const;
 
   BK_LINE& line_;
   const BK_REGN& region_;

@@ -53,7 +53,6 @@ const CLUMP* decimal_point_of(const BK_LINE& line) {
 
 // Where all figures of an amount hang, as in an old-style "3.79", only the point shows the baseline.
 void stand_on_point(BK_LINE& line, int small_limit) {
-  constexpr double deepest_figure = 0.35;  // in heights of the figure; a raised point is higher
   int height = 0;
   for (const BASEBOX& box : line.baseboxes) {
     if (box.box.height() <= small_limit) continue;
@@ -63,7 +62,7 @@ void stand_on_point(BK_LINE& line, int small_limit) {
   const CLUMP* point = height > 0 ? decimal_point_of(line) : nullptr;
   if (!point) return;
   const double rise = line.line->baseline.evaluate(point->box.centre_x()) - point->box.bottom;
-  if (rise <= baseline_min_tolerance || rise > deepest_figure * height) return;
+  if (rise <= baseline_min_tolerance || rise > deepest_hang * height) return;
   line.bottom_offset = point->box.bottom - line.slope * point->box.centre_x();
   straighten_baseline(line);
   measure_residuals(line);
