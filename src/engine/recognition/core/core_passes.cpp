@@ -16,6 +16,7 @@
 #include "engine/recognition/core/passes/amount_marks.h"
 #include "engine/recognition/core/passes/bare_stems.h"
 #include "engine/recognition/core/passes/clear_strokes.h"
+#include "engine/recognition/core/passes/daggers.h"
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/figure_slashes.h"
 #include "engine/recognition/core/passes/grave_accents.h"
@@ -114,6 +115,8 @@ const Correction<const CorePage> look_alikes[] = {
     {"tell_zeros_by_width", [](const CorePage& page) { tell_zeros_by_width(page.regions); }},
     // An "o" or a zero of old style?
     {"restore_old_style_zeros", [](const CorePage& page) { restore_old_style_zeros(page.regions); }},
+    // A "t" or a dagger?
+    {"restore_daggers", [](const CorePage& page) { restore_daggers(page.regions); }},
     // Was a point taken for a part of a character?
     {"restore_lost_points", [](const CorePage& page) { restore_lost_points(page.regions); }},
     // A 1 or what is left of a 4?
