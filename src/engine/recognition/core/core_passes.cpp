@@ -90,10 +90,7 @@ const Correction<const CorePage> look_alikes[] = {
     {"restore_slashes_between_figures", [](const CorePage& page) { restore_slashes_between_figures(page.regions); }},
     {"restore_low_capitals", restore_low_capitals},
     // Which letter of the Greek or Cyrillic alphabet, and is it a capital?
-    {"tell_capitals_by_height",
-     [](const CorePage& page) {
-       if (GlobalInfo::lang_isnt_latin()) tell_capitals_by_height(page.regions);
-     }},
+    {"tell_capitals_by_height", [](const CorePage& page) { tell_capitals_by_height(page.regions); }},
     {"settle_greek_dots",
      [](const CorePage& page) {
        if (is_read_as(LANGUAGES::greek)) settle_greek_dots(page.regions);

@@ -64,7 +64,7 @@ TEST(WordPath, ADictionaryWordSwallowsADoubtfulSpace) {
   EXPECT_THAT(path_of(line), ElementsAre(u"today"));
 }
 
-TEST(CyrillicCapitals, StandHigherThanSmallLetters) {
+TEST(Capitals, StandHigherThanSmallLetters) {
   struct Case {
     const char16_t* read;
     int top;
@@ -76,7 +76,9 @@ TEST(CyrillicCapitals, StandHigherThanSmallLetters) {
                                                     {u"сосна", 15, 36, u"Сосна"},
                                                     {u"доска", 15, 40, u"Доска"},
                                                     {u"доска", 12, 36, u"доска"},  // in italics
-                                                    {u"Τοπος", 20, 36, u"τοπος"}}) {
+                                                    {u"Τοπος", 20, 36, u"τοπος"},
+                                                    {u"Pause", 20, 42, u"pause"},
+                                                    {u"Pause", 20, 36, u"Pause"}}) {  // a low capital
     Lattice line(read, {{0, top, 9, bottom}, {10, 20, 19, 36}, {20, 21, 29, 36}, {30, 20, 39, 36}, {40, 20, 49, 36}});
     choose_first_choices(line);
     tell_capitals_by_height(line.regions());

@@ -72,8 +72,11 @@ bool spoils_word(const WORD_CH& reading, std::size_t at, const PFSM_FACTORY& fac
   return langpack.analyse_word_string(text, &factory, nullptr) != WordKind::word;
 }
 
-constexpr std::u16string_view enlarged_small_letters = u"ВГЖЗИКЛМНОПРСТУХЦЧШЩЪЫЬЭЮЯЄЉЊЏΕΙΚΟΠΤΥΧ";
-constexpr std::u16string_view x_high_letters = u"агежзиклмнопрстухцчшщъыьэюяєљњџαγεηικμνοπρσςτυχω";
+// Most Latin lines show how high their capitals are. But in "(ppm)" nearly all letters reach below the line, and a rule
+// under "population" may cut off what does: they became "(PPm)" and "PoPulation". So a Latin "P" can be lowered, but no
+// "p" is raised.
+constexpr std::u16string_view enlarged_small_letters = u"PВГЖЗИКЛМНОПРСТУХЦЧШЩЪЫЬЭЮЯЄЉЊЏΕΙΚΟΠΤΥΧ";
+constexpr std::u16string_view x_high_letters = u"aemnruагежзиклмнопрстухцчшщъыьэюяєљњџαγεηικμνοπρσςτυχω";
 
 // The nearest letter of the word that is surely x-high. The box of one that leans into the letter may hold a part of
 // it, as that of the "υ" in an italic "Κυ".
@@ -92,6 +95,19 @@ const CLUMPGRP* x_high_neighbour(std::span<const GRPNCH> pairs, std::size_t at) 
   return leaning;
 }
 
+// A "p" within a word, or one that hangs below the line. In faces with low capitals, as on many receipts, the P of
+// "Price" is hardly higher than the small letters.
+bool may_be_small_p(std::span<const GRPNCH> pairs, std::size_t at, const CLUMPGRP& neighbour) {
+  constexpr double min_drop = 0.1;  // in heights
+  const I2BOX& box = pairs[at].group->box;
+  const char16_t before = at > 0 && pairs[at - 1].choice ? pairs[at - 1].choice->get_ch() : u' ';
+  if (box.bottom - neighbour.box.bottom >= min_drop * box.height() || ChrUIsLower(before)) return true;
+  const auto is_like_it = [&](const GRPNCH& pair) {
+    return pair.group && pair.choice && pair.choice->is_any_of(u"Pp") && pair.group->box.top <= box.top + 1;
+  };
+  return !ChrUIsAlNum(before) && std::ranges::any_of(pairs.subspan(at + 1), is_like_it);
+}
+
 // The same letter in the other case, if its height beside that one says that it is that.
 std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
   // In heights of that letter. A capital stands up by a third above it, and by a quarter in typewriter faces.
@@ -105,9 +121,9 @@ std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
   const char16_t capital = ChrUConv2Upper(letter);
   // An italic "д" is as tall as its capital, but has no feet.
   const bool may_have_feet = letter == u'д';
-  if (!may_have_feet && !among(enlarged_small_letters, capital)) return std::nullopt;
+  if (letter == u'p' || (!may_have_feet && !among(enlarged_small_letters, capital))) return std::nullopt;
   const CLUMPGRP* neighbour = x_high_neighbour(pairs, at);
-  if (!neighbour) return std::nullopt;
+  if (!neighbour || (letter == u'P' && !may_be_small_p(pairs, at, *neighbour))) return std::nullopt;
 
   // Without the tail of the "у" in "Курган".
   const double height = std::min(neighbour->box.bottom, group->box.bottom) - neighbour->box.top;
