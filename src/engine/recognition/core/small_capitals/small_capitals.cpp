@@ -38,6 +38,11 @@ int capital_height(const CLUMPGRP& group) {
   return (group.box.bottom - baseline > floor_div(group.box.bottom - top, 2) ? group.box.bottom : baseline) - top;
 }
 
+// The tail of a small "p" hangs below the line. Taken for a small capital, it made "pH" a "PH".
+bool stands_on_line(const CLUMPGRP& letter) {
+  return 8 * (letter.box.bottom - letter.start->sublines.baseline) <= letter.box.height();
+}
+
 struct LineCapitals {
   HISTOGRAM heights;
   HISTOGRAM initials;  // of them, those that begin a word and are higher than the next
@@ -58,7 +63,7 @@ bool is_candidate(const WORD_CH& reading, LineCapitals& line) {
       if (ChrUIsUpper(ch) && std::ssize(capitals) < max_measured) capitals.push_back(capital_height(*group));
       digits += ChrUIsDigit(ch);
       neutral += is_mark(ch);
-      small_letters += is_one_of(ch, shaped_like_capitals);
+      small_letters += is_one_of(ch, shaped_like_capitals) && stands_on_line(*group);
     }
   }
   const int others = reading.grp_count() - neutral - static_cast<int>(capitals.size());
