@@ -3,6 +3,7 @@
 
 #include "engine/layout/words/sublines/line_heights.h"
 
+#include <cmath>
 #include <vector>
 
 #include "engine/layout/textlines/baselines/subline_writer.h"
@@ -45,15 +46,21 @@ void resolve_page_word(const POLY_BASE_ILIST& regions, BK_WORD_LIST& page_words)
   resolve_word_heights(word, {page_words, regions.back()->as<POLY_REGN>()->textlines, page_words, regions, page_words});
 }
 
-// The typical height of a region is only a rough x-height; a measured one that is anywhere near it is better.
+// The typical height of a region is only a rough x-height; a measured one that is anywhere near it is better. Where a
+// column holds nothing but "0", it is the height of the figures, and they were read as "o".
 void replace_guessed_xheight(BK_WORD& word, const BK_REGN& region, const BK_WORD_LIST& page_words) {
+  const BK_WORD& region_word = *region.height_words.front();
+  const bool is_of_one_height = region_word.xheight_count == 0 && region_word.capheight_count > 0;
+  const double tolerance = is_of_one_height ? xheight_tolerance * region.typical_height : 0;
   const auto is_guess = [&](const BK_WORD& heights) {
-    return heights.xheight_count == 1 && heights.capheight_count == 0 && heights.xheight == region.typical_height;
+    return heights.xheight_count == 1 && heights.capheight_count == 0 &&
+           std::abs(heights.xheight - region.typical_height) <= tolerance;
   };
   if (!is_guess(word)) return;
 
-  const BK_WORD& region_word = *region.height_words.front();
-  const double measured = is_guess(region_word) ? page_words.front()->xheight : region_word.xheight;
+  const bool is_measured = !is_of_one_height && !is_guess(region_word);
+  const double measured = is_measured ? region_word.xheight : page_words.front()->xheight;
+  if (is_of_one_height && measured >= word.xheight) return;  // the page's usual text is larger
   if (2 * word.xheight <= measured || 2 * measured <= word.xheight) return;
   word.xheight = measured;
   if (measured * measured >= word.xheight_sumsq) word.xheight_sumsq = measured * measured + sumsq_allowance;
