@@ -109,10 +109,16 @@ class LeaderFinder {
     return begins_at_word && lift > 0 && zone.RectInZone(leader.rect.moved(0, -lift));
   }
 
+  // Where the underlines of two headings nearly meet, a pixel or two of a rule may be left between them.
+  bool is_crumb(const Leader& leader) const {
+    return leader.line->style == DashKind::solid && 3 * leader.rect.width() < means_.width;
+  }
+
   bool fits(const Leader& leader, int index, const tagRECT& probe) const {
     const HLINE_REC& line = *leader.line;
     const CZone* zone = letters_.zone_of(index);
-    return line.uses.none() && segment_touches_rect(line, probe) && zone && lies_in_zone(leader, index, *zone) &&
+    return line.uses.none() && !is_crumb(leader) && segment_touches_rect(line, probe) && zone &&
+           lies_in_zone(leader, index, *zone) &&
            (line.x2 - line.x1 >= sure_length_ || !letter_contains_line(line, letters_.all()));
   }
 
