@@ -37,6 +37,8 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"per mille signs",
        u"It cost 12‰ and 11‰ and 12% and 3 ‰ and 12 m of all, as many people told in those days.",
        {.font = "DejaVuSans"}},
+      {"daggers", u"The brand† and the price† are new. The seed† is old.", {.font = "LiberationSans-Regular"}},
+      {"a small letter beside a capital", u"High P and 6.7 pH, 3.9 OM, Low SCN.", {.font = "LiberationSans-Regular"}},
       {"hyphens in codes", u"We need DG-5640, BR-1321 and 514-TBS-17 by Friday.", {.font = serif}},
       {"a d that could be cut into cl",
        u"They write dass and dient, and dvi is a kind of file.",

@@ -135,6 +135,21 @@ TEST(Layout, ARowOfDashesInATableIsNotLost) {
   }
 }
 
+// Figures and signs with no word beside them that could show how high the line is.
+TEST(Layout, FiguresAndSignsAloneInTheirCellsAreRead) {
+  const std::u16string table =
+      u"Sales \t 0 \t † \t *–4.5\nRepairs \t 0 \t † \t 0.5\nFuel \t 0 \t 73 \t *–3.2\n"
+      u"Interest \t 0 \t † \t *–4.4\nWages \t 0 \t 81 \t –0.1";
+  const auto page = load(bilevel_scan(render_page(table, {.font = "LiberationSans-Regular", .points = 8})));
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  const std::u16string text = text_of(*page);
+  const auto count = [&](char16_t code) { return std::ranges::count(text, code); };
+  EXPECT_EQ(count(u'0'), 7) << to_utf8(text);
+  EXPECT_EQ(count(u'†'), 3) << to_utf8(text);
+  EXPECT_EQ(count(u'*'), 3) << to_utf8(text);
+  EXPECT_EQ(count(u'–'), 4) << to_utf8(text);
+}
+
 // As the keys in a manual. A frame round a single letter is hardly longer than a stroke of type.
 TEST(Layout, FramedWordsStayInTheirSentence) {
   constexpr int margin = 20, padding = 8, stroke = 3;
