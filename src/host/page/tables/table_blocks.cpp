@@ -235,6 +235,9 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
     if (const std::optional<std::size_t> cut = line_around_prose(stack, page.prose))
       return collect_above_and_below(*cut);
     tables.push_back(stack);
+  } else if (const std::optional<std::size_t> cut = widest_break(stack)) {
+    // The names and dates over the agenda of a meeting have columns of their own, and so may the paragraph below it.
+    collect_above_and_below(*cut);
   }
 }
 

@@ -312,6 +312,40 @@ void cut_at_columns(std::span<const LETTER> letters, std::span<const RLINE> rule
   }
 }
 
+// In justified type a line that breaks early, as before the long address of a web site, has spaces as wide as the gaps
+// of a table. But its words reach from edge to edge of the line above or below, and stand about as far apart.
+void join_stretched_lines(std::span<const LETTER> letters, std::vector<TextPiece>& pieces) {
+  constexpr int min_words = 5;         // of the line beside it
+  constexpr double alignment = 0.3;    // in sizes, as is the next
+  constexpr double farthest_line = 4;  // typescript has double spacing
+  const auto fills_measure = [&](const TextPiece& first, const TextPiece& last) {
+    return std::ranges::any_of(pieces, [&](const TextPiece& whole) {
+      const double slack = alignment * whole.size;
+      return std::abs(whole.box.left - first.box.left) <= slack &&
+             std::abs(whole.box.right - last.box.right) <= slack && whole.word_count() >= min_words &&
+             !share_baseline(whole, first) && std::abs(whole.baseline - first.baseline) <= farthest_line * whole.size;
+    });
+  };
+  for (auto first = pieces.begin(); first != pieces.end(); ++first) {
+    const auto end =
+        std::find_if(first, pieces.end(), [&](const TextPiece& piece) { return piece.line != first->line; });
+    for (auto last = end; last - first > 1; --last) {
+      const TextPiece& right = last[-1];
+      const std::size_t count = right.first_letter + right.letter_count - first->first_letter;
+      const std::span text = letters.subspan(first->first_letter, count);
+      if (3 * std::count_if(first, last, std::mem_fn(&TextPiece::is_figure)) > last - first || !has_even_gaps(text) ||
+          !fills_measure(*first, right))
+        continue;
+      TextPiece whole = piece_of(text, first->line);
+      whole.first_letter = first->first_letter;
+      whole.evenly_spaced = true;
+      *first = std::move(whole);
+      pieces.erase(first + 1, last);
+      break;
+    }
+  }
+}
+
 // Accounts set the currency sign at the left edge of the column, far from its amount and close to the one before.
 void join_currency_signs(std::vector<TextPiece>& pieces) {
   for (TextPiece& sign : pieces) {
@@ -359,6 +393,7 @@ std::vector<TextPiece> text_pieces(const CPage& page) {
     first = end;
   }
   cut_at_columns(page.GetText(), page.lines(), pieces);
+  join_stretched_lines(page.GetText(), pieces);
   if (is_typewritten(page.GetText())) join_typewritten(pieces, page.lines());
   join_currency_signs(pieces);
   std::erase_if(pieces, [](const TextPiece& piece) { return piece.box.is_empty(); });

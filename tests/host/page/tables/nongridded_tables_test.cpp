@@ -489,6 +489,29 @@ TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
   }
 }
 
+// Its words stand as far apart as entries, and the years in the margin are a column.
+TEST(NongriddedTables, AStretchedLineOfAParagraphIsNoRow) {
+  ColumnPage career;
+  career.zone(0, 0, {u"2021", u"", u"", u"", u"2016", u"", u"", u"2011"})
+      .zone(8, 0,
+            {u"Clerk, Yates Ltd", u"The 57 old boats leak, so Hale is to mend",
+             u"Call    09741    913    or    write    to", u"frame@orange.example.", u"Buyer, Ellis Ltd",
+             u"He paid for the key and kept it in a box", u"until May.", u"Baker, Moss Ltd"});
+  EXPECT_THAT(career.found(), testing::HasSubstr("Call 09741 913 or write to"));
+}
+
+TEST(NongriddedTables, NamesAndAgendaOfAMeetingAreTwoTables) {
+  ColumnPage minutes;
+  minutes.zone(0, 0, {u"Date", u"Present", u"Apologies"})
+      .zone(12, 0, {u"4 May 2021", u"Ruth Hale, Ian Moss, Edith Orton", u"Ann Frost"})
+      .zone(0, 5, {u"Time", u"8.15", u"9.15", u"10.15"})
+      .zone(20, 5, {u"Item", u"Locks for the boats", u"Paint for the quay", u"Oars for the crew"})
+      .zone(50, 5, {u"Speaker", u"Ruth Hale", u"Ian Moss", u"Ruth Hale"})
+      .zone(0, 10, {u"1. Boats", u"The crew will mend both of the boats before the end", u"of March."})
+      .zone(62, 12, {u"Moss"});
+  EXPECT_THAT(minutes.found(), testing::HasSubstr("{Time|Item|Speaker/8.15|Locks for the boats|Ruth Hale/"));
+}
+
 TEST(NongriddedTables, ValuesOnLinesAndUnderLabelsGoWithTheirLabels) {
   ColumnPage form;
   form.zone(0, 0, {u"Surname", u"First name"}).zone(20, 0, {u"MARCHETTI", u"LUCA"});
