@@ -46,8 +46,9 @@ constexpr double symbol_width_in_heights = 1.5;
 // In x-heights.
 constexpr double narrowest_paragraph = 16;
 constexpr double narrowest_gutter = 2;
-constexpr double min_full_line = 0.75;  // of the paragraph's width
-constexpr int min_lines = 3;            // captions of two lines under two pictures may be one
+constexpr double min_full_line = 0.75;  // of the paragraph's width, as is the next
+constexpr double min_flush_line = 0.9;
+constexpr int min_lines = 3;  // captions of two lines under two pictures may be one
 
 // Two small blocks that together span a column.
 constexpr int max_spanning_lines = 3;
@@ -104,21 +105,41 @@ bool look_like_two_blocks(const POLY_REGN& left, const POLY_REGN& right, const P
   return raggedness < dpi / straight_edge_divisor;
 }
 
-// Its lines are full, but for the last. Those of a list of labels or values end anywhere.
+// Its lines are full, but for the last. Those of a list of labels or values end anywhere. In a column with a heading
+// and several short paragraphs, half of the lines may be short, but the others end at one edge.
 bool is_paragraph(const POLY_REGN& region) {
   const std::vector<I2BOX> lines = line_boxes(region);
   if (std::ssize(lines) < min_lines ||
       region.box.width() < narrowest_paragraph * main_heights(bk_regn(region)->height_words).xheight)
     return false;
-  return std::all_of(lines.begin(), lines.end() - 1,
-                     [&](const I2BOX& line) { return line.width() >= min_full_line * region.box.width(); });
+  const auto fills = [&](double share) {
+    return [&region, share](const I2BOX& line) { return line.width() >= share * region.box.width(); };
+  };
+  const auto flush = std::ranges::count_if(lines, fills(min_flush_line));
+  return std::all_of(lines.begin(), lines.end() - 1, fills(min_full_line)) ||
+         (flush >= min_lines && 2 * flush >= std::ssize(lines));
+}
+
+// Of a column that has few lines, or whose lines have not been put together yet: a single one, or two full ones below
+// each other. The two halves of a broken line are seldom as wide, and long labels are seldom neighbours.
+bool is_part_of_as_wide_column(const POLY_REGN& region, const POLY_REGN& paragraph) {
+  constexpr double tolerance = 0.05;
+  const int width = paragraph.box.width();
+  if (std::abs(region.box.width() - width) > tolerance * width) return false;
+  const std::vector<I2BOX> lines = line_boxes(region);
+  const auto are_full = [&](const I2BOX& a, const I2BOX& b) {
+    return std::min(a.width(), b.width()) >= min_full_line * width;
+  };
+  return lines.size() == 1 || std::ranges::adjacent_find(lines, are_full) != lines.end();
 }
 
 // Columns of a few lines are too short to be found as such, and the page passes for one of a single column. They were
 // read across.
 bool are_paragraphs_side_by_side(const POLY_REGN& left, const POLY_REGN& right) {
   const double xheight = main_heights(bk_regn(left)->height_words).xheight;
-  return right.box.left - left.box.right >= narrowest_gutter * xheight && is_paragraph(left) && is_paragraph(right);
+  if (right.box.left - left.box.right < narrowest_gutter * xheight) return false;
+  return is_paragraph(left) ? is_paragraph(right) || is_part_of_as_wide_column(right, left)
+                            : is_paragraph(right) && is_part_of_as_wide_column(left, right);
 }
 
 bool mark_lone_symbols(POLY_REGN& region, int dpi) {
