@@ -266,7 +266,7 @@ bool has_side_note(const Band& band) {
   if (!note->is_text() || !text->is_text() || note->line_count > max_lines || note->box.h_overlap(text->box) > 0 ||
       2 * note->box.width() >= text->box.width())
     return false;
-  const int slack = note->box.height() / 4;
+  const int slack = note->box.height() / 3;  // "Sep" reaches further down than "ourselves." beside it
   if (note->box.right > text->box.left)
     return note->box.top > text->box.top - slack && note->box.bottom < text->box.bottom + slack;
   return note->box.height() <= text->box.height() && std::abs(note->box.top - text->box.top) < slack;
