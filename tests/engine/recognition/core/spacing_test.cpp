@@ -111,6 +111,7 @@ TEST_F(Spacing, GapsAreJudgedAgainstTheFont) {
       {u"abcd", {2, 14, 2}, "ab?cd"},
       {u"ab cdef", {2, 2, 2, 14, 2}, "abcd?ef"},
       {u"ab7d", {2, 14, 2}, "ab 7d"},
+      {u"R R2Y", {7, 2, 2}, "RR2Y"},
       {u"2345", {2, 4, 2}, "2345"},
       {u"2345", {2, 6, 2}, "23 45"},
       {u"3 . 54", {2, 2, 2}, "3.54"},

@@ -99,6 +99,15 @@ bool is_even_gap_of_lone_word(const PlacedChar& left, const PlacedChar& right) {
          is_last_word(right.group->start, [](const CLUMP* clump) { return clump->next(); }) && has_equal;
 }
 
+// In a column of nothing but "RR2Y", no space shows that the room between two upright stems is none.
+bool is_inside_lone_code(const PlacedChar& left, const PlacedChar& right) {
+  constexpr double narrowest_space = 0.4;  // in x-heights
+  const CLUMP* next = right.group->end;
+  return !is_in_text(left) && ChrUIsUpper(left.choice->get_ch()) && ChrUIsUpper(right.choice->get_ch()) && next &&
+         !next->is_space() && ChrUIsDigit(next->first_char()) &&
+         ink_gap(left, right) < narrowest_space * left.group->start->sublines.x_height();
+}
+
 // The gap tables allow for the room that kerning takes from "VAT" and "SPAN". But a true space is not kerned, and keeps
 // its room between two capitals.
 bool is_kerned_pair(const PlacedChar& left, const PlacedChar& right) {
@@ -236,6 +245,10 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
   if (is_space_before_quotation(*gap, left, right) || is_space_under_hook(*gap, left, right))
     return edit.make_definite(left, right);
   const float leaning = gap->leaning(gap->wider());
+  if (is_inside_lone_code(left, right)) {
+    edit.close_gap(left, right);
+    return false;
+  }
   if (leaning >= spacing_z_margin && !is_too_narrow_for_space(*gap, left, right) && !is_inside_lone_word(left, right))
     return edit.make_definite(left, right);
   if (leaning <= -spacing_z_margin || is_even_gap_of_lone_word(left, right)) {
