@@ -87,13 +87,27 @@ class Sheet {
   ImageSize size_;
 };
 
+// Where the line's text begins or ends. Scraps of the sheet's edge that joined it stand apart from the letters. With
+// them, the sums of a receipt no longer ended below each other, and all of them were taken for dirt.
+int margin_of(const TEXT_LINE& line, bool on_left) {
+  const BK_LINE* record = bk_line(line);
+  if (!record || record->clumps.empty()) return on_left ? line.box.left : line.box.right;
+  const int widest_gap = line.box.height();
+  const CLUMP* last = on_left ? record->clumps.front() : record->clumps.back();
+  const auto next_inwards = [&](const CLUMP* clump) { return on_left ? clump->next() : clump->previous(); };
+  for (const CLUMP* next = next_inwards(last); next; last = next, next = next_inwards(last)) {
+    if (-last->box.h_overlap(next->box) <= widest_gap) break;
+  }
+  return on_left ? last->box.left : last->box.right;
+}
+
 // Whether the lines begin, or on the right half of the page end, below each other.
 bool has_straight_margin(const POLY_REGN& region, int page_width) {
   constexpr double min_aligned_share = 0.6;
   constexpr int tolerance_divisor = 10;  // of the height of a line
   const bool on_left = region.box.left + region.box.right < page_width;
   std::vector<int> ends;
-  for (const TEXT_LINE& line : region.textlines) ends.push_back(on_left ? line.box.left : line.box.right);
+  for (const TEXT_LINE& line : region.textlines) ends.push_back(margin_of(line, on_left));
   const int margin = median_of(ends);
   const int tolerance = region.textlines.front()->box.height() / tolerance_divisor + 1;
   return std::ranges::count_if(ends, [&](int end) { return std::abs(end - margin) <= tolerance; }) >
