@@ -18,6 +18,7 @@
 #include "engine/recognition/core/passes/clear_strokes.h"
 #include "engine/recognition/core/passes/daggers.h"
 #include "engine/recognition/core/passes/doubted_words.h"
+#include "engine/recognition/core/passes/faded_zeros.h"
 #include "engine/recognition/core/passes/figure_slashes.h"
 #include "engine/recognition/core/passes/grave_accents.h"
 #include "engine/recognition/core/passes/greek_dots.h"
@@ -110,6 +111,8 @@ const Correction<const CorePage> look_alikes[] = {
      }},
     // An O or a zero?
     {"tell_zeros_by_width", [](const CorePage& page) { tell_zeros_by_width(page.regions); }},
+    // A C or a zero that has faded on one side?
+    {"restore_faded_zeros", [](const CorePage& page) { restore_faded_zeros(page.regions); }},
     // An "o" or a zero of old style?
     {"restore_old_style_zeros", [](const CorePage& page) { restore_old_style_zeros(page.regions); }},
     // A "t" or a dagger?
