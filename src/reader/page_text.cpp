@@ -70,8 +70,8 @@ std::vector<tagRECT> last_letters(std::span<const LETTER> letters, std::size_t c
 
 // A cell that spans several rows or columns stands in its first; the others stay empty, so that columns line up. But a
 // heading beside two levels of others is often set level with the lower ones: "Source", below and left of "Year".
-// A row of one cell, such as the total of a receipt in wide letters, is a line like any other and needs no tabs. Only the
-// first row has them in any case, for programs that take the number of columns from it.
+// A row of one cell, such as the total of a receipt in wide letters, is a line like any other and needs no tabs. Only
+// the first row has them in any case, for programs that take the number of columns from it.
 std::string table_text(const std::vector<Cell>& cells, const std::vector<tagRECT>& ends) {
   const auto row_of = [&](std::size_t index) {
     const Cell& cell = cells[index];

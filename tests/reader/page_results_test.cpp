@@ -51,6 +51,12 @@ TEST(PageText, SeparatesZonesAndPrintsTablesRowByRow) {
   write(page, 2, 4, u"2\n");
   EXPECT_EQ(page_text(page), "Café au\nlait\n\nDrink\t\tNet price\n\tTea\t2\n");
   EXPECT_EQ(page_text(CPage()), "");
+
+  CPage receipt;
+  receipt.InsertOCRZone(-1, table_zone());
+  write(receipt, 0, 0, u"Tea\n");
+  write(receipt, 0, 2, u"Total 2.00\n");
+  EXPECT_EQ(page_text(receipt), "Tea\t\t\nTotal 2.00\n");
 }
 
 TEST(PageJson, IsOneLineInThePixelsOfTheInput) {

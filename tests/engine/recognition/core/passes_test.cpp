@@ -10,6 +10,7 @@
 #include "engine/recognition/core/passes/bare_stems.h"
 #include "engine/recognition/core/passes/clear_strokes.h"
 #include "engine/recognition/core/passes/doubted_words.h"
+#include "engine/recognition/core/passes/faded_zeros.h"
 #include "engine/recognition/core/passes/greek_dots.h"
 #include "engine/recognition/core/passes/lone_characters.h"
 #include "engine/recognition/core/passes/lost_points.h"
@@ -226,6 +227,28 @@ TEST(AmountMarks, AreToldByTheColumnWhereCommasLookLikePoints) {
   EXPECT_EQ(read_column({u"1.204.16", u"1.204.17", u"1.204.18"}), u"1.204.18");
   EXPECT_EQ(read_column({u"9.82", u"544.38", u"1.917.50"}, 15), u"1.917.50");
   EXPECT_EQ(read_column({u"12,50", u"10,00", u"24,80", u"18,20", u"11,40", u"18.30"}), u"18.30");
+}
+
+TEST(FadedZeros, AreToldInAmountsByTheirShape) {
+  struct Case {
+    const char16_t* read;
+    int last_width;
+    char16_t looks_like;  // the last character, best of all
+    const char16_t* expected;
+  };
+  for (const auto& [read, last_width, looks_like, expected] :
+       {Case{u"50.0C", 5, u'C', u"50.00"}, Case{u"25.0C", 8, u'C', u"25.0C"}, Case{u"0.66", 7, u'C', u"0.60"},
+        Case{u"0.66", 7, u'6', u"0.66"}, Case{u"B12C", 5, u'C', u"B12C"}}) {
+    const int length = static_cast<int>(std::u16string_view(read).size());
+    std::vector<I2BOX> boxes;
+    for (int i = 0; i < length; ++i) boxes.emplace_back(2 + 10 * i, 14, 10 + 10 * i, 30);
+    boxes.back().right = boxes.back().left + last_width;
+    Lattice line(read, boxes);
+    choose_first_choices(line);
+    offer(line.group(length - 1), looks_like, -10);
+    restore_faded_zeros(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
 }
 
 TEST(GapStatistics, PartsKernsFromSpaces) {

@@ -7,6 +7,7 @@
 #include "engine/layout/words/noise/page_edge_cleanup.h"
 #include "engine/layout/words/noise/speckles.h"
 #include "engine/recognition/classify/registry.h"
+#include "host/page/page.h"
 #include "tests/support/blocking_lines.h"
 #include "tests/support/clump_line.h"
 
@@ -108,6 +109,23 @@ ClumpLine dotted_line(int letters) {
   const int end = 10 * letters;
   ink.insert(ink.end(), {{end, 30, end + 2, 32}, {end + 5, 36, end + 9, 40}});
   return ClumpLine::of_boxes(ink, lines);
+}
+
+// The sheet ends at x = 800, beyond which a scrap of its edge has joined some lines.
+TEST_F(NoisyPage, KeepsTheSumsBesideTheEdgeOfTheSheet) {
+  CPage scan;
+  scan.Attach(IMAGEINDEX::bilevel, std::make_shared<CImage>(ImageSize{1000, 1000}, Resolution{300, 300}, 1));
+  scan.SetOriginalFrame({1000, 1000}, {1, 0, 0, 0, 1, 0, 200, 0, 1});
+  POLY_REGN& sums = add_region({700, 80, 860, 300}, REGN_TYPE::TEXT);
+  sums.text_tally = 200;
+  for (const int baseline : {100, 150, 200, 250, 300}) {
+    std::vector<I2BOX> boxes = letter_boxes(720, baseline, 4);
+    if (baseline > 200) boxes.emplace_back(850, baseline - 10, 850 + baseline / 50, baseline);
+    add_line(sums, boxes).line->box = {720, baseline - 20, boxes.back().right, baseline};
+  }
+  PIXELS pixels(scan.GetImage(IMAGEINDEX::bilevel));
+  remove_page_edge_graphics(pixels, text, others);
+  EXPECT_TRUE(text.contains(&sums));
 }
 
 TEST(Speckles, GoWhileDotsStayHoweverManyThereAre) {
