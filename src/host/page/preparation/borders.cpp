@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "host/base/median.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/image/text_measures.h"
@@ -93,7 +94,12 @@ void add_pieces(std::set<int>& borders, const CImage& draft, const Components& i
   }
 }
 
-std::set<int> find_borders(const CImage& draft, const Components& ink, int text_height) {
+struct Borders {
+  std::set<int> whole;        // the shapes that are nothing else
+  std::vector<int> pictured;  // those that a picture may be part of
+};
+
+Borders find_borders(const CImage& draft, const Components& ink, int text_height) {
   std::map<int, std::int64_t> ink_beyond_margin;
   for (int number = 0; number < ink.size(); ++number) {
     if (may_be_border(ink[number], draft, text_height)) ink_beyond_margin[number] = 0;
@@ -106,14 +112,67 @@ std::set<int> find_borders(const CImage& draft, const Components& ink, int text_
     const tagRECT span = area_of(run, y);
     if (found != ink_beyond_margin.end() && span.overlaps(inside)) found->second += (span & inside).area();
   });
-  std::set<int> borders;
+  Borders borders;
   for (const auto& [number, area] : ink_beyond_margin) {
     const Component& shape = ink[number];
-    if (area <= max_ink_beyond_margin * shape.area && !has_light_text(shape, draft, text_height))
-      borders.insert(number);
+    if (has_light_text(shape, draft, text_height)) continue;
+    if (area <= max_ink_beyond_margin * shape.area) {
+      borders.whole.insert(number);
+    } else {
+      borders.pictured.push_back(number);
+    }
   }
-  if (!borders.empty()) add_pieces(borders, draft, ink, text_height);
+  if (!borders.whole.empty()) add_pieces(borders.whole, draft, ink, text_height);
   return borders;
+}
+
+// How far a shape reaches into the page from each side, row by row and column by column; 0 where it does not touch it.
+struct Reaches {
+  std::vector<int> left, right, top, bottom;
+};
+
+Reaches reaches_of(const Components& ink, int shape, ImageSize size, int text_height) {
+  const int touching = text_height / 2;
+  Reaches reaches{std::vector<int>(size.height), std::vector<int>(size.height), std::vector<int>(size.width),
+                  std::vector<int>(size.width)};
+  std::vector<int> start(size.width);  // of the stretch that ends at the last row
+  std::vector<int> end(size.width);
+  ink.for_each_run([&](int number, int y, const PixelRun& run) {
+    if (number != shape) return;
+    if (run.start <= touching) reaches.left[y] = run.end;
+    if (run.end >= size.width - touching) reaches.right[y] = size.width - run.start;
+    for (int x = run.start; x < run.end; ++x) {
+      if (end[x] != y) start[x] = y;
+      end[x] = y + 1;
+      if (start[x] <= touching) reaches.top[x] = end[x];
+    }
+  });
+  for (int x = 0; x < size.width; ++x) {
+    if (end[x] >= size.height - touching) reaches.bottom[x] = size.height - start[x];
+  }
+  return reaches;
+}
+
+// A dark photograph that runs off the sheet is one shape with a dark border. Along most of each side, the shape is as
+// deep as the border alone.
+std::vector<tagRECT> border_beside_picture(const Components& ink, int shape, ImageSize size, int text_height) {
+  std::vector<tagRECT> strips;
+  const auto cut = [&](const std::vector<int>& reaches, int length, auto strip_at) {
+    const int usual = median_of(reaches);
+    if (usual == 0 || usual > margin_share * length) return;
+    const int deepest = 2 * usual + text_height;  // where the sheet lies askew
+    for (int place = 0; place < std::ssize(reaches); ++place) {
+      const int depth = reaches[place] <= deepest ? reaches[place] : usual;
+      if (depth > 0) strips.push_back(strip_at(place, depth));
+    }
+  };
+  const auto [width, height] = size;
+  const Reaches reaches = reaches_of(ink, shape, size, text_height);
+  cut(reaches.left, width, [](int y, int depth) { return tagRECT{0, y, depth, y + 1}; });
+  cut(reaches.right, width, [&](int y, int depth) { return tagRECT{width - depth, y, width, y + 1}; });
+  cut(reaches.top, height, [](int x, int depth) { return tagRECT{x, 0, x + 1, depth}; });
+  cut(reaches.bottom, height, [&](int x, int depth) { return tagRECT{x, height - depth, x + 1, height}; });
+  return strips;
 }
 
 // A coarse bilevel map of the page.
@@ -149,9 +208,15 @@ CoarseMap map_loose_ink(const CImage& draft, const Components& ink, const std::s
 }  // namespace
 
 bool wipe_borders(CImage& page, const CImage& draft, const Components& ink, int text_height) {
-  const std::set<int> borders = find_borders(draft, ink, text_height);
-  if (borders.empty()) return false;
+  const auto [borders, pictured] = find_borders(draft, ink, text_height);
   const auto wipe = [&](const tagRECT& area) { page.FillRect(&area, page.bits_per_pixel() == 1 ? 0 : 255); };
+  bool wiped = false;
+  for (const int shape : pictured) {
+    const std::vector<tagRECT> strips = border_beside_picture(ink, shape, draft.size(), text_height);
+    for (const tagRECT& strip : strips) wipe(strip.grown(1, 1));
+    wiped |= !strips.empty();
+  }
+  if (borders.empty()) return wiped;
   const CoarseMap loose = map_loose_ink(draft, ink, borders, text_height);
   const int side = loose.side;
   const Components patches(loose.cells);

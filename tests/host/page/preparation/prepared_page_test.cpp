@@ -394,6 +394,19 @@ TEST(Preparation, ADarkBorderGoesWithItsDebrisButPageNumberAndPictureStay) {
   EXPECT_EQ(ImageHistogram(page.bilevel)[1], 0u);
 }
 
+TEST(Preparation, ADarkPhotographOutlastsTheBorderThatItRunsInto) {
+  CImage scan(page_size, {}, 1);
+  draw_mock_text(scan, {160, 100, 1100, 400});
+  fill(scan, {0, 450, 700, 800}, 1);
+  fill(scan, {0, 0, 60, page_size.height}, 1);
+  fill(scan, {0, 0, page_size.width, 50}, 1);
+  const CImage page = prepare_page(scan).bilevel;
+  constexpr tagRECT photograph{70, 450, 700, 800};
+  constexpr tagRECT beside_text{0, 0, 60, 400};
+  EXPECT_EQ(ImageHistogram(page, &photograph)[0], 0u);
+  EXPECT_EQ(ImageHistogram(page, &beside_text)[1], 0u);
+}
+
 // Its teeth were read as letters, and its sides taken for the rules of a table.
 TEST(Preparation, ATornEdgeGoesButARuleThatRunsOffThePageStays) {
   CImage sheet(page_size, {}, 1);
