@@ -20,7 +20,7 @@ class EncodedPages : public PageSource {
   int page_count() const override { return file_.page_count(); }
 
   LoadedPage load(int index, const PreparationOptions& preparation) const override try {
-    DecodedPage decoded = file_.decode_page(index, preparation.keep_colour);
+    DecodedPage decoded = file_.decode_page(index, true);
     LoadedPage loaded = load_picture(std::move(decoded.image), preparation);
     loaded.damage = std::move(decoded.damage);
     return loaded;

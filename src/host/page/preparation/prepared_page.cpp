@@ -117,6 +117,7 @@ class Preparation {
 
   void take_input(CImage input) {
     const bool is_colour = input.bits_per_pixel() == 24;
+    if (is_colour) colours_ = colourfulness(input);
     if (bilevel_input_ || (!is_colour && !input.IsPalette())) {
       page_ = std::move(input);
     } else {
@@ -163,7 +164,7 @@ class Preparation {
       page_ = smooth ? std::move(*smooth) : std::move(raw);
       clean(height);
     }
-    if (is_grey() && wipe_stamps(unflattened_, *ink_, height)) {
+    if (is_grey() && wipe_stamps(unflattened_, *ink_, std::exchange(colours_, {}), height)) {
       page_ = std::move(unflattened_);
       clean(height);
     }
@@ -296,6 +297,7 @@ class Preparation {
   const bool bilevel_input_;
   CImage page_;  // bilevel, or grey with white paper and black ink
   CImage shaded_;
+  CImage colours_;  // how colourful the input is, until its stamps are wiped off
   PageTransform from_input_;
   bool dot_matrix_ = false;
   int threshold_ = ink_threshold;

@@ -26,9 +26,28 @@ bool is_large_enough_for_stamp(const tagRECT& box, int text_height) {
   return box.height() >= 2 * text_height && box.width() >= 4 * text_height;
 }
 
+constexpr double darkest = 0.02;  // of the ink
+
+struct StampInk {
+  PixelCounts all{};
+  PixelCounts coloured{};
+};
+
+constexpr int min_colour = 60;  // of a stamp; the fringes of black letters have less
+
+// The thin letters of a red "PAID" have less ink than the text below them, but their colour tells them. A blue pen is
+// hardly lighter than worn print, and would leave scraps. Stamps are lighter by 90 and more, and a pen by 56.
+std::optional<StampShades> coloured_stamp_shades(const StampInk& ink) {
+  constexpr double min_share = 0.1;
+  constexpr int min_contrast = 70;
+  const auto pixels_in = [](const PixelCounts& levels) { return std::accumulate(levels.begin(), levels.end(), 0.0); };
+  if (pixels_in(ink.coloured) < min_share * pixels_in(ink.all)) return std::nullopt;
+  const StampShades shades{.text = level_fractile(ink.all, darkest), .stamp = level_fractile(ink.coloured, 0.5)};
+  return shades.stamp - shades.text >= min_contrast ? std::optional(shades) : std::nullopt;
+}
+
 // Nothing unless most of the ink is of one shade and some of it clearly darker.
 std::optional<StampShades> stamp_shades(const PixelCounts& levels) {
-  constexpr double darkest = 0.02;
   constexpr int min_contrast = 30;
   constexpr int evenness = 24;
   constexpr double min_even_share = 0.4;  // the soft edges of its strokes are paler
@@ -80,9 +99,51 @@ bool wipe_stamp(CImage& grey, const tagRECT& area, const StampShades& shades) {
   return true;
 }
 
+int letters_in(const CImage& grey, int palest_ink) {
+  return letters_in_words(mark_boxes(Components(ImageCutThreshold(grey, palest_ink))));
+}
+
+// The letters below may be no darker than the stamp, but are grey. Without a stamp more of them stand free, and without
+// coloured letters fewer stand there at all.
+bool wipe_coloured_stamp(CImage& grey, const CImage& colours, const tagRECT& area, const StampShades& shades) {
+  constexpr int min_colour_of_edge = 25;
+  const int white = page_white(grey);
+  const int palest_ink = (shades.stamp + white) / 2;
+  CImage text;
+  text.ConvertImageArea(grey, 8, &area);
+  const int letters = letters_in(text, palest_ink);
+  for (int y = 0; y < area.height(); ++y) {
+    const std::uint8_t* colour = colours.row(area.top + y) + area.left;
+    std::uint8_t* level = text.row(y);
+    for (int x = 0; x < area.width(); ++x) {
+      if (colour[x] >= min_colour_of_edge && level[x] >= shades.limit()) level[x] = static_cast<std::uint8_t>(white);
+    }
+  }
+  if (letters_in(text, palest_ink) <= letters) return false;
+  grey.nsW32_CopyRect(&area, text, nullptr);
+  return true;
+}
+
 }  // namespace
 
-bool wipe_stamps(CImage& grey, const Components& ink, int text_height) {
+CImage colourfulness(const CImage& colour) {
+  constexpr int min_pixels = 500;
+  CImage result(colour.size(), colour.resolution(), 8);
+  int coloured = 0;
+  for (int y = 0; y < colour.height(); ++y) {
+    const std::uint8_t* pixel = colour.row(y);
+    std::uint8_t* out = result.row(y);
+    for (int x = 0; x < colour.width(); ++x, pixel += 3) {
+      const int least = std::min(std::min(pixel[0], pixel[1]), pixel[2]);
+      const int most = std::max(std::max(pixel[0], pixel[1]), pixel[2]);
+      out[x] = static_cast<std::uint8_t>(most - least);
+      coloured += most - least >= min_colour;
+    }
+  }
+  return coloured >= min_pixels ? result : CImage();
+}
+
+bool wipe_stamps(CImage& grey, const Components& ink, const CImage& colours, int text_height) {
   constexpr std::size_t max_candidates = 200;  // a page of noise has thousands, and each costs time
   std::vector<int> candidates;
   std::vector<int> place(ink.size(), -1);  // among the candidates
@@ -93,16 +154,28 @@ bool wipe_stamps(CImage& grey, const Components& ink, int text_height) {
   }
   if (candidates.empty()) return false;
 
-  std::vector<PixelCounts> levels(candidates.size());
+  const bool has_colours = colours.size() == grey.size();
+  std::vector<StampInk> levels(candidates.size());
   ink.for_each_run([&](int number, int y, const PixelRun& run) {
     if (place[number] < 0) return;
-    for (int x = run.start; x < run.end; ++x) ++levels[place[number]][grey.row(y)[x]];
+    auto& [all, coloured] = levels[place[number]];
+    for (int x = run.start; x < run.end; ++x) {
+      ++all[grey.row(y)[x]];
+      if (has_colours && colours.row(y)[x] >= min_colour) ++coloured[grey.row(y)[x]];
+    }
   });
   bool found = false;
   for (const int number : candidates) {
-    const std::optional<StampShades> shades = stamp_shades(levels[place[number]]);
-    if (!shades || !lies_over_text(grey, ink, number, shades->limit())) continue;
-    found |= wipe_stamp(grey, ink[number].box.grown(text_height, text_height) & grey.bounds(), *shades);
+    const tagRECT& box = ink[number].box;
+    const tagRECT area = box.grown(text_height, text_height) & grey.bounds();
+    const StampInk& stamp = levels[place[number]];
+    const std::optional<StampShades> by_colour = coloured_stamp_shades(stamp);
+    if (by_colour && wipe_coloured_stamp(grey, colours, area, *by_colour)) {
+      found = true;
+      continue;
+    }
+    const std::optional<StampShades> shades = stamp_shades(stamp.all);
+    if (shades && lies_over_text(grey, ink, number, shades->limit())) found |= wipe_stamp(grey, area, *shades);
   }
   return found;
 }

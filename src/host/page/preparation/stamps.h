@@ -5,8 +5,11 @@
 
 namespace zelk {
 
+// How far from grey each pixel of a colour image is, from 0 to 255. Empty if hardly any is.
+CImage colourfulness(const CImage& colour);
+
 // `ink` is that of the same grey page, which has dark ink. Wipes off each stamp that is paler than the text that it
-// joins. Answers whether there was one.
-bool wipe_stamps(CImage& grey, const Components& ink, int text_height);
+// joins. `colours` is the page's colourfulness, or empty. Answers whether there was a stamp.
+bool wipe_stamps(CImage& grey, const Components& ink, const CImage& colours, int text_height);
 
 }  // namespace zelk

@@ -24,12 +24,33 @@ TEST(Stamps, AreWipedOffTextButNotOffBarePaperAndNoRulesAre) {
   draw_frame(230, 24);
   draw_frame(380, 2);
   draw_letters(381);
-  ASSERT_TRUE(wipe_stamps(page, Components(ImageCutThreshold(page, 156)), text_height));
+  ASSERT_TRUE(wipe_stamps(page, Components(ImageCutThreshold(page, 156)), {}, text_height));
   EXPECT_EQ(page.row(40)[105], 0) << "a letter";
   EXPECT_EQ(page.row(40)[115], 255);
   EXPECT_EQ(page.row(140)[300], 255);
   EXPECT_EQ(page.row(240)[300], 100) << "no text under it";
   EXPECT_EQ(page.row(430)[100], 100) << "a cell with thin rules";
+}
+
+// Thin strokes are wiped off only for their colour, and only where they join letters.
+TEST(Stamps, InThinColouredStrokesAreWipedOffGreyText) {
+  for (const bool text_is_coloured : {false, true}) {
+    constexpr int text_height = 20;
+    CImage page({600, 200}, {}, 8);
+    CImage colours({600, 200}, {}, 8);
+    page.FillRect(nullptr, 255);
+    const auto fill = [&](const tagRECT& area, bool coloured) {
+      page.FillRect(&area, coloured ? 100 : 0);
+      colours.FillRect(&area, coloured ? 140 : 0);
+    };
+    for (const int y : {40, 140}) fill({100, y, 500, y + 2}, !text_is_coloured);
+    for (const int x : {100, 498}) fill({x, 40, x + 2, 142}, !text_is_coloured);
+    for (int x = 60; x < 540; x += 20) fill({x, 41, x + 12, 41 + text_height}, text_is_coloured);
+    const Components ink(ImageCutThreshold(page, 156));
+    EXPECT_EQ(wipe_stamps(page, ink, colours, text_height), !text_is_coloured);
+    EXPECT_EQ(page.row(100)[100], text_is_coloured ? 0 : 255) << "the frame";
+    EXPECT_NE(page.row(50)[105], 255) << "a letter";
+  }
 }
 
 }  // namespace
