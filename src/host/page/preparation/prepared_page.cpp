@@ -164,7 +164,8 @@ class Preparation {
       page_ = smooth ? std::move(*smooth) : std::move(raw);
       clean(height);
     }
-    if (is_grey() && wipe_stamps(unflattened_, *ink_, std::exchange(colours_, {}), height)) {
+    // The joined dots of a printer were never flattened.
+    if (is_grey() && !dot_matrix_ && wipe_stamps(unflattened_, *ink_, std::exchange(colours_, {}), height)) {
       page_ = std::move(unflattened_);
       clean(height);
     }

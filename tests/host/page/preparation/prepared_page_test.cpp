@@ -164,6 +164,11 @@ TEST(Preparation, APrintersDotsAreJoinedButNotThoseOfAHalftone) {
   EXPECT_EQ(page.bilevel.size(), printout.size());
   EXPECT_EQ(Components(page.bilevel).size(), shapes);
 
+  CImage with_blot = printout;  // which is as large as a stamp
+  fill(with_blot, {600, 10, 990, 40}, 1);
+  fill(with_blot, {700, 10, 720, 480}, 1);
+  EXPECT_TRUE(prepare_page(with_blot, {.dpi = 300}).dot_matrix);
+
   CImage touching = printout;
   for (int i = 0; i < 2; ++i) ImgDilatation4(touching);
   EXPECT_EQ(filling_method_of(touching), FILLINGMETHOD::dot_matrix);
