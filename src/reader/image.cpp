@@ -20,7 +20,8 @@ class EncodedPages : public PageSource {
   int page_count() const override { return file_.page_count(); }
 
   LoadedPage load(int index, const PreparationOptions& preparation) const override try {
-    DecodedPage decoded = file_.decode_page(index, true);
+    // In any case with its colours, which tell a stamp from the text below it.
+    DecodedPage decoded = file_.decode_page(index, /*keep_colour=*/true);
     LoadedPage loaded = load_picture(std::move(decoded.image), preparation);
     loaded.damage = std::move(decoded.damage);
     return loaded;

@@ -159,7 +159,8 @@ std::vector<tagRECT> border_beside_picture(const Components& ink, int shape, Ima
   std::vector<tagRECT> strips;
   const auto cut = [&](const std::vector<int>& reaches, int length, auto strip_at) {
     const int usual = median_of(reaches);
-    if (usual == 0 || usual > margin_share * length) return;
+    // The outer rule of a spreadsheet on a screenshot lies along the edge, too.
+    if (2 * usual < text_height || usual > margin_share * length) return;
     const int deepest = 2 * usual + text_height;  // where the sheet lies askew
     for (int place = 0; place < std::ssize(reaches); ++place) {
       const int depth = reaches[place] <= deepest ? reaches[place] : usual;
