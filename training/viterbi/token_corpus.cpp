@@ -39,6 +39,14 @@ constexpr Source word_lists[] = {
     {"/usr/share/dict/spanish", 0.025},
 };
 
+// Prose and word lists have hardly any of these. Without them "Pl. 4" was read as "PI. 4", "s. o." as "s. 0." and "||"
+// as "II".
+constexpr std::u16string_view terse_tokens[] = {
+    u"Pl.",  u"Bl.",   u"Kl.",  u"Fl.", u"Gl.", u"l.",  u"ll.", u"o.",
+    u"s.l.", u"l/min", u"mg/l", u"||",  u"|",   u"II.", u"I.",  u"I0012",
+};
+constexpr double terse_share = 0.002;
+
 constexpr double corpus_size = 2e6;  // tokens
 constexpr double all_capitals_share = 0.04;
 constexpr int english_batches = 400;
@@ -115,6 +123,7 @@ ClassCounts count_corpus() {
     std::erase(text, emphasis_mark);
     add_source(counts, split(text), share_of_translated_language, once);
   }
+  add_source(counts, {std::begin(terse_tokens), std::end(terse_tokens)}, terse_share, once);
   for (const auto& [path, share] : word_lists) add_source(counts, read_tokens(path), share, by_shortness);
   return counts;
 }
