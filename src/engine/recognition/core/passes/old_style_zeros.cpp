@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <map>
-#include <optional>
 #include <span>
 #include <string_view>
 
@@ -11,6 +10,7 @@
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "host/base/histogram.h"
+#include "host/image/pixels.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -18,19 +18,21 @@ namespace {
 
 constexpr int max_excess = 100;
 constexpr int min_rings_of_font = 10;
-// In pixels, of both sides of the ring over its top and foot. In Garamond at 9 to 12 points, an "o" has 4 or 5 and a 0
+// In pixels, of both sides of the ring over its top and foot. In Garamond at 9 to 12 points, an "o" has 3 to 5 and a 0
 // at most 1.
 constexpr int min_excess_of_letter = 4;
-constexpr int max_excess_of_zero = 2;
+constexpr int max_excess_of_zero = 1;
 
 bool is_ring(const GRPNCH& pair) { return pair.group && pair.choice && pair.choice->is_any_of(u"oоο"); }
 
-// How much thicker the sides are than the top and the foot.
-std::optional<int> side_excess(const CLUMPGRP& ring) {
-  const POLY_BASE* outline = ring.start->first_outline();
-  if (!outline || outline->children.size() != 1 || outline->box != ring.box) return std::nullopt;
-  const I2BOX& hole = outline->children.front()->box;
-  return (ring.box.width() - hole.width()) - (ring.box.height() - hole.height());
+// How much thicker the sides are than the top and the foot. Hairlines may have broken, so it needs no closed ring.
+int side_excess(const CLUMPGRP& ring) {
+  PIXELS picture;
+  ring.render(picture);
+  int excess = 0;
+  for (int x = 0; x < picture.x_size(); ++x) excess += picture.is_black(x, picture.y_size() / 2);
+  for (int y = 0; y < picture.y_size(); ++y) excess -= picture.is_black(picture.x_size() / 2, y);
+  return excess;
 }
 
 std::map<int, HISTOGRAM> measure_fonts(const POLY_BASE_ILIST& regions) {
@@ -38,22 +40,28 @@ std::map<int, HISTOGRAM> measure_fonts(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [&](const WORDGRP& word, const WORD_CH& reading) {
     HISTOGRAM& excesses = fonts.try_emplace(word.font, 0, max_excess).first->second;
     for (const GRPNCH& pair : reading.pairs()) {
-      const std::optional<int> excess = is_ring(pair) ? side_excess(*pair.group) : std::nullopt;
-      if (excess) excesses.add(std::clamp(*excess, 0, max_excess - 1));
+      if (is_ring(pair)) excesses.add(std::clamp(side_excess(*pair.group), 0, max_excess - 1));
     }
   });
   return fonts;
 }
 
-// As in "0", "30x" and "xx00". Between other letters there is no figure.
-bool is_among_figures(std::span<const GRPNCH> pairs, std::size_t at) {
-  const auto is_letter = [&](const GRPNCH& pair) { return pair.choice && ChrUIsAlpha(pair.choice->get_ch()); };
-  const auto may_stand_by_figure = [&](const GRPNCH& pair) { return is_ring(pair) || pair.choice->is_any_of(u"xXхХ"); };
-  const auto is_end = [&](const GRPNCH& pair) { return !pair.choice || !ChrUIsAlNum(pair.choice->get_ch()); };
+// As in "0", "30x", "ca659ab0" and "AGD0Z". Between small letters there is no figure, and "No" is a word.
+bool may_be_zero(std::span<const GRPNCH> pairs, std::size_t at) {
+  constexpr int min_capitals = 3;
+  const auto is_figure = [](const GRPNCH& pair) { return pair.choice && ChrUIsDigit(pair.choice->get_ch()); };
+  if ((at > 0 && is_figure(pairs[at - 1])) || (at + 1 < pairs.size() && is_figure(pairs[at + 1]))) return true;
+  const auto is_end = [](const GRPNCH& pair) { return !pair.choice || !ChrUIsAlNum(pair.choice->get_ch()); };
   const auto ring = pairs.begin() + static_cast<std::ptrdiff_t>(at);
   const auto end = std::find_if(ring, pairs.end(), is_end);
   const auto start = std::find_if(std::make_reverse_iterator(ring), pairs.rend(), is_end).base();
-  return std::all_of(start, end, [&](const GRPNCH& pair) { return !is_letter(pair) || may_stand_by_figure(pair); });
+  const auto is_letter = [&](const GRPNCH& pair) {
+    return !is_figure(pair) && !is_ring(pair) && !pair.choice->is_any_of(u"xXхХ");
+  };
+  const auto letters = std::count_if(start, end, is_letter);
+  const bool in_capitals = std::none_of(
+      start, end, [&](const GRPNCH& pair) { return is_letter(pair) && ChrUIsLower(pair.choice->get_ch()); });
+  return letters == 0 || (in_capitals && (letters >= min_capitals || std::any_of(start, end, is_figure)));
 }
 
 // How many figures of a font are as high as its small letters, and how many are higher.
@@ -95,8 +103,8 @@ void restore_old_style_zeros(const POLY_BASE_ILIST& regions) {
     if (excesses.total_count() < min_rings_of_font || excesses.median() < min_excess_of_letter) return;
     const std::span<GRPNCH> pairs = reading.pairs();
     for (std::size_t i = 0; i < pairs.size(); ++i) {
-      if (!is_ring(pairs[i]) || !is_among_figures(pairs, i)) continue;
-      if (side_excess(*pairs[i].group).value_or(max_excess) <= max_excess_of_zero) read_as(u"0", pairs[i], reading);
+      if (is_ring(pairs[i]) && may_be_zero(pairs, i) && side_excess(*pairs[i].group) <= max_excess_of_zero)
+        read_as(u"0", pairs[i], reading);
     }
   });
 }
