@@ -54,12 +54,27 @@ bool may_be(char16_t seen, std::span<const GRPNCH> pairs, std::size_t at, const 
   return seen == u'I' || !(ChrUIsUpper(code_at(pairs, at - 1)) && ChrUIsUpper(code_at(pairs, at + 1)));
 }
 
+// Only a bar goes on below the line. In five typewriter faces and two reports it did so by 0.11 of its height or more,
+// and was no wider than 0.15 of it. Hardly any other stroke is so thin and so low, even in a fax.
+bool is_bar(const GRPNCH& stroke) {
+  constexpr double min_depth = 0.1;
+  constexpr double max_width = 0.16;
+  if (!stroke.group || !stroke.choice || !stroke.choice->is_any_of(strokes)) return false;
+  const Sublines& lines = stroke.group->start->sublines;
+  const I2BOX& box = stroke.group->box;
+  return lines.known() && box.bottom - lines.baseline >= min_depth * box.height() &&
+         box.width() <= max_width * box.height();
+}
+
 }  // namespace
 
 void keep_clear_strokes(const POLY_BASE_ILIST& regions) {
   const WORD_CH* before = nullptr;
   for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
+    for (GRPNCH& pair : pairs) {
+      if (is_bar(pair)) read_as(u"|", pair, reading);
+    }
     for (std::size_t i = 0; i < pairs.size() && !is_listed_word(reading); ++i) {
       if (!pairs[i].group || !pairs[i].choice || !pairs[i].choice->is_any_of(strokes)) continue;
       const auto seen =
