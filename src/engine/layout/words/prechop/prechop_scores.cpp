@@ -14,6 +14,7 @@
 #include "engine/geometry/region/region.h"
 #include "engine/layout/words/clump_gap.h"
 #include "engine/layout/words/prechop/chop_state_search.h"
+#include "engine/layout/words/prechop/mark_readings.h"
 #include "engine/layout/words/prechop/stop_under_arm.h"
 #include "engine/model/clump/foreign_letters.h"
 #include "engine/model/edit/clump_edit.h"
@@ -185,12 +186,20 @@ bool is_point_before_digit(const CLUMPGRP& mark, const CLUMPGRP& digit, const CL
   return has_size_and_place_of_stop(*point, mark.start->sublines) && together->distance >= alone->distance;
 }
 
+// Whether nothing but a numeral comes before the stem, and no letter after the point.
+bool ends_numeral(const CLUMP_IT& stem) {
+  constexpr std::u16string_view numerals = u"IVXl1|/";
+  const CLUMP* after = stem[2];
+  return (begins_word(*stem) || is_one_of(stem[-1]->first_char(), numerals)) &&
+         (!is_ink(after) || begins_word(*after) || is_one_of(after->first_char(), u",;:)"));
+}
+
 // In worn tables a 4 may be no more than its stem, which looks like an "L" with the point after it: "354.02" became
-// "35L02".
+// "35L02". So does the end of an italic "II.".
 bool is_point_after_stem(const CLUMP_IT& it, const CLUMPGRP& mark, const CLUMPGRP& joined) {
   const POLY_STEP* point = point_of(mark);
-  return point && joined.first_char() == u'L' && has_size_and_place_of_stop(*point, mark.start->sublines) &&
-         is_ink(it[-1]) && ChrUIsDigit(it[-1]->groups.front()->first_char());
+  if (!point || joined.first_char() != u'L' || !has_size_and_place_of_stop(*point, mark.start->sublines)) return false;
+  return (is_ink(it[-1]) && ChrUIsDigit(it[-1]->groups.front()->first_char())) || ends_numeral(it);
 }
 
 // A stop and the capital of the next sentence make the shape of another letter: ". Invoice" became "Лnvoice".
