@@ -32,9 +32,10 @@ bool may_be_letter_after(const WORD_CH* before) {
   return ChrUIsDigit(text.back()) || (text.size() == 2 && text.back() == u'.');
 }
 
-// A 1 has its place among figures, at the head of "1ull" and at the end of "x1". But "incl" has an l.
+// A 1 has its place among figures, at the head of "1ull" and at the end of "x1". But "incl" and "l/min" have an l.
 bool may_be_one(std::span<const GRPNCH> pairs, std::size_t at) {
   constexpr int max_letters = 4;
+  if (code_at(pairs, at + 1) == u'/' && ChrUIsLower(code_at(pairs, at + 2))) return false;
   const auto is_other_figure = [&](const GRPNCH& pair) {
     return &pair != &pairs[at] && pair.choice && ChrUIsDigit(pair.choice->get_ch());
   };

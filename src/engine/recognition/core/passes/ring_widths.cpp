@@ -84,7 +84,8 @@ class ZerosOfFont {
   bool are_known() const { return widths_.size() >= min_zeros; }
   bool have_ink_inside() const { return with_ink_ + 1 >= widths_.size(); }
 
-  bool are_narrower_than(const I2BOX& ring) const { return exceeds(ring, widths_[19 * widths_.size() / 20]); }
+  // Of a few dozen, two may be misread: an O opened the number of a ticket, and "DOI" stayed "D0I".
+  bool are_narrower_than(const I2BOX& ring) const { return exceeds(ring, widths_[9 * widths_.size() / 10]); }
   // Old-style zeros may be as round as an O.
   bool are_as_wide_as(const I2BOX& ring) const {
     constexpr double widest_zero = 0.85;
@@ -130,11 +131,12 @@ bool is_inside_name(std::span<const GRPNCH> pairs, std::size_t at) {
          std::ranges::none_of(pairs, is_other_figure);
 }
 
-// Such as the "QKT0RW" of a booking. A name in capitals has no zero, and is as often in a face that has none.
-bool may_be_code(const WORD_CH& reading) {
+// Such as the "QKT0RW" of a booking, or the "0" of a program. A name in capitals has no zero, and is as often in a face
+// that has none.
+bool may_be_code(const WORD_CH& reading, bool is_fixed_pitch) {
   constexpr int min_letters = 5;
   const auto is_capital = [](const GRPNCH& pair) { return pair.choice && ChrUIsUpper(pair.choice->get_ch()); };
-  return std::ranges::any_of(reading.pairs(), is_figure) ||
+  return std::ranges::any_of(reading.pairs(), is_figure) || (is_fixed_pitch && is_lone_ring_of_word(reading.pairs())) ||
          (!reading.from_dictionary() && std::ranges::count_if(reading.pairs(), is_capital) >= min_letters);
 }
 
@@ -172,9 +174,9 @@ void tell_zeros_by_width(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [&](const WORDGRP& word, const WORD_CH& reading) { fonts[word.font].learn(reading); });
   for (auto& [font, zeros] : fonts) zeros.sort();
   for_each_reading(regions, [&](const WORDGRP& word, WORD_CH& reading) {
-    if (!may_be_code(reading)) return;
-    const ZerosOfFont& zeros = fonts[word.font];
     const bool is_fixed_pitch = font_mgr.is_font_fixed_pitch(word.font);
+    if (!may_be_code(reading, is_fixed_pitch)) return;
+    const ZerosOfFont& zeros = fonts[word.font];
     const std::span<GRPNCH> pairs = reading.pairs();
     std::size_t hexadecimal_end = 0;
     for (std::size_t i = 0; i < pairs.size(); ++i) {
