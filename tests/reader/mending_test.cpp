@@ -13,7 +13,6 @@
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
 #include "reader/mending/stray_stops.h"
-#include "reader/mending/strokes_in_numbers.h"
 #include "reader/page_results.h"
 
 namespace zelk::reader {
@@ -89,39 +88,6 @@ TEST(Mending, OneWordOfEvenPitchAmidProseIsChance) {
     }
     close_up_spaces(letters);
     EXPECT_EQ(printed(page), expected + "\n");
-  }
-}
-
-TEST(Mending, ReadsStrokesInNumbersAsOnes) {
-  // An underscore stands for a space that is no wider than the blank beside a 1, and a tilde for one of narrow type.
-  const std::pair<std::u16string_view, std::string_view> cases[] = {
-      {u"of l_l nurses", "of 11 nurses\n"},
-      {u"06_l_23 Perugia", "06123 Perugia\n"},
-      {u"the l_4th", "the 14th\n"},
-      {u"l4-I9, 20l8 (l7.0)", "14-19, 2018 (17.0)\n"},
-      {u"take 5l or 5 l", "take 5l or 5 l\n"},
-      {u"5~l~water", "5 l water\n"},
-      {u"1_lamp in hall_1", "1 lamp in hall 1\n"},
-      {u"14I, 4I, 41-II, (l1, l2)", "141, 4I, 41-II, (l1, l2)\n"},
-      {u"08:ll ll:50 5l/100", "08:11 11:50 5l/100\n"},
-      {u"an I5 that I had", "an I5 that I had\n"},
-      {u"I5% in I979 on I405", "15% in 1979 on I405\n"},
-      {u"9 1 7 l\n4", "9 1 7 l\n4\n"},
-  };
-  for (const auto& [set, expected] : cases) {
-    CPage page;
-    CLetterCont& letters = page.GetLetters();
-    int left = 0;
-    for (const char16_t code : set) {
-      const int width = code == u'_' ? 4 : code == u'~' ? 12 : code == u' ' ? 20 : 14;
-      const tagRECT box{left, 0, left += width, 30};
-      const bool is_space = code == u'_' || code == u'~';
-      LETTER letter = letter_at(is_space ? u' ' : code, box);
-      if (code == u'I' && set.find(u"I979") != set.npos) letters.insertAltern(letter, u"1");
-      code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter);
-    }
-    read_strokes_in_numbers(letters);
-    EXPECT_EQ(printed(page), expected);
   }
 }
 

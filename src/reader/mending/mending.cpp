@@ -13,7 +13,6 @@
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
 #include "reader/mending/stray_stops.h"
-#include "reader/mending/strokes_in_numbers.h"
 
 namespace zelk::reader {
 namespace {
@@ -38,9 +37,8 @@ const Correction<ReadText> corrections[] = {
        if (text.bilevel) restore_faded_commas(text.letters, *text.bilevel);
      }},
     {"drop_stray_stops", [](ReadText& text) { drop_stray_stops(text.letters); }},
-    // Spaces. The strokes and points of numbers also close up those beside them.
+    // Spaces. The points of numbers also close up those beside them.
     {"close_up_spaces", [](ReadText& text) { close_up_spaces(text.letters, text.languages); }},
-    {"read_strokes_in_numbers", [](ReadText& text) { read_strokes_in_numbers(text.letters); }},
     {"mend_decimal_points", [](ReadText& text) { mend_decimal_points(text.letters); }},
     // A small figure or an apostrophe?
     {"read_footnote_figures", [](ReadText& text) { read_footnote_figures(text.letters); }},
