@@ -67,6 +67,12 @@ bool hangs_lower(const GRPNCH& before, const GRPNCH& stroke, const GRPNCH& after
   return box.bottom - std::max(before.group->box.bottom, after.group->box.bottom) >= min_overhang * box.height();
 }
 
+// A slash passes for an l. The 1 of small italics leans as much, but is still seen as a 1 or an I.
+bool is_seen_as_one(const GRPNCH& stroke) {
+  const CLASS_CH* by_pcc = stroke.group->first_choice_of(CLASSIFIER_NAME::PCC);
+  return by_pcc && by_pcc->is_any_of(u"1I");
+}
+
 bool is_near(const GRPNCH& left, const GRPNCH& right) {
   return 2 * (right.group->box.left - left.group->box.right) < left.group->box.height();
 }
@@ -92,6 +98,7 @@ void restore_slashes(std::span<GRPNCH* const> line, WORD_CH& reading) {
     if (!is_own || !may_be_slash(before, stroke, after) || !stands_out(before, stroke, after)) continue;
     const bool is_inside = &before + 1 == &stroke && &stroke + 1 == &after;
     const bool hangs = hangs_lower(before, stroke, after);
+    if (!hangs && is_seen_as_one(stroke)) continue;
     if (!is_inside && !(hangs && is_near(before, stroke) && is_near(stroke, after))) continue;
     if (is_slash(*stroke.group, italic && !hangs)) read_as(u"/", stroke, reading);
   }
