@@ -55,10 +55,14 @@ bool is_as_low_as_capitals(const GRPNCH& stroke, LetterHeightsOfFont& font) {
   return static_cast<int>(own.median()) >= capital + min_difference && (height == capital || height == capital - 1);
 }
 
-// Within a word of small letters there is no capital.
+// Within a word of small letters there is no capital, nor behind the first of a name: the "i" of an italic "Siena" may
+// be as low as the S.
 bool may_be_capital(std::span<const GRPNCH> pairs, std::size_t at) {
-  const char16_t before = at > 0 && pairs[at - 1].choice ? pairs[at - 1].choice->get_ch() : u' ';
-  return !ChrUIsAlNum(before) || ChrUIsUpper(before);
+  const auto code_at = [&](std::size_t i) {
+    return i < pairs.size() && pairs[i].choice ? pairs[i].choice->get_ch() : u' ';
+  };
+  if (!ChrUIsAlNum(code_at(at - 1))) return true;
+  return ChrUIsUpper(code_at(at - 1)) && (ChrUIsUpper(code_at(at - 2)) || !ChrUIsLower(code_at(at + 1)));
 }
 
 // In tiny print an "l" may lose a row of pixels: "lists" is no "Iists".

@@ -46,23 +46,41 @@ std::map<int, HISTOGRAM> measure_fonts(const POLY_BASE_ILIST& regions) {
   return fonts;
 }
 
-// As in "0", "30x", "ca659ab0" and "AGD0Z". Between small letters there is no figure, and "No" is a word.
-bool may_be_zero(std::span<const GRPNCH> pairs, std::size_t at) {
-  constexpr int min_capitals = 3;
-  const auto is_figure = [](const GRPNCH& pair) { return pair.choice && ChrUIsDigit(pair.choice->get_ch()); };
-  if ((at > 0 && is_figure(pairs[at - 1])) || (at + 1 < pairs.size() && is_figure(pairs[at + 1]))) return true;
-  const auto is_end = [](const GRPNCH& pair) { return !pair.choice || !ChrUIsAlNum(pair.choice->get_ch()); };
-  const auto ring = pairs.begin() + static_cast<std::ptrdiff_t>(at);
-  const auto end = std::find_if(ring, pairs.end(), is_end);
-  const auto start = std::find_if(std::make_reverse_iterator(ring), pairs.rend(), is_end).base();
-  const auto is_letter = [&](const GRPNCH& pair) {
-    return !is_figure(pair) && !is_ring(pair) && !pair.choice->is_any_of(u"xXхХ");
-  };
-  const auto letters = std::count_if(start, end, is_letter);
-  const bool in_capitals = std::none_of(
-      start, end, [&](const GRPNCH& pair) { return is_letter(pair) && ChrUIsLower(pair.choice->get_ch()); });
-  return letters == 0 || (in_capitals && (letters >= min_capitals || std::any_of(start, end, is_figure)));
-}
+bool is_old_figure(const GRPNCH& pair) { return pair.choice && ChrUIsDigit(pair.choice->get_ch()); }
+
+// The letters and figures around a ring, up to the next sign.
+struct Surroundings {
+  Surroundings(std::span<const GRPNCH> pairs, std::size_t at) {
+    is_beside_figure =
+        (at > 0 && is_old_figure(pairs[at - 1])) || (at + 1 < pairs.size() && is_old_figure(pairs[at + 1]));
+    const auto is_end = [](const GRPNCH& pair) { return !pair.choice || !ChrUIsAlNum(pair.choice->get_ch()); };
+    const auto ring = pairs.begin() + static_cast<std::ptrdiff_t>(at);
+    const auto end = std::find_if(ring, pairs.end(), is_end);
+    const auto start = std::find_if(std::make_reverse_iterator(ring), pairs.rend(), is_end).base();
+    for (const GRPNCH& pair : std::span(start, end)) {
+      if (is_old_figure(pair)) {
+        has_figure = true;
+      } else if (is_ring(pair)) {
+        ++rings;
+      } else if (!pair.choice->is_any_of(u"xXхХ")) {
+        ++(ChrUIsLower(pair.choice->get_ch()) ? small_letters : capitals);
+      }
+    }
+  }
+
+  // As in "0", "30x", "ca659ab0" and "AGD0Z". Between small letters there is no figure, and "No" is a word.
+  bool allow_zero() const {
+    constexpr int min_capitals = 3;
+    return is_beside_figure || (small_letters == 0 && (has_figure || capitals == 0 || capitals >= min_capitals));
+  }
+  bool allow_only_zero() const { return small_letters == 0 && (has_figure || (capitals == 0 && rings > 2)); }
+
+  bool is_beside_figure = false;
+  bool has_figure = false;
+  int rings = 0;
+  int capitals = 0;
+  int small_letters = 0;
+};
 
 // How many figures of a font are as high as its small letters, and how many are higher.
 struct FigureHeights {
@@ -99,11 +117,15 @@ void restore_old_style_zeros(const POLY_BASE_ILIST& regions) {
   std::map<int, FigureHeights> figures = measure_figures(regions);
   for_each_reading(regions, [&](const WORDGRP& word, WORD_CH& reading) {
     if (figures[word.font].are_tall()) return;
-    HISTOGRAM& excesses = fonts.at(word.font);
-    if (excesses.total_count() < min_rings_of_font || excesses.median() < min_excess_of_letter) return;
+    // In small italics, a zero is as thin as an "o".
+    const HISTOGRAM& excesses = fonts.at(word.font);
+    const bool differ = excesses.total_count() >= min_rings_of_font && excesses.median() >= min_excess_of_letter;
     const std::span<GRPNCH> pairs = reading.pairs();
     for (std::size_t i = 0; i < pairs.size(); ++i) {
-      if (is_ring(pairs[i]) && may_be_zero(pairs, i) && side_excess(*pairs[i].group) <= max_excess_of_zero)
+      if (!is_ring(pairs[i])) continue;
+      const Surroundings surroundings(pairs, i);
+      if (differ ? surroundings.allow_zero() && side_excess(*pairs[i].group) <= max_excess_of_zero
+                 : surroundings.allow_only_zero() && figures[word.font].small > 0)
         read_as(u"0", pairs[i], reading);
     }
   });
