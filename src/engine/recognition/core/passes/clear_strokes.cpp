@@ -67,6 +67,20 @@ bool is_bar(const GRPNCH& stroke) {
          box.width() <= max_width * box.height();
 }
 
+bool is_number(const WORD_CH& reading) {
+  return std::ranges::all_of(reading.string(), [](char16_t ch) { return !ChrUIsAlpha(ch) || is_one_of(ch, strokes); });
+}
+
+// In scans of three italic faces, slashes were wider than half their height and letters a third. But the words around
+// it may speak for a letter: "/usr/lib/index" became "/usr/liblindex".
+bool is_slash(const GRPNCH& stroke) {
+  constexpr double min_width = 0.45;  // in heights
+  if (!stroke.group || !stroke.choice || !stroke.choice->is_any_of(strokes)) return false;
+  const CLASS_CH* by_pcc = stroke.group->first_choice_of(CLASSIFIER_NAME::PCC);
+  const I2BOX& box = stroke.group->box;
+  return by_pcc && by_pcc->is(u'/') && box.width() >= min_width * box.height();
+}
+
 }  // namespace
 
 void keep_clear_strokes(const POLY_BASE_ILIST& regions) {
@@ -75,6 +89,7 @@ void keep_clear_strokes(const POLY_BASE_ILIST& regions) {
     const std::span<GRPNCH> pairs = reading.pairs();
     for (GRPNCH& pair : pairs) {
       if (is_bar(pair)) read_as(u"|", pair, reading);
+      if (is_slash(pair) && !is_number(reading)) read_as(u"/", pair, reading);
     }
     for (std::size_t i = 0; i < pairs.size() && !is_listed_word(reading); ++i) {
       if (!pairs[i].group || !pairs[i].choice || !pairs[i].choice->is_any_of(strokes)) continue;

@@ -48,18 +48,23 @@ std::map<int, HISTOGRAM> measure_fonts(const POLY_BASE_ILIST& regions) {
 
 bool is_old_figure(const GRPNCH& pair) { return pair.choice && ChrUIsDigit(pair.choice->get_ch()); }
 
+// Within a word, where letters stand further apart.
+bool is_closed_space(const GRPNCH& pair) { return pair.group && pair.group->is_space(); }
+
 // The letters and figures around a ring, up to the next sign.
 struct Surroundings {
   Surroundings(std::span<const GRPNCH> pairs, std::size_t at) {
-    is_beside_figure =
-        (at > 0 && is_old_figure(pairs[at - 1])) || (at + 1 < pairs.size() && is_old_figure(pairs[at + 1]));
-    const auto is_end = [](const GRPNCH& pair) { return !pair.choice || !ChrUIsAlNum(pair.choice->get_ch()); };
+    follows_figure = at > 0 && is_old_figure(pairs[at - 1]);
+    const auto is_end = [](const GRPNCH& pair) {
+      return !is_closed_space(pair) && (!pair.choice || !ChrUIsAlNum(pair.choice->get_ch()));
+    };
     const auto ring = pairs.begin() + static_cast<std::ptrdiff_t>(at);
     const auto end = std::find_if(ring, pairs.end(), is_end);
     const auto start = std::find_if(std::make_reverse_iterator(ring), pairs.rend(), is_end).base();
     for (const GRPNCH& pair : std::span(start, end)) {
+      if (is_closed_space(pair)) continue;
       if (is_old_figure(pair)) {
-        has_figure = true;
+        ++figures;
       } else if (is_ring(pair)) {
         ++rings;
       } else if (!pair.choice->is_any_of(u"xXхХ")) {
@@ -68,15 +73,17 @@ struct Surroundings {
     }
   }
 
-  // As in "0", "30x", "ca659ab0" and "AGD0Z". Between small letters there is no figure, and "No" is a word.
+  // As in "0", "30x", "ca0659ab" and "AGD0Z". But "No" and "foo3" have no zero.
   bool allow_zero() const {
     constexpr int min_capitals = 3;
-    return is_beside_figure || (small_letters == 0 && (has_figure || capitals == 0 || capitals >= min_capitals));
+    constexpr int min_figures = 3;
+    if (small_letters > 0) return follows_figure || figures >= min_figures;
+    return figures > 0 || capitals == 0 || capitals >= min_capitals;
   }
-  bool allow_only_zero() const { return small_letters == 0 && (has_figure || (capitals == 0 && rings > 2)); }
+  bool allow_only_zero() const { return small_letters == 0 && (figures > 0 || (capitals == 0 && rings > 2)); }
 
-  bool is_beside_figure = false;
-  bool has_figure = false;
+  bool follows_figure = false;
+  int figures = 0;
   int rings = 0;
   int capitals = 0;
   int small_letters = 0;
