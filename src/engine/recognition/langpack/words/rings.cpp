@@ -52,15 +52,13 @@ bool differ_only_in_rings(const WORD_CH& a, const WORD_CH& b) {
   return a.string() != b.string() && std::ranges::equal(a.string(), b.string(), are_alike);
 }
 
-// As in the "7BZQ" of a licence number.
-bool has_figure_beside_capital(std::span<const GRPNCH> pairs) {
-  const auto is_figure = [](const GRPNCH& it) {
-    return it.choice && ChrUIsDigit(it.choice->get_ch()) && !it.choice->is(u'0');
+// As in the "1MG7N" of a licence number, while the figure of "NANDOS3" ends a name.
+bool has_figure_before_capital(std::span<const GRPNCH> pairs) {
+  const auto is_pair = [](const GRPNCH& a, const GRPNCH& b) {
+    return a.choice && b.choice && ChrUIsDigit(a.choice->get_ch()) && !a.choice->is(u'0') &&
+           ChrUIsUpper(b.choice->get_ch());
   };
-  const auto is_capital = [](const GRPNCH& it) { return it.choice && ChrUIsUpper(it.choice->get_ch()); };
-  return std::ranges::adjacent_find(pairs, [&](const GRPNCH& a, const GRPNCH& b) {
-           return (is_figure(a) && is_capital(b)) || (is_capital(a) && is_figure(b));
-         }) != pairs.end();
+  return std::ranges::adjacent_find(pairs, is_pair) != pairs.end();
 }
 
 // A code such as "X4B0T" has fewer capitals together than a name, and the hexadecimal "FFC0CB" none beyond F. In a
@@ -68,7 +66,7 @@ bool has_figure_beside_capital(std::span<const GRPNCH> pairs) {
 bool has_zero_among_capitals(const WORD_CH& reading, const FONT_STAT* font) {
   constexpr std::ptrdiff_t min_capitals = 3;
   const std::span<const GRPNCH> pairs = reading.pairs();
-  if (has_figure_beside_capital(pairs)) return false;
+  if (has_figure_before_capital(pairs)) return false;
   const auto is_capital = [](const GRPNCH& pair) { return pair.choice && ChrUIsUpper(pair.choice->get_ch()); };
   for (std::size_t i = 1; i + 1 < pairs.size(); ++i) {
     const auto [group, choice] = pairs[i];
