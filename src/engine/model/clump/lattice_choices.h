@@ -24,6 +24,17 @@ constexpr bool is_failure_char(char16_t ch) { return ch == split_char || ch == j
 // Greater distances are no measures but marks, such as reject_distance.
 inline constexpr int worst_measured_distance = 124;
 
+// PCC's distance from a sign that is out of the question.
+inline constexpr int far_distance = 98;
+
+inline int pcc_distance(const CLUMPGRP& group, char16_t ch) {
+  int nearest = far_distance;
+  for (const CLASS_CH& choice : group.choices) {
+    if (choice.classifier == CLASSIFIER_NAME::PCC && choice.is(ch)) nearest = std::min<int>(nearest, choice.distance);
+  }
+  return nearest;
+}
+
 inline bool is_line_end(const CLUMP* clump) { return clump && clump->flag(CLUMP_FLAGS::line_end); }
 
 // The first choice that begins with the character, or null.

@@ -35,6 +35,7 @@
 #include "engine/recognition/core/passes/ring_widths.h"
 #include "engine/recognition/core/passes/swallowed_marks.h"
 #include "engine/recognition/core/passes/wide_letters.h"
+#include "engine/recognition/core/passes/worn_commas.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/word_path_search.h"
 #include "engine/run/global_info.h"
@@ -121,7 +122,8 @@ const Correction<const CorePage> look_alikes[] = {
     {"restore_lost_points", [](const CorePage& page) { restore_lost_points(page.regions); }},
     // A 1 or what is left of a 4?
     {"tell_stems_of_fours", [](const CorePage& page) { tell_stems_of_fours(page.regions); }},
-    // A point or a comma? This goes by the figures between them.
+    // A point or a comma? The second goes by the figures between them.
+    {"restore_worn_commas", [](const CorePage& page) { restore_worn_commas(page.regions); }},
     {"tell_thousands_from_cents", [](const CorePage& page) { tell_thousands_from_cents(page.regions); }},
     // What is still in doubt, the page's other words decide.
     {"mend_by_recurring_words", [](const CorePage& page) { mend_by_recurring_words(page.regions); }},
