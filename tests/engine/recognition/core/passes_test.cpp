@@ -22,6 +22,7 @@
 #include "engine/recognition/core/passes/quote_fix.h"
 #include "engine/recognition/core/passes/recurring_words.h"
 #include "engine/recognition/core/passes/ring_widths.h"
+#include "engine/recognition/core/passes/worn_commas.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/spacing/gap_statistics.h"
 #include "engine/recognition/core/strategy/dictionary_watch.h"
@@ -198,21 +199,26 @@ TEST(BareStems, AreNoPartOfALetterWithAPointBeside) {
 }
 
 // The last row of a column that stands flush right. Its commas have lost their tails, and a pixel more. To PCC, each
-// point is `doubt` away from a true one.
-std::u16string read_column(const std::vector<std::u16string_view>& rows, int doubt = 60) {
+// point is `doubt` away from a true one. A semicolon is a larger point, `unlikeness` away from a comma.
+std::u16string read_column(const std::vector<std::u16string_view>& rows, int doubt = 60, int unlikeness = 98) {
   std::vector<std::unique_ptr<Lattice>> lines;
   POLY_BASE_ILIST regions;
   for (const std::u16string_view row : rows) {
     std::vector<I2BOX> boxes;
     for (int left = 200 - 10 * static_cast<int>(row.size()); const char16_t ch : row) {
-      boxes.emplace_back(left, ch == u'.' ? 27 : ch == u',' ? 28 : 14, left + 8, 30);
+      boxes.emplace_back(left, ch == u'.' ? 27 : ch == u',' ? 28 : ch == u';' ? 25 : 14, left + 8, 30);
       left += 10;
     }
-    lines.push_back(std::make_unique<Lattice>(row, boxes));
+    std::u16string read(row);
+    std::ranges::replace(read, u';', u'.');
+    lines.push_back(std::make_unique<Lattice>(read, boxes));
     choose_first_choices(*lines.back());
     for (int i = 0; i < std::ssize(row); ++i) {
-      if (row[i] == u'.')
-        lines.back()->group(i).choices.push_back(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, doubt, u"."));
+      const auto see = [&](char16_t mark, int distance) {
+        lines.back()->group(i).choices.push_back(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, distance, mark));
+      };
+      if (read[i] == u'.') see(u'.', doubt);
+      if (row[i] == u';') see(u',', unlikeness);
     }
     regions.push_back(&lines.back()->region());
   }
@@ -249,6 +255,46 @@ TEST(FadedZeros, AreToldInAmountsByTheirShape) {
     restore_faded_zeros(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);
   }
+}
+
+// In "drawn", a semicolon is the head of a comma, which PCC takes for a poor stop, and so is a "!", though to PCC it is
+// nothing else.
+TEST(WornCommas, AreToldFromStopsByTheirSizeAndLikeness) {
+  for (const auto& [drawn, expected] :
+       {std::pair(u"Rome; Oslo; Bern; Jena; Nice; Bonn; Graz; Lyon; etc.; 5;25! Ulm.", u"Ulm."),
+        {u"Rome; Oslo; Bern; Jena; Nice; Bonn; Graz; Lyon; etc.; 5;25!", u"5,25,"},
+        {u"Rome; Oslo; Bern; Jena; etc.;", u"etc.,"},
+        {u"Rome; Oslo; Bern; Jena; w;org", u"w.org"},
+        {u"Rome. Oslo;", u"Oslo."},
+        {u"Rome. Oslo!", u"Oslo."}}) {
+    std::u16string read;
+    std::vector<I2BOX> boxes;
+    for (int left = 2; const char16_t ch : std::u16string_view(drawn)) {
+      const bool is_head = is_one_of(ch, u";!");
+      const int height = ch == u'.' ? 3 : is_head ? 4 : 16;
+      if (ch != u' ') boxes.emplace_back(left, 30 - height, left + (height < 16 ? height : 8), 30);
+      read += is_head ? u'.' : ch;
+      left += 10;
+    }
+    Lattice line(read, boxes);
+    const auto see = [&](int index, char16_t mark, int distance) {
+      line.group(index).choices.push_back(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, distance, mark));
+    };
+    for (int index = 0; const char16_t ch : std::u16string_view(drawn)) {
+      if (ch == u' ') continue;
+      if (is_one_of(ch, u".;!")) see(index, u'.', ch == u'.' ? 10 : 75);
+      if (ch == u';') see(index, u',', 93);
+      ++index;
+    }
+    choose_first_choices(line);
+    restore_worn_commas(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
+TEST(AmountMarks, AreToldBySizeWhereTheLargerOnesLookLikeCommas) {
+  EXPECT_EQ(read_column({u"5;270.74", u"2;213.05", u"1;543.52"}, 60, 95), u"1,543.52");
+  EXPECT_EQ(read_column({u"5;270.74", u"2;213.05", u"1;543.52"}, 60, 98), u"1.543.52");
 }
 
 TEST(GapStatistics, PartsKernsFromSpaces) {

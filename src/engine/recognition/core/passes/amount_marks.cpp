@@ -74,12 +74,16 @@ int doubt_about(const GRPNCH& mark) {
   return seen && seen->get_str() == mark.choice->get_str() ? seen->distance : worst_measured_distance;
 }
 
+int nearness_to_comma(const GRPNCH& mark) { return far_distance - pcc_distance(*mark.group, u','); }
+
 // The means of the marks in the page's amounts over a thousand.
 struct MarkSizes {
   double thousands = 0;
   double cents = 0;
   double doubt_about_thousands = 0;
   double doubt_about_cents = 0;
+  double nearness_of_thousands = 0;  // to a comma, as is the next
+  double nearness_of_cents = 0;
   int amounts = 0;
 
   double excess() const { return thousands - cents; }
@@ -89,7 +93,10 @@ struct MarkSizes {
   bool are_clear() const { return std::max(doubt_about_thousands, doubt_about_cents) < 24; }
   // The marks of a version, such as "1.204.17", may differ by a pixel or two as well. And a comma that has lost its
   // tail may be the smaller mark: by 0.6 on a page that came out with "8,07" for "8.07".
+  // What is left of a comma still looks a little like one to PCC, and the bold points of "5.270.74" do not.
   bool tell_marks() const {
+    constexpr double min_nearness = 0.5;
+    if ((excess() > 0 ? nearness_of_thousands : nearness_of_cents) < min_nearness) return false;
     constexpr double min_sum = 3;  // in pixels, as are the next two
     constexpr double min_excess = 0.5;
     constexpr double min_excess_of_cents = 1;
@@ -105,12 +112,16 @@ MarkSizes measure_marks(const POLY_BASE_ILIST& regions) {
     sizes.cents += size_of(*reading.pairs()[amount.cents].group);
     sizes.doubt_about_thousands += doubt_about(reading.pairs()[amount.thousands.front()]);
     sizes.doubt_about_cents += doubt_about(reading.pairs()[amount.cents]);
+    sizes.nearness_of_thousands += nearness_to_comma(reading.pairs()[amount.thousands.front()]);
+    sizes.nearness_of_cents += nearness_to_comma(reading.pairs()[amount.cents]);
     ++sizes.amounts;
   });
   sizes.thousands /= std::max(sizes.amounts, 1);
   sizes.cents /= std::max(sizes.amounts, 1);
   sizes.doubt_about_thousands /= std::max(sizes.amounts, 1);
   sizes.doubt_about_cents /= std::max(sizes.amounts, 1);
+  sizes.nearness_of_thousands /= std::max(sizes.amounts, 1);
+  sizes.nearness_of_cents /= std::max(sizes.amounts, 1);
   return sizes;
 }
 
