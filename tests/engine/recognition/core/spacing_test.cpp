@@ -129,6 +129,15 @@ TEST_F(Spacing, GapsAreJudgedAgainstTheFont) {
   }
 }
 
+TEST_F(Spacing, NarrowSpacesStayWhereNoDictionaryTells) {
+  font_mgr.nfont_from_index(1)->space = {14, 100, 3};
+  for (const auto& [reading, mended] : {std::pair(u"ab cd", "ab?cd"), {u"ab 7d", "ab 7d"}, {u"ab $d", "ab $d"}}) {
+    read(reading, {2, 6, 2});
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended);
+  }
+}
+
 TEST_F(Spacing, AFontThatKnowsItsSpacesIsTrusted) {
   FONT_STAT& font = *font_mgr.nfont_from_index(1);
   font.digit_pitch = {20, 20, 0};

@@ -93,9 +93,10 @@ bool is_narrower(const FontMeasure& own, const FontMeasure& usual) {
   return own.mean < usual.mean && compare_samples(own, usual, min_space_deviation) == Likeness::different;
 }
 
-// A short line may have hardly a space, and then its looser letters pass for words: "example. com".
+// A short line may have hardly a space, and then its looser letters pass for words: "example. com". The gaps of codes
+// such as "6ed5da73eb6670decf7b" reach 0.59.
 bool are_too_narrow(const FontMeasure& spaces, const FONT_STAT& font) {
-  constexpr float min_share = 0.5f;  // of the usual space
+  constexpr float min_share = 0.6f;  // of the usual space
   return font.knows_spaces() && spaces.mean < min_share * font.space.mean;
 }
 

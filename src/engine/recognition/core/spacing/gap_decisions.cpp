@@ -128,6 +128,18 @@ bool is_space_before_quotation(const MeasuredGap& gap, const PlacedChar& left, c
          ChrUIsAlpha(right.group->end->first_char()) && gap.above_kern(gap.ink) >= min_above_kern;
 }
 
+constexpr std::u16string_view signs_between_words = u"≤≥<>=≠≈×÷–—№€£$°";
+
+// To the dictionaries "34 °C", "№ 443", "x ≤ 5" and "BG99 RRWZ" are no better than without their spaces.
+bool is_unknown_to_dictionaries(const PlacedChar& left, const PlacedChar& right) {
+  const auto is_sign = [](const PlacedChar& at) { return at.choice->is_any_of(signs_between_words); };
+  const auto is_letter = [](const PlacedChar& at) { return ChrUIsAlpha(at.choice->get_ch()); };
+  const auto is_figure = [](const PlacedChar& at) { return ChrUIsDigit(at.choice->get_ch()); };
+  if (is_sign(left)) return is_letter(right) || is_figure(right);
+  if (is_sign(right)) return is_letter(left) || is_figure(left);
+  return (is_letter(left) && is_figure(right)) || (is_figure(left) && is_letter(right));
+}
+
 // Between the parts of two letters that stand on the rows of the small letters.
 int body_gap(const CLUMPGRP& left, const CLUMPGRP& right) {
   const Sublines& lines = left.start->sublines;
@@ -173,16 +185,17 @@ bool clearly_ends_number(const MeasuredGap& gap, const PlacedChar& left, const P
   return is_wide && beside_digit && !inside_parenthesis && reading && reading->strlen() >= min_number_length;
 }
 
-// To the dictionaries "Kirill Ishanov" is no better than "KirillIshanov", nor "P. J." than "P.J." and "x ≤ 5" than
-// "x≤5".
+// Nor is "Kirill Ishanov" better than "KirillIshanov", or "P. J." than "P.J.".
 bool is_usual_word_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   constexpr int min_margins = 3;
   // The hook of the "f" in "if you" reaches far over the arm of the "y".
   const int max_below_space = left.choice->is(u'f') && right.choice->is_any_of(u"vwy") ? 2 : 1;
   const bool parts_words = ChrUIsAlpha(left.choice->get_ch()) && ChrUIsAlpha(right.choice->get_ch());
   const bool parts_initials = left.choice->is(u'.') && ChrUIsUpper(right.choice->get_ch());
-  constexpr std::u16string_view operators = u"≤≥<>=≠≈±×÷+";
-  const bool parts_formula = left.choice->is_any_of(operators) || right.choice->is_any_of(operators);
+  const auto is_sign = [](const PlacedChar& at) {
+    return at.choice->is_any_of(signs_between_words) || at.choice->is_any_of(u"±+");
+  };
+  const bool parts_formula = is_sign(left) || is_sign(right);
   return (parts_words || parts_initials || parts_formula) && is_in_text(left) &&
          gap.below_space(gap.narrower()) <= max_below_space &&
          gap.leaning(gap.narrower()) >= static_cast<float>(min_margins * spacing_z_margin);
@@ -253,6 +266,8 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
     return edit.make_definite(left, right);
   if (leaning <= -spacing_z_margin || is_even_gap_of_lone_word(left, right)) {
     edit.close_gap(left, right);
+  } else if (leaning > 0 && is_unknown_to_dictionaries(left, right)) {
+    return edit.make_definite(left, right);
   } else {
     trace_spacing("thinned space", left);
     thin_existing_space(is_strong_space(*gap) ? CLUMP_SPACE::probable : CLUMP_SPACE::possible, space);
