@@ -235,6 +235,21 @@ TEST(Mending, ClosesUpTypewriterWords) {
   }
 }
 
+TEST(Mending, ClosesUpASlashThatKeepsItsDistance) {
+  for (const auto& [before, after, expected] : {std::tuple(8, 8, "48/20\n"), {8, 12, "48 / 20\n"}, {0, 8, "48/20\n"}}) {
+    CPage page;
+    int left = 0;
+    for (const char16_t code : u"48_/-20"sv) {
+      const int width = code == u'_' ? before : code == u'-' ? after : 16;
+      if (width > 0) page.GetLetters().AddLetter(letter_at(width < 16 ? u' ' : code, {left, 0, left + width, 30}));
+      left += width;
+    }
+    page.GetLetters().AddLineEnd();
+    close_up_spaces(page.GetLetters());
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
 TEST(Mending, ALoneTypewriterWordStaysWholeBesideItsNarrowLetters) {
   // An underscore stands for a space between two adjoining cells.
   for (const auto& [set, expected] : {std::pair(u"in_j_ury"sv, "injury\n"sv), {u"every day"sv, "every day\n"sv}}) {
@@ -266,6 +281,7 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
       {u"a sum of 9,50 due", "a sum of 9,50 due\n"},
       {u"a sum of 1;500 due", "a sum of 1,500 due\n"},
       {u"a sum of 1.500;50 or 9;50 due", "a sum of 1.500,50 or 9,50 due\n"},
+      {u"at 7.40 and 9.15 and 8.30 sums of 9,50 and 6;40", "at 7.40 and 9.15 and 8.30 sums of 9,50 and 6,40\n"},
       {u"in the year 1920. 35 men", "in the year 1920. 35 men\n"},
       {u"in part 2._30.3 of it", "in part 2. 30.3 of it\n"},
       {u"a_b_c 5_.00", "a b c 5.00\n", 30},  // the spaces of the other words are as narrow
@@ -512,10 +528,12 @@ TEST(Mending, TellsABareStrokeByItsShape) {
 }
 
 TEST(Mending, DropsAPointThatIsTheFootOfAFigure) {
-  // From the first 2 to the 6, which touch.
-  for (const auto& [distance, expected] : {std::pair{13, "26.79\n"}, {18, "2.6.79\n"}}) {
+  // From the first 2 to the next figure, which touch.
+  const std::tuple<std::u16string_view, int, std::string_view> cases[] = {
+      {u"2.6.79", 13, "26.79\n"}, {u"2.6.79", 18, "2.6.79\n"}, {u"2.168.79", 13, "2.168.79\n"}};
+  for (const auto& [read, distance, expected] : cases) {
     CPage page;
-    for (int left = 0; const char16_t code : u"2.6.79"sv) {
+    for (int left = 0; const char16_t code : read) {
       const bool is_foot = left == 12;
       const tagRECT box = is_foot        ? tagRECT{11, 17, distance, 20}
                           : code == u'.' ? tagRECT{left + 2, 17, left + 5, 20}

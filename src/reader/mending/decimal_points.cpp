@@ -58,19 +58,6 @@ std::optional<Separator> separator_at(std::span<const LETTER> letters, std::size
   return goes_on ? std::nullopt : std::optional(Separator{before, mark, after});
 }
 
-// Whether the page parts cents with points. "6.750,97" and "9,50" do not.
-bool has_decimal_points(std::span<const LETTER> letters) {
-  const auto count_before_cents = [&](char16_t code) {
-    int count = 0;
-    for (std::size_t mark = 0; mark < letters.size(); ++mark) {
-      const std::optional<Separator> found = letters[mark].code == code ? separator_at(letters, mark) : std::nullopt;
-      count += found && found->after - found->before == 2;
-    }
-    return count;
-  };
-  return count_before_cents(u'.') > count_before_cents(u',');
-}
-
 // In faces whose comma stands on the baseline, it is higher than a point.
 bool looks_like_point(const LETTER& mark, const LETTER& before, const LETTER& after) {
   constexpr double max_drop = 0.05;  // below the feet of the figures, in their heights, as is the next
@@ -78,6 +65,25 @@ bool looks_like_point(const LETTER& mark, const LETTER& before, const LETTER& af
   const double height = (before.height + after.height) / 2.0;
   const double feet = (before.bottom() + after.bottom()) / 2.0;
   return mark.bottom() - feet <= max_drop * height && mark.height <= max_height * height;
+}
+
+// Whether the page parts cents with points. "6.750,97" and "9,50" do not, though the times beside them, such as
+// "19.41", may outnumber them.
+bool has_decimal_points(std::span<const LETTER> letters) {
+  constexpr int min_majority = 5;  // for each comma that looks like one
+  int points = 0;
+  int commas = 0;
+  int true_commas = 0;
+  for (std::size_t index = 0; index < letters.size(); ++index) {
+    const LETTER& mark = letters[index];
+    if (mark.code != u'.' && mark.code != u',') continue;
+    const std::optional<Separator> found = separator_at(letters, index);
+    if (!found || found->after - found->before != 2) continue;
+    const bool is_comma = mark.code == u',';
+    ++(is_comma ? commas : points);
+    true_commas += is_comma && !looks_like_point(mark, letters[found->before], letters[found->after]);
+  }
+  return points > commas && points >= min_majority * true_commas;
 }
 
 // Looks for a mark that was too pale to be ink. Faded points are 0.35 to 1 as deep as the figures, and the paper's

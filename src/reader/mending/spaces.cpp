@@ -39,16 +39,20 @@ bool is_space_inside_address(std::span<const LETTER> letters, std::size_t index)
   return false;
 }
 
-// "4806 / 20" in a face whose slash keeps its distance.
+// "4806 / 20" in a face whose slash keeps its distance. In italics the slash leans into one of the spaces of "0650 /
+// 971", so the wider one decides.
 bool is_space_beside_slash(std::span<const LETTER> letters, std::size_t index) {
   constexpr double max_gap = 0.3;  // in cap heights; the spaces of "Page 4 / 63" are wider
   if (index == 0 || index + 1 >= letters.size() || !letters[index].is_space() || letters[index].ends_line())
     return false;
-  const LETTER& before = letters[index - 1];
-  const LETTER& next = letters[index + 1];
-  const bool is_beside =
-      (before.code == u'/' && ChrUIsDigit(next.code)) || (next.code == u'/' && ChrUIsDigit(before.code));
-  return is_beside && next.left - before.right() <= max_gap * next.size;
+  const bool is_after = letters[index - 1].code == u'/';
+  const std::size_t slash = is_after ? index - 1 : index + 1;
+  if (letters[slash].code != u'/' || !ChrUIsDigit(letters[is_after ? index + 1 : index - 1].code)) return false;
+  int widest = 0;
+  if (slash >= 2 && letters[slash - 1].is_space()) widest = letters[slash].left - letters[slash - 2].right();
+  if (slash + 2 < letters.size() && letters[slash + 1].is_space())
+    widest = std::max(widest, letters[slash + 2].left - letters[slash].right());
+  return widest <= max_gap * letters[slash].size;
 }
 
 // "Finance:: Quote": the colons leave more room than the letters do, and the dictionaries know both names.
