@@ -86,9 +86,8 @@ TEST(Capitals, StandHigherThanSmallLetters) {
     tell_capitals_by_height(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);
   }
-  // The box of the italic "υ" has a corner of the "Κ".
+  // The box of the "υ" has a corner of the "Κ", which leans over it or touches it.
   Lattice italic(u"Κυρος", {{0, 13, 9, 36}, {10, 13, 19, 36}, {20, 20, 29, 40}, {30, 20, 39, 36}, {40, 20, 49, 40}});
-  italic.clump(1).single_group()->box.left = 8;
   choose_first_choices(italic);
   tell_capitals_by_height(italic.regions());
   EXPECT_EQ(path_of(italic).back(), u"Κυρος");

@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "engine/model/clump/candidate.h"
 #include "engine/model/clump/clump.h"
@@ -82,30 +83,30 @@ bool spoils_word(const WORD_CH& reading, std::size_t at, const PFSM_FACTORY& fac
 constexpr std::u16string_view enlarged_small_letters = u"PВГЖЗИКЛМНОПРСТУХЦЧШЩЪЫЬЭЮЯЄЉЊЏΕΙΚΟΠΤΥΧ";
 constexpr std::u16string_view x_high_letters = u"aemnruагежзиклмнопрстухцчшщъыьэюяєљњџαγεηικμνοπρσςτυχω";
 
-// The nearest letter of the word that is surely x-high. The box of one that leans into the letter may hold a part of
-// it, as that of the "υ" in an italic "Κυ".
-const CLUMPGRP* x_high_neighbour(std::span<const GRPNCH> pairs, std::size_t at) {
-  const I2BOX& box = pairs[at].group->box;
-  const CLUMPGRP* leaning = nullptr;
-  for (std::size_t reach = 1; reach < pairs.size(); ++reach) {
+// The box of the letter that is surely x-high. Where letters touch or lean into each other, that of the "е" in
+// "Медведев" may hold a corner of the "М", so the nearest three have to agree.
+std::optional<I2BOX> x_high_neighbour(std::span<const GRPNCH> pairs, std::size_t at) {
+  constexpr std::size_t letters_asked = 3;
+  std::vector<I2BOX> found;
+  for (std::size_t reach = 1; reach < pairs.size() && found.size() < letters_asked; ++reach) {
     for (const std::size_t i : {at - reach, at + reach}) {
-      if (i >= pairs.size() || !pairs[i].group || !pairs[i].choice || !pairs[i].choice->is_any_of(x_high_letters))
-        continue;
-      const I2BOX& other = pairs[i].group->box;
-      if (other.left >= box.right || other.right <= box.left) return pairs[i].group;
-      if (!leaning) leaning = pairs[i].group;
+      if (i < pairs.size() && pairs[i].group && pairs[i].choice && pairs[i].choice->is_any_of(x_high_letters))
+        found.push_back(pairs[i].group->box);
     }
   }
-  return leaning;
+  if (found.empty()) return std::nullopt;
+  const auto middle = found.begin() + std::ssize(found) / 2;
+  std::ranges::nth_element(found, middle, {}, &I2BOX::top);
+  return *middle;
 }
 
 // A "p" within a word, or one that hangs below the line. In faces with low capitals, as on many receipts, the P of
 // "Price" is hardly higher than the small letters.
-bool may_be_small_p(std::span<const GRPNCH> pairs, std::size_t at, const CLUMPGRP& neighbour) {
+bool may_be_small_p(std::span<const GRPNCH> pairs, std::size_t at, const I2BOX& neighbour) {
   constexpr double min_drop = 0.1;  // in heights
   const I2BOX& box = pairs[at].group->box;
   const char16_t before = at > 0 && pairs[at - 1].choice ? pairs[at - 1].choice->get_ch() : u' ';
-  if (box.bottom - neighbour.box.bottom >= min_drop * box.height() || ChrUIsLower(before)) return true;
+  if (box.bottom - neighbour.bottom >= min_drop * box.height() || ChrUIsLower(before)) return true;
   const auto is_like_it = [&](const GRPNCH& pair) {
     return pair.group && pair.choice && pair.choice->is_any_of(u"Pp") && pair.group->box.top <= box.top + 1;
   };
@@ -126,15 +127,15 @@ std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
   // An italic "д" is as tall as its capital, but has no feet.
   const bool may_have_feet = letter == u'д';
   if (letter == u'p' || (!may_have_feet && !among(enlarged_small_letters, capital))) return std::nullopt;
-  const CLUMPGRP* neighbour = x_high_neighbour(pairs, at);
+  const std::optional<I2BOX> neighbour = x_high_neighbour(pairs, at);
   if (!neighbour || (letter == u'P' && !may_be_small_p(pairs, at, *neighbour))) return std::nullopt;
 
   // Without the tail of the "у" in "Курган".
-  const double height = std::min(neighbour->box.bottom, group->box.bottom) - neighbour->box.top;
+  const double height = std::min(neighbour->bottom, group->box.bottom) - neighbour->top;
   if (height <= 0) return std::nullopt;
-  const double rise = (neighbour->box.top - group->box.top) / height;
+  const double rise = (neighbour->top - group->box.top) / height;
   if (letter == capital) return rise <= highest_small_letter ? std::optional(ChrUConv2Lower(letter)) : std::nullopt;
-  if (may_have_feet && group->box.bottom - neighbour->box.bottom < shortest_feet * height) return std::nullopt;
+  if (may_have_feet && group->box.bottom - neighbour->bottom < shortest_feet * height) return std::nullopt;
   const bool begins_word = at == 0 || !pairs[at - 1].choice || !ChrUIsAlNum(pairs[at - 1].choice->get_ch());
   return begins_word && rise >= lowest_capital && rise <= highest_capital ? std::optional(capital) : std::nullopt;
 }
