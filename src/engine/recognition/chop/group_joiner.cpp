@@ -43,6 +43,22 @@ bool are_two_points(const CLUMPGRP& joined, const CLUMPGRP& left, const CLUMPGRP
   return !is_read && is_point(left) && is_point(right);
 }
 
+// With its comma, the "¾" of "3¾," looks like a "‰".
+bool is_fraction_before_point(const CLUMPGRP& left, const CLUMPGRP& right) {
+  const CLASS_CH* top = left.top_nonrej();
+  return top && is_one_of(top->get_ch(), u"½¼¾") && is_point(right);
+}
+
+// As in "A.Ş.", which became "AŞ.". Elsewhere a point that is swallowed may be a speck or a piece of a letter.
+bool is_point_between_initials(const CLUMPGRP& left, const CLUMPGRP& right) {
+  const CLUMP* initial = left.start->previous();
+  const CLUMP* before = initial ? initial->previous() : nullptr;
+  const bool precedes_point = right.end && right.end->first_char() == u'.';
+  const bool was_cut = left.flag(CLUMPGRP_FLAGS::chopped) || right.flag(CLUMPGRP_FLAGS::chopped);
+  return is_point(left) && precedes_point && !was_cut && initial && ChrUIsUpper(initial->first_char()) &&
+         ChrUIsUpper(right.first_char()) && (!before || !ChrUIsAlpha(before->first_char()));
+}
+
 // The accent of a Greek capital stands before it like a quote.
 bool has_greek_accents() { return std::ranges::count(GlobalInfo::langs, LANGUAGES::greek) > 0; }
 
@@ -119,6 +135,7 @@ CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vinta
   joined->set_vintage(vintage);
   langpack.classify_and_prune(*joined, nullptr, font, classifiers, region);
   if (is_hopeless(*joined, left, right) || are_two_points(*joined, left, right) ||
+      is_fraction_before_point(left, right) || is_point_between_initials(left, right) ||
       (!has_greek_accents() && is_opening_quote(left, right, *joined))) {
     left.start->groups.erase(joined);
     return nullptr;

@@ -16,6 +16,7 @@
 #include "engine/recognition/core/passes/amount_marks.h"
 #include "engine/recognition/core/passes/bare_stems.h"
 #include "engine/recognition/core/passes/clear_strokes.h"
+#include "engine/recognition/core/passes/cut_signs.h"
 #include "engine/recognition/core/passes/daggers.h"
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/faded_zeros.h"
@@ -87,6 +88,7 @@ const Correction<const CorePage> look_alikes[] = {
     // One letter or two?
     {"part_wide_letters", part_wide_letters},
     {"free_swallowed_marks", free_swallowed_marks},
+    {"restore_cut_signs", restore_cut_signs},
     // I, l, 1 or a slash?
     {"keep_clear_strokes", [](const CorePage& page) { keep_clear_strokes(page.regions); }},
     {"restore_slashes_between_figures", [](const CorePage& page) { restore_slashes_between_figures(page.regions); }},
