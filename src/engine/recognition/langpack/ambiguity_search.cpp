@@ -11,6 +11,7 @@
 #include "engine/model/choice/choice_order.h"
 #include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/hypothesis.h"
+#include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/language/word_trie.h"
 
@@ -251,13 +252,13 @@ bool is_clear_capital(const CLUMPGRP& group) {
   return std::ranges::any_of(std::u16string_view(u"HW"), [&](char16_t capital) {
     return std::ranges::all_of(classifiers, [&](CLASSIFIER_NAME classifier) {
       const CLASS_CH* first = group.first_choice_of(classifier);
-      return first && first->is(capital);
+      return first && latin_twin(first->get_ch()) == capital;
     });
   });
 }
 
 bool is_clearly_one_letter(const CLUMPGRP& group) {
-  return group.is_clear_m() || group.pcc_is_sure_of(u'd') || group.pcc_is_sure_of(u'b');
+  return group.is_clear_m() || group.pcc_is_sure_of(u'd') || group.pcc_is_sure_of(u'b') || group.pcc_is_sure_of(u'ñ');
 }
 
 }  // namespace zelk

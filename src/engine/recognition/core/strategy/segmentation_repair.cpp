@@ -152,15 +152,26 @@ class Repair {
     if (joins_ == 0 && is_narrow(group)) chop_neighbour_for_join(group, neighbours);
   }
 
-  // The rest of its letter may be stuck to a neighbour.
+  // Half of a "k" is as clear a "d" as any.
+  static bool is_whole(const CLUMPGRP& group) {
+    return is_clear_capital(group) || (is_clearly_one_letter(group) && !group.flag(CLUMPGRP_FLAGS::chopped));
+  }
+
+  // The rest of its letter may be stuck to a neighbour. But a whole one beside a narrow letter stays, as in "dl.",
+  // which became "cll."
   void chop_neighbour_for_join(CLUMPGRP& group, Neighbours neighbours) {
     const auto chopped = [&](CLUMPGRP* neighbour) {
-      const int made = is_wide(neighbour) && !is_clear_capital(*neighbour) ? chop(*neighbour) : 0;
+      const int made = is_wide(neighbour) && !is_whole(*neighbour) ? chop(*neighbour) : 0;
       chops_ += made;
       return made > 0;
     };
     if (neighbours.previous && chopped(single_before(group.start))) join_previous(group, single_before(group.start));
     if (neighbours.next && chopped(single_at(group.end))) join_next(group, single_at(group.end));
+  }
+
+  // Not the "IV" whose serifs touch and that looks like a "W".
+  static bool is_sure_capital(const CLUMPGRP& group) {
+    return group.flag(CLUMPGRP_FLAGS::pcc_certain) && is_clear_capital(group);
   }
 
   // The foot of a 1 would make a point: "12" became "1.2".
@@ -182,7 +193,8 @@ class Repair {
   void mend_merged(GRPNCH pair, Neighbours neighbours) {
     CLUMPGRP& group = *pair.group;
     if (!is_wide(&group) && pair.choice->get_ch() != join_char) return;
-    if (is_clearly_one_letter(group) || is_one_beside_figure(group) || is_clear_sign(pair)) return;
+    if (is_clearly_one_letter(group) || is_sure_capital(group) || is_one_beside_figure(group) || is_clear_sign(pair))
+      return;
     if (group.clump_count > 1 && !chop_mgr.chopper_available(group)) {
       if (chops_ == 0) chop_wide_clumps(group);
       return;
