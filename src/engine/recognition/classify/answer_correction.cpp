@@ -69,9 +69,10 @@ class Corrector {
   }
 
  private:
-  // The top of the letter without its accent, which is then taken off `form`. Nothing if the accent is not found.
+  // The top of the letter without its accent, which is then taken off `form`. Nothing if the accent is not found. A
+  // cedilla hangs below and does not matter.
   std::optional<int> body_top(InternalChar& form) const {
-    if (form.accent == AccentMark::none) return box_.top;
+    if (!is_above_letter(form.accent)) return box_.top;
     const LooseAccents accents = group_.loose_accents();
     const bool two_marks = form.accent == AccentMark::double_acute || form.accent == AccentMark::diaeresis;
     if (accents.count == 0 || (accents.count == 1 && two_marks)) return std::nullopt;
@@ -101,6 +102,7 @@ class Corrector {
   char16_t by_position(char16_t ch) const {
     if (is_one_of(ch, u"'`") && box_.top > middle_) return u',';
     if (ch == u',' && box_.bottom < middle_) return u'\'';
+    if (is_one_of(ch, u"\"“”") && is_small_ring()) return u'°';
     if (ch == u'.' && is_greek_semicolon()) return u'·';
     if (ch == u':' && is_point_over_scrap()) return u'.';
     if (is_one_of(ch, u"-_")) return bar_by_position();
@@ -116,6 +118,17 @@ class Corrector {
       return ch == u'0' ? u'•' : u'.';
     }
     return ch;
+  }
+
+  // To CSEL, which does not see the hole, the "°" of "66 °F" is a quotation mark. Between ticks that touch there may be
+  // a hole, too, but a small one.
+  bool is_small_ring() const {
+    constexpr int max_boxes_of_hole = 8;
+    const POLY_BASE_ILIST& outlines = group_.start->outlines;
+    if (group_.clumps().count() != 1 || !outlines.has_one_member() || outlines.front()->children.size() != 1) {
+      return false;
+    }
+    return max_boxes_of_hole * outlines.front()->children.front()->box.area() >= box_.area();
   }
 
   // Read as a full stop that hangs in the air, the "·" of the Greek "κλείδωμα·" was lost.

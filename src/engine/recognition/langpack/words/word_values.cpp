@@ -138,6 +138,30 @@ void put_plain_words_first(RankValues& values) {
   }
 }
 
+// Whether they are the same but for letters with accents that are clear in the first.
+bool has_clearer_case(const WORD_CH& reading, const WORD_CH& other) {
+  return std::ranges::equal(reading.pairs(), other.pairs(), [](const GRPNCH& pair, const GRPNCH& rival) {
+    if (pair.group != rival.group || !pair.choice || !rival.choice) return false;
+    if (*pair.choice == *rival.choice) return true;
+    const char16_t letter = pair.choice->get_ch();
+    return pair.choice->length() == 1 && rival.choice->length() == 1 && U2I(letter).accent != AccentMark::none &&
+           ChrUConv2Lower(letter) == ChrUConv2Lower(rival.choice->get_ch()) && pair.group->is_clear(letter);
+  });
+}
+
+// The lists have "öppet" and "Öppet", and small letters are more common. Whether an "Ö" is large is told by its body
+// without the dots, which CSEL may not find, but PCC sees it.
+void put_clear_case_first(RankValues& values) {
+  const auto best = std::ranges::max_element(values, {}, [](const auto& it) { return it.second; });
+  if (best == values.end()) return;
+  const auto [first, best_value] = *best;
+  for (auto& [reading, value] : values) {
+    if (reading->string() != first->string() && (reading->from_dictionary() || !first->from_dictionary()) &&
+        has_clearer_case(*reading, *first))
+      value = best_value + 1;
+  }
+}
+
 void put_mere_neighbours_last(RankValues& values) {
   const auto printed = std::ranges::find_if(
       values, [](const auto& it) { return it.first->source == WordSource::TOPCHOICE && it.first->rank == 1; });
@@ -161,6 +185,7 @@ RankValues rank_values(const WORD_CH_LIST& readings) {
   }
   put_plain_words_first(values);
   put_mere_neighbours_last(values);
+  put_clear_case_first(values);
   return values;
 }
 
