@@ -53,6 +53,18 @@ bool stands_under_accent(const POLY_STEP& mark, const CLUMP& marks) {
   return true;
 }
 
+bool is_first_dot_over_tail(const POLY_STEP& mark, const CLUMP& letter) {
+  const Sublines& lines = letter.sublines;
+  const auto is_dot = [&](const POLY_STEP& outline) {
+    return outline.box.bottom <= lines.x_line + 1 && 2 * outline.box.width() <= lines.x_height() && is_compact(outline);
+  };
+  if (!lines.known() || letter.box.bottom < lines.baseline + lines.x_height() / 4 || !is_dot(mark)) return false;
+  for (const POLY_STEP& other : only<POLY_STEP>(letter.outlines)) {
+    if (is_dot(other) && other.box.left >= mark.box.right) return true;
+  }
+  return false;
+}
+
 // An accent has its letter below it, not beside it. But the caron of an "Ľ" stands just there.
 bool stands_over_foot(const POLY_STEP& mark, const CLUMP& letter) {
   if (std::ranges::count(GlobalInfo::langs, LANGUAGES::slovak) > 0) return false;

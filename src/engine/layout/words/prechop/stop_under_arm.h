@@ -22,6 +22,9 @@ bool stands_under_arm(const POLY_STEP& mark, const CLUMP& letter);
 // Whether the mark is the lower one of two, and the upper one stands above the small letters.
 bool stands_under_accent(const POLY_STEP& mark, const CLUMP& marks);
 
+// Whether the mark is the left one of two dots over a letter that hangs below the line.
+bool is_first_dot_over_tail(const POLY_STEP& mark, const CLUMP& letter);
+
 // Whether the mark may be an apostrophe over the foot of an "L". It too may lie in either clump.
 bool stands_over_foot(const POLY_STEP& mark, const CLUMP& letter);
 

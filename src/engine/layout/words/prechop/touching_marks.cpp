@@ -190,6 +190,22 @@ void return_accents(POLY_REGN& region) {
   }
 }
 
+void return_dots(POLY_REGN& region) {
+  for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
+    CLUMP* next = it[1];
+    if (it->is_space() || !next || next->is_space() || next->box.left > it->box.right) continue;
+    const POLY_STEP* dot = find_mark(*next, is_first_dot_over_tail);
+    if (!dot || it->box.top < dot->box.bottom) continue;
+    CLUMP_IT marks = it;
+    part_mark(++marks, *dot, MarkSide::left, region,
+              [](const CLUMP&, const CLUMP& letter) { return reads(&letter, u"j"); });
+    std::unique_ptr<CLUMPGRP> letter = marks.get() != next ? it->test_join(it[2]) : nullptr;
+    if (!letter) continue;
+    classify_and_score(*letter, region);
+    if (letter->first_char() == u'i') make_join_permanent(std::move(letter), it);
+  }
+}
+
 void part_apostrophes(POLY_REGN& region) {
   for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
     if (it->is_space()) continue;
