@@ -36,6 +36,13 @@ class MixedFigures {
       if (among(u"Зз", text_[i]) && (in_code || is_three(i, start, end))) text_[i] = u'3';
     }
     if (in_code) return;
+    if (numbers_item(start, end)) {
+      for (std::size_t i = start; i + 1 < end; ++i) text_[i] = figure_like(text_[i]);
+      return;
+    }
+    for (std::size_t i = start; i < end; ++i) {
+      if (text_[i] == u'3' && is_between_letters(i, start, end)) text_[i] = u'З';
+    }
     if (is_second_of_three_names(start, end)) text_[start] = u'З';
     if (text_[start] == u'3' && end - start > 1) read_as_letter(start, end);
     const std::u16string_view run = std::u16string_view(text_).substr(start, end - start);
@@ -45,6 +52,26 @@ class MixedFigures {
     for (std::size_t i = start; i < end; ++i) {
       if (!ChrUIsDigit(text_[i])) text_[i] = text_[i] == u'З' ? u'3' : u'0';
     }
+  }
+
+  static char16_t figure_like(char16_t ch) { return among(u"Зз", ch) ? u'3' : ch == u'б' ? u'6' : ch; }
+
+  // As "96б", where the classifiers see a "9бб", and "3а,", which is no "За".
+  bool numbers_item(std::size_t start, std::size_t end) const {
+    const std::u16string_view number = std::u16string_view(text_).substr(start, end - start - 1);
+    const bool is_number =
+        !number.empty() && std::ranges::all_of(number, [](char16_t ch) { return ChrUIsDigit(figure_like(ch)); });
+    if (!is_number || !ChrUIsLower(text_[end - 1]) || is_ring(text_[end - 1])) return false;
+    if (number.size() > 1) return ChrUIsDigit(number.front());
+    if (!among(u"3З", number.front())) return false;
+    const bool ends_line = end == text_.size() || text_[end] == u'\n';
+    return ends_line ? std::u16string_view(text_).substr(0, start).ends_with(u", ") : among(u",;)", text_[end]);
+  }
+
+  // As in "КЗпП", the name of a law.
+  bool is_between_letters(std::size_t at, std::size_t start, std::size_t end) const {
+    const auto is_own_letter = [&](char16_t ch) { return ChrUIsAlpha(ch) && !is_latin_letter(ch); };
+    return at > start && at + 1 < end && is_own_letter(text_[at - 1]) && is_own_letter(text_[at + 1]);
   }
 
   // Whether that З or з, amid the other characters of its run, must be a figure. In "56з" it need not be.
@@ -85,12 +112,16 @@ class MixedFigures {
            after[3] == u'.' && among(u",;)", after[4]);
   }
 
-  // "3а" for "За".
+  // "3а" for "За". No list has all names, but a long word does not follow its number without a space: "3имин".
   void read_as_letter(std::size_t start, std::size_t end) {
+    constexpr std::size_t min_rest_of_name = 4;
     std::u16string word = u"З" + text_.substr(start + 1, end - start - 1);
     if (!std::ranges::all_of(word, ChrUIsAlpha)) return;
     for (char16_t& letter : word) letter = close_twin_in(language_, letter);
-    if (known_.in_own_script(word)) text_.replace(start, end - start, word);
+    const std::u16string rest = word.substr(1);
+    const bool may_be_name = rest.size() >= min_rest_of_name && std::ranges::all_of(rest, ChrUIsLower) &&
+                             std::ranges::none_of(rest, is_latin_letter) && !known_.in_own_script(rest);
+    if (may_be_name || known_.in_own_script(word)) text_.replace(start, end - start, word);
   }
 
   // The Ukrainian word "З" begins a sentence or a line, so that the one of "на З роки" is a 3.

@@ -105,7 +105,7 @@ class MixedText {
     const Run& run = runs_[index];
     if (const auto script = script_of_token(index)) return script;
     const std::u16string latin = spelt(run, WordScript::latin);
-    if (is_degree(run) || numbers_item(index)) return WordScript::latin;
+    if (is_degree(run) || latin == u"pH" || numbers_item(index)) return WordScript::latin;
     if (const auto script = script_of_name_after(index)) return script;
     // That "a" is an English word says nothing of the "Α.Ε." of a Greek company.
     const bool is_word = !begins_initials(index);
@@ -271,7 +271,6 @@ class MixedText {
   // beginning of a formula, as "H2O" and "CaCO3".
   bool is_code(const Run& run, std::u16string_view latin) const {
     if (latin == u"x" && run.start > 0 && text_[run.start - 1] == u'0') return is_digit(run.end);
-    if (latin == u"pH") return true;
     if (latin == u"C") return among(u"+#", run.end < text_.size() ? text_[run.end] : u' ');
     const bool is_capital = ChrUIsUpper(latin.back());
     if (is_capital && is_digit(run.end) && run.end + 1 < text_.size() && ChrUIsUpper(text_[run.end + 1])) return true;

@@ -84,6 +84,7 @@ TEST(MixedScripts, ShortWordsStayAsPrinted) {
       {LANGUAGES::russian, u"если \u0445 ≤ 5, \u0443 > 3", "если x ≤ 5, y > 3"},
       {LANGUAGES::greek, u"α) η αίτηση, άρθρο 3α του νόμου, άξονα x του",
        "α) η αίτηση, άρθρο 3α του νόμου, άξονα x του"},
+      {LANGUAGES::greek, u"όταν το ρΗ είναι 7", "όταν το pH είναι 7"},
       // "І"
       {LANGUAGES::ukrainian, u"Роман \u0406. був батьком. \u0406 він, \u0406. О. Ткач, XIX ст.",
        "Роман I. був батьком. І він, І. О. Ткач, XIX ст."},
@@ -106,6 +107,8 @@ TEST(MixedScripts, FiguresAreToldByTheirCompany) {
   EXPECT_EQ(settled(u"3 роки, 3, З роки"), "3 роки, 3, 3 роки");
   EXPECT_EQ(settled(u"З7в, 56з, МАЗ500, СаСОЗ (Ткач 3. К., Козак О. Т.)"),
             "37в, 56з, МАЗ500, CaCO3 (Ткач З. К., Козак О. Т.)");
+  EXPECT_EQ(settled(u"8зг, 9бб, 3а, за, 3а"), "83г, 96б, 3а, за, 3а");
+  EXPECT_EQ(settled(u"ст. 5 К3пП и 3имин"), "ст. 5 КЗпП и Зимин");
   const KnownWords ukrainian{.in_latin = [](const std::u16string&) { return false; },
                              .in_own_script = [](const std::u16string& word) { return word == u"З"; }};
   std::u16string text = u"З нами на З роки\nЗ чаєм. З ним";
