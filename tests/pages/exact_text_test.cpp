@@ -582,6 +582,37 @@ TEST(ExactText, UnlistedWordsDoNotTurnIntoTheirNeighbours) {
   }
 }
 
+// They were cut into "oll.", "Diía." and "pld", and the fractions into "1/4" and "3‰". "A.Ş." lost a point, and an "i"
+// its dot to the "j" beside it.
+TEST(ExactText, ClearLettersSignsAndMarksStayWhole) {
+  const struct {
+    std::u16string_view text;
+    LANGUAGES language;
+    PageDesign design;
+  } cases[] = {
+      {u"Zie dl. 3, dl. 4 en dl. 17 van de reeks, of dl. III en dl. 9 daarvan.",
+       LANGUAGES::dutch,
+       {.font = "LiberationSerif-Regular", .points = 9}},
+      {u"Llegaron la Dña. Carmen y la Dña. Pilar.", LANGUAGES::spanish, {.font = "NimbusRoman-Bold", .points = 12}},
+      {u"Το νερό της λίμνης έχει pH 7, και το άλλο έχει pH 5.",
+       LANGUAGES::greek,
+       {.font = "LiberationSans-Regular", .points = 11}},
+      {u"½, ¼, ¾, 5½, 4¼, 3¾, 1/8, 4/11", LANGUAGES::english, {.font = "LiberationSans-Bold", .points = 11}},
+      {u"Koç A.Ş., Ltd. Şti., ve Çağla ile Şule geldi.",
+       LANGUAGES::turkish,
+       {.font = "LiberationSans-Regular", .points = 9, .degradation = ordinary_scan}},
+      {u"De trein naar Rijmond wacht op Tijs Dijkmans en Gijs Snijders. Zij gaan.",
+       LANGUAGES::dutch,
+       {.font = "LiberationSerif-Italic", .points = 8, .degradation = ordinary_scan}},
+  };
+  for (const auto& [text, language, design] : cases) {
+    const RenderedPage printed = render_page(text, design);
+    const std::unique_ptr<CPage> page = load(grey_scan(printed), {language});
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));
+  }
+}
+
 // The commas of small scans are hardly larger than the points. All amounts together show which is which.
 TEST(ExactText, CommasAndPointsOfAmountsKeepTheirPlaces) {
   for (const std::u16string_view text : {u"Of 6,750.97 and 43,840.92 he paid 2,936.23 and 5,591.95 or 3,270.45",
