@@ -19,6 +19,7 @@ DOUBLE_THRESHOLD narrowest_space{"fontmgr_narrowest_space", 0.25};
 DOUBLE_THRESHOLD widest_space{"fontmgr_widest_space", 1.25};
 DOUBLE_THRESHOLD space_kern_multiple{"fontmgr_space_kern_multiple", 3.0};
 
+constexpr int widest_wide_space = 3;  // in widths of the band
 constexpr int min_samples_for_window = 3;
 constexpr float min_kern_spread = 0.5f;
 constexpr float min_space_spread = 1;
@@ -87,6 +88,7 @@ void FONT_STAT::compute_kern() {
   const int high = static_cast<int>(space_high + 1);
   space_histogram.set_min_max(low, high);
   same_font_space_histogram.set_min_max(low, high);
+  wide_space_histogram.set_min_max(high + 1, widest_wide_space * high);
   digit_gap_histogram.set_min_max(0, high);
   spaced_digit_pitch_histogram.set_min_max(static_cast<int>(digit_pitch.mean), static_cast<int>(2 * digit_pitch.mean));
 }
@@ -105,8 +107,16 @@ FontMeasure FONT_STAT::compute_space_stats(const HISTOGRAM& spaces) const {
   return found;
 }
 
+// A typewriter face that was not known as such, as small capitals and light italics often are, has wider spaces than
+// the band allows for. What lies in the band is then the room beside its narrow letters, and "Zimmermann" became "Z
+// immermann". In other type, at most a third of the spaces are so wide.
+bool FONT_STAT::has_wide_spaces() const {
+  constexpr int min_count = 500;  // a space within the font counts ten times
+  return wide_space_histogram.total_count() >= std::max(min_count, 2 * space_histogram.total_count());
+}
+
 void FONT_STAT::compute_space() {
-  space = compute_space_stats(space_histogram);
+  space = compute_space_stats(has_wide_spaces() ? wide_space_histogram : space_histogram);
   if (fontmgr_sd_fix == 1 && pooled_space_count > space.count / 20 + 1) {
     space.spread = static_cast<float>(std::sqrt(pooled_space_squares / pooled_space_count));
     space.count = pooled_space_count;

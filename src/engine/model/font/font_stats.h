@@ -101,6 +101,7 @@ class FONT_STAT : public DLIST_PTR, public FontSummary {
   HISTOGRAM kern_histogram;
   HISTOGRAM space_histogram;
   HISTOGRAM same_font_space_histogram;
+  HISTOGRAM wide_space_histogram;  // of those beyond the band
   HISTOGRAM digit_pitch_histogram;
   HISTOGRAM pitch_beside_one_histogram;   // the same, of the pairs with a 1 only...
   HISTOGRAM pitch_without_one_histogram;  // ...and of the others
@@ -176,6 +177,7 @@ class FONT_STAT : public DLIST_PTR, public FontSummary {
   void log_stats() const;
 
  private:
+  bool has_wide_spaces() const;
   int filledness_vote(double regular, double bold) const;
 };
 

@@ -223,6 +223,7 @@ void collect_interword_space(FONT_STAT& font, const WORDBRK& previous, const WOR
   const bool same_font = previous.font == run.font;
   if (in_band(size) || (pass == SpacingPass::lines && is_justified_space(size, font, run, region)))
     font.space_histogram.add(nearest(size), same_font ? same_font_space_weight : 1);
+  if (pass == SpacingPass::fonts) font.wide_space_histogram.add(nearest(size), same_font ? same_font_space_weight : 1);
   if (in_band(size) && same_font) font.same_font_space_histogram.add(nearest(size));
   if (font.digit_pitch.count > 0 && are_digits(left, right) && in_band(measured))
     add_spaced_digits(font, left, right, measured);
