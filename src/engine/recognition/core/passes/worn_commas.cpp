@@ -26,9 +26,9 @@ struct Likeness {
   int distance_with_tail = 0;
   int count = 0;
 
-  // The heads of commas are nearer to a stop than to a comma by up to 44, and sound stops by 58 or more.
+  // On average, the heads of commas are nearer to a stop than to a comma by up to 42, and sound stops by 49 or more.
   bool may_have_tail() const {
-    constexpr int max_difference = 50;
+    constexpr int max_difference = 45;
     return distance_without_tail < far_distance * count &&
            distance_with_tail - distance_without_tail < max_difference * count;
   }
