@@ -40,11 +40,7 @@ class MixedFigures {
       for (std::size_t i = start; i + 1 < end; ++i) text_[i] = figure_like(text_[i]);
       return;
     }
-    for (std::size_t i = start; i < end; ++i) {
-      if (text_[i] == u'3' && is_between_letters(i, start, end)) text_[i] = u'З';
-    }
-    if (is_second_of_three_names(start, end)) text_[start] = u'З';
-    if (text_[start] == u'3' && end - start > 1) read_as_letter(start, end);
+    if (in_alphabet(language_, u'З')) find_letters_among_threes(start, end);
     const std::u16string_view run = std::u16string_view(text_).substr(start, end - start);
     const bool may_be_number =
         std::ranges::all_of(run, [](char16_t ch) { return ChrUIsDigit(ch) || ch == u'З' || is_ring(ch); });
@@ -52,6 +48,15 @@ class MixedFigures {
     for (std::size_t i = start; i < end; ++i) {
       if (!ChrUIsDigit(text_[i])) text_[i] = text_[i] == u'З' ? u'3' : u'0';
     }
+  }
+
+  // Not on Greek pages, where "3μηνη" is three months long.
+  void find_letters_among_threes(std::size_t start, std::size_t end) {
+    for (std::size_t i = start; i < end; ++i) {
+      if (text_[i] == u'3' && is_between_letters(i, start, end)) text_[i] = u'З';
+    }
+    if (is_second_of_three_names(start, end)) text_[start] = u'З';
+    if (text_[start] == u'3' && end - start > 1) read_as_letter(start, end);
   }
 
   static char16_t figure_like(char16_t ch) { return among(u"Зз", ch) ? u'3' : ch == u'б' ? u'6' : ch; }

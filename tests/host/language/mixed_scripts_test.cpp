@@ -109,6 +109,7 @@ TEST(MixedScripts, FiguresAreToldByTheirCompany) {
             "37в, 56з, МАЗ500, CaCO3 (Ткач З. К., Козак О. Т.)");
   EXPECT_EQ(settled(u"8зг, 9бб, 3а, за, 3а"), "83г, 96б, 3а, за, 3а");
   EXPECT_EQ(settled(u"ст. 5 К3пП и 3имин"), "ст. 5 КЗпП и Зимин");
+  EXPECT_EQ(settled(u"η 3μηνη προθεσμία, το α3β", LANGUAGES::greek), "η 3μηνη προθεσμία, το α3β");
   const KnownWords ukrainian{.in_latin = [](const std::u16string&) { return false; },
                              .in_own_script = [](const std::u16string& word) { return word == u"З"; }};
   std::u16string text = u"З нами на З роки\nЗ чаєм. З ним";
