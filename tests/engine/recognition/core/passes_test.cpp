@@ -131,7 +131,8 @@ TEST(ClearStrokes, AreReadAsPrintedWhereNoWordTells) {
                                                 {u"6 1", u"6 l", u"l"},
                                                 {u"no 1", u"no l", u"1"},
                                                 {u"71", u"7l", u"71"},
-                                                {u"DRIVER", u"DRlVER", u"DRIVER"}}) {
+                                                {u"DRIVER", u"DRlVER", u"DRIVER"},
+                                                {u"IPAB", u"lPAB", u"IPAB"}}) {
     Lattice line(read);
     int index = 0;
     for (const char16_t ch : std::u16string_view(printed)) {

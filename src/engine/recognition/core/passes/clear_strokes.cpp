@@ -52,7 +52,8 @@ bool may_be(char16_t seen, std::span<const GRPNCH> pairs, std::size_t at, const 
         pairs, [](const GRPNCH& pair) { return pair.choice && ChrUIsAlNum(pair.choice->get_ch()); });
     return letters == 1 && may_be_letter_after(before);
   }
-  return seen == u'I' || !(ChrUIsUpper(code_at(pairs, at - 1)) && ChrUIsUpper(code_at(pairs, at + 1)));
+  // In sans serif type, the I of "IPAB" is as clear an l.
+  return seen == u'I' || !ChrUIsUpper(code_at(pairs, at + 1)) || ChrUIsLower(code_at(pairs, at - 1));
 }
 
 // Only a bar goes on below the line. In five typewriter faces and two reports it did so by 0.11 of its height or more,
@@ -87,9 +88,11 @@ void keep_clear_strokes(const POLY_BASE_ILIST& regions) {
   const WORD_CH* before = nullptr;
   for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
+    const bool has_other_letters = !is_number(reading);
+    const bool may_have_bar = !has_other_letters || !is_listed_word(reading);
     for (GRPNCH& pair : pairs) {
-      if (is_bar(pair)) read_as(u"|", pair, reading);
-      if (is_slash(pair) && !is_number(reading)) read_as(u"/", pair, reading);
+      if (may_have_bar && is_bar(pair)) read_as(u"|", pair, reading);
+      if (has_other_letters && is_slash(pair)) read_as(u"/", pair, reading);
     }
     for (std::size_t i = 0; i < pairs.size() && !is_listed_word(reading); ++i) {
       if (!pairs[i].group || !pairs[i].choice || !pairs[i].choice->is_any_of(strokes)) continue;
