@@ -344,7 +344,8 @@ void find_lost_points(CLetterCont& container, const CImage* grey) {
     letters[index] = before;
     letters[index].set_rect(*mark);
     letters[index].alternative_count = 0;
-    letters[index].code = u'.';
+    letters[index].code = u' ';
+    container.read_as(u'.', letters[index]);
   }
 }
 
