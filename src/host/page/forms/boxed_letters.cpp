@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "host/language/character_classes.h"
+#include "host/language/correction.h"
 #include "host/page/forms/letter_removal.h"
 #include "host/page/page.h"
 
@@ -83,8 +84,26 @@ void keep_one_in_each_box(std::vector<LETTER>& letters, const LetterBoxes& row) 
   letters = std::move(kept);
 }
 
-// Read alone, an O looks like a zero, and an I like a one or an l. The rest of the word tells.
-void settle_look_alikes(std::span<LETTER> word) {
+// Not yet in the text.
+struct BoxedWord {
+  std::span<LETTER> letters;
+  CLetterCont& container;  // holds their alternatives
+};
+
+std::vector<PrintedWord> words_of(const BoxedWord& word) {
+  PrintedWord printed;
+  for (const LETTER& letter : word.letters) {
+    printed.text += letter.code;
+    printed.box |= to_box(letter.rect());
+  }
+  return {printed};
+}
+
+void settle_look_alikes(BoxedWord& boxed) {
+  const std::span<LETTER> word = boxed.letters;
+  const auto read_as = [&](char16_t code, LETTER& letter) {
+    if (letter.code != code) boxed.container.read_as(code, letter);
+  };
   constexpr std::u16string_view round = u"0Oo";
   constexpr std::u16string_view upright = u"1Il|";
   int digits = 0;
@@ -105,15 +124,18 @@ void settle_look_alikes(std::span<LETTER> word) {
     const bool is_round = round.find(letter.code) != round.npos;
     if (!is_round && upright.find(letter.code) == upright.npos) continue;
     if (digits > 0 && capitals + small_letters + others == 0) {
-      letter.code = is_round ? u'0' : u'1';
+      read_as(is_round ? u'0' : u'1', letter);
     } else if (capitals > 0 && digits + small_letters + others == 0) {
       // But the 1 of a postcode such as BS1 ends its word.
-      if (is_round || &letter != &word.back()) letter.code = is_round ? u'O' : u'I';
+      if (is_round || &letter != &word.back()) read_as(is_round ? u'O' : u'I', letter);
     } else if (small_letters > capitals && digits == 0 && &letter != &word.front()) {
-      letter.code = is_round ? u'o' : u'l';
+      read_as(is_round ? u'o' : u'l', letter);
     }
   }
 }
+
+// Read alone, an O looks like a zero, and an I like a one or an l. The rest of the word tells.
+const Correction<BoxedWord> look_alikes{"settle_boxed_letters", settle_look_alikes};
 
 // The letter nearest to the left of the row, on the same line.
 std::optional<int> last_of_label(const LetterBoxes& row, std::span<const LETTER> text) {
@@ -170,7 +192,10 @@ void join_letters_of(const LetterBoxes& row, bool may_have_label, bool is_table,
   for (auto word = boxed.begin(); word != boxed.end();) {
     const auto last = std::adjacent_find(word, boxed.end(), parts_words);
     const auto end = last == boxed.end() ? last : last + 1;
-    if (!is_table) settle_look_alikes({word, end});
+    if (!is_table) {
+      BoxedWord boxed_word{{word, end}, letters};
+      look_alikes.run(boxed_word);
+    }
     if (word != boxed.begin()) letters.InsertSpace(place++, word->left, 1, /*underlined=*/false);
     for (; word != end; ++word) {
       word->ends.set(LetterEnd::word, word + 1 == end);
