@@ -265,6 +265,7 @@ TEST(WornCommas, AreToldFromStopsByTheirSizeAndLikeness) {
         {u"Rome; Oslo; Bern; Jena; Nice; Bonn; Graz; Lyon; etc.; 5;25!", u"5,25,"},
         {u"Rome; Oslo; Bern; Jena; etc.;", u"etc.,"},
         {u"Rome; Oslo; Bern; Jena; w;org", u"w.org"},
+        {u"Rome; Oslo; Bern; Jena; so;1", u"so.1"},
         {u"Rome. Oslo;", u"Oslo."},
         {u"Rome. Oslo!", u"Oslo."}}) {
     std::u16string read;

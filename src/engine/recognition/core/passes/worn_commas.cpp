@@ -44,7 +44,7 @@ struct Likeness {
 class Marks {
  public:
   Marks(const POLY_BASE_ILIST& regions, const TailedMark& mark) : regions_(regions), mark_(mark) {
-    for_each([&](WORD_CH&, const GRPNCH& pair, char16_t) {
+    for_each([&](WORD_CH&, const GRPNCH& pair, char16_t, char16_t) {
       Likeness& all = by_size_[size_of(pair)];
       all.distance_without_tail += pcc_distance(*pair.group, mark.without_tail);
       all.distance_with_tail += pcc_distance(*pair.group, mark.with_tail.front());
@@ -60,11 +60,10 @@ class Marks {
   // In the smallest print a stop may be as large as a comma's head, but by itself it is clear enough.
   void restore_tails() {
     constexpr int max_difference = 60;
-    for_each([&](WORD_CH& reading, GRPNCH& pair, char16_t next) {
-      const bool may_go_on = mark_.without_tail == u'.' ? !ChrUIsAlpha(next) && next != u',' : !ChrUIsAlNum(next);
+    for_each([&](WORD_CH& reading, GRPNCH& pair, char16_t before, char16_t next) {
       const int difference =
           pcc_distance(*pair.group, mark_.with_tail.front()) - pcc_distance(*pair.group, mark_.without_tail);
-      if (may_go_on && difference < max_difference && by_size_.at(size_of(pair)).may_have_tail())
+      if (may_stand_between(before, next) && difference < max_difference && by_size_.at(size_of(pair)).may_have_tail())
         read_as(mark_.with_tail, pair, reading);
     });
   }
@@ -72,7 +71,13 @@ class Marks {
  private:
   static std::pair<int, int> size_of(const GRPNCH& pair) { return {pair.group->box.width(), pair.group->box.height()}; }
 
-  // Calls visit(reading, mark, the character behind it).
+  // A comma within a word stands between figures only: there is none in "libfoo.so.1".
+  bool may_stand_between(char16_t before, char16_t next) const {
+    if (!ChrUIsAlNum(next)) return next != u',';
+    return mark_.without_tail == u'.' && ChrUIsDigit(before) && ChrUIsDigit(next);
+  }
+
+  // Calls visit(reading, mark, the characters before and behind it).
   template <class Visit>
   void for_each(Visit visit) {
     for_each_reading(regions_, [&](const WORDGRP&, WORD_CH& reading) {
@@ -80,7 +85,8 @@ class Marks {
       for (std::size_t at = 1; at < pairs.size(); ++at) {
         const bool is_last = at + 1 == pairs.size() || !pairs[at + 1].choice;
         if (pairs[at].group && pairs[at].choice && pairs[at].choice->is(mark_.without_tail))
-          visit(reading, pairs[at], is_last ? u' ' : pairs[at + 1].choice->get_ch());
+          visit(reading, pairs[at], pairs[at - 1].choice ? pairs[at - 1].choice->get_ch() : u' ',
+                is_last ? u' ' : pairs[at + 1].choice->get_ch());
       }
     });
   }
