@@ -17,7 +17,7 @@
 namespace zelk {
 namespace {
 
-constexpr std::u16string_view cut_signs = u"½¼¾⅓⅔⅛⅜⅝⅞%";
+constexpr std::u16string_view cut_signs = u"½¼¾⅓⅔⅛⅜⅝⅞%‰";
 
 // Whether the characters follow each other and nearly touch, at whatever height.
 bool are_joined(std::span<const GRPNCH> pieces, int height) {
@@ -62,7 +62,7 @@ char16_t sign_of(std::span<const GRPNCH> pieces, POLY_REGN& region, CLASS_MGR& c
 
 // How many of the characters are the pieces of one sign, which is then the reading of `whole`; 0 if none are.
 std::size_t find_sign(std::span<const GRPNCH> characters, POLY_REGN& region, CLASS_MGR& classifiers, GRPNCH& whole) {
-  constexpr std::size_t max_pieces = 3;
+  constexpr std::size_t max_pieces = 4;  // of a "‰"
   for (std::size_t count = std::min(max_pieces, characters.size()); count > 1; --count) {
     const std::span<const GRPNCH> pieces = characters.first(count);
     const char16_t sign = may_be_sign(pieces) ? sign_of(pieces, region, classifiers) : null_char;
