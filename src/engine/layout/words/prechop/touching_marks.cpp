@@ -202,7 +202,7 @@ void return_dots(POLY_REGN& region) {
     std::unique_ptr<CLUMPGRP> letter = marks.get() != next ? it->test_join(it[2]) : nullptr;
     if (!letter) continue;
     classify_and_score(*letter, region);
-    if (letter->first_char() == u'i') make_join_permanent(std::move(letter), it);
+    if (is_one_of(letter->first_char(), u"ij")) make_join_permanent(std::move(letter), it);
   }
 }
 

@@ -10,8 +10,8 @@ void part_stops(POLY_REGN& region);
 // Gives back to a narrow letter the accent or dot that leans over the stop behind it, as in "aquí." and an italic "ї.".
 // The two marks would pass for a colon or get lost.
 void return_accents(POLY_REGN& region);
-// Gives back to an italic "i" the dot that leans over the "j" behind it. Its stem would pass for a "t" or an "I", and
-// "Zij" became "Zy".
+// Gives back to an italic "i" or "j" the dot that leans over the "j" behind it. Its stem would pass for a "t" or an
+// "I", and "Zij" became "Zy".
 void return_dots(POLY_REGN& region);
 // An apostrophe from the "L" over whose foot it stands, which would be read as the letter alone.
 void part_apostrophes(POLY_REGN& region);
