@@ -105,6 +105,7 @@ TEST(Rings, AreZerosIfNoWiderThanThoseOfNumbers) {
                                               {u"K0TR7", u"KOTR7", u"K0TR7"},
                                               {u"QKT0RW", u"QKTORW", u"QKT0RW"},
                                               {u"PM1O", u"PM10", u"PM10"},
+                                              {u"0PTICA", u"OPTICA", u"OPTICA"},
                                               {u"OSLO", u"OSLO", u"OSLO"},
                                               {u"OxO4f", u"Ox04f", u"0x04f"},
                                               {u"OxO4,Of", u"Ox04,Of", u"0x04,Of"},

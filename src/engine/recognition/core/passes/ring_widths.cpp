@@ -164,7 +164,10 @@ std::optional<char16_t> shown_by_size(std::span<const GRPNCH> pairs, std::size_t
     if ((is_in_number || follows_figure) && !ring.is_clear(u'O')) return std::nullopt;
     return is_in_number && !may_be_letter_in_number(pairs) ? std::nullopt : std::optional(u'O');
   }
-  return !is_in_number && !is_fixed_pitch && zeros.are_as_wide_as(ring.box) ? std::optional(u'0') : std::nullopt;
+  // In narrow print an O is no wider than a zero, and "OPTICARE" is a name.
+  const bool may_begin_name = !ChrUIsAlNum(character_at(pairs, at - 1)) && std::ranges::none_of(pairs, is_figure);
+  return !is_in_number && !is_fixed_pitch && !may_begin_name && zeros.are_as_wide_as(ring.box) ? std::optional(u'0')
+                                                                                               : std::nullopt;
 }
 
 }  // namespace
