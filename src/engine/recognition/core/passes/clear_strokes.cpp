@@ -89,10 +89,10 @@ void keep_clear_strokes(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
     const bool has_other_letters = !is_number(reading);
-    const bool may_have_bar = !has_other_letters || !is_listed_word(reading);
+    const bool is_plain_word = has_other_letters && is_listed_word(reading);
     for (GRPNCH& pair : pairs) {
-      if (may_have_bar && is_bar(pair)) read_as(u"|", pair, reading);
-      if (has_other_letters && is_slash(pair)) read_as(u"/", pair, reading);
+      if (!is_plain_word && is_bar(pair)) read_as(u"|", pair, reading);
+      if (has_other_letters && !is_plain_word && is_slash(pair)) read_as(u"/", pair, reading);
     }
     for (std::size_t i = 0; i < pairs.size() && !is_listed_word(reading); ++i) {
       if (!pairs[i].group || !pairs[i].choice || !pairs[i].choice->is_any_of(strokes)) continue;
