@@ -93,9 +93,14 @@ const Correction<POLY_REGN> quote_fixes[] = {
     {"fix_quotes", fix_quotes},
 };
 const Correction<POLY_REGN> mark_fixes[] = {
-    {"fix_bullets", fix_bullets},           {"return_accents", return_accents},
-    {"return_dots", return_dots},           {"part_stops", part_stops},
-    {"part_apostrophes", part_apostrophes}, {"rejoin_halved_letters", rejoin_halved_letters},
+    {"fix_bullets", fix_bullets},
+    // Which letter has the mark between two?
+    {"return_accents", return_accents},
+    {"return_dots", return_dots},
+    {"part_stops", part_stops},
+    {"part_apostrophes", part_apostrophes},
+    // One letter or two?
+    {"rejoin_halved_letters", rejoin_halved_letters},
 };
 // Chopping may have freed the parts of a fraction that touched, or the "t" of a Slovak "byť" from its "y".
 const Correction<POLY_REGN> fixes_after_chopping[] = {
