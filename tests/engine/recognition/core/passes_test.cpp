@@ -242,14 +242,20 @@ TEST(FadedZeros, AreToldInAmountsByTheirShape) {
     int last_width;
     char16_t looks_like;  // the last character, best of all
     const char16_t* expected;
+    bool has_middle_stroke = false;
+    int last_top = 14;
   };
-  for (const auto& [read, last_width, looks_like, expected] :
-       {Case{u"50.0C", 5, u'C', u"50.00"}, Case{u"25.0C", 8, u'C', u"25.0C"}, Case{u"0.66", 7, u'C', u"0.60"},
+  for (const auto& [read, last_width, looks_like, expected, has_middle_stroke, last_top] :
+       {Case{u"50.0C", 5, u'C', u"50.00"}, Case{u"50.0C", 5, u'C', u"50.0C", true},  // what is left of a 6
+        Case{u"3.4c", 5, u'c', u"3.4c", false, 19}, Case{u"25.0C", 8, u'C', u"25.0C"}, Case{u"0.66", 7, u'C', u"0.60"},
         Case{u"0.66", 7, u'6', u"0.66"}, Case{u"B12C", 5, u'C', u"B12C"}}) {
     const int length = static_cast<int>(std::u16string_view(read).size());
     std::vector<I2BOX> boxes;
-    for (int i = 0; i < length; ++i) boxes.emplace_back(2 + 10 * i, 14, 10 + 10 * i, 30);
-    boxes.back().right = boxes.back().left + last_width;
+    for (int i = 0; i + 1 < length; ++i) boxes.emplace_back(2 + 10 * i, 14, 10 + 10 * i, 30);
+    const int left = 10 * length - 8;
+    boxes.emplace_back(left, last_top, left + 2, 30);
+    if (has_middle_stroke) boxes.emplace_back(left, 21, left + last_width, 23);
+    for (const int top : {last_top, 28}) boxes.emplace_back(left, top, left + last_width, top + 2);
     Lattice line(read, boxes);
     choose_first_choices(line);
     offer(line.group(length - 1), looks_like, -10);
