@@ -4,6 +4,7 @@
 #include <array>
 #include <map>
 #include <string>
+#include <utility>
 
 #include "engine/model/word/hypothesis.h"
 #include "engine/recognition/langpack/class_model.h"
@@ -138,14 +139,18 @@ void put_plain_words_first(RankValues& values) {
   }
 }
 
-// Whether they are the same but for letters with accents that are clear in the first.
+// Whether they are the same but for letters with accents that are clear in the first. Within a word, as in "MARÍA" in
+// small capitals, a letter goes by its neighbours.
 bool has_clearer_case(const WORD_CH& reading, const WORD_CH& other) {
-  return std::ranges::equal(reading.pairs(), other.pairs(), [](const GRPNCH& pair, const GRPNCH& rival) {
+  bool begins_word = true;
+  return std::ranges::equal(reading.pairs(), other.pairs(), [&](const GRPNCH& pair, const GRPNCH& rival) {
     if (pair.group != rival.group || !pair.choice || !rival.choice) return false;
-    if (*pair.choice == *rival.choice) return true;
     const char16_t letter = pair.choice->get_ch();
-    return pair.choice->length() == 1 && rival.choice->length() == 1 && U2I(letter).accent != AccentMark::none &&
-           ChrUConv2Lower(letter) == ChrUConv2Lower(rival.choice->get_ch()) && pair.group->is_clear(letter);
+    const bool follows_letter = !std::exchange(begins_word, !ChrUIsAlpha(letter));
+    if (*pair.choice == *rival.choice) return true;
+    return !follows_letter && pair.choice->length() == 1 && rival.choice->length() == 1 &&
+           U2I(letter).accent != AccentMark::none && ChrUConv2Lower(letter) == ChrUConv2Lower(rival.choice->get_ch()) &&
+           pair.group->is_clear(letter);
   });
 }
 
