@@ -8,6 +8,8 @@
 #include "engine/model/clump/candidate.h"
 #include "engine/model/clump/clump.h"
 #include "engine/model/clump/lattice_choices.h"
+#include "engine/model/word/hypothesis.h"
+#include "engine/model/word/word_group.h"
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
