@@ -43,9 +43,21 @@ constexpr Source word_lists[] = {
 // as "II".
 constexpr std::u16string_view terse_tokens[] = {
     u"Pl.",  u"Bl.",   u"Kl.",  u"Fl.", u"Gl.", u"l.",  u"ll.", u"o.",
-    u"s.l.", u"l/min", u"mg/l", u"||",  u"|",   u"II.", u"I.",  u"I0012",
+    u"s.l.", u"l/min", u"mg/l", u"||",  u"|",   u"II.", u"I.",
 };
 constexpr double terse_share = 0.002;
+
+// Who makes up codes in `token_patterns.cpp` mostly keeps clear of I, so that "I0012" was read as "l0012".
+constexpr double article_number_share = 0.0007;
+Tokens article_numbers(Random& random) {
+  constexpr int letters = 26;
+  Tokens numbers(2000);
+  for (std::u16string& number : numbers) {
+    number = static_cast<char16_t>(u'A' + random.below(letters)) + std::u16string(random.between(0, 4), u'0');
+    for (int figures = random.between(2, 4); figures > 0; --figures) number += random.between(u'0', u'9');
+  }
+  return numbers;
+}
 
 constexpr double corpus_size = 2e6;  // tokens
 constexpr double all_capitals_share = 0.04;
@@ -124,6 +136,7 @@ ClassCounts count_corpus() {
     add_source(counts, split(text), share_of_translated_language, once);
   }
   add_source(counts, {std::begin(terse_tokens), std::end(terse_tokens)}, terse_share, once);
+  add_source(counts, article_numbers(random), article_number_share, once);
   for (const auto& [path, share] : word_lists) add_source(counts, read_tokens(path), share, by_shortness);
   return counts;
 }
