@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "host/page/pdf_info.h"
+#include "pdf/missing_fonts.h"
 
 namespace zelk::pdf {
 namespace {
@@ -106,6 +107,9 @@ class Surveyor : public OutputDev {
   void beginMarkedContent(const char* name, Dict* properties) override { marks_.begin(name, properties); }
   void endMarkedContent(GfxState*) override { marks_.end(); }
 
+  void updateFont(GfxState* state) override {
+    if (state->getFont()) name_stand_in(*state->getFont());
+  }
   void drawChar(GfxState* state, double x, double y, double dx, double dy, double origin_x, double origin_y, CharCode,
                 int, const Unicode* text, int length) override {
     if (state->getRender() == invisible_text || state->getFillOpacity() == 0) return;

@@ -280,6 +280,19 @@ TEST(PdfPages, KeepPaleTextOverAWatermark) {
   EXPECT_EQ(words_of(*read({content})), "Remark These pale words run across the large letters of a watermark. ");
 }
 
+TEST(PdfPages, DrawAMissingFontInAFaceOfItsWidths) {
+  const std::string widths =
+      "683 682 647 685 650 314 673 610 200 203 502 200 938 610 655 682 682 301 388 339 608 554 831 480 536 425";
+  const std::string font =
+      "/Gothic <</Type/Font /Subtype/TrueType /BaseFont/CenturyGothic /Encoding/WinAnsiEncoding /FirstChar 97 "
+      "/LastChar 122 /Widths [" +
+      widths +
+      "] /FontDescriptor <</Type/FontDescriptor /FontName/CenturyGothic /Flags 32 "
+      "/MissingWidth 277>> >>";
+  const std::string content = "BT /Gothic 11 Tf 30 200 Td (the municipal council was once again in favour) Tj ET ";
+  EXPECT_EQ(words_of(*read({.content = content, .fonts = font})), "the municipal council was once again in favour ");
+}
+
 TEST(PdfPages, KeepTheUnderscoresOfAnUnderlinedAddress) {
   const std::string content = pdf_text(30, 200, "anna_hill@parish.org") + ".7 w 30 198.5 m 134 198.5 l S ";
   EXPECT_EQ(read_as_file({content}).text, "anna_hill@parish.org\n");

@@ -53,6 +53,7 @@ struct PdfPageSketch {
   std::string content;
   std::string attributes = "/MediaBox [0 0 360 288]";
   std::string resources = {};
+  std::string fonts = {};  // besides /F
 };
 
 // The file is removed with the object. It embeds its font, as Poppler's choice of another depends on those installed.
@@ -69,8 +70,9 @@ class PdfSketch {
       return formatted("%zu 0 R ", objects.size());
     };
     for (const PdfPageSketch& page : pages) {
-      page_refs += add(formatted("<</Type/Page /Parent 2 0 R /Contents %zu 0 R ", objects.size() + 2) +
-                       page.attributes + "/Resources <</Font <</F 4 0 R>> " + page.resources + " >> >>");
+      page_refs +=
+          add(formatted("<</Type/Page /Parent 2 0 R /Contents %zu 0 R ", objects.size() + 2) + page.attributes +
+              "/Resources <</Font <</F 4 0 R " + page.fonts + ">> " + page.resources + " >> >>");
       add(formatted("<</Length %zu>> stream\n", page.content.size()) + page.content + "\nendstream");
     }
     const std::function<std::string(const std::vector<PdfElement>&)> add_elements = [&](const auto& siblings) {
