@@ -477,6 +477,13 @@ TEST(ExactText, PercentSignsThatTouchTheirFigureStayWhole) {
   EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text)));
 }
 
+// To the main classifier a blurred one is a solid blot, and the dictionaries would rather have a number.
+TEST(ExactText, BlurredAtSignsBeforePricesAreNoFigures) {
+  const std::u16string_view text = u"4 @ 99.55\n5 @13.22\n9 @ 6.80\n3 @3.40\n7 @ 3.90\n2 @9.00";
+  const PageDesign design{.font = sans, .points = 8, .degradation = {.blur = 1.8f, .grain = 0.05f}};
+  EXPECT_THAT(read_amid_prose(text, design), testing::HasSubstr(to_utf8(text)));
+}
+
 // Its hairline wears through in a scan.
 TEST(ExactText, QuestionMarksKeepTheirBall) {
   const std::u16string_view text =

@@ -8,7 +8,7 @@ namespace {
 
 constexpr std::u16string_view digits = u"0123456789¼½¾⅛⅜⅝⅞";
 constexpr std::u16string_view fractions = digits.substr(10);
-constexpr std::u16string_view signs = u"+-−±≤≥≈";
+constexpr std::u16string_view signs = u"+-−±≤≥≈@";
 constexpr std::u16string_view prefixes = u"$£€¥#§";
 constexpr std::u16string_view separators = u".,:/-–)";
 
@@ -40,7 +40,7 @@ void continue_unit(std::uint32_t position, MachineStep& step) {
 
 void continue_lead(std::uint32_t seen, MachineStep& step) {
   if (!(seen & seen_sign) && step.is_any_of(signs)) {
-    step.offer(reading_at(Phase::number_lead, seen | seen_sign), MachineType::uncounted);
+    step.offer(reading_at(Phase::number_lead, seen | seen_sign), MachineType::uncounted, step.ch == u'@');
   }
   if (!(seen & seen_unit_prefix) && step.is_any_of(prefixes)) {
     step.offer(reading_at(Phase::number_lead, seen | seen_unit_prefix), MachineType::unit_prefix);
