@@ -21,13 +21,19 @@ DOUBLE_THRESHOLD bullet_digit_gap{"precore_bullet_digit_gap", 0.625};  // in x-h
 constexpr std::u16string_view bullets = u"•■";
 constexpr std::u16string_view bullet_like = u"•■0Oo*";
 
+// To CSEL a worn "@" is all ink. Where it stood apart, as in "4 @ 99.55", it became a bullet, however sure PCC was.
+bool is_as_high_as_capital(const CLUMPGRP& group, const Sublines& lines) {
+  constexpr double min_height = 1.2;  // in x-heights; each such "@" had 1.27 or more, and bullets stayed below 0.8
+  return group.box.height() > min_height * lines.x_height();
+}
+
 bool has_bullet_shape(const CLUMP& clump, const CLUMPGRP& group) {
   const int shorter = std::min(group.box.width(), group.box.height());
   const int longer = std::max(group.box.width(), group.box.height());
   const Sublines& lines = clump.sublines;
   const int twice_below_middle = clump.box.top + clump.box.bottom - lines.baseline - lines.x_line;
-  return longer <= dblmuldbl(shorter, bullet_aspect_ratio) + 1 && twice_below_middle <= lines.x_height() / 4 &&
-         group.bullet_shape();
+  return !is_as_high_as_capital(group, lines) && longer <= dblmuldbl(shorter, bullet_aspect_ratio) + 1 &&
+         twice_below_middle <= lines.x_height() / 4 && group.bullet_shape();
 }
 
 bool reads_like_bullet(const CLUMPGRP& group) {
