@@ -373,6 +373,10 @@ TEST(Figures, WhatHoldsTextIsNoFigure) {
          page.paint(figure_place, 150);
          page.write(u"42", 580, 580);
        }},
+      {"a column of blotted sums",
+       [](FigurePage& page) {
+         page.dots({700, 350, 850, 600}, 26, 32, 60);
+       }},
       {"leaders", [](FigurePage& page) { page.dots(figure_place, 7, 20, 42); }},
       {"figures in a grid",
        [](FigurePage& page) {

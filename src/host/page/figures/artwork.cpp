@@ -20,6 +20,8 @@ constexpr int shortest_drawing = 6;
 constexpr int narrowest_drawing = 2;
 constexpr double broadest_pen = 0.25;
 constexpr double min_dot = 0.2;  // the dots of a finer screen never pass for letters
+// A blurred receipt leaves blots of its bold figures, 0.9 high, and a column of sums was taken for a photograph.
+constexpr double max_dot = 0.8;
 constexpr int min_texture_side = 4;
 constexpr int narrowest_shade = 2;  // a line of text is lower
 
@@ -110,7 +112,8 @@ void add_large_shapes(Artwork& artwork, const PageImages& page, const Components
 }
 
 bool is_dot(const Component& shape, int text_height) {
-  return shorter_side(shape.box) >= min_dot * text_height && longer_side(shape.box) <= text_height && is_blob(shape);
+  return shorter_side(shape.box) >= min_dot * text_height && longer_side(shape.box) <= max_dot * text_height &&
+         is_blob(shape);
 }
 
 // In badly blotted print many letters are blobs, but not most.
