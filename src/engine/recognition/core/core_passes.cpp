@@ -16,6 +16,7 @@
 #include "engine/recognition/core/passes/amount_marks.h"
 #include "engine/recognition/core/passes/bare_stems.h"
 #include "engine/recognition/core/passes/clear_strokes.h"
+#include "engine/recognition/core/passes/currency_signs.h"
 #include "engine/recognition/core/passes/cut_signs.h"
 #include "engine/recognition/core/passes/daggers.h"
 #include "engine/recognition/core/passes/doubted_words.h"
@@ -114,6 +115,8 @@ const Correction<const CorePage> look_alikes[] = {
      }},
     // An O or a zero?
     {"tell_zeros_by_width", [](const CorePage& page) { tell_zeros_by_width(page.regions); }},
+    // A figure or a currency sign?
+    {"restore_currency_signs", [](const CorePage& page) { restore_currency_signs(page.regions); }},
     // A C or a zero that has faded on one side?
     {"restore_faded_zeros", [](const CorePage& page) { restore_faded_zeros(page.regions); }},
     // An "o" or a zero of old style?

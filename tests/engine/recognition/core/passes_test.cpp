@@ -9,6 +9,7 @@
 #include "engine/recognition/core/passes/amount_marks.h"
 #include "engine/recognition/core/passes/bare_stems.h"
 #include "engine/recognition/core/passes/clear_strokes.h"
+#include "engine/recognition/core/passes/currency_signs.h"
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/faded_zeros.h"
 #include "engine/recognition/core/passes/greek_dots.h"
@@ -234,6 +235,28 @@ TEST(AmountMarks, AreToldByTheColumnWhereCommasLookLikePoints) {
   EXPECT_EQ(read_column({u"1.204.16", u"1.204.17", u"1.204.18"}), u"1.204.18");
   EXPECT_EQ(read_column({u"9.82", u"544.38", u"1.917.50"}, 15), u"1.917.50");
   EXPECT_EQ(read_column({u"12,50", u"10,00", u"24,80", u"18,20", u"11,40", u"18.30"}), u"18.30");
+}
+
+// The first figure, or the letter before the figures, looks rather like an S.
+TEST(CurrencySigns, AreRestoredWhereThePageHasThem) {
+  const auto read_last = [](std::vector<std::u16string> prices) {
+    POLY_BASE_ILIST regions;
+    std::vector<std::unique_ptr<Lattice>> lines;
+    for (const std::u16string& price : prices) {
+      lines.push_back(std::make_unique<Lattice>(price));
+      choose_first_choices(*lines.back());
+      regions.push_back(&lines.back()->region());
+    }
+    const bool is_of_one = prices.back().starts_with(u'@');
+    offer(lines.back()->group(is_of_one ? 1 : 0), u'S', -10);
+    restore_currency_signs(regions);
+    return path_of(*lines.back()).back();
+  };
+  EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$1,250.00", u"58.20"}), u"$8.20");
+  EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$7.10", u"S8.20"}), u"$8.20");
+  EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$7.10", u"5.20"}), u"5.20");
+  EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$7.10", u"@58.20"}), u"@58.20");
+  EXPECT_EQ(read_last({u"$4.50", u"12.00", u"7.10", u"58.20"}), u"58.20");
 }
 
 TEST(FadedZeros, AreToldInAmountsByTheirShape) {

@@ -26,11 +26,6 @@ struct Amount {
   std::size_t cents;                   // the mark before the last two
 };
 
-char16_t char_at(std::span<const GRPNCH> pairs, std::size_t at) {
-  const CLASS_CH* choice = at < pairs.size() && pairs[at].group ? pairs[at].choice : nullptr;
-  return choice && choice->length() == 1 ? choice->get_ch() : u' ';
-}
-
 std::optional<Amount> amount_in(std::span<const GRPNCH> pairs) {
   const auto is_mark = [&](std::size_t at) { return char_at(pairs, at) == u'.' || char_at(pairs, at) == u','; };
   const auto figures_from = [&](std::size_t at) {

@@ -1,6 +1,9 @@
 // For the passes that put right single characters of the words finally chosen.
 #pragma once
 
+#include <cstddef>
+#include <span>
+
 #include "engine/geometry/region/region.h"
 #include "engine/model/word/word_group.h"
 #include "engine/model/word/word_path.h"
@@ -15,6 +18,12 @@ void for_each_reading(const POLY_BASE_ILIST& regions, Visit visit) {
       if (word && reading && !word->flag(WORDGRP_FLAGS::fixed)) visit(*word, *reading);
     }
   }
+}
+
+// What the character is read as; a space behind the end of the word, and where that is nothing or several letters.
+inline char16_t char_at(std::span<const GRPNCH> pairs, std::size_t at) {
+  const CLASS_CH* choice = at < pairs.size() && pairs[at].group ? pairs[at].choice : nullptr;
+  return choice && choice->length() == 1 ? choice->get_ch() : u' ';
 }
 
 }  // namespace zelk
