@@ -259,6 +259,12 @@ TEST(CurrencySigns, AreRestoredWhereThePageHasThem) {
   EXPECT_EQ(read_last({u"$4.50", u"12.00", u"7.10", u"58.20"}), u"58.20");
 }
 
+// To PCC it looks like neither.
+TEST(AmountMarks, ADoubtfulCommaAmongPointsIsAPoint) {
+  EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"RM544.38", u"6.05", u"RM100,00"}), u"RM100.00");
+  EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"544,38", u"6.05", u"100,00"}), u"100,00");
+}
+
 TEST(FadedZeros, AreToldInAmountsByTheirShape) {
   struct Case {
     const char16_t* read;

@@ -63,6 +63,9 @@ double mean_size_of_thousands(std::span<const GRPNCH> pairs, const Amount& amoun
   return sum / static_cast<double>(amount.thousands.size());
 }
 
+// On nearly all clear pages and sound scans the doubt is less, and where commas have lost their tails 27 or more.
+constexpr int min_doubt = 24;
+
 // How far from a true point or comma the mark looks to PCC.
 int doubt_about(const GRPNCH& mark) {
   const CLASS_CH* seen = mark.group->first_choice_of(CLASSIFIER_NAME::PCC);
@@ -83,9 +86,8 @@ struct MarkSizes {
 
   double excess() const { return thousands - cents; }
   char16_t mark_before_cents() const { return excess() > 0 ? u'.' : u','; }
-  // Article numbers such as "6.710.39" and addresses such as "192.168.100.17" have true points. On nearly all clear
-  // pages and sound scans the doubt is less, and where commas have lost their tails 27 or more.
-  bool are_clear() const { return std::max(doubt_about_thousands, doubt_about_cents) < 24; }
+  // Article numbers such as "6.710.39" and addresses such as "192.168.100.17" have true points.
+  bool are_clear() const { return std::max(doubt_about_thousands, doubt_about_cents) < min_doubt; }
   // The marks of a version, such as "1.204.17", may differ by a pixel or two as well. And a comma that has lost its
   // tail may be the smaller mark: by 0.6 on a page that came out with "8,07" for "8.07".
   // What is left of a comma still looks a little like one to PCC, and the bold points of "5.270.74" do not.
@@ -149,38 +151,71 @@ void follow_mark_sizes(const POLY_BASE_ILIST& regions, const MarkSizes& sizes) {
   });
 }
 
+// The marks before cents that agree with the rest of their amount, by where they stand.
+class UsualMarks {
+ public:
+  explicit UsualMarks(const POLY_BASE_ILIST& regions) {
+    for_each_amount(regions, [&](const WORD_CH& reading, const Amount& amount) {
+      const std::span<const GRPNCH> pairs = reading.pairs();
+      const char16_t mark = char_at(pairs, amount.cents);
+      if (is_read_with(mark, pairs, amount)) places_.emplace_back(pairs[amount.cents].group->box.left, mark);
+    });
+  }
+
+  // Null where they are few or differ.
+  char16_t on_page() const {
+    return usual([](int) { return true; });
+  }
+  char16_t in_column_of(const GRPNCH& cents) const {
+    constexpr int tolerance = 2;  // in pixels
+    return usual([&](int place) { return std::abs(place - cents.group->box.left) <= tolerance; });
+  }
+
+ private:
+  template <class Counts>
+  char16_t usual(Counts counts) const {
+    constexpr int min_amounts = 2;
+    constexpr int min_majority = 5;  // for each amount with the other mark
+    const auto count = [&](char16_t mark) {
+      return std::ranges::count_if(places_,
+                                   [&](const auto& other) { return other.second == mark && counts(other.first); });
+    };
+    const std::ptrdiff_t points = count(u'.');
+    const std::ptrdiff_t commas = count(u',');
+    const auto [fewer, more] = std::minmax(points, commas);
+    if (more < min_amounts || more < min_majority * fewer) return null_char;
+    return points > commas ? u'.' : u',';
+  }
+
+  std::vector<std::pair<int, char16_t>> places_;
+};
+
 // Where the scan has left no tail to any comma, the column of an amount shows which mark stands before the cents: in
 // that of "9.82" and "544.38", "1.917.50" is no version or article number.
 void follow_columns(const POLY_BASE_ILIST& regions) {
-  constexpr int tolerance = 2;  // in pixels
-  constexpr int min_amounts = 2;
-  constexpr int min_majority = 5;  // for each amount with the other mark
-  std::vector<std::pair<int, char16_t>> places;
-  const auto place_of = [](const GRPNCH& mark) { return mark.group->box.left; };
-  for_each_amount(regions, [&](const WORD_CH& reading, const Amount& amount) {
-    const std::span<const GRPNCH> pairs = reading.pairs();
-    const char16_t mark = char_at(pairs, amount.cents);
-    if (is_read_with(mark, pairs, amount)) places.emplace_back(place_of(pairs[amount.cents]), mark);
-  });
+  const UsualMarks marks(regions);
   for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
     if (amount.thousands.empty()) return;  // below "12,50", "18.30" may be a time
-    const auto count_in_column = [&](char16_t mark) {
-      return std::ranges::count_if(places, [&](const auto& other) {
-        return other.second == mark && std::abs(other.first - place_of(reading.pairs()[amount.cents])) <= tolerance;
-      });
-    };
-    const std::ptrdiff_t points = count_in_column(u'.');
-    const std::ptrdiff_t commas = count_in_column(u',');
-    const auto [fewer, more] = std::minmax(points, commas);
-    const char16_t usual = points > commas ? u'.' : u',';
-    if (more >= min_amounts && more >= min_majority * fewer && !is_read_with(usual, reading.pairs(), amount))
+    const char16_t usual = marks.in_column_of(reading.pairs()[amount.cents]);
+    if (usual != null_char && !is_read_with(usual, reading.pairs(), amount))
       read_with_mark_before_cents(usual, reading, amount);
+  });
+}
+
+// A worn point looks like a comma: a receipt with "RM96.20" and "RM3.80" had "RM100,00" between them.
+void read_doubtful_commas_as_points(const POLY_BASE_ILIST& regions) {
+  if (UsualMarks(regions).on_page() != u'.') return;
+  for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
+    GRPNCH& mark = reading.pairs()[amount.cents];
+    if (amount.thousands.empty() && mark.choice->is(u',') && doubt_about(mark) >= min_doubt)
+      read_as(u".", mark, reading);
   });
 }
 
 }  // namespace
 
 void tell_thousands_from_cents(const POLY_BASE_ILIST& regions) {
+  read_doubtful_commas_as_points(regions);
   const MarkSizes sizes = measure_marks(regions);
   if (sizes.are_clear()) return;
   follow_mark_sizes(regions, sizes);
