@@ -63,6 +63,16 @@ int whole_letters(const std::vector<tagRECT>& marks, int text_height) {
   return count;
 }
 
+// Holes the size of those in an "O" or an "8".
+int counters(const CImage& ink, int text_height) {
+  constexpr int min_size = 2;  // in pixels; finer ones are grain
+  const Components ground(ink, false);
+  return static_cast<int>(std::ranges::count_if(ground, [&](const Component& hole) {
+    const int size = std::max(hole.box.width(), hole.box.height());
+    return size >= min_size && size <= text_height;
+  }));
+}
+
 }  // namespace
 
 bool has_pale_strokes(const CImage& flattened) {
@@ -91,7 +101,11 @@ int threshold_for(const CImage& flattened, int text_height) {
   const auto suits = [&](int count) { return count >= 0.98 * most; };
   const auto first = std::ranges::find_if(letters, suits) - letters.begin();
   const auto last = std::find_if(letters.rbegin(), letters.rend(), suits).base() - letters.begin() - 1;
-  return ink_threshold + static_cast<int>(step * (first + last) / 2);
+  const int threshold = ink_threshold + static_cast<int>(step * (first + last) / 2);
+  // Where strokes have faded, a lighter threshold closes the rings of letters. In blurred print it fills them: the bold
+  // figures of a receipt became blots, and of its words 42 % were read instead of 83 %.
+  const auto counters_at = [&](int level) { return counters(ImageCutThreshold(flattened, level), text_height); };
+  return counters_at(threshold) >= counters_at(ink_threshold) ? threshold : ink_threshold;
 }
 
 }  // namespace zelk

@@ -33,6 +33,23 @@ TEST(PaleStrokes, AreKeptByALighterThreshold) {
   EXPECT_EQ(threshold_for(words_with_band(0), text_height), ink_threshold);
 }
 
+TEST(PaleStrokes, ALighterThresholdFillsNoCounters) {
+  constexpr int text_height = 28;
+  CImage blurred = words_with_band(180);
+  for (int top = 50; top < 700; top += 50) {
+    for (int left = 50; left < 900; left += 24) {
+      const auto fill = [&](int from, int to, int margin, std::uint8_t level) {
+        const tagRECT box{left + margin, top + from, left + 18 - margin, top + to};
+        blurred.FillRect(&box, level);
+      };
+      fill(0, 10, 0, 0);
+      fill(17, 28, 0, 0);
+      fill(20, 25, 4, 185);
+    }
+  }
+  EXPECT_EQ(threshold_for(blurred, text_height), ink_threshold);
+}
+
 // Pieces of a table's rules look like letters, and grain joins the pieces of some.
 TEST(PaleStrokes, ScrapsAndGrainAreNoReasonForALighterThreshold) {
   constexpr int text_height = 28;
