@@ -200,28 +200,18 @@ TEST(BareStems, AreNoPartOfALetterWithAPointBeside) {
   }
 }
 
-// The last row of a column that stands flush right. Its commas have lost their tails, and a pixel more. To PCC, each
-// point is `doubt` away from a true one. A semicolon is a larger point, `unlikeness` away from a comma.
-std::u16string read_column(const std::vector<std::u16string_view>& rows, int doubt = 60, int unlikeness = 98) {
+// The last row of a column that stands flush right.
+std::u16string read_column(const std::vector<std::u16string_view>& rows) {
   std::vector<std::unique_ptr<Lattice>> lines;
   POLY_BASE_ILIST regions;
   for (const std::u16string_view row : rows) {
     std::vector<I2BOX> boxes;
     for (int left = 200 - 10 * static_cast<int>(row.size()); const char16_t ch : row) {
-      boxes.emplace_back(left, ch == u'.' ? 27 : ch == u',' ? 28 : ch == u';' ? 25 : 14, left + 8, 30);
+      boxes.emplace_back(left, is_one_of(ch, u".,") ? 27 : 14, left + 8, 30);
       left += 10;
     }
-    std::u16string read(row);
-    std::ranges::replace(read, u';', u'.');
-    lines.push_back(std::make_unique<Lattice>(read, boxes));
+    lines.push_back(std::make_unique<Lattice>(std::u16string(row), boxes));
     choose_first_choices(*lines.back());
-    for (int i = 0; i < std::ssize(row); ++i) {
-      const auto see = [&](char16_t mark, int distance) {
-        lines.back()->group(i).choices.push_back(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, distance, mark));
-      };
-      if (read[i] == u'.') see(u'.', doubt);
-      if (row[i] == u';') see(u',', unlikeness);
-    }
     regions.push_back(&lines.back()->region());
   }
   tell_thousands_from_cents(regions);
@@ -230,10 +220,8 @@ std::u16string read_column(const std::vector<std::u16string_view>& rows, int dou
 
 TEST(AmountMarks, AreToldByTheColumnWhereCommasLookLikePoints) {
   EXPECT_EQ(read_column({u"9.82", u"544.38", u"1.917.50"}), u"1,917.50");
-  EXPECT_EQ(read_column({u"5,193.20", u"7,402.66", u"2,114.08", u"3.208.15", u"9.820.44"}), u"9,820.44");
   EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"544.38", u"6.05", u"1.917,50"}), u"1,917.50");
   EXPECT_EQ(read_column({u"1.204.16", u"1.204.17", u"1.204.18"}), u"1.204.18");
-  EXPECT_EQ(read_column({u"9.82", u"544.38", u"1.917.50"}, 15), u"1.917.50");
   EXPECT_EQ(read_column({u"12,50", u"10,00", u"24,80", u"18,20", u"11,40", u"18.30"}), u"18.30");
 }
 
@@ -327,11 +315,6 @@ TEST(WornCommas, AreToldFromStopsByTheirSizeAndLikeness) {
     restore_worn_commas(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);
   }
-}
-
-TEST(AmountMarks, AreToldBySizeWhereTheLargerOnesLookLikeCommas) {
-  EXPECT_EQ(read_column({u"5;270.74", u"2;213.05", u"1;543.52"}, 60, 95), u"1,543.52");
-  EXPECT_EQ(read_column({u"5;270.74", u"2;213.05", u"1;543.52"}, 60, 98), u"1.543.52");
 }
 
 TEST(GapStatistics, PartsKernsFromSpaces) {

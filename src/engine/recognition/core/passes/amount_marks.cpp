@@ -1,16 +1,13 @@
 #include "engine/recognition/core/passes/amount_marks.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstddef>
 #include <cstdlib>
 #include <optional>
 #include <span>
-#include <string_view>
 #include <utility>
 #include <vector>
 
-#include "engine/model/clump/candidate.h"
 #include "engine/model/clump/clump.h"
 #include "engine/model/clump/lattice_choices.h"
 #include "engine/recognition/core/passes/each_reading.h"
@@ -52,17 +49,6 @@ void for_each_amount(const POLY_BASE_ILIST& regions, Visit visit) {
   });
 }
 
-// Grows with the mark and with how far it hangs below the line.
-int size_of(const CLUMPGRP& mark) {
-  return mark.box.width() + mark.box.height() + mark.box.bottom - mark.start->sublines.baseline;
-}
-
-double mean_size_of_thousands(std::span<const GRPNCH> pairs, const Amount& amount) {
-  double sum = 0;
-  for (const std::size_t mark : amount.thousands) sum += size_of(*pairs[mark].group);
-  return sum / static_cast<double>(amount.thousands.size());
-}
-
 // On nearly all clear pages and sound scans the doubt is less, and where commas have lost their tails 27 or more.
 constexpr int min_doubt = 24;
 
@@ -72,68 +58,9 @@ int doubt_about(const GRPNCH& mark) {
   return seen && seen->get_str() == mark.choice->get_str() ? seen->distance : worst_measured_distance;
 }
 
-int nearness_to_comma(const GRPNCH& mark) { return far_distance - pcc_distance(*mark.group, u','); }
-
-// The means of the marks in the page's amounts over a thousand.
-struct MarkSizes {
-  double thousands = 0;
-  double cents = 0;
-  double doubt_about_thousands = 0;
-  double doubt_about_cents = 0;
-  double nearness_of_thousands = 0;  // to a comma, as is the next
-  double nearness_of_cents = 0;
-  int amounts = 0;
-
-  double excess() const { return thousands - cents; }
-  char16_t mark_before_cents() const { return excess() > 0 ? u'.' : u','; }
-  // Article numbers such as "6.710.39" and addresses such as "192.168.100.17" have true points.
-  bool are_clear() const { return std::max(doubt_about_thousands, doubt_about_cents) < min_doubt; }
-  // The marks of a version, such as "1.204.17", may differ by a pixel or two as well. And a comma that has lost its
-  // tail may be the smaller mark: by 0.6 on a page that came out with "8,07" for "8.07".
-  // What is left of a comma still looks a little like one to PCC, and the bold points of "5.270.74" do not.
-  bool tell_marks() const {
-    constexpr double min_nearness = 0.5;
-    if ((excess() > 0 ? nearness_of_thousands : nearness_of_cents) < min_nearness) return false;
-    constexpr double min_sum = 3;  // in pixels, as are the next two
-    constexpr double min_excess = 0.5;
-    constexpr double min_excess_of_cents = 1;
-    return (excess() >= min_excess || excess() <= -min_excess_of_cents) && std::abs(excess()) * amounts >= min_sum;
-  }
-};
-
-MarkSizes measure_marks(const POLY_BASE_ILIST& regions) {
-  MarkSizes sizes;
-  for_each_amount(regions, [&](const WORD_CH& reading, const Amount& amount) {
-    if (amount.thousands.empty()) return;
-    sizes.thousands += mean_size_of_thousands(reading.pairs(), amount);
-    sizes.cents += size_of(*reading.pairs()[amount.cents].group);
-    sizes.doubt_about_thousands += doubt_about(reading.pairs()[amount.thousands.front()]);
-    sizes.doubt_about_cents += doubt_about(reading.pairs()[amount.cents]);
-    sizes.nearness_of_thousands += nearness_to_comma(reading.pairs()[amount.thousands.front()]);
-    sizes.nearness_of_cents += nearness_to_comma(reading.pairs()[amount.cents]);
-    ++sizes.amounts;
-  });
-  sizes.thousands /= std::max(sizes.amounts, 1);
-  sizes.cents /= std::max(sizes.amounts, 1);
-  sizes.doubt_about_thousands /= std::max(sizes.amounts, 1);
-  sizes.doubt_about_cents /= std::max(sizes.amounts, 1);
-  sizes.nearness_of_thousands /= std::max(sizes.amounts, 1);
-  sizes.nearness_of_cents /= std::max(sizes.amounts, 1);
-  return sizes;
-}
-
 bool is_read_with(char16_t mark_before_cents, std::span<const GRPNCH> pairs, const Amount& amount) {
   const auto is_before_cents = [&](std::size_t mark) { return char_at(pairs, mark) == mark_before_cents; };
   return is_before_cents(amount.cents) && std::ranges::none_of(amount.thousands, is_before_cents);
-}
-
-bool needs_other_marks(std::span<const GRPNCH> pairs, const Amount& amount, const MarkSizes& sizes) {
-  constexpr double tolerance = 1.5;  // in pixels
-  const double cents = size_of(*pairs[amount.cents].group);
-  if (is_read_with(sizes.mark_before_cents(), pairs, amount)) return false;
-  if (amount.thousands.empty()) return std::abs(cents - sizes.cents) < std::abs(cents - sizes.thousands);
-  const double own_excess = mean_size_of_thousands(pairs, amount) - cents;
-  return (sizes.excess() > 0 ? own_excess : -own_excess) >= std::abs(sizes.excess()) / 2 - tolerance;
 }
 
 void read_with_mark_before_cents(char16_t before_cents, WORD_CH& reading, const Amount& amount) {
@@ -141,14 +68,6 @@ void read_with_mark_before_cents(char16_t before_cents, WORD_CH& reading, const 
   const std::span<GRPNCH> pairs = reading.pairs();
   for (const std::size_t mark : amount.thousands) read_as(is_point ? u"," : u".", pairs[mark], reading);
   read_as(is_point ? u"." : u",", pairs[amount.cents], reading);
-}
-
-void follow_mark_sizes(const POLY_BASE_ILIST& regions, const MarkSizes& sizes) {
-  if (!sizes.tell_marks()) return;
-  for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
-    if (needs_other_marks(reading.pairs(), amount, sizes))
-      read_with_mark_before_cents(sizes.mark_before_cents(), reading, amount);
-  });
 }
 
 // The marks before cents that agree with the rest of their amount, by where they stand.
@@ -190,8 +109,9 @@ class UsualMarks {
   std::vector<std::pair<int, char16_t>> places_;
 };
 
-// Where the scan has left no tail to any comma, the column of an amount shows which mark stands before the cents: in
-// that of "9.82" and "544.38", "1.917.50" is no version or article number.
+// Where the scan has left no tail to a comma, it looks just like a point, and only the column shows which is which:
+// among "9.82" and "544.38", "1.917.50" is no version or article number. The page as a whole does not: one that lists
+// articles "7.216.12" and "5.594.23" may well have prices such as "$9,715.51".
 void follow_columns(const POLY_BASE_ILIST& regions) {
   const UsualMarks marks(regions);
   for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
@@ -216,9 +136,6 @@ void read_doubtful_commas_as_points(const POLY_BASE_ILIST& regions) {
 
 void tell_thousands_from_cents(const POLY_BASE_ILIST& regions) {
   read_doubtful_commas_as_points(regions);
-  const MarkSizes sizes = measure_marks(regions);
-  if (sizes.are_clear()) return;
-  follow_mark_sizes(regions, sizes);
   follow_columns(regions);
 }
 

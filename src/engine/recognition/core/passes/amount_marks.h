@@ -6,9 +6,8 @@
 
 namespace zelk {
 
-// No amount has the same mark before its thousands and before its cents. Where it was read so, all amounts of the page
-// together tell by the size of their marks which of the two is the comma, and smaller amounts follow them. Where no
-// comma is larger than a point, an amount follows the others in its column.
+// No amount has the same mark before its thousands and before its cents. Where it was read so, it follows the others in
+// its column.
 void tell_thousands_from_cents(const POLY_BASE_ILIST& regions);
 
 }  // namespace zelk
