@@ -289,6 +289,7 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
       {u"a_b_c 3_.22", "a b c 3 .22\n"},
       {u"won_by 3._24 left early and they all went home", "won by 3. 24 left early and they all went home\n"},
       {u"in 3~24 and 7._16", "in 3.24 and 7.16\n"},  // a wide point, as in even pitch
+      {u"3~50 2~80 3~24 in_a 5._16 Men", "3.50 2.80 3.24 in a 5. 16 Men\n"},
       {u"3~50 2~80 3~24 won_by 5._16 left", "3.50 2.80 3.24 won by 5. 16 left\n"},
   };
   for (const auto& [set, expected, width] : cases) {
@@ -304,6 +305,7 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
       const bool is_low = code == u'.' || code == u',' || code == u';' || code == u'~';
       const int bottom = code == u',' ? 106 : 100;
       const int top = is_low ? bottom - 8 : 70;
+      if (is_low) --left;  // close to the figure
       LETTER letter = letter_at(code == u';'   ? u','
                                 : code == u'~' ? u'.'
                                                : code,
@@ -311,7 +313,7 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
       if (is_low) page.GetLetters().insertAltern(letter, u".");
       letter.baseline = 100;
       page.GetLetters().AddLetter(letter);
-      left = letter.right() + (code == u'~' ? 10 : 4);
+      left = letter.right() + (code == u'~' || width > 16 ? 10 : 4);
     }
     mend_decimal_points(page.GetLetters());
     EXPECT_EQ(printed(page), expected);

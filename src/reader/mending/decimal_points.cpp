@@ -319,11 +319,11 @@ int narrowest_space_of_line(std::span<const LETTER> letters, const Separator& po
   return narrowest;
 }
 
-// As the "12 left early" behind "won by 5.". In narrow print the space is no wider than beside the point of an amount.
-bool goes_on_in_words(std::span<const LETTER> letters, const Separator& point) {
-  const std::size_t next = point.after + 2;
-  return next + 1 < letters.size() && !letters[next - 1].ends_line() && is_plain_space(letters[next]) &&
-         ChrUIsLower(letters[next + 1].code);
+// Where letters are wide, a point has a cell of its own, about in the middle. A full stop keeps to the figure before
+// it: after "won by 5. 12 left early" the gap is 2.8 times as wide or more, and on receipts it was 2.5 times at most.
+bool has_own_cell(const LETTER& before, const LETTER& point, const LETTER& after) {
+  constexpr double max_ratio = 2.6;
+  return after.left - point.right() <= max_ratio * (point.left - before.right());
 }
 
 }  // namespace
@@ -374,9 +374,9 @@ void mend_decimal_points(CLetterCont& container) {
     const bool may_end_sentence = found->after - 1 != index;
     const int usual = may_end_sentence ? std::min(*space, narrowest_space_of_line(letters, *found)) : *space;
     const bool is_narrow = gap <= widest_gap * usual;
-    const bool goes_on = may_end_sentence && goes_on_in_words(letters, *found);
-    const bool is_like_others = !goes_on && amounts.have_one_like(letters, *found);
-    if (!is_narrow && !is_double_width_amount(letters, *found) && !is_like_others) continue;
+    const bool is_wide_amount = has_own_cell(before, mark, after) &&
+                                (is_double_width_amount(letters, *found) || amounts.have_one_like(letters, *found));
+    if (!is_narrow && !is_wide_amount) continue;
     if (found->before + 1 != index) gaps.push_back(found->before + 1);
     if (found->after - 1 != index) gaps.push_back(found->after - 1);
   }

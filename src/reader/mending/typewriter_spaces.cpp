@@ -79,7 +79,9 @@ bool quotes_word(std::span<const Glyph> side, std::size_t i) {
 bool has_rare_sign(std::span<const Glyph> before, std::span<const Glyph> after) {
   const bool amid_name = before[0].letter->code == u'.' && ChrUIsLower(after[0].letter->code);  // As in "foo.dll".
   for (std::size_t i = 0; i < before.size(); ++i) {
-    if (!quotes_word(before, i) && is_rare_in_prose(before[i], i == 0 && !before[i].space_beyond && !amid_name))
+    const bool opens_item = before[i].space_beyond && before[i].letter->code == u'(';  // as in "(a) the"
+    if (!opens_item && !quotes_word(before, i) &&
+        is_rare_in_prose(before[i], i == 0 && !before[i].space_beyond && !amid_name))
       return true;
   }
   for (std::size_t i = 0; i < after.size(); ++i) {

@@ -168,8 +168,9 @@ TEST_F(Spacing, AFontThatKnowsItsSpacesIsTrusted) {
 TEST_F(Spacing, KerningMakesNoSpacesAndTakesNone) {
   font_mgr.nfont_from_index(1)->space = {14, 5000, 2};
   const Case cases[] = {
-      {u"ab. \"If", {2, 2, 5, 2, 2}, "ab. \"If"},
-      {u"P.J.", {2, 14, 2}, "P. J."},
+      {u"ab. \"If", {2, 2, 5, 2, 2}, "ab. \"If"}, {u"P.J.", {2, 14, 2}, "P. J."},
+      {u"(b)te", {2, 2, 14, 2}, "(b) te"},        {u"XX. , Al", {2, 2, 9, 18, 2}, "XX., Al"},
+      {u"~/.ab", {13, 2, 2, 2}, "~/.ab"},
   };
   for (const auto& [reading, gaps, mended] : cases) {
     read(reading, gaps);
@@ -211,6 +212,10 @@ TEST_F(Spacing, TheRoomBesideABareStemIsNoSpace) {
     fix_spacing(PFSM_FACTORY(), regions);
     EXPECT_EQ(spelling(), mended);
   }
+  font_mgr.nfont_from_index(1)->space = {14, 5000, 2};
+  read(u"32 l", {12, 15});  // litres, as the usual space tells
+  fix_spacing(PFSM_FACTORY(), regions);
+  EXPECT_EQ(spelling(), "32 l");
 }
 
 TEST_F(Spacing, FixedPitchLinesAreLeftAlone) {

@@ -16,7 +16,6 @@
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/core/spacing/number_gaps.h"
 #include "engine/recognition/core/spacing/tunables.h"
-#include "engine/run/global_info.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -39,16 +38,11 @@ bool is_in_text(const PlacedChar& letter) {
   return font && font->knows_spaces();
 }
 
-std::optional<MeasuredGap> measure(const PlacedChar& left, const PlacedChar& right, float digit_pitch, float kern,
-                                   bool corrected) {
-  const std::optional<SpaceThreshold> model = langpack.compute_space_thr(
-      {left.choice, left.group, left.word}, {right.choice, right.group, right.word}, digit_pitch, kern);
-  if (!model) return std::nullopt;
-  const auto ink = static_cast<float>(ink_gap(left, right));
-  if (on_fixed_pitch_line(*left.word))
-    return MeasuredGap{ink, static_cast<float>(width_fp_gap(*left.group, *right.group)), *model};
-  const float correction = corrected ? model->gap_correction : 0;
-  return MeasuredGap{ink + correction, width_based_gap(ink, left, right) + correction, *model};
+// French parts these marks from the word. Old books in other languages did so by a thin space, which the gap tables
+// know and which is none.
+bool may_follow_space(const PlacedChar& mark) {
+  const TEXT_LINE* line = mark.word->first_break->line;
+  return mark.choice->is_any_of(u";:!?»") && line && line->region && line->region->language == LANGUAGES::french;
 }
 
 // A heading of one word has no spaces to measure, so its font may take the gap after the C of "Contents" for one. In
@@ -109,10 +103,10 @@ bool is_inside_lone_code(const PlacedChar& left, const PlacedChar& right) {
 }
 
 // The gap tables allow for the room that kerning takes from "VAT" and "SPAN". But a true space is not kerned, and keeps
-// its room between two capitals.
+// its room between two capitals. Only the tail of a J may reach back through that of "XIV Johan".
 bool is_kerned_pair(const PlacedChar& left, const PlacedChar& right) {
   constexpr double widest_kerned_gap = 0.2;  // in x-heights; in narrow faces, the space of "AT A" has 0.27
-  return ChrUIsUpper(left.choice->get_ch()) && ChrUIsUpper(right.choice->get_ch()) &&
+  return ChrUIsUpper(left.choice->get_ch()) && ChrUIsUpper(right.choice->get_ch()) && !right.choice->is(u'J') &&
          ink_gap(left, right) < widest_kerned_gap * left.group->start->sublines.x_height();
 }
 
@@ -185,28 +179,74 @@ bool clearly_ends_number(const MeasuredGap& gap, const PlacedChar& left, const P
   return is_wide && beside_digit && !inside_parenthesis && reading && reading->strlen() >= min_number_length;
 }
 
-// Nor is "Kirill Ishanov" better than "KirillIshanov", or "P. J." than "P.J.".
+// Nor is "Kirill Ishanov" better than "KirillIshanov", "P. J." than "P.J." or "(b) the" than "(b)the".
 bool is_usual_word_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   constexpr int min_margins = 3;
   // The hook of the "f" in "if you" reaches far over the arm of the "y".
   const int max_below_space = left.choice->is(u'f') && right.choice->is_any_of(u"vwy") ? 2 : 1;
-  const bool parts_words = ChrUIsAlpha(left.choice->get_ch()) && ChrUIsAlpha(right.choice->get_ch());
-  const bool parts_initials = left.choice->is(u'.') && ChrUIsUpper(right.choice->get_ch());
   const auto is_sign = [](const PlacedChar& at) {
     return at.choice->is_any_of(signs_between_words) || at.choice->is_any_of(u"±+");
   };
-  const bool parts_formula = is_sign(left) || is_sign(right);
-  return (parts_words || parts_initials || parts_formula) && is_in_text(left) &&
-         gap.below_space(gap.narrower()) <= max_below_space &&
+  const bool may_end = ChrUIsAlNum(left.choice->get_ch()) || is_sign(left) || left.choice->is_any_of(u".,;:)]%");
+  const bool is_time = left.choice->is(u':') && ChrUIsDigit(right.choice->get_ch());  // or an address: "d2:ce:10"
+  const bool may_begin = (ChrUIsAlNum(right.choice->get_ch()) || is_sign(right)) && !is_time;
+  return may_end && may_begin && is_in_text(left) && gap.below_space(gap.narrower()) <= max_below_space &&
          gap.leaning(gap.narrower()) >= static_cast<float>(min_margins * spacing_z_margin);
 }
 
+// The slant of an italic "XX.," leaves as much room before the comma as a narrow space, but more follows. Printed " , "
+// has even gaps. The "://" and "~/" of addresses are set wide in some faces.
+bool closes_up(const PlacedChar& left, const PlacedChar& right) {
+  constexpr double max_share = 0.75;  // of the room behind the mark
+  if (right.choice->is(u'/')) return left.choice->is_any_of(u"/:~");
+  const Sublines& lines = right.group->start->sublines;
+  const bool is_point =
+      right.choice->is(u'.') && !left.choice->is(u'.') && right.group->box.bottom >= lines.baseline - 1;
+  if (!is_point && !right.choice->is(u',')) return false;
+  const CLUMP* next = right.group->end;
+  if (next && next->is_space()) next = next->next();
+  const int room_behind = next ? next->box.left - right.group->box.right : 0;
+  const bool ends_line = !next || room_behind < 0;
+  return ends_line || right.group->box.left - left.group->box.right <= max_share * room_behind;
+}
+
+// Where the dictionaries cannot tell, the bare gap does. The gap tables allow for much room beside a "1" and a sign. In
+// ten faces spaces had 0.8 of their usual width there, and the room beside the "1" of "494f15" up to 0.7.
+bool is_bare_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  constexpr float min_share = 0.76f;
+  const bool is_one_in_code = (left.choice->is(u'1') && ChrUIsAlpha(right.choice->get_ch())) ||
+                              (right.choice->is(u'1') && ChrUIsAlpha(left.choice->get_ch()));
+  return !is_one_in_code && is_unknown_to_dictionaries(left, right) && is_in_text(left) &&
+         gap.leaning(gap.wider()) > -spacing_z_margin &&
+         gap.ink - gap.model.gap_correction >= min_share * gap.model.space;
+}
+
+// In old-style figures the "51" of "513" has room for half a space, and an address leaves as much behind its colons.
+bool is_too_narrow_for_figures(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  constexpr float narrowest_space = 0.6f;  // of the usual one
+  const bool may_go_on = left.choice->is(u':') || ChrUIsDigit(left.choice->get_ch());
+  return may_go_on && ChrUIsDigit(right.choice->get_ch()) && is_in_text(left) &&
+         static_cast<float>(ink_gap(left, right)) < narrowest_space * gap.model.space;
+}
+
+// In "87LKW-8JVUI" the tail of the J reaches no further than its own cell, so there it takes no room from a space.
+bool is_inside_code(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  const CLUMP* next = right.group->end;
+  return right.choice->is(u'J') && next && !next->is_space() && !ChrUIsLower(next->first_char()) &&
+         !ChrUIsLower(left.choice->get_ch()) && gap.below_space(gap.narrower()) > 1;
+}
+
 CLUMP_SPACE new_space_class(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  const CLUMP* next = right.group->end;
+  const bool begins_ending = right.choice->is(u'.') && next && ChrUIsAlpha(next->first_char());  // as in "site.org"
+  if (begins_ending || closes_up(left, right) || is_too_narrow_for_figures(gap, left, right) ||
+      is_inside_code(gap, left, right))
+    return CLUMP_SPACE::none;
   if (is_space_before_quotation(gap, left, right) || is_space_under_hook(gap, left, right))
     return CLUMP_SPACE::definite;
   const float leaning = gap.leaning(gap.narrower());
   if (leaning <= -spacing_z_margin) return CLUMP_SPACE::none;
-  if (is_usual_word_space(gap, left, right)) return CLUMP_SPACE::definite;
+  if (is_usual_word_space(gap, left, right) || is_bare_space(gap, left, right)) return CLUMP_SPACE::definite;
   if (is_strong_space(gap) && !is_one_of(left.choice->get_ch(), u"-$,") && !is_one_of(right.choice->get_ch(), u"-$"))
     return clearly_ends_number(gap, left, right) ? CLUMP_SPACE::definite : CLUMP_SPACE::probable;
   if (leaning >= spacing_z_margin) return CLUMP_SPACE::definite;
@@ -225,7 +265,14 @@ float neighbouring_gap(const PlacedChar& left, const PlacedChar& right, float ot
 bool on_fixed_pitch_line(const WORDGRP& word) { return word.first_break->line->flag(TEXTLINE_FLAGS::fixed_pitch); }
 
 std::optional<MeasuredGap> measure_gap(const PlacedChar& left, const PlacedChar& right, float digit_pitch, float kern) {
-  return measure(left, right, digit_pitch, kern, true);
+  const std::optional<SpaceThreshold> model = langpack.compute_space_thr(
+      {left.choice, left.group, left.word}, {right.choice, right.group, right.word}, digit_pitch, kern);
+  if (!model) return std::nullopt;
+  const auto ink = static_cast<float>(ink_gap(left, right));
+  if (on_fixed_pitch_line(*left.word))
+    return MeasuredGap{ink, static_cast<float>(width_fp_gap(*left.group, *right.group)), *model};
+  const float correction = may_follow_space(right) ? 0 : model->gap_correction;
+  return MeasuredGap{ink + correction, width_based_gap(ink, left, right) + correction, *model};
 }
 
 bool decide_new_space(float digit_pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
@@ -234,8 +281,7 @@ bool decide_new_space(float digit_pitch, const PlacedChar& left, const PlacedCha
   if (is_pitched_digit(left, digit_pitch) && is_pitched_digit(right, digit_pitch))
     return decide_digit_gap(digit_pitch, left, right, edit);
 
-  const bool corrected = !GlobalInfo::language_type().has(LanguageScript::cyrillic);
-  const std::optional<MeasuredGap> gap = measure(left, right, digit_pitch, 0, corrected);
+  const std::optional<MeasuredGap> gap = measure_gap(left, right, digit_pitch);
   CLUMP_SPACE space = gap ? new_space_class(*gap, left, right) : CLUMP_SPACE::none;
   if (space == CLUMP_SPACE::definite && is_inside_lone_word(left, right)) space = CLUMP_SPACE::possible;
   if (space == CLUMP_SPACE::definite) return edit.make_definite(left, right);
@@ -258,7 +304,8 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
   if (is_space_before_quotation(*gap, left, right) || is_space_under_hook(*gap, left, right))
     return edit.make_definite(left, right);
   const float leaning = gap->leaning(gap->wider());
-  if (is_inside_lone_code(left, right)) {
+  if (is_inside_lone_code(left, right) || is_too_narrow_for_figures(*gap, left, right) ||
+      (closes_up(left, right) && gap->wider() <= gap->model.space)) {
     edit.close_gap(left, right);
     return false;
   }
@@ -266,7 +313,7 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
     return edit.make_definite(left, right);
   if (leaning <= -spacing_z_margin || is_even_gap_of_lone_word(left, right)) {
     edit.close_gap(left, right);
-  } else if (leaning > 0 && is_unknown_to_dictionaries(left, right)) {
+  } else if ((leaning > 0 && is_unknown_to_dictionaries(left, right)) || is_bare_space(*gap, left, right)) {
     return edit.make_definite(left, right);
   } else {
     trace_spacing("thinned space", left);

@@ -92,7 +92,9 @@ bool is_pitched_digit(const PlacedChar& letter, float pitch) {
 }
 
 bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
-  if (digit_distance(left, right) >= spaced_digit_distance(*left.word, pitch, 1))
+  constexpr double narrowest_space = 0.25;  // in pitches; an italic "47" is 1.27 from centre to centre, and 0.1 apart
+  if (ink_gap(left, right) >= narrowest_space * pitch &&
+      digit_distance(left, right) >= spaced_digit_distance(*left.word, pitch, 1))
     return edit.make_definite(left, right);
   edit.close_gap(left, right);
   return false;
@@ -110,6 +112,13 @@ bool may_be_bare_stem(const PlacedChar& letter, float digit_pitch) {
          reading && std::ranges::none_of(reading->string(), is_letter);
 }
 
+// As in "§ 46 I" and "8 l", which are no worn figures.
+static bool is_as_wide_as_space(const PlacedChar& left, const PlacedChar& right) {
+  constexpr double min_share = 0.78;  // of the usual space
+  const FONT_STAT* font = font_mgr.nfont_from_index(right.word->font);
+  return font && font->knows_spaces() && ink_gap(left, right) >= min_share * font->space.mean;
+}
+
 bool close_gap_beside_stem(const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
   // In digit pitches. The stem of a 4 stands to the right in its cell.
   constexpr double max_distance_from_stem = 1.1;
@@ -123,6 +132,7 @@ bool close_gap_beside_stem(const PlacedChar& left, const PlacedChar& right, Spac
   const auto is_figure = [&](const PlacedChar& letter, bool is_stem) {
     return is_stem || is_pitched_digit(letter, pitch);
   };
+  if (is_as_wide_as_space(left, right)) return false;
   const bool opens = left.choice->is(u'(') && right_is_stem;
   const bool closes = right.choice->is(u')') && left_is_stem;
   if (opens || closes) {
