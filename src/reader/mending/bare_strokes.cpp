@@ -212,16 +212,22 @@ void settle_by_shape(std::size_t first, std::size_t end, const StrokeShapes& sha
   std::u16string word;
   for (std::size_t i = first; i < end; ++i) word += letters[i].code;
   std::u16string told = word;
+  bool is_clear = true;
   for (std::size_t i = first; i < end; ++i) {
     if (!is_bare_stroke(letters[i]) || letters[i].style.has(LetterStyle::fixed_pitch)) continue;
     const auto reading = shapes.reading_of(letters[i]);
     if (!reading) continue;
-    const bool is_likely = *reading == u'l'
+    const bool is_likely = reading->code == u'l'
                                ? !stands_among_capitals(letters, i)
                                : i == first || may_be_inner_capital(std::u16string_view(told).substr(0, i - first),
                                                                     small_letters_after(letters, i), languages);
-    if (*reading != letters[i].code && (!is_likely || !container.has_alternative(letters[i], *reading))) continue;
-    told[i - first] = *reading;
+    const bool needs_support =
+        !reading->is_clear || (reading->code == u'I' && i > first && ChrUIsLower(told[i - first - 1]));
+    if (reading->code != letters[i].code && needs_support &&
+        (!is_likely || !container.has_alternative(letters[i], reading->code)))
+      continue;
+    is_clear = is_clear && reading->is_clear;
+    told[i - first] = reading->code;
     is_settled[i] = true;
   }
   if (told == word) return;
@@ -232,7 +238,8 @@ void settle_by_shape(std::size_t first, std::size_t end, const StrokeShapes& sha
   };
   const bool is_unit =
       word.size() == 1 && first > 1 && letters[first - 1].is_space() && ChrUIsDigit(letters[first - 2].code);
-  const bool spoils_word = !is_unit && !stands_amid_signs(letters, first, end) && makes_word(word) && !makes_word(told);
+  const bool spoils_word =
+      !is_clear && !is_unit && !stands_amid_signs(letters, first, end) && makes_word(word) && !makes_word(told);
   for (std::size_t i = first; i < end; ++i) {
     if (told[i - first] == letters[i].code) continue;
     if (spoils_word)

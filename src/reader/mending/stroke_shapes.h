@@ -14,14 +14,19 @@
 
 namespace zelk::reader {
 
+struct StrokeReading {
+  char16_t code;  // I or l
+  bool is_clear;  // as in clean print, where nothing else needs to speak for it
+};
+
 class StrokeShapes {
  public:
   // Learns both from the page's own letters. The 8-bit picture of the page, if there is one, shows parts of a pixel,
   // and has to outlive this.
   StrokeShapes(std::span<const LETTER> letters, const LanguageSet& languages, const CImage* grey);
 
-  // What the bare stroke can only be, I or l. Nothing where the two are alike, or the page has too few letters to tell.
-  std::optional<char16_t> reading_of(const LETTER& stroke) const;
+  // What the bare stroke can only be. Nothing where the two are alike, or the page has too few letters to tell.
+  std::optional<StrokeReading> reading_of(const LETTER& stroke) const;
 
  private:
   struct Range {
@@ -34,7 +39,7 @@ class StrokeShapes {
   struct Kinds {
     Range capitals;
     Range small_letters;
-    std::optional<char16_t> reading_of(double value, double min_gap) const;
+    std::optional<StrokeReading> reading_of(double value, double min_gap) const;
   };
   using KindsBySize = std::map<int, Kinds>;  // by the cap height that the letters give
 
