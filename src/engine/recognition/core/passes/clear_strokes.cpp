@@ -2,12 +2,18 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <optional>
 #include <span>
 #include <string_view>
+#include <vector>
 
+#include "engine/geometry/outline/chain_outline.h"
 #include "engine/model/clump/candidate.h"
+#include "engine/model/font/font_manager.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
+#include "host/base/median.h"
+#include "host/base/statistics.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -68,31 +74,71 @@ bool is_bar(const GRPNCH& stroke) {
          box.width() <= max_width * box.height();
 }
 
+// How far the stroke leans to the right, in its height. Nothing if it has a flag or feet.
+std::optional<double> lean_of(const CLUMPGRP& stroke) {
+  constexpr int margin_divisor = 6;
+  constexpr double max_widening = 1.5;
+  const int top = stroke.box.top + stroke.box.height() / margin_divisor;
+  const int bottom = stroke.box.bottom - stroke.box.height() / margin_divisor;
+  if (bottom - top < margin_divisor) return std::nullopt;
+  std::vector<int> right(bottom - top, -max_coordinate);
+  std::vector<int> left(right.size(), max_coordinate);
+  for (const CLUMP& clump : stroke.clumps()) {
+    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) {
+      outline.right_edge_profile(top, bottom, right);
+      outline.left_edge_profile(top, bottom, left);
+    }
+  }
+  LINLSQ line;
+  std::vector<int> widths;
+  for (std::size_t row = 0; row < right.size(); ++row) {
+    if (right[row] <= left[row]) return std::nullopt;
+    line.add(static_cast<double>(row), (left[row] + right[row]) / 2.0, 1);
+    widths.push_back(right[row] - left[row]);
+  }
+  const int usual = median_of(widths);
+  if (std::ranges::max(widths) > std::max<double>(usual + 1, max_widening * usual)) return std::nullopt;
+  return -line.m();
+}
+
 bool is_number(const WORD_CH& reading) {
   return std::ranges::all_of(reading.string(), [](char16_t ch) { return !ChrUIsAlpha(ch) || is_one_of(ch, strokes); });
 }
 
-// In scans of three italic faces, slashes were wider than half their height and letters a third. But the words around
-// it may speak for a letter: "/usr/lib/index" became "/usr/liblindex".
-bool is_slash(const GRPNCH& stroke) {
-  constexpr double min_width = 0.45;  // in heights
-  if (!stroke.group || !stroke.choice || !stroke.choice->is_any_of(strokes)) return false;
-  const CLASS_CH* by_pcc = stroke.group->first_choice_of(CLASSIFIER_NAME::PCC);
-  const I2BOX& box = stroke.group->box;
-  return by_pcc && by_pcc->is(u'/') && box.width() >= min_width * box.height();
+// Of the letters of the word, as their font says. Nothing for a word that leans among upright ones.
+std::optional<double> slant_of(const WORDGRP& word) {
+  const FONT_STAT* font = font_mgr.is_font_italic(word.font) ? font_mgr.nfont_from_index(word.font) : nullptr;
+  if (!font) return word.flag(WORDGRP_FLAGS::italic) ? std::nullopt : std::optional(0.0);
+  const I2COORD slant = font->italic_vect();
+  return slant.y < 0 ? std::optional(static_cast<double>(slant.x) / -slant.y) : std::nullopt;
+}
+
+// A slash leans by 0.15 more than the letters, or by that much less. On 60 pages in twelve faces, the strokes of
+// letters and figures stayed within 0.06. In bold print slashes are no wider than other strokes: "https:llnews",
+// "C:lwiki".
+std::u16string_view slash_for(const GRPNCH& stroke, double slant) {
+  constexpr double min_difference = 0.13;
+  constexpr double min_backward_lean = 0.05;  // upright letters may stand in an italic word
+  if (!stroke.group || !stroke.choice || !stroke.choice->is_any_of(u"Il1|")) return {};
+  const std::optional<double> lean = lean_of(*stroke.group);
+  if (!lean) return {};
+  if (*lean - slant >= min_difference) return u"/";
+  return *lean - slant <= -min_difference && *lean <= -min_backward_lean ? u"\\" : std::u16string_view();
 }
 
 }  // namespace
 
 void keep_clear_strokes(const POLY_BASE_ILIST& regions) {
   const WORD_CH* before = nullptr;
-  for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
+  for_each_reading(regions, [&](const WORDGRP& word, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
+    const std::optional<double> slant = slant_of(word);
     const bool has_other_letters = !is_number(reading);
     const bool is_plain_word = has_other_letters && is_listed_word(reading);
     for (GRPNCH& pair : pairs) {
       if (!is_plain_word && is_bar(pair)) read_as(u"|", pair, reading);
-      if (has_other_letters && !is_plain_word && is_slash(pair)) read_as(u"/", pair, reading);
+      if (!slant || !has_other_letters || is_plain_word) continue;
+      if (const std::u16string_view slash = slash_for(pair, *slant); !slash.empty()) read_as(slash, pair, reading);
     }
     for (std::size_t i = 0; i < pairs.size() && !is_listed_word(reading); ++i) {
       if (!pairs[i].group || !pairs[i].choice || !pairs[i].choice->is_any_of(strokes)) continue;
