@@ -88,6 +88,12 @@ bool is_last_scored(const CLASS_CH& choice) {
   return !next || !next->is_log_prob();
 }
 
+// The filter knows a bar by the ink beside the stem, and misses that of "Paweł" in print with short bars.
+bool sees_bar(const CLUMPGRP& group) {
+  const CLASS_CH* answer = answer_of(PCC, barred_l, group);
+  return answer && answer->rank == 0;
+}
+
 bool is_ruled_out(const CLASS_CH& choice, StrokeReadings keep) {
   if (choice.is(u'1')) return !keep.has(StrokeReading::one);
   if (choice.is(u'I')) return !keep.has(StrokeReading::capital_i);
@@ -97,9 +103,10 @@ bool is_ruled_out(const CLASS_CH& choice, StrokeReadings keep) {
 
 CLASS_CH_LIST take_out_strokes(CLUMPGRP& group, StrokeReadings keep, bool has_barred_choice) {
   CLASS_CH_LIST ruled_out;
+  const bool has_bar = sees_bar(group);
   bool needs_barred_choice = keep == StrokeReading::barred_l && !has_barred_choice;
   for_each_scored(group.choices, [&](CLASS_CH& choice) {
-    if (!is_ruled_out(choice, keep) || is_last_scored(choice)) return;
+    if (!is_ruled_out(choice, keep) || is_last_scored(choice) || (has_bar && choice.is(barred_l))) return;
     if (std::exchange(needs_barred_choice, false)) {
       choice.set_ch(barred_l);
     } else {
