@@ -40,6 +40,17 @@ bool is_too_low(const GRPNCH& next, const CLUMPGRP& n) {
          next.group->box.bottom <= n.box.bottom + n.box.height() / 10;
 }
 
+// The ring and its bar may have run into an "e", an "o" or a "2". All classifiers together find it like a "g", too,
+// which no other letter behind an N is.
+bool resembles_ring_over_bar(const GRPNCH& next) {
+  const auto may_be = [&](std::u16string_view letters) {
+    return std::ranges::any_of(next.group->choices, [&](const CLASS_CH& other) {
+      return other.is_log_prob() && &other != next.choice && other.length() == 1 && other.is_any_of(letters);
+    });
+  };
+  return may_be(u"g") && may_be(u"2Q");
+}
+
 CLUMPGRP* candidate_over(const CLUMPGRP& first, const CLUMPGRP& last) {
   for (CLUMPGRP& group : first.start->groups) {
     if (group.end == last.end) return &group;
@@ -57,7 +68,10 @@ void join_numero_signs(const WORDGRP&, WORD_CH& reading) {
     const GRPNCH& next = before[i + 1];
     if (!next.group || next.group->start != group->end || !next.group->end) continue;
     if (!next.choice || !ChrUIsAlNum(next.choice->get_ch())) continue;
-    if (!is_ring_over_bar(*next.group) && !is_too_low(next, *group)) continue;
+    const bool is_whole_word = before.size() == 2;
+    if (!is_ring_over_bar(*next.group) && !is_too_low(next, *group) &&
+        !(is_whole_word && resembles_ring_over_bar(next)))
+      continue;
     CLUMPGRP* whole = candidate_over(*group, *next.group);
     if (!whole) continue;
     pairs.back() = {whole, &offer_look_alike(*whole, u"№")};
