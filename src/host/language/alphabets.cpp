@@ -149,31 +149,6 @@ bool has_twin(LANGUAGES language, char16_t letter) {
   return close_latin_twin(language, letter) != close_twin_in(language, letter);
 }
 
-void unify_scripts(LANGUAGES language, std::u16string& text) {
-  const bool has_capital_i = look_alike_in(language, u'I') != u'I';
-  for (auto start = text.begin(); (start = std::find_if(start, text.end(), ChrUIsAlpha)) != text.end();) {
-    const std::span run(start, std::find_if_not(start, text.end(), ChrUIsAlpha));
-    // In sans serif type an l is the shape of the capital of "Іван" and "Ιστορία".
-    const bool may_begin_with_i = has_capital_i && run.front() == u'l';
-    int lead = 0;  // of the page's own letters over Latin ones
-    int near_lead = 0;
-    for (const char16_t letter : run.subspan(may_begin_with_i ? 1 : 0)) {
-      if (latin_twin(letter) != look_alike_in(language, letter)) continue;
-      // Bulgarian has no letter like the "h" of "Thom", so that one is clear.
-      (has_twin(language, letter) ? near_lead : lead) += letter >= first_foreign_letter ? 1 : -1;
-    }
-    for (char16_t& letter : run) {
-      if (lead != 0) {
-        letter = lead > 0 ? close_twin_in(language, letter) : close_latin_twin(language, letter);
-      } else if (near_lead != 0) {
-        letter = near_lead > 0 ? look_alike_in(language, letter) : latin_twin(letter);
-      }
-    }
-    if (may_begin_with_i && (lead > 0 || (lead == 0 && near_lead > 0))) run.front() = look_alike_in(language, u'I');
-    start += std::ssize(run);
-  }
-}
-
 char16_t small_letter_in(std::optional<LANGUAGES> language, char16_t character) {
   return language == turkish && character == u'I' ? u'ı' : ChrUConv2Lower(character);
 }

@@ -29,10 +29,6 @@ char16_t close_latin_twin(LANGUAGES language, char16_t character);
 bool has_twin(LANGUAGES language, char16_t letter);
 constexpr bool is_latin_letter(char16_t letter) { return letter < u'Ά'; }
 
-// Writes the look-alikes in each run of letters in the script that most of its other letters are in: Latin, or that of
-// the language.
-void unify_scripts(LANGUAGES language, std::u16string& text);
-
 // As ChrUConv2Lower, but in Turkish I is the capital of ı.
 char16_t small_letter_in(std::optional<LANGUAGES> language, char16_t character);
 // The further small letters that a capital stands for in a word of capitals: Greek drops its accents there, and has

@@ -1,16 +1,83 @@
 #include "host/language/code_tokens.h"
 
+#include <algorithm>
+#include <string>
+
 #include "host/language/alphabets.h"
 #include "host/language/among.h"
 #include "host/language/character_classes.h"
+#include "host/language/letter_readings.h"
 
 namespace zelk {
 
 using namespace std::string_view_literals;
 
-std::u16string_view token_at(std::u16string_view text, std::size_t at) {
+namespace {
+
+bool is_in_codes(char16_t ch) { return ch < 0x80 && ChrUIsAlNum(ch); }
+
+// The figure or Latin letter that the character may be; nothing if it can be none.
+char16_t as_in_code(LANGUAGES language, const PrintedText& print, std::size_t at) {
+  const char16_t ch = print.text[at];
+  if (among(u"Зз", ch)) return u'3';
+  if (ch == u'б') return u'6';
+  const char16_t letter = as_latin_letter(language, print, at);
+  return is_in_codes(letter) ? letter : u'\0';
+}
+
+// As "3.9.11-rc5".
+bool is_version(std::u16string_view token) {
+  const std::size_t dash = token.find(u'-');
+  return dash != token.npos && token.find_first_not_of(u"0123456789.") == dash && among(token.substr(0, dash), u'.') &&
+         std::ranges::any_of(token.substr(dash), ChrUIsDigit);
+}
+
+// As "C6H12O6", where letters and figures take turns. "10х15х20" is a size.
+bool is_formula(std::u16string_view token) {
+  constexpr int fewest_turns = 4;
+  int turns = 0;
+  for (std::size_t i = 1; i < token.size(); ++i) {
+    turns += ChrUIsAlNum(token[i - 1]) && ChrUIsAlNum(token[i]) && ChrUIsDigit(token[i - 1]) != ChrUIsDigit(token[i]);
+  }
+  return turns >= fewest_turns && std::ranges::any_of(token, ChrUIsUpper);
+}
+
+void settle_token(LANGUAGES language, const KnownWords& known, PrintedText& print, std::size_t start, std::size_t end) {
+  std::u16string code;
+  std::u16string clear_part;  // without the letters that no Latin alphabet has
+  for (std::size_t at = start; at < end; ++at) {
+    const char16_t read = print.text[at];
+    const char16_t ch = ChrUIsAlNum(read) ? as_in_code(language, print, at) : read;
+    if (!ch) return;
+    code += ch;
+    if (!ChrUIsAlpha(read) || is_latin_letter(read) || has_twin(language, read) || among(u"Зз", read)) {
+      clear_part += read;
+    }
+  }
+  if (code.size() > 2 * clear_part.size()) return;
+  if (!is_code_token(language, clear_part) && !is_version(code) && !is_formula(code)) return;
+  for (std::size_t first = 0; first < code.size();) {
+    std::size_t last = first;
+    while (last < code.size() && ChrUIsAlNum(code[last])) ++last;
+    // "USB2.0-порт" has a word in it.
+    constexpr std::size_t shortest_word = 3;
+    const std::u16string run = print.text.substr(start + first, last - first);
+    if (run.size() < shortest_word || !known.in_own_script(run)) {
+      print.text.replace(start + first, run.size(), code, first, run.size());
+    }
+    first = last + 1;
+  }
+}
+
+}  // namespace
+
+std::size_t start_of_token(std::u16string_view text, std::size_t at) {
   const std::size_t before = text.find_last_of(u" \n"sv, at);
-  const std::size_t start = before == text.npos ? 0 : before + 1;
+  return before == text.npos ? 0 : before + 1;
+}
+
+std::u16string_view token_at(std::u16string_view text, std::size_t at) {
+  const std::size_t start = start_of_token(text, at);
   return text.substr(start, text.find_first_of(u" \n"sv, at) - start);
 }
 
@@ -29,6 +96,14 @@ bool is_code_token(LANGUAGES language, std::u16string_view token) {
     ++latin_letters;
   }
   return (latin_letters > 0 && figures + threes > 0) || (parts >= fewest_parts && figures > 0);
+}
+
+void settle_codes(LANGUAGES language, const KnownWords& known, PrintedText& print) {
+  for (std::size_t start = 0; start < print.text.size();) {
+    const std::size_t end = std::min(print.text.find_first_of(u" \n"sv, start), print.text.size());
+    if (end > start) settle_token(language, known, print, start, end);
+    start = end + 1;
+  }
 }
 
 }  // namespace zelk

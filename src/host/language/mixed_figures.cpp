@@ -15,8 +15,8 @@ using namespace std::string_view_literals;
 
 class MixedFigures {
  public:
-  MixedFigures(LANGUAGES language, const KnownWords& known, std::u16string& text, std::span<const I2BOX> boxes)
-      : language_(language), known_(known), text_(text), boxes_(boxes) {}
+  MixedFigures(LANGUAGES language, const KnownWords& known, PrintedText& print)
+      : language_(language), known_(known), text_(print.text), boxes_(print.boxes) {}
 
   void settle() {
     for (std::size_t start = 0; start < text_.size();) {
@@ -32,10 +32,13 @@ class MixedFigures {
 
   void settle_run(std::size_t start, std::size_t end) {
     const bool in_code = is_code_token(language_, token_at(text_, start));
-    for (std::size_t i = start; i < end; ++i) {
+    for (std::size_t i = end; i-- > start;) {
       if (among(u"Зз", text_[i]) && (in_code || is_three(i, start, end))) text_[i] = u'3';
     }
     if (in_code) return;
+    for (std::size_t i = end - 1; i > start; --i) {
+      if (text_[i - 1] == u'б' && ChrUIsDigit(text_[i])) text_[i - 1] = u'6';
+    }
     if (numbers_item(start, end)) {
       for (std::size_t i = start; i + 1 < end; ++i) text_[i] = figure_like(text_[i]);
       return;
@@ -67,7 +70,7 @@ class MixedFigures {
     const bool is_number =
         !number.empty() && std::ranges::all_of(number, [](char16_t ch) { return ChrUIsDigit(figure_like(ch)); });
     if (!is_number || !ChrUIsLower(text_[end - 1]) || is_ring(text_[end - 1])) return false;
-    if (number.size() > 1) return ChrUIsDigit(number.front());
+    if (number.size() > 1 || (number == u"б" && text_[end - 1] == u'б')) return true;
     if (!among(u"3З", number.front())) return false;
     const bool ends_line = end == text_.size() || text_[end] == u'\n';
     return ends_line ? std::u16string_view(text_).substr(0, start).ends_with(u", ") : among(u",;)", text_[end]);
@@ -83,18 +86,20 @@ class MixedFigures {
   bool is_three(std::size_t at, std::size_t start, std::size_t end) const {
     constexpr std::size_t longest_letters = 1;  // as in "P3044"; "МАЗ500" is a lorry
     const std::u16string_view before = std::u16string_view(text_).substr(start, at - start);
+    if (at + 1 == end && (is_raised_or_lowered(at) || ends_formula(before))) return true;
     if (before.empty() && at + 1 == end) return false;
-    if (at + 1 == end && (is_raised_or_lowered(at, start) || ends_formula(before))) return true;
     if (!before.empty() && ChrUIsDigit(before.back()) && text_[at] == u'З') return true;
     return at + 1 < end && ChrUIsDigit(text_[at + 1]) &&
            (before.size() <= longest_letters || ChrUIsDigit(before.back()));
   }
 
-  // As in "m³" and "CaCO₃".
-  bool is_raised_or_lowered(std::size_t at, std::size_t start) const {
+  // As in "m³", "CaCO₃" and "10⁻³".
+  bool is_raised_or_lowered(std::size_t at) const {
     constexpr double least_shift = 0.2;  // in heights of the figure
-    if (at == start || at >= boxes_.size()) return false;
-    const I2BOX& before = boxes_[at - 1];
+    std::size_t first = start_of_token(text_, at);
+    while (!ChrUIsAlNum(text_[first])) ++first;
+    if (at == first || at >= boxes_.size()) return false;
+    const I2BOX& before = boxes_[first];
     const I2BOX& box = boxes_[at];
     const double shift = least_shift * box.height();
     // The tail of an у or ц before it hangs low, too, but does not begin lower.
@@ -161,9 +166,8 @@ class MixedFigures {
 
 }  // namespace
 
-void settle_mixed_figures(LANGUAGES language, const KnownWords& known, std::u16string& text,
-                          std::span<const I2BOX> boxes) {
-  MixedFigures(language, known, text, boxes).settle();
+void settle_mixed_figures(LANGUAGES language, const KnownWords& known, PrintedText& print) {
+  MixedFigures(language, known, print).settle();
 }
 
 }  // namespace zelk

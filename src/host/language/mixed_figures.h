@@ -5,9 +5,7 @@
 
 namespace zelk {
 
-// In many faces nothing but its company tells a 3 from the Cyrillic З, or an old-style 0 from an o. `boxes` are those
-// of the characters, if known.
-void settle_mixed_figures(LANGUAGES language, const KnownWords& known, std::u16string& text,
-                          std::span<const I2BOX> boxes);
+// In many faces nothing but its company tells a 3 from the Cyrillic З, or an old-style 0 from an o.
+void settle_mixed_figures(LANGUAGES language, const KnownWords& known, PrintedText& print);
 
 }  // namespace zelk

@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <vector>
 
-#include "host/language/alphabets.h"
 #include "host/language/among.h"
+#include "host/language/code_tokens.h"
 #include "host/language/correction.h"
 #include "host/language/mixed_figures.h"
 #include "host/language/mixed_words.h"
 #include "host/language/own_spelling.h"
+#include "host/language/unified_scripts.h"
 
 namespace zelk {
 namespace {
@@ -17,19 +18,18 @@ namespace {
 struct RegionText {
   LANGUAGES language;
   const KnownWords& known;
-  const IsItalic& is_italic;
-  std::u16string& text;
-  std::span<const I2BOX> boxes;
+  PrintedText& print;
 };
 
 std::vector<PrintedWord> words_of(const RegionText& region) {
+  const auto& [text, boxes, is_italic, other_readings] = region.print;
   std::vector<PrintedWord> words(1);
-  for (std::size_t i = 0; i < region.text.size(); ++i) {
-    if (among(u" \n", region.text[i])) {
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    if (among(u" \n", text[i])) {
       words.emplace_back();
     } else {
-      words.back().text += region.text[i];
-      if (i < region.boxes.size()) words.back().box |= region.boxes[i];
+      words.back().text += text[i];
+      if (i < boxes.size()) words.back().box |= boxes[i];
     }
   }
   return words;
@@ -37,21 +37,21 @@ std::vector<PrintedWord> words_of(const RegionText& region) {
 
 // Which alphabet, and so which letter or figure? And which spelling, once the alphabet is known?
 const Correction<RegionText> corrections[] = {
-    {"unify_scripts", [](RegionText& region) { unify_scripts(region.language, region.text); }},
+    {"settle_codes", [](RegionText& region) { settle_codes(region.language, region.known, region.print); }},
+    {"unify_scripts", [](RegionText& region) { unify_scripts(region.language, region.print); }},
     {"settle_mixed_figures",
-     [](RegionText& region) { settle_mixed_figures(region.language, region.known, region.text, region.boxes); }},
+     [](RegionText& region) { settle_mixed_figures(region.language, region.known, region.print); }},
     {"settle_mixed_scripts",
-     [](RegionText& region) { settle_mixed_words(region.language, region.known, region.is_italic, region.text); }},
-    {"settle_spelling", [](RegionText& region) { settle_spelling(region.language, region.known, region.text); }},
+     [](RegionText& region) { settle_mixed_words(region.language, region.known, region.print); }},
+    {"settle_spelling", [](RegionText& region) { settle_spelling(region.language, region.known, region.print.text); }},
 };
 
 }  // namespace
 
-void settle_scripts(LANGUAGES language, const KnownWords& known, const IsItalic& is_italic, std::u16string& text,
-                    std::span<const I2BOX> boxes) {
-  RegionText region{language, known, is_italic, text, boxes};
+void settle_scripts(LANGUAGES language, const KnownWords& known, PrintedText& print) {
+  RegionText region{language, known, print};
   for (const Correction<RegionText>& correction : corrections) correction.run(region);
-  std::ranges::replace(text, u'\n', u' ');
+  std::ranges::replace(print.text, u'\n', u' ');
 }
 
 }  // namespace zelk

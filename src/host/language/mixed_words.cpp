@@ -23,8 +23,8 @@ enum class WordScript { latin, own };
 
 class MixedText {
  public:
-  MixedText(LANGUAGES language, const KnownWords& known, const IsItalic& is_italic, std::u16string& text)
-      : language_(language), known_(known), is_italic_(is_italic), text_(text) {}
+  MixedText(LANGUAGES language, const KnownWords& known, PrintedText& print)
+      : language_(language), known_(known), print_(print), text_(print.text) {}
 
   void settle() {
     find_runs();
@@ -113,7 +113,9 @@ class MixedText {
     const bool is_known_own = is_word && known_.in_own_script(spelt(run, WordScript::own));
     const int seen = balance_of_close_twins(run);
     if (is_ending_of_latin_word(index)) return WordScript::own;
-    if (is_code_token(language_, token_at(text_, run.start))) return WordScript::latin;
+    // The word in "USB2.0-порт" is no part of a code.
+    const bool is_own_word = is_known_own && !is_known_latin && run.end - run.start > 2;
+    if (!is_own_word && is_code_token(language_, token_at(text_, run.start))) return WordScript::latin;
     if (is_numeral(index)) return WordScript::latin;
     // "m2", and "v1.0" on a Greek page. To the classifiers an "m" is the "т" of italics.
     if ((seen < 0 || latin == u"m" || latin == u"v") && is_digit(run.end)) return WordScript::latin;
@@ -144,7 +146,8 @@ class MixedText {
     for (std::size_t at = run.start; at < run.end; ++at) {
       const char16_t letter = text_[at];
       if (latin_twin(letter) != look_alike_in(language_, letter)) continue;
-      const bool is_open = is_italic_ && is_italic_(at) && (language_ != LANGUAGES::greek || among(u"aα", letter));
+      const bool is_open =
+          print_.is_italic && print_.is_italic(at) && (language_ != LANGUAGES::greek || among(u"aα", letter));
       if (!is_open) balance += is_latin_letter(letter) ? -1 : 1;
     }
     return std::clamp(balance, -2, 2);
@@ -389,7 +392,7 @@ class MixedText {
 
   const LANGUAGES language_;
   const KnownWords& known_;
-  const IsItalic& is_italic_;
+  const PrintedText& print_;
   std::u16string& text_;
   std::vector<Run> runs_;
   int text_balance_ = 0;
@@ -401,8 +404,8 @@ class MixedText {
 
 }  // namespace
 
-void settle_mixed_words(LANGUAGES language, const KnownWords& known, const IsItalic& is_italic, std::u16string& text) {
-  MixedText(language, known, is_italic, text).settle();
+void settle_mixed_words(LANGUAGES language, const KnownWords& known, PrintedText& print) {
+  MixedText(language, known, print).settle();
 }
 
 }  // namespace zelk

@@ -6,6 +6,6 @@
 namespace zelk {
 
 // Gives each word the right alphabet, where its letters exist in both. Line feeds become spaces.
-void settle_mixed_words(LANGUAGES language, const KnownWords& known, const IsItalic& is_italic, std::u16string& text);
+void settle_mixed_words(LANGUAGES language, const KnownWords& known, PrintedText& print);
 
 }  // namespace zelk

@@ -79,27 +79,6 @@ TEST(Alphabets, LettersBelongToTheirLanguagesAndSignsToAll) {
   EXPECT_EQ(as_spelt_in({romanian, turkish}, u'ş'), u'ş');
 }
 
-TEST(Alphabets, TwinsTakeTheScriptOfTheirRunOfLetters) {
-  // DНСР has three Cyrillic letters, and cepвep five Latin ones.
-  std::u16string text = u"D\u041D\u0421\u0420-cep\u0432ep, co";
-  unify_scripts(LANGUAGES::russian, text);
-  EXPECT_EQ(text, u"DHCP-сервер, co");
-
-  // In italics, "и" and "т" have the shapes of a u and an m.
-  text = u"do\u0438ble, ge\u043E\u0442etric, \u0438, \u0436\u0443mh\u0436";
-  unify_scripts(LANGUAGES::russian, text);
-  EXPECT_EQ(text, u"double, geometric, и, жутhж");
-
-  text = u"l\u0432\u0430\u043D, l\u0441\u0442\u043E\u0442\u0430, list";
-  unify_scripts(LANGUAGES::ukrainian, text);
-  EXPECT_EQ(text, u"Іван, Істота, list");
-
-  // "Тhот"
-  text = u"\u0422h\u043E\u0442";
-  unify_scripts(LANGUAGES::bulgarian, text);
-  EXPECT_EQ(text, u"Thom");
-}
-
 TEST(Alphabets, OnlyGreekAndCyrillicCannotShareAPage) {
   using enum LANGUAGES;
   EXPECT_TRUE(can_share_page(russian, english));

@@ -17,14 +17,18 @@ const KnownWords known{
         },
     .in_own_script =
         [](const std::u16string& word) {
-          return std::set<std::u16string>{u"Не",  u"а",   u"и",     u"с",        u"от", u"по",   u"пате", u"За",
-                                          u"ООО", u"НОТ", u"події", u"στοιχεία", u"το", u"μόνο", u"στο"}
+          return std::set<std::u16string>{u"Не",   u"а",   u"и",   u"с",     u"от",       u"по", u"пате", u"За",
+                                          u"порт", u"ООО", u"НОТ", u"події", u"στοιχεία", u"το", u"μόνο", u"στο"}
               .contains(word);
         }};
 
-std::string settled(std::u16string text, LANGUAGES language = LANGUAGES::russian) {
-  settle_scripts(language, known, {}, text);
-  return to_utf8(text);
+std::string settled(PrintedText print, LANGUAGES language = LANGUAGES::russian, const KnownWords& words = known) {
+  settle_scripts(language, words, print);
+  return to_utf8(print.text);
+}
+
+std::string settled(std::u16string_view text, LANGUAGES language = LANGUAGES::russian) {
+  return settled(PrintedText{.text = std::u16string(text)}, language);
 }
 
 // The look-alikes among the words read, which are marked here by \u escapes, are in the wrong script.
@@ -63,7 +67,7 @@ TEST(MixedScripts, AreToldByDictionariesTokensAndSentences) {
       // "НОТ"
       {u"Buy good soup. \u041D\u041E\u0422 TOMATO", "Buy good soup. HOT TOMATO"},
   };
-  for (const auto& [read, printed] : cases) EXPECT_EQ(settled(std::u16string(read)), printed);
+  for (const auto& [read, printed] : cases) EXPECT_EQ(settled(read), printed);
   EXPECT_EQ(settled(u"άξονες X,Ψ", LANGUAGES::greek), "άξονες Χ,Ψ");
 }
 
@@ -92,13 +96,10 @@ TEST(MixedScripts, ShortWordsStayAsPrinted) {
       {LANGUAGES::ukrainian, u"\u0406. Кравець XIV. Ткач \u0425. Гайдук IV. Бондар",
        "I. Кравець XIV. Ткач X. Гайдук IV. Бондар"},
   };
-  for (const auto& [language, read, printed] : cases) EXPECT_EQ(settled(std::u16string(read), language), printed);
+  for (const auto& [language, read, printed] : cases) EXPECT_EQ(settled(read, language), printed);
 
   // In italics, "ст." looks like "cm.".
-  std::u16string text = u"по cm. 12 закона";
-  settle_scripts(
-      LANGUAGES::russian, known, [](std::size_t) { return true; }, text);
-  EXPECT_EQ(to_utf8(text), "по ст. 12 закона");
+  EXPECT_EQ(settled({.text = u"по cm. 12 закона", .is_italic = [](std::size_t) { return true; }}), "по ст. 12 закона");
 }
 
 TEST(MixedScripts, FiguresAreToldByTheirCompany) {
@@ -107,14 +108,13 @@ TEST(MixedScripts, FiguresAreToldByTheirCompany) {
   EXPECT_EQ(settled(u"3 роки, 3, З роки"), "3 роки, 3, 3 роки");
   EXPECT_EQ(settled(u"З7в, 56з, МАЗ500, СаСОЗ (Ткач 3. К., Козак О. Т.)"),
             "37в, 56з, МАЗ500, CaCO3 (Ткач З. К., Козак О. Т.)");
-  EXPECT_EQ(settled(u"8зг, 9бб, 3а, за, 3а"), "83г, 96б, 3а, за, 3а");
+  EXPECT_EQ(settled(u"8зг, 9бб, ббз, 3а, за, 3а, бб77"), "83г, 96б, 66з, 3а, за, 3а, 6677");
   EXPECT_EQ(settled(u"ст. 5 К3пП и 3имин"), "ст. 5 КЗпП и Зимин");
   EXPECT_EQ(settled(u"η 3μηνη προθεσμία, το α3β", LANGUAGES::greek), "η 3μηνη προθεσμία, το α3β");
   const KnownWords ukrainian{.in_latin = [](const std::u16string&) { return false; },
                              .in_own_script = [](const std::u16string& word) { return word == u"З"; }};
-  std::u16string text = u"З нами на З роки\nЗ чаєм. З ним";
-  settle_scripts(LANGUAGES::ukrainian, ukrainian, {}, text);
-  EXPECT_EQ(to_utf8(text), "З нами на 3 роки З чаєм. З ним");
+  EXPECT_EQ(settled({.text = u"З нами на З роки\nЗ чаєм. З ним"}, LANGUAGES::ukrainian, ukrainian),
+            "З нами на 3 роки З чаєм. З ним");
   EXPECT_EQ(settled(u"το 2ο από 87ο4 και 5,813.1ο", LANGUAGES::greek), "το 2ο από 8704 και 5,813.10");
 }
 
@@ -125,16 +125,63 @@ TEST(MixedScripts, CodesAreLatin) {
   EXPECT_EQ(settled(u"Send list of 5 \u04422 to Hill\nдом, \u0061/\u0063 31"), "Send list of 5 m2 to Hill дом, а/с 31");
 }
 
+TEST(MixedScripts, OtherReadingsOfTheClassifiersFitTheRestOfTheWord) {
+  const auto other_readings_in = [](std::u16string_view text) {
+    return [text](std::size_t at) -> std::u16string {
+      switch (text[at]) {
+        case u'н':
+          return u"Н";
+        case u'т':
+          return u"ТT";
+        case u'к':
+          return u"К";
+        case u'Ф':
+          return u"O0";
+        case u'г':
+          return u"r";
+        case u'r':
+          return u"т";
+        default:
+          return {};
+      }
+    };
+  };
+  const std::pair<std::u16string_view, std::string_view> cases[] = {
+      {u"Код OнQD, нNтк и 3.9.11-гс5", "Код OHQD, HNTK и 3.9.11-rc5"},
+      {u"соль CuSФ4, живуrь из USB2.0-порт", "соль CuSO4, живуть из USB2.0-порт"},
+      {u"дом 69г, из", "дом 69г, из"},
+  };
+  for (const auto& [read, printed] : cases) {
+    EXPECT_EQ(settled({.text = std::u16string(read), .other_readings = other_readings_in(read)}), printed);
+  }
+}
+
+TEST(MixedScripts, LettersTakeTheAlphabetOfTheirWord) {
+  const struct {
+    LANGUAGES language;
+    std::u16string_view read;
+    std::string_view printed;
+  } cases[] = {
+      // DНСР has three Cyrillic letters, and cepвep five Latin ones.
+      {LANGUAGES::russian, u"D\u041D\u0421\u0420-cep\u0432ep", "DHCP-сервер"},
+      // In italics, "и" and "т" have the shapes of a u and an m.
+      {LANGUAGES::russian, u"do\u0438ble, ge\u043E\u0442etric, \u0438, \u0436\u0443mh\u0436",
+       "double, geometric, и, жутhж"},
+      {LANGUAGES::ukrainian, u"l\u0432\u0430\u043D, l\u0441\u0442\u043E\u0442\u0430, list", "Іван, Істота, list"},
+      // "Тhот"
+      {LANGUAGES::bulgarian, u"\u0422h\u043E\u0442", "Thom"},
+  };
+  for (const auto& [language, read, printed] : cases) EXPECT_EQ(settled(read, language), printed);
+}
+
 TEST(MixedScripts, StrokesAmongWordsOfAnotherScriptAreNumerals) {
   EXPECT_EQ(settled(u"Николай ll. и Борис Ill, Illinois"), "Николай II. и Борис III, Illinois");
 }
 
 TEST(MixedScripts, RaisedOrLoweredThreesAreFigures) {
-  std::u16string text = u"2 тз, воз";
   const std::vector<I2BOX> boxes{{0, 0, 9, 20},   {10, 0, 19, 20}, {20, 5, 29, 20}, {30, 0, 35, 11}, {36, 17, 39, 23},
                                  {40, 0, 49, 20}, {50, 5, 59, 20}, {60, 5, 69, 20}, {70, 5, 79, 21}};
-  settle_scripts(LANGUAGES::russian, known, {}, text, boxes);
-  EXPECT_EQ(to_utf8(text), "2 m3, воз");
+  EXPECT_EQ(settled({.text = u"2 тз, воз", .boxes = boxes}), "2 m3, воз");
 }
 
 TEST(MixedScripts, WordsKeepToTheSpellingOfTheirLanguage) {

@@ -199,20 +199,29 @@ class TextWriter {
     const auto is_word = [](const PFSM_FACTORY& factory) {
       return [&factory](const std::u16string& text) { return factory.get_dict_machine().advance(text).at_end(); };
     };
-    std::u16string text;
     std::vector<I2BOX> boxes;
-    for (const LETTER& letter : letters) {
-      text += letter.is_space() && letter.ends_line() ? u'\n' : letter.code;
-      boxes.push_back(to_box(letter.rect()));
-    }
-    const auto is_italic = [&](std::size_t at) { return letters[at].style.has(LetterStyle::italic); };
+    for (const LETTER& letter : letters) boxes.push_back(to_box(letter.rect()));
+    PrintedText print{
+        .text = {},
+        .boxes = boxes,
+        .is_italic = [&](std::size_t at) { return letters[at].style.has(LetterStyle::italic); },
+        .other_readings =
+            [&](std::size_t at) {
+              std::u16string others;
+              for (const std::u16string& other : letters_.alternatives(letters[at])) {
+                if (other.size() == 1) others += other;
+              }
+              return others;
+            },
+    };
+    for (const LETTER& letter : letters) print.text += letter.is_space() && letter.ends_line() ? u'\n' : letter.code;
     settle_scripts(GlobalInfo::nonlatin_lang(), {is_word(dict_mgr.latin_factory()), is_word(dict_mgr.factory())},
-                   is_italic, text, boxes);
+                   print);
     for (std::size_t i = 0; i < letters.size(); ++i) {
-      if (latin_twin(letters[i].code) == latin_twin(text[i])) {
-        letters[i].code = text[i];  // the same print, and as sure as before
+      if (latin_twin(letters[i].code) == latin_twin(print.text[i])) {
+        letters[i].code = print.text[i];  // the same print, and as sure as before
       } else {
-        letters_.read_as(text[i], letters[i]);
+        letters_.read_as(print.text[i], letters[i]);
       }
     }
   }
