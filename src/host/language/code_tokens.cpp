@@ -1,6 +1,7 @@
 #include "host/language/code_tokens.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 
 #include "host/language/alphabets.h"
@@ -32,9 +33,10 @@ bool is_version(std::u16string_view token) {
          std::ranges::any_of(token.substr(dash), ChrUIsDigit);
 }
 
-// As "C6H12O6", where letters and figures take turns. "10х15х20" is a size.
-bool is_formula(std::u16string_view token) {
+// As "C6H12O6", where letters and figures take turns. "10х15х20" is a size, and "обързана" has no figures.
+bool is_formula(std::u16string_view token, std::u16string_view clear_part) {
   constexpr int fewest_turns = 4;
+  if (std::ranges::none_of(clear_part, ChrUIsDigit)) return false;
   int turns = 0;
   for (std::size_t i = 1; i < token.size(); ++i) {
     turns += ChrUIsAlNum(token[i - 1]) && ChrUIsAlNum(token[i]) && ChrUIsDigit(token[i - 1]) != ChrUIsDigit(token[i]);
@@ -42,28 +44,50 @@ bool is_formula(std::u16string_view token) {
   return turns >= fewest_turns && std::ranges::any_of(token, ChrUIsUpper);
 }
 
-void settle_token(LANGUAGES language, const KnownWords& known, PrintedText& print, std::size_t start, std::size_t end) {
+struct TokenAsCode {
   std::u16string code;
-  std::u16string clear_part;  // without the letters that no Latin alphabet has
+  std::u16string clear_part;  // of what was read, without the letters that no Latin alphabet has
+};
+
+std::optional<TokenAsCode> token_as_code(LANGUAGES language, const PrintedText& print, std::size_t start,
+                                         std::size_t end) {
+  TokenAsCode token;
   for (std::size_t at = start; at < end; ++at) {
     const char16_t read = print.text[at];
     const char16_t ch = ChrUIsAlNum(read) ? as_in_code(language, print, at) : read;
-    if (!ch) return;
-    code += ch;
-    if (!ChrUIsAlpha(read) || is_latin_letter(read) || has_twin(language, read) || among(u"Зз", read)) {
-      clear_part += read;
-    }
+    if (!ch) return std::nullopt;
+    token.code += ch;
+    if (!ChrUIsAlpha(read) || is_latin_letter(read) || has_twin(language, read) || among(u"Зз", read))
+      token.clear_part += read;
   }
-  if (code.size() > 2 * clear_part.size()) return;
-  if (!is_code_token(language, clear_part) && !is_version(code) && !is_formula(code)) return;
-  for (std::size_t first = 0; first < code.size();) {
+  const bool is_mostly_clear = token.code.size() <= 2 * token.clear_part.size();
+  const bool is_code =
+      is_code_token(language, token.clear_part) || is_version(token.code) || is_formula(token.code, token.clear_part);
+  return is_mostly_clear && is_code ? std::optional(token) : std::nullopt;
+}
+
+// "2RкMNT" has no small letter, and the "к" only looks like one.
+bool is_in_capitals(LANGUAGES language, std::u16string_view clear_part) {
+  const auto is_clear = [&](char16_t ch) { return is_latin_letter(ch) && !has_twin(language, ch); };
+  return std::ranges::any_of(clear_part, [&](char16_t ch) { return ChrUIsUpper(ch) && is_clear(ch); }) &&
+         std::ranges::none_of(clear_part, [&](char16_t ch) { return ChrUIsLower(ch) && is_clear(ch); });
+}
+
+void settle_token(LANGUAGES language, const KnownWords& known, PrintedText& print, std::size_t start, std::size_t end) {
+  std::optional<TokenAsCode> token = token_as_code(language, print, start, end);
+  if (!token) return;
+  const bool in_capitals = is_in_capitals(language, token->clear_part);
+  for (std::size_t first = start; first < end;) {
     std::size_t last = first;
-    while (last < code.size() && ChrUIsAlNum(code[last])) ++last;
+    while (last < end && ChrUIsAlNum(print.text[last])) ++last;
     // "USB2.0-порт" has a word in it.
     constexpr std::size_t shortest_word = 3;
-    const std::u16string run = print.text.substr(start + first, last - first);
-    if (run.size() < shortest_word || !known.in_own_script(run)) {
-      print.text.replace(start + first, run.size(), code, first, run.size());
+    const std::u16string run = print.text.substr(first, last - first);
+    const bool is_word = run.size() >= shortest_word && known.in_own_script(run);
+    for (std::size_t at = first; at < last && !is_word; ++at) {
+      const char16_t ch = token->code[at - start];
+      const char16_t capital = latin_twin(ChrUConv2Upper(print.text[at]));
+      print.text[at] = in_capitals && ch != print.text[at] && is_in_codes(capital) ? capital : ch;
     }
     first = last + 1;
   }

@@ -33,6 +33,7 @@ char16_t other_letter(const PrintedText& print, std::size_t at, char16_t close_t
 
 char16_t as_latin_letter(LANGUAGES language, const PrintedText& print, std::size_t at) {
   return other_letter(print, at, close_latin_twin(language, print.text[at]), [](char16_t letter) {
+    if (letter == u'μ') return u'µ';  // as in "µg"
     const char16_t twin = latin_twin(letter);
     return is_latin_letter(twin) ? twin : u'\0';
   });

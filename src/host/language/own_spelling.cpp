@@ -22,7 +22,7 @@ void spell_bulgarian(std::u16string& text) {
 }
 
 // The dots of "її", another word for "her", run into each other. No other word is made of such letters alone. In longer
-// words, an "і" that ends them after a vowel is an "ї", as in "події".
+// words, an "і" that ends them after a vowel is an "ї", as in "події", and so is that of "поїзд", a listed word.
 void spell_ukrainian(const KnownWords& known, std::u16string& text) {
   constexpr std::u16string_view vowels = u"аеєиіїоуюя";
   for (std::size_t i = 2; i < text.size(); ++i) {
@@ -39,6 +39,17 @@ void spell_ukrainian(const KnownWords& known, std::u16string& text) {
     text[i] = u'ї';
     if (text[i - 1] == u'ї') text[i - 1] = u'і';
   }
+  for (std::size_t i = 1; i + 1 < text.size(); ++i) {
+    if (text[i] != u'і' || !among(vowels, ChrUConv2Lower(text[i - 1])) || !ChrUIsAlpha(text[i + 1])) continue;
+    std::size_t start = i;
+    while (start > 0 && ChrUIsAlpha(text[start - 1])) --start;
+    std::size_t end = i;
+    while (end < text.size() && ChrUIsAlpha(text[end])) ++end;
+    std::u16string word = text.substr(start, end - start);
+    if (known.in_own_script(word)) continue;
+    word[i - start] = u'ї';
+    if (known.in_own_script(word)) text[i] = u'ї';
+  }
   for (std::size_t i = 0; i + 1 < text.size(); ++i) {
     const bool begins = i == 0 || !ChrUIsAlNum(text[i - 1]);
     const bool ends = i + 2 == text.size() || !ChrUIsAlNum(text[i + 2]);
@@ -46,6 +57,16 @@ void spell_ukrainian(const KnownWords& known, std::u16string& text) {
     if (!among(u"їЇ", text[i]) && text[i + 1] != u'ї') continue;
     text[i] = ChrUIsUpper(text[i]) ? u'Ї' : u'ї';
     text[i + 1] = u'ї';
+  }
+}
+
+// No Russian word begins with "зт", and "н. э." is an era.
+void spell_russian(std::u16string& text) {
+  for (std::size_t i = 0; i + 1 < text.size(); ++i) {
+    const bool begins = i == 0 || !ChrUIsAlNum(text[i - 1]);
+    if (!begins || text[i] != u'з') continue;
+    const bool is_era = text[i + 1] == u'.' && std::u16string_view(text).substr(0, i).ends_with(u"н. ");
+    if (text[i + 1] == u'т' || is_era) text[i] = u'э';
   }
 }
 
@@ -77,6 +98,7 @@ void spell_greek(const KnownWords& known, std::u16string& text) {
 void settle_spelling(LANGUAGES language, const KnownWords& known, std::u16string& text) {
   if (language == LANGUAGES::greek) spell_greek(known, text);
   if (language == LANGUAGES::bulgarian) spell_bulgarian(text);
+  if (language == LANGUAGES::russian) spell_russian(text);
   if (language == LANGUAGES::ukrainian) spell_ukrainian(known, text);
 }
 

@@ -9,18 +9,19 @@
 namespace zelk {
 namespace {
 
-const KnownWords known{
-    .in_latin =
-        [](const std::u16string& word) {
-          return std::set<std::u16string>{u"pay", u"He", u"a", u"cm", u"on", u"x", u"no", u"name", u"A", u"X", u"HOT"}
-              .contains(word);
-        },
-    .in_own_script =
-        [](const std::u16string& word) {
-          return std::set<std::u16string>{u"Не",   u"а",   u"и",   u"с",     u"от",       u"по", u"пате", u"За",
-                                          u"порт", u"ООО", u"НОТ", u"події", u"στοιχεία", u"το", u"μόνο", u"στο"}
-              .contains(word);
-        }};
+const KnownWords known{.in_latin =
+                           [](const std::u16string& word) {
+                             return std::set<std::u16string>{u"pay", u"He",   u"a", u"cm", u"on", u"x",
+                                                             u"no",  u"name", u"A", u"X",  u"HOT"}
+                                 .contains(word);
+                           },
+                       .in_own_script =
+                           [](const std::u16string& word) {
+                             return std::set<std::u16string>{u"Не",    u"а",        u"и",    u"с",     u"от",  u"по",
+                                                             u"пате",  u"За",       u"порт", u"поїзд", u"ООО", u"НОТ",
+                                                             u"події", u"στοιχεία", u"το",   u"μόνο",  u"στο"}
+                                 .contains(word);
+                           }};
 
 std::string settled(PrintedText print, LANGUAGES language = LANGUAGES::russian, const KnownWords& words = known) {
   settle_scripts(language, words, print);
@@ -149,7 +150,7 @@ TEST(MixedScripts, OtherReadingsOfTheClassifiersFitTheRestOfTheWord) {
   const std::pair<std::u16string_view, std::string_view> cases[] = {
       {u"Код OнQD, нNтк и 3.9.11-гс5", "Код OHQD, HNTK и 3.9.11-rc5"},
       {u"соль CuSФ4, живуrь из USB2.0-порт", "соль CuSO4, живуть из USB2.0-порт"},
-      {u"дом 69г, из", "дом 69г, из"},
+      {u"дом 69г, из 2RкNT на 3 μg", "дом 69г, из 2RKNT на 3 µg"},
   };
   for (const auto& [read, printed] : cases) {
     EXPECT_EQ(settled({.text = std::u16string(read), .other_readings = other_readings_in(read)}), printed);
@@ -186,9 +187,9 @@ TEST(MixedScripts, RaisedOrLoweredThreesAreFigures) {
 
 TEST(MixedScripts, WordsKeepToTheSpellingOfTheirLanguage) {
   EXPECT_EQ(settled(u"Їі книга, ії станції й її. Том ІІ", LANGUAGES::ukrainian), "Її книга, її станції й її. Том II");
-  EXPECT_EQ(settled(u"моєі надїі, поді1 щодня1", LANGUAGES::ukrainian), "моєї надії, події щодня1");
+  EXPECT_EQ(settled(u"моєі надїі, поізд, поді1 щодня1", LANGUAGES::ukrainian), "моєї надії, поїзд, події щодня1");
   EXPECT_EQ(settled(u"кьм нея миньон", LANGUAGES::bulgarian), "към нея миньон");
-  EXPECT_EQ(settled(u"кьм", LANGUAGES::russian), "кьм");
+  EXPECT_EQ(settled(u"кьм в 5 в. до н. з., 2 зт.", LANGUAGES::russian), "кьм в 5 в. до н. э., 2 эт.");
 }
 
 TEST(MixedScripts, GreekWordsHaveNoLatinLetters) {

@@ -56,8 +56,9 @@ constexpr Confusion cyrillic_misspellings[] = {{u"е", u"кл"}, {u"ш", u"щ"},
 constexpr Confusion latin_strokes[] = {{u"I", u"i"}, {u"1", u"i"}};
 constexpr Confusion latin_confusions[] = {{u"c", u"o"}, {u"r", u"i"}, {u"rr", u"m"}};
 // Where two letters touch and no cut parts them, the classifiers guess: "dalmaians", "innially", "higant".
-constexpr Confusion latin_pairs[] = {{u"i", u"ti"}, {u"t", u"ti"}, {u"d", u"iti"}, {u"ni", u"iti"}, {u"h", u"li"},
-                                     {u"b", u"ti"}, {u"e", u"ti"}, {u"t", u"th"},  {u"n", u"ri"},   {u"u", u"or"}};
+constexpr Confusion latin_pairs[] = {{u"i", u"ti"}, {u"t", u"ti"}, {u"d", u"iti"}, {u"ni", u"iti"},
+                                     {u"h", u"li"}, {u"b", u"ti"}, {u"e", u"ti"},  {u"t", u"th"},
+                                     {u"n", u"ri"}, {u"u", u"or"}, {u"a", u"cr"}};
 // The crossbar of a tau runs into the iota beside it.
 constexpr Confusion greek_confusions[] = {{u"π", u"τι"}, {u"α", u"ά"}};
 // Only where the reading is no word. In tight type an alpha runs into the letter after it, and a cut may fall within

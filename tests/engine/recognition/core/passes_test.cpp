@@ -98,6 +98,11 @@ TEST(Capitals, StandHigherThanSmallLetters) {
   choose_first_choices(typewritten);
   tell_capitals_by_height(typewritten.regions());
   EXPECT_EQ(path_of(typewritten).back(), u"Курск");
+
+  Lattice low(u"και ΤΟ");
+  choose_first_choices(low);
+  tell_capitals_by_height(low.regions());
+  EXPECT_EQ(path_of(low).back(), u"το");
 }
 
 TEST(Rings, AreZerosIfNoWiderThanThoseOfNumbers) {

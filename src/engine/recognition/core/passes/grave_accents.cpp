@@ -10,6 +10,7 @@
 #include "engine/model/clump/clump.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
+#include "host/language/among.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -62,7 +63,9 @@ void restore_grave_accents(const POLY_BASE_ILIST& regions) {
   std::ranges::nth_element(breves, middle);
   for (const auto& [pair, reading] : lone) {
     const auto reach = reach_of_accent(*pair->group);
-    if (reach && *reach <= widest_grave * *middle) read_as(u"ѝ", *pair, *reading);
+    // Where the two touch, a lone "й" may only be the number of an item.
+    const bool is_grave = reach ? *reach <= widest_grave * *middle : !among(u".)", reading->string().back());
+    if (is_grave) read_as(u"ѝ", *pair, *reading);
   }
 }
 

@@ -1,6 +1,7 @@
 #include "engine/recognition/core/passes/low_capitals.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <map>
 #include <optional>
 #include <span>
@@ -13,6 +14,7 @@
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/base/histogram.h"
+#include "host/language/alphabets.h"
 #include "host/language/among.h"
 #include "host/language/character_classes.h"
 
@@ -113,6 +115,21 @@ bool may_be_small_p(std::span<const GRPNCH> pairs, std::size_t at, const I2BOX& 
   return !ChrUIsAlNum(before) && std::ranges::any_of(pairs.subspan(at + 1), is_like_it);
 }
 
+// As the "ΤΟ" of "για ΤΟ γράμμα": a word of letters that have one shape in both cases, and as low as the small ones
+// before it.
+bool is_in_low_capitals(std::span<const GRPNCH> pairs, const I2BOX& before) {
+  constexpr double max_difference = 0.1;  // of their tops, in heights of the letter
+  const bool ends_in_mark = !pairs.empty() && pairs.back().choice && !ChrUIsAlNum(pairs.back().choice->get_ch());
+  const std::span<const GRPNCH> letters = pairs.first(pairs.size() - (ends_in_mark ? 1 : 0));
+  return letters.size() > 1 && std::ranges::all_of(letters, [&](const GRPNCH& pair) {
+           if (!pair.group || !pair.choice || pair.choice->length() != 1) return false;
+           const char16_t letter = pair.choice->get_ch();
+           const I2BOX& box = pair.group->box;
+           return !is_latin_letter(letter) && among(enlarged_small_letters, letter) &&
+                  std::abs(box.top - before.top) <= max_difference * box.height();
+         });
+}
+
 // The same letter in the other case, if its height beside that one says that it is that.
 std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
   // In heights of that letter. A capital stands up by a third above it, and by a quarter in typewriter faces.
@@ -143,12 +160,20 @@ std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
 }  // namespace
 
 void tell_capitals_by_height(const POLY_BASE_ILIST& regions) {
-  for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
+  std::optional<I2BOX> before;  // an x-high letter of the word before
+  for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
+    if (before && is_in_low_capitals(pairs, *before)) {
+      for (GRPNCH& pair : pairs) {
+        const char16_t letter = ChrUConv2Lower(pair.choice->get_ch());
+        if (!pair.choice->is(letter)) read_as({&letter, 1}, pair, reading);
+      }
+    }
     for (std::size_t i = 0; i < pairs.size(); ++i) {
       const std::optional<char16_t> letter = recased(pairs, i);
       if (letter) read_as({&*letter, 1}, pairs[i], reading);
     }
+    if (const auto last = x_high_neighbour(pairs, pairs.size())) before = last;
   });
 }
 
