@@ -73,6 +73,14 @@ bool is_in_capitals(LANGUAGES language, std::u16string_view clear_part) {
          std::ranges::none_of(clear_part, [&](char16_t ch) { return ChrUIsLower(ch) && is_clear(ch); });
 }
 
+// With one that no Latin alphabet has.
+bool has_own_letters_only(LANGUAGES language, std::u16string_view run) {
+  const auto is_clear = [&](char16_t ch) { return ChrUIsAlpha(ch) && !has_twin(language, ch); };
+  return std::ranges::any_of(run, is_clear) && std::ranges::none_of(run, [&](char16_t ch) {
+           return ChrUIsDigit(ch) || (is_clear(ch) && is_latin_letter(ch));
+         });
+}
+
 void settle_token(LANGUAGES language, const KnownWords& known, PrintedText& print, std::size_t start, std::size_t end) {
   std::optional<TokenAsCode> token = token_as_code(language, print, start, end);
   if (!token) return;
@@ -80,10 +88,11 @@ void settle_token(LANGUAGES language, const KnownWords& known, PrintedText& prin
   for (std::size_t first = start; first < end;) {
     std::size_t last = first;
     while (last < end && ChrUIsAlNum(print.text[last])) ++last;
-    // "USB2.0-порт" has a word in it.
+    // "USB2.0-порт" has a word in it, and "3D-об'єкта" two parts of one.
     constexpr std::size_t shortest_word = 3;
     const std::u16string run = print.text.substr(first, last - first);
-    const bool is_word = run.size() >= shortest_word && known.in_own_script(run);
+    const bool is_word = (run.size() >= shortest_word && known.in_own_script(run)) ||
+                         (!is_version(token->code) && has_own_letters_only(language, run));
     for (std::size_t at = first; at < last && !is_word; ++at) {
       const char16_t ch = token->code[at - start];
       const char16_t capital = latin_twin(ChrUConv2Upper(print.text[at]));

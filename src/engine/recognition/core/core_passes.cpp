@@ -31,6 +31,7 @@
 #include "engine/recognition/core/passes/old_style_zeros.h"
 #include "engine/recognition/core/passes/overhung_greek.h"
 #include "engine/recognition/core/passes/page_iterations.h"
+#include "engine/recognition/core/passes/paired_dots.h"
 #include "engine/recognition/core/passes/postcore.h"
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/recurring_words.h"
@@ -94,6 +95,8 @@ const Correction<const CorePage> look_alikes[] = {
     {"keep_clear_strokes", [](const CorePage& page) { keep_clear_strokes(page.regions); }},
     {"restore_slashes_between_figures", [](const CorePage& page) { restore_slashes_between_figures(page.regions); }},
     {"restore_low_capitals", restore_low_capitals},
+    // With its dots or without?
+    {"restore_paired_dots", [](const CorePage& page) { restore_paired_dots(page.regions); }},
     // Which letter of the Greek or Cyrillic alphabet, and is it a capital?
     {"tell_capitals_by_height", [](const CorePage& page) { tell_capitals_by_height(page.regions); }},
     {"settle_greek_dots",
