@@ -184,11 +184,12 @@ class Corrector {
     if (ch == u'0' && box_.top > lines_.x_line && !classify_early_bullets && group_.bullet_shape()) answer.set_ch(u'•');
   }
 
+  // The stop and comma of "hab.," may touch, and are one clump then.
   void settle_double_quote(CLASS_CH& answer, char16_t ch) const {
-    if (group_.clumps().count() < 2) return;
+    const bool has_two_marks = group_.clumps().count() >= 2;
     if (is_one_of(ch, u"'^`")) {
-      answer.set_ch(u'"');
-    } else if (box_.top > middle_) {
+      if (has_two_marks) answer.set_ch(u'"');
+    } else if (box_.top > middle_ && (has_two_marks || ch != u',')) {
       answer.set_ch(u'„');
     }
   }

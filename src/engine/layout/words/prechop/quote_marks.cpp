@@ -34,10 +34,18 @@ int quote_side(const CLUMP& clump) { return sts_quoteInTarvo ? clump.groups.fron
 
 bool have_like_heights(const CLUMP& a, const CLUMP& b) { return are_like_sizes(a.box.height(), b.box.height()); }
 
+// Small capitals pass for capitals, and the quotation marks of a page set in them stand higher than its lines. A raised
+// figure that is too small to read passes for a tick as well, but not with PCC.
+bool is_raised_tick(const CLUMP& clump) {
+  const CLASS_CH* answer = clump.groups.front()->first_choice_of(CLASSIFIER_NAME::PCC);
+  return clump.sublines.known() && clump.box.bottom <= clump.sublines.x_line && answer && answer->is_any_of(ticks);
+}
+
 // Not across a blank to fill in, as in "I, ____, agree". One of a worn pair may lie a little off its place.
 bool is_followed_by_twin(const CLUMP& clump, std::u16string_view set) {
   const CLUMP* next = clump.next();
-  return reads(&clump, set) && reads(next, set) && (reads_cleanly(&clump, set) || reads_cleanly(next, set)) &&
+  return reads(&clump, set) && reads(next, set) &&
+         (reads_cleanly(&clump, set) || reads_cleanly(next, set) || (is_raised_tick(clump) && is_raised_tick(*next))) &&
          have_like_heights(clump, *next) && are_like_sizes(clump.box.width(), next->box.width()) &&
          next->box.left - clump.box.right <= clump.box.height();
 }
@@ -119,8 +127,10 @@ bool is_worn_low_quote(const CLUMP_IT& it) {
          gap_between(*it[1], *it[2]) < it->sublines.x_height() / 2 && quotation_ends_after(*it[2]);
 }
 
-// In worn print the two commas may have lost their tails, and "„alles“" would begin with two stops.
+// In worn print the two commas may have lost their tails, and "„alles“" would begin with two stops. The lowered figure
+// of "CO₂," passes for a comma as well, but behind a letter no quotation opens.
 void fix_low_quote(CLUMP_IT& it, POLY_REGN& region) {
+  if (!begins_word(*it) && ChrUIsAlNum(it[-1]->first_char())) return;
   if ((is_followed_by_twin(*it, u",") || is_worn_low_quote(it)) &&
       std::min(it->box.top, it[1]->box.top) > middle_of(it->sublines) && !twin_pairs_with_third(*it, u",")) {
     join_pair_as(u'„', it, region);

@@ -11,6 +11,7 @@
 #include "engine/recognition/core/word_path_search.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/base/arithmetic.h"
+#include "host/language/character_classes.h"
 #include "host/services/settings.h"
 
 namespace zelk {
@@ -28,6 +29,7 @@ bool is_clean(const CLASS_CH& choice, std::u16string_view marks) {
 struct MarkPair {
   GRPNCH first;
   GRPNCH second;
+  const CLASS_CH* before;
   const CLASS_CH* next;
 
   const I2BOX& left() const { return first.group->box; }
@@ -59,6 +61,9 @@ struct MarkPair {
            is_in_x_band(right()) && agree(left().height(), right().height());
   }
 
+  // No quotation opens there: the lowered figure of "CO₂," passes for a comma, and so does the stop of "hab.,".
+  bool follows_letter() const { return before && ChrUIsAlNum(before->get_ch()); }
+
   char16_t double_quote() const {
     const int side = sts_quoteInTarvo ? first.group->quote_side() + second.group->quote_side() : 0;
     return side > 0 ? u'”' : side < 0 ? u'“' : u'"';
@@ -66,7 +71,7 @@ struct MarkPair {
 
   std::optional<char16_t> double_mark() const {
     if (are_twins(ticks)) return double_quote();
-    if (are_twins(u",") && left().top > middle() && right().top > middle()) return u'„';
+    if (are_twins(u",") && left().top > middle() && right().top > middle() && !follows_letter()) return u'„';
     if (are_small_angles(u"(<") && !(first.choice->is(u'(') && is_followed_by(u"(<"))) return u'«';
     if (are_small_angles(u")>") && !is_followed_by(u">")) return u'»';
     return std::nullopt;
@@ -78,6 +83,16 @@ GRPNCH read_alone(const CLUMP* clump) {
   return {group, group ? group->choices.front() : nullptr};
 }
 
+bool join_quote_pair(const MarkPair& pair, const WordContext& context) {
+  const std::optional<char16_t> mark = pair.double_mark();
+  std::unique_ptr<CLUMPGRP> joined = mark ? pair.first.group->start->test_join(pair.second.group->end) : nullptr;
+  if (!joined) return false;
+  context.classifiers.fake_classify_group(*joined, *mark, context.region);
+  CLUMP_IT start = context.region.clumps.at(joined->start);
+  make_join_permanent(std::move(joined), start);
+  return true;
+}
+
 // The pairs whose candidates a join has deleted are emptied. True if there are any.
 bool join_quotes(std::span<GRPNCH> pairs, const WordContext& context) {
   const auto choice_at = [&](std::size_t i) { return i < pairs.size() ? pairs[i].choice : nullptr; };
@@ -86,11 +101,13 @@ bool join_quotes(std::span<GRPNCH> pairs, const WordContext& context) {
     if (group->clump_count < 2 || !is_one_of(choice->get_ch(), double_marks)) continue;
     const GRPNCH first = read_alone(group->start);
     const GRPNCH second = first.choice ? read_alone(first.group->end) : GRPNCH();
-    if (second.choice && second.group->end == group->end && join_quote_pair(first, second, choice_at(i + 1), context))
+    if (second.choice && second.group->end == group->end &&
+        join_quote_pair({first, second, choice_at(i - 1), choice_at(i + 1)}, context))
       pairs[i] = {};
   }
   for (std::size_t i = 1; i < pairs.size(); ++i) {
-    if (choice_at(i - 1) && choice_at(i) && join_quote_pair(pairs[i - 1], pairs[i], choice_at(i + 1), context))
+    if (choice_at(i - 1) && choice_at(i) &&
+        join_quote_pair({pairs[i - 1], pairs[i], choice_at(i - 2), choice_at(i + 1)}, context))
       pairs[i - 1] = pairs[i] = {};
   }
   return std::ranges::count(pairs, nullptr, &GRPNCH::choice) > 0;
@@ -111,16 +128,6 @@ void mend_words(const WordContext& context, bool (*mend)(std::span<GRPNCH>, cons
 }
 
 }  // namespace
-
-bool join_quote_pair(GRPNCH first, GRPNCH second, const CLASS_CH* next, const WordContext& context) {
-  const std::optional<char16_t> mark = MarkPair{first, second, next}.double_mark();
-  std::unique_ptr<CLUMPGRP> joined = mark ? first.group->start->test_join(second.group->end) : nullptr;
-  if (!joined) return false;
-  context.classifiers.fake_classify_group(*joined, *mark, context.region);
-  CLUMP_IT start = context.region.clumps.at(joined->start);
-  make_join_permanent(std::move(joined), start);
-  return true;
-}
 
 bool curl_quote_choice(const CLUMPGRP& group, CLASS_CH& choice) {
   // The word search may have taken the other form of a mark, as words are more often printed with that.

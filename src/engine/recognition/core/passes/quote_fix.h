@@ -9,10 +9,6 @@ namespace zelk {
 // Leaves every region with a fresh path.
 void fix_quotes_c(const CorePage& page);
 
-// Merges two adjacent marks into one clump if they are the halves of a quotation mark. That deletes their candidates,
-// so the word must be read again. `next` is the choice that follows in the word, or null.
-bool join_quote_pair(GRPNCH first, GRPNCH second, const CLASS_CH* next, const WordContext& context);
-
 // Gives a quote the form that it is printed in, if that can be told; true if it had another.
 bool curl_quote_choice(const CLUMPGRP& group, CLASS_CH& choice);
 
