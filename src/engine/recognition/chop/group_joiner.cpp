@@ -49,6 +49,23 @@ bool is_fraction_before_point(const CLUMPGRP& left, const CLUMPGRP& right) {
   return top && is_one_of(top->get_ch(), u"½¼¾") && is_point(right);
 }
 
+// As in "t.a.v." and "€,", which became "ta.v." and "€". The foot that broke off a "t" makes it no worse.
+bool is_stop_behind_letter(const CLUMPGRP& joined, const CLUMPGRP& letter, const CLUMPGRP& stop) {
+  // By CSEL. With the foot, letters lose 1 or gain, and with a stop they lose 10 or more.
+  constexpr int min_loss = 8;
+  const CLASS_CH* best = letter.first_choice_of(CLASSIFIER_NAME::PCC);
+  const CLASS_CH* alone = letter.first_choice_of(CLASSIFIER_NAME::CSEL);
+  const CLASS_CH* together = joined.first_choice_of(CLASSIFIER_NAME::CSEL);
+  return (stop.is_clear(u'.') || stop.is_clear(u',')) && best && alone && together && letter.is_clear(best->get_ch()) &&
+         (ChrUIsAlpha(best->get_ch()) || best->is(u'€')) && together->distance >= alone->distance + min_loss;
+}
+
+// As in "1800-t.", which became "18004."
+bool is_hyphen_before_t(const CLUMPGRP& left, const CLUMPGRP& right) {
+  const CLASS_CH* top = left.top_nonrej();
+  return top && top->is(u'-') && right.is_clear(u't') && !right.flag(CLUMPGRP_FLAGS::chopped);
+}
+
 // As in "A.Ş.", which became "AŞ.". Elsewhere a point that is swallowed may be a speck or a piece of a letter.
 bool is_point_between_initials(const CLUMPGRP& left, const CLUMPGRP& right) {
   const CLUMP* initial = left.start->previous();
@@ -136,6 +153,7 @@ CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vinta
   langpack.classify_and_prune(*joined, nullptr, font, classifiers, region);
   if (is_hopeless(*joined, left, right) || are_two_points(*joined, left, right) ||
       is_fraction_before_point(left, right) || is_point_between_initials(left, right) ||
+      is_hyphen_before_t(left, right) || is_stop_behind_letter(*joined, left, right) ||
       (!has_greek_accents() && is_opening_quote(left, right, *joined))) {
     left.start->groups.erase(joined);
     return nullptr;

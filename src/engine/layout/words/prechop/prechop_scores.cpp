@@ -172,7 +172,7 @@ bool has_accent(const CLUMPGRP& letter) {
 // The letter reads as well with the mark as without it, so the scores cannot tell: "sorry." lost its stop.
 bool is_stop_under_arm(const CLUMPGRP& letter, const CLUMPGRP& mark, const CLUMPGRP& joined) {
   const POLY_STEP* point = point_of(mark);
-  return point && stands_under_arm(*point, *letter.start) && (has_accent(letter) || !needs_mark(letter, joined));
+  return point && stands_under_arm(*point, *letter.start) && (has_accent(letter) || !needs_stop(letter, mark, joined));
 }
 
 // Old figures hang below the line and reach under the point or comma before them: "5.34" became "534", and "2,541"

@@ -118,4 +118,12 @@ bool needs_mark(const CLUMPGRP& letter, const CLUMPGRP& with_mark) {
   return alone->get_ch() != together->get_ch() || alone->distance > together->distance;
 }
 
+// With its stop, an italic "f." passes for a poor "£", an "ř." for an "f", and the numeral "I." for an "L".
+bool needs_stop(const CLUMPGRP& letter, const CLUMPGRP& stop, const CLUMPGRP& with_stop) {
+  if (!needs_mark(letter, with_stop)) return false;
+  const CLASS_CH& alone = *letter.choices.front();
+  const CLASS_CH& together = *with_stop.choices.front();
+  return alone.get_ch() == together.get_ch() || together.distance <= alone.distance + stop.choices.front()->distance;
+}
+
 }  // namespace zelk

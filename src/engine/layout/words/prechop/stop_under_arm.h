@@ -34,4 +34,7 @@ bool stands_over_shoulder(const POLY_STEP& mark, const CLUMP& letter);
 // Whether the letter reads as another one, or better, with the mark than alone. A broken "L" does, but not "y,".
 bool needs_mark(const CLUMPGRP& letter, const CLUMPGRP& with_mark);
 
+// The same of a stop under its arm, unless both are surer apart than the other letter.
+bool needs_stop(const CLUMPGRP& letter, const CLUMPGRP& stop, const CLUMPGRP& with_stop);
+
 }  // namespace zelk

@@ -168,7 +168,7 @@ void part_stops(POLY_REGN& region) {
     if (!stop) continue;
     part_mark(it, *stop, MarkSide::right, region, [&](const CLUMP& letter, const CLUMP& point) {
       return reads_cleanly(&point, u".,") && letter.first_choice() &&
-             !needs_mark(*letter.groups.front(), *it->groups.front());
+             !needs_stop(*letter.groups.front(), *point.groups.front(), *it->groups.front());
     });
   }
 }

@@ -10,6 +10,7 @@
 #include "engine/layout/words/prechop/pre_chop.h"
 #include "engine/layout/words/prechop/prechop_letters.h"
 #include "engine/layout/words/prechop/quote_marks.h"
+#include "engine/layout/words/prechop/stop_under_arm.h"
 #include "engine/layout/words/prechop/touching_marks.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/recognition/langpack/language_pack.h"
@@ -46,6 +47,7 @@ TEST(MarkFixes, JoinTheHalvesOfQuotationMarks) {
       {{{0, 10, 3, 18}, {9, 10, 12, 18}, {14, 10, 17, 18}}, u"'''", u"' \""},
       {{{0, 10, 3, 14}, {5, 10, 8, 18}}, u"''", u"' '"},
       {{{0, 36, 3, 44}, {5, 36, 8, 44}}, u",,", u"„"},
+      {{{0, 10, 14, 40}, {15, 36, 18, 44}, {20, 36, 23, 44}}, u"O,,", u"O , ,"},  // "CO₂,"
       {{{0, 22, 5, 38}, {7, 22, 12, 38}}, u"‹‹", u"«"},
       {{{0, 22, 5, 38}, {7, 22, 12, 38}, {14, 22, 19, 38}}, u"<<(", u"« ("},
       {{{0, 22, 5, 38}, {7, 22, 12, 38}, {14, 22, 19, 38}}, u"((<", u"( «"},
@@ -57,6 +59,38 @@ TEST(MarkFixes, JoinTheHalvesOfQuotationMarks) {
     fix_quotes(line.region());
     EXPECT_EQ(text_of(line), expected);
     EXPECT_TRUE(is_linked(line));
+  }
+}
+
+// Raised figures that are hardly legible stand as high.
+TEST(MarkFixes, JoinTicksAboveTheLineIfPccSeesThem) {
+  for (const char16_t seen : {u'’', u'4'}) {
+    ClumpLine line = ClumpLine::of_boxes({{0, 2, 3, 10}, {5, 2, 8, 10}}, lines);
+    line.read_as(u"''");
+    for (int i = 0; i < 2; ++i) {
+      line.group(i).choices.front()->set_flag(CLASS_CH_FLAGS::bad_sublines);
+      line.group(i).choices.push_back(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 3, seen));
+    }
+    fix_quotes(line.region());
+    EXPECT_EQ(line.ink().size(), seen == u'’' ? 1u : 2u);
+  }
+}
+
+TEST(MarkFixes, LeaveAStopToTheLetterOnlyIfThatNeedsIt) {
+  const struct {
+    std::u16string_view read;  // the letter, the stop, and both together
+    int distances[3];
+    bool is_needed;
+  } cases[] = {{u"f.£", {0, 0, 5}, false},
+               {u"I.L", {0, 0, 8}, false},
+               {u"F.E", {0, 21, 3}, true},
+               {u"t.t", {4, 10, 3}, true},
+               {u"y.y", {0, 0, 0}, false}};
+  for (const auto& [read, distances, is_needed] : cases) {
+    ClumpLine line = ClumpLine::of_boxes(three_stems, lines);
+    line.read_as(std::u16string(read));
+    for (int i = 0; i < 3; ++i) line.group(i).choices.front()->distance = distances[i];
+    EXPECT_EQ(needs_stop(line.group(0), line.group(1), line.group(2)), is_needed) << distances[2];
   }
 }
 
