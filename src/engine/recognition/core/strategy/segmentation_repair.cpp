@@ -47,6 +47,12 @@ bool holds_parted_stems(const CLUMP& clump) {
   return !clump.outlines.empty() && !clump.outlines.has_one_member() && std::ranges::all_of(clump.outlines, is_stem);
 }
 
+// Half a dash is a clear dash, too, and "-I" became "--I".
+bool is_dash(const CLUMPGRP& group) {
+  return group.clump_count == 1 && group.start->outlines.has_one_member() && is_one_of(group.first_char(), u"-–—") &&
+         group.box.width() > 2 * group.box.height();
+}
+
 class Repair {
  public:
   Repair(WORDGRP& word, const WordContext& context)
@@ -110,6 +116,7 @@ class Repair {
   }
 
   int chop(CLUMPGRP& group) const {
+    if (is_dash(group)) return 0;
     return chop_mgr.chop_group(group, font_, vintage_, context_.classifiers, context_.region,
                                static_cast<int>(split_limit_));
   }
@@ -149,7 +156,8 @@ class Repair {
       for (CLUMPGRP* part : group.start->groups.pointers()) try_previous(part, neighbours.previous);
       for (CLUMPGRP* part : group.end->ending_groups().pointers()) try_next(part, neighbours.next);
     }
-    if (joins_ == 0 && is_narrow(group)) chop_neighbour_for_join(group, neighbours);
+    const bool is_stop = group.is_clear(u'.') || group.is_clear(u',');
+    if (joins_ == 0 && is_narrow(group) && !is_stop) chop_neighbour_for_join(group, neighbours);
   }
 
   // Half of a "k" is as clear a "d" as any.
