@@ -111,15 +111,15 @@ void take_out_misread(std::vector<double>& capitals, std::vector<double>& small_
 
 double StrokeShapes::Range::distance(double value) const { return std::max({low - value, value - high, 0.0}); }
 
-std::optional<StrokeReading> StrokeShapes::Kinds::reading_of(double value, double min_gap) const {
+std::optional<TellingShape> StrokeShapes::Kinds::reading_of(double value, double min_gap) const {
   constexpr double min_share_of_spread = 0.5;  // otherwise the page has several faces of this size
   constexpr double clear_share_of_spread = 3;  // clean print has 10 or more, and a worn book 1 at most
   const double gap = small_letters.low - capitals.high;
   const double spread = std::max(capitals.spread(), small_letters.spread());
   if (gap < std::max(min_gap, min_share_of_spread * spread)) return std::nullopt;
   const bool is_clear = gap >= clear_share_of_spread * spread;
-  if (capitals.distance(value) < gap / 3) return StrokeReading{u'I', is_clear};
-  if (small_letters.distance(value) < gap / 3) return StrokeReading{u'l', is_clear};
+  if (capitals.distance(value) < gap / 3) return TellingShape{u'I', is_clear};
+  if (small_letters.distance(value) < gap / 3) return TellingShape{u'l', is_clear};
   return std::nullopt;
 }
 
@@ -168,7 +168,7 @@ StrokeShapes::StrokeShapes(std::span<const LETTER> letters, const LanguageSet& l
   learn(thinness, thinness_);
 }
 
-std::optional<StrokeReading> StrokeShapes::reading_of(const LETTER& stroke) const {
+std::optional<TellingShape> StrokeShapes::reading_of(const LETTER& stroke) const {
   const auto reading_by = [&](const KindsBySize& kinds, std::optional<double> value, double min_gap) {
     const auto font = kinds.find(stroke.size);
     return value && font != kinds.end() ? font->second.reading_of(*value, min_gap) : std::nullopt;

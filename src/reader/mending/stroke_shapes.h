@@ -14,7 +14,7 @@
 
 namespace zelk::reader {
 
-struct StrokeReading {
+struct TellingShape {
   char16_t code;  // I or l
   bool is_clear;  // as in clean print, where nothing else needs to speak for it
 };
@@ -26,7 +26,7 @@ class StrokeShapes {
   StrokeShapes(std::span<const LETTER> letters, const LanguageSet& languages, const CImage* grey);
 
   // What the bare stroke can only be. Nothing where the two are alike, or the page has too few letters to tell.
-  std::optional<StrokeReading> reading_of(const LETTER& stroke) const;
+  std::optional<TellingShape> reading_of(const LETTER& stroke) const;
 
  private:
   struct Range {
@@ -39,7 +39,7 @@ class StrokeShapes {
   struct Kinds {
     Range capitals;
     Range small_letters;
-    std::optional<StrokeReading> reading_of(double value, double min_gap) const;
+    std::optional<TellingShape> reading_of(double value, double min_gap) const;
   };
   using KindsBySize = std::map<int, Kinds>;  // by the cap height that the letters give
 

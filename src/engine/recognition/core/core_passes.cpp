@@ -30,6 +30,7 @@
 #include "engine/recognition/core/passes/numero_signs.h"
 #include "engine/recognition/core/passes/old_style_zeros.h"
 #include "engine/recognition/core/passes/overhung_greek.h"
+#include "engine/recognition/core/passes/own_strokes.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/paired_dots.h"
 #include "engine/recognition/core/passes/postcore.h"
@@ -93,6 +94,7 @@ const Correction<const CorePage> look_alikes[] = {
     {"restore_cut_signs", restore_cut_signs},
     // I, l, 1 or a slash?
     {"keep_clear_strokes", [](const CorePage& page) { keep_clear_strokes(page.regions); }},
+    {"settle_strokes_by_own_print", [](const CorePage& page) { settle_strokes_by_own_print(page.regions); }},
     {"restore_slashes_between_figures", [](const CorePage& page) { restore_slashes_between_figures(page.regions); }},
     {"restore_low_capitals", restore_low_capitals},
     // With its dots or without?

@@ -18,6 +18,7 @@
 #include "engine/recognition/core/passes/low_capitals.h"
 #include "engine/recognition/core/passes/old_style_zeros.h"
 #include "engine/recognition/core/passes/overhung_greek.h"
+#include "engine/recognition/core/passes/own_strokes.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/quote_fix.h"
@@ -148,6 +149,38 @@ TEST(ClearStrokes, AreReadAsPrintedWhereNoWordTells) {
     }
     choose_first_choices(line);
     keep_clear_strokes(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
+// A slash leans, however narrow it is.
+TEST(ClearStrokes, AreSlashesWhereTheyLean) {
+  for (const auto& [step, expected] : {std::pair(0, u"xlya"), {-1, u"x/ya"}, {1, u"x\\ya"}}) {
+    std::vector<I2BOX> boxes{{2, 20, 12, 30}, {28, 20, 38, 30}, {40, 20, 50, 30}};
+    for (int part = 0; part < 5; ++part)
+      boxes.emplace_back(18 + part * step, 10 + 4 * part, 21 + part * step, 14 + 4 * part);
+    boxes.emplace_back(49, 20, 50, 30);  // the end of the picture
+    Lattice line(u"xlya", boxes);
+    choose_first_choices(line);
+    keep_clear_strokes(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
+TEST(OwnStrokes, AreReadAsTheSameShapeInNumbers) {
+  for (const auto& [has_flag, expected] : {std::pair(true, u"a1"), {false, u"al"}}) {
+    const std::u16string_view text = u"12 13 14 al";
+    std::vector<I2BOX> boxes;
+    for (int left = 2; const char16_t ch : text) {
+      const bool is_one = ch == u'1' || (ch == u'l' && has_flag);
+      if (is_one) boxes.emplace_back(left, 12, left + 4, 15);
+      if (ch == u'l' && !has_flag) boxes.emplace_back(left, 27, left + 10, 30);
+      if (ch != u' ') boxes.emplace_back(is_one || ch == u'l' ? left + 4 : left, 10, left + 8, 30);
+      left += 14;
+    }
+    Lattice line(text, boxes);
+    choose_first_choices(line);
+    settle_strokes_by_own_print(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);
   }
 }

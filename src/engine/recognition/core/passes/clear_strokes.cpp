@@ -113,11 +113,11 @@ std::optional<double> slant_of(const WORDGRP& word) {
   return slant.y < 0 ? std::optional(static_cast<double>(slant.x) / -slant.y) : std::nullopt;
 }
 
-// A slash leans by 0.15 more than the letters, or by that much less. On 60 pages in twelve faces, the strokes of
-// letters and figures stayed within 0.06. In bold print slashes are no wider than other strokes: "https:llnews",
-// "C:lwiki".
+// A slash leans by 0.2 more than the letters, or by that much less. On 60 pages in twelve faces, the strokes of
+// letters and figures stayed within 0.15, nearly all within 0.05. In bold print slashes are no wider than other
+// strokes: "https:llnews", "C:lwiki".
 std::u16string_view slash_for(const GRPNCH& stroke, double slant) {
-  constexpr double min_difference = 0.13;
+  constexpr double min_difference = 0.16;
   constexpr double min_backward_lean = 0.05;  // upright letters may stand in an italic word
   if (!stroke.group || !stroke.choice || !stroke.choice->is_any_of(u"Il1|")) return {};
   const std::optional<double> lean = lean_of(*stroke.group);
