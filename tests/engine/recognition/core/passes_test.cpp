@@ -20,6 +20,7 @@
 #include "engine/recognition/core/passes/overhung_greek.h"
 #include "engine/recognition/core/passes/own_strokes.h"
 #include "engine/recognition/core/passes/page_iterations.h"
+#include "engine/recognition/core/passes/paired_dots.h"
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/quote_fix.h"
 #include "engine/recognition/core/passes/recurring_words.h"
@@ -467,6 +468,17 @@ TEST(GreekDots, AreToldByTheirHeightAndFreedFromTheLetterBefore) {
     reading.setup(pairs);
     settle_greek_dots(line.regions());
     EXPECT_EQ(reading.string(), joined);
+  }
+}
+
+// One dot is a speck over an "e", but over a Cyrillic "е" it is what is left of two.
+TEST(PairedDots, ACyrillicLetterMayHaveLostOne) {
+  for (const auto& [plain, dotted, expected] : {std::tuple(u'e', u'ë', u"e"), {u'е', u'ё', u"ё"}}) {
+    Lattice line(std::u16string{plain}, {{4, 2, 9, 7}, {2, 10, 16, 30}});
+    choose_first_choices(line);
+    offer(line.group(0), dotted, -2000);
+    restore_paired_dots(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
   }
 }
 
