@@ -8,7 +8,7 @@
 
 namespace zelk {
 
-// What stands between the spaces around that place.
+// What stands between the spaces around that place, and where it begins.
 std::size_t start_of_token(std::u16string_view text, std::size_t at);
 std::u16string_view token_at(std::u16string_view text, std::size_t at);
 
