@@ -13,6 +13,7 @@ namespace {
 
 constexpr int min_paragraph_lines = 3;
 constexpr int min_words_in_prose_line = 3;
+constexpr int min_words_in_justified_line = 2;  // in a narrow column
 constexpr double min_full_line_share = 0.6;
 constexpr double min_run_on_share = 0.3;  // of lines that begin with a small letter
 constexpr double widest_leading = 4;      // in sizes, as in a typescript with double spacing
@@ -22,13 +23,22 @@ constexpr int min_lines_beside_rows = 6;
 constexpr int min_words_beside_rows = 4;
 constexpr double min_full_share_beside_rows = 0.85;
 
+// Most lines end at the same place, as they hardly do in the cells of a table.
+bool is_justified(const Pieces& lines) {
+  constexpr double alignment = 0.5;  // in sizes
+  const int right = bounds_of(lines).right;
+  const auto flush = std::ranges::count_if(
+      lines, [&](const TextPiece* line) { return right - line->box.right <= alignment * line->size; });
+  return flush >= min_full_line_share * lines.size();
+}
+
 // A paragraph breaks its line only where the next word would not have fitted, and often in mid-sentence. A column of
 // names or descriptions has short lines as well, and begins each with a capital.
 bool flows_on(const Pieces& lines, double min_full_share) {
   const auto run_on = std::count_if(lines.begin() + 1, lines.end(),
                                     [](const TextPiece* line) { return ChrUIsLower(line->text.front()); });
-  return share_of_full_lines(lines, min_words_in_prose_line) >= min_full_share &&
-         run_on >= min_run_on_share * (lines.size() - 1.0);
+  const int min_words = is_justified(lines) ? min_words_in_justified_line : min_words_in_prose_line;
+  return share_of_full_lines(lines, min_words) >= min_full_share && run_on >= min_run_on_share * (lines.size() - 1.0);
 }
 
 // The items of a bill may be written in small letters and be about as long, but each has its price.

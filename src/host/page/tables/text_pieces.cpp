@@ -312,20 +312,88 @@ void cut_at_columns(std::span<const LETTER> letters, std::span<const RLINE> rule
   }
 }
 
-// In justified type a line that breaks early, as before the long address of a web site, has spaces as wide as the gaps
-// of a table. But its words reach from edge to edge of the line above or below, and stand about as far apart.
-void join_stretched_lines(std::span<const LETTER> letters, std::vector<TextPiece>& pieces) {
-  constexpr int min_words = 5;         // of the line beside it
-  constexpr double alignment = 0.3;    // in sizes, as is the next
-  constexpr double farthest_line = 4;  // typescript has double spacing
-  const auto fills_measure = [&](const TextPiece& first, const TextPiece& last) {
-    return std::ranges::any_of(pieces, [&](const TextPiece& whole) {
-      const double slack = alignment * whole.size;
-      return std::abs(whole.box.left - first.box.left) <= slack &&
-             std::abs(whole.box.right - last.box.right) <= slack && whole.word_count() >= min_words &&
-             !share_baseline(whole, first) && std::abs(whole.baseline - first.baseline) <= farthest_line * whole.size;
+// The words of a text line, from left to right.
+struct WordLine {
+  std::vector<tagRECT> words;
+  int baseline = 0;
+};
+
+// By TextPiece::line.
+std::vector<WordLine> word_lines(std::span<const LETTER> letters, std::span<const TextPiece> pieces) {
+  std::vector<WordLine> lines(pieces.empty() ? 0 : pieces.back().line + 1);
+  for (const TextPiece& piece : pieces) {
+    WordLine& line = lines[piece.line];
+    line.baseline = piece.baseline;
+    bool in_word = false;
+    for (const LETTER& letter : letters.subspan(piece.first_letter, piece.letter_count)) {
+      if (!letter.is_space()) (in_word ? line.words.back() : line.words.emplace_back()) |= letter.rect();
+      in_word = !letter.is_space();
+    }
+  }
+  return lines;
+}
+
+// The words of another line that begin and end where these do. In a typewriter face a stop or an i leaves much of its
+// place blank.
+std::span<const tagRECT> words_level_with(std::span<const tagRECT> words, const WordLine& other, int size) {
+  const double alignment = 0.5 * size;
+  const auto first = std::ranges::find_if(
+      other.words, [&](const tagRECT& word) { return std::abs(word.left - words.front().left) <= alignment; });
+  const auto last = std::find_if(first, other.words.end(), [&](const tagRECT& word) {
+    return std::abs(word.right - words.back().right) <= alignment;
+  });
+  return last == other.words.end() ? std::span<const tagRECT>() : std::span(first, last + 1);
+}
+
+// The gaps of a table go on from row to row, and most of its entries stand under each other.
+bool are_rows(std::span<const tagRECT> words, std::span<const tagRECT> others, int size) {
+  const double min_gutter = 0.8 * size;
+  const double alignment = 0.3 * size;
+  const auto goes_on = [&](int left, int right) {
+    return std::ranges::adjacent_find(others, [&](const tagRECT& a, const tagRECT& b) {
+             return std::min(right, b.left) - std::max(left, a.right) >= min_gutter;
+           }) != others.end();
+  };
+  const auto is_aligned = [&](const tagRECT& word) {
+    return std::ranges::any_of(others, [&](const tagRECT& other) {
+      return std::abs(other.left - word.left) <= alignment || std::abs(other.right - word.right) <= alignment ||
+             std::abs(other.centre_x() - word.centre_x()) <= alignment;
     });
   };
+  for (std::size_t i = 1; i < words.size(); ++i) {
+    if (!goes_on(words[i - 1].right, words[i].left)) return false;
+  }
+  const std::span<const tagRECT> inner = words.subspan(1, words.size() - 2);
+  return 2 * std::ranges::count_if(inner, is_aligned) >= std::ssize(inner);
+}
+
+// Justified type has spaces as wide as the gaps of a table where a line breaks early, as before the long address of a
+// web site, and on most lines of a narrow column in a typewriter face. But the lines above and below begin and end at
+// the same places, and have words where this one has spaces. Figures may be a table's last row above a paragraph, so
+// they must be like no other row.
+bool is_stretched(std::span<const TextPiece> parts, std::span<const WordLine> lines) {
+  constexpr double farthest_line = 4;  // in sizes: typescript has double spacing
+  const TextPiece& piece = parts.front();
+  const auto figures = std::ranges::count_if(parts, &TextPiece::is_figure);
+  if (2 * figures > std::ssize(parts)) return false;
+  std::vector<tagRECT> words = lines[piece.line].words;
+  std::erase_if(words,
+                [&](const tagRECT& word) { return word.left < piece.box.left || word.right > parts.back().box.right; });
+  int level = 0;
+  int rows = 0;
+  for (const WordLine& other : lines) {
+    const int distance = std::abs(other.baseline - piece.baseline);
+    if (distance <= piece.size || distance > farthest_line * piece.size) continue;
+    const std::span<const tagRECT> others = words_level_with(words, other, piece.size);
+    level += !others.empty();
+    rows += !others.empty() && are_rows(words, others, piece.size);
+  }
+  return rows < level && (figures == 0 || rows == 0);
+}
+
+void join_stretched_lines(std::span<const LETTER> letters, std::vector<TextPiece>& pieces) {
+  constexpr int min_parts_of_line = 3;  // two entries of a row easily stand as far apart as their words
+  const std::vector<WordLine> lines = word_lines(letters, pieces);
   for (auto first = pieces.begin(); first != pieces.end(); ++first) {
     const auto end =
         std::find_if(first, pieces.end(), [&](const TextPiece& piece) { return piece.line != first->line; });
@@ -333,9 +401,9 @@ void join_stretched_lines(std::span<const LETTER> letters, std::vector<TextPiece
       const TextPiece& right = last[-1];
       const std::size_t count = right.first_letter + right.letter_count - first->first_letter;
       const std::span text = letters.subspan(first->first_letter, count);
-      if (3 * std::count_if(first, last, std::mem_fn(&TextPiece::is_figure)) > last - first || !has_even_gaps(text) ||
-          !fills_measure(*first, right))
-        continue;
+      const bool is_whole_line = last == end && (first == pieces.begin() || first[-1].line != first->line);
+      if (!is_whole_line && last - first < min_parts_of_line) continue;
+      if (!has_even_gaps(text) || !is_stretched({first, last}, lines)) continue;
       TextPiece whole = piece_of(text, first->line);
       whole.first_letter = first->first_letter;
       whole.evenly_spaced = true;

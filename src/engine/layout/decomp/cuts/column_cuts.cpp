@@ -25,7 +25,10 @@ INT_THRESHOLD rounds_with_new_cuts{"colcuts_rounds_with_new_cuts", 5};  // later
 constexpr int min_region_cells = 3;
 constexpr int max_lines_with_space = 2;
 constexpr int max_lines_with_wide_space = 4;  // narrow justified columns have spaces as wide as the gap between them
-constexpr double cells_per_line = 1.6;        // in text sizes
+// In books, papers and typescripts, spaces were found to stand under each other in up to 5 lines. The gutters of
+// narrow typewriter columns, no wider than the spaces beside them, went on for 18 lines and more.
+constexpr int max_lines_with_river = 8;
+constexpr double cells_per_line = 1.6;  // in text sizes
 constexpr Cell text_kinds{CellBit::text, CellBit::undecided};
 
 // The values of the working map.
@@ -180,7 +183,8 @@ class ColumnCutter {
   }
 
   // In a typewriter paragraph, a few spaces easily stand under each other, and in a justified one they are wider than
-  // the text is high. But the gap between two columns is wider than most others in its rows.
+  // the text is high. But the gap between two columns is clearly wider than most others in its rows: by more than the
+  // one cell by which even spaces may differ on the map.
   bool is_river(const RULE_LINE_LIST& cuts, const RULE_LINE& cut, const I2BOX& box) const {
     int wider_elsewhere = 0;
     int widest_here = 0;
@@ -190,7 +194,7 @@ class ColumnCutter {
       for (int row = extent.start; row < extent.end; ++row) {
         const RowGaps gaps = gaps_in_row(row, part, cuts, box);
         if (gaps.at_cut == 0 || gaps.text < gaps.blank) continue;  // a row of ascenders is mostly blank
-        ++(gaps.widest_other >= gaps.at_cut ? wider_elsewhere : widest_here);
+        ++(gaps.widest_other + 1 >= gaps.at_cut ? wider_elsewhere : widest_here);
       }
     }
     return wider_elsewhere > widest_here;
@@ -203,8 +207,9 @@ class ColumnCutter {
       const bool is_wide = cut.width >= cut.text_value;
       const int max_lines = is_wide ? max_lines_with_wide_space : max_lines_with_space;
       const double limit = max_lines * cells_per_line * cut.text_value;
-      const int rows = rows_between_text(cuts, cut_centre(cut), box, limit);
-      if (rows == 0) return false;
+      const double longest_river = max_lines_with_river * cells_per_line * cut.text_value;
+      const int rows = rows_between_text(cuts, cut_centre(cut), box, longest_river);
+      if (rows == 0 || rows > longest_river) return false;
       return is_wide ? rows <= limit && is_river(cuts, cut, box) : rows <= limit || is_river(cuts, cut, box);
     });
   }

@@ -76,15 +76,16 @@ TEST(ColumnCuts, ALineThatReachesUnderAPictureStaysWhole) {
 }
 
 // As in a typewriter paragraph, where those of a justified line are wide. The gap between two columns may be as narrow,
-// but most spaces are narrower.
+// but most spaces are narrower, or it goes on for more lines.
 TEST(ColumnCuts, SpacesThatStandUnderEachOtherPartNoColumns) {
   const struct {
     int gap;
     int space;
+    int lines;
     std::size_t columns;
-  } cases[] = {{4, 2, 2}, {4, 5, 1}, {7, 2, 2}, {7, 8, 1}};
-  for (const auto& [gap, space, columns] : cases) {
-    const I2BOX area(0, 0, 120 + gap, 24);
+  } cases[] = {{4, 2, 4, 2}, {4, 5, 4, 1}, {7, 2, 4, 2}, {7, 8, 4, 1}, {4, 5, 20, 2}, {7, 8, 20, 2}};
+  for (const auto& [gap, space, lines, columns] : cases) {
+    const I2BOX area(0, 0, 120 + gap, 6 * lines);
     Boxes words;
     for (int y = 0; y < area.bottom; y += 6) {
       const int shift = 5 * (y / 6 % 3);
@@ -93,7 +94,7 @@ TEST(ColumnCuts, SpacesThatStandUnderEachOtherPartNoColumns) {
         words.push_back({column + 20 + shift + space, y, column + 60, y + 5});
       }
     }
-    EXPECT_EQ(pieces(text_maps(area, words)).size(), columns) << gap << " " << space;
+    EXPECT_EQ(pieces(text_maps(area, words)).size(), columns) << gap << " " << space << " " << lines;
   }
 }
 
