@@ -1,11 +1,13 @@
 // Deals the letters of a table out to its cells. The engine may have read a line across several of them.
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 #include <map>
 #include <utility>
 
 #include "host/language/character_classes.h"
 #include "host/page/forms/boxed_letters.h"
+#include "host/page/forms/letter_removal.h"
 #include "host/page/tables/box_labels.h"
 #include "host/page/tables/table_finder.h"
 #include "host/page/tables/table_order.h"
@@ -243,6 +245,26 @@ void add_unruled_cells(CPage& page) {
   }
 }
 
+// What is left of two thin rules where they cross is read as a full stop or a comma at the head of the cell.
+bool is_crumb_of_rules(const LETTER& letter, const CZone& zone) {
+  if (letter.code != u'.' && letter.code != u',') return false;
+  const int x = letter.rect().centre_x() - zone.bounds().left;
+  const int y = letter.rect().centre_y() - zone.bounds().top;
+  const auto lies_on = [](const Border& border, int distance, int size) {
+    return border.style != LineStyle::none && std::abs(distance) <= std::max<int>(border.width, size);
+  };
+  return std::ranges::any_of(zone.table->cells(), [&](const CELL_INFO& cell) {
+    return lies_on(cell.left, x - cell.rect.left, letter.width) && lies_on(cell.top, y - cell.rect.top, letter.height);
+  });
+}
+
+void drop_crumbs_of_rules(CLetterCont& letters, int index, const CZone& zone) {
+  for (int i = letters.size() - 1; i >= 0; --i) {
+    const LETTER& letter = letters.GetText()[i];
+    if (letter.zone == index && is_crumb_of_rules(letter, zone)) remove_from_text(letters, i);
+  }
+}
+
 }  // namespace
 
 // The table's letters come to stand together, where the first of them stood.
@@ -275,7 +297,9 @@ RECERR TableParse(CPage& page, bool grids_only) {
   }
   if (!grids_only && sts_DecompTableNGSplitters != 0) add_unruled_cells(page);
   for (int index = 0; index < page.OCRZoneCount(); ++index) {
-    if (page.OCRZone(index).type == ZONETYPE::table) deal_out_letters(page.GetLetters(), index, page.OCRZone(index));
+    if (page.OCRZone(index).type != ZONETYPE::table) continue;
+    drop_crumbs_of_rules(page.GetLetters(), index, page.OCRZone(index));
+    deal_out_letters(page.GetLetters(), index, page.OCRZone(index));
   }
   move_tables_into_reading_order(page);
   return RECERR::ok;

@@ -5,6 +5,7 @@
 #include "host/language/utf8.h"
 #include "host/page/facing_pages.h"
 #include "host/page/tables/table_finder.h"
+#include "host/page/tables/text_pieces.h"
 #include "host/services/settings.h"
 #include "tests/support/typed_page.h"
 
@@ -467,10 +468,6 @@ TEST(NongriddedTables, ProseListsCodeAndLineNumbersStayAsTheyAre) {
        {u"oak, 14, 70-73", u"yew, 15, 80-85", u"fig, 16, 90-99"}},
       {{u"they     would     often", u"walk along the quay and", u"watch    the    fishing", u"boats     come     home",
         u"before     the     dark", u"and wind came over them."}},
-      {{u"Leeds won by 3. 14 had", u"left    early.    Only", u"1    of    16    came.", u"Some   79   had   gone",
-        u"home when it was late."},
-       {u"It cost 12.50 in 1987.", u"16    years    later,", u"60   of   them   came.", u"The   rest   left   at",
-        u"9.30, and nobody knew."}},
       {names,
        {u"Buyer, Yates Ltd", u"Any change to this is to be made", u"by both parties, and not later.",
         u"Clerk, Ellis Ltd", u"A good map of it will show you all", u"that you need to know."}},
@@ -502,6 +499,17 @@ TEST(NongriddedTables, AStretchedLineOfAParagraphIsNoRow) {
              u"Call    09741    913    or    write    to", u"frame@orange.example.", u"Buyer, Ellis Ltd",
              u"He paid for the key and kept it in a box", u"until May.", u"Baker, Moss Ltd"});
   EXPECT_THAT(career.found(), testing::HasSubstr("Call 09741 913 or write to"));
+}
+
+// In a narrow column most lines are stretched, and figures stand among their words. The gaps of rows stand under each
+// other.
+TEST(TextPieces, AStretchedLineIsWholeAndARowIsNot) {
+  ColumnPage column;
+  column.zone(0, 0, {u"We saw the show. Tickets", u"cost   75.85   in   1983", u"and   91700.53   in   my"});
+  EXPECT_EQ(text_pieces(column.page).size(), 3);
+  ColumnPage rows;
+  rows.zone(0, 0, {u"Rye    75.85   kg   1983", u"Oats   91.70   kg   2018", u"Salt   12.00   kg   1999"});
+  EXPECT_EQ(text_pieces(rows.page).size(), 12);
 }
 
 TEST(NongriddedTables, NamesAndAgendaOfAMeetingAreTwoTables) {
@@ -694,6 +702,16 @@ TEST(TableParsing, TheColumnsBesideARuledOneAreCutAtTheirGapsBelowAHeadingThatSp
       typed.layout(),
       "{Age|People in all the land|Share|Adults|Total/0 to 1|0.0156||3533/1 to 2|0.0287||6493/2 to 4|0.0419||9483/"
       "20 up|0.1803|0.2650|4083}");
+}
+
+TEST(TableParsing, WhatIsLeftWhereRulesCrossIsNoFullStop) {
+  ColumnPage typed;
+  typed.zone(0, 0, {u"Name    Cost", u"Ann     4410", u"Joe     3.50"}, ZONETYPE::table);
+  typed.type(239, 112, u".");
+  typed.add_page_line({240, 60}, {240, 210});
+  for (const int row : {0, 1}) typed.rule_under(row);
+  ASSERT_EQ(TableParse(typed.page, false), RECERR::ok);
+  EXPECT_EQ(typed.layout(), "{Name|Cost/Ann|4410/Joe|3.50}");
 }
 
 TEST(TableParsing, ANameBesideSeveralRowsIsOneCell) {
