@@ -132,7 +132,7 @@ const Correction<const CorePage> look_alikes[] = {
     {"restore_lost_points", [](const CorePage& page) { restore_lost_points(page.regions); }},
     // A 1 or what is left of a 4?
     {"tell_stems_of_fours", [](const CorePage& page) { tell_stems_of_fours(page.regions); }},
-    // A point or a comma? The second goes by the amounts of the same column.
+    // A point or a comma? The second goes by the figures between them.
     {"restore_worn_commas", [](const CorePage& page) { restore_worn_commas(page.regions); }},
     {"tell_thousands_from_cents", [](const CorePage& page) { tell_thousands_from_cents(page.regions); }},
     // What is still in doubt, the page's other words decide.

@@ -49,15 +49,6 @@ void for_each_amount(const POLY_BASE_ILIST& regions, Visit visit) {
   });
 }
 
-// On nearly all clear pages and sound scans the doubt is less, and where commas have lost their tails 27 or more.
-constexpr int min_doubt = 24;
-
-// How far from a true point or comma the mark looks to PCC.
-int doubt_about(const GRPNCH& mark) {
-  const CLASS_CH* seen = mark.group->first_choice_of(CLASSIFIER_NAME::PCC);
-  return seen && seen->get_str() == mark.choice->get_str() ? seen->distance : worst_measured_distance;
-}
-
 bool is_read_with(char16_t mark_before_cents, std::span<const GRPNCH> pairs, const Amount& amount) {
   const auto is_before_cents = [&](std::size_t mark) { return char_at(pairs, mark) == mark_before_cents; };
   return is_before_cents(amount.cents) && std::ranges::none_of(amount.thousands, is_before_cents);
@@ -68,6 +59,41 @@ void read_with_mark_before_cents(char16_t before_cents, WORD_CH& reading, const 
   const std::span<GRPNCH> pairs = reading.pairs();
   for (const std::size_t mark : amount.thousands) read_as(is_point ? u"," : u".", pairs[mark], reading);
   read_as(is_point ? u"." : u",", pairs[amount.cents], reading);
+}
+
+bool has_one_mark(std::span<const GRPNCH> pairs, const Amount& amount) {
+  return !amount.thousands.empty() && std::ranges::all_of(amount.thousands, [&](std::size_t mark) {
+    return char_at(pairs, mark) == char_at(pairs, amount.cents);
+  });
+}
+
+// Grows with the mark and with how far it hangs below the line.
+int size_of(const CLUMPGRP& mark) {
+  return mark.box.width() + mark.box.height() + mark.box.bottom - mark.start->sublines.baseline;
+}
+
+double excess_of_thousands(std::span<const GRPNCH> pairs, const Amount& amount) {
+  double sum = 0;
+  for (const std::size_t mark : amount.thousands) sum += size_of(*pairs[mark].group);
+  return sum / static_cast<double>(amount.thousands.size()) - size_of(*pairs[amount.cents].group);
+}
+
+// A comma is the larger mark. Other amounts of the page do not count: one that lists articles "7.216.12" and "5.594.23"
+// may well have prices such as "$9,715.51".
+void follow_mark_sizes(const POLY_BASE_ILIST& regions) {
+  constexpr double min_excess = 1.5;  // in pixels. On pages of article numbers it is 1 at most, in ledgers 2 or more.
+  double sum = 0;
+  int count = 0;
+  for_each_amount(regions, [&](const WORD_CH& reading, const Amount& amount) {
+    if (!has_one_mark(reading.pairs(), amount)) return;
+    sum += excess_of_thousands(reading.pairs(), amount);
+    ++count;
+  });
+  constexpr int min_count = 2;  // a single one must differ by twice that
+  if (std::abs(sum) < min_excess * std::max(count, min_count)) return;
+  for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
+    if (has_one_mark(reading.pairs(), amount)) read_with_mark_before_cents(sum > 0 ? u'.' : u',', reading, amount);
+  });
 }
 
 // The marks before cents that agree with the rest of their amount, by where they stand.
@@ -109,9 +135,8 @@ class UsualMarks {
   std::vector<std::pair<int, char16_t>> places_;
 };
 
-// Where the scan has left no tail to a comma, it looks just like a point, and only the column shows which is which:
-// among "9.82" and "544.38", "1.917.50" is no version or article number. The page as a whole does not: one that lists
-// articles "7.216.12" and "5.594.23" may well have prices such as "$9,715.51".
+// Where the scan has left no tail to any comma, only the column shows which mark is which: among "9.82" and "544.38",
+// "1.917.50" is no version or article number.
 void follow_columns(const POLY_BASE_ILIST& regions) {
   const UsualMarks marks(regions);
   for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
@@ -120,6 +145,15 @@ void follow_columns(const POLY_BASE_ILIST& regions) {
     if (usual != null_char && !is_read_with(usual, reading.pairs(), amount))
       read_with_mark_before_cents(usual, reading, amount);
   });
+}
+
+// On nearly all clear pages and sound scans the doubt is less, and where commas have lost their tails 27 or more.
+constexpr int min_doubt = 24;
+
+// How far from a true point or comma the mark looks to PCC.
+int doubt_about(const GRPNCH& mark) {
+  const CLASS_CH* seen = mark.group->first_choice_of(CLASSIFIER_NAME::PCC);
+  return seen && seen->get_str() == mark.choice->get_str() ? seen->distance : worst_measured_distance;
 }
 
 // A worn point looks like a comma: a receipt with "RM96.20" and "RM3.80" had "RM100,00" between them.
@@ -136,6 +170,7 @@ void read_doubtful_commas_as_points(const POLY_BASE_ILIST& regions) {
 
 void tell_thousands_from_cents(const POLY_BASE_ILIST& regions) {
   read_doubtful_commas_as_points(regions);
+  follow_mark_sizes(regions);
   follow_columns(regions);
 }
 

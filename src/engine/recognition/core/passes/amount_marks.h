@@ -6,8 +6,8 @@
 
 namespace zelk {
 
-// No amount has the same mark before its thousands and before its cents. Where it was read so, it follows the others in
-// its column.
+// No amount has the same mark before its thousands and before its cents. Where it was read so, the sizes of these
+// marks tell which is the comma, or the other amounts in the column.
 void tell_thousands_from_cents(const POLY_BASE_ILIST& regions);
 
 }  // namespace zelk
