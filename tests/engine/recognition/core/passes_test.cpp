@@ -168,6 +168,20 @@ TEST(ClearStrokes, AreSlashesWhereTheyLean) {
   }
 }
 
+TEST(ClearStrokes, AreNoSlashesInNumeralsAndYears) {
+  for (const auto& [read, expected] : {std::pair(u"X/V.", u"XIV."),
+                                       {u"/.", u"I."},
+                                       {u"/995.", u"1995."},
+                                       {u"//", u"//"},
+                                       {u"/12/", u"/12/"},
+                                       {u"c/o", u"c/o"}}) {
+    Lattice line(read);
+    choose_first_choices(line);
+    keep_clear_strokes(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
 TEST(OwnStrokes, AreReadAsTheSameShapeInNumbers) {
   for (const auto& [has_flag, expected] : {std::pair(true, u"a1"), {false, u"al"}}) {
     const std::u16string_view text = u"12 13 14 al";

@@ -126,6 +126,25 @@ std::u16string_view slash_for(const GRPNCH& stroke, double slant) {
   return *lean - slant <= -min_difference && *lean <= -min_backward_lean ? u"\\" : std::u16string_view();
 }
 
+// "XIV.", or what was read as "X/V." or "/.".
+bool is_roman_numeral(const WORD_CH& reading) {
+  const std::u16string& text = reading.string();
+  const std::size_t end = text.find_last_not_of(u".,;:") + 1;
+  const std::u16string_view letters = std::u16string_view(text).substr(0, end);
+  const bool is_lone_slash = letters.find_first_not_of(u'/') == letters.npos;
+  return end > 0 && letters.find_first_not_of(u"IVXl|/") == letters.npos && (!is_lone_slash || end < text.size());
+}
+
+// A slash joins two things. In italics on an upright page, the I of "XIV." and the 1 of "1995." lean like one.
+void read_slashes_as_strokes(WORD_CH& reading, bool is_numeral) {
+  const std::span<GRPNCH> pairs = reading.pairs();
+  for (GRPNCH& pair : pairs) {
+    if (is_numeral && pair.choice && pair.choice->is(u'/')) read_as(u"I", pair, reading);
+  }
+  const bool has_year = code_at(pairs, 0) == u'/' && ChrUIsDigit(code_at(pairs, 1)) && ChrUIsDigit(code_at(pairs, 2));
+  if (has_year && std::ranges::count(reading.string(), u'/') == 1) read_as(u"1", pairs[0], reading);
+}
+
 }  // namespace
 
 void keep_clear_strokes(const POLY_BASE_ILIST& regions) {
@@ -135,9 +154,11 @@ void keep_clear_strokes(const POLY_BASE_ILIST& regions) {
     const std::optional<double> slant = slant_of(word);
     const bool has_other_letters = !is_number(reading);
     const bool is_plain_word = has_other_letters && is_listed_word(reading);
+    const bool is_numeral = is_roman_numeral(reading);
+    read_slashes_as_strokes(reading, is_numeral);
     for (GRPNCH& pair : pairs) {
       if (!is_plain_word && is_bar(pair)) read_as(u"|", pair, reading);
-      if (!slant || !has_other_letters || is_plain_word) continue;
+      if (!slant || !has_other_letters || is_plain_word || is_numeral) continue;
       if (const std::u16string_view slash = slash_for(pair, *slant); !slash.empty()) read_as(slash, pair, reading);
     }
     for (std::size_t i = 0; i < pairs.size() && !is_listed_word(reading); ++i) {
