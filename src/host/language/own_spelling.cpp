@@ -33,7 +33,7 @@ void spell_ukrainian(const KnownWords& known, std::u16string& text) {
       while (start > 0 && ChrUIsAlpha(text[start - 1])) --start;
       const std::u16string word = text.substr(start, i - start);
       if (known.in_own_script(word) || !known.in_own_script(word + u'ї')) continue;
-    } else if (text[i] != u'і') {
+    } else if (!among(u"ії", text[i])) {
       continue;
     }
     text[i] = u'ї';
@@ -60,12 +60,14 @@ void spell_ukrainian(const KnownWords& known, std::u16string& text) {
   }
 }
 
-// No Russian word begins with "зт", and "н. э." is an era.
+// No Russian word begins with "зт", and the "н. э." of "до н. э." and "в. н. э." is an era. Elsewhere, "н. з." is a
+// reserve.
 void spell_russian(std::u16string& text) {
   for (std::size_t i = 0; i + 1 < text.size(); ++i) {
     const bool begins = i == 0 || !ChrUIsAlNum(text[i - 1]);
     if (!begins || text[i] != u'з') continue;
-    const bool is_era = text[i + 1] == u'.' && std::u16string_view(text).substr(0, i).ends_with(u"н. ");
+    const std::u16string_view before = std::u16string_view(text).substr(0, i);
+    const bool is_era = text[i + 1] == u'.' && (before.ends_with(u"до н. ") || before.ends_with(u". н. "));
     if (text[i + 1] == u'т' || is_era) text[i] = u'э';
   }
 }

@@ -187,9 +187,11 @@ TEST(MixedScripts, RaisedOrLoweredThreesAreFigures) {
 
 TEST(MixedScripts, WordsKeepToTheSpellingOfTheirLanguage) {
   EXPECT_EQ(settled(u"Їі книга, ії станції й її. Том ІІ", LANGUAGES::ukrainian), "Її книга, її станції й її. Том II");
-  EXPECT_EQ(settled(u"моєі надїі, поізд, поді1 щодня1", LANGUAGES::ukrainian), "моєї надії, поїзд, події щодня1");
+  EXPECT_EQ(settled(u"моєі надїі компанїї, поізд, поді1 щодня1", LANGUAGES::ukrainian),
+            "моєї надії компанії, поїзд, події щодня1");
   EXPECT_EQ(settled(u"кьм нея миньон", LANGUAGES::bulgarian), "към нея миньон");
-  EXPECT_EQ(settled(u"кьм в 5 в. до н. з., 2 зт.", LANGUAGES::russian), "кьм в 5 в. до н. э., 2 эт.");
+  EXPECT_EQ(settled(u"кьм в 5 в. до н. з., 2 зт., н. з. склада", LANGUAGES::russian),
+            "кьм в 5 в. до н. э., 2 эт., н. з. склада");
 }
 
 TEST(MixedScripts, GreekWordsHaveNoLatinLetters) {
