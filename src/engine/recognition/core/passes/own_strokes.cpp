@@ -91,7 +91,6 @@ std::optional<std::size_t> nearest_kind(const CLUMPGRP& stroke, const std::array
   constexpr double max_distance = 0.009;
   constexpr double min_ratio = 2;
   constexpr double min_margin = 0.004;
-  constexpr double min_distance_of_letters = 0.015;
   constexpr double unknown = 0.008;  // so that only a perfect likeness counts where there are no others
   const std::optional<Shape> shape = shape_of(stroke);
   if (!shape) return std::nullopt;
@@ -104,10 +103,10 @@ std::optional<std::size_t> nearest_kind(const CLUMPGRP& stroke, const std::array
   }
   const double distance = distance_to(nearest);
   if (distance > max_distance || distance_to(read) < min_ratio * distance + min_margin) return std::nullopt;
-  // In sans serif type, I and l differ in height only, which does not show here.
-  const bool may_be_alike =
-      own_kinds[nearest] != u'1' && own_kinds[read] != u'1' && distance_to(read) < min_distance_of_letters;
-  return may_be_alike ? std::nullopt : std::optional(nearest);
+  // In sans serif type, I and l differ in height only, which hardly shows here. In scans, "II." became "ll." all down a
+  // page.
+  const bool are_letters = own_kinds[nearest] != u'1' && own_kinds[read] != u'1';
+  return are_letters ? std::nullopt : std::optional(nearest);
 }
 
 OwnPrint learn(const POLY_BASE_ILIST& regions) {

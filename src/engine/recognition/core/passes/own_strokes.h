@@ -1,4 +1,4 @@
-// Tells the I, the l and the 1 of unlisted words by the page's own print.
+// Tells the 1 of unlisted words from an I or an l by the page's own print.
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"
