@@ -218,7 +218,7 @@ bool is_bare_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedC
                               (right.choice->is(u'1') && ChrUIsAlpha(left.choice->get_ch()));
   return !is_one_in_code && is_unknown_to_dictionaries(left, right) && is_in_text(left) &&
          gap.leaning(gap.wider()) > -spacing_z_margin &&
-         gap.ink - gap.model.gap_correction >= min_share * gap.model.space;
+         static_cast<float>(ink_gap(left, right)) >= min_share * gap.model.space;
 }
 
 // In old-style figures the "51" of "513" has room for half a space, and an address leaves as much behind its colons.
