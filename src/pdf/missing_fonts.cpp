@@ -27,6 +27,12 @@ const StandIn stand_ins[] = {
     {"ComicSans", "DejaVu Sans", {"Book", "Bold", "Oblique", "Bold Oblique"}},
 };
 
+// Where the family is not installed, the system offers any other, and Poppler's own choice is better than that.
+bool is_file_of(std::string family, std::string_view file) {
+  std::erase(family, ' ');
+  return file.find(family) != std::string_view::npos;
+}
+
 }  // namespace
 
 void name_stand_in(const GfxFont& font) {
@@ -38,7 +44,7 @@ void name_stand_in(const GfxFont& font) {
     if (!name.toStr().starts_with(missing)) continue;
     const std::string& style = styles[has("Bold") + 2 * has("Italic")];
     const GooString file(globalParams->findSystemFontFileForFamilyAndStyle(family, style).filepath);
-    globalParams->addFontFile(&name, &file);
+    if (is_file_of(family, file.toStr())) globalParams->addFontFile(&name, &file);
   }
 }
 
