@@ -21,19 +21,13 @@ DOUBLE_THRESHOLD bullet_digit_gap{"precore_bullet_digit_gap", 0.625};  // in x-h
 constexpr std::u16string_view bullets = u"•■";
 constexpr std::u16string_view bullet_like = u"•■0Oo*";
 
-// To CSEL a worn "@" is all ink. Where it stood apart, as in "4 @ 99.55", it became a bullet, however sure PCC was.
-bool is_as_high_as_capital(const CLUMPGRP& group, const Sublines& lines) {
-  constexpr double min_height = 1.2;  // in x-heights; each such "@" had 1.27 or more, and bullets stayed below 0.8
-  return group.box.height() > min_height * lines.x_height();
-}
-
 bool has_bullet_shape(const CLUMP& clump, const CLUMPGRP& group) {
   const int shorter = std::min(group.box.width(), group.box.height());
   const int longer = std::max(group.box.width(), group.box.height());
   const Sublines& lines = clump.sublines;
   const int twice_below_middle = clump.box.top + clump.box.bottom - lines.baseline - lines.x_line;
-  return !is_as_high_as_capital(group, lines) && longer <= dblmuldbl(shorter, bullet_aspect_ratio) + 1 &&
-         twice_below_middle <= lines.x_height() / 4 && group.bullet_shape();
+  return longer <= dblmuldbl(shorter, bullet_aspect_ratio) + 1 && twice_below_middle <= lines.x_height() / 4 &&
+         group.bullet_shape();
 }
 
 bool reads_like_bullet(const CLUMPGRP& group) {
@@ -48,12 +42,22 @@ char16_t best_char(const CLUMP* clump) {
   return choice ? choice->get_ch() : null_char;
 }
 
+bool may_be_digit(char16_t ch) { return ChrUIsDigit(ch) || is_one_of(ch, u"lO"); }
+
+// To CSEL a worn "@" is all ink. Where it stood apart, as in "4 @ 99.55", it became a bullet, however sure PCC was. To
+// PCC a large disc may look like "@" as well, but that stands at the head of a line or in a table of features.
+bool is_worn_at_sign(const CLUMP& clump, const CLUMPGRP& group) {
+  const CLUMP* before = clump.previous();
+  while (before && before->is_space()) before = before->previous();
+  return may_be_digit(best_char(before)) &&
+         std::ranges::any_of(group.choices, [](const CLASS_CH& choice) { return choice.is(u'@'); });
+}
+
 // Among digits it is more likely a zero.
 double min_bullet_gap(const CLUMP& clump, const POLY_REGN& region) {
   if (clump.flag(CLUMP_FLAGS::fixed_pitch)) return region.pitch;
   const char16_t before = best_char(clump.previous());
   const char16_t after = clump.previous() ? best_char(clump.next()) : null_char;
-  const auto may_be_digit = [](char16_t ch) { return ChrUIsDigit(ch) || is_one_of(ch, u"lO"); };
   const int xheight = clump.sublines.x_height();
   if (may_be_digit(before) && may_be_digit(after)) return dblmuldbl(xheight, bullet_digit_gap);
   return xheight / (ChrUIsDigit(before) || ChrUIsDigit(after) ? 2 : 3);
@@ -90,8 +94,8 @@ void fix_bullets(POLY_REGN& region) {
   for (CLUMP& clump : region.clumps) {
     CLUMPGRP* group = clump.groups.front();
     if (clump.flag(CLUMP_FLAGS::row_repeat_run) || !group || !group->top_choice) continue;
-    if (choices_vote_for_bullet(*group) && reads_like_bullet(*group) && has_bullet_shape(clump, *group) &&
-        stands_apart(clump, min_bullet_gap(clump, region))) {
+    if (choices_vote_for_bullet(*group) && reads_like_bullet(*group) && !is_worn_at_sign(clump, *group) &&
+        has_bullet_shape(clump, *group) && stands_apart(clump, min_bullet_gap(clump, region))) {
       class_mgr.fake_classify_group(*group, u'•', region);
     }
   }
