@@ -108,9 +108,6 @@ class UsualMarks {
   }
 
   // Null where they are few or differ.
-  char16_t on_page() const {
-    return usual([](int) { return true; });
-  }
   char16_t in_column_of(const GRPNCH& cents) const {
     constexpr int tolerance = 2;  // in pixels
     return usual([&](int place) { return std::abs(place - cents.group->box.left) <= tolerance; });
@@ -156,12 +153,14 @@ int doubt_about(const GRPNCH& mark) {
   return seen && seen->get_str() == mark.choice->get_str() ? seen->distance : worst_measured_distance;
 }
 
-// A worn point looks like a comma: a receipt with "RM96.20" and "RM3.80" had "RM100,00" between them.
+// A worn point looks like a comma: a receipt with "RM96.20" and "RM3.80" had "RM100,00" between them. Elsewhere on the
+// page, points may be those of times: among trains at "10.30", a ticket still costs "12,50".
 void read_doubtful_commas_as_points(const POLY_BASE_ILIST& regions) {
-  if (UsualMarks(regions).on_page() != u'.') return;
+  const UsualMarks marks(regions);
   for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
     GRPNCH& mark = reading.pairs()[amount.cents];
-    if (amount.thousands.empty() && mark.choice->is(u',') && doubt_about(mark) >= min_doubt)
+    if (amount.thousands.empty() && mark.choice->is(u',') && doubt_about(mark) >= min_doubt &&
+        marks.in_column_of(mark) == u'.')
       read_as(u".", mark, reading);
   });
 }
