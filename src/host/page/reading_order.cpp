@@ -272,6 +272,14 @@ bool has_side_note(const Band& band) {
   return note->box.height() <= text->box.height() && std::abs(note->box.top - text->box.top) < slack;
 }
 
+// Two pieces of one line may stand between the paragraphs of the other columns. The space between them is no gutter.
+bool lies_in_one_column(const Band& band, const std::vector<Gutter>& gutters) {
+  const tagRECT box = box_of(band);
+  return !gutters.empty() && std::ranges::none_of(gutters, [&](Gutter gutter) {
+    return box.left < gutter.right && box.right > gutter.left;
+  });
+}
+
 // A page may hold several articles above each other, each in columns of its own. Without a cut between them they would
 // be mixed: first the left columns of both, then the right ones.
 std::vector<Band> articles_of(std::span<const PageBlock> blocks, const tagRECT& page) {
@@ -287,6 +295,7 @@ std::vector<Band> articles_of(std::span<const PageBlock> blocks, const tagRECT& 
       gutters.clear();
     }
     articles.back().insert(articles.back().end(), bands[i].begin(), bands[i].end());
+    if (lies_in_one_column(bands[i], gutters)) continue;
     if (std::vector<Gutter> own = gutters_of(bands[i]); !own.empty()) gutters = std::move(own);
   }
   return articles;

@@ -116,6 +116,14 @@ TEST(ReadingOrder, LinesTellTextThatGoesOnFromAddresses) {
       {"a short last paragraph over a footnote",
        {{0, 0, 420, 300}, {0, 340, 420, 380}, {500, 200, 700, 320}, {0, 420, 600, 440}},
        {12, 2, 2, 1}},
+      {"a line in two pieces between the paragraphs of the other column",
+       {{0, 0, 420, 300},
+        {0, 360, 420, 700},
+        {500, 0, 900, 300},
+        {500, 320, 700, 340},
+        {760, 320, 900, 340},
+        {500, 360, 900, 700}},
+       {12, 12, 12, 1, 1, 12}},
   };
   for (const auto& [name, boxes, line_counts] : layouts) {
     std::vector<PageBlock> blocks;
