@@ -35,10 +35,17 @@ int cap_height_of(std::span<const LETTER> letters) {
   return std::max(median_of(std::move(sizes)), 1);
 }
 
+// As in "CaCO₃, 50 m²". They stand closer than letters, and a typewriter's space would look wide beside them.
+bool is_small_figure(const LETTER& letter) {
+  constexpr double tallest = 0.65;  // in sizes; old-style figures are taller
+  return ChrUIsDigit(letter.code) && letter.height <= tallest * letter.size;
+}
+
 int min_parting_gap(std::span<const LETTER> line) {
   std::vector<int> advances;
   for (std::size_t i = 1; i < line.size(); ++i) {
-    if (line[i].is_space() || line[i - 1].is_space()) continue;
+    if (line[i].is_space() || line[i - 1].is_space() || is_small_figure(line[i]) || is_small_figure(line[i - 1]))
+      continue;
     advances.push_back(line[i].rect().centre_x() - line[i - 1].rect().centre_x());
   }
   return static_cast<int>(

@@ -512,6 +512,23 @@ TEST(TextPieces, AStretchedLineIsWholeAndARowIsNot) {
   EXPECT_EQ(text_pieces(rows.page).size(), 12);
 }
 
+// In "H₂O, CO₂" they stand closer than letters, and a space behind a comma looks wide beside them.
+TEST(TextPieces, SmallFiguresPartNoLine) {
+  ColumnPage formulas;
+  formulas.zone(0, 0, {u"H2O, CO2, H2, O2, 50 m2"});
+  int shift = 0;
+  for (LETTER& letter : formulas.page.GetText()) {
+    letter.left -= shift;
+    letter.size = ColumnPage::pitch;
+    if (letter.code == u',') letter.width = 4;
+    if (letter.code != u'2') continue;
+    letter.height = letter.size / 2;
+    letter.width /= 2;
+    shift += letter.width;
+  }
+  EXPECT_EQ(text_pieces(formulas.page).size(), 1);
+}
+
 TEST(NongriddedTables, NamesAndAgendaOfAMeetingAreTwoTables) {
   ColumnPage minutes;
   minutes.zone(0, 0, {u"Date", u"Present", u"Apologies"})
