@@ -1,7 +1,8 @@
 # Sourced by the other scripts: the Debian packages that Zelk needs, and a way to get them.
 
 product_packages=(g++ cmake ninja-build ccache pkg-config libleptonica-dev libutf8proc-dev libcli11-dev
-  libpng-dev libdeflate-dev libtiff-dev nlohmann-json3-dev libpoppler-private-dev poppler-data fonts-urw-base35)
+  libpng-dev libdeflate-dev libtiff-dev nlohmann-json3-dev libpoppler-private-dev libfontconfig-dev poppler-data
+  fonts-urw-base35)
 developer_packages=(libgtest-dev libgmock-dev libbenchmark-dev libfreetype-dev libharfbuzz-dev libeigen3-dev
   fonts-urw-base35 fonts-liberation2 fonts-dejavu-core fonts-sil-charis fonts-paratype fonts-lato fonts-vlgothic
   fortunes python3)

@@ -5,8 +5,10 @@
 
 #include <GfxFont.h>
 #include <GlobalParams.h>
+#include <fontconfig/fontconfig.h>
 
-#include <array>
+#include <map>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -15,22 +17,43 @@ namespace {
 
 struct StandIn {
   std::string_view font;
-  std::string family;
-  std::array<std::string, 4> styles;  // upright, bold, italic, and both
+  const char* family;
 };
 
 // For most others Poppler or the system's settings know good ones. They draw Arial Narrow as wide as Arial, and Comic
 // Sans in a script.
-const StandIn stand_ins[] = {
-    {"ArialNarrow", "Nimbus Sans Narrow", {"Regular", "Bold", "Oblique", "Bold Oblique"}},
-    {"CenturyGothic", "URW Gothic", {"Book", "Demi", "Book Oblique", "Demi Oblique"}},
-    {"ComicSans", "DejaVu Sans", {"Book", "Bold", "Oblique", "Bold Oblique"}},
+constexpr StandIn stand_ins[] = {
+    {"ArialNarrow", "Nimbus Sans Narrow"},
+    {"CenturyGothic", "URW Gothic"},
+    {"ComicSans", "DejaVu Sans"},
 };
 
-// Where the family is not installed, the system offers any other, and Poppler's own choice is better than that.
-bool is_file_of(std::string family, std::string_view file) {
-  std::erase(family, ' ');
-  return file.find(family) != std::string_view::npos;
+using Pattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
+
+std::string text_of(const Pattern& face, const char* property) {
+  FcChar8* text = nullptr;
+  const bool is_known = face && FcPatternGetString(face.get(), property, 0, &text) == FcResultMatch;
+  return is_known ? reinterpret_cast<const char*>(text) : "";
+}
+
+// Empty where the family is not installed: the system then offers any other, and Poppler's own choice is better.
+std::string find_face(const char* family, bool is_bold, bool is_italic) {
+  const Pattern wanted(FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, family, FC_WEIGHT, FcTypeInteger,
+                                      is_bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR, FC_SLANT, FcTypeInteger,
+                                      is_italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN, nullptr),
+                       FcPatternDestroy);
+  FcDefaultSubstitute(wanted.get());
+  FcResult result;
+  const Pattern face(FcFontMatch(nullptr, wanted.get(), &result), FcPatternDestroy);
+  return text_of(face, FC_FAMILY) == family ? text_of(face, FC_FILE) : "";
+}
+
+std::string find_stand_in(std::string_view font) {
+  const auto has = [&](std::string_view part) { return font.find(part) != font.npos; };
+  for (const auto& [missing, family] : stand_ins) {
+    if (font.starts_with(missing)) return find_face(family, has("Bold"), has("Italic"));
+  }
+  return "";
 }
 
 }  // namespace
@@ -38,14 +61,13 @@ bool is_file_of(std::string family, std::string_view file) {
 void name_stand_in(const GfxFont& font) {
   Ref embedded;
   if (!font.getName() || font.getEmbeddedFontID(&embedded)) return;
-  const GooString name(*font.getName());
-  const auto has = [&](const char* part) { return name.toStr().find(part) != std::string::npos; };
-  for (const auto& [missing, family, styles] : stand_ins) {
-    if (!name.toStr().starts_with(missing)) continue;
-    const std::string& style = styles[has("Bold") + 2 * has("Italic")];
-    const GooString file(globalParams->findSystemFontFileForFamilyAndStyle(family, style).filepath);
-    if (is_file_of(family, file.toStr())) globalParams->addFontFile(&name, &file);
-  }
+  static std::map<std::string, std::string> known;  // a page may change its font thousands of times
+  const auto [entry, is_new] = known.try_emplace(*font.getName());
+  if (is_new) entry->second = find_stand_in(entry->first);
+  if (entry->second.empty()) return;
+  const GooString name(entry->first);
+  const GooString file(entry->second);
+  globalParams->addFontFile(&name, &file);
 }
 
 }  // namespace zelk::pdf
