@@ -11,6 +11,10 @@
 #include "tests/pages/read_page.h"
 #include "tests/pdf/pdf_sketch.h"
 
+// Fontconfig keeps its settings until the program ends, where the leak sanitizer does not find them.
+extern "C" const char* __lsan_default_suppressions();
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
+
 namespace zelk::test {
 namespace {
 
