@@ -1,6 +1,7 @@
 // Chooses what the adaptive classifier learns, and asks it again once it has.
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/model/choice/choice_order.h"
 #include "engine/model/word/word_group.h"
@@ -9,6 +10,7 @@
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -122,13 +124,17 @@ void CLASS_MGR::adapt_to_word(WORDGRP& word, POLY_REGN& region) {
   if (word.hypotheses.empty()) return;
   const WORD_CH& best = *word.hypotheses.front();
   std::span<const GRPNCH> witness = witness_of(word).pairs();
+  // The ink of a worn "@" runs into the figure beside it. From the blotted 6 of a "@6%" the page learnt to read its own
+  // amount of "28.40" as "26.40".
+  bool is_beside_at = false;
   for (const auto& [group, choice] : best.pairs()) {
+    const bool is_blotted = std::exchange(is_beside_at, choice->get_ch() == u'@') && ChrUIsDigit(choice->get_ch());
     const auto match = std::ranges::find(witness, group, &GRPNCH::group);
     if (match == witness.end()) continue;
     witness = {match + 1, witness.end()};
     // Outside the dictionary, an i or l is too often a piece of something else.
     const bool trusted = is_dictionary_word(best) || !choice->is_any_of(u"il");
-    if (match->choice == choice && choice->get_ch() != no_space_char && trusted) {
+    if (match->choice == choice && choice->get_ch() != no_space_char && trusted && !is_blotted) {
       adapt_to_group(*group, word.first_break->font, *choice);
     }
   }

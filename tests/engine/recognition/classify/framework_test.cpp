@@ -209,5 +209,16 @@ TEST_F(Framework, AmmLearnsOnlyWhatIsSettled) {
   EXPECT_EQ(script.taught, u"xy");
 }
 
+TEST_F(Framework, AmmLearnsNoFigureThatAnAtSignMayHaveBlotted) {
+  ClumpLine line = ClumpLine::of_boxes({small_letter, {30, 30, 46, 50}, {50, 30, 66, 50}}, lines);
+  line.read_as(u"@65");
+  line.break_words(10);
+  std::vector<GRPNCH> pairs;
+  for (const int i : {0, 1, 2}) pairs.push_back({&line.group(i), line.group(i).top_choice});
+  line.word(0).hypotheses.emplace_back()->setup(pairs);
+  registry.adapt_to_word(line.word(0), line.region());
+  EXPECT_EQ(script.taught, u"@5");
+}
+
 }  // namespace
 }  // namespace zelk::test
