@@ -234,6 +234,22 @@ TEST_F(LanguagePack, BetweenWordsOfLikeWorthTheLettersDecide) {
   }
 }
 
+// "1851-A" became "18514".
+TEST_F(LanguagePack, NoFigureReplacesTwoClearCharacters) {
+  for (const auto& [print_lp, winner] : {std::pair{-500, u"-A"}, {-60000, u"4"}}) {
+    WORDGRP& word = line.word(1);
+    word.hypotheses.clear();
+    read(u"-A", WordSource::TOPCHOICE, print_lp)->word_lp = -200000;
+    CLUMPGRP& joined = *line.group(2).start->join(line.group(3).end);
+    joined.segmentation_lp = 0;
+    WORD_CH& number = *word.hypotheses.emplace_back();
+    number.setup(std::vector<GRPNCH>{{&joined, joined.choices.emplace_back(u'4', RCOMB, -290000)}});
+    number.source = WordSource::SYS_DICT;
+    model.order_word_poset(word.hypotheses);
+    EXPECT_EQ(word.hypotheses.front()->string(), winner);
+  }
+}
+
 TEST_F(LanguagePack, ContextSettlesStrokes) {
   ASSERT_TRUE(reload());
   WORDGRP& word = line.word(1);

@@ -35,6 +35,12 @@ FLOAT_THRESHOLD langpack_rank_class_share{"langpack_rank_class_share", 0.3f};
 // A reading may fit the print worse by so much at its worst letter, and still win as the better word.
 INT_THRESHOLD langpack_rank_tolerated_misfit{"langpack_rank_tolerated_misfit", 150000};
 
+// Three letters in four.
+constexpr int min_clear_lp = -10000;
+
+// No worn letter fits worse.
+constexpr int min_misfit_of_letter = 200000;
+
 constexpr int lowest_word_lp = -2147383647;  // leaves room to add a word's value
 
 int mean_class_lp(const WORD_CH& reading) {
@@ -73,10 +79,24 @@ int flow_of_letters(std::u16string text) {
 
 // Whether the classifiers speak clearly for each letter of the print that the reading has another one for.
 bool is_clear_where_it_differs(const WORD_CH& printed, const WORD_CH& reading) {
-  constexpr int min_clear_lp = -10000;  // three letters in four
   return std::ranges::equal(printed.pairs(), reading.pairs(), [](const GRPNCH& print, const GRPNCH& other) {
     return print.group == other.group && print.choice && other.choice &&
            (*print.choice == *other.choice || LANGPACK::class_seg_lp(*print.choice, print.group) > min_clear_lp);
+  });
+}
+
+// Whether a character that fits badly stands for several that are clear: "1851-A" became "18514".
+bool joins_clear_characters(const WORD_CH& printed, const WORD_CH& reading) {
+  return std::ranges::any_of(reading.pairs(), [&](const GRPNCH& joined) {
+    if (!joined.choice || LANGPACK::class_seg_lp(*joined.choice, joined.group) > -min_misfit_of_letter) return false;
+    const auto& [group, choice] = joined;
+    const std::span<const GRPNCH> pieces = printed.pairs();
+    const auto first = std::ranges::find(pieces, group->start, [](const GRPNCH& piece) { return piece.group->start; });
+    const auto last =
+        std::find_if(first, pieces.end(), [&](const GRPNCH& piece) { return piece.group->end == group->end; });
+    return first != last && last != pieces.end() && std::all_of(first, last + 1, [](const GRPNCH& piece) {
+             return piece.choice && LANGPACK::class_seg_lp(*piece.choice, piece.group) > min_clear_lp;
+           });
   });
 }
 
@@ -91,15 +111,16 @@ bool has_look_alike(const WORD_CH& reading) {
 // the neighbour is only refused if the letters printed follow each other as well as its own do: "impostare" is a word,
 // but "eountry" is not. Where letters touch, as in "l·l", the classifiers have no say.
 bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
-  constexpr int min_misfit_of_letter = 200000;
   constexpr int max_misfit_by_wear = 253000;  // of a "c" read as "e"; an "o" of "Verona" misfits an "e" by 255000
+  const bool is_number = std::ranges::none_of(reading.string(), ChrUIsAlpha);
+  if (is_number && joins_clear_characters(printed, reading)) return true;
   if (!is_clear_where_it_differs(printed, reading) || shape_of(reading.string()) == shape_of(printed.string()))
     return false;
   const int misfit = word_ch_delta(reading, &printed);
   if (misfit <= langpack_rank_tolerated_misfit) return false;
   // Any figures make a number, so it vouches for none of them: "10c" became "100". But the last figure of a worn "2.78"
   // looked like an "S".
-  if (misfit > min_misfit_of_letter && std::ranges::none_of(reading.string(), ChrUIsAlpha)) return true;
+  if (misfit > min_misfit_of_letter && is_number) return true;
   if (misfit > max_misfit_by_wear && !has_look_alike(reading)) return true;
   return flow_of_letters(printed.string()) >= flow_of_letters(reading.string());
 }
