@@ -169,10 +169,11 @@ class FigureCells {
   }
 
  private:
+  // Some faces move a point closer to a 1 or a 4 than to other figures: in TeX Gyre Adventor "81,055" became "84,055".
   std::optional<double> distance_between(const GRPNCH& left, const GRPNCH& right) const {
     if (is_in_cell(left) && is_in_cell(right)) return pitch_;
-    if (is_in_cell(left) && is_point(right)) return to_point_;
-    if (is_point(left) && is_in_cell(right)) return from_point_;
+    if (is_centred(left) && is_point(right)) return to_point_;
+    if (is_point(left) && is_centred(right)) return from_point_;
     return std::nullopt;
   }
 
