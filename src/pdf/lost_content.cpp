@@ -1,6 +1,11 @@
 #include "pdf/lost_content.h"
 
+#include <Array.h>
+#include <Stream.h>
 #include <XRef.h>
+
+#include <iterator>
+#include <string_view>
 
 namespace zelk::pdf {
 namespace {
@@ -32,6 +37,22 @@ bool lacks_contents(Page& page, XRef& objects) {
     if (!contents.arrayGet(i).isStream()) return true;
   }
   return false;
+}
+
+void complete_contents(XRef& objects, Ref page) {
+  static constexpr std::string_view saved_states = "q q q q q q q q q q q q q q q q q q q q q q q q q q q q q q q q\n";
+  Object entries = objects.fetch(page);
+  if (!entries.isDict()) return;
+  auto* const streams = new Array(&objects);
+  Stream* const saving = new MemStream(saved_states.data(), 0, std::ssize(saved_states), Object(new Dict(&objects)));
+  streams->add(Object(saving));
+  const Object contents = entries.dictLookup("Contents");
+  if (contents.isStream()) streams->add(entries.dictLookupNF("Contents").copy());
+  for (int i = 0; contents.isArray() && i < contents.arrayGetLength(); ++i) {
+    if (contents.arrayGet(i).isStream()) streams->add(contents.arrayGetNF(i).copy());
+  }
+  entries.dictSet("Contents", Object(streams));
+  objects.setModifiedObject(&entries, page);
 }
 
 bool only_empty_objects_are_faulty(Page& page) {

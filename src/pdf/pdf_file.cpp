@@ -37,6 +37,7 @@ constexpr double max_seconds_to_draw = 60;
 // Poppler draws what it can of a faulty page, and tells of the rest only here.
 thread_local int fault_count = 0;
 thread_local int object_fault_count = 0;  // of placed objects; it does not say of which
+thread_local bool drawing_broke_off = false;
 
 // Slips of the program that wrote the file, which cost the page nothing. Text that is shown in a missing font has a
 // message of its own, and a stream that was cut short has one of its filter's.
@@ -51,12 +52,14 @@ constexpr std::array harmless{
     "Bad widths",           "Missing 'endstream'",
     "Bad 'Length'",         "xref num",
 };
+constexpr std::array ends_drawing{"Restoring state when no valid", "Weird page contents"};
 constexpr std::array harmless_if_empty{"XObject '", "Bad form bounding box", "Bad image parameters"};
 
 void count_fault(ErrorCategory category, Goffset, const char* text) {
   const std::string_view message(text);
   const auto begins = [&](const char* words) { return message.starts_with(words); };
   if (category != errSyntaxError && category != errIO && category != errInternal) return;
+  drawing_broke_off |= std::ranges::any_of(ends_drawing, begins);
   if (std::ranges::any_of(harmless, begins) || message.ends_with("ToUnicode CMap")) return;
   ++(std::ranges::any_of(harmless_if_empty, begins) ? object_fault_count : fault_count);
 }
@@ -244,11 +247,17 @@ class PopplerFile : public PdfFile {
     if (limit_.is_exceeded()) open_document();
     limit_.start(max_seconds_to_open);
     fault_count = object_fault_count = 0;
-    if (!document_->getPage(number)) throw ImageFileError("damaged page");
-    load_annotations(*document_->getPage(number));
-    check_limit();
+    drawing_broke_off = false;
+    open_page(number);
     pen_marks_.clear();
     PageSurvey survey = survey_of(number);
+    if (drawing_broke_off) {
+      const Ref page = document_->getPage(number)->getRef();
+      open_document();
+      complete_contents(*document_->getXRef(), page);
+      open_page(number);
+      survey = survey_of(number);
+    }
     pen_marks_ = pen_marks_over_text(*document_->getPage(number), survey);
     if (!pen_marks_.empty()) survey = survey_of(number);
     if (survey.is_blank() && lacks_something(number)) throw ImageFileError("damaged page");
@@ -267,6 +276,12 @@ class PopplerFile : public PdfFile {
                                          [this] { was_repaired_ = true; });
     if (document_->getErrorCode() == errEncrypted) throw ImageFileError("encrypted PDF file");
     if (!document_->isOk() || page_count() < 1) throw ImageFileError("damaged PDF file");
+  }
+
+  void open_page(int number) const {
+    if (!document_->getPage(number)) throw ImageFileError("damaged page");
+    load_annotations(*document_->getPage(number));
+    check_limit();
   }
 
   // Of a file that was cut short, an object that holds nothing may have been lost.

@@ -234,6 +234,24 @@ TEST(PdfPages, ThatAreDamagedGiveWhatIsLeftAndSaySo) {
   EXPECT_NE(read_as_file({sound + "/X Do", page_size, "/XObject <</X 8 0 R>>"}).damage, "") << "it holds the text";
 }
 
+TEST(PdfPages, AreDrawnToTheirEnd) {
+  const std::string text = pdf_text(30, 200, "All is here.");
+  const reader::Page page = read_as_file({"Q Q " + text});
+  EXPECT_EQ(page.text, "All is here.\n");
+  EXPECT_EQ(page.damage, "");
+
+  const PdfSketch sketch({{text}});
+  std::ifstream written(sketch.path(), std::ios::binary);
+  std::string file{std::istreambuf_iterator<char>(written), {}};
+  const std::string contents = "/Contents 8 0 R";
+  ASSERT_NE(file.find(contents), file.npos);
+  file.replace(file.find(contents), contents.size(), "/Contents [8 0 R null]");
+  std::ofstream(sketch.path()) << file;
+  const reader::Page without_a_stream = reader::read_page(reader::Image::from_file(sketch.path()));
+  EXPECT_EQ(without_a_stream.text, "All is here.\n");
+  EXPECT_NE(without_a_stream.damage, "");
+}
+
 TEST(PdfPages, AreSoundIfOnlyTheTableOfObjectsIsWrong) {
   const PdfSketch sketch({{pdf_text(30, 200, "All is here.")}, {" "}});
   std::ifstream written(sketch.path(), std::ios::binary);
