@@ -43,10 +43,12 @@ class FigurePage {
     paint({box.right - width, box.top, box.right, box.bottom});
   }
 
-  void oval(const tagRECT& box) {
+  void oval(const tagRECT& box, int thickness = 3) {
+    const int reach = thickness / 2;
     for (double angle = 0; angle < 6.3; angle += 0.002) {
-      paint(tagRECT{-1, -1, 2, 2}.moved(box.centre_x() + static_cast<int>(box.width() / 2 * std::cos(angle)),
-                                        box.centre_y() + static_cast<int>(box.height() / 2 * std::sin(angle))));
+      paint(tagRECT{-reach, -reach, reach + 1, reach + 1}.moved(
+          box.centre_x() + static_cast<int>(box.width() / 2 * std::cos(angle)),
+          box.centre_y() + static_cast<int>(box.height() / 2 * std::sin(angle))));
     }
   }
 
@@ -243,19 +245,26 @@ TEST(Figures, TextThatAPenRingedOrCrossedIsRead) {
   }
 }
 
-// Hardly any text stands round it, and it touches the sum below.
+// Hardly any text stands round it, and a thin one touches the sum below.
 TEST(Figures, TheTotalOfAReceiptIsReadInThePensRing) {
-  FigurePage sheet;
-  const std::u16string_view lines[] = {u"Chicken rice", u"Iced tea", u"Total", u"Cash", u"Change"};
-  const std::u16string_view sums[] = {u"18.40", u"3.75", u"22.15", u"50.00", u"27.85"};
-  for (int line = 0; line < 5; ++line) {
-    sheet.write(std::u16string(lines[line]), 250, 200 + 60 * line);
-    sheet.write(std::u16string(sums[line]), 800, 200 + 60 * line);
+  const struct {
+    tagRECT ring;
+    int thickness;
+    const char* text;
+  } cases[] = {{{760, 296, 940, 382}, 3, "\n22.15\nCash\n50.00\n"}, {{750, 287, 940, 371}, 9, "22.15\nCash\n50.00\n"}};
+  for (const auto& [ring, thickness, text] : cases) {
+    FigurePage sheet;
+    const std::u16string_view lines[] = {u"Chicken rice", u"Iced tea", u"Total", u"Cash", u"Change"};
+    const std::u16string_view sums[] = {u"18.40", u"3.75", u"22.15", u"50.00", u"27.85"};
+    for (int line = 0; line < 5; ++line) {
+      sheet.write(std::u16string(lines[line]), 250, 200 + 60 * line);
+      sheet.write(std::u16string(sums[line]), 800, 200 + 60 * line);
+    }
+    sheet.oval(ring, thickness);
+    const auto page = load(sheet.image);
+    ASSERT_EQ(run_steps(*page), RECERR::ok);
+    EXPECT_THAT(to_utf8(text_of(*page)), testing::HasSubstr(text));
   }
-  sheet.oval({760, 296, 940, 382});
-  const auto page = load(sheet.image);
-  ASSERT_EQ(run_steps(*page), RECERR::ok);
-  EXPECT_THAT(to_utf8(text_of(*page)), testing::HasSubstr("\n22.15\nCash\n50.00\n"));
 }
 
 // In old-style faces it runs on under the next letters.

@@ -25,7 +25,8 @@ namespace {
 // In pixels.
 constexpr int shortest_stroke = 17 * usual_text_height / 10;  // brackets are shorter
 constexpr int thickest_pen = usual_text_height / 4;
-constexpr int broadest_run = usual_text_height / 2;  // of a slanting stroke
+constexpr double thickest_pen_of_ring = 0.4 * usual_text_height;  // round the small print of a receipt
+constexpr int broadest_run = usual_text_height / 2;               // of a slanting stroke
 constexpr int longest_stroke_crossing = usual_text_height;
 constexpr double max_stroke_stray = 1.5;  // from the way that the stroke was going
 
@@ -190,10 +191,10 @@ std::vector<Stroke> strokes_down(const CImage& drawings) {
   return found;
 }
 
-bool is_thin_drawing(const Component& shape) {
+bool is_thin_drawing(const Component& shape, double thickest = thickest_pen) {
   const auto [shorter, longer] = std::minmax({shape.box.width(), shape.box.height()});
   return longer >= shortest_stroke && 2 * shorter >= 3 * usual_text_height && shape.density() <= densest_drawing &&
-         shape.stroke_width() <= thickest_pen;
+         shape.stroke_width() <= thickest;
 }
 
 // The letters that stand in rows.
@@ -223,8 +224,11 @@ double text_inside(const Component& shape, const std::vector<tagRECT>& marks) {
 // drawing with text beside its sides is higher.
 bool is_ring(const Component& shape, const std::vector<tagRECT>& marks) {
   constexpr int max_lines = 6;
-  return shape.box.height() <= max_lines * usual_text_height && is_thin_drawing(shape) &&
-         text_inside(shape, marks) >= min_text_in_ring;
+  if (shape.box.height() > max_lines * usual_text_height || !is_thin_drawing(shape, thickest_pen_of_ring)) return false;
+  const bool is_thick = shape.stroke_width() > thickest_pen;
+  const int covered = is_thick ? static_cast<int>(shape.stroke_width()) : 0;  // and no room for text
+  const auto room = static_cast<double>(shape.box.grown(-covered, -covered).area());
+  return text_inside(shape, marks) * static_cast<double>(shape.box.area()) >= min_text_in_ring * room;
 }
 
 // As a "Q" does, and no stroke that begins beside a letter and runs on below the word.
@@ -281,7 +285,8 @@ CImage drawings_in_text(const Components& ink, const std::vector<tagRECT>& marks
   for (const Component& shape : ink) {
     const int number = static_cast<int>(is_in_text.size());
     is_in_text.push_back(!parts_in_lines.contains(number) && !tailed_letters.contains(number) &&
-                         is_thin_drawing(shape) && text_inside(shape, marks) >= min_text_inside &&
+                         (is_thin_drawing(shape) || is_ring(shape, marks)) &&
+                         text_inside(shape, marks) >= min_text_inside &&
                          text_share(letters, shape.box, 2 * usual_text_height) >= min_text_around);
   }
   CImage drawings(letters.size(), {}, 1);
@@ -352,7 +357,8 @@ void free_lines_below_drawings(CImage& page, const Components& ink, const std::m
 
 void wipe_pen_strokes_in_text(CImage& page) {
   const Components ink(page);
-  if (std::ranges::none_of(ink, is_thin_drawing)) return;
+  const auto may_be_ring = [](const Component& shape) { return is_thin_drawing(shape, thickest_pen_of_ring); };
+  if (std::ranges::none_of(ink, may_be_ring)) return;
   const std::vector<tagRECT> marks = mark_boxes(ink);
   const std::vector<tagRECT> letter_boxes = letters_among(marks);
   std::map<int, tagRECT> parts_in_lines;
