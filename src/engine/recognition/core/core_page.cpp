@@ -30,6 +30,18 @@ CorePage::CorePage(POLY_BASE_ILIST& text_regions)
   for (const LANGUAGES language : GlobalInfo::langs) languages.insert(language);
 }
 
+std::vector<PrintedWord> words_of(const CorePage& page) {
+  std::vector<PrintedWord> words;
+  for (const POLY_REGN& region : only<POLY_REGN>(page.regions)) {
+    for (const auto& [word, reading] : region.para()) {
+      if (!word || !reading) continue;
+      const std::u16string& text = reading->string();
+      words.push_back({word->flag(WORDGRP_FLAGS::noise) ? u"<" + text + u">" : text, word->box});
+    }
+  }
+  return words;
+}
+
 void CorePage::report_progress(int start, int end, int done) const {
   // The spacing fixes add breaks that were not counted.
   set_progress(done < word_breaks ? start + (end - start) * done / word_breaks : end);

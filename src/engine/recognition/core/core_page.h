@@ -1,8 +1,11 @@
 // What the passes of the recognition core share: the page they work on and the ways they walk it.
 #pragma once
 
+#include <vector>
+
 #include "engine/geometry/outline/outline_node.h"
 #include "engine/model/model_fwd.h"
+#include "host/language/correction.h"
 #include "host/language/languages.h"
 
 namespace zelk {
@@ -38,6 +41,9 @@ struct CorePage {
   int word_breaks;
   LanguageSet languages;
 };
+
+// Those finally chosen, for the log of corrections. The ones in angle brackets are noise.
+std::vector<PrintedWord> words_of(const CorePage& page);
 
 // Notes the progress of the run, and reports it.
 void set_progress(int percent);

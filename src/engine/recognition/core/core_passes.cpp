@@ -48,19 +48,6 @@
 
 namespace zelk {
 
-// Those in angle brackets are noise.
-static std::vector<PrintedWord> words_of(const CorePage& page) {
-  std::vector<PrintedWord> words;
-  for (const POLY_REGN& region : only<POLY_REGN>(page.regions)) {
-    for (const auto& [word, reading] : region.para()) {
-      if (!word || !reading) continue;
-      const std::u16string& text = reading->string();
-      words.push_back({word->flag(WORDGRP_FLAGS::noise) ? u"<" + text + u">" : text, word->box});
-    }
-  }
-  return words;
-}
-
 namespace {
 
 INT_THRESHOLD amm_fix_ambigs{"amm_fix_ambigs", 1};  // forgets samples that look like those of another letter

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "host/language/character_classes.h"
+#include "host/language/correction.h"
 #include "host/page/forms/boxed_letters.h"
 #include "host/page/forms/letter_removal.h"
 #include "host/page/tables/box_labels.h"
@@ -186,8 +187,25 @@ bool is_number(const Phrase& phrase) {
   return 2 * digits >= count_characters(phrase);
 }
 
-// The engine reads along rows, and a character alone in its cell has no word to go by. Its column tells.
-void settle_lone_digits(std::vector<Phrase>& phrases, const CTable& table, CLetterCont& letters) {
+// Not yet in the text.
+struct TableText {
+  std::vector<Phrase>& phrases;
+  const CTable& table;
+  CLetterCont& letters;  // holds their alternatives
+};
+
+std::vector<PrintedWord> words_of(const TableText& text) {
+  std::vector<PrintedWord> words;
+  for (const Phrase& phrase : text.phrases) {
+    PrintedWord& word = words.emplace_back();
+    for (const LETTER& letter : phrase.letters) word.text += letter.code;
+    word.box = to_box(phrase.box);
+  }
+  return words;
+}
+
+void settle_lone_digits(TableText& text) {
+  auto& [phrases, table, letters] = text;
   std::map<int, int> numbers_over_words;  // by the left edge of the column
   const auto balance = [&](const Phrase& phrase) -> int& {
     return numbers_over_words[table.GetCellInfo(phrase.cell).rect.left];
@@ -200,6 +218,9 @@ void settle_lone_digits(std::vector<Phrase>& phrases, const CTable& table, CLett
     if (digit && balance(phrase) > 0) letters.read_as(digit, phrase.letters.front());
   }
 }
+
+// The engine reads along rows, and a character alone in its cell has no word to go by. Its column tells.
+const Correction<TableText> lone_digits{"settle_lone_digits", settle_lone_digits};
 
 void write_as_line(Phrase& phrase, CLetterCont& letters) {
   drop_trailing_spaces(phrase);
@@ -275,7 +296,8 @@ void deal_out_letters(CLetterCont& letters, int index, const CZone& zone) {
   std::vector<Phrase> phrases = phrases_of(own_letters, zone);
   sort_for_reading(phrases);
   join_torn_numbers(phrases);
-  settle_lone_digits(phrases, *zone.table, letters);
+  TableText text{phrases, *zone.table, letters};
+  lone_digits.run(text);
   CLetterCont dealt;
   for (const LETTER& letter : letters.GetText()) {
     if (letter.zone != index) {

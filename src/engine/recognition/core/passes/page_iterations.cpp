@@ -255,8 +255,8 @@ void reclassify_words(const CorePage& page) {
       }
     }
     top_choice_search(region);
-    curl_path_quotes(region);
   }
+  curl_path_quotes(page);
 }
 
 void finish_iterations(const CorePage& page) {

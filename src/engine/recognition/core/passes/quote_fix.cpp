@@ -12,6 +12,7 @@
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/base/arithmetic.h"
 #include "host/language/character_classes.h"
+#include "host/language/correction.h"
 #include "host/services/settings.h"
 
 namespace zelk {
@@ -119,13 +120,34 @@ bool curl_quotes(std::span<GRPNCH> pairs, const WordContext&) {
   return curled;
 }
 
-void mend_words(const WordContext& context, bool (*mend)(std::span<GRPNCH>, const WordContext&)) {
-  bool changed = false;
-  for (const auto& [word, reading] : context.region.para()) {
-    if (!word->flag(WORDGRP_FLAGS::fixed)) changed |= mend(reading->pairs(), context);
+void mend_words(const CorePage& page, bool (*mend)(std::span<GRPNCH>, const WordContext&)) {
+  for (POLY_REGN& region : only<POLY_REGN>(page.regions)) {
+    bool changed = false;
+    for (const auto& [word, reading] : region.para()) {
+      if (!word->flag(WORDGRP_FLAGS::fixed)) changed |= mend(reading->pairs(), page.context(region));
+    }
+    if (changed) rewatch_region_words(region, page.factory);
   }
-  if (changed) rewatch_region_words(context.region, context.factory);
 }
+
+// Two marks or one? And which way does it curl?
+const Correction<const CorePage> quote_corrections[] = {
+    {"join_read_quotes", [](const CorePage& page) { mend_words(page, join_quotes); }},
+    {"curl_read_quotes",
+     [](const CorePage& page) {
+       if (sts_quoteInTarvo) mend_words(page, curl_quotes);
+     }},
+};
+const Correction<const CorePage> late_curl{"curl_reclassified_quotes", [](const CorePage& page) {
+                                             for (const POLY_REGN& region : only<POLY_REGN>(page.regions)) {
+                                               for (const auto& [word, reading] : region.para()) {
+                                                 bool changed = false;
+                                                 for (const auto& [group, choice] : reading->pairs())
+                                                   changed |= curl_quote_choice(*group, *choice);
+                                                 if (changed) reading->setup_str();
+                                               }
+                                             }
+                                           }};
 
 }  // namespace
 
@@ -141,11 +163,8 @@ bool curl_quote_choice(const CLUMPGRP& group, CLASS_CH& choice) {
   return true;
 }
 
-void curl_path_quotes(POLY_REGN& region) {
-  if (!sts_quoteInTarvo) return;
-  for (const auto& [word, reading] : region.para()) {
-    for (const auto& [group, choice] : reading->pairs()) curl_quote_choice(*group, *choice);
-  }
+void curl_path_quotes(const CorePage& page) {
+  if (sts_quoteInTarvo) late_curl.run(page);
 }
 
 void rewatch_region_words(POLY_REGN& region, const PFSM_FACTORY& factory) {
@@ -159,11 +178,8 @@ void rewatch_region_words(POLY_REGN& region, const PFSM_FACTORY& factory) {
 void fix_quotes_c(const CorePage& page) {
   for (POLY_REGN& region : only<POLY_REGN>(page.regions)) top_choice_search(region);
   renew_optimal_path(page.regions);
-  for (POLY_REGN& region : only<POLY_REGN>(page.regions)) {
-    mend_words(page.context(region), join_quotes);
-    if (sts_quoteInTarvo) mend_words(page.context(region), curl_quotes);
-    assert_integrity(region.clumps.front(), nullptr);
-  }
+  for (const Correction<const CorePage>& correction : quote_corrections) correction.run(page);
+  for (POLY_REGN& region : only<POLY_REGN>(page.regions)) assert_integrity(region.clumps.front(), nullptr);
 }
 
 }  // namespace zelk
