@@ -90,21 +90,6 @@ std::u16string as_one_sign(std::u16string_view text) {
   return fraction == std::end(fractions) ? std::u16string(text) : std::u16string{fraction->second};
 }
 
-// A "B" whose stem has come off reads as "13". Empty unless a candidate over both pairs was read as "B".
-GRPNCH broken_b(const GRPNCH& stem, const GRPNCH& bowls) {
-  if (!is_one_of(stem.choice->get_ch(), u"1Il)") || bowls.choice->get_ch() != u'3') return {};
-  for (CLUMPGRP& whole : stem.group->start->groups) {
-    if (whole.end != bowls.group->end || !whole.top_choice || whole.top_choice->get_ch() != u'B') continue;
-    // Old-style figures make the same shape, but lower on the line.
-    if (whole.top_choice->flag(CLASS_CH_FLAGS::bad_sublines)) continue;
-    // Only a combined choice has the probability that the error estimate is made of.
-    const auto combined = std::ranges::find_if(
-        whole.choices, [&](const CLASS_CH& choice) { return choice.is_log_prob() && choice == *whole.top_choice; });
-    return {&whole, combined ? combined.get() : whole.top_choice};
-  }
-  return {};
-}
-
 // The number of spaces that a space clump after a word of that font stands for.
 int space_count(const CLUMP& space, int font) {
   const FontMeasure size = font_mgr.get_space_size_adj(font);
@@ -171,13 +156,7 @@ class TextWriter {
 
   void write_word(const WORDGRP& word, const WORD_CH& reading) {
     const int italic_count = word.italic_count();
-    const std::span<const GRPNCH> pairs = reading.pairs();
-    for (std::size_t i = 0; i < pairs.size(); ++i) {
-      GRPNCH pair = pairs[i];
-      if (const GRPNCH whole = i + 1 < pairs.size() ? broken_b(pair, pairs[i + 1]) : GRPNCH(); whole.group) {
-        pair = whole;
-        ++i;
-      }
+    for (const GRPNCH& pair : reading.pairs()) {
       note_line_end(*pair.group);
       if (pair.group->is_space() || !is_letter(*pair.choice) || is_ignored(*pair.group->start, word)) continue;
 

@@ -15,6 +15,7 @@
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/core/passes/amount_marks.h"
 #include "engine/recognition/core/passes/bare_stems.h"
+#include "engine/recognition/core/passes/broken_capitals.h"
 #include "engine/recognition/core/passes/clear_strokes.h"
 #include "engine/recognition/core/passes/currency_signs.h"
 #include "engine/recognition/core/passes/cut_signs.h"
@@ -79,6 +80,7 @@ const Correction<const CorePage> look_alikes[] = {
     {"part_wide_letters", part_wide_letters},
     {"free_swallowed_marks", free_swallowed_marks},
     {"restore_cut_signs", restore_cut_signs},
+    {"rejoin_broken_capitals", [](const CorePage& page) { rejoin_broken_capitals(page.regions); }},
     // I, l, 1 or a slash?
     {"keep_clear_strokes", [](const CorePage& page) { keep_clear_strokes(page.regions); }},
     {"settle_strokes_by_own_print", [](const CorePage& page) { settle_strokes_by_own_print(page.regions); }},

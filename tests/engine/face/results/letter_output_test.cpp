@@ -82,21 +82,5 @@ TEST_F(LetterOutput, PassesOnEstimatesAlternativesAndTheDictionary) {
   EXPECT_TRUE(letters.GetText()[3].in_suspect_word());
 }
 
-TEST_F(LetterOutput, ABrokenBIsNotThirteen) {
-  CLUMPGRP& whole = *line.clump(4).join(line.clump(5).next());
-  whole.top_choice = whole.choices.emplace_back(CLASSIFIER_NAME::CSEL, 3, u'B');
-  add_combined(whole, u'B', -35580);
-  EXPECT_EQ(text(), u"ab cd B\n");
-  EXPECT_EQ(letters.GetText()[6].width, 22);
-  EXPECT_EQ(letters.GetText()[6].error_estimate(), 62);
-}
-
-TEST_F(LetterOutput, ThirteenStaysWhereABDoesNotFitTheLine) {
-  CLUMPGRP& whole = *line.clump(4).join(line.clump(5).next());
-  whole.top_choice = whole.choices.emplace_back(CLASSIFIER_NAME::CSEL, 3, u'B');
-  whole.top_choice->set_flag(CLASS_CH_FLAGS::bad_sublines);
-  EXPECT_EQ(text(), u"ab cd 13\n");
-}
-
 }  // namespace
 }  // namespace zelk::test

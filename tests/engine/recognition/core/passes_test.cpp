@@ -8,6 +8,7 @@
 #include "engine/recognition/core/core_passes.h"
 #include "engine/recognition/core/passes/amount_marks.h"
 #include "engine/recognition/core/passes/bare_stems.h"
+#include "engine/recognition/core/passes/broken_capitals.h"
 #include "engine/recognition/core/passes/clear_strokes.h"
 #include "engine/recognition/core/passes/currency_signs.h"
 #include "engine/recognition/core/passes/doubted_words.h"
@@ -220,6 +221,20 @@ std::u16string read_bare_stems(std::u16string_view drawn, const std::function<vo
   if (misread) misread(*(line.region().para().end() - 1)->reading);
   tell_stems_of_fours(line.regions());
   return path_of(line).back();
+}
+
+TEST(BrokenCapitals, AreOnlyWhatBothClassifiersSee) {
+  for (const auto& [seen_by_pcc, fits_line, expected] :
+       {std::tuple(u'B', true, u"B,"), std::tuple(reject_char, true, u"13,"), std::tuple(u'B', false, u"13,")}) {
+    Lattice line(u"13,");
+    choose_first_choices(line);
+    CLUMPGRP& whole = *line.clump(0).join(line.clump(1).next());
+    whole.top_choice = whole.choices.emplace_back(CLASSIFIER_NAME::CSEL, 3, u'B');
+    whole.top_choice->set_flag(CLASS_CH_FLAGS::bad_sublines, !fits_line);
+    whole.choices.emplace_back(CLASSIFIER_NAME::PCC, 0, seen_by_pcc);
+    rejoin_broken_capitals(line.regions());
+    EXPECT_THAT(path_of(line), ElementsAre(expected));
+  }
 }
 
 TEST(BareStems, AreFoursWhereTheyStandRightInTheirCells) {
