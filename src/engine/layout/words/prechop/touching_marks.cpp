@@ -120,10 +120,11 @@ bool closes_single_quotation(const CLUMP& mark) {
   return false;
 }
 
-// The ticks around the commas of "','", "'A','B'" and '"A","B"' are no pairs.
+// The ticks around the commas of "','", "'A','B'" and '"A","B"' are no pairs. Behind a figure, ticks may be what is
+// left of a fraction: "2¾," came out as "227,".
 bool may_close_double_quotation(const CLUMP* tick) {
-  return reads(tick, ticks) && !begins_word(*tick) && !closes_single_quotation(*tick) &&
-         !completes_quote(tick->previous(), tick->box);
+  return reads(tick, ticks) && !begins_word(*tick) && !ChrUIsDigit(tick->previous()->first_char()) &&
+         !closes_single_quotation(*tick) && !completes_quote(tick->previous(), tick->box);
 }
 
 // Joins the stop in the middle of a quotation mark with the second tick.
