@@ -592,8 +592,8 @@ TEST(ExactText, UnlistedWordsDoNotTurnIntoTheirNeighbours) {
   }
 }
 
-// They were cut into "oll.", "Diía." and "pld", and the fractions into "1/4" and "3‰". "A.Ş." lost a point, and an "i"
-// its dot to the "j" beside it.
+// They were cut into "oll.", "Diía.", "pld" and "soeur", and the fractions into "1/4" and "3‰". "A.Ş." lost a point,
+// and an "i" its dot to the "j" beside it.
 TEST(ExactText, ClearLettersSignsAndMarksStayWhole) {
   const struct {
     std::u16string_view text;
@@ -611,6 +611,9 @@ TEST(ExactText, ClearLettersSignsAndMarksStayWhole) {
       {u"Koç A.Ş., Ltd. Şti., ve Çağla ile Şule geldi.",
        LANGUAGES::turkish,
        {.font = "LiberationSans-Regular", .points = 9, .degradation = ordinary_scan}},
+      {u"Sa sœur chante au chœur de l’œuvre, a bon cœur et un coefficient de deux.",
+       LANGUAGES::french,
+       {.font = "DejaVuSans", .points = 10}},
       {u"De trein naar Rijmond wacht op Tijs Dijkmans en Gijs Snijders. Zij gaan.",
        LANGUAGES::dutch,
        {.font = "LiberationSerif-Italic", .points = 8, .degradation = ordinary_scan}},

@@ -28,12 +28,14 @@ struct Halves {
 };
 // Blocking cuts æ at its waist.
 constexpr Halves ligatures[] = {{u'a', u"e", u'æ'}, {u'A', u"E", u'Æ'}};
+constexpr Halves french_ligatures[] = {{u'o', u"e", u'œ'}, {u'O', u"E", u'Œ'}};
 // The caron of a tall letter is printed as an apostrophe beside it.
 constexpr Halves caron_letters[] = {{u'd', u"'’", u'ď'}, {u'l', u"'’", u'ľ'}, {u'L', u"'’", u'Ľ'}, {u't', u"'’", u'ť'}};
 
 // English would lose the apostrophe of "it's".
 std::span<const Halves> letters_often_halved() {
   if (page_is_in({LANGUAGES::danish, LANGUAGES::norwegian})) return ligatures;
+  if (page_is_in({LANGUAGES::french})) return french_ligatures;
   if (page_is_in({LANGUAGES::czech, LANGUAGES::slovak}) && !page_is_in({LANGUAGES::english})) return caron_letters;
   return {};
 }

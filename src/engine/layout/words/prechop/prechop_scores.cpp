@@ -40,7 +40,7 @@ BOOL_THRESHOLD rescore_tail{"precore_rescore_tail", false};  // judges the rest 
 constexpr std::u16string_view kerned_letters = u"wWvVyYTPp";
 
 bool may_be_touching(const CLUMPGRP& group) {
-  return group.joined_lp < chop_trial_lp && !is_clear_foreign_letter(group);
+  return group.joined_lp < chop_trial_lp && !is_clear_foreign_letter(group) && !is_ligature(group);
 }
 bool may_be_broken(const CLUMPGRP& group) { return group.broken_lp < join_trial_lp; }
 bool is_ink(const CLUMP* clump) { return clump && !clump->is_space(); }

@@ -3,6 +3,7 @@
 #include "engine/recognition/core/strategy/segmentation_repair.h"
 
 #include "engine/geometry/region/region.h"
+#include "engine/model/clump/foreign_letters.h"
 #include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/chop/chop_manager.h"
@@ -115,8 +116,14 @@ class Repair {
     return is_narrow(group) || (touches && width_of(group) < 2 * join_limit_);
   }
 
+  // But the "œ" of "pharmaœutique" is a "ce".
+  bool is_ligature_of_word(const CLUMPGRP& group) const {
+    const WORD_CH* best = word_.hypotheses.front();
+    return best && best->from_dictionary() && is_ligature(group);
+  }
+
   int chop(CLUMPGRP& group) const {
-    if (is_dash(group)) return 0;
+    if (is_dash(group) || is_ligature_of_word(group)) return 0;
     return chop_mgr.chop_group(group, font_, vintage_, context_.classifiers, context_.region,
                                static_cast<int>(split_limit_));
   }
