@@ -86,6 +86,12 @@ bool is_listed_in_any(std::u16string_view word, const LanguageSet& languages) {
   return is_listed(word, languages) || spellings_of(word, LANGUAGES::english).has(EntryFlag::lower_case);
 }
 
+// Programs have names such as "hostIp" and "UserId", but "Help" and "World" end alike.
+bool is_short_second_part(std::u16string_view first_part, std::u16string_view second_part) {
+  return (second_part == u"id" || second_part == u"ip") && first_part.size() >= min_letters_of_first_word &&
+         is_listed_in_any(first_part, {LANGUAGES::english});
+}
+
 // The name "Palva" was read as "PaIva", but a capital may begin the second part of "McIntosh", "MyIndex", "getId" or
 // "VexiInk".
 void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterCont& container,
@@ -99,6 +105,7 @@ void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterC
   for (std::size_t i = index + 1; i < letters.size() && ChrUIsLower(letters[i].code); ++i)
     second_part += letters[i].code;
   if (ChrUIsLower(first_part.front()) || first_part.ends_with(u'c') || second_part.size() == 1) return;
+  if (is_short_second_part(first_part, second_part)) return;
   const bool may_be_two_words = first_part.size() + second_part.size() >= min_letters_of_two_words;
   if (may_be_two_words && is_listed_in_any(second_part, languages)) {
     const bool only_i_fits =
@@ -201,6 +208,7 @@ bool may_be_inner_capital(std::u16string_view first_part, std::u16string_view re
   if (first_part == u"Mac" || first_part == u"Mc") return !rest.empty();  // "MacIver"
   const char16_t before = first_part.back();
   if (!ChrUIsLower(before)) return rest.empty() || rest == u"s";
+  if (rest == u"p") return is_short_second_part(first_part, u"ip");
   if (rest.size() < 2) return rest == u"d";  // "getId", but not "aIt"
   return !is_among(rest[0], after_l) && is_listed_in_any(u'i' + std::u16string(rest), languages);
 }
