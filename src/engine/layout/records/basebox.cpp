@@ -31,6 +31,13 @@ constexpr std::u16string_view hanging_characters = u"34579()[]{}";
 // a, e, A and E of all three, and the figures that are always tall and resemble no small letter, as 3 does the з and 4
 // the ч. Without them "НОВЫЙ ЗАКОН" and "ИНН 7707" would pass for small letters, and "43 %" become "4з %".
 constexpr std::u16string_view reliable_in_any_script = u"aeAEаеАЕΑΕ56789";
+// To CSEL the ε of Carlito is an E, and its θ an e. One such E made capitals of a whole line of small letters: "τον"
+// became "τόν" or "ταν".
+constexpr std::u16string_view reliable_in_greek = u"aAΑ56789";
+
+std::u16string_view reliable_characters() {
+  return GlobalInfo::nonlatin_lang() == LANGUAGES::greek ? reliable_in_greek : reliable_in_any_script;
+}
 
 bool is_among(Ravlin code, std::string_view characters) {
   return std::ranges::any_of(characters, [code](char character) { return code == character; });
@@ -99,7 +106,7 @@ void BASEBOX::forget_top_if_hanging() {
 void BASEBOX::set_from_clump(CLUMP& source) {
   box = source.box;
   const CLASS_CH* choice = start_over(source);
-  if (!choice || (GlobalInfo::lang_isnt_latin() && !choice->is_any_of(reliable_in_any_script))) return;
+  if (!choice || (GlobalInfo::lang_isnt_latin() && !choice->is_any_of(reliable_characters()))) return;
 
   const Ravlin code = GlobalInfo::lang_isnt_latin()
                           ? Ravlin{latin_twin(choice->get_ch())}
