@@ -13,7 +13,12 @@ struct ScriptSample {
   std::u16string_view text;
   const char* font = "Lato-Regular";
   float tracking = 0;
+  float points = 11;
 };
+
+RenderedPage page_of(const ScriptSample& sample, std::u16string_view text) {
+  return render_page(text, {.font = sample.font, .points = sample.points, .width = 1300, .tracking = sample.tracking});
+}
 
 const ScriptSample script_samples[] = {
     {"Italian",
@@ -84,6 +89,14 @@ const ScriptSample script_samples[] = {
      u"Ще дойда утре. Шаблонът също е готов. Широчината на листа ще се провери. Щом чуете звънеца, влезте също така. "
      u"Сървърът за LDAP не отговори.",
      "C059-Roman"},
+    // The foot of a "Д" looks like a comma.
+    {"BulgarianBold",
+     {LANGUAGES::bulgarian},
+     u"Дяченко, Демченко, Добрев, Динев, Денис, Дрогобич, Добрич, Десислава, Драганов, НДС 116, Демчук, Дупница, "
+     u"Динев.",
+     "C059-Bold",
+     0,
+     9},
     // Its "к" touches the letter after it.
     {"RussianSetTight",
      {LANGUAGES::russian},
@@ -144,8 +157,7 @@ class Scripts : public testing::TestWithParam<ScriptSample> {};
 
 TEST_P(Scripts, ASmallPageIsRead) {
   constexpr int max_errors = 1;
-  const RenderedPage printed =
-      render_page(GetParam().text, {.font = GetParam().font, .width = 1300, .tracking = GetParam().tracking});
+  const RenderedPage printed = page_of(GetParam(), GetParam().text);
   const std::unique_ptr<CPage> page = load(bilevel_scan(printed), GetParam().languages);
   ASSERT_EQ(run_steps(*page), RECERR::ok);
   EXPECT_LE(training::edit_distance(text_of(*page), printed.text()), max_errors) << to_utf8(text_of(*page));
@@ -154,8 +166,7 @@ TEST_P(Scripts, ASmallPageIsRead) {
 TEST_P(Scripts, TurnedPagesComeUpright) {
   std::u16string text;
   for (int copy = 0; copy < 2; ++copy) text.append(GetParam().text).append(u" ");
-  const CImage upright =
-      bilevel_scan(render_page(text, {.font = GetParam().font, .width = 1300, .tracking = GetParam().tracking}));
+  const CImage upright = bilevel_scan(page_of(GetParam(), text));
   for (const IMG_ROTATE turn : {IMG_ROTATE::none, IMG_ROTATE::right, IMG_ROTATE::down}) {
     CImage turned;
     turned.RotateImageArea(upright, nullptr, turn);

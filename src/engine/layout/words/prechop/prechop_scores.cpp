@@ -39,8 +39,18 @@ BOOL_THRESHOLD rescore_tail{"precore_rescore_tail", false};  // judges the rest 
 // These overhang their neighbours, so blocking may have merged the two.
 constexpr std::u16string_view kerned_letters = u"wWvVyYTPp";
 
-bool may_be_touching(const CLUMPGRP& group) {
-  return group.joined_lp < chop_trial_lp && !is_clear_foreign_letter(group) && !is_ligature(group);
+// CSEL rejects some letters of other alphabets just as it does letters that touch, and then nobody else is asked. In
+// bold and italic type a "Д" was cut into a comma and a "Ц".
+bool is_rejected_foreign_letter(const CLUMPGRP& group, POLY_REGN& region) {
+  if (!GlobalInfo::lang_isnt_latin() || !group.top_choice || !group.top_choice->is_reject()) return false;
+  const std::unique_ptr<CLUMPGRP> whole = group.start->test_join(group.start->next());
+  class_mgr.pre_classify_group(*whole, 0, region, /*retry=*/true);
+  return is_clear_foreign_letter(*whole);
+}
+
+bool may_be_touching(const CLUMPGRP& group, POLY_REGN& region) {
+  return group.joined_lp < chop_trial_lp && !is_clear_foreign_letter(group) && !is_ligature(group) &&
+         !is_rejected_foreign_letter(group, region);
 }
 bool may_be_broken(const CLUMPGRP& group) { return group.broken_lp < join_trial_lp; }
 bool is_ink(const CLUMP* clump) { return clump && !clump->is_space(); }
@@ -299,7 +309,7 @@ I2BOX end_of_letterless_run(const LETTER_GRID& letters, const CLUMP& start) {
 void prechop_letterless_clump(CLUMP_IT& it, POLY_REGN& region, const I2BOX& end, PrechopCounts& counts) {
   CLUMPGRP& group = *it->groups.front();
   const bool separable = is_one_of(group.first_char(), kerned_letters) && test_for_sep_chop(group);
-  if ((may_be_touching(group) || separable) && chop_by_state_search(it, region)) {
+  if ((may_be_touching(group, region) || separable) && chop_by_state_search(it, region)) {
     ++counts.chops;
     if (may_be_broken(*it->groups.front()) && join_by_scores(it, region)) ++counts.joins;
   } else {
@@ -334,7 +344,7 @@ PrechopCounts prechop_by_scores(POLY_REGN& region) {
     if (is_settled(*it)) continue;
     if (it->flag(CLUMP_FLAGS::fixed_pitch)) {
       counts.count_sliced_clump(*it);
-    } else if (may_be_touching(*it->groups.front()) && chop_by_state_search(it, region)) {
+    } else if (may_be_touching(*it->groups.front(), region) && chop_by_state_search(it, region)) {
       ++counts.chops;
     } else {
       join_or_leave(it, region, true, counts);
