@@ -145,6 +145,11 @@ bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPG
           together->distance > alone->distance + min_loss);
 }
 
+bool is_stop_before_bracket(const CLUMPGRP& mark, const CLUMPGRP& bracket) {
+  const CLASS_CH* read = bracket.top_nonrej();
+  return is_point(mark) && read && read->is_any_of(u")]");
+}
+
 CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vintage, POLY_REGN& region,
                             CLASS_MGR& classifiers) {
   CLUMPGRP* joined = join_debug_control.enabled() ? left.start->join(right.end) : nullptr;
@@ -154,7 +159,7 @@ CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vinta
   if (is_hopeless(*joined, left, right) || are_two_points(*joined, left, right) ||
       is_fraction_before_point(left, right) || is_point_between_initials(left, right) ||
       is_hyphen_before_t(left, right) || is_stop_behind_letter(*joined, left, right) ||
-      (!has_greek_accents() && is_opening_quote(left, right, *joined))) {
+      is_stop_before_bracket(left, right) || (!has_greek_accents() && is_opening_quote(left, right, *joined))) {
     left.start->groups.erase(joined);
     return nullptr;
   }

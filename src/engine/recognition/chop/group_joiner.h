@@ -14,6 +14,9 @@ class POLY_REGN;
 // hardly apart from its stem, and the two read better together.
 bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPGRP& joined);
 
+// As in "N.V.)", which became "N.V)": the stop makes the bracket no worse.
+bool is_stop_before_bracket(const CLUMPGRP& mark, const CLUMPGRP& bracket);
+
 // The new candidate over both, classified and scored; null when joining is off or it scores too badly.
 CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vintage, POLY_REGN& region,
                             CLASS_MGR& classifiers);

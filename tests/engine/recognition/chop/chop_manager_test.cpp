@@ -131,6 +131,13 @@ TEST_F(Segmentation, AStopIsNoPieceOfAClearLetter) {
     EXPECT_EQ(make_joined_group(line.group(letter), line.group(letter + 1), 0, 1, line.region(), class_mgr), nullptr);
 }
 
+TEST_F(Segmentation, AStopIsNoPieceOfTheBracketBehindIt) {
+  PrintedLine line(render_line(u"n.)", {.font = "NimbusRoman-Italic"}));
+  read(line);
+  ASSERT_EQ(line.ink().size(), 3u);
+  EXPECT_EQ(make_joined_group(line.group(1), line.group(2), 0, 1, line.region(), class_mgr), nullptr);
+}
+
 TEST_F(Segmentation, AKnownTextGuidesTheCutsAndAWrongOneLeavesNoTrace) {
   PrintedLine line(broken_at(render_line(u"mother", {.font = serif, .tracking = -0.06f}), 0.67));
   read(line);

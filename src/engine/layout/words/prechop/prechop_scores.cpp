@@ -376,7 +376,8 @@ bool join_by_scores(CLUMP_IT& it, POLY_REGN& region) {
   if (!is_ink(it[1])) return false;
   const CLUMPGRP& first = *it->groups.front();
   const CLUMPGRP& second = *it[1]->groups.front();
-  if (is_quote_over_stop(first, second) || is_stop_before_word(first, second)) return false;
+  if (is_quote_over_stop(first, second) || is_stop_before_word(first, second) || is_stop_before_bracket(first, second))
+    return false;
   if (std::unique_ptr<CLUMPGRP> pair = first_pair_of_four_stems(it, region))
     return make_join_permanent(std::move(pair), it);
   std::unique_ptr<CLUMPGRP> joined = is_ink(it[2]) && may_be_broken(second)
