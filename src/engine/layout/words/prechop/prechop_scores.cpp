@@ -246,6 +246,11 @@ bool is_in_contraction(const CLUMP_IT& it) {
          (reads_as(first, strokes) && reads_as(first + 1, marks) && reads_as(first + 2, u"Il1vdm"));
 }
 
+bool goes_below_line(const CLUMP& stem) {
+  constexpr double min_depth = 0.1;  // of its height; bars do so by 0.11 or more in five typewriter faces
+  return stem.sublines.known() && stem.box.bottom - stem.sublines.baseline >= min_depth * stem.box.height();
+}
+
 // "rn" set close looks like an "m", and "cl" like a "d": "burns" came out as "bums", and "club" as "dub". The numeral
 // II looks like a "П", and "||" like an H. Only the word can tell, and its search can still join the two.
 bool may_be_two_letters(const CLUMPGRP& first, const CLUMPGRP& second, const CLUMPGRP& joined) {
@@ -262,7 +267,9 @@ bool may_be_two_letters(const CLUMPGRP& first, const CLUMPGRP& second, const CLU
   const CLUMP& right = *second.start;
   const double widest = widest_break * left.sublines.x_height();
   // The long serifs of an italic "II" leave no gap across the slant, but one in each row.
-  if (read(stems, stems, u"ПпНнИиШшΠπΗHN")) return left.horz_gap(right) > widest;
+  if (read(stems, stems, u"ПпНнИиШшΠπΗ")) return left.horz_gap(right) > widest;
+  // The bar of an H is the first to fade: "HAVE" became "I lAVE".
+  if (read(stems, stems, u"HN")) return goes_below_line(left) && left.horz_gap(right) > widest;
   return (read(u"r", u"n", u"m") || read(u"c", u"lI1", u"d")) &&
          std::max(gap_between(left, right), left.italic_gap(right, italic_slant)) > widest;
 }
