@@ -464,6 +464,8 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"a dIrectory of stud1o, HitIng and mod1", "a directory of stud1o, HitIng and mod1\n"},
       {u"UlDs, URls, MySqlDump, HCl and AlCl3", "UIDs, URIs, MySqlDump, HCl and AlCl3\n"},
       {u"linelndex, mylnk and Vilnius; l/O at 5 l/min", "lineIndex, myInk and Vilnius; I/O at 5 l/min\n"},
+      {u"Emily Maclver and Maclean", "Emily MacIver and Maclean\n"},
+      {u"le t. Il, p. 25 (Henri Il): Il a dit", "le t. II, p. 25 (Henri II): Il a dit\n", LANGUAGES::french},
       {u"Er rief lan. “ls that so?”", "Er rief Ian. “Is that so?”\n", LANGUAGES::german},
       {u"I'Italie, l'Iran, I'll, I've", "l'Italie, l'Iran, I'll, I've\n", LANGUAGES::french},
       {u"NaCI, CaCI2 and MCI; in 1995 I left", "NaCl, CaCl2 and MCI; in 1995 I left\n"},
@@ -494,9 +496,9 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
 // An exclamation mark stands for a capital I that was read as l, a bar for an l that was read as I.
 TEST(Mending, TellsABareStrokeByItsShape) {
   constexpr std::u16string_view known = u"I still fell. If I shall, He Had The book.\n";
-  constexpr std::u16string_view read = u"Vexy!nk, !an, O!F, |dap, Nai|, 5 | oil and ad@stan!ey.uk\n";
-  constexpr std::string_view told = "VexyInk, Ian, OIF, ldap, Nail, 5 l oil and ad@stanley.uk\n";
-  constexpr std::string_view untold = "Vexylnk, Ian, OIF, Idap, NaiI, 5 I oil and ad@stanley.uk\n";
+  constexpr std::u16string_view read = u"Vexy!nk, !an, O!F, |dap, Nai|, 5 | oil, (|. Ray) and ad@stan!ey.uk\n";
+  constexpr std::string_view told = "VexyInk, Ian, OIF, ldap, Nail, 5 l oil, (I. Ray) and ad@stanley.uk\n";
+  constexpr std::string_view untold = "Vexylnk, Ian, OIF, Idap, NaiI, 5 I oil, (I. Ray) and ad@stanley.uk\n";
   const struct {
     double lower;  // the capitals, in pixels
     double wider;

@@ -144,6 +144,8 @@ bool begins_second_part(std::span<const LETTER> letters, std::size_t index, cons
   for (std::size_t i = index; i > 0 && ChrUIsAlpha(letters[i - 1].code); --i)
     first_part.insert(0, 1, letters[i - 1].code);
   const std::u16string rest = small_letters_after(letters, index);
+  if ((first_part == u"Mac" || first_part == u"Mc") && !rest.empty() && !is_among(rest[0], u"aeiouy"))
+    return true;  // "MacIver" and "McIntosh", but also "Maclean"
   const bool only_i_fits = rest.size() + 1 >= min_letters_of_second_word && is_among(rest[0], never_after_initial_l);
   return (only_i_fits || rest.starts_with(u"tem")) &&  // "getItem"
          is_listed_in_any(u'i' + rest, languages) && is_listed_in_any(first_part, languages) &&
@@ -187,6 +189,12 @@ bool ends_chloride(std::span<const LETTER> letters, std::size_t index) {
   return index > 1 && letters[index - 1].code == u'C' && ChrUIsLower(letters[index - 2].code) && !ChrUIsAlpha(after);
 }
 
+// "(I. Murat" and "Georg I. Adler" have a numeral or an initial.
+bool precedes_name(std::span<const LETTER> letters, std::size_t index) {
+  return index + 3 < letters.size() && letters[index + 1].code == u'.' && letters[index + 2].is_space() &&
+         ChrUIsUpper(letters[index + 3].code);
+}
+
 // A single letter amid signs is no word: "S.r.l.", "l/min", "µg/l".
 bool stands_amid_signs(std::span<const LETTER> letters, std::size_t first, std::size_t end) {
   return end - first == 1 && ((first > 0 && is_among(letters[first - 1].code, u"./")) ||
@@ -221,10 +229,12 @@ void settle_by_shape(std::size_t first, std::size_t end, const StrokeShapes& sha
   for (std::size_t i = first; i < end; ++i) word += letters[i].code;
   std::u16string told = word;
   bool is_clear = true;
+  const bool begins_item = first == 0 || is_among(letters[first - 1].code, before_word);
   for (std::size_t i = first; i < end; ++i) {
     if (!is_bare_stroke(letters[i]) || letters[i].style.has(LetterStyle::fixed_pitch)) continue;
     const auto reading = shapes.reading_of(letters[i]);
     if (!reading) continue;
+    if (reading->code == u'l' && end - first == 1 && begins_item && precedes_name(letters, i)) continue;
     const bool is_likely = reading->code == u'l'
                                ? !stands_among_capitals(letters, i)
                                : i == first || may_be_inner_capital(std::u16string_view(told).substr(0, i - first),
@@ -322,6 +332,13 @@ bool ends_small_abbreviation(std::span<const LETTER> letters, std::size_t index)
          !ChrUIsAlNum(letters[index + 1].code);
 }
 
+// As in "t. II, p. 25" and "III. Selim". The French and Italian "il" stands before no such sign.
+bool is_numeral_before_sign(std::span<const LETTER> letters, std::size_t index) {
+  return index > 0 && index + 2 < letters.size() && letters[index - 1].code == u'I' &&
+         (index == 1 || is_among(letters[index - 2].code, before_word)) && is_among(letters[index + 1].code, u".,)") &&
+         !ChrUIsAlNum(letters[index + 2].code);
+}
+
 // "III" was read as "Ill", which only English has. But "Ill.mo" is Italian.
 bool is_in_numeral(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
   constexpr std::size_t strokes_of_three = 3;
@@ -360,7 +377,7 @@ void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages
     if (stroke.code == u'I') settle_inner_capital(letters, index, container, languages);
     if (stroke.code != u'l' || !container.has_alternative(stroke, u'I')) continue;
     if (stands_among_initials(letters, index) || begins_second_part(letters, index, languages) ||
-        is_in_numeral(letters, index, languages)) {
+        is_in_numeral(letters, index, languages) || is_numeral_before_sign(letters, index)) {
       container.read_as(u'I', stroke);
       continue;
     }
