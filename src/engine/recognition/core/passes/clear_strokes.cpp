@@ -126,6 +126,14 @@ std::u16string_view slash_for(const GRPNCH& stroke, double slant) {
   return *lean - slant <= -min_difference && *lean <= -min_backward_lean ? u"\\" : std::u16string_view();
 }
 
+// A slash joins two things, and "html" ends in an l. But a Spanish street is "C/ Mayor".
+bool ends_word(std::span<const GRPNCH> pairs, const GRPNCH& stroke) {
+  const std::size_t at = &stroke - pairs.data();
+  const auto is_figure_or_letter = [](const GRPNCH& pair) { return pair.choice && ChrUIsAlNum(pair.choice->get_ch()); };
+  return std::ranges::count_if(pairs.first(at), is_figure_or_letter) > 1 &&
+         std::ranges::none_of(pairs.subspan(at + 1), is_figure_or_letter);
+}
+
 // "XIV.", or what was read as "X/V." or "/.".
 bool is_roman_numeral(const WORD_CH& reading) {
   const std::u16string& text = reading.string();
@@ -158,7 +166,7 @@ void keep_clear_strokes(const POLY_BASE_ILIST& regions) {
     read_slashes_as_strokes(reading, is_numeral);
     for (GRPNCH& pair : pairs) {
       if (!is_plain_word && is_bar(pair)) read_as(u"|", pair, reading);
-      if (!slant || !has_other_letters || is_plain_word || is_numeral) continue;
+      if (!slant || !has_other_letters || is_plain_word || is_numeral || ends_word(pairs, pair)) continue;
       if (const std::u16string_view slash = slash_for(pair, *slant); !slash.empty()) read_as(slash, pair, reading);
     }
     for (std::size_t i = 0; i < pairs.size() && !is_listed_word(reading); ++i) {
