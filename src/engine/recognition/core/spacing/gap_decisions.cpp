@@ -221,6 +221,22 @@ bool is_bare_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedC
          static_cast<float>(ink_gap(left, right)) >= min_share * gap.model.space;
 }
 
+// As the l of "3 l mléka". The gap tables allow for much room beside an l, but in a tightly set line, a letter with as
+// much room before it as behind it is a word.
+bool is_space_before_unit(const PlacedChar& left, const PlacedChar& right) {
+  constexpr double min_share = 0.8;        // of the room behind the letter; that of "36c" has 0.3
+  constexpr double narrowest_space = 0.3;  // in x-heights
+  const CLUMP* space = right.group->end;
+  const CLUMP* next = space && space->is_space() ? space->next() : nullptr;
+  if (!next || !ChrUIsDigit(left.choice->get_ch()) || !ChrUIsAlpha(right.choice->get_ch()) ||
+      ChrUIsDigit(next->first_char()))  // "59501a162"
+    return false;
+  const int room_behind = next->box.left - right.group->box.right;
+  const int gap = ink_gap(left, right);
+  return room_behind > 0 && gap >= min_share * room_behind &&
+         gap >= narrowest_space * left.group->start->sublines.x_height();
+}
+
 // In old-style figures the "51" of "513" has room for half a space, and an address leaves as much behind its colons.
 bool is_too_narrow_for_figures(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   constexpr float narrowest_space = 0.6f;  // of the usual one
@@ -242,7 +258,8 @@ CLUMP_SPACE new_space_class(const MeasuredGap& gap, const PlacedChar& left, cons
   if (begins_ending || closes_up(left, right) || is_too_narrow_for_figures(gap, left, right) ||
       is_inside_code(gap, left, right))
     return CLUMP_SPACE::none;
-  if (is_space_before_quotation(gap, left, right) || is_space_under_hook(gap, left, right))
+  if (is_space_before_quotation(gap, left, right) || is_space_under_hook(gap, left, right) ||
+      is_space_before_unit(left, right))
     return CLUMP_SPACE::definite;
   const float leaning = gap.leaning(gap.narrower());
   if (leaning <= -spacing_z_margin) return CLUMP_SPACE::none;
@@ -301,7 +318,8 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
 
   const std::optional<MeasuredGap> gap = measure_gap(left, right, digit_pitch, kern);
   if (!gap) return false;
-  if (is_space_before_quotation(*gap, left, right) || is_space_under_hook(*gap, left, right))
+  if (is_space_before_quotation(*gap, left, right) || is_space_under_hook(*gap, left, right) ||
+      is_space_before_unit(left, right))
     return edit.make_definite(left, right);
   const float leaning = gap->leaning(gap->wider());
   if (is_inside_lone_code(left, right) || is_too_narrow_for_figures(*gap, left, right) ||
