@@ -41,6 +41,8 @@ bool is_in_text(const PlacedChar& letter) {
 // French parts these marks from the word. Old books in other languages did so by a thin space, which the gap tables
 // know and which is none.
 bool may_follow_space(const PlacedChar& mark) {
+  const CLUMP* next = mark.group->end;
+  if (next && ChrUIsDigit(next->first_char())) return false;  // as in "1:6"
   const TEXT_LINE* line = mark.word->first_break->line;
   return mark.choice->is_any_of(u";:!?»") && line && line->region && line->region->language == LANGUAGES::french;
 }
@@ -199,6 +201,10 @@ bool is_usual_word_space(const MeasuredGap& gap, const PlacedChar& left, const P
 bool closes_up(const PlacedChar& left, const PlacedChar& right) {
   constexpr double max_share = 0.75;  // of the room behind the mark
   if (right.choice->is(u'/')) return left.choice->is_any_of(u"/:~");
+  if (left.choice->is(u'°')) {  // "°F", but also "n° F"
+    const CLUMP* before = left.group->start->previous();
+    return right.choice->is_any_of(u"CF") && !(before && ChrUIsAlpha(before->first_char()));
+  }
   const Sublines& lines = right.group->start->sublines;
   const bool is_point =
       right.choice->is(u'.') && !left.choice->is(u'.') && right.group->box.bottom >= lines.baseline - 1;
@@ -228,8 +234,8 @@ bool is_space_before_unit(const PlacedChar& left, const PlacedChar& right) {
   constexpr double narrowest_space = 0.3;  // in x-heights
   const CLUMP* space = right.group->end;
   const CLUMP* next = space && space->is_space() ? space->next() : nullptr;
-  if (!next || !ChrUIsDigit(left.choice->get_ch()) || !ChrUIsAlpha(right.choice->get_ch()) ||
-      ChrUIsDigit(next->first_char()))  // "59501a162"
+  const bool may_be_unit = ChrUIsLower(right.choice->get_ch()) || right.choice->is(u'I');  // an I may be an l
+  if (!next || !ChrUIsDigit(left.choice->get_ch()) || !may_be_unit || ChrUIsDigit(next->first_char()))  // "59501a162"
     return false;
   const int room_behind = next->box.left - right.group->box.right;
   const int gap = ink_gap(left, right);
