@@ -34,6 +34,10 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
        u"Type ./sort.sh -x -I /opt, or ln -s a.so b.",
        {.font = "NimbusMonoPS-Regular", .points = 11, .degradation = ordinary_scan}},
       {"comparisons", u"Those aged ≥ 45 with a score ≤ 12, p ≤ 0.05 and n ≤ 24,999.", {.font = serif}},
+      // The English list has "Gonzalez", "Garcia" and "Angel".
+      {"marks in names from abroad",
+       u"Björn González of Malmö met Ángel García and Jiří Wiśniewski at a café in Łódź.",
+       {.font = "LiberationSerif-Regular", .degradation = ordinary_scan}},
       {"fractions", u"Bake it for 2½ hours with ¼ of the sugar and ¾ of a cup.", {.font = serif_bold, .points = 9}},
       {"lines of fractions", u"½, ¼, ¾, 9½, 5¼, 1¾, 1/6, 8/13", {.font = "LiberationSans-Regular", .points = 9}},
       {"lines of formulas",

@@ -7,6 +7,7 @@
 #include "host/language/among.h"
 #include "host/language/character_classes.h"
 #include "host/language/code_pages.h"
+#include "host/language/script_groups.h"
 
 namespace zelk {
 namespace {
@@ -78,6 +79,10 @@ const Twins& near_twins_of(LANGUAGES language) { return language == greek ? gree
 
 constexpr char16_t first_foreign_letter = u'Ά';
 
+// Not admitted as guests. Their marks are a tick beside the letter, and none at all: "l'Empire" became "ľEmpire", and
+// "Spanish" with a worn dot "Spanısh".
+constexpr std::u16string_view unclear_guests = u"ďľťı";
+
 constexpr std::u16string_view comma_letters = u"șȘțȚ";
 constexpr std::u16string_view cedilla_letters = u"şŞţŢ";
 
@@ -118,6 +123,13 @@ bool in_alphabet(const LanguageSet& languages, char16_t character) {
     if (languages.contains(LANGUAGES{number}) && is_own_character(LANGUAGES{number}, character)) return true;
   }
   return false;
+}
+
+bool is_guest_letter(const LanguageSet& languages, char16_t letter) {
+  constexpr char16_t first_marked_letter = u'À';
+  return letter >= first_marked_letter && is_latin_letter(letter) && ChrUIsAlpha(letter) &&
+         !among(unclear_guests, ChrUConv2Lower(letter)) && !in_alphabet(languages, letter) && !languages.empty() &&
+         std::ranges::all_of(languages.list(), [](LANGUAGES host) { return is_latin(script_group_of(host)); });
 }
 
 char16_t latin_twin(char16_t character) {

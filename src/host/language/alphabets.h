@@ -15,6 +15,9 @@ std::u16string_view own_characters(LANGUAGES language);
 // ASCII, the f ligatures and the common signs belong to every language; any other letter only to those that use it.
 bool in_alphabet(LANGUAGES language, char16_t character);
 bool in_alphabet(const LanguageSet& languages, char16_t character);
+// Whether names from abroad bring the letter into text of these languages: "Malmö" and "González" are common in
+// English. Greek and Cyrillic text spells names in its own letters.
+bool is_guest_letter(const LanguageSet& languages, char16_t letter);
 
 // The letter of the language's script that looks the same as `character` (Latin P and Cyrillic Er); the character
 // itself when it is of that script already or has no such twin.

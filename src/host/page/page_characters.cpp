@@ -17,11 +17,14 @@ std::uint32_t filter_of(char16_t character) {
 }  // namespace
 
 bool ChrPageIsEnabled(const CPage* page, InternalChar character) {
-  return ChrPageUIsEnabledInSet(page, qI2U(character)) != 0;
+  return !page || in_alphabet(page->GetEnabledLanguages(), qI2U(character));
 }
 
 std::uint32_t ChrPageUIsEnabledInSet(const CPage* page, char16_t character) {
-  if (page && !in_alphabet(page->GetEnabledLanguages(), character)) return 0;
+  if (page && !in_alphabet(page->GetEnabledLanguages(), character) &&
+      !is_guest_letter(page->GetEnabledLanguages(), character)) {
+    return 0;
+  }
   return default_character_filter | filter_of(character) | unknown_character_filters;
 }
 

@@ -20,8 +20,9 @@ inline constexpr std::uint32_t other_character_filter = 0x20;  // currency signs
 // Further bits name no filter here, and allow every character rather than none.
 inline constexpr std::uint32_t unknown_character_filters = ~0x3Fu;
 
+// Whether one of the page's languages writes with it.
 bool ChrPageIsEnabled(const CPage* page, InternalChar character);
-// The mask of the page's filters that allow the character.
+// The mask of the page's filters that allow the character. They also allow the letters of foreign names.
 std::uint32_t ChrPageUIsEnabledInSet(const CPage* page, char16_t character);
 
 // The character's twin in the script of `language`; the character itself when it has none.

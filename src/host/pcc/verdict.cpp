@@ -80,6 +80,11 @@ int index_of(std::span<const CharacterClass> classes, char16_t code) {
 constexpr std::int16_t prior_of_own_letter = 2 * activation_unit;
 constexpr std::int16_t prior_of_quoted_l = -activation_unit;
 constexpr std::int16_t prior_of_foreign_letter = -8 * activation_unit;
+constexpr std::int16_t prior_of_eastern_guest = -3 * activation_unit;  // without it "fi" became "fī", and "be" "bę"
+
+// A guest letter is only read where it is clear. Anything else over a letter may as well be dirt: at 0.8, old books had
+// an "Etchmiatzïn".
+constexpr double min_clear_guest = 0.9;
 
 // A letter that has a Latin twin is learnt under the Latin code.
 bool is_written_in(std::span<const LANGUAGES> languages, char16_t code) {
@@ -95,8 +100,11 @@ bool is_rather_cyrillic_i(char16_t code, std::span<const LANGUAGES> languages) {
          std::ranges::none_of(languages, is_in_latin_letters);
 }
 
-std::int16_t prior_of(char16_t code, std::span<const LANGUAGES> languages) {
-  if (!is_written_in(languages, code)) return ChrConvUnicode2CP(code, CodePage::western) ? 0 : prior_of_foreign_letter;
+std::int16_t prior_of(char16_t code, std::span<const LANGUAGES> languages, bool is_guest) {
+  if (!is_written_in(languages, code)) {
+    if (ChrConvUnicode2CP(code, CodePage::western)) return 0;
+    return is_guest ? prior_of_eastern_guest : prior_of_foreign_letter;
+  }
   if (!ChrUIsAlpha(code)) return 0;
   if (is_rather_cyrillic_i(code, languages)) return prior_of_quoted_l;
   return in_alphabet(LANGUAGES::english, code) ? 0 : prior_of_own_letter;
@@ -111,14 +119,16 @@ Admission admit(std::span<const CharacterClass> classes, const LanguageSet& lang
   for (const auto& [code, shape] : classes) {
     const int index = static_cast<int>(admission.classes.size());
     const bool is_always_admitted = languages.empty() || is_reject(code);
+    const bool is_admitted = is_always_admitted || is_written_in(languages, code);
     ClassAdmission& entry = admission.classes.emplace_back();
-    if (is_always_admitted || is_written_in(languages, code)) {
+    entry.is_guest = !is_admitted && is_guest_letter(language_set, code);
+    answers_of_shape[shape] += is_admitted || entry.is_guest;
+    if (is_admitted) {
       entry.answered_as = index;
-      ++answers_of_shape[shape];
     } else if (const char16_t base = U2I(code).base; is_written_in(languages, base)) {
       entry.answered_as = index_of(classes, base);
     }
-    admission.priors.push_back(is_always_admitted ? 0 : prior_of(code, languages));
+    admission.priors.push_back(is_always_admitted ? 0 : prior_of(code, languages, entry.is_guest));
   }
   for (std::size_t index = 0; index < classes.size(); ++index) {
     admission.classes[index].has_twin = answers_of_shape[classes[index].shape] > 1;
@@ -136,18 +146,40 @@ Verdict::Verdict(const Model& model, const Admission& admission, const Network::
 
   // A character that is not admitted keeps its share, so that a second-best reading of it does not look sure.
   double total = 0;
+  std::size_t likeliest = 0;
   for (std::size_t index = 0; index < logits.size(); ++index) {
     const int deficit = highest - logits[index];
     if (deficit >= negligible_deficit) continue;
     const double odds = odds_of(deficit);
     total += odds;
-    const int answer = admission_[index].answered_as;
-    if (answer == never_answered) continue;
-    if (of_class_[answer] == 0) answers_.push_back(answer);
-    of_class_[answer] += odds;
+    if (deficit == 0) likeliest = index;
+    add(admission_[index].answered_as, odds);
   }
+  if (admission_[likeliest].is_guest) answer_clear_guests(classes_[likeliest].shape, logits, total);
   std::ranges::sort(answers_);
   for (const int index : answers_) of_shape_[classes_[index].shape] += of_class_[index] *= 1 / total;
+}
+
+void Verdict::answer_clear_guests(int shape, std::span<const std::int16_t> logits, double total) {
+  const int highest = std::ranges::max(logits);
+  const auto odds_of_guest = [&](std::size_t index) {
+    return admission_[index].is_guest && classes_[index].shape == shape ? odds_of(highest - logits[index]) : 0;
+  };
+  double clear = 0;
+  for (std::size_t index = 0; index < logits.size(); ++index) clear += odds_of_guest(index);
+  if (clear < min_clear_guest * total) return;
+  for (std::size_t index = 0; index < logits.size(); ++index) {
+    if (const double odds = odds_of_guest(index); odds > 0) {
+      if (const int plain = admission_[index].answered_as; plain != never_answered) of_class_[plain] -= odds;
+      add(static_cast<int>(index), odds);
+    }
+  }
+}
+
+void Verdict::add(int answer, double odds) {
+  if (answer == never_answered) return;
+  if (of_class_[answer] == 0) answers_.push_back(answer);
+  of_class_[answer] += odds;
 }
 
 std::vector<int> Verdict::runners_up(int first) const {

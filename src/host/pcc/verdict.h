@@ -15,6 +15,7 @@ inline constexpr int never_answered = -1;
 // What the page's languages make of a class.
 struct ClassAdmission {
   int answered_as = never_answered;  // the class itself, or its base letter
+  bool is_guest = false;             // answered as itself where it is clear
   bool has_twin = false;             // another class of its shape may be answered
 };
 struct Admission {
@@ -35,6 +36,9 @@ class Verdict {
   PccAnswer rating_of(char16_t code) const;
 
  private:
+  void add(int answer, double odds);
+  // Takes the guest letters of a shape, such as "Ö" and "ö", for themselves if there is hardly a doubt of their mark.
+  void answer_clear_guests(int shape, std::span<const std::int16_t> logits, double total);
   // The plausible characters beside the first, the likeliest in front.
   std::vector<int> runners_up(int first) const;
 

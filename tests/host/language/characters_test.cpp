@@ -79,6 +79,16 @@ TEST(Alphabets, LettersBelongToTheirLanguagesAndSignsToAll) {
   EXPECT_EQ(as_spelt_in({romanian, turkish}, u'ş'), u'ş');
 }
 
+TEST(Alphabets, GuestsAreLatinLettersWithClearMarks) {
+  using enum LANGUAGES;
+  for (const char16_t guest : std::u16string_view(u"öÖłşø"))
+    EXPECT_TRUE(is_guest_letter({english}, guest)) << int{guest};
+  for (const char16_t other : std::u16string_view(u"éoľıж×"))
+    EXPECT_FALSE(is_guest_letter({english}, other)) << int{other};
+  EXPECT_FALSE(is_guest_letter({english, swedish}, u'ö'));
+  EXPECT_FALSE(is_guest_letter({english, russian}, u'ö'));
+}
+
 TEST(Alphabets, OnlyGreekAndCyrillicCannotShareAPage) {
   using enum LANGUAGES;
   EXPECT_TRUE(can_share_page(russian, english));

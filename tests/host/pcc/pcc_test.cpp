@@ -106,12 +106,12 @@ TEST_F(Pcc, RejectsTouchingPairsAndFlagsFragments) {
   }
 }
 
-TEST_F(Pcc, AnswersOnlyTheLettersOfTheLanguages) {
-  const LANGUAGES languages[] = {LANGUAGES::german, LANGUAGES::french};
+TEST_F(Pcc, AnswersWithTheMarksOfLatinLettersOnPagesInThemOnly) {
+  const LANGUAGES languages[] = {LANGUAGES::english, LANGUAGES::russian};
   _pcc_set_langs(languages, 1);
-  EXPECT_EQ(read(u"éäñ"), "eän");
-  _pcc_set_langs(languages, 2);
-  EXPECT_EQ(read(u"éäñ"), "éän");
+  EXPECT_EQ(read(u"éäñŠ"), "éäñŠ");
+  _pcc_set_langs(languages + 1, 1);
+  EXPECT_EQ(read(u"äñ"), "an");
 }
 
 TEST_F(Pcc, TellsLookAlikesOfDifferentScriptsApartByTheLanguage) {

@@ -106,6 +106,17 @@ bool has_look_alike(const WORD_CH& reading) {
   });
 }
 
+// Whether they are the same but for the marks on letters, and PCC clearly sees those of the first. The English list has
+// "Gonzalez" and "Medellin".
+bool has_clearer_marks(const WORD_CH& printed, const WORD_CH& reading) {
+  return std::ranges::equal(printed.pairs(), reading.pairs(), [](const GRPNCH& print, const GRPNCH& other) {
+    if (print.group != other.group || !print.choice || !other.choice) return false;
+    if (*print.choice == *other.choice) return true;
+    const char16_t letter = print.choice->get_ch();
+    return print.choice->length() == 1 && other.choice->is(U2I(letter).base) && print.group->is_clear(letter);
+  });
+}
+
 // No list holds all words. Where the letters speak clearly for one that it lacks, its neighbour was not printed:
 // "François" became "Français". In worn print a "c" may pass for an "e" almost as clearly, and a "y" for a "v". There
 // the neighbour is only refused if the letters printed follow each other as well as its own do: "impostare" is a word,
@@ -114,8 +125,9 @@ bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
   constexpr int max_misfit_by_wear = 253000;  // of a "c" read as "e"; an "o" of "Verona" misfits an "e" by 255000
   const bool is_number = std::ranges::none_of(reading.string(), ChrUIsAlpha);
   if (is_number && joins_clear_characters(printed, reading)) return true;
-  if (!is_clear_where_it_differs(printed, reading) || shape_of(reading.string()) == shape_of(printed.string()))
-    return false;
+  if (shape_of(reading.string()) == shape_of(printed.string())) return false;
+  if (has_clearer_marks(printed, reading)) return true;
+  if (!is_clear_where_it_differs(printed, reading)) return false;
   const int misfit = word_ch_delta(reading, &printed);
   if (misfit <= langpack_rank_tolerated_misfit) return false;
   // Any figures make a number, so it vouches for none of them: "10c" became "100". But the last figure of a worn "2.78"
