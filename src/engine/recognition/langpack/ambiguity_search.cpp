@@ -259,7 +259,8 @@ bool is_clear_capital(const CLUMPGRP& group) {
 }
 
 bool is_clearly_one_letter(const CLUMPGRP& group) {
-  return group.is_clear_m() || group.pcc_is_sure_of(u'd') || group.pcc_is_sure_of(u'b') || group.pcc_is_sure_of(u'ñ');
+  return group.is_clear_m() || group.pcc_is_sure_of(u'd') || group.pcc_is_sure_of(u'b') || group.pcc_is_sure_of(u'ñ') ||
+         group.is_clear(u'ü');
 }
 
 }  // namespace zelk

@@ -29,8 +29,9 @@ CLASS_CH& offer_look_alike(CLUMPGRP& group, std::u16string_view text);
 // Corrects a character of the word. What it was read as stays one of its choices.
 void read_as(std::u16string_view text, GRPNCH& character, WORD_CH& word);
 
-// An m, a d, a b or an ñ that is no "rn", "cl", "lo" or "rí" set close. Any of them can be cut so: "mg/L" came out as
-// "rng/L", "Thom" as "Thorn", "dass" as "class", a variable d as "cl", and "Dña." as "Dría.".
+// An m, a d, a b, an ñ or an ü that is no "rn", "cl", "lo", "rí" or "ii" set close. Any of them can be cut so: "mg/L"
+// came out as "rng/L", "Thom" as "Thorn", "dass" as "class", a variable d as "cl", "Dña." as "Dría." and "für" as
+// "fiir".
 bool is_clearly_one_letter(const CLUMPGRP& group);
 // An H or a W on which the classifiers agree. It is no reason to cut it that a narrow figure stands beside it: "H1Z"
 // came out as "FI1Z". Within a word it may still be the "VV" of "SAVVY".

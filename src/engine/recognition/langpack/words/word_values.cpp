@@ -106,14 +106,16 @@ bool has_look_alike(const WORD_CH& reading) {
   });
 }
 
-// Whether they are the same but for the marks on letters, and PCC clearly sees those of the first. The English list has
-// "Gonzalez" and "Medellin".
+// Whether they are the same but for letters with marks that PCC clearly sees in the first. The English list has
+// "Gonzalez" and "far", and neither "González" nor "für".
 bool has_clearer_marks(const WORD_CH& printed, const WORD_CH& reading) {
   return std::ranges::equal(printed.pairs(), reading.pairs(), [](const GRPNCH& print, const GRPNCH& other) {
     if (print.group != other.group || !print.choice || !other.choice) return false;
     if (*print.choice == *other.choice) return true;
     const char16_t letter = print.choice->get_ch();
-    return print.choice->length() == 1 && other.choice->is(U2I(letter).base) && print.group->is_clear(letter);
+    const bool differs_in_case = ChrUConv2Lower(letter) == ChrUConv2Lower(other.choice->get_ch());
+    return print.choice->length() == 1 && U2I(letter).accent != AccentMark::none && !differs_in_case &&
+           print.group->is_clear(letter);
   });
 }
 
