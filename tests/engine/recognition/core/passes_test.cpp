@@ -170,13 +170,16 @@ TEST(ClearStrokes, AreSlashesWhereTheyLean) {
 }
 
 TEST(ClearStrokes, AreNoSlashesInNumeralsAndYears) {
-  for (const auto& [read, expected] : {std::pair(u"X/V.", u"XIV."),
-                                       {u"/.", u"I."},
-                                       {u"/995.", u"1995."},
-                                       {u"//", u"//"},
-                                       {u"/12/", u"/12/"},
-                                       {u"c/o", u"c/o"}}) {
+  for (const auto& [read, is_italic, expected] : {std::tuple(u"X/V.", true, u"XIV."),
+                                                  {u"I/V", false, u"I/V"},
+                                                  {u"/.", true, u"I."},
+                                                  {u"/995.", true, u"1995."},
+                                                  {u"/995.", false, u"/995."},
+                                                  {u"/24", true, u"/24"},
+                                                  {u"//", true, u"//"},
+                                                  {u"c/o", true, u"c/o"}}) {
     Lattice line(read);
+    line.word(0).set_flag(WORDGRP_FLAGS::italic, is_italic);
     choose_first_choices(line);
     keep_clear_strokes(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);

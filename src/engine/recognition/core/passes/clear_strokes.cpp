@@ -143,14 +143,18 @@ bool is_roman_numeral(const WORD_CH& reading) {
   return end > 0 && letters.find_first_not_of(u"IVXl|/") == letters.npos && (!is_lone_slash || end < text.size());
 }
 
-// A slash joins two things. In italics on an upright page, the I of "XIV." and the 1 of "1995." lean like one.
+// In italics on an upright page, the I of "XIV." and the 1 of "1995." lean like a slash. Upright ones do not, and "/24"
+// and "I/V" are what they seem.
 void read_slashes_as_strokes(WORD_CH& reading, bool is_numeral) {
   const std::span<GRPNCH> pairs = reading.pairs();
   for (GRPNCH& pair : pairs) {
     if (is_numeral && pair.choice && pair.choice->is(u'/')) read_as(u"I", pair, reading);
   }
-  const bool has_year = code_at(pairs, 0) == u'/' && ChrUIsDigit(code_at(pairs, 1)) && ChrUIsDigit(code_at(pairs, 2));
-  if (has_year && std::ranges::count(reading.string(), u'/') == 1) read_as(u"1", pairs[0], reading);
+  constexpr std::size_t figures_of_year = 4;
+  std::size_t end = 1;
+  while (ChrUIsDigit(code_at(pairs, end))) ++end;
+  if (code_at(pairs, 0) == u'/' && end == figures_of_year && code_at(pairs, 1) >= u'5')
+    read_as(u"1", pairs[0], reading);
 }
 
 }  // namespace
@@ -163,7 +167,7 @@ void keep_clear_strokes(const POLY_BASE_ILIST& regions) {
     const bool has_other_letters = !is_number(reading);
     const bool is_plain_word = has_other_letters && is_listed_word(reading);
     const bool is_numeral = is_roman_numeral(reading);
-    read_slashes_as_strokes(reading, is_numeral);
+    if (!slant || *slant > 0) read_slashes_as_strokes(reading, is_numeral);
     for (GRPNCH& pair : pairs) {
       if (!is_plain_word && is_bar(pair)) read_as(u"|", pair, reading);
       if (!slant || !has_other_letters || is_plain_word || is_numeral || ends_word(pairs, pair)) continue;
