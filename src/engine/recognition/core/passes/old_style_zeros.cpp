@@ -117,6 +117,12 @@ std::map<int, FigureHeights> measure_figures(const POLY_BASE_ILIST& regions) {
   return fonts;
 }
 
+// As in ".so.8", where the figures of a page have taught AMM what such a ring is.
+bool is_letter_read_as_zero(std::span<const GRPNCH> pairs, std::size_t at) {
+  return char_at(pairs, at) == u'0' && ChrUIsLower(char_at(pairs, at - 1)) && !ChrUIsDigit(char_at(pairs, at + 1)) &&
+         is_as_high_as_x(*pairs[at].group) && side_excess(*pairs[at].group) >= min_excess_of_letter;
+}
+
 }  // namespace
 
 void restore_old_style_zeros(const POLY_BASE_ILIST& regions) {
@@ -129,6 +135,7 @@ void restore_old_style_zeros(const POLY_BASE_ILIST& regions) {
     const bool differ = excesses.total_count() >= min_rings_of_font && excesses.median() >= min_excess_of_letter;
     const std::span<GRPNCH> pairs = reading.pairs();
     for (std::size_t i = 0; i < pairs.size(); ++i) {
+      if (differ && is_letter_read_as_zero(pairs, i)) read_as(u"o", pairs[i], reading);
       if (!is_ring(pairs[i])) continue;
       const Surroundings surroundings(pairs, i);
       if (differ ? surroundings.allow_zero() && side_excess(*pairs[i].group) <= max_excess_of_zero
