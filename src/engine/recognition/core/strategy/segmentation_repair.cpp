@@ -195,6 +195,12 @@ class Repair {
     return group.is_clear(u'1') && (is_figure(group.start->previous()) || is_figure(group.end));
   }
 
+  // No dictionary knows the l of "8 l", and its halves are strokes as well: it became "ll".
+  static bool is_clear_stroke(const CLUMPGRP& group) {
+    return 2 * group.box.width() < group.box.height() && group.start->outlines.has_one_member() &&
+           (group.is_clear(u'l') || group.is_clear(u'I') || group.is_clear(u'1'));
+  }
+
   // No dictionary knows a sign that stands alone, and "†" became "1.", "&" "81" and "±" "-±". Under the slash of "¾,"
   // a comma may hide, so fractions and percent signs are cut. Nor is a "‰" that was joined from its pieces, which took
   // the answers of the classifiers away: it became "%o".
@@ -208,7 +214,8 @@ class Repair {
   void mend_merged(GRPNCH pair, Neighbours neighbours) {
     CLUMPGRP& group = *pair.group;
     if (!is_wide(&group) && pair.choice->get_ch() != join_char) return;
-    if (is_clearly_one_letter(group) || is_sure_capital(group) || is_one_beside_figure(group) || is_clear_sign(pair))
+    if (is_clearly_one_letter(group) || is_sure_capital(group) || is_one_beside_figure(group) || is_clear_sign(pair) ||
+        is_clear_stroke(group))
       return;
     if (group.clump_count > 1 && !chop_mgr.chopper_available(group)) {
       if (chops_ == 0) chop_wide_clumps(group);
