@@ -5,7 +5,7 @@
 #include <XRef.h>
 
 #include <iterator>
-#include <string_view>
+#include <string>
 
 namespace zelk::pdf {
 namespace {
@@ -40,7 +40,12 @@ bool lacks_contents(Page& page, XRef& objects) {
 }
 
 void complete_contents(XRef& objects, Ref page) {
-  static constexpr std::string_view saved_states = "q q q q q q q q q q q q q q q q q q q q q q q q q q q q q q q q\n";
+  static const std::string saved_states = [] {
+    constexpr int most_stray_operators = 1000;  // a program may leave one behind each line of text
+    std::string operators;
+    for (int i = 0; i < most_stray_operators; ++i) operators += "q\n";
+    return operators;
+  }();
   Object entries = objects.fetch(page);
   if (!entries.isDict()) return;
   auto* const streams = new Array(&objects);

@@ -236,7 +236,9 @@ TEST(PdfPages, ThatAreDamagedGiveWhatIsLeftAndSaySo) {
 
 TEST(PdfPages, AreDrawnToTheirEnd) {
   const std::string text = pdf_text(30, 200, "All is here.");
-  const reader::Page page = read_as_file({"Q Q " + text});
+  std::string stray_operators;
+  for (int i = 0; i < 100; ++i) stray_operators += "Q ";
+  const reader::Page page = read_as_file({stray_operators + text});
   EXPECT_EQ(page.text, "All is here.\n");
   EXPECT_EQ(page.damage, "");
 
