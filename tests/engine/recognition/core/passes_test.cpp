@@ -246,6 +246,7 @@ TEST(BareStems, AreFoursWhereTheyStandRightInTheirCells) {
                                     {u"2l5 6l8 9l0 5-k8", u"548"},
                                     {u"2l5 6l8 9l0 kl", u"11"},
                                     {u"2l5 6l8 9l0 k.28", u"1.28"},  // the point may have been moved closer
+                                    {u"2l.5 6l.8 9l.0 k.28", u"4.28"},
                                     {u"2l5 6l8 9l0 68L5", u"68L5"},
                                     {u"2l5 6l8 9l0 Ak23", u"A123"},
                                     {u"2k5 6k8 9k0 202k", u"2021"}})  // a face whose 1 stands there

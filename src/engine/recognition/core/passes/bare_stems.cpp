@@ -92,6 +92,24 @@ constexpr double max_shift_of_one = 0.09;
 constexpr double min_shift_of_four = 0.115;
 constexpr double max_shift_of_four = 0.25;
 
+// Some faces move a point closer to a 1 than to other figures. There it does not tell where a stem stands in its cell:
+// in TeX Gyre Adventor "81,055" became "84,055". So the page's own 1s have to show that the point keeps its distance.
+class PointBesideOnes {
+ public:
+  void add(double shift_of_one) { ++(std::abs(shift_of_one) <= max_shift_of_one ? in_place_ : moved_); }
+  void settle() {
+    constexpr int min_ones = 3;
+    constexpr int min_share = 4;
+    keeps_its_distance_ = in_place_ >= std::max(min_ones, min_share * moved_);
+  }
+  bool keeps_its_distance() const { return keeps_its_distance_; }
+
+ private:
+  int in_place_ = 0;
+  int moved_ = 0;
+  bool keeps_its_distance_ = false;
+};
+
 // How the figures and points of a font follow each other.
 class FigureCells {
  public:
@@ -123,7 +141,13 @@ class FigureCells {
       const std::optional<double> shift = char_of(pairs[i]) == u'1' ? shift_of(pairs, i) : std::nullopt;
       if (!shift || *shift > max_shift_of_one) continue;
       ++(*shift < -max_shift_of_one ? ones_on_the_left_ : ones_in_the_middle_);
+      if (*shift >= -max_shift_of_one) compare_with_points(pairs, i);
     }
+  }
+
+  void settle_points() {
+    point_behind_ones_.settle();
+    point_before_ones_.settle();
   }
 
   bool tell_ones_from_fours() const {
@@ -169,11 +193,21 @@ class FigureCells {
   }
 
  private:
-  // Some faces move a point closer to a 1 or a 4 than to other figures: in TeX Gyre Adventor "81,055" became "84,055".
+  void compare_with_points(std::span<const GRPNCH> pairs, std::size_t one) {
+    const double middle = pairs[one].group->evaluate_x_cog();
+    if (to_point_ && one + 1 < pairs.size() && is_point(pairs[one + 1]))
+      point_behind_ones_.add((middle + *to_point_ - middle_of(pairs[one + 1])) / *pitch_);
+    if (from_point_ && one > 0 && is_point(pairs[one - 1]))
+      point_before_ones_.add((middle - *from_point_ - middle_of(pairs[one - 1])) / *pitch_);
+  }
+
   std::optional<double> distance_between(const GRPNCH& left, const GRPNCH& right) const {
+    const auto tells_place = [](const GRPNCH& figure, const PointBesideOnes& point) {
+      return is_centred(figure) || (is_in_cell(figure) && point.keeps_its_distance());
+    };
     if (is_in_cell(left) && is_in_cell(right)) return pitch_;
-    if (is_centred(left) && is_point(right)) return to_point_;
-    if (is_point(left) && is_centred(right)) return from_point_;
+    if (is_point(right) && tells_place(left, point_behind_ones_)) return to_point_;
+    if (is_point(left) && tells_place(right, point_before_ones_)) return from_point_;
     return std::nullopt;
   }
 
@@ -187,6 +221,8 @@ class FigureCells {
   bool ones_are_bare_ = false;
   int ones_in_the_middle_ = 0;
   int ones_on_the_left_ = 0;
+  PointBesideOnes point_behind_ones_;
+  PointBesideOnes point_before_ones_;
 };
 
 // The figure whose stem stands there, or nothing.
@@ -304,6 +340,7 @@ void tell_stems_of_fours(const POLY_BASE_ILIST& regions) {
   for (auto& [font, cells] : fonts) cells.settle();
   for_each_reading(
       regions, [&](const WORDGRP& word, const WORD_CH& reading) { fonts.at(word.font).compare_ones(reading.pairs()); });
+  for (auto& [font, cells] : fonts) cells.settle_points();
 
   for_each_reading(regions, [&](const WORDGRP& word, WORD_CH& reading) {
     const FigureCells& cells = fonts.at(word.font);
