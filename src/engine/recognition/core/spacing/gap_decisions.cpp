@@ -198,12 +198,13 @@ bool is_usual_word_space(const MeasuredGap& gap, const PlacedChar& left, const P
 
 // The slant of an italic "XX.," leaves as much room before the comma as a narrow space, but more follows. Printed " , "
 // has even gaps. The "://" and "~/" of addresses are set wide in some faces.
-bool closes_up(const PlacedChar& left, const PlacedChar& right) {
-  constexpr double max_share = 0.75;  // of the room behind the mark
+bool closes_up(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  constexpr double max_share = 0.75;      // of the room behind the mark
+  constexpr float widest_in_unit = 0.7f;  // of the usual space; "°F" has up to 0.61, and a space behind "º" 0.8 or more
   if (right.choice->is(u'/')) return left.choice->is_any_of(u"/:~");
-  if (left.choice->is(u'°')) {  // "°F", but also "n° F"
-    const CLUMP* before = left.group->start->previous();
-    return right.choice->is_any_of(u"CF") && !(before && ChrUIsAlpha(before->first_char()));
+  if (left.choice->is(u'°')) {  // "°F", but also the Spanish door "4.º F"
+    return right.choice->is_any_of(u"CF") &&
+           static_cast<float>(ink_gap(left, right)) < widest_in_unit * gap.model.space;
   }
   const Sublines& lines = right.group->start->sublines;
   const bool is_point =
@@ -261,7 +262,7 @@ bool is_inside_code(const MeasuredGap& gap, const PlacedChar& left, const Placed
 CLUMP_SPACE new_space_class(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   const CLUMP* next = right.group->end;
   const bool begins_ending = right.choice->is(u'.') && next && ChrUIsAlpha(next->first_char());  // as in "site.org"
-  if (begins_ending || closes_up(left, right) || is_too_narrow_for_figures(gap, left, right) ||
+  if (begins_ending || closes_up(gap, left, right) || is_too_narrow_for_figures(gap, left, right) ||
       is_inside_code(gap, left, right))
     return CLUMP_SPACE::none;
   if (is_space_before_quotation(gap, left, right) || is_space_under_hook(gap, left, right) ||
@@ -329,7 +330,7 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
     return edit.make_definite(left, right);
   const float leaning = gap->leaning(gap->wider());
   if (is_inside_lone_code(left, right) || is_too_narrow_for_figures(*gap, left, right) ||
-      (closes_up(left, right) && gap->wider() <= gap->model.space)) {
+      (closes_up(*gap, left, right) && gap->wider() <= gap->model.space)) {
     edit.close_gap(left, right);
     return false;
   }
