@@ -168,6 +168,17 @@ TEST_F(Segmentation, LeavesAStopApartFromTheNextWord) {
   }
 }
 
+TEST_F(Segmentation, JoinsAHookButNoBracketWithTheStopBeforeIt) {
+  script.answers[CLASSIFIER_NAME::CSEL] = {{u'?', 0}};
+  for (const auto& [bottom, expected] : {std::pair(48, u". )"), {30, u"?"}}) {
+    ClumpLine end = ClumpLine::of_boxes({{0, 36, 4, 40}, {5, 10, 14, bottom}}, lines);
+    end.read_as(u".)");
+    for (int i = 0; i < 2; ++i) end.group(i).joined_lp = end.group(i).broken_lp = -100000;
+    prechop_by_scores(end.region());
+    EXPECT_EQ(text_of(end), expected);
+  }
+}
+
 TEST_F(Segmentation, LeavesAPointApartFromTheOldFigureThatReachesUnderIt) {
   for (const auto& [mark, joined] : {std::pair(u'.', u'3'), {u',', reject_char}}) {
     ClumpLine number = ClumpLine::of_boxes({{0, 36, 4, 40}, {5, 20, 14, 48}}, lines);
