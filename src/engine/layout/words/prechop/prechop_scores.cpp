@@ -246,6 +246,16 @@ bool is_in_contraction(const CLUMP_IT& it) {
          (reads_as(first, strokes) && reads_as(first + 1, marks) && reads_as(first + 2, u"Il1vdm"));
 }
 
+// Whether nothing but a numeral stands around the two stems, as in "II" and "XIII".
+bool are_in_numeral(const CLUMP& left, const CLUMP& right) {
+  constexpr std::u16string_view numerals = u"IVXl1|/";
+  const CLUMP* first = &left;
+  while (!begins_word(*first) && is_one_of(first->previous()->first_char(), numerals)) first = first->previous();
+  const CLUMP* after = right.next();
+  while (after && !begins_word(*after) && is_one_of(after->first_char(), numerals)) after = after->next();
+  return begins_word(*first) && (!after || begins_word(*after) || !ChrUIsAlNum(after->first_char()));
+}
+
 bool goes_below_line(const CLUMP& stem) {
   constexpr double min_depth = 0.1;  // of its height; bars do so by 0.11 or more in five typewriter faces
   return stem.sublines.known() && stem.box.bottom - stem.sublines.baseline >= min_depth * stem.box.height();
@@ -269,7 +279,8 @@ bool may_be_two_letters(const CLUMPGRP& first, const CLUMPGRP& second, const CLU
   // The long serifs of an italic "II" leave no gap across the slant, but one in each row.
   if (read(stems, stems, u"ПпНнИиШшΠπΗ")) return left.horz_gap(right) > widest;
   // The bar of an H is the first to fade: "HAVE" became "I lAVE".
-  if (read(stems, stems, u"HN")) return goes_below_line(left) && left.horz_gap(right) > widest;
+  if (read(stems, stems, u"HN"))
+    return (goes_below_line(left) || are_in_numeral(left, right)) && left.horz_gap(right) > widest;
   return (read(u"r", u"n", u"m") || read(u"c", u"lI1", u"d")) &&
          std::max(gap_between(left, right), left.italic_gap(right, italic_slant)) > widest;
 }

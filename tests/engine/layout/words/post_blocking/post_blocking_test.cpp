@@ -179,6 +179,17 @@ TEST_F(Segmentation, JoinsAHookButNoBracketWithTheStopBeforeIt) {
   }
 }
 
+TEST_F(Segmentation, JoinsTheStemsOfAnHButNotThoseOfANumeral) {
+  script.answers[CLASSIFIER_NAME::CSEL] = {{u'H', 0}};
+  for (const auto& [text, expected] : {std::pair(u"EII", u"E H"), {u"XII", u"X I I"}}) {
+    ClumpLine word = ClumpLine::of_boxes({{0, 10, 18, 40}, {22, 10, 26, 40}, {30, 10, 34, 40}}, lines);
+    word.read_as(text);
+    for (int i = 0; i < 3; ++i) word.group(i).joined_lp = word.group(i).broken_lp = i > 0 ? -100000 : 0;
+    prechop_by_scores(word.region());
+    EXPECT_EQ(text_of(word), expected);
+  }
+}
+
 TEST_F(Segmentation, LeavesAPointApartFromTheOldFigureThatReachesUnderIt) {
   for (const auto& [mark, joined] : {std::pair(u'.', u'3'), {u',', reject_char}}) {
     ClumpLine number = ClumpLine::of_boxes({{0, 36, 4, 40}, {5, 20, 14, 48}}, lines);
