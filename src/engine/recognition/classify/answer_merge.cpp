@@ -8,6 +8,8 @@
 #include "engine/model/clump/candidate.h"
 #include "engine/recognition/classify/answer_correction.h"
 #include "engine/run/global_info.h"
+#include "host/language/alphabets.h"
+#include "host/page/page.h"
 #include "host/page/page_characters.h"
 
 namespace zelk {
@@ -60,15 +62,24 @@ void take_back_earlier_choices(CLASS_CH_LIST& answers, CLUMPGRP& group, CLASSIFI
   }
 }
 
+bool is_guest_on_page(char16_t letter) {
+  return GlobalInfo::thePage && is_guest_letter(GlobalInfo::thePage->GetEnabledLanguages(), letter);
+}
+
 }  // namespace
 
 void drop_filtered_answers(CLASS_CH_LIST& answers, const POLY_REGN& region) {
   if (region.character_filter == 0) return;
-  const auto allowed = [&](char16_t ch) {
+  // Only PCC tells the marks of foreign letters apart. To CSEL the "Ö" of Turkish italics is an "Õ", and their quarrel
+  // made "III.Ö." of "M.Ö.".
+  const auto is_allowed = [&](char16_t ch, CLASSIFIER_NAME classifier) {
     return ch == join_char || ch == reject_char ||
-           (ChrPageUIsEnabledInSet(GlobalInfo::thePage, ch) & region.character_filter) != 0;
+           ((ChrPageUIsEnabledInSet(GlobalInfo::thePage, ch) & region.character_filter) != 0 &&
+            (classifier != CLASSIFIER_NAME::CSEL || !is_guest_on_page(ch)));
   };
-  answers.erase_if([&](const CLASS_CH& answer) { return !std::ranges::all_of(answer.get_str(), allowed); });
+  answers.erase_if([&](const CLASS_CH& answer) {
+    return !std::ranges::all_of(answer.get_str(), [&](char16_t ch) { return is_allowed(ch, answer.classifier); });
+  });
 }
 
 int merge_answers(CLASS_CH_LIST answers, CLUMPGRP& group, CLASSIFIER_NAME classifier, bool rating) {

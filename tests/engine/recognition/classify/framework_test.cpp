@@ -1,6 +1,9 @@
 #include <gmock/gmock.h>
 
+#include "engine/run/global_info.h"
 #include "host/page/letter_container.h"
+#include "host/page/page.h"
+#include "host/page/page_characters.h"
 #include "tests/engine/recognition/classify/scripted_classifier.h"
 #include "tests/support/clump_line.h"
 
@@ -110,6 +113,20 @@ TEST_F(Framework, FilteredAndOversizedCandidatesGetAReject) {
     EXPECT_EQ(choices_of(line.group(i)), (Answers{{reject_char, reject_distance}}));
   }
   EXPECT_THAT(script.asked, ElementsAre(CSEL));
+}
+
+TEST_F(Framework, OnlyPccAddsTheLettersOfOtherLanguages) {
+  CPage page;
+  page.SetEnabledLanguages({LANGUAGES::turkish});
+  GlobalInfo::set_hpage(&page);
+  for (const auto& [name, expected] : {std::pair(CSEL, reject_char), {PCC, u'õ'}}) {
+    ClumpLine line = ClumpLine::of_boxes({small_letter});
+    line.region().character_filter = default_character_filter;
+    script.answers[name] = {{u'õ', 0}};
+    registry.slot(name).classify_group(line.group(0), 0, &line.region());
+    EXPECT_EQ(line.group(0).first_char(), expected);
+  }
+  GlobalInfo::set_hpage(nullptr);
 }
 
 TEST_F(Framework, OnlyAmmIsAskedTwice) {
