@@ -58,4 +58,13 @@ bool lists_the_alphabet(const CLUMP& first, const CLUMP& last) {
   return false;
 }
 
+bool stand_alone(float letter_space, CLUMP& first, CLUMP& last) {
+  constexpr float widest_share = 2;  // of the letters' height; the months of a chart stand three apart
+  int height = 0;
+  for (const CLUMP& clump : ClumpRun(&first, last.next())) {
+    if (!clump.is_space()) height = std::max(height, clump.box.height());
+  }
+  return letter_space > widest_share * static_cast<float>(height);
+}
+
 }  // namespace zelk

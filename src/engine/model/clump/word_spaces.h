@@ -24,4 +24,8 @@ class WordSpaces {
 // Whether the letters go on in the order of the alphabet, as over the columns "A B C D E F". Hardly a word does.
 bool lists_the_alphabet(const CLUMP& first, const CLUMP& last);
 
+// Whether letters with such a space between them are too far apart for one word, as the months "J F M A M J" under a
+// chart are.
+bool stand_alone(float letter_space, CLUMP& first, CLUMP& last);
+
 }  // namespace zelk

@@ -118,6 +118,7 @@ TEST_F(Spacing, GapsAreJudgedAgainstTheFont) {
       {u"ab 1 23456", {2, 14, 4, 2, 2, 2, 2}, "ab 123456"},
       {u"s h e r a n", {12, 12, 26, 12, 12}, "she ran"},
       {u"A B C D E F", {12, 12, 12, 12, 12}, "A B C D E F"},
+      {u"J F M A M J", {45, 45, 45, 45, 45}, "J F M A M J"},
       {u"in B O L D type", {2, 26, 12, 12, 12, 26, 2, 2, 2}, "in BOLD type"},
       {u"row A B A C", {2, 2, 12, 12, 12, 12}, "row A B A C"},
       {u"N O T E S I.", {12, 12, 12, 12, 14, 2}, "NOTES I."},

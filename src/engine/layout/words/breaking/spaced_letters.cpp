@@ -119,7 +119,7 @@ void SpacedLetterRuns::collapse(CLUMP& first, CLUMP& last) {
   if (longest_run < spacing_spacedmin || run_gap_count == 0 || lists_the_alphabet(first, last)) return;
 
   const float letter_space = static_cast<float>(run_gap_sum) / static_cast<float>(run_gap_count);
-  if (WordSpaces(first, last).are_like(letter_space)) return;
+  if (stand_alone(letter_space, first, last) || WordSpaces(first, last).are_like(letter_space)) return;
 
   const auto limit = static_cast<float>(widest_letter_space * run_gap_sum / run_gap_count);
   if (wordgap_collapse_by_units) {

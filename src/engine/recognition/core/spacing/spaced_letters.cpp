@@ -80,7 +80,9 @@ bool fix_spaced_letters(int max_gap, SpacingEdit& edit) {
     clump = chars.back().group->end;
     if (letters < spacing_spacedmin) continue;
     const HISTOGRAM gaps = gaps_between(chars, max_gap);
-    if (lists_the_alphabet(*chars.front().group->start, *chars.back().group->start)) continue;
+    CLUMP& first = *chars.front().group->start;
+    CLUMP& last = *chars.back().group->start;
+    if (lists_the_alphabet(first, last) || stand_alone(gaps.mean(), first, last)) continue;
     if (!word_spaces_around(chars).are_like(gaps.mean()))
       made_space |= judge_spaces(chars, gaps.fractile(kern_fractile), edit);
   }
