@@ -5,6 +5,7 @@
 #include "engine/postprocess/underlines/leaders.h"
 #include "engine/postprocess/underlines/steps.h"
 #include "host/base/band_index.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -195,6 +196,15 @@ class LeaderFinder {
            next->left - leader.rect.right < min_space;
   }
 
+  // As at the end of "_d__". A blank to fill in keeps some distance or is longer.
+  bool is_pair_of_underscores(int index, const Leader& leader) const {
+    constexpr double max_width = 2.3;  // in capital heights; underscores are widest in typewriter faces
+    const LETTER& letter = letters_[index];
+    return leader.line->style == DashKind::solid && ChrUIsAlNum(letter.code) && !is_right_to_left(letter) &&
+           leader.line->x1 >= letter.left && leader.rect.left - letter.right() < min_underscore_space(letter) &&
+           leader.rect.width() <= max_width * letter.size;
+  }
+
   // The dash that opens a line of dialogue, "— Pourquoi", is long enough to pass for a rule. But the blanks to fill in
   // lie at the feet of the letters.
   static bool is_dash(const LETTER& neighbour, const Leader& leader) {
@@ -212,6 +222,7 @@ class LeaderFinder {
   // Answers the last letter dealt with.
   int place_after(int index, Leader& leader) {
     if (is_dash(letters_[index], leader) || is_underscore(index, leader)) return place_underscore(index, leader);
+    if (is_pair_of_underscores(index, leader)) return place_pair_of_underscores(index, leader);
     if (leader.line->style == DashKind::dotted) {
       index = absorb_dots_before(index, leader);
       absorb_dots_after(index, leader);
@@ -315,6 +326,13 @@ class LeaderFinder {
       }
     }
     return index;
+  }
+
+  int place_pair_of_underscores(int index, const Leader& leader) {
+    Leader first = leader;
+    Leader second = leader;
+    first.rect.right = second.rect.left = leader.rect.centre_x();
+    return place_underscore(place_underscore(index, first), second);
   }
 
   void assign_leader_cell(int index) {

@@ -122,7 +122,9 @@ TEST_F(Leaders, MayPrecedeAWordAndShortOnesAreUnderscores) {
   type(100, 300, u"gs  in   out");
   add_rule({139, 303}, {177, 303});  // as wide as in Computer Modern
   add_rule({225, 303}, {263, 303});
-  EXPECT_EQ(run(), "<solid> total\na_ b\ngs_in<solid>out\n");
+  type(100, 400, u"d");
+  add_rule({120, 403}, {175, 403});
+  EXPECT_EQ(run(), "<solid> total\na_ b\ngs_in<solid>out\nd__\n");
 }
 
 TEST_F(Leaders, FillBlanksThatCrossAColumnOrHangBelowTheirZone) {
