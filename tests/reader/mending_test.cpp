@@ -460,6 +460,7 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"llya and lvanov, an lvalue and llegar", "Ilya and Ivanov, an lvalue and llegar\n"},
       {u"with “gdb” or “lldb”", "with “gdb” or “lldb”\n"},
       {u"PaIva HaIons McIntosh MyIndex getIdx VexiInk", "Palva Halons McIntosh MyIndex getIdx VexiInk\n"},
+      {u"GeneraIi, 7000I2 um l6h00; I18 und l10n", "Generali, 700012 um 16h00; I18 und l10n\n", LANGUAGES::italian},
       {u"VexiInk и PaIva", "VexiInk и Palva\n", LANGUAGES::russian},
       {u"a dIrectory of stud1o, HitIng and mod1", "a directory of stud1o, HitIng and mod1\n"},
       {u"UlDs, URls, MySqlDump, HCl and AlCl3", "UIDs, URIs, MySqlDump, HCl and AlCl3\n"},

@@ -107,7 +107,8 @@ void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterC
   if (ChrUIsLower(first_part.front()) || first_part.ends_with(u'c') || second_part.size() == 1) return;
   if (is_short_second_part(first_part, second_part)) return;
   const bool may_be_two_words = first_part.size() + second_part.size() >= min_letters_of_two_words;
-  if (may_be_two_words && is_listed_in_any(second_part, languages)) {
+  const bool is_numeral = second_part == u"ii";  // no second word, but the end of "Generali"
+  if (may_be_two_words && !is_numeral && is_listed_in_any(second_part, languages)) {
     const bool only_i_fits =
         second_part.size() >= min_letters_of_second_word && is_among(second_part[1], never_after_initial_l);
     const bool is_first_word =
@@ -352,12 +353,28 @@ bool is_in_numeral(std::span<const LETTER> letters, std::size_t index, const Lan
          std::all_of(letters.begin() + first, letters.begin() + end, is_bare_stroke);
 }
 
+// As in "700012" and "16h00".
+bool is_one(std::span<const LETTER> letters, std::size_t index) {
+  const auto is_figure = [&](std::size_t i) { return i < letters.size() && ChrUIsDigit(letters[i].code); };
+  if (!is_bare_stroke(letters[index]) || !is_figure(index + 1)) return false;
+  std::size_t first = index;
+  while (first > 0 && ChrUIsAlNum(letters[first - 1].code)) --first;
+  std::size_t end = index + 1;
+  while (is_figure(end)) ++end;
+  if (first == index)
+    return end - first == 2 && end < letters.size() && letters[end].code == u'h' && is_figure(end + 1);
+  const auto is_in_number = [](const LETTER& letter) { return ChrUIsDigit(letter.code); };
+  return std::all_of(letters.begin() + first, letters.begin() + index, is_in_number) &&
+         (end == letters.size() || !ChrUIsAlpha(letters[end].code));
+}
+
 }  // namespace
 
 void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages, const CImage* grey) {
   const std::span<LETTER> letters = container.GetText();
   for (std::size_t index = 0; index < letters.size(); ++index) {
     if (is_stem_of_i(letters, index, languages)) container.read_as(u'i', letters[index]);
+    if (is_one(letters, index)) container.read_as(u'1', letters[index]);
   }
   const std::vector<bool> is_settled = settle_by_shape(container, languages, grey);
   for (std::size_t index = 0; index < letters.size(); ++index) {
