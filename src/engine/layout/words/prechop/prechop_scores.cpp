@@ -261,6 +261,11 @@ bool goes_below_line(const CLUMP& stem) {
   return stem.sublines.known() && stem.box.bottom - stem.sublines.baseline >= min_depth * stem.box.height();
 }
 
+bool follows_figure(const CLUMP& clump) {
+  const CLUMP* before = clump.previous();
+  return !begins_word(clump) && is_ink(before) && ChrUIsDigit(before->groups.front()->first_char());
+}
+
 // "rn" set close looks like an "m", and "cl" like a "d": "burns" came out as "bums", and "club" as "dub". The numeral
 // II looks like a "П", and "||" like an H. Only the word can tell, and its search can still join the two.
 bool may_be_two_letters(const CLUMPGRP& first, const CLUMPGRP& second, const CLUMPGRP& joined) {
@@ -278,9 +283,11 @@ bool may_be_two_letters(const CLUMPGRP& first, const CLUMPGRP& second, const CLU
   const double widest = widest_break * left.sublines.x_height();
   // The long serifs of an italic "II" leave no gap across the slant, but one in each row.
   if (read(stems, stems, u"ПпНнИиШшΠπΗ")) return left.horz_gap(right) > widest;
-  // The bar of an H is the first to fade: "HAVE" became "I lAVE".
-  if (read(stems, stems, u"HN"))
-    return (goes_below_line(left) || are_in_numeral(left, right)) && left.horz_gap(right) > widest;
+  // The bar of an H is the first to fade: "HAVE" became "I lAVE". But in worn ledgers "8811" became "88H".
+  if (read(stems, stems, u"HN")) {
+    return (goes_below_line(left) || are_in_numeral(left, right) || follows_figure(left)) &&
+           left.horz_gap(right) > widest;
+  }
   return (read(u"r", u"n", u"m") || read(u"c", u"lI1", u"d")) &&
          std::max(gap_between(left, right), left.italic_gap(right, italic_slant)) > widest;
 }
