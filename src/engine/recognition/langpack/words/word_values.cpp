@@ -18,10 +18,8 @@
 #include "engine/recognition/langpack/words/per_mille_sign.h"
 #include "engine/recognition/langpack/words/rings.h"
 #include "engine/recognition/langpack/words/touching_letters.h"
-#include "engine/run/global_info.h"
 #include "host/base/threshold.h"
 #include "host/language/character_classes.h"
-#include "host/page/page_characters.h"
 
 namespace zelk {
 namespace {
@@ -108,9 +106,9 @@ bool has_look_alike(const WORD_CH& reading) {
   });
 }
 
-// Whether they are the same but for letters with marks that PCC clearly sees in the first, and that the page's
-// languages lack. The English list has "Gonzalez" and "far", and neither "González" nor "für". But the Portuguese one
-// knows why a worn "Não" is no "Náo".
+// Whether they are the same but for letters with marks that PCC clearly sees in the first, where the second has letters
+// without any. The English list has "Gonzalez" and "far", and neither "González" nor "für". But of two marks, as in a
+// worn "Não" that looks like "Náo", the list knows the right one.
 bool has_clearer_marks(const WORD_CH& printed, const WORD_CH& reading) {
   return std::ranges::equal(printed.pairs(), reading.pairs(), [](const GRPNCH& print, const GRPNCH& other) {
     if (print.group != other.group || !print.choice || !other.choice) return false;
@@ -118,7 +116,7 @@ bool has_clearer_marks(const WORD_CH& printed, const WORD_CH& reading) {
     const char16_t letter = print.choice->get_ch();
     const bool differs_in_case = ChrUConv2Lower(letter) == ChrUConv2Lower(other.choice->get_ch());
     return print.choice->length() == 1 && U2I(letter).accent != AccentMark::none && !differs_in_case &&
-           !ChrPageIsEnabled(GlobalInfo::thePage, U2I(letter)) && print.group->is_clear(letter);
+           U2I(other.choice->get_ch()).accent == AccentMark::none && print.group->is_clear(letter);
   });
 }
 
