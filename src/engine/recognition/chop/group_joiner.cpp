@@ -148,8 +148,8 @@ bool is_opening_quote(const CLUMPGRP& mark, const CLUMPGRP& letter, const CLUMPG
 bool is_stop_before_bracket(const CLUMPGRP& mark, const CLUMPGRP& bracket) {
   const CLASS_CH* read = bracket.top_nonrej();
   const Sublines& lines = mark.start->sublines;
-  const bool is_hook = 3 * (lines.baseline - bracket.box.bottom) > lines.x_height();  // of a "?"
-  return is_point(mark) && read && read->is_any_of(u")]") && !is_hook;
+  const bool hangs_below_line = 8 * (bracket.box.bottom - lines.baseline) > lines.x_height();
+  return is_point(mark) && read && read->is_any_of(u")]") && hangs_below_line;
 }
 
 CLUMPGRP* make_joined_group(CLUMPGRP& left, CLUMPGRP& right, int font, int vintage, POLY_REGN& region,
