@@ -16,10 +16,19 @@ namespace {
 // From the top.
 using RuleSet = std::vector<RLINE>;
 
-std::vector<RuleSet> rules_with_same_ends(std::span<const RLINE> rules, int tolerance) {
+// As the line of a form's field is. The rules of a table keep clear of its entries, below whose baselines tails hang.
+bool is_written_on(const RLINE& rule, const Pieces& pieces) {
+  constexpr double max_drop = 0.3;  // in sizes; in forms it was up to 0.2
+  return std::ranges::any_of(pieces, [&](const TextPiece* piece) {
+    const int drop = rule.y1 - piece->baseline;
+    return drop >= 0 && drop <= max_drop * piece->size && piece->box.right > rule.x1 && piece->box.left < rule.x2;
+  });
+}
+
+std::vector<RuleSet> rules_with_same_ends(std::span<const RLINE> rules, const Pieces& pieces, int tolerance) {
   std::vector<RuleSet> sets;
   for (const RLINE& rule : rules) {
-    if (!rule.horizontal()) continue;
+    if (!rule.horizontal() || is_written_on(rule, pieces)) continue;
     const auto has_same_ends = [&](const RuleSet& set) {
       return std::abs(set[0].x1 - rule.x1) <= tolerance && std::abs(set[0].x2 - rule.x2) <= tolerance;
     };
@@ -68,7 +77,7 @@ std::vector<std::vector<PieceLine>> find_framed_blocks(const Pieces& pieces, std
   std::vector<int> sizes;
   for (const TextPiece* piece : pieces) sizes.push_back(piece->size);
   std::vector<std::vector<PieceLine>> blocks;
-  for (const RuleSet& set : rules_with_same_ends(rules, median_of(std::move(sizes)))) {
+  for (const RuleSet& set : rules_with_same_ends(rules, pieces, median_of(std::move(sizes)))) {
     std::size_t upper = 0;
     while (upper + 2 < set.size()) {
       const auto text_below = [&](std::size_t rule) {

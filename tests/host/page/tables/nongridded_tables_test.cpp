@@ -162,17 +162,21 @@ TEST(NongriddedTables, HeadingsOverSeveralColumnsSpanThemAndWrap) {
             "{Region|Women|Men|Paid|Not paid|Paid|Not paid/North|12|15|22|25/South|32|35|42|45}[no part of the table]");
 }
 
+// Lines that are written on may have one length as well, but they are the fields of a form.
 TEST(NongriddedTables, RulesOfOneLengthHoldATableTogether) {
-  ColumnPage report;
-  report.zone(
-      0, 0, {u"Group", u"Rent", u"Food", u"Other costs", u"Travel and hotels in", u"all regions", u"Post", u"A note."});
-  report.zone(30, 0, {u"Change", u"0.1%", u"0.6%"})
-      .zone(30, 4, {u"Between 1.9% and 2.2%", u"with a mean of 1.4%", u"Not known"});
-  for (const int row : {-1, 0, 6}) report.rule_under(row);
-  EXPECT_EQ(
-      report.found(),
-      "{Group|Change/Rent|0.1%/Food|0.6%/Other costs|/Travel and hotels in all regions|Between 1.9% and 2.2% with a "
-      "mean of 1.4%/Post|Not known}[A note.]");
+  for (const int drop : {10, 5}) {
+    ColumnPage report;
+    report.zone(
+        0, 0,
+        {u"Group", u"Rent", u"Food", u"Other costs", u"Travel and hotels in", u"all regions", u"Post", u"A note."});
+    report.zone(30, 0, {u"Change", u"0.1%", u"0.6%"})
+        .zone(30, 4, {u"Between 1.9% and 2.2%", u"with a mean of 1.4%", u"Not known"});
+    for (const int y : {50, 100, 400}) report.add_page_line({90, y + drop}, {1200, y + drop});
+    const std::string table =
+        "{Group|Change/Rent|0.1%/Food|0.6%/Other costs|/Travel and hotels in all regions|Between 1.9% and 2.2% with a "
+        "mean of 1.4%/Post|Not known}[A note.]";
+    EXPECT_EQ(report.found() == table, drop == 10) << report.layout();
+  }
 }
 
 TEST(NongriddedTables, ACurrencySignGoesWithTheAmountBeforeItWhereLinesEndInOne) {
