@@ -52,7 +52,11 @@ bool has_post_code(const TextPiece& line) {
 bool has_house_number(const TextPiece& line) {
   constexpr std::size_t longest_number = 5;
   const std::vector<std::u16string_view> words = words_of(line.text);
-  return std::ranges::any_of(words, is_word) && std::ranges::any_of(words, [](std::u16string_view word) {
+  // A letter of the street may have been misread as a figure: "Parkstraf3e 70".
+  const auto is_street = [](std::u16string_view word) {
+    return word.size() > 2 && 4 * std::ranges::count_if(word, ChrUIsDigit) < std::ssize(word);
+  };
+  return std::ranges::any_of(words, is_street) && std::ranges::any_of(words, [](std::u16string_view word) {
            return ChrUIsDigit(word[0]) && word.size() <= longest_number && word.find(u'.') == word.npos;
          });
 }

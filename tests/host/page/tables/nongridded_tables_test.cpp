@@ -570,6 +570,14 @@ TEST(NongriddedTables, AddressesSideBySideAreNoRowsOfTheItemsBelow) {
             "{Logo design|450.00/Cards|85.00/Website|1,200.00}");
 }
 
+TEST(NongriddedTables, AnAddressWithAMisreadLetterIsNoPartOfTheDetailsBesideIt) {
+  ColumnPage invoice;
+  invoice.zone(0, 0, {u"Jan Weber", u"Parkstraf3e 70", u"50674 Cologne"});
+  invoice.zone(25, 0, {u"Invoice no.", u"Date", u"Contact"}).zone(40, 0, {u"4471", u"3.4.24", u"Nora Blake"});
+  EXPECT_EQ(invoice.found(),
+            "[Jan Weber/Parkstraf3e 70/50674 Cologne]{Invoice no.|4471/Date|3.4.24/Contact|Nora Blake}");
+}
+
 TEST(NongriddedTables, TheHeadTheItemsAndTheFootOfAnInvoiceArePartedFromEachOther) {
   ColumnPage invoice;
   invoice.zone(0, 4, {u"Pos.    Item             Qty       Price"});
