@@ -150,6 +150,27 @@ class ColumnCutter {
     return rows;
   }
 
+  // Spread text may have joined the columns in a single line, which then is a region of its own. There the gap between
+  // them looks like a space, but it goes on between the lines above or below.
+  bool goes_on_beyond_region(const RULE_LINE& cut, const I2BOX& box, double longest_river) const {
+    const CellSpan band = cut_band(cut);
+    const auto is_blank = [&](int row, int from, int to) {
+      for (int x = from; x < to; ++x) {
+        if (kinds_.at(x, row).has_any(text_kinds)) return false;
+      }
+      return true;
+    };
+    int rows = 0;
+    for (const int step : {-1, 1}) {
+      for (int row = step < 0 ? box.top - 1 : box.bottom;
+           row >= 0 && row < kinds_.height() && rows <= longest_river && is_blank(row, band.start, band.end);
+           row += step) {
+        rows += !is_blank(row, box.left, band.start) && !is_blank(row, band.end, box.right);
+      }
+    }
+    return rows > longest_river;
+  }
+
   // The blanks between two stretches of text in a row, but for those that another cut may part.
   struct RowGaps {
     int at_cut = 0;
@@ -210,7 +231,9 @@ class ColumnCutter {
       const double longest_river = max_lines_with_river * cells_per_line * cut.text_value;
       const int rows = rows_between_text(cuts, cut_centre(cut), box, longest_river);
       if (rows == 0 || rows > longest_river) return false;
-      return is_wide ? rows <= limit && is_river(cuts, cut, box) : rows <= limit || is_river(cuts, cut, box);
+      const bool is_space =
+          is_wide ? rows <= limit && is_river(cuts, cut, box) : rows <= limit || is_river(cuts, cut, box);
+      return is_space && !goes_on_beyond_region(cut, box, longest_river);
     });
   }
 

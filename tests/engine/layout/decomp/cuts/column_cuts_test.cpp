@@ -75,6 +75,19 @@ TEST(ColumnCuts, ALineThatReachesUnderAPictureStaysWhole) {
   EXPECT_EQ(pieces(std::move(maps)), Boxes{beside_picture | under_picture});
 }
 
+// Two words a line in each column.
+Boxes lines_of_two_columns(int gap, int space, int lines) {
+  Boxes words;
+  for (int line = 0; line < lines; ++line) {
+    const int y = 6 * line, shift = 5 * (line % 3);
+    for (const int column : {0, 60 + gap}) {
+      words.push_back({column, y, column + 20 + shift, y + 5});
+      words.push_back({column + 20 + shift + space, y, column + 60, y + 5});
+    }
+  }
+  return words;
+}
+
 // As in a typewriter paragraph, where those of a justified line are wide. The gap between two columns may be as narrow,
 // but most spaces are narrower, or it goes on for more lines.
 TEST(ColumnCuts, SpacesThatStandUnderEachOtherPartNoColumns) {
@@ -86,15 +99,20 @@ TEST(ColumnCuts, SpacesThatStandUnderEachOtherPartNoColumns) {
   } cases[] = {{4, 2, 4, 2}, {4, 5, 4, 1}, {7, 2, 4, 2}, {7, 8, 4, 1}, {4, 5, 20, 2}, {7, 8, 20, 2}};
   for (const auto& [gap, space, lines, columns] : cases) {
     const I2BOX area(0, 0, 120 + gap, 6 * lines);
-    Boxes words;
-    for (int y = 0; y < area.bottom; y += 6) {
-      const int shift = 5 * (y / 6 % 3);
-      for (const int column : {0, 60 + gap}) {
-        words.push_back({column, y, column + 20 + shift, y + 5});
-        words.push_back({column + 20 + shift + space, y, column + 60, y + 5});
-      }
+    EXPECT_EQ(pieces(text_maps(area, lines_of_two_columns(gap, space, lines))).size(), columns)
+        << gap << " " << space << " " << lines;
+  }
+}
+
+// Spread text may have joined the two columns in but a few lines.
+TEST(ColumnCuts, AGapThatGoesOnBeyondTheRegionPartsColumns) {
+  for (const int bottom : {0, 120}) {
+    const I2BOX joined(0, bottom, 124, bottom + 24);
+    TTBK_INFO maps = text_maps(joined, lines_of_two_columns(4, 5, bottom / 6 + 4));
+    for (const int column : {0, 64}) {
+      if (bottom > 0) maps.kinds.set({column, 0, column + 60, bottom - 1}, CellBit::text_area);
     }
-    EXPECT_EQ(pieces(text_maps(area, words)).size(), columns) << gap << " " << space << " " << lines;
+    EXPECT_EQ(pieces(std::move(maps)).back() == joined, bottom == 0);
   }
 }
 
