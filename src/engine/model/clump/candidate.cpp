@@ -7,6 +7,7 @@
 #include "engine/model/clump/traced_clump.h"
 #include "host/base/threshold.h"
 #include "host/image/pixels.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -78,6 +79,12 @@ bool CLUMPGRP::is_clear(char16_t ch) const {
   constexpr int max_distance = 30;
   const CLASS_CH* choice = first_choice_of(CLASSIFIER_NAME::PCC);
   return choice && choice->is(ch) && choice->distance < max_distance;
+}
+
+bool CLUMPGRP::has_clear_mark(char16_t letter) const {
+  constexpr int max_distance = 50;  // of the "Í" in a sharp "MARTÍN"
+  const CLASS_CH* choice = first_choice_of(CLASSIFIER_NAME::PCC);
+  return choice && choice->is(letter) && choice->distance <= max_distance && U2I(letter).accent != AccentMark::none;
 }
 
 bool CLUMPGRP::is_clear_m() const {

@@ -545,11 +545,13 @@ TEST(RecurringWords, LeaveNamesThatDifferInALetter) {
       {u"Marty Marta Marta", u'y'},     // the page shows this one clearly, too
       {u"Peters Petera Peterc", u's'},  // either may be meant
       {u"Parts Part5", u's'},           // the fifth
+      {u"Jose José", u'e'},             // its mark is clear
   };
   for (const auto& [text, offered] : cases) {
     Lattice line(text);
     CLUMPGRP& last = line.group(static_cast<int>(text.size() - std::ranges::count(text, u' ')) - 1);
     last.choices.front()->clp = -100000 / CLASS_CH::lp_unit;
+    last.choices.push_back(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 40, text.back()));
     offer(last, offered, -200000);
     if (text.ends_with(u'c')) offer(last, u'a', -200000);
     for (int i = 0; i <= std::ranges::count(text, u' '); ++i) {

@@ -93,7 +93,8 @@ bool is_bare_stem_of(char16_t letter, char16_t read) { return letter == u'T' && 
 // Whether the letter may be what was printed there.
 bool may_be(char16_t letter, const GRPNCH& read, bool word_is_unknown) {
   const char16_t ch = sole_char(read);
-  return ChrUIsAlNum(ch) &&  // no "fi" or "t." in one piece
+  return ChrUIsAlNum(ch) &&                  // no "fi" or "t." in one piece
+         !read.group->has_clear_mark(ch) &&  // beside "ADRIAN", "ADRIÁN" is another
          letter_lp(read) <= (word_is_unknown ? max_lp_in_unknown_word : max_lp_in_known_word) &&
          (ChrUIsDigit(ch) ||  // hardly right before letters
           std::ranges::any_of(read.group->choices, [=](const CLASS_CH& choice) { return choice.is(letter); }));

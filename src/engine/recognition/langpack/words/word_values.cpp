@@ -108,15 +108,15 @@ bool has_look_alike(const WORD_CH& reading) {
 
 // Whether they are the same but for letters with marks that PCC clearly sees in the first, where the second has letters
 // without any. The English list has "Gonzalez" and "far", and neither "González" nor "für". But of two marks, as in a
-// worn "Não" that looks like "Náo", the list knows the right one.
+// worn "Não" that looks like "Náo", the list knows the right one. A worn 5 may look like an "Ş".
 bool has_clearer_marks(const WORD_CH& printed, const WORD_CH& reading) {
   return std::ranges::equal(printed.pairs(), reading.pairs(), [](const GRPNCH& print, const GRPNCH& other) {
     if (print.group != other.group || !print.choice || !other.choice) return false;
     if (*print.choice == *other.choice) return true;
     const char16_t letter = print.choice->get_ch();
     const bool differs_in_case = ChrUConv2Lower(letter) == ChrUConv2Lower(other.choice->get_ch());
-    return print.choice->length() == 1 && U2I(letter).accent != AccentMark::none && !differs_in_case &&
-           U2I(other.choice->get_ch()).accent == AccentMark::none && print.group->is_clear(letter);
+    return print.choice->length() == 1 && !differs_in_case && ChrUIsAlpha(other.choice->get_ch()) &&
+           U2I(other.choice->get_ch()).accent == AccentMark::none && print.group->has_clear_mark(letter);
   });
 }
 
