@@ -11,6 +11,10 @@ namespace {
 
 constexpr tagRECT page{0, 0, 1000, 1000};
 
+constexpr int line_height = 25;
+
+PageBlock block_of_lines(const tagRECT& box) { return {box, std::max<int>(1, box.height() / line_height)}; }
+
 std::vector<tagRECT> in_order(const std::vector<PageBlock>& blocks) {
   std::vector<tagRECT> boxes;
   for (const std::size_t index : reading_order(blocks, page)) boxes.push_back(blocks.at(index).box);
@@ -26,7 +30,7 @@ TEST(ReadingOrder, NoBlockComesBeforeOneThatStandsOverIt) {
   std::iota(handed_over.begin(), handed_over.end(), 0);
   do {
     std::vector<PageBlock> blocks;
-    for (const int i : handed_over) blocks.push_back({boxes[i]});
+    for (const int i : handed_over) blocks.push_back(block_of_lines(boxes[i]));
     ASSERT_EQ(in_order(blocks), boxes) << testing::PrintToString(handed_over);
   } while (std::ranges::next_permutation(handed_over).found);
 }
@@ -81,7 +85,7 @@ TEST(ReadingOrder, TitlesAndArticlesAreReadFromTheTopDown) {
   };
   for (const auto& [name, boxes] : layouts) {
     std::vector<PageBlock> blocks;
-    for (auto box = boxes.rbegin(); box != boxes.rend(); ++box) blocks.push_back({*box});
+    for (auto box = boxes.rbegin(); box != boxes.rend(); ++box) blocks.push_back(block_of_lines(*box));
     EXPECT_EQ(in_order(blocks), boxes) << name;
   }
 }
@@ -141,6 +145,70 @@ TEST(ReadingOrder, ATableEndsTheColumnsAboveIt) {
                                       {{0, 300, 300, 320}, 1},
                                       {{10, 340, 900, 600}, 12, BlockKind::table}};
   EXPECT_THAT(reading_order(blocks, page), testing::ElementsAre(0, 1, 2, 3, 4));
+}
+
+RLINE line(int x1, int y1, int x2, int y2) {
+  return {.x1 = x1,
+          .y1 = y1,
+          .x2 = x2,
+          .y2 = y2,
+          .width = 2,
+          .flags = y1 == y2 ? LineFlag::horizontal : LineFlag::vertical};
+}
+
+// Two sections of a newspaper whose gutters run on. The text is 25 pixels high.
+TEST(ReadingOrder, LinesAndHeadlinesPartTheArticlesOfANewspaper) {
+  const tagRECT upper_left{0, 0, 420, 300};
+  const tagRECT upper_right{480, 0, 900, 280};
+  const tagRECT lower_left{0, 360, 420, 700};
+  const tagRECT lower_right{480, 360, 900, 700};
+  const std::vector<tagRECT> by_section{upper_left, upper_right, lower_left, lower_right};
+  const std::vector<tagRECT> by_column{upper_left, lower_left, upper_right, lower_right};
+  struct Page {
+    const char* name;
+    std::vector<PageBlock> between;
+    std::vector<RLINE> rules;
+    std::vector<tagRECT> order;
+  };
+  const PageBlock left{{0, 325, 200, 355}, 1};
+  const PageBlock right{{480, 325, 700, 355}, 1};
+  const PageBlock joined{{0, 325, 420, 700}, 14, BlockKind::text, true};
+  const Page pages[] = {
+      {"nothing parts them", {}, {}, by_column},
+      {"a line across", {}, {line(0, 330, 900, 330)}, by_section},
+      {"a line under one column", {}, {line(0, 330, 420, 330)}, by_column},
+      {"a headline to each",
+       {left, right},
+       {},
+       {upper_left, upper_right, left.box, lower_left, right.box, lower_right}},
+      {"the same on both sides of an upright line",
+       {left, right},
+       {line(450, 0, 450, 700)},
+       {upper_left, left.box, lower_left, upper_right, right.box, lower_right}},
+      {"a headline over the first of its columns",
+       {left},
+       {},
+       {upper_left, upper_right, left.box, lower_left, lower_right}},
+      {"a headline joined to its text", {joined}, {}, {upper_left, upper_right, joined.box, lower_right}},
+      {"a footnote under its line",
+       {{{0, 740, 300, 760}, 1}},
+       {line(0, 720, 200, 720)},
+       {upper_left, lower_left, upper_right, lower_right, {0, 740, 300, 760}}},
+      {"a line of text in the second column",
+       {{{480, 305, 700, 325}, 1}},
+       {},
+       {upper_left, lower_left, upper_right, {480, 305, 700, 325}, lower_right}},
+  };
+  for (const auto& [name, between, rules, order] : pages) {
+    std::vector<PageBlock> blocks = between;
+    for (const tagRECT& box : by_section) {
+      if (box != lower_left || std::ranges::none_of(between, &PageBlock::begins_with_headline))
+        blocks.push_back(block_of_lines(box));
+    }
+    std::vector<tagRECT> read;
+    for (const std::size_t index : reading_order(blocks, page, rules)) read.push_back(blocks[index].box);
+    EXPECT_EQ(read, order) << name;
+  }
 }
 
 }  // namespace

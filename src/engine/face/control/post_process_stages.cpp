@@ -22,6 +22,7 @@
 #include "host/page/forms/form_services.h"
 #include "host/page/tables/nongridded_tables.h"
 #include "host/page/tables/table_finder.h"
+#include "host/page/tables/table_order.h"
 #include "host/page/white_balance.h"
 #include "host/page/zone_file.h"
 #include "host/services/files.h"
@@ -77,12 +78,15 @@ class Stages {
     if (modes_.any()) return RECERR::ok;
     if (const std::optional<int> fold = find_fold(page_)) part_facing_pages(page_, *fold);
     const PageDescriptor descriptor = face_->request.descriptor;
-    if (descriptor.table_text_apart || !kRecGetNongriddedTableDetect()) return RECERR::ok;
+    if (!descriptor.table_text_apart && kRecGetNongriddedTableDetect()) {
+      if (const RECERR result = FindNonGriddedTables(page_, descriptor); result != RECERR::ok) return result;
+    }
     std::vector<tagRECT> frames;
     for (const POLY_REGN& region : only<POLY_REGN>(face_->regions->non_text)) {
       if (region.type == REGN_TYPE::BOXR) frames.push_back(to_rect(region.box));
     }
-    return FindNonGriddedTables(page_, descriptor, frames);
+    sort_zones_for_reading(page_, frames);
+    return RECERR::ok;
   }
 
   void settle_frames() {

@@ -9,10 +9,8 @@
 #include <set>
 
 #include "host/page/facing_pages.h"
-#include "host/page/tables/side_notes.h"
 #include "host/page/tables/table_blocks.h"
 #include "host/page/tables/table_finder.h"
-#include "host/page/tables/table_order.h"
 #include "host/services/settings.h"
 
 namespace zelk {
@@ -373,14 +371,12 @@ std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one) {
 
 bool kRecGetNongriddedTableDetect() { return sts_DecompTableDetectFlags != ruled_tables_only; }
 
-RECERR FindNonGriddedTables(CPage& page, PageDescriptor descriptor, std::span<const tagRECT> frames) {
+RECERR FindNonGriddedTables(CPage& page, PageDescriptor descriptor) {
   if (descriptor.tables == PageDescriptor::Expect::none) return RECERR::ok;
   const bool exactly_one = descriptor.tables == PageDescriptor::Expect::one;
   if (exactly_one && std::ranges::count(page.ocr_zones(), ZONETYPE::table, &CZone::type) > 0) return RECERR::ok;
   join_labels_to_grids(page);
-  const std::vector<FoundTable> tables = find_tables(page, exactly_one);
-  for (const FoundTable& table : tables) make_table(page, table);
-  if (part_paragraphs_with_notes(page) || !tables.empty()) sort_zones_for_reading(page, frames);
+  for (const FoundTable& table : find_tables(page, exactly_one)) make_table(page, table);
   return RECERR::ok;
 }
 

@@ -6,7 +6,6 @@
 #include <set>
 
 #include "host/base/median.h"
-#include "host/page/tables/table_order.h"
 #include "host/page/tables/text_grid.h"
 
 namespace zelk {
@@ -131,18 +130,16 @@ void cut_zone(CPage& page, int index, const std::set<int>& cuts) {
 
 }  // namespace
 
-bool part_paragraphs_with_notes(CPage& page) {
+void part_paragraphs_with_notes(CPage& page) {
   constexpr std::size_t min_notes = 2;
-  if (has_given_order(page)) return false;
   const std::vector<TextPiece> pieces = text_pieces(page);
   const LinesByZone texts = lines_by_zone(page, pieces);
   Cuts cuts;
   std::size_t count = 0;
   for (const auto& [zone, text] : texts) count += cut_at_notes(zone, texts, cuts);
   std::erase_if(cuts, [](const auto& cut) { return cut.second.empty(); });
-  if (count < min_notes) return false;
+  if (count < min_notes) return;
   for (const auto& [zone, heights] : cuts) cut_zone(page, zone, heights);
-  return !cuts.empty();
 }
 
 }  // namespace zelk

@@ -9,6 +9,7 @@
 #include "host/page/facing_pages.h"
 #include "host/page/page.h"
 #include "host/page/reading_order.h"
+#include "host/page/tables/side_notes.h"
 
 namespace zelk {
 namespace {
@@ -79,15 +80,27 @@ BlockKind kind_of(const CZone& zone) {
 }
 
 struct ZoneBlocks {
+  static constexpr double min_headline = 1.35;  // in sizes of the letters below it
+
   explicit ZoneBlocks(const CPage& page) {
     if (const CImage* image = page.GetImage(IMAGEINDEX::bilevel)) sheet = image->bounds();
+    rules = page.lines();
     for (const CZone& zone : page.ocr_zones()) blocks.push_back({zone.bounds(), 0, kind_of(zone)});
+    std::vector<int> first_sizes(blocks.size());
+    std::vector<int> last_sizes(blocks.size());
     for (const LETTER& letter : page.GetText()) {
-      if (letter.zone < blocks.size()) blocks[letter.zone].line_count += letter.ends_line();
+      if (letter.zone >= blocks.size()) continue;
+      int& lines = blocks[letter.zone].line_count;
+      if (!letter.is_space()) (lines == 0 ? first_sizes : last_sizes)[letter.zone] = letter.size;
+      lines += letter.ends_line();
+    }
+    for (std::size_t i = 0; i < blocks.size(); ++i) {
+      blocks[i].begins_with_headline = last_sizes[i] > 0 && first_sizes[i] >= min_headline * last_sizes[i];
     }
   }
 
   tagRECT sheet;
+  std::span<const RLINE> rules;
   std::vector<PageBlock> blocks;
 };
 
@@ -115,7 +128,7 @@ std::vector<int> order_within(const ZoneBlocks& zones, const std::vector<int>& i
     }
   }
   std::vector<int> order;
-  for (const std::size_t place : reading_order(blocks, zones.sheet)) {
+  for (const std::size_t place : reading_order(blocks, zones.sheet, zones.rules)) {
     const Group& group = groups[place];
     const std::vector<int> inner = group.frame < frames.size()
                                        ? order_within(zones, group.indices, frames.subspan(group.frame + 1))
@@ -149,6 +162,7 @@ bool has_given_order(const CPage& page) {
 
 void sort_zones_for_reading(CPage& page, std::span<const tagRECT> frames) {
   if (has_given_order(page)) return;
+  part_paragraphs_with_notes(page);
   std::vector<tagRECT> from_the_largest(frames.begin(), frames.end());
   std::ranges::stable_sort(from_the_largest, std::greater(), &tagRECT::area);
   std::vector<int> order = order_within(ZoneBlocks(page), order_as_found(page), from_the_largest);

@@ -17,7 +17,8 @@ void move_tables_into_reading_order(CPage& page);
 // Whether the user or the tags of a PDF page have put the zones in order.
 bool has_given_order(const CPage& page);
 
-// Puts all zones of a recognised page into reading order, unless that was given. What stands in a frame stays together.
-void sort_zones_for_reading(CPage& page, std::span<const tagRECT> frames);
+// Puts all zones of a recognised page into reading order, unless that was given, with the notes beside running text
+// after their paragraphs. What stands in a frame stays together.
+void sort_zones_for_reading(CPage& page, std::span<const tagRECT> frames = {});
 
 }  // namespace zelk

@@ -5,6 +5,7 @@
 #include "host/language/utf8.h"
 #include "host/page/facing_pages.h"
 #include "host/page/tables/table_finder.h"
+#include "host/page/tables/table_order.h"
 #include "host/page/tables/text_pieces.h"
 #include "host/services/settings.h"
 #include "tests/support/typed_page.h"
@@ -63,6 +64,7 @@ class ColumnPage : public test::TypedPage {
 
   std::string found(PageDescriptor descriptor = automatic_page) {
     EXPECT_EQ(FindNonGriddedTables(page, descriptor), RECERR::ok);
+    sort_zones_for_reading(page);
     return layout();
   }
 
