@@ -39,6 +39,7 @@
 #include "engine/recognition/core/passes/recurring_words.h"
 #include "engine/recognition/core/passes/ring_widths.h"
 #include "engine/recognition/core/passes/swallowed_marks.h"
+#include "engine/recognition/core/passes/typed_numbers.h"
 #include "engine/recognition/core/passes/wide_letters.h"
 #include "engine/recognition/core/passes/worn_commas.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
@@ -82,6 +83,7 @@ const Correction<const CorePage> look_alikes[] = {
     {"restore_cut_signs", restore_cut_signs},
     {"rejoin_broken_capitals", [](const CorePage& page) { rejoin_broken_capitals(page.regions); }},
     // I, l, 1 or a slash?
+    {"read_typed_numbers", read_typed_numbers},
     {"keep_clear_strokes", [](const CorePage& page) { keep_clear_strokes(page.regions); }},
     {"settle_strokes_by_own_print", [](const CorePage& page) { settle_strokes_by_own_print(page.regions); }},
     {"restore_slashes_between_figures", [](const CorePage& page) { restore_slashes_between_figures(page.regions); }},

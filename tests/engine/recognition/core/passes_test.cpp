@@ -26,6 +26,7 @@
 #include "engine/recognition/core/passes/quote_fix.h"
 #include "engine/recognition/core/passes/recurring_words.h"
 #include "engine/recognition/core/passes/ring_widths.h"
+#include "engine/recognition/core/passes/typed_numbers.h"
 #include "engine/recognition/core/passes/worn_commas.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/spacing/gap_statistics.h"
@@ -184,6 +185,38 @@ TEST(ClearStrokes, AreNoSlashesInNumeralsAndYears) {
     keep_clear_strokes(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);
   }
+}
+
+// To PCC, all strokes look like `stroke`. They are as wide as the other letters.
+std::u16string read_typed_line(std::u16string_view text, char16_t stroke) {
+  std::vector<I2BOX> boxes;
+  for (int left = 2; const char16_t ch : text) {
+    if (ch != u' ') boxes.emplace_back(left, is_one_of(ch, u".,'") ? 27 : 10, left + 13, 30);
+    left += 20;
+  }
+  Lattice line(text, boxes);
+  for (int index = 0; const char16_t ch : text) {
+    if (ch == u' ') continue;
+    const char16_t seen = is_one_of(ch, u"l1i") ? stroke : ch;
+    insert_choice_into_poset(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 10, seen), line.group(index++).choices);
+  }
+  choose_first_choices(line);
+  POLY_BASE_ILIST regions = line.regions();
+  CorePage page(regions);
+  page.languages = {LANGUAGES::english};
+  read_typed_numbers(page);
+  std::u16string read;
+  for (const std::u16string& word : path_of(line)) read += (read.empty() ? u"" : u" ") + word;
+  return read;
+}
+
+TEST(TypedNumbers, HaveFiguresForTheLettersThatStandForThem) {
+  for (const auto& [read, expected] : {std::pair(u"l942 l5,OOO", u"1942 15,000"),
+                                       {u"l942 ll. lO l5th looo i9", u"1942 11. 10 15th 1000 19"},
+                                       {u"l942 lost l'on O2 Il I9 I9I7 al2", u"1942 lost l'on O2 Il I9 I9I7 al2"},
+                                       {u"l2 ll l.", u"l2 ll l."}})  // nothing shows what the typewriter lacks
+    EXPECT_EQ(read_typed_line(read, u'l'), expected);
+  EXPECT_EQ(read_typed_line(u"1942 l36 l2", u'1'), u"1942 l36 l2");
 }
 
 TEST(OwnStrokes, AreReadAsTheSameShapeInNumbers) {
