@@ -238,19 +238,24 @@ TEST(OwnStrokes, AreReadAsTheSameShapeInNumbers) {
 }
 
 // The last word of a line of figures in cells of 12 pixels. "l" is the bare stem of a 1, and "k" that of a 4, which
-// stands further right. The end of a crossbar ("-") and the ball of a 5 (",") have no room of their own.
+// stands further right. The end of a crossbar ("-") and the ball of a 5 (",") have no room of their own, and a "–" has.
 std::u16string read_bare_stems(std::u16string_view drawn, const std::function<void(WORD_CH&)>& misread = {}) {
   constexpr int cell = 12;
   std::u16string seen;
   std::vector<I2BOX> boxes;
   for (int left = 2; const char16_t ch : drawn) {
     const bool is_stem = is_one_of(ch, u"lk");
-    const int width = is_stem ? 4 : is_one_of(ch, u".-,") ? 2 : 10;
-    const int middle = left + (ch == u',' ? -1 : is_one_of(ch, u".-") ? 3 : cell / 2) + (ch == u'k' ? 2 : 0);
+    const int width = is_stem ? 4 : is_one_of(ch, u".-–,") ? 2 : 10;
+    const int middle = left +
+                       (ch == u','             ? -1
+                        : ch == u'-'           ? 4
+                        : is_one_of(ch, u".–") ? 3
+                                               : cell / 2) +
+                       (ch == u'k' ? 2 : 0);
     const int top = is_one_of(ch, u".,") ? 27 : 10;
     if (ch != u' ') boxes.emplace_back(middle - width / 2, top, middle - width / 2 + width, 30);
     seen += is_stem ? u'1' : ch;
-    if (!is_one_of(ch, u"-,")) left += ch == u'.' ? 6 : cell;
+    if (!is_one_of(ch, u"-–,")) left += ch == u'.' ? 6 : cell;
   }
   Lattice line(seen, boxes);
   choose_first_choices(line);
@@ -277,6 +282,7 @@ TEST(BareStems, AreFoursWhereTheyStandRightInTheirCells) {
   for (const auto& [drawn, read] : {std::pair(u"2l5 6l8 9l0 202k", u"2024"),
                                     {u"2l5 6l8 9l0 k3.l", u"43.1"},
                                     {u"2l5 6l8 9l0 5-k8", u"548"},
+                                    {u"2l5 6l8 9l0 5–k8", u"5–48"},
                                     {u"2l5 6l8 9l0 kl", u"11"},
                                     {u"2l5 6l8 9l0 k.28", u"1.28"},  // the point may have been moved closer
                                     {u"2l.5 6l.8 9l.0 k.28", u"4.28"},

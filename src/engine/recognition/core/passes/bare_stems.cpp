@@ -278,15 +278,19 @@ CLUMPGRP* candidate_over(CLUMP& start, CLUMP* end) {
 }
 
 // The left end of the crossbar may be left, too, and pass for a hyphen: "4410" came out as "4-110". But a hyphen has
-// room of its own, and that of "773-IG" parts a code.
+// room of its own on both sides, as in "773-IG" and "Quarter 2016-I".
 bool join_crossbar(std::vector<GRPNCH>& pairs, std::size_t dash, const FigureCells& cells) {
   constexpr double min_shift = 0.08;
   constexpr double max_reach = 0.5;
+  // In cells. In a scanned ledger, five crossbars had broken off by up to 0.11. The hyphens of Roboto stand off by
+  // 0.17.
+  constexpr double max_gap = 0.14;
   const std::size_t stem = dash + 1;
   if (stem >= pairs.size() || !is_dash(pairs[dash]) || !(is_stroke(pairs[stem]) || char_of(pairs[stem]) == u'4') ||
       is_beside_letter(pairs, dash) || is_beside_letter(pairs, stem) ||
       pairs[stem].group->is_clear(char_of(pairs[stem])) || pairs[dash].group->end != pairs[stem].group->start)
     return false;
+  if (pairs[stem].group->box.left - pairs[dash].group->box.right > max_gap * *cells.pitch()) return false;
   std::vector<GRPNCH> without_dash = pairs;
   without_dash.erase(without_dash.begin() + static_cast<std::ptrdiff_t>(dash));
   const std::optional<double> shift = cells.shift_of(without_dash, dash);
