@@ -16,7 +16,6 @@
 #include "engine/recognition/core/passes/amount_marks.h"
 #include "engine/recognition/core/passes/bare_stems.h"
 #include "engine/recognition/core/passes/broken_capitals.h"
-#include "engine/recognition/core/passes/clear_strokes.h"
 #include "engine/recognition/core/passes/currency_signs.h"
 #include "engine/recognition/core/passes/cut_signs.h"
 #include "engine/recognition/core/passes/daggers.h"
@@ -31,15 +30,15 @@
 #include "engine/recognition/core/passes/numero_signs.h"
 #include "engine/recognition/core/passes/old_style_zeros.h"
 #include "engine/recognition/core/passes/overhung_greek.h"
-#include "engine/recognition/core/passes/own_strokes.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/paired_dots.h"
 #include "engine/recognition/core/passes/postcore.h"
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/recurring_words.h"
 #include "engine/recognition/core/passes/ring_widths.h"
+#include "engine/recognition/core/passes/slashes_and_bars.h"
+#include "engine/recognition/core/passes/strokes.h"
 #include "engine/recognition/core/passes/swallowed_marks.h"
-#include "engine/recognition/core/passes/typed_numbers.h"
 #include "engine/recognition/core/passes/wide_letters.h"
 #include "engine/recognition/core/passes/worn_commas.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
@@ -83,9 +82,8 @@ const Correction<const CorePage> look_alikes[] = {
     {"restore_cut_signs", restore_cut_signs},
     {"rejoin_broken_capitals", [](const CorePage& page) { rejoin_broken_capitals(page.regions); }},
     // I, l, 1 or a slash?
-    {"read_typed_numbers", read_typed_numbers},
-    {"keep_clear_strokes", [](const CorePage& page) { keep_clear_strokes(page.regions); }},
-    {"settle_strokes_by_own_print", [](const CorePage& page) { settle_strokes_by_own_print(page.regions); }},
+    {"restore_slashes_and_bars", [](const CorePage& page) { restore_slashes_and_bars(page.regions); }},
+    {"settle_strokes", settle_strokes},
     {"restore_slashes_between_figures", [](const CorePage& page) { restore_slashes_between_figures(page.regions); }},
     {"restore_low_capitals", restore_low_capitals},
     // With its dots or without?

@@ -9,7 +9,6 @@
 #include "engine/recognition/core/passes/amount_marks.h"
 #include "engine/recognition/core/passes/bare_stems.h"
 #include "engine/recognition/core/passes/broken_capitals.h"
-#include "engine/recognition/core/passes/clear_strokes.h"
 #include "engine/recognition/core/passes/currency_signs.h"
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/faded_zeros.h"
@@ -19,14 +18,14 @@
 #include "engine/recognition/core/passes/low_capitals.h"
 #include "engine/recognition/core/passes/old_style_zeros.h"
 #include "engine/recognition/core/passes/overhung_greek.h"
-#include "engine/recognition/core/passes/own_strokes.h"
 #include "engine/recognition/core/passes/page_iterations.h"
 #include "engine/recognition/core/passes/paired_dots.h"
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/quote_fix.h"
 #include "engine/recognition/core/passes/recurring_words.h"
 #include "engine/recognition/core/passes/ring_widths.h"
-#include "engine/recognition/core/passes/typed_numbers.h"
+#include "engine/recognition/core/passes/slashes_and_bars.h"
+#include "engine/recognition/core/passes/strokes.h"
 #include "engine/recognition/core/passes/worn_commas.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/spacing/gap_statistics.h"
@@ -135,7 +134,14 @@ TEST(Rings, AreZerosIfNoWiderThanThoseOfNumbers) {
   }
 }
 
-TEST(ClearStrokes, AreReadAsPrintedWhereNoWordTells) {
+void judge_strokes(Lattice& line) {
+  POLY_BASE_ILIST regions = line.regions();
+  CorePage page(regions);
+  page.languages = {LANGUAGES::english};
+  settle_strokes(page);
+}
+
+TEST(Strokes, AreReadAsPrintedWhereNoWordTells) {
   for (const auto& [read, printed, expected] : {std::tuple(u"xl", u"x1", u"x1"),
                                                 {u"lull", u"1ull", u"1ull"},
                                                 {u"incl", u"inc1", u"incl"},
@@ -151,13 +157,13 @@ TEST(ClearStrokes, AreReadAsPrintedWhereNoWordTells) {
       insert_choice_into_poset(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 10, ch), line.group(index++).choices);
     }
     choose_first_choices(line);
-    keep_clear_strokes(line.regions());
+    judge_strokes(line);
     EXPECT_EQ(path_of(line).back(), expected);
   }
 }
 
 // A slash leans, however narrow it is.
-TEST(ClearStrokes, AreSlashesWhereTheyLean) {
+TEST(Slashes, AreStrokesThatLean) {
   for (const auto& [step, expected] : {std::pair(0, u"xlya"), {-1, u"x/ya"}, {1, u"x\\ya"}}) {
     std::vector<I2BOX> boxes{{2, 20, 12, 30}, {28, 20, 38, 30}, {40, 20, 50, 30}};
     for (int part = 0; part < 5; ++part)
@@ -165,12 +171,12 @@ TEST(ClearStrokes, AreSlashesWhereTheyLean) {
     boxes.emplace_back(49, 20, 50, 30);  // the end of the picture
     Lattice line(u"xlya", boxes);
     choose_first_choices(line);
-    keep_clear_strokes(line.regions());
+    restore_slashes_and_bars(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);
   }
 }
 
-TEST(ClearStrokes, AreNoSlashesInNumeralsAndYears) {
+TEST(Slashes, AreNoneInNumeralsAndYears) {
   for (const auto& [read, is_italic, expected] : {std::tuple(u"X/V.", true, u"XIV."),
                                                   {u"I/V", false, u"I/V"},
                                                   {u"/.", true, u"I."},
@@ -182,13 +188,13 @@ TEST(ClearStrokes, AreNoSlashesInNumeralsAndYears) {
     Lattice line(read);
     line.word(0).set_flag(WORDGRP_FLAGS::italic, is_italic);
     choose_first_choices(line);
-    keep_clear_strokes(line.regions());
+    restore_slashes_and_bars(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);
   }
 }
 
-// To PCC, all strokes look like `stroke`. They are as wide as the other letters.
-std::u16string read_typed_line(std::u16string_view text, char16_t stroke) {
+// Strokes are as wide as the other letters. Without a 1 of its own, the typewriter's are all an l.
+std::u16string read_typed_line(std::u16string_view text, bool has_one) {
   std::vector<I2BOX> boxes;
   for (int left = 2; const char16_t ch : text) {
     if (ch != u' ') boxes.emplace_back(left, is_one_of(ch, u".,'") ? 27 : 10, left + 13, 30);
@@ -197,29 +203,26 @@ std::u16string read_typed_line(std::u16string_view text, char16_t stroke) {
   Lattice line(text, boxes);
   for (int index = 0; const char16_t ch : text) {
     if (ch == u' ') continue;
-    const char16_t seen = is_one_of(ch, u"l1i") ? stroke : ch;
+    const char16_t seen = !has_one && is_one_of(ch, u"1i") ? u'l' : ch;
     insert_choice_into_poset(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 10, seen), line.group(index++).choices);
   }
   choose_first_choices(line);
-  POLY_BASE_ILIST regions = line.regions();
-  CorePage page(regions);
-  page.languages = {LANGUAGES::english};
-  read_typed_numbers(page);
+  judge_strokes(line);
   std::u16string read;
   for (const std::u16string& word : path_of(line)) read += (read.empty() ? u"" : u" ") + word;
   return read;
 }
 
-TEST(TypedNumbers, HaveFiguresForTheLettersThatStandForThem) {
+TEST(Strokes, AreFiguresInTypedNumbers) {
   for (const auto& [read, expected] : {std::pair(u"l942 l5,OOO", u"1942 15,000"),
                                        {u"l942 ll. lO l5th looo i9", u"1942 11. 10 15th 1000 19"},
                                        {u"l942 lost l'on O2 Il I9 I9I7 al2", u"1942 lost l'on O2 Il I9 I9I7 al2"},
                                        {u"l2 ll l.", u"l2 ll l."}})  // nothing shows what the typewriter lacks
-    EXPECT_EQ(read_typed_line(read, u'l'), expected);
-  EXPECT_EQ(read_typed_line(u"1942 l36 l2", u'1'), u"1942 l36 l2");
+    EXPECT_EQ(read_typed_line(read, false), expected);
+  EXPECT_EQ(read_typed_line(u"1942 134 l36 l2", true), u"1942 134 l36 l2");
 }
 
-TEST(OwnStrokes, AreReadAsTheSameShapeInNumbers) {
+TEST(Strokes, AreReadAsTheSameShapeInNumbers) {
   for (const auto& [has_flag, expected] : {std::pair(true, u"a1"), {false, u"al"}}) {
     const std::u16string_view text = u"12 13 14 al";
     std::vector<I2BOX> boxes;
@@ -232,7 +235,7 @@ TEST(OwnStrokes, AreReadAsTheSameShapeInNumbers) {
     }
     Lattice line(text, boxes);
     choose_first_choices(line);
-    settle_strokes_by_own_print(line.regions());
+    judge_strokes(line);
     EXPECT_EQ(path_of(line).back(), expected);
   }
 }

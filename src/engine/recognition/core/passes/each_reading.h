@@ -1,12 +1,14 @@
 // For the passes that put right single characters of the words finally chosen.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <span>
 
 #include "engine/geometry/region/region.h"
 #include "engine/model/word/word_group.h"
 #include "engine/model/word/word_path.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 
@@ -24,6 +26,17 @@ void for_each_reading(const POLY_BASE_ILIST& regions, Visit visit) {
 inline char16_t char_at(std::span<const GRPNCH> pairs, std::size_t at) {
   const CLASS_CH* choice = at < pairs.size() && pairs[at].group ? pairs[at].choice : nullptr;
   return choice && choice->length() == 1 ? choice->get_ch() : u' ';
+}
+
+// Likewise, but a ligature counts as its first letter.
+inline char16_t first_char_at(std::span<const GRPNCH> pairs, std::size_t at) {
+  return at < pairs.size() && pairs[at].choice ? pairs[at].choice->get_ch() : u' ';
+}
+
+// Any figures make a number, and any letter may stand alone.
+inline bool is_listed_word(const WORD_CH& reading) {
+  constexpr int min_letters = 2;
+  return reading.from_dictionary() && std::ranges::count_if(reading.string(), ChrUIsAlpha) >= min_letters;
 }
 
 }  // namespace zelk

@@ -1,4 +1,4 @@
-#include "engine/recognition/core/passes/clear_strokes.h"
+#include "engine/recognition/core/passes/slashes_and_bars.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -19,55 +19,14 @@
 namespace zelk {
 namespace {
 
-constexpr std::u16string_view strokes = u"Il1";
-
-// Any figures make a number, and any letter may stand alone.
-bool is_listed_word(const WORD_CH& reading) {
-  constexpr int min_letters = 2;
-  return reading.from_dictionary() && std::ranges::count_if(reading.string(), ChrUIsAlpha) >= min_letters;
-}
-
-char16_t code_at(std::span<const GRPNCH> pairs, std::size_t at) {
-  return at < pairs.size() && pairs[at].choice ? pairs[at].choice->get_ch() : null_char;
-}
-
-// As the l of "6 l" and "s. l.", while a 1 may begin a cell or a line.
-bool may_be_letter_after(const WORD_CH* before) {
-  if (!before || before->string().empty()) return false;
-  const std::u16string& text = before->string();
-  return ChrUIsDigit(text.back()) || (text.size() == 2 && text.back() == u'.');
-}
-
-// A 1 has its place among figures, at the head of "1ull" and at the end of "x1". But "incl" and "l/min" have an l.
-bool may_be_one(std::span<const GRPNCH> pairs, std::size_t at) {
-  constexpr int max_letters = 4;
-  if (code_at(pairs, at + 1) == u'/' && ChrUIsLower(code_at(pairs, at + 2))) return false;
-  const auto is_other_figure = [&](const GRPNCH& pair) {
-    return &pair != &pairs[at] && pair.choice && ChrUIsDigit(pair.choice->get_ch());
-  };
-  if (std::ranges::any_of(pairs, is_other_figure)) return true;
-  const auto letters = std::ranges::count_if(
-      pairs, [](const GRPNCH& pair) { return pair.choice && ChrUIsAlpha(pair.choice->get_ch()); });
-  return !ChrUIsAlNum(code_at(pairs, at - 1)) ? letters <= max_letters : letters == 2;
-}
-
-bool may_be(char16_t seen, std::span<const GRPNCH> pairs, std::size_t at, const WORD_CH* before) {
-  if (seen == u'1') return may_be_one(pairs, at);
-  if (pairs[at].choice->is(u'1')) {
-    const auto letters = std::ranges::count_if(
-        pairs, [](const GRPNCH& pair) { return pair.choice && ChrUIsAlNum(pair.choice->get_ch()); });
-    return letters == 1 && may_be_letter_after(before);
-  }
-  // In sans serif type, the I of "IPAB" is as clear an l.
-  return seen == u'I' || !ChrUIsUpper(code_at(pairs, at + 1)) || ChrUIsLower(code_at(pairs, at - 1));
-}
+constexpr std::u16string_view upright_strokes = u"Il1";
 
 // Only a bar goes on below the line. In five typewriter faces and two reports it did so by 0.11 of its height or more,
 // and was no wider than 0.15 of it. Hardly any other stroke is so thin and so low, even in a fax.
 bool is_bar(const GRPNCH& stroke) {
   constexpr double min_depth = 0.1;
   constexpr double max_width = 0.16;
-  if (!stroke.group || !stroke.choice || !stroke.choice->is_any_of(strokes)) return false;
+  if (!stroke.group || !stroke.choice || !stroke.choice->is_any_of(upright_strokes)) return false;
   const Sublines& lines = stroke.group->start->sublines;
   const I2BOX& box = stroke.group->box;
   return lines.known() && box.bottom - lines.baseline >= min_depth * box.height() &&
@@ -102,7 +61,8 @@ std::optional<double> lean_of(const CLUMPGRP& stroke) {
 }
 
 bool is_number(const WORD_CH& reading) {
-  return std::ranges::all_of(reading.string(), [](char16_t ch) { return !ChrUIsAlpha(ch) || is_one_of(ch, strokes); });
+  return std::ranges::all_of(reading.string(),
+                             [](char16_t ch) { return !ChrUIsAlpha(ch) || is_one_of(ch, upright_strokes); });
 }
 
 // Of the letters of the word, as their font says. Nothing for a word that leans among upright ones.
@@ -152,15 +112,14 @@ void read_slashes_as_strokes(WORD_CH& reading, bool is_numeral) {
   }
   constexpr std::size_t figures_of_year = 4;
   std::size_t end = 1;
-  while (ChrUIsDigit(code_at(pairs, end))) ++end;
-  if (code_at(pairs, 0) == u'/' && end == figures_of_year && code_at(pairs, 1) >= u'5')
+  while (ChrUIsDigit(first_char_at(pairs, end))) ++end;
+  if (first_char_at(pairs, 0) == u'/' && end == figures_of_year && first_char_at(pairs, 1) >= u'5')
     read_as(u"1", pairs[0], reading);
 }
 
 }  // namespace
 
-void keep_clear_strokes(const POLY_BASE_ILIST& regions) {
-  const WORD_CH* before = nullptr;
+void restore_slashes_and_bars(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [&](const WORDGRP& word, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
     const std::optional<double> slant = slant_of(word);
@@ -173,14 +132,6 @@ void keep_clear_strokes(const POLY_BASE_ILIST& regions) {
       if (!slant || !has_other_letters || is_plain_word || is_numeral || ends_word(pairs, pair)) continue;
       if (const std::u16string_view slash = slash_for(pair, *slant); !slash.empty()) read_as(slash, pair, reading);
     }
-    for (std::size_t i = 0; i < pairs.size() && !is_listed_word(reading); ++i) {
-      if (!pairs[i].group || !pairs[i].choice || !pairs[i].choice->is_any_of(strokes)) continue;
-      const auto seen =
-          std::ranges::find_if(strokes, [&](char16_t stroke) { return pairs[i].group->is_clear(stroke); });
-      if (seen != strokes.end() && !pairs[i].choice->is(*seen) && may_be(*seen, pairs, i, before))
-        read_as({&*seen, 1}, pairs[i], reading);
-    }
-    before = &reading;
   });
 }
 

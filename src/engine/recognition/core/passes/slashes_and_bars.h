@@ -1,0 +1,11 @@
+// Slashes and bars that were taken for an I, an l or a 1, and the other way round.
+#pragma once
+
+#include "engine/geometry/region/region.h"
+
+namespace zelk {
+
+// A slash leans more than its word, and only a bar goes on below the line.
+void restore_slashes_and_bars(const POLY_BASE_ILIST& regions);
+
+}  // namespace zelk
