@@ -16,7 +16,7 @@ constexpr std::size_t min_letters_within_sentence = 4;
 
 // Hardly any word begins with an l before one of these. So "Innova", "Ivanov" and "Ibrahim" are names, though they are
 // in no dictionary.
-constexpr std::u16string_view never_after_initial_l = u"bmnrv";
+constexpr std::u16string_view never_after_initial_l = u"bmnrtv";
 constexpr std::size_t min_letters_of_name = 5;
 
 constexpr std::size_t min_letters_of_two_words = 6;
@@ -148,8 +148,7 @@ bool begins_second_part(std::span<const LETTER> letters, std::size_t index, cons
   if ((first_part == u"Mac" || first_part == u"Mc") && !rest.empty() && !is_among(rest[0], u"aeiouy"))
     return true;  // "MacIver" and "McIntosh", but also "Maclean"
   const bool only_i_fits = rest.size() + 1 >= min_letters_of_second_word && is_among(rest[0], never_after_initial_l);
-  return (only_i_fits || rest.starts_with(u"tem")) &&  // "getItem"
-         is_listed_in_any(u'i' + rest, languages) && is_listed_in_any(first_part, languages) &&
+  return only_i_fits && is_listed_in_any(u'i' + rest, languages) && is_listed_in_any(first_part, languages) &&
          !is_listed_in_any(first_part + u'l' + rest, languages);
 }
 
@@ -250,15 +249,16 @@ void settle_by_shape(std::size_t first, std::size_t end, const StrokeShapes& sha
     is_settled[i] = true;
   }
   if (told == word) return;
-  // The shape of a worn stroke may deceive, but hardly in just such a way that it makes a word. After a number, a lone
-  // stroke is as likely to be a unit.
+  // The shape of a worn stroke may deceive, and so may that of a word in another face, but hardly in just such a way
+  // that it makes a word. Clear print can mean "ls" for "Is". After a number, a lone stroke is as likely to be a unit.
+  constexpr std::size_t min_letters_of_sure_word = 3;
   const auto makes_word = [&](std::u16string_view text) {
     return is_listed(text, languages) || is_listed(text, {LANGUAGES::english});
   };
   const bool is_unit =
       word.size() == 1 && first > 1 && letters[first - 1].is_space() && ChrUIsDigit(letters[first - 2].code);
-  const bool spoils_word =
-      !is_clear && !is_unit && !stands_amid_signs(letters, first, end) && makes_word(word) && !makes_word(told);
+  const bool spoils_word = (!is_clear || word.size() >= min_letters_of_sure_word) && !is_unit &&
+                           !stands_amid_signs(letters, first, end) && makes_word(word) && !makes_word(told);
   for (std::size_t i = first; i < end; ++i) {
     if (told[i - first] == letters[i].code) continue;
     if (spoils_word)
