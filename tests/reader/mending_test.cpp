@@ -464,6 +464,7 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"VexiInk и PaIva", "VexiInk и Palva\n", LANGUAGES::russian},
       {u"a dIrectory of stud1o, HitIng and mod1", "a directory of stud1o, HitIng and mod1\n"},
       {u"UlDs, URls, MySqlDump, HCl and AlCl3", "UIDs, URIs, MySqlDump, HCl and AlCl3\n"},
+      {u"in PL/l, EUR/l, IU/l and 5 DM/l", "in PL/I, EUR/l, IU/l and 5 DM/l\n"},
       {u"linelndex, mylnk and Vilnius; l/O at 5 l/min", "lineIndex, myInk and Vilnius; I/O at 5 l/min\n"},
       {u"Emily Maclver and Maclean", "Emily MacIver and Maclean\n"},
       {u"le t. Il, p. 25 (Henri Il): Il a dit", "le t. II, p. 25 (Henri II): Il a dit\n", LANGUAGES::french},

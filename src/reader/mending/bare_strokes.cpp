@@ -118,6 +118,16 @@ void settle_inner_capital(std::span<LETTER> letters, std::size_t index, CLetterC
   container.read_as(u'l', stroke);
 }
 
+// As in "PL/I". But "EUR/l" and "IU/l" are prices and units, and so is what follows a number.
+bool follows_capitals_and_slash(std::span<const LETTER> letters, std::size_t index) {
+  constexpr std::size_t part = 3;  // two capitals and the slash
+  if (index < part || letters[index - 1].code != u'/' || letters[index - 2].code == u'U') return false;
+  if (!ChrUIsUpper(letters[index - 2].code) || !ChrUIsUpper(letters[index - 3].code)) return false;
+  if (index + 1 < letters.size() && ChrUIsAlNum(letters[index + 1].code)) return false;
+  const std::size_t first = index - part;
+  return first == 0 || (letters[first - 1].is_space() && (first == 1 || !ChrUIsDigit(letters[first - 2].code)));
+}
+
 // "UIDs" was read as "UlDs", and "URIs" as "URls". But the l of "AlCl3", "HCl" and "TlO" is one.
 bool stands_among_initials(std::span<const LETTER> letters, std::size_t index) {
   constexpr std::u16string_view elements_with_l = u"ACFT";
@@ -393,8 +403,9 @@ void settle_initial_strokes(CLetterCont& container, const LanguageSet& languages
     }
     if (stroke.code == u'I') settle_inner_capital(letters, index, container, languages);
     if (stroke.code != u'l' || !container.has_alternative(stroke, u'I')) continue;
-    if (stands_among_initials(letters, index) || begins_second_part(letters, index, languages) ||
-        is_in_numeral(letters, index, languages) || is_numeral_before_sign(letters, index)) {
+    if (stands_among_initials(letters, index) || follows_capitals_and_slash(letters, index) ||
+        begins_second_part(letters, index, languages) || is_in_numeral(letters, index, languages) ||
+        is_numeral_before_sign(letters, index)) {
       container.read_as(u'I', stroke);
       continue;
     }
