@@ -205,7 +205,7 @@ Ground ground_of(const CImage& grey, int radius) {
 
 }  // namespace
 
-CImage flatten(const CImage& grey, int text_height) {
+CImage flatten(const CImage& grey, int text_height, Edges edges) {
   const int radius = std::max(text_height / 2, 4);
   Ground ground = ground_of(grey, radius);
   if (ground.is_coarse()) ground = ground_of(sharpened(grey, -1), radius);
@@ -223,6 +223,8 @@ CImage flatten(const CImage& grey, int text_height) {
   for (int y = 0; y < grey.height(); ++y) stretch_contrast(levels.row(y), depths.row(y), width, grain, min_range);
   depths.Free();
   darken(levels, pale_grids);
+  if (edges == Edges::plain) return std::move(levels);
+  if (edges == Edges::soft) return sharpened(levels, -1);
   const double sharpening = sharpening_for(text_height);
   if (text_height <= highest_text_with_faint_hairlines)
     levels = with_hairlines_gathered_in_letters(levels, text_height, sharpening);

@@ -9,8 +9,11 @@ namespace zelk {
 // than a slightly bold stem.
 inline constexpr int ink_threshold = 156;
 
+// Sharp brings back the hairlines and gaps that scanning blurs, but also the weave of a typewriter's ribbon.
+enum class Edges { sharp, plain, soft };
+
 // Paper of any tint, shade or lighting becomes white and the darkest ink nearby black; faint marks such as show-through
 // vanish. `text_height` is that of the body text in pixels, to within a factor of two.
-CImage flatten(const CImage& grey, int text_height);
+CImage flatten(const CImage& grey, int text_height, Edges edges = Edges::sharp);
 
 }  // namespace zelk

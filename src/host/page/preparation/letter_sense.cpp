@@ -51,6 +51,12 @@ int distance_from_character(const Glyph& glyph) {
   return pcc_score(answer->candidates[0]);
 }
 
+bool open_classifier(const LanguageSet& languages) {
+  if (!pcc_has_model() && _pcc_init() != 0) return false;
+  _pcc_set_langs(languages.list().data(), languages.size());
+  return true;
+}
+
 // Evenly spread over the page, without headings and specks.
 std::vector<tagRECT> sample_of_letters(std::span<const tagRECT> marks, bool sideways) {
   constexpr std::size_t max_letters = 200;
@@ -77,8 +83,7 @@ std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<
   const std::vector<tagRECT> letters = sample_of_letters(marks, sideways);
   if (letters.size() < min_letters) return std::nullopt;
   const EngineLock lock = lock_engine();
-  if (!lock || (!pcc_has_model() && _pcc_init() != 0)) return std::nullopt;
-  _pcc_set_langs(languages.list().data(), languages.size());
+  if (!lock || !open_classifier(languages)) return std::nullopt;
 
   // An "o" or "н" is as good either way, and an "n" becomes a "u".
   int upright = 0;
@@ -96,6 +101,21 @@ std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<
   // The letters of a language that was not named are as strange either way.
   if (more < min_odds * fewer) return 0;
   return (upright - inverted) / std::sqrt(std::max(upright + inverted, 1));
+}
+
+double legibility(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages) {
+  constexpr std::size_t min_letters = 50;
+  const std::vector<tagRECT> sample = sample_of_letters(marks, false);
+  if (sample.size() < min_letters) return 0;
+  const EngineLock lock = lock_engine();
+  if (!lock || !open_classifier(languages)) return 0;
+  double likeness = 0;
+  for (const tagRECT& box : sample) {
+    likeness += no_character - std::min(distance_from_character(cut_out(ink, box, IMG_ROTATE::none)), no_character);
+  }
+  _pcc_page_end();
+  const auto letters = static_cast<double>(letter_boxes(marks).size());
+  return likeness / static_cast<double>(sample.size()) * letters * letters / static_cast<double>(marks.size());
 }
 
 }  // namespace zelk

@@ -1,4 +1,4 @@
-// Which way up letters make sense, where the shape of the lines does not say.
+// How well the character classifier knows the letters of a page that has yet to be prepared.
 #pragma once
 
 #include <optional>
@@ -15,5 +15,10 @@ namespace zelk {
 // letters, or no trained data.
 std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<const tagRECT> marks, bool sideways,
                                                    const LanguageSet& languages);
+
+// How much of the page's ink is letters that look like characters. Only good for comparing two drafts of one page:
+// broken and filled letters, grain and letters that have run together all lower it. 0 when there are too few letters,
+// or no trained data.
+double legibility(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages);
 
 }  // namespace zelk

@@ -144,6 +144,7 @@ class Preparation {
     CImage raw = page_;
     const int guess = guess_text_height(size_now(), options_.dpi);
     clean(guess);
+    if (is_grey()) mend_worn_type(guess);
     if (std::optional<CImage> joined = with_dots_joined(draft_, *ink_)) {
       dot_matrix_ = true;
       page_ = raw = std::move(*joined);
@@ -173,21 +174,68 @@ class Preparation {
     if (wipe_punch_holes(page_, *ink_, height)) find_ink();
     if (wipe_speckle(page_, *ink_, height)) find_ink();
     // The dots of a printer have just been thickened as far as they may be.
-    if (!bilevel_input_ && !dot_matrix_) {
-      threshold_ = threshold_for(page_, height);
-      if (threshold_ != ink_threshold) {
+    if (!bilevel_input_ && !dot_matrix_ && edges_ == Edges::sharp) {
+      const int before = std::exchange(threshold_, std::max(threshold_, threshold_for(page_, height)));
+      if (threshold_ != before) {
         find_ink();
         if (wipe_borders(page_, draft_, *ink_, height)) find_ink();
       }
+    }
+    if (!bilevel_input_ && !dot_matrix_) {
       if (has_pale_strokes(page_) && wipe_worn_rules(page_, *ink_, height)) find_ink();
     }
+  }
+
+  // Small print is judged at the size at which it will be read.
+  double legibility_of(const CImage& flattened, int threshold, int text_height) const {
+    constexpr double max_enlargement = 3;
+    const double factor = std::min(static_cast<double>(usual_text_height) / text_height, max_enlargement);
+    const ImageSize size{at_least_one(factor * flattened.width()), at_least_one(factor * flattened.height())};
+    const CImage ink = ImageCutThreshold(factor > 1.25 ? scale_smoothly(flattened, size) : flattened, threshold);
+    return legibility(ink, mark_boxes(Components(ink)), options_.languages);
+  }
+
+  // A fabric ribbon leaves its weave in each letter, and thin paper its grain around it. Sharpened, such letters break
+  // up, fill or drown in specks, or pass for the dots of a printer. Faded ones fall to pieces at the usual threshold.
+  // Other pages are best as they are, so a remedy is kept only where far more of the marks look like characters under
+  // it.
+  void mend_worn_type(int guess) {
+    struct Remedy {
+      Edges edges;
+      int threshold;
+      double min_gain;
+    };
+    // A lighter threshold gains up to 3.6 on receipts, whose own search for it (pale_strokes.h) does better.
+    constexpr Remedy from_the_mildest[] = {
+        {Edges::sharp, 180, 4}, {Edges::plain, ink_threshold, 1.8}, {Edges::soft, 143, 1.8}, {Edges::soft, 117, 1.8}};
+    constexpr double min_further_gain = 1.2;
+    constexpr double legibility_of_clear_print = 60;  // for each mark
+    const std::vector<tagRECT> marks = mark_boxes(*ink_);
+    const int height = at_least_one(text_height_of(marks).value_or(guess));
+    CImage flattened = flatten(unflattened_, height);
+    const double as_it_is = legibility_of(flattened, threshold_, height);
+    if (as_it_is == 0 || as_it_is > legibility_of_clear_print * static_cast<double>(marks.size())) return;
+    double best = as_it_is;
+    const Remedy* chosen = nullptr;
+    for (const Remedy& remedy : from_the_mildest) {
+      if (remedy.edges != Edges::sharp) flattened = flatten(unflattened_, height, remedy.edges);
+      const double value = legibility_of(flattened, remedy.threshold, height);
+      if (value < std::max(remedy.min_gain * as_it_is, min_further_gain * best)) continue;
+      best = value;
+      chosen = &remedy;
+    }
+    if (!chosen) return;
+    edges_ = chosen->edges;
+    threshold_ = chosen->threshold;
+    page_ = std::move(unflattened_);
+    clean(height);
   }
 
   void clean(int text_height) {
     lighten_dark_panels(page_, text_height);
     if (is_grey()) {
       darken_large_letters(page_, text_height);
-      unflattened_ = std::exchange(page_, flatten(page_, text_height));
+      unflattened_ = std::exchange(page_, flatten(page_, text_height, edges_));
     }
     find_ink();
     if (free_letters_from_thin_lines(page_, *ink_, text_height)) find_ink();
@@ -302,6 +350,7 @@ class Preparation {
   PageTransform from_input_;
   bool dot_matrix_ = false;
   int threshold_ = ink_threshold;
+  Edges edges_ = Edges::sharp;
 
   CImage draft_;                   // bilevel
   CImage unflattened_;             // the draft in grey, with its ground

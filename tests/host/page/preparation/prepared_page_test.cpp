@@ -208,6 +208,27 @@ TEST(Preparation, TheColonsOfATimetableAreNoPrintersDots) {
   EXPECT_FALSE(prepare_page(*test::bilevel_pixels(printed).get_cimage()).dot_matrix);
 }
 
+// Sharpened, its letters break along the pale threads or pass for a printer's dots.
+TEST(Preparation, LettersWithTheWeaveOfATypewritersRibbonStayWhole) {
+  constexpr int thread_pitch = 6;
+  const test::RenderedPage typed = test::render_page(test::sample_text, {.font = test::typewriter, .points = 12});
+  const auto letters = static_cast<double>(typed.glyphs.size());
+  for (const int paleness : {150, 180}) {
+    SCOPED_TRACE(paleness);
+    CImage page = *test::grey_pixels(typed).get_cimage();
+    for (int y = 0; y < page.height(); ++y) {
+      for (int x = 0; x < page.width(); ++x) {
+        std::uint8_t& level = page.row(y)[x];
+        if (x % thread_pitch < 2) level = static_cast<std::uint8_t>(std::max<int>(level, paleness));
+      }
+    }
+    const PreparedPage prepared = prepare_page(page);
+    EXPECT_FALSE(prepared.dot_matrix);
+    const Components ink(prepared.bilevel);
+    EXPECT_NEAR(static_cast<double>(letter_boxes(mark_boxes(ink)).size()), letters, 0.05 * letters);
+  }
+}
+
 TEST(Preparation, ALargeCheckerboardBecomesTheGreyThatItStandsFor) {
   CImage page({2600, 2600}, {}, 1);
   for (int y = 0; y < page.height(); ++y) std::fill_n(page.row(y), page.width() / 8, y % 2 ? 0x55 : 0xAA);
