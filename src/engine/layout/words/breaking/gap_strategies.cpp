@@ -5,9 +5,11 @@
 #include <span>
 
 #include "engine/layout/words/clump_gap.h"
+#include "engine/model/choice/choice.h"
 #include "engine/model/clump/word_spaces.h"
 #include "engine/recognition/core/spacing/gap_statistics.h"
 #include "host/base/arithmetic.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -106,6 +108,19 @@ double italic_allowance(const CLUMP_LIST& clumps) {
   return italic ? wordgap_italic_factor * slope : 0;
 }
 
+// In x-heights, behind the number before a list's item, or 0. In "10  Carole Vidal" the gap is that of a column, often
+// as wide as three spaces. Halfway between the two, the name would have no space at all.
+double gap_behind_item_number(const LINE_GAP_INFO& info, double narrowest_space) {
+  const LINE_CHARS chars(info.bk_line.clumps, info.x_height);
+  for (int i = 0; const CLUMP& clump : info.bk_line.clumps) {
+    const char16_t figure = chars[i++];  // a 1 still passes for a letter
+    if ((!ChrUIsDigit(figure) && !is_one_of(figure, u"lIO")) || !clump.next()) return 0;
+    const double gap = gap_between(clump, *clump.next()) / info.x_height;
+    if (gap >= narrowest_space) return gap;
+  }
+  return 0;
+}
+
 // In x-heights: halfway up to the line's plain spaces, if it has enough of them.
 double min_space(const LINE_GAP_INFO& info) {
   const double floor = (info.kern_ratio + italic_allowance(info.bk_line.clumps)) * wordgap_sample_floor;
@@ -117,6 +132,8 @@ double min_space(const LINE_GAP_INFO& info) {
     if (floor <= gap && gap <= wordgap_largest_sample) spaces.push_back(gap);
   }
   if (spaces.empty() || std::ssize(spaces) < wordgap_min_samples) return wordgap_kern_limit * info.kern_ratio;
+  const auto widest = std::ranges::max_element(spaces);
+  if (spaces.size() > 1 && *widest == gap_behind_item_number(info, floor)) spaces.erase(widest);
 
   const double reduction = info.split_share > wordgap_touching_share ? wordgap_touching_reduction.value() : 0;
   return std::max((wordgap_kern_limit - reduction) * info.kern_ratio, wordgap_median_factor * median(spaces));

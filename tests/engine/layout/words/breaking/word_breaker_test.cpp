@@ -15,7 +15,7 @@
 namespace zelk::test {
 namespace {
 
-// Letters 12 pixels wide and 3 apart; each space in the text adds 10.
+// Letters 12 pixels wide and 3 apart; each space in the text adds 10, and a tab nearly two x-heights.
 struct TypedRegion {
   explicit TypedRegion(std::initializer_list<std::string_view> lines) {
     regions.push_back(&region);
@@ -24,12 +24,12 @@ struct TypedRegion {
       line.clumps.clear();
       line.height_words.front()->gap = 3;
       for (int x = 10; const char letter : text) {
-        if (letter != ' ') {
+        if (letter != ' ' && letter != '\t') {
           CLUMP& clump = *line.add_clump(box_clump({x, baseline - 20, x + 12, baseline}, letter));
           clump.sublines = Sublines::from_heights(baseline, 20, 28, 8);
           clump.set_flag(CLUMP_FLAGS::row_repeat, letter == '*');
         }
-        x += letter == ' ' ? 10 : 15;
+        x += letter == ' ' ? 10 : letter == '\t' ? 38 : 15;
       }
       baseline += 50;
     }
@@ -77,6 +77,12 @@ TEST(WordBreaker, JoinsSpacedLettersAndSetsOffLeadersAndHyphens) {
     EXPECT_EQ(typed.words(), "HEADING3a3b3c3ab3***3cd3one-3to3be-1gin3in3BOLD3type3row3A3B3A3C3A3B3C3D3E3");
   }
   THRESHOLD::find("wordgap_collapse_by_units").at(0)->reset();
+}
+
+TEST(WordBreaker, PartsTheNamesOfANumberedList) {
+  TypedRegion typed{"9\tAnne Watteau", "10\tCarole Vidal", "l1\tLuc Yvon"};
+  make_words(typed.regions);
+  EXPECT_EQ(typed.words(), "93Anne3Watteau3103Carole3Vidal3l13Luc3Yvon3");
 }
 
 TEST(WordBreaker, LinksCandidatesWordsAndLines) {
