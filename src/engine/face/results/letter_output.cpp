@@ -74,7 +74,7 @@ bool is_confident(const CLASS_CH& choice, char16_t code, const CLUMPGRP& group) 
 }
 
 std::uint8_t error_estimate(const CLASS_CH& choice) {
-  if (choice.class_lp() == unset_lp) return LETTER::error_of_correction;
+  if (choice.flag(CLASS_CH_FLAGS::corrected) && choice.class_lp() == unset_lp) return LETTER::error_of_correction;
   const double error = (1 - std::exp(choice.class_lp() / lp_per_nat)) * worst_error_estimate;
   return static_cast<std::uint8_t>(std::clamp<double>(error, 0, worst_error_estimate));
 }

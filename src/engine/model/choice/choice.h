@@ -40,6 +40,7 @@ enum class CLASS_CH_FLAGS {
   used_in_word = 5,  // some word hypothesis reads it
   net_rejected = 6,
   bad_sublines = 7,  // the string does not fit where the candidate lies on its line
+  corrected = 8,     // the print of the page told it after the search, whatever the classifiers say
 };
 
 // What check_sublines expected of a string, and where the box failed it.

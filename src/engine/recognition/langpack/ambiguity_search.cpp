@@ -202,11 +202,17 @@ CLASS_CH& offer_look_alike(CLUMPGRP& group, std::u16string_view text) {
   return *insert_choice_into_poset(std::move(choice), group.choices);
 }
 
+CLASS_CH& correct_to(std::u16string_view text, CLUMPGRP& group) {
+  CLASS_CH& choice = offer_look_alike(group, text);
+  choice.set_flag(CLASS_CH_FLAGS::corrected);
+  return choice;
+}
+
 void read_as(std::u16string_view text, GRPNCH& character, WORD_CH& word) {
   // A clear "m" is no "rn". One letter for one may differ in size alone, or by a mark that the classifiers overlook.
   const bool parts_letter = character.choice->length() == 1 && text.size() > 1;
   if (parts_letter && character.group->is_clear(character.choice->get_ch())) return;
-  character.choice = &offer_look_alike(*character.group, text);
+  character.choice = &correct_to(text, *character.group);
   word.setup_str();
 }
 

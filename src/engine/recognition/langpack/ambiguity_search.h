@@ -25,6 +25,8 @@ void ambig_try_every_position(CLUMP* first, const CLUMP* end);
 
 // Adds the text to the candidate's choices, as the least likely, unless it is one of them. Answers the choice.
 CLASS_CH& offer_look_alike(CLUMPGRP& group, std::u16string_view text);
+// The same for a correction that chooses it.
+CLASS_CH& correct_to(std::u16string_view text, CLUMPGRP& group);
 
 // Corrects a character of the word. What it was read as stays one of its choices.
 void read_as(std::u16string_view text, GRPNCH& character, WORD_CH& word);

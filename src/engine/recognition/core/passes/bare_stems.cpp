@@ -233,7 +233,7 @@ std::u16string_view figure_with_stem_at(std::optional<double> shift) {
 }
 
 GRPNCH read_as(std::u16string_view text, CLUMPGRP& group) {
-  CLASS_CH& choice = offer_look_alike(group, text);
+  CLASS_CH& choice = correct_to(text, group);
   if (!group.top_choice) group.top_choice = &choice;
   return {&group, &choice};
 }

@@ -30,7 +30,7 @@ GRPNCH broken_b(const GRPNCH& stem, const GRPNCH& bowls) {
   });
   if (!whole) return {};
   offer_look_alike(*whole, std::u16string{stem.choice->get_ch(), bowls.choice->get_ch()});
-  return {whole.get(), &offer_look_alike(*whole, u"B")};
+  return {whole.get(), &correct_to(u"B", *whole)};
 }
 
 }  // namespace

@@ -74,7 +74,7 @@ std::size_t find_sign(std::span<const GRPNCH> characters, POLY_REGN& region, CLA
     CLUMPGRP* group = group_between(start, end);
     if (!group) group = start.join(end);
     if (!group) return 0;
-    whole = {group, &offer_look_alike(*group, {&sign, 1})};
+    whole = {group, &correct_to({&sign, 1}, *group)};
     return count;
   }
   return 0;

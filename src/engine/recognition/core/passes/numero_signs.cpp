@@ -74,7 +74,7 @@ void join_numero_signs(const WORDGRP&, WORD_CH& reading) {
       continue;
     CLUMPGRP* whole = candidate_over(*group, *next.group);
     if (!whole) continue;
-    pairs.back() = {whole, &offer_look_alike(*whole, u"№")};
+    pairs.back() = {whole, &correct_to(u"№", *whole)};
     ++i;
   }
   if (pairs.size() < before.size()) reading.setup(pairs);
