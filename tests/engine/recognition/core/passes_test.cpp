@@ -315,17 +315,21 @@ TEST(BareStems, AreNoPartOfALetterWithAPointBeside) {
   }
 }
 
-// The last row of a column that stands flush right.
-std::u16string read_column(const std::vector<std::u16string_view>& rows) {
+// The last row of a column that stands flush right. The marks hang below the line by so many pixels, and PCC knows only
+// clear ones.
+std::u16string read_column(const std::vector<std::u16string_view>& rows, int drop = 0, bool is_clear = false) {
   std::vector<std::unique_ptr<Lattice>> lines;
   POLY_BASE_ILIST regions;
   for (const std::u16string_view row : rows) {
     std::vector<I2BOX> boxes;
     for (int left = 200 - 10 * static_cast<int>(row.size()); const char16_t ch : row) {
-      boxes.emplace_back(left, is_one_of(ch, u".,") ? 27 : 14, left + 8, 30);
+      const bool is_mark = is_one_of(ch, u".,");
+      boxes.emplace_back(left, is_mark ? 27 : 14, left + 8, is_mark ? 30 + drop : 30);
       left += 10;
     }
     lines.push_back(std::make_unique<Lattice>(std::u16string(row), boxes));
+    for (std::size_t at = 0; is_clear && at < row.size(); ++at)
+      lines.back()->group(static_cast<int>(at)).choices.emplace_back(CLASSIFIER_NAME::PCC, 0, row[at]);
     choose_first_choices(*lines.back());
     regions.push_back(&lines.back()->region());
   }
@@ -337,7 +341,13 @@ TEST(AmountMarks, AreToldByTheColumnWhereCommasLookLikePoints) {
   EXPECT_EQ(read_column({u"9.82", u"544.38", u"1.917.50"}), u"1,917.50");
   EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"544.38", u"6.05", u"1.917,50"}), u"1,917.50");
   EXPECT_EQ(read_column({u"1.204.16", u"1.204.17", u"1.204.18"}), u"1.204.18");
-  EXPECT_EQ(read_column({u"12,50", u"10,00", u"24,80", u"18,20", u"11,40", u"18.30"}), u"18.30");
+}
+
+TEST(AmountMarks, AreToldTogetherWhereTheyAreWorn) {
+  EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"RM544.38", u"6.05", u"RM100,00"}), u"RM100.00");
+  EXPECT_EQ(read_column({u"9.82", u"3,14", u"7,29", u"6,05", u"18.30"}, 2), u"18,30");
+  EXPECT_EQ(read_column({u"9,82", u"3,14", u"7,29", u"6,05", u"4,40", u"2,90", u"18.30"}, 0, true), u"18.30");
+  EXPECT_EQ(read_column({u"9.82", u"18,30"}), u"18,30");
 }
 
 // The first figure, or the letter before the figures, looks rather like an S.
@@ -360,12 +370,6 @@ TEST(CurrencySigns, AreRestoredWhereThePageHasThem) {
   EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$7.10", u"5.20"}), u"5.20");
   EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$7.10", u"@58.20"}), u"@58.20");
   EXPECT_EQ(read_last({u"$4.50", u"12.00", u"7.10", u"58.20"}), u"58.20");
-}
-
-// To PCC it looks like neither.
-TEST(AmountMarks, ADoubtfulCommaAmongPointsIsAPoint) {
-  EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"RM544.38", u"6.05", u"RM100,00"}), u"RM100.00");
-  EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"544,38", u"6.05", u"100,00"}), u"100,00");
 }
 
 TEST(FadedZeros, AreToldInAmountsByTheirShape) {

@@ -144,31 +144,62 @@ void follow_columns(const POLY_BASE_ILIST& regions) {
   });
 }
 
-// On nearly all clear pages and sound scans the doubt is less, and where commas have lost their tails 27 or more.
-constexpr int min_doubt = 24;
-
-// How far from a true point or comma the mark looks to PCC.
-int doubt_about(const GRPNCH& mark) {
-  const CLASS_CH* seen = mark.group->first_choice_of(CLASSIFIER_NAME::PCC);
-  return seen && seen->get_str() == mark.choice->get_str() ? seen->distance : worst_measured_distance;
+// How much a mark before cents looks like a comma, from about -1.3 for a clear point to 2.5 for a clear comma. Where
+// PCC hesitates, the tail still hangs below the figures.
+double likeness_to_comma(std::span<const GRPNCH> pairs, const Amount& amount) {
+  // In heights of the figures. On average, worn points hang 0.05 below them at most, and worn commas 0.07 or more.
+  constexpr double usual_drop = 0.04;
+  constexpr double max_drop = 0.2;  // a speck below a point hangs lower
+  constexpr double weight_of_drop = 10;
+  const CLUMPGRP& mark = *pairs[amount.cents].group;
+  const I2BOX& figure = pairs[amount.cents - 1].group->box;
+  const double drop = static_cast<double>(mark.box.bottom - figure.bottom) / std::max<int>(figure.height(), 1);
+  return (pcc_distance(mark, u'.') - pcc_distance(mark, u',')) / 100.0 +
+         weight_of_drop * (std::clamp(drop, -max_drop, max_drop) - usual_drop);
 }
 
-// A worn point looks like a comma: a receipt with "RM96.20" and "RM3.80" had "RM100,00" between them. Elsewhere on the
-// page, points may be those of times: among trains at "10.30", a ticket still costs "12,50".
-void read_doubtful_commas_as_points(const POLY_BASE_ILIST& regions) {
-  const UsualMarks marks(regions);
-  for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
-    GRPNCH& mark = reading.pairs()[amount.cents];
-    if (amount.thousands.empty() && mark.choice->is(u',') && doubt_about(mark) >= min_doubt &&
-        marks.in_column_of(mark) == u'.')
-      read_as(u".", mark, reading);
+// Worn points and the heads of worn commas look alike: a receipt with "RM96.20" and "RM3.80" had "RM100,00" between
+// them. The marks of the whole page tell which they are. Clear ones stay: among trains at "10.30", a ticket still costs
+// "12,50".
+void tell_worn_marks_together(const POLY_BASE_ILIST& regions) {
+  constexpr double min_evidence = 2;  // the sum for all marks; a typescript with four blurred points comes to 0.2
+  // How far the marks may look like what they were read as, and still be the others: all of them on average, and each.
+  // That of the sound ones is 1 or more on average.
+  constexpr double max_mean = 0.7;
+  constexpr double max_single = 1.2;
+  const auto for_each_without_thousands = [&](auto visit) {
+    for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
+      const std::span<GRPNCH> pairs = reading.pairs();
+      if (amount.thousands.empty()) visit(reading, pairs[amount.cents], likeness_to_comma(pairs, amount));
+    });
+  };
+  struct Likeness {
+    double sum = 0;
+    int count = 0;
+  };
+  Likeness points;
+  Likeness commas;
+  for_each_without_thousands([&](const WORD_CH&, const GRPNCH& mark, double likeness) {
+    Likeness& all = mark.choice->is(u',') ? commas : points;
+    all.sum += likeness;
+    ++all.count;
+  });
+  const double evidence = points.sum + commas.sum;
+  if (std::abs(evidence) < min_evidence) return;
+  const bool are_commas = evidence > 0;
+  const Likeness& misread = are_commas ? points : commas;
+  const int direction = are_commas ? -1 : 1;
+  if (direction * misread.sum >= max_mean * misread.count) return;
+  for_each_without_thousands([&](WORD_CH& reading, GRPNCH& mark, double likeness) {
+    if (mark.choice->is(are_commas ? u'.' : u',') && direction * likeness < max_single)
+      read_as(are_commas ? u"," : u".", mark, reading);
   });
 }
 
 }  // namespace
 
 void tell_thousands_from_cents(const POLY_BASE_ILIST& regions) {
-  read_doubtful_commas_as_points(regions);
+  tell_worn_marks_together(regions);
   follow_mark_sizes(regions);
   follow_columns(regions);
 }
