@@ -55,6 +55,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"per mille signs",
        u"It cost 12‰ and 11‰ and 12% and 3 ‰ and 12 m of all, as many people told in those days.",
        {.font = "DejaVuSans"}},
+      {"colons behind percent signs", u"GST 6%: 12.40, Tax 10%: none.", {.font = "C059-Bold"}},
       {"daggers", u"The brand† and the price† are new. The seed† is old.", {.font = "LiberationSans-Regular"}},
       {"a small letter beside a capital", u"High P and 6.7 pH, 3.9 OM, Low SCN.", {.font = "LiberationSans-Regular"}},
       {"hyphens in codes", u"We need DG-5640, BR-1321 and 514-TBS-17 by Friday.", {.font = serif}},

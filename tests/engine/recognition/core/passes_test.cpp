@@ -348,6 +348,7 @@ TEST(AmountMarks, AreToldTogetherWhereTheyAreWorn) {
   EXPECT_EQ(read_column({u"9.82", u"3,14", u"7,29", u"6,05", u"18.30"}, 2), u"18,30");
   EXPECT_EQ(read_column({u"9,82", u"3,14", u"7,29", u"6,05", u"4,40", u"2,90", u"18.30"}, 0, true), u"18.30");
   EXPECT_EQ(read_column({u"9.82", u"18,30"}), u"18,30");
+  EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"6.05", u"18.30"}, 2), u"18.30");  // of a matrix printer
 }
 
 // The first figure, or the letter before the figures, looks rather like an S.

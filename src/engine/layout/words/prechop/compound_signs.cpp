@@ -38,11 +38,13 @@ void join_around_slash(CLUMP_IT& it, POLY_REGN& region) {
   if (is_one_of(sign, signs) && second_answer && second_answer->is(sign)) make_join_permanent(std::move(joined), it);
 }
 
-// The last ring of "‰" stands free of the others, and "3 ‰" came out as "3 %o".
+// The last ring of "‰" stands free of the others, and "3 ‰" came out as "3 %o". PCC takes a colon for one, too: "6%:"
+// came out as "6‰". But a colon is narrow.
 bool is_last_ring(const CLUMP* clump, const CLUMP& sign) {
   if (!clump || clump->is_space() || !are_close(sign, *clump)) return false;
   const int quarter = sign.box.height() / 4;
-  return clump->box.top >= sign.box.top + quarter && clump->box.height() > quarter &&
+  const bool is_round = 2 * clump->box.width() > clump->box.height();
+  return is_round && clump->box.top >= sign.box.top + quarter && clump->box.height() > quarter &&
          clump->box.bottom <= sign.box.bottom + 1;  // a comma hangs lower
 }
 

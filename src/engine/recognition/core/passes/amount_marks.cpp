@@ -188,6 +188,9 @@ void tell_worn_marks_together(const POLY_BASE_ILIST& regions) {
   if (std::abs(evidence) < min_evidence) return;
   const bool are_commas = evidence > 0;
   const Likeness& misread = are_commas ? points : commas;
+  // Some must have been read rightly. The points of a matrix printer stand a dot below the line, but none is read as a
+  // comma; and where all commas of a page have lost their tails, its text may have shown what they are.
+  if (2 * (are_commas ? commas : points).count < misread.count) return;
   const int direction = are_commas ? -1 : 1;
   if (direction * misread.sum >= max_mean * misread.count) return;
   for_each_without_thousands([&](WORD_CH& reading, GRPNCH& mark, double likeness) {
