@@ -1,0 +1,416 @@
+// The evidence is added up as log-odds: what is above zero speaks for the letter, what is below for the figure. At 3,
+// one of 20 such rings is the other.
+
+#include "engine/recognition/core/passes/rings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <map>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/model/clump/candidate.h"
+#include "engine/model/clump/clump.h"
+#include "engine/model/font/font_manager.h"
+#include "engine/recognition/core/passes/each_reading.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
+#include "engine/recognition/langpack/class_model.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "host/image/pixels.h"
+#include "host/language/character_classes.h"
+
+namespace zelk::rings {
+namespace {
+
+constexpr std::u16string_view capital_rings = u"OОΟ";
+constexpr double lp_of_one = 35577;  // the language pack's scores are logarithms in this unit
+
+bool is_ring(char16_t ch) { return ch == u'0' || is_one_of(ch, capital_rings); }
+bool is_other_figure(char16_t ch) { return ChrUIsDigit(ch) && ch != u'0'; }
+bool is_other_letter(char16_t ch) { return ChrUIsAlpha(ch) && !is_ring(ch); }
+bool is_other_capital(char16_t ch) { return is_other_letter(ch) && ChrUIsUpper(ch); }
+bool is_letter_or_ring(char16_t ch) { return ChrUIsAlpha(ch) || ch == u'0'; }
+
+// Those of old style are as high as small letters.
+bool is_tall(const CLUMPGRP& group) {
+  constexpr double min_height = 1.2;  // in x-heights
+  const Sublines& lines = group.start->sublines;
+  return lines.known() && group.box.height() >= min_height * lines.x_height();
+}
+
+double width_over_height(const I2BOX& box) { return std::log(static_cast<double>(box.width()) / box.height()); }
+
+// Typewriter faces for programs tell a zero by a dot or a stroke within it.
+bool has_ink_inside(const CLUMPGRP& ring) {
+  PIXELS picture;
+  ring.render(picture);
+  const int middle = picture.y_size() / 2;
+  int strokes = 0;
+  for (int x = 0; x < picture.x_size(); ++x) strokes += picture.is_black(x, middle) && !picture.is_black(x - 1, middle);
+  return strokes > 2;
+}
+
+// A logarithm, and how far off it may be.
+struct Width {
+  double log = 0;
+  double deviation = 0;
+
+  double log_likelihood(double seen) const {
+    const double miss = (seen - log) / deviation;
+    return -miss * miss / 2 - std::log(deviation);
+  }
+};
+
+// How wide a capital is beside the O of its face, and how much that differs between 366 faces.
+struct LetterWidth {
+  char16_t letter;
+  double share;
+  double deviation;
+};
+constexpr LetterWidth letter_widths[] = {
+    {u'A', 1.00, 0.08}, {u'B', 0.88, 0.11}, {u'C', 0.92, 0.07}, {u'D', 0.97, 0.08}, {u'E', 0.85, 0.15},
+    {u'F', 0.83, 0.16}, {u'G', 0.97, 0.06}, {u'H', 1.01, 0.13}, {u'K', 1.01, 0.12}, {u'L', 0.76, 0.15},
+    {u'M', 1.22, 0.12}, {u'N', 1.00, 0.13}, {u'P', 0.87, 0.13}, {u'Q', 1.00, 0.04}, {u'R', 0.94, 0.11},
+    {u'S', 0.78, 0.12}, {u'T', 0.91, 0.07}, {u'U', 0.96, 0.11}, {u'V', 1.00, 0.09}, {u'W', 1.36, 0.11},
+    {u'X', 1.04, 0.10}, {u'Y', 0.97, 0.10}, {u'Z', 0.86, 0.12},
+};
+constexpr double figure_deviation = 0.07;         // the figures from 2 to 9 are as wide as the zero
+constexpr Width zero_beside_letter{-0.29, 0.13};  // three quarters
+
+// The mean of what several characters of a face tell.
+class WidthEstimate {
+ public:
+  void add(double log, double deviation) {
+    const double weight = 1 / (deviation * deviation);
+    sum_ += weight * log;
+    weight_ += weight;
+  }
+  std::optional<Width> value() const {
+    constexpr double common_deviation = 0.04;  // what they are all off by
+    if (weight_ == 0) return std::nullopt;
+    return Width{sum_ / weight_, std::hypot(common_deviation, std::sqrt(1 / weight_))};
+  }
+
+ private:
+  double sum_ = 0;
+  double weight_ = 0;
+};
+
+// The rings of a font's clear words and numbers.
+class RingsOfFont {
+ public:
+  void add_zero(const CLUMPGRP& ring) {
+    if (!is_tall(ring)) {
+      ++low_zeros_;
+      return;
+    }
+    zeros_.push_back(width_over_height(ring.box));
+    with_ink_ += has_ink_inside(ring);
+  }
+  void add_letter(const CLUMPGRP& ring) { letters_.push_back(width_over_height(ring.box)); }
+  void sort() {
+    std::ranges::sort(zeros_);
+    std::ranges::sort(letters_);
+  }
+
+  bool have_old_style() const { return low_zeros_ >= min_rings && low_zeros_ > zeros_.size(); }
+  bool mark_zeros() const { return zeros_.size() >= min_rings && 2 * with_ink_ > zeros_.size(); }
+  std::optional<double> letter_width() const {
+    return letters_.size() < min_rings ? std::nullopt : std::optional(median(letters_));
+  }
+
+  // -1 for the usual zero of the page, 1 for the usual O.
+  double resemblance(double width) const {
+    constexpr double min_difference = 0.1;
+    constexpr double usual_difference = 0.28;
+    constexpr double max_resemblance = 2;
+    if (have_old_style()) return max_resemblance;
+    if (zeros_.size() < min_rings) return 0;
+    const double difference = letters_.size() < min_rings ? usual_difference : median(letters_) - median(zeros_);
+    const double half = (difference < min_difference ? usual_difference : difference) / 2;
+    return std::clamp((width - median(zeros_) - half) / half, -max_resemblance, max_resemblance);
+  }
+
+ private:
+  static constexpr std::size_t min_rings = 4;
+  static double median(const std::vector<double>& widths) { return widths[widths.size() / 2]; }
+
+  std::vector<double> zeros_;
+  std::vector<double> letters_;
+  std::size_t with_ink_ = 0;
+  std::size_t low_zeros_ = 0;
+};
+
+// The characters of a reading.
+struct Word {
+  explicit Word(WORD_CH& reading) : pairs(reading.pairs()) {
+    for (std::size_t i = 0; i < pairs.size(); ++i) text += char_at(pairs, i);
+  }
+
+  std::span<GRPNCH> pairs;
+  std::u16string text;
+};
+
+// Letters and figures that stand together, without a sign between them.
+struct Run {
+  Run(const Word& word, std::size_t at) : start(at), end(at) {
+    while (start > 0 && ChrUIsAlNum(word.text[start - 1])) --start;
+    while (end < word.text.size() && ChrUIsAlNum(word.text[end])) ++end;
+    text = std::u16string_view(word.text).substr(start, end - start);
+    figures = std::ranges::count_if(text, is_other_figure);
+    capitals = std::ranges::count_if(text, is_other_capital);
+    small_letters = std::ranges::count_if(text, ChrUIsLower);
+  }
+
+  std::size_t start;
+  std::size_t end;
+  std::u16string_view text;
+  std::ptrdiff_t figures;
+  std::ptrdiff_t capitals;
+  std::ptrdiff_t small_letters;
+};
+
+// The run's letters around a ring, with all rings among them read as letters.
+std::u16string letters_around(const Run& run, std::size_t at) {
+  const auto ring = run.text.begin() + static_cast<std::ptrdiff_t>(at - run.start);
+  const auto end = std::find_if_not(ring, run.text.end(), is_letter_or_ring);
+  const auto start = std::find_if_not(std::make_reverse_iterator(ring), run.text.rend(), is_letter_or_ring).base();
+  std::u16string letters(start, end);
+  std::ranges::replace_if(letters, is_ring, u'O');
+  return letters;
+}
+
+class Judge {
+ public:
+  explicit Judge(const CorePage& page) : factory_(page.factory) {
+    for_each_reading(page.regions, [&](const WORDGRP& word, WORD_CH& reading) { learn(word, reading); });
+    for (auto& [font, rings] : fonts_) rings.sort();
+  }
+
+  void settle(const WORDGRP& group, WORD_CH& reading) {
+    const Word word(reading);
+    for (std::size_t i = 0; i < word.text.size(); ++i) {
+      if (!is_ring(word.text[i]) || !is_tall(*word.pairs[i].group)) continue;
+      const double odds = weigh(group, word, i);
+      const bool is_letter = word.text[i] != u'0';
+      if (odds == 0 || (odds > 0) == is_letter) continue;
+      read_as(odds > 0 ? u"O" : u"0", word.pairs[i], reading);
+    }
+  }
+
+ private:
+  void learn(const WORDGRP& group, WORD_CH& reading) {
+    const Word word(reading);
+    const bool has_letters = std::ranges::any_of(word.text, is_other_letter);
+    const bool has_figures = std::ranges::any_of(word.text, is_other_figure);
+    for (std::size_t i = 0; i < word.text.size(); ++i) {
+      if (!ChrUIsAlNum(word.text[i])) continue;
+      const Run run(word, i);
+      has_formulas_ |= run.capitals > 0 && std::ranges::any_of(run.text, is_ring) && may_be_formula(run.text);
+      if (run.figures == 0 && run.capitals > 0 && run.small_letters == 0) ++words_[letters_around(run, i)];
+      i = run.end;
+    }
+    for (std::size_t i = 0; i < word.text.size(); ++i) {
+      if (!is_ring(word.text[i])) continue;
+      const CLUMPGRP& ring = *word.pairs[i].group;
+      if (!has_letters && i > 0 && ChrUIsDigit(word.text[i - 1])) fonts_[group.font].add_zero(ring);
+      if (has_letters && !has_figures && reading.from_dictionary() && is_tall(ring))
+        fonts_[group.font].add_letter(ring);
+    }
+  }
+
+  double weigh(const WORDGRP& group, const Word& word, std::size_t at) {
+    const CLUMPGRP& ring = *word.pairs[at].group;
+    const Run run(word, at);
+    if (run.figures + run.capitals + run.small_letters == 0) return 0;
+    if (run.small_letters > 0) return 0;
+    const RingsOfFont& rings = fonts_[group.font];
+    if (run.capitals == 0 && run.text.size() > 2 && font_mgr.is_font_fixed_pitch(group.font)) return -1;
+    return by_page(rings, word, at) + by_own_width(word, run, at) + by_place(word, run, at) + by_letters(run, at) +
+           0.3 * by_classifiers(ring) + by_ink(rings, ring);
+  }
+
+  static double by_ink(const RingsOfFont& rings, const CLUMPGRP& ring) {
+    if (rings.mark_zeros()) return has_ink_inside(ring) ? -5 : 4;
+    return has_ink_inside(ring) ? -1 : 0;
+  }
+
+  static double by_page(const RingsOfFont& rings, const Word& word, std::size_t at) {
+    const double resemblance = rings.resemblance(width_over_height(word.pairs[at].group->box));
+    const auto usual = rings.letter_width();
+    const auto own = own_widths(word).first;
+    if (!usual || !own) return 1.5 * resemblance;
+    const double miss = (own->log - *usual) / own->deviation;
+    return 3 / (1 + miss * miss) * resemblance;
+  }
+
+  double by_place(const Word& word, const Run& run, std::size_t at) {
+    const auto nearest = [&](auto first, auto last) {
+      const auto found = std::find_if_not(first, last, is_ring);
+      return found == last ? u' ' : *found;
+    };
+    const auto ring = run.text.begin() + static_cast<std::ptrdiff_t>(at - run.start);
+    char16_t before = nearest(std::make_reverse_iterator(ring), run.text.rend());
+    const char16_t after = nearest(ring, run.text.end());
+    if (before == u' ' && run.start > 1 && is_one_of(word.text[run.start - 1], u".,"))
+      before = word.text[run.start - 2];
+    const bool is_beside_ring =
+        (at > run.start && is_ring(word.text[at - 1])) || (at + 1 < run.end && is_ring(word.text[at + 1]));
+    if (run.capitals == 0) {
+      if (run.text.size() == 2 && is_one_of(run.text[1], u"23") && has_formulas_ &&
+          std::ranges::count_if(word.text, ChrUIsAlNum) == 2)
+        return 1;
+      if (is_beside_ring) return -7;
+      return before == u' ' ? -4 : -6;
+    }
+    if (run.figures == 0) {
+      const bool is_amount = at + 2 < word.text.size() && is_one_of(word.text[at + 1], u".,") &&
+                             ChrUIsDigit(word.text[at + 2]) && letters_around(run, at) != u"NO";
+      return ChrUIsDigit(before) || is_amount || is_short_part(word, run) ? -2 : is_in_code(word) ? 1 : 2.5;
+    }
+    if (may_be_formula(run.text)) return 1.5;
+    if (ChrUIsDigit(before)) return -2;
+    if (ChrUIsDigit(after)) return before == u' ' ? -1.5 : is_beside_ring ? -3 : -0.5;
+    return before == u' ' || after == u' ' ? 0 : is_code(run) ? 0 : 1;
+  }
+
+  // As in "CO2" and "H2SO4".
+  static bool may_be_formula(std::u16string_view text) {
+    constexpr std::u16string_view elements = u"HCNSPK";
+    bool has_count = false;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+      const bool counts = i > 0 && !ChrUIsDigit(text[i - 1]) && text[i] >= u'2' && text[i] <= u'9';
+      const bool counts_more =
+          i > 0 && !is_ring(text[i - 1]) && text[i] == u'1' && i + 1 < text.size() && is_other_figure(text[i + 1]);
+      const bool ends_count = i > 0 && text[i - 1] == u'1' && is_other_figure(text[i]);
+      const bool is_element = is_one_of(text[i], elements) || (is_ring(text[i]) && (i == 0 || !is_ring(text[i - 1])));
+      if (!counts && !counts_more && !ends_count && !is_element) return false;
+      has_count |= counts;
+    }
+    return has_count && text.size() > 2;
+  }
+
+  // A figure ends a name such as "KONTO29".
+  static bool is_code(const Run& run) {
+    const auto figure = std::ranges::find_if(run.text, is_other_figure);
+    return std::any_of(figure, run.text.end(), is_other_capital);
+  }
+
+  // As in "T0-12".
+  static bool is_short_part(const Word& word, const Run& run) {
+    const auto follows = [&](std::size_t sign, std::size_t beyond) {
+      return sign < word.text.size() && beyond < word.text.size() && word.text[sign] == u'-' &&
+             std::ranges::any_of(Run(word, beyond).text, ChrUIsDigit);
+    };
+    return run.text.size() < 3 && (follows(run.start - 1, run.start - 2) || follows(run.end, run.end + 1));
+  }
+
+  // As in "FNG-0357-B00", but not in "22-NOV-10".
+  static bool is_in_code(const Word& word) {
+    int runs = 0;
+    bool is_mixed = false;
+    for (std::size_t i = 0; i < word.text.size(); ++i) {
+      if (!ChrUIsAlNum(word.text[i])) continue;
+      const Run run(word, i);
+      ++runs;
+      is_mixed |= run.figures > 0 && run.capitals > 0;
+      i = run.end;
+    }
+    return is_mixed && runs > 2;
+  }
+
+  double by_letters(const Run& run, std::size_t at) const {
+    constexpr double usual_flow = -4.3;  // of codes, a letter; that of names is -3
+    if (run.capitals == 0 || is_code(run)) return 0;
+    const std::u16string letters = letters_around(run, at);
+    const auto found = words_.find(letters);
+    const int times = found == words_.end() ? 0 : found->second;
+    if (times > 0 && run.figures) return 4;
+    const double most = std::min(3., 0.6 * static_cast<double>(letters.size() - 1));
+    const bool is_word = langpack.analyse_word_string(letters, &factory_, nullptr) == WordKind::word;
+    if (is_word && (!run.figures || letters.size() > 3)) return 2 + most;
+    if (letters.size() < 3) return run.figures && !may_be_formula(run.text) ? -1 : 0;
+    if (times > 2) return most;
+    std::u16string small = letters;
+    std::ranges::transform(small, small.begin(), ChrUConv2Lower);
+    const double flow = vt_word_score(small) / lp_of_one / static_cast<double>(small.size() + 1);
+    return std::clamp(2.5 * (flow - usual_flow), -most, most);
+  }
+
+  // Among characters that stand at equal distances, widths tell little: a typewriter stretches the narrow ones.
+  static bool is_evenly_spaced(const Word& word, const Run& run) {
+    constexpr double tolerance = 0.08;
+    constexpr std::size_t min_length = 3;
+    if (run.text.size() < min_length) return false;
+    const auto centre = [&](std::size_t i) { return word.pairs[i].group->box.left + word.pairs[i].group->box.right; };
+    const double pitch = static_cast<double>(centre(run.end - 1) - centre(run.start)) / (run.text.size() - 1);
+    for (std::size_t i = run.start; i < run.end; ++i) {
+      if (std::abs(centre(i) - centre(run.start) - pitch * (i - run.start)) > tolerance * pitch) return false;
+    }
+    return true;
+  }
+
+  // What the letters and the figures of the word say of an O and a zero of their face.
+  static std::pair<std::optional<Width>, std::optional<Width>> own_widths(const Word& word) {
+    WidthEstimate letter;
+    WidthEstimate zero;
+    for (std::size_t i = 0; i < word.text.size(); ++i) {
+      const auto known = std::ranges::find(letter_widths, word.text[i], &LetterWidth::letter);
+      const bool is_figure = is_one_of(word.text[i], u"23456789");
+      if (!is_figure && known == std::end(letter_widths)) continue;
+      const double width = width_over_height(word.pairs[i].group->box);
+      if (is_figure) {
+        zero.add(width, figure_deviation);
+      } else {
+        letter.add(width - std::log(known->share), known->deviation);
+      }
+    }
+    return {letter.value(), zero.value()};
+  }
+
+  static double by_own_width(const Word& word, const Run& run, std::size_t at) {
+    constexpr double max_weight = 4;
+    constexpr double share_if_even = 0.3;
+    auto [letter, zero] = own_widths(word);
+    if (!letter && !zero) return 0;
+    const Width& gap = zero_beside_letter;
+    if (!letter) letter = Width{zero->log - gap.log, std::hypot(zero->deviation, gap.deviation)};
+    if (!zero) zero = Width{letter->log + gap.log, std::hypot(letter->deviation, gap.deviation)};
+    const double width = width_over_height(word.pairs[at].group->box);
+    const double odds = letter->log_likelihood(width) - zero->log_likelihood(width);
+    return std::clamp(odds, -max_weight, max_weight) * (odds < 0 && is_evenly_spaced(word, run) ? share_if_even : 1);
+  }
+
+  static double by_classifiers(const CLUMPGRP& ring) {
+    constexpr double max_weight = 2;
+    const auto lp_of = [&](std::u16string_view characters) -> std::optional<double> {
+      const auto choice = std::ranges::find_if(
+          ring.choices, [&](const CLASS_CH& it) { return it.is_log_prob() && it.is_any_of(characters); });
+      return choice ? std::optional(choice->class_lp() / lp_of_one) : std::nullopt;
+    };
+    const auto letter = lp_of(capital_rings);
+    const auto zero = lp_of(u"0");
+    return letter && zero ? std::clamp(*letter - *zero, -max_weight, max_weight) : 0;
+  }
+
+  const PFSM_FACTORY& factory_;
+  std::map<int, RingsOfFont> fonts_;
+  std::map<std::u16string, int> words_;  // in capitals
+  bool has_formulas_ = false;
+};
+
+}  // namespace
+}  // namespace zelk::rings
+
+namespace zelk {
+
+void judge_rings(const CorePage& page) {
+  rings::Judge judge(page);
+  for_each_reading(page.regions, [&](const WORDGRP& word, WORD_CH& reading) { judge.settle(word, reading); });
+}
+
+}  // namespace zelk
