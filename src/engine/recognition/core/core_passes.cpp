@@ -35,7 +35,6 @@
 #include "engine/recognition/core/passes/postcore.h"
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/recurring_words.h"
-#include "engine/recognition/core/passes/ring_widths.h"
 #include "engine/recognition/core/passes/rings.h"
 #include "engine/recognition/core/passes/slashes_and_bars.h"
 #include "engine/recognition/core/passes/strokes.h"
@@ -109,7 +108,6 @@ const Correction<const CorePage> look_alikes[] = {
          restore_numero_signs(page.regions);
      }},
     // An O or a zero?
-    {"tell_zeros_by_width", [](const CorePage& page) { tell_zeros_by_width(page.regions); }},
     {"judge_rings", judge_rings},
     // A figure or a currency sign?
     {"restore_currency_signs", [](const CorePage& page) { restore_currency_signs(page.regions); }},

@@ -23,7 +23,7 @@
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/quote_fix.h"
 #include "engine/recognition/core/passes/recurring_words.h"
-#include "engine/recognition/core/passes/ring_widths.h"
+#include "engine/recognition/core/passes/rings.h"
 #include "engine/recognition/core/passes/slashes_and_bars.h"
 #include "engine/recognition/core/passes/strokes.h"
 #include "engine/recognition/core/passes/worn_commas.h"
@@ -33,6 +33,7 @@
 #include "engine/recognition/core/strategy/group_grading.h"
 #include "engine/recognition/core/word_path_search.h"
 #include "engine/recognition/langpack/choices/descender_alternatives.h"
+#include "engine/recognition/langpack/class_model.h"
 #include "engine/recognition/langpack/dictionary_manager.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
@@ -108,29 +109,42 @@ TEST(Capitals, StandHigherThanSmallLetters) {
   EXPECT_EQ(path_of(low).back(), u"το");
 }
 
-TEST(Rings, AreZerosIfNoWiderThanThoseOfNumbers) {
-  // In "drawn", an O is wide and a 0 is narrow, whatever they were read as.
-  for (const auto& [drawn, read, expected] : {std::tuple(u"CO2", u"C02", u"CO2"),
-                                              {u"K0TR7", u"KOTR7", u"K0TR7"},
-                                              {u"QKT0RW", u"QKTORW", u"QKT0RW"},
-                                              {u"PM1O", u"PM10", u"PM10"},
-                                              {u"0PTICA", u"OPTICA", u"OPTICA"},
-                                              {u"OSLO", u"OSLO", u"OSLO"},
-                                              {u"OxO4f", u"Ox04f", u"0x04f"},
-                                              {u"OxO4,Of", u"Ox04,Of", u"0x04,Of"},
-                                              {u"isOpen", u"is0pen", u"isOpen"},
-                                              {u"0", u"0", u"0"},
-                                              {u"205", u"205", u"205"}}) {
+TEST(Rings, AreToldByTheirWordAndItsWidths) {
+  ASSERT_TRUE(read_vtdata());
+  // In "drawn", an O is wide and a 0 is narrow, whatever they were read as. Other letters are as wide as an O, and
+  // figures as a 0, but a typewriter has one width for all.
+  struct Case {
+    std::u16string_view drawn;
+    std::u16string_view read;
+    std::u16string_view expected;
+    bool is_typewritten = false;
+  };
+  for (const auto& [drawn, read, expected, is_typewritten] : {Case{u"CO2", u"C02", u"CO2"},
+                                                              {u"K0TR7", u"KOTR7", u"K0TR7"},
+                                                              {u"QKT0RW", u"QKTORW", u"QKT0RW"},
+                                                              {u"KU10", u"KU1O", u"KU10"},
+                                                              {u"VODAFONE", u"V0DAF0NE", u"VODAFONE"},
+                                                              {u"VODAFONE", u"V0DAF0NE", u"VODAFONE", true},
+                                                              {u"22-NOV-10", u"22-N0V-10", u"22-NOV-10", true},
+                                                              {u"4220/14", u"422O/14", u"4220/14", true},
+                                                              {u"O2", u"02", u"O2"},
+                                                              {u"0x04f", u"Ox04f", u"0x04f"},
+                                                              {u"0x04,Of", u"Ox04,Of", u"0x04,Of"},
+                                                              {u"isOpen", u"is0pen", u"isOpen"},
+                                                              {u"0", u"0", u"0"},
+                                                              {u"205", u"205", u"205"}}) {
     const std::u16string numbers = u"100 200 305 ";
     std::vector<I2BOX> boxes;
-    for (int left = 2; const char16_t ch : numbers + drawn) {
-      if (ch != u' ') boxes.emplace_back(left, 10, left + (ch == u'O' ? 18 : 13), 30);
+    for (int left = 2; const char16_t ch : numbers + std::u16string(drawn)) {
+      const bool is_wide = !is_typewritten && ChrUIsAlpha(ch);
+      if (ch != u' ') boxes.emplace_back(left, 10, left + (is_wide ? 18 : 13), 30);
       left += 20;
     }
-    Lattice line(numbers + read, boxes);
+    Lattice line(numbers + std::u16string(read), boxes);
     choose_first_choices(line);
-    tell_zeros_by_width(line.regions());
-    EXPECT_EQ(path_of(line).back(), expected);
+    POLY_BASE_ILIST regions = line.regions();
+    judge_rings(CorePage(regions));
+    EXPECT_EQ(path_of(line).back(), expected) << is_typewritten;
   }
 }
 

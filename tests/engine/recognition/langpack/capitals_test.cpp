@@ -11,7 +11,6 @@
 #include "engine/model/word/hypothesis.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/langpack/words/acronyms.h"
-#include "engine/recognition/langpack/words/rings.h"
 #include "tests/support/clump_line.h"
 
 namespace zelk {
@@ -69,14 +68,6 @@ TEST_F(Capitals, AShortWordStaysAsAllClassifiersSeeIt) {
   EXPECT_EQ(winner(u"Son", u"Sdn", settle_acronyms), u"Son");
   first_choices(u"DOD");
   EXPECT_EQ(winner(u"SON", u"SDN", settle_acronyms), u"SON");
-}
-
-TEST_F(Capitals, ARingAmongThemIsNoZero) {
-  const auto settle = [&](const WordPoset& slots) { settle_zeros_among_capitals(slots, word()); };
-  EXPECT_EQ(winner(u"ST0RA", u"STORA", settle), u"STORA");
-  EXPECT_EQ(winner(u"4B0T7", u"4BOT7", settle), u"4B0T7");
-  EXPECT_EQ(winner(u"FC0CB", u"FCOCB", settle), u"FC0CB");
-  EXPECT_EQ(winner(u"STR05", u"STRO5", settle), u"STR05");
 }
 
 }  // namespace

@@ -16,6 +16,7 @@
 #include "engine/model/clump/candidate.h"
 #include "engine/model/clump/clump.h"
 #include "engine/model/font/font_manager.h"
+#include "engine/model/font/font_tunables.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "engine/recognition/langpack/class_model.h"
@@ -148,7 +149,8 @@ class RingsOfFont {
 // The characters of a reading.
 struct Word {
   explicit Word(WORD_CH& reading) : pairs(reading.pairs()) {
-    for (std::size_t i = 0; i < pairs.size(); ++i) text += char_at(pairs, i);
+    // Of a ligature such as "ffi", the first letter will do.
+    for (const GRPNCH& pair : pairs) text += pair.group && pair.choice ? pair.choice->get_ch() : u' ';
   }
 
   std::span<GRPNCH> pairs;
@@ -194,6 +196,8 @@ class Judge {
   void settle(const WORDGRP& group, WORD_CH& reading) {
     const Word word(reading);
     for (std::size_t i = 0; i < word.text.size(); ++i) {
+      if (word.text[i] == u'o' && is_hexadecimal(word, i)) read_as(u"0", word.pairs[i], reading);
+      if (word.text[i] == u'0' && is_lone_small_letter(word, i)) read_as(u"o", word.pairs[i], reading);
       if (!is_ring(word.text[i]) || !is_tall(*word.pairs[i].group)) continue;
       const double odds = weigh(group, word, i);
       const bool is_letter = word.text[i] != u'0';
@@ -203,6 +207,16 @@ class Judge {
   }
 
  private:
+  static bool is_lone_small_letter(const Word& word, std::size_t at) {
+    constexpr int tolerance = 8;  // a part of the x-height
+    const CLUMPGRP& ring = *word.pairs[at].group;
+    const Sublines& lines = ring.start->sublines;
+    const int leeway = 1 + lines.x_height() / tolerance;
+    return lines.known() && std::abs(ring.box.top - lines.x_line) <= leeway &&
+           std::abs(ring.box.bottom - lines.baseline) <= leeway && ring.is_clear(u'o') &&
+           std::ranges::count_if(word.text, ChrUIsAlNum) == 1;
+  }
+
   void learn(const WORDGRP& group, WORD_CH& reading) {
     const Word word(reading);
     const bool has_letters = std::ranges::any_of(word.text, is_other_letter);
@@ -224,14 +238,70 @@ class Judge {
   }
 
   double weigh(const WORDGRP& group, const Word& word, std::size_t at) {
+    constexpr double sure = 20;
     const CLUMPGRP& ring = *word.pairs[at].group;
     const Run run(word, at);
-    if (run.figures + run.capitals + run.small_letters == 0) return 0;
-    if (run.small_letters > 0) return 0;
+    if (is_hexadecimal(word, at)) return -sure;
     const RingsOfFont& rings = fonts_[group.font];
-    if (run.capitals == 0 && run.text.size() > 2 && font_mgr.is_font_fixed_pitch(group.font)) return -1;
-    return by_page(rings, word, at) + by_own_width(word, run, at) + by_place(word, run, at) + by_letters(run, at) +
-           0.3 * by_classifiers(ring) + by_ink(rings, ring);
+    // Typists wrote the O for the 0.
+    if (run.figures > 0 && run.capitals + run.small_letters == 0 && run.text.size() > 2 &&
+        font_mgr.is_font_fixed_pitch(group.font))
+      return -1;
+    const double by_shape = by_page(rings, word, at) + 0.3 * by_classifiers(ring) + by_ink(rings, ring);
+    if (run.figures + run.capitals + run.small_letters == 0) {
+      // As the Portuguese article, and the Russian "ООО" before the name of a firm.
+      if (std::ranges::count_if(word.text, ChrUIsAlNum) == 1 || std::ranges::all_of(word.text, is_ring))
+        return by_shape + by_width(ring.box, group);
+      if (run.end < word.text.size() && is_one_of(word.text[run.end], u"'’")) return sure;
+      if (std::ranges::none_of(word.text, is_other_letter)) return -sure;
+      return by_shape + by_own_width(word, run, at) - 2;
+    }
+    if (run.small_letters > 0) return by_shape + amid_small_letters(word, run, at);
+    return by_shape + by_own_width(word, run, at) + by_place(word, run, at) + by_letters(run, at);
+  }
+
+  // Of a ring that stands alone, as the Portuguese article does. In 80 faces, a zero has 0.74 of its height at most,
+  // and an O at least 0.76 but for condensed and some typewriter faces. In small print the face's "e" tells, too.
+  static double by_width(const I2BOX& ring, const WORDGRP& group) {
+    constexpr double widest_zero = 0.75;
+    constexpr double widest_zero_in_e = 0.92;  // in the same measure of its "e"; an O of a condensed face has 0.93
+    constexpr double weight = 3;
+    if (ring.width() - 1 > widest_zero * ring.height()) return weight;
+    const FONT_STAT* font = font_mgr.nfont_from_index(group.font);
+    if (!font || font->is_fixed_pitch() || font->letter_unit <= 0) return 0;
+    const double e_width = font->letter_unit / fcon_default_spacesize / font->x_height.mean;
+    const double width = static_cast<double>(ring.width()) / ring.height();
+    return width < widest_zero_in_e * e_width ? -weight : width < widest_zero ? 0 : weight;
+  }
+
+  // As in "October", "isOpen" and "CaCO3", but not in "10th", "be0fea" and "guest0".
+  static double amid_small_letters(const Word& word, const Run& run, std::size_t at) {
+    constexpr double weight = 12;
+    const bool follows_small = at > run.start && ChrUIsLower(word.text[at - 1]);
+    if (follows_small && at + 1 == run.end) return -weight;
+    if (run.capitals > 0) return weight;
+    const bool is_beyond_f =
+        std::ranges::any_of(run.text, [](char16_t ch) { return is_other_letter(ch) && ch > u'f'; });
+    if (run.figures > 0) return -weight;
+    const bool may_be_byte =
+        std::ranges::any_of(word.text, is_other_figure) && word.text.find_first_of(u":-#") != std::u16string::npos;
+    return is_beyond_f || (at == run.start && !may_be_byte) ? weight : -weight;
+  }
+
+  // As in "0x1f", which was read as "Ox1f". What follows the number is no part of it: "0x20,offset".
+  static bool is_hexadecimal(const Word& word, std::size_t at) {
+    const auto is_digit = [](char16_t ch) { return is_one_of(ch, u"0123456789abcdefABCDEFOo"); };
+    std::size_t start = at;
+    while (start > 0 && is_digit(word.text[start - 1])) --start;
+    if (start > 1 && word.text[start - 1] == u'x') start -= 2;
+    if (start + 2 >= word.text.size() || word.text[start + 1] != u'x' ||
+        !(is_ring(word.text[start]) || word.text[start] == u'o'))
+      return false;
+    if (start > 0 && ChrUIsAlNum(word.text[start - 1])) return false;
+    const auto digits = word.text.begin() + static_cast<std::ptrdiff_t>(start) + 2;
+    const auto end = std::find_if_not(digits, word.text.end(), is_digit);
+    const bool ends_run = end == word.text.end() || !ChrUIsAlNum(*end);
+    return std::any_of(digits, end, ChrUIsDigit) || (ends_run && end - digits > 1);
   }
 
   static double by_ink(const RingsOfFont& rings, const CLUMPGRP& ring) {
@@ -272,8 +342,8 @@ class Judge {
                              ChrUIsDigit(word.text[at + 2]) && letters_around(run, at) != u"NO";
       return ChrUIsDigit(before) || is_amount || is_short_part(word, run) ? -2 : is_in_code(word) ? 1 : 2.5;
     }
-    if (may_be_formula(run.text)) return 1.5;
-    if (ChrUIsDigit(before)) return -2;
+    if (may_be_formula(run.text)) return 3;
+    if (ChrUIsDigit(before)) return ChrUIsDigit(after) ? -5 : -2;
     if (ChrUIsDigit(after)) return before == u' ' ? -1.5 : is_beside_ring ? -3 : -0.5;
     return before == u' ' || after == u' ' ? 0 : is_code(run) ? 0 : 1;
   }
@@ -283,15 +353,16 @@ class Judge {
     constexpr std::u16string_view elements = u"HCNSPK";
     bool has_count = false;
     for (std::size_t i = 0; i < text.size(); ++i) {
-      const bool counts = i > 0 && !ChrUIsDigit(text[i - 1]) && text[i] >= u'2' && text[i] <= u'9';
+      const bool counts = i > 0 && !is_other_figure(text[i - 1]) && text[i] >= u'2' && text[i] <= u'9';
       const bool counts_more =
           i > 0 && !is_ring(text[i - 1]) && text[i] == u'1' && i + 1 < text.size() && is_other_figure(text[i + 1]);
       const bool ends_count = i > 0 && text[i - 1] == u'1' && is_other_figure(text[i]);
       const bool is_element = is_one_of(text[i], elements) || (is_ring(text[i]) && (i == 0 || !is_ring(text[i - 1])));
+      if (text[i] == u'H' && i > 0 && !is_one_of(text[i - 1], u"CN23456789")) return false;
       if (!counts && !counts_more && !ends_count && !is_element) return false;
       has_count |= counts;
     }
-    return has_count && text.size() > 2;
+    return has_count && text.size() > 2 && std::ranges::count_if(text, is_ring) == 1;
   }
 
   // A figure ends a name such as "KONTO29".

@@ -16,7 +16,6 @@
 #include "engine/recognition/langpack/words/initial_i.h"
 #include "engine/recognition/langpack/words/micro_sign.h"
 #include "engine/recognition/langpack/words/per_mille_sign.h"
-#include "engine/recognition/langpack/words/rings.h"
 #include "engine/recognition/langpack/words/touching_letters.h"
 #include "host/base/threshold.h"
 #include "host/language/character_classes.h"
@@ -256,8 +255,6 @@ void LANGPACK::value_word_poset(const WordPoset& slots, WTREE_TYPES stage, const
   settle_contracted_i(slots, latin_lang_);
   settle_micro_sign(slots);
   settle_per_mille_sign(slots);
-  settle_rings(slots, word);
-  settle_zeros_among_capitals(slots, word);
   settle_touching_letters(slots);
   settle_apostrophes(slots);
   settle_acronyms(slots);
