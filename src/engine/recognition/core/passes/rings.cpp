@@ -6,11 +6,13 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <initializer_list>
 #include <map>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "engine/model/clump/candidate.h"
@@ -60,8 +62,13 @@ struct Width {
   double log = 0;
   double deviation = 0;
 
-  double log_likelihood(double seen) const {
-    const double miss = (seen - log) / deviation;
+  // Narrow letters and wide zeros are what misleads: an O may well be wider, and a zero narrower.
+  double likelihood_of_letter(double seen) const { return log_likelihood(std::min(seen - log, 0.)); }
+  double likelihood_of_zero(double seen) const { return log_likelihood(std::max(seen - log, 0.)); }
+
+ private:
+  double log_likelihood(double difference) const {
+    const double miss = difference / deviation;
     return -miss * miss / 2 - std::log(deviation);
   }
 };
@@ -119,26 +126,21 @@ class RingsOfFont {
   }
 
   bool have_old_style() const { return low_zeros_ >= min_rings && low_zeros_ > zeros_.size(); }
-  bool mark_zeros() const { return zeros_.size() >= min_rings && 2 * with_ink_ > zeros_.size(); }
-  std::optional<double> letter_width() const {
-    return letters_.size() < min_rings ? std::nullopt : std::optional(median(letters_));
-  }
-
-  // -1 for the usual zero of the page, 1 for the usual O.
-  double resemblance(double width) const {
-    constexpr double min_difference = 0.1;
-    constexpr double usual_difference = 0.28;
-    constexpr double max_resemblance = 2;
-    if (have_old_style()) return max_resemblance;
-    if (zeros_.size() < min_rings) return 0;
-    const double difference = letters_.size() < min_rings ? usual_difference : median(letters_) - median(zeros_);
-    const double half = (difference < min_difference ? usual_difference : difference) / 2;
-    return std::clamp((width - median(zeros_) - half) / half, -max_resemblance, max_resemblance);
-  }
+  bool mark_zeros() const { return zeros_.size() >= min_rings && 5 * with_ink_ > 4 * zeros_.size(); }
+  std::optional<Width> zero() const { return usual(zeros_); }
+  std::optional<Width> letter() const { return usual(letters_); }
 
  private:
   static constexpr std::size_t min_rings = 4;
-  static double median(const std::vector<double>& widths) { return widths[widths.size() / 2]; }
+
+  // Of sorted widths, without the tenth at either end.
+  static std::optional<Width> usual(const std::vector<double>& widths) {
+    constexpr double min_deviation = 0.04;
+    if (widths.size() < min_rings) return std::nullopt;
+    const std::size_t last = widths.size() - 1;
+    const double spread = widths[last * 9 / 10] - widths[last / 10];
+    return Width{widths[last / 2], std::max(min_deviation, spread / 2)};
+  }
 
   std::vector<double> zeros_;
   std::vector<double> letters_;
@@ -166,6 +168,8 @@ struct Run {
     figures = std::ranges::count_if(text, is_other_figure);
     capitals = std::ranges::count_if(text, is_other_capital);
     small_letters = std::ranges::count_if(text, ChrUIsLower);
+    // On Cyrillic pages, the 3 of "47be03" may still be one.
+    if (figures > 0) capitals -= std::ranges::count(text, u'З');
   }
 
   std::size_t start;
@@ -193,15 +197,17 @@ class Judge {
     for (auto& [font, rings] : fonts_) rings.sort();
   }
 
-  void settle(const WORDGRP& group, WORD_CH& reading) {
+  // Between two numbers, as in a column of figures, a ring that stands alone is one, too.
+  void settle(const WORDGRP& group, WORD_CH& reading, bool is_between_numbers) {
+    constexpr double min_odds = 1;
     const Word word(reading);
     for (std::size_t i = 0; i < word.text.size(); ++i) {
       if (word.text[i] == u'o' && is_hexadecimal(word, i)) read_as(u"0", word.pairs[i], reading);
       if (word.text[i] == u'0' && is_lone_small_letter(word, i)) read_as(u"o", word.pairs[i], reading);
       if (!is_ring(word.text[i]) || !is_tall(*word.pairs[i].group)) continue;
-      const double odds = weigh(group, word, i);
+      const double odds = weigh(group, word, i, is_between_numbers);
       const bool is_letter = word.text[i] != u'0';
-      if (odds == 0 || (odds > 0) == is_letter) continue;
+      if (std::abs(odds) < min_odds || (odds > 0) == is_letter) continue;
       read_as(odds > 0 ? u"O" : u"0", word.pairs[i], reading);
     }
   }
@@ -237,52 +243,57 @@ class Judge {
     }
   }
 
-  double weigh(const WORDGRP& group, const Word& word, std::size_t at) {
+  double weigh(const WORDGRP& group, const Word& word, std::size_t at, bool is_between_numbers) {
     constexpr double sure = 20;
+    if (is_hexadecimal(word, at)) return -sure;
     const CLUMPGRP& ring = *word.pairs[at].group;
     const Run run(word, at);
-    if (is_hexadecimal(word, at)) return -sure;
-    const RingsOfFont& rings = fonts_[group.font];
-    // Typists wrote the O for the 0.
-    if (run.figures > 0 && run.capitals + run.small_letters == 0 && run.text.size() > 2 &&
-        font_mgr.is_font_fixed_pitch(group.font))
-      return -1;
-    const double by_shape = by_page(rings, word, at) + 0.3 * by_classifiers(ring) + by_ink(rings, ring);
+    const double by_ink_inside = by_ink(fonts_[group.font], ring);
+    const double by_print = by_width(group, word, at) + by_classifiers(ring) + by_ink_inside;
     if (run.figures + run.capitals + run.small_letters == 0) {
       // As the Portuguese article, and the Russian "ООО" before the name of a firm.
       if (std::ranges::count_if(word.text, ChrUIsAlNum) == 1 || std::ranges::all_of(word.text, is_ring))
-        return by_shape + by_width(ring.box, group);
+        return by_print - std::max(by_ink_inside, 0.) + by_proportions(ring.box, group) - (is_between_numbers ? 5 : 0);
       if (run.end < word.text.size() && is_one_of(word.text[run.end], u"'’")) return sure;
       if (std::ranges::none_of(word.text, is_other_letter)) return -sure;
-      return by_shape + by_own_width(word, run, at) - 2;
+      return by_print - 2;
     }
-    if (run.small_letters > 0) return by_shape + amid_small_letters(word, run, at);
-    return by_shape + by_own_width(word, run, at) + by_place(word, run, at) + by_letters(run, at);
+    if (run.small_letters > 0) return by_print + amid_small_letters(word, run, at);
+    return by_print + by_place(word, run, at) + by_letters(run, at);
   }
 
   // Of a ring that stands alone, as the Portuguese article does. In 80 faces, a zero has 0.74 of its height at most,
   // and an O at least 0.76 but for condensed and some typewriter faces. In small print the face's "e" tells, too.
-  static double by_width(const I2BOX& ring, const WORDGRP& group) {
+  static double by_proportions(const I2BOX& ring, const WORDGRP& group) {
     constexpr double widest_zero = 0.75;
     constexpr double widest_zero_in_e = 0.92;  // in the same measure of its "e"; an O of a condensed face has 0.93
     constexpr double weight = 3;
-    if (ring.width() - 1 > widest_zero * ring.height()) return weight;
     const FONT_STAT* font = font_mgr.nfont_from_index(group.font);
-    if (!font || font->is_fixed_pitch() || font->letter_unit <= 0) return 0;
+    if (font && font->is_fixed_pitch()) return 0;
+    if (ring.width() - 1 > widest_zero * ring.height()) return weight;
+    if (!font || font->letter_unit <= 0) return 0;
     const double e_width = font->letter_unit / fcon_default_spacesize / font->x_height.mean;
     const double width = static_cast<double>(ring.width()) / ring.height();
     return width < widest_zero_in_e * e_width ? -weight : width < widest_zero ? 0 : weight;
   }
 
-  // As in "October", "isOpen" and "CaCO3", but not in "10th", "be0fea" and "guest0".
+  // As in "October", "isOpen" and "CaCO3", but not in "10th", "be0fea" and "30g".
   static double amid_small_letters(const Word& word, const Run& run, std::size_t at) {
     constexpr double weight = 12;
-    const bool follows_small = at > run.start && ChrUIsLower(word.text[at - 1]);
-    if (follows_small && at + 1 == run.end) return -weight;
+    const auto is_small = [&](std::size_t i) { return i >= run.start && i < run.end && ChrUIsLower(word.text[i]); };
+    const bool follows_figure = at > run.start && ChrUIsDigit(word.text[at - 1]);
+    if (run.figures > 0) {
+      // Where it counts atoms, a figure follows a letter.
+      const bool may_be_formula =
+          run.capitals > 0 &&
+          !(follows_figure && (is_small(at + 1) || at < run.start + 2 || !ChrUIsAlpha(word.text[at - 2])));
+      return may_be_formula ? weight : -weight;
+    }
+    // "sO" is as likely as "guest0".
+    if (is_small(at - 1) && at + 1 == run.end) return 0;
     if (run.capitals > 0) return weight;
     const bool is_beyond_f =
         std::ranges::any_of(run.text, [](char16_t ch) { return is_other_letter(ch) && ch > u'f'; });
-    if (run.figures > 0) return -weight;
     const bool may_be_byte =
         std::ranges::any_of(word.text, is_other_figure) && word.text.find_first_of(u":-#") != std::u16string::npos;
     return is_beyond_f || (at == run.start && !may_be_byte) ? weight : -weight;
@@ -301,21 +312,12 @@ class Judge {
     const auto digits = word.text.begin() + static_cast<std::ptrdiff_t>(start) + 2;
     const auto end = std::find_if_not(digits, word.text.end(), is_digit);
     const bool ends_run = end == word.text.end() || !ChrUIsAlNum(*end);
-    return std::any_of(digits, end, ChrUIsDigit) || (ends_run && end - digits > 1);
+    return std::any_of(digits, end, ChrUIsDigit) || end - digits > (ends_run ? 1 : 2);
   }
 
   static double by_ink(const RingsOfFont& rings, const CLUMPGRP& ring) {
-    if (rings.mark_zeros()) return has_ink_inside(ring) ? -5 : 4;
+    if (rings.mark_zeros()) return has_ink_inside(ring) ? -5 : 3;
     return has_ink_inside(ring) ? -1 : 0;
-  }
-
-  static double by_page(const RingsOfFont& rings, const Word& word, std::size_t at) {
-    const double resemblance = rings.resemblance(width_over_height(word.pairs[at].group->box));
-    const auto usual = rings.letter_width();
-    const auto own = own_widths(word).first;
-    if (!usual || !own) return 1.5 * resemblance;
-    const double miss = (own->log - *usual) / own->deviation;
-    return 3 / (1 + miss * miss) * resemblance;
   }
 
   double by_place(const Word& word, const Run& run, std::size_t at) {
@@ -331,9 +333,8 @@ class Judge {
     const bool is_beside_ring =
         (at > run.start && is_ring(word.text[at - 1])) || (at + 1 < run.end && is_ring(word.text[at + 1]));
     if (run.capitals == 0) {
-      if (run.text.size() == 2 && is_one_of(run.text[1], u"23") && has_formulas_ &&
-          std::ranges::count_if(word.text, ChrUIsAlNum) == 2)
-        return 1;
+      if (run.text.size() == 2 && is_one_of(run.text[1], u"23") && std::ranges::count_if(word.text, ChrUIsAlNum) == 2)
+        return has_formulas_ ? 3 : -2;
       if (is_beside_ring) return -7;
       return before == u' ' ? -4 : -6;
     }
@@ -362,7 +363,9 @@ class Judge {
       if (!counts && !counts_more && !ends_count && !is_element) return false;
       has_count |= counts;
     }
-    return has_count && text.size() > 2 && std::ranges::count_if(text, is_ring) == 1;
+    if (!has_count || text.size() < 3 || std::ranges::count_if(text, is_ring) != 1) return false;
+    // "H2O" and "SO4", but not "H80" and "S07".
+    return text.size() > 3 || (is_ring(text[1]) ? text[2] <= u'4' : text[1] == u'2' || text[2] == u'2');
   }
 
   // A figure ends a name such as "KONTO29".
@@ -400,11 +403,12 @@ class Judge {
     const std::u16string letters = letters_around(run, at);
     const auto found = words_.find(letters);
     const int times = found == words_.end() ? 0 : found->second;
-    if (times > 0 && run.figures) return 4;
+    const bool is_short = letters.size() < 4;
+    if (times > 0 && run.figures && letters.size() > 2) return 4;
     const double most = std::min(3., 0.6 * static_cast<double>(letters.size() - 1));
     const bool is_word = langpack.analyse_word_string(letters, &factory_, nullptr) == WordKind::word;
-    if (is_word && (!run.figures || letters.size() > 3)) return 2 + most;
-    if (letters.size() < 3) return run.figures && !may_be_formula(run.text) ? -1 : 0;
+    if (is_word) return run.figures && is_short ? most : 2 + most;
+    if (is_short && times < 3) return run.figures && !may_be_formula(run.text) ? -1 : 0;
     if (times > 2) return most;
     std::u16string small = letters;
     std::ranges::transform(small, small.begin(), ChrUConv2Lower);
@@ -443,21 +447,45 @@ class Judge {
     return {letter.value(), zero.value()};
   }
 
-  static double by_own_width(const Word& word, const Run& run, std::size_t at) {
-    constexpr double max_weight = 4;
-    constexpr double share_if_even = 0.3;
-    auto [letter, zero] = own_widths(word);
-    if (!letter && !zero) return 0;
-    const Width& gap = zero_beside_letter;
-    if (!letter) letter = Width{zero->log - gap.log, std::hypot(zero->deviation, gap.deviation)};
-    if (!zero) zero = Width{letter->log + gap.log, std::hypot(letter->deviation, gap.deviation)};
-    const double width = width_over_height(word.pairs[at].group->box);
-    const double odds = letter->log_likelihood(width) - zero->log_likelihood(width);
-    return std::clamp(odds, -max_weight, max_weight) * (odds < 0 && is_evenly_spaced(word, run) ? share_if_even : 1);
+  static std::vector<Width> known(std::initializer_list<std::optional<Width>> widths) {
+    std::vector<Width> found;
+    for (const auto& width : widths) {
+      if (width) found.push_back(*width);
+    }
+    return found;
+  }
+
+  static std::vector<Width> shifted(std::vector<Width> widths, double gap) {
+    for (Width& width : widths) width = {width.log + gap, std::hypot(width.deviation, zero_beside_letter.deviation)};
+    return widths;
+  }
+
+  // The word may be in the usual face of the page or in another, so that whichever fits better counts.
+  double by_width(const WORDGRP& group, const Word& word, std::size_t at) {
+    constexpr double max_weight = 8;
+    constexpr double max_weight_in_number = 4;  // a worn zero may gain some width
+    constexpr double share_if_typed = 0.4;
+    const RingsOfFont& rings = fonts_[group.font];
+    const auto [own_letter, own_zero] = own_widths(word);
+    std::vector<Width> letters = known({own_letter, rings.letter()});
+    std::vector<Width> zeros = known({own_zero, rings.zero()});
+    if (letters.empty() && zeros.empty()) return 0;
+    if (letters.empty()) letters = shifted(zeros, -zero_beside_letter.log);
+    if (zeros.empty()) zeros = shifted(letters, zero_beside_letter.log);
+    const double seen = width_over_height(word.pairs[at].group->box);
+    const auto of_letter = [&](const Width& width) { return width.likelihood_of_letter(seen); };
+    const auto of_zero = [&](const Width& width) { return width.likelihood_of_zero(seen); };
+    const double odds =
+        of_letter(std::ranges::max(letters, {}, of_letter)) - of_zero(std::ranges::max(zeros, {}, of_zero));
+    const double limit = std::ranges::none_of(word.text, is_other_letter) ? max_weight_in_number : max_weight;
+    const bool is_typed =
+        font_mgr.is_font_fixed_pitch(group.font) || (odds < 0 && is_evenly_spaced(word, Run(word, at)));
+    return std::clamp(odds, -limit, limit) * (is_typed ? share_if_typed : 1) + (rings.have_old_style() ? 2 : 0);
   }
 
   static double by_classifiers(const CLUMPGRP& ring) {
-    constexpr double max_weight = 2;
+    constexpr double max_weight = 4;
+    constexpr double share = 0.6;  // they have mostly seen other faces
     const auto lp_of = [&](std::u16string_view characters) -> std::optional<double> {
       const auto choice = std::ranges::find_if(
           ring.choices, [&](const CLASS_CH& it) { return it.is_log_prob() && it.is_any_of(characters); });
@@ -465,7 +493,7 @@ class Judge {
     };
     const auto letter = lp_of(capital_rings);
     const auto zero = lp_of(u"0");
-    return letter && zero ? std::clamp(*letter - *zero, -max_weight, max_weight) : 0;
+    return letter && zero ? std::clamp(share * (*letter - *zero), -max_weight, max_weight) : 0;
   }
 
   const PFSM_FACTORY& factory_;
@@ -481,7 +509,14 @@ namespace zelk {
 
 void judge_rings(const CorePage& page) {
   rings::Judge judge(page);
-  for_each_reading(page.regions, [&](const WORDGRP& word, WORD_CH& reading) { judge.settle(word, reading); });
+  std::vector<std::pair<const WORDGRP*, WORD_CH*>> words;
+  for_each_reading(page.regions, [&](const WORDGRP& word, WORD_CH& reading) { words.emplace_back(&word, &reading); });
+  const auto is_number = [&](std::size_t i) {
+    return i < words.size() && std::ranges::any_of(words[i].second->string(), ChrUIsDigit) &&
+           std::ranges::none_of(words[i].second->string(), rings::is_other_letter);
+  };
+  for (std::size_t i = 0; i < words.size(); ++i)
+    judge.settle(*words[i].first, *words[i].second, is_number(i - 1) && is_number(i + 1));
 }
 
 }  // namespace zelk
