@@ -111,22 +111,13 @@ class WidthEstimate {
 // The rings of a font's clear words and numbers.
 class RingsOfFont {
  public:
-  void add_zero(const CLUMPGRP& ring) {
-    if (!is_tall(ring)) {
-      ++low_zeros_;
-      return;
-    }
-    zeros_.push_back(width_over_height(ring.box));
-    with_ink_ += has_ink_inside(ring);
-  }
+  void add_zero(const CLUMPGRP& ring) { zeros_.push_back(width_over_height(ring.box)); }
   void add_letter(const CLUMPGRP& ring) { letters_.push_back(width_over_height(ring.box)); }
   void sort() {
     std::ranges::sort(zeros_);
     std::ranges::sort(letters_);
   }
 
-  bool have_old_style() const { return low_zeros_ >= min_rings && low_zeros_ > zeros_.size(); }
-  bool mark_zeros() const { return zeros_.size() >= min_rings && 5 * with_ink_ > 4 * zeros_.size(); }
   std::optional<Width> zero() const { return usual(zeros_); }
   std::optional<Width> letter() const { return usual(letters_); }
 
@@ -144,8 +135,6 @@ class RingsOfFont {
 
   std::vector<double> zeros_;
   std::vector<double> letters_;
-  std::size_t with_ink_ = 0;
-  std::size_t low_zeros_ = 0;
 };
 
 // The characters of a reading.
@@ -197,15 +186,14 @@ class Judge {
     for (auto& [font, rings] : fonts_) rings.sort();
   }
 
-  // Between two numbers, as in a column of figures, a ring that stands alone is one, too.
-  void settle(const WORDGRP& group, WORD_CH& reading, bool is_between_numbers) {
+  void settle(const WORDGRP& group, WORD_CH& reading) {
     constexpr double min_odds = 1;
     const Word word(reading);
     for (std::size_t i = 0; i < word.text.size(); ++i) {
       if (word.text[i] == u'o' && is_hexadecimal(word, i)) read_as(u"0", word.pairs[i], reading);
       if (word.text[i] == u'0' && is_lone_small_letter(word, i)) read_as(u"o", word.pairs[i], reading);
       if (!is_ring(word.text[i]) || !is_tall(*word.pairs[i].group)) continue;
-      const double odds = weigh(group, word, i, is_between_numbers);
+      const double odds = weigh(group, word, i);
       const bool is_letter = word.text[i] != u'0';
       if (std::abs(odds) < min_odds || (odds > 0) == is_letter) continue;
       read_as(odds > 0 ? u"O" : u"0", word.pairs[i], reading);
@@ -237,23 +225,22 @@ class Judge {
     for (std::size_t i = 0; i < word.text.size(); ++i) {
       if (!is_ring(word.text[i])) continue;
       const CLUMPGRP& ring = *word.pairs[i].group;
+      if (!is_tall(ring)) continue;
       if (!has_letters && i > 0 && ChrUIsDigit(word.text[i - 1])) fonts_[group.font].add_zero(ring);
-      if (has_letters && !has_figures && reading.from_dictionary() && is_tall(ring))
-        fonts_[group.font].add_letter(ring);
+      if (has_letters && !has_figures && reading.from_dictionary()) fonts_[group.font].add_letter(ring);
     }
   }
 
-  double weigh(const WORDGRP& group, const Word& word, std::size_t at, bool is_between_numbers) {
+  double weigh(const WORDGRP& group, const Word& word, std::size_t at) {
     constexpr double sure = 20;
     if (is_hexadecimal(word, at)) return -sure;
     const CLUMPGRP& ring = *word.pairs[at].group;
     const Run run(word, at);
-    const double by_ink_inside = by_ink(fonts_[group.font], ring);
-    const double by_print = by_width(group, word, at) + by_classifiers(ring) + by_ink_inside;
+    const double by_print = by_width(group, word, at) + by_classifiers(ring) - (has_ink_inside(ring) ? 1 : 0);
     if (run.figures + run.capitals + run.small_letters == 0) {
       // As the Portuguese article, and the Russian "ООО" before the name of a firm.
       if (std::ranges::count_if(word.text, ChrUIsAlNum) == 1 || std::ranges::all_of(word.text, is_ring))
-        return by_print - std::max(by_ink_inside, 0.) + by_proportions(ring.box, group) - (is_between_numbers ? 5 : 0);
+        return by_print + by_proportions(ring.box, group);
       if (run.end < word.text.size() && is_one_of(word.text[run.end], u"'’")) return sure;
       if (std::ranges::none_of(word.text, is_other_letter)) return -sure;
       return by_print - 2;
@@ -267,11 +254,11 @@ class Judge {
   static double by_proportions(const I2BOX& ring, const WORDGRP& group) {
     constexpr double widest_zero = 0.75;
     constexpr double widest_zero_in_e = 0.92;  // in the same measure of its "e"; an O of a condensed face has 0.93
-    constexpr double weight = 3;
+    constexpr double weight = 4;
     const FONT_STAT* font = font_mgr.nfont_from_index(group.font);
-    if (font && font->is_fixed_pitch()) return 0;
-    if (ring.width() - 1 > widest_zero * ring.height()) return weight;
-    if (!font || font->letter_unit <= 0) return 0;
+    const bool is_typed = font && font->is_fixed_pitch();
+    if (ring.width() - 1 > widest_zero * ring.height()) return is_typed ? weight / 2 : weight;
+    if (!font || is_typed || font->letter_unit <= 0) return 0;
     const double e_width = font->letter_unit / fcon_default_spacesize / font->x_height.mean;
     const double width = static_cast<double>(ring.width()) / ring.height();
     return width < widest_zero_in_e * e_width ? -weight : width < widest_zero ? 0 : weight;
@@ -315,11 +302,6 @@ class Judge {
     return std::any_of(digits, end, ChrUIsDigit) || end - digits > (ends_run ? 1 : 2);
   }
 
-  static double by_ink(const RingsOfFont& rings, const CLUMPGRP& ring) {
-    if (rings.mark_zeros()) return has_ink_inside(ring) ? -5 : 3;
-    return has_ink_inside(ring) ? -1 : 0;
-  }
-
   double by_place(const Word& word, const Run& run, std::size_t at) {
     const auto nearest = [&](auto first, auto last) {
       const auto found = std::find_if_not(first, last, is_ring);
@@ -341,12 +323,12 @@ class Judge {
     if (run.figures == 0) {
       const bool is_amount = at + 2 < word.text.size() && is_one_of(word.text[at + 1], u".,") &&
                              ChrUIsDigit(word.text[at + 2]) && letters_around(run, at) != u"NO";
-      return ChrUIsDigit(before) || is_amount || is_short_part(word, run) ? -2 : is_in_code(word) ? 1 : 2.5;
+      return ChrUIsDigit(before) || is_amount ? -2 : 2.5;
     }
     if (may_be_formula(run.text)) return 3;
     if (ChrUIsDigit(before)) return ChrUIsDigit(after) ? -5 : -2;
     if (ChrUIsDigit(after)) return before == u' ' ? -1.5 : is_beside_ring ? -3 : -0.5;
-    return before == u' ' || after == u' ' ? 0 : is_code(run) ? 0 : 1;
+    return 0;
   }
 
   // As in "CO2" and "H2SO4".
@@ -368,38 +350,9 @@ class Judge {
     return text.size() > 3 || (is_ring(text[1]) ? text[2] <= u'4' : text[1] == u'2' || text[2] == u'2');
   }
 
-  // A figure ends a name such as "KONTO29".
-  static bool is_code(const Run& run) {
-    const auto figure = std::ranges::find_if(run.text, is_other_figure);
-    return std::any_of(figure, run.text.end(), is_other_capital);
-  }
-
-  // As in "T0-12".
-  static bool is_short_part(const Word& word, const Run& run) {
-    const auto follows = [&](std::size_t sign, std::size_t beyond) {
-      return sign < word.text.size() && beyond < word.text.size() && word.text[sign] == u'-' &&
-             std::ranges::any_of(Run(word, beyond).text, ChrUIsDigit);
-    };
-    return run.text.size() < 3 && (follows(run.start - 1, run.start - 2) || follows(run.end, run.end + 1));
-  }
-
-  // As in "FNG-0357-B00", but not in "22-NOV-10".
-  static bool is_in_code(const Word& word) {
-    int runs = 0;
-    bool is_mixed = false;
-    for (std::size_t i = 0; i < word.text.size(); ++i) {
-      if (!ChrUIsAlNum(word.text[i])) continue;
-      const Run run(word, i);
-      ++runs;
-      is_mixed |= run.figures > 0 && run.capitals > 0;
-      i = run.end;
-    }
-    return is_mixed && runs > 2;
-  }
-
   double by_letters(const Run& run, std::size_t at) const {
     constexpr double usual_flow = -4.3;  // of codes, a letter; that of names is -3
-    if (run.capitals == 0 || is_code(run)) return 0;
+    if (run.capitals == 0) return 0;
     const std::u16string letters = letters_around(run, at);
     const auto found = words_.find(letters);
     const int times = found == words_.end() ? 0 : found->second;
@@ -480,7 +433,7 @@ class Judge {
     const double limit = std::ranges::none_of(word.text, is_other_letter) ? max_weight_in_number : max_weight;
     const bool is_typed =
         font_mgr.is_font_fixed_pitch(group.font) || (odds < 0 && is_evenly_spaced(word, Run(word, at)));
-    return std::clamp(odds, -limit, limit) * (is_typed ? share_if_typed : 1) + (rings.have_old_style() ? 2 : 0);
+    return std::clamp(odds, -limit, limit) * (is_typed ? share_if_typed : 1);
   }
 
   static double by_classifiers(const CLUMPGRP& ring) {
@@ -509,14 +462,7 @@ namespace zelk {
 
 void judge_rings(const CorePage& page) {
   rings::Judge judge(page);
-  std::vector<std::pair<const WORDGRP*, WORD_CH*>> words;
-  for_each_reading(page.regions, [&](const WORDGRP& word, WORD_CH& reading) { words.emplace_back(&word, &reading); });
-  const auto is_number = [&](std::size_t i) {
-    return i < words.size() && std::ranges::any_of(words[i].second->string(), ChrUIsDigit) &&
-           std::ranges::none_of(words[i].second->string(), rings::is_other_letter);
-  };
-  for (std::size_t i = 0; i < words.size(); ++i)
-    judge.settle(*words[i].first, *words[i].second, is_number(i - 1) && is_number(i + 1));
+  for_each_reading(page.regions, [&](const WORDGRP& word, WORD_CH& reading) { judge.settle(word, reading); });
 }
 
 }  // namespace zelk
