@@ -236,7 +236,7 @@ class Judge {
     if (is_hexadecimal(word, at)) return -sure;
     const CLUMPGRP& ring = *word.pairs[at].group;
     const Run run(word, at);
-    const double by_print = by_width(group, word, at) + by_classifiers(ring) - (has_ink_inside(ring) ? 1 : 0);
+    const double by_print = by_width(group, word, at) + by_classifiers(ring) - (has_ink_inside(ring) ? 2 : 0);
     if (run.figures + run.capitals + run.small_letters == 0) {
       // As the Portuguese article, and the Russian "ООО" before the name of a firm.
       if (std::ranges::count_if(word.text, ChrUIsAlNum) == 1 || std::ranges::all_of(word.text, is_ring))
@@ -323,7 +323,7 @@ class Judge {
     if (run.figures == 0) {
       const bool is_amount = at + 2 < word.text.size() && is_one_of(word.text[at + 1], u".,") &&
                              ChrUIsDigit(word.text[at + 2]) && letters_around(run, at) != u"NO";
-      return ChrUIsDigit(before) || is_amount ? -2 : 2.5;
+      return ChrUIsDigit(before) || is_amount ? -2 : 1.5;
     }
     if (may_be_formula(run.text)) return 3;
     if (ChrUIsDigit(before)) return ChrUIsDigit(after) ? -5 : -2;
