@@ -245,6 +245,9 @@ class Judge {
       if (std::ranges::none_of(word.text, is_other_letter)) return -sure;
       return by_print - 2;
     }
+    // "0x" stands for a number, and "Ox" begins a sentence.
+    if (run.text.size() == 2 && at == run.start && is_one_of(run.text[1], u"xX"))
+      return by_print + by_proportions(ring.box, group);
     if (run.small_letters > 0) return by_print + amid_small_letters(word, run, at);
     return by_print + by_place(word, run, at) + by_letters(run, at);
   }
