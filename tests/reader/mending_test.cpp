@@ -166,6 +166,22 @@ TEST(Mending, ASpeckMakesNoCapital) {
   }
 }
 
+TEST(Mending, ACapitalAtTheStartOfAWordStandsAboveTheSmallLettersOfItsLine) {
+  for (const bool is_capital : {false, true}) {
+    CImage image({120, 30}, {}, 1);
+    const tagRECT body{42, is_capital ? 0 : 10, 60, 30};
+    const tagRECT speck{48, 2, 51, 5};
+    image.FillRect(&body, 1);
+    image.FillRect(&speck, 1);
+    CLetterCont letters;
+    letters.Attach({letter_at(u'a', {0, 10, 18, 30}), letter_at(u'n', {20, 10, 38, 30}),
+                    letter_at(u'O', {42, is_capital ? 0 : 2, 60, 30}), letter_at(u'f', {62, 0, 80, 30}),
+                    letter_at(u'a', {84, 10, 102, 30})});
+    lower_specked_letters(letters, image);
+    EXPECT_EQ(letters.GetText()[2].code, is_capital ? u'O' : u'o');
+  }
+}
+
 TEST(Mending, ACapitalWithinAWordIsAsHighAsTheFirst) {
   const CImage blank({100, 30}, {}, 1);
   for (const auto& [top, expected] : {std::pair(5, u's'), {0, u'S'}}) {

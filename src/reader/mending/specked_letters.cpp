@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cstdlib>
 #include <string_view>
+#include <utility>
+#include <vector>
 
+#include "host/base/median.h"
 #include "host/language/character_classes.h"
 
 namespace zelk::reader {
@@ -33,6 +36,31 @@ std::optional<int> x_line_beside(std::span<const LETTER> letters, std::size_t in
     if (has_x_height(letters[i])) return letters[i].top;
   }
   return std::nullopt;
+}
+
+// As in "tO" and "Of" amid a line: the middle one of the nearest letters that show the x-height, since specks may lie
+// over those, too.
+std::optional<int> x_line_around(std::span<const LETTER> letters, std::size_t index) {
+  constexpr std::size_t letters_asked = 3;
+  constexpr std::size_t longest_reach = 12;
+  const LETTER& letter = letters[index];
+  const char16_t before = index > 0 ? letters[index - 1].code : u' ';
+  const char16_t after = index + 1 < letters.size() ? letters[index + 1].code : u' ';
+  if (ChrUIsUpper(before) || ChrUIsUpper(after) || !(ChrUIsLower(before) || ChrUIsLower(after))) return std::nullopt;
+  std::vector<int> tops;
+  const auto is_on_line = [&](const LETTER& other) {
+    return other.zone == letter.zone && other.size == letter.size &&
+           8 * std::abs(other.baseline - letter.baseline) < letter.size;
+  };
+  const auto ask = [&](std::size_t i) {
+    if (i < letters.size() && has_x_height(letters[i]) && is_on_line(letters[i])) tops.push_back(letters[i].top);
+  };
+  for (std::size_t reach = 1; reach <= longest_reach && tops.size() < letters_asked; ++reach) {
+    ask(index - reach);
+    ask(index + reach);
+  }
+  if (tops.size() < letters_asked) return std::nullopt;
+  return median_of(std::move(tops));
 }
 
 // "ViSit" has no other letter of x-height, but a true capital would be as high as the first.
@@ -78,13 +106,16 @@ void lower_specked_letters(CLetterCont& container, const CImage& bilevel) {
       if (is_small_capital(letters, index)) container.read_as(ChrUConv2Lower(letter.code), letter);
       continue;
     }
-    const std::optional<int> x_line = x_line_beside(letters, index);
-    if (!x_line) {
-      if (is_lower_than_first_capital(letters, index)) container.read_as(ChrUConv2Lower(letter.code), letter);
+    std::optional<int> x_line = x_line_beside(letters, index);
+    if (!x_line && is_lower_than_first_capital(letters, index)) {
+      container.read_as(ChrUConv2Lower(letter.code), letter);
       continue;
     }
+    if (!x_line) x_line = x_line_around(letters, index);
+    if (!x_line) continue;
     // The arm of a "Y" or "f" may reach over the letter.
-    const int free_left = std::clamp<int>(letters[index - 1].right(), letter.left, letter.right());
+    const int free_left =
+        index > 0 ? std::clamp<int>(letters[index - 1].right(), letter.left, letter.right()) : letter.left;
     const tagRECT free_part{free_left, letter.top, letter.right(), letter.bottom()};
     if (!reaches_above(*x_line, free_part, bilevel)) container.read_as(ChrUConv2Lower(letter.code), letter);
   }

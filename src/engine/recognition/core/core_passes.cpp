@@ -24,6 +24,7 @@
 #include "engine/recognition/core/passes/figure_slashes.h"
 #include "engine/recognition/core/passes/grave_accents.h"
 #include "engine/recognition/core/passes/greek_dots.h"
+#include "engine/recognition/core/passes/heavy_stops.h"
 #include "engine/recognition/core/passes/lone_characters.h"
 #include "engine/recognition/core/passes/lost_points.h"
 #include "engine/recognition/core/passes/low_capitals.h"
@@ -81,6 +82,8 @@ const Correction<const CorePage> look_alikes[] = {
     {"free_swallowed_marks", free_swallowed_marks},
     {"restore_cut_signs", restore_cut_signs},
     {"rejoin_broken_capitals", [](const CorePage& page) { rejoin_broken_capitals(page.regions); }},
+    // A heavy full stop or a small letter?
+    {"restore_heavy_stops", [](const CorePage& page) { restore_heavy_stops(page.regions); }},
     // I, l, 1 or a slash?
     {"restore_slashes_and_bars", [](const CorePage& page) { restore_slashes_and_bars(page.regions); }},
     {"settle_strokes", settle_strokes},

@@ -13,6 +13,7 @@
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/faded_zeros.h"
 #include "engine/recognition/core/passes/greek_dots.h"
+#include "engine/recognition/core/passes/heavy_stops.h"
 #include "engine/recognition/core/passes/lone_characters.h"
 #include "engine/recognition/core/passes/lost_points.h"
 #include "engine/recognition/core/passes/low_capitals.h"
@@ -448,6 +449,33 @@ TEST(WornCommas, AreToldFromStopsByTheirSizeAndLikeness) {
     choose_first_choices(line);
     restore_worn_commas(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
+TEST(HeavyStops, AreToldFromLettersByTheirSize) {
+  struct Case {
+    const char16_t* read;
+    I2BOX last;
+    const char16_t* expected;
+  };
+  for (const auto& [read, last, expected] : {Case{u"30", {12, 23, 19, 30}, u"3."},
+                                             {u"30", {12, 14, 20, 30}, u"30"},
+                                             {u"3o", {12, 26, 19, 33}, u"3,"},
+                                             {u"3°", {12, 14, 19, 21}, u"3°"},     // stands high
+                                             {u"so", {12, 21, 20, 30}, u"so"}}) {  // worn
+    Lattice line(read, {{2, read[0] == u'3' ? 14 : 20, 10, 30}, last});
+    choose_first_choices(line);
+    restore_heavy_stops(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
+  // A worn letter within a word, and a word that is all in small print.
+  for (const auto& [read, top] : {std::pair(u"son", 20), {u"so", 24}}) {
+    std::vector<I2BOX> boxes{{2, top, 8, 30}, {12, 24, 18, 30}};
+    if (read[2]) boxes.emplace_back(22, 20, 28, 30);
+    Lattice line(read, boxes);
+    choose_first_choices(line);
+    restore_heavy_stops(line.regions());
+    EXPECT_EQ(path_of(line).back(), read);
   }
 }
 

@@ -1,0 +1,12 @@
+// A typewriter's full stop can be a heavy blot or a worn ring: "help." came out as "helpo", and "3." as "30" or "3°".
+#pragma once
+
+#include "engine/geometry/outline/outline_node.h"
+
+namespace zelk {
+
+// Reads a mark on the baseline behind a character as a full stop, or a comma if it hangs lower, where it is too small
+// for what it was read as and a classifier offers a dot.
+void restore_heavy_stops(const POLY_BASE_ILIST& regions);
+
+}  // namespace zelk
