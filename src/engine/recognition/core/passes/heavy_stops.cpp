@@ -54,10 +54,8 @@ void restore_heavy_stops(const POLY_BASE_ILIST& regions) {
     for (std::size_t at = 1; at < pairs.size(); ++at) {
       GRPNCH& pair = pairs[at];
       // A worn letter amid a word may be as low as a heavy stop.
-      if (ChrUIsLower(char_at(pairs, at + 1))) continue;
-      if (!ChrUIsAlNum(char_at(pairs, at - 1)) || !is_full_character(*pairs[at - 1].group) || !pair.group ||
-          !pair.choice || pair.choice->is_any_of(u".,:;-"))
-        continue;
+      if (!may_be_misread_stop(char_at(pairs, at)) || ChrUIsLower(char_at(pairs, at + 1))) continue;
+      if (!ChrUIsAlNum(char_at(pairs, at - 1)) || !is_full_character(*pairs[at - 1].group)) continue;
       if (const std::optional<char16_t> mark = low_mark(*pair.group, reading.from_dictionary()))
         read_as({&*mark, 1}, pair, reading);
     }

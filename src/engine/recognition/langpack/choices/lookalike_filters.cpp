@@ -71,13 +71,32 @@ Lookalikes find_lookalikes(const CLUMPGRP& group, bool polish) {
   return found;
 }
 
+bool is_combined_digit(const CLASS_CH& choice) {
+  return is_combined(choice) && choice.length() == 1 && ChrUIsDigit(choice.get_ch());
+}
+
+// The first of them, unless a single classifier offers that and several offer another: in a worn "250,000" the 2 was
+// the second choice of two classifiers, and a 3 the first of one.
+const CLASS_CH* best_digit(const CLUMPGRP& group) {
+  const auto voters_for = [&](const CLASS_CH& digit) {
+    return std::ranges::count_if(voters,
+                                 [&](CLASSIFIER_NAME voter) { return answer_of(voter, digit.get_ch(), group); });
+  };
+  const CLASS_CH* first = nullptr;
+  for (const CLASS_CH& choice : scored_in(group.choices)) {
+    if (!is_combined_digit(choice)) continue;
+    if (!first) first = &choice;
+    if (voters_for(choice) > 1) return &choice;
+  }
+  return first;
+}
+
 // No word model can tell one digit from another, so only the best is worth searching.
 void keep_best_digit(CLUMPGRP& group) {
   group.set_flag(CLUMPGRP_FLAGS::digits_pruned, false);
-  bool seen = false;
+  const CLASS_CH* best = best_digit(group);
   for_each_scored(group.choices, [&](CLASS_CH& choice) {
-    const bool is_digit = is_combined(choice) && choice.length() == 1 && ChrUIsDigit(choice.get_ch());
-    if (!is_digit || !std::exchange(seen, true)) return;
+    if (!is_combined_digit(choice) || &choice == best) return;
     retire_choice(group, choice);
     group.set_flag(CLUMPGRP_FLAGS::digits_pruned);
   });
