@@ -16,6 +16,7 @@
 #include "engine/recognition/core/passes/amount_marks.h"
 #include "engine/recognition/core/passes/bare_stems.h"
 #include "engine/recognition/core/passes/broken_capitals.h"
+#include "engine/recognition/core/passes/closed_letters.h"
 #include "engine/recognition/core/passes/currency_signs.h"
 #include "engine/recognition/core/passes/cut_signs.h"
 #include "engine/recognition/core/passes/daggers.h"
@@ -127,6 +128,8 @@ const Correction<const CorePage> look_alikes[] = {
     // A point or a comma? The second goes by the figures between them.
     {"restore_worn_commas", [](const CorePage& page) { restore_worn_commas(page.regions); }},
     {"tell_thousands_from_cents", [](const CorePage& page) { tell_thousands_from_cents(page.regions); }},
+    // An "o" or a worn "c"?
+    {"open_closed_letters", open_closed_letters},
     // What is still in doubt, the page's other words decide.
     {"mend_by_recurring_words", [](const CorePage& page) { mend_by_recurring_words(page.regions); }},
 };
