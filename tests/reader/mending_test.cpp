@@ -9,6 +9,7 @@
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/faded_commas.h"
 #include "reader/mending/footnote_figures.h"
+#include "reader/mending/gap_specks.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
@@ -163,6 +164,25 @@ TEST(Mending, ASpeckMakesNoCapital) {
         {letter_at(u'f', {0, 0, 20, 30}), letter_at(u'V', body | top_part), letter_at(u'r', {42, 10, 60, 30})});
     lower_specked_letters(for_letters, image);
     EXPECT_EQ(for_letters.GetText()[1].code, expected);
+  }
+}
+
+TEST(Mending, PartsTypewrittenWordsAtASpeckButNotAtAStop) {
+  for (const auto& [size, gap, expected] : {std::tuple(3, 32, u' '), {10, 32, u'.'}, {3, 8, u'.'}}) {
+    std::vector<LETTER> row;
+    for (int i = 0, left = 0; i < 8; ++i, left += 80) {
+      row.push_back(letter_at(u'a', {left, 10, left + 18, 30}));
+      row.push_back(letter_at(u'.', {left + 22, 20, left + 32, 30}));
+      row.push_back(letter_at(u' ', {left + 32, 0, left + 80, 30}));
+    }
+    row.push_back(letter_at(u'd', {700, 0, 718, 30}));
+    row.push_back(letter_at(u'.', {720, 30 - size, 720 + size, 30}));
+    row.push_back(letter_at(u'w', {718 + gap, 10, 740 + gap, 30}));
+    row.push_back(letter_at(u'i', {745 + gap, 0, 755 + gap, 30}));
+    CLetterCont letters;
+    letters.Attach(std::move(row));
+    part_words_at_specks(letters);
+    EXPECT_EQ(letters.GetText()[25].code, expected);
   }
 }
 

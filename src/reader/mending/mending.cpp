@@ -8,6 +8,7 @@
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/faded_commas.h"
 #include "reader/mending/footnote_figures.h"
+#include "reader/mending/gap_specks.h"
 #include "reader/mending/hidden_underscores.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
@@ -37,6 +38,7 @@ const Correction<ReadText> corrections[] = {
        if (text.bilevel) restore_faded_commas(text.letters, *text.bilevel);
      }},
     {"drop_stray_stops", [](ReadText& text) { drop_stray_stops(text.letters); }},
+    {"part_words_at_specks", [](ReadText& text) { part_words_at_specks(text.letters); }},
     // Spaces. The points of numbers also close up those beside them.
     {"close_up_spaces", [](ReadText& text) { close_up_spaces(text.letters, text.languages); }},
     {"mend_decimal_points", [](ReadText& text) { mend_decimal_points(text.letters); }},

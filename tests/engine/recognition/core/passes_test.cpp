@@ -9,6 +9,7 @@
 #include "engine/recognition/core/passes/amount_marks.h"
 #include "engine/recognition/core/passes/bare_stems.h"
 #include "engine/recognition/core/passes/broken_capitals.h"
+#include "engine/recognition/core/passes/closed_letters.h"
 #include "engine/recognition/core/passes/currency_signs.h"
 #include "engine/recognition/core/passes/doubted_words.h"
 #include "engine/recognition/core/passes/faded_zeros.h"
@@ -800,6 +801,18 @@ TEST_F(CorePasses, DecideALoneStrokeByTheNextWord) {
     POLY_BASE_ILIST regions = line.regions();
     precore(CorePage(regions));
     EXPECT_EQ(path_of(line).front(), meant);
+  }
+}
+
+TEST_F(CorePasses, OpenClosedLettersWhereManyWordsNeedIt) {
+  for (const auto& [text, expected] : {std::pair(u"whioh eduoation muoh speoial oamp", u"camp"),
+                                       {u"whioh whioh whioh whioh oamp", u"oamp"},
+                                       {u"whioh eduoation muoh speoial soon", u"soon"}}) {
+    Lattice line(text);
+    choose_first_choices(line);
+    POLY_BASE_ILIST regions = line.regions();
+    open_closed_letters(CorePage(regions));
+    EXPECT_EQ(path_of(line).back(), expected);
   }
 }
 

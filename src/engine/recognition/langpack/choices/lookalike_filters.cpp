@@ -75,18 +75,17 @@ bool is_combined_digit(const CLASS_CH& choice) {
   return is_combined(choice) && choice.length() == 1 && ChrUIsDigit(choice.get_ch());
 }
 
-// The first of them, unless a single classifier offers that and several offer another: in a worn "250,000" the 2 was
-// the second choice of two classifiers, and a 3 the first of one.
+// The first of them, unless only one of the two main classifiers offers that and both offer another: in a worn
+// "250,000" the 2 was the second choice of both, and a 3 the first of one.
 const CLASS_CH* best_digit(const CLUMPGRP& group) {
-  const auto voters_for = [&](const CLASS_CH& digit) {
-    return std::ranges::count_if(voters,
-                                 [&](CLASSIFIER_NAME voter) { return answer_of(voter, digit.get_ch(), group); });
+  const auto is_offered_by_both = [&](const CLASS_CH& digit) {
+    return answer_of(CSEL, digit.get_ch(), group) && answer_of(PCC, digit.get_ch(), group);
   };
   const CLASS_CH* first = nullptr;
   for (const CLASS_CH& choice : scored_in(group.choices)) {
     if (!is_combined_digit(choice)) continue;
+    if (is_offered_by_both(choice)) return &choice;
     if (!first) first = &choice;
-    if (voters_for(choice) > 1) return &choice;
   }
   return first;
 }
