@@ -75,17 +75,23 @@ bool is_combined_digit(const CLASS_CH& choice) {
   return is_combined(choice) && choice.length() == 1 && ChrUIsDigit(choice.get_ch());
 }
 
-// The first of them, unless only one of the two main classifiers offers that and both offer another: in a worn
-// "250,000" the 2 was the second choice of both, and a 3 the first of one.
+// The first of them, unless only CSEL offers that, and PCC too sees another that CSEL finds nearly as near: in a worn
+// "250,000", CSEL put a 3 at 46 and the 2 at 49.
 const CLASS_CH* best_digit(const CLUMPGRP& group) {
-  const auto is_offered_by_both = [&](const CLASS_CH& digit) {
-    return answer_of(CSEL, digit.get_ch(), group) && answer_of(PCC, digit.get_ch(), group);
-  };
+  constexpr int max_difference = 10;
   const CLASS_CH* first = nullptr;
+  const CLASS_CH* nearest = nullptr;  // of CSEL's answers, to the first
   for (const CLASS_CH& choice : scored_in(group.choices)) {
     if (!is_combined_digit(choice)) continue;
-    if (is_offered_by_both(choice)) return &choice;
-    if (!first) first = &choice;
+    const CLASS_CH* answer = answer_of(CSEL, choice.get_ch(), group);
+    const bool is_seen_by_pcc = answer_of(PCC, choice.get_ch(), group);
+    if (!first) {
+      if (!answer || is_seen_by_pcc) return &choice;
+      first = &choice;
+      nearest = answer;
+    } else if (answer && is_seen_by_pcc && answer->distance <= nearest->distance + max_difference) {
+      return &choice;
+    }
   }
   return first;
 }
