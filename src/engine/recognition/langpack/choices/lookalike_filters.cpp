@@ -86,7 +86,8 @@ const CLASS_CH* best_digit(const CLUMPGRP& group) {
     const CLASS_CH* answer = answer_of(CSEL, choice.get_ch(), group);
     const bool is_seen_by_pcc = answer_of(PCC, choice.get_ch(), group);
     if (!first) {
-      if (!answer || is_seen_by_pcc) return &choice;
+      // PCC may take a 1 for an "l", and offer no 1.
+      if (!answer || is_seen_by_pcc || choice.is(u'1')) return &choice;
       first = &choice;
       nearest = answer;
     } else if (answer && is_seen_by_pcc && answer->distance <= nearest->distance + max_difference) {
