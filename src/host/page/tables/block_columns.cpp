@@ -14,6 +14,19 @@ constexpr int min_lines_of_text = 5;
 constexpr double min_figure_share = 0.6;    // of a column of figures
 constexpr double min_counting_share = 0.7;  // of a column of line numbers
 
+// The number of "3. Tin", or the place in the alphabet of "(c) Tin". A text without a mark has 0.
+int mark_of(const TextPiece& piece) {
+  constexpr std::size_t max_digits = 2;
+  std::u16string_view text = piece.text;
+  if (text.starts_with(u'(')) text.remove_prefix(1);
+  const std::size_t end = text.find_first_of(u".)");
+  if (end == text.npos || end == 0 || end > max_digits || (end + 1 < text.size() && text[end + 1] != u' ')) return 0;
+  const std::string mark(text.begin(), text.begin() + end);
+  if (std::ranges::all_of(text.substr(0, end), ChrUIsDigit)) return std::atoi(mark.c_str());
+  const bool is_letter = end == 1 && ((mark[0] >= 'A' && mark[0] <= 'Z') || (mark[0] >= 'a' && mark[0] <= 'z'));
+  return is_letter ? (mark[0] | 0x20) - 'a' + 1 : 0;
+}
+
 }  // namespace
 
 int BlockColumn::left() const { return bounds_of(pieces).left; }
@@ -24,6 +37,23 @@ bool BlockColumn::holds_figures() const {
 }
 
 bool BlockColumn::holds_prices() const { return pieces.size() > 1 && share(is_price) == 1; }
+
+bool BlockColumn::holds_facts() const {
+  constexpr double min_share = 0.15;
+  if (pieces.size() < 2) return false;
+  const double entries = pieces.size() - 1.0;  // the first may be a heading
+  const auto numbers = std::count_if(pieces.begin() + 1, pieces.end(), has_number);
+  return numbers >= min_share * entries && numbers <= (1 - min_share) * entries;
+}
+
+bool BlockColumn::holds_list() const {
+  const auto has_bullet = [](const TextPiece* piece) {
+    return std::u16string_view(u"•·▪■□○●◦*-–").find(piece->text.front()) != std::u16string_view::npos;
+  };
+  return share(has_bullet) >= min_label_share ||
+         std::ranges::is_sorted(pieces, {},
+                                [](const TextPiece* piece) -> const std::u16string& { return piece->text; });
+}
 
 bool BlockColumn::holds_labels() const {
   return share([](const TextPiece* piece) { return piece->text.ends_with(u':'); }) >= min_label_share;
@@ -63,6 +93,28 @@ std::vector<BlockColumn> columns_of(const TableBlock& block, std::span<const int
     for (const TextPiece* piece : line) columns[column_of(*piece, gutters)].pieces.push_back(piece);
   }
   return columns;
+}
+
+MarkOrder mark_order(const TableBlock& block, std::span<const int> gutters) {
+  constexpr int min_steps = 2;
+  std::vector<int> above(gutters.size() + 1);
+  int along = 0;
+  int down = 0;
+  int columns_down = 0;
+  for (const PieceLine& line : block) {
+    int before = 0;
+    for (const TextPiece* piece : line) {
+      const int mark = mark_of(*piece);
+      if (mark == 0) continue;
+      int& last = above[column_of(*piece, gutters)];
+      along += mark > 1 && mark == before + 1;
+      down += mark > 1 && mark == last + 1;
+      before = last = mark;
+    }
+  }
+  columns_down = static_cast<int>(std::ranges::count_if(above, [](int mark) { return mark > 0; }));
+  if (along >= min_steps && along > down) return MarkOrder::along_rows;
+  return down >= min_steps && columns_down == std::ssize(above) ? MarkOrder::down_columns : MarkOrder::none;
 }
 
 bool is_about(int a, int b) {

@@ -24,6 +24,11 @@ struct BlockColumn {
   bool holds_figures() const;
   bool holds_prices() const;
   bool holds_labels() const;
+  // Some are numbers and others words, as where "Owner" and "Doors" each have their value. The column of a table is all
+  // of one kind.
+  bool holds_facts() const;
+  // Entries with bullets or in alphabetical order, which are read down the column.
+  bool holds_list() const;
   // A word, a comma and page numbers, which may be most of the entry.
   bool holds_index_entries() const;
   // Prose in capitals, or with many of them, is known only by its full lines.
@@ -40,6 +45,10 @@ bool is_about(int a, int b);
 
 bool has_number(const TextPiece* piece);
 bool is_price(const TextPiece* piece);
+
+// "A. Steel", "B. Iron", "C. Tin" in a row: whichever way marks count is the way to read.
+enum class MarkOrder { none, along_rows, down_columns };
+MarkOrder mark_order(const TableBlock& block, std::span<const int> gutters);
 
 // As in the box of facts beside an article.
 bool has_bold_labels(std::span<const BlockColumn> columns);

@@ -16,14 +16,16 @@ namespace {
 
 constexpr double max_list_offset = 0.4;     // in sizes, between the columns of two lists of one make
 constexpr int min_lines_out_of_step = 4;    // that show two columns to be set apart from each other
+constexpr double min_section_step = 1.2;    // to the heading, over the usual step between rows
 constexpr double aligned_baselines = 0.12;  // in sizes, up to which the baselines of a row may differ
 
-// Entries and what they lead to: a price, a page, or a meaning that is much longer.
+// Entries and what they lead to: a price, a page, a meaning that is much longer, or a fact, which may be of any kind.
 bool is_list(std::span<const BlockColumn> columns) {
   const BlockColumn& first = columns.front();
   return std::ranges::any_of(columns, [&](const BlockColumn& column) {
     return column.holds_figures() != first.holds_figures() ||
-           (!first.holds_figures() && column.mean_length() >= min_length_ratio * first.mean_length());
+           (!first.holds_figures() &&
+            (column.mean_length() >= min_length_ratio * first.mean_length() || column.holds_facts()));
   });
 }
 
@@ -36,17 +38,15 @@ bool stands_like(const BlockColumn& twin, const BlockColumn& column, int pitch) 
          tolerance;
 }
 
-// "Price" over the prices shows a table, unless both halves have the same headings.
-bool has_headings_of_its_own(std::span<const BlockColumn> columns) {
+// "Price" over the prices shows a table, unless all lists have the same headings.
+bool has_headings_of_its_own(std::span<const BlockColumn> list, std::span<const BlockColumn> twin) {
   const auto is_headed = [](const BlockColumn& column) {
-    return column.holds_figures() && std::ranges::none_of(column.pieces.front()->text, ChrUIsDigit);
+    return column.holds_figures() && !column.holds_facts() &&
+           std::ranges::none_of(column.pieces.front()->text, ChrUIsDigit);
   };
-  const std::size_t half = columns.size() / 2;
-  return std::ranges::any_of(columns, is_headed) &&
-         !std::ranges::equal(
-             columns.first(half), columns.last(half), {},
-             [](const BlockColumn& column) { return column.pieces.front()->text; },
-             [](const BlockColumn& column) { return column.pieces.front()->text; });
+  const auto heading = [](const BlockColumn& column) { return column.pieces.front()->text; };
+  return (std::ranges::any_of(list, is_headed) || std::ranges::any_of(twin, is_headed)) &&
+         !std::ranges::equal(list, twin, {}, heading, heading);
 }
 
 // "Starters" may stand between the columns of a bill of fare and be taken for one more.
@@ -69,6 +69,31 @@ bool are_interleaved(const PieceLine& above, const PieceLine& below, int gutter)
          is_left(above.front()) != is_left(below.front());
 }
 
+bool are_lists_of_one_make(std::span<const BlockColumn> list, std::span<const BlockColumn> twin) {
+  if (!is_list(list) || !is_list(twin) || has_headings_of_its_own(list, twin)) return false;
+  const int pitch = twin[0].left() - list[0].left();
+  bool stand_alike = true;
+  for (std::size_t i = 0; i < list.size(); ++i) {
+    const bool hold_facts = list[i].holds_facts() || twin[i].holds_facts();
+    if (!hold_facts && list[i].holds_figures() != twin[i].holds_figures()) return false;
+    if (!is_about(twin[i].left() - list[i].left(), pitch)) return false;
+    stand_alike &= stands_like(twin[i], list[i], pitch);
+  }
+  // Two columns of one table may be alike by chance, but hardly as wide or as far apart as well. Item numbers grow
+  // wider.
+  const bool numbered = list[0].counts_up() && twin[0].counts_up();
+  const bool priced = list.front().holds_figures() != list.back().holds_figures();
+  const bool as_wide = is_about(bounds_of(list[0].pieces).width(), bounds_of(twin[0].pieces).width());
+  return stand_alike || (priced && (numbered || as_wide));
+}
+
+int median_step(const TableBlock& block) {
+  std::vector<int> steps;
+  for (std::size_t i = 1; i < block.size(); ++i)
+    steps.push_back(block[i].front()->baseline - block[i - 1].front()->baseline);
+  return median_of(std::move(steps));
+}
+
 }  // namespace
 
 TableBlock side_of(const TableBlock& block, int cut, bool left) {
@@ -81,29 +106,33 @@ TableBlock side_of(const TableBlock& block, int cut, bool left) {
 }
 
 std::optional<int> fold_of(const TableBlock& block) {
-  const TableBlock rows = without_large_headings(block);
+  TableBlock rows = without_large_headings(block);
+  std::erase_if(rows, [](const PieceLine& line) { return line.size() < 2; });
   const std::vector<int> gutters = find_gutters(rows);
   const std::vector<BlockColumn> columns = columns_of(rows, gutters);
-  const std::size_t half = columns.size() / 2;
-  if (columns.size() % 2 != 0 || half < 2 || rows.size() < min_table_rows) return {};
+  if (std::ssize(rows) < min_table_rows || mark_order(rows, gutters) == MarkOrder::along_rows) return {};
   if (std::ranges::any_of(columns, [](const BlockColumn& column) { return column.pieces.empty(); })) return {};
-  const std::span<const BlockColumn> list = std::span(columns).first(half);
-  const std::span<const BlockColumn> twin = std::span(columns).last(half);
-  if (!is_list(list) || !is_list(twin) || has_headings_of_its_own(columns)) return {};
-  const int pitch = twin[0].left() - list[0].left();
-  bool stand_alike = true;
-  for (std::size_t i = 0; i < half; ++i) {
-    if (list[i].holds_figures() != twin[i].holds_figures()) return {};
-    if (!is_about(twin[i].left() - list[i].left(), pitch)) return {};
-    stand_alike &= stands_like(twin[i], list[i], pitch);
+  for (std::size_t width = 2; 2 * width <= columns.size(); ++width) {
+    if (columns.size() % width != 0) continue;
+    const auto list = [&](std::size_t first) { return std::span(columns).subspan(first, width); };
+    std::size_t next = width;
+    while (next < columns.size() && are_lists_of_one_make(list(next - width), list(next))) next += width;
+    if (next == columns.size()) return gutters[width - 1];
   }
-  // Two columns of one table may be alike by chance, but hardly as wide or as far apart as well. Item numbers grow
-  // wider.
-  const bool numbered = list[0].counts_up() && twin[0].counts_up();
-  const bool priced = list.front().holds_figures() != list.back().holds_figures();
-  const bool as_wide = is_about(bounds_of(list[0].pieces).width(), bounds_of(twin[0].pieces).width());
-  if (!stand_alike && !(priced && (numbered || as_wide))) return {};
-  return gutters[half - 1];
+  return {};
+}
+
+std::optional<std::size_t> next_section(const TableBlock& block, int fold) {
+  const int step = median_step(block);
+  for (std::size_t i = 1; i + 1 < block.size(); ++i) {
+    const TextPiece& heading = *block[i].front();
+    if (block[i].size() > 1 || heading.box.left > fold || ChrUIsLower(heading.text.front())) continue;
+    const bool stands_out = heading.bold || heading.baseline - block[i - 1].front()->baseline > min_section_step * step;
+    const PieceLine& row = block[i + 1];
+    const auto in_next_list = std::ranges::count_if(row, [&](auto* piece) { return piece->box.left > fold; });
+    if (stands_out && in_next_list > 1 && in_next_list < std::ssize(row)) return i;
+  }
+  return {};
 }
 
 std::optional<int> unrelated_columns(const TableBlock& block, std::span<const int> gutters) {

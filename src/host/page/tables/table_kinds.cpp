@@ -159,7 +159,7 @@ bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, st
   const auto has_one_piece = [](const BlockColumn& column) { return column.pieces.size() == 1; };
   if (columns.size() != 2) return !has_even_pitch(columns) && std::ranges::none_of(columns, has_one_piece);
   const int least = columns[0].share(is_label) == 1 ? min_table_rows : min_rows_of_two_texts;
-  return rows >= least && columns[1].mean_length() >= min_length_ratio * columns[0].mean_length();
+  return rows >= least && !std::ranges::all_of(columns, &BlockColumn::holds_list);
 }
 
 // The value runs along the rule under it, and the label beside it does not.
@@ -201,6 +201,8 @@ bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<c
   const auto rows = std::ranges::count_if(block, [&](const PieceLine& line) { return is_row(line, gutters); });
   const std::vector<BlockColumn> columns = columns_of(block, gutters);
   const bool ruled = !row_rules_in(bounds_of(block), rules).empty();
+  const MarkOrder marks = mark_order(block, gutters);
+  if (marks != MarkOrder::none) return marks == MarkOrder::along_rows;
   if (has_parted_comments(columns) || is_filled_form(block, rows, rules) ||
       has_labels_over_values(block, columns.size()) || is_labelled_list(block, columns)) {
     return true;
