@@ -69,8 +69,19 @@ bool are_interleaved(const PieceLine& above, const PieceLine& below, int gutter)
          is_left(above.front()) != is_left(below.front());
 }
 
+// The words of two languages are of one kind and length, but those of a pair stand close together.
+bool stand_apart(std::span<const BlockColumn> list, std::span<const BlockColumn> twin) {
+  constexpr double min_ratio = 1.2;
+  const auto is_paired = [](std::span<const BlockColumn> pair) {
+    return pair[0].pieces.size() == pair[1].pieces.size() && !pair[1].holds_figures();
+  };
+  return list.size() == 2 && is_paired(list) && is_paired(twin) &&
+         twin[0].left() - list[1].left() >= min_ratio * (list[1].left() - list[0].left());
+}
+
 bool are_lists_of_one_make(std::span<const BlockColumn> list, std::span<const BlockColumn> twin) {
-  if (!is_list(list) || !is_list(twin) || has_headings_of_its_own(list, twin)) return false;
+  const bool are_lists = is_list(list) && is_list(twin);
+  if (!(are_lists || stand_apart(list, twin)) || has_headings_of_its_own(list, twin)) return false;
   const int pitch = twin[0].left() - list[0].left();
   bool stand_alike = true;
   for (std::size_t i = 0; i < list.size(); ++i) {
@@ -84,7 +95,7 @@ bool are_lists_of_one_make(std::span<const BlockColumn> list, std::span<const Bl
   const bool numbered = list[0].counts_up() && twin[0].counts_up();
   const bool priced = list.front().holds_figures() != list.back().holds_figures();
   const bool as_wide = is_about(bounds_of(list[0].pieces).width(), bounds_of(twin[0].pieces).width());
-  return stand_alike || (priced && (numbered || as_wide));
+  return stand_alike || (are_lists && priced && (numbered || as_wide));
 }
 
 int median_step(const TableBlock& block) {
@@ -92,6 +103,18 @@ int median_step(const TableBlock& block) {
   for (std::size_t i = 1; i < block.size(); ++i)
     steps.push_back(block[i].front()->baseline - block[i - 1].front()->baseline);
   return median_of(std::move(steps));
+}
+
+// A heading over all lists that stand side by side below it.
+bool begins_section(const TableBlock& block, std::size_t index, int fold) {
+  if (index == 0 || index + 1 >= block.size() || block[index].size() > 1) return false;
+  const TextPiece& heading = *block[index].front();
+  if (heading.box.left > fold || ChrUIsLower(heading.text.front())) return false;
+  const int step = heading.baseline - block[index - 1].front()->baseline;
+  const PieceLine& row = block[index + 1];
+  const auto in_next_list = std::ranges::count_if(row, [&](auto* piece) { return piece->box.left > fold; });
+  return (heading.bold || step > min_section_step * median_step(block)) && in_next_list > 1 &&
+         in_next_list < std::ssize(row);
 }
 
 }  // namespace
@@ -105,7 +128,7 @@ TableBlock side_of(const TableBlock& block, int cut, bool left) {
   return lines_of(std::move(pieces));
 }
 
-std::optional<int> fold_of(const TableBlock& block) {
+std::vector<int> folds_of(const TableBlock& block) {
   TableBlock rows = without_large_headings(block);
   std::erase_if(rows, [](const PieceLine& line) { return line.size() < 2; });
   const std::vector<int> gutters = find_gutters(rows);
@@ -115,24 +138,29 @@ std::optional<int> fold_of(const TableBlock& block) {
   for (std::size_t width = 2; 2 * width <= columns.size(); ++width) {
     if (columns.size() % width != 0) continue;
     const auto list = [&](std::size_t first) { return std::span(columns).subspan(first, width); };
+    std::vector<int> folds;
     std::size_t next = width;
-    while (next < columns.size() && are_lists_of_one_make(list(next - width), list(next))) next += width;
-    if (next == columns.size()) return gutters[width - 1];
+    for (; next < columns.size() && are_lists_of_one_make(list(next - width), list(next)); next += width)
+      folds.push_back(gutters[next - 1]);
+    if (next == columns.size()) return folds;
   }
   return {};
 }
 
-std::optional<std::size_t> next_section(const TableBlock& block, int fold) {
-  const int step = median_step(block);
-  for (std::size_t i = 1; i + 1 < block.size(); ++i) {
-    const TextPiece& heading = *block[i].front();
-    if (block[i].size() > 1 || heading.box.left > fold || ChrUIsLower(heading.text.front())) continue;
-    const bool stands_out = heading.bold || heading.baseline - block[i - 1].front()->baseline > min_section_step * step;
-    const PieceLine& row = block[i + 1];
-    const auto in_next_list = std::ranges::count_if(row, [&](auto* piece) { return piece->box.left > fold; });
-    if (stands_out && in_next_list > 1 && in_next_list < std::ssize(row)) return i;
+std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> folds) {
+  std::vector<TableBlock> lists;
+  std::size_t first = 0;
+  for (std::size_t next = 1; next <= block.size(); ++next) {
+    if (next < block.size() && !begins_section(block, next, folds.front())) continue;
+    TableBlock rest(block.begin() + first, block.begin() + next);
+    for (const int fold : folds) {
+      lists.push_back(side_of(rest, fold, true));
+      rest = side_of(rest, fold, false);
+    }
+    lists.push_back(std::move(rest));
+    first = next;
   }
-  return {};
+  return lists;
 }
 
 std::optional<int> unrelated_columns(const TableBlock& block, std::span<const int> gutters) {

@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "host/page/tables/table_blocks.h"
 
@@ -11,12 +12,11 @@ namespace zelk {
 // What begins to the left of the cut, or else to its right.
 TableBlock side_of(const TableBlock& block, int cut, bool left);
 
-// The x at which a price list, an index, a glossary or a list of facts goes on in a second column of the same make.
-// Further ones may follow.
-std::optional<int> fold_of(const TableBlock& block);
+// Where a price list, an index, a glossary or a list of facts goes on in further columns of the same make.
+std::vector<int> folds_of(const TableBlock& block);
 
-// The heading over the next lists that stand side by side. Those above it are read first.
-std::optional<std::size_t> next_section(const TableBlock& block, int fold);
+// The lists between the folds, one after the other. Those above a heading over all of them come first.
+std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> folds);
 
 // A table often stands beside the text of another column, whose lines meet its rows only by chance: now a little above
 // them, now below. The rows of one table all keep the same step. Answers the gutter between two such columns.

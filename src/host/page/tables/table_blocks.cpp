@@ -227,9 +227,8 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
   const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
   if (runs.size() != 1 || runs.front().size() < stack.size()) {
     for (const TableBlock& run : runs) collect_tables(run, page, tables);
-  } else if (const std::optional<int> fold = fold_of(stack)) {
-    if (const std::optional<std::size_t> cut = next_section(stack, *fold)) return collect_above_and_below(*cut);
-    collect_from_both_sides(*fold);
+  } else if (const std::vector<int> folds = folds_of(stack); !folds.empty()) {
+    for (const TableBlock& list : lists_of(stack, folds)) collect_tables(list, page, tables);
   } else if (is_table(stack, gutters, page.rules)) {
     if (const std::optional<int> cut = edge_of_next_column(stack, gutters, page.prose))
       return collect_from_both_sides(*cut);

@@ -271,6 +271,26 @@ TEST(NongriddedTables, AGlossaryInTwoColumnsIsTwoTablesButHeadingsHoldATableToge
   EXPECT_EQ(accounts.found(), "{Income|Last|Outlay|This/rents|12|taxes|15/wine|13|oil|16/fees|14|pay|17}");
 }
 
+TEST(NongriddedTables, ListsOfFactsAreReadOneAfterTheOtherSectionBySection) {
+  ColumnPage sheet;
+  sheet.zone(0, 0, {u"Make", u"Doors", u"Owner", u"Seats", u"", u"The house", u"Rooms", u"Agent", u"Floor"})
+      .zone(10, 0, {u"Corvana", u"5", u"Ann Hale", u"4", u"", u"", u"7", u"Ian Moss", u"2"})
+      .zone(30, 0, {u"Fuel", u"Gears", u"Tyres", u"", u"", u"", u"Town", u"Price", u"Year"})
+      .zone(40, 0, {u"Diesel", u"6", u"Radial", u"", u"", u"", u"Ely", u"310", u"1998"});
+  EXPECT_EQ(sheet.found(),
+            "{Make|Corvana/Doors|5/Owner|Ann Hale/Seats|4}{Fuel|Diesel/Gears|6/Tyres|Radial}[The house]"
+            "{Rooms|7/Agent|Ian Moss/Floor|2}{Town|Ely/Price|310/Year|1998}");
+}
+
+TEST(NongriddedTables, AnswersAreReadAsTheirMarksCount) {
+  ColumnPage across;
+  across.zone(0, 0, {u"A. Tin", u"C. Zinc"}).zone(20, 0, {u"B. Lead", u"D. Iron"});
+  EXPECT_EQ(across.found(), "{A. Tin|B. Lead/C. Zinc|D. Iron}");
+  ColumnPage down;
+  down.zone(0, 0, {u"A. Tin", u"B. Lead", u"C. Zinc"}).zone(20, 0, {u"D. Iron", u"E. Gold", u"F. Silver"});
+  EXPECT_EQ(down.found(), "[A. Tin/B. Lead/C. Zinc][D. Iron/E. Gold/F. Silver]");
+}
+
 TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {
   const std::pair<std::vector<Lines>, std::string> cases[] = {
       {{{u"Name:", u"Town:", u"Post:"}, {u"Anne", u"Bath", u"Cook"}}, "{Name:|Anne/Town:|Bath/Post:|Cook}"},
