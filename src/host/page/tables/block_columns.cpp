@@ -100,7 +100,6 @@ MarkOrder mark_order(const TableBlock& block, std::span<const int> gutters) {
   std::vector<int> above(gutters.size() + 1);
   int along = 0;
   int down = 0;
-  int columns_down = 0;
   for (const PieceLine& line : block) {
     int before = 0;
     for (const TextPiece* piece : line) {
@@ -112,9 +111,9 @@ MarkOrder mark_order(const TableBlock& block, std::span<const int> gutters) {
       before = last = mark;
     }
   }
-  columns_down = static_cast<int>(std::ranges::count_if(above, [](int mark) { return mark > 0; }));
   if (along >= min_steps && along > down) return MarkOrder::along_rows;
-  return down >= min_steps && columns_down == std::ssize(above) ? MarkOrder::down_columns : MarkOrder::none;
+  const bool all_marked = std::ranges::none_of(above, [](int mark) { return mark == 0; });
+  return down >= min_steps && all_marked ? MarkOrder::down_columns : MarkOrder::none;
 }
 
 bool is_about(int a, int b) {

@@ -1,6 +1,6 @@
 // Pieces on one baseline are chained until prose gets in the way, and chains that follow each other down the page are
 // stacked. A stack is cut wherever lines run across its gutters, and trimmed to the lines that have several columns.
-// What remains is a table if its columns differ in kind: that is what tells it from a list.
+// What remains is a table, unless it shows that its columns are read one after the other.
 #include "host/page/tables/table_blocks.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// A table's columns differ in kind, or one of them holds figures.
+// Short texts that stand in step are rows, unless they are lists, listings or running text side by side.
 #include "host/page/tables/table_kinds.h"
 
 #include <algorithm>
