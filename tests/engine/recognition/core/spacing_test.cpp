@@ -166,6 +166,24 @@ TEST_F(Spacing, AFontThatKnowsItsSpacesIsTrusted) {
   }
 }
 
+// Set in another face, their letters stand further apart than those of the text.
+TEST_F(Spacing, WordsInAnotherFaceStayWhole) {
+  const Case cases[] = {
+      {u"ad duse r", {6, 7, 7, 7, 6, 7}, "adduser"},
+      {u"LON DO N", {5, 5, 6, 6, 5}, "LONDON"},
+      {u"CHECK4 4", {6, 6, 6, 6, 6, 7}, "CHECK44"},
+      {u"1 2 3 4 5 6 7 8", {14, 14, 14, 14, 14, 14, 14}, "1 2 3 4 5 6 7 8"},
+      {u"ROOM 4 4", {2, 2, 2, 14, 14}, "ROOM 4 4"},
+      {u"YES AS OF", {1, 1, 7, 1, 7, 1}, "YES AS OF"},
+  };
+  font_mgr.nfont_from_index(1)->space = {14, 5000, 2};
+  for (const Case& test : cases) {
+    read(test.reading, test.gaps);
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), test.mended);
+  }
+}
+
 TEST_F(Spacing, KerningMakesNoSpacesAndTakesNone) {
   font_mgr.nfont_from_index(1)->space = {14, 5000, 2};
   const Case cases[] = {

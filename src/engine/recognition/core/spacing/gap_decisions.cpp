@@ -14,6 +14,7 @@
 #include "engine/model/font/font_manager.h"
 #include "engine/model/font/font_tunables.h"
 #include "engine/model/word/word_group.h"
+#include "engine/recognition/core/spacing/letter_row.h"
 #include "engine/recognition/core/spacing/number_gaps.h"
 #include "engine/recognition/core/spacing/tunables.h"
 #include "host/language/character_classes.h"
@@ -259,6 +260,18 @@ bool is_inside_code(const MeasuredGap& gap, const PlacedChar& left, const Placed
          !ChrUIsLower(left.choice->get_ch()) && gap.below_space(gap.narrower()) > 1;
 }
 
+// Words in typewriter type or in a wider set face have wider gaps than the text around them: "add u se r", "LON DO N".
+bool is_inside_word_of_other_face(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  const auto is_figure = [](const PlacedChar& at) { return ChrUIsDigit(at.choice->get_ch()); };
+  const auto is_high = [&](const PlacedChar& at) { return ChrUIsUpper(at.choice->get_ch()) || is_figure(at); };
+  const LetterRow row(*left.word->first_break->line, left.word->font);
+  const int place = row.gap_between(left, right);
+  if (row.is_in_even_pitch(place)) return true;
+  return is_in_text(left) && is_high(left) && is_high(right) &&
+         (row.is_like_others_in_word(place, gap.ink, gap.model.space) ||
+          (is_figure(left) && is_figure(right) && row.continues_code(place, gap.model.space)));
+}
+
 CLUMP_SPACE new_space_class(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   const CLUMP* next = right.group->end;
   const bool begins_ending = right.choice->is(u'.') && next && ChrUIsAlpha(next->first_char());  // as in "site.org"
@@ -307,6 +320,7 @@ bool decide_new_space(float digit_pitch, const PlacedChar& left, const PlacedCha
 
   const std::optional<MeasuredGap> gap = measure_gap(left, right, digit_pitch);
   CLUMP_SPACE space = gap ? new_space_class(*gap, left, right) : CLUMP_SPACE::none;
+  if (space != CLUMP_SPACE::none && is_inside_word_of_other_face(*gap, left, right)) return false;
   if (space == CLUMP_SPACE::definite && is_inside_lone_word(left, right)) space = CLUMP_SPACE::possible;
   if (space == CLUMP_SPACE::definite) return edit.make_definite(left, right);
   if (space != CLUMP_SPACE::none && !is_even_gap_of_lone_word(left, right)) {
@@ -329,7 +343,8 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
       is_space_before_unit(left, right))
     return edit.make_definite(left, right);
   const float leaning = gap->leaning(gap->wider());
-  if (is_inside_lone_code(left, right) || is_too_narrow_for_figures(*gap, left, right) ||
+  if (is_inside_lone_code(left, right) || is_inside_word_of_other_face(*gap, left, right) ||
+      is_too_narrow_for_figures(*gap, left, right) ||
       (closes_up(*gap, left, right) && gap->wider() <= gap->model.space)) {
     edit.close_gap(left, right);
     return false;

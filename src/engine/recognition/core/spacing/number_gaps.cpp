@@ -11,6 +11,7 @@
 #include "engine/model/font/space_var.h"
 #include "engine/model/word/word_group.h"
 #include "engine/recognition/core/spacing/digit_cells.h"
+#include "engine/recognition/core/spacing/letter_row.h"
 #include "engine/recognition/core/spacing/tunables.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/language/character_classes.h"
@@ -84,6 +85,15 @@ bool has_space_after_mark(const PlacedChar& separator, const PlacedChar& second)
          ink_gap(separator, second) >= min_share * font->space.mean;
 }
 
+// Set in another face than the text around it, such as "CHECK44".
+bool is_in_code_of_other_face(const PlacedChar& left, const PlacedChar& right) {
+  const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
+  if (!font || !font->knows_spaces()) return false;
+  const LetterRow row(*left.word->first_break->line, left.word->font);
+  const int gap = row.gap_between(left, right);
+  return row.is_in_even_pitch(gap) || row.continues_code(gap, font->space.mean);
+}
+
 }  // namespace
 
 bool is_pitched_digit(const PlacedChar& letter, float pitch) {
@@ -94,7 +104,8 @@ bool is_pitched_digit(const PlacedChar& letter, float pitch) {
 bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
   constexpr double narrowest_space = 0.25;  // in pitches; an italic "47" is 1.27 from centre to centre, and 0.1 apart
   if (ink_gap(left, right) >= narrowest_space * pitch &&
-      digit_distance(left, right) >= spaced_digit_distance(*left.word, pitch, 1))
+      digit_distance(left, right) >= spaced_digit_distance(*left.word, pitch, 1) &&
+      !is_in_code_of_other_face(left, right))
     return edit.make_definite(left, right);
   edit.close_gap(left, right);
   return false;
