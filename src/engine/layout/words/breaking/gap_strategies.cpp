@@ -214,12 +214,22 @@ FIXED_PITCH_STRATEGY::FIXED_PITCH_STRATEGY(const LINE_GAP_INFO& info)
   limit2 = dblmuldbl(wordgap_pitch_definite, pitch_);
 }
 
+// Words in a narrow face stand on no grid, and the space between two is narrower than a cell.
+bool FIXED_PITCH_STRATEGY::is_space_of_other_face(const CLUMP& left, const CLUMP& right, double step, int gap) const {
+  constexpr double min_step = 1.3;  // in pitches, as is the next
+  constexpr double min_gap = 0.45;
+  constexpr double widest_letter = 1.1;  // two that touch are wider, and their middle lies between two cells
+  return ChrUIsAlNum(left.first_char()) && ChrUIsAlNum(right.first_char()) && step >= min_step * pitch_ &&
+         gap >= min_gap * pitch_ && std::max(left.box.width(), right.box.width()) <= widest_letter * pitch_;
+}
+
 CLUMP_SPACE FIXED_PITCH_STRATEGY::gap_class(int, const CLUMP& left, int, const CLUMP& right) {
   // Two thin signs leave as much room as a space, and "||" became "| |". But a space puts them two pitches apart.
   constexpr double widest_step = 1.25;
-  if (right.box.centre_x() - left.box.centre_x() <= widest_step * pitch_) return CLUMP_SPACE::none;
+  const double step = right.box.centre_x() - left.box.centre_x();
+  if (step <= widest_step * pitch_) return CLUMP_SPACE::none;
   int gap = gap_between(left, right);
-  if (gap >= pitch_) return CLUMP_SPACE::definite;
+  if (gap >= pitch_ || is_space_of_other_face(left, right, step, gap)) return CLUMP_SPACE::definite;
   for (; cut_ && cut_->x < right.box.left; ++cut_) {
     if (cut_->x >= left.box.right) gap = std::min(gap, std::max(right.box.left - cut_->x, cut_->x - left.box.right));
   }

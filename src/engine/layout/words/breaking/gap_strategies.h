@@ -75,6 +75,8 @@ class FIXED_PITCH_STRATEGY : public LIMIT_STRATEGY {
   CLUMP_SPACE gap_class(int left_index, const CLUMP& left, int right_index, const CLUMP& right) override;
 
  private:
+  bool is_space_of_other_face(const CLUMP& left, const CLUMP& right, double step, int gap) const;
+
   int pitch_;
   FP_CHOP_LIST::const_iterator cut_;
 };

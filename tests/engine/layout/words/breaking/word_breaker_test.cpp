@@ -85,6 +85,16 @@ TEST(WordBreaker, PartsTheNamesOfANumberedList) {
   EXPECT_EQ(typed.words(), "93Anne3Watteau3103Carole3Vidal3l13Luc3Yvon3");
 }
 
+TEST(WordBreaker, PartsWordsInANarrowFaceOnAFixedPitchLine) {
+  TypedRegion typed{"NO COLOR"};
+  TEXT_LINE& line = *typed.region.textlines.front();
+  line.set_flag(TEXTLINE_FLAGS::fixed_pitch);
+  line.pitch = 19;  // of the other words
+  for (int x = 0; x < 8 * line.pitch; x += line.pitch) bk_line(line)->fp_chops.emplace_back(x, FPCHOP_BLANK);
+  make_words(typed.regions);
+  EXPECT_EQ(typed.words(), "NO3COLOR3");
+}
+
 TEST(WordBreaker, LinksCandidatesWordsAndLines) {
   TypedRegion typed{"ab cd", "ef"};
   make_words(typed.regions);
