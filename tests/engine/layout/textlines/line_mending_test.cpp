@@ -72,19 +72,20 @@ TEST_F(Lines, AChangeOfSizeSplitsTheLine) {
   EXPECT_EQ(line.clumps.size(), 8);
 }
 
-TEST_F(Lines, OldStyleFiguresAndBracketsHangFromTheBaseline) {
-  for (const std::u16string_view amount : {u"22.44", u"(8.78)", u"3.79"}) {
+TEST_F(Lines, WhatHangsInAShortLineDoesNotLowerItsBaseline) {
+  for (const std::u16string_view text : {u"22.44", u"(8.78)", u"3.79", u"p.m."}) {
     std::vector<I2BOX> boxes;
-    for (const char16_t ch : amount) {
+    for (const char16_t ch : text) {
       const int left = 16 * static_cast<int>(boxes.size());
-      const bool hangs = is_one_of(ch, u"34579()");
+      const bool hangs = is_one_of(ch, u"34579()p");
       boxes.push_back(ch == u'.' ? I2BOX(left, 95, left + 5, 100) : I2BOX(left, 80, left + 14, hangs ? 108 : 100));
     }
     BK_LINE& line = line_of(boxes);
-    for (auto ch = amount.begin(); CLUMP & clump : line.clumps) {
+    for (auto ch = text.begin(); CLUMP & clump : line.clumps) {
       clump.groups.front()->choices.front()->set_ch(*ch++);
     }
     line.simply_create_baseboxes();
+    line.baseboxes.erase_if([](const BASEBOX& box) { return box.box.height() < 9; });  // as of points in print
     line.slope = 0;
     line.fit_constrained_line(9);
     fit_baselines(regions);

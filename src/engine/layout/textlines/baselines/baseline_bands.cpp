@@ -309,6 +309,19 @@ bool BaselineBands::may_hang_here(const BASEBOX& glyph) const {
   });
 }
 
+// In "p.m." the foot of the p weighs as much as that of the m. But the stops stand on the baseline.
+std::optional<int> BaselineBands::band_at_stop(std::span<const int> scores, int best_score) const {
+  for (const CLUMP& clump : line_.clumps) {
+    if (clump.first_char() != u'.' || clump.flag(CLUMP_FLAGS::row_repeat)) continue;
+    const double level = clump.box.bottom - line_.line->baseline.evaluate(clump.box.centre_x());
+    for (const BASEBOX& box : line_.baseboxes) {
+      const int head = bands_[box.band].parent;
+      if (scores[head] == best_score && std::abs(box.base_dist - level) <= tolerance_) return head;
+    }
+  }
+  return std::nullopt;
+}
+
 // In the amounts "22.44" and "(8.78)" old-style figures and brackets hang. Did they weigh as much as the others, the
 // baseline would run under them, and the point would hang in the air and be lost.
 MainBand BaselineBands::choose_main_band() {
@@ -336,7 +349,8 @@ MainBand BaselineBands::choose_main_band() {
 
   const auto best = std::ranges::max_element(scores);
   if (*best > 0) {
-    return {static_cast<int>(best - scores.begin()), has_sure_glyph || tall_boxes >= tall_boxes_for_evidence};
+    const int head = band_at_stop(scores, *best).value_or(static_cast<int>(best - scores.begin()));
+    return {head, has_sure_glyph || tall_boxes >= tall_boxes_for_evidence};
   }
   const auto descenders = std::ranges::find(bands_, LowerClass::descender, &BASELINE_BAND::band_class);
   return descenders == bands_.end() ? MainBand{} : MainBand{descenders->parent, true};

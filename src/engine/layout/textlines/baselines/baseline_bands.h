@@ -65,6 +65,8 @@ class BaselineBands {
   void bridge_bands();
   void join_bands(int from, int into);
   void join_class(LowerClass band_class);
+  // Of the bands with the best score, one on whose level a stop stands.
+  std::optional<int> band_at_stop(std::span<const int> scores, int best_score) const;
   bool may_hang_here(const BASEBOX& glyph) const;
 
   BK_LINE& line_;
