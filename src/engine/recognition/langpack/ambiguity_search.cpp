@@ -11,6 +11,7 @@
 #include "engine/model/choice/choice_order.h"
 #include "engine/model/clump/lattice_choices.h"
 #include "engine/model/word/hypothesis.h"
+#include "engine/run/global_info.h"
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/language/word_trie.h"
@@ -166,13 +167,20 @@ bool is_letter_to_pcc(const CLUMPGRP* group) {
   return first && !first->is_reject();
 }
 
+// Beside smaller print, the omicrons of "κατάλογος" pass for capitals. No capital fits there, and the reading took each
+// for a sigma: clear as their shape may be, it is not what was read.
+bool is_other_shape(const CLUMPGRP& group, const CLASS_CH& choice) {
+  const CLASS_CH* first = group.first_choice_of(CLASSIFIER_NAME::PCC);
+  return GlobalInfo::nonlatin_lang() == LANGUAGES::greek && first && first->get_str() != choice.get_str();
+}
+
 void follow_reading(std::span<const GRPNCH> pairs, const TRIE& table, bool offers_pairs) {
   const TRIE_NODE* node = table.get_head();
   CLUMP& start = *pairs.front().group->start;
   bool is_open = false;
   for (const auto& [group, choice] : pairs) {
-    is_open |= !has_clear_shape(*group);
     if (group->is_space() || !choice || choice->length() == 0) return;
+    is_open |= !has_clear_shape(*group) || is_other_shape(*group, *choice);
     for (const char16_t ch : choice->get_str()) {
       node = node->try_find_it(ch);
       if (!node) return;
