@@ -18,6 +18,7 @@
 #include "engine/postprocess/zones/consolidation/consolidate_page.h"
 #include "engine/postprocess/zones/display_hooks.h"
 #include "engine/run/tunables.h"
+#include "host/language/correction.h"
 #include "host/page/facing_pages.h"
 #include "host/page/forms/form_services.h"
 #include "host/page/tables/nongridded_tables.h"
@@ -33,6 +34,31 @@
 namespace zelk {
 namespace {
 
+struct TextOfPage {
+  CPage& page;
+  TarvoFaceClass* face;  // may be null
+  const PIXELS& image;
+  PostProcessModes modes;
+};
+
+std::vector<PrintedWord> words_of(const TextOfPage& text) { return words_of(text.page.GetLetters()); }
+
+// Were letters of one zone read again with another?
+const Correction<const TextOfPage> repeated_letters{"drop_repeated_letters",
+                                                    [](const TextOfPage& text) { drop_repeated_letters(text.page); }};
+
+// Is it text, or a leader, an underline or a bullet?
+const Correction<const TextOfPage> marks{"find_underlines_and_leaders", [](const TextOfPage& text) {
+                                           find_underlines_and_leaders(
+                                               text.page, text.image, text.face ? &text.face->regions->tree : nullptr,
+                                               {.textual_pdf = text.page.isTextualPdf(),
+                                                .form_mode = text.modes.any(),
+                                                .palette_page = text.face && text.face->palette_page});
+                                         }};
+const Correction<const TextOfPage> bullets{"signbullets", [](const TextOfPage& text) {
+                                             signbullets(text.face ? &text.face->regions->text : nullptr, text.page);
+                                           }};
+
 class Stages {
  public:
   Stages(CPage& page, CImage& image, PostProcessModes modes)
@@ -40,7 +66,7 @@ class Stages {
 
   RECERR run() {
     trace("all.engines");
-    if (!modes_.keep_zone_overlaps) drop_repeated_letters(page_);
+    if (!modes_.keep_zone_overlaps) repeated_letters.run(text());
     if (const RECERR result = settle_tables(); result != RECERR::ok) return kRecSetError(result);
     settle_frames();
     settle_text();
@@ -106,14 +132,12 @@ class Stages {
     trace("ConsolidatePage");
     save_text(save_txtC);
 
-    find_underlines_and_leaders(
-        page_, image_, face_ ? &face_->regions->tree : nullptr,
-        {.textual_pdf = page_.isTextualPdf(), .form_mode = modes_.any(), .palette_page = face_ && face_->palette_page});
+    marks.run(text());
     trace("FindLeaders");
     save_text(save_txtL);
 
     if (zconv_debug_bullets && !modes_.colour_only && !modes_.no_bullets) {
-      signbullets(face_ ? &face_->regions->text : nullptr, page_);
+      bullets.run(text());
       trace("signbullets");
     }
     save_text(save_txtS);
@@ -148,6 +172,8 @@ class Stages {
     debug_show_page("Zones, frames, rule-lines", page_);
     trace("AdjustZones");
   }
+
+  TextOfPage text() const { return {page_, face_, image_, modes_}; }
 
   // Some stages delete text; the counts show which one did.
   void trace(const char* stage) const {

@@ -134,8 +134,15 @@ const Correction<const CorePage> look_alikes[] = {
     {"mend_by_recurring_words", [](const CorePage& page) { mend_by_recurring_words(page.regions); }},
 };
 
+const Correction<const CorePage> small_capitals{"set_smallcaps",
+                                                [](const CorePage& page) { set_smallcaps(page.regions); }};
+
 // Text or noise?
 const Correction<const CorePage> false_noise[] = {
+    {"check_legal_parentheses",
+     [](const CorePage& page) {
+       if (runCheckLegalParentheses) check_legal_parentheses(page.regions);
+     }},
     {"keep_lone_characters_in_rows", [](const CorePage& page) { keep_lone_characters_in_rows(page.regions); }},
     {"keep_doubted_words_in_text", [](const CorePage& page) { keep_doubted_words_in_text(page.regions); }},
 };
@@ -197,14 +204,13 @@ bool coremain2(POLY_BASE_ILIST& regions) {
   if (!postcore_stage(page)) return false;
   correct(look_alikes, page);
   renew_optimal_path(regions);
-  if (runSetSmallcaps) set_smallcaps(regions);
+  if (runSetSmallcaps) small_capitals.run(page);
 
   set_progress(100);
   if (GlobalInfo::cancel) return false;
   call_word_debug_hook(2, 0);
   show_brk(0, "Tarvo Core Complete", "Continue\n-\n-\n-\n-\n-", DLG_TYPE{2});
   page.classifiers.clear_zpx_letters();
-  if (runCheckLegalParentheses) check_legal_parentheses(regions);
   correct(false_noise, page);
   return true;
 }

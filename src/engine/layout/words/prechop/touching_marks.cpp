@@ -9,7 +9,7 @@
 #include "engine/geometry/region/region.h"
 #include "engine/layout/words/prechop/mark_readings.h"
 #include "engine/layout/words/prechop/prechop_scores.h"
-#include "engine/layout/words/prechop/stop_under_arm.h"
+#include "engine/model/clump/stop_under_arm.h"
 #include "engine/model/edit/clump_edit.h"
 #include "engine/recognition/chop/group_joiner.h"
 #include "engine/recognition/chop/separation_chopper.h"

@@ -6,9 +6,9 @@
 #include <string_view>
 
 #include "engine/geometry/outline/chain_outline.h"
-#include "engine/layout/words/prechop/stop_under_arm.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/clump/clump.h"
+#include "engine/model/clump/stop_under_arm.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "host/language/character_classes.h"

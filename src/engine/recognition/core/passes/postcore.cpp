@@ -21,6 +21,7 @@
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
 #include "host/base/arithmetic.h"
+#include "host/language/correction.h"
 
 namespace zelk {
 namespace {
@@ -83,17 +84,14 @@ void remove_amm_ambiguities(const POLY_BASE_ILIST& regions) {
   }
 }
 
-// These two answer false when they were cancelled.
-bool mend_compounds(const CorePage& page) {
+void mend_compounds(const CorePage& page) {
   show_brk(2, "SetupFonts", "Fix compounds", stage_dialogue);
-  if (!fix_compounds(page.regions)) return true;
+  if (!fix_compounds(page.regions)) return;
   rewatch_changed_words(page);
-  if (GlobalInfo::cancel) return false;
-  set_word_styles(page.regions);
-  return true;
+  if (!GlobalInfo::cancel) set_word_styles(page.regions);
 }
 
-bool mend_spaces(const CorePage& page) {
+void mend_spaces(const CorePage& page) {
   show_brk(2, "SetupFonts", "Fix spacing", stage_dialogue);
   if (fontmgr_new_fcon >= dictionary_spacing_level) {
     fix_spacing(page.factory, page.regions);
@@ -101,10 +99,12 @@ bool mend_spaces(const CorePage& page) {
     fix_spacing_plain(page.regions);
   }
   rewatch_changed_words(page);
-  if (GlobalInfo::cancel) return false;
-  font_mgr.setup_word_fonts(page.regions);
-  return true;
+  if (!GlobalInfo::cancel) font_mgr.setup_word_fonts(page.regions);
 }
+
+// One word or two?
+const Correction<const CorePage> compounds{"mend_compounds", mend_compounds};
+const Correction<const CorePage> spaces{"mend_spaces", mend_spaces};
 
 bool needs_reading(const WORDGRP& word) {
   return word.hypotheses.empty() || (word.flag(WORDGRP_FLAGS::changed) && !word.flag(WORDGRP_FLAGS::fixed));
@@ -141,8 +141,10 @@ bool postcore_stage(const CorePage& page) {
   show_brk(2, "Assign3", "Size Split", stage_dialogue);
   assign3_fonts(page.regions);
   set_word_styles(page.regions);
-  if (paws_fix_compounds && !mend_compounds(page)) return false;
-  if (paws_fix_spacing && !mend_spaces(page)) return false;
+  if (paws_fix_compounds) compounds.run(page);
+  if (GlobalInfo::cancel) return false;
+  if (paws_fix_spacing) spaces.run(page);
+  if (GlobalInfo::cancel) return false;
   if (amm_remove_ambigs) {
     mm_filter_protos();
     remove_amm_ambiguities(page.regions);

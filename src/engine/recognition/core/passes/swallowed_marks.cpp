@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "engine/geometry/outline/chain_outline.h"
-#include "engine/layout/words/prechop/stop_under_arm.h"
+#include "engine/model/clump/stop_under_arm.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "engine/recognition/langpack/language_pack.h"

@@ -1,4 +1,4 @@
-#include "engine/layout/words/prechop/stop_under_arm.h"
+#include "engine/model/clump/stop_under_arm.h"
 
 #include <algorithm>
 #include <cstdlib>
