@@ -364,6 +364,12 @@ TEST(AmountMarks, AreToldTogetherWhereTheyAreWorn) {
   EXPECT_EQ(read_column({u"9.82", u"3,14", u"7,29", u"6,05", u"18.30"}, 2), u"18,30");
   EXPECT_EQ(read_column({u"9,82", u"3,14", u"7,29", u"6,05", u"4,40", u"2,90", u"18.30"}, 0, true), u"18.30");
   EXPECT_EQ(read_column({u"9.82", u"18,30"}), u"18,30");
+  for (const auto& [language, expected] :
+       {std::pair(LANGUAGES::english, u"18.30"), std::pair(LANGUAGES::german, u"18,30")}) {
+    GlobalInfo::langs = {language};
+    EXPECT_EQ(read_column({u"9.82", u"7.15", u"18,30"}), expected);
+  }
+  GlobalInfo::langs.clear();
   EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"6.05", u"18.30"}, 2), u"18.30");  // of a matrix printer
 }
 

@@ -12,6 +12,7 @@
 #include "engine/model/clump/lattice_choices.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
+#include "engine/run/global_info.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -158,11 +159,16 @@ double likeness_to_comma(std::span<const GRPNCH> pairs, const Amount& amount) {
          weight_of_drop * (std::clamp(drop, -max_drop, max_drop) - usual_drop);
 }
 
+bool is_english() { return GlobalInfo::langs.size() == 1 && GlobalInfo::langs.front() == LANGUAGES::english; }
+
 // Worn points and the heads of worn commas look alike: a receipt with "RM96.20" and "RM3.80" had "RM100,00" between
 // them. The marks of the whole page tell which they are. Clear ones stay: among trains at "10.30", a ticket still costs
 // "12,50".
 void tell_worn_marks_together(const POLY_BASE_ILIST& regions) {
   constexpr double min_evidence = 2;  // the sum for all marks; a typescript with four blurred points comes to 0.2
+  // A receipt with nothing but "20.00" and "9,40" comes to 0.9 or more. In English that is enough, if its commas look
+  // more like points.
+  constexpr double min_evidence_in_english = 0.8;
   // How far the marks may look like what they were read as, and still be the others: all of them on average, and each.
   // That of the sound ones is 1 or more on average.
   constexpr double max_mean = 0.7;
@@ -185,8 +191,11 @@ void tell_worn_marks_together(const POLY_BASE_ILIST& regions) {
     ++all.count;
   });
   const double evidence = points.sum + commas.sum;
-  if (std::abs(evidence) < min_evidence) return;
   const bool are_commas = evidence > 0;
+  if (std::abs(evidence) < min_evidence) {
+    const bool may_be_points = is_english() && commas.sum < 0;
+    if (!may_be_points || evidence > -min_evidence_in_english) return;
+  }
   const Likeness& misread = are_commas ? points : commas;
   // Some must have been read rightly. The points of a matrix printer stand a dot below the line, but none is read as a
   // comma; and where all commas of a page have lost their tails, its text may have shown what they are.
