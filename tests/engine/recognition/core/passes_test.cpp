@@ -133,6 +133,11 @@ TEST(Rings, AreToldByTheirWordAndItsWidths) {
                                                               {u"0x04f", u"Ox04f", u"0x04f"},
                                                               {u"0x04,Of", u"Ox04,Of", u"0x04,Of"},
                                                               {u"isOpen", u"is0pen", u"isOpen"},
+                                                              {u"files00@images", u"filesOO@images", u"files00@images"},
+                                                              {u"O.C", u"0.C", u"O.C"},
+                                                              {u"C6H12O6", u"C6H1206", u"C6H12O6", true},
+                                                              {u"CH50514", u"CH5O514", u"CH50514", true},
+                                                              {u"H04/60", u"HO4/60", u"H04/60", true},
                                                               {u"0", u"0", u"0"},
                                                               {u"205", u"205", u"205"}}) {
     const std::u16string numbers = u"100 200 305 ";

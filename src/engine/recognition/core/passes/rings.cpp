@@ -161,6 +161,20 @@ struct Run {
     if (figures > 0) capitals -= std::ranges::count(text, u'З');
   }
 
+  bool has_ring_beside(std::size_t at) const {
+    return (at > start && is_ring(text[at - start - 1])) || (at + 1 < end && is_ring(text[at - start + 1]));
+  }
+
+  // The characters before and after a ring and the rings beside it, or spaces where the run ends.
+  std::pair<char16_t, char16_t> around_rings(std::size_t at) const {
+    const auto nearest = [](auto first, auto last) {
+      const auto found = std::find_if_not(first, last, is_ring);
+      return found == last ? u' ' : *found;
+    };
+    const auto ring = text.begin() + static_cast<std::ptrdiff_t>(at - start);
+    return {nearest(std::make_reverse_iterator(ring), text.rend()), nearest(ring, text.end())};
+  }
+
   std::size_t start;
   std::size_t end;
   std::u16string_view text;
@@ -233,9 +247,9 @@ class Judge {
 
   double weigh(const WORDGRP& group, const Word& word, std::size_t at) {
     constexpr double sure = 20;
-    if (is_hexadecimal(word, at)) return -sure;
-    const CLUMPGRP& ring = *word.pairs[at].group;
     const Run run(word, at);
+    if (is_hexadecimal(word, at) || (run.figures > 0 && follows_in_row_of_three(run, at))) return -sure;
+    const CLUMPGRP& ring = *word.pairs[at].group;
     const double by_print = by_width(group, word, at) + by_classifiers(ring) - (has_ink_inside(ring) ? 2 : 0);
     if (run.figures + run.capitals + run.small_letters == 0) {
       // As the Portuguese article, and the Russian "ООО" before the name of a firm.
@@ -243,13 +257,29 @@ class Judge {
         return by_print + by_proportions(ring.box, group);
       if (run.end < word.text.size() && is_one_of(word.text[run.end], u"'’")) return sure;
       if (std::ranges::none_of(word.text, is_other_letter)) return -sure;
-      return by_print - 2;
+      return by_print + (is_initial(word, run) ? 4 : -2);
     }
     // "0x" stands for a number, and "Ox" begins a sentence.
     if (run.text.size() == 2 && at == run.start && is_one_of(run.text[1], u"xX"))
       return by_print + by_proportions(ring.box, group);
     if (run.small_letters > 0) return by_print + amid_small_letters(word, run, at);
     return by_print + by_place(word, run, at) + by_letters(run, at);
+  }
+
+  // The first of them may be a letter, as in "SO00046284".
+  static bool follows_in_row_of_three(const Run& run, std::size_t at) {
+    const auto ring = run.text.begin() + static_cast<std::ptrdiff_t>(at - run.start);
+    const auto end = std::find_if_not(ring, run.text.end(), is_ring);
+    const auto start = std::find_if_not(std::make_reverse_iterator(ring), run.text.rend(), is_ring).base();
+    return ring > start && end - start > 2;
+  }
+
+  // As in "O.C" and "C/O", but not in "5.0.A".
+  static bool is_initial(const Word& word, const Run& run) {
+    const auto is_capital = [&](std::size_t i) { return i < word.text.size() && is_other_capital(word.text[i]); };
+    const auto is_sign = [&](std::size_t i) { return i < word.text.size() && is_one_of(word.text[i], u"./&"); };
+    return run.text.size() == 1 && std::ranges::none_of(word.text, is_other_figure) &&
+           ((is_sign(run.end) && is_capital(run.end + 1)) || (is_sign(run.start - 1) && is_capital(run.start - 2)));
   }
 
   // Of a ring that stands alone, as the Portuguese article does. In 80 faces, a zero has 0.74 of its height at most,
@@ -272,6 +302,9 @@ class Judge {
     constexpr double weight = 12;
     const auto is_small = [&](std::size_t i) { return i >= run.start && i < run.end && ChrUIsLower(word.text[i]); };
     const bool follows_figure = at > run.start && ChrUIsDigit(word.text[at - 1]);
+    // As in "files00", but not in "BOOKs".
+    const auto [before, after] = run.around_rings(at);
+    if (run.has_ring_beside(at) && !is_other_capital(before) && !is_other_capital(after)) return -weight;
     if (run.figures > 0) {
       // Where it counts atoms, a figure follows a letter.
       const bool may_be_formula =
@@ -306,29 +339,23 @@ class Judge {
   }
 
   double by_place(const Word& word, const Run& run, std::size_t at) {
-    const auto nearest = [&](auto first, auto last) {
-      const auto found = std::find_if_not(first, last, is_ring);
-      return found == last ? u' ' : *found;
-    };
-    const auto ring = run.text.begin() + static_cast<std::ptrdiff_t>(at - run.start);
-    char16_t before = nearest(std::make_reverse_iterator(ring), run.text.rend());
-    const char16_t after = nearest(ring, run.text.end());
+    auto [before, after] = run.around_rings(at);
     if (before == u' ' && run.start > 1 && is_one_of(word.text[run.start - 1], u".,"))
       before = word.text[run.start - 2];
-    const bool is_beside_ring =
-        (at > run.start && is_ring(word.text[at - 1])) || (at + 1 < run.end && is_ring(word.text[at + 1]));
+    const bool is_beside_ring = run.has_ring_beside(at);
     if (run.capitals == 0) {
       if (run.text.size() == 2 && is_one_of(run.text[1], u"23") && std::ranges::count_if(word.text, ChrUIsAlNum) == 2)
         return has_formulas_ ? 3 : -2;
       if (is_beside_ring) return -7;
-      return before == u' ' ? -4 : -6;
+      return before == u' ' && std::ranges::any_of(word.text, is_other_letter) ? -4 : -6;
     }
     if (run.figures == 0) {
       const bool is_amount = at + 2 < word.text.size() && is_one_of(word.text[at + 1], u".,") &&
                              ChrUIsDigit(word.text[at + 2]) && letters_around(run, at) != u"NO";
       return ChrUIsDigit(before) || is_amount ? -2 : 1.5;
     }
-    if (may_be_formula(run.text)) return 3;
+    // The longer it is, the less likely a code looks like one by chance.
+    if (may_be_formula(run.text)) return static_cast<double>(run.text.size());
     if (ChrUIsDigit(before)) return ChrUIsDigit(after) ? -5 : -2;
     if (ChrUIsDigit(after)) return before == u' ' ? -1.5 : is_beside_ring ? -3 : -0.5;
     return 0;
@@ -340,8 +367,8 @@ class Judge {
     bool has_count = false;
     for (std::size_t i = 0; i < text.size(); ++i) {
       const bool counts = i > 0 && !is_other_figure(text[i - 1]) && text[i] >= u'2' && text[i] <= u'9';
-      const bool counts_more =
-          i > 0 && !is_ring(text[i - 1]) && text[i] == u'1' && i + 1 < text.size() && is_other_figure(text[i + 1]);
+      const bool counts_more = i > 0 && !ChrUIsDigit(text[i - 1]) && !is_ring(text[i - 1]) && text[i] == u'1' &&
+                               i + 1 < text.size() && is_other_figure(text[i + 1]);
       const bool ends_count = i > 0 && text[i - 1] == u'1' && is_other_figure(text[i]);
       const bool is_element = is_one_of(text[i], elements) || (is_ring(text[i]) && (i == 0 || !is_ring(text[i - 1])));
       if (text[i] == u'H' && i > 0 && !is_one_of(text[i - 1], u"CN23456789")) return false;
@@ -349,8 +376,9 @@ class Judge {
       has_count |= counts;
     }
     if (!has_count || text.size() < 3 || std::ranges::count_if(text, is_ring) != 1) return false;
-    // "H2O" and "SO4", but not "H80" and "S07".
-    return text.size() > 3 || (is_ring(text[1]) ? text[2] <= u'4' : text[1] == u'2' || text[2] == u'2');
+    // "H2O" and "SO4", but not "H80", "H04" and "S07".
+    return text.size() > 3 ||
+           (is_ring(text[1]) ? text[0] != u'H' && text[2] <= u'4' : text[1] == u'2' || text[2] == u'2');
   }
 
   double by_letters(const Run& run, std::size_t at) const {
