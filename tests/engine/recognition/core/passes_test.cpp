@@ -465,6 +465,18 @@ TEST(WornCommas, AreToldFromStopsByTheirSizeAndLikeness) {
 }
 
 TEST(HeavyStops, AreToldFromLettersByTheirSize) {
+  // Behind a word whose stop shows how heavy they are.
+  const auto read_behind_stop = [](const std::u16string& text, int height_of_stop, std::vector<I2BOX> boxes) {
+    for (I2BOX& box : boxes) {
+      box.left += 30;
+      box.right += 30;
+    }
+    boxes.insert(boxes.begin(), {{2, 20, 12, 30}, {16, 30 - height_of_stop, 21, 30}});
+    Lattice line(u"m. " + text, boxes);
+    choose_first_choices(line);
+    restore_heavy_stops(line.regions());
+    return path_of(line).back();
+  };
   struct Case {
     const char16_t* read;
     I2BOX last;
@@ -475,19 +487,15 @@ TEST(HeavyStops, AreToldFromLettersByTheirSize) {
                                              {u"3o", {12, 26, 19, 33}, u"3,"},
                                              {u"3°", {12, 14, 19, 21}, u"3°"},     // stands high
                                              {u"so", {12, 21, 20, 30}, u"so"}}) {  // worn
-    Lattice line(read, {{2, read[0] == u'3' ? 14 : 20, 10, 30}, last});
-    choose_first_choices(line);
-    restore_heavy_stops(line.regions());
-    EXPECT_EQ(path_of(line).back(), expected);
+    const std::vector<I2BOX> boxes{{2, read[0] == u'3' ? 14 : 20, 10, 30}, last};
+    EXPECT_EQ(read_behind_stop(read, 5, boxes), expected);
+    EXPECT_EQ(read_behind_stop(read, 2, boxes), read);  // in clear print
   }
   // A worn letter within a word, and a word that is all in small print.
   for (const auto& [read, top] : {std::pair(u"son", 20), {u"so", 24}}) {
     std::vector<I2BOX> boxes{{2, top, 8, 30}, {12, 24, 18, 30}};
     if (read[2]) boxes.emplace_back(22, 20, 28, 30);
-    Lattice line(read, boxes);
-    choose_first_choices(line);
-    restore_heavy_stops(line.regions());
-    EXPECT_EQ(path_of(line).back(), read);
+    EXPECT_EQ(read_behind_stop(read, 5, boxes), read);
   }
 }
 

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "engine/model/clump/candidate.h"
 #include "engine/model/clump/clump.h"
@@ -46,9 +47,30 @@ bool is_full_character(const CLUMPGRP& group) {
   return group.box.height() >= min_height * group.start->sublines.x_height();
 }
 
+// In clear print a mark of this size is the zero of "T₀", a degree sign or half of a quotation mark.
+bool has_heavy_stops(const POLY_BASE_ILIST& regions) {
+  // In x-heights. The stops of word processors have 0.25, and those of typewriters with such blots begin at 0.46.
+  constexpr double min_height = 0.38;
+  std::vector<double> heights;
+  for_each_reading(regions, [&](const WORDGRP&, const WORD_CH& reading) {
+    const std::span<const GRPNCH> pairs = reading.pairs();
+    for (std::size_t at = 1; at < pairs.size(); ++at) {
+      if (char_at(pairs, at) != u'.' || !ChrUIsAlNum(char_at(pairs, at - 1))) continue;
+      const double x_height = pairs[at].group->start->sublines.x_height();
+      if (x_height > 0) heights.push_back(pairs[at].group->box.height() / x_height);
+    }
+  });
+  if (heights.empty()) return false;
+  // Specks between the words pass for small stops.
+  const auto upper_quartile = heights.begin() + std::ssize(heights) * 3 / 4;
+  std::ranges::nth_element(heights, upper_quartile);
+  return *upper_quartile >= min_height;
+}
+
 }  // namespace
 
 void restore_heavy_stops(const POLY_BASE_ILIST& regions) {
+  if (!has_heavy_stops(regions)) return;
   for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
     for (std::size_t at = 1; at < pairs.size(); ++at) {

@@ -6,7 +6,7 @@
 namespace zelk {
 
 // Reads a mark on the baseline behind a character as a full stop, or a comma if it hangs lower, where it is too small
-// for what it was read as and a classifier offers a dot.
+// for what it was read as and a classifier offers a dot. Only on pages whose other stops are heavy, too.
 void restore_heavy_stops(const POLY_BASE_ILIST& regions);
 
 }  // namespace zelk
