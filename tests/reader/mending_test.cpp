@@ -168,7 +168,9 @@ TEST(Mending, ASpeckMakesNoCapital) {
 }
 
 TEST(Mending, PartsTypewrittenWordsAtASpeckButNotAtAStop) {
-  for (const auto& [size, gap, expected] : {std::tuple(3, 32, u' '), {10, 32, u'.'}, {3, 8, u'.'}}) {
+  // The last is as small as a speck, but so are the letters around it.
+  for (const auto& [size, gap, letter_size, expected] :
+       {std::tuple(3, 32, 30, u' '), {10, 32, 30, u'.'}, {3, 8, 30, u'.'}, {5, 32, 15, u'.'}}) {
     std::vector<LETTER> row;
     for (int i = 0, left = 0; i < 8; ++i, left += 80) {
       row.push_back(letter_at(u'a', {left, 10, left + 18, 30}));
@@ -179,6 +181,7 @@ TEST(Mending, PartsTypewrittenWordsAtASpeckButNotAtAStop) {
     row.push_back(letter_at(u'.', {720, 30 - size, 720 + size, 30}));
     row.push_back(letter_at(u'w', {718 + gap, 10, 740 + gap, 30}));
     row.push_back(letter_at(u'i', {745 + gap, 0, 755 + gap, 30}));
+    row[25].size = letter_size;
     CLetterCont letters;
     letters.Attach(std::move(row));
     part_words_at_specks(letters);

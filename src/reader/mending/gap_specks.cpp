@@ -1,5 +1,6 @@
 #include "reader/mending/gap_specks.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <optional>
 #include <span>
@@ -15,13 +16,19 @@ namespace {
 
 bool may_be_speck(char16_t code) { return std::u16string_view(u".,:;'‘’`·-_").find(code) != std::u16string_view::npos; }
 
-std::optional<int> usual_stop_area(std::span<const LETTER> letters) {
+// In squares of the letters' size: the "www.site.org" of a small note has smaller stops than the text above it.
+double area_of(const LETTER& mark) {
+  const double size = std::max<double>(mark.size, 1);
+  return mark.width * mark.height / (size * size);
+}
+
+std::optional<double> usual_stop_area(std::span<const LETTER> letters) {
   constexpr std::size_t fewest = 8;
-  std::vector<int> areas;
+  std::vector<double> areas;
   for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
     if (letters[i].code == u'.' && letters[i].leader == LeaderKind::none && ChrUIsAlpha(letters[i - 1].code) &&
         letters[i + 1].is_space())
-      areas.push_back(letters[i].width * letters[i].height);
+      areas.push_back(area_of(letters[i]));
   }
   if (areas.size() < fewest) return std::nullopt;
   return median_of(std::move(areas));
@@ -34,7 +41,7 @@ void part_words_at_specks(CLetterCont& container) {
   constexpr double max_area = 0.35;
   constexpr double min_gap = 0.65;  // in cap heights; proportional type has less round its signs
   const std::span<LETTER> letters = container.GetText();
-  const std::optional<int> stop_area = usual_stop_area(letters);
+  const std::optional<double> stop_area = usual_stop_area(letters);
   if (!stop_area) return;
   for (std::size_t i = 1; i + 1 < letters.size(); ++i) {
     LETTER& before = letters[i - 1];
@@ -43,7 +50,7 @@ void part_words_at_specks(CLetterCont& container) {
     if (!may_be_speck(mark.code) || !ChrUIsAlpha(before.code) || !ChrUIsAlpha(after.code) || before.ends_line() ||
         mark.ends_line())
       continue;
-    if (after.left - before.right() < min_gap * mark.size || mark.width * mark.height > max_area * *stop_area) continue;
+    if (after.left - before.right() < min_gap * mark.size || area_of(mark) > max_area * *stop_area) continue;
     before.ends.set(LetterEnd::word);
     mark.code = u' ';
     mark.alternative_count = 0;
