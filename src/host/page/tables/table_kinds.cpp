@@ -70,7 +70,8 @@ bool has_bold_heading(const TableBlock& block) {
   return std::ranges::all_of(block[0], &TextPiece::bold) && std::ranges::none_of(block[1], &TextPiece::bold);
 }
 
-// "What went well" and "What did not" head two lists on a slide, whose entries are phrases of about the same length.
+// The lines of two poems, or the lists under "What went well" and "What did not" on a slide, are phrases of about the
+// same length.
 bool are_lists_of_phrases(std::span<const BlockColumn> columns) {
   constexpr double max_length_ratio = 1.5;
   constexpr int min_words = 3;
@@ -154,7 +155,8 @@ bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, st
   if (ruled || columns[0].holds_labels() || has_bold_labels(columns)) return true;
   if (columns.size() > 2 && has_numbers_in_some(columns)) return true;
   if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
-  if (has_bold_heading(block)) return !are_lists_of_phrases(columns);
+  if (are_lists_of_phrases(columns)) return false;
+  if (has_bold_heading(block)) return true;
   // The last lines of a justified paragraph, beside a heading and below the date of a newsletter, have wide gaps too.
   const auto has_one_piece = [](const BlockColumn& column) { return column.pieces.size() == 1; };
   if (columns.size() != 2) return !has_even_pitch(columns) && std::ranges::none_of(columns, has_one_piece);

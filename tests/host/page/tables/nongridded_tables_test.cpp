@@ -402,6 +402,17 @@ TEST(FacingPages, AreReadOneAfterTheOther) {
   EXPECT_FALSE(find_fold(list->page));
 }
 
+TEST(NongriddedTables, TwoPoemsSideBySideAreNoTable) {
+  ColumnPage typed;
+  typed.zone(0, 0,
+             {u"The boats came home at last", u"Past the light", u"With nets of herring", u"And torn sails",
+              u"Before the night"});
+  typed.zone(
+      35, 0,
+      {u"She hung the lamp", u"Above the door", u"And heard the wind go round", u"The empty yard", u"Until the dawn"});
+  EXPECT_NE(typed.found().front(), '{') << typed.layout();
+}
+
 TEST(NongriddedTables, BoldHeadingsStandOverRowsOrOverTwoListsOfPhrases) {
   const std::tuple<Lines, Lines, bool> pages[] = {
       {{u"Task", u"Paint the hall", u"Mow the lawn"}, {u"Who", u"Ravi", u"Tom"}, true},
