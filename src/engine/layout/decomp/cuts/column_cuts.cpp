@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <iterator>
 #include <utility>
+#include <vector>
 
 #include "engine/geometry/region/region.h"
 #include "engine/layout/decomp/cuts/cut_closing.h"
@@ -171,10 +172,11 @@ class ColumnCutter {
     return rows > longest_river;
   }
 
-  // The blanks between two stretches of text in a row, but for those that another cut may part.
+  // The blanks between two stretches of text in a row.
   struct RowGaps {
     int at_cut = 0;
-    int widest_other = 0;
+    int widest_other = 0;     // but for those that another cut may part
+    std::vector<int> others;  // with those
     int text = 0;
     int blank = 0;
   };
@@ -193,10 +195,10 @@ class ColumnCutter {
       gaps.blank += gap;
       if (gap > 0 && is_parted_by(cut, last_text + 1, x)) {
         gaps.at_cut = gap;
-      } else if (gap > gaps.widest_other && std::ranges::none_of(cuts, [&](const RULE_LINE& other) {
-                   return is_parted_by(other, last_text + 1, x);
-                 })) {
-        gaps.widest_other = gap;
+      } else if (gap > 0) {
+        gaps.others.push_back(gap);
+        const auto is_parted = [&](const RULE_LINE& other) { return is_parted_by(other, last_text + 1, x); };
+        if (gap > gaps.widest_other && std::ranges::none_of(cuts, is_parted)) gaps.widest_other = gap;
       }
       last_text = x;
     }
@@ -221,10 +223,36 @@ class ColumnCutter {
     return wider_elsewhere > widest_here;
   }
 
+  // The entries of a list may be worded alike, and then have their words under each other however long the list is. No
+  // gap in them is as wide as the text is high, and several are about as wide as this one. A table has a wider gap, or
+  // fewer; so have two columns of justified typewriter print.
+  bool parts_words_of_list(const RULE_LINE_LIST& cuts, const RULE_LINE& cut, const I2BOX& box) const {
+    constexpr int min_other_spaces = 3;
+    float size = 0;  // a cut between words without tall letters knows a smaller one
+    for (const RULE_LINE& other : cuts) size = std::max(size, other.text_value);
+    int entries = 0;
+    int others = 0;
+    for (const RULE_LINE& part : cuts) {
+      if (std::abs(cut_centre(part) - cut_centre(cut)) >= 1) continue;
+      const CellSpan extent = cut_extent(part);
+      for (int row = extent.start; row < extent.end; ++row) {
+        const RowGaps gaps = gaps_in_row(row, part, cuts, box);
+        if (gaps.at_cut == 0 || gaps.text < gaps.blank) continue;  // a row of ascenders is mostly blank
+        const auto is_alike = [&](int gap) { return gap + 1 >= gaps.at_cut; };
+        const bool is_entry = gaps.at_cut < size &&
+                              std::ranges::all_of(gaps.others, [&](int gap) { return gap < size; }) &&
+                              std::ranges::count_if(gaps.others, is_alike) >= min_other_spaces;
+        ++(is_entry ? entries : others);
+      }
+    }
+    return entries > others;
+  }
+
   // Where text flows round a picture, the white beside the picture and a space in the line above or below it look like
   // one long gap. So does a space in the longest line of a few.
   void drop_word_gaps(RULE_LINE_LIST& cuts, const I2BOX& box) const {
     cuts.erase_if([&](const RULE_LINE& cut) {
+      if (parts_words_of_list(cuts, cut, box)) return true;
       const bool is_wide = cut.width >= cut.text_value;
       const int max_lines = is_wide ? max_lines_with_wide_space : max_lines_with_space;
       const double limit = max_lines * cells_per_line * cut.text_value;

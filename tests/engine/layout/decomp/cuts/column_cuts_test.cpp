@@ -104,6 +104,21 @@ TEST(ColumnCuts, SpacesThatStandUnderEachOtherPartNoColumns) {
   }
 }
 
+// Five words a line, all under each other. A gap as wide as the text is high makes columns of them.
+TEST(ColumnCuts, EntriesThatAreWordedAlikeStayWhole) {
+  for (const int widest_gap : {3, 8}) {
+    Boxes words;
+    for (int y = 0; y < 120; y += 6) {
+      for (int word = 0; word < 5; ++word) {
+        const int x = 23 * word + (word > 2 ? widest_gap - 3 : 0);
+        words.push_back({x, y, x + 20, y + 5});
+      }
+    }
+    const I2BOX area(0, 0, words.back().right, 120);
+    EXPECT_EQ(pieces(text_maps(area, words)).size() == 1, widest_gap == 3);
+  }
+}
+
 // Spread text may have joined the two columns in but a few lines.
 TEST(ColumnCuts, AGapThatGoesOnBeyondTheRegionPartsColumns) {
   for (const int bottom : {0, 120}) {
