@@ -6,7 +6,7 @@
 #include "host/base/threshold.h"
 #include "host/language/utf8.h"
 #include "host/page/preparation/image_file.h"
-#include "host/page/tables/table_finder.h"
+#include "host/page/tables/ruled/table_finder.h"
 #include "reader/missed_text.h"
 #include "tests/pages/read_page.h"
 #include "tests/pdf/pdf_sketch.h"

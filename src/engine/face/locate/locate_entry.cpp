@@ -5,7 +5,7 @@
 #include "engine/face/zelk.h"
 #include "engine/run/global_info.h"
 #include "host/page/page_lines.h"
-#include "host/page/tables/table_finder.h"
+#include "host/page/tables/ruled/table_finder.h"
 #include "host/services/log.h"
 #include "host/services/mrc_settings.h"
 #include "host/services/settings.h"

@@ -1,7 +1,7 @@
 // The exported entry for a host that knows where a table is.
 #include "engine/face/zelk.h"
 #include "host/page/page_lines.h"
-#include "host/page/tables/table_finder.h"
+#include "host/page/tables/ruled/table_finder.h"
 #include "host/services/engine_lock.h"
 #include "host/services/threads.h"
 

@@ -10,7 +10,7 @@
 #include "engine/layout/records/region_kinds.h"
 #include "host/image/text_measures.h"
 #include "host/page/retain_colour.h"
-#include "host/page/tables/turned_cells.h"
+#include "host/page/tables/ruled/turned_cells.h"
 #include "host/services/settings.h"
 
 namespace zelk {

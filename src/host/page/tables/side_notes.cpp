@@ -6,7 +6,7 @@
 #include <set>
 
 #include "host/base/median.h"
-#include "host/page/tables/text_grid.h"
+#include "host/page/tables/cells/text_grid.h"
 
 namespace zelk {
 namespace {

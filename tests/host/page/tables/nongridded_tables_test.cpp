@@ -1,12 +1,12 @@
-#include "host/page/tables/nongridded_tables.h"
+#include "host/page/tables/unruled/nongridded_tables.h"
 
 #include <gmock/gmock.h>
 
 #include "host/language/utf8.h"
 #include "host/page/facing_pages.h"
-#include "host/page/tables/table_finder.h"
+#include "host/page/tables/ruled/table_finder.h"
 #include "host/page/tables/table_order.h"
-#include "host/page/tables/text_pieces.h"
+#include "host/page/tables/unruled/text_pieces.h"
 #include "host/services/settings.h"
 #include "tests/support/typed_page.h"
 

@@ -4,7 +4,7 @@
 #include "host/page/page_lines.h"
 #include "host/page/page_loader.h"
 #include "host/page/rule_grid.h"
-#include "host/page/tables/table_finder.h"
+#include "host/page/tables/ruled/table_finder.h"
 #include "host/page/tables/table_order.h"
 #include "tests/support/rendered_text.h"
 

@@ -11,7 +11,7 @@
 #include "engine/layout/pdf/zones/zone_clumps.h"
 #include "engine/recognition/classify/parse_classifiers.h"
 #include "host/page/backdrop/text_zones.h"
-#include "host/page/tables/table_finder.h"
+#include "host/page/tables/ruled/table_finder.h"
 
 namespace zelk {
 namespace {

@@ -8,7 +8,7 @@
 #include "engine/layout/records/box_statistics.h"
 #include "engine/layout/records/region_record.h"
 #include "host/base/arithmetic.h"
-#include "host/page/tables/turned_cells.h"
+#include "host/page/tables/ruled/turned_cells.h"
 
 namespace zelk {
 namespace {

@@ -22,10 +22,14 @@ void for_each_reading(const POLY_BASE_ILIST& regions, Visit visit) {
   }
 }
 
-// What the character is read as; a space behind the end of the word, and where that is nothing or several letters.
+// What the character is read as; a space where that is nothing or several letters.
+inline char16_t char_of(const GRPNCH& pair) {
+  return pair.group && pair.choice && pair.choice->length() == 1 ? pair.choice->get_ch() : u' ';
+}
+
+// Likewise, and a space behind the end of the word.
 inline char16_t char_at(std::span<const GRPNCH> pairs, std::size_t at) {
-  const CLASS_CH* choice = at < pairs.size() && pairs[at].group ? pairs[at].choice : nullptr;
-  return choice && choice->length() == 1 ? choice->get_ch() : u' ';
+  return at < pairs.size() ? char_of(pairs[at]) : u' ';
 }
 
 // Likewise, but a ligature counts as its first letter.

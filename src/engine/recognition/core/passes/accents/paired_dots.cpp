@@ -1,0 +1,78 @@
+#include "engine/recognition/core/passes/accents/paired_dots.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "engine/geometry/outline/chain_outline.h"
+#include "engine/model/clump/candidate.h"
+#include "engine/model/clump/clump.h"
+#include "engine/recognition/core/passes/each_reading.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
+#include "host/language/alphabets.h"
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+// The pieces above the letter. The line may not show well enough how high that is.
+std::vector<I2BOX> marks_above(const CLUMPGRP& group) {
+  std::vector<I2BOX> pieces;
+  for (const CLUMP& clump : group.clumps()) {
+    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) pieces.push_back(outline.box);
+  }
+  if (pieces.empty()) return {};
+  const I2BOX letter = *std::ranges::max_element(pieces, {}, &I2BOX::height);
+  std::erase_if(pieces, [&](const I2BOX& piece) { return piece.bottom > letter.top; });
+  return pieces;
+}
+
+bool are_paired_dots(const std::vector<I2BOX>& marks) {
+  if (marks.size() != 2) return false;
+  const I2BOX& first = marks[0];
+  const I2BOX& second = marks[1];
+  const int height = std::max(first.height(), second.height());
+  // The dots of small print are two or three pixels high.
+  const auto differ = [&](int a, int b) { return 3 * (std::abs(a - b) - 1) > height; };
+  return !differ(first.top, second.top) && !differ(first.height(), second.height()) &&
+         (first.right < second.left || second.right < first.left);
+}
+
+// The other dot of "Ковалёв" may have passed for a speck. No Cyrillic "е" has a single one.
+bool is_dot_of_yo(const std::vector<I2BOX>& marks, const GRPNCH& letter) {
+  constexpr int max_parts = 7;  // how many times the letter is as high as its dot
+  return letter.choice->is_any_of(u"еЕ") && marks.size() == 1 &&
+         max_parts * marks.front().height() >= letter.group->box.height();
+}
+
+// Both as Latin letters, for "ё" has the parts of "ë".
+bool is_with_dots(char16_t dotted, char16_t plain) {
+  const InternalChar letter = U2I(latin_twin(dotted));
+  return letter.accent == AccentMark::diaeresis && letter.base == latin_twin(plain);
+}
+
+bool has_dots(const GRPNCH& letter) {
+  const std::vector<I2BOX> marks = marks_above(*letter.group);
+  return are_paired_dots(marks) || is_dot_of_yo(marks, letter);
+}
+
+}  // namespace
+
+void restore_paired_dots(const POLY_BASE_ILIST& regions) {
+  for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
+    for (GRPNCH& pair : reading.pairs()) {
+      if (!pair.group || !pair.choice || pair.choice->length() != 1) continue;
+      const char16_t plain = pair.choice->get_ch();
+      if (!ChrUIsAlpha(plain)) continue;
+      const auto dotted = std::ranges::find_if(pair.group->choices, [&](const CLASS_CH& choice) {
+        return choice.length() == 1 && is_with_dots(choice.get_ch(), plain);
+      });
+      if (dotted != pair.group->choices.end() && has_dots(pair)) {
+        const char16_t letter = dotted->get_ch();
+        read_as({&letter, 1}, pair, reading);
+      }
+    }
+  });
+}
+
+}  // namespace zelk

@@ -1,0 +1,104 @@
+#include "engine/recognition/core/passes/cuts/cut_signs.h"
+
+#include <algorithm>
+#include <span>
+#include <vector>
+
+#include "engine/geometry/region/region.h"
+#include "engine/model/clump/candidate.h"
+#include "engine/model/clump/clump.h"
+#include "engine/model/clump/lattice_choices.h"
+#include "engine/model/word/hypothesis.h"
+#include "engine/model/word/word_group.h"
+#include "engine/model/word/word_path.h"
+#include "engine/recognition/classify/registry.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
+#include "host/language/among.h"
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+constexpr std::u16string_view cut_signs = u"½¼¾⅓⅔⅛⅜⅝⅞%‰";
+
+// Whether the characters follow each other and nearly touch, at whatever height.
+bool are_joined(std::span<const GRPNCH> pieces, int height) {
+  constexpr int min_gaps_in_height = 8;
+  for (std::size_t i = 1; i < pieces.size(); ++i) {
+    const CLUMPGRP& left = *pieces[i - 1].group;
+    const CLUMPGRP& right = *pieces[i].group;
+    if (right.start != left.end || min_gaps_in_height * (right.box.left - left.box.right) > height) return false;
+  }
+  return true;
+}
+
+// Whether a small character stands at the top of a stroke, or one at its foot, and one of them reads as a figure or as
+// a part of such a sign. So stand the pieces of a fraction, but also "H₂" and "2³".
+bool may_be_sign(std::span<const GRPNCH> pieces) {
+  if (!std::ranges::all_of(pieces, [](const GRPNCH& piece) { return piece.group && piece.choice; })) return false;
+  I2BOX box;
+  for (const GRPNCH& piece : pieces) box |= piece.group->box;
+  const auto is_part = [](const GRPNCH& piece) {
+    const char16_t ch = piece.choice->get_ch();
+    return ChrUIsDigit(ch) || ch == u'/' || among(cut_signs, ch);
+  };
+  const GRPNCH& first = pieces.front();
+  const GRPNCH& last = pieces.back();
+  const int quarter = box.height() / 4;
+  const bool is_diagonal = first.group->box.bottom <= box.bottom - quarter || last.group->box.top >= box.top + quarter;
+  return is_diagonal && 2 * box.width() <= 3 * box.height() && are_joined(pieces, box.height()) &&
+         (is_part(last) || ChrUIsAlpha(last.choice->get_ch())) && std::ranges::any_of(pieces, is_part);
+}
+
+// The sign that both classifiers see in the pieces, or null. The figures may be so small that CSEL takes a 3 for a 1.
+char16_t sign_of(std::span<const GRPNCH> pieces, POLY_REGN& region, CLASS_MGR& classifiers) {
+  const std::unique_ptr<CLUMPGRP> whole = pieces.front().group->start->test_join(pieces.back().group->end);
+  if (!whole) return null_char;
+  classifiers.pre_classify_group(*whole, 0, region, true);
+  const CLASS_CH* by_csel = whole->first_choice_of(CLASSIFIER_NAME::CSEL);
+  const CLASS_CH* by_pcc = whole->first_choice_of(CLASSIFIER_NAME::PCC);
+  if (!by_csel || !by_pcc || !by_csel->is_any_of(cut_signs) || !by_pcc->is_any_of(cut_signs)) return null_char;
+  const char16_t sign = by_pcc->get_ch();
+  return by_csel->is(sign) || whole->is_clear(sign) ? sign : null_char;
+}
+
+// How many of the characters are the pieces of one sign, which is then the reading of `whole`; 0 if none are.
+std::size_t find_sign(std::span<const GRPNCH> characters, POLY_REGN& region, CLASS_MGR& classifiers, GRPNCH& whole) {
+  constexpr std::size_t max_pieces = 4;  // of a "‰"
+  for (std::size_t count = std::min(max_pieces, characters.size()); count > 1; --count) {
+    const std::span<const GRPNCH> pieces = characters.first(count);
+    const char16_t sign = may_be_sign(pieces) ? sign_of(pieces, region, classifiers) : null_char;
+    if (sign == null_char) continue;
+    CLUMP& start = *pieces.front().group->start;
+    CLUMP* const end = pieces.back().group->end;
+    CLUMPGRP* group = group_between(start, end);
+    if (!group) group = start.join(end);
+    if (!group) return 0;
+    whole = {group, &correct_to({&sign, 1}, *group)};
+    return count;
+  }
+  return 0;
+}
+
+void restore_signs(WORD_CH& reading, POLY_REGN& region, CLASS_MGR& classifiers) {
+  std::vector<GRPNCH> pairs;
+  for (std::span<const GRPNCH> rest = reading.pairs(); !rest.empty();) {
+    GRPNCH whole = rest.front();
+    const std::size_t pieces = find_sign(rest, region, classifiers, whole);
+    pairs.push_back(whole);
+    rest = rest.subspan(std::max<std::size_t>(pieces, 1));
+  }
+  if (std::ssize(pairs) < reading.grp_count()) reading.setup(pairs);
+}
+
+}  // namespace
+
+void restore_cut_signs(const CorePage& page) {
+  for (POLY_REGN& region : only<POLY_REGN>(page.regions)) {
+    for (const auto& [word, reading] : region.para()) {
+      if (word && reading && !word->flag(WORDGRP_FLAGS::fixed)) restore_signs(*reading, region, page.classifiers);
+    }
+  }
+}
+
+}  // namespace zelk

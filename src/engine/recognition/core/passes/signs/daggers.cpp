@@ -1,0 +1,35 @@
+#include "engine/recognition/core/passes/signs/daggers.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engine/model/clump/candidate.h"
+#include "engine/recognition/core/passes/each_reading.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
+
+namespace zelk {
+namespace {
+
+bool is_dagger(const GRPNCH& pair) {
+  constexpr int max_distance = 50;  // of PCC's and ZPX's answers; on clear print it is up to 40
+  if (!pair.group || !pair.choice) return false;
+  return std::ranges::all_of(std::array{CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC, CLASSIFIER_NAME::ZPX},
+                             [&](CLASSIFIER_NAME classifier) {
+                               const CLASS_CH* answer = pair.group->first_choice_of(classifier);
+                               return answer && answer->is(u'†') && answer->distance <= max_distance;
+                             });
+}
+
+}  // namespace
+
+void restore_daggers(const POLY_BASE_ILIST& regions) {
+  for_each_reading(regions, [](WORDGRP& word, WORD_CH& reading) {
+    for (GRPNCH& pair : reading.pairs()) {
+      if (!is_dagger(pair)) continue;
+      if (!pair.choice->is(u'†')) read_as(u"†", pair, reading);
+      if (reading.grp_count() == 1) word.set_flag(WORDGRP_FLAGS::noise, false);
+    }
+  });
+}
+
+}  // namespace zelk

@@ -1,0 +1,194 @@
+#include "engine/recognition/core/passes/strokes/low_capitals.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/model/clump/candidate.h"
+#include "engine/model/clump/clump.h"
+#include "engine/recognition/core/passes/each_reading.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
+#include "engine/recognition/langpack/language_pack.h"
+#include "host/base/histogram.h"
+#include "host/language/alphabets.h"
+#include "host/language/among.h"
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+constexpr int max_height = 500;
+constexpr int min_letters_of_font = 10;
+constexpr int min_difference = 2;  // in pixels, between the capitals and the other tall letters
+
+struct LetterHeightsOfFont {
+  HISTOGRAM capitals{0, max_height};
+  HISTOGRAM dotted{0, max_height};
+  HISTOGRAM tall{0, max_height};
+
+  HISTOGRAM* of(const CLASS_CH& choice) {
+    if (choice.is(u'i')) return &dotted;
+    if (choice.is(u'l')) return &tall;
+    return choice.is_any_of(u"BDEFHKLMNPRT") ? &capitals : nullptr;
+  }
+};
+using HeightsByFont = std::map<int, LetterHeightsOfFont>;
+
+HeightsByFont measure_heights(const POLY_BASE_ILIST& regions) {
+  HeightsByFont fonts;
+  for_each_reading(regions, [&](const WORDGRP& word, const WORD_CH& reading) {
+    LetterHeightsOfFont& font = fonts[word.font];
+    for (const auto& [group, choice] : reading.pairs()) {
+      HISTOGRAM* heights = group && choice ? font.of(*choice) : nullptr;
+      if (heights && group->box.height() < max_height) heights->add(group->box.height());
+    }
+  });
+  return fonts;
+}
+
+bool is_as_low_as_capitals(const GRPNCH& stroke, LetterHeightsOfFont& font) {
+  const HISTOGRAM& own = *font.of(*stroke.choice);
+  if (own.total_count() < min_letters_of_font || font.capitals.total_count() < min_letters_of_font) return false;
+  const auto capital = static_cast<int>(font.capitals.median());
+  const int height = stroke.group->box.height();
+  return static_cast<int>(own.median()) >= capital + min_difference && (height == capital || height == capital - 1);
+}
+
+// Within a word of small letters there is no capital, nor behind the first of a name: the "i" of an italic "Siena" may
+// be as low as the S.
+bool may_be_capital(std::span<const GRPNCH> pairs, std::size_t at) {
+  const auto code_at = [&](std::size_t i) {
+    return i < pairs.size() && pairs[i].choice ? pairs[i].choice->get_ch() : u' ';
+  };
+  if (!ChrUIsAlNum(code_at(at - 1))) return true;
+  return ChrUIsUpper(code_at(at - 1)) && (ChrUIsUpper(code_at(at - 2)) || !ChrUIsLower(code_at(at + 1)));
+}
+
+// In tiny print an "l" may lose a row of pixels: "lists" is no "Iists".
+bool spoils_word(const WORD_CH& reading, std::size_t at, const PFSM_FACTORY& factory) {
+  if (!reading.from_dictionary()) return false;
+  std::u16string text;
+  for (std::size_t i = 0; i < reading.pairs().size(); ++i) {
+    const CLASS_CH* choice = reading.pairs()[i].choice;
+    if (choice) text += i == at ? u"I" : choice->get_str();
+  }
+  return langpack.analyse_word_string(text, &factory, nullptr) != WordKind::word;
+}
+
+// Most Latin lines show how high their capitals are. But in "(ppm)" nearly all letters reach below the line, and a rule
+// under "population" may cut off what does: they became "(PPm)" and "PoPulation". So a Latin "P" can be lowered, but no
+// "p" is raised.
+constexpr std::u16string_view enlarged_small_letters = u"PВГЖЗИКЛМНОПРСТУХЦЧШЩЪЫЬЭЮЯЄЉЊЏΕΙΚΟΠΤΥΧ";
+constexpr std::u16string_view x_high_letters = u"aemnruагежзиклмнопрстухцчшщъыьэюяєљњџαγεηικμνοπρσςτυχω";
+
+// The box of the letter that is surely x-high. Where letters touch or lean into each other, that of the "е" in
+// "Медведев" may hold a corner of the "М", so the nearest three have to agree.
+std::optional<I2BOX> x_high_neighbour(std::span<const GRPNCH> pairs, std::size_t at) {
+  constexpr std::size_t letters_asked = 3;
+  std::vector<I2BOX> found;
+  for (std::size_t reach = 1; reach < pairs.size() && found.size() < letters_asked; ++reach) {
+    for (const std::size_t i : {at - reach, at + reach}) {
+      if (i < pairs.size() && pairs[i].group && pairs[i].choice && pairs[i].choice->is_any_of(x_high_letters))
+        found.push_back(pairs[i].group->box);
+    }
+  }
+  if (found.empty()) return std::nullopt;
+  const auto middle = found.begin() + std::ssize(found) / 2;
+  std::ranges::nth_element(found, middle, {}, &I2BOX::top);
+  return *middle;
+}
+
+// A "p" within a word, or one that hangs below the line. In faces with low capitals, as on many receipts, the P of
+// "Price" is hardly higher than the small letters.
+bool may_be_small_p(std::span<const GRPNCH> pairs, std::size_t at, const I2BOX& neighbour) {
+  constexpr double min_drop = 0.1;  // in heights
+  const I2BOX& box = pairs[at].group->box;
+  const char16_t before = at > 0 && pairs[at - 1].choice ? pairs[at - 1].choice->get_ch() : u' ';
+  if (box.bottom - neighbour.bottom >= min_drop * box.height() || ChrUIsLower(before)) return true;
+  const auto is_like_it = [&](const GRPNCH& pair) {
+    return pair.group && pair.choice && pair.choice->is_any_of(u"Pp") && pair.group->box.top <= box.top + 1;
+  };
+  return !ChrUIsAlNum(before) && std::ranges::any_of(pairs.subspan(at + 1), is_like_it);
+}
+
+// As the "ΤΟ" of "για ΤΟ γράμμα": a word of letters that have one shape in both cases, and as low as the small ones
+// before it.
+bool is_in_low_capitals(std::span<const GRPNCH> pairs, const I2BOX& before) {
+  constexpr double max_difference = 0.1;  // of their tops, in heights of the letter
+  const bool ends_in_mark = !pairs.empty() && pairs.back().choice && !ChrUIsAlNum(pairs.back().choice->get_ch());
+  const std::span<const GRPNCH> letters = pairs.first(pairs.size() - (ends_in_mark ? 1 : 0));
+  return letters.size() > 1 && std::ranges::all_of(letters, [&](const GRPNCH& pair) {
+           if (!pair.group || !pair.choice || pair.choice->length() != 1) return false;
+           const char16_t letter = pair.choice->get_ch();
+           const I2BOX& box = pair.group->box;
+           return !is_latin_letter(letter) && among(enlarged_small_letters, letter) &&
+                  std::abs(box.top - before.top) <= max_difference * box.height();
+         });
+}
+
+// The same letter in the other case, if its height beside that one says that it is that.
+std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
+  // In heights of that letter. A capital stands up by a third above it, and by a quarter in typewriter faces.
+  constexpr double highest_small_letter = 0.125;
+  constexpr double lowest_capital = 0.2;
+  constexpr double highest_capital = 0.6;  // beyond that there is an accent, or a speck
+  constexpr double shortest_feet = 0.1;
+  const auto [group, choice] = pairs[at];
+  if (!group || !choice || choice->length() != 1) return std::nullopt;
+  const char16_t letter = choice->get_ch();
+  const char16_t capital = ChrUConv2Upper(letter);
+  // An italic "д" is as tall as its capital, but has no feet.
+  const bool may_have_feet = letter == u'д';
+  if (letter == u'p' || (!may_have_feet && !among(enlarged_small_letters, capital))) return std::nullopt;
+  const std::optional<I2BOX> neighbour = x_high_neighbour(pairs, at);
+  if (!neighbour || (letter == u'P' && !may_be_small_p(pairs, at, *neighbour))) return std::nullopt;
+
+  // Without the tail of the "у" in "Курган".
+  const double height = std::min(neighbour->bottom, group->box.bottom) - neighbour->top;
+  if (height <= 0) return std::nullopt;
+  const double rise = (neighbour->top - group->box.top) / height;
+  if (letter == capital) return rise <= highest_small_letter ? std::optional(ChrUConv2Lower(letter)) : std::nullopt;
+  if (may_have_feet && group->box.bottom - neighbour->bottom < shortest_feet * height) return std::nullopt;
+  const bool begins_word = at == 0 || !pairs[at - 1].choice || !ChrUIsAlNum(pairs[at - 1].choice->get_ch());
+  return begins_word && rise >= lowest_capital && rise <= highest_capital ? std::optional(capital) : std::nullopt;
+}
+
+}  // namespace
+
+void tell_capitals_by_height(const POLY_BASE_ILIST& regions) {
+  std::optional<I2BOX> before;  // an x-high letter of the word before
+  for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
+    const std::span<GRPNCH> pairs = reading.pairs();
+    if (before && is_in_low_capitals(pairs, *before)) {
+      for (GRPNCH& pair : pairs) {
+        const char16_t letter = ChrUConv2Lower(pair.choice->get_ch());
+        if (!pair.choice->is(letter)) read_as({&letter, 1}, pair, reading);
+      }
+    }
+    for (std::size_t i = 0; i < pairs.size(); ++i) {
+      const std::optional<char16_t> letter = recased(pairs, i);
+      if (letter) read_as({&*letter, 1}, pairs[i], reading);
+    }
+    if (const auto last = x_high_neighbour(pairs, pairs.size())) before = last;
+  });
+}
+
+void restore_low_capitals(const CorePage& page) {
+  HeightsByFont fonts = measure_heights(page.regions);
+  for_each_reading(page.regions, [&](const WORDGRP& word, WORD_CH& reading) {
+    const std::span<GRPNCH> pairs = reading.pairs();
+    for (std::size_t i = 0; i < pairs.size(); ++i) {
+      const auto [group, choice] = pairs[i];
+      if (!group || !choice || !choice->is_any_of(u"il") || !may_be_capital(pairs, i)) continue;
+      if (!group->is_ch_present(u'I', CLASSIFIER_NAME::AMBI) || !is_as_low_as_capitals(pairs[i], fonts[word.font]))
+        continue;
+      if (!spoils_word(reading, i, page.factory)) read_as(u"I", pairs[i], reading);
+    }
+  });
+}
+
+}  // namespace zelk

@@ -1,0 +1,138 @@
+#include "engine/recognition/core/passes/strokes/slashes_and_bars.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "engine/geometry/outline/chain_outline.h"
+#include "engine/model/clump/candidate.h"
+#include "engine/model/font/font_manager.h"
+#include "engine/recognition/core/passes/each_reading.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
+#include "host/base/median.h"
+#include "host/base/statistics.h"
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+constexpr std::u16string_view upright_strokes = u"Il1";
+
+// Only a bar goes on below the line. In five typewriter faces and two reports it did so by 0.11 of its height or more,
+// and was no wider than 0.15 of it. Hardly any other stroke is so thin and so low, even in a fax.
+bool is_bar(const GRPNCH& stroke) {
+  constexpr double min_depth = 0.1;
+  constexpr double max_width = 0.16;
+  if (!stroke.group || !stroke.choice || !stroke.choice->is_any_of(upright_strokes)) return false;
+  const Sublines& lines = stroke.group->start->sublines;
+  const I2BOX& box = stroke.group->box;
+  return lines.known() && box.bottom - lines.baseline >= min_depth * box.height() &&
+         box.width() <= max_width * box.height();
+}
+
+// How far the stroke leans to the right, in its height. Nothing if it has a flag or feet.
+std::optional<double> lean_of(const CLUMPGRP& stroke) {
+  constexpr int margin_divisor = 6;
+  constexpr double max_widening = 1.5;
+  const int top = stroke.box.top + stroke.box.height() / margin_divisor;
+  const int bottom = stroke.box.bottom - stroke.box.height() / margin_divisor;
+  if (bottom - top < margin_divisor) return std::nullopt;
+  std::vector<int> right(bottom - top, -max_coordinate);
+  std::vector<int> left(right.size(), max_coordinate);
+  for (const CLUMP& clump : stroke.clumps()) {
+    for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) {
+      outline.right_edge_profile(top, bottom, right);
+      outline.left_edge_profile(top, bottom, left);
+    }
+  }
+  LINLSQ line;
+  std::vector<int> widths;
+  for (std::size_t row = 0; row < right.size(); ++row) {
+    if (right[row] <= left[row]) return std::nullopt;
+    line.add(static_cast<double>(row), (left[row] + right[row]) / 2.0, 1);
+    widths.push_back(right[row] - left[row]);
+  }
+  const int usual = median_of(widths);
+  if (std::ranges::max(widths) > std::max<double>(usual + 1, max_widening * usual)) return std::nullopt;
+  return -line.m();
+}
+
+bool is_number(const WORD_CH& reading) {
+  return std::ranges::all_of(reading.string(),
+                             [](char16_t ch) { return !ChrUIsAlpha(ch) || is_one_of(ch, upright_strokes); });
+}
+
+// Of the letters of the word, as their font says. Nothing for a word that leans among upright ones.
+std::optional<double> slant_of(const WORDGRP& word) {
+  const FONT_STAT* font = font_mgr.is_font_italic(word.font) ? font_mgr.nfont_from_index(word.font) : nullptr;
+  if (!font) return word.flag(WORDGRP_FLAGS::italic) ? std::nullopt : std::optional(0.0);
+  const I2COORD slant = font->italic_vect();
+  return slant.y < 0 ? std::optional(static_cast<double>(slant.x) / -slant.y) : std::nullopt;
+}
+
+// A slash leans by 0.2 more than the letters, or by that much less. On 60 pages in twelve faces, the strokes of
+// letters and figures stayed within 0.15, nearly all within 0.05. In bold print slashes are no wider than other
+// strokes: "https:llnews", "C:lwiki".
+std::u16string_view slash_for(const GRPNCH& stroke, double slant) {
+  constexpr double min_difference = 0.16;
+  constexpr double min_backward_lean = 0.05;  // upright letters may stand in an italic word
+  if (!stroke.group || !stroke.choice || !stroke.choice->is_any_of(u"Il1|")) return {};
+  const std::optional<double> lean = lean_of(*stroke.group);
+  if (!lean) return {};
+  if (*lean - slant >= min_difference) return u"/";
+  return *lean - slant <= -min_difference && *lean <= -min_backward_lean ? u"\\" : std::u16string_view();
+}
+
+// A slash joins two things, and "html" ends in an l. But a Spanish street is "C/ Mayor".
+bool ends_word(std::span<const GRPNCH> pairs, const GRPNCH& stroke) {
+  const std::size_t at = &stroke - pairs.data();
+  const auto is_figure_or_letter = [](const GRPNCH& pair) { return pair.choice && ChrUIsAlNum(pair.choice->get_ch()); };
+  return std::ranges::count_if(pairs.first(at), is_figure_or_letter) > 1 &&
+         std::ranges::none_of(pairs.subspan(at + 1), is_figure_or_letter);
+}
+
+// "XIV.", or what was read as "X/V." or "/.".
+bool is_roman_numeral(const WORD_CH& reading) {
+  const std::u16string& text = reading.string();
+  const std::size_t end = text.find_last_not_of(u".,;:") + 1;
+  const std::u16string_view letters = std::u16string_view(text).substr(0, end);
+  const bool is_lone_slash = letters.find_first_not_of(u'/') == letters.npos;
+  return end > 0 && letters.find_first_not_of(u"IVXl|/") == letters.npos && (!is_lone_slash || end < text.size());
+}
+
+// In italics on an upright page, the I of "XIV." and the 1 of "1995." lean like a slash. Upright ones do not, and "/24"
+// and "I/V" are what they seem.
+void read_slashes_as_strokes(WORD_CH& reading, bool is_numeral) {
+  const std::span<GRPNCH> pairs = reading.pairs();
+  for (GRPNCH& pair : pairs) {
+    if (is_numeral && pair.choice && pair.choice->is(u'/')) read_as(u"I", pair, reading);
+  }
+  constexpr std::size_t figures_of_year = 4;
+  std::size_t end = 1;
+  while (ChrUIsDigit(first_char_at(pairs, end))) ++end;
+  if (first_char_at(pairs, 0) == u'/' && end == figures_of_year && first_char_at(pairs, 1) >= u'5')
+    read_as(u"1", pairs[0], reading);
+}
+
+}  // namespace
+
+void restore_slashes_and_bars(const POLY_BASE_ILIST& regions) {
+  for_each_reading(regions, [&](const WORDGRP& word, WORD_CH& reading) {
+    const std::span<GRPNCH> pairs = reading.pairs();
+    const std::optional<double> slant = slant_of(word);
+    const bool has_other_letters = !is_number(reading);
+    const bool is_plain_word = has_other_letters && is_listed_word(reading);
+    const bool is_numeral = is_roman_numeral(reading);
+    if (!slant || *slant > 0) read_slashes_as_strokes(reading, is_numeral);
+    for (GRPNCH& pair : pairs) {
+      if (!is_plain_word && is_bar(pair)) read_as(u"|", pair, reading);
+      if (!slant || !has_other_letters || is_plain_word || is_numeral || ends_word(pairs, pair)) continue;
+      if (const std::u16string_view slash = slash_for(pair, *slant); !slash.empty()) read_as(slash, pair, reading);
+    }
+  });
+}
+
+}  // namespace zelk

@@ -1,0 +1,210 @@
+// A line begins a row unless it only goes on with the entries above it.
+#include "host/page/tables/cells/row_breaks.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+constexpr double min_rule_share = 0.7;  // of the table's width
+
+// With at least this many rules, and no more lines than this between two on average, the rules part the rows.
+constexpr std::size_t min_row_rules = 2;
+constexpr std::size_t max_lines_per_ruled_row = 3;
+
+// Wrapped lines stand closer than this, in sizes.
+constexpr double widest_wrap = 2.3;
+constexpr int min_words_before_wrap = 3;
+constexpr double min_heading_step = 2;  // in sizes, from the headings to the first row
+
+// So many lines side by side in the cells of one ruled row are no wrapped entries, even without figures.
+constexpr int min_unruled_rows = 5;
+
+// A long description wraps, and leaves the first column of its further lines empty, or goes on there in small letters.
+// Several short entries beside an empty first column are a row of the group above.
+bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
+  const TextPiece& first = *line.front();
+  if (has_figure(line) || first.baseline - above.front()->baseline >= widest_wrap * first.size) return false;
+  const auto is_long = [](const TextPiece* piece) { return piece->word_count() >= min_words_before_wrap; };
+  if (column_of(first, gutters) > 0) return line.size() == 1 || std::ranges::any_of(above, is_long);
+  const bool ends_statement = std::u16string_view(u";{}").find(above.front()->text.back()) != std::u16string_view::npos;
+  return line.size() == 1 && ChrUIsLower(first.text.front()) && is_long(above.front()) && !ends_statement &&
+         !crosses_gutter(first, gutters);
+}
+
+// "2.12.2009 to" with nothing but "19.12.2009" below it. A sum such as "49 kg" below "30 kg" has a unit, too.
+bool ends_range(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
+  const TextPiece& end = *line.front();
+  return line.size() == 1 && ChrUIsDigit(end.text.front()) && std::ranges::none_of(end.text, ChrUIsAlpha) &&
+         end.baseline - above.front()->baseline < widest_wrap * end.size &&
+         std::ranges::any_of(above, [&](const TextPiece* start) {
+           return column_of(*start, gutters) == column_of(end, gutters) && ChrUIsDigit(start->text.front()) &&
+                  start->text.find(u' ') != start->text.npos && ChrUIsLower(start->text.back());
+         });
+}
+
+// Both a label and the text beside it may wrap, and then all of the line goes on in small letters.
+bool goes_on_in_each_column(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
+  if (line.size() < 2 || line.front()->baseline - above.front()->baseline >= widest_wrap * line.front()->size)
+    return false;
+  return std::ranges::all_of(line, [&](const TextPiece* piece) {
+    return ChrUIsLower(piece->text.front()) && std::ranges::any_of(above, [&](const TextPiece* start) {
+             return column_of(*start, gutters) == column_of(*piece, gutters) && !ChrUIsLower(start->text.front()) &&
+                    start->word_count() >= min_words_before_wrap;
+           });
+  });
+}
+
+// "Transactions with / other holders   842": the figures stand beside a further line of the label, which may also be a
+// short name in brackets.
+bool ends_wrapped_label(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
+  const TextPiece& label = *above.front();
+  const TextPiece& rest = *line.front();
+  const bool goes_on = ChrUIsLower(rest.text.front()) || (rest.text.front() == u'(' && rest.text.back() == u')');
+  return goes_on && above.size() == 1 && line.size() > 1 && has_figure(line) && !has_figure(above) &&
+         column_of(label, gutters) == 0 && column_of(rest, gutters) == 0 &&
+         label.word_count() >= min_words_before_wrap && rest.baseline - label.baseline < widest_wrap * rest.size;
+}
+
+// An entry that wraps goes on with a small letter, or its lines stand closer to each other than to those around them.
+bool is_one_entry(std::span<const PieceLine> lines, std::size_t first, std::size_t last) {
+  constexpr double min_white_around = 1.15;
+  const TextPiece& top = *lines[first].front();
+  const TextPiece& bottom = *lines[last].front();
+  if (ChrUIsLower(bottom.text.front())) return true;
+  const double least = min_white_around * (bottom.baseline - top.baseline);
+  return std::ranges::all_of(lines, [&](const PieceLine& line) {
+    return std::ranges::all_of(line, [&](const TextPiece* piece) {
+      return piece == &top || piece == &bottom || piece->box.h_overlap(top.box | bottom.box) <= 0 ||
+             piece->baseline <= top.baseline - least || piece->baseline >= bottom.baseline + least;
+    });
+  });
+}
+
+bool is_between_lines_of_entry(std::span<const PieceLine> lines, std::size_t index) {
+  constexpr double centring = 0.2;  // in sizes, up to which the line may be off the middle
+  if (index == 0 || index + 1 >= lines.size()) return false;
+  const PieceLine& above = lines[index - 1];
+  const PieceLine& below = lines[index + 1];
+  if (above.size() > 1 || below.size() > 1 || !has_figure(lines[index])) return false;
+  const tagRECT entry = above.front()->box | below.front()->box;
+  const int size = above.front()->size;
+  const int top = above.front()->baseline;
+  const int bottom = below.front()->baseline;
+  return std::abs(2 * lines[index].front()->baseline - top - bottom) <= 2 * centring * size &&
+         bottom - top < widest_wrap * size && above.front()->box.h_overlap(below.front()->box) > 0 &&
+         std::ranges::none_of(lines[index], [&](const TextPiece* piece) { return piece->box.h_overlap(entry) > 0; }) &&
+         is_one_entry(lines, index - 1, index + 1);
+}
+
+// How many lines of headings stand above the columns of figures. The first label shows that they have ended, even
+// without a rule below them.
+std::size_t count_heading_lines(std::span<const PieceLine> lines, std::span<const int> gutters) {
+  const auto is_heading = [&](const PieceLine& line) {
+    return !has_figure(line) && column_of(*line.front(), gutters) > 0;
+  };
+  const auto end = std::ranges::find_if_not(lines, is_heading);
+  if (end == lines.end() || column_of(*end->front(), gutters) > 0) return 0;
+  // The figures of a label that wraps stand beside its second line.
+  const std::span first_row(end, std::min(end + 2, lines.end()));
+  return std::ranges::any_of(first_row, has_figure) ? end - lines.begin() : 0;
+}
+
+// "Non-controlling / interests" over one column and "Total / equity" over the next. A heading over several columns is a
+// row of its own.
+bool is_wrapped_heading(const PieceLine& line, const PieceLine& above, std::span<const int> gutters) {
+  const auto is_over_several = [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); };
+  return line.front()->baseline - above.front()->baseline < widest_wrap * line.front()->size &&
+         std::ranges::none_of(line, is_over_several) && std::ranges::none_of(above, is_over_several);
+}
+
+// Rather than groups of rows, each of which has figures.
+bool rules_part_rows(std::span<const PieceLine> lines, std::span<const int> row_rules) {
+  if (row_rules.size() < min_row_rules || lines.size() > max_lines_per_ruled_row * (row_rules.size() + 1)) return false;
+  std::vector<int> rows_with_figures(row_rules.size() + 1);
+  for (const PieceLine& line : lines) {
+    const auto below = std::ranges::upper_bound(row_rules, line.front()->baseline);
+    rows_with_figures[below - row_rules.begin()] += has_figure(line);
+  }
+  return 3 * std::ranges::count_if(rows_with_figures, [](int rows) { return rows > 1; }) <
+         std::ssize(rows_with_figures);
+}
+
+}  // namespace
+
+bool has_figure(const PieceLine& line) { return std::ranges::any_of(line, &TextPiece::is_figure); }
+
+bool begins_with_unruled_heading(std::span<const PieceLine> lines, std::span<const int> gutters) {
+  if (lines.size() < 2 || gutters.empty() || has_figure(lines[0])) return false;
+  constexpr std::size_t min_bold_headings = 3;
+  const TextPiece& entry = *lines[1].front();
+  // A lone "1" hardly shows its weight.
+  const auto bold_in = [](const PieceLine& line) { return std::ranges::count_if(line, &TextPiece::bold); };
+  const bool is_bold = lines[0].size() >= min_bold_headings && lines[0].size() == lines[1].size() &&
+                       bold_in(lines[0]) + 1 >= std::ssize(lines[0]) && 2 * bold_in(lines[1]) < std::ssize(lines[1]);
+  return (is_bold && has_figure(lines[1])) ||
+         (lines[0].size() > gutters.size() && lines[1].size() > gutters.size() &&
+          entry.baseline - lines[0].front()->baseline >= min_heading_step * entry.size);
+}
+
+bool stands_beside_wrap(std::span<const PieceLine> lines, std::size_t index) {
+  return is_between_lines_of_entry(lines, index) && !is_between_lines_of_entry(lines, index - 1) &&
+         !is_between_lines_of_entry(lines, index + 1);
+}
+
+std::vector<int> row_rules_in(const tagRECT& area, std::span<const RLINE> rules) {
+  std::vector<int> heights;
+  for (const RLINE& rule : rules) {
+    const int shared = std::min(rule.x2, area.right) - std::max(rule.x1, area.left);
+    if (rule.horizontal() && rule.y1 > area.top && rule.y1 < area.bottom && shared >= min_rule_share * area.width()) {
+      heights.push_back((rule.y1 + rule.y2) / 2);
+    }
+  }
+  std::ranges::sort(heights);
+  return heights;
+}
+
+std::vector<int> find_row_breaks(std::span<const PieceLine> lines, std::span<const int> gutters,
+                                 std::span<const int> row_rules) {
+  const bool ruled_rows = rules_part_rows(lines, row_rules);
+  std::vector<int> breaks;
+  bool row_has_figure = !lines.empty() && has_figure(lines.front());
+  const std::size_t heading_lines = count_heading_lines(lines, gutters);
+  for (std::size_t i = 1; i < lines.size(); ++i) {
+    const int above = lines[i - 1].front()->baseline;
+    const TextPiece& first = *lines[i].front();
+    const auto rule = std::ranges::upper_bound(row_rules, above);
+    const bool ruled_off = rule != row_rules.end() && *rule < first.baseline;
+    const bool ends_heading = i == heading_lines || (i == 1 && begins_with_unruled_heading(lines, gutters));
+    const bool is_wrap =
+        stands_beside_wrap(lines, i) || stands_beside_wrap(lines, i - 1) ||
+        ends_wrapped_label(lines[i], lines[i - 1], gutters) || is_wrapped(lines[i], lines[i - 1], gutters) ||
+        goes_on_in_each_column(lines[i], lines[i - 1], gutters) || ends_range(lines[i], lines[i - 1], gutters);
+    const bool in_ruled_row =
+        ruled_rows && first.baseline - above < widest_wrap * first.size && !(row_has_figure && has_figure(lines[i])) &&
+        std::ranges::none_of(lines[i], [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
+    const bool in_heading = i < heading_lines && is_wrapped_heading(lines[i], lines[i - 1], gutters);
+    const bool goes_on = !ruled_off && !ends_heading && (is_wrap || in_ruled_row || in_heading);
+    row_has_figure = (goes_on && row_has_figure) || has_figure(lines[i]);
+    if (goes_on) continue;
+    breaks.push_back(ruled_off ? *rule : (bounds_of(lines[i - 1]).bottom + bounds_of(lines[i]).top) / 2);
+  }
+  return breaks;
+}
+
+bool holds_several_rows(std::span<const PieceLine> lines, std::span<const int> gutters) {
+  int shared = 0;
+  int shared_with_figure = 0;
+  for (const PieceLine& line : lines) {
+    if (column_of(*line.front(), gutters) > 0 || column_of(*line.back(), gutters) == 0) continue;
+    ++shared;
+    shared_with_figure += has_figure(line);
+  }
+  const auto is_short = [](const PieceLine& line) { return line.front()->word_count() < min_unruled_rows; };
+  return shared_with_figure >= 2 || (shared >= min_unruled_rows && std::ranges::all_of(lines, is_short));
+}
+
+}  // namespace zelk

@@ -1,0 +1,120 @@
+#include "host/page/tables/ruled/tall_cells.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <span>
+#include <utility>
+
+#include "host/page/tables/cells/row_breaks.h"
+
+namespace zelk {
+namespace {
+
+bool is_in(const TextPiece& piece, const tagRECT& area) {
+  return area.contains_pixel(piece.box.centre_x(), piece.box.centre_y());
+}
+
+// The rule under a dark heading vanishes in it, which leaves the heading and the first figures in one row.
+bool is_heading_over_figures(std::span<const PieceLine> lines, std::size_t columns) {
+  if (lines.size() != 2 || columns < 2 || lines[0].size() != columns || lines[1].size() != columns) return false;
+  return !has_figure(lines[0]) && 2 * std::ranges::count_if(lines[1], &TextPiece::is_figure) >= std::ssize(lines[1]);
+}
+
+void cut_into_rows(const CELL_INFO& cell, const std::vector<int>& breaks, std::vector<CELL_INFO>& cells) {
+  const std::vector<int> edges = with_edges(cell.rect.top, breaks, cell.rect.bottom);
+  for (std::size_t i = 1; i < edges.size(); ++i) {
+    CELL_INFO& part = cells.emplace_back(cell);
+    part.rect.top = edges[i - 1];
+    part.rect.bottom = edges[i];
+    if (i > 1) part.top = {};
+    if (i + 1 < edges.size()) part.bottom = {};
+  }
+}
+
+struct RuledRow {
+  std::vector<CELL_INFO> cells;
+  std::vector<int> gutters;
+  std::vector<PieceLine> lines;
+};
+
+std::vector<RuledRow> rows_of(std::span<const CELL_INFO> cells, const Pieces& pieces) {
+  std::map<std::pair<int, int>, RuledRow> rows;
+  for (const CELL_INFO& cell : cells) rows[{cell.rect.top, cell.rect.bottom}].cells.push_back(cell);
+  Pieces from_the_top = pieces;
+  const auto height_of = [](const TextPiece* piece) { return piece->box.centre_y(); };
+  std::ranges::stable_sort(from_the_top, {}, height_of);
+
+  std::vector<RuledRow> found;
+  for (auto& [span, row] : rows) {
+    Pieces inside;
+    for (auto piece = std::ranges::lower_bound(from_the_top, span.first, {}, height_of);
+         piece != from_the_top.end() && height_of(*piece) < span.second; ++piece) {
+      if (std::ranges::any_of(row.cells, [&](const CELL_INFO& cell) { return is_in(**piece, cell.rect); }))
+        inside.push_back(*piece);
+    }
+    for (const CELL_INFO& cell : std::span(row.cells).subspan(1)) row.gutters.push_back(cell.rect.left);
+    row.lines = lines_of(std::move(inside));
+    found.push_back(std::move(row));
+  }
+  return found;
+}
+
+// Each box of a form has its label above the value. A label is no heading, as one would be if it stood over the first
+// of many rows.
+bool is_form(std::span<const RuledRow> rows) {
+  constexpr std::size_t min_rows = 3;
+  constexpr double min_share = 0.7;
+  const auto has_labels_over_values = [](const RuledRow& row) {
+    return row.lines.size() == 2 && !has_figure(row.lines[0]) && row.lines[0].size() >= row.lines[1].size();
+  };
+  return rows.size() >= min_rows && std::ranges::count_if(rows, has_labels_over_values) >= min_share * rows.size();
+}
+
+// The lines beside the row's first cell, if that holds a name for all of them: it is centred on them, and has not a
+// line for each.
+std::vector<PieceLine> rows_beside_group_name(const RuledRow& row) {
+  constexpr std::size_t min_rows = 2;
+  if (row.cells.size() < 3) return {};
+  Pieces name;
+  Pieces entries;
+  for (const PieceLine& line : row.lines) {
+    for (const TextPiece* piece : line) (is_in(*piece, row.cells.front().rect) ? name : entries).push_back(piece);
+  }
+  std::vector<PieceLine> rows = lines_of(entries);
+  if (name.empty() || rows.size() < min_rows) return {};
+  const bool are_rows = std::ranges::all_of(
+      rows, [&](const PieceLine& line) { return line.size() == row.cells.size() - 1 && has_figure(line); });
+  const auto stands_on_row = [&](const TextPiece* piece) {
+    return std::ranges::any_of(rows, [&](const PieceLine& line) { return share_baseline(*piece, *line.front()); });
+  };
+  const bool names_each = name.size() >= rows.size() && std::ranges::all_of(name, stands_on_row);
+  const int off_centre = bounds_of(name).centre_y() - bounds_of(entries).centre_y();
+  return are_rows && !names_each && std::abs(off_centre) <= name.front()->size / 2 ? rows : std::vector<PieceLine>();
+}
+
+}  // namespace
+
+std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Pieces& pieces) {
+  std::vector<RuledRow> rows = rows_of(cells, pieces);
+  if (is_form(rows)) return cells;
+  cells.clear();
+  for (const RuledRow& row : rows) {
+    std::vector<int> breaks;
+    if (const std::vector<PieceLine> entries = rows_beside_group_name(row); !entries.empty()) {
+      cells.push_back(row.cells.front());
+      breaks = find_row_breaks(entries, row.gutters, {});
+      for (const CELL_INFO& cell : std::span(row.cells).subspan(1)) cut_into_rows(cell, breaks, cells);
+      continue;
+    }
+    if (holds_several_rows(row.lines, row.gutters) || is_heading_over_figures(row.lines, row.cells.size())) {
+      breaks = find_row_breaks(row.lines, row.gutters, {});
+    } else if (&row == &rows.front() && begins_with_unruled_heading(row.lines, row.gutters)) {
+      breaks = find_row_breaks(std::span(row.lines).first(2), row.gutters, {});
+    }
+    for (const CELL_INFO& cell : row.cells) cut_into_rows(cell, breaks, cells);
+  }
+  return cells;
+}
+
+}  // namespace zelk

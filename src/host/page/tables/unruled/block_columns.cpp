@@ -1,0 +1,136 @@
+#include "host/page/tables/unruled/block_columns.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "host/language/character_classes.h"
+#include "host/page/tables/unruled/addresses.h"
+#include "host/page/tables/unruled/prose_lines.h"
+
+namespace zelk {
+namespace {
+
+constexpr int min_lines_of_text = 5;
+constexpr double min_figure_share = 0.6;    // of a column of figures
+constexpr double min_counting_share = 0.7;  // of a column of line numbers
+
+// The number of "3. Tin", or the place in the alphabet of "(c) Tin". A text without a mark has 0.
+int mark_of(const TextPiece& piece) {
+  constexpr std::size_t max_digits = 2;
+  std::u16string_view text = piece.text;
+  if (text.starts_with(u'(')) text.remove_prefix(1);
+  const std::size_t end = text.find_first_of(u".)");
+  if (end == text.npos || end == 0 || end > max_digits || (end + 1 < text.size() && text[end + 1] != u' ')) return 0;
+  const std::string mark(text.begin(), text.begin() + end);
+  if (std::ranges::all_of(text.substr(0, end), ChrUIsDigit)) return std::atoi(mark.c_str());
+  const bool is_letter = end == 1 && ((mark[0] >= 'A' && mark[0] <= 'Z') || (mark[0] >= 'a' && mark[0] <= 'z'));
+  return is_letter ? (mark[0] | 0x20) - 'a' + 1 : 0;
+}
+
+}  // namespace
+
+int BlockColumn::left() const { return bounds_of(pieces).left; }
+
+bool BlockColumn::holds_figures() const {
+  const auto is_figure = [](const TextPiece* piece) { return piece->is_figure() && !is_contact_detail(*piece); };
+  return pieces.size() > 1 && share(is_figure) >= min_figure_share;
+}
+
+bool BlockColumn::holds_prices() const { return pieces.size() > 1 && share(is_price) == 1; }
+
+bool BlockColumn::holds_facts() const {
+  constexpr double min_share = 0.15;
+  if (pieces.size() < 2) return false;
+  const double entries = pieces.size() - 1.0;  // the first may be a heading
+  const auto numbers = std::count_if(pieces.begin() + 1, pieces.end(), has_number);
+  return numbers >= min_share * entries && numbers <= (1 - min_share) * entries;
+}
+
+bool BlockColumn::holds_list() const {
+  const auto has_bullet = [](const TextPiece* piece) {
+    return std::u16string_view(u"•·▪■□○●◦*-–").find(piece->text.front()) != std::u16string_view::npos;
+  };
+  return share(has_bullet) >= min_label_share ||
+         std::ranges::is_sorted(pieces, {},
+                                [](const TextPiece* piece) -> const std::u16string& { return piece->text; });
+}
+
+bool BlockColumn::holds_labels() const {
+  return share([](const TextPiece* piece) { return piece->text.ends_with(u':'); }) >= min_label_share;
+}
+
+bool BlockColumn::holds_index_entries() const {
+  const auto is_entry = [](const TextPiece* piece) {
+    return !ChrUIsDigit(piece->text.front()) && ChrUIsDigit(piece->text.back()) &&
+           piece->text.find(u", ") != std::u16string::npos;
+  };
+  return share(is_entry) >= min_figure_share;
+}
+
+bool BlockColumn::is_running_text() const {
+  return std::ssize(pieces) >= min_lines_of_text && share_of_full_lines(pieces, 2) >= min_full_share;
+}
+
+double BlockColumn::mean_length() const {
+  double sum = 0;
+  for (const TextPiece* piece : pieces) sum += piece->text.size();
+  return sum / std::max<std::size_t>(pieces.size(), 1);
+}
+
+bool BlockColumn::counts_up() const {
+  const auto number = [](const TextPiece* piece) {
+    const std::string digits(piece->text.begin(), piece->text.end());
+    return digits.size() <= 3 ? std::atoi(digits.c_str()) : 0;
+  };
+  int steps = 0;
+  for (std::size_t i = 1; i < pieces.size(); ++i) steps += number(pieces[i]) > number(pieces[i - 1]);
+  return steps >= min_counting_share * (pieces.size() - 1.0);
+}
+
+std::vector<BlockColumn> columns_of(const TableBlock& block, std::span<const int> gutters) {
+  std::vector<BlockColumn> columns(gutters.size() + 1);
+  for (const PieceLine& line : block) {
+    for (const TextPiece* piece : line) columns[column_of(*piece, gutters)].pieces.push_back(piece);
+  }
+  return columns;
+}
+
+MarkOrder mark_order(const TableBlock& block, std::span<const int> gutters) {
+  constexpr int min_steps = 2;
+  std::vector<int> above(gutters.size() + 1);
+  int along = 0;
+  int down = 0;
+  for (const PieceLine& line : block) {
+    int before = 0;
+    for (const TextPiece* piece : line) {
+      const int mark = mark_of(*piece);
+      if (mark == 0) continue;
+      int& last = above[column_of(*piece, gutters)];
+      along += mark > 1 && mark == before + 1;
+      down += mark > 1 && mark == last + 1;
+      before = last = mark;
+    }
+  }
+  if (along >= min_steps && along > down) return MarkOrder::along_rows;
+  const bool all_marked = std::ranges::none_of(above, [](int mark) { return mark == 0; });
+  return down >= min_steps && all_marked ? MarkOrder::down_columns : MarkOrder::none;
+}
+
+bool is_about(int a, int b) {
+  constexpr double pitch_tolerance = 0.15;
+  return std::abs(a - b) <= pitch_tolerance * std::max(a, b);
+}
+
+bool is_price(const TextPiece* piece) {
+  return piece->is_figure() && piece->text.find_first_of(u".,") < piece->text.size() - 1;
+}
+
+bool has_bold_labels(std::span<const BlockColumn> columns) {
+  const auto is_bold = [](const TextPiece* piece) { return piece->bold; };
+  return columns.size() == 2 && columns[0].share(is_bold) >= min_label_share &&
+         columns[1].share(is_bold) <= 1 - min_label_share;
+}
+
+bool has_number(const TextPiece* piece) { return std::ranges::any_of(piece->text, ChrUIsDigit); }
+
+}  // namespace zelk

@@ -1,0 +1,242 @@
+#include "host/page/tables/unruled/block_cuts.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iterator>
+#include <utility>
+#include <vector>
+
+#include "host/base/median.h"
+#include "host/language/character_classes.h"
+#include "host/page/tables/cells/row_breaks.h"
+#include "host/page/tables/unruled/block_columns.h"
+
+namespace zelk {
+namespace {
+
+constexpr double max_list_offset = 0.4;     // in sizes, between the columns of two lists of one make
+constexpr int min_lines_out_of_step = 4;    // that show two columns to be set apart from each other
+constexpr double min_section_step = 1.2;    // to the heading, over the usual step between rows
+constexpr double aligned_baselines = 0.12;  // in sizes, up to which the baselines of a row may differ
+
+// Entries and what they lead to: a price, a page, a meaning that is much longer, or a fact, which may be of any kind.
+bool is_list(std::span<const BlockColumn> columns) {
+  const BlockColumn& first = columns.front();
+  return std::ranges::any_of(columns, [&](const BlockColumn& column) {
+    return column.holds_figures() != first.holds_figures() ||
+           (!first.holds_figures() &&
+            (column.mean_length() >= min_length_ratio * first.mean_length() || column.holds_facts()));
+  });
+}
+
+// As far from its list's first column as its twin is. Prices keep their right edges in line.
+bool stands_like(const BlockColumn& twin, const BlockColumn& column, int pitch) {
+  const tagRECT box = bounds_of(column.pieces);
+  const tagRECT twin_box = bounds_of(twin.pieces);
+  const double tolerance = max_list_offset * column.pieces.front()->size;
+  return std::min(std::abs(twin_box.left - box.left - pitch), std::abs(twin_box.right - box.right - pitch)) <=
+         tolerance;
+}
+
+// "Price" over the prices shows a table, unless all lists have the same headings.
+bool has_headings_of_its_own(std::span<const BlockColumn> list, std::span<const BlockColumn> twin) {
+  const auto is_headed = [](const BlockColumn& column) {
+    return column.holds_figures() && !column.holds_facts() &&
+           std::ranges::none_of(column.pieces.front()->text, ChrUIsDigit);
+  };
+  const auto heading = [](const BlockColumn& column) { return column.pieces.front()->text; };
+  return (std::ranges::any_of(list, is_headed) || std::ranges::any_of(twin, is_headed)) &&
+         !std::ranges::equal(list, twin, {}, heading, heading);
+}
+
+// "Starters" may stand between the columns of a bill of fare and be taken for one more.
+TableBlock without_large_headings(const TableBlock& block) {
+  constexpr double max_size_ratio = 1.25;
+  Pieces pieces;
+  for (const PieceLine& line : block) pieces.insert(pieces.end(), line.begin(), line.end());
+  std::vector<int> sizes;
+  for (const TextPiece* piece : pieces) sizes.push_back(piece->size);
+  const int usual_size = median_of(std::move(sizes));
+  std::erase_if(pieces, [&](const TextPiece* piece) { return piece->size > max_size_ratio * usual_size; });
+  return lines_of(std::move(pieces));
+}
+
+// Two lines that overlap in height, one wholly to the left of the gutter and one wholly to the right.
+bool are_interleaved(const PieceLine& above, const PieceLine& below, int gutter) {
+  const auto is_left = [&](const TextPiece* piece) { return piece->box.left < gutter; };
+  return below.front()->baseline - above.front()->baseline < above.front()->size &&
+         is_left(above.front()) == is_left(above.back()) && is_left(below.front()) == is_left(below.back()) &&
+         is_left(above.front()) != is_left(below.front());
+}
+
+// The words of two languages are of one kind and length, but those of a pair stand close together.
+bool stand_apart(std::span<const BlockColumn> list, std::span<const BlockColumn> twin) {
+  constexpr double min_ratio = 1.2;
+  const auto is_paired = [](std::span<const BlockColumn> pair) {
+    return pair[0].pieces.size() == pair[1].pieces.size() && !pair[1].holds_figures();
+  };
+  return list.size() == 2 && is_paired(list) && is_paired(twin) &&
+         twin[0].left() - list[1].left() >= min_ratio * (list[1].left() - list[0].left());
+}
+
+bool are_lists_of_one_make(std::span<const BlockColumn> list, std::span<const BlockColumn> twin) {
+  const bool are_lists = is_list(list) && is_list(twin);
+  if (!(are_lists || stand_apart(list, twin)) || has_headings_of_its_own(list, twin)) return false;
+  const int pitch = twin[0].left() - list[0].left();
+  bool stand_alike = true;
+  for (std::size_t i = 0; i < list.size(); ++i) {
+    const bool hold_facts = list[i].holds_facts() || twin[i].holds_facts();
+    if (!hold_facts && list[i].holds_figures() != twin[i].holds_figures()) return false;
+    if (!is_about(twin[i].left() - list[i].left(), pitch)) return false;
+    stand_alike &= stands_like(twin[i], list[i], pitch);
+  }
+  // Two columns of one table may be alike by chance, but hardly as wide or as far apart as well. Item numbers grow
+  // wider.
+  const bool numbered = list[0].counts_up() && twin[0].counts_up();
+  const bool priced = list.front().holds_figures() != list.back().holds_figures();
+  const bool as_wide = is_about(bounds_of(list[0].pieces).width(), bounds_of(twin[0].pieces).width());
+  return stand_alike || (are_lists && priced && (numbered || as_wide));
+}
+
+int median_step(const TableBlock& block) {
+  std::vector<int> steps;
+  for (std::size_t i = 1; i < block.size(); ++i)
+    steps.push_back(block[i].front()->baseline - block[i - 1].front()->baseline);
+  return median_of(std::move(steps));
+}
+
+// A heading over all lists that stand side by side below it.
+bool begins_section(const TableBlock& block, std::size_t index, int fold) {
+  if (index == 0 || index + 1 >= block.size() || block[index].size() > 1) return false;
+  const TextPiece& heading = *block[index].front();
+  if (heading.box.left > fold || ChrUIsLower(heading.text.front())) return false;
+  const int step = heading.baseline - block[index - 1].front()->baseline;
+  const PieceLine& row = block[index + 1];
+  const auto in_next_list = std::ranges::count_if(row, [&](auto* piece) { return piece->box.left > fold; });
+  return (heading.bold || step > min_section_step * median_step(block)) && in_next_list > 1 &&
+         in_next_list < std::ssize(row);
+}
+
+}  // namespace
+
+TableBlock side_of(const TableBlock& block, int cut, bool left) {
+  Pieces pieces;
+  for (const PieceLine& line : block) {
+    std::ranges::copy_if(line, std::back_inserter(pieces),
+                         [&](auto* piece) { return (piece->box.left < cut) == left; });
+  }
+  return lines_of(std::move(pieces));
+}
+
+std::vector<int> folds_of(const TableBlock& block) {
+  TableBlock rows = without_large_headings(block);
+  std::erase_if(rows, [](const PieceLine& line) { return line.size() < 2; });
+  const std::vector<int> gutters = find_gutters(rows);
+  const std::vector<BlockColumn> columns = columns_of(rows, gutters);
+  if (std::ssize(rows) < min_table_rows || mark_order(rows, gutters) == MarkOrder::along_rows) return {};
+  if (std::ranges::any_of(columns, [](const BlockColumn& column) { return column.pieces.empty(); })) return {};
+  for (std::size_t width = 2; 2 * width <= columns.size(); ++width) {
+    if (columns.size() % width != 0) continue;
+    const auto list = [&](std::size_t first) { return std::span(columns).subspan(first, width); };
+    std::vector<int> folds;
+    std::size_t next = width;
+    for (; next < columns.size() && are_lists_of_one_make(list(next - width), list(next)); next += width)
+      folds.push_back(gutters[next - 1]);
+    if (next == columns.size()) return folds;
+  }
+  return {};
+}
+
+std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> folds) {
+  std::vector<TableBlock> lists;
+  std::size_t first = 0;
+  for (std::size_t next = 1; next <= block.size(); ++next) {
+    if (next < block.size() && !begins_section(block, next, folds.front())) continue;
+    TableBlock rest(block.begin() + first, block.begin() + next);
+    for (const int fold : folds) {
+      lists.push_back(side_of(rest, fold, true));
+      rest = side_of(rest, fold, false);
+    }
+    lists.push_back(std::move(rest));
+    first = next;
+  }
+  return lists;
+}
+
+std::optional<int> unrelated_columns(const TableBlock& block, std::span<const int> gutters) {
+  for (const int gutter : gutters) {
+    std::vector<double> steps;  // down from left to right, in sizes
+    int interleaved = 0;
+    int beside_wrap = 0;
+    for (std::size_t i = 0; i < block.size(); ++i) {
+      const PieceLine& line = block[i];
+      const auto right = std::ranges::find_if(line, [&](const TextPiece* piece) { return piece->box.left > gutter; });
+      if (stands_beside_wrap(block, i)) {
+        ++beside_wrap;
+      } else if (i > 0 && !stands_beside_wrap(block, i - 1)) {
+        interleaved += are_interleaved(block[i - 1], line, gutter);
+      }
+      if (right == line.begin() || right == line.end()) continue;
+      // An old-style 7 hangs below the line, but the prices beside it show where that is.
+      const auto drop_of = [&](const TextPiece* piece) { return piece->baseline - right[-1]->baseline; };
+      const TextPiece* level = *std::ranges::min_element(
+          right, line.end(), {}, [&](const TextPiece* piece) { return std::abs(drop_of(piece)); });
+      steps.push_back(drop_of(level) / static_cast<double>(level->size));
+    }
+    const int meetings = static_cast<int>(steps.size()) + interleaved;
+    if (steps.empty() || meetings < min_lines_out_of_step) continue;
+    std::ranges::sort(steps);
+    const double usual = steps[steps.size() / 2];
+    const auto in_step =
+        std::ranges::count_if(steps, [&](double step) { return std::abs(step - usual) <= aligned_baselines; });
+    if (2 * (in_step + beside_wrap) <= meetings + beside_wrap) return gutter;
+  }
+  return {};
+}
+
+std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const int> gutters) {
+  if (gutters.size() != 2) return {};
+  const std::vector<BlockColumn> columns = columns_of(stack, gutters);
+  if (columns[0].pieces.size() != 1 || !has_bold_labels(std::span(columns).last(2))) return {};
+  return gutters[0];
+}
+
+std::optional<int> edge_of_next_column(const TableBlock& stack, std::span<const int> gutters, const Pieces& prose) {
+  constexpr int farthest_text = 12;  // in sizes
+  if (gutters.empty()) return {};
+  const Pieces last = columns_of(stack, gutters).back().pieces;
+  if (last.empty() || 2 * last.size() > stack.size() || std::ranges::any_of(last, &TextPiece::is_figure)) return {};
+  const tagRECT bounds = bounds_of(stack);
+  const TextPiece& first = *last.front();
+  const bool is_flush = std::ranges::any_of(prose, [&](const TextPiece* line) {
+    const int gap = std::max(line->box.top, bounds.top) - std::min(line->box.bottom, bounds.bottom);
+    return std::abs(line->box.left - first.box.left) < first.size && gap <= farthest_text * first.size;
+  });
+  return is_flush ? std::optional(gutters.back()) : std::nullopt;
+}
+
+std::optional<std::size_t> widest_break(const TableBlock& stack) {
+  constexpr double min_excess = 1.3;
+  constexpr std::size_t min_lines = 4;
+  if (stack.size() < min_lines) return {};
+  std::vector<int> steps;
+  for (std::size_t i = 1; i < stack.size(); ++i)
+    steps.push_back(stack[i].front()->baseline - stack[i - 1].front()->baseline);
+  const auto widest = std::ranges::max_element(steps);
+  const std::size_t after = widest - steps.begin() + 1;
+  return *widest >= min_excess * median_of(steps) ? std::optional(after) : std::nullopt;
+}
+
+std::optional<std::size_t> line_around_prose(const TableBlock& stack, const Pieces& prose) {
+  tagRECT bounds;
+  for (std::size_t i = 0; i < stack.size(); ++i) {
+    bounds |= bounds_of(stack[i]);
+    const auto is_inside = [&](const TextPiece* piece) {
+      return bounds.contains_pixel(piece->box.centre_x(), piece->box.centre_y());
+    };
+    if (i > 0 && std::ranges::any_of(prose, is_inside)) return i;
+  }
+  return {};
+}
+
+}  // namespace zelk

@@ -1,0 +1,39 @@
+// Where a stack of lines holds more than one table, or text beside one.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "host/page/tables/unruled/table_blocks.h"
+
+namespace zelk {
+
+// What begins to the left of the cut, or else to its right.
+TableBlock side_of(const TableBlock& block, int cut, bool left);
+
+// Where a price list, an index, a glossary or a list of facts goes on in further columns of the same make.
+std::vector<int> folds_of(const TableBlock& block);
+
+// The lists between the folds, one after the other. Those above a heading over all of them come first.
+std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> folds);
+
+// A table often stands beside the text of another column, whose lines meet its rows only by chance: now a little above
+// them, now below. The rows of one table all keep the same step. Answers the gutter between two such columns.
+std::optional<int> unrelated_columns(const TableBlock& block, std::span<const int> gutters);
+
+// A heading of the article may stand on a line with one of the labels in the box beside it.
+std::optional<int> edge_of_labelled_box(const TableBlock& stack, std::span<const int> gutters);
+
+// A caption and a heading in the next column of a newsletter may stand level with two rows. They are few, and flush
+// with the text of their column. Answers the gutter before them.
+std::optional<int> edge_of_next_column(const TableBlock& stack, std::span<const int> gutters, const Pieces& prose);
+
+// The widest white between two lines, if it is wider than most.
+std::optional<std::size_t> widest_break(const TableBlock& stack);
+
+// The address beside an invoice's number and date would lie within a table of these and of the wider items below, and
+// be torn up into its cells. Answers the line that would take it in.
+std::optional<std::size_t> line_around_prose(const TableBlock& stack, const Pieces& prose);
+
+}  // namespace zelk

@@ -1,0 +1,18 @@
+// Tells the lines of paragraphs from the entries of tables.
+#pragma once
+
+#include <vector>
+
+#include "host/page/tables/unruled/text_pieces.h"
+
+namespace zelk {
+
+void mark_prose(std::vector<TextPiece>& pieces);
+
+// The years in a curriculum vitae each stand beside the first line of an entry, and the lines after it are no rows.
+// `lines` are those of the entries, from the top.
+bool label_entries(const Pieces& labels, const Pieces& lines);
+// Of lines below each other: those that have so many words, and no room for the first word of the next.
+double share_of_full_lines(const Pieces& lines, int min_words);
+
+}  // namespace zelk

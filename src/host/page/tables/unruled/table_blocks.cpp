@@ -1,0 +1,280 @@
+// Pieces on one baseline are chained until prose gets in the way, and chains that follow each other down the page are
+// stacked. A stack is cut wherever lines run across its gutters, and trimmed to the lines that have several columns.
+// What remains is a table, unless it shows that its columns are read one after the other.
+#include "host/page/tables/unruled/table_blocks.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <iterator>
+#include <set>
+#include <utility>
+
+#include "host/base/median.h"
+#include "host/language/character_classes.h"
+#include "host/page/tables/cells/row_breaks.h"
+#include "host/page/tables/unruled/block_columns.h"
+#include "host/page/tables/unruled/block_cuts.h"
+#include "host/page/tables/unruled/block_headings.h"
+#include "host/page/tables/unruled/framed_tables.h"
+#include "host/page/tables/unruled/table_kinds.h"
+
+namespace zelk {
+namespace {
+
+constexpr double widest_row_step = 7;      // in sizes, from baseline to baseline
+constexpr int max_lines_between_rows = 4;  // a subheading, or the wrapped lines of a cell
+constexpr double widest_heading_step = 5;  // in sizes, from a subheading to its first row
+
+std::vector<PieceLine> chains_of(const Pieces& pieces) {
+  std::vector<PieceLine> chains;
+  for (const PieceLine& line : lines_of(pieces)) {
+    const TextPiece* previous = nullptr;
+    for (const TextPiece* piece : line) {
+      if (!previous || previous->prose || piece->prose) chains.emplace_back();
+      chains.back().push_back(piece);
+      previous = piece;
+    }
+  }
+  return chains;
+}
+
+struct Stack {
+  Pieces pieces;
+  // The first label of a table may wrap, and stand clear of the headings and of the figures beside it.
+  Pieces loose;
+  tagRECT bounds;
+  int baseline = 0;
+  bool ended = false;
+};
+
+// A heading in the article beside a box of facts may stand level with one of the facts. The text below it would end the
+// box there.
+void leave_out_heading_of(const TextPiece& prose, Stack& stack) {
+  const auto is_above = [&](const TextPiece* piece) { return piece->box.h_overlap(prose.box) > 0; };
+  if (std::ssize(stack.pieces) <= 2 * min_table_rows || std::ranges::count_if(stack.pieces, is_above) != 1) return;
+  const auto heading = std::ranges::find_if(stack.pieces, is_above);
+  if (prose.baseline - (*heading)->baseline > widest_heading_step * prose.size) return;
+  stack.pieces.erase(heading);
+  stack.bounds = bounds_of(stack.pieces);
+}
+
+// A stack begins with a chain of several pieces, and ends at prose or at a wide gap.
+std::vector<Stack> stacks_of(const std::vector<PieceLine>& chains) {
+  std::vector<Stack> open;
+  std::vector<Stack> stacks;
+  Pieces loose;
+  const auto close_ended = [&] {
+    for (Stack& stack : open) {
+      if (!stack.ended) continue;
+      std::ranges::copy_if(loose, std::back_inserter(stack.loose),
+                           [&](const TextPiece* piece) { return stack.bounds.contains(piece->box); });
+      stacks.push_back(std::move(stack));
+    }
+    std::erase_if(open, [](const Stack& stack) { return stack.ended; });
+  };
+  for (const PieceLine& chain : chains) {
+    const TextPiece& first = *chain.front();
+    const tagRECT box = bounds_of(chain);
+    const auto is_above = [&](const Stack& stack) { return stack.bounds.h_overlap(box) > 0; };
+    for (Stack& stack : open) {
+      if (first.prose) leave_out_heading_of(first, stack);
+      stack.ended = is_above(stack) && (first.prose || first.baseline - stack.baseline > widest_row_step * first.size);
+    }
+    close_ended();
+    auto stack = std::ranges::find_if(open, is_above);
+    if (stack == open.end() && chain.size() < 2) {
+      if (!first.prose) loose.push_back(&first);
+      continue;
+    }
+    if (stack == open.end()) stack = open.emplace(open.end());
+    stack->pieces.insert(stack->pieces.end(), chain.begin(), chain.end());
+    stack->bounds |= box;
+    stack->baseline = first.baseline;
+  }
+  for (Stack& stack : open) stack.ended = true;
+  close_ended();
+  return stacks;
+}
+
+// As the customer's address does between the head of an invoice and its items.
+bool stands_apart(const TableBlock& lines, const PieceLine& row) {
+  if (lines.size() < 2) return false;
+  const TextPiece& last = *lines.back().front();
+  return row.front()->baseline - last.baseline > widest_heading_step * last.size;
+}
+
+// The items of an invoice follow the address and the date closely, but have headings of their own. The lines above may
+// add columns that the items lack.
+bool is_bold_heading(const TableBlock& lines, std::size_t index, std::span<const int> gutters) {
+  constexpr std::size_t min_headings = 3;
+  const PieceLine& line = lines[index];
+  if (line.size() < min_headings || !std::ranges::all_of(line, &TextPiece::bold) ||
+      std::ranges::any_of(line, &TextPiece::is_figure)) {
+    return false;
+  }
+  const bool heads_next = index + 1 < lines.size() && lines[index + 1].size() == line.size() &&
+                          std::ranges::any_of(lines[index + 1], &TextPiece::is_figure);
+  return heads_next || line.size() >= gutters.size();
+}
+
+// The name of a firm and the word "Invoice" beside it are no row of the addresses below.
+bool is_much_smaller(const PieceLine& line, const PieceLine& above) {
+  constexpr double min_size_ratio = 1.4;
+  return above.front()->size > min_size_ratio * line.front()->size;
+}
+
+// Below the sums of an invoice, the details of the bank and of the firm may stand side by side. They leave the column
+// of prices empty, and begin further left than the sums or at a distance from them. Items are no sums: what follows
+// them at a distance are the sums themselves, which may stand further left than the prices.
+bool ends_sums(const TableBlock& sums, const PieceLine& next, const PieceLine& row, std::span<const int> gutters) {
+  constexpr double min_gap_ratio = 1.3;  // to the step between the last two sums
+  if (sums.size() < 2 || column_of(*row.back(), gutters) >= column_of(*sums.back().back(), gutters)) return false;
+  const PieceLine& above = sums.end()[-2];
+  const PieceLine& last = sums.back();
+  const bool is_item = last.size() > 2 && column_of(*last.front(), gutters) == 0;
+  if (is_item || !is_price(above.back()) || !is_price(last.back())) return false;
+  const int column = column_of(*next.front(), gutters);
+  return (column < column_of(*above.front(), gutters) && column < column_of(*last.front(), gutters)) ||
+         next.front()->baseline - last.front()->baseline >
+             min_gap_ratio * (last.front()->baseline - above.front()->baseline);
+}
+
+bool is_sentence(const TextPiece& piece) {
+  constexpr int min_words = 5;
+  return piece.word_count() >= min_words && piece.text.ends_with(u'.');
+}
+
+// Without the heading above them. Where the words of one row stand too close to be told apart, all stay lines of text:
+// a table of the others would have that row's words in the cells of the next.
+TableBlock rows_in_one_run(const TableBlock& lines) {
+  const auto has_cells = [](const PieceLine& line) { return line.size() > 1; };
+  const auto first = std::ranges::find_if(lines, has_cells);
+  const auto last = std::find_if(lines.rbegin(), lines.rend(), has_cells).base();
+  return first < last && std::all_of(first, last, has_cells) ? TableBlock(first, last) : TableBlock();
+}
+
+// A caption or a note between two tables runs from the first column into the others. A subheading may do so too,
+// but rows follow it at once.
+std::vector<TableBlock> runs_of_rows(const TableBlock& stack, std::span<const int> gutters) {
+  std::vector<TableBlock> runs;
+  TableBlock between;
+  int across = 0;
+  std::size_t last_row = 0;
+  for (std::size_t i = 0; i < stack.size(); ++i) {
+    const PieceLine& line = stack[i];
+    if (!is_row(line, gutters)) {
+      between.push_back(line);
+      across += crosses_gutter(*line.front(), gutters) * (is_sentence(*line.front()) ? max_lines_between_rows : 1);
+      continue;
+    }
+    if (runs.empty() || std::ssize(between) + 2 * across > max_lines_between_rows || stands_apart(between, line) ||
+        is_bold_heading(stack, i, gutters) || is_much_smaller(line, runs.back().front()) ||
+        ends_sums(runs.back(), between.empty() ? line : between.front(), line, gutters)) {
+      // The number and the date of an invoice may have columns of their own, which its items run across.
+      between = rows_in_one_run(between);
+      if (!between.empty() && (runs.empty() || runs.back().size() > 1)) runs.emplace_back();
+      if (!between.empty()) runs.back().insert(runs.back().end(), between.begin(), between.end());
+      runs.emplace_back();
+    } else {
+      runs.back().insert(runs.back().end(), between.begin(), between.end());
+    }
+    runs.back().push_back(line);
+    last_row = i;
+    between.clear();
+    across = 0;
+  }
+  // The last row's cells may wrap as well.
+  if (!runs.empty() && stands_beside_wrap(stack, last_row)) {
+    runs.back().push_back(between.front());
+    between.erase(between.begin());
+  }
+  for (const PieceLine& line : between) {
+    if (runs.empty() || column_of(*line.front(), gutters) == 0 || crosses_gutter(*line.front(), gutters)) break;
+    const TableBlock pair{runs.back().back(), line};
+    if (!find_row_breaks(pair, gutters, {}).empty()) break;
+    runs.back().push_back(line);
+  }
+  return runs;
+}
+
+void take_out(const TableBlock& table, Pieces& pieces) {
+  for (const PieceLine& line : table)
+    std::erase_if(pieces, [&](const TextPiece* piece) { return std::ranges::find(line, piece) != line.end(); });
+}
+
+struct Surroundings {
+  std::span<const RLINE> rules;
+  Pieces prose;
+};
+
+// Each part of a stack that is cut is judged anew, by its own gutters.
+void collect_tables(const TableBlock& stack, const Surroundings& page, std::vector<TableBlock>& tables) {
+  const std::vector<int> gutters = find_gutters(stack);
+  const auto collect_from_both_sides = [&](int cut) {
+    for (const bool left : {true, false}) collect_tables(side_of(stack, cut, left), page, tables);
+  };
+  const auto collect_above_and_below = [&](std::size_t cut) {
+    collect_tables({stack.begin(), stack.begin() + cut}, page, tables);
+    collect_tables({stack.begin() + cut, stack.end()}, page, tables);
+  };
+  // The head, the items and the sums of a receipt each have columns of their own, and no gutter runs through them all.
+  if (const std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : std::nullopt)
+    return collect_above_and_below(*cut);
+  if (const std::optional<int> cut = unrelated_columns(stack, gutters)) return collect_from_both_sides(*cut);
+  if (const std::optional<int> cut = edge_of_labelled_box(stack, gutters)) return collect_from_both_sides(*cut);
+  const std::vector<TableBlock> runs = runs_of_rows(stack, gutters);
+  if (runs.size() != 1 || runs.front().size() < stack.size()) {
+    for (const TableBlock& run : runs) collect_tables(run, page, tables);
+  } else if (const std::vector<int> folds = folds_of(stack); !folds.empty()) {
+    for (const TableBlock& list : lists_of(stack, folds)) collect_tables(list, page, tables);
+  } else if (is_table(stack, gutters, page.rules)) {
+    if (const std::optional<int> cut = edge_of_next_column(stack, gutters, page.prose))
+      return collect_from_both_sides(*cut);
+    if (const std::optional<std::size_t> cut = line_around_prose(stack, page.prose))
+      return collect_above_and_below(*cut);
+    tables.push_back(stack);
+  } else if (const std::optional<std::size_t> cut = widest_break(stack)) {
+    // The names and dates over the agenda of a meeting have columns of their own, and so may the paragraph below it.
+    collect_above_and_below(*cut);
+  }
+}
+
+}  // namespace
+
+std::vector<TableBlock> find_table_blocks(const Pieces& pieces, std::span<const RLINE> rules) {
+  Surroundings page{rules, {}};
+  std::ranges::copy_if(pieces, std::back_inserter(page.prose), &TextPiece::prose);
+  std::vector<TableBlock> tables;
+  Pieces free_pieces = pieces;
+  for (TableBlock& block : find_framed_blocks(pieces, rules)) {
+    if (!is_table(block, find_gutters(block), rules)) continue;
+    take_out(block, free_pieces);
+    tables.push_back(std::move(block));
+  }
+  for (const Stack& stack : stacks_of(chains_of(free_pieces))) {
+    const std::size_t found = tables.size();
+    Pieces all = stack.pieces;
+    all.insert(all.end(), stack.loose.begin(), stack.loose.end());
+    collect_tables(lines_of(std::move(all)), page, tables);
+    // A list that is set at heights of its own would cost the table beside it its rows.
+    if (tables.size() == found && !stack.loose.empty()) collect_tables(lines_of(stack.pieces), page, tables);
+  }
+  for (const TableBlock& table : tables) take_out(table, free_pieces);
+  for (TableBlock& table : tables) {
+    take_in_headings(table, free_pieces);
+    take_out(table, free_pieces);
+    take_in_stacked_headings(table, free_pieces);
+    take_in_spanning_headings(table, free_pieces, rules);
+  }
+  return tables;
+}
+
+tagRECT bounds_of(const TableBlock& block) {
+  tagRECT bounds;
+  for (const PieceLine& line : block) bounds |= bounds_of(line);
+  return bounds;
+}
+
+}  // namespace zelk

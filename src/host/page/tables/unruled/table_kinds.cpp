@@ -1,0 +1,228 @@
+// Short texts that stand in step are rows, unless they are lists, listings or running text side by side.
+#include "host/page/tables/unruled/table_kinds.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+
+#include "host/language/character_classes.h"
+#include "host/page/tables/cells/row_breaks.h"
+#include "host/page/tables/unruled/block_columns.h"
+#include "host/page/tables/unruled/prose_lines.h"
+
+namespace zelk {
+namespace {
+
+constexpr int min_rows_of_two_texts = 5;   // unless the first column holds labels
+constexpr double min_aligned_share = 0.5;  // of the lines
+constexpr double min_wrapped_share = 0.3;  // likewise, where descriptions or long values go on below their rows
+constexpr double min_code_share = 0.3;     // of the lines of a listing
+constexpr int min_words_run_on = 6;
+constexpr int min_entries_run_on = 2;
+
+bool is_comment(const TextPiece* piece) {
+  const std::u16string& text = piece->text;
+  return text.starts_with(u"# ") || text.starts_with(u"//") || text.starts_with(u"/*");
+}
+
+bool is_code(const PieceLine& line) {
+  return std::ranges::any_of(line, [](const TextPiece* piece) {
+    const std::u16string& text = piece->text;
+    return text.find_first_of(u"{}=") != text.npos || text.ends_with(u';') || is_comment(piece);
+  });
+}
+
+// Comments that stand far to the right of their lines have been laid out as a column of their own.
+bool has_parted_comments(std::span<const BlockColumn> columns) {
+  return columns.size() == 2 && columns[1].share(is_comment) >= min_label_share &&
+         columns[0].pieces.front()->zone != columns[1].pieces.front()->zone;
+}
+
+// The section numbers of a table of contents stand in a column, but its entries are lines, each ending in a leader and
+// a page number. The leader may have been found as a rule, or read as stops.
+bool is_contents_entry(const PieceLine& line) {
+  const TextPiece& last = *line.back();
+  return last.ends_behind_leader || last.text.find(u".....") < last.text.find_last_not_of(u'.');
+}
+
+bool has_even_pitch(std::span<const BlockColumn> columns) {
+  for (std::size_t i = 2; i < columns.size(); ++i) {
+    if (!is_about(columns[i].left() - columns[i - 1].left(), columns[1].left() - columns[0].left())) return false;
+  }
+  return true;
+}
+
+// A sentence that goes on from one entry of the first column to the next is text beside a list.
+bool has_text_beside_list(const TableBlock& block, std::span<const int> gutters) {
+  int run_on = 0;
+  for (std::size_t i = 1; i < block.size(); ++i) {
+    const TextPiece& above = *block[i - 1].back();
+    const TextPiece& entry = *block[i].back();
+    run_on += column_of(*block[i].front(), gutters) == 0 && column_of(entry, gutters) > 0 &&
+              column_of(above, gutters) == column_of(entry, gutters) && above.word_count() >= min_words_run_on &&
+              !ChrUIsLower(above.text.front()) && ChrUIsLower(entry.text.front());
+  }
+  return run_on >= min_entries_run_on;
+}
+
+bool has_bold_heading(const TableBlock& block) {
+  return std::ranges::all_of(block[0], &TextPiece::bold) && std::ranges::none_of(block[1], &TextPiece::bold);
+}
+
+// The lines of two poems, or the lists under "What went well" and "What did not" on a slide, are phrases of about the
+// same length.
+bool are_lists_of_phrases(std::span<const BlockColumn> columns) {
+  constexpr double max_length_ratio = 1.5;
+  constexpr int min_words = 3;
+  const auto is_phrase = [](const TextPiece* piece) { return piece->word_count() >= min_words; };
+  const double first = columns.front().mean_length();
+  const double last = columns.back().mean_length();
+  return columns.size() == 2 && std::max(first, last) <= max_length_ratio * std::min(first, last) &&
+         std::ranges::all_of(columns,
+                             [&](const BlockColumn& column) { return column.share(is_phrase) >= min_full_share; });
+}
+
+// The scales on both sides of a chart run up the page in even steps.
+bool are_scales(std::span<const BlockColumn> columns) {
+  constexpr std::size_t min_marks = 4;
+  constexpr double tolerance = 0.01;
+  return std::ranges::all_of(std::array{&columns.front(), &columns.back()}, [](const BlockColumn* column) {
+    std::vector<double> marks;
+    for (const TextPiece* piece : column->pieces) {
+      std::string digits(piece->text.begin(), piece->text.end());
+      std::erase(digits, ',');
+      marks.push_back(std::atof(digits.c_str()));
+    }
+    if (marks.size() < min_marks) return false;
+    const double step = marks[0] - marks[1];
+    for (std::size_t i = 1; i < marks.size(); ++i) {
+      if (step <= 0 || std::abs(marks[i - 1] - marks[i] - step) > tolerance * step) return false;
+    }
+    return true;
+  });
+}
+
+// Text that stands in columns but is read line by line.
+bool is_listing(const TableBlock& block, std::span<const BlockColumn> columns, bool ruled) {
+  if (std::ranges::count_if(block, is_code) >= min_code_share * block.size()) return true;
+  if (2 * std::ranges::count_if(block, is_contents_entry) >= std::ssize(block)) return true;
+  if (ruled) return false;
+  const bool has_line_numbers =
+      columns[0].counts_up() && std::ranges::count_if(columns, &BlockColumn::holds_figures) == 1;
+  return has_line_numbers || std::ranges::all_of(columns, &BlockColumn::holds_index_entries);
+}
+
+// "Arrival", "First name" or "Invoice no."
+bool is_label(const TextPiece* piece) {
+  constexpr int max_words = 3;
+  return piece->text.size() > 1 && ChrUIsUpper(piece->text.front()) && piece->word_count() <= max_words &&
+         std::ranges::all_of(piece->text, [](char16_t letter) {
+           return ChrUIsAlpha(letter) || letter == u' ' || letter == u'.' || letter == u':';
+         });
+}
+
+// "Invoice no.", "Date" and "Contact" beside their values. Were they read by column, one would have to guess which
+// belongs to which, so two rows are enough.
+bool is_labelled_list(const TableBlock& block, std::span<const BlockColumn> columns) {
+  return columns.size() == 2 && block.size() >= 2 &&
+         std::ranges::all_of(block, [](const PieceLine& line) { return line.size() == 2; }) &&
+         columns[0].share(is_label) == 1 && columns[1].share(has_number) >= 0.5;
+}
+
+// The names of members, and their streets and towns with numbers and post codes.
+bool has_numbers_in_some(std::span<const BlockColumn> columns) {
+  constexpr double min_numbered = 0.8;
+  const auto is_numbered = [&](const BlockColumn& column) { return column.share(has_number) >= min_numbered; };
+  return std::ranges::any_of(columns, is_numbered) && columns[0].share(has_number) <= 1 - min_numbered;
+}
+
+// Beside the headings in its margin, a form may have two columns of boxes to tick. Only a line across both of them
+// hides the gutter, and their sentences would be read across it.
+bool hides_further_columns(const TableBlock& block, std::span<const int> gutters) {
+  const auto has_two_texts = [&](const PieceLine& line) {
+    return line.size() > 1 && column_of(*line.end()[-2], gutters) == column_of(*line.back(), gutters) &&
+           line.end()[-2]->word_count() > 1 && line.back()->word_count() > 1;
+  };
+  return 3 * std::ranges::count_if(block, has_two_texts) >= std::ssize(block);
+}
+
+// Without figures, two texts side by side look much like a table of two columns.
+bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, std::span<const BlockColumn> columns,
+                       std::ptrdiff_t rows, bool ruled) {
+  if (rows < min_table_rows || (!ruled && has_text_beside_list(block, gutters))) return false;
+  if (columns.size() == 2 && hides_further_columns(block, gutters)) return false;
+  if (ruled || columns[0].holds_labels() || has_bold_labels(columns)) return true;
+  if (columns.size() > 2 && has_numbers_in_some(columns)) return true;
+  if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
+  if (are_lists_of_phrases(columns)) return false;
+  if (has_bold_heading(block)) return true;
+  // The last lines of a justified paragraph, beside a heading and below the date of a newsletter, have wide gaps too.
+  const auto has_one_piece = [](const BlockColumn& column) { return column.pieces.size() == 1; };
+  if (columns.size() != 2) return !has_even_pitch(columns) && std::ranges::none_of(columns, has_one_piece);
+  const int least = columns[0].share(is_label) == 1 ? min_table_rows : min_rows_of_two_texts;
+  return rows >= least && !std::ranges::all_of(columns, &BlockColumn::holds_list);
+}
+
+// The value runs along the rule under it, and the label beside it does not.
+bool is_filled_in(const PieceLine& line, std::span<const RLINE> rules) {
+  constexpr double lowest_rule = 1;  // in sizes, below the baseline
+  const TextPiece& label = *line.front();
+  const TextPiece& value = *line.back();
+  return std::ranges::any_of(rules, [&](const RLINE& rule) {
+    const int drop = rule.y1 - value.baseline;
+    return rule.horizontal() && drop >= 0 && drop <= lowest_rule * value.size && rule.x1 > label.box.right &&
+           rule.x1 <= value.box.left + value.size && rule.x2 >= value.box.right;
+  });
+}
+
+// A form to be filled in may have labels without colons and values of all kinds. It would be read as a column of labels
+// and one of values.
+bool is_filled_form(const TableBlock& block, std::ptrdiff_t rows, std::span<const RLINE> rules) {
+  const auto filled = std::ranges::count_if(block, [&](const PieceLine& line) { return is_filled_in(line, rules); });
+  return filled >= 2 && filled >= min_label_share * rows;
+}
+
+// As in the row of references above a letter: "Your reference" over "PT/19", and "Date" over "8 January 2024".
+bool has_labels_over_values(const TableBlock& block, std::size_t columns) {
+  const auto is_figure = [](const TextPiece* piece) { return piece->is_figure(); };
+  return block.size() == 2 && columns > 2 && block[0].size() == columns && block[1].size() == columns &&
+         std::ranges::none_of(block[0], is_figure) &&
+         2 * std::ranges::count_if(block[1], is_figure) >= std::ssize(block[1]);
+}
+
+}  // namespace
+
+bool is_row(const PieceLine& line, std::span<const int> gutters) {
+  const auto strays =
+      std::ranges::count_if(line, [&](const TextPiece* piece) { return crosses_gutter(*piece, gutters); });
+  return column_of(*line.front(), gutters) < column_of(*line.back(), gutters) && strays <= 1;
+}
+
+bool is_table(const TableBlock& block, std::span<const int> gutters, std::span<const RLINE> rules) {
+  const auto rows = std::ranges::count_if(block, [&](const PieceLine& line) { return is_row(line, gutters); });
+  const std::vector<BlockColumn> columns = columns_of(block, gutters);
+  const bool ruled = !row_rules_in(bounds_of(block), rules).empty();
+  const MarkOrder marks = mark_order(block, gutters);
+  if (marks != MarkOrder::none) return marks == MarkOrder::along_rows;
+  if (has_parted_comments(columns) || is_filled_form(block, rows, rules) ||
+      has_labels_over_values(block, columns.size()) || is_labelled_list(block, columns)) {
+    return true;
+  }
+  if (columns.size() == 2 && label_entries(columns[0].pieces, columns[1].pieces)) return true;
+  const bool may_wrap = columns.back().holds_prices() || has_bold_labels(columns);
+  const double min_share = may_wrap ? min_wrapped_share : min_aligned_share;
+  const bool two_columns = columns.size() == 2;
+  std::size_t entries = block.size();
+  for (std::size_t i = 0; i < block.size(); ++i) entries -= stands_beside_wrap(block, i) ? 2 : 0;
+  if (rows < min_table_rows - !two_columns || (!ruled && rows < min_share * entries)) return false;
+  // A running head and a widely spaced formula a few lines below it are no two rows.
+  const auto runs_across = [&](const PieceLine& line) { return crosses_gutter(*line.front(), gutters); };
+  if (rows < min_table_rows && std::ranges::any_of(block, runs_across)) return false;
+
+  if (is_listing(block, columns, ruled) || are_scales(columns)) return false;
+  return std::ranges::any_of(columns, &BlockColumn::holds_figures) ||
+         is_table_of_texts(block, gutters, columns, rows, ruled);
+}
+
+}  // namespace zelk
