@@ -9,6 +9,8 @@
 
 namespace zelk {
 
+class TEXT_LINE;
+
 struct RowLetter {
   double centre = 0;
   int left = 0;
