@@ -205,22 +205,29 @@ class ColumnCutter {
     return gaps;
   }
 
-  // In a typewriter paragraph, a few spaces easily stand under each other, and in a justified one they are wider than
-  // the text is high. But the gap between two columns is clearly wider than most others in its rows: by more than the
-  // one cell by which even spaces may differ on the map.
-  bool is_river(const RULE_LINE_LIST& cuts, const RULE_LINE& cut, const I2BOX& box) const {
-    int wider_elsewhere = 0;
-    int widest_here = 0;
+  // Of the rows that the gap at the cut runs through.
+  template <class Test>
+  bool holds_for_most_rows(const RULE_LINE_LIST& cuts, const RULE_LINE& cut, const I2BOX& box, Test test) const {
+    int holds = 0;
+    int fails = 0;
     for (const RULE_LINE& part : cuts) {
       if (std::abs(cut_centre(part) - cut_centre(cut)) >= 1) continue;
       const CellSpan extent = cut_extent(part);
       for (int row = extent.start; row < extent.end; ++row) {
         const RowGaps gaps = gaps_in_row(row, part, cuts, box);
         if (gaps.at_cut == 0 || gaps.text < gaps.blank) continue;  // a row of ascenders is mostly blank
-        ++(gaps.widest_other + 1 >= gaps.at_cut ? wider_elsewhere : widest_here);
+        ++(test(gaps) ? holds : fails);
       }
     }
-    return wider_elsewhere > widest_here;
+    return holds > fails;
+  }
+
+  // In a typewriter paragraph, a few spaces easily stand under each other, and in a justified one they are wider than
+  // the text is high. But the gap between two columns is clearly wider than most others in its rows: by more than the
+  // one cell by which even spaces may differ on the map.
+  bool is_river(const RULE_LINE_LIST& cuts, const RULE_LINE& cut, const I2BOX& box) const {
+    return holds_for_most_rows(cuts, cut, box,
+                               [](const RowGaps& gaps) { return gaps.widest_other + 1 >= gaps.at_cut; });
   }
 
   // The entries of a list may be worded alike, and then have their words under each other however long the list is. No
@@ -230,22 +237,11 @@ class ColumnCutter {
     constexpr int min_other_spaces = 3;
     float size = 0;  // a cut between words without tall letters knows a smaller one
     for (const RULE_LINE& other : cuts) size = std::max(size, other.text_value);
-    int entries = 0;
-    int others = 0;
-    for (const RULE_LINE& part : cuts) {
-      if (std::abs(cut_centre(part) - cut_centre(cut)) >= 1) continue;
-      const CellSpan extent = cut_extent(part);
-      for (int row = extent.start; row < extent.end; ++row) {
-        const RowGaps gaps = gaps_in_row(row, part, cuts, box);
-        if (gaps.at_cut == 0 || gaps.text < gaps.blank) continue;  // a row of ascenders is mostly blank
-        const auto is_alike = [&](int gap) { return gap + 1 >= gaps.at_cut; };
-        const bool is_entry = gaps.at_cut < size &&
-                              std::ranges::all_of(gaps.others, [&](int gap) { return gap < size; }) &&
-                              std::ranges::count_if(gaps.others, is_alike) >= min_other_spaces;
-        ++(is_entry ? entries : others);
-      }
-    }
-    return entries > others;
+    return holds_for_most_rows(cuts, cut, box, [size](const RowGaps& gaps) {
+      const auto is_alike = [&](int gap) { return gap + 1 >= gaps.at_cut; };
+      return gaps.at_cut < size && std::ranges::all_of(gaps.others, [&](int gap) { return gap < size; }) &&
+             std::ranges::count_if(gaps.others, is_alike) >= min_other_spaces;
+    });
   }
 
   // Where text flows round a picture, the white beside the picture and a space in the line above or below it look like
