@@ -205,6 +205,15 @@ Ground ground_of(const CImage& grey, int radius) {
 
 }  // namespace
 
+CImage with_edges(const CImage& plain, int text_height, Edges edges) {
+  if (edges == Edges::plain) return plain;
+  if (edges == Edges::soft) return sharpened(plain, -1);
+  const double sharpening = sharpening_for(text_height);
+  if (text_height <= highest_text_with_faint_hairlines)
+    return sharpened(with_hairlines_gathered_in_letters(plain, text_height, sharpening), sharpening);
+  return sharpening > 0 ? sharpened(plain, sharpening) : plain;
+}
+
 CImage flatten(const CImage& grey, int text_height, Edges edges) {
   const int radius = std::max(text_height / 2, 4);
   Ground ground = ground_of(grey, radius);
@@ -223,12 +232,7 @@ CImage flatten(const CImage& grey, int text_height, Edges edges) {
   for (int y = 0; y < grey.height(); ++y) stretch_contrast(levels.row(y), depths.row(y), width, grain, min_range);
   depths.Free();
   darken(levels, pale_grids);
-  if (edges == Edges::plain) return std::move(levels);
-  if (edges == Edges::soft) return sharpened(levels, -1);
-  const double sharpening = sharpening_for(text_height);
-  if (text_height <= highest_text_with_faint_hairlines)
-    levels = with_hairlines_gathered_in_letters(levels, text_height, sharpening);
-  return sharpening > 0 ? sharpened(levels, sharpening) : levels;
+  return edges == Edges::plain ? std::move(levels) : with_edges(levels, text_height, edges);
 }
 
 }  // namespace zelk

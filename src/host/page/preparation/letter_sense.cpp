@@ -58,9 +58,7 @@ bool open_classifier(const LanguageSet& languages) {
 }
 
 // Evenly spread over the page, without headings and specks.
-std::vector<tagRECT> sample_of_letters(std::span<const tagRECT> marks, bool sideways) {
-  constexpr std::size_t max_letters = 200;
-  std::vector<tagRECT> letters = sideways ? transposed(letter_boxes(transposed(marks))) : letter_boxes(marks);
+std::vector<tagRECT> sample_of(std::vector<tagRECT> letters, bool sideways, std::size_t max_letters) {
   if (letters.empty()) return letters;
   const auto size_of = [&](const tagRECT& box) { return sideways ? box.width() : box.height(); };
   std::vector<int> sizes(letters.size());
@@ -80,7 +78,9 @@ std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<
   constexpr std::size_t min_letters = 8;
   constexpr int clear_difference = 25;
   constexpr int min_odds = 3;
-  const std::vector<tagRECT> letters = sample_of_letters(marks, sideways);
+  constexpr std::size_t max_letters = 200;
+  const std::vector<tagRECT> letters =
+      sample_of(sideways ? transposed(letter_boxes(transposed(marks))) : letter_boxes(marks), sideways, max_letters);
   if (letters.size() < min_letters) return std::nullopt;
   const EngineLock lock = lock_engine();
   if (!lock || !open_classifier(languages)) return std::nullopt;
@@ -103,9 +103,15 @@ std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<
   return (upright - inverted) / std::sqrt(std::max(upright + inverted, 1));
 }
 
-double legibility(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages) {
+double legibility(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages, double least) {
   constexpr std::size_t min_letters = 50;
-  const std::vector<tagRECT> sample = sample_of_letters(marks, false);
+  constexpr std::size_t max_letters = 100;
+  std::vector<tagRECT> letters = letter_boxes(marks);
+  const auto count = static_cast<double>(letters.size());
+  const double share_of_letters = count * count / static_cast<double>(marks.size());
+  // Most drafts that will not do are told by their marks alone, and the classifier takes far longer.
+  if (no_character * share_of_letters < least) return 0;
+  const std::vector<tagRECT> sample = sample_of(std::move(letters), false, max_letters);
   if (sample.size() < min_letters) return 0;
   const EngineLock lock = lock_engine();
   if (!lock || !open_classifier(languages)) return 0;
@@ -114,8 +120,7 @@ double legibility(const CImage& ink, std::span<const tagRECT> marks, const Langu
     likeness += no_character - std::min(distance_from_character(cut_out(ink, box, IMG_ROTATE::none)), no_character);
   }
   _pcc_page_end();
-  const auto letters = static_cast<double>(letter_boxes(marks).size());
-  return likeness / static_cast<double>(sample.size()) * letters * letters / static_cast<double>(marks.size());
+  return likeness / static_cast<double>(sample.size()) * share_of_letters;
 }
 
 }  // namespace zelk

@@ -18,7 +18,7 @@ std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<
 
 // How much of the page's ink is letters that look like characters. Only good for comparing two drafts of one page:
 // broken and filled letters, grain and letters that have run together all lower it. 0 when there are too few letters,
-// or no trained data.
-double legibility(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages);
+// no trained data, or when it cannot reach `least`.
+double legibility(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages, double least = 0);
 
 }  // namespace zelk

@@ -49,6 +49,10 @@ constexpr int max_letter_in_heights = 4;
 // would break at a threshold of one half.
 constexpr int resampled_ink_threshold = 145;
 
+bool are_alike(int height, int other) {
+  return std::max(height, other) <= text_height_tolerance * std::min(height, other);
+}
+
 int at_least_one(double value) { return std::max(1, static_cast<int>(std::lround(value))); }
 
 Extenders commoner_extenders(const LanguageSet& languages) {
@@ -151,7 +155,7 @@ class Preparation {
       find_ink();
     }
     const int height = at_least_one(text_height_of(mark_boxes(*ink_)).value_or(guess));
-    const bool misjudged = std::max(height, guess) > text_height_tolerance * std::min(height, guess);
+    const bool misjudged = !are_alike(guess, height);
     // The dots of its rules would pass for a halftone.
     if (!is_grey()) {
       const std::optional<bool> mended = mend_straight_grids(page_, *ink_, height);
@@ -187,12 +191,18 @@ class Preparation {
   }
 
   // Small print is judged at the size at which it will be read.
-  double legibility_of(const CImage& flattened, int threshold, int text_height) const {
+  static CImage at_reading_size(CImage flattened, int text_height) {
     constexpr double max_enlargement = 3;
     const double factor = std::min(static_cast<double>(usual_text_height) / text_height, max_enlargement);
-    const ImageSize size{at_least_one(factor * flattened.width()), at_least_one(factor * flattened.height())};
-    const CImage ink = ImageCutThreshold(factor > 1.25 ? scale_smoothly(flattened, size) : flattened, threshold);
-    return legibility(ink, mark_boxes(Components(ink)), options_.languages);
+    if (factor <= 1.25) return flattened;
+    return scale_smoothly(flattened,
+                          {at_least_one(factor * flattened.width()), at_least_one(factor * flattened.height())});
+  }
+
+  // 0 if it cannot reach `least`.
+  double legibility_at(const CImage& flattened, int threshold, double least = 0) const {
+    const CImage ink = ImageCutThreshold(flattened, threshold);
+    return legibility(ink, mark_boxes(Components(ink)), options_.languages, least);
   }
 
   // A fabric ribbon leaves its weave in each letter, and thin paper its grain around it. Sharpened, such letters break
@@ -209,18 +219,25 @@ class Preparation {
     constexpr Remedy from_the_mildest[] = {
         {Edges::sharp, 180, 4}, {Edges::plain, ink_threshold, 1.8}, {Edges::soft, 143, 1.8}, {Edges::soft, 117, 1.8}};
     constexpr double min_further_gain = 1.2;
-    constexpr double legibility_of_clear_print = 60;  // for each mark
+    constexpr double legibility_of_clear_print = 50;  // for each mark
     const std::vector<tagRECT> marks = mark_boxes(*ink_);
     const int height = at_least_one(text_height_of(marks).value_or(guess));
-    CImage flattened = flatten(unflattened_, height);
-    const double as_it_is = legibility_of(flattened, threshold_, height);
-    if (as_it_is == 0 || as_it_is > legibility_of_clear_print * static_cast<double>(marks.size())) return;
+    const double enough = legibility_of_clear_print * static_cast<double>(marks.size());
+    const bool draft_will_do = are_alike(guess, height);
+    if (draft_will_do && legibility(draft_, marks, options_.languages, enough) > enough) return;
+    CImage plain = flatten(unflattened_, height, Edges::plain);
+    const CImage sharp = at_reading_size(with_edges(plain, height, Edges::sharp), height);
+    const double as_it_is = legibility_at(sharp, threshold_);
+    if (as_it_is == 0 || as_it_is > enough) return;
     double best = as_it_is;
     const Remedy* chosen = nullptr;
+    const CImage soft = at_reading_size(with_edges(plain, height, Edges::soft), height);
+    plain = at_reading_size(std::move(plain), height);
     for (const Remedy& remedy : from_the_mildest) {
-      if (remedy.edges != Edges::sharp) flattened = flatten(unflattened_, height, remedy.edges);
-      const double value = legibility_of(flattened, remedy.threshold, height);
-      if (value < std::max(remedy.min_gain * as_it_is, min_further_gain * best)) continue;
+      const CImage& flattened = remedy.edges == Edges::sharp ? sharp : remedy.edges == Edges::plain ? plain : soft;
+      const double least = std::max(remedy.min_gain * as_it_is, min_further_gain * best);
+      const double value = legibility_at(flattened, remedy.threshold, least);
+      if (value < least) continue;
       best = value;
       chosen = &remedy;
     }

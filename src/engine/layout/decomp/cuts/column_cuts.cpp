@@ -183,8 +183,10 @@ class ColumnCutter {
 
   RowGaps gaps_in_row(int row, const RULE_LINE& cut, const RULE_LINE_LIST& cuts, const I2BOX& box) const {
     const auto is_parted_by = [&](const RULE_LINE& other, int from, int to) {
-      const CellSpan extent = cut_extent(other), band = cut_band(other);
-      return extent.start <= row && row < extent.end && band.start < to && from < band.end;
+      const CellSpan extent = cut_extent(other);
+      if (row < extent.start || extent.end <= row) return false;
+      const CellSpan band = cut_band(other);
+      return band.start < to && from < band.end;
     };
     RowGaps gaps;
     int last_text = -1;
