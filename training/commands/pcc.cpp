@@ -44,6 +44,10 @@ const Command pcc_command("pcc", "Train the PCC network (pcc.bin)", [](CLI::App&
   app.add_flag("--only-new", training->only_new_classes,
                "Learn only the characters that the network to go on from lacks, and leave the others as they are")
       ->needs(from);
+  app.add_option_function<std::string>(
+         "--only", [=](const std::string& characters) { training->only = to_utf16(characters); },
+         "Learn only these characters, and leave the others as they are")
+      ->needs(from);
   app.callback([=] { train(*training, *folder); });
 });
 

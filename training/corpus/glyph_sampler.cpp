@@ -7,6 +7,7 @@
 #include "host/language/character_classes.h"
 #include "training/corpus/dirt.h"
 #include "training/corpus/specimen.h"
+#include "training/corpus/typed_figures.h"
 
 namespace zelk::training {
 
@@ -158,6 +159,9 @@ const GlyphOutline* choose_form(const Typeface& typeface, GlyphSample& sample, R
 
 bool set_glyph(Specimen& specimen, GlyphSample& sample, bool chopped, Random& random) {
   const GlyphOutline* glyph = choose_form(specimen.typeface(), sample, random);
+  std::optional<GlyphOutline> typed;
+  if (glyph && !sample.is_old_style_figure) typed = draw_typed_figure(sample.text, specimen.typeface(), random);
+  if (typed) glyph = &*typed;
   if (sample.text.size() > 1 && (!glyph || random.chance(0.3f)))
     return set_letters(specimen, sample.text, true, random);
   if (!glyph) return false;

@@ -138,11 +138,13 @@ void restore(const TrainedPcc& stored, std::span<const pcc::CharacterClass> clas
   }
 }
 
-std::vector<bool> new_classes(const TrainedPcc& stored, std::span<const pcc::CharacterClass> classes) {
-  std::vector<bool> are_new;
-  for (const pcc::CharacterClass& each : classes)
-    are_new.push_back(std::ranges::count(stored.classes, each.code, &pcc::CharacterClass::code) == 0);
-  return are_new;
+std::vector<bool> chosen_classes(const PccTraining& training, std::span<const pcc::CharacterClass> classes) {
+  std::vector<bool> chosen;
+  for (const pcc::CharacterClass& each : classes) {
+    const bool is_new = std::ranges::count(training.start->classes, each.code, &pcc::CharacterClass::code) == 0;
+    chosen.push_back((training.only_new_classes && is_new) || training.only.find(each.code) != std::u16string::npos);
+  }
+  return chosen;
 }
 
 }  // namespace
@@ -159,7 +161,8 @@ TrainedPcc train_pcc(const PccTraining& training) {
   if (training.start) restore(*training.start, model.classes, start);
   const float rate_share = training.start ? resumed_rate_share : 1;
   Recipe recipe;
-  if (training.only_new_classes) recipe.learning_outputs = new_classes(*training.start, model.classes);
+  if (training.only_new_classes || !training.only.empty())
+    recipe.learning_outputs = chosen_classes(training, model.classes);
   std::vector learners(training.learners, Learner(std::move(start), class_count, batch_size, recipe));
   const PccExamples examples(training.seed);
   std::vector<ExamplePool> pools;

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "host/pcc/model.h"
@@ -17,7 +18,9 @@ struct PccTraining {
   int learners = 3;   // one thread each; the result depends on their number
   std::uint64_t seed = 1;
   std::optional<TrainedPcc> start;  // a network to go on from; its classes may be others
-  bool only_new_classes = false;    // leaves the answers about all others as they are
+  // Both leave the answers about all other characters as they are.
+  bool only_new_classes = false;
+  std::u16string only;
   std::function<void(int round, float loss)> progress = [](int, float) {};
 };
 
