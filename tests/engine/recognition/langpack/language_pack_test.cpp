@@ -126,6 +126,15 @@ TEST_F(LanguagePack, AgreementOrdersTheCombinedChoices) {
   EXPECT_TRUE(used->is(u'e'));
 }
 
+TEST_F(LanguagePack, ADigitOfOneClassifierYieldsToOneOfTwo) {
+  ASSERT_TRUE(reload());
+  answer(0, ZPX, u"30");
+  answer(1, ZPX, u"30");
+  answer(1, CSEL, u"OD0");
+  EXPECT_EQ(combined(0), u"3");
+  EXPECT_EQ(combined(1), u"OD0");
+}
+
 TEST_F(LanguagePack, AdaptiveAnswersRescoreTheChoicesInPlace) {
   ASSERT_TRUE(reload());
   answer(0, CSEL, u"ce");

@@ -75,24 +75,30 @@ bool is_combined_digit(const CLASS_CH& choice) {
   return is_combined(choice) && choice.length() == 1 && ChrUIsDigit(choice.get_ch());
 }
 
-// The first of them, unless only CSEL offers that, and PCC too sees another that CSEL finds nearly as near: in a worn
-// "250,000", CSEL put a 3 at 46 and the 2 at 49.
+// The first of them, unless one classifier stands alone with it, and finds another nearly as near, which a second one
+// sees, too. In a worn "250,000", CSEL put a 3 at 46 and the 2 at 49. In a "1940" whose 0 was broken, ZPX put a 3 at 64
+// and the 0 at 65, and CSEL that at 10.
 const CLASS_CH* best_digit(const CLUMPGRP& group) {
   constexpr int max_difference = 10;
+  constexpr int max_distance = 30;  // of what CSEL sees besides ZPX
   const CLASS_CH* first = nullptr;
-  const CLASS_CH* nearest = nullptr;  // of CSEL's answers, to the first
+  const CLASS_CH* nearest = nullptr;  // the lone classifier's answer
   for (const CLASS_CH& choice : scored_in(group.choices)) {
     if (!is_combined_digit(choice)) continue;
-    const CLASS_CH* answer = answer_of(CSEL, choice.get_ch(), group);
-    const bool is_seen_by_pcc = answer_of(PCC, choice.get_ch(), group);
+    const auto answer_by = [&](CLASSIFIER_NAME classifier) { return answer_of(classifier, choice.get_ch(), group); };
     if (!first) {
       // PCC may take a 1 for an "l", and offer no 1.
-      if (!answer || is_seen_by_pcc || choice.is(u'1')) return &choice;
+      if (answer_by(PCC) || choice.is(u'1')) return &choice;
       first = &choice;
-      nearest = answer;
-    } else if (answer && is_seen_by_pcc && answer->distance <= nearest->distance + max_difference) {
-      return &choice;
+      nearest = answer_by(CSEL);
+      if (!nearest && !answer_by(AMM)) nearest = answer_by(ZPX);
+      if (!nearest) return first;
+      continue;
     }
+    const CLASS_CH* answer = answer_by(nearest->classifier);
+    const CLASS_CH* second = answer_by(nearest->classifier == CSEL ? PCC : CSEL);
+    const bool is_backed = second && (second->classifier == PCC || second->distance <= max_distance);
+    if (answer && is_backed && answer->distance <= nearest->distance + max_difference) return &choice;
   }
   return first;
 }
