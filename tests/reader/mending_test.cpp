@@ -228,7 +228,7 @@ TEST(Mending, ASmallCapitalThatHasNoShapeOfASmallLetterIsOneToo) {
 }
 
 TEST(Mending, ReadsTheFigureOfAFootnote) {
-  for (const auto& [height, expected] : {std::pair(18, "t.1\n"), {12, "t.'\n"}}) {
+  for (const auto& [height, expected] : {std::pair(18, "t.1\n"), {12, "t.'\n"}, {22, "t.'\n"}}) {
     CPage page;
     CLetterCont& letters = page.GetLetters();
     letters.AddLetter(letter_at(u't', {0, 5, 12, 30}));

@@ -8,9 +8,11 @@
 namespace zelk::reader {
 namespace {
 
-bool is_too_tall_for_apostrophe(const LETTER& letter) {
-  constexpr double min_height = 0.5;  // in cap heights; apostrophes are up to 0.4 high
-  return letter.height >= min_height * letter.size;
+// Apostrophes are up to 0.4 cap heights high, but those of worn typewriters have 0.68 or more.
+bool is_high_as_footnote(const LETTER& letter) {
+  constexpr double min_height = 0.5;
+  constexpr double max_height = 0.65;
+  return letter.height >= min_height * letter.size && letter.height <= max_height * letter.size;
 }
 
 bool is_last_of_word(std::span<const LETTER> letters, std::size_t index) {
@@ -27,7 +29,7 @@ void read_footnote_figures(CLetterCont& container) {
     if (!is_apostrophe || letters[index - 1].is_space() || !is_last_of_word(letters, index)) continue;
     const std::span<const std::u16string> others = container.alternatives(mark);
     if (others.empty() || others[0].size() != 1 || !ChrUIsDigit(others[0][0])) continue;
-    if (is_too_tall_for_apostrophe(mark)) container.read_as(others[0][0], mark);
+    if (is_high_as_footnote(mark)) container.read_as(others[0][0], mark);
   }
 }
 

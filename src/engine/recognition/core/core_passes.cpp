@@ -33,6 +33,7 @@
 #include "engine/recognition/core/passes/signs/currency_signs.h"
 #include "engine/recognition/core/passes/signs/daggers.h"
 #include "engine/recognition/core/passes/signs/numero_signs.h"
+#include "engine/recognition/core/passes/signs/typed_marks.h"
 #include "engine/recognition/core/passes/stops/amount_marks.h"
 #include "engine/recognition/core/passes/stops/greek_dots.h"
 #include "engine/recognition/core/passes/stops/heavy_stops.h"
@@ -85,6 +86,9 @@ const Correction<const CorePage> look_alikes[] = {
     {"rejoin_broken_capitals", [](const CorePage& page) { rejoin_broken_capitals(page.regions); }},
     // A heavy full stop or a small letter?
     {"restore_heavy_stops", [](const CorePage& page) { restore_heavy_stops(page.regions); }},
+    // A hyphen or an apostrophe that looks like another character?
+    {"restore_smudged_hyphens", [](const CorePage& page) { restore_smudged_hyphens(page.regions); }},
+    {"restore_typed_apostrophes", [](const CorePage& page) { restore_typed_apostrophes(page.regions); }},
     // I, l, 1 or a slash?
     {"restore_slashes_and_bars", [](const CorePage& page) { restore_slashes_and_bars(page.regions); }},
     {"settle_strokes", settle_strokes},

@@ -20,6 +20,7 @@
 #include "engine/recognition/core/passes/rings/old_style_zeros.h"
 #include "engine/recognition/core/passes/rings/rings.h"
 #include "engine/recognition/core/passes/signs/currency_signs.h"
+#include "engine/recognition/core/passes/signs/typed_marks.h"
 #include "engine/recognition/core/passes/stops/amount_marks.h"
 #include "engine/recognition/core/passes/stops/greek_dots.h"
 #include "engine/recognition/core/passes/stops/heavy_stops.h"
@@ -496,6 +497,34 @@ TEST(HeavyStops, AreToldFromLettersByTheirSize) {
     std::vector<I2BOX> boxes{{2, top, 8, 30}, {12, 24, 18, 30}};
     if (read[2]) boxes.emplace_back(22, 20, 28, 30);
     EXPECT_EQ(read_behind_stop(read, 5, boxes), read);
+  }
+}
+
+TEST(TypedMarks, ASmudgedHyphenIsNoSignOfAFormula) {
+  for (const auto& [read, expected] : {std::pair(u"pea≈pod", u"pea-pod"), {u"be≈", u"be-"}, {u"x≈yz", u"x≈yz"}}) {
+    Lattice line(read);
+    choose_first_choices(line);
+    restore_smudged_hyphens(line.regions());
+    EXPECT_THAT(path_of(line), ElementsAre(expected));
+  }
+}
+
+TEST(TypedMarks, AnApostropheHangsHigherThanALetter) {
+  struct Case {
+    int bottom_of_mark;
+    int height_of_stop;
+    const char16_t* expected;
+  };
+  for (const auto& [bottom, height_of_stop, expected] :
+       {Case{24, 5, u"boy's"}, {30, 5, u"boyts"}, {24, 2, u"boyts"}}) {  // the last in clear print
+    std::vector<I2BOX> boxes{{2, 20, 12, 30}, {16, 30 - height_of_stop, 21, 30}};
+    for (int left = 42; left < 92; left += 10) boxes.emplace_back(left, 20, left + 8, 30);
+    boxes[5] = {72, 14, 78, bottom};
+    Lattice line(u"m. boyts", boxes);
+    offer(line.group(5), u'\'', -90000);
+    choose_first_choices(line);
+    restore_typed_apostrophes(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
   }
 }
 

@@ -47,7 +47,8 @@ bool is_full_character(const CLUMPGRP& group) {
   return group.box.height() >= min_height * group.start->sublines.x_height();
 }
 
-// In clear print a mark of this size is the zero of "T₀", a degree sign or half of a quotation mark.
+}  // namespace
+
 bool has_heavy_stops(const POLY_BASE_ILIST& regions) {
   // In x-heights. The stops of word processors have 0.25, and those of typewriters with such blots begin at 0.46.
   constexpr double min_height = 0.38;
@@ -67,9 +68,8 @@ bool has_heavy_stops(const POLY_BASE_ILIST& regions) {
   return *upper_quartile >= min_height;
 }
 
-}  // namespace
-
 void restore_heavy_stops(const POLY_BASE_ILIST& regions) {
+  // In clear print a mark of this size is the zero of "T₀", a degree sign or half of a quotation mark.
   if (!has_heavy_stops(regions)) return;
   for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
