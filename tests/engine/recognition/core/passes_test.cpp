@@ -216,10 +216,10 @@ TEST(Slashes, AreNoneInNumeralsAndYears) {
 }
 
 // Strokes are as wide as the other letters. Without a 1 of its own, the typewriter's are all an l.
-std::u16string read_typed_line(std::u16string_view text, bool has_one) {
+std::u16string read_typed_line(std::u16string_view text, bool has_one, int height_of_stops = 3) {
   std::vector<I2BOX> boxes;
   for (int left = 2; const char16_t ch : text) {
-    if (ch != u' ') boxes.emplace_back(left, is_one_of(ch, u".,'") ? 27 : 10, left + 13, 30);
+    if (ch != u' ') boxes.emplace_back(left, is_one_of(ch, u".,'") ? 30 - height_of_stops : 10, left + 13, 30);
     left += 20;
   }
   Lattice line(text, boxes);
@@ -242,6 +242,7 @@ TEST(Strokes, AreFiguresInTypedNumbers) {
                                        {u"l2 ll l.", u"l2 ll l."}})  // nothing shows what the typewriter lacks
     EXPECT_EQ(read_typed_line(read, false), expected);
   EXPECT_EQ(read_typed_line(u"1942 134 l36 l2", true), u"1942 134 l36 l2");
+  EXPECT_EQ(read_typed_line(u"l2 ll l.", false, 5), u"12 ll l.");  // the heavy stop of a worn typescript
 }
 
 TEST(Strokes, AreReadAsTheSameShapeInNumbers) {

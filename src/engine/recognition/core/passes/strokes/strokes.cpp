@@ -16,6 +16,7 @@
 #include "engine/model/clump/candidate.h"
 #include "engine/model/font/font_manager.h"
 #include "engine/recognition/core/passes/each_reading.h"
+#include "engine/recognition/core/passes/stops/heavy_stops.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "host/language/character_classes.h"
 
@@ -82,6 +83,8 @@ std::u16string text_of_run(std::span<const GRPNCH> run) {
 // What the page's typewriter writes for a 1.
 class Typewriter {
  public:
+  explicit Typewriter(bool is_worn) : is_worn_(is_worn) {}
+
   // An "l2" proves nothing, but where the l of "12" was taken for a 1, it stands for one.
   void learn(const WORDGRP& word, std::span<const GRPNCH> run) {
     const std::u16string text = text_of_run(run);
@@ -97,7 +100,8 @@ class Typewriter {
 
   bool has_one() const { return figures_ > letters_; }
 
-  // "O2" is oxygen, and "Il" a word. An "l" alone and "l2" may be what they seem unless the typewriter has no 1.
+  // "O2" is oxygen, and "Il" a word. An "l" alone and "l2" may be what they seem unless the typewriter has no 1. A
+  // worn typescript with a single number does not show that, but holds no codes such as "l2" either.
   bool may_write_number(std::u16string_view text) const {
     constexpr std::ptrdiff_t min_sure_figures = 2;
     if (text.empty() || is_one_of(text.front(), u"Oo") || text.back() == u'i' ||
@@ -105,11 +109,14 @@ class Typewriter {
       return false;
     const auto figures = std::ranges::count_if(text, ChrUIsDigit);
     if (figures >= min_sure_figures) return true;
+    const bool may_lack_one = is_worn_ && figures_ == 0;
+    if (figures > 0 && may_lack_one) return true;
     const bool has_no_one = letters_ > figures_;
     return has_no_one && (figures > 0 || text.find_first_not_of(u"lO.,") == text.npos || text.ends_with(u"ooo"));
   }
 
  private:
+  bool is_worn_;
   int letters_ = 0;
   int figures_ = 0;
 };
@@ -246,6 +253,8 @@ bool may_stand_there(char16_t seen, std::span<const GRPNCH> pairs, std::size_t a
 
 // What the page's own words and numbers tell of its strokes.
 struct StrokesOfPage {
+  explicit StrokesOfPage(bool is_worn) : typewriter(is_worn) {}
+
   Typewriter typewriter;
   OwnPrint print;
 
@@ -289,7 +298,7 @@ std::optional<std::size_t> kind_of(const WORD_CH& reading, std::size_t at, const
 }  // namespace
 
 void settle_strokes(const CorePage& page) {
-  StrokesOfPage strokes;
+  StrokesOfPage strokes(has_heavy_stops(page.regions));
   for_each_reading(page.regions, [&](const WORDGRP& word, WORD_CH& reading) { strokes.learn(word, reading); });
   const bool has_ordinals = page.languages.contains(LANGUAGES::english);
   const WORD_CH* before = nullptr;
