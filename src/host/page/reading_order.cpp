@@ -84,17 +84,21 @@ bool is_short_text(const PageBlock& block) {
 
 // A short heading stands at the left of its paragraph and begins on the same line, as in a report or a list of terms. A
 // note at the right, such as the names in the minutes of a meeting, may stand beside any line.
-bool has_side_note(BlockSpan band) {
-  if (band.size() != 2) return false;
+bool has_side_notes(BlockSpan band) {
   constexpr int max_lines = 2;
-  const auto [note, text] = std::ranges::minmax(band, {}, [](auto* block) { return block->box.width(); });
-  if (!note->is_text() || !text->is_text() || note->line_count > max_lines || note->box.h_overlap(text->box) > 0 ||
-      2 * note->box.width() >= text->box.width())
-    return false;
-  const int slack = note->box.height() / 3;  // "Sep" reaches further down than "ourselves." beside it
-  if (note->box.right > text->box.left)
-    return note->box.top > text->box.top - slack && note->box.bottom < text->box.bottom + slack;
-  return note->box.height() <= text->box.height() && std::abs(note->box.top - text->box.top) < slack;
+  const PageBlock* text =
+      *std::ranges::max_element(band, {}, [](const PageBlock* block) { return block->box.width(); });
+  const auto is_note = [&](const PageBlock* note) {
+    if (!note->is_text() || note->line_count > max_lines || note->box.h_overlap(text->box) > 0 ||
+        2 * note->box.width() >= text->box.width())
+      return false;
+    const int slack = note->box.height() / 3;  // "Sep" reaches further down than "ourselves." beside it
+    if (note->box.right > text->box.left)
+      return note->box.top > text->box.top - slack && note->box.bottom < text->box.bottom + slack;
+    return note->box.height() <= text->box.height() && std::abs(note->box.top - text->box.top) < slack;
+  };
+  return band.size() > 1 && text->is_text() &&
+         std::ranges::all_of(band, [&](const PageBlock* block) { return block == text || is_note(block); });
 }
 
 class PageReader {
@@ -102,10 +106,14 @@ class PageReader {
   PageReader(std::span<const PageBlock> blocks, const tagRECT& page, std::span<const RLINE> rules)
       : page_(page), rules_(rules) {
     std::vector<int> heights;
+    std::vector<int> sizes;
     for (const PageBlock& block : blocks) {
-      if (block.is_text() && block.line_count > 0) heights.insert(heights.end(), block.line_count, line_height(block));
+      if (!block.is_text() || block.line_count == 0) continue;
+      heights.insert(heights.end(), block.line_count, line_height(block));
+      sizes.insert(sizes.end(), block.line_count, block.letter_size);
     }
     line_ = median_of(std::move(heights));
+    letter_size_ = median_of(std::move(sizes));
   }
 
   void read_page(Blocks blocks) {
@@ -236,6 +244,17 @@ class PageReader {
     });
   }
 
+  // A column at the left goes on, and the blocks are not centred over all that stands below them.
+  bool stand_beside_column(const std::vector<Gutter>& gutters, BlockSpan band, BlockSpan below) const {
+    const tagRECT box = box_of(band);
+    if (std::ranges::none_of(gutters, [&](Gutter gutter) { return gutter.left < box.left; }) ||
+        std::ranges::none_of(below, [&](const PageBlock* other) { return other->box.right <= box.left; }))
+      return false;
+    const Blocks under = those_in_column(*band.front(), below);
+    return (!under.empty() && is_flush(*band.front(), box_of(under))) ||
+           std::abs(box_of(below).centre_x() - box.centre_x()) > line_;
+  }
+
   // One short text over several columns is the title of them all, unless it is a line of the column that it stands in.
   bool is_title(BlockSpan above, const PageBlock& block, std::span<const BlockSpan> bands_below,
                 const std::vector<Gutter>& gutters) const {
@@ -283,8 +302,17 @@ class PageReader {
   }
 
   bool is_large(const PageBlock& block) const {
-    constexpr double min_size = 1.3;  // in lines of the page's text
-    return line_height(block) >= min_size * line_;
+    constexpr double min_size = 1.3;  // in letters of the page's text
+    return block.letter_size > 0 && block.letter_size >= min_size * letter_size_;
+  }
+
+  // The lines of a headline may stand so far apart that each is a block.
+  bool goes_on_headline(const PageBlock& block, BlockSpan over) const {
+    const PageBlock& last =
+        **std::ranges::max_element(over, {}, [](const PageBlock* other) { return other->box.bottom; });
+    return is_large(block) && is_large(last) && is_short_text(last) &&
+           block.box.top - last.box.bottom < 2 * block.letter_size &&
+           std::abs(block.letter_size - last.letter_size) <= block.letter_size / 10;
   }
 
   // Nearer to the text below than to that above.
@@ -296,7 +324,7 @@ class PageReader {
     if (over.empty() || under.empty()) return !under.empty();
     const int white_below = box_of(under).top - block.box.bottom;
     const int white_above = block.box.top - box_of(over).bottom;
-    return white_below < white_above - line_ / 4;
+    return white_below < white_above - line_ / 4 && !goes_on_headline(block, over);
   }
 
   // Articles may be parted by nothing but their headlines, which stand level, though the gutters run on. A headline may
@@ -317,20 +345,32 @@ class PageReader {
     const auto is_headline = [&](const PageBlock* block) {
       return block->begins_with_headline || (is_large(*block) && is_heading(above, *block, below));
     };
-    const auto heads = [&](const PageBlock* block) { return is_heading(above, *block, below); };
+    const auto heads = [&](const PageBlock* block) {
+      return block->kind == BlockKind::picture || block->kind == BlockKind::frame || is_heading(above, *block, below);
+    };
     return std::ranges::any_of(row, is_headline) ||
            (row.size() > 1 && 2 * std::ranges::count_if(row, heads) > std::ssize(row));
   }
 
-  // A title, a row of short texts, or one of several paragraphs with notes.
+  // As on a data sheet. What stands below them belongs to none.
+  bool is_row_of_frames(BlockSpan band) const {
+    const tagRECT box = box_of(band);
+    return std::ranges::all_of(band, [&](const PageBlock* block) {
+      return block->kind == BlockKind::frame && block->box.top - box.top <= line_ &&
+             box.bottom - block->box.bottom <= line_;
+    });
+  }
+
+  // A title, a row of short texts or of frames, or one of several paragraphs with notes.
   bool stands_alone(std::span<const BlockSpan> bands, std::size_t index, BlockSpan above,
                     const std::vector<Gutter>& gutters) const {
-    const auto is_noted = [&](std::size_t i) { return i < bands.size() && has_side_note(bands[i]); };
+    const auto is_noted = [&](std::size_t i) { return i < bands.size() && has_side_notes(bands[i]); };
     if (is_noted(index) && (is_noted(index + 1) || (index > 0 && is_noted(index - 1)))) return true;
     const BlockSpan band = bands[index];
     const std::span<const BlockSpan> below = bands.subspan(index + 1);
     if (below.empty()) return false;
     if (band.size() == 1) return is_title(above, *band.front(), below, gutters);
+    if (is_row_of_frames(band)) return true;
     // Two pieces of one line may stand between the paragraphs of the other columns.
     return !lies_in_one_column(box_of(band), gutters) && is_row_of_short_texts(band, below);
   }
@@ -344,9 +384,11 @@ class PageReader {
     for (std::size_t i = 0; i < bands.size(); ++i) {
       const BlockSpan band = bands[i];
       const BlockSpan above(band.data() - (i == 0 ? 0 : sections.back().size()), band.data());
-      const bool is_alone = stands_alone(bands, i, above, gutters);
-      if (was_alone || is_alone || begins_articles(above, band, {band.data(), end}) ||
-          !share_columns(above, gutters, band)) {
+      const bool goes_beside = stand_beside_column(gutters, band, {band.data() + band.size(), end});
+      const bool is_alone = !goes_beside && stands_alone(bands, i, above, gutters);
+      if (was_alone || is_alone ||
+          (!goes_beside &&
+           (begins_articles(above, band, {band.data(), end}) || !share_columns(above, gutters, band)))) {
         sections.emplace_back();
         gutters.clear();
       }
@@ -361,7 +403,8 @@ class PageReader {
 
   const tagRECT page_;
   const std::span<const RLINE> rules_;
-  int line_ = 0;  // the height of a line of the page's text
+  int line_ = 0;         // the height of a line of the page's text
+  int letter_size_ = 0;  // and of its capitals
   Blocks order_;
 };
 

@@ -10,13 +10,14 @@
 
 namespace zelk {
 
-enum class BlockKind { text, table, picture };
+enum class BlockKind { text, table, picture, frame };  // a frame stands for all that it holds
 
 struct PageBlock {
   tagRECT box;
   int line_count = 0;
   BlockKind kind = BlockKind::text;
   bool begins_with_headline = false;  // in larger letters than the lines below
+  int letter_size = 0;                // the height of its capitals, on average; 0 if unknown
 
   bool is_text() const { return kind == BlockKind::text; }
 };

@@ -120,6 +120,19 @@ TEST(ReadingOrder, LinesTellTextThatGoesOnFromAddresses) {
       {"a short last paragraph over a footnote",
        {{0, 0, 420, 300}, {0, 340, 420, 380}, {500, 200, 700, 320}, {0, 420, 600, 440}},
        {12, 2, 2, 1}},
+      {"a list of dates beside two articles under headlines over their columns",
+       {{0, 0, 150, 250},
+        {0, 420, 150, 700},
+        {200, 0, 500, 30},
+        {200, 50, 540, 300},
+        {560, 50, 900, 300},
+        {200, 340, 700, 370},
+        {200, 390, 540, 700},
+        {560, 390, 900, 700}},
+       {10, 11, 1, 10, 10, 1, 12, 12}},
+      {"answers in two columns under each question",
+       {{0, 0, 500, 60}, {510, 21, 600, 39}, {510, 41, 600, 59}, {0, 100, 500, 160}, {510, 121, 600, 139}},
+       {3, 1, 1, 3, 1}},
       {"a line in two pieces between the paragraphs of the other column",
        {{0, 0, 420, 300},
         {0, 360, 420, 700},
@@ -144,6 +157,32 @@ TEST(ReadingOrder, ATableEndsTheColumnsAboveIt) {
                                       {{500, 40, 900, 160}, 3, BlockKind::table},
                                       {{0, 300, 300, 320}, 1},
                                       {{10, 340, 900, 600}, 12, BlockKind::table}};
+  EXPECT_THAT(reading_order(blocks, page), testing::ElementsAre(0, 1, 2, 3, 4));
+}
+
+// The descriptions in a catalogue stand under their pictures. What stands below a row of boxes belongs to none of them.
+TEST(ReadingOrder, PicturesAndBoxesThatStandLevelAreReadInRows) {
+  using enum BlockKind;
+  const std::vector<PageBlock> catalogue{{{0, 0, 400, 200}, 0, picture},     {{0, 210, 300, 260}, 2},
+                                         {{450, 0, 850, 200}, 0, picture},   {{450, 210, 700, 260}, 2},
+                                         {{0, 300, 400, 500}, 0, picture},   {{0, 510, 300, 560}, 2},
+                                         {{450, 300, 850, 500}, 0, picture}, {{450, 510, 700, 560}, 2}};
+  EXPECT_THAT(reading_order(catalogue, page), testing::ElementsAre(0, 1, 2, 3, 4, 5, 6, 7));
+  const std::vector<PageBlock> sheet{{{0, 0, 400, 200}, 0, frame},
+                                     {{450, 0, 850, 200}, 0, frame},
+                                     {{0, 220, 400, 420}, 0, frame},
+                                     {{450, 220, 850, 420}, 0, frame},
+                                     {{0, 450, 300, 600}, 6, table}};
+  EXPECT_THAT(reading_order(sheet, page), testing::ElementsAre(0, 1, 2, 3, 4));
+}
+
+// Each line of the first headline was found on its own.
+TEST(ReadingOrder, AHeadlineInPiecesStaysOverItsColumns) {
+  const std::vector<PageBlock> blocks{{.box = {0, 0, 380, 35}, .line_count = 1, .letter_size = 30},
+                                      {.box = {0, 85, 300, 120}, .line_count = 1, .letter_size = 30},
+                                      {.box = {0, 150, 420, 400}, .line_count = 10, .letter_size = 12},
+                                      {.box = {480, 0, 850, 75}, .line_count = 2, .letter_size = 30},
+                                      {.box = {480, 100, 900, 400}, .line_count = 12, .letter_size = 12}};
   EXPECT_THAT(reading_order(blocks, page), testing::ElementsAre(0, 1, 2, 3, 4));
 }
 

@@ -7,6 +7,7 @@
 
 #include "host/base/sort.h"
 #include "host/page/facing_pages.h"
+#include "host/page/gutters.h"
 #include "host/page/page.h"
 #include "host/page/reading_order.h"
 #include "host/page/tables/side_notes.h"
@@ -86,16 +87,22 @@ struct ZoneBlocks {
     if (const CImage* image = page.GetImage(IMAGEINDEX::bilevel)) sheet = image->bounds();
     rules = page.lines();
     for (const CZone& zone : page.ocr_zones()) blocks.push_back({zone.bounds(), 0, kind_of(zone)});
+    std::vector<int> letter_counts(blocks.size());
     std::vector<int> first_sizes(blocks.size());
     std::vector<int> last_sizes(blocks.size());
     for (const LETTER& letter : page.GetText()) {
       if (letter.zone >= blocks.size()) continue;
       int& lines = blocks[letter.zone].line_count;
-      if (!letter.is_space()) (lines == 0 ? first_sizes : last_sizes)[letter.zone] = letter.size;
+      if (!letter.is_space()) {
+        (lines == 0 ? first_sizes : last_sizes)[letter.zone] = letter.size;
+        blocks[letter.zone].letter_size += letter.size;
+        ++letter_counts[letter.zone];
+      }
       lines += letter.ends_line();
     }
     for (std::size_t i = 0; i < blocks.size(); ++i) {
-      blocks[i].begins_with_headline = last_sizes[i] > 0 && first_sizes[i] >= min_headline * last_sizes[i];
+      blocks[i].letter_size /= std::max(letter_counts[i], 1);
+      blocks[i].begins_with_headline = blocks[i].is_text() && last_sizes[i] > 0 && first_sizes[i] >= min_headline * last_sizes[i];
     }
   }
 
@@ -124,7 +131,7 @@ std::vector<int> order_within(const ZoneBlocks& zones, const std::vector<int>& i
       group->indices.push_back(index);
     } else {
       groups.push_back({{index}, frame});
-      blocks.push_back(frame < frames.size() ? PageBlock{frames[frame], 0, BlockKind::picture} : block);
+      blocks.push_back(frame < frames.size() ? PageBlock{frames[frame], 0, BlockKind::frame} : block);
     }
   }
   std::vector<int> order;
@@ -162,6 +169,7 @@ bool has_given_order(const CPage& page) {
 
 void sort_zones_for_reading(CPage& page, std::span<const tagRECT> frames) {
   if (has_given_order(page)) return;
+  part_zones_at_gutters(page);
   part_paragraphs_with_notes(page);
   std::vector<tagRECT> from_the_largest(frames.begin(), frames.end());
   std::ranges::stable_sort(from_the_largest, std::greater(), &tagRECT::area);

@@ -282,6 +282,22 @@ TEST(NongriddedTables, ListsOfFactsAreReadOneAfterTheOtherSectionBySection) {
             "{Rooms|7/Agent|Ian Moss/Floor|2}{Town|Ely/Price|310/Year|1998}");
 }
 
+// The first headline reaches as far as its column. The words of the second stand as far apart as any.
+TEST(ColumnGutters, PartTheHeadlinesThatStandOverTheirColumns) {
+  const std::pair<std::u16string_view, const char*> headlines[] = {
+      {u"FIRE AT MILL  MAYOR GOES", "[FIRE AT MILL][The mill has/burnt down a/second time.][MAYOR GOES]"},
+      {u"FIRE AT MILLS MAYOR GOES", "[FIRE AT MILLS MAYOR GOES]"},
+  };
+  for (const auto& [headline, start] : headlines) {
+    ColumnPage paper;
+    paper.zone(0, 0, {headline});
+    paper.zone(0, 2, {u"The mill has", u"burnt down a", u"second time."});
+    paper.zone(14, 2, {u"He had been", u"in office", u"for a year"});
+    sort_zones_for_reading(paper.page);
+    EXPECT_THAT(paper.layout(), testing::StartsWith(start)) << paper.layout();
+  }
+}
+
 TEST(NongriddedTables, AnswersAreReadAsTheirMarksCount) {
   ColumnPage across;
   across.zone(0, 0, {u"A. Tin", u"C. Zinc"}).zone(20, 0, {u"B. Lead", u"D. Iron"});

@@ -1,0 +1,131 @@
+// A gap between words is a gutter if it holds the white between two columns and is wider than a space.
+#include "host/page/gutters.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "host/page/page.h"
+
+namespace zelk {
+namespace {
+
+constexpr int min_column_lines = 3;
+constexpr double min_gap = 0.85;  // in sizes; the words of a headline stand up to 0.65 apart, two headlines 1.05 and more
+
+struct TextColumn {
+  tagRECT box;
+  int lines = 0;
+};
+
+// The white between two columns that stand side by side.
+struct ColumnGap {
+  tagRECT white;
+  int line = 0;  // the height of a line of theirs
+};
+
+std::vector<TextColumn> text_columns(const CPage& page) {
+  std::vector<TextColumn> columns(page.OCRZoneCount());
+  for (int i = 0; i < page.OCRZoneCount(); ++i) columns[i].box = page.OCRZone(i).bounds();
+  for (const LETTER& letter : page.GetText()) {
+    if (letter.zone < columns.size() && letter.ends_line()) ++columns[letter.zone].lines;
+  }
+  return columns;
+}
+
+std::vector<ColumnGap> gaps_between(const std::vector<TextColumn>& columns) {
+  std::vector<ColumnGap> gutters;
+  for (const TextColumn& left : columns) {
+    if (left.lines < min_column_lines) continue;
+    for (const TextColumn& right : columns) {
+      if (right.lines < min_column_lines) continue;
+      const int line = std::max(left.box.height() / left.lines, right.box.height() / right.lines);
+      const tagRECT white{left.box.right, std::max(left.box.top, right.box.top), right.box.left,
+                          std::min(left.box.bottom, right.box.bottom)};
+      const auto lies_between = [&](const TextColumn& other) { return other.box.overlaps(white); };
+      if (white.left < white.right && white.height() >= (min_column_lines - 1) * line &&
+          std::ranges::none_of(columns, lies_between))
+        gutters.push_back({white, line});
+    }
+  }
+  return gutters;
+}
+
+// Nothing stands in the gutter between the zone and the columns.
+bool reaches(const ColumnGap& gutter, int zone, const std::vector<TextColumn>& columns) {
+  const tagRECT& box = columns[zone].box;
+  if (gutter.white.left <= box.left || gutter.white.right >= box.right) return false;
+  const tagRECT between{gutter.white.left, std::min(gutter.white.bottom, box.bottom), gutter.white.right,
+                        std::max(gutter.white.top, box.top)};
+  return between.top >= between.bottom || std::ranges::none_of(columns, [&](const TextColumn& other) {
+           return &other != &columns[zone] && other.box.overlaps(between);
+         });
+}
+
+// True if at least one line has words on both sides, and none runs across.
+bool is_free(const CPage& page, int zone, const ColumnGap& gutter) {
+  const int slack = gutter.line / 8;
+  bool parts_line = false;
+  const LETTER* before = nullptr;
+  for (const LETTER& letter : page.GetText()) {
+    if (letter.zone != zone) continue;
+    if (letter.ends_line()) before = nullptr;
+    if (letter.is_space()) continue;
+    const int middle = gutter.white.centre_x();
+    if (letter.left < middle && letter.right() > middle) return false;
+    if (before && before->right() <= middle && letter.left >= middle) {
+      if (before->right() > gutter.white.left + slack || letter.left < gutter.white.right - slack ||
+          letter.left - before->right() < min_gap * letter.size)
+        return false;
+      parts_line = true;
+    }
+    before = &letter;
+  }
+  return parts_line;
+}
+
+// What stands to the right becomes a zone of its own.
+void part_zone(CPage& page, int index, int x) {
+  const auto new_index = static_cast<std::uint16_t>(page.OCRZoneCount());
+  const std::span<LETTER> letters = page.GetText();
+  tagRECT left, right;
+  bool is_right = false;
+  for (std::size_t i = 0; i < letters.size(); ++i) {
+    LETTER& letter = letters[i];
+    if (letter.zone != index) continue;
+    if (!letter.is_space()) {
+      const bool was_right = is_right;
+      is_right = letter.left >= x;
+      (is_right ? right : left) |= letter.rect();
+      if (is_right && !was_right && i > 0 && letters[i - 1].is_space()) letters[i - 1].ends.set(LetterEnd::line);
+    }
+    if (is_right) letter.zone = new_index;
+    if (letter.ends_line()) is_right = false;
+  }
+  CZone zone = page.OCRZone(index);
+  page.OCRZone(index).SetRects({&left, 1});
+  zone.SetRects({&right, 1});
+  page.InsertOCRZone(-1, std::move(zone));
+}
+
+}  // namespace
+
+void part_zones_at_gutters(CPage& page) {
+  std::vector<TextColumn> columns = text_columns(page);
+  const std::vector<ColumnGap> gutters = gaps_between(columns);
+  for (int zone = 0; zone < page.OCRZoneCount(); ++zone) {
+    if (page.OCRZone(zone).type != ZONETYPE::text) continue;
+    const auto parts_zone = [&](const ColumnGap& gutter) {
+      return reaches(gutter, zone, columns) && is_free(page, zone, gutter);
+    };
+    // The right part may lie across the next gutter, and gets its turn at the end.
+    for (auto gutter = std::ranges::find_if(gutters, parts_zone); gutter != gutters.end();
+         gutter = std::ranges::find_if(gutters, parts_zone)) {
+      part_zone(page, zone, gutter->white.centre_x());
+      columns = text_columns(page);
+    }
+  }
+}
+
+}  // namespace zelk
