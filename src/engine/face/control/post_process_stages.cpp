@@ -103,13 +103,13 @@ class Stages {
     save_text(save_txtA);
     if (modes_.any()) return RECERR::ok;
     if (const std::optional<int> fold = find_fold(page_)) part_facing_pages(page_, *fold);
-    const PageDescriptor descriptor = face_->request.descriptor;
-    if (!descriptor.table_text_apart && kRecGetNongriddedTableDetect()) {
-      if (const RECERR result = FindNonGriddedTables(page_, descriptor); result != RECERR::ok) return result;
-    }
     std::vector<tagRECT> frames;
     for (const POLY_REGN& region : only<POLY_REGN>(face_->regions->non_text)) {
       if (region.type == REGN_TYPE::BOXR) frames.push_back(to_rect(region.box));
+    }
+    const PageDescriptor descriptor = face_->request.descriptor;
+    if (!descriptor.table_text_apart && kRecGetNongriddedTableDetect()) {
+      if (const RECERR result = FindNonGriddedTables(page_, descriptor, frames); result != RECERR::ok) return result;
     }
     sort_zones_for_reading(page_, frames);
     return RECERR::ok;

@@ -62,8 +62,8 @@ class ColumnPage : public test::TypedPage {
     return text;
   }
 
-  std::string found(PageDescriptor descriptor = automatic_page) {
-    EXPECT_EQ(FindNonGriddedTables(page, descriptor), RECERR::ok);
+  std::string found(PageDescriptor descriptor = automatic_page, std::span<const tagRECT> frames = {}) {
+    EXPECT_EQ(FindNonGriddedTables(page, descriptor, frames), RECERR::ok);
     sort_zones_for_reading(page);
     return layout();
   }
@@ -280,6 +280,38 @@ TEST(NongriddedTables, ListsOfFactsAreReadOneAfterTheOtherSectionBySection) {
   EXPECT_EQ(sheet.found(),
             "{Make|Corvana/Doors|5/Owner|Ann Hale/Seats|4}{Fuel|Diesel/Gears|6/Tyres|Radial}[The house]"
             "{Rooms|7/Agent|Ian Moss/Floor|2}{Town|Ely/Price|310/Year|1998}");
+
+  // "Speed" and "Trim" stand level, and the list under the first would be no table if it stood alone.
+  ColumnPage car;
+  car.zone(0, 0, {u"Length", u"Width", u"Height", u"Weight", u"", u"Speed", u"0-60 mph", u"In town"})
+      .zone(10, 0, {u"4,320", u"2,041", u"1,460", u"1,205", u"", u"", u"9 seconds", u"30 mph"})
+      .zone(30, 0, {u"Power", u"Fuel", u"Gears", u"Tank", u"", u"Trim", u"Radio", u"Sunroof"})
+      .zone(40, 0, {u"150 hp", u"Petrol", u"6", u"55 l", u"", u"", u"Standard", u"Optional"});
+  EXPECT_EQ(car.found(),
+            "{Length|4,320/Width|2,041/Height|1,460/Weight|1,205}{Power|150 hp/Fuel|Petrol/Gears|6/Tank|55 l}"
+            "[Speed]{0-60 mph|9 seconds/In town|30 mph}[Trim]{Radio|Standard/Sunroof|Optional}");
+}
+
+TEST(NongriddedTables, NoTableReachesFromOneBoxIntoTheNext) {
+  const tagRECT boxes[] = {{90, 50, 490, 320}, {510, 50, 1100, 320}};
+  for (const std::size_t count : {2, 1}) {
+    ColumnPage sheet;
+    sheet.zone(0, 0, {u"Tea", u"Rye", u"Oil"}).zone(10, 0, {u"3.10", u"2.45", u"5.55"});
+    sheet.zone(22, 0, {u"1998", u"2004", u"2011"}).zone(32, 0, {u"Ely", u"Hull", u"York"});
+    EXPECT_EQ(sheet.found(automatic_page, std::span(boxes).first(count)),
+              count == 2 ? "{Tea|3.10/Rye|2.45/Oil|5.55}{1998|Ely/2004|Hull/2011|York}"
+                         : "{Tea|3.10|1998|Ely/Rye|2.45|2004|Hull/Oil|5.55|2011|York}");
+  }
+}
+
+TEST(NongriddedTables, TheGuideWordsOfADictionaryAreNoHeadings) {
+  ColumnPage words;
+  words.zone(0, 0, {u"fen                                                 fir"});
+  words.zone(0, 1,
+             {u"fen, low and wet land", u"fern, a plant of woods", u"feud, a long quarrel", u"fez, a red felt hat"});
+  words.zone(30, 1, {u"fig, a soft fruit", u"file, a tool of steel", u"fin, a limb of a fish", u"fir, an evergreen"});
+  words.rule_under(0);
+  EXPECT_THAT(words.found(), testing::Not(testing::HasSubstr("{")));
 }
 
 // The first headline reaches as far as its column. The words of the second stand as far apart as any.

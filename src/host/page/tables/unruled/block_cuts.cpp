@@ -105,15 +105,19 @@ int median_step(const TableBlock& block) {
   return median_of(std::move(steps));
 }
 
-// A heading over all lists that stand side by side below it.
-bool begins_section(const TableBlock& block, std::size_t index, int fold) {
-  if (index == 0 || index + 1 >= block.size() || block[index].size() > 1) return false;
-  const TextPiece& heading = *block[index].front();
-  if (heading.box.left > fold || ChrUIsLower(heading.text.front())) return false;
-  const int step = heading.baseline - block[index - 1].front()->baseline;
+// A heading over all lists that stand side by side below it, or one over each of them.
+bool begins_section(const TableBlock& block, std::size_t index, std::span<const int> folds) {
+  if (index == 0 || index + 1 >= block.size()) return false;
+  const PieceLine& headings = block[index];
+  const TextPiece& first = *headings.front();
+  if (headings.size() > 1 && headings.size() != folds.size() + 1) return false;
+  for (std::size_t i = 0; i < headings.size(); ++i) {
+    if (column_of(*headings[i], folds) != static_cast<int>(i) || ChrUIsLower(headings[i]->text.front())) return false;
+  }
+  const int step = first.baseline - block[index - 1].front()->baseline;
   const PieceLine& row = block[index + 1];
-  const auto in_next_list = std::ranges::count_if(row, [&](auto* piece) { return piece->box.left > fold; });
-  return (heading.bold || step > min_section_step * median_step(block)) && in_next_list > 1 &&
+  const auto in_next_list = std::ranges::count_if(row, [&](auto* piece) { return piece->box.left > folds.front(); });
+  return (first.bold || step > min_section_step * median_step(block)) && in_next_list > 1 &&
          in_next_list < std::ssize(row);
 }
 
@@ -151,7 +155,7 @@ std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> f
   std::vector<TableBlock> lists;
   std::size_t first = 0;
   for (std::size_t next = 1; next <= block.size(); ++next) {
-    if (next < block.size() && !begins_section(block, next, folds.front())) continue;
+    if (next < block.size() && !begins_section(block, next, folds)) continue;
     TableBlock rest(block.begin() + first, block.begin() + next);
     for (const int fold : folds) {
       lists.push_back(side_of(rest, fold, true));
@@ -237,6 +241,18 @@ std::optional<std::size_t> line_around_prose(const TableBlock& stack, const Piec
     if (i > 0 && std::ranges::any_of(prose, is_inside)) return i;
   }
   return {};
+}
+
+// Its last word stands at the outer edge. A heading begins with its column or is centred over it, unless it is one of
+// figures.
+bool begins_with_running_head(const TableBlock& stack, std::span<const int> gutters, std::span<const RLINE> rules) {
+  if (stack.size() < 2 || gutters.empty() || stack.front().size() < 2) return false;
+  const BlockColumn column = columns_of({stack.begin() + 1, stack.end()}, gutters).back();
+  const std::vector<int> row_rules = row_rules_in(bounds_of(stack), rules);
+  const TextPiece& last = *stack.front().back();
+  return !row_rules.empty() && row_rules.front() < stack[1].front()->baseline && !column.pieces.empty() &&
+         !column.holds_figures() && last.box.left - column.left() > last.size &&
+         last.box.centre_x() - bounds_of(column.pieces).centre_x() > last.size;
 }
 
 }  // namespace zelk

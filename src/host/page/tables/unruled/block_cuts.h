@@ -15,7 +15,8 @@ TableBlock side_of(const TableBlock& block, int cut, bool left);
 // Where a price list, an index, a glossary or a list of facts goes on in further columns of the same make.
 std::vector<int> folds_of(const TableBlock& block);
 
-// The lists between the folds, one after the other. Those above a heading over all of them come first.
+// The lists between the folds, one after the other. Those above a heading over all of them, or above headings that stand
+// level over each, come first.
 std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> folds);
 
 // A table often stands beside the text of another column, whose lines meet its rows only by chance: now a little above
@@ -35,5 +36,8 @@ std::optional<std::size_t> widest_break(const TableBlock& stack);
 // The address beside an invoice's number and date would lie within a table of these and of the wider items below, and
 // be torn up into its cells. Answers the line that would take it in.
 std::optional<std::size_t> line_around_prose(const TableBlock& stack, const Pieces& prose);
+
+// Whether the first line is a running head, such as the guide words of a dictionary, and a rule parts it from the rest.
+bool begins_with_running_head(const TableBlock& stack, std::span<const int> gutters, std::span<const RLINE> rules);
 
 }  // namespace zelk

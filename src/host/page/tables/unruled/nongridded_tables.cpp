@@ -10,6 +10,7 @@
 
 #include "host/page/facing_pages.h"
 #include "host/page/tables/ruled/table_finder.h"
+#include "host/page/tables/unruled/block_columns.h"
 #include "host/page/tables/unruled/table_blocks.h"
 #include "host/services/settings.h"
 
@@ -333,17 +334,44 @@ std::vector<TableBlock> sums_apart_from_labels(const Pieces& pieces) {
   return blocks;
 }
 
-std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one) {
+// Facing pages have tables of their own, and so have boxes that stand side by side on a data sheet. A box of fewer rows
+// may be a cell or the field of a form, and a table may have its headings or sums outside the only box.
+std::vector<Pieces> parts_with_own_tables(const CPage& page, Pieces pieces, std::span<const tagRECT> frames) {
+  std::vector<Pieces> parts;
+  const auto take_out = [&](auto is_inside) {
+    const auto inside = std::ranges::stable_partition(pieces, std::not_fn(is_inside));
+    parts.emplace_back(inside.begin(), inside.end());
+    pieces.erase(inside.begin(), inside.end());
+  };
+  if (const std::optional<int> fold = find_fold(page)) take_out([&](auto* piece) { return piece->box.left >= *fold; });
+  std::vector<tagRECT> from_the_smallest(frames.begin(), frames.end());
+  std::ranges::stable_sort(from_the_smallest, {}, &tagRECT::area);
+  for (const tagRECT& frame : from_the_smallest) {
+    const auto is_inside = [&](const TextPiece* piece) {
+      return frame.contains_pixel(piece->box.centre_x(), piece->box.centre_y());
+    };
+    const auto is_beside = [&](const tagRECT& other) {
+      return frame.v_overlap(other) > 0 && frame.h_overlap(other) <= 0;
+    };
+    if (std::ranges::none_of(frames, is_beside)) continue;
+    Pieces inside;
+    std::ranges::copy_if(pieces, std::back_inserter(inside), is_inside);
+    const auto is_row = [](const PieceLine& line) { return line.size() > 1; };
+    if (std::ranges::count_if(lines_of(std::move(inside)), is_row) >= min_table_rows) take_out(is_inside);
+  }
+  parts.push_back(std::move(pieces));
+  return parts;
+}
+
+std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one, std::span<const tagRECT> frames) {
   const std::vector<TextPiece> all_pieces = text_pieces(page);
   Pieces pieces;
   for (const TextPiece& piece : all_pieces) {
     if (may_hold_table(page, piece.zone)) pieces.push_back(&piece);
   }
-  const int fold = find_fold(page).value_or(std::numeric_limits<int>::max());
-  const auto second_page = std::ranges::stable_partition(pieces, [&](auto* piece) { return piece->box.left < fold; });
-  std::vector<TableBlock> blocks = find_table_blocks({pieces.begin(), second_page.begin()}, page.lines());
-  std::ranges::move(find_table_blocks({second_page.begin(), second_page.end()}, page.lines()),
-                    std::back_inserter(blocks));
+  std::vector<TableBlock> blocks;
+  for (const Pieces& part : parts_with_own_tables(page, pieces, frames))
+    std::ranges::move(find_table_blocks(part, page.lines()), std::back_inserter(blocks));
   for (TableBlock& block : blocks) leave_out_sideways_headings(page, block);
   for (const CZone& zone : page.ocr_zones()) {
     if (PieceLine headings = headings_over(zone, pieces); !headings.empty()) blocks.push_back({std::move(headings)});
@@ -371,12 +399,12 @@ std::vector<FoundTable> find_tables(const CPage& page, bool exactly_one) {
 
 bool kRecGetNongriddedTableDetect() { return sts_DecompTableDetectFlags != ruled_tables_only; }
 
-RECERR FindNonGriddedTables(CPage& page, PageDescriptor descriptor) {
+RECERR FindNonGriddedTables(CPage& page, PageDescriptor descriptor, std::span<const tagRECT> frames) {
   if (descriptor.tables == PageDescriptor::Expect::none) return RECERR::ok;
   const bool exactly_one = descriptor.tables == PageDescriptor::Expect::one;
   if (exactly_one && std::ranges::count(page.ocr_zones(), ZONETYPE::table, &CZone::type) > 0) return RECERR::ok;
   join_labels_to_grids(page);
-  for (const FoundTable& table : find_tables(page, exactly_one)) make_table(page, table);
+  for (const FoundTable& table : find_tables(page, exactly_one, frames)) make_table(page, table);
   return RECERR::ok;
 }
 

@@ -1,6 +1,9 @@
 // Tables without a grid: with no rules at all, or with rules of one direction only.
 #pragma once
 
+#include <span>
+
+#include "host/base/box.h"
 #include "host/page/descriptor.h"
 #include "host/services/errors.h"
 
@@ -16,7 +19,7 @@ bool kRecGetNongriddedTableDetect();
 
 // Finds them among the letters of a recognised page. Each becomes a table zone, in the place of the text zones that
 // held its columns. A descriptor that expects one table gets one: the largest, or else all of the page's text. The
-// zones are no longer in reading order then.
-RECERR FindNonGriddedTables(CPage& page, PageDescriptor descriptor);
+// zones are no longer in reading order then. No table reaches across the `frames` on the page.
+RECERR FindNonGriddedTables(CPage& page, PageDescriptor descriptor, std::span<const tagRECT> frames = {});
 
 }  // namespace zelk

@@ -209,6 +209,25 @@ struct Surroundings {
   Pieces prose;
 };
 
+void collect_tables(const TableBlock& stack, const Surroundings& page, std::vector<TableBlock>& tables);
+
+// `lists` holds the lists of one section after those of the other, `count` of them each. A section of few rows may show
+// too little of a table, but is one if its list is one from top to bottom.
+void collect_lists(std::span<const TableBlock> lists, std::size_t count, const Surroundings& page,
+                   std::vector<TableBlock>& tables) {
+  for (std::size_t i = 0; i < lists.size(); ++i) {
+    const std::size_t found = tables.size();
+    collect_tables(lists[i], page, tables);
+    if (tables.size() > found) continue;
+    TableBlock whole;
+    for (std::size_t section = i % count; section < lists.size(); section += count)
+      whole.insert(whole.end(), lists[section].begin(), lists[section].end());
+    const std::vector<int> gutters = find_gutters(whole);
+    const auto first = std::ranges::find_if(lists[i], [&](const PieceLine& line) { return is_row(line, gutters); });
+    if (first != lists[i].end() && is_table(whole, gutters, page.rules)) tables.emplace_back(first, lists[i].end());
+  }
+}
+
 // Each part of a stack that is cut is judged anew, by its own gutters.
 void collect_tables(const TableBlock& stack, const Surroundings& page, std::vector<TableBlock>& tables) {
   const std::vector<int> gutters = find_gutters(stack);
@@ -219,6 +238,8 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
     collect_tables({stack.begin(), stack.begin() + cut}, page, tables);
     collect_tables({stack.begin() + cut, stack.end()}, page, tables);
   };
+  if (begins_with_running_head(stack, gutters, page.rules))
+    return collect_tables({stack.begin() + 1, stack.end()}, page, tables);
   // The head, the items and the sums of a receipt each have columns of their own, and no gutter runs through them all.
   if (const std::optional<std::size_t> cut = gutters.empty() ? widest_break(stack) : std::nullopt)
     return collect_above_and_below(*cut);
@@ -228,7 +249,7 @@ void collect_tables(const TableBlock& stack, const Surroundings& page, std::vect
   if (runs.size() != 1 || runs.front().size() < stack.size()) {
     for (const TableBlock& run : runs) collect_tables(run, page, tables);
   } else if (const std::vector<int> folds = folds_of(stack); !folds.empty()) {
-    for (const TableBlock& list : lists_of(stack, folds)) collect_tables(list, page, tables);
+    collect_lists(lists_of(stack, folds), folds.size() + 1, page, tables);
   } else if (is_table(stack, gutters, page.rules)) {
     if (const std::optional<int> cut = edge_of_next_column(stack, gutters, page.prose))
       return collect_from_both_sides(*cut);

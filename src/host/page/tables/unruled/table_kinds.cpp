@@ -70,17 +70,17 @@ bool has_bold_heading(const TableBlock& block) {
   return std::ranges::all_of(block[0], &TextPiece::bold) && std::ranges::none_of(block[1], &TextPiece::bold);
 }
 
-// The lines of two poems, or the lists under "What went well" and "What did not" on a slide, are phrases of about the
-// same length.
+// The lines of two poems, the lists under "What went well" and "What did not" on a slide, or the columns of a
+// dictionary are phrases of about the same length, but for the last words of those that wrap.
 bool are_lists_of_phrases(std::span<const BlockColumn> columns) {
   constexpr double max_length_ratio = 1.5;
   constexpr int min_words = 3;
+  constexpr double min_share = 0.6;
   const auto is_phrase = [](const TextPiece* piece) { return piece->word_count() >= min_words; };
   const double first = columns.front().mean_length();
   const double last = columns.back().mean_length();
   return columns.size() == 2 && std::max(first, last) <= max_length_ratio * std::min(first, last) &&
-         std::ranges::all_of(columns,
-                             [&](const BlockColumn& column) { return column.share(is_phrase) >= min_full_share; });
+         std::ranges::all_of(columns, [&](const BlockColumn& column) { return column.share(is_phrase) >= min_share; });
 }
 
 // The scales on both sides of a chart run up the page in even steps.
