@@ -372,7 +372,7 @@ TEST(PdfPages, KeepTheTextOfBoxesInManyColours) {
       "0 .6 1 rg 20 30 150 100 re f .3 g 190 30 150 100 re f ";
   const std::string text = "0 g " + pdf_text(40, 210, "Friday evening") + pdf_text(210, 210, "Saturday at noon") +
                            pdf_text(40, 80, "Sunday morning") + ".9 .1 .1 rg " + pdf_text(210, 80, "Closed on Monday");
-  EXPECT_EQ(words_of(*read({boxes + text + "Q "})), "Friday evening Sunday morning Saturday at noon Closed on Monday ");
+  EXPECT_EQ(words_of(*read({boxes + text + "Q "})), "Friday evening Saturday at noon Sunday morning Closed on Monday ");
 }
 
 TEST(PdfPages, KeepShortLinesAtTheEdgesOfAPhotograph) {

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <optional>
 #include <vector>
 
 #include "host/page/page.h"
@@ -12,7 +11,8 @@ namespace zelk {
 namespace {
 
 constexpr int min_column_lines = 3;
-constexpr double min_gap = 0.85;  // in sizes; the words of a headline stand up to 0.65 apart, two headlines 1.05 and more
+// In sizes. The words of drawn headlines stood up to 0.65 apart, two headlines 1.05 and more.
+constexpr double min_gap = 0.85;
 
 struct TextColumn {
   tagRECT box;

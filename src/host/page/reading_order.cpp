@@ -83,7 +83,7 @@ bool is_short_text(const PageBlock& block) {
 }
 
 // A short heading stands at the left of its paragraph and begins on the same line, as in a report or a list of terms. A
-// note at the right, such as the names in the minutes of a meeting, may stand beside any line.
+// note at the right, such as the names in the minutes of a meeting or an answer to choose, may stand beside any line.
 bool has_side_notes(BlockSpan band) {
   constexpr int max_lines = 2;
   const PageBlock* text =
@@ -140,7 +140,7 @@ class PageReader {
   // A running foot under the left column is no part of it. The caption of a picture is, which may stand as far below
   // the text, but hardly in the margin. A page number may stand higher, where a small page lies on larger paper.
   bool is_page_foot(BlockSpan above, BlockSpan last) const {
-    constexpr double min_gap = 2.5;       // in heights of the foot
+    constexpr double min_gap = 1.7;       // in heights of the foot
     constexpr int widest_number = 4;      // in heights as well
     constexpr double highest_foot = 0.9;  // of the page's height
     const tagRECT foot = box_of(last);
@@ -255,6 +255,16 @@ class PageReader {
            std::abs(box_of(below).centre_x() - box.centre_x()) > line_;
   }
 
+  // "Starters" may stand a little higher than "Drinks" over the next column, and heads no more than its own.
+  bool has_heading_beside(const PageBlock& block, BlockSpan below) const {
+    const Blocks under = those_in_column(block, below);
+    if (under.empty() || is_large(*under.front())) return false;
+    const int top = under.front()->box.top + line_;
+    return std::ranges::any_of(below, [&](const PageBlock* other) {
+      return other->box.top < top && other->box.h_overlap(block.box) <= 0 && is_large(*other) && is_short_text(*other);
+    });
+  }
+
   // One short text over several columns is the title of them all, unless it is a line of the column that it stands in.
   bool is_title(BlockSpan above, const PageBlock& block, std::span<const BlockSpan> bands_below,
                 const std::vector<Gutter>& gutters) const {
@@ -266,7 +276,7 @@ class PageReader {
     const Blocks over = those_in_column(block, above);
     const Blocks under = those_in_column(block, below);
     if (over.empty()) return !is_running_text(block) || under.empty() || !is_flush(block, box_of(under));
-    if (is_running_text(block)) return false;
+    if (is_running_text(block) || has_heading_beside(block, below)) return false;
     if (is_over_columns && is_flush(block, box_of(over))) return is_heading(above, block, below);
     const int white_below = (under.empty() ? box_of(band_below) : box_of(under)).top - block.box.bottom;
     return 2 * (block.box.top - box_of(over).bottom) >= white_below;
@@ -343,12 +353,13 @@ class PageReader {
     if (box_of(row).left > box.left + line_ || (row_end != band.end() && (*row_end)->box.top < bottom - slack))
       return false;
     const auto is_headline = [&](const PageBlock* block) {
-      return block->begins_with_headline || (is_large(*block) && is_heading(above, *block, below));
+      return block->begins_with_headline ||
+             (is_large(*block) && is_heading(above, *block, below) && !has_heading_beside(*block, below));
     };
     const auto heads = [&](const PageBlock* block) {
       return block->kind == BlockKind::picture || block->kind == BlockKind::frame || is_heading(above, *block, below);
     };
-    return std::ranges::any_of(row, is_headline) ||
+    return is_headline(*std::ranges::min_element(row, {}, [](const PageBlock* block) { return block->box.left; })) ||
            (row.size() > 1 && 2 * std::ranges::count_if(row, heads) > std::ssize(row));
   }
 

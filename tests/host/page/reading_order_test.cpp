@@ -186,6 +186,14 @@ TEST(ReadingOrder, AHeadlineInPiecesStaysOverItsColumns) {
   EXPECT_THAT(reading_order(blocks, page), testing::ElementsAre(0, 1, 2, 3, 4));
 }
 
+// The headings of a menu. White runs across the page over "Starters", which stands a little higher than "Drinks".
+TEST(ReadingOrder, AHeadingHeadsNoColumnThatHasItsOwn) {
+  std::vector<PageBlock> menu{{{0, 0, 300, 200}, 10},   {{50, 250, 200, 280}, 1},  {{0, 300, 300, 500}, 10},
+                              {{500, 0, 800, 220}, 11}, {{550, 285, 700, 315}, 1}, {{500, 335, 800, 555}, 11}};
+  for (PageBlock& block : menu) block.letter_size = block.line_count == 1 ? 30 : 14;
+  EXPECT_THAT(reading_order(menu, page), testing::ElementsAre(0, 1, 2, 3, 4, 5));
+}
+
 RLINE line(int x1, int y1, int x2, int y2) {
   return {.x1 = x1,
           .y1 = y1,

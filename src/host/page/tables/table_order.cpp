@@ -81,7 +81,8 @@ BlockKind kind_of(const CZone& zone) {
 }
 
 struct ZoneBlocks {
-  static constexpr double min_headline = 1.35;  // in sizes of the letters below it
+  static constexpr double min_headline = 1.35;           // in sizes of the letters below it
+  static constexpr double min_heading_over_table = 1.2;  // if it kept the first line of a list
 
   explicit ZoneBlocks(const CPage& page) {
     if (const CImage* image = page.GetImage(IMAGEINDEX::bilevel)) sheet = image->bounds();
@@ -102,8 +103,19 @@ struct ZoneBlocks {
     }
     for (std::size_t i = 0; i < blocks.size(); ++i) {
       blocks[i].letter_size /= std::max(letter_counts[i], 1);
-      blocks[i].begins_with_headline = blocks[i].is_text() && last_sizes[i] > 0 && first_sizes[i] >= min_headline * last_sizes[i];
+      const double min_size = is_cut_off_by_table(blocks[i]) ? min_heading_over_table : min_headline;
+      blocks[i].begins_with_headline =
+          blocks[i].is_text() && last_sizes[i] > 0 && first_sizes[i] >= min_size * last_sizes[i];
     }
+  }
+
+  // The rest of a list may have become a table.
+  bool is_cut_off_by_table(const PageBlock& block) const {
+    return block.line_count == 2 && std::ranges::any_of(blocks, [&](const PageBlock& other) {
+             const int gap = other.box.top - block.box.bottom;
+             return other.kind == BlockKind::table && gap >= 0 && 2 * gap < block.box.height() &&
+                    other.box.h_overlap(block.box) > 0;
+           });
   }
 
   tagRECT sheet;

@@ -461,15 +461,18 @@ TEST(NongriddedTables, TwoPoemsSideBySideAreNoTable) {
   EXPECT_NE(typed.found().front(), '{') << typed.layout();
 }
 
-TEST(NongriddedTables, BoldHeadingsStandOverRowsOrOverTwoListsOfPhrases) {
+TEST(NongriddedTables, BoldHeadingsStandOverRowsListsOfPhrasesOrEntriesOfACatalogue) {
   const std::tuple<Lines, Lines, bool> pages[] = {
       {{u"Task", u"Paint the hall", u"Mow the lawn"}, {u"Who", u"Ravi", u"Tom"}, true},
       {{u"What went well", u"Sales up by 12%", u"Two new shops"},
        {u"What did not", u"Late in May", u"The site was slow"},
+       false},
+      {{u"Spade", u"It digs. It has an ash grip.", u"12.50"},
+       {u"Fork", u"Best for dry and hard soil.", u"9.95 each"},
        false}};
   for (const auto& [first, second, is_table] : pages) {
     ColumnPage typed;
-    typed.zone(0, 0, first).zone(20, 0, second);
+    typed.zone(0, 0, first).zone(30, 0, second);
     for (LETTER& letter : typed.page.GetText()) {
       if (letter.top < 120) letter.style.set(LetterStyle::bold);
     }

@@ -15,8 +15,8 @@ TableBlock side_of(const TableBlock& block, int cut, bool left);
 // Where a price list, an index, a glossary or a list of facts goes on in further columns of the same make.
 std::vector<int> folds_of(const TableBlock& block);
 
-// The lists between the folds, one after the other. Those above a heading over all of them, or above headings that stand
-// level over each, come first.
+// The lists between the folds, one after the other. Those above a heading over all of them, or above level headings
+// over each, come first.
 std::vector<TableBlock> lists_of(const TableBlock& block, std::span<const int> folds);
 
 // A table often stands beside the text of another column, whose lines meet its rows only by chance: now a little above

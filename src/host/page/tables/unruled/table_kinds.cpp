@@ -66,8 +66,15 @@ bool has_text_beside_list(const TableBlock& block, std::span<const int> gutters)
   return run_on >= min_entries_run_on;
 }
 
-bool has_bold_heading(const TableBlock& block) {
-  return std::ranges::all_of(block[0], &TextPiece::bold) && std::ranges::none_of(block[1], &TextPiece::bold);
+// Two entries of a catalogue may begin like a table: their names are bold and stand level. But both hold sentences.
+bool has_bold_heading(const TableBlock& block, std::span<const BlockColumn> columns) {
+  constexpr int min_words = 5;
+  const auto has_full_stop = [](const TextPiece* piece) {
+    return piece->word_count() >= min_words &&
+           (piece->text.ends_with(u'.') || piece->text.find(u". ") != piece->text.npos);
+  };
+  return std::ranges::all_of(block[0], &TextPiece::bold) && std::ranges::none_of(block[1], &TextPiece::bold) &&
+         !std::ranges::all_of(columns, [&](const BlockColumn& column) { return column.share(has_full_stop) > 0; });
 }
 
 // The lines of two poems, the lists under "What went well" and "What did not" on a slide, or the columns of a
@@ -156,7 +163,7 @@ bool is_table_of_texts(const TableBlock& block, std::span<const int> gutters, st
   if (columns.size() > 2 && has_numbers_in_some(columns)) return true;
   if (std::ranges::all_of(columns, &BlockColumn::is_running_text)) return false;
   if (are_lists_of_phrases(columns)) return false;
-  if (has_bold_heading(block)) return true;
+  if (has_bold_heading(block, columns)) return true;
   // The last lines of a justified paragraph, beside a heading and below the date of a newsletter, have wide gaps too.
   const auto has_one_piece = [](const BlockColumn& column) { return column.pieces.size() == 1; };
   if (columns.size() != 2) return !has_even_pitch(columns) && std::ranges::none_of(columns, has_one_piece);
