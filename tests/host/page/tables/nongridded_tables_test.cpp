@@ -337,6 +337,9 @@ TEST(NongriddedTables, AnswersAreReadAsTheirMarksCount) {
   ColumnPage down;
   down.zone(0, 0, {u"A. Tin", u"B. Lead", u"C. Zinc"}).zone(20, 0, {u"D. Iron", u"E. Gold", u"F. Silver"});
   EXPECT_EQ(down.found(), "[A. Tin/B. Lead/C. Zinc][D. Iron/E. Gold/F. Silver]");
+  ColumnPage sentence;
+  sentence.zone(0, 0, {u"(a) tin;   (b) zinc;   (c) lead", u"(a) iron;   (b) gold;   (c) silver"});
+  EXPECT_EQ(sentence.found().front(), '[');
 }
 
 TEST(NongriddedTables, RowsAreKnownByTheirLabelsPricesAndShortEntries) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "host/language/character_classes.h"
 #include "host/page/tables/unruled/addresses.h"
@@ -102,11 +103,13 @@ MarkOrder mark_order(const TableBlock& block, std::span<const int> gutters) {
   int down = 0;
   for (const PieceLine& line : block) {
     int before = 0;
+    bool runs_on = false;  // as a sentence does: "(a) the buyer; (b) the seller", with wide spaces in a typewriter face
     for (const TextPiece* piece : line) {
       const int mark = mark_of(*piece);
+      const bool is_in_sentence = std::exchange(runs_on, piece->text.ends_with(u';') || piece->text.ends_with(u','));
       if (mark == 0) continue;
       int& last = above[column_of(*piece, gutters)];
-      along += mark > 1 && mark == before + 1;
+      along += mark > 1 && mark == before + 1 && !is_in_sentence;
       down += mark > 1 && mark == last + 1;
       before = last = mark;
     }
