@@ -34,6 +34,7 @@
 #include "engine/recognition/core/passes/signs/daggers.h"
 #include "engine/recognition/core/passes/signs/numero_signs.h"
 #include "engine/recognition/core/passes/signs/typed_marks.h"
+#include "engine/recognition/core/passes/signs/ordinal_signs.h"
 #include "engine/recognition/core/passes/stops/amount_marks.h"
 #include "engine/recognition/core/passes/stops/greek_dots.h"
 #include "engine/recognition/core/passes/stops/heavy_stops.h"
@@ -114,6 +115,17 @@ const Correction<const CorePage> look_alikes[] = {
      [](const CorePage& page) {
        if (GlobalInfo::lang_isnt_latin() && in_alphabet(GlobalInfo::nonlatin_lang(), u'№'))
          restore_numero_signs(page.regions);
+     }},
+    // What belongs to a number?
+    {"restore_raised_endings",
+     [](const CorePage& page) {
+       for (const LANGUAGES language : {LANGUAGES::spanish, LANGUAGES::portuguese, LANGUAGES::brazilian}) {
+         if (page.languages.contains(language)) return restore_raised_endings(page.regions);
+       }
+     }},
+    {"restore_greek_numbers",
+     [](const CorePage& page) {
+       if (is_read_as(LANGUAGES::greek)) restore_greek_numbers(page.regions);
      }},
     // An O or a zero?
     {"judge_rings", judge_rings},

@@ -21,6 +21,7 @@
 #include "engine/recognition/core/passes/rings/rings.h"
 #include "engine/recognition/core/passes/signs/currency_signs.h"
 #include "engine/recognition/core/passes/signs/typed_marks.h"
+#include "engine/recognition/core/passes/signs/ordinal_signs.h"
 #include "engine/recognition/core/passes/stops/amount_marks.h"
 #include "engine/recognition/core/passes/stops/greek_dots.h"
 #include "engine/recognition/core/passes/stops/heavy_stops.h"
@@ -153,6 +154,38 @@ TEST(Rings, AreToldByTheirWordAndItsWidths) {
     POLY_BASE_ILIST regions = line.regions();
     judge_rings(CorePage(regions));
     EXPECT_EQ(path_of(line).back(), expected) << is_typewritten;
+  }
+}
+
+// The last letter is drawn by its bars: "º" has one at the top, the bottom and either side, "ª" none at the upper left.
+TEST(OrdinalSigns, AreToldByTheirStrokesBehindAStop) {
+  const I2BOX top{21, 14, 31, 16};
+  const I2BOX middle{21, 18, 31, 20};
+  const I2BOX bottom{21, 22, 31, 24};
+  const I2BOX left{21, 14, 23, 24};
+  const I2BOX right{29, 14, 31, 24};
+  for (const auto& [read, strokes, expected] :
+       {std::tuple(u"7.°", std::vector{top, left, right, bottom}, u"7.º"),
+        {u"n.2", std::vector{top, left, right, bottom}, u"n.º"},
+        {u"n.2", std::vector{top, right, bottom}, u"n.2"},  // a footnote
+        {u"D.a", std::vector{top, middle, right, bottom}, u"D.ª"},
+        {u"D.a", std::vector{I2BOX{21, 20, 31, 22}, I2BOX{21, 28, 31, 30}, I2BOX{29, 20, 31, 30}}, u"D.a"},
+        {u"n.\"", std::vector{top}, u"n.\""}}) {
+    std::vector<I2BOX> boxes{{2, 20, 12, 30}, {15, 27, 18, 30}};
+    boxes.insert(boxes.end(), strokes.begin(), strokes.end());
+    Lattice line(read, boxes);
+    choose_first_choices(line);
+    restore_raised_endings(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
+TEST(OrdinalSigns, FollowGreekNumbersButNoLetterThatLostItsVowel) {
+  for (const auto& [read, expected] : {std::pair(u"Α',", u"Α΄,"), {u"σ'", u"σ'"}, {u"ΑΒ'", u"ΑΒ'"}}) {
+    Lattice line(read);
+    choose_first_choices(line);
+    restore_greek_numbers(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
   }
 }
 

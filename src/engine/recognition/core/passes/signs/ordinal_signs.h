@@ -1,0 +1,15 @@
+// The small signs behind an ordinal number or an abbreviation look like other, commoner ones: "7.º" was read as "7.°" or
+// "7.2", "Dr.ª" as "Dr.a" and the Greek "Α΄" as "Α'".
+#pragma once
+
+#include "engine/geometry/outline/outline_node.h"
+
+namespace zelk {
+
+// Reads what is set high behind a full stop as "º" or "ª".
+void restore_raised_endings(const POLY_BASE_ILIST& regions);
+
+// Reads the tick behind a lone letter as "΄", unless the letter may have lost its vowel, as in "σ' αυτό".
+void restore_greek_numbers(const POLY_BASE_ILIST& regions);
+
+}  // namespace zelk
