@@ -157,6 +157,26 @@ TEST(Rings, AreToldByTheirWordAndItsWidths) {
   }
 }
 
+// Here all characters are as wide, and a zero has a stroke in its middle.
+TEST(Rings, AreLettersWithoutTheInkThatZerosHave) {
+  for (const auto& [drawn, read, expected] : {std::tuple(u"OX4", u"0X4", u"OX4"), {u"9R0", u"9RO", u"9R0"}}) {
+    const std::u16string numbers = u"100 200 305 400 ";
+    std::vector<I2BOX> boxes;
+    for (int left = 2; const char16_t ch : numbers + drawn) {
+      if (ch != u' ') boxes.emplace_back(left, 10, left + 13, ch == u'0' ? 12 : 30);
+      for (const int stroke : {0, 5, 10}) {
+        if (ch == u'0') boxes.emplace_back(left + stroke, 12, left + stroke + 3, 30);
+      }
+      left += 20;
+    }
+    Lattice line(numbers + read, boxes);
+    choose_first_choices(line);
+    POLY_BASE_ILIST regions = line.regions();
+    judge_rings(CorePage(regions));
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
 // The last letter is drawn by its bars: "º" has one at the top, the bottom and either side, "ª" none at the upper left.
 TEST(OrdinalSigns, AreToldByTheirStrokesBehindAStop) {
   const I2BOX top{21, 14, 31, 16};

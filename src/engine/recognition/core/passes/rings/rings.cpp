@@ -111,7 +111,10 @@ class WidthEstimate {
 // The rings of a font's clear words and numbers.
 class RingsOfFont {
  public:
-  void add_zero(const CLUMPGRP& ring) { zeros_.push_back(width_over_height(ring.box)); }
+  void add_zero(const CLUMPGRP& ring) {
+    zeros_.push_back(width_over_height(ring.box));
+    inked_zeros_ += has_ink_inside(ring);
+  }
   void add_letter(const CLUMPGRP& ring) { letters_.push_back(width_over_height(ring.box)); }
   void sort() {
     std::ranges::sort(zeros_);
@@ -120,6 +123,16 @@ class RingsOfFont {
 
   std::optional<Width> zero() const { return usual(zeros_); }
   std::optional<Width> letter() const { return usual(letters_); }
+
+  // Where zeros have ink inside, a ring without any is a letter. Until one is seen, ink speaks for a zero.
+  double by_ink(const CLUMPGRP& ring) const {
+    constexpr double expected = 0.15;  // of the zeros
+    constexpr double weight = 0.3;     // in zeros, of what is expected
+    constexpr double share_of_letters = 0.02;
+    const double share = (inked_zeros_ + weight * expected) / (static_cast<double>(zeros_.size()) + weight);
+    if (has_ink_inside(ring)) return std::log(share_of_letters / share);
+    return zeros_.empty() ? 0 : std::log((1 - share_of_letters) / (1 - share));
+  }
 
  private:
   static constexpr std::size_t min_rings = 4;
@@ -135,6 +148,7 @@ class RingsOfFont {
 
   std::vector<double> zeros_;
   std::vector<double> letters_;
+  int inked_zeros_ = 0;
 };
 
 // The characters of a reading.
@@ -250,7 +264,7 @@ class Judge {
     const Run run(word, at);
     if (is_hexadecimal(word, at) || (run.figures > 0 && follows_in_row_of_three(run, at))) return -sure;
     const CLUMPGRP& ring = *word.pairs[at].group;
-    const double by_print = by_width(group, word, at) + by_classifiers(ring) - (has_ink_inside(ring) ? 2 : 0);
+    const double by_print = by_width(group, word, at) + by_classifiers(ring) + fonts_[group.font].by_ink(ring);
     if (run.figures + run.capitals + run.small_letters == 0) {
       // As the Portuguese article, and the Russian "ООО" before the name of a firm.
       if (std::ranges::count_if(word.text, ChrUIsAlNum) == 1 || std::ranges::all_of(word.text, is_ring))
@@ -444,26 +458,36 @@ class Judge {
     return widths;
   }
 
+  // A typewriter's O is as wide as its zero or a little wider. Its other letters tell nothing.
+  static double by_typed_zeros(double seen, const Width& zero) {
+    constexpr double max_weight = 4;
+    constexpr Width letter_beside_zero{0.05, 0.12};
+    const Width letter{zero.log + letter_beside_zero.log, std::hypot(zero.deviation, letter_beside_zero.deviation)};
+    return std::clamp(letter.likelihood_of_letter(seen) - zero.likelihood_of_zero(seen), -max_weight, max_weight);
+  }
+
   // The word may be in the usual face of the page or in another, so that whichever fits better counts.
   double by_width(const WORDGRP& group, const Word& word, std::size_t at) {
     constexpr double max_weight = 8;
-    constexpr double max_weight_in_number = 4;  // a worn zero may gain some width
+    constexpr double max_weight_in_number = 4;  // a worn zero may gain some width, unless the others show how much
     constexpr double share_if_typed = 0.4;
     const RingsOfFont& rings = fonts_[group.font];
+    const double seen = width_over_height(word.pairs[at].group->box);
+    const bool is_fixed_pitch = font_mgr.is_font_fixed_pitch(group.font);
+    if (is_fixed_pitch && rings.zero()) return by_typed_zeros(seen, *rings.zero());
     const auto [own_letter, own_zero] = own_widths(word);
     std::vector<Width> letters = known({own_letter, rings.letter()});
     std::vector<Width> zeros = known({own_zero, rings.zero()});
     if (letters.empty() && zeros.empty()) return 0;
     if (letters.empty()) letters = shifted(zeros, -zero_beside_letter.log);
     if (zeros.empty()) zeros = shifted(letters, zero_beside_letter.log);
-    const double seen = width_over_height(word.pairs[at].group->box);
     const auto of_letter = [&](const Width& width) { return width.likelihood_of_letter(seen); };
     const auto of_zero = [&](const Width& width) { return width.likelihood_of_zero(seen); };
     const double odds =
         of_letter(std::ranges::max(letters, {}, of_letter)) - of_zero(std::ranges::max(zeros, {}, of_zero));
-    const double limit = std::ranges::none_of(word.text, is_other_letter) ? max_weight_in_number : max_weight;
-    const bool is_typed =
-        font_mgr.is_font_fixed_pitch(group.font) || (odds < 0 && is_evenly_spaced(word, Run(word, at)));
+    const double limit =
+        std::ranges::none_of(word.text, is_other_letter) && !rings.zero() ? max_weight_in_number : max_weight;
+    const bool is_typed = is_fixed_pitch || (odds < 0 && is_evenly_spaced(word, Run(word, at)));
     return std::clamp(odds, -limit, limit) * (is_typed ? share_if_typed : 1);
   }
 
