@@ -41,6 +41,7 @@
 #include "engine/recognition/core/passes/stops/lost_points.h"
 #include "engine/recognition/core/passes/stops/worn_commas.h"
 #include "engine/recognition/core/passes/strokes/bare_stems.h"
+#include "engine/recognition/core/passes/strokes/disputed_shapes.h"
 #include "engine/recognition/core/passes/strokes/figure_slashes.h"
 #include "engine/recognition/core/passes/strokes/low_capitals.h"
 #include "engine/recognition/core/passes/strokes/slashes_and_bars.h"
@@ -127,6 +128,8 @@ const Correction<const CorePage> look_alikes[] = {
      [](const CorePage& page) {
        if (is_read_as(LANGUAGES::greek)) restore_greek_numbers(page.regions);
      }},
+    // A 3 or a 5, and an O or a Q?
+    {"settle_disputed_shapes", [](const CorePage& page) { settle_disputed_shapes(page.regions); }},
     // An O or a zero?
     {"judge_rings", judge_rings},
     // A figure or a currency sign?

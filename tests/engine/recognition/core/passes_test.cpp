@@ -28,6 +28,7 @@
 #include "engine/recognition/core/passes/stops/lost_points.h"
 #include "engine/recognition/core/passes/stops/worn_commas.h"
 #include "engine/recognition/core/passes/strokes/bare_stems.h"
+#include "engine/recognition/core/passes/strokes/disputed_shapes.h"
 #include "engine/recognition/core/passes/strokes/low_capitals.h"
 #include "engine/recognition/core/passes/strokes/slashes_and_bars.h"
 #include "engine/recognition/core/passes/strokes/strokes.h"
@@ -154,6 +155,26 @@ TEST(Rings, AreToldByTheirWordAndItsWidths) {
     POLY_BASE_ILIST regions = line.regions();
     judge_rings(CorePage(regions));
     EXPECT_EQ(path_of(line).back(), expected) << is_typewritten;
+  }
+}
+
+TEST(DisputedShapes, AreToldByTheNeckOfAFigureAndTheTailOfARing) {
+  const I2BOX top{2, 10, 12, 12};
+  const I2BOX bottom{2, 28, 12, 30};
+  const I2BOX left{2, 10, 4, 20};
+  const I2BOX right{10, 10, 12, 30};
+  const I2BOX tail{12, 26, 15, 30};
+  for (const auto& [read, offered, strokes, expected] :
+       {std::tuple(u"5", u'3', std::vector{top, right, bottom}, u"3"),
+        {u"5", u'6', std::vector{top, right, bottom}, u"5"},
+        {u"5", u'3', std::vector{top, left, {2, 18, 12, 20}, {10, 18, 12, 30}, bottom}, u"5"},
+        {u"O", u'Q', std::vector{I2BOX{4, 10, 10, 12}, {2, 12, 4, 28}, {10, 12, 12, 28}, {4, 28, 10, 30}, tail}, u"Q"},
+        {u"O", u'Q', std::vector{I2BOX{4, 10, 10, 12}, {2, 12, 4, 28}, {10, 12, 12, 28}, {4, 28, 10, 30}}, u"O"}}) {
+    Lattice line(read, strokes);
+    insert_choice_into_poset(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 90, offered), line.group(0).choices);
+    choose_first_choices(line);
+    settle_disputed_shapes(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
   }
 }
 

@@ -1,0 +1,11 @@
+// Some faces set the top of a 3 straight, like that of a 5, or give the Q a tail so short that it passes for an O. The
+// classifiers offered both, and took the wrong one: "5394" was read as "5594", and "Quiz" as "Ouiz".
+#pragma once
+
+#include "engine/geometry/outline/outline_node.h"
+
+namespace zelk {
+
+void settle_disputed_shapes(const POLY_BASE_ILIST& regions);
+
+}  // namespace zelk
