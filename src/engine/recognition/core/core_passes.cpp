@@ -142,6 +142,10 @@ const Correction<const CorePage> look_alikes[] = {
     {"restore_daggers", [](const CorePage& page) { restore_daggers(page.regions); }},
     // Was a point taken for a part of a character?
     {"restore_lost_points", [](const CorePage& page) { restore_lost_points(page.regions); }},
+    {"restore_catalan_dots",
+     [](const CorePage& page) {
+       if (page.languages.contains(LANGUAGES::catalan)) restore_catalan_dots(page.regions);
+     }},
     // A 1 or what is left of a 4?
     {"tell_stems_of_fours", [](const CorePage& page) { tell_stems_of_fours(page.regions); }},
     // A point or a comma? The second goes by the figures between them.

@@ -169,7 +169,10 @@ TEST(DisputedShapes, AreToldByTheNeckOfAFigureAndTheTailOfARing) {
         {u"5", u'6', std::vector{top, right, bottom}, u"5"},
         {u"5", u'3', std::vector{top, left, {2, 18, 12, 20}, {10, 18, 12, 30}, bottom}, u"5"},
         {u"O", u'Q', std::vector{I2BOX{4, 10, 10, 12}, {2, 12, 4, 28}, {10, 12, 12, 28}, {4, 28, 10, 30}, tail}, u"Q"},
-        {u"O", u'Q', std::vector{I2BOX{4, 10, 10, 12}, {2, 12, 4, 28}, {10, 12, 12, 28}, {4, 28, 10, 30}}, u"O"}}) {
+        {u"O", u'Q', std::vector{I2BOX{4, 10, 10, 12}, {2, 12, 4, 28}, {10, 12, 12, 28}, {4, 28, 10, 30}}, u"O"},
+        {u"σ", u'Ο', std::vector{I2BOX{4, 20, 10, 22}, {2, 22, 4, 28}, {10, 22, 12, 28}, {4, 28, 10, 30}}, u"ο"},
+        {u"σ", u'Ο', std::vector{I2BOX{4, 20, 15, 24}, {2, 22, 4, 28}, {10, 22, 12, 28}, {4, 28, 10, 30}}, u"σ"},
+        {u"ρ", u'ό', std::vector{I2BOX{2, 12, 12, 30}}, u"ό"}}) {
     Lattice line(read, strokes);
     insert_choice_into_poset(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 90, offered), line.group(0).choices);
     choose_first_choices(line);
@@ -409,6 +412,19 @@ TEST(BareStems, AreNoPartOfALetterWithAPointBeside) {
     };
     std::u16string others = u"235689 0.9 2.3 5.6 8.9 3.2 2l5 6l8 9l0 ";
     EXPECT_EQ(read_bare_stems(others.append(drawn), join), read);
+  }
+}
+
+TEST(CatalanDots, StandBesideTheMiddleOfAStem) {
+  for (const auto& [dot, expected] : {std::pair(I2BOX{7, 23, 10, 26}, u"l·l"), {{7, 27, 10, 30}, u"Ll"}}) {
+    Lattice line(u"l.l", {{2, 10, 5, 30}, dot, {12, 10, 15, 30}});
+    choose_first_choices(line);
+    WORD_CH& reading = *line.region().para().begin()->reading;
+    CLUMPGRP& letter = *line.clump(0).join(line.clump(1).next());
+    const std::vector<GRPNCH> pairs{{&letter, offer(letter, u'L', -1000)}, reading.pairs()[2]};
+    reading.setup(pairs);
+    restore_catalan_dots(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
   }
 }
 

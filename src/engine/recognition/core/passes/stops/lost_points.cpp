@@ -10,6 +10,7 @@
 #include "engine/geometry/outline/chain_outline.h"
 #include "engine/model/clump/candidate.h"
 #include "engine/model/clump/clump.h"
+#include "engine/model/clump/stop_under_arm.h"
 #include "engine/model/font/font_manager.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
@@ -149,6 +150,20 @@ bool is_usual(std::span<const GRPNCH> pairs, std::size_t at, std::u16string_view
   return end - next == 2 || end - next == 3;
 }
 
+// A stem with a dot beside its middle, which has nothing above it or below.
+bool is_stem_with_raised_dot(const CLUMPGRP& group) {
+  const Sublines& lines = group.start->sublines;
+  for (const CLUMP& clump : group.clumps()) {
+    for (const POLY_STEP& mark : only<POLY_STEP>(clump.outlines)) {
+      const I2BOX& box = mark.box;
+      if (lines.known() && is_compact(mark) && box.top > lines.x_line && box.bottom < lines.baseline &&
+          !has_ink(group, {box.left, group.box.top, group.box.right, group.box.bottom}, &mark))
+        return true;
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 void restore_lost_points(const POLY_BASE_ILIST& regions) {
@@ -179,6 +194,18 @@ void restore_lost_points(const POLY_BASE_ILIST& regions) {
         if (text.empty() && knows_points) text = text_with_touching_comma(pair, word, point_width.mean);
       }
       if (!text.empty() && is_usual(pairs, i, text)) read_as(text, pair, reading);
+    }
+  });
+}
+
+void restore_catalan_dots(const POLY_BASE_ILIST& regions) {
+  for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
+    const std::span<GRPNCH> pairs = reading.pairs();
+    for (std::size_t i = 0; i + 1 < pairs.size(); ++i) {
+      const bool has_gap = pairs[i + 1].group && pairs[i + 1].group->is_space();  // that the word closed
+      if (char_of(pairs[i]) == u'L' && char_at(pairs, i + 1 + has_gap) == u'l' &&
+          is_stem_with_raised_dot(*pairs[i].group))
+        read_as(u"l·", pairs[i], reading);
     }
   });
 }

@@ -9,4 +9,7 @@ namespace zelk {
 // Parts such a point from the letter or the 1 that it was read with.
 void restore_lost_points(const POLY_BASE_ILIST& regions);
 
+// Parts the dot of the Catalan "l·l" from the letter before it: "instal·lació" was read as "instaLlació".
+void restore_catalan_dots(const POLY_BASE_ILIST& regions);
+
 }  // namespace zelk

@@ -33,24 +33,50 @@ bool has_neck_of_three(const CLUMPGRP& figure) {
   return sum > leftmost * ink * picture.x_size();
 }
 
-// A ring without a tail has as much ink in its lower right corner as in the upper left one, in italics, too. The
-// difference is up to 0.3 of a corner in some faces.
-bool has_tail(const CLUMPGRP& ring) {
+enum class Corner { lower_right, upper_right };
+
+// A ring has as much ink in one corner as in the one across from it, in italics, too. The difference is up to 0.3 of a
+// corner in some faces.
+bool sticks_out(const CLUMPGRP& ring, Corner corner) {
   constexpr double least_ink = 0.5;  // of the corner
   PIXELS picture;
   ring.render(picture);
   const int right = picture.x_size() - 1;
   const int bottom = picture.y_size() - 1;
-  const int corner = std::max(2, picture.x_size() / 4);
+  const int side = std::max(2, picture.x_size() / 4);
   int pixels = 0;
   int ink = 0;
-  for (int y = 0; y < corner; ++y) {
-    for (int x = 0; x + y < corner; ++x) {
+  for (int y = 0; y < side; ++y) {
+    for (int x = 0; x + y < side; ++x) {
+      const int row = corner == Corner::lower_right ? bottom - y : y;
       ++pixels;
-      ink += picture.is_black(right - x, bottom - y) - picture.is_black(x, y);
+      ink += picture.is_black(right - x, row) - picture.is_black(x, bottom - row);
     }
   }
   return ink >= least_ink * pixels;
+}
+
+// A "ρ" hangs below the line, and an "ό" stands on it.
+bool stands_on_line(const CLUMPGRP& letter) {
+  const Sublines& lines = letter.start->sublines;
+  return lines.known() && letter.box.top < lines.x_line - lines.x_height() / 4 &&
+         letter.box.bottom <= lines.baseline + lines.x_height() / 8;
+}
+
+char16_t settled(const CLUMPGRP& group, char16_t read) {
+  switch (read) {
+    case u'5':
+      return was_offered(group, u'3') && has_neck_of_three(group) ? u'3' : read;
+    case u'O':
+    case u'0':
+      return was_offered(group, u'Q') && sticks_out(group, Corner::lower_right) ? u'Q' : read;
+    case u'σ':
+      return was_offered(group, u'Ο') && !sticks_out(group, Corner::upper_right) ? u'ο' : read;
+    case u'ρ':
+      return was_offered(group, u'ό') && stands_on_line(group) ? u'ό' : read;
+    default:
+      return read;
+  }
 }
 
 }  // namespace
@@ -58,9 +84,9 @@ bool has_tail(const CLUMPGRP& ring) {
 void settle_disputed_shapes(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
     for (GRPNCH& pair : reading.pairs()) {
-      const char16_t ch = char_of(pair);
-      if (ch == u'5' && was_offered(*pair.group, u'3') && has_neck_of_three(*pair.group)) read_as(u"3", pair, reading);
-      if (is_one_of(ch, u"O0") && was_offered(*pair.group, u'Q') && has_tail(*pair.group)) read_as(u"Q", pair, reading);
+      const char16_t read = char_of(pair);
+      const char16_t seen = read == u' ' ? read : settled(*pair.group, read);
+      if (seen != read) read_as({&seen, 1}, pair, reading);
     }
   });
 }
