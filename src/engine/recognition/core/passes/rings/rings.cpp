@@ -124,13 +124,14 @@ class RingsOfFont {
   std::optional<Width> zero() const { return usual(zeros_); }
   std::optional<Width> letter() const { return usual(letters_); }
 
-  // Where zeros have ink inside, a ring without any is a letter. Until one is seen, ink speaks for a zero.
+  // Where zeros have ink inside, a ring without any is a letter. Ink speaks for a zero in any case: one in a typewriter
+  // face may stand amid other print.
   double by_ink(const CLUMPGRP& ring) const {
-    constexpr double expected = 0.15;  // of the zeros
+    constexpr double expected = 0.15;  // of the zeros of any face
     constexpr double weight = 0.3;     // in zeros, of what is expected
     constexpr double share_of_letters = 0.02;
     const double share = (inked_zeros_ + weight * expected) / (static_cast<double>(zeros_.size()) + weight);
-    if (has_ink_inside(ring)) return std::log(share_of_letters / share);
+    if (has_ink_inside(ring)) return std::log(share_of_letters / std::max(share, expected));
     return zeros_.empty() ? 0 : std::log((1 - share_of_letters) / (1 - share));
   }
 

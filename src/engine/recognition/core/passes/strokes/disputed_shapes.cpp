@@ -15,10 +15,10 @@ bool was_offered(const CLUMPGRP& group, char16_t ch) {
   return std::ranges::any_of(group.choices, [&](const CLASS_CH& choice) { return choice.is(ch); });
 }
 
-// A 5 has its neck, between the top and the bowl, on the left. Its ink lies at 0.35 of the width at most, and that of a
-// 3 at 0.4 or more.
+// A 5 has its neck, between the top and the bowl, on the left. Its ink lies at 0.35 of the width at most, or 0.48 in
+// italics, and that of a 3 that was taken for a 5 at 0.55 or more.
 bool has_neck_of_three(const CLUMPGRP& figure) {
-  constexpr double leftmost = 0.45;
+  constexpr double leftmost = 0.52;
   PIXELS picture;
   figure.render(picture);
   const int height = picture.y_size();
