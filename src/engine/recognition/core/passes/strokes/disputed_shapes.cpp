@@ -36,7 +36,7 @@ bool has_neck_of_three(const CLUMPGRP& figure) {
 enum class Corner { lower_right, upper_right };
 
 // A ring has as much ink in one corner as in the one across from it, in italics, too. The difference is up to 0.3 of a
-// corner in some faces.
+// corner in some faces. On worn receipts it may be more.
 bool sticks_out(const CLUMPGRP& ring, Corner corner) {
   constexpr double least_ink = 0.5;  // of the corner
   PIXELS picture;
@@ -63,12 +63,13 @@ bool stands_on_line(const CLUMPGRP& letter) {
          letter.box.bottom <= lines.baseline + lines.x_height() / 8;
 }
 
-char16_t settled(const CLUMPGRP& group, char16_t read) {
+char16_t settled(const CLUMPGRP& group, char16_t read, bool may_have_q) {
   switch (read) {
     case u'5':
       return was_offered(group, u'3') && has_neck_of_three(group) ? u'3' : read;
     case u'O':
     case u'0':
+      if (!may_have_q) return read;
       return was_offered(group, u'Q') && sticks_out(group, Corner::lower_right) ? u'Q' : read;
     case u'σ':
       return was_offered(group, u'Ο') && !sticks_out(group, Corner::upper_right) ? u'ο' : read;
@@ -83,9 +84,12 @@ char16_t settled(const CLUMPGRP& group, char16_t read) {
 
 void settle_disputed_shapes(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
+    // A worn zero or O may seem to have a tail, but hardly in a word that needs one.
+    const auto is_other_letter = [](char16_t ch) { return ChrUIsAlpha(ch) && ch != u'O'; };
+    const bool may_have_q = !reading.from_dictionary() && std::ranges::any_of(reading.string(), is_other_letter);
     for (GRPNCH& pair : reading.pairs()) {
       const char16_t read = char_of(pair);
-      const char16_t seen = read == u' ' ? read : settled(*pair.group, read);
+      const char16_t seen = read == u' ' ? read : settled(*pair.group, read, may_have_q);
       if (seen != read) read_as({&seen, 1}, pair, reading);
     }
   });
