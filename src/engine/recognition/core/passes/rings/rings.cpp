@@ -470,12 +470,14 @@ class Judge {
   // The word may be in the usual face of the page or in another, so that whichever fits better counts.
   double by_width(const WORDGRP& group, const Word& word, std::size_t at) {
     constexpr double max_weight = 8;
-    constexpr double max_weight_in_number = 4;  // a worn zero may gain some width, unless the others show how much
+    constexpr double max_weight_in_number = 4;  // a worn zero may gain some width, unless the others are all alike
+    constexpr double max_deviation_of_clear_print = 0.06;
     constexpr double share_if_typed = 0.4;
     const RingsOfFont& rings = fonts_[group.font];
     const double seen = width_over_height(word.pairs[at].group->box);
     const bool is_fixed_pitch = font_mgr.is_font_fixed_pitch(group.font);
-    if (is_fixed_pitch && rings.zero()) return by_typed_zeros(seen, *rings.zero());
+    const bool is_clear = rings.zero() && rings.zero()->deviation <= max_deviation_of_clear_print;
+    if (is_fixed_pitch && is_clear) return by_typed_zeros(seen, *rings.zero());
     const auto [own_letter, own_zero] = own_widths(word);
     std::vector<Width> letters = known({own_letter, rings.letter()});
     std::vector<Width> zeros = known({own_zero, rings.zero()});
@@ -486,8 +488,8 @@ class Judge {
     const auto of_zero = [&](const Width& width) { return width.likelihood_of_zero(seen); };
     const double odds =
         of_letter(std::ranges::max(letters, {}, of_letter)) - of_zero(std::ranges::max(zeros, {}, of_zero));
-    const double limit =
-        std::ranges::none_of(word.text, is_other_letter) && !rings.zero() ? max_weight_in_number : max_weight;
+    const bool is_number = std::ranges::none_of(word.text, is_other_letter);
+    const double limit = is_number && !is_clear ? max_weight_in_number : max_weight;
     const bool is_typed = is_fixed_pitch || (odds < 0 && is_evenly_spaced(word, Run(word, at)));
     return std::clamp(odds, -limit, limit) * (is_typed ? share_if_typed : 1);
   }
