@@ -434,6 +434,8 @@ TEST(CatalanDots, StandBesideTheMiddleOfAStem) {
 
 // The last row of a column that stands flush right. The marks hang below the line by so many pixels, and PCC knows only
 // clear ones.
+// The last row of a column that stands flush right. The marks hang below the line by so many pixels, the dots of colons
+// are as high as they are, and PCC knows only clear ones.
 std::u16string read_column(const std::vector<std::u16string_view>& rows, int drop = 0, bool is_clear = false) {
   std::vector<std::unique_ptr<Lattice>> lines;
   POLY_BASE_ILIST regions;
@@ -441,7 +443,9 @@ std::u16string read_column(const std::vector<std::u16string_view>& rows, int dro
     std::vector<I2BOX> boxes;
     for (int left = 200 - 10 * static_cast<int>(row.size()); const char16_t ch : row) {
       const bool is_mark = is_one_of(ch, u".,");
-      boxes.emplace_back(left, is_mark ? 27 : 14, left + 8, is_mark ? 30 + drop : 30);
+      const int top = is_mark ? 27 : ch == u':' ? 27 - drop : 14;
+      boxes.emplace_back(left, top, left + 8, is_mark ? 30 + drop : 30);
+      if (ch == u':') boxes.emplace_back(left, 16, left + 8, 19 + drop);
       left += 10;
     }
     lines.push_back(std::make_unique<Lattice>(std::u16string(row), boxes));
@@ -469,6 +473,8 @@ TEST(AmountMarks, AreToldTogetherWhereTheyAreWorn) {
        {std::pair(LANGUAGES::english, u"18.30"), std::pair(LANGUAGES::german, u"18,30")}) {
     GlobalInfo::langs = {language};
     EXPECT_EQ(read_column({u"9.82", u"7.15", u"18,30"}), expected);
+    EXPECT_EQ(read_column({u"9,82", u"7,15", u"18,30"}), expected);
+    EXPECT_EQ(read_column({u"12:45", u"9,82", u"7,15", u"18,30"}, 1), expected);  // as high as the dots of the colon
   }
   GlobalInfo::langs.clear();
   EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"6.05", u"18.30"}, 2), u"18.30");  // of a matrix printer

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdint>
 #include <cstdlib>
 #include <optional>
 #include <span>
 #include <utility>
 #include <vector>
 
+#include "engine/geometry/outline/chain_outline.h"
 #include "engine/model/clump/clump.h"
 #include "engine/model/clump/lattice_choices.h"
 #include "engine/recognition/core/passes/each_reading.h"
@@ -145,40 +147,82 @@ void follow_columns(const POLY_BASE_ILIST& regions) {
   });
 }
 
-// How much a mark before cents looks like a comma, from about -1.3 for a clear point to 2.5 for a clear comma. Where
-// PCC hesitates, the tail still hangs below the figures.
-double likeness_to_comma(std::span<const GRPNCH> pairs, const Amount& amount) {
-  // In heights of the figures. On average, worn points hang 0.05 below them at most, and worn commas 0.07 or more.
-  constexpr double usual_drop = 0.04;
-  constexpr double max_drop = 0.2;  // a speck below a point hangs lower
-  constexpr double weight_of_drop = 10;
-  const CLUMPGRP& mark = *pairs[amount.cents].group;
-  const I2BOX& figure = pairs[amount.cents - 1].group->box;
-  const double drop = static_cast<double>(mark.box.bottom - figure.bottom) / std::max<int>(figure.height(), 1);
-  return (pcc_distance(mark, u'.') - pcc_distance(mark, u',')) / 100.0 +
-         weight_of_drop * (std::clamp(drop, -max_drop, max_drop) - usual_drop);
+// How high the dots of the page's colons are, in heights of the figure or capital before them. A point is as high as
+// they are in any face, though it may be taller than wide in narrow ones, and a comma is higher.
+std::optional<double> height_of_dots(const POLY_BASE_ILIST& regions) {
+  double sum = 0;
+  int count = 0;
+  for_each_reading(regions, [&](const WORDGRP&, const WORD_CH& reading) {
+    const std::span<const GRPNCH> pairs = reading.pairs();
+    for (std::size_t at = 1; at < pairs.size(); ++at) {
+      const char16_t before = char_at(pairs, at - 1);
+      if (char_at(pairs, at) != u':' || !(ChrUIsDigit(before) || ChrUIsUpper(before))) continue;
+      std::vector<int> dots;
+      for (const CLUMP& clump : pairs[at].group->clumps()) {
+        for (const POLY_STEP& dot : only<POLY_STEP>(clump.outlines)) dots.push_back(dot.box.height());
+      }
+      if (dots.size() != 2) continue;  // they touch, or specks lie beside them
+      sum += (dots[0] + dots[1]) / 2.0 / std::max<int>(pairs[at - 1].group->box.height(), 1);
+      ++count;
+    }
+  });
+  return count ? std::optional(sum / count) : std::nullopt;
 }
 
-bool is_english() { return GlobalInfo::langs.size() == 1 && GlobalInfo::langs.front() == LANGUAGES::english; }
+// How much a mark looks like a comma, from about -1.3 for a clear point to 2.5 for a clear comma. Where
+// PCC hesitates, the tail still hangs below the figures, and makes the mark higher than the dot of a colon.
+double likeness_to_comma(std::span<const GRPNCH> pairs, std::size_t at, std::optional<double> height_of_dot) {
+  // In heights of the figures, as are the others. On average, worn points hang 0.05 below them at most, and worn commas
+  // 0.07 or more.
+  constexpr double usual_drop = 0.04;
+  constexpr double usual_excess = 0.05;
+  constexpr double max_difference = 0.2;  // a speck below a point hangs lower
+  constexpr double weight = 10;
+  const CLUMPGRP& mark = *pairs[at].group;
+  const I2BOX& figure = pairs[at - 1].group->box;
+  const double height = std::max<int>(figure.height(), 1);
+  const auto value_of = [&](double difference, double usual) {
+    return weight * (std::clamp(difference, -max_difference, max_difference) - usual);
+  };
+  double likeness = (pcc_distance(mark, u'.') - pcc_distance(mark, u',')) / 100.0 +
+                    value_of((mark.box.bottom - figure.bottom) / height, usual_drop);
+  if (height_of_dot) likeness += value_of(mark.box.height() / height - *height_of_dot, usual_excess);
+  return likeness;
+}
+
+// 1 where the page's languages set a comma before cents, -1 where they set a point, and 0 if they differ.
+int usual_direction() {
+  const std::int64_t english = std::ranges::count(GlobalInfo::langs, LANGUAGES::english);
+  const std::int64_t others = std::ssize(GlobalInfo::langs) - english;
+  return english && others ? 0 : static_cast<int>(std::clamp<std::int64_t>(others - english, -1, 1));
+}
 
 // Worn points and the heads of worn commas look alike: a receipt with "RM96.20" and "RM3.80" had "RM100,00" between
 // them. The marks of the whole page tell which they are. Clear ones stay: among trains at "10.30", a ticket still costs
 // "12,50".
 void tell_worn_marks_together(const POLY_BASE_ILIST& regions) {
-  constexpr double min_evidence = 2;  // the sum for all marks; a typescript with four blurred points comes to 0.2
-  // A receipt with nothing but "20.00" and "9,40" comes to 0.9 or more. In English that is enough, if its commas look
-  // more like points.
-  constexpr double min_evidence_in_english = 0.8;
+  // Where the shapes leave it open, the language decides: tall points of narrow faces come to 0.4 on average, and sound
+  // commas to 1.5 or more.
+  constexpr double weight_of_language = 0.5;  // for each mark
+  constexpr double min_evidence = 1.8;        // a receipt with nothing but "20.00" and "9,40" comes to 1.9 or more
   // How far the marks may look like what they were read as, and still be the others: all of them on average, and each.
   // That of the sound ones is 1 or more on average.
   constexpr double max_mean = 0.7;
   constexpr double max_single = 1.2;
+  const std::optional<double> height_of_dot = height_of_dots(regions);
   const auto for_each_without_thousands = [&](auto visit) {
     for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
       const std::span<GRPNCH> pairs = reading.pairs();
-      if (amount.thousands.empty()) visit(reading, pairs[amount.cents], likeness_to_comma(pairs, amount));
+      if (amount.thousands.empty())
+        visit(reading, pairs[amount.cents], likeness_to_comma(pairs, amount.cents, height_of_dot));
     });
   };
+  // In "6.665,34" the marks differ, however worn they are.
+  double contrast = 0;
+  for_each_amount(regions, [&](const WORD_CH& reading, const Amount& amount) {
+    const auto likeness = [&](std::size_t mark) { return likeness_to_comma(reading.pairs(), mark, height_of_dot); };
+    if (!amount.thousands.empty()) contrast += likeness(amount.cents) - likeness(amount.thousands.back());
+  });
   struct Likeness {
     double sum = 0;
     int count = 0;
@@ -190,17 +234,17 @@ void tell_worn_marks_together(const POLY_BASE_ILIST& regions) {
     all.sum += likeness;
     ++all.count;
   });
-  const double evidence = points.sum + commas.sum;
+  const double leaning = usual_direction() * weight_of_language;
+  const double evidence = points.sum + commas.sum + contrast + leaning * (points.count + commas.count);
+  if (std::abs(evidence) < min_evidence) return;
   const bool are_commas = evidence > 0;
-  if (std::abs(evidence) < min_evidence) {
-    const bool may_be_points = is_english() && commas.sum < 0;
-    if (!may_be_points || evidence > -min_evidence_in_english) return;
-  }
   const Likeness& misread = are_commas ? points : commas;
-  // Some must have been read rightly. The points of a matrix printer stand a dot below the line, but none is read as a
-  // comma; and where all commas of a page have lost their tails, its text may have shown what they are.
-  if (2 * (are_commas ? commas : points).count < misread.count) return;
   const int direction = are_commas ? -1 : 1;
+  // Some must have been read rightly: the points of a matrix printer stand a dot below the line, but none is read as a
+  // comma. Only in English may all points have passed for commas.
+  const int read_rightly = (are_commas ? commas : points).count;
+  const bool are_usual = leaning * evidence > 0;
+  if (are_usual ? are_commas && read_rightly == 0 : 2 * read_rightly < misread.count) return;
   if (direction * misread.sum >= max_mean * misread.count) return;
   for_each_without_thousands([&](WORD_CH& reading, GRPNCH& mark, double likeness) {
     if (mark.choice->is(are_commas ? u'.' : u',') && direction * likeness < max_single)
