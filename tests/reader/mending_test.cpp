@@ -305,9 +305,8 @@ TEST(Mending, ALoneTypewriterWordStaysWholeBesideItsNarrowLetters) {
   }
 }
 
-TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
-  // An underscore stands for a thin space, a semicolon for a comma that does not reach below the line, and a tilde for
-  // a point with room after it.
+TEST(Mending, KeepsAmountsWhole) {
+  // An underscore stands for a thin space, and a tilde for a point with room after it.
   const struct {
     std::u16string_view set;
     std::string_view expected;
@@ -315,17 +314,14 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
   } cases[] = {
       {u"net total 1 item 9._50", "net total 1 item 9.50\n"},
       {u"a sum of 100_._60 due", "a sum of 100.60 due\n"},
-      {u"2.80 and 4.10 and 9;50", "2.80 and 4.10 and 9.50\n"},
-      {u"the notes 9;50 of 1920", "the notes 9,50 of 1920\n"},
-      {u"a sum of 9,50 due", "a sum of 9,50 due\n"},
-      {u"a sum of 1;500 due", "a sum of 1,500 due\n"},
-      {u"a sum of 1.500;50 or 9;50 due", "a sum of 1.500,50 or 9,50 due\n"},
-      {u"at 7.40 and 9.15 and 8.30 sums of 9,50 and 6;40", "at 7.40 and 9.15 and 8.30 sums of 9,50 and 6,40\n"},
       {u"in the year 1920. 35 men", "in the year 1920. 35 men\n"},
       {u"in part 2._30.3 of it", "in part 2. 30.3 of it\n"},
       {u"a_b_c 5_.00", "a b c 5.00\n", 30},  // the spaces of the other words are as narrow
       {u"a_b_c 5._00", "a b c 5.00\n", 30},
+      {u"a_b_c 1._250_.00", "a b c 1.250.00\n", 30},
+      {u"a_b_c 1._250 5", "a b c 1.250 5\n", 30},
       {u"a_b_c 3_.22", "a b c 3 .22\n"},
+      {u"a_b_c 3._250 men", "a b c 3. 250 men\n"},
       {u"won_by 3._24 left early and they all went home", "won by 3. 24 left early and they all went home\n"},
       {u"in 3~24 and 7._16", "in 3.24 and 7.16\n"},  // a wide point, as in even pitch
       {u"3~50 2~80 3~24 in_a 5._16 Men", "3.50 2.80 3.24 in a 5. 16 Men\n"},
@@ -341,15 +337,9 @@ TEST(Mending, KeepsAmountsWholeAndTheirPointsPoints) {
         left = right;
         continue;
       }
-      const bool is_low = code == u'.' || code == u',' || code == u';' || code == u'~';
-      const int bottom = code == u',' ? 106 : 100;
-      const int top = is_low ? bottom - 8 : 70;
+      const bool is_low = code == u'.' || code == u'~';
       if (is_low) --left;  // close to the figure
-      LETTER letter = letter_at(code == u';'   ? u','
-                                : code == u'~' ? u'.'
-                                               : code,
-                                {left, top, left + (is_low ? 6 : width), bottom});
-      if (is_low) page.GetLetters().insertAltern(letter, u".");
+      LETTER letter = letter_at(code == u'~' ? u'.' : code, {left, is_low ? 92 : 70, left + (is_low ? 6 : width), 100});
       letter.baseline = 100;
       page.GetLetters().AddLetter(letter);
       left = letter.right() + (code == u'~' || width > 16 ? 10 : 4);

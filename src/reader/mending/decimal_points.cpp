@@ -43,47 +43,22 @@ struct Separator {
   std::size_t after;
 };
 
-// Nothing but a figure may stand on the left, and just two figures on the right.
-std::optional<Separator> separator_at(std::span<const LETTER> letters, std::size_t mark) {
+// Nothing but a figure may stand on the left, and just so many figures on the right. Only behind three does an amount
+// go on.
+std::optional<Separator> separator_at(std::span<const LETTER> letters, std::size_t mark, std::size_t figures = 2) {
   const auto ends_line = [&](std::size_t index) { return letters[index].ends_line(); };
   if (mark == 0 || ends_line(mark) || ends_line(mark - 1)) return std::nullopt;
   const std::size_t before = mark - 1 - (mark > 1 && is_plain_space(letters[mark - 1]) ? 1 : 0);
   const std::size_t after = mark + 1 + (mark + 1 < letters.size() && is_plain_space(letters[mark + 1]) ? 1 : 0);
-  if (after + 1 >= letters.size() || ends_line(before) || ends_line(after) || !is_figure(letters[before]) ||
-      !is_figure(letters[after]) || !is_figure(letters[after + 1]))
-    return std::nullopt;
-  const std::size_t next = after + 2;
-  const bool goes_on = next < letters.size() && !ends_line(after + 1) && !letters[next].is_space() &&
-                       (is_figure(letters[next]) || letters[next].code == u'.' || letters[next].code == u',');
-  return goes_on ? std::nullopt : std::optional(Separator{before, mark, after});
-}
-
-// In faces whose comma stands on the baseline, it is higher than a point.
-bool looks_like_point(const LETTER& mark, const LETTER& before, const LETTER& after) {
-  constexpr double max_drop = 0.05;  // below the feet of the figures, in their heights, as is the next
-  constexpr double max_height = 0.34;
-  const double height = (before.height + after.height) / 2.0;
-  const double feet = (before.bottom() + after.bottom()) / 2.0;
-  return mark.bottom() - feet <= max_drop * height && mark.height <= max_height * height;
-}
-
-// Whether the page parts cents with points. "6.750,97" and "9,50" do not, though the times beside them, such as
-// "19.41", may outnumber them.
-bool has_decimal_points(std::span<const LETTER> letters) {
-  constexpr int min_majority = 5;  // for each comma that looks like one
-  int points = 0;
-  int commas = 0;
-  int true_commas = 0;
-  for (std::size_t index = 0; index < letters.size(); ++index) {
-    const LETTER& mark = letters[index];
-    if (mark.code != u'.' && mark.code != u',') continue;
-    const std::optional<Separator> found = separator_at(letters, index);
-    if (!found || found->after - found->before != 2) continue;
-    const bool is_comma = mark.code == u',';
-    ++(is_comma ? commas : points);
-    true_commas += is_comma && !looks_like_point(mark, letters[found->before], letters[found->after]);
+  const std::size_t next = after + figures;
+  if (next > letters.size() || ends_line(before) || !is_figure(letters[before])) return std::nullopt;
+  for (std::size_t index = after; index < next; ++index) {
+    if (!is_figure(letters[index]) || (index + 1 < next && ends_line(index))) return std::nullopt;
   }
-  return points > commas && points >= min_majority * true_commas;
+  if (next == letters.size() || ends_line(next - 1)) return Separator{before, mark, after};
+  const bool is_mark = letters[next].code == u'.' || letters[next].code == u',';
+  const bool goes_on = is_figure(letters[next]) || (is_mark && figures == 2);
+  return goes_on ? std::nullopt : std::optional(Separator{before, mark, after});
 }
 
 // Looks for a mark that was too pale to be ink. Faded points are 0.35 to 1 as deep as the figures, and the paper's
@@ -282,14 +257,6 @@ class Amounts {
   bool is_worn_ = false;
 };
 
-// "5 .00" or "96. 20": receipts often print the total in letters of double width, whose points stand further off than
-// the words of the other lines. In ordinary type that is a space, as in "3 .22 rifles".
-bool is_double_width_amount(std::span<const LETTER> letters, const Separator& point) {
-  const LETTER& after = letters[point.after];
-  const double pitch = pitch_of(letters, point);  // at most 0.9 heights in ordinary type, and 1.1 or more in this
-  return pitch >= after.height && centre(after) - centre(letters[point.before]) <= widest_step * pitch;
-}
-
 // "@17.90" was read as "017.90", and "10.00" in even pitch as "l0.00". Elsewhere an l before figures may be meant.
 void mend_start_of_amount(CLetterCont& container, const Separator& point) {
   const std::span<LETTER> letters = container.GetText();
@@ -326,6 +293,16 @@ bool has_own_cell(const LETTER& before, const LETTER& point, const LETTER& after
   return after.left - point.right() <= max_ratio * (point.left - before.right());
 }
 
+// "5 .00", "96. 20" or "1, 250.00": receipts often print the total in letters of double width, whose marks stand
+// further off than the words of the other lines. In ordinary type that is a space, as in "3 .22 rifles".
+bool is_double_width_amount(std::span<const LETTER> letters, const Separator& mark) {
+  const LETTER& before = letters[mark.before];
+  const LETTER& after = letters[mark.after];
+  const double pitch = pitch_of(letters, mark);  // at most 0.9 heights in ordinary type, and 1.1 or more in this
+  return pitch >= after.height && centre(after) - centre(before) <= widest_step * pitch &&
+         has_own_cell(before, letters[mark.mark], after);
+}
+
 }  // namespace
 
 void find_lost_points(CLetterCont& container, const CImage* grey) {
@@ -352,31 +329,30 @@ void find_lost_points(CLetterCont& container, const CImage* grey) {
 void mend_decimal_points(CLetterCont& container) {
   constexpr double widest_gap = 0.7;  // in spaces between words; beside a typewriter's points it is about half of one
   const std::span<LETTER> letters = container.GetText();
-  const bool has_points = has_decimal_points(letters);
   const Amounts amounts(letters);
   std::vector<std::size_t> gaps;
   std::optional<int> space;
-  for (std::size_t index = 0; index < letters.size(); ++index) {
-    LETTER& mark = letters[index];
-    if (mark.code != u'.' && mark.code != u',') continue;
-    const std::optional<Separator> found = separator_at(letters, index);
-    if (!found) continue;
-    const LETTER& before = letters[found->before];
-    const LETTER& after = letters[found->after];
-    const bool is_closed = found->after - found->before == 2;
-    if (mark.code == u',' && is_closed && has_points && container.has_alternative(mark, u'.') &&
-        looks_like_point(mark, before, after))
-      container.read_as(u'.', mark);
-    if (mark.code == u'.' && is_closed) mend_start_of_amount(container, *found);
-    if (mark.code != u'.' || is_closed) continue;
+  const auto belongs_to_amount = [&](const Separator& point) {
     if (!space) space = usual_space(letters);
+    const LETTER& before = letters[point.before];
+    const LETTER& mark = letters[point.mark];
+    const LETTER& after = letters[point.after];
     const int gap = std::max(mark.left - before.right(), after.left - mark.right());
-    const bool may_end_sentence = found->after - 1 != index;
-    const int usual = may_end_sentence ? std::min(*space, narrowest_space_of_line(letters, *found)) : *space;
-    const bool is_narrow = gap <= widest_gap * usual;
-    const bool is_wide_amount = has_own_cell(before, mark, after) &&
-                                (is_double_width_amount(letters, *found) || amounts.have_one_like(letters, *found));
-    if (!is_narrow && !is_wide_amount) continue;
+    const bool may_end_sentence = point.after - 1 != point.mark;
+    const int usual = may_end_sentence ? std::min(*space, narrowest_space_of_line(letters, point)) : *space;
+    return gap <= widest_gap * usual || (has_own_cell(before, mark, after) && amounts.have_one_like(letters, point));
+  };
+  for (std::size_t index = 0; index < letters.size(); ++index) {
+    const bool is_point = letters[index].code == u'.';
+    if (!is_point && letters[index].code != u',') continue;
+    const std::optional<Separator> cents = separator_at(letters, index);
+    const std::optional<Separator> found = cents ? cents : separator_at(letters, index, 3);
+    if (!found) continue;
+    if (found->after - found->before == 2) {
+      if (is_point && cents) mend_start_of_amount(container, *found);
+      continue;
+    }
+    if (!is_double_width_amount(letters, *found) && !(is_point && cents && belongs_to_amount(*found))) continue;
     if (found->before + 1 != index) gaps.push_back(found->before + 1);
     if (found->after - 1 != index) gaps.push_back(found->after - 1);
   }

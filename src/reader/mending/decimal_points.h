@@ -6,9 +6,8 @@
 
 namespace zelk::reader {
 
-// Reads the comma of "9,50" as a point where it looks like one and most cents of the page follow points, takes out the
-// space of "9. 50" where it is narrower than those between words, and mends what the first sign of "@17.90" or "10.00"
-// was mistaken for.
+// Takes out the space of "9. 50" where it is narrower than those between words, and those of "1, 250. 00" in letters of
+// double width. Mends what the first sign of "@17.90" or "10.00" was mistaken for.
 void mend_decimal_points(CLetterCont& letters);
 
 // Finds the point of "9 50" on the 8-bit picture of the page, if there is one, where it was too pale for the engine to

@@ -115,6 +115,9 @@ class UsualMarks {
     constexpr int tolerance = 2;  // in pixels
     return usual([&](int place) { return std::abs(place - cents.group->box.left) <= tolerance; });
   }
+  char16_t on_page() const {
+    return usual([](int) { return true; });
+  }
 
  private:
   template <class Counts>
@@ -141,7 +144,9 @@ void follow_columns(const POLY_BASE_ILIST& regions) {
   const UsualMarks marks(regions);
   for_each_amount(regions, [&](WORD_CH& reading, const Amount& amount) {
     if (amount.thousands.empty()) return;  // below "12,50", "18.30" may be a time
-    const char16_t usual = marks.in_column_of(reading.pairs()[amount.cents]);
+    const GRPNCH& cents = reading.pairs()[amount.cents];
+    const bool has_commas_only = has_one_mark(reading.pairs(), amount) && cents.choice->is(u',');  // as no number has
+    const char16_t usual = has_commas_only ? marks.on_page() : marks.in_column_of(cents);
     if (usual != null_char && !is_read_with(usual, reading.pairs(), amount))
       read_with_mark_before_cents(usual, reading, amount);
   });
