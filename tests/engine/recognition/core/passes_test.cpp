@@ -462,6 +462,8 @@ TEST(AmountMarks, AreToldByTheColumnWhereCommasLookLikePoints) {
   EXPECT_EQ(read_column({u"9.82", u"544.38", u"1.917.50"}), u"1,917.50");
   EXPECT_EQ(read_column({u"9.82", u"3.14", u"7.29", u"544.38", u"6.05", u"1.917,50"}), u"1,917.50");
   EXPECT_EQ(read_column({u"1.204.16", u"1.204.17", u"1.204.18"}), u"1.204.18");
+  EXPECT_EQ(read_column({u"9.82", u"544.38", u"1,917,50A"}), u"1,917.50A");  // in no column
+  EXPECT_EQ(read_column({u"9.82", u"544.38", u"1.917.50A"}), u"1.917.50A");
 }
 
 TEST(AmountMarks, AreToldTogetherWhereTheyAreWorn) {

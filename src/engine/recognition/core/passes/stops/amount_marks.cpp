@@ -174,8 +174,9 @@ std::optional<double> height_of_dots(const POLY_BASE_ILIST& regions) {
   return count ? std::optional(sum / count) : std::nullopt;
 }
 
-// How much a mark looks like a comma, from about -1.3 for a clear point to 2.5 for a clear comma. Where
-// PCC hesitates, the tail still hangs below the figures, and makes the mark higher than the dot of a colon.
+// How much a mark looks like a comma, from about -1.3 for a clear point to 2.5 for a clear comma, and further apart on
+// pages with colons. Where PCC hesitates, the tail still hangs below the figures, and makes the mark higher than the
+// dot of a colon.
 double likeness_to_comma(std::span<const GRPNCH> pairs, std::size_t at, std::optional<double> height_of_dot) {
   // In heights of the figures, as are the others. On average, worn points hang 0.05 below them at most, and worn commas
   // 0.07 or more.
@@ -206,7 +207,7 @@ int usual_direction() {
 // them. The marks of the whole page tell which they are. Clear ones stay: among trains at "10.30", a ticket still costs
 // "12,50".
 void tell_worn_marks_together(const POLY_BASE_ILIST& regions) {
-  // Where the shapes leave it open, the language decides: tall points of narrow faces come to 0.4 on average, and sound
+  // Where the shapes leave it open, the language decides: tall points of narrow faces come to 0.4 on average, and most
   // commas to 1.5 or more.
   constexpr double weight_of_language = 0.5;  // for each mark
   constexpr double min_evidence = 1.8;        // a receipt with nothing but "20.00" and "9,40" comes to 1.9 or more
