@@ -563,9 +563,11 @@ TEST(Mending, TellsABareStrokeByItsShape) {
 }
 
 TEST(Mending, DropsAPointThatIsTheFootOfAFigure) {
-  // From the first 2 to the next figure, which touch.
-  const std::tuple<std::u16string_view, int, std::string_view> cases[] = {
-      {u"2.6.79", 13, "26.79\n"}, {u"2.6.79", 18, "2.6.79\n"}, {u"2.168.79", 13, "2.168.79\n"}};
+  // From the first figure to the next, which touch.
+  const std::tuple<std::u16string_view, int, std::string_view> cases[] = {{u"2.6.79", 13, "26.79\n"},
+                                                                          {u"2.6.79", 18, "2.6.79\n"},
+                                                                          {u"2.168.79", 13, "2.168.79\n"},
+                                                                          {u"7.6.79", 13, "7.6.79\n"}};
   for (const auto& [read, distance, expected] : cases) {
     CPage page;
     for (int left = 0; const char16_t code : read) {

@@ -151,6 +151,20 @@ bool stands_in_italics(const CLUMP& clump) {
   return leaning > 0;
 }
 
+// The bar of a 7 and the flag of a 1 reach back over the point or comma before them. The foot that broke off a 1 is
+// flat.
+bool stands_under_left_arm(const POLY_STEP& mark, const CLUMP& figure) {
+  const bool is_flat = mark.box.width() > mark.box.height() + 1;
+  if (!has_size_and_place_of_stop(mark, figure.sublines) || is_flat) return false;
+  const I2BOX before(figure.box.left, middle_of(figure.sublines), mark.box.right, figure.box.bottom);
+  for (const POLY_STEP& outline : only<POLY_STEP>(figure.outlines)) {
+    if (&outline == &mark) continue;
+    const bool is_first = outline.box.left + outline.box.right <= mark.box.left + mark.box.right;
+    if (is_first || outline.intersect(before) > 0) return false;
+  }
+  return true;
+}
+
 // Both "'S'," and "them,'" are common, so their places must tell.
 bool is_tick_first(const TickOverStop& marks, const CLUMP& clump) {
   constexpr int slope = 4;
@@ -170,6 +184,25 @@ void part_stops(POLY_REGN& region) {
     part_mark(it, *stop, MarkSide::right, region, [&](const CLUMP& letter, const CLUMP& point) {
       return reads_cleanly(&point, u".,") && letter.first_choice() &&
              !needs_stop(*letter.groups.front(), *point.groups.front(), *it->groups.front());
+    });
+  }
+}
+
+// In small narrow type, "782.79" came out as "78279".
+void part_decimal_points(POLY_REGN& region) {
+  // Under the bowl of a 9, such a mark is a speck. A run of touching figures reads as nothing yet.
+  const auto has_left_arm = [](const CLUMP& clump) {
+    return reads(&clump, u"147Il") || clump.first_char() == reject_char;
+  };
+  for (CLUMP_IT it = region.clumps.begin(); it; ++it) {
+    if (it->is_space() || it->flag(CLUMP_FLAGS::row_repeat_run) || !it->previous() ||
+        !ChrUIsDigit(it->previous()->first_char()))
+      continue;
+    const POLY_STEP* point = find_mark(*it, stands_under_left_arm);
+    if (!point) continue;
+    part_mark(it, *point, MarkSide::left, region, [&](const CLUMP& mark, const CLUMP& figure) {
+      return reads_cleanly(&mark, u".,") && has_left_arm(figure) &&
+             !needs_stop(*figure.groups.front(), *mark.groups.front(), *it->groups.front());
     });
   }
 }

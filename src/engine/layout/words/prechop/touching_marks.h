@@ -7,6 +7,9 @@ class POLY_REGN;
 
 // A full stop or comma from the letter whose arm reaches over it, as in "r.", which would be read as the letter alone.
 void part_stops(POLY_REGN& region);
+// A decimal point from the figure behind it whose arm reaches back over it, as in a narrow "2.79", which would be read
+// as "279".
+void part_decimal_points(POLY_REGN& region);
 // Gives back to a narrow letter the accent or dot that leans over the stop behind it, as in "aquí." and an italic "ї.".
 // The two marks would pass for a colon or get lost.
 void return_accents(POLY_REGN& region);
