@@ -138,6 +138,8 @@ TEST(Rings, AreToldByTheirWordAndItsWidths) {
                                                               {u"isOpen", u"is0pen", u"isOpen"},
                                                               {u"files00@images", u"filesOO@images", u"files00@images"},
                                                               {u"O.C", u"0.C", u"O.C"},
+                                                              {u"0cm", u"Ocm", u"0cm"},
+                                                              {u"Oly", u"Oly", u"Oly"},
                                                               {u"C6H12O6", u"C6H1206", u"C6H12O6", true},
                                                               {u"CH50514", u"CH5O514", u"CH50514", true},
                                                               {u"H04/60", u"HO4/60", u"H04/60", true},

@@ -313,7 +313,7 @@ class Judge {
   }
 
   // As in "October", "isOpen" and "CaCO3", but not in "10th", "be0fea" and "30g".
-  static double amid_small_letters(const Word& word, const Run& run, std::size_t at) {
+  double amid_small_letters(const Word& word, const Run& run, std::size_t at) {
     constexpr double weight = 12;
     const auto is_small = [&](std::size_t i) { return i >= run.start && i < run.end && ChrUIsLower(word.text[i]); };
     const bool follows_figure = at > run.start && ChrUIsDigit(word.text[at - 1]);
@@ -330,6 +330,9 @@ class Judge {
     // "sO" is as likely as "guest0".
     if (is_small(at - 1) && at + 1 == run.end) return 0;
     if (run.capitals > 0) return weight;
+    // Short names such as "Ole" are in no dictionary either, so the print decides.
+    const bool may_be_unit = at == run.start && run.text.size() <= 3 && !is_word(letters_around(run, at));  // "0cm"
+    if (may_be_unit) return -0.5;
     const bool is_beyond_f =
         std::ranges::any_of(run.text, [](char16_t ch) { return is_other_letter(ch) && ch > u'f'; });
     const bool may_be_byte =
@@ -396,6 +399,10 @@ class Judge {
            (is_ring(text[1]) ? text[0] != u'H' && text[2] <= u'4' : text[1] == u'2' || text[2] == u'2');
   }
 
+  bool is_word(const std::u16string& letters) const {
+    return langpack.analyse_word_string(letters, &factory_, nullptr) == WordKind::word;
+  }
+
   double by_letters(const Run& run, std::size_t at) const {
     constexpr double usual_flow = -4.3;  // of codes, a letter; that of names is -3
     if (run.capitals == 0) return 0;
@@ -405,8 +412,7 @@ class Judge {
     const bool is_short = letters.size() < 4;
     if (times > 0 && run.figures && letters.size() > 2) return 4;
     const double most = std::min(3., 0.6 * static_cast<double>(letters.size() - 1));
-    const bool is_word = langpack.analyse_word_string(letters, &factory_, nullptr) == WordKind::word;
-    if (is_word) return run.figures && is_short ? most : 2 + most;
+    if (is_word(letters)) return run.figures && is_short ? most : 2 + most;
     if (is_short && times < 3) return run.figures && !may_be_formula(run.text) ? -1 : 0;
     if (times > 2) return most;
     std::u16string small = letters;
