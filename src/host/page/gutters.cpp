@@ -2,21 +2,27 @@
 #include "host/page/gutters.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <vector>
 
 #include "host/page/page.h"
+#include "host/page/zone_parts.h"
 
 namespace zelk {
 namespace {
 
 constexpr int min_column_lines = 3;
+// In lines. Amounts are up to 4 wide. The white between them and their labels goes on in the rows of a table above.
+constexpr int min_column_width = 5;
 // In sizes. The words of drawn headlines stood up to 0.65 apart, two headlines 1.05 and more.
 constexpr double min_gap = 0.85;
 
 struct TextColumn {
   tagRECT box;
   int lines = 0;
+
+  bool holds_text() const {
+    return lines >= min_column_lines && box.width() * lines >= min_column_width * box.height();
+  }
 };
 
 // The white between two columns that stand side by side.
@@ -37,9 +43,9 @@ std::vector<TextColumn> text_columns(const CPage& page) {
 std::vector<ColumnGap> gaps_between(const std::vector<TextColumn>& columns) {
   std::vector<ColumnGap> gutters;
   for (const TextColumn& left : columns) {
-    if (left.lines < min_column_lines) continue;
+    if (!left.holds_text()) continue;
     for (const TextColumn& right : columns) {
-      if (right.lines < min_column_lines) continue;
+      if (!right.holds_text()) continue;
       const int line = std::max(left.box.height() / left.lines, right.box.height() / right.lines);
       const tagRECT white{left.box.right, std::max(left.box.top, right.box.top), right.box.left,
                           std::min(left.box.bottom, right.box.bottom)};
@@ -63,50 +69,30 @@ bool reaches(const ColumnGap& gutter, int zone, const std::vector<TextColumn>& c
          });
 }
 
-// True if at least one line has words on both sides, and none runs across.
+// True if at least one line has words on both sides, and none runs across. Without a space between the words, nothing
+// would end the line there, and the last word would run into the next line's first.
 bool is_free(const CPage& page, int zone, const ColumnGap& gutter) {
+  const int middle = gutter.white.centre_x();
   const int slack = gutter.line / 8;
+  const auto holds_gutter = [&](const LETTER& before, const LETTER& after) {
+    const int size = after.size > 0 ? after.size : after.height;
+    return before.right() <= gutter.white.left + slack && after.left >= gutter.white.right - slack &&
+           after.left - before.right() >= min_gap * size && (&after)[-1].is_space();
+  };
   bool parts_line = false;
   const LETTER* before = nullptr;
   for (const LETTER& letter : page.GetText()) {
     if (letter.zone != zone) continue;
     if (letter.ends_line()) before = nullptr;
     if (letter.is_space()) continue;
-    const int middle = gutter.white.centre_x();
     if (letter.left < middle && letter.right() > middle) return false;
-    if (before && before->right() <= middle && letter.left >= middle) {
-      if (before->right() > gutter.white.left + slack || letter.left < gutter.white.right - slack ||
-          letter.left - before->right() < min_gap * letter.size)
-        return false;
+    if (before && (before->left < middle) != (letter.left < middle)) {
+      if (!holds_gutter(*before, letter)) return false;
       parts_line = true;
     }
     before = &letter;
   }
   return parts_line;
-}
-
-// What stands to the right becomes a zone of its own.
-void part_zone(CPage& page, int index, int x) {
-  const auto new_index = static_cast<std::uint16_t>(page.OCRZoneCount());
-  const std::span<LETTER> letters = page.GetText();
-  tagRECT left, right;
-  bool is_right = false;
-  for (std::size_t i = 0; i < letters.size(); ++i) {
-    LETTER& letter = letters[i];
-    if (letter.zone != index) continue;
-    if (!letter.is_space()) {
-      const bool was_right = is_right;
-      is_right = letter.left >= x;
-      (is_right ? right : left) |= letter.rect();
-      if (is_right && !was_right && i > 0 && letters[i - 1].is_space()) letters[i - 1].ends.set(LetterEnd::line);
-    }
-    if (is_right) letter.zone = new_index;
-    if (letter.ends_line()) is_right = false;
-  }
-  CZone zone = page.OCRZone(index);
-  page.OCRZone(index).SetRects({&left, 1});
-  zone.SetRects({&right, 1});
-  page.InsertOCRZone(-1, std::move(zone));
 }
 
 }  // namespace
@@ -122,7 +108,8 @@ void part_zones_at_gutters(CPage& page) {
     // The right part may lie across the next gutter, and gets its turn at the end.
     for (auto gutter = std::ranges::find_if(gutters, parts_zone); gutter != gutters.end();
          gutter = std::ranges::find_if(gutters, parts_zone)) {
-      part_zone(page, zone, gutter->white.centre_x());
+      const int middle = gutter->white.centre_x();
+      part_zone(page, zone, 2, [&](const LETTER& letter) { return letter.left >= middle; });
       columns = text_columns(page);
     }
   }

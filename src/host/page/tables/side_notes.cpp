@@ -7,6 +7,7 @@
 
 #include "host/base/median.h"
 #include "host/page/tables/cells/text_grid.h"
+#include "host/page/zone_parts.h"
 
 namespace zelk {
 namespace {
@@ -107,25 +108,12 @@ std::vector<int> cuts_between_letters(const CPage& page, int index, const std::s
   return heights;
 }
 
-// The parts but the first come after all other zones.
 void cut_zone(CPage& page, int index, const std::set<int>& cuts) {
   const std::vector<int> heights = cuts_between_letters(page, index, cuts);
   if (heights.empty()) return;
-  std::vector<tagRECT> ink(heights.size() + 1);
-  std::size_t part = 0;
-  for (LETTER& letter : page.GetText()) {
-    if (letter.zone != index) continue;
-    if (!letter.is_space()) {
-      part = std::ranges::upper_bound(heights, letter.rect().centre_y()) - heights.begin();
-      ink[part] |= letter.rect();
-    }
-    if (part > 0) letter.zone = static_cast<std::uint16_t>(page.OCRZoneCount() + part - 1);
-  }
-  CZone& whole = page.OCRZone(index);
-  std::vector<CZone> parts(ink.size(), whole);
-  for (std::size_t i = 0; i < parts.size(); ++i) parts[i].SetRects({&ink[i], 1});
-  whole = parts.front();
-  for (CZone& zone : std::span(parts).subspan(1)) page.InsertOCRZone(-1, std::move(zone));
+  part_zone(page, index, heights.size() + 1, [&](const LETTER& letter) {
+    return std::ranges::upper_bound(heights, letter.rect().centre_y()) - heights.begin();
+  });
 }
 
 }  // namespace

@@ -314,17 +314,22 @@ TEST(NongriddedTables, TheGuideWordsOfADictionaryAreNoHeadings) {
   EXPECT_THAT(words.found(), testing::Not(testing::HasSubstr("{")));
 }
 
-// The first headline reaches as far as its column. The words of the second stand as far apart as any.
+// The first headline reaches as far as its column. The words of the second stand as far apart as any, and no space
+// could end the line between those of the third. The last line is a row of a receipt, over the labels of its sums.
 TEST(ColumnGutters, PartTheHeadlinesThatStandOverTheirColumns) {
-  const std::pair<std::u16string_view, const char*> headlines[] = {
-      {u"FIRE AT MILL  MAYOR GOES", "[FIRE AT MILL][The mill has/burnt down a/second time.][MAYOR GOES]"},
-      {u"FIRE AT MILLS MAYOR GOES", "[FIRE AT MILLS MAYOR GOES]"},
+  const Lines text{u"He had been", u"in office", u"for a year"};
+  const std::tuple<std::u16string_view, bool, Lines, const char*> headlines[] = {
+      {u"FIRE AT MILL  MAYOR GOES", true, text, "[FIRE AT MILL][The mill has/burnt down a/second time.][MAYOR GOES]"},
+      {u"FIRE AT MILLS MAYOR GOES", true, text, "[FIRE AT MILLS MAYOR GOES]"},
+      {u"FIRE AT MILL  MAYOR GOES", false, text, "[FIRE AT MILLMAYOR GOES]"},
+      {u"2 ROLLS 2.90  2.90 SR", true, {u"31.03", u"0.00", u"1.65"}, "[2 ROLLS 2.90 2.90 SR]"},
   };
-  for (const auto& [headline, start] : headlines) {
+  for (const auto& [headline, has_space, right_column, start] : headlines) {
     ColumnPage paper;
     paper.zone(0, 0, {headline});
+    if (!has_space) paper.page.GetLetters().DeleteLetters(headline.find(u"  "), 1);
     paper.zone(0, 2, {u"The mill has", u"burnt down a", u"second time."});
-    paper.zone(14, 2, {u"He had been", u"in office", u"for a year"});
+    paper.zone(14, 2, right_column);
     sort_zones_for_reading(paper.page);
     EXPECT_THAT(paper.layout(), testing::StartsWith(start)) << paper.layout();
   }
