@@ -19,7 +19,7 @@ bool kRecGetNongriddedTableDetect();
 
 // Finds them among the letters of a recognised page. Each becomes a table zone, in the place of the text zones that
 // held its columns. A descriptor that expects one table gets one: the largest, or else all of the page's text. The
-// zones are no longer in reading order then. No table reaches across the `frames` on the page.
+// zones are no longer in reading order then. `frames` that stand side by side have tables of their own.
 RECERR FindNonGriddedTables(CPage& page, PageDescriptor descriptor, std::span<const tagRECT> frames = {});
 
 }  // namespace zelk
