@@ -10,7 +10,7 @@ constexpr std::u16string_view digits = u"0123456789¼½¾⅛⅜⅝⅞";
 constexpr std::u16string_view fractions = digits.substr(10);
 constexpr std::u16string_view signs = u"+-−±≤≥≈@";
 constexpr std::u16string_view prefixes = u"$£€¥#§";
-constexpr std::u16string_view separators = u".,:/-–)";
+constexpr std::u16string_view separators = u".,:/-–)'’";  // an apostrophe in a Swiss "1'250.50"
 
 // Marks the digits after a point, which no fraction follows: "27.3⅜" is a misread "27.3%".
 constexpr std::uint32_t after_point = 0x8000;
