@@ -563,16 +563,18 @@ TEST(Mending, TellsABareStrokeByItsShape) {
 }
 
 TEST(Mending, DropsAPointThatIsTheFootOfAFigure) {
-  // From the first figure to the next, which touch.
-  const std::tuple<std::u16string_view, int, std::string_view> cases[] = {{u"2.6.79", 13, "26.79\n"},
-                                                                          {u"2.6.79", 18, "2.6.79\n"},
-                                                                          {u"2.168.79", 13, "2.168.79\n"},
-                                                                          {u"7.6.79", 13, "7.6.79\n"}};
-  for (const auto& [read, distance, expected] : cases) {
+  // Where the point begins behind a figure 12 pixels wide, and where the next figure does. In old-style italics a point
+  // just fits between the two.
+  const std::tuple<std::u16string_view, int, int, std::string_view> cases[] = {{u"2.6.79", 11, 13, "26.79\n"},
+                                                                               {u"2.6.79", 12, 13, "2.6.79\n"},
+                                                                               {u"2.6.79", 11, 18, "2.6.79\n"},
+                                                                               {u"2.168.79", 11, 13, "2.168.79\n"},
+                                                                               {u"7.6.79", 11, 13, "7.6.79\n"}};
+  for (const auto& [read, start, distance, expected] : cases) {
     CPage page;
     for (int left = 0; const char16_t code : read) {
       const bool is_foot = left == 12;
-      const tagRECT box = is_foot        ? tagRECT{11, 17, distance, 20}
+      const tagRECT box = is_foot        ? tagRECT{start, 17, distance, 20}
                           : code == u'.' ? tagRECT{left + 2, 17, left + 5, 20}
                                          : tagRECT{left, 0, left + 12, 20};
       page.GetLetters().AddLetter(letter_at(code, box));

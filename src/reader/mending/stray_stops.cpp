@@ -83,12 +83,14 @@ int widest_figure_step(std::span<const LETTER> letters, std::size_t index) {
 // Where "26" has run together, the foot of the 2 may be cut off as a point, and "26.79" become "2.6.79". But a true
 // point has figures 1.3 times as far apart as without one, or further. Only a 1 is too narrow to tell: "192.168" in
 // bold italics lost its point. And a 7 has no foot, but room for a point under its arm: so did "867.94" in narrow type.
+// Nor is a point that fits between the figures a piece of one: italic old-style figures stand so close in "12.30".
 bool is_foot_of_figure(std::span<const LETTER> letters, std::size_t stop) {
   constexpr double widest_step = 1.15;
   if (stop == 0 || stop + 1 >= letters.size()) return false;
   const LETTER& before = letters[stop - 1];
   const LETTER& after = letters[stop + 1];
-  const bool touches_both = letters[stop].left <= before.right() && letters[stop].right() >= after.left;
+  const bool touches_both = letters[stop].left <= before.right() && letters[stop].right() >= after.left &&
+                            after.left - before.right() < letters[stop].width;
   const auto is_full_figure = [](const LETTER& letter) { return ChrUIsDigit(letter.code) && letter.code != u'1'; };
   return touches_both && is_full_figure(before) && before.code != u'7' && is_full_figure(after) &&
          after.rect().centre_x() - before.rect().centre_x() <= widest_step * widest_figure_step(letters, stop);
