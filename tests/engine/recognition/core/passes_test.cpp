@@ -606,11 +606,20 @@ TEST(HeavyStops, AreToldFromLettersByTheirSize) {
 }
 
 TEST(TypedMarks, ASmudgedHyphenIsNoSignOfAFormula) {
-  for (const auto& [read, expected] : {std::pair(u"pea≈pod", u"pea-pod"), {u"be≈", u"be-"}, {u"x≈yz", u"x≈yz"}}) {
-    Lattice line(read);
+  struct Case {
+    const char16_t* read;
+    const char16_t* expected;
+    int height_of_stop = 5;
+  };
+  for (const auto& [read, expected, height_of_stop] :
+       {Case{u"pea≈pod", u"pea-pod"}, {u"be≈", u"be-"}, {u"x≈yz", u"x≈yz"}, {u"cost≈sum", u"cost≈sum", 2}}) {
+    std::vector<I2BOX> boxes{{2, 20, 12, 30}, {16, 30 - height_of_stop, 21, 30}};
+    for (int left = 42; boxes.size() < 2 + std::u16string_view(read).size(); left += 10)
+      boxes.emplace_back(left, 20, left + 8, 30);
+    Lattice line(u"m. " + std::u16string(read), boxes);
     choose_first_choices(line);
     restore_smudged_hyphens(line.regions());
-    EXPECT_THAT(path_of(line), ElementsAre(expected));
+    EXPECT_EQ(path_of(line).back(), expected);
   }
 }
 

@@ -35,6 +35,7 @@ bool hangs_like_apostrophe(const CLUMPGRP& group) {
 }  // namespace
 
 void restore_smudged_hyphens(const POLY_BASE_ILIST& regions) {
+  if (!has_heavy_stops(regions)) return;  // a clear "cost≈value" is what it seems
   for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
     for (std::size_t at = 0; at < pairs.size(); ++at) {
