@@ -242,6 +242,35 @@ TEST_F(Segmentation, KeepsStopsApartFromTheArmThatReachesOverThem) {
   }
 }
 
+// The other figure is a 1 whose foot has broken off.
+TEST_F(Segmentation, PartsAPointFromTheFigureThatReachesBackOverIt) {
+  const Art point_and_7{"####.#######", "####.#######", "####......##", "####......##", "####.....##.",
+                        "####.....##.", "####.....##.", "####....##..", "####....##..", "####....##..",
+                        "####....##..", "####....##..", "####.##.##..", "####.##.##..", "............"};
+  const Art broken_1{"####.....##.", "####....###.", "####.######.", "####.....##.", "####.....##.",
+                     "####.....##.", "####.....##.", "####.....##.", "####.....##.", "####.....##.",
+                     "####.....##.", "####.....##.", "####.....##.", "####.###.##.", "............"};
+  class_mgr.slot(CLASSIFIER_NAME::CSEL)
+      .setup("by height", nullptr, nullptr, 300, {},
+             {.init = [](const ClassifierSetup&) { return CLASSIFIER_NAME::CSEL; },
+              .adapt_to_pixels = {},
+              .classify_pixels =
+                  [](const Glyph& glyph, CLASS_CH_LIST& answers) {
+                    answers.emplace_back(CLASSIFIER_NAME::CSEL, 0, glyph.group.box.height() > 10 ? u'7' : u'.');
+                  }});
+  for (const auto& [art, characters] : {std::pair(point_and_7, 3), {broken_1, 2}}) {
+    ClumpLine number(art, 2, Sublines::from_heights(28, 20, 28, 4));
+    CLUMP_IT it = number.clumps().begin();
+    ++it;
+    if (!it[1]->is_space()) make_join_permanent(it->test_join(it[2]), it);
+    ASSERT_EQ(number.ink().size(), 2);
+    number.read_as(u"27");
+    part_decimal_points(number.region());
+    EXPECT_EQ(std::ssize(number.ink()), characters);
+    EXPECT_TRUE(is_linked(number));
+  }
+}
+
 TEST_F(Segmentation, JoinsPiecesUnderOneLetterUnlessThatIsSuspect) {
   LETTER letters[2];
   letters[0].set_rect({0, 20, 10, 40});
