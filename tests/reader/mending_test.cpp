@@ -534,20 +534,24 @@ TEST(Mending, TellsABareStrokeByItsShape) {
     double lower;  // the capitals, in pixels
     double wider;
     std::string_view expected;
-  } cases[] = {{2, 0, told}, {0.5, 0, told}, {0, 0.5, told}, {0, 0, untold}};
-  for (const auto& [lower, wider, expected] : cases) {
+    std::u16string_view in_other_face = u"";  // whose capitals are lower
+  } cases[] = {
+      {2, 0, told}, {0.5, 0, told}, {0, 0.5, told}, {0, 0, untold}, {0, 0, untold, u"HELD BERTHE KEPT THEM\n"}};
+  for (const auto& [lower, wider, expected, in_other_face] : cases) {
     CPage page;
     CLetterCont& letters = page.GetLetters();
-    CImage grey({2400, 60}, {}, 8);
+    CImage grey({3000, 60}, {}, 8);
     const auto fill = [&](const tagRECT& box, std::uint8_t level) {
       for (int y = box.top; y < box.bottom; ++y) std::fill_n(grey.row(y) + box.left, box.width(), level);
     };
     fill(grey.bounds(), 255);
     int left = 10;
-    const std::u16string text = std::u16string(known).append(read);
+    const std::u16string text = std::u16string(in_other_face).append(known).append(read);
     for (const char16_t code : text) {
       const bool is_capital = code == u'!' || ChrUIsUpper(code);
-      const tagRECT box{left, is_capital ? 10 + static_cast<int>(lower) : 10, left + 5, 40};
+      const bool is_in_other_face = page.GetText().size() < in_other_face.size();
+      const int drop = is_in_other_face ? 2 : is_capital ? static_cast<int>(lower) : 0;
+      const tagRECT box{left, 10 + drop, left + 5, 40};
       fill(box, 0);
       if (is_capital && lower == 0.5) fill({box.left, box.top, box.right, box.top + 1}, 128);
       if (is_capital && wider > 0) fill({box.right, box.top, box.right + 1, box.bottom}, 128);
@@ -558,7 +562,8 @@ TEST(Mending, TellsABareStrokeByItsShape) {
       code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter);
     }
     settle_initial_strokes(letters, {LANGUAGES::english}, &grey);
-    EXPECT_EQ(printed(page), "I still fell. If I shall, He Had The book.\n" + std::string(expected));
+    EXPECT_TRUE(printed(page).ends_with("I still fell. If I shall, He Had The book.\n" + std::string(expected)))
+        << printed(page);
   }
 }
 

@@ -90,14 +90,12 @@ bool is_proven(std::span<const LETTER> letters, std::size_t index, const Languag
   return !is_listed(word, languages);
 }
 
-// Where "Ian" was read as the Czech "lan", its stroke is just as high as the capitals are. In a fax a third of the
-// letters are as high as the other kind, which is wear. Without parts of pixels, a step of one may be wear as well.
-void take_out_misread(std::vector<double>& capitals, std::vector<double>& small_letters, bool has_grey) {
-  constexpr double min_whole_step = 2;
-  const double max_share = has_grey ? 0.33 : 0.1;
+// Where "Ian" was read as the Czech "lan", its stem is just as wide as those of the capitals are. In a fax a third of
+// the strokes are like the other kind, which is wear.
+void take_out_misread(std::vector<double>& capitals, std::vector<double>& small_letters) {
+  constexpr double max_share = 0.33;
   const double capital = median_of(capitals);
   const double small_letter = median_of(small_letters);
-  if (!has_grey && small_letter - capital < min_whole_step) return;
   const auto is_capital = [&](double value) { return std::abs(value - capital) < std::abs(value - small_letter); };
   const auto is_small_letter = [&](double value) { return std::abs(value - small_letter) < std::abs(value - capital); };
   if (std::ranges::count_if(capitals, is_small_letter) > max_share * capitals.size() ||
@@ -151,19 +149,18 @@ StrokeShapes::StrokeShapes(std::span<const LETTER> letters, const LanguageSet& l
     if (letter.code == u'I' || letter.code == u'l') {
       if (!is_proven(letters, index, languages)) continue;
       if (const auto measured = thinness_of(letter, grey)) list_in(thinness).push_back(*measured);
-    } else if (flat_letters.find(letter.code) == flat_letters.npos) {
-      continue;
+    } else if (flat_letters.find(letter.code) != flat_letters.npos) {  // which are no strokes that may be misread
+      if (const auto height = height_of(letter, grey)) list_in(heights).push_back(*height);
     }
-    if (const auto height = height_of(letter, grey)) list_in(heights).push_back(*height);
   }
   const std::size_t min_letters = grey ? 3 : 6;
   const auto learn = [&](std::map<int, Values>& found, KindsBySize& kinds) {
     for (auto& [size, values] : found) {
-      take_out_misread(values.capitals, values.small_letters, /*has_grey=*/grey != nullptr);
       if (std::min(values.capitals.size(), values.small_letters.size()) >= min_letters)
         kinds[size] = {range_of(values.capitals), range_of(values.small_letters)};
     }
   };
+  for (auto& [size, strokes] : thinness) take_out_misread(strokes.capitals, strokes.small_letters);
   learn(heights, heights_);
   learn(thinness, thinness_);
 }
