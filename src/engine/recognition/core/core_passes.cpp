@@ -128,7 +128,7 @@ const Correction<const CorePage> look_alikes[] = {
      [](const CorePage& page) {
        if (is_read_as(LANGUAGES::greek)) restore_greek_numbers(page.regions);
      }},
-    // A 3 or a 5, and an O or a Q?
+    // An O or a Q?
     {"settle_disputed_shapes", [](const CorePage& page) { settle_disputed_shapes(page.regions); }},
     // An O or a zero?
     {"judge_rings", judge_rings},

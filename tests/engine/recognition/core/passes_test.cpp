@@ -160,22 +160,22 @@ TEST(Rings, AreToldByTheirWordAndItsWidths) {
   }
 }
 
-TEST(DisputedShapes, AreToldByTheNeckOfAFigureAndTheTailOfARing) {
-  const I2BOX top{2, 10, 12, 12};
-  const I2BOX bottom{2, 28, 12, 30};
-  const I2BOX left{2, 10, 4, 20};
-  const I2BOX right{10, 10, 12, 30};
+TEST(DisputedShapes, AreToldByTheTailOfARing) {
   const I2BOX tail{12, 26, 15, 30};
   const I2BOX next{18, 10, 28, 30};
   for (const auto& [read, offered, strokes, expected] :
-       {std::tuple(u"5", u'3', std::vector{top, right, bottom}, u"3"),
-        {u"5", u'6', std::vector{top, right, bottom}, u"5"},
-        {u"5", u'3', std::vector{top, left, {2, 18, 12, 20}, {10, 18, 12, 30}, bottom}, u"5"},
+       {std::tuple(u"OU", u'Q',
+                   std::vector{I2BOX{4, 10, 10, 12}, {2, 12, 4, 28}, {10, 12, 12, 28}, {4, 28, 10, 30}, tail, next},
+                   u"QU"),
+        {u"OU", u'Q', std::vector{I2BOX{4, 10, 10, 12}, {2, 12, 4, 28}, {10, 12, 12, 28}, {4, 28, 10, 30}, next},
+         u"OU"},
         {u"OK", u'Q', std::vector{I2BOX{4, 10, 10, 12}, {2, 12, 4, 28}, {10, 12, 12, 28}, {4, 28, 10, 30}, tail, next},
-         u"QK"},
-        {u"OK", u'Q', std::vector{I2BOX{4, 10, 10, 12}, {2, 12, 4, 28}, {10, 12, 12, 28}, {4, 28, 10, 30}, next},
          u"OK"},
         {u"0", u'Q', std::vector{I2BOX{4, 10, 10, 12}, {2, 12, 4, 28}, {10, 12, 12, 28}, {4, 28, 10, 30}, tail}, u"0"},
+        {u"04K", u'Q',
+         std::vector{
+             I2BOX{4, 10, 10, 12}, {2, 12, 4, 28}, {10, 12, 12, 28}, {4, 28, 10, 30}, tail, next, {32, 10, 42, 30}},
+         u"04K"},
         {u"σ", u'Ο', std::vector{I2BOX{4, 20, 10, 22}, {2, 22, 4, 28}, {10, 22, 12, 28}, {4, 28, 10, 30}}, u"ο"},
         {u"σ", u'Ο', std::vector{I2BOX{4, 20, 15, 24}, {2, 22, 4, 28}, {10, 22, 12, 28}, {4, 28, 10, 30}}, u"σ"},
         {u"ρ", u'ό', std::vector{I2BOX{2, 12, 12, 30}}, u"ό"}}) {

@@ -1,6 +1,8 @@
 #include "engine/recognition/core/passes/strokes/disputed_shapes.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <span>
 
 #include "engine/model/clump/candidate.h"
 #include "engine/recognition/core/passes/each_reading.h"
@@ -13,24 +15,6 @@ namespace {
 
 bool was_offered(const CLUMPGRP& group, char16_t ch) {
   return std::ranges::any_of(group.choices, [&](const CLASS_CH& choice) { return choice.is(ch); });
-}
-
-// A 5 has its neck, between the top and the bowl, on the left. Its ink lies at 0.35 of the width at most, or 0.48 in
-// italics, and that of a 3 that was taken for a 5 at 0.55 or more.
-bool has_neck_of_three(const CLUMPGRP& figure) {
-  constexpr double leftmost = 0.52;
-  PIXELS picture;
-  figure.render(picture);
-  const int height = picture.y_size();
-  int ink = 0;
-  int sum = 0;
-  for (int y = height / 5; y < 2 * height / 5; ++y) {
-    for (int x = 0; x < picture.x_size(); ++x) {
-      ink += picture.is_black(x, y);
-      sum += picture.is_black(x, y) ? x : 0;
-    }
-  }
-  return sum > leftmost * ink * picture.x_size();
 }
 
 enum class Corner { lower_right, upper_right };
@@ -63,13 +47,11 @@ bool stands_on_line(const CLUMPGRP& letter) {
          letter.box.bottom <= lines.baseline + lines.x_height() / 8;
 }
 
-char16_t settled(const CLUMPGRP& group, char16_t read, bool may_have_q) {
+char16_t settled(const CLUMPGRP& group, char16_t read, bool may_be_q) {
   switch (read) {
-    case u'5':
-      return was_offered(group, u'3') && has_neck_of_three(group) ? u'3' : read;
     case u'O':
     case u'0':
-      if (!may_have_q) return read;
+      if (!may_be_q) return read;
       return was_offered(group, u'Q') && sticks_out(group, Corner::lower_right) ? u'Q' : read;
     case u'σ':
       return was_offered(group, u'Ο') && !sticks_out(group, Corner::upper_right) ? u'ο' : read;
@@ -84,13 +66,21 @@ char16_t settled(const CLUMPGRP& group, char16_t read, bool may_have_q) {
 
 void settle_disputed_shapes(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
-    // A worn zero or O may seem to have a tail, but hardly in a word that needs one.
-    const auto is_other_letter = [](char16_t ch) { return ChrUIsAlpha(ch) && ch != u'O'; };
-    const bool may_have_q = !reading.from_dictionary() && std::ranges::any_of(reading.string(), is_other_letter);
-    for (GRPNCH& pair : reading.pairs()) {
-      const char16_t read = char_of(pair);
-      const char16_t seen = read == u' ' ? read : settled(*pair.group, read, may_have_q);
-      if (seen != read) read_as({&seen, 1}, pair, reading);
+    const std::span<GRPNCH> pairs = reading.pairs();
+    const auto is_other_letter = [&](std::size_t at) {
+      const char16_t ch = first_char_at(pairs, at);
+      return ChrUIsAlpha(ch) && ch != u'O';
+    };
+    // A worn zero or O may seem to have a tail. But a Q stands before a u, as in "Quiz", or beside a letter of a code.
+    const bool may_be_code = std::ranges::any_of(reading.string(), ChrUIsDigit);
+    const auto may_be_q = [&](std::size_t at) {
+      return !reading.from_dictionary() && (is_one_of(first_char_at(pairs, at + 1), u"uU") ||
+                                            (may_be_code && (is_other_letter(at - 1) || is_other_letter(at + 1))));
+    };
+    for (std::size_t i = 0; i < pairs.size(); ++i) {
+      const char16_t read = char_of(pairs[i]);
+      const char16_t seen = read == u' ' ? read : settled(*pairs[i].group, read, may_be_q(i));
+      if (seen != read) read_as({&seen, 1}, pairs[i], reading);
     }
   });
 }

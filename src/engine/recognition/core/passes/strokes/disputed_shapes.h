@@ -1,5 +1,5 @@
-// Some faces set the top of a 3 straight, like that of a 5, or give the Q a tail so short that it passes for an O. The
-// classifiers offered both, and took the wrong one: "5394" was read as "5594", and "Quiz" as "Ouiz".
+// Some faces give the Q a tail so short that it passes for an O. The classifiers offered both, and took the wrong one:
+// "Quiz" was read as "Ouiz".
 // So do some Greek faces with a narrow "ο": "όλα" was read as "ρλα".
 #pragma once
 
