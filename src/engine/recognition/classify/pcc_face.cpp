@@ -58,14 +58,6 @@ int code_of(const CLASS_CH& choice) {
   return parts.size() == 1 ? parts.front() : _pcc_compose(parts.data(), choice.length());
 }
 
-// PCC rejects two letters that were joined by mistake, but they look more like a wide sign than like any letter: "over"
-// came out as "‰", and the "9." of a year as "¾".
-bool is_wild_guess(PccCandidate candidate) {
-  constexpr std::u16string_view wide_signs = u"‰½¼¾⅓⅔⅛⅜⅝⅞";
-  constexpr int min_score = 95;
-  return pcc_score(candidate) >= min_score && is_one_of(text_of(candidate).front(), wide_signs);
-}
-
 void add_answer(PccCandidate candidate, int distance_if_unusable, CLASS_CH_LIST& answers) {
   const int score = pcc_score(candidate);
   const int distance = score <= worst_usable_score ? score : distance_if_unusable;
@@ -107,10 +99,8 @@ void pcc_classify_pixels(const Glyph& glyph, CLASS_CH_LIST& answers) {
 
   add_answer(answer->candidates.front(), reject_distance, answers);
   if (!answer->certain || !pcc_skip_uncertain) {
-    const bool is_reject = text_of(answer->candidates.front()).front() == reject_char;
     for (const PccCandidate runner_up : std::span(answer->candidates).subspan(1)) {
-      if (pcc_score(runner_up) >= worst_usable_score || (is_reject && is_wild_guess(runner_up))) continue;
-      add_answer(runner_up, reject_distance, answers);
+      if (pcc_score(runner_up) < worst_usable_score) add_answer(runner_up, reject_distance, answers);
     }
   }
   if (answer->flags != 0) glyph.group.set_flag(CLUMPGRP_FLAGS::pcc_fragment);
