@@ -320,6 +320,7 @@ TEST(Mending, KeepsAmountsWhole) {
       {u"a_b_c 5._00", "a b c 5.00\n", 30},
       {u"a_b_c 1._250_.00", "a b c 1.250.00\n", 30},
       {u"a_b_c 1._250 5", "a b c 1.250 5\n", 30},
+      {u"a_b_c 54._00:26", "a b c 54. 00:26\n", 30},
       {u"a_b_c 3_.22", "a b c 3 .22\n"},
       {u"a_b_c 3._250 men", "a b c 3. 250 men\n"},
       {u"won_by 3._24 left early and they all went home", "won by 3. 24 left early and they all went home\n"},

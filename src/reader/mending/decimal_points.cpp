@@ -57,7 +57,8 @@ std::optional<Separator> separator_at(std::span<const LETTER> letters, std::size
   }
   if (next == letters.size() || ends_line(next - 1)) return Separator{before, mark, after};
   const bool is_mark = letters[next].code == u'.' || letters[next].code == u',';
-  const bool goes_on = is_figure(letters[next]) || (is_mark && figures == 2);
+  const bool is_time = letters[next].code == u':';  // "14.54, 00:26"
+  const bool goes_on = is_figure(letters[next]) || is_time || (is_mark && figures == 2);
   return goes_on ? std::nullopt : std::optional(Separator{before, mark, after});
 }
 
@@ -299,7 +300,8 @@ bool is_double_width_amount(std::span<const LETTER> letters, const Separator& ma
   const LETTER& before = letters[mark.before];
   const LETTER& after = letters[mark.after];
   const double pitch = pitch_of(letters, mark);  // at most 0.9 heights in ordinary type, and 1.1 or more in this
-  return pitch >= after.height && centre(after) - centre(before) <= widest_step * pitch &&
+  const int height = std::max<int>(after.height, after.size);  // old-style figures may be no higher than an "x"
+  return pitch >= height && centre(after) - centre(before) <= widest_step * pitch &&
          has_own_cell(before, letters[mark.mark], after);
 }
 

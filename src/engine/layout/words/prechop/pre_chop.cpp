@@ -106,7 +106,6 @@ const Correction<POLY_REGN> mark_fixes[] = {
 // Chopping may have freed the parts of a fraction that touched, or the "t" of a Slovak "byť" from its "y".
 const Correction<POLY_REGN> fixes_after_chopping[] = {
     {"join_freed_signs", join_compound_signs},
-    {"part_freed_points", part_decimal_points},
     {"rejoin_chopped_letters", rejoin_halved_letters},
 };
 
