@@ -10,10 +10,20 @@ constexpr std::u16string_view digits = u"0123456789¼½¾⅛⅜⅝⅞";
 constexpr std::u16string_view fractions = digits.substr(10);
 constexpr std::u16string_view signs = u"+-−±≤≥≈@";
 constexpr std::u16string_view prefixes = u"$£€¥#§";
-constexpr std::u16string_view separators = u".,:/-–)'’";  // an apostrophe in a Swiss "1'250.50"
+constexpr std::u16string_view separators = u".,:/-–)";
+constexpr std::u16string_view apostrophes = u"'’";
 
 // Marks the digits after a point, which no fraction follows: "27.3⅜" is a misread "27.3%".
 constexpr std::uint32_t after_point = 0x8000;
+
+// Three figures follow the apostrophe of a Swiss "1'250.50". How many are still to come stands above the last one.
+constexpr std::uint32_t thousands_joint = 3;
+constexpr int to_come_shift = 16;
+
+std::uint32_t figures_to_come(Phase phase, std::uint32_t position) {
+  if (phase == Phase::digits) return position >> to_come_shift;
+  return phase == Phase::number_joint && position == thousands_joint ? 3 : 0;
+}
 
 enum Lead { seen_sign = 1, seen_unit_prefix = 2 };
 
@@ -50,6 +60,7 @@ void continue_lead(std::uint32_t seen, MachineStep& step) {
 
 void continue_digits(char16_t last_digit, MachineStep& step) {
   step.offer_closing();
+  if (step.is_any_of(apostrophes)) step.offer(reading_at(Phase::number_joint, thousands_joint), MachineType::joiner);
   if (step.is_any_of(separators)) step.offer(reading_at(Phase::number_joint, step.joint()), MachineType::joiner);
   for (std::uint32_t i = 0; i < std::size(units); ++i) {
     if (units[i].text.front() == step.ch && among(units[i].after, last_digit)) {
@@ -68,7 +79,12 @@ void advance_number(TokenReading reading, MachineStep& step) {
     const bool is_decimal = phase == Phase::number_joint ? reading.position != hyphen_joint
                                                          : phase == Phase::digits && (reading.position & after_point);
     if (is_decimal && step.is_any_of(fractions)) return;
-    step.offer(reading_at(Phase::digits, step.ch | (is_decimal ? after_point : 0)), MachineType::digit, true);
+    const std::uint32_t to_come = figures_to_come(phase, reading.position);
+    const std::uint32_t left = to_come > 0 ? to_come - 1 : 0;
+    step.offer(reading_at(Phase::digits, step.ch | (is_decimal ? after_point : 0) | left << to_come_shift),
+               MachineType::digit, left == 0);
+  } else if (figures_to_come(phase, reading.position) > 0) {
+    return;
   } else if (phase == Phase::digits) {
     continue_digits(static_cast<char16_t>(reading.position & ~after_point), step);
   } else if (phase != Phase::number_joint) {
