@@ -263,7 +263,7 @@ class Judge {
   double weigh(const WORDGRP& group, const Word& word, std::size_t at) {
     constexpr double sure = 20;
     const Run run(word, at);
-    if (is_hexadecimal(word, at) || (run.figures > 0 && follows_in_row_of_three(run, at))) return -sure;
+    if (is_hexadecimal(word, at)) return -sure;
     const CLUMPGRP& ring = *word.pairs[at].group;
     const double by_print = by_width(group, word, at) + by_classifiers(ring) + fonts_[group.font].by_ink(ring);
     if (run.figures + run.capitals + run.small_letters == 0) {
@@ -279,14 +279,6 @@ class Judge {
       return by_print + by_proportions(ring.box, group);
     if (run.small_letters > 0) return by_print + amid_small_letters(word, run, at);
     return by_print + by_place(word, run, at) + by_letters(run, at);
-  }
-
-  // The first of them may be a letter, as in "SO00046284".
-  static bool follows_in_row_of_three(const Run& run, std::size_t at) {
-    const auto ring = run.text.begin() + static_cast<std::ptrdiff_t>(at - run.start);
-    const auto end = std::find_if_not(ring, run.text.end(), is_ring);
-    const auto start = std::find_if_not(std::make_reverse_iterator(ring), run.text.rend(), is_ring).base();
-    return ring > start && end - start > 2;
   }
 
   // As in "O.C" and "C/O", but not in "5.0.A".

@@ -71,11 +71,17 @@ void settle_disputed_shapes(const POLY_BASE_ILIST& regions) {
       const char16_t ch = first_char_at(pairs, at);
       return ChrUIsAlpha(ch) && ch != u'O';
     };
-    // A worn zero or O may seem to have a tail. But a Q stands before a u, as in "Quiz", or beside a letter of a code.
-    const bool may_be_code = std::ranges::any_of(reading.string(), ChrUIsDigit);
+    bool has_letter = false;
+    for (std::size_t i = 0; i < pairs.size(); ++i) has_letter |= is_other_letter(i);
+    const bool may_be_code = has_letter && std::ranges::any_of(reading.string(), ChrUIsDigit);
+    // A worn zero or O may seem to have a tail. But a Q stands before a u, as in "Quiz", and in a code beside a letter
+    // or at the head of figures, as in "FOLIO-Q74".
     const auto may_be_q = [&](std::size_t at) {
-      return !reading.from_dictionary() && (is_one_of(first_char_at(pairs, at + 1), u"uU") ||
-                                            (may_be_code && (is_other_letter(at - 1) || is_other_letter(at + 1))));
+      const char16_t after = first_char_at(pairs, at + 1);
+      const bool heads_figures = !ChrUIsAlNum(first_char_at(pairs, at - 1)) && ChrUIsDigit(after);
+      return !reading.from_dictionary() &&
+             (is_one_of(after, u"uU") ||
+              (may_be_code && (heads_figures || is_other_letter(at - 1) || is_other_letter(at + 1))));
     };
     for (std::size_t i = 0; i < pairs.size(); ++i) {
       const char16_t read = char_of(pairs[i]);
