@@ -58,7 +58,8 @@ bool open_classifier(const LanguageSet& languages) {
 }
 
 // Evenly spread over the page, without headings and specks.
-std::vector<tagRECT> sample_of(std::vector<tagRECT> letters, bool sideways, std::size_t max_letters) {
+std::vector<tagRECT> sample_of(std::vector<tagRECT> letters, bool sideways) {
+  constexpr std::size_t max_letters = 200;
   if (letters.empty()) return letters;
   const auto size_of = [&](const tagRECT& box) { return sideways ? box.width() : box.height(); };
   std::vector<int> sizes(letters.size());
@@ -78,9 +79,8 @@ std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<
   constexpr std::size_t min_letters = 8;
   constexpr int clear_difference = 25;
   constexpr int min_odds = 3;
-  constexpr std::size_t max_letters = 200;
   const std::vector<tagRECT> letters =
-      sample_of(sideways ? transposed(letter_boxes(transposed(marks))) : letter_boxes(marks), sideways, max_letters);
+      sample_of(sideways ? transposed(letter_boxes(transposed(marks))) : letter_boxes(marks), sideways);
   if (letters.size() < min_letters) return std::nullopt;
   const EngineLock lock = lock_engine();
   if (!lock || !open_classifier(languages)) return std::nullopt;
@@ -105,13 +105,13 @@ std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<
 
 double legibility(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages, double least) {
   constexpr std::size_t min_letters = 50;
-  constexpr std::size_t max_letters = 100;
   std::vector<tagRECT> letters = letter_boxes(marks);
+  if (letters.size() < min_letters) return 0;
   const auto count = static_cast<double>(letters.size());
   const double share_of_letters = count * count / static_cast<double>(marks.size());
   // Most drafts that will not do are told by their marks alone, and the classifier takes far longer.
   if (no_character * share_of_letters < least) return 0;
-  const std::vector<tagRECT> sample = sample_of(std::move(letters), false, max_letters);
+  const std::vector<tagRECT> sample = sample_of(std::move(letters), false);
   if (sample.size() < min_letters) return 0;
   const EngineLock lock = lock_engine();
   if (!lock || !open_classifier(languages)) return 0;
