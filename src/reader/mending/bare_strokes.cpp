@@ -237,6 +237,8 @@ void settle_by_shape(std::size_t first, std::size_t end, const StrokeShapes& sha
   const std::span<LETTER> letters = container.GetText();
   std::u16string word;
   for (std::size_t i = first; i < end; ++i) word += letters[i].code;
+  // In Ovo an l is as high as the capitals, and "I'll" was read as "I'II".
+  if (word == u"ll" && first > 0 && is_among(letters[first - 1].code, u"'’")) return;
   std::u16string told = word;
   bool is_clear = true;
   const bool begins_item = first == 0 || is_among(letters[first - 1].code, before_word);
