@@ -103,24 +103,32 @@ std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<
   return (upright - inverted) / std::sqrt(std::max(upright + inverted, 1));
 }
 
-double legibility(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages, double least) {
+double legibility(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages,
+                  const LegibilityLimits& limits) {
   constexpr std::size_t min_letters = 50;
   std::vector<tagRECT> letters = letter_boxes(marks);
   if (letters.size() < min_letters) return 0;
   const auto count = static_cast<double>(letters.size());
   const double share_of_letters = count * count / static_cast<double>(marks.size());
   // Most drafts that will not do are told by their marks alone, and the classifier takes far longer.
-  if (no_character * share_of_letters < least) return 0;
+  if (no_character * share_of_letters < limits.least) return 0;
   const std::vector<tagRECT> sample = sample_of(std::move(letters), false);
   if (sample.size() < min_letters) return 0;
   const EngineLock lock = lock_engine();
   if (!lock || !open_classifier(languages)) return 0;
-  double likeness = 0;
+  const auto legibility_for = [&](int likeness) {
+    return likeness / static_cast<double>(sample.size()) * share_of_letters;
+  };
+  int lowest = 0;  // whatever the rest of the letters are like
+  int highest = no_character * static_cast<int>(sample.size());
   for (const tagRECT& box : sample) {
-    likeness += no_character - std::min(distance_from_character(cut_out(ink, box, IMG_ROTATE::none)), no_character);
+    const int distance = std::min(distance_from_character(cut_out(ink, box, IMG_ROTATE::none)), no_character);
+    lowest += no_character - distance;
+    highest -= distance;
+    if (legibility_for(highest) < limits.least || legibility_for(lowest) > limits.enough) break;
   }
   _pcc_page_end();
-  return likeness / static_cast<double>(sample.size()) * share_of_letters;
+  return legibility_for(highest) < limits.least ? 0 : legibility_for(lowest);
 }
 
 }  // namespace zelk

@@ -1,6 +1,7 @@
 // How well the character classifier knows the letters of a page that has yet to be prepared.
 #pragma once
 
+#include <limits>
 #include <optional>
 #include <span>
 
@@ -16,9 +17,16 @@ namespace zelk {
 std::optional<double> upright_certainty_by_letters(const CImage& ink, std::span<const tagRECT> marks, bool sideways,
                                                    const LanguageSet& languages);
 
+// Outside these limits, a caller need not know a legibility exactly.
+struct LegibilityLimits {
+  double least = 0;
+  double enough = std::numeric_limits<double>::infinity();
+};
+
 // How much of the page's ink is letters that look like characters. Only good for comparing two drafts of one page:
 // broken and filled letters, grain and letters that have run together all lower it. 0 when there are too few letters,
-// no trained data, or when it cannot reach `least`.
-double legibility(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages, double least = 0);
+// no trained data, or when it cannot reach the least that counts; more than enough may be any such value.
+double legibility(const CImage& ink, std::span<const tagRECT> marks, const LanguageSet& languages,
+                  const LegibilityLimits& limits);
 
 }  // namespace zelk

@@ -199,10 +199,9 @@ class Preparation {
                           {at_least_one(factor * flattened.width()), at_least_one(factor * flattened.height())});
   }
 
-  // 0 if it cannot reach `least`.
-  double legibility_at(const CImage& flattened, int threshold, double least = 0) const {
+  double legibility_at(const CImage& flattened, int threshold, const LegibilityLimits& limits) const {
     const CImage ink = ImageCutThreshold(flattened, threshold);
-    return legibility(ink, mark_boxes(Components(ink)), options_.languages, least);
+    return legibility(ink, mark_boxes(Components(ink)), options_.languages, limits);
   }
 
   // A fabric ribbon leaves its weave in each letter, and thin paper its grain around it. Sharpened, such letters break
@@ -224,10 +223,11 @@ class Preparation {
     const int height = at_least_one(text_height_of(marks).value_or(guess));
     const double enough = legibility_of_clear_print * static_cast<double>(marks.size());
     const bool draft_will_do = are_alike(guess, height);
-    if (draft_will_do && legibility(draft_, marks, options_.languages, enough) > enough) return;
+    if (draft_will_do && legibility(draft_, marks, options_.languages, {.least = enough, .enough = enough}) > enough)
+      return;
     CImage plain = flatten(unflattened_, height, Edges::plain);
     const CImage sharp = at_reading_size(with_edges(plain, height, Edges::sharp), height);
-    const double as_it_is = legibility_at(sharp, threshold_);
+    const double as_it_is = legibility_at(sharp, threshold_, {.enough = enough});
     if (as_it_is == 0 || as_it_is > enough) return;
     double best = as_it_is;
     const Remedy* chosen = nullptr;
@@ -236,7 +236,7 @@ class Preparation {
     for (const Remedy& remedy : from_the_mildest) {
       const CImage& flattened = remedy.edges == Edges::sharp ? sharp : remedy.edges == Edges::plain ? plain : soft;
       const double least = std::max(remedy.min_gain * as_it_is, min_further_gain * best);
-      const double value = legibility_at(flattened, remedy.threshold, least);
+      const double value = legibility_at(flattened, remedy.threshold, {.least = least});
       if (value < least) continue;
       best = value;
       chosen = &remedy;
