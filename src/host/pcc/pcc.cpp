@@ -25,6 +25,7 @@ struct Failure {
 struct Library {
   std::string folder;
   std::optional<pcc::Model> model;
+  std::string model_path;
   LanguageSet languages;
   pcc::Admission admission;
   Failure failure;
@@ -99,15 +100,9 @@ pcc::Verdict judge(PixelMemory::Shape& shape) {
 
 char16_t code_in(PccCandidate candidate) { return static_cast<char16_t>(candidate & 0xFFFF); }
 
-}  // namespace
-
-void _pcc_set_path(const char* path) { library.folder = path ? path : ""; }
-
-int _pcc_init() {
+// Returns an error code.
+int load_model(const std::string& path) {
   library.model.reset();
-  std::string path = library.folder.empty() ? kRecGetDataPathU8() : library.folder;
-  if (!path.ends_with('/')) path += '/';
-  path += pcc::model_file_name;
   const auto file = LoadedFile::open(path);
   if (!file) {
     warn_missing_data_file(path);
@@ -118,6 +113,21 @@ int _pcc_init() {
     warn_damaged_data_file(path);
     return fail(damaged_model, RECERR::no_engine_data, path + " is damaged");
   }
+  library.model_path = path;
+  return 0;
+}
+
+}  // namespace
+
+void _pcc_set_path(const char* path) { library.folder = path ? path : ""; }
+
+int _pcc_init() {
+  std::string path = library.folder.empty() ? kRecGetDataPathU8() : library.folder;
+  if (!path.ends_with('/')) path += '/';
+  path += pcc::model_file_name;
+  // The page's preparation asks for the model first, and then the engine.
+  const bool is_loaded = library.model && library.model_path == path;
+  if (const int error = is_loaded ? 0 : load_model(path)) return error;
   library.failure = {};
   ++library.edition;
   library.languages = {};

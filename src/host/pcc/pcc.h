@@ -29,7 +29,7 @@ struct PccAnswer {
 
 // The data folder; null is the host's own.
 void _pcc_set_path(const char* path);
-// Loads the model and admits all its characters. 0 on success; otherwise it has warned the user, naming the file.
+// Loads the model, if need be, and admits all its characters. 0 on success; otherwise it has warned, naming the file.
 int _pcc_init();
 int _pcc_error_code();
 const char* _pcc_error_text();
