@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdint>
 #include <iterator>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -174,35 +175,38 @@ class ColumnCutter {
 
   // The blanks between two stretches of text in a row.
   struct RowGaps {
+    int row = 0;
     int at_cut = 0;
-    int widest_other = 0;     // but for those that another cut may part
-    std::vector<int> others;  // with those
+    std::vector<CellSpan> others;
     int text = 0;
     int blank = 0;
   };
 
-  RowGaps gaps_in_row(int row, const RULE_LINE& cut, const RULE_LINE_LIST& cuts, const I2BOX& box) const {
-    const auto is_parted_by = [&](const RULE_LINE& other, int from, int to) {
-      const CellSpan extent = cut_extent(other);
-      if (row < extent.start || extent.end <= row) return false;
-      const CellSpan band = cut_band(other);
-      return band.start < to && from < band.end;
-    };
+  static bool parts(const RULE_LINE& cut, int row, CellSpan gap) {
+    const CellSpan extent = cut_extent(cut);
+    if (row < extent.start || extent.end <= row) return false;
+    const CellSpan band = cut_band(cut);
+    return band.start < gap.end && gap.start < band.end;
+  }
+
+  RowGaps gaps_in_row(int row, const RULE_LINE& cut, const I2BOX& box) const {
     RowGaps gaps;
+    gaps.row = row;
+    const std::span cells = work_.row(row);
+    if (cells.empty()) return gaps;
     int last_text = -1;
     for (int x = box.left; x < box.right; ++x) {
-      if (work_.at(x, row) != text_cell) continue;
+      if (cells[x] != text_cell) continue;
       ++gaps.text;
-      const int gap = last_text < 0 ? 0 : x - last_text - 1;
-      gaps.blank += gap;
-      if (gap > 0 && is_parted_by(cut, last_text + 1, x)) {
-        gaps.at_cut = gap;
-      } else if (gap > 0) {
-        gaps.others.push_back(gap);
-        const auto is_parted = [&](const RULE_LINE& other) { return is_parted_by(other, last_text + 1, x); };
-        if (gap > gaps.widest_other && std::ranges::none_of(cuts, is_parted)) gaps.widest_other = gap;
-      }
+      const CellSpan gap{last_text < 0 ? x : last_text + 1, x};
       last_text = x;
+      if (gap.length() == 0) continue;
+      gaps.blank += gap.length();
+      if (parts(cut, row, gap)) {
+        gaps.at_cut = gap.length();
+      } else {
+        gaps.others.push_back(gap);
+      }
     }
     return gaps;
   }
@@ -216,7 +220,7 @@ class ColumnCutter {
       if (std::abs(cut_centre(part) - cut_centre(cut)) >= 1) continue;
       const CellSpan extent = cut_extent(part);
       for (int row = extent.start; row < extent.end; ++row) {
-        const RowGaps gaps = gaps_in_row(row, part, cuts, box);
+        const RowGaps gaps = gaps_in_row(row, part, box);
         if (gaps.at_cut == 0 || gaps.text < gaps.blank) continue;  // a row of ascenders is mostly blank
         ++(test(gaps) ? holds : fails);
       }
@@ -226,10 +230,18 @@ class ColumnCutter {
 
   // In a typewriter paragraph, a few spaces easily stand under each other, and in a justified one they are wider than
   // the text is high. But the gap between two columns is clearly wider than most others in its rows: by more than the
-  // one cell by which even spaces may differ on the map.
+  // one cell by which even spaces may differ on the map. Gaps that another cut may part do not count.
   bool is_river(const RULE_LINE_LIST& cuts, const RULE_LINE& cut, const I2BOX& box) const {
+    const auto widest_other = [&](const RowGaps& gaps) {
+      int widest = 0;
+      for (const CellSpan gap : gaps.others) {
+        const auto parts_it = [&](const RULE_LINE& other) { return parts(other, gaps.row, gap); };
+        if (gap.length() > widest && std::ranges::none_of(cuts, parts_it)) widest = gap.length();
+      }
+      return widest;
+    };
     return holds_for_most_rows(cuts, cut, box,
-                               [](const RowGaps& gaps) { return gaps.widest_other + 1 >= gaps.at_cut; });
+                               [&](const RowGaps& gaps) { return widest_other(gaps) + 1 >= gaps.at_cut; });
   }
 
   // The entries of a list may be worded alike, and then have their words under each other however long the list is. No
@@ -240,8 +252,9 @@ class ColumnCutter {
     float size = 0;  // a cut between words without tall letters knows a smaller one
     for (const RULE_LINE& other : cuts) size = std::max(size, other.text_value);
     return holds_for_most_rows(cuts, cut, box, [size](const RowGaps& gaps) {
-      const auto is_alike = [&](int gap) { return gap + 1 >= gaps.at_cut; };
-      return gaps.at_cut < size && std::ranges::all_of(gaps.others, [&](int gap) { return gap < size; }) &&
+      const auto is_narrow = [&](CellSpan gap) { return gap.length() < size; };
+      const auto is_alike = [&](CellSpan gap) { return gap.length() + 1 >= gaps.at_cut; };
+      return gaps.at_cut < size && std::ranges::all_of(gaps.others, is_narrow) &&
              std::ranges::count_if(gaps.others, is_alike) >= min_other_spaces;
     });
   }
