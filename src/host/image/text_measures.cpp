@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <map>
-#include <numeric>
 #include <utility>
 
 namespace zelk {
@@ -32,27 +31,35 @@ bool are_level(const tagRECT& a, const tagRECT& b) {
 // Calls `visit(left, right)` with the index of each box and of the nearest one to its right that `fits` it.
 template <typename Fit, typename Visit>
 void for_each_pair(std::span<const tagRECT> boxes, double gap_in_heights, Fit fits, Visit visit) {
-  const auto place = [&](int index) { return std::pair(boxes[index].centre_y() / band_height, boxes[index].left); };
-  std::vector<int> order(boxes.size());
-  std::iota(order.begin(), order.end(), 0);
-  std::ranges::stable_sort(order, {}, place);
+  struct Place {
+    int band;
+    int left;
+    int index;
+    auto operator<=>(const Place&) const = default;
+  };
+  std::vector<Place> places;
+  places.reserve(boxes.size());
+  for (const tagRECT& box : boxes) {
+    places.push_back({box.centre_y() / band_height, box.left, static_cast<int>(places.size())});
+  }
+  std::ranges::sort(places);
 
-  for (const int index : order) {
-    const tagRECT& box = boxes[index];
+  for (const Place& place : places) {
+    const tagRECT& box = boxes[place.index];
     if (box.height() < min_letter_size || box.height() > 4 * band_height) continue;
     int reach = box.right + static_cast<int>(gap_in_heights * box.height());
     std::optional<int> nearest;
     for (int band = box.top / band_height; band <= box.bottom / band_height; ++band) {
-      auto other = std::ranges::lower_bound(order, std::pair(band, box.centre_x() + 1), {}, place);
-      for (; other != order.end() && place(*other) <= std::pair(band, reach); ++other) {
-        const tagRECT& candidate = boxes[*other];
+      auto other = std::ranges::lower_bound(places, Place{band, box.centre_x() + 1, 0});
+      for (; other != places.end() && other->band == band && other->left <= reach; ++other) {
+        const tagRECT& candidate = boxes[other->index];
         const bool level = 3 * box.v_overlap(candidate) >= std::min(box.height(), candidate.height());
         if (!level || !fits(box, candidate)) continue;
-        nearest = *other;
+        nearest = other->index;
         reach = candidate.left - 1;
       }
     }
-    if (nearest) visit(index, *nearest);
+    if (nearest) visit(place.index, *nearest);
   }
 }
 
