@@ -5,8 +5,10 @@
 #include <algorithm>
 #include <numeric>
 #include <optional>
+#include <utility>
 #include <vector>
 
+#include "host/base/vectorised.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/image/text_measures.h"
@@ -124,23 +126,27 @@ bool wipe_coloured_stamp(CImage& grey, const CImage& colours, const tagRECT& are
   return true;
 }
 
+// Returns how many of the pixels are coloured.
+ZELK_VECTORISED int measure_colours(const std::uint8_t* pixels, int width, std::uint8_t* __restrict out) {
+  int coloured = 0;
+  for (int x = 0; x < width; ++x) {
+    const std::uint8_t* pixel = pixels + 3 * x;
+    const std::uint8_t least = std::min(std::min(pixel[0], pixel[1]), pixel[2]);
+    const std::uint8_t most = std::max(std::max(pixel[0], pixel[1]), pixel[2]);
+    out[x] = static_cast<std::uint8_t>(most - least);
+  }
+  for (int x = 0; x < width; ++x) coloured += out[x] >= min_colour;
+  return coloured;
+}
+
 }  // namespace
 
 CImage colourfulness(const CImage& colour) {
   constexpr int min_pixels = 500;
   CImage result(colour.size(), colour.resolution(), 8);
   int coloured = 0;
-  for (int y = 0; y < colour.height(); ++y) {
-    const std::uint8_t* pixel = colour.row(y);
-    std::uint8_t* out = result.row(y);
-    for (int x = 0; x < colour.width(); ++x, pixel += 3) {
-      const int least = std::min(std::min(pixel[0], pixel[1]), pixel[2]);
-      const int most = std::max(std::max(pixel[0], pixel[1]), pixel[2]);
-      out[x] = static_cast<std::uint8_t>(most - least);
-      coloured += most - least >= min_colour;
-    }
-  }
-  return coloured >= min_pixels ? result : CImage();
+  for (int y = 0; y < colour.height(); ++y) coloured += measure_colours(colour.row(y), colour.width(), result.row(y));
+  return coloured >= min_pixels ? std::move(result) : CImage();
 }
 
 bool wipe_stamps(CImage& grey, const Components& ink, const CImage& colours, int text_height) {

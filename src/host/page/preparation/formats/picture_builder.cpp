@@ -22,6 +22,17 @@ ZELK_VECTORISED void put_as_greys(const std::uint8_t* in, int samples, std::uint
   samples == 3 ? greys_of<3>(in, out, count) : greys_of<4>(in, out, count);
 }
 
+template <int kept>
+void leave_out_opacity(const std::uint8_t* in, std::uint8_t* __restrict out, int count) {
+  for (int x = 0; x < count; ++x) {
+    for (int channel = 0; channel < kept; ++channel) out[kept * x + channel] = in[(kept + 1) * x + channel];
+  }
+}
+
+ZELK_VECTORISED void put_without_opacity(const std::uint8_t* in, int channels, std::uint8_t* out, int count) {
+  channels == 3 ? leave_out_opacity<3>(in, out, count) : leave_out_opacity<1>(in, out, count);
+}
+
 bool are_opaque(const std::uint8_t* pixels, int samples, int count) {
   std::uint8_t all = opaque;
   for (int x = 1; x <= count; ++x) all &= pixels[samples * x - 1];
@@ -69,6 +80,7 @@ void PictureBuilder::put(int y, const std::uint8_t* samples, int count, int left
   if (all_opaque && step == 1) {
     if (stride == channels) return void(std::copy_n(samples, channels * count, out));
     if (layout_.colours > channels) return put_as_greys(samples, stride, out, count);
+    return put_without_opacity(samples, channels, out, count);
   }
 
   if (!all_opaque && opacity_.empty()) {
