@@ -78,7 +78,8 @@ class SinglePicture : public PageSource {
 LoadedPage load_picture(CImage picture, const PreparationOptions& preparation) {
   PreparedPage prepared = prepare_page(std::move(picture), preparation);
   const int input_dpi = prepared.input_resolution.x;
-  return {make_page(std::move(prepared)), input_dpi};
+  const bool receipt = prepared.receipt;
+  return {make_page(std::move(prepared)), input_dpi, receipt};
 }
 
 Image::Image(std::shared_ptr<const PageSource> source, std::string name)

@@ -16,6 +16,7 @@ namespace zelk::reader {
 struct LoadedPage {
   std::unique_ptr<CPage> page;
   int input_dpi = 0;
+  bool receipt = false;
   std::string damage{};  // as in Page
   // Of a PDF page, in the pixels of `page`.
   std::vector<tagRECT> underscores{};

@@ -11,6 +11,7 @@
 #include "host/page/recognition.h"
 #include "host/page/retain_colour.h"
 #include "host/page/tables/table_order.h"
+#include "host/pcc/pcc.h"
 #include "host/services/settings.h"
 #include "reader/layer_files.h"
 #include "reader/mending/mending.h"
@@ -155,8 +156,10 @@ Page read_page(const Image& image, const Options& options, int index) {
   const SettingsScope scope{
       {sts_RetainColor, options.colour ? static_cast<int>(RetainColour::own_colours) : sts_RetainColor.value()}};
 
+  pcc_expect(PccPrint::any);
   const LoadedPage loaded = image.source_->load(
       index, {.dpi = options.dpi, .keep_colour = options.layers || sts_RetainColor != 0, .languages = languages});
+  if (loaded.receipt) pcc_expect(PccPrint::receipt);
   CPage& page = *loaded.page;
   page.SetSource(image.name(), index);
   page.SetEnabledLanguages(languages);

@@ -149,6 +149,22 @@ TEST_F(Command, OnlyTheMainClassifiersFilesAreIndispensable) {
   }
 }
 
+TEST_F(Command, OnlyReceiptsAskForTheNetworkOfReceipts) {
+  const std::u16string bill =
+      u"Horses and carts\nHay 12.50\nOats 7.25\nShoes 31.00\nStable 18.40\nTotal 69.15\nCash 70.00\nChange 0.85";
+  ASSERT_TRUE(test::grey_pixels(test::render_page(bill, {.leading = 3})).write_file(path_of("receipt.png")));
+  ASSERT_TRUE(test::grey_pixels(test::render_page(bill, {.width = 2000})).write_file(path_of("page.png")));
+  fs::copy(test::source_folder() / "data", path_of("data"));
+  ASSERT_TRUE(fs::remove(path_of("data") / "pcc-receipts.bin"));
+  for (const auto& [pictures, warns] :
+       {std::pair{"page.png", false}, {"receipt.png", true}, {"page.png receipt.png page.png", true}}) {
+    const Outcome outcome = zelk(std::string("--data data ") + pictures);
+    EXPECT_EQ(outcome.status, 0);
+    EXPECT_THAT(outcome.out, HasSubstr("69.15"));
+    EXPECT_EQ(outcome.err.find("pcc-receipts.bin: cannot open") != std::string::npos, warns) << pictures;
+  }
+}
+
 TEST_F(Command, ADataFileWithOneFlippedBitIsNamed) {
   write("note.tif", test::tiff_bytes({page_saying(u"The boats came home")}));
   fs::copy(test::source_folder() / "data", path_of("data"));

@@ -28,16 +28,18 @@ void train(PccTraining training, const std::string& folder) {
     std::cerr << "round " << round << " of " << training.rounds << ": loss " << loss_sum / rounds_per_report << '\n';
     loss_sum = 0;
   };
-  save_in(folder, pcc::model_file_name, serialise(train_pcc(training)));
+  const auto name = training.receipts ? pcc::receipt_model_file_name : pcc::model_file_name;
+  save_in(folder, name, serialise(train_pcc(training)));
 }
 
-const Command pcc_command("pcc", "Train the PCC network (pcc.bin)", [](CLI::App& app) {
+const Command pcc_command("pcc", "Train the PCC networks (pcc*.bin)", [](CLI::App& app) {
   const auto training = std::make_shared<PccTraining>();
   const auto folder = std::make_shared<std::string>("data");
   add_output_folder(app, *folder);
   app.add_option("--rounds", training->rounds, "How long to train")->check(CLI::PositiveNumber);
   app.add_option("--threads", training->learners, "The result depends on it")->check(CLI::PositiveNumber);
   app.add_option("--seed", training->seed);
+  app.add_flag("--receipts", training->receipts, "Train the network for receipts (pcc-receipts.bin)");
   CLI::Option* from = app.add_option_function<std::string>(
       "--from", [=](const std::string& path) { training->start = read_network(path); },
       "A pcc.bin to go on from, instead of random weights");

@@ -15,6 +15,7 @@ struct SheetOptions {
   std::string output;
   std::string text;
   SampleKind kind = SampleKind::glyph;
+  bool receipts = false;
   bool held_out = false;
   SamplerOptions sampler;
 };
@@ -30,6 +31,7 @@ void paste(Bitmap& sheet, const Bitmap& ink, int left, int top) {
 void write_sheet(SheetOptions options) {
   constexpr int gap = 8;
   constexpr int line_pitch = 64;
+  if (options.receipts) options.sampler = receipt_sampling();
   if (options.held_out) options.sampler.fonts = font_catalogue(FontSet::held_out);
   const GlyphSampler sampler(options.sampler);
   const std::u16string text = to_utf16(options.text);
@@ -56,6 +58,7 @@ const Command sheet("sheet", "Draw a contact sheet of training glyphs", [](CLI::
   app.add_option("output", options->output, "The PBM file to write")->required();
   app.add_option("--text", options->text, "Draw only these characters");
   app.add_option("--kind", options->kind, "What to draw")->transform(CLI::CheckedTransformer(kinds));
+  app.add_flag("--receipts", options->receipts, "Draw the worn print of tills");
   app.add_flag("--held-out", options->held_out, "Use the held-out families");
   app.add_option("--severity", options->sampler.severity, "0 is clean, 1 is as in training");
   app.add_option("--seed", options->sampler.seed);

@@ -93,6 +93,16 @@ std::vector<WeightedText> joint_alphabet() {
   return alphabet;
 }
 
+std::vector<WeightedText> receipt_alphabet() {
+  constexpr std::u16string_view common = u"0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ.,-/:%";
+  constexpr float weight_of_common = 3;
+  std::vector<WeightedText> alphabet = western_alphabet();
+  std::erase_if(alphabet, [](const WeightedText& entry) { return entry.text.size() > 1 || entry.text[0] > u'~'; });
+  for (WeightedText& entry : alphabet)
+    if (common.find(entry.text[0]) != common.npos) entry.weight *= weight_of_common;
+  return alphabet;
+}
+
 std::vector<WeightedText> alphabet_of(ScriptGroup group) {
   constexpr float weight_at_home = 4;
   constexpr float weight_of_quoted_latin = 0.4f;

@@ -21,6 +21,8 @@ std::vector<WeightedText> western_alphabet();
 // The same, and the further characters of all script groups, which are drawn less often. Some look exactly like Latin
 // letters; `learnt_as` names the class that they share.
 std::vector<WeightedText> joint_alphabet();
+// ASCII with the weights of receipts, which are mostly capitals and figures.
+std::vector<WeightedText> receipt_alphabet();
 // What a page of the group holds: ASCII, the signs, and the letters of its languages.
 std::vector<WeightedText> alphabet_of(ScriptGroup group);
 

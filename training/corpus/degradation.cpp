@@ -138,9 +138,34 @@ void sharpen(Coverage& image, float amount) {
     ink = std::clamp(gain * (ink + amount * (ink - blurred.pixels[i++])), 0.f, 1.f);
 }
 
+// The head heats each dot on its own, and some less than others. Where the paper is worn, whole parts of a letter fade.
+void print_in_dots(Coverage& image, const Degradation& degradation, Random& random) {
+  constexpr float least_covered = 0.42f;
+  constexpr float streak_share = 0.06f;
+  const float size = degradation.dot_size;
+  const Coverage covered = transposed(shrink_rows(transposed(shrink_rows(image, size)), size));
+  const Coverage fading = noise_field(covered.width, covered.height, 4, degradation.fading, random);
+  Coverage dots(covered.width, covered.height);
+  for (int y = 0; y < dots.height; ++y) {
+    const float heat = random.chance(streak_share) ? 1 - 2 * degradation.fading : 1;
+    for (int x = 0; x < dots.width; ++x) {
+      if (covered.at(x, y) <= least_covered) continue;
+      const float loss = std::abs(fading.at(x, y)) + random.uniform(0, 0.6f * degradation.fading);
+      dots.at(x, y) = std::clamp(heat - loss, 0.f, 1.f);
+    }
+  }
+  const auto dot_at = [size](int pixel, int count) {
+    return std::min(static_cast<int>((pixel + 0.5f) / size), count - 1);
+  };
+  for (int y = 0; y < image.height; ++y)
+    for (int x = 0; x < image.width; ++x) image.at(x, y) = dots.at(dot_at(x, dots.width), dot_at(y, dots.height));
+}
+
 void scan_coarsely(Coverage& image, const Degradation& degradation, Random& random) {
   const float factor = degradation.upscaling;
   Coverage coarse = shrink_rows(transposed(shrink_rows(image, factor)), factor);
+  if (degradation.scan_grain > 0)
+    for (float& value : coarse.pixels) value = std::max(value + random.normal(degradation.scan_grain), 0.f);
   if (degradation.sharpening > 0) sharpen(coarse, degradation.sharpening);
   if (degradation.bilevel_scan) {
     const float threshold = degradation.threshold * stem_darkness(coarse);
@@ -200,10 +225,25 @@ Degradation random_degradation(Random& random, float em_pixels, float severity) 
   return result;
 }
 
+Degradation random_thermal_print(Random& random, float em_pixels, float severity) {
+  const float scanned_em = random.log_uniform(12, 30);
+  Degradation result;
+  result.dot_size = em_pixels / random.uniform(18, 56);
+  result.fading = severity * (random.chance(0.4f) ? random.uniform(0.12f, 0.34f) : random.uniform(0, 0.12f));
+  result.blur = result.dot_size * random.uniform(0.45f, 0.8f);
+  result.upscaling = std::max(1.f, em_pixels / scanned_em);
+  result.scan_grain = severity * random.uniform(0, 0.04f);
+  result.sharpening = std::clamp(34 / scanned_em, 1.5f, 2.5f);
+  result.threshold = random.uniform(0.28f, 0.5f);
+  result.grain = random.uniform(0, 0.03f);
+  return result;
+}
+
 GreyImage degrade(Coverage coverage, const Degradation& degradation, Random& random) {
   const int width = coverage.width;
   const int height = coverage.height;
   if (degradation.hairline > 0) fade_hairlines(coverage, degradation, random);
+  if (degradation.dot_size > 0) print_in_dots(coverage, degradation, random);
   blur(coverage, degradation.blur);
   if (degradation.screen > 0) apply_screen(coverage, degradation);
   if (degradation.upscaling > 1) scan_coarsely(coverage, degradation, random);

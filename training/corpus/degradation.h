@@ -20,11 +20,17 @@ struct Degradation {
   float hairline = 0;    // strokes thinner than this fade or vanish, as those of worn type do, while stems stay bold
   float upscaling = 1;   // how much coarser the scan was than the final image
   float sharpening = 0;  // of the coarse scan, as the preparation of a grey page does it
+  float scan_grain = 0;  // deviation of the coarse scan's noise, which sharpening brings out
+  float dot_size = 0;    // of a thermal printer; 0 for any other print
+  float fading = 0;      // how pale the dots are, each by itself and in patches
   bool bilevel_scan = false;  // the coarse scan was thresholded before it was enlarged, as a fax is
 };
 
 // One of many kinds of print and scan, for type of this size. `severity` 0 is clean, 1 is what real pages range over.
 Degradation random_degradation(Random& random, float em_pixels, float severity = 1);
+
+// A till's worn print on a small grey scan.
+Degradation random_thermal_print(Random& random, float em_pixels, float severity = 1);
 
 // The scanned image. It is ink where it is darker than the middle grey.
 GreyImage degrade(Coverage coverage, const Degradation& degradation, Random& random);

@@ -1,5 +1,7 @@
 #include "training/corpus/font_catalogue.h"
 
+#include <algorithm>
+#include <iterator>
 #include <span>
 #include <sstream>
 #include <string_view>
@@ -152,12 +154,18 @@ constexpr Faces held_out_faces[] = {
     {"Anonymous", typewriter, "AnonymousPro", three},
 };
 
-}  // namespace
+// What the printers of tills have in their memories looks like the screens of the same years.
+constexpr Faces dotted_faces[] = {
+    {"VGA", dots, "Px_IBM_", "VGA8 VGA9 EGA9 ISO9 BIOS-2y PS2thin4"},
+    {"Other PCs", dots, "Px_", "Verite_9x16 PhoenixEGA_8x14 TandyNew_Mono Wyse700a-2y AmstradPC1512-2y"},
+    {"Portable PCs", dots, "Px_", "ToshibaLCD_8x16 CompaqThin_8x16 Kaypro2k-2y"},
+    {"Dot Gothic", dots, "DotGothic16", "-Regular"},
+    {"Terminus", dots, "TerminusTTF", "-4.46.0"},
+};
 
-std::vector<FontEntry> font_catalogue(FontSet set) {
+std::vector<FontEntry> entries_of(std::span<const Faces> table) {
   std::vector<FontEntry> entries;
-  using Table = std::span<const Faces>;
-  for (const Faces& faces : set == FontSet::training ? Table(training_faces) : Table(held_out_faces)) {
+  for (const Faces& faces : table) {
     std::istringstream endings{std::string(faces.endings)};
     bool is_first = true;
     for (std::string ending; endings >> ending; is_first = false) {
@@ -168,6 +176,17 @@ std::vector<FontEntry> font_catalogue(FontSet set) {
                          .ascii_only = faces.stem.starts_with("QT") || faces.stem == "Coelacanth"});
     }
   }
+  return entries;
+}
+
+}  // namespace
+
+std::vector<FontEntry> font_catalogue(FontSet set) {
+  if (set == FontSet::held_out) return entries_of(held_out_faces);
+  std::vector<FontEntry> entries = entries_of(training_faces);
+  if (set == FontSet::training) return entries;
+  std::erase_if(entries, [](const FontEntry& font) { return font.genre != sans && font.genre != typewriter; });
+  std::ranges::copy(entries_of(dotted_faces), std::back_inserter(entries));
   return entries;
 }
 

@@ -6,10 +6,11 @@
 
 namespace zelk::training {
 
-enum class Genre { book, serif, sans, typewriter };  // `book`: revivals of metal type
+enum class Genre { book, serif, sans, typewriter, dots };  // `book`: revivals of metal type
 
 // Held-out families have no clone among the others. No classifier is trained on them; the language model sees some.
-enum class FontSet { training, held_out };
+// Receipts are printed in faces made of dots and in plain ones from among the training faces.
+enum class FontSet { training, held_out, receipts };
 
 struct FontEntry {
   std::string name;  // of the file, without its extension

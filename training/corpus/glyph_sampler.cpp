@@ -75,8 +75,16 @@ bool is_plain_letter(char16_t character) {
 float random_overlap(Random& random) { return random.uniform(0, random.chance(crowded_share) ? 0.07f : 0.025f); }
 
 float weight_of(const FontEntry& font) {
-  const float of_genre = font.genre == Genre::book ? 2 : font.genre == Genre::sans ? 1.3f : 1;
+  const float of_genre = font.genre == Genre::dots   ? 5
+                         : font.genre == Genre::book ? 2
+                         : font.genre == Genre::sans ? 1.3f
+                                                     : 1;
   return of_genre * (font.is_body_face ? 3 : 1);
+}
+
+// Printers of 40 columns have tall, narrow letters.
+void narrow_for_receipt(TypeVariation& variation, Random& random) {
+  if (random.chance(0.6f)) variation.width *= random.uniform(0.55f, 0.95f);
 }
 
 float random_em(const SamplerOptions& options, Random& random) {
@@ -255,6 +263,14 @@ void add_stray_mark(Specimen::Scan& scan, float em_pixels, Random& random) {
 
 }  // namespace
 
+SamplerOptions receipt_sampling() {
+  return {.fonts = font_catalogue(FontSet::receipts),
+          .alphabet = receipt_alphabet(),
+          .thermal_print = true,
+          .min_em = 30,
+          .max_em = 60};
+}
+
 GlyphSampler::GlyphSampler(SamplerOptions options) : options_(std::move(options)) {
   for (const FontEntry& font : options_.fonts) {
     typefaces_.push_back(&Typeface::named(font.name));
@@ -309,9 +325,14 @@ std::optional<GlyphSample> GlyphSampler::attempt(SampleKind kind, std::u16string
 
   const bool is_cyrillic = !text.empty() && &letters_beside(text[0]) == &cyrillic_letters;
   TypeVariation variation = random_variation(random, options_.variation);
-  if (random.chance(options_.variation)) imitate_style(variation, *sample.font, is_cyrillic, random);
+  if (options_.thermal_print) {
+    narrow_for_receipt(variation, random);
+  } else if (random.chance(options_.variation)) {
+    imitate_style(variation, *sample.font, is_cyrillic, random);
+  }
+  const auto degradation = options_.thermal_print ? random_thermal_print : random_degradation;
   Specimen specimen(*typefaces_[font], sample.em_pixels, variation,
-                    random_degradation(random, sample.em_pixels, options_.severity));
+                    degradation(random, sample.em_pixels, options_.severity));
   if (kind == SampleKind::dirt) {
     specimen.append(random_dirt(random), 0);
   } else if (kind == SampleKind::glyph) {

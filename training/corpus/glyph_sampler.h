@@ -48,9 +48,13 @@ struct SamplerOptions {
   float severity = 1;          // of the degradation; 0 is clean
   float variation = 1;         // how freely the faces are redrawn; 0 leaves them as they are
   float chopped_share = 0.1f;  // of glyphs that are cut free from touching neighbours
+  bool thermal_print = false;  // as tills make it, worn and on a coarse scan
   float min_em = 24;           // pixels; most samples are body text of 32 to 54
   float max_em = 110;
 };
+
+// Draws what receipts hold.
+SamplerOptions receipt_sampling();
 
 class Typeface;
 

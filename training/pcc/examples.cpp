@@ -28,6 +28,7 @@ constexpr Share<SublineQuality> quality_shares[] = {{SublineQuality::unknown, 0.
                                                     {SublineQuality::wrong, 0.08f},
                                                     {SublineQuality::good, 0.5f}};
 
+constexpr float receipt_share = 0.7f;
 constexpr float superscript_share = 0.05f;  // of figures
 // On a line without small letters, such as a row of a table, the tops of the capitals pass for the x-line.
 constexpr std::u16string_view set_without_small_letters = u"0123456789ABDEFGHIJKLMNPQRTY$%()/.,-:&#£€";
@@ -110,11 +111,18 @@ PccAnswer ask_pcc(const Bitmap& ink, const pcc::LinePosition& line) {
   return *answer;
 }
 
-PccExamples::PccExamples(std::uint64_t seed) : seed_(seed), sampler_({.alphabet = joint_alphabet(), .seed = seed}) {}
+PccExamples::PccExamples(std::uint64_t seed, bool receipts)
+    : seed_(seed), sampler_({.alphabet = joint_alphabet(), .seed = seed}) {
+  if (!receipts) return;
+  SamplerOptions options = receipt_sampling();
+  options.seed = seed;
+  receipts_.emplace(std::move(options));
+}
 
 PccExample PccExamples::example(std::uint64_t index) const {
   Random random(~seed_, index);
-  GlyphSample sample = sampler_.sample(index, draw(kind_shares, random));
+  const GlyphSampler& sampler = receipts_ && random.chance(receipt_share) ? *receipts_ : sampler_;
+  GlyphSample sample = sampler.sample(index, draw(kind_shares, random));
   const char16_t code = code_for(sample);
   if (code >= u'0' && code <= u'9' && random.chance(superscript_share)) raise_to_superscript(sample.sublines, random);
   if (set_without_small_letters.find(code) != std::u16string_view::npos && random.chance(capital_line_share))

@@ -27,13 +27,15 @@ struct PccExample {
 
 class PccExamples {
  public:
-  explicit PccExamples(std::uint64_t seed);
+  // With `receipts`, most of them are of worn thermal print.
+  PccExamples(std::uint64_t seed, bool receipts);
 
   PccExample example(std::uint64_t index) const;
 
  private:
   std::uint64_t seed_;
   GlyphSampler sampler_;
+  std::optional<GlyphSampler> receipts_;
   std::vector<pcc::CharacterClass> classes_ = pcc_classes();
 };
 

@@ -26,7 +26,7 @@ constexpr int warm_up_rounds = 20;
 
 // Drawing an example costs more than learning from it, so each is kept for a while and used a few times.
 constexpr int fresh_per_step = batch_size / 4;
-constexpr std::size_t first_pool_size = 20'000;
+constexpr std::size_t first_pool_size = 200'000;  // fewer would be learnt by heart
 constexpr std::size_t max_pool_size = 400'000;
 
 // Features are centred for learning; the first layer's biases take that over afterwards.
@@ -164,7 +164,7 @@ TrainedPcc train_pcc(const PccTraining& training) {
   if (training.only_new_classes || !training.only.empty())
     recipe.learning_outputs = chosen_classes(training, model.classes);
   std::vector learners(training.learners, Learner(std::move(start), class_count, batch_size, recipe));
-  const PccExamples examples(training.seed);
+  const PccExamples examples(training.seed, training.receipts);
   std::vector<ExamplePool> pools;
   for (int number = 1; number <= training.learners; ++number) pools.emplace_back(examples, training.seed, number);
 

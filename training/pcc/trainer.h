@@ -17,6 +17,7 @@ struct PccTraining {
   int rounds = 6000;  // in each, every learner sees 4,096 examples
   int learners = 3;   // one thread each; the result depends on their number
   std::uint64_t seed = 1;
+  bool receipts = false;            // the network for the print of tills
   std::optional<TrainedPcc> start;  // a network to go on from; its classes may be others
   // Both leave the answers about all other characters as they are.
   bool only_new_classes = false;

@@ -16,6 +16,7 @@
 namespace zelk::pcc {
 
 inline constexpr std::string_view model_file_name = "pcc.bin";
+inline constexpr std::string_view receipt_model_file_name = "pcc-receipts.bin";
 inline constexpr std::string_view model_signature = "ZELKPCC1";
 
 struct CharacterClass {

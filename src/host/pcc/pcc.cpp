@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "host/base/data_file.h"
@@ -24,6 +25,7 @@ struct Failure {
 
 struct Library {
   std::string folder;
+  PccPrint print = PccPrint::any;
   std::optional<pcc::Model> model;
   std::string model_path;
   LanguageSet languages;
@@ -85,23 +87,13 @@ int fail(int code, RECERR family, std::string text) {
   return code;
 }
 
-void copy_rows(const std::uint8_t* source, int source_stride, std::uint8_t* target, int target_stride, int width,
-               int height) {
-  for (int y = 0; y < height; ++y) std::copy_n(source + y * source_stride, (width + 7) / 8, target + y * target_stride);
-}
-
-bool can_judge() { return library.model && question.bitmap.data; }
-
-pcc::Verdict judge(PixelMemory::Shape& shape) {
-  if (!shape.sums) shape.sums = library.model->network.sum_pixels(pcc::extract_pixel_features(question.bitmap));
-  return pcc::Verdict(*library.model, library.admission, *shape.sums,
-                      pcc::extract_geometry_features(question.bitmap, question.line));
-}
-
-char16_t code_in(PccCandidate candidate) { return static_cast<char16_t>(candidate & 0xFFFF); }
-
 // Returns an error code.
-int load_model(const std::string& path) {
+int load_model(std::string_view file_name) {
+  std::string path = library.folder.empty() ? kRecGetDataPathU8() : library.folder;
+  if (!path.ends_with('/')) path += '/';
+  path += file_name;
+  // The page's preparation asks for the model first, and then the engine.
+  if (library.model && library.model_path == path) return 0;
   library.model.reset();
   const auto file = LoadedFile::open(path);
   if (!file) {
@@ -117,22 +109,43 @@ int load_model(const std::string& path) {
   return 0;
 }
 
+void admit(const LanguageSet& languages) {
+  library.languages = languages;
+  ++library.edition;
+  library.admission = pcc::admit(library.model->classes, languages);
+}
+
+void copy_rows(const std::uint8_t* source, int source_stride, std::uint8_t* target, int target_stride, int width,
+               int height) {
+  for (int y = 0; y < height; ++y) std::copy_n(source + y * source_stride, (width + 7) / 8, target + y * target_stride);
+}
+
+bool can_judge() { return library.model && question.bitmap.data; }
+
+pcc::Verdict judge(PixelMemory::Shape& shape) {
+  if (!shape.sums) shape.sums = library.model->network.sum_pixels(pcc::extract_pixel_features(question.bitmap));
+  return pcc::Verdict(*library.model, library.admission, *shape.sums,
+                      pcc::extract_geometry_features(question.bitmap, question.line));
+}
+
+char16_t code_in(PccCandidate candidate) { return static_cast<char16_t>(candidate & 0xFFFF); }
+
 }  // namespace
 
 void _pcc_set_path(const char* path) { library.folder = path ? path : ""; }
 
 int _pcc_init() {
-  std::string path = library.folder.empty() ? kRecGetDataPathU8() : library.folder;
-  if (!path.ends_with('/')) path += '/';
-  path += pcc::model_file_name;
-  // The page's preparation asks for the model first, and then the engine.
-  const bool is_loaded = library.model && library.model_path == path;
-  if (const int error = is_loaded ? 0 : load_model(path)) return error;
+  const bool has_own = library.print == PccPrint::receipt && load_model(pcc::receipt_model_file_name) == 0;
+  if (const int error = has_own ? 0 : load_model(pcc::model_file_name)) return error;
   library.failure = {};
-  ++library.edition;
-  library.languages = {};
-  library.admission = pcc::admit(library.model->classes, library.languages);
+  admit({});
   return 0;
+}
+
+void pcc_expect(PccPrint print) {
+  if (print == std::exchange(library.print, print) || !library.model) return;
+  const LanguageSet languages = library.languages;
+  if (_pcc_init() == 0) admit(languages);
 }
 
 int _pcc_error_code() { return library.failure.code; }
@@ -146,10 +159,7 @@ void _pcc_set_langs(const LANGUAGES* languages, int count) {
   for (int i = 0; i < count; ++i) {
     if (is_language(number_of(languages[i]))) wanted.insert(languages[i]);
   }
-  if (!library.model || wanted == library.languages) return;
-  library.languages = wanted;
-  ++library.edition;
-  library.admission = pcc::admit(library.model->classes, wanted);
+  if (library.model && wanted != library.languages) admit(wanted);
 }
 
 void _pcc_page_init() { question.bitmap = {}; }

@@ -37,6 +37,11 @@ RECERR _pcc_error_family();
 void _pcc_end();
 bool pcc_has_model();
 
+// Receipts have a network of their own: of the coarse and faded letters of a till's printer, a few dots are all that
+// tells one from another. Where it can't be loaded, the other one reads them too.
+enum class PccPrint { any, receipt };
+void pcc_expect(PccPrint print);
+
 // Only characters of these languages are answered; a foreign accented letter is read as its base letter.
 void _pcc_set_langs(const LANGUAGES* languages, int count);
 // PCC learns nothing from a page, so these only forget the bitmap.

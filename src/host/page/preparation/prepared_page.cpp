@@ -80,6 +80,12 @@ ImageSize size_in_square_pixels(const CImage& image) {
   return {at_least_one(image.width() * elongation), image.height()};
 }
 
+// A till's paper is narrow and its letters are large, so that no line holds more than some 50 of them.
+bool is_strip(ImageSize size) {
+  constexpr int widest = 43 * usual_text_height;
+  return size.width < widest && size.height > size.width;
+}
+
 class Preparation {
  public:
   Preparation(CImage input, const PreparationOptions& options)
@@ -349,6 +355,7 @@ class Preparation {
     result.shaded.set_resolution({dpi, dpi});
     result.slope = slope;
     result.dot_matrix = dot_matrix_;
+    result.receipt = !bilevel_input_ && is_strip(result.bilevel.size());
     result.to_input = from_input_.inverse();
     result.input_size = input_size_;
     result.input_resolution = {at_least_one(paper_dpi * input_size_.width / square_size_.width),
