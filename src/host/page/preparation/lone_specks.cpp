@@ -59,6 +59,22 @@ bool is_one_broad_letter(const tagRECT& letter) {
   return !is_stem(letter) && letter.width() <= broadest_letter * letter.height();
 }
 
+// The i of a typewriter face is as broad as other letters, and its dot is far smaller than those of a bold prose face.
+// Between its serifs, only the stem stands under the dot.
+bool is_stem_with_serifs(const tagRECT& dot, int letter, const Components& ink) {
+  constexpr double broadest_stroke = 0.3;  // of the letter's height
+  const tagRECT& box = ink[letter].box;
+  const auto shows_stem_at = [&](double depth) {
+    const int y = box.top + static_cast<int>(depth * box.height());
+    int left = box.left;
+    int right = box.right;
+    while (left < right && ink.at(left, y) != letter) ++left;
+    while (right > left && ink.at(right - 1, y) != letter) --right;
+    return right - left <= broadest_stroke * box.height() && left <= dot.centre_x() && dot.centre_x() <= right;
+  };
+  return shows_stem_at(0.35) && shows_stem_at(0.5) && shows_stem_at(0.65);
+}
+
 std::optional<std::int64_t> usual_dot_area(const MarksByLetter& marks, const Components& ink) {
   std::vector<std::int64_t> areas;
   for (const auto& [letter, above] : marks) {
@@ -77,7 +93,8 @@ void wipe_specks_over_letters(CImage& page, const Components& ink, double text_h
   if (!dot_area) return;
   for (const auto& [letter, above] : marks) {
     const Component& mark = ink[above.front()];
-    if (above.size() == 1 && is_one_broad_letter(ink[letter].box) && mark.area <= max_dirt * *dot_area) {
+    if (above.size() == 1 && is_one_broad_letter(ink[letter].box) && mark.area <= max_dirt * *dot_area &&
+        !is_stem_with_serifs(mark.box, letter, ink)) {
       page.FillRect(&mark.box, page.bits_per_pixel() == 1 ? 0 : 255);
     }
   }

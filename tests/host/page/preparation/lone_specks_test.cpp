@@ -18,6 +18,9 @@ TEST(LoneSpecks, DirtOverALetterGoesButDotsAndAccentsStay) {
       {"a dot accent", {broad_letter, {26, 90, 30, 95}}, 0},
       {"a faint diaeresis", {broad_letter, {22, 92, 25, 95}, {31, 92, 34, 95}}, 0},
       {"the faint dot of an i", {{20, 100, 25, 121}, {21, 93, 24, 95}}, 0},
+      {"the small dot of a typewriter's i",
+       {{20, 100, 30, 103}, {27, 103, 30, 118}, {20, 118, 37, 121}, {27, 93, 30, 95}},
+       0},
   };
   for (const auto& [name, ink, wiped] : cases) {
     CImage page({400, 150}, {}, 1);
