@@ -8,6 +8,7 @@
 #include "engine/geometry/region/region.h"
 #include "engine/model/choice/choice.h"
 #include "engine/model/clump/candidate.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -198,7 +199,9 @@ class BulletJudge {
         letter.height >= min_height_ratio * next.height && letter.height >= next.height + min_height_lead;
     if (next.code == u'.' && !much_higher) return before_full_stop;
     if (next.code == bullet_code || next.code == u'=') return before_symbol;
-    return is_text_code(letter) ? text_letter : none;
+    // In an index, the initials of "voices", "volume" and "vowels" stand in a column, too.
+    const bool begins_word = ChrUIsAlpha(letter.code) && !ends_word(letter);
+    return is_text_code(letter) || begins_word ? text_letter : none;
   }
 
   const PageLetters& letters_;

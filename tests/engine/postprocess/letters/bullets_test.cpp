@@ -12,11 +12,11 @@ namespace {
 class Bullets : public ::testing::Test, public test::TypedPage {
  protected:
   // Three lines, each starting with a solid square that was read as `reading`.
-  void add_list(std::u16string_view reading) {
+  void add_list(std::u16string_view reading, std::u16string_view rest = u"  item") {
     for (const int baseline : {100, 200, 300}) {
       const I2BOX box(100, baseline - 22, 118, baseline - 4);
       const int first = page.GetLetters().size();
-      type(reading.empty() ? 160 : 100, baseline, reading.empty() ? u"item" : std::u16string(reading) + u"  item");
+      type(reading.empty() ? 160 : 100, baseline, reading.empty() ? u"item" : std::u16string(reading).append(rest));
       for (LETTER& letter : page.GetText().subspan(first, reading.size())) letter.set_rect(to_rect(box));
       CLUMP* previous = root.clumps.back();
       CLUMP* clump = root.clumps.emplace_back(root.add_child(test::rectangle_outline(box)));
@@ -67,6 +67,12 @@ TEST_F(Bullets, AreNotMadeOfItemNumbers) {
   add_list(u"3");
   EXPECT_EQ(run(), 0);
   EXPECT_EQ(marked(), u"");
+}
+
+TEST_F(Bullets, AreNotMadeOfTheInitialsOfAnIndex) {
+  add_list(u"v", u"oices");
+  EXPECT_EQ(run(), 0);
+  EXPECT_EQ(text(), "voices\nvoices\nvoices\n");
 }
 
 TEST_F(Bullets, AreNotMadeOfMarksBeyondARule) {
