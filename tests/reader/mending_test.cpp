@@ -53,6 +53,7 @@ TEST(Mending, ClosesUpTheSpacesInsideQuotes) {
       {u"end “\n” next", "end “\n” next\n"},
       {u"or_’?’ or_’.a’ or_”.”", "or ’?’ or ’.a’ or ”.”\n"},
       {u"the “_heathen_’’ of", "the “heathen’’ of\n"},
+      {u"in ”_b” and", "in ” b” and\n"},
   };
   for (const auto& [set, expected] : cases) {
     CPage page;
@@ -258,6 +259,11 @@ TEST(Mending, ClosesUpTypewriterWords) {
       {u"1_2_3_._4_5", "1 2 3 . 4 5\n"},
       {u"python_-_the", "python - the\n"},
       {u"or_\"U\"_to", "or \"U\" to\n"},
+      {u"of ”$PATH”_is in_”$HOME”", "of ”$PATH” is in ”$HOME”\n"},
+      {u"f_or in a,_b", "f or in a, b\n"},
+      // Once the page has shown its pitch, a few letters tell.
+      {u"/usr/lib/file.txt f_or abc,_def a,_b", "/usr/lib/file.txt for abc,def a, b\n"},
+      {u"/usr/lib/file.txt f_о_r", "/usr/lib/file.txt for\n"},  // the second letter was read as Cyrillic
   };
   constexpr int pitch = 26;
   for (const auto& [set, expected] : cases) {
@@ -269,7 +275,7 @@ TEST(Mending, ClosesUpTypewriterWords) {
                     : letters.AddLetter(letter_at(code == u'_' ? u' ' : code, {centre - reach, 0, centre + reach, 30}));
       if (code != u'_') centre += pitch;
     }
-    close_up_spaces(letters);
+    close_up_spaces(letters, {*language_from_code("rus")});
     EXPECT_EQ(printed(page), expected);
   }
 }

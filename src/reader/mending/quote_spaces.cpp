@@ -75,7 +75,10 @@ bool parts_mark_from_words(const Neighbours& space, const QuoteEnd& end) {
     return is_curly && is_among(*outside, end.signs_outside) && !quotes_what_follows(space, end);
   }
   const LETTER* other_word = space.at(3 * end.outwards);
-  return is_curly || !other_word || gap < clearly_nearer * gap_between(*mark, *other_word);
+  if (!other_word) return true;
+  // Where both ends look alike, as in "in ”/bin” and", a curly mark may open a quotation, too.
+  const int other_gap = gap_between(*mark, *other_word);
+  return is_curly ? other_gap >= clearly_nearer * gap : gap < clearly_nearer * other_gap;
 }
 
 }  // namespace

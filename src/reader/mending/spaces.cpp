@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "host/language/character_classes.h"
+#include "host/language/script_groups.h"
+#include "host/language/unified_scripts.h"
 #include "reader/mending/lone_words.h"
 #include "reader/mending/quote_spaces.h"
 #include "reader/mending/typewriter_spaces.h"
@@ -22,6 +24,12 @@ std::vector<std::size_t> spaces_inside_typewriter_words(std::span<const LETTER> 
     if (is_space_inside_typewriter_word(letters, index)) spaces.push_back(index);
   }
   if (spaces.size() == 1 && letters.size() >= letters_for_a_chance_pitch) spaces.clear();
+  const std::vector<double> pitches = typewriter_pitches(letters);
+  if (pitches.empty()) return spaces;
+  for (std::size_t index = 0; index < letters.size(); ++index) {
+    if (is_space_inside_typewriter_word(letters, index, pitches)) spaces.push_back(index);
+  }
+  std::ranges::sort(spaces);
   return spaces;
 }
 
@@ -66,6 +74,34 @@ bool is_space_after_scope(std::span<const LETTER> letters, std::size_t index) {
          next.left - colon.right() <= max_gap * next.size;
 }
 
+// The parts of "for" may have been read in two alphabets while there were spaces between them.
+void unify_word_around(std::size_t index, CLetterCont& letters, LANGUAGES language) {
+  const std::span<LETTER> text = letters.GetText();
+  std::size_t first = index;
+  std::size_t end = index;
+  while (first > 0 && !text[first - 1].is_space()) --first;
+  while (end < text.size() && !text[end].is_space()) ++end;
+  const std::span<LETTER> word = text.subspan(first, end - first);
+
+  PrintedText print{
+      .text = {},
+      .is_italic = [&](std::size_t at) { return word[at].style.has(LetterStyle::italic); },
+      .other_readings =
+          [&](std::size_t at) {
+            std::u16string others;
+            for (const std::u16string& other : letters.alternatives(word[at])) {
+              if (other.size() == 1) others += other;
+            }
+            return others;
+          },
+  };
+  for (const LETTER& letter : word) print.text += letter.code;
+  unify_scripts(language, print);
+  for (std::size_t at = 0; at < word.size(); ++at) {
+    if (word[at].code != print.text[at]) letters.read_as(print.text[at], word[at]);
+  }
+}
+
 }  // namespace
 
 void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
@@ -75,6 +111,7 @@ void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
   const std::vector<std::size_t> typewriter_spaces = spaces_inside_typewriter_words(read);
   std::vector<LETTER> kept;
   kept.reserve(read.size());
+  std::vector<std::size_t> joints;
   for (std::size_t index = 0; index < read.size(); ++index) {
     if (is_space_inside_litres(read, index)) {
       kept.back().ends.clear(LetterEnd::word);
@@ -84,11 +121,17 @@ void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
                is_space_inside_split_word(read, index, languages) || is_space_inside_address(read, index) ||
                is_space_beside_slash(read, index) || is_space_after_scope(read, index)) {
       kept.back().ends.clear(LetterEnd::word);
+      joints.push_back(kept.size());
     } else {
       kept.push_back(read[index]);
     }
   }
   letters.Attach(std::move(kept));
+
+  const std::vector<LANGUAGES> listed = languages.list();
+  const auto own = std::ranges::find_if(listed, [](LANGUAGES each) { return !is_latin(script_group_of(each)); });
+  if (own == listed.end()) return;
+  for (const std::size_t joint : joints) unify_word_around(joint, letters, *own);
 }
 
 void take_out_spaces(CLetterCont& letters, std::span<const std::size_t> spaces) {

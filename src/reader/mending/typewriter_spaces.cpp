@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -16,18 +18,30 @@ using namespace std::string_view_literals;
 constexpr std::size_t letters_each_side = 6;
 constexpr std::size_t shortest_stretch = 5;
 constexpr std::size_t shortest_stretch_without_signs = 8;
+// Once other words of the page have shown the pitch of its typewriter face.
+constexpr std::size_t shortest_words_of_known_pitch = 3;
+constexpr std::size_t min_letters_beside_comma = 3;
+constexpr std::size_t min_letters_of_cut_word = 4;
+constexpr std::size_t shortest_telling_word = 6;
+constexpr std::size_t shortest_word_with_one_narrow_letter = 8;
+constexpr std::size_t min_letters_of_face = 14;  // in telling words
+constexpr double max_spread = 1.015;             // of their pitches
 
 // In cap heights.
 constexpr double min_pitch = 0.7;
 constexpr double max_pitch = 1.1;
+constexpr double min_pitch_of_small_face = 0.6;  // amid larger prose, whose cap height it is given
 // In pitches. A typewriter face makes even its i and l wide.
 constexpr double narrowest_letter = 0.5;
 constexpr double widest_letter = 1.1;
 constexpr double centre_tolerance = 0.07;
 
-// These stand off the middle of their cells.
-constexpr std::u16string_view leaning_glyphs = u"j()[]{},;'\"‘’“”";
+// These stand off the middle of their cells, in one face or another.
+constexpr std::u16string_view leaning_glyphs = u"j()[]{},;'\"‘’“”„";
 constexpr double leaning_factor = 2.5;
+// The arm of an r takes its middle to the right in some faces.
+constexpr double lean_of_r = 0.04;  // in pitches
+constexpr double leaning_factor_of_r = 1.4;
 constexpr std::u16string_view dashes = u"-–—";
 constexpr std::u16string_view ends_of_phrases = u".;:!?)]";
 
@@ -37,7 +51,11 @@ struct Glyph {
 
   bool is_sign() const { return !ChrUIsAlNum(letter->code); }
   double centre() const { return letter->left + letter->width / 2.0; }
-  double slack() const { return leaning_glyphs.find(letter->code) != leaning_glyphs.npos ? leaning_factor : 1; }
+  double centre_in_cell(double pitch) const { return centre() - (letter->code == u'r' ? lean_of_r * pitch : 0); }
+  double slack() const {
+    if (letter->code == u'r') return leaning_factor_of_r;
+    return leaning_glyphs.find(letter->code) != leaning_glyphs.npos ? leaning_factor : 1;
+  }
 };
 
 bool is_word_space(const LETTER& letter) {
@@ -101,16 +119,8 @@ bool is_telling(std::span<const Glyph> before, std::span<const Glyph> after) {
          (std::ranges::any_of(before, is_suspect) || std::ranges::any_of(after, is_suspect));
 }
 
-bool keeps_one_pitch(std::span<const Glyph> before, std::span<const Glyph> after) {
-  std::vector<Glyph> stretch(before.rbegin(), before.rend());
-  stretch.insert(stretch.end(), after.begin(), after.end());
-  if (!is_telling(before, after)) return false;
-  // A row of single figures or of spaced dots has a pitch too.
-  const auto all_apart = [](std::span<const Glyph> side) {
-    return std::ranges::all_of(side.first(side.size() - 1), &Glyph::space_beyond);
-  };
-  if (all_apart(before) && all_apart(after)) return false;
-
+// Nothing when letters of their height have another pitch in any typewriter face.
+std::optional<double> pitch_of(std::span<const Glyph> stretch, double min_pitch) {
   LINLSQ fit;
   int cap_height = 0;
   for (int cell = 0; const Glyph& glyph : stretch) {
@@ -118,14 +128,66 @@ bool keeps_one_pitch(std::span<const Glyph> before, std::span<const Glyph> after
     cap_height = std::max<int>(cap_height, glyph.letter->size);
   }
   const double pitch = fit.m();
-  if (pitch <= min_pitch * cap_height || pitch >= max_pitch * cap_height) return false;
+  return pitch > min_pitch * cap_height && pitch < max_pitch * cap_height ? std::optional(pitch) : std::nullopt;
+}
+
+bool stand_in_cells(std::span<const Glyph> stretch, double pitch) {
+  LINLSQ fit;
+  for (int cell = 0; const Glyph& glyph : stretch) {
+    fit.add(cell++, glyph.centre_in_cell(pitch), 1 / (glyph.slack() * glyph.slack()));
+  }
   for (double centre = fit.c(pitch); const Glyph& glyph : stretch) {
     const double width = glyph.letter->width / pitch;
     if (width > widest_letter || (width < narrowest_letter && !glyph.is_sign())) return false;
-    if (std::abs(glyph.centre() - centre) > centre_tolerance * glyph.slack() * pitch) return false;
+    if (std::abs(glyph.centre_in_cell(pitch) - centre) > centre_tolerance * glyph.slack() * pitch) return false;
     centre += pitch;
   }
   return true;
+}
+
+std::vector<Glyph> stretch_of(std::span<const Glyph> before, std::span<const Glyph> after) {
+  std::vector<Glyph> stretch(before.rbegin(), before.rend());
+  stretch.insert(stretch.end(), after.begin(), after.end());
+  return stretch;
+}
+
+bool keeps_one_pitch(std::span<const Glyph> before, std::span<const Glyph> after) {
+  if (!is_telling(before, after)) return false;
+  // A row of single figures or of spaced dots has a pitch too.
+  const auto all_apart = [](std::span<const Glyph> side) {
+    return std::ranges::all_of(side.first(side.size() - 1), &Glyph::space_beyond);
+  };
+  if (all_apart(before) && all_apart(after)) return false;
+
+  const std::vector<Glyph> stretch = stretch_of(before, after);
+  const std::optional<double> pitch = pitch_of(stretch, min_pitch);
+  return pitch && stand_in_cells(stretch, *pitch);
+}
+
+bool keeps_known_pitch(std::span<const Glyph> before, std::span<const Glyph> after, std::span<const double> known) {
+  if (before[0].letter->code == u'.' && after[0].letter->code == u'.') return false;  // the prose may have spaced dots
+  const std::vector<Glyph> stretch = stretch_of(before, after);
+  return stretch.size() >= shortest_words_of_known_pitch &&
+         std::ranges::any_of(known, [&](double pitch) { return stand_in_cells(stretch, pitch); });
+}
+
+struct TellingWord {
+  double pitch;
+  std::size_t length;
+};
+
+// In prose, only letters of one width keep a pitch, as in "enough". A typewriter face gives narrow ones as much room.
+std::optional<double> pitch_of_telling_word(std::span<const Glyph> word) {
+  while (!word.empty() && word.front().is_sign()) word = word.subspan(1);
+  while (!word.empty() && word.back().is_sign()) word = word.first(word.size() - 1);
+  const auto is_narrow = [](const Glyph& glyph) {
+    return u"fijlI.:"sv.find(glyph.letter->code) != std::u16string_view::npos;
+  };
+  const auto narrow_letters = std::ranges::count_if(word, is_narrow);
+  const std::size_t min_length = narrow_letters > 1 ? shortest_telling_word : shortest_word_with_one_narrow_letter;
+  if (narrow_letters == 0 || word.size() < min_length) return std::nullopt;
+  const std::optional<double> pitch = pitch_of(word, min_pitch_of_small_face);
+  return pitch && stand_in_cells(word, *pitch) ? pitch : std::nullopt;
 }
 
 // With its two spaces, a dash between words is about as wide as a letter.
@@ -142,19 +204,65 @@ bool parts_phrases(const std::vector<Glyph>& before, const std::vector<Glyph>& a
   return follows_colon || precedes_colon;
 }
 
+// Names in a typewriter face stand between the curly marks of the prose: "of ”$PATH” is".
+bool parts_quoted_name(const std::vector<Glyph>& before, const std::vector<Glyph>& after) {
+  constexpr std::u16string_view curly_marks = u"‘’‚“”„";
+  constexpr std::u16string_view signs_after_quotes = u".,;:!?)]‘’“”";
+  const auto is_among = [](const Glyph& glyph, std::u16string_view set) {
+    return set.find(glyph.letter->code) != set.npos;
+  };
+  if (is_among(before.front(), curly_marks) && !before.front().space_beyond && !after.front().is_sign()) return true;
+  return is_among(after.front(), curly_marks) && !after.front().space_beyond && after.size() > 1 &&
+         !is_among(after[1], signs_after_quotes);
+}
+
 }  // namespace
 
-bool is_space_inside_typewriter_word(std::span<const LETTER> letters, std::size_t index) {
+std::vector<double> typewriter_pitches(std::span<const LETTER> letters) {
+  std::vector<TellingWord> words;
+  std::vector<Glyph> word;
+  for (const LETTER& letter : letters) {
+    if (!letter.is_space()) word.push_back({&letter, false});
+    if (!letter.is_space() && !letter.ends_line()) continue;
+    if (const std::optional<double> pitch = pitch_of_telling_word(word)) words.push_back({*pitch, word.size()});
+    word.clear();
+  }
+  std::ranges::sort(words, {}, &TellingWord::pitch);
+  std::vector<double> pitches;
+  for (auto first = words.begin(); first != words.end();) {
+    const auto end = std::find_if(first, words.end(),
+                                  [&](const TellingWord& other) { return other.pitch > max_spread * first->pitch; });
+    const auto length = std::accumulate(first, end, std::size_t{0},
+                                        [](std::size_t sum, const TellingWord& each) { return sum + each.length; });
+    if (length >= min_letters_of_face) pitches.push_back(first[(end - first) / 2].pitch);
+    first = end;
+  }
+  return pitches;
+}
+
+bool is_space_inside_typewriter_word(std::span<const LETTER> letters, std::size_t index,
+                                     std::span<const double> known_pitches) {
   if (!is_word_space(letters[index])) return false;
   const std::vector<Glyph> before = glyphs_beside(letters, static_cast<std::ptrdiff_t>(index), -1);
   const std::vector<Glyph> after = glyphs_beside(letters, static_cast<std::ptrdiff_t>(index), +1);
   if (before.empty() || after.empty() || is_spaced_dash(before.front()) || is_spaced_dash(after.front())) return false;
-  if (parts_phrases(before, after)) return false;
+  if (parts_quoted_name(before, after)) return false;
+  const bool may_part_phrases = parts_phrases(before, after);
+  const bool pitch_is_known = !known_pitches.empty();
+  if (may_part_phrases && !pitch_is_known) return false;
 
+  const auto can_end_after = [&](const std::vector<Glyph>& side, std::size_t count) {
+    if (may_part_phrases && count < min_letters_beside_comma) return false;
+    return ends_word_after(side, count) || (pitch_is_known && count >= min_letters_of_cut_word);
+  };
   for (std::size_t left = 1; left <= before.size(); ++left) {
-    if (!ends_word_after(before, left)) continue;
+    if (!can_end_after(before, left)) continue;
     for (std::size_t right = 1; right <= after.size(); ++right) {
-      if (ends_word_after(after, right) && keeps_one_pitch({before.data(), left}, {after.data(), right})) return true;
+      if (!can_end_after(after, right)) continue;
+      const std::span beginning(before.data(), left);
+      const std::span rest(after.data(), right);
+      if (pitch_is_known ? keeps_known_pitch(beginning, rest, known_pitches) : keeps_one_pitch(beginning, rest))
+        return true;
     }
   }
   return false;

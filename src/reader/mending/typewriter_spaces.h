@@ -4,12 +4,18 @@
 
 #include <cstddef>
 #include <span>
+#include <vector>
 
 #include "host/page/letter.h"
 
 namespace zelk::reader {
 
-// Whether the letter at `index` is a space across which the letters of its line keep one pitch.
-bool is_space_inside_typewriter_word(std::span<const LETTER> letters, std::size_t index);
+// In pixels, of the typewriter faces in which several words of the page are surely set.
+std::vector<double> typewriter_pitches(std::span<const LETTER> letters);
+
+// Whether the letter at `index` is a space across which the letters of its line keep one pitch. Given the pitches to
+// expect, a few letters tell.
+bool is_space_inside_typewriter_word(std::span<const LETTER> letters, std::size_t index,
+                                     std::span<const double> known_pitches = {});
 
 }  // namespace zelk::reader
