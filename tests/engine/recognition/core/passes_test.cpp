@@ -139,6 +139,7 @@ TEST(Rings, AreToldByTheirWordAndItsWidths) {
                                                               {u"files00@images", u"filesOO@images", u"files00@images"},
                                                               {u"O.C", u"0.C", u"O.C"},
                                                               {u"0cm", u"Ocm", u"0cm"},
+                                                              {u"0Hz", u"OHz", u"0Hz"},
                                                               {u"Oly", u"Oly", u"Oly"},
                                                               {u"C6H12O6", u"C6H1206", u"C6H12O6", true},
                                                               {u"CH50514", u"CH5O514", u"CH50514", true},

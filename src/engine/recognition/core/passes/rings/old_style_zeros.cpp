@@ -61,6 +61,10 @@ struct Surroundings {
     const auto ring = pairs.begin() + static_cast<std::ptrdiff_t>(at);
     const auto end = std::find_if(ring, pairs.end(), is_end);
     const auto start = std::find_if(std::make_reverse_iterator(ring), pairs.rend(), is_end).base();
+    const bool starts_run = ring == start && ring + 1 != end;
+    precedes_unit = starts_run && end - start <= 3 && ChrUIsAlpha(char_at(pairs, at + 1));
+    precedes_percent_sign = is_one_of(char_at(pairs, at + 1), u"%‰");
+    precedes_capital = precedes_unit && ChrUIsUpper(char_at(pairs, at + 1));
     for (const GRPNCH& pair : std::span(start, end)) {
       if (is_closed_space(pair)) continue;
       if (is_old_figure(pair)) {
@@ -73,16 +77,24 @@ struct Surroundings {
     }
   }
 
-  // As in "0", "30x", "ca0659ab" and "AGD0Z". But "No" and "foo3" have no zero.
-  bool allow_zero() const {
+  // As in "0", "30x", "0cm", "ca0659ab" and "AGD0Z". But "No", "on" and "foo3" have no zero.
+  bool allow_zero(const WORD_CH& reading) const {
     constexpr int min_capitals = 3;
     constexpr int min_figures = 3;
+    if (precedes_unit && !is_listed_word(reading)) return true;
     if (small_letters > 0) return follows_figure || figures >= min_figures;
     return figures > 0 || capitals == 0 || capitals >= min_capitals;
   }
-  bool allow_only_zero() const { return small_letters == 0 && (figures > 0 || (capitals == 0 && rings > 2)); }
+  // Also as in "0Hz" and "0%".
+  bool allow_only_zero() const {
+    if (precedes_capital) return true;
+    return small_letters == 0 && (figures > 0 || (capitals == 0 && (rings > 2 || precedes_percent_sign)));
+  }
 
   bool follows_figure = false;
+  bool precedes_unit = false;
+  bool precedes_capital = false;
+  bool precedes_percent_sign = false;
   int figures = 0;
   int rings = 0;
   int capitals = 0;
@@ -138,7 +150,7 @@ void restore_old_style_zeros(const POLY_BASE_ILIST& regions) {
       if (differ && is_letter_read_as_zero(pairs, i)) read_as(u"o", pairs[i], reading);
       if (!is_ring(pairs[i])) continue;
       const Surroundings surroundings(pairs, i);
-      if (differ ? surroundings.allow_zero() && side_excess(*pairs[i].group) <= max_excess_of_zero
+      if (differ ? surroundings.allow_zero(reading) && side_excess(*pairs[i].group) <= max_excess_of_zero
                  : surroundings.allow_only_zero() && figures[word.font].small > 0)
         read_as(u"0", pairs[i], reading);
     }

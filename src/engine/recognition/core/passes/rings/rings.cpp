@@ -256,7 +256,9 @@ class Judge {
       const CLUMPGRP& ring = *word.pairs[i].group;
       if (!is_tall(ring)) continue;
       if (!has_letters && i > 0 && ChrUIsDigit(word.text[i - 1])) fonts_[group.font].add_zero(ring);
-      if (has_letters && !has_figures && reading.from_dictionary()) fonts_[group.font].add_letter(ring);
+      // The dictionaries also know numbers with their units, such as "0V".
+      const bool is_letter = word.text[i] != u'0';
+      if (is_letter && has_letters && !has_figures && reading.from_dictionary()) fonts_[group.font].add_letter(ring);
     }
   }
 
@@ -321,10 +323,11 @@ class Judge {
     }
     // "sO" is as likely as "guest0".
     if (is_small(at - 1) && at + 1 == run.end) return 0;
-    if (run.capitals > 0) return weight;
     // Short names such as "Ole" are in no dictionary either, so the print decides.
-    const bool may_be_unit = at == run.start && run.text.size() <= 3 && !is_word(letters_around(run, at));  // "0cm"
+    const bool may_be_unit =
+        at == run.start && run.text.size() <= 3 && !is_word(letters_around(run, at));  // "0cm", "0Hz"
     if (may_be_unit) return -0.5;
+    if (run.capitals > 0) return weight;
     const bool is_beyond_f =
         std::ranges::any_of(run.text, [](char16_t ch) { return is_other_letter(ch) && ch > u'f'; });
     const bool may_be_byte =
