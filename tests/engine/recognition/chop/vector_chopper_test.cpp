@@ -69,6 +69,14 @@ TEST(VectorChopper, ABarBetweenTwoStemsIsCutAccordingToItsHeight) {
   EXPECT_EQ(with_bar_at(1), (std::vector{20})) << "an arm stays with the left letter";
 }
 
+TEST(VectorChopper, ASlashComesOffTheOneThatItLeansOver) {
+  std::vector<I2BOX> boxes{{11, 0, 23, 3}, {15, 0, 19, 20}};
+  for (int y = -9; y < 23; ++y) boxes.emplace_back(2 + (22 - y) / 2, y, 6 + (22 - y) / 2, y + 1);
+  ClumpLine line = line_of(boxes);
+  VECT_CHOP::vchop_clump(line.clump(0));
+  EXPECT_EQ(seams_of(line.clump(0)).size(), 1u);
+}
+
 TEST(VectorChopper, DeadPointsThatAreKeptForALookStartNoSeam) {
   const auto chopped = [](bool keep) {
     const ScopedValue keep_dead(vchop_keep_dead, keep);

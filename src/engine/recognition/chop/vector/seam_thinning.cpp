@@ -217,14 +217,19 @@ void delete_dead_chops(SeamSearch& search) {
   }
 }
 
-// Each piece must be more than twice as wide as the stretch in which the two overlap.
-void find_useful_chops(POLY_STEP& outline) {
+// Each piece must be more than twice as wide as the stretch in which the two overlap. Just twice is enough if one leans
+// over the other, as a slash does over the 1 that it touches: without a cut, "/1987" became "h987". Nothing that is low
+// and narrow leans so, such as the foot of a 2.
+void find_useful_chops(POLY_STEP& outline, int x_height) {
+  const bool is_wide = outline.box.width() > x_height;
   for (CHOP_DETAIL& point : Details(outline)) {
     if (point.flag({dead, useful_cut, useful_seam}) || !starts_seam(point)) continue;
     const CHOP_DETAIL* end = seam_end(point);
     if (!end || end->outline != &outline) continue;
     const I2BOX span(point.pos, end->pos);
-    const int min_width = 2 * (point.ov + end->ov + span.width());
+    const int overhang = point.ov + end->ov;
+    const bool leans = is_wide && overhang > 2 * span.width() && span.bottom <= outline.box.centre_y();
+    const int min_width = 2 * (overhang + span.width()) - leans;
     if (min_width >= outline.box.right - span.left + point.ov) continue;
     if (min_width >= span.right - outline.box.left + end->ov) continue;
     for (CHOP_DETAIL* member : seam_points(point)) member->set_flag(end == point.partner ? useful_cut : useful_seam);
@@ -266,7 +271,7 @@ void thin_seams(SeamSearch& search) {
   thin_out_values(search);
   delete_dead_chops(search);
   compute_chop_overlaps(search.outline);
-  find_useful_chops(search.outline);
+  find_useful_chops(search.outline, search.xht);
   delete_useless_chops(search);
   assert_mutual_chops(search.outline);
   if (vchop_keep_dead != 0) put_back_for_show(search.discarded);
