@@ -25,6 +25,10 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"thin underscores", u"Write to daniel_wilson@fernhill.de today.", {.font = "NimbusSans-Regular"}},
       {"paths", u"Look in C:\\Users\\mary or in ~/notes/draft.txt first.", {.font = serif}},
       {"bars", u"if (item == 0 || value <= 1) break;", {.font = "LiberationMono-Regular", .points = 12}},
+      // Their upper dots stand in a row, at one pitch.
+      {"italic codes with colons",
+       u"The cards e7:7d:e9:73:20:3e and 00:70:77:3b:a6:b0 are new.",
+       {.font = "LiberationSans-Italic", .points = 10}},
       {"zeros before units", u"From 0V to 5V, 0V to 9V, 0V to 7V and 0V, or 0Hz.", {.font = "LiberationSerif-Regular"}},
       {"a bar in a heading", u"Hall Research | Annual Report", {.font = "LiberationSans-Regular", .points = 12}},
       {"short abbreviations", u"See Pl. 4, Pl. II and Pl. 12.", {.font = "LiberationSans-Regular", .points = 8}},

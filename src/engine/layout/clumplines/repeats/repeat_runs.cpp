@@ -137,11 +137,29 @@ bool has_intruder(EDGES_GRID& grid, const Repeat& repeat, int gap, int side) {
                   : box.top - edge < dblmuldbl(edges_repeats_probe_after, size);
 }
 
+// Whether a letter stands in the run, after member `gap`. In the italic "4e:98:21:d8:61:10" the lower dots of the
+// colons lean into the gaps between the upper ones, and are nearer to them than the letters are.
+bool is_filled(EDGES_GRID& grid, const Repeat& repeat, int gap) {
+  const I2BOX before = repeat.box(gap);
+  const I2BOX after = repeat.box(gap + 1);
+  const int pitch = repeat.pitch();
+  const I2BOX reach = along(repeat.axis, I2BOX(before.right, before.top - pitch, after.left, before.bottom + pitch));
+  const CellRange cells{grid.column_of(reach.left), grid.column_of(reach.right), grid.row_of(reach.top),
+                        grid.row_of(reach.bottom)};
+  for (const CLUMP& clump : grid.clumps_in(cells)) {
+    const I2BOX box = along(repeat.axis, clump.box);
+    if (before.right <= box.left && box.right <= after.left && box.top < before.top && before.bottom < box.bottom)
+      return true;
+  }
+  return false;
+}
+
 // The dots of a halftone, or of dot-matrix print, are regular too, but have more of their kind beside them.
 bool stands_clear(EDGES_GRID& grid, const Repeat& repeat) {
   int intruders = 0;
   for (int gap = 0; gap + 1 < Repeat::size; ++gap) {
-    intruders += has_intruder(grid, repeat, gap, -1) + has_intruder(grid, repeat, gap, 1);
+    const int beside = has_intruder(grid, repeat, gap, -1) + has_intruder(grid, repeat, gap, 1);
+    intruders += beside > 0 ? beside : is_filled(grid, repeat, gap);
   }
   const auto is_dash = [&](int i) { return repeat.box(i).width() >= dash_aspect * repeat.box(i).height(); };
   const bool dashes = is_dash(Repeat::middle - 1) && is_dash(Repeat::middle) && is_dash(Repeat::middle + 1);
