@@ -32,12 +32,23 @@ bool are_joined(std::span<const GRPNCH> pieces, int height) {
   return true;
 }
 
+I2BOX box_of(std::span<const GRPNCH> pieces) {
+  I2BOX box;
+  for (const GRPNCH& piece : pieces) box |= piece.group->box;
+  return box;
+}
+
+// As a "‰" does, and no number.
+bool ends_in_small_ring(std::span<const GRPNCH> pieces) {
+  const GRPNCH& last = pieces.back();
+  return last.choice->is_any_of(u"oO0°") && 4 * last.group->box.height() < 3 * box_of(pieces).height();
+}
+
 // Whether a small character stands at the top of a stroke, or one at its foot, and one of them reads as a figure or as
 // a part of such a sign. So stand the pieces of a fraction, but also "H₂" and "2³".
 bool may_be_sign(std::span<const GRPNCH> pieces) {
   if (!std::ranges::all_of(pieces, [](const GRPNCH& piece) { return piece.group && piece.choice; })) return false;
-  I2BOX box;
-  for (const GRPNCH& piece : pieces) box |= piece.group->box;
+  const I2BOX box = box_of(pieces);
   const auto is_part = [](const GRPNCH& piece) {
     const char16_t ch = piece.choice->get_ch();
     return ChrUIsDigit(ch) || ch == u'/' || among(cut_signs, ch);
@@ -46,8 +57,10 @@ bool may_be_sign(std::span<const GRPNCH> pieces) {
   const GRPNCH& last = pieces.back();
   const int quarter = box.height() / 4;
   const bool is_diagonal = first.group->box.bottom <= box.bottom - quarter || last.group->box.top >= box.top + quarter;
-  return is_diagonal && 2 * box.width() <= 3 * box.height() && are_joined(pieces, box.height()) &&
-         (is_part(last) || ChrUIsAlpha(last.choice->get_ch())) && std::ranges::any_of(pieces, is_part);
+  const int max_width_in_half_heights = ends_in_small_ring(pieces) ? 5 : 3;
+  return is_diagonal && 2 * box.width() <= max_width_in_half_heights * box.height() &&
+         are_joined(pieces, box.height()) && (is_part(last) || ChrUIsAlpha(last.choice->get_ch())) &&
+         std::ranges::any_of(pieces, is_part);
 }
 
 // The sign that both classifiers see in the pieces, or null. The figures may be so small that CSEL takes a 3 for a 1.
@@ -57,6 +70,8 @@ char16_t sign_of(std::span<const GRPNCH> pieces, POLY_REGN& region, CLASS_MGR& c
   classifiers.pre_classify_group(*whole, 0, region, true);
   const CLASS_CH* by_csel = whole->first_choice_of(CLASSIFIER_NAME::CSEL);
   const CLASS_CH* by_pcc = whole->first_choice_of(CLASSIFIER_NAME::PCC);
+  // CSEL does not know this one. PCC also sees it in a "¾,".
+  if (by_pcc && by_pcc->is(u'‰') && ends_in_small_ring(pieces)) return u'‰';
   if (!by_csel || !by_pcc || !by_csel->is_any_of(cut_signs) || !by_pcc->is_any_of(cut_signs)) return null_char;
   const char16_t sign = by_pcc->get_ch();
   return by_csel->is(sign) || whole->is_clear(sign) ? sign : null_char;
