@@ -295,6 +295,23 @@ TEST(Mending, ClosesUpASlashThatKeepsItsDistance) {
   }
 }
 
+// A tilde stands for the room that some faces leave beside a bar, which is taken for a space.
+TEST(Mending, TheRoomBesideABarIsNoSpace) {
+  for (const auto& [set, expected] : {std::pair(u"ask for a yes~|~no by fax"sv, "ask for a yes|no by fax\n"sv),
+                                      {u"ask for a yes | no by fax"sv, "ask for a yes | no by fax\n"sv},
+                                      {u"ask for a x || l by fax"sv, "ask for a x || l by fax\n"sv}}) {
+    CPage page;
+    for (int left = 0; const char16_t code : set) {
+      const int width = code == u'~' ? 7 : code == u' ' ? 10 : code == u'|' ? 2 : 16;
+      page.GetLetters().AddLetter(letter_at(code == u'~' ? u' ' : code, {left, 0, left + width, 30}));
+      left += width;
+    }
+    page.GetLetters().AddLineEnd();
+    close_up_spaces(page.GetLetters());
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
 TEST(Mending, ALoneTypewriterWordStaysWholeBesideItsNarrowLetters) {
   // An underscore stands for a space between two adjoining cells.
   for (const auto& [set, expected] : {std::pair(u"in_j_ury"sv, "injury\n"sv), {u"every day"sv, "every day\n"sv}}) {

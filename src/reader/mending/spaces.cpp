@@ -7,6 +7,7 @@
 #include "host/language/character_classes.h"
 #include "host/language/script_groups.h"
 #include "host/language/unified_scripts.h"
+#include "reader/mending/bar_spaces.h"
 #include "reader/mending/lone_words.h"
 #include "reader/mending/quote_spaces.h"
 #include "reader/mending/typewriter_spaces.h"
@@ -109,6 +110,7 @@ void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
   read_ones_of_split_words(letters, languages);
   const std::span<const LETTER> read = letters.GetText();
   const std::vector<std::size_t> typewriter_spaces = spaces_inside_typewriter_words(read);
+  const std::vector<std::size_t> bar_spaces = spaces_made_by_bars(read);
   std::vector<LETTER> kept;
   kept.reserve(read.size());
   std::vector<std::size_t> joints;
@@ -117,7 +119,7 @@ void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
       kept.back().ends.clear(LetterEnd::word);
       letters.read_as(u'l', letters.GetText()[index + 1]);
     } else if (is_space_inside_quotes(read, index) || std::ranges::binary_search(typewriter_spaces, index) ||
-               is_space_inside_lone_word(read, index, languages) ||
+               std::ranges::binary_search(bar_spaces, index) || is_space_inside_lone_word(read, index, languages) ||
                is_space_inside_split_word(read, index, languages) || is_space_inside_address(read, index) ||
                is_space_beside_slash(read, index) || is_space_after_scope(read, index)) {
       kept.back().ends.clear(LetterEnd::word);

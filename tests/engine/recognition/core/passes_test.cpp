@@ -282,6 +282,27 @@ TEST(Slashes, AreStrokesThatLean) {
   }
 }
 
+// All go on below the line of the letters. In "lean", a pixel for each part of the stroke.
+TEST(Bars, GoOnBelowTheLineAndHaveNoFeet) {
+  for (const auto& [read, lean, has_feet, expected] : {std::tuple(u"xlya", 0, false, u"x|ya"),
+                                                       {u"x[ya", 0, false, u"x|ya"},
+                                                       {u"x[ya", 0, true, u"x[ya"},
+                                                       {u"x/ya", 1, false, u"x|ya"},
+                                                       {u"x/ya", 2, false, u"x/ya"}}) {
+    std::vector<I2BOX> boxes{{2, 20, 12, 30}};
+    const int top = 15 + 5 * lean;
+    for (int part = 0; part < 6; ++part)
+      boxes.emplace_back(top - part * lean, 4 + 6 * part, top + 3 - part * lean, 10 + 6 * part);
+    if (has_feet) boxes.insert(boxes.end(), {{15, 4, 20, 6}, {15, 38, 20, 40}});
+    boxes.insert(boxes.end(), {{top + 8, 20, top + 18, 30}, {top + 20, 20, top + 30, 30}});
+    Lattice line(read, boxes);
+    line.word(0).set_flag(WORDGRP_FLAGS::italic, lean > 0);
+    choose_first_choices(line);
+    restore_slashes_and_bars(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
 TEST(Slashes, AreNoneInNumeralsAndYears) {
   for (const auto& [read, is_italic, expected] : {std::tuple(u"X/V.", true, u"XIV."),
                                                   {u"I/V", false, u"I/V"},

@@ -8,6 +8,7 @@
 #include "engine/model/clump/clump.h"
 #include "engine/recognition/classify/italic_slash.h"
 #include "engine/recognition/core/passes/each_reading.h"
+#include "engine/recognition/core/passes/strokes/slashes_and_bars.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "host/language/character_classes.h"
 
@@ -95,7 +96,8 @@ void restore_slashes(std::span<GRPNCH* const> line, WORD_CH& reading) {
     GRPNCH& stroke = *line[i];
     const GRPNCH& after = *line[i + 1];
     const bool is_own = &stroke >= pairs.data() && &stroke < pairs.data() + pairs.size();
-    if (!is_own || !may_be_slash(before, stroke, after) || !stands_out(before, stroke, after)) continue;
+    if (!is_own || !may_be_slash(before, stroke, after) || !stands_out(before, stroke, after) || is_bar(stroke, italic))
+      continue;
     const bool is_inside = &before + 1 == &stroke && &stroke + 1 == &after;
     const bool hangs = hangs_lower(before, stroke, after);
     if (!hangs && is_seen_as_one(stroke)) continue;

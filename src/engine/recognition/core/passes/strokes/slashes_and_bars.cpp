@@ -21,20 +21,14 @@ namespace {
 
 constexpr std::u16string_view upright_strokes = u"Il1";
 
-// Only a bar goes on below the line. In five typewriter faces and two reports it did so by 0.11 of its height or more,
-// and was no wider than 0.15 of it. Hardly any other stroke is so thin and so low, even in a fax.
-bool is_bar(const GRPNCH& stroke) {
-  constexpr double min_depth = 0.1;
-  constexpr double max_width = 0.16;
-  if (!stroke.group || !stroke.choice || !stroke.choice->is_any_of(upright_strokes)) return false;
-  const Sublines& lines = stroke.group->start->sublines;
-  const I2BOX& box = stroke.group->box;
-  return lines.known() && box.bottom - lines.baseline >= min_depth * box.height() &&
-         box.width() <= max_width * box.height();
-}
+// Shares of the height of a straight stroke.
+struct Course {
+  double lean = 0;  // to the right
+  double width = 0;
+};
 
-// How far the stroke leans to the right, in its height. Nothing if it has a flag or feet.
-std::optional<double> lean_of(const CLUMPGRP& stroke) {
+// Nothing if the stroke has a flag or feet.
+std::optional<Course> course_of(const CLUMPGRP& stroke) {
   constexpr int margin_divisor = 6;
   constexpr double max_widening = 1.5;
   const int top = stroke.box.top + stroke.box.height() / margin_divisor;
@@ -57,7 +51,23 @@ std::optional<double> lean_of(const CLUMPGRP& stroke) {
   }
   const int usual = median_of(widths);
   if (std::ranges::max(widths) > std::max<double>(usual + 1, max_widening * usual)) return std::nullopt;
-  return -line.m();
+  return Course{-line.m(), static_cast<double>(usual) / stroke.box.height()};
+}
+
+// Only a bar goes on below the line. In five typewriter faces and two reports it did so by 0.11 of its height or more,
+// and was no wider than 0.15 of it. Hardly any other stroke is so thin and so low, even in a fax.
+bool is_thin_and_low(const CLUMPGRP& stroke, double width) {
+  constexpr double min_depth = 0.1;
+  constexpr double max_width = 0.16;
+  const Sublines& lines = stroke.start->sublines;
+  return lines.known() && stroke.box.bottom - lines.baseline >= min_depth * stroke.box.height() && width <= max_width;
+}
+
+// In a common word it takes more: "fee|" is no "feel". Most faces draw the bar lower by 0.16 of its height or more.
+bool is_bar_in_word(const GRPNCH& stroke) {
+  constexpr double min_depth = 0.15;
+  const I2BOX& box = stroke.group->box;
+  return box.bottom - stroke.group->start->sublines.baseline >= min_depth * box.height();
 }
 
 bool is_number(const WORD_CH& reading) {
@@ -80,10 +90,11 @@ std::u16string_view slash_for(const GRPNCH& stroke, double slant) {
   constexpr double min_difference = 0.16;
   constexpr double min_backward_lean = 0.05;  // upright letters may stand in an italic word
   if (!stroke.group || !stroke.choice || !stroke.choice->is_any_of(u"Il1|")) return {};
-  const std::optional<double> lean = lean_of(*stroke.group);
-  if (!lean) return {};
-  if (*lean - slant >= min_difference) return u"/";
-  return *lean - slant <= -min_difference && *lean <= -min_backward_lean ? u"\\" : std::u16string_view();
+  const std::optional<Course> course = course_of(*stroke.group);
+  if (!course) return {};
+  const double lean = course->lean;
+  if (lean - slant >= min_difference) return u"/";
+  return lean - slant <= -min_difference && lean <= -min_backward_lean ? u"\\" : std::u16string_view();
 }
 
 // A slash joins two things, and "html" ends in an l. But a Spanish street is "C/ Mayor".
@@ -119,6 +130,21 @@ void read_slashes_as_strokes(WORD_CH& reading, bool is_numeral) {
 
 }  // namespace
 
+// A slash may be as thin and low. In 112 italic faces it leans by 0.3 or more, and a bar by 0.24 at most.
+bool is_bar(const GRPNCH& stroke, bool is_italic) {
+  const double max_lean = is_italic ? 0.27 : 0.1;
+  if (!stroke.group || !stroke.choice || !stroke.choice->is_any_of(u"Il1i|/[]")) return false;
+  const I2BOX& box = stroke.group->box;
+  if (stroke.choice->is_any_of(upright_strokes) &&
+      is_thin_and_low(*stroke.group, static_cast<double>(box.width()) / box.height()))
+    return true;
+  const std::optional<Course> course = course_of(*stroke.group);
+  if (!course || std::abs(course->lean) > max_lean || !is_thin_and_low(*stroke.group, course->width)) return false;
+  constexpr int tolerance = 1;
+  const bool has_feet = box.width() > (course->width + std::abs(course->lean)) * box.height() + tolerance;  // as "["
+  return !has_feet;
+}
+
 void restore_slashes_and_bars(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [&](const WORDGRP& word, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
@@ -128,7 +154,8 @@ void restore_slashes_and_bars(const POLY_BASE_ILIST& regions) {
     const bool is_numeral = is_roman_numeral(reading);
     if (!slant || *slant > 0) read_slashes_as_strokes(reading, is_numeral);
     for (GRPNCH& pair : pairs) {
-      if (!is_plain_word && is_bar(pair)) read_as(u"|", pair, reading);
+      const bool may_be_letter = is_plain_word && pair.choice && ChrUIsAlpha(pair.choice->get_ch());
+      if (is_bar(pair, !slant || *slant > 0) && (!may_be_letter || is_bar_in_word(pair))) read_as(u"|", pair, reading);
       if (!slant || !has_other_letters || is_plain_word || is_numeral || ends_word(pairs, pair)) continue;
       if (const std::u16string_view slash = slash_for(pair, *slant); !slash.empty()) read_as(slash, pair, reading);
     }

@@ -5,6 +5,11 @@
 
 namespace zelk {
 
+struct GRPNCH;
+
+// Whether the stroke, whatever it was read as, goes on below the line and does not lean like a slash.
+bool is_bar(const GRPNCH& stroke, bool is_italic);
+
 // A slash leans more than its word, and only a bar goes on below the line.
 void restore_slashes_and_bars(const POLY_BASE_ILIST& regions);
 
