@@ -29,6 +29,7 @@
 #include "engine/recognition/core/passes/stops/worn_commas.h"
 #include "engine/recognition/core/passes/strokes/bare_stems.h"
 #include "engine/recognition/core/passes/strokes/disputed_shapes.h"
+#include "engine/recognition/core/passes/strokes/figure_slashes.h"
 #include "engine/recognition/core/passes/strokes/low_capitals.h"
 #include "engine/recognition/core/passes/strokes/slashes_and_bars.h"
 #include "engine/recognition/core/passes/strokes/strokes.h"
@@ -278,6 +279,22 @@ TEST(Slashes, AreStrokesThatLean) {
     Lattice line(u"xlya", boxes);
     choose_first_choices(line);
     restore_slashes_and_bars(line.regions());
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
+// In bold print PCC may see a 1 in it.
+TEST(Slashes, LeanBetweenUprightFigures) {
+  for (const auto& [step, expected] : {std::pair(0, u"29125"), {1, u"29/25"}}) {
+    std::vector<I2BOX> boxes{{2, 10, 12, 30}, {15, 10, 25, 30}};
+    const int top = 28 + 6 * step;
+    for (int part = 0; part < 7; ++part)
+      boxes.emplace_back(top - part * step, 9 + 3 * part, top + 3 - part * step, 12 + 3 * part);
+    boxes.insert(boxes.end(), {{top + 6, 10, top + 16, 30}, {top + 19, 10, top + 29, 30}});
+    Lattice line(u"29125", boxes);
+    insert_choice_into_poset(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 10, u'1'), line.group(2).choices);
+    choose_first_choices(line);
+    restore_slashes_between_figures(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);
   }
 }

@@ -100,7 +100,7 @@ void restore_slashes(std::span<GRPNCH* const> line, WORD_CH& reading) {
       continue;
     const bool is_inside = &before + 1 == &stroke && &stroke + 1 == &after;
     const bool hangs = hangs_lower(before, stroke, after);
-    if (!hangs && is_seen_as_one(stroke)) continue;
+    if (italic && !hangs && is_seen_as_one(stroke)) continue;
     if (!is_inside && !(hangs && is_near(before, stroke) && is_near(stroke, after))) continue;
     if (is_slash(*stroke.group, italic && !hangs)) read_as(u"/", stroke, reading);
   }
