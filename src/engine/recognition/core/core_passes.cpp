@@ -46,6 +46,7 @@
 #include "engine/recognition/core/passes/strokes/low_capitals.h"
 #include "engine/recognition/core/passes/strokes/slashes_and_bars.h"
 #include "engine/recognition/core/passes/strokes/strokes.h"
+#include "engine/recognition/core/passes/worn_words.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/word_path_search.h"
 #include "engine/run/global_info.h"
@@ -155,6 +156,8 @@ const Correction<const CorePage> look_alikes[] = {
     {"open_closed_letters", open_closed_letters},
     // What is still in doubt, the page's other words decide.
     {"mend_by_recurring_words", [](const CorePage& page) { mend_by_recurring_words(page.regions); }},
+    // Or else the only word that it can be.
+    {"mend_by_dictionaries", [](const CorePage& page) { mend_by_dictionaries(page.regions, page.factory); }},
 };
 
 const Correction<const CorePage> small_capitals{"set_smallcaps",

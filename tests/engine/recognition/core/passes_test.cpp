@@ -33,6 +33,7 @@
 #include "engine/recognition/core/passes/strokes/low_capitals.h"
 #include "engine/recognition/core/passes/strokes/slashes_and_bars.h"
 #include "engine/recognition/core/passes/strokes/strokes.h"
+#include "engine/recognition/core/passes/worn_words.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/spacing/gap_statistics.h"
 #include "engine/recognition/core/strategy/dictionary_watch.h"
@@ -852,6 +853,37 @@ TEST(RecurringWords, LeaveNamesThatDifferInALetter) {
     top_choice_search(line.region());
     mend_by_recurring_words(line.regions());
     EXPECT_EQ(path_of(line).back(), text.substr(text.rfind(u' ') + 1));
+  }
+}
+
+TEST(WornWords, AreTheOnlyOnesThatAgreeWithTheirSoundLetters) {
+  PFSM_FACTORY factory;
+  set_up_words(factory, {u"received", u"clear", u"clean", u"Auden", u"Moment", u"total"});
+  const struct {
+    std::u16string_view read;
+    int worn_letter;
+    char16_t offered;
+    std::u16string_view expected;
+  } cases[] = {
+      {u"Recelved", 4, null_char, u"Received"},
+      {u"zlean", 0, null_char, u"clean"},
+      {u"cleax", 4, null_char, u"cleax"},  // either may be meant
+      {u"cleax", 4, u'n', u"clean"},
+      {u"Juden", 0, null_char, u"Juden"},  // another name
+      {u"moment", 0, null_char, u"moment"},
+      {u"tota5", 4, u'l', u"tota5"},  // the fifth
+      {u"a-zlean", 2, null_char, u"a-zlean"},
+      {u"a@zlean.org", 2, null_char, u"a@zlean.org"},
+  };
+  for (const auto& [read, worn_letter, offered, expected] : cases) {
+    Lattice line(read);
+    CLUMPGRP& worn = line.group(worn_letter);
+    worn.choices.front()->clp = -150000 / CLASS_CH::lp_unit;
+    if (offered) offer(worn, offered, -200000);
+    line.give_reading(line.word(0), WordSource::TOPCHOICE);
+    top_choice_search(line.region());
+    mend_by_dictionaries(line.regions(), factory);
+    EXPECT_EQ(path_of(line).back(), expected);
   }
 }
 
