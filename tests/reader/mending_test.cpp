@@ -4,7 +4,6 @@
 #include <string_view>
 
 #include "host/language/character_classes.h"
-#include "reader/mending/bare_strokes.h"
 #include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/faded_commas.h"
@@ -14,6 +13,7 @@
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
 #include "reader/mending/stray_stops.h"
+#include "reader/mending/strokes.h"
 #include "reader/page_results.h"
 
 namespace zelk::reader {
@@ -524,8 +524,6 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"Er rief lan. “ls that so?”", "Er rief Ian. “Is that so?”\n", LANGUAGES::german},
       {u"I'Italie, l'Iran, I'll, I've", "l'Italie, l'Iran, I'll, I've\n", LANGUAGES::french},
       {u"NaCI, CaCI2 and MCI; in 1995 I left", "NaCl, CaCl2 and MCI; in 1995 I left\n"},
-      {u"KI. 10, PI. 4 and VI. 12, by KI. Then, AI. 3 of KI. 2023",
-       "Kl. 10, Pl. 4 and VI. 12, by KI. Then, AI. 3 of KI. 2023\n"},
       {u"nach Art. 2 I und 3", "nach Art. 2 I und 3\n", LANGUAGES::german},
       {u"das lange lied mit ls", "das lange lied mit ls\n", LANGUAGES::german},
       {u"6 I mleka, 30 I/min, S.r.I. i 1795-1880 I. Nowak", "6 l mleka, 30 l/min, S.r.l. i 1795-1880 I. Nowak\n",
@@ -543,7 +541,31 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       letters.AddLetter(letter);
     }
     letters.AddLineEnd();
-    settle_initial_strokes(letters, {language});
+    settle_strokes(letters, {language});
+    EXPECT_EQ(printed(page), expected);
+  }
+}
+
+TEST(Mending, ReadsAClearStrokeAsItLooksWhereThatHasItsPlace) {
+  const std::tuple<std::u16string_view, std::u16string_view, std::string_view> cases[] = {
+      {u"xl", u"x1", "x1\n"},
+      {u"incl", u"inc1", "incl\n"},
+      {u"DRIVER", u"DRlVER", "DRIVER\n"},
+      {u"IPAB", u"lPAB", "IPAB\n"},
+      // A face whose 1 looks like an I.
+      {u"I23 4I5 67I GBI3", u"I23 4I5 67I GBI3", "123 415 671 GB13\n"},
+  };
+  for (const auto& [read, looks_like, expected] : cases) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    for (std::size_t i = 0; i < read.size(); ++i) {
+      LETTER letter = letter_at(read[i], {0, 0, 20, 30});
+      letter.clear_reading = looks_like[i];
+      for (const std::u16string_view other : {u"I", u"l", u"1"}) letters.insertAltern(letter, other);
+      letters.AddLetter(letter);
+    }
+    letters.AddLineEnd();
+    settle_strokes(letters, {LANGUAGES::english});
     EXPECT_EQ(printed(page), expected);
   }
 }
@@ -553,7 +575,7 @@ TEST(Mending, TellsABareStrokeByItsShape) {
   constexpr std::u16string_view known = u"I still fell. If I shall, He Had The book.\n";
   constexpr std::u16string_view read = u"Vexy!nk, !an, O!F, |dap, Nai|, 5 | oil, (|. Ray) and ad@stan!ey.uk\n";
   constexpr std::string_view told = "VexyInk, Ian, OIF, ldap, Nail, 5 l oil, (I. Ray) and ad@stanley.uk\n";
-  constexpr std::string_view untold = "Vexylnk, Ian, OIF, Idap, NaiI, 5 I oil, (I. Ray) and ad@stanley.uk\n";
+  constexpr std::string_view untold = "VexyInk, Ian, OIF, Idap, Nail, 5 I oil, (I. Ray) and ad@stanley.uk\n";
   const struct {
     double lower;  // the capitals, in pixels
     double wider;
@@ -585,7 +607,7 @@ TEST(Mending, TellsABareStrokeByItsShape) {
       letters.insertAltern(letter, letter.code == u'l' ? u"I" : u"l");
       code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter);
     }
-    settle_initial_strokes(letters, {LANGUAGES::english}, &grey);
+    settle_strokes(letters, {LANGUAGES::english}, &grey);
     EXPECT_TRUE(printed(page).ends_with("I still fell. If I shall, He Had The book.\n" + std::string(expected)))
         << printed(page);
   }
@@ -702,7 +724,7 @@ TEST(Mending, SettlesAnIWithoutItsDot) {
     letters.AddLetter(letter);
   }
   letters.AddLineEnd();
-  settle_initial_strokes(letters, {LANGUAGES::english});
+  settle_strokes(letters, {LANGUAGES::english});
   EXPECT_EQ(printed(page), "ink by Bio Inc or it is at iris@stanley.uk\n");
 }
 

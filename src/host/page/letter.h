@@ -99,7 +99,7 @@ struct LETTER {
   std::uint8_t source_part = 0;  // and the part of it
   std::uint16_t language = 0;    // of the dictionary that confirmed the word
   std::uint16_t second_language = 0;
-  std::uint32_t recognition = 0;  // the reading engine's own
+  char16_t clear_reading = 0;  // what a classifier takes it for with hardly a doubt, if anything
 
   int right() const { return left + width; }
   int bottom() const { return top + height; }

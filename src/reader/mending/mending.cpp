@@ -3,7 +3,6 @@
 #include <cstddef>
 
 #include "host/language/correction.h"
-#include "reader/mending/bare_strokes.h"
 #include "reader/mending/decimal_points.h"
 #include "reader/mending/drop_capitals.h"
 #include "reader/mending/faded_commas.h"
@@ -14,6 +13,7 @@
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
 #include "reader/mending/stray_stops.h"
+#include "reader/mending/strokes.h"
 
 namespace zelk::reader {
 namespace {
@@ -46,8 +46,8 @@ const Correction<ReadText> corrections[] = {
     {"read_footnote_figures", [](ReadText& text) { read_footnote_figures(text.letters); }},
     // Was there a point between two figures? By now it is known which characters are figures.
     {"find_lost_points", [](ReadText& text) { find_lost_points(text.letters, text.grey); }},
-    // I or l?
-    {"settle_initial_strokes", [](ReadText& text) { settle_initial_strokes(text.letters, text.languages, text.grey); }},
+    // I, l or 1?
+    {"settle_strokes", [](ReadText& text) { settle_strokes(text.letters, text.languages, text.grey); }},
     // A capital or a small letter?
     {"lower_specked_letters",
      [](ReadText& text) {

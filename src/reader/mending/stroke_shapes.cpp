@@ -139,6 +139,7 @@ StrokeShapes::StrokeShapes(std::span<const LETTER> letters, const LanguageSet& l
   };
   std::map<int, Values> heights;
   std::map<int, Values> thinness;
+  std::map<int, Values> stroke_heights;
   for (std::size_t index = 0; index < letters.size(); ++index) {
     const LETTER& letter = letters[index];
     if (letter.style.has(LetterStyle::fixed_pitch)) continue;
@@ -149,6 +150,11 @@ StrokeShapes::StrokeShapes(std::span<const LETTER> letters, const LanguageSet& l
     if (letter.code == u'I' || letter.code == u'l') {
       if (!is_proven(letters, index, languages)) continue;
       if (const auto measured = thinness_of(letter, grey)) list_in(thinness).push_back(*measured);
+      // Not those that stand alone: the l of a price list may have been read as I all down its column.
+      const bool stands_alone = (index == 0 || !ChrUIsAlpha(letters[index - 1].code)) &&
+                                (index + 1 == letters.size() || !ChrUIsAlpha(letters[index + 1].code));
+      if (const auto height = height_of(letter, grey); height && !stands_alone)
+        list_in(stroke_heights).push_back(*height);
     } else if (flat_letters.find(letter.code) != flat_letters.npos) {  // which are no strokes that may be misread
       if (const auto height = height_of(letter, grey)) list_in(heights).push_back(*height);
     }
@@ -163,6 +169,13 @@ StrokeShapes::StrokeShapes(std::span<const LETTER> letters, const LanguageSet& l
   for (auto& [size, strokes] : thinness) take_out_misread(strokes.capitals, strokes.small_letters);
   learn(heights, heights_);
   learn(thinness, thinness_);
+  // In Ovo and Philosopher an I is as high as an l, though the other capitals are lower.
+  std::erase_if(heights_, [&](const auto& kinds_of_size) {
+    const auto& [size, kinds] = kinds_of_size;
+    std::vector<double>& capitals = stroke_heights[size].capitals;
+    return !capitals.empty() &&
+           kinds.small_letters.distance(median_of(capitals)) < kinds.capitals.distance(median_of(capitals));
+  });
 }
 
 std::optional<TellingShape> StrokeShapes::reading_of(const LETTER& stroke) const {

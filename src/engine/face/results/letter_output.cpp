@@ -73,6 +73,13 @@ bool is_confident(const CLASS_CH& choice, char16_t code, const CLUMPGRP& group) 
   return pcc_choice && pcc_choice->is(code);
 }
 
+// What the print of the page told is as clear.
+char16_t clear_reading(const CLASS_CH& choice, const CLUMPGRP& group) {
+  if (choice.flag(CLASS_CH_FLAGS::corrected)) return choice.get_ch();
+  const CLASS_CH* seen = group.first_choice_of(CLASSIFIER_NAME::PCC);
+  return seen && group.is_clear(seen->get_ch()) ? seen->get_ch() : null_char;
+}
+
 std::uint8_t error_estimate(const CLASS_CH& choice) {
   if (choice.flag(CLASS_CH_FLAGS::corrected) && choice.class_lp() == unset_lp) return LETTER::error_of_correction;
   const double error = (1 - std::exp(choice.class_lp() / lp_per_nat)) * worst_error_estimate;
@@ -270,6 +277,7 @@ LETTER fill_letter(const CLASS_CH& choice, int position, const CLUMPGRP& group, 
   }
   letter.code = choice.get_ch(position);
   letter.error = error_estimate(choice);
+  letter.clear_reading = clear_reading(choice, group);
   letter.style = style_of(clump, font, italic_count);
   letter.marks.set(LetterMark::confident, is_confident(choice, letter.code, group));
   letter.marks.set(LetterMark::clump_mark, clump.flag(CLUMP_FLAGS::full_capital));

@@ -29,7 +29,7 @@ LETTER placeholder_like(LETTER letter, const tagRECT& picture, LetterEnds ends =
   letter.alternative_count = 0;
   letter.source_part = placeholder_source_part;
   letter.ends = (letter.ends & line_directions) | ends;
-  letter.recognition = 0;
+  letter.clear_reading = 0;
   return letter;
 }
 
@@ -86,7 +86,6 @@ void insert_before(CLetterCont& letters, int index, const tagRECT& picture) {
     if (left >= right) return;
     LETTER part = space;
     part.set_rect({left, space.top, right, space.bottom()});
-    part.recognition = 0;
     letters.InsertLetter(place, part);
   };
   insert_part(index + 1, picture.right, space.right());

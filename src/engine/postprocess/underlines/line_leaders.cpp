@@ -287,7 +287,7 @@ class LeaderFinder {
     letter.code = is_dash(letter, leader) ? u'—' : u'_';
     letter.ends.set(LetterEnd::word);
     letter.error = letter.alternative_count = 0;
-    letter.first_alternative = letter.recognition = 0;
+    letter.first_alternative = letter.clear_reading = 0;
     letter.count = 0;
     letter.leader = LeaderKind::none;
     return letter;

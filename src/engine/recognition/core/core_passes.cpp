@@ -45,7 +45,7 @@
 #include "engine/recognition/core/passes/strokes/figure_slashes.h"
 #include "engine/recognition/core/passes/strokes/low_capitals.h"
 #include "engine/recognition/core/passes/strokes/slashes_and_bars.h"
-#include "engine/recognition/core/passes/strokes/strokes.h"
+#include "engine/recognition/core/passes/strokes/typed_numbers.h"
 #include "engine/recognition/core/passes/worn_words.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/word_path_search.h"
@@ -92,11 +92,11 @@ const Correction<const CorePage> look_alikes[] = {
     // A hyphen or an apostrophe that looks like another character?
     {"restore_smudged_hyphens", [](const CorePage& page) { restore_smudged_hyphens(page.regions); }},
     {"restore_typed_apostrophes", [](const CorePage& page) { restore_typed_apostrophes(page.regions); }},
-    // I, l, 1 or a slash?
+    // A figure that the typewriter lacks, or a slash? Whether a stroke is an I, an l or a 1 is told at the end, for the
+    // page's text.
     {"restore_slashes_and_bars", [](const CorePage& page) { restore_slashes_and_bars(page.regions); }},
-    {"settle_strokes", settle_strokes},
+    {"read_typed_numbers", read_typed_numbers},
     {"restore_slashes_between_figures", [](const CorePage& page) { restore_slashes_between_figures(page.regions); }},
-    {"restore_low_capitals", restore_low_capitals},
     // With its dots or without?
     {"restore_paired_dots", [](const CorePage& page) { restore_paired_dots(page.regions); }},
     // Which letter of the Greek or Cyrillic alphabet, and is it a capital?

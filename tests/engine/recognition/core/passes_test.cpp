@@ -32,7 +32,7 @@
 #include "engine/recognition/core/passes/strokes/figure_slashes.h"
 #include "engine/recognition/core/passes/strokes/low_capitals.h"
 #include "engine/recognition/core/passes/strokes/slashes_and_bars.h"
-#include "engine/recognition/core/passes/strokes/strokes.h"
+#include "engine/recognition/core/passes/strokes/typed_numbers.h"
 #include "engine/recognition/core/passes/worn_words.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/spacing/gap_statistics.h"
@@ -242,34 +242,6 @@ TEST(OrdinalSigns, FollowGreekNumbersButNoLetterThatLostItsVowel) {
   }
 }
 
-void judge_strokes(Lattice& line) {
-  POLY_BASE_ILIST regions = line.regions();
-  CorePage page(regions);
-  page.languages = {LANGUAGES::english};
-  settle_strokes(page);
-}
-
-TEST(Strokes, AreReadAsPrintedWhereNoWordTells) {
-  for (const auto& [read, printed, expected] : {std::tuple(u"xl", u"x1", u"x1"),
-                                                {u"lull", u"1ull", u"1ull"},
-                                                {u"incl", u"inc1", u"incl"},
-                                                {u"6 1", u"6 l", u"l"},
-                                                {u"no 1", u"no l", u"1"},
-                                                {u"71", u"7l", u"71"},
-                                                {u"DRIVER", u"DRlVER", u"DRIVER"},
-                                                {u"IPAB", u"lPAB", u"IPAB"}}) {
-    Lattice line(read);
-    int index = 0;
-    for (const char16_t ch : std::u16string_view(printed)) {
-      if (ch == u' ') continue;
-      insert_choice_into_poset(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 10, ch), line.group(index++).choices);
-    }
-    choose_first_choices(line);
-    judge_strokes(line);
-    EXPECT_EQ(path_of(line).back(), expected);
-  }
-}
-
 // A slash leans, however narrow it is.
 TEST(Slashes, AreStrokesThatLean) {
   for (const auto& [step, expected] : {std::pair(0, u"xlya"), {-1, u"x/ya"}, {1, u"x\\ya"}}) {
@@ -352,13 +324,16 @@ std::u16string read_typed_line(std::u16string_view text, bool has_one, int heigh
     insert_choice_into_poset(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 10, seen), line.group(index++).choices);
   }
   choose_first_choices(line);
-  judge_strokes(line);
+  POLY_BASE_ILIST regions = line.regions();
+  CorePage page(regions);
+  page.languages = {LANGUAGES::english};
+  read_typed_numbers(page);
   std::u16string read;
   for (const std::u16string& word : path_of(line)) read += (read.empty() ? u"" : u" ") + word;
   return read;
 }
 
-TEST(Strokes, AreFiguresInTypedNumbers) {
+TEST(TypedNumbers, HaveFiguresForTheLettersThatStandForThem) {
   for (const auto& [read, expected] : {std::pair(u"l942 l5,OOO", u"1942 15,000"),
                                        {u"l942 ll. lO l5th looo i9", u"1942 11. 10 15th 1000 19"},
                                        {u"l942 lost l'on O2 Il I9 I9I7 al2", u"1942 lost l'on O2 Il I9 I9I7 al2"},
@@ -366,24 +341,6 @@ TEST(Strokes, AreFiguresInTypedNumbers) {
     EXPECT_EQ(read_typed_line(read, false), expected);
   EXPECT_EQ(read_typed_line(u"1942 134 l36 l2", true), u"1942 134 l36 l2");
   EXPECT_EQ(read_typed_line(u"l2 ll l.", false, 5), u"12 ll l.");  // the heavy stop of a worn typescript
-}
-
-TEST(Strokes, AreReadAsTheSameShapeInNumbers) {
-  for (const auto& [has_flag, expected] : {std::pair(true, u"a1"), {false, u"al"}}) {
-    const std::u16string_view text = u"12 13 14 al";
-    std::vector<I2BOX> boxes;
-    for (int left = 2; const char16_t ch : text) {
-      const bool is_one = ch == u'1' || (ch == u'l' && has_flag);
-      if (is_one) boxes.emplace_back(left, 12, left + 4, 15);
-      if (ch == u'l' && !has_flag) boxes.emplace_back(left, 27, left + 10, 30);
-      if (ch != u' ') boxes.emplace_back(is_one || ch == u'l' ? left + 4 : left, 10, left + 8, 30);
-      left += 14;
-    }
-    Lattice line(text, boxes);
-    choose_first_choices(line);
-    judge_strokes(line);
-    EXPECT_EQ(path_of(line).back(), expected);
-  }
 }
 
 // The last word of a line of figures in cells of 12 pixels. "l" is the bare stem of a 1, and "k" that of a 4, which

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -12,72 +11,12 @@
 #include "engine/model/clump/clump.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
-#include "engine/recognition/langpack/language_pack.h"
-#include "host/base/histogram.h"
 #include "host/language/alphabets.h"
 #include "host/language/among.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
-
-constexpr int max_height = 500;
-constexpr int min_letters_of_font = 10;
-constexpr int min_difference = 2;  // in pixels, between the capitals and the other tall letters
-
-struct LetterHeightsOfFont {
-  HISTOGRAM capitals{0, max_height};
-  HISTOGRAM dotted{0, max_height};
-  HISTOGRAM tall{0, max_height};
-
-  HISTOGRAM* of(const CLASS_CH& choice) {
-    if (choice.is(u'i')) return &dotted;
-    if (choice.is(u'l')) return &tall;
-    return choice.is_any_of(u"BDEFHKLMNPRT") ? &capitals : nullptr;
-  }
-};
-using HeightsByFont = std::map<int, LetterHeightsOfFont>;
-
-HeightsByFont measure_heights(const POLY_BASE_ILIST& regions) {
-  HeightsByFont fonts;
-  for_each_reading(regions, [&](const WORDGRP& word, const WORD_CH& reading) {
-    LetterHeightsOfFont& font = fonts[word.font];
-    for (const auto& [group, choice] : reading.pairs()) {
-      HISTOGRAM* heights = group && choice ? font.of(*choice) : nullptr;
-      if (heights && group->box.height() < max_height) heights->add(group->box.height());
-    }
-  });
-  return fonts;
-}
-
-bool is_as_low_as_capitals(const GRPNCH& stroke, LetterHeightsOfFont& font) {
-  const HISTOGRAM& own = *font.of(*stroke.choice);
-  if (own.total_count() < min_letters_of_font || font.capitals.total_count() < min_letters_of_font) return false;
-  const auto capital = static_cast<int>(font.capitals.median());
-  const int height = stroke.group->box.height();
-  return static_cast<int>(own.median()) >= capital + min_difference && (height == capital || height == capital - 1);
-}
-
-// Within a word of small letters there is no capital, nor behind the first of a name: the "i" of an italic "Siena" may
-// be as low as the S.
-bool may_be_capital(std::span<const GRPNCH> pairs, std::size_t at) {
-  const auto code_at = [&](std::size_t i) {
-    return i < pairs.size() && pairs[i].choice ? pairs[i].choice->get_ch() : u' ';
-  };
-  if (!ChrUIsAlNum(code_at(at - 1))) return true;
-  return ChrUIsUpper(code_at(at - 1)) && (ChrUIsUpper(code_at(at - 2)) || !ChrUIsLower(code_at(at + 1)));
-}
-
-// In tiny print an "l" may lose a row of pixels: "lists" is no "Iists".
-bool spoils_word(const WORD_CH& reading, std::size_t at, const PFSM_FACTORY& factory) {
-  if (!reading.from_dictionary()) return false;
-  std::u16string text;
-  for (std::size_t i = 0; i < reading.pairs().size(); ++i) {
-    const CLASS_CH* choice = reading.pairs()[i].choice;
-    if (choice) text += i == at ? u"I" : choice->get_str();
-  }
-  return langpack.analyse_word_string(text, &factory, nullptr) != WordKind::word;
-}
 
 // Most Latin lines show how high their capitals are. But in "(ppm)" nearly all letters reach below the line, and a rule
 // under "population" may cut off what does: they became "(PPm)" and "PoPulation". So a Latin "P" can be lowered, but no
@@ -174,20 +113,6 @@ void tell_capitals_by_height(const POLY_BASE_ILIST& regions) {
       if (letter) read_as({&*letter, 1}, pairs[i], reading);
     }
     if (const auto last = x_high_neighbour(pairs, pairs.size())) before = last;
-  });
-}
-
-void restore_low_capitals(const CorePage& page) {
-  HeightsByFont fonts = measure_heights(page.regions);
-  for_each_reading(page.regions, [&](const WORDGRP& word, WORD_CH& reading) {
-    const std::span<GRPNCH> pairs = reading.pairs();
-    for (std::size_t i = 0; i < pairs.size(); ++i) {
-      const auto [group, choice] = pairs[i];
-      if (!group || !choice || !choice->is_any_of(u"il") || !may_be_capital(pairs, i)) continue;
-      if (!group->is_ch_present(u'I', CLASSIFIER_NAME::AMBI) || !is_as_low_as_capitals(pairs[i], fonts[word.font]))
-        continue;
-      if (!spoils_word(reading, i, page.factory)) read_as(u"I", pairs[i], reading);
-    }
   });
 }
 

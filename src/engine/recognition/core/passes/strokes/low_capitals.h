@@ -1,13 +1,9 @@
-// Where the dot of an "i" has run into its stem, an "i", an "l" and an "I" are the same stroke. But in many faces the
-// capitals are lower than the other tall letters, and that tells them apart.
+// Many capitals are their small letters enlarged, and some lines do not show how high capitals are.
 #pragma once
 
-#include "engine/recognition/core/core_page.h"
+#include "engine/geometry/region/region.h"
 
 namespace zelk {
-
-// Reads "If" for "if" and "Ian" for "lan" where the stroke is as low as the capitals of its font.
-void restore_low_capitals(const CorePage& page);
 
 // Reads "место" for "меСто", "очередь" for "Очередь" if its first letter is as low as the others, and "Очередь" for
 // "очередь" if it stands higher. Most Cyrillic capitals and many Greek ones are their small letters enlarged, and a

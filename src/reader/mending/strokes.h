@@ -1,0 +1,16 @@
+// An I, an l and a 1 are much the same stroke, and in sans serif type the first two are hardly to be told apart. This
+// is the one place that weighs all that speaks for each of them.
+#pragma once
+
+#include "host/image/image.h"
+#include "host/language/languages.h"
+#include "host/page/letter_container.h"
+
+namespace zelk::reader {
+
+// Goes by what recognition and its clearest classifier saw, by the heights and widths of the page's own letters, by the
+// neighbours, the dictionaries and the page's numbers. An i without a dot is such a stroke, too, as "Inc" was read as
+// "inc". `grey` is the 8-bit picture of the page, if there is one.
+void settle_strokes(CLetterCont& letters, const LanguageSet& languages, const CImage* grey = nullptr);
+
+}  // namespace zelk::reader
