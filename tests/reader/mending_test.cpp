@@ -526,6 +526,7 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"NaCI, CaCI2 and MCI; in 1995 I left", "NaCl, CaCl2 and MCI; in 1995 I left\n"},
       {u"nach Art. 2 I und 3", "nach Art. 2 I und 3\n", LANGUAGES::german},
       {u"das lange lied mit ls", "das lange lied mit ls\n", LANGUAGES::german},
+      {u"tools such as lsdiff, by Dy-\nlan Lewis", "tools such as lsdiff, by Dy-\nlan Lewis\n"},
       {u"6 I mleka, 30 I/min, S.r.I. i 1795-1880 I. Nowak", "6 l mleka, 30 l/min, S.r.l. i 1795-1880 I. Nowak\n",
        LANGUAGES::polish},
       {u"15 I 1990, vol.I, 3", "15 I 1990, vol.I, 3\n", LANGUAGES::polish},
@@ -538,7 +539,7 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       LETTER letter = letter_at(code, {0, 0, 20, 30});
       if (code == u'l') letters.insertAltern(letter, u"I");
       if (code == u'I') letters.insertAltern(letter, u"l");
-      letters.AddLetter(letter);
+      code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter);
     }
     letters.AddLineEnd();
     settle_strokes(letters, {language});
@@ -610,6 +611,35 @@ TEST(Mending, TellsABareStrokeByItsShape) {
     settle_strokes(letters, {LANGUAGES::english}, &grey);
     EXPECT_TRUE(printed(page).ends_with("I still fell. If I shall, He Had The book.\n" + std::string(expected)))
         << printed(page);
+  }
+}
+
+// A 1 has a flag. An exclamation mark stands for one that was read as I, a bar for one that was read as l, and an
+// underscore for an l that was read as 1.
+TEST(Mending, ComparesStrokesWithTheOnesOfThePage) {
+  constexpr std::u16string_view text = u"12 13 14 fell tall still OX! v| 6a|f 5|-!54 mg/_ still";
+  for (const int bits : {1, 8}) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    CImage picture({3000, 60}, {}, bits);
+    const int ink = bits == 1 ? 1 : 0;
+    picture.FillRect(nullptr, bits == 1 ? 0 : 255);
+    int left = 10;
+    for (const char16_t code : text) {
+      const bool has_flag = code == u'1' || code == u'!' || code == u'|';
+      const tagRECT box{left, 10, left + 9, 40};
+      const tagRECT stem{has_flag ? left + 4 : left, 10, left + 9, 40};
+      const tagRECT flag{left, 12, left + 9, 15};
+      picture.FillRect(&stem, ink);
+      if (has_flag) picture.FillRect(&flag, ink);
+      left += 20;
+      LETTER letter = letter_at(code == u'!' ? u'I' : code == u'|' ? u'l' : code == u'_' ? u'1' : code, box);
+      for (const std::u16string_view other : {u"I", u"l", u"1"}) letters.insertAltern(letter, other);
+      letters.AddLetter(letter);
+    }
+    letters.AddLineEnd();
+    settle_strokes(letters, {LANGUAGES::english}, bits == 8 ? &picture : nullptr, bits == 1 ? &picture : nullptr);
+    EXPECT_EQ(printed(page), "12 13 14 fell tall still OX1 v1 6a1f 51-154 mg/l still\n");
   }
 }
 

@@ -47,7 +47,7 @@ const Correction<ReadText> corrections[] = {
     // Was there a point between two figures? By now it is known which characters are figures.
     {"find_lost_points", [](ReadText& text) { find_lost_points(text.letters, text.grey); }},
     // I, l or 1?
-    {"settle_strokes", [](ReadText& text) { settle_strokes(text.letters, text.languages, text.grey); }},
+    {"settle_strokes", [](ReadText& text) { settle_strokes(text.letters, text.languages, text.grey, text.bilevel); }},
     // A capital or a small letter?
     {"lower_specked_letters",
      [](ReadText& text) {

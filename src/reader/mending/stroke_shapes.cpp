@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -78,6 +79,31 @@ std::optional<double> thinness_of(const LETTER& stroke, const CImage* grey) {
   return (sum / (bottom - top) - paper * (stroke.width + 2 * fringe)) / (paper - ink);
 }
 
+// As the 1 of "12", but not of "11", which may be a numeral.
+bool is_in_number(std::span<const LETTER> letters, std::size_t index) {
+  bool has_other_figure = false;
+  const auto is_figure = [&](const LETTER& letter) {
+    has_other_figure = has_other_figure || (ChrUIsDigit(letter.code) && letter.code != u'1');
+    return ChrUIsDigit(letter.code);
+  };
+  std::size_t first = index;
+  while (first > 0 && is_figure(letters[first - 1])) --first;
+  std::size_t end = index + 1;
+  while (end < letters.size() && is_figure(letters[end])) ++end;
+  return has_other_figure && (first == 0 || !ChrUIsAlpha(letters[first - 1].code)) &&
+         (end == letters.size() || !ChrUIsAlpha(letters[end].code));
+}
+
+// Of three letters, and no part of a code.
+bool is_in_long_word(std::span<const LETTER> letters, std::size_t index) {
+  constexpr std::size_t min_letters = 3;
+  std::size_t first = index;
+  while (first > 0 && ChrUIsAlNum(letters[first - 1].code)) --first;
+  std::size_t end = first;
+  while (end < letters.size() && ChrUIsAlpha(letters[end].code)) ++end;
+  return end > index && end - first >= min_letters && (end == letters.size() || !ChrUIsDigit(letters[end].code));
+}
+
 // Whether a dictionary knows the stroke's word, and only as it was read.
 bool is_proven(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
   std::size_t first = index;
@@ -121,6 +147,61 @@ std::optional<TellingShape> StrokeShapes::Kinds::reading_of(double value, double
   return std::nullopt;
 }
 
+StrokeShapes::Font StrokeShapes::font_of(const LETTER& letter) {
+  return {letter.size, letter.style.has(LetterStyle::italic), letter.style.has(LetterStyle::bold)};
+}
+
+std::optional<StrokeShapes::Edges> StrokeShapes::edges_of(const LETTER& stroke) const {
+  constexpr int fringe = 1;  // grey, and so not in the letter's box
+  const CImage* picture = grey_ ? grey_ : bilevel_;
+  if (!picture || stroke.height < bands || stroke.left < fringe || stroke.right() + fringe > picture->width() ||
+      stroke.bottom() > picture->height())
+    return std::nullopt;
+  const int columns = stroke.width + 2 * fringe;
+  std::vector<std::uint8_t> levels;
+  for (int y = stroke.top; y < stroke.bottom(); ++y) {
+    const std::uint8_t* row = picture->row(y);
+    for (int x = stroke.left - fringe; x < stroke.right() + fringe; ++x)
+      levels.push_back(grey_ ? row[x] : bit_at(row, x) ? 0 : 255);
+  }
+  const auto [ink, paper] = std::ranges::minmax(levels);
+  if (paper - ink < min_contrast) return std::nullopt;
+  Edges edges{};
+  double middle = 0;
+  for (int band = 0; band < bands; ++band) {
+    double width = 0;
+    double moment = 0;
+    const int first = band * stroke.height / bands;
+    const int end = (band + 1) * stroke.height / bands;
+    for (int i = first * columns; i < end * columns; ++i) {
+      const double part = static_cast<double>(paper - levels[i]) / (paper - ink);
+      width += part;
+      moment += part * (i % columns);
+    }
+    if (width < 0.5 * (end - first)) return std::nullopt;  // broken, or an i
+    const double centre = moment / width;
+    width /= end - first;
+    edges[2 * band] = centre - width / 2;
+    edges[2 * band + 1] = centre + width / 2;
+    middle += centre / bands;
+  }
+  for (double& edge : edges) edge = (edge - middle) / stroke.height;
+  return edges;
+}
+
+void StrokeShapes::MeanEdges::add(const Edges& edges) {
+  std::ranges::transform(sum, edges, sum.begin(), std::plus());
+  ++count;
+}
+
+double StrokeShapes::MeanEdges::distance(const Edges& edges) const {
+  constexpr double distance_if_unknown = 0.012;  // so that only a close likeness to another kind counts
+  if (!is_known()) return distance_if_unknown;
+  double difference = 0;
+  for (std::size_t i = 0; i < edges.size(); ++i) difference += std::abs(sum[i] / count - edges[i]);
+  return difference / edges.size();
+}
+
 StrokeShapes::Range StrokeShapes::range_of(std::vector<double>& values) {
   constexpr double outliers = 0.03;  // worn letters, and the few from other faces
   const auto fractile = [&](double share) {
@@ -131,8 +212,9 @@ StrokeShapes::Range StrokeShapes::range_of(std::vector<double>& values) {
   return {fractile(outliers), fractile(1 - outliers)};
 }
 
-StrokeShapes::StrokeShapes(std::span<const LETTER> letters, const LanguageSet& languages, const CImage* grey)
-    : grey_(grey) {
+StrokeShapes::StrokeShapes(std::span<const LETTER> letters, const LanguageSet& languages, const CImage* grey,
+                           const CImage* bilevel)
+    : grey_(grey), bilevel_(bilevel) {
   struct Values {
     std::vector<double> capitals;
     std::vector<double> small_letters;
@@ -142,6 +224,14 @@ StrokeShapes::StrokeShapes(std::span<const LETTER> letters, const LanguageSet& l
   std::map<int, Values> stroke_heights;
   for (std::size_t index = 0; index < letters.size(); ++index) {
     const LETTER& letter = letters[index];
+    const bool is_one = letter.code == u'1';
+    if (is_one ? is_in_number(letters, index)
+               : (letter.code == u'I' || letter.code == u'l') && is_in_long_word(letters, index) &&
+                     is_proven(letters, index, languages)) {
+      OwnPrint& print = own_print_[font_of(letter)];
+      MeanEdges& kind = is_one ? print.ones : letter.code == u'I' ? print.capitals : print.small_letters;
+      if (const auto edges = edges_of(letter)) kind.add(*edges);
+    }
     if (letter.style.has(LetterStyle::fixed_pitch)) continue;
     const bool is_capital = ChrUIsUpper(letter.code);
     const auto list_in = [&](std::map<int, Values>& values) -> std::vector<double>& {
@@ -185,6 +275,25 @@ std::optional<TellingShape> StrokeShapes::reading_of(const LETTER& stroke) const
   };
   if (const auto reading = reading_by(heights_, height_of(stroke, grey_), min_height_gap)) return reading;
   return reading_by(thinness_, thinness_of(stroke, grey_), min_width_gap);
+}
+
+std::optional<bool> StrokeShapes::is_like_one(const LETTER& stroke) const {
+  // Strokes of one kind differ by up to 0.009 in sound print, and the kinds by 0.013 or more, unless they are alike.
+  constexpr double max_distance = 0.009;
+  constexpr double min_ratio = 2;
+  constexpr double min_gap = 0.002;
+  constexpr double min_distance_of_letter = 0.02;  // where recognition saw one, too
+  const auto font = own_print_.find(font_of(stroke));
+  if (font == own_print_.end() || !font->second.ones.is_known()) return std::nullopt;
+  const std::optional<Edges> edges = edges_of(stroke);
+  if (!edges) return std::nullopt;
+  const auto& [ones, capitals, small_letters] = font->second;
+  const double one = ones.distance(*edges);
+  const double letter = std::min(capitals.distance(*edges), small_letters.distance(*edges));
+  if (stroke.code != u'1' && one > min_distance_of_letter) return false;
+  const auto [nearest, other] = std::minmax(one, letter);
+  if (nearest > max_distance || other < min_ratio * nearest || other - nearest < min_gap) return std::nullopt;
+  return one < letter;
 }
 
 }  // namespace zelk::reader

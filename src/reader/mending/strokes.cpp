@@ -26,9 +26,11 @@ constexpr int clear = 4;         // a classifier hardly doubts it; but in sans s
 constexpr int clear_one = 9;     // a flag is not so easily mistaken
 constexpr int shape = 7;
 constexpr int clear_shape = 10;
+constexpr int own_print = 12;  // a 1 is just like those of the page's numbers, and a letter like its letters
 // In typewriter faces the three differ, so that only a clear shape can change them.
 constexpr int typed = 10;
 constexpr int clear_typed = 24;
+constexpr int own_typed_print = 40;
 constexpr int never = -100;
 
 constexpr int word = 8;
@@ -43,7 +45,7 @@ constexpr int inner_capital = -9;
 constexpr int very_odd = -12;
 constexpr int one_in_word = -30;
 constexpr int one_in_number = 5;
-constexpr int one_before_figures = 3;  // but a code may begin with an I
+constexpr int one_before_figures = 4;  // but a code may begin with an I
 constexpr int contraction = 24;        // "I'll"
 constexpr int one_like_letter = 40;    // where the page's numbers show that its face has such a 1
 
@@ -89,13 +91,13 @@ struct Word {
     return (first == 0 || is_among(before(), before_word)) &&
            (is_among(after(), u" ,;:!?)\"'”’") || (after() == u'.' && !ChrUIsAlNum(after(2))));
   }
-  // Up to the spaces around it, as "8.1-rc" for the "rc1" of "8.1-rc1".
-  bool has_figure_beside() const {
+  // Up to the spaces around it, as "8.1-rc" for the 1 of "8.1-rc1".
+  bool has_figure_beside(std::size_t at) const {
     const auto is_space = [](const LETTER& letter) { return letter.is_space(); };
     const auto start = std::find_if(letters.rend() - static_cast<std::ptrdiff_t>(first), letters.rend(), is_space);
-    return std::any_of(start.base(),
-                       std::find_if(letters.begin() + static_cast<std::ptrdiff_t>(end), letters.end(), is_space),
-                       [](const LETTER& letter) { return is_other_figure(letter.code); });
+    return std::any_of(
+        start.base(), std::find_if(letters.begin() + static_cast<std::ptrdiff_t>(end), letters.end(), is_space),
+        [&](const LETTER& letter) { return ChrUIsDigit(letter.code) && &letter != &letters[first + at]; });
   }
   // After a full stop, or at the start of a zone.
   bool begins_sentence() const {
@@ -103,6 +105,8 @@ struct Word {
     while (at > 0 && letters[at - 1].zone == letters[first].zone && is_among(letters[at - 1].code, u" ()\"“”‘’")) --at;
     return at == 0 || letters[at - 1].zone != letters[first].zone || is_among(letters[at - 1].code, u".!?");
   }
+  // After a hyphen at the end of a line, as the "lan" of "Dylan".
+  bool continues_word() const { return first > 1 && letters[first - 1].ends_line() && letters[first - 2].code == u'-'; }
   // At the head of a zone or cell, and after a code or a word with a capital. Elsewhere a small letter is likelier.
   bool may_begin_with_capital() const {
     std::size_t at = first;
@@ -121,7 +125,7 @@ int points_of_spelling(std::u16string_view text, const Word& word, LANGUAGES lan
   if (std::ranges::none_of(text, ChrUIsUpper)) return spellings.has(EntryFlag::lower_case) ? full : 0;
   if (std::ranges::none_of(text, ChrUIsLower)) return !spellings.any() ? 0 : text.size() > 2 ? full : full / 2;
   if (!spellings.any() || std::ranges::any_of(text.substr(1), ChrUIsUpper)) return 0;
-  if (!word.stands_free()) return 0;
+  if (!word.stands_free() || word.continues_word()) return 0;
   const bool is_plain =
       !spellings.has(EntryFlag::lower_case) || word.begins_sentence() || word.may_begin_with_capital();
   return is_plain ? full : full / 2;
@@ -164,6 +168,9 @@ int points_of_word(std::u16string_view text, const Word& word, const LanguageSet
   return best == 0 ? points_of_two_words(text, languages) : best;
 }
 
+// As in "IIe siècle", which has no isle.
+bool is_french_ordinal(std::u16string_view text) { return text == u"Ier" || text == u"IIe" || text == u"IIIe"; }
+
 int points_of_capital_i(std::u16string_view text, std::size_t at) {
   const std::u16string_view head = text.substr(0, at);
   const char16_t before = at > 0 ? text[at - 1] : u' ';
@@ -174,7 +181,7 @@ int points_of_capital_i(std::u16string_view text, std::size_t at) {
     return ChrUIsLower(text.front()) && precedes_consonant ? points::odd / 2 : points::inner_capital;  // "getIdx"
   if (!ChrUIsUpper(before)) return 0;
   const bool ends_chloride = before == u'C' && at > 1 && ChrUIsLower(text[at - 2]) && !ChrUIsAlpha(after);
-  const bool is_initial = after == u's' || !ChrUIsLower(after);  // as in "URIs"
+  const bool is_initial = after == u's' || !ChrUIsLower(after) || is_french_ordinal(text);  // as in "URIs"
   return ends_chloride || !is_initial ? points::odd : 0;
 }
 
@@ -197,8 +204,9 @@ int points_of_l(std::u16string_view text, std::size_t at, const Word& word, cons
   if (at > 0) return 0;
   if (ChrUIsUpper(after)) return points::odd;
   if (after == u'l') return text.size() >= min_letters && word.may_begin_with_capital() ? points::odd : 0;
-  // No word begins so, but an l before a whole word may be a prefix, as in "lvalue".
-  if (!is_among(after, u"bcdfghjkmnpqrstvwxz") || !word.stands_free() ||
+  // No word begins so, but an l before a whole word may be a prefix, as in "lvalue", and many a command begins with
+  // "ls".
+  if (!is_among(after, u"bcdfghjkmnpqrtvwxz") || !word.stands_free() ||
       (text.size() < min_letters && !word.begins_sentence()))
     return 0;
   return is_listed(text.substr(1), languages) ? 0 : points::odd_start;
@@ -209,11 +217,15 @@ int points_of_one(std::u16string_view text, std::size_t at, const Word& word, co
   constexpr auto max_letters = 3;
   std::u16string with_l(text);
   std::ranges::replace(with_l, u'1', u'l');
-  if (with_l.find_first_not_of(u'l') != with_l.npos && is_listed(with_l, languages)) return points::one_in_word;
+  const bool may_be_word = with_l.find_first_not_of(u'l') != with_l.npos &&
+                           std::none_of(with_l.begin() + 1, with_l.end(), ChrUIsUpper);  // unlike "1IB"
+  if (may_be_word && is_listed(with_l, languages)) return points::one_in_word;
   if (text.size() == 1)
     return is_among(word.after(), apostrophes) && ChrUIsAlpha(word.after(2)) ? points::one_in_word : 0;
-  const bool is_short = text.size() == 2 || (at == 0 && std::ranges::count_if(text, ChrUIsAlpha) <= max_letters);
-  return is_short || word.has_figure_beside() || std::ranges::any_of(text, is_other_figure) ? 0 : points::very_odd;
+  const bool is_at_head = std::ranges::all_of(text.substr(0, at), ChrUIsDigit);
+  const bool is_short = text.size() == 2 || (is_at_head && std::ranges::count_if(text, ChrUIsAlpha) <= max_letters);
+  if (is_short || word.has_figure_beside(at)) return 0;
+  return std::ranges::any_of(text, ChrUIsLower) ? points::very_odd : points::odd;  // "OX1"
 }
 
 // How well the letter or figure suits its neighbours.
@@ -259,9 +271,10 @@ std::optional<char16_t> letter_amid_signs(const Word& word, const LanguageSet& l
   return std::nullopt;
 }
 
-// Of a word that is nothing but strokes.
+// Of a word that is hardly more than strokes.
 int points_of_setting(std::u16string_view text, const Word& word, const LanguageSet& languages) {
   if (text == u"ll" && is_among(word.before(), apostrophes)) return points::contraction;  // "I'll"
+  if (is_french_ordinal(text) && languages.contains(LANGUAGES::french)) return points::word;
   // The French and Italian "il" stands before no such sign, unlike the numeral of "t. II, p. 25". Only English has
   // "ill", but "Ill.mo" is Italian.
   const bool is_cut_short = word.after() == u'.' && !word.precedes_sign();
@@ -304,10 +317,10 @@ bool has_ones_like_letters(std::span<const LETTER> letters) {
 
 class StrokeJudge {
  public:
-  StrokeJudge(CLetterCont& container, const LanguageSet& languages, const CImage* grey)
+  StrokeJudge(CLetterCont& container, const LanguageSet& languages, const CImage* grey, const CImage* bilevel)
       : container_(container),
         languages_(languages),
-        shapes_(container.GetText(), languages, grey),
+        shapes_(container.GetText(), languages, grey, bilevel),
         has_ones_like_letters_(has_ones_like_letters(container.GetText())) {}
 
   void settle(const Word& word) {
@@ -346,9 +359,10 @@ class StrokeJudge {
         // The stem of an i whose dot a neighbour has caught is no capital: "dIrectory".
         const bool may_be_i = read[at] == u'i' || (read[at] == u'I' && at > 0 && ChrUIsLower(best[at - 1]));
         if (kind == u'i' && !may_be_i) continue;
-        std::u16string text = best;
-        text[at] = kind;
-        offer(std::move(text));
+        for (std::u16string text : {read, best}) {
+          text[at] = kind;
+          offer(std::move(text));
+        }
       }
     }
     for (const std::size_t at : strokes) {
@@ -357,16 +371,19 @@ class StrokeJudge {
   }
 
  private:
-  // A 1 is not in question, unless it stands where an l may.
-  static std::vector<std::size_t> strokes_of(const Word& word, std::u16string_view read) {
+  // A 1 is not in question, unless it stands where an l may or looks like a letter.
+  std::vector<std::size_t> strokes_of(const Word& word, std::u16string_view read) const {
+    const bool has_letter = std::ranges::any_of(read, ChrUIsAlpha);
     const bool follows_amount = word.before() == u' ' && (ChrUIsDigit(word.before(2)) || word.before(2) == u'.') &&
                                 is_among(word.after(), u" ,;)");
     const bool is_elided = is_among(word.after(), apostrophes) && ChrUIsAlpha(word.after(2));
     std::vector<std::size_t> strokes;
     for (std::size_t at = 0; at < read.size(); ++at) {
-      const bool has_no_dot = word.letters[word.first + at].error_estimate() >= min_error_without_dot;
+      const LETTER& letter = word.letters[word.first + at];
+      const bool has_no_dot = letter.error_estimate() >= min_error_without_dot;
       if (is_among(read[at], u"Il") || (read[at] == u'i' && has_no_dot) ||
-          (read == u"1" && (follows_amount || is_elided)))
+          (read == u"1" && (follows_amount || is_elided)) ||
+          (read[at] == u'1' && (has_letter || read.size() == 1) && shapes_.is_like_one(letter) == false))
         strokes.push_back(at);
     }
     return strokes;
@@ -375,6 +392,7 @@ class StrokeJudge {
   // What the stroke looks like, whatever stands beside it.
   PointsOfKinds points_of_sight(const LETTER& letter, bool may_be_number, bool may_lack_dot) const {
     const bool is_typed = letter.style.has(LetterStyle::fixed_pitch);
+    const std::optional<bool> is_like_one = shapes_.is_like_one(letter);
     const auto shape = is_typed || letter.code == u'1' ? std::nullopt : shapes_.reading_of(letter);
     PointsOfKinds sums{};
     for (std::size_t i = 0; i < kinds.size(); ++i) {
@@ -382,13 +400,16 @@ class StrokeJudge {
       const bool is_clear = letter.clear_reading == kind;
       if (letter.code == kind) {
         sums[i] += kind == u'i' && !may_lack_dot ? points::without_dot : points::read + (is_typed ? points::typed : 0);
-      } else if (is_typed && !is_clear && letter.code != u'1') {
+      } else if (is_typed && !is_clear && letter.code != u'1' && !(kind == u'1' && may_be_number)) {
         sums[i] += points::never;
       } else if (!container_.has_alternative(letter, kind) && !(kind == u'1' && may_be_number)) {
         sums[i] += points::not_offered;
       }
       if (is_clear) sums[i] += is_typed ? points::clear_typed : kind == u'1' ? points::clear_one : points::clear;
-      if (kind == u'1' && letter.code != u'1' && !is_clear && !may_be_number) sums[i] += points::one_in_word;
+      if (is_like_one && *is_like_one == (kind == u'1'))
+        sums[i] += is_typed ? points::own_typed_print : points::own_print;
+      if (kind == u'1' && letter.code != u'1' && !is_clear && !may_be_number && !is_like_one.value_or(false))
+        sums[i] += points::one_in_word;
       // It tells I and l apart, but says nothing against a 1.
       if (shape && (shape->code == kind || kind == u'1'))
         sums[i] += shape->is_clear ? points::clear_shape : points::shape;
@@ -420,8 +441,8 @@ class StrokeJudge {
 
 }  // namespace
 
-void settle_strokes(CLetterCont& container, const LanguageSet& languages, const CImage* grey) {
-  StrokeJudge judge(container, languages, grey);
+void settle_strokes(CLetterCont& container, const LanguageSet& languages, const CImage* grey, const CImage* bilevel) {
+  StrokeJudge judge(container, languages, grey, bilevel);
   for_each_word(container.GetText(), [&](const Word& word) { judge.settle(word); });
 }
 

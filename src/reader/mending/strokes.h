@@ -8,9 +8,10 @@
 
 namespace zelk::reader {
 
-// Goes by what recognition and its clearest classifier saw, by the heights and widths of the page's own letters, by the
-// neighbours, the dictionaries and the page's numbers. An i without a dot is such a stroke, too, as "Inc" was read as
-// "inc". `grey` is the 8-bit picture of the page, if there is one.
-void settle_strokes(CLetterCont& letters, const LanguageSet& languages, const CImage* grey = nullptr);
+// Goes by what recognition and its clearest classifier saw, by the heights, widths and edges of the page's own strokes,
+// by the neighbours, the dictionaries and the page's numbers. An i without a dot is such a stroke, too, as "Inc" was
+// read as "inc". `grey` is the page's picture of 8 bits, and `bilevel` that of 1 bit.
+void settle_strokes(CLetterCont& letters, const LanguageSet& languages, const CImage* grey = nullptr,
+                    const CImage* bilevel = nullptr);
 
 }  // namespace zelk::reader
