@@ -215,11 +215,14 @@ int points_of_l(std::u16string_view text, std::size_t at, const Word& word, cons
 // Among figures, at the head of "1ull" and at the end of "x1".
 int points_of_one(std::u16string_view text, std::size_t at, const Word& word, const LanguageSet& languages) {
   constexpr auto max_letters = 3;
+  // The number at the end of "value51" stays one.
+  const std::size_t letters_end = std::ranges::find_if(text.substr(at), ChrUIsAlpha) == text.substr(at).end()
+                                      ? text.size()
+                                      : text.find_last_not_of(u"0123456789");
   std::u16string with_l(text);
-  std::ranges::replace(with_l, u'1', u'l');
-  const bool may_be_word = with_l.find_first_not_of(u'l') != with_l.npos &&
-                           std::none_of(with_l.begin() + 1, with_l.end(), ChrUIsUpper);  // unlike "1IB"
-  if (may_be_word && is_listed(with_l, languages)) return points::one_in_word;
+  std::replace(with_l.begin(), with_l.begin() + static_cast<std::ptrdiff_t>(letters_end), u'1', u'l');
+  if (with_l.find_first_not_of(u'l') != with_l.npos && points_of_word(with_l, word, languages) > 0)
+    return points::one_in_word;
   if (text.size() == 1)
     return is_among(word.after(), apostrophes) && ChrUIsAlpha(word.after(2)) ? points::one_in_word : 0;
   const bool is_at_head = std::ranges::all_of(text.substr(0, at), ChrUIsDigit);
