@@ -4,42 +4,15 @@
 #include <bit>
 #include <cmath>
 #include <cstddef>
-#include <new>
 #include <utility>
 #include <vector>
 
 #include "host/base/vectorised.h"
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
-#include "host/image/leptonica.h"
 
 namespace zelk {
 namespace {
-
-using BrickFilter = Pix* (*)(Pix*, Pix*, l_int32, l_int32);
-using Combination = Pix* (*)(Pix*, Pix*, Pix*);
-
-void put_back(CImage& image, Pix& pix) { image.paste(0, 0, from_pix(pix), image.bounds()); }
-
-void filter_by_square(CImage& image, BrickFilter filter, int size) {
-  if (!image.empty()) put_back(image, *own(filter(nullptr, to_pix(image).get(), size, size)));
-}
-
-void filter_by_cross(CImage& image, BrickFilter filter, Combination combine) {
-  if (image.empty()) return;
-  const PixPtr source = to_pix(image);
-  const PixPtr across = own(filter(nullptr, source.get(), 3, 1));
-  const PixPtr down = own(filter(nullptr, source.get(), 1, 3));
-  put_back(image, *own(combine(nullptr, across.get(), down.get())));
-}
-
-// Leptonica's composite filters crash when one of their copies cannot be had, each of which has a border.
-void make_sure_of_memory(const CImage& image) {
-  constexpr std::size_t copies = 6;
-  constexpr std::size_t border = 128;
-  const std::size_t bytes = (image.width() + border) * (image.height() + border) / 8;
-  ::operator delete(::operator new(copies* bytes));
-}
 
 int neighbourhood(const CImage& image, int x, int y) {
   int bits = 0;
@@ -160,16 +133,6 @@ ZELK_VECTORISED void sharpen_row(const CImage& grey, int y, std::int16_t gain, s
 }
 
 }  // namespace
-
-void ImgDilatation4(CImage& image) { filter_by_cross(image, pixDilateBrick, pixOr); }
-void ImgDilatation8(CImage& image) { filter_by_square(image, pixDilateBrick, 3); }
-void ImgErosion4(CImage& image) { filter_by_cross(image, pixErodeBrick, pixAnd); }
-void ImgErosion8(CImage& image) { filter_by_square(image, pixErodeBrick, 3); }
-
-void open_by_square(CImage& image, int size) {
-  make_sure_of_memory(image);
-  filter_by_square(image, pixOpenCompBrickDwa, size);
-}
 
 CImage long_runs(const CImage& image, int length) {
   CImage result(image.size(), image.resolution(), 1);

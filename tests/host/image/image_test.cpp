@@ -206,6 +206,30 @@ TEST(Filters, DespecklingSparesDotsAndHairlines) {
   }
 }
 
+TEST(Filters, BilevelShapesGrowShrinkAndOpenAcrossWordsAndUpToTheEdges) {
+  const tagRECT solid{61, 20, 150, 90};
+  CImage image({150, 90}, {}, 1);
+  fill(image, solid);
+  const auto filtered = [&](auto filter) {
+    CImage result = image;
+    filter(result);
+    return result;
+  };
+  const auto covers = [](const tagRECT& box) { return [=](int x, int y) { return box.contains_pixel(x, y); }; };
+  expect_pixels(filtered(ImgDilatation8), covers({60, 19, 150, 90}));
+  expect_pixels(filtered(ImgErosion8), covers({62, 21, 149, 89}));
+  expect_pixels(filtered(ImgErosion4), covers({62, 21, 149, 89}));
+  expect_pixels(filtered(ImgDilatation4), [&](int x, int y) {
+    return solid.contains_pixel(x, y) || (x == 60 && y >= 20) || (y == 19 && x >= 61);
+  });
+  fill(image, {0, 40, 61, 69});
+  fill(image, {100, 0, 129, 20});
+  fill(image, {5, 2, 35, 32});
+  expect_pixels(filtered([](CImage& shapes) { open_by_square(shapes, 30); }), [&](int x, int y) {
+    return solid.contains_pixel(x, y) || tagRECT{5, 2, 35, 32}.contains_pixel(x, y);
+  });
+}
+
 TEST(Filters, LocalMaximumCoversExactlyItsSquare) {
   for (const tagPOINT spot : {tagPOINT{20, 14}, {1, 28}}) {
     CImage image({40, 30}, {}, 8);
