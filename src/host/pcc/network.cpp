@@ -51,8 +51,8 @@ void collect_portably(Activations activations, int shift, Terms& terms) {
   terms.finish(found);
 }
 
-// Both ways of summing set `sums` to the terms' weighted sums; each input has `blocks` blocks of weights.
-ZELK_VECTORISED void sum_portably(const WeightBlock* weights, int blocks, const Terms& terms, int* __restrict sums) {
+// All ways of summing set `sums` to the terms' weighted sums; each input has `blocks` blocks of weights.
+void sum_portably(const WeightBlock* weights, int blocks, const Terms& terms, int* __restrict sums) {
   std::fill_n(sums, blocks * WeightBlock::size, 0);
   for (int first = 0; first < terms.count; first += terms_at_once) {
     for (int block = 0; block < blocks; ++block) {
@@ -68,6 +68,34 @@ ZELK_VECTORISED void sum_portably(const WeightBlock* weights, int blocks, const 
 }
 
 #if ZELK_X86_VECTORS
+// One instruction sums two neighbouring products, so the weights of two terms are interleaved first. Interleaving stays
+// within each half of a register, which leaves the sums of 16 outputs out of order until the end.
+ZELK_AVX2 void sum_with_avx2(const WeightBlock* weights, int blocks, const Terms& terms, int* sums) {
+  constexpr int parts = WeightBlock::size / 16;
+  auto* ordered = reinterpret_cast<__m256i*>(sums);
+  for (int block = 0; block < blocks; ++block) {
+    __m256i low[parts] = {};
+    __m256i high[parts] = {};
+    for (int term = 0; term < terms.count; term += 2) {
+      const auto row = [&](int input) { return reinterpret_cast<const __m128i*>(weights + input * blocks + block); };
+      const __m128i *a = row(terms.inputs[term]), *b = row(terms.inputs[term + 1]);
+      std::int16_t two_values;
+      std::memcpy(&two_values, terms.values + term, sizeof two_values);
+      const __m256i values = _mm256_cvtepu8_epi16(_mm_set1_epi16(two_values));
+      for (int part = 0; part < parts; ++part) {
+        const __m256i of_a = _mm256_cvtepi8_epi16(a[part]);
+        const __m256i of_b = _mm256_cvtepi8_epi16(b[part]);
+        low[part] = _mm256_add_epi32(low[part], _mm256_madd_epi16(_mm256_unpacklo_epi16(of_a, of_b), values));
+        high[part] = _mm256_add_epi32(high[part], _mm256_madd_epi16(_mm256_unpackhi_epi16(of_a, of_b), values));
+      }
+    }
+    for (int part = 0; part < parts; ++part) {
+      _mm256_storeu_si256(ordered++, _mm256_permute2x128_si256(low[part], high[part], 0x20));
+      _mm256_storeu_si256(ordered++, _mm256_permute2x128_si256(low[part], high[part], 0x31));
+    }
+  }
+}
+
 ZELK_AVX512_VNNI void collect_with_avx512(Activations activations, int shift, Terms& terms) {
   constexpr int lanes = Terms::spare;
   const __m512i lane_numbers = _mm512_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15);
@@ -131,6 +159,9 @@ void sum_one_byte(const WeightBlock* weights, int blocks, Activations activation
   }
 #endif
   collect_portably(activations, shift, terms);
+#if ZELK_X86_VECTORS
+  if (has_avx2()) return sum_with_avx2(weights, blocks, terms, sums);
+#endif
   sum_portably(weights, blocks, terms, sums);
 }
 

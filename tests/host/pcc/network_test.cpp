@@ -43,7 +43,7 @@ TEST(PccNetwork, GivesThePlainSumsWithAndWithoutVectorInstructions) {
     std::ranges::copy(std::ranges::copy_n(features.begin(), pixels.size(), pixels.begin()).in, features.end(),
                       geometry.begin());
     const auto expected = plain_outputs(layers[1], plain_outputs(layers[0], {features.begin(), features.end()}));
-    for (const int vectors : {0, 2}) {
+    for (const int vectors : {0, 1, 2}) {
       const ScopedValue choice(use_vector_instructions, vectors);
       std::vector<std::int16_t> logits(expected.size());
       network.run(network.sum_pixels(pixels), geometry, logits);
