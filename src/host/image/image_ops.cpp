@@ -7,6 +7,7 @@
 #include <numeric>
 
 #include "host/base/vectorised.h"
+#include "host/base/x86_vectors.h"
 #include "host/image/runs.h"
 
 namespace zelk {
@@ -92,6 +93,24 @@ ZELK_VECTORISED void cut_row(const std::uint8_t* in, int width, int threshold, s
   }
 }
 
+#if ZELK_X86_VECTORS
+// Cuts the pixels that fill whole registers, and returns how many they are. `threshold` is positive.
+ZELK_AVX2 int cut_with_avx2(const std::uint8_t* in, int width, int threshold, std::uint8_t* out) {
+  constexpr int lanes = 32;
+  const __m256i lightest = _mm256_set1_epi8(static_cast<char>(std::min(threshold - 1, 255)));
+  const __m256i leftmost_last =  // in each byte of the mask
+      _mm256_broadcastsi128_si256(_mm_setr_epi8(7, 6, 5, 4, 3, 2, 1, 0, 15, 14, 13, 12, 11, 10, 9, 8));
+  int x = 0;
+  for (; x + lanes <= width; x += lanes) {
+    const __m256i levels = _mm256_loadu_si256(reinterpret_cast<const __m256i*>(in + x));
+    const __m256i dark = _mm256_cmpeq_epi8(_mm256_min_epu8(levels, lightest), levels);
+    const int bits = _mm256_movemask_epi8(_mm256_shuffle_epi8(dark, leftmost_last));
+    std::memcpy(out + x / 8, &bits, sizeof bits);
+  }
+  return x;
+}
+#endif
+
 }  // namespace
 
 PixelCounts ImageHistogram(const CImage& image, const tagRECT* area) {
@@ -159,8 +178,15 @@ bool XorImgs(CImage& target, const CImage& other) { return combine(target, other
 
 CImage ImageCutThreshold(const CImage& grey, int threshold) {
   CImage bilevel(grey.size(), grey.resolution(), 1);
+  if (threshold <= 0) return bilevel;
   std::vector<std::uint8_t> dark(grey.width() + 7);
-  for (int y = 0; y < grey.height(); ++y) cut_row(grey.row(y), grey.width(), threshold, dark.data(), bilevel.row(y));
+  for (int y = 0; y < grey.height(); ++y) {
+    int done = 0;
+#if ZELK_X86_VECTORS
+    if (has_avx2()) done = cut_with_avx2(grey.row(y), grey.width(), threshold, bilevel.row(y));
+#endif
+    cut_row(grey.row(y) + done, grey.width() - done, threshold, dark.data(), bilevel.row(y) + done / 8);
+  }
   return bilevel;
 }
 

@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "host/base/x86_vectors.h"
 #include "host/image/components.h"
 #include "host/image/contour_tracer.h"
 #include "host/image/image_ops.h"
@@ -188,6 +189,16 @@ TEST(Image, ReductionModesDifferOnPartlyInkedBlocks) {
     ASSERT_TRUE(small.GetImageArea(image, nullptr, &size, stretch));
     EXPECT_EQ(ImageHistogram(small)[1], ink);
     EXPECT_EQ(small.resolution().x, 75);
+  }
+}
+
+TEST(Image, ThresholdingIsTheSameWithAndWithoutVectorInstructions) {
+  const CImage grey = noise({77, 9}, 8, 256, 1);
+  for (const int threshold : {-1, 0, 1, 128, 255, 256, 300}) {
+    for (const int vectors : {0, 1}) {
+      const ScopedValue choice(use_vector_instructions, vectors);
+      expect_pixels(ImageCutThreshold(grey, threshold), [&](int x, int y) { return grey.GetPixel(x, y) < threshold; });
+    }
   }
 }
 

@@ -87,10 +87,11 @@ int threshold_for(const CImage& flattened, int text_height) {
   if (!has_pale_strokes(flattened)) return ink_threshold;
   // For each letter. A photograph of a receipt was read as garbage at 0.8, and one at 0.2 is none the worse.
   constexpr double max_scraps = 0.35;
-  const Components dark_ink(ImageCutThreshold(flattened, ink_threshold));
+  const auto ink_at = [&](int threshold) { return Components(ImageCutThreshold(flattened, threshold)); };
+  const Components dark_ink = ink_at(ink_threshold);
   std::array<int, (lightest_threshold - ink_threshold) / step + 1> letters{};
   for (int i = 0; i < std::ssize(letters); ++i) {
-    const InkedMarks marks = inked_marks(Components(ImageCutThreshold(flattened, ink_threshold + i * step)), dark_ink);
+    const InkedMarks marks = inked_marks(i == 0 ? dark_ink : ink_at(ink_threshold + i * step), dark_ink);
     const int count = whole_letters(marks.boxes, text_height);
     if (marks.scraps > max_scraps * count) break;
     letters[i] = count;
