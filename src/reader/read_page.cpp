@@ -156,10 +156,9 @@ Page read_page(const Image& image, const Options& options, int index) {
   const SettingsScope scope{
       {sts_RetainColor, options.colour ? static_cast<int>(RetainColour::own_colours) : sts_RetainColor.value()}};
 
-  pcc_expect(PccPrint::any);
   const LoadedPage loaded = image.source_->load(
       index, {.dpi = options.dpi, .keep_colour = options.layers || sts_RetainColor != 0, .languages = languages});
-  if (loaded.receipt) pcc_expect(PccPrint::receipt);
+  const PccReceiptScope receipt(loaded.receipt);
   CPage& page = *loaded.page;
   page.SetSource(image.name(), index);
   page.SetEnabledLanguages(languages);

@@ -23,15 +23,20 @@ struct Failure {
   std::string text;
 };
 
+struct TrainedNetwork {
+  std::string path;
+  std::optional<pcc::Model> model;
+  pcc::Admission admission;
+};
+
 struct Library {
   std::string folder;
-  PccPrint print = PccPrint::any;
-  std::optional<pcc::Model> model;
-  std::string model_path;
+  TrainedNetwork common;
+  TrainedNetwork for_receipts;  // loaded with the first of them
+  const TrainedNetwork* in_use = &common;
   LanguageSet languages;
-  pcc::Admission admission;
   Failure failure;
-  int edition = 0;  // changes with the model and with the languages
+  int edition = 0;  // changes with the network and with the languages
 };
 
 // The character that a thread is asking about.
@@ -88,31 +93,33 @@ int fail(int code, RECERR family, std::string text) {
 }
 
 // Returns an error code.
-int load_model(std::string_view file_name) {
+int load(TrainedNetwork& network, std::string_view file_name) {
   std::string path = library.folder.empty() ? kRecGetDataPathU8() : library.folder;
   if (!path.ends_with('/')) path += '/';
   path += file_name;
   // The page's preparation asks for the model first, and then the engine.
-  if (library.model && library.model_path == path) return 0;
-  library.model.reset();
+  if (network.model && network.path == path) return 0;
+  network.model.reset();
   const auto file = LoadedFile::open(path);
   if (!file) {
     warn_missing_data_file(path);
     return fail(missing_model, RECERR::file_open_failed, "cannot open " + path);
   }
-  library.model = pcc::parse_model(file->bytes());
-  if (!library.model) {
+  network.model = pcc::parse_model(file->bytes());
+  if (!network.model) {
     warn_damaged_data_file(path);
     return fail(damaged_model, RECERR::no_engine_data, path + " is damaged");
   }
-  library.model_path = path;
+  network.path = path;
   return 0;
 }
 
 void admit(const LanguageSet& languages) {
   library.languages = languages;
   ++library.edition;
-  library.admission = pcc::admit(library.model->classes, languages);
+  for (TrainedNetwork* network : {&library.common, &library.for_receipts}) {
+    if (network->model) network->admission = pcc::admit(network->model->classes, languages);
+  }
 }
 
 void copy_rows(const std::uint8_t* source, int source_stride, std::uint8_t* target, int target_stride, int width,
@@ -120,12 +127,12 @@ void copy_rows(const std::uint8_t* source, int source_stride, std::uint8_t* targ
   for (int y = 0; y < height; ++y) std::copy_n(source + y * source_stride, (width + 7) / 8, target + y * target_stride);
 }
 
-bool can_judge() { return library.model && question.bitmap.data; }
+bool can_judge() { return library.in_use->model && question.bitmap.data; }
 
 pcc::Verdict judge(PixelMemory::Shape& shape) {
-  if (!shape.sums) shape.sums = library.model->network.sum_pixels(pcc::extract_pixel_features(question.bitmap));
-  return pcc::Verdict(*library.model, library.admission, *shape.sums,
-                      pcc::extract_geometry_features(question.bitmap, question.line));
+  const auto& [path, model, admission] = *library.in_use;
+  if (!shape.sums) shape.sums = model->network.sum_pixels(pcc::extract_pixel_features(question.bitmap));
+  return pcc::Verdict(*model, admission, *shape.sums, pcc::extract_geometry_features(question.bitmap, question.line));
 }
 
 char16_t code_in(PccCandidate candidate) { return static_cast<char16_t>(candidate & 0xFFFF); }
@@ -135,31 +142,39 @@ char16_t code_in(PccCandidate candidate) { return static_cast<char16_t>(candidat
 void _pcc_set_path(const char* path) { library.folder = path ? path : ""; }
 
 int _pcc_init() {
-  const bool has_own = library.print == PccPrint::receipt && load_model(pcc::receipt_model_file_name) == 0;
-  if (const int error = has_own ? 0 : load_model(pcc::model_file_name)) return error;
+  if (const int error = load(library.common, pcc::model_file_name)) return error;
   library.failure = {};
   admit({});
   return 0;
 }
 
-void pcc_expect(PccPrint print) {
-  if (print == std::exchange(library.print, print) || !library.model) return;
-  const LanguageSet languages = library.languages;
-  if (_pcc_init() == 0) admit(languages);
+PccReceiptScope::PccReceiptScope(bool is_receipt) {
+  if (!is_receipt || !pcc_has_model() || load(library.for_receipts, pcc::receipt_model_file_name) != 0) return;
+  admit(library.languages);
+  library.in_use = &library.for_receipts;
+}
+
+PccReceiptScope::~PccReceiptScope() {
+  if (std::exchange(library.in_use, &library.common) != &library.common) ++library.edition;
 }
 
 int _pcc_error_code() { return library.failure.code; }
 const char* _pcc_error_text() { return library.failure.text.c_str(); }
 RECERR _pcc_error_family() { return library.failure.family; }
-void _pcc_end() { library.model.reset(); }
-bool pcc_has_model() { return library.model.has_value(); }
+void _pcc_end() {
+  library.in_use = &library.common;
+  library.common.model.reset();
+  library.for_receipts.model.reset();
+}
+
+bool pcc_has_model() { return library.common.model.has_value(); }
 
 void _pcc_set_langs(const LANGUAGES* languages, int count) {
   LanguageSet wanted;
   for (int i = 0; i < count; ++i) {
     if (is_language(number_of(languages[i]))) wanted.insert(languages[i]);
   }
-  if (library.model && wanted != library.languages) admit(wanted);
+  if (pcc_has_model() && wanted != library.languages) admit(wanted);
 }
 
 void _pcc_page_init() { question.bitmap = {}; }

@@ -38,9 +38,15 @@ void _pcc_end();
 bool pcc_has_model();
 
 // Receipts have a network of their own: of the coarse and faded letters of a till's printer, a few dots are all that
-// tells one from another. Where it can't be loaded, the other one reads them too.
-enum class PccPrint { any, receipt };
-void pcc_expect(PccPrint print);
+// tells one from another. It answers while such a scope lives; where it can't be loaded, the common one goes on. The
+// model must have been loaded.
+class PccReceiptScope {
+ public:
+  explicit PccReceiptScope(bool is_receipt);
+  PccReceiptScope(const PccReceiptScope&) = delete;
+  PccReceiptScope& operator=(const PccReceiptScope&) = delete;
+  ~PccReceiptScope();
+};
 
 // Only characters of these languages are answered; a foreign accented letter is read as its base letter.
 void _pcc_set_langs(const LANGUAGES* languages, int count);
