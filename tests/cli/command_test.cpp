@@ -149,18 +149,27 @@ TEST_F(Command, OnlyTheMainClassifiersFilesAreIndispensable) {
   }
 }
 
-TEST_F(Command, OnlyReceiptsAskForTheNetworkOfReceipts) {
+TEST_F(Command, OnlyWornStripsAskForTheNetworkOfReceipts) {
   const std::u16string bill =
       u"Horses and carts\nHay 12.50\nOats 7.25\nShoes 31.00\nStable 18.40\nTotal 69.15\nCash 70.00\nChange 0.85";
-  ASSERT_TRUE(test::grey_pixels(test::render_page(bill, {.leading = 3})).write_file(path_of("receipt.png")));
-  ASSERT_TRUE(test::grey_pixels(test::render_page(bill, {.width = 2000})).write_file(path_of("page.png")));
+  constexpr training::Degradation thermal{
+      .blur = 1.6f, .upscaling = 2.4f, .sharpening = 1.5f, .dot_size = 3, .fading = 0.3f};
+  const auto draw = [&](const char* name, const training::PageDesign& design) {
+    return test::grey_pixels(test::render_page(bill, design)).write_file(path_of(name));
+  };
+  ASSERT_TRUE(draw("receipt.png", {.leading = 3, .degradation = thermal}));
+  ASSERT_TRUE(draw("column.png", {.leading = 3}));
+  ASSERT_TRUE(draw("page.png", {.width = 2000, .degradation = thermal}));
+  const std::string receipt = zelk("receipt.png").out;
+  EXPECT_EQ(zelk("receipt.png page.png receipt.png").out, receipt + '\f' + zelk("page.png").out + '\f' + receipt);
+
   fs::copy(test::source_folder() / "data", path_of("data"));
   ASSERT_TRUE(fs::remove(path_of("data") / "pcc-receipts.bin"));
   for (const auto& [pictures, warns] :
-       {std::pair{"page.png", false}, {"receipt.png", true}, {"page.png receipt.png page.png", true}}) {
+       {std::pair{"page.png column.png", false}, {"page.png receipt.png page.png", true}}) {
     const Outcome outcome = zelk(std::string("--data data ") + pictures);
     EXPECT_EQ(outcome.status, 0);
-    EXPECT_THAT(outcome.out, HasSubstr("69.15"));
+    EXPECT_THAT(outcome.out, HasSubstr("Change 0.85"));
     EXPECT_EQ(outcome.err.find("pcc-receipts.bin: cannot open") != std::string::npos, warns) << pictures;
   }
 }

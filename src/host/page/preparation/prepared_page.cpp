@@ -235,6 +235,7 @@ class Preparation {
     const CImage sharp = at_reading_size(with_edges(plain, height, Edges::sharp), height);
     const double as_it_is = legibility_at(sharp, threshold_, {.enough = enough});
     if (as_it_is == 0 || as_it_is > enough) return;
+    is_worn_ = true;
     double best = as_it_is;
     const Remedy* chosen = nullptr;
     const CImage soft = at_reading_size(with_edges(plain, height, Edges::soft), height);
@@ -355,7 +356,8 @@ class Preparation {
     result.shaded.set_resolution({dpi, dpi});
     result.slope = slope;
     result.dot_matrix = dot_matrix_;
-    result.receipt = !bilevel_input_ && is_strip(result.bilevel.size());
+    // A newspaper's column or the screen of a telephone is as narrow, but its letters are clear.
+    result.receipt = is_worn_ && is_strip(result.bilevel.size());
     result.to_input = from_input_.inverse();
     result.input_size = input_size_;
     result.input_resolution = {at_least_one(paper_dpi * input_size_.width / square_size_.width),
@@ -373,6 +375,7 @@ class Preparation {
   CImage colours_;  // how colourful the input is, until its stamps are wiped off
   PageTransform from_input_;
   bool dot_matrix_ = false;
+  bool is_worn_ = false;  // many of its letters look like no character
   int threshold_ = ink_threshold;
   Edges edges_ = Edges::sharp;
 

@@ -18,7 +18,7 @@ struct PreparedPage {
   std::vector<LetterBoxes> letter_boxes;  // that were wiped off `bilevel`
   double slope = 0;                       // dy/dx that the text lines still have; positive when they sink to the right
   bool dot_matrix = false;                // it was printed in dots, which have been joined
-  bool receipt = false;                   // a scan or photograph of a strip from a till
+  bool receipt = false;                   // a worn strip, as tills print them
   PageTransform to_input;
   ImageSize input_size;
   Resolution input_resolution;  // as given, as tagged if the text agrees, or as judged from the size of the text
