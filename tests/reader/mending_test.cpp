@@ -392,6 +392,46 @@ TEST(Mending, ReadsTheFirstSignOfAnAmountByWhatFollows) {
   }
 }
 
+// All lines end at the same place. The second string holds what the classifiers offer for each letter of the last.
+TEST(Mending, ReadsTheBrokenFiguresOfASumByItsColumn) {
+  const struct {
+    std::vector<std::u16string_view> lines;
+    std::u16string_view offered;
+    std::string_view expected;
+    bool is_worn = false;
+  } cases[] = {
+      {{u"7.00", u"0.40", u"7.UO"}, u"00", "7.00", true},
+      {{u"7.00", u"0.40", u"7.UO"}, u"O0", "7.00", true},
+      {{u"7.00", u"0.40", u"7.C0"}, u"O", "7.C0", true},  // as well a broken 6
+      {{u"7.00", u"0.40", u"7.UG"}, u"0?", "7.UG", true},
+      {{u"7.00", u"0.40", u"S7.00"}, u"5", "S7.00", true},
+      {{u"7.00", u"0.40", u"1.7.U0"}, u"0", "1.7.U0", true},
+      {{u"7.00", u"0.40", u"7.50B"}, u"8", "7.50B", true},
+      {{u"7.00", u"7.1A"}, u"4", "7.1A", true},
+      {{u"7.10", u"7.11", u"7.1A"}, u"4", "7.1A"},
+      {{u"7.10", u"0.40", u"3.15", u"12.80", u"9.99", u"2e.e0"}, u"88", "28.80"},
+  };
+  for (const auto& [lines, offered, expected, is_worn] : cases) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    for (int top = 0; const std::u16string_view line : lines) {
+      int left = 300 - 20 * static_cast<int>(line.size());
+      for (std::size_t others = 0; const char16_t code : line) {
+        const int width = code != u'.' ? 16 : is_worn && top == 0 ? 3 : 6;
+        LETTER letter = letter_at(code, {left, top, left + width, top + 30});
+        if (top + 50 == 50 * std::ssize(lines) && ChrUIsAlpha(code))
+          letters.insertAltern(letter, offered.substr(others++, 1));
+        letters.AddLetter(letter);
+        left += 20;
+      }
+      letters.AddLineEnd();
+      top += 50;
+    }
+    mend_decimal_points(letters);
+    EXPECT_TRUE(printed(page).ends_with("\n" + std::string(expected) + "\n")) << expected << " in\n" << printed(page);
+  }
+}
+
 TEST(Mending, FindsAPointThatWasTooPaleOnlyWhereThereIsOne) {
   constexpr std::uint8_t ink = 40;
   constexpr std::uint8_t pale = 170;

@@ -18,6 +18,7 @@ namespace zelk::reader {
 namespace {
 
 bool is_figure(const LETTER& letter) { return ChrUIsDigit(letter.code); }
+bool is_letter_or_figure(const LETTER& letter) { return ChrUIsAlNum(letter.code); }
 
 bool is_plain_space(const LETTER& letter) {
   return letter.is_space() && letter.leader == LeaderKind::none && !letter.ends_line();
@@ -45,20 +46,21 @@ struct Separator {
 
 // Nothing but a figure may stand on the left, and just so many figures on the right. Only behind three does an amount
 // go on.
-std::optional<Separator> separator_at(std::span<const LETTER> letters, std::size_t mark, std::size_t figures = 2) {
+std::optional<Separator> separator_at(std::span<const LETTER> letters, std::size_t mark, std::size_t figures = 2,
+                                      bool (*may_be_figure)(const LETTER&) = is_figure) {
   const auto ends_line = [&](std::size_t index) { return letters[index].ends_line(); };
   if (mark == 0 || ends_line(mark) || ends_line(mark - 1)) return std::nullopt;
   const std::size_t before = mark - 1 - (mark > 1 && is_plain_space(letters[mark - 1]) ? 1 : 0);
   const std::size_t after = mark + 1 + (mark + 1 < letters.size() && is_plain_space(letters[mark + 1]) ? 1 : 0);
   const std::size_t next = after + figures;
-  if (next > letters.size() || ends_line(before) || !is_figure(letters[before])) return std::nullopt;
+  if (next > letters.size() || ends_line(before) || !may_be_figure(letters[before])) return std::nullopt;
   for (std::size_t index = after; index < next; ++index) {
-    if (!is_figure(letters[index]) || (index + 1 < next && ends_line(index))) return std::nullopt;
+    if (!may_be_figure(letters[index]) || (index + 1 < next && ends_line(index))) return std::nullopt;
   }
   if (next == letters.size() || ends_line(next - 1)) return Separator{before, mark, after};
   const bool is_mark = letters[next].code == u'.' || letters[next].code == u',';
   const bool is_time = letters[next].code == u':';  // "14.54, 00:26"
-  const bool goes_on = is_figure(letters[next]) || is_time || (is_mark && figures == 2);
+  const bool goes_on = may_be_figure(letters[next]) || is_time || (is_mark && figures == 2);
   return goes_on ? std::nullopt : std::optional(Separator{before, mark, after});
 }
 
@@ -176,6 +178,23 @@ bool stand_alone(std::span<const LETTER> letters, const Separator& gap) {
                              (letters[last + 1].is_space() && letters[last + 2].left - letters[last].right() >= least));
 }
 
+std::size_t start_of_run(std::span<const LETTER> letters, std::size_t index) {
+  while (index > 0 && is_letter_or_figure(letters[index - 1])) --index;
+  return index;
+}
+
+// The point of a sum in which a broken figure may pass for a letter, as in "7.U0" and "2e.50". A letter before all
+// figures may belong to a currency: "S7.00".
+std::optional<Separator> lettered_sum_at(std::span<const LETTER> letters, std::size_t mark) {
+  const std::optional<Separator> point = separator_at(letters, mark, 2, is_letter_or_figure);
+  if (letters[mark].code != u'.' || !point || point->after - point->before != 2) return std::nullopt;
+  const std::size_t first = start_of_run(letters, point->before);
+  const bool goes_on_before = first > 0 && (letters[first - 1].code == u'.' || letters[first - 1].code == u',');
+  const bool has_letter = std::ranges::any_of(letters.subspan(first, point->after + 2 - first),
+                                              [](const LETTER& letter) { return ChrUIsAlpha(letter.code); });
+  return is_figure(letters[first]) && has_letter && !goes_on_before ? point : std::nullopt;
+}
+
 // The amounts of the page, with their right ends, which tell the columns. Thermal print can lose points without a
 // trace. But "16 50" is an amount where its figures stand as far apart as those of the others, if it ends flush with
 // some of them or fills a column alone.
@@ -186,6 +205,7 @@ class Amounts {
       if (letters[mark].code == u'.') {
         const std::optional<Separator> found = separator_at(letters, mark);
         if (found && found->after - found->before == 2) amounts_.push_back(measure(letters, *found));
+        if (const auto lettered = lettered_sum_at(letters, mark)) lettered_.push_back(measure(letters, *lettered));
       } else if (may_have_lost_point(letters, mark)) {
         gaps_.push_back(measure(letters, {mark - 1, mark, mark + 1}));
       }
@@ -208,6 +228,16 @@ class Amounts {
     return outnumber_gaps(min_in_column, [&](const Amount& other) { return share_column(here, other); }) ||
            (stand_alone(letters, gap) &&
             outnumber_gaps(min_on_page, [&](const Amount& other) { return are_spaced_alike(here, other); }));
+  }
+
+  // Whether the column holds nothing but sums, apart from a few with letters. The items "7.10" and "7.1A" may share one
+  // in sound print, so there it must be longer.
+  bool fill_column_of(std::span<const LETTER> letters, const Separator& lettered) const {
+    const int min_in_column = is_worn_ ? 2 : 5;
+    const Amount here = measure(letters, lettered);
+    const auto is_like = [&](const Amount& other) { return share_column(here, other); };
+    const auto others = std::ranges::count_if(amounts_, is_like);
+    return others >= min_in_column && others > std::ranges::count_if(lettered_, is_like);
   }
 
   // Whether another amount, whose figures stand as far apart, has its point close to both.
@@ -255,6 +285,7 @@ class Amounts {
 
   std::vector<Amount> amounts_;
   std::vector<Amount> gaps_;
+  std::vector<Amount> lettered_;
   bool is_worn_ = false;
 };
 
@@ -271,6 +302,32 @@ void mend_start_of_amount(CLetterCont& container, const Separator& point) {
              stroke.code == u'l' && begins_word(first - 1) && container.has_alternative(stroke, u'1')) {
     container.read_as(u'1', stroke);
   }
+}
+
+// The only figure that the classifiers offer for the letter, if any. For a 0 without its top, which looks like a U,
+// they may offer an O instead.
+std::optional<char16_t> figure_offered(const CLetterCont& container, const LETTER& letter) {
+  std::optional<char16_t> offered;
+  for (char16_t figure = u'0'; figure <= u'9'; ++figure) {
+    if (!container.has_alternative(letter, figure)) continue;
+    if (offered) return std::nullopt;
+    offered = figure;
+  }
+  const bool is_ring = letter.code == u'O' || (letter.code == u'U' && container.has_alternative(letter, u'O'));
+  return !offered && is_ring ? u'0' : offered;
+}
+
+// All letters of a sum are figures, or else the doubt must show.
+void read_in_figures(CLetterCont& container, const Separator& point) {
+  const std::span<LETTER> letters = container.GetText();
+  std::vector<std::pair<std::size_t, char16_t>> figures;
+  for (std::size_t index = start_of_run(letters, point.before); index < point.after + 2; ++index) {
+    if (!ChrUIsAlpha(letters[index].code)) continue;
+    const std::optional<char16_t> figure = figure_offered(container, letters[index]);
+    if (!figure) return;
+    figures.emplace_back(index, *figure);
+  }
+  for (const auto& [index, figure] : figures) container.read_as(figure, letters[index]);
 }
 
 // The narrowest space on the line that is not beside the point. A justified line may squeeze them all, and "won by 3.
@@ -347,6 +404,8 @@ void mend_decimal_points(CLetterCont& container) {
   for (std::size_t index = 0; index < letters.size(); ++index) {
     const bool is_point = letters[index].code == u'.';
     if (!is_point && letters[index].code != u',') continue;
+    if (const auto lettered = lettered_sum_at(letters, index); lettered && amounts.fill_column_of(letters, *lettered))
+      read_in_figures(container, *lettered);
     const std::optional<Separator> cents = separator_at(letters, index);
     const std::optional<Separator> found = cents ? cents : separator_at(letters, index, 3);
     if (!found) continue;

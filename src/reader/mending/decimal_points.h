@@ -7,7 +7,8 @@
 namespace zelk::reader {
 
 // Takes out the space of "9. 50" where it is narrower than those between words, and those of "1, 250. 00" in letters of
-// double width. Mends what the first sign of "@17.90" or "10.00" was mistaken for.
+// double width. Mends what the first sign of "@17.90" or "10.00" was mistaken for, and in a column of sums the broken
+// figures of "7.U0".
 void mend_decimal_points(CLetterCont& letters);
 
 // Finds the point of "9 50" on the 8-bit picture of the page, if there is one, where it was too pale for the engine to
