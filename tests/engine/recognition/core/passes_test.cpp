@@ -815,7 +815,7 @@ TEST(RecurringWords, LeaveNamesThatDifferInALetter) {
 
 TEST(WornWords, AreTheOnlyOnesThatAgreeWithTheirSoundLetters) {
   PFSM_FACTORY factory;
-  set_up_words(factory, {u"received", u"clear", u"clean", u"Auden", u"Moment", u"total"});
+  set_up_words(factory, {u"received", u"clear", u"clean", u"sheen", u"Auden", u"Moment", u"total"});
   const struct {
     std::u16string_view read;
     int worn_letter;
@@ -823,14 +823,14 @@ TEST(WornWords, AreTheOnlyOnesThatAgreeWithTheirSoundLetters) {
     std::u16string_view expected;
   } cases[] = {
       {u"Recelved", 4, null_char, u"Received"},
-      {u"zlean", 0, null_char, u"clean"},
+      {u"shewn", 3, null_char, u"shewn"},  // too short for a guess
       {u"cleax", 4, null_char, u"cleax"},  // either may be meant
       {u"cleax", 4, u'n', u"clean"},
       {u"Juden", 0, null_char, u"Juden"},  // another name
       {u"moment", 0, null_char, u"moment"},
       {u"tota5", 4, u'l', u"tota5"},  // the fifth
-      {u"a-zlean", 2, null_char, u"a-zlean"},
-      {u"a@zlean.org", 2, null_char, u"a@zlean.org"},
+      {u"a-recelved", 6, null_char, u"a-recelved"},
+      {u"a@recelved.org", 6, null_char, u"a@recelved.org"},
   };
   for (const auto& [read, worn_letter, offered, expected] : cases) {
     Lattice line(read);

@@ -22,6 +22,9 @@ constexpr int shortest_worn_word = 5;
 constexpr int letters_per_worn_one = 5;
 // A shorter one may be a name: "Molina" and "JALAN" are no worn "Melina" and "JAPAN".
 constexpr int shortest_capitalised_word = 7;
+// In worn pages of four languages, letters that no classifier had offered put 4 shorter words right. They spoilt 6,
+// such as "shewn" and "visito", and turned 15 that were wrong anyway into other words, such as "kewts" into "newts".
+constexpr int shortest_guessed_word = 7;
 
 constexpr int max_lp_if_offered = -25000;  // one in two: another letter that the classifiers offer may be right
 constexpr int max_lp_of_worn = -60000;     // one in five: the ink is like no letter, and any may be right
@@ -62,6 +65,7 @@ class WornWord {
   // Empty when it is a word as it stands, or may be several.
   std::u16string_view meant() const {
     if (is_listed_ || may_be_name()) return {};
+    if (offered_.empty() && std::ssize(read_) < shortest_guessed_word) return {};
     const std::vector<std::u16string>& words = offered_.empty() ? others_ : offered_;
     return words.size() == 1 ? words.front() : std::u16string_view{};
   }
