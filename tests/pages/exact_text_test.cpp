@@ -542,17 +542,6 @@ TEST(ExactText, AnItalicNumeralIsNoSlash) {
   EXPECT_THAT(to_utf8(text_of(*page)), testing::Not(testing::HasSubstr("/")));
 }
 
-// They are strokes like an "l", but lower.
-TEST(ExactText, CapitalIIsKnownByItsHeight) {
-  const std::u16string_view text =
-      u"The little mill will still fill till Lily, Bill, Phil and Nell tell Tim.\n"
-      u"He is ill in April. If it is his, Ian will find it in his inn. The list is in it.\n"
-      u"Mr. Hill, Mr. Reid and Dr. Bell live in Leeds. Iris is in Paris. If UID is IoT,";
-  for (const char* font : {"LiberationSans-Regular", "LiberationSans-Bold"}) {
-    EXPECT_THAT(read_amid_prose(text, {.font = font, .points = 10}), testing::HasSubstr("If UID is IoT,")) << font;
-  }
-}
-
 // The first of the two may stand over the shoulder of the letter, where an opening quote would.
 TEST(ExactText, HungarianDoubleAcutesAreNoQuotes) {
   const RenderedPage printed = render_page(u"A megfelelő idő a következő előtt volt, az erdőn és a mezőn túl.",

@@ -67,6 +67,18 @@ TEST(ReadPage, DropsSpecksButKeepsALoneLetter) {
   EXPECT_LE(training::edit_distance(training::to_utf16(text), page.text()), 3) << text;
 }
 
+// They are strokes like an "l", but lower.
+TEST(ReadPage, CapitalIIsKnownByItsHeight) {
+  const std::u16string_view text =
+      u"The little mill will still fill till Lily, Bill, Phil and Nell tell Tim.\n"
+      u"He is ill in April. If it is his, Ian will find it in his inn. The list is in it.\n"
+      u"Mr. Hill, Mr. Reid and Dr. Bell live in Leeds. Iris is in Paris. If UID is IoT,";
+  for (const char* font : {"LiberationSans-Regular", "LiberationSans-Bold"}) {
+    const Image image = image_of(test::render_page(text, {.font = font, .points = 10}).grey);
+    EXPECT_THAT(read_page(image).text, testing::HasSubstr("If UID is IoT,")) << font;
+  }
+}
+
 TEST(ReadPage, ReadsNotesThatRunUpOrDownTheMargin) {
   for (const std::u16string_view text : {u"Printed in Market Street", u"Density"}) {
     const training::GreyImage note = test::render_line(text, {}).grey;
