@@ -225,7 +225,7 @@ StrokeShapes::StrokeShapes(std::span<const LETTER> letters, const LanguageSet& l
   for (std::size_t index = 0; index < letters.size(); ++index) {
     const LETTER& letter = letters[index];
     const bool is_one = letter.code == u'1';
-    if (is_one ? is_in_number(letters, index)
+    if (is_one ? is_in_number(letters, index) && !is_typed_l(letter)  // unlike the "l2" of a listing
                : (letter.code == u'I' || letter.code == u'l') && is_in_long_word(letters, index) &&
                      is_proven(letters, index, languages)) {
       OwnPrint& print = own_print_[font_of(letter)];
@@ -277,23 +277,38 @@ std::optional<TellingShape> StrokeShapes::reading_of(const LETTER& stroke) const
   return reading_by(thinness_, thinness_of(stroke, grey_), min_width_gap);
 }
 
-std::optional<bool> StrokeShapes::is_like_one(const LETTER& stroke) const {
+std::u16string_view StrokeShapes::own_print_of(const LETTER& stroke) const {
   // Strokes of one kind differ by up to 0.009 in sound print, and the kinds by 0.013 or more, unless they are alike.
   constexpr double max_distance = 0.009;
   constexpr double min_ratio = 2;
   constexpr double min_gap = 0.002;
   constexpr double min_distance_of_letter = 0.02;  // where recognition saw one, too
+  const auto is_much_nearer = [](double distance, double other) {
+    return distance <= max_distance && other >= min_ratio * distance && other - distance >= min_gap;
+  };
   const auto font = own_print_.find(font_of(stroke));
-  if (font == own_print_.end() || !font->second.ones.is_known()) return std::nullopt;
-  const std::optional<Edges> edges = edges_of(stroke);
-  if (!edges) return std::nullopt;
+  if (font == own_print_.end()) return {};
   const auto& [ones, capitals, small_letters] = font->second;
+  // A page may have no other numbers than the "1l" and "l2" of its listings.
+  if (!ones.is_known() && !is_typed_l(stroke)) return {};
+  const std::optional<Edges> edges = edges_of(stroke);
+  if (!edges) return {};
   const double one = ones.distance(*edges);
-  const double letter = std::min(capitals.distance(*edges), small_letters.distance(*edges));
-  if (stroke.code != u'1' && one > min_distance_of_letter) return false;
-  const auto [nearest, other] = std::minmax(one, letter);
-  if (nearest > max_distance || other < min_ratio * nearest || other - nearest < min_gap) return std::nullopt;
-  return one < letter;
+  const double capital = capitals.distance(*edges);
+  const double small_letter = small_letters.distance(*edges);
+  const double letter = std::min(capital, small_letter);
+  if (is_much_nearer(one, letter)) return u"1";
+  const double as_read = stroke.code == u'I' ? capital : small_letter;
+  const bool is_letter =
+      is_much_nearer(letter, one) || (stroke.code != u'1' && one > std::max(min_distance_of_letter, as_read));
+  if (!is_letter) return {};
+  // In other faces an I and an l hardly differ but in height.
+  if (!stroke.style.has(LetterStyle::fixed_pitch)) return u"Ili";
+  return is_much_nearer(small_letter, capital) ? u"l" : is_much_nearer(capital, small_letter) ? u"I" : u"Ili";
+}
+
+bool is_typed_l(const LETTER& stroke) {
+  return stroke.style.has(LetterStyle::fixed_pitch) && stroke.clear_reading == u'l';
 }
 
 }  // namespace zelk::reader

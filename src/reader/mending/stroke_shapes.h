@@ -10,6 +10,7 @@
 #include <map>
 #include <optional>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "host/image/image.h"
@@ -23,6 +24,9 @@ struct TellingShape {
   bool is_clear;  // as in clean print, where nothing else needs to speak for it
 };
 
+// A classifier hardly doubts that it is one, even where the word was read with a 1.
+bool is_typed_l(const LETTER& stroke);
+
 class StrokeShapes {
  public:
   // Learns them from the page's own letters. The 8-bit picture of the page, if there is one, shows parts of a pixel.
@@ -33,9 +37,9 @@ class StrokeShapes {
   // What the bare stroke can only be. Nothing where the two are alike, or the page has too few letters to tell.
   std::optional<TellingShape> reading_of(const LETTER& stroke) const;
 
-  // Whether it is like the ones of the page's numbers rather than the strokes of its words. Nothing where it is like
-  // neither or both.
-  std::optional<bool> is_like_one(const LETTER& stroke) const;
+  // "1" if it is like the ones of the page's numbers, and "Ili" if it is like the strokes of its words. Typewriter type
+  // can tell an "I" from an "l", too. Empty where it is like neither or both.
+  std::u16string_view own_print_of(const LETTER& stroke) const;
 
  private:
   // Where the left and right edges lie in each band of the height, from the middle and in heights.

@@ -374,7 +374,8 @@ class StrokeJudge {
   }
 
  private:
-  // A 1 is not in question, unless it stands where an l may or looks like a letter.
+  // A 1 is not in question, unless it stands where an l may or looks like a letter. In a number it also has to be read
+  // as one: a listing has names and literals such as "l2" and "1l".
   std::vector<std::size_t> strokes_of(const Word& word, std::u16string_view read) const {
     const bool has_letter = std::ranges::any_of(read, ChrUIsAlpha);
     const bool follows_amount = word.before() == u' ' && (ChrUIsDigit(word.before(2)) || word.before(2) == u'.') &&
@@ -386,7 +387,8 @@ class StrokeJudge {
       const bool has_no_dot = letter.error_estimate() >= min_error_without_dot;
       if (is_among(read[at], u"Il") || (read[at] == u'i' && has_no_dot) ||
           (read == u"1" && (follows_amount || is_elided)) ||
-          (read[at] == u'1' && (has_letter || read.size() == 1) && shapes_.is_like_one(letter) == false))
+          (read[at] == u'1' && (has_letter || read.size() == 1 || is_typed_l(letter)) &&
+           is_among(u'l', shapes_.own_print_of(letter))))
         strokes.push_back(at);
     }
     return strokes;
@@ -395,7 +397,7 @@ class StrokeJudge {
   // What the stroke looks like, whatever stands beside it.
   PointsOfKinds points_of_sight(const LETTER& letter, bool may_be_number, bool may_lack_dot) const {
     const bool is_typed = letter.style.has(LetterStyle::fixed_pitch);
-    const std::optional<bool> is_like_one = shapes_.is_like_one(letter);
+    const std::u16string_view own_print = shapes_.own_print_of(letter);
     const auto shape = is_typed || letter.code == u'1' ? std::nullopt : shapes_.reading_of(letter);
     PointsOfKinds sums{};
     for (std::size_t i = 0; i < kinds.size(); ++i) {
@@ -409,9 +411,8 @@ class StrokeJudge {
         sums[i] += points::not_offered;
       }
       if (is_clear) sums[i] += is_typed ? points::clear_typed : kind == u'1' ? points::clear_one : points::clear;
-      if (is_like_one && *is_like_one == (kind == u'1'))
-        sums[i] += is_typed ? points::own_typed_print : points::own_print;
-      if (kind == u'1' && letter.code != u'1' && !is_clear && !may_be_number && !is_like_one.value_or(false))
+      if (is_among(kind, own_print)) sums[i] += is_typed ? points::own_typed_print : points::own_print;
+      if (kind == u'1' && letter.code != u'1' && !is_clear && !may_be_number && own_print != u"1")
         sums[i] += points::one_in_word;
       // It tells I and l apart, but says nothing against a 1.
       if (shape && (shape->code == kind || kind == u'1'))
