@@ -657,8 +657,20 @@ TEST(Mending, TellsABareStrokeByItsShape) {
 // A 1 has a flag. An exclamation mark stands for one that was read as I, a bar for one that was read as l, and an
 // underscore for an l that was read as 1.
 TEST(Mending, ComparesStrokesWithTheOnesOfThePage) {
-  constexpr std::u16string_view text = u"12 13 14 fell tall still OX! v| 6a|f 5|-!54 mg/_ still";
-  for (const int bits : {1, 8}) {
+  const struct {
+    int bits;
+    bool is_typed;
+    std::u16string_view text;
+    std::string_view expected;
+  } cases[] = {
+      {1, false, u"12 13 14 fell tall still OX! v| 6a|f 5|-!54 mg/_ still",
+       "12 13 14 fell tall still OX1 v1 6a1f 51-154 mg/l still\n"},
+      {8, false, u"12 13 14 fell tall still OX! v| 6a|f 5|-!54 mg/_ still",
+       "12 13 14 fell tall still OX1 v1 6a1f 51-154 mg/l still\n"},
+      {8, true, u"12 13 14 fell tall still x1-_1*_2 1_ [_-i] 11", "12 13 14 fell tall still x1-l1*l2 1l [l-i] 11\n"},
+      {8, true, u"fell tall still x1-_1*_2 1_ 11", "fell tall still x1-l1*l2 1l 11\n"},  // has no other numbers
+  };
+  for (const auto& [bits, is_typed, text, expected] : cases) {
     CPage page;
     CLetterCont& letters = page.GetLetters();
     CImage picture({3000, 60}, {}, bits);
@@ -674,12 +686,14 @@ TEST(Mending, ComparesStrokesWithTheOnesOfThePage) {
       if (has_flag) picture.FillRect(&flag, ink);
       left += 20;
       LETTER letter = letter_at(code == u'!' ? u'I' : code == u'|' ? u'l' : code == u'_' ? u'1' : code, box);
+      letter.style.set(LetterStyle::fixed_pitch, is_typed);
+      if (is_typed && code == u'_') letter.clear_reading = u'l';
       for (const std::u16string_view other : {u"I", u"l", u"1"}) letters.insertAltern(letter, other);
       letters.AddLetter(letter);
     }
     letters.AddLineEnd();
     settle_strokes(letters, {LANGUAGES::english}, bits == 8 ? &picture : nullptr, bits == 1 ? &picture : nullptr);
-    EXPECT_EQ(printed(page), "12 13 14 fell tall still OX1 v1 6a1f 51-154 mg/l still\n");
+    EXPECT_EQ(printed(page), expected);
   }
 }
 
