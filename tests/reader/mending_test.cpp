@@ -594,7 +594,9 @@ TEST(Mending, ReadsAClearStrokeAsItLooksWhereThatHasItsPlace) {
       {u"DRIVER", u"DRlVER", "DRIVER\n"},
       {u"IPAB", u"lPAB", "IPAB\n"},
       // A face whose 1 looks like an I.
-      {u"I23 4I5 67I GBI3", u"I23 4I5 67I GBI3", "123 415 671 GB13\n"},
+      {u"I23 4I5 6I7 8I9 67I GBI3", u"I23 4I5 6I7 8I9 67I GBI3", "123 415 617 819 671 GB13\n"},
+      {u"I48 I50 I63 I25.9", u"I48 I50 I63 I25.9", "I48 I50 I63 I25.9\n"},
+      {u"1,5l 75l 50l 20l l2 2l0", u"1,5l 75l 50l 20l l2 2l0", "1,5l 75l 50l 20l l2 210\n"},
   };
   for (const auto& [read, looks_like, expected] : cases) {
     CPage page;

@@ -46,6 +46,7 @@ constexpr int very_odd = -12;
 constexpr int one_in_word = -30;
 constexpr int one_in_number = 5;
 constexpr int one_before_figures = 4;  // but a code may begin with an I
+constexpr int one_without_flag = -10;  // nothing saw a 1 in the strokes of "1,5l" and "I95"
 constexpr int contraction = 24;        // "I'll"
 constexpr int one_like_letter = 40;    // where the page's numbers show that its face has such a 1
 
@@ -56,6 +57,9 @@ using PointsOfKinds = std::array<int, kinds.size()>;
 
 // An i of which the classifiers saw so little has no dot, and was only chosen for the word that it makes.
 constexpr int min_error_without_dot = 70;
+
+// Of a word. More are shading, a rule or a bar code, and to weigh them all would take minutes.
+constexpr std::size_t max_strokes = 16;
 
 constexpr std::u16string_view before_word = u" (\"“‘„«";
 constexpr std::u16string_view apostrophes = u"'’";
@@ -82,6 +86,8 @@ struct Word {
     return end + steps <= letters.size() ? letters[end + steps - 1].code : u' ';
   }
   bool is_typed() const { return letters[first].style.has(LetterStyle::fixed_pitch); }
+  bool follows_point() const { return is_among(before(), u".,") && ChrUIsDigit(before(2)); }
+  bool precedes_point() const { return is_among(after(), u".,") && ChrUIsDigit(after(2)); }
   bool precedes_sign() const { return is_among(after(), u".,)") && !ChrUIsAlNum(after(2)); }
 
   // Where no dictionary helps.
@@ -175,6 +181,8 @@ int points_of_capital_i(std::u16string_view text, std::size_t at) {
   const std::u16string_view head = text.substr(0, at);
   const char16_t before = at > 0 ? text[at - 1] : u' ';
   const char16_t after = at + 1 < text.size() ? text[at + 1] : u' ';
+  if (ChrUIsDigit(before) && ChrUIsDigit(after) && std::ranges::count_if(text, ChrUIsAlpha) == 1)
+    return points::very_odd;
   const bool precedes_consonant = ChrUIsLower(after) && !is_among(after, u"aeiouy");
   if (head == u"Mac" || head == u"Mc") return precedes_consonant ? points::clear_shape : points::odd;  // "Maclean"
   if (ChrUIsLower(before))
@@ -183,6 +191,12 @@ int points_of_capital_i(std::u16string_view text, std::size_t at) {
   const bool ends_chloride = before == u'C' && at > 1 && ChrUIsLower(text[at - 2]) && !ChrUIsAlpha(after);
   const bool is_initial = after == u's' || !ChrUIsLower(after) || is_french_ordinal(text);  // as in "URIs"
   return ends_chloride || !is_initial ? points::odd : 0;
+}
+
+// As in "1,5l" and "l2 = 3", where the stroke is the only letter.
+bool is_unit_or_variable(std::u16string_view text, std::size_t at, const Word& word) {
+  const bool is_at_edge = (at == 0 && !word.follows_point()) || (at + 1 == text.size() && !word.precedes_point());
+  return is_at_edge && std::ranges::count_if(text, ChrUIsAlpha) == 1;
 }
 
 int points_of_l(std::u16string_view text, std::size_t at, const Word& word, const LanguageSet& languages) {
@@ -200,7 +214,7 @@ int points_of_l(std::u16string_view text, std::size_t at, const Word& word, cons
     return ChrUIsLower(code) && !is_among(code, u"lh");
   };  // "16h00"
   if (is_beside_figure && !word.is_typed() && std::ranges::none_of(text, is_other_small_letter))
-    return points::very_odd;
+    return is_unit_or_variable(text, at, word) ? points::odd / 2 : points::very_odd;
   if (at > 0) return 0;
   if (ChrUIsUpper(after)) return points::odd;
   if (after == u'l') return text.size() >= min_letters && word.may_begin_with_capital() ? points::odd : 0;
@@ -299,11 +313,12 @@ void for_each_word(std::span<const LETTER> letters, Visit visit) {
   }
 }
 
-// In some faces, such as those of inscriptions, a 1 looks like an I, and that shows in the page's numbers.
+// In some faces, such as those of inscriptions, a 1 looks like an I, and that shows inside the page's numbers. At their
+// ends a stroke may be a letter: "I48" is a code, and "50l" an amount.
 bool has_ones_like_letters(std::span<const LETTER> letters) {
   constexpr int min_figures = 2;
   constexpr std::ptrdiff_t min_strokes = 3;
-  constexpr double min_share = 0.25;  // codes such as "I78" are rare among numbers
+  constexpr double min_share = 0.25;
   std::ptrdiff_t ones = 0;
   std::ptrdiff_t strokes = 0;
   for_each_word(letters, [&](const Word& word) {
@@ -312,8 +327,9 @@ bool has_ones_like_letters(std::span<const LETTER> letters) {
     if (std::ranges::count_if(text, is_other_figure) < min_figures ||
         !std::ranges::all_of(text, [&](char16_t code) { return ChrUIsDigit(code) || is_stroke(code); }))
       return;
-    ones += std::ranges::count(text, u'1');
-    strokes += std::ranges::count_if(text, is_stroke);
+    const std::u16string_view inside = std::u16string_view(text).substr(1, text.size() - 2);
+    ones += std::ranges::count(inside, u'1');
+    strokes += std::ranges::count_if(inside, is_stroke);
   });
   return strokes >= min_strokes && min_share * ones < strokes;
 }
@@ -329,7 +345,7 @@ class StrokeJudge {
   void settle(const Word& word) {
     const std::u16string read = word.text();
     const std::vector<std::size_t> strokes = strokes_of(word, read);
-    if (strokes.empty()) return;
+    if (strokes.empty() || strokes.size() > max_strokes) return;
     const bool may_be_number = read.size() > 1 && std::ranges::any_of(read, ChrUIsDigit) &&
                                read.find_first_not_of(u"0123456789hIl") == read.npos;
     std::vector<PointsOfKinds> seen;
@@ -423,18 +439,19 @@ class StrokeJudge {
 
   // But a code such as "ROOT-I59" begins with a letter.
   int points_of_number(std::u16string_view text, std::size_t at, const Word& word, bool may_be_number) const {
-    const auto is_point_before_figure = [](char16_t point, char16_t figure) {
-      return is_among(point, u".,") && ChrUIsDigit(figure);
-    };
-    const bool is_beside_figure =
-        at > 0 ? ChrUIsDigit(text[at - 1]) : is_point_before_figure(word.before(), word.before(2));
-    const bool precedes_figure =
-        at + 1 < text.size() ? ChrUIsDigit(text[at + 1]) : is_point_before_figure(word.after(), word.after(2));
+    const bool follows_figure = at > 0 ? ChrUIsDigit(text[at - 1]) : word.follows_point();
+    const bool precedes_figure = at + 1 < text.size() ? ChrUIsDigit(text[at + 1]) : word.precedes_point();
     const bool is_in_code = word.before() == u'-' && ChrUIsUpper(word.before(2));
-    return (has_ones_like_letters_ && (is_beside_figure || precedes_figure) ? points::one_like_letter : 0) +
-           (!may_be_number || is_in_code ? 0
-            : at > 0                     ? points::one_in_number
-                                         : points::one_before_figures);
+    const int sum = has_ones_like_letters_ && (follows_figure || precedes_figure) ? points::one_like_letter : 0;
+    if (!may_be_number || is_in_code) return sum;
+    const bool is_inside = (follows_figure && precedes_figure) || text.find(u'h') != text.npos;  // "16h00"
+    return sum + (at > 0 ? points::one_in_number : points::one_before_figures) +
+           (!is_inside && lacks_flag(word.letters[word.first + at]) ? points::one_without_flag : 0);
+  }
+
+  bool lacks_flag(const LETTER& stroke) const {
+    if (stroke.code == u'1' || stroke.clear_reading == u'1') return false;
+    return is_among(stroke.clear_reading, u"Il") || !container_.has_alternative(stroke, u'1');
   }
 
   CLetterCont& container_;
