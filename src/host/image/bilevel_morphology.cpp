@@ -140,8 +140,11 @@ void filter_by_cross(CImage& image, Combination combine) {
 }
 
 // The limits on what is solid were found with squares that are made up of two smaller ones, 12 pixels wide for 11
-// or 13.
+// or 13. Wider ones are pieced together from squares of 63 that overlap by a pixel.
 int composed_side(int side) {
+  constexpr int widest_piece = 63;
+  if (side == widest_piece + 1) return widest_piece;
+  if (side > widest_piece) return widest_piece - 1 + composed_side(side - widest_piece + 1);
   int pieces = 1;
   int side_of_piece = side;
   selectComposableSizes(side, &pieces, &side_of_piece);
