@@ -657,7 +657,7 @@ TEST(Mending, TellsABareStrokeByItsShape) {
 }
 
 // A 1 has a flag. An exclamation mark stands for one that was read as I, a bar for one that was read as l, and an
-// underscore for an l that was read as 1.
+// underscore for an l that was read as 1. An equals sign is another, in which a classifier saw the l.
 TEST(Mending, ComparesStrokesWithTheOnesOfThePage) {
   const struct {
     int bits;
@@ -669,6 +669,7 @@ TEST(Mending, ComparesStrokesWithTheOnesOfThePage) {
        "12 13 14 fell tall still OX1 v1 6a1f 51-154 mg/l still\n"},
       {8, false, u"12 13 14 fell tall still OX! v| 6a|f 5|-!54 mg/_ still",
        "12 13 14 fell tall still OX1 v1 6a1f 51-154 mg/l still\n"},
+      {8, false, u"12 13 14 15 16 17 18 fell tall still 5= 5_", "12 13 14 15 16 17 18 fell tall still 5l 51\n"},
       {8, true, u"12 13 14 fell tall still x1-_1*_2 1_ [_-i] 11", "12 13 14 fell tall still x1-l1*l2 1l [l-i] 11\n"},
       {8, true, u"fell tall still x1-_1*_2 1_ 11", "fell tall still x1-l1*l2 1l 11\n"},  // has no other numbers
   };
@@ -687,9 +688,10 @@ TEST(Mending, ComparesStrokesWithTheOnesOfThePage) {
       picture.FillRect(&stem, ink);
       if (has_flag) picture.FillRect(&flag, ink);
       left += 20;
-      LETTER letter = letter_at(code == u'!' ? u'I' : code == u'|' ? u'l' : code == u'_' ? u'1' : code, box);
+      const bool is_read_as_one = code == u'_' || code == u'=';
+      LETTER letter = letter_at(code == u'!' ? u'I' : code == u'|' ? u'l' : is_read_as_one ? u'1' : code, box);
       letter.style.set(LetterStyle::fixed_pitch, is_typed);
-      if (is_typed && code == u'_') letter.clear_reading = u'l';
+      if (code == u'=' || (is_typed && code == u'_')) letter.clear_reading = u'l';
       for (const std::u16string_view other : {u"I", u"l", u"1"}) letters.insertAltern(letter, other);
       letters.AddLetter(letter);
     }

@@ -317,14 +317,14 @@ std::optional<char16_t> figure_offered(const CLetterCont& container, const LETTE
   return !offered && is_ring ? u'0' : offered;
 }
 
-// All letters of a sum are figures, or else the doubt must show.
+// All letters of a sum are figures, or else the doubt must show. A clear letter is none: "2.0S" may name a model.
 void read_in_figures(CLetterCont& container, const Separator& point) {
   const std::span<LETTER> letters = container.GetText();
   std::vector<std::pair<std::size_t, char16_t>> figures;
   for (std::size_t index = start_of_run(letters, point.before); index < point.after + 2; ++index) {
     if (!ChrUIsAlpha(letters[index].code)) continue;
     const std::optional<char16_t> figure = figure_offered(container, letters[index]);
-    if (!figure) return;
+    if (!figure || letters[index].clear_reading == letters[index].code) return;
     figures.emplace_back(index, *figure);
   }
   for (const auto& [index, figure] : figures) container.read_as(figure, letters[index]);

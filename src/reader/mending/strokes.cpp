@@ -181,8 +181,6 @@ int points_of_capital_i(std::u16string_view text, std::size_t at) {
   const std::u16string_view head = text.substr(0, at);
   const char16_t before = at > 0 ? text[at - 1] : u' ';
   const char16_t after = at + 1 < text.size() ? text[at + 1] : u' ';
-  if (ChrUIsDigit(before) && ChrUIsDigit(after) && std::ranges::count_if(text, ChrUIsAlpha) == 1)
-    return points::very_odd;
   const bool precedes_consonant = ChrUIsLower(after) && !is_among(after, u"aeiouy");
   if (head == u"Mac" || head == u"Mc") return precedes_consonant ? points::clear_shape : points::odd;  // "Maclean"
   if (ChrUIsLower(before))
@@ -390,8 +388,8 @@ class StrokeJudge {
   }
 
  private:
-  // A 1 is not in question, unless it stands where an l may or looks like a letter. In a number it also has to be read
-  // as one: a listing has names and literals such as "l2" and "1l".
+  // A 1 is not in question, unless it stands where an l may or looks like a letter. Among figures, as in "5l" with
+  // serifs and the "l2" and "1l" of listings, a classifier must see the l, too.
   std::vector<std::size_t> strokes_of(const Word& word, std::u16string_view read) const {
     const bool has_letter = std::ranges::any_of(read, ChrUIsAlpha);
     const bool follows_amount = word.before() == u' ' && (ChrUIsDigit(word.before(2)) || word.before(2) == u'.') &&
@@ -403,7 +401,7 @@ class StrokeJudge {
       const bool has_no_dot = letter.error_estimate() >= min_error_without_dot;
       if (is_among(read[at], u"Il") || (read[at] == u'i' && has_no_dot) ||
           (read == u"1" && (follows_amount || is_elided)) ||
-          (read[at] == u'1' && (has_letter || read.size() == 1 || is_typed_l(letter)) &&
+          (read[at] == u'1' && (has_letter || read.size() == 1 || letter.clear_reading == u'l') &&
            is_among(u'l', shapes_.own_print_of(letter))))
         strokes.push_back(at);
     }
