@@ -597,6 +597,7 @@ TEST(Mending, ReadsAClearStrokeAsItLooksWhereThatHasItsPlace) {
       {u"I23 4I5 6I7 8I9 67I GBI3", u"I23 4I5 6I7 8I9 67I GBI3", "123 415 617 819 671 GB13\n"},
       {u"I48 I50 I63 I25.9", u"I48 I50 I63 I25.9", "I48 I50 I63 I25.9\n"},
       {u"1,5l 75l 50l 20l l2 2l0", u"1,5l 75l 50l 20l l2 2l0", "1,5l 75l 50l 20l l2 210\n"},
+      {u"ROOT-l59 CHECK-l67", u"ROOT-l59 CHECK-l67", "ROOT-I59 CHECK-I67\n"},
   };
   for (const auto& [read, looks_like, expected] : cases) {
     CPage page;

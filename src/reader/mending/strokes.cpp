@@ -88,6 +88,7 @@ struct Word {
   bool is_typed() const { return letters[first].style.has(LetterStyle::fixed_pitch); }
   bool follows_point() const { return is_among(before(), u".,") && ChrUIsDigit(before(2)); }
   bool precedes_point() const { return is_among(after(), u".,") && ChrUIsDigit(after(2)); }
+  bool is_in_code() const { return before() == u'-' && ChrUIsUpper(before(2)); }  // as in "ROOT-I59"
   bool precedes_sign() const { return is_among(after(), u".,)") && !ChrUIsAlNum(after(2)); }
 
   // Where no dictionary helps.
@@ -194,7 +195,7 @@ int points_of_capital_i(std::u16string_view text, std::size_t at) {
 // As in "1,5l" and "l2 = 3", where the stroke is the only letter.
 bool is_unit_or_variable(std::u16string_view text, std::size_t at, const Word& word) {
   const bool is_at_edge = (at == 0 && !word.follows_point()) || (at + 1 == text.size() && !word.precedes_point());
-  return is_at_edge && std::ranges::count_if(text, ChrUIsAlpha) == 1;
+  return is_at_edge && !word.is_in_code() && std::ranges::count_if(text, ChrUIsAlpha) == 1;
 }
 
 int points_of_l(std::u16string_view text, std::size_t at, const Word& word, const LanguageSet& languages) {
@@ -435,13 +436,12 @@ class StrokeJudge {
     return sums;
   }
 
-  // But a code such as "ROOT-I59" begins with a letter.
+  // But a code may begin with a letter.
   int points_of_number(std::u16string_view text, std::size_t at, const Word& word, bool may_be_number) const {
     const bool follows_figure = at > 0 ? ChrUIsDigit(text[at - 1]) : word.follows_point();
     const bool precedes_figure = at + 1 < text.size() ? ChrUIsDigit(text[at + 1]) : word.precedes_point();
-    const bool is_in_code = word.before() == u'-' && ChrUIsUpper(word.before(2));
     const int sum = has_ones_like_letters_ && (follows_figure || precedes_figure) ? points::one_like_letter : 0;
-    if (!may_be_number || is_in_code) return sum;
+    if (!may_be_number || word.is_in_code()) return sum;
     const bool is_inside = (follows_figure && precedes_figure) || text.find(u'h') != text.npos;  // "16h00"
     return sum + (at > 0 ? points::one_in_number : points::one_before_figures) +
            (!is_inside && lacks_flag(word.letters[word.first + at]) ? points::one_without_flag : 0);
