@@ -4,8 +4,8 @@
 #include <filesystem>
 
 #include "host/language/alphabets.h"
-#include "host/language/among.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk::training {
 namespace {
@@ -50,8 +50,8 @@ constexpr std::u16string_view subtle_letters = u"їѐѝйґѓќήόύώϊϋāē�
 float weight_of_further(char16_t character) {
   if (learnt_as({&character, 1})[0] != character) return 0.3f;
   if (character == u'З') return 0.35f;  // a 3 is as common on a Cyrillic page, and looks the same in many faces
-  const bool is_frequent = among(frequent_letters, ChrUConv2Lower(character));
-  if (ChrUIsLower(character)) return is_frequent ? 3 : among(subtle_letters, character) ? 1.6f : 1;
+  const bool is_frequent = is_one_of(ChrUConv2Lower(character), frequent_letters);
+  if (ChrUIsLower(character)) return is_frequent ? 3 : is_one_of(character, subtle_letters) ? 1.6f : 1;
   return is_frequent ? 0.8f : 0.35f;
 }
 
@@ -61,7 +61,7 @@ std::u16string characters_of(ScriptGroup group) {
   for (const LANGUAGES language : languages_of(group)) {
     for (const char16_t own : own_characters(language)) {
       for (const char16_t character : {own, ChrUConv2Upper(own)})
-        if (!among(characters, character)) characters += character;
+        if (!is_one_of(character, characters)) characters += character;
     }
   }
   std::erase(characters, u'‚');  // only context tells it from a comma

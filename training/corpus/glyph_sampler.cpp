@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "training/corpus/dirt.h"
 #include "training/corpus/specimen.h"
 #include "training/corpus/typed_figures.h"
@@ -60,8 +61,6 @@ constexpr std::u16string_view deceptive_cyrillic_pairs[] = {
 // The signs that stand tight against figures, and so have to be cut free from them.
 constexpr std::u16string_view figure_signs = u".,$£€%-/()";
 
-bool is_among(char16_t character, std::u16string_view set) { return set.find(character) != set.npos; }
-
 const ScriptLetters& letters_beside(char16_t character) {
   const Script script = ChrUGetChrInfo(character).value_or(ChrInfo{}).script;
   return script == Script::greek ? greek_letters : script == Script::cyrillic ? cyrillic_letters : latin_letters;
@@ -69,7 +68,8 @@ const ScriptLetters& letters_beside(char16_t character) {
 
 bool is_plain_letter(char16_t character) {
   const ScriptLetters& letters = letters_beside(character);
-  return is_among(character, letters.running) || is_among(character, letters.capitals) || is_among(character, figures);
+  return is_one_of(character, letters.running) || is_one_of(character, letters.capitals) ||
+         is_one_of(character, figures);
 }
 
 float random_overlap(Random& random) { return random.uniform(0, random.chance(crowded_share) ? 0.07f : 0.025f); }
@@ -93,8 +93,8 @@ float random_em(const SamplerOptions& options, Random& random) {
 }
 
 char16_t neighbour_of(char16_t character, Random& random) {
-  if (is_among(character, figures)) return random.pick(random.chance(0.3f) ? points : figures);
-  if (is_among(character, figure_signs) && random.chance(0.7f)) return random.pick(figures);
+  if (is_one_of(character, figures)) return random.pick(random.chance(0.3f) ? points : figures);
+  if (is_one_of(character, figure_signs) && random.chance(0.7f)) return random.pick(figures);
   // The arm of an r reaches the next one, and what a cut leaves of either looks like a t.
   if (character == u'r' && random.chance(0.3f)) return character;
   const ScriptLetters& letters = letters_beside(character);
@@ -114,7 +114,7 @@ std::u16string random_neighbours(const ScriptLetters& letters, Random& random) {
                                                         : figures)};
   text += random.chance(0.12f) ? random.pick(stops) : neighbour_of(text[0], random);
   if (random.chance(0.15f)) text += random.pick(letters.running);
-  const bool is_ligature = text[0] == u'f' && is_among(text[1], u"fil");
+  const bool is_ligature = text[0] == u'f' && is_one_of(text[1], u"fil");
   return is_ligature ? random_neighbours(letters, random) : text;
 }
 
@@ -131,7 +131,7 @@ std::u16string random_sign_pair(const ScriptLetters& letters, Random& random) {
   // clang-format on
   std::u16string text(random.pick(shapes));
   for (char16_t& c : text) {
-    if (is_among(c, u"#Aa")) c = random.pick(c == u'#' ? figures : c == u'A' ? letters.capitals : letters.running);
+    if (is_one_of(c, u"#Aa")) c = random.pick(c == u'#' ? figures : c == u'A' ? letters.capitals : letters.running);
   }
   return text;
 }
@@ -156,7 +156,7 @@ const GlyphOutline* choose_form(const Typeface& typeface, GlyphSample& sample, R
     return old_style;
   }
   // The other small capitals are the lower-case letters over again.
-  if (is_among(character, u"ABDEFGHIJKLMNPQRTUY") && random.chance(small_capital_share)) {
+  if (is_one_of(character, u"ABDEFGHIJKLMNPQRTUY") && random.chance(small_capital_share)) {
     const std::u16string lower{static_cast<char16_t>(character - u'A' + u'a')};
     const GlyphOutline* small = typeface.glyph(lower, {.small_capitals = true});
     sample.is_small_capital = small != typeface.glyph(lower);
@@ -174,7 +174,7 @@ bool set_glyph(Specimen& specimen, GlyphSample& sample, bool chopped, Random& ra
     return set_letters(specimen, sample.text, true, random);
   if (!glyph) return false;
   const char16_t character = sample.text[0];
-  if (!chopped || !(is_plain_letter(character) || is_among(character, figure_signs))) {
+  if (!chopped || !(is_plain_letter(character) || is_one_of(character, figure_signs))) {
     specimen.append(*glyph, 0);
     return true;
   }
@@ -192,7 +192,7 @@ bool halve(Bitmap& ink, char16_t letter, Random& random) {
   const int whole = ink_count(ink);
   const bool across = random.chance(0.2f);
   const bool keep_start = random.chance(0.5f);
-  const float kept = is_among(letter, u"mwWжшщюЖШЮ") ? random.uniform(0.2f, 0.42f) : random.uniform(0.3f, 0.6f);
+  const float kept = is_one_of(letter, u"mwWжшщюЖШЮ") ? random.uniform(0.2f, 0.42f) : random.uniform(0.3f, 0.6f);
   const float position = keep_start ? kept : 1 - kept;
   const float lean = random.normal(0.08f);
   for (int y = box.top; y < box.bottom; ++y) {
@@ -211,7 +211,7 @@ bool halve(Bitmap& ink, char16_t letter, Random& random) {
 void clip_end(Bitmap& ink, std::u16string_view text, Random& random) {
   const bool at_start = random.chance(0.5f);
   const char16_t letter = at_start ? text.front() : text.back();
-  if (!is_among(letter, letters_beside(letter).halvable)) return;
+  if (!is_one_of(letter, letters_beside(letter).halvable)) return;
   const Rect box = ink_bounds(ink);
   const int count = static_cast<int>(box.width() * random.uniform(0.35f, 0.6f) / text.size());
   for (int y = box.top; y < box.bottom; ++y)
@@ -318,7 +318,7 @@ std::optional<GlyphSample> GlyphSampler::attempt(SampleKind kind, std::u16string
   sample.font = &options_.fonts[font];
   sample.em_pixels = random_em(options_, random);
   if (sample.font->ascii_only &&
-      std::ranges::any_of(text, [](char16_t c) { return c > u'z' || is_among(c, u"'`^\\"); }))
+      std::ranges::any_of(text, [](char16_t c) { return c > u'z' || is_one_of(c, u"'`^\\"); }))
     return std::nullopt;
   // Where all characters are equally wide, a dash is a hyphen to the eye.
   if (sample.font->genre == Genre::typewriter && (text == u"–" || text == u"—")) return std::nullopt;
@@ -344,7 +344,7 @@ std::optional<GlyphSample> GlyphSampler::attempt(SampleKind kind, std::u16string
 
   auto scan = specimen.scan(random);
   if (!scan || (kind == SampleKind::fragment && !halve(scan->ink, text[0], random))) return std::nullopt;
-  if (kind == SampleKind::glyph && text.size() == 1 && is_among(text[0], u"ij") && !has_blank_row(scan->ink))
+  if (kind == SampleKind::glyph && text.size() == 1 && is_one_of(text[0], u"ij") && !has_blank_row(scan->ink))
     return std::nullopt;
   if (kind == SampleKind::loose_pair && std::ranges::all_of(text, ChrUIsAlNum) && random.chance(clipped_pair_share))
     clip_end(scan->ink, text, random);

@@ -6,8 +6,8 @@
 #include <utility>
 
 #include "host/language/alphabets.h"
-#include "host/language/among.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "host/language/utf8.h"
 #include "training/dictionary/own_words.h"
 
@@ -37,18 +37,18 @@ void for_each_word_in(std::u16string_view list, Visit visit) {
 // The word machine adds possessives itself.
 bool is_wanted(std::u16string_view word) {
   return word.size() >= shortest_listed_word && !word.ends_with(u"'s") &&
-         std::ranges::all_of(word, [](char16_t ch) { return ChrUIsAlpha(ch) || among(u"'-·", ch); });
+         std::ranges::all_of(word, [](char16_t ch) { return ChrUIsAlpha(ch) || is_one_of(ch, u"'-·"); });
 }
 
 // The lists differ in their apostrophes, and in Romanian's commas and cedillas.
 std::u16string in_engine_spelling(std::u16string word) {
-  for (char16_t& ch : word) ch = among(u"’ʼ", ch) ? u'\'' : with_cedilla(ch);
+  for (char16_t& ch : word) ch = is_one_of(ch, u"’ʼ") ? u'\'' : with_cedilla(ch);
   return word;
 }
 
 // Russian print mostly leaves the dots off the ё.
 void add_without_dots(LexiconEntry entry, Entries& entries) {
-  if (!among(entry.spelling, u'ё')) return;
+  if (!is_one_of(u'ё', entry.spelling)) return;
   std::ranges::replace(entry.spelling, u'ё', u'е');
   entries.push_back(std::move(entry));
 }

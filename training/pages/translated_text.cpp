@@ -7,8 +7,8 @@
 
 #include "host/base/data_file.h"
 #include "host/language/alphabets.h"
-#include "host/language/among.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "training/corpus/alphabet.h"
 #include "training/corpus/typeface.h"
 #include "training/pages/markup.h"
@@ -74,7 +74,7 @@ bool is_sentence(const Message& message) {
 
 bool is_plainly_written(LANGUAGES language, std::u16string_view sentence) {
   return std::ranges::all_of(sentence, [&](char16_t ch) {
-    const bool is_plain = ChrUIsAlNum(ch) || among(u" .,;:!?()/-–—'’\"„“”«»·", ch);
+    const bool is_plain = ChrUIsAlNum(ch) || is_one_of(ch, u" .,;:!?()/-–—'’\"„“”«»·");
     return is_plain && in_alphabet(language, with_cedilla(ch));
   });
 }
@@ -120,7 +120,7 @@ TranslatedText::TranslatedText(LANGUAGES language) : language_(language) {
       if (!is_sentence(message)) continue;
       std::u16string sentence = to_utf16(message.translation);
       std::ranges::replace_if(
-          sentence, [](char16_t ch) { return among(u"\u00A0\u202F", ch); }, u' ');
+          sentence, [](char16_t ch) { return is_one_of(ch, u"\u00A0\u202F"); }, u' ');
       if (!is_plainly_written(language, sentence)) continue;
       collect_words(sentence, shortest_long_word, long_words_);
       if (!is_latin(script_group_of(language)))

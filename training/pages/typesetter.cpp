@@ -4,8 +4,8 @@
 #include <cmath>
 #include <limits>
 
-#include "host/language/among.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "training/pages/markup.h"
 
 namespace zelk::training {
@@ -27,7 +27,7 @@ std::vector<std::u16string_view> split(std::u16string_view text, char16_t separa
 
 // Before a consonant that opens a syllable, with a few letters on either side.
 bool can_hyphenate(std::u16string_view word, std::size_t at) {
-  const auto is_vowel = [](char16_t c) { return among(u"aeiouyıαεηιουωаеиіоуыэюя", U2I(c).base); };
+  const auto is_vowel = [](char16_t c) { return is_one_of(U2I(c).base, u"aeiouyıαεηιουωаеиіоуыэюя"); };
   return at >= 2 && at + 3 <= word.size() && std::ranges::all_of(word.substr(at - 1, 4), ChrUIsLower) &&
          !is_vowel(word[at]) && word[at] != u'h' && is_vowel(word[at + 1]);
 }

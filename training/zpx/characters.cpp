@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "host/language/among.h"
 #include "host/language/character_classes.h"
 #include "host/language/code_pages.h"
+#include "host/language/is_one_of.h"
 #include "training/corpus/alphabet.h"
 
 namespace zelk::training {
@@ -32,9 +32,9 @@ zpx_accent::Class accent_class_of(char16_t letter) {
       {AccentMark::macron, zpx_accent::macron},   {AccentMark::double_acute, zpx_accent::double_acute},
   };
   if (letter == u'i') return zpx_accent::i_dot;
-  if (among(u"ąęųĄĘĮŲ", letter)) return zpx_accent::ogonek;
+  if (is_one_of(letter, u"ąęųĄĘĮŲ")) return zpx_accent::ogonek;
   const auto found = classes.find(U2I(letter).accent);
-  return found == classes.end() || among(oddly_accented_letters, letter) ? zpx_accent::none : found->second;
+  return found == classes.end() || is_one_of(letter, oddly_accented_letters) ? zpx_accent::none : found->second;
 }
 
 ZpxCharacters::ZpxCharacters(ScriptGroup group) : group_(group) {

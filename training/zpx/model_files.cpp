@@ -7,7 +7,7 @@
 #include "engine/recognition/zpx/data/file_format.h"
 #include "engine/recognition/zpx/runtime/streams.h"
 #include "host/language/alphabets.h"
-#include "host/language/among.h"
+#include "host/language/is_one_of.h"
 #include "host/services/log.h"
 
 namespace zelk::training {
@@ -30,7 +30,7 @@ int id_of_file(std::string_view name) {
 // All other signs are recognised without being listed.
 bool is_listed(const ZpxLanguage& language, const ZPX_SHAPE_RECORD& record) {
   if (record.code >= zpx_first_ligature || (language.ascii_only && record.code > 'z')) return false;
-  return (record.classes.has_any(zpx_letters) || among(u"¡¿", record.unicode)) &&
+  return (record.classes.has_any(zpx_letters) || is_one_of(record.unicode, u"¡¿")) &&
          in_alphabet(language.language, record.unicode);
 }
 

@@ -4,9 +4,9 @@
 #include <span>
 #include <utility>
 
-#include "host/language/among.h"
 #include "host/language/character_classes.h"
 #include "host/language/code_pages.h"
+#include "host/language/is_one_of.h"
 #include "host/language/script_groups.h"
 
 namespace zelk {
@@ -93,14 +93,14 @@ char16_t translated(char16_t character, std::u16string_view from, std::u16string
 
 // Whether all languages admit the character or none does; nothing when that depends on the language.
 std::optional<bool> admitted_everywhere(char16_t character) {
-  if (character < 0x80 || among(common_ligatures, character)) return true;
-  if (ChrUIsAlpha(character) || among(peculiar_punctuation, character)) return std::nullopt;
+  if (character < 0x80 || is_one_of(character, common_ligatures)) return true;
+  if (ChrUIsAlpha(character) || is_one_of(character, peculiar_punctuation)) return std::nullopt;
   return ChrConvUnicode2CP(character, CodePage::engine).has_value();
 }
 
 bool is_own_character(LANGUAGES language, char16_t character) {
   const std::u16string_view own = own_characters(language);
-  return among(own, character) || among(own, ChrUConv2Lower(character));
+  return is_one_of(character, own) || is_one_of(ChrUConv2Lower(character), own);
 }
 
 }  // namespace
@@ -128,7 +128,7 @@ bool in_alphabet(const LanguageSet& languages, char16_t character) {
 bool is_guest_letter(const LanguageSet& languages, char16_t letter) {
   constexpr char16_t first_marked_letter = u'À';
   return letter >= first_marked_letter && is_latin_letter(letter) && ChrUIsAlpha(letter) &&
-         !among(unclear_guests, ChrUConv2Lower(letter)) && !in_alphabet(languages, letter) && !languages.empty() &&
+         !is_one_of(ChrUConv2Lower(letter), unclear_guests) && !in_alphabet(languages, letter) && !languages.empty() &&
          std::ranges::all_of(languages.list(), [](LANGUAGES host) { return is_latin(script_group_of(host)); });
 }
 

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <utility>
 
-#include "host/language/among.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
@@ -82,7 +82,7 @@ bool ChrUIsUpper(char16_t character) {
 bool ChrUIsLower(char16_t character) {
   if (character < first_non_ascii) return character >= u'a' && character <= u'z';
   if (is_usual_small_letter(character)) return true;
-  return utf8proc_category(character) == UTF8PROC_CATEGORY_LL && !among(letter_like_signs, character);
+  return utf8proc_category(character) == UTF8PROC_CATEGORY_LL && !is_one_of(character, letter_like_signs);
 }
 
 bool ChrUIsAlpha(char16_t character) {
@@ -99,7 +99,7 @@ bool ChrUIsAlNum(char16_t character) { return ChrUIsAlpha(character) || ChrUIsDi
 
 bool ChrUIsPunct(char16_t character) {
   return in_categories(character, UTF8PROC_CATEGORY_PC, UTF8PROC_CATEGORY_PO) &&
-         !among(non_punctuating_signs, character);
+         !is_one_of(character, non_punctuating_signs);
 }
 
 bool ChrUIsMisc(char16_t character) {

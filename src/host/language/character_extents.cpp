@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <string_view>
 
-#include "host/language/among.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
@@ -23,9 +23,9 @@ struct RowRange {
 std::optional<SizeAttrib> ChrUSizeAttrib(char16_t character) {
   if (!ChrUIsUpper(character) && !ChrUIsLower(character) && !ChrUIsDigit(character)) return std::nullopt;
   const auto [base, accent] = U2I(character);
-  return SizeAttrib{.ascends = !ChrUIsLower(base) || among(ascending_small_letters, base),
-                    .descends = accent == AccentMark::cedilla || among(descending_letters, base),
-                    .accent_above = is_above_letter(accent) || among(dotted_letters, base)};
+  return SizeAttrib{.ascends = !ChrUIsLower(base) || is_one_of(base, ascending_small_letters),
+                    .descends = accent == AccentMark::cedilla || is_one_of(base, descending_letters),
+                    .accent_above = is_above_letter(accent) || is_one_of(base, dotted_letters)};
 }
 
 void ChrUFindValidSublines(char16_t character, int top_line, int x_line, int baseline, int descender_line,

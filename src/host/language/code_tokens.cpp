@@ -5,8 +5,8 @@
 #include <string>
 
 #include "host/language/alphabets.h"
-#include "host/language/among.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "host/language/letter_readings.h"
 
 namespace zelk {
@@ -20,7 +20,7 @@ bool is_in_codes(char16_t ch) { return ch < 0x80 && ChrUIsAlNum(ch); }
 // The figure or Latin letter that the character may be; nothing if it can be none.
 char16_t as_in_code(LANGUAGES language, const PrintedText& print, std::size_t at) {
   const char16_t ch = print.text[at];
-  if (among(u"Зз", ch)) return u'3';
+  if (is_one_of(ch, u"Зз")) return u'3';
   if (ch == u'б') return u'6';
   const char16_t letter = as_latin_letter(language, print, at);
   return is_in_codes(letter) ? letter : u'\0';
@@ -29,8 +29,8 @@ char16_t as_in_code(LANGUAGES language, const PrintedText& print, std::size_t at
 // As "3.9.11-rc5".
 bool is_version(std::u16string_view token) {
   const std::size_t dash = token.find(u'-');
-  return dash != token.npos && token.find_first_not_of(u"0123456789.") == dash && among(token.substr(0, dash), u'.') &&
-         std::ranges::any_of(token.substr(dash), ChrUIsDigit);
+  return dash != token.npos && token.find_first_not_of(u"0123456789.") == dash &&
+         is_one_of(u'.', token.substr(0, dash)) && std::ranges::any_of(token.substr(dash), ChrUIsDigit);
 }
 
 // As "C6H12O6", where letters and figures take turns. "10х15х20" is a size, and "обързана" has no figures.
@@ -57,7 +57,7 @@ std::optional<TokenAsCode> token_as_code(LANGUAGES language, const PrintedText& 
     const char16_t ch = ChrUIsAlNum(read) ? as_in_code(language, print, at) : read;
     if (!ch) return std::nullopt;
     token.code += ch;
-    if (!ChrUIsAlpha(read) || is_latin_letter(read) || has_twin(language, read) || among(u"Зз", read))
+    if (!ChrUIsAlpha(read) || is_latin_letter(read) || has_twin(language, read) || is_one_of(read, u"Зз"))
       token.clear_part += read;
   }
   const bool is_mostly_clear = token.code.size() <= 2 * token.clear_part.size();
@@ -122,9 +122,9 @@ bool is_code_token(LANGUAGES language, std::u16string_view token) {
   int parts = 1;
   for (const char16_t ch : token) {
     figures += ChrUIsDigit(ch);
-    threes += among(u"Зз", ch);
-    parts += among(u":-", ch);
-    if (!ChrUIsAlpha(ch) || has_twin(language, ch) || among(u"Зз", ch)) continue;
+    threes += is_one_of(ch, u"Зз");
+    parts += is_one_of(ch, u":-");
+    if (!ChrUIsAlpha(ch) || has_twin(language, ch) || is_one_of(ch, u"Зз")) continue;
     if (!is_latin_letter(ch)) return false;
     ++latin_letters;
   }

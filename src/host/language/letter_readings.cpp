@@ -1,15 +1,15 @@
 #include "host/language/letter_readings.h"
 
 #include "host/language/alphabets.h"
-#include "host/language/among.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
 
 // A "v" has the shape of its capital.
 char16_t in_case_of(char16_t read, char16_t letter) {
-  const bool has_one_shape = among(u"COSUVWXZ", letter);
+  const bool has_one_shape = is_one_of(letter, u"COSUVWXZ");
   return has_one_shape && ChrUIsLower(read) ? ChrUConv2Lower(letter) : letter;
 }
 
@@ -21,7 +21,7 @@ char16_t other_letter(const PrintedText& print, std::size_t at, char16_t close_t
   if (const char16_t twin = as_fitting(read)) return twin;
   const std::u16string others = print.other_readings ? print.other_readings(at) : std::u16string();
   const bool becomes_own = close_twin != read && !is_latin_letter(close_twin);
-  if (others.empty() || becomes_own || among(others, close_twin)) return close_twin;
+  if (others.empty() || becomes_own || is_one_of(close_twin, others)) return close_twin;
   for (const char16_t other : others) {
     const char16_t letter = as_fitting(other);
     if (letter && ChrUIsAlpha(letter)) return in_case_of(read, letter);

@@ -4,9 +4,9 @@
 #include <string_view>
 
 #include "host/language/alphabets.h"
-#include "host/language/among.h"
 #include "host/language/character_classes.h"
 #include "host/language/code_tokens.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
@@ -33,7 +33,7 @@ class MixedFigures {
   void settle_run(std::size_t start, std::size_t end) {
     const bool in_code = is_code_token(language_, token_at(text_, start));
     for (std::size_t i = end; i-- > start;) {
-      if (among(u"Зз", text_[i]) && (in_code || is_three(i, start, end))) text_[i] = u'3';
+      if (is_one_of(text_[i], u"Зз") && (in_code || is_three(i, start, end))) text_[i] = u'3';
     }
     if (in_code) return;
     for (std::size_t i = end - 1; i > start; --i) {
@@ -62,7 +62,7 @@ class MixedFigures {
     if (text_[start] == u'3' && end - start > 1) read_as_letter(start, end);
   }
 
-  static char16_t figure_like(char16_t ch) { return among(u"Зз", ch) ? u'3' : ch == u'б' ? u'6' : ch; }
+  static char16_t figure_like(char16_t ch) { return is_one_of(ch, u"Зз") ? u'3' : ch == u'б' ? u'6' : ch; }
 
   // As "96б", where the classifiers see a "9бб", and "3а,", which is no "За".
   bool numbers_item(std::size_t start, std::size_t end) const {
@@ -71,9 +71,9 @@ class MixedFigures {
         !number.empty() && std::ranges::all_of(number, [](char16_t ch) { return ChrUIsDigit(figure_like(ch)); });
     if (!is_number || !ChrUIsLower(text_[end - 1]) || is_ring(text_[end - 1])) return false;
     if (number.size() > 1 || (number == u"б" && text_[end - 1] == u'б')) return true;
-    if (!among(u"3З", number.front())) return false;
+    if (!is_one_of(number.front(), u"3З")) return false;
     const bool ends_line = end == text_.size() || text_[end] == u'\n';
-    return ends_line ? std::u16string_view(text_).substr(0, start).ends_with(u", ") : among(u",;)", text_[end]);
+    return ends_line ? std::u16string_view(text_).substr(0, start).ends_with(u", ") : is_one_of(text_[end], u",;)");
   }
 
   // As in "КЗпП", the name of a law.
@@ -119,7 +119,7 @@ class MixedFigures {
     const std::u16string_view after = std::u16string_view(text_).substr(end);
     return end - start == 1 && text_[start] == u'3' && start > 1 && text_[start - 1] == u' ' &&
            ChrUIsLower(text_[start - 2]) && after.size() > 4 && after.starts_with(u". ") && ChrUIsUpper(after[2]) &&
-           after[3] == u'.' && among(u",;)", after[4]);
+           after[3] == u'.' && is_one_of(after[4], u",;)");
   }
 
   // "3а" for "За". No list has all names, but a long word does not follow its number without a space: "3имин".
@@ -141,12 +141,12 @@ class MixedFigures {
 
   bool is_number(std::size_t start, std::size_t end) const {
     const std::u16string_view run = std::u16string_view(text_).substr(start, end - start);
-    const bool follows_point = start > 1 && among(u".,", text_[start - 1]) && ChrUIsDigit(text_[start - 2]);
-    const bool precedes_point = end + 1 < text_.size() && among(u".,", text_[end]) && ChrUIsDigit(text_[end + 1]);
+    const bool follows_point = start > 1 && is_one_of(text_[start - 1], u".,") && ChrUIsDigit(text_[start - 2]);
+    const bool precedes_point = end + 1 < text_.size() && is_one_of(text_[end], u".,") && ChrUIsDigit(text_[end + 1]);
     if (run.size() == 1 && !ChrUIsDigit(run[0])) {
       if (follows_point || precedes_point) return true;
       const bool stands_alone =
-          (start == 0 || among(u" \n", text_[start - 1])) && (end == text_.size() || text_[end] != u'.');
+          (start == 0 || is_one_of(text_[start - 1], u" \n")) && (end == text_.size() || text_[end] != u'.');
       return run[0] == u'З' && stands_alone && (is_amid_sentence(start) || !known_.in_own_script(u"З"));
     }
     // Oxygen is "О2". Its letter is wider than a figure.

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <vector>
 
-#include "host/language/among.h"
 #include "host/language/code_tokens.h"
 #include "host/language/correction.h"
+#include "host/language/is_one_of.h"
 #include "host/language/mixed_figures.h"
 #include "host/language/mixed_words.h"
 #include "host/language/own_spelling.h"
@@ -25,7 +25,7 @@ std::vector<PrintedWord> words_of(const RegionText& region) {
   const auto& [text, boxes, is_italic, other_readings] = region.print;
   std::vector<PrintedWord> words(1);
   for (std::size_t i = 0; i < text.size(); ++i) {
-    if (among(u" \n", text[i])) {
+    if (is_one_of(text[i], u" \n")) {
       words.emplace_back();
     } else {
       words.back().text += text[i];

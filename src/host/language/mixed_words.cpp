@@ -10,9 +10,9 @@
 #include <vector>
 
 #include "host/language/alphabets.h"
-#include "host/language/among.h"
 #include "host/language/character_classes.h"
 #include "host/language/code_tokens.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
@@ -147,7 +147,7 @@ class MixedText {
       const char16_t letter = text_[at];
       if (latin_twin(letter) != look_alike_in(language_, letter)) continue;
       const bool is_open =
-          print_.is_italic && print_.is_italic(at) && (language_ != LANGUAGES::greek || among(u"aα", letter));
+          print_.is_italic && print_.is_italic(at) && (language_ != LANGUAGES::greek || is_one_of(letter, u"aα"));
       if (!is_open) balance += is_latin_letter(letter) ? -1 : 1;
     }
     return std::clamp(balance, -2, 2);
@@ -157,7 +157,7 @@ class MixedText {
   bool may_be_abbreviation(const Run& run) const {
     const std::size_t length = run.end - run.start;
     if (length == 1 && is_digit(run.start - 1)) return true;  // "3α"
-    return run.end < text_.size() && among(u".)΄'´’", text_[run.end]) &&
+    return run.end < text_.size() && is_one_of(text_[run.end], u".)΄'´’") &&
            (length == 1 || (length == 2 && ChrUIsLower(text_[run.end - 1])));
   }
 
@@ -174,7 +174,7 @@ class MixedText {
     if (is_ten && numerals_ == 0) return false;
     if (is_initial(run) && index + 1 < runs_.size() && is_initial(runs_[index + 1])) return false;
     if (joins_capitals(index)) return false;
-    return run.end == text_.size() || among(u".,;:)-–—", text_[run.end]) ||
+    return run.end == text_.size() || is_one_of(text_[run.end], u".,;:)-–—") ||
            (!is_ten && index > 0 && gap_after(index - 1) == u" ");
   }
 
@@ -182,7 +182,7 @@ class MixedText {
   // a Latin word.
   bool is_numeral_with_stroke(std::size_t index) const {
     const std::u16string_view letters = letters_of(runs_[index]);
-    return letters.size() > 1 && letters.find_first_not_of(u"IVXl") == letters.npos && among(letters, u'l') &&
+    return letters.size() > 1 && letters.find_first_not_of(u"IVXl") == letters.npos && is_one_of(u'l', letters) &&
            sentence_balance(index) > 0;
   }
 
@@ -200,7 +200,8 @@ class MixedText {
   // "uk" in "example.co.uk", and the "t" of "don't".
   std::optional<WordScript> script_of_token(std::size_t index) const {
     const auto joined = [&](std::size_t left) {
-      return std::ranges::all_of(gap_after(left), [](char16_t ch) { return among(u".,@_'’", ch) || ChrUIsDigit(ch); });
+      return std::ranges::all_of(gap_after(left),
+                                 [](char16_t ch) { return is_one_of(ch, u".,@_'’") || ChrUIsDigit(ch); });
     };
     if (index > 0 && runs_[index - 1].script && joined(index - 1)) return runs_[index - 1].script;
     for (std::size_t next = index; next + 1 < runs_.size() && joined(next); ++next) {
@@ -236,7 +237,7 @@ class MixedText {
 
   // As the "to" in "many-to-one". But in "IP-адрес" either part has a script of its own.
   bool is_part_of_latin_token(std::size_t index) const {
-    const auto parted = [&](std::size_t left) { return among(gap_after(left), u' '); };
+    const auto parted = [&](std::size_t left) { return is_one_of(u' ', gap_after(left)); };
     std::size_t first = index;
     while (first > 0 && !parted(first - 1)) --first;
     std::size_t last = index;
@@ -265,7 +266,7 @@ class MixedText {
   bool is_variable(const Run& run) const {
     const std::size_t next = text_.find_first_not_of(u' ', run.end);
     return run.end - run.start == 1 && ChrUIsLower(text_[run.start]) && next != text_.npos &&
-           among(u"<>≤≥≠≈", text_[next]);
+           is_one_of(text_[next], u"<>≤≥≠≈");
   }
 
   bool is_digit(std::size_t at) const { return at < text_.size() && ChrUIsDigit(text_[at]); }
@@ -274,7 +275,7 @@ class MixedText {
   // beginning of a formula, as "H2O" and "CaCO3".
   bool is_code(const Run& run, std::u16string_view latin) const {
     if (latin == u"x" && run.start > 0 && text_[run.start - 1] == u'0') return is_digit(run.end);
-    if (latin == u"C") return among(u"+#", run.end < text_.size() ? text_[run.end] : u' ');
+    if (latin == u"C") return is_one_of(run.end < text_.size() ? text_[run.end] : u' ', u"+#");
     const bool is_capital = ChrUIsUpper(latin.back());
     if (is_capital && is_digit(run.end) && run.end + 1 < text_.size() && ChrUIsUpper(text_[run.end + 1])) return true;
     if (latin.size() < 2) return false;
@@ -288,7 +289,7 @@ class MixedText {
   // Whether a token begins with `mark` and then the run.
   bool follows_leading(char16_t mark, const Run& run) const {
     return run.start > 0 && text_[run.start - 1] == mark &&
-           (run.start == 1 || among(u" \"'“”„‚‘’«([", text_[run.start - 2]));
+           (run.start == 1 || is_one_of(text_[run.start - 2], u" \"'“”„‚‘’«(["));
   }
 
   // As in "--help".
@@ -311,8 +312,9 @@ class MixedText {
     const Run& run = runs_[index];
     if (index == 0) return false;
     const std::u16string_view gap = gap_after(index - 1);
-    const bool is_joined = gap == u"-" || (gap.size() == 2 && gap[1] == u'-' && among(u"“”»\"", gap[0]));
-    return is_joined && run.end - run.start == 1 && among(u"aeiouy", close_latin_twin(language_, text_[run.start])) &&
+    const bool is_joined = gap == u"-" || (gap.size() == 2 && gap[1] == u'-' && is_one_of(gap[0], u"“”»\""));
+    return is_joined && run.end - run.start == 1 &&
+           is_one_of(close_latin_twin(language_, text_[run.start]), u"aeiouy") &&
            runs_[index - 1].script == WordScript::latin && runs_[index - 1].end - runs_[index - 1].start > 1 &&
            (run.end == text_.size() || !(text_[run.end] == u'-' || is_digit(run.end))) && sentence_balance(index) > 0;
   }

@@ -4,8 +4,8 @@
 #include <string_view>
 
 #include "host/language/alphabets.h"
-#include "host/language/among.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
@@ -27,20 +27,20 @@ void spell_ukrainian(const KnownWords& known, std::u16string& text) {
   constexpr std::u16string_view vowels = u"аеєиіїоуюя";
   for (std::size_t i = 2; i < text.size(); ++i) {
     const bool ends = i + 1 == text.size() || !ChrUIsAlNum(text[i + 1]);
-    if (!ends || !among(vowels, text[i - 1]) || !ChrUIsAlpha(text[i - 2])) continue;
+    if (!ends || !is_one_of(text[i - 1], vowels) || !ChrUIsAlpha(text[i - 2])) continue;
     if (text[i] == u'1') {
       std::size_t start = i;
       while (start > 0 && ChrUIsAlpha(text[start - 1])) --start;
       const std::u16string word = text.substr(start, i - start);
       if (known.in_own_script(word) || !known.in_own_script(word + u'ї')) continue;
-    } else if (!among(u"ії", text[i])) {
+    } else if (!is_one_of(text[i], u"ії")) {
       continue;
     }
     text[i] = u'ї';
     if (text[i - 1] == u'ї') text[i - 1] = u'і';
   }
   for (std::size_t i = 1; i + 1 < text.size(); ++i) {
-    if (text[i] != u'і' || !among(vowels, ChrUConv2Lower(text[i - 1])) || !ChrUIsAlpha(text[i + 1])) continue;
+    if (text[i] != u'і' || !is_one_of(ChrUConv2Lower(text[i - 1]), vowels) || !ChrUIsAlpha(text[i + 1])) continue;
     std::size_t start = i;
     while (start > 0 && ChrUIsAlpha(text[start - 1])) --start;
     std::size_t end = i;
@@ -53,8 +53,8 @@ void spell_ukrainian(const KnownWords& known, std::u16string& text) {
   for (std::size_t i = 0; i + 1 < text.size(); ++i) {
     const bool begins = i == 0 || !ChrUIsAlNum(text[i - 1]);
     const bool ends = i + 2 == text.size() || !ChrUIsAlNum(text[i + 2]);
-    if (!begins || !ends || !among(u"іїІЇ", text[i]) || !among(u"ії", text[i + 1])) continue;
-    if (!among(u"їЇ", text[i]) && text[i + 1] != u'ї') continue;
+    if (!begins || !ends || !is_one_of(text[i], u"іїІЇ") || !is_one_of(text[i + 1], u"ії")) continue;
+    if (!is_one_of(text[i], u"їЇ") && text[i + 1] != u'ї') continue;
     text[i] = ChrUIsUpper(text[i]) ? u'Ї' : u'ї';
     text[i + 1] = u'ї';
   }

@@ -12,6 +12,7 @@
 
 #include "host/base/median.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "reader/mending/spaces.h"
 
 namespace zelk::reader {
@@ -136,7 +137,7 @@ double pitch_of(std::span<const LETTER> letters, const Separator& gap) {
 // As in the date and time "03-2018 20:38".
 bool joins_figures(std::span<const LETTER> letters, std::size_t mark) {
   constexpr std::u16string_view joiners = u":/-–";
-  return mark > 0 && mark + 1 < letters.size() && joiners.find(letters[mark].code) != joiners.npos &&
+  return mark > 0 && mark + 1 < letters.size() && is_one_of(letters[mark].code, joiners) &&
          is_figure(letters[mark - 1]) && is_figure(letters[mark + 1]);
 }
 

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk::reader {
 namespace {
@@ -49,7 +50,7 @@ std::optional<int> first_letter_beside(LetterRow letters, int index) {
 
 // "A few" keeps its space, and "A fter" and "I t" do not.
 bool is_word_by_itself(char16_t capital, LetterRow rest) {
-  return one_letter_words.find(capital) != one_letter_words.npos && !rest[0].in_suspect_word() && rest.size() > 1 &&
+  return is_one_of(capital, one_letter_words) && !rest[0].in_suspect_word() && rest.size() > 1 &&
          ChrUIsAlpha(rest[1].code);
 }
 

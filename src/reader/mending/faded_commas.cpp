@@ -16,6 +16,7 @@
 
 #include "host/base/median.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk::reader {
 namespace {
@@ -68,7 +69,7 @@ char16_t first_of_next_word(std::span<const LETTER> letters, std::size_t stop) {
   for (; next < letters.size(); ++next) {
     if (letters[next].is_space()) {
       has_space = true;
-    } else if (quotation_marks.find(letters[next].code) == quotation_marks.npos) {
+    } else if (!is_one_of(letters[next].code, quotation_marks)) {
       break;
     }
   }

@@ -4,17 +4,17 @@
 #include <cstddef>
 #include <optional>
 #include <span>
-#include <string_view>
 #include <utility>
 #include <vector>
 
 #include "host/base/median.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk::reader {
 namespace {
 
-bool may_be_speck(char16_t code) { return std::u16string_view(u".,:;'‘’`·-_").find(code) != std::u16string_view::npos; }
+bool may_be_speck(char16_t code) { return is_one_of(code, u".,:;'‘’`·-_"); }
 
 // In squares of the letters' size: the "www.site.org" of a small note has smaller stops than the text above it.
 double area_of(const LETTER& mark) {

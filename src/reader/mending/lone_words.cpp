@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "reader/mending/listed_words.h"
 
 namespace zelk::reader {
@@ -22,7 +23,7 @@ constexpr double cap_height_by_width = 1.2;
 constexpr std::u16string_view wide_letters = u"mw";  // in any type
 
 double widest_gap_after(const LETTER& letter) {
-  const bool may_be_double = wide_letters.find(ChrUConv2Lower(letter.code)) == wide_letters.npos;
+  const bool may_be_double = !is_one_of(ChrUConv2Lower(letter.code), wide_letters);
   return widest_gap * std::max<double>(letter.size, may_be_double ? cap_height_by_width * letter.width : 0);
 }
 
@@ -125,7 +126,7 @@ bool is_space_inside_litres(std::span<const LETTER> letters, std::size_t index) 
   const bool is_stroke = after.code == u'I' || after.code == u'l';
   const bool begins_word = index == 1 || letters[index - 2].is_space();
   const bool ends_word = index + 2 == letters.size() || !ChrUIsAlNum(letters[index + 2].code);
-  return is_stroke && begins_word && ends_word && parts.find(before.code) != parts.npos &&
+  return is_stroke && begins_word && ends_word && is_one_of(before.code, parts) &&
          after.left - before.right() <= widest_gap * before.size;
 }
 

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk::reader {
 namespace {
@@ -20,8 +21,6 @@ struct QuoteEnd {
 constexpr QuoteEnd opening{-1, u"“‘", u"([-–—“‘"};
 constexpr QuoteEnd closing{+1, u"”’", u")]-–—”’.,;:!?"};
 constexpr std::u16string_view straight_marks = u"\"'";
-
-bool is_among(const LETTER& letter, std::u16string_view set) { return set.find(letter.code) != set.npos; }
 
 int gap_between(const LETTER& a, const LETTER& b) { return std::max(a.left - b.right(), b.left - a.right()); }
 
@@ -52,7 +51,7 @@ bool quotes_what_follows(const Neighbours& space, const QuoteEnd& end) {
   const LETTER* next = space.at(offset);
   if (next && next->code == mark.code) next = space.at(offset += end.outwards);  // two ticks for a double mark
   const bool is_point = next && next->code == u'.';
-  while (next && is_among(*next, end.signs_outside)) {
+  while (next && is_one_of(next->code, end.signs_outside)) {
     if (next->code == mark.code) return true;
     next = space.at(offset += end.outwards);
   }
@@ -64,15 +63,15 @@ bool parts_mark_from_words(const Neighbours& space, const QuoteEnd& end) {
   const LETTER* word = space.at(-end.outwards);
   const LETTER* mark = space.at(end.outwards);
   if (!word || !mark) return false;
-  const bool is_curly = is_among(*mark, end.curly_marks);
-  if (!is_curly && !is_among(*mark, straight_marks)) return false;
+  const bool is_curly = is_one_of(mark->code, end.curly_marks);
+  if (!is_curly && !is_one_of(mark->code, straight_marks)) return false;
   const int gap = gap_between(*mark, *word);
   if (gap > widest_inner_gap * word->size) return false;
 
   const LETTER* outside = space.at(2 * end.outwards);
   if (!outside) return true;
   if (!outside->is_space()) {
-    return is_curly && is_among(*outside, end.signs_outside) && !quotes_what_follows(space, end);
+    return is_curly && is_one_of(outside->code, end.signs_outside) && !quotes_what_follows(space, end);
   }
   const LETTER* other_word = space.at(3 * end.outwards);
   if (!other_word) return true;

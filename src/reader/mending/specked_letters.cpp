@@ -8,6 +8,7 @@
 
 #include "host/base/median.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk::reader {
 namespace {
@@ -24,7 +25,7 @@ int ink_in(const tagRECT& area, const CImage& bilevel) {
   return ink;
 }
 
-bool has_x_height(const LETTER& letter) { return letters_of_x_height.find(letter.code) != letters_of_x_height.npos; }
+bool has_x_height(const LETTER& letter) { return is_one_of(letter.code, letters_of_x_height); }
 
 // The top of a letter in the same word that shows the x-height. The first letter may well be a capital.
 std::optional<int> x_line_beside(std::span<const LETTER> letters, std::size_t index) {
@@ -102,7 +103,7 @@ void lower_specked_letters(CLetterCont& container, const CImage& bilevel) {
   const std::span<LETTER> letters = container.GetText();
   for (std::size_t index = 0; index < letters.size(); ++index) {
     LETTER& letter = letters[index];
-    if (capitals_shaped_as_small.find(letter.code) == capitals_shaped_as_small.npos) {
+    if (!is_one_of(letter.code, capitals_shaped_as_small)) {
       if (is_small_capital(letters, index)) container.read_as(ChrUConv2Lower(letter.code), letter);
       continue;
     }

@@ -9,6 +9,7 @@
 
 #include "host/base/median.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "reader/mending/listed_words.h"
 
 namespace zelk::reader {
@@ -245,7 +246,7 @@ StrokeShapes::StrokeShapes(std::span<const LETTER> letters, const LanguageSet& l
                                 (index + 1 == letters.size() || !ChrUIsAlpha(letters[index + 1].code));
       if (const auto height = height_of(letter, grey); height && !stands_alone)
         list_in(stroke_heights).push_back(*height);
-    } else if (flat_letters.find(letter.code) != flat_letters.npos) {  // which are no strokes that may be misread
+    } else if (is_one_of(letter.code, flat_letters)) {  // which are no strokes that may be misread
       if (const auto height = height_of(letter, grey)) list_in(heights).push_back(*height);
     }
   }

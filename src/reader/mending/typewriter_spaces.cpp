@@ -9,11 +9,10 @@
 
 #include "host/base/statistics.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk::reader {
 namespace {
-
-using namespace std::string_view_literals;
 
 constexpr std::size_t letters_each_side = 6;
 constexpr std::size_t shortest_stretch = 5;
@@ -54,7 +53,7 @@ struct Glyph {
   double centre_in_cell(double pitch) const { return centre() - (letter->code == u'r' ? lean_of_r * pitch : 0); }
   double slack() const {
     if (letter->code == u'r') return leaning_factor_of_r;
-    return leaning_glyphs.find(letter->code) != leaning_glyphs.npos ? leaning_factor : 1;
+    return is_one_of(letter->code, leaning_glyphs) ? leaning_factor : 1;
   }
 };
 
@@ -85,13 +84,13 @@ bool ends_word_after(const std::vector<Glyph>& side, std::size_t count) {
 // Prose has commas anywhere, and other stops only at the end of a word.
 bool is_rare_in_prose(const Glyph& glyph, bool ends_word) {
   if (!glyph.is_sign() || glyph.letter->code == u',') return false;
-  return !ends_word || ends_of_phrases.find(glyph.letter->code) == ends_of_phrases.npos;
+  return !ends_word || !is_one_of(glyph.letter->code, ends_of_phrases);
 }
 
 // As in 'or "Cancel" to'.
 bool quotes_word(std::span<const Glyph> side, std::size_t i) {
   const bool is_at_edge = i == 0 || side[i - 1].space_beyond || side[i].space_beyond;
-  return is_at_edge && u"\"'“”‘’"sv.find(side[i].letter->code) != std::u16string_view::npos;
+  return is_at_edge && is_one_of(side[i].letter->code, u"\"'“”‘’");
 }
 
 bool has_rare_sign(std::span<const Glyph> before, std::span<const Glyph> after) {
@@ -180,9 +179,7 @@ struct TellingWord {
 std::optional<double> pitch_of_telling_word(std::span<const Glyph> word) {
   while (!word.empty() && word.front().is_sign()) word = word.subspan(1);
   while (!word.empty() && word.back().is_sign()) word = word.first(word.size() - 1);
-  const auto is_narrow = [](const Glyph& glyph) {
-    return u"fijlI.:"sv.find(glyph.letter->code) != std::u16string_view::npos;
-  };
+  const auto is_narrow = [](const Glyph& glyph) { return is_one_of(glyph.letter->code, u"fijlI.:"); };
   const auto narrow_letters = std::ranges::count_if(word, is_narrow);
   const std::size_t min_length = narrow_letters > 1 ? shortest_telling_word : shortest_word_with_one_narrow_letter;
   if (narrow_letters == 0 || word.size() < min_length) return std::nullopt;
@@ -191,12 +188,12 @@ std::optional<double> pitch_of_telling_word(std::span<const Glyph> word) {
 }
 
 // With its two spaces, a dash between words is about as wide as a letter.
-bool is_spaced_dash(const Glyph& glyph) { return glyph.space_beyond && dashes.find(glyph.letter->code) != dashes.npos; }
+bool is_spaced_dash(const Glyph& glyph) { return glyph.space_beyond && is_one_of(glyph.letter->code, dashes); }
 
 // As after "41 °C," and before the colon of "TEL : 03-6057", but not in "https : //" and "tools: : toTitleCase".
 bool parts_phrases(const std::vector<Glyph>& before, const std::vector<Glyph>& after) {
   const auto reads = [](const std::vector<Glyph>& side, std::size_t i, std::u16string_view marks) {
-    return i < side.size() && marks.find(side[i].letter->code) != marks.npos;
+    return i < side.size() && is_one_of(side[i].letter->code, marks);
   };
   if (reads(before, 0, u",;") || reads(after, 0, u";")) return true;
   const bool follows_colon = reads(before, 0, u":") && !reads(before, 1, u":") && !reads(after, 0, u"/:");
@@ -208,12 +205,10 @@ bool parts_phrases(const std::vector<Glyph>& before, const std::vector<Glyph>& a
 bool parts_quoted_name(const std::vector<Glyph>& before, const std::vector<Glyph>& after) {
   constexpr std::u16string_view curly_marks = u"‘’‚“”„";
   constexpr std::u16string_view signs_after_quotes = u".,;:!?)]‘’“”";
-  const auto is_among = [](const Glyph& glyph, std::u16string_view set) {
-    return set.find(glyph.letter->code) != set.npos;
-  };
-  if (is_among(before.front(), curly_marks) && !before.front().space_beyond && !after.front().is_sign()) return true;
-  return is_among(after.front(), curly_marks) && !after.front().space_beyond && after.size() > 1 &&
-         !is_among(after[1], signs_after_quotes);
+  if (is_one_of(before.front().letter->code, curly_marks) && !before.front().space_beyond && !after.front().is_sign())
+    return true;
+  return is_one_of(after.front().letter->code, curly_marks) && !after.front().space_beyond && after.size() > 1 &&
+         !is_one_of(after[1].letter->code, signs_after_quotes);
 }
 
 }  // namespace

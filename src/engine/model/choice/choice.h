@@ -11,6 +11,7 @@
 #include "engine/model/choice/classifier_name.h"
 #include "engine/model/model_fwd.h"
 #include "host/base/flags.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 
@@ -24,8 +25,6 @@ inline constexpr char16_t no_space_char = 31;  // a space clump read as no space
 constexpr bool is_special_char(char16_t ch) {
   return ch == null_char || ch == split_char || ch == join_char || ch == reject_char || ch == no_space_char;
 }
-
-constexpr bool is_one_of(char16_t ch, std::u16string_view set) { return set.find(ch) != std::u16string_view::npos; }
 
 inline constexpr int unset_score = 127;
 inline constexpr int reject_distance = 126;

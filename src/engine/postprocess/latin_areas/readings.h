@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/geometry/rects/bucket_grids.h"
+#include "host/language/is_one_of.h"
 #include "host/page/letter.h"
 
 namespace zelk::latin_areas {
@@ -14,7 +15,6 @@ constexpr bool is_non_latin(char16_t code) {
   return (code >= 0x80 && code <= 0xBF) || (code >= 0x250 && code <= 0x1DFF) || code >= 0x1F00;
 }
 constexpr bool is_digit(char16_t code) { return code >= u'0' && code <= u'9'; }
-constexpr bool is_one_of(char16_t code, std::u16string_view codes) { return codes.find(code) != codes.npos; }
 // With the letters that digits are misread as.
 constexpr bool is_digit_like(char16_t code) { return is_digit(code) || is_one_of(code, u"&DQg"); }
 constexpr bool is_point(char16_t code) { return is_one_of(code, u",./"); }

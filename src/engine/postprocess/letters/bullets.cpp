@@ -8,6 +8,7 @@
 
 #include "engine/model/clump/clump.h"
 #include "engine/postprocess/letters/bullet_candidates.h"
+#include "host/language/is_one_of.h"
 #include "host/services/errors.h"
 
 namespace zelk {
@@ -187,7 +188,7 @@ int recode_bullets(const POLY_BASE_ILIST& text_regions, const PageLetters& lette
 }
 
 bool has_bullet_code(const LETTER& letter) {
-  return bullet_code_table.find(letter.code) != bullet_code_table.npos && (letter.code != u'o' || ends_word(letter));
+  return is_one_of(letter.code, bullet_code_table) && (letter.code != u'o' || ends_word(letter));
 }
 
 int mark_bullet_codes(const PageLetters& letters) {

@@ -2,9 +2,9 @@
 #pragma once
 
 #include <cstdlib>
-#include <string_view>
 
 #include "engine/geometry/region/rule_line.h"
+#include "host/language/is_one_of.h"
 #include "host/page/letter.h"
 
 namespace zelk {
@@ -14,9 +14,7 @@ constexpr LeaderKind leader_kind_of(DashKind style) {
   return style == DashKind::dotted ? LeaderKind::dotted : LeaderKind::dashed;
 }
 
-inline bool is_dash(const LETTER& letter) {
-  return std::u16string_view(u"-_\u00AD\u2013\u2014").find(letter.code) != std::u16string_view::npos;
-}
+inline bool is_dash(const LETTER& letter) { return is_one_of(letter.code, u"-_\u00AD\u2013\u2014"); }
 
 // Leaders of one kind that end at the same x, as in a table of contents.
 class LeaderColumn {

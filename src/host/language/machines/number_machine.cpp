@@ -63,7 +63,7 @@ void continue_digits(char16_t last_digit, MachineStep& step) {
   if (step.is_any_of(apostrophes)) step.offer(reading_at(Phase::number_joint, thousands_joint), MachineType::joiner);
   if (step.is_any_of(separators)) step.offer(reading_at(Phase::number_joint, step.joint()), MachineType::joiner);
   for (std::uint32_t i = 0; i < std::size(units); ++i) {
-    if (units[i].text.front() == step.ch && among(units[i].after, last_digit)) {
+    if (units[i].text.front() == step.ch && is_one_of(last_digit, units[i].after)) {
       continue_unit(i * unit_stride, step);
     }
   }

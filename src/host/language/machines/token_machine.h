@@ -4,7 +4,7 @@
 
 #include <string_view>
 
-#include "host/language/among.h"
+#include "host/language/is_one_of.h"
 #include "host/language/word_machine.h"
 
 namespace zelk {
@@ -62,7 +62,7 @@ class MachineStep {
   const bool is_upper;
   const bool is_lower;
 
-  bool is_any_of(std::u16string_view set) const { return among(set, ch); }
+  bool is_any_of(std::u16string_view set) const { return is_one_of(ch, set); }
   Joint joint() const { return ch == u'-' ? hyphen_joint : plain_joint; }
   std::span<const PFSM_FACTORY::WordList> word_lists() const { return next_.factory_->word_lists(); }
 

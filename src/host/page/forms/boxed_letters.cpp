@@ -10,6 +10,7 @@
 
 #include "host/language/character_classes.h"
 #include "host/language/correction.h"
+#include "host/language/is_one_of.h"
 #include "host/page/forms/letter_removal.h"
 #include "host/page/page.h"
 
@@ -111,7 +112,7 @@ void settle_look_alikes(BoxedWord& boxed) {
   int small_letters = 0;
   int others = 0;
   for (const LETTER& letter : word) {
-    if (round.find(letter.code) != round.npos || upright.find(letter.code) != upright.npos) continue;
+    if (is_one_of(letter.code, round) || is_one_of(letter.code, upright)) continue;
     if (ChrUIsDigit(letter.code)) {
       ++digits;
     } else if (ChrUIsUpper(letter.code)) {
@@ -121,8 +122,8 @@ void settle_look_alikes(BoxedWord& boxed) {
     }
   }
   for (LETTER& letter : word) {
-    const bool is_round = round.find(letter.code) != round.npos;
-    if (!is_round && upright.find(letter.code) == upright.npos) continue;
+    const bool is_round = is_one_of(letter.code, round);
+    if (!is_round && !is_one_of(letter.code, upright)) continue;
     if (digits > 0 && capitals + small_letters + others == 0) {
       read_as(is_round ? u'0' : u'1', letter);
     } else if (capitals > 0 && digits + small_letters + others == 0) {

@@ -10,6 +10,7 @@
 
 #include "host/base/median.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "host/page/forms/check_boxes.h"
 #include "host/page/forms/form_services.h"
 #include "host/page/forms/letter_removal.h"
@@ -77,7 +78,7 @@ class BoxInText {
       if (!is_reading(letter)) continue;
       if (letter.height >= box_.frame.height() * 4 / 5) return false;  // the frame was read too
       if (letter.code == u'/' || letter.error_estimate() >= max_error) return false;
-      holds_letter |= ChrUIsAlNum(letter.code) && marks.find(letter.code) == marks.npos;
+      holds_letter |= ChrUIsAlNum(letter.code) && !is_one_of(letter.code, marks);
     }
     return holds_letter && box_.state != CheckBox::State::empty;
   }

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
@@ -30,7 +31,7 @@ bool is_wrapped(const PieceLine& line, const PieceLine& above, std::span<const i
   if (has_figure(line) || first.baseline - above.front()->baseline >= widest_wrap * first.size) return false;
   const auto is_long = [](const TextPiece* piece) { return piece->word_count() >= min_words_before_wrap; };
   if (column_of(first, gutters) > 0) return line.size() == 1 || std::ranges::any_of(above, is_long);
-  const bool ends_statement = std::u16string_view(u";{}").find(above.front()->text.back()) != std::u16string_view::npos;
+  const bool ends_statement = is_one_of(above.front()->text.back(), u";{}");
   return line.size() == 1 && ChrUIsLower(first.text.front()) && is_long(above.front()) && !ends_statement &&
          !crosses_gutter(first, gutters);
 }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "host/page/tables/unruled/addresses.h"
 #include "host/page/tables/unruled/prose_lines.h"
 
@@ -48,9 +49,7 @@ bool BlockColumn::holds_facts() const {
 }
 
 bool BlockColumn::holds_list() const {
-  const auto has_bullet = [](const TextPiece* piece) {
-    return std::u16string_view(u"•·▪■□○●◦*-–").find(piece->text.front()) != std::u16string_view::npos;
-  };
+  const auto has_bullet = [](const TextPiece* piece) { return is_one_of(piece->text.front(), u"•·▪■□○●◦*-–"); };
   return share(has_bullet) >= min_label_share ||
          std::ranges::is_sorted(pieces, {},
                                 [](const TextPiece* piece) -> const std::u16string& { return piece->text; });

@@ -10,6 +10,7 @@
 
 #include "host/base/median.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "host/page/tables/unruled/addresses.h"
 #include "host/page/tables/unruled/prose_lines.h"
 
@@ -77,12 +78,12 @@ bool holds_rule(const tagRECT& gap, std::span<const RLINE> rules) {
 bool is_list_marker(std::span<const LETTER> letters) {
   while (letters.back().is_space()) letters = letters.first(letters.size() - 1);
   const char16_t last = letters.back().code;
-  if (letters.size() == 1) return std::u16string_view(u"•·▪■□○●◦*").find(last) != std::u16string_view::npos;
+  if (letters.size() == 1) return is_one_of(last, u"•·▪■□○●◦*");
   const bool is_word = ChrUIsUpper(letters[0].code) && ChrUIsLower(letters[1].code);
   return letters.size() <= longest_list_marker && !is_word && (last == u'.' || last == u')');
 }
 
-bool is_currency_sign(char16_t code) { return std::u16string_view(u"$€£¥").find(code) != std::u16string_view::npos; }
+bool is_currency_sign(char16_t code) { return is_one_of(code, u"$€£¥"); }
 
 // "68.90 €" or "€ 68.90". Between two amounts a sign may belong to either; those at the ends of the lines tell.
 bool writes_currency_last(std::span<const LETTER> letters) {

@@ -10,8 +10,8 @@
 #include "engine/model/clump/clump.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
-#include "host/language/among.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
@@ -64,7 +64,7 @@ void restore_grave_accents(const POLY_BASE_ILIST& regions) {
   for (const auto& [pair, reading] : lone) {
     const auto reach = reach_of_accent(*pair->group);
     // Where the two touch, a lone "й" may only be the number of an item.
-    const bool is_grave = reach ? *reach <= widest_grave * *middle : !among(u".)", reading->string().back());
+    const bool is_grave = reach ? *reach <= widest_grave * *middle : !is_one_of(reading->string().back(), u".)");
     if (is_grave) read_as(u"ѝ", *pair, *reading);
   }
 }

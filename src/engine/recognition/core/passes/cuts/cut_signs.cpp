@@ -13,8 +13,8 @@
 #include "engine/model/word/word_path.h"
 #include "engine/recognition/classify/registry.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
-#include "host/language/among.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
@@ -51,7 +51,7 @@ bool may_be_sign(std::span<const GRPNCH> pieces) {
   const I2BOX box = box_of(pieces);
   const auto is_part = [](const GRPNCH& piece) {
     const char16_t ch = piece.choice->get_ch();
-    return ChrUIsDigit(ch) || ch == u'/' || among(cut_signs, ch);
+    return ChrUIsDigit(ch) || ch == u'/' || is_one_of(ch, cut_signs);
   };
   const GRPNCH& first = pieces.front();
   const GRPNCH& last = pieces.back();

@@ -12,8 +12,8 @@
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "host/language/alphabets.h"
-#include "host/language/among.h"
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
@@ -64,7 +64,7 @@ bool is_in_low_capitals(std::span<const GRPNCH> pairs, const I2BOX& before) {
            if (!pair.group || !pair.choice || pair.choice->length() != 1) return false;
            const char16_t letter = pair.choice->get_ch();
            const I2BOX& box = pair.group->box;
-           return !is_latin_letter(letter) && among(enlarged_small_letters, letter) &&
+           return !is_latin_letter(letter) && is_one_of(letter, enlarged_small_letters) &&
                   std::abs(box.top - before.top) <= max_difference * box.height();
          });
 }
@@ -82,7 +82,7 @@ std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
   const char16_t capital = ChrUConv2Upper(letter);
   // An italic "д" is as tall as its capital, but has no feet.
   const bool may_have_feet = letter == u'д';
-  if (letter == u'p' || (!may_have_feet && !among(enlarged_small_letters, capital))) return std::nullopt;
+  if (letter == u'p' || (!may_have_feet && !is_one_of(capital, enlarged_small_letters))) return std::nullopt;
   const std::optional<I2BOX> neighbour = x_high_neighbour(pairs, at);
   if (!neighbour || (letter == u'P' && !may_be_small_p(pairs, at, *neighbour))) return std::nullopt;
 

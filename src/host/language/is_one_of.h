@@ -5,7 +5,7 @@
 
 namespace zelk {
 
-constexpr bool among(std::u16string_view characters, char16_t character) {
+constexpr bool is_one_of(char16_t character, std::u16string_view characters) {
   return characters.find(character) != std::u16string_view::npos;
 }
 
