@@ -234,13 +234,16 @@ class LANGPACK : public CLASSIND, private ModelTables {
   void set_width_stats(std::span<const STAT_1D> stats);
   void init_width_mem();
 
+  // Runs the word searches on a string. `best` receives the reading, which has its text but no candidates.
+  WordKind analyse_word_string(std::u16string_view text, const PFSM_FACTORY* factory,
+                               std::unique_ptr<WORD_CH>* best = nullptr) const;
+  // Whether a dictionary lists it, and not as a compound.
+  bool is_word(std::u16string_view text, const PFSM_FACTORY& factory) const;
+
   // Debugging.
 
   std::string display_ch_scores(const CLASS_CH& choice, CLUMPGRP& group, const WORDGRP* word,
                                 const POLY_REGN& region) const;
-  // Runs the word searches on a string. `best` receives the reading, which has its text but no candidates.
-  WordKind analyse_word_string(std::u16string_view text, const PFSM_FACTORY* factory,
-                               std::unique_ptr<WORD_CH>* best = nullptr) const;
 
  private:
   bool read_body(BIT_SERIAL& stream);

@@ -28,19 +28,15 @@ char16_t letter_of(const GRPNCH& pair) {
   return is_letter ? pair.choice->get_ch() : null_char;
 }
 
-bool is_greek_word(const std::u16string& text, const PFSM_FACTORY& factory) {
-  return langpack.analyse_word_string(text, &factory, nullptr) == WordKind::word;
-}
-
 // The letters belong to one word of the reading.
 void restore_letter(std::span<GRPNCH> letters, std::u16string word, const PFSM_FACTORY& factory, WORD_CH& reading) {
   for (std::size_t i = 0; i + 1 < letters.size(); ++i) {
     const char16_t read = word[i];
     const char16_t meant = with_lost_ink(read, word[i + 1]);
     if (meant == null_char || letters[i + 1].group->box.left >= letters[i].group->box.right) continue;
-    if (is_greek_word(word, factory)) return;
+    if (langpack.is_word(word, factory)) return;
     word[i] = meant;
-    if (is_greek_word(word, factory)) {
+    if (langpack.is_word(word, factory)) {
       read_as({&meant, 1}, letters[i], reading);
       return;
     }

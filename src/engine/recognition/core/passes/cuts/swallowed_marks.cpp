@@ -135,7 +135,7 @@ std::u16string word_up_to(std::span<const GRPNCH> pairs, std::size_t at) {
 bool may_end_in_f(std::span<const GRPNCH> pairs, std::size_t at, const PFSM_FACTORY& factory) {
   const std::u16string word = word_up_to(pairs, at);
   const bool has_stop = at + 1 < pairs.size() && pairs[at + 1].choice && pairs[at + 1].choice->is_any_of(u".-");
-  return !word.empty() && !has_stop && langpack.analyse_word_string(word, &factory, nullptr) != WordKind::word;
+  return !word.empty() && !has_stop && !langpack.is_word(word, factory);
 }
 
 void free_marks(WORD_CH& reading, const PFSM_FACTORY& factory) {

@@ -70,18 +70,14 @@ std::u16string word_around(const WORD_CH& reading, std::size_t at, std::u16strin
   return word;
 }
 
-bool is_word(const std::u16string& text, const PFSM_FACTORY& factory) {
-  return langpack.analyse_word_string(text, &factory, nullptr) == WordKind::word;
-}
-
 std::u16string_view pair_for(const WORD_CH& reading, std::size_t at, float width, const PFSM_FACTORY& factory) {
   const char16_t seen = reading.pairs()[at].choice->get_ch();
-  const bool makes_word = is_word(word_around(reading, at), factory);
+  const bool makes_word = langpack.is_word(word_around(reading, at), factory);
   for (const JoinedPair& joined : joined_pairs) {
     if (joined.seen != seen || width < (makes_word ? joined.min_width_of_word : joined.min_width)) continue;
     const std::u16string meant = word_around(reading, at, joined.pair);
     if (makes_word && std::ssize(meant) < min_rival_length) continue;
-    if (is_word(meant, factory)) return joined.pair;
+    if (langpack.is_word(meant, factory)) return joined.pair;
   }
   if (makes_word) return {};
   const auto usual = std::ranges::find(joined_pairs, seen, &JoinedPair::seen);

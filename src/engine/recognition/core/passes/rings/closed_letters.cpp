@@ -37,10 +37,8 @@ std::vector<std::size_t> closed_letters(const WORD_CH& reading, const PFSM_FACTO
     if (ch == u'o') rings.push_back(i);
     text += ch;
   }
-  const auto is_word = [&](std::u16string_view spelt) {
-    return langpack.analyse_word_string(spelt, &factory, nullptr) == WordKind::word;
-  };
-  if (letters < shortest_word || rings.empty() || rings.size() > max_rings || is_word(text)) return {};
+  if (letters < shortest_word || rings.empty() || rings.size() > max_rings || langpack.is_word(text, factory))
+    return {};
 
   std::vector<std::size_t> found;
   for (unsigned chosen = 1; chosen < 1U << rings.size(); ++chosen) {
@@ -51,7 +49,7 @@ std::vector<std::size_t> closed_letters(const WORD_CH& reading, const PFSM_FACTO
       spelt[rings[i]] = u'c';
       closed.push_back(rings[i]);
     }
-    if (!is_word(spelt)) continue;
+    if (!langpack.is_word(spelt, factory)) continue;
     if (!found.empty()) return {};
     found = std::move(closed);
   }
