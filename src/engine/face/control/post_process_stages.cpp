@@ -47,6 +47,14 @@ std::vector<PrintedWord> words_of(const TextOfPage& text) { return words_of(text
 const Correction<const TextOfPage> repeated_letters{"drop_repeated_letters",
                                                     [](const TextOfPage& text) { drop_repeated_letters(text.page); }};
 
+// Which letters are what was made of a check box?
+const Correction<const TextOfPage> check_boxes{
+    "put_in_check_boxes", [](const TextOfPage& text) { ImgFormPostProcessCheckboxInfo(text.page); }};
+
+// Is it text, or dirt or a part of a picture?
+const Correction<const TextOfPage> false_text{
+    "consolidate_page", [](const TextOfPage& text) { ConsolidatePage(text.page, text.page.GetPageDescriptor()); }};
+
 // Is it text, or a leader, an underline or a bullet?
 const Correction<const TextOfPage> marks{"find_underlines_and_leaders", [](const TextOfPage& text) {
                                            find_underlines_and_leaders(
@@ -81,7 +89,7 @@ class Stages {
   RECERR settle_tables() {
     if (const RECERR result = face_ ? vote_lines() : RECERR::ok; result != RECERR::ok) return result;
     if (face_ && face_->tagged_pdf) face_->tag_zones.WriteZonesToPage();
-    if (sts_DecompFindCheckboxes) ImgFormPostProcessCheckboxInfo(page_);
+    if (sts_DecompFindCheckboxes) check_boxes.run(text());
     if (const RECERR result = face_ ? parse_tables() : RECERR::ok; result != RECERR::ok) return result;
     SortLettersByCells(page_);
     trace("SortLettersByCells");
@@ -128,7 +136,7 @@ class Stages {
   }
 
   void settle_text() {
-    ConsolidatePage(page_, page_.GetPageDescriptor());
+    false_text.run(text());
     trace("ConsolidatePage");
     save_text(save_txtC);
 

@@ -92,6 +92,11 @@ bool runs_on(const LETTER& last, const LETTER& next, const CZone& zone) {
   return after.rect.left < before.rect.right || before.right.style == LineStyle::none;
 }
 
+void drop_trailing_spaces(Phrase& phrase) {
+  while (phrase.letters.back().is_space() && phrase.letters.back().leader == LeaderKind::none)
+    phrase.letters.pop_back();
+}
+
 // `letters` are those of the zone.
 std::vector<Phrase> phrases_of(std::span<const LETTER> letters, const CZone& zone) {
   const bool is_ruled = has_rule_between_columns(zone);
@@ -121,6 +126,7 @@ std::vector<Phrase> phrases_of(std::span<const LETTER> letters, const CZone& zon
     in_line = !word.back().ends_line();
     letters = letters.subspan(word.size());
   }
+  std::ranges::for_each(phrases, drop_trailing_spaces);
   return phrases;
 }
 
@@ -139,16 +145,10 @@ void sort_for_reading(std::vector<Phrase>& phrases) {
   }
 }
 
-void drop_trailing_spaces(Phrase& phrase) {
-  while (phrase.letters.back().is_space() && phrase.letters.back().leader == LeaderKind::none)
-    phrase.letters.pop_back();
-}
-
 // Layout may have taken the white beside the commas of a typewriter's "3,269,557" for a gutter.
 void join_torn_numbers(std::vector<Phrase>& phrases) {
   constexpr double widest_gap = 0.8;  // in letter sizes
   for (auto phrase = phrases.begin(); phrase != phrases.end() && phrase + 1 != phrases.end();) {
-    drop_trailing_spaces(*phrase);
     const Phrase& rest = phrase[1];
     const LETTER& last = phrase->letters.back();
     const LETTER& next = rest.letters.front();
@@ -219,11 +219,13 @@ void settle_lone_digits(TableText& text) {
   }
 }
 
-// The engine reads along rows, and a character alone in its cell has no word to go by. Its column tells.
-const Correction<TableText> lone_digits{"settle_lone_digits", settle_lone_digits};
+const Correction<TableText> text_corrections[] = {
+    {"join_torn_numbers", [](TableText& text) { join_torn_numbers(text.phrases); }},
+    // The engine reads along rows, and a character alone in its cell has no word to go by. Its column tells.
+    {"settle_lone_digits", settle_lone_digits},
+};
 
 void write_as_line(Phrase& phrase, CLetterCont& letters) {
-  drop_trailing_spaces(phrase);
   for (LETTER letter : phrase.letters) {
     letter.cell = static_cast<std::uint16_t>(phrase.cell);
     letter.ends.clear({LetterEnd::line, LetterEnd::page});
@@ -279,12 +281,24 @@ bool is_crumb_of_rules(const LETTER& letter, const CZone& zone) {
   });
 }
 
-void drop_crumbs_of_rules(CLetterCont& letters, int index, const CZone& zone) {
+void drop_crumbs_of_rules(CPage& page) {
+  CLetterCont& letters = page.GetLetters();
   for (int i = letters.size() - 1; i >= 0; --i) {
     const LETTER& letter = letters.GetText()[i];
-    if (letter.zone == index && is_crumb_of_rules(letter, zone)) remove_from_text(letters, i);
+    if (letter.zone >= page.OCRZoneCount()) continue;
+    const CZone& zone = page.OCRZone(letter.zone);
+    if (zone.type == ZONETYPE::table && is_crumb_of_rules(letter, zone)) remove_from_text(letters, i);
   }
 }
+
+struct PageText {
+  CPage& page;
+};
+
+std::vector<PrintedWord> words_of(const PageText& text) { return words_of(text.page.GetLetters()); }
+
+const Correction<PageText> boxed_letters{"join_boxed_letters", [](PageText& text) { join_boxed_letters(text.page); }};
+const Correction<PageText> crumbs{"drop_crumbs_of_rules", [](PageText& text) { drop_crumbs_of_rules(text.page); }};
 
 }  // namespace
 
@@ -295,9 +309,8 @@ void deal_out_letters(CLetterCont& letters, int index, const CZone& zone) {
                        [&](const LETTER& letter) { return letter.zone == index; });
   std::vector<Phrase> phrases = phrases_of(own_letters, zone);
   sort_for_reading(phrases);
-  join_torn_numbers(phrases);
   TableText text{phrases, *zone.table, letters};
-  lone_digits.run(text);
+  for (const Correction<TableText>& correction : text_corrections) correction.run(text);
   CLetterCont dealt;
   for (const LETTER& letter : letters.GetText()) {
     if (letter.zone != index) {
@@ -310,7 +323,8 @@ void deal_out_letters(CLetterCont& letters, int index, const CZone& zone) {
 }
 
 RECERR TableParse(CPage& page, bool grids_only) {
-  join_boxed_letters(page);  // or they would pass for columns
+  PageText text{page};
+  boxed_letters.run(text);  // or they would pass for columns
   gather_tagged_tables(page);
   for (int index = 0; index < page.OCRZoneCount(); ++index) {
     CZone& zone = page.OCRZone(index);
@@ -318,10 +332,9 @@ RECERR TableParse(CPage& page, bool grids_only) {
     if (!zone.table || zone.table->GetCellNumber() == 0) zone.table = ruled_table_in(page, zone.bounds());
   }
   if (!grids_only && sts_DecompTableNGSplitters != 0) add_unruled_cells(page);
+  crumbs.run(text);
   for (int index = 0; index < page.OCRZoneCount(); ++index) {
-    if (page.OCRZone(index).type != ZONETYPE::table) continue;
-    drop_crumbs_of_rules(page.GetLetters(), index, page.OCRZone(index));
-    deal_out_letters(page.GetLetters(), index, page.OCRZone(index));
+    if (page.OCRZone(index).type == ZONETYPE::table) deal_out_letters(page.GetLetters(), index, page.OCRZone(index));
   }
   move_tables_into_reading_order(page);
   return RECERR::ok;
