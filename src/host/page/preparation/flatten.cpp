@@ -10,7 +10,7 @@
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/image/runs.h"
-#include "host/page/preparation/pale_grids.h"
+#include "host/page/preparation/rules/pale_grids.h"
 
 namespace zelk {
 namespace {

@@ -1,7 +1,7 @@
 // A ring round a word joins the words beside it, and all that it touches or holds would pass for a drawing. So each
 // thin stroke is followed from row to row, straight on through the letters that it crosses, and wiped off between them.
 // Flat strokes are followed in the same way from column to column.
-#include "host/page/preparation/pen_strokes.h"
+#include "host/page/preparation/dirt/pen_strokes.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 // The layout takes a border for a picture that holds the whole page, and the debris along its edge for text. Debris is
 // what hangs together with a border on a coarse grid, short of any word.
-#include "host/page/preparation/borders.h"
+#include "host/page/preparation/dirt/borders.h"
 
 #include <algorithm>
 #include <map>

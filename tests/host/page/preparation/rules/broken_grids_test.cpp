@@ -1,4 +1,4 @@
-#include "host/page/preparation/broken_grids.h"
+#include "host/page/preparation/rules/broken_grids.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 // They would be read as bullets, and reach into the rows of a table. Unlike bullets they stand far apart.
-#include "host/page/preparation/punch_holes.h"
+#include "host/page/preparation/dirt/punch_holes.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 // The engine gives a loose piece to the nearest tall letter, which for the loop of a "g" is often an ascender of the
 // next line.
-#include "host/page/preparation/hairlines.h"
+#include "host/page/preparation/rules/hairlines.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "host/page/preparation/straight_grids.h"
+#include "host/page/preparation/rules/straight_grids.h"
 
 #include <gtest/gtest.h>
 

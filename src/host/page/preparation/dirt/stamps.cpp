@@ -1,6 +1,6 @@
 // A stamp joins all the words that it touches into one tangle, which would pass for a picture. Its ink is of one shade,
 // and under it the text is still darker.
-#include "host/page/preparation/stamps.h"
+#include "host/page/preparation/dirt/stamps.h"
 
 #include <algorithm>
 #include <numeric>

@@ -1,5 +1,5 @@
 // The pieces of a broken grid were read as "-", "i" and "T", and the columns of the table were lost with its rules.
-#include "host/page/preparation/broken_grids.h"
+#include "host/page/preparation/rules/broken_grids.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "host/page/preparation/worn_rules.h"
+#include "host/page/preparation/rules/worn_rules.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "host/page/preparation/table_rule_moving.h"
+#include "host/page/preparation/rules/table_rule_moving.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 // The pieces of a broken grid were read as "-", "i" and "T", and the columns of the table were lost with its rules. So
 // a grid stays whole or goes whole: its rules are found by all their pieces at once, which stand in line from one end
 // of the table to the other.
-#include "host/page/preparation/straight_grids.h"
+#include "host/page/preparation/rules/straight_grids.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,7 +11,7 @@
 
 #include "host/image/image_ops.h"
 #include "host/image/text_measures.h"
-#include "host/page/preparation/thin_line_tracing.h"
+#include "host/page/preparation/rules/thin_line_tracing.h"
 
 namespace zelk {
 namespace {

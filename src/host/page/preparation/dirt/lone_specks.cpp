@@ -1,6 +1,6 @@
 // The page's own i's show how large a real dot is. A mark over a broad letter that is far smaller is dirt, unless a
 // second mark makes it half of a diaeresis.
-#include "host/page/preparation/lone_specks.h"
+#include "host/page/preparation/dirt/lone_specks.h"
 
 #include <algorithm>
 #include <map>

@@ -1,6 +1,6 @@
 // On graph paper all letters hang together, and the layout takes the squares for the cells of a table. So each thin
 // line is wiped off between the letters that it crosses.
-#include "host/page/preparation/thin_lines.h"
+#include "host/page/preparation/rules/thin_lines.h"
 
 #include <algorithm>
 #include <set>
@@ -11,8 +11,8 @@
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/image/text_measures.h"
-#include "host/page/preparation/table_rule_moving.h"
-#include "host/page/preparation/thin_line_tracing.h"
+#include "host/page/preparation/rules/table_rule_moving.h"
+#include "host/page/preparation/rules/thin_line_tracing.h"
 
 namespace zelk {
 namespace {

@@ -1,7 +1,7 @@
 // Parts the text of a table from the rules that it stands on.
 #pragma once
 
-#include "host/page/preparation/thin_line_tracing.h"
+#include "host/page/preparation/rules/thin_line_tracing.h"
 
 namespace zelk {
 

@@ -1,4 +1,4 @@
-#include "host/page/preparation/thin_line_tracing.h"
+#include "host/page/preparation/rules/thin_line_tracing.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "host/page/preparation/stamps.h"
+#include "host/page/preparation/dirt/stamps.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 // Once the long thick strokes are taken away, a letter that hung on one stands beside the rest of its word.
-#include "host/page/preparation/thick_frames.h"
+#include "host/page/preparation/rules/thick_frames.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // Two pale rules are darker where they cross. When the rules fell to the threshold and the crossings did not, these
 // were read as "+", "T" and "I-", and the table had lost its columns. Paler rules last only beside text, and the scraps
 // of a spreadsheet's grid were read as "|" and "1". So a grid stays whole or goes whole.
-#include "host/page/preparation/pale_grids.h"
+#include "host/page/preparation/rules/pale_grids.h"
 
 #include <algorithm>
 #include <cstdint>

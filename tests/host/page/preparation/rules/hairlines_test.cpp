@@ -1,4 +1,4 @@
-#include "host/page/preparation/hairlines.h"
+#include "host/page/preparation/rules/hairlines.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "host/page/preparation/lone_specks.h"
+#include "host/page/preparation/dirt/lone_specks.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 // Speckle is told from dots and splinters by lying everywhere, also far from any letter.
-#include "host/page/preparation/speckle.h"
+#include "host/page/preparation/dirt/speckle.h"
 
 #include <algorithm>
 #include <cmath>
