@@ -2,10 +2,11 @@
 //
 // A host calls InitTarvo and InitRecognition once. Then, for each page: LocateTarvoZones, TarvoRecognize,
 // TarvoPostProcess, TarvoPCON1 if it wants letter styles, and FreeTarvoData. At the end it calls ShutdownRecognition
-// and QuitTarvo. The results are left in the page.
+// and QuitTarvo. The results are left in the page. The reader (zelk/reader.h) mends their text further: whether a bare
+// stroke is an I, an l or a 1 is settled there, and many spaces and points are.
 //
 // Small capitals and check boxes are found only where `runSetSmallcaps` and "Kernel.Decomp.FindCheckboxes" are on. Both
-// are off by default; the reader (zelk/reader.h) turns them on.
+// are off by default; the reader turns them on.
 //
 // One step runs at a time in a process, on the caller's thread. A step that another thread asks for meanwhile waits its
 // turn; CancelProcess does not wait, and ends whichever step is running. A callback may cancel and query; the steps
