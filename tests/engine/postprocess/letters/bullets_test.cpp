@@ -75,6 +75,14 @@ TEST_F(Bullets, AreNotMadeOfTheInitialsOfAnIndex) {
   EXPECT_EQ(text(), "voices\nvoices\nvoices\n");
 }
 
+TEST_F(Bullets, AreNotMadeOfWordsOfOneLetter) {
+  add_list(u"v");
+  EXPECT_EQ(run(), 0);
+  for (LETTER& letter : page.GetText()) letter.error |= LETTER::suspect_word_bit;
+  run();
+  EXPECT_EQ(marked(), u"\u2713\u2713\u2713");
+}
+
 TEST_F(Bullets, AreNotMadeOfMarksBeyondARule) {
   add_list(u"");
   add_page_line({140, 50}, {140, 400});
