@@ -133,6 +133,9 @@ TEST(Rings, AreToldByTheirWordAndItsWidths) {
                                                               {u"VODAFONE", u"V0DAF0NE", u"VODAFONE", true},
                                                               {u"22-NOV-10", u"22-N0V-10", u"22-NOV-10", true},
                                                               {u"4220/14", u"422O/14", u"4220/14", true},
+                                                              {u"84.O0SR", u"84.O0SR", u"84.00SR"},
+                                                              {u"33O.00SR", u"33O.00SR", u"330.00SR"},
+                                                              {u"NO.10", u"N0.10", u"NO.10"},
                                                               {u"O2", u"02", u"O2"},
                                                               {u"0x04f", u"Ox04f", u"0x04f"},
                                                               {u"0x04,Of", u"Ox04,Of", u"0x04,Of"},
@@ -493,7 +496,8 @@ TEST(FadedZeros, AreToldInAmountsByTheirShape) {
   for (const auto& [read, last_width, looks_like, expected, has_middle_stroke, last_top] :
        {Case{u"50.0C", 5, u'C', u"50.00"}, Case{u"50.0C", 5, u'C', u"50.0C", true},  // what is left of a 6
         Case{u"3.4c", 5, u'c', u"3.4c", false, 19}, Case{u"25.0C", 8, u'C', u"25.0C"}, Case{u"0.66", 7, u'C', u"0.60"},
-        Case{u"0.66", 7, u'6', u"0.66"}, Case{u"B12C", 5, u'C', u"B12C"}}) {
+        Case{u"0.66", 7, u'6', u"0.66"}, Case{u"0.66", 7, u'G', u"0.60"}, Case{u"0.66", 7, u'G', u"0.66", true},
+        Case{u"B12C", 5, u'C', u"B12C"}}) {
     const int length = static_cast<int>(std::u16string_view(read).size());
     std::vector<I2BOX> boxes;
     for (int i = 0; i + 1 < length; ++i) boxes.emplace_back(2 + 10 * i, 14, 10 + 10 * i, 30);
@@ -503,6 +507,9 @@ TEST(FadedZeros, AreToldInAmountsByTheirShape) {
     for (const int top : {last_top, 28}) boxes.emplace_back(left, top, left + last_width, top + 2);
     Lattice line(read, boxes);
     choose_first_choices(line);
+    for (CLASS_CH& choice : line.group(length - 1).choices) {
+      if (!choice.is(looks_like)) choice.clp = -1000;
+    }
     offer(line.group(length - 1), looks_like, -10);
     restore_faded_zeros(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);

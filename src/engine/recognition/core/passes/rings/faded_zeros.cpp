@@ -15,17 +15,24 @@ namespace {
 
 bool holds_figure(const GRPNCH& pair) { return pair.group && pair.choice && ChrUIsDigit(pair.choice->get_ch()); }
 
-// Whether the word ends like "20.00", the last character aside.
-bool may_be_amount(std::span<const GRPNCH> pairs) {
-  if (pairs.size() < 4) return false;
-  const std::span<const GRPNCH> end = pairs.last(4);
-  return holds_figure(end[0]) && end[1].choice && end[1].choice->is(u'.') && holds_figure(end[2]) && end[3].group &&
-         end[3].choice;
+bool may_be_piece_of_zero(const GRPNCH& pair) {
+  return pair.group && pair.choice && pair.choice->is_any_of(u"CcGU([{");
 }
 
-// A faded zero goes by a 6 only because the word is a number. Its shape is rather that of these.
-bool is_doubtful_six(const GRPNCH& pair) {
-  return holds_figure(pair) && pair.choice->is(u'6') && is_one_of(pair.group->first_char(), u"CcU(");
+// The figures of the sum that ends a word, such as "20.00", with pieces that may be zeros among them. The first is a
+// figure, as is one beside the point: "C.U." is no sum.
+std::span<GRPNCH> find_amount(std::span<GRPNCH> pairs) {
+  constexpr std::size_t cents = 2;
+  if (pairs.size() < cents + 2) return {};
+  const std::size_t point = pairs.size() - cents - 1;
+  const auto may_be_figure = [&](std::size_t i) { return holds_figure(pairs[i]) || may_be_piece_of_zero(pairs[i]); };
+  if (!pairs[point].choice || !pairs[point].choice->is(u'.') || !may_be_figure(point + 1) || !may_be_figure(point + 2))
+    return {};
+  std::size_t first = point;
+  while (first > 0 && may_be_figure(first - 1)) --first;
+  while (first < point && !holds_figure(pairs[first])) ++first;
+  const bool has_figure_at_point = holds_figure(pairs[point - 1]) || holds_figure(pairs[point + 1]);
+  return first < point && has_figure_at_point ? pairs.subspan(first) : std::span<GRPNCH>();
 }
 
 // A 6 or a 9 that has lost its right side looks like a C as well, but a stroke half-way up still runs into that side.
@@ -43,8 +50,38 @@ bool is_open_half_way_up(const CLUMPGRP& piece) {
   return true;
 }
 
+// Every 6 has a stroke through its middle. In a zero whose lower right corner is left, nothing stands there.
+bool is_hollow(const CLUMPGRP& figure) {
+  PIXELS picture;
+  figure.render(picture);
+  const int width = picture.x_size();
+  const int height = picture.y_size();
+  for (int y = height / 4; y < height - height / 4; ++y) {
+    for (int x = width * 2 / 5; x <= width * 3 / 5; ++x) {
+      if (picture.is_black(x, y)) return false;
+    }
+  }
+  return true;
+}
+
+// A faded zero goes by a 6 only because the word is a number. Its shape is rather that of these.
+bool is_doubtful_six(const GRPNCH& pair) {
+  return holds_figure(pair) && pair.choice->is(u'6') && is_one_of(pair.group->first_char(), u"CcU(");
+}
+
+// Two such zeros on a page bear each other out, so that both look rather like sixes. A clear 6 stays: worn print may
+// lose the stroke in its middle.
+bool is_hollow_six(const GRPNCH& pair) {
+  constexpr int min_lp_of_clear = -3700;  // 0.9
+  const auto is_clear_six = [](const CLASS_CH& choice) {
+    return choice.is(u'6') && choice.is_log_prob() && choice.class_lp() >= min_lp_of_clear;
+  };
+  return holds_figure(pair) && pair.choice->is(u'6') && std::ranges::none_of(pair.group->choices, is_clear_six) &&
+         is_hollow(*pair.group);
+}
+
 // A zero that has lost one side is narrower than a figure. The C of "25.0C" is not, and the c of item "3.4c" is lower.
-bool is_piece_of_zero(const GRPNCH& last, std::span<const GRPNCH> figures) {
+bool is_piece_of_zero(const GRPNCH& piece, std::span<const GRPNCH> figures) {
   constexpr double max_width = 0.8;    // of the widest figure; the pieces have 0.6
   constexpr double min_height = 0.85;  // of the highest; a "c" has 0.7
   int widest = 0;
@@ -54,21 +91,19 @@ bool is_piece_of_zero(const GRPNCH& last, std::span<const GRPNCH> figures) {
     widest = std::max(widest, figure.group->box.width());
     highest = std::max(highest, figure.group->box.height());
   }
-  const I2BOX& box = last.group->box;
-  return last.choice->is_any_of(u"CcGU([{") && box.width() <= max_width * widest &&
-         box.height() >= min_height * highest && is_open_half_way_up(*last.group);
+  const I2BOX& box = piece.group->box;
+  return may_be_piece_of_zero(piece) && box.width() <= max_width * widest && box.height() >= min_height * highest &&
+         is_open_half_way_up(*piece.group);
 }
 
 }  // namespace
 
 void restore_faded_zeros(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
-    const std::span<GRPNCH> pairs = reading.pairs();
-    if (!may_be_amount(pairs)) return;
-    for (GRPNCH& pair : pairs) {
-      if (is_doubtful_six(pair)) read_as(u"0", pair, reading);
+    const std::span<GRPNCH> amount = find_amount(reading.pairs());
+    for (GRPNCH& pair : amount) {
+      if (is_doubtful_six(pair) || is_hollow_six(pair) || is_piece_of_zero(pair, amount)) read_as(u"0", pair, reading);
     }
-    if (is_piece_of_zero(pairs.back(), pairs.first(pairs.size() - 1))) read_as(u"0", pairs.back(), reading);
   });
 }
 

@@ -265,7 +265,7 @@ class Judge {
   double weigh(const WORDGRP& group, const Word& word, std::size_t at) {
     constexpr double sure = 20;
     const Run run(word, at);
-    if (is_hexadecimal(word, at)) return -sure;
+    if (is_hexadecimal(word, at) || is_in_sum(word, at)) return -sure;
     const CLUMPGRP& ring = *word.pairs[at].group;
     const double by_print = by_width(group, word, at) + by_classifiers(ring) + fonts_[group.font].by_ink(ring);
     if (run.figures + run.capitals + run.small_letters == 0) {
@@ -333,6 +333,32 @@ class Judge {
     const bool may_be_byte =
         std::ranges::any_of(word.text, is_other_figure) && word.text.find_first_of(u":-#") != std::u16string::npos;
     return is_beyond_f || (at == run.start && !may_be_byte) ? weight : -weight;
+  }
+
+  // As in "RM84.00" and "84.00SR": tills set the currency and the kind of tax close to the sum. Judged as a code, it
+  // became "84.O0SR". But the ring of "NO.10" is a letter.
+  static bool is_in_sum(const Word& word, std::size_t at) {
+    constexpr std::size_t longest_tax_code = 2;
+    const std::u16string_view text = word.text;
+    const auto end_of_figures = [&](std::size_t from) {
+      while (from < text.size() && (is_ring(text[from]) || ChrUIsDigit(text[from]))) ++from;
+      return from;
+    };
+    const auto start_of_figures = [&](std::size_t from) {
+      while (from > 0 && (is_ring(text[from - 1]) || ChrUIsDigit(text[from - 1]))) --from;
+      return from;
+    };
+    const auto is_mark = [&](std::size_t i) { return i < text.size() && is_one_of(text[i], u".,"); };
+    std::size_t mark = end_of_figures(at);
+    if (!is_mark(mark)) mark = start_of_figures(at) - 1;
+    if (!is_mark(mark)) return false;
+    const std::size_t first = start_of_figures(mark);
+    const std::size_t end = end_of_figures(mark + 1);
+    const std::u16string_view before = text.substr(first, mark - first);
+    const std::u16string_view after = text.substr(end);
+    const bool follows_letter = first > 0 && ChrUIsAlpha(text[first - 1]);
+    return !before.empty() && end - mark == 3 && (!follows_letter || std::ranges::any_of(before, is_other_figure)) &&
+           after.size() <= longest_tax_code && std::ranges::all_of(after, ChrUIsUpper);
   }
 
   // As in "0x1f", which was read as "Ox1f". What follows the number is no part of it: "0x20,offset".
