@@ -350,6 +350,8 @@ TEST(Mending, KeepsAmountsWhole) {
       {u"in 3~24 and 7._16", "in 3.24 and 7.16\n"},  // a wide point, as in even pitch
       {u"3~50 2~80 3~24 in_a 5._16 Men", "3.50 2.80 3.24 in a 5. 16 Men\n"},
       {u"3~50 2~80 3~24 won_by 5._16 left", "3.50 2.80 3.24 won by 5. 16 left\n"},
+      {u"3~50 2~80 3~24 SGD_5._16", "3.50 2.80 3.24 SGD 5.16\n"},
+      {u"3~50 1,_250~00", "3.50 1,250.00\n"},
   };
   for (const auto& [set, expected, width] : cases) {
     CPage page;
@@ -361,7 +363,7 @@ TEST(Mending, KeepsAmountsWhole) {
         left = right;
         continue;
       }
-      const bool is_low = code == u'.' || code == u'~';
+      const bool is_low = code == u'.' || code == u'~' || code == u',';
       if (is_low) --left;  // close to the figure
       LETTER letter = letter_at(code == u'~' ? u'.' : code, {left, is_low ? 92 : 70, left + (is_low ? 6 : width), 100});
       letter.baseline = 100;
@@ -407,6 +409,12 @@ TEST(Mending, ReadsTheBrokenFiguresOfASumByItsColumn) {
       {{u"7.00", u"0.40", u"S7.00"}, u"5", "S7.00", true},
       {{u"7.00", u"0.40", u"1.7.U0"}, u"0", "1.7.U0", true},
       {{u"7.00", u"0.40", u"7.50B"}, u"8", "7.50B", true},
+      {{u"7.00", u"0.40", u"U.OD"}, u"O9O", "0.00", true},
+      {{u"7.00", u"0.40", u"7.OO"}, u"00", "7.00", true},
+      {{u"7.00", u"0.40", u"80)91"}, u"", "80.91", true},
+      {{u"7.00", u"0.40", u"75:79"}, u"", "75.79", true},
+      {{u"7.00", u"0.40", u"18:30"}, u"", "18:30", true},
+      {{u"7.00", u"0.40", u"22:41:18"}, u"", "22:41:18", true},
       {{u"7.00", u"7.1A"}, u"4", "7.1A", true},
       {{u"7.10", u"7.11", u"7.1A"}, u"4", "7.1A"},
       {{u"7.10", u"0.40", u"3.15", u"12.80", u"9.99", u"2e.e0"}, u"88", "28.80"},

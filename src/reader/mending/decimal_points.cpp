@@ -166,17 +166,23 @@ bool is_only_gap(std::span<const LETTER> letters, const Separator& gap) {
   return !is_gap(gap.after + 2) && !(first > 0 && is_gap(first - 1));
 }
 
+// Distances are in figures. The space of a word is half of one, or a whole one and more on receipts.
+bool ends_column(std::span<const LETTER> letters, const Separator& gap, double least_distance = 2) {
+  const std::size_t last = gap.after + 1;
+  return last + 2 >= letters.size() || letters[last].ends_line() || letters[last + 1].ends_line() ||
+         (letters[last + 1].is_space() &&
+          letters[last + 2].left - letters[last].right() >= least_distance * pitch_of(letters, gap));
+}
+
 // Whether nothing near stands on the line beside the two groups of figures, as in a column of its own.
 bool stand_alone(std::span<const LETTER> letters, const Separator& gap) {
-  constexpr double min_distance = 1.2;  // in figures; the space of a word is half of one
-  const double least = min_distance * pitch_of(letters, gap);
+  constexpr double min_distance = 1.2;
   const std::size_t first = first_figure(letters, gap.before);
-  const std::size_t last = gap.after + 1;
   const bool is_clear_before =
       first == 0 || letters[first - 1].ends_line() ||
-      (first > 1 && is_plain_space(letters[first - 1]) && letters[first].left - letters[first - 2].right() >= least);
-  return is_clear_before && (last + 2 >= letters.size() || letters[last].ends_line() || letters[last + 1].ends_line() ||
-                             (letters[last + 1].is_space() && letters[last + 2].left - letters[last].right() >= least));
+      (first > 1 && is_plain_space(letters[first - 1]) &&
+       letters[first].left - letters[first - 2].right() >= min_distance * pitch_of(letters, gap));
+  return is_clear_before && ends_column(letters, gap, min_distance);
 }
 
 std::size_t start_of_run(std::span<const LETTER> letters, std::size_t index) {
@@ -184,16 +190,78 @@ std::size_t start_of_run(std::span<const LETTER> letters, std::size_t index) {
   return index;
 }
 
-// The point of a sum in which a broken figure may pass for a letter, as in "7.U0" and "2e.50". A letter before all
-// figures may belong to a currency: "S7.00".
+// The narrowest space on the line that is not beside the point. A justified line may squeeze them all, and "won by 3.
+// 24 left early" has no amount.
+int narrowest_space_of_line(std::span<const LETTER> letters, const Separator& point) {
+  std::size_t first = point.before;
+  while (first > 0 && !letters[first - 1].ends_line()) --first;
+  int narrowest = std::numeric_limits<int>::max();
+  for (std::size_t index = first + 1; index + 1 < letters.size() && !letters[index].ends_line(); ++index) {
+    const bool is_beside_point = index > point.before && index < point.after;
+    if (is_plain_space(letters[index]) && !is_beside_point)
+      narrowest = std::min(narrowest, letters[index + 1].left - letters[index - 1].right());
+  }
+  return narrowest;
+}
+
+// Where letters are wide, a point has a cell of its own, about in the middle. A full stop keeps to the figure before
+// it: after "won by 5. 12 left early" the gap is 2.8 times as wide or more, and on receipts it was 2.5 times at most.
+bool has_own_cell(const LETTER& before, const LETTER& point, const LETTER& after) {
+  constexpr double max_ratio = 2.6;
+  return after.left - point.right() <= max_ratio * (point.left - before.right());
+}
+
+// The marks that belong to a sum although a space seems to part them from its figures.
+class CloseMarks {
+ public:
+  explicit CloseMarks(std::span<const LETTER> letters) : usual_space_(usual_space(letters)) {}
+
+  bool include(std::span<const LETTER> letters, const Separator& point) const {
+    constexpr double widest_gap = 0.7;  // in spaces between words; beside a typewriter's points it is about half of one
+    if (point.after - point.before == 2) return true;
+    const LETTER& mark = letters[point.mark];
+    const int gap = std::max(mark.left - letters[point.before].right(), letters[point.after].left - mark.right());
+    const bool may_end_sentence = point.after - 1 != point.mark;
+    return gap <= widest_gap * (may_end_sentence ? std::min(usual_space_, narrowest_space_of_line(letters, point))
+                                                 : usual_space_);
+  }
+
+ private:
+  int usual_space_;
+};
+
+// What a zero with missing dots may look like.
+bool is_broken_ring(const LETTER& letter) {
+  constexpr std::u16string_view rings = u"ODQU";
+  return rings.find(letter.code) != rings.npos;
+}
+
+// The point of a sum in which a broken figure may pass for a letter, as in "7.U0", "U.00" and "2e.50". Another letter
+// before all figures may belong to a currency: "S7.00". One behind them may tell the kind of tax: "7.OOSR".
 std::optional<Separator> lettered_sum_at(std::span<const LETTER> letters, std::size_t mark) {
-  const std::optional<Separator> point = separator_at(letters, mark, 2, is_letter_or_figure);
-  if (letters[mark].code != u'.' || !point || point->after - point->before != 2) return std::nullopt;
+  if (letters[mark].code != u'.') return std::nullopt;
+  const auto is_zero_or_figure = [](const LETTER& letter) { return letter.code == u'O' || is_figure(letter); };
+  std::optional<Separator> point = separator_at(letters, mark, 2, is_letter_or_figure);
+  if (!point) point = separator_at(letters, mark, 2, is_zero_or_figure);
+  if (!point) return std::nullopt;
   const std::size_t first = start_of_run(letters, point->before);
   const bool goes_on_before = first > 0 && (letters[first - 1].code == u'.' || letters[first - 1].code == u',');
-  const bool has_letter = std::ranges::any_of(letters.subspan(first, point->after + 2 - first),
-                                              [](const LETTER& letter) { return ChrUIsAlpha(letter.code); });
-  return is_figure(letters[first]) && has_letter && !goes_on_before ? point : std::nullopt;
+  const auto is_lettered = [&](std::size_t from, std::size_t to) {
+    return std::ranges::any_of(letters.subspan(from, to - from),
+                               [](const LETTER& letter) { return ChrUIsAlpha(letter.code); });
+  };
+  const bool has_letter = is_lettered(first, point->before + 1) || is_lettered(point->after, point->after + 2);
+  const bool starts_with_figure =
+      is_figure(letters[first]) || (first == point->before && is_broken_ring(letters[first]));
+  return starts_with_figure && has_letter && !goes_on_before ? point : std::nullopt;
+}
+
+// As in "7.DO" for 7.00, but not in "7.DO NOT BEND".
+bool ends_in_broken_rings(std::span<const LETTER> letters, const Separator& lettered) {
+  const std::size_t first = start_of_run(letters, lettered.before);
+  return ends_column(letters, lettered) &&
+         std::ranges::all_of(letters.subspan(first, lettered.after + 2 - first),
+                             [](const LETTER& letter) { return !ChrUIsAlpha(letter.code) || is_broken_ring(letter); });
 }
 
 // The amounts of the page, with their right ends, which tell the columns. Thermal print can lose points without a
@@ -201,11 +269,11 @@ std::optional<Separator> lettered_sum_at(std::span<const LETTER> letters, std::s
 // some of them or fills a column alone.
 class Amounts {
  public:
-  explicit Amounts(std::span<const LETTER> letters) {
+  explicit Amounts(std::span<const LETTER> letters) : close_marks_(letters) {
     for (std::size_t mark = 1; mark < letters.size(); ++mark) {
       if (letters[mark].code == u'.') {
         const std::optional<Separator> found = separator_at(letters, mark);
-        if (found && found->after - found->before == 2) amounts_.push_back(measure(letters, *found));
+        if (found && close_marks_.include(letters, *found)) amounts_.push_back(measure(letters, *found));
         if (const auto lettered = lettered_sum_at(letters, mark)) lettered_.push_back(measure(letters, *lettered));
       } else if (may_have_lost_point(letters, mark)) {
         gaps_.push_back(measure(letters, {mark - 1, mark, mark + 1}));
@@ -241,10 +309,27 @@ class Amounts {
     return others >= min_in_column && others > std::ranges::count_if(lettered_, is_like);
   }
 
+  // Whether most sums whose figures stand as far apart are made of figures alone.
+  bool outnumber_those_like(std::span<const LETTER> letters, const Separator& lettered) const {
+    constexpr int min_on_page = 3;
+    const Amount here = measure(letters, lettered);
+    const auto is_like = [&](const Amount& other) { return are_spaced_alike(here, other); };
+    const auto others = std::ranges::count_if(amounts_, is_like);
+    return others >= min_on_page && others > std::ranges::count_if(lettered_, is_like);
+  }
+
   // Whether another amount, whose figures stand as far apart, has its point close to both.
   bool have_one_like(std::span<const LETTER> letters, const Separator& point) const {
     const Amount here = measure(letters, point);
     return std::ranges::any_of(amounts_, [&](const Amount& other) { return are_spaced_alike(here, other); });
+  }
+
+  // Whether no space parts the point from the figures.
+  bool have_close_point(std::span<const LETTER> letters, const Separator& point) const {
+    const bool may_have_cell =
+        has_own_cell(letters[point.before], letters[point.mark], letters[point.after]) || ends_column(letters, point);
+    return close_marks_.include(letters, point) || (may_have_cell && have_one_like(letters, point)) ||
+           fill_column_of(letters, point);
   }
 
  private:
@@ -284,6 +369,7 @@ class Amounts {
     return smallest.point_size < max_share * largest.point_size;
   }
 
+  const CloseMarks close_marks_;
   std::vector<Amount> amounts_;
   std::vector<Amount> gaps_;
   std::vector<Amount> lettered_;
@@ -299,57 +385,38 @@ void mend_start_of_amount(CLetterCont& container, const Separator& point) {
   if (begins_word(first)) {
     if (figure.code == u'0' && first < point.before && container.has_alternative(figure, u'@'))
       container.read_as(u'@', figure);
-  } else if (LETTER& stroke = letters[first - 1];
-             stroke.code == u'l' && begins_word(first - 1) && container.has_alternative(stroke, u'1')) {
+  } else if (LETTER& stroke = letters[first - 1]; (stroke.code == u'l' || stroke.code == u'i') &&
+                                                  begins_word(first - 1) && container.has_alternative(stroke, u'1')) {
     container.read_as(u'1', stroke);
   }
 }
 
-// The only figure that the classifiers offer for the letter, if any. For a 0 without its top, which looks like a U,
-// they may offer an O instead.
+// The only figure that the classifiers offer for the letter, if any. A zero with missing dots may look like a U or a D,
+// and then they offer an O.
 std::optional<char16_t> figure_offered(const CLetterCont& container, const LETTER& letter) {
+  if (letter.code == u'O' || (is_broken_ring(letter) && container.has_alternative(letter, u'O'))) return u'0';
   std::optional<char16_t> offered;
   for (char16_t figure = u'0'; figure <= u'9'; ++figure) {
     if (!container.has_alternative(letter, figure)) continue;
     if (offered) return std::nullopt;
     offered = figure;
   }
-  const bool is_ring = letter.code == u'O' || (letter.code == u'U' && container.has_alternative(letter, u'O'));
-  return !offered && is_ring ? u'0' : offered;
+  return offered;
 }
 
-// All letters of a sum are figures, or else the doubt must show. A clear letter is none: "2.0S" may name a model.
+// All letters of a sum are figures, or else the doubt must show. A clear letter is none, as "2.0S" may name a model,
+// but for the O, which many faces hardly tell from a zero.
 void read_in_figures(CLetterCont& container, const Separator& point) {
   const std::span<LETTER> letters = container.GetText();
   std::vector<std::pair<std::size_t, char16_t>> figures;
   for (std::size_t index = start_of_run(letters, point.before); index < point.after + 2; ++index) {
     if (!ChrUIsAlpha(letters[index].code)) continue;
     const std::optional<char16_t> figure = figure_offered(container, letters[index]);
-    if (!figure || letters[index].clear_reading == letters[index].code) return;
+    const bool is_clear = letters[index].code != u'O' && letters[index].clear_reading == letters[index].code;
+    if (!figure || is_clear) return;
     figures.emplace_back(index, *figure);
   }
   for (const auto& [index, figure] : figures) container.read_as(figure, letters[index]);
-}
-
-// The narrowest space on the line that is not beside the point. A justified line may squeeze them all, and "won by 3.
-// 24 left early" has no amount.
-int narrowest_space_of_line(std::span<const LETTER> letters, const Separator& point) {
-  std::size_t first = point.before;
-  while (first > 0 && !letters[first - 1].ends_line()) --first;
-  int narrowest = std::numeric_limits<int>::max();
-  for (std::size_t index = first + 1; index + 1 < letters.size() && !letters[index].ends_line(); ++index) {
-    const bool is_beside_point = index > point.before && index < point.after;
-    if (is_plain_space(letters[index]) && !is_beside_point)
-      narrowest = std::min(narrowest, letters[index + 1].left - letters[index - 1].right());
-  }
-  return narrowest;
-}
-
-// Where letters are wide, a point has a cell of its own, about in the middle. A full stop keeps to the figure before
-// it: after "won by 5. 12 left early" the gap is 2.8 times as wide or more, and on receipts it was 2.5 times at most.
-bool has_own_cell(const LETTER& before, const LETTER& point, const LETTER& after) {
-  constexpr double max_ratio = 2.6;
-  return after.left - point.right() <= max_ratio * (point.left - before.right());
 }
 
 // "5 .00", "96. 20" or "1, 250.00": receipts often print the total in letters of double width, whose marks stand
@@ -361,6 +428,48 @@ bool is_double_width_amount(std::span<const LETTER> letters, const Separator& ma
   const int height = std::max<int>(after.height, after.size);  // old-style figures may be no higher than an "x"
   return pitch >= height && centre(after) - centre(before) <= widest_step * pitch &&
          has_own_cell(before, letters[mark.mark], after);
+}
+
+// "18:30" may be a time among prices, and "75:79" may not.
+bool may_be_time(std::span<const LETTER> letters, const Separator& colon) {
+  constexpr int hours = 24;
+  int hour = 0;
+  for (std::size_t index = first_figure(letters, colon.before); index <= colon.before && hour <= hours; ++index)
+    hour = 10 * hour + (letters[index].code - u'0');
+  return hour <= hours && letters[colon.after].code < u'6';
+}
+
+// Whether that mark before cents must be a point. One that has worn flat is read as a hyphen, but rests on the line as
+// no hyphen does. One with a speck over it looks like a colon or a bracket, and then only its column tells.
+bool is_misread_point(std::span<const LETTER> letters, std::size_t mark, const Amounts& amounts) {
+  constexpr double max_lift = 0.1;  // in heights of the figure before it, as is the next
+  constexpr double max_height = 0.35;
+  constexpr std::u16string_view specked_points = u":;)";
+  constexpr std::u16string_view marks_of_dates = u":-–/.";  // and of times, as in "22:41:18"
+  const char16_t code = letters[mark].code;
+  const bool may_be_specked = specked_points.find(code) != specked_points.npos;
+  if (code != u'-' && !may_be_specked) return false;
+  const std::optional<Separator> found = separator_at(letters, mark);
+  if (!found || found->after - found->before != 2) return false;
+  const std::size_t first = first_figure(letters, found->before);
+  const bool goes_on_before = first > 0 && marks_of_dates.find(letters[first - 1].code) != marks_of_dates.npos;
+  if (goes_on_before) return false;
+  if (may_be_specked) return !(code == u':' && may_be_time(letters, *found)) && amounts.fill_column_of(letters, *found);
+  const LETTER& figure = letters[found->before];
+  return figure.bottom() - letters[mark].bottom() <= max_lift * figure.height &&
+         letters[mark].height <= max_height * figure.height && amounts.have_one_like(letters, *found);
+}
+
+// "3, 085.00" or "3, 085. 00", where the comma has a cell of its own as the point has. A space after it would take
+// another.
+bool continues_to_cents(std::span<const LETTER> letters, const Separator& comma) {
+  constexpr double max_difference = 0.25;  // in figures
+  const std::size_t next = comma.after + 3;
+  if (next >= letters.size() || letters[next].code != u'.') return false;
+  const std::optional<Separator> point = separator_at(letters, next);
+  if (!point) return false;
+  const auto step = [&](const Separator& mark) { return centre(letters[mark.after]) - centre(letters[mark.before]); };
+  return std::abs(step(comma) - step(*point)) <= max_difference * pitch_of(letters, *point);
 }
 
 }  // namespace
@@ -387,25 +496,20 @@ void find_lost_points(CLetterCont& container, const CImage* grey) {
 }
 
 void mend_decimal_points(CLetterCont& container) {
-  constexpr double widest_gap = 0.7;  // in spaces between words; beside a typewriter's points it is about half of one
   const std::span<LETTER> letters = container.GetText();
   const Amounts amounts(letters);
+  for (std::size_t index = 0; index < letters.size(); ++index) {
+    if (is_misread_point(letters, index, amounts)) container.read_as(u'.', letters[index]);
+  }
   std::vector<std::size_t> gaps;
-  std::optional<int> space;
-  const auto belongs_to_amount = [&](const Separator& point) {
-    if (!space) space = usual_space(letters);
-    const LETTER& before = letters[point.before];
-    const LETTER& mark = letters[point.mark];
-    const LETTER& after = letters[point.after];
-    const int gap = std::max(mark.left - before.right(), after.left - mark.right());
-    const bool may_end_sentence = point.after - 1 != point.mark;
-    const int usual = may_end_sentence ? std::min(*space, narrowest_space_of_line(letters, point)) : *space;
-    return gap <= widest_gap * usual || (has_own_cell(before, mark, after) && amounts.have_one_like(letters, point));
+  const auto is_surely_sum = [&](const Separator& lettered) {
+    return amounts.fill_column_of(letters, lettered) ||
+           (ends_in_broken_rings(letters, lettered) && amounts.outnumber_those_like(letters, lettered));
   };
   for (std::size_t index = 0; index < letters.size(); ++index) {
     const bool is_point = letters[index].code == u'.';
     if (!is_point && letters[index].code != u',') continue;
-    if (const auto lettered = lettered_sum_at(letters, index); lettered && amounts.fill_column_of(letters, *lettered))
+    if (const auto lettered = lettered_sum_at(letters, index); lettered && is_surely_sum(*lettered))
       read_in_figures(container, *lettered);
     const std::optional<Separator> cents = separator_at(letters, index);
     const std::optional<Separator> found = cents ? cents : separator_at(letters, index, 3);
@@ -414,7 +518,9 @@ void mend_decimal_points(CLetterCont& container) {
       if (is_point && cents) mend_start_of_amount(container, *found);
       continue;
     }
-    if (!is_double_width_amount(letters, *found) && !(is_point && cents && belongs_to_amount(*found))) continue;
+    const bool is_in_amount =
+        is_point ? cents && amounts.have_close_point(letters, *found) : !cents && continues_to_cents(letters, *found);
+    if (!is_in_amount && !is_double_width_amount(letters, *found)) continue;
     if (found->before + 1 != index) gaps.push_back(found->before + 1);
     if (found->after - 1 != index) gaps.push_back(found->after - 1);
   }
