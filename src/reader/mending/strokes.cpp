@@ -106,6 +106,9 @@ struct Word {
         start.base(), std::find_if(letters.begin() + static_cast<std::ptrdiff_t>(end), letters.end(), is_space),
         [&](const LETTER& letter) { return ChrUIsDigit(letter.code) && &letter != &letters[first + at]; });
   }
+  // Or its cell.
+  bool ends_line() const { return end >= letters.size() || letters[end].ends_line(); }
+  bool fills_line() const { return ends_line() && (first == 0 || letters[first - 1].ends_line()); }
   // After a full stop, or at the start of a zone.
   bool begins_sentence() const {
     std::size_t at = first;
@@ -178,17 +181,27 @@ int points_of_word(std::u16string_view text, const Word& word, const LanguageSet
 // As in "IIe siècle", which has no isle.
 bool is_french_ordinal(std::u16string_view text) { return text == u"Ier" || text == u"IIe" || text == u"IIIe"; }
 
+// As in "MkIV" and "PartIX". A mere "II" may as well be the end of "Hall".
+bool is_numeral_at_end(std::u16string_view text) {
+  return text.find_first_not_of(u"IVX") == text.npos && text.find_first_of(u"VX") != text.npos;
+}
+
 int points_of_capital_i(std::u16string_view text, std::size_t at) {
   const std::u16string_view head = text.substr(0, at);
   const char16_t before = at > 0 ? text[at - 1] : u' ';
   const char16_t after = at + 1 < text.size() ? text[at + 1] : u' ';
   const bool precedes_consonant = ChrUIsLower(after) && !is_among(after, u"aeiouy");
   if (head == u"Mac" || head == u"Mc") return precedes_consonant ? points::clear_shape : points::odd;  // "Maclean"
+  if (ChrUIsLower(before) && is_numeral_at_end(text.substr(at))) return 0;
   if (ChrUIsLower(before))
     return ChrUIsLower(text.front()) && precedes_consonant ? points::odd / 2 : points::inner_capital;  // "getIdx"
   if (!ChrUIsUpper(before)) return 0;
   const bool ends_chloride = before == u'C' && at > 1 && ChrUIsLower(text[at - 2]) && !ChrUIsAlpha(after);
-  const bool is_initial = after == u's' || !ChrUIsLower(after) || is_french_ordinal(text);  // as in "URIs"
+  // As in "EBImage" and "KInfoCenter".
+  const bool begins_part = precedes_consonant && (std::ranges::any_of(head.substr(0, at - 1), ChrUIsUpper) ||
+                                                  std::ranges::any_of(text.substr(at + 1), ChrUIsUpper));
+  const bool is_initial =
+      after == u's' || !ChrUIsLower(after) || begins_part || is_french_ordinal(text);  // as in "URIs"
   return ends_chloride || !is_initial ? points::odd : 0;
 }
 
@@ -199,12 +212,14 @@ bool is_unit_or_variable(std::u16string_view text, std::size_t at, const Word& w
 }
 
 int points_of_l(std::u16string_view text, std::size_t at, const Word& word, const LanguageSet& languages) {
-  constexpr std::u16string_view elements_with_l = u"ACFT";  // "AlCl3", "HCl"
-  constexpr std::size_t min_letters = 4;                    // "ls" and "ln" are commands
+  constexpr std::u16string_view elements_with_l = u"ACT";  // "AlCl3", "HCl"
+  constexpr std::size_t min_letters = 4;                   // "ls" and "ln" are commands
   const char16_t before = at > 0 ? text[at - 1] : u' ';
   const char16_t after = at + 1 < text.size() ? text[at + 1] : u' ';
   if (ChrUIsUpper(before)) {
-    const bool is_among_initials = ChrUIsUpper(after) || (at > 1 && (after == u' ' || after == u's'));
+    // Or before the figures of an account: "FI20 3456".
+    const bool is_among_initials =
+        ChrUIsUpper(after) || ChrUIsDigit(after) || (at > 1 && (after == u' ' || after == u's'));
     const bool may_be_element = !ChrUIsUpper(after) || std::ranges::any_of(text, ChrUIsDigit);
     return is_among_initials && !(may_be_element && is_among(before, elements_with_l)) ? points::odd : 0;
   }
@@ -261,20 +276,28 @@ int points_of_place(std::u16string_view text, std::size_t at, const Word& word, 
 // As in "6 l mleka". But "Art. 2 I" and "§ 5 I" name a paragraph, "15 I 1990" is a date, and English has "in 1995 I
 // left".
 bool is_after_amount(const Word& word, const LanguageSet& languages) {
-  if (word.before() != u' ' || !ChrUIsDigit(word.before(2)) || !is_among(word.after(), u" ,;)") ||
-      ChrUIsDigit(word.after(2)) || languages.contains(LANGUAGES::english))
+  if (word.fills_line() || word.before() != u' ' || !ChrUIsDigit(word.before(2)) || !is_among(word.after(), u" ,;)") ||
+      (ChrUIsDigit(word.after(2)) && !word.ends_line()) || languages.contains(LANGUAGES::english))
     return false;
   std::size_t steps = 2;
   while (word.before(steps) != u' ') ++steps;
   return !is_among(word.before(steps + 1), u".§");
 }
 
+// As in "I'm", "I'd", "I've" and "I'll", but not in "l'a", "l'on" and "l'Iliade".
+bool is_english_contraction(const Word& word) {
+  const char16_t first = ChrUConv2Lower(word.after(2));
+  const char16_t second = ChrUConv2Lower(word.after(3));
+  if (ChrUIsAlpha(second) && ChrUIsAlpha(word.after(4))) return false;
+  return ChrUIsAlpha(second) ? (first == u'v' && second == u'e') || (is_among(first, u"il") && is_among(second, u"il"))
+                             : is_among(first, u"md");
+}
+
 // What the signs around a lone stroke ask for, if anything.
 std::optional<char16_t> letter_amid_signs(const Word& word, const LanguageSet& languages) {
   const char16_t before = word.before();
   const char16_t after = word.after();
-  if (is_among(after, apostrophes) && ChrUIsAlpha(word.after(2)))  // "l'Iliade", but "I'm", "I'll" and "I've"
-    return ChrUIsAlpha(word.after(3)) && ChrUIsAlpha(word.after(4)) ? u'l' : u'I';
+  if (is_among(after, apostrophes) && ChrUIsAlpha(word.after(2))) return is_english_contraction(word) ? u'I' : u'l';
   if (after == u'/' && ChrUIsAlpha(word.after(2))) return ChrUIsUpper(word.after(2)) ? u'I' : u'l';  // "I/O", "l/min"
   if (before == u'/') {  // "PL/I", but "mg/l", "IU/l" and "5 DM/l"
     const bool follows_name =
@@ -393,7 +416,8 @@ class StrokeJudge {
   // serifs and the "l2" and "1l" of listings, a classifier must see the l, too.
   std::vector<std::size_t> strokes_of(const Word& word, std::u16string_view read) const {
     const bool has_letter = std::ranges::any_of(read, ChrUIsAlpha);
-    const bool follows_amount = word.before() == u' ' && (ChrUIsDigit(word.before(2)) || word.before(2) == u'.') &&
+    const bool follows_amount = !word.fills_line() && word.before() == u' ' &&
+                                (ChrUIsDigit(word.before(2)) || word.before(2) == u'.') &&
                                 is_among(word.after(), u" ,;)");
     const bool is_elided = is_among(word.after(), apostrophes) && ChrUIsAlpha(word.after(2));
     std::vector<std::size_t> strokes;
