@@ -740,10 +740,15 @@ TEST(Mending, DropsAPointThatIsTheFootOfAFigure) {
 // A comma stands for a small speck, a semicolon for one below the line, and an underscore for a wide gap.
 TEST(Mending, DropsSpecksThatPassForFullStops) {
   const std::pair<std::u16string_view, std::string_view> cases[] = {
-      {u"we have, closed", "we have closed\n"},  {u"we have; closed", "we have closed\n"},
-      {u"two in. by four", "two in. by four\n"}, {u"It ended, They left", "It ended. They left\n"},
-      {u"jo@oak, uk", "jo@oak. uk\n"},           {u"in 1911._. .", "in 1911.\n"},
-      {u"and so on . . .", "and so on . . .\n"}, {u"Rice_. . . . . .", "Rice . . . . . .\n"},
+      {u"we have, closed", "we have closed\n"},
+      {u"we have; closed", "we have closed\n"},
+      {u"two in. by four", "two in. by four\n"},
+      {u"It ended, They left", "It ended. They left\n"},
+      {u"jo@oak, uk", "jo@oak. uk\n"},
+      {u"in 1911._. .", "in 1911.\n"},
+      {u"log off.., then", "log off... then\n"},
+      {u"and so on . . .", "and so on . . .\n"},
+      {u"Rice_. . . . . .", "Rice . . . . . .\n"},
   };
   constexpr std::u16string_view sound_stops = u"a. b. c. d. e. f. g. h. i. j.\n";
   for (const auto& [read, expected] : cases) {

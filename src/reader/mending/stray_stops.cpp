@@ -58,6 +58,7 @@ bool looks_unlike(const LETTER& letter, const StopShape& usual) {
 bool is_amid_sentence(std::span<const LETTER> letters, std::size_t stop) {
   if (stop == 0 || stop + 2 >= letters.size() || !letters[stop + 1].is_space()) return false;
   const char16_t before = letters[stop - 1].code;
+  if (before == u'.' && stop > 1 && letters[stop - 2].code == u'.') return false;  // an ellipsis
   return before == u',' || before == u'.' || (ChrUIsAlpha(before) && ChrUIsLower(letters[stop + 2].code));
 }
 
