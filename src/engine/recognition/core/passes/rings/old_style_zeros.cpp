@@ -8,6 +8,7 @@
 #include "engine/model/clump/candidate.h"
 #include "engine/model/clump/clump.h"
 #include "engine/recognition/core/passes/each_reading.h"
+#include "engine/recognition/core/passes/rings/rings.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
 #include "host/base/histogram.h"
 #include "host/image/pixels.h"
@@ -61,8 +62,10 @@ struct Surroundings {
     const auto ring = pairs.begin() + static_cast<std::ptrdiff_t>(at);
     const auto end = std::find_if(ring, pairs.end(), is_end);
     const auto start = std::find_if(std::make_reverse_iterator(ring), pairs.rend(), is_end).base();
-    const bool starts_run = ring == start && ring + 1 != end;
-    precedes_unit = starts_run && end - start <= 3 && ChrUIsAlpha(char_at(pairs, at + 1));
+    std::u16string rest;
+    for (const GRPNCH& pair : std::span(ring + 1, std::max(ring + 1, end)))
+      rest += pair.choice ? pair.choice->get_ch() : u' ';
+    precedes_unit = ring == start && ChrUIsAlpha(char_at(pairs, at + 1)) && may_be_unit(rest);
     precedes_percent_sign = is_one_of(char_at(pairs, at + 1), u"%‰");
     precedes_capital = precedes_unit && ChrUIsUpper(char_at(pairs, at + 1));
     for (const GRPNCH& pair : std::span(start, end)) {

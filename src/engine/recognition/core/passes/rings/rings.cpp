@@ -280,7 +280,7 @@ class Judge {
     if (run.text.size() == 2 && at == run.start && is_one_of(run.text[1], u"xX"))
       return by_print + by_proportions(ring.box, group);
     if (run.small_letters > 0) return by_print + amid_small_letters(word, run, at);
-    return by_print + by_place(word, run, at) + by_letters(run, at);
+    return by_print + by_place(word, run, at) + by_letters(word, run, at);
   }
 
   // As in "O.C" and "C/O", but not in "5.0.A".
@@ -319,14 +319,14 @@ class Judge {
       const bool may_be_formula =
           run.capitals > 0 &&
           !(follows_figure && (is_small(at + 1) || at < run.start + 2 || !ChrUIsAlpha(word.text[at - 2])));
+      // "Na2O" is as likely as "FI20" and "No. Ab20", and no formula has a single atom counted.
+      if (may_be_formula && follows_figure && at + 1 == run.end) return word.text[at - 1] == u'1' ? -weight : 0;
       return may_be_formula ? weight : -weight;
     }
     // "sO" is as likely as "guest0".
     if (is_small(at - 1) && at + 1 == run.end) return 0;
     // Short names such as "Ole" are in no dictionary either, so the print decides.
-    const bool may_be_unit =
-        at == run.start && run.text.size() <= 3 && !is_word(letters_around(run, at));  // "0cm", "0Hz"
-    if (may_be_unit) return -0.5;
+    if (at == run.start && may_be_unit(run.text.substr(1)) && !is_word(letters_around(run, at))) return -0.5;
     if (run.capitals > 0) return weight;
     const bool is_beyond_f =
         std::ranges::any_of(run.text, [](char16_t ch) { return is_other_letter(ch) && ch > u'f'; });
@@ -386,6 +386,8 @@ class Judge {
       if (run.text.size() == 2 && is_one_of(run.text[1], u"23") && std::ranges::count_if(word.text, ChrUIsAlNum) == 2)
         return has_formulas_ ? 3 : -2;
       if (is_beside_ring) return -7;
+      if (ChrUIsDigit(before) && run.figures > 1 && std::ranges::none_of(word.text, is_other_letter))
+        return -7.5;  // "170", but "787-OP-89O" is a code
       return before == u' ' && std::ranges::any_of(word.text, is_other_letter) ? -4 : -6;
     }
     if (run.figures == 0) {
@@ -424,7 +426,7 @@ class Judge {
     return langpack.analyse_word_string(letters, &factory_, nullptr) == WordKind::word;
   }
 
-  double by_letters(const Run& run, std::size_t at) const {
+  double by_letters(const Word& word, const Run& run, std::size_t at) const {
     constexpr double usual_flow = -4.3;  // of codes, a letter; that of names is -3
     if (run.capitals == 0) return 0;
     const std::u16string letters = letters_around(run, at);
@@ -439,7 +441,10 @@ class Judge {
     std::u16string small = letters;
     std::ranges::transform(small, small.begin(), ChrUConv2Lower);
     const double flow = vt_word_score(small) / lp_of_one / static_cast<double>(small.size() + 1);
-    return std::clamp(2.5 * (flow - usual_flow), -most, most);
+    // Where even the other letters make no word, as in "OKOYFIHH", the run is a code. One without a figure rarely has a
+    // zero.
+    const double least = is_short || std::ranges::any_of(word.text, is_other_figure) ? -most : -1;
+    return std::clamp(2.5 * (flow - usual_flow), least, most);
   }
 
   // Among characters that stand at equal distances, widths tell little: a typewriter stretches the narrow ones.
@@ -544,6 +549,14 @@ class Judge {
 }  // namespace zelk::rings
 
 namespace zelk {
+
+bool may_be_unit(std::u16string_view letters) {
+  if (letters.size() != 2) return letters.size() == 1;
+  constexpr std::u16string_view others[] = {u"Hz", u"Pa", u"Nm", u"Ah", u"Wh", u"px",
+                                            u"pt", u"em", u"in", u"ft", u"th"};
+  return (is_one_of(letters[0], u"GMkhdcmµnp") && is_one_of(letters[1], u"mgslLVAWJNBb")) ||
+         std::ranges::find(others, letters) != std::end(others);
+}
 
 void judge_rings(const CorePage& page) {
   rings::Judge judge(page);

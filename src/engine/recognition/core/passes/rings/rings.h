@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 #include "engine/recognition/core/core_page.h"
 
 namespace zelk {
@@ -9,5 +11,8 @@ namespace zelk {
 // word are, the rings of the page's clear words and numbers, the classifiers, the dictionary, and how well the letters
 // would follow each other.
 void judge_rings(const CorePage& page);
+
+// Whether the letters may be what a zero is followed by, as in "0V", "0cm" and "0Hz". Those of "One" and "org" are not.
+bool may_be_unit(std::u16string_view letters);
 
 }  // namespace zelk
