@@ -93,7 +93,7 @@ const Correction<const CorePage> look_alikes[] = {
     {"restore_typed_apostrophes", [](const CorePage& page) { restore_typed_apostrophes(page.regions); }},
     // A figure that the typewriter lacks, or a slash? Whether a stroke is an I, an l or a 1 is told at the end, for the
     // page's text.
-    {"restore_slashes_and_bars", [](const CorePage& page) { restore_slashes_and_bars(page.regions); }},
+    {"restore_slashes_and_bars", restore_slashes_and_bars},
     {"read_typed_numbers", read_typed_numbers},
     {"restore_slashes_between_figures", [](const CorePage& page) { restore_slashes_between_figures(page.regions); }},
     // With its dots or without?

@@ -257,7 +257,8 @@ TEST(Slashes, AreStrokesThatLean) {
     boxes.emplace_back(49, 20, 50, 30);  // the end of the picture
     Lattice line(u"xlya", boxes);
     choose_first_choices(line);
-    restore_slashes_and_bars(line.regions());
+    POLY_BASE_ILIST regions = line.regions();
+    restore_slashes_and_bars(CorePage(regions));
     EXPECT_EQ(path_of(line).back(), expected);
   }
 }
@@ -294,7 +295,8 @@ TEST(Bars, GoOnBelowTheLineAndHaveNoFeet) {
     Lattice line(read, boxes);
     line.word(0).set_flag(WORDGRP_FLAGS::italic, lean > 0);
     choose_first_choices(line);
-    restore_slashes_and_bars(line.regions());
+    POLY_BASE_ILIST regions = line.regions();
+    restore_slashes_and_bars(CorePage(regions));
     EXPECT_EQ(path_of(line).back(), expected);
   }
 }
@@ -311,7 +313,8 @@ TEST(Slashes, AreNoneInNumeralsAndYears) {
     Lattice line(read);
     line.word(0).set_flag(WORDGRP_FLAGS::italic, is_italic);
     choose_first_choices(line);
-    restore_slashes_and_bars(line.regions());
+    POLY_BASE_ILIST regions = line.regions();
+    restore_slashes_and_bars(CorePage(regions));
     EXPECT_EQ(path_of(line).back(), expected);
   }
 }

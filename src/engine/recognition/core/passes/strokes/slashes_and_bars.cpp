@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <iterator>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -12,6 +14,7 @@
 #include "engine/model/font/font_manager.h"
 #include "engine/recognition/core/passes/each_reading.h"
 #include "engine/recognition/langpack/ambiguity_search.h"
+#include "engine/recognition/langpack/language_pack.h"
 #include "host/base/median.h"
 #include "host/base/statistics.h"
 #include "host/language/character_classes.h"
@@ -105,6 +108,17 @@ bool ends_word(std::span<const GRPNCH> pairs, const GRPNCH& stroke) {
          std::ranges::none_of(pairs.subspan(at + 1), is_figure_or_letter);
 }
 
+// As the l of "from=value", where only the second word leans.
+bool is_in_listed_part(std::span<const GRPNCH> pairs, const GRPNCH& stroke, const PFSM_FACTORY& factory) {
+  constexpr std::size_t min_letters = 4;
+  const auto is_letter = [](const GRPNCH& pair) { return pair.choice && ChrUIsAlpha(pair.choice->get_ch()); };
+  const auto at = pairs.begin() + (&stroke - pairs.data());
+  const auto start = std::find_if_not(std::make_reverse_iterator(at), pairs.rend(), is_letter).base();
+  std::u16string part;
+  for (auto pair = start; pair != pairs.end() && is_letter(*pair); ++pair) part += pair->choice->get_str();
+  return part.size() >= min_letters && langpack.analyse_word_string(part, &factory, nullptr) == WordKind::word;
+}
+
 // "XIV.", or what was read as "X/V." or "/.".
 bool is_roman_numeral(const WORD_CH& reading) {
   const std::u16string& text = reading.string();
@@ -145,8 +159,8 @@ bool is_bar(const GRPNCH& stroke, bool is_italic) {
   return !has_feet;
 }
 
-void restore_slashes_and_bars(const POLY_BASE_ILIST& regions) {
-  for_each_reading(regions, [&](const WORDGRP& word, WORD_CH& reading) {
+void restore_slashes_and_bars(const CorePage& page) {
+  for_each_reading(page.regions, [&](const WORDGRP& word, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
     const std::optional<double> slant = slant_of(word);
     const bool has_other_letters = !is_number(reading);
@@ -157,7 +171,8 @@ void restore_slashes_and_bars(const POLY_BASE_ILIST& regions) {
       const bool may_be_letter = is_plain_word && pair.choice && ChrUIsAlpha(pair.choice->get_ch());
       if (is_bar(pair, !slant || *slant > 0) && (!may_be_letter || is_bar_in_word(pair))) read_as(u"|", pair, reading);
       if (!slant || !has_other_letters || is_plain_word || is_numeral || ends_word(pairs, pair)) continue;
-      if (const std::u16string_view slash = slash_for(pair, *slant); !slash.empty()) read_as(slash, pair, reading);
+      const std::u16string_view slash = slash_for(pair, *slant);
+      if (!slash.empty() && !is_in_listed_part(pairs, pair, page.factory)) read_as(slash, pair, reading);
     }
   });
 }

@@ -1,7 +1,7 @@
 // Slashes and bars that were taken for an I, an l or a 1, and the other way round.
 #pragma once
 
-#include "engine/geometry/region/region.h"
+#include "engine/recognition/core/core_page.h"
 
 namespace zelk {
 
@@ -11,6 +11,6 @@ struct GRPNCH;
 bool is_bar(const GRPNCH& stroke, bool is_italic);
 
 // A slash leans more than its word, and only a bar goes on below the line.
-void restore_slashes_and_bars(const POLY_BASE_ILIST& regions);
+void restore_slashes_and_bars(const CorePage& page);
 
 }  // namespace zelk
