@@ -682,6 +682,20 @@ TEST(DoubtedWords, AreTextAmidALine) {
   for (const int i : {0, 2, 4}) EXPECT_EQ(line.word(i).flag(WORDGRP_FLAGS::noise), i != 2) << i;
 }
 
+// A house number has only one figure, or may look like strokes.
+TEST(DoubtedWords, AreTextAsAPointHalfWayBetweenWords) {
+  for (const auto& [text, rise, is_text] :
+       {std::tuple(u"1 · 89", 0, true), {u"1 · 89", 8, false}, {u"1 · 11", 0, false}}) {
+    const int middle = 25 - rise;
+    Lattice line(text, {{0, 10, 10, 30}, {20, middle - 2, 24, middle + 2}, {34, 10, 44, 30}, {46, 10, 56, 30}});
+    choose_first_choices(line);
+    line.word(1).set_flag(WORDGRP_FLAGS::noise);
+    POLY_BASE_ILIST regions = line.regions();
+    keep_doubted_words_in_text(regions);
+    EXPECT_EQ(!line.word(1).flag(WORDGRP_FLAGS::noise), is_text) << rise;
+  }
+}
+
 TEST(LostPoints, ACommaMayTouchTheFootOfALetter) {
   const std::pair<I2BOX, std::u16string> cases[] = {
       {{150, 26, 157, 36}, u"t.t.t.t.t.t,"}, {{150, 26, 157, 31}, u"t.t.t.t.t.t"},  // only a long foot

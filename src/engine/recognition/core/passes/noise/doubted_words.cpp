@@ -53,22 +53,24 @@ bool is_character_amid_line(const PARA_CH& path, int index) {
          (vouches_for(previous, path[index]) || vouches_for(next, path[index]));
 }
 
-// As the "·" of "82 Forge Terrace · 01632 960018", half-way up with as much room on either side. A speck lies anywhere.
+// As the "·" of "82 Forge Terrace · 01632 960018" and "Am Markt 1 · 89231 Neu-Ulm", half-way up with as much room on
+// either side. A speck lies anywhere.
 bool is_point_between_words(const PARA_CH& path, int index) {
   constexpr int min_rise = 4;  // in an x-height
   constexpr double max_imbalance = 1.5;
   if (index == 0 || index + 1 >= path.grp_count() || path[index].reading->string() != u"·") return false;
   const I2BOX& point = path[index].word->box;
+  const ChosenWord& previous = path[index - 1];
+  const ChosenWord& next = path[index + 1];
   const auto is_text_beside = [&](const ChosenWord& chosen) {
-    return !is_noise(chosen) && may_be_text(chosen) &&
+    return !is_noise(chosen) && std::ranges::any_of(chosen.reading->string(), ChrUIsAlNum) &&
            chosen.word->first_break->line == path[index].word->first_break->line;
   };
   const Sublines& lines = path[index].word->first_break->first_clump->sublines;
   const int middle = (lines.baseline + lines.x_line) / 2;
-  return is_text_beside(path[index - 1]) && is_text_beside(path[index + 1]) &&
+  return is_text_beside(previous) && is_text_beside(next) && (may_be_text(previous) || may_be_text(next)) &&
          min_rise * std::abs(point.centre_y() - middle) <= lines.x_height() &&
-         approximately_equal(point.left - path[index - 1].word->box.right, path[index + 1].word->box.left - point.right,
-                             max_imbalance);
+         approximately_equal(point.left - previous.word->box.right, next.word->box.left - point.right, max_imbalance);
 }
 
 }  // namespace
