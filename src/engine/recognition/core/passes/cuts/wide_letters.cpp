@@ -35,6 +35,9 @@ constexpr JoinedPair joined_pairs[] = {
     {u'e', u"es", 1.4f, 1.4f, 0},
 };
 
+// An acute accent that touches the next letter makes a ligature of the two: "konkrétnfflo". Only the dictionary tells.
+constexpr std::u16string_view accented_pairs[] = {u"íh", u"ík"};
+
 constexpr int min_samples_of_pair = 10;
 constexpr int min_samples_before_stop = 3;
 constexpr float min_excess = 0.8f;        // in pixels
@@ -121,11 +124,20 @@ std::u16string meant_by(const WORDGRP& word, const WORD_CH& reading, std::size_t
   return width == 0 ? std::u16string() : std::u16string(pair_for(reading, at, width, factory));
 }
 
+std::u16string_view accented_pair_for(const WORD_CH& reading, std::size_t at, const PFSM_FACTORY& factory) {
+  const std::u16string_view seen = reading.pairs()[at].choice->get_str();
+  if ((seen != u"ffl" && seen != u"ffi") || is_word(word_around(reading, at), factory)) return {};
+  const auto meant = std::ranges::find_if(
+      accented_pairs, [&](std::u16string_view pair) { return is_word(word_around(reading, at, pair), factory); });
+  return meant == std::end(accented_pairs) ? std::u16string_view() : *meant;
+}
+
 void part_letters(const WORDGRP& word, WORD_CH& reading, const PFSM_FACTORY& factory) {
   for (std::size_t i = 0; i < reading.pairs().size(); ++i) {
     GRPNCH& letter = reading.pairs()[i];
-    if (!letter.group || !letter.choice || letter.choice->length() != 1) continue;
-    const std::u16string meant = meant_by(word, reading, i, factory);
+    if (!letter.group || !letter.choice) continue;
+    const std::u16string meant = letter.choice->length() == 1 ? meant_by(word, reading, i, factory)
+                                                              : std::u16string(accented_pair_for(reading, i, factory));
     if (!meant.empty()) read_as(meant, letter, reading);
   }
 }
