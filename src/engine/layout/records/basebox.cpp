@@ -74,6 +74,14 @@ bool slice_descends(const I2BOX& slice, const CLUMP& clump) {
   return baseline == Sublines::unset || std::abs(slice.bottom - baseline) >= std::abs(slice.bottom - clump.box.bottom);
 }
 
+// To the first classifier, M and m are one letter. Taken for small, the M of a lone "Määrä" has the height of its
+// marked letters, and the word is read as "määrä". An M is up to 1.36 times as wide as high, in bold Times, and most
+// m's are wider.
+bool may_be_capital_m(Ravlin code, const I2BOX& box) {
+  constexpr double max_width = 1.37;
+  return code == 'm' && box.width() <= max_width * box.height();
+}
+
 }  // namespace
 
 // Answers the clump's first choice, if that is good enough to give classes.
@@ -114,7 +122,7 @@ void BASEBOX::set_from_clump(CLUMP& source) {
   const bool ambiguous = _xambig(code) != code;
   if (is_punctuation(code) || (ambiguous && !std::ranges::all_of(x_ambiglist(code), stands_on_baseline))) return;
 
-  set_classes(*choice, ambiguous ? UpperClass::none : upper_class_of(code),
+  set_classes(*choice, ambiguous || may_be_capital_m(code, box) ? UpperClass::none : upper_class_of(code),
               is_among(code, unreliable_bottoms) ? LowerClass::none : lower_class_of(code));
 }
 

@@ -114,6 +114,7 @@ TEST(Basebox, ClassesFollowTheReadingAndItsConfidence) {
       {u'q', 5, UpperClass::x_line, LowerClass::descender, LowerClass::none},
       {u'a', 11, UpperClass::none, LowerClass::none, LowerClass::none},
       {u'M', 0, UpperClass::ascender, LowerClass::none, LowerClass::none},
+      {u'm', 0, UpperClass::none, LowerClass::none, LowerClass::none},  // as narrow as an M
       {u't', 0, UpperClass::between, LowerClass::baseline, LowerClass::baseline},
       {u'o', 0, UpperClass::none, LowerClass::baseline, LowerClass::baseline},
       {u'p', 0, UpperClass::none, LowerClass::none, LowerClass::none},
