@@ -126,9 +126,10 @@ std::u16string meant_by(const WORDGRP& word, const WORD_CH& reading, std::size_t
 
 std::u16string_view accented_pair_for(const WORD_CH& reading, std::size_t at, const PFSM_FACTORY& factory) {
   const std::u16string_view seen = reading.pairs()[at].choice->get_str();
-  if ((seen != u"ffl" && seen != u"ffi") || is_word(word_around(reading, at), factory)) return {};
-  const auto meant = std::ranges::find_if(
-      accented_pairs, [&](std::u16string_view pair) { return is_word(word_around(reading, at, pair), factory); });
+  if ((seen != u"ffl" && seen != u"ffi") || langpack.is_word(word_around(reading, at), factory)) return {};
+  const auto meant = std::ranges::find_if(accented_pairs, [&](std::u16string_view pair) {
+    return langpack.is_word(word_around(reading, at, pair), factory);
+  });
   return meant == std::end(accented_pairs) ? std::u16string_view() : *meant;
 }
 
