@@ -195,6 +195,13 @@ void StrokeShapes::MeanEdges::add(const Edges& edges) {
   ++count;
 }
 
+bool StrokeShapes::MeanEdges::is_bare_stem() const {
+  constexpr double min_serif = 0.03;  // in heights
+  if (!is_known()) return true;
+  const auto width = [&](int band) { return (sum[2 * band + 1] - sum[2 * band]) / count; };
+  return std::max(width(0), width(bands - 1)) < width(bands / 2) + min_serif;
+}
+
 double StrokeShapes::MeanEdges::distance(const Edges& edges) const {
   constexpr double distance_if_unknown = 0.012;  // so that only a close likeness to another kind counts
   if (!is_known()) return distance_if_unknown;
@@ -263,9 +270,11 @@ StrokeShapes::StrokeShapes(std::span<const LETTER> letters, const LanguageSet& l
   // In Ovo and Philosopher an I is as high as an l, though the other capitals are lower.
   std::erase_if(heights_, [&](const auto& kinds_of_size) {
     const auto& [size, kinds] = kinds_of_size;
-    std::vector<double>& capitals = stroke_heights[size].capitals;
-    return !capitals.empty() &&
-           kinds.small_letters.distance(median_of(capitals)) < kinds.capitals.distance(median_of(capitals));
+    const std::vector<double>& capitals = stroke_heights[size].capitals;
+    const auto is_low = [&](double height) {
+      return kinds.capitals.distance(height) < kinds.small_letters.distance(height);
+    };
+    return !capitals.empty() && std::ranges::none_of(capitals, is_low);
   });
 }
 
@@ -303,8 +312,9 @@ std::u16string_view StrokeShapes::own_print_of(const LETTER& stroke) const {
   const bool is_letter =
       is_much_nearer(letter, one) || (stroke.code != u'1' && one > std::max(min_distance_of_letter, as_read));
   if (!is_letter) return {};
-  // In other faces an I and an l hardly differ but in height.
-  if (!stroke.style.has(LetterStyle::fixed_pitch)) return u"Ili";
+  // In faces without serifs an I and an l hardly differ but in height.
+  const bool tells_letters = capitals.is_known() && !small_letters.is_bare_stem();
+  if (!stroke.style.has(LetterStyle::fixed_pitch) && !tells_letters) return u"Ili";
   return is_much_nearer(small_letter, capital) ? u"l" : is_much_nearer(capital, small_letter) ? u"I" : u"Ili";
 }
 

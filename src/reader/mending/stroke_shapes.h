@@ -52,6 +52,8 @@ class StrokeShapes {
     bool is_known() const { return count >= 3; }
     void add(const Edges& edges);
     double distance(const Edges& edges) const;
+    // As in faces without serifs, also where typewriter type stands among them.
+    bool is_bare_stem() const;
   };
   struct OwnPrint {
     MeanEdges ones;

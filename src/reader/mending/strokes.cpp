@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "host/language/character_classes.h"
+#include "reader/mending/formulas.h"
 #include "reader/mending/listed_words.h"
 #include "reader/mending/stroke_shapes.h"
 
@@ -190,19 +191,25 @@ int points_of_capital_i(std::u16string_view text, std::size_t at) {
   const std::u16string_view head = text.substr(0, at);
   const char16_t before = at > 0 ? text[at - 1] : u' ';
   const char16_t after = at + 1 < text.size() ? text[at + 1] : u' ';
+  const bool has_count = std::ranges::any_of(text, ChrUIsDigit);
+  if (before == u'C' && (has_count || (at > 1 && ChrUIsLower(text[at - 2])))) {  // "NaCl" and "CCl4", but "PCI"
+    std::u16string chloride(text);
+    chloride[at] = u'l';
+    if (is_formula(chloride)) return points::odd;
+  }
+  if (before != u'I' && after != u'I' && is_formula(text)) return 0;  // "AgI", but "CaII" is a "Call"
   const bool precedes_consonant = ChrUIsLower(after) && !is_among(after, u"aeiouy");
   if (head == u"Mac" || head == u"Mc") return precedes_consonant ? points::clear_shape : points::odd;  // "Maclean"
   if (ChrUIsLower(before) && is_numeral_at_end(text.substr(at))) return 0;
   if (ChrUIsLower(before))
     return ChrUIsLower(text.front()) && precedes_consonant ? points::odd / 2 : points::inner_capital;  // "getIdx"
   if (!ChrUIsUpper(before)) return 0;
-  const bool ends_chloride = before == u'C' && at > 1 && ChrUIsLower(text[at - 2]) && !ChrUIsAlpha(after);
   // As in "EBImage" and "KInfoCenter".
   const bool begins_part = precedes_consonant && (std::ranges::any_of(head.substr(0, at - 1), ChrUIsUpper) ||
                                                   std::ranges::any_of(text.substr(at + 1), ChrUIsUpper));
   const bool is_initial =
       after == u's' || !ChrUIsLower(after) || begins_part || is_french_ordinal(text);  // as in "URIs"
-  return ends_chloride || !is_initial ? points::odd : 0;
+  return !is_initial ? points::odd : 0;
 }
 
 // As in "1,5l" and "l2 = 3", where the stroke is the only letter.
@@ -212,16 +219,19 @@ bool is_unit_or_variable(std::u16string_view text, std::size_t at, const Word& w
 }
 
 int points_of_l(std::u16string_view text, std::size_t at, const Word& word, const LanguageSet& languages) {
-  constexpr std::u16string_view elements_with_l = u"ACT";  // "AlCl3", "HCl"
-  constexpr std::size_t min_letters = 4;                   // "ls" and "ln" are commands
+  constexpr std::size_t min_letters = 4;  // "ls" and "ln" are commands
   const char16_t before = at > 0 ? text[at - 1] : u' ';
   const char16_t after = at + 1 < text.size() ? text[at + 1] : u' ';
   if (ChrUIsUpper(before)) {
     // Or before the figures of an account: "FI20 3456".
     const bool is_among_initials =
         ChrUIsUpper(after) || ChrUIsDigit(after) || (at > 1 && (after == u' ' || after == u's'));
-    const bool may_be_element = !ChrUIsUpper(after) || std::ranges::any_of(text, ChrUIsDigit);
-    return is_among_initials && !(may_be_element && is_among(before, elements_with_l)) ? points::odd : 0;
+    return is_among_initials && !is_formula(text) ? points::odd : 0;
+  }
+  if (at > 0 && std::ranges::any_of(text, ChrUIsDigit)) {  // "PbI2" and "NaIO4"
+    std::u16string iodide(text);
+    iodide[at] = u'I';
+    if (is_formula(iodide)) return points::odd;
   }
   const bool is_beside_figure = ChrUIsDigit(before) || ChrUIsDigit(after);
   const auto is_other_small_letter = [](char16_t code) {
@@ -390,6 +400,10 @@ class StrokeJudge {
       best = std::move(text);
       most_points = sum;
     };
+    std::u16string as_seen = read;
+    for (std::size_t i = 0; i < strokes.size(); ++i)
+      as_seen[strokes[i]] = kinds[std::ranges::max_element(seen[i]) - seen[i].begin()];
+    offer(std::move(as_seen));
     for (const char16_t kind : std::u16string_view(u"Il1")) {  // numerals and numbers
       std::u16string text = read;
       for (const std::size_t at : strokes) text[at] = kind;

@@ -152,6 +152,8 @@ TEST(Rings, AreToldByTheirWordAndItsWidths) {
                                                               {u"C6H12O6", u"C6H1206", u"C6H12O6", true},
                                                               {u"CH50514", u"CH5O514", u"CH50514", true},
                                                               {u"H04/60", u"HO4/60", u"H04/60", true},
+                                                              {u"R3O1O", u"R3010", u"R3O1O"},
+                                                              {u"ttyS0", u"ttySO", u"ttyS0"},
                                                               {u"0", u"0", u"0"},
                                                               {u"205", u"205", u"205"}}) {
     const std::u16string numbers = u"100 200 305 ";

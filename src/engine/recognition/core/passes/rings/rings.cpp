@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstddef>
 #include <initializer_list>
+#include <limits>
 #include <map>
 #include <optional>
 #include <span>
@@ -116,27 +117,63 @@ class RingsOfFont {
     inked_zeros_ += has_ink_inside(ring);
   }
   void add_letter(const CLUMPGRP& ring) { letters_.push_back(width_over_height(ring.box)); }
+  void add_ring(const CLUMPGRP& ring) { rings_.push_back(width_over_height(ring.box)); }
+  void add_figure(const CLUMPGRP& figure) { figures_.push_back(width_over_height(figure.box)); }
   void sort() {
+    std::ranges::sort(figures_);
     std::ranges::sort(zeros_);
     std::ranges::sort(letters_);
+    std::ranges::sort(rings_);
+    tell_kinds();
   }
 
   std::optional<Width> zero() const { return usual(zeros_); }
   std::optional<Width> letter() const { return usual(letters_); }
+  // Whether only an O of this face is so wide. A zero of another face may be, but then the figures beside it are, too.
+  bool is_clear_letter(double width, const std::optional<Width>& own_zero) const {
+    return kinds_ && width > kinds_->middle() && (!own_zero || width - own_zero->log > kinds_->gap() / 2);
+  }
+
+  // A face marks all its zeros or none. Where worn print has lost many of the marks, a ring without any may be either.
+  bool marks_zeros() const { return inked_zeros_ >= 3 && 5 * inked_zeros_ >= 4 * std::ssize(zeros_); }
 
   // Where zeros have ink inside, a ring without any is a letter. Ink speaks for a zero in any case: one in a typewriter
   // face may stand amid other print.
   double by_ink(const CLUMPGRP& ring) const {
     constexpr double expected = 0.15;  // of the zeros of any face
     constexpr double weight = 0.3;     // in zeros, of what is expected
+    constexpr double expected_if_marked = 0.9;
     constexpr double share_of_letters = 0.02;
-    const double share = (inked_zeros_ + weight * expected) / (static_cast<double>(zeros_.size()) + weight);
-    if (has_ink_inside(ring)) return std::log(share_of_letters / std::max(share, expected));
+    const double share = (inked_zeros_ + weight * (marks_zeros() ? expected_if_marked : expected)) /
+                         (static_cast<double>(zeros_.size()) + weight);
+    if (has_ink_inside(ring)) return (marks_zeros() ? 2 : 1) * std::log(share_of_letters / std::max(share, expected));
     return zeros_.empty() ? 0 : std::log((1 - share_of_letters) / (1 - share));
   }
 
  private:
   static constexpr std::size_t min_rings = 4;
+
+  struct Kinds {
+    Width zero;
+    Width letter;
+
+    double gap() const { return letter.log - zero.log; }
+    double middle() const { return (letter.log + zero.log) / 2; }
+  };
+
+  struct WidthGroup {
+    std::size_t count = 0;
+    double sum = 0;
+    double squares = 0;
+
+    void add(double log, int times) {
+      count += times;
+      sum += times * log;
+      squares += times * log * log;
+    }
+    double spread() const { return std::max(squares - sum * sum / count, 0.); }
+    Width width() const { return {sum / count, std::sqrt(spread() / count)}; }
+  };
 
   // Of sorted widths, without the tenth at either end.
   static std::optional<Width> usual(const std::vector<double>& widths) {
@@ -147,8 +184,36 @@ class RingsOfFont {
     return Width{widths[last / 2], std::max(min_deviation, spread / 2)};
   }
 
+  // Clear print has narrow rings and wide ones and nothing in between, whatever they were read as.
+  void tell_kinds() {
+    constexpr double min_gap = 0.1;
+    constexpr double min_gap_in_deviations = 3;  // of both kinds together; halves of one kind have 1.3
+    WidthGroup narrow;
+    WidthGroup wide;
+    for (const double width : rings_) wide.add(width, 1);
+    std::optional<Kinds> best;
+    double least_spread = std::numeric_limits<double>::max();
+    for (const double width : rings_) {
+      narrow.add(width, 1);
+      wide.add(width, -1);
+      if (std::min(narrow.count, wide.count) < min_rings) continue;
+      if (const double spread = narrow.spread() + wide.spread(); spread < least_spread) {
+        least_spread = spread;
+        best = {narrow.width(), wide.width()};
+      }
+    }
+    if (!best ||
+        best->gap() < std::max(min_gap, min_gap_in_deviations * (best->zero.deviation + best->letter.deviation)))
+      return;
+    // The other figures are about as wide as the zero.
+    if (figures_.size() >= min_rings && figures_[figures_.size() / 2] < best->middle()) kinds_ = best;
+  }
+
   std::vector<double> zeros_;
   std::vector<double> letters_;
+  std::vector<double> figures_;  // other ones
+  std::vector<double> rings_;    // whatever they were read as
+  std::optional<Kinds> kinds_;
   int inked_zeros_ = 0;
 };
 
@@ -252,12 +317,14 @@ class Judge {
       i = run.end;
     }
     for (std::size_t i = 0; i < word.text.size(); ++i) {
+      if (is_one_of(word.text[i], u"23456789")) fonts_[group.font].add_figure(*word.pairs[i].group);
       if (!is_ring(word.text[i])) continue;
       const CLUMPGRP& ring = *word.pairs[i].group;
       if (!is_tall(ring)) continue;
       if (!has_letters && i > 0 && ChrUIsDigit(word.text[i - 1])) fonts_[group.font].add_zero(ring);
       // The dictionaries also know numbers with their units, such as "0V".
       const bool is_letter = word.text[i] != u'0';
+      fonts_[group.font].add_ring(ring);
       if (is_letter && has_letters && !has_figures && reading.from_dictionary()) fonts_[group.font].add_letter(ring);
     }
   }
@@ -267,7 +334,10 @@ class Judge {
     const Run run(word, at);
     if (is_hexadecimal(word, at) || is_in_sum(word, at)) return -sure;
     const CLUMPGRP& ring = *word.pairs[at].group;
-    const double by_print = by_width(group, word, at) + by_classifiers(ring) + fonts_[group.font].by_ink(ring);
+    const RingsOfFont& rings = fonts_[group.font];
+    // Where a face marks its zeros, they may well be as wide as its O.
+    const double by_print =
+        rings.by_ink(ring) + (rings.marks_zeros() ? 0 : by_width(group, word, at) + by_classifiers(ring));
     if (run.figures + run.capitals + run.small_letters == 0) {
       // As the Portuguese article, and the Russian "ООО" before the name of a firm.
       if (std::ranges::count_if(word.text, ChrUIsAlNum) == 1 || std::ranges::all_of(word.text, is_ring))
@@ -323,8 +393,8 @@ class Judge {
       if (may_be_formula && follows_figure && at + 1 == run.end) return word.text[at - 1] == u'1' ? -weight : 0;
       return may_be_formula ? weight : -weight;
     }
-    // "sO" is as likely as "guest0".
-    if (is_small(at - 1) && at + 1 == run.end) return 0;
+    // "sO" is as likely as "guest0", and "NaClO" as "ttyS0".
+    if (at > run.start && at + 1 == run.end) return 0;
     // Short names such as "Ole" are in no dictionary either, so the print decides.
     if (at == run.start && may_be_unit(run.text.substr(1)) && !is_word(letters_around(run, at))) return -0.5;
     if (run.capitals > 0) return weight;
@@ -332,7 +402,9 @@ class Judge {
         std::ranges::any_of(run.text, [](char16_t ch) { return is_other_letter(ch) && ch > u'f'; });
     const bool may_be_byte =
         std::ranges::any_of(word.text, is_other_figure) && word.text.find_first_of(u":-#") != std::u16string::npos;
-    return is_beyond_f || (at == run.start && !may_be_byte) ? weight : -weight;
+    if (is_beyond_f) return weight;
+    if (at > run.start || may_be_byte) return -weight;
+    return is_word(letters_around(run, at)) ? weight : 0;  // "Odd", but also "0bad"
   }
 
   // As in "RM84.00" and "84.00SR": tills set the currency and the kind of tax close to the sum. Judged as a code, it
@@ -505,12 +577,15 @@ class Judge {
     constexpr double max_weight_in_number = 4;  // a worn zero may gain some width, unless the others are all alike
     constexpr double max_deviation_of_clear_print = 0.06;
     constexpr double share_if_typed = 0.4;
+    constexpr double weight_of_clear_letter = 14;
     const RingsOfFont& rings = fonts_[group.font];
     const double seen = width_over_height(word.pairs[at].group->box);
+    const bool is_number = std::ranges::none_of(word.text, is_other_letter);
+    const auto [own_letter, own_zero] = own_widths(word);
+    if (!is_number && rings.is_clear_letter(seen, own_zero)) return weight_of_clear_letter;
     const bool is_fixed_pitch = font_mgr.is_font_fixed_pitch(group.font);
     const bool is_clear = rings.zero() && rings.zero()->deviation <= max_deviation_of_clear_print;
     if (is_fixed_pitch && is_clear) return by_typed_zeros(seen, *rings.zero());
-    const auto [own_letter, own_zero] = own_widths(word);
     std::vector<Width> letters = known({own_letter, rings.letter()});
     std::vector<Width> zeros = known({own_zero, rings.zero()});
     if (letters.empty() && zeros.empty()) return 0;
@@ -520,7 +595,6 @@ class Judge {
     const auto of_zero = [&](const Width& width) { return width.likelihood_of_zero(seen); };
     const double odds =
         of_letter(std::ranges::max(letters, {}, of_letter)) - of_zero(std::ranges::max(zeros, {}, of_zero));
-    const bool is_number = std::ranges::none_of(word.text, is_other_letter);
     const double limit = is_number && !is_clear ? max_weight_in_number : max_weight;
     const bool is_typed = is_fixed_pitch || (odds < 0 && is_evenly_spaced(word, Run(word, at)));
     return std::clamp(odds, -limit, limit) * (is_typed ? share_if_typed : 1);
