@@ -30,6 +30,7 @@
 #include "engine/recognition/core/passes/rings/faded_zeros.h"
 #include "engine/recognition/core/passes/rings/old_style_zeros.h"
 #include "engine/recognition/core/passes/rings/rings.h"
+#include "engine/recognition/core/passes/signs/currency_signs.h"
 #include "engine/recognition/core/passes/signs/daggers.h"
 #include "engine/recognition/core/passes/signs/numero_signs.h"
 #include "engine/recognition/core/passes/signs/ordinal_signs.h"
@@ -132,6 +133,8 @@ const Correction<const CorePage> look_alikes[] = {
     {"settle_disputed_shapes", [](const CorePage& page) { settle_disputed_shapes(page.regions); }},
     // An O or a zero?
     {"judge_rings", judge_rings},
+    // A figure or a currency sign?
+    {"restore_currency_signs", [](const CorePage& page) { restore_currency_signs(page.regions); }},
     // A C or a zero that has faded on one side?
     {"restore_faded_zeros", [](const CorePage& page) { restore_faded_zeros(page.regions); }},
     // An "o" or a zero of old style?

@@ -19,6 +19,7 @@
 #include "engine/recognition/core/passes/rings/faded_zeros.h"
 #include "engine/recognition/core/passes/rings/old_style_zeros.h"
 #include "engine/recognition/core/passes/rings/rings.h"
+#include "engine/recognition/core/passes/signs/currency_signs.h"
 #include "engine/recognition/core/passes/signs/ordinal_signs.h"
 #include "engine/recognition/core/passes/signs/typed_marks.h"
 #include "engine/recognition/core/passes/stops/amount_marks.h"
@@ -493,6 +494,27 @@ TEST(AmountMarks, AreToldTogetherWhereTheyAreWorn) {
 }
 
 // The first figure, or the letter before the figures, looks rather like an S.
+TEST(CurrencySigns, AreRestoredWhereThePageHasThem) {
+  const auto read_last = [](std::vector<std::u16string> prices) {
+    POLY_BASE_ILIST regions;
+    std::vector<std::unique_ptr<Lattice>> lines;
+    for (const std::u16string& price : prices) {
+      lines.push_back(std::make_unique<Lattice>(price));
+      choose_first_choices(*lines.back());
+      regions.push_back(&lines.back()->region());
+    }
+    const bool is_of_one = prices.back().starts_with(u'@');
+    offer(lines.back()->group(is_of_one ? 1 : 0), u'S', -10);
+    restore_currency_signs(regions);
+    return path_of(*lines.back()).back();
+  };
+  EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$1,250.00", u"58.20"}), u"$8.20");
+  EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$7.10", u"S8.20"}), u"$8.20");
+  EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$7.10", u"5.20"}), u"5.20");
+  EXPECT_EQ(read_last({u"$4.50", u"$12.00", u"$7.10", u"@58.20"}), u"@58.20");
+  EXPECT_EQ(read_last({u"$4.50", u"12.00", u"7.10", u"58.20"}), u"58.20");
+}
+
 TEST(FadedZeros, AreToldInAmountsByTheirShape) {
   struct Case {
     const char16_t* read;

@@ -1,0 +1,92 @@
+#include "engine/recognition/core/passes/signs/currency_signs.h"
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+#include <optional>
+#include <span>
+#include <string_view>
+
+#include "engine/model/clump/candidate.h"
+#include "engine/model/clump/lattice_choices.h"
+#include "engine/recognition/core/passes/each_reading.h"
+#include "engine/recognition/langpack/ambiguity_search.h"
+#include "host/language/character_classes.h"
+
+namespace zelk {
+namespace {
+
+constexpr std::u16string_view signs = u"$£€";
+
+// Where the figures of a price such as "@$8.20" begin.
+std::optional<std::size_t> start_of_price(std::span<const GRPNCH> pairs) {
+  const auto is_figure = [&](std::size_t at) { return ChrUIsDigit(char_at(pairs, at)); };
+  const std::size_t end = pairs.size();
+  if (end < 4 || char_at(pairs, end - 3) != u'.' || !is_figure(end - 2) || !is_figure(end - 1)) return std::nullopt;
+  std::size_t start = end - 3;
+  while (start > 0 && (is_figure(start - 1) || char_at(pairs, start - 1) == u',')) --start;
+  return start < end - 3 && is_figure(start) ? std::optional(start) : std::nullopt;
+}
+
+// Of one price, as in "2 @8.20", and of all others: either kind may have signs where the other has none.
+class PageSigns {
+ public:
+  explicit PageSigns(const POLY_BASE_ILIST& regions) {
+    for_each_reading(regions, [&](const WORDGRP&, const WORD_CH& reading) {
+      const std::span<const GRPNCH> pairs = reading.pairs();
+      const std::optional<std::size_t> start = start_of_price(pairs);
+      if (!start) return;
+      Counts& counts = counts_[is_of_one(pairs)];
+      const std::size_t sign = *start > 0 ? signs.find(char_at(pairs, *start - 1)) : std::u16string_view::npos;
+      ++(sign < signs.size() ? counts.with_sign[sign] : counts.bare);
+    });
+  }
+
+  // That of nearly all such prices.
+  std::optional<char16_t> usual_sign(std::span<const GRPNCH> pairs) const {
+    constexpr int min_prices = 3;
+    constexpr int min_majority = 3;  // for each price without it
+    const Counts& counts = counts_[is_of_one(pairs)];
+    const auto most = std::ranges::max_element(counts.with_sign);
+    if (*most < std::max(min_prices, min_majority * counts.bare)) return std::nullopt;
+    return signs[static_cast<std::size_t>(most - counts.with_sign.begin())];
+  }
+
+ private:
+  struct Counts {
+    std::array<int, signs.size()> with_sign{};
+    int bare = 0;
+  };
+
+  static bool is_of_one(std::span<const GRPNCH> pairs) { return char_at(pairs, 0) == u'@'; }
+
+  std::array<Counts, 2> counts_;
+};
+
+// Whether the classifiers rather see the sign, or the S that it resembles, than what the word made of it.
+bool looks_like_sign(const GRPNCH& pair, char16_t sign) {
+  for (const CLASS_CH& choice : scored_choices(*pair.group)) {
+    if (choice.is(sign) || (sign == u'$' && choice.is_any_of(u"Ss"))) return true;
+    if (&choice == pair.choice) return false;
+  }
+  return false;
+}
+
+}  // namespace
+
+void restore_currency_signs(const POLY_BASE_ILIST& regions) {
+  const PageSigns page(regions);
+  for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
+    const std::span<GRPNCH> pairs = reading.pairs();
+    const std::optional<std::size_t> start = start_of_price(pairs);
+    const std::optional<char16_t> sign = start ? page.usual_sign(pairs) : std::nullopt;
+    if (!sign || is_one_of(*sign, reading.string())) return;
+    // A sign that was read as a letter stands before the figures, and one that was read as a figure is the first.
+    const bool follows_letter = *start > 0 && char_at(pairs, *start - 1) != u'@';
+    GRPNCH& first = pairs[follows_letter ? *start - 1 : *start];
+    const bool leaves_price = follows_letter || ChrUIsDigit(char_at(pairs, *start + 1));
+    if (leaves_price && looks_like_sign(first, *sign)) read_as({&*sign, 1}, first, reading);
+  });
+}
+
+}  // namespace zelk
