@@ -11,6 +11,7 @@
 #include "engine/run/global_info.h"
 #include "host/base/threshold.h"
 #include "host/language/alphabets.h"
+#include "host/language/character_classes.h"
 
 namespace zelk {
 namespace {
@@ -75,11 +76,12 @@ bool slice_descends(const I2BOX& slice, const CLUMP& clump) {
 }
 
 // To the first classifier, M and m are one letter. Taken for small, the M of a lone "Määrä" has the height of its
-// marked letters, and the word is read as "määrä". An M is up to 1.36 times as wide as high, in bold Times, and most
-// m's are wider.
-bool may_be_capital_m(Ravlin code, const I2BOX& box) {
-  constexpr double max_width = 1.37;
-  return code == 'm' && box.width() <= max_width * box.height();
+// marked letters, and the word is read as "määrä". But marks rise above an m, by a third of its height.
+bool is_capital_m(Ravlin code, const CLUMP& clump) {
+  constexpr double max_rise = 1.15;
+  const CLUMP* next = clump.next();
+  return code == 'm' && next && is_above_letter(U2I(next->first_char()).accent) &&
+         next->box.height() <= max_rise * clump.box.height();
 }
 
 }  // namespace
@@ -122,7 +124,7 @@ void BASEBOX::set_from_clump(CLUMP& source) {
   const bool ambiguous = _xambig(code) != code;
   if (is_punctuation(code) || (ambiguous && !std::ranges::all_of(x_ambiglist(code), stands_on_baseline))) return;
 
-  set_classes(*choice, ambiguous || may_be_capital_m(code, box) ? UpperClass::none : upper_class_of(code),
+  set_classes(*choice, ambiguous || is_capital_m(code, source) ? UpperClass::none : upper_class_of(code),
               is_among(code, unreliable_bottoms) ? LowerClass::none : lower_class_of(code));
 }
 
