@@ -145,6 +145,7 @@ TEST(Rings, AreToldByTheirWordAndItsWidths) {
                                                               {u"O.C", u"0.C", u"O.C"},
                                                               {u"0cm", u"Ocm", u"0cm"},
                                                               {u"0Hz", u"OHz", u"0Hz"},
+                                                              {u"0nF", u"OnF", u"0nF"},
                                                               {u"Oly", u"Oly", u"Oly"},
                                                               {u"One", u"One", u"One", true},
                                                               {u"OKOYFIHH", u"OKOYFIHH", u"OKOYFIHH", true},

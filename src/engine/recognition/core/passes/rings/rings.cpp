@@ -337,7 +337,8 @@ class Judge {
     const RingsOfFont& rings = fonts_[group.font];
     // Where a face marks its zeros, they may well be as wide as its O.
     const double by_print =
-        rings.by_ink(ring) + (rings.marks_zeros() ? 0 : by_width(group, word, at) + by_classifiers(ring));
+        rings.by_ink(ring) +
+        (rings.marks_zeros() || is_old_style(word, run, at) ? 0 : by_width(group, word, at) + by_classifiers(ring));
     if (run.figures + run.capitals + run.small_letters == 0) {
       // As the Portuguese article, and the Russian "ООО" before the name of a firm.
       if (std::ranges::count_if(word.text, ChrUIsAlNum) == 1 || std::ranges::all_of(word.text, is_ring))
@@ -351,6 +352,16 @@ class Judge {
       return by_print + by_proportions(ring.box, group);
     if (run.small_letters > 0) return by_print + amid_small_letters(word, run, at);
     return by_print + by_place(word, run, at) + by_letters(word, run, at);
+  }
+
+  // As in the page number "170" where the 7 hangs below the line. Such a zero is as round as an O.
+  static bool is_old_style(const Word& word, const Run& run, std::size_t at) {
+    constexpr double shallowest_hang = 0.15;  // in heights of the ring
+    const I2BOX& ring = word.pairs[at].group->box;
+    return std::ranges::any_of(word.pairs.subspan(run.start, run.end - run.start), [&](const GRPNCH& pair) {
+      return pair.choice && pair.choice->is_any_of(u"34579") &&
+             pair.group->box.bottom - ring.bottom > shallowest_hang * ring.height();
+    });
   }
 
   // As in "O.C" and "C/O", but not in "5.0.A".
@@ -458,8 +469,6 @@ class Judge {
       if (run.text.size() == 2 && is_one_of(run.text[1], u"23") && std::ranges::count_if(word.text, ChrUIsAlNum) == 2)
         return has_formulas_ ? 3 : -2;
       if (is_beside_ring) return -7;
-      if (ChrUIsDigit(before) && run.figures > 1 && std::ranges::none_of(word.text, is_other_letter))
-        return -7.5;  // "170", but "787-OP-89O" is a code
       return before == u' ' && std::ranges::any_of(word.text, is_other_letter) ? -4 : -6;
     }
     if (run.figures == 0) {
@@ -628,7 +637,7 @@ bool may_be_unit(std::u16string_view letters) {
   if (letters.size() != 2) return letters.size() == 1;
   constexpr std::u16string_view others[] = {u"Hz", u"Pa", u"Nm", u"Ah", u"Wh", u"px",
                                             u"pt", u"em", u"in", u"ft", u"th"};
-  return (is_one_of(letters[0], u"GMkhdcmµnp") && is_one_of(letters[1], u"mgslLVAWJNBb")) ||
+  return (is_one_of(letters[0], u"GMkhdcmµnp") && is_one_of(letters[1], u"mgslLVAWJNBbFH")) ||
          std::ranges::find(others, letters) != std::end(others);
 }
 
