@@ -114,7 +114,7 @@ TEST(Basebox, ClassesFollowTheReadingAndItsConfidence) {
       {u'q', 5, UpperClass::x_line, LowerClass::descender, LowerClass::none},
       {u'a', 11, UpperClass::none, LowerClass::none, LowerClass::none},
       {u'M', 0, UpperClass::ascender, LowerClass::none, LowerClass::none},
-      {u'm', 0, UpperClass::none, LowerClass::none, LowerClass::none},  // as narrow as an M
+      {u'm', 0, UpperClass::x_line, LowerClass::none, LowerClass::none},
       {u't', 0, UpperClass::between, LowerClass::baseline, LowerClass::baseline},
       {u'o', 0, UpperClass::none, LowerClass::baseline, LowerClass::baseline},
       {u'p', 0, UpperClass::none, LowerClass::none, LowerClass::none},
@@ -125,6 +125,15 @@ TEST(Basebox, ClassesFollowTheReadingAndItsConfidence) {
     const BASEBOX box(*clump);
     EXPECT_EQ(std::tuple(box.upper_class, box.lower_class, box.lower_class_sure), std::tuple(c.upper, c.lower, c.sure))
         << static_cast<char>(c.character);
+  }
+}
+
+TEST(Basebox, AnMAsHighAsTheMarkBesideItIsNotTakenForSmall) {
+  for (const auto& [top_of_mark, expected] : {std::pair(0, UpperClass::none), {-6, UpperClass::x_line}}) {
+    BK_LINE line(nullptr);
+    line.add_clump(box_clump({0, 0, 24, 20}, u'm'));
+    line.add_clump(box_clump({26, top_of_mark, 38, 20}, u'ä'));
+    EXPECT_EQ(BASEBOX(*line.clumps.front()).upper_class, expected) << top_of_mark;
   }
 }
 

@@ -173,6 +173,24 @@ TEST(Rings, AreToldByTheirWordAndItsWidths) {
   }
 }
 
+// In "7585O", all figures stand on the line. Where the 7 hangs below it, the zero is as round as an O.
+TEST(Rings, AreZerosBesideFiguresThatHang) {
+  for (const auto& [hang, expected] : {std::pair(0, u"7O"), {5, u"70"}}) {
+    std::vector<I2BOX> boxes;
+    for (int left = 2; const char16_t ch : std::u16string_view(u"100 200 305 ")) {
+      if (ch != u' ') boxes.emplace_back(left, 10, left + 13, 30);
+      left += 20;
+    }
+    boxes.emplace_back(242, 10 + hang, 255, 30 + hang);
+    boxes.emplace_back(262, 10, 282, 30);
+    Lattice line(u"100 200 305 7O", boxes);
+    choose_first_choices(line);
+    POLY_BASE_ILIST regions = line.regions();
+    judge_rings(CorePage(regions));
+    EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
 TEST(DisputedShapes, AreToldByTheTailOfARing) {
   const I2BOX tail{12, 26, 15, 30};
   const I2BOX next{18, 10, 28, 30};
