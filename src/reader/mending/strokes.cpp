@@ -441,10 +441,15 @@ class StrokeJudge {
       if (is_among(read[at], u"Il") || (read[at] == u'i' && has_no_dot) ||
           (read == u"1" && (follows_amount || is_elided)) ||
           (read[at] == u'1' && (has_letter || read.size() == 1 || letter.clear_reading == u'l') &&
-           is_among(u'l', shapes_.own_print_of(letter))))
+           looks_like_letter(letter)))
         strokes.push_back(at);
     }
     return strokes;
+  }
+
+  bool looks_like_letter(const LETTER& letter) const {
+    const std::u16string_view own_print = shapes_.own_print_of(letter);
+    return !own_print.empty() && own_print != u"1";
   }
 
   // What the stroke looks like, whatever stands beside it.
