@@ -354,9 +354,11 @@ class Judge {
     return by_print + by_place(word, run, at) + by_letters(word, run, at);
   }
 
-  // As in the page number "170" where the 7 hangs below the line. Such a zero is as round as an O.
+  // As in the page number "170" where the 7 hangs below the line. Such a zero is as round as an O. In codes, an O may
+  // stand beside such figures: "EK3O57".
   static bool is_old_style(const Word& word, const Run& run, std::size_t at) {
     constexpr double shallowest_hang = 0.15;  // in heights of the ring
+    if (run.capitals + run.small_letters > 0) return false;
     const I2BOX& ring = word.pairs[at].group->box;
     return std::ranges::any_of(word.pairs.subspan(run.start, run.end - run.start), [&](const GRPNCH& pair) {
       return pair.choice && pair.choice->is_any_of(u"34579") &&
