@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
 #include "reader/mending/formulas.h"
 #include "reader/mending/listed_words.h"
 #include "reader/mending/stroke_shapes.h"
@@ -67,7 +68,6 @@ constexpr std::u16string_view apostrophes = u"'’";
 
 constexpr std::u16string_view never_after_l = u"bmnrtv";  // at the start of a word
 
-bool is_among(char16_t code, std::u16string_view codes) { return codes.find(code) != codes.npos; }
 bool is_other_figure(char16_t code) { return ChrUIsDigit(code) && code != u'1'; }
 
 // Letters and figures without a sign between them.
@@ -87,17 +87,17 @@ struct Word {
     return end + steps <= letters.size() ? letters[end + steps - 1].code : u' ';
   }
   bool is_typed() const { return letters[first].style.has(LetterStyle::fixed_pitch); }
-  bool follows_point() const { return is_among(before(), u".,") && ChrUIsDigit(before(2)); }
-  bool precedes_point() const { return is_among(after(), u".,") && ChrUIsDigit(after(2)); }
+  bool follows_point() const { return is_one_of(before(), u".,") && ChrUIsDigit(before(2)); }
+  bool precedes_point() const { return is_one_of(after(), u".,") && ChrUIsDigit(after(2)); }
   bool is_in_code() const { return before() == u'-' && ChrUIsUpper(before(2)); }  // as in "ROOT-I59"
-  bool precedes_sign() const { return is_among(after(), u".,)") && !ChrUIsAlNum(after(2)); }
+  bool precedes_sign() const { return is_one_of(after(), u".,)") && !ChrUIsAlNum(after(2)); }
 
   // Where no dictionary helps.
-  bool is_in_address() const { return is_among(before(), u"@.") || after() == u'@'; }
+  bool is_in_address() const { return is_one_of(before(), u"@.") || after() == u'@'; }
   // Not in an address, a path or a name with signs.
   bool stands_free() const {
-    return (first == 0 || is_among(before(), before_word)) &&
-           (is_among(after(), u" ,;:!?)\"'”’") || (after() == u'.' && !ChrUIsAlNum(after(2))));
+    return (first == 0 || is_one_of(before(), before_word)) &&
+           (is_one_of(after(), u" ,;:!?)\"'”’") || (after() == u'.' && !ChrUIsAlNum(after(2))));
   }
   // Up to the spaces around it, as "8.1-rc" for the 1 of "8.1-rc1".
   bool has_figure_beside(std::size_t at) const {
@@ -113,15 +113,15 @@ struct Word {
   // After a full stop, or at the start of a zone.
   bool begins_sentence() const {
     std::size_t at = first;
-    while (at > 0 && letters[at - 1].zone == letters[first].zone && is_among(letters[at - 1].code, u" ()\"“”‘’")) --at;
-    return at == 0 || letters[at - 1].zone != letters[first].zone || is_among(letters[at - 1].code, u".!?");
+    while (at > 0 && letters[at - 1].zone == letters[first].zone && is_one_of(letters[at - 1].code, u" ()\"“”‘’")) --at;
+    return at == 0 || letters[at - 1].zone != letters[first].zone || is_one_of(letters[at - 1].code, u".!?");
   }
   // After a hyphen at the end of a line, as the "lan" of "Dylan".
   bool continues_word() const { return first > 1 && letters[first - 1].ends_line() && letters[first - 2].code == u'-'; }
   // At the head of a zone or cell, and after a code or a word with a capital. Elsewhere a small letter is likelier.
   bool may_begin_with_capital() const {
     std::size_t at = first;
-    while (at > 0 && is_among(letters[at - 1].code, before_word)) --at;
+    while (at > 0 && is_one_of(letters[at - 1].code, before_word)) --at;
     if (at == 0 || letters[at - 1].zone != letters[first].zone || letters[at - 1].cell != letters[first].cell)
       return true;
     while (at > 0 && !letters[at - 1].is_space()) --at;
@@ -160,8 +160,8 @@ int points_of_two_words(std::u16string_view text, const LanguageSet& languages) 
   if (second.size() < min_letters)
     return may_stand_alone && (second == u"Id" || second == u"Ip") ? points::likely_second_word : 0;
   if (!is_listed_in_any(second, languages)) return 0;
-  if (is_among(second[1], never_after_l)) return points::second_word;
-  return may_stand_alone && !is_among(second[1], u"aeioul") ? points::likely_second_word : 0;
+  if (is_one_of(second[1], never_after_l)) return points::second_word;
+  return may_stand_alone && !is_one_of(second[1], u"aeioul") ? points::likely_second_word : 0;
 }
 
 // Of the letters, but for a number at their end, as in "Expression1".
@@ -187,18 +187,21 @@ bool is_numeral_at_end(std::u16string_view text) {
   return text.find_first_not_of(u"IVX") == text.npos && text.find_first_of(u"VX") != text.npos;
 }
 
+bool makes_formula(std::u16string_view text, std::size_t at, char16_t kind) {
+  std::u16string formula(text);
+  formula[at] = kind;
+  return is_formula(formula);
+}
+
 int points_of_capital_i(std::u16string_view text, std::size_t at) {
   const std::u16string_view head = text.substr(0, at);
   const char16_t before = at > 0 ? text[at - 1] : u' ';
   const char16_t after = at + 1 < text.size() ? text[at + 1] : u' ';
   const bool has_count = std::ranges::any_of(text, ChrUIsDigit);
-  if (before == u'C' && (has_count || (at > 1 && ChrUIsLower(text[at - 2])))) {  // "NaCl" and "CCl4", but "PCI"
-    std::u16string chloride(text);
-    chloride[at] = u'l';
-    if (is_formula(chloride)) return points::odd;
-  }
-  if (before != u'I' && after != u'I' && is_formula(text)) return 0;  // "AgI", but "CaII" is a "Call"
-  const bool precedes_consonant = ChrUIsLower(after) && !is_among(after, u"aeiouy");
+  const bool may_be_chloride = before == u'C' && (has_count || (at > 1 && ChrUIsLower(text[at - 2])));
+  if (may_be_chloride && makes_formula(text, at, u'l')) return points::odd;  // "NaCl" and "CCl4", but "PCI"
+  if (before != u'I' && after != u'I' && is_formula(text)) return 0;         // "AgI", but "CaII" is a "Call"
+  const bool precedes_consonant = ChrUIsLower(after) && !is_one_of(after, u"aeiouy");
   if (head == u"Mac" || head == u"Mc") return precedes_consonant ? points::clear_shape : points::odd;  // "Maclean"
   if (ChrUIsLower(before) && is_numeral_at_end(text.substr(at))) return 0;
   if (ChrUIsLower(before))
@@ -228,14 +231,11 @@ int points_of_l(std::u16string_view text, std::size_t at, const Word& word, cons
         ChrUIsUpper(after) || ChrUIsDigit(after) || (at > 1 && (after == u' ' || after == u's'));
     return is_among_initials && !is_formula(text) ? points::odd : 0;
   }
-  if (at > 0 && std::ranges::any_of(text, ChrUIsDigit)) {  // "PbI2" and "NaIO4"
-    std::u16string iodide(text);
-    iodide[at] = u'I';
-    if (is_formula(iodide)) return points::odd;
-  }
+  const bool has_count = std::ranges::any_of(text, ChrUIsDigit);
+  if (at > 0 && has_count && makes_formula(text, at, u'I')) return points::odd;  // "PbI2" and "NaIO4"
   const bool is_beside_figure = ChrUIsDigit(before) || ChrUIsDigit(after);
   const auto is_other_small_letter = [](char16_t code) {
-    return ChrUIsLower(code) && !is_among(code, u"lh");
+    return ChrUIsLower(code) && !is_one_of(code, u"lh");
   };  // "16h00"
   if (is_beside_figure && !word.is_typed() && std::ranges::none_of(text, is_other_small_letter))
     return is_unit_or_variable(text, at, word) ? points::odd / 2 : points::very_odd;
@@ -244,7 +244,7 @@ int points_of_l(std::u16string_view text, std::size_t at, const Word& word, cons
   if (after == u'l') return text.size() >= min_letters && word.may_begin_with_capital() ? points::odd : 0;
   // No word begins so, but an l before a whole word may be a prefix, as in "lvalue", and many a command begins with
   // "ls".
-  if (!is_among(after, u"bcdfghjkmnpqrtvwxz") || !word.stands_free() ||
+  if (!is_one_of(after, u"bcdfghjkmnpqrtvwxz") || !word.stands_free() ||
       (text.size() < min_letters && !word.begins_sentence()))
     return 0;
   return is_listed(text.substr(1), languages) ? 0 : points::odd_start;
@@ -262,7 +262,7 @@ int points_of_one(std::u16string_view text, std::size_t at, const Word& word, co
   if (with_l.find_first_not_of(u'l') != with_l.npos && points_of_word(with_l, word, languages) > 0)
     return points::one_in_word;
   if (text.size() == 1)
-    return is_among(word.after(), apostrophes) && ChrUIsAlpha(word.after(2)) ? points::one_in_word : 0;
+    return is_one_of(word.after(), apostrophes) && ChrUIsAlpha(word.after(2)) ? points::one_in_word : 0;
   const bool is_at_head = std::ranges::all_of(text.substr(0, at), ChrUIsDigit);
   const bool is_short = text.size() == 2 || (is_at_head && std::ranges::count_if(text, ChrUIsAlpha) <= max_letters);
   if (is_short || word.has_figure_beside(at)) return 0;
@@ -286,12 +286,12 @@ int points_of_place(std::u16string_view text, std::size_t at, const Word& word, 
 // As in "6 l mleka". But "Art. 2 I" and "§ 5 I" name a paragraph, "15 I 1990" is a date, and English has "in 1995 I
 // left".
 bool is_after_amount(const Word& word, const LanguageSet& languages) {
-  if (word.fills_line() || word.before() != u' ' || !ChrUIsDigit(word.before(2)) || !is_among(word.after(), u" ,;)") ||
+  if (word.fills_line() || word.before() != u' ' || !ChrUIsDigit(word.before(2)) || !is_one_of(word.after(), u" ,;)") ||
       (ChrUIsDigit(word.after(2)) && !word.ends_line()) || languages.contains(LANGUAGES::english))
     return false;
   std::size_t steps = 2;
   while (word.before(steps) != u' ') ++steps;
-  return !is_among(word.before(steps + 1), u".§");
+  return !is_one_of(word.before(steps + 1), u".§");
 }
 
 // As in "I'm", "I'd", "I've" and "I'll", but not in "l'a", "l'on" and "l'Iliade".
@@ -299,15 +299,16 @@ bool is_english_contraction(const Word& word) {
   const char16_t first = ChrUConv2Lower(word.after(2));
   const char16_t second = ChrUConv2Lower(word.after(3));
   if (ChrUIsAlpha(second) && ChrUIsAlpha(word.after(4))) return false;
-  return ChrUIsAlpha(second) ? (first == u'v' && second == u'e') || (is_among(first, u"il") && is_among(second, u"il"))
-                             : is_among(first, u"md");
+  return ChrUIsAlpha(second)
+             ? (first == u'v' && second == u'e') || (is_one_of(first, u"il") && is_one_of(second, u"il"))
+             : is_one_of(first, u"md");
 }
 
 // What the signs around a lone stroke ask for, if anything.
 std::optional<char16_t> letter_amid_signs(const Word& word, const LanguageSet& languages) {
   const char16_t before = word.before();
   const char16_t after = word.after();
-  if (is_among(after, apostrophes) && ChrUIsAlpha(word.after(2))) return is_english_contraction(word) ? u'I' : u'l';
+  if (is_one_of(after, apostrophes) && ChrUIsAlpha(word.after(2))) return is_english_contraction(word) ? u'I' : u'l';
   if (after == u'/' && ChrUIsAlpha(word.after(2))) return ChrUIsUpper(word.after(2)) ? u'I' : u'l';  // "I/O", "l/min"
   if (before == u'/') {  // "PL/I", but "mg/l", "IU/l" and "5 DM/l"
     const bool follows_name =
@@ -322,7 +323,7 @@ std::optional<char16_t> letter_amid_signs(const Word& word, const LanguageSet& l
 
 // Of a word that is hardly more than strokes.
 int points_of_setting(std::u16string_view text, const Word& word, const LanguageSet& languages) {
-  if (text == u"ll" && is_among(word.before(), apostrophes)) return points::contraction;  // "I'll"
+  if (text == u"ll" && is_one_of(word.before(), apostrophes)) return points::contraction;  // "I'll"
   if (is_french_ordinal(text) && languages.contains(LANGUAGES::french)) return points::word;
   // The French and Italian "il" stands before no such sign, unlike the numeral of "t. II, p. 25". Only English has
   // "ill", but "Ill.mo" is Italian.
@@ -355,7 +356,7 @@ bool has_ones_like_letters(std::span<const LETTER> letters) {
   std::ptrdiff_t strokes = 0;
   for_each_word(letters, [&](const Word& word) {
     const std::u16string text = word.text();
-    const auto is_stroke = [](char16_t code) { return is_among(code, u"Il"); };
+    const auto is_stroke = [](char16_t code) { return is_one_of(code, u"Il"); };
     if (std::ranges::count_if(text, is_other_figure) < min_figures ||
         !std::ranges::all_of(text, [&](char16_t code) { return ChrUIsDigit(code) || is_stroke(code); }))
       return;
@@ -432,13 +433,13 @@ class StrokeJudge {
     const bool has_letter = std::ranges::any_of(read, ChrUIsAlpha);
     const bool follows_amount = !word.fills_line() && word.before() == u' ' &&
                                 (ChrUIsDigit(word.before(2)) || word.before(2) == u'.') &&
-                                is_among(word.after(), u" ,;)");
-    const bool is_elided = is_among(word.after(), apostrophes) && ChrUIsAlpha(word.after(2));
+                                is_one_of(word.after(), u" ,;)");
+    const bool is_elided = is_one_of(word.after(), apostrophes) && ChrUIsAlpha(word.after(2));
     std::vector<std::size_t> strokes;
     for (std::size_t at = 0; at < read.size(); ++at) {
       const LETTER& letter = word.letters[word.first + at];
       const bool has_no_dot = letter.error_estimate() >= min_error_without_dot;
-      if (is_among(read[at], u"Il") || (read[at] == u'i' && has_no_dot) ||
+      if (is_one_of(read[at], u"Il") || (read[at] == u'i' && has_no_dot) ||
           (read == u"1" && (follows_amount || is_elided)) ||
           (read[at] == u'1' && (has_letter || read.size() == 1 || letter.clear_reading == u'l') &&
            looks_like_letter(letter)))
@@ -469,7 +470,7 @@ class StrokeJudge {
         sums[i] += points::not_offered;
       }
       if (is_clear) sums[i] += is_typed ? points::clear_typed : kind == u'1' ? points::clear_one : points::clear;
-      if (is_among(kind, own_print)) sums[i] += is_typed ? points::own_typed_print : points::own_print;
+      if (is_one_of(kind, own_print)) sums[i] += is_typed ? points::own_typed_print : points::own_print;
       if (kind == u'1' && letter.code != u'1' && !is_clear && !may_be_number && own_print != u"1")
         sums[i] += points::one_in_word;
       // It tells I and l apart, but says nothing against a 1.
@@ -492,7 +493,7 @@ class StrokeJudge {
 
   bool lacks_flag(const LETTER& stroke) const {
     if (stroke.code == u'1' || stroke.clear_reading == u'1') return false;
-    return is_among(stroke.clear_reading, u"Il") || !container_.has_alternative(stroke, u'1');
+    return is_one_of(stroke.clear_reading, u"Il") || !container_.has_alternative(stroke, u'1');
   }
 
   CLetterCont& container_;

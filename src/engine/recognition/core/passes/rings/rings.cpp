@@ -409,7 +409,8 @@ class Judge {
     // "sO" is as likely as "guest0", and "NaClO" as "ttyS0".
     if (at > run.start && at + 1 == run.end) return 0;
     // Short names such as "Ole" are in no dictionary either, so the print decides.
-    if (at == run.start && may_be_unit(run.text.substr(1)) && !is_word(letters_around(run, at))) return -0.5;
+    if (at == run.start && may_be_unit(run.text.substr(1)) && !langpack.is_word(letters_around(run, at), factory_))
+      return -0.5;
     if (run.capitals > 0) return weight;
     const bool is_beyond_f =
         std::ranges::any_of(run.text, [](char16_t ch) { return is_other_letter(ch) && ch > u'f'; });
@@ -417,7 +418,7 @@ class Judge {
         std::ranges::any_of(word.text, is_other_figure) && word.text.find_first_of(u":-#") != std::u16string::npos;
     if (is_beyond_f) return weight;
     if (at > run.start || may_be_byte) return -weight;
-    return is_word(letters_around(run, at)) ? weight : 0;  // "Odd", but also "0bad"
+    return langpack.is_word(letters_around(run, at), factory_) ? weight : 0;  // "Odd", but also "0bad"
   }
 
   // As in "RM84.00" and "84.00SR": tills set the currency and the kind of tax close to the sum. Judged as a code, it
@@ -505,10 +506,6 @@ class Judge {
            (is_ring(text[1]) ? text[0] != u'H' && text[2] <= u'4' : text[1] == u'2' || text[2] == u'2');
   }
 
-  bool is_word(const std::u16string& letters) const {
-    return langpack.analyse_word_string(letters, &factory_, nullptr) == WordKind::word;
-  }
-
   double by_letters(const Word& word, const Run& run, std::size_t at) const {
     constexpr double usual_flow = -4.3;  // of codes, a letter; that of names is -3
     if (run.capitals == 0) return 0;
@@ -518,7 +515,7 @@ class Judge {
     const bool is_short = letters.size() < 4;
     if (times > 0 && run.figures && letters.size() > 2) return 4;
     const double most = std::min(3., 0.6 * static_cast<double>(letters.size() - 1));
-    if (is_word(letters)) return run.figures && is_short ? most : 2 + most;
+    if (langpack.is_word(letters, factory_)) return run.figures && is_short ? most : 2 + most;
     if (is_short && times < 3) return run.figures && !may_be_formula(run.text) ? -1 : 0;
     if (times > 2) return most;
     std::u16string small = letters;
@@ -593,7 +590,10 @@ class Judge {
     const double seen = width_over_height(word.pairs[at].group->box);
     const bool is_number = std::ranges::none_of(word.text, is_other_letter);
     const auto [own_letter, own_zero] = own_widths(word);
-    if (!is_number && rings.is_clear_letter(seen, own_zero)) return weight_of_clear_letter;
+    // The "800" of "COLOR=800" may stand in a typewriter face, amid others.
+    const Run run(word, at);
+    const bool ends_number = at > run.start && std::ranges::none_of(run.text, is_other_letter);
+    if (!is_number && !ends_number && rings.is_clear_letter(seen, own_zero)) return weight_of_clear_letter;
     const bool is_fixed_pitch = font_mgr.is_font_fixed_pitch(group.font);
     const bool is_clear = rings.zero() && rings.zero()->deviation <= max_deviation_of_clear_print;
     if (is_fixed_pitch && is_clear) return by_typed_zeros(seen, *rings.zero());
@@ -607,7 +607,7 @@ class Judge {
     const double odds =
         of_letter(std::ranges::max(letters, {}, of_letter)) - of_zero(std::ranges::max(zeros, {}, of_zero));
     const double limit = is_number && !is_clear ? max_weight_in_number : max_weight;
-    const bool is_typed = is_fixed_pitch || (odds < 0 && is_evenly_spaced(word, Run(word, at)));
+    const bool is_typed = is_fixed_pitch || (odds < 0 && is_evenly_spaced(word, run));
     return std::clamp(odds, -limit, limit) * (is_typed ? share_if_typed : 1);
   }
 
