@@ -137,6 +137,8 @@ TEST(Rings, AreToldByTheirWordAndItsWidths) {
                                                               {u"84.O0SR", u"84.O0SR", u"84.00SR"},
                                                               {u"33O.00SR", u"33O.00SR", u"330.00SR"},
                                                               {u"NO.10", u"N0.10", u"NO.10"},
+                                                              {u"P.O.10", u"P.O.10", u"P.O.10"},
+                                                              {u"2.5OZ", u"2.5OZ", u"2.5OZ"},
                                                               {u"O2", u"02", u"O2"},
                                                               {u"0x04f", u"Ox04f", u"0x04f"},
                                                               {u"0x04,Of", u"Ox04,Of", u"0x04,Of"},

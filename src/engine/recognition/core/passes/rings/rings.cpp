@@ -422,7 +422,7 @@ class Judge {
   }
 
   // As in "RM84.00" and "84.00SR": tills set the currency and the kind of tax close to the sum. Judged as a code, it
-  // became "84.O0SR". But the ring of "NO.10" is a letter.
+  // became "84.O0SR". But the rings of "NO.10" and "P.O.10" are letters, and only the print tells that of "2.5OZ".
   static bool is_in_sum(const Word& word, std::size_t at) {
     constexpr std::size_t longest_tax_code = 2;
     const std::u16string_view text = word.text;
@@ -442,9 +442,10 @@ class Judge {
     const std::size_t end = end_of_figures(mark + 1);
     const std::u16string_view before = text.substr(first, mark - first);
     const std::u16string_view after = text.substr(end);
-    const bool follows_letter = first > 0 && ChrUIsAlpha(text[first - 1]);
-    return !before.empty() && end - mark == 3 && (!follows_letter || std::ranges::any_of(before, is_other_figure)) &&
-           after.size() <= longest_tax_code && std::ranges::all_of(after, ChrUIsUpper);
+    const bool may_end_name = first > 0 && (ChrUIsAlpha(text[first - 1]) || text[first - 1] == u'.');
+    const bool may_begin_unit = at + 1 == end && !after.empty();
+    return !before.empty() && end - mark == 3 && (!may_end_name || std::ranges::any_of(before, is_other_figure)) &&
+           !may_begin_unit && after.size() <= longest_tax_code && std::ranges::all_of(after, ChrUIsUpper);
   }
 
   // As in "0x1f", which was read as "Ox1f". What follows the number is no part of it: "0x20,offset".
