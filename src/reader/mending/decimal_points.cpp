@@ -231,18 +231,13 @@ class CloseMarks {
 };
 
 // What a zero with missing dots may look like.
-bool is_broken_ring(const LETTER& letter) {
-  constexpr std::u16string_view rings = u"ODQU";
-  return rings.find(letter.code) != rings.npos;
-}
+bool is_broken_ring(const LETTER& letter) { return is_one_of(letter.code, u"ODQU"); }
 
 // The point of a sum in which a broken figure may pass for a letter, as in "7.U0", "U.00" and "2e.50". Another letter
-// before all figures may belong to a currency: "S7.00". One behind them may tell the kind of tax: "7.OOSR".
+// before all figures may belong to a currency: "S7.00".
 std::optional<Separator> lettered_sum_at(std::span<const LETTER> letters, std::size_t mark) {
   if (letters[mark].code != u'.') return std::nullopt;
-  const auto is_zero_or_figure = [](const LETTER& letter) { return letter.code == u'O' || is_figure(letter); };
-  std::optional<Separator> point = separator_at(letters, mark, 2, is_letter_or_figure);
-  if (!point) point = separator_at(letters, mark, 2, is_zero_or_figure);
+  const std::optional<Separator> point = separator_at(letters, mark, 2, is_letter_or_figure);
   if (!point) return std::nullopt;
   const std::size_t first = start_of_run(letters, point->before);
   const bool goes_on_before = first > 0 && (letters[first - 1].code == u'.' || letters[first - 1].code == u',');
@@ -430,31 +425,16 @@ bool is_double_width_amount(std::span<const LETTER> letters, const Separator& ma
          has_own_cell(before, letters[mark.mark], after);
 }
 
-// "18:30" may be a time among prices, and "75:79" may not.
-bool may_be_time(std::span<const LETTER> letters, const Separator& colon) {
-  constexpr int hours = 24;
-  int hour = 0;
-  for (std::size_t index = first_figure(letters, colon.before); index <= colon.before && hour <= hours; ++index)
-    hour = 10 * hour + (letters[index].code - u'0');
-  return hour <= hours && letters[colon.after].code < u'6';
-}
-
-// Whether that mark before cents must be a point. One that has worn flat is read as a hyphen, but rests on the line as
-// no hyphen does. One with a speck over it looks like a colon or a bracket, and then only its column tells.
-bool is_misread_point(std::span<const LETTER> letters, std::size_t mark, const Amounts& amounts) {
+// Whether that hyphen before cents is a point that has worn flat. It rests on the line as no hyphen does.
+bool is_flat_point(std::span<const LETTER> letters, std::size_t mark, const Amounts& amounts) {
   constexpr double max_lift = 0.1;  // in heights of the figure before it, as is the next
   constexpr double max_height = 0.35;
-  constexpr std::u16string_view specked_points = u":;)";
-  constexpr std::u16string_view marks_of_dates = u":-–/.";  // and of times, as in "22:41:18"
-  const char16_t code = letters[mark].code;
-  const bool may_be_specked = specked_points.find(code) != specked_points.npos;
-  if (code != u'-' && !may_be_specked) return false;
+  constexpr std::u16string_view marks_of_dates = u"-–/.";
+  if (letters[mark].code != u'-') return false;
   const std::optional<Separator> found = separator_at(letters, mark);
   if (!found || found->after - found->before != 2) return false;
   const std::size_t first = first_figure(letters, found->before);
-  const bool goes_on_before = first > 0 && marks_of_dates.find(letters[first - 1].code) != marks_of_dates.npos;
-  if (goes_on_before) return false;
-  if (may_be_specked) return !(code == u':' && may_be_time(letters, *found)) && amounts.fill_column_of(letters, *found);
+  if (first > 0 && is_one_of(letters[first - 1].code, marks_of_dates)) return false;
   const LETTER& figure = letters[found->before];
   return figure.bottom() - letters[mark].bottom() <= max_lift * figure.height &&
          letters[mark].height <= max_height * figure.height && amounts.have_one_like(letters, *found);
@@ -499,7 +479,7 @@ void mend_decimal_points(CLetterCont& container) {
   const std::span<LETTER> letters = container.GetText();
   const Amounts amounts(letters);
   for (std::size_t index = 0; index < letters.size(); ++index) {
-    if (is_misread_point(letters, index, amounts)) container.read_as(u'.', letters[index]);
+    if (is_flat_point(letters, index, amounts)) container.read_as(u'.', letters[index]);
   }
   std::vector<std::size_t> gaps;
   const auto is_surely_sum = [&](const Separator& lettered) {
