@@ -572,7 +572,7 @@ TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
       {u"EBImage, KInfoCenter and MkIV; IBAN Fl20 6745", "EBImage, KInfoCenter and MkIV; IBAN FI20 6745\n"},
       {u"Farbe, 10 I\n3 Eimer, 5\nI\n6\nI Milch", "Farbe, 10 l\n3 Eimer, 5\nI\n6\nl Milch\n", LANGUAGES::german},
       {u"NaCI, CaCI2, CCI4 and MCI; in 1995 I left", "NaCl, CaCl2, CCl4 and MCI; in 1995 I left\n"},
-      {u"NalO4, Pbl2, AgI and CaII", "NaIO4, PbI2, AgI and Call\n"},
+      {u"NalO4, Pbl2, AgI and CaII; order CI2455W", "NaIO4, PbI2, AgI and Call; order CI2455W\n"},
       {u"nach Art. 2 I und 3", "nach Art. 2 I und 3\n", LANGUAGES::german},
       {u"das lange lied mit ls", "das lange lied mit ls\n", LANGUAGES::german},
       {u"tools such as lsdiff, by Dy-\nlan Lewis", "tools such as lsdiff, by Dy-\nlan Lewis\n"},

@@ -21,13 +21,16 @@ bool is_element(std::u16string_view symbol) {
 }  // namespace
 
 bool is_formula(std::u16string_view text) {
+  constexpr std::size_t max_digits = 2;  // more, as in "CI2455W", are a code's
   std::size_t symbols = 0;
   for (std::size_t at = 0; at < text.size(); ++symbols) {
     const std::size_t length = at + 1 < text.size() && ChrUIsLower(text[at + 1]) ? 2 : 1;
     if (!ChrUIsUpper(text[at]) || !is_element(text.substr(at, length))) return false;
     at += length;
     if (at < text.size() && text[at] == u'0') return false;
+    const std::size_t count = at;
     while (at < text.size() && ChrUIsDigit(text[at])) ++at;
+    if (at - count > max_digits) return false;
   }
   return text.size() > 2 && symbols > 0 && !std::ranges::all_of(text, ChrUIsUpper);
 }
