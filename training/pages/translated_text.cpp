@@ -1,69 +1,26 @@
 #include "training/pages/translated_text.h"
 
 #include <algorithm>
-#include <map>
 #include <ranges>
 #include <stdexcept>
 
-#include "host/base/data_file.h"
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
 #include "training/corpus/alphabet.h"
 #include "training/corpus/typeface.h"
 #include "training/pages/markup.h"
+#include "training/pages/message_catalogue.h"
 
 namespace zelk::training {
 namespace {
 
-constexpr std::string_view catalogue_folder = "/usr/lib/libreoffice/program/resource/";
 constexpr const char* catalogue_names[] = {"chart", "cui", "dba", "sc", "sd", "sfx", "svt", "svx", "sw", "uui", "wiz"};
 
 // For `TokenPatterns`, whose own lists are English.
 constexpr std::u16string_view strewn_patterns[] = {
     u"N",    u"N",          u"N",    u"N,",   u"(N)",   u"«N»",  u"N-N",   u"9",  u"9#", u"9##", u"1###",
     u"20##", u"9#.0#.20##", u"9#,#", u"9# %", u"9#:##", u"(9#)", u"9#–9#", u"N;", u"N!", u"N?"};
-
-std::string locale_of(LANGUAGES language) {
-  static const std::map<std::string_view, std::string> locales{
-      {"bul", "bg"}, {"cat", "ca"}, {"ces", "cs"},    {"dan", "da"}, {"deu", "de"}, {"ell", "el"}, {"est", "et"},
-      {"fin", "fi"}, {"fra", "fr"}, {"hrv", "hr"},    {"hun", "hu"}, {"ita", "it"}, {"lav", "lv"}, {"lit", "lt"},
-      {"nld", "nl"}, {"nor", "nb"}, {"pob", "pt_BR"}, {"pol", "pl"}, {"por", "pt"}, {"ron", "ro"}, {"rus", "ru"},
-      {"slk", "sk"}, {"slv", "sl"}, {"spa", "es"},    {"srp", "sr"}, {"swe", "sv"}, {"tur", "tr"}, {"ukr", "uk"}};
-  const auto found = locales.find(language_code(language));
-  if (found == locales.end()) throw std::runtime_error("there is no prose in " + std::string(language_code(language)));
-  return found->second;
-}
-
-struct Message {
-  std::string original;
-  std::string translation;
-};
-
-// A gettext catalogue has two tables of lengths and offsets. An original may open with its context.
-std::vector<Message> read_catalogue(const std::string& path) {
-  constexpr std::string_view signature = "\xDE\x12\x04\x95";
-  constexpr char end_of_context = '\x04';
-  const std::optional<LoadedFile> file = LoadedFile::open(path);
-  if (!file) throw std::runtime_error("cannot read " + path);
-  DataReader reader(file->bytes());
-  reader.expect(signature);
-  const auto [revision, count, originals, translations] = reader.read<std::array<std::uint32_t, 4>>();
-  const auto text_at = [&](std::size_t table, std::size_t index) {
-    reader.seek(table + 2 * sizeof(std::uint32_t) * index);
-    const auto [length, offset] = reader.read<std::array<std::uint32_t, 2>>();
-    reader.seek(offset);
-    const ByteSpan bytes = reader.read_bytes(length);
-    return std::string(bytes.begin(), bytes.end());
-  };
-  std::vector<Message> messages;
-  for (std::uint32_t index = 0; index < count && reader.ok(); ++index) {
-    const std::string original = text_at(originals, index);
-    messages.push_back({original.substr(original.find(end_of_context) + 1), text_at(translations, index)});
-  }
-  if (!reader.ok()) throw std::runtime_error(path + " is no message catalogue");
-  return messages;
-}
 
 // Leaves out labels, and messages with placeholders.
 bool is_sentence(const Message& message) {
@@ -114,9 +71,8 @@ std::vector<FontEntry> fonts_for(LANGUAGES language, std::vector<FontEntry> font
 TranslatedText::TranslatedText(LANGUAGES language) : language_(language) {
   constexpr std::size_t shortest_long_word = 6;
   constexpr std::size_t shortest_english_word = 3;
-  const std::string folder = std::string(catalogue_folder) + locale_of(language) + "/LC_MESSAGES/";
   for (const char* name : catalogue_names) {
-    for (const Message& message : read_catalogue(folder + name + ".mo")) {
+    for (const Message& message : read_catalogue(language, name)) {
       if (!is_sentence(message)) continue;
       std::u16string sentence = to_utf16(message.translation);
       std::ranges::replace_if(

@@ -68,6 +68,7 @@ Learner::Learner(Perceptron start, int class_count, int batch_size, Recipe recip
     errors_.emplace_back(batch_size, outputs);
   }
   means_ = mean_squares_ = gradients_;
+  if (recipe_.finds_input_errors) input_errors_ = activations_.front();
 }
 
 const Matrix& Learner::forward() {
@@ -109,7 +110,10 @@ void Learner::backward(std::size_t layer) {
   for (int example = 0; example < errors.rows; ++example) {
     std::transform(of_biases.begin(), of_biases.end(), errors.row(example), of_biases.begin(), std::plus{});
   }
-  if (layer == 0) return;
+  if (layer == 0) {
+    if (recipe_.finds_input_errors) multiply_second_transposed(errors, layers_[0].weights, input_errors_);
+    return;
+  }
   Matrix& earlier = errors_[layer - 1];
   multiply_second_transposed(errors, layers_[layer].weights, earlier);
   const std::vector<float>& passed = activations_[layer].values;

@@ -29,6 +29,7 @@ struct Recipe {
   Loss loss = softmax_cross_entropy;
   int tanh_units = 0;  // in place of rectifiers, a hidden layer has this many tanh units, and the rest are idle
   std::vector<bool> learning_outputs = {};  // where given, all that does not lead to these alone stays as it is
+  bool finds_input_errors = false;
 };
 
 // Adam with weight decay, on the loss of the first `class_count` outputs.
@@ -46,6 +47,8 @@ class Learner {
   const Perceptron& perceptron() const { return layers_; }
   // The outputs for the current inputs.
   const Matrix& forward();
+  // The loss's derivatives by the inputs of the last step, for inputs that are learnt too.
+  const Matrix& input_errors() const { return input_errors_; }
 
  private:
   float output_errors(std::span<const int> labels);
@@ -59,6 +62,7 @@ class Learner {
   Perceptron mean_squares_;
   std::vector<Matrix> activations_;  // the inputs, then each layer's outputs
   std::vector<Matrix> errors_;       // of each layer's outputs
+  Matrix input_errors_;
   int steps_ = 0;
 };
 

@@ -1,0 +1,737 @@
+#include "training/look_alikes/print_patterns.h"
+
+namespace zelk::training {
+namespace {
+
+// "word", "Word", "WORD", "Name" and "NAME" come from the lists of the line's language.
+constexpr PatternTopic fields[] = {
+    {"n",
+     uR"(~
+~
+~#
+~#
+1#
+~0
+10
+100
+~00
+~##
+1##
+~###
+~000)"},
+    {"day",
+     uR"(~
+~
+1#
+2#
+3{0|1})"},
+    {"day2",
+     uR"(0~
+1#
+2#
+3{0|1})"},
+    {"mm",
+     uR"(0~
+0~
+0~
+1{0|1|2})"},
+    {"year",
+     uR"(20##
+20##
+20{0|1|2}#
+20{0|1|2}#
+19##
+19##
+18##
+1{4|5|6|7}##)"},
+    {"Mon",
+     u"{Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Sept|Oct|Nov|Dec|Okt|Dez|Mai|juil|août|févr|déc|oct|nov|avr|ott|gen|lug|"
+     u"abr|ago|dic|jul|okt|maj|aug}"},
+    {"MON", u"{JAN|FEB|MAR|APR|MAY|JUN|JUL|AUG|SEP|OCT|NOV|DEC|OKT|DEZ|MAI|JUIL|LUG|OTT|AGO|DIC}"},
+    {"Month",
+     uR"({January|February|March|April|May|June|July|August|September|October|November|December}
+{January|February|March|April|May|June|July|August|September|October|November|December}
+{Januar|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember}
+{janvier|février|mars|avril|mai|juin|juillet|août|septembre|octobre|novembre|décembre}
+{enero|febrero|marzo|abril|mayo|junio|julio|agosto|septiembre|octubre|noviembre|diciembre}
+{gennaio|febbraio|aprile|maggio|giugno|luglio|agosto|settembre|ottobre|novembre|dicembre}
+{januari|februari|maart|mei|juni|juli|augustus|oktober|stycznia|lutego|kwietnia|lipca|listopada|ledna|října}
+{января|февраля|апреля|мая|июня|июля|августа|октября|ноября|лютого|липня|жовтня}
+{Ιανουαρίου|Απριλίου|Ιουλίου|Αυγούστου|Οκτωβρίου|Νοεμβρίου})"},
+    {"Day",
+     u"{Mon|Tue|Wed|Thu|Fri|Sat|Sun|Monday|Tuesday|Wednesday|Thursday|Friday|Saturday|Sunday|Mo|Di|Mi|Do|Fr|Montag|"
+     u"Sonntag|lundi|mardi|jeudi|dimanche|lunes|lunedì|maandag|sön}"},
+    {"time",
+     uR"({0|1}#:{0|1|3|4|5}#
+{0|1}#:{0|1|3|4|5}#
+{0|1}#:00
+~:{0|1|3|4|5}#
+2{0|1|2|3}:{0|1|3|4|5}#
+1{0|1|2}:00
+##:##:##
+{0|1}#.{0|3}0)"},
+    {"roman",
+     uR"({I|II|III|IV|V|VI|VII|VIII|IX|X}
+{I|II|III|IV|V|VI|VII|VIII|IX|X}
+{I|I|I|II|II|III}
+{XI|XII|XIII|XIV|XV|XVI|XVII|XVIII|XIX|XX|XXI}
+X{X|XX|L|XL}{I|II|III|IV|V|VI|VII|VIII|IX|}
+L{X|XX|XXX|}{I|II|III|IV|V|VI|VII|VIII|IX|}
+{M|MD|MDC|MDCC|MDCCC|MCM|CL|CXL|DC|CD}{C|L|X|XL|LX|XX|XXX|}{I|II|III|IV|V|VI|VII|VIII|IX|}
+MM{I|II|III|X|XI|XII|XIII|XIV|XV|XVIII|XX|XXI})"},
+    {"small roman",
+     uR"({i|ii|iii|iv|v|vi|vii|viii|ix|x|xi|xii|xiii|xiv|xl|l|li|lii|liv|lx}
+{i|ii|iii|iv|v|vi|vii|viii|ix|x})"},
+    {"sum",
+     uR"(<n>.##
+<n>.00
+<n>.{00|50|90|95|99|10}
+~#.##
+0.##
+0.00
+~,###.##
+~#,###.00
+~##,000
+~,###
+<n>
+10.00
+100.00
+1.00
+1,000.00
+10,000)"},
+    {"comma sum",
+     uR"(<n>,##
+<n>,00
+<n>,{00|50|90|95|99|10}
+0,##
+0,00
+~.###,##
+~#.###,00
+~ ###,##
+~# ### ###
+~'###.00
+~.000,-
+~##,-
+10,-
+1.000,00
+10 000
+100 000,00)"},
+    {"decimal",
+     uR"(~.#
+~#.#
+~.##
+0.#
+0.##
+0.0#
+0.00#
+0.0
+1.0
+10.0
+1.10
+~##.#
+0,#
+~,#
+~,##
+~#,#)"},
+    {"code letter",
+     u"{A|B|C|D|E|F|G|H|J|K|L|M|N|P|Q|R|S|T|U|V|W|X|Y|Z|A|B|C|D|E|F|G|H|J|K|L|M|N|P|R|S|T|W|X|Z|I|O|O|I}"},
+    {"letters",
+     uR"(<code letter>
+<code letter>
+<code letter><code letter>
+<code letter><code letter>
+<code letter><code letter><code letter>)"},
+    {"figures",
+     uR"(~
+~#
+##
+##
+###
+###
+####
+####
+00##
+#####
+######
+{1|0}0{0|1}
+10{0|1}#
+0{0|1}#)"},
+    {"hex", uR"({0|1|2|3|4|5|6|7|8|9|a|b|c|d|e|f}{0|1|2|3|4|5|6|7|8|9|a|b|c|d|e|f})"},
+    {"HEX", uR"({0|1|2|3|4|5|6|7|8|9|A|B|C|D|E|F}{0|1|2|3|4|5|6|7|8|9|A|B|C|D|E|F})"},
+    {"part",
+     uR"(<word>
+<word>
+<word>
+<word><figures>
+`<word>
+`````
+{io|lib|sql|ssl|log|url|util|xml|html|tool|lol|cli|ui|old|tmp|api|http|idx|col|val|null|pool})"},
+    {"host",
+     uR"({www.|www.|}<part>.{com|com|com|org|org|net|edu|gov|io|de|de|co.uk|fr|it|es|nl|pl|eu|info|il|lt|lv|ee|no|ro|cl|com.au|co|ac.at}
+{www.|}<part>-<part>.{com|org|net|de|fr|it|nl|pl|eu}
+{mail|blog|shop|docs|portal|login|old}.<part>.{com|org|net|io})"},
+    {"path",
+     uR"(<part>
+<part>/<path>
+<part>-<part>
+<part>_<part>
+{bin|doc|src|lib|local|include|en|pub|wiki|index|public|blog|tools|files|images|static|lib64}/<path>
+{~|20##|~.#|v~}/<path>)"},
+    {"extension",
+     u"{txt|pdf|html|htm|php|png|jpg|JPG|csv|xml|doc|docx|xlsx|xls|c|cpp|h|py|sh|sql|log|zip|tar.gz|conf|json|toml|yml|"
+     u"old|ini|dll|odt|so.~|mp3|mp4|tif}"},
+    {"element",
+     u"{H|C|O|O|O|N|Na|K|S|P|Cl|Cl|Al|Al|Si|F|I|Li|Mg|Ca|Fe|Cu|Zn|Ag|Br|Ti|Mn|Ni|Co|Cr|Pb|Sn|B|Zr|Mo|In|Ir|Tl|Ba|Hg|Au|"
+     u"V|W|Y|La|Ce}"},
+    {"count",
+     uR"(
+~
+{2|2|2|3|3|4|4|5|6|7}
+1{0|1|2|3|4|5|6|7|8}
+2#
+{~|}0)"},
+    {"organic",
+     u"C{~|~|~|1#|1#|2#|}H{~|~|1#|1#|2#|3#|{1|2|3|4}0|}{N{|2|3|4}|}{O|O2|O2|O3|O4|O5|O6|O~|O1#|O10|O11|}{S|P|Cl|Cl2|Br|"
+     u"I|F3|Na|ClN|}"},
+    {"unit",
+     u"{l|l|l|ml|ml|cl|dl|hl|L|mL|g|kg|mg|t|lb|lbs|oz|m|mm|cm|km|m²|m3|cm2|in|ft|W|kW|kWh|MW|V|mV|A|mA|Ah|mAh|Ω|kΩ|Ohm|"
+     u"kOhm|MOhm|Hz|kHz|MHz|GHz|F|µF|nF|pF|lm|lx|lux|dB|bar|mbar|Pa|kPa|psi|N|Nm|J|kJ|kcal|cal|°C|°F|K|s|ms|min|h|hrs|"
+     u"mol|mmol|ppm|rpm|GB|MB|KB|TB|Mbit/s|px|pt|dpi|IU|I.E.|l/min|l/h|mg/l|g/l|mmol/l|ml/min|µg/l|g/100 ml|km/h|l/100 "
+     u"km|cal.|gal|tbsp|tsp|EL|TL|Stück|St.|pcs|pc|x|%|% vol|‰}"},
+    {"street",
+     uR"({<Name>|<Word>|Old|High|Hill|Mill|Oak|Elm|Lime|Church|Station|King's|Queen|Olive} {Street|St|St.|Road|Rd|Lane|Avenue|Ave|Hill|Close|Drive|Blvd|Place|Court}
+{<Name>|<Word>}{straße|str.|weg|platz|allee|gasse|laan|straat|plein|gatan|vej|gata|katu|utca|iela}
+{rue|avenue|place|bd|boulevard|allée|quai} {de |du |des |de la |de l'|}<Name>
+{Via|Viale|Piazza|Largo|Corso|Calle|Avda.|Plaza|Rua|Av.|ul.|al.|Str.|ulica|Ul.} <Name>
+{ул.|пр.|вул.|бул.} <Name>
+Jalan {<Word>|<Name>} {~/~#|<roman>|}
+{Οδός|Λεωφ.} <Name>)"},
+    {"city",
+     uR"(<Name>
+<Name>
+<Name>
+{London|Berlin|Paris|Oslo|Lisboa|Ljubljana|Köln|Milano|Lyon|Lille|Liège|Luzern|Bologna|Dublin|Bristol|Toulouse|Leipzig|Halle|Osnabrück|Odense|Oulu|Olomouc|Olsztyn|Oradea|Iași|İstanbul|İzmir|Izmir|Istanbul|Ioannina|Ohio|Orlando|Oakland|Illinois|Idaho|Iowa|Oregon|Ontario|Irvine|Ipswich|Oxford|Inverness|Innsbruck|Ingolstadt|Oldenburg|Linz|Ulm})"},
+    {"phone",
+     uR"({0##|01#|0##0|010|0#|01} {### ####|#### ####|### ## ##|## ## ##|######|10 10 10|### ###}
+{0#|01|09|0~#|0~0}{-|/|.|}{########|#######|### ## ##|### ####|#######|10 01 10}
+{+|00}{1|4#|3#|7|420|358|10|90|60|48|44|49} {(0)|}{~#|~##|~|1#|10} {### ####|#### ####|### ## ##|## ## ##|######|10 10 10|### ### ##}
+({0##|01#|0##0|010|~##|~0~|0#} ){ |}{### ####|###-####|### ## ##|####-####|10 01 00|######}
+0{1|2|3|6}{ |.|}##{ |.|}##{ |.|}##{ |.|}##
+{~##|~0~|1-800|010}-###-####
++##########{#|##}
+{###|####}-{####|###}
+8 {(|}{800|495|10#|~##}{)|} ###-##-##)"},
+    {"initials",
+     uR"(^.
+^.
+^. ^.
+^.^.
+{I|O|L}.
+{I|O|L}. ^.
+^. {I|O|L}.)"},
+    {"acronym",
+     u"{IBM|ILO|IOC|AOL|LLC|OECD|NATO|UNICEF|UNESCO|ISO|DIN|IEC|IEEE|ICAO|OPEC|WTO|WHO|IMF|ILS|IOU|IQ|IP|IT|AI|OK|"
+     u"TOTAL|LED|OLED|LCD|USB|HDMI|DVI|BIOS|CPU|RPM|SOS|VIP|PIN|POS|POI|GPL|LGPL|MIT|FAQ|IVF|EEC|FBI|CIA|SIM|LOL|PLC|"
+     u"OHG|GmbH|KG|AO|OOO|ООО|ЗАО|ОАО|АО|ПАО|ІПН|ИНН|ОГРН|ИНО|DO|NO|ON|IN|II|ID|I/O|OS/"
+     u"2|O&M|R&D|HQ|COO|CIO|CEO|CFO|OEM|ODM|KO|PO|TO|SO|GO|SOL|TOEFL|HELLO|LOT}"},
+};
+
+constexpr PatternTopic topics[] = {
+    {"dates",
+     uR"(<day2><Mon><year>
+<day2><MON><year>
+<day2><MON>##
+<day2>-<Mon>-##
+<day2>-<MON>-##
+<day2>-<Mon>-<year>
+<day>-<Mon>-##
+<day2> <Mon> <year>
+<day> <Mon> <year>
+<day> <Mon>. <year>
+<day> <Month> <year>
+<day> <Month> <year>
+<day>. <Month> <year>
+<Month> <day>, <year>
+<Month> <day>, <year>
+<Month> <year>
+<Mon> <day>
+<Mon>. <day>, <year>
+<Mon> ##
+<Mon>-##
+<Mon>'##
+<Mon>/##
+<MON> <day2>, <year>
+<MON>-##
+<MON> <year>
+<Day> <day> <Mon>
+<Day>, <day> <Month> <year>
+<Day>, <day>. <Month>
+<Day> <mm>/<day2>
+<day2>/<mm>/<year>
+<day2>/<mm>/<year>
+<day2>/<mm>/##
+<mm>/<day2>/##
+<day>/~/##
+<day2>.<mm>.<year>
+<day2>.<mm>.<year>
+<day2>.<mm>.##
+<day>.~.<year>
+<day>.~.
+<day2>.<mm>.
+<day2>-<mm>-<year>
+<day2>-<mm>-##
+<year>-<mm>-<day2>
+<year>/<mm>/<day2>
+<year>.<mm>.<day2>
+20##<mm><day2>
+<year>
+<year>–##
+<year>-<year>
+<year>/##
+{FY|CY|SS|WS|WiSe |SoSe |AY }20##
+FY##
+Q{1|2|3|4} {20##|'##|##}
+Q{1|2|3|4}/20##
+{1|2|3|4}Q##
+{1|2}H 20##
+H{1|2} 20##
+{KW|W|Wk|wk.} {0~|1#|2#|3#|4#|~}
+{late|early|mid|the|in the} {<year>s|19{0|1|2|3|4|5|6|7|8|9}0s}
+{the|les années|die|i|anni} {'|}{1|2|3|4|5|6|7|8|9|0}0{s|er}
+{1st|2nd|3rd|4th|10th|11th|20th|21st|30th|31st|<day>th} {of |}<Month>
+{Mon|Tue|Wed|Thu|Fri|Sat|Sun}, <day2> <Mon> <year> <time> {+0{0|1|2}00|GMT|UTC|-0#00}
+{c.|ca.|circa|um|vers|anno|Anno|born|b.|d.|†|*} <year>
+{MFG|EXP|Exp.|BB|LOT|USE BY|BEST BEFORE}{:|} <day2>{ |/|.|}{<mm>|<MON>}{ |/|.|}{<year>|##}
+<year> {г.|г|р.|год|року|г.)}
+{1|2}#.{00|15|30} {Uhr|uur|h}
+{am|vom|bis|ab|den} <day>. {Juli|Juni|Oktober|August|Januar}
+{le|du|au} {1er|<day>} {juillet|octobre|avril|août}
+{il|dal|al|l'}{ |}{1|11|8|10} {luglio|ottobre|aprile})"},
+    {"times",
+     uR"(<time>
+<time>
+<time> {am|pm|a.m.|p.m.|AM|PM|Uhr|h|hrs|GMT|CET|uur|ч.}
+~:{00|10|30}{am|pm}
+~{am|pm}
+1{0|1|2}{am|pm}
+1{0|1|2} o'clock
+<time>-<time>
+<time> – <time>
+{1|2|}#h{00|10|15|30|45}
+{1|}# h {00|10|15|30}
+{1|}# h
+{0|1|2}#00 {hrs|hours|h|Z|UTC}
+##:##:##.###
+<year>-<mm>-<day2>T##:##:##{Z|+0{0|1|2}:00}
+<year>-<mm>-<day2> ##:##{:##|}
+<day2>/<mm>/<year> <time>{:##|}
+<day2>.<mm>.<year> <time> {Uhr|}
+{Open|Mon-Fri|Mo-Fr|Mo.-Fr.|lun-ven|Sat|Tägl.|Daily}: ~{.|:}00 {-|–|to|bis} {1|2}#{.|:}00
+{~ min|1 h 10 min|10 min|100 min|~#'|1h 10m|~0s|10 sec|1 hr|24/7}
+{Time|Uhrzeit|Heure|Hora|Ora|TIME}: <time>{:##|})"},
+    {"sums",
+     uR"({$|€|£|¥|US$|A$|C$|R$|Rs.|RM|S$|HK$|₹|₽|฿|zł}<sum>
+{$|€|£|$|€|£}<sum>
+{$|€|£|USD|EUR|GBP|CHF|Fr.|CAD|AUD|SGD|RM|Rs.|SEK|NOK|DKK} <sum>
+{€|EUR|CHF|Fr.|kr|kr.|DKK|SEK|NOK} <comma sum>
+<comma sum> {€|€|€|EUR|CHF|kr|kr.|Kč|Ft|zł|PLN|lei|руб.|р.|₽|грн|TL|₺|DM|F|Lit.|лв.}
+<sum> {€|USD|EUR|GBP|$|TL}
+<sum>
+<sum>
+<sum>
+<comma sum>
+<comma sum>
+{$|€|£|}{~#|~|1##|10|100|~#0}.{#|0}{bn|m|k|M|B|K|mn|tn| billion| million|bn|m}
+{$|€|£}{~#|~|10|100|1}{bn|m|k|M|B|K| billion| million|}
+{~|~#|10|100},{#|0} {Mio.|Mrd.|Mill.|mln|mld|млн|млрд|M€|k€|Mio. €|mio. kr.|Md€}
+{+|-|–|}{~|~#|0|10|1}.{#|##|0}{pp|%|pp|ppt|bps|x|%}
+{+|-|–|±|}{~|~#|0|10|100|1},{#|##|0} {%|%|‰|pp}
+<n>{%| %| per cent| Prozent| p.c.|bp|bps| bps}
+({<sum>|<n>|$<sum>})
+-<sum>
+<sum>-
+{$|£|€}{-|–}<sum>
+CR <sum>
+<sum> {CR|DR|Cr|Dr|SR|ZR|T|TX|A|B|*}
+{TOTAL|Total|SUBTOTAL|Subtotal|Sub Total|Summe|SUMME|Gesamt|Total TTC|TOTALE|Totale|Totaal|TOTAAL|Razem|RAZEM|Итого|ИТОГО|ИТОГ|Celkem|Összesen|Yhteensä|Sum|SUM|Ukupno|Всього|Σύνολο|ΣΥΝΟΛΟ|TOPLAM} {:|} {<sum>|<comma sum>}
+{Net|Gross|Netto|Brutto|VAT|MwSt|USt|TVA|IVA|BTW|Moms|DPH|НДС|ПДВ|ΦΠΑ|KDV|GST|ДДС|PVN} {10|0|1#|2#|6|7|19|21}{,0|.0|}{%| %}{:|} {<sum>|<comma sum>}
+{<n>|1} {x|X|@|à|×} {<sum>|<comma sum>} {= |}{<sum>|}
+{CASH|Cash|CHANGE|Change|BAR|Bar|Rückgeld|TOTAL DUE|Balance|BALANCE|Rounding|ROUNDING|Tip|Discount|Rabatt|Remise|Espèces|CB|Visa|VISA|Resto|CONTANTE} {<sum>|<comma sum>|0.00|-0.0#|10.00}
+1{/2| 1/2| 1/4|½|¼}
+{10|1|0|2}{/-|,--|,—|.-|.–}
+Rs. {10|~#|100|~00|1000|1,0~0}/-
+{from|ab|dès|only|nur|now|à partir de} {€|$|£|}{~|10|~9|~}{.99|,99|,90|.00|}
+~ ¢
+{10|~#}p
+£1{0|#}{m|k|bn}+
+{~,###|10,###}.{##|00}.{##|00}
+~#.###.###
+~,###,###
+~ ### ###
+1 ton ~##)"},
+    {"sizes",
+     uR"(<n> <unit>
+<n> <unit>
+<n><unit>
+<n><unit>
+<decimal> <unit>
+<decimal> <unit>
+<decimal><unit>
+{0|1|0|10}{.|,}{5|1|0|3|33|7|75|25|2} {l|l|l|L|ltr|Liter|litres|litri}
+{1|10|~|~0|100|1000} {l|l|l|ml|L|Ltr.|cl|dl|hl}
+{0|1|10|~}{.|,}#{l|L|ml|cl}
+{<n>|~.#}{ |}x{ |}{<n>|~.#}{ |}{mm|cm|m|px|in|l|ml|g|}
+<n> x <n> x <n> {mm|cm|}
+<n>×<n>
+<n>{-|–| - | to }<n> {<unit>|}
+{X|XX|}{S|L|L|L}
+{2|3|4|5|6|10}X{L|L|S}
+{S|M|L|XL|XXL}{/|, | - |-}{M|L|XL|XXL|3XL}
+{Size|Gr.|Taille|Größe|Talla|Taglia|SIZE|Maat}{:|} {S|M|L|XL|10|1#|~#|~0|L/XL|10.5}
+{M|A|B|DIN A|A}{10|~|0|1|1#}
+{M|M|Ø|ø|R|G}{ |}{~|10|1#|~.#}{ x |x|×}{10|~0|~#|1.0|100}
+{Ø|ø|⌀|d=|l=|h=|L=} {~|10|~0|100|1.0}{.#|}{ mm|}
+{1/2|1/4|3/4|1/8|1 1/2|10|1#|~}{"|''| in.| inch|”}
+{~|1#|10|5}'{10|11|~|0}"
+{~|5|6} {ft|feet} {10|11|1|0} in
+{±|+/-|~|<|>|≤|≥|≈}{ |}{<n>|0.#|0.0#|<decimal>}{ <unit>|}
+{0|1|10|-1|-~#|~#}{ |}°{C|F|}
+{1|10|~0|~|0}° {1|10|~0|0~}' {1|10|~0|0~}" {N|S|E|W|O}
+{0.1|0,1|1.0|10|1} {mg|µg|g}/{l|dl|ml|kg|L}
+{Vol.|Volume|Inhalt|Content|Contenu|Contenido|Inhoud|Füllmenge|Net wt.|Capacity}{:|} <decimal> {l|ml|L|kg|g}
+{1:10|1:100|1:1000|1:50|1:1|1:0|1:~0 000|10:1}
+{1|2|10|3} {EL|TL|Tasse|tbsp|tsp|cup|dl|oz|lb|l|c. à s.|msk|krm} {<word>|oil|Öl|Olivenöl|olio|mjölk|milk|Milch|lait}
+{1.0|1.2|1.4|1.6|2.0|1.9}{ |}{l|L|TDI|TSI|i|D|T|V6|HDI|CDI}
+{100|10|~0|1} {lm|lx|lux|lm/W|cd}
+{O|0|1|10}-{ring|Ring} {~|10}x{1|~})"},
+    {"codes",
+     uR"(<letters><figures>
+<letters><figures>
+<letters><figures><letters>
+<letters>-<figures>
+<letters>-<figures>
+<letters>-<figures>-<letters>
+<letters>-<figures>-<figures>
+<letters> <figures>
+<letters> <figures>
+<letters>/<figures>
+<letters>.<figures>
+<figures><letters>
+<figures>-<letters>
+<figures>-<letters>
+<figures><letters><figures>
+<figures><letters><figures><letters>
+<letters><figures><letters><figures>
+<figures>-<figures>
+<figures>-<figures>
+<figures>/<figures>
+<figures>.<figures>.<figures>
+<figures>.<figures>
+<figures>
+<figures>
+0<figures>
+00<figures>
+<letters><figures>/<figures>
+<letters><figures>-<figures>
+<letters>_<figures>
+<WORD>-<figures>
+<WORD><figures>
+<WORD> <figures>
+<Word>-<figures>
+<Word> <figures><letters>
+<letters>-<WORD>-<figures>
+{INV|PO|SO|DO|RE|RG|KD|ID|ORD|SKU|ART|REF|REQ|TKT|DOC|LOT|SN|CR|IN|CI|IO|OI|BL|CL|IL|LO|OL}{-|-|/|}{20##|<year>|}{-|/|}{0|00|000|}<n>
+{SN|S/N|Serial No.|P/N|Part No.|Model|MODEL|Type|Typ|Art.-Nr.|Art. No.|Item|SKU|Ref.|Réf.|Cod.|Kód|Арт.}{:| |: } {<letters><figures>|<figures>-<letters>|<figures>|<letters>-<figures><letters>|<letters><figures><letters><figures>}
+{^|^^}{0|1|00}{~|#|#0}
+{A|B|C|D|E|G|H|K|L|M|T}{0|1}{0|1|#}
+{<letters>|<WORD>}{0|1|10|01|100|001|101|2000|3000|1000|500}{i|s|A|B|X|L||}
+{Type|Class|Grade|Level|Zone|Group|Block|Unit|Box|Bay|Bin|Rack|Shelf|Row|Slot|Port|Pin|Gate|Hall|Halle|Room|ROOM|Raum|Zimmer|Salle|Suite|Apt|Apt.|Seat|Platz|Sitz|Wagen|Gleis|Platform|Stand|Exit|Line|Ligne} {^0~|^1#|~|~#|~0|1|10|1#^|~^|0~|^~0~|^.~#|~.0#|~.1#|100|101|110}
+{RAL|HKS|Pantone|PANTONE|NCS S} {10##|~0##|~###|~##-^|1000}
+{#|0x|&h|x'|\x|$|}<HEX><HEX>{<HEX>|}
+{0x|0X|0x}{<hex>|<HEX>|<hex><hex>|<HEX><HEX>|~|1F|0F|10|0A|FF|00}
+<hex><hex><hex><hex>{<hex><hex><hex><hex>|}
+<hex><hex><hex><hex>-<hex><hex>-4#<hex>-{8|9|a|b}{0|1|a|e}<hex>-<hex><hex><hex><hex><hex><hex>
+<HEX>:<HEX>:<HEX>:<HEX>:<HEX>:<HEX>
+<HEX> <HEX> <HEX> <HEX> <HEX> <HEX>
+{10|192|172|127}.{168|0|10|16|1#}.{0|1|10|1##}.{1|10|1##|0|2##}{/24|/16|:80|:8080|}
+{10|~|0|1|2}.{0|1|#|1#|10}.{0|1|#|1#|10}
+{v|V|v.|V|version |Version |Rev. |rev. |Release }{10|~|0|1|2}.{0|1|#|1#|10}{.{0|1|#|1#|10}|}
+{1|2|~}.{0|#}{-rc1|~beta1|-alpha|b1|a0|rc1|.dev0|+dfsg-1|-1ubuntu1|-0ubuntu0.1|-1+deb11u1}
+{1|0}{0|1}{0|1}{0|1}{ |}{0|1}{0|1}{0|1}{0|1}
+{1|0}{0|1}{0|1}{0|1}{0|1}{0|1}{0|1}{0|1}b
+{CD|DVD|LP|EP|MP|VIN|IMEI|EAN|UPC|PLU|GTIN|NSN|CAS|UN|EC}{:| |-|: |}{~#######|~####-##-#|10#####|~#####|00######|~###})"},
+    {"bank and trade",
+     uR"({DE|DE|AT|CH|PL|NL|IT|ES|FR|BE|LU|LT|SI|HR|RO|HU|CZ|SK|PT|FI}{##|10|0#} #### #### #### #### ##{##|}
+{DE|AT|CH|PL|ES|BE|HR|LT}################{##|####}
+IT## ^ ##### ##### ############
+IT##^######################
+{GB|IE}## {LOYD|BARC|NWBK|HBUK|MIDL|AIBK|BOFI|^^^^} #### #### #### ##
+NL## {INGB|RABO|ABNA|TRIO|SNSB|^^^^} 0### #### ##
+NL##{INGB|RABO|ABNA|TRIO|SNSB}0#########
+FR## #### #### #### #### #### ###
+LV##{HABA|UNLA|^^^^}#############
+{COBA|DEUT|INGB|RABO|BNPA|SOGE|LOYD|BARC|UNCR|POFI|ABNA|OKOY|NDEA|GIBA|RZOO|BELA|SOLA|COLS|HELA|BYLA|BCIT|POST|CRLY|CITI|OTPV|KOMB|BREX|INTE|^^^^}{DE|GB|NL|FR|IT|AT|CH|ES|FI|SE|NO|PL|US|IE|LU|RO|CZ|HU}{FF|2L|2A|PP|21|22|MM|XX|WW|2X|33|HH|51|BB|10|1L|P1|R1}{XXX|XXX|370|100|101|110|OPO|LIN|KOL|}
+{BIC|SWIFT|Swift|BIC/SWIFT}{:|} ^^^^{DE|GB|NL|FR|IT|AT|CH|ES|IO|CL|IL|OM}{^^|^#|##}{XXX|}
+{IBAN|BLZ|Konto|Kto.|Account No.|Acc. No.|A/C|Sort code|Kontonr.|Bankgiro|ABA|Routing}{:| |.: } {########|### ### ##|##-##-##|#### ####|######-#|10######|~########}
+{ISBN|ISBN:|ISBN-13:|ISBN-10|ISBN 10:} {978-|979-|978|}{0|1|3|2|88|87|90|91}-{###-#####-#|####-####-#|##-######-#|###-#####-X}
+{ISSN|eISSN} {0|1|2}###-###{#|X}
+{doi:|DOI: |https://doi.org/|doi.org/}10.1{0|1|#}{0|#}#/{^.|`.|}{<word>|s#####-0##-0####-#|j.<word>.20##.0#.0##|<letters>#####}
+{VAT|VAT No.|USt-IdNr.|TVA|P.IVA|P. IVA|NIP|ABN|GST No.|GST ID|GST Reg|CIF|NIF|UID|CVR|Org.nr|KvK|BTW|IČO|DIČ|ИНН|КПП|ОКПО|ЄДРПОУ|ΑΦΜ|REG NO|Co. Reg.}{:| |.: | No: } {DE|GB|FR|IT|ATU|CHE-|NL|ESB|}{#########|###.###.###|10#######|### ### ###|0########|00###########|000######|#########B01}
+{HRB|HRA|RCS|SIREN|SIRET|EORI|DUNS|LEI|NACE|HS code|Zoll-Nr.|Tax ID|EIN|SSN}{:| } {#####|### ### ###|##-#######|###-##-####|~###.~#}
+{Customer|Order|Invoice|Receipt|Kunden|Auftrags|Rechnungs|Bestell|Policy|Account|Reference|Ticket|Booking|Claim|Member}{-Nr.|nr.| No.| No| no.| #| Number| ID|nummer}{:|} {<figures>|<letters><figures>|<letters>-<figures>|20##-<figures>|10######}
+{INVOICE|ORDER|RECEIPT|DOC|BILL|TABLE|TRX|CHECK|CASHIER|POS|TILL|STORE|STAFF|TERMINAL|SLIP|BATCH|TRACE|APPR|MEMBER|COUNTER}{ NO| NO.| #| ID|}{:| : | } {<figures>|0000<figures>|<letters><figures>|<letters>-<figures>|10####|0{0|1}}
+{AID|TID|MID|TVR|TSI|ARQC|RRN|AUTH}{:| |: } {A00000000~1010|A0000000041010|########|000008000|E800|0000000000|<HEX><HEX><HEX><HEX><HEX><HEX><HEX><HEX>}
+{VISA|MASTERCARD|AMEX|Visa|EC-Karte|Kreditkarte} {XXXX XXXX XXXX ####|**** **** **** ####|************####|xxxx####|####})"},
+    {"travel",
+     uR"({LH|BA|AF|KL|IB|AZ|LO|LX|OS|SK|AY|DL|UA|AA|EI|FR|U2|W6|TK|LOT|KLM|IO|OK|QF|EK|QR|SQ} {~##|~###|0~##|10##|~0~}
+{LH|BA|AF|KL|IB|AZ|LO|LX|OS|SK|DL|UA|AA|EI|FR|TK|EK}{~##|~###|0~##|10##}
+{LHR|OSL|ORD|LOS|LIS|MIL|LIN|ORY|LYS|BLL|OTP|OPO|IST|IAD|IAH|SIN|KUL|FCO|BCN|DUB|EDI|GLA|HEL|LCY|LGW|LAX|MCO|OAK|BOS|SOF|VNO|ZRH|VIE|MUC|TXL|CGN|COL|BLQ|BIO}{-|–|/| - | → | }{LHR|OSL|ORD|LIS|LIN|ORY|OTP|IST|IAD|SIN|FCO|BCN|DUB|HEL|LAX|OAK|SOF|ZRH|MUC|CGN|BLQ|OPO}
+{Seat|SEAT|Sitz|Siège|Row|ROW}{:|} {1#|2#|~|10|11|3#|0~}{A|B|C|D|E|F|K|}
+{Gate|GATE|Terminal|TERMINAL|T}{ |: |}{~|^~|^~#|^10|1|10|^1|E}
+{PNR|Booking ref|Buchungscode|Record locator|Confirmation|Booking code|BOOKING REF|Code}{:|} {<code letter><code letter><code letter><code letter><code letter><code letter>|<code letter>#<code letter>#<code letter><code letter>|<code letter><code letter>#<code letter>#<code letter>|#<code letter><code letter><code letter>##}
+<code letter>#<code letter><code letter>#<code letter>
+{ICE|IC|EC|RE|RB|S|U|RJ|TGV|IR|EN|Bus|Tram|Linie|Line|Route|N} {10|~|~#|~0#|1##|10##}
+{S|U|M|A|B|E|N|D|L|RE|RB}{1|10|~|~#|1#|~0}
+{A|B|M|E|N|D|I}{-|}{1|10|~|~#|~0|40|101}
+{I-|US |US-|Route |Hwy |SR-|SR }{10|~#|~0|101|40}
+{M|B|HH|K|KA|LB|L|OS|OL|OG|IN|IL|LI|LIP|KO|DO|WI|GI|SOL}-{^|^^|IO|OI|LO|OL} {~|~#|~##|~###|10|100|101|1000|1}
+{^^|OX|LO|LD|BD}{0|1|2|5|6}# ^^^
+{^^|FO|BL}-{###|10#|0##}-^^
+^^ ### ^^
+{##-^^^-#|#-^^^-##|^^-###-^|##-^^-^^}
+#### ^^^
+{W|WA|WI|PO|KR|GD|LU|BI|OP} {#####|####^|10###|1###O}
+Room {^0~|^1#|10~|~0~|~1#|^.~#|^10}
+{Level|Floor|Etage|Stock|Level|L|LG|UG|EG|OG|1. OG|2. OG|3. OG|1.OG}{ |}{~|1|10|0|}
+{1|2|3|10} {Erwachsene|adults|adultes|nights|Nächte|pers.|pax|Kinder|bags})"},
+    {"addresses",
+     uR"({^~|^~#|^^~|^^~#|^~^|^^~^|EC~|WC1|SW1|SW10|OX~|OL~|IP~|IV~|LL~#|L1|LS10|EC1|SO1#|PO~|CO~|E1|N1|BL0|L10|S10|LS1|IG1|IG11|M1|W1|BD1|BT1|PO1|IP1|OX10|SO10} {0|1|~|~}{^^|DR|AA|LA|QD|OL|NS|LL|SL}
+{^~|EC2|SW1A|W1A|SE10|NW10|E10|N10|SW10|IP10|OX1}{ |}{0|1}{^^|AA}
+{<city>|} {^~#|^^~|^^~#|SW1A|SE1} {0|1|~}^^
+{1|~}###{ |}{^^|AB|LO|LL}
+{1|~}{0|1|#}{0|1}# ^^{ <city>|}
+{K|L|M|V|H|T|E|J|G}{0|1|~}^ {0|1|~}^{0|1|~}
+{^|D|T|A}{0|1|~}{~|#} {^#^#|X0^1|^0^~|YK#0}
+{#####|1####|10###|~0###|01###} <city>
+{#####|1####|10###|~0###|01###|~0~10} <city>
+{D|A|CH|F|I|L|B|DK|SE|FI|PL|CZ}-{#####|1###|10##|~0###} <city>
+{##-###|00-###|10-###|## ###|1## ##|10# ##|### ##|110 00} <city>{ ~|}
+####-### <city>
+{LV|LT|MD|AZ}-{1###|10##|0####} <city>
+<city>, {AL|CA|CO|FL|ID|IL|IN|IA|LA|MO|NY|OH|OK|OR|RI|SC|TX|WI|DC|HI} {#####|0####|1####|10###|#####-####|~0#1#}
+<city> {NSW|VIC|QLD|WA|SA} {2###|3###|~0#0}
+<street> {~|~#|1#|10|1##|10#|~#^|~a|~#/~|~-~|1}
+<street> {~|~#|1#|10|1##|10#|~#^|~a|~#/~|1}, {#####|1###|10##|##-###} <city>
+{~|~#|1#|10|1##|10#|~###|10##|~^|1} <street>
+{~|~#|1#|10|1##|10#|~#,|11,|1,} <street>, <city>
+{No|NO|No.|NO.|Lot|LOT|Blk|BLK|Unit|UNIT|Flat|House|#}{ |. |}{~|~#|1#|10|1##|10#|~#-~|11}{,|} <street>
+{P.O. Box|PO Box|P.O.Box|P.O. BOX|PO BOX|Postfach|Box|B.P.|BP|CP|C.P.|Apdo.|Skr. poczt.|Postbus|а/я|P.O.} {~|~#|10|1##|10#|~0~|10##|~##|~ ## ##}
+{c/o|c.o.|z. Hd.|Attn.|Attn:|Att.|À l'att. de} <Name>{ <Name>|}
+{<Name> |}{Tower|House|Plaza|Mall|Centre|Center|Building|Bldg|Haus|Hof|Villa}{ ~| <roman>| 1|}, {~#/F|1#th Floor|1st Floor|Level 10|Floor 1|L1|L10|10/F|Etage 1|1. Stock|2ème étage}
+{Tel|Tel.|TEL|Phone|Fax|FAX|Tél.|Téléphone|Telefon|Mobile|Mobil|Handy|Τηλ.|Тел.|тел.|T|F|M|Ph}{:| |: } {<phone>|<phone>}
+<phone>
+<phone>
+<part>{.|_|-|}<part>@<host>
+{info|sales|office|hello|mail|kontakt|contact|support|billing|hallo|post|noreply|no-reply|email|ol|il|io|o.<part>|l.<part>|i.<part>}@<host>
+{E-Mail|Email|E-mail|E-MAIL|Mail|e-mail}{:|} {<part>|`.<part>}@<host>
+<host>
+{http|https|http|https}://<host>{/|/<path>|/<path>.<extension>|}
+{https://|http://|}{<host>}/<path>?{id|q|l|page|lang|oid|url|list}={<figures>|<part>|10|1|0}
+{/usr|/etc|/home|/var|/tmp|/opt|~|.|..|/usr/local|/lib|/bin}/<path>{.<extension>|}
+{C|D}:\{Program Files|Windows|Users|<Word>|Tools}\<part>{\<part>|}.<extension>
+{<part>|<Word>|<word>_<word>|<word>-<figures>|IMG_####|DSC0####|img_0##|scan00##|<Word> 1|report_20##|file10}.<extension>
+{@|#}<part>{_<part>|<figures>|})"},
+    {"phones",
+     uR"(<phone>
+{Tel|Fax|Tel.|Phone}{:|} <phone>
+{+1|1|} ({2|3|4|5|6|7|8|9}{0|1}#) ###-####
+1-800-{###-####|<WORD>})"},
+    {"program",
+     uR"(-{l|1|O|O1|O2|O3|O0|Os|I|i|L|o|0|l|ll|la|al|xzf|lm|lpthread|lz|Il|vI|ol|io|nl|h|v|f|n|`|^}
+{ls|tar|gcc|g++|cc|ps|wc|grep|find|ssh|curl|cut|sort|ln|cp|rm|mv|df|head|tail|make|perl|ip|kill|chmod|sed|tr|uniq} -{l|1|O2|O0|I|i|L|o|0|l|ll|la|al|xzf|lm|ln|il|rl|`|n1|n 10|c1|10|9}
+{gcc|g++|clang|cc} {-O2|-O0|-O3|-O} {-I.|-Iinclude|-I/usr/include|-L.|-L/usr/lib|} {-lm|-lz|-lssl|-lpthread|-o <word>|-l<word>|}
+--{<word>|<word>-<word>|level|color|all|long|quiet|log|include|only|no-<word>|old|silent|pool}{=<figures>|=<word>|=0|=1|=10| 1| 10|}
+{<part>|<part>_<part>|i|n|x|j|k|l|lo|hi|col|val|idx|pos|total|lo|il}{ = | == | += |=| != | < | > | <= |: }{0|1|10|100|-1|0.0|1.0|0x<hex>|~#|<part>|None|NULL|nil|null|False|0L|1L|10L|0l|1e-10|0b101|0o17|'0'|"0"|l|i|1e5|0.01|1.0f|10u|'l'}{;|,|}
+for ({int |}{i|j|l|k} = {0|1}; {i|j|l|k} < {10|n|~0|100|<part>|l}; {i|j|k|l}++)
+for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
+{if|while|elif|return|assert|until} {(|}{!|not |}<part>{ == 0| == 1| > 0| < 10| is None| != 0| >= 1|.is_null()|[0]|[1]|()| == "l"}{)|:|;|}
+<part>[{0|1|i|j|l|10|-1|i+1|i-1|:10|0:10|1:|n-1}]
+<part>[{0|1|i|l}][{0|1|j|10}]
+<part>{_<part>|_<part>_<part>|}({|0|1|i|l|10|0, 1|<part>|<part>, 0|1, 10|x, 0.1|"<word>"|self|i, l}){;|}
+<part>.<part>({|0|1|i|<part>}){;|}
+<part>_<part>
+<part>_<part>_{id|0|1|old|list|l|10|col}
+{is|to|do|get|set|old|init|load|pool|lazy|null|fast|log|list}{<Word>|<Word><Word>|IO|ID|ICA|URL|SQL|OCR|OLS|Id}{()|}
+<Word>{<Word>|Error|List|IO|Pool|Loader|Impl|Util|Tool|Iterator|Id|ID|Null}{()|}
+<WORD>_<WORD>{_ID|_0|_1|_OK|_IO|_NULL|_10|_OLD|_ALL|}
+{sha1sum|sha256|sha1|sha512|md5sum|md5|base64|utf8|UTF-8|utf-8|latin1|ISO-8859-1|iso8859_15|i18n|l10n|a11y|k8s|log10|log1p|exp10|atan2|ln|sin|int32_t|uint8_t|uint16_t|int64|float32|long long|size_t|strlen|malloc|calloc|printf|scanf|fopen|stdio.h|stdlib.h|ioctl|lxml|sqlite3|libc6|libssl1.1|gtk+-3.0|python3.10|python3|lib32|x86_64|i386|i686|amd64|ARM64|eth0|lo|wlan0|sda1|tty0|ttyS0|hda1|/dev/null|/dev/sda1|/dev/tty10|localhost|root|COM1|LPT1|IOError|OSError|ValueError|EOF|EOL|O(n)|O(1)|O(n log n)|O(n²)|O(log n)|Il|lll|Ill|a1|x1|y0|x0|l1|l2|i1|i0|p0|t0|t1|L1|L2|R0|R1|R10|C1|D0|D1|A0|A10}
+{x|y|a|b|p|q|t|u|v|r|i|l|e|f|k|w|z|X|Y|L|R}{0|1|10|_0|_1|_i|_l|01|11}{, {x|y|l}{1|2|_1}|}
+#include <{stdio|stdlib|math|iostream|<word>|<word>_<word>|ctype|limits}{.h|.hpp|}>
+{int|float|double|char|long|bool|const int|unsigned|auto|let|var|local|static int|val} {*|}<part>{_<part>|} = {0|1|10|100|0.0|1.0|{}|NULL|false|"<word>"|'l'|<part>|[]|0x10|~#}{;|}
+{SELECT|select} {*|<part>|<part>, <part>|COUNT(*)|id} {FROM|from} <part> {WHERE|where} {id|<part>|l_id|col1} {=|>|<|!=} {0|1|10|'<word>'|100|~#}{ LIMIT 10| LIMIT 1| limit 1|;|}
+<{<part>|li|ol|ul|td|col|html|title|label|h1|h2|tbl}{ id="<part>"| class="<part>"| lang="it"| colspan="10"| width="100%"|}>{<word>|<Word> <word>|10|1|0}</{<part>|li|ol|ul|td|h1}>
+"{<part>|id|url|total|list|lol|col|level|il|l}": {"<part>"|0|1|10|null|false|0.1|[0, 1]|~#|{}}{,|}
+{$|%|@|&}{<part>|ENV|HOME|0|1|l|i|IO|ARGV|10}{{0}|[0]|[1]|}
+{sudo |}{apt|apt-get|pip|npm|yum|dnf|cargo} install {<part>|<part>-<part>|lib<part>~|python3-<part>|lib<part>1|lib<part>-dev}
+{chmod|umask} {0|}{644|755|100|600|700|111|022|001|010} <path>
+{f|g|h|y|φ|I|l}({x|0|1|t|l|i|n|10}) = {0|1|x + 1|10x|x² + 10|1/x|ln x|0.1|l|∑|∫}{;|}
+{=|}{SUM|SUMME|SOMME|IF|AVERAGE|ROUND|INDEX|VLOOKUP|COL|SUMIF|SOLL}({^1|^~}:{^10|^~#|^100|$^$10}){;0)|)|}
+{Error|ERROR|Fehler|Exit code|errno|status|HTTP/1.1|HTTP/1.0|code|line|Line|col}{ |: }{0|1|10|200 OK|404|~##|500|0x80#0#0##|100|101}
+[{0|1}#:##:##] {INFO|ERROR|LOG|ALL|OK}: {<word>|<part>|0 {files|errors|lines}|10 <word>}
+{0|1|~|10|~#} {files|errors|rows|bytes|lines|warnings|failed|total|tests}{,|}
+{o|l|O|I|0|1} {=|:|/|+|-|&|->} {o|l|O|I|0|1|~})"},
+    {"science",
+     uR"({H2O|CO2|CO|O2|O3|NO2|NO|N2O|SO2|SO4|H2SO4|HCl|NaCl|NaOH|KOH|Al2O3|Fe2O3|SiO2|TiO2|CaCO3|CaO|MgO|H2O2|HNO3|H3PO4|NH4Cl|NaHCO3|Na2CO3|CH3OH|C2H5OH|C6H12O6|C12H22O11|CCl4|CHCl3|AlCl3|FeCl3|KI|KIO3|HI|I2|Cl2|HClO|HOCl|NaOCl|ClO2|LiOH|LiCoO2|POCl3|SOCl2|BaSO4|AgNO3|ZnO|CuSO4|Cu2O|PbO2|ZrO2|MoS2|V2O5|P2O5|K2O|N2O4|OH|COOH|CH3COOH|EtOH|MeOH|DMSO|NOx|SOx|CO2e|ITO|OsO4|InCl3|IrO2}
+{CO2|H2O|O2|CO|O3|NO2|CO₂|H₂O}{ emissions|-Emissionen|-Ausstoß|-neutral| footprint| levels|-uitstoot|}
+<organic>
+<organic>
+<element><count><element><count>
+<element><count><element><count>
+<element><count><element><count><element><count>
+<element><count>({OH|SO4|NO3|PO4|CO3|CN|ClO4|CH3|IO3}){~|}
+<element><count>O{~|}
+{Na|K|Ca|Al|Cl|Li|Mg|Fe|Cu}{+|2+|-|3+|²⁺|⁻}
+{Al|Cl|Li|Tl|Ti|O|Si|In|Fe} {(II)|(III)|(I)|(IV)|{1|~}0 %|~.#%}
+{IL|TNF|COX|MMP|GLUT|HLA|CD|IGF|TLR|miR|Bcl|HIF|ICAM|PD-L|SOX|OCT|FOXO|LOX|SOD|COL1A|COL|CYP1A|TP|BRCA|MIP|IFN|NFκB|LOC|OR1|KIR|ILK|ALOX|H1N|H5N|HIV|IgG|IgM|IgA|GLO|SLC~A|p|ERK|JAK}{-|}{1|10|~|1#|1β|1A|2|6|8|1R}{α|β|}
+{n|N|p|P|r|R²|df|t|F|z|d|k|α|β|χ²|OR|HR|RR|CI} {=|<|>|≤} {0.0#|0.00#|0.#|~#|1.#|10|0.01|0.001|.0#|<0.001|1.0|100|0}
+{95% CI|CI|95 % CI|IC 95 %}{:|} {[|(|}{0|1|~}.##{–|-|, | to }{1|0|~}.##{]|)|}
+{~|1|10}.{0|#}{ ± | +/- |±}{0|1}.{0|#}{#|}
+{~.#|1.0|1}{ × | x |·}10{-|−|}{~|1#|10|}
+{1|~|0}.{0|#}{0|#}{E|e}{-|+|}{0~|10|1#}
+{~|1|10}.{0|#}#
+{~|1|0}{.|,}{0|#}#{ }{~|1|0}{.|,}{0|#}#{ }{~|1|0}{.|,}{0|#}#
+{NGC|M|HD|IC|HIP|LMC|Mk|Messier|PSR} {~0~|~###|10#|1|~#|10}
+{ICD-10|ICD|Code|Dx|Diagnose}{:|} {E1{0|1}|I10|I1#|O1#|M10|J0#|L10|O##|I2#|Z0#|^##}{.#|.0|.1|}
+{I10|I21|I50|O10|O80|L40|L10|E10|E11|J10|K21|Z01}.{0|1|~}
+{1|~|0}-{0|1}-{1|0}{-0|}
+{10|~|~0|100|1|0.5|0,5|~00} {mg|µg|IU|I.E.|ml|IU/l|U/l|mmol/l|mg/dl|g/dl|IE} {i.v.|i.m.|p.o.|s.c.|b.i.d.|t.i.d.|oral|daily|tgl.|1x tgl.|}
+{Na|K|Cl|Ca|LDL|HDL|ALT|AST|TSH|Hb|Glucose|Cholesterol|Chol|CRP|INR|WBC|RBC|PLT}{:|} {1##|~.#|~#|10#|0.#|0.01|<0.1}{ {mmol/l|mg/dl|U/l|g/l|/µl}|}{ {~.#|0|10}{ - |-|–}{~.#|10|100}|}
+{pH|pKa|Rf|E°|λ|T|V|U|I|R|P|Q|L|C|l|m|v|a|g|E|U0|I0} {=|≈|:} {~.#|10|0|0.1|1.0|~0|100|9.81|10,0}{ {V|A|Ω|W|m|l|mA|m/s|N|K|mm|H|F}|}
+{0|1} {≤|<|=|>} {i|x|n|l|t|x1} {≤|<} {1|10|n|∞|l}
+{sin|cos|tan|log|ln|lim|exp|log10} {0|1|x|10|α|(0)|(1)|2x|θ} {= {0|1|10|∞|-1}|}
+{PA6|PA|POM|PVC|PTFE|ABS|PLA|PET|PETG|HDPE|LDPE|POLYESTER|COTTON|WOOL|AISI|SAE|EN|X~CrNi|St|S355J0|S235J0|EN AW|1.4301|1.0038|1.~###|C10|C45|CuZn|AlSi10Mg|AlMg|GG-|GJL-}{ |-|}{304|316L|10~0|1010|~0|~|10|6061|11|~##|}
+{IP|IK}{~~|10|~0|20|68|0~|X0}
+{EN|DIN|ISO|IEC|EN ISO|DIN EN|ASTM|UL|BS|ANSI|GOST|ГОСТ|NF|UNE|UNI|ISO/IEC|VDE|DIN ISO} {9001|900~|14001|27001|~###|10##|60601-1|~0~|61010|10110|^~#|D ~0#|1}{:20##|-1|-10| A1|}
+{100|~0|10|1} {kΩ|Ω|µF|nF|pF|mH|µH|V|W} {±|}{1|10|5} %
+{IC|R|C|D|Q|U|L|J|TP|LED|SW|CN|IO|GPIO|DIO|AI|DI|DO|AO|PIO|LO}{1|0|10|~|~#|10~|01}
+{LM|NE|BC|BD|IRF|IRFZ|TL|OPA|ATmega|STM32F|PIC16F|LT|MAX|TIP|OC|OA|IL|MOC|ICL|AD|CD40|74HC|74LS|1N|2N}{~##|~#|1#|10|~###|01|4148|4001|084|081}{N|C|P|A|D|L|}
+{Fig.|Abb.|Tab.|Table|Eq.|Gl.|Ref.|Figure|FIG.|Рис.|рис.|Obr.|ábra|Rys.} {~|~#|10|1|(~)|~a|1.1|~.~|<roman>|S1|S10|A1|^.~|1l|1i})"},
+    {"numerals and titles",
+     uR"({Vol.|vol.|Volume|VOL.|Vols.|Bd.|Band|t.|T.|tome|Tome|Tomo|tomo|Deel|Teil|Part|PART|Pt.|Part.|Liv.|Lib.|Buch|Book|BOOK|Chapter|CHAPTER|Chap.|chap.|Ch.|Kap.|Kapitel|Cap.|cap.|Capítulo|Chapitre|CHAPITRE|Act|ACT|Acte|Akt|Scene|SCENE|Sc.|Canto|Plate|PLATE|Pl.|Taf.|Tafel|Section|Sect.|Abschnitt|Anhang|Anlage|ANNEX|Annex|Annexe|Appendix|APPENDIX|Article|Title|Titel|Titre|TITLE|Phase|Type|Typ|Stage|Class|Grade|Grad|Klasse|Group|Level|Figure|Том|том|Глава|ГЛАВА|Часть|ч.|розділ|Розділ|част|Τόμος|Díl|Rozdział|rész|Book} <roman>{.|,|:|)|}
+{Louis|Henry|Charles|George|William|Philippe|Karl|Friedrich|Heinrich|Ludwig|Otto|Leopold|Wilhelm|Pius|Pie|Leo|Johannes Paul|John Paul|Elizabeth|Elisabeth|Napoleon|Napoléon|Alfonso|Felipe|Carlos|Isabel|Umberto|Vittorio Emanuele|Katharina|Alexander|Nikolaus|Ramses|Mohammed|Christian|Carl|Gustav|Olav|Oskar|Николай|Пётр|Иван|Александр|Петро|Ludvík|Zygmunt|Béla|Όθων|<Name>} <roman>{.|,|'s|}
+{World War|WORLD WAR|Weltkrieg|guerre mondiale|Type|Type|Mark|Mk|Mk.|Apollo|Gemini|Rocky|Windows|Golf|Saturn|Soyuz|Zone|Diabetes Typ|Hartz|Sozialgesetzbuch|SGB|Bundesliga|Liga|Part|Phase|Basel|Kyoto|Solvency|Mach|Level|Pentium|Apple|Xbox|Playstation|Dragon|World} {I|I|II|II|III|IV|V|X|VII|1|2|10|One|0}
+{I|II|III|IV|V|VI|VII|VIII|IX|X|XI}{.|)|:| –| -|,} {<Word>|<Word> <word>|<WORD> <WORD>|<word>|<Name>}
+{I|II|III|IV|V|VI|VII|VIII}{.~|.1|.10|-~|/~|/20##|a|b|/II|, 1}
+(<roman>)
+(<small roman>)
+<small roman>{.|)} <Word> <word>
+{p.|pp.|S.|s.|стр.|с.} {<small roman>|~#|1##|10|11|10–1#|~0–~1|1#1, ~#|l}{.|,|}
+{I.|II.|III.} {Allegro|Andante|Adagio|Allemande|Largo|Presto|Gigue|Lento|Finale|Introduction|<Word>}
+<roman>
+<roman>.
+<roman> {века|век|век.|ст.|столетия|века.|век,}
+{XIX|XVIII|XX|XVI|XVII|XII|XIII|XI|XXI}{e|ème|. Jh.|th century| secolo| wiek| w.| század| века| век| ст.| siècle| siglo| century|. yüzyıl}
+{siglo|secolo|século|saec.|século} {XIX|XVIII|XX|XVI|XVII|XII|XIII|XI|XXI|I|II}
+{§|§§|Art.|art.|Sec.|sec.|Section|Article|Artikel|Art|artt.|čl.|ст.|п.|член|Άρθρο|artículo|artigo|par.|cl.|Clause|Rule|Reg.|Nr.|No.|Ziff.|Rn.|Tz.} {~|~#|1##|10|11|~#a|1{0|1}(1)|~(1)|~#.1|~ (~)}{ {Abs.|al.|(|par.|odst.|ust.|Absatz|lit.|para.|ч.|п.|subs.} {1|2|~|10|l|I|i|a}{)|}| {S.|Satz|Nr.|No.} {1|2|10}|}{ {BGB|StGB|GG|HGB|AO|EStG|UStG|ZPO|OR|ZGB|GmbHG|SGB I|SGB II|SGB X|C.C.|C.P.C.|c.c.|c.p.|DSGVO|GDPR|InsO|BauO|LBO|TMG|KUG|UrhG|TKG|Abs. 1 S. 1 lit. f DSGVO}|}
+{BGBl.|GVBl.|RGBl.|BGBl|AbI.|GBl.} {I|II|III|I|I} {S.|Nr.|20##, |19##, } {~##|1##|10##|~}
+{OJ|ABl.|JO|GU|DO|Dz.U.|Úř. věst.|ABl. EU} {L|C|Nr. L|n° L|L|no. L} {~##|1##|10#|~|1}, {<day>.<mm>.<year>|<day2>.~.<year>}, {p.|S.|s.|str.} {1|~|~#|10}{)|.|}
+{(EU)|(EC)|(EG)|(CE)|(EU) No|(EG) Nr.|(CE) n°|(UE) n.º} {~##|10##|~###|1##|1}/20{0|1|2}#
+{C|T|F}-{~##|10#|1|~0~}/{0|1|2|9}#
+{I|II|III|IV|V|VI|X|1|2|10|1 O|2 O|10 O|7 L|12 L} {ZR|ZB|StR|AZR|B|R|O|C|K|BvR|BvL|OWi|ARs|Kart} {~##|10#|~|1}/{0|1|2|9}#{ {R|L|KR}|}
+{~|10|1#|~##|100} {U.S.|F.2d|F.3d|U.S.C. §|C.F.R. §|S. Ct.|Cal. App.|N.E.2d|L. Ed.|WL|Ill.|So. 2d} {~##|10#|1|~###|110}
+[{19|20}##] {EWCA Civ|UKHL|AC|QB|EWHC|UKSC|1 AC|2 All ER|1 WLR|EWCA Crim|IRLR|ICR|OJ|1 Lloyd's Rep} {~##|10|1#|1}
+{Loi|loi|Décret|D.Lgs.|Legge|L.|Ley|Lei|Decreto|Закон|Zákon|Zakon|ustawa} {n°|n.|nº|№|č.|br.|Nr.|nr} {~##|10#|~#-~##|10|1}{/|-| du |/}{19##|20##}
+{Op.|op.|Opus} {10|~|~#|1##|11|1#0|101}{,|} {No.|Nr.|n°|no.} {1|2|10|~|11}
+{BWV|KV|K.|Hob.|D.|RV|HWV|WoO|Wq|WoO|L.|S.|H.|R.|Hob. I:|Hob. XVI:} {~##|10#|1|~#|10|100}
+{1|2|I|II|3}{.|} {Samuel|Kings|Kor.|Cor.|Corinthians|Mose|Könige|Petr.|Peter|John|Joh.|Tim.|Sam.|Chronicles|Petrus|Царств|Ин.|Кор.} {1|10|~|1#}{:|, |,}{1|10|~|1#}{-1#|f.|}
+{Gen|Exod.|Isa.|Isaiah|Ps.|Ps|Psalm|Jes.|Joh|John|Luke|Lk|Matt.|Mt|Mk|Rom.|Röm|Job|Joel|Gal.|Col.|Phil.|Lev.|Is} {1|10|~|1#}{:|, |,}{1|10|~|1#}{-1#|–11|}
+{Il.|Od.|Aen.|Ov. Met.|Hor. Carm.|Liv.|Plin. N.H.|Cic. Off.|Iliad|Odyssey} {<roman>|<small roman>|1|10}{.|, }{~|~#|10|1##}
+{Ibid.|ibid.|Id.|op. cit.|loc. cit.|Cf.|cf.|Vgl.|vgl.|See|siehe|s.|Siehe|Vide}{, |: | }{p. |pp. |S. |I, |II, |l. |vol. I, |}{~#|10|1##|11|~0}{f.|ff.|–1#|, n. 1|}{.|}
+{1|~|1#|10|11|2#}{st|nd|rd|th|er|re|e|è|º|ª|°|o|a|ème|-й|-го|.} {<Word>|<word>|Edition|Aufl.|Auflage|ed.|édition|floor|century|place|prize|edición|arr.|grade|class})"},
+    {"names",
+     uR"(<initials> <Name>
+<initials> <Name>
+<initials> <Name>
+<Name>, <initials>
+<Name>, <initials>{;|, &| and| et| und} <Name>, <initials>
+<Name> <initials>{,|;|} <Name> <initials>
+<Name> <Name>
+<Name> <Name>
+<Name> ^. <Name>
+{Mr|Mrs|Ms|Dr|Dr.|Mr.|Mrs.|Prof.|Sir|Lord|Lady|Herr|Frau|M.|Mme|Mlle|Sig.|Sr.|Sra.|Don|Herrn|Hr.|pan|Pan|г-н|Ing.|Dipl.-Ing.|mgr|Mag.|St.|Capt.|Col.|Lt.|Lt. Col.|Lieut.} {<initials> |}<Name>
+<NAME> <NAME>
+<NAME>, {<NAME>|<initials>|<Name>}
+<NAME> {^.|} <NAME>{ II| III| JR.|}
+<Name> {&|und|and|et|y|e|i|en|og|och} <Name>{ {Ltd|Ltd.|LLC|Inc.|GmbH|AG|KG|OHG|Co.|Co. KG|S.A.|S.r.l.|SARL|S.p.A.|B.V.|AB|AS|A/S|Oy|ApS|Sp. z o.o.|s.r.o.|d.o.o.|Kft.|Bros.|Sons|plc|LLP|SIA|UAB|OÜ|SL|S.L.|Lda.}|}
+<Name> {Ltd|Ltd.|LLC|Inc.|GmbH|AG|KG|OHG|S.A.|S.r.l.|SARL|S.p.A.|B.V.|AB|AS|A/S|Oy|ApS|Sp. z o.o.|s.r.o.|d.o.o.|Kft.|plc|SIA|UAB|OÜ|S.L.|Lda.|Ltda|SDN BHD|Sdn. Bhd.|Pte Ltd|Pty Ltd|Co., Ltd.}
+<NAME> {LTD|LLC|INC|GMBH|AG|SDN BHD|SDN. BHD.|PTE LTD|CO|BROS|& CO|& SONS|TRADING|ENTERPRISE|HOLDINGS|SOLUTIONS|RESTAURANT|HOTEL|HOLDING|S.R.L.|S.A.|OIL|TOOLS|LOGISTICS}
+{ООО|ОАО|ЗАО|АО|ПАО|ТОВ|ИП|ООД|ЕООД|ΑΕ|ΟΕ|ΕΠΕ} {«|"|}<Name>{»|"|}
+{<acronym>|<acronym>|<acronym>|^^^|^^^^|^^} {<Word>|<word>|<acronym>|}
+<acronym>
+<acronym>
+<acronym>{-<Word>|-<word>|s|'s|/<acronym>|, <acronym>| 10| 1}
+{O'|Mc|Mac|D'|d'|L'|l'|Al-|al-|El |Il |Lo |Di |De |Van |van der |von |Le |La |Los |Las |O. |I. }<Name>
+{L'|l'|L'|l'|un'|all'|dell'|nell'|sull'|d'|qu'|s'|n'|j'|J'|I'll |I'd |I'm |I've |I |it'll |he'll |we'll }{<word>|<Word>|<Name>}
+{Io|Il|I|Gli|Lo|La|La|Los|Las|El|El|Le|Les|Al|All|Ali|Ill|Illa|Ille|Ol'|Ola|Ole|Olla|Ilse|Ilona|Iolanda|Isolde|Ivo|Otto|Olaf|Oliver|Olivia|Olga|Ollie|Lillie|Lilo|Lola|Lolo|Lili|Illy|Ida|Ian|Iain|Ike|Inga|Ingo|Iris|Isa|Ivan|Owen|Omar|Ozzy|Io|Oslo|Ohio|Orion} {<word>|<Name>|<word> <word>|<Word>}
+{wt|wife|son|daughter|Sohn|fils|née|geb.|Mgr} <Name> <Name>, {b.|*|geb.|né|†|aged} {<year>|~#|10}
+{Fr|Sr|Br|Hl|hl|St|Ste}. <Name>{ I.| II.|})"},
+    {"sports and games",
+     uR"({0|1|2|3|~}{:|-|–| : | - }{0|1|2|3|~}{ ({0|1|2}{:|-|–}{0|1|2}){ n.V.| a.e.t.|}|}
+{<Name>|<city>|1. FC <city>|FC <Name>|<acronym>|<Name> {United|City|Town|BK|IF|IL|SC|SV}}{ - | – | v | vs | vs. | }{<Name>|<city>|1. FC <city>|FC <Name>|SV <Name>} {0|1|2|~}{:|-|–}{0|1|2|~}
+{6|7|4|3|1|0|2}-{6|7|4|3|1|0|2}, {6|7|4|3|1|0|2}-{6|7|4|3|1|0|2}{, 1{0|1}-~|}
+{1|2|3|~|10|11|1#}. <Name>{ <Name>|} {~#|10|1##|0|1|~0} {<n>|0|1|10|~:~|}
+{10|~|~#}.{0|#}{0|#}{ s| sec|}
+{1|2|~}:{0|1|2|3|4|5}#.{0|#}#{ min|}
+{1|~|10|~0|~|100|110|400|~00|10 000|10,000}{ m|m| km|K| m hurdles| m freestyle|-Meter-Lauf| m:}
+{1|~|1#}. {e4|d4|Nf3|c4|O-O|O-O-O|Bb5|Nc3|Qxd1|Rd1|Re1+|0-0|Bxf1|Kxf1|Qb1} {e5|d5|O-O|Nf6|Nc6|Bb4|Qd1|Re1|1-0|0-1|a1=Q|O-O-O}
+{O-O|O-O-O|1-0|0-1|½-½|1/2-1/2}
+{Runde|Round|Spieltag|Match|Game|Heat|Lauf|Gruppe|Group|Lane|Bahn|Set|Inning|Week|Tag|Day|Platz|Track|TRACK|Disc|CD|Side|Folge|Episode|Season|Level|Lesson|Lektion|Unit|Übung|Exercise|Ex.|Aufgabe|Question|Q|Frage|Step|Schritt} {~|~#|10|1|11|01|<roman>|0~|1#|101}{:|.|)|}
+{0|}~{.| |. } {<Word> <word>|<Name>|<Word> <Word> <Word>} {~|0~}:{0|1|2|3|4|5}#
+{W|L|D|T|G|P|GP|Pts|PTS|AB|R|H|HR|RBI|BB|SO|AVG|ERA|IP} {~#|10|0|1|.###|~.##|~|1#} {~#|10|0|1|.###|~}
+{C|D|E|F|G|A|B|H}{ major| minor|-Dur|-Moll|-dur| Dur|m|7|maj7|#|}{ {C|D|E|F|G|A|B}{m|7|}|}{ {C|D|E|F|G|A|B}{m|7|}|}
+{do|re|mi|fa|sol|la|si} {do|re|mi|fa|sol|la|si} {do|re|mi|fa|sol|la|si})"},
+    {"forms",
+     uR"({Name|Surname|First name|Address|Date|Date of birth|Place|Phone|Title|Company|Street|City|Country|Nationality|Order|Item|Description|Qty|Quantity|Price|Unit price|Amount|Total|Page|Sheet|Invoice|Subject|Re|From|To|Cc|Due|Terms|Notes|Signature|Status|Model|Colour|Color|Size|Weight|Volume|Location|Floor|ZIP|Postal code|ID|Job No.|File|Version|Author|Details|Email}{:|:| :|} {<word>|<Word>|<Name>|<Name> <Name>|<figures>|<n>|<code letter><figures>|<city>|~#|1|10|0|-|I|II|<day2>/<mm>/20##|yes|no|N/A|Yes|No|O|OK}
+{Name|Vorname|Datum|Ort|Straße|Betrag|Menge|Preis|Einzelpreis|Gesamtpreis|Position|Pos.|Bezeichnung|Seite|Blatt|Artikel|Anzahl|Stück|Telefon|Kunde|Betreff|Zahlbar bis|Geburtsdatum|Nom|Prénom|Lieu|Adresse|Montant|Quantité|Désignation|Prix|Objet|Nombre|Apellidos|Fecha|Importe|Cantidad|Descripción|Precio|Cognome|Nome|Data|Luogo|Importo|Quantità|Prezzo|Oggetto|Naam|Datum|Aantal|Bedrag|Omschrijving|Imię|Nazwisko|Ilość|Cena|Kwota|Jméno|Počet|Фамилия|Имя|Дата|Адрес|Кол-во|Цена|Сумма|Прізвище|Кількість|Όνομα|Ημερομηνία|Ποσό|Adı|Soyadı|Tarih|Tutar|Miktar}{:|:| :|} {<word>|<Word>|<Name>|<Name> <Name>|<figures>|<n>|<comma sum>|<city>|~#|1|10|0|-|I|<day2>.<mm>.20##}
+{~|1|10|1#|0} {<Word>|<Word> <word>|<WORD>|<WORD> <WORD>} {<sum>|<comma sum>} {<sum>|<comma sum>|}
+<figures> {<Word>|<Word> <word>|<WORD>|<WORD> <WORD>|<letters><figures>} {~|1|10|1#} {<sum>|<comma sum>} {<sum>|<comma sum>|}
+{<WORD>|<WORD> <WORD>|<WORD> <WORD> <WORD>} {~##G|~00ML|1L|10S|1KG|~#G|~X~|1.0L|0.5L|100G|XL|} {<sum>|~|1}{ <sum>|}
+{<WORD>|<WORD> <WORD>} {<sum>|<n>|<comma sum>}
+{~|1|2|10} {X|x|@|*} {<WORD>|<WORD> <WORD>|<sum>} {<sum>|}
+{1|2|3|10|11|~}{.|)|} {<WORD>|<Word>|<Word> <word>} {<sum>|<n>|}
+{Page|page|Seite|Sheet|Page|Pagina|Página|strona|Strana|Стр.|стр.|PAGE|Σελ.|Side|Sida|Sivu} {1|~|~#|10|11|1#}{ of | von | / |/| de | di | sur |}{1|~|~#|10|11|1#|}
+{-|–|—} {~|~#|10|11|1##} {-|–|—}
+{~|~#|1#|10|1##|10#|11}{ | · |  }{<Word> <Word>|<WORD> <WORD>|THE <WORD>|<WORD> <WORD> <WORD>|<Name>}
+{<Word> <Word>|<WORD> <WORD>|THE <WORD>|<WORD> <WORD> <WORD>|<Name>|<WORD>}{ | · }{~|~#|1#|10|1##|10#|11}
+<WORD> <WORD>
+<WORD> <WORD> <WORD>
+<WORD> {OF|OF THE|AND|TO|DE|DI|UND|DER|ET|FOR|IN|ON|DO|IL|LO|I|O} <WORD>
+<WORD>{.|:|!|}
+{CHAPTER|BOOK|PART|CAPITOLO|KAPITEL|LIVRE|LIBRO|ACT|SECTION|РОЗДІЛ|ГЛАВА|ROZDZIAŁ|CAPÍTULO|CHAPITRE} {<roman>|~|10|1#|ONE|1}{.|} {<WORD>|<WORD> <WORD>|}
+{(|}{a|b|c|d|e|f|g|h|i|j|k|l|m|n|o|p|l|i|o}) {<Word>|<word>|<Word> <word>|<word> <word>}
+{1|10|~|1#|11|2#}{)|.|.)} {<Word>|<word>|<Word> <word>|<word> <word>|<Name>}
+{1|10|~|1#}.{1|10|~|0|1#}{.{1|~|10}|}{.|} {<Word>|<Word> <word>|<WORD> <WORD>}
+{•|-|–|*|o|·|☐|□|>|»} {<Word>|<word>|<Word> <word>|<n> <word>}
+{<word>|<Word>}{ ...| ......| . . . .| ....|…} {~|~#|10|1##|11|1}
+{Ja|Yes|Oui|Sí|Si|Tak|Да|O|0|1|On|ON|OFF|OK|I}{ / | |/}{Nein|No|Non|Nie|Нет|1|0|Off|OFF|ON|O|NO}
+{I/O|O/I|0/1|1/0|ON/OFF|On/Off|I O|0 I|I 0|0 1|I-0-II|0-I-II}
+{To|For|On|In|I|Of|It|If|Is|Do|So|No|Or|Oh|Only|Also|All|Oil|Old|One|Once|Olive|Open|Our|Out|Over|Own|Island|Idea|Ice|Iron|Inch|Issue|Item|Index|Illness|Illegal|Illustration} <word>{ <word>|}
+I {am|have|will|was|think|<word>|do|don't|know|could|<word>}{ <word>|}{.|,|}
+{and|that|if|when|as|but|what|do|did|can|should|so|which|than|because} I {am|have|will|was|think|<word>|do|would|had}
+{If|When|As|But|What|Do|Did|Can|So|Where} I {am|have|will|was|think|<word>|do|would|had}
+{y|o|e|i|и|і|ou|or|a} <word>
+<word> {y|o|e|i|и|і|o|i|O} <word>
+{O|Oh|O,} {Lord|<word>|<Name>|God|my|for|that}{,|!|}
+{No.|No|NO.|Nr.|N°|Nº|n°|№|Num.|nr|#|č.|br.|sz.} {1|~|10|~#|1#|10#|11|100|~###|1,|10,}
+{~|10|1#|1|20} {<word>|<Word>}
+{~|10|1#|1|20} {<word>|<Word>} {~|10|1#|1|20} {<word>|<Word>}
+{1|0|10|11|01|00|l|I|O|II|o}
+{~|1|0|10}{ ~| 1| 0| 10| 11| ~#}{ ~| 1| 0| 10| 11| ~#}{ ~| 1| 0| 10|})"},
+};
+
+}  // namespace
+
+std::span<const PatternTopic> pattern_fields() { return fields; }
+std::span<const PatternTopic> pattern_topics() { return topics; }
+
+}  // namespace zelk::training

@@ -1,0 +1,19 @@
+// Patterns for `PatternGrammar`: the many things with a form of their own that stand in letters, forms, books, receipts
+// and listings.
+#pragma once
+
+#include <span>
+#include <string_view>
+
+namespace zelk::training {
+
+struct PatternTopic {
+  std::string_view name;
+  std::u16string_view patterns;  // one a line
+};
+
+// What the patterns share: "month" is `name`, and so on.
+std::span<const PatternTopic> pattern_fields();
+std::span<const PatternTopic> pattern_topics();
+
+}  // namespace zelk::training

@@ -1,0 +1,270 @@
+// Several learners descend side by side, each on its own text, and pool their weights after every round.
+
+#include "training/look_alikes/text_trainer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numeric>
+
+#include "host/base/checksum_trailer.h"
+#include "host/language/character_classes.h"
+#include "reader/mending/look_alikes/text_witness.h"
+#include "training/corpus/parallel.h"
+#include "training/look_alikes/worn_text.h"
+#include "training/pcc/perceptron.h"
+
+namespace zelk::training {
+namespace {
+
+using reader::all_look_alikes;
+using reader::LookAlikes;
+using reader::TextWitness;
+
+constexpr int hidden_widths[] = {256, 64};
+constexpr int batch_size = 512;
+constexpr int steps_per_round = 40;
+constexpr float highest_learning_rate = 0.003f;
+constexpr int warm_up_rounds = 10;
+constexpr std::size_t pool_size = 200'000;
+
+constexpr int places = 2 * TextWitness::reach + 1;
+constexpr int features = TextWitness::sign_features;
+constexpr std::size_t most_signs = 250;
+
+struct TextExample {
+  std::uint8_t signs[places];
+  std::uint8_t reading;  // counted through all kinds
+};
+
+// The commonest signs, in order. The one for what lies beyond the text comes first.
+std::u16string common_signs(const PracticeText& source, TextShare share) {
+  constexpr int passages = 30'000;
+  std::map<char16_t, int> counts;
+  Random random(0);
+  for (int count = 0; count < passages; ++count)
+    for (const char16_t ch : source.passage(random, share)) ++counts[reader::masked(ch)];
+  std::vector<std::pair<int, char16_t>> by_count;
+  for (const auto& [sign, count] : counts) by_count.emplace_back(-count, sign);
+  std::ranges::sort(by_count);
+  by_count.resize(std::min(by_count.size(), most_signs));
+  std::u16string signs(1, TextWitness::beyond_text);
+  for (const auto& [count, sign] : by_count) signs += sign;
+  std::ranges::sort(signs);
+  return signs;
+}
+
+// An endless supply of examples in random order.
+class TextExamples {
+ public:
+  TextExamples(const PracticeText& source, TextShare share, std::u16string_view signs, std::uint64_t seed,
+               std::uint64_t number)
+      : source_(source), share_(share), signs_(signs), random_(seed, number) {}
+
+  // Each example is drawn once or twice, far from its neighbours.
+  const TextExample& next() {
+    while (pool_.size() < pool_size || fresh_ == 0) read_page();
+    --fresh_;
+    return random_.pick(pool_);
+  }
+
+ private:
+  // In plain words, what an l or an o is hardly needs learning, and there are very many.
+  bool is_plain(std::u16string_view text, std::size_t place) const {
+    const auto is_small = [&](std::size_t at) {
+      return at < text.size() && (ChrUIsLower(text[at]) || reader::look_alikes_of(text[at]));
+    };
+    return is_small(place - 1) && is_small(place + 1) && (is_small(place - 2) || is_small(place + 2));
+  }
+
+  void read_page() {
+    constexpr float plain_share = 0.08f;
+    const std::u16string text = worn_page(source_, share_, random_);
+    std::vector<std::uint8_t> codes(text.size() + 2 * TextWitness::reach, 0);
+    for (std::size_t at = 0; at < text.size(); ++at) codes[at + TextWitness::reach] = code_of(reader::masked(text[at]));
+    for (std::size_t at = 0; at < text.size(); ++at) {
+      const LookAlikes* kind = reader::look_alikes_of(text[at]);
+      if (!kind || (is_plain(text, at) && !random_.chance(plain_share))) continue;
+      TextExample example;
+      std::copy_n(codes.begin() + at, places, example.signs);
+      example.reading = kind->index_of(text[at]);
+      for (const LookAlikes* other = all_look_alikes.data(); other != kind; ++other)
+        example.reading += other->readings.size();
+      if (pool_.size() < pool_size) {
+        pool_.push_back(example);
+      } else {
+        pool_[oldest_++ % pool_size] = example;
+      }
+      ++fresh_;
+    }
+  }
+
+  std::uint8_t code_of(char16_t sign) const {
+    const auto found = std::ranges::lower_bound(signs_, sign);
+    return found != signs_.end() && *found == sign ? found - signs_.begin() : 0;
+  }
+
+  const PracticeText& source_;
+  TextShare share_;
+  std::u16string_view signs_;
+  Random random_;
+  std::vector<TextExample> pool_;
+  std::size_t oldest_ = 0;
+  std::size_t fresh_ = 0;
+};
+
+// Only the readings of the example's kind compete.
+float loss_within_kind(std::span<const float> logits, int label, std::span<float> errors) {
+  std::ranges::fill(errors, 0.f);
+  std::size_t first = 0;
+  for (const LookAlikes& kind : all_look_alikes) {
+    const std::size_t count = kind.readings.size();
+    if (label < static_cast<int>(first + count))
+      return softmax_cross_entropy(logits.subspan(first, count), label - static_cast<int>(first),
+                                   errors.subspan(first, count));
+    first += count;
+  }
+  return 0;
+}
+
+int output_count() {
+  return std::accumulate(all_look_alikes.begin(), all_look_alikes.end(), 0,
+                         [](int sum, const LookAlikes& kind) { return sum + static_cast<int>(kind.readings.size()); });
+}
+
+int padded(int width) { return (width + matrix_block - 1) / matrix_block * matrix_block; }
+
+// The network, and the features of the signs, which are learnt with it.
+class TextLearner {
+ public:
+  TextLearner(const Perceptron& start, std::vector<float> sign_features)
+      : network_(start, output_count(), batch_size, {.loss = loss_within_kind, .finds_input_errors = true}),
+        sign_features_(std::move(sign_features)),
+        means_(sign_features_.size()),
+        mean_squares_(sign_features_.size()) {}
+
+  float step(TextExamples& examples, float rate) {
+    Matrix& inputs = network_.inputs();
+    std::vector<int> labels(batch_size);
+    std::vector<TextExample> batch(batch_size);
+    for (int row = 0; row < batch_size; ++row) {
+      batch[row] = examples.next();
+      labels[row] = batch[row].reading;
+      for (int place = 0; place < places; ++place)
+        std::copy_n(&sign_features_[batch[row].signs[place] * features], features, inputs.row(row) + place * features);
+    }
+    const float loss = network_.step(labels, rate);
+    learn_signs(batch, rate);
+    return loss;
+  }
+
+  static void average(std::vector<TextLearner>& learners) {
+    std::vector<Learner> networks;
+    std::vector<float> mean(learners.front().sign_features_.size());
+    for (TextLearner& learner : learners) {
+      networks.push_back(std::move(learner.network_));
+      std::ranges::transform(mean, learner.sign_features_, mean.begin(), std::plus{});
+    }
+    Learner::average(networks);
+    for (float& value : mean) value /= learners.size();
+    for (std::size_t index = 0; index < learners.size(); ++index) {
+      learners[index].network_ = std::move(networks[index]);
+      learners[index].sign_features_ = mean;
+    }
+  }
+
+  const Perceptron& perceptron() const { return network_.perceptron(); }
+  const std::vector<float>& sign_features() const { return sign_features_; }
+
+ private:
+  void learn_signs(const std::vector<TextExample>& batch, float rate) {
+    constexpr float mean_memory = 0.9f;
+    constexpr float square_memory = 0.995f;
+    std::vector<float> gradients(sign_features_.size());
+    for (int row = 0; row < batch_size; ++row) {
+      const float* errors = network_.input_errors().row(row);
+      for (const std::uint8_t sign : batch[row].signs)
+        for (int feature = 0; feature < features; ++feature) gradients[sign * features + feature] += *errors++;
+    }
+    for (std::size_t i = 0; i < gradients.size(); ++i) {
+      means_[i] = mean_memory * means_[i] + (1 - mean_memory) * gradients[i];
+      mean_squares_[i] = square_memory * mean_squares_[i] + (1 - square_memory) * gradients[i] * gradients[i];
+      sign_features_[i] -= rate * means_[i] / (std::sqrt(mean_squares_[i]) + 1e-7f);
+    }
+  }
+
+  Learner network_;
+  std::vector<float> sign_features_;
+  std::vector<float> means_;
+  std::vector<float> mean_squares_;
+};
+
+float learning_rate_in(int round, int rounds) {
+  const float rise = (round + 1.f) / warm_up_rounds;
+  const float fall = 1 - static_cast<float>(round) / rounds;
+  return highest_learning_rate * std::min(rise, fall);
+}
+
+void write_table(DataWriter& file, const std::vector<float>& values) {
+  constexpr float most = 32767;
+  float largest = 1e-6f;
+  for (const float value : values) largest = std::max(largest, std::abs(value));
+  file.write(largest / most);
+  for (const float value : values) file.write(static_cast<std::int16_t>(std::lround(value * most / largest)));
+}
+
+std::vector<std::uint8_t> witness_file(std::u16string_view signs, const TextLearner& learner) {
+  DataWriter file;
+  file.write_text(reader::text_witness_signature);
+  file.write<std::uint16_t>(signs.size());
+  file.write_all(signs);
+  write_table(file, learner.sign_features());
+  const Perceptron& layers = learner.perceptron();
+  file.write<std::uint16_t>(layers.size());
+  int inputs = places * features;
+  for (const DenseLayer& layer : layers) {
+    const int outputs = &layer == &layers.back() ? output_count() : layer.weights.columns;
+    std::vector<float> weights;
+    for (int input = 0; input < inputs; ++input)
+      weights.insert(weights.end(), layer.weights.row(input), layer.weights.row(input) + outputs);
+    file.write<std::uint16_t>(outputs);
+    write_table(file, weights);
+    file.write_all(std::span(layer.biases.row(0), outputs));
+    inputs = outputs;
+  }
+  return with_checksum_trailer(file.bytes());
+}
+
+}  // namespace
+
+std::vector<std::uint8_t> train_text_witness(const PracticeText& source, const TextTraining& training) {
+  const std::u16string signs = common_signs(source, training.share);
+  std::vector<int> widths{padded(places * features)};
+  widths.insert(widths.end(), std::begin(hidden_widths), std::end(hidden_widths));
+  widths.push_back(padded(output_count()));
+
+  Random random(training.seed);
+  const Perceptron start = random_perceptron(widths, random);
+  std::vector<float> sign_features(signs.size() * features);
+  for (float& value : sign_features) value = random.normal();
+  std::vector<TextLearner> learners;
+  std::vector<TextExamples> examples;
+  for (int number = 1; number <= training.learners; ++number) {
+    learners.emplace_back(start, sign_features);
+    examples.emplace_back(source, training.share, signs, training.seed, number);
+  }
+
+  std::vector<float> losses(learners.size());
+  for (int round = 0; round < training.rounds; ++round) {
+    const float rate = learning_rate_in(round, training.rounds);
+    parallel_for(learners.size(), training.learners, [&](std::size_t index) {
+      losses[index] = 0;
+      for (int step = 0; step < steps_per_round; ++step) losses[index] += learners[index].step(examples[index], rate);
+    });
+    TextLearner::average(learners);
+    training.progress(round + 1, losses.front() / steps_per_round);
+  }
+  return witness_file(signs, learners.front());
+}
+
+}  // namespace zelk::training

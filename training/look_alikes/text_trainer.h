@@ -1,0 +1,23 @@
+// Trains the network that tells look-alikes by the text around them.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "training/look_alikes/practice_text.h"
+
+namespace zelk::training {
+
+struct TextTraining {
+  int rounds = 800;
+  int learners = 3;  // one on each core; the result depends on their number
+  std::uint64_t seed = 1;
+  TextShare share = TextShare::network;
+  std::function<void(int round, float loss)> progress = [](int, float) {};
+};
+
+// Returns the contents of the witness's file.
+std::vector<std::uint8_t> train_text_witness(const PracticeText& source, const TextTraining& training);
+
+}  // namespace zelk::training
