@@ -1,0 +1,128 @@
+#include "reader/mending/look_alikes/text_witness.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "host/base/checksum_trailer.h"
+#include "host/base/vectorised.h"
+#include "host/language/alphabets.h"
+#include "host/language/character_classes.h"
+#include "host/language/is_one_of.h"
+#include "host/services/files.h"
+
+namespace zelk::reader {
+namespace {
+
+constexpr std::size_t widest_layer = 1024;
+constexpr std::size_t most_layers = 4;
+constexpr std::size_t inputs = (2 * TextWitness::reach + 1) * TextWitness::sign_features;
+
+std::vector<float> read_table(DataReader& reader, std::size_t size) {
+  const float factor = reader.read<float>();
+  reader.require(std::isfinite(factor));
+  std::vector<float> values;
+  for (const std::int16_t value : reader.read_vector<std::int16_t>(size)) values.push_back(value * factor);
+  return values;
+}
+
+TextWitness::Layer read_layer(DataReader& reader, std::size_t width) {
+  const std::size_t outputs = reader.read<std::uint16_t>();
+  if (!reader.require(outputs > 0 && outputs <= widest_layer)) return {};
+  TextWitness::Layer layer{read_table(reader, width * outputs), reader.read_vector<float>(outputs)};
+  reader.require(std::ranges::all_of(layer.biases, [](float bias) { return std::isfinite(bias); }));
+  return layer;
+}
+
+std::size_t first_output(const LookAlikes& kind) {
+  std::size_t output = 0;
+  for (const LookAlikes* other = all_look_alikes.data(); *other != kind; ++other) output += other->readings.size();
+  return output;
+}
+
+constexpr std::size_t output_count = [] {
+  std::size_t count = 0;
+  for (const LookAlikes& kind : all_look_alikes) count += kind.readings.size();
+  return count;
+}();
+
+// Adds in the order of the inputs, whatever the processor, so that the results are the same everywhere.
+ZELK_VECTORISED void add_weighted(const float* __restrict weights, const float* values, int count, int outputs,
+                                  float* __restrict sums) {
+  for (int input = 0; input < count; ++input, weights += outputs) {
+    const float value = values[input];
+    if (value == 0) continue;
+    for (int output = 0; output < outputs; ++output) sums[output] += value * weights[output];
+  }
+}
+
+}  // namespace
+
+char16_t masked(char16_t character) {
+  if (is_one_of(character, u"‘’‚‛`´′")) return u'\'';
+  if (is_one_of(character, u"“”„‟″«»")) return u'"';
+  if (character >= u'‐' && character <= u'―') return u'-';
+  if (character == u'−') return u'-';
+  if (character == u'\t' || character == u'\u00A0') return u' ';
+  if (character == u'|') return strokes.readings[0];
+  const char16_t letter = ChrUIsAlpha(character) ? latin_twin(U2I(latin_twin(character)).base) : character;
+  const LookAlikes* kind = look_alikes_of(letter);
+  return kind ? kind->readings[0] : letter;
+}
+
+std::optional<TextWitness> TextWitness::parse(ByteSpan file) {
+  DataReader reader(checked_contents(file));
+  reader.expect(text_witness_signature);
+  TextWitness witness;
+  const std::vector<char16_t> signs = reader.read_vector<char16_t>(reader.read<std::uint16_t>());
+  reader.require(!signs.empty() && std::ranges::is_sorted(signs));
+  witness.signs_.assign(signs.begin(), signs.end());
+  witness.features_ = read_table(reader, signs.size() * sign_features);
+  std::size_t width = inputs;
+  const std::size_t layers = reader.read<std::uint16_t>();
+  reader.require(layers > 0 && layers <= most_layers);
+  while (reader.ok() && witness.layers_.size() < layers)
+    width = witness.layers_.emplace_back(read_layer(reader, width)).biases.size();
+  if (!reader.require(width == output_count && reader.at_end())) return std::nullopt;
+  return witness;
+}
+
+const TextWitness* TextWitness::instance() {
+  static const std::optional<TextWitness> witness = [] {
+    const std::optional<LoadedFile> file = open_data_file(text_witness_file);
+    std::optional<TextWitness> parsed = file ? parse(file->bytes()) : std::nullopt;
+    if (file && !parsed) warn_damaged_data_file(data_path(text_witness_file));
+    return parsed;
+  }();
+  return witness ? &*witness : nullptr;
+}
+
+const float* TextWitness::features_of(char16_t sign) const {
+  const auto found = std::ranges::lower_bound(signs_, sign);
+  const std::size_t row = found != signs_.end() && *found == sign ? found - signs_.begin() : 0;
+  return &features_[row * sign_features];
+}
+
+Likelihoods TextWitness::likelihoods(std::u16string_view text, std::size_t place, const LookAlikes& kind) const {
+  std::vector<float> values;
+  values.reserve(std::max(inputs, widest_layer));
+  for (std::size_t at = place - reach; at != place + reach + 1; ++at) {  // wraps around before the start
+    const char16_t sign = at == place ? kind.readings[0] : at < text.size() ? masked(text[at]) : beyond_text;
+    const float* features = features_of(sign);
+    values.insert(values.end(), features, features + sign_features);
+  }
+  for (const Layer& layer : layers_) {
+    std::vector<float> sums = layer.biases;
+    add_weighted(layer.weights.data(), values.data(), static_cast<int>(values.size()), static_cast<int>(sums.size()),
+                 sums.data());
+    if (&layer != &layers_.back())
+      for (float& sum : sums) sum = std::max(sum, 0.f);
+    values = std::move(sums);
+  }
+  const auto outputs = std::span(values).subspan(first_output(kind), kind.readings.size());
+  const float highest = std::ranges::max(outputs);
+  Likelihoods likelihoods{};
+  std::ranges::transform(outputs, likelihoods.begin(), [&](float output) { return output - highest; });
+  return likelihoods;
+}
+
+}  // namespace zelk::reader
