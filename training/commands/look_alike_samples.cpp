@@ -12,6 +12,8 @@
 #include "host/services/files.h"
 #include "host/services/settings.h"
 #include "training/commands/command.h"
+#include "training/corpus/image.h"
+#include "training/langpack/page_workers.h"
 #include "training/look_alikes/sampler.h"
 
 namespace zelk::training {
@@ -20,16 +22,19 @@ namespace {
 struct SamplesOptions {
   std::string path;
   std::string data;
+  std::string pictures;
   int pages = 3000;
   int first_seed = 1;
   int workers = 4;
   bool held_out = false;
 };
 
-// The engine keeps its state in globals, and a page that it fails on must not end the rest. So each has a process.
+// The engine keeps its state in globals, and a page that it fails on must not end the rest. So a process reads a few.
 void write_samples(const SamplesOptions& options) {
-  constexpr unsigned seconds_allowed = 60;
+  constexpr int pages_of_worker = 10;
+  constexpr unsigned seconds_allowed = 60;  // a page
   if (!options.data.empty()) set_data_folder(options.data);
+  keep_freed_memory();
   InitTarvo();
   InitRecognition();
   const PracticeSheets sheets(options.held_out);
@@ -44,17 +49,25 @@ void write_samples(const SamplesOptions& options) {
     failed += status != 0;
     --running;
   };
-  for (int seed = options.first_seed; seed < options.first_seed + options.pages; ++seed) {
+  const int end = options.first_seed + options.pages;
+  for (int first = options.first_seed; first < end; first += pages_of_worker) {
     if (running == options.workers) collect();
     const pid_t worker = fork();
     if (worker < 0) throw std::runtime_error("cannot start a worker");
     ++running;
     if (worker > 0) continue;
-    alarm(seconds_allowed);
+    int seed = first;
     try {
-      std::string lines;
-      for (const LookAlikeSample& sample : samples_of(sheets.sheet(seed), seed)) lines += as_line(sample);
-      _exit(write(file, lines.data(), lines.size()) == std::ssize(lines) ? 0 : 1);
+      for (; seed < std::min(first + pages_of_worker, end); ++seed) {
+        alarm(seconds_allowed);
+        const PracticeSheet sheet = sheets.sheet(seed);
+        if (!options.pictures.empty())
+          write_pgm(sheet.page.printed.grey, options.pictures + "/" + std::to_string(seed) + ".pgm");
+        std::string lines;
+        for (const LookAlikeSample& sample : samples_of(sheet, seed)) lines += as_line(sample);
+        if (write(file, lines.data(), lines.size()) != std::ssize(lines)) _exit(1);
+      }
+      _exit(0);
     } catch (const std::exception& error) {
       std::cerr << "page " << seed << ": " << error.what() << '\n';
       _exit(1);
@@ -62,7 +75,7 @@ void write_samples(const SamplesOptions& options) {
   }
   while (running > 0) collect();
   close(file);
-  std::cout << options.pages - failed << " pages, " << failed << " failed\n";
+  if (failed > 0) std::cerr << failed << " workers failed\n";
 }
 
 const Command look_alike_samples(
@@ -70,6 +83,7 @@ const Command look_alike_samples(
       const auto options = std::make_shared<SamplesOptions>();
       app.add_option("file", options->path, "Where to write them")->required();
       app.add_option("--data", options->data, "The folder of the data files")->check(CLI::ExistingDirectory);
+      app.add_option("--pictures", options->pictures, "A folder for the pages as printed")->check(CLI::ExistingDirectory);
       app.add_option("--pages", options->pages)->check(CLI::PositiveNumber);
       app.add_option("--seed", options->first_seed, "Of the first page");
       app.add_option("--workers", options->workers)->check(CLI::PositiveNumber);
