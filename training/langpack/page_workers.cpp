@@ -37,14 +37,6 @@ bool for_each_part(PageLesson& lesson, Transfer transfer) {
          vector(lesson.classes_set_alone) && value(lesson.characters) && value(lesson.errors);
 }
 
-// Fresh memory from the system would cost a worker as much time as the reading.
-void keep_freed_memory() {
-#ifdef __GLIBC__
-  mallopt(M_MMAP_MAX, 0);
-  mallopt(M_TRIM_THRESHOLD, -1);
-#endif
-}
-
 bool write_lesson(PageLesson lesson, std::FILE* results) {
   const auto write = [&](void* bytes, std::size_t size) { return std::fwrite(bytes, size, 1, results) == 1; };
   return for_each_part(lesson, write) && std::fflush(results) == 0;
@@ -119,6 +111,13 @@ class Crew {
 };
 
 }  // namespace
+
+void keep_freed_memory() {
+#ifdef __GLIBC__
+  mallopt(M_MMAP_MAX, 0);
+  mallopt(M_TRIM_THRESHOLD, -1);
+#endif
+}
 
 std::vector<std::optional<PageLesson>> learn_from_pages(const PracticePages& pages, std::uint64_t first_seed, int count,
                                                         int workers) {

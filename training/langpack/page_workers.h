@@ -14,4 +14,7 @@ namespace zelk::training {
 std::vector<std::optional<PageLesson>> learn_from_pages(const PracticePages& pages, std::uint64_t first_seed, int count,
                                                         int workers);
 
+// Fresh memory from the system would cost a worker as much time as the reading.
+void keep_freed_memory();
+
 }  // namespace zelk::training

@@ -96,6 +96,8 @@ void modernise(PageDesign& design, Random& random) {
   }
 }
 
+}  // namespace
+
 PageDesign design_for(PageKind kind, std::vector<FontEntry> fonts, Random& random) {
   std::erase_if(fonts, [&](const FontEntry& font) { return !suits(font, kind); });
   PageDesign design = random_design(fonts, random, kind == PageKind::office ? 0.7f : 1);
@@ -110,6 +112,8 @@ PageDesign design_for(PageKind kind, std::vector<FontEntry> fonts, Random& rando
   design.height = 0;
   return design;
 }
+
+namespace {
 
 std::u16string foreign_text(const TranslatedText& source, std::size_t length, PageDesign& design,
                             LanguageSet& languages, Random& random) {
@@ -133,11 +137,15 @@ void drop_foreign_accents(RenderedPage& page, const LanguageSet& languages) {
   for (TrueLine& line : page.lines) strip(line.text);
 }
 
+}  // namespace
+
 CImage as_image(const GreyImage& grey) {
   CImage image({grey.width, grey.height}, {}, 8);
   for (int y = 0; y < grey.height; ++y) std::copy_n(grey.row(y), grey.width, image.row(y));
   return image;
 }
+
+namespace {
 
 CImage compressed(const CImage& image, int quality) {
   GreyImage grey(image.width(), image.height());
@@ -145,6 +153,8 @@ CImage compressed(const CImage& image, int quality) {
   add_jpeg_damage(grey, quality);
   return as_image(grey);
 }
+
+}  // namespace
 
 // An office scan is grey and has anything from 11 pixels to the em.
 void scan(PracticePage& page, float em_pixels, Random& random) {
@@ -161,8 +171,6 @@ void scan(PracticePage& page, float em_pixels, Random& random) {
   page.scan.set_resolution({0, 0});
   page.scan_to_print = {.xx = 1.0 * full.width / coarse.width, .yy = 1.0 * full.height / coarse.height};
 }
-
-}  // namespace
 
 PageKind kind_of_page(std::uint64_t seed) {
   constexpr PageKind kinds[] = {PageKind::old_book, PageKind::office, PageKind::mixed, PageKind::old_book,

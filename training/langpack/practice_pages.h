@@ -26,6 +26,12 @@ struct PracticePage {
   PageTransform scan_to_print;
 };
 
+// A page of this kind in one of the fonts, still without its title.
+PageDesign design_for(PageKind kind, std::vector<FontEntry> fonts, Random& random);
+// Scans what is printed, as paper of this kind is.
+void scan(PracticePage& page, float em_pixels, Random& random);
+CImage as_image(const GreyImage& grey);
+
 class PracticePages {
  public:
   // Throws when a text or a font is not installed.

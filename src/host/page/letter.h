@@ -1,7 +1,9 @@
 // One recognised character of a page, or the space, leader or line end between two of them.
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <string_view>
 
 #include "host/base/box.h"
 #include "host/base/flags.h"
@@ -56,6 +58,28 @@ using LetterMarks = Flags<LetterMark, std::uint32_t>;
 
 enum class LeaderKind : std::uint8_t { none = 0, dotted = 2, solid = 3, dashed = 4 };
 
+// What the classifiers say of a character that may be an I, an l or a 1, or else an O, a zero or an o: a distance for
+// each of the three readings.
+struct LookAlikeViews {
+  static constexpr std::uint8_t not_offered = 255;
+  enum Witness : std::uint8_t { all_together, csel, pcc, zpx, amm, witness_count };
+
+  std::array<std::array<std::uint8_t, witness_count>, 3> distances = all_missing();
+
+  // Empty for a character that has none.
+  static constexpr std::u16string_view readings_of(char16_t code) {
+    if (std::u16string_view(u"Il1i|ІΙ").find(code) != std::u16string_view::npos) return u"Il1";
+    return std::u16string_view(u"O0oОоΟο").find(code) != std::u16string_view::npos ? u"O0o" : u"";
+  }
+
+ private:
+  static constexpr std::array<std::array<std::uint8_t, witness_count>, 3> all_missing() {
+    std::array<std::array<std::uint8_t, witness_count>, 3> missing{};
+    for (auto& reading : missing) reading.fill(not_offered);
+    return missing;
+  }
+};
+
 struct LETTER {
   static constexpr char16_t space_code = u' ';
   static constexpr char16_t object_code = 0xFFFC;  // stands for a picture within the text
@@ -100,6 +124,7 @@ struct LETTER {
   std::uint16_t language = 0;    // of the dictionary that confirmed the word
   std::uint16_t second_language = 0;
   char16_t clear_reading = 0;  // what a classifier takes it for with hardly a doubt, if anything
+  LookAlikeViews look_alikes;
 
   int right() const { return left + width; }
   int bottom() const { return top + height; }

@@ -9,6 +9,7 @@
 #include "reader/mending/footnote_figures.h"
 #include "reader/mending/gap_specks.h"
 #include "reader/mending/hidden_underscores.h"
+#include "reader/mending/look_alikes/look_alikes.h"
 #include "reader/mending/small_capitals.h"
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
@@ -30,6 +31,8 @@ struct ReadText {
 std::vector<PrintedWord> words_of(const ReadText& text) { return words_of(text.letters); }
 
 const Correction<ReadText> corrections[] = {
+    // An O or a zero? An I, an l or a 1? All that follows goes by which characters are figures.
+    {"judge_look_alikes", [](ReadText& text) { judge_look_alikes(text.letters, text.grey, text.bilevel); }},
     // Which letters make a word?
     {"join_drop_capitals", [](ReadText& text) { join_drop_capitals(text.letters); }},
     // A point, a comma or nothing?

@@ -80,6 +80,26 @@ char16_t clear_reading(const CLASS_CH& choice, const CLUMPGRP& group) {
   return seen && group.is_clear(seen->get_ch()) ? seen->get_ch() : null_char;
 }
 
+LookAlikeViews look_alike_views(char16_t code, const CLUMPGRP& group) {
+  constexpr double unit = 0.05;  // of a logarithm
+  constexpr int worst = LookAlikeViews::not_offered - 1;
+  constexpr CLASSIFIER_NAME names[] = {CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC, CLASSIFIER_NAME::ZPX,
+                                       CLASSIFIER_NAME::AMM};
+  LookAlikeViews views;
+  const std::u16string_view readings = LookAlikeViews::readings_of(code);
+  if (readings.empty()) return views;
+  for (const CLASS_CH& choice : group.choices) {
+    const std::size_t reading = choice.length() == 1 ? readings.find(latin_twin(choice.get_ch())) : readings.npos;
+    if (reading == readings.npos) continue;
+    const auto* const name = std::ranges::find(names, choice.classifier);
+    if (!choice.is_log_prob() && name == std::end(names)) continue;
+    const double distance = choice.is_log_prob() ? -choice.class_lp() / (unit * lp_per_nat) : choice.distance;
+    std::uint8_t& view = views.distances[reading][choice.is_log_prob() ? 0 : 1 + (name - names)];
+    view = std::min(view, static_cast<std::uint8_t>(std::clamp<double>(distance, 0, worst)));
+  }
+  return views;
+}
+
 std::uint8_t error_estimate(const CLASS_CH& choice) {
   if (choice.flag(CLASS_CH_FLAGS::corrected) && choice.class_lp() == unset_lp) return LETTER::error_of_correction;
   const double error = (1 - std::exp(choice.class_lp() / lp_per_nat)) * worst_error_estimate;
@@ -278,6 +298,7 @@ LETTER fill_letter(const CLASS_CH& choice, int position, const CLUMPGRP& group, 
   letter.code = choice.get_ch(position);
   letter.error = error_estimate(choice);
   letter.clear_reading = clear_reading(choice, group);
+  letter.look_alikes = look_alike_views(letter.code, group);
   letter.style = style_of(clump, font, italic_count);
   letter.marks.set(LetterMark::confident, is_confident(choice, letter.code, group));
   letter.marks.set(LetterMark::clump_mark, clump.flag(CLUMP_FLAGS::full_capital));

@@ -1,0 +1,143 @@
+#include "reader/mending/look_alikes/look_alikes.h"
+
+#include <algorithm>
+#include <functional>
+#include <iterator>
+#include <limits>
+#include <string>
+
+#include "host/base/threshold.h"
+
+#include "host/language/alphabets.h"
+#include "host/language/character_classes.h"
+#include "host/language/utf8.h"
+#include "host/services/log.h"
+#include "reader/mending/look_alikes/print_measures.h"
+#include "reader/mending/look_alikes/print_witness.h"
+#include "reader/mending/look_alikes/text_witness.h"
+
+namespace zelk::reader {
+namespace {
+
+// An i of which the classifiers saw so little has no dot, and was only chosen for the word that it makes.
+constexpr int min_error_without_dot = 70;
+
+// What the text must say of a character for it to show what the others of its kind look like.
+constexpr float min_odds_of_example = 5;
+
+// Below it, the character stays as recognition read it.
+DOUBLE_THRESHOLD look_alikes_min_odds{"look_alikes_min_odds", 1};
+
+const LookAlikes* doubted_kind_of(const LETTER& letter) {
+  if (letter.code == u'i') return letter.error_estimate() >= min_error_without_dot ? &strokes : nullptr;
+  return look_alikes_of(latin_twin(letter.code));
+}
+
+float odds_of(const Likelihoods& likelihoods, std::size_t best) {
+  float next = -std::numeric_limits<float>::max();
+  for (std::size_t i = 0; i < likelihoods.size(); ++i)
+    if (i != best) next = std::max(next, likelihoods[i]);
+  return likelihoods[best] - next;
+}
+
+std::size_t best_of(const Likelihoods& likelihoods) {
+  return std::ranges::max_element(likelihoods) - likelihoods.begin();
+}
+
+// As the letters beside it are written: a Greek or Cyrillic word has an O of its own.
+char16_t in_script_of_word(char16_t reading, std::span<const LETTER> letters, std::size_t at) {
+  if (!ChrUIsAlpha(reading)) return reading;
+  for (const LANGUAGES language : {LANGUAGES::greek, LANGUAGES::ukrainian}) {
+    const auto is_of_script = [&](std::size_t i) {
+      return i < letters.size() && !is_latin_letter(letters[i].code) && ChrUIsAlpha(letters[i].code) &&
+             in_alphabet(language, letters[i].code);
+    };
+    if (is_of_script(at - 1) || is_of_script(at + 1)) return look_alike_in(language, reading);
+  }
+  return reading;
+}
+
+// For the log: how much spoke for the word as it was read, against what it has become.
+class Evidence {
+ public:
+  explicit Evidence(std::span<const LETTER> letters)
+      : letters_(letters), before_(log_enabled(LogLevel::correction) ? text_of(letters) : u"") {}
+  Evidence(const Evidence&) = delete;
+  Evidence& operator=(const Evidence&) = delete;
+  ~Evidence() { tell(); }
+
+  void note(std::size_t index, float by_text, float by_print) {
+    if (before_.empty()) return;
+    if (index >= end_) {
+      tell();
+      const auto is_gap = [](char16_t c) { return c == u' ' || c == u'\n'; };
+      const auto place = before_.begin() + static_cast<std::ptrdiff_t>(index);
+      start_ = std::find_if(std::make_reverse_iterator(place), before_.rend(), is_gap).base() - before_.begin();
+      end_ = std::find_if(place, before_.end(), is_gap) - before_.begin();
+    }
+    by_text_ += by_text;
+    by_print_ += by_print;
+  }
+
+ private:
+  void tell() {
+    if (end_ == 0) return;
+    log_message(LogLevel::correction, "\"%s\" -> \"%s\": text %.1f, print %.1f",
+                to_utf8(before_.substr(start_, end_ - start_)).c_str(),
+                to_utf8(text_of(letters_.subspan(start_, end_ - start_))).c_str(), by_text_, by_print_);
+    by_text_ = by_print_ = 0;
+  }
+
+  std::span<const LETTER> letters_;
+  const std::u16string before_;
+  std::size_t start_ = 0;  // of the word that was changed last
+  std::size_t end_ = 0;
+  float by_text_ = 0;
+  float by_print_ = 0;
+};
+
+}  // namespace
+
+std::u16string text_of(std::span<const LETTER> letters) {
+  std::u16string text;
+  for (const LETTER& letter : letters) text += letter.is_space() && letter.ends_line() ? u'\n' : letter.code;
+  return text;
+}
+
+std::vector<DoubtfulLetter> doubtful_letters(std::span<const LETTER> letters, const CImage* grey,
+                                             const CImage* bilevel) {
+  const TextWitness* witness = TextWitness::instance();
+  const std::u16string text = text_of(letters);
+  std::vector<DoubtfulLetter> doubtful;
+  PrintMeasures print(letters, grey, bilevel);
+  for (std::size_t i = 0; i < letters.size(); ++i) {
+    const LookAlikes* kind = doubted_kind_of(letters[i]);
+    if (!kind) continue;
+    const Likelihoods by_text = witness ? witness->likelihoods(text, i, *kind) : Likelihoods{};
+    const std::size_t best = best_of(by_text);
+    if (odds_of(by_text, best) >= min_odds_of_example) print.add_example(i, best);
+    doubtful.push_back({.index = i, .kind = kind, .by_text = by_text, .measures = {}});
+  }
+  for (DoubtfulLetter& letter : doubtful) letter.measures = print.of(letter.index);
+  return doubtful;
+}
+
+void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage* bilevel) {
+  const PrintWitness* witness = PrintWitness::instance();
+  if (!witness) return;
+  const std::span<LETTER> letters = container.GetText();
+  Evidence evidence(letters);
+  for (const auto& [index, kind, by_text, measures] : doubtful_letters(letters, grey, bilevel)) {
+    const Likelihoods by_print = witness->likelihoods(*kind, by_text, measures);
+    Likelihoods sums;
+    std::ranges::transform(by_text, by_print, sums.begin(), std::plus());
+    const std::size_t best = best_of(sums);
+    const std::size_t read = kind->index_of(latin_twin(letters[index].code));  // an i without a dot is none of them
+    if (best == read || odds_of(sums, best) < look_alikes_min_odds) continue;
+    if (read != std::u16string_view::npos)
+      evidence.note(index, by_text[read] - by_text[best], by_print[read] - by_print[best]);
+    container.read_as(in_script_of_word(kind->readings[best], letters, index), letters[index]);
+  }
+}
+
+}  // namespace zelk::reader

@@ -1,0 +1,323 @@
+#include "reader/mending/look_alikes/print_measures.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "host/base/median.h"
+#include "host/language/alphabets.h"
+#include "host/language/is_one_of.h"
+
+namespace zelk::reader {
+namespace {
+
+constexpr float missing = std::numeric_limits<float>::quiet_NaN();
+
+// How dark the pixels of a letter and its surroundings are, from 0 for paper to 1 for ink.
+class Darkness {
+ public:
+  static constexpr int fringe = 2;  // grey, and so not in the letter's box
+
+  Darkness(const LETTER& letter, const CImage* grey, const CImage* bilevel)
+      : left_(letter.left - fringe),
+        top_(letter.top - fringe),
+        width_(letter.width + 2 * fringe),
+        height_(letter.height + 2 * fringe) {
+    const CImage* picture = grey ? grey : bilevel;
+    if (!picture || letter.width == 0 || letter.height == 0) return;
+    values_.resize(static_cast<std::size_t>(width_) * height_);
+    if (grey) {
+      read_grey(*grey, bilevel);
+    } else {
+      for_each([&](int x, int y, float& value) { value = is_ink(*bilevel, x, y); });
+    }
+  }
+
+  bool is_known() const { return !values_.empty(); }
+  int width() const { return width_; }
+  int height() const { return height_; }
+  float at(int x, int y) const { return values_[static_cast<std::size_t>(y) * width_ + x]; }
+
+ private:
+  static bool is_ink(const CImage& image, int x, int y) { return image.contains(x, y) && bit_at(image.row(y), x); }
+
+  template <class Set>
+  void for_each(Set set) {
+    for (int y = 0; y < height_; ++y)
+      for (int x = 0; x < width_; ++x) set(left_ + x, top_ + y, values_[static_cast<std::size_t>(y) * width_ + x]);
+  }
+
+  void read_grey(const CImage& grey, const CImage* bilevel) {
+    constexpr float min_contrast = 60;
+    float darkest = 255;
+    float lightest = 0;
+    float balance = 0;  // of the ink's levels against the paper's
+    for_each([&](int x, int y, float& value) {
+      value = grey.contains(x, y) ? grey.row(y)[x] : 255;
+      darkest = std::min(darkest, value);
+      lightest = std::max(lightest, value);
+    });
+    if (bilevel) {
+      for_each([&](int x, int y, float& value) {
+        balance += (is_ink(*bilevel, x, y) ? 1.F : -1.F) * (value - (darkest + lightest) / 2);
+      });
+    }
+    if (lightest - darkest < min_contrast) return values_.clear();
+    const float paper = balance > 0 ? darkest : lightest;
+    const float ink = balance > 0 ? lightest : darkest;
+    for (float& value : values_) value = (value - paper) / (ink - paper);
+  }
+
+  int left_;
+  int top_;
+  int width_;
+  int height_;
+  std::vector<float> values_;
+};
+
+// How many steps it takes to meet ink, where a grey pixel counts in part.
+template <class DarknessAt>
+float steps_to_ink(int count, DarknessAt darkness_at) {
+  float steps = 0;
+  float darkest = 0;
+  for (int i = 0; i < count && darkest < 1; ++i) {
+    darkest = std::max(darkest, darkness_at(i));
+    steps += 1 - darkest;
+  }
+  return steps;
+}
+
+float darkest_in_row(const Darkness& darkness, int y) {
+  float darkest = 0;
+  for (int x = Darkness::fringe; x < darkness.width() - Darkness::fringe; ++x)
+    darkest = std::max(darkest, darkness.at(x, y));
+  return darkest;
+}
+
+float height_by(const Darkness& darkness) {
+  const int half = darkness.height() / 2;
+  const int last = darkness.height() - 1;
+  return darkness.height() - steps_to_ink(half, [&](int i) { return darkest_in_row(darkness, i); }) -
+         steps_to_ink(half, [&](int i) { return darkest_in_row(darkness, last - i); });
+}
+
+float distance(const PrintShape& shape, const PrintShape& sum, int count) {
+  float difference = 0;
+  for (int band = 0; band < PrintShape::bands; ++band) {
+    difference += std::abs(sum.left[band] / count - shape.left[band]) +
+                  std::abs(sum.right[band] / count - shape.right[band]) +
+                  std::abs(sum.ink[band] / count - shape.ink[band]) +
+                  std::abs(sum.core[band] / count - shape.core[band]) / 8;
+  }
+  return difference / (3 * PrintShape::bands);
+}
+
+void add(const PrintShape& shape, int times, PrintShape& sum) {
+  sum.height += times * shape.height;
+  for (int band = 0; band < PrintShape::bands; ++band) {
+    sum.left[band] += times * shape.left[band];
+    sum.right[band] += times * shape.right[band];
+    sum.ink[band] += times * shape.ink[band];
+    sum.core[band] += times * shape.core[band];
+  }
+}
+
+bool is_ring(const LETTER& letter) { return LookAlikeViews::readings_of(letter.code).starts_with(u'O'); }
+
+float place_of(char16_t code, std::u16string_view readings) {
+  if (code == 0) return missing;
+  const std::size_t place = readings.find(latin_twin(code));
+  return place == readings.npos ? PrintMeasures::readings : place;
+}
+
+}  // namespace
+
+PrintMeasures::PrintMeasures(std::span<const LETTER> letters, const CImage* grey, const CImage* bilevel)
+    : letters_(letters), grey_(grey), bilevel_(bilevel) {
+  constexpr std::size_t fewest = 2;
+  struct Values {
+    std::vector<float> heights;
+    std::vector<float> widths;
+  };
+  std::map<int, std::array<Values, yardsticks>> found;
+  for (const LETTER& letter : letters) {
+    const std::optional<Yardstick> yardstick = yardstick_of(letter.code);
+    if (!yardstick) continue;
+    Values& values = found[letter.size][static_cast<std::size_t>(*yardstick)];
+    if (const auto height = height_of(letter)) values.heights.push_back(*height);
+    values.widths.push_back(letter.width);
+  }
+  for (const auto& [size, values] : found) {
+    for (std::size_t i = 0; i < yardsticks; ++i) {
+      if (values[i].heights.size() >= fewest)
+        usual_[size][i] = Extent{median_of(values[i].heights), median_of(values[i].widths)};
+    }
+  }
+}
+
+std::optional<PrintMeasures::Yardstick> PrintMeasures::yardstick_of(char16_t code) {
+  using enum Yardstick;
+  if (is_one_of(code, u"ABDEFHKLMNPRTUVXYZАВЕИКМНПРТХΑΒΓΕΗΚΜΝΠΡΤΧ")) return capital;
+  if (is_one_of(code, u"bdhk")) return tall_letter;
+  if (is_one_of(code, u"aemnrsuvxzаеимнпрсух")) return small_letter;
+  return is_one_of(code, u"2345679") ? std::optional(figure) : std::nullopt;
+}
+
+PrintMeasures::Font PrintMeasures::font_of(const LETTER& letter, bool in_any_size) {
+  return {is_ring(letter), in_any_size ? 0 : letter.size, letter.style.has(LetterStyle::italic),
+          letter.style.has(in_any_size ? LetterStyle::fixed_pitch : LetterStyle::bold)};
+}
+
+std::optional<float> PrintMeasures::height_of(const LETTER& letter) const {
+  if (!grey_) return letter.height;
+  const Darkness darkness(letter, grey_, bilevel_);
+  return darkness.is_known() ? std::optional(height_by(darkness)) : std::nullopt;
+}
+
+std::optional<PrintShape> PrintMeasures::shape_of(const LETTER& letter) const {
+  const Darkness darkness(letter, grey_, bilevel_);
+  if (!darkness.is_known() || letter.height < PrintShape::bands) return std::nullopt;
+  PrintShape shape;
+  shape.height = height_by(darkness);
+  const int width = darkness.width();
+  const int first_of_core = Darkness::fringe + letter.width / 3;
+  const int end_of_core = std::max(first_of_core + 1, Darkness::fringe + letter.width - letter.width / 3);
+  float middle = 0;
+  for (int band = 0; band < PrintShape::bands; ++band) {
+    const int first = Darkness::fringe + band * letter.height / PrintShape::bands;
+    const int end = Darkness::fringe + (band + 1) * letter.height / PrintShape::bands;
+    for (int y = first; y < end; ++y) {
+      shape.left[band] += steps_to_ink(width, [&](int i) { return darkness.at(i, y); });
+      shape.right[band] += width - steps_to_ink(width, [&](int i) { return darkness.at(width - 1 - i, y); });
+      for (int x = 0; x < width; ++x) shape.ink[band] += darkness.at(x, y);
+      for (int x = first_of_core; x < end_of_core; ++x)
+        shape.core[band] += darkness.at(x, y) / ((end_of_core - first_of_core) * (end - first));
+    }
+    const float scale = (end - first) * shape.height;
+    shape.left[band] /= scale;
+    shape.right[band] /= scale;
+    shape.ink[band] /= scale;
+  }
+  for (const int band : {PrintShape::bands / 2 - 1, PrintShape::bands / 2})
+    middle += (shape.left[band] + shape.right[band]) / 4;
+  for (float& left : shape.left) left -= middle;
+  for (float& right : shape.right) right -= middle;
+  return shape;
+}
+
+void PrintMeasures::add_example(std::size_t index, std::size_t reading) {
+  const std::optional<PrintShape> shape = shape_of(letters_[index]);
+  if (!shape) return;
+  example_readings_[index] = reading;
+  for (const bool in_any_size : {false, true}) {
+    Examples& examples = examples_[font_of(letters_[index], in_any_size)][reading];
+    add(*shape, 1, examples.sum);
+    ++examples.count;
+  }
+}
+
+// The nearest ones of the line.
+PrintMeasures::Extents PrintMeasures::extents_nearby(std::size_t index) const {
+  constexpr std::ptrdiff_t reach = 12;
+  constexpr int most = 3;
+  std::array<int, yardsticks> counts{};
+  std::array<Extent, yardsticks> sums{};
+  const auto count_in = [&](const LETTER& letter) {
+    const std::optional<Yardstick> yardstick = yardstick_of(letter.code);
+    if (!yardstick || counts[static_cast<std::size_t>(*yardstick)] == most) return;
+    ++counts[static_cast<std::size_t>(*yardstick)];
+    sums[static_cast<std::size_t>(*yardstick)].height += letter.height;
+    sums[static_cast<std::size_t>(*yardstick)].width += letter.width;
+  };
+  const auto place = static_cast<std::ptrdiff_t>(index);
+  bool reaches_left = true;
+  bool reaches_right = true;
+  for (std::ptrdiff_t step = 1; step <= reach; ++step) {
+    reaches_left = reaches_left && place >= step && !letters_[place - step].ends_line();
+    reaches_right = reaches_right && place + step < std::ssize(letters_) && !letters_[place + step].ends_line();
+    if (reaches_left) count_in(letters_[place - step]);
+    if (reaches_right) count_in(letters_[place + step]);
+  }
+  Extents extents;
+  for (std::size_t i = 0; i < yardsticks; ++i)
+    if (counts[i] > 0) extents[i] = Extent{sums[i].height / counts[i], sums[i].width / counts[i]};
+  return extents;
+}
+
+// To the examples of each reading, and of each two readings to which it is nearer.
+void PrintMeasures::add_likeness(std::size_t index, const std::optional<PrintShape>& shape, bool in_any_size,
+                                 std::vector<float>& measures) const {
+  constexpr int fewest = 2;
+  constexpr float least = 0.002F;  // what the same letter may differ by, in heights
+  std::array<float, readings> distances;
+  std::array<float, readings> heights;
+  distances.fill(missing);
+  heights.fill(missing);
+  const auto font = examples_.find(font_of(letters_[index], in_any_size));
+  const auto own = example_readings_.find(index);
+  for (std::size_t i = 0; shape && font != examples_.end() && i < readings; ++i) {
+    Examples others = font->second[i];
+    if (own != example_readings_.end() && own->second == i) {
+      add(*shape, -1, others.sum);
+      --others.count;
+    }
+    if (others.count < fewest) continue;
+    distances[i] = distance(*shape, others.sum, others.count);
+    heights[i] = shape->height - others.sum.height / others.count;
+  }
+  measures.insert(measures.end(), distances.begin(), distances.end());
+  for (std::size_t i = 0; i < readings; ++i) {
+    const float next = distances[(i + 1) % readings];
+    measures.push_back((distances[i] - next) / (distances[i] + next + least));
+  }
+  if (!in_any_size) measures.insert(measures.end(), heights.begin(), heights.end());
+}
+
+std::vector<float> PrintMeasures::of(std::size_t index) const {
+  const LETTER& letter = letters_[index];
+  const std::u16string_view readings_of_kind = LookAlikeViews::readings_of(letter.code);
+  const float size = std::max<float>(letter.size, 1);
+  std::vector<float> measures{
+      place_of(letter.code, readings_of_kind),
+      place_of(letter.clear_reading, readings_of_kind),
+      static_cast<float>(letter.error_estimate()),
+      letter.style.has(LetterStyle::fixed_pitch) ? 1.F : 0.F,
+      letter.style.has(LetterStyle::serif) ? 1.F : letter.style.has(LetterStyle::sans_serif) ? -1.F : 0.F,
+      letter.style.has(LetterStyle::italic) ? 1.F : 0.F,
+      letter.style.has(LetterStyle::bold) ? 1.F : 0.F,
+      size,
+      letter.height / size,
+      static_cast<float>(letter.width) / std::max<int>(letter.height, 1),
+      (letter.bottom() - letter.baseline) / size,
+  };
+  for (const auto& views : letter.look_alikes.distances)
+    for (const std::uint8_t view : views) measures.push_back(view == LookAlikeViews::not_offered ? missing : view);
+
+  // Beside other letters and figures.
+  const std::optional<PrintShape> shape = shape_of(letter);
+  const float height = shape ? shape->height : letter.height;
+  const auto add_extents = [&](const Extents& extents, float own_height) {
+    for (const auto& extent : extents) measures.push_back(extent ? (own_height - extent->height) / size : missing);
+    for (const auto& extent : extents)
+      measures.push_back(extent ? std::log(letter.width / std::max(extent->width, 1.F)) : missing);
+  };
+  const auto usual = usual_.find(letter.size);
+  add_extents(usual == usual_.end() ? Extents{} : usual->second, height);
+  add_extents(extents_nearby(index), letter.height);
+
+  // A figure stands further from its neighbours than a letter as thin.
+  const bool has_left = index > 0 && !letters_[index - 1].is_space();
+  const bool has_right = index + 1 < letters_.size() && !letters_[index + 1].is_space();
+  measures.push_back(has_left ? (letter.left - letters_[index - 1].right()) / size : missing);
+  measures.push_back(has_right ? (letters_[index + 1].left - letter.right()) / size : missing);
+
+  add_likeness(index, shape, false, measures);
+  add_likeness(index, shape, true, measures);
+  const PrintShape own = shape.value_or(PrintShape{});
+  for (int band = 0; band < PrintShape::bands; ++band)
+    for (const float value : {own.left[band], own.right[band], own.ink[band], own.core[band]})
+      measures.push_back(shape ? value : missing);
+  return measures;
+}
+
+}  // namespace zelk::reader

@@ -1,0 +1,133 @@
+#include "training/look_alikes/practice_sheets.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "host/language/is_one_of.h"
+#include "training/pages/markup.h"
+
+namespace zelk::training {
+namespace {
+
+enum class Paper { clean, clean_bilevel, office, old_book, typescript, receipt };
+struct Share {
+  Paper paper;
+  const char* name;
+  double weight;
+};
+constexpr Share papers[] = {{Paper::clean, "clean", 40},       {Paper::clean_bilevel, "bilevel", 14},
+                            {Paper::office, "office", 16},     {Paper::old_book, "book", 10},
+                            {Paper::typescript, "typed", 10},  {Paper::receipt, "receipt", 10}};
+
+constexpr std::size_t characters = 1400;
+
+std::vector<FontEntry> of_genre(std::vector<FontEntry> fonts, Genre genre) {
+  std::erase_if(fonts, [&](const FontEntry& font) { return font.genre != genre; });
+  return fonts;
+}
+
+// Any face of any family, where a page of a book would mostly have the regular one.
+const FontEntry& any_face(const std::vector<FontEntry>& fonts, Random& random) {
+  const std::string& family = random.pick(fonts).family;
+  while (true) {
+    const FontEntry& font = random.pick(fonts);
+    if (font.family == family && !font.ascii_only && (font.is_body_face || random.chance(0.4f))) return font;
+    if (font.ascii_only && font.family == family && random.chance(0.02f)) return any_face(fonts, random);
+  }
+}
+
+std::string any_companion(const std::vector<FontEntry>& fonts, const FontEntry& body, Random& random) {
+  std::vector<std::string> names{body.name};
+  for (const FontEntry& font : fonts)
+    if (font.family == body.family && !font.ascii_only) names.push_back(font.name);
+  return random.pick(names);
+}
+
+// As a word processor sets it: sharp, and in any face.
+PageDesign clean_design(const std::vector<FontEntry>& fonts, Random& random) {
+  const FontEntry& body = any_face(fonts, random);
+  PageDesign design{.font = body.name};
+  design.points = random.chance(0.8f) ? random.uniform(7.5f, 13) : random.uniform(6, 24);
+  design.emphasis_font = any_companion(fonts, body, random);
+  design.title_font = any_companion(fonts, body, random);
+  design.typewriter_font = any_face(of_genre(fonts, Genre::typewriter), random).name;
+  design.title_points = design.points * random.uniform(1, 2);
+  design.leading = random.uniform(1.15f, 1.5f);
+  design.tracking = random.chance(0.08f) ? random.uniform(0.05f, 0.25f) : 0;
+  design.features = {.ligatures = random.chance(0.3f),
+                     .old_style_figures = random.chance(0.15f),
+                     .proportional_figures = random.chance(0.3f)};
+  if (random.chance(0.35f)) design.variation = random_variation(random, 1);
+  design.seed = random.bits();
+  return design;
+}
+
+PageDesign design_of(Paper paper, const std::vector<FontEntry>& fonts, const std::vector<FontEntry>& receipt_fonts,
+                     Random& random) {
+  switch (paper) {
+    case Paper::office:
+      return design_for(PageKind::office, fonts, random);
+    case Paper::old_book:
+      return design_for(PageKind::old_book, fonts, random);
+    case Paper::typescript:
+      return design_for(PageKind::mixed, of_genre(fonts, Genre::typewriter), random);
+    case Paper::receipt: {
+      PageDesign design = clean_design(fonts, random);
+      design.font = random.pick(receipt_fonts).name;
+      design.emphasis_font = design.title_font = design.typewriter_font = design.font;
+      design.points = random.uniform(8, 12);
+      design.tracking = 0;
+      design.features = {.ligatures = false};
+      design.degradation = random_thermal_print(random, design.em_pixels(), 0.8f);
+      return design;
+    }
+    default:
+      return clean_design(fonts, random);
+  }
+}
+
+}  // namespace
+
+PracticeSheets::PracticeSheets(bool held_out)
+    : fonts_(font_catalogue(held_out ? FontSet::held_out : FontSet::training)),
+      receipt_fonts_(font_catalogue(FontSet::receipts)) {}
+
+PracticeSheet PracticeSheets::sheet(std::uint64_t seed) const {
+  Random random(seed, 1);
+  Lottery lottery;
+  for (const Share& share : papers) lottery.add(share.weight);
+  const Share& share = papers[lottery.draw(random)];
+  PageDesign design = design_of(share.paper, fonts_, receipt_fonts_, random);
+  design.columns = 1;
+  design.margin = 90;
+  const float ems = share.paper == Paper::receipt ? random.uniform(16, 26) : random.uniform(24, 48);
+  design.width = 2 * design.margin + static_cast<int>(ems * design.em_pixels());
+  design.height = 0;
+
+  std::u16string text;
+  while (text.size() < characters) {
+    std::u16string line;
+    switch (random.below(6)) {
+      case 0: line = prose_.paragraphs(80, random.chance(0.5f), random, Subject::business); break;
+      case 1: line = prose_.paragraphs(80, random.chance(0.5f), random, Subject::book); break;
+      case 2: line = manual_.paragraphs(80, random); break;
+      case 3: line = prose_.table(random.between(1, 4), 3, random); break;
+      case 4: line = prose_.heading(random); break;
+      default: line = prose_.records(100, random); break;
+    }
+    if (random.chance(0.1f)) line = in_capitals(line);
+    text += line + u'\n';
+  }
+
+  PracticeSheet sheet{.page = {}, .set = std::string(share.name) + ' ' + design.font};
+  sheet.page.kind = share.paper == Paper::office ? PageKind::office : PageKind::mixed;
+  sheet.page.printed = render_page(text, design);
+  if (share.paper == Paper::clean || share.paper == Paper::receipt) {
+    sheet.page.scan = as_image(sheet.page.printed.grey);
+  } else {
+    scan(sheet.page, design.em_pixels(), random);
+  }
+  return sheet;
+}
+
+}  // namespace zelk::training

@@ -1,0 +1,79 @@
+#include "training/look_alikes/sampler.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+#include "engine/face/zelk.h"
+#include "host/language/alphabets.h"
+#include "host/language/character_classes.h"
+#include "host/page/page_loader.h"
+#include "reader/mending/look_alikes/look_alikes.h"
+#include "training/pages/token_patterns.h"
+
+namespace zelk::training {
+namespace {
+
+constexpr std::size_t reach = 24;  // characters on either side
+
+// Most strokes and rings are plain letters of plain words, and a few of them teach as much.
+constexpr std::uint64_t one_plain_letter_of = 5;
+
+void require(RECERR result) {
+  if (result != RECERR::ok) throw std::runtime_error(describe(result));
+}
+
+// The glyph whose ink fills the box, both in the pixels of the printed page. None for a piece or a pair.
+const TrueGlyph* glyph_in(const tagRECT& box, const RenderedPage& printed) {
+  const float tolerance = 2 + 0.12F * (box.bottom - box.top);
+  const auto is_near = [&](int a, int b) { return std::abs(a - b) <= tolerance; };
+  const auto found = std::ranges::find_if(printed.glyphs, [&](const TrueGlyph& glyph) {
+    return is_near(glyph.box.left, box.left) && is_near(glyph.box.right, box.right) && is_near(glyph.box.top, box.top) &&
+           is_near(glyph.box.bottom, box.bottom);
+  });
+  return found == printed.glyphs.end() ? nullptr : &*found;
+}
+
+bool is_plain(const std::u16string& text, std::size_t at) {
+  return at > 0 && at + 1 < text.size() && ChrUIsLower(text[at - 1]) && ChrUIsLower(text[at + 1]);
+}
+
+}  // namespace
+
+std::vector<LookAlikeSample> samples_of(const PracticeSheet& sheet, std::uint64_t seed) {
+  PreparedPage prepared = prepare_page(sheet.page.scan, {.dpi = {}, .turn_upright = false, .keep_colour = false});
+  const PageTransform to_print = prepared.to_input.then(sheet.page.scan_to_print);
+  const std::unique_ptr<CPage> page = make_page(std::move(prepared));
+  page->SetEnabledLanguages(sheet.page.languages);
+  require(LocateTarvoZones(page.get(), automatic_page.bits(), 0, nullptr, nullptr));
+  require(TarvoRecognize(page.get(), nullptr, nullptr, nullptr, &page->GetLetters(), 0));
+  require(TarvoPostProcess(0, page.get(), false, false, false, 0));
+
+  const CImage* grey = page->GetImage(IMAGEINDEX::preprocessed);
+  const std::span<const LETTER> letters = page->GetText();
+  const std::u16string text = reader::text_of(letters);
+  std::vector<LookAlikeSample> samples;
+  for (reader::DoubtfulLetter& doubtful :
+       reader::doubtful_letters(letters, grey && grey->bits_per_pixel() == 8 ? grey : nullptr,
+                                page->GetImage(IMAGEINDEX::bilevel))) {
+    const std::size_t at = doubtful.index;
+    const TrueGlyph* glyph = glyph_in(to_print(letters[at].rect()), sheet.page.printed);
+    if (!glyph || glyph->text.size() != 1) continue;
+    const bool is_small_capital = sheet.page.printed.words[glyph->word].in_small_capitals;
+    const char16_t truth = latin_twin(is_small_capital ? ChrUConv2Upper(glyph->text[0]) : glyph->text[0]);
+    if (LookAlikeViews::readings_of(text[at]).find(truth) == std::u16string_view::npos) continue;
+    if (truth == text[at] && is_plain(text, at) && (at + seed) % one_plain_letter_of != 0) continue;
+    const std::size_t start = at - std::min(at, reach);
+    samples.push_back({.truth = truth,
+                       .read = text[at],
+                       .page = seed,
+                       .set = sheet.set,
+                       .before = text.substr(start, at - start),
+                       .after = text.substr(at + 1, reach),
+                       .measures = std::move(doubtful.measures)});
+  }
+  FreeTarvoData(page.get(), false);
+  return samples;
+}
+
+}  // namespace zelk::training
