@@ -1,13 +1,17 @@
-// zelk-train look-alikes-text: learns which of several look-alikes belongs where in a text.
+// zelk-train look-alikes-text and look-alikes-print: learn to tell look-alikes by the text and by the print.
 
 #include <CLI/CLI.hpp>
+#include <algorithm>
 #include <iostream>
+#include <iterator>
 #include <memory>
 
 #include "host/language/utf8.h"
+#include "reader/mending/look_alikes/print_witness.h"
 #include "reader/mending/look_alikes/text_witness.h"
 #include "training/commands/command.h"
 #include "training/corpus/saving.h"
+#include "training/look_alikes/print_trainer.h"
 #include "training/look_alikes/text_trainer.h"
 
 namespace zelk::training {
@@ -45,6 +49,33 @@ const Command text_witness_command("look-alikes-text",
                                                train_text_witness(PracticeText(options->folder), options->training));
                                      });
                                    });
+
+struct PrintWitnessOptions {
+  std::string folder = "data";
+  std::vector<std::string> samples;
+  BoostingPlan plan;
+  bool test = false;
+};
+
+const Command print_witness_command(
+    "look-alikes-print", "Train the judge of look-alikes by their print (look-alikes-print.bin)", [](CLI::App& app) {
+      const auto options = std::make_shared<PrintWitnessOptions>();
+      add_output_folder(app, options->folder);
+      app.add_option("samples", options->samples, "What `look-alike-samples` wrote")->required();
+      app.add_option("--rounds", options->plan.rounds);
+      app.add_option("--leaves", options->plan.leaves);
+      app.add_flag("--test", options->test, "Only learn from most sets and count the errors in the others");
+      app.callback([options] {
+        std::vector<LookAlikeSample> samples;
+        for (const std::string& path : options->samples)
+          std::ranges::move(read_samples(path), std::back_inserter(samples));
+        if (!options->test)
+          return save_in(options->folder, reader::print_witness_file, train_print_witness(samples, options->plan));
+        for (const PrintReport& report : test_print_witness(samples, options->plan))
+          std::cout << report.kind << ": of " << report.examples << ", misread " << report.misread
+                    << ", wrong by the text " << report.wrong_by_text << ", by both " << report.wrong_by_both << '\n';
+      });
+    });
 
 }  // namespace
 }  // namespace zelk::training

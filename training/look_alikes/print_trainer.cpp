@@ -1,0 +1,90 @@
+#include "training/look_alikes/print_trainer.h"
+
+#include <algorithm>
+#include <functional>
+#include <stdexcept>
+
+#include "host/base/checksum.h"
+#include "host/base/checksum_trailer.h"
+#include "host/language/alphabets.h"
+#include "host/language/utf8.h"
+#include "reader/mending/look_alikes/text_witness.h"
+
+namespace zelk::training {
+namespace {
+
+using reader::all_look_alikes;
+using reader::Likelihoods;
+using reader::LookAlikes;
+
+constexpr std::uint32_t sets_per_tested = 5;
+
+bool is_tested(const LookAlikeSample& sample) {
+  const auto* bytes = reinterpret_cast<const std::uint8_t*>(sample.set.data());
+  return checksum_of({bytes, sample.set.size()}) / 7 % sets_per_tested == 0;
+}
+
+BoostingExample example_of(const LookAlikeSample& sample, const LookAlikes& kind) {
+  const reader::TextWitness* witness = reader::TextWitness::instance();
+  if (!witness) throw std::runtime_error("the witness of the text is missing");
+  const std::u16string text = sample.before + sample.read + sample.after;
+  const Likelihoods by_text = witness->likelihoods(text, sample.before.size(), kind);
+  return {.inputs = reader::print_inputs(by_text, sample.measures),
+          .start = by_text,
+          .reading = kind.index_of(latin_twin(sample.truth))};
+}
+
+std::vector<LookAlikeSample> of_kind(std::span<const LookAlikeSample> samples, const LookAlikes& kind) {
+  std::vector<LookAlikeSample> chosen;
+  std::ranges::copy_if(samples, std::back_inserter(chosen), [&](const LookAlikeSample& sample) {
+    return kind.index_of(latin_twin(sample.truth)) != std::u16string_view::npos;
+  });
+  return chosen;
+}
+
+std::size_t likeliest(const Likelihoods& likelihoods) {
+  return std::ranges::max_element(likelihoods) - likelihoods.begin();
+}
+
+}  // namespace
+
+std::vector<std::uint8_t> train_print_witness(std::span<const LookAlikeSample> samples, const BoostingPlan& plan) {
+  DataWriter file;
+  file.write_text(reader::print_witness_signature);
+  file.write<std::uint16_t>(samples.empty() ? 0 : samples.front().measures.size() + reader::most_readings);
+  for (const LookAlikes& kind : all_look_alikes) {
+    std::vector<BoostingExample> examples;
+    for (const LookAlikeSample& sample : of_kind(samples, kind)) examples.push_back(example_of(sample, kind));
+    for (const reader::PrintTrees& trees : boost(examples, kind.readings.size(), plan)) {
+      file.write<std::uint32_t>(trees.size());
+      file.write_all(trees);
+    }
+  }
+  return with_checksum_trailer(file.bytes());
+}
+
+std::vector<PrintReport> test_print_witness(std::span<const LookAlikeSample> samples, const BoostingPlan& plan) {
+  std::vector<PrintReport> reports;
+  for (const LookAlikes& kind : all_look_alikes) {
+    std::vector<BoostingExample> learnt;
+    std::vector<BoostingExample> tested;
+    PrintReport& report = reports.emplace_back(PrintReport{.kind = to_utf8(kind.readings)});
+    for (const LookAlikeSample& sample : of_kind(samples, kind)) {
+      const BoostingExample example = example_of(sample, kind);
+      if (is_tested(sample)) report.misread += latin_twin(sample.read) != latin_twin(sample.truth);
+      (is_tested(sample) ? tested : learnt).push_back(example);
+    }
+    report.examples = static_cast<int>(tested.size());
+    const std::vector<reader::PrintTrees> trees = boost(learnt, kind.readings.size(), plan);
+    for (const BoostingExample& example : tested) {
+      Likelihoods both = example.start;
+      for (std::size_t reading = 0; reading < trees.size(); ++reading)
+        both[reading] += reader::answer_of(trees[reading], example.inputs);
+      report.wrong_by_text += likeliest(example.start) != example.reading;
+      report.wrong_by_both += likeliest(both) != example.reading;
+    }
+  }
+  return reports;
+}
+
+}  // namespace zelk::training
