@@ -68,7 +68,7 @@ struct WordPool {
 };
 
 WordPool words_of(const std::string& data_folder, LANGUAGES language) {
-  constexpr int wanted_words = 6000;
+  constexpr int wanted_words = 9000;
   const std::string path = data_folder + "/words-" + std::string(language_code(language)) + ".bin";
   const std::optional<Lexicon> lexicon = Lexicon::open(path);
   if (!lexicon) throw std::runtime_error("cannot read " + path);

@@ -156,6 +156,23 @@ MM{I|II|III|X|XI|XII|XIII|XIV|XV|XVIII|XX|XXI})"},
 {1|0}0{0|1}
 10{0|1}#
 0{0|1}#)"},
+    {"any", u"{A|B|C|D|E|F|G|H|I|J|K|L|M|N|O|P|Q|R|S|T|U|V|W|X|Y|Z|0|1|2|3|4|5|6|7|8|9}"},
+    {"any code",
+     uR"(<any><any><any><any><any>
+<any><any><any><any><any><any>
+<any><any><any><any><any><any>
+<any><any><any><any><any><any><any><any>
+<any><any><any><any><any><any><any><any><any><any>
+<any><any><any><any><any><any><any><any><any><any><any><any><any>
+^<any><any><any><any>##
+^^<any>#<any>^
+^#<any>#<any>^<any>
+^^^^^^
+^^^^<any>##
+##<any><any>^)"},
+    {"small any", u"{a|b|c|d|e|f|g|h|i|j|k|l|m|n|o|p|q|r|s|t|u|v|w|x|y|z|0|1|2|3|4|5|6|7|8|9}"},
+    {"mixed any", u"{<any>|<small any>}"},
+    {"fraction", u"{½|¼|¾|⅓|⅔|⅛|½|½}"},
     {"hex", uR"({0|1|2|3|4|5|6|7|8|9|a|b|c|d|e|f}{0|1|2|3|4|5|6|7|8|9|a|b|c|d|e|f})"},
     {"HEX", uR"({0|1|2|3|4|5|6|7|8|9|A|B|C|D|E|F}{0|1|2|3|4|5|6|7|8|9|A|B|C|D|E|F})"},
     {"part",
@@ -403,7 +420,15 @@ Rs. {10|~#|100|~00|1000|1,0~0}/-
 {1|2|10|3} {EL|TL|Tasse|tbsp|tsp|cup|dl|oz|lb|l|c. à s.|msk|krm} {<word>|oil|Öl|Olivenöl|olio|mjölk|milk|Milch|lait}
 {1.0|1.2|1.4|1.6|2.0|1.9}{ |}{l|L|TDI|TSI|i|D|T|V6|HDI|CDI}
 {100|10|~0|1} {lm|lx|lux|lm/W|cd}
-{O|0|1|10}-{ring|Ring} {~|10}x{1|~})"},
+{O|0|1|10}-{ring|Ring} {~|10}x{1|~}
+{~|1|}<fraction> {l|l|l|l|ml|cl|dl|kg|cup|cups|in|"|Std.|h|oz|lb|TL|EL|L|tbsp|tsp|m|l}
+{~|1|}<fraction> {l|l|l|gal|pt} {<sum>|<comma sum>|€<sum>|£<sum>|<word>|<comma sum> €}
+{<Word>|<word>|<Word> <word>}, {~|~#|1|10|~<fraction>|1<fraction>|0.5|1,5|~.#} {l|l|l|l|ml|kg|m|cm} {<sum>|<comma sum>|€<sum>|£<sum>|<comma sum> €|}
+{~|~#|1|10|~<fraction>|1<fraction>|0.5|1,5|~.#}{ |}{l|l|l} {<word>|<Word>|water|Wasser|eau|Milch|milk|petrol|fuel|lait|vin|mjölk|Diesel|latte}{,|.|}
+{~|~#|1|10|~#0|1,5|0.5}-l{-<word>|-<Word>| <word>|}
+{~|~#|1|10|~#0|1,5|0.5} l{,|.|;|)|/h|/s|/min| /|}
+{up to|max.|min.|ca.|approx.|bis zu|≤|≥|<|>|about} {~|~#|1|10|100|~#0|1,5|0.5} {l|l|ml|m|kg|%|°C|cm|lm}{,|.|}
+{<n>|~#|10|100} % {wool|Wolle|lana|cotton|coton|Alkohol|vol|alcohol|oil|silk|nylon|polyester|acrylic|vill|ull|solids})"},
     {"codes",
      uR"(<letters><figures>
 <letters><figures>
@@ -459,7 +484,39 @@ Rs. {10|~#|100|~00|1000|1,0~0}/-
 {1|2|~}.{0|#}{-rc1|~beta1|-alpha|b1|a0|rc1|.dev0|+dfsg-1|-1ubuntu1|-0ubuntu0.1|-1+deb11u1}
 {1|0}{0|1}{0|1}{0|1}{ |}{0|1}{0|1}{0|1}{0|1}
 {1|0}{0|1}{0|1}{0|1}{0|1}{0|1}{0|1}{0|1}b
-{CD|DVD|LP|EP|MP|VIN|IMEI|EAN|UPC|PLU|GTIN|NSN|CAS|UN|EC}{:| |-|: |}{~#######|~####-##-#|10#####|~#####|00######|~###})"},
+{CD|DVD|LP|EP|MP|VIN|IMEI|EAN|UPC|PLU|GTIN|NSN|CAS|UN|EC}{:| |-|: |}{~#######|~####-##-#|10#####|~#####|00######|~###}
+<any code>
+<any code>
+<any code>
+<any code>
+<any code>
+<any code>-<any code>
+<any><any><any><any>-<any><any><any><any>-<any><any><any><any>
+<any><any><any><any><any>-<any><any><any><any><any>-<any><any><any><any><any>
+<any><any><any> <any><any><any>
+<any><any>-<any><any><any>
+<any><any>
+<any><any><any>
+^^#<any>^^^
+^^#<any> ^^^
+^^^{0|1|#}{0|1|#}<any>
+{WV|VF|JT|1F|1H|ZF|SB|TM|YV|KM|LR|SA|2T|3V}<any><any><any><any><any><any><any><any><any>######
+<small any><small any><small any><small any><small any><small any><small any>{<small any>|<small any><small any><small any>|}
+<mixed any><mixed any><mixed any><mixed any><mixed any><mixed any><mixed any><mixed any>
+<WORD>-<letters><figures>
+<WORD>-{^|I|O}{##|0#|1#}
+<WORD>{##|0#|1#|~}
+<acronym>{-|}{<letters>|}{##|0#|1#|~|###}
+<acronym>-{I|O|^}##
+<acronym>={##|1##|~|<acronym>|0|1}
+{T|R|C|L|I|O|A|S|P|X}{0|1|~}{-|:|.|}{C|R|T|L|I|O|P}{0|1|~|10}
+{T|R|C|L|A|S|P|X|Q}{0|1|~}{-|_|.}{0|1}{0|1|~}
+<letters>-^{0|1|~}_{0000|000|}<figures>
+{SH|CT|PO|TR|OP|ST|B|T|R|S|C|D}{0|1|00|01|~}{0|1|~|##}
+<letters>{0|1|#}<letters>{0|1|#}{<letters>|}
+<Word> {<letters><figures>|<figures><letters>|<letters><figures><letters>} {<letters><figures>|~^|<n>|}
+{Series|Serie|Mod.|Model|MODEL|Typ|Mk|Version|Class} {I|II|O|0|1|A1|I-A|1-A|X0|Z1|E10|L1|IO|OL}
+{HOUSE|UNIT|BLOCK|UNIT NO|SHOP|LOT|G|L|B}{ | |-|}{^~|^1|L1|L1-0~|G1|G-0~|G0~|#0~-1#|B1|B1-0~|1^|~^|1-0~})"},
     {"bank and trade",
      uR"({DE|DE|AT|CH|PL|NL|IT|ES|FR|BE|LU|LT|SI|HR|RO|HU|CZ|SK|PT|FI}{##|10|0#} #### #### #### #### ##{##|}
 {DE|AT|CH|PL|ES|BE|HR|LT}################{##|####}
@@ -579,7 +636,23 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {Error|ERROR|Fehler|Exit code|errno|status|HTTP/1.1|HTTP/1.0|code|line|Line|col}{ |: }{0|1|10|200 OK|404|~##|500|0x80#0#0##|100|101}
 [{0|1}#:##:##] {INFO|ERROR|LOG|ALL|OK}: {<word>|<part>|0 {files|errors|lines}|10 <word>}
 {0|1|~|10|~#} {files|errors|rows|bytes|lines|warnings|failed|total|tests}{,|}
-{o|l|O|I|0|1} {=|:|/|+|-|&|->} {o|l|O|I|0|1|~})"},
+{o|l|O|I|0|1} {=|:|/|+|-|&|->} {o|l|O|I|0|1|~}
+{get|set|is|on|to|old|new|my|user|client|row|col|host|file|node|parent|child|item|tag|group|order|std|max|min|num|cur|last|next|has|<word>}{Id|Id|Ids|Index|Idx|In|Ip|IP|Item|Items|Info|Init|Int|Image|Icon|Input|Invalid|IO|ID|List|Line|Link|Login|Only|Object|Option|Order|Offset|Output|Of|Or|On|Open|Old|Online|Idle}{()|(0)|(i)|Id|List|[0]|[i]| = 0;| = 1;|,|;|}
+{User|Client|Row|Col|Host|File|Node|Parent|Child|Item|Tag|Group|Order|Std|Max|Min|Num|Cur|Last|Next|Process|<Word>}{Id|Id|Ids|Index|Idx|In|Ip|IP|Item|Items|Info|Init|Int|Image|Icon|Input|Invalid|IO|ID|List|Line|Link|Login|Only|Object|Option|Order|Offset|Output|Online|Idle}{,|;|:|()|}
+{ln -s|ln -sf|ls -l|ls -la|ls -1|ls|ln|ld -l|ld|ls -l -a|ls -lh} {<path>|<path> <path>|lib<part>.so|/usr/lib|/usr/local/bin|*.log|.|}
+{./|sh |bash |}<part>{.sh|.py|.pl|} {-l|-I|-i|-1|-0|-o|-O|-L|-il|-lo} {-l|-I|-i|-1|-0|-o|-O|<path>|/opt|10|}
+{1|0|10|100|~#|~}{l|L|ul|UL|ull|ULL|ll|LL|u|f|F|d|lf}{;|,|)|}
+0x{<hex>|<hex><hex>|<HEX><HEX>}{l|L|ul|UL|u|}{;|,|)|}
+0b{1|0|10|11|01}{1|0}{1|0}{;|,|)|}
+{~|1}e{~|1#|10|-~|-10|+10|0~}{;|,|f|}
+{return|case|yield|throw|goto|print|echo|printf|puts|assert} {l|0|1|10|-1|i|l ? 1 : 0|x ? 0 : 1|!l|null|NULL|I|O|nil|0.0|l + 1|l - 1|l[0]|l[i]|"<word>"|false|ok}{;|:|}
+{x|y|z|a|l|i|n|s|t|w|k} {+=|-=|*=|/=|=|=|:=|<-|%} {l|0|1|10|2|i|l1|l2|x1|l[0]|1.0|0.5|n - 1|l + 1|x0 + 1}{;|,|}
+{x|y|l|a|b}{1|2|0} {+|-|*|/} {x|y|l|a|b}{1|2|0}{;| + l0| * l1| / 10| / l|}
+{mov|add|sub|ld|st|lw|sw|li|jmp|cmp|xor|push|pop|call|bl|ldr|str} {eax|r0|r1|r10|al|bl|cl|x0|x1|sp|a0|l0|o0|i0}, {eax|r0|r1|r10|al|0|1|10|[sp]|#0|#1|0x10|$0|$1|l1}
+{for|foreach|while|when|where|let|with} {l|i|o|x|line|item|col} {in|of|from|:|=} {l|0..10|1..n|<part>|lines|items|cols|lists|1:10|0:n}{:| do|)|}
+{color|background|border|margin|padding|width|height|font-size|line-height|opacity|z-index|left|top|flex}: {0|10px|1px solid #<hex><hex><hex>|100%|0 auto|1em|1.0|0.1|#<hex><hex><hex>|#000|#101010|0 0 10px|bold 10pt|1|10}{;|}
+{0|1|10|~#}{: | => | -> |, }{"<part>"|'<part>'|<part>|0|1|l|I|O}{,|;|}
+{#|//|--|/*} {<word> <word>|TODO|<Word> <word> 1|i <word>|0 = <word>|1 = <word>|list of <word>})"},
     {"science",
      uR"({H2O|CO2|CO|O2|O3|NO2|NO|N2O|SO2|SO4|H2SO4|HCl|NaCl|NaOH|KOH|Al2O3|Fe2O3|SiO2|TiO2|CaCO3|CaO|MgO|H2O2|HNO3|H3PO4|NH4Cl|NaHCO3|Na2CO3|CH3OH|C2H5OH|C6H12O6|C12H22O11|CCl4|CHCl3|AlCl3|FeCl3|KI|KIO3|HI|I2|Cl2|HClO|HOCl|NaOCl|ClO2|LiOH|LiCoO2|POCl3|SOCl2|BaSO4|AgNO3|ZnO|CuSO4|Cu2O|PbO2|ZrO2|MoS2|V2O5|P2O5|K2O|N2O4|OH|COOH|CH3COOH|EtOH|MeOH|DMSO|NOx|SOx|CO2e|ITO|OsO4|InCl3|IrO2}
 {CO2|H2O|O2|CO|O3|NO2|CO₂|H₂O}{ emissions|-Emissionen|-Ausstoß|-neutral| footprint| levels|-uitstoot|}
@@ -647,7 +720,20 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {Gen|Exod.|Isa.|Isaiah|Ps.|Ps|Psalm|Jes.|Joh|John|Luke|Lk|Matt.|Mt|Mk|Rom.|Röm|Job|Joel|Gal.|Col.|Phil.|Lev.|Is} {1|10|~|1#}{:|, |,}{1|10|~|1#}{-1#|–11|}
 {Il.|Od.|Aen.|Ov. Met.|Hor. Carm.|Liv.|Plin. N.H.|Cic. Off.|Iliad|Odyssey} {<roman>|<small roman>|1|10}{.|, }{~|~#|10|1##}
 {Ibid.|ibid.|Id.|op. cit.|loc. cit.|Cf.|cf.|Vgl.|vgl.|See|siehe|s.|Siehe|Vide}{, |: | }{p. |pp. |S. |I, |II, |l. |vol. I, |}{~#|10|1##|11|~0}{f.|ff.|–1#|, n. 1|}{.|}
-{1|~|1#|10|11|2#}{st|nd|rd|th|er|re|e|è|º|ª|°|o|a|ème|-й|-го|.} {<Word>|<word>|Edition|Aufl.|Auflage|ed.|édition|floor|century|place|prize|edición|arr.|grade|class})"},
+{1|~|1#|10|11|2#}{st|nd|rd|th|er|re|e|è|º|ª|°|o|a|ème|-й|-го|.} {<Word>|<word>|Edition|Aufl.|Auflage|ed.|édition|floor|century|place|prize|edición|arr.|grade|class}
+{§|§§|Art.|art.} {~|~#|1##|10|11} {I|I|II|III|IV|V}{ Nr. ~| 1| S. 1| BGB| GG| HGB|, II| i.V.m. § ~| lit. a| No. ~|, No. ~|,|;|}
+{Pl.|pl.|Tab.|tab.|Taf.|Fig.|fig.|Abb.|Kol.|vol.|t.|Vol.|no.|Kat.|cat.|ill.|Ill.|Il.} {I|II|III|IV|~|1|10|~a|1a|1b|10b|l|11}{,|;|.| u.} {f.|fol.|ff.|p.|S.|no.|Nr.|n.|pl.|fig.} {~|1|10|~#|1v|1r|10r|11v|~#r|~#v|II|I}
+{l.|ll.|Z.|v.|vv.|col.|cols.|lin.|ll.|l.|1.} {~|1|10|~#|~#a|1##|10–1#|~#–~#|1–10}{,|;|.|}
+{ACT|Act|SCENE|Scene|AKT|Akt|ACTE|Acte|ATTO|Atto|ACTO|DEJSTVÍ|ДЕЙСТВИЕ} {I|I|II|III|IV|V|1}{.|,|:|} {SCENE|Scene|Szene|Scène|Scena|SCENA|} {I|1|2|II|III|~}{.|,|:|} {<Word>|<city>|<Word> <word>}{.|}
+{I|I|II|III|IV|V|VI}. <Name> <Name>, {b.|geb.|né|née|* |ur.|f.|nar.|d.|m.} {1###|in <city>|1#. ~. 1###}
+{I|II|III|IV}{.|)} {<Name>|<Name> <Name>|In|Im|Die|Der|The|On|Les|La|Il|I|Of} {<word>|<word> <word>|}
+{1|10|11|1#|2#|~}{a|b|c|d|}. {<Name> v. <Name>|In re <Name>|<Name> <Name>|<Name>|<Word> <word>|<Name> c. <Name>}
+<Name> {I|II|III|IV|V|VI|I|I}{.|,|;| of| was| was the| and| et| und| y| e| von| van| de| av|)|’s} {<word>|<Name>|}
+({<Name> {II|I|III|IV|VI}, |}{<Name>|<Name>} {I|I|II|III|IV}{, <Name> {I|II|XII|X|V}|})
+{Kings|Queens|Popes|Könige|rois|reyes|kings|Kaiser|emperor|Kaiser|king|King|Queen|roi|rey|re|koning|kung|König|Pope|Papst|pape|król|král|цар|король} <Name> {I|I|II|III|IV|V|VIII}{.|,|}
+{Title|Part|Chapter|Schedule|Group|Category|Tier|Phase|Annex|Exhibit|Table|Form|Sched.|Ex.|Class|Person|Schedule} {I|II|III|I-A|I-B|II-A|1|10|I, II|l}{.|,| of| and| to|:|} {<word>|the <word>|}
+<roman>{-|–|/| - | – }<roman>
+{vol.|Vol.|Bd.|t.} {I|II|1|~}{/|, |–|-}{I|II|1|~|10}, {p.|S.|no.|Nr.} {~#|1|10#})"},
     {"names",
      uR"(<initials> <Name>
 <initials> <Name>
@@ -674,7 +760,17 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {L'|l'|L'|l'|un'|all'|dell'|nell'|sull'|d'|qu'|s'|n'|j'|J'|I'll |I'd |I'm |I've |I |it'll |he'll |we'll }{<word>|<Word>|<Name>}
 {Io|Il|I|Gli|Lo|La|La|Los|Las|El|El|Le|Les|Al|All|Ali|Ill|Illa|Ille|Ol'|Ola|Ole|Olla|Ilse|Ilona|Iolanda|Isolde|Ivo|Otto|Olaf|Oliver|Olivia|Olga|Ollie|Lillie|Lilo|Lola|Lolo|Lili|Illy|Ida|Ian|Iain|Ike|Inga|Ingo|Iris|Isa|Ivan|Owen|Omar|Ozzy|Io|Oslo|Ohio|Orion} {<word>|<Name>|<word> <word>|<Word>}
 {wt|wife|son|daughter|Sohn|fils|née|geb.|Mgr} <Name> <Name>, {b.|*|geb.|né|†|aged} {<year>|~#|10}
-{Fr|Sr|Br|Hl|hl|St|Ste}. <Name>{ I.| II.|})"},
+{Fr|Sr|Br|Hl|hl|St|Ste}. <Name>{ I.| II.|}
+{Mac|Mc|O'|De|Di|Le|La|Van}{Iver|Innes|Intyre|Ilroy|Isaac|Ilwain|Inerney|Oliver|Ilvaney|Intosh}{,|'s| et al.|} <word>
+<Name> {Inc|Inc.|Ltd|Corp|PLC|AG|NV|SA|SE|Holdings|Group}{ |} ({<acronym>|^^^^|^^^|^^^^}{.O|.N|.L|.OQ|.PA|.DE|.OL|.MI|.AS|.IL|.TO|:LN|:US| US| LN|})
+({NYSE|NASDAQ|LSE|ETR|EPA|BIT|OSL|AIM|TSX}: {^^^^|^^^|^^|O|I|L|IO|OI|LLOY})
+^^^^.{O|N|L|OL|MI|IO}
+{L|O|I} {o|l|i} {n|l|g} {d|e|i} {o|n|l} {n|r|l}
+{^ ^ ^ ^ ^|O L I V E R|T O T A L|M I L A N O|I N D E X|B O L O G N A|L O N D O N|V O L U M E|C O N T I}
+{#|@}{AI|IO|OOTD|IoT|IT|LOL|<part>|<Word><Word>|ootd|oil|io|<WORD>}
+{AI|IT|IoT|IO|OI|IP|ID|HI|OLED|I.T.|O.K.|A.I.|I.D.|U.I.|E.&O.E.|E. & O. E.|E&OE|N.I.|L.O.|O.I.|I.O.U.} {<word>|<Word>|<word> <word>}
+{JOHOR|KUALA LUMPUR|SELANGOR|SINGAPORE|DUBAI|MUMBAI|CHENNAI|BANGALORE|COLOMBO|NAIROBI|MANILA|TOKYO|OSAKA|SEOUL|HANOI|KYOTO|TAIPEI|MIAMI|CHICAGO|ORLANDO|TORONTO|LAGOS|ACCRA|LIMA|BOGOTÁ|QUITO|SÃO PAULO|RIO DE JANEIRO|LA PAZ|DOHA|OMAN|BAHRAIN|HAWAII|ILLINOIS|OHIO|TORINO|NAPOLI|ROMA|MALLORCA|OSLO|HELSINKI|TALLINN|LYON|KÖLN|WIEN|LODZ|WROCŁAW|BRNO|OLOMOUC|SOFIA|BUCUREȘTI} {#####|1####|10##|~###0|}
+{JALAN|LORONG|TAMAN|BANDAR|KAMPUNG|JLN|JL.|PERSIARAN} <WORD>{ ~| 1| <WORD>| I| II| ~/~| 1/1|}{,|})"},
     {"sports and games",
      uR"({0|1|2|3|~}{:|-|–| : | - }{0|1|2|3|~}{ ({0|1|2}{:|-|–}{0|1|2}){ n.V.| a.e.t.|}|}
 {<Name>|<city>|1. FC <city>|FC <Name>|<acronym>|<Name> {United|City|Town|BK|IF|IL|SC|SV}}{ - | – | v | vs | vs. | }{<Name>|<city>|1. FC <city>|FC <Name>|SV <Name>} {0|1|2|~}{:|-|–}{0|1|2|~}
@@ -726,7 +822,23 @@ I {am|have|will|was|think|<word>|do|don't|know|could|<word>}{ <word>|}{.|,|}
 {~|10|1#|1|20} {<word>|<Word>}
 {~|10|1#|1|20} {<word>|<Word>} {~|10|1#|1|20} {<word>|<Word>}
 {1|0|10|11|01|00|l|I|O|II|o}
-{~|1|0|10}{ ~| 1| 0| 10| 11| ~#}{ ~| 1| 0| 10| 11| ~#}{ ~| 1| 0| 10|})"},
+{~|1|0|10}{ ~| 1| 0| 10| 11| ~#}{ ~| 1| 0| 10| 11| ~#}{ ~| 1| 0| 10|}
+{1|1|0|10|~} {or more|or|to|of|in|per|for|and|out of|bis|von|bei|de|à|sur|av|van|z|ze|из|от|child|children|person|Person|Stück|item|items|adult|week|day|hour|year|Tag|Jahr|jour|día|mes|month|Monat} <word>{ <word>|}
+{1|10|11|0|~|1#}{st|ST|th|TH|nd} {<word>|<Word>|<WORD>|Floor|floor|FLOOR|Quarter|Q|May|of}
+{1|0|10|~|1#|~#}
+{1|0|10|~|1#|~#}
+{0|1}
+{~|1|10|0} {<WORD>|<WORD> <WORD>|<Word>} {~|1|10|0|~#|<sum>}{ ~| 1| 0| 10| <sum>|}
+{<WORD>|<Word>}{ {ITEM|COUNT|QTY|NO|NO.|GUEST|CTR|TABLE|PAX|DISC|RM|CHANGE|TOTAL}|} {1|0|10|~|1#}{ <WORD>| <sum>|}
+{~|1#|10|1}{ |}{1/4|1/2|3/4|<fraction>} {<WORD>|<Word>|<word>}{ {1|~}^{^|}-^| <sum>|}
+{E|C|D|S|N}l {<Word>|<Name>|<word>}
+{All|Al|El|Il|Total|total|Loans|loans|Oil|oil|Load|load|Long|long|Low|low|Last|last|Less|less|Legal|legal|Local|local|Land|land|Labor|labour|Lease|lease|Lost|lost} {<word>|<Word>|assets|loans|liabilities|income|oil|load|factor|list|index|items|of}{ <n>| <sum>|}
+{FY|CY|Q1|Q2|H1|1H|2H|1Q|4Q}{10|11|1#|20##|2010|2011}{A|E|F|P|} {<n>|<sum>|FY20##E|1st Q|}
+{On|In|It|Of|If|Oh|Or|Is|I'm|I'll|I've|I'd|Isn't|Only|Once} {<word> <word>|<word>}{,|.|?|!|}
+{‘|“|"|'|»|„|«|(|[}{I|I'm|I'll|I've|It|If|Oh|O|On|In|Il|Ich|Io|Je|Ik} <word>{ <word>|}{,|.|?|!|}{’|”|"|'|}
+{.|!|?|,|;|:} I <word>{ <word>|}
+<word>{,|.|;|!|?|’|”} {I|I|I'm|I'll|I've|I'd|O|if I|as I} <word>
+<word> {I|I|l|o|O|e|y|a|i} <word>)"},
 };
 
 }  // namespace

@@ -21,7 +21,7 @@ using reader::all_look_alikes;
 using reader::LookAlikes;
 using reader::TextWitness;
 
-constexpr int hidden_widths[] = {256, 64};
+constexpr int hidden_widths[] = {512, 64};
 constexpr int batch_size = 512;
 constexpr int steps_per_round = 40;
 constexpr float highest_learning_rate = 0.003f;

@@ -1,0 +1,112 @@
+// The judges of look-alikes, with the files that are committed.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "host/base/checksum_trailer.h"
+#include "host/language/utf8.h"
+#include "host/services/files.h"
+#include "reader/mending/look_alikes/print_witness.h"
+#include "reader/mending/look_alikes/text_witness.h"
+#include "training/corpus/random.h"
+
+namespace zelk::reader {
+namespace {
+
+// By how much the text speaks for the character in square brackets, against the likeliest other.
+float odds_by_text(std::u16string text) {
+  const std::size_t place = text.find(u'[');
+  const char16_t truth = text.at(place + 1);
+  text.replace(place, 3, 1, truth);
+  const LookAlikes& kind = *look_alikes_of(truth);
+  const Likelihoods likelihoods = TextWitness::instance()->likelihoods(text, place, kind);
+  float next = -std::numeric_limits<float>::infinity();
+  for (std::size_t reading = 0; reading < kind.readings.size(); ++reading)
+    if (kind.readings[reading] != truth) next = std::max(next, likelihoods[reading]);
+  return likelihoods[kind.index_of(truth)] - next;
+}
+
+TEST(TextWitness, TellsLookAlikesByWhatStandsAround) {
+  constexpr std::u16string_view texts[] = {
+      u"on [0]1Aug2018 at noon", u"on 01Aug2[0]18 at noon",
+      u"sales of $36.[0]bn",     u"a glass of c[o]ld water",
+      u"THE HIST[O]RY OF ROME",  u"LONDON EC2 [0]DR",
+      u"ЛЕНИНГРАД И М[O]СКВА",   u"a share of C[O]2 in air",
+      u"when [I] was young",     u"Louis X[I]V of France",
+      u"he wa[l]ked home",       u"page [1]24 of 300",
+      u"Friday, [1]0 October",   u"TOTA[L]",
+  };
+  for (const std::u16string_view text : texts) {
+    if (!look_alikes_of(text[text.find(u'[') + 1])) continue;
+    EXPECT_GT(odds_by_text(std::u16string(text)), 1) << to_utf8(text);
+  }
+}
+
+TEST(TextWitness, LeavesOpenWhatTheTextDoesNotTell) {
+  for (const std::u16string_view text : {u"code 7K[O]X4W", u"code Q4[I]B8Z", u"[I]", u"serial ZT5[0]KE"})
+    EXPECT_LT(std::abs(odds_by_text(std::u16string(text))), 3) << to_utf8(text);
+}
+
+TEST(TextWitness, TakesNoNoticeOfWhichLookAlikeWasRead) {
+  const TextWitness& witness = *TextWitness::instance();
+  EXPECT_EQ(witness.likelihoods(u"5 July 2O1O", 8, rings), witness.likelihoods(u"5 Ju1y 20l0", 8, rings));
+}
+
+TEST(PrintWitness, AddsNothingWithoutTheMeasuresItHasLearnt) {
+  EXPECT_EQ(PrintWitness::instance()->likelihoods(rings, {}, {}), Likelihoods());
+}
+
+// Answers with trees of its own: a tall ring is an O and a low one an o, and of unknown height a 0.
+TEST(PrintWitness, WalksFromTreeToTree) {
+  constexpr std::uint16_t height = 0;
+  const PrintTrees trees{
+      {.value = 0.5f, .input = height, .distance = 2},
+      {.value = -3, .distance = 2},
+      {.value = 2},
+      {.value = 0.25f, .input = height | PrintNode::unknown_is_below, .distance = 2},
+      {.value = 8, .distance = 2},
+      {.value = 16},
+  };
+  const auto answer_for = [&](float input) { return answer_of(trees, {&input, 1}); };
+  EXPECT_EQ(answer_for(0), 5);
+  EXPECT_EQ(answer_for(0.25f), 13);
+  EXPECT_EQ(answer_for(0.5f), 18);
+  EXPECT_EQ(answer_for(std::numeric_limits<float>::quiet_NaN()), 10);
+}
+
+// Without its checksum, damage gets as far as the parser. It may go unnoticed, but must do no harm.
+template <class Witness>
+void read_damaged(std::string_view name, const auto& ask) {
+  const LoadedFile file = open_data_file(name).value();
+  EXPECT_TRUE(Witness::parse(file.bytes()));
+  const ByteSpan contents = checked_contents(file.bytes());
+  training::Random random(1);
+  for (int round = 0; round < 200; ++round) {
+    std::vector<std::uint8_t> damaged(contents.begin(), contents.end());
+    if (round % 4 == 0) {
+      damaged.resize(random.below(damaged.size()));
+      EXPECT_FALSE(Witness::parse(damaged));
+      continue;
+    }
+    const std::size_t reach = round % 4 == 1 ? 100 : damaged.size();
+    for (int count = 0; count < 4; ++count) damaged[random.below(reach)] = static_cast<std::uint8_t>(random.below(256));
+    if (const std::optional<Witness> witness = Witness::parse(damaged)) ask(*witness);
+  }
+}
+
+TEST(Witnesses, SurviveDamagedFiles) {
+  read_damaged<TextWitness>(text_witness_file, [](const TextWitness& witness) {
+    for (const LookAlikes& kind : all_look_alikes) witness.likelihoods(u"No. 10 O'l", 4, kind);
+  });
+  const std::vector<float> measures(200, 0.5f);
+  read_damaged<PrintWitness>(print_witness_file, [&](const PrintWitness& witness) {
+    for (std::size_t count = 0; count < measures.size(); ++count)
+      witness.likelihoods(rings, {}, std::span(measures).first(count));
+  });
+}
+
+}  // namespace
+}  // namespace zelk::reader
