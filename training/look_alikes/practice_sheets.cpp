@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "host/language/is_one_of.h"
 #include "training/pages/markup.h"
+#include "training/pages/token_patterns.h"
 
 namespace zelk::training {
 namespace {
@@ -20,6 +20,7 @@ constexpr Share papers[] = {{Paper::clean, "clean", 40},       {Paper::clean_bil
                             {Paper::typescript, "typed", 10},  {Paper::receipt, "receipt", 10}};
 
 constexpr std::size_t characters = 1400;
+constexpr float foreign_share = 0.3f;
 
 std::vector<FontEntry> of_genre(std::vector<FontEntry> fonts, Genre genre) {
   std::erase_if(fonts, [&](const FontEntry& font) { return font.genre != genre; });
@@ -86,6 +87,30 @@ PageDesign design_of(Paper paper, const std::vector<FontEntry>& fonts, const std
   }
 }
 
+// Here and there a word or a line in another face, or in capitals.
+std::u16string marked(std::u16string text, Random& random) {
+  if (random.chance(0.08f)) text = in_capitals(std::move(text));
+  const bool in_small_capitals = random.chance(0.04f);
+  const float typed_share = random.chance(0.1f) ? 0.3f : 0;
+  const float emphasised_share = random.chance(0.15f) ? 0.2f : 0.01f;
+  std::u16string result;
+  bool begins_word = true;
+  for (const char16_t c : text) {
+    if (begins_word && c > u' ') {
+      if (in_small_capitals) {
+        result += small_capitals_mark;
+      } else if (random.chance(typed_share)) {
+        result += typewriter_mark;
+      } else if (random.chance(emphasised_share)) {
+        result += emphasis_mark;
+      }
+    }
+    begins_word = c <= u' ';
+    result += c;
+  }
+  return result;
+}
+
 }  // namespace
 
 PracticeSheets::PracticeSheets(bool held_out)
@@ -97,7 +122,9 @@ PracticeSheet PracticeSheets::sheet(std::uint64_t seed) const {
   Lottery lottery;
   for (const Share& share : papers) lottery.add(share.weight);
   const Share& share = papers[lottery.draw(random)];
-  PageDesign design = design_of(share.paper, fonts_, receipt_fonts_, random);
+  static const std::vector<LANGUAGES> languages = translated_languages();
+  const LANGUAGES language = random.chance(foreign_share) ? random.pick(languages) : LANGUAGES::english;
+  PageDesign design = design_of(share.paper, language == LANGUAGES::english ? fonts_ : fonts_for(language, fonts_), receipt_fonts_, random);
   design.columns = 1;
   design.margin = 90;
   const float ems = share.paper == Paper::receipt ? random.uniform(16, 26) : random.uniform(24, 48);
@@ -105,22 +132,11 @@ PracticeSheet PracticeSheets::sheet(std::uint64_t seed) const {
   design.height = 0;
 
   std::u16string text;
-  while (text.size() < characters) {
-    std::u16string line;
-    switch (random.below(6)) {
-      case 0: line = prose_.paragraphs(80, random.chance(0.5f), random, Subject::business); break;
-      case 1: line = prose_.paragraphs(80, random.chance(0.5f), random, Subject::book); break;
-      case 2: line = manual_.paragraphs(80, random); break;
-      case 3: line = prose_.table(random.between(1, 4), 3, random); break;
-      case 4: line = prose_.heading(random); break;
-      default: line = prose_.records(100, random); break;
-    }
-    if (random.chance(0.1f)) line = in_capitals(line);
-    text += line + u'\n';
-  }
+  while (text.size() < characters) text += marked(text_.passage(random, TextShare::pages, language), random) + u'\n';
 
   PracticeSheet sheet{.page = {}, .set = std::string(share.name) + ' ' + design.font};
   sheet.page.kind = share.paper == Paper::office ? PageKind::office : PageKind::mixed;
+  sheet.page.languages = {language};
   sheet.page.printed = render_page(text, design);
   if (share.paper == Paper::clean || share.paper == Paper::receipt) {
     sheet.page.scan = as_image(sheet.page.printed.grey);
