@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <stdexcept>
 
+#include "training/corpus/font_files.h"
 #include "training/pages/markup.h"
 #include "training/pages/token_patterns.h"
+#include "training/pages/typesetter.h"
 
 namespace zelk::training {
 namespace {
@@ -70,8 +73,11 @@ PageDesign design_of(Paper paper, const std::vector<FontEntry>& fonts, const std
       return design_for(PageKind::office, fonts, random);
     case Paper::old_book:
       return design_for(PageKind::old_book, fonts, random);
-    case Paper::typescript:
-      return design_for(PageKind::mixed, of_genre(fonts, Genre::typewriter), random);
+    case Paper::typescript: {
+      PageDesign design = design_for(PageKind::mixed, of_genre(fonts, Genre::typewriter), random);
+      design.emphasis_font = design.title_font = design.typewriter_font = design.font;
+      return design;
+    }
     case Paper::receipt: {
       PageDesign design = clean_design(fonts, random);
       design.font = random.pick(receipt_fonts).name;
@@ -84,6 +90,15 @@ PageDesign design_of(Paper paper, const std::vector<FontEntry>& fonts, const std
     }
     default:
       return clean_design(fonts, random);
+  }
+}
+
+// Not every release of Debian has all the faces of old screens.
+bool is_installed(const std::string& font) {
+  try {
+    return !find_font_file(font).empty();
+  } catch (const std::runtime_error&) {
+    return false;
   }
 }
 
@@ -111,11 +126,28 @@ std::u16string marked(std::u16string text, Random& random) {
   return result;
 }
 
+// Many typewriters lack a 1, and some a zero, so that their typists strike an l and an O. Tells what was meant.
+void type_without_some_figures(std::u16string_view text, const PageDesign& design, Random& random,
+                               RenderedPage& printed) {
+  std::u16string typed(text);
+  if (random.chance(0.8f)) std::ranges::replace(typed, u'1', u'l');
+  if (random.chance(0.3f)) std::ranges::replace(typed, u'0', u'O');
+  printed = render_page(typed, design);
+  std::vector<std::u16string> meant;
+  for (const SetLine& line : typeset(text, design).lines)
+    for (const SetWord& word : line.words)
+      for (const ShapedGlyph& glyph : word.glyphs) meant.push_back(glyph.text);
+  if (meant.size() != printed.glyphs.size()) throw std::runtime_error("a typescript has changed its lines");
+  for (std::size_t i = 0; i < meant.size(); ++i) printed.glyphs[i].text = meant[i];
+}
+
 }  // namespace
 
 PracticeSheets::PracticeSheets(bool held_out)
     : fonts_(font_catalogue(held_out ? FontSet::held_out : FontSet::training)),
-      receipt_fonts_(font_catalogue(FontSet::receipts)) {}
+      receipt_fonts_(font_catalogue(FontSet::receipts)) {
+  std::erase_if(receipt_fonts_, [](const FontEntry& font) { return !is_installed(font.name); });
+}
 
 PracticeSheet PracticeSheets::sheet(std::uint64_t seed) const {
   Random random(seed, 1);
@@ -137,7 +169,11 @@ PracticeSheet PracticeSheets::sheet(std::uint64_t seed) const {
   PracticeSheet sheet{.page = {}, .set = std::string(share.name) + ' ' + design.font};
   sheet.page.kind = share.paper == Paper::office ? PageKind::office : PageKind::mixed;
   sheet.page.languages = {language};
-  sheet.page.printed = render_page(text, design);
+  if (share.paper == Paper::typescript && random.chance(0.6f)) {
+    type_without_some_figures(text, design, random, sheet.page.printed);
+  } else {
+    sheet.page.printed = render_page(text, design);
+  }
   if (share.paper == Paper::clean || share.paper == Paper::receipt) {
     sheet.page.scan = as_image(sheet.page.printed.grey);
   } else {
