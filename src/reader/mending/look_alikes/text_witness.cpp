@@ -20,8 +20,9 @@ constexpr std::size_t inputs = (2 * TextWitness::reach + 1) * TextWitness::sign_
 std::vector<float> read_table(DataReader& reader, std::size_t size) {
   const float factor = reader.read<float>();
   reader.require(std::isfinite(factor));
-  std::vector<float> values;
-  for (const std::int16_t value : reader.read_vector<std::int16_t>(size)) values.push_back(value * factor);
+  const std::vector<std::int16_t> stored = reader.read_vector<std::int16_t>(size);
+  std::vector<float> values(stored.size());
+  std::ranges::transform(stored, values.begin(), [&](std::int16_t value) { return value * factor; });
   return values;
 }
 
