@@ -13,7 +13,6 @@
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
 #include "reader/mending/stray_stops.h"
-#include "reader/mending/strokes.h"
 #include "reader/page_results.h"
 
 namespace zelk::reader {
@@ -545,172 +544,6 @@ TEST(Mending, TakesADropCapitalOutOfALineFurtherDown) {
   EXPECT_EQ(printed(page), "When\nwe\n");
 }
 
-TEST(Mending, ReadsABareStrokeAsIWhereOnlyThatMakesAWord) {
-  const struct {
-    std::u16string_view read;
-    std::string_view expected;
-    LANGUAGES language = LANGUAGES::english;
-  } cases[] = {
-      {u"lt is late. lts lamp is from ltaly.", "It is late. Its lamp is from Italy.\n"},
-      {u"then run ls and ln", "then run ls and ln\n"},
-      {u"lnnova, lbrahim and lronwood, not lloyd or lb", "Innova, Ibrahim and Ironwood, not lloyd or lb\n"},
-      {u"ln.so ltem_2 a/lndex", "ln.so ltem_2 a/lndex\n"},
-      {u"llya and lvanov, an lvalue and llegar", "Ilya and Ivanov, an lvalue and llegar\n"},
-      {u"with “gdb” or “lldb”", "with “gdb” or “lldb”\n"},
-      {u"PaIva HaIons McIntosh MyIndex getIdx VexiInk", "Palva Halons McIntosh MyIndex getIdx VexiInk\n"},
-      {u"GeneraIi, 7000I2 um l6h00; I18 und l10n", "Generali, 700012 um 16h00; I18 und l10n\n", LANGUAGES::italian},
-      {u"VexiInk и PaIva", "VexiInk и Palva\n", LANGUAGES::russian},
-      {u"a dIrectory of stud1o, HitIng and mod1", "a directory of stud1o, HitIng and mod1\n"},
-      {u"UlDs, URls, MySqlDump, HCl and AlCl3", "UIDs, URIs, MySqlDump, HCl and AlCl3\n"},
-      {u"in PL/l, EUR/l, IU/l and 5 DM/l", "in PL/I, EUR/l, IU/l and 5 DM/l\n"},
-      {u"linelndex, mylnk and Vilnius; l/O at 5 l/min", "lineIndex, myInk and Vilnius; I/O at 5 l/min\n"},
-      {u"Emily Maclver and Maclean", "Emily MacIver and Maclean\n"},
-      {u"le t. Il, p. 25 (Henri Il): Il a dit", "le t. II, p. 25 (Henri II): Il a dit\n", LANGUAGES::french},
-      {u"Er rief lan. “ls that so?”", "Er rief Ian. “Is that so?”\n", LANGUAGES::german},
-      {u"I'Italie, l'Iran, I'll, I've", "l'Italie, l'Iran, I'll, I've\n", LANGUAGES::french},
-      {u"I'on dit: I'en-tête, je I'ai", "l'on dit: l'en-tête, je l'ai\n", LANGUAGES::french},
-      {u"EBImage, KInfoCenter and MkIV; IBAN Fl20 6745", "EBImage, KInfoCenter and MkIV; IBAN FI20 6745\n"},
-      {u"Farbe, 10 I\n3 Eimer, 5\nI\n6\nI Milch", "Farbe, 10 l\n3 Eimer, 5\nI\n6\nl Milch\n", LANGUAGES::german},
-      {u"NaCI, CaCI2, CCI4 and MCI; in 1995 I left", "NaCl, CaCl2, CCl4 and MCI; in 1995 I left\n"},
-      {u"NalO4, Pbl2, AgI and CaII; order CI2455W", "NaIO4, PbI2, AgI and Call; order CI2455W\n"},
-      {u"nach Art. 2 I und 3", "nach Art. 2 I und 3\n", LANGUAGES::german},
-      {u"das lange lied mit ls", "das lange lied mit ls\n", LANGUAGES::german},
-      {u"tools such as lsdiff, by Dy-\nlan Lewis", "tools such as lsdiff, by Dy-\nlan Lewis\n"},
-      {u"6 I mleka, 30 I/min, S.r.I. i 1795-1880 I. Nowak", "6 l mleka, 30 l/min, S.r.l. i 1795-1880 I. Nowak\n",
-       LANGUAGES::polish},
-      {u"15 I 1990, vol.I, 3", "15 I 1990, vol.I, 3\n", LANGUAGES::polish},
-      {u"Carlo Ill. e l'Ill.mo", "Carlo III. e l'Ill.mo\n", LANGUAGES::italian},
-  };
-  for (const auto& [read, expected, language] : cases) {
-    CPage page;
-    CLetterCont& letters = page.GetLetters();
-    for (const char16_t code : read) {
-      LETTER letter = letter_at(code, {0, 0, 20, 30});
-      if (code == u'l') letters.insertAltern(letter, u"I");
-      if (code == u'I') letters.insertAltern(letter, u"l");
-      code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter);
-    }
-    letters.AddLineEnd();
-    settle_strokes(letters, {language});
-    EXPECT_EQ(printed(page), expected);
-  }
-}
-
-TEST(Mending, ReadsAClearStrokeAsItLooksWhereThatHasItsPlace) {
-  const std::tuple<std::u16string_view, std::u16string_view, std::string_view> cases[] = {
-      {u"xl", u"x1", "x1\n"},
-      {u"incl", u"inc1", "incl\n"},
-      {u"DRIVER", u"DRlVER", "DRIVER\n"},
-      {u"IPAB", u"lPAB", "IPAB\n"},
-      // A face whose 1 looks like an I.
-      {u"I23 4I5 6I7 8I9 67I GBI3", u"I23 4I5 6I7 8I9 67I GBI3", "123 415 617 819 671 GB13\n"},
-      {u"I48 I50 I63 I25.9", u"I48 I50 I63 I25.9", "I48 I50 I63 I25.9\n"},
-      {u"1,5l 75l 50l 20l l2 2l0", u"1,5l 75l 50l 20l l2 2l0", "1,5l 75l 50l 20l l2 210\n"},
-      {u"ROOT-l59 CHECK-l67", u"ROOT-l59 CHECK-l67", "ROOT-I59 CHECK-I67\n"},
-  };
-  for (const auto& [read, looks_like, expected] : cases) {
-    CPage page;
-    CLetterCont& letters = page.GetLetters();
-    for (std::size_t i = 0; i < read.size(); ++i) {
-      LETTER letter = letter_at(read[i], {0, 0, 20, 30});
-      letter.clear_reading = looks_like[i];
-      for (const std::u16string_view other : {u"I", u"l", u"1"}) letters.insertAltern(letter, other);
-      letters.AddLetter(letter);
-    }
-    letters.AddLineEnd();
-    settle_strokes(letters, {LANGUAGES::english});
-    EXPECT_EQ(printed(page), expected);
-  }
-}
-
-// An exclamation mark stands for a capital I that was read as l, a bar for an l that was read as I.
-TEST(Mending, TellsABareStrokeByItsShape) {
-  constexpr std::u16string_view known = u"I still fell. If I shall, He Had The book.\n";
-  constexpr std::u16string_view read = u"Vexy!nk, !an, O!F, |dap, Nai|, 5 | oil, (|. Ray) and ad@stan!ey.uk\n";
-  constexpr std::string_view told = "VexyInk, Ian, OIF, ldap, Nail, 5 l oil, (I. Ray) and ad@stanley.uk\n";
-  constexpr std::string_view untold = "VexyInk, Ian, OIF, Idap, Nail, 5 I oil, (I. Ray) and ad@stanley.uk\n";
-  const struct {
-    double lower;  // the capitals, in pixels
-    double wider;
-    std::string_view expected;
-    std::u16string_view in_other_face = u"";  // whose capitals are lower
-  } cases[] = {
-      {2, 0, told}, {0.5, 0, told}, {0, 0.5, told}, {0, 0, untold}, {0, 0, untold, u"HELD BERTHE KEPT THEM\n"}};
-  for (const auto& [lower, wider, expected, in_other_face] : cases) {
-    CPage page;
-    CLetterCont& letters = page.GetLetters();
-    CImage grey({3000, 60}, {}, 8);
-    const auto fill = [&](const tagRECT& box, std::uint8_t level) {
-      for (int y = box.top; y < box.bottom; ++y) std::fill_n(grey.row(y) + box.left, box.width(), level);
-    };
-    fill(grey.bounds(), 255);
-    int left = 10;
-    const std::u16string text = std::u16string(in_other_face).append(known).append(read);
-    for (const char16_t code : text) {
-      const bool is_capital = code == u'!' || ChrUIsUpper(code);
-      const bool is_in_other_face = page.GetText().size() < in_other_face.size();
-      const int drop = is_in_other_face ? 2 : is_capital ? static_cast<int>(lower) : 0;
-      const tagRECT box{left, 10 + drop, left + 5, 40};
-      fill(box, 0);
-      if (is_capital && lower == 0.5) fill({box.left, box.top, box.right, box.top + 1}, 128);
-      if (is_capital && wider > 0) fill({box.right, box.top, box.right + 1, box.bottom}, 128);
-      left += 20;
-      LETTER letter = letter_at(code == u'!' ? u'l' : code == u'|' ? u'I' : code, box);
-      if (page.GetText().size() < known.size()) letter.error = 0;
-      letters.insertAltern(letter, letter.code == u'l' ? u"I" : u"l");
-      code == u'\n' ? letters.AddLineEnd() : letters.AddLetter(letter);
-    }
-    settle_strokes(letters, {LANGUAGES::english}, &grey);
-    EXPECT_TRUE(printed(page).ends_with("I still fell. If I shall, He Had The book.\n" + std::string(expected)))
-        << printed(page);
-  }
-}
-
-// A 1 has a flag. An exclamation mark stands for one that was read as I, a bar for one that was read as l, and an
-// underscore for an l that was read as 1. An equals sign is another, in which a classifier saw the l.
-TEST(Mending, ComparesStrokesWithTheOnesOfThePage) {
-  const struct {
-    int bits;
-    bool is_typed;
-    std::u16string_view text;
-    std::string_view expected;
-  } cases[] = {
-      {1, false, u"12 13 14 fell tall still OX! v| 6a|f 5|-!54 mg/_ still",
-       "12 13 14 fell tall still OX1 v1 6a1f 51-154 mg/l still\n"},
-      {8, false, u"12 13 14 fell tall still OX! v| 6a|f 5|-!54 mg/_ still",
-       "12 13 14 fell tall still OX1 v1 6a1f 51-154 mg/l still\n"},
-      {8, false, u"12 13 14 15 16 17 18 fell tall still 5= 5_", "12 13 14 15 16 17 18 fell tall still 5l 51\n"},
-      {8, true, u"12 13 14 fell tall still x1-_1*_2 1_ [_-i] 11", "12 13 14 fell tall still x1-l1*l2 1l [l-i] 11\n"},
-      {8, true, u"fell tall still x1-_1*_2 1_ 11", "fell tall still x1-l1*l2 1l 11\n"},  // has no other numbers
-  };
-  for (const auto& [bits, is_typed, text, expected] : cases) {
-    CPage page;
-    CLetterCont& letters = page.GetLetters();
-    CImage picture({3000, 60}, {}, bits);
-    const int ink = bits == 1 ? 1 : 0;
-    picture.FillRect(nullptr, bits == 1 ? 0 : 255);
-    int left = 10;
-    for (const char16_t code : text) {
-      const bool has_flag = code == u'1' || code == u'!' || code == u'|';
-      const tagRECT box{left, 10, left + 9, 40};
-      const tagRECT stem{has_flag ? left + 4 : left, 10, left + 9, 40};
-      const tagRECT flag{left, 12, left + 9, 15};
-      picture.FillRect(&stem, ink);
-      if (has_flag) picture.FillRect(&flag, ink);
-      left += 20;
-      const bool is_read_as_one = code == u'_' || code == u'=';
-      LETTER letter = letter_at(code == u'!' ? u'I' : code == u'|' ? u'l' : is_read_as_one ? u'1' : code, box);
-      letter.style.set(LetterStyle::fixed_pitch, is_typed);
-      if (code == u'=' || (is_typed && code == u'_')) letter.clear_reading = u'l';
-      for (const std::u16string_view other : {u"I", u"l", u"1"}) letters.insertAltern(letter, other);
-      letters.AddLetter(letter);
-    }
-    letters.AddLineEnd();
-    settle_strokes(letters, {LANGUAGES::english}, bits == 8 ? &picture : nullptr, bits == 1 ? &picture : nullptr);
-    EXPECT_EQ(printed(page), expected);
-  }
-}
-
 TEST(Mending, DropsAPointThatIsTheFootOfAFigure) {
   // Where the point begins behind a figure 12 pixels wide, and where the next figure does. In old-style italics a point
   // just fits between the two.
@@ -814,21 +647,6 @@ TEST(Mending, RestoresCommasWithoutTheirTails) {
     restore_faded_commas(page.GetLetters(), bilevel);
     EXPECT_EQ(printed(page), expected);
   }
-}
-
-TEST(Mending, SettlesAnIWithoutItsDot) {
-  CPage page;
-  CLetterCont& letters = page.GetLetters();
-  for (const char16_t code : std::u16string_view(u"ink by Bio inc or it is at iris@staniey.uk")) {
-    LETTER letter = letter_at(code, {0, 0, 20, 30});
-    letter.error = page.GetText().size() < 4 || letters.GetText().back().code == u'r' ? 20 : 95;
-    letters.insertAltern(letter, u"I");
-    letters.insertAltern(letter, u"l");
-    letters.AddLetter(letter);
-  }
-  letters.AddLineEnd();
-  settle_strokes(letters, {LANGUAGES::english});
-  EXPECT_EQ(printed(page), "ink by Bio Inc or it is at iris@stanley.uk\n");
 }
 
 TEST(Mending, PrintsSmallCapitalsInLowerCaseBesideAFullOne) {

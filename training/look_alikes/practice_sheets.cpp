@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <stdexcept>
 
-#include "host/language/is_one_of.h"
+#include "training/corpus/font_files.h"
 #include "training/pages/markup.h"
+#include "training/pages/token_patterns.h"
+#include "training/pages/typesetter.h"
 
 namespace zelk::training {
 namespace {
@@ -20,6 +23,7 @@ constexpr Share papers[] = {{Paper::clean, "clean", 40},       {Paper::clean_bil
                             {Paper::typescript, "typed", 10},  {Paper::receipt, "receipt", 10}};
 
 constexpr std::size_t characters = 1400;
+constexpr float foreign_share = 0.3f;
 
 std::vector<FontEntry> of_genre(std::vector<FontEntry> fonts, Genre genre) {
   std::erase_if(fonts, [&](const FontEntry& font) { return font.genre != genre; });
@@ -69,8 +73,11 @@ PageDesign design_of(Paper paper, const std::vector<FontEntry>& fonts, const std
       return design_for(PageKind::office, fonts, random);
     case Paper::old_book:
       return design_for(PageKind::old_book, fonts, random);
-    case Paper::typescript:
-      return design_for(PageKind::mixed, of_genre(fonts, Genre::typewriter), random);
+    case Paper::typescript: {
+      PageDesign design = design_for(PageKind::mixed, of_genre(fonts, Genre::typewriter), random);
+      design.emphasis_font = design.title_font = design.typewriter_font = design.font;
+      return design;
+    }
     case Paper::receipt: {
       PageDesign design = clean_design(fonts, random);
       design.font = random.pick(receipt_fonts).name;
@@ -86,18 +93,70 @@ PageDesign design_of(Paper paper, const std::vector<FontEntry>& fonts, const std
   }
 }
 
+// Not every release of Debian has all the faces of old screens.
+bool is_installed(const std::string& font) {
+  try {
+    return !find_font_file(font).empty();
+  } catch (const std::runtime_error&) {
+    return false;
+  }
+}
+
+// Here and there a word or a line in another face, or in capitals.
+std::u16string marked(std::u16string text, Random& random) {
+  if (random.chance(0.08f)) text = in_capitals(std::move(text));
+  const bool in_small_capitals = random.chance(0.04f);
+  const float typed_share = random.chance(0.1f) ? 0.3f : 0;
+  const float emphasised_share = random.chance(0.15f) ? 0.2f : 0.01f;
+  std::u16string result;
+  bool begins_word = true;
+  for (const char16_t c : text) {
+    if (begins_word && c > u' ') {
+      if (in_small_capitals) {
+        result += small_capitals_mark;
+      } else if (random.chance(typed_share)) {
+        result += typewriter_mark;
+      } else if (random.chance(emphasised_share)) {
+        result += emphasis_mark;
+      }
+    }
+    begins_word = c <= u' ';
+    result += c;
+  }
+  return result;
+}
+
+// Many typewriters lack a 1, and some a zero, so that their typists strike an l and an O. Tells what was meant.
+void type_without_some_figures(std::u16string_view text, const PageDesign& design, Random& random,
+                               RenderedPage& printed) {
+  std::u16string typed(text);
+  if (random.chance(0.8f)) std::ranges::replace(typed, u'1', u'l');
+  if (random.chance(0.3f)) std::ranges::replace(typed, u'0', u'O');
+  printed = render_page(typed, design);
+  std::vector<std::u16string> meant;
+  for (const SetLine& line : typeset(text, design).lines)
+    for (const SetWord& word : line.words)
+      for (const ShapedGlyph& glyph : word.glyphs) meant.push_back(glyph.text);
+  if (meant.size() != printed.glyphs.size()) throw std::runtime_error("a typescript has changed its lines");
+  for (std::size_t i = 0; i < meant.size(); ++i) printed.glyphs[i].text = meant[i];
+}
+
 }  // namespace
 
 PracticeSheets::PracticeSheets(bool held_out)
     : fonts_(font_catalogue(held_out ? FontSet::held_out : FontSet::training)),
-      receipt_fonts_(font_catalogue(FontSet::receipts)) {}
+      receipt_fonts_(font_catalogue(FontSet::receipts)) {
+  std::erase_if(receipt_fonts_, [](const FontEntry& font) { return !is_installed(font.name); });
+}
 
 PracticeSheet PracticeSheets::sheet(std::uint64_t seed) const {
   Random random(seed, 1);
   Lottery lottery;
   for (const Share& share : papers) lottery.add(share.weight);
   const Share& share = papers[lottery.draw(random)];
-  PageDesign design = design_of(share.paper, fonts_, receipt_fonts_, random);
+  static const std::vector<LANGUAGES> languages = translated_languages();
+  const LANGUAGES language = random.chance(foreign_share) ? random.pick(languages) : LANGUAGES::english;
+  PageDesign design = design_of(share.paper, language == LANGUAGES::english ? fonts_ : fonts_for(language, fonts_), receipt_fonts_, random);
   design.columns = 1;
   design.margin = 90;
   const float ems = share.paper == Paper::receipt ? random.uniform(16, 26) : random.uniform(24, 48);
@@ -105,23 +164,16 @@ PracticeSheet PracticeSheets::sheet(std::uint64_t seed) const {
   design.height = 0;
 
   std::u16string text;
-  while (text.size() < characters) {
-    std::u16string line;
-    switch (random.below(6)) {
-      case 0: line = prose_.paragraphs(80, random.chance(0.5f), random, Subject::business); break;
-      case 1: line = prose_.paragraphs(80, random.chance(0.5f), random, Subject::book); break;
-      case 2: line = manual_.paragraphs(80, random); break;
-      case 3: line = prose_.table(random.between(1, 4), 3, random); break;
-      case 4: line = prose_.heading(random); break;
-      default: line = prose_.records(100, random); break;
-    }
-    if (random.chance(0.1f)) line = in_capitals(line);
-    text += line + u'\n';
-  }
+  while (text.size() < characters) text += marked(text_.passage(random, TextShare::pages, language), random) + u'\n';
 
   PracticeSheet sheet{.page = {}, .set = std::string(share.name) + ' ' + design.font};
   sheet.page.kind = share.paper == Paper::office ? PageKind::office : PageKind::mixed;
-  sheet.page.printed = render_page(text, design);
+  sheet.page.languages = {language};
+  if (share.paper == Paper::typescript && random.chance(0.6f)) {
+    type_without_some_figures(text, design, random, sheet.page.printed);
+  } else {
+    sheet.page.printed = render_page(text, design);
+  }
   if (share.paper == Paper::clean || share.paper == Paper::receipt) {
     sheet.page.scan = as_image(sheet.page.printed.grey);
   } else {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "training/langpack/practice_pages.h"
+#include "training/look_alikes/practice_text.h"
 
 namespace zelk::training {
 
@@ -25,8 +26,7 @@ class PracticeSheets {
  private:
   std::vector<FontEntry> fonts_;
   std::vector<FontEntry> receipt_fonts_;
-  RunningText prose_;
-  ManualText manual_;
+  PracticeText text_;
 };
 
 }  // namespace zelk::training

@@ -14,7 +14,6 @@
 #include "reader/mending/spaces.h"
 #include "reader/mending/specked_letters.h"
 #include "reader/mending/stray_stops.h"
-#include "reader/mending/strokes.h"
 
 namespace zelk::reader {
 namespace {
@@ -49,8 +48,6 @@ const Correction<ReadText> corrections[] = {
     {"read_footnote_figures", [](ReadText& text) { read_footnote_figures(text.letters); }},
     // Was there a point between two figures? By now it is known which characters are figures.
     {"find_lost_points", [](ReadText& text) { find_lost_points(text.letters, text.grey); }},
-    // I, l or 1?
-    {"settle_strokes", [](ReadText& text) { settle_strokes(text.letters, text.languages, text.grey, text.bilevel); }},
     // A capital or a small letter?
     {"lower_specked_letters",
      [](ReadText& text) {

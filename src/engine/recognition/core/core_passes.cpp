@@ -28,8 +28,6 @@
 #include "engine/recognition/core/passes/recurring_words.h"
 #include "engine/recognition/core/passes/rings/closed_letters.h"
 #include "engine/recognition/core/passes/rings/faded_zeros.h"
-#include "engine/recognition/core/passes/rings/old_style_zeros.h"
-#include "engine/recognition/core/passes/rings/rings.h"
 #include "engine/recognition/core/passes/signs/currency_signs.h"
 #include "engine/recognition/core/passes/signs/daggers.h"
 #include "engine/recognition/core/passes/signs/numero_signs.h"
@@ -45,7 +43,6 @@
 #include "engine/recognition/core/passes/strokes/figure_slashes.h"
 #include "engine/recognition/core/passes/strokes/low_capitals.h"
 #include "engine/recognition/core/passes/strokes/slashes_and_bars.h"
-#include "engine/recognition/core/passes/strokes/typed_numbers.h"
 #include "engine/recognition/core/passes/worn_words.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/word_path_search.h"
@@ -92,10 +89,8 @@ const Correction<const CorePage> look_alikes[] = {
     // A hyphen or an apostrophe that looks like another character?
     {"restore_smudged_hyphens", [](const CorePage& page) { restore_smudged_hyphens(page.regions); }},
     {"restore_typed_apostrophes", [](const CorePage& page) { restore_typed_apostrophes(page.regions); }},
-    // A figure that the typewriter lacks, or a slash? Whether a stroke is an I, an l or a 1 is told at the end, for the
-    // page's text.
+    // A slash? Whether a stroke is an I, an l or a 1, and a ring an O or a zero, is told for the page's text.
     {"restore_slashes_and_bars", restore_slashes_and_bars},
-    {"read_typed_numbers", read_typed_numbers},
     {"restore_slashes_between_figures", [](const CorePage& page) { restore_slashes_between_figures(page.regions); }},
     // With its dots or without?
     {"restore_paired_dots", [](const CorePage& page) { restore_paired_dots(page.regions); }},
@@ -131,14 +126,10 @@ const Correction<const CorePage> look_alikes[] = {
      }},
     // An O or a Q?
     {"settle_disputed_shapes", [](const CorePage& page) { settle_disputed_shapes(page.regions); }},
-    // An O or a zero?
-    {"judge_rings", judge_rings},
     // A figure or a currency sign?
     {"restore_currency_signs", [](const CorePage& page) { restore_currency_signs(page.regions); }},
     // A C or a zero that has faded on one side?
     {"restore_faded_zeros", [](const CorePage& page) { restore_faded_zeros(page.regions); }},
-    // An "o" or a zero of old style?
-    {"restore_old_style_zeros", [](const CorePage& page) { restore_old_style_zeros(page.regions); }},
     // A "t" or a dagger?
     {"restore_daggers", [](const CorePage& page) { restore_daggers(page.regions); }},
     // Was a point taken for a part of a character?

@@ -44,6 +44,11 @@ std::size_t best_of(const Likelihoods& likelihoods) {
   return std::ranges::max_element(likelihoods) - likelihoods.begin();
 }
 
+// An i without a dot is like an l, which stands where an i does, and neither changes into the other.
+std::size_t place_as_read(const LETTER& letter, const LookAlikes& kind) {
+  return kind.index_of(letter.code == u'i' ? u'l' : latin_twin(letter.code));
+}
+
 // As the letters beside it are written: a Greek or Cyrillic word has an O of its own.
 char16_t in_script_of_word(char16_t reading, std::span<const LETTER> letters, std::size_t at) {
   if (!ChrUIsAlpha(reading)) return reading;
@@ -132,10 +137,9 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
     Likelihoods sums;
     std::ranges::transform(by_text, by_print, sums.begin(), std::plus());
     const std::size_t best = best_of(sums);
-    const std::size_t read = kind->index_of(latin_twin(letters[index].code));  // an i without a dot is none of them
-    if (best == read || odds_of(sums, best) < look_alikes_min_odds) continue;
-    if (read != std::u16string_view::npos)
-      evidence.note(index, by_text[read] - by_text[best], by_print[read] - by_print[best]);
+    const std::size_t read = place_as_read(letters[index], *kind);
+    if (best == read || sums[best] - sums[read] < look_alikes_min_odds) continue;
+    evidence.note(index, by_text[read] - by_text[best], by_print[read] - by_print[best]);
     container.read_as(in_script_of_word(kind->readings[best], letters, index), letters[index]);
   }
 }

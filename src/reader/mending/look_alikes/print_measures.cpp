@@ -101,26 +101,28 @@ float height_by(const Darkness& darkness) {
          steps_to_ink(half, [&](int i) { return darkest_in_row(darkness, last - i); });
 }
 
-float distance(const PrintShape& shape, const PrintShape& sum, int count) {
+float distance(const PrintShape& a, const PrintShape& b) {
   float difference = 0;
   for (int band = 0; band < PrintShape::bands; ++band) {
-    difference += std::abs(sum.left[band] / count - shape.left[band]) +
-                  std::abs(sum.right[band] / count - shape.right[band]) +
-                  std::abs(sum.ink[band] / count - shape.ink[band]) +
-                  std::abs(sum.core[band] / count - shape.core[band]) / 8;
+    difference += std::abs(a.left[band] - b.left[band]) + std::abs(a.right[band] - b.right[band]) +
+                  std::abs(a.ink[band] - b.ink[band]) + std::abs(a.core[band] - b.core[band]) / PrintShape::bands;
   }
   return difference / (3 * PrintShape::bands);
 }
 
-void add(const PrintShape& shape, int times, PrintShape& sum) {
-  sum.height += times * shape.height;
+// Both with a weight.
+PrintShape sum_of(const PrintShape& a, float weight_of_a, const PrintShape& b, float weight_of_b) {
+  PrintShape sum{.height = a.height * weight_of_a + b.height * weight_of_b};
   for (int band = 0; band < PrintShape::bands; ++band) {
-    sum.left[band] += times * shape.left[band];
-    sum.right[band] += times * shape.right[band];
-    sum.ink[band] += times * shape.ink[band];
-    sum.core[band] += times * shape.core[band];
+    sum.left[band] = a.left[band] * weight_of_a + b.left[band] * weight_of_b;
+    sum.right[band] = a.right[band] * weight_of_a + b.right[band] * weight_of_b;
+    sum.ink[band] = a.ink[band] * weight_of_a + b.ink[band] * weight_of_b;
+    sum.core[band] = a.core[band] * weight_of_a + b.core[band] * weight_of_b;
   }
+  return sum;
 }
+
+PrintShape mean_of(const PrintShape& sum, int count) { return sum_of(sum, 1.F / count, {}, 0); }
 
 bool is_ring(const LETTER& letter) { return LookAlikeViews::readings_of(letter.code).starts_with(u'O'); }
 
@@ -211,7 +213,7 @@ void PrintMeasures::add_example(std::size_t index, std::size_t reading) {
   example_readings_[index] = reading;
   for (const bool in_any_size : {false, true}) {
     Examples& examples = examples_[font_of(letters_[index], in_any_size)][reading];
-    add(*shape, 1, examples.sum);
+    examples.sum = sum_of(examples.sum, 1, *shape, 1);
     ++examples.count;
   }
 }
@@ -244,13 +246,15 @@ PrintMeasures::Extents PrintMeasures::extents_nearby(std::size_t index) const {
   return extents;
 }
 
-// To the examples of each reading, and of each two readings to which it is nearer.
+// To the examples of each reading; of each two readings, to which it is nearer; and how much these two differ, if at all:
+// many typewriters have no other 1 than their l.
 void PrintMeasures::add_likeness(std::size_t index, const std::optional<PrintShape>& shape, bool in_any_size,
                                  std::vector<float>& measures) const {
   constexpr int fewest = 2;
   constexpr float least = 0.002F;  // what the same letter may differ by, in heights
   std::array<float, readings> distances;
   std::array<float, readings> heights;
+  std::array<std::optional<PrintShape>, readings> means;
   distances.fill(missing);
   heights.fill(missing);
   const auto font = examples_.find(font_of(letters_[index], in_any_size));
@@ -258,17 +262,19 @@ void PrintMeasures::add_likeness(std::size_t index, const std::optional<PrintSha
   for (std::size_t i = 0; shape && font != examples_.end() && i < readings; ++i) {
     Examples others = font->second[i];
     if (own != example_readings_.end() && own->second == i) {
-      add(*shape, -1, others.sum);
+      others.sum = sum_of(others.sum, 1, *shape, -1);
       --others.count;
     }
     if (others.count < fewest) continue;
-    distances[i] = distance(*shape, others.sum, others.count);
-    heights[i] = shape->height - others.sum.height / others.count;
+    means[i] = mean_of(others.sum, others.count);
+    distances[i] = distance(*shape, *means[i]);
+    heights[i] = shape->height - means[i]->height;
   }
   measures.insert(measures.end(), distances.begin(), distances.end());
   for (std::size_t i = 0; i < readings; ++i) {
-    const float next = distances[(i + 1) % readings];
-    measures.push_back((distances[i] - next) / (distances[i] + next + least));
+    const std::size_t next = (i + 1) % readings;
+    measures.push_back((distances[i] - distances[next]) / (distances[i] + distances[next] + least));
+    measures.push_back(means[i] && means[next] ? distance(*means[i], *means[next]) : missing);
   }
   if (!in_any_size) measures.insert(measures.end(), heights.begin(), heights.end());
 }

@@ -17,8 +17,6 @@
 #include "engine/recognition/core/passes/recurring_words.h"
 #include "engine/recognition/core/passes/rings/closed_letters.h"
 #include "engine/recognition/core/passes/rings/faded_zeros.h"
-#include "engine/recognition/core/passes/rings/old_style_zeros.h"
-#include "engine/recognition/core/passes/rings/rings.h"
 #include "engine/recognition/core/passes/signs/currency_signs.h"
 #include "engine/recognition/core/passes/signs/ordinal_signs.h"
 #include "engine/recognition/core/passes/signs/typed_marks.h"
@@ -32,7 +30,6 @@
 #include "engine/recognition/core/passes/strokes/figure_slashes.h"
 #include "engine/recognition/core/passes/strokes/low_capitals.h"
 #include "engine/recognition/core/passes/strokes/slashes_and_bars.h"
-#include "engine/recognition/core/passes/strokes/typed_numbers.h"
 #include "engine/recognition/core/passes/worn_words.h"
 #include "engine/recognition/core/small_capitals/small_capitals.h"
 #include "engine/recognition/core/spacing/gap_statistics.h"
@@ -116,83 +113,6 @@ TEST(Capitals, StandHigherThanSmallLetters) {
   EXPECT_EQ(path_of(low).back(), u"το");
 }
 
-TEST(Rings, AreToldByTheirWordAndItsWidths) {
-  ASSERT_TRUE(read_vtdata());
-  // In "drawn", an O is wide and a 0 is narrow, whatever they were read as. Other letters are as wide as an O, and
-  // figures as a 0, but a typewriter has one width for all.
-  struct Case {
-    std::u16string_view drawn;
-    std::u16string_view read;
-    std::u16string_view expected;
-    bool is_typewritten = false;
-  };
-  for (const auto& [drawn, read, expected, is_typewritten] : {Case{u"CO2", u"C02", u"CO2"},
-                                                              {u"K0TR7", u"KOTR7", u"K0TR7"},
-                                                              {u"QKT0RW", u"QKTORW", u"QKT0RW"},
-                                                              {u"KU10", u"KU1O", u"KU10"},
-                                                              {u"VODAFONE", u"V0DAF0NE", u"VODAFONE"},
-                                                              {u"VODAFONE", u"V0DAF0NE", u"VODAFONE", true},
-                                                              {u"22-NOV-10", u"22-N0V-10", u"22-NOV-10", true},
-                                                              {u"4220/14", u"422O/14", u"4220/14", true},
-                                                              {u"84.O0SR", u"84.O0SR", u"84.00SR"},
-                                                              {u"33O.00SR", u"33O.00SR", u"330.00SR"},
-                                                              {u"NO.10", u"N0.10", u"NO.10"},
-                                                              {u"P.O.10", u"P.O.10", u"P.O.10"},
-                                                              {u"2.5OZ", u"2.5OZ", u"2.5OZ"},
-                                                              {u"O2", u"02", u"O2"},
-                                                              {u"0x04f", u"Ox04f", u"0x04f"},
-                                                              {u"0x04,Of", u"Ox04,Of", u"0x04,Of"},
-                                                              {u"isOpen", u"is0pen", u"isOpen"},
-                                                              {u"files00@images", u"filesOO@images", u"files00@images"},
-                                                              {u"O.C", u"0.C", u"O.C"},
-                                                              {u"0cm", u"Ocm", u"0cm"},
-                                                              {u"0Hz", u"OHz", u"0Hz"},
-                                                              {u"0nF", u"OnF", u"0nF"},
-                                                              {u"Oly", u"Oly", u"Oly"},
-                                                              {u"One", u"One", u"One", true},
-                                                              {u"OKOYFIHH", u"OKOYFIHH", u"OKOYFIHH", true},
-                                                              {u"FI20", u"Fl20", u"Fl20"},
-                                                              {u"Nr10", u"Nr1O", u"Nr10"},
-                                                              {u"C6H12O6", u"C6H1206", u"C6H12O6", true},
-                                                              {u"CH50514", u"CH5O514", u"CH50514", true},
-                                                              {u"H04/60", u"HO4/60", u"H04/60", true},
-                                                              {u"R3O1O", u"R3010", u"R3O1O"},
-                                                              {u"ttyS0", u"ttySO", u"ttyS0"},
-                                                              {u"0", u"0", u"0"},
-                                                              {u"205", u"205", u"205"}}) {
-    const std::u16string numbers = u"100 200 305 ";
-    std::vector<I2BOX> boxes;
-    for (int left = 2; const char16_t ch : numbers + std::u16string(drawn)) {
-      const bool is_wide = !is_typewritten && ChrUIsAlpha(ch);
-      if (ch != u' ') boxes.emplace_back(left, 10, left + (is_wide ? 18 : 13), 30);
-      left += 20;
-    }
-    Lattice line(numbers + std::u16string(read), boxes);
-    choose_first_choices(line);
-    POLY_BASE_ILIST regions = line.regions();
-    judge_rings(CorePage(regions));
-    EXPECT_EQ(path_of(line).back(), expected) << is_typewritten;
-  }
-}
-
-// In "7585O", all figures stand on the line. Where the 7 hangs below it, the zero is as round as an O.
-TEST(Rings, AreZerosBesideFiguresThatHang) {
-  for (const auto& [hang, expected] : {std::pair(0, u"7O"), {5, u"70"}}) {
-    std::vector<I2BOX> boxes;
-    for (int left = 2; const char16_t ch : std::u16string_view(u"100 200 305 ")) {
-      if (ch != u' ') boxes.emplace_back(left, 10, left + 13, 30);
-      left += 20;
-    }
-    boxes.emplace_back(242, 10 + hang, 255, 30 + hang);
-    boxes.emplace_back(262, 10, 282, 30);
-    Lattice line(u"100 200 305 7O", boxes);
-    choose_first_choices(line);
-    POLY_BASE_ILIST regions = line.regions();
-    judge_rings(CorePage(regions));
-    EXPECT_EQ(path_of(line).back(), expected);
-  }
-}
-
 TEST(DisputedShapes, AreToldByTheTailOfARing) {
   const I2BOX tail{12, 26, 15, 30};
   const I2BOX next{18, 10, 28, 30};
@@ -216,26 +136,6 @@ TEST(DisputedShapes, AreToldByTheTailOfARing) {
     insert_choice_into_poset(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 90, offered), line.group(0).choices);
     choose_first_choices(line);
     settle_disputed_shapes(line.regions());
-    EXPECT_EQ(path_of(line).back(), expected);
-  }
-}
-
-// Here all characters are as wide, and a zero has a stroke in its middle.
-TEST(Rings, AreLettersWithoutTheInkThatZerosHave) {
-  for (const auto& [drawn, read, expected] : {std::tuple(u"OX4", u"0X4", u"OX4"), {u"9R0", u"9RO", u"9R0"}}) {
-    const std::u16string numbers = u"100 200 305 400 ";
-    std::vector<I2BOX> boxes;
-    for (int left = 2; const char16_t ch : numbers + drawn) {
-      if (ch != u' ') boxes.emplace_back(left, 10, left + 13, ch == u'0' ? 12 : 30);
-      for (const int stroke : {0, 5, 10}) {
-        if (ch == u'0') boxes.emplace_back(left + stroke, 12, left + stroke + 3, 30);
-      }
-      left += 20;
-    }
-    Lattice line(numbers + read, boxes);
-    choose_first_choices(line);
-    POLY_BASE_ILIST regions = line.regions();
-    judge_rings(CorePage(regions));
     EXPECT_EQ(path_of(line).back(), expected);
   }
 }
@@ -341,39 +241,6 @@ TEST(Slashes, AreNoneInNumeralsAndYears) {
     restore_slashes_and_bars(CorePage(regions));
     EXPECT_EQ(path_of(line).back(), expected);
   }
-}
-
-// Strokes are as wide as the other letters. Without a 1 of its own, the typewriter's are all an l.
-std::u16string read_typed_line(std::u16string_view text, bool has_one, int height_of_stops = 3) {
-  std::vector<I2BOX> boxes;
-  for (int left = 2; const char16_t ch : text) {
-    if (ch != u' ') boxes.emplace_back(left, is_one_of(ch, u".,'") ? 30 - height_of_stops : 10, left + 13, 30);
-    left += 20;
-  }
-  Lattice line(text, boxes);
-  for (int index = 0; const char16_t ch : text) {
-    if (ch == u' ') continue;
-    const char16_t seen = !has_one && is_one_of(ch, u"1i") ? u'l' : ch;
-    insert_choice_into_poset(std::make_unique<CLASS_CH>(CLASSIFIER_NAME::PCC, 10, seen), line.group(index++).choices);
-  }
-  choose_first_choices(line);
-  POLY_BASE_ILIST regions = line.regions();
-  CorePage page(regions);
-  page.languages = {LANGUAGES::english};
-  read_typed_numbers(page);
-  std::u16string read;
-  for (const std::u16string& word : path_of(line)) read += (read.empty() ? u"" : u" ") + word;
-  return read;
-}
-
-TEST(TypedNumbers, HaveFiguresForTheLettersThatStandForThem) {
-  for (const auto& [read, expected] : {std::pair(u"l942 l5,OOO", u"1942 15,000"),
-                                       {u"l942 ll. lO l5th looo i9", u"1942 11. 10 15th 1000 19"},
-                                       {u"l942 lost l'on O2 Il I9 I9I7 al2", u"1942 lost l'on O2 Il I9 I9I7 al2"},
-                                       {u"l2 ll l.", u"l2 ll l."}})  // nothing shows what the typewriter lacks
-    EXPECT_EQ(read_typed_line(read, false), expected);
-  EXPECT_EQ(read_typed_line(u"1942 134 l36 l2", true), u"1942 134 l36 l2");
-  EXPECT_EQ(read_typed_line(u"l2 ll l.", false, 5), u"12 ll l.");  // the heavy stop of a worn typescript
 }
 
 // The last word of a line of figures in cells of 12 pixels. "l" is the bare stem of a 1, and "k" that of a 4, which
