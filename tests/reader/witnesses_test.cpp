@@ -40,7 +40,6 @@ TEST(TextWitness, TellsLookAlikesByWhatStandsAround) {
       u"Friday, [1]0 October",   u"TOTA[L]",
   };
   for (const std::u16string_view text : texts) {
-    if (!look_alikes_of(text[text.find(u'[') + 1])) continue;
     EXPECT_GT(odds_by_text(std::u16string(text)), 1) << to_utf8(text);
   }
 }

@@ -269,7 +269,16 @@ constexpr PatternTopic topics[] = {
 {<word>|<word>} {o|z|k|v|u|s|i|a|O|I|o|od|do|na|po|za|la|el|il|al|i|y|e|os|do} {~|~#|10|1|11|100}{,|.| <word>|}
 {a.C.|d.C.|f.Kr.|e.Kr.|př. n. l.|n. l.|p.n.e.|v.l.|bl.a.|bl. a.|o.a.|o.ä.|i.d.R.|i. d. R.|i.e.|i. e.|s.l.|s.d.|s. l.|s.l.n.d.|v.l.n.r.|o.l.|u.l.|o. Ä.|I.E.|i.A.|i. A.|I.V.|i. V.|i.V.|p.l.|t.o.m.|m.fl.|ill.|Ill.|Ill.mo|ill.mo|Gent.mo|Ir.|ir.|Lic.|lic.|Il.|il.|l.c.|loc.|lok.|ol.|Ol.|Kl.|kl.|kl|Bl.|Pl.|pl.|Abl.|Inkl.|inkl.|incl.|Incl.|exkl.|zzgl.|vgl.|Vgl.|bzgl.|evtl.|engl.|lgh|tlf.|tel.|tél.|ul.|Ul.|al.|Cl.|cl.|m.l.|col.|Col.|vol.|Vol.|fol.|Fol.|l.|L.|O.|o.|I.|i.} {<word>|<Word>|<n>|~|10|1|<Name>}{,|.|)|}
 {esc.|piso|lok.|lgh|m.|kl.|kv.|dv.|app.|Apt|Whg.|Top|Stg.|1. OG|tr.|bâtiment|bât.|étage|int.|scala|sc.|planta|puerta|lejl.|st.tv|1.th|2. tv|ap.|bl.|et.|кв.|буд.|д.|корп.|оф.} {~|10|1|11|I|II|1.º|~.º|1.ª|A|~^|1^|~0|0~|1101|10##}{,|.| <word>|}
-{El|Il|Al|Ol|Ul}{y|i|ya|o|ina|ena|iver|ton|la|ga|af|ić|ić|ona|se|ia|ias|ija|iana|ke} {<Name>|<word>|and <Name>})"},
+{El|Il|Al|Ol|Ul}{y|i|ya|o|ina|ena|iver|ton|la|ga|af|ić|ić|ona|se|ia|ias|ija|iana|ke} {<Name>|<word>|and <Name>}
+{l'|l'|l’|d'|qu'|L'|L'|L’|D'}{eau|huile|air|état|homme|ensemble|école|article|un|autre|utilisateur|année|Europe|heure|enfant|histoire|industrie|île|oiseau|œuvre|ordre|acqua|olio|anno|altro|aria|Italia|isola|uomo|opera|amore|estate|aigua|altre|home|hotel|impôt|image|or|Orient|hôpital|idée|intérieur|hiver|été|âge|avion|oubli|objet|on|an|est|ouest|addition|aide|ail|oignon|orange|œuf|os} {<word>|de|de la|du|d'|et|est|à|di|della|e|}
+{l'|l'|l’}<word> <word>
+{Ier|IIe|IIIe|IVe|Ve|Xe|XIe|XIIe|XVIIIe|XIXe|XXe|XXIe|IIᵉ|1er|2e|10e|11e|Ire|1re} {siècle|République|arr.|arrondissement|Empire|millénaire|partie|étage|av. J.-C.|s.|<word>}
+{Il|Il|Ils|Ils|Elle|Elles|Il y a|Il est|Ils ont|Il faut|Il a|Il n'y a|Il s'agit|Il presidente|Il primo|Il governo|Il nuovo|Il tempo|Illustration|Illustré|Illegal|Illinois|Illness|Illusion|Illumination|Ill} {<word>|<word> <word>|que <word>|<Name>}
+{Illy|Ilić|Ilona|Ihor|Ikea|Ilse|Ilya|Ilija|Iljin|Iliescu|Iliad|Ilford|Ilkley|Ilmenau|Ile|Illés|Illich|Illig|Iller|Ilfov|Iloilo|Ilias|Ildikó|Ildefonso|Ileana|Ilaria|Ilario|Ilse|Ilmari|Ilmar|Ilze|Ilga|Ilva|Ilgvars|Iluminada|Igor|Inga|Irina|Ivana|Ignacio|Iñaki|Ines|Idoia|Ivo|Ilhan|İlhan|Ilker|Ilkay}{,|.|;| und| and| et| <Name>| ^.|:| <word>|}
+{Illy|Ilić|Ilona|Ihor|Ikea|Ilse|Ilya|Ilija|Illés|Ildikó|Ileana|Ilaria|Ilmari|Ilze|Ilva} <Name>{,|.| <word>| <n>|}
+{LONDON|TOKYO|OSLO|BERLIN|MILANO|IO|I/O|IOM|OOM|ISO|LOGO|TOTAL|SOLO|ROBOT|KILO|<WORD>}{-|=| |: |_|}{^##|##|1##|10#|~|^0#|^1#|#}
+{und|oder|nicht|ist|ein|n.|i. O.|i.O.|IO|iO|n.i.O.|NIO|IO/NIO|IO|ok} {IO|I/O|OK|<acronym>}{,|.|:|;|-Port|-Karte|-Modul|-Link| <n>|}
+{#|}{AI|KI|IA|IoT|OCR|BI|UI|UX|API|OOP}{, |. | #| }{#|}{<word>|<Word>|AI|UI})"},
     {"dates",
      uR"(<day2><Mon><year>
 <day2><MON><year>
@@ -535,7 +544,15 @@ Rs. {10|~#|100|~00|1000|1,0~0}/-
 <letters>{0|1|#}<letters>{0|1|#}{<letters>|}
 <Word> {<letters><figures>|<figures><letters>|<letters><figures><letters>} {<letters><figures>|~^|<n>|}
 {Series|Serie|Mod.|Model|MODEL|Typ|Mk|Version|Class} {I|II|O|0|1|A1|I-A|1-A|X0|Z1|E10|L1|IO|OL}
-{HOUSE|UNIT|BLOCK|UNIT NO|SHOP|LOT|G|L|B}{ | |-|}{^~|^1|L1|L1-0~|G1|G-0~|G0~|#0~-1#|B1|B1-0~|1^|~^|1-0~})"},
+{HOUSE|UNIT|BLOCK|UNIT NO|SHOP|LOT|G|L|B}{ | |-|}{^~|^1|L1|L1-0~|G1|G-0~|G0~|#0~-1#|B1|B1-0~|1^|~^|1-0~}
+<hex>:<hex>:<hex>:<hex>:<hex>:<hex>
+<hex>:<hex>:<hex>:<hex>:<hex>:<hex>
+<hex>-<hex>-<hex>-<hex>-<hex>-<hex>
+<hex><hex><hex><hex><hex>
+<hex><hex><hex><hex><hex>
+#<hex><hex><hex>
+#<hex><hex><hex>
+<hex><hex><hex>{<hex>|})"},
     {"bank and trade",
      uR"({DE|DE|AT|CH|PL|NL|IT|ES|FR|BE|LU|LT|SI|HR|RO|HU|CZ|SK|PT|FI}{##|10|0#} #### #### #### #### ##{##|}
 {DE|AT|CH|PL|ES|BE|HR|LT}################{##|####}
@@ -673,7 +690,10 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {for|foreach|while|when|where|let|with} {l|i|o|x|line|item|col} {in|of|from|:|=} {l|0..10|1..n|<part>|lines|items|cols|lists|1:10|0:n}{:| do|)|}
 {color|background|border|margin|padding|width|height|font-size|line-height|opacity|z-index|left|top|flex}: {0|10px|1px solid #<hex><hex><hex>|100%|0 auto|1em|1.0|0.1|#<hex><hex><hex>|#000|#101010|0 0 10px|bold 10pt|1|10}{;|}
 {0|1|10|~#}{: | => | -> |, }{"<part>"|'<part>'|<part>|0|1|l|I|O}{,|;|}
-{#|//|--|/*} {<word> <word>|TODO|<Word> <word> 1|i <word>|0 = <word>|1 = <word>|list of <word>})"},
+{#|//|--|/*} {<word> <word>|TODO|<Word> <word> 1|i <word>|0 = <word>|1 = <word>|list of <word>}
+/{var|usr|etc|home|boot|opt|srv|proc}/{log|lib|local|boot|lib/<part>|log/<part>|local/bin|local/lib|root|pool|spool}/<part>{.log|.conf|.so|.old|.0|.1|}
+{boot|root|cool|tool|pool|book|look|foo|loop|zoom|room|door|color|protocol|control|console|local|global|blog|catalog|dialog|solo|polo|logo|total|old|hold|cold|gold|fold|scroll|poll|roll|toll}{.log|.lock|.old|.io|/|_|-|.conf|s|1|0|}{<part>|}
+{e|i|o|n|m|p|b|on|is|get|set|to|of|in|my|can|has}{Id|Ids|Idle|Index|Item|Items|Info|Object|Online|Open|Order|Option|Icon|Image|Input|Link|List|Ready|Of|On|Ok|Invalid|Init|Line|Label|Level|Loop|Log|Load|Lock}{Id|Of|Item|Index|In|On|s|Idle|Object|Info||||}{()|,|;|)|.| =|, |})"},
     {"science",
      uR"({H2O|CO2|CO|O2|O3|NO2|NO|N2O|SO2|SO4|H2SO4|HCl|NaCl|NaOH|KOH|Al2O3|Fe2O3|SiO2|TiO2|CaCO3|CaO|MgO|H2O2|HNO3|H3PO4|NH4Cl|NaHCO3|Na2CO3|CH3OH|C2H5OH|C6H12O6|C12H22O11|CCl4|CHCl3|AlCl3|FeCl3|KI|KIO3|HI|I2|Cl2|HClO|HOCl|NaOCl|ClO2|LiOH|LiCoO2|POCl3|SOCl2|BaSO4|AgNO3|ZnO|CuSO4|Cu2O|PbO2|ZrO2|MoS2|V2O5|P2O5|K2O|N2O4|OH|COOH|CH3COOH|EtOH|MeOH|DMSO|NOx|SOx|CO2e|ITO|OsO4|InCl3|IrO2}
 {CO2|H2O|O2|CO|O3|NO2|CO₂|H₂O}{ emissions|-Emissionen|-Ausstoß|-neutral| footprint| levels|-uitstoot|}
@@ -709,7 +729,8 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {100|~0|10|1} {kΩ|Ω|µF|nF|pF|mH|µH|V|W} {±|}{1|10|5} %
 {IC|R|C|D|Q|U|L|J|TP|LED|SW|CN|IO|GPIO|DIO|AI|DI|DO|AO|PIO|LO}{1|0|10|~|~#|10~|01}
 {LM|NE|BC|BD|IRF|IRFZ|TL|OPA|ATmega|STM32F|PIC16F|LT|MAX|TIP|OC|OA|IL|MOC|ICL|AD|CD40|74HC|74LS|1N|2N}{~##|~#|1#|10|~###|01|4148|4001|084|081}{N|C|P|A|D|L|}
-{Fig.|Abb.|Tab.|Table|Eq.|Gl.|Ref.|Figure|FIG.|Рис.|рис.|Obr.|ábra|Rys.} {~|~#|10|1|(~)|~a|1.1|~.~|<roman>|S1|S10|A1|^.~|1l|1i})"},
+{Fig.|Abb.|Tab.|Table|Eq.|Gl.|Ref.|Figure|FIG.|Рис.|рис.|Obr.|ábra|Rys.} {~|~#|10|1|(~)|~a|1.1|~.~|<roman>|S1|S10|A1|^.~|1l|1i}
+{a|of|in|and|mit|%|von|de|di|,} {K2O|Na2O|Li2O|N2O|Cu2O|Ag2O|H2O|D2O|Cl2O|P2O5|K2O|Al2O3|B2O3|Fe3O4|Mn3O4}{,|.|;| and| <word>|})"},
     {"numerals and titles",
      uR"({Vol.|vol.|Volume|VOL.|Vols.|Bd.|Band|t.|T.|tome|Tome|Tomo|tomo|Deel|Teil|Part|PART|Pt.|Part.|Liv.|Lib.|Buch|Book|BOOK|Chapter|CHAPTER|Chap.|chap.|Ch.|Kap.|Kapitel|Cap.|cap.|Capítulo|Chapitre|CHAPITRE|Act|ACT|Acte|Akt|Scene|SCENE|Sc.|Canto|Plate|PLATE|Pl.|Taf.|Tafel|Section|Sect.|Abschnitt|Anhang|Anlage|ANNEX|Annex|Annexe|Appendix|APPENDIX|Article|Title|Titel|Titre|TITLE|Phase|Type|Typ|Stage|Class|Grade|Grad|Klasse|Group|Level|Figure|Том|том|Глава|ГЛАВА|Часть|ч.|розділ|Розділ|част|Τόμος|Díl|Rozdział|rész|Book} <roman>{.|,|:|)|}
 {Louis|Henry|Charles|George|William|Philippe|Karl|Friedrich|Heinrich|Ludwig|Otto|Leopold|Wilhelm|Pius|Pie|Leo|Johannes Paul|John Paul|Elizabeth|Elisabeth|Napoleon|Napoléon|Alfonso|Felipe|Carlos|Isabel|Umberto|Vittorio Emanuele|Katharina|Alexander|Nikolaus|Ramses|Mohammed|Christian|Carl|Gustav|Olav|Oskar|Николай|Пётр|Иван|Александр|Петро|Ludvík|Zygmunt|Béla|Όθων|<Name>} <roman>{.|,|'s|}

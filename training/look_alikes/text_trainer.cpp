@@ -9,6 +9,7 @@
 #include <stdexcept>
 
 #include "host/base/checksum_trailer.h"
+#include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "reader/mending/look_alikes/text_witness.h"
 #include "training/corpus/parallel.h"
@@ -33,6 +34,8 @@ constexpr std::size_t pool_size = 200'000;
 // Print is full of surprises that no practice text has. With a few of them, the network never gets so sure of itself
 // that clear print could not overrule it.
 constexpr float surprise_share = 0.003f;
+// "Ill" and "III" look the same to it, and which names there are no corpus knows.
+constexpr float surprise_share_in_run = 0.02f;
 
 constexpr int places = 2 * TextWitness::reach + 1;
 constexpr int features = TextWitness::sign_features;
@@ -89,12 +92,18 @@ class TextExamples {
     std::vector<std::uint8_t> codes(text.size() + 2 * TextWitness::reach, 0);
     for (std::size_t at = 0; at < text.size(); ++at) codes[at + TextWitness::reach] = code_of(reader::masked(text[at]));
     for (std::size_t at = 0; at < text.size(); ++at) {
-      const LookAlikes* kind = reader::look_alikes_of(text[at]);
+      const char16_t truth = latin_twin(text[at]);
+      const LookAlikes* kind = reader::look_alikes_of(truth);
       if (!kind || (is_plain(text, at) && !random_.chance(plain_share))) continue;
       TextExample example;
       std::copy_n(codes.begin() + at, places, example.signs);
       const std::size_t readings = kind->readings.size();
-      example.reading = random_.chance(surprise_share) ? random_.below(readings) : kind->index_of(text[at]);
+      const auto is_of_run = [&](std::size_t other) {
+        return other < text.size() && codes[other + TextWitness::reach] == codes[at + TextWitness::reach];
+      };
+      const float surprise =
+          *kind == reader::strokes && (is_of_run(at - 1) || is_of_run(at + 1)) ? surprise_share_in_run : surprise_share;
+      example.reading = random_.chance(surprise) ? random_.below(readings) : kind->index_of(truth);
       for (const LookAlikes* other = all_look_alikes.data(); other != kind; ++other)
         example.reading += other->readings.size();
       if (pool_.size() < pool_size) {
