@@ -5,6 +5,7 @@
 #include <iostream>
 #include <iterator>
 #include <memory>
+#include <stdexcept>
 
 #include "host/language/utf8.h"
 #include "reader/mending/look_alikes/print_witness.h"
@@ -20,6 +21,7 @@ namespace {
 struct TextWitnessOptions {
   std::string folder = "data";
   TextTraining training;
+  bool finish = false;
   int shown = 0;
 };
 
@@ -29,26 +31,33 @@ void show_passages(int count) {
   for (; count > 0; --count) std::cout << to_utf8(source.passage(random, TextShare::all)) << '\n';
 }
 
-const Command text_witness_command("look-alikes-text",
-                                   "Train the judge of look-alikes by the text around them (look-alikes-text.bin)",
-                                   [](CLI::App& app) {
-                                     const auto options = std::make_shared<TextWitnessOptions>();
-                                     add_output_folder(app, options->folder);
-                                     app.add_option("--rounds", options->training.rounds);
-                                     app.add_option("--threads", options->training.learners);
-                                     app.add_option("--show", options->shown,
-                                                    "Only print so many passages of the text to learn from");
-                                     app.callback([options] {
-                                       if (options->shown > 0) return show_passages(options->shown);
-                                       options->training.progress = [&](int round, float loss) {
-                                         if (round % 20 == 0)
-                                           std::cerr << "round " << round << " of " << options->training.rounds << ": "
-                                                     << loss << '\n';
-                                       };
-                                       save_in(options->folder, reader::text_witness_file,
-                                               train_text_witness(PracticeText(options->folder), options->training));
-                                     });
-                                   });
+void learn_text(TextWitnessOptions options) {
+  std::optional<reader::TextWitness> present;
+  if (options.finish) {
+    const std::string path = options.folder + '/' + std::string(reader::text_witness_file);
+    if (const std::optional<LoadedFile> file = LoadedFile::open(path))
+      present = reader::TextWitness::parse(file->bytes());
+    if (!present) throw std::runtime_error("cannot read " + path);
+    options.training.start = &present->network();
+    options.training.share = TextShare::all;
+  }
+  options.training.progress = [&](int round, float loss) {
+    if (round % 20 == 0) std::cerr << "round " << round << " of " << options.training.rounds << ": " << loss << '\n';
+  };
+  save_in(options.folder, reader::text_witness_file,
+          train_text_witness(PracticeText(options.folder), options.training));
+}
+
+const char* const about_text = "Train the judge of look-alikes by the text around them (look-alikes-text.bin)";
+const Command text_witness_command("look-alikes-text", about_text, [](CLI::App& app) {
+  const auto options = std::make_shared<TextWitnessOptions>();
+  add_output_folder(app, options->folder);
+  app.add_option("--rounds", options->training.rounds);
+  app.add_option("--threads", options->training.learners);
+  app.add_flag("--finish", options->finish, "Go on from the present file, also with the text of the practice pages");
+  app.add_option("--show", options->shown, "Only print so many passages of the text to learn from");
+  app.callback([options] { options->shown > 0 ? show_passages(options->shown) : learn_text(*options); });
+});
 
 struct PrintWitnessOptions {
   std::string folder = "data";
@@ -57,25 +66,26 @@ struct PrintWitnessOptions {
   bool test = false;
 };
 
-const Command print_witness_command(
-    "look-alikes-print", "Train the judge of look-alikes by their print (look-alikes-print.bin)", [](CLI::App& app) {
-      const auto options = std::make_shared<PrintWitnessOptions>();
-      add_output_folder(app, options->folder);
-      app.add_option("samples", options->samples, "What `look-alike-samples` wrote")->required();
-      app.add_option("--rounds", options->plan.rounds);
-      app.add_option("--leaves", options->plan.leaves);
-      app.add_flag("--test", options->test, "Only learn from most sets and count the errors in the others");
-      app.callback([options] {
-        std::vector<LookAlikeSample> samples;
-        for (const std::string& path : options->samples)
-          std::ranges::move(read_samples(path), std::back_inserter(samples));
-        if (!options->test)
-          return save_in(options->folder, reader::print_witness_file, train_print_witness(samples, options->plan));
-        for (const PrintReport& report : test_print_witness(samples, options->plan))
-          std::cout << report.kind << ": of " << report.examples << ", misread " << report.misread
-                    << ", wrong by the text " << report.wrong_by_text << ", by both " << report.wrong_by_both << '\n';
-      });
-    });
+void learn_print(const PrintWitnessOptions& options) {
+  std::vector<LookAlikeSample> samples;
+  for (const std::string& path : options.samples) std::ranges::move(read_samples(path), std::back_inserter(samples));
+  if (!options.test)
+    return save_in(options.folder, reader::print_witness_file, train_print_witness(samples, options.plan));
+  for (const PrintReport& report : test_print_witness(samples, options.plan))
+    std::cout << report.kind << ": of " << report.examples << ", misread " << report.misread << ", wrong by the text "
+              << report.wrong_by_text << ", by both " << report.wrong_by_both << '\n';
+}
+
+const char* const about_print = "Train the judge of look-alikes by their print (look-alikes-print.bin)";
+const Command print_witness_command("look-alikes-print", about_print, [](CLI::App& app) {
+  const auto options = std::make_shared<PrintWitnessOptions>();
+  add_output_folder(app, options->folder);
+  app.add_option("samples", options->samples, "What `look-alike-samples` wrote")->required();
+  app.add_option("--rounds", options->plan.rounds);
+  app.add_option("--leaves", options->plan.leaves);
+  app.add_flag("--test", options->test, "Only learn from most sets and count the errors in the others");
+  app.callback([options] { learn_print(*options); });
+});
 
 }  // namespace
 }  // namespace zelk::training

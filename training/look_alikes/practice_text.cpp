@@ -139,7 +139,7 @@ struct PracticeText::Sources {
   std::u16string prose(const Language& language, Random& random, TextShare share) const;
 
   std::vector<Language> languages;  // English is the first
-  std::vector<Shared> topics;
+  std::vector<Shared> topics;       // the first has what stands in any prose
   Shared listings;
 };
 
@@ -258,6 +258,7 @@ std::u16string PracticeText::Sources::patterned(const Language& language, Random
 }
 
 std::u16string PracticeText::Sources::prose(const Language& language, Random& random, TextShare share) const {
+  constexpr float terms_share = 0.4f;
   const float salt = random.chance(0.5f) ? 0 : 0.08f;
   const bool is_shouted = random.chance(0.08f);
   std::u16string text;
@@ -265,8 +266,9 @@ std::u16string PracticeText::Sources::prose(const Language& language, Random& ra
     for (const auto part : std::views::split(language.sentences.pick(random, share), u' ')) {
       if (part.empty()) continue;
       text.append(part.begin(), part.end()) += u' ';
-      if (random.chance(salt))
-        text += language.grammar.filled_in(random.pick(topics).pick(random, share), random) + u' ';
+      if (!random.chance(salt)) continue;
+      const Shared& topic = random.chance(terms_share) ? topics.front() : random.pick(topics);
+      text += language.grammar.filled_in(topic.pick(random, share), random) + u' ';
     }
   }
   if (!text.empty()) text.pop_back();

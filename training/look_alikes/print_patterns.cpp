@@ -254,6 +254,22 @@ Jalan {<Word>|<Name>} {~/~#|<roman>|}
 };
 
 constexpr PatternTopic topics[] = {
+    {"terms",
+     uR"({CO2|CO2|CO2|CO₂|H2O|O2|O3|NO2|SO2|NOx|H2|N2O|CH4|CO}
+{CO2|CO2|CO2|NO2|O2|H2O}{-Emissionen|-Ausstoß|-neutral| emissions|-uitstoot|-udledning|-utsläpp| levels| footprint| content|-Gehalt|, |.| in | und | et | and }
+{a share of|mg|mg|kg|Tonnen|tonnes|tons|tonnes de|t|emissions of|g|less|weniger|toneladas de|tonnellate di|ton|tun|тонн|tonn|émissions de|and|of|de|di|von} {CO2|CO2|CO2|H2O|O2|NO2|O3}{,|.|;| in| and| per| pro| par|}
+{COVID-19|Covid-19|SARS-CoV-2|H1N1|H5N1|HIV-1|B12|D3|K2|B1|A4|A0|A1|A3|DIN A4|3D|2D|MP3|MP4|5G|4G|G20|G7|G8|G10|F1|Formula 1|V8|4x4|24/7|9/11|Y2K|Web 2.0|Industrie 4.0|U-20|U21|1080p|4K|HD|Full HD|ISO 9001|ISO 14001|PM10|PM2.5|WWI|WWII|II|I|100%|1-0|AA|A-1|B-1|T-1000|R2-D2|C-3PO|Area 51|Channel 4|BBC1|BBC One|BBC Radio 1|ZDF|RTL|RAI 1|La 1|TF1|O2 Arena|iOS 10|iOS|iPhone 10|iPad 1|iPod|Windows 10|Windows XP|OS X|macOS 11|Android 10|Office 2010|Boeing 747|Airbus A310|A320|A380|DC-10|MD-11|F-16|F-104|B-1|B-52|Ju 52|U-Boot|U 10|Audi A1|BMW i3|BMW X1|Golf I|Golf II|Fiat 500|Peugeot 107|Porsche 911|Mazda MX-5|Apollo 11|Apollo 13|Voyager 1|Voyager 2|Sputnik 1|Soyuz 10|Io|Europa|Pluto|Blink-182|U2|UB40|Level 42|Sum 41|Boyz II Men|Maroon 5|One Direction|Nr. 1|No. 1|number 1|Top 10|top 10|TOP 10|Top 100|Big 10|Catch-22|Fahrenheit 451|Oceans 11|Ocean's 11|Room 101|Route 66|Studio 54|Chanel No. 5|10 Downing Street|101 Dalmatians|1001 Nights|007|1984|Se7en}
+{IO|IOS|ISO|IOU|OIL|BIO|RIO|DIO|MIO|TIO|TOI|ROI|LOL|DOI|OI|OIO|OLIO|POLIO|FOLIO|AUDIO|VIDEO|RADIO|STUDIO|RATIO|SILO|KILO|HELLO|HOLO|SOLO|POLO|LOGO|LOTTO|OTTO|ROOT|ZOOM|BOOK|FOOD|GOOD|WOOD|WOOL|POOL|TOOL|COOL|SCHOOL|ROOM|DOOR|FLOOR|MOON|NOON|SOON|TOO|ZOO|TATTOO|BAMBOO|PHOTO|MOTO|MOTOR|TOKYO|OSLO|ROMA|COMO|TORINO|LONDON|BOSTON|TORONTO|OTTAWA|OPORTO|OLD|OLIVE|OPEN|ORDER|OBJECT|OFFICE|ONLINE|ONLY|OUT|OVER|OWN|OK|OFF|ON|OR|OF|NO|NOT|NOW|NEW YORK|NORD|NOVEMBER|OCTOBER|OKTOBER|OTTOBRE|JUNIO|JULIO|JUNI|JULI|APRIL|JULY|LUGLIO|JUILLET|INFO|INN|INDEX|INDIA|IRON|ISLAND|ITALIA|ITALY|IDEA|ICE|IKEA|ILLY|LIDL|ALDI|INTEL|IBIS|HILTON|VOLVO|TOYOTA|HONDA|MOTOROLA|COCA-COLA|PEPSI|SHELL|ESSO|TOTAL|AGIP|OMV|BOOTS|TESCO|COOP|COLOP|ROLEX|OMEGA|LOT|LLOYDS|LLOYD|OBI|OTTO|OPEL|OTIS|OSRAM|OLYMPUS|ORACLE|ORANGE|OREO}{,|.|:|;| <word>| <Word>|=<n>| <n>|-<n>|!|}
+{press|Press|select|Select|click|choose|Drücken Sie|Taste|touche|tecla|tasto|key|Key|button|code|Code|wait for|option|the file|file|Datei|variable|le fichier|call|see|use|set|type|Type|enter|Enter} {<WORD>|<acronym>|IO|OK|I|O|0|1|10|ESC|F1|F10|F11|Alt+1|Ctrl+O|Ctrl+I|Ctrl+0|Ctrl+L|CTRL|<letters><figures>}{,|.| or| and| oder| et| to|}
+<WORD>{: |=|, | - |-| / |/}{<WORD>|<acronym>|<n>|<Name>|<Word>|<letters><figures>}{, <WORD>|, <acronym>|, <Name>|. <Name>|}
+{<acronym>|<WORD>}, {<acronym>|<WORD>|<Name>}, {<acronym>|<WORD>|<Name>}{.|,|}
+<Name> <Name> {<acronym>|<WORD>} {<n>|<city>|<Name>|<letters><figures>}
+<acronym>{:|,|.|;|)|?| <n>| <Name>| <word>}
+{’|'}{10|11|01|0~|1#|~0|~1|~#}{,|.| came| to|}
+{<word>|<word>} {o|z|k|v|u|s|i|a|O|I|o|od|do|na|po|za|la|el|il|al|i|y|e|os|do} {~|~#|10|1|11|100}{,|.| <word>|}
+{a.C.|d.C.|f.Kr.|e.Kr.|př. n. l.|n. l.|p.n.e.|v.l.|bl.a.|bl. a.|o.a.|o.ä.|i.d.R.|i. d. R.|i.e.|i. e.|s.l.|s.d.|s. l.|s.l.n.d.|v.l.n.r.|o.l.|u.l.|o. Ä.|I.E.|i.A.|i. A.|I.V.|i. V.|i.V.|p.l.|t.o.m.|m.fl.|ill.|Ill.|Ill.mo|ill.mo|Gent.mo|Ir.|ir.|Lic.|lic.|Il.|il.|l.c.|loc.|lok.|ol.|Ol.|Kl.|kl.|kl|Bl.|Pl.|pl.|Abl.|Inkl.|inkl.|incl.|Incl.|exkl.|zzgl.|vgl.|Vgl.|bzgl.|evtl.|engl.|lgh|tlf.|tel.|tél.|ul.|Ul.|al.|Cl.|cl.|m.l.|col.|Col.|vol.|Vol.|fol.|Fol.|l.|L.|O.|o.|I.|i.} {<word>|<Word>|<n>|~|10|1|<Name>}{,|.|)|}
+{esc.|piso|lok.|lgh|m.|kl.|kv.|dv.|app.|Apt|Whg.|Top|Stg.|1. OG|tr.|bâtiment|bât.|étage|int.|scala|sc.|planta|puerta|lejl.|st.tv|1.th|2. tv|ap.|bl.|et.|кв.|буд.|д.|корп.|оф.} {~|10|1|11|I|II|1.º|~.º|1.ª|A|~^|1^|~0|0~|1101|10##}{,|.| <word>|}
+{El|Il|Al|Ol|Ul}{y|i|ya|o|ina|ena|iver|ton|la|ga|af|ić|ić|ona|se|ia|ias|ija|iana|ke} {<Name>|<word>|and <Name>})"},
     {"dates",
      uR"(<day2><Mon><year>
 <day2><MON><year>
@@ -323,7 +339,9 @@ H{1|2} 20##
 {1|2}#.{00|15|30} {Uhr|uur|h}
 {am|vom|bis|ab|den} <day>. {Juli|Juni|Oktober|August|Januar}
 {le|du|au} {1er|<day>} {juillet|octobre|avril|août}
-{il|dal|al|l'}{ |}{1|11|8|10} {luglio|ottobre|aprile})"},
+{il|dal|al|l'}{ |}{1|11|8|10} {luglio|ottobre|aprile}
+<day>. {I|II|III|IV|V|VI|VII|VIII|IX|X|XI|XII}. {19##|18##|20##}
+<day>/{I|II|III|IV|V|VI|VII|VIII|IX|X|XI|XII}{-|/| }{19##|##})"},
     {"times",
      uR"(<time>
 <time>
@@ -428,7 +446,8 @@ Rs. {10|~#|100|~00|1000|1,0~0}/-
 {~|~#|1|10|~#0|1,5|0.5}-l{-<word>|-<Word>| <word>|}
 {~|~#|1|10|~#0|1,5|0.5} l{,|.|;|)|/h|/s|/min| /|}
 {up to|max.|min.|ca.|approx.|bis zu|≤|≥|<|>|about} {~|~#|1|10|100|~#0|1,5|0.5} {l|l|ml|m|kg|%|°C|cm|lm}{,|.|}
-{<n>|~#|10|100} % {wool|Wolle|lana|cotton|coton|Alkohol|vol|alcohol|oil|silk|nylon|polyester|acrylic|vill|ull|solids})"},
+{<n>|~#|10|100} % {wool|Wolle|lana|cotton|coton|Alkohol|vol|alcohol|oil|silk|nylon|polyester|acrylic|vill|ull|solids}
+{0|0|10|1|100|~#}{pt|cm|px|em|mm|%|dpi|m|in|V|s|W|°}{,|;|.| <word>|})"},
     {"codes",
      uR"(<letters><figures>
 <letters><figures>
@@ -597,7 +616,9 @@ Room {^0~|^1#|10~|~0~|~1#|^.~#|^10}
 {/usr|/etc|/home|/var|/tmp|/opt|~|.|..|/usr/local|/lib|/bin}/<path>{.<extension>|}
 {C|D}:\{Program Files|Windows|Users|<Word>|Tools}\<part>{\<part>|}.<extension>
 {<part>|<Word>|<word>_<word>|<word>-<figures>|IMG_####|DSC0####|img_0##|scan00##|<Word> 1|report_20##|file10}.<extension>
-{@|#}<part>{_<part>|<figures>|})"},
+{@|#}<part>{_<part>|<figures>|}
+{<word>|ch0~|ch1#|index|page|img|fig|part|event|tty|sr|loop|file|data|test|<letters>}{0|1|01|10|~|2}{s0~|_1|-0|}{.html|.txt|.pdf|.png|.jpg|.c|.log|,|)|}{ ~/~| 1/10| 10/11|}
+{<word>|print|list|col|item|lib|event|u|s|c|r|t}{0|1}{,|)|;| |:}<word>)"},
     {"phones",
      uR"(<phone>
 {Tel|Fax|Tel.|Phone}{:|} <phone>
@@ -733,7 +754,8 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {Kings|Queens|Popes|Könige|rois|reyes|kings|Kaiser|emperor|Kaiser|king|King|Queen|roi|rey|re|koning|kung|König|Pope|Papst|pape|król|král|цар|король} <Name> {I|I|II|III|IV|V|VIII}{.|,|}
 {Title|Part|Chapter|Schedule|Group|Category|Tier|Phase|Annex|Exhibit|Table|Form|Sched.|Ex.|Class|Person|Schedule} {I|II|III|I-A|I-B|II-A|1|10|I, II|l}{.|,| of| and| to|:|} {<word>|the <word>|}
 <roman>{-|–|/| - | – }<roman>
-{vol.|Vol.|Bd.|t.} {I|II|1|~}{/|, |–|-}{I|II|1|~|10}, {p.|S.|no.|Nr.} {~#|1|10#})"},
+{vol.|Vol.|Bd.|t.} {I|II|1|~}{/|, |–|-}{I|II|1|~|10}, {p.|S.|no.|Nr.} {~#|1|10#}
+{phase|Phase|type|Type|Typ|part|class|grade|stage|tier|zone|level}-{I|II|III|1|0}{,|.| <word>|})"},
     {"names",
      uR"(<initials> <Name>
 <initials> <Name>

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <stdexcept>
 
 #include "host/base/checksum_trailer.h"
 #include "host/language/character_classes.h"
@@ -25,8 +26,13 @@ constexpr int hidden_widths[] = {512, 64};
 constexpr int batch_size = 512;
 constexpr int steps_per_round = 40;
 constexpr float highest_learning_rate = 0.003f;
+constexpr float resumed_rate_share = 0.4f;
 constexpr int warm_up_rounds = 10;
 constexpr std::size_t pool_size = 200'000;
+
+// Print is full of surprises that no practice text has. With a few of them, the network never gets so sure of itself
+// that clear print could not overrule it.
+constexpr float surprise_share = 0.003f;
 
 constexpr int places = 2 * TextWitness::reach + 1;
 constexpr int features = TextWitness::sign_features;
@@ -87,7 +93,8 @@ class TextExamples {
       if (!kind || (is_plain(text, at) && !random_.chance(plain_share))) continue;
       TextExample example;
       std::copy_n(codes.begin() + at, places, example.signs);
-      example.reading = kind->index_of(text[at]);
+      const std::size_t readings = kind->readings.size();
+      example.reading = random_.chance(surprise_share) ? random_.below(readings) : kind->index_of(text[at]);
       for (const LookAlikes* other = all_look_alikes.data(); other != kind; ++other)
         example.reading += other->readings.size();
       if (pool_.size() < pool_size) {
@@ -205,6 +212,22 @@ float learning_rate_in(int round, int rounds) {
   return highest_learning_rate * std::min(rise, fall);
 }
 
+void restore(std::span<const reader::TextNetwork::Layer> stored, Perceptron& layers) {
+  if (stored.size() != layers.size()) throw std::runtime_error("the stored network has other layers");
+  for (std::size_t index = 0; index < stored.size(); ++index) {
+    const std::vector<float>& weights = stored[index].weights;
+    const std::size_t outputs = stored[index].biases.size();
+    DenseLayer& layer = layers[index];
+    const std::size_t inputs = weights.size() / outputs;
+    if (outputs > static_cast<std::size_t>(layer.weights.columns) ||
+        inputs > static_cast<std::size_t>(layer.weights.rows))
+      throw std::runtime_error("the stored network has wider layers");
+    for (std::size_t input = 0; input < inputs; ++input)
+      std::copy_n(&weights[input * outputs], outputs, layer.weights.row(static_cast<int>(input)));
+    std::ranges::copy(stored[index].biases, layer.biases.row(0));
+  }
+}
+
 void write_table(DataWriter& file, const std::vector<float>& values) {
   constexpr float most = 32767;
   float largest = 1e-6f;
@@ -238,15 +261,19 @@ std::vector<std::uint8_t> witness_file(std::u16string_view signs, const TextLear
 }  // namespace
 
 std::vector<std::uint8_t> train_text_witness(const PracticeText& source, const TextTraining& training) {
-  const std::u16string signs = common_signs(source, training.share);
+  const std::u16string signs = training.start ? training.start->signs : common_signs(source, training.share);
   std::vector<int> widths{padded(places * features)};
   widths.insert(widths.end(), std::begin(hidden_widths), std::end(hidden_widths));
   widths.push_back(padded(output_count()));
 
   Random random(training.seed);
-  const Perceptron start = random_perceptron(widths, random);
+  Perceptron start = random_perceptron(widths, random);
   std::vector<float> sign_features(signs.size() * features);
   for (float& value : sign_features) value = random.normal();
+  if (training.start) {
+    restore(training.start->layers, start);
+    sign_features = training.start->sign_features;
+  }
   std::vector<TextLearner> learners;
   std::vector<TextExamples> examples;
   for (int number = 1; number <= training.learners; ++number) {
@@ -256,7 +283,7 @@ std::vector<std::uint8_t> train_text_witness(const PracticeText& source, const T
 
   std::vector<float> losses(learners.size());
   for (int round = 0; round < training.rounds; ++round) {
-    const float rate = learning_rate_in(round, training.rounds);
+    const float rate = learning_rate_in(round, training.rounds) * (training.start ? resumed_rate_share : 1);
     parallel_for(learners.size(), training.learners, [&](std::size_t index) {
       losses[index] = 0;
       for (int step = 0; step < steps_per_round; ++step) losses[index] += learners[index].step(examples[index], rate);

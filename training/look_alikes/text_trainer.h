@@ -5,6 +5,7 @@
 #include <functional>
 #include <vector>
 
+#include "reader/mending/look_alikes/text_witness.h"
 #include "training/look_alikes/practice_text.h"
 
 namespace zelk::training {
@@ -14,6 +15,7 @@ struct TextTraining {
   int learners = 3;  // one on each core; the result depends on their number
   std::uint64_t seed = 1;
   TextShare share = TextShare::network;
+  const reader::TextNetwork* start = nullptr;  // where given, training goes on from there
   std::function<void(int round, float loss)> progress = [](int, float) {};
 };
 

@@ -26,10 +26,10 @@ std::vector<float> read_table(DataReader& reader, std::size_t size) {
   return values;
 }
 
-TextWitness::Layer read_layer(DataReader& reader, std::size_t width) {
+TextNetwork::Layer read_layer(DataReader& reader, std::size_t width) {
   const std::size_t outputs = reader.read<std::uint16_t>();
   if (!reader.require(outputs > 0 && outputs <= widest_layer)) return {};
-  TextWitness::Layer layer{read_table(reader, width * outputs), reader.read_vector<float>(outputs)};
+  TextNetwork::Layer layer{read_table(reader, width * outputs), reader.read_vector<float>(outputs)};
   reader.require(std::ranges::all_of(layer.biases, [](float bias) { return std::isfinite(bias); }));
   return layer;
 }
@@ -74,15 +74,16 @@ std::optional<TextWitness> TextWitness::parse(ByteSpan file) {
   DataReader reader(checked_contents(file));
   reader.expect(text_witness_signature);
   TextWitness witness;
+  TextNetwork& network = witness.network_;
   const std::vector<char16_t> signs = reader.read_vector<char16_t>(reader.read<std::uint16_t>());
   reader.require(!signs.empty() && std::ranges::is_sorted(signs));
-  witness.signs_.assign(signs.begin(), signs.end());
-  witness.features_ = read_table(reader, signs.size() * sign_features);
+  network.signs.assign(signs.begin(), signs.end());
+  network.sign_features = read_table(reader, signs.size() * sign_features);
   std::size_t width = inputs;
   const std::size_t layers = reader.read<std::uint16_t>();
   reader.require(layers > 0 && layers <= most_layers);
-  while (reader.ok() && witness.layers_.size() < layers)
-    width = witness.layers_.emplace_back(read_layer(reader, width)).biases.size();
+  while (reader.ok() && network.layers.size() < layers)
+    width = network.layers.emplace_back(read_layer(reader, width)).biases.size();
   if (!reader.require(width == output_count && reader.at_end())) return std::nullopt;
   return witness;
 }
@@ -98,9 +99,10 @@ const TextWitness* TextWitness::instance() {
 }
 
 const float* TextWitness::features_of(char16_t sign) const {
-  const auto found = std::ranges::lower_bound(signs_, sign);
-  const std::size_t row = found != signs_.end() && *found == sign ? found - signs_.begin() : 0;
-  return &features_[row * sign_features];
+  const std::u16string& signs = network_.signs;
+  const auto found = std::ranges::lower_bound(signs, sign);
+  const std::size_t row = found != signs.end() && *found == sign ? found - signs.begin() : 0;
+  return &network_.sign_features[row * sign_features];
 }
 
 Likelihoods TextWitness::likelihoods(std::u16string_view text, std::size_t place, const LookAlikes& kind) const {
@@ -111,11 +113,11 @@ Likelihoods TextWitness::likelihoods(std::u16string_view text, std::size_t place
     const float* features = features_of(sign);
     values.insert(values.end(), features, features + sign_features);
   }
-  for (const Layer& layer : layers_) {
+  for (const TextNetwork::Layer& layer : network_.layers) {
     std::vector<float> sums = layer.biases;
     add_weighted(layer.weights.data(), values.data(), static_cast<int>(values.size()), static_cast<int>(sums.size()),
                  sums.data());
-    if (&layer != &layers_.back())
+    if (&layer != &network_.layers.back())
       for (float& sum : sums) sum = std::max(sum, 0.f);
     values = std::move(sums);
   }

@@ -23,16 +23,23 @@ inline constexpr std::string_view text_witness_signature = "ZELKLAT1";
 // another script, letters that differ in their accents only, and the forms of a quotation mark or a dash.
 char16_t masked(char16_t character);
 
+// What the file holds.
+struct TextNetwork {
+  struct Layer {
+    std::vector<float> weights;  // for each input, one to each output
+    std::vector<float> biases;
+  };
+
+  std::u16string signs;  // in order; the first stands for all that are missing
+  std::vector<float> sign_features;
+  std::vector<Layer> layers;  // the last has an output for each reading of each kind
+};
+
 class TextWitness {
  public:
   static constexpr int reach = 12;  // characters on either side that the network sees
   static constexpr char16_t beyond_text = u'\0';
   static constexpr std::size_t sign_features = 16;
-
-  struct Layer {
-    std::vector<float> weights;  // for each input, one to each output
-    std::vector<float> biases;
-  };
 
   // The one in the data folder, read on first use; null without a sound file.
   static const TextWitness* instance();
@@ -43,12 +50,12 @@ class TextWitness {
   // it does not matter, also at `place`.
   Likelihoods likelihoods(std::u16string_view text, std::size_t place, const LookAlikes& kind) const;
 
+  const TextNetwork& network() const { return network_; }
+
  private:
   const float* features_of(char16_t sign) const;
 
-  std::u16string signs_;  // in order; the first stands for all that are missing
-  std::vector<float> features_;
-  std::vector<Layer> layers_;  // the last has an output for each reading of each kind
+  TextNetwork network_;
 };
 
 }  // namespace zelk::reader
