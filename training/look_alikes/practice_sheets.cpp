@@ -4,6 +4,7 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "reader/mending/look_alikes/kinds.h"
 #include "training/corpus/font_files.h"
 #include "training/pages/markup.h"
 #include "training/pages/token_patterns.h"
@@ -102,6 +103,18 @@ bool is_installed(const std::string& font) {
   }
 }
 
+// A code may hold what nobody expects. From such lines the print learns when to overrule the text.
+std::u16string with_surprises(std::u16string text, Random& random) {
+  constexpr float surprising_lines = 0.12F;
+  constexpr float surprising_characters = 0.07F;
+  if (!random.chance(surprising_lines)) return text;
+  for (char16_t& c : text) {
+    const reader::LookAlikes* kind = reader::look_alikes_of(c);
+    if (kind && random.chance(surprising_characters)) c = random.pick(kind->readings);
+  }
+  return text;
+}
+
 // Here and there a word or a line in another face, or in capitals.
 std::u16string marked(std::u16string text, Random& random) {
   if (random.chance(0.08f)) text = in_capitals(std::move(text));
@@ -164,7 +177,7 @@ PracticeSheet PracticeSheets::sheet(std::uint64_t seed) const {
   design.height = 0;
 
   std::u16string text;
-  while (text.size() < characters) text += marked(text_.passage(random, TextShare::pages, language), random) + u'\n';
+  while (text.size() < characters) text += marked(with_surprises(text_.passage(random, TextShare::pages, language), random), random) + u'\n';
 
   PracticeSheet sheet{.page = {}, .set = std::string(share.name) + ' ' + design.font};
   sheet.page.kind = share.paper == Paper::office ? PageKind::office : PageKind::mixed;

@@ -112,13 +112,14 @@ std::u16string text_of(std::span<const LETTER> letters) {
 std::vector<DoubtfulLetter> doubtful_letters(std::span<const LETTER> letters, const CImage* grey,
                                              const CImage* bilevel) {
   const TextWitness* witness = TextWitness::instance();
+  if (!witness) return {};
   const std::u16string text = text_of(letters);
   std::vector<DoubtfulLetter> doubtful;
   PrintMeasures print(letters, grey, bilevel);
   for (std::size_t i = 0; i < letters.size(); ++i) {
     const LookAlikes* kind = doubted_kind_of(letters[i]);
     if (!kind) continue;
-    const Likelihoods by_text = witness ? witness->likelihoods(text, i, *kind) : Likelihoods{};
+    const Likelihoods by_text = witness->likelihoods(text, i, *kind);
     const std::size_t best = best_of(by_text);
     if (odds_of(by_text, best) >= min_odds_of_example) print.add_example(i, best);
     doubtful.push_back({.index = i, .kind = kind, .by_text = by_text, .measures = {}});

@@ -112,7 +112,8 @@ float distance(const PrintShape& a, const PrintShape& b) {
 
 // Both with a weight.
 PrintShape sum_of(const PrintShape& a, float weight_of_a, const PrintShape& b, float weight_of_b) {
-  PrintShape sum{.height = a.height * weight_of_a + b.height * weight_of_b};
+  PrintShape sum{.height = a.height * weight_of_a + b.height * weight_of_b,
+                 .width = a.width * weight_of_a + b.width * weight_of_b};
   for (int band = 0; band < PrintShape::bands; ++band) {
     sum.left[band] = a.left[band] * weight_of_a + b.left[band] * weight_of_b;
     sum.right[band] = a.right[band] * weight_of_a + b.right[band] * weight_of_b;
@@ -123,6 +124,15 @@ PrintShape sum_of(const PrintShape& a, float weight_of_a, const PrintShape& b, f
 }
 
 PrintShape mean_of(const PrintShape& sum, int count) { return sum_of(sum, 1.F / count, {}, 0); }
+
+// Where a length lies between two others: 0 at the first and 1 at the second. In type of 10 points, a capital I of Times
+// is lower than an l by half a pixel, and one of Helvetica is wider by a third.
+float place_between(float length, float first, float second) {
+  constexpr float least_difference = 0.15F;  // in pixels
+  constexpr float farthest = 3;
+  if (!(std::abs(second - first) >= least_difference)) return missing;
+  return std::clamp((length - first) / (second - first), -farthest, farthest);
+}
 
 bool is_ring(const LETTER& letter) { return LookAlikeViews::readings_of(letter.code).starts_with(u'O'); }
 
@@ -200,8 +210,10 @@ std::optional<PrintShape> PrintMeasures::shape_of(const LETTER& letter) const {
     shape.right[band] /= scale;
     shape.ink[band] /= scale;
   }
-  for (const int band : {PrintShape::bands / 2 - 1, PrintShape::bands / 2})
+  for (const int band : {PrintShape::bands / 2 - 1, PrintShape::bands / 2}) {
     middle += (shape.left[band] + shape.right[band]) / 4;
+    shape.width += (shape.right[band] - shape.left[band]) * shape.height / 2;
+  }
   for (float& left : shape.left) left -= middle;
   for (float& right : shape.right) right -= middle;
   return shape;
@@ -274,7 +286,11 @@ void PrintMeasures::add_likeness(std::size_t index, const std::optional<PrintSha
   for (std::size_t i = 0; i < readings; ++i) {
     const std::size_t next = (i + 1) % readings;
     measures.push_back((distances[i] - distances[next]) / (distances[i] + distances[next] + least));
-    measures.push_back(means[i] && means[next] ? distance(*means[i], *means[next]) : missing);
+    const bool has_both = means[i] && means[next];
+    measures.push_back(has_both ? distance(*means[i], *means[next]) : missing);
+    if (in_any_size) continue;
+    measures.push_back(has_both ? place_between(shape->height, means[i]->height, means[next]->height) : missing);
+    measures.push_back(has_both ? place_between(shape->width, means[i]->width, means[next]->width) : missing);
   }
   if (!in_any_size) measures.insert(measures.end(), heights.begin(), heights.end());
 }
@@ -307,8 +323,13 @@ std::vector<float> PrintMeasures::of(std::size_t index) const {
     for (const auto& extent : extents)
       measures.push_back(extent ? std::log(letter.width / std::max(extent->width, 1.F)) : missing);
   };
-  const auto usual = usual_.find(letter.size);
-  add_extents(usual == usual_.end() ? Extents{} : usual->second, height);
+  const auto found = usual_.find(letter.size);
+  const Extents usual = found == usual_.end() ? Extents{} : found->second;
+  const auto& [capital, tall_letter, small_letter, figure] = usual;
+  measures.push_back(capital && tall_letter ? place_between(height, capital->height, tall_letter->height) : missing);
+  measures.push_back(capital && figure ? place_between(letter.width, figure->width, capital->width) : missing);
+  measures.push_back(capital && figure ? place_between(height, figure->height, capital->height) : missing);
+  add_extents(usual, height);
   add_extents(extents_nearby(index), letter.height);
 
   // A figure stands further from its neighbours than a letter as thin.

@@ -14,12 +14,13 @@
 
 namespace zelk::reader {
 
-// How far the ink reaches in each band of a character's height. Lengths are in heights, but for the height itself,
-// which is in pixels and parts of them.
+// How far the ink reaches in each band of a character's height. These lengths are in heights.
 struct PrintShape {
   static constexpr int bands = 8;
 
+  // In pixels and parts of them. The width is that half-way up.
   float height = 0;
+  float width = 0;
   std::array<float, bands> left{};   // from the middle of the stem
   std::array<float, bands> right{};  // likewise
   std::array<float, bands> ink{};
