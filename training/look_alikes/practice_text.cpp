@@ -34,23 +34,6 @@ constexpr std::string_view manual_folder = "/usr/share/doc/python3.11/html/_sour
 // One in so many texts and patterns is kept for the pages.
 constexpr std::uint32_t parts = 8;
 
-struct Shared {
-  Texts learnt;
-  Texts held_out;
-
-  void add(std::u16string text) {
-    const auto* bytes = reinterpret_cast<const std::uint8_t*>(text.data());
-    const bool holds_out = checksum_of({bytes, text.size() * sizeof(char16_t)}) / 7 % parts == 0;
-    (holds_out ? held_out : learnt).push_back(std::move(text));
-  }
-  // Pages also have what the network knows, as real ones do.
-  const std::u16string& pick(Random& random, TextShare share) const {
-    const float held_out_share = share == TextShare::network ? 0 : share == TextShare::pages ? 0.7f : 1.f / parts;
-    const Texts& part = held_out.empty() || !random.chance(held_out_share) ? learnt : held_out;
-    return random.pick(part.empty() ? held_out : part);
-  }
-};
-
 // Leaves out what only a program understands.
 std::u16string plain_message(std::string_view message) {
   std::u16string text = to_utf16(message);
@@ -126,6 +109,24 @@ Texts pattern_lines(std::u16string_view patterns) {
 }  // namespace
 
 struct PracticeText::Sources {
+  // Some of the texts are kept for the pages.
+  struct Shared {
+    Texts learnt;
+    Texts held_out;
+
+    void add(std::u16string text) {
+      const auto* bytes = reinterpret_cast<const std::uint8_t*>(text.data());
+      const bool holds_out = checksum_of({bytes, text.size() * sizeof(char16_t)}) / 7 % parts == 0;
+      (holds_out ? held_out : learnt).push_back(std::move(text));
+    }
+    // Pages also have what the network knows, as real ones do.
+    const std::u16string& pick(Random& random, TextShare share) const {
+      const float held_out_share = share == TextShare::network ? 0 : share == TextShare::pages ? 0.7f : 1.f / parts;
+      const Texts& part = held_out.empty() || !random.chance(held_out_share) ? learnt : held_out;
+      return random.pick(part.empty() ? held_out : part);
+    }
+  };
+
   struct Language {
     LANGUAGES code;
     Shared sentences;
