@@ -8,13 +8,20 @@
 
 #include "host/base/checksum_trailer.h"
 #include "host/language/utf8.h"
-#include "host/services/files.h"
 #include "reader/mending/look_alikes/print_witness.h"
 #include "reader/mending/look_alikes/text_witness.h"
+#include "tests/support/paths.h"
 #include "training/corpus/random.h"
 
 namespace zelk::reader {
 namespace {
+
+LoadedFile committed(std::string_view name) { return LoadedFile::open(test::source_folder() / "data" / name).value(); }
+
+const TextWitness& text_witness() {
+  static const TextWitness witness = TextWitness::parse(committed(text_witness_file).bytes()).value();
+  return witness;
+}
 
 // By how much the text speaks for the character in square brackets, against the likeliest other.
 float odds_by_text(std::u16string text) {
@@ -22,7 +29,7 @@ float odds_by_text(std::u16string text) {
   const char16_t truth = text.at(place + 1);
   text.replace(place, 3, 1, truth);
   const LookAlikes& kind = *look_alikes_of(truth);
-  const Likelihoods likelihoods = TextWitness::instance()->likelihoods(text, place, kind);
+  const Likelihoods likelihoods = text_witness().likelihoods(text, place, kind);
   float next = -std::numeric_limits<float>::infinity();
   for (std::size_t reading = 0; reading < kind.readings.size(); ++reading)
     if (kind.readings[reading] != truth) next = std::max(next, likelihoods[reading]);
@@ -50,12 +57,13 @@ TEST(TextWitness, LeavesOpenWhatTheTextDoesNotTell) {
 }
 
 TEST(TextWitness, TakesNoNoticeOfWhichLookAlikeWasRead) {
-  const TextWitness& witness = *TextWitness::instance();
+  const TextWitness& witness = text_witness();
   EXPECT_EQ(witness.likelihoods(u"5 July 2O1O", 8, rings), witness.likelihoods(u"5 Ju1y 20l0", 8, rings));
 }
 
-TEST(PrintWitness, AddsNothingWithoutTheMeasuresItHasLearnt) {
-  EXPECT_EQ(PrintWitness::instance()->likelihoods(rings, {}, {}), Likelihoods());
+TEST(PrintWitness, LetsTheTextChangeNothingWithoutTheMeasuresItHasLearnt) {
+  const PrintWitness witness = PrintWitness::parse(committed(print_witness_file).bytes()).value();
+  EXPECT_EQ(witness.likelihoods(rings, {0, -5, -7}, {}), (Likelihoods{0, 5, 7}));
 }
 
 // Answers with trees of its own: a tall ring is an O and a low one an o, and of unknown height a 0.
@@ -79,7 +87,7 @@ TEST(PrintWitness, WalksFromTreeToTree) {
 // Without its checksum, damage gets as far as the parser. It may go unnoticed, but must do no harm.
 template <class Witness>
 void read_damaged(std::string_view name, const auto& ask) {
-  const LoadedFile file = open_data_file(name).value();
+  const LoadedFile file = committed(name);
   EXPECT_TRUE(Witness::parse(file.bytes()));
   const ByteSpan contents = checked_contents(file.bytes());
   training::Random random(1);

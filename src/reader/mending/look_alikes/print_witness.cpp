@@ -2,9 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "host/base/checksum_trailer.h"
-#include "host/services/files.h"
+#include "reader/mending/look_alikes/witness_file.h"
 
 namespace zelk::reader {
 namespace {
@@ -62,21 +63,16 @@ std::optional<PrintWitness> PrintWitness::parse(ByteSpan file) {
   return witness;
 }
 
-const PrintWitness* PrintWitness::instance() {
-  static const std::optional<PrintWitness> witness = [] {
-    const std::optional<LoadedFile> file = open_data_file(print_witness_file);
-    std::optional<PrintWitness> parsed = file ? parse(file->bytes()) : std::nullopt;
-    if (file && !parsed) warn_damaged_data_file(data_path(print_witness_file));
-    return parsed;
-  }();
-  return witness ? &*witness : nullptr;
-}
+const PrintWitness* PrintWitness::instance() { return witness_in_data_folder<PrintWitness>(print_witness_file); }
 
 Likelihoods PrintWitness::likelihoods(const LookAlikes& kind, const Likelihoods& by_text,
                                       std::span<const float> measures) const {
   const PrintInputs inputs = print_inputs(by_text, measures);
   Likelihoods likelihoods{};
-  if (inputs.size() != inputs_) return likelihoods;
+  if (inputs.size() != inputs_) {
+    std::ranges::transform(by_text, likelihoods.begin(), std::negate());
+    return likelihoods;
+  }
   const std::size_t number = std::ranges::find(all_look_alikes, kind) - all_look_alikes.begin();
   for (std::size_t reading = 0; reading < kind.readings.size(); ++reading)
     likelihoods[reading] = answer_of(trees_[number][reading], inputs);

@@ -40,13 +40,13 @@ PrintInputs print_inputs(const Likelihoods& by_text, std::span<const float> meas
 
 class PrintWitness {
  public:
-  // The one in the data folder, read on first use; null without a sound file.
+  // The one in the data folder; null without a sound file.
   static const PrintWitness* instance();
   // Nothing when the data is damaged.
   static std::optional<PrintWitness> parse(ByteSpan file);
 
-  // What to add to the likelihoods by the text. Unknown measures are no numbers (NaN). Other than as many measures as
-  // were learnt from say nothing.
+  // What to add to the likelihoods by the text. A missing measure is no number (NaN). If the file has learnt from other
+  // measures than the program takes, this takes back what the text says: on its word alone, nothing is to be changed.
   Likelihoods likelihoods(const LookAlikes& kind, const Likelihoods& by_text, std::span<const float> measures) const;
 
  private:

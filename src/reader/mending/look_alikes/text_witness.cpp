@@ -8,7 +8,7 @@
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
-#include "host/services/files.h"
+#include "reader/mending/look_alikes/witness_file.h"
 
 namespace zelk::reader {
 namespace {
@@ -88,15 +88,7 @@ std::optional<TextWitness> TextWitness::parse(ByteSpan file) {
   return witness;
 }
 
-const TextWitness* TextWitness::instance() {
-  static const std::optional<TextWitness> witness = [] {
-    const std::optional<LoadedFile> file = open_data_file(text_witness_file);
-    std::optional<TextWitness> parsed = file ? parse(file->bytes()) : std::nullopt;
-    if (file && !parsed) warn_damaged_data_file(data_path(text_witness_file));
-    return parsed;
-  }();
-  return witness ? &*witness : nullptr;
-}
+const TextWitness* TextWitness::instance() { return witness_in_data_folder<TextWitness>(text_witness_file); }
 
 const float* TextWitness::features_of(char16_t sign) const {
   const std::u16string& signs = network_.signs;

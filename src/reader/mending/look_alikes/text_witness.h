@@ -41,7 +41,7 @@ class TextWitness {
   static constexpr char16_t beyond_text = u'\0';
   static constexpr std::size_t sign_features = 16;
 
-  // The one in the data folder, read on first use; null without a sound file.
+  // The one in the data folder; null without a sound file.
   static const TextWitness* instance();
   // Nothing when the data is damaged.
   static std::optional<TextWitness> parse(ByteSpan file);
