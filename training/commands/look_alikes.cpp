@@ -8,6 +8,7 @@
 #include <stdexcept>
 
 #include "host/language/utf8.h"
+#include "host/services/files.h"
 #include "reader/mending/look_alikes/print_witness.h"
 #include "reader/mending/look_alikes/text_witness.h"
 #include "training/commands/command.h"
@@ -67,6 +68,7 @@ struct PrintWitnessOptions {
 };
 
 void learn_print(const PrintWitnessOptions& options) {
+  set_data_folder(options.folder);  // has the witness of the text
   std::vector<LookAlikeSample> samples;
   for (const std::string& path : options.samples) std::ranges::move(read_samples(path), std::back_inserter(samples));
   if (!options.test)
