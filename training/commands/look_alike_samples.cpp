@@ -79,11 +79,13 @@ void write_samples(const SamplesOptions& options) {
 }
 
 const Command look_alike_samples(
-    "look-alike-samples", "Read practice sheets, and note what each character that has look-alikes is", [](CLI::App& app) {
+    "look-alike-samples", "Read practice sheets, and note what each character that has look-alikes is",
+    [](CLI::App& app) {
       const auto options = std::make_shared<SamplesOptions>();
       app.add_option("file", options->path, "Where to write them")->required();
       app.add_option("--data", options->data, "The folder of the data files")->check(CLI::ExistingDirectory);
-      app.add_option("--pictures", options->pictures, "A folder for the pages as printed")->check(CLI::ExistingDirectory);
+      app.add_option("--pictures", options->pictures, "A folder for the pages as printed")
+          ->check(CLI::ExistingDirectory);
       app.add_option("--pages", options->pages)->check(CLI::PositiveNumber);
       app.add_option("--seed", options->first_seed, "Of the first page");
       app.add_option("--workers", options->workers)->check(CLI::PositiveNumber);

@@ -19,9 +19,9 @@ struct Share {
   const char* name;
   double weight;
 };
-constexpr Share papers[] = {{Paper::clean, "clean", 40},       {Paper::clean_bilevel, "bilevel", 14},
-                            {Paper::office, "office", 16},     {Paper::old_book, "book", 10},
-                            {Paper::typescript, "typed", 10},  {Paper::receipt, "receipt", 10}};
+constexpr Share papers[] = {{Paper::clean, "clean", 40},      {Paper::clean_bilevel, "bilevel", 14},
+                            {Paper::office, "office", 16},    {Paper::old_book, "book", 10},
+                            {Paper::typescript, "typed", 10}, {Paper::receipt, "receipt", 10}};
 
 constexpr std::size_t characters = 1400;
 constexpr float foreign_share = 0.3f;
@@ -103,10 +103,10 @@ bool is_installed(const std::string& font) {
   }
 }
 
-// A code may hold what nobody expects. From such lines the print learns when to overrule the text.
+// A code may hold what nobody expects. From such lines the print learns when to overrule the text, if it is clear.
 std::u16string with_surprises(std::u16string text, Random& random) {
-  constexpr float surprising_lines = 0.12F;
-  constexpr float surprising_characters = 0.07F;
+  constexpr float surprising_lines = 0.04F;
+  constexpr float surprising_characters = 0.05F;
   if (!random.chance(surprising_lines)) return text;
   for (char16_t& c : text) {
     const reader::LookAlikes* kind = reader::look_alikes_of(c);
@@ -169,15 +169,20 @@ PracticeSheet PracticeSheets::sheet(std::uint64_t seed) const {
   const Share& share = papers[lottery.draw(random)];
   static const std::vector<LANGUAGES> languages = translated_languages();
   const LANGUAGES language = random.chance(foreign_share) ? random.pick(languages) : LANGUAGES::english;
-  PageDesign design = design_of(share.paper, language == LANGUAGES::english ? fonts_ : fonts_for(language, fonts_), receipt_fonts_, random);
+  PageDesign design = design_of(share.paper, language == LANGUAGES::english ? fonts_ : fonts_for(language, fonts_),
+                                receipt_fonts_, random);
   design.columns = 1;
   design.margin = 90;
   const float ems = share.paper == Paper::receipt ? random.uniform(16, 26) : random.uniform(24, 48);
   design.width = 2 * design.margin + static_cast<int>(ems * design.em_pixels());
   design.height = 0;
 
+  const bool is_clear = share.paper != Paper::typescript && share.paper != Paper::receipt;
   std::u16string text;
-  while (text.size() < characters) text += marked(with_surprises(text_.passage(random, TextShare::pages, language), random), random) + u'\n';
+  while (text.size() < characters) {
+    const std::u16string passage = text_.passage(random, TextShare::pages, language);
+    text += marked(is_clear ? with_surprises(passage, random) : passage, random) + u'\n';
+  }
 
   PracticeSheet sheet{.page = {}, .set = std::string(share.name) + ' ' + design.font};
   sheet.page.kind = share.paper == Paper::office ? PageKind::office : PageKind::mixed;

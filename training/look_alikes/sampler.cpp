@@ -28,8 +28,8 @@ const TrueGlyph* glyph_in(const tagRECT& box, const RenderedPage& printed) {
   const float tolerance = 2 + 0.12F * (box.bottom - box.top);
   const auto is_near = [&](int a, int b) { return std::abs(a - b) <= tolerance; };
   const auto found = std::ranges::find_if(printed.glyphs, [&](const TrueGlyph& glyph) {
-    return is_near(glyph.box.left, box.left) && is_near(glyph.box.right, box.right) && is_near(glyph.box.top, box.top) &&
-           is_near(glyph.box.bottom, box.bottom);
+    return is_near(glyph.box.left, box.left) && is_near(glyph.box.right, box.right) &&
+           is_near(glyph.box.top, box.top) && is_near(glyph.box.bottom, box.bottom);
   });
   return found == printed.glyphs.end() ? nullptr : &*found;
 }
@@ -53,9 +53,8 @@ std::vector<LookAlikeSample> samples_of(const PracticeSheet& sheet, std::uint64_
   const std::span<const LETTER> letters = page->GetText();
   const std::u16string text = reader::text_of(letters);
   std::vector<LookAlikeSample> samples;
-  for (reader::DoubtfulLetter& doubtful :
-       reader::doubtful_letters(letters, grey && grey->bits_per_pixel() == 8 ? grey : nullptr,
-                                page->GetImage(IMAGEINDEX::bilevel))) {
+  for (reader::DoubtfulLetter& doubtful : reader::doubtful_letters(
+           letters, grey && grey->bits_per_pixel() == 8 ? grey : nullptr, page->GetImage(IMAGEINDEX::bilevel))) {
     const std::size_t at = doubtful.index;
     const TrueGlyph* glyph = glyph_in(to_print(letters[at].rect()), sheet.page.printed);
     if (!glyph || glyph->text.size() != 1) continue;

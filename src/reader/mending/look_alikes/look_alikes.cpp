@@ -7,7 +7,6 @@
 #include <string>
 
 #include "host/base/threshold.h"
-
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/language/utf8.h"
@@ -27,6 +26,12 @@ constexpr float min_odds_of_example = 5;
 
 // Below it, the character stays as recognition read it.
 DOUBLE_THRESHOLD look_alikes_min_odds{"look_alikes_min_odds", 1};
+
+// The same where the text agrees with recognition. Worn typewriter print would make a "by1" of "byl".
+DOUBLE_THRESHOLD look_alikes_min_odds_of_print{"look_alikes_min_odds_of_print", 1.8};
+
+// What the text must say for a 1 in place of an i, which neither witness knows.
+constexpr float min_odds_of_one_for_i = 3;
 
 const LookAlikes* doubted_kind_of(const LETTER& letter) {
   if (letter.code == u'i') return letter.error_estimate() >= min_error_without_dot ? &strokes : nullptr;
@@ -139,7 +144,10 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
     std::ranges::transform(by_text, by_print, sums.begin(), std::plus());
     const std::size_t best = best_of(sums);
     const std::size_t read = place_as_read(letters[index], *kind);
-    if (best == read || sums[best] - sums[read] < look_alikes_min_odds) continue;
+    const double min_odds = by_text[read] > by_text[best] ? look_alikes_min_odds_of_print : look_alikes_min_odds;
+    if (best == read || sums[best] - sums[read] < min_odds) continue;
+    if (letters[index].code == u'i' && (kind->readings[best] != u'1' || odds_of(by_text, best) < min_odds_of_one_for_i))
+      continue;
     evidence.note(index, by_text[read] - by_text[best], by_print[read] - by_print[best]);
     container.read_as(in_script_of_word(kind->readings[best], letters, index), letters[index]);
   }

@@ -125,8 +125,8 @@ PrintShape sum_of(const PrintShape& a, float weight_of_a, const PrintShape& b, f
 
 PrintShape mean_of(const PrintShape& sum, int count) { return sum_of(sum, 1.F / count, {}, 0); }
 
-// Where a length lies between two others: 0 at the first and 1 at the second. In type of 10 points, a capital I of Times
-// is lower than an l by half a pixel, and one of Helvetica is wider by a third.
+// Where a length lies between two others: 0 at the first and 1 at the second. In type of 10 points, a capital I of
+// Times is lower than an l by half a pixel, and one of Helvetica is wider by a third.
 float place_between(float length, float first, float second) {
   constexpr float least_difference = 0.15F;  // in pixels
   constexpr float farthest = 3;
@@ -258,8 +258,8 @@ PrintMeasures::Extents PrintMeasures::extents_nearby(std::size_t index) const {
   return extents;
 }
 
-// To the examples of each reading; of each two readings, to which it is nearer; and how much these two differ, if at all:
-// many typewriters have no other 1 than their l.
+// To the examples of each reading; of each two readings, to which it is nearer; and how much these two differ, if at
+// all: many typewriters have no other 1 than their l.
 void PrintMeasures::add_likeness(std::size_t index, const std::optional<PrintShape>& shape, bool in_any_size,
                                  std::vector<float>& measures) const {
   constexpr int fewest = 2;
@@ -304,7 +304,9 @@ std::vector<float> PrintMeasures::of(std::size_t index) const {
       place_of(letter.clear_reading, readings_of_kind),
       static_cast<float>(letter.error_estimate()),
       letter.style.has(LetterStyle::fixed_pitch) ? 1.F : 0.F,
-      letter.style.has(LetterStyle::serif) ? 1.F : letter.style.has(LetterStyle::sans_serif) ? -1.F : 0.F,
+      letter.style.has(LetterStyle::serif)        ? 1.F
+      : letter.style.has(LetterStyle::sans_serif) ? -1.F
+                                                  : 0.F,
       letter.style.has(LetterStyle::italic) ? 1.F : 0.F,
       letter.style.has(LetterStyle::bold) ? 1.F : 0.F,
       size,
