@@ -1,7 +1,6 @@
 // Characters that many typefaces print alike, so that only the text around them and small measures tell them apart.
 #pragma once
 
-#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <string_view>
@@ -13,7 +12,7 @@ inline constexpr std::size_t most_readings = 3;
 struct LookAlikes {
   std::u16string_view readings;
 
-  std::size_t index_of(char16_t reading) const { return readings.find(reading); }
+  constexpr std::size_t index_of(char16_t reading) const { return readings.find(reading); }
   bool operator==(const LookAlikes&) const = default;
 };
 
@@ -23,9 +22,9 @@ inline constexpr std::array all_look_alikes{strokes, rings};
 
 // Null for a character that resembles no other.
 constexpr const LookAlikes* look_alikes_of(char16_t character) {
-  const auto* kind = std::ranges::find_if(
-      all_look_alikes, [&](const LookAlikes& each) { return each.readings.find(character) != each.readings.npos; });
-  return kind == all_look_alikes.end() ? nullptr : kind;
+  for (const LookAlikes& kind : all_look_alikes)
+    if (kind.index_of(character) != kind.readings.npos) return &kind;
+  return nullptr;
 }
 
 // For each reading of a kind, in the kind's order: the logarithm of how likely it is, beside the likeliest, which has
