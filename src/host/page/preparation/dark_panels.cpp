@@ -17,7 +17,7 @@ namespace zelk {
 namespace {
 
 // What counts as dark, as shares of the page's white: for grey letters on black, and for white letters on a tint.
-constexpr std::array dark_limits{0.5, 0.78};
+constexpr std::array dark_limits{0.5, 0.84};
 
 constexpr int tallest_letter_in_heights = 10;
 constexpr std::size_t min_letters = 3;
@@ -35,6 +35,9 @@ bool is_light_box(const Component& hole, int text_height) {
   if (3 * std::min(box.width(), box.height()) < 2 * text_height) return false;
   const bool is_stem_of_headline = 2 * box.height() >= 5 * box.width() && box.width() <= 2 * text_height;
   if (is_stem_of_headline) return false;
+  // At the size of a letter it may also be a bold B whose counters have closed.
+  const bool is_letter_sized = 5 * std::min(box.width(), box.height()) < 6 * text_height;
+  if (is_letter_sized) return hole.density() > 0.95;
   return hole.density() > 0.8 || (hole.density() > 0.6 && box.width() > 2 * box.height());
 }
 
@@ -75,7 +78,9 @@ struct Panel {
       return tallest_bar_in_words * word.height() >= shape.box.height() && 3 * word.height() >= 2 * text_height;
     };
     const bool is_bar = shape.density() >= min_bar_density && shape.box.width() >= 2 * shape.box.height();
-    return is_bar && std::ranges::any_of(strokes, fills_bar);
+    // The small white letters of a button fall to pieces, and no longer make a row.
+    const bool is_taller_than_letters = 4 * shape.box.height() >= 5 * text_height;
+    return is_bar && (is_taller_than_letters ? !strokes.empty() : std::ranges::any_of(strokes, fills_bar));
   }
 
   bool are_in_rows(const std::vector<tagRECT>& boxes) const {
