@@ -35,7 +35,8 @@ struct GridCounts {
 
   bool is_grid() const { return crossings >= min_crossings && crossed_pixels < max_crossings * pixels; }
   bool loses_its_lines() const { return is_grid() && lasting >= min_lasting_share * crossings; }
-  bool is_faint() const { return is_grid() && 2 * faint_pixels > pixels; }
+  bool is_mostly_faint() const { return 2 * faint_pixels > pixels; }
+  bool is_faint() const { return is_grid() && is_mostly_faint(); }
 };
 
 // Looks at full bytes only, since most pages have no lines and should lose no time here.
@@ -95,6 +96,13 @@ CImage take_pale_grids(CImage& depths, const CImage& deepest, int text_height, i
 
   const Components grids(lines);
   const std::vector<GridCounts> counts = count_crossings(grids, crossings, depths, deepest, faintest);
+  const auto is_line_of_paper = [&](int number) {
+    const tagRECT& box = grids[number].box;
+    return 2 * std::max(box.width(), box.height()) > (box.width() > box.height() ? lines.width() : lines.height()) && counts[number].is_mostly_faint();
+  };
+  int lines_of_paper = 0;
+  for (int i = 0; i < grids.size(); ++i) lines_of_paper += is_line_of_paper(i);
+  const bool is_ruled = lines_of_paper >= min_rows_of_lines;
   bool found = false;
   grids.for_each_run([&](int number, int y, const PixelRun& run) {
     if (counts[number].loses_its_lines()) {
@@ -102,7 +110,7 @@ CImage take_pale_grids(CImage& depths, const CImage& deepest, int text_height, i
       return;
     }
     fill_bits(lines.row(y), run.start, run.end, false);
-    if (!counts[number].is_faint()) return;
+    if (!counts[number].is_faint() && !(is_ruled && is_line_of_paper(number))) return;
     for (std::uint8_t& depth : std::span(depths.row(y) + run.start, run.length())) {
       if (depth < faintest) depth = 0;
     }
