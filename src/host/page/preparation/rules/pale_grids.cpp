@@ -92,7 +92,8 @@ std::vector<GridCounts> count_crossings(const Components& grids, const CImage& c
 // The pale lines of a writing pad would last beside small print alone, and strike it out or underline it.
 bool clear_ruled_paper(CImage& depths, const CImage& lines, int faintest) {
   constexpr int min_lines = 4;
-  constexpr double unevenness = 1.5;  // of a line's ink, as JPEG leaves it
+  constexpr double unevenness = 1.5;   // of a line's ink, as JPEG leaves it
+  constexpr double line_share = 0.25;  // at the foot of a line of text, letters cover most of the ruled one
   std::vector<int> line_depths(lines.height());
   std::vector<PixelRun> runs;
   int found = 0;
@@ -106,7 +107,7 @@ bool clear_ruled_paper(CImage& depths, const CImage& lines, int faintest) {
       for (const std::uint8_t depth : std::span(depths.row(y) + run.start, run.length())) ++counts[depth];
     }
     if (2 * pixels <= lines.width()) continue;
-    const int depth = level_fractile(counts, 0.5);
+    const int depth = level_fractile(counts, line_share);
     if (depth >= faintest) continue;
     line_depths[y] = depth;
     found += line_depths[y - 1] == 0;
