@@ -85,6 +85,7 @@ double assign_clumps1(POLY_BASE_ILIST& regions, std::optional<double> known_skew
     const int clump_count = region.clumps.size();
     const ClumpScan scan{ScanMode::clear_cases, first_reach(info), info.start_x, known_skew};
     const double found_skew = sort_and_assign(region.clumps, scan, region).skew;
+    sort_and_assign(bk_regn(region)->big_clumps, scan, region);
     const double skew = known_skew.value_or(found_skew);
     for (BK_LINE& line : bk_lines(region.textlines)) {
       line.slope = skew;
