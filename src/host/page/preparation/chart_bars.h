@@ -1,0 +1,12 @@
+// Wipes the upright bars of a chart off a page.
+#pragma once
+
+#include "host/image/components.h"
+
+namespace zelk {
+
+// Narrow bars would pass for tall letters, set the size of the text and be read as "III". `page` is bilevel or grey,
+// with white paper, and `ink` its components. Returns whether there were any.
+bool wipe_chart_bars(CImage& page, const Components& ink);
+
+}  // namespace zelk
