@@ -20,7 +20,7 @@ constexpr int min_heights = 5;
 
 bool is_solid_bar(const Component& shape) {
   const tagRECT& box = shape.box;
-  return box.width() >= narrowest_bar && 2 * box.height() >= 3 * box.width() && shape.density() >= min_density &&
+  return box.width() >= narrowest_bar && box.height() >= narrowest_bar && shape.density() >= min_density &&
          static_cast<double>(shape.perimeter) <= max_roughness * 2 * (box.width() + box.height());
 }
 
@@ -30,9 +30,13 @@ bool stand_on_one_axis(const tagRECT& left, const tagRECT& right) {
          std::abs(left.bottom - right.bottom) <= 1 + max_slope * distance;
 }
 
-int count_heights(const std::vector<tagRECT>& bars) {
+// Low ones do not count, for they may be full stops.
+bool is_chart(const std::vector<tagRECT>& bars) {
   std::vector<int> heights;
-  for (const tagRECT& bar : bars) heights.push_back(bar.height());
+  for (const tagRECT& bar : bars) {
+    if (2 * bar.height() >= 3 * bar.width()) heights.push_back(bar.height());
+  }
+  if (heights.empty()) return false;
   std::ranges::sort(heights);
   int count = 0;
   int last = 0;
@@ -41,12 +45,7 @@ int count_heights(const std::vector<tagRECT>& bars) {
     ++count;
     last = height;
   }
-  return count;
-}
-
-bool is_chart(const std::vector<tagRECT>& bars) {
-  const auto [lowest, highest] = std::ranges::minmax(bars, {}, &tagRECT::height);
-  return highest.height() >= 2 * lowest.height() && count_heights(bars) >= min_heights;
+  return count >= min_heights && heights.back() >= 2 * heights.front();
 }
 
 }  // namespace
@@ -76,7 +75,7 @@ bool wipe_chart_bars(CImage& page, const Components& ink) {
 
   const int paper = page.bits_per_pixel() == 1 ? 0 : 255;
   for (const tagRECT& bar : found) {
-    const tagRECT with_fringe = bar.grown(2, 2) & page.bounds();
+    const tagRECT with_fringe = bar.grown(2 + bar.width() / 4, 2) & page.bounds();
     page.FillRect(&with_fringe, paper);
   }
   return !found.empty();
