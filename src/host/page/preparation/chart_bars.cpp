@@ -4,15 +4,20 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <vector>
 
 #include "host/image/image_ops.h"
+#include "host/image/morphology.h"
 
 namespace zelk {
 namespace {
 
-constexpr int narrowest_bar = 2;
-constexpr double min_density = 0.8;   // lower than 1 where the page is askew
+constexpr int thickest_line = 2;  // of the axis and the grid, which may join the bars
+constexpr int min_bars_on_axis = 4;
+constexpr int fringe = 2;
+constexpr double max_ink_between = 0.08;
+constexpr double min_density = 0.8;    // lower than 1 where the page is askew
 constexpr double max_roughness = 1.2;  // of its outline, which has no holes
 constexpr double max_slope = 0.03;
 constexpr int reach_in_widths = 8;  // over bars that are missing
@@ -20,8 +25,16 @@ constexpr int min_heights = 5;
 
 bool is_solid_bar(const Component& shape) {
   const tagRECT& box = shape.box;
-  return box.width() >= narrowest_bar && box.height() >= narrowest_bar && shape.density() >= min_density &&
+  return shape.density() >= min_density &&
          static_cast<double>(shape.perimeter) <= max_roughness * 2 * (box.width() + box.height());
+}
+
+// A black axis makes the feet of grey bars so pale that they are no ink yet.
+tagRECT down_to_axis(tagRECT bar, const CImage& page) {
+  constexpr int palest_foot = 230;
+  if (page.bits_per_pixel() == 1) return bar;
+  while (bar.bottom < page.height() && page.row(bar.bottom)[bar.centre_x()] < palest_foot) ++bar.bottom;
+  return bar;
 }
 
 bool stand_on_one_axis(const tagRECT& left, const tagRECT& right) {
@@ -48,19 +61,78 @@ bool is_chart(const std::vector<tagRECT>& bars) {
   return count >= min_heights && heights.back() >= 2 * heights.front();
 }
 
+// Up to the lower one of two bars nothing stands between them but lines that cross the chart. Where the stems of worn
+// letters pass for bars, other letters do.
+bool are_alone(const std::vector<tagRECT>& bars, const CImage& ink) {
+  int other_ink = 0;
+  std::int64_t area = 0;
+  for (std::size_t i = 0; i + 1 < bars.size(); ++i) {
+    const int height = std::min(bars[i].height(), bars[i + 1].height());
+    const int foot = std::min(bars[i].bottom, bars[i + 1].bottom);
+    const tagRECT gap{bars[i].right + 1, foot - height, bars[i + 1].left - 1, foot - thickest_line};
+    if (gap.width() <= 0 || gap.height() <= 0) continue;
+    other_ink += ImageHistogram(ink, &gap)[1];
+    area += gap.area();
+  }
+  return other_ink <= max_ink_between * static_cast<double>(area);
+}
+
+// A stem that only looks like a bar is part of a letter.
+bool are_whole(const std::vector<tagRECT>& bars, const Components& ink) {
+  std::map<int, int> bars_of_shape;
+  for (const tagRECT& bar : bars) ++bars_of_shape[ink.at(bar.centre_x(), bar.centre_y())];
+  int whole = 0;
+  for (const auto& [number, count] : bars_of_shape) {
+    if (number < 0) continue;
+    const tagRECT& shape = ink[number].box;
+    const bool is_one_bar = shape.width() <= bars.front().width() + 2 * thickest_line;
+    if (is_one_bar || count >= min_bars_on_axis) whole += count;
+  }
+  return 5 * whole >= 4 * std::ssize(bars);
+}
+
+// With the pieces of the axis and of the grid that lay between the bars, which would pass for dashes.
+void wipe(const std::vector<tagRECT>& bars, const CImage& ink, CImage& page) {
+  tagRECT chart;
+  for (const tagRECT& bar : bars) chart |= bar;
+  chart = chart.grown(2 * bars.front().width(), 2 * thickest_line) & ink.bounds();
+  CImage rest;
+  rest.GetImageArea(ink, &chart);
+  const int beside = fringe + bars.front().width() / 4;  // the grid is darker there
+  const int highest_piece = std::max(thickest_line + 2, std::min(bars.front().width(), 6));
+  const int paper = page.bits_per_pixel() == 1 ? 0 : 255;
+  for (const tagRECT& bar : bars) {
+    const tagRECT area = bar.grown(beside, fringe) & page.bounds();
+    const tagRECT in_chart = area.moved(-chart.left, -chart.top);
+    page.FillRect(&area, paper);
+    rest.FillRect(&in_chart, 0);
+  }
+  for (const Component& shape : Components(rest)) {
+    const tagRECT piece = shape.box.moved(chart.left, chart.top);
+    const auto touches_piece = [&](const tagRECT& bar) { return bar.grown(beside + 1, 0).overlaps(piece); };
+    if (piece.height() > highest_piece || std::ranges::none_of(bars, touches_piece)) continue;
+    const tagRECT area = piece.grown(1, 1) & page.bounds();
+    page.FillRect(&area, paper);
+  }
+}
+
 }  // namespace
 
-bool wipe_chart_bars(CImage& page, const Components& ink) {
+bool wipe_chart_bars(CImage& page, const CImage& ink, const Components& shapes) {
+  CImage solid = ink;
+  open_by_square(solid, thickest_line + 1);
   std::vector<tagRECT> bars;
-  for (const Component& shape : ink) {
-    if (is_solid_bar(shape)) bars.push_back(shape.box);
+  for (const Component& shape : Components(solid)) {
+    if (is_solid_bar(shape)) bars.push_back(down_to_axis(shape.box, page));
   }
   std::ranges::sort(bars, {}, &tagRECT::left);
 
   std::vector<std::vector<tagRECT>> open;
-  std::vector<tagRECT> found;
+  bool found = false;
   const auto close = [&](const std::vector<tagRECT>& row) {
-    if (is_chart(row)) found.insert(found.end(), row.begin(), row.end());
+    if (!is_chart(row) || !are_alone(row, ink) || !are_whole(row, shapes)) return;
+    wipe(row, ink, page);
+    found = true;
   };
   for (const tagRECT& bar : bars) {
     std::erase_if(open, [&](const std::vector<tagRECT>& row) {
@@ -72,13 +144,7 @@ bool wipe_chart_bars(CImage& page, const Components& ink) {
     row != open.end() ? row->push_back(bar) : open.push_back({bar});
   }
   std::ranges::for_each(open, close);
-
-  const int paper = page.bits_per_pixel() == 1 ? 0 : 255;
-  for (const tagRECT& bar : found) {
-    const tagRECT with_fringe = bar.grown(2 + bar.width() / 4, 2) & page.bounds();
-    page.FillRect(&with_fringe, paper);
-  }
-  return !found.empty();
+  return found;
 }
 
 }  // namespace zelk

@@ -6,7 +6,7 @@
 namespace zelk {
 
 // Narrow bars would pass for tall letters, set the size of the text and be read as "III". `page` is bilevel or grey,
-// with white paper, and `ink` its components. Returns whether there were any.
-bool wipe_chart_bars(CImage& page, const Components& ink);
+// with white paper, `ink` is bilevel, and `shapes` are its components. Returns whether there were any.
+bool wipe_chart_bars(CImage& page, const CImage& ink, const Components& shapes);
 
 }  // namespace zelk

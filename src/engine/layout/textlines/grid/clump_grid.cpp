@@ -292,7 +292,9 @@ void BK_GRID::give_marks_to_large_print() {
       for_each_cell(cell_range(area.grown(0, word.height() / 4)), [&](BK_CELL& near) {
         for (CLUMP_LIST* list : {&near.small, &near.normal}) {
           for (CLUMP& mark : *list) {
-            if (4 * mark.box.v_overlap(word) < mark.box.height() || mark.box.h_overlap(area) <= 0 || has_letter_beside(mark)) continue;
+            if (4 * mark.box.v_overlap(word) < mark.box.height() || mark.box.h_overlap(area) <= 0 ||
+                has_letter_beside(mark))
+              continue;
             mark.band_top = std::min(mark.box.top, word.top);
             mark.band_bottom = std::max(mark.box.bottom, word.bottom);
           }

@@ -220,14 +220,15 @@ double text_inside(const tagRECT& shape, const std::vector<tagRECT>& marks) {
   return static_cast<double>(area) / static_cast<double>(shape.area());
 }
 
-// The stroke of a large "%" has its rings inside its box, and without it "32.37%" became "32.37°0". But it stands beside
-// a figure as high, which holds nothing.
+// The stroke of a large "%" has its rings inside its box, and without it "32.37%" became "32.37°0". But it stands
+// beside a figure as high, which holds nothing.
 bool is_in_large_print(const tagRECT& shape, const std::vector<tagRECT>& marks) {
   const int max_step = shape.height() / 6;
   return std::ranges::any_of(marks, [&](const tagRECT& mark) {
-    const bool is_level = std::abs(mark.top - shape.top) <= max_step && std::abs(mark.bottom - shape.bottom) <= max_step;
-    return is_level && mark != shape && mark.width() <= mark.height() && mark.grown(shape.height() / 2, 0).overlaps(shape) &&
-           text_inside(mark, marks) < min_text_inside;
+    const bool is_level =
+        std::abs(mark.top - shape.top) <= max_step && std::abs(mark.bottom - shape.bottom) <= max_step;
+    return is_level && mark != shape && mark.width() <= mark.height() &&
+           mark.grown(shape.height() / 2, 0).overlaps(shape) && text_inside(mark, marks) < min_text_inside;
   });
 }
 
