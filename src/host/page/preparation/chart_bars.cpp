@@ -141,7 +141,13 @@ bool wipe_chart_bars(CImage& page, const CImage& ink, const Components& shapes) 
       return is_over;
     });
     const auto row = std::ranges::find_if(open, [&](const auto& row) { return stand_on_one_axis(row.back(), bar); });
-    row != open.end() ? row->push_back(bar) : open.push_back({bar});
+    if (row == open.end()) {
+      open.push_back({bar});
+    } else if (bar.left >= row->back().right) {
+      row->push_back(bar);
+    } else {
+      row->back() |= bar;  // a piece of the same bar
+    }
   }
   std::ranges::for_each(open, close);
   return found;
