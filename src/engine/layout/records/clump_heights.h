@@ -1,6 +1,8 @@
 // What the steps of blocking agree on about the height of a clump.
 #pragma once
 
+#include <algorithm>
+
 #include "engine/model/clump/clump.h"
 #include "host/base/histogram.h"
 
@@ -11,6 +13,12 @@ inline constexpr int max_glyph_inches = 2;
 
 inline int band_height(const CLUMP& clump) { return clump.band_bottom - clump.band_top; }
 inline int box_height(const CLUMP& clump) { return clump.box.height(); }
+
+// For the letters of large print, each of which has another of its height close by.
+inline bool are_beside_in_word(const I2BOX& left, const I2BOX& right) {
+  const int height = std::max(left.height(), right.height());
+  return right.left > left.left && right.left - left.right < height && 4 * left.v_overlap(right) >= 3 * height;
+}
 
 using HeightMeasure = int (*)(const CLUMP&);
 

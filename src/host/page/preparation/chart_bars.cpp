@@ -43,22 +43,21 @@ bool stand_on_one_axis(const tagRECT& left, const tagRECT& right) {
          std::abs(left.bottom - right.bottom) <= 1 + max_slope * distance;
 }
 
-// Low ones do not count, for they may be full stops.
+// Low ones do not count, for they may be full stops. Of letters that lost their hairlines, half are as high as an "n".
 bool is_chart(const std::vector<tagRECT>& bars) {
   std::vector<int> heights;
   for (const tagRECT& bar : bars) {
     if (2 * bar.height() >= 3 * bar.width()) heights.push_back(bar.height());
   }
-  if (heights.empty()) return false;
   std::ranges::sort(heights);
-  int count = 0;
-  int last = 0;
-  for (const int height : heights) {
-    if (height <= last + std::max(2, last / 12)) continue;
-    ++count;
-    last = height;
+  int different = 0;
+  std::ptrdiff_t most_alike = 0;
+  for (auto first = heights.begin(); first != heights.end(); ++different) {
+    const auto next = std::upper_bound(first, heights.end(), *first + std::max(2, *first / 12));
+    most_alike = std::max(most_alike, next - first);
+    first = next;
   }
-  return count >= min_heights && heights.back() >= 2 * heights.front();
+  return different >= min_heights && 5 * most_alike <= 2 * std::ssize(heights) && heights.back() >= 2 * heights.front();
 }
 
 // Up to the lower one of two bars nothing stands between them but lines that cross the chart. Where the stems of worn
@@ -79,14 +78,20 @@ bool are_alone(const std::vector<tagRECT>& bars, const CImage& ink) {
 
 // A stem that only looks like a bar is part of a letter.
 bool are_whole(const std::vector<tagRECT>& bars, const Components& ink) {
-  std::map<int, int> bars_of_shape;
-  for (const tagRECT& bar : bars) ++bars_of_shape[ink.at(bar.centre_x(), bar.centre_y())];
+  struct Share {
+    int bars = 0;
+    std::int64_t area = 0;
+  };
+  std::map<int, Share> shares;
+  for (const tagRECT& bar : bars) {
+    Share& share = shares[ink.at(bar.centre_x(), bar.centre_y())];
+    ++share.bars;
+    share.area += bar.area();
+  }
   int whole = 0;
-  for (const auto& [number, count] : bars_of_shape) {
-    if (number < 0) continue;
-    const tagRECT& shape = ink[number].box;
-    const bool is_one_bar = shape.width() <= bars.front().width() + 2 * thickest_line;
-    if (is_one_bar || count >= min_bars_on_axis) whole += count;
+  for (const auto& [number, share] : shares) {
+    const bool is_one_bar = number >= 0 && 4 * ink[number].area <= 5 * share.area;
+    if (number >= 0 && (is_one_bar || share.bars >= min_bars_on_axis)) whole += share.bars;
   }
   return 5 * whole >= 4 * std::ssize(bars);
 }

@@ -149,12 +149,6 @@ class BaseSearch {
   int best_span_ = std::numeric_limits<int>::max();
 };
 
-// Neighbours in a word of large print.
-bool are_beside(const I2BOX& left, const I2BOX& right) {
-  const int height = std::max(left.height(), right.height());
-  return right.left > left.left && right.left - left.right < height && 4 * left.v_overlap(right) >= 3 * height;
-}
-
 }  // namespace
 
 BK_GRID::BK_GRID(const I2BOX& area, int dots_per_inch)
@@ -282,11 +276,13 @@ bool BK_GRID::has_letter_beside(const CLUMP& mark) {
 void BK_GRID::give_marks_to_large_print() {
   std::vector<const CLUMP*> letters;
   for (const BK_CELL& home : cells) {
-    for (const CLUMP& clump : home.tall) letters.push_back(&clump);
+    for (const CLUMP& clump : home.tall) {
+      if (ChrUIsAlNum(clump.first_char()) || clump.first_char() == u'/') letters.push_back(&clump);
+    }
   }
   for (const CLUMP* left : letters) {
     for (const CLUMP* right : letters) {
-      if (!are_beside(left->box, right->box)) continue;
+      if (!are_beside_in_word(left->box, right->box)) continue;
       const I2BOX word = left->box | right->box;
       const I2BOX area = word.grown(word.height() / 2, 0);
       for_each_cell(cell_range(area.grown(0, word.height() / 4)), [&](BK_CELL& near) {
