@@ -1,7 +1,8 @@
 // What the steps of blocking agree on about the height of a clump.
 #pragma once
 
-#include <algorithm>
+#include <utility>
+#include <vector>
 
 #include "engine/model/clump/clump.h"
 #include "host/base/histogram.h"
@@ -14,11 +15,8 @@ inline constexpr int max_glyph_inches = 2;
 inline int band_height(const CLUMP& clump) { return clump.band_bottom - clump.band_top; }
 inline int box_height(const CLUMP& clump) { return clump.box.height(); }
 
-// For the letters of large print, each of which has another of its height close by.
-inline bool are_beside_in_word(const I2BOX& left, const I2BOX& right) {
-  const int height = std::max(left.height(), right.height());
-  return right.left > left.left && right.left - left.right < height && 4 * left.v_overlap(right) >= 3 * height;
-}
+// The neighbours in words of large print, each with the one to its right.
+std::vector<std::pair<const CLUMP*, const CLUMP*>> pairs_in_words(std::vector<const CLUMP*> letters);
 
 using HeightMeasure = int (*)(const CLUMP&);
 

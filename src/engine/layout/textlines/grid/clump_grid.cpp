@@ -280,23 +280,22 @@ void BK_GRID::give_marks_to_large_print() {
       if (ChrUIsAlNum(clump.first_char()) || clump.first_char() == u'/') letters.push_back(&clump);
     }
   }
-  for (const CLUMP* left : letters) {
-    for (const CLUMP* right : letters) {
-      if (!are_beside_in_word(left->box, right->box)) continue;
-      const I2BOX word = left->box | right->box;
-      const I2BOX area = word.grown(word.height() / 2, 0);
-      for_each_cell(cell_range(area.grown(0, word.height() / 4)), [&](BK_CELL& near) {
-        for (CLUMP_LIST* list : {&near.small, &near.normal}) {
-          for (CLUMP& mark : *list) {
-            if (4 * mark.box.v_overlap(word) < mark.box.height() || mark.box.h_overlap(area) <= 0 ||
-                has_letter_beside(mark))
-              continue;
-            mark.band_top = std::min(mark.box.top, word.top);
-            mark.band_bottom = std::max(mark.box.bottom, word.bottom);
-          }
+  for (const auto& [left, right] : pairs_in_words(std::move(letters))) {
+    const I2BOX word = left->box | right->box;
+    const I2BOX area = word.grown(word.height() / 2, 0);
+    const auto is_mark_of_word = [&](const CLUMP& mark) {
+      return 4 * mark.box.v_overlap(word) >= mark.box.height() && mark.box.h_overlap(area) > 0 &&
+             !has_letter_beside(mark);
+    };
+    for_each_cell(cell_range(area.grown(0, word.height() / 4)), [&](BK_CELL& near) {
+      for (CLUMP_LIST* list : {&near.small, &near.normal}) {
+        for (CLUMP& mark : *list) {
+          if (!is_mark_of_word(mark)) continue;
+          mark.band_top = std::min(mark.box.top, word.top);
+          mark.band_bottom = std::max(mark.box.bottom, word.bottom);
         }
-      });
-    }
+      }
+    });
   }
 }
 

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
+#include <vector>
 
 #include "engine/layout/records/clump_heights.h"
 #include "engine/layout/records/clump_order.h"
@@ -82,12 +84,10 @@ void refit_lines(POLY_REGN& region) {
 // A large figure between two small lines would else be shared out among them.
 void start_lines_of_large_print(POLY_REGN& region, const ClumpScan& scan) {
   CLUMP_LIST& big_clumps = bk_regn(region)->big_clumps;
+  std::vector<const CLUMP*> candidates;
+  for (const CLUMP& clump : big_clumps) candidates.push_back(&clump);
   std::set<const CLUMP*> letters;
-  for (const CLUMP& left : big_clumps) {
-    for (const CLUMP& right : big_clumps) {
-      if (are_beside_in_word(left.box, right.box)) letters.insert({&left, &right});
-    }
-  }
+  for (const auto& [left, right] : pairs_in_words(std::move(candidates))) letters.insert({left, right});
   CLUMP_LIST words = big_clumps.extract_if([&](const CLUMP& clump) { return letters.contains(&clump); });
   sort_and_assign(words, scan, region);
   big_clumps.splice_back(words);
