@@ -44,12 +44,13 @@ bool stand_on_one_axis(const tagRECT& left, const tagRECT& right) {
 }
 
 // Low ones do not count, for they may be full stops. Of letters that lost their hairlines, half are as high as an "n".
-bool is_chart(const std::vector<tagRECT>& bars) {
+bool is_chart(const std::vector<tagRECT>& bars, int text_height) {
   std::vector<int> heights;
   for (const tagRECT& bar : bars) {
     if (2 * bar.height() >= 3 * bar.width()) heights.push_back(bar.height());
   }
   std::ranges::sort(heights);
+  if (heights.empty() || heights.back() < 2 * text_height) return false;
   int different = 0;
   std::ptrdiff_t most_alike = 0;
   for (auto first = heights.begin(); first != heights.end(); ++different) {
@@ -90,8 +91,9 @@ bool are_whole(const std::vector<tagRECT>& bars, const Components& ink) {
   }
   int whole = 0;
   for (const auto& [number, share] : shares) {
-    const bool is_one_bar = number >= 0 && 4 * ink[number].area <= 5 * share.area;
-    if (number >= 0 && (is_one_bar || share.bars >= min_bars_on_axis)) whole += share.bars;
+    if (number < 0) continue;
+    const double rest = static_cast<double>(ink[number].area) / static_cast<double>(share.area) - 1;
+    if (rest <= (share.bars >= min_bars_on_axis ? 0.5 : 0.25)) whole += share.bars;
   }
   return 5 * whole >= 4 * std::ssize(bars);
 }
@@ -123,7 +125,7 @@ void wipe(const std::vector<tagRECT>& bars, const CImage& ink, CImage& page) {
 
 }  // namespace
 
-bool wipe_chart_bars(CImage& page, const CImage& ink, const Components& shapes) {
+bool wipe_chart_bars(CImage& page, const CImage& ink, const Components& shapes, int text_height) {
   CImage solid = ink;
   open_by_square(solid, thickest_line + 1);
   std::vector<tagRECT> bars;
@@ -135,7 +137,7 @@ bool wipe_chart_bars(CImage& page, const CImage& ink, const Components& shapes) 
   std::vector<std::vector<tagRECT>> open;
   bool found = false;
   const auto close = [&](const std::vector<tagRECT>& row) {
-    if (!is_chart(row) || !are_alone(row, ink) || !are_whole(row, shapes)) return;
+    if (!is_chart(row, text_height) || !are_alone(row, ink) || !are_whole(row, shapes)) return;
     wipe(row, ink, page);
     found = true;
   };

@@ -6,7 +6,8 @@
 namespace zelk {
 
 // Narrow bars would pass for tall letters, set the size of the text and be read as "III". `page` is bilevel or grey,
-// with white paper, `ink` is bilevel, and `shapes` are its components. Returns whether there were any.
-bool wipe_chart_bars(CImage& page, const CImage& ink, const Components& shapes);
+// with white paper, `ink` is bilevel, and `shapes` are its components. `text_height` is a rough idea of the text's.
+// Returns whether there were any.
+bool wipe_chart_bars(CImage& page, const CImage& ink, const Components& shapes, int text_height);
 
 }  // namespace zelk

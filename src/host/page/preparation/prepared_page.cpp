@@ -263,7 +263,7 @@ class Preparation {
       unflattened_ = std::exchange(page_, flatten(page_, text_height, edges_));
     }
     find_ink();
-    if (wipe_chart_bars(page_, draft_, *ink_)) find_ink();
+    if (wipe_chart_bars(page_, draft_, *ink_, text_height)) find_ink();
     if (free_letters_from_thin_lines(page_, *ink_, text_height)) find_ink();
   }
 

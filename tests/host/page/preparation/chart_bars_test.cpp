@@ -22,7 +22,7 @@ CImage chart(std::initializer_list<int> heights, int width) {
   return page;
 }
 
-bool wipe(CImage& page) { return wipe_chart_bars(page, CImage(page), Components(page)); }
+bool wipe(CImage& page) { return wipe_chart_bars(page, CImage(page), Components(page), 20); }
 
 TEST(ChartBars, GoWithTheLinesBetweenThemButTheFiguresStay) {
   for (const int width : {4, 12, 30}) {
