@@ -3,6 +3,7 @@
 
 #include "host/language/utf8.h"
 #include "host/services/settings.h"
+#include "reader/mending/mending.h"
 #include "tests/pages/read_page.h"
 
 namespace zelk::test {
@@ -12,6 +13,7 @@ std::string read_amid_prose(std::u16string_view text, const PageDesign& design) 
   const std::u16string page_text = u"The papers that you asked for came by the morning post.\n" + std::u16string(text);
   const std::unique_ptr<CPage> page = load(grey_scan(render_page(page_text, design)));
   EXPECT_EQ(run_steps(*page), RECERR::ok);
+  reader::mend(*page, {});
   return to_utf8(text_of(*page));
 }
 

@@ -105,10 +105,8 @@ TEST(Witnesses, SurviveDamagedFiles) {
   read_damaged<TextWitness>(text_witness_file, [](const TextWitness& witness) {
     for (const LookAlikes& kind : all_look_alikes) witness.likelihoods(u"No. 10 O'l", 4, kind);
   });
-  const std::vector<float> measures(200, 0.5f);
   read_damaged<PrintWitness>(print_witness_file, [&](const PrintWitness& witness) {
-    for (std::size_t count = 0; count < measures.size(); ++count)
-      witness.likelihoods(rings, {}, std::span(measures).first(count));
+    for (std::size_t count = 0; count < 200; ++count) witness.likelihoods(rings, {}, PrintInputs(count, 0.5f));
   });
 }
 

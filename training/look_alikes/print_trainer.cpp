@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <functional>
+#include <limits>
 #include <stdexcept>
 
 #include "host/base/checksum.h"
 #include "host/base/checksum_trailer.h"
 #include "host/language/alphabets.h"
 #include "host/language/utf8.h"
+#include "reader/mending/look_alikes/print_measures.h"
 #include "reader/mending/look_alikes/text_witness.h"
 
 namespace zelk::training {
@@ -24,12 +26,18 @@ bool is_tested(const LookAlikeSample& sample) {
   return checksum_of({bytes, sample.set.size()}) / 7 % sets_per_tested == 0;
 }
 
+// Practice sheets are long, and so have examples of all readings. A label or a form has none.
+constexpr std::uint64_t one_short_page_of = 3;
+
 BoostingExample example_of(const LookAlikeSample& sample, const LookAlikes& kind) {
   const reader::TextWitness* witness = reader::TextWitness::instance();
   if (!witness) throw std::runtime_error("the witness of the text is missing");
   const std::u16string text = sample.before + sample.read + sample.after;
   const Likelihoods by_text = witness->likelihoods(text, sample.before.size(), kind);
-  return {.inputs = reader::print_inputs(by_text, sample.measures),
+  std::vector<float> measures = sample.measures;
+  if (sample.page % one_short_page_of == 0)
+    std::ranges::fill(reader::PrintMeasures::likeness_in(measures), std::numeric_limits<float>::quiet_NaN());
+  return {.inputs = reader::print_inputs(measures, by_text, text, sample.before.size()),
           .start = by_text,
           .reading = kind.index_of(latin_twin(sample.truth))};
 }
@@ -51,10 +59,10 @@ std::size_t likeliest(const Likelihoods& likelihoods) {
 std::vector<std::uint8_t> train_print_witness(std::span<const LookAlikeSample> samples, const BoostingPlan& plan) {
   DataWriter file;
   file.write_text(reader::print_witness_signature);
-  file.write<std::uint16_t>(samples.empty() ? 0 : samples.front().measures.size() + reader::most_readings);
   for (const LookAlikes& kind : all_look_alikes) {
     std::vector<BoostingExample> examples;
     for (const LookAlikeSample& sample : of_kind(samples, kind)) examples.push_back(example_of(sample, kind));
+    if (kind == all_look_alikes.front()) file.write<std::uint16_t>(examples.empty() ? 0 : examples[0].inputs.size());
     for (const reader::PrintTrees& trees : boost(examples, kind.readings.size(), plan)) {
       file.write<std::uint32_t>(trees.size());
       file.write_all(trees);

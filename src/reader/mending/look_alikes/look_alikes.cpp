@@ -1,6 +1,7 @@
 #include "reader/mending/look_alikes/look_alikes.h"
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <iterator>
 #include <limits>
@@ -33,9 +34,13 @@ DOUBLE_THRESHOLD look_alikes_min_odds_of_print{"look_alikes_min_odds_of_print", 
 // What the text must say for a 1 in place of an i, which neither witness knows.
 constexpr float min_odds_of_one_for_i = 3;
 
-const LookAlikes* doubted_kind_of(const LETTER& letter) {
-  if (letter.code == u'i') return letter.error_estimate() >= min_error_without_dot ? &strokes : nullptr;
-  return look_alikes_of(latin_twin(letter.code));
+const LookAlikes* doubted_kind_of(std::span<const LETTER> letters, std::size_t index) {
+  const LETTER& letter = letters[index];
+  if (letter.code != u'i') return look_alikes_of(latin_twin(letter.code));
+  const auto is_figure = [&](std::size_t i) { return i < letters.size() && ChrUIsDigit(letters[i].code); };
+  const bool may_lack_dot =
+      letter.error_estimate() >= min_error_without_dot || is_figure(index - 1) || is_figure(index + 1);
+  return may_lack_dot ? look_alikes_of(u'l') : nullptr;
 }
 
 float odds_of(const Likelihoods& likelihoods, std::size_t best) {
@@ -65,6 +70,23 @@ char16_t in_script_of_word(char16_t reading, std::span<const LETTER> letters, st
     if (is_of_script(at - 1) || is_of_script(at + 1)) return look_alike_in(language, reading);
   }
   return reading;
+}
+
+// Many typewriters have no key for the 1, and some none for the 0: their typists wrote "l942" and "lOO". It shows in
+// what the text is sure to mean by a figure.
+bool prints_letters_for_figures(std::span<const LETTER> letters, std::span<const DoubtfulLetter> doubtful,
+                                const LookAlikes& kind) {
+  int as_letters = 0;
+  int as_figures = 0;
+  for (const DoubtfulLetter& doubt : doubtful) {
+    const std::size_t best = best_of(doubt.by_text);
+    if (*doubt.kind != kind || !ChrUIsDigit(kind.readings[best]) || odds_of(doubt.by_text, best) < min_odds_of_example)
+      continue;
+    const LETTER& letter = letters[doubt.index];
+    const char16_t seen = letter.clear_reading ? letter.clear_reading : letter.code;
+    ++(ChrUIsDigit(seen) ? as_figures : as_letters);
+  }
+  return as_letters > as_figures;
 }
 
 // For the log: how much spoke for the word as it was read, against what it has become.
@@ -122,7 +144,7 @@ std::vector<DoubtfulLetter> doubtful_letters(std::span<const LETTER> letters, co
   std::vector<DoubtfulLetter> doubtful;
   PrintMeasures print(letters, grey, bilevel);
   for (std::size_t i = 0; i < letters.size(); ++i) {
-    const LookAlikes* kind = doubted_kind_of(letters[i]);
+    const LookAlikes* kind = doubted_kind_of(letters, i);
     if (!kind) continue;
     const Likelihoods by_text = witness->likelihoods(text, i, *kind);
     const std::size_t best = best_of(by_text);
@@ -137,9 +159,18 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
   const PrintWitness* witness = PrintWitness::instance();
   if (!witness) return;
   const std::span<LETTER> letters = container.GetText();
+  const std::u16string text = text_of(letters);
   Evidence evidence(letters);
-  for (const auto& [index, kind, by_text, measures] : doubtful_letters(letters, grey, bilevel)) {
-    const Likelihoods by_print = witness->likelihoods(*kind, by_text, measures);
+  const std::vector<DoubtfulLetter> doubtful = doubtful_letters(letters, grey, bilevel);
+  std::array<bool, all_look_alikes.size()> lacks_figure{};
+  std::ranges::transform(all_look_alikes, lacks_figure.begin(),
+                         [&](const LookAlikes& kind) { return prints_letters_for_figures(letters, doubtful, kind); });
+  for (const auto& [index, kind, by_text, measures] : doubtful) {
+    Likelihoods by_print = witness->likelihoods(*kind, by_text, print_inputs(measures, by_text, text, index));
+    if (lacks_figure[kind - all_look_alikes.data()]) {
+      float& of_figure = by_print[std::ranges::find_if(kind->readings, ChrUIsDigit) - kind->readings.begin()];
+      of_figure = std::max(of_figure, *std::ranges::max_element(by_print));
+    }
     Likelihoods sums;
     std::ranges::transform(by_text, by_print, sums.begin(), std::plus());
     const std::size_t best = best_of(sums);

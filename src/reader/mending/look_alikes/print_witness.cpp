@@ -5,6 +5,8 @@
 #include <functional>
 
 #include "host/base/checksum_trailer.h"
+#include "host/language/alphabets.h"
+#include "host/language/character_classes.h"
 #include "reader/mending/look_alikes/witness_file.h"
 
 namespace zelk::reader {
@@ -23,11 +25,43 @@ bool is_sound(const PrintTrees& trees, std::size_t inputs) {
   return true;
 }
 
+bool is_gap(char16_t c) { return c == u' ' || c == u'\n'; }
+
+// In an order that a few questions part: from small letters over capitals to figures, with the doubtful ones between.
+enum class Sort { gap, sign, small_letter, doubtful_small_letter, capital, doubtful_capital, doubtful_figure, figure };
+constexpr std::size_t sorts = 8;
+
+Sort sort_of(char16_t c) {
+  using enum Sort;
+  if (is_gap(c)) return gap;
+  const bool is_doubtful = look_alikes_of(latin_twin(c)) != nullptr;
+  if (ChrUIsDigit(c)) return is_doubtful ? doubtful_figure : figure;
+  if (ChrUIsUpper(c)) return is_doubtful ? doubtful_capital : capital;
+  if (ChrUIsAlpha(c)) return is_doubtful ? doubtful_small_letter : small_letter;
+  return sign;
+}
+
 }  // namespace
 
-PrintInputs print_inputs(const Likelihoods& by_text, std::span<const float> measures) {
+PrintInputs print_inputs(std::span<const float> measures, const Likelihoods& by_text, std::u16string_view text,
+                         std::size_t place) {
+  constexpr std::size_t neighbours = 3;  // on either side
+  constexpr std::size_t reach = 12;      // of the word
   PrintInputs inputs(measures.begin(), measures.end());
   inputs.insert(inputs.end(), by_text.begin(), by_text.end());
+  std::array<float, sorts> counts{};
+  const auto look = [&](auto character_at) {
+    bool is_in_word = true;
+    for (std::size_t step = 1; step <= reach && (is_in_word || step <= neighbours); ++step) {
+      const Sort sort = sort_of(character_at(step));
+      if (step <= neighbours) inputs.push_back(static_cast<float>(sort));
+      is_in_word = is_in_word && sort != Sort::gap;
+      if (is_in_word) ++counts[static_cast<std::size_t>(sort)];
+    }
+  };
+  look([&](std::size_t step) { return step <= place ? text[place - step] : u' '; });
+  look([&](std::size_t step) { return place + step < text.size() ? text[place + step] : u' '; });
+  inputs.insert(inputs.end(), counts.begin() + 1, counts.end());
   return inputs;
 }
 
@@ -66,8 +100,7 @@ std::optional<PrintWitness> PrintWitness::parse(ByteSpan file) {
 const PrintWitness* PrintWitness::instance() { return witness_in_data_folder<PrintWitness>(print_witness_file); }
 
 Likelihoods PrintWitness::likelihoods(const LookAlikes& kind, const Likelihoods& by_text,
-                                      std::span<const float> measures) const {
-  const PrintInputs inputs = print_inputs(by_text, measures);
+                                      const PrintInputs& inputs) const {
   Likelihoods likelihoods{};
   if (inputs.size() != inputs_) {
     std::ranges::transform(by_text, likelihoods.begin(), std::negate());

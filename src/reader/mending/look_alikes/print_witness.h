@@ -34,9 +34,11 @@ struct PrintNode {
 };
 using PrintTrees = std::vector<PrintNode>;
 
-// The trees ask for the measures of the print, and then for what the text says of each reading.
+// What the trees may ask for: the measures of the print, what the text says of each reading, and how the characters
+// around it were read. The text witness sees no look-alike of these, so it knows of "l0" only that both are doubtful.
 using PrintInputs = std::vector<float>;
-PrintInputs print_inputs(const Likelihoods& by_text, std::span<const float> measures);
+PrintInputs print_inputs(std::span<const float> measures, const Likelihoods& by_text, std::u16string_view text,
+                         std::size_t place);
 
 class PrintWitness {
  public:
@@ -47,7 +49,7 @@ class PrintWitness {
 
   // What to add to the likelihoods by the text. A missing measure is no number (NaN). If the file has learnt from other
   // measures than the program takes, this takes back what the text says: on its word alone, nothing is to be changed.
-  Likelihoods likelihoods(const LookAlikes& kind, const Likelihoods& by_text, std::span<const float> measures) const;
+  Likelihoods likelihoods(const LookAlikes& kind, const Likelihoods& by_text, const PrintInputs& inputs) const;
 
  private:
   std::size_t inputs_ = 0;
