@@ -161,16 +161,18 @@ std::array<std::vector<LinePart>, 2> line_parts(const std::vector<Word>& words, 
 
 // Facing pages have two inner margins between them, and a sheet of two columns less than one outer margin. A title that
 // runs across the fold may have a gap between its words there.
-bool are_pages_of_prose(const std::vector<Word>& words, const tagRECT& white, int width) {
+bool are_pages_of_book(const CPage& page, const std::vector<Word>& words, const tagRECT& white, int width) {
   constexpr double min_margins = 0.05;  // of the width
   constexpr double min_gap = 3.5;       // in letters, between two that stand level
   constexpr int min_lines = 5;
-  constexpr double min_prose = 0.6;  // of the letters
+  constexpr double min_prose = 0.6;    // of the letters
+  constexpr double min_picture = 0.3;  // of the page
   tagRECT ink;
   for (const Word& word : words) ink |= word.box;
   if (white.width() < min_margins * width || white.width() < std::min<int>(ink.left, width - ink.right)) return false;
-  const auto [left, right] = line_parts(words, white.centre_x());
-  const auto is_page = [](const std::vector<LinePart>& side) {
+  const int fold = white.centre_x();
+  const auto [left, right] = line_parts(words, fold);
+  const auto is_prose = [](const std::vector<LinePart>& side) {
     int letters = 0;
     int in_prose = 0;
     for (const LinePart& line : side) {
@@ -179,12 +181,22 @@ bool are_pages_of_prose(const std::vector<Word>& words, const tagRECT& white, in
     }
     return std::ranges::count_if(side, &LinePart::is_prose) >= min_lines && in_prose >= min_prose * letters;
   };
-  return is_page(left) && is_page(right) && std::ranges::none_of(left, [&](const LinePart& before) {
-           return std::ranges::any_of(right, [&](const LinePart& after) {
-             return are_level(before.box, after.box) &&
-                    after.box.left - before.box.right < min_gap * std::min(before.size, after.size);
-           });
-         });
+  const auto is_picture = [&](const tagRECT& side) {
+    return std::ranges::any_of(page.ocr_zones(), [&](const CZone& zone) {
+      return zone.type == ZONETYPE::graphic && side.contains(zone.bounds()) &&
+             zone.bounds().area() >= min_picture * side.area();
+    });
+  };
+  const bool is_left_prose = is_prose(left);
+  const bool is_right_prose = is_prose(right);
+  if (!is_left_prose && (!is_right_prose || !is_picture({0, white.top, fold, white.bottom}))) return false;
+  if (!is_right_prose && !is_picture({fold, white.top, width, white.bottom})) return false;
+  return std::ranges::none_of(left, [&](const LinePart& before) {
+    return std::ranges::any_of(right, [&](const LinePart& after) {
+      return are_level(before.box, after.box) &&
+             after.box.left - before.box.right < min_gap * std::min(before.size, after.size);
+    });
+  });
 }
 
 }  // namespace
@@ -201,7 +213,7 @@ std::optional<int> find_fold(const CPage& page) {
     return zone.type == ZONETYPE::table && zone.bounds().left < fold && zone.bounds().right > fold;
   };
   if (page.UserZoneCount() > 0 || std::ranges::any_of(page.ocr_zones(), is_crossed)) return {};
-  if (have_facing_numbers(words, fold, width) || are_pages_of_prose(words, *white, width)) return fold;
+  if (have_facing_numbers(words, fold, width) || are_pages_of_book(page, words, *white, width)) return fold;
   return {};
 }
 
