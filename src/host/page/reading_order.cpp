@@ -117,6 +117,17 @@ class PageReader {
   }
 
   void read_page(Blocks blocks) {
+    const auto dirt = std::ranges::stable_partition(blocks, [&](const PageBlock* block) { return !is_dirt(*block); });
+    const Blocks specks(dirt.begin(), dirt.end());
+    blocks.erase(dirt.begin(), dirt.end());
+    if (!blocks.empty()) read_text(std::move(blocks));
+    for (const PageBlock* speck : specks) place_beside_nearest(*speck);
+  }
+
+  const Blocks& order() const { return order_; }
+
+ private:
+  void read_text(Blocks blocks) {
     const std::vector<BlockSpan> bands = sort_into_bands(blocks);
     const bool has_foot = bands.size() > 1 && (is_page_foot(bands[bands.size() - 2], bands.back()) ||
                                                is_footnote(bands[bands.size() - 2], bands.back()));
@@ -125,9 +136,24 @@ class PageReader {
     read(Blocks(blocks.end() - foot, blocks.end()));
   }
 
-  const Blocks& order() const { return order_; }
+  // Smaller than a capital. In the margin it would pass for a column, and between two columns it would close the
+  // gutter. But it may also be a bullet, which is read before the text at its right.
+  bool is_dirt(const PageBlock& block) const {
+    return block.is_text() && block.line_count <= 1 && std::max(block.box.width(), block.box.height()) < letter_size_;
+  }
 
- private:
+  void place_beside_nearest(const PageBlock& speck) {
+    const auto distance = [&](const PageBlock* block) {
+      const int across = std::max(0, -block->box.h_overlap(speck.box));
+      const int down = std::max(0, -block->box.v_overlap(speck.box));
+      return across + down;
+    };
+    auto nearest = std::ranges::min_element(order_, {}, distance);
+    if (nearest != order_.end() && speck.box.left >= (*nearest)->box.left && speck.box.top >= (*nearest)->box.top)
+      ++nearest;
+    order_.insert(nearest, &speck);
+  }
+
   void read(Blocks blocks) {
     if (blocks.empty()) return;
     std::vector<Blocks> parts = cut_at_rules(blocks);
