@@ -136,10 +136,12 @@ class PageReader {
     read(Blocks(blocks.end() - foot, blocks.end()));
   }
 
-  // Smaller than a capital. In the margin it would pass for a column, and between two columns it would close the
-  // gutter. But it may also be a bullet, which is read before the text at its right.
+  // In the margin a speck would pass for a column, and between two columns it would close the gutter. It may also be a
+  // bullet, which is read before the text at its right. The "a" of a headline in pieces is larger.
   bool is_dirt(const PageBlock& block) const {
-    return block.is_text() && block.line_count <= 1 && std::max(block.box.width(), block.box.height()) < letter_size_;
+    constexpr double max_size = 0.9;  // in capitals of the page's text
+    return block.is_text() && block.line_count <= 1 &&
+           std::max(block.box.width(), block.box.height()) < max_size * letter_size_;
   }
 
   void place_beside_nearest(const PageBlock& speck) {
@@ -189,11 +191,15 @@ class PageReader {
 
   // The lines above and below a table are its own, and do not part it from its heading.
   std::vector<Blocks> cut_at_rules(const Blocks& blocks) const {
-    const tagRECT box = box_of(blocks);
-    const int max_indent = 2 * line_;
+    // Dirt in the margin may have widened a block.
+    const auto runs_past = [&](const RLINE& rule, const PageBlock* block) {
+      const int max_indent = std::max<int>(2 * line_, block->box.width() / 3);
+      return rule.x1 <= block->box.left + max_indent && rule.x2 >= block->box.right - max_indent;
+    };
     std::vector<int> cuts;
     for (const RLINE& rule : rules_) {
-      if (!rule.horizontal() || rule.x1 > box.left + max_indent || rule.x2 < box.right - max_indent) continue;
+      if (!rule.horizontal() || !std::ranges::all_of(blocks, [&](auto* block) { return runs_past(rule, block); }))
+        continue;
       const auto holds_rule = [&](const PageBlock* block) {
         const int margin = block->kind == BlockKind::table ? 2 * line_ : -line_ / 3;
         return rule.y1 > block->box.top - margin && rule.y1 < block->box.bottom + margin;
