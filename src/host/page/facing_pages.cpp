@@ -140,7 +140,11 @@ struct LinePart {
   int letters = 0;
 
   // The cells of a table are short or stand apart.
-  bool is_prose() const { return box.width() >= 15 * size && widest_gap < 2 * size; }
+  bool is_prose() const {
+    constexpr int min_width = 15;  // in letter sizes, as the next
+    constexpr int min_gutter = 2;
+    return box.width() >= min_width * size && widest_gap < min_gutter * size;
+  }
 };
 
 std::array<std::vector<LinePart>, 2> line_parts(const std::vector<Word>& words, int fold) {
@@ -159,8 +163,8 @@ std::array<std::vector<LinePart>, 2> line_parts(const std::vector<Word>& words, 
   return parts;
 }
 
-// Facing pages have two inner margins between them, and a sheet of two columns less than one outer margin. A title that
-// runs across the fold may have a gap between its words there.
+// True if each side holds prose, or one of them a picture. Facing pages have two inner margins between them, and the
+// two columns of one sheet less than an outer margin. A title that runs across the fold may have a gap there.
 bool are_pages_of_book(const CPage& page, const std::vector<Word>& words, const tagRECT& white, int width) {
   constexpr double min_margins = 0.05;  // of the width
   constexpr double min_gap = 3.5;       // in letters, between two that stand level
@@ -171,7 +175,7 @@ bool are_pages_of_book(const CPage& page, const std::vector<Word>& words, const 
   for (const Word& word : words) ink |= word.box;
   if (white.width() < min_margins * width || white.width() < std::min<int>(ink.left, width - ink.right)) return false;
   const int fold = white.centre_x();
-  const auto [left, right] = line_parts(words, fold);
+  const std::array<std::vector<LinePart>, 2> sides = line_parts(words, fold);
   const auto is_prose = [](const std::vector<LinePart>& side) {
     int letters = 0;
     int in_prose = 0;
@@ -187,12 +191,13 @@ bool are_pages_of_book(const CPage& page, const std::vector<Word>& words, const 
              zone.bounds().area() >= min_picture * side.area();
     });
   };
-  const bool is_left_prose = is_prose(left);
-  const bool is_right_prose = is_prose(right);
-  if (!is_left_prose && (!is_right_prose || !is_picture({0, white.top, fold, white.bottom}))) return false;
-  if (!is_right_prose && !is_picture({fold, white.top, width, white.bottom})) return false;
-  return std::ranges::none_of(left, [&](const LinePart& before) {
-    return std::ranges::any_of(right, [&](const LinePart& after) {
+  const bool is_left_prose = is_prose(sides[0]);
+  const bool is_right_prose = is_prose(sides[1]);
+  if ((!is_left_prose && !is_right_prose) || (!is_left_prose && !is_picture({0, white.top, fold, white.bottom})) ||
+      (!is_right_prose && !is_picture({fold, white.top, width, white.bottom})))
+    return false;
+  return std::ranges::none_of(sides[0], [&](const LinePart& before) {
+    return std::ranges::any_of(sides[1], [&](const LinePart& after) {
       return are_level(before.box, after.box) &&
              after.box.left - before.box.right < min_gap * std::min(before.size, after.size);
     });

@@ -290,7 +290,7 @@ class ColumnCutter {
   bool parts_long_entries(const RULE_LINE& cut, const I2BOX& box, float size) const {
     constexpr int min_entries = 4;
     constexpr int max_entry_lines = 5;
-    constexpr std::size_t min_spaces = 3;
+    constexpr std::size_t min_spaces = 4;
     constexpr double min_alike = 0.7;
     const CellSpan extent = cut_extent(cut);
     if (extent.length() < 2 * min_entries * size) return false;
