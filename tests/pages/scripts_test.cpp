@@ -43,6 +43,7 @@ const ScriptSample script_samples[] = {
      {LANGUAGES::turkish},
      u"İstanbul sabahları, güneş doğarken, balıkçılar ağlarını toplar. Işıklar söner, çocuklar okula gider, yaşlı "
      u"adam ise sıcak çayını içer."},
+    {"TurkishBill", {LANGUAGES::turkish}, u"Ekmek ₺2,74, peynir ₺391,22 ve süt 50,75₺, toplam 444,71 ₺.", "DejaVuSans"},
     // Its words stay words when "rı" is taken for a broken "n".
     {"TurkishWithSerifs",
      {LANGUAGES::turkish},
@@ -130,6 +131,7 @@ const ScriptSample script_samples[] = {
     {"BulgarianWithCodes",
      {LANGUAGES::bulgarian},
      u"Ключът „-p“ е като „-c“ и важи за файловете „xx01“ и „xx02“, ако числото е под 0x37 или друго."},
+    {"UkrainianBill", {LANGUAGES::ukrainian}, u"Хліб коштує 45,50 ₴, а молоко 89,00 ₴, разом ₴134,50.", "DejaVuSans"},
     // A dot of the last "ї" leans over the stop.
     {"UkrainianItalic",
      {LANGUAGES::ukrainian},
