@@ -31,6 +31,11 @@ const ScriptSample script_samples[] = {
      {LANGUAGES::spanish},
      u"La señora Núñez viajó de Logroño a Peñíscola con Íñigo Ibáñez, Begoña Muñiz y el niño de los Ordóñez.",
      "PTS55F"},
+    // "s/n" passed for a "sin".
+    {"SpanishAddress",
+     {LANGUAGES::spanish},
+     u"Calle Mayor, s/n, Madrid. Avenida del Sol, s/n, Toledo. El coche iba a 90 km/h.",
+     "LiberationSans-Regular"},
     {"Polish",
      {LANGUAGES::polish},
      u"Późną jesienią, gdy słońce świeci już krótko, żółte liście leżą na ścieżce. Dziadek mówił, że zimą jezioro "
