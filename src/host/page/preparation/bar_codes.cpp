@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <numeric>
 #include <optional>
+#include <span>
 #include <utility>
 
 #include "host/base/vectorised.h"
@@ -203,9 +204,39 @@ class StripeSearch {
     return profile;
   }
 
+  // How alike short pieces of two lines are, which may be a little out of step.
+  static void append_likenesses(std::span<const double> line, std::span<const double> other, int out_of_step,
+                                std::vector<double>& likenesses) {
+    constexpr int piece = 32;
+    for (int start = out_of_step; start + piece + out_of_step <= std::ssize(line); start += piece) {
+      double best = -1;
+      for (int step = -out_of_step; step <= out_of_step; ++step)
+        best = std::max(best, correlation(line.subspan(start, piece), other.subspan(start + step, piece)));
+      likenesses.push_back(best);
+    }
+  }
+
+  static double correlation(std::span<const double> a, std::span<const double> b) {
+    const auto mean = [](std::span<const double> values) {
+      return std::accumulate(values.begin(), values.end(), 0.0) / static_cast<double>(values.size());
+    };
+    const double mean_a = mean(a);
+    const double mean_b = mean(b);
+    double aa = 1;
+    double bb = 1;
+    double ab = 0;
+    for (std::size_t i = 0; i < a.size(); ++i) {
+      aa += (a[i] - mean_a) * (a[i] - mean_a);
+      bb += (b[i] - mean_b) * (b[i] - mean_b);
+      ab += (a[i] - mean_a) * (b[i] - mean_b);
+    }
+    return ab / std::sqrt(aa * bb);
+  }
+
   std::optional<StripedArea> area_of(const std::vector<int>& patch) const {
     constexpr int min_bars = 10;
     constexpr double min_length_in_pitches = 2.5;
+    constexpr double max_slant = 0.05;
     Slopes sum;
     for (const int cell : patch) sum += cells_[cell];
     const double dx = std::cos(sum.direction());
@@ -226,16 +257,24 @@ class StripeSearch {
       top = std::min(top, along - patch_side / 2.0);
       bottom = std::max(bottom, along + patch_side / 2.0);
     }
-    std::vector<Profile> profiles;
-    for (const double place : {0.35, 0.5, 0.65}) {
+    const auto levels_at = [&](double place) {
       const double along = top + place * (bottom - top);
       std::vector<double> levels;
       for (double across = first; across < last; ++across)
         levels.push_back(level_at(across * dx - along * dy, across * dy + along * dx));
-      profiles.push_back(profile_of(levels));
+      return levels;
+    };
+    const std::vector<double> middle = levels_at(0.5);
+    std::vector<double> likenesses;
+    for (const double distance : {-0.3, -0.15, 0.15, 0.3}) {
+      const int out_of_step = static_cast<int>(std::lround(max_slant * std::abs(distance) * (bottom - top)));
+      append_likenesses(middle, levels_at(0.5 + distance), out_of_step, likenesses);
     }
-    std::ranges::sort(profiles, {}, [](const Profile& profile) { return profile.widths.size(); });
-    const Profile& typical = profiles[1];
+    if (likenesses.empty()) return std::nullopt;
+    std::ranges::nth_element(likenesses, likenesses.begin() + std::ssize(likenesses) / 2);
+    area.steadiness = likenesses[likenesses.size() / 2];
+    const Profile typical = profile_of(middle);
+    area.fill = static_cast<double>(patch.size()) * patch_side * patch_side / ((last - first) * (bottom - top));
     area.bars = static_cast<int>(typical.widths.size() + 1) / 2;
     if (area.bars < min_bars) return std::nullopt;
     const double count = std::ssize(typical.widths);
@@ -264,10 +303,15 @@ tagRECT enlarged(const tagRECT& box, int factor) {
 }
 
 bool is_bar_code(const StripedArea& area) {
+  constexpr int min_bars = 14;
+  constexpr double min_length_in_pitches = 3;
   constexpr double min_variety = 0.2;
-  constexpr double min_dark_share = 0.25;
-  constexpr double max_dark_share = 0.75;
-  return area.variety >= min_variety && area.dark_share >= min_dark_share && area.dark_share <= max_dark_share;
+  constexpr double min_steadiness = 0.8;
+  constexpr double min_dark_share = 0.32;
+  constexpr double max_dark_share = 0.68;
+  return area.bars >= min_bars && area.bar_length >= min_length_in_pitches * area.pitch &&
+         area.variety >= min_variety && area.steadiness >= min_steadiness && area.dark_share >= min_dark_share &&
+         area.dark_share <= max_dark_share;
 }
 
 // Wipes whatever lies well inside the stripes, and of the marks on their rim those that are bars. So the bars that
@@ -350,7 +394,7 @@ bool wipe_bar_codes(CImage& page) {
   CImage grey = is_bilevel ? ImgConvert1to8LUT(page, {255, 0}) : CImage();
   CImage& shades = is_bilevel ? grey : page;
   std::vector<StripedArea> codes = find_striped_areas(shades);
-  if (getenv("BARS")) for (auto& a : codes) fprintf(stderr, "box %d,%d %dx%d bars %d len %.0f pitch %.1f widest %.1f dark %.2f variety %.2f cells %zu\n", a.box.left, a.box.top, a.box.width(), a.box.height(), a.bars, a.bar_length, a.pitch, a.widest, a.dark_share, a.variety, a.cells.size());
+  if (getenv("BARS")) for (auto& a : codes) fprintf(stderr, "%s box %d,%d %dx%d bars %d len %.0f pitch %.1f widest %.1f dark %.2f variety %.2f steady %.2f fill %.2f accord? cells %zu\n", is_bar_code(a) ? "CODE" : "no", a.box.left, a.box.top, a.box.width(), a.box.height(), a.bars, a.bar_length, a.pitch, a.widest, a.dark_share, a.variety, a.steadiness, a.fill, a.cells.size());
   std::erase_if(codes, [](const StripedArea& area) { return !is_bar_code(area); });
   for (const StripedArea& code : codes) wipe(code, shades);
   if (is_bilevel && !codes.empty()) page = ImageCutThreshold(grey, 128);

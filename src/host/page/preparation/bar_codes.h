@@ -16,6 +16,8 @@ struct StripedArea {
   double pitch = 0;       // from one bar to the next, on average
   double widest = 0;      // bar or gap
   double dark_share = 0;  // of the area
+  double steadiness = 0;  // how alike lines across the bars are
+  double fill = 0;
   double variety = 0;     // the standard deviation of the widths of bars and gaps, as a share of their mean
 };
 
