@@ -21,9 +21,9 @@ namespace {
 
 constexpr int patch_side = 8;
 
-// A page is searched twice. The first search is for bars down to a pixel in width, the second for those too wide for it.
+// The first search is for bars down to a pixel in width. Each further one is for those too wide for the one before.
 constexpr int longest_searched_side = 2500;
-constexpr int further_reduction = 4;
+constexpr int searches = 4;
 
 // Sums of the products of the shades' slopes.
 struct Slopes {
@@ -82,6 +82,7 @@ class StripeSearch {
     if (columns_ <= 0 || rows_ <= 0) return;
     measure_cells();
     mark_striped_cells();
+    unmark_lone_lines();
   }
 
   std::vector<StripedArea> run() {
@@ -140,6 +141,29 @@ class StripeSearch {
     constexpr double max_bend = 0.2;
     const double bend = std::abs(around_[cell].direction() - around_[other].direction());
     return std::min(bend, M_PI - bend) <= max_bend;
+  }
+
+  // A frame beside a bar code would join it to the next one.
+  void unmark_lone_lines() {
+    constexpr int widest_line = 4;
+    std::vector<bool> kept(striped_.size());
+    const auto keep_runs = [&](int lines, int length, int line_step, int step, bool upright_bars) {
+      for (int line = 0; line < lines; ++line) {
+        int start = 0;
+        for (int i = 0; i <= length; ++i) {
+          const int cell = line * line_step + i * step;
+          const bool continues = i < length && striped_[cell] && (around_[cell].xx >= around_[cell].yy) == upright_bars;
+          if (continues) continue;
+          if (i - start > widest_line) {
+            for (int j = start; j < i; ++j) kept[line * line_step + j * step] = true;
+          }
+          start = i + 1;
+        }
+      }
+    };
+    keep_runs(rows_, columns_, columns_, 1, true);
+    keep_runs(columns_, rows_, 1, columns_, false);
+    striped_ = std::move(kept);
   }
 
   // The cells that hang together with the first. They are not looked at again.
@@ -211,26 +235,31 @@ class StripeSearch {
     for (int start = out_of_step; start + piece + out_of_step <= std::ssize(line); start += piece) {
       double best = -1;
       for (int step = -out_of_step; step <= out_of_step; ++step)
-        best = std::max(best, correlation(line.subspan(start, piece), other.subspan(start + step, piece)));
+        best = std::max(best, compare(line.subspan(start, piece), other.subspan(start + step, piece)).likeness);
       likenesses.push_back(best);
     }
   }
 
-  static double correlation(std::span<const double> a, std::span<const double> b) {
+  struct Comparison {
+    double likeness = 0;  // the correlation
+    double strength = 0;  // of the second line, as a share of the first one's
+  };
+
+  static Comparison compare(std::span<const double> line, std::span<const double> other) {
     const auto mean = [](std::span<const double> values) {
       return std::accumulate(values.begin(), values.end(), 0.0) / static_cast<double>(values.size());
     };
-    const double mean_a = mean(a);
-    const double mean_b = mean(b);
-    double aa = 1;
-    double bb = 1;
-    double ab = 0;
-    for (std::size_t i = 0; i < a.size(); ++i) {
-      aa += (a[i] - mean_a) * (a[i] - mean_a);
-      bb += (b[i] - mean_b) * (b[i] - mean_b);
-      ab += (a[i] - mean_a) * (b[i] - mean_b);
+    const double mean_level = mean(line);
+    const double other_mean = mean(other);
+    double squares = 1;
+    double other_squares = 1;
+    double products = 0;
+    for (std::size_t i = 0; i < line.size(); ++i) {
+      squares += (line[i] - mean_level) * (line[i] - mean_level);
+      other_squares += (other[i] - other_mean) * (other[i] - other_mean);
+      products += (line[i] - mean_level) * (other[i] - other_mean);
     }
-    return ab / std::sqrt(aa * bb);
+    return {products / std::sqrt(squares * other_squares), products / squares};
   }
 
   std::optional<StripedArea> area_of(const std::vector<int>& patch) const {
@@ -239,55 +268,199 @@ class StripeSearch {
     constexpr double max_slant = 0.05;
     Slopes sum;
     for (const int cell : patch) sum += cells_[cell];
-    const double dx = std::cos(sum.direction());
-    const double dy = std::sin(sum.direction());
-    double first = 1e9;
-    double last = -1e9;
-    double top = 1e9;
-    double bottom = -1e9;
     StripedArea area;
-    for (const int cell : patch) {
-      const tagRECT box = tagRECT{0, 0, patch_side, patch_side}.moved(cell % columns_ * patch_side, cell / columns_ * patch_side);
-      area.cells.push_back(box);
-      area.box = area.cells.size() == 1 ? box : area.box | box;
-      const double across = box.centre_x() * dx + box.centre_y() * dy;
-      const double along = box.centre_y() * dx - box.centre_x() * dy;
-      first = std::min(first, across - patch_side / 2.0);
-      last = std::max(last, across + patch_side / 2.0);
-      top = std::min(top, along - patch_side / 2.0);
-      bottom = std::max(bottom, along + patch_side / 2.0);
-    }
-    const auto levels_at = [&](double place) {
-      const double along = top + place * (bottom - top);
-      std::vector<double> levels;
-      for (double across = first; across < last; ++across)
-        levels.push_back(level_at(across * dx - along * dy, across * dy + along * dx));
-      return levels;
+    area.dx = std::cos(sum.direction());
+    area.dy = std::sin(sum.direction());
+    StripedArea::Reach across{1e9, -1e9};
+    StripedArea::Reach along{1e9, -1e9};
+    const auto take_in = [](StripedArea::Reach& reach, double place) {
+      reach.from = std::min(reach.from, place - patch_side / 2.0);
+      reach.to = std::max(reach.to, place + patch_side / 2.0);
     };
-    const std::vector<double> middle = levels_at(0.5);
+    for (const int cell : patch) {
+      const int x = cell % columns_ * patch_side + patch_side / 2;
+      const int y = cell / columns_ * patch_side + patch_side / 2;
+      take_in(across, x * area.dx + y * area.dy);
+      take_in(along, y * area.dx - x * area.dy);
+    }
+    const double middle = (along.from + along.to) / 2;
+    const std::vector<double> levels = levels_along(area, across, middle);
     std::vector<double> likenesses;
     for (const double distance : {-0.3, -0.15, 0.15, 0.3}) {
-      const int out_of_step = static_cast<int>(std::lround(max_slant * std::abs(distance) * (bottom - top)));
-      append_likenesses(middle, levels_at(0.5 + distance), out_of_step, likenesses);
+      const int out_of_step = static_cast<int>(std::lround(max_slant * std::abs(distance) * along.length()));
+      append_likenesses(levels, levels_along(area, across, middle + distance * along.length()), out_of_step,
+                        likenesses);
     }
     if (likenesses.empty()) return std::nullopt;
     std::ranges::nth_element(likenesses, likenesses.begin() + std::ssize(likenesses) / 2);
     area.steadiness = likenesses[likenesses.size() / 2];
-    const Profile typical = profile_of(middle);
-    area.fill = static_cast<double>(patch.size()) * patch_side * patch_side / ((last - first) * (bottom - top));
-    area.bars = static_cast<int>(typical.widths.size() + 1) / 2;
+
+    const Profile profile = profile_of(levels);
+    area.bars = static_cast<int>(profile.widths.size() + 1) / 2;
     if (area.bars < min_bars) return std::nullopt;
-    const double count = std::ssize(typical.widths);
-    const double mean = std::accumulate(typical.widths.begin(), typical.widths.end(), 0.0) / count;
+    const double count = std::ssize(profile.widths);
+    const double mean = std::accumulate(profile.widths.begin(), profile.widths.end(), 0.0) / count;
     double squares = 0;
-    for (const double width : typical.widths) squares += (width - mean) * (width - mean);
+    for (const double width : profile.widths) squares += (width - mean) * (width - mean);
     area.variety = std::sqrt(squares / count) / mean;
     area.pitch = 2 * mean;
-    area.widest = *std::ranges::max_element(typical.widths);
-    area.dark_share = typical.dark_share;
-    area.bar_length = bottom - top;
+    area.widest = *std::ranges::max_element(profile.widths);
+    area.dark_share = profile.dark_share;
+    area.bar_length = along.length();
     if (area.bar_length < min_length_in_pitches * area.pitch) return std::nullopt;
+    outline(area, across, middle);
     return area;
+  }
+
+  std::vector<double> levels_along(const StripedArea& area, const StripedArea::Reach& across, double along) const {
+    std::vector<double> levels;
+    for (double place = across.from; place < across.to; ++place)
+      levels.push_back(level_at(place * area.dx - along * area.dy, place * area.dy + along * area.dx));
+    return levels;
+  }
+
+  // How far the bars of a strip reach from the middle line. Nothing where the line crosses no edge of a bar.
+  std::optional<StripedArea::Reach> reach_of_bars(const StripedArea& area, const StripedArea::Reach& strip,
+                                                  double middle) const {
+    constexpr double min_swing = 20;
+    constexpr double min_likeness = 0.6;
+    constexpr double min_strength = 0.5;
+    constexpr int longest_flaw = 3;
+    const std::vector<double> line = levels_along(area, strip, middle);
+    const auto [darkest, lightest] = std::ranges::minmax(line);
+    if (lightest - darkest < min_swing) return std::nullopt;
+    const auto end_towards = [&](int sense) {
+      int last = 0;
+      double shift = 0;
+      for (int distance = 1; distance <= last + longest_flaw; ++distance) {
+        double best = 0;
+        double best_shift = shift;
+        for (const double step : {0.0, -0.5, 0.5}) {
+          const StripedArea::Reach shifted{strip.from + shift + step, strip.to + shift + step};
+          std::vector<double> other = levels_along(area, shifted, middle + sense * distance);
+          other.resize(line.size(), other.back());
+          const auto [likeness, strength] = compare(line, other);
+          if (strength >= min_strength && likeness > best + 0.01) {
+            best = likeness;
+            best_shift = shift + step;
+          }
+        }
+        const double x = strip.from * area.dx - (middle + sense * distance) * area.dy;
+        const double y = strip.from * area.dy + (middle + sense * distance) * area.dx;
+        if (x < 0 || y < 0 || x >= grey_.width() || y >= grey_.height()) break;
+        if (best < min_likeness) continue;
+        last = distance;
+        shift = best_shift;
+      }
+      return last;
+    };
+    return StripedArea::Reach{middle - end_towards(-1), middle + end_towards(1) + 1};
+  }
+
+  // Wide bars and gaps leave strips without an end of their own, and bars at either end of the code may lie outside the
+  // patch. They are as long as those beside them.
+  void outline(StripedArea& area, const StripedArea::Reach& across, double middle) const {
+    constexpr int strip_width = 32;
+    constexpr double max_difference = 0.15;
+    const auto reach_at = [&](int strip) {
+      const double from = across.from + strip * strip_width;
+      return reach_of_bars(area, {from, from + strip_width}, middle);
+    };
+    const int count = static_cast<int>(std::ceil(across.length() / strip_width));
+    std::vector<std::optional<StripedArea::Reach>> strips;
+    for (int strip = 0; strip < count; ++strip) strips.push_back(reach_at(strip));
+    std::vector<double> lengths;
+    for (const auto& strip : strips) lengths.push_back(strip ? strip->length() : 0);
+    std::ranges::nth_element(lengths, lengths.begin() + count / 2);
+    const double usual = lengths[count / 2];
+    const auto is_usual = [&](const std::optional<StripedArea::Reach>& strip) {
+      return strip && std::abs(strip->length() - usual) <= max_difference * usual + 2;
+    };
+    int before = 0;
+    for (int strip = -1, blank = 0; blank < 2; --strip) {
+      const auto reach = reach_at(strip);
+      blank = is_usual(reach) ? 0 : blank + 1;
+      if (blank == 0) before = -strip;
+      strips.insert(strips.begin(), reach);
+    }
+    strips.erase(strips.begin(), strips.end() - count - before);
+    std::size_t kept = strips.size();
+    for (int strip = count, blank = 0; blank < 2; ++strip) {
+      strips.push_back(reach_at(strip));
+      blank = is_usual(strips.back()) ? 0 : blank + 1;
+      if (blank == 0) kept = strips.size();
+    }
+    strips.resize(kept);
+
+    // The bars that reach down between the figures must not take these along.
+    constexpr int neighbours = 2;
+    const int strip_count = static_cast<int>(strips.size());
+    const auto middling = [&](int strip, double StripedArea::Reach::*end) {
+      const int from = std::clamp(strip - neighbours, 0, std::max(strip_count - 2 * neighbours - 1, 0));
+      std::vector<double> ends;
+      for (int i = from; i < std::min(from + 2 * neighbours + 1, strip_count); ++i) {
+        if (is_usual(strips[i])) ends.push_back(*strips[i].*end);
+      }
+      if (ends.empty()) return middle + (end == &StripedArea::Reach::from ? -0.5 : 0.5) * usual;
+      std::ranges::sort(ends);
+      return ends[ends.size() / 2];
+    };
+    for (int strip = 0; strip < strip_count; ++strip)
+      area.strips.push_back({middling(strip, &StripedArea::Reach::from), middling(strip, &StripedArea::Reach::to)});
+    area.strip_width = strip_width;
+    area.strips_from = across.from - before * strip_width;
+    area.bar_length = usual;
+    const double mid_level = middle_level(levels_along(area, across, middle));
+    area.across = {area.strips_from, area.strips_from + strip_count * strip_width};
+    while (area.across.length() > 1 && !is_in_bar(area, area.across.from + 0.5, mid_level)) ++area.across.from;
+    while (area.across.length() > 1 && !is_in_bar(area, area.across.to - 0.5, mid_level)) --area.across.to;
+    set_box(area);
+  }
+
+  static double middle_level(const std::vector<double>& levels) {
+    const auto [darkest, lightest] = std::ranges::minmax(levels);
+    return (darkest + lightest) / 2;
+  }
+
+  // Whether it is dark all the way along, as beside a code it is not even in lines of text.
+  bool is_in_bar(const StripedArea& area, double across, double mid_level) const {
+    constexpr int places = 9;
+    constexpr int min_dark = 7;
+    constexpr double max_slant = 0.03;
+    const StripedArea::Reach& reach = area.strips[static_cast<std::size_t>((across - area.strips_from) / area.strip_width)];
+    int dark = 0;
+    for (int i = 0; i < places; ++i) {
+      const double share = (i + 0.5) / places;
+      const double along = reach.from + share * reach.length();
+      const double tolerance = 1 + max_slant * std::abs(share - 0.5) * reach.length();
+      const std::vector<double> near = levels_along(area, {across - tolerance, across + tolerance + 0.5}, along);
+      dark += *std::ranges::min_element(near) < mid_level;
+    }
+    return dark >= min_dark;
+  }
+
+  void set_box(StripedArea& area) const {
+    double left = 1e9;
+    double top = 1e9;
+    double right = -1e9;
+    double bottom = -1e9;
+    for (std::size_t i = 0; i < area.strips.size(); ++i) {
+      const double from = area.strips_from + i * area.strip_width;
+      for (const double edge : {from, from + area.strip_width}) {
+        const double across = std::clamp(edge, area.across.from, area.across.to);
+        for (const double along : {area.strips[i].from, area.strips[i].to}) {
+          const double x = across * area.dx - along * area.dy;
+          const double y = across * area.dy + along * area.dx;
+          left = std::min(left, x);
+          right = std::max(right, x);
+          top = std::min(top, y);
+          bottom = std::max(bottom, y);
+        }
+      }
+    }
+    area.box = tagRECT{static_cast<int>(std::floor(left)), static_cast<int>(std::floor(top)),
+                       static_cast<int>(std::ceil(right)), static_cast<int>(std::ceil(bottom))} &
+               grey_.bounds();
   }
 
   const CImage& grey_;
@@ -326,44 +499,27 @@ void wipe(const StripedArea& area, CImage& grey) {
   const CImage paper = local_maximum(shades, radius);
   const CImage darkest = local_minimum(shades, radius);
 
-  CImage striped(shades.size(), {}, 1);
-  for (const tagRECT& cell : area.cells) {
-    const tagRECT box = cell.moved(-place.left, -place.top);
-    for (int y = box.top; y < box.bottom; ++y) fill_bits(striped.row(y), box.left, box.right, true);
-  }
-  CImage core = striped;
-  open_by_square(core, 1);
-  for (int i = 0; i < area.cells.front().width(); ++i) ImgErosion8(core);
-
   constexpr int min_contrast = 30;
   CImage ink(shades.size(), {}, 1);
+  CImage bars(shades.size(), {}, 1);
   for (int y = 0; y < shades.height(); ++y) {
     for (int x = 0; x < shades.width(); ++x) {
       const int light = paper.row(y)[x];
       const int dark = darkest.row(y)[x];
       if (light - dark >= min_contrast && 2 * shades.row(y)[x] < light + dark) set_bit(ink.row(y), x);
+      if (area.covers(place.left + x + 0.5, place.top + y + 0.5)) set_bit(bars.row(y), x);
     }
   }
-  struct Share {
-    std::int64_t in_stripes = 0;
-    bool in_core = false;
-  };
   const Components marks(ink);
-  std::vector<Share> shares(marks.size());
+  std::vector<std::int64_t> covered(marks.size());
   marks.for_each_run([&](int mark, int y, const PixelRun& run) {
-    for (int x = run.start; x < run.end; ++x) {
-      shares[mark].in_stripes += bit_at(striped.row(y), x);
-      shares[mark].in_core |= bit_at(core.row(y), x);
-    }
+    for (int x = run.start; x < run.end; ++x) covered[mark] += bit_at(bars.row(y), x);
   });
-  CImage bars(shades.size(), {}, 1);
   marks.for_each_run([&](int mark, int y, const PixelRun& run) {
-    if (shares[mark].in_core && 2 * shares[mark].in_stripes >= marks[mark].area)
-      fill_bits(bars.row(y), run.start, run.end, true);
+    if (2 * covered[mark] >= marks[mark].area) fill_bits(bars.row(y), run.start, run.end, true);
   });
   const int fringe = 1 + static_cast<int>(area.pitch / 10);
   for (int i = 0; i < fringe; ++i) ImgDilatation8(bars);
-  OrImgs(bars, core);
   for (int y = 0; y < shades.height(); ++y) {
     for (int x = 0; x < shades.width(); ++x) {
       if (bit_at(bars.row(y), x)) grey.row(place.top + y)[place.left + x] = paper.row(y)[x];
@@ -371,18 +527,50 @@ void wipe(const StripedArea& area, CImage& grey) {
   }
 }
 
+// By others, but for a rim.
+bool is_covered(const StripedArea& area, const std::vector<const StripedArea*>& others) {
+  constexpr int steps = 20;
+  constexpr double min_share = 0.8;
+  int points = 0;
+  int covered = 0;
+  for (int i = 0; i < steps * steps; ++i) {
+    const double x = area.box.left + (i % steps + 0.5) * area.box.width() / steps;
+    const double y = area.box.top + (i / steps + 0.5) * area.box.height() / steps;
+    if (!area.covers(x, y)) continue;
+    ++points;
+    covered += std::ranges::any_of(others, [&](const StripedArea* other) { return other->covers(x, y); });
+  }
+  return covered >= min_share * points;
+}
+
 }  // namespace
+
+bool StripedArea::covers(double x, double y) const {
+  const double place = x * dx + y * dy;
+  if (place < across.from || place >= across.to) return false;
+  const auto& [from, to] = strips[static_cast<std::size_t>((place - strips_from) / strip_width)];
+  const double along = y * dx - x * dy;
+  return along >= from && along < to;
+}
 
 std::vector<StripedArea> find_striped_areas(const CImage& grey) {
   std::vector<StripedArea> found;
-  const int reduction = (std::max(grey.width(), grey.height()) - 1) / longest_searched_side + 1;
-  CImage image = reduced(grey, reduction);
-  for (int factor = reduction; factor <= reduction * further_reduction; factor *= further_reduction) {
-    if (factor > reduction) image = reduced(image, further_reduction);
+  int factor = (std::max(grey.width(), grey.height()) - 1) / longest_searched_side + 1;
+  CImage image = reduced(grey, factor);
+  for (int search = 0; search < searches; ++search) {
+    if (search > 0) {
+      image = reduced(image, 2);
+      factor *= 2;
+    }
     for (StripedArea& area : StripeSearch(image).run()) {
-      for (tagRECT& cell : area.cells) cell = enlarged(cell, factor);
       area.box = enlarged(area.box, factor);
-      for (double* length : {&area.bar_length, &area.pitch, &area.widest}) *length *= factor;
+      for (double* length : {&area.bar_length, &area.pitch, &area.widest, &area.strips_from,
+                             &area.strip_width, &area.across.from, &area.across.to})
+        *length *= factor;
+      for (auto& [from, to] : area.strips) {
+        from *= factor;
+        to *= factor;
+      }
       found.push_back(std::move(area));
     }
   }
@@ -394,9 +582,15 @@ bool wipe_bar_codes(CImage& page) {
   CImage grey = is_bilevel ? ImgConvert1to8LUT(page, {255, 0}) : CImage();
   CImage& shades = is_bilevel ? grey : page;
   std::vector<StripedArea> codes = find_striped_areas(shades);
-  if (getenv("BARS")) for (auto& a : codes) fprintf(stderr, "%s box %d,%d %dx%d bars %d len %.0f pitch %.1f widest %.1f dark %.2f variety %.2f steady %.2f fill %.2f accord? cells %zu\n", is_bar_code(a) ? "CODE" : "no", a.box.left, a.box.top, a.box.width(), a.box.height(), a.bars, a.bar_length, a.pitch, a.widest, a.dark_share, a.variety, a.steadiness, a.fill, a.cells.size());
+  if (getenv("BARS")) for (auto& a : codes) fprintf(stderr, "%s box %d,%d %dx%d bars %d len %.0f pitch %.1f widest %.1f dark %.2f variety %.2f steady %.2f strips %zu\n", is_bar_code(a) ? "CODE" : "no", a.box.left, a.box.top, a.box.width(), a.box.height(), a.bars, a.bar_length, a.pitch, a.widest, a.dark_share, a.variety, a.steadiness, a.strips.size());
   std::erase_if(codes, [](const StripedArea& area) { return !is_bar_code(area); });
-  for (const StripedArea& code : codes) wipe(code, shades);
+  // The first search to find a code sees its ends best.
+  std::vector<const StripedArea*> wiped;
+  for (const StripedArea& code : codes) {
+    if (is_covered(code, wiped)) continue;
+    wipe(code, shades);
+    wiped.push_back(&code);
+  }
   if (is_bilevel && !codes.empty()) page = ImageCutThreshold(grey, 128);
   return !codes.empty();
 }
