@@ -295,21 +295,28 @@ class StripeSearch {
     std::ranges::nth_element(likenesses, likenesses.begin() + std::ssize(likenesses) / 2);
     area.steadiness = likenesses[likenesses.size() / 2];
 
+    area.bar_length = along.length();
+    measure(area, levels);
+    if (area.bars < min_bars || area.bar_length < min_length_in_pitches * area.pitch) return std::nullopt;
+    outline(area, across, middle);
+    measure(area, levels_along(area, area.across, middle));
+    return area;
+  }
+
+  static void measure(StripedArea& area, const std::vector<double>& levels) {
     const Profile profile = profile_of(levels);
     area.bars = static_cast<int>(profile.widths.size() + 1) / 2;
-    if (area.bars < min_bars) return std::nullopt;
+    if (profile.widths.empty()) return;
     const double count = std::ssize(profile.widths);
     const double mean = std::accumulate(profile.widths.begin(), profile.widths.end(), 0.0) / count;
     double squares = 0;
     for (const double width : profile.widths) squares += (width - mean) * (width - mean);
     area.variety = std::sqrt(squares / count) / mean;
     area.pitch = 2 * mean;
-    area.widest = *std::ranges::max_element(profile.widths);
+    std::vector<double> sorted = profile.widths;
+    std::ranges::sort(sorted);
+    area.widest = sorted[sorted.size() * 19 / 20];
     area.dark_share = profile.dark_share;
-    area.bar_length = along.length();
-    if (area.bar_length < min_length_in_pitches * area.pitch) return std::nullopt;
-    outline(area, across, middle);
-    return area;
   }
 
   std::vector<double> levels_along(const StripedArea& area, const StripedArea::Reach& across, double along) const {
@@ -361,6 +368,7 @@ class StripeSearch {
   // patch. They are as long as those beside them.
   void outline(StripedArea& area, const StripedArea::Reach& across, double middle) const {
     constexpr int strip_width = 32;
+    constexpr double widest_gap = 1.6;  // in those that nearly all bars and gaps keep to
     constexpr double max_difference = 0.15;
     const auto reach_at = [&](int strip) {
       const double from = across.from + strip * strip_width;
@@ -392,38 +400,71 @@ class StripeSearch {
     }
     strips.resize(kept);
 
-    // The bars that reach down between the figures must not take these along.
-    constexpr int neighbours = 2;
     const int strip_count = static_cast<int>(strips.size());
-    const auto middling = [&](int strip, double StripedArea::Reach::*end) {
-      const int from = std::clamp(strip - neighbours, 0, std::max(strip_count - 2 * neighbours - 1, 0));
-      std::vector<double> ends;
-      for (int i = from; i < std::min(from + 2 * neighbours + 1, strip_count); ++i) {
-        if (is_usual(strips[i])) ends.push_back(*strips[i].*end);
-      }
-      if (ends.empty()) return middle + (end == &StripedArea::Reach::from ? -0.5 : 0.5) * usual;
-      std::ranges::sort(ends);
-      return ends[ends.size() / 2];
-    };
-    for (int strip = 0; strip < strip_count; ++strip)
-      area.strips.push_back({middling(strip, &StripedArea::Reach::from), middling(strip, &StripedArea::Reach::to)});
+    for (auto& strip : strips) {
+      if (!is_usual(strip)) strip.reset();
+    }
+    const std::vector<double> tops = smooth_ends(strips, &StripedArea::Reach::from, middle - usual / 2);
+    const std::vector<double> feet = smooth_ends(strips, &StripedArea::Reach::to, middle + usual / 2);
+    for (int strip = 0; strip < strip_count; ++strip) area.strips.push_back({tops[strip], feet[strip]});
     area.strip_width = strip_width;
     area.strips_from = across.from - before * strip_width;
     area.bar_length = usual;
-    const double mid_level = middle_level(levels_along(area, across, middle));
-    area.across = {area.strips_from, area.strips_from + strip_count * strip_width};
-    while (area.across.length() > 1 && !is_in_bar(area, area.across.from + 0.5, mid_level)) ++area.across.from;
-    while (area.across.length() > 1 && !is_in_bar(area, area.across.to - 0.5, mid_level)) --area.across.to;
+    const double palest = palest_bar(levels_along(area, across, middle));
+    const double end = area.strips_from + strip_count * strip_width;
+    const double centre = (across.from + across.to) / 2;
+    const auto last_bar_towards = [&](int sense) {
+      double last = centre;
+      for (double place = centre; place >= area.strips_from && place < end; place += sense) {
+        if (is_in_bar(area, place, palest)) last = place;
+        if (std::abs(place - last) > widest_gap * area.widest + 2) break;
+      }
+      return last;
+    };
+    area.across = {last_bar_towards(-1) - 1, last_bar_towards(1) + 1};
+    area.across.from = std::max(area.across.from, area.strips_from);
+    area.across.to = std::min(area.across.to, end);
     set_box(area);
   }
 
-  static double middle_level(const std::vector<double>& levels) {
+  // Bars that reach down between the figures must not take these along. The ends of all bars lie on a line, which may
+  // slope and bend a little.
+  static std::vector<double> smooth_ends(const std::vector<std::optional<StripedArea::Reach>>& strips,
+                                         double StripedArea::Reach::*end, double fallback) {
+    constexpr int slope_distance = 3;
+    constexpr int neighbours = 2;
+    const int count = static_cast<int>(strips.size());
+    const auto median = [](std::vector<double>& values, double otherwise) {
+      if (values.empty()) return otherwise;
+      std::ranges::sort(values);
+      return values[values.size() / 2];
+    };
+    std::vector<double> slopes;
+    for (int i = slope_distance; i < count; ++i) {
+      if (strips[i] && strips[i - slope_distance])
+        slopes.push_back(((*strips[i]).*end - (*strips[i - slope_distance]).*end) / slope_distance);
+    }
+    const double slope = median(slopes, 0);
+    std::vector<double> result;
+    for (int strip = 0; strip < count; ++strip) {
+      const int from = std::clamp(strip - neighbours, 0, std::max(count - 2 * neighbours - 1, 0));
+      std::vector<double> ends;
+      for (int i = from; i < std::min(from + 2 * neighbours + 1, count); ++i) {
+        if (strips[i]) ends.push_back((*strips[i]).*end + slope * (strip - i));
+      }
+      result.push_back(median(ends, fallback));
+    }
+    return result;
+  }
+
+  // Narrow bars that are blurred are no more than grey.
+  static double palest_bar(const std::vector<double>& levels) {
     const auto [darkest, lightest] = std::ranges::minmax(levels);
-    return (darkest + lightest) / 2;
+    return 0.35 * darkest + 0.65 * lightest;
   }
 
   // Whether it is dark all the way along, as beside a code it is not even in lines of text.
-  bool is_in_bar(const StripedArea& area, double across, double mid_level) const {
+  bool is_in_bar(const StripedArea& area, double across, double palest) const {
     constexpr int places = 9;
     constexpr int min_dark = 7;
     constexpr double max_slant = 0.03;
@@ -434,7 +475,7 @@ class StripeSearch {
       const double along = reach.from + share * reach.length();
       const double tolerance = 1 + max_slant * std::abs(share - 0.5) * reach.length();
       const std::vector<double> near = levels_along(area, {across - tolerance, across + tolerance + 0.5}, along);
-      dark += *std::ranges::min_element(near) < mid_level;
+      dark += *std::ranges::min_element(near) < palest;
     }
     return dark >= min_dark;
   }
@@ -495,8 +536,8 @@ void wipe(const StripedArea& area, CImage& grey) {
   const tagRECT place = area.box.grown(margin, margin) & grey.bounds();
   CImage shades;
   shades.GetImageArea(grey, &place);
-  const int radius = static_cast<int>(area.widest / 2) + 2;
-  const CImage paper = local_maximum(shades, radius);
+  const int radius = static_cast<int>(1.6 * area.widest) + 3;
+  const CImage paper = local_minimum(local_maximum(shades, 2 * radius), 2 * radius);
   const CImage darkest = local_minimum(shades, radius);
 
   constexpr int min_contrast = 30;
@@ -525,22 +566,6 @@ void wipe(const StripedArea& area, CImage& grey) {
       if (bit_at(bars.row(y), x)) grey.row(place.top + y)[place.left + x] = paper.row(y)[x];
     }
   }
-}
-
-// By others, but for a rim.
-bool is_covered(const StripedArea& area, const std::vector<const StripedArea*>& others) {
-  constexpr int steps = 20;
-  constexpr double min_share = 0.8;
-  int points = 0;
-  int covered = 0;
-  for (int i = 0; i < steps * steps; ++i) {
-    const double x = area.box.left + (i % steps + 0.5) * area.box.width() / steps;
-    const double y = area.box.top + (i / steps + 0.5) * area.box.height() / steps;
-    if (!area.covers(x, y)) continue;
-    ++points;
-    covered += std::ranges::any_of(others, [&](const StripedArea* other) { return other->covers(x, y); });
-  }
-  return covered >= min_share * points;
 }
 
 }  // namespace
@@ -584,12 +609,14 @@ bool wipe_bar_codes(CImage& page) {
   std::vector<StripedArea> codes = find_striped_areas(shades);
   if (getenv("BARS")) for (auto& a : codes) fprintf(stderr, "%s box %d,%d %dx%d bars %d len %.0f pitch %.1f widest %.1f dark %.2f variety %.2f steady %.2f strips %zu\n", is_bar_code(a) ? "CODE" : "no", a.box.left, a.box.top, a.box.width(), a.box.height(), a.bars, a.bar_length, a.pitch, a.widest, a.dark_share, a.variety, a.steadiness, a.strips.size());
   std::erase_if(codes, [](const StripedArea& area) { return !is_bar_code(area); });
-  // The first search to find a code sees its ends best.
-  std::vector<const StripedArea*> wiped;
+  // The first search to see all its bars sees their ends best.
+  const auto is_seen_better = [&](const StripedArea& code) {
+    return std::ranges::any_of(std::span(std::as_const(codes)).first(&code - codes.data()), [&](const StripedArea& other) {
+      return other.bars >= code.bars && code.covers(other.box.centre_x(), other.box.centre_y());
+    });
+  };
   for (const StripedArea& code : codes) {
-    if (is_covered(code, wiped)) continue;
-    wipe(code, shades);
-    wiped.push_back(&code);
+    if (!is_seen_better(code)) wipe(code, shades);
   }
   if (is_bilevel && !codes.empty()) page = ImageCutThreshold(grey, 128);
   return !codes.empty();
