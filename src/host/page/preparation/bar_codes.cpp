@@ -195,6 +195,8 @@ class StripeSearch {
   struct Profile {
     std::vector<double> widths;  // of the bars and the gaps between them
     double dark_share = 0;
+    double darkest = 0;
+    double lightest = 0;
   };
 
   // Where the shades along a line rise and fall. A narrow bar that is blurred swings less than a wide one.
@@ -206,6 +208,8 @@ class StripeSearch {
     const double light = sorted[sorted.size() * 19 / 20];
     const double swing = min_swing * (light - dark);
     Profile profile;
+    profile.darkest = dark;
+    profile.lightest = light;
     double extreme = levels.front();
     int extreme_at = 0;
     int last_edge = -1;
@@ -299,7 +303,11 @@ class StripeSearch {
     measure(area, levels);
     if (area.bars < min_bars || area.bar_length < min_length_in_pitches * area.pitch) return std::nullopt;
     outline(area, across, middle);
-    measure(area, levels_along(area, area.across, middle));
+    StripedArea whole = area;
+    measure(whole, levels_along(area, area.across, middle));
+    // The rest is judged on the patch itself, which holds nothing but stripes.
+    area.widest = std::max(area.widest, whole.widest);
+    area.bars = std::max(area.bars, whole.bars);
     return area;
   }
 
@@ -317,6 +325,8 @@ class StripeSearch {
     std::ranges::sort(sorted);
     area.widest = sorted[sorted.size() * 19 / 20];
     area.dark_share = profile.dark_share;
+    area.darkest = profile.darkest;
+    area.lightest = profile.lightest;
   }
 
   std::vector<double> levels_along(const StripedArea& area, const StripedArea::Reach& across, double along) const {
@@ -468,7 +478,8 @@ class StripeSearch {
     constexpr int places = 9;
     constexpr int min_dark = 7;
     constexpr double max_slant = 0.03;
-    const StripedArea::Reach& reach = area.strips[static_cast<std::size_t>((across - area.strips_from) / area.strip_width)];
+    const StripedArea::Reach& reach =
+        area.strips[static_cast<std::size_t>((across - area.strips_from) / area.strip_width)];
     int dark = 0;
     for (int i = 0; i < places; ++i) {
       const double share = (i + 0.5) / places;
@@ -521,11 +532,13 @@ bool is_bar_code(const StripedArea& area) {
   constexpr double min_length_in_pitches = 3;
   constexpr double min_variety = 0.2;
   constexpr double min_steadiness = 0.8;
-  constexpr double min_dark_share = 0.32;
+  constexpr double min_dark_share = 0.38;
+  // Seen from afar, lines of text are stripes too, but pale ones.
+  constexpr double palest_bars = 0.55;
   constexpr double max_dark_share = 0.68;
-  return area.bars >= min_bars && area.bar_length >= min_length_in_pitches * area.pitch &&
-         area.variety >= min_variety && area.steadiness >= min_steadiness && area.dark_share >= min_dark_share &&
-         area.dark_share <= max_dark_share;
+  return area.bars >= min_bars && area.darkest <= palest_bars * area.lightest &&
+         area.bar_length >= min_length_in_pitches * area.pitch && area.variety >= min_variety &&
+         area.steadiness >= min_steadiness && area.dark_share >= min_dark_share && area.dark_share <= max_dark_share;
 }
 
 // Wipes whatever lies well inside the stripes, and of the marks on their rim those that are bars. So the bars that
@@ -589,8 +602,8 @@ std::vector<StripedArea> find_striped_areas(const CImage& grey) {
     }
     for (StripedArea& area : StripeSearch(image).run()) {
       area.box = enlarged(area.box, factor);
-      for (double* length : {&area.bar_length, &area.pitch, &area.widest, &area.strips_from,
-                             &area.strip_width, &area.across.from, &area.across.to})
+      for (double* length : {&area.bar_length, &area.pitch, &area.widest, &area.strips_from, &area.strip_width,
+                             &area.across.from, &area.across.to})
         *length *= factor;
       for (auto& [from, to] : area.strips) {
         from *= factor;
@@ -607,13 +620,13 @@ bool wipe_bar_codes(CImage& page) {
   CImage grey = is_bilevel ? ImgConvert1to8LUT(page, {255, 0}) : CImage();
   CImage& shades = is_bilevel ? grey : page;
   std::vector<StripedArea> codes = find_striped_areas(shades);
-  if (getenv("BARS")) for (auto& a : codes) fprintf(stderr, "%s box %d,%d %dx%d bars %d len %.0f pitch %.1f widest %.1f dark %.2f variety %.2f steady %.2f strips %zu\n", is_bar_code(a) ? "CODE" : "no", a.box.left, a.box.top, a.box.width(), a.box.height(), a.bars, a.bar_length, a.pitch, a.widest, a.dark_share, a.variety, a.steadiness, a.strips.size());
   std::erase_if(codes, [](const StripedArea& area) { return !is_bar_code(area); });
   // The first search to see all its bars sees their ends best.
   const auto is_seen_better = [&](const StripedArea& code) {
-    return std::ranges::any_of(std::span(std::as_const(codes)).first(&code - codes.data()), [&](const StripedArea& other) {
-      return other.bars >= code.bars && code.covers(other.box.centre_x(), other.box.centre_y());
-    });
+    return std::ranges::any_of(
+        std::span(std::as_const(codes)).first(&code - codes.data()), [&](const StripedArea& other) {
+          return other.bars >= code.bars && code.covers(other.box.centre_x(), other.box.centre_y());
+        });
   };
   for (const StripedArea& code : codes) {
     if (!is_seen_better(code)) wipe(code, shades);

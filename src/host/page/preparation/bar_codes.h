@@ -22,6 +22,8 @@ struct StripedArea {
   double pitch = 0;       // from one bar to the next, on average
   double widest = 0;      // bar or gap
   double dark_share = 0;  // of the area
+  double darkest = 0;     // level but for specks
+  double lightest = 0;
   double variety = 0;     // the standard deviation of the widths of bars and gaps, as a share of their mean
   double steadiness = 0;  // how like each other lines across the bars are; 1 for the same shades throughout
   double bar_length = 0;
