@@ -2,6 +2,8 @@
 #include "cli/options.h"
 
 #include <CLI/CLI.hpp>
+#include <cerrno>
+#include <cstring>
 #include <iostream>
 
 #include "cli/terminal.h"
@@ -33,7 +35,15 @@ std::string settings_text() {
 }
 
 ExitStatus print_and_end(const std::string& text) {
-  return std::cout << text << std::flush ? ExitStatus::success : ExitStatus::failure;
+  if (std::cout << text << std::flush) return ExitStatus::success;
+  complain(std::string("standard output: ") + std::strerror(errno));
+  return ExitStatus::failure;
+}
+
+// CLI11 misses the image first, and never names what it took for an option, such as a file called "-dash.png".
+std::string complaint_of(const CLI::App& app, const CLI::ParseError& error) {
+  const std::vector<std::string> unknown = app.remaining();
+  return unknown.empty() ? error.what() : CLI::ExtrasError(unknown).what();
 }
 
 }  // namespace
@@ -85,7 +95,7 @@ std::variant<Options, ExitStatus> parse_command_line(int argc, char** argv) {
   } catch (const CLI::CallForVersion& answer) {
     return print_and_end(std::string(answer.what()) + '\n');
   } catch (const CLI::ParseError& error) {
-    complain(std::string(error.what()) + " (see zelk --help)");
+    complain(complaint_of(app, error) + " (see zelk --help)");
     return ExitStatus::bad_usage;
   }
   return options;

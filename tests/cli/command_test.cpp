@@ -64,6 +64,7 @@ TEST_F(Command, BadUsageIsNamedAndGivesStatus2) {
   const std::pair<const char*, const char*> cases[] = {
       {"", "IMAGE"},
       {"--frobnicate a.png", "--frobnicate"},
+      {"-dash.png", "-dash.png"},
       {"--lang eng,xyz a.png", "xyz"},
       {"--lang eng,jpn a.png", "eng, deu, fra, "},
       {"--lang '' a.png", "--lang"},
@@ -344,6 +345,7 @@ TEST_F(Command, AFailedWriteEndsTheRun) {
   const Outcome unwritten = zelk("note.tif note.tif 1<note.tif");
   EXPECT_EQ(unwritten.status, 1);
   EXPECT_THAT(unwritten.err, ::testing::MatchesRegex("zelk: standard output: [^\n]*\n"));
+  EXPECT_THAT(zelk("--help 1<note.tif").err, ::testing::MatchesRegex("zelk: standard output: [^\n]*\n"));
 }
 
 TEST_F(Command, ReadsWhereverItsInstallationIsMoved) {

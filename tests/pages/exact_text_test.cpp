@@ -648,6 +648,29 @@ TEST(ExactText, CommasAndPointsOfAmountsKeepTheirPlaces) {
   }
 }
 
+// The commas are as high as the small letters, and the rings of the percent sign are higher.
+TEST(ExactText, LargeFiguresKeepTheirMarksOverSmallPrint) {
+  CImage picture({1500, 700}, {300, 300}, 8);
+  const tagRECT all = picture.bounds();
+  picture.FillRect(&all, 255);
+  const auto print = [&](std::u16string_view text, int x, int y, float points) {
+    const CImage line = grey_scan(render_line(text, {.font = sans, .points = points, .margin = 0}));
+    const tagRECT area = line.bounds();
+    picture.paste(x, y, line, area);
+  };
+  const std::u16string_view figures[] = {u"1,316", u"32.37%", u"92,807", u"€9,958"};
+  for (int i = 0; i < 4; ++i) {
+    const int x = 100 + 700 * (i % 2);
+    const int y = 100 + 300 * (i / 2);
+    print(figures[i], x, y, 20);
+    print(i % 2 ? u"Items in stock" : u"New visitors", x, y + 98, 9);
+  }
+  const std::unique_ptr<CPage> page = load(picture);
+  ASSERT_EQ(run_steps(*page), RECERR::ok);
+  const std::string text = to_utf8(text_of(*page));
+  for (const std::u16string_view figure : figures) EXPECT_THAT(text, testing::HasSubstr(to_utf8(figure)));
+}
+
 TEST(ExactText, PointsBesideAnFAreNotLost) {
   const std::u16string_view text = u"Write to ian.ford@example.org, a.farrell@example.org, or p.ferry@example.org.";
   const PageDesign design{.font = "NimbusRoman-Italic", .points = 10};

@@ -26,4 +26,17 @@ HeightCensus::HeightCensus(const CLUMP_LIST& clumps, HeightMeasure height_of, in
   }
 }
 
+std::vector<std::pair<const CLUMP*, const CLUMP*>> pairs_in_words(std::vector<const CLUMP*> letters) {
+  std::ranges::stable_sort(letters, {}, [](const CLUMP* letter) { return letter->box.left; });
+  std::vector<std::pair<const CLUMP*, const CLUMP*>> pairs;
+  for (auto left = letters.begin(); left != letters.end(); ++left) {
+    const I2BOX& box = (*left)->box;
+    for (auto right = left + 1; right != letters.end() && (*right)->box.left - box.right < box.height(); ++right) {
+      if (4 * box.v_overlap((*right)->box) >= 3 * std::max(box.height(), (*right)->box.height()))
+        pairs.emplace_back(*left, *right);
+    }
+  }
+  return pairs;
+}
+
 }  // namespace zelk

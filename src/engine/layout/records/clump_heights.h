@@ -1,6 +1,9 @@
 // What the steps of blocking agree on about the height of a clump.
 #pragma once
 
+#include <utility>
+#include <vector>
+
 #include "engine/model/clump/clump.h"
 #include "host/base/histogram.h"
 
@@ -11,6 +14,9 @@ inline constexpr int max_glyph_inches = 2;
 
 inline int band_height(const CLUMP& clump) { return clump.band_bottom - clump.band_top; }
 inline int box_height(const CLUMP& clump) { return clump.box.height(); }
+
+// The neighbours in words of large print, each with the one to its right.
+std::vector<std::pair<const CLUMP*, const CLUMP*>> pairs_in_words(std::vector<const CLUMP*> letters);
 
 using HeightMeasure = int (*)(const CLUMP&);
 

@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "host/image/components.h"
@@ -17,7 +18,7 @@ namespace zelk {
 namespace {
 
 // What counts as dark, as shares of the page's white: for grey letters on black, and for white letters on a tint.
-constexpr std::array dark_limits{0.5, 0.78};
+constexpr std::array dark_limits{0.5, 0.84};
 
 constexpr int tallest_letter_in_heights = 10;
 constexpr std::size_t min_letters = 3;
@@ -29,12 +30,19 @@ constexpr int min_contrast = 50;
 constexpr double max_unevenness = 0.3;  // of the contrast
 constexpr int soft_edge = 3;
 
+// The fractiles that stand for the shades of a ground and of the letters on it.
+constexpr double ground_share = 0.5;
+constexpr double letter_share = 0.9;
+
 // A white cell or label keeps its own dark text.
 bool is_light_box(const Component& hole, int text_height) {
   const tagRECT& box = hole.box;
   if (3 * std::min(box.width(), box.height()) < 2 * text_height) return false;
   const bool is_stem_of_headline = 2 * box.height() >= 5 * box.width() && box.width() <= 2 * text_height;
   if (is_stem_of_headline) return false;
+  // At the size of a letter it may also be a bold B whose counters have closed.
+  const bool is_letter_sized = 2 * std::max(box.width(), box.height()) < 3 * text_height;
+  if (is_letter_sized) return hole.density() > 0.95;
   return hole.density() > 0.8 || (hole.density() > 0.6 && box.width() > 2 * box.height());
 }
 
@@ -63,7 +71,7 @@ struct Panel {
     if (shape.area - hole_area < min_ground_share * shape.area) return false;
     // The heavy letters of "ssz" run together into a bar as high as an x, and their counters stand in a row.
     if (std::min(shape.box.width(), shape.box.height()) < text_height) return false;
-    if (is_label(shape, text_height)) return true;
+    if (is_label(shape, text_height) || is_badge(shape, text_height)) return true;
     std::vector<tagRECT> turned;
     for (const tagRECT& box : strokes) turned.push_back(box.transposed());
     return are_in_rows(strokes) || are_in_rows(turned);
@@ -75,7 +83,16 @@ struct Panel {
       return tallest_bar_in_words * word.height() >= shape.box.height() && 3 * word.height() >= 2 * text_height;
     };
     const bool is_bar = shape.density() >= min_bar_density && shape.box.width() >= 2 * shape.box.height();
-    return is_bar && std::ranges::any_of(strokes, fills_bar);
+    // The small white letters of a button fall to pieces, and no longer make a row.
+    const bool is_taller_than_letters = 4 * shape.box.height() >= 5 * text_height;
+    return is_bar && (is_taller_than_letters ? !strokes.empty() : std::ranges::any_of(strokes, fills_bar));
+  }
+
+  // The counters of a large bold letter reach nearer to its edges than the figure on a badge.
+  bool is_badge(const Component& shape, int text_height) const {
+    const tagRECT inner = shape.box.grown(-shape.box.height() / 5, -shape.box.height() / 5);
+    return !strokes.empty() && shape.density() >= 0.85 && 4 * shape.box.height() >= 5 * text_height &&
+           std::ranges::all_of(strokes, [&](const tagRECT& stroke) { return inner.contains(stroke); });
   }
 
   bool are_in_rows(const std::vector<tagRECT>& boxes) const {
@@ -83,6 +100,15 @@ struct Panel {
     std::int64_t letter_area = 0;
     for (const tagRECT& letter : letters) letter_area += letter.area();
     return letters.size() >= min_letters && letter_area >= min_lettering_share * hole_box_area;
+  }
+};
+
+struct Shades {
+  PixelCounts ground{};
+  PixelCounts letters{};
+
+  void add(const CImage& dark, const CImage& grey, int y, const PixelRun& run) {
+    for (int x = run.start; x < run.end; ++x) ++(bit_at(dark.row(y), x) ? ground : letters)[grey.row(y)[x]];
   }
 };
 
@@ -110,24 +136,42 @@ class PanelSearch {
     for_each_edge_run([&](int y, const PixelRun& run) { fill_bits(image.row(y), run.start, run.end, false); });
   }
 
+  // At a fixed limit, the soft edges of white letters on a mid-tone count as light, and their counters close. So each
+  // shape gets a limit halfway between its ground and the light marks on it. Empty when nothing light stands on any.
+  CImage dark_by_own_contrast(const CImage& grey) const {
+    std::vector<std::unique_ptr<Shades>> shades(shapes_.size());
+    for_each_span([&](int number, int y, const PixelRun& span) {
+      if (!shades[number]) shades[number] = std::make_unique<Shades>();
+      shades[number]->add(dark_, grey, y, span);
+    });
+    std::vector<int> limits(shapes_.size());
+    for (int i = 0; i < shapes_.size(); ++i) {
+      if (!shades[i]) continue;
+      const int ground = level_fractile(shades[i]->ground, ground_share);
+      const int letters = level_fractile(shades[i]->letters, letter_share);
+      if (letters - ground >= min_contrast) limits[i] = (ground + letters) / 2;
+    }
+    if (std::ranges::count(limits, 0) == std::ssize(limits)) return {};
+    CImage dark = dark_;
+    for_each_span([&](int number, int y, const PixelRun& span) {
+      if (limits[number] == 0) return;
+      for (int x = span.start; x < span.end; ++x) fill_bits(dark.row(y), x, x + 1, grey.row(y)[x] < limits[number]);
+    });
+    return dark;
+  }
+
   // Drops the panels whose ground is uneven or hardly darker than their letters.
   void measure_shades(const CImage& grey) {
-    struct Shades {
-      PixelCounts ground{};
-      PixelCounts letters{};
-    };
     std::vector<std::unique_ptr<Shades>> shades(panels_.size());
     for_each_panel_run([&](int number, int y, const PixelRun& run) {
       if (!shades[number]) shades[number] = std::make_unique<Shades>();
-      for (int x = run.start; x < run.end; ++x) {
-        ++(bit_at(dark_.row(y), x) ? shades[number]->ground : shades[number]->letters)[grey.row(y)[x]];
-      }
+      shades[number]->add(dark_, grey, y, run);
     });
     for (std::size_t i = 0; i < panels_.size(); ++i) {
       if (!shades[i]) continue;
       Panel& panel = panels_[i];
-      panel.ground_level = level_fractile(shades[i]->ground, 0.5);
-      panel.letter_level = level_fractile(shades[i]->letters, 0.9);
+      panel.ground_level = level_fractile(shades[i]->ground, ground_share);
+      panel.letter_level = level_fractile(shades[i]->letters, letter_share);
       const int contrast = panel.letter_level - panel.ground_level;
       panel.unevenness = level_fractile(shades[i]->ground, 0.75) - level_fractile(shades[i]->ground, 0.25);
       panel.chosen = contrast >= min_contrast && panel.unevenness <= max_unevenness * contrast;
@@ -159,6 +203,20 @@ class PanelSearch {
   void for_each_panel_run(Visit visit) const {
     shapes_.for_each_run([&](int number, int y, const PixelRun& run) {
       if (panels_[number].chosen) visit(number, y, run);
+    });
+  }
+
+  // The rows of each shape that is large enough for a panel, with what stands in it, letter or not.
+  template <typename Visit>
+  void for_each_span(Visit visit) const {
+    const int widest_gap = 3 * tallest_letter_in_heights * text_height_;
+    std::vector<tagPOINT> ends(shapes_.size(), tagPOINT{0, -1});
+    shapes_.for_each_run([&](int number, int y, const PixelRun& run) {
+      const tagRECT& box = shapes_[number].box;
+      if (std::min(box.width(), box.height()) < text_height_) return;
+      const tagPOINT end = std::exchange(ends[number], {run.end, y});
+      const bool holds_gap = end.y == y && run.start - end.x <= widest_gap;
+      visit(number, y, PixelRun{holds_gap ? end.x : run.start, run.end});
     });
   }
 
@@ -194,7 +252,9 @@ void lighten_dark_panels(CImage& image, int text_height) {
 
   const int white = page_white(image);
   for (const double limit : dark_limits) {
-    const CImage dark = ImageCutThreshold(image, static_cast<int>(limit * white));
+    CImage dark = ImageCutThreshold(image, static_cast<int>(limit * white));
+    dark = PanelSearch(dark, text_height).dark_by_own_contrast(image);
+    if (dark.empty()) continue;
     PanelSearch search(dark, text_height);
     search.measure_shades(image);
     if (search.found()) search.redraw_grey(image, white);

@@ -11,6 +11,7 @@
 #include "host/image/text_measures.h"
 #include "host/language/script_groups.h"
 #include "host/page/preparation/bar_codes.h"
+#include "host/page/preparation/chart_bars.h"
 #include "host/page/preparation/dark_panels.h"
 #include "host/page/preparation/descreen.h"
 #include "host/page/preparation/dirt/borders.h"
@@ -264,6 +265,7 @@ class Preparation {
       unflattened_ = std::exchange(page_, flatten(page_, text_height, edges_));
     }
     find_ink();
+    if (wipe_chart_bars(page_, draft_, *ink_, text_height)) find_ink();
     if (free_letters_from_thin_lines(page_, *ink_, text_height)) find_ink();
   }
 

@@ -67,6 +67,21 @@ TEST(Flatten, APaleGridStaysWholeOrGoesWhole) {
   }
 }
 
+TEST(Flatten, ThePaleLinesOfAWritingPadVanishBesideItsLettersToo) {
+  constexpr int text_height = 10;
+  CImage page({800, 600}, {}, 8);
+  page.FillRect(nullptr, 255);
+  const auto fill = [&](const tagRECT& area, int level) { page.FillRect(&area, level); };
+  int letters = 0;
+  for (int y = 40; y < 600; y += 40) fill({0, y, 800, y + 1}, 205);
+  fill({60, 0, 61, 600}, 160);
+  for (int y = 28; y < 600; y += 40) {
+    for (int x = 100; x < 700; x += 10, ++letters) fill({x, y, x + 6, y + text_height}, 0);
+  }
+  constexpr int margin_line = 1;
+  EXPECT_EQ(Components(ImageCutThreshold(flatten(page, text_height), ink_threshold)).size(), letters + margin_line);
+}
+
 // On receipts scanned at 600 dpi the middle of a bold stroke is a mere grey, and grainy.
 TEST(Flatten, BoldStrokesOfLargeTextStaySolid) {
   constexpr int text_height = 50;

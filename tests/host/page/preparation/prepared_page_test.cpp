@@ -369,6 +369,24 @@ TEST(Preparation, AOneWordLabelAndTheStemsOfAWhiteHeadlineAreKept) {
   EXPECT_EQ(page.GetPixel(350, 375), 0);
 }
 
+// Its white letters have soft counters, which a mid-tone is as good as white beside.
+TEST(Preparation, AShortWordOnAButtonOfAnyShadeIsInk) {
+  for (const int ground : {40, 122, 200}) {
+    CImage input(page_size, {}, 8);
+    input.FillRect(nullptr, 255);
+    draw_mock_text(input, {100, 500, 1100, 850}, {.ink = 0});
+    fill(input, {100, 300, 400, 370}, ground);
+    for (const int left : {200, 230}) {
+      fill(input, {left, 318, left + 24, 348}, 255);
+      fill(input, {left + 8, 324, left + 16, 342}, ground + 10);
+    }
+    const CImage page = prepare_page(input, {.dpi = 300}).bilevel;
+    EXPECT_EQ(page.GetPixel(204, 333), 1) << ground;
+    EXPECT_EQ(page.GetPixel(212, 333), 0) << ground;
+    EXPECT_EQ(page.GetPixel(150, 333), 0) << ground;
+  }
+}
+
 TEST(Preparation, BroadGreyLettersAreInk) {
   CImage input({2000, 900}, {}, 8);
   input.FillRect(nullptr, 255);

@@ -261,6 +261,44 @@ void BK_GRID::attach_small_clumps() {
   }
 }
 
+bool BK_GRID::has_letter_beside(const CLUMP& mark) {
+  const int reach = mark.box.height();
+  bool found = false;
+  for_each_cell(cell_range(mark.box.grown(2 * reach, reach)), [&](const BK_CELL& near) {
+    for (const CLUMP& other : near.normal) {
+      found |= &other != &mark && -mark.box.h_overlap(other.box) < reach &&
+               2 * mark.box.v_overlap(other.box) > std::min(mark.box.height(), other.box.height());
+    }
+  });
+  return found;
+}
+
+void BK_GRID::give_marks_to_large_print() {
+  std::vector<const CLUMP*> letters;
+  for (const BK_CELL& home : cells) {
+    for (const CLUMP& clump : home.tall) {
+      if (ChrUIsAlNum(clump.first_char()) || clump.first_char() == u'/') letters.push_back(&clump);
+    }
+  }
+  for (const auto& [left, right] : pairs_in_words(std::move(letters))) {
+    const I2BOX word = left->box | right->box;
+    const I2BOX area = word.grown(word.height() / 2, 0);
+    const auto is_mark_of_word = [&](const CLUMP& mark) {
+      return 4 * mark.box.v_overlap(word) >= mark.box.height() && mark.box.h_overlap(area) > 0 &&
+             !has_letter_beside(mark);
+    };
+    for_each_cell(cell_range(area.grown(0, word.height() / 4)), [&](BK_CELL& near) {
+      for (CLUMP_LIST* list : {&near.small, &near.normal}) {
+        for (CLUMP& mark : *list) {
+          if (!is_mark_of_word(mark)) continue;
+          mark.band_top = std::min(mark.box.top, word.top);
+          mark.band_bottom = std::max(mark.box.bottom, word.bottom);
+        }
+      }
+    });
+  }
+}
+
 void BK_GRID::put_back(CLUMP_LIST& clumps) {
   const bool drop_specks = bkgrid_drop_specks && !is_speckled();
   for (BK_CELL& home : std::views::reverse(cells)) {
@@ -280,6 +318,7 @@ void filter_region_clumps(POLY_BASE_ILIST& regions, int resolution) {
     info.typical_height = grid.file_clumps(region.clumps);
     info.small_limit = grid.small_limit;
     grid.attach_small_clumps();
+    grid.give_marks_to_large_print();
     grid.put_back(region.clumps);
   }
 }

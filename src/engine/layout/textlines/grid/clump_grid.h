@@ -58,6 +58,8 @@ class BK_GRID {
   void remove_overlapping_boxes();
   // Widens the band of each dot and accent to that of its letter, and from then on counts it as of normal height.
   void attach_small_clumps();
+  // The same for the commas and other marks of print that is much larger than the rest.
+  void give_marks_to_large_print();
   // Deletes the proxies and appends the rest to the list.
   void put_back(CLUMP_LIST& clumps);
 
@@ -106,6 +108,7 @@ class BK_GRID {
   void measure_heights(const CLUMP_LIST& clumps);
   void file_by_height(std::unique_ptr<CLUMP> clump);
   void file_proxies(CLUMP& clump, int count);
+  bool has_letter_beside(const CLUMP& mark);
   int attach_all(CLUMP_LIST& marks, CLUMP_LIST& attached);
 
   int alnum_clumps_ = 0;

@@ -3,7 +3,11 @@
 #include "engine/layout/textlines/making/line_making.h"
 
 #include <algorithm>
+#include <set>
+#include <utility>
+#include <vector>
 
+#include "engine/layout/records/clump_heights.h"
 #include "engine/layout/records/clump_order.h"
 #include "engine/layout/records/region_record.h"
 #include "engine/layout/stage_break.h"
@@ -77,6 +81,18 @@ void refit_lines(POLY_REGN& region) {
   }
 }
 
+// A large figure between two small lines would else be shared out among them.
+void start_lines_of_large_print(POLY_REGN& region, const ClumpScan& scan) {
+  CLUMP_LIST& big_clumps = bk_regn(region)->big_clumps;
+  std::vector<const CLUMP*> candidates;
+  for (const CLUMP& clump : big_clumps) candidates.push_back(&clump);
+  std::set<const CLUMP*> letters;
+  for (const auto& [left, right] : pairs_in_words(std::move(candidates))) letters.insert({left, right});
+  CLUMP_LIST words = big_clumps.extract_if([&](const CLUMP& clump) { return letters.contains(&clump); });
+  sort_and_assign(words, scan, region);
+  big_clumps.splice_back(words);
+}
+
 // Answers the skew of the page, roughly.
 double assign_clumps1(POLY_BASE_ILIST& regions, std::optional<double> known_skew) {
   STAT_1D page_skew;
@@ -85,6 +101,7 @@ double assign_clumps1(POLY_BASE_ILIST& regions, std::optional<double> known_skew
     const int clump_count = region.clumps.size();
     const ClumpScan scan{ScanMode::clear_cases, first_reach(info), info.start_x, known_skew};
     const double found_skew = sort_and_assign(region.clumps, scan, region).skew;
+    start_lines_of_large_print(region, scan);
     const double skew = known_skew.value_or(found_skew);
     for (BK_LINE& line : bk_lines(region.textlines)) {
       line.slope = skew;

@@ -191,7 +191,10 @@ bool is_point_before_digit(const CLUMPGRP& mark, const CLUMPGRP& digit, const CL
   const POLY_STEP* point = point_of(mark);
   const CLASS_CH* alone = digit.choices.front();
   const CLASS_CH* together = joined.choices.front();
-  if (!point || !alone || !ChrUIsDigit(alone->get_ch())) return false;
+  const CLUMP* before = mark.start->previous();
+  const bool follows_digit = before && ChrUIsDigit(before->first_char());
+  if (!point || !alone || !(ChrUIsDigit(alone->get_ch()) || (follows_digit && is_one_of(alone->get_ch(), u"Il"))))
+    return false;
   if (!together || together->is_reject()) return true;
   return has_size_and_place_of_stop(*point, mark.start->sublines) && together->distance >= alone->distance;
 }

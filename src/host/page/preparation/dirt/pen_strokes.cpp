@@ -211,13 +211,25 @@ CImage painted(const std::vector<tagRECT>& boxes, ImageSize size) {
 }
 
 // By area. A large thin initial has no letters among its strokes, and a sketch set into the text only a few labels.
-double text_inside(const Component& shape, const std::vector<tagRECT>& marks) {
+double text_inside(const tagRECT& shape, const std::vector<tagRECT>& marks) {
   std::int64_t area = 0;
   for (const tagRECT& mark : marks) {
-    if (2 * mark.height() >= usual_text_height && mark.height() < shortest_stroke && mark != shape.box)
-      area += (mark & shape.box).area();
+    if (2 * mark.height() >= usual_text_height && mark.height() < shortest_stroke && mark != shape)
+      area += (mark & shape).area();
   }
-  return static_cast<double>(area) / static_cast<double>(shape.box.area());
+  return static_cast<double>(area) / static_cast<double>(shape.area());
+}
+
+// The stroke of a large "%" has its rings inside its box, and without it "32.37%" became "32.37°0". But it stands
+// beside a figure as high, which holds nothing.
+bool is_in_large_print(const tagRECT& shape, const std::vector<tagRECT>& marks) {
+  const int max_step = shape.height() / 6;
+  return std::ranges::any_of(marks, [&](const tagRECT& mark) {
+    const bool is_level =
+        std::abs(mark.top - shape.top) <= max_step && std::abs(mark.bottom - shape.bottom) <= max_step;
+    return is_level && mark != shape && mark.width() <= mark.height() &&
+           mark.grown(shape.height() / 2, 0).overlaps(shape) && text_inside(mark, marks) < min_text_inside;
+  });
 }
 
 // Little text stands round the total of a receipt, but it fills the ring that a pen drew round it. The corner of a
@@ -228,7 +240,7 @@ bool is_ring(const Component& shape, const std::vector<tagRECT>& marks) {
   const bool is_thick = shape.stroke_width() > thickest_pen;
   const int covered = is_thick ? static_cast<int>(shape.stroke_width()) : 0;  // and no room for text
   const auto room = static_cast<double>(shape.box.grown(-covered, -covered).area());
-  return text_inside(shape, marks) * static_cast<double>(shape.box.area()) >= min_text_in_ring * room;
+  return text_inside(shape.box, marks) * static_cast<double>(shape.box.area()) >= min_text_in_ring * room;
 }
 
 // As a "Q" does, and no stroke that begins beside a letter and runs on below the word.
@@ -286,7 +298,7 @@ CImage drawings_in_text(const Components& ink, const std::vector<tagRECT>& marks
     const int number = static_cast<int>(is_in_text.size());
     is_in_text.push_back(!parts_in_lines.contains(number) && !tailed_letters.contains(number) &&
                          (is_thin_drawing(shape) || is_ring(shape, marks)) &&
-                         text_inside(shape, marks) >= min_text_inside &&
+                         text_inside(shape.box, marks) >= min_text_inside && !is_in_large_print(shape.box, marks) &&
                          text_share(letters, shape.box, 2 * usual_text_height) >= min_text_around);
   }
   CImage drawings(letters.size(), {}, 1);

@@ -4,6 +4,7 @@
 #include "host/page/preparation/rules/pale_grids.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstdint>
 #include <span>
 #include <utility>
@@ -12,6 +13,7 @@
 #include "host/image/components.h"
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
+#include "host/image/runs.h"
 
 namespace zelk {
 namespace {
@@ -32,8 +34,12 @@ struct GridCounts {
   int crossed_pixels = 0;
   int crossings = 0;
   int lasting = 0;  // crossings that will not be cleared
+  int first_column = INT_MAX;
+  int last_column = 0;
 
   bool is_grid() const { return crossings >= min_crossings && crossed_pixels < max_crossings * pixels; }
+  // The lines of a writing pad cross nothing but the line at its margin.
+  bool crosses_one_line(int text_height) const { return last_column - first_column <= text_height; }
   bool loses_its_lines() const { return is_grid() && lasting >= min_lasting_share * crossings; }
   bool is_faint() const { return is_grid() && 2 * faint_pixels > pixels; }
 };
@@ -76,9 +82,46 @@ std::vector<GridCounts> count_crossings(const Components& grids, const CImage& c
     const int depth = deepest.row(centre.y)[centre.x];
     counts[number].crossed_pixels += crossing.box.area();
     ++counts[number].crossings;
+    counts[number].first_column = std::min(counts[number].first_column, centre.x);
+    counts[number].last_column = std::max(counts[number].last_column, centre.x);
     counts[number].lasting += depth >= faintest && depth < darkest_crossing * faintest;
   }
   return counts;
+}
+
+// The pale lines of a writing pad would last beside small print alone, and strike it out or underline it.
+bool clear_ruled_paper(CImage& depths, const CImage& lines, int faintest) {
+  constexpr int min_lines = 4;
+  constexpr double unevenness = 1.5;   // of a line's ink, as JPEG leaves it
+  constexpr double line_share = 0.25;  // at the foot of a line of text, letters cover most of the ruled one
+  std::vector<int> line_depths(lines.height());
+  std::vector<PixelRun> runs;
+  int found = 0;
+  for (int y = 1; y + 1 < lines.height(); ++y) {
+    runs.clear();
+    append_runs(lines.row(y), 0, lines.width(), true, runs);
+    int pixels = 0;
+    PixelCounts counts{};
+    for (const PixelRun& run : runs) {
+      pixels += run.length();
+      for (const std::uint8_t depth : std::span(depths.row(y) + run.start, run.length())) ++counts[depth];
+    }
+    if (2 * pixels <= lines.width()) continue;
+    const int depth = level_fractile(counts, line_share);
+    if (depth >= faintest) continue;
+    line_depths[y] = depth;
+    found += line_depths[y - 1] == 0;
+  }
+  if (found < min_lines) return false;
+  for (int y = 1; y + 1 < lines.height(); ++y) {
+    const int line_depth = std::max({line_depths[y - 1], line_depths[y], line_depths[y + 1]});
+    if (line_depth == 0) continue;
+    const int limit = std::max(faintest, static_cast<int>(unevenness * line_depth));
+    for (std::uint8_t& depth : std::span(depths.row(y), depths.width())) {
+      if (depth < limit) depth = 0;
+    }
+  }
+  return true;
 }
 
 }  // namespace
@@ -90,14 +133,16 @@ CImage take_pale_grids(CImage& depths, const CImage& deepest, int text_height, i
   if (!may_hold_grid(ink, length)) return {};
   CImage lines = long_runs(ink, length);
   const CImage upright = transposed(long_runs(transposed(ink), length));
+  const CImage level = lines;
   CImage crossings = lines;
   if (!AndImgs(crossings, upright) || !OrImgs(lines, upright)) return {};
 
   const Components grids(lines);
   const std::vector<GridCounts> counts = count_crossings(grids, crossings, depths, deepest, faintest);
+  const bool is_ruled_paper = clear_ruled_paper(depths, level, faintest);
   bool found = false;
   grids.for_each_run([&](int number, int y, const PixelRun& run) {
-    if (counts[number].loses_its_lines()) {
+    if (counts[number].loses_its_lines() && !(is_ruled_paper && counts[number].crosses_one_line(text_height))) {
       found = true;
       return;
     }

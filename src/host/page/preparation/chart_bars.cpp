@@ -1,0 +1,163 @@
+// Bars are solid, equally wide and stand on one axis, as the stems of "Illi" do on their line. But letters have three
+// or four heights, while every bar has its own.
+#include "host/page/preparation/chart_bars.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <vector>
+
+#include "host/image/image_ops.h"
+#include "host/image/morphology.h"
+
+namespace zelk {
+namespace {
+
+constexpr int thickest_line = 2;  // of the axis and the grid, which may join the bars
+constexpr int min_bars_on_axis = 4;
+constexpr int fringe = 2;
+constexpr double max_ink_between = 0.08;
+constexpr double min_density = 0.8;    // lower than 1 where the page is askew
+constexpr double max_roughness = 1.2;  // of its outline, which has no holes
+constexpr double max_slope = 0.03;
+constexpr int reach_in_widths = 8;  // over bars that are missing
+constexpr int min_heights = 5;
+
+bool is_solid_bar(const Component& shape) {
+  const tagRECT& box = shape.box;
+  return shape.density() >= min_density &&
+         static_cast<double>(shape.perimeter) <= max_roughness * 2 * (box.width() + box.height());
+}
+
+// A black axis makes the feet of grey bars so pale that they are no ink yet.
+tagRECT down_to_axis(tagRECT bar, const CImage& page) {
+  constexpr int palest_foot = 230;
+  if (page.bits_per_pixel() == 1) return bar;
+  while (bar.bottom < page.height() && page.row(bar.bottom)[bar.centre_x()] < palest_foot) ++bar.bottom;
+  return bar;
+}
+
+bool stand_on_one_axis(const tagRECT& left, const tagRECT& right) {
+  const int distance = right.left - left.left;
+  return std::abs(left.width() - right.width()) <= 1 + left.width() / 10 &&
+         std::abs(left.bottom - right.bottom) <= 1 + max_slope * distance;
+}
+
+// Low ones do not count, for they may be full stops. Of letters that lost their hairlines, half are as high as an "n".
+bool is_chart(const std::vector<tagRECT>& bars, int text_height) {
+  std::vector<int> heights;
+  for (const tagRECT& bar : bars) {
+    if (2 * bar.height() >= 3 * bar.width()) heights.push_back(bar.height());
+  }
+  std::ranges::sort(heights);
+  if (heights.empty() || heights.back() < 2 * text_height) return false;
+  int different = 0;
+  std::ptrdiff_t most_alike = 0;
+  for (auto first = heights.begin(); first != heights.end(); ++different) {
+    const auto next = std::upper_bound(first, heights.end(), *first + std::max(2, *first / 12));
+    most_alike = std::max(most_alike, next - first);
+    first = next;
+  }
+  return different >= min_heights && 5 * most_alike <= 2 * std::ssize(heights) && heights.back() >= 2 * heights.front();
+}
+
+// Up to the lower one of two bars nothing stands between them but lines that cross the chart. Where the stems of worn
+// letters pass for bars, other letters do.
+bool are_alone(const std::vector<tagRECT>& bars, const CImage& ink) {
+  int other_ink = 0;
+  std::int64_t area = 0;
+  for (std::size_t i = 0; i + 1 < bars.size(); ++i) {
+    const int height = std::min(bars[i].height(), bars[i + 1].height());
+    const int foot = std::min(bars[i].bottom, bars[i + 1].bottom);
+    const tagRECT gap{bars[i].right + 1, foot - height, bars[i + 1].left - 1, foot - thickest_line};
+    if (gap.width() <= 0 || gap.height() <= 0) continue;
+    other_ink += ImageHistogram(ink, &gap)[1];
+    area += gap.area();
+  }
+  return other_ink <= max_ink_between * static_cast<double>(area);
+}
+
+// A stem that only looks like a bar is part of a letter.
+bool are_whole(const std::vector<tagRECT>& bars, const Components& ink) {
+  struct Share {
+    int bars = 0;
+    std::int64_t area = 0;
+  };
+  std::map<int, Share> shares;
+  for (const tagRECT& bar : bars) {
+    Share& share = shares[ink.at(bar.centre_x(), bar.centre_y())];
+    ++share.bars;
+    share.area += bar.area();
+  }
+  int whole = 0;
+  for (const auto& [number, share] : shares) {
+    if (number < 0) continue;
+    const double rest = static_cast<double>(ink[number].area) / static_cast<double>(share.area) - 1;
+    if (rest <= (share.bars >= min_bars_on_axis ? 0.5 : 0.25)) whole += share.bars;
+  }
+  return 5 * whole >= 4 * std::ssize(bars);
+}
+
+// With the pieces of the axis and of the grid that lay between the bars, which would pass for dashes.
+void wipe(const std::vector<tagRECT>& bars, const CImage& ink, CImage& page) {
+  tagRECT chart;
+  for (const tagRECT& bar : bars) chart |= bar;
+  chart = chart.grown(2 * bars.front().width(), 2 * thickest_line) & ink.bounds();
+  CImage rest;
+  rest.GetImageArea(ink, &chart);
+  const int beside = fringe + bars.front().width() / 4;  // the grid is darker there
+  const int highest_piece = std::max(thickest_line + 2, std::min(bars.front().width(), 6));
+  const int paper = page.bits_per_pixel() == 1 ? 0 : 255;
+  for (const tagRECT& bar : bars) {
+    const tagRECT area = bar.grown(beside, fringe) & page.bounds();
+    const tagRECT in_chart = area.moved(-chart.left, -chart.top);
+    page.FillRect(&area, paper);
+    rest.FillRect(&in_chart, 0);
+  }
+  for (const Component& shape : Components(rest)) {
+    const tagRECT piece = shape.box.moved(chart.left, chart.top);
+    const auto touches_piece = [&](const tagRECT& bar) { return bar.grown(beside + 1, 0).overlaps(piece); };
+    if (piece.height() > highest_piece || std::ranges::none_of(bars, touches_piece)) continue;
+    const tagRECT area = piece.grown(1, 1) & page.bounds();
+    page.FillRect(&area, paper);
+  }
+}
+
+}  // namespace
+
+bool wipe_chart_bars(CImage& page, const CImage& ink, const Components& shapes, int text_height) {
+  CImage solid = ink;
+  open_by_square(solid, thickest_line + 1);
+  std::vector<tagRECT> bars;
+  for (const Component& shape : Components(solid)) {
+    if (is_solid_bar(shape)) bars.push_back(down_to_axis(shape.box, page));
+  }
+  std::ranges::sort(bars, {}, &tagRECT::left);
+
+  std::vector<std::vector<tagRECT>> open;
+  bool found = false;
+  const auto close = [&](const std::vector<tagRECT>& row) {
+    if (!is_chart(row, text_height) || !are_alone(row, ink) || !are_whole(row, shapes)) return;
+    wipe(row, ink, page);
+    found = true;
+  };
+  for (const tagRECT& bar : bars) {
+    std::erase_if(open, [&](const std::vector<tagRECT>& row) {
+      const bool is_over = bar.left - row.back().right > reach_in_widths * row.back().width();
+      if (is_over) close(row);
+      return is_over;
+    });
+    const auto row = std::ranges::find_if(open, [&](const auto& row) { return stand_on_one_axis(row.back(), bar); });
+    if (row == open.end()) {
+      open.push_back({bar});
+    } else if (bar.left >= row->back().right) {
+      row->push_back(bar);
+    } else {
+      row->back() |= bar;  // a piece of the same bar
+    }
+  }
+  std::ranges::for_each(open, close);
+  return found;
+}
+
+}  // namespace zelk

@@ -1,0 +1,50 @@
+#include "host/page/preparation/chart_bars.h"
+
+#include <gtest/gtest.h>
+
+#include "host/image/image_ops.h"
+
+namespace zelk {
+namespace {
+
+void draw(CImage& page, tagRECT box) { page.FillRect(&box, 1); }
+
+// On an axis, with the end of a line of the grid beside each.
+CImage chart(std::initializer_list<int> heights, int width) {
+  CImage page({800, 500}, {}, 1);
+  int x = 100;
+  for (const int height : heights) {
+    draw(page, {x, 400 - height, x + width, 400});
+    draw(page, {x - 3, 390, x + width + 3, 391});
+    x += 3 * width;
+  }
+  draw(page, {80, 400, x, 402});
+  return page;
+}
+
+bool wipe(CImage& page) { return wipe_chart_bars(page, CImage(page), Components(page), 20); }
+
+TEST(ChartBars, GoWithTheLinesBetweenThemButTheFiguresStay) {
+  for (const int width : {4, 12, 30}) {
+    CImage page = chart({150, 40, 220, 90, 180, 9, 60}, width);
+    const tagRECT label{20, 380, 40, 400};
+    draw(page, label);
+    EXPECT_TRUE(wipe(page)) << width;
+    int large = 0;
+    for (const Component& shape : Components(page)) large += shape.box.height() > 4;
+    EXPECT_EQ(large, 1) << width;
+    EXPECT_EQ(ImageHistogram(page, &label)[1], label.area());
+  }
+}
+
+// Worn small letters, capitals and stops, and the rules of a form.
+TEST(ChartBars, StemsOfLettersAndRowsOfEqualBarsAreNone) {
+  for (const auto heights :
+       {std::initializer_list<int>{20, 29, 20, 31, 4, 29, 20, 31, 20}, {90, 90, 90, 90, 90, 90, 90}}) {
+    CImage page = chart(heights, 4);
+    EXPECT_FALSE(wipe(page));
+  }
+}
+
+}  // namespace
+}  // namespace zelk
