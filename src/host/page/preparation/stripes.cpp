@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdint>
 #include <numeric>
+#include <utility>
 
 #include "host/base/vectorised.h"
 
@@ -50,6 +51,7 @@ class StripeSearch {
     if (columns_ <= 0 || rows_ <= 0) return;
     measure_cells(grey);
     mark_striped_cells();
+    unmark_lone_lines();
   }
 
   std::vector<Stripes> run() {
@@ -85,28 +87,42 @@ class StripeSearch {
     }
   }
 
-  // By the cell's own slopes and those of the cells round it. A lone line, as round a label, would join two codes.
+  // By the cell's own slopes and those of the cells round it, which bridge the gaps between wide bars.
   void mark_striped_cells() {
     constexpr float least_slope = 20;  // levels per pixel, on average
     constexpr float least_sum = least_slope * least_slope * patch_side * patch_side;
     constexpr float min_accord = 0.8F;
-    constexpr int min_sloping = 6;
     around_.resize(cells_.size());
     striped_.resize(cells_.size());
     for (int row = 1; row + 1 < rows_; ++row) {
       for (int column = 1; column + 1 < columns_; ++column) {
         const int cell = row * columns_ + column;
         Slopes& sum = around_[cell];
-        int sloping = 0;
         for (const int line : {cell - columns_, cell, cell + columns_}) {
-          for (int i = line - 1; i <= line + 1; ++i) {
-            sum += cells_[i];
-            sloping += cells_[i].sum() >= least_sum;
-          }
+          for (int i = line - 1; i <= line + 1; ++i) sum += cells_[i];
         }
-        striped_[cell] = sloping >= min_sloping && sum.accord() >= min_accord;
+        striped_[cell] = sum.sum() >= 9 * least_sum && sum.accord() >= min_accord;
       }
     }
+  }
+
+  // The edge of a label would join two bar codes.
+  void unmark_lone_lines() {
+    constexpr int widest_line = 4;
+    std::vector<bool> kept(striped_.size());
+    const auto is_across = [&](int cell, int step) {
+      return striped_[cell] && (around_[cell].xx >= around_[cell].yy) == (step == 1);
+    };
+    for (const int step : {1, columns_}) {
+      for (int cell = 0; cell < std::ssize(striped_); ++cell) {
+        if (!is_across(cell, step) || is_across(cell - step, step)) continue;
+        int end = cell;
+        while (is_across(end, step)) end += step;
+        if (end - cell <= widest_line * step) continue;
+        for (int i = cell; i < end; i += step) kept[i] = true;
+      }
+    }
+    striped_ = std::move(kept);
   }
 
   bool run_alike(int cell, int other) const {
