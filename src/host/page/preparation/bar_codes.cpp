@@ -67,6 +67,7 @@ class UprightStripes {
     std::int64_t ink = 0;
     std::int64_t ink_beside_bars = 0;
     bool is_dark = false;
+    int bar_length = 0;
   };
 
   bool is_bilevel() const { return page_.bits_per_pixel() == 1; }
@@ -128,6 +129,14 @@ class UprightStripes {
     return bar >= min_contrast && bar >= min_share * ink_.row(row)[column];
   }
 
+  int bar_length_at(int column, int centre) const {
+    int top = centre;
+    int bottom = centre;
+    while (top > 0 && is_bar(column, top - 1)) --top;
+    while (bottom < shades_.height() && is_bar(column, bottom)) ++bottom;
+    return bottom - top;
+  }
+
   // Only the middle of the stripes counts, for text may be close to their ends.
   Column look_at(int column) const {
     constexpr double counted_share = 0.7;
@@ -144,6 +153,7 @@ class UprightStripes {
       balance += ink >= min_contrast ? 1 : -1;
     }
     result.is_dark = balance > 0;
+    if (result.is_dark) result.bar_length = bar_length_at(column, centre);
     return result;
   }
 
@@ -159,16 +169,18 @@ class UprightStripes {
   CImage bars_;  // the ink that is part of a long upright stroke
 };
 
-// The limits were found on 120 drawn and photographed codes. The most blurred one showed 16 of its 30 bars. The widths
-// of bars and gaps vary by 0.46 or more, of hatching and staves by less, and 0.38 to 0.72 of the area is dark, but less
-// of a ruled form. Up to 0.04 of the ink is noise; between lines of text or on buttons there is more.
+// The limits were found on 120 drawn and photographed labels. The most blurred code showed 16 of its 30 bars. The
+// widths of bars and gaps vary by 0.46 or more, of hatching and staves by less, and 0.38 or more of the area is dark,
+// but less of a ruled form. Up to 0.05 of the ink is noise; between lines of text or on buttons there is more. Of the
+// bars, 0.82 or more are equally long, but 0.79 of a chart's at most.
 bool UprightStripes::are_bar_code() const {
   constexpr int min_bars = 14;
   constexpr double min_variety = 0.35;
   constexpr double min_dark_share = 0.35;
-  constexpr double max_dark_share = 0.78;
+  constexpr double min_alike = 0.8;
   constexpr double max_ink_beside_bars = 0.05;
   std::vector<int> widths;  // of bars and gaps by turns
+  std::vector<int> lengths;
   int start = -1;
   bool in_bar = false;
   int dark_columns = 0;
@@ -178,19 +190,24 @@ bool UprightStripes::are_bar_code() const {
     all.ink += here.ink;
     all.ink_beside_bars += here.ink_beside_bars;
     dark_columns += here.is_dark;
+    if (here.is_dark) lengths.push_back(here.bar_length);
     if (here.is_dark == in_bar) continue;
     if (start >= 0) widths.push_back(column - start);
     start = column;
     in_bar = here.is_dark;
   }
   if (std::ssize(widths) < 2 * min_bars - 1) return false;
+  std::ranges::nth_element(lengths, lengths.begin() + std::ssize(lengths) / 2);
+  const int usual = lengths[lengths.size() / 2];
+  const auto alike =
+      std::ranges::count_if(lengths, [&](int length) { return std::abs(length - usual) <= 1 + usual / 8; });
   const double count = std::ssize(widths);
   const double mean = std::accumulate(widths.begin(), widths.end(), 0.0) / count;
   double squares = 0;
   for (const int width : widths) squares += (width - mean) * (width - mean);
   const double dark_share = dark_columns / (count * mean);
   return std::sqrt(squares / count) >= min_variety * mean && dark_share >= min_dark_share &&
-         dark_share <= max_dark_share &&
+         static_cast<double>(alike) >= min_alike * static_cast<double>(lengths.size()) &&
          static_cast<double>(all.ink_beside_bars) <= max_ink_beside_bars * static_cast<double>(all.ink);
 }
 
