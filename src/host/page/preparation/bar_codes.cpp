@@ -130,8 +130,8 @@ class UprightStripes {
   }
 
   int bar_length_at(int column, int centre) const {
-    int top = centre;
-    int bottom = centre;
+    int top = std::clamp(centre, 0, shades_.height() - 1);  // a code may run off the page
+    int bottom = top;
     while (top > 0 && is_bar(column, top - 1)) --top;
     while (bottom < shades_.height() && is_bar(column, bottom)) ++bottom;
     return bottom - top;
