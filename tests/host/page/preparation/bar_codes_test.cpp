@@ -15,11 +15,11 @@ namespace {
 
 constexpr int white = 255;
 
-void draw(CImage& page, tagRECT box, int shade = 0) { page.FillRect(&box, shade); }
+void draw_box(CImage& page, tagRECT box, int shade = 0) { page.FillRect(&box, shade); }
 
 CImage blank_page() {
   CImage page({900, 700}, {}, 8);
-  draw(page, page.bounds(), white);
+  draw_box(page, page.bounds(), white);
   return page;
 }
 
@@ -30,7 +30,7 @@ void draw_code(CImage& page, int left, int top, int module) {
   for (std::size_t i = 0; i < widths.size(); ++i) {
     const int width = (widths[i] - '0') * module;
     const bool is_guard = i < 3 || i + 4 > widths.size();
-    if (i % 2 == 0) draw(page, {x, top, x + width, top + 40 * module + (is_guard ? 5 * module : 0)});
+    if (i % 2 == 0) draw_box(page, {x, top, x + width, top + 40 * module + (is_guard ? 5 * module : 0)});
     x += width;
   }
 }
@@ -39,8 +39,8 @@ void draw_code(CImage& page, int left, int top, int module) {
 void draw_figures(CImage& page, int left, int top, int module) {
   for (int i = 0; i < 9; ++i) {
     const int x = left + 8 * i * module;
-    draw(page, {x, top, x + module, top + 8 * module});
-    draw(page, {x, top + 7 * module, x + 5 * module, top + 8 * module});
+    draw_box(page, {x, top, x + module, top + 8 * module});
+    draw_box(page, {x, top + 7 * module, x + 5 * module, top + 8 * module});
   }
 }
 
@@ -88,17 +88,17 @@ TEST(BarCodes, StemsRulesAndChartsAreNone) {
   CImage capitals = blank_page();
   for (int i = 0; i < 30; ++i) {
     const int x = 60 + 26 * i;
-    draw(capitals, {x, 200, x + 8, 300});
-    if (i % 3 == 0) draw(capitals, {x, 290, x + 22, 300});
-    if (i % 4 == 1) draw(capitals, {x, 200, x + 34, 210});
+    draw_box(capitals, {x, 200, x + 8, 300});
+    if (i % 3 == 0) draw_box(capitals, {x, 290, x + 22, 300});
+    if (i % 4 == 1) draw_box(capitals, {x, 200, x + 34, 210});
   }
   CImage table = blank_page();
   for (int y = 60; y < 640; y += 24) {
-    draw(table, {50, y, 850, y + 2});
+    draw_box(table, {50, y, 850, y + 2});
     for (int x = 60; x < 820; x += 90) draw_figures(table, x, y + 8, 1);
   }
   CImage chart = blank_page();
-  for (int i = 0; i < 30; ++i) draw(chart, {60 + 24 * i, 150 + i * 37 % 200, 60 + 24 * i + (i % 3 ? 8 : 16), 600});
+  for (int i = 0; i < 30; ++i) draw_box(chart, {60 + 24 * i, 150 + i * 37 % 200, 60 + 24 * i + (i % 3 ? 8 : 16), 600});
   for (CImage* page : {&capitals, &table, &chart}) {
     const std::uint32_t ink = ink_of(*page);
     EXPECT_FALSE(wipe_bar_codes(*page));
