@@ -78,6 +78,8 @@ class UprightStripes {
     return static_cast<int>(std::floor(row)) - top_;
   }
 
+  int side_margin() const { return 4 * margin_; }  // over a wide gap to the last bars
+
   // With a margin for the longest bars and for those at either end.
   void cut_out() {
     const auto [left, right] =
@@ -85,10 +87,10 @@ class UprightStripes {
     const auto [from, to] =
         std::minmax({row_of(stripes_.across.from, stripes_.along.from), row_of(stripes_.across.from, stripes_.along.to),
                      row_of(stripes_.across.to, stripes_.along.from), row_of(stripes_.across.to, stripes_.along.to)});
-    left_ = static_cast<int>(left) - margin_;
+    left_ = static_cast<int>(left) - side_margin();
     top_ = std::max(from - margin_, 0);
     const int bottom = std::min(to + margin_, lie_ ? page_.width() : page_.height());
-    shades_.Create({static_cast<int>(right) + margin_ - left_, std::max(bottom - top_, 0)}, {}, 8);
+    shades_.Create({static_cast<int>(right) + side_margin() - left_, std::max(bottom - top_, 0)}, {}, 8);
     for_each_pixel([&](int column, int row, int x, int y) {
       const int value = page_.GetPixel(x, y);
       shades_.row(row)[column] = value < 0 ? 255 : is_bilevel() ? 255 * (1 - value) : value;
@@ -129,6 +131,11 @@ class UprightStripes {
     return bar >= min_contrast && bar >= min_share * ink_.row(row)[column];
   }
 
+  int middle_row(int column) const {
+    const double middle = (stripes_.along.from + stripes_.along.to) / 2;
+    return row_of((left_ + column) * across_per_column(), middle);
+  }
+
   int bar_length_at(int column, int centre) const {
     int top = std::clamp(centre, 0, shades_.height() - 1);  // a code may run off the page
     int bottom = top;
@@ -141,8 +148,7 @@ class UprightStripes {
   Column look_at(int column) const {
     constexpr double counted_share = 0.7;
     constexpr int min_contrast = 60;
-    const double middle = (stripes_.along.from + stripes_.along.to) / 2;
-    const int centre = row_of((left_ + column) * across_per_column(), middle);
+    const int centre = middle_row(column);
     const int reach = static_cast<int>(counted_share / 2 * stripes_.length);
     Column result;
     int balance = 0;
@@ -185,7 +191,7 @@ bool UprightStripes::are_bar_code() const {
   bool in_bar = false;
   int dark_columns = 0;
   Column all;
-  for (int column = margin_; column < shades_.width() - margin_; ++column) {
+  for (int column = side_margin(); column < shades_.width() - side_margin(); ++column) {
     const Column here = look_at(column);
     all.ink += here.ink;
     all.ink_beside_bars += here.ink_beside_bars;
@@ -211,9 +217,16 @@ bool UprightStripes::are_bar_code() const {
          static_cast<double>(all.ink_beside_bars) <= max_ink_beside_bars * static_cast<double>(all.ink);
 }
 
+// Large letters may stand beside a low code, so only strokes of full length go there.
 void UprightStripes::wipe() {
+  constexpr double full_length = 0.8;
+  std::vector<bool> has_bar(shades_.width(), true);
+  for (int column = 0; column < shades_.width(); ++column) {
+    if (column >= side_margin() && column < shades_.width() - side_margin()) continue;
+    has_bar[column] = bar_length_at(column, middle_row(column)) >= full_length * stripes_.length;
+  }
   for_each_pixel([&](int column, int row, int x, int y) {
-    if (is_bar(column, row)) page_.SetPixel(x, y, is_bilevel() ? 0 : paper_.row(row)[column]);
+    if (has_bar[column] && is_bar(column, row)) page_.SetPixel(x, y, is_bilevel() ? 0 : paper_.row(row)[column]);
   });
 }
 
