@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "host/language/character_classes.h"
@@ -16,6 +17,7 @@ namespace {
 
 constexpr double min_shape = 1.2;          // width over height of two pages
 constexpr double min_white = 0.04;         // at the fold, of the width
+constexpr double farthest_fold = 0.08;     // from the middle, of the width
 constexpr double folio_depth = 0.12;       // at the head and the foot, of the height
 constexpr double widest_asymmetry = 0.06;  // of the width
 constexpr double max_slack = 0.05;         // of the width, between a page number and where its page has it
@@ -24,25 +26,60 @@ constexpr std::size_t max_folio_digits = 3;
 
 using Sides = std::array<tagRECT, 2>;
 
+struct Word {
+  std::span<const LETTER> letters;
+  tagRECT box;
+  bool ends_line = false;
+};
+
+std::vector<Word> words_of(const CPage& page) {
+  const std::span<const LETTER> letters = page.GetText();
+  std::vector<Word> words;
+  for (auto first = letters.begin(); first != letters.end();) {
+    const auto end = std::ranges::find_if(first, letters.end(), &LETTER::is_space);
+    if (first != end) {
+      Word& word = words.emplace_back(std::span(first, end));
+      for (const LETTER& letter : word.letters) word.box |= letter.rect();
+    }
+    if (end == letters.end()) break;
+    if (end->ends_line() && !words.empty()) words.back().ends_line = true;
+    first = end + 1;
+  }
+  return words;
+}
+
+// The widest strip near the middle that no word reaches into, from the head of the sheet to its foot. The shadow of the
+// fold may leave a lone stroke there.
+std::optional<tagRECT> white_at_fold(const std::vector<Word>& words, const tagRECT& sheet) {
+  std::vector<tagRECT> boxes;
+  for (const Word& word : words) {
+    if (word.letters.size() > 1 || ChrUIsDigit(word.letters.front().code)) boxes.push_back(word.box);
+  }
+  std::ranges::sort(boxes, {}, &tagRECT::left);
+  std::optional<tagRECT> widest;
+  int right = boxes.empty() ? 0 : boxes.front().right;
+  for (const tagRECT& box : boxes) {
+    const tagRECT white{right, sheet.top, box.left, sheet.bottom};
+    if (white.width() >= min_white * sheet.width() && (!widest || white.width() > widest->width()) &&
+        std::abs(white.centre_x() - sheet.centre_x()) <= farthest_fold * sheet.width())
+      widest = white;
+    right = std::max<int>(right, box.right);
+  }
+  return widest;
+}
+
 struct LoneNumber {
   int value = 0;
   tagRECT box;
 };
 
-std::vector<LoneNumber> lone_numbers(const CPage& page) {
-  const std::span<const LETTER> letters = page.GetText();
+std::vector<LoneNumber> lone_numbers(const std::vector<Word>& words) {
   std::vector<LoneNumber> numbers;
-  for (auto first = letters.begin(); first != letters.end();) {
-    const auto end = std::find_if(first, letters.end(), [](const LETTER& letter) { return letter.is_space(); });
-    const std::span word(first, end);
-    first = end == letters.end() ? end : end + 1;
-    if (word.empty() || word.size() > max_folio_digits || !std::ranges::all_of(word, ChrUIsDigit, &LETTER::code))
+  for (const Word& word : words) {
+    if (word.letters.size() > max_folio_digits || !std::ranges::all_of(word.letters, ChrUIsDigit, &LETTER::code))
       continue;
-    LoneNumber& number = numbers.emplace_back();
-    for (const LETTER& letter : word) {
-      number.value = 10 * number.value + (letter.code - u'0');
-      number.box |= letter.rect();
-    }
+    LoneNumber& number = numbers.emplace_back(0, word.box);
+    for (const LETTER& letter : word.letters) number.value = 10 * number.value + (letter.code - u'0');
   }
   return numbers;
 }
@@ -65,14 +102,15 @@ bool is_in_series(const LoneNumber& left, std::span<const LoneNumber> numbers) {
 }
 
 // Page numbers stand at the outer edges, perhaps beside a running head, or alone below the middle of each page.
-bool stand_as_folios(const LoneNumber& left, const LoneNumber& right, const CPage& page, const Sides& ink) {
+bool stand_as_folios(const LoneNumber& left, const LoneNumber& right, const std::vector<Word>& words,
+                     const Sides& ink) {
   const tagRECT both = ink[0] | ink[1];
   const int depth = static_cast<int>(folio_depth * both.height());
   const bool at_foot = left.box.bottom > both.bottom - depth;
   if (!at_foot && left.box.top >= both.top + depth) return false;
   Sides lines;
-  for (const LETTER& letter : page.GetText()) {
-    if (!letter.is_space() && are_level(left.box, letter.rect())) lines[letter.left >= ink[1].left] |= letter.rect();
+  for (const Word& word : words) {
+    if (are_level(left.box, word.box)) lines[word.box.left >= ink[1].left] |= word.box;
   }
   const int slack = static_cast<int>(max_slack * both.width());
   if (left.box.left <= std::min(lines[0].left, both.left + slack) &&
@@ -82,29 +120,105 @@ bool stand_as_folios(const LoneNumber& left, const LoneNumber& right, const CPag
          std::abs(right.box.centre_x() - ink[1].centre_x()) <= slack;
 }
 
+// True if two page numbers follow each other.
+bool have_facing_numbers(const std::vector<Word>& words, int fold, int width) {
+  Sides ink;
+  for (const Word& word : words) ink[word.box.centre_x() >= fold] |= word.box;
+  const std::vector<LoneNumber> numbers = lone_numbers(words);
+  return std::ranges::any_of(numbers, [&](const LoneNumber& left) {
+    return std::ranges::any_of(numbers, [&](const LoneNumber& right) {
+      return are_facing(left, right, width) && !is_in_series(left, numbers) && stand_as_folios(left, right, words, ink);
+    });
+  });
+}
+
+// What a line has on one side of the fold.
+struct LinePart {
+  tagRECT box;
+  int size = 0;
+  int widest_gap = 0;
+  int letters = 0;
+
+  // The cells of a table are short or stand apart.
+  bool is_prose() const {
+    constexpr int min_width = 15;  // in letter sizes, as the next
+    constexpr int min_gutter = 2;
+    return box.width() >= min_width * size && widest_gap < min_gutter * size;
+  }
+};
+
+std::array<std::vector<LinePart>, 2> line_parts(const std::vector<Word>& words, int fold) {
+  std::array<std::vector<LinePart>, 2> parts;
+  std::array<bool, 2> is_new{true, true};
+  for (const Word& word : words) {
+    const int side = word.box.centre_x() >= fold;
+    if (std::exchange(is_new[side], false)) parts[side].emplace_back();
+    LinePart& part = parts[side].back();
+    if (part.letters > 0) part.widest_gap = std::max<int>(part.widest_gap, word.box.left - part.box.right);
+    part.box |= word.box;
+    part.size = std::max<int>(part.size, word.letters.front().size);
+    part.letters += static_cast<int>(word.letters.size());
+    if (word.ends_line) is_new.fill(true);
+  }
+  return parts;
+}
+
+// True if each side holds prose, or one of them a picture. Facing pages have two inner margins between them, and the
+// two columns of one sheet less than an outer margin. A title that runs across the fold may have a gap there.
+bool are_pages_of_book(const CPage& page, const std::vector<Word>& words, const tagRECT& white, int width) {
+  constexpr double min_margins = 0.05;  // of the width
+  constexpr double min_gap = 3.5;       // in letters, between two that stand level
+  constexpr int min_lines = 5;
+  constexpr double min_prose = 0.6;    // of the letters
+  constexpr double min_picture = 0.3;  // of the page
+  tagRECT ink;
+  for (const Word& word : words) ink |= word.box;
+  if (white.width() < min_margins * width || white.width() < std::min<int>(ink.left, width - ink.right)) return false;
+  const int fold = white.centre_x();
+  const std::array<std::vector<LinePart>, 2> sides = line_parts(words, fold);
+  const auto is_prose = [](const std::vector<LinePart>& side) {
+    int letters = 0;
+    int in_prose = 0;
+    for (const LinePart& line : side) {
+      letters += line.letters;
+      if (line.is_prose()) in_prose += line.letters;
+    }
+    return std::ranges::count_if(side, &LinePart::is_prose) >= min_lines && in_prose >= min_prose * letters;
+  };
+  const auto is_picture = [&](const tagRECT& side) {
+    return std::ranges::any_of(page.ocr_zones(), [&](const CZone& zone) {
+      return zone.type == ZONETYPE::graphic && side.contains(zone.bounds()) &&
+             zone.bounds().area() >= min_picture * side.area();
+    });
+  };
+  const bool is_left_prose = is_prose(sides[0]);
+  const bool is_right_prose = is_prose(sides[1]);
+  if ((!is_left_prose && !is_right_prose) || (!is_left_prose && !is_picture({0, white.top, fold, white.bottom})) ||
+      (!is_right_prose && !is_picture({fold, white.top, width, white.bottom})))
+    return false;
+  return std::ranges::none_of(sides[0], [&](const LinePart& before) {
+    return std::ranges::any_of(sides[1], [&](const LinePart& after) {
+      return are_level(before.box, after.box) &&
+             after.box.left - before.box.right < min_gap * std::min(before.size, after.size);
+    });
+  });
+}
+
 }  // namespace
 
 std::optional<int> find_fold(const CPage& page) {
   const CImage* image = page.GetImage(IMAGEINDEX::bilevel);
   if (!image || image->bounds().width() < min_shape * image->bounds().height()) return {};
   const int width = image->bounds().width();
-  Sides ink;
-  for (const LETTER& letter : page.GetText()) {
-    if (!letter.is_space()) ink[2 * letter.rect().centre_x() >= width] |= letter.rect();
-  }
-  if (ink[0].is_empty() || ink[1].is_empty() || ink[1].left - ink[0].right < min_white * width) return {};
-  const int fold = (ink[0].right + ink[1].left) / 2;
+  const std::vector<Word> words = words_of(page);
+  const std::optional<tagRECT> white = white_at_fold(words, image->bounds());
+  if (!white) return {};
+  const int fold = white->centre_x();
   const auto is_crossed = [&](const CZone& zone) {
     return zone.type == ZONETYPE::table && zone.bounds().left < fold && zone.bounds().right > fold;
   };
   if (page.UserZoneCount() > 0 || std::ranges::any_of(page.ocr_zones(), is_crossed)) return {};
-  const std::vector<LoneNumber> numbers = lone_numbers(page);
-  for (const LoneNumber& left : numbers) {
-    for (const LoneNumber& right : numbers) {
-      if (are_facing(left, right, width) && !is_in_series(left, numbers) && stand_as_folios(left, right, page, ink))
-        return fold;
-    }
-  }
+  if (have_facing_numbers(words, fold, width) || are_pages_of_book(page, words, *white, width)) return fold;
   return {};
 }
 

@@ -1,4 +1,4 @@
-// Two pages on one sheet, as in a report that was saved or scanned with its pages side by side.
+// Two pages on one sheet, as in an open book on a scanner or a report that was saved with its pages side by side.
 #pragma once
 
 #include <optional>
@@ -7,8 +7,9 @@ namespace zelk {
 
 class CPage;
 
-// The x between two facing pages, which their page numbers show: one more on the right than on the left, and as far
-// from the fold. Found among the letters of a recognised page.
+// The x between two facing pages, where nothing crosses the white from the head of the sheet to its foot. They show
+// themselves by page numbers that follow each other, or as prose with two inner margins between. Found among the
+// letters of a recognised page.
 std::optional<int> find_fold(const CPage& page);
 
 // Cuts lines and zones at the fold, and puts the left page before the right.

@@ -117,6 +117,17 @@ class PageReader {
   }
 
   void read_page(Blocks blocks) {
+    const auto dirt = std::ranges::stable_partition(blocks, [&](const PageBlock* block) { return !is_dirt(*block); });
+    const Blocks specks(dirt.begin(), dirt.end());
+    blocks.erase(dirt.begin(), dirt.end());
+    if (!blocks.empty()) read_text(std::move(blocks));
+    for (const PageBlock* speck : specks) place_beside_nearest(*speck);
+  }
+
+  const Blocks& order() const { return order_; }
+
+ private:
+  void read_text(Blocks blocks) {
     const std::vector<BlockSpan> bands = sort_into_bands(blocks);
     const bool has_foot = bands.size() > 1 && (is_page_foot(bands[bands.size() - 2], bands.back()) ||
                                                is_footnote(bands[bands.size() - 2], bands.back()));
@@ -125,9 +136,26 @@ class PageReader {
     read(Blocks(blocks.end() - foot, blocks.end()));
   }
 
-  const Blocks& order() const { return order_; }
+  // In the margin a speck would pass for a column, and between two columns it would close the gutter. It may also be a
+  // bullet, which is read before the text at its right. The "a" of a headline in pieces is larger.
+  bool is_dirt(const PageBlock& block) const {
+    constexpr double max_size = 0.9;  // in capitals of the page's text
+    return block.is_text() && block.line_count <= 1 &&
+           std::max(block.box.width(), block.box.height()) < max_size * letter_size_;
+  }
 
- private:
+  void place_beside_nearest(const PageBlock& speck) {
+    const auto distance = [&](const PageBlock* block) {
+      const int across = std::max(0, -block->box.h_overlap(speck.box));
+      const int down = std::max(0, -block->box.v_overlap(speck.box));
+      return across + down;
+    };
+    auto nearest = std::ranges::min_element(order_, {}, distance);
+    if (nearest != order_.end() && speck.box.left >= (*nearest)->box.left && speck.box.top >= (*nearest)->box.top)
+      ++nearest;
+    order_.insert(nearest, &speck);
+  }
+
   void read(Blocks blocks) {
     if (blocks.empty()) return;
     std::vector<Blocks> parts = cut_at_rules(blocks);
@@ -163,11 +191,15 @@ class PageReader {
 
   // The lines above and below a table are its own, and do not part it from its heading.
   std::vector<Blocks> cut_at_rules(const Blocks& blocks) const {
-    const tagRECT box = box_of(blocks);
-    const int max_indent = 2 * line_;
+    // Dirt in the margin may have widened a block.
+    const auto runs_past = [&](const RLINE& rule, const PageBlock* block) {
+      const int max_indent = std::max<int>(2 * line_, block->box.width() / 3);
+      return rule.x1 <= block->box.left + max_indent && rule.x2 >= block->box.right - max_indent;
+    };
     std::vector<int> cuts;
     for (const RLINE& rule : rules_) {
-      if (!rule.horizontal() || rule.x1 > box.left + max_indent || rule.x2 < box.right - max_indent) continue;
+      if (!rule.horizontal() || !std::ranges::all_of(blocks, [&](auto* block) { return runs_past(rule, block); }))
+        continue;
       const auto holds_rule = [&](const PageBlock* block) {
         const int margin = block->kind == BlockKind::table ? 2 * line_ : -line_ / 3;
         return rule.y1 > block->box.top - margin && rule.y1 < block->box.bottom + margin;

@@ -258,5 +258,28 @@ TEST(ReadingOrder, LinesAndHeadlinesPartTheArticlesOfANewspaper) {
   }
 }
 
+// Two articles of two columns under their headlines, parted by a line. Each speck alone would pass for a column, a
+// heading or a bridge between the columns. The last one has widened a column to the left.
+TEST(ReadingOrder, SpecksChangeNothing) {
+  const std::vector<PageBlock> text{{.box = {100, 0, 500, 30}, .line_count = 1, .letter_size = 28},
+                                    {.box = {100, 50, 480, 300}, .line_count = 10, .letter_size = 16},
+                                    {.box = {540, 50, 920, 280}, .line_count = 9, .letter_size = 16},
+                                    {.box = {100, 360, 500, 390}, .line_count = 1, .letter_size = 28},
+                                    {.box = {100, 410, 480, 700}, .line_count = 12, .letter_size = 16},
+                                    {.box = {540, 410, 920, 700}, .line_count = 12, .letter_size = 16}};
+  const std::vector<RLINE> rules{line(100, 330, 920, 330)};
+  const I2COORD places[] = {{20, 40}, {20, 320}, {505, 150}, {505, 303}, {700, 290}, {700, 340}, {950, 50}, {950, 395}};
+  for (const I2COORD place : places) {
+    std::vector<PageBlock> blocks = text;
+    blocks.push_back({.box = {place.x, place.y, place.x + 6, place.y + 12}, .line_count = 1, .letter_size = 16});
+    std::vector<std::size_t> order = reading_order(blocks, page, rules);
+    std::erase(order, text.size());
+    EXPECT_THAT(order, testing::ElementsAre(0, 1, 2, 3, 4, 5)) << place.x << ", " << place.y;
+  }
+  std::vector<PageBlock> widened = text;
+  widened[4].box.left = 0;
+  EXPECT_THAT(reading_order(widened, page, rules), testing::ElementsAre(0, 1, 2, 3, 4, 5));
+}
+
 }  // namespace
 }  // namespace zelk::test

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
 #include <numeric>
 
 #include "host/base/sort.h"
@@ -185,10 +186,17 @@ void sort_zones_for_reading(CPage& page, std::span<const tagRECT> frames) {
   part_paragraphs_with_notes(page);
   std::vector<tagRECT> from_the_largest(frames.begin(), frames.end());
   std::ranges::stable_sort(from_the_largest, std::greater(), &tagRECT::area);
-  std::vector<int> order = order_within(ZoneBlocks(page), order_as_found(page), from_the_largest);
+  const ZoneBlocks zones(page);
+  std::vector<int> left = order_as_found(page);
+  std::vector<int> right;
   if (const std::optional<int> fold = find_fold(page)) {
-    std::ranges::stable_partition(order, [&](int index) { return page.OCRZone(index).bounds().centre_x() < *fold; });
+    const auto facing =
+        std::ranges::stable_partition(left, [&](int index) { return page.OCRZone(index).bounds().centre_x() < *fold; });
+    right.assign(facing.begin(), facing.end());
+    left.erase(facing.begin(), facing.end());
   }
+  std::vector<int> order = order_within(zones, left, from_the_largest);
+  std::ranges::move(order_within(zones, right, from_the_largest), std::back_inserter(order));
   std::ranges::stable_partition(order, [&](int index) { return page.OCRZone(index).type != ZONETYPE::graphic; });
   rearrange_zones(page, order);
   SortLettersByCells(page);

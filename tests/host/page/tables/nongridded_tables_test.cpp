@@ -458,6 +458,29 @@ TEST(FacingPages, AreReadOneAfterTheOther) {
   EXPECT_FALSE(find_fold(list->page));
 }
 
+// Without page numbers, the wide white between two pages of prose shows the fold. The headings stand level by chance.
+TEST(FacingPages, OfProseNeedNoNumbers) {
+  const Lines prose(4, u"and so they went to the hills");
+  const auto type_pages = [&](int right_page) {
+    auto pages = std::make_unique<ColumnPage>();
+    for (const int column : {0, right_page}) {
+      pages->zone(column, 1, prose).zone(column, 6, {u"At last"}).zone(column, 7, prose);
+    }
+    return pages;
+  };
+  const auto book = type_pages(39);
+  const std::optional<int> fold = find_fold(book->page);
+  ASSERT_TRUE(fold);
+  part_facing_pages(book->page, *fold);
+  const std::string text = book->found();
+  EXPECT_EQ(text.substr(0, text.size() / 2), text.substr(text.size() / 2));
+
+  EXPECT_FALSE(find_fold(type_pages(33)->page)) << "two columns of one page";
+  const auto under_title = type_pages(39);
+  under_title->lines(100, {{100, u"The long way from the old town to the sea and the hills"}});
+  EXPECT_FALSE(find_fold(under_title->page));
+}
+
 TEST(NongriddedTables, TwoPoemsSideBySideAreNoTable) {
   ColumnPage typed;
   typed.zone(0, 0,

@@ -251,12 +251,76 @@ class ColumnCutter {
     constexpr int min_other_spaces = 3;
     float size = 0;  // a cut between words without tall letters knows a smaller one
     for (const RULE_LINE& other : cuts) size = std::max(size, other.text_value);
+    if (parts_long_entries(cut, box, size)) return true;
     return holds_for_most_rows(cuts, cut, box, [size](const RowGaps& gaps) {
       const auto is_narrow = [&](CellSpan gap) { return gap.length() < size; };
       const auto is_alike = [&](CellSpan gap) { return gap.length() + 1 >= gaps.at_cut; };
       return gaps.at_cut < size && std::ranges::all_of(gaps.others, is_narrow) &&
              std::ranges::count_if(gaps.others, is_alike) >= min_other_spaces;
     });
+  }
+
+  // The spaces between the words of a row, within the column that the cut runs through. None if the cut stands in a gap
+  // wider than those.
+  std::vector<CellSpan> spaces_around(const RULE_LINE& cut, int row, const I2BOX& box, float widest) const {
+    const std::span cells = work_.row(row);
+    std::vector<CellSpan> spaces;
+    bool is_at_cut = false;
+    int last_text = -1;
+    for (int x = box.left; x < box.right; ++x) {
+      if (cells[x] != text_cell) continue;
+      const CellSpan gap{last_text + 1, x};
+      const bool is_first = last_text < 0;
+      last_text = x;
+      if (is_first || gap.length() < 2) continue;
+      if (gap.length() <= widest) {
+        spaces.push_back(gap);
+        is_at_cut |= parts(cut, row, gap);
+      } else if (is_at_cut) {
+        break;
+      } else {
+        spaces.clear();
+      }
+    }
+    return is_at_cut ? spaces : std::vector<CellSpan>();
+  }
+
+  // If each entry of such a list fills several lines, its words stand under those of the entry above, but not under
+  // those of its own other lines. Then the space may be wider than the others. The rows of a table are all alike.
+  bool parts_long_entries(const RULE_LINE& cut, const I2BOX& box, float size) const {
+    constexpr int min_entries = 4;
+    constexpr int max_entry_lines = 5;
+    constexpr std::size_t min_spaces = 4;
+    constexpr double min_alike = 0.7;
+    const CellSpan extent = cut_extent(cut);
+    if (extent.length() < 2 * min_entries * size) return false;
+    std::vector<std::vector<CellSpan>> rows;
+    for (int row = extent.start; row < extent.end; ++row) rows.push_back(spaces_around(cut, row, box, size + 1));
+    const auto has_words = [](const auto& spaces) { return spaces.size() >= min_spaces; };
+    if (3 * std::ranges::count_if(rows, has_words) < extent.length()) return false;
+
+    const auto are_alike = [](const std::vector<CellSpan>& a, const std::vector<CellSpan>& b) {
+      const auto is_in_b = [&](CellSpan space) {
+        return std::ranges::any_of(b, [&](CellSpan other) {
+          return std::abs(space.start - other.start) <= 1 && std::abs(space.end - other.end) <= 1;
+        });
+      };
+      return std::ranges::count_if(a, is_in_b) >= min_alike * std::max(a.size(), b.size());
+    };
+    const auto repeats_after = [&](int distance) {
+      int alike = 0;
+      int all = 0;
+      for (int row = 0; row + distance < std::ssize(rows); ++row) {
+        if (!has_words(rows[row])) continue;
+        ++all;
+        alike += are_alike(rows[row], rows[row + distance]);
+      }
+      return all > 0 && alike >= min_alike * all;
+    };
+    const int line = static_cast<int>(size);  // a line is about as many cells high
+    int distance = line / 2;
+    while (distance <= max_entry_lines * line && !repeats_after(distance)) ++distance;
+    return 2 * distance > 3 * line && distance <= max_entry_lines * line;
   }
 
   // Where text flows round a picture, the white beside the picture and a space in the line above or below it look like

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <map>
 #include <span>
 #include <utility>
@@ -30,6 +31,38 @@ void cut_into_rows(const CELL_INFO& cell, const std::vector<int>& breaks, std::v
     if (i > 1) part.top = {};
     if (i + 1 < edges.size()) part.bottom = {};
   }
+}
+
+// On a bill, the code of the bank and its account may stand in one cell, beside a ruled cell for the label of each.
+std::vector<CELL_INFO> cut_beside_labels(const std::vector<CELL_INFO>& cells, const Pieces& pieces) {
+  const auto lines_in = [&](const tagRECT& area) {
+    Pieces inside;
+    std::ranges::copy_if(pieces, std::back_inserter(inside), [&](auto* piece) { return is_in(*piece, area); });
+    return lines_of(std::move(inside));
+  };
+  std::vector<CELL_INFO> cut;
+  for (const CELL_INFO& cell : cells) {
+    std::vector<tagRECT> labels;
+    for (const CELL_INFO& other : cells) {
+      if (other.rect.right == cell.rect.left && other.rect.top >= cell.rect.top &&
+          other.rect.bottom <= cell.rect.bottom)
+        labels.push_back(other.rect);
+    }
+    std::ranges::sort(labels, {}, &tagRECT::top);
+    std::vector<int> breaks;
+    if (labels.size() > 1) {
+      const std::vector<PieceLine> lines = lines_in(cell.rect);
+      const auto is_beside = [&](const PieceLine& line, const tagRECT& label) {
+        const std::vector<PieceLine> text = lines_in(label);
+        return text.size() == 1 && share_baseline(*line.front(), *text.front().front());
+      };
+      if (std::ranges::equal(lines, labels, is_beside)) {
+        for (const tagRECT& label : std::span(labels).subspan(1)) breaks.push_back(label.top);
+      }
+    }
+    cut_into_rows(cell, breaks, cut);
+  }
+  return cut;
 }
 
 struct RuledRow {
@@ -96,6 +129,7 @@ std::vector<PieceLine> rows_beside_group_name(const RuledRow& row) {
 }  // namespace
 
 std::vector<CELL_INFO> split_tall_cells(std::vector<CELL_INFO> cells, const Pieces& pieces) {
+  cells = cut_beside_labels(cells, pieces);
   std::vector<RuledRow> rows = rows_of(cells, pieces);
   if (is_form(rows)) return cells;
   cells.clear();

@@ -119,6 +119,21 @@ TEST(ColumnCuts, EntriesThatAreWordedAlikeStayWhole) {
   }
 }
 
+// The second of two lines has its words elsewhere, but for the last. If all lines are alike, that makes a table.
+TEST(ColumnCuts, EntriesOfTwoLinesThatAreWordedAlikeStayWhole) {
+  const Boxes first{{0, 0, 20, 5}, {23, 0, 40, 5}, {43, 0, 55, 5}, {58, 0, 70, 5}, {75, 0, 100, 5}};
+  const Boxes second{{0, 0, 12, 5}, {15, 0, 34, 5}, {37, 0, 48, 5}, {51, 0, 70, 5}, {75, 0, 100, 5}};
+  for (const bool in_entries : {true, false}) {
+    Boxes words;
+    for (int line = 0; line < 20; ++line) {
+      for (const I2BOX& word : in_entries&& line % 2 == 1 ? second : first) {
+        words.push_back({word.left, 6 * line, word.right, 6 * line + 5});
+      }
+    }
+    EXPECT_EQ(pieces(text_maps({0, 0, 100, 120}, words)).size() == 1, in_entries);
+  }
+}
+
 // Spread text may have joined the two columns in but a few lines.
 TEST(ColumnCuts, AGapThatGoesOnBeyondTheRegionPartsColumns) {
   for (const int bottom : {0, 120}) {
