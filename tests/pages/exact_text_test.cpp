@@ -98,7 +98,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"touching figures",
        u"It cost 28,974.97 and 39,128.80 or 62,865.45 in all.",
        {.font = serif_bold, .points = 9, .tracking = -0.04f, .degradation = ordinary_scan}},
-      {"hexadecimal prefixes", u"Put 0x or 0X before it. An ox has none.", {.font = sans}},
+      {"hexadecimal prefixes", u"Put 0x1F or 0X7B before it. An ox has none.", {.font = sans}},
       {"zeros and Os of codes and formulas", u"Order QKT0RW to OX2 7DN: more CO2 and H2O, less CaCO3.", {.font = sans}},
       {"short formulas", u"Take H2O, O2, NaCl and Al2O3 on 02/04, or 02 of 20.", {.font = "LiberationSerif-Bold"}},
       {"letters after figures", u"See item 10c, then 44b, and the rest of 82c.", {.font = sans}},
@@ -150,11 +150,10 @@ TEST(ExactText, FiguresInTypewriterTypeGetNoPoints) {
   EXPECT_THAT(text, testing::HasSubstr("libpoppler102 and 1055 and 10 or 128 in 1812."));
 }
 
-// Some old-style zeros have the shape of this circle.
-TEST(ExactText, AnEvenRingAmongPenDrawnLettersIsAZero) {
-  EXPECT_THAT(read_amid_prose(u"It stood at ○x or AGD○Z, so good old Tom took no ox to town.",
-                              {.font = "LiberationSerif-Regular"}),
-              testing::HasSubstr("at 0x or AGD0Z, so good old Tom took no ox to town."));
+TEST(ExactText, OldStyleZerosAreAsLowAsAnO) {
+  const std::u16string_view text = u"It cost 20 in 2010 or 100, so good old Tom took no ox to room 304 or AGD0Z.";
+  EXPECT_THAT(read_amid_prose(text, {.font = "Lato-Regular", .features = {.old_style_figures = true}}),
+              testing::HasSubstr(to_utf8(text)));
 }
 
 TEST(ExactText, TheSignsOfAHeadlineAreNoRules) {

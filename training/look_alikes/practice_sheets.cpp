@@ -103,10 +103,10 @@ bool is_installed(const std::string& font) {
   }
 }
 
-// A code may hold what nobody expects. From such lines the print learns when to overrule the text, if it is clear.
+// A code may hold what nobody expects. From such lines the print learns when to overrule the text.
 std::u16string with_surprises(std::u16string text, Random& random) {
-  constexpr float surprising_lines = 0.04F;
-  constexpr float surprising_characters = 0.05F;
+  constexpr float surprising_lines = 0.12F;
+  constexpr float surprising_characters = 0.07F;
   if (!random.chance(surprising_lines)) return text;
   for (char16_t& c : text) {
     const reader::LookAlikes* kind = reader::look_alikes_of(c);
@@ -177,11 +177,10 @@ PracticeSheet PracticeSheets::sheet(std::uint64_t seed) const {
   design.width = 2 * design.margin + static_cast<int>(ems * design.em_pixels());
   design.height = 0;
 
-  const bool is_clear = share.paper != Paper::typescript && share.paper != Paper::receipt;
   std::u16string text;
   while (text.size() < characters) {
     const std::u16string passage = text_.passage(random, TextShare::pages, language);
-    text += marked(is_clear ? with_surprises(passage, random) : passage, random) + u'\n';
+    text += marked(with_surprises(passage, random), random) + u'\n';
   }
 
   PracticeSheet sheet{.page = {}, .set = std::string(share.name) + ' ' + design.font};

@@ -29,7 +29,7 @@ constexpr float min_odds_of_example = 5;
 DOUBLE_THRESHOLD look_alikes_min_odds{"look_alikes_min_odds", 1};
 
 // The same where the text agrees with recognition. Worn typewriter print would make a "by1" of "byl".
-DOUBLE_THRESHOLD look_alikes_min_odds_of_print{"look_alikes_min_odds_of_print", 1.8};
+DOUBLE_THRESHOLD look_alikes_min_odds_of_print{"look_alikes_min_odds_of_print", 1.5};
 
 // What the text must say for a 1 in place of an i, which neither witness knows.
 constexpr float min_odds_of_one_for_i = 3;
@@ -37,9 +37,8 @@ constexpr float min_odds_of_one_for_i = 3;
 const LookAlikes* doubted_kind_of(std::span<const LETTER> letters, std::size_t index) {
   const LETTER& letter = letters[index];
   if (letter.code != u'i') return look_alikes_of(latin_twin(letter.code));
-  const auto is_figure = [&](std::size_t i) { return i < letters.size() && ChrUIsDigit(letters[i].code); };
-  const bool may_lack_dot =
-      letter.error_estimate() >= min_error_without_dot || is_figure(index - 1) || is_figure(index + 1);
+  const bool is_before_figure = index + 1 < letters.size() && ChrUIsDigit(letters[index + 1].code);
+  const bool may_lack_dot = is_before_figure || letter.error_estimate() >= min_error_without_dot;
   return may_lack_dot ? look_alikes_of(u'l') : nullptr;
 }
 
@@ -167,7 +166,8 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
                          [&](const LookAlikes& kind) { return prints_letters_for_figures(letters, doubtful, kind); });
   for (const auto& [index, kind, by_text, measures] : doubtful) {
     Likelihoods by_print = witness->likelihoods(*kind, by_text, print_inputs(measures, by_text, text, index));
-    if (lacks_figure[kind - all_look_alikes.data()]) {
+    const bool is_typed_for_figure = lacks_figure[kind - all_look_alikes.data()];
+    if (is_typed_for_figure) {
       float& of_figure = by_print[std::ranges::find_if(kind->readings, ChrUIsDigit) - kind->readings.begin()];
       of_figure = std::max(of_figure, *std::ranges::max_element(by_print));
     }
@@ -175,7 +175,10 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
     std::ranges::transform(by_text, by_print, sums.begin(), std::plus());
     const std::size_t best = best_of(sums);
     const std::size_t read = place_as_read(letters[index], *kind);
-    const double min_odds = by_text[read] > by_text[best] ? look_alikes_min_odds_of_print : look_alikes_min_odds;
+    const bool begins_number = is_typed_for_figure && ChrUIsDigit(kind->readings[best]) &&
+                               (index == 0 || !ChrUIsAlpha(letters[index - 1].code));
+    double min_odds = by_text[read] > by_text[best] ? look_alikes_min_odds_of_print : look_alikes_min_odds;
+    if (begins_number) min_odds = 0;  // recognition had no more to go by
     if (best == read || sums[best] - sums[read] < min_odds) continue;
     if (letters[index].code == u'i' && (kind->readings[best] != u'1' || odds_of(by_text, best) < min_odds_of_one_for_i))
       continue;
