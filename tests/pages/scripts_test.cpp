@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "host/language/utf8.h"
+#include "reader/mending/mending.h"
 #include "tests/pages/read_page.h"
 
 namespace zelk::test {
@@ -167,6 +168,7 @@ TEST_P(Scripts, ASmallPageIsRead) {
   const RenderedPage printed = page_of(GetParam(), GetParam().text);
   const std::unique_ptr<CPage> page = load(bilevel_scan(printed), GetParam().languages);
   ASSERT_EQ(run_steps(*page), RECERR::ok);
+  reader::mend(*page, {});
   EXPECT_LE(training::edit_distance(text_of(*page), printed.text()), max_errors) << to_utf8(text_of(*page));
 }
 
