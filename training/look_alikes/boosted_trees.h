@@ -16,7 +16,7 @@ struct BoostingExample {
 };
 
 struct BoostingPlan {
-  int rounds = 200;  // each grows a tree for every reading
+  int rounds = 120;  // each grows a tree for every reading
   int leaves = 12;
   float learning_rate = 0.08f;
   float smallest_leaf = 4;  // by how much its examples are in doubt

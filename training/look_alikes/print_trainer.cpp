@@ -2,14 +2,12 @@
 
 #include <algorithm>
 #include <functional>
-#include <limits>
 #include <stdexcept>
 
 #include "host/base/checksum.h"
 #include "host/base/checksum_trailer.h"
 #include "host/language/alphabets.h"
 #include "host/language/utf8.h"
-#include "reader/mending/look_alikes/print_measures.h"
 #include "reader/mending/look_alikes/text_witness.h"
 
 namespace zelk::training {
@@ -26,18 +24,12 @@ bool is_tested(const LookAlikeSample& sample) {
   return checksum_of({bytes, sample.set.size()}) / 7 % sets_per_tested == 0;
 }
 
-// Practice sheets are long, and so have examples of all readings. A label or a form has none.
-constexpr std::uint64_t one_short_page_of = 3;
-
 BoostingExample example_of(const LookAlikeSample& sample, const LookAlikes& kind) {
   const reader::TextWitness* witness = reader::TextWitness::instance();
   if (!witness) throw std::runtime_error("the witness of the text is missing");
   const std::u16string text = sample.before + sample.read + sample.after;
   const Likelihoods by_text = witness->likelihoods(text, sample.before.size(), kind);
-  std::vector<float> measures = sample.measures;
-  if (sample.page % one_short_page_of == 0)
-    std::ranges::fill(reader::PrintMeasures::likeness_in(measures), std::numeric_limits<float>::quiet_NaN());
-  return {.inputs = reader::print_inputs(measures, by_text, text, sample.before.size()),
+  return {.inputs = reader::print_inputs(sample.measures, by_text, text, sample.before.size()),
           .start = by_text,
           .reading = kind.index_of(latin_twin(sample.truth))};
 }

@@ -29,7 +29,7 @@ constexpr float min_odds_of_example = 5;
 DOUBLE_THRESHOLD look_alikes_min_odds{"look_alikes_min_odds", 1};
 
 // The same where the text agrees with recognition. Worn typewriter print would make a "by1" of "byl".
-DOUBLE_THRESHOLD look_alikes_min_odds_of_print{"look_alikes_min_odds_of_print", 1.5};
+DOUBLE_THRESHOLD look_alikes_min_odds_of_print{"look_alikes_min_odds_of_print", 1.2};
 
 // What the text must say for a 1 in place of an i, which neither witness knows.
 constexpr float min_odds_of_one_for_i = 3;

@@ -134,9 +134,6 @@ float place_between(float length, float first, float second) {
   return std::clamp((length - first) / (second - first), -farthest, farthest);
 }
 
-constexpr std::size_t likeness_measures = 27;
-constexpr std::size_t shape_measures = 4 * PrintShape::bands;
-
 bool is_ring(const LETTER& letter) { return LookAlikeViews::readings_of(letter.code).starts_with(u'O'); }
 
 float place_of(char16_t code, std::u16string_view readings) {
@@ -350,10 +347,6 @@ std::vector<float> PrintMeasures::of(std::size_t index) const {
     for (const float value : {own.left[band], own.right[band], own.ink[band], own.core[band]})
       measures.push_back(shape ? value : missing);
   return measures;
-}
-
-std::span<float> PrintMeasures::likeness_in(std::span<float> measures) {
-  return measures.last(shape_measures + likeness_measures).first(likeness_measures);
 }
 
 }  // namespace zelk::reader

@@ -38,8 +38,6 @@ class PrintMeasures {
   void add_example(std::size_t index, std::size_t reading);
   // What is unknown is no number (NaN). Their count and order are the same for all characters.
   std::vector<float> of(std::size_t index) const;
-  // Of these measures, the ones that need examples, which a short text lacks.
-  static std::span<float> likeness_in(std::span<float> measures);
 
  private:
   // Of letters, by which others can be measured.
