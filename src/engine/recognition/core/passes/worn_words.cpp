@@ -123,7 +123,9 @@ class WornWord {
 
   bool may_be_worn(std::size_t at) const {
     const bool is_number_at_end = ChrUIsDigit(read_[at]) && at + 1 == read_.size();  // "BOLT5" is the fifth
-    return lp(at) <= max_lp_if_offered && !is_number_at_end && !letters_[at]->group->has_clear_mark(read_[at]);
+    const CLUMPGRP& group = *letters_[at]->group;
+    return lp(at) <= max_lp_if_offered && !is_number_at_end && !group.is_clear(read_[at]) &&
+           !group.has_clear_mark(read_[at]);
   }
 
   std::span<GRPNCH* const> letters_;
