@@ -92,7 +92,6 @@ bool CLUMPGRP::is_agreed(char16_t ch, char16_t other) const {
   constexpr int max_distance = 5;
   // By so much another answer is worse. In worn print, AMM has an "o" and a "c" within 1 of each other.
   constexpr int min_lead = 5;
-  if (!is_clear(ch)) return false;
   const auto answer = [&](CLASSIFIER_NAME classifier) {
     const CLASS_CH* first = first_choice_of(classifier);
     return first && !first->is_reject() ? first : nullptr;
@@ -102,6 +101,7 @@ bool CLUMPGRP::is_agreed(char16_t ch, char16_t other) const {
       return choice.classifier == first.classifier && choice.is(other) && choice.distance < first.distance + min_lead;
     });
   };
+  if (!is_clear(ch) || is_rivalled(*first_choice_of(CLASSIFIER_NAME::PCC))) return false;
   const auto has_body_of = [](char16_t a, char16_t b) {
     return ChrUConv2Lower(U2I(a).base) == ChrUConv2Lower(U2I(b).base);
   };

@@ -17,6 +17,7 @@
 #include "engine/recognition/langpack/words/micro_sign.h"
 #include "engine/recognition/langpack/words/per_mille_sign.h"
 #include "engine/recognition/langpack/words/touching_letters.h"
+#include "engine/run/global_info.h"
 #include "host/base/threshold.h"
 #include "host/language/character_classes.h"
 
@@ -120,8 +121,10 @@ bool has_clearer_marks(const WORD_CH& printed, const WORD_CH& reading) {
 }
 
 // Whether all classifiers see a letter that the reading has another one for, or cuts in two: "Ferková" is no "Perková",
-// and "kawi" no "kavvi". Whether a ring or a stroke is a letter or a figure is not for them to say.
+// and "kawi" no "kavvi". Whether a ring or a stroke is a letter or a figure is not for them to say. Nor is it on Greek
+// and Cyrillic pages, where answers are rewritten from one script into the other, and "м" and "т" may both be an "m".
 bool loses_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
+  if (GlobalInfo::lang_isnt_latin()) return false;
   const std::span<const GRPNCH> others = reading.pairs();
   return std::ranges::any_of(printed.pairs(), [&](const GRPNCH& print) {
     if (!print.choice || print.choice->length() != 1 || !ChrUIsAlpha(print.choice->get_ch())) return false;
