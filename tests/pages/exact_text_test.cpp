@@ -384,6 +384,7 @@ TEST(ExactText, ShortTextsKeepTheCaseOfTheirLetters) {
            Sample{LANGUAGES::russian, serif, u"Здесь каталог и ключ, команды из кластера, вывод и время."},
            // Most of the tall letters are capitals with an accent, whose top is no cap line.
            Sample{LANGUAGES::czech, sans, u"Čas se mění. Ústa jsou němá. Šaty jsou nové."},
+           Sample{LANGUAGES::slovak, sans, u"Ďurkovič, Žilina, Žofia, Ľuboš, Žaneta, Šaľa, Čaňa."},
        }) {
     const RenderedPage printed = render_page(text, {.font = font});
     const std::unique_ptr<CPage> page = load(grey_scan(printed), {language});
