@@ -37,6 +37,14 @@ TEST(ChartBars, GoWithTheLinesBetweenThemButTheFiguresStay) {
   }
 }
 
+TEST(ChartBars, LeaveTheWordsBesideThemWhole) {
+  CImage page = chart({150, 40, 220, 90, 180, 70, 60}, 30);
+  const tagRECT letter{134, 300, 138, 320};
+  draw(page, letter);
+  EXPECT_TRUE(wipe(page));
+  EXPECT_EQ(ImageHistogram(page, &letter)[1], letter.area());
+}
+
 // Worn small letters, capitals and stops, and the rules of a form.
 TEST(ChartBars, StemsOfLettersAndRowsOfEqualBarsAreNone) {
   for (const auto heights :
