@@ -115,12 +115,12 @@ void wipe(const std::vector<tagRECT>& bars, const CImage& ink, CImage& page) {
   }
 
   const int highest_piece = std::max(thickest_line + 2, std::min(bars.front().width(), 6));
-  std::vector<tagRECT> letters;
+  std::vector<tagRECT> letters;  // with room for the minus before a figure
   for (const Component& shape : Components(rest)) {
     const tagRECT piece = shape.box.moved(chart.left, chart.top);
     const auto touches_piece = [&](const tagRECT& bar) { return bar.grown(fringe + 1, 0).overlaps(piece); };
     if (piece.height() > highest_piece) {
-      letters.push_back(piece);
+      letters.push_back(piece.grown(piece.height() / 2, 0));
     } else if (std::ranges::any_of(bars, touches_piece)) {
       clear(piece.grown(1, 1));
     }

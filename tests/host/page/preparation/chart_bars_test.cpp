@@ -39,10 +39,12 @@ TEST(ChartBars, GoWithTheLinesBetweenThemButTheFiguresStay) {
 
 TEST(ChartBars, LeaveTheWordsBesideThemWhole) {
   CImage page = chart({150, 40, 220, 90, 180, 70, 60}, 30);
-  const tagRECT letter{134, 300, 138, 320};
-  draw(page, letter);
+  const tagRECT minus{134, 310, 138, 312};
+  const tagRECT figure{141, 300, 145, 320};
+  draw(page, minus);
+  draw(page, figure);
   EXPECT_TRUE(wipe(page));
-  EXPECT_EQ(ImageHistogram(page, &letter)[1], letter.area());
+  for (const tagRECT& mark : {minus, figure}) EXPECT_EQ(ImageHistogram(page, &mark)[1], mark.area());
 }
 
 // Worn small letters, capitals and stops, and the rules of a form.
