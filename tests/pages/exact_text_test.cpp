@@ -63,6 +63,9 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
       {"per mille signs of a scan",
        u"It cost 2‰ and 3‰ and 8‰ and 7‰ and 5‰ of all.",
        {.font = "LiberationSans-Bold", .points = 7.5f, .degradation = ordinary_scan}},
+      {"currency signs",
+       u"It cost ₺391.22 or 74.54 ₽, then 9.56₺, 50.75₺ and ₴82.36.",
+       {.font = "DejaVuSans"}},
       {"colons behind percent signs", u"GST 6%: 12.40, Tax 10%: none.", {.font = "C059-Bold"}},
       {"daggers", u"The brand† and the price† are new. The seed† is old.", {.font = "LiberationSans-Regular"}},
       {"a small letter beside a capital", u"High P and 6.7 pH, 3.9 OM, Low SCN.", {.font = "LiberationSans-Regular"}},
@@ -380,6 +383,7 @@ TEST(ExactText, ShortTextsKeepTheCaseOfTheirLetters) {
            Sample{LANGUAGES::russian, serif, u"Здесь каталог и ключ, команды из кластера, вывод и время."},
            // Most of the tall letters are capitals with an accent, whose top is no cap line.
            Sample{LANGUAGES::czech, sans, u"Čas se mění. Ústa jsou němá. Šaty jsou nové."},
+           Sample{LANGUAGES::slovak, sans, u"Ďurkovič, Žilina, Žofia, Ľuboš, Žaneta, Šaľa, Čaňa."},
        }) {
     const RenderedPage printed = render_page(text, {.font = font});
     const std::unique_ptr<CPage> page = load(grey_scan(printed), {language});

@@ -31,6 +31,11 @@ const ScriptSample script_samples[] = {
      {LANGUAGES::spanish},
      u"La señora Núñez viajó de Logroño a Peñíscola con Íñigo Ibáñez, Begoña Muñiz y el niño de los Ordóñez.",
      "PTS55F"},
+    // "s/n" passed for a "sin".
+    {"SpanishAddress",
+     {LANGUAGES::spanish},
+     u"Calle Mayor, s/n, Madrid. Avenida del Sol, s/n, Toledo. El coche iba a 90 km/h.",
+     "LiberationSans-Regular"},
     {"Polish",
      {LANGUAGES::polish},
      u"Późną jesienią, gdy słońce świeci już krótko, żółte liście leżą na ścieżce. Dziadek mówił, że zimą jezioro "
@@ -43,6 +48,7 @@ const ScriptSample script_samples[] = {
      {LANGUAGES::turkish},
      u"İstanbul sabahları, güneş doğarken, balıkçılar ağlarını toplar. Işıklar söner, çocuklar okula gider, yaşlı "
      u"adam ise sıcak çayını içer."},
+    {"TurkishBill", {LANGUAGES::turkish}, u"Ekmek ₺2,74, peynir ₺391,22 ve süt 50,75₺, toplam 444,71 ₺.", "DejaVuSans"},
     // Its words stay words when "rı" is taken for a broken "n".
     {"TurkishWithSerifs",
      {LANGUAGES::turkish},
@@ -130,6 +136,7 @@ const ScriptSample script_samples[] = {
     {"BulgarianWithCodes",
      {LANGUAGES::bulgarian},
      u"Ключът „-p“ е като „-c“ и важи за файловете „xx01“ и „xx02“, ако числото е под 0x37 или друго."},
+    {"UkrainianBill", {LANGUAGES::ukrainian}, u"Хліб коштує 45,50 ₴, а молоко 89,00 ₴, разом ₴134,50.", "DejaVuSans"},
     // A dot of the last "ї" leans over the stop.
     {"UkrainianItalic",
      {LANGUAGES::ukrainian},

@@ -81,6 +81,7 @@ constexpr std::int16_t prior_of_own_letter = 2 * activation_unit;
 constexpr std::int16_t prior_of_quoted_l = -activation_unit;
 constexpr std::int16_t prior_of_foreign_letter = -8 * activation_unit;
 constexpr std::int16_t prior_of_eastern_guest = -3 * activation_unit;  // without it "fi" became "fī", and "be" "bę"
+constexpr std::int16_t prior_of_foreign_money = -4 * activation_unit;  // a worn "previous" became "₽revious"
 
 // A guest letter is only read where it is clear. Anything else over a letter may as well be dirt: at 0.8, old books had
 // an "Etchmiatzïn".
@@ -100,12 +101,20 @@ bool is_rather_cyrillic_i(char16_t code, std::span<const LANGUAGES> languages) {
          std::ranges::none_of(languages, is_in_latin_letters);
 }
 
+bool is_foreign_money(char16_t code, std::span<const LANGUAGES> languages) {
+  constexpr std::pair<char16_t, LANGUAGES> homes[] = {
+      {u'₺', LANGUAGES::turkish}, {u'₽', LANGUAGES::russian}, {u'₴', LANGUAGES::ukrainian}};
+  return std::ranges::any_of(homes, [&](const auto& home) {
+    return code == home.first && std::ranges::find(languages, home.second) == languages.end();
+  });
+}
+
 std::int16_t prior_of(char16_t code, std::span<const LANGUAGES> languages, bool is_guest) {
   if (!is_written_in(languages, code)) {
     if (ChrConvUnicode2CP(code, CodePage::western)) return 0;
     return is_guest ? prior_of_eastern_guest : prior_of_foreign_letter;
   }
-  if (!ChrUIsAlpha(code)) return 0;
+  if (!ChrUIsAlpha(code)) return is_foreign_money(code, languages) ? prior_of_foreign_money : 0;
   if (is_rather_cyrillic_i(code, languages)) return prior_of_quoted_l;
   return in_alphabet(LANGUAGES::english, code) ? 0 : prior_of_own_letter;
 }
@@ -122,6 +131,7 @@ Admission admit(std::span<const CharacterClass> classes, const LanguageSet& lang
     const bool is_admitted = is_always_admitted || is_written_in(languages, code);
     ClassAdmission& entry = admission.classes.emplace_back();
     entry.is_guest = !is_admitted && is_guest_letter(language_set, code);
+    entry.must_win = !is_always_admitted && is_foreign_money(code, languages);
     answers_of_shape[shape] += is_admitted || entry.is_guest;
     if (is_admitted) {
       entry.answered_as = index;
@@ -149,7 +159,7 @@ Verdict::Verdict(const Model& model, const Admission& admission, const Network::
   std::size_t likeliest = 0;
   for (std::size_t index = 0; index < logits.size(); ++index) {
     const int deficit = highest - logits[index];
-    if (deficit >= negligible_deficit) continue;
+    if (deficit >= negligible_deficit || (deficit > 0 && admission_[index].must_win)) continue;
     const double odds = odds_of(deficit);
     total += odds;
     if (deficit == 0) likeliest = index;

@@ -16,6 +16,7 @@ inline constexpr int never_answered = -1;
 struct ClassAdmission {
   int answered_as = never_answered;  // the class itself, or its base letter
   bool is_guest = false;             // answered as itself where it is clear
+  bool must_win = false;             // counts only where it is the likeliest, and else leaves the others as they are
   bool has_twin = false;             // another class of its shape may be answered
 };
 struct Admission {

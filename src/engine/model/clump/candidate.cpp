@@ -87,6 +87,36 @@ bool CLUMPGRP::has_clear_mark(char16_t letter) const {
   return choice && choice->is(letter) && choice->distance <= max_distance && U2I(letter).accent != AccentMark::none;
 }
 
+bool CLUMPGRP::is_agreed(char16_t ch, char16_t other) const {
+  // Of CSEL's answers. Worn letters that it and PCC both mistake, as a "c" for an "e", begin at 8.
+  constexpr int max_distance = 5;
+  // By so much another answer is worse. In worn print, AMM has an "o" and a "c" within 1 of each other.
+  constexpr int min_lead = 5;
+  const auto answer = [&](CLASSIFIER_NAME classifier) {
+    const CLASS_CH* first = first_choice_of(classifier);
+    return first && !first->is_reject() ? first : nullptr;
+  };
+  const auto is_rivalled = [&](const CLASS_CH& first) {
+    return std::ranges::any_of(choices, [&](const CLASS_CH& choice) {
+      return choice.classifier == first.classifier && choice.is(other) && choice.distance < first.distance + min_lead;
+    });
+  };
+  if (!is_clear(ch) || is_rivalled(*first_choice_of(CLASSIFIER_NAME::PCC))) return false;
+  const auto has_body_of = [](char16_t a, char16_t b) {
+    return ChrUConv2Lower(U2I(a).base) == ChrUConv2Lower(U2I(b).base);
+  };
+  // CSEL does not know all marks, and where it does, it does not tell a capital by its size.
+  const CLASS_CH* by_shape = answer(CLASSIFIER_NAME::CSEL);
+  if (by_shape && (ChrUConv2Lower(by_shape->get_ch()) != ChrUConv2Lower(ch) || by_shape->distance > max_distance ||
+                   is_rivalled(*by_shape)))
+    return false;
+  // To AMM a mark is a few pixels of many.
+  const CLASS_CH* by_page = answer(CLASSIFIER_NAME::AMM);
+  if (by_page && (!has_body_of(by_page->get_ch(), ch) || (!has_body_of(ch, other) && is_rivalled(*by_page))))
+    return false;
+  return by_shape || by_page;
+}
+
 bool CLUMPGRP::is_clear_m() const {
   constexpr int min_whole_lp = -1000;
   const CLASS_CH* by_page = first_choice_of(CLASSIFIER_NAME::AMM);

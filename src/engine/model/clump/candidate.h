@@ -133,8 +133,10 @@ class CLUMPGRP : public DLIST_PTR, public CandidateTraits {
   bool pcc_is_sure_of(char16_t ch) const;
   bool is_clear(char16_t ch) const;            // PCC takes it for that with hardly a doubt
   bool has_clear_mark(char16_t letter) const;  // PCC sees the letter with its accent
-  bool is_clear_m() const;                     // and not an "rn" set close
-  CLASS_CH* top_nonrej() const;                // the top choice, or failing that the first that is no reject
+  // All classifiers that know such characters see this one, and none sees the other nearly as well.
+  bool is_agreed(char16_t ch, char16_t other = null_char) const;
+  bool is_clear_m() const;       // and not an "rn" set close
+  CLASS_CH* top_nonrej() const;  // the top choice, or failing that the first that is no reject
   CLASS_CH* top_nonrej_lp() const { return top_nonrej(); }
   CLASS_CH* top_seg_ch() const;           // what stands for it when its segmentation is judged; never null
   void promote_equal_first(char16_t ch);  // makes it the top choice if CSEL ranks it first too

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "host/language/character_classes.h"
+#include "host/language/currency_signs.h"
 
 namespace zelk {
 namespace {
@@ -88,7 +89,7 @@ constexpr SignRow sign_rows[] = {
     {u"{}", {shape::bracket, 0, 0, 0}},
 };
 
-constexpr VITCHMAP currency_sign{shape::currency, 0, 8, 0};
+constexpr VITCHMAP further_currency_sign{shape::currency, 0, 8, 0};
 constexpr VITCHMAP capital(int letter) { return {shape::capital, letter, 2, 2}; }
 constexpr VITCHMAP small(int letter) { return {shape::small, letter, 3, 2}; }
 
@@ -137,15 +138,13 @@ constexpr auto latin_table = [] {
   return table;
 }();
 
-bool is_currency_sign(char16_t ch) { return ch >= 0x20A0 && ch <= 0x20CF; }
-
 }  // namespace
 
 VITCHMAP viterbi_mapping(char16_t ch) {
   if (ch < latin_table.size()) return latin_table[ch];
   if (ChrUIsLower(ch)) return small(0);
   if (ChrUIsUpper(ch)) return capital(0);
-  if (is_currency_sign(ch)) return currency_sign;
+  if (is_currency_sign(ch)) return further_currency_sign;
   for (const SignRow& row : sign_rows) {
     if (row.characters.find(ch) != std::u16string_view::npos) return row.classes;
   }

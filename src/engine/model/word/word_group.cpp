@@ -8,6 +8,7 @@
 #include "engine/geometry/region/region.h"
 #include "host/image/pixels.h"
 #include "host/language/character_classes.h"
+#include "host/language/currency_signs.h"
 
 namespace zelk {
 namespace {
@@ -46,7 +47,7 @@ bool is_numeric(const WORDGRP& word) {
   for (const CLUMP& clump : word.clumps()) {
     const CLASS_CH* choice = clump.groups.empty() ? nullptr : clump.groups.front()->top_nonrej();
     const char16_t ch = choice ? choice->get_ch() : null_char;
-    if (is_one_of(ch, u"23456789$¢£¤¥º€")) {
+    if (is_currency_sign(ch) || is_one_of(ch, u"23456789º")) {
       ++digits;
     } else if (!is_one_of(ch, u"1Il0Oo.,:;-/+")) {
       ++others;

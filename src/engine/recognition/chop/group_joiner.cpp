@@ -13,6 +13,7 @@
 #include "engine/run/global_info.h"
 #include "host/image/pixels.h"
 #include "host/language/character_classes.h"
+#include "host/language/currency_signs.h"
 
 namespace zelk {
 namespace {
@@ -57,7 +58,8 @@ bool is_stop_behind_letter(const CLUMPGRP& joined, const CLUMPGRP& letter, const
   const CLASS_CH* alone = letter.first_choice_of(CLASSIFIER_NAME::CSEL);
   const CLASS_CH* together = joined.first_choice_of(CLASSIFIER_NAME::CSEL);
   return (stop.is_clear(u'.') || stop.is_clear(u',')) && best && alone && together && letter.is_clear(best->get_ch()) &&
-         (ChrUIsAlpha(best->get_ch()) || best->is(u'€')) && together->distance >= alone->distance + min_loss;
+         (ChrUIsAlpha(best->get_ch()) || is_currency_sign(best->get_ch())) &&
+         together->distance >= alone->distance + min_loss;
 }
 
 // As in "1800-t.", which became "18004."

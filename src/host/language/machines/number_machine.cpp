@@ -9,7 +9,7 @@ namespace {
 constexpr std::u16string_view digits = u"0123456789¼½¾⅛⅜⅝⅞";
 constexpr std::u16string_view fractions = digits.substr(10);
 constexpr std::u16string_view signs = u"+-−±≤≥≈@";
-constexpr std::u16string_view prefixes = u"$£€¥#§";
+constexpr std::u16string_view prefixes = u"$£€¥₺₽₴#§";
 constexpr std::u16string_view separators = u".,:/-–)";
 constexpr std::u16string_view apostrophes = u"'’";
 
@@ -33,9 +33,10 @@ struct Unit {
   std::u16string_view after = digits;
 };
 constexpr Unit units[] = {
-    {u"%"},        {u"‰"},        {u"°"},        {u"°C"},       {u"°F"},      {u"€"},        {u"$"},
-    {u"£"},        {u"¢"},        {u"º"},        {u"ª"},        {u"kg"},      {u"mg"},       {u"km"},
-    {u"cm"},       {u"mm"},       {u"th"},       {u"ème"},      {u"s", u"0"}, {u"'s", u"0"}, {u"e", u"023456789"},
+    {u"%"},        {u"‰"},        {u"°"},        {u"°C"},       {u"°F"},       {u"€"},
+    {u"$"},        {u"₺"},        {u"₽"},      {u"₴"},        {u"£"},        {u"¢"},
+    {u"º"},        {u"ª"},        {u"kg"},       {u"mg"},       {u"km"},       {u"cm"},
+    {u"mm"},       {u"th"},       {u"ème"},      {u"s", u"0"},  {u"'s", u"0"}, {u"e", u"023456789"},
     {u"st", u"1"}, {u"nd", u"2"}, {u"rd", u"3"}, {u"er", u"1"},
 };
 constexpr std::uint32_t unit_stride = 4;  // more than the longest unit

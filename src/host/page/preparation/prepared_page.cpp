@@ -10,6 +10,7 @@
 #include "host/image/morphology.h"
 #include "host/image/text_measures.h"
 #include "host/language/script_groups.h"
+#include "host/page/preparation/bar_codes.h"
 #include "host/page/preparation/chart_bars.h"
 #include "host/page/preparation/dark_panels.h"
 #include "host/page/preparation/descreen.h"
@@ -141,6 +142,7 @@ class Preparation {
       shaded_ = is_colour && options_.keep_colour ? std::move(input) : page_;
     }
     resize(square_size_);
+    wipe_bar_codes(page_);
     melt_fine_patterns(page_);
     if (is_light_on_dark(page_)) page_.InvertRect();
   }

@@ -872,8 +872,10 @@ TEST(WornWords, AreTheOnlyOnesThatAgreeWithTheirSoundLetters) {
     int worn_letter;
     char16_t offered;
     std::u16string_view expected;
+    bool is_clear = false;
   } cases[] = {
       {u"Recelved", 4, null_char, u"Received"},
+      {u"Recelved", 4, null_char, u"Recelved", true},
       {u"shewn", 3, null_char, u"shewn"},  // too short for a guess
       {u"cleax", 4, null_char, u"cleax"},  // either may be meant
       {u"cleax", 4, u'n', u"clean"},
@@ -883,9 +885,10 @@ TEST(WornWords, AreTheOnlyOnesThatAgreeWithTheirSoundLetters) {
       {u"a-recelved", 6, null_char, u"a-recelved"},
       {u"a@recelved.org", 6, null_char, u"a@recelved.org"},
   };
-  for (const auto& [read, worn_letter, offered, expected] : cases) {
+  for (const auto& [read, worn_letter, offered, expected, is_clear] : cases) {
     Lattice line(read);
     CLUMPGRP& worn = line.group(worn_letter);
+    if (is_clear) worn.choices.emplace_back(CLASSIFIER_NAME::PCC, 0, read[worn_letter]);
     worn.choices.front()->clp = -150000 / CLASS_CH::lp_unit;
     if (offered) offer(worn, offered, -200000);
     line.give_reading(line.word(0), WordSource::TOPCHOICE);

@@ -115,6 +115,7 @@ TEST_F(Spacing, GapsAreJudgedAgainstTheFont) {
       {u"2345", {2, 4, 2}, "2345"},
       {u"2345", {2, 6, 2}, "23 45"},
       {u"3 . 54", {2, 2, 2}, "3.54"},
+      {u"2 78", {5, 2}, "278"},
       {u"ab 1 23456", {2, 14, 4, 2, 2, 2, 2}, "ab 123456"},
       {u"s h e r a n", {12, 12, 26, 12, 12}, "she ran"},
       {u"A B C D E F", {12, 12, 12, 12, 12}, "A B C D E F"},
@@ -157,9 +158,12 @@ TEST_F(Spacing, AFontThatKnowsItsSpacesIsTrusted) {
     fix_spacing(PFSM_FACTORY(), regions);
     EXPECT_EQ(spelling(), names);
     font.space = {6, known_spaces, 1};
-    read(u"4, 1", {1, 9});
+    read(u"4, 1", {4, 9});
     fix_spacing(PFSM_FACTORY(), regions);
     EXPECT_EQ(spelling(), date);
+    read(u"4, 1", {1, 9});  // here the room before the comma tells
+    fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), "4, 1");
     read(u"ab cd", {2, 5, 2});
     fix_spacing(PFSM_FACTORY(), regions);
     EXPECT_EQ(spelling(), close_words);
@@ -174,6 +178,7 @@ TEST_F(Spacing, WordsInAnotherFaceStayWhole) {
       {u"CHECK4 4", {6, 6, 6, 6, 6, 7}, "CHECK44"},
       {u"1 2 3 4 5 6 7 8", {14, 14, 14, 14, 14, 14, 14}, "1 2 3 4 5 6 7 8"},
       {u"ROOM 4 4", {2, 2, 2, 14, 14}, "ROOM 4 4"},
+      {u"MPVH 82 07", {6, 6, 6, 11, 2, 7, 2}, "MPVH 82 07"},
       {u"YES AS OF", {1, 1, 7, 1, 7, 1}, "YES AS OF"},
   };
   font_mgr.nfont_from_index(1)->space = {14, 5000, 2};
@@ -189,7 +194,7 @@ TEST_F(Spacing, KerningMakesNoSpacesAndTakesNone) {
   const Case cases[] = {
       {u"ab. \"If", {2, 2, 5, 2, 2}, "ab. \"If"}, {u"P.J.", {2, 14, 2}, "P. J."},
       {u"(b)te", {2, 2, 14, 2}, "(b) te"},        {u"XX. , Al", {2, 2, 9, 18, 2}, "XX., Al"},
-      {u"~/.ab", {13, 2, 2, 2}, "~/.ab"},
+      {u"~/.ab", {13, 2, 2, 2}, "~/.ab"},         {u"3.11", {2, 12, 2}, "3. 11"},
   };
   for (const auto& [reading, gaps, mended] : cases) {
     read(reading, gaps);

@@ -243,6 +243,42 @@ TEST_F(LanguagePack, BetweenWordsOfLikeWorthTheLettersDecide) {
   }
 }
 
+// The list has "Perková", and not "Ferková".
+TEST_F(LanguagePack, NoListedWordReplacesLettersThatAllClassifiersSee) {
+  const struct {
+    std::u16string_view csel, pcc, amm, winner;
+  } cases[] = {
+      {u"FP", u"FP", u"F", u"Fe"},
+      {u"FP", u"FP", u"P", u"Pe"},  // worn
+      {u"PF", u"FP", u"F", u"Pe"},
+      {u"", u"FP", u"", u"Pe"},
+  };
+  WORDGRP& word = line.word(1);
+  for (const auto& [csel, pcc, amm, winner] : cases) {
+    word.hypotheses.clear();
+    line.group(2).clear_choices();
+    answer(2, CSEL, csel);
+    answer(2, PCC, pcc);
+    answer(2, AMM, amm);
+    read(u"Fe", WordSource::TOPCHOICE, -20000)->word_lp = -200000;
+    read(u"Pe", WordSource::SYS_DICT, -230000);
+    model.order_word_poset(word.hypotheses);
+    EXPECT_EQ(word.hypotheses.front()->string(), winner) << testing::PrintToString(std::u16string(amm));
+  }
+
+  word.hypotheses.clear();
+  CLUMPGRP& whole = *line.group(2).start->join(line.group(3).end);
+  whole.segmentation_lp = 0;
+  for (const CLASSIFIER_NAME classifier : {CSEL, PCC}) whole.choices.emplace_back(u'w', classifier, 0);
+  WORD_CH& printed = *word.hypotheses.emplace_back();
+  printed.setup(std::vector<GRPNCH>{{&whole, whole.choices.emplace_back(u'w', RCOMB, -20000)}});
+  printed.source = WordSource::TOPCHOICE;
+  printed.word_lp = -200000;
+  read(u"vv", WordSource::VITERBI, -35000);
+  model.order_word_poset(word.hypotheses);
+  EXPECT_EQ(word.hypotheses.front()->string(), u"w");
+}
+
 // "1851-A" became "18514".
 TEST_F(LanguagePack, NoFigureReplacesTwoClearCharacters) {
   for (const auto& [print_lp, winner] : {std::pair{-500, u"-A"}, {-60000, u"4"}}) {

@@ -84,7 +84,7 @@ class WornWord {
       if (letter == read) continue;
       const bool is_offered =
           std::ranges::any_of(letters_[at]->group->choices, [=](const CLASS_CH& choice) { return choice.is(letter); });
-      if (is_offered || lp(at) <= max_lp_of_worn)
+      if (is_offered || may_be_any_letter(at))
         follow_letter(machine, letter, worn_letters - 1, all_offered && is_offered);
     }
   }
@@ -124,6 +124,11 @@ class WornWord {
   bool may_be_worn(std::size_t at) const {
     const bool is_number_at_end = ChrUIsDigit(read_[at]) && at + 1 == read_.size();  // "BOLT5" is the fifth
     return lp(at) <= max_lp_if_offered && !is_number_at_end && !letters_[at]->group->has_clear_mark(read_[at]);
+  }
+
+  // CSEL has no "ш", and so its score is low, but PCC knows a clear one: "Калашников" is no "Калачников".
+  bool may_be_any_letter(std::size_t at) const {
+    return lp(at) <= max_lp_of_worn && !letters_[at]->group->is_clear(read_[at]);
   }
 
   std::span<GRPNCH* const> letters_;

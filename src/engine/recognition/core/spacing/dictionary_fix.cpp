@@ -101,7 +101,7 @@ class RegionSpacing {
     const std::optional<double> pitch = is_even_digit_run(*path_[index].reading);
     const std::optional<WordGap> gap = pitch ? gap_before_word(path_, index) : std::nullopt;
     if (!gap || !continues_digit_run(*gap, static_cast<int>(*pitch))) return false;
-    edit_.close_gap(gap->left, gap->right);
+    edit_.close_gap(gap->left, gap->right, "run of digits");
     return true;
   }
 

@@ -7,6 +7,7 @@
 #include "engine/recognition/core/spacing/gap_decisions.h"
 
 #include <algorithm>
+#include <span>
 #include <vector>
 
 #include "engine/geometry/outline/chain_outline.h"
@@ -96,8 +97,15 @@ bool is_even_gap_of_lone_word(const PlacedChar& left, const PlacedChar& right) {
          is_last_word(right.group->start, [](const CLUMP* clump) { return clump->next(); }) && has_equal;
 }
 
+// Nor do they know "Vorfrühling" and "Villeh.", whose V leaves more room than other letters do.
+bool is_beside_overhang(const PlacedChar& left, const PlacedChar& right) {
+  constexpr double narrowest_space = 0.35;  // in x-heights
+  return !is_in_text(left) && ChrUIsUpper(left.choice->get_ch()) && ChrUIsLower(right.choice->get_ch()) &&
+         ink_gap(left, right) < narrowest_space * left.group->start->sublines.x_height();
+}
+
 // In a column of nothing but "RR2Y", no space shows that the room between two upright stems is none.
-bool is_inside_lone_code(const PlacedChar& left, const PlacedChar& right) {
+bool is_inside_lone_code(const MeasuredGap&, const PlacedChar& left, const PlacedChar& right) {
   constexpr double narrowest_space = 0.4;  // in x-heights
   const CLUMP* next = right.group->end;
   return !is_in_text(left) && ChrUIsUpper(left.choice->get_ch()) && ChrUIsUpper(right.choice->get_ch()) && next &&
@@ -125,7 +133,7 @@ bool is_space_before_quotation(const MeasuredGap& gap, const PlacedChar& left, c
          ChrUIsAlpha(right.group->end->first_char()) && gap.above_kern(gap.ink) >= min_above_kern;
 }
 
-constexpr std::u16string_view signs_between_words = u"≤≥<>=≠≈×÷–—№€£$°";
+constexpr std::u16string_view signs_between_words = u"≤≥<>=≠≈×÷–—№€£$₺₽₴°";
 
 // To the dictionaries "34 °C", "№ 443", "x ≤ 5" and "BG99 RRWZ" are no better than without their spaces.
 bool is_unknown_to_dictionaries(const PlacedChar& left, const PlacedChar& right) {
@@ -219,19 +227,21 @@ bool closes_up(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar&
 }
 
 // Where the dictionaries cannot tell, the bare gap does. The gap tables allow for much room beside a "1" and a sign. In
-// ten faces spaces had 0.8 of their usual width there, and the room beside the "1" of "494f15" up to 0.7.
+// ten faces spaces had 0.8 of their usual width there, and the room beside the "1" of "494f15" up to 0.7. Nor can they
+// tell the date "03. 11." from a number.
 bool is_bare_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   constexpr float min_share = 0.76f;
   const bool is_one_in_code = (left.choice->is(u'1') && ChrUIsAlpha(right.choice->get_ch())) ||
                               (right.choice->is(u'1') && ChrUIsAlpha(left.choice->get_ch()));
-  return !is_one_in_code && is_unknown_to_dictionaries(left, right) && is_in_text(left) &&
+  const bool may_be_date = left.choice->is(u'.') && ChrUIsDigit(right.choice->get_ch());
+  return !is_one_in_code && (may_be_date || is_unknown_to_dictionaries(left, right)) && is_in_text(left) &&
          gap.leaning(gap.wider()) > -spacing_z_margin &&
          static_cast<float>(ink_gap(left, right)) >= min_share * gap.model.space;
 }
 
 // As the l of "3 l mléka". The gap tables allow for much room beside an l, but in a tightly set line, a letter with as
 // much room before it as behind it is a word.
-bool is_space_before_unit(const PlacedChar& left, const PlacedChar& right) {
+bool is_space_before_unit(const MeasuredGap&, const PlacedChar& left, const PlacedChar& right) {
   constexpr double min_share = 0.8;        // of the room behind the letter; that of "36c" has 0.3
   constexpr double narrowest_space = 0.3;  // in x-heights
   const CLUMP* space = right.group->end;
@@ -246,11 +256,17 @@ bool is_space_before_unit(const PlacedChar& left, const PlacedChar& right) {
 }
 
 // In old-style figures the "51" of "513" has room for half a space, and an address leaves as much behind its colons.
+// Old catalogues space their numbers out, and "278." became "2 78." But even in narrow faces, a space parts figures by
+// half a cell.
 bool is_too_narrow_for_figures(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
-  constexpr float narrowest_space = 0.6f;  // of the usual one
-  const bool may_go_on = left.choice->is(u':') || ChrUIsDigit(left.choice->get_ch());
-  return may_go_on && ChrUIsDigit(right.choice->get_ch()) && is_in_text(left) &&
-         static_cast<float>(ink_gap(left, right)) < narrowest_space * gap.model.space;
+  constexpr float narrowest_space = 0.6f;            // of the usual one
+  constexpr float narrowest_space_in_cells = 0.42f;  // where that is not known
+  const bool follows_figure = ChrUIsDigit(left.choice->get_ch());
+  if (!ChrUIsDigit(right.choice->get_ch()) || !(follows_figure || left.choice->is(u':'))) return false;
+  const auto width = static_cast<float>(ink_gap(left, right));
+  if (is_in_text(left)) return width < narrowest_space * gap.model.space;
+  const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
+  return follows_figure && font && width < narrowest_space_in_cells * font->digit_pitch.mean;
 }
 
 // In "87LKW-8JVUI" the tail of the J reaches no further than its own cell, so there it takes no room from a space.
@@ -272,22 +288,58 @@ bool is_inside_word_of_other_face(const MeasuredGap& gap, const PlacedChar& left
           (is_figure(left) && is_figure(right) && row.continues_code(place, gap.model.space)));
 }
 
-CLUMP_SPACE new_space_class(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+// As in "site.org".
+bool begins_ending(const MeasuredGap&, const PlacedChar&, const PlacedChar& right) {
   const CLUMP* next = right.group->end;
-  const bool begins_ending = right.choice->is(u'.') && next && ChrUIsAlpha(next->first_char());  // as in "site.org"
-  if (begins_ending || closes_up(gap, left, right) || is_too_narrow_for_figures(gap, left, right) ||
-      is_inside_code(gap, left, right))
-    return CLUMP_SPACE::none;
-  if (is_space_before_quotation(gap, left, right) || is_space_under_hook(gap, left, right) ||
-      is_space_before_unit(left, right))
-    return CLUMP_SPACE::definite;
+  return right.choice->is(u'.') && next && ChrUIsAlpha(next->first_char());
+}
+
+bool closes_up_narrow_gap(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  return closes_up(gap, left, right) && gap.wider() <= gap.model.space;
+}
+
+struct GapRule {
+  const char* name;
+  bool (*holds)(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right);
+};
+
+constexpr GapRule special_spaces[] = {{"before a quotation", is_space_before_quotation},
+                                      {"under a hook", is_space_under_hook},
+                                      {"before a unit", is_space_before_unit}};
+constexpr GapRule gaps_without_new_space[] = {{"begins an ending", begins_ending},
+                                              {"mark closes up", closes_up},
+                                              {"too narrow for figures", is_too_narrow_for_figures},
+                                              {"inside a code", is_inside_code}};
+constexpr GapRule gaps_to_close[] = {{"inside a lone code", is_inside_lone_code},
+                                     {"inside a word of another face", is_inside_word_of_other_face},
+                                     {"too narrow for figures", is_too_narrow_for_figures},
+                                     {"mark closes up", closes_up_narrow_gap}};
+
+// The name of the first one that holds, or null.
+const char* rule_for(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right,
+                     std::span<const GapRule> rules) {
+  const auto rule = std::ranges::find_if(rules, [&](const GapRule& each) { return each.holds(gap, left, right); });
+  return rule == rules.end() ? nullptr : rule->name;
+}
+
+struct SpaceClass {
+  CLUMP_SPACE space = CLUMP_SPACE::none;
+  const char* rule = nullptr;
+};
+
+SpaceClass new_space_class(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
+  if (const char* rule = rule_for(gap, left, right, gaps_without_new_space)) return {CLUMP_SPACE::none, rule};
+  if (const char* rule = rule_for(gap, left, right, special_spaces)) return {CLUMP_SPACE::definite, rule};
   const float leaning = gap.leaning(gap.narrower());
-  if (leaning <= -spacing_z_margin) return CLUMP_SPACE::none;
-  if (is_usual_word_space(gap, left, right) || is_bare_space(gap, left, right)) return CLUMP_SPACE::definite;
-  if (is_strong_space(gap) && !is_one_of(left.choice->get_ch(), u"-$,") && !is_one_of(right.choice->get_ch(), u"-$"))
-    return clearly_ends_number(gap, left, right) ? CLUMP_SPACE::definite : CLUMP_SPACE::probable;
-  if (leaning >= spacing_z_margin) return CLUMP_SPACE::definite;
-  return gap.narrower() > gap.model.threshold ? CLUMP_SPACE::possible : CLUMP_SPACE::none;
+  if (leaning <= -spacing_z_margin) return {CLUMP_SPACE::none, "as narrow as a kern"};
+  if (is_usual_word_space(gap, left, right)) return {CLUMP_SPACE::definite, "usual word space"};
+  if (is_bare_space(gap, left, right)) return {CLUMP_SPACE::definite, "bare space"};
+  if (is_strong_space(gap) && !is_one_of(left.choice->get_ch(), u"-$,") && !is_one_of(right.choice->get_ch(), u"-$")) {
+    if (clearly_ends_number(gap, left, right)) return {CLUMP_SPACE::definite, "ends a number"};
+    return {CLUMP_SPACE::probable, "hardly a kern"};
+  }
+  if (leaning >= spacing_z_margin) return {CLUMP_SPACE::definite, "as wide as a space"};
+  return {gap.narrower() > gap.model.threshold ? CLUMP_SPACE::possible : CLUMP_SPACE::none, "between kern and space"};
 }
 
 // `otherwise` stands in where there is no neighbour.
@@ -319,12 +371,12 @@ bool decide_new_space(float digit_pitch, const PlacedChar& left, const PlacedCha
     return decide_digit_gap(digit_pitch, left, right, edit);
 
   const std::optional<MeasuredGap> gap = measure_gap(left, right, digit_pitch);
-  CLUMP_SPACE space = gap ? new_space_class(*gap, left, right) : CLUMP_SPACE::none;
+  auto [space, rule] = gap ? new_space_class(*gap, left, right) : SpaceClass{};
   if (space != CLUMP_SPACE::none && is_inside_word_of_other_face(*gap, left, right)) return false;
   if (space == CLUMP_SPACE::definite && is_inside_lone_word(left, right)) space = CLUMP_SPACE::possible;
-  if (space == CLUMP_SPACE::definite) return edit.make_definite(left, right);
-  if (space != CLUMP_SPACE::none && !is_even_gap_of_lone_word(left, right)) {
-    trace_spacing("doubtful space", left);
+  if (space == CLUMP_SPACE::definite) return edit.make_definite(left, right, rule);
+  if (space != CLUMP_SPACE::none && !is_even_gap_of_lone_word(left, right) && !is_beside_overhang(left, right)) {
+    trace_spacing("doubtful space", rule, left, right);
     insert_new_space(space, *right.word, *left.group, *right.group, edit.region, edit.parked);
   }
   return false;
@@ -339,24 +391,22 @@ bool decide_existing_space(float digit_pitch, float kern, const PlacedChar& left
 
   const std::optional<MeasuredGap> gap = measure_gap(left, right, digit_pitch, kern);
   if (!gap) return false;
-  if (is_space_before_quotation(*gap, left, right) || is_space_under_hook(*gap, left, right) ||
-      is_space_before_unit(left, right))
-    return edit.make_definite(left, right);
-  const float leaning = gap->leaning(gap->wider());
-  if (is_inside_lone_code(left, right) || is_inside_word_of_other_face(*gap, left, right) ||
-      is_too_narrow_for_figures(*gap, left, right) ||
-      (closes_up(*gap, left, right) && gap->wider() <= gap->model.space)) {
-    edit.close_gap(left, right);
+  if (const char* rule = rule_for(*gap, left, right, special_spaces)) return edit.make_definite(left, right, rule);
+  if (const char* rule = rule_for(*gap, left, right, gaps_to_close)) {
+    edit.close_gap(left, right, rule);
     return false;
   }
+  const float leaning = gap->leaning(gap->wider());
   if (leaning >= spacing_z_margin && !is_too_narrow_for_space(*gap, left, right) && !is_inside_lone_word(left, right))
-    return edit.make_definite(left, right);
+    return edit.make_definite(left, right, "as wide as a space");
   if (leaning <= -spacing_z_margin || is_even_gap_of_lone_word(left, right)) {
-    edit.close_gap(left, right);
-  } else if ((leaning > 0 && is_unknown_to_dictionaries(left, right)) || is_bare_space(*gap, left, right)) {
-    return edit.make_definite(left, right);
+    edit.close_gap(left, right, leaning <= -spacing_z_margin ? "as narrow as a kern" : "even gap of a lone word");
+  } else if (leaning > 0 && is_unknown_to_dictionaries(left, right)) {
+    return edit.make_definite(left, right, "no dictionary knows");
+  } else if (is_bare_space(*gap, left, right)) {
+    return edit.make_definite(left, right, "bare space");
   } else {
-    trace_spacing("thinned space", left);
+    trace_spacing("thinned space", "between kern and space", left, right);
     thin_existing_space(is_strong_space(*gap) ? CLUMP_SPACE::probable : CLUMP_SPACE::possible, space);
   }
   return false;
@@ -378,7 +428,7 @@ bool split_at_compound_boundary(const PlacedChar& before, const PlacedChar& left
                                  ordinary, (ordinary + kern) / 2});
   if (gap <= spacing_compound_gap_ratio * nearby && !(measured && gap > measured->model.threshold)) return false;
 
-  edit.make_space(left, right);
+  edit.make_space(left, right, "joint of a compound");
   left.group->end->groups.front()->set_flag(CLUMPGRP_FLAGS::forced);
   return true;
 }
@@ -386,8 +436,8 @@ bool split_at_compound_boundary(const PlacedChar& before, const PlacedChar& left
 bool fix_digit_punctuation(float digit_pitch, const PlacedChar& first, const PlacedChar& separator,
                            const PlacedChar& second, SpacingEdit& edit) {
   if (is_one_number(digit_pitch, first, separator, second)) {
-    edit.close_gap(first, separator);
-    edit.close_gap(separator, second);
+    edit.close_gap(first, separator, "one number");
+    edit.close_gap(separator, second, "one number");
     return false;
   }
   const bool split_before = decide_gap(digit_pitch, first, separator, edit);

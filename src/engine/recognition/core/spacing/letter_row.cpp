@@ -134,7 +134,8 @@ bool LetterRow::continues_code(int gap, double usual_space) const {
   const auto is_capital = [&](int letter) { return ChrUIsUpper(letters_[letter].ch) || letters_[letter].ch == u'0'; };
   STAT_1D distances;
   STAT_1D widths;
-  for (int other = gap - 1; has(other) && width(other) <= max_share * usual_space; --other) {
+  for (int other = gap - 1; has(other) && !letters_[other].before_space; --other) {
+    if (width(other) > max_share * usual_space) break;
     if (!is_capital(other) || !is_capital(other + 1)) continue;
     distances.add(distance(other));
     widths.add(width(other));

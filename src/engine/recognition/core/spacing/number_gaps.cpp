@@ -77,12 +77,19 @@ bool sets_separators_close(const FONT_STAT* font, float pitch) {
 }
 
 // Narrow spaces in text, as in "June 14, 1995", "he was 5. 10 more came" or the page numbers of an index, "188,
-// 78–411", leave the digits no further apart than some points do.
-bool has_space_after_mark(const PlacedChar& separator, const PlacedChar& second) {
+// 78–411", leave the digits no further apart than some points do. A page with few spaces, or a table, does not show how
+// wide they are. But in a number the mark stands no nearer to the one digit than to the other, save for the room beside
+// a "1".
+bool has_space_after_mark(const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second) {
   constexpr double min_share = 0.77;  // of the usual space; a point and a "1" stand up to 0.68 apart
+  constexpr double min_share_of_cell = 0.42;
+  constexpr int min_excess = 3;  // times the room before the mark
   const FONT_STAT* font = font_mgr.nfont_from_index(second.word->font);
-  return separator.choice->is_any_of(u".,") && font && font->knows_spaces() &&
-         ink_gap(separator, second) >= min_share * font->space.mean;
+  if (!font || !separator.choice->is_any_of(u".,")) return false;
+  const int gap = ink_gap(separator, second);
+  if (font->knows_spaces()) return gap >= min_share * font->space.mean;
+  return gap >= min_share_of_cell * font->digit_pitch.mean && gap >= min_share * font->space.mean &&
+         gap >= min_excess * std::max(ink_gap(first, separator), 1);
 }
 
 // Set in another face than the text around it, such as "CHECK44".
@@ -94,6 +101,13 @@ bool is_in_code_of_other_face(const PlacedChar& left, const PlacedChar& right) {
   return row.is_in_even_pitch(gap) || row.continues_code(gap, font->space.mean);
 }
 
+// As in "§ 46 I" and "8 l", which are no worn figures.
+bool is_as_wide_as_space(const PlacedChar& left, const PlacedChar& right) {
+  constexpr double min_share = 0.78;  // of the usual space
+  const FONT_STAT* font = font_mgr.nfont_from_index(right.word->font);
+  return font && font->knows_spaces() && ink_gap(left, right) >= min_share * font->space.mean;
+}
+
 }  // namespace
 
 bool is_pitched_digit(const PlacedChar& letter, float pitch) {
@@ -102,12 +116,17 @@ bool is_pitched_digit(const PlacedChar& letter, float pitch) {
 }
 
 bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
-  constexpr double narrowest_space = 0.25;  // in pitches; an italic "47" is 1.27 from centre to centre, and 0.1 apart
-  if (ink_gap(left, right) >= narrowest_space * pitch &&
-      digit_distance(left, right) >= spaced_digit_distance(*left.word, pitch, 1) &&
-      !is_in_code_of_other_face(left, right))
-    return edit.make_definite(left, right);
-  edit.close_gap(left, right);
+  constexpr double narrowest_space = 0.42;  // in pitches; an italic "47" is 1.27 from centre to centre, and 0.1 apart
+  constexpr double distance_of_letter = 1.12;  // likewise
+  const double distance = digit_distance(left, right);
+  const bool is_far =
+      ink_gap(left, right) >= narrowest_space * pitch && distance >= spaced_digit_distance(*left.word, pitch, 1);
+  // The l of "8,77 l", read as a 1, is narrower than a figure's cell.
+  const bool is_unit =
+      right.choice->is(u'1') && distance >= distance_of_letter * pitch && is_as_wide_as_space(left, right);
+  if ((is_far || is_unit) && !is_in_code_of_other_face(left, right))
+    return edit.make_definite(left, right, is_far ? "digits far apart" : "1 that may be a unit");
+  edit.close_gap(left, right, "digits of one number");
   return false;
 }
 
@@ -121,13 +140,6 @@ bool may_be_bare_stem(const PlacedChar& letter, float digit_pitch) {
   return static_cast<float>(letter.group->box.width()) <= max_width * digit_pitch &&
          letter.group->ink_share() >= min_ink_share && letter.group->is_ch_present(u'1', CLASSIFIER_NAME::AMBI) &&
          reading && std::ranges::none_of(reading->string(), is_letter);
-}
-
-// As in "§ 46 I" and "8 l", which are no worn figures.
-static bool is_as_wide_as_space(const PlacedChar& left, const PlacedChar& right) {
-  constexpr double min_share = 0.78;  // of the usual space
-  const FONT_STAT* font = font_mgr.nfont_from_index(right.word->font);
-  return font && font->knows_spaces() && ink_gap(left, right) >= min_share * font->space.mean;
 }
 
 bool close_gap_beside_stem(const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
@@ -153,12 +165,12 @@ bool close_gap_beside_stem(const PlacedChar& left, const PlacedChar& right, Spac
     if (digit_distance(left, right) > (right_is_stem ? max_distance_to_stem : max_distance_from_stem) * pitch)
       return false;
   }
-  edit.close_gap(left, right);
+  edit.close_gap(left, right, "beside a worn 1");
   return true;
 }
 
 bool is_one_number(float pitch, const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second) {
-  if (has_space_after_mark(separator, second)) return false;
+  if (has_space_after_mark(first, separator, second)) return false;
   const double distance = digit_distance(first, second);
   const double limit = spaced_digit_distance(*first.word, pitch, 2);
   if (spacing_punc_fix == separators_by_font)
@@ -178,10 +190,10 @@ bool close_tight_number(const PlacedChar& first, const PlacedChar& separator, co
   const double max_gap = is_before_stem ? 0.8 : 0.5;
   if (!font || !separator.choice->is_any_of(u".,") ||
       digit_distance(first, second) > max_distance * font->digit_pitch.mean ||
-      ink_gap(separator, second) > max_gap * font->digit_pitch.mean || has_space_after_mark(separator, second))
+      ink_gap(separator, second) > max_gap * font->digit_pitch.mean || has_space_after_mark(first, separator, second))
     return false;
-  edit.close_gap(first, separator);
-  edit.close_gap(separator, second);
+  edit.close_gap(first, separator, "tight number");
+  edit.close_gap(separator, second, "tight number");
   return true;
 }
 

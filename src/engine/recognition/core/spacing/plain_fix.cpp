@@ -54,9 +54,9 @@ std::optional<MarkSpaces> judge_punctuation_sides(const PlacedChar& before, cons
 
 void set_gap(bool space, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
   if (space) {
-    edit.make_space(left, right);
+    edit.make_space(left, right, "sides of a mark");
   } else {
-    edit.close_gap(left, right);
+    edit.close_gap(left, right, "sides of a mark");
   }
 }
 

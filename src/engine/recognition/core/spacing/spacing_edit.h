@@ -11,11 +11,12 @@ struct SpacingEdit {
   SpacingEdit& operator=(const SpacingEdit&) = delete;
   ~SpacingEdit() { delete_parked_groups(parked); }
 
-  void make_space(const PlacedChar& left, const PlacedChar& right);
+  // The log names the rule that decided.
+  void make_space(const PlacedChar& left, const PlacedChar& right, const char* rule);
   // The same, unless there is a definite space already, which gives false.
-  bool make_definite(const PlacedChar& left, const PlacedChar& right);
+  bool make_definite(const PlacedChar& left, const PlacedChar& right, const char* rule);
   // Removes the space between the two, if there is one. That may delete the left word.
-  void close_gap(const PlacedChar& left, const PlacedChar& right);
+  void close_gap(const PlacedChar& left, const PlacedChar& right, const char* rule);
 
   POLY_REGN& region;
   CLUMPGRP_LIST parked;
@@ -24,6 +25,6 @@ struct SpacingEdit {
 // Between the ink of two letters, along the slant of italics.
 int ink_gap(const PlacedChar& left, const PlacedChar& right);
 
-void trace_spacing(const char* action, const PlacedChar& left);
+void trace_spacing(const char* action, const char* rule, const PlacedChar& left, const PlacedChar& right);
 
 }  // namespace zelk

@@ -5,6 +5,7 @@
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/recognition/langpack/words/word_features.h"
 #include "host/base/threshold.h"
+#include "host/language/currency_signs.h"
 
 namespace zelk {
 namespace {
@@ -42,7 +43,7 @@ int biased_lp(const LANGPACK& model, const GRPNCH& pair, StrokeBias bias) {
 // The rival must win somewhere and lose nowhere. In an amount of money a digit always wins.
 bool beats(const LANGPACK& model, const WORD_CH& rival, const WORD_CH& best, StrokeBias bias) {
   const std::u16string& text = best.string();
-  const bool is_money = text.find_first_of(u"$¢£¤¥º€") != std::u16string::npos;
+  const bool is_money = text.find(u'º') != std::u16string::npos || std::ranges::any_of(text, is_currency_sign);
   bool wins = false;
   for (int i = 0; i < best.strlen(); ++i) {
     if (text[i] == rival.string()[i]) continue;

@@ -17,6 +17,7 @@
 #include "engine/recognition/langpack/words/micro_sign.h"
 #include "engine/recognition/langpack/words/per_mille_sign.h"
 #include "engine/recognition/langpack/words/touching_letters.h"
+#include "engine/run/global_info.h"
 #include "host/base/threshold.h"
 #include "host/language/character_classes.h"
 
@@ -119,6 +120,29 @@ bool has_clearer_marks(const WORD_CH& printed, const WORD_CH& reading) {
   });
 }
 
+// Whether all classifiers see a letter that the reading has another one for, or cuts in two: "Ferková" is no "Perková",
+// and "kawi" no "kavvi". Whether a ring or a stroke is a letter or a figure is not for them to say. Nor is it on Greek
+// and Cyrillic pages, where answers are rewritten from one script into the other, and "м" and "т" may both be an "m".
+bool loses_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
+  if (GlobalInfo::lang_isnt_latin()) return false;
+  const std::span<const GRPNCH> others = reading.pairs();
+  return std::ranges::any_of(printed.pairs(), [&](const GRPNCH& print) {
+    if (!print.choice || print.choice->length() != 1 || !ChrUIsAlpha(print.choice->get_ch())) return false;
+    const char16_t letter = print.choice->get_ch();
+    const auto other =
+        std::ranges::find(others, print.group->start, [](const GRPNCH& pair) { return pair.group->start; });
+    if (other == others.end() || !other->choice) return false;
+    if (other->group != print.group) {
+      const auto last =
+          std::find_if(other, others.end(), [&](const GRPNCH& pair) { return pair.group->end == print.group->end; });
+      return last != others.end() && last != other && print.group->is_agreed(letter);
+    }
+    const char16_t read = other->choice->get_ch();
+    return other->choice->length() == 1 && read != letter && !ChrUIsDigit(read) &&
+           shape_of({letter}) != shape_of({read}) && print.group->is_agreed(letter, read);
+  });
+}
+
 // No list holds all words. Where the letters speak clearly for one that it lacks, its neighbour was not printed:
 // "François" became "Français". In worn print a "c" may pass for an "e" almost as clearly, and a "y" for a "v". There
 // the neighbour is only refused if the letters printed follow each other as well as its own do: "impostare" is a word,
@@ -128,7 +152,7 @@ bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
   const bool is_number = std::ranges::none_of(reading.string(), ChrUIsAlpha);
   if (is_number && joins_clear_characters(printed, reading)) return true;
   if (shape_of(reading.string()) == shape_of(printed.string())) return false;
-  if (has_clearer_marks(printed, reading)) return true;
+  if (has_clearer_marks(printed, reading) || loses_agreed_letter(printed, reading)) return true;
   if (!is_clear_where_it_differs(printed, reading)) return false;
   const int misfit = word_ch_delta(reading, &printed);
   if (misfit <= langpack_rank_tolerated_misfit) return false;

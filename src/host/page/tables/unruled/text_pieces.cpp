@@ -10,6 +10,7 @@
 
 #include "host/base/median.h"
 #include "host/language/character_classes.h"
+#include "host/language/currency_signs.h"
 #include "host/language/is_one_of.h"
 #include "host/page/tables/unruled/addresses.h"
 #include "host/page/tables/unruled/prose_lines.h"
@@ -82,8 +83,6 @@ bool is_list_marker(std::span<const LETTER> letters) {
   const bool is_word = ChrUIsUpper(letters[0].code) && ChrUIsLower(letters[1].code);
   return letters.size() <= longest_list_marker && !is_word && (last == u'.' || last == u')');
 }
-
-bool is_currency_sign(char16_t code) { return is_one_of(code, u"$€£¥"); }
 
 // "68.90 €" or "€ 68.90". Between two amounts a sign may belong to either; those at the ends of the lines tell.
 bool writes_currency_last(std::span<const LETTER> letters) {

@@ -72,9 +72,21 @@ bool looks_like_sign(const GRPNCH& pair, char16_t sign) {
   return false;
 }
 
+// PCC alone knows these. To the other classifiers a "₺" is a poor 6 or b, and a number ends in a figure more often.
+void keep_clear_signs(const POLY_BASE_ILIST& regions) {
+  for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
+    for (GRPNCH& pair : reading.pairs()) {
+      const CLASS_CH* clear = pair.group && pair.choice ? pair.group->first_choice_of(CLASSIFIER_NAME::PCC) : nullptr;
+      if (!clear || !is_one_of(clear->get_ch(), u"₺₽₴") || !pair.group->is_clear(clear->get_ch())) continue;
+      if (!pair.choice->is(clear->get_ch())) read_as(std::u16string(clear->get_str()), pair, reading);
+    }
+  });
+}
+
 }  // namespace
 
 void restore_currency_signs(const POLY_BASE_ILIST& regions) {
+  keep_clear_signs(regions);
   const PageSigns page(regions);
   for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();

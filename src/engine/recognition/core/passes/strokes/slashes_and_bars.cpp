@@ -89,8 +89,22 @@ std::optional<double> slant_of(const WORDGRP& word) {
 // A slash leans by 0.2 more than the letters, or by that much less. On 60 pages in twelve faces, the strokes of
 // letters and figures stayed within 0.15, nearly all within 0.05. In bold print slashes are no wider than other
 // strokes: "https:llnews", "C:lwiki".
+constexpr double min_difference = 0.16;
+
+// The searches prefer a word: "s/n" became "sin", and "km/t" "kmit".
+bool is_clear_slash(const GRPNCH& pair, double slant) {
+  const auto is_slash_to = [&](CLASSIFIER_NAME classifier) {
+    const CLASS_CH* answer = pair.group->first_choice_of(classifier);
+    return answer && answer->is(u'/');
+  };
+  if (!pair.group || !pair.choice || !ChrUIsAlNum(pair.choice->get_ch())) return false;
+  if (!is_slash_to(CLASSIFIER_NAME::CSEL) || !is_slash_to(CLASSIFIER_NAME::PCC) || !is_slash_to(CLASSIFIER_NAME::ZPX))
+    return false;
+  const std::optional<Course> course = course_of(*pair.group);
+  return course && course->lean - slant >= min_difference;
+}
+
 std::u16string_view slash_for(const GRPNCH& stroke, double slant) {
-  constexpr double min_difference = 0.16;
   constexpr double min_backward_lean = 0.05;  // upright letters may stand in an italic word
   if (!stroke.group || !stroke.choice || !stroke.choice->is_any_of(u"Il1|")) return {};
   const std::optional<Course> course = course_of(*stroke.group);
@@ -170,6 +184,7 @@ void restore_slashes_and_bars(const CorePage& page) {
     for (GRPNCH& pair : pairs) {
       const bool may_be_letter = is_plain_word && pair.choice && ChrUIsAlpha(pair.choice->get_ch());
       if (is_bar(pair, !slant || *slant > 0) && (!may_be_letter || is_bar_in_word(pair))) read_as(u"|", pair, reading);
+      if (slant && is_clear_slash(pair, *slant)) read_as(u"/", pair, reading);
       if (!slant || !has_other_letters || is_plain_word || is_numeral || ends_word(pairs, pair)) continue;
       const std::u16string_view slash = slash_for(pair, *slant);
       if (!slash.empty() && !is_in_listed_part(pairs, pair, page.factory)) read_as(slash, pair, reading);

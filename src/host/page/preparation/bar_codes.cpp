@@ -1,0 +1,269 @@
+// Strokes are wiped only if they are half as long as the bars, which no letter beside them is. So text stays even where
+// something else passes for a bar code.
+#include "host/page/preparation/bar_codes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <numeric>
+#include <vector>
+
+#include "host/base/vectorised.h"
+#include "host/image/morphology.h"
+#include "host/page/preparation/stripes.h"
+
+namespace zelk {
+namespace {
+
+ZELK_VECTORISED void take_least(const std::uint8_t* other, int width, std::uint8_t* row) {
+  for (int x = 0; x < width; ++x) row[x] = std::min(row[x], other[x]);
+}
+
+ZELK_VECTORISED void take_greatest(const std::uint8_t* other, int width, std::uint8_t* row) {
+  for (int x = 0; x < width; ++x) row[x] = std::max(row[x], other[x]);
+}
+
+void widen(const CImage& image, int reach, CImage& result) {
+  const int width = image.width();
+  for (int y = 0; y < image.height(); ++y) {
+    for (int i = 1; i <= std::min(reach, width); ++i) {
+      take_greatest(image.row(y) + i, width - i, result.row(y));
+      take_greatest(image.row(y), width - i, result.row(y) + i);
+    }
+  }
+}
+
+// Keeps what is as dark over `length` rows on end.
+void keep_long_strokes(CImage& ink, int length) {
+  const int height = ink.height();
+  for (int reached = 1, step = 0; reached < length; reached += step) {
+    step = std::min(reached, length - reached);
+    for (int y = 0; y + step < height; ++y) take_least(ink.row(y + step), ink.width(), ink.row(y));
+    for (int y = std::max(height - step, 0); y < height; ++y) std::fill_n(ink.row(y), ink.width(), 0);
+  }
+  for (int reached = 1, step = 0; reached < length; reached += step) {
+    step = std::min(reached, length - reached);
+    for (int y = height - 1; y >= step; --y) take_greatest(ink.row(y - step), ink.width(), ink.row(y));
+  }
+}
+
+// A piece of the page, sheared so that the stripes stand upright. Each of its pixels is one of the page's.
+class UprightStripes {
+ public:
+  UprightStripes(CImage& page, const Stripes& stripes)
+      : page_(page),
+        stripes_(stripes),
+        lie_(std::abs(stripes.dy) > std::abs(stripes.dx)),
+        margin_(static_cast<int>(stripes.length / 4) + 4) {
+    cut_out();
+    find_bars();
+  }
+
+  bool are_bar_code() const;
+  void wipe();
+
+ private:
+  struct Column {
+    std::int64_t ink = 0;
+    std::int64_t ink_beside_bars = 0;
+    bool is_dark = false;
+    int bar_length = 0;
+  };
+
+  bool is_bilevel() const { return page_.bits_per_pixel() == 1; }
+  double across_per_column() const { return lie_ ? stripes_.dy : stripes_.dx; }
+
+  int row_of(double across, double along) const {
+    const double row = lie_ ? across * stripes_.dx - along * stripes_.dy : across * stripes_.dy + along * stripes_.dx;
+    return static_cast<int>(std::floor(row)) - top_;
+  }
+
+  int side_margin() const { return 4 * margin_; }  // over a wide gap to the last bars
+
+  // With a margin for the longest bars and for those at either end.
+  void cut_out() {
+    const auto [left, right] =
+        std::minmax({stripes_.across.from / across_per_column(), stripes_.across.to / across_per_column()});
+    const auto [from, to] =
+        std::minmax({row_of(stripes_.across.from, stripes_.along.from), row_of(stripes_.across.from, stripes_.along.to),
+                     row_of(stripes_.across.to, stripes_.along.from), row_of(stripes_.across.to, stripes_.along.to)});
+    left_ = static_cast<int>(left) - side_margin();
+    top_ = std::max(from - margin_, 0);
+    const int bottom = std::min(to + margin_, lie_ ? page_.width() : page_.height());
+    shades_.Create({static_cast<int>(right) + side_margin() - left_, std::max(bottom - top_, 0)}, {}, 8);
+    for_each_pixel([&](int column, int row, int x, int y) {
+      const int value = page_.GetPixel(x, y);
+      shades_.row(row)[column] = value < 0 ? 255 : is_bilevel() ? 255 * (1 - value) : value;
+    });
+  }
+
+  template <typename Action>
+  void for_each_pixel(Action action) {
+    const double slope = (lie_ ? stripes_.dx : stripes_.dy) / across_per_column();
+    for (int row = 0; row < shades_.height(); ++row) {
+      const int along = top_ + row;
+      const int shift = left_ - static_cast<int>(std::lround(slope * along));
+      for (int column = 0; column < shades_.width(); ++column) {
+        const int across = shift + column;
+        action(column, row, lie_ ? along : across, lie_ ? across : along);
+      }
+    }
+  }
+
+  void find_bars() {
+    const int radius = static_cast<int>(stripes_.length / 4) + 2;
+    paper_ = local_minimum(local_maximum(shades_, radius), radius);
+    ink_ = paper_;
+    for (int row = 0; row < ink_.height(); ++row) {
+      for (int column = 0; column < ink_.width(); ++column) ink_.row(row)[column] -= shades_.row(row)[column];
+    }
+    // In a photograph the bars are not quite parallel.
+    const int length = static_cast<int>(stripes_.length / 2);
+    bars_ = ink_;
+    widen(ink_, 1 + length / 40, bars_);
+    keep_long_strokes(bars_, length);
+  }
+
+  bool is_bar(int column, int row) const {
+    constexpr int min_contrast = 30;
+    constexpr double min_share = 0.4;
+    const int bar = bars_.row(row)[column];
+    return bar >= min_contrast && bar >= min_share * ink_.row(row)[column];
+  }
+
+  int middle_row(int column) const {
+    const double middle = (stripes_.along.from + stripes_.along.to) / 2;
+    return row_of((left_ + column) * across_per_column(), middle);
+  }
+
+  int bar_length_at(int column, int centre) const {
+    int top = std::clamp(centre, 0, shades_.height() - 1);  // a code may run off the page
+    int bottom = top;
+    while (top > 0 && is_bar(column, top - 1)) --top;
+    while (bottom < shades_.height() && is_bar(column, bottom)) ++bottom;
+    return bottom - top;
+  }
+
+  // Only the middle of the stripes counts, for text may be close to their ends.
+  Column look_at(int column) const {
+    constexpr double counted_share = 0.7;
+    constexpr int min_contrast = 60;
+    const int centre = middle_row(column);
+    const int reach = static_cast<int>(counted_share / 2 * stripes_.length);
+    Column result;
+    int balance = 0;
+    for (int row = std::max(centre - reach, 0); row < std::min(centre + reach + 1, shades_.height()); ++row) {
+      const int ink = ink_.row(row)[column];
+      result.ink += ink;
+      if (!is_bar(column, row)) result.ink_beside_bars += ink;
+      balance += ink >= min_contrast ? 1 : -1;
+    }
+    result.is_dark = balance > 0;
+    if (result.is_dark) result.bar_length = bar_length_at(column, centre);
+    return result;
+  }
+
+  CImage& page_;
+  const Stripes stripes_;
+  const bool lie_;
+  const int margin_;
+  int left_ = 0;
+  int top_ = 0;
+  CImage shades_;
+  CImage paper_;
+  CImage ink_;   // how much darker than the paper
+  CImage bars_;  // the ink that is part of a long upright stroke
+};
+
+// The limits were found on 120 drawn and photographed labels. The most blurred code showed 16 of its 30 bars. The
+// widths of bars and gaps vary by 0.46 or more, of hatching and staves by less, and 0.38 or more of the area is dark,
+// but less of a ruled form. Up to 0.05 of the ink is noise; between lines of text or on buttons there is more. Of the
+// bars, 0.82 or more are equally long, but 0.79 of a chart's at most.
+bool UprightStripes::are_bar_code() const {
+  constexpr int min_bars = 14;
+  constexpr double min_variety = 0.35;
+  constexpr double min_dark_share = 0.35;
+  constexpr double min_alike = 0.8;
+  constexpr double max_ink_beside_bars = 0.05;
+  std::vector<int> widths;  // of bars and gaps by turns
+  std::vector<int> lengths;
+  int start = -1;
+  bool in_bar = false;
+  int dark_columns = 0;
+  Column all;
+  for (int column = side_margin(); column < shades_.width() - side_margin(); ++column) {
+    const Column here = look_at(column);
+    all.ink += here.ink;
+    all.ink_beside_bars += here.ink_beside_bars;
+    dark_columns += here.is_dark;
+    if (here.is_dark) lengths.push_back(here.bar_length);
+    if (here.is_dark == in_bar) continue;
+    if (start >= 0) widths.push_back(column - start);
+    start = column;
+    in_bar = here.is_dark;
+  }
+  if (std::ssize(widths) < 2 * min_bars - 1) return false;
+  std::ranges::nth_element(lengths, lengths.begin() + std::ssize(lengths) / 2);
+  const int usual = lengths[lengths.size() / 2];
+  const auto alike =
+      std::ranges::count_if(lengths, [&](int length) { return std::abs(length - usual) <= 1 + usual / 8; });
+  const double count = std::ssize(widths);
+  const double mean = std::accumulate(widths.begin(), widths.end(), 0.0) / count;
+  double squares = 0;
+  for (const int width : widths) squares += (width - mean) * (width - mean);
+  const double dark_share = dark_columns / (count * mean);
+  return std::sqrt(squares / count) >= min_variety * mean && dark_share >= min_dark_share &&
+         static_cast<double>(alike) >= min_alike * static_cast<double>(lengths.size()) &&
+         static_cast<double>(all.ink_beside_bars) <= max_ink_beside_bars * static_cast<double>(all.ink);
+}
+
+// Large letters may stand beside a low code, so only strokes of full length go there.
+void UprightStripes::wipe() {
+  constexpr double full_length = 0.8;
+  std::vector<bool> has_bar(shades_.width(), true);
+  for (int column = 0; column < shades_.width(); ++column) {
+    if (column >= side_margin() && column < shades_.width() - side_margin()) continue;
+    has_bar[column] = bar_length_at(column, middle_row(column)) >= full_length * stripes_.length;
+  }
+  for_each_pixel([&](int column, int row, int x, int y) {
+    if (has_bar[column] && is_bar(column, row)) page_.SetPixel(x, y, is_bilevel() ? 0 : paper_.row(row)[column]);
+  });
+}
+
+// Every so many pixels of every so many rows, which is quick, and tells stripes from text as well as averages do.
+CImage sampled(const CImage& page, int step) {
+  CImage result({page.width() / step, page.height() / step}, {}, 8);
+  const bool is_bilevel = page.bits_per_pixel() == 1;
+  for (int y = 0; y < result.height(); ++y) {
+    const std::uint8_t* from = page.row(y * step + step / 2);
+    std::uint8_t* to = result.row(y);
+    if (is_bilevel) {
+      for (int x = 0, i = step / 2; x < result.width(); ++x, i += step) to[x] = bit_at(from, i) - 1;
+    } else {
+      for (int x = 0, i = step / 2; x < result.width(); ++x, i += step) to[x] = from[i];
+    }
+  }
+  return result;
+}
+
+}  // namespace
+
+bool wipe_bar_codes(CImage& page) {
+  constexpr int longest_searched_side = 1250;
+  const int step = (std::max(page.width(), page.height()) - 1) / longest_searched_side + 1;
+  bool found = false;
+  // The second search is for bars that are too wide for the first.
+  for (const int factor : {step, 2 * step}) {
+    CImage sample = sampled(page, factor);
+    for (const Stripes& stripes : find_stripes(sample)) {
+      if (!UprightStripes(sample, stripes).are_bar_code()) continue;
+      UprightStripes on_page(page, stripes.scaled(factor));
+      if (!on_page.are_bar_code()) continue;
+      on_page.wipe();
+      found = true;
+    }
+  }
+  return found;
+}
+
+}  // namespace zelk

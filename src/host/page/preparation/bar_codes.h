@@ -1,0 +1,12 @@
+// Wipes bar codes off a page.
+#pragma once
+
+#include "host/image/image.h"
+
+namespace zelk {
+
+// The bars would pass for tall letters, set the size of the text and be read as "III". They may run any way, and the
+// figures printed below them stay. `page` is bilevel or grey, with dark bars. Returns whether there were any.
+bool wipe_bar_codes(CImage& page);
+
+}  // namespace zelk

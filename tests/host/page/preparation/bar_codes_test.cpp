@@ -1,0 +1,110 @@
+#include "host/page/preparation/bar_codes.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstdint>
+#include <string>
+
+#include "host/image/image_ops.h"
+#include "host/image/morphology.h"
+#include "host/image/resample.h"
+
+namespace zelk {
+namespace {
+
+constexpr int white = 255;
+
+void draw_box(CImage& page, tagRECT box, int shade = 0) { page.FillRect(&box, shade); }
+
+CImage blank_page() {
+  CImage page({900, 700}, {}, 8);
+  draw_box(page, page.bounds(), white);
+  return page;
+}
+
+// Bars and gaps by turns. The longer bars at either end reach down between the figures.
+void draw_code(CImage& page, int left, int top, int module) {
+  int x = left;
+  const std::string widths = "11132112312211141321121111123114112213211321124111";
+  for (std::size_t i = 0; i < widths.size(); ++i) {
+    const int width = (widths[i] - '0') * module;
+    const bool is_guard = i < 3 || i + 4 > widths.size();
+    if (i % 2 == 0) draw_box(page, {x, top, x + width, top + 40 * module + (is_guard ? 5 * module : 0)});
+    x += width;
+  }
+}
+
+// Stems with a foot, as high as those of figures.
+void draw_figures(CImage& page, int left, int top, int module) {
+  for (int i = 0; i < 9; ++i) {
+    const int x = left + 8 * i * module;
+    draw_box(page, {x, top, x + module, top + 8 * module});
+    draw_box(page, {x, top + 7 * module, x + 5 * module, top + 8 * module});
+  }
+}
+
+CImage turned(const CImage& page, double angle) {
+  const double c = std::cos(angle);
+  const double s = std::sin(angle);
+  const double x = page.width() / 2.0;
+  const double y = page.height() / 2.0;
+  return warp(page, page.size(), {c, -s, x - c * x + s * y, s, c, y - s * x - c * y});
+}
+
+std::uint32_t ink_of(const CImage& page) { return ImageHistogram(ImageCutThreshold(page, 128))[1]; }
+
+// Some tips of blurred bars may be left.
+TEST(BarCodes, GoAtAnyAngleAndTheFiguresBelowStay) {
+  const struct {
+    double angle;
+    int blurs;
+  } cases[] = {{0, 0}, {M_PI / 2, 0}, {0.12, 3}, {-0.6, 3}};
+  for (const auto& [angle, blurs] : cases) {
+    CImage figures = blank_page();
+    draw_figures(figures, 280, 345, 4);
+    CImage page = figures;
+    draw_code(page, 260, 180, 4);
+    for (CImage* image : {&page, &figures}) {
+      *image = turned(*image, angle);
+      for (int i = 0; i < blurs; ++i) *image = sharpened(*image, -1);
+    }
+    EXPECT_TRUE(wipe_bar_codes(page)) << angle;
+    const double ink = ink_of(figures);
+    EXPECT_NEAR(ink_of(page), ink, 0.05 * ink) << angle;
+  }
+}
+
+TEST(BarCodes, GoFromABilevelPage) {
+  CImage page = blank_page();
+  draw_code(page, 100, 100, 3);
+  page = ImageCutThreshold(page, 128);
+  EXPECT_TRUE(wipe_bar_codes(page));
+  EXPECT_EQ(ImageHistogram(page)[1], 0U);
+}
+
+// Capitals full of stems, as in "ILLUMINATI", a dense table, and the bars of a chart.
+TEST(BarCodes, StemsRulesAndChartsAreNone) {
+  CImage capitals = blank_page();
+  for (int i = 0; i < 30; ++i) {
+    const int x = 60 + 26 * i;
+    draw_box(capitals, {x, 200, x + 8, 300});
+    if (i % 3 == 0) draw_box(capitals, {x, 290, x + 22, 300});
+    if (i % 4 == 1) draw_box(capitals, {x, 200, x + 34, 210});
+  }
+  CImage table = blank_page();
+  for (int y = 60; y < 640; y += 24) {
+    draw_box(table, {50, y, 850, y + 2});
+    for (int x = 60; x < 820; x += 90) draw_figures(table, x, y + 8, 1);
+  }
+  CImage chart = blank_page();
+  for (int i = 0; i < 30; ++i) draw_box(chart, {60 + 24 * i, 150 + i * 37 % 200, 60 + 24 * i + (i % 3 ? 8 : 16), 600});
+  for (CImage* page : {&capitals, &table, &chart}) {
+    const std::uint32_t ink = ink_of(*page);
+    EXPECT_FALSE(wipe_bar_codes(*page));
+    EXPECT_EQ(ink_of(*page), ink);
+  }
+}
+
+}  // namespace
+}  // namespace zelk
