@@ -385,6 +385,7 @@ TEST(ExactText, ShortTextsKeepTheCaseOfTheirLetters) {
            Sample{LANGUAGES::czech, {.font = sans}, u"Čas se mění. Ústa jsou němá. Šaty jsou nové."},
            Sample{
                LANGUAGES::czech, {.font = sans, .points = 12}, u"Žatec, Úštěk, Žebrák, Úvaly, Žamberk, Úsov a Žacléř"},
+           Sample{LANGUAGES::russian, {.font = sans}, u"Поставщик: ООО «АвтоДор», Калуга."},
        }) {
     const RenderedPage printed = render_page(text, design);
     const std::unique_ptr<CPage> page = load(grey_scan(printed), {language});
