@@ -208,13 +208,17 @@ bool is_clear_inner_capital(const GRPNCH& pair, const CLASS_CH& small) {
 // Whether they are the same but for letters with accents that are clear in the first. Within a word, as in "MARÍA" in
 // small capitals, a letter goes by its neighbours.
 bool has_clearer_case(const WORD_CH& reading, const WORD_CH& other) {
+  const std::span<const GRPNCH> letters = reading.pairs();
+  const auto precedes_small_letter = [&](const GRPNCH& pair) {
+    return &pair != &letters.back() && (&pair + 1)->choice && ChrUIsLower((&pair + 1)->choice->get_ch());
+  };
   bool begins_word = true;
-  return std::ranges::equal(reading.pairs(), other.pairs(), [&](const GRPNCH& pair, const GRPNCH& rival) {
+  return std::ranges::equal(letters, other.pairs(), [&](const GRPNCH& pair, const GRPNCH& rival) {
     if (pair.group != rival.group || !pair.choice || !rival.choice) return false;
     const char16_t letter = pair.choice->get_ch();
     const bool follows_letter = !std::exchange(begins_word, !ChrUIsAlpha(letter));
     if (*pair.choice == *rival.choice) return true;
-    if (follows_letter) return is_clear_inner_capital(pair, *rival.choice);
+    if (follows_letter) return precedes_small_letter(pair) && is_clear_inner_capital(pair, *rival.choice);
     return pair.choice->length() == 1 && rival.choice->length() == 1 && U2I(letter).accent != AccentMark::none &&
            ChrUConv2Lower(letter) == ChrUConv2Lower(rival.choice->get_ch()) && pair.group->is_clear(letter);
   });
