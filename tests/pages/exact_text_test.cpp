@@ -376,17 +376,19 @@ TEST(ExactText, GermanQuotationsKeepTheSpaceThatFollows) {
 TEST(ExactText, ShortTextsKeepTheCaseOfTheirLetters) {
   struct Sample {
     LANGUAGES language;
-    const char* font;
+    PageDesign design;
     std::u16string_view text;
   };
-  for (const auto& [language, font, text] : {
+  for (const auto& [language, design, text] : {
            // In this face "к" has the shape of "К".
-           Sample{LANGUAGES::russian, serif, u"Здесь каталог и ключ, команды из кластера, вывод и время."},
+           Sample{LANGUAGES::russian, {.font = serif}, u"Здесь каталог и ключ, команды из кластера, вывод и время."},
            // Most of the tall letters are capitals with an accent, whose top is no cap line.
-           Sample{LANGUAGES::czech, sans, u"Čas se mění. Ústa jsou němá. Šaty jsou nové."},
-           Sample{LANGUAGES::slovak, sans, u"Ďurkovič, Žilina, Žofia, Ľuboš, Žaneta, Šaľa, Čaňa."},
+           Sample{LANGUAGES::czech, {.font = sans}, u"Čas se mění. Ústa jsou němá. Šaty jsou nové."},
+           Sample{
+               LANGUAGES::czech, {.font = sans, .points = 12}, u"Žatec, Úštěk, Žebrák, Úvaly, Žamberk, Úsov a Žacléř"},
+           Sample{LANGUAGES::russian, {.font = sans}, u"Поставщик: ООО «АвтоДор», Калуга."},
        }) {
-    const RenderedPage printed = render_page(text, {.font = font});
+    const RenderedPage printed = render_page(text, design);
     const std::unique_ptr<CPage> page = load(grey_scan(printed), {language});
     ASSERT_EQ(run_steps(*page), RECERR::ok);
     EXPECT_EQ(to_utf8(text_of(*page)), to_utf8(printed.text()));

@@ -21,9 +21,6 @@ constexpr bool approximately_equal(double a, double b, double ratio) {
 // Halves go away from zero.
 constexpr int round_to_int(double value) { return static_cast<int>(value < 0 ? value - 0.5 : value + 0.5); }
 
-// Rounded down; `value` must not be negative.
-inline int integer_sqrt(int value) { return static_cast<int>(std::sqrt(static_cast<double>(value))); }
-
 // Division by a positive number, rounded down or up also for negative values.
 constexpr int floor_div(int value, int divisor) { return value / divisor - (value % divisor < 0); }
 constexpr int ceil_div(int value, int divisor) { return value / divisor + (value % divisor > 0); }

@@ -34,7 +34,6 @@ class Flags {
 
   constexpr void set(Flags flags, bool on = true) { *this = on ? *this | flags : without(flags); }
   constexpr void clear(Flags flags) { *this = without(flags); }
-  constexpr void toggle(Flags flags) { *this = *this ^ flags; }
   // Takes the state of the flags in `which` from `source`.
   constexpr void copy(Flags which, Flags source) { *this = without(which) | (source & which); }
 

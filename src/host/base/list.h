@@ -189,7 +189,6 @@ class Iterator {
   Iterator operator++(int) { return {head_, std::exchange(place_, place_->next_link)}; }
   Iterator operator--(int) { return {head_, std::exchange(place_, place_->previous_link)}; }
   void to_first() { place_ = head_->next_link; }
-  void to_last() { place_ = head_->previous_link; }
   // Moves onto a member of this list; to the end for null, and for a record that an ISLIST does not hold.
   void set_at(const T* member) {
     if constexpr (Kind::owns) {

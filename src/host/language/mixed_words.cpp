@@ -347,10 +347,11 @@ class MixedText {
 
   static constexpr std::size_t longest_acronym = 5;  // beyond that it is rather a heading
 
-  // Such as "HTTP" and "TCP".
+  // Such as "HTTP" and "TCP". A longer one, as "ОКТМО", follows its sentence.
   static bool is_acronym(std::u16string_view latin) {
     constexpr std::size_t shortest = 3;  // "ОС" is as common as "OS"
-    return latin.size() >= shortest && latin.size() <= longest_acronym && std::ranges::all_of(latin, ChrUIsUpper);
+    constexpr std::size_t longest = 4;
+    return latin.size() >= shortest && latin.size() <= longest && std::ranges::all_of(latin, ChrUIsUpper);
   }
 
   // Positive for a word that is clearly or, with an upright "m" or "т", probably in the page's own script, negative for

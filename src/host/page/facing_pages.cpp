@@ -164,7 +164,8 @@ std::array<std::vector<LinePart>, 2> line_parts(const std::vector<Word>& words, 
 }
 
 // True if each side holds prose, or one of them a picture. Facing pages have two inner margins between them, and the
-// two columns of one sheet less than an outer margin. A title that runs across the fold may have a gap there.
+// two columns of one sheet less than an outer margin. A title that runs across the fold may have a gap there. A rule
+// that does so parts the rows of a table, such as questions and their answers.
 bool are_pages_of_book(const CPage& page, const std::vector<Word>& words, const tagRECT& white, int width) {
   constexpr double min_margins = 0.05;  // of the width
   constexpr double min_gap = 3.5;       // in letters, between two that stand level
@@ -174,6 +175,11 @@ bool are_pages_of_book(const CPage& page, const std::vector<Word>& words, const 
   tagRECT ink;
   for (const Word& word : words) ink |= word.box;
   if (white.width() < min_margins * width || white.width() < std::min<int>(ink.left, width - ink.right)) return false;
+  const auto crosses_fold = [&](const RLINE& rule) {
+    return rule.horizontal() && rule.x1 < white.left && rule.x2 > white.right && rule.y1 > ink.top &&
+           rule.y1 < ink.bottom;
+  };
+  if (std::ranges::any_of(page.lines(), crosses_fold)) return false;
   const int fold = white.centre_x();
   const std::array<std::vector<LinePart>, 2> sides = line_parts(words, fold);
   const auto is_prose = [](const std::vector<LinePart>& side) {

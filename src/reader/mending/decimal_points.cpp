@@ -76,7 +76,8 @@ class PaleMarks {
   int side_;
 };
 
-// "@17.90" was read as "017.90", and "10.00" in even pitch as "l0.00". Elsewhere an l before figures may be meant.
+// An amount begins with no needless zero and no letter: "017.90" is "@17.90", and "l0.00" in even pitch is "10.00", if
+// the classifiers offer it. Elsewhere an l before figures may be meant.
 void mend_start_of_amount(CLetterCont& container, const Separator& point) {
   const std::span<LETTER> letters = container.GetText();
   const auto begins_word = [&](std::size_t index) { return index == 0 || letters[index - 1].is_space(); };

@@ -20,7 +20,7 @@ void read_strokes_of_lone_word(CLetterCont& letters, const LanguageSet& language
 // strokes, and the few short words of a table hardly show how wide its spaces are: "I nterest" and "Creati nine".
 bool is_space_inside_split_word(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages);
 
-// Whether it is the narrow space of "m l", which stood alone in a column of units.
+// Whether it is such a space in "ml", "cl" or "dl", which may stand alone in a column of units.
 bool is_space_inside_litres(std::span<const LETTER> letters, std::size_t index);
 
 // Reads the 1 of "Tota 1" as the l of such a word. Receipts print the total in letters of double width, where one

@@ -14,8 +14,8 @@ bool is_full(const LETTER& letter) { return letter.marks.has(LetterMark::clump_m
 // which may be a heading, such a line may as well be in capitals of a smaller type.
 constexpr std::size_t min_in_line_of_prose = 30;
 
-// In some faces the "T" is higher than the other capitals: "VAT" turned into "vaT". No word of small capitals ends in a
-// full one unless it begins with one.
+// No word of small capitals ends in a full one unless it begins with one. In some faces the "T" is higher than the
+// other capitals, and "VAT" would turn into "vaT".
 bool only_ends_in_full_capital(std::span<const LETTER> letters, std::size_t index) {
   std::size_t first = index;
   std::size_t last = index;

@@ -81,10 +81,10 @@ int widest_figure_step(std::span<const LETTER> letters, std::size_t index) {
   return widest;
 }
 
-// Where "26" has run together, the foot of the 2 may be cut off as a point, and "26.79" become "2.6.79". But a true
-// point has figures 1.3 times as far apart as without one, or further. Only a 1 is too narrow to tell: "192.168" in
-// bold italics lost its point. And a 7 has no foot, but room for a point under its arm: so did "867.94" in narrow type.
-// Nor is a point that fits between the figures a piece of one: italic old-style figures stand so close in "12.30".
+// Where "26" has run together, the foot of the 2 may be cut off as a point: "2.6.79". But a true point has figures 1.3
+// times as far apart as without one, or further, or else it fits between them, as in "12.30" in italic old-style
+// figures. A 1 is too narrow to tell, as in "192.168" in bold italics, and a 7 has no foot, but room for a point under
+// its arm.
 bool is_foot_of_figure(std::span<const LETTER> letters, std::size_t stop) {
   constexpr double widest_step = 1.15;
   if (stop == 0 || stop + 1 >= letters.size()) return false;

@@ -65,6 +65,9 @@ TEST(MixedScripts, AreToldByDictionariesTokensAndSentences) {
       // "МАС", "HT" and "HOT"
       {u"адрес \u041C\u0410\u0421 USB и ЛИФТ HT готов", "адрес MAC USB и ЛИФТ НТ готов"},
       {u"ЛИФТ USB HOT ГОТОВ", "ЛИФТ USB НОТ ГОТОВ"},
+      // "OKTMO" and "ТСР"
+      {u"ООО Дом, \u004F\u004B\u0054\u004D\u004F 45398000, порт \u0422\u0421\u0420 8080",
+       "ООО Дом, ОКТМО 45398000, порт TCP 8080"},
       // "НОТ"
       {u"Buy good soup. \u041D\u041E\u0422 TOMATO", "Buy good soup. HOT TOMATO"},
   };

@@ -32,8 +32,8 @@ constexpr std::u16string_view hanging_characters = u"34579()[]{}";
 // a, e, A and E of all three, and the figures that are always tall and resemble no small letter, as 3 does the з and 4
 // the ч. Without them "НОВЫЙ ЗАКОН" and "ИНН 7707" would pass for small letters, and "43 %" become "4з %".
 constexpr std::u16string_view reliable_in_any_script = u"aeAEаеАЕΑΕ56789";
-// To CSEL the ε of Carlito is an E, and its θ an e. One such E made capitals of a whole line of small letters: "τον"
-// became "τόν" or "ταν".
+// Without e and E: to CSEL the ε of Carlito is an E, and its θ an e. One such E would make capitals of a whole line of
+// small letters, "τόν" or "ταν" of "τον".
 constexpr std::u16string_view reliable_in_greek = u"aAΑ56789";
 
 std::u16string_view reliable_characters() {

@@ -85,19 +85,20 @@ class Corrector {
     if (!top) return std::nullopt;
     if (is_one_of(form.base, descender_letters)) return lower_if(lines_.x_line - *top <= box_.bottom - lines_.baseline);
     if (box_.bottom < lines_.baseline) {
-      const int min_rise = std::min((lines_.x_line - lines_.cap_line) / 2, lines_.x_line - min_capital_top());
+      const int min_rise = std::min((lines_.x_line - lines_.cap_line) / 2, lines_.x_line - min_capital_top(*top));
       return lower_if(box_.bottom - *top < lines_.x_height() + min_rise);
     }
     if (classify_always_decide_case || offers_[same_shape_letters.find(form.base)] == 1) {
-      return lower_if(*top > std::max(min_capital_top(), mid_ascender_));
+      return lower_if(*top > std::max(min_capital_top(*top), mid_ascender_));
     }
     return std::nullopt;
   }
 
   // In a short text or a list of names, the accents of the capitals may pass for the cap line. By half the way to it,
-  // the "Č" of "Čas" would be a small letter.
-  int min_capital_top() const {
-    constexpr double min_rise = 0.25;  // in x-heights; capitals rise by 0.3 or more
+  // the "Č" of "Čas" would be a small letter. The x-height is that of round letters, which a flat "Ž" without its
+  // accent surpasses by a pixel or two less.
+  int min_capital_top(int body_top) const {
+    const double min_rise = body_top > box_.top ? 0.2 : 0.25;  // in x-heights; capitals rise by 0.3 or more
     return static_cast<int>(lines_.x_line - min_rise * lines_.x_height());
   }
 

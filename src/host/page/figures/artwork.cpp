@@ -20,7 +20,7 @@ constexpr int shortest_drawing = 6;
 constexpr int narrowest_drawing = 2;
 constexpr double broadest_pen = 0.25;
 constexpr double min_dot = 0.2;  // the dots of a finer screen never pass for letters
-// A blurred receipt leaves blots of its bold figures, 0.9 high, and a column of sums was taken for a photograph.
+// Larger ones are no dots of a photograph, but may be the blots that bold figures leave on a blurred receipt, 0.9 high.
 constexpr double max_dot = 0.8;
 constexpr int min_texture_side = 4;
 constexpr int narrowest_shade = 2;  // a line of text is lower

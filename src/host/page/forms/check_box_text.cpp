@@ -97,7 +97,8 @@ class BoxInText {
            side <= max_side * neighbour.size;
   }
 
-  // In the wide type of a receipt the gap beside a letter is as broad as that beside a box. "FISH" became "FIS ☑".
+  // What stands no further from a letter than the next one is a letter, too. In the wide type of a receipt that is as
+  // far as a box stands from its label, and "FISH" would become "FIS ☑".
   bool carries_on_word(int neighbour) const {
     constexpr double least_apart = 1.5;  // a box stands, in gaps between the letters of its label
     const std::span<const LETTER> text = letters_.GetText();

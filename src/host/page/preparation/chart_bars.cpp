@@ -98,28 +98,39 @@ bool are_whole(const std::vector<tagRECT>& bars, const Components& ink) {
   return 5 * whole >= 4 * std::ssize(bars);
 }
 
-// With the pieces of the axis and of the grid that lay between the bars, which would pass for dashes.
+// With the pieces of the axis and of the grid that lay between the bars, which would pass for dashes. A pale grid is
+// darker beside the bars, and its traces there go too, unless a word stands among them.
 void wipe(const std::vector<tagRECT>& bars, const CImage& ink, CImage& page) {
+  const int paper = page.bits_per_pixel() == 1 ? 0 : 255;
+  const auto clear = [&](const tagRECT& box) { page.FillRect(&box, paper); };
   tagRECT chart;
   for (const tagRECT& bar : bars) chart |= bar;
   chart = chart.grown(2 * bars.front().width(), 2 * thickest_line) & ink.bounds();
   CImage rest;
   rest.GetImageArea(ink, &chart);
-  const int beside = fringe + bars.front().width() / 4;  // the grid is darker there
-  const int highest_piece = std::max(thickest_line + 2, std::min(bars.front().width(), 6));
-  const int paper = page.bits_per_pixel() == 1 ? 0 : 255;
   for (const tagRECT& bar : bars) {
-    const tagRECT area = bar.grown(beside, fringe) & page.bounds();
-    const tagRECT in_chart = area.moved(-chart.left, -chart.top);
-    page.FillRect(&area, paper);
+    clear(bar.grown(fringe, fringe));
+    const tagRECT in_chart = bar.grown(fringe, fringe).moved(-chart.left, -chart.top);
     rest.FillRect(&in_chart, 0);
   }
+
+  const int highest_piece = std::max(thickest_line + 2, std::min(bars.front().width(), 6));
+  std::vector<tagRECT> letters;  // with room for the minus before a figure
   for (const Component& shape : Components(rest)) {
     const tagRECT piece = shape.box.moved(chart.left, chart.top);
-    const auto touches_piece = [&](const tagRECT& bar) { return bar.grown(beside + 1, 0).overlaps(piece); };
-    if (piece.height() > highest_piece || std::ranges::none_of(bars, touches_piece)) continue;
-    const tagRECT area = piece.grown(1, 1) & page.bounds();
-    page.FillRect(&area, paper);
+    const auto touches_piece = [&](const tagRECT& bar) { return bar.grown(fringe + 1, 0).overlaps(piece); };
+    if (piece.height() > highest_piece) {
+      letters.push_back(piece.grown(piece.height() / 2, 0));
+    } else if (std::ranges::any_of(bars, touches_piece)) {
+      clear(piece.grown(1, 1));
+    }
+  }
+  const int beside = fringe + bars.front().width() / 4;
+  for (const tagRECT& bar : bars) {
+    for (const tagRECT& strip : {tagRECT{bar.left - beside, bar.top, bar.left, bar.bottom + fringe},
+                                 tagRECT{bar.right, bar.top, bar.right + beside, bar.bottom + fringe}}) {
+      if (std::ranges::none_of(letters, [&](const tagRECT& letter) { return letter.overlaps(strip); })) clear(strip);
+    }
   }
 }
 

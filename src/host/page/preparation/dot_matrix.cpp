@@ -65,8 +65,8 @@ bool belongs_to_letter(const tagRECT& dot, const Components& ink) {
   return faces_letter(dot.bottom, 1) || faces_letter(dot.top - 1, -1);
 }
 
-// Each dot of a printed stroke has the next one close by. Without this the colons of a timetable pass for printer dots,
-// and its times were thickened until nobody could read them.
+// Each dot of a printed stroke has the next one close by. Without this the colons of a timetable would pass for printer
+// dots, and its times be thickened until nobody can read them.
 bool has_dot_beside(const tagRECT& dot, const Components& ink) {
   const int reach = std::max(dot.width(), dot.height());
   for (const int down : {-1, 0, 1}) {

@@ -28,15 +28,15 @@ constexpr int stroke_fringe = 4;
 
 // Paper coarser than this is smoothed first.
 constexpr int coarse_grain = 24;
-// Where ink is faint, stretching it brings out finer grain, too: receipts in pale violet ink on pink paper came out
-// strewn with specks. They have 0.05 to 0.08, and other receipts in faint ink 0.03 at most. The dots of a worn ribbon
-// make as much grain in dark ink, and smoothing would drown them.
+// Where ink is faint, stretching it brings out finer grain, too, and strews receipts in pale violet ink on pink paper
+// with specks. They have 0.05 to 0.08, and other receipts in faint ink 0.03 at most. The dots of a worn ribbon make as
+// much grain in dark ink, and smoothing would drown them.
 constexpr int faint_ink = 170;
 constexpr double coarse_share_of_faint_ink = 0.04;
 
 // Sharpening brings back the hairlines and the gaps between letters that scanning blurs; small text loses more of them.
-// In large text they are several pixels wide, and there it only brings out the grain: on receipts that were scanned at
-// 600 dpi, bold letters became hollow, and "RM" was read as "RIVI".
+// In large text they are several pixels wide, and there it only brings out the grain: bold letters scanned at 600 dpi
+// would become hollow, and "RM" be read as "RIVI".
 double sharpening_for(int text_height) {
   constexpr int highest_text_with_narrow_hairlines = 40;
   return text_height > highest_text_with_narrow_hairlines ? 0 : std::clamp(24.0 / text_height, 1.5, 2.5);

@@ -23,9 +23,8 @@ constexpr int step = 13;
 // 0.5.
 constexpr double min_pale_share = 0.21;
 
-// A pale stroke joins darker ones. What comes up without dark ink is a scrap of a grey rule or the grain of paper.
-// Upright scraps beside the figures of a spreadsheet, counted as letters, were kept and read: "20,469" became
-// "20,4691".
+// A pale stroke joins darker ones. What comes up without dark ink is a scrap of a grey rule or the grain of paper, and
+// no letter. Upright scraps beside the figures of a spreadsheet would be read: "20,4691" for "20,469".
 struct InkedMarks {
   std::vector<tagRECT> boxes;
   int scraps = 0;
@@ -85,7 +84,7 @@ bool has_pale_strokes(const CImage& flattened) {
 
 int threshold_for(const CImage& flattened, int text_height) {
   if (!has_pale_strokes(flattened)) return ink_threshold;
-  // For each letter. A photograph of a receipt was read as garbage at 0.8, and one at 0.2 is none the worse.
+  // For each letter. With 0.8, a photograph of a receipt is read as garbage, and with 0.2, one is none the worse.
   constexpr double max_scraps = 0.35;
   const auto ink_at = [&](int threshold) { return Components(ImageCutThreshold(flattened, threshold)); };
   const Components dark_ink = ink_at(ink_threshold);
@@ -103,8 +102,8 @@ int threshold_for(const CImage& flattened, int text_height) {
   const auto first = std::ranges::find_if(letters, suits) - letters.begin();
   const auto last = std::find_if(letters.rbegin(), letters.rend(), suits).base() - letters.begin() - 1;
   const int threshold = ink_threshold + static_cast<int>(step * (first + last) / 2);
-  // Where strokes have faded, a lighter threshold closes the rings of letters. In blurred print it fills them: the bold
-  // figures of a receipt became blots, and of its words 42 % were read instead of 83 %.
+  // Where strokes have faded, a lighter threshold closes the rings of letters. In blurred print it fills them, and
+  // makes blots of bold figures: of the words of one receipt, 42 % are read instead of 83 %.
   const auto counters_at = [&](int level) { return counters(ImageCutThreshold(flattened, level), text_height); };
   return counters_at(threshold) >= counters_at(ink_threshold) ? threshold : ink_threshold;
 }

@@ -112,6 +112,19 @@ TEST_F(Fonts, LettersCorrectTheHeightsOfTheirLine) {
   EXPECT_EQ(found.cost, 0);
 }
 
+TEST_F(Fonts, TheEarOfAGTellsNoHeight) {
+  ClumpLine& line = print(u"Vag phone", serif);
+  const Sublines truth = line.clump(0).sublines;
+  for (CLUMP* clump : line.ink()) {
+    class_mgr.fake_classify_group(*clump->single_group(), clump->first_char(), line.region());
+  }
+  line.group(2).box.top -= truth.x_height() / 5;  // its ear
+
+  const WordHeights found = estimate_word_heights(line.word_break(0));
+  EXPECT_EQ(found.x_height, truth.x_height());
+  EXPECT_EQ(found.cap_height, truth.cap_height());
+}
+
 TEST_F(Fonts, CaseFollowsHeightAndMovedSublinesDropChoices) {
   ClumpLine& line = print(u"CORD cord happen under the open heaven", serif);
   line.read_as(u"CoRDCOrd");

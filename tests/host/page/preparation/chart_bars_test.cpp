@@ -37,6 +37,16 @@ TEST(ChartBars, GoWithTheLinesBetweenThemButTheFiguresStay) {
   }
 }
 
+TEST(ChartBars, LeaveTheWordsBesideThemWhole) {
+  CImage page = chart({150, 40, 220, 90, 180, 70, 60}, 30);
+  const tagRECT minus{134, 310, 138, 312};
+  const tagRECT figure{141, 300, 145, 320};
+  draw(page, minus);
+  draw(page, figure);
+  EXPECT_TRUE(wipe(page));
+  for (const tagRECT& mark : {minus, figure}) EXPECT_EQ(ImageHistogram(page, &mark)[1], mark.area());
+}
+
 // Worn small letters, capitals and stops, and the rules of a form.
 TEST(ChartBars, StemsOfLettersAndRowsOfEqualBarsAreNone) {
   for (const auto heights :

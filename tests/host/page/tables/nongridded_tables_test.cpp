@@ -479,6 +479,11 @@ TEST(FacingPages, OfProseNeedNoNumbers) {
   const auto under_title = type_pages(39);
   under_title->lines(100, {{100, u"The long way from the old town to the sea and the hills"}});
   EXPECT_FALSE(find_fold(under_title->page));
+  const auto ruled = type_pages(39);
+  const tagRECT print = ruled->page.OCRZone(0).bounds() | ruled->page.OCRZone(3).bounds();
+  const int y = ruled->page.OCRZone(1).bounds().top;
+  ruled->page.InsertLine(-1, {.x1 = print.left, .y1 = y, .x2 = print.right, .y2 = y, .flags = LineFlag::horizontal});
+  EXPECT_FALSE(find_fold(ruled->page)) << "rows of long entries";
 }
 
 TEST(NongriddedTables, TwoPoemsSideBySideAreNoTable) {

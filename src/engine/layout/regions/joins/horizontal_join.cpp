@@ -133,8 +133,8 @@ bool is_part_of_as_wide_column(const POLY_REGN& region, const POLY_REGN& paragra
   return lines.size() == 1 || std::ranges::adjacent_find(lines, are_full) != lines.end();
 }
 
-// Columns of a few lines are too short to be found as such, and the page passes for one of a single column. They were
-// read across.
+// Columns of a few lines are too short to be found as such, and the page passes for one of a single column. Joined,
+// they would be read across.
 bool are_paragraphs_side_by_side(const POLY_REGN& left, const POLY_REGN& right) {
   const double xheight = main_heights(bk_regn(left)->height_words).xheight;
   if (right.box.left - left.box.right < narrowest_gutter * xheight) return false;

@@ -44,7 +44,7 @@ struct Ends {
     }
   }
 
-  // The rounded corners where rules cross leave burrs, which were read as "_" before the number in the cell.
+  // The rounded corners where rules cross leave burrs, which would be read as "_" before the number in the cell.
   bool cover(const I2BOX& piece, float width) const {
     constexpr float burr = 1.5f;
     const I2BOX box = along_line(piece, vertical);

@@ -23,8 +23,8 @@ void attach_end_pieces_to_rule_lines(std::vector<EndPiece> pieces);
 // Deletes the small pieces that sit on an end of one of the lines or lie within its thickness.
 void delete_line_end_debris(POLY_BASE_LIST& pieces, const RULE_LINE_LIST& rules);
 
-// Deletes the round corners of a frame whose sides are among the lines. They were read as "(" or "9" before the text
-// beside them.
+// Deletes the round corners of a frame whose sides are among the lines. They would be read as "(" or "9" before the
+// text beside them.
 void delete_round_corners(POLY_BASE_LIST& pieces, const RULE_LINE_LIST& rules);
 
 }  // namespace zelk

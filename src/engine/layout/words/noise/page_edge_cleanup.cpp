@@ -88,7 +88,7 @@ class Sheet {
 };
 
 // Where the line's text begins or ends. Scraps of the sheet's edge that joined it stand apart from the letters. With
-// them, the sums of a receipt no longer ended below each other, and all of them were taken for dirt.
+// them, the sums of a receipt would not end below each other, and all be taken for dirt.
 int margin_of(const TEXT_LINE& line, bool on_left) {
   const BK_LINE* record = bk_line(line);
   if (!record || record->clumps.empty()) return on_left ? line.box.left : line.box.right;

@@ -44,8 +44,8 @@ char16_t best_char(const CLUMP* clump) {
 
 bool may_be_digit(char16_t ch) { return ChrUIsDigit(ch) || is_one_of(ch, u"lO"); }
 
-// To CSEL a worn "@" is all ink. Where it stood apart, as in "4 @ 99.55", it became a bullet, however sure PCC was. To
-// PCC a large disc may look like "@" as well, but that stands at the head of a line or in a table of features.
+// To CSEL a worn "@" is all ink. Where it stands apart, as in "4 @ 99.55", it would become a bullet, however sure PCC
+// is. To PCC a large disc may look like "@" as well, but that stands at the head of a line or in a table of features.
 bool is_worn_at_sign(const CLUMP& clump, const CLUMPGRP& group) {
   const CLUMP* before = clump.previous();
   while (before && before->is_space()) before = before->previous();

@@ -201,7 +201,7 @@ class LineCleaner {
     if (!home || (arabic_ && is_pinched_stroke(*outline, x_height_))) return;
 
     // On a page of 120 dpi the line under "missing" has grown into the "g", and its upper edge is true only up to
-    // there. A ruling line's piece would be too short, and the whole word was read as a dash.
+    // there. A ruling line's piece would be too short, and the whole word be read as a dash.
     const THR_PARAM limits{.long_piece = static_cast<int>(dblmuldbl(x_height_, underline_min_cut_width))};
     CrossingLines lines;
     cutter_.find_lines(*outline, cutter_.x_resolution() / min_lengths_per_inch, lines, nullptr, limits);

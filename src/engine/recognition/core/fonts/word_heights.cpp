@@ -91,6 +91,7 @@ class HeightTally {
     const int cost = langpack.pre_cls_lp(*letter.group, *letter.choice) + misfit_base_cost;
     if (!letter.is_alphanumeric()) return is_one_of(ch, u"()[]{}") ? 0 : cost / 2;
     if (fontmgr_case_penalty && too_short && is_one_of(ch, u"1lIL")) return 0;
+    if (too_tall && ch == u'g') return 0;  // by its ear
     return fontmgr_case_penalty && too_tall && ChrUIsLower(ch) ? 2 * cost : cost;
   }
 

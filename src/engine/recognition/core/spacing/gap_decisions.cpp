@@ -1,8 +1,8 @@
 // The decisions on single gaps, and on the gaps in numbers and compounds.
 //
-// Blocking had to class the gaps before the letters and their fonts were known. Now each is held against the spaces and
-// kerns of its font. Typewriter type has wide gaps around its narrow letters, and "lintian" and "dpkg" came out as
-// "lint i an" and "dp kg". What leans to neither side is left as a doubtful space, for the dictionaries to decide.
+// Blocking classes the gaps before the letters and their fonts are known. Here each is held against the spaces and
+// kerns of its font. Otherwise typewriter type, with its wide gaps around narrow letters, would fall apart:
+// "lint i an", "dp kg". What leans to neither side is left as a doubtful space, for the dictionaries to decide.
 
 #include "engine/recognition/core/spacing/gap_decisions.h"
 
@@ -58,8 +58,8 @@ bool is_too_narrow_for_space(const MeasuredGap& gap, const PlacedChar& left, con
   return !is_in_text(left) || gap.narrower() < min_share_in_text * gap.model.space;
 }
 
-// Nor does a lone word show what its spaces would be like, so its font may take the room beside an "l" or an "r" for
-// one: "leaders" became "I eaders". A true space is wider than that.
+// A lone word does not show what its spaces would be like, so its font may take the room beside an "l" or an "r" for
+// one, as in "I eaders". A true space is wider than that.
 bool is_inside_lone_word(const PlacedChar& left, const PlacedChar& right) {
   constexpr double narrowest_space = 0.4;  // in x-heights; the space of "a long" may have 0.43
   const WORD_CH* reading = left.word->hypotheses.front();
@@ -67,8 +67,8 @@ bool is_inside_lone_word(const PlacedChar& left, const PlacedChar& right) {
          ink_gap(left, right) < narrowest_space * left.group->start->sublines.x_height();
 }
 
-// The dictionaries know neither "Selby" nor "Ilkley", which stand alone in the cells of a table and came out as "Sel
-// by" and "I lkley". But there the gap between two letters is no wider than another one in the word, and a space is.
+// In a word that stands alone, as in the cell of a table, a gap that is no wider than another one is no space. Without
+// this, names that no dictionary has would fall apart: "Sel by" and "I lkley".
 bool is_even_gap_of_lone_word(const PlacedChar& left, const PlacedChar& right) {
   constexpr double narrowest_space = 0.4;  // in x-heights, as is the next
   constexpr double distance_of_next_cell = 2;
@@ -97,14 +97,15 @@ bool is_even_gap_of_lone_word(const PlacedChar& left, const PlacedChar& right) {
          is_last_word(right.group->start, [](const CLUMP* clump) { return clump->next(); }) && has_equal;
 }
 
-// Nor do they know "Vorfrühling" and "Villeh.", whose V leaves more room than other letters do.
+// Without spaces to compare with, a font may take the room beside the V of "Vorfrühling" or "Villeh." for one.
 bool is_beside_overhang(const PlacedChar& left, const PlacedChar& right) {
   constexpr double narrowest_space = 0.35;  // in x-heights
   return !is_in_text(left) && ChrUIsUpper(left.choice->get_ch()) && ChrUIsLower(right.choice->get_ch()) &&
          ink_gap(left, right) < narrowest_space * left.group->start->sublines.x_height();
 }
 
-// In a column of nothing but "RR2Y", no space shows that the room between two upright stems is none.
+// Two capitals before a figure are a code, whose upright stems leave much room. A column of nothing but "RR2Y" has no
+// space to compare that with.
 bool is_inside_lone_code(const MeasuredGap&, const PlacedChar& left, const PlacedChar& right) {
   constexpr double narrowest_space = 0.4;  // in x-heights
   const CLUMP* next = right.group->end;
@@ -135,7 +136,8 @@ bool is_space_before_quotation(const MeasuredGap& gap, const PlacedChar& left, c
 
 constexpr std::u16string_view signs_between_words = u"≤≥<>=≠≈×÷–—№€£$₺₽₴°";
 
-// To the dictionaries "34 °C", "№ 443", "x ≤ 5" and "BG99 RRWZ" are no better than without their spaces.
+// Beside a sign, and between a letter and a figure, the dictionaries cannot tell whether there is a space: "34 °C",
+// "№ 443", "x ≤ 5", "BG99 RRWZ".
 bool is_unknown_to_dictionaries(const PlacedChar& left, const PlacedChar& right) {
   const auto is_sign = [](const PlacedChar& at) { return at.choice->is_any_of(signs_between_words); };
   const auto is_letter = [](const PlacedChar& at) { return ChrUIsAlpha(at.choice->get_ch()); };
@@ -190,7 +192,8 @@ bool clearly_ends_number(const MeasuredGap& gap, const PlacedChar& left, const P
   return is_wide && beside_digit && !inside_parenthesis && reading && reading->strlen() >= min_number_length;
 }
 
-// Nor is "Kirill Ishanov" better than "KirillIshanov", "P. J." than "P.J." or "(b) the" than "(b)the".
+// A gap about as wide as the usual space is one. The dictionaries find "Kirill Ishanov" no better than "KirillIshanov",
+// nor "P. J." than "P.J." or "(b) the" than "(b)the".
 bool is_usual_word_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   constexpr int min_margins = 3;
   // The hook of the "f" in "if you" reaches far over the arm of the "y".
@@ -226,9 +229,9 @@ bool closes_up(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar&
   return ends_line || right.group->box.left - left.group->box.right <= max_share * room_behind;
 }
 
-// Where the dictionaries cannot tell, the bare gap does. The gap tables allow for much room beside a "1" and a sign. In
-// ten faces spaces had 0.8 of their usual width there, and the room beside the "1" of "494f15" up to 0.7. Nor can they
-// tell the date "03. 11." from a number.
+// Where the dictionaries cannot tell, as in the date "03. 11." too, the bare gap does. The gap tables allow for much
+// room beside a "1" and a sign. In ten faces spaces have 0.8 of their usual width there, and the room beside the "1" of
+// "494f15" up to 0.7.
 bool is_bare_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   constexpr float min_share = 0.76f;
   const bool is_one_in_code = (left.choice->is(u'1') && ChrUIsAlpha(right.choice->get_ch())) ||
@@ -255,9 +258,8 @@ bool is_space_before_unit(const MeasuredGap&, const PlacedChar& left, const Plac
          gap >= narrowest_space * left.group->start->sublines.x_height();
 }
 
-// In old-style figures the "51" of "513" has room for half a space, and an address leaves as much behind its colons.
-// Old catalogues space their numbers out, and "278." became "2 78." But even in narrow faces, a space parts figures by
-// half a cell.
+// A space parts figures by half a cell or more, even in narrow faces. In old-style figures the "51" of "513" has room
+// for half a space, an address leaves as much behind its colons, and old catalogues space their numbers out: "2 78."
 bool is_too_narrow_for_figures(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
   constexpr float narrowest_space = 0.6f;            // of the usual one
   constexpr float narrowest_space_in_cells = 0.42f;  // where that is not known

@@ -131,8 +131,8 @@ bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& rig
 }
 
 bool may_be_bare_stem(const PlacedChar& letter, float digit_pitch) {
-  // A whole 1 is wider or has less ink in its box. In faces where it is narrower than other figures, "01 18" became
-  // "0118".
+  // A whole 1 is wider or has less ink in its box. Taken for a stem, it would close the space of "01 18" in faces where
+  // it is narrower than other figures.
   constexpr float max_width = 0.4f;  // in digit pitches
   constexpr double min_ink_share = 0.45;
   const auto is_letter = [](char16_t ch) { return ChrUIsAlpha(ch) && !is_one_of(ch, u"IlJi"); };

@@ -198,18 +198,29 @@ void put_plain_words_first(RankValues& values) {
   }
 }
 
+// Whether a letter within a word is a capital, as in "АвтоДор", that is too tall for the small letter of its shape.
+bool is_clear_inner_capital(const GRPNCH& pair, const CLASS_CH& small) {
+  const char16_t letter = pair.choice->get_ch();
+  return ChrUIsUpper(letter) && small.is(ChrUConv2Lower(letter)) && small.flag(CLASS_CH_FLAGS::bad_sublines) &&
+         pair.group->is_clear(letter);
+}
+
 // Whether they are the same but for letters with accents that are clear in the first. Within a word, as in "MARÍA" in
 // small capitals, a letter goes by its neighbours.
 bool has_clearer_case(const WORD_CH& reading, const WORD_CH& other) {
+  const std::span<const GRPNCH> letters = reading.pairs();
+  const auto precedes_small_letter = [&](const GRPNCH& pair) {
+    return &pair != &letters.back() && (&pair + 1)->choice && ChrUIsLower((&pair + 1)->choice->get_ch());
+  };
   bool begins_word = true;
-  return std::ranges::equal(reading.pairs(), other.pairs(), [&](const GRPNCH& pair, const GRPNCH& rival) {
+  return std::ranges::equal(letters, other.pairs(), [&](const GRPNCH& pair, const GRPNCH& rival) {
     if (pair.group != rival.group || !pair.choice || !rival.choice) return false;
     const char16_t letter = pair.choice->get_ch();
     const bool follows_letter = !std::exchange(begins_word, !ChrUIsAlpha(letter));
     if (*pair.choice == *rival.choice) return true;
-    return !follows_letter && pair.choice->length() == 1 && rival.choice->length() == 1 &&
-           U2I(letter).accent != AccentMark::none && ChrUConv2Lower(letter) == ChrUConv2Lower(rival.choice->get_ch()) &&
-           pair.group->is_clear(letter);
+    if (follows_letter) return precedes_small_letter(pair) && is_clear_inner_capital(pair, *rival.choice);
+    return pair.choice->length() == 1 && rival.choice->length() == 1 && U2I(letter).accent != AccentMark::none &&
+           ChrUConv2Lower(letter) == ChrUConv2Lower(rival.choice->get_ch()) && pair.group->is_clear(letter);
   });
 }
 
@@ -219,9 +230,11 @@ void put_clear_case_first(RankValues& values) {
   const auto best = std::ranges::max_element(values, {}, [](const auto& it) { return it.second; });
   if (best == values.end()) return;
   const auto [first, best_value] = *best;
+  const std::u16string text = first->string();
+  const bool is_listed = std::ranges::any_of(
+      values, [&](const auto& it) { return it.first->from_dictionary() && it.first->string() == text; });
   for (auto& [reading, value] : values) {
-    if (reading->string() != first->string() && (reading->from_dictionary() || !first->from_dictionary()) &&
-        has_clearer_case(*reading, *first))
+    if (reading->string() != text && (reading->from_dictionary() || !is_listed) && has_clearer_case(*reading, *first))
       value = best_value + 1;
   }
 }

@@ -1,4 +1,4 @@
-// The pieces of a broken grid were read as "-", "i" and "T", and the columns of the table were lost with its rules.
+// The pieces of a broken grid would be read as "-", "i" and "T", and the table would lose its columns with its rules.
 #include "host/page/preparation/rules/broken_grids.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
-// Two pale rules are darker where they cross. When the rules fell to the threshold and the crossings did not, these
-// were read as "+", "T" and "I-", and the table had lost its columns. Paler rules last only beside text, and the scraps
-// of a spreadsheet's grid were read as "|" and "1". So a grid stays whole or goes whole.
+// A grid stays whole or goes whole. Two pale rules are darker where they cross, so a threshold may leave only the
+// crossings, which would be read as "+", "T" and "I-", and the table would have no columns. Paler rules last only
+// beside text, and their scraps would be read as "|" and "1".
 #include "host/page/preparation/rules/pale_grids.h"
 
 #include <algorithm>

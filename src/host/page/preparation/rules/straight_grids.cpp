@@ -1,6 +1,6 @@
-// The pieces of a broken grid were read as "-", "i" and "T", and the columns of the table were lost with its rules. So
-// a grid stays whole or goes whole: its rules are found by all their pieces at once, which stand in line from one end
-// of the table to the other.
+// A grid stays whole or goes whole. Its pieces would be read as "-", "i" and "T", and the columns of the table would be
+// lost with its rules. These are found by all their pieces at once, which stand in line from one end of the table to
+// the other.
 #include "host/page/preparation/rules/straight_grids.h"
 
 #include <algorithm>

@@ -1,5 +1,5 @@
-// Layout knows a dashed rule by its even dashes. In thermal print some are pale, lost or run together, and then the
-// rest was read as text: as lines of dashes, or as a dash in the line above or below.
+// Layout knows a dashed rule by its even dashes. In thermal print some are pale, lost or run together, and the rest
+// would be read as text: as lines of dashes, or as a dash in the line above or below.
 #include "host/page/preparation/rules/worn_rules.h"
 
 #include <algorithm>

@@ -45,8 +45,8 @@ bool is_clear_of_other_zones(const CPage& page, const tagRECT& area) {
   return graphics <= max_graphic_share * area.area();
 }
 
-// The headings of narrow columns may be set sideways. Where one was taken for lines of odd signs, these came out as
-// rows between the other headings, which cost the whole table.
+// The headings of narrow columns may be set sideways. Lines that stand beside one are a heading too, read as odd signs.
+// As rows between the others they would cost the whole table.
 void leave_out_sideways_headings(const CPage& page, TableBlock& block) {
   const auto stands_beside_one = [&](const PieceLine& line) {
     const tagRECT box = bounds_of(line);

@@ -42,7 +42,8 @@ bool vouches_for(const ChosenWord& sound, const ChosenWord& doubted) {
          -box.h_overlap(other) <= widest_gap * box.height();
 }
 
-// The 3 of a Russian "— 3 Гб" may as well be a "З", and was dropped for that doubt.
+// Between two sound words of its line, a lone character is text, however doubtful: the 3 of a Russian "— 3 Гб" may as
+// well be a "З".
 bool is_character_amid_line(const PARA_CH& path, int index) {
   if (index == 0 || index + 1 >= path.grp_count() || !has_characters(path[index], 1)) return false;
   const ChosenWord& previous = path[index - 1];

@@ -1,5 +1,5 @@
-// A dagger differs from a "t" by its point alone, and texts hold many more of those. The word search read "†" as "t" or
-// "T" behind a word, and took a cell of a table with nothing else in it for dirt.
+// A dagger differs from a "t" by its point alone, and texts hold many more of those. The word search reads "†" as "t"
+// or "T" behind a word, and takes a cell of a table with nothing else in it for dirt.
 #pragma once
 
 #include "engine/geometry/outline/outline_node.h"

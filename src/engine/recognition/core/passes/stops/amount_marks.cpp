@@ -203,9 +203,9 @@ int usual_direction() {
   return english && others ? 0 : static_cast<int>(std::clamp<std::int64_t>(others - english, -1, 1));
 }
 
-// Worn points and the heads of worn commas look alike: a receipt with "RM96.20" and "RM3.80" had "RM100,00" between
-// them. The marks of the whole page tell which they are. Clear ones stay: among trains at "10.30", a ticket still costs
-// "12,50".
+// Worn points and the heads of worn commas look alike, so the marks of the whole page tell which they are. One by one,
+// they would give a receipt "RM100,00" between "RM96.20" and "RM3.80". Clear ones stay: among trains at "10.30", a
+// ticket still costs "12,50".
 void tell_worn_marks_together(const POLY_BASE_ILIST& regions) {
   // Where the shapes leave it open, the language decides: tall points of narrow faces come to 0.4 on average, and most
   // commas to 1.5 or more.
