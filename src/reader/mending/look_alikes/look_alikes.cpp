@@ -28,9 +28,6 @@ constexpr float min_odds_of_example = 5;
 // Below it, the character stays as recognition read it.
 DOUBLE_THRESHOLD look_alikes_min_odds{"look_alikes_min_odds", 1};
 
-// The same where the text agrees with recognition. Worn typewriter print would make a "by1" of "byl".
-DOUBLE_THRESHOLD look_alikes_min_odds_of_print{"look_alikes_min_odds_of_print", 1.2};
-
 // What the text must say for a 1 in place of an i, which neither witness knows.
 constexpr float min_odds_of_one_for_i = 3;
 
@@ -177,9 +174,11 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
     const std::size_t read = place_as_read(letters[index], *kind);
     const bool begins_number = is_typed_for_figure && ChrUIsDigit(kind->readings[best]) &&
                                (index == 0 || !ChrUIsAlpha(letters[index - 1].code));
-    double min_odds = by_text[read] > by_text[best] ? look_alikes_min_odds_of_print : look_alikes_min_odds;
-    if (begins_number) min_odds = 0;  // recognition had no more to go by
-    if (best == read || sums[best] - sums[read] < min_odds) continue;
+    // Recognition went by the print, too. Where the text agrees with it, the character stands in typewriter type, whose
+    // worn "l" would make a "by1" of "byl".
+    if (best == read || (by_text[read] > by_text[best] && letters[index].style.has(LetterStyle::fixed_pitch))) continue;
+    const double min_odds = begins_number ? 0 : look_alikes_min_odds;  // recognition had no more to go by
+    if (sums[best] - sums[read] < min_odds) continue;
     if (letters[index].code == u'i' && (kind->readings[best] != u'1' || odds_of(by_text, best) < min_odds_of_one_for_i))
       continue;
     evidence.note(index, by_text[read] - by_text[best], by_print[read] - by_print[best]);
