@@ -28,10 +28,11 @@ constexpr float min_odds_of_example = 5;
 // Below it, the character stays as recognition read it.
 DOUBLE_THRESHOLD look_alikes_min_odds{"look_alikes_min_odds", 1};
 
-// Recognition went by the print, too. Where the text says as much for the character that was read, it stands, or worn
-// typewriter print would make a "by1" of "byl", and that of a screen a "τΟ" of "το". Of random codes the text says
-// less.
-DOUBLE_THRESHOLD look_alikes_sure_text{"look_alikes_sure_text", 3};
+// Recognition went by the print, too. Where the text says as much for the character that was read, it stands, or the
+// print of a screen would make a "τΟ" of "το" (6.3 or more), but not an "OHz" of "0Hz" (4 to 6). Typewriter type is
+// worn more often, and would make a "by1" of "byl" (3.6).
+DOUBLE_THRESHOLD look_alikes_sure_text{"look_alikes_sure_text", 6};
+DOUBLE_THRESHOLD look_alikes_sure_typed_text{"look_alikes_sure_typed_text", 3};
 
 // What the text must say for a 1 in place of an i, which neither witness knows.
 constexpr float min_odds_of_one_for_i = 3;
@@ -179,7 +180,9 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
     const std::size_t read = place_as_read(letters[index], *kind);
     const bool begins_number = is_typed_for_figure && ChrUIsDigit(kind->readings[best]) &&
                                (index == 0 || !ChrUIsAlpha(letters[index - 1].code));
-    if (best == read || by_text[read] - by_text[best] > look_alikes_sure_text) continue;
+    const bool is_typed = letters[index].style.has(LetterStyle::fixed_pitch);
+    const double sure_text = is_typed ? look_alikes_sure_typed_text : look_alikes_sure_text;
+    if (best == read || by_text[read] - by_text[best] > sure_text) continue;
     const double min_odds = begins_number ? 0 : look_alikes_min_odds;  // recognition had no more to go by
     if (sums[best] - sums[read] < min_odds) continue;
     if (letters[index].code == u'i' && (kind->readings[best] != u'1' || odds_of(by_text, best) < min_odds_of_one_for_i))

@@ -174,6 +174,7 @@ TEST(OrdinalSigns, FollowGreekNumbersButNoLetterThatLostItsVowel) {
 
 // A slash leans, however narrow it is.
 TEST(Slashes, AreStrokesThatLean) {
+  ASSERT_TRUE(read_vtdata());
   for (const auto& [step, expected] : {std::pair(0, u"xlya"), {-1, u"x/ya"}, {1, u"x\\ya"}}) {
     std::vector<I2BOX> boxes{{2, 20, 12, 30}, {28, 20, 38, 30}, {40, 20, 50, 30}};
     for (int part = 0; part < 5; ++part)
