@@ -118,12 +118,22 @@ bool is_pitched_digit(const PlacedChar& letter, float pitch) {
          static_cast<float>(letter.group->box.width()) <= pitch;
 }
 
+bool is_inside_spaced_out_number(float pitch, const PlacedChar& left, const PlacedChar& right) {
+  // The figures of one number have up to 0.65 of the mean space between them, and those of two numbers 0.8 or more. But
+  // where few spaces are known, they may all be wide ones.
+  constexpr double narrowest_space = 0.72;
+  constexpr double narrowest_in_pitches = 0.42;
+  const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
+  return font && ink_gap(left, right) < std::min(narrowest_space * font->space.mean, narrowest_in_pitches * pitch);
+}
+
 bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
   constexpr double narrowest_space = 0.25;  // in pitches; an italic "47" is 1.27 from centre to centre, and 0.1 apart
   constexpr double distance_of_letter = 1.12;  // likewise
   const double distance = digit_distance(left, right);
-  const bool is_far =
-      ink_gap(left, right) >= narrowest_space * pitch && distance >= spaced_digit_distance(*left.word, pitch, 1);
+  const bool is_far = ink_gap(left, right) >= narrowest_space * pitch &&
+                      distance >= spaced_digit_distance(*left.word, pitch, 1) &&
+                      !is_inside_spaced_out_number(pitch, left, right);
   // The l of "8,77 l", read as a 1, is narrower than a figure's cell.
   const bool is_unit =
       right.choice->is(u'1') && distance >= distance_of_letter * pitch && is_as_wide_as_space(left, right);
