@@ -54,7 +54,7 @@ class UprightStripes {
       : page_(page),
         stripes_(stripes),
         lie_(std::abs(stripes.dy) > std::abs(stripes.dx)),
-        margin_(static_cast<int>(stripes.length / 4) + 4) {
+        margin_(static_cast<int>(stripes.length / 4 + stripes.doubtful_end) + 4) {
     cut_out();
     find_bars();
   }
