@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "host/base/median.h"
+#include "host/image/runs.h"
 #include "host/language/alphabets.h"
 #include "host/language/is_one_of.h"
 
@@ -43,10 +44,12 @@ class Darkness {
   template <class Visit>
   void for_each_ink(const CImage& bilevel, Visit visit) {
     const tagRECT inside = box_ & bilevel.bounds();
+    std::vector<PixelRun> runs;
     for (int y = inside.top; y < inside.bottom; ++y) {
-      const std::uint8_t* bits = bilevel.row(y);
-      for (int x = inside.left; x < inside.right; ++x)
-        if (bit_at(bits, x)) visit(row(y)[x - box_.left]);
+      runs.clear();
+      append_runs(bilevel.row(y), inside.left, inside.right, true, runs);
+      for (const PixelRun& run : runs)
+        for (int x = run.start; x < run.end; ++x) visit(row(y)[x - box_.left]);
     }
   }
 
