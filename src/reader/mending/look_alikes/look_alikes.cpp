@@ -91,6 +91,24 @@ bool prints_letters_for_figures(std::span<const LETTER> letters, std::span<const
   return as_letters > as_figures;
 }
 
+// What the text says of them. Those of which it is sure become examples of their print.
+std::vector<DoubtfulLetter> read_by_text(std::span<const LETTER> letters, std::u16string_view text,
+                                         PrintMeasures& print) {
+  const TextWitness* witness = TextWitness::instance();
+  if (!witness) return {};
+  TextQuestions questions(*witness, text);
+  std::vector<DoubtfulLetter> doubtful;
+  for (std::size_t i = 0; i < letters.size(); ++i) {
+    const LookAlikes* kind = doubted_kind_of(letters, i);
+    if (!kind) continue;
+    const Likelihoods by_text = questions.likelihoods(i, *kind);
+    const std::size_t best = best_of(by_text);
+    if (odds_of(by_text, best) >= min_odds_of_example) print.add_example(i, best);
+    doubtful.push_back({.index = i, .kind = kind, .by_text = by_text, .measures = {}});
+  }
+  return doubtful;
+}
+
 // For the log: how much spoke for the word as it was read, against what it has become.
 class Evidence {
  public:
@@ -140,19 +158,8 @@ std::u16string text_of(std::span<const LETTER> letters) {
 
 std::vector<DoubtfulLetter> doubtful_letters(std::span<const LETTER> letters, const CImage* grey,
                                              const CImage* bilevel) {
-  const TextWitness* witness = TextWitness::instance();
-  if (!witness) return {};
-  const std::u16string text = text_of(letters);
-  std::vector<DoubtfulLetter> doubtful;
   PrintMeasures print(letters, grey, bilevel);
-  for (std::size_t i = 0; i < letters.size(); ++i) {
-    const LookAlikes* kind = doubted_kind_of(letters, i);
-    if (!kind) continue;
-    const Likelihoods by_text = witness->likelihoods(text, i, *kind);
-    const std::size_t best = best_of(by_text);
-    if (odds_of(by_text, best) >= min_odds_of_example) print.add_example(i, best);
-    doubtful.push_back({.index = i, .kind = kind, .by_text = by_text, .measures = {}});
-  }
+  std::vector<DoubtfulLetter> doubtful = read_by_text(letters, text_of(letters), print);
   for (DoubtfulLetter& letter : doubtful) letter.measures = print.of(letter.index);
   return doubtful;
 }
@@ -163,12 +170,17 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
   const std::span<LETTER> letters = container.GetText();
   const std::u16string text = text_of(letters);
   Evidence evidence(letters);
-  const std::vector<DoubtfulLetter> doubtful = doubtful_letters(letters, grey, bilevel);
+  PrintMeasures print(letters, grey, bilevel);
+  const std::vector<DoubtfulLetter> doubtful = read_by_text(letters, text, print);
   std::array<bool, all_look_alikes.size()> lacks_figure{};
   std::ranges::transform(all_look_alikes, lacks_figure.begin(),
                          [&](const LookAlikes& kind) { return prints_letters_for_figures(letters, doubtful, kind); });
-  for (const auto& [index, kind, by_text, measures] : doubtful) {
-    Likelihoods by_print = witness->likelihoods(*kind, by_text, print_inputs(measures, by_text, text, index));
+  for (const auto& [index, kind, by_text, unmeasured] : doubtful) {
+    const std::size_t read = place_as_read(letters[index], *kind);
+    const bool is_typed = letters[index].style.has(LetterStyle::fixed_pitch);
+    const double sure_text = is_typed ? look_alikes_sure_typed_text : look_alikes_sure_text;
+    if (odds_of(by_text, read) > sure_text) continue;
+    Likelihoods by_print = witness->likelihoods(*kind, by_text, print_inputs(print.of(index), by_text, text, index));
     const bool is_typed_for_figure = lacks_figure[kind - all_look_alikes.data()];
     if (is_typed_for_figure) {
       float& of_figure = by_print[std::ranges::find_if(kind->readings, ChrUIsDigit) - kind->readings.begin()];
@@ -177,11 +189,8 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
     Likelihoods sums;
     std::ranges::transform(by_text, by_print, sums.begin(), std::plus());
     const std::size_t best = best_of(sums);
-    const std::size_t read = place_as_read(letters[index], *kind);
     const bool begins_number = is_typed_for_figure && ChrUIsDigit(kind->readings[best]) &&
                                (index == 0 || !ChrUIsAlpha(letters[index - 1].code));
-    const bool is_typed = letters[index].style.has(LetterStyle::fixed_pitch);
-    const double sure_text = is_typed ? look_alikes_sure_typed_text : look_alikes_sure_text;
     if (best == read || by_text[read] - by_text[best] > sure_text) continue;
     const double min_odds = begins_number ? 0 : look_alikes_min_odds;  // recognition had no more to go by
     if (sums[best] - sums[read] < min_odds) continue;
