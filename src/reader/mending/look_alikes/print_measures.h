@@ -70,6 +70,13 @@ class PrintMeasures {
   std::map<int, Extents> usual_;  // by the letters' size
   std::map<Font, ExamplesOfFont> examples_;
   std::map<std::size_t, std::size_t> example_readings_;  // by index
+
+  // Many typewriters have no key for the 1, and some none for the 0: their typists wrote "l942" and "lOO".
+  struct FigureExamples {
+    int count = 0;
+    int look_like_letters = 0;
+  };
+  std::array<FigureExamples, 2> figure_examples_;  // strokes and rings
 };
 
 }  // namespace zelk::reader
