@@ -75,6 +75,13 @@ class PrintMeasures {
   std::map<std::size_t, std::optional<PrintShape>> shapes_;  // likewise
   std::map<int, Extents> usual_;                             // by the letters' size
   std::array<std::map<Font, ExamplesOfFont>, 2> examples_;   // by whether they are of any size
+
+  // Many typewriters have no key for the 1, and some none for the 0: their typists wrote "l942" and "lOO".
+  struct FigureExamples {
+    int count = 0;
+    int look_like_letters = 0;
+  };
+  std::array<FigureExamples, 2> figure_examples_;  // strokes and rings
 };
 
 }  // namespace zelk::reader
