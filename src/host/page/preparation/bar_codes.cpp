@@ -56,7 +56,7 @@ class UprightStripes {
       : page_(page),
         stripes_(stripes),
         lie_(std::abs(stripes.dy) > std::abs(stripes.dx)),
-        margin_(static_cast<int>(stripes.length / 4) + 4) {
+        margin_(static_cast<int>(stripes.length / 4 + stripes.doubtful_end) + 4) {
     cut_out();
     find_bars();
   }
@@ -146,6 +146,12 @@ class UprightStripes {
     return bottom - top;
   }
 
+  bool runs_on(int column) const {
+    const int page_end = lie_ ? page_.width() : page_.height();
+    const int last = shades_.height() - 1;
+    return (top_ > 0 && is_bar(column, 0)) || (top_ + last + 1 < page_end && is_bar(column, last));
+  }
+
   // Only the middle of the stripes counts, for text may be close to their ends.
   Column look_at(int column) const {
     constexpr double counted_share = 0.7;
@@ -219,13 +225,14 @@ bool UprightStripes::are_bar_code() const {
          static_cast<double>(all.ink_beside_bars) <= max_ink_beside_bars * static_cast<double>(all.ink);
 }
 
-// Large letters may stand beside a low code, so only strokes of full length go there.
+// Large letters may stand beside a low code, and the sides of a frame that runs on, so only strokes of its length go
+// there.
 void UprightStripes::wipe() {
   constexpr double full_length = 0.8;
   std::vector<bool> has_bar(shades_.width(), true);
   for (int column = 0; column < shades_.width(); ++column) {
     if (column >= side_margin() && column < shades_.width() - side_margin()) continue;
-    has_bar[column] = bar_length_at(column, middle_row(column)) >= full_length * stripes_.length;
+    has_bar[column] = bar_length_at(column, middle_row(column)) >= full_length * stripes_.length && !runs_on(column);
   }
   for_each_pixel([&](int column, int row, int x, int y) {
     if (has_bar[column] && is_bar(column, row)) page_.SetPixel(x, y, is_bilevel() ? 0 : paper_.row(row)[column]);

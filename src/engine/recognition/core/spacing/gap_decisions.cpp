@@ -258,17 +258,21 @@ bool is_space_before_unit(const MeasuredGap&, const PlacedChar& left, const Plac
          gap >= narrowest_space * left.group->start->sublines.x_height();
 }
 
-// A space parts figures by half a cell or more, even in narrow faces. In old-style figures the "51" of "513" has room
-// for half a space, an address leaves as much behind its colons, and old catalogues space their numbers out: "2 78."
+// In old-style figures the "51" of "513" has room for half a space, an address leaves as much behind its colons, and
+// old catalogues space their numbers out: "2 78."
 bool is_too_narrow_for_figures(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
-  constexpr float narrowest_space = 0.6f;            // of the usual one
-  constexpr float narrowest_space_in_cells = 0.42f;  // where that is not known
+  constexpr float narrowest_space = 0.6f;  // of the usual one
+  // Where few are known, the figures of one number have up to 0.65 of their mean between them, and those of two numbers
+  // 0.8 or more. But these few may all be wide ones.
+  constexpr float narrowest_of_few = 0.72f;
+  constexpr float narrowest_in_cells = 0.42f;
   const bool follows_figure = ChrUIsDigit(left.choice->get_ch());
   if (!ChrUIsDigit(right.choice->get_ch()) || !(follows_figure || left.choice->is(u':'))) return false;
   const auto width = static_cast<float>(ink_gap(left, right));
   if (is_in_text(left)) return width < narrowest_space * gap.model.space;
   const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
-  return follows_figure && font && width < narrowest_space_in_cells * font->digit_pitch.mean;
+  return follows_figure && font &&
+         width < std::min(narrowest_of_few * font->space.mean, narrowest_in_cells * font->digit_pitch.mean);
 }
 
 // In "87LKW-8JVUI" the tail of the J reaches no further than its own cell, so there it takes no room from a space.

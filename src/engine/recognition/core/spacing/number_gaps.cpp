@@ -116,7 +116,7 @@ bool is_pitched_digit(const PlacedChar& letter, float pitch) {
 }
 
 bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
-  constexpr double narrowest_space = 0.42;  // in pitches; an italic "47" is 1.27 from centre to centre, and 0.1 apart
+  constexpr double narrowest_space = 0.25;  // in pitches; an italic "47" is 1.27 from centre to centre, and 0.1 apart
   constexpr double distance_of_letter = 1.12;  // likewise
   const double distance = digit_distance(left, right);
   const bool is_far =
