@@ -169,6 +169,8 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
     if (letters[index].code == u'i' && (kind->readings[best] != u'1' || odds_of(by_text, best) < min_odds_of_one_for_i))
       continue;
     evidence.note(index, by_text[read] - by_text[best], by_print[read] - by_print[best]);
+    // Figures among small capitals have the mark of full ones. It would put all of "LU04 764O" in lower case.
+    if (ChrUIsDigit(letters[index].code)) letters[index].marks.clear(LetterMark::clump_mark);
     container.read_as(in_script_of_word(kind->readings[best], letters, index), letters[index]);
   }
 }

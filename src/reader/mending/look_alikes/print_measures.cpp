@@ -245,17 +245,19 @@ void PrintMeasures::add_example(std::size_t index, std::size_t reading) {
   example_readings_[index] = reading;
 }
 
-const PrintMeasures::ExamplesOfFont& PrintMeasures::examples_like(std::size_t index, bool in_any_size) {
-  const Font font = font_of(letters_[index], in_any_size);
-  const auto [found, is_new] = examples_[in_any_size].try_emplace(font);
+// A letter of unknown size is compared with those of all sizes.
+const PrintMeasures::ExamplesOfFont& PrintMeasures::examples_of(const Font& font) {
+  const auto [found, is_new] = examples_.try_emplace(font);
   if (!is_new) return found->second;
-  for (const auto& [other, reading] : example_readings_) {
-    if (font_of(letters_[other], in_any_size) != font) continue;
-    const std::optional<PrintShape>& shape = shape_of(other);
-    if (!shape) continue;
-    Examples& examples = found->second[reading];
-    examples.sum = sum_of(examples.sum, 1, *shape, 1);
-    ++examples.count;
+  for (const auto& [index, reading] : example_readings_) {
+    for (const bool in_any_size : {false, true}) {
+      if (font_of(letters_[index], in_any_size) != font) continue;
+      const std::optional<PrintShape>& shape = shape_of(index);
+      if (!shape) continue;
+      Examples& examples = found->second[reading];
+      examples.sum = sum_of(examples.sum, 1, *shape, 1);
+      ++examples.count;
+    }
   }
   return found->second;
 }
@@ -299,7 +301,7 @@ void PrintMeasures::add_likeness(std::size_t index, const std::optional<PrintSha
   std::array<std::optional<PrintShape>, readings> means;
   distances.fill(missing);
   heights.fill(missing);
-  const ExamplesOfFont& examples = examples_like(index, in_any_size);
+  const ExamplesOfFont& examples = examples_of(font_of(letters_[index], in_any_size));
   const auto own = example_readings_.find(index);
   for (std::size_t i = 0; shape && i < readings; ++i) {
     Examples others = examples[i];
