@@ -5,7 +5,9 @@
 #include <limits>
 
 #include "host/base/median.h"
+#include "host/image/runs.h"
 #include "host/language/alphabets.h"
+#include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
 
 namespace zelk::reader {
@@ -43,10 +45,12 @@ class Darkness {
   template <class Visit>
   void for_each_ink(const CImage& bilevel, Visit visit) {
     const tagRECT inside = box_ & bilevel.bounds();
+    std::vector<PixelRun> runs;
     for (int y = inside.top; y < inside.bottom; ++y) {
-      const std::uint8_t* bits = bilevel.row(y);
-      for (int x = inside.left; x < inside.right; ++x)
-        if (bit_at(bits, x)) visit(row(y)[x - box_.left]);
+      runs.clear();
+      append_runs(bilevel.row(y), inside.left, inside.right, true, runs);
+      for (const PixelRun& run : runs)
+        for (int x = run.start; x < run.end; ++x) visit(row(y)[x - box_.left]);
     }
   }
 
@@ -231,19 +235,29 @@ std::optional<PrintShape> PrintMeasures::measured_shape(const LETTER& letter) co
   return shape;
 }
 
-void PrintMeasures::add_example(std::size_t index, std::size_t reading) { example_readings_[index] = reading; }
+void PrintMeasures::add_example(std::size_t index, std::size_t reading) {
+  const LETTER& letter = letters_[index];
+  if (ChrUIsDigit(LookAlikeViews::readings_of(letter.code)[reading])) {
+    FigureExamples& figures = figure_examples_[is_ring(letter)];
+    ++figures.count;
+    figures.look_like_letters += !ChrUIsDigit(letter.clear_reading ? letter.clear_reading : letter.code);
+  }
+  example_readings_[index] = reading;
+}
 
-const PrintMeasures::ExamplesOfFont& PrintMeasures::examples_like(std::size_t index, bool in_any_size) {
-  const Font font = font_of(letters_[index], in_any_size);
-  const auto [found, is_new] = examples_[in_any_size].try_emplace(font);
+// A letter of unknown size is compared with those of all sizes.
+const PrintMeasures::ExamplesOfFont& PrintMeasures::examples_of(const Font& font) {
+  const auto [found, is_new] = examples_.try_emplace(font);
   if (!is_new) return found->second;
-  for (const auto& [other, reading] : example_readings_) {
-    if (font_of(letters_[other], in_any_size) != font) continue;
-    const std::optional<PrintShape>& shape = shape_of(other);
-    if (!shape) continue;
-    Examples& examples = found->second[reading];
-    examples.sum = sum_of(examples.sum, 1, *shape, 1);
-    ++examples.count;
+  for (const auto& [index, reading] : example_readings_) {
+    for (const bool in_any_size : {false, true}) {
+      if (font_of(letters_[index], in_any_size) != font) continue;
+      const std::optional<PrintShape>& shape = shape_of(index);
+      if (!shape) continue;
+      Examples& examples = found->second[reading];
+      examples.sum = sum_of(examples.sum, 1, *shape, 1);
+      ++examples.count;
+    }
   }
   return found->second;
 }
@@ -287,7 +301,7 @@ void PrintMeasures::add_likeness(std::size_t index, const std::optional<PrintSha
   std::array<std::optional<PrintShape>, readings> means;
   distances.fill(missing);
   heights.fill(missing);
-  const ExamplesOfFont& examples = examples_like(index, in_any_size);
+  const ExamplesOfFont& examples = examples_of(font_of(letters_[index], in_any_size));
   const auto own = example_readings_.find(index);
   for (std::size_t i = 0; shape && i < readings; ++i) {
     Examples others = examples[i];
@@ -317,6 +331,7 @@ std::vector<float> PrintMeasures::of(std::size_t index) {
   const LETTER& letter = letters_[index];
   const std::u16string_view readings_of_kind = LookAlikeViews::readings_of(letter.code);
   const float size = std::max<float>(letter.size, 1);
+  const FigureExamples& figures = figure_examples_[is_ring(letter)];
   std::vector<float> measures{
       place_of(letter.code, readings_of_kind),
       place_of(letter.clear_reading, readings_of_kind),
@@ -331,6 +346,7 @@ std::vector<float> PrintMeasures::of(std::size_t index) {
       letter.height / size,
       static_cast<float>(letter.width) / std::max<int>(letter.height, 1),
       (letter.bottom() - letter.baseline) / size,
+      figures.count > 0 ? static_cast<float>(figures.look_like_letters) / figures.count : missing,
   };
   for (const auto& views : letter.look_alikes.distances)
     for (const std::uint8_t view : views) measures.push_back(view == LookAlikeViews::not_offered ? missing : view);

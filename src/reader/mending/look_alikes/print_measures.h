@@ -63,7 +63,7 @@ class PrintMeasures {
   std::optional<float> height_of(const LETTER& letter) const;
   const std::optional<PrintShape>& shape_of(std::size_t index);
   std::optional<PrintShape> measured_shape(const LETTER& letter) const;
-  const ExamplesOfFont& examples_like(std::size_t index, bool in_any_size);
+  const ExamplesOfFont& examples_of(const Font& font);
   Extents extents_nearby(std::size_t index) const;
   void add_likeness(std::size_t index, const std::optional<PrintShape>& shape, bool in_any_size,
                     std::vector<float>& measures);
@@ -74,7 +74,14 @@ class PrintMeasures {
   std::map<std::size_t, std::size_t> example_readings_;      // by index
   std::map<std::size_t, std::optional<PrintShape>> shapes_;  // likewise
   std::map<int, Extents> usual_;                             // by the letters' size
-  std::array<std::map<Font, ExamplesOfFont>, 2> examples_;   // by whether they are of any size
+  std::map<Font, ExamplesOfFont> examples_;
+
+  // Many typewriters have no key for the 1, and some none for the 0: their typists wrote "l942" and "lOO".
+  struct FigureExamples {
+    int count = 0;
+    int look_like_letters = 0;
+  };
+  std::array<FigureExamples, 2> figure_examples_;  // strokes and rings
 };
 
 }  // namespace zelk::reader

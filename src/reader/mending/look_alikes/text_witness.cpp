@@ -22,7 +22,7 @@ constexpr std::size_t inputs = positions * TextWitness::sign_features;
 std::vector<float> read_table(DataReader& reader, std::size_t size) {
   const float factor = reader.read<float>();
   reader.require(std::isfinite(factor));
-  const std::vector<std::int16_t> stored = reader.read_vector<std::int16_t>(size);
+  const std::span<const std::int16_t> stored = reader.view<std::int16_t>(size);
   std::vector<float> values(stored.size());
   std::ranges::transform(stored, values.begin(), [&](std::int16_t value) { return value * factor; });
   return values;

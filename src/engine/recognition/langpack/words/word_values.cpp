@@ -143,6 +143,58 @@ bool loses_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
   });
 }
 
+// Whether several letters that all classifiers see are one in the reading, which it hardly fits: "Matije" is no
+// "Mafije" with a ligature, and "Attila" no "Athla". Strokes may be an I or an l.
+bool joins_agreed_letters(const WORD_CH& printed, const WORD_CH& reading) {
+  const std::span<const GRPNCH> pieces = printed.pairs();
+  const auto is_agreed = [](const GRPNCH& piece) {
+    return piece.choice && piece.choice->length() == 1 &&
+           LANGPACK::class_seg_lp(*piece.choice, piece.group) > min_clear_lp &&
+           (piece.choice->is_any_of(u"Il1") || piece.group->is_agreed(piece.choice->get_ch()));
+  };
+  return std::ranges::any_of(reading.pairs(), [&](const GRPNCH& joined) {
+    if (!joined.choice || LANGPACK::class_seg_lp(*joined.choice, joined.group) > -min_misfit_of_letter) return false;
+    const auto first =
+        std::ranges::find(pieces, joined.group->start, [](const GRPNCH& piece) { return piece.group->start; });
+    const auto last =
+        std::find_if(first, pieces.end(), [&](const GRPNCH& piece) { return piece.group->end == joined.group->end; });
+    return first != last && last != pieces.end() && std::all_of(first, last + 1, is_agreed);
+  });
+}
+
+// Whether the reading has another character where the print has one that fits its line and that all classifiers see,
+// and that character is too tall or too short for the line: "Hartman," is no "Hartmans", and "Aluksne" no "Alūksne".
+// Or it gives a mark of a letter to its neighbour: "Haïti" is no "Hafti", and "S.A" no "SA".
+bool strays_from_line(const WORD_CH& printed, const WORD_CH& reading) {
+  const auto is_out_of_line = [](const GRPNCH& pair) { return pair.choice->flag(CLASS_CH_FLAGS::bad_sublines); };
+  const auto is_seen_by_all = [](const GRPNCH& pair) {
+    return pair.group->has_clear_mark(pair.choice->get_ch()) ||
+           std::ranges::all_of(std::array{CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC, CLASSIFIER_NAME::AMM},
+                               [&](auto maker) {
+                                 const CLASS_CH* first = pair.group->first_choice_of(maker);
+                                 return !first || first->is_reject() || *first == *pair.choice;
+                               });
+  };
+  const std::span<const GRPNCH> others = reading.pairs();
+  return std::ranges::any_of(printed.pairs(), [&](const GRPNCH& print) {
+    const auto other =
+        std::ranges::find(others, print.group->start, [](const GRPNCH& pair) { return pair.group->start; });
+    if (other == others.end() || !print.choice || !other->choice || print.choice->length() != 1 ||
+        is_out_of_line(print) || !is_seen_by_all(print))
+      return false;
+    const char16_t seen = print.choice->get_ch();
+    const char16_t read = other->choice->get_ch();
+    const bool has_same_body = U2I(read).base == U2I(seen).base;
+    const bool has_mark = U2I(seen).accent != AccentMark::none;
+    if (other->group != print.group) {
+      const bool precedes_it =
+          &print != &printed.pairs().back() && (&print + 1)->choice && *(&print + 1)->choice == *other->choice;
+      return seen == u'.' ? precedes_it : has_same_body && (has_mark || is_out_of_line(*other));
+    }
+    return is_out_of_line(*other) && (is_one_of(seen, u".,") ? ChrUIsAlpha(read) : has_same_body && !has_mark);
+  });
+}
+
 // No list holds all words. Where the letters speak clearly for one that it lacks, its neighbour was not printed:
 // "François" became "Français". In worn print a "c" may pass for an "e" almost as clearly, and a "y" for a "v". There
 // the neighbour is only refused if the letters printed follow each other as well as its own do: "impostare" is a word,
@@ -152,7 +204,9 @@ bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
   const bool is_number = std::ranges::none_of(reading.string(), ChrUIsAlpha);
   if (is_number && joins_clear_characters(printed, reading)) return true;
   if (shape_of(reading.string()) == shape_of(printed.string())) return false;
-  if (has_clearer_marks(printed, reading) || loses_agreed_letter(printed, reading)) return true;
+  if (has_clearer_marks(printed, reading) || loses_agreed_letter(printed, reading) ||
+      joins_agreed_letters(printed, reading) || strays_from_line(printed, reading))
+    return true;
   if (!is_clear_where_it_differs(printed, reading)) return false;
   const int misfit = word_ch_delta(reading, &printed);
   if (misfit <= langpack_rank_tolerated_misfit) return false;
@@ -205,7 +259,8 @@ bool is_clear_inner_capital(const GRPNCH& pair, const CLASS_CH& small) {
          pair.group->is_clear(letter);
 }
 
-// Whether they are the same but for letters with accents that are clear in the first. Within a word, as in "MARÍA" in
+// Whether they are the same but for capitals that are clear in the first: letters with accents, and those too tall for
+// the small letter of their shape, as the "Ø" of "Øvre". Within a word, as in "MARÍA" in
 // small capitals, a letter goes by its neighbours.
 bool has_clearer_case(const WORD_CH& reading, const WORD_CH& other) {
   const std::span<const GRPNCH> letters = reading.pairs();
@@ -219,7 +274,8 @@ bool has_clearer_case(const WORD_CH& reading, const WORD_CH& other) {
     const bool follows_letter = !std::exchange(begins_word, !ChrUIsAlpha(letter));
     if (*pair.choice == *rival.choice) return true;
     if (follows_letter) return precedes_small_letter(pair) && is_clear_inner_capital(pair, *rival.choice);
-    return pair.choice->length() == 1 && rival.choice->length() == 1 && U2I(letter).accent != AccentMark::none &&
+    return pair.choice->length() == 1 && rival.choice->length() == 1 &&
+           (U2I(letter).accent != AccentMark::none || rival.choice->flag(CLASS_CH_FLAGS::bad_sublines)) &&
            ChrUConv2Lower(letter) == ChrUConv2Lower(rival.choice->get_ch()) && pair.group->is_clear(letter);
   });
 }

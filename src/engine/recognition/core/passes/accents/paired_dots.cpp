@@ -1,7 +1,9 @@
 #include "engine/recognition/core/passes/accents/paired_dots.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdlib>
+#include <span>
 #include <vector>
 
 #include "engine/geometry/outline/chain_outline.h"
@@ -56,7 +58,36 @@ bool has_dots(const GRPNCH& letter) {
   return are_paired_dots(marks) || is_dot_of_yo(marks, letter);
 }
 
+// Whether the only mark over the "i" and one over a letter beside it, which has none of its own, are the dots of one
+// "ï".
+bool shares_dots(const GRPNCH& stroke, const GRPNCH& neighbour) {
+  if (!neighbour.group || !neighbour.choice || neighbour.choice->length() != 1 || neighbour.choice->is_any_of(u"ijIl"))
+    return false;
+  if (const InternalChar letter = U2I(neighbour.choice->get_ch());
+      !ChrUIsAlpha(letter.base) || letter.accent != AccentMark::none)
+    return false;
+  std::vector<I2BOX> dots = marks_above(*stroke.group);
+  const std::vector<I2BOX> other = marks_above(*neighbour.group);
+  if (dots.size() != 1 || other.size() != 1) return false;
+  dots.push_back(other.front());
+  const int gap = std::max(dots[0].left, dots[1].left) - std::min(dots[0].right, dots[1].right);
+  return are_paired_dots(dots) && gap <= 2 * dots[0].width();
+}
+
 }  // namespace
+
+void restore_parted_dots(const CorePage& page) {
+  if (!in_alphabet(page.languages, u'ï') && !is_guest_letter(page.languages, u'ï')) return;
+  for_each_reading(page.regions, [](const WORDGRP&, WORD_CH& reading) {
+    const std::span<GRPNCH> pairs = reading.pairs();
+    for (std::size_t i = 0; i < pairs.size(); ++i) {
+      if (!pairs[i].group || !is_one_of(char_of(pairs[i]), u"if")) continue;
+      if ((i > 0 && shares_dots(pairs[i], pairs[i - 1])) ||
+          (i + 1 < pairs.size() && shares_dots(pairs[i], pairs[i + 1])))
+        read_as(u"ï", pairs[i], reading);
+    }
+  });
+}
 
 void restore_paired_dots(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
