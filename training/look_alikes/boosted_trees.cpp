@@ -192,7 +192,9 @@ std::vector<PrintTrees> boost(std::span<const BoostingExample> examples, std::si
       for (const std::vector<float>& of_reading : sums) total += std::exp(of_reading[index] - highest);
       for (std::size_t reading = 0; reading < readings; ++reading) {
         const double share = std::exp(sums[reading][index] - highest) / total;
-        pulls[reading][index] = {share - (examples[index].reading == reading ? 1 : 0), share * (1 - share)};
+        const double weight = examples[index].weight;
+        pulls[reading][index] = {weight * (share - (examples[index].reading == reading ? 1 : 0)),
+                                 weight * share * (1 - share)};
       }
     }
     parallel_for(readings, threads, [&](std::size_t reading) {

@@ -13,6 +13,7 @@ struct BoostingExample {
   std::vector<float> inputs;    // unknown ones are no numbers
   reader::Likelihoods start{};  // what is known of the readings without the trees
   std::size_t reading = 0;
+  float weight = 1;
 };
 
 struct BoostingPlan {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "host/language/character_classes.h"
 #include "reader/mending/look_alikes/kinds.h"
 #include "training/corpus/font_files.h"
 #include "training/pages/markup.h"
@@ -19,9 +20,9 @@ struct Share {
   const char* name;
   double weight;
 };
-constexpr Share papers[] = {{Paper::clean, "clean", 40},      {Paper::clean_bilevel, "bilevel", 14},
-                            {Paper::office, "office", 16},    {Paper::old_book, "book", 10},
-                            {Paper::typescript, "typed", 10}, {Paper::receipt, "receipt", 10}};
+constexpr Share papers[] = {{Paper::clean, "clean", 30},      {Paper::clean_bilevel, "bilevel", 10},
+                            {Paper::office, "office", 14},    {Paper::old_book, "book", 14},
+                            {Paper::typescript, "typed", 18}, {Paper::receipt, "receipt", 14}};
 
 constexpr std::size_t characters = 1400;
 constexpr float foreign_share = 0.3f;
@@ -77,6 +78,11 @@ PageDesign design_of(Paper paper, const std::vector<FontEntry>& fonts, const std
     case Paper::typescript: {
       PageDesign design = design_for(PageKind::mixed, of_genre(fonts, Genre::typewriter), random);
       design.emphasis_font = design.title_font = design.typewriter_font = design.font;
+      // Types strike high or low, some harder than others, and are bent, chipped or clogged.
+      design.baseline_jitter = random.uniform(0, 1);
+      design.sideways_jitter = random.uniform(0, 0.02f);
+      design.weight_jitter = random.uniform(0, 0.008f);
+      design.battered_share = random.log_uniform(0.005f, 0.08f);
       return design;
     }
     case Paper::receipt: {
@@ -103,21 +109,31 @@ bool is_installed(const std::string& font) {
   }
 }
 
-// A code may hold what nobody expects. From such lines the print learns when to overrule the text.
+// A code may hold what nobody expects. From such lines the print learns when to overrule the text. A word or a number
+// never does, however badly it is printed.
 std::u16string with_surprises(std::u16string text, Random& random) {
-  constexpr float surprising_lines = 0.12F;
+  constexpr float surprising_lines = 0.25F;
   constexpr float surprising_characters = 0.07F;
   if (!random.chance(surprising_lines)) return text;
-  for (char16_t& c : text) {
-    const reader::LookAlikes* kind = reader::look_alikes_of(c);
-    if (kind && random.chance(surprising_characters)) c = random.pick(kind->readings);
+  const auto is_gap = [](char16_t c) { return c == u' ' || c == u'\n'; };
+  for (auto start = text.begin(); start != text.end();) {
+    const auto end = std::find_if(start, text.end(), is_gap);
+    const auto has = [&](auto is_of_sort) {
+      return std::any_of(start, end, [&](char16_t c) { return is_of_sort(c) && !reader::look_alikes_of(c); });
+    };
+    const bool is_code = has(ChrUIsDigit) && has(ChrUIsAlpha);
+    for (; start != end; ++start) {
+      const reader::LookAlikes* kind = reader::look_alikes_of(*start);
+      if (is_code && kind && random.chance(surprising_characters)) *start = random.pick(kind->readings);
+    }
+    if (start != text.end()) ++start;
   }
   return text;
 }
 
 // Here and there a word or a line in another face, or in capitals.
-std::u16string marked(std::u16string text, Random& random) {
-  if (random.chance(0.08f)) text = in_capitals(std::move(text));
+std::u16string marked(std::u16string text, float capitals_share, Random& random) {
+  if (random.chance(capitals_share)) text = in_capitals(std::move(text));
   const bool in_small_capitals = random.chance(0.04f);
   const float typed_share = random.chance(0.1f) ? 0.3f : 0;
   const float emphasised_share = random.chance(0.15f) ? 0.2f : 0.01f;
@@ -139,12 +155,12 @@ std::u16string marked(std::u16string text, Random& random) {
   return result;
 }
 
-// Many typewriters lack a 1, and some a zero, so that their typists strike an l and an O. Tells what was meant.
+// Many typewriters lack a 1, and some a zero, so that their typists strike a letter. Tells what was meant.
 void type_without_some_figures(std::u16string_view text, const PageDesign& design, Random& random,
                                RenderedPage& printed) {
   std::u16string typed(text);
-  if (random.chance(0.8f)) std::ranges::replace(typed, u'1', u'l');
-  if (random.chance(0.3f)) std::ranges::replace(typed, u'0', u'O');
+  if (random.chance(0.85f)) std::ranges::replace(typed, u'1', random.chance(0.75f) ? u'l' : u'I');
+  if (random.chance(0.35f)) std::ranges::replace(typed, u'0', random.chance(0.7f) ? u'O' : u'o');
   printed = render_page(typed, design);
   std::vector<std::u16string> meant;
   for (const SetLine& line : typeset(text, design).lines)
@@ -177,14 +193,20 @@ PracticeSheet PracticeSheets::sheet(std::uint64_t seed) const {
   design.width = 2 * design.margin + static_cast<int>(ems * design.em_pixels());
   design.height = 0;
 
+  const bool is_old =
+      share.paper == Paper::old_book || share.paper == Paper::typescript || share.paper == Paper::receipt;
+  const float capitals_share = share.paper == Paper::receipt ? 0.6f : 0.08f;
   std::u16string text;
   while (text.size() < characters) {
-    const std::u16string passage = text_.passage(random, TextShare::pages, language);
-    text += marked(with_surprises(passage, random), random) + u'\n';
+    const std::u16string passage = text_.passage(random, TextShare::pages, language, !is_old);
+    text += marked(with_surprises(passage, random), capitals_share, random) + u'\n';
   }
 
   PracticeSheet sheet{.page = {}, .set = std::string(share.name) + ' ' + design.font};
-  sheet.page.kind = share.paper == Paper::office ? PageKind::office : PageKind::mixed;
+  // Old papers come as photographs, too.
+  const bool is_grey = (share.paper == Paper::typescript && random.chance(0.6f)) ||
+                       (share.paper == Paper::old_book && random.chance(0.3f));
+  sheet.page.kind = share.paper == Paper::office || is_grey ? PageKind::office : PageKind::mixed;
   sheet.page.languages = {language};
   if (share.paper == Paper::typescript && random.chance(0.6f)) {
     type_without_some_figures(text, design, random, sheet.page.printed);

@@ -136,11 +136,13 @@ struct PracticeText::Sources {
 
   void add_prose(Shared& sentences) const;
   void add_listings();
-  std::u16string patterned(const Language& language, Random& random, TextShare share) const;
-  std::u16string prose(const Language& language, Random& random, TextShare share) const;
+  const Shared& topic(Random& random, bool may_be_program) const;
+  std::u16string patterned(const Language& language, const Shared& topic, Random& random, TextShare share) const;
+  std::u16string prose(const Language& language, Random& random, TextShare share, bool may_be_program) const;
 
   std::vector<Language> languages;  // English is the first
   std::vector<Shared> topics;       // the first has what stands in any prose
+  std::vector<Shared> program_topics;
   Shared listings;
 };
 
@@ -185,7 +187,7 @@ PracticeText::Sources::Sources(const std::string& data_folder) {
   PatternGrammar common;
   for (const PatternTopic& field : pattern_fields()) common.add(std::string(field.name), pattern_lines(field.patterns));
   for (const PatternTopic& topic : pattern_topics()) {
-    Shared& patterns = topics.emplace_back();
+    Shared& patterns = (topic.is_of_programs ? program_topics : topics).emplace_back();
     for (std::u16string& pattern : pattern_lines(topic.patterns)) patterns.add(std::move(pattern));
   }
 
@@ -223,8 +225,13 @@ PracticeText::Sources::Sources(const std::string& data_folder) {
   add_listings();
 }
 
-std::u16string PracticeText::Sources::patterned(const Language& language, Random& random, TextShare share) const {
-  const Shared& topic = random.pick(topics);
+const PracticeText::Sources::Shared& PracticeText::Sources::topic(Random& random, bool may_be_program) const {
+  const std::size_t number = random.below(topics.size() + (may_be_program ? program_topics.size() : 0));
+  return number < topics.size() ? topics[number] : program_topics[number - topics.size()];
+}
+
+std::u16string PracticeText::Sources::patterned(const Language& language, const Shared& topic, Random& random,
+                                                TextShare share) const {
   const auto fragment = [&] { return language.grammar.filled_in(topic.pick(random, share), random); };
   const auto word = [&] { return language.grammar.filled_in(u"{<word>|<word>|<Word>|<Name>}", random); };
   std::u16string text;
@@ -258,7 +265,8 @@ std::u16string PracticeText::Sources::patterned(const Language& language, Random
   return text;
 }
 
-std::u16string PracticeText::Sources::prose(const Language& language, Random& random, TextShare share) const {
+std::u16string PracticeText::Sources::prose(const Language& language, Random& random, TextShare share,
+                                            bool may_be_program) const {
   constexpr float terms_share = 0.4f;
   const float salt = random.chance(0.5f) ? 0 : 0.08f;
   const bool is_shouted = random.chance(0.08f);
@@ -268,8 +276,8 @@ std::u16string PracticeText::Sources::prose(const Language& language, Random& ra
       if (part.empty()) continue;
       text.append(part.begin(), part.end()) += u' ';
       if (!random.chance(salt)) continue;
-      const Shared& topic = random.chance(terms_share) ? topics.front() : random.pick(topics);
-      text += language.grammar.filled_in(topic.pick(random, share), random) + u' ';
+      const Shared& patterns = random.chance(terms_share) ? topics.front() : topic(random, may_be_program);
+      text += language.grammar.filled_in(patterns.pick(random, share), random) + u' ';
     }
   }
   if (!text.empty()) text.pop_back();
@@ -285,14 +293,15 @@ std::u16string PracticeText::passage(Random& random, TextShare share) const {
   return passage(random, share, random.chance(english_share) ? LANGUAGES::english : random.pick(languages).code);
 }
 
-std::u16string PracticeText::passage(Random& random, TextShare share, LANGUAGES code) const {
+std::u16string PracticeText::passage(Random& random, TextShare share, LANGUAGES code, bool may_be_program) const {
   constexpr float listing_share = 0.12f;
-  constexpr float prose_share = 0.3f;
+  constexpr float prose_share = 0.4f;
   const auto language = std::ranges::find(sources_->languages, code, &Sources::Language::code);
   if (language == sources_->languages.end()) throw std::logic_error("there is no practice text in this language");
-  if (code == LANGUAGES::english && random.chance(listing_share)) return sources_->listings.pick(random, share);
-  return random.chance(prose_share) ? sources_->prose(*language, random, share)
-                                    : sources_->patterned(*language, random, share);
+  if (may_be_program && code == LANGUAGES::english && random.chance(listing_share))
+    return sources_->listings.pick(random, share);
+  if (random.chance(prose_share)) return sources_->prose(*language, random, share, may_be_program);
+  return sources_->patterned(*language, sources_->topic(random, may_be_program), random, share);
 }
 
 }  // namespace zelk::training

@@ -22,8 +22,8 @@ class PracticeText {
   // A few sentences, or some lines of a form, a list, a table or a listing. A line feed ends a line that ends in print
   // too; sentences may be broken at any space.
   std::u16string passage(Random& random, TextShare share) const;
-  // The same in one language; the manuals and listings are English.
-  std::u16string passage(Random& random, TextShare share, LANGUAGES language) const;
+  // The same in one language; the manuals and listings are English. Old papers have no programs.
+  std::u16string passage(Random& random, TextShare share, LANGUAGES language, bool may_be_program = true) const;
 
  private:
   struct Sources;

@@ -228,6 +228,52 @@ Jalan {<Word>|<Name>} {~/~#|<roman>|}
 <Name>
 <Name>
 {London|Berlin|Paris|Oslo|Lisboa|Ljubljana|Köln|Milano|Lyon|Lille|Liège|Luzern|Bologna|Dublin|Bristol|Toulouse|Leipzig|Halle|Osnabrück|Odense|Oulu|Olomouc|Olsztyn|Oradea|Iași|İstanbul|İzmir|Izmir|Istanbul|Ioannina|Ohio|Orlando|Oakland|Illinois|Idaho|Iowa|Oregon|Ontario|Irvine|Ipswich|Oxford|Inverness|Innsbruck|Ingolstadt|Oldenburg|Linz|Ulm})"},
+    {"postcode",
+     uR"({^~|^~#|^^~|^^~#|^~^|^^~^|^^0|^0|^^10} #^^
+{^~|^~#|^^~|^^~#|^^1#|^^0|^^~0} {0|1}^^
+{AB|AL|B|BA|BD|BL|BS|BT|CA|CB|CF|CO|CV|DL|DN|E|EC|EH|G|GL|GU|HP|IG|IP|IV|KT|L|LA|LD|LE|LL|LN|LS|LU|M|ML|N|NG|OL|OX|PL|PO|RG|S|SL|SO|SW|TN|W|YO}{~|~#|1#|0|~0} #^^)"},
+    {"plate",
+     uR"(^^## ^^^
+^^## ^^^
+^## ^^^
+^^^ ###
+^^^ ####
+^^^-####
+^^^-###
+###-^^^
+#### ^^^
+### ^^ ##
+^^-###-^^
+^^-##-##
+##-^^-##
+^ #### ^^
+^^ ####^
+^### ^^ ##
+^^##^^####
+^^ ## ^^ ####
+~^^^###
+^{^|}-^{^|} ####
+^{^|}-^{^|} {~|10|1#|~0#|###}{E|H|}
+{I|O|D|G|F|EI|LN|OO|OH|OK|HB|N}-^^^{^|})"},
+    {"resistor", u"{0R|1k|10k|100k|1M|10M|4k7|1k0|100R|10R|0R1|~k~|~~0R|~~k}"},
+    {"capacitor", u"{100n|10n|1n|1u|10u|100p|10p|1u0|4u7|100nF|10 µF|1000 µF|~~0 pF|~#p}"},
+    {"camel",
+     uR"(<word><Word>
+<word><Word>
+<word><Word><Word>
+{is|on|get|set|has|to|in|do|my|new|all|el|lo|io|il|e|i|m}<Word>
+{is|on|get|set|has|to|in|do|my|new|all|el|lo|io|il|e|i|m}<Word>{Id|Ids|Of|Item|Items|Index|Info|Line|Lines|List|Only|Object|Link|Is|In|On|Or|Old|Out|IO|OI|Ok|Idle|}
+{is|on|get|set|has|to|e|i|find|read|last}{Id|Ids|Of|Item|Items|Index|Info|Line|Lines|List|Only|Object|Link|Online|Open|Order|Option|Idle|Input|Output|Image|Icon|Level|Label|Log}{s|Id|Ids|Of|In|Item|Line|List|Info||}
+<Word><Word>
+<Word><Word>{Id|Of|Item|Index|Info|List|Only|Link|In|On|IO|Impl}
+<word><Word><n>)"},
+    {"short caps",
+     u"{IO|IO|IO|OI|I/"
+     u"O|IOS|IOU|ILO|IOC|IOM|IOT|IOI|OIO|IOL|IOP|OIL|OIB|OIE|OLI|OLL|ION|LION|LIO|LOI|LO|LOL|LOT|LOB|IL|ILI|"
+     u"ILS|IP|IT|ID|IB|IR|IX|II|III|IV|IVO|VIO|BIO|RIO|MIO|DIO|TIO|CIO|AIO|OOM|OO|OOO|OOPS|OS|OSI|ISO|ON|OP|OR|OE|OM|"
+     u"OMO|OLO|"
+     u"OTO|OVO|OCO|OB|OD|OF|OK|TO|NO|SO|DO|GO|PO|CO|MO|RO|HO|JO|KO|BO|LLOYD|LLC|ALL|ILL|ALI|ELI|OLGA|OLAF|IAN|IDA|"
+     u"INA}"},
     {"phone",
      uR"({0##|01#|0##0|010|0#|01} {### ####|#### ####|### ## ##|## ## ##|######|10 10 10|### ###}
 {0#|01|09|0~#|0~0}{-|/|.|}{########|#######|### ## ##|### ####|#######|10 01 10}
@@ -279,6 +325,132 @@ constexpr PatternTopic topics[] = {
 {LONDON|TOKYO|OSLO|BERLIN|MILANO|IO|I/O|IOM|OOM|ISO|LOGO|TOTAL|SOLO|ROBOT|KILO|<WORD>}{-|=| |: |_|}{^##|##|1##|10#|~|^0#|^1#|#}
 {und|oder|nicht|ist|ein|n.|i. O.|i.O.|IO|iO|n.i.O.|NIO|IO/NIO|IO|ok} {IO|I/O|OK|<acronym>}{,|.|:|;|-Port|-Karte|-Modul|-Link| <n>|}
 {#|}{AI|KI|IA|IoT|OCR|BI|UI|UX|API|OOP}{, |. | #| }{#|}{<word>|<Word>|AI|UI})"},
+    {"lists",
+     uR"(<Name>, <Name>, <Name>
+<Name>, <Name>, <Name>, <Name>
+<Name>, <Name>, <Name>, <Name>, <Name>
+<Name> <Name>, <Name> <Name>, <Name> <Name>
+<Name> <Name>, <Name> <Name>
+<Name> {<Name>|<Name>-<Name>}, <Name>{-<Name>|} <Name>
+<Name>-<Name>, <Name>
+<Name>, <Name>{;|.|,| &| and| und| et| y| e| og| i} <Name>
+{van |van der |van den |de |di |del |von |von der |la |le |Mac|Mc|O'|D'|St. |San |Al-|El |Ibn }<Name>, <Name>, {van |de |von |Mac|Mc|O'|D'|El |}<Name>
+<Name> {I.|O.|L.|^.|I|II} <Name>, <Name> {I.|O.|L.|^.} <Name>
+<Name> (<Name>), <Name> (<Name>)
+<Name> (<Word>), <Name> ({<acronym>|^^|^^|BO|IL|LI|LO|OL|OR|IO})
+<Name> ({<year>|<n>|<acronym>}), <Name> ({<year>|<n>|<acronym>})
+<Name>{strasse|straße|str.|weg|platz|gracht|straat|laan|gatan|gade|utca|stad|berg|ov|ova|ska|ski|sson|sen|ić|escu|idis|enko}, <Name>{straße|str.|weg|gracht|straat|gatan|gade|utca|ova|ski|sson|sen|ić|escu|enko}
+<Name>{straße|str.|gracht|straat|park|gatan|gade|utca| Street| Road| Close|ova} {~#|~##|1|10|1##}{, | }{I|II|III|A|B|~} {<Name>|}
+<n> {<Name> <Name>|<Name>} {Street|Road|Lane|Drive|Voie|Place|Rue|Via|Calle}, <Name>
+<Word>, <Word>, <Word>
+<Word>, <Word>, <Word>, <Word>
+<Word> <word>, <Word> <word>, <Word> <word>
+<word>, <word>, <word>
+<word>, <word>, <word>, <word>
+<WORD>, <WORD>, <WORD>
+<WORD>, <Name>, <WORD>, <Name>
+<WORD>=<n>, <acronym>, <Name>, <WORD>
+<acronym>, <acronym>, <Name>
+<acronym>, <Name>, <acronym>
+<Name> <acronym>, <Name> <WORD>
+<Name> <WORD>##, <Name> <acronym>##
+{I|O|A|E|Y|Ö|Ó|À} {<word>|<Word>}, <Name>
+<Word> <Word>, <Word> <Word>
+{<Word>|<Name>}-{<Word>|<Name>}-{Straße|Platz|Allee|Weg|Str.|<Name>}
+{<Word>|<Name>}-{und|o|do|da|sur|le|la|les|on|in|en|i}-{<Word>|<Name>})"},
+    {"numbers in prose",
+     uR"(<word> <word> {~1|~1|1|1#|~#|~0|10|1##|~##} <word> <word>
+<word> {~1|~1|1|11|~#|~0|10|1##|~#1} <word>
+<word> {~1|~1|1|11|~#|~0|10|1##|~#1} <word>{,|.} <word>
+<word> {~1|1|11|21|31|10|20|30|~0}.{ |}<word> <word>
+<word> {~1|1|11|21|31|10|20|30|~0}. <Word> <word>
+<word> {<Word>|<word>} {~1|~0|~#1|1}{,|.|;|:|)} <word>
+{~1|~0|1|1#|1##} <word> <word>
+<word> {1|10|~1} {and|und|et|a|y|e|i|og|en|or|bis|to|až|do|-} {11|20|~1|~0} <word>
+<word> {18|19|19}## <word>
+<word> {18|19|19}##{,|.} <word> <word>
+<Word> {1|~1|10|1#}{,|.|:} <word> <word>
+{No|Nr|N°|Art|pp|p|S|str|č|§}. {1|~1|1|10|11|~0}{.|,| } <word>
+<word> {Street|St|Str|Road|W|E|N|SW|Wien|Praha|Paris|London|Berlin} {I|II|III|1|11|10|~1}{.|,| } <word>)"},
+    {"abbreviations",
+     uR"(<short caps>
+<short caps>{,|.|:|;|)} <word>
+<Name> <short caps>{,|.|} <Name>
+<Name> <Name> <short caps> {~#|<city>|<Name>}
+<Name>{,|.|:} <short caps>{,|.|:} <Name>
+<short caps>, <short caps>, <Name>
+<short caps>: <Name> <Name>
+<short caps>##{ |, |. }<Name>
+<short caps>-##{ |, |. }<Name>
+<short caps>=###{ |, |. }<word>
+<word> <short caps> <word>
+<word> <short caps>{,|.| und| and| et| or|-<Word>} <word>
+<WORD> <short caps> <WORD>
+<WORD>, <short caps>, <WORD>
+<city> (<year>): <short caps>, <Name>
+<n> <short caps> <Name>
+<WORD>##{ |, |. |: }<Name>
+<WORD>: <Name> <Name>
+<WORD>=##, <Name>, <WORD>
+<Name> <WORD> ##{ |, }<city>
+<Name> <Name> <WORD>##{ |, }<Name>
+<Name> <WORD>-##{ |, |. }<Name>)"},
+    {"registers",
+     uR"(<postcode>
+<postcode>
+<postcode>, <postcode>
+<postcode>, <postcode>, <postcode>
+<city>, <postcode>
+<city> <postcode>
+<street>, <city> <postcode>
+<street> <postcode> <Name>
+<plate>
+<plate>
+<plate>, <plate>
+<plate>, <plate>, <plate>
+{plates|Kennzeichen|Kfz|Reg.|plaque|targa|matrícula|nummerplade|rej.|SPZ|reg. nr} <plate>{,|.|} {<plate>|<word>|}
+{R|R|C|L|D|Q|IC|U|J}{~|~#|1|10|1##|~0~}: {<resistor>|<capacitor>|1N4148|~#uH|10uH}
+{R|R}{~|~#|1|10|1##}, {R|C}{~|~#|1|10|1##}: {<resistor>|<capacitor>}
+<resistor>, <resistor>, <capacitor>
+{Art.|Sec.|Rule|§|Art|art.|čl.} {~|~#|1##|10|11}({~|1|10|11|1#})({a|b|c|d|e|f|g|h|i|j|k|l|m|n|o|l|o|i}){,| <acronym>|.|}
+{K|Q|R|B|N|}{x|}{a|b|c|d|e|f|g|h}{1|~}{+|}{ |, ~. |, 1~. }{K|Q|R|B|N|}{a|b|c|d|e|f|g|h}{x|}{1|~}{ O-O| O-O-O| 1-0| 0-1|}
+{K|P|k|p|sl |inc |dec |yo, k|ssk, p}{1|1|10|~}, {K|P|k|p|inc |sl }{1|~}{, rep| to end|, |}{row ~#|row 1|row 10|}
+{Bus|Tram|Line|Gate|Pier|Platform|Bay|Flat|Room|Linie|Gleis|Quai|Voie} {~|~#|1#|10|^~|^0~|^~0|^~#}{, | at <time>, }{Bus|Tram|Line|Gate|Pier|Platform|Bay|Flat|Room} {~|~#|1#|10|^~|^0~|^~0|^~#}
+<Word>{ol|il|on|ine|al|an|ox|lol|olol}{,|} {10|~0|100|~|0.5|1|20} {mg|g|ml|µg} {1-0-0|1-0-1|0-0-1|1-1-1|1x1|o.d.|b.i.d.|p.r.n.|po|daily}
+{lib|lib|python3-|golang-|ruby-|r-}<word>{0|1|10|0b|1g|l|}{-dev|-0|-common|} {~.1#|~.0.1|1.0.~-1|1:~.10|0.10.1-1}
+{<word>-|}{l10n|i18n|l10n}-{`|}`{`|}
+{the|a|prefix|with|or|an|and|of} {0x|0X|0b|0o|0x<hex>|0d}{,| prefix| for|.|)| and| or|;}
+{0x|0b|0o|0X} {for|and|or|means|,|is|stands}
+{No|Nº|Ser.|Serial|S/N|SN|Lot|LOT|Batch|VIN|Chassis|Motor|Engine}{ no.| No|:|} <any><any>{<any>|-}<any><any><any>{<any>|}{<any><any>|}
+{<any code>|<letters><figures>}, {<any code>|<letters><figures>}, <any code>
+{-|+|±|}{0|10|1|~|~#|0.1|10.0|1.~}{ |}°{C|F|} {/|to|bis|at|-|–} {-|+|}{0|10|1|~|~#|10.1}{ |}°{C|F|}
+{max|min|Max.|Min.|T|Temp.|temp}{:|.|} {-|+|}{0|10|1|~|~#|10.1|0.1}°{C|F|}
+{Si|Na|K|Ca|Al|Ti|Fe|Li|Cu|Ba|In|Co}{2|3|}O{2|3|4|5|}{, |-|/}{Si|Na|K|Ca|Al|Ti|Li|Cl|Io|Co|Os}{O|O2|2O|2O3|Cl|I|I2|OH})"},
+    {"receipts",
+     uR"(<WORD> <WORD>{ <WORD>|} <sum>
+<WORD> <WORD>{ <WORD>|} <sum>
+<WORD> {~##G|~00ML|1L|10S|1KG|~#G|10'S|~X~|1.0L|0.5L|100G|~OZ|~LB|10PCS} <sum>
+{1|~|10|0} <WORD> <WORD>{ <WORD>|} {1|~|10|0} <sum>
+{1|~|10} {X|@|*|x} <sum> {<sum>|}
+{NO|NO.|NO:|No|No.} {~|~#|1|10|~0|1#}{,|} {JALAN|LORONG|TAMAN|RUE|VIA|CALLE|ROAD|STREET|} <WORD>{ ~/~| 1/1| ~| <WORD>|}
+{CO|CO.|COMPANY|GST|VAT|TAX|SST|REG|ROC|BRN}{ REG|}{ ID|}{ NO|. NO|NO|NO.}{:| :|.:|. :|.} {00########|######-^|########|0########|~#####-{X|W|T|H|D|K|U|A|M|P|V}}
+{INVOICE|INV|RECEIPT|DOC|BILL|SLIP|ORDER|TABLE|CARD|TEL|FAX|CHEQUE|TILL|TRANS|TERMINAL|TXN|CK|CHK|REF}{ NO|. NO|NO|NO.}{:| :|.:|. :|.} {<letters>-<figures>|<letters><figures>|<figures>|0{0|1}#####|1######|^^0000####}
+{CASHIER|STAFF|SERVER|OPERATOR|HOST|USER|SOLD TO|BILL TO|SHIP TO|SALESPERSON|COUNTER|DRAWER}{:| :| -|} {<NAME>|<Name>|0{0|1}|1|10|<WORD>|M00~|<letters>0~}
+{SDN BHD|SDN. BHD.|CO. LTD|LTD|INC|GMBH|LLC|S.R.L.|(M) SDN BHD|BERHAD|PTE LTD|S.P.A.|(CO|S.A.}{ (######-^)| (CO. REG NO: ######-^)| (~#####-{W|X|T|K})|}
+{<WORD> |}<WORD> {SDN BHD|ENTERPRISE|TRADING|HOLDINGS|RESTORAN|HARDWARE|BOOKSTORE|STATIONERY|SUPPLIES|HOTEL|CO LTD|& SONS|BISTRO|COFFEE|KOPITIAM}
+{SUBTOTAL|SUB-TOTAL|TOTAL|GRAND TOTAL|ROUNDING|ROUND D TOTAL|CASH|CHANGE|TOTAL SALES|TOTAL GST|TOTAL INCL|TOTAL QTY|TOTAL ITEMS|NET TOTAL|BALANCE|DISCOUNT|AMOUNT|TOLTAL}{:| :|} {RM|$|}{<sum>|0.00|0.0#|10.00|100.00|1.00}
+{GST|SR|ZR|TX|VAT|SST|ZRL|TOTAL} {(6%)|@ 6%|@6%|@0%|@ 10%|(10%)|(0%)|6.00%|10.00%|0%} {<sum>|0.00} {<sum>|0.00}
+{THANK YOU|PLEASE COME AGAIN|GOODS SOLD ARE NOT RETURNABLE|NO REFUND|NO EXCHANGE|TAX INVOICE|ORIGINAL RECEIPT|CUSTOMER COPY|OFFICIAL RECEIPT|OPENING HOURS|FOLLOW US ON|DATE OF ISSUE|E. & O. E.|E.&O.E.|C/O|O/P|I/C NO|B/O|PROOF OF PURCHASE|WITHIN ~ DAYS|TOLL FREE|ONLY|GOOD|VISIT US ONLINE}{.|!|:|} {<WORD>|<WORD> <WORD>|}
+{<day2>/<mm>/<year>|<day2>-<mm>-<year>|<day2>/<mm>/##|<day2>-<MON>-<year>} {<time>|<time>:##|<time> PM|<time>:00 AM}
+{<day2>/<mm>/<year>|<day2>-<mm>-##} {<time>|<time>:##} {0###|#0##0|<figures>|CASHIER ~|TILL 01|POS 1}
+{########|#############|95#########01#|0########|1#####0####} {<WORD>|<sum>} {<sum>|}
+{SIZE|COLOUR|TYPE|ITEM|CODE|PLU|DEPT|LANE|STORE|REGISTER}{:| |#} {<letters><figures>|0{0|1}|<figures>|10|1|<WORD>}
+{O.C|C.O|I.O|O/L|L/O|P.O|N.O|O.K|I.C|O.D}{.|} <WORD>{ <sum>|}
+<WORD> {ROLL|FOIL|OIL|SOIL|TOOL|BOLT|LION|MILO|COLD|GOLD|WOOL|POLO|HOLDER|BOOK|FOOD|NOODLE|ROTI|LIMAU|KOPI|ICE|KOSONG|AIS|GINGER|IKAN|ALOE|OLIVE|LOTION|COTTON|CARTON|OVEN|OLD|OKRA|ONION|OREO|COOKIES|CHOCOLATE|ROOM|DOOR|FLOOR|BOWL} {<sum>|<WORD>|~##G}{ <sum>|}
+{<WORD>|<WORD> <WORD>}{:| -|/|} <WORD>
+{TEL|FAX|PHONE|HP|H/P|MOBILE}{:| :|.|} {0#-#######|01#-### ####|(0#) #### ####|0#########|+60 1#-#######}
+{<WORD> |}{GROUND FLOOR|1ST FLOOR|LOT|BLOCK|UNIT|LEVEL|L1|LG|G|NO} {~|10|1|0~|L1-0~|G-0~|^-0~}, <WORD> <WORD>
+{#####|~####|10##0|~#000|#01#0} <WORD>{ <WORD>|}{, <WORD>|})"},
     {"dates",
      uR"(<day2><Mon><year>
 <day2><MON><year>
@@ -693,7 +865,15 @@ for {i|j|l|k|x} in range({0, |1, |}{10|n|~0|100|len(<part>)|l}):
 {#|//|--|/*} {<word> <word>|TODO|<Word> <word> 1|i <word>|0 = <word>|1 = <word>|list of <word>}
 /{var|usr|etc|home|boot|opt|srv|proc}/{log|lib|local|boot|lib/<part>|log/<part>|local/bin|local/lib|root|pool|spool}/<part>{.log|.conf|.so|.old|.0|.1|}
 {boot|root|cool|tool|pool|book|look|foo|loop|zoom|room|door|color|protocol|control|console|local|global|blog|catalog|dialog|solo|polo|logo|total|old|hold|cold|gold|fold|scroll|poll|roll|toll}{.log|.lock|.old|.io|/|_|-|.conf|s|1|0|}{<part>|}
-{e|i|o|n|m|p|b|on|is|get|set|to|of|in|my|can|has}{Id|Ids|Idle|Index|Item|Items|Info|Object|Online|Open|Order|Option|Icon|Image|Input|Link|List|Ready|Of|On|Ok|Invalid|Init|Line|Label|Level|Loop|Log|Load|Lock}{Id|Of|Item|Index|In|On|s|Idle|Object|Info||||}{()|,|;|)|.| =|, |})"},
+{e|i|o|n|m|p|b|on|is|get|set|to|of|in|my|can|has}{Id|Ids|Idle|Index|Item|Items|Info|Object|Online|Open|Order|Option|Icon|Image|Input|Link|List|Ready|Of|On|Ok|Invalid|Init|Line|Label|Level|Loop|Log|Load|Lock}{Id|Of|Item|Index|In|On|s|Idle|Object|Info||||}{()|,|;|)|.| =|, |})",
+     true},
+    {"names in programs",
+     uR"(<camel>
+<camel>
+<camel>, <camel>
+<camel>, <camel>, <camel>
+<camel>{()|(0)|(i)|.<camel>| = <camel>;|,|;|})",
+     true},
     {"science",
      uR"({H2O|CO2|CO|O2|O3|NO2|NO|N2O|SO2|SO4|H2SO4|HCl|NaCl|NaOH|KOH|Al2O3|Fe2O3|SiO2|TiO2|CaCO3|CaO|MgO|H2O2|HNO3|H3PO4|NH4Cl|NaHCO3|Na2CO3|CH3OH|C2H5OH|C6H12O6|C12H22O11|CCl4|CHCl3|AlCl3|FeCl3|KI|KIO3|HI|I2|Cl2|HClO|HOCl|NaOCl|ClO2|LiOH|LiCoO2|POCl3|SOCl2|BaSO4|AgNO3|ZnO|CuSO4|Cu2O|PbO2|ZrO2|MoS2|V2O5|P2O5|K2O|N2O4|OH|COOH|CH3COOH|EtOH|MeOH|DMSO|NOx|SOx|CO2e|ITO|OsO4|InCl3|IrO2}
 {CO2|H2O|O2|CO|O3|NO2|CO₂|H₂O}{ emissions|-Emissionen|-Ausstoß|-neutral| footprint| levels|-uitstoot|}

@@ -10,6 +10,7 @@ namespace zelk::training {
 struct PatternTopic {
   std::string_view name;
   std::u16string_view patterns;  // one a line
+  bool is_of_programs = false;   // which no typewriter ever wrote
 };
 
 // What the patterns share: "month" is `name`, and so on.

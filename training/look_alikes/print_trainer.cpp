@@ -31,7 +31,8 @@ BoostingExample example_of(const LookAlikeSample& sample, const LookAlikes& kind
   const Likelihoods by_text = witness->likelihoods(text, sample.before.size(), kind);
   return {.inputs = reader::print_inputs(sample.measures, by_text, text, sample.before.size()),
           .start = by_text,
-          .reading = kind.index_of(latin_twin(sample.truth))};
+          .reading = kind.index_of(latin_twin(sample.truth)),
+          .weight = is_plain_letter(sample) ? plain_letters_per_sample : 1.F};
 }
 
 std::vector<LookAlikeSample> of_kind(std::span<const LookAlikeSample> samples, const LookAlikes& kind) {

@@ -16,9 +16,6 @@ namespace {
 
 constexpr std::size_t reach = 24;  // characters on either side
 
-// Most strokes and rings are plain letters of plain words, and a few of them teach as much.
-constexpr std::uint64_t one_plain_letter_of = 5;
-
 void require(RECERR result) {
   if (result != RECERR::ok) throw std::runtime_error(describe(result));
 }
@@ -32,10 +29,6 @@ const TrueGlyph* glyph_in(const tagRECT& box, const RenderedPage& printed) {
            is_near(glyph.box.top, box.top) && is_near(glyph.box.bottom, box.bottom);
   });
   return found == printed.glyphs.end() ? nullptr : &*found;
-}
-
-bool is_plain(const std::u16string& text, std::size_t at) {
-  return at > 0 && at + 1 < text.size() && ChrUIsLower(text[at - 1]) && ChrUIsLower(text[at + 1]);
 }
 
 }  // namespace
@@ -61,15 +54,16 @@ std::vector<LookAlikeSample> samples_of(const PracticeSheet& sheet, std::uint64_
     const bool is_small_capital = sheet.page.printed.words[glyph->word].in_small_capitals;
     const char16_t truth = latin_twin(is_small_capital ? ChrUConv2Upper(glyph->text[0]) : glyph->text[0]);
     if (LookAlikeViews::readings_of(text[at]).find(truth) == std::u16string_view::npos) continue;
-    if (truth == text[at] && is_plain(text, at) && (at + seed) % one_plain_letter_of != 0) continue;
     const std::size_t start = at - std::min(at, reach);
-    samples.push_back({.truth = truth,
-                       .read = text[at],
-                       .page = seed,
-                       .set = sheet.set,
-                       .before = text.substr(start, at - start),
-                       .after = text.substr(at + 1, reach),
-                       .measures = std::move(doubtful.measures)});
+    LookAlikeSample sample{.truth = truth,
+                           .read = text[at],
+                           .page = seed,
+                           .set = sheet.set,
+                           .before = text.substr(start, at - start),
+                           .after = text.substr(at + 1, reach),
+                           .measures = std::move(doubtful.measures)};
+    if (is_plain_letter(sample) && (at + seed) % plain_letters_per_sample != 0) continue;
+    samples.push_back(std::move(sample));
   }
   FreeTarvoData(page.get(), false);
   return samples;

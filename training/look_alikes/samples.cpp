@@ -7,6 +7,8 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "host/language/alphabets.h"
+#include "host/language/character_classes.h"
 #include "host/language/utf8.h"
 #include "host/services/log.h"
 #include "training/corpus/alphabet.h"
@@ -29,6 +31,11 @@ std::u16string hidden(const std::string& text) {
 }
 
 }  // namespace
+
+bool is_plain_letter(const LookAlikeSample& sample) {
+  return sample.truth == latin_twin(sample.read) && !sample.before.empty() && ChrUIsLower(sample.before.back()) &&
+         !sample.after.empty() && ChrUIsLower(sample.after.front());
+}
 
 std::string as_line(const LookAlikeSample& sample) {
   std::string line = shown({sample.truth}) + '\t' + shown({sample.read}) + '\t' + std::to_string(sample.page) + '\t' +

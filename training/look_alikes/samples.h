@@ -18,6 +18,11 @@ struct LookAlikeSample {
   std::vector<float> measures;  // see PrintMeasures; NaN where unknown
 };
 
+// Most strokes and rings are plain letters of plain words, and a few of them teach as much. So of those that were read
+// right, the samples hold one in so many, which is worth that many.
+inline constexpr int plain_letters_per_sample = 5;
+bool is_plain_letter(const LookAlikeSample& sample);
+
 std::string as_line(const LookAlikeSample& sample);
 // Throws when the file cannot be read or holds anything else.
 std::vector<LookAlikeSample> read_samples(const std::string& path);

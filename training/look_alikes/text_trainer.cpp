@@ -31,8 +31,8 @@ constexpr float resumed_rate_share = 0.4f;
 constexpr int warm_up_rounds = 10;
 constexpr std::size_t pool_size = 200'000;
 
-// Print is full of surprises that no practice text has. With a few of them, the network never gets so sure of itself
-// that clear print could not overrule it.
+// Codes, names and capitals are full of surprises that no practice text has. With a few of them, the network never gets
+// so sure of itself that clear print could not overrule it. A word in small letters has none.
 constexpr float surprise_share = 0.003f;
 // "Ill" and "III" look the same to it, and which names there are no corpus knows.
 constexpr float surprise_share_in_run = 0.02f;
@@ -86,8 +86,15 @@ class TextExamples {
     return is_small(place - 1) && is_small(place + 1) && (is_small(place - 2) || is_small(place + 2));
   }
 
+  static bool stands_in_small_letters(std::u16string_view text, std::size_t place) {
+    const auto beside = [&](auto is_of_sort) {
+      return (place > 0 && is_of_sort(text[place - 1])) || (place + 1 < text.size() && is_of_sort(text[place + 1]));
+    };
+    return beside([](char16_t c) { return ChrUIsLower(c) && !reader::look_alikes_of(c); }) && !beside(ChrUIsDigit);
+  }
+
   void read_page() {
-    constexpr float plain_share = 0.08f;
+    constexpr float plain_share = 0.25f;
     const std::u16string text = worn_page(source_, share_, random_);
     std::vector<std::uint8_t> codes(text.size() + 2 * TextWitness::reach, 0);
     for (std::size_t at = 0; at < text.size(); ++at) codes[at + TextWitness::reach] = code_of(reader::masked(text[at]));
@@ -101,8 +108,10 @@ class TextExamples {
       const auto is_of_run = [&](std::size_t other) {
         return other < text.size() && codes[other + TextWitness::reach] == codes[at + TextWitness::reach];
       };
-      const float surprise =
-          *kind == reader::strokes && (is_of_run(at - 1) || is_of_run(at + 1)) ? surprise_share_in_run : surprise_share;
+      const float surprise = *kind == reader::strokes && (is_of_run(at - 1) || is_of_run(at + 1))
+                                 ? surprise_share_in_run
+                             : stands_in_small_letters(text, at) ? 0
+                                                                 : surprise_share;
       example.reading = random_.chance(surprise) ? random_.below(readings) : kind->index_of(truth);
       for (const LookAlikes* other = all_look_alikes.data(); other != kind; ++other)
         example.reading += other->readings.size();

@@ -11,6 +11,7 @@
 #include "host/image/text_measures.h"
 #include "host/language/script_groups.h"
 #include "host/page/preparation/bar_codes.h"
+#include "host/page/preparation/cell_codes.h"
 #include "host/page/preparation/chart_bars.h"
 #include "host/page/preparation/dark_panels.h"
 #include "host/page/preparation/descreen.h"
@@ -143,6 +144,7 @@ class Preparation {
     }
     resize(square_size_);
     wipe_bar_codes(page_);
+    wipe_cell_codes(page_);
     melt_fine_patterns(page_);
     if (is_light_on_dark(page_)) page_.InvertRect();
   }

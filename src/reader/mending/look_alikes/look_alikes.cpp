@@ -19,8 +19,9 @@
 namespace zelk::reader {
 namespace {
 
-// An i of which the classifiers saw so little has no dot, and was only chosen for the word that it makes.
-constexpr int min_error_without_dot = 70;
+// An i in a number is a 1, unless the classifiers are sure of its dot: those of "SiO2" and "i386" have an error of 0,
+// and a worn 1 has 28 or more.
+constexpr int min_error_without_dot = 25;
 
 // What the text must say of a character for it to show what the others of its kind look like.
 constexpr float min_odds_of_example = 5;
@@ -28,11 +29,8 @@ constexpr float min_odds_of_example = 5;
 // Below it, the character stays as recognition read it.
 DOUBLE_THRESHOLD look_alikes_min_odds{"look_alikes_min_odds", 1};
 
-// Recognition went by the print, too. Where the text says as much for the character that was read, it stands, or the
-// print of a screen would make a "τΟ" of "το" (6.3 or more), but not an "OHz" of "0Hz" (4 to 6). Typewriter type is
-// worn more often, and would make a "by1" of "byl" (3.6).
-DOUBLE_THRESHOLD look_alikes_sure_text{"look_alikes_sure_text", 6};
-DOUBLE_THRESHOLD look_alikes_sure_typed_text{"look_alikes_sure_typed_text", 3};
+// Where the text says as much for the character that was read, no print overrules it, and it need not be measured.
+DOUBLE_THRESHOLD look_alikes_sure_text{"look_alikes_sure_text", 8};
 
 // What the text must say for a 1 in place of an i, which neither witness knows.
 constexpr float min_odds_of_one_for_i = 3;
@@ -40,9 +38,13 @@ constexpr float min_odds_of_one_for_i = 3;
 const LookAlikes* doubted_kind_of(std::span<const LETTER> letters, std::size_t index) {
   const LETTER& letter = letters[index];
   if (letter.code != u'i') return look_alikes_of(latin_twin(letter.code));
-  const bool is_before_figure = index + 1 < letters.size() && ChrUIsDigit(letters[index + 1].code);
-  const bool may_lack_dot = is_before_figure || letter.error_estimate() >= min_error_without_dot;
-  return may_lack_dot ? look_alikes_of(u'l') : nullptr;
+  const auto may_be_figure = [&](std::size_t at) {
+    return at < letters.size() &&
+           (ChrUIsDigit(letters[at].code) || strokes.index_of(letters[at].code) != strokes.readings.npos);
+  };
+  const bool may_be_one =
+      letter.error_estimate() >= min_error_without_dot && (may_be_figure(index - 1) || may_be_figure(index + 1));
+  return may_be_one ? &all_look_alikes.front() : nullptr;
 }
 
 float odds_of(const Likelihoods& likelihoods, std::size_t best) {
@@ -74,21 +76,22 @@ char16_t in_script_of_word(char16_t reading, std::span<const LETTER> letters, st
   return reading;
 }
 
-// Many typewriters have no key for the 1, and some none for the 0: their typists wrote "l942" and "lOO". It shows in
-// what the text is sure to mean by a figure.
-bool prints_letters_for_figures(std::span<const LETTER> letters, std::span<const DoubtfulLetter> doubtful,
-                                const LookAlikes& kind) {
-  int as_letters = 0;
-  int as_figures = 0;
-  for (const DoubtfulLetter& doubt : doubtful) {
-    const std::size_t best = best_of(doubt.by_text);
-    if (*doubt.kind != kind || !ChrUIsDigit(kind.readings[best]) || odds_of(doubt.by_text, best) < min_odds_of_example)
-      continue;
-    const LETTER& letter = letters[doubt.index];
-    const char16_t seen = letter.clear_reading ? letter.clear_reading : letter.code;
-    ++(ChrUIsDigit(seen) ? as_figures : as_letters);
+// What the text says of them. Those of which it is sure become examples of their print.
+std::vector<DoubtfulLetter> read_by_text(std::span<const LETTER> letters, std::u16string_view text,
+                                         PrintMeasures& print) {
+  const TextWitness* witness = TextWitness::instance();
+  if (!witness) return {};
+  TextQuestions questions(*witness, text);
+  std::vector<DoubtfulLetter> doubtful;
+  for (std::size_t i = 0; i < letters.size(); ++i) {
+    const LookAlikes* kind = doubted_kind_of(letters, i);
+    if (!kind) continue;
+    const Likelihoods by_text = questions.likelihoods(i, *kind);
+    const std::size_t best = best_of(by_text);
+    if (odds_of(by_text, best) >= min_odds_of_example) print.add_example(i, best);
+    doubtful.push_back({.index = i, .kind = kind, .by_text = by_text, .measures = {}});
   }
-  return as_letters > as_figures;
+  return doubtful;
 }
 
 // For the log: how much spoke for the word as it was read, against what it has become.
@@ -140,19 +143,8 @@ std::u16string text_of(std::span<const LETTER> letters) {
 
 std::vector<DoubtfulLetter> doubtful_letters(std::span<const LETTER> letters, const CImage* grey,
                                              const CImage* bilevel) {
-  const TextWitness* witness = TextWitness::instance();
-  if (!witness) return {};
-  const std::u16string text = text_of(letters);
-  std::vector<DoubtfulLetter> doubtful;
   PrintMeasures print(letters, grey, bilevel);
-  for (std::size_t i = 0; i < letters.size(); ++i) {
-    const LookAlikes* kind = doubted_kind_of(letters, i);
-    if (!kind) continue;
-    const Likelihoods by_text = witness->likelihoods(text, i, *kind);
-    const std::size_t best = best_of(by_text);
-    if (odds_of(by_text, best) >= min_odds_of_example) print.add_example(i, best);
-    doubtful.push_back({.index = i, .kind = kind, .by_text = by_text, .measures = {}});
-  }
+  std::vector<DoubtfulLetter> doubtful = read_by_text(letters, text_of(letters), print);
   for (DoubtfulLetter& letter : doubtful) letter.measures = print.of(letter.index);
   return doubtful;
 }
@@ -163,31 +155,22 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
   const std::span<LETTER> letters = container.GetText();
   const std::u16string text = text_of(letters);
   Evidence evidence(letters);
-  const std::vector<DoubtfulLetter> doubtful = doubtful_letters(letters, grey, bilevel);
-  std::array<bool, all_look_alikes.size()> lacks_figure{};
-  std::ranges::transform(all_look_alikes, lacks_figure.begin(),
-                         [&](const LookAlikes& kind) { return prints_letters_for_figures(letters, doubtful, kind); });
-  for (const auto& [index, kind, by_text, measures] : doubtful) {
-    Likelihoods by_print = witness->likelihoods(*kind, by_text, print_inputs(measures, by_text, text, index));
-    const bool is_typed_for_figure = lacks_figure[kind - all_look_alikes.data()];
-    if (is_typed_for_figure) {
-      float& of_figure = by_print[std::ranges::find_if(kind->readings, ChrUIsDigit) - kind->readings.begin()];
-      of_figure = std::max(of_figure, *std::ranges::max_element(by_print));
-    }
+  PrintMeasures print(letters, grey, bilevel);
+  for (const auto& [index, kind, by_text, unmeasured] : read_by_text(letters, text, print)) {
+    const std::size_t read = place_as_read(letters[index], *kind);
+    if (odds_of(by_text, read) > look_alikes_sure_text) continue;
+    const Likelihoods by_print =
+        witness->likelihoods(*kind, by_text, print_inputs(print.of(index), by_text, text, index));
     Likelihoods sums;
     std::ranges::transform(by_text, by_print, sums.begin(), std::plus());
     const std::size_t best = best_of(sums);
-    const std::size_t read = place_as_read(letters[index], *kind);
-    const bool begins_number = is_typed_for_figure && ChrUIsDigit(kind->readings[best]) &&
-                               (index == 0 || !ChrUIsAlpha(letters[index - 1].code));
-    const bool is_typed = letters[index].style.has(LetterStyle::fixed_pitch);
-    const double sure_text = is_typed ? look_alikes_sure_typed_text : look_alikes_sure_text;
-    if (best == read || by_text[read] - by_text[best] > sure_text) continue;
-    const double min_odds = begins_number ? 0 : look_alikes_min_odds;  // recognition had no more to go by
-    if (sums[best] - sums[read] < min_odds) continue;
+    if (best == read || by_text[read] - by_text[best] > look_alikes_sure_text) continue;
+    if (sums[best] - sums[read] < look_alikes_min_odds) continue;
     if (letters[index].code == u'i' && (kind->readings[best] != u'1' || odds_of(by_text, best) < min_odds_of_one_for_i))
       continue;
     evidence.note(index, by_text[read] - by_text[best], by_print[read] - by_print[best]);
+    // Figures among small capitals have the mark of full ones. It would put all of "LU04 764O" in lower case.
+    if (ChrUIsDigit(letters[index].code)) letters[index].marks.clear(LetterMark::clump_mark);
     container.read_as(in_script_of_word(kind->readings[best], letters, index), letters[index]);
   }
 }

@@ -130,9 +130,15 @@ class WornWord {
     return lp(at) <= max_lp_if_offered && !is_number_at_end && !letters_[at]->group->has_clear_mark(read_[at]);
   }
 
-  // CSEL has no "ш", and so its score is low, but PCC knows a clear one: "Калашников" is no "Калачников".
+  // CSEL has no "ш", and so its score is low, but PCC knows a clear one: "Калашников" is no "Калачников". What CSEL
+  // does know may be worn all the same, as a "Q" that lost its tail.
   bool may_be_any_letter(std::size_t at) const {
-    return lp(at) <= max_lp_of_worn && !letters_[at]->group->is_clear(read_[at]);
+    const CLUMPGRP& group = *letters_[at]->group;
+    const char16_t read = read_[at];
+    const bool csel_knows_it = std::ranges::any_of(group.choices, [=](const CLASS_CH& choice) {
+      return choice.classifier == CLASSIFIER_NAME::CSEL && choice.is(read);
+    });
+    return lp(at) <= max_lp_of_worn && (csel_knows_it || !group.is_clear(read));
   }
 
   std::span<GRPNCH* const> letters_;

@@ -91,7 +91,7 @@ std::optional<double> slant_of(const WORDGRP& word) {
 // strokes: "https:llnews", "C:lwiki".
 constexpr double min_difference = 0.16;
 
-// The searches prefer a word: "s/n" became "sin", and "km/t" "kmit".
+// The searches prefer a word, and make "sin" of "s/n" and "kmit" of "km/t".
 bool is_clear_slash(const GRPNCH& pair, double slant) {
   const auto is_slash_to = [&](CLASSIFIER_NAME classifier) {
     const CLASS_CH* answer = pair.group->first_choice_of(classifier);
