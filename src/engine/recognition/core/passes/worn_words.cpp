@@ -20,6 +20,9 @@ namespace {
 // A short word has too many neighbours: "Kuala" and "Taman" are no worn "Koala" and "Human".
 constexpr int shortest_worn_word = 5;
 constexpr int letters_per_worn_one = 5;
+// Each multiplies the ways through the dictionaries. Where the spaces of a blurred line are lost, its letters are one
+// word, and the search for all that it may be would never end.
+constexpr int most_worn_letters = 3;
 // A shorter one may be a name: "Molina" and "JALAN" are no worn "Melina" and "JAPAN".
 constexpr int shortest_capitalised_word = 7;
 // In worn pages of four languages, letters that no classifier had offered put 4 shorter words right. They spoilt 6,
@@ -59,7 +62,8 @@ class WornWord {
  public:
   WornWord(std::span<GRPNCH* const> letters, const PFSM_FACTORY& factory) : letters_(letters) {
     for (const GRPNCH* letter : letters) read_ += char_of(*letter);
-    follow(factory.get_dict_machine(), static_cast<int>(letters.size()) / letters_per_worn_one, true);
+    follow(factory.get_dict_machine(), std::min<int>(std::ssize(letters) / letters_per_worn_one, most_worn_letters),
+           true);
   }
 
   // Empty when it is a word as it stands, or may be several.
