@@ -262,6 +262,14 @@ tagRECT between_blank_rows(const CImage& ink, const tagRECT& box) {
   return largest;
 }
 
+// Without the gaps that no square of that side fits into.
+CImage filled(CImage ink, int side) {
+  ink.InvertRect();
+  open_by_square(ink, side);
+  ink.InvertRect();
+  return ink;
+}
+
 int contrast_in(const CImage& grey, const tagRECT* area) {
   const PixelCounts counts = ImageHistogram(grey, area);
   return level_fractile(counts, 0.9) - level_fractile(counts, 0.1);
@@ -311,10 +319,7 @@ class CodeSearch {
   bool wipe_codes(double widest_gap_in_bars) {
     constexpr double least_side_in_bars = 4;
     if (bar_ < least_bar) return false;
-    CImage solid = ink_;
-    solid.InvertRect();
-    open_by_square(solid, static_cast<int>(widest_gap_in_bars * bar_) + 1);
-    solid.InvertRect();
+    CImage solid = filled(ink_, static_cast<int>(widest_gap_in_bars * bar_) + 1);
     open_by_square(solid, static_cast<int>(least_side_in_bars * bar_));
     const Components blocks(solid);
     bool found = false;
@@ -370,19 +375,32 @@ class CodeSearch {
            (is_square_code(rows, columns) || is_stacked_code(rows, columns) || is_stacked_code(columns, rows));
   }
 
-  // With the blur round it, the cells that stick out and the solid bars at either end of a stacked code.
-  void wipe(CImage block, const tagRECT& box) {
+  // With the blur round it, the cells that stick out and the solid bars at either end of a stacked code. Text as close
+  // as a cell has passed for a part of the block, but touches no cell, and those of a code touch each other, if only at
+  // their corners.
+  void wipe(CImage block, tagRECT box) {
     const int rim = static_cast<int>(bar_ / 2) + 2;
-    for (int i = 0; i < rim; ++i) ImgDilatation8(block);
-    CImage outside = block;
-    outside.InvertRect();
-    AndImgs(outside, ink_);
     const int reach = static_cast<int>(widest_end_in_bars * bar_);
     const tagRECT near = box.grown(reach, reach) & ink_.bounds();
-    Components(outside, true, &near).paint(block, true, [&](const Component& rest) {
-      return box.grown(rim, rim).contains(rest.box) || is_end_of(box, rest);
-    });
+    const Components pieces(filled(ink_, static_cast<int>(bar_ / 4) + 1), true, &near);
+    const tagRECT largest = std::ranges::max_element(pieces, {}, &Component::area)->box & box;
+    if (2 * largest.width() >= box.width() && 2 * largest.height() >= box.height()) {
+      CImage code(ink_.size(), {}, 1);
+      code.paste(largest.left, largest.top, block, largest);
+      block = std::move(code);
+      box = largest;
+    }
+    const auto is_part = [&](const Component& piece) {
+      return box.grown(rim, rim).contains(piece.box) || is_end_of(box, piece);
+    };
+    for (int i = 0; i < rim; ++i) ImgDilatation8(block);
+    pieces.paint(block, true, is_part);
     for (int i = 0; i < 2; ++i) ImgDilatation8(block);
+    CImage others(ink_.size(), {}, 1);
+    pieces.paint(others, true, [&](const Component& piece) { return !is_part(piece); });
+    ImgDilatation8(others);
+    others.InvertRect();
+    AndImgs(block, others);
 
     const int paper = is_bilevel() ? 0 : level_fractile(ImageHistogram(shades_, &box), 0.9);
     const RunTable runs(block);

@@ -62,13 +62,14 @@ TEST(CellCodes, GoAndTheTextCloseToThemStays) {
     int rows;
     IsDark is_dark;
     double slope;
-  } cases[] = {{25, 25, random_cells(), 0},
-               {25, 25, random_cells(), 0.06},
-               {90, 27, stacked_cells(90), 0},
-               {90, 27, stacked_cells(90), 0.02}};
-  for (const auto& [columns, rows, is_dark, slope] : cases) {
+    int gap;  // between the code and its caption
+  } cases[] = {{25, 25, random_cells(), 0, 8},
+               {25, 25, random_cells(), 0.06, 16},
+               {90, 27, stacked_cells(90), 0, 8},
+               {90, 27, stacked_cells(90), 0.02, 16}};
+  for (const auto& [columns, rows, is_dark, slope, gap] : cases) {
     CImage caption = blank_sheet();
-    draw_caption(caption, 200, 150 + rows * cell + 16);
+    draw_caption(caption, 200, 150 + rows * cell + gap);
     CImage page = caption;
     draw_cells(page, 200, 150, columns, rows, is_dark);
     for (CImage* image : {&caption, &page}) *image = warp(*image, image->size(), {1, -slope, 0, slope, 1, 0});

@@ -181,7 +181,6 @@ bool joins_agreed_letters(const WORD_CH& printed, const WORD_CH& reading) {
 }
 
 bool is_out_of_line(const GRPNCH& pair) { return pair.choice->flag(CLASS_CH_FLAGS::bad_sublines); }
-bool has_mark(const GRPNCH& pair) { return pair.choice && U2I(pair.choice->get_ch()).accent != AccentMark::none; }
 
 bool is_seen_by_all(const GRPNCH& pair) {
   constexpr std::array classifiers{CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC, CLASSIFIER_NAME::AMM};
@@ -192,43 +191,23 @@ bool is_seen_by_all(const GRPNCH& pair) {
          });
 }
 
-// Whether the reading gives a letter a mark of the next one, or takes one from it: "Haïti" is no "Hafti", and "S.A" no
-// "SA". A point before the word is a speck.
-bool moves_mark(std::span<const GRPNCH> printed, std::size_t at, const GRPNCH& other) {
-  const char16_t seen = printed[at].choice->get_ch();
-  const GRPNCH* next = at + 1 < printed.size() ? &printed[at + 1] : nullptr;
-  if (seen == u'.') return at > 0 && next && next->choice && *next->choice == *other.choice;
-  return U2I(other.choice->get_ch()).base == U2I(seen).base &&
-         (has_mark(printed[at]) || (is_out_of_line(other) && next && has_mark(*next)));
-}
-
 // Whether the reading has a character that is too tall or too short for its line where the print has one that fits: a
 // comma ("Hartman," is no "Hartmans"), a letter without an accent ("Aluksne" is no "Alūksne"), or one that is no mere
 // apostrophe ("Isabela" is no "'sabela").
-bool strays_from_line(const GRPNCH& print, const GRPNCH& other) {
-  const char16_t seen = print.choice->get_ch();
-  const char16_t read = other.choice->get_ch();
-  if (!is_out_of_line(other)) return false;
-  if (ChrUIsAlpha(seen) && is_one_of(read, u"'’‘[")) return true;
-  if (!is_seen_by_all(print)) return false;
-  return is_one_of(seen, u".,") ? ChrUIsAlpha(read) : U2I(read).base == U2I(seen).base && !has_mark(print);
-}
-
-bool misplaces_marks(const WORD_CH& printed, const WORD_CH& reading) {
-  const std::span<const GRPNCH> pairs = printed.pairs();
+bool strays_from_line(const WORD_CH& printed, const WORD_CH& reading) {
   const std::span<const GRPNCH> others = reading.pairs();
-  for (std::size_t at = 0; at < pairs.size(); ++at) {
-    const GRPNCH& print = pairs[at];
-    const auto other =
-        std::ranges::find(others, print.group->start, [](const GRPNCH& pair) { return pair.group->start; });
+  return std::ranges::any_of(printed.pairs(), [&](const GRPNCH& print) {
+    const auto other = std::ranges::find(others, print.group, [](const GRPNCH& pair) { return pair.group; });
     if (other == others.end() || !print.choice || !other->choice || print.choice->length() != 1 ||
-        is_out_of_line(print))
-      continue;
-    if (other->group == print.group ? strays_from_line(print, *other)
-                                    : is_seen_by_all(print) && moves_mark(pairs, at, *other))
-      return true;
-  }
-  return false;
+        is_out_of_line(print) || !is_out_of_line(*other))
+      return false;
+    const char16_t seen = print.choice->get_ch();
+    const char16_t read = other->choice->get_ch();
+    if (ChrUIsAlpha(seen) && is_one_of(read, u"'’‘[")) return true;
+    if (!is_seen_by_all(print)) return false;
+    return is_one_of(seen, u".,") ? ChrUIsAlpha(read)
+                                  : U2I(read).base == U2I(seen).base && U2I(seen).accent == AccentMark::none;
+  });
 }
 
 // No list holds all words. Where the letters speak clearly for one that it lacks, its neighbour was not printed:
@@ -242,7 +221,7 @@ bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
   if (shape_of(reading.string()) == shape_of(printed.string())) return false;
   if (has_clearer_marks(printed, reading) || loses_agreed_letter(printed, reading) ||
       joins_agreed_letter(printed, reading) || joins_agreed_letters(printed, reading) ||
-      misplaces_marks(printed, reading))
+      strays_from_line(printed, reading))
     return true;
   if (!is_clear_where_it_differs(printed, reading)) return false;
   const int misfit = word_ch_delta(reading, &printed);
@@ -254,17 +233,18 @@ bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
   return flow_of_letters(printed.string()) >= flow_of_letters(reading.string());
 }
 
+bool is_seen_by_csel_and_pcc(const GRPNCH& pair) {
+  return pair.choice && std::ranges::all_of(std::array{CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC}, [&](auto maker) {
+           const CLASS_CH* first = pair.group->first_choice_of(maker);
+           return first && *first == *pair.choice;
+         });
+}
+
 // Whether CSEL and PCC both see each of its letters. A quotation mark beside a letter makes no word: "n°" is no "n''".
 bool is_plainly_printed(const WORD_CH& reading) {
   constexpr int min_letters = 3;
-  const auto is_seen = [](const GRPNCH& pair) {
-    return pair.choice && std::ranges::all_of(std::array{CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC}, [&](auto maker) {
-             const CLASS_CH* first = pair.group->first_choice_of(maker);
-             return first && *first == *pair.choice;
-           });
-  };
   return reading.from_dictionary() && std::ranges::count_if(reading.string(), ChrUIsAlpha) >= min_letters &&
-         std::ranges::all_of(reading.pairs(), is_seen);
+         std::ranges::all_of(reading.pairs(), is_seen_by_csel_and_pcc);
 }
 
 using RankValues = std::map<const WORD_CH*, double>;
@@ -289,17 +269,11 @@ void put_plain_words_first(RankValues& values) {
   }
 }
 
-// CSEL and PCC tell an "æ" from an "a" and an "e" that touch, in languages that have the letter. CSEL knows no
-// Cyrillic.
+// CSEL and PCC tell an "æ" from an "a" and an "e" that touch, in languages that have the letter.
 bool is_clear_ligature(const GRPNCH& pair) {
-  if (!pair.choice || !pair.choice->is_any_of(u"æœЮ")) return false;
-  const char16_t letter = pair.choice->get_ch();
-  const auto is_seen_by = [&](CLASSIFIER_NAME classifier) {
-    const CLASS_CH* first = pair.group->first_choice_of(classifier);
-    return first && first->is(letter);
-  };
-  return is_seen_by(CLASSIFIER_NAME::PCC) && (is_seen_by(CLASSIFIER_NAME::CSEL) || !is_latin_letter(letter)) &&
-         std::ranges::any_of(GlobalInfo::langs, [&](LANGUAGES language) { return in_alphabet(language, letter); });
+  return is_seen_by_csel_and_pcc(pair) && pair.choice->is_any_of(u"æœ") &&
+         std::ranges::any_of(GlobalInfo::langs,
+                             [&](LANGUAGES language) { return in_alphabet(language, pair.choice->get_ch()); });
 }
 
 // Whether they are the same but for ligatures, which the second cuts in two.
@@ -320,7 +294,7 @@ bool joins_ligatures(const WORD_CH& reading, const WORD_CH& cut) {
   return at == pieces.size();
 }
 
-// The first "æ" of a page is new to it, and its halves fit better: "Kærvej" became "Kaervej", and "Ющук" "ІОщук".
+// The first "æ" of a page is new to it, and its halves fit better: "Kærvej" became "Kaervej".
 void put_ligatures_first(RankValues& values) {
   const auto best = std::ranges::max_element(values, {}, [](const auto& it) { return it.second; });
   if (best == values.end()) return;

@@ -94,7 +94,7 @@ bool shares_dots(const GRPNCH& stroke, const GRPNCH& neighbour) {
 }  // namespace
 
 void restore_parted_dots(const CorePage& page) {
-  if (!in_alphabet(page.languages, u'ï') && !is_guest_letter(page.languages, u'ï')) return;
+  if (!in_alphabet(page.languages, u'ï')) return;
   for_each_reading(page.regions, [](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> pairs = reading.pairs();
     for (std::size_t i = 0; i < pairs.size(); ++i) {

@@ -1,7 +1,5 @@
 #include "engine/recognition/core/passes/signs/ordinal_signs.h"
 
-#include <algorithm>
-#include <array>
 #include <cstddef>
 #include <span>
 #include <string_view>
@@ -50,25 +48,37 @@ struct Gaps {
   bool is_closed = false;  // on the left, where a 2 is open
 };
 
-// Of these characters, which the classifiers have for it.
-char16_t raised_ending(const GRPNCH& pair, std::u16string_view answers) {
+bool is_ring(const Gaps& gaps, const CLUMPGRP& letter) {
   constexpr double least_of_ring = 0.37;  // of the width; the gaps of an "ª" have up to 0.31
+  return gaps.is_closed && gaps.widest >= least_of_ring * letter.box.width();
+}
+
+// Footnotes have their figures there, and speech its quotation marks, which have no gaps.
+char16_t ending_behind_stop(const GRPNCH& pair) {
   const char16_t read = char_of(pair);
-  if (!is_one_of(read, answers) || !is_raised(*pair.group)) return u' ';
+  if (!is_one_of(read, u"°ºªaonQ2\"“”") || !is_raised(*pair.group)) return u' ';
   const Gaps gaps(*pair.group);
   if (gaps.count > 2) return u'ª';  // and a bar
-  if (gaps.is_closed && gaps.widest >= least_of_ring * pair.group->box.width()) return u'º';
+  if (is_ring(gaps, *pair.group)) return u'º';
   return gaps.count > 0 && read != u'2' ? u'ª' : u' ';
 }
 
-// Whether the ring behind a number may be a degree sign: before its scale or minutes, behind a fraction, in a list of
-// temperatures, or behind an angle. "5º" is a floor, and in "25º aniversario" a word follows.
-bool may_be_degrees(std::u16string_view number, std::u16string_view rest, std::u16string_view next) {
-  constexpr std::array<std::u16string_view, 4> angles{u"30", u"45", u"60", u"90"};
-  if (number.size() > 2 || !std::ranges::all_of(number, ChrUIsDigit) || std::ranges::count(angles, number)) return true;
-  if (!rest.empty() && is_one_of(rest.front(), u"'’′\"”″-–")) return true;
-  const bool precedes_word = rest.empty() && next.size() > 1 && ChrUIsAlpha(next.front());
-  return next == u"C" || next == u"F" || (number.size() > 1 && !precedes_word);
+// Temperatures and angles mostly have two figures, or their scale, minutes or coordinates follow. "5º" is a floor.
+bool is_ordinal(std::u16string_view number, std::u16string_view rest, std::u16string_view next) {
+  return number.size() == 1 && (rest.empty() || is_one_of(rest.front(), u",.;:)")) && next != u"C" && next != u"F" &&
+         (next.empty() || !ChrUIsDigit(next.front()));
+}
+
+// In blurred print an "º" has the gaps of an "ª", so without a stop they are told by the classifiers, to which an "º"
+// is a degree sign. Letters of footnotes stand behind words, and not behind numbers.
+char16_t ending_behind(char16_t last, const GRPNCH& pair, bool may_be_ordinal) {
+  const char16_t read = char_of(pair);
+  const bool follows_figure = ChrUIsDigit(last);
+  if (!is_one_of(read, follows_figure ? u"°aoQ" : u"°") || !is_raised(*pair.group)) return u' ';
+  const Gaps gaps(*pair.group);
+  if (read == u'a') return gaps.count > 0 ? u'ª' : u' ';
+  if (!is_ring(gaps, *pair.group)) return u' ';
+  return !follows_figure || may_be_ordinal ? u'º' : u'°';
 }
 
 void restore_raised_endings(WORD_CH& reading, std::u16string_view next) {
@@ -78,15 +88,11 @@ void restore_raised_endings(WORD_CH& reading, std::u16string_view next) {
     if (ChrUIsAlNum(char_at(pairs, i + 1))) continue;
     char16_t ending = u' ';
     if (last == u'.' && i > 1 && ChrUIsAlNum(char_at(pairs, i - 2))) {
-      // Footnotes have their figures there, and speech its quotation marks, which have no gaps.
-      ending = raised_ending(pairs[i], u"°ºªaonQ2\"“”");
+      ending = ending_behind_stop(pairs[i]);
     } else if (ChrUIsAlNum(last)) {
-      const std::u16string& text = reading.string();
-      // Letters also have letters of footnotes there.
-      ending = raised_ending(pairs[i], ChrUIsDigit(last) ? u"°ªaoQ" : u"°");
-      if (ChrUIsDigit(last) && text.size() == pairs.size() && ending == u'º' &&
-          may_be_degrees(std::u16string_view(text).substr(0, i), std::u16string_view(text).substr(i + 1), next))
-        ending = u'°';
+      const std::u16string_view text = reading.string();
+      ending = ending_behind(last, pairs[i],
+                             text.size() == pairs.size() && is_ordinal(text.substr(0, i), text.substr(i + 1), next));
     }
     if (ending != u' ' && !pairs[i].choice->is(ending)) read_as({&ending, 1}, pairs[i], reading);
   }
