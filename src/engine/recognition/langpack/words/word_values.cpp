@@ -210,6 +210,26 @@ bool strays_from_line(const WORD_CH& printed, const WORD_CH& reading) {
   });
 }
 
+// Whether the reading takes a clear point for a part of the letter behind it: "list.ini" is no "listini". In a number
+// or before a word, it may be a speck.
+bool loses_point(const WORD_CH& printed, const WORD_CH& reading) {
+  const std::span<const GRPNCH> pairs = printed.pairs();
+  const std::span<const GRPNCH> others = reading.pairs();
+  const auto is_letter = [](const GRPNCH& pair) { return pair.choice && ChrUIsAlpha(pair.choice->get_ch()); };
+  for (std::size_t at = 1; at + 1 < pairs.size(); ++at) {
+    const GRPNCH& point = pairs[at];
+    if (!point.choice || !point.choice->is(u'.') || is_out_of_line(point) || !is_letter(pairs[at - 1]) ||
+        !is_letter(pairs[at + 1]) || !is_seen_by_all(point))
+      continue;
+    const auto other =
+        std::ranges::find(others, point.group->start, [](const GRPNCH& pair) { return pair.group->start; });
+    if (other != others.end() && other->group != point.group && other->choice &&
+        *other->choice == *pairs[at + 1].choice)
+      return true;
+  }
+  return false;
+}
+
 // No list holds all words. Where the letters speak clearly for one that it lacks, its neighbour was not printed:
 // "François" became "Français". In worn print a "c" may pass for an "e" almost as clearly, and a "y" for a "v". There
 // the neighbour is only refused if the letters printed follow each other as well as its own do: "impostare" is a word,
@@ -221,7 +241,7 @@ bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
   if (shape_of(reading.string()) == shape_of(printed.string())) return false;
   if (has_clearer_marks(printed, reading) || loses_agreed_letter(printed, reading) ||
       joins_agreed_letter(printed, reading) || joins_agreed_letters(printed, reading) ||
-      strays_from_line(printed, reading))
+      strays_from_line(printed, reading) || loses_point(printed, reading))
     return true;
   if (!is_clear_where_it_differs(printed, reading)) return false;
   const int misfit = word_ch_delta(reading, &printed);
@@ -312,18 +332,9 @@ bool is_clear_inner_capital(const GRPNCH& pair, const CLASS_CH& small) {
          pair.group->is_clear(letter);
 }
 
-// Whether CSEL and PCC see the letter, which fits its line as the other does not: to AMM, the "v" of "Nov" may be a
-// "y".
-bool fits_line_better(const GRPNCH& pair, const CLASS_CH& other) {
-  const CLASS_CH* by_shape = pair.group->first_choice_of(CLASSIFIER_NAME::CSEL);
-  return other.flag(CLASS_CH_FLAGS::bad_sublines) && !pair.choice->flag(CLASS_CH_FLAGS::bad_sublines) && by_shape &&
-         *by_shape == *pair.choice && pair.group->is_clear(pair.choice->get_ch());
-}
-
-// Whether they are the same but for letters that fit their lines better in the first, and capitals that are clear
-// there: letters with accents, and those too tall for the small letter of their shape, as the "Ø" of "Øvre". Within a
-// word, as in "MARÍA" in small capitals, a letter goes by its neighbours.
-bool has_clearer_letters(const WORD_CH& reading, const WORD_CH& other) {
+// Whether they are the same but for letters with accents that are clear in the first. Within a word, as in "MARÍA" in
+// small capitals, a letter goes by its neighbours.
+bool has_clearer_case(const WORD_CH& reading, const WORD_CH& other) {
   const std::span<const GRPNCH> letters = reading.pairs();
   const auto precedes_small_letter = [&](const GRPNCH& pair) {
     return &pair != &letters.back() && (&pair + 1)->choice && ChrUIsLower((&pair + 1)->choice->get_ch());
@@ -334,18 +345,15 @@ bool has_clearer_letters(const WORD_CH& reading, const WORD_CH& other) {
     const char16_t letter = pair.choice->get_ch();
     const bool follows_letter = !std::exchange(begins_word, !ChrUIsAlpha(letter));
     if (*pair.choice == *rival.choice) return true;
-    if (ChrUConv2Lower(letter) != ChrUConv2Lower(rival.choice->get_ch()))
-      return ChrUIsAlpha(letter) && fits_line_better(pair, *rival.choice);
     if (follows_letter) return precedes_small_letter(pair) && is_clear_inner_capital(pair, *rival.choice);
-    return pair.choice->length() == 1 && rival.choice->length() == 1 &&
-           (U2I(letter).accent != AccentMark::none || rival.choice->flag(CLASS_CH_FLAGS::bad_sublines)) &&
+    return pair.choice->length() == 1 && rival.choice->length() == 1 && U2I(letter).accent != AccentMark::none &&
            ChrUConv2Lower(letter) == ChrUConv2Lower(rival.choice->get_ch()) && pair.group->is_clear(letter);
   });
 }
 
 // The lists have "öppet" and "Öppet", and small letters are more common. Whether an "Ö" is large is told by its body
 // without the dots, which CSEL may not find, but PCC sees it.
-void put_clear_letters_first(RankValues& values) {
+void put_clear_case_first(RankValues& values) {
   const auto best = std::ranges::max_element(values, {}, [](const auto& it) { return it.second; });
   if (best == values.end()) return;
   const auto [first, best_value] = *best;
@@ -353,8 +361,7 @@ void put_clear_letters_first(RankValues& values) {
   const bool is_listed = std::ranges::any_of(
       values, [&](const auto& it) { return it.first->from_dictionary() && it.first->string() == text; });
   for (auto& [reading, value] : values) {
-    if (reading->string() != text && (reading->from_dictionary() || !is_listed) &&
-        has_clearer_letters(*reading, *first))
+    if (reading->string() != text && (reading->from_dictionary() || !is_listed) && has_clearer_case(*reading, *first))
       value = best_value + 1;
   }
 }
@@ -382,7 +389,7 @@ RankValues rank_values(const WORD_CH_LIST& readings) {
   }
   put_plain_words_first(values);
   put_mere_neighbours_last(values);
-  put_clear_letters_first(values);
+  put_clear_case_first(values);
   put_ligatures_first(values);
   return values;
 }

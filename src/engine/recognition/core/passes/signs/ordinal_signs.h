@@ -6,7 +6,7 @@
 
 namespace zelk {
 
-// Reads what is set high behind a full stop as "º" or "ª".
+// Reads what is set high behind a full stop, a number or a letter as "º" or "ª".
 void restore_raised_endings(const POLY_BASE_ILIST& regions);
 
 // Reads the tick behind a lone letter as "΄", unless the letter may have lost its vowel, as in "σ' αυτό".
