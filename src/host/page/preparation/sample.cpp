@@ -38,6 +38,14 @@ class BitSampler {
   std::vector<std::array<std::uint64_t, 256>> white_;  // by byte and its value
 };
 
+void sample_levels(const std::uint8_t* levels, int step, int width, std::uint8_t* pixels) {
+  constexpr int group = 8;  // which spares most of the loop's own work
+  int x = 0;
+  for (; x + group <= width; x += group, levels += group * step)
+    for (int i = 0; i < group; ++i) pixels[x + i] = levels[i * step];
+  for (; x < width; ++x, levels += step) pixels[x] = *levels;
+}
+
 }  // namespace
 
 int sampling_step(ImageSize size) {
@@ -55,7 +63,7 @@ CImage sampled(const CImage& page, int step) {
     if (is_bilevel) {
       bits.sample(from, result.width(), to);
     } else {
-      for (int x = 0, i = step / 2; x < result.width(); ++x, i += step) to[x] = from[i];
+      sample_levels(from + step / 2, step, result.width(), to);
     }
   }
   return result;

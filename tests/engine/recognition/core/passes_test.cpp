@@ -693,8 +693,8 @@ TEST(PairedDots, ACyrillicLetterMayHaveLostOne) {
 
 // In "Haïti" the left dot may be taken for a part of the "a".
 TEST(PairedDots, AreThoseOfALetterWhoseNeighbourTookOne) {
-  for (const auto& [top, expected] : {std::pair(2, u"aï"), {7, u"ai"}}) {
-    Lattice line(u"a'i", {{2, 10, 14, 30}, {14, 2, 17, 5}, {16, 10, 19, 30}, {19, top, 22, top + 3}});
+  for (const auto& [top, expected] : {std::pair(2, u"aï"), {6, u"ai"}}) {
+    Lattice line(u"a'i", {{2, 10, 14, 30}, {13, 2, 16, 5}, {16, 10, 19, 30}, {17, top, 20, top + 3}});
     choose_first_choices(line);
     CLUMPGRP& letter = *line.clump(0).join(line.clump(1).next());
     WORD_CH& reading = *line.region().para().begin()->reading;

@@ -180,10 +180,10 @@ bool is_strong_space(const MeasuredGap& gap) {
   return gap.above_kern(gap.narrower()) > spacing_z_strong && gap.narrower() > gap.model.threshold;
 }
 
-// The dictionaries find "1415" as good as "14 15". In spaced-out numbers, and beside a 1, the gap has up to half of the
-// usual space, and a narrow space 0.65 or more.
+// The dictionaries find "1415" as good as "14 15". In spaced-out numbers, in italics and beside a 1, the gap has up to
+// 0.65 of the usual space, and a true space nearly always 0.8 or more.
 bool parts_numbers(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
-  constexpr float min_share = 0.6f;
+  constexpr float min_share = 0.75f;
   const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
   return font && ChrUIsDigit(left.choice->get_ch()) && ChrUIsDigit(right.choice->get_ch()) &&
          static_cast<float>(ink_gap(left, right)) >= min_share * std::max(font->space.mean, gap.model.space);
