@@ -303,7 +303,8 @@ class CodeSearch {
     }
     CImage everywhere(ink_.size(), {}, 1);
     everywhere.nsW32_SetRect();
-    bar_ = texture_of(ink_, everywhere, core).mean_bar;
+    const Texture texture = texture_of(ink_, everywhere, core);
+    if (texture.regularity >= min_rough_regularity) bar_ = texture.mean_bar;
   }
 
   // Fills the gaps between the cells, which joins no lines of text to them unless they are very close, and looks at the
@@ -341,6 +342,8 @@ class CodeSearch {
   }
 
  private:
+  // Of the dense area, which holds some of what surrounds a code. Most pictures have less, and would take long.
+  static constexpr double min_rough_regularity = 0.35;
   static constexpr double least_bar = 4;  // two cells, on average
   static constexpr double least_area_in_bars = 30;
   static constexpr double widest_end_in_bars = 6;
@@ -405,7 +408,7 @@ class CodeSearch {
   tagRECT place_;
   CImage shades_;
   CImage ink_;
-  double bar_ = 0;  // the mean length of a run of ink
+  double bar_ = 0;  // the mean length of a run of ink; 0 where there is no code for sure
 };
 
 }  // namespace
