@@ -101,14 +101,13 @@ TEST(Mending, ClosesUpSplitWordsAndAddresses) {
       {u"of_the", "of the\n"},
       {u"in to", "in to\n"},
       {u"Set_Up", "Set Up\n"},
-      {u"dea_Is", "deals\n"},
       {u"Pear_1", "Pear 1\n"},
       {u"Log_In", "Log In\n"},
       {u"go in_to", "go in to\n"},
       {u"The i_nterest that they paid on it in June", "The interest that they paid on it in June\n"},
       {u"They say that you're_trying to come in_to town", "They say that you're trying to come in to town\n"},
       {u"If they give_n steps to each of them", "If they give n steps to each of them\n"},
-      {u"I_ron in 5 m_I of the water that Ann and I drink", "Iron in 5 ml of the water that Ann and I drink\n"},
+      {u"I_ron in the water that Ann and I drink", "Iron in the water that Ann and I drink\n"},
       {u"or jo@oak._uk if", "or jo@oak.uk if\n"},
       {u"KE-9783_/_47 and 1 / 2", "KE-9783/47 and 1 / 2\n"},
       {u"use Foo::_Bar or this:_it", "use Foo::Bar or this: it\n"},
@@ -374,16 +373,14 @@ TEST(Mending, KeepsAmountsWhole) {
   }
 }
 
-TEST(Mending, ReadsTheFirstSignOfAnAmountByWhatFollows) {
-  const std::tuple<std::u16string_view, std::u16string_view, std::string_view> cases[] = {
-      {u"017.90", u"@", "@17.90\n"}, {u"0.90", u"@", "0.90\n"},     {u"017.90", u"O", "017.90\n"},
-      {u"l0.00", u"1", "10.00\n"},   {u"al0.00", u"1", "al0.00\n"}, {u"l0.0", u"1", "l0.0\n"},
-  };
-  for (const auto& [read, other, expected] : cases) {
+TEST(Mending, ReadsAStrokeBeforeAnAmountAsItsFirstFigure) {
+  const std::pair<std::u16string_view, std::string_view> cases[] = {
+      {u"l0.00", "10.00\n"}, {u"al0.00", "al0.00\n"}, {u"l0.0", "l0.0\n"}};
+  for (const auto& [read, expected] : cases) {
     CPage page;
     for (int left = 0; const char16_t code : read) {
       LETTER letter = letter_at(code, {left, 0, left + 16, 30});
-      page.GetLetters().insertAltern(letter, other);
+      page.GetLetters().insertAltern(letter, u"1");
       page.GetLetters().AddLetter(letter);
       left += 20;
     }

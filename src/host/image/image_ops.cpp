@@ -203,7 +203,9 @@ CImage transposed(const CImage& bilevel) {
   for (int top = 0; top < bilevel.height(); top += 8) {
     const int rows = std::min(8, bilevel.height() - top);
     for (int left = 0; left < bilevel.width(); left += 8) {
-      while (left + 64 < bilevel.width() && is_blank(bilevel, top, rows, left / 8)) left += 64;
+      if (left % 64 == 0) {
+        while (left + 64 < bilevel.width() && is_blank(bilevel, top, rows, left / 8)) left += 64;
+      }
       std::uint64_t block = 0;
       for (int i = 0; i < rows; ++i) block |= std::uint64_t{bilevel.row(top + i)[left / 8]} << (56 - 8 * i);
       if (block == 0) continue;

@@ -158,6 +158,52 @@ CImage scale_columns(const CImage& image, int height) {
   return result;
 }
 
+constexpr int fraction_bits = 24;
+constexpr std::int64_t whole_pixel = std::int64_t{1} << fraction_bits;
+
+// How far along a row, or down a column, the places lie between two pixels as they go along a straight line.
+struct Drift {
+  // Before the next pixel comes up.
+  std::int64_t steps_within_pixel() const {
+    if (step == 0) return max_image_side;
+    return (step > 0 ? whole_pixel - 1 - start : start) / std::abs(step) + 1;
+  }
+  Drift after(int steps) const { return {static_cast<int>(start + steps * step), step}; }
+
+  int start;  // a fraction of a pixel
+  std::int64_t step;
+};
+
+// Each pixel becomes a blend of the four that lie around its place in the source, which are next to those of the pixel
+// before.
+template <int channels>
+void blend(const std::uint8_t* in, std::ptrdiff_t stride, Drift across, Drift down, int count,
+           std::uint8_t* __restrict out) {
+  const int x_step = static_cast<int>(across.step);
+  const int y_step = static_cast<int>(down.step);
+  for (int i = 0; i < count; ++i) {
+    const int right = (across.start + i * x_step) >> (fraction_bits - 8);
+    const int lower = (down.start + i * y_step) >> (fraction_bits - 8);
+    for (int channel = 0; channel < channels; ++channel) {
+      const std::uint8_t* pixel = in + i * channels + channel;
+      const int above = pixel[0] * (256 - right) + pixel[channels] * right;
+      const int below = pixel[stride] * (256 - right) + pixel[stride + channels] * right;
+      out[i * channels + channel] =
+          static_cast<std::uint8_t>((above * (256 - lower) + below * lower + (1 << 15)) >> 16);
+    }
+  }
+}
+
+ZELK_VECTORISED void blend_greys(const std::uint8_t* in, std::ptrdiff_t stride, Drift across, Drift down, int count,
+                                 std::uint8_t* __restrict out) {
+  blend<1>(in, stride, across, down, count, out);
+}
+
+ZELK_VECTORISED void blend_colours(const std::uint8_t* in, std::ptrdiff_t stride, Drift across, Drift down, int count,
+                                   std::uint8_t* __restrict out) {
+  blend<3>(in, stride, across, down, count, out);
+}
+
 }  // namespace
 
 tagRECT PageTransform::operator()(const tagRECT& rect) const {
@@ -189,13 +235,9 @@ CImage scale_smoothly(const CImage& image, ImageSize size) {
 }
 
 CImage warp(const CImage& image, ImageSize size, const PageTransform& to_source) {
-  constexpr int fraction_bits = 24;
   const auto fixed = [](double value) { return std::llround(std::ldexp(value, fraction_bits)); };
+  const bool is_grey = image.bits_per_pixel() == 8;
   const int channels = image.bits_per_pixel() / 8;
-  const int stride = image.bytes_per_line();
-  const int last_column = image.width() - 1;
-  const int last_row = image.height() - 1;
-  const std::uint8_t* const pixels = image.row(0);
   const std::int64_t x_step = fixed(to_source.xx);
   const std::int64_t y_step = fixed(to_source.yx);
 
@@ -205,19 +247,21 @@ CImage warp(const CImage& image, ImageSize size, const PageTransform& to_source)
     const PagePoint start = to_source(PagePoint{0.5, row + 0.5});
     std::int64_t x = fixed(start.x - 0.5);
     std::int64_t y = fixed(start.y - 0.5);
-    std::uint8_t* out = result.row(row);
-    for (int column = 0; column < size.width; ++column, x += x_step, y += y_step, out += channels) {
+    for (int column = 0, length = 0; column < size.width;
+         column += length, x += length * x_step, y += length * y_step) {
       const std::int64_t left = x >> fraction_bits;
       const std::int64_t top = y >> fraction_bits;
-      if (left < 0 || top < 0 || left >= last_column || top >= last_row) continue;
-      const auto across = static_cast<int>(x >> (fraction_bits - 8) & 255);
-      const auto down = static_cast<int>(y >> (fraction_bits - 8) & 255);
-      const std::uint8_t* in = pixels + top * stride + left * channels;
-      for (int channel = 0; channel < channels; ++channel, ++in) {
-        const int upper = in[0] * (256 - across) + in[channels] * across;
-        const int lower = in[stride] * (256 - across) + in[stride + channels] * across;
-        out[channel] = static_cast<std::uint8_t>((upper * (256 - down) + lower * down + (1 << 15)) >> 16);
-      }
+      const Drift across{static_cast<int>(x & (whole_pixel - 1)), x_step - whole_pixel};
+      const Drift down{static_cast<int>(y & (whole_pixel - 1)), y_step};
+      length = static_cast<int>(
+          std::min({across.steps_within_pixel(), down.steps_within_pixel(), std::int64_t{size.width - column}}));
+      if (top < 0 || top >= image.height() - 1) continue;
+      const int skipped = static_cast<int>(std::clamp<std::int64_t>(-left, 0, length));
+      const int count = static_cast<int>(std::clamp<std::int64_t>(image.width() - 1 - left, skipped, length)) - skipped;
+      if (count == 0) continue;
+      const std::uint8_t* in = image.row(static_cast<int>(top)) + (left + skipped) * channels;
+      (is_grey ? blend_greys : blend_colours)(in, image.bytes_per_line(), across.after(skipped), down.after(skipped),
+                                              count, result.row(row) + (column + skipped) * channels);
     }
   }
   return result;

@@ -26,12 +26,13 @@ std::uint64_t load_pixels(const std::uint8_t* bytes, int available) {
   return word;
 }
 
-// Whether 256 pixels hold nothing of the kind that is sought.
-bool is_clear(const std::uint8_t* bytes, bool ink) {
-  std::array<std::uint64_t, 4> words;
+constexpr int long_stretch = 256;
+
+bool is_long_stretch(const std::uint8_t* bytes, bool ink) {
+  std::array<std::uint64_t, long_stretch / 64> words;
   std::memcpy(words.data(), bytes, sizeof words);
-  return ink ? (words[0] | words[1] | words[2] | words[3]) == 0
-             : (words[0] & words[1] & words[2] & words[3]) == all_bits;
+  return ink ? (words[0] & words[1] & words[2] & words[3]) == all_bits
+             : (words[0] | words[1] | words[2] | words[3]) == 0;
 }
 
 // `runs` must have the capacity for them.
@@ -40,12 +41,14 @@ ZELK_VECTORISED void find_runs(const std::uint8_t* row, int from, int to, bool i
   bool in_run = false;
   int start = 0;
   for (int x = from & ~7; x < to; x += 64) {
-    while (!in_run && to - x > 256 && is_clear(row + x / 8, ink)) x += 256;
     std::uint64_t word = load_pixels(row + x / 8, end_byte - x / 8);
     if (!ink) word = ~word;
     if (x < from) word &= all_bits >> (from - x);
     if (to - x < 64) word &= ~(all_bits >> (to - x));
     std::uint64_t changes = word ^ (word >> 1 | (in_run ? leftmost_bit : 0));
+    if (changes == 0) {
+      while (to - x > 64 + long_stretch && is_long_stretch(row + x / 8 + 8, in_run == ink)) x += long_stretch;
+    }
     while (changes != 0) {
       const int offset = std::countl_zero(changes);
       changes ^= leftmost_bit >> offset;

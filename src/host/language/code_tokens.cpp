@@ -131,6 +131,11 @@ bool is_code_token(LANGUAGES language, std::u16string_view token) {
   return (latin_letters > 0 && figures + threes > 0) || (parts >= fewest_parts && figures > 0);
 }
 
+bool has_inner_capital(std::u16string_view letters) {
+  const auto is_inner = [](char16_t left, char16_t right) { return ChrUIsLower(left) && ChrUIsUpper(right); };
+  return std::ranges::adjacent_find(letters, is_inner) != letters.end();
+}
+
 void settle_codes(LANGUAGES language, const KnownWords& known, PrintedText& print) {
   for (std::size_t start = 0; start < print.text.size();) {
     const std::size_t end = std::min(print.text.find_first_of(u" \n"sv, start), print.text.size());

@@ -108,9 +108,7 @@ class MixedFigures {
 
   // As in "CaCO3" with figures in full size.
   bool ends_formula(std::u16string_view before) const {
-    const auto inner_capital = std::ranges::adjacent_find(
-        before, [](char16_t left, char16_t right) { return ChrUIsLower(left) && ChrUIsUpper(right); });
-    return inner_capital != before.end() &&
+    return has_inner_capital(before) &&
            std::ranges::all_of(before, [&](char16_t letter) { return is_latin_letter(latin_twin(letter)); });
   }
 

@@ -280,9 +280,7 @@ class MixedText {
     if (is_capital && is_digit(run.end) && run.end + 1 < text_.size() && ChrUIsUpper(text_[run.end + 1])) return true;
     if (latin.size() < 2) return false;
     if (std::ranges::all_of(latin, ChrUIsUpper)) return is_digit(run.end) && latin != u"CO";
-    const auto inner_capital = std::ranges::adjacent_find(
-        latin, [](char16_t left, char16_t right) { return ChrUIsLower(left) && ChrUIsUpper(right); });
-    return (inner_capital != latin.end() && (latin.size() > longest_acronym || is_digit(run.end))) ||
+    return (has_inner_capital(latin) && (latin.size() > longest_acronym || is_digit(run.end))) ||
            (std::ranges::all_of(latin, ChrUIsLower) && (is_digit(run.start - 1) || is_digit(run.end)));
   }
 

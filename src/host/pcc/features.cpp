@@ -95,6 +95,9 @@ using EdgePlanes = std::int16_t[directions][band_length][side];
 
 // Splits each cell's gradient between the two nearest of eight directions.
 void split_gradients(const Grid& grid, EdgePlanes& planes) {
+  for (auto& plane : planes)
+    for (int i = 0; i < window_margin; ++i)
+      for (int x = 0; x < side; ++x) plane[i][x] = plane[side + window_margin + i][x] = 0;
   using Value = std::int16_t;
   const auto positive = [](Value value) { return std::max<Value>(value, 0); };
   const auto diagonal = [&](Value a, Value b) { return static_cast<Value>(positive(std::min(a, b)) * 3 >> 1); };
@@ -121,7 +124,7 @@ void split_gradients(const Grid& grid, EdgePlanes& planes) {
 }
 
 ZELK_VECTORISED void edge_features(const Grid& grid, std::uint8_t* __restrict features) {
-  EdgePlanes planes = {};
+  EdgePlanes planes;
   split_gradients(grid, planes);
   // All the sums down come before any across, so that both loops run over long rows.
   std::int16_t bands[directions * zones * band_length + zone_side] = {};

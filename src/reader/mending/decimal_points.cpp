@@ -76,20 +76,16 @@ class PaleMarks {
   int side_;
 };
 
-// An amount begins with no needless zero and no letter: "017.90" is "@17.90", and "l0.00" in even pitch is "10.00", if
-// the classifiers offer it. Elsewhere an l before figures may be meant.
+// An amount begins with no letter: "l0.00" in even pitch is "10.00", if the classifiers offer it. Elsewhere an l before
+// figures may be meant.
 void mend_start_of_amount(CLetterCont& container, const Separator& point) {
   const std::span<LETTER> letters = container.GetText();
   const auto begins_word = [&](std::size_t index) { return index == 0 || letters[index - 1].is_space(); };
   const std::size_t first = first_figure(letters, point.before);
-  LETTER& figure = letters[first];
-  if (begins_word(first)) {
-    if (figure.code == u'0' && first < point.before && container.has_alternative(figure, u'@'))
-      container.read_as(u'@', figure);
-  } else if (LETTER& stroke = letters[first - 1]; (stroke.code == u'l' || stroke.code == u'i') &&
-                                                  begins_word(first - 1) && container.has_alternative(stroke, u'1')) {
+  if (begins_word(first)) return;
+  LETTER& stroke = letters[first - 1];
+  if ((stroke.code == u'l' || stroke.code == u'i') && begins_word(first - 1) && container.has_alternative(stroke, u'1'))
     container.read_as(u'1', stroke);
-  }
 }
 
 // The only figure that the classifiers offer for the letter, if any. A zero with missing dots may look like a U or a D,

@@ -61,25 +61,21 @@ bool is_small_word(std::u16string_view word, const LanguageSet& languages) {
 // As in "Log In" or "Check Out".
 bool begins_second_word(char16_t before, char16_t after) { return ChrUIsLower(before) && ChrUIsUpper(after); }
 
-char16_t as_printed(char16_t code) { return code; }
-// In thin type an l that stands apart is as good as a capital or a figure: "dea Is" and "I yin g".
-char16_t stroke_as_l(char16_t code) { return code == u'I' || code == u'1' ? u'l' : code; }
-
 // The whole text without its spaces, if these are so narrow that it may be one word.
-std::u16string lone_word(std::span<const LETTER> letters, char16_t (*reading_of)(char16_t)) {
+std::u16string lone_word(std::span<const LETTER> letters) {
   if (letters.empty() || letters.front().is_space() || !letters.back().ends_line()) return {};
   const bool is_typewritten = keeps_typewriter_pitch(letters);
   std::u16string word;
   for (std::size_t i = 0; i + 1 < letters.size(); ++i) {
     if (!letters[i].is_space()) {
-      word += reading_of(letters[i].code);
+      word += letters[i].code;
       continue;
     }
     const LETTER& before = letters[i - 1];
     const LETTER& after = letters[i + 1];
     if (letters[i].ends_line()) return {};
     if (!is_typewritten && after.left - before.right() > widest_gap * before.size) return {};
-    if (begins_second_word(reading_of(before.code), reading_of(after.code))) return {};
+    if (begins_second_word(before.code, after.code)) return {};
   }
   return word;
 }
@@ -88,7 +84,7 @@ std::u16string lone_word(std::span<const LETTER> letters, char16_t (*reading_of)
 
 bool is_space_inside_lone_word(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
   return letters.size() <= max_letters && letters[index].is_space() && !letters[index].ends_line() &&
-         is_listed(lone_word(letters, as_printed), languages);
+         is_listed(lone_word(letters), languages);
 }
 
 bool is_space_inside_split_word(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages) {
@@ -115,30 +111,6 @@ bool is_space_inside_split_word(std::span<const LETTER> letters, std::size_t ind
   const std::size_t min_length = left == u"I" ? min_length_after_i : min_length_of_split_word;
   return left.size() + right.size() >= min_length && !(left_is_word && right_is_word) &&
          is_listed(left + right, languages);
-}
-
-bool is_space_inside_litres(std::span<const LETTER> letters, std::size_t index) {
-  constexpr std::u16string_view parts = u"mcd";
-  if (index == 0 || index + 1 >= letters.size() || !letters[index].is_space() || letters[index].ends_line())
-    return false;
-  const LETTER& before = letters[index - 1];
-  const LETTER& after = letters[index + 1];
-  const bool is_stroke = after.code == u'I' || after.code == u'l';
-  const bool begins_word = index == 1 || letters[index - 2].is_space();
-  const bool ends_word = index + 2 == letters.size() || !ChrUIsAlNum(letters[index + 2].code);
-  return is_stroke && begins_word && ends_word && is_one_of(before.code, parts) &&
-         after.left - before.right() <= widest_gap * before.size;
-}
-
-void read_strokes_of_lone_word(CLetterCont& container, const LanguageSet& languages) {
-  const std::span<LETTER> letters = container.GetText();
-  if (letters.size() > max_letters || is_listed(lone_word(letters, as_printed), languages)) return;
-  const std::u16string word = lone_word(letters, stroke_as_l);
-  if (word.size() < min_length_of_split_word || !is_listed(word, languages)) return;
-  if (letters[letters.size() - 2].code == u'1') return;  // "Mode1" and "Pear 1" are numbered
-  for (LETTER& letter : letters) {
-    if (stroke_as_l(letter.code) != letter.code) container.read_as(u'l', letter);
-  }
 }
 
 void read_ones_of_split_words(CLetterCont& container, const LanguageSet& languages) {

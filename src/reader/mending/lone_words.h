@@ -13,15 +13,9 @@ namespace zelk::reader {
 // Whether the letter at `index` is such a space. `letters` are those of the whole page.
 bool is_space_inside_lone_word(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages);
 
-// Reads the strokes of such a word as l, if that makes it one.
-void read_strokes_of_lone_word(CLetterCont& letters, const LanguageSet& languages);
-
 // Whether it is a narrow space between two parts that only make a word together. Thin type leaves wide gaps beside its
 // strokes, and the few short words of a table hardly show how wide its spaces are: "I nterest" and "Creati nine".
 bool is_space_inside_split_word(std::span<const LETTER> letters, std::size_t index, const LanguageSet& languages);
-
-// Whether it is such a space in "ml", "cl" or "dl", which may stand alone in a column of units.
-bool is_space_inside_litres(std::span<const LETTER> letters, std::size_t index);
 
 // Reads the 1 of "Tota 1" as the l of such a word. Receipts print the total in letters of double width, where one
 // upright stroke is like the other.

@@ -106,7 +106,6 @@ void unify_word_around(std::size_t index, CLetterCont& letters, LANGUAGES langua
 }  // namespace
 
 void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
-  read_strokes_of_lone_word(letters, languages);
   read_ones_of_split_words(letters, languages);
   const std::span<const LETTER> read = letters.GetText();
   const std::vector<std::size_t> typewriter_spaces = spaces_inside_typewriter_words(read);
@@ -115,13 +114,10 @@ void close_up_spaces(CLetterCont& letters, const LanguageSet& languages) {
   kept.reserve(read.size());
   std::vector<std::size_t> joints;
   for (std::size_t index = 0; index < read.size(); ++index) {
-    if (is_space_inside_litres(read, index)) {
-      kept.back().ends.clear(LetterEnd::word);
-      letters.read_as(u'l', letters.GetText()[index + 1]);
-    } else if (is_space_inside_quotes(read, index) || std::ranges::binary_search(typewriter_spaces, index) ||
-               std::ranges::binary_search(bar_spaces, index) || is_space_inside_lone_word(read, index, languages) ||
-               is_space_inside_split_word(read, index, languages) || is_space_inside_address(read, index) ||
-               is_space_beside_slash(read, index) || is_space_after_scope(read, index)) {
+    if (is_space_inside_quotes(read, index) || std::ranges::binary_search(typewriter_spaces, index) ||
+        std::ranges::binary_search(bar_spaces, index) || is_space_inside_lone_word(read, index, languages) ||
+        is_space_inside_split_word(read, index, languages) || is_space_inside_address(read, index) ||
+        is_space_beside_slash(read, index) || is_space_after_scope(read, index)) {
       kept.back().ends.clear(LetterEnd::word);
       joints.push_back(kept.size());
     } else {

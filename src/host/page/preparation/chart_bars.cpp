@@ -22,6 +22,7 @@ constexpr double max_roughness = 1.2;  // of its outline, which has no holes
 constexpr double max_slope = 0.03;
 constexpr int reach_in_widths = 8;  // over bars that are missing
 constexpr int min_heights = 5;
+constexpr int least_height_in_letters = 2;  // of the highest bar
 
 bool is_solid_bar(const Component& shape) {
   const tagRECT& box = shape.box;
@@ -50,7 +51,7 @@ bool is_chart(const std::vector<tagRECT>& bars, int text_height) {
     if (2 * bar.height() >= 3 * bar.width()) heights.push_back(bar.height());
   }
   std::ranges::sort(heights);
-  if (heights.empty() || heights.back() < 2 * text_height) return false;
+  if (heights.empty() || heights.back() < least_height_in_letters * text_height) return false;
   int different = 0;
   std::ptrdiff_t most_alike = 0;
   for (auto first = heights.begin(); first != heights.end(); ++different) {
@@ -137,6 +138,10 @@ void wipe(const std::vector<tagRECT>& bars, const CImage& ink, CImage& page) {
 }  // namespace
 
 bool wipe_chart_bars(CImage& page, const CImage& ink, const Components& shapes, int text_height) {
+  const auto is_high = [&](const Component& shape) {
+    return shape.box.height() >= least_height_in_letters * text_height && shape.box.width() > thickest_line;
+  };
+  if (std::ranges::none_of(shapes, is_high)) return false;
   CImage solid = ink;
   open_by_square(solid, thickest_line + 1);
   std::vector<tagRECT> bars;

@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 #include <memory>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -137,25 +138,47 @@ class PanelSearch {
   }
 
   // At a fixed limit, the soft edges of white letters on a mid-tone count as light, and their counters close. So each
-  // shape gets a limit halfway between its ground and the light marks on it. Empty when nothing light stands on any.
-  CImage dark_by_own_contrast(const CImage& grey) const {
-    std::vector<std::unique_ptr<Shades>> shades(shapes_.size());
+  // shape gets a limit halfway between its ground and the light marks on it. Those without such marks are left out, and
+  // when no other is left, the image is empty.
+  CImage dark_by_own_contrast(const CImage& grey, int fixed_limit) const {
+    std::vector<std::unique_ptr<PixelCounts>> levels(shapes_.size());
     for_each_span([&](int number, int y, const PixelRun& span) {
-      if (!shades[number]) shades[number] = std::make_unique<Shades>();
-      shades[number]->add(dark_, grey, y, span);
+      if (!levels[number]) levels[number] = std::make_unique<PixelCounts>();
+      PixelCounts& counts = *levels[number];
+      for (const std::uint8_t level : std::span(grey.row(y) + span.start, span.length())) ++counts[level];
     });
     std::vector<int> limits(shapes_.size());
     for (int i = 0; i < shapes_.size(); ++i) {
-      if (!shades[i]) continue;
-      const int ground = level_fractile(shades[i]->ground, ground_share);
-      const int letters = level_fractile(shades[i]->letters, letter_share);
+      if (!levels[i]) continue;
+      PixelCounts dark_ones{};
+      std::copy_n(levels[i]->begin(), fixed_limit, dark_ones.begin());
+      std::fill_n(levels[i]->begin(), fixed_limit, 0);
+      const int ground = level_fractile(dark_ones, ground_share);
+      const int letters = level_fractile(*levels[i], letter_share);
       if (letters - ground >= min_contrast) limits[i] = (ground + letters) / 2;
     }
     if (std::ranges::count(limits, 0) == std::ssize(limits)) return {};
-    CImage dark = dark_;
+    CImage dark(dark_.size(), dark_.resolution(), 1);
+    for (int i = 0; i < shapes_.size(); ++i) {
+      const tagRECT around = shapes_[i].box.grown(text_height_, text_height_) & dark_.bounds();
+      if (limits[i] > 0) dark.paste(around.left, around.top, dark_, around);
+    }
     for_each_span([&](int number, int y, const PixelRun& span) {
-      if (limits[number] == 0) return;
-      for (int x = span.start; x < span.end; ++x) fill_bits(dark.row(y), x, x + 1, grey.row(y)[x] < limits[number]);
+      const int limit = limits[number];
+      if (limit == 0) return;
+      const std::uint8_t* levels = grey.row(y);
+      std::uint8_t* bits = dark.row(y);
+      int x = span.start;
+      const auto mark_until = [&](int end) {
+        for (; x < end; ++x) levels[x] < limit ? set_bit(bits, x) : clear_bit(bits, x);
+      };
+      mark_until(std::min((x + 7) / 8 * 8, span.end));
+      for (; x + 8 <= span.end; x += 8) {
+        int byte = 0;
+        for (int i = 0; i < 8; ++i) byte = 2 * byte + (levels[x + i] < limit);
+        bits[x / 8] = static_cast<std::uint8_t>(byte);
+      }
+      mark_until(span.end);
     });
     return dark;
   }
@@ -252,8 +275,9 @@ void lighten_dark_panels(CImage& image, int text_height) {
 
   const int white = page_white(image);
   for (const double limit : dark_limits) {
-    CImage dark = ImageCutThreshold(image, static_cast<int>(limit * white));
-    dark = PanelSearch(dark, text_height).dark_by_own_contrast(image);
+    const int level = static_cast<int>(limit * white);
+    CImage dark = ImageCutThreshold(image, level);
+    dark = PanelSearch(dark, text_height).dark_by_own_contrast(image, level);
     if (dark.empty()) continue;
     PanelSearch search(dark, text_height);
     search.measure_shades(image);

@@ -76,6 +76,24 @@ char16_t in_script_of_word(char16_t reading, std::span<const LETTER> letters, st
   return reading;
 }
 
+// What the text says of them. Those of which it is sure become examples of their print.
+std::vector<DoubtfulLetter> read_by_text(std::span<const LETTER> letters, std::u16string_view text,
+                                         PrintMeasures& print) {
+  const TextWitness* witness = TextWitness::instance();
+  if (!witness) return {};
+  TextQuestions questions(*witness, text);
+  std::vector<DoubtfulLetter> doubtful;
+  for (std::size_t i = 0; i < letters.size(); ++i) {
+    const LookAlikes* kind = doubted_kind_of(letters, i);
+    if (!kind) continue;
+    const Likelihoods by_text = questions.likelihoods(i, *kind);
+    const std::size_t best = best_of(by_text);
+    if (odds_of(by_text, best) >= min_odds_of_example) print.add_example(i, best);
+    doubtful.push_back({.index = i, .kind = kind, .by_text = by_text, .measures = {}});
+  }
+  return doubtful;
+}
+
 // For the log: how much spoke for the word as it was read, against what it has become.
 class Evidence {
  public:
@@ -125,19 +143,8 @@ std::u16string text_of(std::span<const LETTER> letters) {
 
 std::vector<DoubtfulLetter> doubtful_letters(std::span<const LETTER> letters, const CImage* grey,
                                              const CImage* bilevel) {
-  const TextWitness* witness = TextWitness::instance();
-  if (!witness) return {};
-  const std::u16string text = text_of(letters);
-  std::vector<DoubtfulLetter> doubtful;
   PrintMeasures print(letters, grey, bilevel);
-  for (std::size_t i = 0; i < letters.size(); ++i) {
-    const LookAlikes* kind = doubted_kind_of(letters, i);
-    if (!kind) continue;
-    const Likelihoods by_text = witness->likelihoods(text, i, *kind);
-    const std::size_t best = best_of(by_text);
-    if (odds_of(by_text, best) >= min_odds_of_example) print.add_example(i, best);
-    doubtful.push_back({.index = i, .kind = kind, .by_text = by_text, .measures = {}});
-  }
+  std::vector<DoubtfulLetter> doubtful = read_by_text(letters, text_of(letters), print);
   for (DoubtfulLetter& letter : doubtful) letter.measures = print.of(letter.index);
   return doubtful;
 }
@@ -148,18 +155,22 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
   const std::span<LETTER> letters = container.GetText();
   const std::u16string text = text_of(letters);
   Evidence evidence(letters);
-  const std::vector<DoubtfulLetter> doubtful = doubtful_letters(letters, grey, bilevel);
-  for (const auto& [index, kind, by_text, measures] : doubtful) {
-    const Likelihoods by_print = witness->likelihoods(*kind, by_text, print_inputs(measures, by_text, text, index));
+  PrintMeasures print(letters, grey, bilevel);
+  const std::vector<DoubtfulLetter> doubtful = read_by_text(letters, text, print);
+  for (const auto& [index, kind, by_text, unmeasured] : doubtful) {
+    const std::size_t read = place_as_read(letters[index], *kind);
+    if (odds_of(by_text, read) > look_alikes_sure_text) continue;
+    const Likelihoods by_print =
+        witness->likelihoods(*kind, by_text, print_inputs(print.of(index), by_text, text, index));
     Likelihoods sums;
     std::ranges::transform(by_text, by_print, sums.begin(), std::plus());
     const std::size_t best = best_of(sums);
-    const std::size_t read = place_as_read(letters[index], *kind);
-    if (best == read || by_text[read] - by_text[best] > look_alikes_sure_text) continue;
-    if (sums[best] - sums[read] < look_alikes_min_odds) continue;
+    if (best == read || sums[best] - sums[read] < look_alikes_min_odds) continue;
     if (letters[index].code == u'i' && (kind->readings[best] != u'1' || odds_of(by_text, best) < min_odds_of_one_for_i))
       continue;
     evidence.note(index, by_text[read] - by_text[best], by_print[read] - by_print[best]);
+    // Figures among small capitals have the mark of full ones. It would put all of "LU04 764O" in lower case.
+    if (ChrUIsDigit(letters[index].code)) letters[index].marks.clear(LetterMark::clump_mark);
     container.read_as(in_script_of_word(kind->readings[best], letters, index), letters[index]);
   }
 }

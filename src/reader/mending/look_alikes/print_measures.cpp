@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "host/base/median.h"
+#include "host/image/runs.h"
 #include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 #include "host/language/is_one_of.h"
@@ -20,60 +21,68 @@ class Darkness {
   static constexpr int fringe = 2;  // grey, and so not in the letter's box
 
   Darkness(const LETTER& letter, const CImage* grey, const CImage* bilevel)
-      : left_(letter.left - fringe),
-        top_(letter.top - fringe),
-        width_(letter.width + 2 * fringe),
-        height_(letter.height + 2 * fringe) {
-    const CImage* picture = grey ? grey : bilevel;
-    if (!picture || letter.width == 0 || letter.height == 0) return;
-    values_.resize(static_cast<std::size_t>(width_) * height_);
+      : box_(letter.rect().grown(fringe, fringe)) {
+    if ((!grey && !bilevel) || letter.width == 0 || letter.height == 0) return;
+    levels_.resize(static_cast<std::size_t>(width()) * height(), paper_of_page);
     if (grey) {
       read_grey(*grey, bilevel);
     } else {
-      for_each([&](int x, int y, float& value) { value = is_ink(*bilevel, x, y); });
+      for_each_ink(*bilevel, [](std::uint8_t& level) { level = 0; });
+      set_shades(paper_of_page, 0);
     }
   }
 
-  bool is_known() const { return !values_.empty(); }
-  int width() const { return width_; }
-  int height() const { return height_; }
-  float at(int x, int y) const { return values_[static_cast<std::size_t>(y) * width_ + x]; }
+  bool is_known() const { return !levels_.empty(); }
+  int width() const { return box_.width(); }
+  int height() const { return box_.height(); }
+  float at(int x, int y) const { return shades_[levels_[static_cast<std::size_t>(y) * width() + x]]; }
 
  private:
-  static bool is_ink(const CImage& image, int x, int y) { return image.contains(x, y) && bit_at(image.row(y), x); }
+  static constexpr std::uint8_t paper_of_page = 255;
 
-  template <class Set>
-  void for_each(Set set) {
-    for (int y = 0; y < height_; ++y)
-      for (int x = 0; x < width_; ++x) set(left_ + x, top_ + y, values_[static_cast<std::size_t>(y) * width_ + x]);
+  std::uint8_t* row(int y) { return &levels_[static_cast<std::size_t>(y - box_.top) * width()]; }
+
+  template <class Visit>
+  void for_each_ink(const CImage& bilevel, Visit visit) {
+    const tagRECT inside = box_ & bilevel.bounds();
+    std::vector<PixelRun> runs;
+    for (int y = inside.top; y < inside.bottom; ++y) {
+      runs.clear();
+      append_runs(bilevel.row(y), inside.left, inside.right, true, runs);
+      for (const PixelRun& run : runs)
+        for (int x = run.start; x < run.end; ++x) visit(row(y)[x - box_.left]);
+    }
   }
 
   void read_grey(const CImage& grey, const CImage* bilevel) {
-    constexpr float min_contrast = 60;
-    float darkest = 255;
-    float lightest = 0;
-    float balance = 0;  // of the ink's levels against the paper's
-    for_each([&](int x, int y, float& value) {
-      value = grey.contains(x, y) ? grey.row(y)[x] : 255;
-      darkest = std::min(darkest, value);
-      lightest = std::max(lightest, value);
-    });
-    if (bilevel) {
-      for_each([&](int x, int y, float& value) {
-        balance += (is_ink(*bilevel, x, y) ? 1.F : -1.F) * (value - (darkest + lightest) / 2);
-      });
+    constexpr int min_contrast = 60;
+    const tagRECT inside = box_ & grey.bounds();
+    for (int y = inside.top; y < inside.bottom; ++y)
+      std::copy_n(grey.row(y) + inside.left, inside.width(), row(y) + inside.left - box_.left);
+    std::uint8_t darkest = 255;
+    std::uint8_t lightest = 0;
+    for (const std::uint8_t level : levels_) {
+      darkest = std::min(darkest, level);
+      lightest = std::max(lightest, level);
     }
-    if (lightest - darkest < min_contrast) return values_.clear();
-    const float paper = balance > 0 ? darkest : lightest;
-    const float ink = balance > 0 ? lightest : darkest;
-    for (float& value : values_) value = (value - paper) / (ink - paper);
+    if (lightest - darkest < min_contrast) return levels_.clear();
+    std::int64_t balance = 0;  // of the ink's levels against the paper's
+    if (bilevel) {
+      const int sum = darkest + lightest;
+      for (const std::uint8_t level : levels_) balance -= 2 * level - sum;
+      for_each_ink(*bilevel, [&](std::uint8_t level) { balance += 2 * (2 * level - sum); });
+    }
+    balance > 0 ? set_shades(darkest, lightest) : set_shades(lightest, darkest);
   }
 
-  int left_;
-  int top_;
-  int width_;
-  int height_;
-  std::vector<float> values_;
+  void set_shades(std::uint8_t paper, std::uint8_t ink) {
+    for (int level = 0; level < std::ssize(shades_); ++level)
+      shades_[level] = static_cast<float>(level - paper) / static_cast<float>(ink - paper);
+  }
+
+  tagRECT box_;
+  std::vector<std::uint8_t> levels_;
+  std::array<float, 256> shades_;  // by level
 };
 
 // How many steps it takes to meet ink, where a grey pixel counts in part.
@@ -146,26 +155,26 @@ float place_of(char16_t code, std::u16string_view readings) {
 }  // namespace
 
 PrintMeasures::PrintMeasures(std::span<const LETTER> letters, const CImage* grey, const CImage* bilevel)
-    : letters_(letters), grey_(grey), bilevel_(bilevel) {
+    : letters_(letters), grey_(grey), bilevel_(bilevel) {}
+
+const PrintMeasures::Extents& PrintMeasures::usual_extents(int size) {
   constexpr std::size_t fewest = 2;
-  struct Values {
-    std::vector<float> heights;
-    std::vector<float> widths;
-  };
-  std::map<int, std::array<Values, yardsticks>> found;
-  for (const LETTER& letter : letters) {
+  const auto [found, is_new] = usual_.try_emplace(size);
+  Extents& extents = found->second;
+  if (!is_new) return extents;
+  std::array<std::vector<float>, yardsticks> heights;
+  std::array<std::vector<float>, yardsticks> widths;
+  for (const LETTER& letter : letters_) {
+    if (letter.size != size) continue;
     const std::optional<Yardstick> yardstick = yardstick_of(letter.code);
     if (!yardstick) continue;
-    Values& values = found[letter.size][static_cast<std::size_t>(*yardstick)];
-    if (const auto height = height_of(letter)) values.heights.push_back(*height);
-    values.widths.push_back(letter.width);
+    const auto i = static_cast<std::size_t>(*yardstick);
+    if (const auto height = height_of(letter)) heights[i].push_back(*height);
+    widths[i].push_back(letter.width);
   }
-  for (const auto& [size, values] : found) {
-    for (std::size_t i = 0; i < yardsticks; ++i) {
-      if (values[i].heights.size() >= fewest)
-        usual_[size][i] = Extent{median_of(values[i].heights), median_of(values[i].widths)};
-    }
-  }
+  for (std::size_t i = 0; i < yardsticks; ++i)
+    if (heights[i].size() >= fewest) extents[i] = Extent{median_of(heights[i]), median_of(widths[i])};
+  return extents;
 }
 
 std::optional<PrintMeasures::Yardstick> PrintMeasures::yardstick_of(char16_t code) {
@@ -187,11 +196,18 @@ std::optional<float> PrintMeasures::height_of(const LETTER& letter) const {
   return darkness.is_known() ? std::optional(height_by(darkness)) : std::nullopt;
 }
 
-std::optional<PrintShape> PrintMeasures::shape_of(const LETTER& letter) const {
+const std::optional<PrintShape>& PrintMeasures::shape_of(std::size_t index) {
+  const auto [found, is_new] = shapes_.try_emplace(index);
+  if (is_new) found->second = measured_shape(letters_[index]);
+  return found->second;
+}
+
+std::optional<PrintShape> PrintMeasures::measured_shape(const LETTER& letter) const {
   const Darkness darkness(letter, grey_, bilevel_);
   if (!darkness.is_known() || letter.height < PrintShape::bands) return std::nullopt;
   PrintShape shape;
   shape.height = height_by(darkness);
+  if (shape.height < 1) return std::nullopt;  // a grey picture may have lost what the one of 1 bit shows
   const int width = darkness.width();
   const int first_of_core = Darkness::fringe + letter.width / 3;
   const int end_of_core = std::max(first_of_core + 1, Darkness::fringe + letter.width - letter.width / 3);
@@ -221,20 +237,29 @@ std::optional<PrintShape> PrintMeasures::shape_of(const LETTER& letter) const {
 }
 
 void PrintMeasures::add_example(std::size_t index, std::size_t reading) {
-  const LETTER& letter = letters_[index];
-  if (ChrUIsDigit(LookAlikeViews::readings_of(letter.code)[reading])) {
-    FigureExamples& figures = figure_examples_[is_ring(letter)];
-    ++figures.count;
-    figures.look_like_letters += !ChrUIsDigit(letter.clear_reading ? letter.clear_reading : letter.code);
-  }
-  const std::optional<PrintShape> shape = shape_of(letters_[index]);
-  if (!shape) return;
   example_readings_[index] = reading;
-  for (const bool in_any_size : {false, true}) {
-    Examples& examples = examples_[font_of(letters_[index], in_any_size)][reading];
-    examples.sum = sum_of(examples.sum, 1, *shape, 1);
-    ++examples.count;
+  const LETTER& letter = letters_[index];
+  if (!ChrUIsDigit(LookAlikeViews::readings_of(letter.code)[reading])) return;
+  FigureExamples& figures = figure_examples_[is_ring(letter)];
+  ++figures.count;
+  figures.look_like_letters += !ChrUIsDigit(letter.clear_reading ? letter.clear_reading : letter.code);
+}
+
+// A letter of unknown size is compared with those of all sizes.
+const PrintMeasures::ExamplesOfFont& PrintMeasures::examples_of(const Font& font) {
+  const auto [found, is_new] = examples_.try_emplace(font);
+  if (!is_new) return found->second;
+  for (const auto& [index, reading] : example_readings_) {
+    for (const bool in_any_size : {false, true}) {
+      if (font_of(letters_[index], in_any_size) != font) continue;
+      const std::optional<PrintShape>& shape = shape_of(index);
+      if (!shape) continue;
+      Examples& examples = found->second[reading];
+      examples.sum = sum_of(examples.sum, 1, *shape, 1);
+      ++examples.count;
+    }
   }
+  return found->second;
 }
 
 // The nearest ones of the line.
@@ -268,7 +293,7 @@ PrintMeasures::Extents PrintMeasures::extents_nearby(std::size_t index) const {
 // To the examples of each reading; of each two readings, to which it is nearer; and how much these two differ, if at
 // all: many typewriters have no other 1 than their l.
 void PrintMeasures::add_likeness(std::size_t index, const std::optional<PrintShape>& shape, bool in_any_size,
-                                 std::vector<float>& measures) const {
+                                 std::vector<float>& measures) {
   constexpr int fewest = 2;
   constexpr float least = 0.002F;  // what the same letter may differ by, in heights
   std::array<float, readings> distances;
@@ -276,10 +301,10 @@ void PrintMeasures::add_likeness(std::size_t index, const std::optional<PrintSha
   std::array<std::optional<PrintShape>, readings> means;
   distances.fill(missing);
   heights.fill(missing);
-  const auto font = examples_.find(font_of(letters_[index], in_any_size));
+  const ExamplesOfFont& examples = examples_of(font_of(letters_[index], in_any_size));
   const auto own = example_readings_.find(index);
-  for (std::size_t i = 0; shape && font != examples_.end() && i < readings; ++i) {
-    Examples others = font->second[i];
+  for (std::size_t i = 0; shape && i < readings; ++i) {
+    Examples others = examples[i];
     if (own != example_readings_.end() && own->second == i) {
       others.sum = sum_of(others.sum, 1, *shape, -1);
       --others.count;
@@ -302,7 +327,7 @@ void PrintMeasures::add_likeness(std::size_t index, const std::optional<PrintSha
   if (!in_any_size) measures.insert(measures.end(), heights.begin(), heights.end());
 }
 
-std::vector<float> PrintMeasures::of(std::size_t index) const {
+std::vector<float> PrintMeasures::of(std::size_t index) {
   const LETTER& letter = letters_[index];
   const std::u16string_view readings_of_kind = LookAlikeViews::readings_of(letter.code);
   const float size = std::max<float>(letter.size, 1);
@@ -327,15 +352,14 @@ std::vector<float> PrintMeasures::of(std::size_t index) const {
     for (const std::uint8_t view : views) measures.push_back(view == LookAlikeViews::not_offered ? missing : view);
 
   // Beside other letters and figures.
-  const std::optional<PrintShape> shape = shape_of(letter);
+  const std::optional<PrintShape>& shape = shape_of(index);
   const float height = shape ? shape->height : letter.height;
   const auto add_extents = [&](const Extents& extents, float own_height) {
     for (const auto& extent : extents) measures.push_back(extent ? (own_height - extent->height) / size : missing);
     for (const auto& extent : extents)
       measures.push_back(extent ? std::log(letter.width / std::max(extent->width, 1.F)) : missing);
   };
-  const auto found = usual_.find(letter.size);
-  const Extents usual = found == usual_.end() ? Extents{} : found->second;
+  const Extents& usual = usual_extents(letter.size);
   const auto& [capital, tall_letter, small_letter, figure] = usual;
   measures.push_back(capital && tall_letter ? place_between(height, capital->height, tall_letter->height) : missing);
   measures.push_back(capital && figure ? place_between(letter.width, figure->width, capital->width) : missing);

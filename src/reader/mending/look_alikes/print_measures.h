@@ -34,10 +34,11 @@ class PrintMeasures {
   // Either picture may be missing. The grey one shows parts of a pixel. All have to outlive this.
   PrintMeasures(std::span<const LETTER> letters, const CImage* grey, const CImage* bilevel);
 
-  // Notes what a character of the page looks like that can only be read in one way.
+  // Notes a character of the page that can only be read in one way. All come before the first question.
   void add_example(std::size_t index, std::size_t reading);
-  // What is unknown is no number (NaN). Their count and order are the same for all characters.
-  std::vector<float> of(std::size_t index) const;
+  // What is unknown is no number (NaN). Their count and order are the same for all characters. What they are measured
+  // by is measured when it is first needed.
+  std::vector<float> of(std::size_t index);
 
  private:
   // Of letters, by which others can be measured.
@@ -58,18 +59,22 @@ class PrintMeasures {
 
   static std::optional<Yardstick> yardstick_of(char16_t code);
   static Font font_of(const LETTER& letter, bool in_any_size);
-  std::optional<PrintShape> shape_of(const LETTER& letter) const;
+  const Extents& usual_extents(int size);
   std::optional<float> height_of(const LETTER& letter) const;
+  const std::optional<PrintShape>& shape_of(std::size_t index);
+  std::optional<PrintShape> measured_shape(const LETTER& letter) const;
+  const ExamplesOfFont& examples_of(const Font& font);
   Extents extents_nearby(std::size_t index) const;
   void add_likeness(std::size_t index, const std::optional<PrintShape>& shape, bool in_any_size,
-                    std::vector<float>& measures) const;
+                    std::vector<float>& measures);
 
   std::span<const LETTER> letters_;
   const CImage* grey_;
   const CImage* bilevel_;
-  std::map<int, Extents> usual_;  // by the letters' size
+  std::map<std::size_t, std::size_t> example_readings_;      // by index
+  std::map<std::size_t, std::optional<PrintShape>> shapes_;  // likewise
+  std::map<int, Extents> usual_;                             // by the letters' size
   std::map<Font, ExamplesOfFont> examples_;
-  std::map<std::size_t, std::size_t> example_readings_;  // by index
 
   // Many typewriters have no key for the 1, and some none for the 0: their typists wrote "l942" and "lOO".
   struct FigureExamples {

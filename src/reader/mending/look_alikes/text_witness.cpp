@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "host/base/checksum_trailer.h"
 #include "host/base/vectorised.h"
@@ -15,12 +16,13 @@ namespace {
 
 constexpr std::size_t widest_layer = 1024;
 constexpr std::size_t most_layers = 4;
-constexpr std::size_t inputs = (2 * TextWitness::reach + 1) * TextWitness::sign_features;
+constexpr std::size_t positions = 2 * TextWitness::reach + 1;
+constexpr std::size_t inputs = positions * TextWitness::sign_features;
 
 std::vector<float> read_table(DataReader& reader, std::size_t size) {
   const float factor = reader.read<float>();
   reader.require(std::isfinite(factor));
-  const std::vector<std::int16_t> stored = reader.read_vector<std::int16_t>(size);
+  const std::span<const std::int16_t> stored = reader.view<std::int16_t>(size);
   std::vector<float> values(stored.size());
   std::ranges::transform(stored, values.begin(), [&](std::int16_t value) { return value * factor; });
   return values;
@@ -54,6 +56,10 @@ ZELK_VECTORISED void add_weighted(const float* __restrict weights, const float* 
     if (value == 0) continue;
     for (int output = 0; output < outputs; ++output) sums[output] += value * weights[output];
   }
+}
+
+ZELK_VECTORISED void add(const float* __restrict values, int count, float* __restrict sums) {
+  for (int i = 0; i < count; ++i) sums[i] += values[i];
 }
 
 }  // namespace
@@ -90,27 +96,48 @@ std::optional<TextWitness> TextWitness::parse(ByteSpan file) {
 
 const TextWitness* TextWitness::instance() { return witness_in_data_folder<TextWitness>(text_witness_file); }
 
-const float* TextWitness::features_of(char16_t sign) const {
-  const std::u16string& signs = network_.signs;
-  const auto found = std::ranges::lower_bound(signs, sign);
-  const std::size_t row = found != signs.end() && *found == sign ? found - signs.begin() : 0;
-  return &network_.sign_features[row * sign_features];
+Likelihoods TextWitness::likelihoods(std::u16string_view text, std::size_t place, const LookAlikes& kind) const {
+  return TextQuestions(*this, text).likelihoods(place, kind);
 }
 
-Likelihoods TextWitness::likelihoods(std::u16string_view text, std::size_t place, const LookAlikes& kind) const {
-  std::vector<float> values;
-  values.reserve(std::max(inputs, widest_layer));
-  for (std::size_t at = place - reach; at != place + reach + 1; ++at) {  // wraps around before the start
-    const char16_t sign = at == place ? kind.readings[0] : at < text.size() ? masked(text[at]) : beyond_text;
-    const float* features = features_of(sign);
-    values.insert(values.end(), features, features + sign_features);
+TextQuestions::TextQuestions(const TextWitness& witness, std::u16string_view text)
+    : network_(witness.network()), text_(text.size()), shares_(network_.signs.size() * positions) {
+  std::ranges::transform(text, text_.begin(), [&](char16_t character) { return number_of(masked(character)); });
+}
+
+std::size_t TextQuestions::number_of(char16_t sign) const {
+  const auto found = std::ranges::lower_bound(network_.signs, sign);
+  return found != network_.signs.end() && *found == sign ? found - network_.signs.begin() : 0;
+}
+
+// What a sign adds to the sums of the first layer depends on where it stands alone. Most signs come back often, and
+// most of the work is in this layer.
+const std::vector<float>& TextQuestions::share_of(std::size_t sign, std::size_t position) {
+  std::vector<float>& share = shares_[sign * positions + position];
+  if (share.empty()) {
+    constexpr std::size_t features = TextWitness::sign_features;
+    const std::size_t outputs = network_.layers.front().biases.size();
+    share.resize(outputs);
+    add_weighted(&network_.layers.front().weights[position * features * outputs],
+                 &network_.sign_features[sign * features], features, static_cast<int>(outputs), share.data());
   }
-  for (const TextNetwork::Layer& layer : network_.layers) {
+  return share;
+}
+
+Likelihoods TextQuestions::likelihoods(std::size_t place, const LookAlikes& kind) {
+  std::vector<float> values = network_.layers.front().biases;
+  for (std::size_t position = 0; position < positions; ++position) {
+    const std::size_t at = place + position - TextWitness::reach;  // wraps around before the start
+    const std::size_t sign = position == TextWitness::reach ? number_of(kind.readings[0])
+                             : at < text_.size()            ? text_[at]
+                                                            : number_of(TextWitness::beyond_text);
+    add(share_of(sign, position).data(), static_cast<int>(values.size()), values.data());
+  }
+  for (const TextNetwork::Layer& layer : std::span(network_.layers).subspan(1)) {
+    for (float& value : values) value = std::max(value, 0.f);
     std::vector<float> sums = layer.biases;
     add_weighted(layer.weights.data(), values.data(), static_cast<int>(values.size()), static_cast<int>(sums.size()),
                  sums.data());
-    if (&layer != &network_.layers.back())
-      for (float& sum : sums) sum = std::max(sum, 0.f);
     values = std::move(sums);
   }
   const auto outputs = std::span(values).subspan(first_output(kind), kind.readings.size());

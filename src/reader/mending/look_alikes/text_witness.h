@@ -46,16 +46,31 @@ class TextWitness {
   // Nothing when the data is damaged.
   static std::optional<TextWitness> parse(ByteSpan file);
 
-  // The text may be a line or several, with plain spaces; a line feed ends a line. Which of the look-alikes stand in
-  // it does not matter, also at `place`.
+  // See TextQuestions, which is quicker when much is asked about one text.
   Likelihoods likelihoods(std::u16string_view text, std::size_t place, const LookAlikes& kind) const;
 
   const TextNetwork& network() const { return network_; }
 
  private:
-  const float* features_of(char16_t sign) const;
-
   TextNetwork network_;
+};
+
+// Asks a witness about the places of a text. The text may be a line or several, with plain spaces; a line feed ends a
+// line. Which of the look-alikes stand in it does not matter, also at the place in question.
+class TextQuestions {
+ public:
+  // The witness has to outlive this, but not the text.
+  TextQuestions(const TextWitness& witness, std::u16string_view text);
+
+  Likelihoods likelihoods(std::size_t place, const LookAlikes& kind);
+
+ private:
+  std::size_t number_of(char16_t sign) const;
+  const std::vector<float>& share_of(std::size_t sign, std::size_t position);
+
+  const TextNetwork& network_;
+  std::vector<std::size_t> text_;           // the numbers of its signs
+  std::vector<std::vector<float>> shares_;  // by sign and position
 };
 
 }  // namespace zelk::reader

@@ -64,11 +64,6 @@ bool is_hollow(const CLUMPGRP& figure) {
   return true;
 }
 
-// A faded zero goes by a 6 only because the word is a number. Its shape is rather that of these.
-bool is_doubtful_six(const GRPNCH& pair) {
-  return holds_figure(pair) && pair.choice->is(u'6') && is_one_of(pair.group->first_char(), u"CcU(");
-}
-
 // Two such zeros on a page bear each other out, so that both look rather like sixes. A clear 6 stays: worn print may
 // lose the stroke in its middle.
 bool is_hollow_six(const GRPNCH& pair) {
@@ -102,7 +97,7 @@ void restore_faded_zeros(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
     const std::span<GRPNCH> amount = find_amount(reading.pairs());
     for (GRPNCH& pair : amount) {
-      if (is_doubtful_six(pair) || is_hollow_six(pair) || is_piece_of_zero(pair, amount)) read_as(u"0", pair, reading);
+      if (is_hollow_six(pair) || is_piece_of_zero(pair, amount)) read_as(u"0", pair, reading);
     }
   });
 }
