@@ -32,7 +32,7 @@ const ScriptSample script_samples[] = {
      {LANGUAGES::spanish},
      u"La señora Núñez viajó de Logroño a Peñíscola con Íñigo Ibáñez, Begoña Muñiz y el niño de los Ordóñez.",
      "PTS55F"},
-    // "s/n" passed for a "sin".
+    // "s/n" may pass for "sin".
     {"SpanishAddress",
      {LANGUAGES::spanish},
      u"Calle Mayor, s/n, Madrid. Avenida del Sol, s/n, Toledo. El coche iba a 90 km/h.",

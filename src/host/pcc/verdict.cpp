@@ -81,7 +81,7 @@ constexpr std::int16_t prior_of_own_letter = 2 * activation_unit;
 constexpr std::int16_t prior_of_quoted_l = -activation_unit;
 constexpr std::int16_t prior_of_foreign_letter = -8 * activation_unit;
 constexpr std::int16_t prior_of_eastern_guest = -3 * activation_unit;  // without it "fi" became "fī", and "be" "bę"
-constexpr std::int16_t prior_of_foreign_money = -4 * activation_unit;  // a worn "previous" became "₽revious"
+constexpr std::int16_t prior_of_foreign_money = -4 * activation_unit;  // or a worn "previous" is "₽revious"
 
 // A guest letter is only read where it is clear. Anything else over a letter may as well be dirt: at 0.8, old books had
 // an "Etchmiatzïn".

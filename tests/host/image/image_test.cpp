@@ -2,7 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <cmath>
 #include <random>
+#include <vector>
 
 #include "host/base/x86_vectors.h"
 #include "host/image/components.h"
@@ -12,6 +15,7 @@
 #include "host/image/palette.h"
 #include "host/image/pixels.h"
 #include "host/image/resample.h"
+#include "host/image/runs.h"
 
 namespace zelk {
 namespace {
@@ -276,6 +280,64 @@ TEST(Resample, ScalesEachChannelLikeAGreyImage) {
       CImage differences = channel_of(scale_smoothly(picture, size), channel);
       XorImgs(differences, scale_smoothly(channel_of(picture, channel), size));
       EXPECT_EQ(ImageHistogram(differences)[0], differences.bounds().area());
+    }
+  }
+}
+
+// At any slope and scale. What falls outside is white.
+TEST(Resample, WarpsEachPixelFromTheFourAroundItsPlace) {
+  const auto blend = [](double a, double b, double share) { return a + (b - a) * share; };
+  for (const int depth : {8, 24}) {
+    const int channels = depth / 8;
+    const CImage source = noise({140, 80}, depth, 1U << depth, 7);
+    for (const PageTransform& to_source :
+         {PageTransform{1, 0.01, -3.3, -0.01, 1, 2.6}, PageTransform{0.8, -0.6, 20, 0.6, 0.8, -30},
+          PageTransform{2.5, 0, -8, 0, 0.3, 1}, PageTransform{-1, 0, 139.5, 0.001, 1, 0.2}}) {
+      const CImage warped = warp(source, {150, 90}, to_source);
+      for (int i = 0; i < 150 * 90 * channels; ++i) {
+        const int x = i / channels % 150;
+        const int y = i / channels / 150;
+        const PagePoint place = to_source(PagePoint{x + 0.5, y + 0.5});
+        const int left = static_cast<int>(std::floor(place.x - 0.5));
+        const int top = static_cast<int>(std::floor(place.y - 0.5));
+        const double right_share = place.x - 0.5 - left;
+        const double lower_share = place.y - 0.5 - top;
+        constexpr double rounding = 0.001;  // may tell at the edge whether a place is inside
+        if (std::min({right_share, 1 - right_share, lower_share, 1 - lower_share}) < rounding) continue;
+        const auto in_row = [&](int row) {
+          const std::uint8_t* level = source.row(row) + left * channels + i % channels;
+          return blend(level[0], level[channels], right_share);
+        };
+        const bool is_inside = left >= 0 && top >= 0 && left + 1 < source.width() && top + 1 < source.height();
+        const double expected = is_inside ? blend(in_row(top), in_row(top + 1), lower_share) : 255;
+        ASSERT_NEAR(warped.row(y)[x * channels + i % channels], expected, 3) << x << ", " << y;
+      }
+    }
+  }
+}
+
+TEST(Runs, AreFoundAmongLongStretchesOfOneColour) {
+  constexpr int width = 1500;
+  std::mt19937 random(3);
+  for (int round = 0; round < 200; ++round) {
+    CImage row({width, 1}, {}, 1);
+    for (int x = 0, colour = 0; x < width; colour = 1 - colour) {
+      const int end = std::min<int>(x + 1 + random() % (round % 2 == 0 ? 900 : 90), width);
+      fill(row, {x, 0, end, 1}, colour);
+      x = end;
+    }
+    const int from = static_cast<int>(random() % 300);
+    const int to = width - static_cast<int>(random() % 300);
+    for (const bool ink : {false, true}) {
+      std::vector<PixelRun> expected;
+      for (int x = from; x < to; ++x) {
+        if (bit_at(row.row(0), x) != ink) continue;
+        if (expected.empty() || expected.back().end != x) expected.push_back({x, x});
+        ++expected.back().end;
+      }
+      std::vector<PixelRun> runs;
+      append_runs(row.row(0), from, to, ink, runs);
+      ASSERT_EQ(runs, expected);
     }
   }
 }

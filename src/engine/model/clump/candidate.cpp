@@ -105,13 +105,19 @@ bool CLUMPGRP::is_agreed(char16_t ch, char16_t other) const {
   const auto has_body_of = [](char16_t a, char16_t b) {
     return ChrUConv2Lower(U2I(a).base) == ChrUConv2Lower(U2I(b).base);
   };
-  // CSEL does not know all marks, and where it does, it does not tell a capital by its size.
+  // CSEL does not know all marks, and where it does, it does not tell a capital by its size. Nor does it tell a "v"
+  // from the upper part of a "y", but for the others that is no rival.
   const CLASS_CH* by_shape = answer(CLASSIFIER_NAME::CSEL);
+  const CLASS_CH* by_page = answer(CLASSIFIER_NAME::AMM);
+  const bool is_rival_of_csel_alone = by_page && by_page->is(ch) && by_page->distance == 0 &&
+                                      std::ranges::none_of(choices, [&](const CLASS_CH& choice) {
+                                        return choice.is(other) && (choice.classifier == CLASSIFIER_NAME::PCC ||
+                                                                    choice.classifier == by_page->classifier);
+                                      });
   if (by_shape && (ChrUConv2Lower(by_shape->get_ch()) != ChrUConv2Lower(ch) || by_shape->distance > max_distance ||
-                   is_rivalled(*by_shape)))
+                   (is_rivalled(*by_shape) && !is_rival_of_csel_alone)))
     return false;
   // To AMM a mark is a few pixels of many.
-  const CLASS_CH* by_page = answer(CLASSIFIER_NAME::AMM);
   if (by_page && (!has_body_of(by_page->get_ch(), ch) || (!has_body_of(ch, other) && is_rivalled(*by_page))))
     return false;
   return by_shape || by_page;

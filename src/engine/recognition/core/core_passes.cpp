@@ -93,6 +93,7 @@ const Correction<const CorePage> look_alikes[] = {
     {"restore_slashes_and_bars", restore_slashes_and_bars},
     {"restore_slashes_between_figures", [](const CorePage& page) { restore_slashes_between_figures(page.regions); }},
     // With its dots or without?
+    {"restore_parted_dots", restore_parted_dots},
     {"restore_paired_dots", [](const CorePage& page) { restore_paired_dots(page.regions); }},
     // Which letter of the Greek or Cyrillic alphabet, and is it a capital?
     {"tell_capitals_by_height", [](const CorePage& page) { tell_capitals_by_height(page.regions); }},

@@ -3,15 +3,14 @@
 #include "host/page/preparation/bar_codes.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstdint>
-#include <cstring>
 #include <numeric>
 #include <vector>
 
 #include "host/base/vectorised.h"
 #include "host/image/morphology.h"
+#include "host/page/preparation/sample.h"
 #include "host/page/preparation/stripes.h"
 
 namespace zelk {
@@ -56,7 +55,7 @@ class UprightStripes {
       : page_(page),
         stripes_(stripes),
         lie_(std::abs(stripes.dy) > std::abs(stripes.dx)),
-        margin_(static_cast<int>(stripes.length / 4) + 4) {
+        margin_(static_cast<int>(stripes.length / 4 + stripes.doubtful_end) + 4) {
     cut_out();
     find_bars();
   }
@@ -146,6 +145,12 @@ class UprightStripes {
     return bottom - top;
   }
 
+  bool runs_on(int column) const {
+    const int page_end = lie_ ? page_.width() : page_.height();
+    const int last = shades_.height() - 1;
+    return (top_ > 0 && is_bar(column, 0)) || (top_ + last + 1 < page_end && is_bar(column, last));
+  }
+
   // Only the middle of the stripes counts, for text may be close to their ends.
   Column look_at(int column) const {
     constexpr double counted_share = 0.7;
@@ -219,70 +224,24 @@ bool UprightStripes::are_bar_code() const {
          static_cast<double>(all.ink_beside_bars) <= max_ink_beside_bars * static_cast<double>(all.ink);
 }
 
-// Large letters may stand beside a low code, so only strokes of full length go there.
+// Large letters may stand beside a low code, and the sides of a frame that runs on, so only strokes of its length go
+// there.
 void UprightStripes::wipe() {
   constexpr double full_length = 0.8;
   std::vector<bool> has_bar(shades_.width(), true);
   for (int column = 0; column < shades_.width(); ++column) {
     if (column >= side_margin() && column < shades_.width() - side_margin()) continue;
-    has_bar[column] = bar_length_at(column, middle_row(column)) >= full_length * stripes_.length;
+    has_bar[column] = bar_length_at(column, middle_row(column)) >= full_length * stripes_.length && !runs_on(column);
   }
   for_each_pixel([&](int column, int row, int x, int y) {
     if (has_bar[column] && is_bar(column, row)) page_.SetPixel(x, y, is_bilevel() ? 0 : paper_.row(row)[column]);
   });
 }
 
-// Takes one of so many bits in a row, as white or black. Eight such pixels come from `step` bytes, each of which says
-// for some of them what they are.
-class BitSampler {
- public:
-  explicit BitSampler(int step) : step_(step), white_(step) {
-    for (int pixel = 0; pixel < 8; ++pixel) {
-      const int bit = place_of(pixel);
-      for (int byte = 0; byte < 256; ++byte)
-        if ((byte >> (7 - bit % 8) & 1) == 0) white_[bit / 8][byte] |= std::uint64_t{0xFF} << 8 * pixel;
-    }
-  }
-
-  void sample(const std::uint8_t* row, int width, std::uint8_t* pixels) const {
-    int x = 0;
-    for (; x + 8 <= width; x += 8) {
-      std::uint64_t white = 0;
-      for (const auto& of_byte : white_) white |= of_byte[*row++];
-      std::memcpy(pixels + x, &white, sizeof white);
-    }
-    for (int i = 0; x + i < width; ++i) pixels[x + i] = bit_at(row, place_of(i)) - 1;
-  }
-
- private:
-  int place_of(int pixel) const { return step_ / 2 + pixel * step_; }
-
-  int step_;
-  std::vector<std::array<std::uint64_t, 256>> white_;  // by byte and its value
-};
-
-// Every so many pixels of every so many rows, which is quick, and tells stripes from text as well as averages do.
-CImage sampled(const CImage& page, int step) {
-  CImage result({page.width() / step, page.height() / step}, {}, 8);
-  const bool is_bilevel = page.bits_per_pixel() == 1;
-  const BitSampler bits(step);
-  for (int y = 0; y < result.height(); ++y) {
-    const std::uint8_t* from = page.row(y * step + step / 2);
-    std::uint8_t* to = result.row(y);
-    if (is_bilevel) {
-      bits.sample(from, result.width(), to);
-    } else {
-      for (int x = 0, i = step / 2; x < result.width(); ++x, i += step) to[x] = from[i];
-    }
-  }
-  return result;
-}
-
 }  // namespace
 
 bool wipe_bar_codes(CImage& page) {
-  constexpr int longest_searched_side = 1250;
-  const int step = (std::max(page.width(), page.height()) - 1) / longest_searched_side + 1;
+  const int step = sampling_step(page.size());
   bool found = false;
   // The second search is for bars that are too wide for the first.
   for (const int factor : {step, 2 * step}) {

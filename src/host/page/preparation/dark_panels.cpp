@@ -138,8 +138,8 @@ class PanelSearch {
   }
 
   // At a fixed limit, the soft edges of white letters on a mid-tone count as light, and their counters close. So each
-  // shape gets a limit halfway between its ground and the light marks on it. Those without such marks are left out, and
-  // when no other is left, the image is empty.
+  // shape gets a limit halfway between its ground and the light marks on it. Only what surrounds shapes with such marks
+  // is kept, and without any the image is empty.
   CImage dark_by_own_contrast(const CImage& grey, int fixed_limit) const {
     std::vector<std::unique_ptr<PixelCounts>> levels(shapes_.size());
     for_each_span([&](int number, int y, const PixelRun& span) {
@@ -160,7 +160,7 @@ class PanelSearch {
     if (std::ranges::count(limits, 0) == std::ssize(limits)) return {};
     CImage dark(dark_.size(), dark_.resolution(), 1);
     for (int i = 0; i < shapes_.size(); ++i) {
-      const tagRECT around = shapes_[i].box.grown(text_height_, text_height_) & dark_.bounds();
+      const tagRECT around = shapes_[i].box.grown(3 * text_height_, 3 * text_height_) & dark_.bounds();
       if (limits[i] > 0) dark.paste(around.left, around.top, dark_, around);
     }
     for_each_span([&](int number, int y, const PixelRun& span) {

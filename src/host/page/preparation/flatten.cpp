@@ -46,6 +46,8 @@ double sharpening_for(int text_height) {
 constexpr int highest_text_with_faint_hairlines = 10;
 // A darker stroke needs no help, and made bolder it runs into the next letter.
 constexpr int darkest_hairline = 96;
+// JPEG strews the paper round letters with paler specks.
+constexpr int palest_hairline = 208;
 
 // A hairline that falls between two pixels leaves both pale, and the threshold then turns a "$" into an "S". So a pixel
 // that is darker than those on either side also gets the ink of the darker of them.
@@ -53,7 +55,8 @@ CImage with_hairlines_gathered(const CImage& grey) {
   constexpr int white = 255;
   CImage result = grey;
   const auto gathered = [](int before, int level, int after) {
-    const bool is_pale_ridge = level >= darkest_hairline && level < before && level <= after;
+    const bool is_pale_ridge =
+        level >= darkest_hairline && level <= palest_hairline && level < before && level <= after;
     return is_pale_ridge ? level - (white - std::min(before, after)) : level;
   };
   for (int y = 1; y + 1 < grey.height(); ++y) {

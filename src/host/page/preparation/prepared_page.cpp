@@ -11,6 +11,7 @@
 #include "host/image/text_measures.h"
 #include "host/language/script_groups.h"
 #include "host/page/preparation/bar_codes.h"
+#include "host/page/preparation/cell_codes.h"
 #include "host/page/preparation/chart_bars.h"
 #include "host/page/preparation/dark_panels.h"
 #include "host/page/preparation/descreen.h"
@@ -143,6 +144,7 @@ class Preparation {
     }
     resize(square_size_);
     wipe_bar_codes(page_);
+    wipe_cell_codes(page_);
     melt_fine_patterns(page_);
     if (is_light_on_dark(page_)) page_.InvertRect();
   }
@@ -208,15 +210,22 @@ class Preparation {
                           {at_least_one(factor * flattened.width()), at_least_one(factor * flattened.height())});
   }
 
-  double legibility_at(const CImage& flattened, int threshold, const LegibilityLimits& limits) const {
+  struct Trial {
+    double legibility;
+    double marks;  // how many
+  };
+
+  Trial trial_at(const CImage& flattened, int threshold, const LegibilityLimits& limits) const {
     const CImage ink = ImageCutThreshold(flattened, threshold);
-    return legibility(ink, mark_boxes(Components(ink)), options_.languages, limits);
+    const std::vector<tagRECT> marks = mark_boxes(Components(ink));
+    return {legibility(ink, marks, options_.languages, limits), static_cast<double>(marks.size())};
   }
 
   // A fabric ribbon leaves its weave in each letter, and thin paper its grain around it. Sharpened, such letters break
   // up, fill or drown in specks, or pass for the dots of a printer. Faded ones fall to pieces at the usual threshold.
   // Other pages are best as they are, so a remedy is kept only where far more of the marks look like characters under
-  // it.
+  // it. In a blurred photograph it parts letters that run together, and then breaks them: there are more marks than
+  // before, where worn type has fewer.
   void mend_worn_type(int guess) {
     struct Remedy {
       Edges edges;
@@ -227,6 +236,8 @@ class Preparation {
     constexpr Remedy from_the_mildest[] = {
         {Edges::sharp, 180, 4}, {Edges::plain, ink_threshold, 1.8}, {Edges::soft, 143, 1.8}, {Edges::soft, 117, 1.8}};
     constexpr double min_further_gain = 1.2;
+    // Of the marks under the remedy. Typescripts had at least 1.05 times as many before, and photographs 0.74 at most.
+    constexpr double min_marks_before = 0.9;
     constexpr double legibility_of_clear_print = 50;  // for each mark
     const std::vector<tagRECT> marks = mark_boxes(*ink_);
     const int height = at_least_one(text_height_of(marks).value_or(guess));
@@ -236,7 +247,7 @@ class Preparation {
       return;
     CImage plain = flatten(unflattened_, height, Edges::plain);
     const CImage sharp = at_reading_size(with_edges(plain, height, Edges::sharp), height);
-    const double as_it_is = legibility_at(sharp, threshold_, {.enough = enough});
+    const auto [as_it_is, marks_before] = trial_at(sharp, threshold_, {.enough = enough});
     if (as_it_is == 0 || as_it_is > enough) return;
     is_worn_ = true;
     double best = as_it_is;
@@ -246,8 +257,8 @@ class Preparation {
     for (const Remedy& remedy : from_the_mildest) {
       const CImage& flattened = remedy.edges == Edges::sharp ? sharp : remedy.edges == Edges::plain ? plain : soft;
       const double least = std::max(remedy.min_gain * as_it_is, min_further_gain * best);
-      const double value = legibility_at(flattened, remedy.threshold, {.least = least});
-      if (value < least) continue;
+      const auto [value, marks_left] = trial_at(flattened, remedy.threshold, {.least = least});
+      if (value < least || marks_before < min_marks_before * marks_left) continue;
       best = value;
       chosen = &remedy;
     }

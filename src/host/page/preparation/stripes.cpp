@@ -150,6 +150,7 @@ class StripeSearch {
     Slopes sum;
     for (const int cell : patch) sum += cells_[cell];
     Stripes stripes;
+    stripes.doubtful_end = 2 * patch_side;
     stripes.dx = std::cos(sum.direction());
     stripes.dy = std::sin(sum.direction());
     for (const int cell : patch) {
@@ -173,7 +174,8 @@ class StripeSearch {
 
 Stripes Stripes::scaled(int factor) const {
   Stripes result = *this;
-  for (double* length : {&result.across.from, &result.across.to, &result.along.from, &result.along.to, &result.length})
+  for (double* length : {&result.across.from, &result.across.to, &result.along.from, &result.along.to, &result.length,
+                         &result.doubtful_end})
     *length *= factor;
   return result;
 }

@@ -26,7 +26,8 @@ struct Stripes {
   double dy = 0;
   Reach across;
   Reach along;
-  double length = 0;  // of a stripe, on average
+  double length = 0;        // of a stripe, on average
+  double doubtful_end = 0;  // how much further the stripes may run at either end
 };
 
 // Narrow stripes of any direction, even so blurred that they run together. `grey` has 8 bits. Lines of text seen from

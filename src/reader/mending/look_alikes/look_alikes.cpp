@@ -156,8 +156,7 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
   const std::u16string text = text_of(letters);
   Evidence evidence(letters);
   PrintMeasures print(letters, grey, bilevel);
-  const std::vector<DoubtfulLetter> doubtful = read_by_text(letters, text, print);
-  for (const auto& [index, kind, by_text, unmeasured] : doubtful) {
+  for (const auto& [index, kind, by_text, unmeasured] : read_by_text(letters, text, print)) {
     const std::size_t read = place_as_read(letters[index], *kind);
     if (odds_of(by_text, read) > look_alikes_sure_text) continue;
     const Likelihoods by_print =

@@ -237,12 +237,13 @@ std::optional<PrintShape> PrintMeasures::measured_shape(const LETTER& letter) co
 }
 
 void PrintMeasures::add_example(std::size_t index, std::size_t reading) {
-  example_readings_[index] = reading;
   const LETTER& letter = letters_[index];
-  if (!ChrUIsDigit(LookAlikeViews::readings_of(letter.code)[reading])) return;
-  FigureExamples& figures = figure_examples_[is_ring(letter)];
-  ++figures.count;
-  figures.look_like_letters += !ChrUIsDigit(letter.clear_reading ? letter.clear_reading : letter.code);
+  if (ChrUIsDigit(LookAlikeViews::readings_of(letter.code)[reading])) {
+    FigureExamples& figures = figure_examples_[is_ring(letter)];
+    ++figures.count;
+    figures.look_like_letters += !ChrUIsDigit(letter.clear_reading ? letter.clear_reading : letter.code);
+  }
+  example_readings_[index] = reading;
 }
 
 // A letter of unknown size is compared with those of all sizes.

@@ -141,7 +141,7 @@ TEST(DisputedShapes, AreToldByTheTailOfARing) {
 }
 
 // The last letter is drawn by its bars: "º" has one at the top, the bottom and either side, "ª" none at the upper left.
-TEST(OrdinalSigns, AreToldByTheirStrokesBehindAStop) {
+TEST(OrdinalSigns, AreToldByTheirStrokesAndWhatPrecedesThem) {
   const I2BOX top{21, 14, 31, 16};
   const I2BOX middle{21, 18, 31, 20};
   const I2BOX bottom{21, 22, 31, 24};
@@ -153,8 +153,15 @@ TEST(OrdinalSigns, AreToldByTheirStrokesBehindAStop) {
         {u"n.2", std::vector{top, right, bottom}, u"n.2"},  // a footnote
         {u"D.a", std::vector{top, middle, right, bottom}, u"D.ª"},
         {u"D.a", std::vector{I2BOX{21, 20, 31, 22}, I2BOX{21, 28, 31, 30}, I2BOX{29, 20, 31, 30}}, u"D.a"},
-        {u"n.\"", std::vector{top}, u"n.\""}}) {
-    std::vector<I2BOX> boxes{{2, 20, 12, 30}, {15, 27, 18, 30}};
+        {u"n.\"", std::vector{top}, u"n.\""},
+        {u"5°", std::vector{top, left, right, bottom}, u"5º"},  // a floor
+        {u"3Q", std::vector{top, left, right, bottom}, u"3º"},
+        {u"n°", std::vector{top, left, right, bottom}, u"nº"},
+        {u"25°", std::vector{top, left, right, bottom}, u"25°"},  // a temperature
+        {u"na", std::vector{top, middle, right, bottom}, u"na"}}) {
+    const bool has_stop = std::u16string_view(read).size() == 3;
+    std::vector<I2BOX> boxes{{has_stop ? 2 : 8, 20, has_stop ? 12 : 18, 30}};
+    if (has_stop) boxes.emplace_back(15, 27, 18, 30);
     boxes.insert(boxes.end(), strokes.begin(), strokes.end());
     Lattice line(read, boxes);
     choose_first_choices(line);
@@ -681,6 +688,22 @@ TEST(PairedDots, ACyrillicLetterMayHaveLostOne) {
     offer(line.group(0), dotted, -2000);
     restore_paired_dots(line.regions());
     EXPECT_EQ(path_of(line).back(), expected);
+  }
+}
+
+// In "Haïti" the left dot may be taken for a part of the "a".
+TEST(PairedDots, AreThoseOfALetterWhoseNeighbourTookOne) {
+  for (const auto& [top, expected] : {std::pair(2, u"aï"), {6, u"ai"}}) {
+    Lattice line(u"a'i", {{2, 10, 14, 30}, {13, 2, 16, 5}, {16, 10, 19, 30}, {17, top, 20, top + 3}});
+    choose_first_choices(line);
+    CLUMPGRP& letter = *line.clump(0).join(line.clump(1).next());
+    WORD_CH& reading = *line.region().para().begin()->reading;
+    reading.setup(std::vector<GRPNCH>{{&letter, offer(letter, u'a', -1000)}, reading.pairs().back()});
+    POLY_BASE_ILIST regions = line.regions();
+    CorePage page(regions);
+    page.languages = {LANGUAGES::french};
+    restore_parted_dots(page);
+    EXPECT_EQ(reading.string(), expected);
   }
 }
 

@@ -279,6 +279,22 @@ TEST_F(LanguagePack, NoListedWordReplacesLettersThatAllClassifiersSee) {
   EXPECT_EQ(word.hypotheses.front()->string(), u"w");
 }
 
+// The list has "Hartmans", but not "Hartman".
+TEST_F(LanguagePack, NoListedWordReplacesACommaThatFitsTheLineBetter) {
+  WORDGRP& word = line.word(1);
+  for (const CLASSIFIER_NAME classifier : {CSEL, PCC, AMM}) answer(3, classifier, u",");
+  for (const auto& [is_out_of_line, winner] : {std::pair(true, u"n,"), {false, u"ns"}}) {
+    word.hypotheses.clear();
+    read(u"n,", WordSource::TOPCHOICE, -1000)->word_lp = -200000;
+    read(u"ns", WordSource::SYS_DICT, -9000)
+        ->pairs()
+        .back()
+        .choice->set_flag(CLASS_CH_FLAGS::bad_sublines, is_out_of_line);
+    model.order_word_poset(word.hypotheses);
+    EXPECT_EQ(word.hypotheses.front()->string(), winner);
+  }
+}
+
 // "1851-A" became "18514".
 TEST_F(LanguagePack, NoFigureReplacesTwoClearCharacters) {
   for (const auto& [print_lp, winner] : {std::pair{-500, u"-A"}, {-60000, u"4"}}) {

@@ -15,12 +15,16 @@
 namespace zelk {
 namespace {
 
-// The x-heights of the clumps, or for leaders, which have none, their advances.
+// The x-heights of the clumps, or for leaders, which have none, their advances. Where the heights of a short line were
+// in doubt, only some of its letters have them yet, and with 0 for the others "Deliver to" above an address would be
+// lost.
 STAT_1D sizes_in(const BK_LINE& line) {
   const bool borrowed = line.line->flag(TEXTLINE_FLAGS::borrowed_xheight);
+  const bool some_known = std::ranges::any_of(line.clumps, [](const CLUMP& clump) { return clump.sublines.known(); });
   STAT_1D sizes;
   for (const CLUMP& clump : line.clumps) {
     if (!clump.flag(CLUMP_FLAGS::row_repeat)) {
+      if (some_known && !clump.sublines.known()) continue;
       sizes.add(borrowed ? 0 : clump.sublines.x_height());
     } else if (const CLUMP* next = clump.next()) {
       sizes.add(next->box.left - clump.box.left);

@@ -20,6 +20,9 @@ namespace {
 // A short word has too many neighbours: "Kuala" and "Taman" are no worn "Koala" and "Human".
 constexpr int shortest_worn_word = 5;
 constexpr int letters_per_worn_one = 5;
+// Each multiplies the ways through the dictionaries. Where the spaces of a blurred line are lost, its letters are one
+// word, and the search for all that it may be would never end.
+constexpr int most_worn_letters = 3;
 // A shorter one may be a name: "Molina" and "JALAN" are no worn "Melina" and "JAPAN".
 constexpr int shortest_capitalised_word = 7;
 // In worn pages of four languages, letters that no classifier had offered put 4 shorter words right. They spoilt 6,
@@ -59,7 +62,8 @@ class WornWord {
  public:
   WornWord(std::span<GRPNCH* const> letters, const PFSM_FACTORY& factory) : letters_(letters) {
     for (const GRPNCH* letter : letters) read_ += char_of(*letter);
-    follow(factory.get_dict_machine(), static_cast<int>(letters.size()) / letters_per_worn_one, true);
+    follow(factory.get_dict_machine(), std::min<int>(std::ssize(letters) / letters_per_worn_one, most_worn_letters),
+           true);
   }
 
   // Empty when it is a word as it stands, or may be several.
@@ -84,8 +88,7 @@ class WornWord {
       if (letter == read) continue;
       const bool is_offered =
           std::ranges::any_of(letters_[at]->group->choices, [=](const CLASS_CH& choice) { return choice.is(letter); });
-      if (is_offered || may_be_any_letter(at))
-        follow_letter(machine, letter, worn_letters - 1, all_offered && is_offered);
+      if (is_offered || may_be(letter, at)) follow_letter(machine, letter, worn_letters - 1, all_offered && is_offered);
     }
   }
 
@@ -126,9 +129,11 @@ class WornWord {
     return lp(at) <= max_lp_if_offered && !is_number_at_end && !letters_[at]->group->has_clear_mark(read_[at]);
   }
 
-  // CSEL has no "ш", and so its score is low, but PCC knows a clear one: "Калашников" is no "Калачников".
-  bool may_be_any_letter(std::size_t at) const {
-    return lp(at) <= max_lp_of_worn && !letters_[at]->group->is_clear(read_[at]);
+  // CSEL has no "ш", and so its score is low, but PCC knows a clear one: "Калашников" is no "Калачников". Only a "Q"
+  // that lost its tail is a clear "O".
+  bool may_be(char16_t letter, std::size_t at) const {
+    const bool may_lack_tail = letter == u'Q' && read_[at] == u'O';
+    return lp(at) <= max_lp_of_worn && (may_lack_tail || !letters_[at]->group->is_clear(read_[at]));
   }
 
   std::span<GRPNCH* const> letters_;

@@ -101,11 +101,17 @@ bool is_in_code_of_other_face(const PlacedChar& left, const PlacedChar& right) {
   return row.is_in_even_pitch(gap) || row.continues_code(gap, font->space.mean);
 }
 
-// As in "§ 46 I" and "8 l", which are no worn figures.
+// As in "§ 46 I" and "8 l", which are no worn figures. Where few spaces are known, there is as much room beside the 1
+// of some numbers, but that is no further from the next figure than others: up to 1.04 pitches. In "15 16" it is 1.1.
 bool is_as_wide_as_space(const PlacedChar& left, const PlacedChar& right) {
-  constexpr double min_share = 0.78;  // of the usual space
+  constexpr double min_share = 0.78;        // of the usual space
+  constexpr double min_share_of_few = 0.9;  // a code on a worn receipt has 0.8
+  constexpr double min_distance = 1.07;
   const FONT_STAT* font = font_mgr.nfont_from_index(right.word->font);
-  return font && font->knows_spaces() && ink_gap(left, right) >= min_share * font->space.mean;
+  if (!font) return false;
+  if (font->knows_spaces()) return ink_gap(left, right) >= min_share * font->space.mean;
+  return ink_gap(left, right) >= min_share_of_few * font->space.mean &&
+         digit_distance(left, right) >= min_distance * font->digit_pitch.mean;
 }
 
 }  // namespace
@@ -115,12 +121,22 @@ bool is_pitched_digit(const PlacedChar& letter, float pitch) {
          static_cast<float>(letter.group->box.width()) <= pitch;
 }
 
+bool is_inside_spaced_out_number(float pitch, const PlacedChar& left, const PlacedChar& right) {
+  // The figures of one number have up to 0.65 of the mean space between them, and those of two numbers 0.8 or more. But
+  // where few spaces are known, they may all be wide ones.
+  constexpr double narrowest_space = 0.72;
+  constexpr double narrowest_in_pitches = 0.42;
+  const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
+  return font && ink_gap(left, right) < std::min(narrowest_space * font->space.mean, narrowest_in_pitches * pitch);
+}
+
 bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit) {
-  constexpr double narrowest_space = 0.42;  // in pitches; an italic "47" is 1.27 from centre to centre, and 0.1 apart
+  constexpr double narrowest_space = 0.25;  // in pitches; an italic "47" is 1.27 from centre to centre, and 0.1 apart
   constexpr double distance_of_letter = 1.12;  // likewise
   const double distance = digit_distance(left, right);
-  const bool is_far =
-      ink_gap(left, right) >= narrowest_space * pitch && distance >= spaced_digit_distance(*left.word, pitch, 1);
+  const bool is_far = ink_gap(left, right) >= narrowest_space * pitch &&
+                      distance >= spaced_digit_distance(*left.word, pitch, 1) &&
+                      !is_inside_spaced_out_number(pitch, left, right);
   // The l of "8,77 l", read as a 1, is narrower than a figure's cell.
   const bool is_unit =
       right.choice->is(u'1') && distance >= distance_of_letter * pitch && is_as_wide_as_space(left, right);

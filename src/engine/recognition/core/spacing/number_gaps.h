@@ -10,6 +10,10 @@ bool is_pitched_digit(const PlacedChar& letter, float pitch);
 // Makes or closes the space between two such digits. True when it has made a definite one.
 bool decide_digit_gap(float pitch, const PlacedChar& left, const PlacedChar& right, SpacingEdit& edit);
 
+// Old catalogues set some numbers with wide gaps: "2 78." True if the gap between the two figures is no wider than
+// that.
+bool is_inside_spaced_out_number(float pitch, const PlacedChar& left, const PlacedChar& right);
+
 // In a poor scan of thin type, no more may be left of a 1 or a 4 than its stem, which passes for any upright stroke.
 bool may_be_bare_stem(const PlacedChar& letter, float digit_pitch);
 // The room beside such a stem is no space where a figure stands in the next cell: "03.06.24" came out as "03.06.2 1",

@@ -19,6 +19,7 @@
 #include "engine/recognition/langpack/words/touching_letters.h"
 #include "engine/run/global_info.h"
 #include "host/base/threshold.h"
+#include "host/language/alphabets.h"
 #include "host/language/character_classes.h"
 
 namespace zelk {
@@ -143,6 +144,93 @@ bool loses_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
   });
 }
 
+// Whether the reading joins a letter that all classifiers see and a part of the next to what PCC takes for no
+// character: "Clery", where the "r" touches the "y", is no "Clay".
+bool joins_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
+  if (GlobalInfo::lang_isnt_latin()) return false;
+  const std::span<const GRPNCH> others = reading.pairs();
+  return std::ranges::any_of(printed.pairs(), [&](const GRPNCH& print) {
+    const auto other =
+        std::ranges::find(others, print.group->start, [](const GRPNCH& pair) { return pair.group->start; });
+    if (other == others.end() || !print.choice || print.choice->length() != 1 || !ChrUIsAlpha(print.choice->get_ch()) ||
+        other->group->box.right <= print.group->box.right)
+      return false;
+    const CLASS_CH* joined = other->group->first_choice_of(CLASSIFIER_NAME::PCC);
+    return joined && joined->is_reject() && print.group->is_agreed(print.choice->get_ch());
+  });
+}
+
+// Whether several letters that all classifiers see are one in the reading, which it hardly fits: "Matije" is no
+// "Mafije" with a ligature, and "Attila" no "Athla". Strokes may be an I or an l.
+bool joins_agreed_letters(const WORD_CH& printed, const WORD_CH& reading) {
+  const std::span<const GRPNCH> pieces = printed.pairs();
+  const auto is_agreed = [](const GRPNCH& piece) {
+    return piece.choice && piece.choice->length() == 1 &&
+           LANGPACK::class_seg_lp(*piece.choice, piece.group) > min_clear_lp &&
+           (piece.choice->is_any_of(u"Il1") || piece.group->is_agreed(piece.choice->get_ch()));
+  };
+  return std::ranges::any_of(reading.pairs(), [&](const GRPNCH& joined) {
+    if (!joined.choice || LANGPACK::class_seg_lp(*joined.choice, joined.group) > -langpack_rank_tolerated_misfit)
+      return false;
+    const auto first =
+        std::ranges::find(pieces, joined.group->start, [](const GRPNCH& piece) { return piece.group->start; });
+    const auto last =
+        std::find_if(first, pieces.end(), [&](const GRPNCH& piece) { return piece.group->end == joined.group->end; });
+    return first != last && last != pieces.end() && std::all_of(first, last + 1, is_agreed);
+  });
+}
+
+bool is_out_of_line(const GRPNCH& pair) { return pair.choice->flag(CLASS_CH_FLAGS::bad_sublines); }
+bool has_mark(const GRPNCH& pair) { return pair.choice && U2I(pair.choice->get_ch()).accent != AccentMark::none; }
+
+bool is_seen_by_all(const GRPNCH& pair) {
+  constexpr std::array classifiers{CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC, CLASSIFIER_NAME::AMM};
+  return pair.group->has_clear_mark(pair.choice->get_ch()) ||
+         std::ranges::all_of(classifiers, [&](CLASSIFIER_NAME classifier) {
+           const CLASS_CH* first = pair.group->first_choice_of(classifier);
+           return !first || first->is_reject() || *first == *pair.choice;
+         });
+}
+
+// Whether the reading gives a letter a mark of the next one, or takes one from it: "Haïti" is no "Hafti", and "S.A" no
+// "SA". A point before the word is a speck.
+bool moves_mark(std::span<const GRPNCH> printed, std::size_t at, const GRPNCH& other) {
+  const char16_t seen = printed[at].choice->get_ch();
+  const GRPNCH* next = at + 1 < printed.size() ? &printed[at + 1] : nullptr;
+  if (seen == u'.') return at > 0 && next && next->choice && *next->choice == *other.choice;
+  return U2I(other.choice->get_ch()).base == U2I(seen).base &&
+         (has_mark(printed[at]) || (is_out_of_line(other) && next && has_mark(*next)));
+}
+
+// Whether the reading has a character that is too tall or too short for its line where the print has one that fits: a
+// comma ("Hartman," is no "Hartmans"), a letter without an accent ("Aluksne" is no "Alūksne"), or one that is no mere
+// apostrophe ("Isabela" is no "'sabela").
+bool strays_from_line(const GRPNCH& print, const GRPNCH& other) {
+  const char16_t seen = print.choice->get_ch();
+  const char16_t read = other.choice->get_ch();
+  if (!is_out_of_line(other)) return false;
+  if (ChrUIsAlpha(seen) && is_one_of(read, u"'’‘[")) return true;
+  if (!is_seen_by_all(print)) return false;
+  return is_one_of(seen, u".,") ? ChrUIsAlpha(read) : U2I(read).base == U2I(seen).base && !has_mark(print);
+}
+
+bool misplaces_marks(const WORD_CH& printed, const WORD_CH& reading) {
+  const std::span<const GRPNCH> pairs = printed.pairs();
+  const std::span<const GRPNCH> others = reading.pairs();
+  for (std::size_t at = 0; at < pairs.size(); ++at) {
+    const GRPNCH& print = pairs[at];
+    const auto other =
+        std::ranges::find(others, print.group->start, [](const GRPNCH& pair) { return pair.group->start; });
+    if (other == others.end() || !print.choice || !other->choice || print.choice->length() != 1 ||
+        is_out_of_line(print))
+      continue;
+    if (other->group == print.group ? strays_from_line(print, *other)
+                                    : is_seen_by_all(print) && moves_mark(pairs, at, *other))
+      return true;
+  }
+  return false;
+}
+
 // No list holds all words. Where the letters speak clearly for one that it lacks, its neighbour was not printed:
 // "François" became "Français". In worn print a "c" may pass for an "e" almost as clearly, and a "y" for a "v". There
 // the neighbour is only refused if the letters printed follow each other as well as its own do: "impostare" is a word,
@@ -152,7 +240,10 @@ bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
   const bool is_number = std::ranges::none_of(reading.string(), ChrUIsAlpha);
   if (is_number && joins_clear_characters(printed, reading)) return true;
   if (shape_of(reading.string()) == shape_of(printed.string())) return false;
-  if (has_clearer_marks(printed, reading) || loses_agreed_letter(printed, reading)) return true;
+  if (has_clearer_marks(printed, reading) || loses_agreed_letter(printed, reading) ||
+      joins_agreed_letter(printed, reading) || joins_agreed_letters(printed, reading) ||
+      misplaces_marks(printed, reading))
+    return true;
   if (!is_clear_where_it_differs(printed, reading)) return false;
   const int misfit = word_ch_delta(reading, &printed);
   if (misfit <= langpack_rank_tolerated_misfit) return false;
@@ -198,6 +289,48 @@ void put_plain_words_first(RankValues& values) {
   }
 }
 
+// CSEL and PCC tell an "æ" from an "a" and an "e" that touch, in languages that have the letter. CSEL knows no
+// Cyrillic.
+bool is_clear_ligature(const GRPNCH& pair) {
+  if (!pair.choice || !pair.choice->is_any_of(u"æœЮ")) return false;
+  const char16_t letter = pair.choice->get_ch();
+  const auto is_seen_by = [&](CLASSIFIER_NAME classifier) {
+    const CLASS_CH* first = pair.group->first_choice_of(classifier);
+    return first && first->is(letter);
+  };
+  return is_seen_by(CLASSIFIER_NAME::PCC) && (is_seen_by(CLASSIFIER_NAME::CSEL) || !is_latin_letter(letter)) &&
+         std::ranges::any_of(GlobalInfo::langs, [&](LANGUAGES language) { return in_alphabet(language, letter); });
+}
+
+// Whether they are the same but for ligatures, which the second cuts in two.
+bool joins_ligatures(const WORD_CH& reading, const WORD_CH& cut) {
+  const std::span<const GRPNCH> pieces = cut.pairs();
+  std::size_t at = 0;
+  for (const GRPNCH& pair : reading.pairs()) {
+    if (at >= pieces.size() || !pair.choice || !pieces[at].choice) return false;
+    if (pieces[at].group != pair.group) {
+      if (!is_clear_ligature(pair) || at + 1 == pieces.size() || pieces[at].group->start != pair.group->start ||
+          pieces[++at].group->end != pair.group->end)
+        return false;
+    } else if (*pieces[at].choice != *pair.choice) {
+      return false;
+    }
+    ++at;
+  }
+  return at == pieces.size();
+}
+
+// The first "æ" of a page is new to it, and its halves fit better: "Kærvej" became "Kaervej", and "Ющук" "ІОщук".
+void put_ligatures_first(RankValues& values) {
+  const auto best = std::ranges::max_element(values, {}, [](const auto& it) { return it.second; });
+  if (best == values.end()) return;
+  const auto [first, best_value] = *best;
+  for (auto& [reading, value] : values) {
+    if (!first->from_dictionary() && reading->grp_count() < first->grp_count() && joins_ligatures(*reading, *first))
+      value = best_value + 1;
+  }
+}
+
 // Whether a letter within a word is a capital, as in "АвтоДор", that is too tall for the small letter of its shape.
 bool is_clear_inner_capital(const GRPNCH& pair, const CLASS_CH& small) {
   const char16_t letter = pair.choice->get_ch();
@@ -205,9 +338,18 @@ bool is_clear_inner_capital(const GRPNCH& pair, const CLASS_CH& small) {
          pair.group->is_clear(letter);
 }
 
-// Whether they are the same but for letters with accents that are clear in the first. Within a word, as in "MARÍA" in
-// small capitals, a letter goes by its neighbours.
-bool has_clearer_case(const WORD_CH& reading, const WORD_CH& other) {
+// Whether CSEL and PCC see the letter, which fits its line as the other does not: to AMM, the "v" of "Nov" may be a
+// "y".
+bool fits_line_better(const GRPNCH& pair, const CLASS_CH& other) {
+  const CLASS_CH* by_shape = pair.group->first_choice_of(CLASSIFIER_NAME::CSEL);
+  return other.flag(CLASS_CH_FLAGS::bad_sublines) && !pair.choice->flag(CLASS_CH_FLAGS::bad_sublines) && by_shape &&
+         *by_shape == *pair.choice && pair.group->is_clear(pair.choice->get_ch());
+}
+
+// Whether they are the same but for letters that fit their lines better in the first, and capitals that are clear
+// there: letters with accents, and those too tall for the small letter of their shape, as the "Ø" of "Øvre". Within a
+// word, as in "MARÍA" in small capitals, a letter goes by its neighbours.
+bool has_clearer_letters(const WORD_CH& reading, const WORD_CH& other) {
   const std::span<const GRPNCH> letters = reading.pairs();
   const auto precedes_small_letter = [&](const GRPNCH& pair) {
     return &pair != &letters.back() && (&pair + 1)->choice && ChrUIsLower((&pair + 1)->choice->get_ch());
@@ -218,15 +360,18 @@ bool has_clearer_case(const WORD_CH& reading, const WORD_CH& other) {
     const char16_t letter = pair.choice->get_ch();
     const bool follows_letter = !std::exchange(begins_word, !ChrUIsAlpha(letter));
     if (*pair.choice == *rival.choice) return true;
+    if (ChrUConv2Lower(letter) != ChrUConv2Lower(rival.choice->get_ch()))
+      return ChrUIsAlpha(letter) && fits_line_better(pair, *rival.choice);
     if (follows_letter) return precedes_small_letter(pair) && is_clear_inner_capital(pair, *rival.choice);
-    return pair.choice->length() == 1 && rival.choice->length() == 1 && U2I(letter).accent != AccentMark::none &&
+    return pair.choice->length() == 1 && rival.choice->length() == 1 &&
+           (U2I(letter).accent != AccentMark::none || rival.choice->flag(CLASS_CH_FLAGS::bad_sublines)) &&
            ChrUConv2Lower(letter) == ChrUConv2Lower(rival.choice->get_ch()) && pair.group->is_clear(letter);
   });
 }
 
 // The lists have "öppet" and "Öppet", and small letters are more common. Whether an "Ö" is large is told by its body
 // without the dots, which CSEL may not find, but PCC sees it.
-void put_clear_case_first(RankValues& values) {
+void put_clear_letters_first(RankValues& values) {
   const auto best = std::ranges::max_element(values, {}, [](const auto& it) { return it.second; });
   if (best == values.end()) return;
   const auto [first, best_value] = *best;
@@ -234,7 +379,8 @@ void put_clear_case_first(RankValues& values) {
   const bool is_listed = std::ranges::any_of(
       values, [&](const auto& it) { return it.first->from_dictionary() && it.first->string() == text; });
   for (auto& [reading, value] : values) {
-    if (reading->string() != text && (reading->from_dictionary() || !is_listed) && has_clearer_case(*reading, *first))
+    if (reading->string() != text && (reading->from_dictionary() || !is_listed) &&
+        has_clearer_letters(*reading, *first))
       value = best_value + 1;
   }
 }
@@ -262,7 +408,8 @@ RankValues rank_values(const WORD_CH_LIST& readings) {
   }
   put_plain_words_first(values);
   put_mere_neighbours_last(values);
-  put_clear_case_first(values);
+  put_clear_letters_first(values);
+  put_ligatures_first(values);
   return values;
 }
 

@@ -220,8 +220,8 @@ double text_inside(const tagRECT& shape, const std::vector<tagRECT>& marks) {
   return static_cast<double>(area) / static_cast<double>(shape.area());
 }
 
-// The stroke of a large "%" has its rings inside its box, and without it "32.37%" became "32.37°0". But it stands
-// beside a figure as high, which holds nothing.
+// The stroke of a large "%" has its rings inside its box, as a pen's has text. Without it "32.37%" would be
+// "32.37°0". But it stands beside a figure as high, which holds nothing.
 bool is_in_large_print(const tagRECT& shape, const std::vector<tagRECT>& marks) {
   const int max_step = shape.height() / 6;
   return std::ranges::any_of(marks, [&](const tagRECT& mark) {

@@ -41,15 +41,19 @@ class NoisyPage : public testing::Test {
   POLY_BASE_ILIST others;
 };
 
-TEST_F(NoisyPage, LosesTinyLinesButNotLeaders) {
+TEST_F(NoisyPage, LosesTinyLinesButNotLeadersNorLinesHalfMeasured) {
   POLY_REGN& body = add_region({0, 0, 500, 300}, REGN_TYPE::TEXT);
   add_sized_line(body, 50, 5);
   add_sized_line(body, 100, 4);
   for (CLUMP& dot : add_sized_line(body, 150, 3).clumps) dot.set_flag(CLUMP_FLAGS::row_repeat);
+  BK_LINE& half_measured = add_sized_line(body, 200, 8);
+  for (int i = 0; CLUMP & clump : half_measured.clumps) {
+    if (i++ > 0) clump.set_sublines({});
+  }
   add_sized_line(add_region({0, 400, 500, 500}, REGN_TYPE::TEXT), 450, 2);
   subline_noise_removal(text, NoiseLines::small_or_empty);
 
-  EXPECT_EQ(body.textlines.size(), 2);
+  EXPECT_EQ(body.textlines.size(), 3);
   EXPECT_EQ(body.removed_subline_noise.total, 5);
   EXPECT_EQ(text.size(), 1);
   EXPECT_EQ(page.children.size(), 1);

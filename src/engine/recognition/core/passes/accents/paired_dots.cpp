@@ -1,7 +1,9 @@
 #include "engine/recognition/core/passes/accents/paired_dots.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdlib>
+#include <span>
 #include <vector>
 
 #include "engine/geometry/outline/chain_outline.h"
@@ -15,14 +17,21 @@
 namespace zelk {
 namespace {
 
-// The pieces above the letter. The line may not show well enough how high that is.
-std::vector<I2BOX> marks_above(const CLUMPGRP& group) {
+std::vector<I2BOX> pieces_of(const CLUMPGRP& group) {
   std::vector<I2BOX> pieces;
   for (const CLUMP& clump : group.clumps()) {
     for (const POLY_STEP& outline : only<POLY_STEP>(clump.outlines)) pieces.push_back(outline.box);
   }
+  return pieces;
+}
+
+I2BOX body_of(const std::vector<I2BOX>& pieces) { return *std::ranges::max_element(pieces, {}, &I2BOX::height); }
+
+// The pieces above the letter. The line may not show well enough how high that is.
+std::vector<I2BOX> marks_above(const CLUMPGRP& group) {
+  std::vector<I2BOX> pieces = pieces_of(group);
   if (pieces.empty()) return {};
-  const I2BOX letter = *std::ranges::max_element(pieces, {}, &I2BOX::height);
+  const I2BOX letter = body_of(pieces);
   std::erase_if(pieces, [&](const I2BOX& piece) { return piece.bottom > letter.top; });
   return pieces;
 }
@@ -45,6 +54,11 @@ bool is_dot_of_yo(const std::vector<I2BOX>& marks, const GRPNCH& letter) {
          max_parts * marks.front().height() >= letter.group->box.height();
 }
 
+// As that of an "i", and neither dot of an "ï".
+bool is_above_stem(const I2BOX& dot, const I2BOX& stem) {
+  return 2 * std::abs(dot.left + dot.right - stem.left - stem.right) <= dot.width();
+}
+
 // Both as Latin letters, for "ё" has the parts of "ë".
 bool is_with_dots(char16_t dotted, char16_t plain) {
   const InternalChar letter = U2I(latin_twin(dotted));
@@ -53,10 +67,44 @@ bool is_with_dots(char16_t dotted, char16_t plain) {
 
 bool has_dots(const GRPNCH& letter) {
   const std::vector<I2BOX> marks = marks_above(*letter.group);
-  return are_paired_dots(marks) || is_dot_of_yo(marks, letter);
+  if (!are_paired_dots(marks)) return is_dot_of_yo(marks, letter);
+  const I2BOX stem = body_of(pieces_of(*letter.group));
+  // In "Сергіївна" the "і" may have taken the left dot of the "ї".
+  return !letter.choice->is_any_of(u"iі") ||
+         std::ranges::none_of(marks, [&](const I2BOX& dot) { return is_above_stem(dot, stem); });
+}
+
+// Whether the only mark over the "i", or what it was read as, and one over a letter beside it, which has none of its
+// own, are the dots of one "ï".
+bool shares_dots(const GRPNCH& stroke, const GRPNCH& neighbour) {
+  if (!neighbour.group || !neighbour.choice || neighbour.choice->length() != 1 || neighbour.choice->is_any_of(u"ijIl"))
+    return false;
+  if (const InternalChar letter = U2I(neighbour.choice->get_ch());
+      !ChrUIsAlpha(letter.base) || letter.accent != AccentMark::none)
+    return false;
+  std::vector<I2BOX> dots = marks_above(*stroke.group);
+  const std::vector<I2BOX> other = marks_above(*neighbour.group);
+  if (dots.size() != 1 || other.size() != 1 || is_above_stem(dots.front(), body_of(pieces_of(*stroke.group))))
+    return false;
+  dots.push_back(other.front());
+  const int gap = std::max(dots[0].left, dots[1].left) - std::min(dots[0].right, dots[1].right);
+  return are_paired_dots(dots) && gap <= 2 * dots[0].width();
 }
 
 }  // namespace
+
+void restore_parted_dots(const CorePage& page) {
+  if (!in_alphabet(page.languages, u'ï') && !is_guest_letter(page.languages, u'ï')) return;
+  for_each_reading(page.regions, [](const WORDGRP&, WORD_CH& reading) {
+    const std::span<GRPNCH> pairs = reading.pairs();
+    for (std::size_t i = 0; i < pairs.size(); ++i) {
+      if (!pairs[i].group || !is_one_of(char_of(pairs[i]), u"ifr")) continue;
+      if ((i > 0 && shares_dots(pairs[i], pairs[i - 1])) ||
+          (i + 1 < pairs.size() && shares_dots(pairs[i], pairs[i + 1])))
+        read_as(u"ï", pairs[i], reading);
+    }
+  });
+}
 
 void restore_paired_dots(const POLY_BASE_ILIST& regions) {
   for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {

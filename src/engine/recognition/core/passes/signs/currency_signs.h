@@ -6,7 +6,7 @@ namespace zelk {
 
 // To the classifiers a worn "$" is an S or a 5, and only the latter makes a number: "$8.20" came out as "58.20", which
 // looks right. On a page whose amounts carry a sign, it is the sign that such a figure was.
-// Likewise "50,75₺" came out as "50,756", although PCC knows the "₺".
+// Nor is "50,75₺" a "50,756" where PCC clearly sees the "₺".
 void restore_currency_signs(const POLY_BASE_ILIST& regions);
 
 }  // namespace zelk

@@ -69,6 +69,17 @@ bool is_in_low_capitals(std::span<const GRPNCH> pairs, const I2BOX& before) {
          });
 }
 
+// In a text as short as "12 Mar" the figures and the capital pass for x-high, and the small letters for too low.
+bool is_capital_of_short_text(std::span<const GRPNCH> pairs, std::size_t at) {
+  constexpr std::u16string_view same_shape_letters = u"cmosuvwxz";
+  const auto is_x_high = [](const GRPNCH& pair) { return pair.choice && pair.choice->is_any_of(x_high_letters); };
+  const std::span<const GRPNCH> rest = pairs.subspan(at + 1);
+  return at == 0 && pairs[at].choice->is_any_of(same_shape_letters) && std::ranges::any_of(rest, is_x_high) &&
+         std::ranges::all_of(rest, [&](const GRPNCH& pair) {
+           return !is_x_high(pair) || pair.choice->flag(CLASS_CH_FLAGS::bad_sublines);
+         });
+}
+
 // The same letter in the other case, if its height beside that one says that it is that.
 std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
   // In heights of that letter. A capital stands up by a third above it, and by a quarter in typewriter faces.
@@ -82,7 +93,9 @@ std::optional<char16_t> recased(std::span<const GRPNCH> pairs, std::size_t at) {
   const char16_t capital = ChrUConv2Upper(letter);
   // An italic "д" is as tall as its capital, but has no feet.
   const bool may_have_feet = letter == u'д';
-  if (letter == u'p' || (!may_have_feet && !is_one_of(capital, enlarged_small_letters))) return std::nullopt;
+  if (letter == u'p' ||
+      (!may_have_feet && !is_one_of(capital, enlarged_small_letters) && !is_capital_of_short_text(pairs, at)))
+    return std::nullopt;
   const std::optional<I2BOX> neighbour = x_high_neighbour(pairs, at);
   if (!neighbour || (letter == u'P' && !may_be_small_p(pairs, at, *neighbour))) return std::nullopt;
 

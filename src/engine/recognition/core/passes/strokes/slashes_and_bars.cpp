@@ -91,7 +91,7 @@ std::optional<double> slant_of(const WORDGRP& word) {
 // strokes: "https:llnews", "C:lwiki".
 constexpr double min_difference = 0.16;
 
-// The searches prefer a word: "s/n" became "sin", and "km/t" "kmit".
+// The searches prefer a word, and make "sin" of "s/n" and "kmit" of "km/t".
 bool is_clear_slash(const GRPNCH& pair, double slant) {
   const auto is_slash_to = [&](CLASSIFIER_NAME classifier) {
     const CLASS_CH* answer = pair.group->first_choice_of(classifier);
@@ -102,6 +102,17 @@ bool is_clear_slash(const GRPNCH& pair, double slant) {
     return false;
   const std::optional<Course> course = course_of(*pair.group);
   return course && course->lean - slant >= min_difference;
+}
+
+// Between two words, as in "input / output", it has no letters to lean against, and the searches prefer the word "I".
+// In 112 italic faces a slash leans by 0.3 or more, and an upright stroke by 0.24 at most.
+bool is_lone_slash(std::span<const GRPNCH> pairs) {
+  constexpr double min_lean = 0.27;
+  if (pairs.size() != 1 || !pairs[0].group || !pairs[0].choice || !pairs[0].choice->is_any_of(upright_strokes))
+    return false;
+  const CLASS_CH* answer = pairs[0].group->first_choice_of(CLASSIFIER_NAME::PCC);
+  const std::optional<Course> course = answer && answer->is(u'/') ? course_of(*pairs[0].group) : std::nullopt;
+  return course && course->lean >= min_lean;
 }
 
 std::u16string_view slash_for(const GRPNCH& stroke, double slant) {
@@ -181,6 +192,7 @@ void restore_slashes_and_bars(const CorePage& page) {
     const bool is_plain_word = has_other_letters && is_listed_word(reading);
     const bool is_numeral = is_roman_numeral(reading);
     if (!slant || *slant > 0) read_slashes_as_strokes(reading, is_numeral);
+    if (is_lone_slash(pairs)) read_as(u"/", pairs[0], reading);
     for (GRPNCH& pair : pairs) {
       const bool may_be_letter = is_plain_word && pair.choice && ChrUIsAlpha(pair.choice->get_ch());
       if (is_bar(pair, !slant || *slant > 0) && (!may_be_letter || is_bar_in_word(pair))) read_as(u"|", pair, reading);

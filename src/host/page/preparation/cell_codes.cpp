@@ -1,0 +1,425 @@
+// Half of a stacked or square code is dark, and its edges fit a grid of equal cells. Print between heavy rules can be
+// as dark, but its letters fit no such grid, or, if they are made of cells too, gaps run between their lines.
+#include "host/page/preparation/cell_codes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <vector>
+
+#include "host/base/vectorised.h"
+#include "host/image/components.h"
+#include "host/image/image_ops.h"
+#include "host/image/morphology.h"
+#include "host/page/preparation/sample.h"
+
+namespace zelk {
+namespace {
+
+constexpr double min_dark = 0.45;
+constexpr double max_dark = 0.65;
+
+constexpr int tile_side = 8;
+
+struct Tile {
+  std::uint8_t lightest = 0;
+  std::uint8_t darkest = 255;
+};
+
+ZELK_VECTORISED void widen_ranges(const std::uint8_t* row, int width, std::uint8_t* lightest, std::uint8_t* darkest) {
+  for (int x = 0; x < width; ++x) {
+    lightest[x] = std::max(lightest[x], row[x]);
+    darkest[x] = std::min(darkest[x], row[x]);
+  }
+}
+
+ZELK_VECTORISED void count_dark(const std::uint8_t* row, const std::uint8_t* middle, int width, std::uint8_t* counts) {
+  for (int x = 0; x < width; ++x) counts[x] = static_cast<std::uint8_t>(counts[x] + (row[x] < middle[x]));
+}
+
+// Finds the places where about half the sample is dark.
+class DenseAreas {
+ public:
+  explicit DenseAreas(const CImage& shades) : columns_(shades.width() / tile_side), rows_(shades.height() / tile_side) {
+    if (columns_ < window || rows_ < window) return;
+    measure_ranges(shades);
+    count_ink(shades);
+    mark();
+  }
+
+  std::vector<tagRECT> boxes() {
+    std::vector<tagRECT> found;
+    for (int patch = 0; patch < std::ssize(dense_); ++patch) {
+      if (dense_[patch]) found.push_back(take_area(patch));
+    }
+    return found;
+  }
+
+ private:
+  static constexpr int window = 5;
+
+  void measure_ranges(const CImage& shades) {
+    patches_.resize(static_cast<std::size_t>(columns_) * rows_);
+    const int width = columns_ * tile_side;
+    std::vector<std::uint8_t> lightest(width);
+    std::vector<std::uint8_t> darkest(width);
+    for (int row = 0; row < rows_; ++row) {
+      std::ranges::fill(lightest, 0);
+      std::ranges::fill(darkest, 255);
+      for (int y = row * tile_side; y < (row + 1) * tile_side; ++y)
+        widen_ranges(shades.row(y), width, lightest.data(), darkest.data());
+      for (int column = 0; column < columns_; ++column) {
+        const int start = column * tile_side;
+        patches_[row * columns_ + column] = {
+            *std::max_element(lightest.begin() + start, lightest.begin() + start + tile_side),
+            *std::min_element(darkest.begin() + start, darkest.begin() + start + tile_side)};
+      }
+    }
+  }
+
+  // Of each patch, the pixels that are darker than the middle of the range round it.
+  void count_ink(const CImage& shades) {
+    constexpr int min_contrast = 60;
+    ink_.resize(patches_.size());
+    const int width = columns_ * tile_side;
+    std::vector<std::uint8_t> middle(width);
+    std::vector<std::uint8_t> counts(width);
+    for (int row = 0; row < rows_; ++row) {
+      for (int column = 0; column < columns_; ++column) {
+        Tile around;
+        for (int r = std::max(row - 1, 0); r < std::min(row + 2, rows_); ++r) {
+          for (int c = std::max(column - 1, 0); c < std::min(column + 2, columns_); ++c) {
+            around.lightest = std::max(around.lightest, patches_[r * columns_ + c].lightest);
+            around.darkest = std::min(around.darkest, patches_[r * columns_ + c].darkest);
+          }
+        }
+        const int contrast = around.lightest - around.darkest;
+        const int level = contrast < min_contrast ? 0 : around.darkest + contrast / 2;
+        std::fill_n(middle.begin() + column * tile_side, tile_side, static_cast<std::uint8_t>(level));
+      }
+      std::ranges::fill(counts, 0);
+      for (int y = row * tile_side; y < (row + 1) * tile_side; ++y)
+        count_dark(shades.row(y), middle.data(), width, counts.data());
+      for (int column = 0; column < columns_; ++column) {
+        int& ink = ink_[row * columns_ + column];
+        for (int x = column * tile_side; x < (column + 1) * tile_side; ++x) ink += counts[x];
+      }
+    }
+  }
+
+  void mark() {
+    constexpr double tolerance = 0.09;
+    constexpr double area = window * window * tile_side * tile_side;
+    dense_.resize(ink_.size());
+    std::vector<int> sums(columns_);
+    for (int row = 0; row < rows_; ++row) {
+      for (int column = 0; column < columns_; ++column) {
+        sums[column] += ink_[row * columns_ + column];
+        if (row >= window) sums[column] -= ink_[(row - window) * columns_ + column];
+      }
+      if (row + 1 < window) continue;
+      int sum = 0;
+      for (int column = 0; column < columns_; ++column) {
+        sum += sums[column];
+        if (column >= window) sum -= sums[column - window];
+        if (column + 1 < window || sum < (min_dark - tolerance) * area || sum > (max_dark + tolerance) * area) continue;
+        dense_[(row - window / 2) * columns_ + column - window / 2] = true;
+      }
+    }
+  }
+
+  tagRECT take_area(int first) {
+    std::vector<int> area{first};
+    dense_[first] = false;
+    tagRECT box{columns_, rows_, 0, 0};
+    for (std::size_t i = 0; i < area.size(); ++i) {
+      const int patch = area[i];
+      const int column = patch % columns_;
+      const int row = patch / columns_;
+      box = {std::min(box.left, column), std::min(box.top, row), std::max(box.right, column + 1),
+             std::max(box.bottom, row + 1)};
+      for (const int next : {patch - columns_, patch - 1, patch + 1, patch + columns_}) {
+        if (!dense_[next]) continue;  // none lies on the rim
+        dense_[next] = false;
+        area.push_back(next);
+      }
+    }
+    return {box.left * tile_side, box.top * tile_side, box.right * tile_side, box.bottom * tile_side};
+  }
+
+  int columns_;
+  int rows_;
+  std::vector<Tile> patches_;
+  std::vector<int> ink_;
+  std::vector<bool> dense_;
+};
+
+// What the rows of an area show of its ink.
+struct Texture {
+  double mean_bar = 0;
+  double variety = 0;  // of the bars' widths: their standard deviation, in means
+  double regularity = 0;
+  double longest_gap = 0;  // as a share of the area's width
+  double bars = 0;         // as many as would fill that width
+};
+
+// How well distances fit a multiple of some cell: 1 if all do, 0 if they are random. The ink of a code has spread or
+// has worn, but from edge to like edge its cells are still whole.
+double regularity(const std::vector<int>& counts) {
+  constexpr double most_cells = 6;  // in such a distance, on average
+  constexpr double fewest_cells = 2.6;
+  double number = 0;
+  double sum = 0;
+  for (int distance = 0; distance < std::ssize(counts); ++distance) {
+    number += counts[distance];
+    sum += static_cast<double>(distance) * counts[distance];
+  }
+  if (number == 0) return 0;
+  double best = 0;
+  for (double cell = sum / number / most_cells; cell < sum / number / fewest_cells; cell *= 1.01) {
+    double fit = 0;
+    for (int distance = 0; distance < std::ssize(counts); ++distance) {
+      if (counts[distance] > 0) fit += counts[distance] * std::cos(2 * M_PI * distance / cell);
+    }
+    best = std::max(best, fit / number);
+  }
+  return best;
+}
+
+Texture texture_of(const CImage& ink, const CImage& area, const tagRECT& box) {
+  std::vector<int> distances(512);
+  double count = 0;
+  double sum = 0;
+  double squares = 0;
+  int longest_gap = 0;
+  const int rim = box.height() / 10;
+  const RunTable bars(ink, &box);
+  for (int y = bars.top(); y < bars.bottom(); ++y) {
+    const PixelRun* last = nullptr;
+    for (const PixelRun& bar : bars.row(y)) {
+      if (!bit_at(area.row(y), bar.start) || !bit_at(area.row(y), bar.end - 1)) {
+        last = nullptr;
+        continue;
+      }
+      ++count;
+      sum += bar.length();
+      squares += static_cast<double>(bar.length()) * bar.length();
+      if (last) {
+        longest_gap = std::max(longest_gap, bar.start - last->end);
+        for (const int distance : {bar.start - last->start, bar.end - last->end}) {
+          if (distance < std::ssize(distances)) ++distances[distance];
+        }
+      }
+      last = &bar;
+    }
+    if (bars.row(y).empty() && y >= bars.top() + rim && y < bars.bottom() - rim) longest_gap = box.width();
+  }
+  if (count == 0) return {};
+  const double mean = sum / count;
+  return {mean, std::sqrt(std::max(squares / count - mean * mean, 0.0)) / mean, regularity(distances),
+          static_cast<double>(longest_gap) / box.width(), box.width() / mean};
+}
+
+// 1 for a rectangle that lies or leans any way, and less for any shape with dents.
+double fullness(const CImage& shape) {
+  double area = 0;
+  double x1 = 0;
+  double y1 = 0;
+  double xx = 0;
+  double yy = 0;
+  double xy = 0;
+  const RunTable runs(shape);
+  for (int y = runs.top(); y < runs.bottom(); ++y) {
+    for (const PixelRun& run : runs.row(y)) {
+      const double length = run.length();
+      const double middle = (run.start + run.end) / 2.0;
+      area += length;
+      x1 += length * middle;
+      y1 += length * y;
+      xx += length * (middle * middle + length * length / 12);
+      yy += length * (static_cast<double>(y) * y + 1 / 12.0);
+      xy += length * middle * y;
+    }
+  }
+  const double across = xx / area - x1 / area * (x1 / area);
+  const double down = yy / area - y1 / area * (y1 / area);
+  const double lean = xy / area - x1 / area * (y1 / area);
+  return area / (12 * std::sqrt(std::max(across * down - lean * lean, 1.0)));
+}
+
+tagRECT transposed(const tagRECT& box) { return {box.top, box.left, box.bottom, box.right}; }
+
+// The largest part of the box that no blank row crosses: without the text above or below a code.
+tagRECT between_blank_rows(const CImage& ink, const tagRECT& box) {
+  const RunTable runs(ink, &box);
+  tagRECT largest = box;
+  largest.bottom = box.top;
+  for (int y = box.top, first = y; y <= box.bottom; ++y) {
+    if (y < box.bottom && !runs.row(y).empty()) continue;
+    if (y - first > largest.height()) largest = {box.left, first, box.right, y};
+    first = y + 1;
+  }
+  return largest;
+}
+
+int contrast_in(const CImage& grey, const tagRECT* area) {
+  const PixelCounts counts = ImageHistogram(grey, area);
+  return level_fractile(counts, 0.9) - level_fractile(counts, 0.1);
+}
+
+// The rows of a stacked code are few, but hold many upright bars, and white columns may run between those at its ends.
+bool is_stacked_code(const Texture& rows, const Texture& columns) {
+  constexpr double min_bars = 32;
+  constexpr double min_rows = 3;
+  constexpr double widest_gap = 0.5;
+  constexpr double min_slimness = 2;  // of typewritten capitals between rules it is 1
+  return rows.bars >= min_bars && columns.bars >= min_rows && rows.longest_gap <= widest_gap &&
+         columns.mean_bar >= min_slimness * rows.mean_bar;
+}
+
+bool is_square_code(const Texture& rows, const Texture& columns) {
+  constexpr double min_bars = 8;
+  constexpr double min_regularity = 0.7;
+  constexpr double max_variety = 1.3;
+  constexpr double widest_gap = 0.9;
+  return std::min(rows.bars, columns.bars) >= min_bars &&
+         (rows.regularity + columns.regularity) / 2 >= min_regularity &&
+         std::max(rows.variety, columns.variety) <= max_variety &&
+         std::max(rows.longest_gap, columns.longest_gap) <= widest_gap;
+}
+
+// A piece of the page about a dense area.
+class CodeSearch {
+ public:
+  CodeSearch(CImage& page, const tagRECT& dense, int margin)
+      : page_(page), place_(dense.grown(margin, margin) & page.bounds()) {
+    shades_.GetImageArea(page, &place_);
+    const tagRECT core = dense.moved(-place_.left, -place_.top);
+    if (is_bilevel()) {
+      ink_ = shades_;
+    } else {
+      const PixelCounts counts = ImageHistogram(shades_, &core);
+      ink_ = ImageCutThreshold(shades_, (level_fractile(counts, 0.05) + level_fractile(counts, 0.95)) / 2);
+    }
+    CImage everywhere(ink_.size(), {}, 1);
+    everywhere.nsW32_SetRect();
+    bar_ = texture_of(ink_, everywhere, core).mean_bar;
+  }
+
+  // Fills the gaps between the cells, which joins no lines of text to them unless they are very close, and looks at the
+  // solid blocks that this gives.
+  bool wipe_codes(double widest_gap_in_bars) {
+    constexpr double least_side_in_bars = 4;
+    if (bar_ < least_bar) return false;
+    CImage solid = ink_;
+    solid.InvertRect();
+    open_by_square(solid, static_cast<int>(widest_gap_in_bars * bar_) + 1);
+    solid.InvertRect();
+    open_by_square(solid, static_cast<int>(least_side_in_bars * bar_));
+    const Components blocks(solid);
+    bool found = false;
+    for (int number = 0; number < blocks.size(); ++number) {
+      const tagRECT& box = blocks[number].box;
+      if (blocks[number].area < least_area_in_bars * bar_ * bar_) continue;
+      CImage block(ink_.size(), {}, 1);
+      blocks.for_each_run([&](int of, int y, const PixelRun& run) {
+        if (of == number) fill_bits(block.row(y), run.start, run.end, true);
+      });
+      CImage cells = ink_;
+      AndImgs(cells, block);
+      for (const tagRECT& part :
+           {box, between_blank_rows(cells, box), transposed(between_blank_rows(transposed(cells), transposed(box)))}) {
+        CImage code(ink_.size(), {}, 1);
+        code.paste(part.left, part.top, block, part);
+        if (!is_code(code, part)) continue;
+        wipe(std::move(code), part);
+        found = true;
+        break;
+      }
+    }
+    return found;
+  }
+
+ private:
+  static constexpr double least_bar = 4;  // two cells, on average
+  static constexpr double least_area_in_bars = 30;
+  static constexpr double widest_end_in_bars = 6;
+
+  bool is_bilevel() const { return shades_.bits_per_pixel() == 1; }
+
+  // The limits were found on 100 drawn and photographed codes, 2,200 pages without any and 1,700 drawings of heavy
+  // print set solid, between rules, in frames and in white on black.
+  bool is_code(const CImage& block, const tagRECT& box) const {
+    constexpr double min_fullness = 0.87;
+    constexpr double min_contrast = 0.6;  // as a share of that round it; rough paper has less
+    constexpr double min_regularity = 0.55;
+    constexpr double min_variety = 0.45;
+    constexpr double max_variety = 1.6;
+    CImage cells = ink_;
+    AndImgs(cells, block);
+    const double dark = static_cast<double>(ImageHistogram(cells)[1]) / ImageHistogram(block)[1];
+    if (dark < min_dark || dark > max_dark || fullness(block) < min_fullness) return false;
+    if (!is_bilevel() && contrast_in(shades_, &box) < min_contrast * contrast_in(shades_, nullptr)) return false;
+    const Texture rows = texture_of(ink_, block, box);
+    const Texture columns = texture_of(transposed(ink_), transposed(block), transposed(box));
+    const auto may_be_code = [](const Texture& texture) {
+      return texture.mean_bar >= least_bar && texture.regularity >= min_regularity && texture.variety >= min_variety &&
+             texture.variety <= max_variety;
+    };
+    return may_be_code(rows) && may_be_code(columns) &&
+           (is_square_code(rows, columns) || is_stacked_code(rows, columns) || is_stacked_code(columns, rows));
+  }
+
+  // With the blur round it, the cells that stick out and the solid bars at either end of a stacked code.
+  void wipe(CImage block, const tagRECT& box) {
+    const int rim = static_cast<int>(bar_ / 2) + 2;
+    for (int i = 0; i < rim; ++i) ImgDilatation8(block);
+    CImage outside = block;
+    outside.InvertRect();
+    AndImgs(outside, ink_);
+    const int reach = static_cast<int>(widest_end_in_bars * bar_);
+    const tagRECT near = box.grown(reach, reach) & ink_.bounds();
+    Components(outside, true, &near).paint(block, true, [&](const Component& rest) {
+      return box.grown(rim, rim).contains(rest.box) || is_end_of(box, rest);
+    });
+    for (int i = 0; i < 2; ++i) ImgDilatation8(block);
+
+    const int paper = is_bilevel() ? 0 : level_fractile(ImageHistogram(shades_, &box), 0.9);
+    const RunTable runs(block);
+    for (int y = runs.top(); y < runs.bottom(); ++y) {
+      for (const PixelRun& run : runs.row(y)) {
+        const tagRECT line = tagRECT{run.start, y, run.end, y + 1}.moved(place_.left, place_.top);
+        page_.FillRect(&line, paper);
+      }
+    }
+  }
+
+  static bool is_end_of(const tagRECT& code, const Component& bar) {
+    constexpr double min_density = 0.9;
+    const auto are_alike = [](int length, int other) { return 10 * std::abs(length - other) <= other; };
+    return bar.density() >= min_density &&
+           (are_alike(bar.box.height(), code.height()) || are_alike(bar.box.width(), code.width()));
+  }
+
+  CImage& page_;
+  tagRECT place_;
+  CImage shades_;
+  CImage ink_;
+  double bar_ = 0;  // the mean length of a run of ink
+};
+
+}  // namespace
+
+bool wipe_cell_codes(CImage& page) {
+  constexpr int margin_in_tiles = 10;
+  const int step = sampling_step(page.size());
+  bool found = false;
+  for (const tagRECT& area : DenseAreas(sampled(page, step)).boxes()) {
+    const tagRECT dense{area.left * step, area.top * step, area.right * step, area.bottom * step};
+    CodeSearch search(page, dense, margin_in_tiles * tile_side * step);
+    found |= search.wipe_codes(1.5) || search.wipe_codes(2.3);
+  }
+  return found;
+}
+
+}  // namespace zelk

@@ -1,0 +1,98 @@
+#include "host/page/preparation/cell_codes.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <random>
+
+#include "host/image/image_ops.h"
+#include "host/image/resample.h"
+
+namespace zelk {
+namespace {
+
+constexpr int cell = 6;
+
+using IsDark = std::function<bool(int column, int row)>;
+
+void draw_cells(CImage& page, int left, int top, int columns, int rows, const IsDark& is_dark) {
+  for (int row = 0; row < rows; ++row) {
+    for (int column = 0; column < columns; ++column) {
+      const int x = left + column * cell;
+      const int y = top + row * cell;
+      const tagRECT box{x, y, x + cell, y + cell};
+      if (is_dark(column, row)) page.FillRect(&box, 0);
+    }
+  }
+}
+
+CImage blank_sheet() {
+  CImage page({900, 700}, {}, 8);
+  page.FillRect(nullptr, 255);
+  return page;
+}
+
+// Letters with a stem and a bowl.
+void draw_caption(CImage& page, int left, int top) {
+  for (int x = left; x < left + 300; x += 20) {
+    for (const tagRECT& stroke : {tagRECT{x, top, x + 4, top + 24}, tagRECT{x, top, x + 14, top + 3},
+                                  tagRECT{x + 11, top, x + 14, top + 12}, tagRECT{x, top + 10, x + 14, top + 13}})
+      page.FillRect(&stroke, 0);
+  }
+}
+
+std::uint32_t dark_pixels(const CImage& page) { return ImageHistogram(ImageCutThreshold(page, 128))[1]; }
+
+IsDark random_cells() {
+  return [random = std::mt19937(7)](int, int) mutable { return random() % 2 == 0; };
+}
+
+// Bars three cells high, between ends that run through all rows.
+IsDark stacked_cells(int columns) {
+  return [=](int column, int row) {
+    if (column < 8 || column >= columns - 8) return true;
+    if (column < 10 || column >= columns - 10) return false;
+    return std::mt19937(row / 3 * columns + column)() % 2 == 0;
+  };
+}
+
+TEST(CellCodes, GoAndTheTextCloseToThemStays) {
+  const struct {
+    int columns;
+    int rows;
+    IsDark is_dark;
+    double slope;
+  } cases[] = {{25, 25, random_cells(), 0},
+               {25, 25, random_cells(), 0.06},
+               {90, 27, stacked_cells(90), 0},
+               {90, 27, stacked_cells(90), 0.02}};
+  for (const auto& [columns, rows, is_dark, slope] : cases) {
+    CImage caption = blank_sheet();
+    draw_caption(caption, 200, 150 + rows * cell + 16);
+    CImage page = caption;
+    draw_cells(page, 200, 150, columns, rows, is_dark);
+    for (CImage* image : {&caption, &page}) *image = warp(*image, image->size(), {1, -slope, 0, slope, 1, 0});
+    EXPECT_TRUE(wipe_cell_codes(page)) << columns << " " << slope;
+    EXPECT_NEAR(dark_pixels(page), dark_pixels(caption), 30) << columns << " " << slope;
+  }
+}
+
+TEST(CellCodes, LeaveOtherDensePatterns) {
+  const IsDark noise = random_cells();
+  const struct {
+    const char* what;
+    IsDark is_dark;
+  } cases[] = {
+      {"letters made of cells, with gaps between the lines", [&](int x, int y) { return y % 8 != 7 && noise(x, y); }},
+      {"the same in white on black", [&](int x, int y) { return y % 8 == 7 || noise(x, y); }},
+      {"a halftone", [](int x, int y) { return (x + y) % 2 == 0; }},
+  };
+  for (const auto& [what, is_dark] : cases) {
+    CImage page = blank_sheet();
+    draw_cells(page, 200, 150, 40, 40, is_dark);
+    EXPECT_FALSE(wipe_cell_codes(page)) << what;
+  }
+}
+
+}  // namespace
+}  // namespace zelk
