@@ -359,7 +359,13 @@ constexpr PatternTopic topics[] = {
 {<Word>|<Name>}-{<Word>|<Name>}-{Straße|Platz|Allee|Weg|Str.|<Name>}
 {<Word>|<Name>}-{und|o|do|da|sur|le|la|les|on|in|en|i}-{<Word>|<Name>})"},
     {"numbers in prose",
-     uR"(<word> <word> {~1|~1|1|1#|~#|~0|10|1##|~##} <word> <word>
+     uR"(<word> <day2><Mon><year> <word>
+<word> <day2><Mon><year>, <word>
+<word> {<day2>|<day>} {<Mon>|<Month>} <year> <word>
+{<Day>, |<Day> |}<day> <Month>{ <year>|} <word>
+{<Day>, |<word> |}{10|11|1|21|30|31|20|0~} <Month>{,|.| <year>|} <word>
+<word> <year>-<mm>-<day2> <word>
+<word> <word> {~1|~1|1|1#|~#|~0|10|1##|~##} <word> <word>
 <word> {~1|~1|1|11|~#|~0|10|1##|~#1} <word>
 <word> {~1|~1|1|11|~#|~0|10|1##|~#1} <word>{,|.} <word>
 <word> {~1|1|11|21|31|10|20|30|~0}.{ |}<word> <word>
@@ -396,7 +402,10 @@ constexpr PatternTopic topics[] = {
 <Name> <Name> <WORD>##{ |, }<Name>
 <Name> <WORD>-##{ |, |. }<Name>)"},
     {"registers",
-     uR"(<postcode>
+     uR"({Warehouse|Hall|Room|Gate|Dock|Aisle|Shelf|Section|Cell|Sheet|Lager|Halle|Raum|Zone|Porte|bay|Bay} {^0|^0|^~|^0~|^~0|^1|^^0}{,|.| and|:|)} {bay|row|level|room|Gate|Bay|Platz|<word>} {^0~|^0|^~|~0|~}
+{pump|motor|unit|valve|Pumpe|Motor|Teil|No.|<word>} {~#|~##|1#|DN~#}-{I|I|II|III|1|A}{,|:|;|.} <n>
+{^0|^~0|^1|^^0|^^1}, {^0|^~0|^1|^^0|^~}, {^0~|^0|^10}
+<postcode>
 <postcode>
 <postcode>, <postcode>
 <postcode>, <postcode>, <postcode>

@@ -249,6 +249,12 @@ double fullness(const CImage& shape) {
 
 tagRECT transposed(const tagRECT& box) { return {box.top, box.left, box.bottom, box.right}; }
 
+CImage cut_out(const CImage& image, const tagRECT& box) {
+  CImage part;
+  part.GetImageArea(image, &box);
+  return part;
+}
+
 // The largest part of the box that no blank row crosses: without the text above or below a code.
 tagRECT between_blank_rows(const CImage& ink, const tagRECT& box) {
   const RunTable runs(ink, &box);
@@ -311,7 +317,8 @@ class CodeSearch {
     }
     CImage everywhere(ink_.size(), {}, 1);
     everywhere.nsW32_SetRect();
-    bar_ = texture_of(ink_, everywhere, core).mean_bar;
+    const Texture texture = texture_of(ink_, everywhere, core);
+    if (texture.regularity >= min_rough_regularity) bar_ = texture.mean_bar;
   }
 
   // Fills the gaps between the cells, which joins no lines of text to them unless they are very close, and looks at the
@@ -326,17 +333,19 @@ class CodeSearch {
     for (int number = 0; number < blocks.size(); ++number) {
       const tagRECT& box = blocks[number].box;
       if (blocks[number].area < least_area_in_bars * bar_ * bar_) continue;
-      CImage block(ink_.size(), {}, 1);
+      CImage block({box.width(), box.height()}, {}, 1);
       blocks.for_each_run([&](int of, int y, const PixelRun& run) {
-        if (of == number) fill_bits(block.row(y), run.start, run.end, true);
+        if (of == number) fill_bits(block.row(y - box.top), run.start - box.left, run.end - box.left, true);
       });
-      CImage cells = ink_;
+      CImage cells = cut_out(ink_, box);
       AndImgs(cells, block);
-      for (const tagRECT& part :
-           {box, between_blank_rows(cells, box), transposed(between_blank_rows(transposed(cells), transposed(box)))}) {
+      const tagRECT all = block.bounds();
+      for (const tagRECT& inside :
+           {all, between_blank_rows(cells, all), transposed(between_blank_rows(transposed(cells), transposed(all)))}) {
+        const tagRECT part = inside.moved(box.left, box.top);
+        if (inside.is_empty() || !is_code(cut_out(block, inside), part)) continue;
         CImage code(ink_.size(), {}, 1);
-        code.paste(part.left, part.top, block, part);
-        if (!is_code(code, part)) continue;
+        code.paste(part.left, part.top, block, inside);
         wipe(std::move(code), part);
         found = true;
         break;
@@ -346,6 +355,8 @@ class CodeSearch {
   }
 
  private:
+  // Of the dense area, which holds some of what surrounds a code. Most pictures have less, and would take long.
+  static constexpr double min_rough_regularity = 0.35;
   static constexpr double least_bar = 4;  // two cells, on average
   static constexpr double least_area_in_bars = 30;
   static constexpr double widest_end_in_bars = 6;
@@ -354,24 +365,26 @@ class CodeSearch {
 
   // The limits were found on 100 drawn and photographed codes, 2,200 pages without any and 1,700 drawings of heavy
   // print set solid, between rules, in frames and in white on black.
-  bool is_code(const CImage& block, const tagRECT& box) const {
+  bool is_code(const CImage& area, const tagRECT& box) const {
     constexpr double min_fullness = 0.87;
     constexpr double min_contrast = 0.6;  // as a share of that round it; rough paper has less
     constexpr double min_regularity = 0.55;
     constexpr double min_variety = 0.45;
     constexpr double max_variety = 1.6;
-    CImage cells = ink_;
-    AndImgs(cells, block);
-    const double dark = static_cast<double>(ImageHistogram(cells)[1]) / ImageHistogram(block)[1];
-    if (dark < min_dark || dark > max_dark || fullness(block) < min_fullness) return false;
+    const CImage ink = cut_out(ink_, box);
+    CImage cells = ink;
+    AndImgs(cells, area);
+    const double dark = static_cast<double>(ImageHistogram(cells)[1]) / ImageHistogram(area)[1];
+    if (dark < min_dark || dark > max_dark || fullness(area) < min_fullness) return false;
     if (!is_bilevel() && contrast_in(shades_, &box) < min_contrast * contrast_in(shades_, nullptr)) return false;
-    const Texture rows = texture_of(ink_, block, box);
-    const Texture columns = texture_of(transposed(ink_), transposed(block), transposed(box));
     const auto may_be_code = [](const Texture& texture) {
       return texture.mean_bar >= least_bar && texture.regularity >= min_regularity && texture.variety >= min_variety &&
              texture.variety <= max_variety;
     };
-    return may_be_code(rows) && may_be_code(columns) &&
+    const Texture rows = texture_of(ink, area, ink.bounds());
+    if (!may_be_code(rows)) return false;
+    const Texture columns = texture_of(transposed(ink), transposed(area), transposed(ink.bounds()));
+    return may_be_code(columns) &&
            (is_square_code(rows, columns) || is_stacked_code(rows, columns) || is_stacked_code(columns, rows));
   }
 
@@ -423,7 +436,7 @@ class CodeSearch {
   tagRECT place_;
   CImage shades_;
   CImage ink_;
-  double bar_ = 0;  // the mean length of a run of ink
+  double bar_ = 0;  // the mean length of a run of ink; 0 where there is no code for sure
 };
 
 }  // namespace

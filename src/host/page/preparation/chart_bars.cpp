@@ -17,18 +17,24 @@ constexpr int thickest_line = 2;  // of the axis and the grid, which may join th
 constexpr int min_bars_on_axis = 4;
 constexpr int fringe = 2;
 constexpr double max_ink_between = 0.08;
-constexpr double min_density = 0.8;    // lower than 1 where the page is askew
+constexpr double min_density = 0.8;    // of the bar, less the corners that its lean leaves empty
 constexpr double max_roughness = 1.2;  // of its outline, which has no holes
-constexpr double max_slope = 0.03;
-constexpr int reach_in_widths = 8;  // over bars that are missing
+constexpr double max_slope = 0.08;     // of a photograph
+constexpr int reach_in_widths = 8;     // over bars that are missing
 constexpr int min_heights = 5;
 constexpr int least_height_in_letters = 2;  // of the highest bar
 
 bool is_solid_bar(const Component& shape) {
   const tagRECT& box = shape.box;
-  return shape.density() >= min_density &&
+  const double lean = std::min(max_slope * box.height(), box.width() / 2.0);
+  return static_cast<double>(shape.area) >= min_density * (box.width() - lean) * box.height() &&
          static_cast<double>(shape.perimeter) <= max_roughness * 2 * (box.width() + box.height());
 }
+
+struct Bar {
+  tagRECT box;
+  int width = 0;  // less than the box's where the page is askew
+};
 
 // A black axis makes the feet of grey bars so pale that they are no ink yet.
 tagRECT down_to_axis(tagRECT bar, const CImage& page) {
@@ -38,10 +44,10 @@ tagRECT down_to_axis(tagRECT bar, const CImage& page) {
   return bar;
 }
 
-bool stand_on_one_axis(const tagRECT& left, const tagRECT& right) {
-  const int distance = right.left - left.left;
-  return std::abs(left.width() - right.width()) <= 1 + left.width() / 10 &&
-         std::abs(left.bottom - right.bottom) <= 1 + max_slope * distance;
+bool stand_on_one_axis(const Bar& left, const Bar& right) {
+  const int distance = right.box.left - left.box.left;
+  return std::abs(left.width - right.width) <= 1 + left.width / 10 &&
+         std::abs(left.box.bottom - right.box.bottom) <= 1 + max_slope * distance;
 }
 
 // Low ones do not count, for they may be full stops. Of letters that lost their hairlines, half are as high as an "n".
@@ -144,32 +150,35 @@ bool wipe_chart_bars(CImage& page, const CImage& ink, const Components& shapes, 
   if (std::ranges::none_of(shapes, is_high)) return false;
   CImage solid = ink;
   open_by_square(solid, thickest_line + 1);
-  std::vector<tagRECT> bars;
+  std::vector<Bar> bars;
   for (const Component& shape : Components(solid)) {
-    if (is_solid_bar(shape)) bars.push_back(down_to_axis(shape.box, page));
+    const double width = static_cast<double>(shape.area) / shape.box.height();
+    if (is_solid_bar(shape)) bars.push_back({down_to_axis(shape.box, page), static_cast<int>(std::lround(width))});
   }
-  std::ranges::sort(bars, {}, &tagRECT::left);
+  std::ranges::sort(bars, {}, [](const Bar& bar) { return bar.box.left; });
 
-  std::vector<std::vector<tagRECT>> open;
+  std::vector<std::vector<Bar>> open;
   bool found = false;
-  const auto close = [&](const std::vector<tagRECT>& row) {
+  const auto close = [&](const std::vector<Bar>& bars_on_axis) {
+    std::vector<tagRECT> row;
+    for (const Bar& bar : bars_on_axis) row.push_back(bar.box);
     if (!is_chart(row, text_height) || !are_alone(row, ink) || !are_whole(row, shapes)) return;
     wipe(row, ink, page);
     found = true;
   };
-  for (const tagRECT& bar : bars) {
-    std::erase_if(open, [&](const std::vector<tagRECT>& row) {
-      const bool is_over = bar.left - row.back().right > reach_in_widths * row.back().width();
+  for (const Bar& bar : bars) {
+    std::erase_if(open, [&](const std::vector<Bar>& row) {
+      const bool is_over = bar.box.left - row.back().box.right > reach_in_widths * row.back().width;
       if (is_over) close(row);
       return is_over;
     });
     const auto row = std::ranges::find_if(open, [&](const auto& row) { return stand_on_one_axis(row.back(), bar); });
     if (row == open.end()) {
       open.push_back({bar});
-    } else if (bar.left >= row->back().right) {
+    } else if (bar.box.left + bar.width / 2 >= row->back().box.right) {
       row->push_back(bar);
     } else {
-      row->back() |= bar;  // a piece of the same bar
+      row->back().box |= bar.box;  // a piece of the same bar
     }
   }
   std::ranges::for_each(open, close);

@@ -164,8 +164,7 @@ void judge_look_alikes(CLetterCont& container, const CImage* grey, const CImage*
     Likelihoods sums;
     std::ranges::transform(by_text, by_print, sums.begin(), std::plus());
     const std::size_t best = best_of(sums);
-    if (best == read || by_text[read] - by_text[best] > look_alikes_sure_text) continue;
-    if (sums[best] - sums[read] < look_alikes_min_odds) continue;
+    if (best == read || sums[best] - sums[read] < look_alikes_min_odds) continue;
     if (letters[index].code == u'i' && (kind->readings[best] != u'1' || odds_of(by_text, best) < min_odds_of_one_for_i))
       continue;
     evidence.note(index, by_text[read] - by_text[best], by_print[read] - by_print[best]);

@@ -207,6 +207,7 @@ std::optional<PrintShape> PrintMeasures::measured_shape(const LETTER& letter) co
   if (!darkness.is_known() || letter.height < PrintShape::bands) return std::nullopt;
   PrintShape shape;
   shape.height = height_by(darkness);
+  if (shape.height < 1) return std::nullopt;  // a grey picture may have lost what the one of 1 bit shows
   const int width = darkness.width();
   const int first_of_core = Darkness::fringe + letter.width / 3;
   const int end_of_core = std::max(first_of_core + 1, Darkness::fringe + letter.width - letter.width / 3);

@@ -107,6 +107,15 @@ TEST(Capitals, StandHigherThanSmallLetters) {
   tell_capitals_by_height(typewritten.regions());
   EXPECT_EQ(path_of(typewritten).back(), u"Курск");
 
+  // Beside "12" the "M" passes for x-high, and the small letters for too low.
+  for (const bool fits_line : {false, true}) {
+    Lattice date(u"mar", {{0, 13, 9, 36}, {10, 20, 19, 36}, {20, 20, 29, 36}});
+    choose_first_choices(date);
+    for (int i : {1, 2}) date.group(i).choices.front()->set_flag(CLASS_CH_FLAGS::bad_sublines, !fits_line);
+    tell_capitals_by_height(date.regions());
+    EXPECT_EQ(path_of(date).back(), fits_line ? u"mar" : u"Mar");
+  }
+
   Lattice low(u"και ΤΟ");
   choose_first_choices(low);
   tell_capitals_by_height(low.regions());
@@ -693,8 +702,8 @@ TEST(PairedDots, ACyrillicLetterMayHaveLostOne) {
 
 // In "Haïti" the left dot may be taken for a part of the "a".
 TEST(PairedDots, AreThoseOfALetterWhoseNeighbourTookOne) {
-  for (const auto& [top, expected] : {std::pair(2, u"aï"), {6, u"ai"}}) {
-    Lattice line(u"a'i", {{2, 10, 14, 30}, {13, 2, 16, 5}, {16, 10, 19, 30}, {17, top, 20, top + 3}});
+  for (const auto& [top, expected] : {std::pair(2, u"aï"), {7, u"ai"}}) {
+    Lattice line(u"a'i", {{2, 10, 12, 30}, {14, 2, 17, 5}, {18, 10, 23, 30}, {21, top, 24, top + 3}});
     choose_first_choices(line);
     CLUMPGRP& letter = *line.clump(0).join(line.clump(1).next());
     WORD_CH& reading = *line.region().para().begin()->reading;

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <utility>
 
 #include "engine/geometry/region/region.h"
 #include "engine/model/choice/choice_order.h"
@@ -14,6 +15,7 @@
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/words/apostrophes.h"
 #include "engine/recognition/langpack/words/initial_i.h"
+#include "engine/run/global_info.h"
 #include "tests/engine/recognition/core/lattice.h"
 #include "tests/support/clump_line.h"
 #include "training/langpack/rule_tree.h"
@@ -319,6 +321,27 @@ TEST_F(LanguagePack, NoListedWordTakesThePointBetweenTwoLettersForAPartOfTheSeco
     model.order_word_poset(readings);
     EXPECT_EQ(readings.front()->string(), winner);
   }
+}
+
+// The halves of the first "æ" of a page fit better than it does, but not where an "a" and an "e" touch.
+TEST_F(LanguagePack, ALigatureIsNoTwoLetters) {
+  const std::vector<LANGUAGES> languages = std::exchange(GlobalInfo::langs, {LANGUAGES::danish});
+  for (const auto& [by_shape, winner] : {std::pair(u'æ', u"æ"), {u'a', u"ae"}}) {
+    WORDGRP& word = line.word(1);
+    word.hypotheses.clear();
+    read(u"ae", WordSource::VITERBI, -5000)->word_lp = -20000;
+    CLUMPGRP& whole = *line.group(2).start->join(line.group(3).end);
+    whole.clear_choices();
+    whole.choices.emplace_back(by_shape, CSEL, 0);
+    whole.choices.emplace_back(u'æ', PCC, 0);
+    WORD_CH& joined = *word.hypotheses.emplace_back();
+    joined.setup(std::vector<GRPNCH>{{&whole, whole.choices.emplace_back(u'æ', RCOMB, -20000)}});
+    joined.source = WordSource::VITERBI;
+    joined.word_lp = -120000;
+    model.order_word_poset(word.hypotheses);
+    EXPECT_EQ(word.hypotheses.front()->string(), winner);
+  }
+  GlobalInfo::langs = languages;
 }
 
 // "1851-A" became "18514".

@@ -22,6 +22,19 @@ CImage chart(std::initializer_list<int> heights, int width) {
   return page;
 }
 
+// As in a photograph.
+CImage photographed(const CImage& page, double slope) {
+  CImage result(page.size(), {}, 1);
+  for (int y = 0; y < page.height(); ++y) {
+    for (int x = 0; x < page.width(); ++x) {
+      const int from_x = x - static_cast<int>(slope * (400 - y));
+      const int from_y = y + static_cast<int>(slope * (x - 100));
+      if (page.GetPixel(from_x, from_y) == 1) set_bit(result.row(y), x);
+    }
+  }
+  return result;
+}
+
 bool wipe(CImage& page) { return wipe_chart_bars(page, CImage(page), Components(page), 20); }
 
 TEST(ChartBars, GoWithTheLinesBetweenThemButTheFiguresStay) {
@@ -35,6 +48,12 @@ TEST(ChartBars, GoWithTheLinesBetweenThemButTheFiguresStay) {
     EXPECT_EQ(large, 1) << width;
     EXPECT_EQ(ImageHistogram(page, &label)[1], label.area());
   }
+}
+
+TEST(ChartBars, GoFromAPhotographThatIsNotLevel) {
+  CImage page = photographed(chart({150, 40, 220, 90, 180, 9, 60}, 12), 0.06);
+  EXPECT_TRUE(wipe(page));
+  for (const Component& shape : Components(page)) EXPECT_LT(shape.box.height(), 50);
 }
 
 TEST(ChartBars, LeaveTheWordsBesideThemWhole) {
