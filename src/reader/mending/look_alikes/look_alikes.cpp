@@ -30,7 +30,7 @@ constexpr float min_odds_of_example = 5;
 DOUBLE_THRESHOLD look_alikes_min_odds{"look_alikes_min_odds", 1};
 
 // Where the text says as much for the character that was read, no print overrules it, and it need not be measured.
-DOUBLE_THRESHOLD look_alikes_sure_text{"look_alikes_sure_text", 5};
+DOUBLE_THRESHOLD look_alikes_sure_text{"look_alikes_sure_text", 3.5};
 
 // What the text must say for a 1 in place of an i, which neither witness knows.
 constexpr float min_odds_of_one_for_i = 3;
