@@ -359,10 +359,7 @@ constexpr PatternTopic topics[] = {
 {<Word>|<Name>}-{<Word>|<Name>}-{Straße|Platz|Allee|Weg|Str.|<Name>}
 {<Word>|<Name>}-{und|o|do|da|sur|le|la|les|on|in|en|i}-{<Word>|<Name>})"},
     {"numbers in prose",
-     uR"(<word>. <Word> {War|Chapter|Part|Book|Act|<Name>} {II|II|III|I} <word>. <Word> <word>
-{<Word> |}<Word> {II|III|II} <word> <word>
-<word> {'|"|‘}{len|list|line|last|log|lib|let|left|lang|low|<word>|<word>|<part>|Index|Input|Item}{'|"|’}, {'|"|‘}<word>{'|"|’} <word>
-<word> <day2><Mon><year> <word>
+     uR"(<word> <day2><Mon><year> <word>
 <word> <day2><Mon><year>, <word>
 <word> {<day2>|<day>} {<Mon>|<Month>} <year> <word>
 {<Day>, |<Day> |}<day> <Month>{ <year>|} <word>
