@@ -34,11 +34,9 @@ std::vector<FontEntry> of_genre(std::vector<FontEntry> fonts, Genre genre) {
 
 // Any face of any family, where a page of a book would mostly have the regular one.
 const FontEntry& any_face(const std::vector<FontEntry>& fonts, Random& random) {
-  const std::string& family = random.pick(fonts).family;
   while (true) {
     const FontEntry& font = random.pick(fonts);
-    if (font.family == family && !font.ascii_only && (font.is_body_face || random.chance(0.4f))) return font;
-    if (font.ascii_only && font.family == family && random.chance(0.02f)) return any_face(fonts, random);
+    if (!font.ascii_only && (font.is_body_face || random.chance(0.4f))) return font;
   }
 }
 

@@ -1,7 +1,7 @@
 #include "training/look_alikes/print_trainer.h"
 
 #include <algorithm>
-#include <functional>
+#include <ranges>
 #include <stdexcept>
 
 #include "host/base/checksum.h"
@@ -35,12 +35,10 @@ BoostingExample example_of(const LookAlikeSample& sample, const LookAlikes& kind
           .weight = is_plain_letter(sample) ? plain_letters_per_sample : 1.F};
 }
 
-std::vector<LookAlikeSample> of_kind(std::span<const LookAlikeSample> samples, const LookAlikes& kind) {
-  std::vector<LookAlikeSample> chosen;
-  std::ranges::copy_if(samples, std::back_inserter(chosen), [&](const LookAlikeSample& sample) {
-    return kind.index_of(latin_twin(sample.truth)) != std::u16string_view::npos;
-  });
-  return chosen;
+auto of_kind(std::span<const LookAlikeSample> samples, const LookAlikes& kind) {
+  return samples | std::views::filter([&kind](const LookAlikeSample& sample) {
+           return kind.index_of(latin_twin(sample.truth)) != std::u16string_view::npos;
+         });
 }
 
 std::size_t likeliest(const Likelihoods& likelihoods) {

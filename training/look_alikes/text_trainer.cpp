@@ -70,7 +70,7 @@ class TextExamples {
                std::uint64_t number)
       : source_(source), share_(share), signs_(signs), random_(seed, number) {}
 
-  // Each example is drawn once or twice, far from its neighbours.
+  // Each example is drawn once on average, far from its neighbours.
   const TextExample& next() {
     while (pool_.size() < pool_size || fresh_ == 0) read_page();
     --fresh_;
