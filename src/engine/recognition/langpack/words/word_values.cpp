@@ -180,7 +180,9 @@ bool joins_agreed_letters(const WORD_CH& printed, const WORD_CH& reading) {
   });
 }
 
-bool is_out_of_line(const GRPNCH& pair) { return pair.choice->flag(CLASS_CH_FLAGS::bad_sublines); }
+bool is_out_of_line(const GRPNCH& pair) {
+  return pair.choice->check_sublines(*pair.group, false, pair.group->start->sublines);
+}
 
 bool is_seen_by_all(const GRPNCH& pair) {
   constexpr std::array classifiers{CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC, CLASSIFIER_NAME::AMM};
@@ -205,6 +207,7 @@ bool strays_from_line(const WORD_CH& printed, const WORD_CH& reading) {
     const char16_t read = other->choice->get_ch();
     if (ChrUIsAlpha(seen) && is_one_of(read, u"'’‘[")) return true;
     if (!is_seen_by_all(print)) return false;
+    if (!reading.from_dictionary()) return true;
     return is_one_of(seen, u".,") ? ChrUIsAlpha(read)
                                   : U2I(read).base == U2I(seen).base && U2I(seen).accent == AccentMark::none;
   });
