@@ -98,7 +98,7 @@ class Corrector {
   // the "Č" of "Čas" would be a small letter. The x-height is that of round letters, which a flat "Ž" without its
   // accent surpasses by a pixel or two less.
   int min_capital_top(int body_top) const {
-    const double min_rise = body_top > box_.top ? 0.2 : 0.25;  // in x-heights; capitals rise by 0.3 or more
+    const double min_rise = body_top > box_.top ? 0.13 : 0.25;  // in x-heights; capitals rise by 0.3 or more
     return static_cast<int>(lines_.x_line - min_rise * lines_.x_height());
   }
 

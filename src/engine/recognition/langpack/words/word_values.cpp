@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <ranges>
 #include <string>
 #include <utility>
 
@@ -83,6 +84,16 @@ bool is_clear_where_it_differs(const WORD_CH& printed, const WORD_CH& reading) {
   return std::ranges::equal(printed.pairs(), reading.pairs(), [](const GRPNCH& print, const GRPNCH& other) {
     return print.group == other.group && print.choice && other.choice &&
            (*print.choice == *other.choice || LANGPACK::class_seg_lp(*print.choice, print.group) > min_clear_lp);
+  });
+}
+
+// Whether the reading has a figure where the print has a letter, or the reverse. Which of them follows the others in a
+// code, nobody can say: "04Jan2009" is no "041an2009".
+bool swaps_letter_and_figure(const WORD_CH& printed, const WORD_CH& reading) {
+  return std::ranges::any_of(std::views::iota(std::size_t{0}, printed.pairs().size()), [&](std::size_t at) {
+    const char16_t print = printed.pairs()[at].choice->get_ch();
+    const char16_t other = reading.pairs()[at].choice->get_ch();
+    return (ChrUIsAlpha(print) && ChrUIsDigit(other)) || (ChrUIsDigit(print) && ChrUIsAlpha(other));
   });
 }
 
@@ -247,6 +258,7 @@ bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
       strays_from_line(printed, reading) || loses_point(printed, reading))
     return true;
   if (!is_clear_where_it_differs(printed, reading)) return false;
+  if (!reading.from_dictionary() && swaps_letter_and_figure(printed, reading)) return true;
   const int misfit = word_ch_delta(reading, &printed);
   if (misfit <= langpack_rank_tolerated_misfit) return false;
   // Any figures make a number, so it vouches for none of them: "10c" became "100". But the last figure of a worn "2.78"
@@ -292,8 +304,10 @@ void put_plain_words_first(RankValues& values) {
   }
 }
 
-// CSEL and PCC tell an "æ" from an "a" and an "e" that touch, in languages that have the letter.
+// CSEL and PCC tell an "æ" from an "a" and an "e" that touch, in languages that have the letter. Of Cyrillic letters CSEL
+// knows none.
 bool is_clear_ligature(const GRPNCH& pair) {
+  if (pair.choice && pair.choice->is_any_of(u"юЮ")) return pair.group->is_clear(pair.choice->get_ch());
   return is_seen_by_csel_and_pcc(pair) && pair.choice->is_any_of(u"æœ") &&
          std::ranges::any_of(GlobalInfo::langs,
                              [&](LANGUAGES language) { return in_alphabet(language, pair.choice->get_ch()); });
@@ -317,7 +331,7 @@ bool joins_ligatures(const WORD_CH& reading, const WORD_CH& cut) {
   return at == pieces.size();
 }
 
-// The first "æ" of a page is new to it, and its halves fit better: "Kærvej" became "Kaervej".
+// The first "æ" of a page is new to it, and its halves fit better: "Kærvej" became "Kaervej", and "июл." "инэл.".
 void put_ligatures_first(RankValues& values) {
   const auto best = std::ranges::max_element(values, {}, [](const auto& it) { return it.second; });
   if (best == values.end()) return;
