@@ -191,8 +191,12 @@ bool joins_agreed_letters(const WORD_CH& printed, const WORD_CH& reading) {
   });
 }
 
-bool is_out_of_line(const GRPNCH& pair) {
-  return pair.choice->check_sublines(*pair.group, false, pair.group->start->sublines);
+bool is_out_of_line(const GRPNCH& pair) { return pair.choice->flag(CLASS_CH_FLAGS::bad_sublines); }
+
+bool lacks_tail(const GRPNCH& pair) {
+  Flags<SublineDetail> detail;
+  pair.choice->check_sublines(*pair.group, false, pair.group->start->sublines, &detail);
+  return detail.has(SublineDetail::expects_descender) && detail.has(SublineDetail::bottom_too_high);
 }
 
 bool is_seen_by_all(const GRPNCH& pair) {
@@ -206,19 +210,21 @@ bool is_seen_by_all(const GRPNCH& pair) {
 
 // Whether the reading has a character that is too tall or too short for its line where the print has one that fits: a
 // comma ("Hartman," is no "Hartmans"), a letter without an accent ("Aluksne" is no "Alūksne"), or one that is no mere
-// apostrophe ("Isabela" is no "'sabela").
+// apostrophe ("Isabela" is no "'sabela"). In worn print the tail of a "y" may be gone, but then a list must know the
+// word: "janv." is no "jany.".
 bool strays_from_line(const WORD_CH& printed, const WORD_CH& reading) {
   const std::span<const GRPNCH> others = reading.pairs();
   return std::ranges::any_of(printed.pairs(), [&](const GRPNCH& print) {
     const auto other = std::ranges::find(others, print.group, [](const GRPNCH& pair) { return pair.group; });
     if (other == others.end() || !print.choice || !other->choice || print.choice->length() != 1 ||
-        is_out_of_line(print) || !is_out_of_line(*other))
+        is_out_of_line(print))
       return false;
+    if (!reading.from_dictionary() && lacks_tail(*other) && is_seen_by_all(print)) return true;
+    if (!is_out_of_line(*other)) return false;
     const char16_t seen = print.choice->get_ch();
     const char16_t read = other->choice->get_ch();
     if (ChrUIsAlpha(seen) && is_one_of(read, u"'’‘[")) return true;
     if (!is_seen_by_all(print)) return false;
-    if (!reading.from_dictionary()) return true;
     return is_one_of(seen, u".,") ? ChrUIsAlpha(read)
                                   : U2I(read).base == U2I(seen).base && U2I(seen).accent == AccentMark::none;
   });
@@ -304,8 +310,8 @@ void put_plain_words_first(RankValues& values) {
   }
 }
 
-// CSEL and PCC tell an "æ" from an "a" and an "e" that touch, in languages that have the letter. Of Cyrillic letters CSEL
-// knows none.
+// CSEL and PCC tell an "æ" from an "a" and an "e" that touch, in languages that have the letter. Of Cyrillic letters
+// CSEL knows none.
 bool is_clear_ligature(const GRPNCH& pair) {
   if (pair.choice && pair.choice->is_any_of(u"юЮ")) return pair.group->is_clear(pair.choice->get_ch());
   return is_seen_by_csel_and_pcc(pair) && pair.choice->is_any_of(u"æœ") &&
