@@ -70,10 +70,10 @@ class Corrector {
 
  private:
   // The top of the letter without its accent, which is then taken off `form`. Nothing if the accent is not found. A
-  // cedilla hangs below and does not matter.
+  // cedilla hangs below and does not matter. The "ō" of "Gyōza" is an "o" in most languages, but no "O".
   std::optional<int> body_top(InternalChar& form) const {
-    if (!is_above_letter(form.accent)) return box_.top;
     const LooseAccents accents = group_.loose_accents();
+    if (!is_above_letter(form.accent)) return accents.count > 0 ? accents.body_top : box_.top;
     const bool two_marks = form.accent == AccentMark::double_acute || form.accent == AccentMark::diaeresis;
     if (accents.count == 0 || (accents.count == 1 && two_marks)) return std::nullopt;
     form.accent = AccentMark::none;
