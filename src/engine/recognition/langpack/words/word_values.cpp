@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <map>
-#include <ranges>
 #include <string>
 #include <utility>
 
@@ -87,13 +86,11 @@ bool is_clear_where_it_differs(const WORD_CH& printed, const WORD_CH& reading) {
   });
 }
 
-// Whether the reading has a figure where the print has a letter, or the reverse. Which of them follows the others in a
-// code, nobody can say: "04Jan2009" is no "041an2009".
-bool swaps_letter_and_figure(const WORD_CH& printed, const WORD_CH& reading) {
-  return std::ranges::any_of(std::views::iota(std::size_t{0}, printed.pairs().size()), [&](std::size_t at) {
-    const char16_t print = printed.pairs()[at].choice->get_ch();
-    const char16_t other = reading.pairs()[at].choice->get_ch();
-    return (ChrUIsAlpha(print) && ChrUIsDigit(other)) || (ChrUIsDigit(print) && ChrUIsAlpha(other));
+// Whether the reading has a figure where the print has a letter. Which of them follows the others in a code, nobody can
+// say: "04Jan2009" is no "041an2009".
+bool puts_figure_for_letter(const WORD_CH& printed, const WORD_CH& reading) {
+  return !std::ranges::equal(printed.pairs(), reading.pairs(), [](const GRPNCH& print, const GRPNCH& other) {
+    return !ChrUIsAlpha(print.choice->get_ch()) || !ChrUIsDigit(other.choice->get_ch());
   });
 }
 
@@ -264,7 +261,7 @@ bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
       strays_from_line(printed, reading) || loses_point(printed, reading))
     return true;
   if (!is_clear_where_it_differs(printed, reading)) return false;
-  if (!reading.from_dictionary() && swaps_letter_and_figure(printed, reading)) return true;
+  if (!reading.from_dictionary() && puts_figure_for_letter(printed, reading)) return true;
   const int misfit = word_ch_delta(reading, &printed);
   if (misfit <= langpack_rank_tolerated_misfit) return false;
   // Any figures make a number, so it vouches for none of them: "10c" became "100". But the last figure of a worn "2.78"
