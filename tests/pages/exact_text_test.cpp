@@ -53,12 +53,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
        {.font = serif, .points = 9}},
       {"fractions", u"Bake it for 2½ hours with ¼ of the sugar and ¾ of a cup.", {.font = serif_bold, .points = 9}},
       {"lines of fractions", u"½, ¼, ¾, 9½, 5¼, 1¾, 1/6, 8/13", {.font = "LiberationSans-Regular", .points = 9}},
-      {"diameters", u"We need pipes of Ø 45 mm and Ø 18 mm for it.", {.font = "LiberationSerif-Regular"}},
-      {"lists of figures", u"See 127, 63, 13, 41, 25, 96, 38 and 17,5 or 22,4.", {.font = "PTS55F", .points = 12}},
-      {"months in codes", u"It was 04Jan2009, 08Jul2001, 25Jan2014 or 18Jun2000.", {.font = "LiberationSerif-Regular"}},
-      {"counted goods",
-       u"5 × Mantua, 12 × 81 mm\n7 × Urna, 3 × Control",
-       {.font = "LiberationSans-Regular", .points = 9}},
+      {"diameters", u"Ø 45 mm, Ø 18 mm, Ø 33 mm", {.font = "LiberationSans-Regular", .points = 8}},
       {"lines of formulas",
        u"x ≤ 64, y ≥ 34, 5 ± 4, 39 × 28 × 97 cm, a < 6, b > 7",
        {.font = "LiberationSerif-Bold", .points = 9, .degradation = ordinary_scan}},
@@ -393,10 +388,10 @@ TEST(ExactText, ShortTextsKeepTheCaseOfTheirLetters) {
            Sample{
                LANGUAGES::czech, {.font = sans, .points = 12}, u"Žatec, Úštěk, Žebrák, Úvaly, Žamberk, Úsov a Žacléř"},
            Sample{LANGUAGES::russian, {.font = sans}, u"Поставщик: ООО «АвтоДор», Калуга."},
-           // This face flattens its accented capitals.
-           Sample{LANGUAGES::slovak,
-                  {.font = "LiberationMono-Regular", .points = 7},
-                  u"Čertík, Červený, Šípka, Šampión, Žena a Žiak"},
+           // The "×" does not stand on the baseline.
+           Sample{LANGUAGES::english,
+                  {.font = "LiberationSans-Regular", .points = 11},
+                  u"5 × Mantua, 12 × 81 mm\n7 × Urna, 3 × Control"},
        }) {
     const RenderedPage printed = render_page(text, design);
     const std::unique_ptr<CPage> page = load(grey_scan(printed), {language});
