@@ -612,8 +612,8 @@ TEST(ExactText, UnlistedWordsDoNotTurnIntoTheirNeighbours) {
   }
 }
 
-// They were cut into "oll.", "Diía.", "pld", "soeur" and "инэл.", and the fractions into "1/4" and "3‰". "A.Ş." lost a
-// point, and an "i" its dot to the "j" beside it.
+// They were cut into "oll.", "Diía.", "pld", "soeur" and "Слнэдянка", and the fractions into "1/4" and "3‰". "A.Ş."
+// lost a point, and an "i" its dot to the "j" beside it.
 TEST(ExactText, ClearLettersSignsAndMarksStayWhole) {
   const struct {
     std::u16string_view text;
@@ -634,7 +634,9 @@ TEST(ExactText, ClearLettersSignsAndMarksStayWhole) {
       {u"Sa sœur chante au chœur de l’œuvre, a bon cœur et un coefficient de deux.",
        LANGUAGES::french,
        {.font = "DejaVuSans", .points = 10}},
-      {u"Любань, июл., июн. и Слюдянка", LANGUAGES::russian, {.font = "NimbusSans-Regular", .points = 11}},
+      {u"Любань, июл., июн., Слюдянка, Ющик и Юдин",
+       LANGUAGES::russian,
+       {.font = "LiberationSans-Regular", .points = 10}},
       {u"Anna, Hanna, Irena, Nina, Iwona, Ilona, Jan III i Kazimierz I",
        LANGUAGES::polish,
        {.font = "LiberationMono-Regular", .points = 10}},

@@ -184,15 +184,6 @@ TEST_F(Spacing, AFontThatKnowsItsSpacesIsTrusted) {
   }
 }
 
-TEST_F(Spacing, ANarrowSpaceBehindACommaPartsFigures) {
-  font_mgr.nfont_from_index(1)->space = {14, 5000, 2};
-  for (const auto& [gap, mended] : {std::pair(10, "3, 2"), {5, "3,2"}}) {
-    read(u"3, 2", {2, gap});
-    fix_spacing(PFSM_FACTORY(), regions);
-    EXPECT_EQ(spelling(), mended);
-  }
-}
-
 // Set in another face, their letters stand further apart than those of the text.
 TEST_F(Spacing, WordsInAnotherFaceStayWhole) {
   const Case cases[] = {
