@@ -44,12 +44,20 @@ tagRECT reduced(const tagRECT& box) {
 }
 
 struct LargeShape {
-  int level = 0;  // that it gets
+  bool is_letter = false;
   PixelCounts levels{};
+  int shade = 0;
+
+  bool is_of_one_shade(int white) const {
+    return shade - level_fractile(levels, 0.005) <= max_shape_unevenness * (white - shade);
+  }
+
+  // A letter's edges run where it is half as dark, or a bold one would grow bolder and its counters close.
+  int settled(int level, int white) const { return is_letter && 2 * level < shade + white ? 0 : white; }
 };
 
 // By their numbers.
-std::map<int, LargeShape> large_shapes_among(const Components& shapes, int text_height, int white) {
+std::map<int, LargeShape> large_shapes_among(const Components& shapes, int text_height) {
   std::vector<tagRECT> boxes;
   for (const Component& shape : shapes) {
     if (shape.box.height() >= 2 * text_height) boxes.push_back(reduced(shape.box));
@@ -65,17 +73,12 @@ std::map<int, LargeShape> large_shapes_among(const Components& shapes, int text_
     const Component& shape = shapes[i];
     if (may_be_large_letter(shape, text_height) &&
         (may_stand_alone(shape) || std::ranges::count(in_rows, reduced(shape.box)) > 0)) {
-      found[i] = {.level = 0};
+      found[i] = {.is_letter = true};
     } else if (is_solid(shape, text_height) && !has_higher_neighbour(shape.box)) {
-      found[i] = {.level = white};
+      found[i] = {};
     }
   }
   return found;
-}
-
-bool is_of_one_shade(const PixelCounts& levels, int white) {
-  const int shade = level_fractile(levels, 0.5);
-  return shade - level_fractile(levels, 0.005) <= max_shape_unevenness * (white - shade);
 }
 
 }  // namespace
@@ -83,7 +86,7 @@ bool is_of_one_shade(const PixelCounts& levels, int white) {
 void settle_large_shapes(CImage& grey, int text_height) {
   const int white = page_white(grey);
   const Components shapes(ImageCutThreshold(grey, static_cast<int>(palest_letter * white)));
-  std::map<int, LargeShape> found = large_shapes_among(shapes, text_height, white);
+  std::map<int, LargeShape> found = large_shapes_among(shapes, text_height);
   const auto for_each_pixel = [&](auto visit) {
     if (found.empty()) return;
     shapes.for_each_run([&](int number, int y, const PixelRun& run) {
@@ -93,8 +96,11 @@ void settle_large_shapes(CImage& grey, int text_height) {
     });
   };
   for_each_pixel([](LargeShape& shape, std::uint8_t pixel) { ++shape.levels[pixel]; });
-  std::erase_if(found, [&](const auto& shape) { return !is_of_one_shade(shape.second.levels, white); });
-  for_each_pixel([](const LargeShape& shape, std::uint8_t& pixel) { pixel = static_cast<std::uint8_t>(shape.level); });
+  for (auto& [number, shape] : found) shape.shade = level_fractile(shape.levels, 0.5);
+  std::erase_if(found, [&](const auto& shape) { return !shape.second.is_of_one_shade(white); });
+  for_each_pixel([&](const LargeShape& shape, std::uint8_t& pixel) {
+    pixel = static_cast<std::uint8_t>(shape.settled(pixel, white));
+  });
 }
 
 }  // namespace zelk

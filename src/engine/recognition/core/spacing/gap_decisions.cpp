@@ -267,6 +267,15 @@ bool is_space_before_unit(const MeasuredGap&, const PlacedChar& left, const Plac
          gap >= narrowest_space * left.group->start->sublines.x_height();
 }
 
+bool is_alone_on_line(const PlacedChar& letter) {
+  const CLUMP* first = letter.group->start;
+  while (const CLUMP* before = first->previous()) first = before;
+  for (const CLUMP* clump = first->next(); clump; clump = clump->next()) {
+    if (clump->is_space() && clump->next()) return false;
+  }
+  return true;
+}
+
 // In old-style figures the "51" of "513" has room for half a space, and an address leaves as much behind its colons. A
 // large "14%" that stands alone shows neither the width of its figures nor that of a space.
 bool is_too_narrow_for_figures(const MeasuredGap& gap, const PlacedChar& left, const PlacedChar& right) {
@@ -278,7 +287,8 @@ bool is_too_narrow_for_figures(const MeasuredGap& gap, const PlacedChar& left, c
   if (!follows_figure) return false;
   const FONT_STAT* font = font_mgr.nfont_from_index(left.word->font);
   if (font && font->digit_pitch.mean > 0) return is_inside_spaced_out_number(font->digit_pitch.mean, left, right);
-  return ink_gap(left, right) < narrowest_in_heights * left.group->start->sublines.cap_height();
+  return is_alone_on_line(left) &&
+         ink_gap(left, right) < narrowest_in_heights * left.group->start->sublines.cap_height();
 }
 
 // In "87LKW-8JVUI" the tail of the J reaches no further than its own cell, so there it takes no room from a space.
