@@ -138,26 +138,6 @@ class BaselineSharpness {
   tagRECT extent_;
 };
 
-// How much the letters of the same word lean, without regard to where other words stand. Rough, for the feet compared
-// are but a few letters apart.
-std::optional<double> slope_within_words(std::span<const tagRECT> letters) {
-  constexpr int letters_apart = 3;
-  std::vector<int> next(letters.size(), -1);
-  for_each_pair(letters, letter_gap, are_alike, [&](int left, int right) { next[left] = right; });
-  std::vector<double> slopes;
-  for (int first = 0; first < std::ssize(letters); ++first) {
-    int last = first;
-    for (int i = 0; i < letters_apart && last >= 0; ++i) last = next[last];
-    if (last < 0) continue;
-    const double distance = letters[last].centre_x() - letters[first].centre_x();
-    slopes.push_back((letters[last].bottom - letters[first].bottom) / distance);
-  }
-  if (slopes.empty()) return std::nullopt;
-  const auto middle = slopes.begin() + std::ssize(slopes) / 2;
-  std::ranges::nth_element(slopes, middle);
-  return *middle;
-}
-
 struct Votes {
   int upright = 0;
   int inverted = 0;
@@ -333,11 +313,10 @@ double text_slope(std::span<const tagRECT> letters) {
   constexpr std::size_t min_letters = 20;
   constexpr double coarse_step = 0.005;
   constexpr int coarse_steps = 54;
-  // Words differ from their page by 0.014 at most. On a small label, letters of different lines can pile up along a
-  // slope of 0.12.
-  constexpr int coarse_steps_from_words = 6;
   constexpr int fine_steps = 12;
-  constexpr double min_gain = 1.02;
+  // Along its lines, a page that leans by a hundredth is at least 1.3 times as sharp as it is along the level. The feet
+  // of a label's few lines can also pile up by chance, 1.3 times as sharply along a slope of a tenth.
+  constexpr double min_gain_by_slope = 10;
   constexpr double min_prominence = 1.3;
   if (letters.size() < min_letters) return 0;
   const double height = height_fractile(count_by_height(letters), 0.6);
@@ -352,12 +331,10 @@ double text_slope(std::span<const tagRECT> letters) {
     return best;
   };
   const double fine_bin = height / 30;
-  const std::optional<double> of_words = slope_within_words(letters);
-  const double start = coarse_step * std::round(of_words.value_or(0) / coarse_step);
-  const int steps = of_words ? coarse_steps_from_words : coarse_steps;
-  const double rough_slope = best_near(start, coarse_step, steps, height / 10).second;
+  const double rough_slope = best_near(0, coarse_step, coarse_steps, height / 10).second;
   const auto [score, slope] = best_near(rough_slope, coarse_step / fine_steps, fine_steps, fine_bin);
   const double score_far_off = sharpness(slope + coarse_steps * coarse_step, fine_bin);
+  const double min_gain = 1 + min_gain_by_slope * std::abs(slope);
   return score >= min_gain * sharpness(0, fine_bin) && score >= min_prominence * score_far_off ? slope : 0;
 }
 

@@ -31,5 +31,26 @@ TEST(SmallPrint, IsNeitherDashesNorSplintersOfBrokenLetters) {
   EXPECT_LE(small_print_height(receipt).value_or(0), 15);
 }
 
+// A shelf's price tag. The feet of its lines also pile up along a slope of seven degrees.
+TEST(TextSlope, OfFewLinesIsThatOfTheirWords) {
+  const struct {
+    int left;
+    int baseline;
+    ImageSize letter;
+    int pitch;
+    int count;
+  } words[] = {{16, 35, {12, 17}, 15, 7},
+               {15, 61, {7, 10}, 9, 4},
+               {111, 148, {53, 74}, 70, 6},
+               {15, 209, {7, 10}, 9, 10},
+               {418, 255, {7, 10}, 9, 8}};
+  std::vector<tagRECT> letters;
+  for (const auto& [left, baseline, letter, pitch, count] : words) {
+    for (int i = 0; i < count; ++i)
+      letters.push_back({left + i * pitch, baseline - letter.height, left + i * pitch + letter.width, baseline});
+  }
+  EXPECT_EQ(text_slope(letters), 0);
+}
+
 }  // namespace
 }  // namespace zelk
