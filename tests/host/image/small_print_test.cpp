@@ -31,25 +31,17 @@ TEST(SmallPrint, IsNeitherDashesNorSplintersOfBrokenLetters) {
   EXPECT_LE(small_print_height(receipt).value_or(0), 15);
 }
 
-// A shelf's price tag. The feet of its lines also pile up along a slope of seven degrees.
-TEST(TextSlope, OfFewLinesIsThatOfTheirWords) {
-  const struct {
-    int left;
-    int baseline;
-    ImageSize letter;
-    int pitch;
-    int count;
-  } words[] = {{16, 35, {12, 17}, 15, 7},
-               {15, 61, {7, 10}, 9, 4},
-               {111, 148, {53, 74}, 70, 6},
-               {15, 209, {7, 10}, 9, 10},
-               {418, 255, {7, 10}, 9, 8}};
-  std::vector<tagRECT> letters;
-  for (const auto& [left, baseline, letter, pitch, count] : words) {
-    for (int i = 0; i < count; ++i)
-      letters.push_back({left + i * pitch, baseline - letter.height, left + i * pitch + letter.width, baseline});
-  }
-  EXPECT_EQ(text_slope(letters), 0);
+TEST(TextSlope, IsNotThatOfFewLinesWhoseFeetPileUpByChance) {
+  const std::vector<tagRECT> price_tag{
+      {67, 20, 70, 40},     {18, 22, 35, 40},     {93, 22, 101, 40},    {37, 26, 50, 44},     {52, 26, 65, 44},
+      {73, 26, 86, 40},     {104, 26, 117, 40},   {120, 26, 123, 40},   {126, 26, 137, 40},   {138, 26, 151, 40},
+      {19, 62, 26, 75},     {28, 63, 35, 75},     {36, 63, 45, 75},     {49, 66, 57, 78},     {264, 82, 336, 195},
+      {350, 87, 420, 194},  {471, 88, 542, 194},  {185, 89, 252, 211},  {549, 89, 628, 195},  {19, 253, 26, 266},
+      {92, 253, 99, 266},   {28, 254, 36, 266},   {42, 254, 50, 266},   {52, 254, 59, 266},   {64, 257, 72, 269},
+      {73, 257, 80, 266},   {82, 257, 87, 266},   {100, 257, 107, 269}, {586, 316, 594, 329}, {595, 316, 602, 329},
+      {622, 316, 630, 329}, {560, 317, 567, 329}, {568, 317, 576, 329}, {577, 317, 585, 329}, {604, 317, 612, 329},
+      {613, 317, 621, 329}};
+  EXPECT_EQ(text_slope(price_tag), 0);
 }
 
 }  // namespace
