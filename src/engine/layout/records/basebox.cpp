@@ -23,7 +23,7 @@ BOOL_THRESHOLD basebox_read_ligatures{"basebox_read_ligatures", true};  // "fi" 
 
 // Readings that are too often given to glyphs of another height.
 constexpr std::string_view unreliable_tops = "Lr";
-constexpr std::string_view unreliable_bottoms = "MmWwXx34579";
+constexpr std::string_view unreliable_bottoms = "MmWw34579";
 
 // Old-style figures hang below the line, and brackets do in most typefaces.
 constexpr std::u16string_view hanging_characters = u"34579()[]{}";

@@ -70,10 +70,10 @@ class Corrector {
 
  private:
   // The top of the letter without its accent, which is then taken off `form`. Nothing if the accent is not found. A
-  // cedilla hangs below and does not matter. The "ō" of "Gyōza" is an "o" in most languages, but no "O".
+  // cedilla hangs below and does not matter.
   std::optional<int> body_top(InternalChar& form) const {
+    if (!is_above_letter(form.accent)) return box_.top;
     const LooseAccents accents = group_.loose_accents();
-    if (!is_above_letter(form.accent)) return accents.count > 0 ? accents.body_top : box_.top;
     const bool two_marks = form.accent == AccentMark::double_acute || form.accent == AccentMark::diaeresis;
     if (accents.count == 0 || (accents.count == 1 && two_marks)) return std::nullopt;
     form.accent = AccentMark::none;
@@ -98,7 +98,8 @@ class Corrector {
   // the "Č" of "Čas" would be a small letter. The x-height is that of round letters, which a flat "Ž" without its
   // accent surpasses by a pixel or two less.
   int min_capital_top(int body_top) const {
-    const double min_rise = body_top > box_.top ? 0.13 : 0.25;  // in x-heights; capitals rise by 0.3 or more
+    // In x-heights. Capitals rise by 0.3 or more, and in typewriter faces those with a mark by 0.17.
+    const double min_rise = body_top > box_.top ? 0.17 : 0.25;
     return static_cast<int>(lines_.x_line - min_rise * lines_.x_height());
   }
 
