@@ -245,7 +245,7 @@ bool is_bare_space(const MeasuredGap& gap, const PlacedChar& left, const PlacedC
   const float min_share = left.choice->is(u',') && !right.choice->is(u'1') ? min_share_behind_mark : 0.76f;
   const bool is_one_in_code = (left.choice->is(u'1') && ChrUIsAlpha(right.choice->get_ch())) ||
                               (right.choice->is(u'1') && ChrUIsAlpha(left.choice->get_ch()));
-  const bool may_end_number = left.choice->is_any_of(u".,") && !ChrUIsAlpha(right.choice->get_ch());
+  const bool may_end_number = left.choice->is_any_of(u".,") && ChrUIsDigit(right.choice->get_ch());
   return !is_one_in_code && (may_end_number || is_unknown_to_dictionaries(left, right)) && is_in_text(left) &&
          gap.leaning(gap.wider()) > -spacing_z_margin &&
          static_cast<float>(ink_gap(left, right)) >= min_share * gap.model.space;
