@@ -86,12 +86,16 @@ bool is_clear_where_it_differs(const WORD_CH& printed, const WORD_CH& reading) {
   });
 }
 
-// Whether the reading has a figure where the print has a letter. Which of them follows the others in a code, nobody can
-// say: "04Jan2009" is no "041an2009".
+// Whether the reading has a figure where the print has a letter beside another one. Which of them follows the others in
+// a code, nobody can say: "04Jan2009" is no "041an2009". But the "U" of "0.U2" is a worn figure.
 bool puts_figure_for_letter(const WORD_CH& printed, const WORD_CH& reading) {
-  return !std::ranges::equal(printed.pairs(), reading.pairs(), [](const GRPNCH& print, const GRPNCH& other) {
-    return !ChrUIsAlpha(print.choice->get_ch()) || !ChrUIsDigit(other.choice->get_ch());
-  });
+  const std::span<const GRPNCH> pairs = printed.pairs();
+  const auto is_letter = [&](std::size_t at) { return at < pairs.size() && ChrUIsAlpha(pairs[at].choice->get_ch()); };
+  for (std::size_t at = 0; at < pairs.size(); ++at) {
+    if (is_letter(at) && ChrUIsDigit(reading.pairs()[at].choice->get_ch()) && (is_letter(at - 1) || is_letter(at + 1)))
+      return true;
+  }
+  return false;
 }
 
 // Whether a character that fits badly stands for several that are clear: "1851-A" became "18514".
