@@ -565,6 +565,26 @@ TEST(Mending, DropsAPointThatIsTheFootOfAFigure) {
   }
 }
 
+// The hook of an italic 6 reaches over the point after it.
+TEST(Mending, KeepsAPointBetweenFiguresThatIsLikeTheOthers) {
+  for (const auto& [top, expected] : {std::pair(17, "26.9\n"), {14, "269\n"}}) {
+    CPage page;
+    CLetterCont& letters = page.GetLetters();
+    for (int i = 0; i < 8; ++i) {
+      letters.AddLetter(letter_at(u'a', {0, 0, 12, 20}));
+      letters.AddLetter(letter_at(u'.', {14, 17, 17, 20}));
+    }
+    letters.AddLineEnd();
+    letters.AddLetter(letter_at(u'2', {0, 0, 12, 20}));
+    letters.AddLetter(letter_at(u'6', {12, 0, 24, 20}));
+    letters.AddLetter(letter_at(u'.', {23, top, 25, 20}));
+    letters.AddLetter(letter_at(u'9', {25, 0, 37, 20}));
+    letters.AddLineEnd();
+    drop_stray_stops(letters);
+    EXPECT_TRUE(printed(page).ends_with(expected)) << printed(page);
+  }
+}
+
 // A comma stands for a small speck, a semicolon for one below the line, and an underscore for a wide gap.
 TEST(Mending, DropsSpecksThatPassForFullStops) {
   const std::pair<std::u16string_view, std::string_view> cases[] = {

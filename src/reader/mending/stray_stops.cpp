@@ -121,10 +121,11 @@ bool is_far_behind(const LETTER& word, const LETTER& stop) {
 void drop_stray_stops(CLetterCont& container) {
   const std::span<const LETTER> letters = container.GetText();
   std::map<int, std::optional<StopShape>> usual;  // by the size of the letters
-  const auto is_speck = [&](const LETTER& stop) {
+  // Empty on a page with few stops.
+  const auto is_unlike_others = [&](const LETTER& stop) -> std::optional<bool> {
     const auto [own, is_new] = usual.try_emplace(stop.size);
     if (is_new) own->second = usual_stop(letters, stop.size);
-    return own->second && looks_unlike(stop, *own->second);
+    return own->second ? std::optional(looks_unlike(stop, *own->second)) : std::nullopt;
   };
   std::vector<LETTER> kept;
   kept.reserve(letters.size());
@@ -139,9 +140,11 @@ void drop_stray_stops(CLetterCont& container) {
         continue;
       }
     }
-    const bool is_dirt =
-        is_stop(letter) && is_amid_sentence(letters, index) && is_speck(letter) && !is_in_address(letters, index);
-    if (is_dirt || (is_stop(letter) && is_foot_of_figure(letters, index))) {
+    const bool is_dirt = is_stop(letter) && is_amid_sentence(letters, index) &&
+                         is_unlike_others(letter).value_or(false) && !is_in_address(letters, index);
+    const bool is_foot =
+        is_stop(letter) && is_foot_of_figure(letters, index) && is_unlike_others(letter).value_or(true);
+    if (is_dirt || is_foot) {
       kept.back().ends |= letter.ends;
       continue;
     }
