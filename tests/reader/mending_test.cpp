@@ -563,26 +563,19 @@ TEST(Mending, DropsAPointThatIsTheFootOfAFigure) {
     drop_stray_stops(page.GetLetters());
     EXPECT_EQ(printed(page), expected);
   }
-}
 
-// The hook of an italic 6 reaches over the point after it.
-TEST(Mending, KeepsAPointBetweenFiguresThatIsLikeTheOthers) {
-  for (const auto& [top, expected] : {std::pair(17, "26.9\n"), {14, "269\n"}}) {
-    CPage page;
-    CLetterCont& letters = page.GetLetters();
-    for (int i = 0; i < 8; ++i) {
-      letters.AddLetter(letter_at(u'a', {0, 0, 12, 20}));
-      letters.AddLetter(letter_at(u'.', {14, 17, 17, 20}));
-    }
-    letters.AddLineEnd();
-    letters.AddLetter(letter_at(u'2', {0, 0, 12, 20}));
-    letters.AddLetter(letter_at(u'6', {12, 0, 24, 20}));
-    letters.AddLetter(letter_at(u'.', {23, top, 25, 20}));
-    letters.AddLetter(letter_at(u'9', {25, 0, 37, 20}));
-    letters.AddLineEnd();
-    drop_stray_stops(letters);
-    EXPECT_TRUE(printed(page).ends_with(expected)) << printed(page);
+  CPage italic;
+  for (const auto& [code, box] : {std::pair(u'2', tagRECT{0, 0, 12, 20}),
+                                  {u'.', {11, 17, 13, 20}},
+                                  {u'6', {13, 0, 25, 20}},
+                                  {u'9', {25, 0, 37, 20}}}) {
+    LETTER letter = letter_at(code, box);
+    letter.style.set(LetterStyle::italic);
+    italic.GetLetters().AddLetter(letter);
   }
+  italic.GetLetters().AddLineEnd();
+  drop_stray_stops(italic.GetLetters());
+  EXPECT_EQ(printed(italic), "2.69\n");
 }
 
 // A comma stands for a small speck, a semicolon for one below the line, and an underscore for a wide gap.
