@@ -700,7 +700,7 @@ TEST(ExactText, LargeFiguresKeepTheirMarksOverSmallPrint) {
   for (const std::u16string_view figure : figures) EXPECT_THAT(text, testing::HasSubstr(to_utf8(figure)));
 }
 
-// Their strokes are broader than the small letters are high.
+// The strokes are broader than the small letters are high.
 TEST(ExactText, ALargeColouredFigureThatStandsAloneIsReadAndADiscIsNot) {
   const std::vector<Print> prints{{u"Monday", 80, 60, 14},           {u"8", 100, 200, 90, 110, sans_bold},
                                   {u"Lunch with Ada", 600, 60, 8},   {u"Meet Ines Lorenz", 600, 130, 8},

@@ -32,11 +32,13 @@ bool may_stand_alone(const Component& shape) {
   return shape.density() <= max_density && shape.intricacy() >= min_intricacy && shape.intricacy() <= max_intricacy;
 }
 
-// The disc of a logo. The stops and dashes of a headline are as solid, but lower than its letters beside them.
+// The disc of a logo. The stops and dashes of a headline are as solid, but lower than its letters beside them. A dark
+// photograph fills its box.
 bool is_solid(const Component& shape, int text_height) {
   constexpr int min_side_in_heights = 3;
+  constexpr double max_density = 0.9;
   return std::min(shape.box.width(), shape.box.height()) >= min_side_in_heights * text_height &&
-         shape.intricacy() < min_intricacy;
+         shape.density() <= max_density && shape.intricacy() < min_intricacy;
 }
 
 tagRECT reduced(const tagRECT& box) {
