@@ -114,7 +114,6 @@ class Corrector {
     if (is_one_of(ch, u"–—") && (box_.top >= lines_.baseline || is_too_high_for_bar())) return bar_by_position();
     if (is_one_of(ch, u"–—")) return dash_by_length(ch);
     if (is_one_of(ch, u"Jj")) return j_by_dot(ch);
-    if (ch == u'İ' && !from_pcc_ && !has_dot()) return u'I';
     if (is_one_of(ch, u"1Il") && is_slash()) return u'/';
     if (ch == u'9' && box_.top > (lines_.cap_line + lines_.baseline) / 2 && group_.start->holiness_metric() == 0) {
       return u',';
@@ -174,9 +173,6 @@ class Corrector {
     group_.sub_box_tbchop(box_.bottom - quarter, box_.bottom, foot);
     return 5 * (head.centre_x() - foot.centre_x()) >= box_.height();
   }
-
-  // To AMM the dot of an "İ" is a few pixels of many, and "Inc" became "İnc".
-  bool has_dot() const { return group_.loose_accents().count > 0 || box_.top < lines_.cap_line; }
 
   char16_t j_by_dot(char16_t ch) const {
     const LooseAccents dots = group_.loose_accents();
