@@ -89,12 +89,17 @@ std::vector<GridCounts> count_crossings(const Components& grids, const CImage& c
   return counts;
 }
 
-// The pale lines of a writing pad would last beside small print alone, and strike it out or underline it.
+// At the foot of a line of text, letters cover most of a ruled one.
+int line_depth_of(const PixelCounts& depths) {
+  constexpr double line_share = 0.25;
+  return level_fractile(depths, line_share);
+}
+
+// The pale lines of a writing pad would last beside small print alone, and strike it out or underline it. So their ink
+// is taken off everywhere, also where letters stand on them: it would make an "f" of an "l".
 bool clear_ruled_paper(CImage& depths, const CImage& lines, int faintest) {
   constexpr int min_lines = 4;
-  constexpr double unevenness = 1.5;   // of a line's ink, as JPEG leaves it
-  constexpr double line_share = 0.25;  // at the foot of a line of text, letters cover most of the ruled one
-  std::vector<int> line_depths(lines.height());
+  std::vector<bool> is_line(lines.height());
   std::vector<PixelRun> runs;
   int found = 0;
   for (int y = 1; y + 1 < lines.height(); ++y) {
@@ -106,20 +111,17 @@ bool clear_ruled_paper(CImage& depths, const CImage& lines, int faintest) {
       pixels += run.length();
       for (const std::uint8_t depth : std::span(depths.row(y) + run.start, run.length())) ++counts[depth];
     }
-    if (2 * pixels <= lines.width()) continue;
-    const int depth = level_fractile(counts, line_share);
-    if (depth >= faintest) continue;
-    line_depths[y] = depth;
-    found += line_depths[y - 1] == 0;
+    is_line[y] = 2 * pixels > lines.width() && line_depth_of(counts) < faintest;
+    found += is_line[y] && !is_line[y - 1];
   }
   if (found < min_lines) return false;
   for (int y = 1; y + 1 < lines.height(); ++y) {
-    const int line_depth = std::max({line_depths[y - 1], line_depths[y], line_depths[y + 1]});
-    if (line_depth == 0) continue;
-    const int limit = std::max(faintest, static_cast<int>(unevenness * line_depth));
-    for (std::uint8_t& depth : std::span(depths.row(y), depths.width())) {
-      if (depth < limit) depth = 0;
-    }
+    if (!is_line[y - 1] && !is_line[y] && !is_line[y + 1]) continue;
+    const std::span row(depths.row(y), depths.width());
+    PixelCounts counts{};
+    for (const std::uint8_t depth : row) ++counts[depth];
+    const int line = line_depth_of(counts);
+    for (std::uint8_t& depth : row) depth = static_cast<std::uint8_t>(255 * std::max(depth - line, 0) / (255 - line));
   }
   return true;
 }
