@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -89,39 +90,42 @@ std::vector<GridCounts> count_crossings(const Components& grids, const CImage& c
   return counts;
 }
 
-// At the foot of a line of text, letters cover most of a ruled one.
-int line_depth_of(const PixelCounts& depths) {
-  constexpr double line_share = 0.25;
-  return level_fractile(depths, line_share);
+// The depth of a row of pixels along a ruled line that covers most of the page's width, or nothing.
+std::optional<int> depth_along(const CImage& lines, int line, const std::uint8_t* depths) {
+  constexpr double line_share = 0.25;  // at the foot of a line of text, letters cover most of the ruled one
+  std::vector<PixelRun> runs;
+  append_runs(lines.row(line), 0, lines.width(), true, runs);
+  int pixels = 0;
+  PixelCounts counts{};
+  for (const PixelRun& run : runs) {
+    pixels += run.length();
+    for (const std::uint8_t depth : std::span(depths + run.start, run.length())) ++counts[depth];
+  }
+  if (2 * pixels <= lines.width()) return {};
+  return level_fractile(counts, line_share);
 }
 
 // The pale lines of a writing pad would last beside small print alone, and strike it out or underline it. So their ink
-// is taken off everywhere, also where letters stand on them: it would make an "f" of an "l".
-bool clear_ruled_paper(CImage& depths, const CImage& lines, int faintest) {
+// is taken off everywhere, also at the edges of the letters that stand on them: it would make an "f" of an "l".
+bool clear_ruled_paper(CImage& depths, const CImage& deepest, const CImage& lines, int faintest) {
   constexpr int min_lines = 4;
   std::vector<bool> is_line(lines.height());
-  std::vector<PixelRun> runs;
   int found = 0;
   for (int y = 1; y + 1 < lines.height(); ++y) {
-    runs.clear();
-    append_runs(lines.row(y), 0, lines.width(), true, runs);
-    int pixels = 0;
-    PixelCounts counts{};
-    for (const PixelRun& run : runs) {
-      pixels += run.length();
-      for (const std::uint8_t depth : std::span(depths.row(y) + run.start, run.length())) ++counts[depth];
-    }
-    is_line[y] = 2 * pixels > lines.width() && line_depth_of(counts) < faintest;
+    is_line[y] = depth_along(lines, y, depths.row(y)).value_or(faintest) < faintest;
     found += is_line[y] && !is_line[y - 1];
   }
   if (found < min_lines) return false;
   for (int y = 1; y + 1 < lines.height(); ++y) {
-    if (!is_line[y - 1] && !is_line[y] && !is_line[y + 1]) continue;
-    const std::span row(depths.row(y), depths.width());
-    PixelCounts counts{};
-    for (const std::uint8_t depth : row) ++counts[depth];
-    const int line = line_depth_of(counts);
-    for (std::uint8_t& depth : row) depth = static_cast<std::uint8_t>(255 * std::max(depth - line, 0) / (255 - line));
+    const int nearest = is_line[y] ? y : is_line[y - 1] ? y - 1 : y + 1;
+    if (!is_line[nearest]) continue;
+    const int line = *depth_along(lines, nearest, depths.row(y));
+    if (line >= faintest) continue;
+    const std::uint8_t* ink = deepest.row(y);
+    for (std::uint8_t& depth : std::span(depths.row(y), depths.width())) {
+      depth = depth <= line ? 0 : static_cast<std::uint8_t>(*ink * (depth - line) / (*ink - line));
+      ++ink;
+    }
   }
   return true;
 }
@@ -141,7 +145,7 @@ CImage take_pale_grids(CImage& depths, const CImage& deepest, int text_height, i
 
   const Components grids(lines);
   const std::vector<GridCounts> counts = count_crossings(grids, crossings, depths, deepest, faintest);
-  const bool is_ruled_paper = clear_ruled_paper(depths, level, faintest);
+  const bool is_ruled_paper = clear_ruled_paper(depths, deepest, level, faintest);
   bool found = false;
   grids.for_each_run([&](int number, int y, const PixelRun& run) {
     if (counts[number].loses_its_lines() && !(is_ruled_paper && counts[number].crosses_one_line(text_height))) {
