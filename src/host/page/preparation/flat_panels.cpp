@@ -20,19 +20,23 @@ namespace zelk {
 namespace {
 
 constexpr double palest_ground = 0.9;  // of the page's white
-constexpr int coarsest_flat = 16;      // the difference between two neighbours
+constexpr int coarsest_flat = 28;      // the difference between two neighbours
+constexpr int widest_shade = 20;       // of the levels of one ground
 constexpr int least_word_contrast = 50;
 constexpr int soft_rim = 2;
 
 struct FlatGround {
   std::unique_ptr<PixelCounts> shades;  // none if it is too small
+  std::unique_ptr<PixelCounts> letter_shades;
   int level = 0;
+  int unevenness = 0;
+  int letter_level = 255;
   int outer = -1;  // the ground around the letter whose counter it is
   bool holds_words = false;
 
   // Shaded paper goes from one shade to another in steps that are too small to see.
   bool is_even() const {
-    return shades && level_fractile(*shades, 0.95) - level_fractile(*shades, 0.05) <= coarsest_flat;
+    return shades && level_fractile(*shades, 0.95) - level_fractile(*shades, 0.05) <= widest_shade;
   }
 };
 
@@ -96,21 +100,20 @@ class FlatPanels {
     constexpr int no_panel = 255;
     CImage levels(grey.size(), grey.resolution(), 8);
     levels.FillRect(nullptr, no_panel);
-    const auto redraw_run = [&](const FlatGround& ground, int lightest, int y, const PixelRun& run) {
+    const auto redraw_run = [&](const FlatGround& ground, int y, const PixelRun& run) {
       if (!ground.holds_words) return;
       std::fill_n(levels.row(y) + run.start, run.length(), ground.level);
-      const int contrast = std::max(lightest - ground.level, least_word_contrast);
+      const int contrast = std::max(ground.letter_level - ground.level, least_word_contrast) - ground.unevenness;
       for (int x = run.start; x < run.end; ++x) {
         std::uint8_t& pixel = grey.row(y)[x];
-        const int difference = std::min(std::abs(pixel - ground.level), contrast);
+        const int difference = std::clamp(std::abs(pixel - ground.level) - ground.unevenness, 0, contrast);
         pixel = static_cast<std::uint8_t>(white - white * difference / contrast);
       }
     };
-    areas_.for_each_run(
-        [&](int number, int y, const PixelRun& run) { redraw_run(grounds_[number], no_panel, y, run); });
+    areas_.for_each_run([&](int number, int y, const PixelRun& run) { redraw_run(grounds_[number], y, run); });
     holes_->for_each_run([&](int number, int y, const PixelRun& run) {
       const GroundMark& mark = marks_[number];
-      if (mark.ground >= 0 && !mark.is_box) redraw_run(grounds_[mark.ground], mark.lightest, y, run);
+      if (mark.ground >= 0 && !mark.is_box) redraw_run(grounds_[mark.ground], y, run);
     });
     // The axis on which a bar stands is darker than its rim, and stays whole.
     const CImage nearby = local_minimum(levels, soft_rim);
@@ -137,7 +140,9 @@ class FlatPanels {
       for (int x = run.start; x < run.end; ++x) ++(*shades)[grey_.row(y)[x]];
     });
     for (FlatGround& ground : grounds_) {
-      if (ground.shades) ground.level = level_fractile(*ground.shades, 0.5);
+      if (!ground.shades) continue;
+      ground.level = level_fractile(*ground.shades, 0.5);
+      ground.unevenness = level_fractile(*ground.shades, 0.75) - level_fractile(*ground.shades, 0.25);
     }
   }
 
@@ -208,8 +213,21 @@ class FlatPanels {
       mark.is_box = is_light_box(mark.light, text_height_);
       if (!mark.is_box && is_word(mark.light)) grounds_[mark.ground].holds_words = true;
     }
+    holes_->for_each_run([&](int number, int y, const PixelRun& run) {
+      const GroundMark& mark = marks_[number];
+      if (mark.ground < 0 || mark.is_box || !grounds_[mark.ground].holds_words) return;
+      FlatGround& ground = grounds_[mark.ground];
+      if (!ground.letter_shades) ground.letter_shades = std::make_unique<PixelCounts>();
+      for (int x = run.start; x < run.end; ++x) {
+        const int shade = grey_.row(y)[x];
+        if (2 * shade > ground.level + mark.lightest) ++(*ground.letter_shades)[shade];
+      }
+    });
     for (FlatGround& ground : grounds_) {
-      if (ground.outer >= 0) ground.holds_words = grounds_[ground.outer].holds_words;
+      if (ground.letter_shades) ground.letter_level = level_fractile(*ground.letter_shades, 0.9);
+      if (ground.outer < 0) continue;
+      ground.holds_words = grounds_[ground.outer].holds_words;
+      ground.letter_level = grounds_[ground.outer].letter_level;
     }
   }
 
