@@ -65,10 +65,12 @@ std::map<int, LargeShape> large_shapes_among(const Components& shapes, int text_
     if (shape.box.height() >= 2 * text_height) boxes.push_back(reduced(shape.box));
   }
   const std::vector<tagRECT> in_rows = letter_boxes(boxes);
+  // The table on which a card was photographed surrounds it.
   const auto has_higher_neighbour = [&](const tagRECT& box) {
     const tagRECT near = reduced(box.grown(box.width(), 2 * box.height()));
-    return std::ranges::any_of(
-        boxes, [&](const tagRECT& other) { return other.height() > reduced(box).height() && other.overlaps(near); });
+    return std::ranges::any_of(boxes, [&](const tagRECT& other) {
+      return other.height() > reduced(box).height() && other.overlaps(near) && !other.contains(reduced(box));
+    });
   };
   std::map<int, LargeShape> found;
   for (int i = 0; i < shapes.size(); ++i) {

@@ -28,6 +28,7 @@
 #include "host/page/preparation/letter_boxes.h"
 #include "host/page/preparation/letter_sense.h"
 #include "host/page/preparation/page_scale.h"
+#include "host/page/preparation/pale_letters.h"
 #include "host/page/preparation/pale_strokes.h"
 #include "host/page/preparation/pictures.h"
 #include "host/page/preparation/polarity.h"
@@ -355,6 +356,7 @@ class Preparation {
 
   PreparedPage finish(const PageScale& scale, double paper_dpi, double slope) {
     PreparedPage result;
+    if (is_grey() && !dot_matrix_ && edges_ != Edges::sharp) darken_pale_letters(page_, threshold_);
     result.bilevel = is_grey() ? thresholded() : std::move(page_);
     free_letters_from_thick_frames(result.bilevel);
     wipe_pen_strokes_in_text(result.bilevel);
