@@ -5,7 +5,7 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <functional>
+#include <cstdlib>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -226,8 +226,10 @@ class FlatPanels {
     for (FlatGround& ground : grounds_) {
       if (ground.letter_shades) ground.letter_level = level_fractile(*ground.letter_shades, 0.9);
       if (ground.outer < 0) continue;
-      ground.holds_words = grounds_[ground.outer].holds_words;
-      ground.letter_level = grounds_[ground.outer].letter_level;
+      const FlatGround& outer = grounds_[ground.outer];
+      ground.holds_words = outer.holds_words;
+      ground.letter_level = outer.letter_level;
+      ground.unevenness = outer.unevenness;
     }
   }
 
