@@ -655,27 +655,57 @@ TEST(ExactText, CommasAndPointsOfAmountsKeepTheirPlaces) {
   }
 }
 
+struct Print {
+  std::u16string text;
+  int x;
+  int y;
+  float points;
+  int level = 0;  // 0 is black
+  std::string font = sans;
+};
+
+std::string read_prints(ImageSize size, const std::vector<Print>& prints, const tagRECT& disc = {}) {
+  CImage picture(size, {}, 8);
+  picture.FillRect(nullptr, 255);
+  for (const auto& [text, x, y, points, level, font] : prints) {
+    CImage line = grey_scan(render_line(text, {.font = font, .points = points, .margin = 0}));
+    for (int row = 0; row < line.height(); ++row) {
+      for (std::uint8_t& pixel : std::span(line.row(row), line.width()))
+        pixel = static_cast<std::uint8_t>(level + (255 - level) * pixel / 255);
+    }
+    picture.paste(x, y, line, line.bounds());
+  }
+  for (int y = disc.top; y < disc.bottom; ++y) {
+    const int reach = static_cast<int>(std::sqrt((y - disc.top) * (disc.bottom - y)));
+    const tagRECT row{disc.centre_x() - reach, y, disc.centre_x() + reach, y + 1};
+    picture.FillRect(&row, 110);
+  }
+  const std::unique_ptr<CPage> page = load(picture);
+  EXPECT_EQ(run_steps(*page), RECERR::ok);
+  return to_utf8(text_of(*page));
+}
+
 // The commas are as high as the small letters, and the rings of the percent sign are higher.
 TEST(ExactText, LargeFiguresKeepTheirMarksOverSmallPrint) {
-  CImage picture({1500, 700}, {300, 300}, 8);
-  const tagRECT all = picture.bounds();
-  picture.FillRect(&all, 255);
-  const auto print = [&](std::u16string_view text, int x, int y, float points) {
-    const CImage line = grey_scan(render_line(text, {.font = sans, .points = points, .margin = 0}));
-    const tagRECT area = line.bounds();
-    picture.paste(x, y, line, area);
-  };
-  const std::u16string_view figures[] = {u"1,316", u"32.37%", u"92,807", u"€9,958"};
+  const std::u16string figures[] = {u"1,316", u"32.37%", u"92,807", u"€9,958"};
+  std::vector<Print> prints;
   for (int i = 0; i < 4; ++i) {
     const int x = 100 + 700 * (i % 2);
     const int y = 100 + 300 * (i / 2);
-    print(figures[i], x, y, 20);
-    print(i % 2 ? u"Items in stock" : u"New visitors", x, y + 98, 9);
+    prints.push_back({figures[i], x, y, 20});
+    prints.push_back({i % 2 ? u"Items in stock" : u"New visitors", x, y + 98, 9});
   }
-  const std::unique_ptr<CPage> page = load(picture);
-  ASSERT_EQ(run_steps(*page), RECERR::ok);
-  const std::string text = to_utf8(text_of(*page));
+  const std::string text = read_prints({1500, 700}, prints);
   for (const std::u16string_view figure : figures) EXPECT_THAT(text, testing::HasSubstr(to_utf8(figure)));
+}
+
+// Their strokes are broader than the small letters are high.
+TEST(ExactText, ALargeColouredFigureThatStandsAloneIsReadAndADiscIsNot) {
+  const std::vector<Print> prints{{u"Monday", 80, 60, 14},           {u"8", 100, 200, 90, 110, sans_bold},
+                                  {u"Lunch with Ada", 600, 60, 8},   {u"Meet Ines Lorenz", 600, 130, 8},
+                                  {u"Call Otto Poole", 600, 200, 8}, {u"Call Noel Colonna", 600, 270, 8}};
+  EXPECT_EQ(read_prints({1200, 700}, prints, {900, 400, 1050, 550}),
+            "Monday\nLunch with Ada\nMeet Ines Lorenz\nCall Otto Poole\nCall Noel Colonna\n8\n");
 }
 
 TEST(ExactText, PointsBesideAnFAreNotLost) {

@@ -24,7 +24,7 @@
 #include "host/page/preparation/dot_matrix.h"
 #include "host/page/preparation/fine_patterns.h"
 #include "host/page/preparation/flatten.h"
-#include "host/page/preparation/large_letters.h"
+#include "host/page/preparation/large_shapes.h"
 #include "host/page/preparation/letter_boxes.h"
 #include "host/page/preparation/letter_sense.h"
 #include "host/page/preparation/page_scale.h"
@@ -273,7 +273,7 @@ class Preparation {
   void clean(int text_height) {
     lighten_dark_panels(page_, text_height);
     if (is_grey()) {
-      darken_large_letters(page_, text_height);
+      settle_large_shapes(page_, text_height);
       unflattened_ = std::exchange(page_, flatten(page_, text_height, edges_));
     }
     find_ink();

@@ -266,6 +266,11 @@ TEST_F(LanguagePack, NoListedWordReplacesLettersThatAllClassifiersSee) {
     read(u"Pe", WordSource::SYS_DICT, -230000);
     model.order_word_poset(word.hypotheses);
     EXPECT_EQ(word.hypotheses.front()->string(), winner) << testing::PrintToString(std::u16string(amm));
+    // A cut may have taken a part of the letter.
+    line.group(2).set_flag(CLUMPGRP_FLAGS::chopped);
+    model.order_word_poset(word.hypotheses);
+    EXPECT_EQ(word.hypotheses.front()->string(), u"Pe");
+    line.group(2).set_flag(CLUMPGRP_FLAGS::chopped, false);
   }
 
   word.hypotheses.clear();

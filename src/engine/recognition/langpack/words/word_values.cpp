@@ -138,6 +138,8 @@ bool loses_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
           std::find_if(other, others.end(), [&](const GRPNCH& pair) { return pair.group->end == print.group->end; });
       return last != others.end() && last != other && print.group->is_agreed(letter);
     }
+    // An "o" that touches the next letter is cut off without its right side, and all see a "c": "suppcrt".
+    if (print.group->flag(CLUMPGRP_FLAGS::chopped)) return false;
     const char16_t read = other->choice->get_ch();
     return other->choice->length() == 1 && read != letter && !ChrUIsDigit(read) &&
            shape_of({letter}) != shape_of({read}) && print.group->is_agreed(letter, read);
