@@ -92,6 +92,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
        u"Units W1A, N1C and E1W 3SS; A1B, H1Z 2T4.",
        {.font = "LiberationSans-Regular", .points = 13}},
       {"true dashes", u"See pages 12–15 and 230–241—the rest is lost.", {.font = serif}},
+      {"dashes that end a line", u"It was said by many experts—\nincluding the best of them.", {.font = serif}},
       {"crowded points",
        u"Tea was $6.57 and cake $4.38, or 187.2 cents more than $3.22 each.",
        {.font = serif_bold, .tracking = -0.045f, .degradation = ordinary_scan}},
@@ -699,7 +700,7 @@ TEST(ExactText, LargeFiguresKeepTheirMarksOverSmallPrint) {
   for (const std::u16string_view figure : figures) EXPECT_THAT(text, testing::HasSubstr(to_utf8(figure)));
 }
 
-// Their strokes are broader than the small letters are high.
+// The strokes are broader than the small letters are high.
 TEST(ExactText, ALargeColouredFigureThatStandsAloneIsReadAndADiscIsNot) {
   const std::vector<Print> prints{{u"Monday", 80, 60, 14},           {u"8", 100, 200, 90, 110, sans_bold},
                                   {u"Lunch with Ada", 600, 60, 8},   {u"Meet Ines Lorenz", 600, 130, 8},

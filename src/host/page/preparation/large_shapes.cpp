@@ -32,11 +32,13 @@ bool may_stand_alone(const Component& shape) {
   return shape.density() <= max_density && shape.intricacy() >= min_intricacy && shape.intricacy() <= max_intricacy;
 }
 
-// The disc of a logo. The stops and dashes of a headline are as solid, but lower than its letters beside them.
+// The disc of a logo. The stops and dashes of a headline are as solid, but lower than its letters beside them. A dark
+// photograph fills its box.
 bool is_solid(const Component& shape, int text_height) {
   constexpr int min_side_in_heights = 3;
+  constexpr double max_density = 0.9;
   return std::min(shape.box.width(), shape.box.height()) >= min_side_in_heights * text_height &&
-         shape.intricacy() < min_intricacy;
+         shape.density() <= max_density && shape.intricacy() < min_intricacy;
 }
 
 tagRECT reduced(const tagRECT& box) {
@@ -63,10 +65,12 @@ std::map<int, LargeShape> large_shapes_among(const Components& shapes, int text_
     if (shape.box.height() >= 2 * text_height) boxes.push_back(reduced(shape.box));
   }
   const std::vector<tagRECT> in_rows = letter_boxes(boxes);
+  // The table on which a card was photographed surrounds it.
   const auto has_higher_neighbour = [&](const tagRECT& box) {
     const tagRECT near = reduced(box.grown(box.width(), 2 * box.height()));
-    return std::ranges::any_of(
-        boxes, [&](const tagRECT& other) { return other.height() > reduced(box).height() && other.overlaps(near); });
+    return std::ranges::any_of(boxes, [&](const tagRECT& other) {
+      return other.height() > reduced(box).height() && other.overlaps(near) && !other.contains(reduced(box));
+    });
   };
   std::map<int, LargeShape> found;
   for (int i = 0; i < shapes.size(); ++i) {
