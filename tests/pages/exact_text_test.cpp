@@ -53,6 +53,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
        {.font = serif, .points = 9}},
       {"fractions", u"Bake it for 2½ hours with ¼ of the sugar and ¾ of a cup.", {.font = serif_bold, .points = 9}},
       {"lines of fractions", u"½, ¼, ¾, 9½, 5¼, 1¾, 1/6, 8/13", {.font = "LiberationSans-Regular", .points = 9}},
+      {"diameters", u"Ø 45 mm, Ø 18 mm, Ø 33 mm", {.font = "LiberationSans-Regular", .points = 8}},
       {"lines of formulas",
        u"x ≤ 64, y ≥ 34, 5 ± 4, 39 × 28 × 97 cm, a < 6, b > 7",
        {.font = "LiberationSerif-Bold", .points = 9, .degradation = ordinary_scan}},
@@ -92,6 +93,7 @@ TEST(ExactText, SignsFiguresAndDashesComeOutAsPrinted) {
        u"Units W1A, N1C and E1W 3SS; A1B, H1Z 2T4.",
        {.font = "LiberationSans-Regular", .points = 13}},
       {"true dashes", u"See pages 12–15 and 230–241—the rest is lost.", {.font = serif}},
+      {"dashes that end a line", u"It was said by many experts—\nincluding the best of them.", {.font = serif}},
       {"crowded points",
        u"Tea was $6.57 and cake $4.38, or 187.2 cents more than $3.22 each.",
        {.font = serif_bold, .tracking = -0.045f, .degradation = ordinary_scan}},
@@ -387,6 +389,10 @@ TEST(ExactText, ShortTextsKeepTheCaseOfTheirLetters) {
            Sample{
                LANGUAGES::czech, {.font = sans, .points = 12}, u"Žatec, Úštěk, Žebrák, Úvaly, Žamberk, Úsov a Žacléř"},
            Sample{LANGUAGES::russian, {.font = sans}, u"Поставщик: ООО «АвтоДор», Калуга."},
+           // The "×" does not stand on the baseline.
+           Sample{LANGUAGES::english,
+                  {.font = "LiberationSans-Regular", .points = 11},
+                  u"5 × Mantua, 12 × 81 mm\n7 × Urna, 3 × Control"},
        }) {
     const RenderedPage printed = render_page(text, design);
     const std::unique_ptr<CPage> page = load(grey_scan(printed), {language});
@@ -607,8 +613,8 @@ TEST(ExactText, UnlistedWordsDoNotTurnIntoTheirNeighbours) {
   }
 }
 
-// They were cut into "oll.", "Diía.", "pld" and "soeur", and the fractions into "1/4" and "3‰". "A.Ş." lost a point,
-// and an "i" its dot to the "j" beside it.
+// They were cut into "oll.", "Diía.", "pld", "soeur" and "Слнэдянка", and the fractions into "1/4" and "3‰". "A.Ş."
+// lost a point, and an "i" its dot to the "j" beside it.
 TEST(ExactText, ClearLettersSignsAndMarksStayWhole) {
   const struct {
     std::u16string_view text;
@@ -629,6 +635,9 @@ TEST(ExactText, ClearLettersSignsAndMarksStayWhole) {
       {u"Sa sœur chante au chœur de l’œuvre, a bon cœur et un coefficient de deux.",
        LANGUAGES::french,
        {.font = "DejaVuSans", .points = 10}},
+      {u"Любань, июл., июн., Слюдянка, Ющик и Юдин",
+       LANGUAGES::russian,
+       {.font = "LiberationSans-Regular", .points = 10}},
       {u"Anna, Hanna, Irena, Nina, Iwona, Ilona, Jan III i Kazimierz I",
        LANGUAGES::polish,
        {.font = "LiberationMono-Regular", .points = 10}},
@@ -655,27 +664,57 @@ TEST(ExactText, CommasAndPointsOfAmountsKeepTheirPlaces) {
   }
 }
 
+struct Print {
+  std::u16string text;
+  int x;
+  int y;
+  float points;
+  int level = 0;  // 0 is black
+  std::string font = sans;
+};
+
+std::string read_prints(ImageSize size, const std::vector<Print>& prints, const tagRECT& disc = {}) {
+  CImage picture(size, {}, 8);
+  picture.FillRect(nullptr, 255);
+  for (const auto& [text, x, y, points, level, font] : prints) {
+    CImage line = grey_scan(render_line(text, {.font = font, .points = points, .margin = 0}));
+    for (int row = 0; row < line.height(); ++row) {
+      for (std::uint8_t& pixel : std::span(line.row(row), line.width()))
+        pixel = static_cast<std::uint8_t>(level + (255 - level) * pixel / 255);
+    }
+    picture.paste(x, y, line, line.bounds());
+  }
+  for (int y = disc.top; y < disc.bottom; ++y) {
+    const int reach = static_cast<int>(std::sqrt((y - disc.top) * (disc.bottom - y)));
+    const tagRECT row{disc.centre_x() - reach, y, disc.centre_x() + reach, y + 1};
+    picture.FillRect(&row, 110);
+  }
+  const std::unique_ptr<CPage> page = load(picture);
+  EXPECT_EQ(run_steps(*page), RECERR::ok);
+  return to_utf8(text_of(*page));
+}
+
 // The commas are as high as the small letters, and the rings of the percent sign are higher.
 TEST(ExactText, LargeFiguresKeepTheirMarksOverSmallPrint) {
-  CImage picture({1500, 700}, {300, 300}, 8);
-  const tagRECT all = picture.bounds();
-  picture.FillRect(&all, 255);
-  const auto print = [&](std::u16string_view text, int x, int y, float points) {
-    const CImage line = grey_scan(render_line(text, {.font = sans, .points = points, .margin = 0}));
-    const tagRECT area = line.bounds();
-    picture.paste(x, y, line, area);
-  };
-  const std::u16string_view figures[] = {u"1,316", u"32.37%", u"92,807", u"€9,958"};
+  const std::u16string figures[] = {u"1,316", u"32.37%", u"92,807", u"€9,958"};
+  std::vector<Print> prints;
   for (int i = 0; i < 4; ++i) {
     const int x = 100 + 700 * (i % 2);
     const int y = 100 + 300 * (i / 2);
-    print(figures[i], x, y, 20);
-    print(i % 2 ? u"Items in stock" : u"New visitors", x, y + 98, 9);
+    prints.push_back({figures[i], x, y, 20});
+    prints.push_back({i % 2 ? u"Items in stock" : u"New visitors", x, y + 98, 9});
   }
-  const std::unique_ptr<CPage> page = load(picture);
-  ASSERT_EQ(run_steps(*page), RECERR::ok);
-  const std::string text = to_utf8(text_of(*page));
+  const std::string text = read_prints({1500, 700}, prints);
   for (const std::u16string_view figure : figures) EXPECT_THAT(text, testing::HasSubstr(to_utf8(figure)));
+}
+
+// The strokes are broader than the small letters are high.
+TEST(ExactText, ALargeColouredFigureThatStandsAloneIsReadAndADiscIsNot) {
+  const std::vector<Print> prints{{u"Monday", 80, 60, 14},           {u"8", 100, 200, 90, 110, sans_bold},
+                                  {u"Lunch with Ada", 600, 60, 8},   {u"Meet Ines Lorenz", 600, 130, 8},
+                                  {u"Call Otto Poole", 600, 200, 8}, {u"Call Noel Colonna", 600, 270, 8}};
+  EXPECT_EQ(read_prints({1200, 700}, prints, {900, 400, 1050, 550}),
+            "Monday\nLunch with Ada\nMeet Ines Lorenz\nCall Otto Poole\nCall Noel Colonna\n8\n");
 }
 
 TEST(ExactText, PointsBesideAnFAreNotLost) {

@@ -563,6 +563,19 @@ TEST(Mending, DropsAPointThatIsTheFootOfAFigure) {
     drop_stray_stops(page.GetLetters());
     EXPECT_EQ(printed(page), expected);
   }
+
+  CPage italic;
+  for (const auto& [code, box] : {std::pair(u'2', tagRECT{0, 0, 12, 20}),
+                                  {u'.', {11, 17, 13, 20}},
+                                  {u'6', {13, 0, 25, 20}},
+                                  {u'9', {25, 0, 37, 20}}}) {
+    LETTER letter = letter_at(code, box);
+    letter.style.set(LetterStyle::italic);
+    italic.GetLetters().AddLetter(letter);
+  }
+  italic.GetLetters().AddLineEnd();
+  drop_stray_stops(italic.GetLetters());
+  EXPECT_EQ(printed(italic), "2.69\n");
 }
 
 // A comma stands for a small speck, a semicolon for one below the line, and an underscore for a wide gap.

@@ -314,7 +314,9 @@ double text_slope(std::span<const tagRECT> letters) {
   constexpr double coarse_step = 0.005;
   constexpr int coarse_steps = 54;
   constexpr int fine_steps = 12;
-  constexpr double min_gain = 1.02;
+  // Along its lines, a page that leans by a hundredth is at least 1.3 times as sharp as it is along the level. The feet
+  // of a label's few lines can also pile up by chance, 1.3 times as sharply along a slope of a tenth.
+  constexpr double min_gain_by_slope = 10;
   constexpr double min_prominence = 1.3;
   if (letters.size() < min_letters) return 0;
   const double height = height_fractile(count_by_height(letters), 0.6);
@@ -332,6 +334,7 @@ double text_slope(std::span<const tagRECT> letters) {
   const double rough_slope = best_near(0, coarse_step, coarse_steps, height / 10).second;
   const auto [score, slope] = best_near(rough_slope, coarse_step / fine_steps, fine_steps, fine_bin);
   const double score_far_off = sharpness(slope + coarse_steps * coarse_step, fine_bin);
+  const double min_gain = 1 + min_gain_by_slope * std::abs(slope);
   return score >= min_gain * sharpness(0, fine_bin) && score >= min_prominence * score_far_off ? slope : 0;
 }
 

@@ -105,7 +105,7 @@ class MixedText {
     const Run& run = runs_[index];
     if (const auto script = script_of_token(index)) return script;
     const std::u16string latin = spelt(run, WordScript::latin);
-    if (is_degree(run) || latin == u"pH" || numbers_item(index)) return WordScript::latin;
+    if (is_degree(run) || is_megabyte(run, latin) || latin == u"pH" || numbers_item(index)) return WordScript::latin;
     if (const auto script = script_of_name_after(index)) return script;
     // That "a" is an English word says nothing of the "Α.Ε." of a Greek company.
     const bool is_word = !begins_initials(index);
@@ -164,6 +164,12 @@ class MixedText {
   bool is_degree(const Run& run) const {
     return run.end - run.start == 1 && run.start > 0 && text_[run.start - 1] == u'°' &&
            ChrUConv2Lower(latin_twin(text_[run.start])) == u'c';
+  }
+
+  // As in "512 MB".
+  bool is_megabyte(const Run& run, std::u16string_view latin) const {
+    return latin == u"MB" &&
+           (is_digit(run.start - 1) || (run.start > 1 && text_[run.start - 1] == u' ' && is_digit(run.start - 2)));
   }
 
   // As the "II" of "Том II" and the "I" of "Дія I.", but not the Ukrainian word "І" or an initial.

@@ -148,8 +148,9 @@ int _pcc_init() {
   return 0;
 }
 
-PccReceiptScope::PccReceiptScope(bool is_receipt) {
+PccReceiptScope::PccReceiptScope(bool is_receipt, const LanguageSet& languages) {
   if (!is_receipt || !pcc_has_model() || load(library.for_receipts, pcc::receipt_model_file_name) != 0) return;
+  if (!pcc::knows_money_of(languages, library.for_receipts.model->classes)) return;
   admit(library.languages);
   library.in_use = &library.for_receipts;
 }

@@ -101,10 +101,11 @@ bool is_rather_cyrillic_i(char16_t code, std::span<const LANGUAGES> languages) {
          std::ranges::none_of(languages, is_in_latin_letters);
 }
 
+constexpr std::pair<char16_t, LANGUAGES> homes_of_money[] = {
+    {u'₺', LANGUAGES::turkish}, {u'₽', LANGUAGES::russian}, {u'₴', LANGUAGES::ukrainian}};
+
 bool is_foreign_money(char16_t code, std::span<const LANGUAGES> languages) {
-  constexpr std::pair<char16_t, LANGUAGES> homes[] = {
-      {u'₺', LANGUAGES::turkish}, {u'₽', LANGUAGES::russian}, {u'₴', LANGUAGES::ukrainian}};
-  return std::ranges::any_of(homes, [&](const auto& home) {
+  return std::ranges::any_of(homes_of_money, [&](const auto& home) {
     return code == home.first && std::ranges::find(languages, home.second) == languages.end();
   });
 }
@@ -120,6 +121,12 @@ std::int16_t prior_of(char16_t code, std::span<const LANGUAGES> languages, bool 
 }
 
 }  // namespace
+
+bool knows_money_of(const LanguageSet& languages, std::span<const CharacterClass> classes) {
+  return std::ranges::all_of(homes_of_money, [&](const auto& home) {
+    return !languages.contains(home.second) || index_of(classes, home.first) != never_answered;
+  });
+}
 
 Admission admit(std::span<const CharacterClass> classes, const LanguageSet& language_set) {
   const std::vector<LANGUAGES> languages = language_set.list();

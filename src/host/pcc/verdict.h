@@ -24,6 +24,9 @@ struct Admission {
   std::vector<std::int16_t> priors;  // added to the classes' logits
 };
 
+// Whether the classes hold the signs for the money of these languages.
+bool knows_money_of(const LanguageSet& languages, std::span<const CharacterClass> classes);
+
 // No languages admit everything.
 Admission admit(std::span<const CharacterClass> classes, const LanguageSet& languages);
 

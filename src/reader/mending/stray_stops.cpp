@@ -83,11 +83,11 @@ int widest_figure_step(std::span<const LETTER> letters, std::size_t index) {
 
 // Where "26" has run together, the foot of the 2 may be cut off as a point: "2.6.79". But a true point has figures 1.3
 // times as far apart as without one, or further, or else it fits between them, as in "12.30" in italic old-style
-// figures. A 1 is too narrow to tell, as in "192.168" in bold italics, and a 7 has no foot, but room for a point under
-// its arm.
+// figures. In italics, the hook of a 6 may reach over the point behind it: "16.3.2026". A 1 is too narrow to tell, as
+// in "192.168" in bold italics, and a 7 has no foot, but room for a point under its arm.
 bool is_foot_of_figure(std::span<const LETTER> letters, std::size_t stop) {
   constexpr double widest_step = 1.15;
-  if (stop == 0 || stop + 1 >= letters.size()) return false;
+  if (stop == 0 || stop + 1 >= letters.size() || letters[stop].style.has(LetterStyle::italic)) return false;
   const LETTER& before = letters[stop - 1];
   const LETTER& after = letters[stop + 1];
   const bool touches_both = letters[stop].left <= before.right() && letters[stop].right() >= after.left &&

@@ -88,6 +88,8 @@ TEST(MixedScripts, ShortWordsStayAsPrinted) {
       // "Н2О", "СО2" and "С"
       {LANGUAGES::russian, u"\u041D2\u041E, \u0421\u041E2, NaCl при 5 °\u0441 и 83 cm",
        "H2O, CO2, NaCl при 5 °C и 83 cm"},
+      // "МВ"
+      {LANGUAGES::russian, u"Размер 512 \u041C\u0412, \u041C\u0412 12", "Размер 512 MB, МВ 12"},
       // "х", "у"
       {LANGUAGES::russian, u"если \u0445 ≤ 5, \u0443 > 3", "если x ≤ 5, y > 3"},
       {LANGUAGES::greek, u"α) η αίτηση, άρθρο 3α του νόμου, άξονα x του",

@@ -124,6 +124,17 @@ TEST_F(Pcc, TellsLookAlikesOfDifferentScriptsApartByTheLanguage) {
   EXPECT_EQ(read_in(LANGUAGES::greek, u"ινκμ"), "ινκμ");
 }
 
+// The network for receipts lacks them, and takes a "₺" for a 6.
+TEST_F(Pcc, ReadsTheSignsForMoneyOnReceipts) {
+  const std::pair<LANGUAGES, std::u16string_view> signs[] = {
+      {LANGUAGES::turkish, u"₺"}, {LANGUAGES::russian, u"₽"}, {LANGUAGES::ukrainian, u"₴"}};
+  for (const auto& [language, sign] : signs) {
+    const PccReceiptScope receipt(true, {language});
+    _pcc_set_langs(&language, 1);
+    EXPECT_EQ(read(sign, {.font = "DejaVuSans"}), to_utf8(sign));
+  }
+}
+
 TEST_F(Pcc, RatesTheBitmapAsAGivenCode) {
   ask_about(render_line(u"fi", {.features = {.ligatures = true}}), 0);
   const std::uint16_t letters[] = {_pcc_U_2_int(u'f'), _pcc_U_2_int(u'i')};

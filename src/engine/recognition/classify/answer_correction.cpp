@@ -98,7 +98,8 @@ class Corrector {
   // the "Č" of "Čas" would be a small letter. The x-height is that of round letters, which a flat "Ž" without its
   // accent surpasses by a pixel or two less.
   int min_capital_top(int body_top) const {
-    const double min_rise = body_top > box_.top ? 0.2 : 0.25;  // in x-heights; capitals rise by 0.3 or more
+    // In x-heights. Capitals rise by 0.3 or more, and in typewriter faces those with a mark by 0.17.
+    const double min_rise = body_top > box_.top ? 0.17 : 0.25;
     return static_cast<int>(lines_.x_line - min_rise * lines_.x_height());
   }
 

@@ -25,11 +25,11 @@ struct Confusion {
 };
 
 constexpr Confusion common_confusions[] = {
-    {u"U", u"ll"},  {u"U", u"li"}, {u"U", u"il"},  {u"b", u"h"},   {u"c", u"e"},  {u"cl", u"d"},  {u"d", u"cl"},
-    {u"e", u"c"},   {u"f", u"t"},  {u"iii", u"m"}, {u"ii", u"n"},  {u"ii", u"u"}, {u"i", u"l"},   {u"li", u"h"},
-    {u"ll", u"n"},  {u"m", u"rn"}, {u"nn", u"rm"}, {u"rn", u"m"},  {u"r", u"T"},  {u"m", u"ra"},  {u"t", u"f"},
-    {u"n", u"rr"},  {u"m", u"re"}, {u"n", u"rt"},  {u"l", u"r"},   {u"L", u"l."}, {u"fi", u"ti"}, {u"n", u"tr"},
-    {u"ld", u"kl"}, {u"lc", u"k"}, {u"lO", u"fo"}, {u"IO", u"fo"},
+    {u"U", u"ll"}, {u"U", u"li"},  {u"U", u"il"},  {u"b", u"h"},   {u"c", u"e"},   {u"cl", u"d"},  {u"d", u"cl"},
+    {u"e", u"c"},  {u"f", u"t"},   {u"iii", u"m"}, {u"ii", u"n"},  {u"ii", u"u"},  {u"i", u"l"},   {u"li", u"h"},
+    {u"ll", u"n"}, {u"m", u"rn"},  {u"nn", u"rm"}, {u"rn", u"m"},  {u"r", u"T"},   {u"m", u"ra"},  {u"t", u"f"},
+    {u"n", u"rr"}, {u"m", u"re"},  {u"n", u"rt"},  {u"l", u"r"},   {u"L", u"l."},  {u"fi", u"ti"}, {u"fi", u"th"},
+    {u"n", u"tr"}, {u"ld", u"kl"}, {u"lc", u"k"},  {u"lO", u"fo"}, {u"IO", u"fo"},
 };
 // Not for Italian, where nearly any word would then have a twin.
 constexpr Confusion vowel_confusions[] = {{u"a", u"o"}, {u"o,", u"a"}};
@@ -55,7 +55,8 @@ constexpr Confusion cyrillic_confusions[] = {
 constexpr Confusion cyrillic_misspellings[] = {{u"е", u"кл"}, {u"ш", u"щ"}, {u"п", u"ц"}};
 // A cut amid touching letters leaves part of the one to the other: "explanaticns", "wrthdrawn", "prIvacy".
 constexpr Confusion latin_strokes[] = {{u"I", u"i"}, {u"1", u"i"}};
-constexpr Confusion latin_confusions[] = {{u"c", u"o"}, {u"r", u"i"}, {u"rr", u"m"}};
+constexpr Confusion latin_confusions[] = {{u"c", u"o"},  {u"r", u"i"},  {u"rr", u"m"},
+                                          {u"ni", u"m"}, {u"in", u"m"}, {u"im", u"un"}};
 // Where two letters touch and no cut parts them, the classifiers guess: "dalmaians", "innially", "higant".
 constexpr Confusion latin_pairs[] = {{u"i", u"ti"}, {u"t", u"ti"}, {u"d", u"iti"}, {u"ni", u"iti"},
                                      {u"h", u"li"}, {u"b", u"ti"}, {u"e", u"ti"},  {u"t", u"th"},

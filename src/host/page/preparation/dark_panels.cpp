@@ -14,6 +14,7 @@
 #include "host/image/image_ops.h"
 #include "host/image/morphology.h"
 #include "host/image/text_measures.h"
+#include "host/page/preparation/flat_panels.h"
 
 namespace zelk {
 namespace {
@@ -34,18 +35,6 @@ constexpr int soft_edge = 3;
 // The fractiles that stand for the shades of a ground and of the letters on it.
 constexpr double ground_share = 0.5;
 constexpr double letter_share = 0.9;
-
-// A white cell or label keeps its own dark text.
-bool is_light_box(const Component& hole, int text_height) {
-  const tagRECT& box = hole.box;
-  if (3 * std::min(box.width(), box.height()) < 2 * text_height) return false;
-  const bool is_stem_of_headline = 2 * box.height() >= 5 * box.width() && box.width() <= 2 * text_height;
-  if (is_stem_of_headline) return false;
-  // At the size of a letter it may also be a bold B whose counters have closed.
-  const bool is_letter_sized = 2 * std::max(box.width(), box.height()) < 3 * text_height;
-  if (is_letter_sized) return hole.density() > 0.95;
-  return hole.density() > 0.8 || (hole.density() > 0.6 && box.width() > 2 * box.height());
-}
 
 bool may_be_lettering(const Component& hole, const CImage& page, int text_height) {
   return page.bounds().grown(-1, -1).contains(hole.box) &&
@@ -266,6 +255,17 @@ class PanelSearch {
 
 }  // namespace
 
+bool is_light_box(const Component& hole, int text_height) {
+  const tagRECT& box = hole.box;
+  if (3 * std::min(box.width(), box.height()) < 2 * text_height) return false;
+  const bool is_stem_of_headline = 2 * box.height() >= 5 * box.width() && box.width() <= 2 * text_height;
+  if (is_stem_of_headline) return false;
+  // At the size of a letter it may also be a bold B whose counters have closed.
+  const bool is_letter_sized = 2 * std::max(box.width(), box.height()) < 3 * text_height;
+  if (is_letter_sized) return hole.density() > 0.95;
+  return hole.density() > 0.8 || (hole.density() > 0.6 && box.width() > 2 * box.height());
+}
+
 void lighten_dark_panels(CImage& image, int text_height) {
   if (image.bits_per_pixel() == 1) {
     const PanelSearch search(image, text_height);
@@ -274,6 +274,7 @@ void lighten_dark_panels(CImage& image, int text_height) {
   }
 
   const int white = page_white(image);
+  lighten_flat_panels(image, white, text_height);
   for (const double limit : dark_limits) {
     const int level = static_cast<int>(limit * white);
     CImage dark = ImageCutThreshold(image, level);

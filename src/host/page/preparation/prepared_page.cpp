@@ -24,10 +24,11 @@
 #include "host/page/preparation/dot_matrix.h"
 #include "host/page/preparation/fine_patterns.h"
 #include "host/page/preparation/flatten.h"
-#include "host/page/preparation/large_letters.h"
+#include "host/page/preparation/large_shapes.h"
 #include "host/page/preparation/letter_boxes.h"
 #include "host/page/preparation/letter_sense.h"
 #include "host/page/preparation/page_scale.h"
+#include "host/page/preparation/pale_letters.h"
 #include "host/page/preparation/pale_strokes.h"
 #include "host/page/preparation/pictures.h"
 #include "host/page/preparation/polarity.h"
@@ -272,7 +273,7 @@ class Preparation {
   void clean(int text_height) {
     lighten_dark_panels(page_, text_height);
     if (is_grey()) {
-      darken_large_letters(page_, text_height);
+      settle_large_shapes(page_, text_height);
       unflattened_ = std::exchange(page_, flatten(page_, text_height, edges_));
     }
     find_ink();
@@ -355,6 +356,7 @@ class Preparation {
 
   PreparedPage finish(const PageScale& scale, double paper_dpi, double slope) {
     PreparedPage result;
+    if (is_grey() && !dot_matrix_ && edges_ != Edges::sharp) darken_pale_letters(page_, threshold_);
     result.bilevel = is_grey() ? thresholded() : std::move(page_);
     free_letters_from_thick_frames(result.bilevel);
     wipe_pen_strokes_in_text(result.bilevel);

@@ -59,6 +59,15 @@ TEST(NeighbourhoodSearch, TallShapeIsTextOnlyAtTheHeadOfItsLines) {
   }
 }
 
+TEST(NeighbourhoodSearch, BothFiguresOfALargeNumberBesideSmallPrintAreText) {
+  std::vector<I2BOX> inked{{100, 100, 240, 330}, {260, 100, 400, 330}};
+  repeat_box(inked, {100, 60, 116, 82}, {20, 0}, 8);  // the month
+  for (int top = 90; top < 330; top += 32) repeat_box(inked, {480, top, 496, top + 22}, {20, 0}, 20);
+  SearchedBlock block(inked);
+  block.search();
+  for (const int x : {170, 330}) EXPECT_GT(block.clump_at({x, 200})->line_vote, 0) << x;
+}
+
 TEST(NeighbourhoodSearch, KeepsEveryOutlineOfNoiseEvenOutsideTheArea) {
   for (const ParseFlags flags : {ParseFlags{}, asian_parse, ParseFlags{ParseFlag::arabic}}) {
     for (const I2BOX area : {I2BOX{0, 0, 300, 300}, I2BOX{140, 140, 160, 160}, I2BOX{150, 150, 150, 150}}) {

@@ -12,6 +12,7 @@
 #include "engine/recognition/core/passes/noise/doubted_words.h"
 #include "engine/recognition/core/passes/noise/lone_characters.h"
 #include "engine/recognition/core/passes/page_iterations.h"
+#include "engine/recognition/core/passes/postcore.h"
 #include "engine/recognition/core/passes/precore.h"
 #include "engine/recognition/core/passes/quote_fix.h"
 #include "engine/recognition/core/passes/recurring_words.h"
@@ -874,6 +875,19 @@ TEST_F(CorePasses, NeverClassifyADoubtfulSpace) {
   make_biggest_wordgrps(regions);
   precore_classify(CorePage(regions));
   EXPECT_FALSE(line.word_break(0).end_clump->groups.front()->flag(CLUMPGRP_FLAGS::classified));
+}
+
+TEST_F(CorePasses, OfSeveralDoubtfulSpacesTheDictionariesMayWantSome) {
+  using Words = std::vector<std::u16string>;
+  for (const auto& [text, words] : {std::pair(u"access t o", Words{u"access", u"to"}),
+                                    {u"ba s h", Words{u"bash"}},
+                                    {u"costs 20 15", Words{u"costs", u"20", u"15"}}}) {
+    Lattice line(text, CLUMP_SPACE::possible);
+    POLY_BASE_ILIST regions = classified(line);
+    make_biggest_wordgrps(regions);
+    rewatch_changed_words(CorePage(regions));
+    EXPECT_EQ(path_of(line), words);
+  }
 }
 
 TEST_F(CorePasses, JoinTheNearerTwoOfThreeTicks) {

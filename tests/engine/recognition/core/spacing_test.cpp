@@ -14,6 +14,7 @@
 #include "engine/recognition/core/spacing/plain_fix.h"
 #include "engine/recognition/langpack/language_pack.h"
 #include "host/language/word_machine.h"
+#include "tests/engine/recognition/core/lattice.h"
 #include "tests/support/clump_line.h"
 
 namespace zelk::test {
@@ -127,6 +128,23 @@ TEST_F(Spacing, GapsAreJudgedAgainstTheFont) {
   for (const auto& [reading, gaps, mended] : cases) {
     read(reading, gaps);
     fix_spacing(PFSM_FACTORY(), regions);
+    EXPECT_EQ(spelling(), mended);
+  }
+}
+
+TEST_F(Spacing, DictionariesFindASpaceThatIsHardlyWiderThanAKern) {
+  PFSM_FACTORY factory;
+  set_up_words(factory, {u"set", u"to"});
+  const Case cases[] = {
+      {u"setto", {2, 2, 6, 2}, "set?to"},
+      {u"setto", {2, 2, 3, 2}, "setto"},
+      {u"setta", {2, 2, 6, 2}, "setta"},
+  };
+  for (const auto& [reading, gaps, mended] : cases) {
+    read(reading, gaps);
+    for (int i = 0; i < std::ssize(reading); ++i) offer(line->group(i), reading[i], -10);
+    line->region().language = LANGUAGES::english;
+    fix_spacing(factory, regions);
     EXPECT_EQ(spelling(), mended);
   }
 }

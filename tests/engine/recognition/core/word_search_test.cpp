@@ -129,6 +129,8 @@ TEST_F(WordSearch, LettersThatTouchAreLookedForBehindWhatWasRead) {
       {LANGUAGES::english, u"naticnal", u"national"},
       {LANGUAGES::english, u"innially", u"initially"},
       {LANGUAGES::english, u"dalmaians", u"dalmatians"},
+      {LANGUAGES::english, u"interniediate", u"intermediate"},
+      {LANGUAGES::english, u"fie", u"the"},
   };
   for (const auto& [language, read, printed] : cases) {
     set_up_words(factory, {printed});

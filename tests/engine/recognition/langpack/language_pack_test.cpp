@@ -15,6 +15,7 @@
 #include "engine/recognition/langpack/feature_keys.h"
 #include "engine/recognition/langpack/words/apostrophes.h"
 #include "engine/recognition/langpack/words/initial_i.h"
+#include "engine/recognition/langpack/words/touching_letters.h"
 #include "engine/run/global_info.h"
 #include "tests/engine/recognition/core/lattice.h"
 #include "tests/support/clump_line.h"
@@ -266,6 +267,11 @@ TEST_F(LanguagePack, NoListedWordReplacesLettersThatAllClassifiersSee) {
     read(u"Pe", WordSource::SYS_DICT, -230000);
     model.order_word_poset(word.hypotheses);
     EXPECT_EQ(word.hypotheses.front()->string(), winner) << testing::PrintToString(std::u16string(amm));
+    // A cut may have taken a part of the letter.
+    line.group(2).set_flag(CLUMPGRP_FLAGS::chopped);
+    model.order_word_poset(word.hypotheses);
+    EXPECT_EQ(word.hypotheses.front()->string(), u"Pe");
+    line.group(2).set_flag(CLUMPGRP_FLAGS::chopped, false);
   }
 
   word.hypotheses.clear();
@@ -413,6 +419,25 @@ TEST_F(LanguagePack, AMarkBesideALetterIsItsCaron) {
   };
   EXPECT_EQ(first_of(u"t’", u"ť"), u"ť");
   EXPECT_EQ(first_of(u"d’", u"ť"), u"d’");
+}
+
+// A "c" may be what a cut left of an "o", and an "rn" a broken "m".
+TEST_F(LanguagePack, DictionariesKnowWhatCutAndBrokenLettersWere) {
+  const struct {
+    std::u16string_view read, listed;
+    bool is_cut, is_listed_meant;
+  } cases[] = {{u"cr", u"or", true, true}, {u"cr", u"or", false, false}, {u"rn", u"m", false, true}};
+  for (const auto& [text, listed, is_cut, is_listed_meant] : cases) {
+    line.word(1).hypotheses.clear();
+    line.group(2).set_flag(CLUMPGRP_FLAGS::chopped, is_cut);
+    WordPoset slots;
+    slots[WordPoset::dictionary] = read(listed, WordSource::SYS_DICT, -43000);
+    slots[WordPoset::top_choice] = read(text, WordSource::TOPCHOICE);
+    slots[WordPoset::dictionary]->word_lp = -1;
+    settle_touching_letters(slots);
+    model.order_word_poset(line.word(1).hypotheses);
+    EXPECT_EQ(line.word(1).hypotheses.front()->string(), is_listed_meant ? listed : text);
+  }
 }
 
 // To the dictionaries, "m’" is a word with a quotation mark, and "m2" none.

@@ -78,8 +78,15 @@ TEST(Flatten, ThePaleLinesOfAWritingPadVanishBesideItsLettersToo) {
   for (int y = 28; y < 600; y += 40) {
     for (int x = 100; x < 700; x += 10, ++letters) fill({x, y, x + 6, y + text_height}, 0);
   }
+  // A letter that stands on the lines, with a soft edge.
+  fill({720, 72, 722, 88}, 0);
+  fill({722, 72, 723, 88}, 160);
+  fill({722, 80, 723, 81}, 129);
+  ++letters;
   constexpr int margin_line = 1;
   EXPECT_EQ(Components(ImageCutThreshold(flatten(page, text_height), ink_threshold)).size(), letters + margin_line);
+  const CImage plain = flatten(page, text_height, Edges::plain);
+  EXPECT_NEAR(plain.row(80)[722], plain.row(76)[722], 8);
 }
 
 // On receipts scanned at 600 dpi the middle of a bold stroke is a mere grey, and grainy.

@@ -118,14 +118,20 @@ bool is_line_head(EDGES_GRID& grid, MANWIN* debug, const CLUMP& clump, int small
          close.right * small_height > dblmuldbl(edges_line_head_height_fraction, clump.box.height());
 }
 
-// Like a letter of a headline: a row of others fills the same band.
+// Like a letter of a headline: a row of others fills the same band. One close by will do for the day on a calendar's
+// leaf, which would else lose its second figure beside the small print.
 bool has_aligned_band_mates(EDGES_GRID& grid, const CLUMP& clump) {
   if (is_huge(clump, grid.dpi)) return false;
   const int slack = band_height(clump) / 8;
+  const int reach = band_height(clump) / 3;
   int mates = 0;
   for (const CLUMP& other : grid.clumps_in(grid.window_around(band_box(clump), edges_band_mates_window_x, 0))) {
-    mates += &other != &clump && std::abs(other.box.top - clump.band_top) <= slack &&
-             std::abs(other.box.bottom - clump.band_bottom) <= slack;
+    if (&other == &clump || std::abs(other.box.top - clump.band_top) > slack ||
+        std::abs(other.box.bottom - clump.band_bottom) > slack) {
+      continue;
+    }
+    const int gap = std::max(other.box.left - clump.box.right, clump.box.left - other.box.right);
+    mates += gap >= 0 && gap <= reach ? min_band_mates : 1;
   }
   return mates >= min_band_mates;
 }

@@ -11,6 +11,8 @@
 #include <limits>
 
 #include "engine/model/choice/choice.h"
+#include "engine/model/clump/clump.h"
+#include "host/language/is_one_of.h"
 
 namespace zelk {
 namespace {
@@ -83,9 +85,13 @@ int gap_factor(int gap, double mean_height) {
   return gap > mean_height ? 2 : 1;
 }
 
+// To the first classifier a "×" is an "x". Were it to stand on the baseline, that would rise with it, and the capital
+// of "5 × Mantua" would be as low as a small letter.
+bool may_be_times(const BASEBOX& box) { return box.clump && is_one_of(box.clump->first_char(), u"xX×"); }
+
 // It stands out from both its neighbours in the same direction; either may be null.
 bool is_outlier(const BASEBOX* previous, const BASEBOX& box, const BASEBOX* next, double tolerance) {
-  if (box.lower_class == LowerClass::baseline) return false;
+  if (box.lower_class == LowerClass::baseline && !may_be_times(box)) return false;
   double before = previous ? previous->base_dist - box.base_dist : 0;
   double after = next ? box.base_dist - next->base_dist : 0;
   if (!next) after = -before / 2;

@@ -79,7 +79,11 @@ bool break_line(POLY_REGN& region, TEXT_LINE& line, const REGION_GAPS& usual, GA
   return broken;
 }
 
+// A wider bar is an em dash. As a hyphen, it joined the words on both sides: "experts-including".
 bool may_be_hyphen(const CLUMP& clump) {
+  constexpr double widest_hyphen = 1.35;  // in x-heights
+  const int x_height = clump.sublines.x_height();
+  if (x_height > 0 && clump.box.width() > widest_hyphen * x_height) return false;
   const auto ends_in_dash = [](const CLASS_CH& choice) { return is_one_of(choice.get_ch(choice.length() - 1), u"-_"); };
   return std::ranges::any_of(clump.groups,
                              [&](const CLUMPGRP& group) { return std::ranges::any_of(group.choices, ends_in_dash); });

@@ -192,6 +192,20 @@ void reclassify_or_delete(CLUMP& clump, POLY_REGN& region, CLASS_MGR& classifier
   classifiers.pre_classify_group(*group, 0, region);
 }
 
+bool is_legible(const CLUMP& clump) {
+  return !clump.groups.empty() &&
+         std::ranges::any_of(clump.groups.front()->choices, [](const CLASS_CH& choice) { return !choice.is_reject(); });
+}
+
+// What is left of a broken character without them may look like nothing at all, and is then left out: on a worn page,
+// "1939," was read as "193,".
+void put_specks_back(CLUMP& clump, POLY_REGN& region, int known_specks) {
+  while (region.noise_clumps.size() > known_specks) {
+    const std::unique_ptr<CLUMP> speck = region.noise_clumps.pop_back();
+    clump.add_outlines(speck->outlines);
+  }
+}
+
 bool has_rival_candidates(const CLUMP* clump) { return clump && clump->groups.size() > 1; }
 
 // The clump at which all the candidates that start here, and those that start where they end, have ended.
@@ -214,10 +228,16 @@ void remove_specks_by_area(POLY_REGN& region, CLASS_MGR& classifiers) {
     }
     CLUMP& clump = *it++;
     const bool had_islands = remove_islands(clump, region);
+    const int known_specks = region.noise_clumps.size();
     const bool had_specks = remove_outlines_if(clump, region, [&](const POLY_BASE& outline) {
       return std::abs(outline.area) <= region.speck_limit && !is_spared(outline, clump, region);
     });
-    if (had_islands || had_specks) reclassify_or_delete(clump, region, classifiers);
+    if (!had_islands && !had_specks) continue;
+    const bool is_gone = clump.outlines.empty();
+    reclassify_or_delete(clump, region, classifiers);
+    if (is_gone || !had_specks || is_legible(clump)) continue;
+    put_specks_back(clump, region, known_specks);
+    reclassify_or_delete(clump, region, classifiers);
   }
 }
 

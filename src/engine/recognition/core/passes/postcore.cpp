@@ -2,6 +2,7 @@
 
 #include "engine/recognition/core/passes/postcore.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/geometry/region/region.h"
@@ -21,6 +22,7 @@
 #include "engine/recognition/langpack/language_pack.h"
 #include "engine/run/global_info.h"
 #include "host/base/arithmetic.h"
+#include "host/language/character_classes.h"
 #include "host/language/correction.h"
 
 namespace zelk {
@@ -102,6 +104,47 @@ void mend_spaces(const CorePage& page) {
   if (!GlobalInfo::cancel) font_mgr.setup_word_fonts(page.regions);
 }
 
+// Any figures make a number, so that vouches for nothing.
+bool is_listed(const WORDGRP& word) {
+  const WORD_CH* reading = word.hypotheses.front();
+  return reading && reading->from_dictionary() && std::ranges::none_of(reading->string(), ChrUIsDigit);
+}
+
+bool ends_at_doubtful_space(const WORDBRK& run) {
+  return run.end_clump && run.end_clump->space() != CLUMP_SPACE::definite &&
+         !run.end_clump->flag(CLUMP_FLAGS::line_end);
+}
+
+// There are words up to the next space, and up to the next definite one. So where several doubtful ones follow each
+// other, "access?t?o" would be "access t o" or "accessto". What stands beside "to" must be listed, too: "bas?h" is a
+// name and no French "bas".
+void add_words_across_doubtful_spaces(POLY_REGN& region, const PFSM_FACTORY& factory) {
+  constexpr int max_runs = 3;
+  for (WORDBRK& run : region.wordbrks) {
+    const WORDBRK* before = run.previous();
+    if (before && ends_at_doubtful_space(*before) && std::ranges::none_of(run.ending_words(), is_listed)) continue;
+    I2BOX box = run.box;
+    WORDBRK* last = &run;
+    for (int runs = 2; runs <= max_runs && ends_at_doubtful_space(*last); ++runs) {
+      last = last->next();
+      if (!last || !last->first_clump) break;
+      box |= last->box;
+      const auto ends_here = [&](const WORDGRP& word) { return word.last_break == last; };
+      if (std::ranges::any_of(run.words, ends_here) ||
+          (ends_at_doubtful_space(*last) && std::ranges::none_of(last->next()->words, is_listed)))
+        continue;
+      WORDGRP* const longest = run.words.back();
+      WORDGRP* const word = run.make_wordgrp(last, last->next(), box, runs);
+      watch_dict(*word, factory, nullptr, WTREE_TYPES::final, region);
+      if (!is_listed(*word)) {
+        take_from_list(word);
+      } else if (longest != run.words.front()) {
+        run.words.push_back(take_from_list(longest));
+      }
+    }
+  }
+}
+
 // One word or two?
 const Correction<const CorePage> compounds{"mend_compounds", mend_compounds};
 const Correction<const CorePage> spaces{"mend_spaces", mend_spaces};
@@ -132,6 +175,7 @@ void rewatch_changed_words(const CorePage& page) {
       page.report_progress(rewatch_start_percent, 100, ++runs_seen);
       if (GlobalInfo::cancel) return;
     }
+    add_words_across_doubtful_spaces(region, page.factory);
     top_choice_search(region);
     set_noise_probs(region, noise_level);
   }

@@ -81,7 +81,8 @@ bool sets_separators_close(const FONT_STAT* font, float pitch) {
 // wide they are. But in a number the mark stands no nearer to the one digit than to the other, save for the room beside
 // a "1".
 bool has_space_after_mark(const PlacedChar& first, const PlacedChar& separator, const PlacedChar& second) {
-  constexpr double min_share = 0.77;  // of the usual space; a point and a "1" stand up to 0.68 apart
+  // Of the usual space. A point and a "1" stand up to 0.68 apart.
+  const double min_share = second.choice->is(u'1') ? 0.77 : min_share_behind_mark;
   constexpr double min_share_of_cell = 0.42;
   constexpr int min_excess = 3;  // times the room before the mark
   const FONT_STAT* font = font_mgr.nfont_from_index(second.word->font);

@@ -22,12 +22,12 @@ char16_t character(const WORD_CH& reading, std::size_t at) {
   return at < pairs.size() && pairs[at].choice ? pairs[at].choice->get_ch() : u' ';
 }
 
-// Whether the text is `meant` but for an "n" in place of the pair.
-bool has_n_for(std::u16string_view pair, std::u16string_view text, std::u16string_view meant) {
-  if (text.size() + 1 != meant.size()) return false;
-  const auto at = static_cast<std::size_t>(std::ranges::mismatch(text, meant).in1 - text.begin());
-  return at < text.size() && text[at] == u'n' && meant.substr(at, 2) == pair &&
-         text.substr(at + 1) == meant.substr(at + 2);
+// Whether the two differ in one place only, where the first has the letter and the second the pair.
+bool has_letter_for(std::u16string_view pair, char16_t letter, std::u16string_view text, std::u16string_view longer) {
+  if (text.size() + 1 != longer.size()) return false;
+  const auto at = static_cast<std::size_t>(std::ranges::mismatch(text, longer).in1 - text.begin());
+  return at < text.size() && text[at] == letter && longer.substr(at, 2) == pair &&
+         text.substr(at + 1) == longer.substr(at + 2);
 }
 
 // Whether an "n" of the reading may be an old-style 11, whose serifs touch: as in "2.n" and "n%", but not in "2n" or
@@ -41,15 +41,29 @@ bool may_be_touching_ones(const WORD_CH& reading, std::size_t at) {
          (is_mark(at + 1) && ChrUIsDigit(ch(at + 2)) && ChrUIsDigit(ch(at + 3)));
 }
 
+// Whether they are the same but for an "o" that was cut off from the next letter. The cut leaves its right side there,
+// and a "c" remains: "mcre".
+bool has_c_for_cut_o(const WORD_CH& reading, const WORD_CH& meant) {
+  return std::ranges::equal(reading.pairs(), meant.pairs(), [](const GRPNCH& read, const GRPNCH& other) {
+    if (read.group != other.group || !read.choice || !other.choice) return false;
+    return *read.choice == *other.choice ||
+           (read.choice->is(u'c') && other.choice->is(u'o') && read.group->flag(CLUMPGRP_FLAGS::chopped));
+  });
+}
+
 bool is_look_alike(const WORD_CH& reading, const WORD_CH& meant) {
   if (meant.word_class == WordClass::PURENUM || meant.word_class == WordClass::UNITNUM) {
-    if (!has_n_for(u"11", reading.string(), meant.string())) return false;
+    if (!has_letter_for(u"11", u'n', reading.string(), meant.string())) return false;
     for (std::size_t i = 0; i < reading.pairs().size(); ++i) {
       if (may_be_touching_ones(reading, i)) return true;
     }
     return false;
   }
-  return meant.from_dictionary() && !reading.from_dictionary() && has_n_for(u"rr", reading.string(), meant.string());
+  if (!meant.from_dictionary() || reading.from_dictionary() || reading == meant) return false;
+  // Names keep theirs: "Horne" is no "Home".
+  const bool may_hold_m = std::ranges::all_of(reading.string(), ChrUIsLower);
+  return has_letter_for(u"rr", u'n', reading.string(), meant.string()) || has_c_for_cut_o(reading, meant) ||
+         (may_hold_m && has_letter_for(u"rn", u'm', meant.string(), reading.string()));
 }
 
 // The next search for readings finds the number.

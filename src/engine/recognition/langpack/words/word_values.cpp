@@ -86,6 +86,18 @@ bool is_clear_where_it_differs(const WORD_CH& printed, const WORD_CH& reading) {
   });
 }
 
+// Whether the reading has a figure where the print has a letter beside another one. Which of them follows the others in
+// a code, nobody can say: "04Jan2009" is no "041an2009". But the "U" of "0.U2" is a worn figure.
+bool puts_figure_for_letter(const WORD_CH& printed, const WORD_CH& reading) {
+  const std::span<const GRPNCH> pairs = printed.pairs();
+  const auto is_letter = [&](std::size_t at) { return at < pairs.size() && ChrUIsAlpha(pairs[at].choice->get_ch()); };
+  for (std::size_t at = 0; at < pairs.size(); ++at) {
+    if (is_letter(at) && ChrUIsDigit(reading.pairs()[at].choice->get_ch()) && (is_letter(at - 1) || is_letter(at + 1)))
+      return true;
+  }
+  return false;
+}
+
 // Whether a character that fits badly stands for several that are clear: "1851-A" became "18514".
 bool joins_clear_characters(const WORD_CH& printed, const WORD_CH& reading) {
   return std::ranges::any_of(reading.pairs(), [&](const GRPNCH& joined) {
@@ -138,6 +150,8 @@ bool loses_agreed_letter(const WORD_CH& printed, const WORD_CH& reading) {
           std::find_if(other, others.end(), [&](const GRPNCH& pair) { return pair.group->end == print.group->end; });
       return last != others.end() && last != other && print.group->is_agreed(letter);
     }
+    // An "o" that touches the next letter is cut off without its right side, and all see a "c": "suppcrt".
+    if (print.group->flag(CLUMPGRP_FLAGS::chopped)) return false;
     const char16_t read = other->choice->get_ch();
     return other->choice->length() == 1 && read != letter && !ChrUIsDigit(read) &&
            shape_of({letter}) != shape_of({read}) && print.group->is_agreed(letter, read);
@@ -182,6 +196,12 @@ bool joins_agreed_letters(const WORD_CH& printed, const WORD_CH& reading) {
 
 bool is_out_of_line(const GRPNCH& pair) { return pair.choice->flag(CLASS_CH_FLAGS::bad_sublines); }
 
+bool lacks_tail(const GRPNCH& pair) {
+  Flags<SublineDetail> detail;
+  pair.choice->check_sublines(*pair.group, false, pair.group->start->sublines, &detail);
+  return detail.has(SublineDetail::expects_descender) && detail.has(SublineDetail::bottom_too_high);
+}
+
 bool is_seen_by_all(const GRPNCH& pair) {
   constexpr std::array classifiers{CLASSIFIER_NAME::CSEL, CLASSIFIER_NAME::PCC, CLASSIFIER_NAME::AMM};
   return pair.group->has_clear_mark(pair.choice->get_ch()) ||
@@ -193,14 +213,17 @@ bool is_seen_by_all(const GRPNCH& pair) {
 
 // Whether the reading has a character that is too tall or too short for its line where the print has one that fits: a
 // comma ("Hartman," is no "Hartmans"), a letter without an accent ("Aluksne" is no "Alūksne"), or one that is no mere
-// apostrophe ("Isabela" is no "'sabela").
+// apostrophe ("Isabela" is no "'sabela"). In worn print the tail of a "y" may be gone, but then a list must know the
+// word: "janv." is no "jany.".
 bool strays_from_line(const WORD_CH& printed, const WORD_CH& reading) {
   const std::span<const GRPNCH> others = reading.pairs();
   return std::ranges::any_of(printed.pairs(), [&](const GRPNCH& print) {
     const auto other = std::ranges::find(others, print.group, [](const GRPNCH& pair) { return pair.group; });
     if (other == others.end() || !print.choice || !other->choice || print.choice->length() != 1 ||
-        is_out_of_line(print) || !is_out_of_line(*other))
+        is_out_of_line(print))
       return false;
+    if (!reading.from_dictionary() && lacks_tail(*other) && is_seen_by_all(print)) return true;
+    if (!is_out_of_line(*other)) return false;
     const char16_t seen = print.choice->get_ch();
     const char16_t read = other->choice->get_ch();
     if (ChrUIsAlpha(seen) && is_one_of(read, u"'’‘[")) return true;
@@ -244,6 +267,7 @@ bool is_mere_neighbour(const WORD_CH& reading, const WORD_CH& printed) {
       strays_from_line(printed, reading) || loses_point(printed, reading))
     return true;
   if (!is_clear_where_it_differs(printed, reading)) return false;
+  if (!reading.from_dictionary() && puts_figure_for_letter(printed, reading)) return true;
   const int misfit = word_ch_delta(reading, &printed);
   if (misfit <= langpack_rank_tolerated_misfit) return false;
   // Any figures make a number, so it vouches for none of them: "10c" became "100". But the last figure of a worn "2.78"
@@ -289,8 +313,10 @@ void put_plain_words_first(RankValues& values) {
   }
 }
 
-// CSEL and PCC tell an "æ" from an "a" and an "e" that touch, in languages that have the letter.
+// CSEL and PCC tell an "æ" from an "a" and an "e" that touch, in languages that have the letter. Of Cyrillic letters
+// CSEL knows none.
 bool is_clear_ligature(const GRPNCH& pair) {
+  if (pair.choice && pair.choice->is_any_of(u"юЮ")) return pair.group->is_clear(pair.choice->get_ch());
   return is_seen_by_csel_and_pcc(pair) && pair.choice->is_any_of(u"æœ") &&
          std::ranges::any_of(GlobalInfo::langs,
                              [&](LANGUAGES language) { return in_alphabet(language, pair.choice->get_ch()); });
@@ -314,7 +340,7 @@ bool joins_ligatures(const WORD_CH& reading, const WORD_CH& cut) {
   return at == pieces.size();
 }
 
-// The first "æ" of a page is new to it, and its halves fit better: "Kærvej" became "Kaervej".
+// The first "æ" of a page is new to it, and its halves fit better: "Kærvej" became "Kaervej", and "июл." "инэл.".
 void put_ligatures_first(RankValues& values) {
   const auto best = std::ranges::max_element(values, {}, [](const auto& it) { return it.second; });
   if (best == values.end()) return;

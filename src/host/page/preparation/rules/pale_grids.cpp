@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -89,36 +90,41 @@ std::vector<GridCounts> count_crossings(const Components& grids, const CImage& c
   return counts;
 }
 
-// The pale lines of a writing pad would last beside small print alone, and strike it out or underline it.
-bool clear_ruled_paper(CImage& depths, const CImage& lines, int faintest) {
-  constexpr int min_lines = 4;
-  constexpr double unevenness = 1.5;   // of a line's ink, as JPEG leaves it
+// The depth of a row of pixels along a ruled line that covers most of the page's width, or nothing.
+std::optional<int> depth_along(const CImage& lines, int line, const std::uint8_t* depths) {
   constexpr double line_share = 0.25;  // at the foot of a line of text, letters cover most of the ruled one
-  std::vector<int> line_depths(lines.height());
   std::vector<PixelRun> runs;
+  append_runs(lines.row(line), 0, lines.width(), true, runs);
+  int pixels = 0;
+  PixelCounts counts{};
+  for (const PixelRun& run : runs) {
+    pixels += run.length();
+    for (const std::uint8_t depth : std::span(depths + run.start, run.length())) ++counts[depth];
+  }
+  if (2 * pixels <= lines.width()) return {};
+  return level_fractile(counts, line_share);
+}
+
+// The pale lines of a writing pad would last beside small print alone, and strike it out or underline it. So their ink
+// is taken off everywhere, also at the edges of the letters that stand on them: it would make an "f" of an "l".
+bool clear_ruled_paper(CImage& depths, const CImage& deepest, const CImage& lines, int faintest) {
+  constexpr int min_lines = 4;
+  std::vector<bool> is_line(lines.height());
   int found = 0;
   for (int y = 1; y + 1 < lines.height(); ++y) {
-    runs.clear();
-    append_runs(lines.row(y), 0, lines.width(), true, runs);
-    int pixels = 0;
-    PixelCounts counts{};
-    for (const PixelRun& run : runs) {
-      pixels += run.length();
-      for (const std::uint8_t depth : std::span(depths.row(y) + run.start, run.length())) ++counts[depth];
-    }
-    if (2 * pixels <= lines.width()) continue;
-    const int depth = level_fractile(counts, line_share);
-    if (depth >= faintest) continue;
-    line_depths[y] = depth;
-    found += line_depths[y - 1] == 0;
+    is_line[y] = depth_along(lines, y, depths.row(y)).value_or(faintest) < faintest;
+    found += is_line[y] && !is_line[y - 1];
   }
   if (found < min_lines) return false;
   for (int y = 1; y + 1 < lines.height(); ++y) {
-    const int line_depth = std::max({line_depths[y - 1], line_depths[y], line_depths[y + 1]});
-    if (line_depth == 0) continue;
-    const int limit = std::max(faintest, static_cast<int>(unevenness * line_depth));
+    const int nearest = is_line[y] ? y : is_line[y - 1] ? y - 1 : y + 1;
+    if (!is_line[nearest]) continue;
+    const int line = *depth_along(lines, nearest, depths.row(y));
+    if (line >= faintest) continue;
+    const std::uint8_t* ink = deepest.row(y);
     for (std::uint8_t& depth : std::span(depths.row(y), depths.width())) {
-      if (depth < limit) depth = 0;
+      depth = depth <= line ? 0 : static_cast<std::uint8_t>(*ink * (depth - line) / (*ink - line));
+      ++ink;
     }
   }
   return true;
@@ -139,7 +145,7 @@ CImage take_pale_grids(CImage& depths, const CImage& deepest, int text_height, i
 
   const Components grids(lines);
   const std::vector<GridCounts> counts = count_crossings(grids, crossings, depths, deepest, faintest);
-  const bool is_ruled_paper = clear_ruled_paper(depths, level, faintest);
+  const bool is_ruled_paper = clear_ruled_paper(depths, deepest, level, faintest);
   bool found = false;
   grids.for_each_run([&](int number, int y, const PixelRun& run) {
     if (counts[number].loses_its_lines() && !(is_ruled_paper && counts[number].crosses_one_line(text_height))) {

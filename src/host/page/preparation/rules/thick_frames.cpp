@@ -20,10 +20,12 @@ constexpr int min_freed_side = 3;  // the ragged edge of a bar is thinner
 
 constexpr int min_bar_slenderness = 20;  // the stems of large letters are stouter
 
+// Of a large letter's curves only thin slices are long.
 CImage thick_bars_of(const CImage& page) {
   CImage thick = page;
   open_by_square(thick, thinnest_bar);
   CImage bars = long_strokes(thick, shortest_bar);
+  open_by_square(bars, thinnest_bar);
   Components(bars).paint(bars, false, [](const Component& bar) {
     return std::max(bar.box.width(), bar.box.height()) < min_bar_slenderness * bar.stroke_width();
   });

@@ -149,6 +149,22 @@ TEST(Speckles, GoWhileDotsStayHoweverManyThereAre) {
   }
 }
 
+TEST(Speckles, StayInACharacterThatNothingReadsWithoutThem) {
+  std::vector<I2BOX> ink;
+  for (int x = 0; x < 100; x += 10) ink.insert(ink.end(), {{x, 20, x + 4, 40}, {x, 12, x + 4, 16}});
+  ink.insert(ink.end(), {{102, 20, 106, 40}, {102, 14, 104, 16}});
+  ClumpLine line = ClumpLine::of_boxes(ink, lines);
+  line.read_as(u"iiiiiiiiii9");
+  line.region().removed_subline_noise.total = 10;  // as above
+  POLY_BASE_ILIST regions = line.regions();
+  CLASS_MGR without_classifiers;
+  speckle_noise_removal(regions, without_classifiers);
+
+  EXPECT_TRUE(line.region().noise_clumps.empty());
+  EXPECT_EQ(line.clump(10).outlines.size(), 2);
+  EXPECT_EQ(line.clump(10).box, I2BOX(102, 14, 106, 40));
+}
+
 TEST(DotArea, IsCheckedAgainstTheStrokesWhenThereAreFewDots) {
   ClumpLine line = ClumpLine::of_boxes({{0, 10, 2, 40}, {10, 10, 12, 40}, {20, 10, 22, 40}}, lines);
   line.read_as(u"lll");

@@ -72,13 +72,37 @@ bool looks_like_sign(const GRPNCH& pair, char16_t sign) {
   return false;
 }
 
-// PCC alone knows these. To the other classifiers a "₺" is a poor 6 or b, and a number ends in a figure more often.
+char16_t clear_reading(const GRPNCH& pair) {
+  const CLASS_CH* clear = pair.group && pair.choice ? pair.group->first_choice_of(CLASSIFIER_NAME::PCC) : nullptr;
+  return clear && pair.group->is_clear(clear->get_ch()) ? clear->get_ch() : null_char;
+}
+
+// As in many typewriter faces.
+bool has_slashed_zeros(const POLY_BASE_ILIST& regions) {
+  bool found = false;
+  for_each_reading(regions, [&](const WORDGRP&, const WORD_CH& reading) {
+    const std::span<const GRPNCH> pairs = reading.pairs();
+    for (std::size_t at = 1; at < pairs.size(); ++at)
+      found |= clear_reading(pairs[at]) == u'Ø' && ChrUIsDigit(char_at(pairs, at - 1));
+  });
+  return found;
+}
+
+// PCC alone knows these. To the other classifiers a "₺" is a poor 6 or b, and a number ends in a figure more often. The
+// "Ø" of a diameter is a 0 to them, and "Ø 45 mm" was "0 45 mm". The "×" between figures is an "x".
 void keep_clear_signs(const POLY_BASE_ILIST& regions) {
-  for_each_reading(regions, [](const WORDGRP&, WORD_CH& reading) {
-    for (GRPNCH& pair : reading.pairs()) {
-      const CLASS_CH* clear = pair.group && pair.choice ? pair.group->first_choice_of(CLASSIFIER_NAME::PCC) : nullptr;
-      if (!clear || !is_one_of(clear->get_ch(), u"₺₽₴") || !pair.group->is_clear(clear->get_ch())) continue;
-      if (!pair.choice->is(clear->get_ch())) read_as(std::u16string(clear->get_str()), pair, reading);
+  const bool zeros_are_slashed = has_slashed_zeros(regions);
+  for_each_reading(regions, [&](const WORDGRP&, WORD_CH& reading) {
+    const std::span<GRPNCH> pairs = reading.pairs();
+    for (std::size_t at = 0; at < pairs.size(); ++at) {
+      const char16_t sign = clear_reading(pairs[at]);
+      const bool may_be_diameter = sign == u'Ø' && at == 0 && !zeros_are_slashed &&
+                                   pairs[at].choice->is_any_of(u"0O") &&
+                                   (pairs.size() == 1 || ChrUIsDigit(char_at(pairs, 1)));
+      const bool may_be_times = sign == u'×' && pairs[at].choice->is_any_of(u"xX") &&
+                                !ChrUIsAlpha(char_at(pairs, at - 1)) && !ChrUIsAlpha(char_at(pairs, at + 1));
+      if ((may_be_diameter || may_be_times || is_one_of(sign, u"₺₽₴")) && !pairs[at].choice->is(sign))
+        read_as({&sign, 1}, pairs[at], reading);
     }
   });
 }

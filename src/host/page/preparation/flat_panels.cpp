@@ -1,0 +1,264 @@
+// The slices of a pie adjoin, and so do the parts of a bar. At a threshold they are one dark area whose ground is
+// uneven. So each area of one shade is found by itself, with the marks that it surrounds. Only where such a mark looks
+// like a word is its ground turned to paper: the others are photographs, shaded paper and the strokes of headlines.
+#include "host/page/preparation/flat_panels.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "host/base/vectorised.h"
+#include "host/image/components.h"
+#include "host/image/image_ops.h"
+#include "host/image/morphology.h"
+#include "host/page/preparation/dark_panels.h"
+
+namespace zelk {
+namespace {
+
+constexpr double palest_ground = 0.9;  // of the page's white
+constexpr int coarsest_flat = 28;      // the difference between two neighbours
+constexpr int widest_shade = 20;       // of the levels of one ground
+constexpr int least_word_contrast = 50;
+constexpr int soft_rim = 2;
+
+struct FlatGround {
+  std::unique_ptr<PixelCounts> shades;  // none if it is too small
+  std::unique_ptr<PixelCounts> letter_shades;
+  int level = 0;
+  int unevenness = 0;
+  int letter_level = 255;
+  int outer = -1;  // the ground around the letter whose counter it is
+  bool holds_words = false;
+
+  // Shaded paper goes from one shade to another in steps that are too small to see.
+  bool is_even() const {
+    return shades && level_fractile(*shades, 0.95) - level_fractile(*shades, 0.05) <= widest_shade;
+  }
+};
+
+// What a ground surrounds: a word, a part of it, or a white box.
+struct GroundMark {
+  static constexpr int unknown = -2;
+  static constexpr int none = -1;
+
+  int ground = unknown;
+  int lightest = 0;
+  Component light;  // all its light pixels
+  bool is_box = false;
+};
+
+// Most pages have no panels and should lose no time here.
+bool may_hold_ground(const CImage& grey, int limit, int text_height) {
+  const int step = std::max(text_height / 2, 1);
+  for (int y = step; y < grey.height(); y += step) {
+    const std::uint8_t* above = grey.row(y - step);
+    const std::uint8_t* row = grey.row(y);
+    int run = 0;
+    for (int x = 0; x < grey.width(); ++x) {
+      run = std::max(above[x], row[x]) < limit ? run + 1 : 0;
+      if (run >= text_height) return true;
+    }
+  }
+  return false;
+}
+
+ZELK_VECTORISED void find_flat_pixels(std::uint8_t* lightest, const std::uint8_t* darkest, int width, int limit) {
+  for (int x = 0; x < width; ++x) {
+    lightest[x] = lightest[x] < limit && lightest[x] - darkest[x] <= coarsest_flat ? 0 : 255;
+  }
+}
+
+// The pixels of a shade darker than paper, less the edges of what has it.
+CImage flat_pixels(const CImage& grey, int limit) {
+  CImage lightest = local_maximum(grey, 1);
+  const CImage darkest = local_minimum(grey, 1);
+  for (int y = 0; y < grey.height(); ++y) find_flat_pixels(lightest.row(y), darkest.row(y), grey.width(), limit);
+  return ImageCutThreshold(lightest, 1);
+}
+
+class FlatPanels {
+ public:
+  FlatPanels(const CImage& grey, const CImage& flat, int text_height)
+      : grey_(grey), text_height_(text_height), areas_(flat), grounds_(areas_.size()), filled_(flat) {
+    find_shades();
+    if (std::ranges::none_of(grounds_, &FlatGround::is_even)) return;
+    areas_.paint(filled_, false, [&](const Component& area) { return !is_large(area); });
+    holes_.emplace(filled_, false);
+    marks_.resize(holes_->size());
+    find_marks();
+    find_light_pixels();
+    find_words();
+  }
+
+  bool found() const { return std::ranges::any_of(grounds_, &FlatGround::holds_words); }
+
+  void redraw(CImage& grey, int white) const {
+    constexpr int no_panel = 255;
+    CImage levels(grey.size(), grey.resolution(), 8);
+    levels.FillRect(nullptr, no_panel);
+    const auto redraw_run = [&](const FlatGround& ground, int y, const PixelRun& run) {
+      if (!ground.holds_words) return;
+      std::fill_n(levels.row(y) + run.start, run.length(), ground.level);
+      const int contrast = std::max(ground.letter_level - ground.level, least_word_contrast) - ground.unevenness;
+      for (int x = run.start; x < run.end; ++x) {
+        std::uint8_t& pixel = grey.row(y)[x];
+        const int difference = std::clamp(std::abs(pixel - ground.level) - ground.unevenness, 0, contrast);
+        pixel = static_cast<std::uint8_t>(white - white * difference / contrast);
+      }
+    };
+    areas_.for_each_run([&](int number, int y, const PixelRun& run) { redraw_run(grounds_[number], y, run); });
+    holes_->for_each_run([&](int number, int y, const PixelRun& run) {
+      const GroundMark& mark = marks_[number];
+      if (mark.ground >= 0 && !mark.is_box) redraw_run(grounds_[mark.ground], y, run);
+    });
+    // The axis on which a bar stands is darker than its rim, and stays whole.
+    const CImage nearby = local_minimum(levels, soft_rim);
+    for (int y = 0; y < grey.height(); ++y) {
+      for (int x = 0; x < grey.width(); ++x) {
+        const int level = nearby.row(y)[x];
+        const bool is_beside_panel = level != no_panel && levels.row(y)[x] == no_panel;
+        if (is_beside_panel && grey.row(y)[x] >= level - coarsest_flat)
+          grey.row(y)[x] = static_cast<std::uint8_t>(white);
+      }
+    }
+  }
+
+ private:
+  bool is_large(const Component& area) const {
+    return std::min(area.box.width(), area.box.height()) >= text_height_ && area.area >= text_height_ * text_height_;
+  }
+
+  void find_shades() {
+    areas_.for_each_run([&](int number, int y, const PixelRun& run) {
+      if (!is_large(areas_[number])) return;
+      std::unique_ptr<PixelCounts>& shades = grounds_[number].shades;
+      if (!shades) shades = std::make_unique<PixelCounts>();
+      for (int x = run.start; x < run.end; ++x) ++(*shades)[grey_.row(y)[x]];
+    });
+    for (FlatGround& ground : grounds_) {
+      if (!ground.shades) continue;
+      ground.level = level_fractile(*ground.shades, 0.5);
+      ground.unevenness = level_fractile(*ground.shades, 0.75) - level_fractile(*ground.shades, 0.25);
+    }
+  }
+
+  // Calls `visit(mark, area)` for what lies left and right of each run of a mark.
+  template <typename Visit>
+  void for_each_neighbour(Visit visit) {
+    holes_->for_each_run([&](int number, int y, const PixelRun& run) {
+      GroundMark& mark = marks_[number];
+      if (mark.ground == GroundMark::none) return;
+      visit(mark, areas_.at(run.start - 1, y));
+      visit(mark, areas_.at(run.end, y));
+    });
+  }
+
+  // A mark has one ground around it, which comes first, and perhaps more of the same in the counters of its letters.
+  void find_marks() {
+    for_each_neighbour([&](GroundMark& mark, int area) {
+      if (mark.ground == GroundMark::unknown) mark.ground = area;
+      const bool is_ground = area >= 0 && mark.ground >= 0 && area >= mark.ground &&
+                             std::abs(grounds_[area].level - grounds_[mark.ground].level) <= coarsest_flat;
+      if (!is_ground) mark.ground = GroundMark::none;
+    });
+    for_each_neighbour([&](GroundMark& mark, int area) {
+      if (area != mark.ground) grounds_[area].outer = mark.ground;
+    });
+    for (FlatGround& ground : grounds_) {
+      if (ground.outer >= 0 && grounds_[ground.outer].outer >= 0) ground.outer = grounds_[ground.outer].outer;
+    }
+    for (GroundMark& mark : marks_) {
+      if (mark.ground >= 0 && grounds_[mark.ground].outer >= 0) mark.ground = grounds_[mark.ground].outer;
+      if (mark.ground >= 0 && !grounds_[mark.ground].is_even()) mark.ground = GroundMark::none;
+    }
+  }
+
+  void find_light_pixels() {
+    holes_->for_each_run([&](int number, int y, const PixelRun& run) {
+      GroundMark& mark = marks_[number];
+      if (mark.ground < 0) return;
+      fill_bits(filled_.row(y), run.start, run.end, true);
+      mark.lightest = std::max<int>(mark.lightest, *std::max_element(grey_.row(y) + run.start, grey_.row(y) + run.end));
+    });
+    CImage light(grey_.size(), grey_.resolution(), 1);
+    holes_->for_each_run([&](int number, int y, const PixelRun& run) {
+      const GroundMark& mark = marks_[number];
+      if (mark.ground < 0 || mark.lightest - grounds_[mark.ground].level < least_word_contrast) return;
+      const int limit = (grounds_[mark.ground].level + mark.lightest) / 2;
+      for (int x = run.start; x < run.end; ++x) {
+        if (grey_.row(y)[x] > limit) set_bit(light.row(y), x);
+      }
+    });
+    const Components parts(light);
+    std::vector<int> owners(parts.size(), GroundMark::unknown);
+    parts.for_each_run([&](int part, int y, const PixelRun& run) {
+      if (owners[part] == GroundMark::unknown) owners[part] = holes_->at(run.start, y);
+    });
+    for (int part = 0; part < parts.size(); ++part) {
+      Component& all = marks_[owners[part]].light;
+      all.area += parts[part].area;
+      all.perimeter += parts[part].perimeter;
+    }
+  }
+
+  void find_words() {
+    for (int i = 0; i < holes_->size(); ++i) {
+      GroundMark& mark = marks_[i];
+      if (mark.light.area == 0) continue;
+      mark.light.box = (*holes_)[i].box;
+      mark.is_box = is_light_box(mark.light, text_height_);
+      if (!mark.is_box && is_word(mark.light)) grounds_[mark.ground].holds_words = true;
+    }
+    holes_->for_each_run([&](int number, int y, const PixelRun& run) {
+      const GroundMark& mark = marks_[number];
+      if (mark.ground < 0 || mark.is_box || !grounds_[mark.ground].holds_words) return;
+      FlatGround& ground = grounds_[mark.ground];
+      if (!ground.letter_shades) ground.letter_shades = std::make_unique<PixelCounts>();
+      for (int x = run.start; x < run.end; ++x) {
+        const int shade = grey_.row(y)[x];
+        if (2 * shade > ground.level + mark.lightest) ++(*ground.letter_shades)[shade];
+      }
+    });
+    for (FlatGround& ground : grounds_) {
+      if (ground.letter_shades) ground.letter_level = level_fractile(*ground.letter_shades, 0.9);
+      if (ground.outer < 0) continue;
+      const FlatGround& outer = grounds_[ground.outer];
+      ground.holds_words = outer.holds_words;
+      ground.letter_level = outer.letter_level;
+      ground.unevenness = outer.unevenness;
+    }
+  }
+
+  // The counters of large bold letters are no words: they are blobs, or have but a stroke around them.
+  bool is_word(const Component& mark) const {
+    constexpr int min_height = 6;
+    constexpr int min_word_intricacy = 40;
+    constexpr double min_ground_around = 0.85;
+    if (mark.box.height() < min_height || mark.intricacy() < min_word_intricacy) return false;
+    const tagRECT around = mark.box.grown(mark.box.height() / 2, 0);
+    return ImageHistogram(filled_, &around)[1] >= min_ground_around * static_cast<double>(around.area());
+  }
+
+  const CImage& grey_;
+  const int text_height_;
+  const Components areas_;  // of one shade each
+  std::vector<FlatGround> grounds_;
+  CImage filled_;                    // the large areas with their marks
+  std::optional<Components> holes_;  // between the large areas
+  std::vector<GroundMark> marks_;
+};
+
+}  // namespace
+
+void lighten_flat_panels(CImage& grey, int white, int text_height) {
+  const int limit = static_cast<int>(palest_ground * white);
+  if (!may_hold_ground(grey, limit, text_height)) return;
+  const FlatPanels panels(grey, flat_pixels(grey, limit), text_height);
+  if (panels.found()) panels.redraw(grey, white);
+}
+
+}  // namespace zelk

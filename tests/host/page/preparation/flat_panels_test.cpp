@@ -1,0 +1,58 @@
+#include "host/page/preparation/flat_panels.h"
+
+#include <gtest/gtest.h>
+
+#include "host/image/components.h"
+#include "host/image/image_ops.h"
+
+namespace zelk {
+namespace {
+
+constexpr int panel_paper = 255;
+constexpr int figure_height = 12;
+
+void tint(CImage& page, const tagRECT& box, int level) { page.FillRect(&box, level); }
+
+// An "H" 8 pixels wide.
+void draw_h(CImage& page, int x, int y, int level) {
+  tint(page, {x, y, x + 2, y + figure_height}, level);
+  tint(page, {x + 6, y, x + 8, y + figure_height}, level);
+  tint(page, {x, y + 5, x + 8, y + 7}, level);
+}
+
+int ink_marks(const CImage& page) { return Components(ImageCutThreshold(page, 128)).size(); }
+
+TEST(FlatPanels, FiguresInThePartsOfABarBecomeInkAndTheAxisStays) {
+  CImage page({200, 200}, {}, 8);
+  page.FillRect(nullptr, panel_paper);
+  const tagRECT axis{20, 160, 180, 162};
+  tint(page, axis, 0);
+  int top = 10;
+  for (const int level : {60, 120, 90}) {
+    tint(page, {60, top, 120, top + 50}, level);
+    draw_h(page, 80, top + 20, panel_paper);
+    draw_h(page, 91, top + 20, panel_paper);
+    top += 50;
+  }
+  lighten_flat_panels(page, panel_paper, figure_height);
+  EXPECT_EQ(ink_marks(page), 7);
+  EXPECT_EQ(ImageHistogram(page, &axis)[0], axis.area());
+}
+
+TEST(FlatPanels, ABoxWithItsOwnTextAndALetterWithACounterAreLeftAlone) {
+  CImage page({300, 200}, {}, 8);
+  page.FillRect(nullptr, panel_paper);
+  tint(page, {20, 20, 140, 120}, 60);
+  draw_h(page, 40, 30, panel_paper);
+  draw_h(page, 51, 30, panel_paper);
+  tint(page, {40, 60, 120, 100}, panel_paper);
+  draw_h(page, 70, 75, 0);
+  // A large bold "0".
+  tint(page, {180, 20, 240, 120}, 0);
+  tint(page, {205, 45, 215, 95}, panel_paper);
+  lighten_flat_panels(page, panel_paper, figure_height);
+  EXPECT_EQ(ink_marks(page), 4);
+}
+
+}  // namespace
+}  // namespace zelk
