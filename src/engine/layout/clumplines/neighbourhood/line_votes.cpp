@@ -118,20 +118,25 @@ bool is_line_head(EDGES_GRID& grid, MANWIN* debug, const CLUMP& clump, int small
          close.right * small_height > dblmuldbl(edges_line_head_height_fraction, clump.box.height());
 }
 
-// Like a letter of a headline: a row of others fills the same band. One close by will do for the day on a calendar's
-// leaf, which would else lose its second figure beside the small print.
+// Like the other figure of a large number, such as the day on a calendar's leaf. Strokes of a pen are rarely as level.
+bool is_figure_beside(const CLUMP& other, const CLUMP& clump, int dpi) {
+  const int height = band_height(clump);
+  const int gap = std::max(other.box.left - clump.box.right, clump.box.left - other.box.right);
+  return height > dpi / 3 && gap >= 0 && gap <= height / 3 && std::abs(other.box.top - clump.band_top) <= height / 24 &&
+         std::abs(other.box.bottom - clump.band_bottom) <= height / 24;
+}
+
+// Like a letter of a headline: a row of others fills the same band. Of a large number beside small print, the second
+// figure would else be lost.
 bool has_aligned_band_mates(EDGES_GRID& grid, const CLUMP& clump) {
   if (is_huge(clump, grid.dpi)) return false;
   const int slack = band_height(clump) / 8;
-  const int reach = band_height(clump) / 3;
   int mates = 0;
   for (const CLUMP& other : grid.clumps_in(grid.window_around(band_box(clump), edges_band_mates_window_x, 0))) {
-    if (&other == &clump || std::abs(other.box.top - clump.band_top) > slack ||
-        std::abs(other.box.bottom - clump.band_bottom) > slack) {
-      continue;
-    }
-    const int gap = std::max(other.box.left - clump.box.right, clump.box.left - other.box.right);
-    mates += gap >= 0 && gap <= reach ? min_band_mates : 1;
+    if (&other == &clump) continue;
+    if (is_figure_beside(other, clump, grid.dpi)) return true;
+    mates +=
+        std::abs(other.box.top - clump.band_top) <= slack && std::abs(other.box.bottom - clump.band_bottom) <= slack;
   }
   return mates >= min_band_mates;
 }

@@ -18,18 +18,15 @@ constexpr int lowest_freed_letter = usual_text_height / 2;
 constexpr int tallest_freed_letter = 2 * usual_text_height;
 constexpr int min_freed_side = 3;  // the ragged edge of a bar is thinner
 
-constexpr int min_bar_slenderness = 20;  // the stems of large letters are stouter
+constexpr int min_bar_slenderness = 20;  // large letters are stouter
 
-// Of a large letter's curves only thin slices are long.
 CImage thick_bars_of(const CImage& page) {
   CImage thick = page;
   open_by_square(thick, thinnest_bar);
-  CImage bars = long_strokes(thick, shortest_bar);
-  open_by_square(bars, thinnest_bar);
-  Components(bars).paint(bars, false, [](const Component& bar) {
-    return std::max(bar.box.width(), bar.box.height()) < min_bar_slenderness * bar.stroke_width();
+  Components(thick).paint(thick, false, [](const Component& shape) {
+    return std::max(shape.box.width(), shape.box.height()) < min_bar_slenderness * shape.stroke_width();
   });
-  return bars;
+  return long_strokes(thick, shortest_bar);
 }
 
 // With their dots and accents.
