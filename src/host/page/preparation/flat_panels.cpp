@@ -19,7 +19,7 @@
 namespace zelk {
 namespace {
 
-constexpr double palest_ground = 0.9;  // of the page's white
+constexpr double palest_ground = 0.8;  // of the page's white
 constexpr int coarsest_flat = 28;      // the difference between two neighbours
 constexpr int widest_shade = 20;       // of the levels of one ground
 constexpr int least_word_contrast = 50;
@@ -48,7 +48,7 @@ struct GroundMark {
   int ground = unknown;
   int lightest = 0;
   std::int64_t lightness = 0;  // how much lighter than the ground all its pixels are together
-  Component light;  // all its light pixels
+  Component light;             // all its light pixels
   bool is_box = false;
 };
 
