@@ -119,7 +119,8 @@ bool is_line_head(EDGES_GRID& grid, MANWIN* debug, const CLUMP& clump, int small
 }
 
 // Like a letter of a headline: a row of others fills the same band. One close by will do for the day on a calendar's
-// leaf, which would else lose its second figure beside the small print.
+// leaf, which would else lose its second figure beside the small print. Two arcs of a stamp are too narrow for that:
+// they would part the rows of the receipt under it.
 bool has_aligned_band_mates(EDGES_GRID& grid, const CLUMP& clump) {
   if (is_huge(clump, grid.dpi)) return false;
   const int slack = band_height(clump) / 8;
@@ -131,7 +132,8 @@ bool has_aligned_band_mates(EDGES_GRID& grid, const CLUMP& clump) {
       continue;
     }
     const int gap = std::max(other.box.left - clump.box.right, clump.box.left - other.box.right);
-    mates += gap >= 0 && gap <= reach ? min_band_mates : 1;
+    const bool is_figure_wide = 5 * std::max(clump.box.width(), other.box.width()) >= 2 * band_height(clump);
+    mates += gap >= 0 && gap <= reach && is_figure_wide ? min_band_mates : 1;
   }
   return mates >= min_band_mates;
 }
