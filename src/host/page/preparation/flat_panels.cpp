@@ -19,11 +19,11 @@
 namespace zelk {
 namespace {
 
-constexpr double palest_ground = 0.8;  // of the page's white
+constexpr double palest_ground = 0.8;  // of the page's white; letters on a paler one would hardly show
 constexpr int coarsest_flat = 28;      // the difference between two neighbours
 constexpr int widest_shade = 20;       // of the levels of one ground
 constexpr int least_word_contrast = 50;
-constexpr int soft_rim = 4;
+constexpr int soft_rim = 4;  // as wide as a camera blurs the edge of a button
 
 struct FlatGround {
   std::unique_ptr<PixelCounts> shades;  // none if it is too small
