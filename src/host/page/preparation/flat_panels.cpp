@@ -19,11 +19,11 @@
 namespace zelk {
 namespace {
 
-constexpr double palest_ground = 0.9;  // of the page's white
+constexpr double palest_ground = 0.8;  // of the page's white; letters on a paler one would hardly show
 constexpr int coarsest_flat = 28;      // the difference between two neighbours
 constexpr int widest_shade = 20;       // of the levels of one ground
 constexpr int least_word_contrast = 50;
-constexpr int soft_rim = 2;
+constexpr int soft_rim = 4;  // as wide as a camera blurs the edge of a button
 
 struct FlatGround {
   std::unique_ptr<PixelCounts> shades;  // none if it is too small
@@ -47,7 +47,8 @@ struct GroundMark {
 
   int ground = unknown;
   int lightest = 0;
-  Component light;  // all its light pixels
+  std::int64_t lightness = 0;  // how much lighter than the ground all its pixels are together
+  Component light;             // all its light pixels
   bool is_box = false;
 };
 
@@ -182,12 +183,18 @@ class FlatPanels {
       GroundMark& mark = marks_[number];
       if (mark.ground < 0) return;
       fill_bits(filled_.row(y), run.start, run.end, true);
-      mark.lightest = std::max<int>(mark.lightest, *std::max_element(grey_.row(y) + run.start, grey_.row(y) + run.end));
+      for (int x = run.start; x < run.end; ++x) {
+        const int shade = grey_.row(y)[x];
+        mark.lightest = std::max(mark.lightest, shade);
+        mark.lightness += shade - grounds_[mark.ground].level;
+      }
     });
     CImage light(grey_.size(), grey_.resolution(), 1);
     holes_->for_each_run([&](int number, int y, const PixelRun& run) {
       const GroundMark& mark = marks_[number];
-      if (mark.ground < 0 || mark.lightest - grounds_[mark.ground].level < least_word_contrast) return;
+      // JPEG leaves a light rim around the dark letters on a tinted card.
+      if (mark.ground < 0 || mark.lightness <= 0) return;
+      if (mark.lightest - grounds_[mark.ground].level < least_word_contrast) return;
       const int limit = (grounds_[mark.ground].level + mark.lightest) / 2;
       for (int x = run.start; x < run.end; ++x) {
         if (grey_.row(y)[x] > limit) set_bit(light.row(y), x);

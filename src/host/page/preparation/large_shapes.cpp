@@ -72,11 +72,17 @@ std::map<int, LargeShape> large_shapes_among(const Components& shapes, int text_
       return other.height() > reduced(box).height() && other.overlaps(near) && !other.contains(reduced(box));
     });
   };
+  // Such as the ring of a pie chart and the roads of a map.
+  const auto surrounds_print = [&](const tagRECT& box) {
+    return std::ranges::any_of(shapes, [&](const Component& other) {
+      return 2 * other.box.height() >= text_height && other.box != box && box.contains(other.box);
+    });
+  };
   std::map<int, LargeShape> found;
   for (int i = 0; i < shapes.size(); ++i) {
     const Component& shape = shapes[i];
-    if (may_be_large_letter(shape, text_height) &&
-        (may_stand_alone(shape) || std::ranges::count(in_rows, reduced(shape.box)) > 0)) {
+    if (may_be_large_letter(shape, text_height) && ((may_stand_alone(shape) && !surrounds_print(shape.box)) ||
+                                                    std::ranges::count(in_rows, reduced(shape.box)) > 0)) {
       found[i] = {.is_letter = true};
     } else if (is_solid(shape, text_height) && !has_higher_neighbour(shape.box)) {
       found[i] = {};

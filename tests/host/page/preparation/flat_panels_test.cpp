@@ -54,5 +54,32 @@ TEST(FlatPanels, ABoxWithItsOwnTextAndALetterWithACounterAreLeftAlone) {
   EXPECT_EQ(ink_marks(page), 4);
 }
 
+TEST(FlatPanels, DarkPrintOnATintIsLeftAloneThoughJpegHasLeftALightRimAroundIt) {
+  constexpr int card = 180;
+  CImage page({200, 100}, {}, 8);
+  page.FillRect(nullptr, panel_paper);
+  tint(page, {20, 20, 180, 80}, card);
+  tint(page, {39, 39, 60, 53}, 240);
+  tint(page, {40, 40, 59, 52}, card);
+  draw_h(page, 40, 40, 0);
+  draw_h(page, 51, 40, 0);
+  const PixelCounts before = ImageHistogram(page);
+  lighten_flat_panels(page, panel_paper, figure_height);
+  EXPECT_EQ(ImageHistogram(page), before);
+}
+
+TEST(FlatPanels, LargePaleFiguresBesideSmallOnesBecomeInkToo) {
+  constexpr int pale = 215;
+  CImage page({200, 200}, {}, 8);
+  page.FillRect(nullptr, panel_paper);
+  tint(page, {20, 20, 180, 180}, 60);
+  tint(page, {50, 40, 70, 100}, pale);
+  tint(page, {70, 80, 100, 100}, pale);
+  draw_h(page, 80, 130, pale);
+  draw_h(page, 91, 130, pale);
+  lighten_flat_panels(page, panel_paper, figure_height);
+  EXPECT_EQ(ink_marks(page), 3);
+}
+
 }  // namespace
 }  // namespace zelk

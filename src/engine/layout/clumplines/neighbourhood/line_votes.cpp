@@ -118,11 +118,14 @@ bool is_line_head(EDGES_GRID& grid, MANWIN* debug, const CLUMP& clump, int small
          close.right * small_height > dblmuldbl(edges_line_head_height_fraction, clump.box.height());
 }
 
-// Like the other figure of a large number, such as the day on a calendar's leaf. Strokes of a pen are rarely as level.
+// Like the other figure of a large number, such as the day on a calendar's leaf. Strokes of a pen are rarely as level,
+// and the arcs of a stamp are narrower.
 bool is_figure_beside(const CLUMP& other, const CLUMP& clump, int dpi) {
   const int height = band_height(clump);
   const int gap = std::max(other.box.left - clump.box.right, clump.box.left - other.box.right);
-  return height > dpi / 3 && gap >= 0 && gap <= height / 3 && std::abs(other.box.top - clump.band_top) <= height / 24 &&
+  const bool is_figure_wide = 5 * std::max(clump.box.width(), other.box.width()) >= 2 * height;
+  return height > dpi / 3 && is_figure_wide && gap >= 0 && gap <= height / 3 &&
+         std::abs(other.box.top - clump.band_top) <= height / 24 &&
          std::abs(other.box.bottom - clump.band_bottom) <= height / 24;
 }
 
