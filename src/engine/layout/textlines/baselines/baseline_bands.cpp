@@ -90,7 +90,7 @@ int gap_factor(int gap, double mean_height) {
 // because they hang below the line.
 bool may_be_times(const BASEBOX* previous, const BASEBOX& box, const BASEBOX* next) {
   const auto stands_on_line = [&](const BASEBOX* neighbour) {
-    return !neighbour || 2 * std::abs(neighbour->base_dist) < std::abs(box.base_dist);
+    return !neighbour || std::abs(neighbour->base_dist) < 0.4 * std::abs(box.base_dist);
   };
   return box.clump && is_one_of(box.clump->first_char(), u"xX×") && stands_on_line(previous) && stands_on_line(next);
 }
